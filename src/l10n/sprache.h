@@ -1,0 +1,26 @@
+// The language of the interface. Texts are written in German in the code; the German text is the key of its
+// translations, so `tr` around every text that a user sees is all that a screen needs.
+#pragma once
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace ostrel {
+
+// The text in the active language, its places "{0}", "{1}" … filled in one pass.
+std::string tr(std::string_view deutsch, const std::vector<std::string>& werte = {});
+
+// The active language's text of a number with exactly this many decimal places, without grouping.
+std::string zahlText(int nachkommastellen, double zahl);
+
+struct Sprache {
+  static const std::vector<std::pair<std::string, std::string>>& namen();  // code and the language's own name, in order
+  static void einstellen(std::string kuerzel);  // the user's choice; empty follows the system. Safe from any thread.
+  static std::string eingestellt();
+  static std::string aktiv();
+  static std::string dezimalzeichen();
+  static bool rechtstexteEnglisch();
+};
+
+}  // namespace ostrel
