@@ -1,0 +1,62 @@
+#!/usr/bin/env bash
+# tests_laufen.sh FOLDER...: runs every test program of these build folders, each on a display and with a home of its
+# own, and closes with "N passed, N failed". What failed is printed in full.
+set -uo pipefail
+cd "$(dirname "$0")/.."
+ablage=$(mktemp -d)
+trap 'rm -rf "$ablage"' EXIT
+
+# GTK, fontconfig and their friends keep memory until the end of the process: no leaks of ours.
+export ASAN_OPTIONS=detect_leaks=0:abort_on_error=0 UBSAN_OPTIONS=print_stacktrace=1
+export GTK_THEME=Adwaita NO_AT_BRIDGE=1 GDK_BACKEND=x11 LC_ALL=C.UTF-8 GSETTINGS_BACKEND=memory
+unset DBUS_SESSION_BUS_ADDRESS
+
+eines() {  # NAME COMMAND...: runs it and leaves NAME.log and NAME.rc
+  local name=$1 heim; shift
+  heim=$(mktemp -d "$ablage/heim.XXXX")
+  HOME=$heim XDG_DATA_HOME=$heim/data XDG_CONFIG_HOME=$heim/config XDG_CACHE_HOME=$heim/cache XDG_RUNTIME_DIR=$heim \
+    timeout 1500 xvfb-run -a -s "-screen 0 1280x1024x24" "$@" >"$ablage/$name.log" 2>&1 </dev/null
+  echo $? >"$ablage/$name.rc"
+}
+
+gut=0 schlecht=0
+auswerten() {  # NAME: adds up what the program said of itself; one that crashed counts as a failure
+  local log=$ablage/$1.log rc g s
+  rc=$(cat "$ablage/$1.rc")
+  g=$(sed -nE 's/^\[  PASSED  \] ([0-9]+) tests?\.$/\1/p; s/^([0-9]+) passed, [0-9]+ failed$/\1/p' "$log" | tail -n 1)
+  s=$(sed -nE 's/^\[  FAILED  \] ([0-9]+) tests?, listed below:$/\1/p; s/^[0-9]+ passed, ([0-9]+) failed$/\1/p' "$log" | tail -n 1)
+  g=${g:-0} s=${s:-0}
+  if [ "$rc" != 0 ] && [ "$s" = 0 ]; then s=1; fi
+  if [ "$rc" = 0 ] && [ "$g" = 0 ] && [ "$s" = 0 ]; then g=1; fi
+  gut=$((gut + g)) schlecht=$((schlecht + s))
+  echo "$1: $g passed, $s failed (exit $rc)"
+  if [ "$s" != 0 ]; then
+    grep -vE '^\[ +(RUN|OK) +\]|^\[-+\]' "$log" | head -c 20000
+    echo
+  fi
+}
+
+namen=()
+for ordner in "$@"; do
+  for programm in "$ordner"/pruefung/*_test; do
+    [ -x "$programm" ] || continue
+    name=$(basename "$ordner")-$(basename "$programm")
+    namen+=("$name")
+    while [ "$(jobs -rp | wc -l)" -ge 3 ]; do wait -n; done
+    eines "$name" "$programm" --gtest_brief=0 &
+  done
+done
+wait
+if [ -d "$1/pruefung" ] && [ -d tests ]; then
+  for pruefung in tests/*.sh; do
+    [ -x "$pruefung" ] || continue
+    name=$(basename "$pruefung" .sh)
+    namen+=("$name")
+    eines "$name" "$pruefung" "$1"
+  done
+fi
+for name in "${namen[@]}"; do auswerten "$name"; done
+
+echo
+echo "$gut passed, $schlecht failed"
+[ $schlecht = 0 ]
