@@ -1,0 +1,56 @@
+// Files that a user could miss. `dateiSicherErsetzen` leaves, whatever happens (full disk, lost folder, killed process),
+// either the whole old file or the whole new one. Failures are DateiFehler.
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "grund/aufgabe.h"
+#include "grund/bytes.h"
+#include "grund/fehler.h"
+
+namespace ostrel {
+
+Bytes dateiLesen(const std::string& pfad, size_t hoechstens = size_t{1} << 32);
+bool dateiDa(const std::string& pfad);  // links followed
+bool selbeDatei(const std::string& a, const std::string& b);  // the same file on disk, by whatever names
+
+// Replaces the content through a temporary file in the same folder; the mode stays, a link stays a link.
+// Blocks: from the user-interface thread use `dateiUeberschreiben`.
+void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt);
+
+// The same in the background, registered as a running save.
+Aufgabe<> dateiUeberschreiben(std::string pfad, Bytes inhalt);
+
+void ordnerAnlegen(const std::string& pfad);  // 0700, with all parents; one that exists stays as it is
+// A private file of this name in the folder, " (2)" and so on added while one exists. Never follows or replaces anything.
+std::string neueDatei(const std::string& ordner, const std::string& name, const Bytes& inhalt, unsigned rechte = 0600);
+std::string datenOrdner();  // XDG_DATA_HOME/ostrel: settings, logs and stores
+
+// Saves that are running. Whoever closes, moves, renames or deletes a document's file waits for them first.
+class SpeicherVorgaenge {
+ public:
+  template <class T>
+  static Aufgabe<T> beobachten(Aufgabe<T> vorgang) {
+    const Eintrag eintrag;
+    co_return co_await vorgang;
+  }
+  static Aufgabe<> abwarten();
+  static bool aktiv();
+
+ private:
+  struct Eintrag {
+    Eintrag();
+    ~Eintrag();
+    Eintrag(const Eintrag&) = delete;
+    Signal<int> ende;
+  };
+};
+
+// Where tests break a replacement: called before each step ("schreiben", "sichern", "rechte", "umbenennen", "beiseite",
+// "einsetzen", "zurueck"); answers the errno to fail with, or 0.
+inline std::function<int(std::string_view schritt)> dateiStoerung;
+
+}  // namespace ostrel
