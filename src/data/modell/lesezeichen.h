@@ -1,0 +1,72 @@
+// One bookmark of the document. All of them are a flat list in tree order; the levels alone make the tree.
+#pragma once
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace ostrel {
+
+class PdfDocument;
+
+// A page of an engine document; documents are the same only when they are the same object.
+struct SeitenZiel {
+  std::shared_ptr<PdfDocument> dokument;
+  int seite = 0;  // from 1
+
+  bool operator==(const SeitenZiel&) const = default;
+};
+
+struct Lesezeichen {
+  std::string titel{};
+  int ebene = 0;  // 0 is the top level
+  SeitenZiel ziel{};
+  std::optional<double> oben{};  // position on the page; none: the page as a whole
+  std::vector<SeitenZiel> ersatzZiele{};  // pages that have taken the target's place
+  std::optional<uint32_t> farbe{};  // ARGB
+  bool fett = false;
+  bool kursiv = false;
+  bool offen = true;  // its children are shown
+
+  bool zeigtAuf(const SeitenZiel& seite) const {
+    return ziel == seite || std::find(ersatzZiele.begin(), ersatzZiele.end(), seite) != ersatzZiele.end();
+  }
+  Lesezeichen mitErsatz(SeitenZiel seite) const;
+  Lesezeichen mitZiel(SeitenZiel seite) const;  // the replacements of the old target are forgotten
+
+  bool operator==(const Lesezeichen&) const = default;
+};
+
+// What the outline in the file says about a bookmark beyond what the engine reports.
+struct LesezeichenStil {
+  std::optional<uint32_t> farbe{};
+  bool fett = false;
+  bool kursiv = false;
+  bool offen = true;
+  std::string titel{};
+
+  bool operator==(const LesezeichenStil&) const = default;
+};
+
+// For each title the style that belongs to it, or none. Both lists are in tree order.
+std::vector<std::optional<LesezeichenStil>> stileZuordnen(const std::vector<std::string>& titel,
+                                                          const std::vector<LesezeichenStil>& stile);
+
+// Repairs the levels so that no item is more than one deeper than the one before it. `ebene` answers an item's level,
+// `mitEbene` a copy with another one.
+template <class T, class Ebene, class MitEbene>
+std::vector<T> ebenenGlaetten(std::vector<T> liste, Ebene ebene, MitEbene mitEbene) {
+  int vorige = -1;
+  for (T& eintrag : liste) {
+    const int alt = ebene(eintrag);
+    const int neu = std::clamp(alt, 0, vorige + 1);
+    if (neu != alt) eintrag = mitEbene(eintrag, neu);
+    vorige = neu;
+  }
+  return liste;
+}
+std::vector<Lesezeichen> ebenenGlaetten(std::vector<Lesezeichen> liste);
+
+}  // namespace ostrel
