@@ -171,7 +171,7 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
 
   // The versioned form that saved files carry. Picture and file are kept beside it.
   Json toJson() const;
-  static AnmerkungPtr fromJson(const Json& form);  // throws JsonFehler
+  static AnmerkungPtr fromJson(const Json& form);  // throws FormatFehler
 
   std::string betreffWirksam() const;
   Farbe flaechenFarbe() const { return fuellfarbe.value_or(farbe); }

@@ -14,7 +14,7 @@ struct PdfPunkt {
   double y = 0;
 
   Json toJson() const;  // [x, y], rounded to 0.01
-  static PdfPunkt fromJson(const Json& wert);  // throws JsonFehler
+  static PdfPunkt fromJson(const Json& wert);  // throws FormatFehler
 
   bool operator==(const PdfPunkt&) const = default;
 };

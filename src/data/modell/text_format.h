@@ -32,7 +32,7 @@ struct TextFormat {
   double textBreite(std::string_view text) const;  // at font size 1
 
   Json toJson() const;
-  static TextFormat fromJson(const Json& form);  // throws JsonFehler
+  static TextFormat fromJson(const Json& form);  // throws FormatFehler
 
   bool operator==(const TextFormat&) const = default;
 };

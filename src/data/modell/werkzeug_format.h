@@ -22,7 +22,7 @@ struct WerkzeugFormat {
   AnmerkungPtr anwenden(const Anmerkung& a) const;
 
   Json toJson() const;
-  static WerkzeugFormat fromJson(const Json& form);  // throws JsonFehler
+  static WerkzeugFormat fromJson(const Json& form);  // throws FormatFehler
 
   bool operator==(const WerkzeugFormat&) const = default;
 };
