@@ -30,12 +30,12 @@ class Arbeitsbereich : public Melder {
  public:
   static Arbeitsbereich& instanz();
 
-  std::vector<Tab> dokumente;  // left to right
-  int aktiv = 0;               // read it through `aktiverTab`
-  std::map<int, EditorAktionen> aktionen;  // by tab id; entered and removed by the editors
-  bool startSichtbar = false;  // the start page lies over the open tabs
-  bool seiteOffen = false;     // the workspace page is on screen
-  std::vector<int> zuletztBenutzt;  // tab ids, most recent last
+  std::vector<Tab> dokumente;                  // left to right
+  int aktiv = 0;                               // read it through `aktiverTab`
+  std::map<int, EditorAktionen> aktionen;      // by tab id; entered and removed by the editors
+  bool startSichtbar = false;                  // the start page lies over the open tabs
+  bool seiteOffen = false;                     // the workspace page is on screen
+  std::vector<int> zuletztBenutzt;             // tab ids, most recent last
   std::vector<std::string> geschlossenePfade;  // most recently closed last, at most 20
 
   static std::function<Aufgabe<>()> seite;  // opens the workspace page and ends when it closes; set at start
@@ -54,7 +54,7 @@ class Arbeitsbereich : public Melder {
   void speicherMangel();
   void seiteGeschlossen();  // forgets the tabs, keeps the stored session
 
-  Tab aktiverTab() const;  // none when no document is open
+  Tab aktiverTab() const;              // none when no document is open
   int indexVon(const Tab& tab) const;  // -1 when it is not open
   bool wach(const Tab& tab) const;
   const EditorAktionen* aktiveAktionen() const;

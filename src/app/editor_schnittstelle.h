@@ -1,5 +1,5 @@
-// Where the workspace meets the editor screens: what a tab gives its editor, and the callbacks that the editor hands back
-// for keys, menus and saving.
+// Where the workspace meets the editor screens: what a tab gives its editor, and the callbacks that the editor hands
+// back for keys, menus and saving.
 #pragma once
 #include <functional>
 #include <memory>
@@ -38,16 +38,17 @@ struct EditorAktionen {
   std::function<void(int richtung)> zoom;  // -1, +1; 0 shows the whole page
   std::function<void()> loeschen;
   std::function<void()> abbrechen;
-  // Takes over what is still being typed into the page. Called before the workspace asks, saves, closes or puts to sleep.
+  // Takes over what is still being typed into the page. Called before the workspace asks, saves, closes or puts to
+  // sleep.
   std::function<Aufgabe<>()> eingabeUebernehmen;
 };
 
 // What the workspace page gives to each tab's editor. The editor owns the document and releases it when it goes.
 struct EditorEingaben {
   std::shared_ptr<PdfBearbeitung> bearbeitung;
-  std::optional<Bytes> ansicht;  // for the first display
-  bool aktiv = false;            // the tab that is shown
-  bool wach = true;              // asleep: shows nothing, keeps its document and its state
+  std::optional<Bytes> ansicht;        // for the first display
+  bool aktiv = false;                  // the tab that is shown
+  bool wach = true;                    // asleep: shows nothing, keeps its document and its state
   std::function<void()> beiAenderung;  // unsaved state, name, path or page count changed
   std::function<void(std::optional<EditorAktionen>)> anmelden;  // on start with the callbacks, at the end with none
 };

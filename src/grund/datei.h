@@ -1,5 +1,5 @@
-// Files that a user could miss. `dateiSicherErsetzen` leaves, whatever happens (full disk, lost folder, killed process),
-// either the whole old file or the whole new one. Failures are DateiFehler.
+// Files that a user could miss. `dateiSicherErsetzen` leaves, whatever happens (full disk, lost folder, killed
+// process), either the whole old file or the whole new one. Failures are DateiFehler.
 #pragma once
 #include <functional>
 #include <optional>
@@ -14,7 +14,7 @@
 namespace ostrel {
 
 Bytes dateiLesen(const std::string& pfad, size_t hoechstens = size_t{1} << 32);
-bool dateiDa(const std::string& pfad);  // links followed
+bool dateiDa(const std::string& pfad);                        // links followed
 bool selbeDatei(const std::string& a, const std::string& b);  // the same file on disk, by whatever names
 
 // Replaces the content through a temporary file in the same folder; the mode stays, a link stays a link.
@@ -25,7 +25,8 @@ void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt);
 Aufgabe<> dateiUeberschreiben(std::string pfad, Bytes inhalt);
 
 void ordnerAnlegen(const std::string& pfad);  // 0700, with all parents; one that exists stays as it is
-// A private file of this name in the folder, " (2)" and so on added while one exists. Never follows or replaces anything.
+// A private file of this name in the folder, " (2)" and so on added while one exists. Never follows or replaces
+// anything.
 std::string neueDatei(const std::string& ordner, const std::string& name, const Bytes& inhalt, unsigned rechte = 0600);
 std::string datenOrdner();  // XDG_DATA_HOME/ostrel: settings, logs and stores
 

@@ -1,5 +1,5 @@
-// The kinds of failure that users are told apart: what the system refused, what a file holds wrongly, and what cannot be
-// done now. Their texts are shown as they stand; `fehlerText` (data/plattform/protokoll.h) words everything else.
+// The kinds of failure that users are told apart: what the system refused, what a file holds wrongly, and what cannot
+// be done now. Their texts are shown as they stand; `fehlerText` (data/plattform/protokoll.h) words everything else.
 #pragma once
 #include <stdexcept>
 #include <string>

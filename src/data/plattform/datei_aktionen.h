@@ -29,7 +29,8 @@ bool anhangOeffenbar(const std::string& name);  // false for what the system mig
 Aufgabe<bool> anhangMitProgrammOeffnen(std::string name, Bytes inhalt);
 
 // Replaced by tests.
-inline std::function<std::string()> anhangOrdner;                        // default: a private folder below the temporary one
-inline std::function<Aufgabe<bool>(std::string pfad)> mitStandardProgramm;  // default: the desktop's program for this file
+inline std::function<std::string()> anhangOrdner;  // default: a private folder below the temporary one
+inline std::function<Aufgabe<bool>(std::string pfad)>
+    mitStandardProgramm;  // default: the desktop's program for this file
 
 }  // namespace ostrel

@@ -1,5 +1,6 @@
-// The settings store: every preference and every remembered list, one public member for each key of "einstellungen.json".
-// Change a member, then call `speichern`. Listeners hear of every change. Several windows may share the file.
+// The settings store: every preference and every remembered list, one public member for each key of
+// "einstellungen.json". Change a member, then call `speichern`. Listeners hear of every change. Several windows may
+// share the file.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -47,12 +48,12 @@ class Einstellungen : public Melder {
   std::vector<std::string> werkzeugExklusiv;
   bool markiertenTextUebernehmen = false;
   FangOptionen fangen;
-  std::map<std::string, WerkzeugFormatWert> werkzeugFormate;                      // by annotation kind
+  std::map<std::string, WerkzeugFormatWert> werkzeugFormate;  // by annotation kind
   std::map<std::string, std::vector<WerkzeugFormatWert>> eigeneWerkzeugFormate;
-  std::string sprache;                // empty follows the system
-  std::string darstellung = "system"; // "hell", "dunkel"
+  std::string sprache;                 // empty follows the system
+  std::string darstellung = "system";  // "hell", "dunkel"
   bool nachtmodus = false;
-  std::string tabTitel = "datei";     // "titel", "pfad"
+  std::string tabTitel = "datei";  // "titel", "pfad"
   double mausradTempo = 1;
   bool formularErkennenBeimOeffnen = false;
   std::optional<Zeitpunkt> updateGeprueft;
@@ -74,8 +75,8 @@ class Einstellungen : public Melder {
   std::string stiftGlaettung = "normal";
 
   void laden();
-  void speichern();          // tells the listeners at once and writes in the background; never fails to its caller
-  Aufgabe<> geschrieben();   // until everything saved so far is on disk
+  void speichern();         // tells the listeners at once and writes in the background; never fails to its caller
+  Aufgabe<> geschrieben();  // until everything saved so far is on disk
 
   void geoeffnet(std::string pfad);  // to the front of `zuletzt`
   void vergessen(std::string pfad);

@@ -1,0 +1,251 @@
+#include "grund/datei.h"
+
+#include <fcntl.h>
+#include <glib.h>
+#include <limits.h>
+#include <sys/random.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+
+namespace ostrel {
+namespace {
+
+// Read while the process still has one thread: asking for the mask means setting it for a moment.
+const mode_t MASKE = [] {
+  const mode_t maske = umask(022);
+  umask(maske);
+  return maske;
+}();
+
+[[noreturn]] void fehler(const std::string& pfad, int nummer = errno) {
+  throw DateiFehler(std::strerror(nummer), pfad, nummer);
+}
+
+void schritt(std::string_view name, const std::string& pfad) {
+  if (!dateiStoerung) return;
+  if (const int nummer = dateiStoerung(name)) fehler(pfad, nummer);
+}
+
+class Griff {
+ public:
+  explicit Griff(int fd) : _fd(fd) {}
+  Griff(const Griff&) = delete;
+  ~Griff() {
+    if (_fd >= 0) close(_fd);
+  }
+  operator int() const { return _fd; }
+  int schliessen() { return close(std::exchange(_fd, -1)); }  // network folders report lost writes only here
+
+ private:
+  int _fd;
+};
+
+void allesSchreiben(int fd, const Bytes& inhalt, const std::string& pfad) {
+  for (size_t i = 0; i < inhalt.size();) {
+    const ssize_t n = write(fd, inhalt.data() + i, std::min<size_t>(inhalt.size() - i, 1 << 30));
+    if (n < 0 && errno == EINTR) continue;
+    if (n < 0) fehler(pfad);
+    i += static_cast<size_t>(n);
+  }
+}
+
+std::string ordnerTeil(const std::string& pfad) {
+  const size_t strich = pfad.rfind('/');
+  return strich == std::string::npos ? "" : pfad.substr(0, strich + 1);
+}
+
+// The file that a chain of links ends at, which need not exist.
+std::string ohneVerweise(std::string pfad) {
+  for (int i = 0; i < 40; ++i) {
+    char ziel[PATH_MAX];
+    const ssize_t n = readlink(pfad.c_str(), ziel, sizeof ziel);
+    if (n < 0) return pfad;
+    const std::string text(ziel, static_cast<size_t>(n));
+    pfad = text.starts_with('/') ? text : ordnerTeil(pfad) + text;
+  }
+  fehler(pfad, ELOOP);
+}
+
+std::string zufallsTeil() {
+  uint32_t zahl = 0;
+  while (getrandom(&zahl, sizeof zahl, 0) != sizeof zahl) {
+  }
+  std::string text;
+  do {
+    text.insert(text.begin(), "0123456789abcdefghijklmnopqrstuvwxyz"[zahl % 36]);
+    zahl /= 36;
+  } while (zahl);
+  return text;
+}
+
+// A name beside the target; a long file name is cut so that the ending still fits.
+std::string daneben(const std::string& ziel, const std::string& endung) {
+  const std::string ordner = ordnerTeil(ziel);
+  return ordner + ziel.substr(ordner.size(), NAME_MAX - endung.size()) + endung;
+}
+
+void ordnerSichern(const std::string& datei) {
+  const std::string ordner = ordnerTeil(datei);
+  const Griff fd(open(ordner.empty() ? "." : ordner.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (fd >= 0) fsync(fd);  // not every file system can; the rename itself has happened
+}
+
+void umbenennen(std::string_view name, const std::string& von, const std::string& nach) {
+  schritt(name, nach);
+  if (rename(von.c_str(), nach.c_str()) != 0) fehler(nach);
+}
+
+// The old file could not be put back under its name: both it and the new one stay under names of their own.
+struct Verwaist : DateiFehler {
+  explicit Verwaist(const DateiFehler& f) : DateiFehler(f) {}
+};
+
+// For file systems that refuse to rename over a file: the old one steps aside first.
+void ueberBeiseite(const std::string& neu, const std::string& ziel) {
+  const std::string beiseite = daneben(ziel, ".ostrel-alt");
+  // Renaming replaces an older set-aside copy, and only while the target itself exists.
+  umbenennen("beiseite", ziel, beiseite);
+  try {
+    umbenennen("einsetzen", neu, ziel);
+  } catch (const DateiFehler&) {
+    try {
+      umbenennen("zurueck", beiseite, ziel);
+    } catch (const DateiFehler& f) {
+      throw Verwaist(f);
+    }
+    throw;
+  }
+  unlink(beiseite.c_str());
+}
+
+void neuSchreiben(const std::string& neu, const Bytes& inhalt, mode_t rechte) {
+  Griff fd(open(neu.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
+  if (fd < 0) fehler(neu);
+  schritt("schreiben", neu);
+  allesSchreiben(fd, inhalt, neu);
+  schritt("rechte", neu);
+  if (fchmod(fd, rechte) != 0 && errno != EPERM && errno != ENOTSUP) fehler(neu);  // FAT knows no modes
+  schritt("sichern", neu);
+  if (fsync(fd) != 0) fehler(neu);
+  if (fd.schliessen() != 0) fehler(neu);
+}
+
+}  // namespace
+
+Bytes dateiLesen(const std::string& pfad, size_t hoechstens) {
+  const Griff fd(open(pfad.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  struct stat st;
+  if (fd < 0 || fstat(fd, &st) != 0) fehler(pfad);
+  if (S_ISDIR(st.st_mode)) fehler(pfad, EISDIR);
+  if (!S_ISREG(st.st_mode)) fehler(pfad, EINVAL);
+  if (static_cast<size_t>(st.st_size) > hoechstens) fehler(pfad, EFBIG);
+  std::string inhalt(static_cast<size_t>(st.st_size), '\0');
+  size_t da = 0;
+  while (da < inhalt.size()) {
+    const ssize_t n = read(fd, inhalt.data() + da, inhalt.size() - da);
+    if (n < 0 && errno == EINTR) continue;
+    if (n < 0) fehler(pfad);
+    if (n == 0) break;  // it became shorter meanwhile
+    da += static_cast<size_t>(n);
+  }
+  inhalt.resize(da);
+  return Bytes(std::move(inhalt));
+}
+
+bool dateiDa(const std::string& pfad) {
+  struct stat st;
+  return stat(pfad.c_str(), &st) == 0 && S_ISREG(st.st_mode);
+}
+
+bool selbeDatei(const std::string& a, const std::string& b) {
+  if (a == b) return true;
+  struct stat sa, sb;
+  return stat(a.c_str(), &sa) == 0 && stat(b.c_str(), &sb) == 0 && sa.st_dev == sb.st_dev && sa.st_ino == sb.st_ino;
+}
+
+void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt) {
+  const std::string ziel = ohneVerweise(pfad);
+  struct stat alt;
+  const bool da = stat(ziel.c_str(), &alt) == 0;
+  if (da && !S_ISREG(alt.st_mode)) fehler(pfad, S_ISDIR(alt.st_mode) ? EISDIR : EINVAL);
+
+  const std::string neu = daneben(ziel, "." + zufallsTeil() + ".ostrel-tmp");
+  try {
+    neuSchreiben(neu, inhalt, da ? alt.st_mode & 0777 : 0666 & ~MASKE);
+    try {
+      umbenennen("umbenennen", neu, ziel);
+    } catch (const DateiFehler&) {
+      if (!dateiDa(ziel)) throw;
+      ueberBeiseite(neu, ziel);
+    }
+  } catch (const Verwaist&) {
+    throw;
+  } catch (const DateiFehler&) {
+    unlink(neu.c_str());
+    throw;
+  }
+  ordnerSichern(ziel);
+}
+
+Aufgabe<> dateiUeberschreiben(std::string pfad, Bytes inhalt) {
+  return SpeicherVorgaenge::beobachten(
+      imHintergrund([pfad = std::move(pfad), inhalt = std::move(inhalt)] { dateiSicherErsetzen(pfad, inhalt); }));
+}
+
+void ordnerAnlegen(const std::string& pfad) {
+  if (g_mkdir_with_parents(pfad.c_str(), 0700) != 0) fehler(pfad);
+}
+
+std::string neueDatei(const std::string& ordner, const std::string& name, const Bytes& inhalt, unsigned rechte) {
+  const size_t punkt = name.rfind('.');
+  const bool mitEndung = punkt != std::string::npos && punkt > 0;
+  const std::string stamm = mitEndung ? name.substr(0, punkt) : name;
+  const std::string endung = mitEndung ? name.substr(punkt) : "";
+  for (int k = 1;; ++k) {
+    const std::string pfad = ordner + "/" + (k == 1 ? name : stamm + " (" + std::to_string(k) + ")" + endung);
+    Griff fd(open(pfad.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, rechte));
+    if (fd < 0 && errno == EEXIST) continue;
+    if (fd < 0) fehler(pfad);
+    try {
+      schritt("schreiben", pfad);
+      allesSchreiben(fd, inhalt, pfad);
+      if (fsync(fd) != 0 || fd.schliessen() != 0) fehler(pfad);
+    } catch (const DateiFehler&) {
+      unlink(pfad.c_str());
+      throw;
+    }
+    return pfad;
+  }
+}
+
+std::string datenOrdner() { return std::string(g_get_user_data_dir()) + "/ostrel"; }
+
+namespace {
+std::vector<const Signal<int>*>& laufende() {
+  static std::vector<const Signal<int>*> liste;
+  return liste;
+}
+}  // namespace
+
+SpeicherVorgaenge::Eintrag::Eintrag() { laufende().push_back(&ende); }
+
+SpeicherVorgaenge::Eintrag::~Eintrag() {
+  std::erase(laufende(), &ende);
+  ende.setzen(0);
+}
+
+bool SpeicherVorgaenge::aktiv() { return !laufende().empty(); }
+
+Aufgabe<> SpeicherVorgaenge::abwarten() {
+  while (!laufende().empty()) {
+    const Signal<int> naechstes = *laufende().front();
+    co_await naechstes;
+  }
+}
+
+}  // namespace ostrel
