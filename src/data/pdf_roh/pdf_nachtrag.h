@@ -1,0 +1,70 @@
+// Changing a PDF: passes read a PdfRoh, which shows their changes at once, and set objects in it. In the end all
+// changes become one incremental update, or a new file.
+#pragma once
+#include <map>
+#include <memory>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "data/pdf_roh/pdf_datei.h"
+
+namespace ostrel {
+
+struct PdfSchreibart {
+  std::shared_ptr<const PdfSchutz> schutz;  // encrypts the new file
+  bool objektstroeme = false;               // objects packed together: smaller, PDF 1.5
+  bool packen = false;                      // deflates streams that have no filter
+};
+
+class PdfRoh : public PdfObjekte {
+ public:
+  explicit PdfRoh(Bytes bytes, std::string_view kennwort = {});
+  explicit PdfRoh(std::shared_ptr<const PdfDatei> datei);
+
+  PdfWert objekt(int n) const override;
+  const PdfWert& trailer() const override { return _trailer; }
+  std::vector<int> nummern() const override;
+  int groesse() const override { return _groesse; }
+  std::vector<int> mitSchluessel(std::string_view schluessel) const override;
+  const PdfDatei& datei() const { return *_datei; }
+
+  int neu(PdfWert wert = {});  // a new object's number
+  // The same content again is no change.
+  void setzen(int n, PdfWert wert);
+  void loeschen(int n);
+  void setzen(int n, std::string_view schluessel, PdfWert wert);  // one entry of an object's dictionary
+  void katalogSetzen(std::string_view schluessel, PdfWert wert);
+  void infoSetzen(PdfWert verweis);  // the trailer's /Info
+  bool geaendert() const { return !_aenderungen.empty() || _infoNeu; }
+
+  // For a pass that fails half way: go back to where it began.
+  size_t marke() const { return _protokoll.size(); }
+  void zurueck(size_t marke);
+
+  // The old bytes and one update behind them; the old bytes themselves when nothing changed.
+  Bytes nachtragen() const;
+  // A new file of everything that the trailer leads to. Object numbers stay.
+  Bytes schreiben(const PdfSchreibart& art = {}) const;
+
+ protected:
+  std::shared_ptr<PdfVorrat> vorrat() const override { return _datei->vorrat(); }
+
+ private:
+  struct Schritt {
+    int nummer;  // 0: the trailer
+    std::optional<PdfWert> vorher;
+    int groesse;
+    bool infoNeu;
+  };
+  void merken(int n);
+
+  std::shared_ptr<const PdfDatei> _datei;
+  PdfWert _trailer;
+  int _groesse = 0;
+  bool _infoNeu = false;
+  std::map<int, PdfWert> _aenderungen;  // null: deleted
+  std::vector<Schritt> _protokoll;
+};
+
+}  // namespace ostrel
