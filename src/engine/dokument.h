@@ -1,0 +1,152 @@
+// A document that PDFium has open: its pages, events, outline, and the way to its native handle. Hold it by shared_ptr;
+// `dispose` closes it once the jobs that use it have ended, and so does letting go of the last pointer.
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "engine/arbeiter.h"
+#include "engine/pdfium.h"
+#include "engine/seite.h"
+#include "engine/verweise.h"
+#include "grund/aufgabe.h"
+#include "grund/bytes.h"
+
+namespace ostrel {
+
+struct PdfPermissions {
+  unsigned long permissions = 0;  // PDFium's bits; set = allowed
+  int securityHandlerRevision = 0;
+  bool operator==(const PdfPermissions&) const = default;
+};
+
+struct PdfPageStatusChange {
+  PdfPagePtr page;                   // now at that number
+  std::optional<int> oldPageNumber;  // where the same page was before; nothing when it is new or replaced there
+};
+struct PdfDocumentLoadCompleteEvent {};  // every page has been measured
+struct PdfDocumentMissingFontsEvent {};
+struct PdfDocumentPageStatusChangedEvent {
+  std::map<int, PdfPageStatusChange> changes;  // by new page number
+};
+using PdfDocumentEvent =
+    std::variant<PdfDocumentLoadCompleteEvent, PdfDocumentMissingFontsEvent, PdfDocumentPageStatusChangedEvent>;
+
+// What PDFium has open for one document. Closes itself on the worker when the last holder lets go.
+struct NativeDocument {
+  FPDF_DOCUMENT document = nullptr;
+  FPDF_FORMHANDLE form = nullptr;
+  FPDF_FORMFILLINFO formInfo;                            // PDFium keeps its address
+  Bytes data;                                            // PDFium reads from it as long as the document is open
+  std::vector<std::shared_ptr<NativeDocument>> sources;  // pages were imported from them: they must close later
+
+  NativeDocument() = default;
+  NativeDocument(const NativeDocument&) = delete;
+  ~NativeDocument();
+};
+
+// Keeps a document open while a job uses its handles. Let go of it on the user-interface thread (jobs given to
+// `BackgroundWorker::compute` do).
+struct PdfDocumentUse {
+  std::shared_ptr<NativeDocument> native;
+  Signal<int> ended;
+  FPDF_DOCUMENT document() const { return native->document; }
+  FPDF_FORMHANDLE form() const { return native->form; }
+  ~PdfDocumentUse();
+};
+
+class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
+ public:
+  // Answers a password, or nothing to give up. Asked again after every wrong one.
+  using PasswordProvider = std::function<Aufgabe<std::optional<std::string>>()>;
+
+  // Throws PdfPasswordException when the provider gives up, PdfException when PDFium cannot read the document.
+  // With `useProgressiveLoading` it is there as soon as its first page is measured: call loadPagesProgressively then.
+  static Aufgabe<std::shared_ptr<PdfDocument>> openData(Bytes daten, PasswordProvider passwordProvider = {},
+                                                        bool useProgressiveLoading = false);
+  static Aufgabe<std::shared_ptr<PdfDocument>> createNew();
+
+  bool seitenHalten = false;                 // renders keep the last pages open: for documents on screen
+  std::optional<uint32_t> hintergrundFarbe;  // background of all renders, whatever the caller passes
+
+  const std::optional<PdfPermissions>& permissions() const { return _permissions; }  // nothing without encryption
+  // Indices (from 0) of the pages with annotations other than plain links; nothing while that is not known of all.
+  const std::optional<std::set<int>>& seitenMitAnnots() const { return _seitenMitAnnots; }
+
+  bool isDisposed() const { return !_offen; }
+  Aufgabe<> dispose();
+
+  // Events go to `f` in turns of their own, first the two latest that were sent before. Ends when the answer is
+  // dropped.
+  [[nodiscard]] std::shared_ptr<void> events(std::function<void(const PdfDocumentEvent&)> f);
+
+  // Runs f(FPDF_DOCUMENT) on the worker; no other PDFium call runs meanwhile. Throws when the document is disposed.
+  template <class F>
+  auto useNativeDocumentHandle(F f, BackgroundWorkerPriority prioritaet = BackgroundWorkerPriority::normal) const {
+    return BackgroundWorker::compute([nutzung = use(), f = std::move(f)]() mutable { return f(nutzung->document()); },
+                                     prioritaet);
+  }
+  // For jobs that need several documents or the form environment: capture the answer in the job.
+  std::shared_ptr<const PdfDocumentUse> use() const;
+
+  const std::vector<PdfPagePtr>& pages() const { return _pages; }
+  // Pages may come from other documents, also turned ones; they must stay open until `assemble` has ended.
+  void setPages(std::vector<PdfPagePtr> newPages);
+  // Makes the native document match the page list; false when it did already.
+  Aufgabe<bool> assemble();
+  // Assembles and writes a whole PDF file.
+  Aufgabe<Bytes> encodePdf(bool removeSecurity = false);
+
+  // Answers false to stop loading.
+  using PageLoadProgress = std::function<bool(int loadedPages, int pages)>;
+  // Measures the pages that are still placeholders, from this page outwards.
+  Aufgabe<> loadPagesProgressively(PageLoadProgress onPageLoadProgress = {}, int startPageNumber = 1);
+  // Measures these pages (from 1) and those that the native document gained.
+  Aufgabe<> reloadPages(std::vector<int> pageNumbersToReload);
+
+  Aufgabe<std::vector<PdfOutlineNode>> loadOutline();
+
+ private:
+  friend class PdfPagePdfium;
+  struct Seitenmass;
+  struct Messung;
+  struct Messauftrag;
+
+  PdfDocument() = default;
+  static Aufgabe<std::shared_ptr<PdfDocument>> fromNative(std::shared_ptr<NativeDocument> nativ, std::string kennwort,
+                                                          bool wiederOeffnen, bool useProgressiveLoading);
+  Aufgabe<Messung> messen(Messauftrag auftrag);
+  Aufgabe<std::vector<PdfPagePtr>> alleMessen();
+  PdfPagePtr gemesseneSeite(const Seitenmass& mass, const std::vector<PdfPagePtr>& nachbarn) const;
+  void auffuellen(std::vector<PdfPagePtr>& seiten, int anzahl) const;
+  void ladenFertig();
+  Aufgabe<> fehlendeSchriftenMelden();
+  void senden(PdfDocumentEvent ereignis);
+
+  std::shared_ptr<const PdfDocumentUse> _offen;  // empty once disposal has begun
+  Signal<int> _geschlossen;
+  std::vector<PdfPagePtr> _pages;
+  std::optional<PdfPermissions> _permissions;
+  std::optional<std::set<int>> _seitenMitAnnots;
+  bool _ladenGemeldet = false;
+
+  struct Hoerer;
+  std::vector<std::weak_ptr<Hoerer>> _hoerer;
+  std::vector<PdfDocumentEvent> _letzte;
+
+  // Large documents are measured on a second handle that is dropped from time to time: what PDFium read for a page
+  // stays in memory as long as its document is open.
+  std::optional<std::string> _kennwort;
+  bool _wiederOeffnen = false;
+  std::shared_ptr<NativeDocument> _messDokument;
+  int _messSeiten = 0;
+  int _seitenGesamt = 0;
+  Sperre _messSperre;
+};
+
+}  // namespace ostrel

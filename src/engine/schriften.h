@@ -1,0 +1,23 @@
+// Fonts that documents use without bringing them along. PDFium draws with its own substitutes; this notes which were
+// missing, so that the document can say so.
+#pragma once
+#include <string>
+#include <vector>
+
+namespace ostrel {
+
+struct PdfFontQuery {
+  std::string face;
+  int weight = 0;
+  bool italic = false;
+  int charset = 0;  // PDFium's number
+  int pitchFamily = 0;
+  bool operator==(const PdfFontQuery&) const = default;
+};
+std::string text(const PdfFontQuery& anfrage);
+
+// For the worker.
+void schriftMelderEinrichten();                       // once, after FPDF_InitLibrary
+std::vector<PdfFontQuery> getAndClearMissingFonts();  // in the order of asking
+
+}  // namespace ostrel

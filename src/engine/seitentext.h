@@ -1,0 +1,77 @@
+// The text of a page with a box for each character. Positions count UTF-16 units, so the texts are std::u16string here
+// and `charRects[i]` belongs to `fullText[i]`. Boxes are in the unrotated page's coordinates (werte.h).
+#pragma once
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/pdfium.h"
+#include "engine/werte.h"
+
+namespace ostrel {
+
+class Muster;
+
+// As PDFium reports it.
+struct PdfPageRawText {
+  std::u16string fullText;
+  std::vector<PdfRect> charRects;
+  bool operator==(const PdfPageRawText&) const = default;
+};
+
+// A word, a blank or a line break. Together the fragments cover the text without gaps.
+struct PdfPageTextFragment {
+  int index = 0, length = 0;
+  PdfRect bounds;
+  PdfTextDirection direction = PdfTextDirection::unknown;
+  int end() const { return index + length; }
+  bool operator==(const PdfPageTextFragment&) const = default;
+};
+
+struct PdfPageTextRange;
+
+// The text in reading order: single blanks, one break per line, boxes as high as their line. For selection and search.
+struct PdfPageText : std::enable_shared_from_this<PdfPageText> {
+  int pageNumber = 0;
+  std::u16string fullText;
+  std::vector<PdfRect> charRects;
+  std::vector<PdfPageTextFragment> fragments;
+
+  std::u16string_view text(const PdfPageTextFragment& f) const;
+  std::span<const PdfRect> rects(const PdfPageTextFragment& f) const;
+
+  // −1 when the position lies in no fragment; the number of fragments at the end of the text.
+  int getFragmentIndexForTextIndex(int position) const;
+  const PdfPageTextFragment* getFragmentForTextIndex(int position) const;  // null when there is none
+  PdfPageTextRange getRangeFromAB(int a, int b) const;                     // both included, in either order
+
+  std::vector<PdfPageTextRange> allMatches(std::u16string_view text, bool caseInsensitive) const;
+  std::vector<PdfPageTextRange> allMatches(const Muster& pattern) const;
+};
+
+// The part of a fragment that a range covers, counted from the fragment's start.
+struct PdfTextFragmentBoundingRect {
+  PdfPageTextFragment fragment;
+  int startInFragment = 0, endInFragment = 0;
+  PdfRect bounds;
+};
+
+struct PdfPageTextRange {
+  std::shared_ptr<const PdfPageText> pageText;
+  int start = 0, end = 0;  // `end` is excluded
+
+  std::u16string_view text() const;
+  PdfRect bounds() const;
+  std::vector<PdfTextFragmentBoundingRect> enumerateFragmentBoundingRects() const;
+  bool operator==(const PdfPageTextRange&) const = default;
+};
+
+// Puts the raw text into reading order.
+std::shared_ptr<const PdfPageText> seitentextAufbauen(const PdfPageRawText& roh, int pageNumber);
+
+// For the worker. `ursprung` is the lower left corner of the page's bounding box, which becomes the origin.
+PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPoint ursprung);
+
+}  // namespace ostrel
