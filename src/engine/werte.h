@@ -1,10 +1,10 @@
-// The engine's small values: rectangles and points of PDF page space (points, y upwards), enumerations, exceptions.
+// The engine's small values: rectangles and points of PDF page space (points, y upwards) and enumerations.
 // Unless said otherwise, coordinates are those of the unrotated page, from the lower left corner of its visible box.
 #pragma once
-#include <optional>
 #include <span>
-#include <stdexcept>
 #include <string>
+
+#include "grund/fehler.h"
 
 namespace ostrel {
 
@@ -44,15 +44,5 @@ PdfRect boundingRect(std::span<const PdfRect> rects);
 
 std::string text(const PdfRect& rect);
 std::string text(const PdfPoint& point);
-
-struct PdfException : std::runtime_error {
-  explicit PdfException(const std::string& message, std::optional<unsigned long> errorCode = std::nullopt)
-      : std::runtime_error(message), errorCode(errorCode) {}
-  std::optional<unsigned long> errorCode;  // PDFium's
-};
-// The document needs a password and none was given.
-struct PdfPasswordException : PdfException {
-  using PdfException::PdfException;
-};
 
 }  // namespace ostrel

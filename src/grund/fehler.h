@@ -1,6 +1,7 @@
 // The kinds of failure that users are told apart: what the system refused, what a file holds wrongly, and what cannot
 // be done now. Their texts are shown as they stand; `fehlerText` (data/plattform/protokoll.h) words everything else.
 #pragma once
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -22,6 +23,17 @@ struct FormatFehler : std::runtime_error {
 // An operation that the present state does not allow.
 struct ZustandFehler : std::runtime_error {
   using std::runtime_error::runtime_error;
+};
+
+// PDFium cannot read or write a document; `errorCode` is its own, when it names one.
+struct PdfException : std::runtime_error {
+  explicit PdfException(const std::string& message, std::optional<unsigned long> errorCode = std::nullopt)
+      : std::runtime_error(message), errorCode(errorCode) {}
+  std::optional<unsigned long> errorCode;
+};
+// The document needs a password and none was given.
+struct PdfPasswordException : PdfException {
+  using PdfException::PdfException;
 };
 
 }  // namespace ostrel
