@@ -1,0 +1,11 @@
+// The scripts of a whole form in the file: the document's named JavaScript and the order of calculation.
+#pragma once
+#include "data/modell/formular_skripte.h"
+#include "data/pdf_roh/pdf_nachtrag.h"
+
+namespace ostrel {
+
+FormularSkripte formularSkripteAus(const PdfObjekte& roh);  // never fails
+void formularSkripteSchreiben(PdfRoh& roh, const FormularSkripte& skripte);
+
+}  // namespace ostrel
