@@ -1,10 +1,91 @@
 #include "l10n/sprache.h"
 
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <mutex>
+
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/tafel.h"
 
 namespace ostrel {
+namespace {
 
-std::string tr(std::string_view deutsch, const std::vector<std::string>& werte) { return gefuellt(deutsch, werte); }
+constexpr int ENGLISCH = 1;
+using Namen = std::vector<std::pair<std::string, std::string>>;
+
+int indexVon(std::string_view kuerzel) {
+  const Namen& namen = Sprache::namen();
+  const auto it = std::find_if(namen.begin(), namen.end(), [&](const auto& n) { return n.first == kuerzel; });
+  return it == namen.end() ? -1 : static_cast<int>(it - namen.begin());
+}
+
+int systemSprache() {
+  for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+    const char* wert = std::getenv(name);
+    if (!wert || !*wert) continue;
+    const std::string_view text = wert;
+    const int index = indexVon(text.substr(0, text.find_first_of("_.@-")));
+    return index < 0 ? ENGLISCH : index;
+  }
+  return ENGLISCH;
+}
+
+std::mutex schloss;
+std::string gewaehlt;
+std::atomic<int> aktive{-1};  // -1: not yet decided
+
+int aktiverIndex() {
+  int index = aktive.load(std::memory_order_relaxed);
+  if (index >= 0) return index;
+  index = systemSprache();
+  aktive = index;
+  return index;
+}
+
+std::string_view uebersetzt(std::string_view deutsch, int sprache) {
+  const auto* ende = textTafel + textAnzahl;
+  const auto* zeile = std::lower_bound(textTafel, ende, deutsch,
+                                       [](const TextZeile& z, std::string_view text) { return z.deutsch < text; });
+  if (zeile == ende || zeile->deutsch != deutsch) return deutsch;
+  if (const auto text = zeile->uebersetzt[sprache - 1]; !text.empty()) return text;
+  const auto englisch = zeile->uebersetzt[ENGLISCH - 1];
+  return englisch.empty() ? deutsch : englisch;
+}
+
+}  // namespace
+
+std::string tr(std::string_view deutsch, const std::vector<std::string>& werte) {
+  const int sprache = aktiverIndex();
+  const std::string_view text = sprache == 0 ? deutsch : uebersetzt(deutsch, sprache);
+  return werte.empty() ? std::string(text) : gefuellt(text, werte);
+}
+
+std::string zahlText(int nachkommastellen, double zahl) {
+  return ersetzt(festText(zahl, nachkommastellen), ".", Sprache::dezimalzeichen());
+}
+
+const Namen& Sprache::namen() {
+  static const Namen namen = {{"de", "Deutsch"},  {"en", "English"},   {"es", "Español"}, {"fr", "Français"},
+                              {"it", "Italiano"}, {"pt", "Português"}, {"tr", "Türkçe"}};
+  return namen;
+}
+
+void Sprache::einstellen(std::string kuerzel) {
+  const int index = indexVon(kuerzel);
+  aktive = index < 0 ? systemSprache() : index;
+  const std::lock_guard wache(schloss);
+  gewaehlt = std::move(kuerzel);
+}
+
+std::string Sprache::eingestellt() {
+  const std::lock_guard wache(schloss);
+  return gewaehlt;
+}
+
+std::string Sprache::aktiv() { return namen()[static_cast<size_t>(aktiverIndex())].first; }
+std::string Sprache::dezimalzeichen() { return aktiverIndex() == ENGLISCH ? "." : ","; }
+bool Sprache::rechtstexteEnglisch() { return aktiverIndex() != 0; }
 
 }  // namespace ostrel

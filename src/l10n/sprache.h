@@ -11,6 +11,9 @@ namespace ostrel {
 // The text in the active language, its places "{0}", "{1}" … filled in one pass.
 std::string tr(std::string_view deutsch, const std::vector<std::string>& werte = {});
 
+// Marks a text that is kept in a table and goes through `tr` where it is shown, so that it gets its translations.
+constexpr std::string_view trSpaeter(std::string_view deutsch) { return deutsch; }
+
 // The active language's text of a number with exactly this many decimal places, without grouping.
 std::string zahlText(int nachkommastellen, double zahl);
 

@@ -1,0 +1,116 @@
+#!/usr/bin/env python3
+"""The translations in src/l10n/po/, one gettext file for each language, with the German text as the key.
+
+texte.py pruefen            lists what a language lacks, and translations with other places than their German text
+texte.py ergaenzen          adds the missing texts to the files, untranslated: fill in their msgstr
+texte.py tafel ZIEL.cpp     writes the table that the program is built with
+
+A text counts as in use when the code says tr("…"), or trSpaeter("…") for one that is translated where it is shown.
+"""
+import pathlib
+import re
+import sys
+
+WURZEL = pathlib.Path(__file__).resolve().parent.parent
+PO = WURZEL / "src/l10n/po"
+SPRACHEN = ["en", "es", "fr", "it", "pt", "tr"]
+LITERAL = r'"(?:[^"\\\n]|\\.)*"'
+AUFRUF = re.compile(r"\b(?:tr|trSpaeter)\(\s*((?:%s\s*)+)" % LITERAL)
+KOMMENTAR = re.compile(r'%s|//[^\n]*' % LITERAL)
+ZEICHEN = {"n": "\n", "t": "\t", "r": "\r", '"': '"', "\\": "\\", "'": "'"}
+
+
+def entziffert(literale):
+    """The text of adjacent string literals."""
+    text = "".join(teil[1:-1] for teil in re.findall(LITERAL, literale))
+    return re.sub(r"\\(.)", lambda m: ZEICHEN[m.group(1)], text)
+
+
+def geschrieben(text):
+    return '"%s"' % text.replace("\\", "\\\\").replace('"', '\\"').replace("\n", "\\n").replace("\t", "\\t").replace("\r", "\\r")
+
+
+def benutzte():
+    """The German texts in the code with the file that first uses each, in the order of the files."""
+    texte = {}
+    for datei in sorted((WURZEL / "src").rglob("*")):
+        if datei.suffix not in (".cpp", ".h") or datei.name.endswith(("_test.cpp", "_fuzz.cpp")):
+            continue
+        inhalt = datei.read_text(encoding="utf-8")
+        if "tr(" not in inhalt and "trSpaeter(" not in inhalt:
+            continue
+        inhalt = KOMMENTAR.sub(lambda m: m.group(0) if m.group(0)[0] == '"' else "", inhalt)
+        for treffer in AUFRUF.finditer(inhalt):
+            texte.setdefault(entziffert(treffer.group(1)), str(datei.relative_to(WURZEL)))
+    return texte
+
+
+def gelesen(sprache):
+    """The entries of a language, in the order of its file; the untranslated ones have an empty text."""
+    datei = PO / (sprache + ".po")
+    if not datei.exists():
+        return {}
+    eintraege = {}
+    muster = re.compile(r"^msgid ((?:%s\s*)+)msgstr ((?:%s\s*)+)" % (LITERAL, LITERAL), re.M)
+    for treffer in muster.finditer(datei.read_text(encoding="utf-8")):
+        schluessel = entziffert(treffer.group(1))
+        if schluessel:
+            eintraege[schluessel] = entziffert(treffer.group(2))
+    return eintraege
+
+
+def ergaenzen():
+    texte = benutzte()
+    for sprache in SPRACHEN:
+        da = gelesen(sprache)
+        fehlend = [t for t in texte if t not in da]
+        datei = PO / (sprache + ".po")
+        if not datei.exists():
+            datei.write_text('msgid ""\nmsgstr ""\n"Language: %s\\n"\n"Content-Type: text/plain; charset=UTF-8\\n"\n' % sprache,
+                             encoding="utf-8")
+        with datei.open("a", encoding="utf-8") as f:
+            for text in fehlend:
+                f.write('\n#: %s\nmsgid %s\nmsgstr ""\n' % (texte[text], geschrieben(text)))
+        print("%s: %d texts added, %d to translate" % (sprache, len(fehlend), len(fehlend) + sum(not v for v in da.values())))
+
+
+def pruefen():
+    texte = benutzte()
+    schlecht = 0
+    for sprache in SPRACHEN:
+        da = gelesen(sprache)
+        maengel = ["lacks %s" % geschrieben(t) for t in texte if not da.get(t)]
+        for text, uebersetzt in da.items():
+            if uebersetzt and sorted(set(re.findall(r"\{\w+\}", text))) != sorted(set(re.findall(r"\{\w+\}", uebersetzt))):
+                maengel.append("has other places in %s" % geschrieben(text))
+        for mangel in maengel:
+            print("%s %s" % (sprache, mangel))
+        schlecht += bool(maengel)
+    print("%d passed, %d failed" % (len(SPRACHEN) - schlecht, schlecht))
+    return schlecht == 0
+
+
+def tafel(ziel):
+    sprachen = [gelesen(s) for s in SPRACHEN]
+    schluessel = sorted({t for s in sprachen for t, wert in s.items() if wert}, key=lambda t: t.encode())
+    zeilen = ['#include "l10n/tafel.h"\n', "namespace ostrel {", "constinit const TextZeile textTafel[] = {"]
+    for text in schluessel:
+        werte = (geschrieben(s[text]) if s.get(text) else "{}" for s in sprachen)
+        zeilen.append("    {%s, {%s}}," % (geschrieben(text), ", ".join(werte)))
+    zeilen += ["    {}};", "const size_t textAnzahl = %d;" % len(schluessel), "}  // namespace ostrel", ""]
+    pathlib.Path(ziel).write_text("\n".join(zeilen), encoding="utf-8")
+
+
+def main():
+    befehl = sys.argv[1:2]
+    if befehl == ["pruefen"]:
+        sys.exit(0 if pruefen() else 1)
+    elif befehl == ["ergaenzen"]:
+        ergaenzen()
+    elif befehl == ["tafel"] and len(sys.argv) == 3:
+        tafel(sys.argv[2])
+    else:
+        sys.exit(__doc__)
+
+
+main()
