@@ -1,0 +1,71 @@
+// The one window and what the desktop offers: title, full screen, closing, file dialogs, clipboard, files dropped on it.
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "grund/bytes.h"
+#include "oberflaeche/zustand.h"
+
+typedef struct _GtkWidget GtkWidget;
+
+namespace ostrel {
+
+struct FensterArt {
+  std::string titel;
+  int breite = 1280, hoehe = 720;
+  std::string anwendungsId;  // names the window for the desktop
+  std::function<Knoten()> inhalt;
+};
+
+struct Fenster {
+  static void oeffnen(FensterArt art);  // appears once its first frame is painted
+  static void schliessen();             // ends all pages and dialogs, then the window
+  static bool offen();
+  static void laufen();   // the program's main loop, until `schliessen`
+  static void titel(const std::string& text);
+  static void groesse(int breite, int hoehe);
+  static std::pair<int, int> groesse();
+  static double pixelFaktor();  // device pixels for each of ours
+  static void vollbild(bool an);
+  static bool imVollbild();
+  static void nachVorn();
+  // The user wants to close it: answer whether that may happen. It is asked once at a time.
+  static void beiSchliessen(std::function<Aufgabe<bool>()> f);
+  static void beiAktiv(std::function<void(bool)> f);  // another window has the focus, or this one again
+  // Files dropped from outside; the place is inside the window.
+  static void beiDateien(std::function<void(std::vector<std::string> pfade, Punkt ort)> f);
+  static GtkWidget* widget();
+};
+
+struct DateiFilter {
+  std::string name;
+  std::vector<std::string> endungen;  // without the point; empty: all files
+};
+struct DateiDialogArt {
+  std::string titel, knopf;
+  std::vector<DateiFilter> filter;
+  std::string ordner, name;  // where it starts; the proposed name when saving
+};
+// The desktop's own dialogs. Empty: cancelled.
+Aufgabe<std::vector<std::string>> dateienOeffnen(DateiDialogArt art, bool mehrere = true);
+Aufgabe<std::optional<std::string>> dateiOeffnen(DateiDialogArt art);
+Aufgabe<std::optional<std::string>> dateiSpeichern(DateiDialogArt art);  // asks before it names an existing file
+Aufgabe<std::optional<std::string>> ordnerWaehlen(DateiDialogArt art);
+
+struct Ablagebrett {  // the clipboard
+  static void textSetzen(std::string text);
+  static Aufgabe<std::optional<std::string>> text();
+  static void bildSetzen(Bytes png);
+  static Aufgabe<std::optional<Bytes>> bild();  // as PNG
+  static Aufgabe<std::vector<std::string>> dateien();
+  // Data of our own type next to the text, for copying between windows of this program.
+  static void eigenesSetzen(std::string typ, Bytes daten, std::string text);
+  static Aufgabe<std::optional<Bytes>> eigenes(std::string typ);
+};
+
+// Opens an address or a file with the desktop's program for it; false when there is none.
+Aufgabe<bool> adresseOeffnen(std::string uri);
+
+}  // namespace ostrel

@@ -1,0 +1,129 @@
+// Everything that lies above the first page: pages, dialogs, sheets, menus and short messages, all inside the one
+// window. Each is awaited: `auto wahl = co_await dialogZeigen<bool>(…)`. The wait always ends; empty means that it was
+// closed without an answer (Escape, a tap outside, the window closed).
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "oberflaeche/zustand.h"
+
+namespace ostrel {
+
+// Ends what is shown, with an answer or without. Copies are the same exit; only the first call counts.
+template <class T = bool>
+class Ausgang {
+ public:
+  void operator()(T wert) const { signal.setzen(std::move(wert)); }
+  void abbrechen() const { signal.setzen(std::nullopt); }
+  bool offen() const { return !signal.gesetzt(); }
+  Signal<std::optional<T>> signal;
+};
+
+struct EbenenArt {
+  enum Art { seite, dialog, menue, blattUnten, blattRechts, frei } art = seite;
+  bool wegklickbar = true;  // Escape and a tap outside close it
+  bool schleier = true;     // dialogs and sheets: darkens what lies below
+  std::string schluessel;
+  // Asked before Escape, a tap outside or `zurueck` closes it; false stays. For pages with unsaved changes.
+  std::function<Aufgabe<bool>()> darfGehen;
+  std::optional<Rechteck> neben;  // menues and free layers: beside this place in the window
+  double breite = 0;              // sheets: their width; dialogs: their greatest width (0: 560)
+};
+
+namespace innen {
+int ebeneDazu(EbenenArt art, std::function<Knoten()> bau, std::function<void()> abbruch);
+void ebeneWeg(int nr);
+}  // namespace innen
+
+template <class T>
+Aufgabe<std::optional<T>> ebeneZeigen(EbenenArt art, std::function<Knoten(Ausgang<T>)> bau) {
+  Ausgang<T> aus;
+  const int nr = innen::ebeneDazu(
+      std::move(art), [bau = std::move(bau), aus] { return bau(aus); }, [aus] { aus.abbrechen(); });
+  auto wert = co_await aus.signal;
+  innen::ebeneWeg(nr);
+  co_return wert;
+}
+
+// A page over the whole window. The pages below stay alive.
+template <class T = bool>
+Aufgabe<std::optional<T>> seiteZeigen(std::function<Knoten(Ausgang<T>)> bau, EbenenArt art = {}) {
+  art.art = EbenenArt::seite;
+  return ebeneZeigen<T>(std::move(art), std::move(bau));
+}
+// A dialog in the middle; its content is usually a `DialogRahmen` (bausteine.h) or a `teil` that answers one.
+template <class T = bool>
+Aufgabe<std::optional<T>> dialogZeigen(std::function<Knoten(Ausgang<T>)> bau, EbenenArt art = {}) {
+  art.art = EbenenArt::dialog;
+  return ebeneZeigen<T>(std::move(art), std::move(bau));
+}
+// A sheet at the bottom edge.
+template <class T = bool>
+Aufgabe<std::optional<T>> blattZeigen(std::function<Knoten(Ausgang<T>)> bau, EbenenArt art = {}) {
+  if (art.art != EbenenArt::blattRechts) art.art = EbenenArt::blattUnten;
+  return ebeneZeigen<T>(std::move(art), std::move(bau));
+}
+
+struct MenueZeile {
+  std::string id;  // the answer, and the row's key
+  std::string text;
+  std::string symbol;   // name of an icon, see bausteine.h
+  std::string kuerzel;  // shown at the right: "Strg+S"
+  bool aktiv = true;
+  std::optional<bool> haken;  // with a place for a tick
+  bool trenner = false;                      // only a line
+  std::vector<MenueZeile> unter;
+  std::string hinweis;
+  std::optional<uint32_t> farbe;  // a colour point before the text, ARGB
+  bool ueberschrift = false;                     // a small title, not to be chosen
+};
+// Beside a place in the window (the pointer, or a button's `anker.imFenster()`); scrolls when it is too long.
+Aufgabe<std::optional<std::string>> menueZeigen(Rechteck neben, std::vector<MenueZeile> zeilen);
+Aufgabe<std::optional<std::string>> menueZeigen(Punkt fenster, std::vector<MenueZeile> zeilen);
+Aufgabe<std::optional<std::string>> menueZeigen(Anker unter, std::vector<MenueZeile> zeilen);
+
+// A short message at the bottom edge. A new one replaces the old one.
+struct MeldungArt {
+  std::string aktion;  // text of its button
+  Rueckruf<> bei;
+  int ms = 4000;  // 0: until it is closed
+};
+void meldungZeigen(std::string text, MeldungArt art = {});
+void meldungSchliessen();
+
+// A question with two buttons; false also for Escape.
+struct FrageArt {
+  std::string titel, text;
+  std::string ja = "OK", nein;  // empty `nein`: only one button
+  bool gefaehrlich = false;          // `ja` destroys something
+};
+Aufgabe<bool> fragen(FrageArt art);
+Aufgabe<> hinweisen(std::string titel, std::string text);
+
+// A modal progress dialog for as long as this object (or a copy) lives. It appears only after a short delay.
+class FortschrittsDialog {
+ public:
+  struct Art {
+    std::string titel, text;
+    bool abbrechbar = false;
+  };
+  explicit FortschrittsDialog(Art art);
+  void setzen(std::optional<double> anteil, std::string text = {}) const;  // 0 to 1; empty: unknown
+  bool abgebrochen() const;
+  void beiAbbruch(std::function<void()> f) const;
+  void schliessen() const;
+
+ private:
+  struct Kern;
+  std::shared_ptr<Kern> _kern;
+};
+
+// Closes the topmost layer as Escape does; false when only the first page is left. `erzwungen` does not ask.
+bool zurueck(bool erzwungen = false);
+bool ebeneOffen();    // a dialog, sheet or menu is open
+int offeneSeiten();   // pages above the first
+
+}  // namespace ostrel

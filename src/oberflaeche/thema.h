@@ -1,0 +1,34 @@
+// Colours and text styles. All colours come from one seed colour, in a light and a dark form; painting code asks for them
+// by role, everything else uses style classes.
+//
+// Text classes for `.klasse(…)`: "gross" (headline), "titel", "untertitel", "klein", "winzig", "fett", "blass" (less
+// important), "fehler", "fest" (monospaced). Surfaces: "flaeche", "tief" (tool bars), "erhoben", "karte", "rahmen",
+// "auswahl" (selected row), "schatten".
+#pragma once
+#include <cstdint>
+#include <string>
+
+typedef struct _cairo cairo_t;
+
+namespace ostrel {
+
+enum class Farbrolle {
+  primaer, aufPrimaer, primaerBehaelter, aufPrimaerBehaelter,
+  sekundaer, aufSekundaer, sekundaerBehaelter, aufSekundaerBehaelter,
+  flaeche, aufFlaeche, aufFlaecheBlass, flaecheTief, flaecheErhoben,
+  umriss, umrissBlass, fehler, aufFehler, fehlerBehaelter, aufFehlerBehaelter,
+  umgekehrt, aufUmgekehrt, schleier, arbeitsflaeche,
+};
+
+enum class Helligkeit { system, hell, dunkel };
+
+struct Thema {
+  static void setzen(Helligkeit art);  // and follow the desktop with `system`
+  static bool dunkel();
+  static uint32_t farbe(Farbrolle rolle);                     // ARGB
+  static void nehmen(cairo_t* c, Farbrolle rolle, double deckung = 1);  // as the source of the next painting
+  static long stand();  // changes with the colours: part of a `Malen`'s `stand`
+};
+void nehmen(cairo_t* c, uint32_t argb);
+
+}  // namespace ostrel
