@@ -86,6 +86,7 @@ class Einstellungen : public Melder {
   ~Einstellungen();
 
  private:
+  void zuletztAuffrischen();
   struct Ablage;  // the file, and what it held when we last saw it
   std::shared_ptr<Ablage> _ablage;
 };

@@ -1,0 +1,204 @@
+#include "data/plattform/datei_aktionen.h"
+
+#include <fcntl.h>
+#include <gio/gio.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <string_view>
+
+#include "grund/datei.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+// The system might run files of these kinds instead of showing them.
+constexpr std::string_view VERWEIGERT[] = {
+    "app", "appref-ms", "application", "bat", "cmd", "com",  "command", "cpl",      "dll",  "exe", "gadget", "hta",
+    "img", "inf",       "ins",         "isp", "iso", "jar",  "js",      "jse",      "lnk",  "msc", "msi",    "msp",
+    "mst", "php",       "pif",         "pl",  "ps1", "psm1", "py",      "pyw",      "rb",   "reg", "scf",    "scr",
+    "sct", "sh",        "sys",         "url", "vb",  "vbe",  "vbs",     "vhd",      "vhdx", "ws",  "wsc",    "wsf",
+    "wsh", "desktop",   "appimage",    "deb", "rpm", "pkg",  "dmg",     "workflow", "scpt", "ps2", "xll"};
+
+bool verboten(char c) { return static_cast<unsigned char>(c) < 0x20 || std::strchr("\\/:*?\"<>|", c); }
+
+std::string endung(const std::string& name) { return name.substr(DateiAktionen::basisname(name).size()); }
+
+// Runs a desktop program without a shell; the exit status, or nothing when it cannot be started.
+Aufgabe<std::optional<int>> programm(std::vector<std::string> befehl, std::string eingabe = {}) {
+  return imHintergrund([befehl = std::move(befehl), eingabe = std::move(eingabe)]() -> std::optional<int> {
+    std::vector<const char*> argumente;
+    for (const auto& teil : befehl) argumente.push_back(teil.c_str());
+    argumente.push_back(nullptr);
+    const auto flags =
+        static_cast<GSubprocessFlags>(G_SUBPROCESS_FLAGS_STDOUT_SILENCE | G_SUBPROCESS_FLAGS_STDERR_SILENCE |
+                                      (eingabe.empty() ? 0 : G_SUBPROCESS_FLAGS_STDIN_PIPE));
+    GSubprocess* prozess = g_subprocess_newv(argumente.data(), flags, nullptr);
+    if (!prozess) return {};
+    if (!eingabe.empty()) {
+      GOutputStream* rohr = g_subprocess_get_stdin_pipe(prozess);
+      g_output_stream_write_all(rohr, eingabe.data(), eingabe.size(), nullptr, nullptr, nullptr);
+      g_output_stream_close(rohr, nullptr, nullptr);
+    }
+    std::optional<int> status;
+    if (g_subprocess_wait(prozess, nullptr, nullptr) && g_subprocess_get_if_exited(prozess))
+      status = g_subprocess_get_exit_status(prozess);
+    g_object_unref(prozess);
+    return status;
+  });
+}
+
+std::string adresse(const std::string& pfad) {
+  char* absolut = g_canonicalize_filename(pfad.c_str(), nullptr);
+  char* uri = g_filename_to_uri(absolut, nullptr, nullptr);
+  const std::string text = uri ? uri : "";
+  g_free(uri);
+  g_free(absolut);
+  return text;
+}
+
+[[noreturn]] void besetzt(const std::string& nach) { throw DateiFehler("Ziel existiert bereits", nach, EEXIST); }
+
+// To another file system: the copy must be whole on disk before the original goes.
+void hinueberkopieren(const std::string& von, const std::string& nach) {
+  const Bytes inhalt = dateiLesen(von);
+  struct stat st;
+  const unsigned rechte = stat(von.c_str(), &st) == 0 ? st.st_mode & 0777 : 0600;
+  const std::string ordner = DateiAktionen::ordnerVon(nach);
+  const std::string neu = neueDatei(ordner, DateiAktionen::dateiname(nach) + ".ostrel-tmp", inhalt);
+  chmod(neu.c_str(), rechte);
+  const int nummer = renameat2(AT_FDCWD, neu.c_str(), AT_FDCWD, nach.c_str(), RENAME_NOREPLACE) == 0 ? 0 : errno;
+  if (nummer == EINVAL && !dateiDa(nach) && std::rename(neu.c_str(), nach.c_str()) == 0) {  // old file systems
+  } else if (nummer) {
+    unlink(neu.c_str());
+    if (nummer == EEXIST) besetzt(nach);
+    throw DateiFehler(std::strerror(nummer), nach, nummer);
+  }
+  if (unlink(von.c_str()) != 0) throw DateiFehler(std::strerror(errno), von, errno);
+}
+
+std::string bewegen(const std::string& von, const std::string& nach) {
+  if (von == nach) return von;
+  if (renameat2(AT_FDCWD, von.c_str(), AT_FDCWD, nach.c_str(), RENAME_NOREPLACE) == 0) return nach;
+  const int nummer = errno;
+  // Only capitals change, on a file system that does not tell them apart.
+  const bool nurSchreibweise = selbeDatei(von, nach) && klein(von) == klein(nach);
+  if (nummer == EEXIST && !nurSchreibweise) besetzt(nach);
+  if (nummer == EXDEV) {
+    hinueberkopieren(von, nach);
+    return nach;
+  }
+  if (nummer == EINVAL || nummer == EEXIST) {  // EINVAL: the file system knows only the plain rename
+    struct stat st;
+    if (!nurSchreibweise && lstat(nach.c_str(), &st) == 0) besetzt(nach);
+    if (std::rename(von.c_str(), nach.c_str()) == 0) return nach;
+  }
+  throw DateiFehler(std::strerror(nummer), nach, nummer);
+}
+
+std::string vorgabeOrdner() {
+  // Others may own a folder of a fixed name in the shared temporary folder: this one is private to the process.
+  static const std::string ordner = [] {
+    char* neu = g_dir_make_tmp("ostrel_anhaenge_XXXXXX", nullptr);
+    const std::string text = neu ? neu : "";
+    g_free(neu);
+    return text;
+  }();
+  return ordner;
+}
+
+Aufgabe<bool> standardProgramm(std::string pfad) {
+  return imHintergrund(
+      [uri = adresse(pfad)] { return g_app_info_launch_default_for_uri(uri.c_str(), nullptr, nullptr) != 0; });
+}
+
+}  // namespace
+
+std::string DateiAktionen::dateiname(const std::string& pfad) { return pfad.substr(pfad.find_last_of("/\\") + 1); }
+
+std::string DateiAktionen::ordnerVon(const std::string& pfad) {
+  char* ordner = g_path_get_dirname(pfad.c_str());
+  const std::string text = ordner;
+  g_free(ordner);
+  return text;
+}
+
+std::string DateiAktionen::basisname(const std::string& name) {
+  const size_t punkt = name.rfind('.');
+  return punkt == std::string::npos || punkt == 0 ? name : name.substr(0, punkt);
+}
+
+NamensFehler DateiAktionen::namePruefen(const std::string& name) {
+  const std::string text = getrimmt(name);
+  if (text.empty() || text == "." || text == "..") return NamensFehler::leer;
+  return std::any_of(text.begin(), text.end(), verboten) ? NamensFehler::zeichen : NamensFehler::keiner;
+}
+
+Aufgabe<bool> DateiAktionen::inPapierkorb(std::string pfad) {
+  return imHintergrund([pfad = std::move(pfad)] {
+    GFile* datei = g_file_new_for_path(pfad.c_str());
+    g_file_trash(datei, nullptr, nullptr);
+    g_object_unref(datei);
+    struct stat st;
+    return lstat(pfad.c_str(), &st) != 0 && errno == ENOENT;
+  });
+}
+
+Aufgabe<bool> DateiAktionen::imOrdnerZeigen(std::string pfad) {
+  const auto status = co_await programm({"xdg-open", ordnerVon(pfad)});
+  co_return status == 0;
+}
+
+Aufgabe<bool> DateiAktionen::dateiInAblage(std::string pfad) {
+  const auto status =
+      co_await programm({"xclip", "-selection", "clipboard", "-t", "text/uri-list"}, adresse(pfad) + "\n");
+  co_return status == 0;
+}
+
+Aufgabe<std::string> DateiAktionen::verschieben(std::string pfad, std::string zielordner) {
+  return imHintergrund([=] {
+    if (selbeDatei(ordnerVon(pfad), zielordner)) return pfad;
+    return bewegen(pfad, zielordner + "/" + dateiname(pfad));
+  });
+}
+
+Aufgabe<std::string> DateiAktionen::umbenennen(std::string pfad, std::string neuerName) {
+  return imHintergrund([=] {
+    std::string name = getrimmt(neuerName);
+    const std::string alte = endung(dateiname(pfad));
+    if (klein(endung(name)) != klein(alte)) name += alte;
+    return bewegen(pfad, ordnerVon(pfad) + "/" + name);
+  });
+}
+
+bool anhangOeffenbar(const std::string& name) {
+  const size_t punkt = name.rfind('.');
+  if (punkt == std::string::npos || punkt == 0 || punkt + 1 == name.size()) return false;
+  const std::string art = getrimmt(klein(name.substr(punkt + 1)));
+  return !art.empty() && std::find(std::begin(VERWEIGERT), std::end(VERWEIGERT), art) == std::end(VERWEIGERT);
+}
+
+Aufgabe<bool> anhangMitProgrammOeffnen(std::string name, Bytes inhalt) {
+  if (!anhangOeffenbar(name)) co_return false;
+  name = DateiAktionen::dateiname(name);
+  std::replace_if(name.begin(), name.end(), verboten, '_');
+  name = getrimmt(name);
+  if (name.empty() || name[0] == '.') name = "Anhang" + name;
+  try {
+    const std::string ordner = anhangOrdner ? anhangOrdner() : vorgabeOrdner();
+    const std::string pfad = co_await imHintergrund([=] {
+      ordnerAnlegen(ordner);
+      return neueDatei(ordner, name, inhalt);
+    });
+    co_return co_await (mitStandardProgramm ? mitStandardProgramm(pfad) : standardProgramm(pfad));
+  } catch (const std::exception&) {
+    co_return false;
+  }
+}
+
+}  // namespace ostrel
