@@ -27,6 +27,8 @@ void jedesZeichen(std::string_view s, F&& f) {
   }
 }
 
+bool istLeerraum(char32_t c) { return u_isUWhiteSpace(static_cast<UChar32>(c)) || c == 0xFEFF; }
+
 }  // namespace
 
 std::string zeichenUtf8(char32_t zeichen) {
@@ -141,6 +143,17 @@ std::string gross(std::string_view text, const char* sprache) {
   return aus;
 }
 
+std::u16string kleinGleichLang(std::u16string_view text) {
+  std::u16string aus(text);
+  for (int32_t i = 0, von = 0, n = static_cast<int32_t>(aus.size()); i < n; von = i) {
+    UChar32 c = 0;
+    U16_NEXT(aus, i, n, c);
+    c = u_tolower(c);
+    if (U16_LENGTH(c) == i - von) U16_APPEND_UNSAFE(aus, von, c);
+  }
+  return aus;
+}
+
 std::string kleinAscii(std::string_view text) {
   std::string aus(text);
   for (char& c : aus)
@@ -164,12 +177,34 @@ int vergleichen(std::string_view a, std::string_view b, const char* sprache) {
 std::string getrimmt(std::string_view text) {
   size_t von = text.size(), bis = 0;
   jedesZeichen(text, [&](char32_t c, size_t a, size_t b) {
-    if (u_isUWhiteSpace(static_cast<UChar32>(c)) || c == 0xFEFF) return true;
+    if (istLeerraum(c)) return true;
     von = std::min(von, a);
     bis = b;
     return true;
   });
   return von >= bis ? std::string() : std::string(text.substr(von, bis - von));
+}
+
+std::string ohneLeerraumAmEnde(std::string_view text) {
+  size_t ende = 0;
+  jedesZeichen(text, [&](char32_t c, size_t, size_t b) {
+    if (!istLeerraum(c)) ende = b;
+    return true;
+  });
+  return std::string(text.substr(0, ende));
+}
+
+std::vector<std::string> woerter(std::string_view text) {
+  std::vector<std::string> aus;
+  bool imWort = false;
+  jedesZeichen(text, [&](char32_t c, size_t a, size_t b) {
+    const bool leer = istLeerraum(c);
+    if (!leer && !imWort) aus.emplace_back();
+    if (!leer) aus.back().append(text.substr(a, b - a));
+    imWort = !leer;
+    return true;
+  });
+  return aus;
 }
 
 std::vector<std::string> geteilt(std::string_view text, std::string_view trenner) {

@@ -24,9 +24,13 @@ std::string utf16Teil(std::string_view utf8, size_t von, size_t bis = std::strin
 std::string klein(std::string_view text, const char* sprache = "");
 std::string gross(std::string_view text, const char* sprache = "");
 std::string kleinAscii(std::string_view text);
+// Lower case unit for unit, so that positions stay those of the text: for searching without regard to case.
+std::u16string kleinGleichLang(std::u16string_view text);
 int vergleichen(std::string_view a, std::string_view b, const char* sprache = "de");  // as in a dictionary
 
 std::string getrimmt(std::string_view text);  // without blanks and line breaks at both ends (Unicode white space)
+std::string ohneLeerraumAmEnde(std::string_view text);
+std::vector<std::string> woerter(std::string_view text);  // between white space, none of them empty
 std::vector<std::string> geteilt(std::string_view text, std::string_view trenner);
 std::string verbunden(const std::vector<std::string>& teile, std::string_view trenner);
 std::string ersetzt(std::string_view text, std::string_view alt, std::string_view neu);

@@ -143,6 +143,7 @@ struct MessBeschriftung {
   std::optional<PdfPunkt> lueckeEnde;
 
   std::array<PdfPunkt, 4> ecken() const;  // top left, top right, bottom right, bottom left as it reads
+  PdfRechteck rechteck() const;
   bool enthaelt(PdfPunkt p, double toleranz) const;
 };
 
@@ -200,7 +201,7 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   std::vector<Figur> legendenSpitze(const Linienzug& leitlinie) const;
   PdfPunkt legendenKnick() const;
   static PdfPunkt standardKnick(const PdfRechteck& kasten, PdfPunkt spitze);
-  bool hatPfeilspitze() const;
+  bool hatPfeilspitze() const { return !legendenLinie().empty(); }
 
   // Line ends.
   bool endenWaehlbar() const { return ostrel::endenWaehlbar(art); }
@@ -247,7 +248,7 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   // What a measurement draws.
   Linienzug messStrecke() const;  // the dimension line of a distance, else the points
   MessBeschriftung messLage() const;
-  PdfRechteck messBeschriftungsRechteck() const;
+  PdfRechteck messBeschriftungsRechteck() const { return messLage().rechteck(); }
   std::vector<Linienzug> messEnden() const;
   std::vector<Linienzug> messLinien() const;
   std::vector<Linienzug> messStreckeTeile(const MessBeschriftung& lage) const;
@@ -256,8 +257,10 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
  private:
   PdfPunkt ersterPunkt() const { return punkte.empty() ? PdfPunkt() : punkte.front(); }
   PdfPunkt kastenGegenecke() const { return legendeFest() ? punkte[3] : punkte[1]; }
+  Linienzug legendenLinie() const;
   double breitestesWort() const;
-  double zeilenHoehe(size_t zeilen) const;
+  double textBreite(size_t mindestens) const;
+  double textHoehe(size_t zeilen) const;
   PdfPunkt beschriftungsMitteVorgabe(double w, double h) const;
   PdfPunkt beschriftungsAnker(PdfPunkt mitte) const;
   MessBeschriftung streckenLage(SichtAchsen sicht, double w, double h) const;

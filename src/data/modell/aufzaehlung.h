@@ -10,7 +10,7 @@ namespace ostrel {
 
 struct MitgliedTexte {
   std::string_view name;         // the member's own name
-  std::string_view pdf;          // PDF's word for it
+  std::string_view pdf;          // PDF's word for it; empty when it has none
   std::string_view bezeichnung;  // German label, for `tr`
 };
 
