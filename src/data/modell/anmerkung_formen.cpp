@@ -1,276 +1,214 @@
-// Line ends, cloud borders, text markup, signatures, and the outline that encloses all that an annotation draws.
-#include <algorithm>
-#include <numbers>
+#include "data/modell/anmerkung_formen.h"
 
-#include "data/modell/anmerkung.h"
+#include <algorithm>
+#include <cmath>
+
+#include "data/modell/einrasten.h"
+#include "data/modell/treffer.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
 
-using std::numbers::pi;
+constexpr double KLEINSTER_RAHMEN = 4;
 
-constexpr double HOECHSTENS_BOEGEN = 100'000;  // of one cloud, whatever a file says
+AnmerkungPtr selbst(const Anmerkung& a) { return a.ersetztDurch(a); }
 
-// The number of pieces, within these limits even for values that are no number.
-int anzahl(double wert, int von, int bis) {
-  if (!(wert > von)) return von;
-  return wert >= bis ? bis : static_cast<int>(wert);
+bool istLegende(const Anmerkung& a) { return a.art == AnmerkungsArt::legende && a.punkte.size() > 1; }
+
+// Pictures and the like would be distorted.
+bool behaeltVerhaeltnis(AnmerkungsArt art) {
+  return art == AnmerkungsArt::unterschrift || art == AnmerkungsArt::bild || art == AnmerkungsArt::stempel;
 }
 
-std::vector<PdfPunkt> eckenVon(const PdfRechteck& r) {
-  return {{r.links, r.unten}, {r.rechts, r.unten}, {r.rechts, r.oben}, {r.links, r.oben}};
+bool istVieleck(AnmerkungsArt art) {
+  return art == AnmerkungsArt::flaeche || art == AnmerkungsArt::umfang || art == AnmerkungsArt::vieleck;
 }
 
-double wolkenBogen(double breite) { return std::max(8.0, 3 * breite + 6); }
+double vorzeichen(double x) { return x > 0 ? 1 : x < 0 ? -1 : 0; }
+
+PdfPunkt obenLinks(const PdfRechteck& r) { return r.ecken()[0]; }
+PdfPunkt untenRechts(const PdfRechteck& r) { return r.ecken()[1]; }
+
+AnmerkungPtr mitKasten(const Anmerkung& a, PdfPunkt erste, PdfPunkt zweite) {
+  if (a.art == AnmerkungsArt::legende) return a.mitPunkten({erste, a.punkte[1], a.punkte[2], zweite});
+  return a.mitPunkten({erste, zweite});
+}
+
+// The vertex against which the angle at `punkt` snaps.
+PdfPunkt vorgaenger(const Anmerkung& a, size_t punkt) {
+  if (punkt > 0) return a.punkte[punkt - 1];
+  const bool verbunden = endenVerbunden(a);
+  if (!istVieleck(a.art) && !verbunden) return a.punkte[1];
+  return a.punkte[a.punkte.size() - (verbunden ? 2 : 1)];
+}
 
 }  // namespace
 
-Linienende Anmerkung::linienAnfang() const {
-  return endenWaehlbar() ? anfang.value_or(Linienende::keine) : Linienende::keine;
+AnmerkungPtr gespiegelt(const Anmerkung& a) { return a.mitPunkten({a.punkte.rbegin(), a.punkte.rend()}); }
+
+AnmerkungPtr skaliert(const Anmerkung& a, double faktor) {
+  if (a.punkte.empty()) return selbst(a);
+  const PdfRechteck r = a.rahmen();
+  return a.kopie([&](AnmerkungsDaten& k) {
+    k.punkte = rahmenUm(r.mitte(), r.breite() * faktor, r.hoehe() * faktor, 0);
+    k.breite *= faktor;
+  });
 }
 
-Linienende Anmerkung::linienEnde() const {
-  if (!endeWaehlbar()) return Linienende::keine;
-  const bool mitPfeil = art == AnmerkungsArt::pfeil || art == AnmerkungsArt::legende;
-  return ende.value_or(mitPfeil ? Linienende::offenerPfeil : Linienende::keine);
-}
-
-double Anmerkung::endGroesse(bool amAnfang) const {
-  const double skala = amAnfang ? anfangSkala : endeSkala;
-  return std::max(8.0, 4 * breite) * (skala > 0 ? skala : 1);
-}
-
-std::vector<Figur> linienendeForm(Linienende stil, PdfPunkt p, PdfPunkt nachbar, double x) {
-  const double laenge = abstand(p, nachbar);
-  if (stil == Linienende::keine || !(laenge >= 1e-9)) return {};
-  const PdfPunkt d = (p - nachbar) * (1 / laenge);  // out of the line
-  const PdfPunkt n = nachLinks(d);
-  const PdfPunkt zurueck = x * std::cos(pi / 7) * d, seite = x * std::sin(pi / 7) * n;
-  const PdfPunkt qd = 0.3 * x * d, qn = 0.3 * x * n;
-  const PdfPunkt ed = 0.36 * x * d, en = 0.36 * x * n;
-  const PdfPunkt kd = 0.48 * x * d, kn = 0.48 * x * n;
-  Figur figur{geschlossen(stil), {}};
-  switch (stil) {
-    case Linienende::keine: break;
-    case Linienende::quadrat: figur.punkte = {p - qd - qn, p + qd - qn, p + qd + qn, p - qd + qn}; break;
-    case Linienende::kreis:
-      for (int i = 0; i < 20; ++i)
-        figur.punkte.push_back(p + 0.3 * x * PdfPunkt{std::cos(2 * pi * i / 20), std::sin(2 * pi * i / 20)});
-      break;
-    case Linienende::diamant: figur.punkte = {p - ed, p - en, p + ed, p + en}; break;
-    case Linienende::offenerPfeil:
-    case Linienende::geschlossenerPfeil: figur.punkte = {p - zurueck + seite, p, p - zurueck - seite}; break;
-    case Linienende::querstrich: figur.punkte = {p + kn, p - kn}; break;
-    case Linienende::offenerPfeilUmgedreht:
-    case Linienende::geschlossenerPfeilUmgedreht: figur.punkte = {p + zurueck + seite, p, p + zurueck - seite}; break;
-    case Linienende::schraegstrich: {
-      const PdfPunkt schraeg = std::cos(pi / 6) * kn - std::sin(pi / 6) * kd;
-      figur.punkte = {p + schraeg, p - schraeg};
-      break;
-    }
+AnmerkungPtr mitPunktBei(const Anmerkung& a, PdfPunkt p) {
+  if (!a.kontrollpunkteAenderbar() || a.punkte.size() < 2) return selbst(a);
+  const size_t n = a.punkte.size();
+  const size_t kanten = istVieleck(a.art) ? n : n - 1;
+  size_t beste = 0;
+  double kleinster = INFINITY;
+  for (size_t i = 0; i < kanten; ++i) {
+    const double d = abstandZuStrecke(p, a.punkte[i], a.punkte[(i + 1) % n]);
+    if (d >= kleinster) continue;
+    beste = i;
+    kleinster = d;
   }
-  return {std::move(figur)};
+  std::vector<PdfPunkt> punkte = a.punkte;
+  punkte.insert(punkte.begin() + beste + 1, naechsterAufStrecke(p, a.punkte[beste], a.punkte[(beste + 1) % n]));
+  return a.mitPunkten(std::move(punkte));
 }
 
-std::vector<Figur> Anmerkung::linienendenFormen() const {
-  if (!endenWaehlbar() || punkte.size() < 2) return {};
-  const Linienzug linie = messStrecke();
-  std::vector<Figur> aus = linienendeForm(linienAnfang(), linie[0], linie[1], endGroesse(true));
-  for (Figur& figur : linienendeForm(linienEnde(), linie.back(), linie[linie.size() - 2], endGroesse(false)))
-    aus.push_back(std::move(figur));
-  return aus;
+std::vector<PdfPunkt> rahmenUm(PdfPunkt mitte, double breite, double hoehe, int drehung) {
+  if (drehung & 1) std::swap(breite, hoehe);
+  const PdfPunkt halb{breite / 2, -hoehe / 2};
+  return {mitte - halb, mitte + halb};
 }
 
-bool Anmerkung::hatStreckenEnden() const {
-  const bool strecke = art == AnmerkungsArt::linie || art == AnmerkungsArt::pfeil || art == AnmerkungsArt::messung;
-  return !gesperrt && strecke && punkte.size() == 2;
+AnmerkungPtr alsFesteLegende(const Anmerkung& a) {
+  if (!istLegende(a) || a.legendeFest()) return selbst(a);
+  const PdfRechteck kasten = a.kastenRechteck();
+  return a.mitPunkten({obenLinks(kasten), a.punkte[1], a.legendenKnick(), untenRechts(kasten)});
 }
 
-bool Anmerkung::hatEckpunkte() const { return !gesperrt && eckpunkteZiehbar(art) && punkte.size() > 1; }
+AnmerkungPtr alsFesterKasten(const Anmerkung& a) {
+  if (a.art != AnmerkungsArt::textkasten) return alsFesteLegende(a);
+  if (a.textkastenFest() || a.punkte.empty()) return selbst(a);
+  const PdfRechteck kasten = a.kastenRechteck();
+  return a.mitPunkten({obenLinks(kasten), untenRechts(kasten)});
+}
 
-std::vector<double> Anmerkung::musterZumZeichnen() const {
-  // Without a visible length a dash pattern has no end; negative ones are refused by every painter.
-  double summe = 0;
-  for (const double laenge : strichmuster) {
-    if (!(laenge >= 0)) return {};
-    summe += laenge;
+AnmerkungPtr mitStandardKnick(const Anmerkung& a) {
+  if (!a.legendeFest()) return selbst(a);
+  const PdfPunkt knick = Anmerkung::standardKnick(a.kastenRechteck(), a.punkte[1]);
+  return a.mitPunkten({a.punkte[0], a.punkte[1], knick, a.punkte[3]});
+}
+
+AnmerkungPtr armAusgerichtet(const Anmerkung& a) { return mitStandardKnick(*alsFesteLegende(a)); }
+
+AnmerkungPtr anTextAngepasst(const Anmerkung& a) {
+  if (!a.kastenFest()) return selbst(a);
+  const double g = a.schriftgroesse;
+  const std::vector<std::string> zeilen = geteilt(a.text, "\n");
+  double breite = 2 * g;
+  for (const std::string& zeile : zeilen) breite = std::max(breite, a.format.textBreite(zeile) * g);
+  const double hoehe = (zeilen.size() - 1) * a.format.zeilenabstand * 1.2 * g + 1.2 * g + 0.8 * g;
+  // One point to spare, so that rounding never wraps the widest line.
+  const PdfRechteck kasten = sichtRechteck(a.kastenObenLinks(), a.drehung, breite + 0.8 * g + 1, hoehe);
+  return mitKasten(a, obenLinks(kasten), untenRechts(kasten));
+}
+
+AnmerkungPtr kastenEckeGezogen(const Anmerkung& a, int ecke, double dx, double dy) {
+  if (!istLegende(a) && (a.art != AnmerkungsArt::textkasten || a.punkte.empty())) return selbst(a);
+  const AnmerkungPtr fest = alsFesterKasten(a);
+  auto [l, o] = fest->punkte.front();
+  auto [r, u] = fest->punkte[fest->legendeFest() ? 3 : 1];
+  const bool amRechten = ecke == 1 || ecke == 2;
+  const bool amUnteren = ecke == 2 || ecke == 3;
+  (amRechten ? r : l) += dx;
+  (amUnteren ? u : o) += dy;
+
+  const double g = a.schriftgroesse;
+  double breite = 2 * g + 0.8 * g, hoehe = 1.2 * g + 0.8 * g;
+  if (a.drehung & 1) std::swap(breite, hoehe);
+  if (r - l < breite) (amRechten ? r : l) = amRechten ? l + breite : r - breite;
+  if (o - u < hoehe) (amUnteren ? u : o) = amUnteren ? o - hoehe : u + hoehe;
+  return mitKasten(*fest, {l, o}, {r, u});
+}
+
+AnmerkungPtr knickVerschoben(const Anmerkung& a, double dx, double dy) {
+  if (!istLegende(a)) return selbst(a);
+  return alsFesteLegende(a)->kopie([&](AnmerkungsDaten& k) { k.punkte[2] = k.punkte[2] + PdfPunkt{dx, dy}; });
+}
+
+AnmerkungPtr kastenVerschoben(const Anmerkung& a, double dx, double dy) {
+  if (!istLegende(a)) return a.verschoben(dx, dy);
+  return a.kopie([&](AnmerkungsDaten& k) {
+    for (size_t i = 0; i < k.punkte.size(); ++i)
+      if (i != 1) k.punkte[i] = k.punkte[i] + PdfPunkt{dx, dy};
+  });
+}
+
+AnmerkungPtr spitzeVerschoben(const Anmerkung& a, double dx, double dy) {
+  if (!istLegende(a)) return a.verschoben(dx, dy);
+  return a.kopie([&](AnmerkungsDaten& k) { k.punkte[1] = k.punkte[1] + PdfPunkt{dx, dy}; });
+}
+
+AnmerkungPtr beschriftungVerschoben(const Anmerkung& a, double dx, double dy) {
+  if (!istMessung(a.art) || a.punkte.empty()) return selbst(a);
+  const double fang = 0.6 * a.messSchriftgroesse();
+  const PdfPunkt zug{dx, dy};
+  std::optional<PdfPunkt> versatz;
+  if (a.art == AnmerkungsArt::messung && a.punkte.size() > 1) {
+    // Along and across the measured line, so that the label follows when the line is turned.
+    const Linienzug strecke = a.messStrecke();
+    const PdfPunkt von = strecke.front(), bis = strecke.back();
+    const double l = abstand(von, bis);
+    const PdfPunkt laengs = l == 0 ? PdfPunkt{1, 0} : (bis - von) * (1 / l);
+    const PdfPunkt weg = a.messLage().mitte - (von + bis) * 0.5 + zug;
+    const PdfPunkt neu{skalar(weg, laengs), skalar(weg, nachLinks(laengs))};
+    if (std::fabs(neu.y) >= fang || std::fabs(neu.x) >= 0.3 * a.messTextBreite()) versatz = neu;
+  } else {
+    const PdfPunkt neu = a.beschriftungVersatz.value_or(PdfPunkt()) + zug;
+    if (laenge(neu) >= fang) versatz = neu;
   }
-  return summe >= 0.05 && std::isfinite(summe) ? strichmuster : std::vector<double>();
+  return a.kopie([&](AnmerkungsDaten& k) { k.beschriftungVersatz = versatz; });
 }
 
-std::vector<Bogen> wolkenBoegenUm(const std::vector<PdfPunkt>& vieleck, double bogenLaenge) {
-  const size_t n = vieleck.size();
-  if (n < 3) return {};
-  double flaeche = 0, umfang = 0;
-  for (size_t i = 0; i < n; ++i) {
-    const PdfPunkt a = vieleck[i], b = vieleck[(i + 1) % n];
-    flaeche += a.x * b.y - b.x * a.y;
-    umfang += abstand(a, b);
+AnmerkungPtr eckeGezogen(const Anmerkung& a, int ecke, bool quadrat, bool verhaeltnis, double dx, double dy) {
+  if (a.punkte.empty()) return selbst(a);
+  const auto ecken = a.rahmenEcken();
+  const PdfPunkt fest = ecken[3 - ecke], gezogen = ecken[ecke];
+  const double sx = vorzeichen(gezogen.x - fest.x), sy = vorzeichen(gezogen.y - fest.y);
+  const PdfRechteck r = a.rahmen();
+  double w = std::max(KLEINSTER_RAHMEN, (gezogen.x + dx - fest.x) * sx);
+  double h = std::max(KLEINSTER_RAHMEN, (gezogen.y + dy - fest.y) * sy);
+  double f = 1;
+  const bool bild = behaeltVerhaeltnis(a.art);
+  if (quadrat && !bild) {
+    w = h = std::max(w, h);
+  } else if ((bild || verhaeltnis) && r.breite() > 0 && r.hoehe() > 0) {
+    f = std::max(w / r.breite(), h / r.hoehe());
+    w = r.breite() * f;
+    h = r.hoehe() * f;
   }
-  const double aussen = flaeche >= 0 ? 0.55 : -0.55;
-  const double laenge = std::max(bogenLaenge, umfang / HOECHSTENS_BOEGEN);
-  std::vector<Bogen> boegen;
-  for (size_t i = 0; i < n; ++i) {
-    const PdfPunkt a = vieleck[i], kante = vieleck[(i + 1) % n] - a;
-    const double h = ostrel::laenge(kante);
-    if (!(h >= 0.5) || !std::isfinite(h)) continue;
-    const int stuecke = anzahl(std::round(h / laenge), 1, 10'000);
-    const PdfPunkt schritt = kante * (1.0 / stuecke);
-    const PdfPunkt bauch = -aussen * nachLinks(schritt);
-    for (int k = 0; k < stuecke; ++k) {
-      const PdfPunkt von = a + k * schritt, bis = a + (k + 1) * schritt;
-      boegen.push_back({von, von + bauch, bis + bauch, bis});
-    }
-  }
-  return boegen;
+  const auto neu = PdfRechteck::ausPunkten(fest, {fest.x + w * sx, fest.y + h * sy}).ecken();
+  return a.kopie([&](AnmerkungsDaten& k) {
+    k.punkte = {neu[0], neu[1]};
+    if (k.art == AnmerkungsArt::unterschrift) k.breite *= f;
+  });
 }
 
-std::vector<PdfPunkt> Anmerkung::flaechenKontur() const {
-  if (punkte.empty()) return {};
-  switch (art) {
-    case AnmerkungsArt::rechteck: return eckenVon(rahmen());
-    case AnmerkungsArt::textkasten:
-    case AnmerkungsArt::legende: return eckenVon(kastenRechteck());
-    case AnmerkungsArt::vieleck: return punkte.size() > 2 ? punkte : std::vector<PdfPunkt>();
-    case AnmerkungsArt::ellipse: {
-      const PdfRechteck r = rahmen();
-      std::vector<PdfPunkt> aus;
-      for (int i = 0; i < 32; ++i) {
-        const double w = i * 2 * pi / 32;
-        aus.push_back(r.mitte() + PdfPunkt{r.breite() / 2 * std::cos(w), r.hoehe() / 2 * std::sin(w)});
-      }
-      return aus;
-    }
-    default: return {};
-  }
+AnmerkungPtr streckenEndeGezogen(const Anmerkung& a, int ende, PdfPunkt neu, bool einrasten) {
+  const bool linie =
+      a.art == AnmerkungsArt::linie || a.art == AnmerkungsArt::pfeil || a.art == AnmerkungsArt::messung;
+  if (!linie || a.punkte.size() != 2) return selbst(a);
+  const PdfPunkt anderes = a.punkte[ende == 0 ? 1 : 0];
+  if (einrasten) neu = winkelEingerastet(anderes, neu);
+  return a.mitPunkten(ende == 0 ? std::vector{neu, anderes} : std::vector{anderes, neu});
 }
 
-std::vector<Bogen> Anmerkung::randBoegen() const {
-  if (wolkig <= 0 || !wolkenfaehig()) return {};
-  return wolkenBoegenUm(flaechenKontur(), wolkenBogen(breite) * (wolkig >= 2 ? 1.8 : 1));
-}
-
-std::vector<Bogen> Anmerkung::wolkenBoegen() const {
-  return punkte.empty() ? std::vector<Bogen>() : wolkenBoegenUm(eckenVon(rahmen()), wolkenBogen(breite));
-}
-
-std::vector<PdfRechteck> Anmerkung::markierungsRechtecke() const {
-  std::vector<PdfRechteck> aus;
-  for (size_t i = 0; i + 1 < punkte.size(); i += 2) aus.push_back(PdfRechteck::ausPunkten(punkte[i], punkte[i + 1]));
-  return aus;
-}
-
-double Anmerkung::markierLinienDicke(const PdfRechteck& r) const {
-  return std::max(1.0, r.hoehe() / 14) * (hatLinienFaktor(art) ? linienFaktor : 1);
-}
-
-Linienzug Anmerkung::wellenLinie(const PdfRechteck& r) const {
-  const double hub = std::max(1.0, r.hoehe() / 12) + markierLinienDicke(r) / 2;
-  const int stuecke = anzahl(std::ceil(r.breite() / std::max(1.5, r.hoehe() / 8)), 2, 4000);
-  Linienzug aus;
-  for (int i = 0; i <= stuecke; ++i)
-    aus.push_back({r.links + i * r.breite() / stuecke, r.unten + (i % 2 ? 1.5 : 0.5) * hub});
-  return aus;
-}
-
-std::array<PdfPunkt, 3> Anmerkung::einfuegeZeichen() const {
-  const double a = std::max(8.0, 0.9 * schriftgroesse);
-  const PdfPunkt p = ersterPunkt();
-  return {{{p.x - a / 2, p.y - 0.4 * a}, {p.x, p.y + 0.45 * a}, {p.x + a / 2, p.y - 0.4 * a}}};
-}
-
-AnmerkungPtr Anmerkung::ersatzZeichen() const {
-  const std::vector<PdfRechteck> rechtecke = markierungsRechtecke();
-  if (rechtecke.empty()) return nullptr;
-  const PdfRechteck& r = rechtecke.back();
-  return neueAnmerkung({.art = AnmerkungsArt::einfuegen,
-                        .punkte = {{r.rechts, r.unten + 0.2 * r.hoehe()}},
-                        .farbe = farbe,
-                        .breite = breite,
-                        .text = text,
-                        .schriftgroesse = std::max(6.0, 0.8 * r.hoehe()),
-                        .autor = autor});
-}
-
-std::vector<Linienzug> Anmerkung::pdfStriche() const {
-  const PdfRechteck r = rahmen();
-  std::vector<Linienzug> aus = striche;
-  for (Linienzug& strich : aus)
-    for (PdfPunkt& p : strich) p = rahmenPunkt(r, drehung, p.x, p.y);
-  return aus;
-}
-
-PdfRechteck Anmerkung::umriss() const {
-  const double f = breite / 2 + 1;
-  PdfRechteck r = rahmen();
-  const auto mit = [&](const std::vector<Linienzug>& linien) {
-    for (const Linienzug& linie : linien) r = r.vereint(linie);
-  };
-  const auto mitEnden = [&] {
-    for (const Figur& figur : linienendenFormen()) r = r.vereint(figur.punkte);
-  };
-  const auto mitBeschriftung = [&] {
-    const MessBeschriftung lage = messLage();
-    r = r.vereint(lage.rechteck()).vereint(lage.bezugslinie);
-  };
-
-  if (const std::vector<Bogen> boegen = randBoegen(); !boegen.empty()) {
-    r = PdfRechteck::ausPunkten({});
-    for (const Bogen& bogen : boegen)
-      for (const PdfPunkt& p : bogen) r = r.vereint(p);
-    mit(legendenPfeil());
-    return r.erweitert(f);
-  }
-
-  switch (art) {
-    case AnmerkungsArt::hervorheben: return hatBereichsRand() ? r.erweitert(breite / 2 + 0.5) : r;
-    case AnmerkungsArt::bild:
-    case AnmerkungsArt::stempel: return r;
-    case AnmerkungsArt::unterstreichen:
-    case AnmerkungsArt::durchstreichen: {
-      if (!gewellt && !(linienFaktor > 1)) return r;
-      const std::vector<PdfRechteck> rechtecke = markierungsRechtecke();
-      double dicke = rechtecke.empty() ? 1 : 0;
-      for (const PdfRechteck& zeile : rechtecke) dicke = std::max(dicke, markierLinienDicke(zeile));
-      return r.erweitert(dicke);
-    }
-    case AnmerkungsArt::text: return textRechteck();
-    case AnmerkungsArt::messung:
-      r = r.vereint(messStrecke());
-      mit(messEnden());
-      mitBeschriftung();
-      return r.erweitert(f);
-    case AnmerkungsArt::unterschrift: return r.erweitert(f);
-    case AnmerkungsArt::flaeche:
-    case AnmerkungsArt::umfang:
-    case AnmerkungsArt::winkel:
-    case AnmerkungsArt::polylinie:
-    case AnmerkungsArt::vieleck:
-    case AnmerkungsArt::streckenzug:
-      mitEnden();
-      r = r.vereint(winkelBogen());
-      if (!messText().empty()) mitBeschriftung();
-      return r.erweitert(f);
-    case AnmerkungsArt::zaehlen: mitBeschriftung(); return r.erweitert(std::max(6.0, 3 * breite) + f);
-    case AnmerkungsArt::wolke: return r.erweitert(wolkenBogen(breite) * 0.45 + f);
-    case AnmerkungsArt::textkasten:
-    case AnmerkungsArt::legende:
-      r = kastenRechteck();
-      mit(legendenPfeil());
-      return r.erweitert(f);
-    case AnmerkungsArt::einfuegen: {
-      const auto [links, spitze, rechts] = einfuegeZeichen();
-      return PdfRechteck{links.x, links.y, rechts.x, spitze.y}.erweitert(1);
-    }
-    case AnmerkungsArt::ersetzen: return r.erweitert(1);
-    case AnmerkungsArt::notiz:
-    case AnmerkungsArt::anhang:
-    case AnmerkungsArt::ton: {
-      const PdfPunkt p = ersterPunkt();
-      return {p.x, p.y - 20, p.x + 20, p.y};
-    }
-    default: mitEnden(); return r.erweitert(f);
-  }
+AnmerkungPtr eckpunktGezogen(const Anmerkung& a, int punkt, PdfPunkt neu, bool einrasten) {
+  if (punkt < 0 || punkt >= static_cast<int>(a.punkte.size())) return selbst(a);
+  if (einrasten && a.punkte.size() > 1) neu = winkelEingerastet(vorgaenger(a, punkt), neu);
+  std::vector<PdfPunkt> punkte = a.punkte;
+  punkte[punkt] = neu;
+  if (punkt == 0 && endenVerbunden(a)) punkte.back() = neu;
+  return a.mitPunkten(std::move(punkte));
 }
 
 }  // namespace ostrel
