@@ -57,16 +57,18 @@ class Arbeitsbereich : public Melder {
   Tab aktiverTab() const;              // none when no document is open
   int indexVon(const Tab& tab) const;  // -1 when it is not open
   bool wach(const Tab& tab) const;
-  const EditorAktionen* aktiveAktionen() const;
+  const EditorAktionen* aktionenVon(const Tab& tab) const;
+  const EditorAktionen* aktiveAktionen() const;  // none while the start page is shown
   std::vector<std::string> sitzungsPfade() const;
   bool ungespeichert() const;
-  std::vector<Tab> ungespeicherte() const;
+  static std::vector<Tab> ungespeicherte(const std::vector<Tab>& tabs);
   // Runs the editors' save actions one after another; true when none of these documents is unsaved afterwards.
   Aufgabe<bool> alleSpeichern(std::vector<Tab> tabs);
   // Lets these editors take over what is still being typed.
   Aufgabe<> eingabenUebernehmen(std::vector<Tab> tabs);
 
  private:
+  void eingabeAbschliessen();
   void benutzt();
   void sitzungSpeichern();
   int _naechsteId = 0;

@@ -1,0 +1,215 @@
+#include "app/arbeitsbereich.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/einstellungen.h"
+#include "data/plattform/protokoll.h"
+#include "grund/datei.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t GESCHLOSSENE = 20;
+
+// Decimal with a sign, or hexadecimal after "0x"; 3 for anything else.
+int wachGrenzeLesen() {
+  const char* wert = std::getenv("OSTREL_WACH");
+  const std::string text = getrimmt(wert ? wert : "");
+  const bool hex = text.find("0x") != std::string::npos || text.find("0X") != std::string::npos;
+  char* ende = nullptr;
+  const long zahl = std::strtol(text.c_str(), &ende, hex ? 16 : 10);
+  return text.empty() || *ende ? 3 : static_cast<int>(std::clamp(zahl, -1L, 1000000L));
+}
+
+}  // namespace
+
+std::function<Aufgabe<>()> Arbeitsbereich::seite;
+
+Arbeitsbereich& Arbeitsbereich::instanz() {
+  static auto* arbeitsbereich = new Arbeitsbereich;
+  return *arbeitsbereich;
+}
+
+int Arbeitsbereich::wachGrenze() {
+  static const int grenze = wachGrenzeLesen();
+  return grenze;
+}
+
+Aufgabe<> Arbeitsbereich::zeigen(GeladenesDokument geladen) {
+  if (!seite) throw ZustandFehler("Arbeitsbereich.seite ist nicht gesetzt (main)");
+  Arbeitsbereich& a = instanz();
+  a.hinzufuegen(std::move(geladen));
+  if (a.seiteOffen) co_return;
+  a.seiteOffen = true;  // the page itself starts only with the next frame
+  co_await seite();
+}
+
+void Arbeitsbereich::hinzufuegen(GeladenesDokument geladen) {
+  eingabeAbschliessen();
+  dokumente.push_back(std::make_shared<const OffenesDokument>(
+      OffenesDokument{_naechsteId++, std::move(geladen.bearbeitung), std::move(geladen.ansicht)}));
+  aktiv = static_cast<int>(dokumente.size()) - 1;
+  startSichtbar = false;
+  benutzt();
+  sitzungSpeichern();
+  melden();
+  speicherProtokoll("Tab geöffnet (" + std::to_string(dokumente.size()) + " offen)");
+}
+
+void Arbeitsbereich::waehlen(int index) {
+  if (dokumente.empty()) return;
+  eingabeAbschliessen();
+  aktiv = std::clamp(index, 0, static_cast<int>(dokumente.size()) - 1);
+  startSichtbar = false;
+  benutzt();
+  melden();
+  speicherProtokoll("Tab gewechselt");
+}
+
+void Arbeitsbereich::verschieben(int von, int nach) {
+  const int anzahl = static_cast<int>(dokumente.size());
+  if (von < 0 || von >= anzahl) return;
+  nach = std::clamp(nach, 0, anzahl - 1);
+  if (von == nach) return;
+  const Tab gezeigt = aktiverTab();
+  const Tab bewegt = dokumente[static_cast<size_t>(von)];
+  dokumente.erase(dokumente.begin() + von);
+  dokumente.insert(dokumente.begin() + nach, bewegt);
+  aktiv = indexVon(gezeigt);
+  sitzungSpeichern();
+  melden();
+}
+
+void Arbeitsbereich::entfernen(Tab tab) {
+  const int i = indexVon(tab);
+  if (i < 0) return;
+  if (const auto& pfad = tab->bearbeitung->pfad) {
+    std::erase(geschlossenePfade, *pfad);
+    geschlossenePfade.push_back(*pfad);
+    if (geschlossenePfade.size() > GESCHLOSSENE) geschlossenePfade.erase(geschlossenePfade.begin());
+  }
+  dokumente.erase(dokumente.begin() + i);
+  if (aktiv >= i && aktiv > 0) --aktiv;
+  benutzt();
+  sitzungSpeichern();
+  melden();
+  speicherProtokoll("Tab geschlossen (" + std::to_string(dokumente.size()) + " offen)");
+}
+
+void Arbeitsbereich::pfadGeaendert(Tab tab, std::string pfad) {
+  tab->bearbeitung->name = DateiAktionen::dateiname(pfad);
+  tab->bearbeitung->pfad = std::move(pfad);
+  sitzungSpeichern();
+  melden();
+}
+
+void Arbeitsbereich::startZeigen(bool ja) {
+  if (ja) eingabeAbschliessen();
+  startSichtbar = ja;
+  melden();
+}
+
+void Arbeitsbereich::geaendert() {
+  // An editor that closes with the whole page may still report a change: the session keeps its tabs.
+  if (!dokumente.empty()) sitzungSpeichern();
+  melden();
+}
+
+void Arbeitsbereich::speicherMangel() {
+  const Tab tab = aktiverTab();
+  if (!tab) return;
+  zuletztBenutzt = {tab->id};
+  speicherProtokoll("Speichermangel gemeldet, Hintergrund-Tabs schlafen");
+  melden();
+}
+
+void Arbeitsbereich::seiteGeschlossen() {
+  seiteOffen = false;
+  dokumente.clear();
+  zuletztBenutzt.clear();
+  aktiv = 0;
+  startSichtbar = false;
+  melden();
+}
+
+Tab Arbeitsbereich::aktiverTab() const {
+  if (dokumente.empty()) return nullptr;
+  return dokumente[std::clamp<size_t>(static_cast<size_t>(std::max(aktiv, 0)), 0, dokumente.size() - 1)];
+}
+
+int Arbeitsbereich::indexVon(const Tab& tab) const {
+  const auto it = std::find(dokumente.begin(), dokumente.end(), tab);
+  return it == dokumente.end() ? -1 : static_cast<int>(it - dokumente.begin());
+}
+
+bool Arbeitsbereich::wach(const Tab& tab) const {
+  const auto it = std::find(zuletztBenutzt.begin(), zuletztBenutzt.end(), tab->id);
+  return it != zuletztBenutzt.end() && zuletztBenutzt.end() - it <= wachGrenze();
+}
+
+const EditorAktionen* Arbeitsbereich::aktionenVon(const Tab& tab) const {
+  const auto it = tab ? aktionen.find(tab->id) : aktionen.end();
+  return it == aktionen.end() ? nullptr : &it->second;
+}
+
+const EditorAktionen* Arbeitsbereich::aktiveAktionen() const {
+  return startSichtbar ? nullptr : aktionenVon(aktiverTab());
+}
+
+std::vector<std::string> Arbeitsbereich::sitzungsPfade() const {
+  std::vector<std::string> pfade;
+  for (const Tab& tab : dokumente)
+    if (tab->bearbeitung->pfad) pfade.push_back(*tab->bearbeitung->pfad);
+  return pfade;
+}
+
+bool Arbeitsbereich::ungespeichert() const { return !ungespeicherte(dokumente).empty(); }
+
+std::vector<Tab> Arbeitsbereich::ungespeicherte(const std::vector<Tab>& tabs) {
+  std::vector<Tab> liste;
+  for (const Tab& tab : tabs)
+    if (tab->bearbeitung->ungespeichert()) liste.push_back(tab);
+  return liste;
+}
+
+Aufgabe<bool> Arbeitsbereich::alleSpeichern(std::vector<Tab> tabs) {
+  for (const Tab& tab : tabs)
+    if (const EditorAktionen* a = aktionenVon(tab); a && a->speichern) {
+      const auto speichern = a->speichern;  // the editor may go while it saves
+      co_await speichern();
+    }
+  co_await SpeicherVorgaenge::abwarten();
+  co_return ungespeicherte(tabs).empty();
+}
+
+Aufgabe<> Arbeitsbereich::eingabenUebernehmen(std::vector<Tab> tabs) {
+  for (const Tab& tab : tabs)
+    if (const EditorAktionen* a = aktionenVon(tab); a && a->eingabeUebernehmen) {
+      const auto uebernehmen = a->eingabeUebernehmen;
+      co_await uebernehmen();
+    }
+}
+
+// The tab that is shown now will be hidden, and perhaps put to sleep.
+void Arbeitsbereich::eingabeAbschliessen() {
+  if (const Tab tab = aktiverTab()) starten(eingabenUebernehmen({tab}));
+}
+
+void Arbeitsbereich::benutzt() {
+  const Tab tab = aktiverTab();
+  if (tab) {
+    std::erase(zuletztBenutzt, tab->id);
+    zuletztBenutzt.push_back(tab->id);
+  }
+  std::erase_if(zuletztBenutzt, [this](int id) {
+    return std::none_of(dokumente.begin(), dokumente.end(), [id](const Tab& t) { return t->id == id; });
+  });
+}
+
+void Arbeitsbereich::sitzungSpeichern() { Einstellungen::instanz().sitzungMerken(sitzungsPfade()); }
+
+}  // namespace ostrel
