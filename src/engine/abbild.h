@@ -1,6 +1,7 @@
 // File images: large documents stay out of the heap. Their bytes lie in a nameless private file that is mapped into
 // memory, so that whatever happens to the original cannot reach an open document, and the system can drop clean pages.
 #pragma once
+#include <functional>
 #include <string>
 
 #include "grund/aufgabe.h"
@@ -16,6 +17,8 @@ struct DateiAbbild {
   // Moves large bytes out of the heap; small ones, and whatever cannot be moved, come back as they are.
   static Aufgabe<Bytes> auslagern(Bytes daten);
   static bool istAbbild(const Bytes& daten);
+
+  static inline std::function<void(const std::string& zeile)> protokoll;  // takes diagnostic lines, when set
 };
 
 }  // namespace ostrel

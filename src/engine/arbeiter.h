@@ -18,12 +18,19 @@ class BackgroundWorker {
   template <class F>
   static auto compute(F f, BackgroundWorkerPriority prioritaet = BackgroundWorkerPriority::normal)
       -> Aufgabe<std::invoke_result_t<F&>> {
-    return auswaerts(std::move(f),
-                     [prioritaet](std::function<void()> arbeit) { einreihen(prioritaet, std::move(arbeit)); });
+    return auswaerts(
+        [f = std::move(f)]() mutable {
+          pdfiumBereiten();
+          return f();
+        },
+        [prioritaet](std::function<void()> arbeit) { einreihen(prioritaet, std::move(arbeit)); });
   }
 
   // Runs f there some time, without an answer; it must not throw. From any thread.
   static void einreihen(BackgroundWorkerPriority prioritaet, std::function<void()> f);
+
+ private:
+  static void pdfiumBereiten();
 };
 
 }  // namespace ostrel

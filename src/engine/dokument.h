@@ -37,7 +37,7 @@ struct PdfDocumentPageStatusChangedEvent {
 using PdfDocumentEvent =
     std::variant<PdfDocumentLoadCompleteEvent, PdfDocumentMissingFontsEvent, PdfDocumentPageStatusChangedEvent>;
 
-// What PDFium has open for one document. Closes itself on the worker when the last holder lets go.
+// What PDFium has open for one document: made and destroyed on the worker (the last holder may let go anywhere).
 struct NativeDocument {
   FPDF_DOCUMENT document = nullptr;
   FPDF_FORMHANDLE form = nullptr;
@@ -45,20 +45,27 @@ struct NativeDocument {
   Bytes data;                                            // PDFium reads from it as long as the document is open
   std::vector<std::shared_ptr<NativeDocument>> sources;  // pages were imported from them: they must close later
 
+  static std::shared_ptr<NativeDocument> make(FPDF_DOCUMENT document, Bytes data, bool withForm);
   NativeDocument() = default;
   NativeDocument(const NativeDocument&) = delete;
   ~NativeDocument();
 };
 
-// Keeps a document open while a job uses its handles. Let go of it on the user-interface thread (jobs given to
-// `BackgroundWorker::compute` do).
+// Keeps a document open while a job uses its handles. Jobs given to `BackgroundWorker::compute` let go of it in time.
 struct PdfDocumentUse {
   std::shared_ptr<NativeDocument> native;
   Signal<int> ended;
   FPDF_DOCUMENT document() const { return native->document; }
   FPDF_FORMHANDLE form() const { return native->form; }
+
+  explicit PdfDocumentUse(std::shared_ptr<NativeDocument> n) : native(std::move(n)) {}
+  PdfDocumentUse(const PdfDocumentUse&) = delete;
   ~PdfDocumentUse();
 };
+
+struct Seitenmass;
+struct Messung;
+struct Messauftrag;
 
 class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
  public:
@@ -79,7 +86,7 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   const std::optional<std::set<int>>& seitenMitAnnots() const { return _seitenMitAnnots; }
 
   bool isDisposed() const { return !_offen; }
-  Aufgabe<> dispose();
+  Aufgabe<> dispose();  // begins at once; the answer waits until everything is closed
 
   // Events go to `f` in turns of their own, first the two latest that were sent before. Ends when the answer is
   // dropped.
@@ -113,39 +120,38 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
 
  private:
   friend class PdfPagePdfium;
-  struct Seitenmass;
-  struct Messung;
-  struct Messauftrag;
+  struct Hoerer {
+    std::function<void(const PdfDocumentEvent&)> f;
+    static void melden(std::weak_ptr<Hoerer> hoerer, PdfDocumentEvent ereignis);
+  };
 
-  PdfDocument() = default;
-  static Aufgabe<std::shared_ptr<PdfDocument>> fromNative(std::shared_ptr<NativeDocument> nativ, std::string kennwort,
-                                                          bool wiederOeffnen, bool useProgressiveLoading);
+  explicit PdfDocument(std::shared_ptr<NativeDocument> nativ)
+      : _offen(std::make_shared<PdfDocumentUse>(std::move(nativ))) {}
+  static Aufgabe<std::shared_ptr<PdfDocument>> fertigstellen(std::shared_ptr<PdfDocument> dokument, bool nurErsteSeite);
+
   Aufgabe<Messung> messen(Messauftrag auftrag);
-  Aufgabe<std::vector<PdfPagePtr>> alleMessen();
-  PdfPagePtr gemesseneSeite(const Seitenmass& mass, const std::vector<PdfPagePtr>& nachbarn) const;
-  void auffuellen(std::vector<PdfPagePtr>& seiten, int anzahl) const;
-  void ladenFertig();
-  Aufgabe<> fehlendeSchriftenMelden();
+  Aufgabe<> alleSeitenMessen();
+  PdfPagePtr gemesseneSeite(const Seitenmass& mass, const std::vector<PdfPagePtr>& liste) const;
+  std::vector<PdfPagePtr> mitPlatzhaltern(std::vector<PdfPagePtr> seiten, int anzahl) const;
+  std::vector<int> ungemessene(int startPageNumber) const;
+  void allesGemessen();
   void senden(PdfDocumentEvent ereignis);
 
   std::shared_ptr<const PdfDocumentUse> _offen;  // empty once disposal has begun
   Signal<int> _geschlossen;
   std::vector<PdfPagePtr> _pages;
+  int _bekannteSeiten = 0;  // pages of the native document that the list was made for
   std::optional<PdfPermissions> _permissions;
   std::optional<std::set<int>> _seitenMitAnnots;
-  bool _ladenGemeldet = false;
-
-  struct Hoerer;
+  bool _fertigGemeldet = false;
   std::vector<std::weak_ptr<Hoerer>> _hoerer;
-  std::vector<PdfDocumentEvent> _letzte;
+  std::vector<PdfDocumentEvent> _letzteEreignisse;
 
-  // Large documents are measured on a second handle that is dropped from time to time: what PDFium read for a page
+  // Large documents are measured on a second handle that is dropped from time to time: what PDFium has read for a page
   // stays in memory as long as its document is open.
-  std::optional<std::string> _kennwort;
-  bool _wiederOeffnen = false;
+  std::function<std::shared_ptr<NativeDocument>()> _messOeffner;  // for the worker; none for new documents
   std::shared_ptr<NativeDocument> _messDokument;
   int _messSeiten = 0;
-  int _seitenGesamt = 0;
   Sperre _messSperre;
 };
 

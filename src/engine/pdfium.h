@@ -210,7 +210,7 @@ enum : int {  // render flags
 enum : unsigned long {  // save flags
   FPDF_INCREMENTAL = 1,
   FPDF_NO_INCREMENTAL = 2,
-  FPDF_REMOVE_SECURITY = 4,
+  FPDF_REMOVE_SECURITY = 3,  // the value that old and new builds of PDFium understand; stands alone
   FPDF_SUBSET_NEW_FONTS = 8  // only the used glyphs of newly loaded fonts
 };
 enum : unsigned long {

@@ -49,6 +49,7 @@ struct PdfPageText : std::enable_shared_from_this<PdfPageText> {
 
   std::vector<PdfPageTextRange> allMatches(std::u16string_view text, bool caseInsensitive) const;
   std::vector<PdfPageTextRange> allMatches(const Muster& pattern) const;
+  bool operator==(const PdfPageText& a) const;
 };
 
 // The part of a fragment that a range covers, counted from the fragment's start.
@@ -65,7 +66,7 @@ struct PdfPageTextRange {
   std::u16string_view text() const;
   PdfRect bounds() const;
   std::vector<PdfTextFragmentBoundingRect> enumerateFragmentBoundingRects() const;
-  bool operator==(const PdfPageTextRange&) const = default;
+  bool operator==(const PdfPageTextRange& a) const;
 };
 
 // Puts the raw text into reading order.

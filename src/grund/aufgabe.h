@@ -23,7 +23,7 @@ namespace innen {
 struct VersprechenBasis {
   std::coroutine_handle<> weiter;
   std::exception_ptr fehler;
-  std::shared_ptr<void> halter;  // the object whose member the coroutine is, when it is held by shared_ptr
+  std::shared_ptr<const void> halter;  // the object whose member the coroutine is, when it is held by shared_ptr
 
   VersprechenBasis() = default;
   template <class Z, class... A>

@@ -1,0 +1,145 @@
+#include "engine/abbild.h"
+
+#include <fcntl.h>
+#include <glib.h>
+#include <linux/fs.h>
+#include <sys/ioctl.h>
+#include <sys/mman.h>
+#include <sys/sendfile.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+
+#include "grund/datei.h"
+#include "grund/zahl.h"
+
+namespace ostrel {
+namespace {
+
+struct Ausblenden {
+  size_t laenge;
+  void operator()(const void* adresse) const { munmap(const_cast<void*>(adresse), laenge); }
+};
+
+[[noreturn]] void gescheitert(const char* was) {
+  throw std::runtime_error(std::string(was) + ": " + std::strerror(errno));
+}
+
+class Datei {
+ public:
+  explicit Datei(int fd) : fd(fd) {}
+  Datei(Datei&& a) noexcept : fd(std::exchange(a.fd, -1)) {}
+  ~Datei() {
+    if (fd >= 0) close(fd);
+  }
+  int fd;
+};
+
+// Private and without a name: nobody else can open it, and nothing is left behind however the program ends.
+Datei namenlos(const std::string& ordner) {
+  Datei datei(open(ordner.c_str(), O_TMPFILE | O_RDWR | O_EXCL | O_CLOEXEC, 0600));
+  if (datei.fd >= 0) return datei;
+  std::string name = ordner + "/ostrel_XXXXXX";  // file systems that know only named files
+  datei.fd = mkostemp(name.data(), O_CLOEXEC);
+  if (datei.fd < 0) gescheitert("mkostemp");
+  unlink(name.c_str());
+  return datei;
+}
+
+Bytes eingeblendet(const Datei& datei, size_t laenge) {
+  void* adresse = mmap(nullptr, laenge, PROT_READ, MAP_PRIVATE, datei.fd, 0);
+  if (adresse == MAP_FAILED) gescheitert("mmap");
+  return Bytes(std::shared_ptr<const void>(adresse, Ausblenden{laenge}), adresse, laenge);
+}
+
+// On file systems that can, the image shares the original's blocks and nothing is copied at all.
+std::optional<Bytes> geklont(const Datei& quelle, const std::string& pfad, size_t laenge) {
+  const size_t strich = pfad.rfind('/');
+  const std::string ordner = strich == std::string::npos ? "." : pfad.substr(0, strich + 1);
+  const Datei klon(open(ordner.c_str(), O_TMPFILE | O_RDWR | O_EXCL | O_CLOEXEC, 0600));
+  if (klon.fd < 0 || ioctl(klon.fd, FICLONE, quelle.fd) != 0) return std::nullopt;
+  return eingeblendet(klon, laenge);
+}
+
+Bytes abbildVon(const Datei& quelle, const std::string& pfad, size_t laenge) {
+  if (auto klon = geklont(quelle, pfad, laenge)) return *klon;
+  const Datei ziel = namenlos(g_get_tmp_dir());
+  for (size_t fertig = 0; fertig < laenge;) {
+    const ssize_t n = sendfile(ziel.fd, quelle.fd, nullptr, laenge - fertig);
+    if (n < 0 && errno == EINTR) continue;
+    if (n < 0) gescheitert("sendfile");
+    if (n == 0) throw std::runtime_error("die Datei wurde kürzer");
+    fertig += static_cast<size_t>(n);
+  }
+  return eingeblendet(ziel, laenge);
+}
+
+Bytes abbildVon(const Bytes& daten) {
+  const Datei ziel = namenlos(g_get_tmp_dir());
+  for (size_t fertig = 0; fertig < daten.size();) {
+    const ssize_t n = write(ziel.fd, daten.data() + fertig, std::min<size_t>(daten.size() - fertig, 1 << 30));
+    if (n < 0 && errno == EINTR) continue;
+    if (n < 0) gescheitert("write");
+    fertig += static_cast<size_t>(n);
+  }
+  return eingeblendet(ziel, daten.size());
+}
+
+void melden(const std::string& zeile) {
+  Schleife::instanz().spaeter([zeile] {
+    if (DateiAbbild::protokoll) DateiAbbild::protokoll("Ostrel: " + zeile);
+  });
+}
+
+void gelungenMelden(const Bytes& abbild) {
+  melden(std::to_string(abbild.size() >> 20) + " MB als Dateiabbild eingeblendet");
+}
+
+}  // namespace
+
+size_t DateiAbbild::abGroesse() {
+  static const size_t groesse = [] {
+    const char* wert = std::getenv("OSTREL_ABBILD_AB");
+    return static_cast<size_t>(std::max(0ll, ganzLesen(wert ? wert : "").value_or(8 << 20)));
+  }();
+  return groesse;
+}
+
+Aufgabe<Bytes> DateiAbbild::lesen(std::string pfad) {
+  return imHintergrund([pfad = std::move(pfad)] {
+    const Datei quelle(open(pfad.c_str(), O_RDONLY | O_CLOEXEC));
+    struct stat st;
+    if (quelle.fd >= 0 && fstat(quelle.fd, &st) == 0 && S_ISREG(st.st_mode) && st.st_size > 0 &&
+        static_cast<size_t>(st.st_size) >= abGroesse()) {
+      try {
+        const Bytes abbild = abbildVon(quelle, pfad, static_cast<size_t>(st.st_size));
+        gelungenMelden(abbild);
+        return abbild;
+      } catch (const std::exception& e) {
+        melden("Abbild von " + pfad + " nicht möglich (" + e.what() + ")");
+      }
+    }
+    return dateiLesen(pfad);
+  });
+}
+
+Aufgabe<Bytes> DateiAbbild::auslagern(Bytes daten) {
+  if (daten.empty() || daten.size() < abGroesse() || istAbbild(daten)) co_return daten;
+  co_return co_await imHintergrund([daten] {
+    try {
+      const Bytes abbild = abbildVon(daten);
+      gelungenMelden(abbild);
+      return abbild;
+    } catch (const std::exception& e) {
+      melden(std::string("Auslagern nicht möglich (") + e.what() + "), bleibt im Speicher");
+      return daten;
+    }
+  });
+}
+
+bool DateiAbbild::istAbbild(const Bytes& daten) { return std::get_deleter<Ausblenden>(daten.halter()) != nullptr; }
+
+}  // namespace ostrel

@@ -1,0 +1,151 @@
+// The page list of a document and what makes the native document match it. New files are built this way: an empty
+// document takes a list of pages of open ones, assembles, and is written.
+#include <algorithm>
+#include <unordered_map>
+
+#include "engine/dokument.h"
+#include "engine/griffe.h"
+#include "engine/seite_pdfium.h"
+
+namespace ostrel {
+namespace {
+
+// What stands at one place of the list.
+struct Platz {
+  std::shared_ptr<const PdfDocumentUse> quelle;  // of a page of another document
+  int index = 0;
+  std::optional<int> drehung;  // quarter turns to set
+};
+
+void pruefen(int gelungen, const char* was) {
+  if (!gelungen) throw ZustandFehler(std::string("PDFium: ") + was);
+}
+
+// From `ab` on, pages of one source are imported together, so that they share their fonts and pictures as before. A
+// page that comes twice starts anew: its copies must not share their annotations.
+std::vector<int> reiheAusEinerQuelle(const std::vector<Platz>& plaetze, size_t ab) {
+  std::vector<int> indizes;
+  for (size_t i = ab; i < plaetze.size() && plaetze[i].quelle == plaetze[ab].quelle; ++i) {
+    if (std::find(indizes.begin(), indizes.end(), plaetze[i].index) != indizes.end()) break;
+    indizes.push_back(plaetze[i].index);
+  }
+  return indizes;
+}
+
+void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetze) {
+  const FPDF_DOCUMENT d = ziel.document();
+  int anzahl = FPDF_GetPageCount(d);
+  for (int i = bekannt; i < anzahl; ++i) plaetze.push_back({nullptr, i, std::nullopt});  // the list does not know them
+
+  std::vector<int> stand;  // which former page stands where now; −1 for others
+  for (int i = 0; i < anzahl; ++i) stand.push_back(i);
+  std::vector<bool> bleibt(anzahl);
+  for (const Platz& p : plaetze)
+    if (!p.quelle) bleibt.at(p.index) = true;
+  for (int i = anzahl - 1; i >= 0; --i) {
+    if (bleibt[i]) continue;
+    FPDFPage_Delete(d, i);
+    stand.erase(stand.begin() + i);
+  }
+
+  for (size_t ort = 0; ort < plaetze.size();) {
+    const Platz& p = plaetze[ort];
+    const int an = static_cast<int>(ort);
+    if (p.quelle) {
+      const std::vector<int> indizes = reiheAusEinerQuelle(plaetze, ort);
+      pruefen(FPDF_ImportPagesByIndex(d, p.quelle->document(), indizes.data(), indizes.size(), an), "import failed");
+      auto& quellen = ziel.native->sources;
+      if (std::find(quellen.begin(), quellen.end(), p.quelle->native) == quellen.end())
+        quellen.push_back(p.quelle->native);
+      stand.insert(stand.begin() + an, indizes.size(), -1);
+      ort += indizes.size();
+      continue;
+    }
+    const auto noch = std::find(stand.begin() + an, stand.end(), p.index);
+    if (noch == stand.end()) {  // placed before: a copy
+      const int von = static_cast<int>(std::find(stand.begin(), stand.end(), p.index) - stand.begin());
+      pruefen(FPDF_ImportPagesByIndex(d, d, &von, 1, an), "copying a page failed");
+      stand.insert(stand.begin() + an, -1);
+    } else if (const int von = static_cast<int>(noch - stand.begin()); von != an) {
+      pruefen(FPDF_MovePages(d, &von, 1, an), "moving a page failed");
+      std::rotate(stand.begin() + an, noch, noch + 1);
+    }
+    ++ort;
+  }
+  pruefen(FPDF_GetPageCount(d) == static_cast<int>(plaetze.size()), "pages were lost");
+
+  for (size_t i = 0; i < plaetze.size(); ++i) {
+    if (!plaetze[i].drehung) continue;
+    const SeitenGriff seite(FPDF_LoadPage(d, static_cast<int>(i)));
+    pruefen(seite != nullptr, "a page cannot be turned");
+    FPDFPage_SetRotation(seite.get(), *plaetze[i].drehung);
+    pruefen(FPDFPage_GetRotation(seite.get()) == *plaetze[i].drehung, "a page cannot be turned");
+  }
+}
+
+PdfPagePtr umnummeriert(PdfPagePtr seite, int nummer) {
+  if (seite->pageNumber() == nummer) return seite;
+  while (const auto alt = std::dynamic_pointer_cast<const PdfPageRenumbered>(seite)) seite = alt->basePage;
+  return std::make_shared<PdfPageRenumbered>(seite, nummer);
+}
+
+}  // namespace
+
+void PdfDocument::setPages(std::vector<PdfPagePtr> newPages) {
+  std::unordered_map<const PdfPage*, int> alteNummern;
+  for (size_t i = 0; i < _pages.size(); ++i) alteNummern.emplace(_pages[i].get(), static_cast<int>(i) + 1);
+
+  PdfDocumentPageStatusChangedEvent ereignis;
+  for (size_t i = 0; i < newPages.size(); ++i) {
+    if (i < _pages.size() && newPages[i] == _pages[i]) continue;
+    if (!unwrap<PdfPagePdfium>(newPages[i]))
+      throw std::invalid_argument("Unsupported PdfPage instances found at [" + std::to_string(i) + "]");
+    const int nummer = static_cast<int>(i) + 1;
+    const auto alt = alteNummern.find(newPages[i].get());
+    newPages[i] = umnummeriert(newPages[i], nummer);
+    ereignis.changes[nummer] = {newPages[i], alt == alteNummern.end() ? std::nullopt : std::optional(alt->second)};
+  }
+  const bool gleich = ereignis.changes.empty() && newPages.size() == _pages.size();
+  _pages = std::move(newPages);
+  if (isDisposed() || gleich) return;
+  _fertigGemeldet = false;
+  senden(std::move(ereignis));
+}
+
+Aufgabe<bool> PdfDocument::assemble() {
+  const auto ziel = use();
+  std::unordered_map<const PdfDocument*, std::shared_ptr<const PdfDocumentUse>> quellen;
+  std::vector<Platz> plaetze;
+  bool geaendert = static_cast<int>(_pages.size()) < _bekannteSeiten;
+  for (size_t i = 0; i < _pages.size(); ++i) {
+    const auto basis = unwrap<PdfPagePdfium>(_pages[i]);
+    const auto dokument = basis->document();
+    if (!dokument) throw ZustandFehler("Document is already disposed.");
+    Platz p{.index = basis->pageNumber() - 1};
+    if (dokument.get() != this) {
+      auto& quelle = quellen[dokument.get()];
+      if (!quelle) quelle = dokument->use();
+      p.quelle = quelle;
+    }
+    if (_pages[i]->rotation() != basis->rotation()) p.drehung = static_cast<int>(_pages[i]->rotation());
+    geaendert = geaendert || p.quelle || p.drehung || p.index != static_cast<int>(i);
+    plaetze.push_back(std::move(p));
+  }
+  if (!geaendert) co_return false;
+
+  co_await BackgroundWorker::compute(
+      [ziel, bekannt = _bekannteSeiten, plaetze = std::move(plaetze)] { anordnen(*ziel, bekannt, plaetze); });
+  co_await alleSeitenMessen();
+  allesGemessen();
+  co_return true;
+}
+
+Aufgabe<Bytes> PdfDocument::encodePdf(bool removeSecurity) {
+  const auto nutzung = use();
+  co_await assemble();
+  co_return co_await BackgroundWorker::compute([nutzung, removeSecurity] {
+    return dokumentBytes(nutzung->document(), removeSecurity ? FPDF_REMOVE_SECURITY : FPDF_NO_INCREMENTAL);
+  });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,131 @@
+#include "engine/dokument.h"
+
+#include "engine/griffe.h"
+#include "engine/schriften.h"
+#include "engine/seite_pdfium.h"
+#include "engine/seitenmass.h"
+
+namespace ostrel {
+
+std::shared_ptr<NativeDocument> NativeDocument::make(FPDF_DOCUMENT document, Bytes data, bool withForm) {
+  std::shared_ptr<NativeDocument> nativ(new NativeDocument, [](NativeDocument* n) {
+    BackgroundWorker::einreihen(BackgroundWorkerPriority::high, [n] { delete n; });
+  });
+  nativ->document = document;
+  nativ->data = std::move(data);
+  if (withForm) nativ->form = FPDFDOC_InitFormFillEnvironment(document, &nativ->formInfo);
+  return nativ;
+}
+
+NativeDocument::~NativeDocument() {
+  gehalteneSeitenFreigeben(document);
+  if (form) FPDFDOC_ExitFormFillEnvironment(form);
+  FPDF_CloseDocument(document);
+}
+
+PdfDocumentUse::~PdfDocumentUse() {
+  native.reset();  // its closing is queued before anybody hears of the end
+  Schleife::instanz().spaeter([ende = ended] { ende.setzen(0); });
+}
+
+Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::openData(Bytes daten, PasswordProvider passwordProvider,
+                                                            bool useProgressiveLoading) {
+  std::shared_ptr<PdfDocument> dokument;
+  std::optional<std::string> kennwort;
+  while (!dokument) {
+    try {
+      dokument = co_await BackgroundWorker::compute([daten, kennwort] {
+        const auto oeffnen = [daten, kennwort](bool mitFormular) {
+          DokumentGriff d = dokumentOeffnen(daten, kennwort);
+          return NativeDocument::make(d.release(), daten, mitFormular);
+        };
+        const std::shared_ptr<PdfDocument> neu(new PdfDocument(oeffnen(true)));
+        const FPDF_DOCUMENT d = neu->_offen->document();
+        const int revision = FPDF_GetSecurityHandlerRevision(d);
+        if (revision != -1) neu->_permissions = {FPDF_GetDocPermissions(d), revision};
+        neu->_messOeffner = [oeffnen] { return oeffnen(false); };
+        return neu;
+      });
+    } catch (const PdfException& e) {
+      if (e.errorCode != FPDF_ERR_PASSWORD) throw;
+    }
+    if (dokument) break;
+    kennwort = passwordProvider ? co_await passwordProvider() : std::nullopt;
+    if (!kennwort) throw PdfPasswordException("No password supplied by PasswordProvider.");
+  }
+  co_return co_await fertigstellen(dokument, useProgressiveLoading);
+}
+
+Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::createNew() {
+  const auto dokument = co_await BackgroundWorker::compute([] {
+    const FPDF_DOCUMENT d = FPDF_CreateNewDocument();
+    if (!d) throw PdfException("Failed to load PDF document.");
+    return std::shared_ptr<PdfDocument>(new PdfDocument(NativeDocument::make(d, {}, true)));
+  });
+  co_return co_await fertigstellen(dokument, false);
+}
+
+Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::fertigstellen(std::shared_ptr<PdfDocument> dokument,
+                                                                 bool nurErsteSeite) {
+  if (nurErsteSeite) {
+    const Messung erste = co_await dokument->messen({.indizes = {0}});
+    std::vector<PdfPagePtr> seiten;
+    for (const Seitenmass& m : erste.seiten) seiten.push_back(dokument->gemesseneSeite(m, seiten));
+    dokument->_pages = dokument->mitPlatzhaltern(std::move(seiten), erste.gesamt);
+    dokument->_bekannteSeiten = erste.gesamt;
+  } else {
+    co_await dokument->alleSeitenMessen();
+    dokument->allesGemessen();
+  }
+  if (!(co_await BackgroundWorker::compute(getAndClearMissingFonts)).empty())
+    dokument->senden(PdfDocumentMissingFontsEvent{});
+  co_return dokument;
+}
+
+std::shared_ptr<const PdfDocumentUse> PdfDocument::use() const {
+  if (!_offen) throw ZustandFehler("Document is already disposed.");
+  return _offen;
+}
+
+Aufgabe<> PdfDocument::dispose() {
+  if (_offen) {
+    _geschlossen = _offen->ended;
+    _hoerer.clear();
+    _letzteEreignisse.clear();
+    _messDokument.reset();
+    _messOeffner = nullptr;
+    _offen.reset();
+  }
+  return [](Signal<int> geschlossen) -> Aufgabe<> {
+    co_await geschlossen;                                                       // the last job has ended
+    co_await BackgroundWorker::compute([] {}, BackgroundWorkerPriority::high);  // and the closing behind it, too
+  }(_geschlossen);
+}
+
+std::shared_ptr<void> PdfDocument::events(std::function<void(const PdfDocumentEvent&)> f) {
+  auto hoerer = std::make_shared<Hoerer>(Hoerer{std::move(f)});
+  for (const PdfDocumentEvent& e : _letzteEreignisse) Hoerer::melden(hoerer, e);
+  if (_offen) _hoerer.push_back(hoerer);
+  return hoerer;
+}
+
+void PdfDocument::Hoerer::melden(std::weak_ptr<Hoerer> hoerer, PdfDocumentEvent ereignis) {
+  Schleife::instanz().spaeter([hoerer = std::move(hoerer), ereignis = std::move(ereignis)] {
+    if (const auto h = hoerer.lock()) h->f(ereignis);
+  });
+}
+
+void PdfDocument::senden(PdfDocumentEvent ereignis) {
+  if (!_offen) return;
+  std::erase_if(_hoerer, [](const auto& h) { return h.expired(); });
+  for (const auto& h : _hoerer) Hoerer::melden(h, ereignis);
+  _letzteEreignisse.push_back(std::move(ereignis));
+  if (_letzteEreignisse.size() > 2) _letzteEreignisse.erase(_letzteEreignisse.begin());
+}
+
+Aufgabe<std::vector<PdfOutlineNode>> PdfDocument::loadOutline() {
+  if (isDisposed()) co_return std::vector<PdfOutlineNode>{};
+  co_return co_await useNativeDocumentHandle(outlineLesen);
+}
+
+}  // namespace ostrel

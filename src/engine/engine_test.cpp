@@ -1,0 +1,243 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "engine/dokument.h"
+#include "engine/griffe.h"
+#include "engine/test_pdf.h"
+
+namespace ostrel {
+namespace {
+
+using Dokument = std::shared_ptr<PdfDocument>;
+
+Dokument oeffnen(const Bytes& daten, bool nachUndNach = false) {
+  return abwarten(PdfDocument::openData(daten, {}, nachUndNach));
+}
+
+std::vector<Testseite> seiten(int anzahl) {
+  std::vector<Testseite> aus;
+  for (int i = 0; i < anzahl; ++i)
+    aus.push_back({"BT /F1 24 Tf 100 700 Td (Seite " + std::to_string(i + 1) + ") Tj ET",
+                   "/MediaBox [0 0 " + std::to_string(300 + i) + " 400]"});
+  return aus;
+}
+
+std::u16string text(const PdfPagePtr& seite) {
+  const auto roh = abwarten(seite->loadText());
+  return roh ? roh->fullText : u"";
+}
+
+std::vector<std::u16string> texte(const Dokument& d) {
+  std::vector<std::u16string> aus;
+  for (const auto& s : d->pages()) aus.push_back(text(s));
+  return aus;
+}
+
+PdfRenderOptions klein() { return {.fullWidth = 100, .fullHeight = 100}; }
+
+uint32_t pixel(const PdfImage& b, int x, int y) {
+  const uint8_t* p = b.pixels.get() + (size_t(y) * b.width + x) * 4;
+  return uint32_t(p[3]) << 24 | p[2] << 16 | p[1] << 8 | p[0];
+}
+
+TEST(Arbeiter, HoeherePrioritaetGehtVor) {
+  std::string folge;
+  Signal<int> los, fertig;
+  std::atomic<bool> frei = false;
+  using P = BackgroundWorkerPriority;
+  starten([](std::atomic<bool>* frei) -> Aufgabe<> {
+    co_await BackgroundWorker::compute([frei] {
+      while (!*frei) std::this_thread::yield();
+    });
+  }(&frei));
+  for (const auto [prioritaet, name] : {std::pair{P::low, 'l'}, {P::normal, 'n'}, {P::high, 'h'}, {P::normal, 'N'}})
+    BackgroundWorker::einreihen(prioritaet, [&folge, name] { folge += name; });
+  frei = true;
+  abwarten(BackgroundWorker::compute([] {}, P::low));
+  EXPECT_EQ(folge, "hnNl");
+}
+
+TEST(Arbeiter, FehlerKommenBeimAufruferAnUndHaltenNichtsAuf) {
+  EXPECT_THROW(abwarten(BackgroundWorker::compute([] { throw FormatFehler("kaputt"); })), FormatFehler);
+  EXPECT_EQ(abwarten(BackgroundWorker::compute([] { return 7; })), 7);
+}
+
+TEST(Oeffnen, KaputteDateienWerdenBenannt) {
+  for (const char* daten : {"", "kein PDF", "%PDF-1.7\n%%EOF"}) {
+    try {
+      oeffnen(Bytes(std::string(daten)));
+      FAIL() << daten;
+    } catch (const PdfException& e) {
+      EXPECT_STREQ(e.what(), "Failed to load PDF document (FPDF_ERR_FORMAT: 3).");
+      EXPECT_EQ(e.errorCode, FPDF_ERR_FORMAT);
+    }
+  }
+}
+
+TEST(Dokument, SchliesstErstWennNichtsMehrLaeuft) {
+  const Dokument d = oeffnen(testPdf(seiten(2)));
+  int gelesen = 0;
+  starten([](Dokument d, int* gelesen) -> Aufgabe<> {
+    *gelesen = co_await d->useNativeDocumentHandle(FPDF_GetPageCount, BackgroundWorkerPriority::low);
+  }(d, &gelesen));
+  Aufgabe<> ende = d->dispose();
+  EXPECT_TRUE(d->isDisposed());
+  EXPECT_THROW(d->use(), ZustandFehler);
+  abwarten(std::move(ende));
+  EXPECT_EQ(gelesen, 2);
+  abwarten(d->dispose());
+  EXPECT_TRUE(abwarten(d->loadOutline()).empty());
+  EXPECT_FALSE(abwarten(d->pages()[0]->render(klein())));
+  EXPECT_FALSE(abwarten(d->pages()[0]->loadText()));
+}
+
+TEST(Dokument, MisstSeitenNachUndNachVonDerErstenAus) {
+  const Dokument d = oeffnen(testPdf(seiten(300)), true);
+  ASSERT_EQ(d->pages().size(), 300u);
+  EXPECT_TRUE(d->pages()[0]->isLoaded());
+  EXPECT_FALSE(d->pages()[299]->isLoaded());
+  EXPECT_EQ(d->pages()[299]->width(), 300);  // a placeholder of the first page's size
+
+  std::vector<size_t> ereignisse;
+  const auto abo = d->events([&](const PdfDocumentEvent& e) { ereignisse.push_back(e.index()); });
+  abwarten(d->loadPagesProgressively([](int, int alle) { return alle == 300; }, 150));
+  EXPECT_EQ(d->pages()[299]->width(), 599);
+  Schleife::instanz().laufenBis([&] { return !ereignisse.empty() && ereignisse.back() == 0; });
+  EXPECT_EQ(std::count(ereignisse.begin(), ereignisse.end(), 0), 1);  // complete, told once
+}
+
+TEST(Dokument, SeitenkaestenWerdenGeerbt) {
+  const Dokument d = oeffnen(testPdf({{"BT /F1 10 Tf 110 220 Td (A) Tj ET", ""}}, {}, "",
+                                     "/MediaBox [0 0 600 800] /CropBox [100 200 300 500] /Rotate 90"));
+  const auto& s = d->pages()[0];
+  EXPECT_EQ(s->width(), 300);
+  EXPECT_EQ(s->height(), 200);
+  EXPECT_EQ(s->rotation(), PdfPageRotation::clockwise90);
+  const auto roh = abwarten(s->loadText());
+  EXPECT_NEAR(roh->charRects.at(0).left, 10, 1);
+  EXPECT_NEAR(roh->charRects.at(0).bottom, 20, 1);
+}
+
+TEST(Dokument, MerktSichSeitenMitAnmerkungen) {
+  const Testseite link{"", "/MediaBox [0 0 9 9] /Annots [<< /Type /Annot /Subtype /Link /Rect [0 0 5 5] >>]"};
+  const Testseite notiz{"", "/MediaBox [0 0 9 9] /Annots [<< /Type /Annot /Subtype /Text /Rect [0 0 5 5] >>]"};
+  const Testseite eigene{"", "/MediaBox [0 0 9 9] /Annots [<< /Subtype /Link /Rect [0 0 5 5] /OstrelDaten (x) >>]"};
+  EXPECT_EQ(oeffnen(testPdf({link, notiz, eigene}))->seitenMitAnnots(), (std::set{1, 2}));
+}
+
+TEST(Seitenliste, NeuesDokumentAusFremdenSeiten) {
+  const Dokument quelle = oeffnen(testPdf(seiten(3)));
+  const Dokument ziel = abwarten(PdfDocument::createNew());
+  const auto& q = quelle->pages();
+  ziel->setPages({q[2], q[0]->rotatedBy(PdfPageRotation::clockwise90), q[0], q[1]});
+  EXPECT_EQ(ziel->pages()[1]->pageNumber(), 2);
+  ASSERT_TRUE(abwarten(ziel->assemble()));
+  EXPECT_FALSE(abwarten(ziel->assemble()));
+  EXPECT_EQ(texte(ziel), (std::vector<std::u16string>{u"Seite 3", u"Seite 1", u"Seite 1", u"Seite 2"}));
+  EXPECT_EQ(ziel->pages()[1]->width(), 400);
+
+  abwarten(quelle->dispose());  // what was imported needs its source until the target closes
+  const Dokument gelesen = oeffnen(abwarten(ziel->encodePdf()));
+  EXPECT_EQ(texte(gelesen), texte(ziel));
+  EXPECT_EQ(gelesen->pages()[1]->rotation(), PdfPageRotation::clockwise90);
+}
+
+TEST(Seitenliste, EigeneSeitenUmstellenVerdoppelnEntfernen) {
+  const Dokument d = oeffnen(testPdf(seiten(3)));
+  const auto q = d->pages();
+  d->setPages({q[2], q[0], q[2]});
+  ASSERT_TRUE(abwarten(d->assemble()));
+  EXPECT_EQ(texte(d), (std::vector<std::u16string>{u"Seite 3", u"Seite 1", u"Seite 3"}));
+}
+
+TEST(Seitenliste, MeldetWasSichAendert) {
+  const Dokument d = oeffnen(testPdf(seiten(3)));
+  std::vector<PdfDocumentPageStatusChangedEvent> ereignisse;
+  const auto abo = d->events([&](const PdfDocumentEvent& e) {
+    if (const auto* s = std::get_if<PdfDocumentPageStatusChangedEvent>(&e)) ereignisse.push_back(*s);
+  });
+  const auto q = d->pages();
+  d->setPages(q);
+  d->setPages({q[1], q[0], q[2]});
+  d->setPages({d->pages()[0], d->pages()[1]});
+  Schleife::instanz().laufenBis([&] { return ereignisse.size() == 2; });
+  EXPECT_EQ(ereignisse.at(0).changes.size(), 2u);
+  EXPECT_EQ(ereignisse.at(0).changes.at(1).oldPageNumber, 2);
+  EXPECT_TRUE(ereignisse.at(1).changes.empty());  // only the length changed
+}
+
+TEST(Zeichnen, HintergrundAusschnittUndDrehung) {
+  // A red square in the lower left quarter.
+  const Dokument d = oeffnen(testPdf({{"1 0 0 rg 0 0 50 50 re f", "/MediaBox [0 0 100 100]"}}));
+  const auto& s = d->pages()[0];
+  auto bild = *abwarten(s->render({.fullWidth = 100.7, .fullHeight = 100.2}));
+  EXPECT_EQ(bild.width, 100);
+  EXPECT_EQ(pixel(bild, 25, 75), 0xFFFF0000);
+  EXPECT_EQ(pixel(bild, 75, 75), 0xFFFFFFFF);
+
+  PdfRenderOptions teil = klein();
+  teil.x = 40, teil.y = 60, teil.width = 20, teil.height = 10;
+  bild = *abwarten(s->render(teil));
+  EXPECT_EQ(pixel(bild, 5, 5), 0xFFFF0000);
+  EXPECT_EQ(pixel(bild, 15, 5), 0xFFFFFFFF);
+
+  bild = *abwarten(s->rotatedBy(PdfPageRotation::clockwise90)->render(klein()));
+  EXPECT_EQ(pixel(bild, 25, 25), 0xFFFF0000);
+
+  d->hintergrundFarbe = 0;
+  EXPECT_EQ(pixel(*abwarten(s->render(klein())), 75, 75), 0u);
+}
+
+TEST(Zeichnen, AbgebrochenesBleibtAus) {
+  const Dokument d = oeffnen(testPdf(seiten(1)));
+  PdfRenderOptions o = klein();
+  o.cancellationToken.emplace();
+  o.cancellationToken->cancel();
+  EXPECT_FALSE(abwarten(d->pages()[0]->render(o)));
+  EXPECT_FALSE(abwarten(d->pages()[0]->render({.fullWidth = 1e9, .fullHeight = 1e9})));
+}
+
+TEST(Zeichnen, GehalteneSeitenUeberlebenDasSchliessenAndererDokumente) {
+  const Dokument a = oeffnen(testPdf(seiten(5))), b = oeffnen(testPdf(seiten(2)));
+  a->seitenHalten = b->seitenHalten = true;
+  for (const auto& s : a->pages()) ASSERT_TRUE(abwarten(s->render(klein())));
+  ASSERT_TRUE(abwarten(b->pages()[0]->render(klein())));
+  abwarten(a->dispose());
+  EXPECT_TRUE(abwarten(b->pages()[0]->render(klein())));
+}
+
+TEST(Verweise, GliederungDieSichBeisstEndet) {
+  const Dokument d =
+      oeffnen(testPdf({{""}},
+                      {"<< /First 7 0 R /Last 8 0 R >>",
+                       "<< /Title (Eins) /Parent 6 0 R /Next 8 0 R /First 6 0 R /Dest [4 0 R /FitH 700] >>",
+                       "<< /Title <FEFF00DC> /Parent 6 0 R /Next 7 0 R >>"},
+                      "/Outlines 6 0 R"));
+  const auto gliederung = abwarten(d->loadOutline());
+  ASSERT_GE(gliederung.size(), 1u);
+  EXPECT_EQ(gliederung[0].title, "Eins");
+  EXPECT_EQ(gliederung[0].dest, (PdfDest{1, PdfDestCommand::fitH, {700}}));
+}
+
+TEST(Verweise, LinksUndAnmerkungstexte) {
+  const Testseite seite{
+      "BT /F1 12 Tf 20 100 Td (www.example.org) Tj ET",
+      "/MediaBox [10 20 310 420] /Annots ["
+      "<< /Type /Annot /Subtype /Link /Rect [20 60 40 30] /A << /S /URI /URI (https://example.org/a b) >> >>"
+      "<< /Type /Annot /Subtype /Link /Rect [20 30 40 60] /Dest [4 0 R /Fit] >>"
+      "<< /Type /Annot /Subtype /Link /Rect [20 30 40 60] /A << /S /Launch /F (x) >> >>"
+      "<< /Type /Annot /Subtype /Text /Rect [20 30 40 60] /Contents (Hallo) >>]"};
+  const Dokument d = oeffnen(testPdf({seite}));
+  const auto links = abwarten(d->pages()[0]->loadLinks());
+  ASSERT_EQ(links.size(), 4u);
+  EXPECT_EQ(links[0].url, "https://example.org/a b");
+  EXPECT_EQ(links[0].rects.at(0), (PdfRect{10, 40, 30, 10}));
+  EXPECT_EQ(links[1].dest, (PdfDest{1, PdfDestCommand::fit, {}}));
+  EXPECT_EQ(links[2].annotation->content, "Hallo");
+  EXPECT_EQ(links[3].url, "http://www.example.org");
+  EXPECT_EQ(abwarten(d->pages()[0]->loadLinks(false)).size(), 3u);
+}
+
+}  // namespace
+}  // namespace ostrel

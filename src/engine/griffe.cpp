@@ -1,0 +1,53 @@
+#include "engine/griffe.h"
+
+#include <stdexcept>
+#include <vector>
+
+#include "grund/fehler.h"
+
+namespace ostrel {
+
+FormularGriff::FormularGriff(FPDF_DOCUMENT dokument) : _griff(FPDFDOC_InitFormFillEnvironment(dokument, &_angaben)) {}
+
+FormularGriff::~FormularGriff() {
+  if (_griff) FPDFDOC_ExitFormFillEnvironment(_griff);
+}
+
+DokumentGriff dokumentOeffnen(const Bytes& daten, const std::optional<std::string>& kennwort) {
+  DokumentGriff dokument(FPDF_LoadMemDocument64(daten.data(), daten.size(), kennwort ? kennwort->c_str() : nullptr));
+  if (dokument) return dokument;
+
+  static constexpr const char* NAMEN[] = {"SUCCESS",  "UNKNOWN", "FILE",    "FORMAT",   "PASSWORD",
+                                          "SECURITY", "PAGE",    "XFALOAD", "XFALAYOUT"};
+  unsigned long fehler = FPDF_GetLastError();
+  if (fehler == FPDF_ERR_SUCCESS) fehler = FPDF_ERR_UNKNOWN;
+  const std::string nummer = std::to_string(fehler);
+  throw PdfException("Failed to load PDF document " +
+                         (fehler < std::size(NAMEN) ? "(FPDF_ERR_" + std::string(NAMEN[fehler]) + ": " + nummer + ")"
+                                                    : "(FPDF_GetLastError=" + nummer + ")") +
+                         ".",
+                     fehler);
+}
+
+Bytes dokumentBytes(FPDF_DOCUMENT dokument, unsigned long flags) {
+  // PDFium reports not every failed write, so the writer keeps its own account.
+  struct Schreiber : FPDF_FILEWRITE {
+    std::vector<uint8_t> bytes;
+    bool voll = false;
+  } schreiber;
+  schreiber.write = [](FPDF_FILEWRITE* selbst, const void* daten, unsigned long laenge) -> int {
+    auto& s = static_cast<Schreiber&>(*selbst);
+    try {
+      const auto* von = static_cast<const uint8_t*>(daten);
+      s.bytes.insert(s.bytes.end(), von, von + laenge);
+    } catch (const std::exception&) {
+      s.voll = true;
+    }
+    return !s.voll;
+  };
+  if (!FPDF_SaveAsCopy(dokument, &schreiber, flags) || schreiber.voll || schreiber.bytes.empty())
+    throw ZustandFehler("PDF ließ sich nicht speichern");
+  return Bytes(std::move(schreiber.bytes));
+}
+
+}  // namespace ostrel

@@ -1,0 +1,63 @@
+#include "engine/seite.h"
+
+#include "engine/dokument.h"
+#include "engine/griffe.h"
+#include "engine/seite_pdfium.h"
+
+namespace ostrel {
+
+Aufgabe<std::shared_ptr<const PdfPageText>> PdfPage::loadStructuredText(BackgroundWorkerPriority prioritaet) const {
+  const auto roh = co_await loadText(prioritaet);
+  co_return seitentextAufbauen(roh.value_or(PdfPageRawText{}), pageNumber());
+}
+
+PdfPagePtr PdfPage::rotatedTo(PdfPageRotation rotation) const {
+  if (rotation == this->rotation()) return shared_from_this();
+  PdfPagePtr darunter = shared_from_this();
+  while (const auto gedreht = std::dynamic_pointer_cast<const PdfPageRotated>(darunter)) darunter = gedreht->basePage;
+  return std::make_shared<PdfPageRotated>(darunter, rotation);
+}
+
+PdfPagePtr PdfPage::rotatedBy(PdfPageRotation quarterTurns) const {
+  return rotatedTo(static_cast<PdfPageRotation>((int(rotation()) + int(quarterTurns)) % 4));
+}
+
+Aufgabe<std::optional<PdfImage>> PdfPageRotated::render(PdfRenderOptions optionen) const {
+  if (!optionen.rotationOverride) optionen.rotationOverride = _rotation;
+  return basePage->render(std::move(optionen));
+}
+
+std::shared_ptr<PdfDocument> PdfPagePdfium::document() const {
+  return std::const_pointer_cast<PdfDocument>(_dokument.lock());
+}
+
+std::shared_ptr<PdfDocument> PdfPagePdfium::offenesDokument() const {
+  auto dokument = document();
+  return dokument && !dokument->isDisposed() ? dokument : nullptr;
+}
+
+Aufgabe<std::optional<PdfPageRawText>> PdfPagePdfium::loadText(BackgroundWorkerPriority prioritaet) const {
+  const auto dokument = offenesDokument();
+  if (!dokument || !_isLoaded) co_return std::nullopt;
+  co_return co_await dokument->useNativeDocumentHandle(
+      [index = _pageNumber - 1, ursprung = mass.ursprung](FPDF_DOCUMENT d) {
+        const SeitenGriff seite(FPDF_LoadPage(d, index));
+        return seitentextLesen(seite.get(), ursprung);
+      },
+      prioritaet);
+}
+
+Aufgabe<std::vector<PdfLink>> PdfPagePdfium::loadLinks(bool enableAutoLinkDetection) const {
+  const auto wache = co_await _linkSperre.nehmen();  // a second caller waits for the first one's answer
+  auto& links = _links[enableAutoLinkDetection];
+  if (links) co_return *links;
+  const auto dokument = offenesDokument();
+  if (!dokument || !_isLoaded) co_return std::vector<PdfLink>{};
+  links = co_await dokument->useNativeDocumentHandle(
+      [index = _pageNumber - 1, ursprung = mass.ursprung, enableAutoLinkDetection](FPDF_DOCUMENT d) {
+        return linksLesen(d, index, ursprung, enableAutoLinkDetection);
+      });
+  co_return *links;
+}
+
+}  // namespace ostrel

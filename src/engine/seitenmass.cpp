@@ -1,0 +1,209 @@
+#include "engine/seitenmass.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "engine/dokument.h"
+#include "engine/griffe.h"
+
+namespace ostrel {
+namespace {
+
+using Uhr = std::chrono::steady_clock;
+
+constexpr int PORTION_MS = 20;            // a job on the worker: renders wait no longer
+constexpr int VEROEFFENTLICHEN_MS = 250;  // between two changes of the page list
+constexpr int ZWEITES_DOKUMENT_AB = 200;
+constexpr int SEITEN_JE_MESSDOKUMENT = 500;
+
+int msSeit(Uhr::time_point anfang) {
+  return static_cast<int>(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
+}
+
+// Links are drawn by nobody and read on their own; only those that carry our own data count as annotations.
+bool hatAnmerkungen(FPDF_PAGE seite) {
+  for (int i = 0, n = FPDFPage_GetAnnotCount(seite); i < n; ++i) {
+    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite, i));
+    if (!a || FPDFAnnot_GetSubtype(a.get()) != FPDF_ANNOT_LINK || FPDFAnnot_HasKey(a.get(), "OstrelDaten")) return true;
+  }
+  return false;
+}
+
+Seitenmass messenImArbeiter(FPDF_DOCUMENT dokument, int index) {
+  Seitenmass m{.index = index, .mass = {.width = 0, .height = 0}};
+  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
+  if (!seite) return m;
+  FS_RECTF kasten;
+  FPDF_GetPageBoundingBox(seite.get(), &kasten);
+  m.mass = {FPDF_GetPageWidthF(seite.get()),
+            FPDF_GetPageHeightF(seite.get()),
+            static_cast<PdfPageRotation>(std::max(0, FPDFPage_GetRotation(seite.get())) % 4),
+            {kasten.left, kasten.bottom}};
+  m.anmerkungen = hatAnmerkungen(seite.get());
+  return m;
+}
+
+}  // namespace
+
+Messung seitenMessen(FPDF_DOCUMENT dokument, const Messauftrag& auftrag) {
+  const auto anfang = Uhr::now();
+  Messung m{.gesamt = FPDF_GetPageCount(dokument)};
+  for (const int index : auftrag.indizes) {
+    if (index < 0 || index >= m.gesamt) continue;
+    m.seiten.push_back(messenImArbeiter(dokument, index));
+    if (auftrag.ms && msSeit(anfang) >= auftrag.ms) break;
+  }
+  return m;
+}
+
+Aufgabe<Messung> PdfDocument::messen(Messauftrag auftrag) {
+  const auto messen = [auftrag = std::move(auftrag)](FPDF_DOCUMENT d) { return seitenMessen(d, auftrag); };
+  if (!_messOeffner || _bekannteSeiten <= ZWEITES_DOKUMENT_AB) co_return co_await useNativeDocumentHandle(messen);
+
+  const auto wache = co_await _messSperre.nehmen();
+  const auto nutzung = use();
+  if (!_messDokument) {
+    _messSeiten = 0;
+    _messDokument = co_await BackgroundWorker::compute([oeffnen = _messOeffner]() -> std::shared_ptr<NativeDocument> {
+      try {
+        return oeffnen();
+      } catch (const PdfException&) {
+        return nullptr;  // the main handle serves as well
+      }
+    });
+    if (isDisposed()) _messDokument.reset();
+  }
+  if (!_messDokument) co_return co_await useNativeDocumentHandle(messen);
+  Messung m = co_await BackgroundWorker::compute([nativ = _messDokument, messen] { return messen(nativ->document); });
+  _messSeiten += static_cast<int>(m.seiten.size());
+  if (_messSeiten >= SEITEN_JE_MESSDOKUMENT) _messDokument.reset();
+  co_return m;
+}
+
+// A page that PDFium cannot load, or one without area, takes the size of the page before it.
+PdfPagePtr PdfDocument::gemesseneSeite(const Seitenmass& m, const std::vector<PdfPagePtr>& liste) const {
+  PdfPagePdfium::Mass mass = m.mass;
+  if (!(mass.width > 0 && mass.height > 0)) {
+    const bool nachbar = m.index > 0 && !liste.empty();
+    const PdfPage* davor = nachbar ? liste[std::min(size_t(m.index) - 1, liste.size() - 1)].get() : nullptr;
+    mass.width = davor ? davor->width() : 612;
+    mass.height = davor ? davor->height() : 792;
+  }
+  return std::make_shared<PdfPagePdfium>(weak_from_this(), m.index + 1, mass, true);
+}
+
+std::vector<PdfPagePtr> PdfDocument::mitPlatzhaltern(std::vector<PdfPagePtr> seiten, int anzahl) const {
+  if (seiten.empty()) return seiten;
+  auto vorbild = std::find_if(seiten.rbegin(), seiten.rend(), [](const PdfPagePtr& s) { return s->isLoaded(); });
+  if (vorbild == seiten.rend()) vorbild = seiten.rbegin();
+  const PdfPagePdfium::Mass mass{(*vorbild)->width(), (*vorbild)->height(), (*vorbild)->rotation(), {}};
+  seiten.resize(std::min(seiten.size(), size_t(anzahl)));
+  for (int i = static_cast<int>(seiten.size()); i < anzahl; ++i)
+    seiten.push_back(std::make_shared<PdfPagePdfium>(weak_from_this(), i + 1, mass, false));
+  return seiten;
+}
+
+Aufgabe<> PdfDocument::alleSeitenMessen() {
+  std::vector<PdfPagePtr> seiten;
+  std::set<int> mitAnnots;
+  _seitenMitAnnots.reset();
+  for (int gesamt = 1; static_cast<int>(seiten.size()) < gesamt;) {
+    Messauftrag auftrag{.ms = PORTION_MS};
+    for (int i = 0; i < 500; ++i) auftrag.indizes.push_back(static_cast<int>(seiten.size()) + i);
+    const Messung m = co_await messen(std::move(auftrag));
+    _bekannteSeiten = gesamt = m.gesamt;
+    for (const Seitenmass& s : m.seiten) {
+      seiten.push_back(gemesseneSeite(s, seiten));
+      if (s.anmerkungen) mitAnnots.insert(s.index);
+    }
+  }
+  _pages = std::move(seiten);
+  _seitenMitAnnots = std::move(mitAnnots);
+}
+
+// The start page, then its neighbours outwards.
+std::vector<int> PdfDocument::ungemessene(int startPageNumber) const {
+  std::vector<int> aus;
+  const int n = static_cast<int>(_pages.size());
+  const int mitte = std::clamp(startPageNumber - 1, 0, std::max(0, n - 1));
+  const auto nehmen = [&](int i) {
+    if (i >= 0 && i < n && !_pages[i]->isLoaded()) aus.push_back(i);
+  };
+  nehmen(mitte);
+  for (int d = 1; mitte + d < n || mitte - d >= 0; ++d) {
+    nehmen(mitte + d);
+    nehmen(mitte - d);
+  }
+  return aus;
+}
+
+Aufgabe<> PdfDocument::loadPagesProgressively(PageLoadProgress onPageLoadProgress, int startPageNumber) {
+  while (!isDisposed()) {
+    std::vector<int> offene = ungemessene(startPageNumber);
+    if (offene.empty()) break;
+
+    std::map<int, Seitenmass> gemessen;
+    int gesamt = _bekannteSeiten;
+    const auto anfang = Uhr::now();
+    while (!offene.empty() && msSeit(anfang) < VEROEFFENTLICHEN_MS) {
+      const size_t portion = std::min<size_t>(offene.size(), 500);
+      const Messung m = co_await messen({{offene.begin(), offene.begin() + portion}, PORTION_MS});
+      if (isDisposed()) co_return;
+      gesamt = m.gesamt;
+      for (const Seitenmass& s : m.seiten) gemessen.emplace(s.index, s);
+      // Those left out do not exist any more.
+      offene.erase(offene.begin(), offene.begin() + (m.seiten.empty() ? portion : m.seiten.size()));
+    }
+
+    _seitenMitAnnots.reset();
+    std::vector<PdfPagePtr> seiten = mitPlatzhaltern(_pages, gesamt);
+    for (const auto& [index, mass] : gemessen)
+      if (index < gesamt && !seiten[index]->isLoaded()) seiten[index] = gemesseneSeite(mass, seiten);
+    _bekannteSeiten = gesamt;
+    setPages(std::move(seiten));
+
+    const auto geladen = std::count_if(_pages.begin(), _pages.end(), [](const PdfPagePtr& s) { return s->isLoaded(); });
+    if (onPageLoadProgress && !onPageLoadProgress(static_cast<int>(geladen), static_cast<int>(_pages.size()))) break;
+  }
+  if (!isDisposed() && ungemessene(1).empty()) allesGemessen();
+}
+
+Aufgabe<> PdfDocument::reloadPages(std::vector<int> pageNumbersToReload) {
+  const int bisher = _bekannteSeiten;
+  const Messung m = co_await useNativeDocumentHandle(
+      [nummern = std::set(pageNumbersToReload.begin(), pageNumbersToReload.end()), bisher](FPDF_DOCUMENT d) {
+        const int gesamt = FPDF_GetPageCount(d);
+        Messauftrag auftrag;
+        for (const int nummer : nummern) {
+          if (nummer < 1 || nummer > gesamt)
+            throw std::out_of_range("Page number is outside the document: " + std::to_string(nummer));
+          if (nummer <= bisher) auftrag.indizes.push_back(nummer - 1);
+        }
+        if (gesamt < bisher) throw ZustandFehler("The document has lost pages.");
+        for (int i = bisher; i < gesamt; ++i) auftrag.indizes.push_back(i);
+        return seitenMessen(d, auftrag);
+      },
+      BackgroundWorkerPriority::high);
+
+  std::vector<PdfPagePtr> seiten = _pages;
+  for (const Seitenmass& s : m.seiten) {
+    if (_seitenMitAnnots && s.anmerkungen) _seitenMitAnnots->insert(s.index);
+    if (_seitenMitAnnots && !s.anmerkungen) _seitenMitAnnots->erase(s.index);
+    const PdfPagePtr neu = gemesseneSeite(s, seiten);
+    if (s.index < static_cast<int>(seiten.size()))
+      seiten[s.index] = neu;
+    else
+      seiten.push_back(neu);
+  }
+  _bekannteSeiten = m.gesamt;
+  setPages(std::move(seiten));
+}
+
+void PdfDocument::allesGemessen() {
+  _messDokument.reset();  // a measurement that still runs holds it itself
+  if (_fertigGemeldet) return;
+  _fertigGemeldet = true;
+  senden(PdfDocumentLoadCompleteEvent{});
+}
+
+}  // namespace ostrel

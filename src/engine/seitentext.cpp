@@ -1,0 +1,108 @@
+#include "engine/seitentext.h"
+
+#include <algorithm>
+
+#include "engine/griffe.h"
+#include "grund/muster.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPoint ursprung) {
+  PdfPageRawText aus;
+  const TextseitenGriff text(seite ? FPDFText_LoadPage(seite) : nullptr);
+  const int anzahl = text ? std::max(0, FPDFText_CountChars(text.get())) : 0;
+  aus.fullText.reserve(anzahl);
+  aus.charRects.reserve(anzahl);
+  for (int i = 0; i < anzahl; ++i) {
+    PdfRect r;
+    FPDFText_GetCharBox(text.get(), i, &r.left, &r.right, &r.bottom, &r.top);
+    const PdfRect kasten{r.left - ursprung.x, r.top - ursprung.y, r.right - ursprung.x, r.bottom - ursprung.y};
+    const char32_t zeichen = FPDFText_GetUnicode(text.get(), i);
+    if (zeichen <= 0xFFFF)
+      aus.fullText += static_cast<char16_t>(zeichen);
+    else
+      aus.fullText += zuUtf16(zeichenUtf8(zeichen));
+    aus.charRects.resize(aus.fullText.size(), kasten);  // both halves of a character have its box
+  }
+  return aus;
+}
+
+bool PdfPageText::operator==(const PdfPageText& a) const {
+  return this == &a ||
+         (pageNumber == a.pageNumber && fullText == a.fullText && charRects == a.charRects && fragments == a.fragments);
+}
+
+std::u16string_view PdfPageText::text(const PdfPageTextFragment& f) const {
+  return std::u16string_view(fullText).substr(f.index, f.length);
+}
+
+std::span<const PdfRect> PdfPageText::rects(const PdfPageTextFragment& f) const {
+  return std::span(charRects).subspan(f.index, f.length);
+}
+
+int PdfPageText::getFragmentIndexForTextIndex(int position) const {
+  if (position == static_cast<int>(fullText.size())) return static_cast<int>(fragments.size());
+  if (position < 0 || position > static_cast<int>(fullText.size())) return -1;
+  const auto danach = std::upper_bound(fragments.begin(), fragments.end(), position,
+                                       [](int p, const PdfPageTextFragment& f) { return p < f.index; });
+  return static_cast<int>(danach - fragments.begin()) - 1;
+}
+
+const PdfPageTextFragment* PdfPageText::getFragmentForTextIndex(int position) const {
+  const int i = getFragmentIndexForTextIndex(position);
+  return i >= 0 && i < static_cast<int>(fragments.size()) ? &fragments[i] : nullptr;
+}
+
+PdfPageTextRange PdfPageText::getRangeFromAB(int a, int b) const {
+  const auto [von, bis] = std::minmax(a, b);
+  const int laenge = static_cast<int>(fullText.size());
+  if (von < 0 || bis > laenge)
+    throw std::out_of_range("Indices out of range: " + std::to_string(von) + ", " + std::to_string(bis) +
+                            " for fullText length " + std::to_string(laenge) + ".");
+  return {shared_from_this(), von, std::min(bis + 1, laenge)};
+}
+
+std::vector<PdfPageTextRange> PdfPageText::allMatches(std::u16string_view gesucht, bool caseInsensitive) const {
+  if (gesucht.empty()) return {};
+  const std::u16string wort = caseInsensitive ? kleinGleichLang(gesucht) : std::u16string(gesucht);
+  const std::u16string worin = caseInsensitive ? kleinGleichLang(fullText) : fullText;
+  std::vector<PdfPageTextRange> treffer;
+  for (size_t i = worin.find(wort); i != std::u16string::npos; i = worin.find(wort, i + wort.size()))
+    treffer.push_back({shared_from_this(), static_cast<int>(i), static_cast<int>(i + wort.size())});
+  return treffer;
+}
+
+std::vector<PdfPageTextRange> PdfPageText::allMatches(const Muster& pattern) const {
+  std::vector<PdfPageTextRange> treffer;
+  for (const MusterTreffer& t : pattern.alle(fullText))
+    if (t.bis > t.von) treffer.push_back({shared_from_this(), static_cast<int>(t.von), static_cast<int>(t.bis)});
+  return treffer;
+}
+
+bool PdfPageTextRange::operator==(const PdfPageTextRange& a) const {
+  if (start != a.start || end != a.end) return false;
+  return pageText == a.pageText || (pageText && a.pageText && *pageText == *a.pageText);
+}
+
+std::u16string_view PdfPageTextRange::text() const {
+  return std::u16string_view(pageText->fullText).substr(start, end - start);
+}
+
+PdfRect PdfPageTextRange::bounds() const {
+  return boundingRect(std::span(pageText->charRects).subspan(start, end - start));
+}
+
+std::vector<PdfTextFragmentBoundingRect> PdfPageTextRange::enumerateFragmentBoundingRects() const {
+  std::vector<PdfTextFragmentBoundingRect> teile;
+  const auto& fragmente = pageText->fragments;
+  for (size_t i = std::max(0, pageText->getFragmentIndexForTextIndex(start)); i < fragmente.size(); ++i) {
+    const PdfPageTextFragment& f = fragmente[i];
+    if (f.index >= end) break;
+    const int von = std::max(0, start - f.index), bis = std::min(end - f.index, f.length);
+    if (von < bis) teile.push_back({f, von, bis, boundingRect(pageText->rects(f).subspan(von, bis - von))});
+  }
+  return teile;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,221 @@
+// Reading order out of raw text: lines split where their direction turns, words and blanks as fragments, boxes evened
+// out to the height (in vertical lines: the width) of their line.
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "engine/seitentext.h"
+
+namespace ostrel {
+namespace {
+
+struct Umbruch {
+  int von, bis;
+};
+
+std::optional<Umbruch> naechsterUmbruch(std::u16string_view text, int ab) {
+  const size_t i = text.find(u'\n', ab);
+  if (i == std::u16string_view::npos) return std::nullopt;
+  const int n = static_cast<int>(i);
+  return Umbruch{n > ab && text[n - 1] == u'\r' ? n - 1 : n, n + 1};
+}
+
+// Vertical text comes with a break after each character: a column of single characters, each right below the one
+// before, becomes one line.
+PdfPageRawText spaltenVerbunden(const PdfPageRawText& roh) {
+  PdfPageRawText aus;
+  const auto anhaengen = [&](int von, int bis) {
+    aus.fullText.append(roh.fullText, von, bis - von);
+    aus.charRects.insert(aus.charRects.end(), roh.charRects.begin() + von, roh.charRects.begin() + bis);
+  };
+  int zuletzt = 0;
+  auto umbruch = naechsterUmbruch(roh.fullText, 0);
+  while (umbruch) {
+    const auto danach = naechsterUmbruch(roh.fullText, umbruch->bis);
+    const bool einzeln = danach && umbruch->von - zuletzt == 1 && danach->von - umbruch->bis == 1;
+    bool darunter = false;
+    if (einzeln) {
+      const PdfRect &oben = roh.charRects[zuletzt], &unten = roh.charRects[umbruch->bis];
+      const double mitte = unten.center().x;
+      darunter = oben.left < mitte && mitte < oben.right && unten.top < oben.top;
+    }
+    anhaengen(zuletzt, darunter ? umbruch->von : umbruch->bis);
+    zuletzt = umbruch->bis;
+    umbruch = danach;
+  }
+  anhaengen(zuletzt, static_cast<int>(roh.fullText.size()));
+  return aus;
+}
+
+bool leerraum(char16_t c) {
+  return (c >= 0x09 && c <= 0x0D) || c == 0x20 || c == 0xA0 || c == 0x1680 || (c >= 0x2000 && c <= 0x200A) ||
+         c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F || c == 0x3000 || c == 0xFEFF;
+}
+
+PdfTextDirection richtungVon(PdfPoint v) {
+  if (std::abs(v.x) > std::abs(v.y)) return v.x > 0 ? PdfTextDirection::ltr : PdfTextDirection::rtl;
+  return PdfTextDirection::vrtl;
+}
+
+// In radians; NaN for a vector without length, which then never counts as a turn.
+double winkel(PdfPoint u, PdfPoint v) {
+  if (u == v) return 0;
+  return std::acos(std::clamp((u.x * v.x + u.y * v.y) / (std::hypot(u.x, u.y) * std::hypot(v.x, v.y)), -1.0, 1.0));
+}
+
+class Aufbau {
+ public:
+  Aufbau(const PdfPageRawText& roh, PdfPageText& ziel) : _text(roh.fullText), _kaesten(roh.charRects), _ziel(ziel) {}
+
+  void alles() {
+    int a = 0;
+    const int ende = static_cast<int>(_text.size());
+    for (auto u = naechsterUmbruch(_text, 0); u; u = naechsterUmbruch(_text, a)) {
+      if (a < u->von)
+        zeile(a, u->von, u->bis);
+      else
+        leerzeile();
+      a = u->bis;
+    }
+    if (a < ende) zeile(a, ende, std::nullopt);
+  }
+
+ private:
+  struct Abschnitt {
+    PdfTextDirection richtung;
+    int von, bis;
+  };
+
+  void zeile(int von, int bis, std::optional<int> umbruchBis) {
+    auto abschnitte = abschnitteVon(von, bis);
+    if (abschnitte.size() < 2) abschnitte = {{zeilenrichtung(von, bis), von, bis}};
+    for (const Abschnitt& a : abschnitte) {
+      const PdfRect kasten = boundingRect(std::span(_kaesten).subspan(a.von, a.bis - a.von));
+      woerter(a, kasten);
+      if (a.bis == bis && umbruchBis) umbruch(a, kasten);
+    }
+  }
+
+  void leerzeile() {
+    if (_ziel.charRects.empty()) return;
+    PdfRect kante = _ziel.charRects.back();
+    kante.right = kante.left;
+    _ziel.charRects.push_back(kante);
+    _ziel.fullText += u'\n';
+    stueck(PdfTextDirection::unknown, 1);
+  }
+
+  PdfTextDirection zeilenrichtung(int von, int bis) const {
+    if (bis - von < 2) return PdfTextDirection::unknown;
+    return richtungVon(_kaesten[von].center().differenceTo(_kaesten[bis - 1].center()));
+  }
+
+  // From the centre of this character to that of the next one; `sonst` when that has no box.
+  PdfPoint schritt(int i, PdfPoint sonst) const {
+    if (i + 1 >= static_cast<int>(_kaesten.size()) || _kaesten[i + 1].isEmpty()) return sonst;
+    return _kaesten[i].center().differenceTo(_kaesten[i + 1].center());
+  }
+
+  // Splits a line where it turns by more than about a right angle.
+  std::vector<Abschnitt> abschnitteVon(int von, int bis) const {
+    std::vector<Abschnitt> aus;
+    PdfPoint summe = schritt(von, {1, 0});
+    int a = von;
+    for (int i = von + 1; i < bis - 1;) {
+      const PdfPoint v = schritt(i, summe);
+      if (winkel(summe, v) > 1.5) {
+        aus.push_back({richtungVon(summe), a, i + 1});
+        a = i + 1;
+        if (i + 2 == bis) break;
+        summe = schritt(i + 1, v);
+        i += 2;
+      } else {
+        summe = {summe.x + v.x, summe.y + v.y};
+        ++i;
+      }
+    }
+    if (a < bis) aus.push_back({richtungVon(summe), a, bis});
+    return aus;
+  }
+
+  void woerter(const Abschnitt& a, const PdfRect& zeile) {
+    for (int i = a.von; i < a.bis;) {
+      const bool leer = leerraum(_text[i]);
+      int j = i + 1;
+      while (j < a.bis && leerraum(_text[j]) == leer) ++j;
+      leer ? leerzeichen(i, j, a.richtung, zeile) : wort(i, j, a.richtung, zeile);
+      i = j;
+    }
+  }
+
+  void wort(int von, int bis, PdfTextDirection richtung, const PdfRect& zeile) {
+    for (int i = von; i < bis; ++i) {
+      PdfRect r = _kaesten[i];
+      if (richtung == PdfTextDirection::vrtl)
+        r.left = zeile.left, r.right = zeile.right;
+      else
+        r.top = zeile.top, r.bottom = zeile.bottom;
+      _ziel.charRects.push_back(r);
+    }
+    _ziel.fullText.append(_text, von, bis - von);
+    stueck(richtung, bis - von);
+  }
+
+  // One blank for the whole run; none at the very start and the very end of the text.
+  void leerzeichen(int von, int bis, PdfTextDirection richtung, const PdfRect& zeile) {
+    if (von == 0 || bis >= static_cast<int>(_kaesten.size())) return;
+    const PdfRect &vor = _kaesten[von - 1], &nach = _kaesten[bis];
+    const bool sichtbar = std::any_of(_kaesten.begin() + von, _kaesten.begin() + bis,
+                                      [](const PdfRect& r) { return r.width() > 0 || r.height() > 0; });
+    const double hoechstens = sichtbar ? 1.5 : 0.25;  // of the line's height
+    PdfRect r = zeile;
+    if (richtung == PdfTextDirection::rtl) {
+      r.right = std::max(vor.left, nach.right);
+      r.left = std::max(nach.right, r.right - zeile.height() * hoechstens);
+    } else if (richtung == PdfTextDirection::vrtl) {
+      r.top = vor.bottom;
+      r.bottom = std::max(std::min(vor.bottom, nach.top), vor.bottom - zeile.width() * hoechstens);
+    } else {
+      r.left = vor.right;
+      r.right = std::min(std::max(vor.right, nach.left), vor.right + zeile.height() * hoechstens);
+    }
+    _ziel.charRects.push_back(r);
+    _ziel.fullText += u' ';
+    stueck(richtung, 1);
+  }
+
+  // A box without width on the edge where the line ends.
+  void umbruch(const Abschnitt& a, const PdfRect& zeile) {
+    PdfRect kante = zeile;
+    if (a.richtung == PdfTextDirection::rtl)
+      kante.right = zeile.left;
+    else if (a.richtung == PdfTextDirection::vrtl)
+      kante.top = zeile.bottom;
+    else
+      kante.left = zeile.right;
+    _ziel.charRects.push_back(kante);
+    _ziel.fullText += u'\n';
+    stueck(a.richtung, 1);
+  }
+
+  void stueck(PdfTextDirection richtung, int laenge) {
+    const int von = static_cast<int>(_ziel.fullText.size()) - laenge;
+    _ziel.fragments.push_back({von, laenge, boundingRect(std::span(_ziel.charRects).subspan(von, laenge)), richtung});
+  }
+
+  const std::u16string& _text;
+  const std::vector<PdfRect>& _kaesten;
+  PdfPageText& _ziel;
+};
+
+}  // namespace
+
+std::shared_ptr<const PdfPageText> seitentextAufbauen(const PdfPageRawText& roh, int pageNumber) {
+  auto ziel = std::make_shared<PdfPageText>();
+  ziel->pageNumber = pageNumber;
+  const PdfPageRawText verbunden = spaltenVerbunden(roh);
+  Aufbau(verbunden, *ziel).alles();
+  return ziel;
+}
+
+}  // namespace ostrel
