@@ -176,6 +176,27 @@ Aufgabe<std::string> DateiAktionen::umbenennen(std::string pfad, std::string neu
   });
 }
 
+std::string sichererDateiname(const std::string& name) {
+  std::u32string text;
+  for (const char32_t c : zuUtf32(name)) {
+    const bool leer = c == ' ' || c == 0xA0 || (c >= 0x2000 && c <= 0x200A) || c == 0x3000;
+    if (leer && (text.empty() || text.back() == ' ')) continue;
+    text += leer ? U' ' : c == 0x7F || (c < 0x80 && verboten(static_cast<char>(c))) ? U'_' : c;
+  }
+  const auto ohneEnde = [](std::u32string t) { return t.substr(0, t.find_last_not_of(U". ") + 1); };
+  while (text.ends_with(U' ')) text.pop_back();
+  const size_t punkt = text.rfind('.');
+  const bool mitEndung = punkt != std::u32string::npos && punkt > 0 && text.size() - punkt <= 8;
+  const std::string art = zuUtf8(ohneEnde(mitEndung ? text.substr(punkt) : U""));
+  std::string rest = zuUtf8(ohneEnde((mitEndung ? text.substr(0, punkt) : text).substr(0, 80)));
+  if (rest.empty()) rest = "Teil";
+  // Names of devices on other systems.
+  const std::string k = kleinAscii(rest);
+  const bool geraet = k == "con" || k == "prn" || k == "aux" || k == "nul" ||
+                      (k.size() == 4 && (k.starts_with("com") || k.starts_with("lpt")) && k[3] >= '0' && k[3] <= '9');
+  return (geraet ? "_" : "") + rest + art;
+}
+
 bool anhangOeffenbar(const std::string& name) {
   const size_t punkt = name.rfind('.');
   if (punkt == std::string::npos || punkt == 0 || punkt + 1 == name.size()) return false;

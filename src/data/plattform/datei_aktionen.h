@@ -25,6 +25,10 @@ struct DateiAktionen {
   static Aufgabe<std::string> umbenennen(std::string pfad, std::string neuerName);
 };
 
+// A file name that every common file system takes: forbidden characters become "_", at most 80 characters and an
+// extension.
+std::string sichererDateiname(const std::string& name);
+
 bool anhangOeffenbar(const std::string& name);  // false for what the system might run
 Aufgabe<bool> anhangMitProgrammOeffnen(std::string name, Bytes inhalt);
 

@@ -185,6 +185,15 @@ TEST_F(Plattform, NamesAndAttachments) {
   for (const char* name : {"setup.EXE ", "run.sh", "README", ".profile", "a."})
     EXPECT_FALSE(anhangOeffenbar(name)) << name;
 
+  for (const auto& [name, sicher] : std::vector<std::pair<std::string, std::string>>{
+           {"a/b:c.pdf", "a_b_c.pdf"},
+           {"  x \xC2\xA0 y . ", "x y"},
+           {"", "Teil"},
+           {".pdf", ".pdf"},
+           {"Com1.txt", "_Com1.txt"},
+           {std::string(200, 'x') + ".docx", std::string(80, 'x') + ".docx"}})
+    EXPECT_EQ(sichererDateiname(name), sicher);
+
   std::string geoeffnet;
   anhangOrdner = [this] { return (heim / "anhaenge").string(); };
   mitStandardProgramm = [&](std::string pfad) -> Aufgabe<bool> {

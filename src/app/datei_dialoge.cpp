@@ -1,0 +1,135 @@
+#include "app/datei_dialoge.h"
+
+#include "data/plattform/datei_aktionen.h"
+#include "engine/abbild.h"
+#include "grund/datei.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
+
+namespace ostrel {
+namespace {
+
+using Endungen = std::vector<std::string>;
+
+DateiDialogArt nur(const Endungen& endungen) {
+  if (endungen.empty()) return {};
+  return {.filter = {{"*." + verbunden(endungen, ", *."), endungen}}};
+}
+const Endungen BILDER = {"bmp", "gif", "jpeg", "jpg", "png", "webp"};
+
+Aufgabe<std::optional<DateiInhalt>> eineLesen(Endungen endungen) {
+  const auto pfad = co_await dateiOeffnen(nur(endungen));
+  if (!pfad) co_return std::nullopt;
+  co_return co_await dateiInhaltLesen(*pfad);
+}
+
+Aufgabe<std::vector<DateiInhalt>> mehrereLesen(Endungen endungen) {
+  std::vector<DateiInhalt> dateien;
+  for (const std::string& pfad : co_await dateienOeffnen(nur(endungen)))
+    dateien.push_back(co_await dateiInhaltLesen(pfad));
+  co_return dateien;
+}
+
+Aufgabe<std::optional<std::string>> zielWaehlen(DateiDialogArt art, std::string endung) {
+  for (;;) {
+    auto pfad = co_await dateiSpeichern(art);
+    if (!pfad || endung.empty() || klein(*pfad).ends_with(endung)) co_return pfad;
+    *pfad += endung;
+    // The dialog asked about the name as it was typed, not about this one.
+    if (!dateiDa(*pfad)) co_return pfad;
+    art.ordner = DateiAktionen::ordnerVon(*pfad);
+    art.name = DateiAktionen::dateiname(*pfad);
+    if (co_await fragen({.titel = tr("Datei ersetzen?"),
+                         .text = tr("{0} gibt es schon.", {art.name}),
+                         .ja = tr("Ersetzen"),
+                         .nein = tr("Abbrechen"),
+                         .gefaehrlich = true}))
+      co_return pfad;
+  }
+}
+
+}  // namespace
+
+Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad) {
+  Bytes daten = co_await DateiAbbild::lesen(pfad);
+  co_return DateiInhalt{std::move(daten), DateiAktionen::dateiname(pfad), pfad};
+}
+
+Aufgabe<std::optional<DateiInhalt>> pdfWaehlen() { return eineLesen({"pdf"}); }
+Aufgabe<std::optional<DateiInhalt>> pdfOderUdfWaehlen() { return eineLesen({"pdf", "udf"}); }
+Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen() { return mehrereLesen({"pdf"}); }
+Aufgabe<std::optional<DateiInhalt>> dateiWaehlen(Endungen endungen) { return eineLesen(std::move(endungen)); }
+Aufgabe<std::optional<DateiInhalt>> beliebigeDateiWaehlen() { return eineLesen({}); }
+
+Aufgabe<std::optional<Bytes>> bildDateiWaehlen() {
+  const auto datei = co_await eineLesen(BILDER);
+  co_return datei ? std::optional(datei->daten) : std::nullopt;
+}
+
+Aufgabe<std::vector<Bytes>> bildDateienWaehlen() {
+  std::vector<Bytes> bilder;
+  for (const DateiInhalt& datei : co_await mehrereLesen(BILDER)) bilder.push_back(datei.daten);
+  co_return bilder;
+}
+
+Aufgabe<std::optional<std::string>> textWaehlen(Endungen endungen) {
+  const auto datei = co_await eineLesen(std::move(endungen));
+  // To UTF-16 and back: malformed sequences become U+FFFD.
+  co_return datei ? std::optional(zuUtf8(zuUtf16(datei->daten.text()))) : std::nullopt;
+}
+
+Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::string ordner) {
+  DateiDialogArt art = nur({"pdf"});
+  art.titel = "PDF speichern";
+  art.name = std::move(vorschlag);
+  art.ordner = std::move(ordner);
+  return zielWaehlen(std::move(art), ".pdf");
+}
+
+Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschlag) {
+  const auto pfad = co_await pdfZielWaehlen(std::move(vorschlag));
+  if (pfad) co_await dateiUeberschreiben(*pfad, pdf);
+  co_return pfad;
+}
+
+Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag) {
+  const auto pfad = co_await dateiSpeichern({.titel = "Speichern", .name = sichererDateiname(vorschlag)});
+  if (!pfad) co_return false;
+  co_await dateiUeberschreiben(*pfad, daten);
+  co_return true;
+}
+
+Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag) {
+  const auto pfad = co_await dateiSpeichern({.titel = "Speichern", .name = std::move(vorschlag)});
+  if (!pfad) co_return false;
+  co_await dateiUeberschreiben(*pfad, Bytes(std::move(text)));
+  co_return true;
+}
+
+Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> dateien) {
+  if (dateien.empty()) co_return std::nullopt;
+  for (DateiInhalt& datei : dateien) datei.name = sichererDateiname(datei.name);
+  if (dateien.size() == 1) {
+    const auto pfad = co_await dateiSpeichern({.titel = "Speichern", .name = dateien[0].name});
+    if (!pfad) co_return std::nullopt;
+    co_await dateiUeberschreiben(*pfad, dateien[0].daten);
+    co_return dateien[0].name;
+  }
+  const std::string anzahl = std::to_string(dateien.size());
+  const auto ordner = co_await ordnerWaehlen({.titel = "Ordner für " + anzahl + " Dateien wählen"});
+  if (!ordner) co_return std::nullopt;
+  co_await SpeicherVorgaenge::beobachten(imHintergrund([ordner = *ordner, dateien] {
+    for (const DateiInhalt& datei : dateien) neueDatei(ordner, datei.name, datei.daten, 0666);
+  }));
+  co_return tr("{0} Dateien in {1}", {anzahl, *ordner});
+}
+
+std::string dateinameMitZusatz(const std::string& name, const std::string& zusatz) {
+  const size_t ende = kleinAscii(name).rfind(".pdf");
+  const bool schneiden = ende != std::string::npos && ende > 0;
+  return (schneiden ? name.substr(0, ende) : name) + "_" + zusatz + ".pdf";
+}
+
+}  // namespace ostrel

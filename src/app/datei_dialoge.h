@@ -1,0 +1,44 @@
+// The dialogs through which people choose files to read and name files to write. Cancelling answers nothing, an empty
+// list or false; failures to read or write pass to the caller (DateiFehler).
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "grund/aufgabe.h"
+#include "grund/bytes.h"
+
+namespace ostrel {
+
+struct DateiInhalt {
+  Bytes daten;
+  std::string name;                 // last segment of the path, with extension
+  std::optional<std::string> pfad;  // none for data that has no file
+};
+
+Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad);  // large files are mapped instead of copied
+
+Aufgabe<std::optional<DateiInhalt>> pdfWaehlen();
+Aufgabe<std::optional<DateiInhalt>> pdfOderUdfWaehlen();
+Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen();
+Aufgabe<std::optional<Bytes>> bildDateiWaehlen();
+Aufgabe<std::vector<Bytes>> bildDateienWaehlen();
+Aufgabe<std::optional<std::string>> textWaehlen(std::vector<std::string> endungen);  // without points, lower case
+Aufgabe<std::optional<DateiInhalt>> dateiWaehlen(std::vector<std::string> endungen);
+Aufgabe<std::optional<DateiInhalt>> beliebigeDateiWaehlen();
+
+// All of them write through the safe replacement and ask before they replace a file.
+Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschlag);  // the path; ".pdf" is added
+Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag);
+Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag);
+// One file with a save dialog, several into a folder, beside what is there. Answers a text for the caller's message.
+Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> dateien);
+
+// Only asks for the place of a new PDF: for documents that are written afterwards.
+Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::string ordner = {});
+
+// "Bericht.PDF" with "Auszug" gives "Bericht_Auszug.pdf".
+std::string dateinameMitZusatz(const std::string& name, const std::string& zusatz);
+
+}  // namespace ostrel
