@@ -3,7 +3,6 @@
 #pragma once
 #include <algorithm>
 #include <memory>
-#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -55,8 +54,11 @@ std::vector<T> geschwisterSortieren(const std::vector<T>& liste, Ebene ebene, Kl
     kinder[weg.back()].push_back(i);
     weg.push_back(i);
   }
-  for (auto& k : kinder)
-    std::stable_sort(k.begin(), k.end(), [&](size_t a, size_t b) { return kleiner(liste[a], liste[b]); });
+  for (auto& k : kinder) {
+    std::sort(k.begin(), k.end(), [&](size_t a, size_t b) {
+      return kleiner(liste[a], liste[b]) || (a < b && !kleiner(liste[b], liste[a]));
+    });
+  }
 
   std::vector<T> aus;
   aus.reserve(liste.size());
