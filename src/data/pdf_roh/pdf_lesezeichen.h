@@ -1,0 +1,27 @@
+// Bookmarks in the file: its outline.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/pdf_roh/pdf_nachtrag.h"
+
+namespace ostrel {
+
+// A bookmark as the file gets it; all of them are a flat list in tree order.
+struct LesezeichenEintrag {
+  std::string titel;
+  int ebene = 0;                  // 0 is the top level
+  int seite = 0;                  // index of its page in the file
+  std::optional<double> oben;     // above the lower edge of the page's visible box; none: the whole page
+  std::optional<uint32_t> farbe;  // RGB
+  bool fett = false;
+  bool kursiv = false;
+  bool offen = true;
+};
+
+// Replaces the file's outline. Bookmarks without a title or page are left out; without any the file stays as it is.
+void lesezeichenSchreiben(PdfRoh& roh, std::vector<LesezeichenEintrag> eintraege);
+
+}  // namespace ostrel

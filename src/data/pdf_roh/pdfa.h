@@ -1,0 +1,17 @@
+// Declares a finished file as PDF/A-2b: metadata, colour profile, and a catalog without what PDF/A forbids.
+#pragma once
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "data/pdf_roh/pdf_nachtrag.h"
+
+namespace ostrel {
+
+void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten);
+
+std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege);  // the XMP packet
+std::string xmpDatum(std::string_view pdfDatum);
+std::string srgbProfil();  // an ICC profile of 512 bytes
+
+}  // namespace ostrel

@@ -1,0 +1,32 @@
+// A save builds a new document out of pages. What these pages had in their old documents beyond their content comes
+// back here: the tag structure, and links that lead to other pages.
+#pragma once
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "data/pdf_roh/pdf_nachtrag.h"
+
+namespace ostrel {
+
+struct SeitenHerkunft {
+  int quelle = 0;  // key among the sources
+  int seite = 0;   // in that source, from 1
+};
+using SeitenHerkuenfte = std::vector<std::optional<SeitenHerkunft>>;  // by page of the new file
+using PdfQuellen = std::map<int, std::shared_ptr<const PdfDatei>>;
+
+// Both throw PdfFormatFehler when the new file does not fit the list.
+void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
+void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
+
+// Both of them; one that fails leaves nothing behind and does not keep the other from its work. `ohneTags`: indexes of
+// pages that get no tags, because these would repeat redacted text. Answers what could not be taken over and why, as
+// German texts for the user.
+std::vector<std::string> ausQuellenUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen,
+                                               const std::set<int>& ohneTags = {});
+
+}  // namespace ostrel
