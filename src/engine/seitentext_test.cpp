@@ -1,0 +1,132 @@
+#include <gtest/gtest.h>
+
+#include "engine/dokument.h"
+#include "engine/test_pdf.h"
+#include "grund/muster.h"
+
+namespace ostrel {
+namespace {
+
+using R = PdfTextDirection;
+
+// Characters 10 wide and 20 high in a row, line below line; ' ' has a box of its own, '_' is a generated one.
+PdfPageRawText zeilen(std::u16string text) {
+  PdfPageRawText roh;
+  double x = 0, y = 100;
+  for (char16_t& c : text) {
+    const bool ohne = c == u'_' || c == u'\r' || c == u'\n';
+    roh.charRects.push_back(ohne ? PdfRect{x, y, x, y} : PdfRect{x, y + 20, x + 10, y});
+    x += 10;
+    if (c == u'\n') x = 0, y -= 30;
+    if (c == u'_') c = u' ';
+  }
+  roh.fullText = std::move(text);
+  return roh;
+}
+
+// Characters below one another, a line break after each but, if wanted, the last.
+PdfPageRawText spalte(const std::u16string& text, bool letzter) {
+  PdfPageRawText roh;
+  double y = 100;
+  for (size_t i = 0; i < text.size(); ++i, y -= 20) {
+    roh.fullText += text[i];
+    roh.charRects.push_back({0, y + 18, 10, y});
+    if (i + 1 == text.size() && !letzter) break;
+    roh.fullText += u'\n';
+    roh.charRects.push_back({});
+  }
+  return roh;
+}
+
+std::shared_ptr<const PdfPageText> gebaut(const PdfPageRawText& roh) {
+  const auto text = seitentextAufbauen(roh, 7);
+  EXPECT_EQ(text->charRects.size(), text->fullText.size());
+  int ende = 0;
+  for (const auto& f : text->fragments) {
+    EXPECT_EQ(f.index, ende);
+    ende = f.end();
+  }
+  EXPECT_EQ(ende, static_cast<int>(text->fullText.size()));
+  return text;
+}
+
+TEST(Seitentext, LeerraumUndUmbruecheWerdenEinfach) {
+  const struct {
+    const char16_t *roh, *text;
+  } faelle[] = {
+      {u"", u""},         {u"ab  cd", u"ab cd"}, {u"ab\r\ncd", u"ab\ncd"}, {u"\n\nab\n\ncd\n", u"ab\n\ncd\n"},
+      {u"  ab  ", u"ab"},
+  };
+  for (const auto& f : faelle) EXPECT_EQ(gebaut(zeilen(f.roh))->fullText, f.text);
+}
+
+TEST(Seitentext, WoerterSindFragmenteSoHochWieIhreZeile) {
+  PdfPageRawText roh = zeilen(u"ab__cd");
+  roh.charRects[0].top = 130;
+  const auto text = gebaut(roh);
+  ASSERT_EQ(text->fragments.size(), 3u);
+  EXPECT_EQ(text->fragments[2].direction, R::ltr);
+  EXPECT_EQ(text->charRects[4].top, 130);
+  EXPECT_EQ(text->charRects[2], (PdfRect{20, 130, 27.5, 100}));  // a quarter of the line's height
+}
+
+TEST(Seitentext, SpaltenAusEinzelnenZeichenWerdenZeilen) {
+  EXPECT_EQ(gebaut(spalte(u"縦書き", true))->fullText, u"縦書き\n");
+  EXPECT_EQ(gebaut(spalte(u"縦書き", false))->fullText, u"縦書\nき");
+  EXPECT_EQ(gebaut(spalte(u"縦書き", true))->fragments[0].direction, R::vrtl);
+  EXPECT_EQ(gebaut(zeilen(u"a\nb\nc\n"))->fullText, u"abc\n");
+}
+
+TEST(Seitentext, EineZeileDieAbknicktWirdGeteilt) {
+  PdfPageRawText roh = zeilen(u"abcd");
+  for (int i = 1; i < 4; ++i) {
+    roh.fullText += u'x';
+    roh.charRects.push_back({30, 120 - 25.0 * i, 40, 100 - 25.0 * i});
+  }
+  const auto text = gebaut(roh);
+  ASSERT_EQ(text->fragments.size(), 2u);
+  EXPECT_EQ(text->fragments[0].direction, R::ltr);
+  EXPECT_EQ(text->fragments[1].direction, R::vrtl);
+}
+
+TEST(Seitentext, StellenUndBereiche) {
+  const auto text = gebaut(zeilen(u"abcde fghi"));  // fragments (0, 5), (5, 1), (6, 4)
+  const int erwartet[][2] = {{0, 0}, {4, 0}, {5, 1}, {6, 2}, {9, 2}, {10, 3}, {11, -1}, {-1, -1}};
+  for (const auto& [stelle, fragment] : erwartet) EXPECT_EQ(text->getFragmentIndexForTextIndex(stelle), fragment);
+
+  const auto bereich = text->getRangeFromAB(7, 3);
+  EXPECT_EQ(bereich.text(), u"de fg");
+  EXPECT_EQ(text->getRangeFromAB(10, 9).text(), u"i");  // nothing is read beyond the end
+  EXPECT_THROW(text->getRangeFromAB(-1, 3), std::out_of_range);
+  const auto teile = bereich.enumerateFragmentBoundingRects();
+  ASSERT_EQ(teile.size(), 3u);
+  EXPECT_EQ(teile[0].startInFragment, 3);
+  EXPECT_EQ(teile[2].endInFragment, 2);
+}
+
+TEST(Seitentext, SucheTrifftDieStellenDesUrspruenglichenTexts) {
+  const auto text = gebaut(zeilen(u"İİ Straße STRASSE straße"));
+  const auto treffer = text->allMatches(u"straße", true);
+  ASSERT_EQ(treffer.size(), 2u);
+  EXPECT_EQ(treffer[0].text(), u"Straße");
+  EXPECT_EQ(text->allMatches(u"straße", false).size(), 1u);
+  EXPECT_EQ(text->allMatches(u"", true).size(), 0u);
+  EXPECT_EQ(text->allMatches(Muster("s*")).size(), 1u);  // empty matches do not count
+}
+
+TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <D83DDE00> endbfchar endcmap";
+  const Bytes pdf =
+      testPdf({{"BT /F2 20 Tf 50 50 Td (AB) Tj ET", "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto roh = abwarten(dokument->pages()[0]->loadText());
+  EXPECT_EQ(roh->fullText, u"😀B");
+  ASSERT_EQ(roh->charRects.size(), 3u);
+  EXPECT_EQ(roh->charRects[0], roh->charRects[1]);
+  EXPECT_FALSE(roh->charRects[1].isEmpty());
+}
+
+}  // namespace
+}  // namespace ostrel
