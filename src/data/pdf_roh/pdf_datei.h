@@ -16,7 +16,8 @@ struct PdfKennwortFehler : std::runtime_error {
 
 class PdfDatei : public PdfObjekte {
  public:
-  // Never fails on damaged content: what cannot be read is missing. Throws PdfKennwortFehler.
+  // Damaged content never fails: what cannot be read is missing. Throws PdfKennwortFehler, and PdfFormatFehler for
+  // encryption of an unknown kind.
   explicit PdfDatei(Bytes bytes, std::string_view kennwort = {});
   ~PdfDatei() override;
 
@@ -34,6 +35,7 @@ class PdfDatei : public PdfObjekte {
   int generation(int n) const;
   // Where "n g obj" stands (from the start of the bytes); nothing for objects in object streams.
   std::optional<size_t> ort(int n) const;
+  std::pair<int, int> gepackt(int n) const;  // the object stream that holds it and its index there
   // The file's encryption, opened; absent for plain files.
   const std::shared_ptr<const PdfSchutz>& schutz() const;
 

@@ -58,6 +58,7 @@ class PdfRoh : public PdfObjekte {
     bool infoNeu;
   };
   void merken(int n);
+  std::vector<int> erreichbare() const;  // from the trailer
 
   std::shared_ptr<const PdfDatei> _datei;
   PdfWert _trailer;

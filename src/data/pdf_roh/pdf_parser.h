@@ -52,6 +52,8 @@ class PdfParser {
   void bildLesen(PdfBefehl& aus, const std::function<int(std::string_view)>& anteile);
 };
 
+std::string pdfHexBytes(std::string_view ziffern);  // an odd last digit counts as followed by 0, others are skipped
+
 constexpr bool pdfIstLeer(unsigned char c) { return c == 0 || c == 9 || c == 10 || c == 12 || c == 13 || c == 32; }
 constexpr bool pdfIstGrenze(unsigned char c) {
   return c == '(' || c == ')' || c == '<' || c == '>' || c == '[' || c == ']' || c == '{' || c == '}' || c == '/' ||

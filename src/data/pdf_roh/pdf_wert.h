@@ -2,6 +2,7 @@
 // content; changing one leaves all others as they were. Names and keys keep their "/" ("/Type"), escapes resolved.
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <optional>
@@ -110,6 +111,7 @@ class PdfWert {
   const PdfWert& operator[](const char* schluessel) const& { return (*this)[std::string_view(schluessel)]; }
   PdfWert operator[](const char* schluessel) && { return std::as_const(*this)[std::string_view(schluessel)]; }
   bool hat(std::string_view schluessel) const;
+  bool enthaelt(std::string_view schluessel) const;  // also in what is nested in it
   // Keeps the place of an existing key. On anything else than a dictionary or stream, a new dictionary begins.
   void setzen(std::string_view schluessel, PdfWert wert);
   void entfernen(std::string_view schluessel);
@@ -144,9 +146,11 @@ struct PdfStrom {
   Bytes klar() const;  // decrypted, still encoded
 };
 
-// PDF text of a value, as it stands in a file. Streams give their dictionary.
+// PDF text of a value, as it stands in a file. Streams give their dictionary. `generation` answers those of references
+// other than 0.
+using PdfGenerationen = std::function<int(int nummer)>;
 std::string pdfWertText(const PdfWert& wert);
-void pdfWertText(const PdfWert& wert, std::string& aus);
+void pdfWertText(const PdfWert& wert, std::string& aus, const PdfGenerationen& generation = {});
 std::string pdfNameText(std::string_view name);    // with its escapes
 std::string pdfKetteText(std::string_view bytes);  // "(…)", or "<…>" when it holds more than ASCII
 

@@ -35,6 +35,8 @@ class PdfSchutz {
   static std::shared_ptr<const PdfSchutz> neu(std::optional<std::string> eigner, std::string_view oeffnen,
                                               const PdfRechte& rechte);
 
+  static std::string neueKennung();  // for a trailer without /ID
+
   enum class Verfahren { keins, rc4, aes128, aes256 };
 
   std::string entschluesseln(Verfahren v, int nummer, int generation, std::string_view daten) const;
@@ -53,7 +55,7 @@ class PdfSchutz {
 
  private:
   std::string schluesselFuer(Verfahren v, int nummer, int generation) const;
-  PdfWert umgesetzt(PdfWert wert, int nummer, int generation, bool hin, int tiefe) const;
+  PdfWert umgesetzt(PdfWert wert, int nummer, int generation, bool hin) const;
 
   std::string _schluessel;
 };

@@ -1,0 +1,403 @@
+#include "data/pdf_roh/pdf_nachtrag.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "data/pdf_roh/pdf_filter.h"
+#include "data/pdf_roh/verschluesselung.h"
+
+namespace ostrel {
+
+namespace {
+
+// What a cross-reference section says about an object.
+struct Ort {
+  uint64_t ort = 0;
+  int generation = 0;  // of a packed object its index
+  int strom = 0;       // the object stream that holds it
+  bool frei = false;
+};
+using Orte = std::map<int, Ort>;
+
+// The /Crypt filter names a method of the file that the stream came from.
+void ohneCryptFilter(PdfWert& dict) {
+  PdfWert filter = dict["/Filter"], parameter = dict["/DecodeParms"];
+  if (filter.istListe() && filter[0].istName("/Crypt")) {
+    filter.listeAendern().erase(filter.listeAendern().begin());
+    if (parameter.size() > 0) parameter.listeAendern().erase(parameter.listeAendern().begin());
+  } else if (filter.istName("/Crypt")) {
+    filter = parameter = {};
+  } else {
+    return;
+  }
+  dict.setzen("/Filter", filter);
+  dict.setzen("/DecodeParms", parameter);
+}
+
+void packen(PdfWert& dict, Bytes& daten) {
+  if (dict.hat("/Filter") || daten.size() < 64) return;
+  std::string klein = flateSchreiben(daten.text());
+  if (klein.size() + 20 >= daten.size()) return;
+  dict.setzen("/Filter", PdfWert::name("/FlateDecode"));
+  daten = Bytes(std::move(klein));
+}
+
+// Collects the text of a file or of what is appended to one.
+struct Schreiber {
+  std::string aus;
+  size_t anfang = 0;  // offsets count from here
+  std::shared_ptr<const PdfSchutz> schutz;
+  PdfGenerationen generation;
+  bool packend = false;
+  Orte orte;
+
+  size_t hier() const { return aus.size() - anfang; }
+
+  void objekt(int n, const PdfWert& wert) {
+    const int g = generation ? generation(n) : 0;
+    orte[n] = {hier(), g, 0, false};
+    aus += std::to_string(n) + ' ' + std::to_string(g) + " obj\n";
+    if (const PdfStrom* s = wert.stromAnsicht()) {
+      strom(n, g, *s);
+    } else {
+      pdfWertText(schutz ? schutz->verschluesselt(wert, n, g) : wert, aus, generation);
+    }
+    aus += "\nendobj\n";
+  }
+
+  void strom(int n, int g, const PdfStrom& s) {
+    // The same key, number and generation: the encrypted bytes are already right.
+    const bool unveraendert = s.schutz && s.schutz == schutz && s.nummer == n && s.generation == g;
+    PdfWert dict = s.dict;
+    Bytes daten = unveraendert ? s.daten : s.klar();
+    if (s.schutz && s.schutz != schutz) ohneCryptFilter(dict);
+    if (packend && !unveraendert) packen(dict, daten);
+    if (schutz) {
+      const PdfSchutz::Verfahren v = schutz->fuerStrom(dict);
+      if (!unveraendert && v != PdfSchutz::Verfahren::keins) daten = schutz->verschluesseln(v, n, g, daten.text());
+      dict = schutz->verschluesselt(dict, n, g);
+    }
+    dict.setzen("/Length", static_cast<int64_t>(daten.size()));
+    pdfWertText(dict, aus, generation);
+    aus += "\nstream\n";
+    aus += daten.text();
+    aus += "\nendstream";
+  }
+
+  void eintrag(uint64_t ort, int g, char art) {
+    char text[21] = "0000000000 00000 n\r\n";
+    char ziffern[20];
+    const auto ende = std::to_chars(ziffern, ziffern + 20, ort).ptr;
+    std::copy(ziffern, ende, text + 10 - (ende - ziffern));
+    const auto gEnde = std::to_chars(ziffern, ziffern + 20, g).ptr;
+    std::copy(ziffern, gEnde, text + 16 - (gEnde - ziffern));
+    text[17] = art;
+    aus.append(text, 20);
+  }
+
+  // The head stands alone in an update; a whole file has one section without gaps.
+  void tabelle(bool luecken) {
+    aus += "xref\n0 " + std::to_string(luecken && !orte.empty() ? orte.rbegin()->first + 1 : 1) + '\n';
+    eintrag(0, 65535, 'f');
+    int naechste = 1;
+    for (auto e = orte.begin(); e != orte.end(); ++e) {
+      if (luecken) {
+        for (; naechste < e->first; ++naechste) eintrag(0, 65535, 'f');
+        ++naechste;
+      } else if (e == orte.begin() || std::prev(e)->first + 1 != e->first) {
+        auto bis = e;
+        int anzahl = 1;
+        while (std::next(bis) != orte.end() && std::next(bis)->first == bis->first + 1) ++bis, ++anzahl;
+        aus += std::to_string(e->first) + ' ' + std::to_string(anzahl) + '\n';
+      }
+      e->second.frei ? eintrag(0, 65535, 'f') : eintrag(e->second.ort, e->second.generation, 'n');
+    }
+  }
+
+  // The cross-reference stream is the object `n` and lists itself.
+  void stromTabelle(int n, PdfWert trailer) {
+    orte[n] = {hier(), 0, 0, false};
+    std::string daten;
+    const auto zahl = [&](uint64_t wert, int bytes) {
+      for (int i = bytes - 1; i >= 0; --i) daten += static_cast<char>(wert >> 8 * i);
+    };
+    std::vector<PdfWert> bereiche;
+    int bereichVon = -2, bereichBis = -2;
+    const auto schliessen = [&] {
+      if (bereichVon >= 0) bereiche.insert(bereiche.end(), {bereichVon, bereichBis - bereichVon + 1});
+    };
+    const auto zeile = [&](int nummer, const Ort& o) {
+      if (nummer != bereichBis + 1) {
+        schliessen();
+        bereichVon = nummer;
+      }
+      bereichBis = nummer;
+      zahl(o.frei ? 0 : o.strom ? 2 : 1, 1);
+      zahl(o.frei ? 0 : o.strom ? static_cast<uint64_t>(o.strom) : o.ort, 5);
+      zahl(static_cast<uint64_t>(o.frei ? 65535 : o.generation), 2);
+    };
+    zeile(0, {0, 0, 0, true});
+    for (const auto& [nummer, o] : orte) zeile(nummer, o);
+    schliessen();
+    trailer.setzen("/Type", PdfWert::name("/XRef"));
+    trailer.setzen("/W", PdfWert::liste({1, 5, 2}));
+    trailer.setzen("/Index", PdfWert::liste(std::move(bereiche)));
+    trailer.setzen("/Filter", PdfWert::name("/FlateDecode"));
+    daten = flateSchreiben(daten);
+    trailer.setzen("/Length", static_cast<int64_t>(daten.size()));
+    aus += std::to_string(n) + " 0 obj\n";
+    pdfWertText(trailer, aus, generation);
+    aus += "\nstream\n" + daten + "\nendstream\nendobj\n";
+  }
+
+  // Cross-reference section, trailer and end. `strom`: the number for the section as a stream, 0 for a table.
+  void schluss(PdfWert trailer, int strom, bool luecken) {
+    const size_t xref = hier();
+    if (strom != 0) {
+      stromTabelle(strom, std::move(trailer));
+    } else {
+      tabelle(luecken);
+      aus += "trailer\n";
+      pdfWertText(trailer, aus, generation);
+      aus += '\n';
+    }
+    aus += "startxref\n" + std::to_string(xref) + "\n%%EOF\n";
+  }
+};
+
+// The entries that go from one trailer to the next.
+PdfWert trailerAus(const PdfWert& alt, int groesse) {
+  if (!alt.hat("/Root")) throw std::runtime_error("Der PDF-Datei fehlt der Katalog");
+  PdfWert neu = PdfWert::dict({{"/Size", groesse}});
+  for (const char* schluessel : {"/Root", "/Info", "/ID"}) neu.setzen(schluessel, alt[schluessel]);
+  return neu;
+}
+
+// May not be packed: a signature's place must be found in the file.
+bool packbar(const PdfWert& wert) { return !wert.istStrom() && !wert.enthaelt("/ByteRange"); }
+
+}  // namespace
+
+PdfRoh::PdfRoh(Bytes bytes, std::string_view kennwort)
+    : PdfRoh(std::make_shared<const PdfDatei>(std::move(bytes), kennwort)) {}
+
+PdfRoh::PdfRoh(std::shared_ptr<const PdfDatei> datei)
+    : _datei(std::move(datei)), _trailer(_datei->trailer()), _groesse(_datei->groesse()) {}
+
+PdfWert PdfRoh::objekt(int n) const {
+  const auto neu = _aenderungen.find(n);
+  return neu == _aenderungen.end() ? _datei->objekt(n) : neu->second;
+}
+
+std::vector<int> PdfRoh::nummern() const {
+  std::vector<int> nummern = _datei->nummern();
+  std::erase_if(nummern, [this](int n) { return _aenderungen.contains(n); });
+  for (const auto& [n, wert] : _aenderungen) {
+    if (!wert.istNull()) nummern.push_back(n);
+  }
+  std::sort(nummern.begin(), nummern.end());
+  return nummern;
+}
+
+std::vector<int> PdfRoh::mitSchluessel(std::string_view schluessel) const {
+  std::vector<int> nummern = _datei->mitSchluessel(schluessel);
+  std::erase_if(nummern, [this](int n) { return _aenderungen.contains(n); });
+  for (const auto& [n, wert] : _aenderungen) {
+    if (wert.enthaelt(schluessel)) nummern.push_back(n);
+  }
+  std::sort(nummern.begin(), nummern.end());
+  return nummern;
+}
+
+// ---------------------------------------------------------------- changes
+
+void PdfRoh::merken(int n) {
+  const auto da = _aenderungen.find(n);
+  Schritt schritt{n, {}, _groesse, _infoNeu};
+  if (n == 0) {
+    schritt.vorher = _trailer["/Info"];
+  } else if (da != _aenderungen.end()) {
+    schritt.vorher = da->second;
+  }
+  _protokoll.push_back(std::move(schritt));
+}
+
+int PdfRoh::neu(PdfWert wert) {
+  const int n = _groesse;
+  merken(n);
+  ++_groesse;
+  _aenderungen[n] = std::move(wert);
+  return n;
+}
+
+void PdfRoh::setzen(int n, PdfWert wert) {
+  if (n <= 0 || n >= _groesse) throw std::out_of_range("Objekt " + std::to_string(n) + " gibt es nicht");
+  if (objekt(n) == wert) return;
+  merken(n);
+  _aenderungen[n] = std::move(wert);
+}
+
+void PdfRoh::loeschen(int n) { setzen(n, PdfWert()); }
+
+void PdfRoh::setzen(int n, std::string_view schluessel, PdfWert wert) {
+  PdfWert d = objekt(n);
+  d.setzen(schluessel, std::move(wert));
+  setzen(n, std::move(d));
+}
+
+void PdfRoh::katalogSetzen(std::string_view schluessel, PdfWert wert) {
+  if (katalog().istNull()) throw std::runtime_error("Der PDF-Datei fehlt der Katalog");
+  setzen(wurzel().verweis(), schluessel, std::move(wert));
+}
+
+void PdfRoh::infoSetzen(PdfWert verweis) {
+  merken(0);
+  _trailer.setzen("/Info", std::move(verweis));
+  _infoNeu = true;
+}
+
+void PdfRoh::zurueck(size_t marke) {
+  while (_protokoll.size() > marke) {
+    Schritt& s = _protokoll.back();
+    if (s.nummer == 0) {
+      _trailer.setzen("/Info", std::move(*s.vorher));
+    } else if (s.vorher) {
+      _aenderungen[s.nummer] = std::move(*s.vorher);
+    } else {
+      _aenderungen.erase(s.nummer);
+    }
+    _groesse = s.groesse;
+    _infoNeu = s.infoNeu;
+    _protokoll.pop_back();
+  }
+}
+
+// ---------------------------------------------------------------- writing
+
+Bytes PdfRoh::nachtragen() const {
+  if (!geaendert()) return _datei->bytes();
+  const std::string_view alt = _datei->bytes().text();
+  Schreiber s;
+  s.anfang = _datei->anfang();
+  s.schutz = _datei->schutz();
+  s.generation = [this](int n) { return _datei->generation(n); };
+  size_t dazu = 4096;
+  for (const auto& [n, wert] : _aenderungen) dazu += wert.istStrom() ? wert.stromAnsicht()->daten.size() + 512 : 256;
+  s.aus.reserve(alt.size() + dazu);
+  s.aus = alt;
+  if (!alt.ends_with('\n')) s.aus += '\n';
+
+  bool gepackte = false;
+  if (_datei->beschaedigt()) {  // the old section is of no use: the new one lists all objects
+    for (const int n : _datei->nummern()) {
+      const std::optional<size_t> ort = _datei->ort(n);
+      if (ort) {
+        s.orte[n] = {*ort - s.anfang, _datei->generation(n), 0, false};
+      } else {
+        const auto [strom, index] = _datei->gepackt(n);
+        s.orte[n] = {0, index, strom, false};
+        gepackte = true;
+      }
+    }
+  }
+  for (const auto& [n, wert] : _aenderungen) {
+    if (wert.istNull()) {
+      s.orte[n] = {0, 65535, 0, true};
+    } else {
+      s.objekt(n, wert);
+    }
+  }
+  const bool alsStrom = gepackte || (_datei->mitStromTabelle() && !_datei->beschaedigt());
+  PdfWert trailer = trailerAus(_trailer, _groesse + alsStrom);
+  if (s.schutz) trailer.setzen("/Encrypt", _datei->trailer()["/Encrypt"]);
+  if (!_datei->beschaedigt()) trailer.setzen("/Prev", static_cast<int64_t>(_datei->startxref()));
+  s.schluss(std::move(trailer), alsStrom ? _groesse : 0, false);
+  return Bytes(std::move(s.aus));
+}
+
+std::vector<int> PdfRoh::erreichbare() const {
+  std::vector<bool> gesehen(static_cast<size_t>(_groesse));
+  std::vector<PdfWert> offen{_trailer["/Root"], _trailer["/Info"]};
+  while (!offen.empty()) {
+    PdfWert w = std::move(offen.back());
+    offen.pop_back();
+    if (w.istVerweis()) {
+      const int n = w.verweis();
+      if (n <= 0 || n >= _groesse || gesehen[static_cast<size_t>(n)]) continue;
+      gesehen[static_cast<size_t>(n)] = true;
+      w = objekt(n);
+    }
+    const auto vormerken = [&](const PdfWert& kind) {
+      if (kind.istVerweis() || kind.istListe() || kind.istDict()) offen.push_back(kind);
+    };
+    for (const PdfWert& kind : w.liste()) vormerken(kind);
+    for (const auto& [schluessel, kind] : w.eintraege()) {
+      if (!(w.istStrom() && schluessel == "/Length")) vormerken(kind);  // lengths are written in place
+    }
+  }
+  std::vector<int> nummern;
+  for (int n = 1; n < _groesse; ++n) {
+    if (gesehen[static_cast<size_t>(n)]) nummern.push_back(n);
+  }
+  return nummern;
+}
+
+Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
+  constexpr size_t jeObjektstrom = 100;
+  PdfWert trailer = trailerAus(_trailer, _groesse);
+  Schreiber s;
+  s.schutz = art.schutz;
+  s.packend = art.packen;
+  s.aus.reserve(_datei->bytes().size() + _datei->bytes().size() / 8 + 4096);
+  const std::string_view kopf = _datei->bytes().text().substr(_datei->anfang(), 8);
+  s.aus = (kopf > "%PDF-1.7" && kopf < "%PDF-3" ? std::string(kopf) : "%PDF-1.7") + "\n%\xE2\xE3\xCF\xD3\n";
+
+  int naechste = _groesse;
+  std::vector<std::pair<int, PdfWert>> gruppe;
+  const auto gruppeSchreiben = [&] {
+    if (gruppe.empty()) return;
+    std::string kopfzeile, inhalt;
+    const int strom = naechste++;
+    for (size_t i = 0; i < gruppe.size(); ++i) {
+      kopfzeile += std::to_string(gruppe[i].first) + ' ' + std::to_string(inhalt.size()) + ' ';
+      pdfWertText(gruppe[i].second, inhalt);
+      inhalt += '\n';
+      s.orte[gruppe[i].first] = {0, static_cast<int>(i), strom, false};
+    }
+    PdfWert dict = PdfWert::aus("<< /Type /ObjStm /Filter /FlateDecode >>");
+    dict.setzen("/N", static_cast<int64_t>(gruppe.size()));
+    dict.setzen("/First", static_cast<int64_t>(kopfzeile.size()));
+    s.objekt(strom, PdfWert::strom(std::move(dict), flateSchreiben(kopfzeile + inhalt)));
+    gruppe.clear();
+  };
+  for (const int n : erreichbare()) {
+    PdfWert wert = objekt(n);
+    if (wert.istNull()) continue;
+    if (art.objektstroeme && packbar(wert)) {
+      gruppe.emplace_back(n, std::move(wert));
+      if (gruppe.size() == jeObjektstrom) gruppeSchreiben();
+    } else {
+      s.objekt(n, wert);
+    }
+  }
+  gruppeSchreiben();
+
+  if (art.schutz) {
+    const int encrypt = naechste++;
+    s.schutz = nullptr;  // this dictionary stands in plain text
+    s.objekt(encrypt, art.schutz->encrypt);
+    trailer.setzen("/Encrypt", PdfVerweis{encrypt});
+    PdfWert id = aufloesen(trailer["/ID"]);
+    if (!id.istListe() || id.size() < 2) {
+      const std::string neu = PdfSchutz::neueKennung();
+      id = PdfWert::liste({PdfWert::bytes(neu), PdfWert::bytes(neu)});
+    }
+    if (!art.schutz->kennung.empty()) id.listeAendern()[0] = PdfWert::bytes(art.schutz->kennung);
+    trailer.setzen("/ID", std::move(id));
+  }
+  trailer.setzen("/Size", naechste + art.objektstroeme);
+  s.schluss(std::move(trailer), art.objektstroeme ? naechste : 0, true);
+  return Bytes(std::move(s.aus));
+}
+
+}  // namespace ostrel
