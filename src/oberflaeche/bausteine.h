@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "grund/bytes.h"
+#include "oberflaeche/symbole.h"
 #include "oberflaeche/tastatur.h"
 #include "oberflaeche/zustand.h"
 
@@ -148,13 +149,13 @@ struct TextArt {
   bool kuerzen = true;
   bool auswaehlbar = false;
   bool markup = false;      // Pango markup
+  bool operator==(const TextArt&) const = default;
 };
 Knoten Text(std::string text, TextArt art = {});
 
-// Icons by name; `symbolNamen()` lists them all.
+// Icons by name; `symbolNamen()` lists them all. An empty name leaves the place free.
 Knoten Symbol(std::string name, int groesse = 20);
-std::vector<std::string> symbolNamen();
-// A picture: PNG or JPEG bytes, or a painted surface kept by the caller.
+// A picture from PNG, JPEG … bytes.
 struct BildArt {
   Bytes daten;
   int breite = -1, hoehe = -1;
@@ -193,10 +194,13 @@ struct HakenArt {
 };
 Knoten Haken(HakenArt art);
 Knoten Schalter(HakenArt art);
-struct Wahl {
+struct Wahl {  // one entry of the controls below
   std::string wert, text, symbol;
   bool aktiv = true;
   std::string hinweis;
+  std::string schluessel;         // of its row, segment or tab; otherwise `wert`
+  std::optional<uint32_t> farbe;  // drop-down lists: a colour point before the text, ARGB
+  int zaehler = 0;                // tabs: a small number beside the icon
 };
 struct AuswahlArt {  // a drop-down list
   std::vector<Wahl> werte;
@@ -249,6 +253,13 @@ struct EingabeArt {  // a text field with label, frame, help and error text
   bool klein = false;
 };
 Knoten Eingabe(EingabeArt art);
+struct KennwortFeldArt {  // hidden behind dots until the user shows it
+  TextSteuerung eingabe;
+  std::string beschriftung, fehler, hinweis;  // `hinweis`: help text below
+  bool autofokus = false;
+  Rueckruf<std::string> beiAbschicken;  // Enter
+};
+Knoten KennwortFeld(KennwortFeldArt art);
 struct ZahlfeldArt {
   std::optional<double> wert;
   Rueckruf<std::optional<double>> bei;  // when it is left, at Enter and at each step; limited to min and max
@@ -263,7 +274,7 @@ struct SchieberArt {
   double wert = 0, min = 0, max = 1, schritt = 0;  // 0: continuous
   Rueckruf<double> bei;                            // while it moves
   Rueckruf<double> beiEnde;                        // at the end of the drag, and after keys
-  std::function<std::string(double)> text;    // shown while it is dragged
+  std::function<std::string(double)> text;         // the value in words, shown at its end
 };
 Knoten Schieber(SchieberArt art);
 
@@ -286,6 +297,8 @@ struct AusklappArt {  // a title that shows and hides its content
   Kinder dahinter;
 };
 Knoten Ausklapper(AusklappArt art, Knoten inhalt);
+// A colour that is only shown, never pressed; transparent ones on a chequered ground.
+Knoten Farbklecks(uint32_t farbe, int groesse = 16, bool rund = true, bool gewaehlt = false);
 struct FarbfelderArt {  // colour points to choose from
   std::vector<uint32_t> farben;  // ARGB
   std::optional<uint32_t> farbe;
@@ -296,20 +309,27 @@ struct FarbfelderArt {  // colour points to choose from
   Rueckruf<> beiKeine;
 };
 Knoten Farbfelder(FarbfelderArt art);
-struct FarbpunktArt {
+struct FarbPunktArt {  // a single one; its tooltip and accessible name is the colour's name
   uint32_t farbe = 0xff000000;
-  bool gewaehlt = false;
-  Rueckruf<> bei;
+  bool ausgewaehlt = false;
+  Rueckruf<> beiTippen;  // none: it cannot be used
   int groesse = 24;
   bool rund = true, fokussierbar = true;
-  std::string name;  // tooltip and accessible name
 };
-Knoten Farbpunkt(FarbpunktArt art);
+Knoten FarbPunkt(FarbPunktArt art);
+std::string farbName(uint32_t farbe);  // "Rot", "Dunkel: Blau" … in the active language
+struct FarbwaehlerArt {  // any colour: hue, saturation and brightness by hand or as hexadecimal digits
+  uint32_t farbe = 0xff000000;
+  Rueckruf<uint32_t> bei;
+  bool deckung = false;  // with opacity
+};
+Knoten Farbwaehler(FarbwaehlerArt art);
 struct ReiterArt {  // tabs above a content
   std::vector<Wahl> reiter;
   std::string wert;
   Rueckruf<std::string> bei;
   bool nurSymbole = false;
+  bool symbolOben = false;  // above the text, for narrow panels; the tabs share the width
 };
 Knoten Reiter(ReiterArt art);
 Knoten Trenner(bool senkrecht = false);
@@ -327,5 +347,10 @@ struct DialogArt {
 Knoten DialogRahmen(DialogArt art);
 // Something with a title and a frame of its own.
 Knoten Karte(Knoten inhalt, std::string titel = {});
+struct LeerArt {  // in place of a list or page that has nothing to show
+  std::string symbol, titel, text = {};
+  Kinder knoepfe = {};
+};
+Knoten Leerzustand(LeerArt art);
 
 }  // namespace ostrel

@@ -149,7 +149,7 @@ class Knoten {
 struct Kinder : std::vector<Knoten> {
   Kinder() = default;
   template <class... T>
-    requires(sizeof...(T) > 0 && (!std::same_as<std::remove_cvref_t<T>, Kinder> && ...))
+    requires(sizeof...(T) > 1 || (sizeof...(T) == 1 && (!std::same_as<std::remove_cvref_t<T>, Kinder> && ...)))
   Kinder(T&&... teile) {  // NOLINT
     reserve(sizeof...(T));
     (dazu(std::forward<T>(teile)), ...);

@@ -9,6 +9,8 @@ namespace ostrel {
 
 class Element;
 class Zustand;
+template <class E>
+class ZustandMit;
 
 class Plan {
  public:
@@ -38,7 +40,7 @@ class TeilPlan : public TeilBasis {
   void eingeben(Zustand& z) const override {
     auto& ziel = static_cast<Z&>(z);
     const auto alt = std::exchange(ziel._ein, _ein);
-    ziel.eingabenGeaendert(alt);
+    static_cast<ZustandMit<typename Z::Eingaben>&>(ziel).eingabenGeaendert(alt);  // private in most screens
   }
 
  private:

@@ -182,7 +182,8 @@ std::vector<std::string> symbolNamen() {
   return namen;
 }
 
-void symbolMalen(cairo_t* c, std::string_view name, double x, double y, double groesse, uint32_t argb) {
+void symbolMalen(cairo_t* c, std::string_view name, double x, double y, double groesse, uint32_t argb,
+                 double strich) {
   const Bild& bild = bildVon(name);
   if (bild.empty()) return;
   cairo_save(c);
@@ -190,7 +191,7 @@ void symbolMalen(cairo_t* c, std::string_view name, double x, double y, double g
   cairo_scale(c, groesse / 24, groesse / 24);
   cairo_set_source_rgba(c, (argb >> 16 & 255) / 255.0, (argb >> 8 & 255) / 255.0, (argb & 255) / 255.0,
                         (argb >> 24) / 255.0);
-  cairo_set_line_width(c, 1.75);
+  cairo_set_line_width(c, strich);
   cairo_set_line_cap(c, CAIRO_LINE_CAP_ROUND);
   cairo_set_line_join(c, CAIRO_LINE_JOIN_ROUND);
   for (const Pfad& pfad : bild) {

@@ -20,6 +20,7 @@ bool symbolDa(std::string_view name);
 std::vector<std::string> symbolNamen();
 
 // Paints the icon into the square at (x, y). An unknown name paints nothing and is reported once.
-void symbolMalen(cairo_t* c, std::string_view name, double x, double y, double groesse, uint32_t argb);
+void symbolMalen(cairo_t* c, std::string_view name, double x, double y, double groesse, uint32_t argb,
+                 double strich = 1.75);
 
 }  // namespace ostrel

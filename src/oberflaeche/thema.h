@@ -5,6 +5,7 @@
 // important), "fehler", "fest" (monospaced). Surfaces: "flaeche", "tief" (tool bars), "erhoben", "karte", "rahmen",
 // "auswahl" (selected row), "schatten".
 #pragma once
+#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -19,16 +20,19 @@ enum class Farbrolle {
   umriss, umrissBlass, fehler, aufFehler, fehlerBehaelter, aufFehlerBehaelter,
   umgekehrt, aufUmgekehrt, schleier, arbeitsflaeche,
 };
+inline constexpr size_t farbrollen = static_cast<size_t>(Farbrolle::arbeitsflaeche) + 1;
 
 enum class Helligkeit { system, hell, dunkel };
 
 struct Thema {
-  static void setzen(Helligkeit art);  // and follow the desktop with `system`
+  static void einrichten();            // once GTK runs: loads the style sheet. The window does it.
+  static void setzen(Helligkeit art);  // glides there within 200 ms; `system` follows the desktop
   static bool dunkel();
   static uint32_t farbe(Farbrolle rolle);                     // ARGB
   static void nehmen(cairo_t* c, Farbrolle rolle, double deckung = 1);  // as the source of the next painting
   static long stand();  // changes with the colours: part of a `Malen`'s `stand`
 };
 void nehmen(cairo_t* c, uint32_t argb);
+void abgerundet(cairo_t* c, double x, double y, double b, double h, double radius);  // adds this path
 
 }  // namespace ostrel

@@ -1,0 +1,33 @@
+// Parts that the simple controls share.
+#pragma once
+#include <initializer_list>
+
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/element.h"
+
+namespace ostrel {
+
+// The `stand` of a `Malen` that depends on these numbers and on the theme.
+size_t malStand(std::initializer_list<long> werte);
+
+// One stop for the Tab key around several parts, with keys of its own: segments, tabs, radio buttons.
+struct TastenfeldArt {
+  std::function<bool(const Taste&)> taste;
+};
+Knoten Tastenfeld(Knoten inhalt, std::function<bool(const Taste&)> taste);
+
+// The key of a choice's row, segment or tab.
+std::string schluesselVon(const Wahl& w);
+// Moves from the chosen value to the next enabled one, with `schritt` 1 or -1; empty when there is none.
+std::optional<std::string> naechsteWahl(const std::vector<Wahl>& werte, const std::string& wert, int schritt);
+
+// The frame of a field to type in.
+struct RahmenArt {
+  bool klein = false, mehrzeilig = false, fokus = false, falsch = false;
+  Rueckruf<> beiTipp;  // beside the text
+};
+Knoten Feldrahmen(Knoten inhalt, RahmenArt art);
+// A field with its label above, and help or (in its place) error text below.
+Knoten Beschriftet(Knoten feld, const std::string& beschriftung, const std::string& hilfe, const std::string& fehler);
+
+}  // namespace ostrel

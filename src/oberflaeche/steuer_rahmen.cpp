@@ -1,0 +1,94 @@
+// What groups other controls: rows of lists, cards, folding sections, dialogs, and the sign for "nothing here".
+#include <algorithm>
+
+#include "oberflaeche/steuer_innen.h"
+
+namespace ostrel {
+namespace {
+
+struct BreiteArt {
+  int breite;
+};
+// Wants this width, but gives way in a narrow window.
+class WunschbreiteElement : public ElementMit<WunschbreiteElement, BreiteArt> {
+ public:
+  Masse messen(bool breite, int fuer) override {
+    const Masse m = Element::messen(breite, fuer);
+    return breite ? Masse{std::min(m.min, art().breite), std::max(m.min, art().breite)} : m;
+  }
+};
+
+Knoten zweiZeilen(const std::string& titel, const std::string& unter) {
+  if (unter.empty()) return Text(titel).dehnen();
+  return Spalte({Text(titel), Text(unter).klasse("klein").klasse("blass")}, 1).dehnen();
+}
+
+}  // namespace
+
+Knoten Kachel(KachelArt a) {
+  Kinder teile = std::move(a.davor);
+  if (!a.symbol.empty()) teile.dazu(Symbol(a.symbol, a.dicht ? 18 : 20));
+  teile.dazu(zweiZeilen(a.titel, a.unter));
+  teile.dazu(std::move(a.dahinter));
+  Knoten zeile = Zeile(std::move(teile), a.dicht ? 8 : 11);
+  const bool druck = a.bei || a.zweitTipp;
+  if (druck) {
+    const bool fokus = static_cast<bool>(a.bei);
+    zeile = Druck({.inhalt = std::move(zeile),
+                   .bei = std::move(a.bei),
+                   .zweitTipp = std::move(a.zweitTipp),
+                   .gewaehlt = a.gewaehlt,
+                   .fokussierbar = fokus,
+                   .rolle = Rolle::listenzeile,
+                   .text = a.titel});
+  }
+  return std::move(zeile).klasse("kachel").klasseWenn(druck, "druck").klasseWenn(a.dicht, "dicht");
+}
+
+Knoten Ausklapper(AusklappArt a, Knoten inhalt) {
+  Kinder kopf = {Symbol(a.offen ? "klappe_runter" : "klappe_rechts", 16), a.symbol.empty() ? nullptr : Symbol(a.symbol, 18),
+                 zweiZeilen(a.titel, a.unter), std::move(a.dahinter)};
+  Knoten titel = Druck({.inhalt = Zeile(std::move(kopf), 7),
+                        .bei = [bei = std::move(a.bei), neu = !a.offen] { bei(neu); },
+                        .gewaehlt = a.offen,
+                        .text = a.titel})
+                     .klasse("ausklapper")
+                     .als("kopf");
+  return Spalte({std::move(titel), a.offen ? std::move(inhalt) : nullptr}, 4);
+}
+
+Knoten Trenner(bool senkrecht) {
+  Knoten linie = Abstand(1, 1).klasse("trenner");
+  return senkrecht ? std::move(linie).groesse(1, 20).rand(4, 0) : std::move(linie).groesse(-1, 1).rand(0, 4);
+}
+
+Knoten Karte(Knoten inhalt, std::string titel) {
+  Knoten kopf = titel.empty() ? nullptr : Text(std::move(titel), {.umbruch = true}).klasse("untertitel");
+  return Spalte({std::move(kopf), std::move(inhalt)}, 8).klasse("karte");
+}
+
+Knoten Leerzustand(LeerArt a) {
+  Knoten knoepfe = a.knoepfe.empty() ? nullptr : Umbruch(std::move(a.knoepfe)).mitte().rand(0, 8, 0, 0);
+  return Spalte({a.symbol.empty() ? nullptr : Symbol(a.symbol, 44).klasse("blass").mitte(),
+                 Text(a.titel, {.umbruch = true, .ausrichtung = 0.5}).klasse("untertitel"),
+                 a.text.empty() ? nullptr : Text(a.text, {.umbruch = true, .ausrichtung = 0.5}).klasse("blass"),
+                 std::move(knoepfe)},
+                8)
+      .rand(24)
+      .mitte();
+}
+
+Knoten DialogRahmen(DialogArt a) {
+  Kinder kopf = {a.symbol.empty() ? nullptr : Symbol(a.symbol, 22), Text(a.titel, {.umbruch = true}).klasse("titel").dehnen(),
+                 std::move(a.dahinter)};
+  Knoten mitte = std::move(a.inhalt).rand(24, 2, 24, 6);
+  if (a.rollen) mitte = Rollen(std::move(mitte), {.maxHoehe = 4000});
+  Kinder unten = std::move(a.knoepfeLinks);
+  unten.dazu(Fueller());
+  unten.dazu(std::move(a.knoepfe));
+  Knoten rahmen = Spalte({Zeile(std::move(kopf), 10).rand(24, 20, 20, 12), std::move(mitte).hoch(),
+                          unten.size() > 1 ? Zeile(std::move(unten), 8).rand(24, 12, 20, 18) : Abstand(0, 14)});
+  return knoten<WunschbreiteElement>({a.breite}, {std::move(rahmen)}).rolle(Rolle::dialog).vorlesen(a.titel);
+}
+
+}  // namespace ostrel
