@@ -1,0 +1,122 @@
+// sammlung DIR: opens every PDF of a folder as the editor does, draws its first page and prints a line for each: the
+// result, pages, milliseconds, peak memory. Passwords come from DIR/kennwoerter.txt (file name, tab, password).
+// Each file has a process of its own, so that no file can end the run; the exit code is 1 when one crashed or hung.
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+#include "engine/abbild.h"
+#include "engine/dokument.h"
+
+namespace fs = std::filesystem;
+using namespace ostrel;
+
+namespace {
+
+constexpr unsigned SEKUNDEN_JE_DATEI = 60;
+
+Aufgabe<std::string> ersteSeite(std::string pfad, std::string kennwort) {
+  bool gefragt = false;
+  const auto antwort = [&]() -> Aufgabe<std::optional<std::string>> {
+    if (std::exchange(gefragt, true) || kennwort.empty()) co_return std::nullopt;
+    co_return kennwort;
+  };
+  const auto dokument = co_await PdfDocument::openData(co_await DateiAbbild::lesen(pfad), antwort, true);
+  if (dokument->pages().empty()) co_return "no pages";
+  const PdfPagePtr seite = dokument->pages()[0];
+  const double massstab = 1000 / std::max(seite->width(), seite->height());
+  const auto bild = co_await seite->render(
+      {.fullWidth = std::max(1.0, seite->width() * massstab), .fullHeight = std::max(1.0, seite->height() * massstab)});
+  co_return (bild ? "ok" : "no picture") + std::string("\t") + std::to_string(dokument->pages().size());
+}
+
+int eineDatei(const char* pfad, const char* kennwort) {
+  alarm(SEKUNDEN_JE_DATEI);
+  try {
+    std::puts(abwarten(ersteSeite(pfad, kennwort)).c_str());
+  } catch (const PdfPasswordException&) {
+    std::puts("locked");
+  } catch (const std::exception& e) {
+    std::puts(e.what());
+  }
+  return 0;
+}
+
+struct Lauf {
+  std::string ergebnis;
+  double ms = 0;
+  long mb = 0;
+  bool abgestuerzt = false;
+};
+
+Lauf inEigenemProzess(const fs::path& pfad, const std::string& kennwort) {
+  Lauf lauf;
+  int leitung[2];
+  if (pipe(leitung) != 0) throw std::runtime_error(std::strerror(errno));
+  const auto anfang = std::chrono::steady_clock::now();
+  const pid_t kind = fork();
+  if (kind == 0) {
+    dup2(leitung[1], STDOUT_FILENO);
+    execl("/proc/self/exe", "sammlung", "--datei", pfad.c_str(), kennwort.c_str(), nullptr);
+    _exit(127);
+  }
+  close(leitung[1]);
+  char puffer[1000];
+  for (ssize_t n; (n = read(leitung[0], puffer, sizeof puffer)) > 0;) lauf.ergebnis.append(puffer, size_t(n));
+  close(leitung[0]);
+  int stand = 0;
+  rusage verbrauch{};
+  wait4(kind, &stand, 0, &verbrauch);
+  lauf.ms = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - anfang).count();
+  lauf.mb = verbrauch.ru_maxrss / 1024;
+  lauf.abgestuerzt = !WIFEXITED(stand) || WEXITSTATUS(stand) != 0;
+  if (WIFSIGNALED(stand)) lauf.ergebnis = WTERMSIG(stand) == SIGALRM ? "HANGS" : "CRASHED";
+  if (lauf.abgestuerzt && lauf.ergebnis.empty()) lauf.ergebnis = "CRASHED";
+  while (!lauf.ergebnis.empty() && lauf.ergebnis.back() == '\n') lauf.ergebnis.pop_back();
+  return lauf;
+}
+
+std::map<std::string, std::string> kennwoerter(const fs::path& ordner) {
+  std::map<std::string, std::string> aus;
+  std::ifstream datei(ordner / "kennwoerter.txt");
+  for (std::string zeile; std::getline(datei, zeile);)
+    if (const size_t tab = zeile.find('\t'); tab != std::string::npos)
+      aus[zeile.substr(0, tab)] = zeile.substr(tab + 1);
+  return aus;
+}
+
+}  // namespace
+
+int main(int anzahl, char** argumente) {
+  if (anzahl == 4 && !std::strcmp(argumente[1], "--datei")) return eineDatei(argumente[2], argumente[3]);
+  if (anzahl != 2 || !fs::is_directory(argumente[1])) {
+    std::fprintf(stderr, "sammlung DIR\n");
+    return 2;
+  }
+  std::vector<fs::path> dateien;
+  for (const auto& eintrag : fs::directory_iterator(argumente[1]))
+    if (eintrag.path().extension() == ".pdf") dateien.push_back(eintrag.path());
+  std::sort(dateien.begin(), dateien.end());
+
+  auto kennwort = kennwoerter(argumente[1]);
+  int gut = 0, abgestuerzt = 0;
+  for (const fs::path& datei : dateien) {
+    const Lauf lauf = inEigenemProzess(datei, kennwort[datei.filename()]);
+    gut += lauf.ergebnis.starts_with("ok");
+    abgestuerzt += lauf.abgestuerzt;
+    std::printf("%s\t%s\t%.0f ms\t%ld MB\n", datei.filename().c_str(), lauf.ergebnis.c_str(), lauf.ms, lauf.mb);
+    std::fflush(stdout);
+  }
+  std::printf("%zu files: %d ok, %zu refused, %d crashed\n", dateien.size(), gut,
+              dateien.size() - size_t(gut) - size_t(abgestuerzt), abgestuerzt);
+  return abgestuerzt ? 1 : 0;
+}
