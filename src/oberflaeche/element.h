@@ -63,7 +63,7 @@ class Element {
   // --- pointer and keys
   virtual bool fest(Punkt ort) const;  // a press here does not go through to what lies below; default: styled surfaces
   virtual const ZeigerArt* zeiger() const { return nullptr; }  // gestures it wants
-  virtual bool nativ() const { return false; }                 // a GTK widget that handles its pointer events itself
+  virtual GtkWidget* nativ() const { return nullptr; }         // a GTK widget that handles its pointer events itself
   virtual bool fokussierbar() const { return false; }
   virtual bool taste(const Taste& t) {  // while it has the focus
     (void)t;

@@ -23,14 +23,16 @@ class Ausgang {
 };
 
 struct EbenenArt {
-  enum Art { seite, dialog, menue, blattUnten, blattRechts, frei } art = seite;
+  // menue: any content in a small frame beside `neben`. frei: the same, but with `wegklickbar` off the page below goes
+  // on working. ganz: the content does everything itself.
+  enum Art { seite, dialog, menue, blattUnten, blattRechts, frei, ganz } art = seite;
   bool wegklickbar = true;  // Escape and a tap outside close it
   bool schleier = true;     // dialogs and sheets: darkens what lies below
   std::string schluessel;
   // Asked before Escape, a tap outside or `zurueck` closes it; false stays. For pages with unsaved changes.
   std::function<Aufgabe<bool>()> darfGehen;
   std::optional<Rechteck> neben;  // menues and free layers: beside this place in the window
-  double breite = 0;              // sheets: their width; dialogs: their greatest width (0: 560)
+  double breite = 0;              // sheets: their width; dialogs: their greatest width
 };
 
 namespace innen {
@@ -90,6 +92,7 @@ struct MeldungArt {
   std::string aktion;  // text of its button
   Rueckruf<> bei;
   int ms = 4000;  // 0: until it is closed
+  bool fehler = false;  // in the colours of an error
 };
 void meldungZeigen(std::string text, MeldungArt art = {});
 void meldungSchliessen();

@@ -47,6 +47,7 @@ struct ZeigerArt {
 
   Rueckruf<Zeiger> tipp, doppelTipp, zweitTipp, mittelTipp, langDruck;
   bool tippWartet = false;  // `tipp` is held back while it may still become a `doppelTipp`
+  bool tippBleibt = false;  // a press may wander inside and still be a tap, as on buttons
 
   // Drags with the main button: `ziehAnfang` has the place of the press, `ziehen` the way since then in dx, dy.
   Rueckruf<Zeiger> ziehAnfang, ziehen, ziehEnde;

@@ -1,0 +1,329 @@
+// The window: opens it, feeds its events to the layer, and asks before it closes.
+#include "oberflaeche/fenster.h"
+
+#include <cmath>
+
+#include "oberflaeche/abgleich.h"
+#include "oberflaeche/flaeche.h"
+#include "oberflaeche/griffkerne.h"
+#include "oberflaeche/navigator_kern.h"
+#include "oberflaeche/tastatur_kern.h"
+#include "oberflaeche/thema.h"
+#include "oberflaeche/zeigerwerk.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double radschritt = 53;  // pixels for one notch of the wheel
+
+GtkWidget* fenster = nullptr;
+GMainLoop* schleife = nullptr;
+std::function<Aufgabe<bool>()> darfSchliessen;
+std::function<void(bool)> aktivGeaendert;
+std::function<void(std::vector<std::string>, Punkt)> dateienGefallen;
+bool fragt = false, imVollen = false;
+
+Punkt ortVon(GdkEvent* e) {
+  double x = 0, y = 0;
+  gdk_event_get_coords(e, &x, &y);
+  GdkWindow* w = gdk_event_get_window(e);
+  GdkWindow* oben = gtk_widget_get_window(fenster);
+  while (w && w != oben) {
+    gdk_window_coords_to_parent(w, x, y, &x, &y);
+    w = gdk_window_get_effective_parent(w);
+  }
+  GtkAllocation a;
+  gtk_widget_get_allocation(wurzelWidget(), &a);
+  return {x - a.x, y - a.y};
+}
+
+Geraet geraetVon(GdkEvent* e) {
+  GdkDevice* d = gdk_event_get_source_device(e);
+  if (!d) return Geraet::maus;
+  switch (gdk_device_get_source(d)) {
+    case GDK_SOURCE_PEN: return Geraet::stift;
+    case GDK_SOURCE_ERASER: return Geraet::radierer;
+    case GDK_SOURCE_TOUCHSCREEN: return Geraet::finger;
+    case GDK_SOURCE_TOUCHPAD: return Geraet::tastfeld;
+    default: break;
+  }
+  const GdkDeviceTool* werkzeug = gdk_event_get_device_tool(e);
+  if (!werkzeug) return Geraet::maus;
+  const auto art = gdk_device_tool_get_tool_type(const_cast<GdkDeviceTool*>(werkzeug));
+  return art == GDK_DEVICE_TOOL_TYPE_ERASER ? Geraet::radierer
+         : art == GDK_DEVICE_TOOL_TYPE_PEN  ? Geraet::stift
+                                            : Geraet::maus;
+}
+
+Zeiger zeigerVon(GdkEvent* e) {
+  Zeiger z;
+  z.fenster = z.ort = ortVon(e);
+  GdkModifierType s = GdkModifierType(0);
+  gdk_event_get_state(e, &s);
+  z.mods = (s & GDK_SHIFT_MASK ? mod::umschalt : 0) | (s & GDK_CONTROL_MASK ? mod::strg : 0) |
+           (s & GDK_MOD1_MASK ? mod::alt : 0) | (s & GDK_SUPER_MASK ? mod::super : 0);
+  guint taste = 0;
+  if (gdk_event_get_button(e, &taste)) z.taste = static_cast<int>(taste);
+  z.geraet = geraetVon(e);
+  gdk_event_get_axis(e, GDK_AXIS_PRESSURE, &z.druck);
+  if (GdkEventSequence* folge = gdk_event_get_event_sequence(e)) {
+    z.nr = 1 + static_cast<int>(reinterpret_cast<uintptr_t>(folge) & 0x3fffffff);
+    z.taste = 1;
+    z.geraet = Geraet::finger;
+  }
+  return z;
+}
+
+bool imInhalt(Punkt p) {
+  GtkAllocation a;
+  gtk_widget_get_allocation(wurzelWidget(), &a);
+  return p.x >= 0 && p.y >= 0 && p.x < a.width && p.y < a.height;
+}
+
+void rad(GdkEvent* e) {
+  Zeiger z = zeigerVon(e);
+  GdkScrollDirection richtung;
+  if (gdk_event_get_scroll_deltas(e, &z.dx, &z.dy)) {
+    z.fein = std::abs(z.dy) != std::round(std::abs(z.dy)) || std::abs(z.dx) != std::round(std::abs(z.dx));
+  } else if (gdk_event_get_scroll_direction(e, &richtung)) {
+    z.dy = richtung == GDK_SCROLL_DOWN ? 1 : richtung == GDK_SCROLL_UP ? -1 : 0;
+    z.dx = richtung == GDK_SCROLL_RIGHT ? 1 : richtung == GDK_SCROLL_LEFT ? -1 : 0;
+  }
+  if (z.umschalt() && z.dx == 0 && !z.fein) std::swap(z.dx, z.dy);
+  z.dx *= radschritt, z.dy *= radschritt;
+  if (z.dx || z.dy) radEreignis(z);
+}
+
+void kneifen(GdkEvent* e) {
+  static double vorher = 1;
+  const auto& k = e->touchpad_pinch;
+  if (k.phase == GDK_TOUCHPAD_GESTURE_PHASE_BEGIN) vorher = 1;
+  const bool ende = k.phase == GDK_TOUCHPAD_GESTURE_PHASE_END || k.phase == GDK_TOUCHPAD_GESTURE_PHASE_CANCEL;
+  const double faktor = k.scale > 0 && vorher > 0 ? k.scale / vorher : 1;
+  vorher = k.scale;
+  zoomEreignis(ortVon(e), faktor, {k.dx, k.dy}, ende);
+}
+
+bool unserFenster(GdkEvent* e) {
+  GdkWindow* w = gdk_event_get_window(e);
+  return fenster && w && gtk_widget_get_window(fenster) == gdk_window_get_effective_toplevel(w) && wurzelWidget();
+}
+
+void zeigerGeben(Phase phase, GdkEvent* e) {
+  const Zeiger z = zeigerVon(e);
+  zeigerfensterSetzen(gdk_event_get_window(e));
+  // The desktop's own title bar belongs to GTK.
+  if (!imInhalt(z.fenster) && !zeigerGedrueckt()) {
+    if (phase == Phase::bewegt) zeigerWeg();
+    gtk_main_do_event(e);
+    return;
+  }
+  if (GtkWidget* ziel = zeigerEreignis(phase, z)) nativSenden(ziel, e);
+}
+
+void ereignis(GdkEvent* e, gpointer) {
+  if (!unserFenster(e)) return gtk_main_do_event(e);
+  switch (e->type) {
+    case GDK_BUTTON_PRESS:
+    case GDK_BUTTON_RELEASE:
+    case GDK_MOTION_NOTIFY: {
+      if (gdk_event_get_pointer_emulated(e)) return;  // the same finger comes as a touch event
+      const Phase phase = e->type == GDK_BUTTON_PRESS     ? Phase::auf
+                          : e->type == GDK_BUTTON_RELEASE ? Phase::ab
+                                                          : Phase::bewegt;
+      return zeigerGeben(phase, e);
+    }
+    case GDK_2BUTTON_PRESS:
+    case GDK_3BUTTON_PRESS: {
+      const auto kette = treffer(ortVon(e));
+      if (kette.empty()) return gtk_main_do_event(e);
+      if (kette[0]->nativ()) nativSenden(kette[0]->nativ(), e);
+      return;
+    }
+    case GDK_TOUCH_BEGIN: return zeigerGeben(Phase::auf, e);
+    case GDK_TOUCH_UPDATE: return zeigerGeben(Phase::bewegt, e);
+    case GDK_TOUCH_END: return zeigerGeben(Phase::ab, e);
+    case GDK_TOUCH_CANCEL: zeigerEreignis(Phase::verloren, {}); return;
+    case GDK_GRAB_BROKEN:
+      zeigerEreignis(Phase::verloren, {});
+      return gtk_main_do_event(e);
+    case GDK_SCROLL:
+      if (!gdk_event_get_pointer_emulated(e)) rad(e);
+      return;
+    case GDK_TOUCHPAD_PINCH: return kneifen(e);
+    case GDK_LEAVE_NOTIFY:
+      if (e->crossing.window == gtk_widget_get_window(fenster) && e->crossing.detail != GDK_NOTIFY_INFERIOR) zeigerWeg();
+      return gtk_main_do_event(e);
+    case GDK_KEY_PRESS:
+    case GDK_KEY_RELEASE: tasteEreignis(&e->key); return;
+    case GDK_FOCUS_CHANGE:
+      if (!e->focus_change.in) alleTastenLos();
+      gtk_main_do_event(e);
+      if (aktivGeaendert) geschuetzt([&] { aktivGeaendert(e->focus_change.in); });
+      return;
+    default: gtk_main_do_event(e);
+  }
+}
+
+Aufgabe<> schliessenFragen() {
+  if (std::exchange(fragt, true)) co_return;
+  bool ja = true;
+  try {
+    if (darfSchliessen) ja = co_await darfSchliessen();
+  } catch (...) {
+    fragt = false;
+    throw;
+  }
+  fragt = false;
+  if (ja) Fenster::schliessen();
+}
+
+void dateien(GtkWidget*, GdkDragContext* zug, gint x, gint y, GtkSelectionData* daten, guint, guint zeit, gpointer) {
+  std::vector<std::string> pfade;
+  if (gchar** uris = gtk_selection_data_get_uris(daten)) {
+    for (gchar** u = uris; *u; ++u) {
+      if (gchar* pfad = g_filename_from_uri(*u, nullptr, nullptr)) {
+        pfade.emplace_back(pfad);
+        g_free(pfad);
+      }
+    }
+    g_strfreev(uris);
+  }
+  gtk_drag_finish(zug, !pfade.empty(), FALSE, zeit);
+  if (!pfade.empty() && dateienGefallen)
+    geschuetzt([&] { dateienGefallen(std::move(pfade), {static_cast<double>(x), static_cast<double>(y)}); });
+}
+
+}  // namespace
+
+GtkWidget* gtkFenster() { return fenster; }
+GtkWidget* wurzelWidget() { return wurzel ? wurzel->koerper().w : nullptr; }
+
+// GTK picks windows by its own order; the layer decides which widget is meant.
+void nativSenden(GtkWidget* ziel, GdkEvent* e) {
+  GtkWidget* gemeint = gtk_get_event_widget(e);
+  if (gemeint && (gemeint == ziel || gtk_widget_is_ancestor(gemeint, ziel))) return gtk_main_do_event(e);
+  GdkWindow* w = nativesFenster(ziel);
+  if (!w) return;
+  GdkEvent* kopie = gdk_event_copy(e);
+  const Punkt p = ortVon(e);
+  GtkAllocation a;
+  gtk_widget_get_allocation(wurzelWidget(), &a);
+  double x = p.x + a.x, y = p.y + a.y;
+  for (GdkWindow* v = w; v && v != gtk_widget_get_window(fenster); v = gdk_window_get_effective_parent(v)) {
+    int vx = 0, vy = 0;
+    gdk_window_get_position(v, &vx, &vy);
+    x -= vx, y -= vy;
+  }
+  if (kopie->type == GDK_MOTION_NOTIFY) {
+    kopie->motion.x = x, kopie->motion.y = y;
+  } else {
+    kopie->button.x = x, kopie->button.y = y;
+  }
+  g_object_unref(kopie->any.window);
+  kopie->any.window = GDK_WINDOW(g_object_ref(w));
+  gtk_main_do_event(kopie);
+  gdk_event_free(kopie);
+}
+
+GdkWindow* nativesFenster(GtkWidget* w) {
+  if (GTK_IS_TEXT_VIEW(w)) return gtk_text_view_get_window(GTK_TEXT_VIEW(w), GTK_TEXT_WINDOW_TEXT);
+  GdkWindow* eltern = gtk_widget_get_window(w);
+  if (!eltern || gtk_widget_get_has_window(w)) return eltern;
+  GList* liste = gdk_window_get_children_with_user_data(eltern, w);
+  GdkWindow* erstes = liste ? GDK_WINDOW(liste->data) : nullptr;
+  g_list_free(liste);
+  return erstes;
+}
+
+void Fenster::oeffnen(FensterArt art) {
+  if (fenster) return;
+  Schleife::instanz().bildAussteht = Abgleich::bildAussteht;
+  Thema::einrichten();
+  fenster = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+  auto* f = GTK_WINDOW(fenster);
+  gtk_window_set_title(f, art.titel.c_str());
+  gtk_window_set_default_size(f, art.breite, art.hoehe);
+  if (!art.anwendungsId.empty()) gtk_window_set_icon_name(f, art.anwendungsId.c_str());
+  gtk_style_context_add_class(gtk_widget_get_style_context(fenster), "ostrel");
+  g_object_set(gtk_widget_get_settings(fenster), "gtk-entry-select-on-focus", FALSE, nullptr);
+  gtk_widget_add_events(fenster, GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK | GDK_POINTER_MOTION_MASK |
+                                     GDK_SCROLL_MASK | GDK_SMOOTH_SCROLL_MASK | GDK_TOUCH_MASK |
+                                     GDK_TOUCHPAD_GESTURE_MASK | GDK_LEAVE_NOTIFY_MASK);
+  fokusVerfolgen(fenster);
+  gdk_event_handler_set(ereignis, nullptr, nullptr);
+  g_signal_connect(fenster, "delete-event", G_CALLBACK(+[](GtkWidget*, GdkEvent*, gpointer) -> gboolean {
+                     Schleife::instanz().spaeter([] { starten(schliessenFragen()); });
+                     return TRUE;
+                   }),
+                   nullptr);
+  g_signal_connect(fenster, "window-state-event", G_CALLBACK(+[](GtkWidget*, GdkEventWindowState* e, gpointer) -> gboolean {
+                     imVollen = e->new_window_state & GDK_WINDOW_STATE_FULLSCREEN;
+                     return FALSE;
+                   }),
+                   nullptr);
+  gtk_drag_dest_set(fenster, GTK_DEST_DEFAULT_ALL, nullptr, 0, GDK_ACTION_COPY);
+  gtk_drag_dest_add_uri_targets(fenster);
+  g_signal_connect(fenster, "drag-data-received", G_CALLBACK(dateien), nullptr);
+
+  wurzel = Abgleich::einbauen(nullptr, navigator(std::move(art.inhalt)));
+  gtk_container_add(GTK_CONTAINER(fenster), wurzelWidget());
+  gtk_widget_show(fenster);
+  bildJetzt();
+}
+
+void Fenster::schliessen() {
+  if (!fenster) return;
+  Abgleich::abbauen(std::move(wurzel));
+  Abgleich::verabschieden();
+  // Whoever waited for an answer goes on once more and ends, while the loop still runs.
+  Schleife::instanz().spaeter([f = std::exchange(fenster, nullptr)] {
+    gtk_widget_destroy(f);
+    Schleife::instanz().spaeter([] {
+      if (schleife) g_main_loop_quit(schleife);
+    });
+  });
+  zeigerfensterSetzen(nullptr);
+  darfSchliessen = nullptr;
+  aktivGeaendert = nullptr;
+  dateienGefallen = nullptr;
+}
+
+bool Fenster::offen() { return fenster != nullptr; }
+
+void Fenster::laufen() {
+  if (!fenster) return;
+  schleife = g_main_loop_new(nullptr, FALSE);
+  g_main_loop_run(schleife);
+  g_main_loop_unref(std::exchange(schleife, nullptr));
+}
+
+void Fenster::titel(const std::string& text) {
+  if (fenster) gtk_window_set_title(GTK_WINDOW(fenster), text.c_str());
+}
+void Fenster::groesse(int breite, int hoehe) {
+  if (fenster) gtk_window_resize(GTK_WINDOW(fenster), breite, hoehe);
+}
+std::pair<int, int> Fenster::groesse() {
+  GtkWidget* w = wurzelWidget();
+  return w ? std::pair{gtk_widget_get_allocated_width(w), gtk_widget_get_allocated_height(w)} : std::pair{0, 0};
+}
+double Fenster::pixelFaktor() { return fenster ? gtk_widget_get_scale_factor(fenster) : 1; }
+void Fenster::vollbild(bool an) {
+  if (!fenster) return;
+  if (an) {
+    gtk_window_fullscreen(GTK_WINDOW(fenster));
+  } else {
+    gtk_window_unfullscreen(GTK_WINDOW(fenster));
+  }
+}
+bool Fenster::imVollbild() { return imVollen; }
+void Fenster::nachVorn() {
+  if (fenster) gtk_window_present(GTK_WINDOW(fenster));
+}
+void Fenster::beiSchliessen(std::function<Aufgabe<bool>()> f) { darfSchliessen = std::move(f); }
+void Fenster::beiAktiv(std::function<void(bool)> f) { aktivGeaendert = std::move(f); }
+void Fenster::beiDateien(std::function<void(std::vector<std::string>, Punkt)> f) { dateienGefallen = std::move(f); }
+GtkWidget* Fenster::widget() { return fenster; }
+
+}  // namespace ostrel

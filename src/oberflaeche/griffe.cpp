@@ -1,0 +1,215 @@
+#include "oberflaeche/griffe.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "oberflaeche/flaeche.h"
+#include "oberflaeche/griffkerne.h"
+
+namespace ostrel {
+
+// ---------------------------------------------------------------- Anker
+
+Anker::Anker() : _kern(std::make_shared<AnkerKern>()) {}
+
+bool Anker::gezeigt() const {
+  if (!_kern || !_kern->traeger) return false;
+  GtkWidget* w = _kern->traeger->koerper().w;
+  return w && gtk_widget_get_mapped(w);
+}
+
+std::optional<Rechteck> Anker::imFenster() const {
+  if (!gezeigt()) return {};
+  GtkWidget* w = _kern->traeger->koerper().w;
+  const Punkt p = ostrel::imFenster(w);
+  return Rechteck{p.x, p.y, double(gtk_widget_get_allocated_width(w)), double(gtk_widget_get_allocated_height(w))};
+}
+
+std::optional<Punkt> Anker::nachInnen(Punkt fenster) const {
+  const auto r = imFenster();
+  if (!r) return {};
+  return Punkt{fenster.x - r->x, fenster.y - r->y};
+}
+
+std::optional<Punkt> Anker::nachAussen(Punkt innen) const {
+  const auto r = imFenster();
+  if (!r) return {};
+  return Punkt{innen.x + r->x, innen.y + r->y};
+}
+
+void Anker::zeigen() const {
+  if (gezeigt()) inSicht(*_kern->traeger);
+}
+
+// ---------------------------------------------------------------- TextSteuerung
+
+namespace {
+constexpr size_t hoechstSchritte = 200;
+}
+
+void TextKern::melden() {
+  if (std::exchange(_gemerkt, true)) return;
+  Schleife::instanz().spaeter([ich = weak_from_this()] {
+    const auto k = ich.lock();
+    if (!k) return;
+    k->_gemerkt = false;
+    if (k->text == k->_gemeldet) return;
+    k->_gemeldet = k->text;
+    k->hoerer.rufen();
+  });
+}
+
+// GTK reports typing over a selection as two changes, the first one empty: both belong to the same step.
+void TextKern::vomFeld(std::string neu, size_t v, size_t b) {
+  if (neu == text) {
+    von = v, bis = b;
+    return;
+  }
+  const double jetzt = Schleife::instanz().jetzt();
+  const bool einZeichen = neu.size() > text.size() && neu.size() - text.size() <= 4 && neu.back() != ' ';
+  const bool fortsetzung = !_vorher.empty() && ((_nurTippen && einZeichen && jetzt - _zuletzt < 1000) || jetzt - _zuletzt < 1);
+  if (!fortsetzung) {
+    _vorher.push_back({text, von, bis});
+    if (_vorher.size() > hoechstSchritte) _vorher.erase(_vorher.begin());
+  }
+  _nurTippen = einZeichen;
+  _zuletzt = jetzt;
+  _nachher.clear();
+  text = std::move(neu);
+  von = v, bis = b;
+  melden();
+}
+
+void TextKern::setzen(std::string neu) {
+  if (neu == text) return;
+  _vorher.clear();
+  _nachher.clear();
+  const size_t n = neu.size();
+  zeigen({std::move(neu), n, n});
+}
+
+void TextKern::zeigen(Stand s) {
+  text = std::move(s.text);
+  von = s.von, bis = s.bis;
+  if (ziel) {
+    ziel->textZeigen(text);
+    ziel->auswahlZeigen(s.von, s.bis);
+  }
+  melden();
+}
+
+bool TextKern::schritt(bool zurueck) {
+  auto& aus = zurueck ? _vorher : _nachher;
+  auto& ein = zurueck ? _nachher : _vorher;
+  if (aus.empty()) return false;
+  ein.push_back({text, von, bis});
+  auto s = std::move(aus.back());
+  aus.pop_back();
+  _zuletzt = -1e9;
+  zeigen(std::move(s));
+  return true;
+}
+
+TextSteuerung::TextSteuerung(std::string text) : _kern(std::make_shared<TextKern>()) {
+  _kern->von = _kern->bis = text.size();
+  _kern->text = std::move(text);
+}
+const std::string& TextSteuerung::text() const { return _kern->text; }
+void TextSteuerung::setzen(std::string text) const { _kern->setzen(std::move(text)); }
+void TextSteuerung::einfuegen(const std::string& text) const {
+  const auto [von, bis] = auswahl();
+  std::string neu = _kern->text;
+  neu.replace(von, bis - von, text);
+  _kern->vomFeld(std::move(neu), von + text.size(), von + text.size());
+  if (!_kern->ziel) return;
+  _kern->ziel->textZeigen(_kern->text);
+  _kern->ziel->auswahlZeigen(_kern->von, _kern->bis);
+}
+std::pair<size_t, size_t> TextSteuerung::auswahl() const {
+  const size_t n = _kern->text.size();
+  return std::minmax(std::min(_kern->von, n), std::min(_kern->bis, n));
+}
+void TextSteuerung::auswaehlen(size_t von, size_t bis) const {
+  const size_t n = _kern->text.size();
+  _kern->von = std::min(von, n);
+  _kern->bis = std::min(bis, n);
+  if (_kern->ziel) _kern->ziel->auswahlZeigen(_kern->von, _kern->bis);
+}
+void TextSteuerung::allesAuswaehlen() const { auswaehlen(0, _kern->text.size()); }
+bool TextSteuerung::rueckgaengig() const { return _kern->schritt(true); }
+bool TextSteuerung::wiederholen() const { return _kern->schritt(false); }
+int TextSteuerung::hoeren(std::function<void()> f) const { return _kern->hoerer.dazu(std::move(f)); }
+void TextSteuerung::abmelden(int nr) const { _kern->hoerer.weg(nr); }
+
+// ---------------------------------------------------------------- RollSteuerung
+
+void RollKern::anhalten() {
+  if (lauf) Schleife::instanz().weg(std::exchange(lauf, 0));
+}
+
+void RollKern::gleiten(double nach, int ms) {
+  anhalten();
+  if (!ziel) {
+    start = nach;
+    return;
+  }
+  if (ms <= 0) return ziel->rollen(nach);
+  const double von = ziel->versatz(), anfang = Schleife::instanz().jetzt();
+  auto schritt = std::make_shared<std::function<void()>>();
+  *schritt = [=, ich = weak_from_this(), selbst = std::weak_ptr(schritt)] {
+    const auto k = ich.lock();
+    if (!k || !k->ziel) return;
+    k->lauf = 0;
+    const double t = std::min(1.0, (Schleife::instanz().jetzt() - anfang) / ms);
+    k->ziel->rollen(von + (nach - von) * (1 - std::pow(1 - t, 3)));
+    if (t < 1 && k->ziel) k->lauf = Schleife::instanz().in(8, [s = selbst.lock()] { (*s)(); });
+  };
+  lauf = Schleife::instanz().in(0, [schritt] { (*schritt)(); });
+}
+
+RollSteuerung::RollSteuerung() : _kern(std::make_shared<RollKern>()) {}
+bool RollSteuerung::da() const { return _kern && _kern->ziel; }
+double RollSteuerung::versatz() const { return da() ? _kern->ziel->versatz() : _kern->start; }
+double RollSteuerung::sichtbar() const { return da() ? _kern->ziel->sichtbar() : 0; }
+double RollSteuerung::groesste() const { return da() ? _kern->ziel->groesste() : 0; }
+void RollSteuerung::springen(double versatz) const {
+  _kern->anhalten();
+  if (da()) {
+    _kern->ziel->rollen(versatz);
+  } else {
+    _kern->start = versatz;
+  }
+}
+void RollSteuerung::gleiten(double versatz, int ms) const { _kern->gleiten(versatz, ms); }
+void RollSteuerung::zeileZeigen(int zeile, bool gleitend) const {
+  nachBild([kern = _kern, zeile, gleitend] {
+    if (kern->ziel) kern->ziel->zeileZeigen(zeile, gleitend);
+  });
+}
+std::pair<int, int> RollSteuerung::zeilen() const { return da() ? _kern->ziel->zeilen() : std::pair{0, 0}; }
+int RollSteuerung::hoeren(std::function<void()> f) const { return _kern->hoerer.dazu(std::move(f)); }
+void RollSteuerung::abmelden(int nr) const { _kern->hoerer.weg(nr); }
+
+// ---------------------------------------------------------------- FokusGriff
+
+void FokusKern::eintragen(Element& e) { element = &e; }
+void FokusKern::austragen(Element& e) {
+  if (element == &e) element = nullptr;
+}
+
+FokusGriff::FokusGriff() : _kern(std::make_shared<FokusKern>()) {}
+void FokusGriff::nehmen() const {
+  _kern->wunsch = true;
+  nachBild([k = _kern] {
+    if (std::exchange(k->wunsch, false) && k->element) fokusSetzen(*k->element);
+  });
+}
+void FokusGriff::abgeben() const {
+  _kern->wunsch = false;
+  if (hat()) gtk_window_set_focus(GTK_WINDOW(gtkFenster()), nullptr);
+}
+bool FokusGriff::hat() const { return _kern->element && fokusElement() == _kern->element; }
+int FokusGriff::hoeren(std::function<void(bool)> f) const { return _kern->hoerer.dazu(std::move(f)); }
+void FokusGriff::abmelden(int nr) const { _kern->hoerer.weg(nr); }
+
+}  // namespace ostrel

@@ -1,0 +1,59 @@
+// The mechanics that all scrolling elements share: position, wheel, fingers with their momentum, and the scroll bar.
+#pragma once
+#include <memory>
+
+#include "oberflaeche/element.h"
+#include "oberflaeche/griffkerne.h"
+
+namespace ostrel {
+
+class Rollwerk : public RollZiel {
+ public:
+  explicit Rollwerk(Element& e) : _e(e) {}
+  ~Rollwerk() override;
+
+  void verbinden(const std::optional<RollSteuerung>& s);  // at every `anwenden`
+  void loesen();                                          // in `ende`
+  void masse(double inhalt, double sichtbar);             // in `anordnen`, before the children are placed
+  void verschieben(double um) { _versatz += um; }         // rows before the visible part changed their size
+
+  double versatz() const override { return _versatz; }
+  double sichtbar() const override { return _sichtbar; }
+  double groesste() const override { return std::max(0.0, _inhalt - _sichtbar); }
+  double inhalt() const { return _inhalt; }
+  void rollen(double versatz) override;
+  bool rad(const Zeiger& z);                   // true when it moved
+  void zeigen(double von, double bis);         // brings this part into view, moving as little as needed
+  ZeigerArt gesten();                          // wheel and fingers
+
+  bool quer = false;
+  std::function<void()> gerollt;  // before the next layout
+  std::function<void(int, bool)> zeile;
+  std::function<std::pair<int, int>()> bereich;
+  void zeileZeigen(int i, bool gleitend) override {
+    if (zeile) zeile(i, gleitend);
+  }
+  std::pair<int, int> zeilen() const override { return bereich ? bereich() : std::pair{0, 0}; }
+
+ private:
+  void melden();
+  void schwung();
+  Element& _e;
+  std::shared_ptr<RollKern> _kern;
+  double _versatz = 0, _inhalt = 0, _sichtbar = 0, _start = -1;
+  double _ziehVon = 0, _tempo = 0, _letzte = 0, _letzteZeit = 0;
+  int _schwungNr = 0;
+  bool _gemeldet = false;
+};
+
+// The bar of the scrolling element around it: the last child of each.
+Knoten Rollbalken();
+void balkenLegen(Element& balken, const Rollwerk& werk, int b, int h);
+
+// Scrolling elements tell their bar about themselves.
+struct Rollend {
+  virtual ~Rollend() = default;
+  virtual Rollwerk& rollwerk() = 0;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,29 @@
+// The pointer dispatcher: finds the elements below a pointer and recognises gestures. GTK's events and the test driver
+// feed it the same records.
+#pragma once
+#include <vector>
+
+#include "oberflaeche/element.h"
+
+namespace ostrel {
+
+enum class Phase { auf, bewegt, ab, verloren };
+
+// Answers the GTK widget that must get the original event, or null when it was dealt with here.
+GtkWidget* zeigerEreignis(Phase phase, Zeiger z);
+bool radEreignis(Zeiger z);
+void zoomEreignis(Punkt fenster, double faktor, Punkt weg, bool ende);  // touchpad
+void zeigerWeg();                  // the pointer left the window
+void klicksVergessen();            // the next press is a first one
+void zeigerVergessen(Element& e);  // it goes
+void schwebenPruefen();            // what lies below the resting pointer may have changed
+bool ziehenAbbrechen();            // Escape during a drag
+bool zeigerGedrueckt();
+
+// The elements at a place in the window, the innermost first; empty when nothing solid is there.
+std::vector<Element*> treffer(Punkt fenster);
+Punkt ortIn(const Element& e, Punkt fenster);
+
+void zeigerfensterSetzen(void* gdkFenster);  // the GdkWindow of the last event, for the pointer's shape
+
+}  // namespace ostrel
