@@ -1,26 +1,192 @@
+// State of the open document: its pages, undo, what is unsaved, and the sources that pages come from.
 #include "data/dokument/pdf_bearbeitung.h"
 
+#include <algorithm>
+
+#include "data/modell/mess_auswertung.h"
 #include "grund/fehler.h"
 
 namespace ostrel {
 
+std::optional<double> SeitenEintrag::massstabBei(PdfPunkt p) const {
+  const auto bereich = messbereichBei(messbereiche, p);
+  return bereich ? std::optional(bereich->massstab) : std::nullopt;
+}
+
+int SeitenEintrag::kommentare() const {
+  return int(anmerkungen.size()) + int(std::ranges::count_if(fremde, [](const auto& f) { return !f->entfernt; }));
+}
+
+PdfBearbeitung::PdfBearbeitung() { alsGespeichertMerken(); }
+
 Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, std::string name,
                                                                  std::optional<std::string> pfad,
                                                                  PdfDocument::PasswordProvider passwort) {
+  auto dokument = co_await PdfDocument::openData(std::move(daten), std::move(passwort));
   auto b = std::make_shared<PdfBearbeitung>();
-  b->_dokument = co_await PdfDocument::openData(std::move(daten), std::move(passwort));
-  if (b->_dokument->pages().empty()) throw FormatFehler("Das PDF enthält keine Seiten.");
+  b->_quellen = {dokument};
+  if (dokument->pages().empty()) throw FormatFehler("Das PDF enthält keine Seiten.");
+  SeitenListe liste;
+  for (const auto& seite : dokument->pages())
+    liste.push_back(std::make_shared<const SeitenEintrag>(SeitenDaten{.seite = seite}));
+  b->_eintraege = std::make_shared<const SeitenListe>(std::move(liste));
   b->name = std::move(name);
   b->pfad = std::move(pfad);
+  b->alsGespeichertMerken();
   co_return b;
 }
 
 PdfBearbeitung::~PdfBearbeitung() {
-  if (_dokument) starten(_dokument->dispose());
+  for (const auto& quelle : _quellen) starten(quelle->dispose());
 }
 
-bool PdfBearbeitung::ungespeichert() const { return metadaten != _gespeicherteMetadaten; }
-void PdfBearbeitung::alsGespeichertMerken() { _gespeicherteMetadaten = metadaten; }
-Aufgabe<Bytes> PdfBearbeitung::speichern() { return _dokument->encodePdf(); }
+Aufgabe<> PdfBearbeitung::dispose() {
+  if (std::exchange(_geschlossen, true)) co_return;
+  for (const auto& quelle : std::exchange(_quellen, {})) co_await quelle->dispose();
+}
+
+Aufgabe<> PdfBearbeitung::quelleDazu(std::shared_ptr<PdfDocument> quelle) {
+  if (_geschlossen) {
+    co_await quelle->dispose();
+    throw ZustandFehler("Das Dokument wurde inzwischen geschlossen");
+  }
+  _quellen.push_back(std::move(quelle));
+}
+
+std::vector<PdfPagePtr> PdfBearbeitung::seiten() const {
+  std::vector<PdfPagePtr> seiten;
+  for (const auto& e : *_eintraege) seiten.push_back(e->seite);
+  return seiten;
+}
+
+std::vector<std::pair<int, FormFeldPtr>> PdfBearbeitung::alleFelder() const {
+  std::vector<std::pair<int, FormFeldPtr>> felder;
+  for (int i = 0; i < seitenzahl(); ++i)
+    for (const auto& feld : eintraege()[size_t(i)]->felder) felder.emplace_back(i, feld);
+  return felder;
+}
+
+bool PdfBearbeitung::hatFormular() const {
+  return std::ranges::any_of(*_eintraege, [](const auto& e) { return !e->felder.empty(); });
+}
+
+std::vector<std::string> PdfBearbeitung::rechenfolge() const {
+  std::set<std::string> namen, genannt;
+  for (const auto& [seite, feld] : alleFelder()) namen.insert(feld->name);
+  std::vector<std::string> folge;
+  const auto dazu = [&](const std::string& name) {
+    if (genannt.insert(name).second) folge.push_back(name);
+  };
+  for (const auto& name : _rechenfolge)
+    if (namen.contains(name)) dazu(name);
+  for (const auto& [seite, feld] : alleFelder())
+    if (feld->berechnung) dazu(feld->name);
+  return folge;
+}
+
+int PdfBearbeitung::entfernbareKommentare() const {
+  int anzahl = 0;
+  for (const auto& e : *_eintraege) {
+    anzahl += int(std::ranges::count_if(e->anmerkungen, [](const auto& a) {
+      return a->art != AnmerkungsArt::unterschrift && a->art != AnmerkungsArt::bild &&
+             a->art != AnmerkungsArt::schwaerzung;
+    }));
+    anzahl += int(std::ranges::count_if(e->fremde, [](const auto& f) { return !f->entfernt; }));
+  }
+  return anzahl;
+}
+
+void PdfBearbeitung::setzen(SeitenListe liste) {
+  if (!_imSchritt || !_schrittGesichert) {
+    _rueckgaengig.push_back(_eintraege);
+    _schrittGesichert = _imSchritt;
+  }
+  while (_rueckgaengig.size() > maxSchritte) _rueckgaengig.pop_front();
+  _wiederholen.clear();
+  _eintraege = std::make_shared<const SeitenListe>(std::move(liste));
+  quellenAufraeumen();
+}
+
+// A failed group must leave nothing half done: the pages of its beginning come back, and its undo step goes.
+void PdfBearbeitung::schrittSofort(const std::function<void()>& aktion) {
+  if (_imSchritt) return aktion();
+  SchrittWache wache(*this);
+  aktion();
+  wache.gelungen = true;
+}
+
+Aufgabe<> PdfBearbeitung::schritt(std::function<Aufgabe<>()> aktion) {
+  if (_imSchritt) {
+    co_await aktion();
+    co_return;
+  }
+  SchrittWache wache(*this);
+  co_await aktion();
+  wache.gelungen = true;
+}
+
+PdfBearbeitung::SchrittWache::SchrittWache(PdfBearbeitung& b)
+    : b(b), vorher(b._eintraege), wiederholen(b._wiederholen) {
+  b._imSchritt = true;
+  b._schrittGesichert = false;
+}
+
+PdfBearbeitung::SchrittWache::~SchrittWache() {
+  if (!gelungen && b._schrittGesichert) {
+    b._eintraege = vorher;
+    b._rueckgaengig.pop_back();
+    b._wiederholen = wiederholen;
+  }
+  b._imSchritt = false;
+  b._schrittGesichert = false;
+}
+
+void PdfBearbeitung::rueckgaengig() {
+  if (_rueckgaengig.empty()) return;
+  _wiederholen.push_back(std::exchange(_eintraege, _rueckgaengig.back()));
+  _rueckgaengig.pop_back();
+}
+
+void PdfBearbeitung::wiederholen() {
+  if (_wiederholen.empty()) return;
+  _rueckgaengig.push_back(std::exchange(_eintraege, _wiederholen.back()));
+  _wiederholen.pop_back();
+}
+
+bool PdfBearbeitung::ungespeichert() const {
+  return _eintraege != _gespeichert.eintraege || metadaten != _gespeichert.metadaten ||
+         _staende != _gespeichert.staende || _signaturenEntfernen != _gespeichert.signaturenEntfernen;
+}
+
+void PdfBearbeitung::alsGespeichertMerken() { _gespeichert = {_eintraege, metadaten, _staende, _signaturenEntfernen}; }
+
+void PdfBearbeitung::quellenAufraeumen() {
+  if (_quellen.size() <= 1) return;
+  std::set<std::shared_ptr<PdfDocument>> gebraucht;
+  const auto merken = [&](const SeitenStand& stand) {
+    for (const auto& e : *stand) gebraucht.insert(e->seite->document());
+  };
+  merken(_eintraege);
+  merken(_gespeichert.eintraege);
+  std::ranges::for_each(_rueckgaengig, merken);
+  std::ranges::for_each(_wiederholen, merken);
+
+  std::set<std::shared_ptr<PdfDocument>> ungebraucht(_quellen.begin() + 1, _quellen.end());
+  std::erase_if(ungebraucht, [&](const auto& q) { return gebraucht.contains(q); });
+  std::set<std::shared_ptr<PdfDocument>> kandidaten;
+  for (const auto& quelle : ungebraucht) {
+    if (!_freigabeKandidaten.contains(quelle)) {
+      kandidaten.insert(quelle);
+      continue;
+    }
+    std::erase(_quellen, quelle);
+    starten(quelle->dispose());
+  }
+  _freigabeKandidaten = std::move(kandidaten);
+}
+
+Aufgabe<Bytes> PdfBearbeitung::speichern(bool, bool, std::function<void(std::string)>) {
+  return _quellen.at(0)->encodePdf();
+}
 
 }  // namespace ostrel

@@ -1,35 +1,303 @@
-// The editable open document of one tab.
+// The open, editable document of one tab. Edits never touch the file: they make new lists of page entries, which undo
+// and redo swap as a whole; the PDF is written from them on saving. Everything here runs on the user-interface thread.
 #pragma once
+#include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
+#include <utility>
+#include <vector>
 
+#include "data/dokument/schreib_optionen.h"
+#include "data/dokument/seiten_eintrag.h"
+#include "data/modell/ebenen.h"
+#include "data/modell/feld_werte.h"
+#include "data/modell/lesezeichen.h"
+#include "data/modell/seitenbeschriftung.h"
+#include "data/pdf_roh/verschluesselung.h"
+#include "data/pdfium/anhang.h"
 #include "engine/dokument.h"
+#include "grund/aufgabe.h"
 
 namespace ostrel {
 
-class PdfBearbeitung {
+using SeitenWahl = std::set<int>;  // page indices from 0
+using Metadaten = std::map<std::string, std::string>;
+
+struct Lesehilfe {
+  std::string sprache{};
+  bool titelAnzeigen = false;
+  bool operator==(const Lesehilfe&) const = default;
+};
+struct SchutzAngaben {
+  std::optional<std::string> eigner{};
+  std::string oeffnen{};
+  PdfRechte rechte{};
+};
+struct Seitenuebergang {
+  std::string stil{};  // "R" is none
+  double dauer = 0;    // seconds
+  bool operator==(const Seitenuebergang&) const = default;
+};
+struct DateiQuelle {
+  Bytes daten{};
+  std::string name{};
+  std::optional<std::string> pfad{};
+};
+struct InhaltsEintrag {
+  std::string titel{};
+  int ebene = 0;
+  int seite = 0;  // index in the current pages
+  std::optional<double> oben{};
+  std::optional<int> lesezeichenIndex{};  // none: a heading that was recognised
+  std::optional<uint32_t> farbe{};
+  bool fett = false, kursiv = false;
+};
+struct Inhalt {
+  std::vector<InhaltsEintrag> eintraege{};
+  bool ausLesezeichen = false;
+};
+struct Raender {
+  double links = 0, oben = 0, rechts = 0, unten = 0;  // of the page as displayed
+};
+struct Aufteilung {
+  int spalten = 2, zeilen = 1;
+  std::vector<double> xAnteile{}, yAnteile{};  // cuts in place of even parts
+  bool inhaltEntfernen = true;
+};
+struct Bereinigung {
+  bool kommentare = false, lesezeichen = false, anhaenge = true, metadaten = true, skripte = true;
+};
+struct BereinigungErgebnis {
+  int anhaenge = 0, kommentare = 0, lesezeichen = 0, metadaten = 0, skripte = 0;
+};
+struct PdfAErgebnis {
+  std::vector<std::string> hinweise{};
+  Bytes pdf{};
+};
+struct WinkelEintrag {
+  int seite = 0;
+  double winkel = 0;
+};
+struct LadeSatz;  // what opening a file yields
+
+class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
  public:
+  static constexpr size_t maxSchritte = 50;
+
   // Throws PdfPasswordException when `passwort` gives up, FormatFehler for a document without pages, PdfException.
   static Aufgabe<std::shared_ptr<PdfBearbeitung>> oeffnen(Bytes daten, std::string name,
                                                           std::optional<std::string> pfad = {},
                                                           PdfDocument::PasswordProvider passwort = {});
+  static Aufgabe<std::shared_ptr<PdfBearbeitung>> zusammenfuehren(std::vector<DateiQuelle> dateien, std::string name);
+  PdfBearbeitung();  // without pages
   ~PdfBearbeitung();
+  Aufgabe<> dispose();
 
   std::string name;                 // as tabs and messages show it
   std::optional<std::string> pfad;  // none for a document that was never saved
-  std::map<std::string, std::string> metadaten;
+  Metadaten metadaten;              // "Title", "Author" …
 
+  // The present state.
+  const SeitenStand& stand() const { return _eintraege; }  // the same pointer as long as no page has changed
+  const SeitenListe& eintraege() const { return *_eintraege; }
+  int seitenzahl() const { return int(_eintraege->size()); }
+  std::vector<PdfPagePtr> seiten() const;
+  const std::vector<std::shared_ptr<PdfDocument>>& quellen() const { return _quellen; }  // the opened file first
+  const Ebenen& ebenen() const { return _ebenen; }
+  const std::vector<AnhangPtr>& anhaenge() const { return _anhaenge; }
+  const std::map<std::string, std::string>& skripte() const { return _skripte; }
+  const Lesehilfe& lesehilfe() const { return _lesehilfe; }
+  const std::optional<SchutzAngaben>& schutz() const { return _schutz; }
+  const std::optional<std::string>& tabReihenfolge() const { return _tabReihenfolge; }
+  const std::optional<Seitenuebergang>& seitenuebergang() const { return _seitenuebergang; }
+  bool verschluesselt() const { return _verschluesselt; }  // asked for a password when it was opened
+  const PdfRechte& rechte() const { return _rechte; }      // as the file had them
+  bool signaturenEntfernen() const { return _signaturenEntfernen; }
+  std::vector<std::pair<int, FormFeldPtr>> alleFelder() const;
+  std::vector<std::string> rechenfolge() const;
+  bool hatFormular() const;
+  int entfernbareKommentare() const;
+  int dokumentSkripte() const { return int(_skripte.size()); }
+
+  // Raised by every change of that setting.
+  struct Staende {
+    int ebenen = 0, anhaenge = 0, schutz = 0, lesezeichen = 0, lesehilfe = 0, tabReihenfolge = 0, seitenuebergang = 0,
+        skripte = 0;
+    bool operator==(const Staende&) const = default;
+  };
+  const Staende& staende() const { return _staende; }
+
+  // Undo. `schritt` makes one step of all edits in the action; when it fails, the pages are as they were before.
+  void rueckgaengig();
+  void wiederholen();
+  bool kannRueckgaengig() const { return !_rueckgaengig.empty(); }
+  bool kannWiederholen() const { return !_wiederholen.empty(); }
+  Aufgabe<> schritt(std::function<Aufgabe<>()> aktion);
+  void schrittSofort(const std::function<void()>& aktion);
   bool ungespeichert() const;
   void alsGespeichertMerken();
-  Aufgabe<Bytes> speichern();  // the document as a PDF file
 
-  const std::shared_ptr<PdfDocument>& dokument() const { return _dokument; }
+  // Saving. `speichern` gives the whole document as a PDF file; sentences for the user go to `hinweis`.
+  Aufgabe<Bytes> speichern(bool mitAnmerkungen = true, bool mitSchutz = true,
+                           std::function<void(std::string)> hinweis = {});
+  Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
+  Aufgabe<PdfAErgebnis> speichernAlsPdfA();
+  Aufgabe<Bytes> extrahieren(SeitenWahl seiten);
+  Aufgabe<Bytes> anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen);
+
+  // Pages.
+  Aufgabe<> einfuegen(Bytes pdf, std::string name, std::optional<int> position = {});
+  Aufgabe<> leereSeitenEinfuegen(std::optional<int> nach = {});
+  void loeschen(const SeitenWahl& seiten);
+  void drehen(const SeitenWahl& seiten, bool imUhrzeigersinn = true, bool halb = false);
+  void umkehren(const std::optional<SeitenWahl>& seiten = {});
+  void tauschen(int a, int b);
+  void verschieben(int von, int nach);
+  void umordnen(const std::vector<int>& folge);
+  SeitenWahl duplizieren(const SeitenWahl& seiten);  // the copies
+  Aufgabe<int> seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string name, int quellErste, int quellAnzahl);
+  std::optional<std::string> beschriftungVon(int seite) const;
+  void beschriftungenSetzen(int erste, int letzte, NummernStil stil, const std::string& praefix, int nummer = 1);
+  Aufgabe<std::vector<std::vector<int>>> doppelteSeitenFinden();
+  Aufgabe<> blaetterVoranstellen(std::vector<std::vector<SeitenText>> texte,
+                                 std::vector<std::vector<AnmerkungPtr>> anmerkungen, std::string name, double breite,
+                                 double hoehe);
+  void tabReihenfolgeSetzen(std::optional<std::string> wert);  // "R", "C", "S"
+  void seitenuebergangSetzen(Seitenuebergang uebergang);
+  Aufgabe<> seitenAufteilen(SeitenWahl seiten, Aufteilung aufteilung = {});
+  Aufgabe<> zuschneiden(SeitenWahl seiten, std::map<int, PdfRechteck> boxen = {}, std::optional<Raender> rand = {});
+  // Alignments from 0 (left, bottom) to 1; sizes in points as displayed.
+  Aufgabe<> groesseAendern(SeitenWahl seiten, double ausrichtungX, double ausrichtungY, bool skalieren, double breite,
+                           double hoehe);
+  Aufgabe<int> seitenNormalisieren(double breite, double hoehe, bool lageBeibehalten = true);
+
+  // Annotations, form fields and texts. What is replaced or removed is found by identity.
+  void anmerkungHinzufuegen(int seite, AnmerkungPtr anmerkung);
+  void anmerkungenHinzufuegen(const std::map<int, std::vector<AnmerkungPtr>>& neue);
+  void anmerkungErsetzen(int seite, const AnmerkungPtr& alt, AnmerkungPtr neu);
+  void anmerkungenErsetzen(int seite, const std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>& paare);
+  void anmerkungenAendern(int seite, std::vector<AnmerkungPtr> anmerkungen);
+  void anmerkungEntfernen(int seite, const AnmerkungPtr& anmerkung);
+  void anmerkungenEntfernen(int seite, const std::vector<AnmerkungPtr>& anmerkungen);
+  int anmerkungWiederholen(int quelle, const AnmerkungPtr& anmerkung, const std::vector<int>& ziele);
+  int kommentareLoeschen(bool fremde, const std::optional<SeitenWahl>& seiten = {});
+  void fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, FremdeAnmerkungPtr neu);
+  Aufgabe<int> anmerkungenAbflachen(std::map<int, std::vector<AnmerkungPtr>> auswahl);
+  void feldHinzufuegen(int seite, FormFeldPtr feld);
+  void felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue);
+  void felderAendern(int seite, std::vector<FormFeldPtr> felder);
+  void feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr neu);
+  void feldEntfernen(int seite, const FormFeldPtr& feld);
+  void feldWerteSetzen(const FeldWerte& werte);  // calculated fields follow
+  void formularZuruecksetzen();
+  Aufgabe<std::vector<DateiQuelle>> formulareAusCsv(std::vector<FeldWerte> zeilen, std::string name,
+                                                    std::function<void(int zeile, int zeilen)> fortschritt = {});
+  void textAendern(int seite, TextAenderung aenderung);
+  void textAenderungenSetzen(const std::map<int, std::vector<TextAenderung>>& aenderungen);
+  void korrekturUebernehmen(int seite, const AnmerkungPtr& korrektur, TextAenderung aenderung);
+  void ersetzenAnwenden(const std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>>& anmerkungen,
+                        const FeldWerte& felder, const std::map<int, std::vector<TextAenderung>>& texte);
+  void seitenTextHinzufuegen(int seite, SeitenText text);
+  void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
+
+  // Page content. Additions are recorded; the others write the pages anew at once, as one undo step.
+  void zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten = {});
+  void hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten = {});
+  void hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, const std::optional<SeitenWahl>& seiten = {});
+  void hintergrundEntfernen();
+  void zusaetzeEntfernen(bool wasserzeichen);
+  void massstabSetzen(int seite, double massstab, bool alle = false, std::optional<PdfPunkt> bei = {});
+  Aufgabe<BilderErgebnis> inGraustufen(std::optional<SeitenWahl> seiten = {}, bool kommentare = true);
+  Aufgabe<BilderErgebnis> einfaerben(Einfaerbung farben, std::optional<SeitenWahl> seiten, bool kommentare);
+  Aufgabe<OptimierErgebnis> bilderOptimieren(BildOptimierung optionen);
+  Aufgabe<int> seitenAlsBild(SeitenWahl seiten, int dpi);
+  // `zuordnung`: how the other PDF's pages are dealt out.
+  Aufgabe<int> ueberlagern(Bytes pdf, bool einpassen, std::optional<SeitenWahl> seiten, bool vorne,
+                           std::string zuordnung);
+  Aufgabe<SchriftErgebnis> schriftenErsetzen(std::map<std::string, std::string> schriften);
+  Aufgabe<std::vector<SchriftEintrag>> schriftenLesen();
+  Aufgabe<std::vector<SeitenObjekt>> objekteLesen(int seite);
+  Aufgabe<> objekteAendern(int seite, std::vector<ObjektAenderung> aenderungen);
+  Aufgabe<int> objekteTransformieren(int seite, std::function<bool(const SeitenObjekt&)> welche,
+                                     std::array<double, 6> matrix);
+  // Answers the redacted pages. `darstellung`: "schwarz", "verpixeln", "weich".
+  Aufgabe<std::vector<int>> schwaerzenAnwenden(bool alsBild, std::string darstellung, uint32_t farbe, std::string text);
+
+  // Bookmarks and contents; not undone.
+  Aufgabe<std::vector<Lesezeichen>> lesezeichen();
+  void lesezeichenSetzen(std::vector<Lesezeichen> liste);
+  void lesezeichenOffenSetzen(const std::map<int, bool>& offen);
+  Aufgabe<int> lesezeichenAusMarkierungen();
+  Aufgabe<> lesezeichenSortieren(bool nachTitel);
+  Aufgabe<int> lesezeichenJedeNteSeite(int abstand, bool ersetzen, std::string vorlage);
+  Aufgabe<Inhalt> inhalt();
+
+  // Settings of the document; not undone.
+  bool ebeneAnlegen(const std::string& name);
+  bool ebeneSichtbar(const std::string& name) const;
+  void ebeneSetzen(const std::string& name, bool sichtbar);
+  void alleEbenenSetzen(bool sichtbar);
+  void lesehilfeSetzen(std::optional<std::string> sprache, std::optional<bool> titelAnzeigen);
+  void schutzSetzen(std::optional<SchutzAngaben> schutz);
+  void rechenfolgeSetzen(std::vector<std::string> felder);
+  void anhangHinzufuegen(AnhangPtr anhang);
+  void anhangEntfernen(const AnhangPtr& anhang);
+  bool signaturenLoeschen();
+  void felderBeschriftenAn() { _felderBeschriften = true; }  // the next saves name unnamed fields for screen readers
+  Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
 
  private:
-  std::shared_ptr<PdfDocument> _dokument;
-  std::map<std::string, std::string> _gespeicherteMetadaten;
+  friend struct SpeicherLauf;  // the save pipeline
+
+  static Aufgabe<std::shared_ptr<LadeSatz>> laden(Bytes daten, std::string name,
+                                                  PdfDocument::PasswordProvider passwort = {});
+  Aufgabe<> quelleDazu(std::shared_ptr<PdfDocument> quelle);  // throws when the document was closed meanwhile
+
+  struct SchrittWache {  // as long as a group of edits runs
+    explicit SchrittWache(PdfBearbeitung& b);
+    ~SchrittWache();
+    PdfBearbeitung& b;
+    const SeitenStand vorher;
+    const std::vector<SeitenStand> wiederholen;
+    bool gelungen = false;
+  };
+
+  void setzen(SeitenListe liste);  // one undo step, or part of the running one
+  void quellenAufraeumen();        // closes sources that two edits in a row found unused
+  // New content for these pages, one undo step. Maps in the options are keyed by page index in the document.
+  Aufgabe<> neuSchreiben(std::vector<int> seiten, SchreibOptionen optionen, bool anmerkungenBehalten = false);
+  Aufgabe<Bytes> schreiben(SeitenStand eintraege, SchreibOptionen optionen);
+
+  SeitenStand _eintraege = std::make_shared<const SeitenListe>();
+  std::deque<SeitenStand> _rueckgaengig;
+  std::vector<SeitenStand> _wiederholen;
+  bool _imSchritt = false;
+  bool _schrittGesichert = false;  // the running group has its undo step
+  std::vector<std::shared_ptr<PdfDocument>> _quellen;
+  std::set<std::shared_ptr<PdfDocument>> _freigabeKandidaten;
+  bool _geschlossen = false;
+  Ebenen _ebenen;
+  std::vector<AnhangPtr> _anhaenge;
+  std::map<std::string, std::string> _skripte;
+  std::vector<std::string> _rechenfolge;
+  Lesehilfe _lesehilfe;
+  std::optional<SchutzAngaben> _schutz;
+  std::optional<std::string> _tabReihenfolge;
+  std::optional<Seitenuebergang> _seitenuebergang;
+  bool _verschluesselt = false, _signaturenEntfernen = false, _felderBeschriften = false;
+  PdfRechte _rechte;
+  Staende _staende;
+
+  struct Gespeichert {  // as of the last save
+    SeitenStand eintraege;
+    Metadaten metadaten;
+    Staende staende;
+    bool signaturenEntfernen = false;
+  } _gespeichert;
 };
 
 }  // namespace ostrel

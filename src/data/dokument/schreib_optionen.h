@@ -1,0 +1,37 @@
+// What one run of the save pipeline does beyond writing the pages with their pending edits.
+#pragma once
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/pdfium/inhalt_auftraege.h"
+
+namespace ostrel {
+
+// Maps are keyed by index in the list of entries that is written.
+struct SchreibOptionen {
+  bool mitAnmerkungen = true;  // false: only what the viewer shows below the application's own annotations
+  bool mitAnhaengen = false;
+  std::map<int, std::vector<ObjektAenderung>> objekte{};
+  std::map<int, PdfRechteck> zuschnitt{};
+  std::map<int, SeitenGroesse> groesse{};
+  std::map<int, std::vector<PdfRechteck>> schwaerzung{};
+  std::optional<SchwaerzStil> schwaerzStil{};
+  std::optional<Ueberlagerung> ueberlagerung{};
+  bool graustufen = false;
+  std::optional<Einfaerbung> einfaerben{};
+  std::function<void(BilderErgebnis)> grau{};
+  std::map<std::string, std::string> schriften{};
+  std::function<void(SchriftErgebnis)> schriftErgebnis{};
+  std::optional<BildOptimierung> optimieren{};
+  std::function<void(OptimierErgebnis)> optimiert{};
+  std::optional<int> alsBildDpi{};
+  std::function<void(int seiten)> alsBild{};
+  std::optional<Bytes> schrift{};  // embedded for every text that the application draws itself
+  // German sentences about what could not be written as wanted; shown to the user after the save.
+  std::function<void(std::string)> hinweis{};
+};
+
+}  // namespace ostrel

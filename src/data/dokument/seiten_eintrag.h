@@ -1,0 +1,57 @@
+// One page of the document as it will be saved: a page of a source file and everything that waits to be written into
+// it. Entries never change; an edit makes a new one. Positions count from the lower left corner of the visible box.
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/modell/anmerkung.h"
+#include "data/modell/formular.h"
+#include "data/modell/messbereich.h"
+#include "data/modell/ocr_zeile.h"
+#include "data/modell/seiten_text.h"
+#include "data/modell/seiten_zusatz.h"
+#include "data/modell/text_aenderung.h"
+#include "data/pdfium/fremde_anmerkung.h"
+#include "engine/seite.h"
+
+namespace ostrel {
+
+struct SeitenDaten {
+  std::vector<FormFeldPtr> entfernteFelder{};  // fields of the file that the next save removes
+  PdfPagePtr seite{};                          // a page of one of the document's sources, perhaps turned
+  std::vector<AnmerkungPtr> anmerkungen{};     // later ones lie above earlier ones
+  std::vector<FremdeAnmerkungPtr> fremde{};
+  std::vector<FormFeldPtr> felder{};
+  std::optional<std::vector<OcrZeile>> ocr{};
+  std::vector<TextAenderung> texte{};
+  std::vector<SeitenZusatz> zusaetze{};
+  std::optional<std::string> beschriftung{};  // page label
+  std::vector<Messbereich> messbereiche{};
+  std::vector<SeitenText> seitenTexte{};
+};
+
+class SeitenEintrag;
+using SeitenEintragPtr = std::shared_ptr<const SeitenEintrag>;
+using SeitenListe = std::vector<SeitenEintragPtr>;
+// A whole state of the document's pages. Two states are the same only when they are the same object.
+using SeitenStand = std::shared_ptr<const SeitenListe>;
+
+class SeitenEintrag : public SeitenDaten {
+ public:
+  explicit SeitenEintrag(SeitenDaten daten) : SeitenDaten(std::move(daten)) {}
+
+  // The entry with some fields changed: `e->mit([&](auto& d) { d.anmerkungen = neu; })`.
+  template <class F>
+  SeitenEintragPtr mit(F&& aendern) const {
+    SeitenDaten neu = *this;
+    aendern(neu);
+    return std::make_shared<const SeitenEintrag>(std::move(neu));
+  }
+
+  std::optional<double> massstabBei(PdfPunkt p) const;  // scale of the measuring area there
+  int kommentare() const;
+};
+
+}  // namespace ostrel

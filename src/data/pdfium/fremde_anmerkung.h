@@ -1,0 +1,49 @@
+// An annotation of another program. It stays in the file as it is; only what the user changes here is written back.
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "data/modell/anmerkung.h"
+
+namespace ostrel {
+
+struct FremdeDaten {
+  std::string name{};                      // /NM
+  std::string betreff{};                   // /Subj
+  std::vector<Antwort> antworten{};        // of other programs, in page order
+  std::vector<Antwort> eigeneAntworten{};  // written here
+  KommentarStatus status = KommentarStatus::keiner;
+  bool textGeaendert = false;
+  bool statusGeaendert = false;
+  bool entfernt = false;  // the next save removes it
+  int typ = 0;            // PDFium's subtype number
+  PdfRechteck rechteck{};
+  std::string text{};   // /Contents
+  std::string autor{};  // /T
+  std::optional<Farbe> farbe{};
+};
+
+class FremdeAnmerkung;
+using FremdeAnmerkungPtr = std::shared_ptr<const FremdeAnmerkung>;  // compared by identity
+
+// What the user changes; members without a value stay.
+struct FremdeAenderung {
+  std::optional<std::string> text{};
+  std::optional<KommentarStatus> status{};
+  std::optional<std::vector<Antwort>> eigeneAntworten{};
+  std::optional<bool> entfernt{};
+};
+
+class FremdeAnmerkung : public FremdeDaten {
+ public:
+  explicit FremdeAnmerkung(FremdeDaten daten) : FremdeDaten(std::move(daten)) {}
+
+  FremdeAnmerkungPtr kopie(FremdeAenderung aenderung) const;
+  std::vector<Antwort> alleAntworten() const;
+  std::string typName() const;  // German; pass it through `tr`
+};
+
+}  // namespace ostrel
