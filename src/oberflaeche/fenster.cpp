@@ -2,6 +2,7 @@
 #include "oberflaeche/fenster.h"
 
 #include <cmath>
+#include <stdexcept>
 
 #include "oberflaeche/abgleich.h"
 #include "oberflaeche/flaeche.h"
@@ -238,6 +239,7 @@ GdkWindow* nativesFenster(GtkWidget* w) {
 
 void Fenster::oeffnen(FensterArt art) {
   if (fenster) return;
+  if (!gtk_init_check(nullptr, nullptr)) throw std::runtime_error("no display");
   Schleife::instanz().bildAussteht = Abgleich::bildAussteht;
   Thema::einrichten();
   fenster = gtk_window_new(GTK_WINDOW_TOPLEVEL);

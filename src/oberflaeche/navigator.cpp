@@ -127,6 +127,8 @@ class EbenenZustand : public ZustandMit<std::shared_ptr<Ebene>> {
   }
 };
 
+Knoten wurzelKnoten(Knoten inhalt);
+
 struct Meldung {
   int nr;
   std::string text;
@@ -166,7 +168,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
                    {.neben = blase->second, .luft = 6, .mittig = true})
                  .durchlaessig()
                  .als("blase"));
-    return Schichten(std::move(k));
+    return wurzelKnoten(Schichten(std::move(k)));
   }
 
   void dazu(std::shared_ptr<Ebene> e) {
@@ -203,6 +205,15 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
         .als("meldung_" + std::to_string(meldung->nr));
   }
 };
+
+// The window may be smaller than what it shows.
+class WurzelElement : public ElementMit<WurzelElement, int> {
+ public:
+  Masse messen(bool breite, int) override { return breite ? Masse{360, 360} : Masse{280, 280}; }
+  bool schneidet() const override { return true; }
+};
+
+Knoten wurzelKnoten(Knoten inhalt) { return knoten<WurzelElement>(0, Kinder(std::move(inhalt))); }
 
 NavigatorZustand* nav = nullptr;
 int letzteNr = 0;

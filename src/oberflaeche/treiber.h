@@ -1,5 +1,5 @@
 // The test driver: uses the real window as a person would. Elements are named by their key (`als`) or, with a leading
-// "=", by their visible text. A key inside another is written "aussen/innen". Each call returns when all is quiet.
+// "=", by their visible text ("~": a part of it). A key inside another is written "aussen/innen". Each call returns when all is quiet.
 #pragma once
 #include <functional>
 #include <string>
@@ -58,6 +58,7 @@ class Treiber {
   Element& finde(std::string_view name);
   Element* suche(std::string_view name);
   bool _eigen = false;
+  Punkt _ort;
 };
 
 }  // namespace ostrel
