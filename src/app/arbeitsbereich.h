@@ -39,6 +39,7 @@ class Arbeitsbereich : public Melder {
   std::vector<std::string> geschlossenePfade;  // most recently closed last, at most 20
 
   static std::function<Aufgabe<>()> seite;  // opens the workspace page and ends when it closes; set at start
+  std::function<void()> seiteSchliessen;    // set by the page while it is open
   static int wachGrenze();                  // OSTREL_WACH, default 3
 
   // Adds the document as a new, active tab. Ends when the workspace page that it had to open is closed again.

@@ -57,6 +57,7 @@ Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad) {
   co_return DateiInhalt{std::move(daten), DateiAktionen::dateiname(pfad), pfad};
 }
 
+Aufgabe<std::optional<std::string>> pfadWaehlen(Endungen endungen) { return dateiOeffnen(nur(endungen)); }
 Aufgabe<std::optional<DateiInhalt>> pdfWaehlen() { return eineLesen({"pdf"}); }
 Aufgabe<std::optional<DateiInhalt>> pdfOderUdfWaehlen() { return eineLesen({"pdf", "udf"}); }
 Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen() { return mehrereLesen({"pdf"}); }

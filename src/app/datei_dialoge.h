@@ -19,6 +19,7 @@ struct DateiInhalt {
 
 Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad);  // large files are mapped instead of copied
 
+Aufgabe<std::optional<std::string>> pfadWaehlen(std::vector<std::string> endungen);  // reads nothing yet
 Aufgabe<std::optional<DateiInhalt>> pdfWaehlen();
 Aufgabe<std::optional<DateiInhalt>> pdfOderUdfWaehlen();
 Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen();

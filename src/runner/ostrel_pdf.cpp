@@ -1,0 +1,15 @@
+// The program that people start. It brings up GTK and hands its arguments, as they are, to the application library.
+#include <gtk/gtk.h>
+
+#include <cstdio>
+
+extern "C" int ostrelStarten(int anzahl, char** argumente);
+
+int main(int anzahl, char** argumente) {
+  g_set_prgname("ostrel_pdf");
+  if (!gtk_init_check(nullptr, nullptr)) {  // none of our arguments is an option of GTK's
+    std::fputs("Ostrel PDF needs a graphical desktop: no display was found.\n", stderr);
+    return 1;
+  }
+  return ostrelStarten(anzahl - 1, argumente + 1);
+}

@@ -1,0 +1,158 @@
+#include "screens/oeffnen.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/einstellungen.h"
+#include "data/plattform/protokoll.h"
+#include "grund/datei.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
+#include "screens/zusammenfuehren_seite.h"
+#include "widgets/rueckfragen.h"
+
+namespace ostrel {
+namespace {
+
+// Selects the tab that shows this file already, by whatever name it was opened.
+bool offenenTabWaehlen(const std::string& pfad) {
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  const auto it = std::find_if(a.dokumente.begin(), a.dokumente.end(), [&](const Tab& t) {
+    return t->bearbeitung->pfad && selbeDatei(*t->bearbeitung->pfad, pfad);
+  });
+  if (it == a.dokumente.end()) return false;
+  a.waehlen(static_cast<int>(it - a.dokumente.begin()));
+  return true;
+}
+
+Aufgabe<> udfOeffnen(Aufrufer wer, DateiInhalt datei) {
+  const std::string titel = datei.name.substr(0, datei.name.size() - 4);
+  return ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+    anzeige.zeigen(tr("Wandle UDF in PDF um …"));
+    Bytes pdf;
+    try {
+      pdf = co_await udfZuPdf(datei.daten, titel);
+    } catch (const FormatFehler&) {
+      throw FormatFehler(tr("Keine gültige UDF-Datei"));
+    }
+    co_return GeladenesDokument{pdf, co_await PdfBearbeitung::oeffnen(pdf, titel + ".pdf")};
+  });
+}
+
+}  // namespace
+
+void Ladeanzeige::zeigen(std::string text) const {
+  *_dialog = std::make_shared<FortschrittsDialog>(FortschrittsDialog::Art{.text = std::move(text)});
+}
+void Ladeanzeige::verbergen() const { _dialog->reset(); }
+
+Aufgabe<> ladenUndZeigen(Aufrufer wer, Lader laden) {
+  static Sperre kette;
+  std::optional<Sperre::Wache> wache(co_await kette.nehmen());
+  if (!wer->gezeigt()) co_return;
+  std::optional<GeladenesDokument> geladen;
+  std::string fehler;
+  const Ladeanzeige anzeige;
+  anzeige.zeigen(tr("Öffne …"));
+  try {
+    geladen = co_await laden(anzeige);
+  } catch (const std::exception&) {
+    FehlerProtokoll::schreiben(std::current_exception(), "Öffnen");
+    fehler = fehlerText();
+  }
+  anzeige.verbergen();
+  if (!wer->gezeigt()) co_return;
+  if (!geladen) {
+    meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {fehler}));
+    co_return;
+  }
+  wache.reset();  // showing it ends only when the workspace page closes: the next one may load
+  co_await Arbeitsbereich::zeigen(std::move(*geladen));
+}
+
+PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Ladeanzeige anzeige) {
+  return [=, versuch = 0]() mutable -> Aufgabe<std::optional<std::string>> {
+    return [](Aufrufer wer, std::string name, Ladeanzeige anzeige, int nr) -> Aufgabe<std::optional<std::string>> {
+      if (!wer->gezeigt()) co_return std::nullopt;
+      anzeige.verbergen();
+      auto kennwort = co_await passwortErfragen(name, nr);
+      anzeige.zeigen(tr("Öffne …"));
+      co_return kennwort;
+    }(wer, name, anzeige, ++versuch);
+  };
+}
+
+Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad) {
+  pfad = std::filesystem::absolute(pfad).lexically_normal().string();
+  if (istUdf(pfad)) {
+    try {
+      co_await udfOeffnen(wer, co_await dateiInhaltLesen(pfad));
+    } catch (const DateiFehler&) {
+      meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {fehlerText()}));
+    }
+    co_return;
+  }
+  if (offenenTabWaehlen(pfad)) co_return;
+  Einstellungen::instanz().geoeffnet(pfad);
+  co_await ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+    const DateiInhalt datei = co_await dateiInhaltLesen(pfad);
+    co_return GeladenesDokument{datei.daten, co_await PdfBearbeitung::oeffnen(datei.daten, datei.name, pfad,
+                                                                              passwortFrage(wer, datei.name, anzeige))};
+  });
+}
+
+Aufgabe<> dateiOeffnen(Aufrufer wer, DateiInhalt datei) {
+  if (istUdf(datei.name)) co_return co_await udfOeffnen(wer, datei);
+  if (datei.pfad) {
+    if (offenenTabWaehlen(*datei.pfad)) co_return;
+    Einstellungen::instanz().geoeffnet(*datei.pfad);
+  }
+  co_await ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+    co_return GeladenesDokument{datei.daten, co_await PdfBearbeitung::oeffnen(datei.daten, datei.name, datei.pfad,
+                                                                              passwortFrage(wer, datei.name, anzeige))};
+  });
+}
+
+Aufgabe<> pdfOeffnen(Aufrufer wer) {
+  const auto pfad =
+      co_await pfadWaehlen(udfZuPdf ? std::vector<std::string>{"pdf", "udf"} : std::vector<std::string>{"pdf"});
+  if (pfad && wer->gezeigt()) co_await dateiOeffnen(wer, *pfad);
+}
+
+Aufgabe<> pdfsZusammenfuehren(Aufrufer wer) {
+  std::vector<DateiInhalt> dateien;
+  try {
+    dateien = co_await pdfsWaehlen();
+  } catch (const DateiFehler&) {
+    meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {fehlerText()}));
+  }
+  if (!dateien.empty() && wer->gezeigt()) co_await dateienZusammenfuehren(wer, dateien);
+}
+
+Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien) {
+  const auto reihe = co_await zusammenfuehrenZeigen(std::move(dateien));
+  if (!reihe || reihe->empty() || !wer->gezeigt()) co_return;
+  co_await ladenUndZeigen(wer, [reihe = *reihe](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+    anzeige.zeigen(tr("Führe zusammen …"));
+    std::vector<DateiQuelle> quellen;
+    for (const DateiInhalt& datei : reihe) quellen.push_back({datei.daten, datei.name, datei.pfad});
+    co_return GeladenesDokument{{}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"))};
+  });
+}
+
+bool istUdf(const std::string& name) { return kleinAscii(name).ends_with(".udf"); }
+
+bool oeffenbar(const std::string& pfad) {
+  return (kleinAscii(pfad).ends_with(".pdf") || (udfZuPdf && istUdf(pfad))) && dateiDa(pfad);
+}
+
+Aufgabe<std::optional<DateiInhalt>> pdfVonPfad(std::string pfad) {
+  if (!oeffenbar(pfad)) co_return std::nullopt;
+  co_return co_await dateiInhaltLesen(std::filesystem::absolute(pfad).lexically_normal().string());
+}
+
+}  // namespace ostrel

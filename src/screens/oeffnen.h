@@ -1,0 +1,47 @@
+// Every way in which a document becomes a tab. Loads run one after another, each behind a progress dialog that gives
+// way to the password question; what fails is told in one sentence.
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app/arbeitsbereich.h"
+#include "app/datei_dialoge.h"
+#include "engine/dokument.h"
+#include "oberflaeche/zustand.h"
+
+namespace ostrel {
+
+using Aufrufer = std::shared_ptr<Zustand>;  // the screen that asked: when it is gone, so is the wish
+
+class Ladeanzeige {
+ public:
+  void zeigen(std::string text) const;
+  void verbergen() const;
+
+ private:
+  std::shared_ptr<std::shared_ptr<void>> _dialog = std::make_shared<std::shared_ptr<void>>();
+};
+using Lader = std::function<Aufgabe<GeladenesDokument>(Ladeanzeige anzeige)>;
+
+// All of these end when the load has ended or, when it opened the workspace page, once that is closed again.
+Aufgabe<> ladenUndZeigen(Aufrufer wer, Lader laden);
+Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad);
+Aufgabe<> dateiOeffnen(Aufrufer wer, DateiInhalt datei);
+Aufgabe<> pdfOeffnen(Aufrufer wer);
+Aufgabe<> pdfsZusammenfuehren(Aufrufer wer);
+Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien);
+
+// The question for a document's password, with the count of attempts.
+PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Ladeanzeige anzeige);
+
+bool istUdf(const std::string& name);
+bool oeffenbar(const std::string& pfad);  // an existing file of a kind that we open
+Aufgabe<std::optional<DateiInhalt>> pdfVonPfad(std::string pfad);
+
+// Typesets a UDF document as a PDF; set by whoever can. Without it, UDF files are not offered.
+inline std::function<Aufgabe<Bytes>(Bytes udf, std::string titel)> udfZuPdf;
+
+}  // namespace ostrel

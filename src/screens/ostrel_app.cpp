@@ -1,0 +1,78 @@
+#include "screens/ostrel_app.h"
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/plattform/einstellungen.h"
+#include "data/plattform/protokoll.h"
+#include "grund/datei.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/thema.h"
+#include "screens/arbeitsbereich_seite.h"
+#include "screens/startseite.h"
+#include "widgets/rueckfragen.h"
+
+namespace ostrel {
+namespace {
+
+Abo einstellungsAbo;
+
+// Language and colours follow the settings at once, in every open page and dialog.
+void einstellungenAnwenden() {
+  const Einstellungen& e = Einstellungen::instanz();
+  Thema::setzen(e.darstellung == "hell"     ? Helligkeit::hell
+                : e.darstellung == "dunkel" ? Helligkeit::dunkel
+                                            : Helligkeit::system);
+  const std::string vorher = Sprache::aktiv();
+  Sprache::einstellen(e.sprache);
+  if (Sprache::aktiv() != vorher) allesNeuBauen();
+}
+
+Aufgabe<bool> beenden() {
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  co_await a.eingabenUebernehmen(a.dokumente);
+  co_await SpeicherVorgaenge::abwarten();
+  const auto offen = Arbeitsbereich::ungespeicherte(a.dokumente);
+  if (offen.empty()) co_return true;
+  std::vector<std::string> namen;
+  for (const Tab& tab : offen) namen.push_back("• " + tab->bearbeitung->name);
+  const auto wahl = co_await ungespeichertFragen({.titel = tr("Ostrel beenden?"),
+                                                  .text = tr("Nicht gespeichert:\n{0}", {verbunden(namen, "\n")}),
+                                                  .verwerfenText = tr("Verwerfen und beenden"),
+                                                  .verwerfenSchluessel = "beenden_verwerfen"});
+  if (wahl == UngespeichertWahl::speichern)
+    co_return co_await a.alleSpeichern(Arbeitsbereich::ungespeicherte(a.dokumente));
+  co_return wahl == UngespeichertWahl::verwerfen;
+}
+
+}  // namespace
+
+void OstrelApp::vorbereiten() {
+  FehlerProtokoll::einrichten();
+  Schleife::instanz().unbehandelt = [](const std::string& quelle, const std::string& text) {
+    FehlerProtokoll::schreiben(text, quelle);
+  };
+  Einstellungen::instanz().laden();
+  Sprache::einstellen(Einstellungen::instanz().sprache);
+  Arbeitsbereich::seite = ArbeitsbereichSeite::zeigen;
+}
+
+void OstrelApp::oeffnen(std::vector<std::string> argumente) {
+  Fenster::oeffnen({.titel = tr("Ostrel PDF"),
+                    .anwendungsId = "ostrel_pdf",
+                    .inhalt = [argumente = std::move(argumente)] { return Startseite(argumente); }});
+  Fenster::beiSchliessen(beenden);
+  einstellungenAnwenden();
+  einstellungsAbo = Einstellungen::instanz().hoeren(einstellungenAnwenden);
+}
+
+int OstrelApp::laufen(std::vector<std::string> argumente) {
+  vorbereiten();
+  oeffnen(std::move(argumente));
+  Fenster::laufen();
+  abwarten(Einstellungen::instanz().geschrieben());
+  abwarten(SpeicherVorgaenge::abwarten());
+  return 0;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,15 @@
+// The application: what happens before the first screen, the window with the start page, and the question before it
+// ends.
+#pragma once
+#include <string>
+#include <vector>
+
+namespace ostrel {
+
+struct OstrelApp {
+  static void vorbereiten();  // error log, settings, language
+  static void oeffnen(std::vector<std::string> argumente);
+  static int laufen(std::vector<std::string> argumente);  // the whole life of the program; answers its exit status
+};
+
+}  // namespace ostrel

@@ -1,0 +1,161 @@
+#include "screens/startseite.h"
+
+#include "app/app_dienste.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/einstellungen.h"
+#include "data/plattform/protokoll.h"
+#include "grund/datei.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
+#include "screens/oeffnen.h"
+#include "screens/zusammenfuehren_sammler.h"
+#include "widgets/logo.h"
+
+namespace ostrel {
+namespace {
+
+struct AuswahlEingaben {
+  Knoten zusatz;
+};
+
+class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
+  AppDienste _dienste = AppDienste::von();
+  std::vector<Abo> _abos;
+
+  void start() override {
+    _abos = {_dienste.einstellungen.hoeren([this] { neuBauen(); }),
+             _dienste.arbeitsbereich.hoeren([this] { neuBauen(); })};
+  }
+
+  Knoten aktion(const char* schluessel, const char* symbol, const std::string& text, KnopfStil stil,
+                Aufgabe<> (*tun)(Aufrufer)) {
+    return Knopf({.text = text, .symbol = symbol, .bei = [this, tun] { return tun(shared_from_this()); }, .stil = stil})
+        .als(schluessel);
+  }
+
+  Aufgabe<> protokollSpeichern() {
+    try {
+      const auto pfad =
+          co_await dateiSpeichern({.titel = tr("Fehlerprotokoll speichern"), .name = "Ostrel-Fehlerprotokoll.txt"});
+      if (!pfad) co_return;
+      co_await dateiUeberschreiben(*pfad, Bytes(FehlerProtokoll::inhalt()));
+      meldungZeigen(tr("Fehlerprotokoll gespeichert. Bitte per Mail an den Support senden."));
+    } catch (const DateiFehler&) {
+      meldungZeigen(fehlerText());
+    }
+  }
+
+  Aufgabe<> sitzungWiederherstellen() {
+    const auto pfade = _dienste.einstellungen.sitzung;
+    int fehlend = 0;
+    for (const std::string& pfad : pfade) {
+      if (oeffenbar(pfad)) {
+        starten(dateiOeffnen(shared_from_this(), pfad));
+      } else {
+        ++fehlend;
+      }
+    }
+    if (fehlend) meldungZeigen(tr("{0} Datei(en) gibt es nicht mehr", {std::to_string(fehlend)}));
+    co_return;
+  }
+
+  Aufgabe<> zuletztOeffnen(std::string pfad) {
+    if (oeffenbar(pfad)) co_return co_await dateiOeffnen(shared_from_this(), pfad);
+    meldungZeigen(tr("{0} gibt es nicht mehr", {pfad}));
+    _dienste.einstellungen.vergessen(pfad);
+  }
+
+  Knoten sitzung() {
+    const size_t anzahl = _dienste.einstellungen.sitzung.size();
+    if (anzahl == 0 || !_dienste.arbeitsbereich.dokumente.empty()) return nullptr;
+    return Knopf({.text = tr("Letzte Sitzung wiederherstellen ({0} PDFs)", {std::to_string(anzahl)}),
+                  .symbol = "wiederherstellen",
+                  .bei = [this] { return sitzungWiederherstellen(); },
+                  .stil = KnopfStil::getoent})
+        .als("sitzung_wiederherstellen")
+        .mitte();
+  }
+
+  Knoten zuletzt() {
+    const auto& pfade = _dienste.einstellungen.zuletzt;
+    if (pfade.empty()) return nullptr;
+    const auto zeile = [this](const std::string& pfad, int i) {
+      return Kachel({.titel = DateiAktionen::dateiname(pfad),
+                     .unter = pfad,
+                     .symbol = "pdf",
+                     .bei = [this, pfad] { return zuletztOeffnen(pfad); },
+                     .dahinter = {SymbolKnopf({.symbol = "schliessen",
+                                               .hinweis = tr("Aus der Liste entfernen"),
+                                               .bei = [this, pfad] { _dienste.einstellungen.vergessen(pfad); },
+                                               .groesse = 18})
+                                      .als("vergessen")},
+                     .dicht = true})
+          .als("zuletzt_" + std::to_string(i));
+    };
+    return Spalte({Text(tr("Zuletzt geöffnet")).klasse("untertitel"), jedes(pfade, zeile)}, 2).als("zuletzt");
+  }
+
+  Knoten bauen() override {
+    const Knoten protokoll = !FehlerProtokoll::vorhanden() ? Knoten()
+                                                           : Knopf({.text = tr("Fehlerprotokoll speichern"),
+                                                                    .symbol = "fehlerbericht",
+                                                                    .bei = [this] { return protokollSpeichern(); }})
+                                                                 .als("fehlerprotokoll")
+                                                                 .mitte();
+    return Rollen(
+               Begrenzt(
+                   Spalte({Logo(),
+                           Umbruch({aktion("pdf_oeffnen", "oeffnen", tr("PDF öffnen"), KnopfStil::gefuellt, pdfOeffnen),
+                                    aktion("pdfs_zusammenfuehren", "zusammenfuehren", tr("PDFs zusammenführen"),
+                                           KnopfStil::umrandet, pdfsZusammenfuehren)})
+                               .mitte(),
+                           protokoll, ein().zusatz, sitzung(), zuletzt()},
+                          20)
+                       .rand(24, 32),
+                   720))
+        .voll()
+        .klasse("flaeche");
+  }
+};
+
+struct StartEingaben {
+  std::vector<std::string> argumente;
+};
+
+class StartseiteZustand : public ZustandMit<StartEingaben> {
+  ZusammenfuehrenSammler _sammler{[this](std::vector<DateiInhalt> dateien) {
+    if (gezeigt()) starten(dateienZusammenfuehren(shared_from_this(), std::move(dateien)));
+  }};
+
+  void start() override {
+    nachBild([selbst = shared_from_this(), this] { starten(argumenteOeffnen()); });
+  }
+
+  Aufgabe<> argumenteOeffnen() {
+    if (const auto pfade = zusammenfuehrenArgumente(ein().argumente)) {
+      for (const std::string& pfad : *pfade)
+        if (auto datei = co_await pdfVonPfad(pfad)) _sammler.hinzufuegen(std::move(*datei));
+      _sammler.gelesen();
+      co_return;
+    }
+    for (const std::string& pfad : ein().argumente)
+      if (oeffenbar(pfad)) co_return co_await dateiOeffnen(shared_from_this(), pfad);
+  }
+
+  Knoten bauen() override {
+    return Spalte({StartAuswahl().hoch()}).voll().tasten([this](const Taste& t) {
+      if (!t.ist("Strg+O")) return false;
+      starten(pdfOeffnen(shared_from_this()));
+      return true;
+    });
+  }
+};
+
+}  // namespace
+
+Knoten Startseite(std::vector<std::string> argumente) { return teil<StartseiteZustand>({std::move(argumente)}); }
+Knoten StartAuswahl(Knoten zusatz) { return teil<StartAuswahlZustand>({std::move(zusatz)}); }
+
+}  // namespace ostrel

@@ -1,0 +1,26 @@
+// The short dialogs that commands everywhere share: confirm, tell notes, ask for a password, ask about unsaved changes.
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+// False for "Abbrechen", Escape and a tap outside. `ok` is shown as it is.
+Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok = "OK");
+Aufgabe<> hinweiseZeigen(std::vector<std::string> hinweise, std::string titel);
+
+// The password of a protected PDF; from the second attempt on it says that the last one was wrong.
+Aufgabe<std::optional<std::string>> passwortErfragen(std::string name, int versuch);
+
+enum class UngespeichertWahl { speichern, verwerfen, abbrechen };
+struct UngespeichertArt {
+  std::string titel, text;
+  std::string verwerfenText = {};  // empty: "Nicht speichern"
+  std::string verwerfenSchluessel = "verwerfen";
+};
+Aufgabe<UngespeichertWahl> ungespeichertFragen(UngespeichertArt art);
+
+}  // namespace ostrel
