@@ -1,6 +1,6 @@
 #include "engine/griffe.h"
 
-#include <stdexcept>
+#include <iterator>
 #include <vector>
 
 #include "grund/fehler.h"
@@ -14,7 +14,12 @@ FormularGriff::~FormularGriff() {
 }
 
 DokumentGriff dokumentOeffnen(const Bytes& daten, const std::optional<std::string>& kennwort) {
-  DokumentGriff dokument(FPDF_LoadMemDocument64(daten.data(), daten.size(), kennwort ? kennwort->c_str() : nullptr));
+  const auto versuch = [&](const char* k) {
+    return DokumentGriff(FPDF_LoadMemDocument64(daten.data(), daten.size(), k));
+  };
+  DokumentGriff dokument = versuch(kennwort ? kennwort->c_str() : nullptr);
+  if (!dokument && kennwort && FPDF_GetLastError() == FPDF_ERR_PASSWORD)
+    dokument = versuch(kennwortVereinheitlicht(*kennwort).c_str());  // PDFium takes passwords as they come
   if (dokument) return dokument;
 
   static constexpr const char* NAMEN[] = {"SUCCESS",  "UNKNOWN", "FILE",    "FORMAT",   "PASSWORD",

@@ -2,6 +2,7 @@
 
 #include <unicode/coll.h>
 #include <unicode/locid.h>
+#include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 #include <unicode/utf16.h>
@@ -172,6 +173,21 @@ int vergleichen(std::string_view a, std::string_view b, const char* sprache) {
   fehler = U_ZERO_ERROR;
   return ordnung->compareUTF8(icu::StringPiece(a.data(), static_cast<int32_t>(a.size())),
                               icu::StringPiece(b.data(), static_cast<int32_t>(b.size())), fehler);
+}
+
+std::string kennwortVereinheitlicht(std::string_view kennwort) {
+  std::u32string text;
+  for (const char32_t z : zuUtf32(kennwort)) {
+    const bool nichts = z == 0xAD || z == 0x34F || z == 0x1806 || (z >= 0x180B && z <= 0x180D) || z == 0x200B ||
+                        z == 0x200C || z == 0x200D || z == 0x2060 || (z >= 0xFE00 && z <= 0xFE0F) || z == 0xFEFF;
+    if (!nichts) text += u_charType(static_cast<UChar32>(z)) == U_SPACE_SEPARATOR ? U' ' : z;
+  }
+  UErrorCode fehler = U_ZERO_ERROR;
+  const icu::Normalizer2* nfkc = icu::Normalizer2::getNFKCInstance(fehler);
+  if (U_FAILURE(fehler)) return std::string(kennwort);
+  std::string aus;
+  nfkc->normalize(icu::UnicodeString::fromUTF8(zuUtf8(text)), fehler).toUTF8String(aus);
+  return aus;
 }
 
 std::string getrimmt(std::string_view text) {

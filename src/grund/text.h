@@ -55,6 +55,10 @@ std::string benanntGefuellt(std::string_view muster, F&& wert) {
   return aus;
 }
 
+// The form that passwords of encrypted documents are brought into (SASLprep): characters without a look of their own
+// fall away, and ª counts as a.
+std::string kennwortVereinheitlicht(std::string_view kennwort);
+
 std::string hexText(std::string_view bytes);  // lower case
 std::string base64(std::string_view bytes);
 std::optional<std::string> base64Lesen(std::string_view text);  // white space is skipped

@@ -229,17 +229,20 @@ std::shared_ptr<const PdfSchutz> PdfSchutz::oeffnen(const PdfWert& encrypt, std:
   const std::string o = encrypt["/O"].bytes(), u = encrypt["/U"].bytes();
 
   if (r >= 5) {
-    const std::string pw = kennwortBytes(kennwort), oe = encrypt["/OE"].bytes(), ue = encrypt["/UE"].bytes();
+    const std::string oe = encrypt["/OE"].bytes(), ue = encrypt["/UE"].bytes();
     if (o.size() < 48 || u.size() < 48 || oe.size() < 32 || ue.size() < 32) throw PdfFormatFehler("Schlüssel fehlen");
-    const auto oeffnenMit = [&](const std::string& hash, const std::string& verpackt, std::string_view zusatz) {
+    const auto oeffnenMit = [&](const std::string& pw, const std::string& hash, const std::string& verpackt,
+                                std::string_view zusatz) {
       if (hashNeu(static_cast<int>(r), pw, hash.substr(32, 8), zusatz) != hash.substr(0, 32)) return false;
       const std::string k = hashNeu(static_cast<int>(r), pw, hash.substr(40, 8), zusatz);
       schutz->_schluessel = aes(Richtung::zurueck, k, keinIv, verpackt.substr(0, 32));
       return true;
     };
-    schutz->alsEigner = oeffnenMit(o, oe, std::string_view(u).substr(0, 48));
-    if (!schutz->alsEigner && !oeffnenMit(u, ue, {})) return nullptr;
-    return schutz;
+    for (const std::string& pw : {kennwortBytes(kennwort), kennwortBytes(kennwortVereinheitlicht(kennwort))}) {
+      schutz->alsEigner = oeffnenMit(pw, o, oe, std::string_view(u).substr(0, 48));
+      if (schutz->alsEigner || oeffnenMit(pw, u, ue, {})) return schutz;
+    }
+    return nullptr;
   }
 
   Alt alt{static_cast<int>(r), schluesselLaenge(encrypt, v), o.substr(0, 32), u, schutz->kennung, p, schutz->metadaten};
