@@ -108,8 +108,7 @@ Json Anmerkung::toJson() const {
   const auto farbForm = [](Farbe wert) { return wert; };
   const auto punktForm = [](PdfPunkt p) { return p.toJson(); };
   const auto pdfForm = [](auto wert) { return pdfVon(wert); };
-  const bool textArt =
-      art == AnmerkungsArt::text || art == AnmerkungsArt::textkasten || art == AnmerkungsArt::legende;
+  const bool textArt = art == AnmerkungsArt::text || art == AnmerkungsArt::textkasten || art == AnmerkungsArt::legende;
 
   f["v"] = 1;
   f["art"] = nameVon(art);

@@ -35,11 +35,12 @@ std::vector<std::optional<LesezeichenStil>> stileZuordnen(const std::vector<std:
 }
 
 std::vector<Lesezeichen> ebenenGlaetten(std::vector<Lesezeichen> liste) {
-  return ebenenGlaetten(std::move(liste), [](const Lesezeichen& l) { return l.ebene; },
-                        [](Lesezeichen l, int ebene) {
-                          l.ebene = ebene;
-                          return l;
-                        });
+  return ebenenGlaetten(
+      std::move(liste), [](const Lesezeichen& l) { return l.ebene; },
+      [](Lesezeichen l, int ebene) {
+        l.ebene = ebene;
+        return l;
+      });
 }
 
 }  // namespace ostrel

@@ -13,10 +13,14 @@ namespace {
 // From the view of a rotated page to its box.
 PdfPunkt ausSicht(PdfPunkt p, int drehung, double breite, double hoehe) {
   switch (drehung & 3) {
-    case 0: return p;
-    case 1: return {breite - p.y, p.x};
-    case 2: return {breite - p.x, hoehe - p.y};
-    default: return {p.y, hoehe - p.x};
+    case 0:
+      return p;
+    case 1:
+      return {breite - p.y, p.x};
+    case 2:
+      return {breite - p.x, hoehe - p.y};
+    default:
+      return {p.y, hoehe - p.x};
   }
 }
 

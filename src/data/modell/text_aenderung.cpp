@@ -22,8 +22,10 @@ class Umbruch {
       if (wort.empty() && _zeile.empty()) continue;
       setzen(wort);
     }
-    if (!_zeile.empty() || _aus.size() == _absatzAnfang) _aus.emplace_back(std::move(_zeile), true);
-    else _aus.back().second = true;
+    if (!_zeile.empty() || _aus.size() == _absatzAnfang)
+      _aus.emplace_back(std::move(_zeile), true);
+    else
+      _aus.back().second = true;
   }
 
  private:

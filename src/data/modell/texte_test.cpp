@@ -18,7 +18,8 @@ using Texte = std::vector<std::string>;
 
 TEST(TextMarken, PartsAndLines) {
   const std::string hoch = "\uE000", tief = "\uE001", ende = "\uE002";
-  EXPECT_EQ(markenTeile("m" + hoch + "2" + ende), (std::vector<TextTeil>{{TextLage::normal, "m"}, {TextLage::hoch, "2"}}));
+  EXPECT_EQ(markenTeile("m" + hoch + "2" + ende),
+            (std::vector<TextTeil>{{TextLage::normal, "m"}, {TextLage::hoch, "2"}}));
   EXPECT_TRUE(markenTeile("").empty());
   EXPECT_EQ(ohneMarken("H" + tief + "2" + ende + "O \uE003"), "H2O \uE003");
   const auto zeilen = markenJeZeile({{"a" + tief + "b", false}, {"c" + ende + "d", true}, {"e", true}});
