@@ -2,12 +2,11 @@
 // that lists them all.
 #pragma once
 #include <map>
-#include <memory>
 #include <string>
-#include <vector>
 
 #include "data/modell/formular.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
+#include "data/pdf_roh/quellen_uebernahme.h"
 
 namespace ostrel {
 
@@ -19,14 +18,16 @@ struct AcroFormAuftrag {
   std::map<std::string, std::string> bildWerte;        // changed images, and the pictures of barcodes
   std::map<std::string, std::string> barcodeMarken;
   bool ohneSignaturen = false;  // empties all signature fields
-  // The opened documents: the fonts and defaults of their forms, which their fields rely on, are taken along.
-  std::vector<std::shared_ptr<const PdfDatei>> quellen;
+  // Where the pages come from: see formulareUebernehmen.
+  SeitenHerkuenfte seiten;
+  PdfQuellen quellen;
 };
 
 // Works on the annotations marked with /OstrelWidget and on the placeholders marked with /OstrelFeld.
 void acroFormSchreiben(PdfRoh& roh, const AcroFormAuftrag& auftrag);
 
-// After signatures were emptied: no dictionary keeps a /ByteRange by which it would still count as one.
+// After signatures were emptied: no dictionary keeps a /ByteRange by which it would still count as one. In an
+// incremental update the old bytes stay in the file; PdfRoh::schreiben leaves them out.
 void signaturResteTilgen(PdfRoh& roh);
 
 }  // namespace ostrel

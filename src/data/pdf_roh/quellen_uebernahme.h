@@ -19,12 +19,16 @@ struct SeitenHerkunft {
 using SeitenHerkuenfte = std::vector<std::optional<SeitenHerkunft>>;  // by page of the new file
 using PdfQuellen = std::map<int, std::shared_ptr<const PdfDatei>>;
 
-// Both throw PdfFormatFehler when the new file does not fit the list.
+// All three throw PdfFormatFehler when the new file does not fit the list.
+
+// PDFium copies the widgets of a page without the fields above them, and leaves them with a /Parent that means an
+// object of the old file. Brings back these fields, and the defaults of the forms that they stood in.
+void formulareUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
 void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
 void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
 
-// Both of them; one that fails leaves nothing behind and does not keep the other from its work. `ohneTags`: indexes of
-// pages that get no tags, because these would repeat redacted text. Answers what could not be taken over and why, as
+// Tags and links; one that fails leaves nothing behind and does not keep the other from its work. `ohneTags`: indexes
+// of pages that get no tags, because these would repeat redacted text. Answers what could not be taken over and why, as
 // German texts for the user.
 std::vector<std::string> ausQuellenUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen,
                                                const std::set<int>& ohneTags = {});

@@ -1,0 +1,641 @@
+#include "data/pdf_roh/pdf_nachtrag_acroform.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "data/modell/formular_skripte.h"
+#include "data/pdf_roh/feld_bilder.h"
+#include "data/pdf_roh/pdf_aendern.h"
+#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+
+namespace ostrel {
+
+namespace {
+
+// Field flags (/Ff) and annotation flags (/F).
+enum Feldbit : int64_t {
+  nurLesen = 1,
+  pflicht = 1 << 1,
+  mehrzeilig = 1 << 12,
+  kennwort = 1 << 13,
+  immerEiner = 1 << 14,
+  radio = 1 << 15,
+  druckknopf = 1 << 16,
+  aufklappend = 1 << 17,
+  ohneRechtschreibung = 1 << 22,
+  kamm = 1 << 24,
+};
+constexpr int64_t sichtbarkeitBits[] = {4, 4 | 2, 0, 4 | 32};  // print, hidden, no view
+constexpr int64_t alleSichtbarkeitBits = 2 | 4 | 32;
+
+constexpr int laengsteKette = 256;
+constexpr uint32_t grau = 0x737373;  // of borders, when the field has no colour of its own
+
+const PdfWert aus = PdfWert::name("/Off");
+
+PdfWert zustandsname(const std::string& text) { return PdfWert::name('/' + (text.empty() ? "Ja" : text)); }
+
+PdfWert farbliste(uint32_t farbe) { return PdfWert::aus('[' + pdfFarbe(farbe) + ']'); }
+
+PdfWert skript(const std::string& js) {
+  return PdfWert::dict({{"/S", PdfWert::name("/JavaScript")}, {"/JS", PdfWert::text(js)}});
+}
+
+struct Groesse {
+  double breite = 0, hoehe = 0;
+};
+std::optional<Groesse> groesse(const PdfRoh& roh, const PdfWert& annotation) {
+  const PdfWert r = roh.array(annotation["/Rect"]);
+  double werte[4];
+  for (int i = 0; i < 4; ++i) {
+    const std::optional<double> zahl = roh.zahl(r[i]);
+    if (!zahl) return {};
+    werte[i] = *zahl;
+  }
+  return Groesse{std::abs(werte[2] - werte[0]), std::abs(werte[3] - werte[1])};
+}
+
+bool istFeld(const PdfWert& w) {
+  return w.istDict() && (w.hat("/FT") || w.hat("/T") || (w.hat("/Kids") && !w.hat("/Type")));
+}
+
+// The part of a full name that belongs to the fields above.
+std::string davor(const std::string& name) {
+  const size_t punkt = name.rfind('.');
+  return punkt == std::string::npos ? std::string() : name.substr(0, punkt);
+}
+
+class AcroForm {
+ public:
+  AcroForm(PdfRoh& roh, const AcroFormAuftrag& auftrag) : roh(roh), auftrag(auftrag) {}
+
+  void schreiben() {
+    annotationenIndirekt(roh);
+    if (!auftrag.seiten.empty()) formulareUebernehmen(roh, auftrag.seiten, auftrag.quellen);
+    sammeln();
+    schriftenAnlegen();
+    for (const Feld& f : felder) {
+      if (const auto wert = auftrag.schalterWerte.find(f.name); wert != auftrag.schalterWerte.end()) {
+        schalten(f, wert->second);
+      }
+      if (const auto wert = auftrag.bildWerte.find(f.name); wert != auftrag.bildWerte.end()) bebildern(f, wert->second);
+      if (auftrag.ohneSignaturen) signaturEntfernen(f);
+    }
+    // Names last: everything else finds fields by their old ones.
+    for (const Feld& f : felder) {
+      if (const auto neu = auftrag.umgebauteFelder.find(f.name); neu != auftrag.umgebauteFelder.end()) {
+        umbauen(f, *neu->second);
+      }
+    }
+    for (const Platzhalter& p : platzhalter) neuesFeldSchreiben(p);
+    formSchreiben();
+  }
+
+ private:
+  struct Feld {
+    int nummer = 0;        // the object that has the name; a widget when it is its own field
+    std::string name;      // in full
+    std::string darueber;  // of the fields above it
+    std::vector<int> widgets;
+  };
+  struct Platzhalter {
+    int nummer, seite;
+  };
+
+  // ---------------------------------------------------------------- reading
+
+  void sammeln() {
+    std::unordered_set<int> gesehen;
+    std::unordered_map<int, size_t> nachNummer;
+    for (const int seite : roh.seitenNummern()) {
+      const std::vector<PdfWert> annotationen = roh.array(roh.objekt(seite)["/Annots"]).liste();
+      for (const PdfWert& verweis : annotationen) {
+        const int n = verweis.verweis();
+        const PdfWert a = roh.objekt(n);
+        if (a.hat("/OstrelFeld") && gesehen.insert(n).second) platzhalter.push_back({n, seite});
+        if (!a.hat("/OstrelWidget") || !gesehen.insert(n).second) continue;
+        widgets.push_back(n);
+        Feld feld = feldVon(n);
+        const auto [stelle, neu] = nachNummer.try_emplace(feld.nummer, felder.size());
+        if (neu) felder.push_back(std::move(feld));
+        felder[stelle->second].widgets.push_back(n);
+      }
+    }
+  }
+
+  Feld feldVon(int widget) {
+    std::vector<std::pair<int, std::string>> namen;  // from the widget upwards
+    int n = widget;
+    for (int schritte = 0; n != 0 && schritte < laengsteKette; ++schritte) {
+      const PdfWert w = roh.objekt(n);
+      const std::string teil = roh.aufloesen(w["/T"]).text();
+      if (!teil.empty()) namen.emplace_back(n, teil);
+      n = w["/Parent"].verweis();
+    }
+    Feld feld;
+    feld.nummer = namen.empty() ? widget : namen.front().first;
+    for (size_t i = namen.size(); i-- > 0;) {
+      feld.darueber = feld.name;
+      feld.name += (feld.name.empty() ? "" : ".") + namen[i].second;
+      if (i > 0) gruppen.try_emplace(feld.name, namen[i].first);
+    }
+    return feld;
+  }
+
+  int64_t bits(int feld) const { return roh.geerbt(roh.objekt(feld), "/Ff").ganz(0); }
+
+  // ---------------------------------------------------------------- appearances
+
+  void schriftenAnlegen() {
+    PdfWert schriften = PdfWert::dict();
+    const std::pair<const char*, const char*> standard[] = {
+        {"/Helv", "/Helvetica"}, {"/ZaDb", "/ZapfDingbats"}, {"/TiRo", "/Times-Roman"}, {"/Cour", "/Courier"}};
+    for (const auto& [kurz, name] : standard) {
+      PdfWert schrift = PdfWert::aus("<< /Type /Font /Subtype /Type1 >>");
+      schrift.setzen("/BaseFont", PdfWert::name(name));
+      if (std::string_view(kurz) != "/ZaDb") schrift.setzen("/Encoding", PdfWert::name("/WinAnsiEncoding"));
+      schriften.setzen(kurz, PdfWert::verweis(roh.neu(std::move(schrift))));
+    }
+    ressourcen = PdfWert::dict({{"/Font", std::move(schriften)}});
+  }
+
+  PdfWert bild(Groesse g, const std::string& inhalt, PdfWert eigene = {}) {
+    PdfWert form = PdfWert::aus("<< /Type /XObject /Subtype /Form >>");
+    form.setzen("/BBox", PdfWert::liste({0, 0, gerundet(g.breite, 2), gerundet(g.hoehe, 2)}));
+    form.setzen("/Resources", eigene.istNull() ? ressourcen : std::move(eigene));
+    return PdfWert::verweis(roh.neu(PdfWert::strom(std::move(form), Bytes(inhalt))));
+  }
+
+  static PdfWert normal(PdfWert bild) { return PdfWert::dict({{"/N", std::move(bild)}}); }
+
+  // The picture of an image or barcode field, as large as it fits.
+  PdfWert bildAussehen(Groesse g, const std::string& wert) {
+    const std::optional<BildfeldInhalt> b = bildfeldLesen(wert);
+    if (!b || b->breite <= 0 || b->hoehe <= 0) return bild(g, "");
+    PdfWert dict = PdfWert::aus(
+        "<< /Type /XObject /Subtype /Image /ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode >>");
+    dict.setzen("/Width", b->breite);
+    dict.setzen("/Height", b->hoehe);
+    const int jpeg = roh.neu(PdfWert::strom(std::move(dict), b->jpeg));
+    const double f = std::min(g.breite / b->breite, g.hoehe / b->hoehe);
+    const double breite = b->breite * f, hoehe = b->hoehe * f;
+    return bild(g,
+                "q " + zahlText(breite, 2) + " 0 0 " + zahlText(hoehe, 2) + ' ' + zahlText((g.breite - breite) / 2, 2) +
+                    ' ' + zahlText((g.hoehe - hoehe) / 2, 2) + " cm /Bild Do Q",
+                PdfWert::dict({{"/XObject", PdfWert::dict({{"/Bild", PdfWert::verweis(jpeg)}})}}));
+  }
+
+  PdfWert schalterBilder(const FeldBilder& bilder, const PdfWert& an) {
+    const Groesse g{bilder.breite, bilder.hoehe};
+    const bool rund = bilder.feld.typ == FeldTyp::optionsfeld;
+    const auto inhalt = [&](bool ein) { return rund ? bilder.knopf(ein) : bilder.kaestchen(ein); };
+    return normal(PdfWert::dict({{an.name(), bild(g, inhalt(true))}, {"/Off", bild(g, inhalt(false))}}));
+  }
+
+  // ---------------------------------------------------------------- existing fields
+
+  // The name of the state in which a button is on; null when it has no appearance for it.
+  PdfWert zustandAn(int widget) const {
+    const PdfWert bilder = roh.dict(roh.dict(roh.objekt(widget)["/AP"])["/N"]);
+    if (!bilder.istDict()) return {};
+    for (const auto& [name, inhalt] : bilder.eintraege()) {
+      if (name != "/Off") return PdfWert::name(name);
+    }
+    return {};
+  }
+
+  // Whether `wert` means this button: names of states are UTF-8 or in the encoding of text strings, and the field may
+  // list other export values for its buttons.
+  bool passt(const Feld& f, int widget, const std::string& an, const std::string& wert) const {
+    const PdfWert feld = roh.objekt(f.nummer);
+    const PdfWert optionen = roh.geerbt(feld, "/Opt");
+    if (optionen.istListe()) {
+      const std::vector<PdfWert> kinder = roh.array(feld["/Kids"]).liste();
+      const auto stelle = std::ranges::find(kinder, PdfWert::verweis(widget));
+      const size_t i = stelle == kinder.end() ? 0 : static_cast<size_t>(stelle - kinder.begin());
+      if (roh.aufloesen(optionen[i]).text() == wert) return true;
+    }
+    const std::string_view name = std::string_view(an).substr(1);
+    return name == wert || pdfBytesText(name) == wert;
+  }
+
+  void schalten(const Feld& f, const std::string& wert) {
+    const bool an = !wert.empty() && wert != "Off", knopf = (bits(f.nummer) & radio) != 0;
+    if (an && !knopf) {
+      for (const int w : f.widgets) zustandErgaenzen(w, wert);
+    }
+    std::vector<int> gewaehlt;
+    for (const int w : f.widgets) {
+      const PdfWert name = zustandAn(w);
+      if (an && !name.istNull() && passt(f, w, name.name(), wert)) gewaehlt.push_back(w);
+    }
+    if (an && !knopf && gewaehlt.empty()) gewaehlt = f.widgets;
+    PdfWert zustand = aus;
+    for (const int w : f.widgets) {
+      const bool dieser = std::ranges::find(gewaehlt, w) != gewaehlt.end();
+      const PdfWert name = dieser ? zustandAn(w) : aus;
+      if (dieser) zustand = name;
+      roh.setzen(w, "/AS", name);
+    }
+    roh.setzen(f.nummer, "/V", zustand);
+  }
+
+  // A check box without appearances could not be switched on.
+  void zustandErgaenzen(int widget, const std::string& wert) {
+    const std::optional<Groesse> g = groesse(roh, roh.objekt(widget));
+    if (!g || !zustandAn(widget).istNull()) return;
+    const FormFeldPtr feld = neuesFeld({.typ = FeldTyp::kontrollkaestchen});
+    roh.setzen(widget, "/AP", schalterBilder({*feld, g->breite, g->hoehe}, zustandsname(wert)));
+  }
+
+  void bebildern(const Feld& f, const std::string& wert) {
+    for (const int w : f.widgets) {
+      PdfWert a = roh.objekt(w);
+      const std::optional<Groesse> g = groesse(roh, a);
+      const bool barcode = !roh.geerbt(a, "/OstrelBarcode").istNull();
+      if (!g || (!barcode && roh.geerbt(a, "/OstrelBildfeld").istNull())) continue;
+      a.setzen("/AP", normal(bildAussehen(*g, wert)));
+      roh.setzen(w, std::move(a));
+      const auto marke = auftrag.barcodeMarken.find(f.name);
+      if (barcode && marke != auftrag.barcodeMarken.end()) {
+        roh.setzen(roh.objekt(w).hat("/OstrelBarcode") ? w : f.nummer, "/OstrelBarcode", PdfWert::text(marke->second));
+      }
+    }
+  }
+
+  void signaturEntfernen(const Feld& f) {
+    if (!roh.geerbt(roh.objekt(f.nummer), "/FT").istName("/Sig") &&
+        !roh.geerbt(roh.objekt(f.widgets.front()), "/FT").istName("/Sig")) {
+      return;
+    }
+    if (leer.istNull()) leer = bild({1, 1}, "", PdfWert::dict());
+    roh.setzen(f.nummer, "/V", {});
+    for (const int w : f.widgets) {
+      roh.setzen(w, "/V", {});
+      roh.setzen(w, "/AP", normal(leer));
+    }
+  }
+
+  void umbauen(const Feld& f, const FormFeld& neu) {
+    const auto anders = [&](auto... teile) { return !neu.quelle || ((neu.*teile != (*neu.quelle).*teile) || ...); };
+    if (anders(&FormFeld::sichtbarkeit)) {
+      for (const int w : f.widgets) {
+        const int64_t alt = roh.aufloesen(roh.objekt(w)["/F"]).ganz(4);
+        const int64_t sichtbar = sichtbarkeitBits[std::clamp(neu.sichtbarkeit, 0, 3)];
+        roh.setzen(w, "/F", (alt & ~alleSichtbarkeitBits) | sichtbar);
+      }
+    }
+    PdfWert feld = roh.objekt(f.nummer);
+    const int64_t alteBits = bits(f.nummer);
+    int64_t neueBits = alteBits;
+    const auto bit = [&](Feldbit b, bool FeldDaten::*teil) {
+      if (anders(teil)) neueBits = neu.*teil ? neueBits | b : neueBits & ~b;
+    };
+    const auto setzenOderEntfernen = [&](const char* schluessel, bool da, PdfWert wert) {
+      feld.setzen(schluessel, da ? std::move(wert) : PdfWert());
+    };
+    bit(pflicht, &FeldDaten::pflicht);
+    if (neu.typ == FeldTyp::text) {
+      bit(mehrzeilig, &FeldDaten::mehrzeilig);
+      bit(kennwort, &FeldDaten::kennwort);
+      bit(ohneRechtschreibung, &FeldDaten::ohneRechtschreibung);
+      bit(kamm, &FeldDaten::kamm);
+      if (anders(&FormFeld::standardwert)) {
+        setzenOderEntfernen("/DV", !neu.standardwert.empty(), PdfWert::text(neu.standardwert));
+      }
+      if (anders(&FormFeld::maxLaenge)) setzenOderEntfernen("/MaxLen", neu.maxLaenge > 0, neu.maxLaenge);
+      if (anders(&FormFeld::ausrichtung)) {
+        // 0 is written too: it may have to hide an inherited one.
+        feld.setzen("/Q", std::clamp(neu.ausrichtung, 0, 2));
+      }
+    }
+    if (neueBits != alteBits) feld.setzen("/Ff", neueBits);
+    const std::string hinweis = getrimmt(neu.hinweis);
+    if (!neu.quelle || hinweis != getrimmt(neu.quelle->hinweis)) {
+      setzenOderEntfernen("/TU", !hinweis.empty(), PdfWert::text(hinweis));
+    }
+    skripteAendern(feld, neu);
+    roh.setzen(f.nummer, std::move(feld));
+    if (!getrimmt(neu.name).empty() && neu.name != f.name) umbenennen(f, neu.name);
+  }
+
+  void skripteAendern(PdfWert& feld, const FormFeld& neu) {
+    std::vector<std::pair<std::string, std::string>> aenderungen;  // an empty script removes the old one
+    const FormFeld* alt = neu.quelle.get();
+    const auto rechnung = [](const FormFeld& f) { return f.berechnung ? berechnungJs(*f.berechnung) : std::string(); };
+    if (!alt || rechnung(*alt) != rechnung(neu)) aenderungen.emplace_back("/C", rechnung(neu));
+    const FeldSkripte format = formatSkripte(neu);
+    const auto uebernehmen = [&](const char* schluessel) {
+      const auto s = std::ranges::find(format, schluessel, &std::pair<std::string, std::string>::first);
+      aenderungen.emplace_back(schluessel, s == format.end() ? std::string() : s->second);
+    };
+    if (!alt || alt->nachkomma != neu.nachkomma || alt->formatArt != neu.formatArt) {
+      uebernehmen("/F");
+      uebernehmen("/K");
+    }
+    if (!alt || alt->minimum != neu.minimum || alt->maximum != neu.maximum) uebernehmen("/V");
+    if (aenderungen.empty()) return;
+    eintragAendern(roh, feld, "/AA", [&](PdfWert& aktionen) {
+      for (const auto& [schluessel, js] : aenderungen) aktionen.setzen(schluessel, js.empty() ? PdfWert() : skript(js));
+    });
+    if (feld["/AA"].istDict() && feld["/AA"].size() == 0) feld.entfernen("/AA");
+  }
+
+  // ---------------------------------------------------------------- names
+
+  void umbenennen(const Feld& f, const std::string& name) {
+    if (davor(name) != f.darueber) {
+      // It leaves the fields above it, and takes along what it had from them.
+      PdfWert feld = roh.objekt(f.nummer);
+      for (const char* erbe : {"/FT", "/Ff", "/V", "/DV", "/DA", "/Q", "/MaxLen", "/Opt"}) {
+        if (!feld.hat(erbe)) feld.setzen(erbe, roh.geerbt(feld, erbe));
+      }
+      roh.setzen(f.nummer, std::move(feld));
+    }
+    benennen(f.nummer, name);
+  }
+
+  // Puts a field where its full name says.
+  void benennen(int nummer, const std::string& name) {
+    const std::optional<int> eltern = gruppe(davor(name));
+    PdfWert feld = roh.objekt(nummer);
+    feld.setzen("/T", PdfWert::text(eltern ? name.substr(name.rfind('.') + 1) : name));
+    feld.setzen("/Parent", eltern.value_or(0) != 0 ? PdfWert::verweis(*eltern) : PdfWert());
+    roh.setzen(nummer, std::move(feld));
+  }
+
+  // The field with this full name that only holds others; made when there is none. 0: the top level. Nothing when the
+  // name cannot be that of a group.
+  std::optional<int> gruppe(const std::string& name) {
+    if (name.empty()) return 0;
+    const std::vector<std::string> teile = geteilt(name, ".");
+    const auto leer = [](const std::string& teil) { return getrimmt(teil).empty(); };
+    if (std::ranges::any_of(teile, leer)) return {};
+    std::string pfad;
+    int eltern = 0;
+    for (const std::string& teil : teile) {
+      pfad += (pfad.empty() ? "" : ".") + teil;
+      if (std::ranges::find(felder, pfad, &Feld::name) != felder.end()) return {};
+      int& nummer = gruppen[pfad];
+      if (nummer == 0) {
+        nummer = roh.neu(PdfWert::dict({{"/T", PdfWert::text(teil)}}));
+        if (eltern != 0) roh.setzen(nummer, "/Parent", PdfWert::verweis(eltern));
+      }
+      eltern = nummer;
+    }
+    return eltern;
+  }
+
+  // ---------------------------------------------------------------- new fields
+
+  void neuesFeldSchreiben(const Platzhalter& p) {
+    const PdfWert alt = roh.objekt(p.nummer);
+    const auto eintrag = auftrag.neueFelder.find(alt["/OstrelFeld"].text());
+    if (eintrag == auftrag.neueFelder.end()) return;
+    const FormFeld& f = *eintrag->second;
+    const std::optional<Groesse> g = groesse(roh, alt);
+    if (!g) throw PdfFormatFehler("Das neue Formularfeld " + f.name + " hat keinen Platz");
+
+    PdfWert d = PdfWert::aus("<< /Type /Annot /Subtype /Widget >>");
+    d.setzen("/F", sichtbarkeitBits[std::clamp(f.sichtbarkeit, 0, 3)]);
+    d.setzen("/Rect", alt["/Rect"]);
+    d.setzen("/P", PdfWert::verweis(p.seite));
+    if (!getrimmt(f.hinweis).empty()) d.setzen("/TU", PdfWert::text(getrimmt(f.hinweis)));
+    const FeldBilder bilder{f, g->breite, g->hoehe};
+    inhaltSetzen(d, f, bilder);
+    roh.setzen(p.nummer, std::move(d));
+    widgets.push_back(p.nummer);
+    if (f.typ == FeldTyp::optionsfeld) {
+      anGruppeHaengen(p.nummer, f);
+    } else {
+      benennen(p.nummer, f.name);
+    }
+  }
+
+  void inhaltSetzen(PdfWert& d, const FormFeld& f, const FeldBilder& bilder) {
+    const Groesse g{bilder.breite, bilder.hoehe};
+    const auto art = [&](const char* ft, int64_t feldbits) {
+      d.setzen("/FT", PdfWert::name(ft));
+      if (f.pflicht) feldbits |= pflicht;
+      if (feldbits != 0) d.setzen("/Ff", feldbits);
+    };
+    const PdfWert an = zustandsname(f.exportwert), zustand = f.an() ? an : aus;
+    switch (f.typ) {
+      case FeldTyp::kontrollkaestchen:
+        art("/Btn", 0);
+        d.setzen("/V", zustand);
+        d.setzen("/AS", zustand);
+        d.setzen("/DA", PdfWert::bytes("/ZaDb 0 Tf 0 g"));
+        d.setzen("/MK", PdfWert::aus("<< /BC [0.45 0.45 0.45] /BG [1 1 1] /CA (4) >>"));
+        d.setzen("/AP", schalterBilder(bilder, an));
+        return;
+      case FeldTyp::optionsfeld:  // its group has the rest
+        d.setzen("/AS", zustand);
+        d.setzen("/MK", PdfWert::aus("<< /BC [0.45 0.45 0.45] /BG [1 1 1] /CA (l) >>"));
+        d.setzen("/AP", schalterBilder(bilder, an));
+        return;
+      case FeldTyp::menue:
+      case FeldTyp::liste: {
+        art("/Ch", f.typ == FeldTyp::menue ? aufklappend : 0);
+        std::vector<PdfWert> optionen;
+        for (const std::string& o : f.optionen) optionen.push_back(PdfWert::text(o));
+        d.setzen("/Opt", PdfWert::liste(std::move(optionen)));
+        d.setzen("/V", PdfWert::bytes(""));
+        textstilSetzen(d, f, bilder);
+        return;
+      }
+      case FeldTyp::bild:
+        art("/Btn", druckknopf);
+        d.setzen("/MK", PdfWert::dict({{"/BC", farbliste(grau)}}));
+        d.setzen("/OstrelBildfeld", PdfWert::bytes("1"));
+        d.setzen("/AP", normal(bildAussehen(g, f.wert)));
+        return;
+      case FeldTyp::barcode:
+        art("/Btn", druckknopf | nurLesen);
+        d.setzen("/OstrelBarcode", PdfWert::text(barcodeMarke(f)));
+        d.setzen("/AP", normal(bildAussehen(g, f.wert)));
+        return;
+      case FeldTyp::schaltflaeche:
+        art("/Btn", druckknopf);
+        d.setzen("/DA", PdfWert::bytes("/Helv " + zahlText(bilder.schriftgroesse(), 2) + " Tf 0 g"));
+        d.setzen("/MK", PdfWert::dict({{"/BC", farbliste(grau)},
+                                       {"/BG", PdfWert::aus("[0.85 0.85 0.85]")},
+                                       {"/CA", PdfWert::text(bilder.beschriftung())}}));
+        d.setzen("/A", aktion(f.aktion));
+        d.setzen("/OstrelAktion", PdfWert::text(f.aktion));
+        d.setzen("/OstrelBeschriftung", PdfWert::text(bilder.beschriftung()));
+        d.setzen("/AP", normal(bild(g, bilder.schaltflaeche())));
+        return;
+      case FeldTyp::unterschrift:
+        art("/Sig", 0);
+        d.setzen("/MK", PdfWert::dict({{"/BC", farbliste(grau)}}));
+        d.setzen("/AP", normal(bild(g, bilder.rahmen())));
+        return;
+      default:
+        art("/Tx", (f.mehrzeilig ? mehrzeilig : 0) | (f.kennwort ? kennwort : 0) |
+                       (f.ohneRechtschreibung ? ohneRechtschreibung : 0) | (f.kamm && f.maxLaenge > 0 ? kamm : 0));
+        d.setzen("/V", PdfWert::bytes(""));
+        if (!f.standardwert.empty()) d.setzen("/DV", PdfWert::text(f.standardwert));
+        if (f.maxLaenge > 0) d.setzen("/MaxLen", f.maxLaenge);
+        if (f.ausrichtung > 0) d.setzen("/Q", std::min(f.ausrichtung, 2));
+        if (f.typ == FeldTyp::datum) d.setzen("/OstrelTyp", PdfWert::bytes("Datum"));
+        d.setzen("/AA", aktionen(f));
+        textstilSetzen(d, f, bilder);
+    }
+  }
+
+  static PdfWert aktion(const std::string& art) {
+    if (art == "zuruecksetzen") return PdfWert::aus("<< /S /ResetForm >>");
+    if (art == "drucken") return PdfWert::aus("<< /S /Named /N /Print >>");
+    if (art.starts_with("url:")) {
+      return PdfWert::dict({{"/S", PdfWert::name("/URI")}, {"/URI", PdfWert::bytes(art.substr(4))}});
+    }
+    return {};
+  }
+
+  static PdfWert aktionen(const FormFeld& f) {
+    PdfWert dict;
+    if (f.berechnung) dict.setzen("/C", skript(berechnungJs(*f.berechnung)));
+    for (const auto& [schluessel, js] : formatSkripte(f)) dict.setzen(schluessel, skript(js));
+    return dict;
+  }
+
+  void textstilSetzen(PdfWert& d, const FormFeld& f, const FeldBilder& bilder) {
+    const char* schrift = f.schriftart == "times" ? "/TiRo " : f.schriftart == "cour" ? "/Cour " : "/Helv ";
+    d.setzen("/DA", PdfWert::bytes(schrift + zahlText(std::max(f.schriftgroesse, 0.0), 2) + " Tf " +
+                                   (f.schriftfarbe ? pdfFarbe(*f.schriftfarbe) + " rg" : "0 g")));
+    const bool ohne = f.rahmenart == "ohne", gestrichelt = f.rahmenart == "gestrichelt";
+    PdfWert farben = PdfWert::dict();
+    if (!ohne) farben.setzen("/BC", farbliste(f.rahmenfarbe.value_or(grau)));
+    farben.setzen("/BG", farbliste(f.fuellfarbe.value_or(0xFFFFFF)));
+    d.setzen("/MK", std::move(farben));
+    PdfWert rand = PdfWert::dict({{"/W", ohne ? 0 : gerundet(bilder.rahmenbreite(), 2)}});
+    if (!ohne) rand.setzen("/S", PdfWert::name(gestrichelt ? "/D" : "/S"));
+    if (gestrichelt) rand.setzen("/D", PdfWert::liste({3}));
+    d.setzen("/BS", std::move(rand));
+    d.setzen("/AP", normal(bild({bilder.breite, bilder.hoehe}, bilder.kasten())));
+  }
+
+  // Radio buttons with the same name are one choice, also together with those that the file has already.
+  void anGruppeHaengen(int widget, const FormFeld& f) {
+    int& knoepfe = knopfgruppen[f.name];
+    if (knoepfe == 0) {
+      const auto alt = std::ranges::find(felder, f.name, &Feld::name);
+      const bool da = alt != felder.end() && (bits(alt->nummer) & radio) != 0 && roh.objekt(alt->nummer).hat("/Kids");
+      if (da) {
+        knoepfe = alt->nummer;
+      } else {
+        knoepfe = roh.neu(PdfWert::dict({{"/FT", PdfWert::name("/Btn")},
+                                         {"/Ff", radio | immerEiner},
+                                         {"/V", aus},
+                                         {"/DA", PdfWert::bytes("/ZaDb 0 Tf 0 g")}}));
+        benennen(knoepfe, f.name);
+      }
+    }
+    roh.setzen(widget, "/Parent", PdfWert::verweis(knoepfe));
+    if (f.pflicht) roh.setzen(knoepfe, "/Ff", bits(knoepfe) | pflicht);
+    if (f.an()) roh.setzen(knoepfe, "/V", zustandsname(f.exportwert));
+  }
+
+  // ---------------------------------------------------------------- the form
+
+  // Lists of children and of the topmost fields, out of the /Parent entries. What has no widget left drops out.
+  std::vector<PdfWert> baumSchreiben() {
+    std::vector<PdfWert> wurzeln;
+    std::unordered_map<int, std::vector<int>> kinder;
+    std::unordered_set<int> gesehen;
+    for (const int w : widgets) {
+      std::vector<int> weg;
+      for (int n = w; gesehen.insert(n).second;) {
+        weg.push_back(n);
+        const int eltern = roh.objekt(n)["/Parent"].verweis();
+        if (!istFeld(roh.objekt(eltern)) || std::ranges::find(weg, eltern) != weg.end()) {
+          wurzeln.push_back(PdfWert::verweis(n));
+          break;
+        }
+        kinder[eltern].push_back(n);
+        n = eltern;
+      }
+    }
+    for (const auto& [eltern, neue] : kinder) {
+      std::unordered_set<int> fehlende(neue.begin(), neue.end());
+      std::vector<PdfWert> liste = roh.array(roh.objekt(eltern)["/Kids"]).liste();
+      std::erase_if(liste, [&](const PdfWert& kind) { return fehlende.erase(kind.verweis()) == 0; });
+      for (const int n : neue) {
+        if (fehlende.contains(n)) liste.push_back(PdfWert::verweis(n));
+      }
+      roh.setzen(eltern, "/Kids", PdfWert::liste(std::move(liste)));
+    }
+    return wurzeln;
+  }
+
+  void formSchreiben() {
+    const PdfWert alt = roh.dict(roh.katalog()["/AcroForm"]);
+    PdfWert form = PdfWert::dict({{"/Fields", PdfWert::liste(baumSchreiben())}});
+    form.setzen("/DA", alt.hat("/DA") ? alt["/DA"] : PdfWert::bytes("/Helv 0 Tf 0 g"));
+    form.setzen("/Q", alt["/Q"]);
+    PdfWert vorgaben = roh.dict(alt["/DR"]);
+    if (vorgaben.istNull()) vorgaben = PdfWert::dict();
+    PdfWert schriften = roh.dict(vorgaben["/Font"]);
+    if (schriften.istNull()) schriften = PdfWert::dict();
+    for (const auto& [name, schrift] : ressourcen["/Font"].eintraege()) {
+      if (!schriften.hat(name)) schriften.setzen(name, schrift);
+    }
+    vorgaben.setzen("/Font", std::move(schriften));
+    form.setzen("/DR", std::move(vorgaben));
+    roh.katalogSetzen("/AcroForm", std::move(form));
+    if (auftrag.ohneSignaturen) roh.katalogSetzen("/Perms", {});
+  }
+
+  PdfRoh& roh;
+  const AcroFormAuftrag& auftrag;
+  std::vector<int> widgets;  // all that belong to the form, in page order
+  std::vector<Platzhalter> platzhalter;
+  std::vector<Feld> felder;                           // the existing ones
+  std::unordered_map<std::string, int> gruppen;       // fields that only hold others, by full name
+  std::unordered_map<std::string, int> knopfgruppen;  // of new radio buttons
+  PdfWert ressourcen;                                 // the standard fonts
+  PdfWert leer;                                       // the appearance of a signature field without signature
+};
+
+}  // namespace
+
+void acroFormSchreiben(PdfRoh& roh, const AcroFormAuftrag& auftrag) {
+  if (roh.mitSchluessel("/OstrelWidget").empty() && roh.mitSchluessel("/OstrelFeld").empty()) return;
+  AcroForm(roh, auftrag).schreiben();
+}
+
+namespace {
+
+bool umbenannt(PdfWert& wert, std::string_view alt, const std::string& neu) {
+  if (!wert.enthaelt(alt)) return false;
+  if (wert.istListe()) {
+    for (PdfWert& w : wert.listeAendern()) umbenannt(w, alt, neu);
+    return true;
+  }
+  const std::vector<PdfWert::Eintrag> eintraege = wert.eintraege();
+  for (auto [schluessel, w] : eintraege) {
+    umbenannt(w, alt, neu);
+    wert.setzen(schluessel, w);
+  }
+  if (wert.hat(alt)) {
+    wert.setzen(neu, wert[alt]);
+    wert.entfernen(alt);
+  }
+  return true;
+}
+
+}  // namespace
+
+void signaturResteTilgen(PdfRoh& roh) {
+  for (const int n : roh.mitSchluessel("/ByteRange")) {
+    PdfWert w = roh.objekt(n);
+    if (umbenannt(w, "/ByteRange", "/OstrelAlt")) roh.setzen(n, std::move(w));
+  }
+}
+
+}  // namespace ostrel

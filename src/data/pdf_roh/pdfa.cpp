@@ -1,0 +1,205 @@
+#include "data/pdf_roh/pdfa.h"
+
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <ctime>
+
+#include "data/pdf_roh/pdf_datum.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+std::string xmlText(std::string_view text) {
+  std::string aus;
+  for (const char c : text) {
+    switch (c) {
+      case '&':
+        aus += "&amp;";
+        break;
+      case '<':
+        aus += "&lt;";
+        break;
+      case '>':
+        aus += "&gt;";
+        break;
+      case '"':
+        aus += "&quot;";
+        break;
+      default:
+        // XML knows no other control characters, not even escaped.
+        if (static_cast<unsigned char>(c) >= 32 || c == '\n' || c == '\t' || c == '\r') aus += c;
+    }
+  }
+  return aus;
+}
+
+std::map<std::string, std::string> eintraegeAus(const std::map<std::string, std::string>& metadaten) {
+  std::map<std::string, std::string> aus;
+  for (const char* schluessel : {"Title", "Author", "Subject", "Keywords", "Creator"}) {
+    const auto e = metadaten.find(schluessel);
+    if (e != metadaten.end() && !getrimmt(e->second).empty()) aus.insert(*e);
+  }
+  const std::string jetzt = pdfDatum(std::time(nullptr));
+  const auto erstellt = metadaten.find("CreationDate");
+  // The same moment in both places: only a date that reads as one can stand in the XMP packet.
+  const bool lesbar = erstellt != metadaten.end() && pdfDatumLesen(erstellt->second);
+  aus["CreationDate"] = lesbar ? erstellt->second : jetzt;
+  aus["ModDate"] = jetzt;
+  aus["Producer"] = "Ostrel PDF";
+  return aus;
+}
+
+// Big-endian numbers of an ICC profile.
+struct IccText {
+  std::string aus;
+
+  void zahl(uint32_t wert, int bytes = 4) {
+    for (int i = bytes - 1; i >= 0; --i) aus += static_cast<char>(wert >> 8 * i);
+  }
+  void fest(double wert) { zahl(static_cast<uint32_t>(static_cast<int32_t>(std::lround(wert * 65536)))); }
+  void xyz(const std::array<double, 3>& werte) {
+    for (const double w : werte) fest(w);
+  }
+  void bisAuf(size_t laenge) { aus.resize(laenge); }
+};
+
+std::string iccXyz(const std::array<double, 3>& werte) {
+  IccText t{"XYZ "};
+  t.zahl(0);
+  t.xyz(werte);
+  return t.aus;
+}
+
+std::string iccBeschreibung(std::string_view text) {
+  IccText t{"desc"};
+  t.zahl(0);
+  t.zahl(static_cast<uint32_t>(text.size() + 1));
+  t.aus += text;
+  t.bisAuf(t.aus.size() + 1 + 78);  // its end, and no Unicode or Macintosh text
+  return t.aus;
+}
+
+}  // namespace
+
+std::string srgbProfil() {
+  constexpr std::array<double, 3> weiss = {0.9642, 1.0, 0.8249};  // D50
+  IccText kurve{"curv"};
+  kurve.zahl(0);
+  kurve.zahl(1);
+  kurve.zahl(0x0233, 2);  // gamma 2.2
+  const std::pair<const char*, std::string> marken[] = {
+      {"desc", iccBeschreibung("sRGB IEC61966-2.1 (Ostrel)")},
+      {"cprt", std::string("text\0\0\0\0Public Domain\0", 22)},
+      {"wtpt", iccXyz(weiss)},
+      {"rXYZ", iccXyz({0.4361, 0.2225, 0.0139})},
+      {"gXYZ", iccXyz({0.3851, 0.7169, 0.0971})},
+      {"bXYZ", iccXyz({0.1431, 0.0606, 0.7141})},
+      {"rTRC", kurve.aus},
+      {"gTRC", kurve.aus},
+      {"bTRC", kurve.aus},
+  };
+  constexpr size_t kopf = 128, anzahl = std::size(marken);
+  IccText tabelle, daten;
+  tabelle.zahl(anzahl);
+  for (const auto& [name, inhalt] : marken) {
+    tabelle.aus += name;
+    tabelle.zahl(static_cast<uint32_t>(kopf + 4 + 12 * anzahl + daten.aus.size()));
+    tabelle.zahl(static_cast<uint32_t>(inhalt.size()));
+    daten.aus += inhalt;
+    daten.bisAuf((daten.aus.size() + 3) / 4 * 4);
+  }
+  IccText profil;
+  profil.zahl(static_cast<uint32_t>(kopf + tabelle.aus.size() + daten.aus.size()));
+  profil.zahl(0);
+  profil.zahl(0x02100000);  // version 2.1
+  profil.aus += "mntrRGB XYZ ";
+  for (const uint32_t teil : {2026, 1, 1, 0, 0, 0}) profil.zahl(teil, 2);
+  profil.aus += "acsp";
+  profil.bisAuf(68);
+  profil.xyz(weiss);
+  profil.bisAuf(kopf);
+  return profil.aus + tabelle.aus + daten.aus;
+}
+
+std::string xmpDatum(std::string_view text) {
+  size_t pos = text.find("D:");
+  if (pos == std::string_view::npos) return std::string(text);
+  pos += 2;
+  const auto ziffern = [&](size_t anzahl, const char* sonst) -> std::string {
+    for (size_t i = 0; i < anzahl; ++i) {
+      if (pos + i >= text.size() || text[pos + i] < '0' || text[pos + i] > '9') return sonst;
+    }
+    pos += anzahl;
+    return std::string(text.substr(pos - anzahl, anzahl));
+  };
+  std::string aus = ziffern(4, "");
+  if (aus.empty()) return std::string(text);
+  aus += '-' + ziffern(2, "01");
+  aus += '-' + ziffern(2, "01");
+  aus += 'T' + ziffern(2, "00");
+  aus += ':' + ziffern(2, "00");
+  aus += ':' + ziffern(2, "00");
+  const char zone = pos < text.size() ? text[pos] : 'Z';
+  if (zone != '+' && zone != '-') return aus + 'Z';
+  ++pos;
+  aus += zone + ziffern(2, "00");
+  if (pos < text.size() && text[pos] == '\'') ++pos;
+  return aus + ':' + ziffern(2, "00");
+}
+
+std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege) {
+  const auto wert = [&](const char* schluessel, const char* sonst = "") {
+    const auto e = eintraege.find(schluessel);
+    return e == eintraege.end() ? std::string(sonst) : e->second;
+  };
+  std::string xmp =
+      "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
+      "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">\n"
+      "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\">\n"
+      "<rdf:Description rdf:about=\"\"\n"
+      " xmlns:pdfaid=\"http://www.aiim.org/pdfa/ns/id/\"\n"
+      " xmlns:dc=\"http://purl.org/dc/elements/1.1/\"\n"
+      " xmlns:xmp=\"http://ns.adobe.com/xap/1.0/\"\n"
+      " xmlns:pdf=\"http://ns.adobe.com/pdf/1.3/\">\n"
+      "<pdfaid:part>2</pdfaid:part>\n"
+      "<pdfaid:conformance>B</pdfaid:conformance>\n";
+  struct Feld {
+    const char *schluessel, *davor, *danach;
+  };
+  constexpr Feld felder[] = {
+      {"Title", "<dc:title><rdf:Alt><rdf:li xml:lang=\"x-default\">", "</rdf:li></rdf:Alt></dc:title>\n"},
+      {"Author", "<dc:creator><rdf:Seq><rdf:li>", "</rdf:li></rdf:Seq></dc:creator>\n"},
+      {"Subject", "<dc:description><rdf:Alt><rdf:li xml:lang=\"x-default\">", "</rdf:li></rdf:Alt></dc:description>\n"},
+      {"Keywords", "<pdf:Keywords>", "</pdf:Keywords>\n"},
+      {"Creator", "<xmp:CreatorTool>", "</xmp:CreatorTool>\n"},
+  };
+  for (const Feld& f : felder) {
+    if (eintraege.contains(f.schluessel)) xmp += f.davor + xmlText(wert(f.schluessel)) + f.danach;
+  }
+  xmp += "<pdf:Producer>" + xmlText(wert("Producer", "Ostrel PDF")) + "</pdf:Producer>\n";
+  xmp += "<xmp:CreateDate>" + xmpDatum(wert("CreationDate")) + "</xmp:CreateDate>\n";
+  xmp += "<xmp:ModifyDate>" + xmpDatum(wert("ModDate")) + "</xmp:ModifyDate>\n";
+  return xmp + "</rdf:Description>\n</rdf:RDF>\n</x:xmpmeta>\n<?xpacket end=\"w\"?>";
+}
+
+void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten) {
+  const std::map<std::string, std::string> eintraege = eintraegeAus(metadaten);
+  PdfWert info = PdfWert::dict();
+  for (const auto& [schluessel, text] : eintraege) info.setzen('/' + schluessel, PdfWert::text(text));
+  roh.infoSetzen(PdfWert::verweis(roh.neu(std::move(info))));
+
+  const int xmp = roh.neu(PdfWert::strom(PdfWert::aus("<< /Type /Metadata /Subtype /XML >>"), xmpErzeugen(eintraege)));
+  const int profil = roh.neu(PdfWert::strom(PdfWert::aus("<< /N 3 >>"), srgbProfil()));
+  for (const char* verboten : {"/AcroForm", "/OpenAction", "/AA", "/NeedsRendering"}) roh.katalogSetzen(verboten, {});
+  roh.katalogSetzen("/Metadata", PdfWert::verweis(xmp));
+  PdfWert farben = PdfWert::aus(
+      "<< /Type /OutputIntent /S /GTS_PDFA1 /OutputConditionIdentifier (sRGB IEC61966-2.1)"
+      " /RegistryName (http://www.color.org) /Info (sRGB IEC61966-2.1) >>");
+  farben.setzen("/DestOutputProfile", PdfWert::verweis(profil));
+  roh.katalogSetzen("/OutputIntents", PdfWert::liste({std::move(farben)}));
+}
+
+}  // namespace ostrel
