@@ -74,27 +74,36 @@ class AuswahlListe : public ZustandMit<ListenEingaben> {
     if (!t.unten || t.strg() || t.alt()) return false;
     const int n = static_cast<int>(ein().werte.size());
     switch (t.wert) {
-      case taste::unten: return gehen(_vorn, 1), true;
-      case taste::oben: return gehen(_vorn < 0 ? n : _vorn, -1), true;
-      case taste::bildAb: return gehen(_vorn, 1, sichtbareZeilen - 1), true;
-      case taste::bildAuf: return gehen(_vorn < 0 ? n : _vorn, -1, sichtbareZeilen - 1), true;
-      case taste::pos1: return gehen(-1, 1), true;
-      case taste::ende: return gehen(n, -1), true;
+      case taste::unten:
+        return gehen(_vorn, 1), true;
+      case taste::oben:
+        return gehen(_vorn < 0 ? n : _vorn, -1), true;
+      case taste::bildAb:
+        return gehen(_vorn, 1, sichtbareZeilen - 1), true;
+      case taste::bildAuf:
+        return gehen(_vorn < 0 ? n : _vorn, -1, sichtbareZeilen - 1), true;
+      case taste::pos1:
+        return gehen(-1, 1), true;
+      case taste::ende:
+        return gehen(n, -1), true;
       case taste::enter:
-      case taste::tab: return nehmen(_vorn), true;
+      case taste::tab:
+        return nehmen(_vorn), true;
       case taste::leer:
         if (_getippt.empty()) return nehmen(_vorn), true;
         [[fallthrough]];
-      default: return n > 0 && !t.zeichen.empty() && static_cast<unsigned char>(t.zeichen[0]) >= ' ' && tippen(t.zeichen);
+      default:
+        return n > 0 && !t.zeichen.empty() && static_cast<unsigned char>(t.zeichen[0]) >= ' ' && tippen(t.zeichen);
     }
   }
 
   Knoten zeile(int i) {
     const Wahl& w = ein().werte[i];
     const bool gewaehlt = w.wert == ein().wert;
-    return Druck({.inhalt = Zeile({w.farbe ? Farbklecks(*w.farbe) : nullptr, w.symbol.empty() ? nullptr : Symbol(w.symbol, 18),
-                                   Text(w.text).dehnen(), Symbol(gewaehlt ? "haken" : "", 16)},
-                                  8),
+    return Druck({.inhalt = Zeile(
+                      {w.farbe ? Farbklecks(*w.farbe) : nullptr, w.symbol.empty() ? nullptr : Symbol(w.symbol, 18),
+                       Text(w.text).dehnen(), Symbol(gewaehlt ? "haken" : "", 16)},
+                      8),
                   .bei = [this, i] { nehmen(i); },
                   .gewaehlt = gewaehlt,
                   .fokussierbar = false,
@@ -125,9 +134,9 @@ class AuswahlListe : public ZustandMit<ListenEingaben> {
                      .steuerung = _rollen})
                   .groesse(std::max(ein().breite - 12, 220), hoehe);
     }
-    return Spalte({std::move(liste), Abstand(ein().breite - 12, 0)})
-        .rolle(Rolle::liste)
-        .tasten([this](const Taste& t) { return taste(t); });
+    return Spalte({std::move(liste), Abstand(ein().breite - 12, 0)}).rolle(Rolle::liste).tasten([this](const Taste& t) {
+      return taste(t);
+    });
   }
 };
 
@@ -173,8 +182,9 @@ class AuswahlZustand : public ZustandMit<AuswahlArt> {
                        .klasseWenn(_offen, "im_feld")
                        .klasseWenn(!a.fehler.empty(), "falsch")
                        .vorlesen(a.beschriftung.empty() ? jetzt.text : a.beschriftung + ": " + jetzt.text);
-    return Beschriftet(Tastenfeld(std::move(knopf), [this](const Taste& t) { return taste(t); }).als("feld").anker(_ort),
-                       a.beschriftung, a.hilfe, a.fehler);
+    return Beschriftet(
+        Tastenfeld(std::move(knopf), [this](const Taste& t) { return taste(t); }).als("feld").anker(_ort),
+        a.beschriftung, a.hilfe, a.fehler);
   }
 };
 

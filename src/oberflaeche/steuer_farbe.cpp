@@ -69,7 +69,8 @@ class ReglerElement : public ElementMit<ReglerElement, ReglerArt> {
     cairo_restore(c);
     const auto [x, y] = ort();
     const double r = art().art == ReglerArt::feld ? 7 : h / 2 - 1.5;
-    cairo_arc(c, std::clamp(x * b, r + 1.5, b - r - 1.5), std::clamp(y * h, r + 1.5, h - r - 1.5), r, 0, 2 * std::numbers::pi);
+    cairo_arc(c, std::clamp(x * b, r + 1.5, b - r - 1.5), std::clamp(y * h, r + 1.5, h - r - 1.5), r, 0,
+              2 * std::numbers::pi);
     nehmen(c, 0x80000000);
     cairo_set_line_width(c, 4);
     cairo_stroke_preserve(c);
@@ -95,11 +96,20 @@ class ReglerElement : public ElementMit<ReglerElement, ReglerArt> {
     auto [x, y] = ort();
     const double schritt = t.umschalt() ? 0.1 : 0.01;
     switch (t.wert) {
-      case taste::links: x -= schritt; break;
-      case taste::rechts: x += schritt; break;
-      case taste::oben: y -= schritt; break;
-      case taste::unten: y += schritt; break;
-      default: return false;
+      case taste::links:
+        x -= schritt;
+        break;
+      case taste::rechts:
+        x += schritt;
+        break;
+      case taste::oben:
+        y -= schritt;
+        break;
+      case taste::unten:
+        y += schritt;
+        break;
+      default:
+        return false;
     }
     art().bei(std::clamp(x, 0.0, 1.0), std::clamp(y, 0.0, 1.0));
     return true;
@@ -108,9 +118,12 @@ class ReglerElement : public ElementMit<ReglerElement, ReglerArt> {
  private:
   std::pair<double, double> ort() const {
     switch (art().art) {
-      case ReglerArt::feld: return {art().farbe.s, 1 - art().farbe.v};
-      case ReglerArt::ton: return {art().farbe.h / 360, 0.5};
-      default: return {art().deckung, 0.5};
+      case ReglerArt::feld:
+        return {art().farbe.s, 1 - art().farbe.v};
+      case ReglerArt::ton:
+        return {art().farbe.h / 360, 0.5};
+      default:
+        return {art().deckung, 0.5};
     }
   }
 
@@ -191,15 +204,24 @@ class FarbwaehlerZustand : public ZustandMit<FarbwaehlerArt> {
                                     : regler(ReglerArt::durchsicht, [this](double x, double) { setzen(_farbe, x); })
                                           .vorlesen(tr("Deckkraft"))
                                           .als("deckung");
-    return Spalte({regler(ReglerArt::feld, [this](double x, double y) { setzen({_farbe.h, x, 1 - y}, _deckung); })
+    return Spalte({regler(ReglerArt::feld,
+                          [this](double x, double y) {
+                            setzen({_farbe.h, x, 1 - y}, _deckung);
+                          })
                        .vorlesen(tr("Sättigung und Helligkeit"))
                        .als("feld"),
-                   regler(ReglerArt::ton, [this](double x, double) { setzen({std::min(x * 360, 359.9), _farbe.s, _farbe.v}, _deckung); })
+                   regler(ReglerArt::ton,
+                          [this](double x, double) {
+                            setzen({std::min(x * 360, 359.9), _farbe.s, _farbe.v}, _deckung);
+                          })
                        .vorlesen(tr("Farbton"))
                        .als("ton"),
                    std::move(deckung),
                    Zeile({Farbklecks(argb(), 28, false, false), Text("#").klasse("blass"),
-                          Eingabe({.steuerung = _hex, .maxZeichen = 7, .beiAenderung = [this](std::string t) { hexGetippt(std::move(t)); }, .klein = true})
+                          Eingabe({.steuerung = _hex,
+                                   .maxZeichen = 7,
+                                   .beiAenderung = [this](std::string t) { hexGetippt(std::move(t)); },
+                                   .klein = true})
                               .vorlesen(tr("Farbwert"))
                               .als("hex")
                               .dehnen()},

@@ -105,17 +105,24 @@ class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
   bool taste(const Taste& t) {
     if (!t.unten || t.strg() || t.alt()) return false;
     switch (t.wert) {
-      case taste::oben: return schritt(1), true;
-      case taste::unten: return schritt(-1), true;
-      case taste::bildAuf: return schritt(10), true;
-      case taste::bildAb: return schritt(-10), true;
-      default: return false;
+      case taste::oben:
+        return schritt(1), true;
+      case taste::unten:
+        return schritt(-1), true;
+      case taste::bildAuf:
+        return schritt(10), true;
+      case taste::bildAb:
+        return schritt(-10), true;
+      default:
+        return false;
     }
   }
 
   Knoten pfeil(const char* symbol, const char* schluessel, int richtung) {
-    return Druck({.inhalt = Symbol(symbol, 12).mitte(), .bei = [this, richtung] { schritt(richtung); },
-                  .fokussierbar = false, .wiederholt = true})
+    return Druck({.inhalt = Symbol(symbol, 12).mitte(),
+                  .bei = [this, richtung] { schritt(richtung); },
+                  .fokussierbar = false,
+                  .wiederholt = true})
         .klasse("zahlpfeil")
         .als(schluessel)
         .hoch();
@@ -136,13 +143,15 @@ class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
                       .als("feld")
                       .vorlesen(a.beschriftung)
                       .dehnen();
-    Knoten pfeile = a.knoepfe ? Spalte({pfeil("klappe_hoch", "mehr", 1), pfeil("klappe_runter", "weniger", -1)}).hoch() : nullptr;
-    Knoten zeile = Zeile({std::move(feld), a.einheit.empty() ? nullptr : Text(a.einheit).klasse("blass"), std::move(pfeile)}, 5);
-    Knoten rahmen = Feldrahmen(std::move(zeile), {.klein = a.klein,
-                                                  .fokus = _fokus,
-                                                  .falsch = !a.fehler.empty(),
-                                                  .beiTipp = [this] { _fokusGriff.nehmen(); }});
-    return Zeigerflaeche(Beschriftet(std::move(rahmen), a.beschriftung, a.hilfe, a.fehler), {.rad = [this](const Zeiger& z) {
+    Knoten pfeile =
+        a.knoepfe ? Spalte({pfeil("klappe_hoch", "mehr", 1), pfeil("klappe_runter", "weniger", -1)}).hoch() : nullptr;
+    Knoten zeile =
+        Zeile({std::move(feld), a.einheit.empty() ? nullptr : Text(a.einheit).klasse("blass"), std::move(pfeile)}, 5);
+    Knoten rahmen = Feldrahmen(
+        std::move(zeile),
+        {.klein = a.klein, .fokus = _fokus, .falsch = !a.fehler.empty(), .beiTipp = [this] { _fokusGriff.nehmen(); }});
+    return Zeigerflaeche(Beschriftet(std::move(rahmen), a.beschriftung, a.hilfe, a.fehler),
+                         {.rad = [this](const Zeiger& z) {
                            if (!_fokus || z.mods || z.fein) return false;  // else scrolling the page would change it
                            schritt(z.dy < 0 ? 1 : -1);
                            return true;
@@ -165,14 +174,15 @@ Knoten Feldrahmen(Knoten inhalt, RahmenArt a) {
 Knoten Beschriftet(Knoten feld, const std::string& beschriftung, const std::string& hilfe, const std::string& fehler) {
   if (beschriftung.empty() && hilfe.empty() && fehler.empty()) return feld;
   const std::string& unten = fehler.empty() ? hilfe : fehler;
-  return Spalte({beschriftung.empty() ? nullptr : Text(beschriftung).klasse("beschriftung").als("beschriftung"),
-                 std::move(feld),
-                 unten.empty() ? nullptr
-                               : Text(unten, {.umbruch = true, .maxZeilen = 3})
-                                     .klasse("klein")
-                                     .klasse(fehler.empty() ? "blass" : "fehler")
-                                     .als("hilfe")},
-                4);
+  return Spalte(
+      {beschriftung.empty() ? nullptr : Text(beschriftung).klasse("beschriftung").als("beschriftung"), std::move(feld),
+       unten.empty() ? nullptr
+                     : Text(unten, {.umbruch = true, .maxZeilen = 3})
+                           .klasse("klein")
+                           .klasse(fehler.empty() ? "blass" : "fehler")
+                           .als("hilfe")},
+      4)
+      .oben();  // fields side by side stand in line, whatever is written below them
 }
 
 Knoten Eingabe(EingabeArt art) { return teil<EingabeZustand>(std::move(art)); }

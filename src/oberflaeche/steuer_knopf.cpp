@@ -1,6 +1,7 @@
 // Buttons, check boxes, switches, and the choices that consist of a few buttons: radio buttons, segments, chips, tabs.
 #include <cairo.h>
 
+#include <algorithm>
 #include <numbers>
 
 #include "oberflaeche/navigator.h"
@@ -16,13 +17,43 @@ class TastenfeldElement : public ElementMit<TastenfeldElement, TastenfeldArt> {
   bool taste(const Taste& t) override { return t.unten && art().taste(t); }
 };
 
+struct GleichArt {
+  int abstand;
+};
+// Children side by side, all as wide as the widest needs.
+class GleichElement : public ElementMit<GleichElement, GleichArt> {
+ public:
+  Masse messen(bool breite, int fuer) override {
+    const int n = static_cast<int>(kinder.size()), luecken = art().abstand * std::max(0, n - 1);
+    if (!breite && fuer >= 0 && n) fuer = std::max(0, fuer - luecken) / n;
+    Masse m;
+    for (const auto& k : kinder) {
+      const Masse einzeln = mass(*k, breite, fuer);
+      m = {std::max(m.min, einzeln.min), std::max(m.nat, einzeln.nat)};
+    }
+    return breite ? Masse{m.min * n + luecken, m.nat * n + luecken} : m;
+  }
+  void anordnen(int b, int h) override {
+    const int n = static_cast<int>(kinder.size()), frei = b - art().abstand * (n - 1);
+    for (int i = 0; i < n; i++) {
+      const int von = frei * i / n, bis = frei * (i + 1) / n;
+      legen(*kinder[i], von + i * art().abstand, 0, bis - von, h);
+    }
+  }
+};
+
 const char* stilKlasse(KnopfStil stil) {
   switch (stil) {
-    case KnopfStil::schlicht: return "schlicht";
-    case KnopfStil::umrandet: return "umrandet";
-    case KnopfStil::gefuellt: return "gefuellt";
-    case KnopfStil::getoent: return "getoent";
-    case KnopfStil::gefahr: return "gefahr";
+    case KnopfStil::schlicht:
+      return "schlicht";
+    case KnopfStil::umrandet:
+      return "umrandet";
+    case KnopfStil::gefuellt:
+      return "gefuellt";
+    case KnopfStil::getoent:
+      return "getoent";
+    case KnopfStil::gefahr:
+      return "gefahr";
   }
   return "";
 }
@@ -192,7 +223,8 @@ Knoten Schalter(HakenArt a) {
 
 Knoten Optionen(OptionenArt a) {
   Kinder punkte = jedes(a.werte, [&](const Wahl& w) {
-    return Druck({.inhalt = Zeile({kaestchen(w.wert == a.wert, true), beschriftet({.text = w.text, .erklaerung = w.hinweis})}, 9),
+    return Druck({.inhalt = Zeile(
+                      {kaestchen(w.wert == a.wert, true), beschriftet({.text = w.text, .erklaerung = w.hinweis})}, 9),
                   .bei = [bei = a.bei, wert = w.wert] { bei(wert); },
                   .gewaehlt = w.wert == a.wert,
                   .fokussierbar = false,
@@ -220,10 +252,11 @@ Knoten Segmente(SegmentArt a) {
         .aktiv(w.aktiv)
         .hinweis(w.hinweis)
         .vorlesen(w.text.empty() ? w.hinweis : w.text)
-        .dehnen()
         .als(schluesselVon(w));
   });
-  return Tastenfeld(Zeile(std::move(teile), 2), pfeiltasten(a.werte, a.wert, a.bei)).klasse("segmente").rolle(Rolle::gruppe);
+  return Tastenfeld(knoten<GleichElement>({2}, std::move(teile)), pfeiltasten(a.werte, a.wert, a.bei))
+      .klasse("segmente")
+      .rolle(Rolle::gruppe);
 }
 
 Knoten Chip(ChipArt a) {
@@ -233,12 +266,14 @@ Knoten Chip(ChipArt a) {
               .als("weg")
               .klasse("chip_weg");
   }
-  Knoten k = Druck({.inhalt = Zeile({a.symbol.empty() ? nullptr : Symbol(a.symbol, 16), Text(a.text), std::move(weg)}, 6).mitte(),
-                    .bei = std::move(a.bei),
-                    .gewaehlt = a.gewaehlt,
-                    .text = a.text})
-                 .klasse("chip")
-                 .hinweis(std::move(a.hinweis));
+  Knoten k =
+      Druck({.inhalt =
+                 Zeile({a.symbol.empty() ? nullptr : Symbol(a.symbol, 16), Text(a.text), std::move(weg)}, 6).mitte(),
+             .bei = std::move(a.bei),
+             .gewaehlt = a.gewaehlt,
+             .text = a.text})
+          .klasse("chip")
+          .hinweis(std::move(a.hinweis));
   return a.schluessel.empty() ? k : std::move(k).als(std::move(a.schluessel));
 }
 
@@ -250,7 +285,9 @@ Knoten Chips(std::vector<ChipArt> chips) {
 
 Knoten Reiter(ReiterArt a) {
   Kinder teile = jedes(a.reiter, [&](const Wahl& w) {
-    Knoten zaehler = w.zaehler > 0 ? Text(std::to_string(w.zaehler), {.ausrichtung = 0.5}).klasse("zaehler").als("zaehler") : nullptr;
+    Knoten zaehler = w.zaehler > 0
+                         ? Text(std::to_string(w.zaehler), {.ausrichtung = 0.5}).klasse("zaehler").als("zaehler")
+                         : nullptr;
     Knoten inhalt;
     if (a.symbolOben) {
       inhalt = Spalte({Zeile({Symbol(w.symbol, 18), std::move(zaehler)}, 3).mitte(),
@@ -272,9 +309,12 @@ Knoten Reiter(ReiterArt a) {
                    .hinweis(a.nurSymbole && w.hinweis.empty() ? w.text : w.hinweis)
                    .vorlesen(w.text)
                    .als(schluesselVon(w));
-    return a.symbolOben ? std::move(k).dehnen() : std::move(k);
+    return k;
   });
-  return Tastenfeld(Zeile(std::move(teile), 2), pfeiltasten(a.reiter, a.wert, a.bei)).klasse("reiterleiste").rolle(Rolle::gruppe);
+  Knoten reihe = a.symbolOben ? knoten<GleichElement>({0}, std::move(teile)) : Zeile(std::move(teile), 2);
+  return Tastenfeld(std::move(reihe), pfeiltasten(a.reiter, a.wert, a.bei))
+      .klasse("reiterleiste")
+      .rolle(Rolle::gruppe);
 }
 
 }  // namespace ostrel

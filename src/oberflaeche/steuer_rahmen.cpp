@@ -46,8 +46,9 @@ Knoten Kachel(KachelArt a) {
 }
 
 Knoten Ausklapper(AusklappArt a, Knoten inhalt) {
-  Kinder kopf = {Symbol(a.offen ? "klappe_runter" : "klappe_rechts", 16), a.symbol.empty() ? nullptr : Symbol(a.symbol, 18),
-                 zweiZeilen(a.titel, a.unter), std::move(a.dahinter)};
+  Kinder kopf = {Symbol(a.offen ? "klappe_runter" : "klappe_rechts", 16),
+                 a.symbol.empty() ? nullptr : Symbol(a.symbol, 18), zweiZeilen(a.titel, a.unter),
+                 std::move(a.dahinter)};
   Knoten titel = Druck({.inhalt = Zeile(std::move(kopf), 7),
                         .bei = [bei = std::move(a.bei), neu = !a.offen] { bei(neu); },
                         .gewaehlt = a.offen,
@@ -79,8 +80,8 @@ Knoten Leerzustand(LeerArt a) {
 }
 
 Knoten DialogRahmen(DialogArt a) {
-  Kinder kopf = {a.symbol.empty() ? nullptr : Symbol(a.symbol, 22), Text(a.titel, {.umbruch = true}).klasse("titel").dehnen(),
-                 std::move(a.dahinter)};
+  Kinder kopf = {a.symbol.empty() ? nullptr : Symbol(a.symbol, 22),
+                 Text(a.titel, {.umbruch = true}).klasse("titel").dehnen(), std::move(a.dahinter)};
   Knoten mitte = std::move(a.inhalt).rand(24, 2, 24, 6);
   if (a.rollen) mitte = Rollen(std::move(mitte), {.maxHoehe = 4000});
   Kinder unten = std::move(a.knoepfeLinks);

@@ -53,14 +53,21 @@ class SchieberElement : public ElementMit<SchieberElement, SchieberArt> {
     if (!t.unten || t.strg() || t.alt()) return false;
     switch (t.wert) {
       case taste::rechts:
-      case taste::oben: return springen(_wert + schritt());
+      case taste::oben:
+        return springen(_wert + schritt());
       case taste::links:
-      case taste::unten: return springen(_wert - schritt());
-      case taste::bildAuf: return springen(_wert + 5 * schritt());
-      case taste::bildAb: return springen(_wert - 5 * schritt());
-      case taste::pos1: return springen(art().min);
-      case taste::ende: return springen(art().max);
-      default: return false;
+      case taste::unten:
+        return springen(_wert - schritt());
+      case taste::bildAuf:
+        return springen(_wert + 5 * schritt());
+      case taste::bildAb:
+        return springen(_wert - 5 * schritt());
+      case taste::pos1:
+        return springen(art().min);
+      case taste::ende:
+        return springen(art().max);
+      default:
+        return false;
     }
   }
 
@@ -203,7 +210,8 @@ class SchieberZustand : public ZustandMit<SchieberArt> {
       ein().beiEnde(w);
     };
     // Room for the longest of its texts, so that the slider keeps its length while it moves.
-    const std::string laengster = std::max({a.text(a.min), a.text(a.max), text}, [](const auto& x, const auto& y) { return x.size() < y.size(); });
+    const std::string laengster = std::max({a.text(a.min), a.text(a.max), text},
+                                           [](const auto& x, const auto& y) { return x.size() < y.size(); });
     const int breite = static_cast<int>(laengster.size()) * 8 + 6;
     return Zeile({knoten<SchieberElement>(std::move(a)).klasse("schieber").rolle(Rolle::schieber).als("bahn").dehnen(),
                   Text(text, {.ausrichtung = 1}).klasse("blass").groesse(breite, -1).als("wert")},
@@ -214,7 +222,9 @@ class SchieberZustand : public ZustandMit<SchieberArt> {
 }  // namespace
 
 Knoten Schieber(SchieberArt art) { return teil<SchieberZustand>(std::move(art)); }
-Knoten Fortschritt(std::optional<double> anteil) { return knoten<FortschrittElement>({anteil, 0}).rolle(Rolle::fortschritt); }
+Knoten Fortschritt(std::optional<double> anteil) {
+  return knoten<FortschrittElement>({anteil, 0}).rolle(Rolle::fortschritt);
+}
 Knoten Kreisel(int groesse) { return knoten<FortschrittElement>({std::nullopt, groesse}).rolle(Rolle::fortschritt); }
 
 }  // namespace ostrel

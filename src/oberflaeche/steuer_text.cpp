@@ -8,6 +8,7 @@
 #include "oberflaeche/element.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/flaeche.h"
+#include "oberflaeche/griffkerne.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/symbole.h"
 #include "oberflaeche/thema.h"
@@ -70,7 +71,8 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
     PangoLayout* l = layout();
     breiteSetzen(l, static_cast<int>(r.b));
     const Groesse g = laenge(l);
-    _x = r.x + (g.b < r.b && !art().art.umbruch ? (r.b - g.b) * art().art.ausrichtung : 0);
+    const bool frei = pango_layout_get_width(l) < 0;  // otherwise Pango aligns the lines itself
+    _x = r.x + (frei && g.b < r.b ? (r.b - g.b) * art().art.ausrichtung : 0);
     _y = r.y + std::max(0.0, std::floor((r.h - g.h) / 2));
     auswahlMalen(c, l);
     const GdkRGBA farbe = textfarbe(w);
@@ -111,7 +113,9 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
     }
     pango_layout_set_wrap(_layout, PANGO_WRAP_WORD_CHAR);
     const double a = art().art.ausrichtung;
-    pango_layout_set_alignment(_layout, a < 0.25 ? PANGO_ALIGN_LEFT : a > 0.75 ? PANGO_ALIGN_RIGHT : PANGO_ALIGN_CENTER);
+    pango_layout_set_alignment(_layout, a < 0.25   ? PANGO_ALIGN_LEFT
+                                        : a > 0.75 ? PANGO_ALIGN_RIGHT
+                                                   : PANGO_ALIGN_CENTER);
     return _layout;
   }
 
@@ -148,7 +152,7 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
     ZeigerArt z;
     z.auf = [this](const Zeiger& p) {
       if (p.taste != 1) return false;
-      gtk_widget_grab_focus(w);
+      fokusSetzen(*this);
       const size_t hier = stelle(p.ort);
       p.klicks > 1 ? wortAuswaehlen(hier) : auswaehlen(hier, hier);
       return true;
@@ -277,7 +281,8 @@ class BildElement : public ElementMit<BildElement, BildArt> {
     const double b = gdk_pixbuf_get_width(_bild), h = gdk_pixbuf_get_height(_bild);
     const int andere = fuer >= 0 ? fuer : breite ? art().hoehe : art().breite;
     const double voll = breite ? b : h;
-    const int nat = static_cast<int>(std::lround(andere < 0 ? voll : std::min(voll, andere * (breite ? b / h : h / b))));
+    const int nat =
+        static_cast<int>(std::lround(andere < 0 ? voll : std::min(voll, andere * (breite ? b / h : h / b))));
     return {std::min(nat, 16), nat};
   }
 

@@ -46,7 +46,8 @@ class PfadLeser {
 
  private:
   void leerraum() {
-    while (!_rest.empty() && (_rest[0] == ',' || std::isspace(static_cast<unsigned char>(_rest[0])))) _rest.remove_prefix(1);
+    while (!_rest.empty() && (_rest[0] == ',' || std::isspace(static_cast<unsigned char>(_rest[0]))))
+      _rest.remove_prefix(1);
   }
 
   double zahl() {
@@ -82,8 +83,12 @@ class PfadLeser {
         linie(x, y);
         break;
       }
-      case 'H': linie(x0 + zahl(), _y); break;
-      case 'V': linie(_x, y0 + zahl()); break;
+      case 'H':
+        linie(x0 + zahl(), _y);
+        break;
+      case 'V':
+        linie(_x, y0 + zahl());
+        break;
       case 'C': {
         Schritt s{'C'};
         for (int i = 0; i < 6; i++) s.p[i] = zahl() + (i % 2 ? y0 : x0);
@@ -112,7 +117,8 @@ class PfadLeser {
         _aus.push_back({'Z'});
         _x = _startX, _y = _startY;
         break;
-      default: throw std::runtime_error("unknown path command");
+      default:
+        throw std::runtime_error("unknown path command");
     }
   }
 
@@ -168,7 +174,8 @@ const Bild& bildVon(std::string_view name) {
   static std::map<std::string, Bild, std::less<>> bilder;
   if (const auto i = bilder.find(name); i != bilder.end()) return i->second;
   const SymbolQuelle* q = quelle(name);
-  if (!q && Schleife::instanz().unbehandelt) Schleife::instanz().unbehandelt("Symbol", "unknown icon: " + std::string(name));
+  if (!q && Schleife::instanz().unbehandelt)
+    Schleife::instanz().unbehandelt("Symbol", "unknown icon: " + std::string(name));
   return bilder.emplace(name, q ? gelesen(q->svg) : Bild{}).first->second;
 }
 
@@ -182,8 +189,7 @@ std::vector<std::string> symbolNamen() {
   return namen;
 }
 
-void symbolMalen(cairo_t* c, std::string_view name, double x, double y, double groesse, uint32_t argb,
-                 double strich) {
+void symbolMalen(cairo_t* c, std::string_view name, double x, double y, double groesse, uint32_t argb, double strich) {
   const Bild& bild = bildVon(name);
   if (bild.empty()) return;
   cairo_save(c);
@@ -198,10 +204,17 @@ void symbolMalen(cairo_t* c, std::string_view name, double x, double y, double g
     cairo_new_path(c);
     for (const Schritt& s : pfad.schritte) {
       switch (s.art) {
-        case 'M': cairo_move_to(c, s.p[0], s.p[1]); break;
-        case 'L': cairo_line_to(c, s.p[0], s.p[1]); break;
-        case 'C': cairo_curve_to(c, s.p[0], s.p[1], s.p[2], s.p[3], s.p[4], s.p[5]); break;
-        default: cairo_close_path(c);
+        case 'M':
+          cairo_move_to(c, s.p[0], s.p[1]);
+          break;
+        case 'L':
+          cairo_line_to(c, s.p[0], s.p[1]);
+          break;
+        case 'C':
+          cairo_curve_to(c, s.p[0], s.p[1], s.p[2], s.p[3], s.p[4], s.p[5]);
+          break;
+        default:
+          cairo_close_path(c);
       }
     }
     pfad.gefuellt ? cairo_fill(c) : cairo_stroke(c);

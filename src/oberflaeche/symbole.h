@@ -1,5 +1,6 @@
 // The line icons of the interface: SVG files in assets/symbole/, embedded at build time and painted with Cairo in any
-// size and colour. They may use <path> only, on a grid of 24 × 24, with outlines and shapes filled in the current colour.
+// size and colour. They may use <path> only, on a grid of 24 × 24, with outlines and shapes filled in the current
+// colour.
 #pragma once
 #include <cstdint>
 #include <string>

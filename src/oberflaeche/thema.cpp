@@ -41,7 +41,9 @@ uint32_t ton(double farbton, double helligkeit, double buntheit) {
   const double l = std::pow(helligkeit + 0.3963377774 * a + 0.2158037573 * b, 3);
   const double m = std::pow(helligkeit - 0.1055613458 * a - 0.0638541728 * b, 3);
   const double s = std::pow(helligkeit - 0.0894841775 * a - 1.2914855480 * b, 3);
-  const auto byte = [](double k) { return static_cast<uint32_t>(std::lround(255 * gekruemmt(std::clamp(k, 0.0, 1.0)))); };
+  const auto byte = [](double k) {
+    return static_cast<uint32_t>(std::lround(255 * gekruemmt(std::clamp(k, 0.0, 1.0))));
+  };
   return 0xFF000000 | byte(4.0767416621 * l - 3.3077115913 * m + 0.2309699292 * s) << 16 |
          byte(-1.2684380046 * l + 2.6097574011 * m - 0.3413193965 * s) << 8 |
          byte(-0.0041960863 * l - 0.7034186147 * m + 1.7076147010 * s);
@@ -81,11 +83,13 @@ Farben abgeleitet(bool dunkel) {
 }
 
 // Names in the style sheet, in the order of Farbrolle.
-constexpr const char* namen[] = {"primaer", "auf_primaer", "primaer_behaelter", "auf_primaer_behaelter",
-                                 "sekundaer", "auf_sekundaer", "sekundaer_behaelter", "auf_sekundaer_behaelter",
-                                 "flaeche", "auf_flaeche", "auf_flaeche_blass", "flaeche_tief", "flaeche_erhoben",
-                                 "umriss", "umriss_blass", "fehler", "auf_fehler", "fehler_behaelter",
-                                 "auf_fehler_behaelter", "umgekehrt", "auf_umgekehrt", "schleier", "arbeitsflaeche"};
+constexpr const char* namen[] = {
+    "primaer",         "auf_primaer",      "primaer_behaelter",    "auf_primaer_behaelter",
+    "sekundaer",       "auf_sekundaer",    "sekundaer_behaelter",  "auf_sekundaer_behaelter",
+    "flaeche",         "auf_flaeche",      "auf_flaeche_blass",    "flaeche_tief",
+    "flaeche_erhoben", "umriss",           "umriss_blass",         "fehler",
+    "auf_fehler",      "fehler_behaelter", "auf_fehler_behaelter", "umgekehrt",
+    "auf_umgekehrt",   "schleier",         "arbeitsflaeche"};
 static_assert(std::size(namen) == farbrollen);
 
 struct Kern {
@@ -134,6 +138,8 @@ void stilSetzen() {
                   f >> 8 & 255, f & 255, deckung / 100, deckung % 100);
     css += zeile;
   }
+  // The chosen segment lies above its ground: lighter than it in both themes.
+  css += k.dunkel ? "@define-color segment @umriss_blass;\n" : "@define-color segment @flaeche_erhoben;\n";
   css += themaStil;
   GError* fehler = nullptr;
   gtk_css_provider_load_from_data(k.stil, css.data(), static_cast<gssize>(css.size()), &fehler);
@@ -168,7 +174,8 @@ void weiterWechseln() {
 void anwenden(bool gleitend) {
   Kern& k = kern();
   const bool dunkel = k.art == Helligkeit::system ? systemDunkel() : k.art == Helligkeit::dunkel;
-  if (GtkSettings* e = gtk_settings_get_default()) g_object_set(e, "gtk-application-prefer-dark-theme", dunkel, nullptr);
+  if (GtkSettings* e = gtk_settings_get_default())
+    g_object_set(e, "gtk-application-prefer-dark-theme", dunkel, nullptr);
   if (dunkel == k.dunkel) return;
   k.dunkel = dunkel;
   if (k.termin) Schleife::instanz().weg(k.termin);
@@ -190,14 +197,15 @@ void Thema::einrichten() {
   gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(k.stil),
                                             GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
   GSettingsSchemaSource* quelle = g_settings_schema_source_get_default();
-  GSettingsSchema* schema = quelle ? g_settings_schema_source_lookup(quelle, "org.gnome.desktop.interface", TRUE) : nullptr;
+  GSettingsSchema* schema =
+      quelle ? g_settings_schema_source_lookup(quelle, "org.gnome.desktop.interface", TRUE) : nullptr;
   if (schema && g_settings_schema_has_key(schema, "color-scheme")) {
     k.desktop = g_settings_new("org.gnome.desktop.interface");
     g_signal_connect(k.desktop, "changed::color-scheme", G_CALLBACK(+[] { geschuetzt(desktopGeaendert); }), nullptr);
   }
   if (schema) g_settings_schema_unref(schema);
-  g_signal_connect(gtk_settings_get_default(), "notify::gtk-theme-name", G_CALLBACK(+[] { geschuetzt(desktopGeaendert); }),
-                   nullptr);
+  g_signal_connect(gtk_settings_get_default(), "notify::gtk-theme-name",
+                   G_CALLBACK(+[] { geschuetzt(desktopGeaendert); }), nullptr);
   anwenden(false);
   stilSetzen();
 }

@@ -1,5 +1,5 @@
-// Colours and text styles. All colours come from one seed colour, in a light and a dark form; painting code asks for them
-// by role, everything else uses style classes.
+// Colours and text styles. All colours come from one seed colour, in a light and a dark form; painting code asks for
+// them by role, everything else uses style classes.
 //
 // Text classes for `.klasse(…)`: "gross" (headline), "titel", "untertitel", "klein", "winzig", "fett", "blass" (less
 // important), "fehler", "fest" (monospaced). Surfaces: "flaeche", "tief" (tool bars), "erhoben", "karte", "rahmen",
@@ -14,11 +14,29 @@ typedef struct _cairo cairo_t;
 namespace ostrel {
 
 enum class Farbrolle {
-  primaer, aufPrimaer, primaerBehaelter, aufPrimaerBehaelter,
-  sekundaer, aufSekundaer, sekundaerBehaelter, aufSekundaerBehaelter,
-  flaeche, aufFlaeche, aufFlaecheBlass, flaecheTief, flaecheErhoben,
-  umriss, umrissBlass, fehler, aufFehler, fehlerBehaelter, aufFehlerBehaelter,
-  umgekehrt, aufUmgekehrt, schleier, arbeitsflaeche,
+  primaer,
+  aufPrimaer,
+  primaerBehaelter,
+  aufPrimaerBehaelter,
+  sekundaer,
+  aufSekundaer,
+  sekundaerBehaelter,
+  aufSekundaerBehaelter,
+  flaeche,
+  aufFlaeche,
+  aufFlaecheBlass,
+  flaecheTief,
+  flaecheErhoben,
+  umriss,
+  umrissBlass,
+  fehler,
+  aufFehler,
+  fehlerBehaelter,
+  aufFehlerBehaelter,
+  umgekehrt,
+  aufUmgekehrt,
+  schleier,
+  arbeitsflaeche,
 };
 inline constexpr size_t farbrollen = static_cast<size_t>(Farbrolle::arbeitsflaeche) + 1;
 
@@ -28,7 +46,7 @@ struct Thema {
   static void einrichten();            // once GTK runs: loads the style sheet. The window does it.
   static void setzen(Helligkeit art);  // glides there within 200 ms; `system` follows the desktop
   static bool dunkel();
-  static uint32_t farbe(Farbrolle rolle);                     // ARGB
+  static uint32_t farbe(Farbrolle rolle);                               // ARGB
   static void nehmen(cairo_t* c, Farbrolle rolle, double deckung = 1);  // as the source of the next painting
   static long stand();  // changes with the colours: part of a `Malen`'s `stand`
 };

@@ -74,13 +74,14 @@ flaeche.feldrahmen.falsch.im_feld { box-shadow: inset 0 0 0 1px @fehler; }
 flaeche.beschriftung { font-size: .88em; font-weight: 500; color: @auf_flaeche_blass; }
 
 /* segments, chips, tabs */
-flaeche.segmente { background-color: mix(@flaeche_tief, @umriss_blass, .55); border-radius: 8px; padding: 2px; }
+flaeche.segmente { background-color: mix(@flaeche_tief, @umriss_blass, .4); border-radius: 8px; padding: 2px; }
 flaeche.segment { min-height: 30px; padding: 0 12px; border-radius: 6px; font-weight: 500; color: @auf_flaeche_blass; }
-flaeche.segment:checked { background-color: @flaeche_erhoben; color: @auf_flaeche; box-shadow: 0 1px 2px rgba(0,0,0,.14); }
+flaeche.segment:checked { background-color: @segment; color: @auf_flaeche; box-shadow: 0 1px 2px rgba(0,0,0,.14); }
 flaeche.chip { min-height: 26px; padding: 0 11px; border: 1px solid mix(@umriss_blass, @umriss, .35); border-radius: 14px; font-size: .94em; }
 flaeche.chip:checked { background-color: @primaer_behaelter; color: @auf_primaer_behaelter; border-color: @primaer_behaelter; }
 flaeche.reiterleiste { border-bottom: 1px solid @umriss_blass; }
 flaeche.reiter { min-height: 34px; padding: 0 12px 0 12px; border-radius: 8px 8px 0 0; font-weight: 500; color: @auf_flaeche_blass; border-bottom: 2px solid transparent; }
+flaeche.reiter.eng { padding: 0 4px; }
 flaeche.reiter:checked { color: @auf_flaeche; border-bottom-color: @sekundaer; }
 flaeche.zaehler { background-color: @primaer; color: @auf_primaer; border-radius: 8px; min-width: 8px; min-height: 16px; padding: 0 4px; font-size: .74em; font-weight: 600; }
 
@@ -91,14 +92,30 @@ flaeche.kachel:checked { background-color: @primaer_behaelter; color: @auf_prima
 flaeche.kachel:checked .blass { color: mix(@auf_primaer_behaelter, @auf_flaeche_blass, .3); }
 flaeche.ausklapper { min-height: 32px; padding: 0 8px; border-radius: 8px; font-weight: 600; }
 
+/* GTK's own text widgets inside our frames */
+flaeche entry, flaeche textview, flaeche textview text { background: none; border: none; box-shadow: none; outline: none; padding: 0; min-height: 0; color: inherit; caret-color: @auf_flaeche; }
+flaeche entry selection, flaeche textview text selection { background-color: alpha(@sekundaer, .38); color: inherit; }
+
+/* small parts */
+flaeche.zahlpfeil { min-width: 18px; min-height: 12px; border-radius: 4px; color: @auf_flaeche_blass; }
+flaeche.zahlpfeil:hover, flaeche.chip_weg:hover { background-color: alpha(currentColor, .14); }
+flaeche.chip_weg { min-width: 16px; min-height: 16px; border-radius: 8px; }
+flaeche.farbpunkt.keine_gewaehlt { color: @primaer; }
+flaeche.teiler:hover { background-color: alpha(@sekundaer, .5); }
+flaeche.gehoben { background-color: @flaeche_erhoben; border-radius: 8px; box-shadow: 0 2px 8px rgba(0,0,0,.28); }
+
 /* layers above the page */
-flaeche.dialog { background-color: @flaeche; color: @auf_flaeche; border-radius: 14px; border: 1px solid alpha(@umriss_blass, .7); }
+flaeche.schleier { background-color: @schleier; }
+flaeche.dialog { background-color: @flaeche; color: @auf_flaeche; border-radius: 14px; }
+flaeche.blatt { background-color: @flaeche; color: @auf_flaeche; border-radius: 14px 14px 0 0; }
+flaeche.blatt_rechts { background-color: @flaeche; color: @auf_flaeche; border-left: 1px solid @umriss_blass; }
 flaeche.menue { background-color: @flaeche_erhoben; color: @auf_flaeche; border-radius: 10px; border: 1px solid @umriss_blass; padding: 5px; }
-flaeche.menuezeile { min-height: 30px; padding: 0 10px; border-radius: 6px; }
+flaeche.menuezeile { min-height: 30px; padding: 0 10px; border-radius: 6px; -gtk-outline-radius: 6px; }
 flaeche.menuezeile:hover, flaeche.menuezeile.vorn { background-color: alpha(@auf_flaeche, .08); }
-flaeche.menuezeile:checked { font-weight: 600; }
-flaeche.menuezeile:disabled { color: alpha(@auf_flaeche, .42); }
-flaeche.meldung { background-color: @umgekehrt; color: @auf_umgekehrt; border-radius: 10px; padding: 8px 8px 8px 16px; min-height: 30px; }
+flaeche.menuezeile:disabled { opacity: .42; }
+flaeche.meldung { background-color: @umgekehrt; color: @auf_umgekehrt; border-radius: 10px; padding: 6px 8px 6px 16px; min-height: 34px; }
+flaeche.meldung .knopf.schlicht { color: mix(@auf_umgekehrt, @sekundaer, .55); }
+flaeche.meldung_fehler { background-color: @fehler_behaelter; color: @auf_fehler_behaelter; }
 flaeche.hinweis { background-color: @umgekehrt; color: @auf_umgekehrt; border-radius: 6px; padding: 4px 9px; font-size: .88em; }
 )css";
 
