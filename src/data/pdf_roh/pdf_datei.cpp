@@ -467,6 +467,7 @@ std::optional<PdfWert> PdfDatei::Kern::direktLesen(const Eintrag& e, bool nurDir
   PdfWert w;
   try {
     w = p.wert();
+    if (w.istName("endobj")) return PdfWert();
     if (w.istDict() && p.wort("stream")) {
       w = stromLesen(p, std::move(w), nurDirekteLaengen);
     } else if (!p.wort("endobj")) {

@@ -395,7 +395,8 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
     if (!art.schutz->kennung.empty()) id.listeAendern()[0] = PdfWert::bytes(art.schutz->kennung);
     trailer.setzen("/ID", std::move(id));
   }
-  trailer.setzen("/Size", naechste + art.objektstroeme);
+  const int hoechste = s.orte.empty() ? 0 : s.orte.rbegin()->first;
+  trailer.setzen("/Size", art.objektstroeme ? naechste + 1 : hoechste + 1);
   s.schluss(std::move(trailer), art.objektstroeme ? naechste : 0, true);
   return Bytes(std::move(s.aus));
 }
