@@ -15,6 +15,7 @@
 #include "data/dokument/seiten_eintrag.h"
 #include "data/modell/ebenen.h"
 #include "data/modell/feld_werte.h"
+#include "data/modell/lesehilfe.h"
 #include "data/modell/lesezeichen.h"
 #include "data/modell/seitenbeschriftung.h"
 #include "data/pdf_roh/verschluesselung.h"
@@ -27,11 +28,6 @@ namespace ostrel {
 using SeitenWahl = std::set<int>;  // page indices from 0
 using Metadaten = std::map<std::string, std::string>;
 
-struct Lesehilfe {
-  std::string sprache{};
-  bool titelAnzeigen = false;
-  bool operator==(const Lesehilfe&) const = default;
-};
 struct SchutzAngaben {
   std::optional<std::string> eigner{};
   std::string oeffnen{};

@@ -1,21 +1,18 @@
 // Character maps (ToUnicode): which text each code of a font stands for, and the repair of maps that say two things.
 #pragma once
-#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
-
-#include "grund/bytes.h"
 
 namespace ostrel {
 
 class PdfRoh;
 
-// Rewrites all maps of the file that define a code twice with different results.
+// Rewrites the maps that define a code both in a range and on its own with different results. Never fails: a map that
+// cannot be read stays as it is.
 void toUnicodeReparieren(PdfRoh& roh);
-Bytes toUnicodeReparieren(const Bytes& bytes);  // the same bytes when nothing was to do, or when it fails
 
-// The rewritten map; nothing when it needs no repair.
+// The rewritten map, in which each code stands once; nothing when it needs no repair.
 std::optional<std::string> cmapReparieren(std::string_view text);
 
 }  // namespace ostrel

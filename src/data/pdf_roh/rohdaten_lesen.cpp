@@ -1,0 +1,37 @@
+#include "data/pdf_roh/rohdaten_lesen.h"
+
+#include "data/pdf_roh/pdf_ebenen.h"
+#include "data/pdf_roh/pdf_messbereiche.h"
+#include "data/pdf_roh/pdf_skripte.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+Lesehilfe lesehilfeAus(const PdfObjekte& roh) {
+  const PdfWert katalog = roh.katalog();
+  return {getrimmt(roh.wert(katalog, "/Lang").text()),
+          roh.wert(roh.wert(katalog, "/ViewerPreferences"), "/DisplayDocTitle").wahr()};
+}
+
+Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
+  Rohdaten daten;
+  try {
+    daten.datei = std::make_shared<const PdfDatei>(std::move(bytes), kennwort);
+  } catch (const std::exception&) {
+    return daten;  // an unknown kind of encryption, or another password than the engine's
+  }
+  daten.ebenen = ebenenAus(*daten.datei);
+  daten.lesehilfe = lesehilfeAus(*daten.datei);
+  daten.massstaebe = messbereicheAus(*daten.datei);
+  daten.skripte = formularSkripteAus(*daten.datei);
+  return daten;
+}
+
+Aufgabe<Rohdaten> rohdatenLesenAsync(Bytes bytes, std::string kennwort) {
+  constexpr size_t grosseDatei = 4 << 20;  // below, a background task costs more than it saves
+  if (bytes.size() < grosseDatei) co_return rohdatenLesen(std::move(bytes), kennwort);
+  co_return co_await imHintergrund(
+      [bytes = std::move(bytes), kennwort = std::move(kennwort)] { return rohdatenLesen(bytes, kennwort); });
+}
+
+}  // namespace ostrel

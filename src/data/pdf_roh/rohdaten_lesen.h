@@ -1,0 +1,29 @@
+// What the engine does not tell about a document that is being opened: layers, reading aid, scales, form scripts.
+#pragma once
+#include <memory>
+#include <string>
+
+#include "data/modell/ebenen.h"
+#include "data/modell/formular_skripte.h"
+#include "data/modell/lesehilfe.h"
+#include "data/modell/messbereich.h"
+#include "data/pdf_roh/pdf_datei.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+struct Rohdaten {
+  std::shared_ptr<const PdfDatei> datei;  // for all later readers of the same file; absent when it cannot be read
+  Ebenen ebenen;
+  Lesehilfe lesehilfe;
+  Messbereiche massstaebe;
+  FormularSkripte skripte;
+};
+
+Lesehilfe lesehilfeAus(const PdfObjekte& roh);
+
+// Neither fails: what cannot be read is empty.
+Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort = {});
+Aufgabe<Rohdaten> rohdatenLesenAsync(Bytes bytes, std::string kennwort = {});
+
+}  // namespace ostrel
