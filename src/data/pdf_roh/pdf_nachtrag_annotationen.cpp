@@ -72,6 +72,10 @@ void annotationenIndirekt(PdfRoh& roh) {
     });
     roh.setzen(seite, std::move(dict));
   }
+  for (const int n : mitEigenem(roh, "/Popup")) {
+    const int fenster = roh.objekt(n)["/Popup"].verweis();
+    if (roh.objekt(fenster)["/Subtype"].istName("/Popup")) roh.setzen(fenster, "/Parent", PdfWert::verweis(n));
+  }
 }
 
 void namenSchreiben(PdfRoh& roh) {

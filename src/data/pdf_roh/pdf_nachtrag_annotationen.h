@@ -5,7 +5,8 @@
 
 namespace ostrel {
 
-// Annotations that stand directly in a page's /Annots become objects of their own. The other passes rely on it.
+// Annotations that stand directly in a page's /Annots become objects of their own: the other passes rely on it. And
+// pop-ups belong to their annotations again, which PDFium forgets when it copies pages.
 void annotationenIndirekt(PdfRoh& roh);
 
 void namenSchreiben(PdfRoh& roh);        // /OstrelName: the icon's /Name

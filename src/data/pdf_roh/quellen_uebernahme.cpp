@@ -1,0 +1,68 @@
+#include "data/pdf_roh/quellen_uebernahme.h"
+
+#include <algorithm>
+
+#include "data/pdf_roh/seiten_karte.h"
+
+namespace ostrel {
+
+std::map<int, SeitenKarte> seitenKarten(const std::vector<int>& nummern, const SeitenHerkuenfte& seiten,
+                                        const PdfQuellen& quellen) {
+  if (nummern.size() != seiten.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
+  std::map<int, SeitenKarte> karten;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const auto quelle = seiten[i] ? quellen.find(seiten[i]->quelle) : quellen.end();
+    if (quelle == quellen.end()) continue;
+    const auto [karte, neu] = karten.try_emplace(quelle->first);
+    if (neu) karte->second.dort = quelle->second->seitenNummern();
+    const std::vector<int>& dort = karte->second.dort;
+    const int seite = seiten[i]->seite;
+    if (seite >= 1 && seite <= static_cast<int>(dort.size()))
+      karte->second.hier.try_emplace(dort[seite - 1], nummern[i]);
+  }
+  return karten;
+}
+
+std::optional<Ort> ortVon(const PdfObjekte& roh, const PdfWert& annotation) {
+  const PdfWert r = roh.array(annotation["/Rect"]);
+  if (r.size() != 4) return {};
+  Ort ort{};
+  for (size_t i = 0; i < 4; ++i) {
+    const std::optional<double> zahl = roh.zahl(r[i]);
+    if (!zahl) return {};
+    ort[i] = *zahl;
+  }
+  return Ort{std::min(ort[0], ort[2]), std::min(ort[1], ort[3]), std::max(ort[0], ort[2]), std::max(ort[1], ort[3])};
+}
+
+bool gleicherOrt(const Ort& a, const Ort& b) {
+  for (size_t i = 0; i < 4; ++i) {
+    if (!(std::abs(a[i] - b[i]) <= 1)) return false;
+  }
+  return true;
+}
+
+std::vector<std::string> ausQuellenUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen,
+                                               const std::set<int>& ohneTags) {
+  std::vector<std::string> fehler;
+  const auto versuchen = [&](const std::string& was, const auto& schritt) {
+    const size_t marke = roh.marke();
+    try {
+      schritt();
+    } catch (const PdfFormatFehler& f) {
+      roh.zurueck(marke);
+      fehler.push_back(was + " (" + f.what() + ")");
+    }
+  };
+  versuchen("Tags", [&] {
+    SeitenHerkuenfte mitTags = seiten;
+    for (const int i : ohneTags) {
+      if (i >= 0 && i < static_cast<int>(mitTags.size())) mitTags[i].reset();
+    }
+    tagStrukturUebernehmen(roh, mitTags, quellen);
+  });
+  versuchen("Linkziele", [&] { linkZieleUebernehmen(roh, seiten, quellen); });
+  return fehler;
+}
+
+}  // namespace ostrel
