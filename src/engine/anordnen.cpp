@@ -5,7 +5,7 @@
 
 #include "engine/dokument.h"
 #include "engine/griffe.h"
-#include "engine/seite_pdfium.h"
+#include "engine/seitenmass.h"
 
 namespace ostrel {
 namespace {
@@ -114,11 +114,12 @@ void PdfDocument::setPages(std::vector<PdfPagePtr> newPages) {
 
 Aufgabe<bool> PdfDocument::assemble() {
   const auto ziel = use();
+  const std::vector<PdfPagePtr> liste = _pages;
   std::unordered_map<const PdfDocument*, std::shared_ptr<const PdfDocumentUse>> quellen;
   std::vector<Platz> plaetze;
-  bool geaendert = static_cast<int>(_pages.size()) < _bekannteSeiten;
-  for (size_t i = 0; i < _pages.size(); ++i) {
-    const auto basis = unwrap<PdfPagePdfium>(_pages[i]);
+  bool geaendert = static_cast<int>(liste.size()) < _bekannteSeiten;
+  for (size_t i = 0; i < liste.size(); ++i) {
+    const auto basis = unwrap<PdfPagePdfium>(liste[i]);
     const auto dokument = basis->document();
     if (!dokument) throw ZustandFehler("Document is already disposed.");
     Platz p{.index = basis->pageNumber() - 1};
@@ -127,7 +128,7 @@ Aufgabe<bool> PdfDocument::assemble() {
       if (!quelle) quelle = dokument->use();
       p.quelle = quelle;
     }
-    if (_pages[i]->rotation() != basis->rotation()) p.drehung = static_cast<int>(_pages[i]->rotation());
+    if (liste[i]->rotation() != basis->rotation()) p.drehung = static_cast<int>(liste[i]->rotation());
     geaendert = geaendert || p.quelle || p.drehung || p.index != static_cast<int>(i);
     plaetze.push_back(std::move(p));
   }
@@ -135,9 +136,27 @@ Aufgabe<bool> PdfDocument::assemble() {
 
   co_await BackgroundWorker::compute(
       [ziel, bekannt = _bekannteSeiten, plaetze = std::move(plaetze)] { anordnen(*ziel, bekannt, plaetze); });
-  co_await alleSeitenMessen();
-  allesGemessen();
+  co_await listeErneuern(liste);
   co_return true;
+}
+
+// What was measured before is still true: only placeholders, and pages that the list did not know, are measured now.
+Aufgabe<> PdfDocument::listeErneuern(std::vector<PdfPagePtr> liste) {
+  std::vector<PdfPagePtr> seiten;
+  std::vector<int> fehlende;
+  _bekannteSeiten = co_await useNativeDocumentHandle(FPDF_GetPageCount);
+  for (int i = 0; i < _bekannteSeiten; ++i) {
+    const PdfPagePtr alt = i < static_cast<int>(liste.size()) && liste[i]->isLoaded() ? liste[i] : nullptr;
+    if (!alt) fehlende.push_back(i);
+    PdfPagePdfium::Mass mass;
+    if (alt) mass = {alt->width(), alt->height(), alt->rotation(), unwrap<PdfPagePdfium>(alt)->mass.ursprung};
+    seiten.push_back(std::make_shared<PdfPagePdfium>(weak_from_this(), i + 1, mass, alt != nullptr));
+  }
+  for (const Seitenmass& s : co_await messenInPortionen(std::move(fehlende)))
+    seiten[s.index] = gemesseneSeite(s, seiten);
+  _pages = std::move(seiten);
+  _seitenMitAnnots.reset();
+  allesGemessen();
 }
 
 Aufgabe<Bytes> PdfDocument::encodePdf(bool removeSecurity) {

@@ -130,7 +130,9 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   static Aufgabe<std::shared_ptr<PdfDocument>> fertigstellen(std::shared_ptr<PdfDocument> dokument, bool nurErsteSeite);
 
   Aufgabe<Messung> messen(Messauftrag auftrag);
+  Aufgabe<std::vector<Seitenmass>> messenInPortionen(std::vector<int> indizes);
   Aufgabe<> alleSeitenMessen();
+  Aufgabe<> listeErneuern(std::vector<PdfPagePtr> liste);
   PdfPagePtr gemesseneSeite(const Seitenmass& mass, const std::vector<PdfPagePtr>& liste) const;
   std::vector<PdfPagePtr> mitPlatzhaltern(std::vector<PdfPagePtr> seiten, int anzahl) const;
   std::vector<int> ungemessene(int startPageNumber) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <numeric>
 
 #include "engine/dokument.h"
 #include "engine/griffe.h"
@@ -103,19 +104,26 @@ std::vector<PdfPagePtr> PdfDocument::mitPlatzhaltern(std::vector<PdfPagePtr> sei
   return seiten;
 }
 
+Aufgabe<std::vector<Seitenmass>> PdfDocument::messenInPortionen(std::vector<int> indizes) {
+  std::vector<Seitenmass> aus;
+  for (size_t i = 0; i < indizes.size();) {
+    const Messung m = co_await messen({{indizes.begin() + i, indizes.end()}, PORTION_MS});
+    if (m.seiten.empty()) break;
+    aus.insert(aus.end(), m.seiten.begin(), m.seiten.end());
+    i = aus.size();
+  }
+  co_return aus;
+}
+
 Aufgabe<> PdfDocument::alleSeitenMessen() {
+  _bekannteSeiten = co_await useNativeDocumentHandle(FPDF_GetPageCount);
+  std::vector<int> indizes(_bekannteSeiten);
+  std::iota(indizes.begin(), indizes.end(), 0);
   std::vector<PdfPagePtr> seiten;
   std::set<int> mitAnnots;
-  _seitenMitAnnots.reset();
-  for (int gesamt = 1; static_cast<int>(seiten.size()) < gesamt;) {
-    Messauftrag auftrag{.ms = PORTION_MS};
-    for (int i = 0; i < 500; ++i) auftrag.indizes.push_back(static_cast<int>(seiten.size()) + i);
-    const Messung m = co_await messen(std::move(auftrag));
-    _bekannteSeiten = gesamt = m.gesamt;
-    for (const Seitenmass& s : m.seiten) {
-      seiten.push_back(gemesseneSeite(s, seiten));
-      if (s.anmerkungen) mitAnnots.insert(s.index);
-    }
+  for (const Seitenmass& s : co_await messenInPortionen(std::move(indizes))) {
+    seiten.push_back(gemesseneSeite(s, seiten));
+    if (s.anmerkungen) mitAnnots.insert(s.index);
   }
   _pages = std::move(seiten);
   _seitenMitAnnots = std::move(mitAnnots);
