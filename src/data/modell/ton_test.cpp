@@ -7,7 +7,7 @@ namespace {
 
 std::string zahl(uint32_t wert, int bytes) {
   std::string aus;
-  for (int i = 0; i < bytes; ++i) aus += static_cast<char>(wert >> (8 * i));
+  for (; bytes > 0; --bytes, wert >>= 8) aus += static_cast<char>(wert);
   return aus;
 }
 
