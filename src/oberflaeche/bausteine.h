@@ -245,7 +245,7 @@ struct EingabeArt {  // a text field with label, frame, help and error text
   size_t maxZeichen = 0;
   double ausrichtung = 0;
   std::string symbol;  // at its start
-  Kinder dahinter;     // small buttons at its end
+  Kinder davor, dahinter;  // inside the frame: a fixed text ("1:"), a unit, small buttons
   Rueckruf<std::string> beiAenderung;
   Rueckruf<std::string> beiEnter;
   Rueckruf<bool> beiFokus;

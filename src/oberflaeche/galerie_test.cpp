@@ -244,5 +244,62 @@ TEST(Galerie, ZeigtAllesInBeidenThemen) {
   t.zeitVor(300);
 }
 
+class Zweite : public ZustandMit<> {
+  Knoten bauen() override {
+    std::vector<Wahl> viele;
+    for (int i = 1; i <= 200; i++) viele.push_back({.wert = std::to_string(i), .text = "Eintrag " + std::to_string(i)});
+    return Zeile(
+               {Leerzustand({.symbol = "kommentar",
+                             .titel = "Keine Kommentare",
+                             .text = "Markieren Sie Text oder zeichnen Sie auf einer Seite, dann steht es hier.",
+                             .knoepfe = {Knopf({.text = "Kommentar hinzufügen",
+                                                .symbol = "kommentar_plus",
+                                                .stil = KnopfStil::getoent})
+                                             .als("neu")}})
+                    .dehnen(),
+                Spalte({SymbolKnopf({.symbol = "stift", .hinweis = "Freihand zeichnen"}).als("stift").links(),
+                        Knopf({.text = "Ein Knopf mit sehr langem Text, der gekürzt wird", .stil = KnopfStil::umrandet})
+                            .als("lang"),
+                        Haken({.text =
+                                   "Ein Haken, dessen langer Text in die nächste Zeile umbricht, statt zu verschwinden",
+                               .an = true})
+                            .als("haken"),
+                        Auswahl({.werte = viele, .wert = "120", .beschriftung = "Lange Liste"}).als("viele"),
+                        Segmente({.werte = {{.wert = "a", .text = "Hoch"}, {.wert = "b", .text = "Quer"}}, .wert = "a"})
+                            .als("segmente"),
+                        Schieber({.wert = 0.3}).als("schieber"),
+                        Text("Dieser Text lässt sich mit der Maus auswählen und kopieren.",
+                             {.umbruch = true, .auswaehlbar = true})
+                            .als("text")},
+                       12)
+                    .groesse(300, -1)},
+               20)
+        .rand(20)
+        .voll()
+        .klasse("flaeche");
+  }
+};
+
+TEST(Galerie, ZeigtFokusHinweisUndLangeListen) {
+  Treiber t([] { return teil<Zweite>(); }, 760, 460);
+  for (const char* name : {"stift", "lang", "haken", "segmente", "schieber"}) {
+    while (!t.fokus(name)) t.taste("Tab");
+    bild(t, std::string("fokus_") + name);
+  }
+  t.schwebe("stift");
+  t.zeitVor(1500);
+  EXPECT_TRUE(t.da("=Freihand zeichnen"));
+  bild(t, "hinweis");
+  t.tippe("viele/feld");
+  EXPECT_TRUE(t.da("120")) << "the chosen row is in sight";
+  EXPECT_FALSE(t.da("20"));
+  t.schreibe("eintrag 55");
+  bild(t, "lange_liste");
+  t.taste("Escape");
+  const Rechteck r = t.ort("text");
+  t.zieheVon({r.x + 30, r.y + 5}, {r.x + 120, r.y + 25});
+  bild(t, "textauswahl");
+}
+
 }  // namespace
 }  // namespace ostrel

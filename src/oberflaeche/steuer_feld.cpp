@@ -42,7 +42,7 @@ class EingabeZustand : public ZustandMit<EingabeArt> {
                       .als("feld")
                       .vorlesen(a.beschriftung.empty() ? a.platzhalter : a.beschriftung)
                       .dehnen();
-    Knoten zeile = Zeile({a.symbol.empty() ? nullptr : Symbol(a.symbol, 18).klasse("blass"), std::move(feld),
+    Knoten zeile = Zeile({a.symbol.empty() ? nullptr : Symbol(a.symbol, 18).klasse("blass"), a.davor, std::move(feld),
                           a.verdeckt ? auge() : nullptr, a.dahinter},
                          7);
     Knoten rahmen = Feldrahmen(std::move(zeile), {.klein = a.klein,
@@ -62,6 +62,22 @@ class EingabeZustand : public ZustandMit<EingabeArt> {
   }
 };
 
+// People type "1.234,5", "1,5" and "1.5", whatever the language. A mark is a grouping when another one follows, or when
+// it is not the language's decimal mark and three digits follow a number that does not begin with 0.
+std::optional<double> getippteZahl(std::string text) {
+  text = getrimmt(text);
+  std::erase(text, ' ');
+  const size_t letzte = text.find_last_of(",.");
+  if (letzte == std::string::npos) return zahlLesen(text);
+  const bool allein = text.find_first_of(",.") == letzte;
+  const bool gruppe = allein && text.substr(letzte, 1) != Sprache::dezimalzeichen() && text.size() - letzte == 4 &&
+                      letzte > 0 && text[0] != '0' && text[0] != '-';
+  const std::string nachkomma = text.substr(letzte + 1);
+  text.resize(letzte);
+  std::erase_if(text, [](char c) { return c == ',' || c == '.'; });
+  return zahlLesen(text + (gruppe ? "" : ".") + nachkomma);
+}
+
 // The text holds what is being typed; the value is told when it is finished, and the parent's answer is shown again.
 class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
   TextSteuerung _text;
@@ -78,11 +94,7 @@ class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
     if (gelesen() != wert || _text.text().empty() != neu.empty() || !_fokus) _text.setzen(neu);
   }
 
-  std::optional<double> gelesen() const {
-    std::string t = getrimmt(_text.text());
-    if (t.find(',') != std::string::npos) t = ersetzt(ersetzt(t, ".", ""), ",", ".");  // 1.234,5
-    return zahlLesen(t);
-  }
+  std::optional<double> gelesen() const { return getippteZahl(_text.text()); }
 
   void melden(std::optional<double> wert) {
     if (wert) wert = std::clamp(gerundet(*wert, ein().nachkomma), ein().min, ein().max);
@@ -174,14 +186,14 @@ Knoten Feldrahmen(Knoten inhalt, RahmenArt a) {
 Knoten Beschriftet(Knoten feld, const std::string& beschriftung, const std::string& hilfe, const std::string& fehler) {
   if (beschriftung.empty() && hilfe.empty() && fehler.empty()) return feld;
   const std::string& unten = fehler.empty() ? hilfe : fehler;
-  return Spalte(
-      {beschriftung.empty() ? nullptr : Text(beschriftung).klasse("beschriftung").als("beschriftung"), std::move(feld),
-       unten.empty() ? nullptr
-                     : Text(unten, {.umbruch = true, .maxZeilen = 3})
-                           .klasse("klein")
-                           .klasse(fehler.empty() ? "blass" : "fehler")
-                           .als("hilfe")},
-      4)
+  return Spalte({beschriftung.empty() ? nullptr : Text(beschriftung).klasse("beschriftung").als("beschriftung"),
+                 std::move(feld),
+                 unten.empty() ? nullptr
+                               : Text(unten, {.umbruch = true, .maxZeilen = 3})
+                                     .klasse("klein")
+                                     .klasse(fehler.empty() ? "blass" : "fehler")
+                                     .als("hilfe")},
+                4)
       .oben();  // fields side by side stand in line, whatever is written below them
 }
 

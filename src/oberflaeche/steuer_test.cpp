@@ -118,11 +118,16 @@ TEST(Zahlfeld, BegrenztRundetUndVergisstUnsinn) {
   };
   tippen("7,25");
   EXPECT_DOUBLE_EQ(p->wert, 7.3);
+  tippen("0.125");  // no grouping
+  EXPECT_DOUBLE_EQ(p->wert, 0.1);
+  tippen("1.234,5");
+  EXPECT_DOUBLE_EQ(p->wert, 10);
+  tippen("2");
   tippen("99");
   EXPECT_DOUBLE_EQ(p->wert, 10);
   tippen("viel");
   EXPECT_EQ(t.text("zahl/feld"), "10,0");
-  EXPECT_EQ(p->gemeldet.size(), 2u);
+  EXPECT_EQ(p->gemeldet.size(), 5u);
   t.taste("Unten");
   EXPECT_DOUBLE_EQ(p->wert, 9.5);
   t.tippe("zahl/weniger");

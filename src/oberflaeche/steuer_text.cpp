@@ -87,6 +87,7 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
     if (!_zeiger) _zeiger = std::make_unique<ZeigerArt>(const_cast<TextElement*>(this)->gesten());
     return _zeiger.get();
   }
+  bool fest(Punkt ort) const override { return art().art.auswaehlbar || Element::fest(ort); }
   bool fokussierbar() const override { return art().art.auswaehlbar; }
   void fokusGeaendert(bool hat) override {
     if (!hat) auswaehlen(0, 0);
@@ -153,6 +154,7 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
     z.auf = [this](const Zeiger& p) {
       if (p.taste != 1) return false;
       fokusSetzen(*this);
+      gtk_window_set_focus_visible(GTK_WINDOW(gtkFenster()), FALSE);  // the selection shows it
       const size_t hier = stelle(p.ort);
       p.klicks > 1 ? wortAuswaehlen(hier) : auswaehlen(hier, hier);
       return true;

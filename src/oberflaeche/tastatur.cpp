@@ -103,7 +103,7 @@ bool elementTaste(Element& e, const Taste& t) {
 }
 
 void sammeln(Element& e, std::vector<Element*>& liste) {
-  if (e.w && !gtk_widget_get_mapped(e.w)) return;
+  if (e.w && (!gtk_widget_get_mapped(e.w) || !gtk_widget_is_sensitive(e.w))) return;
   if (e.plan->a.tasten) liste.push_back(&e);
   for (auto& k : e.kinder)
     if (k) sammeln(*k, liste);

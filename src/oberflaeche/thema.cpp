@@ -58,7 +58,7 @@ Farben abgeleitet(bool dunkel) {
   using enum Farbrolle;
   setzen(primaer, saat, 0xFFBFE6F6);
   setzen(aufPrimaer, 0xFFFFFFFF, ton(blau, 0.27, 0.05));
-  setzen(primaerBehaelter, ton(blau, 0.905, 0.04), ton(blau, 0.40, 0.055));
+  setzen(primaerBehaelter, ton(blau, 0.912, 0.033), ton(blau, 0.40, 0.05));
   setzen(aufPrimaerBehaelter, ton(blau, 0.28, 0.06), ton(blau, 0.94, 0.025));
   setzen(sekundaer, 0xFF1AA3D6, 0xFF1AA3D6);
   setzen(aufSekundaer, ton(blau, 0.19, 0.04), ton(blau, 0.19, 0.04));

@@ -52,7 +52,6 @@ flaeche.knopf:hover, flaeche.symbolknopf:hover, flaeche.chip:hover, flaeche.kach
 flaeche.knopf:active, flaeche.symbolknopf:active, flaeche.chip:active, flaeche.kachel.druck:active, flaeche.ausklapper:active, flaeche.segment:active, flaeche.reiter:active {
   background-image: linear-gradient(alpha(currentColor, .16), alpha(currentColor, .16)); }
 flaeche.chip, flaeche.farbpunkt { -gtk-outline-radius: 14px; }
-flaeche.segmente, flaeche.reiterleiste, flaeche.optionen { outline-offset: 0; }
 flaeche.knopf:disabled, flaeche.symbolknopf:disabled, flaeche.chip:disabled, flaeche.haken:disabled, flaeche.kachel:disabled, flaeche.segmente:disabled, flaeche.schieber:disabled, flaeche.feldrahmen:disabled, flaeche.farbpunkt:disabled, flaeche.reiter:disabled, flaeche.ausklapper:disabled {
   opacity: .42; }
 
