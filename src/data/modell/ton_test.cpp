@@ -5,7 +5,7 @@
 namespace ostrel {
 namespace {
 
-std::string zahl(uint32_t wert, int bytes) {
+std::string zahl(uint64_t wert, int bytes) {
   std::string aus;
   for (; bytes > 0; --bytes, wert >>= 8) aus += static_cast<char>(wert);
   return aus;
