@@ -110,7 +110,9 @@ Knoten ArbeitsbereichSeite::tabKnoten(const Tab& tab) {
 Knoten ArbeitsbereichSeite::tabLeiste() {
   const auto beiMassen = [this] {
     const bool zuBreit = _rollen.groesste() > 0;
-    if (zuBreit != _zuBreit) neuBauen([&] { _zuBreit = zuBreit; });
+    if (zuBreit == _zuBreit) return;
+    neuBauen([&] { _zuBreit = zuBreit; });
+    _zuletztGezeigt = -1;  // the arrows take room: the active tab may have slipped out of sight
   };
   const auto pfeil = [this](const char* schluessel, const char* symbol, const std::string& hinweis, int richtung) {
     return SymbolKnopf(
@@ -120,7 +122,6 @@ Knoten ArbeitsbereichSeite::tabLeiste() {
   return Zeile({Umordnen(jedes(_a.dokumente, [this](const Tab& t) { return tabKnoten(t); }),
                          {.steuerung = _rollen,
                           .bei = [this](int von, int nach) { _a.verschieben(von, nach); },
-                          .rad = [this](const Zeiger& z) { return rad(z); },
                           .beiMassen = beiMassen})
                     .als("tab_leiste")
                     .dehnen(),
@@ -198,14 +199,6 @@ Knoten ArbeitsbereichSeite::bauen() {
 
 void ArbeitsbereichSeite::blaettern(int richtung) {
   if (_rollen.da()) _rollen.gleiten(_rollen.versatz() + richtung * 0.6 * _rollen.sichtbar(), 150);
-}
-
-// A vertical wheel moves the tabs sideways.
-bool ArbeitsbereichSeite::rad(const Zeiger& z) {
-  const double weg = z.dy ? z.dy : z.dx;
-  if (!weg || !_rollen.da() || _rollen.groesste() <= 0) return false;
-  _rollen.springen(_rollen.versatz() + weg);
-  return true;
 }
 
 void ArbeitsbereichSeite::aktivenZeigen() {

@@ -27,7 +27,6 @@ class ArbeitsbereichSeite : public ZustandMit<> {
   std::string titel(const Tab& tab) const;
   bool vorn(const Tab& tab) const;
   void blaettern(int richtung);
-  bool rad(const Zeiger& z);
   void aktivenZeigen();
   Aufgabe<> alleTabsMenue();
   Aufgabe<> neuMenue();

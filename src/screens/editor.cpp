@@ -92,6 +92,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
                   .schluessel = [](int i) { return "seite_" + std::to_string(i + 1); },
                   .hoehe = [seiten](int i) { return int(seiten[static_cast<size_t>(i)]->height() * PUNKT) + 24; }})
         .als("seiten")
+        .klasse("arbeitsflaeche")
         .voll();
   }
 };

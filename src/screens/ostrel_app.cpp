@@ -28,7 +28,19 @@ void einstellungenAnwenden() {
   if (Sprache::aktiv() != vorher) allesNeuBauen();
 }
 
-Aufgabe<bool> beenden() {
+}  // namespace
+
+void OstrelApp::vorbereiten() {
+  FehlerProtokoll::einrichten();
+  Schleife::instanz().unbehandelt = [](const std::string& quelle, const std::string& text) {
+    FehlerProtokoll::schreiben(text, quelle);
+  };
+  Einstellungen::instanz().laden();
+  Sprache::einstellen(Einstellungen::instanz().sprache);
+  Arbeitsbereich::seite = ArbeitsbereichSeite::zeigen;
+}
+
+Aufgabe<bool> OstrelApp::darfEnden() {
   Arbeitsbereich& a = Arbeitsbereich::instanz();
   co_await a.eingabenUebernehmen(a.dokumente);
   co_await SpeicherVorgaenge::abwarten();
@@ -45,23 +57,11 @@ Aufgabe<bool> beenden() {
   co_return wahl == UngespeichertWahl::verwerfen;
 }
 
-}  // namespace
-
-void OstrelApp::vorbereiten() {
-  FehlerProtokoll::einrichten();
-  Schleife::instanz().unbehandelt = [](const std::string& quelle, const std::string& text) {
-    FehlerProtokoll::schreiben(text, quelle);
-  };
-  Einstellungen::instanz().laden();
-  Sprache::einstellen(Einstellungen::instanz().sprache);
-  Arbeitsbereich::seite = ArbeitsbereichSeite::zeigen;
-}
-
 void OstrelApp::oeffnen(std::vector<std::string> argumente) {
   Fenster::oeffnen({.titel = tr("Ostrel PDF"),
                     .anwendungsId = "ostrel_pdf",
                     .inhalt = [argumente = std::move(argumente)] { return Startseite(argumente); }});
-  Fenster::beiSchliessen(beenden);
+  Fenster::beiSchliessen(darfEnden);
   einstellungenAnwenden();
   einstellungsAbo = Einstellungen::instanz().hoeren(einstellungenAnwenden);
 }

@@ -4,11 +4,14 @@
 #include <string>
 #include <vector>
 
+#include "grund/aufgabe.h"
+
 namespace ostrel {
 
 struct OstrelApp {
   static void vorbereiten();  // error log, settings, language
   static void oeffnen(std::vector<std::string> argumente);
+  static Aufgabe<bool> darfEnden();                       // asks about unsaved documents
   static int laufen(std::vector<std::string> argumente);  // the whole life of the program; answers its exit status
 };
 

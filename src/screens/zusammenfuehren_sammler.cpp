@@ -70,7 +70,7 @@ void ZusammenfuehrenSammler::abliefern() {
   if (_dateien.empty()) return;
   auto dateien = std::exchange(_dateien, {});
   std::sort(dateien.begin(), dateien.end(),
-                   [](const auto& a, const auto& b) { return natuerlichVergleichen(a.name, b.name) < 0; });
+            [](const auto& a, const auto& b) { return natuerlichVergleichen(a.name, b.name) < 0; });
   _fertig(std::move(dateien));
 }
 

@@ -1,0 +1,311 @@
+// The whole application in a real window: opening, tabs and their files, sessions, keys, quitting.
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "app/arbeitsbereich.h"
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/plattform/einstellungen.h"
+#include "grund/datei.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/treiber.h"
+#include "screens/arbeitsbereich_seite.h"
+#include "screens/ostrel_app.h"
+#include "screens/startseite.h"
+#include "screens/zusammenfuehren_sammler.h"
+
+using namespace ostrel;
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string pdf(int seiten) {
+  std::string kinder, text = "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n";
+  for (int i = 0; i < seiten; ++i) {
+    const std::string nr = std::to_string(i + 3);
+    kinder += nr + " 0 R ";
+    text += nr + " 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]>>endobj\n";
+  }
+  text += "2 0 obj<</Type/Pages/Count " + std::to_string(seiten) + "/Kids[" + kinder + "]>>endobj\n";
+  return text + "trailer<</Root 1 0 R>>\n%%EOF\n";
+}
+
+struct Anwendung : testing::Test {
+  fs::path ordner;
+  std::optional<Treiber> t;
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+
+  void SetUp() override {
+    char muster[] = "/tmp/screens_test.XXXXXX";
+    ordner = mkdtemp(muster);
+    fs::remove_all(datenOrdner());
+    Einstellungen& e = Einstellungen::instanz();
+    e.sitzung.clear();
+    e.zuletzt.clear();
+    e.tabTitel = "datei";
+    e.sprache = "de";
+    a.geschlossenePfade.clear();
+    OstrelApp::vorbereiten();
+    Sprache::einstellen("de");
+  }
+  void TearDown() override {
+    t.reset();
+    abwarten(Einstellungen::instanz().geschrieben());
+    fs::remove_all(ordner);
+  }
+
+  std::string datei(const std::string& name, int seiten = 1) {
+    std::ofstream(ordner / name) << pdf(seiten);
+    return (ordner / name).string();
+  }
+  void starten(std::vector<std::string> argumente = {}) {
+    t.emplace([argumente] { return Startseite(argumente); });
+  }
+  void oeffnen(const std::string& pfad) {
+    t->dateiAntwort({pfad});
+    t->taste("Strg+O");
+    t->ruhe();
+  }
+  std::string namen() const {
+    std::string aus;
+    for (const Tab& tab : a.dokumente) aus += tab->bearbeitung->name + " ";
+    return aus;
+  }
+  // Pictures for people, when OSTREL_BILDER names a folder.
+  void bild(const std::string& name) {
+    if (const char* ziel = std::getenv("OSTREL_BILDER")) t->bild(std::string(ziel) + "/" + name + ".png");
+  }
+  // Marks a document as edited.
+  void aendern(size_t i) {
+    a.dokumente[i]->bearbeitung->metadaten["Title"] = "neu";
+    a.geaendert();
+    t->ruhe();
+  }
+};
+
+TEST_F(Anwendung, TheFirstUsableArgumentOpens) {
+  std::ofstream(ordner / "x.txt") << "x";
+  starten({(ordner / "x.txt").string(), (ordner / "fehlt.pdf").string(), datei("a.pdf"), datei("b.pdf")});
+  EXPECT_EQ(namen(), "a.pdf ");
+  EXPECT_EQ(Einstellungen::instanz().zuletzt, std::vector<std::string>{datei("a.pdf")});
+  EXPECT_FALSE(t->da("tabs_liste"));
+  t->taste("Strg+W");
+  EXPECT_TRUE(t->da("pdf_oeffnen"));
+  EXPECT_FALSE(t->da("sitzung_wiederherstellen"));
+}
+
+TEST_F(Anwendung, OneFileIsOneTabAndCaseTellsFilesApart) {
+  starten();
+  oeffnen(datei("Plan.pdf"));
+  oeffnen(datei("plan.pdf"));
+  fs::create_symlink(ordner / "Plan.pdf", ordner / "Verweis.pdf");
+  oeffnen((ordner / "Verweis.pdf").string());
+  EXPECT_EQ(namen(), "Plan.pdf plan.pdf ");
+  EXPECT_EQ(a.aktiv, 0);
+}
+
+TEST_F(Anwendung, ALockedFileAsksUntilTheRightPassword) {
+  const std::string offen = datei("offen.pdf"), zu = (ordner / "zu.pdf").string();
+  ASSERT_EQ(std::system(
+                ("qpdf --warning-exit-0 --encrypt geheim eigner 256 -- " + offen + " " + zu + " 2>/dev/null").c_str()),
+            0);
+  starten();
+  oeffnen(zu);
+  for (const char* falsch : {"", "falsch"}) {
+    EXPECT_EQ(t->da("=Kennwort falsch"), *falsch != 0);
+    bild("kennwort");
+    t->tippe("passwort_eingabe");
+    t->schreibe(*falsch ? falsch : "x");
+    t->tippe("passwort_ok");
+  }
+  t->tippe("passwort_eingabe");
+  t->schreibe("geheim");
+  t->taste("Enter");
+  EXPECT_EQ(namen(), "zu.pdf ");
+  t->taste("Strg+W");
+  oeffnen(zu);
+  t->tippe("abbrechen");
+  EXPECT_EQ(t->text("meldung"), "PDF konnte nicht geöffnet werden: Das Kennwort ist falsch.");
+  EXPECT_EQ(namen(), "");
+}
+
+TEST_F(Anwendung, DamagedAndMissingFilesAreTold) {
+  std::ofstream(ordner / "kaputt.pdf") << "kein PDF";
+  starten();
+  oeffnen((ordner / "kaputt.pdf").string());
+  EXPECT_EQ(t->text("meldung"), "PDF konnte nicht geöffnet werden: Die Datei ist beschädigt oder kein gültiges PDF.");
+  fs::remove(ordner / "kaputt.pdf");
+  t->tippe("zuletzt_0");
+  EXPECT_EQ(t->text("meldung"), (ordner / "kaputt.pdf").string() + " gibt es nicht mehr");
+  EXPECT_FALSE(t->da("zuletzt_0"));
+  EXPECT_TRUE(t->da("fehlerprotokoll"));
+}
+
+TEST_F(Anwendung, ASessionReturnsWithoutItsMissingFiles) {
+  Einstellungen::instanz().sitzung = {datei("a.pdf"), (ordner / "weg.pdf").string(), datei("b.pdf")};
+  starten();
+  t->tippe("sitzung_wiederherstellen");
+  EXPECT_EQ(namen(), "a.pdf b.pdf ");
+  EXPECT_EQ(t->text("meldung"), "1 Datei(en) gibt es nicht mehr");
+  t->tippe("zur_startseite");
+  bild("start_ueber_tabs");
+  t->tippe("alle_schliessen");
+  EXPECT_EQ(namen(), "");
+  EXPECT_TRUE(t->da("=Letzte Sitzung wiederherstellen (2 PDFs)"));
+}
+
+TEST_F(Anwendung, TheMergeSwitchSortsAndMergesOnce) {
+  starten({datei("x.pdf"), "--zusammenfuehren", datei("b10.pdf", 2), datei("b9.pdf", 3), datei("b9.pdf", 3)});
+  EXPECT_FALSE(t->da("jetzt_zusammenfuehren"));
+  t->zeitVor(1500);
+  EXPECT_EQ(t->text("jetzt_zusammenfuehren"), "2 PDFs zusammenführen");
+  EXPECT_LT(t->ort("=b9.pdf").y, t->ort("=b10.pdf").y);
+  t->tippe("entfernen_0");
+  EXPECT_FALSE(t->aktiv("jetzt_zusammenfuehren"));
+  bild("zusammenfuehren");
+  t->dateiAntwort({datei("c.pdf")});
+  t->tippe("weitere_pdfs");
+  t->tippe("jetzt_zusammenfuehren");
+  EXPECT_EQ(namen(), "Zusammengeführt.pdf ");
+  EXPECT_EQ(a.dokumente.at(0)->bearbeitung->seitenzahl(), 3);
+  EXPECT_FALSE(a.dokumente[0]->bearbeitung->pfad);
+}
+
+TEST_F(Anwendung, ClosingAsksOnceAboutWhatIsUnsaved) {
+  starten();
+  for (const char* name : {"a.pdf", "b.pdf", "c.pdf"}) oeffnen(datei(name));
+  aendern(0);
+  aendern(1);
+  EXPECT_TRUE(t->da("=a *"));
+  t->tippe("tab_" + std::to_string(a.dokumente[2]->id), 3);
+  t->tippe("tab_weitere");
+  bild("tab_menue");
+  t->tippe("tab_andere");
+  EXPECT_TRUE(t->da("=2 Dokumente wurden geändert und noch nicht gespeichert."));
+  t->taste("Escape");
+  EXPECT_EQ(namen(), "a.pdf b.pdf c.pdf ");
+  t->tippe("tab_" + std::to_string(a.dokumente[0]->id), 2);
+  EXPECT_TRUE(t->da("=a.pdf wurde geändert und noch nicht gespeichert."));
+  t->tippe("verwerfen");
+  EXPECT_EQ(namen(), "b.pdf c.pdf ");
+  t->taste("Strg+Umschalt+T");
+  EXPECT_EQ(namen(), "b.pdf c.pdf a.pdf ");
+}
+
+TEST_F(Anwendung, QuittingSavesAllOrStays) {
+  starten();
+  for (const char* name : {"a.pdf", "b.pdf"}) oeffnen(datei(name));
+  EXPECT_TRUE(abwarten(OstrelApp::darfEnden()));
+  aendern(0);
+  aendern(1);
+  const auto fragen = [&](const char* knopf) {
+    std::optional<bool> antwort;
+    ostrel::starten(
+        [](std::optional<bool>& antwort) -> Aufgabe<> { antwort = co_await OstrelApp::darfEnden(); }(antwort));
+    t->ruhe();
+    EXPECT_TRUE(t->da("=Nicht gespeichert:\n• a.pdf\n• b.pdf"));
+    bild("beenden");
+    t->tippe(knopf);
+    return antwort.value_or(false);
+  };
+  EXPECT_FALSE(fragen("abbrechen"));
+  EXPECT_TRUE(fragen("beenden_verwerfen"));
+  EXPECT_TRUE(fragen("ungespeichert_speichern"));
+  EXPECT_FALSE(a.ungespeichert());
+  EXPECT_EQ(std::system(("qpdf --check " + (ordner / "a.pdf").string() + " >/dev/null 2>&1").c_str()), 0);
+}
+
+TEST_F(Anwendung, RenamingKeepsTheTabAndRefusesBadNames) {
+  starten();
+  oeffnen(datei("alt.pdf"));
+  datei("besetzt.pdf");
+  const auto umbenennen = [&](const std::string& name) {
+    if (!t->da("tab_neuer_name")) {
+      t->tippe("tab_" + std::to_string(a.dokumente[0]->id), 3);
+      t->tippe("tab_umbenennen");
+    }
+    t->taste("Strg+A");
+    t->schreibe(name);
+    t->taste("Enter");
+  };
+  umbenennen("a:b");
+  EXPECT_TRUE(t->da("=Der Name enthält unerlaubte Zeichen wie / : * ? < > |"));
+  bild("umbenennen");
+  umbenennen("besetzt");
+  EXPECT_EQ(t->text("meldung"), "Umbenennen nicht möglich: Ziel existiert bereits");
+  bild("fehlermeldung");
+  umbenennen("neu");
+  EXPECT_EQ(namen(), "neu.pdf ");
+  EXPECT_TRUE(fs::exists(ordner / "neu.pdf"));
+  EXPECT_EQ(Einstellungen::instanz().sitzung, std::vector<std::string>{(ordner / "neu.pdf").string()});
+}
+
+TEST_F(Anwendung, ManyTabsScrollAndKeepTheActiveOneInSight) {
+  starten();
+  for (int i = 0; i < 9; ++i) oeffnen(datei("Ein recht langer Name " + std::to_string(i) + ".pdf"));
+  const auto sichtbar = [&](size_t i) {
+    const Rechteck leiste = t->ort("tab_leiste"), tab = t->ort("tab_" + std::to_string(a.dokumente[i]->id));
+    return tab.x >= leiste.x - 1 && tab.x + tab.b <= leiste.x + leiste.b + 1;
+  };
+  EXPECT_TRUE(t->da("tabs_links"));
+  EXPECT_TRUE(sichtbar(8));
+  t->taste("Strg+Tab");
+  EXPECT_EQ(a.aktiv, 0);
+  EXPECT_TRUE(sichtbar(0));
+  EXPECT_FALSE(sichtbar(8));
+  t->rad("tab_leiste", 0, 5000);
+  EXPECT_TRUE(sichtbar(8));
+  t->tippe("tabs_liste");
+  t->tippe("=Ein recht langer Name 4");
+  EXPECT_EQ(a.aktiv, 4);
+}
+
+TEST(Tastenbefehle, ReachTheEditor) {
+  std::string rufe;
+  EditorAktionen e;
+  e.ansichtKuerzel = [&](std::string name) { return rufe += name, true; };
+  e.schieben = [&](double dx, double dy) {
+    return rufe += std::to_string(int(dx)) + "," + std::to_string(int(dy)), true;
+  };
+  e.rueckgaengig = [&] { rufe += "zurueck"; };
+  e.seitenKuerzel = [&](std::string name) { return rufe += name, true; };
+  e.zoomAuf = [&](std::string name) { rufe += name; };
+  struct Fall {
+    Taste taste;
+    bool imText;
+    const char* ruf;
+  };
+  using namespace mod;
+  const Fall faelle[] = {
+      {{.wert = '8', .mods = strg}, false, "kommentare_zeigen"},
+      {{.wert = '(', .mods = strg | umschalt, .code = 17}, false, "kommentare_verbergen"},
+      {{.wert = 'e', .mods = strg}, false, "exklusiv"},
+      {{.wert = 'e', .mods = strg | umschalt}, false, "extrahieren"},
+      {{.wert = 'c', .mods = strg | umschalt}, false, "kalibrieren"},
+      {{.wert = taste::rechts, .mods = umschalt}, false, "10,0"},
+      {{.wert = taste::oben}, false, "0,1"},
+      {{.wert = taste::oben}, true, ""},
+      {{.wert = 'z', .mods = strg}, false, "zurueck"},
+      {{.wert = 'z', .mods = strg}, true, ""},
+      {{.wert = '1', .mods = strg}, false, "echt"},
+      {{.wert = 'q', .mods = strg}, false, ""},
+  };
+  for (const Fall& f : faelle) {
+    rufe.clear();
+    EXPECT_EQ(editorTaste(f.taste, e, f.imText), *f.ruf != 0) << f.ruf;
+    EXPECT_EQ(rufe, f.ruf);
+  }
+}
+
+TEST(Sammler, SortsAsPeopleExpect) {
+  EXPECT_LT(natuerlichVergleichen("seite2.pdf", "Seite10.pdf"), 0);
+  EXPECT_LT(natuerlichVergleichen("x1.pdf", "x01.pdf"), 0);
+  EXPECT_LT(natuerlichVergleichen("a99999999999999999999998", "a99999999999999999999999"), 0);
+  EXPECT_LT(natuerlichVergleichen("bericht 2.pdf", "bericht.pdf"), 0);
+  EXPECT_EQ(natuerlichVergleichen("A000", "a000"), 0);
+}
+
+}  // namespace
