@@ -1,0 +1,115 @@
+// The handle to a viewer: where it stands, what lies where, and how to move it. Copies share it; it may outlive the
+// viewer, and then does nothing. A viewer that appears again with the same handle stands where the last one stood.
+//
+// Document space is the laid-out pages at zoom 1: one unit is one point and, at zoom 1, one pixel; y downwards.
+// "Fenster" points are pixels in the window, as `Zeiger::fenster` has them. Pages are counted from 0.
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "betrachter/seitenebene.h"
+#include "engine/verweise.h"
+#include "grund/aufgabe.h"
+#include "grund/melder.h"
+#include "oberflaeche/griffe.h"
+
+namespace ostrel {
+
+struct BetrachterKern;
+
+// A point of document space lies at `punkt × skala + (x, y)` in the viewer.
+struct Ansicht {
+  double skala = 1, x = 0, y = 0;
+  bool operator==(const Ansicht&) const = default;
+};
+
+struct SeitenStelle {
+  int index = 0;
+  PdfPoint punkt;
+};
+
+enum class SeitenLage {
+  standard,  // the page's top at the top of the view; the last page's bottom at its bottom
+  oben,
+  mitte,
+  ganz,  // zooms so that it fits the view
+};
+
+class BetrachterSteuerung {
+ public:
+  BetrachterSteuerung();
+  BetrachterSteuerung(std::nullptr_t) {}  // NOLINT
+  explicit operator bool() const { return _kern != nullptr; }
+
+  bool bereit() const;  // a viewer shows a document with this handle, and has its size
+
+  // --- the document as shown
+  int seitenzahl() const;
+  PdfPagePtr seite(int index) const;                       // null outside the document
+  std::optional<int> aktuelleSeite() const;                // the one that fills most of the view
+  std::vector<SeitenAnsicht> sichtbareSeiten() const;      // from the first to the last
+  std::optional<SeitenAnsicht> seitenAnsicht(int index) const;  // also of pages out of sight
+  const std::vector<Rechteck>& seitenRechtecke() const;    // document space
+  Rechteck dokumentRechteck() const;                       // from (0, 0)
+
+  // --- where it stands
+  Ansicht ansicht() const;
+  double skala() const { return ansicht().skala; }
+  Rechteck sichtbar() const;  // the visible part, in document space
+  double breite() const;      // of the view, pixels
+  double hoehe() const;
+  static constexpr double kleinsteSkala = 0.05, groessteSkala = 64;
+
+  // --- places
+  std::optional<SeitenStelle> stelleBei(Punkt fenster) const;  // none beside the pages
+  std::optional<Punkt> dokumentPunkt(Punkt fenster) const;     // none outside the viewer and the document
+  std::optional<Punkt> fensterPunkt(SeitenStelle stelle) const;
+  Rechteck dokumentRechteck(int index, const PdfRect& r) const;  // a page's rectangle in document space
+
+  // --- moving, within the document's bounds. `ms` 0: at once.
+  void setzen(Ansicht ansicht, int ms = 0) const;
+  void gehZuSeite(int index, SeitenLage lage = SeitenLage::standard, int ms = 200) const;
+  void gehZuRechteck(int index, const PdfRect& r, SeitenLage lage = SeitenLage::mitte, int ms = 200) const;
+  void gehZuZiel(const PdfDest& ziel, int ms = 200) const;
+  void rollen(double dx, double dy, int ms = 0) const;  // pixels; positive shows what lies further right and down
+  Ansicht ansichtFuer(const Rechteck& dokument, double rand = 0) const;  // fits this part; `rand` in pixels
+  void zoomen(double skala, std::optional<Punkt> umDokument = {}, int ms = 200) const;  // the point stays where it is
+  double zoomStufe(int richtung) const;  // the next stop up (+1) or down (−1)
+  void zoomSchritt(int richtung, std::optional<Punkt> umDokument = {}) const;
+
+  // Moves and zooms by hand: `anfassen` at a place, then `fuehren` with where that place is now and the factor since.
+  void anfassen(Punkt fenster) const;
+  void fuehren(Punkt fenster, double faktor = 1) const;
+  void loslassen() const;
+  bool rad(const Zeiger& z) const;  // as if the wheel had been turned over the viewer
+
+  // --- text selection
+  bool auswahlDa() const;
+  Aufgabe<std::vector<PdfPageTextRange>> auswahl() const;  // a range for each page, in their order
+  Aufgabe<std::string> auswahlText() const;
+  void auswaehlen(int vonSeite, int vonZeichen, int bisSeite, int bisZeichen) const;  // the end is excluded
+  void allesAuswaehlen() const;
+  bool allesAusgewaehlt() const;
+  void auswahlAufheben() const;
+  Aufgabe<> kopieren() const;  // to the clipboard
+
+  void kontextmenue(Punkt fenster) const;  // opens the viewer's context menu there
+
+  // --- painting and events
+  void neuMalen() const;        // layers have something new to show
+  void ebenenNeu() const;       // their controls, too
+  void bilderVerwerfen() const;  // gives the memory of all page pictures back; visible pages are drawn anew
+  [[nodiscard]] Abo hoeren(std::function<void()> f) const;  // position, zoom, size, layout or document changed
+  [[nodiscard]] Abo beiAuswahl(std::function<void()> f) const;
+
+  const std::shared_ptr<BetrachterKern>& kern() const { return _kern; }
+  bool operator==(const BetrachterSteuerung&) const = default;
+
+ private:
+  std::shared_ptr<BetrachterKern> _kern;
+};
+
+}  // namespace ostrel
