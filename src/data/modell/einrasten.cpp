@@ -4,14 +4,15 @@
 #include <cmath>
 
 #include "data/modell/treffer.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
 const std::array<MitgliedTexte, 3>& texte(FangSchwelle) {
   static constexpr std::array<MitgliedTexte, 3> tafel{{
-      {"niedrig", "", "Niedrig"},
-      {"mittel", "", "Mittel"},
-      {"hoch", "", "Hoch"},
+      {"niedrig", "", trSpaeter("Niedrig")},
+      {"mittel", "", trSpaeter("Mittel")},
+      {"hoch", "", trSpaeter("Hoch")},
   }};
   return tafel;
 }

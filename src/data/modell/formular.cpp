@@ -6,6 +6,7 @@
 #include "grund/json.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -37,17 +38,17 @@ bool traegtWert(const FormFeld& feld) {
 
 const std::array<MitgliedTexte, 11>& texte(FeldTyp) {
   static constexpr std::array<MitgliedTexte, 11> tafel{{
-      {"text", "", "Textfeld"},
-      {"kontrollkaestchen", "", "Kontrollkästchen"},
-      {"optionsfeld", "", "Optionsfeld"},
-      {"menue", "", "Menü (Auswahlliste)"},
-      {"liste", "", "Liste"},
-      {"datum", "", "Datum"},
-      {"unterschrift", "", "Unterschriftsfeld"},
-      {"bild", "", "Bildfeld"},
-      {"barcode", "", "Barcodefeld"},
-      {"schaltflaeche", "", "Schaltfläche"},
-      {"unbekannt", "", "Feld"},
+      {"text", "", trSpaeter("Textfeld")},
+      {"kontrollkaestchen", "", trSpaeter("Kontrollkästchen")},
+      {"optionsfeld", "", trSpaeter("Optionsfeld")},
+      {"menue", "", trSpaeter("Menü (Auswahlliste)")},
+      {"liste", "", trSpaeter("Liste")},
+      {"datum", "", trSpaeter("Datum")},
+      {"unterschrift", "", trSpaeter("Unterschriftsfeld")},
+      {"bild", "", trSpaeter("Bildfeld")},
+      {"barcode", "", trSpaeter("Barcodefeld")},
+      {"schaltflaeche", "", trSpaeter("Schaltfläche")},
+      {"unbekannt", "", trSpaeter("Feld")},
   }};
   return tafel;
 }

@@ -9,6 +9,7 @@
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -154,15 +155,15 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   if (feld.typ != FeldTyp::text || !feld.hatFormat() || getippt.empty()) return {"", {}, eingabe};
   if (feld.formatArt == "uhrzeit") {
     const std::optional<std::string> zeit = uhrzeit(text);
-    if (!zeit) return {"Bitte eine Uhrzeit eingeben (z. B. 14:30)", {}, eingabe};
+    if (!zeit) return {trSpaeter("Bitte eine Uhrzeit eingeben (z. B. 14:30)"), {}, eingabe};
     return {"", {}, *zeit};
   }
   const std::optional<double> zahl = eingabeZahl(text);
-  if (!zahl) return {"Bitte eine Zahl eingeben", {}, eingabe};
+  if (!zahl) return {trSpaeter("Bitte eine Zahl eingeben"), {}, eingabe};
   if (feld.minimum && *zahl < *feld.minimum)
-    return {"Der Wert muss mindestens {0} sein", {grenzeText(feld, *feld.minimum)}, eingabe};
+    return {trSpaeter("Der Wert muss mindestens {0} sein"), {grenzeText(feld, *feld.minimum)}, eingabe};
   if (feld.maximum && *zahl > *feld.maximum)
-    return {"Der Wert darf höchstens {0} sein", {grenzeText(feld, *feld.maximum)}, eingabe};
+    return {trSpaeter("Der Wert darf höchstens {0} sein"), {grenzeText(feld, *feld.maximum)}, eingabe};
   if (feld.nachkomma || feld.formatArt == "euro") return {"", {}, zahlMitKomma(feld.nachkomma.value_or(2), *zahl)};
   return {"", {}, getippt};
 }

@@ -21,7 +21,7 @@ std::string zahlSchreiben(bool komma, double zahl);  // at most two decimals
 std::string zahlMitKomma(int stellen, double zahl);
 
 struct FeldPruefung {
-  std::string meldung;             // German key for `tr`; empty: the value is acceptable
+  std::string_view meldung;        // German key for `tr`; empty: the value is acceptable
   std::vector<std::string> werte;  // what its places are filled with
   std::string wert;                // the text to store
 };

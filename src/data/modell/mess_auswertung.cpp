@@ -2,15 +2,17 @@
 
 #include <algorithm>
 
+#include "l10n/sprache.h"
+
 namespace ostrel {
 
 const std::array<MitgliedTexte, 5>& texte(MessZiel) {
   static constexpr std::array<MitgliedTexte, 5> tafel{{
-      {"strecke", "", "In Strecke umwandeln"},
-      {"linienzug", "", "In Linienzug (Länge) umwandeln"},
-      {"flaeche", "", "In Fläche umwandeln"},
-      {"umfang", "", "In Umfang umwandeln"},
-      {"ohne", "", "Messung entfernen"},
+      {"strecke", "", trSpaeter("In Strecke umwandeln")},
+      {"linienzug", "", trSpaeter("In Linienzug (Länge) umwandeln")},
+      {"flaeche", "", trSpaeter("In Fläche umwandeln")},
+      {"umfang", "", trSpaeter("In Umfang umwandeln")},
+      {"ohne", "", trSpaeter("Messung entfernen")},
   }};
   return tafel;
 }
@@ -63,8 +65,13 @@ AnmerkungsArt ohneMessung(AnmerkungsArt art) {
   return art == AnmerkungsArt::polylinie ? AnmerkungsArt::streckenzug : AnmerkungsArt::vieleck;
 }
 
-constexpr std::array<std::pair<const char*, const char*>, 5> GROESSEN{
-    {{"Länge", "m"}, {"Fläche", "m²"}, {"Umfang", "m"}, {"Winkel", "°"}, {"Anzahl", ""}}};
+constexpr std::array<std::pair<std::string_view, std::string_view>, 5> GROESSEN{{
+    {trSpaeter("Länge"), "m"},
+    {trSpaeter("Fläche"), "m²"},
+    {trSpaeter("Umfang"), "m"},
+    {trSpaeter("Winkel"), "°"},
+    {trSpaeter("Anzahl"), ""},
+}};
 
 // The measured value and the index of its quantity.
 std::optional<std::pair<size_t, double>> messwert(const Anmerkung& a) {

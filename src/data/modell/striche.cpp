@@ -4,14 +4,15 @@
 #include <cmath>
 
 #include "data/modell/treffer.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
 const std::array<MitgliedTexte, 3>& texte(Glaettung) {
   static constexpr std::array<MitgliedTexte, 3> tafel{{
-      {"aus", "", "Aus"},
-      {"normal", "", "Normal"},
-      {"stark", "", "Stark"},
+      {"aus", "", trSpaeter("Aus")},
+      {"normal", "", trSpaeter("Normal")},
+      {"stark", "", trSpaeter("Stark")},
   }};
   return tafel;
 }

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "l10n/sprache.h"
+
 namespace ostrel {
 namespace {
 
@@ -9,16 +11,16 @@ constexpr Farbe SCHWARZ = 0xFF000000;
 
 struct FarbVorgabe {
   Farbe farbe;
-  const char *name, *wolke, *innenmass;
+  std::string_view name, wolke, innenmass;
 };
 constexpr std::array<FarbVorgabe, 7> FARBEN{{
-    {0xFFD32F2F, "Rot", "Rote Wolke", "Rotes Innenmaß"},
-    {0xFFAB47BC, "Violett", "Violette Wolke", "Violettes Innenmaß"},
-    {0xFF5C6BC0, "Indigo", "Indigofarbene Wolke", "Indigofarbenes Innenmaß"},
-    {0xFF1E88E5, "Blau", "Blaue Wolke", "Blaues Innenmaß"},
-    {0xFF43A047, "Grün", "Grüne Wolke", "Grünes Innenmaß"},
-    {0xFFFDD835, "Gelb", "Gelbe Wolke", "Gelbes Innenmaß"},
-    {SCHWARZ, "Schwarz", "Schwarze Wolke", "Schwarzes Innenmaß"},
+    {0xFFD32F2F, trSpaeter("Rot"), trSpaeter("Rote Wolke"), trSpaeter("Rotes Innenmaß")},
+    {0xFFAB47BC, trSpaeter("Violett"), trSpaeter("Violette Wolke"), trSpaeter("Violettes Innenmaß")},
+    {0xFF5C6BC0, trSpaeter("Indigo"), trSpaeter("Indigofarbene Wolke"), trSpaeter("Indigofarbenes Innenmaß")},
+    {0xFF1E88E5, trSpaeter("Blau"), trSpaeter("Blaue Wolke"), trSpaeter("Blaues Innenmaß")},
+    {0xFF43A047, trSpaeter("Grün"), trSpaeter("Grüne Wolke"), trSpaeter("Grünes Innenmaß")},
+    {0xFFFDD835, trSpaeter("Gelb"), trSpaeter("Gelbe Wolke"), trSpaeter("Gelbes Innenmaß")},
+    {SCHWARZ, trSpaeter("Schwarz"), trSpaeter("Schwarze Wolke"), trSpaeter("Schwarzes Innenmaß")},
 }};
 
 Farbe aufgehellt(Farbe farbe) {
@@ -56,10 +58,10 @@ std::vector<WerkzeugFormat> formatVorgaben(AnmerkungsArt art, double breite) {
   const bool kasten = art == AnmerkungsArt::textkasten || art == AnmerkungsArt::legende;
   const std::optional<Farbe> textfarbe = kasten ? std::optional(SCHWARZ) : std::nullopt;
   for (const FarbVorgabe& f : FARBEN)
-    aus.push_back({.name = f.name, .farbe = f.farbe, .breite = breite, .textfarbe = textfarbe});
+    aus.push_back({.name = std::string(f.name), .farbe = f.farbe, .breite = breite, .textfarbe = textfarbe});
   if (wolkenfaehig(art)) {
     for (const FarbVorgabe& f : FARBEN) {
-      aus.push_back({.name = f.wolke, .farbe = f.farbe, .breite = breite, .gefuellt = kasten, .textfarbe = textfarbe,
+      aus.push_back({.name = std::string(f.wolke), .farbe = f.farbe, .breite = breite, .gefuellt = kasten, .textfarbe = textfarbe,
                      .wolkig = 2});
       if (kasten) aus.back().fuellfarbe = aufgehellt(f.farbe);
     }
@@ -67,7 +69,7 @@ std::vector<WerkzeugFormat> formatVorgaben(AnmerkungsArt art, double breite) {
   if (art == AnmerkungsArt::messung) {
     constexpr auto ENDE = Linienende::geschlossenerPfeilUmgedreht;
     for (const FarbVorgabe& f : FARBEN)
-      aus.push_back({.name = f.innenmass, .farbe = f.farbe, .breite = breite, .anfang = ENDE, .ende = ENDE});
+      aus.push_back({.name = std::string(f.innenmass), .farbe = f.farbe, .breite = breite, .anfang = ENDE, .ende = ENDE});
   }
   return aus;
 }
