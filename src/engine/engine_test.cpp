@@ -207,6 +207,20 @@ TEST(Zeichnen, GehalteneSeitenUeberlebenDasSchliessenAndererDokumente) {
   EXPECT_TRUE(abwarten(b->pages()[0]->render(klein())));
 }
 
+TEST(Zeichnen, FehlendeSchriftenWerdenEinmalGemeldet) {
+  const Testseite seite{"BT /F2 20 Tf 50 50 Td (A) Tj /F3 9 Tf (B) Tj ET",
+                        "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R /F3 7 0 R >> >>"};
+  const Dokument d = oeffnen(testPdf({seite}, {"<< /Type /Font /Subtype /TrueType /BaseFont /Gibtsnicht >>",
+                                               "<< /Type /Font /Subtype /Type1 /BaseFont /Symbol >>"}));
+  int gemeldet = 0;
+  const auto abo = d->events(
+      [&](const PdfDocumentEvent& e) { gemeldet += std::holds_alternative<PdfDocumentMissingFontsEvent>(e); });
+  abwarten(d->pages()[0]->render(klein()));
+  abwarten(d->pages()[0]->render(klein()));
+  Schleife::instanz().laufenBis([] { return Schleife::instanz().ruhig(); });
+  EXPECT_EQ(gemeldet, 1);
+}
+
 TEST(Verweise, GliederungDieSichBeisstEndet) {
   const Dokument d =
       oeffnen(testPdf({{""}},

@@ -1,6 +1,7 @@
 #include "engine/seitentext.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/griffe.h"
 #include "grund/muster.h"
@@ -17,7 +18,8 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPoint ursprung) {
   for (int i = 0; i < anzahl; ++i) {
     PdfRect r;
     FPDFText_GetCharBox(text.get(), i, &r.left, &r.right, &r.bottom, &r.top);
-    const PdfRect kasten{r.left - ursprung.x, r.top - ursprung.y, r.right - ursprung.x, r.bottom - ursprung.y};
+    PdfRect kasten{r.left - ursprung.x, r.top - ursprung.y, r.right - ursprung.x, r.bottom - ursprung.y};
+    if (!std::isfinite(kasten.width() + kasten.height())) kasten = {};  // damaged matrices lead there
     const char32_t zeichen = FPDFText_GetUnicode(text.get(), i);
     if (zeichen <= 0xFFFF)
       aus.fullText += static_cast<char16_t>(zeichen);
