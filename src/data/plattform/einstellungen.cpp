@@ -52,23 +52,36 @@ std::vector<std::string> nurTexte(const Json& j) {
   return texte;
 }
 
+KommentarStil stilAus(const Json& e) {
+  const KommentarStil s;
+  return {textFeld(e, "name"), static_cast<uint32_t>(ganzFeld(e, "farbe", s.farbe)), zahlFeld(e, "breite", s.breite),
+          zahlFeld(e, "deckkraft", s.deckkraft), wahrFeld(e, "gefuellt")};
+}
+
+WerkzeugFormatWert formatAus(const Json& j) {
+  return std::make_shared<const WerkzeugFormat>(WerkzeugFormat::fromJson(j));
+}
+
+// A preset with a damaged value is left out; the others stay.
+template <class F>
+void wennLesbar(const Json& e, F&& nehmen) {
+  if (!e.is_object()) return;
+  try {
+    nehmen(e);
+  } catch (const FormatFehler&) {
+  }
+}
+
 void lesen(const Json& j, std::vector<KommentarStil>& wert) {
   std::vector<KommentarStil> stile;
-  for (const Json& e : liste(j)) {
-    if (!e.is_object()) continue;
-    const KommentarStil s;
-    stile.push_back({textFeld(e, "name"), static_cast<uint32_t>(ganzFeld(e, "farbe", s.farbe)),
-                     zahlFeld(e, "breite", s.breite), zahlFeld(e, "deckkraft", s.deckkraft), wahrFeld(e, "gefuellt")});
-  }
+  for (const Json& e : liste(j)) wennLesbar(e, [&](const Json& s) { stile.push_back(stilAus(s)); });
   wert = std::move(stile);
 }
 
-WerkzeugFormatWert format(const Json& j) { return std::make_shared<const WerkzeugFormat>(WerkzeugFormat::fromJson(j)); }
-
 void lesen(const Json& j, std::map<std::string, WerkzeugFormatWert>& wert) {
   std::map<std::string, WerkzeugFormatWert> formate;
-  for (const auto& [name, e] : objekt(j).items())
-    if (e.is_object()) formate[name] = format(e);
+  for (const auto& eintrag : objekt(j).items())
+    wennLesbar(eintrag.value(), [&](const Json& f) { formate[eintrag.key()] = formatAus(f); });
   wert = std::move(formate);
 }
 
@@ -76,8 +89,7 @@ void lesen(const Json& j, std::map<std::string, std::vector<WerkzeugFormatWert>>
   std::map<std::string, std::vector<WerkzeugFormatWert>> formate;
   for (const auto& [name, e] : objekt(j).items()) {
     auto& eigene = formate[name];
-    for (const Json& f : liste(e))
-      if (f.is_object()) eigene.push_back(format(f));
+    for (const Json& f : liste(e)) wennLesbar(f, [&](const Json& f) { eigene.push_back(formatAus(f)); });
   }
   wert = std::move(formate);
 }

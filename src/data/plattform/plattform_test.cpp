@@ -46,7 +46,9 @@ TEST_F(Plattform, SettingsReadBackAndOddValuesLoseOnlyThemselves) {
                  R"({"autor":"Eva","farbe":"rot","breite":3,"zuletzt":["a",3],"fangen":{"an":true,"schwelle":"hoch"},
     "tabTitel":3,"mausradTempo":9,"vorschauStufe":-3,"radiererDurchmesser":500,"stempelFavoriten":["x",1,null],
     "stempelGroessen":{"a":[10,0],"b":[10],"c":[12,8]},"neuesDokument":{"seiten":2},"stempelMitDatum":false,
-    "stempelSammlungen":{"z":["1"],"a":[]},"updateGeprueft":"2026-03-07T14:05:09.123","spaeter":1})");
+    "stempelSammlungen":{"z":["1"],"a":[]},
+    "eigeneWerkzeugFormate":{"linie":[{"name":"gut"},{"name":"schlecht","breite":"zwei"},{"name":"auch gut"}]},
+    "updateGeprueft":"2026-03-07T14:05:09.123","spaeter":1})");
   Einstellungen e = geladen();
   EXPECT_EQ(e.autor, "Eva");
   EXPECT_EQ(e.farbe, 0xffd32f2f);
@@ -61,6 +63,7 @@ TEST_F(Plattform, SettingsReadBackAndOddValuesLoseOnlyThemselves) {
   EXPECT_EQ(e.stempelGroessen.size(), 1u);
   EXPECT_EQ(e.neuesDokument, R"({"seiten":2})");
   EXPECT_EQ(e.stempelSammlungen[0].first, "z");
+  EXPECT_EQ(e.eigeneWerkzeugFormate.at("linie").size(), 2u);
 
   e.werkzeugFormate["stift"] = std::make_shared<const WerkzeugFormat>(WerkzeugFormat{.name = "fein", .breite = 0.5});
   e.stempelMitDatum = true;
