@@ -45,6 +45,7 @@ struct PdfRenderOptions {
   PdfAnnotationRenderingMode annotationRenderingMode = PdfAnnotationRenderingMode::annotationAndForms;
   int flags = 0;               // PDFium's render flags
   bool premultiplied = false;  // colours multiplied by alpha
+  bool duenneLinien = false;   // every line as thin as can be
   std::optional<PdfPageRenderCancellationToken> cancellationToken;
   PdfPageRenderPriority priority = PdfPageRenderPriority::high;
   std::optional<PdfPageRotation> rotationOverride;  // the rotation to show instead of the page's own

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <list>
 #include <new>
+#include <vector>
 
 #include "engine/dokument.h"
 #include "engine/griffe.h"
@@ -16,29 +17,49 @@ namespace {
 constexpr size_t GEHALTENE_SEITEN = 3;                // over all documents
 constexpr size_t PIXEL_HOECHSTENS = size_t{1} << 29;  // what PDFium's bitmaps can address
 
+// Changes what PDFium has loaded, never the document.
+void linienVerduennen(FPDF_PAGE seite) {
+  std::vector<FPDF_PAGEOBJECT> offen;
+  for (int i = FPDFPage_CountObjects(seite); i-- > 0;) offen.push_back(FPDFPage_GetObject(seite, i));
+  while (!offen.empty()) {
+    const FPDF_PAGEOBJECT objekt = offen.back();
+    offen.pop_back();
+    const int art = FPDFPageObj_GetType(objekt);
+    if (art == FPDF_PAGEOBJ_PATH) FPDFPageObj_SetStrokeWidth(objekt, 0);
+    if (art != FPDF_PAGEOBJ_FORM) continue;
+    for (int i = FPDFFormObj_CountObjects(objekt); i-- > 0;)
+      offen.push_back(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)));
+  }
+}
+
 struct OffeneSeite {
-  OffeneSeite(FPDF_DOCUMENT dokument, int index)
-      : dokument(dokument), index(index), seite(FPDF_LoadPage(dokument, index)) {}
+  OffeneSeite(FPDF_DOCUMENT dokument, int index, bool duenn)
+      : dokument(dokument), index(index), duenn(duenn), seite(FPDF_LoadPage(dokument, index)) {
+    if (duenn && seite) linienVerduennen(seite.get());
+  }
   OffeneSeite(const OffeneSeite&) = delete;
   ~OffeneSeite() {
     if (formular) FORM_OnBeforeClosePage(seite.get(), formular);
   }
   const FPDF_DOCUMENT dokument;
   const int index;
+  const bool duenn;
   const SeitenGriff seite;
   FPDF_FORMHANDLE formular = nullptr;  // that has drawn fields here
 };
 
 std::list<std::shared_ptr<OffeneSeite>> gehalten;  // the latest first; touched by the worker alone
 
-std::shared_ptr<OffeneSeite> gehalteneSeite(FPDF_DOCUMENT dokument, int index) {
+std::shared_ptr<OffeneSeite> gehalteneSeite(FPDF_DOCUMENT dokument, int index, bool duenn) {
   const auto alt = std::find_if(gehalten.begin(), gehalten.end(),
-                                [&](const auto& s) { return s->dokument == dokument && s->index == index; });
+                                [&](const auto& s) {
+                                  return s->dokument == dokument && s->index == index && s->duenn == duenn;
+                                });
   if (alt != gehalten.end()) {
     gehalten.splice(gehalten.begin(), gehalten, alt);
     return gehalten.front();
   }
-  auto neu = std::make_shared<OffeneSeite>(dokument, index);
+  auto neu = std::make_shared<OffeneSeite>(dokument, index, duenn);
   if (!neu->seite) return neu;
   gehalten.push_front(neu);
   if (gehalten.size() > GEHALTENE_SEITEN) gehalten.pop_back();
@@ -54,6 +75,7 @@ struct Auftrag {
   PdfAnnotationRenderingMode anmerkungen;
   int flags;
   bool vormultipliziert;
+  bool duenneLinien;
   bool halten;
 };
 
@@ -72,8 +94,8 @@ PdfImage zeichnen(const PdfDocumentUse& dokument, const Auftrag& a) {
   if (!flaeche)
     throw PdfException("FPDFBitmap_CreateEx(" + std::to_string(a.breite) + ", " + std::to_string(a.hoehe) +
                        ") failed.");
-  const auto offen = a.halten ? gehalteneSeite(dokument.document(), a.index)
-                              : std::make_shared<OffeneSeite>(dokument.document(), a.index);
+  const auto offen = a.halten ? gehalteneSeite(dokument.document(), a.index, a.duenneLinien)
+                              : std::make_shared<OffeneSeite>(dokument.document(), a.index, a.duenneLinien);
   const FPDF_PAGE seite = offen->seite.get();
   if (!seite) throw PdfException("FPDF_LoadPage(" + std::to_string(a.index + 1) + ") failed.");
 
@@ -115,6 +137,7 @@ Aufgabe<std::optional<PdfImage>> PdfPagePdfium::render(PdfRenderOptions o) const
       .anmerkungen = o.annotationRenderingMode,
       .flags = o.flags,
       .vormultipliziert = o.premultiplied,
+      .duenneLinien = o.duenneLinien,
       .halten = dokument->seitenHalten,
   };
   if (auftrag.breite < 1 || auftrag.hoehe < 1) co_return std::nullopt;
