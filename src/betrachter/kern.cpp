@@ -1,0 +1,387 @@
+#include "betrachter/kern.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+
+namespace ostrel {
+namespace {
+
+constexpr double RAND = 8;            // around the pages, in document space
+constexpr double LESE_HOECHSTENS = 2;  // pages are not blown up by themselves
+constexpr size_t TEXTE_HOECHSTENS = 100;
+
+}  // namespace
+
+std::optional<std::pair<int, int>> Textauswahl::auf(int seite) const {
+  if (seite < vonSeite || seite > bisSeite) return std::nullopt;
+  const int a = seite == vonSeite ? von : 0, b = seite == bisSeite ? bis : INT_MAX;
+  if (a >= b) return std::nullopt;
+  return std::pair{a, b};
+}
+
+// ---------------------------------------------------------------- where pages lie
+
+SeitenAnsicht BetrachterKern::seitenAnsicht(int index) const {
+  const Rechteck& r = anordnung.seiten[index];
+  // On whole device pixels: pictures are drawn for exactly this size and shown without being scaled.
+  const auto rund = [&](double v) { return std::round(v * pixel) / pixel; };
+  SeitenAnsicht s{.index = index, .seite = seiten[index]};
+  s.rechteck = {rund(r.x * ansicht.skala + ansicht.x), rund(r.y * ansicht.skala + ansicht.y),
+                std::max(1 / pixel, rund(r.b * ansicht.skala)), std::max(1 / pixel, rund(r.h * ansicht.skala))};
+  s.faktor = s.rechteck.h / std::max(1e-3, r.h);
+  return s;
+}
+
+std::vector<int> BetrachterKern::sichtbareSeiten() const {
+  std::vector<int> aus;
+  if (seiten.empty()) return aus;
+  const Punkt o = zuDokument({0, 0}), u = zuDokument({breite, hoehe});
+  for (size_t i = 0; i < anordnung.seiten.size(); ++i) {
+    const Rechteck& r = anordnung.seiten[i];
+    if (r.y > u.y && r.y > anordnung.seiten[i > 0 ? i - 1 : 0].y) break;
+    if (r.x < u.x && r.x + r.b > o.x && r.y < u.y && r.y + r.h > o.y) aus.push_back(static_cast<int>(i));
+  }
+  return aus;
+}
+
+std::optional<int> BetrachterKern::aktuelleSeite() const {
+  if (seiten.empty() || hoehe <= 0) return std::nullopt;
+  if (_gewollt) return _gewollt;
+  const Punkt o = zuDokument({0, 0}), u = zuDokument({breite, hoehe});
+  std::optional<int> beste;
+  double groesste = 0;
+  for (const int i : sichtbareSeiten()) {
+    const Rechteck& r = anordnung.seiten[i];
+    const double teil = (std::min(u.x, r.x + r.b) - std::max(o.x, r.x)) * (std::min(u.y, r.y + r.h) - std::max(o.y, r.y));
+    if (teil <= groesste * 1.001) continue;
+    groesste = teil;
+    beste = i;
+  }
+  return beste ? beste : seiteBei({breite / 2, hoehe / 2});
+}
+
+// The page there, or the nearest one.
+std::optional<int> BetrachterKern::seiteBei(Punkt betrachter) const {
+  const Punkt p = zuDokument(betrachter);
+  std::optional<int> naechste;
+  double weite = 1e300;
+  for (size_t i = 0; i < anordnung.seiten.size(); ++i) {
+    const Rechteck& r = anordnung.seiten[i];
+    const double dx = std::max({0.0, r.x - p.x, p.x - r.x - r.b}), dy = std::max({0.0, r.y - p.y, p.y - r.y - r.h});
+    const double d = dx * dx + dy * dy;
+    if (d >= weite) continue;
+    weite = d;
+    naechste = static_cast<int>(i);
+    if (d == 0) break;
+  }
+  return naechste;
+}
+
+Rechteck BetrachterKern::dokumentRechteck(int index, const PdfRect& r) const {
+  const Rechteck& s = anordnung.seiten[index];
+  const SeitenAnsicht ungezoomt{.index = index, .seite = seiten[index], .rechteck = s};
+  const Rechteck innen = ungezoomt.zuBild(r);
+  return {s.x + innen.x, s.y + innen.y, innen.b, innen.h};
+}
+
+// The page and, in layouts with two beside each other, its neighbour.
+Rechteck BetrachterKern::zeileUm(int index) const {
+  Rechteck r = anordnung.seiten[index];
+  for (const int i : {index - 1, index + 1}) {
+    if (i < 0 || i >= static_cast<int>(seiten.size())) continue;
+    const Rechteck& n = anordnung.seiten[i];
+    if (n.y >= r.y + r.h || n.y + n.h <= r.y) continue;
+    const double rechts = std::max(r.x + r.b, n.x + n.b), unten = std::max(r.y + r.h, n.y + n.h);
+    r.x = std::min(r.x, n.x), r.y = std::min(r.y, n.y);
+    r.b = rechts - r.x, r.h = unten - r.y;
+  }
+  return r;
+}
+
+// ---------------------------------------------------------------- bounds
+
+double BetrachterKern::kleinste() const {
+  double s = BetrachterSteuerung::kleinsteSkala;
+  for (const Rechteck& r : anordnung.seiten)  // any page can be seen as a whole
+    s = std::min({s, breite / (r.b + 2 * RAND), hoehe / (r.h + 2 * RAND)});
+  return std::max(s, 1e-3);
+}
+
+Ansicht BetrachterKern::begrenzt(Ansicht a) const {
+  if (!std::isfinite(a.skala) || !std::isfinite(a.x) || !std::isfinite(a.y)) return ansicht;
+  const auto achse = [](double ort, double inhalt, double platz) {
+    return inhalt <= platz ? (platz - inhalt) / 2 : std::clamp(ort, platz - inhalt, 0.0);
+  };
+  a.skala = std::clamp(a.skala, kleinste(), BetrachterSteuerung::groessteSkala);
+  a.x = achse(a.x, anordnung.breite * a.skala, breite);
+  a.y = achse(a.y, anordnung.hoehe * a.skala, hoehe);
+  return a;
+}
+
+// ---------------------------------------------------------------- moving
+
+void BetrachterKern::melden() {
+  if (std::exchange(_gemeldet, true)) return;
+  Schleife::instanz().spaeter([ich = weak_from_this()] {
+    const auto k = ich.lock();
+    if (!k) return;
+    k->_gemeldet = false;
+    k->ansichtMelder.melden();
+  });
+}
+
+void BetrachterKern::uebernehmen(Ansicht a) {
+  if (a == ansicht) return;
+  ansicht = a;
+  if (ziel) ziel->verschoben();
+  melden();
+}
+
+void BetrachterKern::anhalten() {
+  _fahrt.reset();
+  _vx = _vy = 0;
+}
+
+void BetrachterKern::setzen(Ansicht a) {
+  anhalten();
+  _gewollt.reset();
+  a = begrenzt(a);
+  if (a.skala != ansicht.skala) _automatisch = false;
+  uebernehmen(a);
+}
+
+void BetrachterKern::gleiten(Ansicht a, int ms) {
+  if (ms <= 0 || !ziel || !bereit()) return setzen(a);
+  a = begrenzt(a);
+  _vx = _vy = 0;
+  _gewollt.reset();
+  if (a.skala != ansicht.skala) _automatisch = false;
+  _fahrt = Fahrt{ansicht, a, Schleife::instanz().jetzt(), static_cast<double>(ms)};
+  ziel->takt();
+}
+
+void BetrachterKern::rollen(double dx, double dy, int ms) {
+  Ansicht a = naechste();
+  a.x -= dx, a.y -= dy;
+  gleiten(a, ms);
+}
+
+void BetrachterKern::schwung(double vx, double vy) {
+  anhalten();
+  _vx = vx, _vy = vy;
+  _letzte = Schleife::instanz().jetzt();
+  if (ziel) ziel->takt();
+}
+
+void BetrachterKern::schritt() {
+  const double jetzt = Schleife::instanz().jetzt();
+  if (_fahrt) {
+    const Fahrt f = *_fahrt;
+    const double t = std::min(1.0, (jetzt - f.anfang) / f.ms), weich = 1 - std::pow(1 - t, 3);
+    if (t >= 1) {
+      _fahrt.reset();
+      return uebernehmen(f.nach);
+    }
+    // Moving in step with the zoom keeps the point in place that is zoomed around.
+    const double skala = f.von.skala * std::pow(f.nach.skala / f.von.skala, weich);
+    const double anteil = std::abs(f.nach.skala - f.von.skala) > 1e-9
+                              ? (skala - f.von.skala) / (f.nach.skala - f.von.skala)
+                              : weich;
+    uebernehmen({skala, f.von.x + (f.nach.x - f.von.x) * anteil, f.von.y + (f.nach.y - f.von.y) * anteil});
+    if (ziel) ziel->takt();
+    return;
+  }
+  if (_vx == 0 && _vy == 0) return;
+  const double dt = std::min(50.0, jetzt - std::exchange(_letzte, jetzt)), bremse = std::exp(-dt / 325);
+  const Ansicht vorher = ansicht;
+  uebernehmen(begrenzt({ansicht.skala, ansicht.x + _vx * dt, ansicht.y + _vy * dt}));
+  _vx *= bremse, _vy *= bremse;
+  if (std::hypot(_vx, _vy) < 0.02 || (dt > 0 && ansicht == vorher)) return anhalten();
+  if (ziel) ziel->takt();
+}
+
+Ansicht BetrachterKern::gezoomt(double skala, Punkt um) const {
+  const Ansicht& a = naechste();
+  skala = std::clamp(skala, kleinste(), BetrachterSteuerung::groessteSkala);
+  return begrenzt({skala, um.x * a.skala + a.x - um.x * skala, um.y * a.skala + a.y - um.y * skala});
+}
+
+Ansicht BetrachterKern::eingepasst(const Rechteck& r, double rand) const {
+  const double platzB = std::max(1.0, breite - 2 * rand), platzH = std::max(1.0, hoehe - 2 * rand);
+  const double skala = std::clamp(std::min(platzB / std::max(1e-3, r.b), platzH / std::max(1e-3, r.h)), kleinste(),
+                                  BetrachterSteuerung::groessteSkala);
+  return begrenzt({skala, breite / 2 - (r.x + r.b / 2) * skala, hoehe / 2 - (r.y + r.h / 2) * skala});
+}
+
+double BetrachterKern::waagrecht(const Rechteck& r, double skala) const {
+  if (r.b * skala <= breite) return (breite - r.b * skala) / 2 - r.x * skala;
+  return std::clamp(naechste().x, breite - (r.x + r.b) * skala, -r.x * skala);
+}
+
+Ansicht BetrachterKern::fuerSeite(int index, SeitenLage lage) const {
+  const Rechteck& r = anordnung.seiten[index];
+  if (lage == SeitenLage::ganz) {
+    return eingepasst({r.x - RAND, r.y - RAND, r.b + 2 * RAND, r.h + 2 * RAND}, 0);
+  }
+  const double skala = naechste().skala, x = waagrecht(zeileUm(index), skala);
+  const bool letzte = index > 0 && index + 1 == static_cast<int>(seiten.size());
+  double y = -(r.y - RAND) * skala;
+  if (lage == SeitenLage::mitte) y = hoehe / 2 - (r.y + r.h / 2) * skala;
+  if (lage == SeitenLage::standard && letzte) y = hoehe - (r.y + r.h + RAND) * skala;
+  return begrenzt({skala, x, y});
+}
+
+void BetrachterKern::gehZuSeite(int index, SeitenLage lage, int ms) {
+  if (!bereit()) return;
+  index = std::clamp(index, 0, static_cast<int>(seiten.size()) - 1);
+  gleiten(fuerSeite(index, lage), ms);
+  _gewollt = index;  // also where the document's end keeps it from the top
+  melden();
+}
+
+// ---------------------------------------------------------------- places that survive changes
+
+double BetrachterKern::leseSkala(int index) const {
+  return std::min(LESE_HOECHSTENS, breite / (zeileUm(index).b + 2 * RAND));
+}
+
+std::optional<BetrachterKern::Halt> BetrachterKern::halt() const {
+  if (seiten.empty() || breite <= 0) return std::nullopt;
+  const int i = *seiteBei({breite / 2, 0});
+  const Rechteck& r = anordnung.seiten[i];
+  const Punkt p = zuDokument({breite / 2, 0});
+  return Halt{i, (p.x - r.x) / std::max(1.0, r.b), (p.y - r.y) / std::max(1.0, r.h), ansicht.skala,
+              static_cast<int>(seiten.size())};
+}
+
+void BetrachterKern::wiederherstellen(const Halt& h) {
+  const int i = std::clamp(h.index, 0, static_cast<int>(seiten.size()) - 1);
+  const Rechteck& r = anordnung.seiten[i];
+  const double skala = _automatisch ? leseSkala(i) : h.skala;
+  anhalten();
+  uebernehmen(
+      begrenzt({skala, breite / 2 - (r.x + h.x * r.b) * skala, -(r.y + h.y * r.h) * skala}));
+}
+
+void BetrachterKern::groesse(double b, double h, double neuePixel) {
+  if (b == breite && h == hoehe && neuePixel == pixel) return;
+  const auto vorher = halt();
+  breite = b, hoehe = h, pixel = neuePixel;
+  if (seiten.empty() || b <= 0 || h <= 0) return;
+  const auto gewollt = _gewollt;
+  if (vorher) {
+    wiederherstellen(*vorher);
+  } else if (_gemerkt && _gemerkt->seitenzahl == static_cast<int>(seiten.size())) {
+    wiederherstellen(*_gemerkt);
+  } else {
+    const int i = std::clamp(startSeite, 0, static_cast<int>(seiten.size()) - 1);
+    if (_automatisch) ansicht.skala = leseSkala(i);
+    uebernehmen(fuerSeite(i, SeitenLage::oben));
+  }
+  _gewollt = gewollt;
+  _gemerkt.reset();
+  melden();
+}
+
+void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layout, const std::vector<int>& herkunft) {
+  auto vorher = halt();
+  std::map<int, std::shared_ptr<const SeitenText>> texte;
+  bool auswahlBleibt = auswahl.has_value();
+  for (size_t i = 0; i < neu.size(); ++i) {
+    const int alt = i < herkunft.size() ? herkunft[i] : -1;
+    if (const auto t = _texte.find(alt); t != _texte.end()) texte[static_cast<int>(i)] = t->second;
+    if (auswahl && static_cast<int>(i) >= auswahl->vonSeite && static_cast<int>(i) <= auswahl->bisSeite)
+      auswahlBleibt &= alt == static_cast<int>(i);
+  }
+  if (vorher)  // the page may have moved
+    if (const auto it = std::find(herkunft.begin(), herkunft.end(), vorher->index); it != herkunft.end())
+      vorher->index = static_cast<int>(it - herkunft.begin());
+  _texte = std::move(texte);
+  _lesend.clear();
+  _gewollt.reset();
+  seiten = std::move(neu);
+  std::vector<Seitengroesse> groessen;
+  for (const auto& s : seiten) groessen.push_back({s->width(), s->height()});
+  anordnung = seitenAnordnen(groessen, layout);
+  if (auswahl && (!auswahlBleibt || auswahl->bisSeite >= static_cast<int>(seiten.size()))) auswahlSetzen(std::nullopt);
+
+  if (seiten.empty()) {
+    _gemerkt = vorher ? vorher : _gemerkt;
+  } else if (vorher) {
+    wiederherstellen(*vorher);
+  } else if (breite > 0) {
+    const double b = std::exchange(breite, 0);
+    groesse(b, hoehe, pixel);
+  }
+  melden();
+}
+
+void BetrachterKern::gegangen() {
+  if (const auto h = halt()) _gemerkt = h;
+  anhalten();
+  ziel = nullptr;
+  seiten.clear();
+  anordnung = {};
+  breite = hoehe = 0;
+  _texte.clear();
+  _lesend.clear();
+  auswahl.reset();
+  melden();
+}
+
+// ---------------------------------------------------------------- text
+
+void BetrachterKern::auswahlSetzen(std::optional<Textauswahl> neu) {
+  if (neu && neu->leer()) neu.reset();
+  if (neu == auswahl) return;
+  auswahl = neu;
+  if (ziel) ziel->neuZeichnen();
+  Schleife::instanz().spaeter([ich = weak_from_this()] {
+    if (const auto k = ich.lock()) k->auswahlMelder.melden();
+  });
+}
+
+std::shared_ptr<const SeitenText> BetrachterKern::textDa(int index) {
+  if (const auto it = _texte.find(index); it != _texte.end()) return it->second;
+  if (!_lesend.count(index)) {
+    starten([](std::shared_ptr<BetrachterKern> k, int i) -> Aufgabe<> {
+      co_await k->text(i);
+      if (k->ziel) k->ziel->neuZeichnen();
+    }(shared_from_this(), index));
+  }
+  return nullptr;
+}
+
+Aufgabe<std::shared_ptr<const SeitenText>> BetrachterKern::text(int index, BackgroundWorkerPriority prioritaet) {
+  if (index < 0 || index >= static_cast<int>(seiten.size())) co_return nullptr;
+  if (const auto it = _texte.find(index); it != _texte.end()) co_return it->second;
+  const PdfPagePtr seite = seiten[index];
+  if (const auto it = _lesend.find(index); it != _lesend.end()) {
+    const auto fertig = it->second;
+    co_await fertig;
+    if (const auto da = _texte.find(index); da != _texte.end()) co_return da->second;
+  }
+  const Signal<int> fertig;
+  _lesend.insert_or_assign(index, fertig);
+  std::shared_ptr<const SeitenText> t;
+  try {
+    auto roh = co_await seite->loadText(prioritaet);
+    t = co_await imHintergrund([roh = std::move(roh), nr = seite->pageNumber()] {
+      return std::make_shared<const SeitenText>(seitentextAufbauen(roh.value_or(PdfPageRawText{}), nr));
+    });
+  } catch (const std::exception&) {
+    t = std::make_shared<const SeitenText>(seitentextAufbauen({}, seite->pageNumber()));  // a damaged page has none
+  }
+  if (index < static_cast<int>(seiten.size()) && seiten[index] == seite) {
+    _lesend.erase(index);
+    _texte[index] = t;
+    if (_texte.size() > TEXTE_HOECHSTENS)  // the farther end goes
+      _texte.erase(index - _texte.begin()->first > _texte.rbegin()->first - index ? _texte.begin()
+                                                                                   : std::prev(_texte.end()));
+  }
+  fertig.setzen(0);
+  co_return t;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,116 @@
+// What a viewer and its handles share: the pages, their arrangement, where the view stands and how it moves, and the
+// text selection. Knows nothing of GTK; the control enters itself as `ziel` while it is shown.
+#pragma once
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "betrachter/seitenlayout.h"
+#include "betrachter/steuerung.h"
+#include "betrachter/textauswahl.h"
+
+namespace ostrel {
+
+struct BetrachterZiel {
+  virtual ~BetrachterZiel() = default;
+  virtual void verschoben() = 0;      // the view changed
+  virtual void takt() = 0;            // call `schritt` with the next frame
+  virtual void neuZeichnen() = 0;
+  virtual void kinderNeu() = 0;
+  virtual void bilderWeg() = 0;
+  virtual void kontextOeffnen(Punkt fenster) = 0;
+  virtual std::optional<Punkt> ecke() const = 0;  // of the viewer, in the window
+  virtual bool radDrehen(const Zeiger& z) = 0;
+};
+
+struct Textauswahl {  // from one character to another; the end is excluded
+  int vonSeite = 0, von = 0, bisSeite = 0, bis = 0;
+  bool leer() const { return vonSeite == bisSeite && von >= bis; }
+  bool operator==(const Textauswahl&) const = default;
+  std::optional<std::pair<int, int>> auf(int seite) const;  // characters there; the end of the page: INT_MAX
+};
+
+struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
+  BetrachterZiel* ziel = nullptr;
+  std::vector<PdfPagePtr> seiten;
+  SeitenAnordnung anordnung;
+  double breite = 0, hoehe = 0;
+  double pixel = 1;  // device pixels for each of ours
+  Ansicht ansicht;
+  Melder ansichtMelder, auswahlMelder;
+
+  bool bereit() const { return ziel && !seiten.empty() && breite > 0 && hoehe > 0; }
+
+  // --- where pages lie
+  SeitenAnsicht seitenAnsicht(int index) const;
+  std::vector<int> sichtbareSeiten() const;
+  std::optional<int> aktuelleSeite() const;
+  std::optional<int> seiteBei(Punkt betrachter) const;
+  Punkt zuDokument(Punkt betrachter) const {
+    return {(betrachter.x - ansicht.x) / ansicht.skala, (betrachter.y - ansicht.y) / ansicht.skala};
+  }
+  Rechteck dokumentRechteck(int index, const PdfRect& r) const;
+
+  // --- moving
+  double kleinste() const;
+  Ansicht begrenzt(Ansicht a) const;
+  void setzen(Ansicht a);              // at once; ends what moves
+  void gleiten(Ansicht a, int ms);     // 0: at once
+  void rollen(double dx, double dy, int ms);
+  void schwung(double vx, double vy);  // pixels for each millisecond
+  void anhalten();
+  void schritt();                      // a frame of the movement
+  bool bewegtSich() const { return _fahrt || _vx != 0 || _vy != 0; }
+  bool zoomtGerade() const { return _fahrt && _fahrt->von.skala != _fahrt->nach.skala; }
+  Ansicht gezoomt(double skala, Punkt umDokument) const;
+  Ansicht eingepasst(const Rechteck& dokument, double rand) const;
+  Ansicht fuerSeite(int index, SeitenLage lage) const;
+  void gehZuSeite(int index, SeitenLage lage, int ms);
+
+  // --- the control's part
+  void groesse(double b, double h, double pixel);
+  void seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layout, const std::vector<int>& herkunft);
+  void gegangen();  // the control is no longer shown
+  int startSeite = 0;
+
+  // --- text
+  std::optional<Textauswahl> auswahl;
+  void auswahlSetzen(std::optional<Textauswahl> neu);
+  // Null until it is read, which this begins; the control paints again then.
+  std::shared_ptr<const SeitenText> textDa(int index);
+  Aufgabe<std::shared_ptr<const SeitenText>> text(int index,
+                                                  BackgroundWorkerPriority prioritaet = BackgroundWorkerPriority::normal);
+  bool textBekannt(int index) const { return _texte.count(index) > 0; }
+
+ private:
+  struct Halt {  // a place in the document that survives other sizes
+    int index = 0;
+    double x = 0, y = 0;  // parts of the page
+    double skala = 1;
+    int seitenzahl = 0;
+  };
+  struct Fahrt {
+    Ansicht von, nach;
+    double anfang = 0, ms = 0;
+  };
+  std::optional<Halt> halt() const;
+  void wiederherstellen(const Halt& h);
+  double leseSkala(int index) const;
+  Rechteck zeileUm(int index) const;
+  const Ansicht& naechste() const { return _fahrt ? _fahrt->nach : ansicht; }  // where it will stand
+  double waagrecht(const Rechteck& r, double skala) const;
+  void uebernehmen(Ansicht a);
+  void melden();
+
+  std::optional<Halt> _gemerkt;
+  std::optional<Fahrt> _fahrt;
+  double _vx = 0, _vy = 0, _letzte = 0;
+  bool _automatisch = true;  // nobody has zoomed yet: the pages fit the width
+  bool _gemeldet = false;
+  std::optional<int> _gewollt;  // the page that was asked for, as long as the view stays there
+  std::map<int, std::shared_ptr<const SeitenText>> _texte;
+  std::map<int, Signal<int>> _lesend;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,41 @@
+// Finding one's way in a page's text with the pointer: the character at a place, words and lines, and the areas that a
+// selection covers.
+#pragma once
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "engine/seitentext.h"
+
+namespace ostrel {
+
+struct TextZeile {
+  int von = 0, bis = 0;  // characters, without the line break
+  PdfRect kasten;
+  bool senkrecht = false;
+};
+struct TextBlock {  // lines below each other: a column, a paragraph
+  size_t von = 0, bis = 0;  // lines
+  PdfRect kasten;
+};
+
+struct SeitenText {
+  explicit SeitenText(std::shared_ptr<const PdfPageText> text);
+
+  // The place between characters that is meant by a pointer here; it never jumps into a neighbouring column.
+  int stelleBei(PdfPoint p) const;
+  bool textBei(PdfPoint p, double spiel) const;  // `spiel`: points around the lines that still count
+  std::pair<int, int> wortBei(PdfPoint p) const;
+  std::pair<int, int> zeileBei(PdfPoint p) const;
+  std::vector<PdfRect> kaesten(int von, int bis) const;  // one for each part of a line
+
+  const std::shared_ptr<const PdfPageText> text;
+  std::vector<TextZeile> zeilen;
+  std::vector<TextBlock> bloecke;
+
+ private:
+  const TextZeile* zeileNahe(PdfPoint p) const;
+  int zeichenNahe(const TextZeile& z, PdfPoint p) const;
+};
+
+}  // namespace ostrel
