@@ -169,9 +169,13 @@ void Abgleich::angabenSetzen(Element& e) {
 
 // ---------------------------------------------------------------- building
 
+namespace {
+bool gleicheArt(const Plan& a, const Plan& b) { return typeid(a) == typeid(b); }
+}  // namespace
+
 bool Abgleich::passt(const Plan& a, const Plan& b) {
   if ((a.a.umzug || b.a.umzug) && !(a.a.anker == b.a.anker)) return false;
-  return a.a.schluessel == b.a.schluessel && typeid(a) == typeid(b);
+  return a.a.schluessel == b.a.schluessel && gleicheArt(a, b);
 }
 
 void Abgleich::tiefen(Element& e, int tiefe) {
@@ -196,7 +200,7 @@ void Abgleich::ordnen(Element& e) {
 // Takes an element from its old place, wherever that is: the anchor tells its identity.
 std::unique_ptr<Element> Abgleich::umziehen(Element* eltern, const Knoten& k) {
   Element* x = k.plan()->a.anker.kern()->traeger;
-  if (!x || x->_tot || typeid(*x->plan) != typeid(*k.plan())) return nullptr;
+  if (!x || x->_tot || !gleicheArt(*x->plan, *k.plan())) return nullptr;
   std::unique_ptr<Element> e;
   auto nehmen = [&](std::vector<std::unique_ptr<Element>>& liste) {
     for (auto& c : liste)
@@ -445,7 +449,7 @@ void Abgleich::bild() {
   for (int runde = 0; runde < 16; ++runde) {
     while (!offen.empty()) {
       // Parents first: they usually build their children anew anyway.
-      std::stable_sort(offen.begin(), offen.end(), [](const Element* a, const Element* b) {
+      std::sort(offen.begin(), offen.end(), [](const Element* a, const Element* b) {
         return a && b ? a->_tiefe < b->_tiefe : a != nullptr && b == nullptr;
       });
       for (size_t i = 0, n = offen.size(); i < n; ++i) {
@@ -533,7 +537,7 @@ void Element::neuMalen() {
   if (w) gtk_widget_queue_draw(w);
 }
 
-bool Element::fest(Punkt) const { return !_angaben.klassen.empty(); }
+bool Element::fest(Punkt) const { return zeiger() || !_angaben.klassen.empty(); }
 
 void klasseSetzen(Element& e, const char* name, bool an) {
   Element& k = e.koerper();

@@ -61,7 +61,7 @@ class Element {
   void neuMalen();
 
   // --- pointer and keys
-  virtual bool fest(Punkt ort) const;  // a press here does not go through to what lies below; default: styled surfaces
+  virtual bool fest(Punkt ort) const;  // a press here does not go through to what lies below; default: styled or with gestures
   virtual const ZeigerArt* zeiger() const { return nullptr; }  // gestures it wants
   virtual GtkWidget* nativ() const { return nullptr; }         // a GTK widget that handles its pointer events itself
   virtual bool fokussierbar() const { return false; }

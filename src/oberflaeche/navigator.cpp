@@ -172,7 +172,11 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
   }
 
   void dazu(std::shared_ptr<Ebene> e) {
-    if (Element* f = fokusElement()) e->fokusVorher = f->ich();
+    if (Element* f = fokusElement()) {
+      e->fokusVorher = f->ich();
+    } else {
+      e->fokusVorher = _fokusFolgt;  // a layer that closed just now was to give it back
+    }
     gtk_window_set_focus(GTK_WINDOW(gtkFenster()), nullptr);
     neuBauen([&] { ebenen.push_back(std::move(e)); });
   }
@@ -180,17 +184,21 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
   void weg(int nr) {
     const auto it = std::find_if(ebenen.begin(), ebenen.end(), [&](const auto& e) { return e->nr == nr; });
     if (it == ebenen.end()) return;
-    const auto fokus = (*it)->fokusVorher;
     const bool oberste = it + 1 == ebenen.end();
+    if (oberste) _fokusFolgt = (*it)->fokusVorher;
     neuBauen([&] { ebenen.erase(it); });
     if (!oberste) return;
-    nachBild([fokus] {
-      const auto p = fokus.lock();
-      if (p && *p && Abgleich::lebt(**p) && !fokusElement()) fokusSetzen(**p);
+    nachBild([halter = shared_from_this(), this] {
+      const auto p = std::exchange(_fokusFolgt, {}).lock();
+      if (!p || !*p || !Abgleich::lebt(**p) || fokusElement()) return;
+      const Element* e = *p;  // another layer may have opened meanwhile
+      while (e && e != obersteEbene()) e = e->eltern;
+      if (e) fokusSetzen(**p);
     });
   }
 
  private:
+  std::weak_ptr<Element*> _fokusFolgt;
   Knoten meldungsleiste() {
     const MeldungArt& a = meldung->art;
     Kinder teile(Text(meldung->text, {.umbruch = true, .maxZeilen = 4}).dehnen().als("meldung_text"));

@@ -33,6 +33,8 @@ Element* durchsuche(Element& e, const F& f) {
   return f(e) ? &e : nullptr;
 }
 
+bool textfeld(const Element& e) { return e.nativ() && (GTK_IS_ENTRY(e.nativ()) || GTK_IS_TEXT_VIEW(e.nativ())); }
+
 std::string textVon(Element& e) {
   if (e.w && !gtk_widget_get_mapped(e.w)) return {};
   std::string text = e.inhaltText();
@@ -110,6 +112,7 @@ Treiber::Treiber(std::function<Knoten()> inhalt, int breite, int hoehe) : _eigen
   GdkEvent* e = gdk_event_new(GDK_FOCUS_CHANGE);
   e->focus_change.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(gtkFenster())));
   e->focus_change.in = TRUE;
+  gdk_event_set_device(e, gdk_seat_get_keyboard(gdk_display_get_default_seat(gdk_display_get_default())));
   gtk_main_do_event(e);
   gdk_event_free(e);
   klicksVergessen();
@@ -163,7 +166,11 @@ Rechteck Treiber::ort(std::string_view name) {
   return {p.x, p.y, double(gtk_widget_get_allocated_width(w)), double(gtk_widget_get_allocated_height(w))};
 }
 
-std::string Treiber::text(std::string_view name) { return textVon(finde(name)); }
+std::string Treiber::text(std::string_view name) {
+  Element& e = finde(name);
+  const Element* feld = durchsuche(e, textfeld);
+  return feld ? feld->inhaltText() : textVon(e);
+}
 
 std::vector<std::string> Treiber::schluessel() {
   std::vector<std::string> liste;
@@ -284,15 +291,19 @@ void Treiber::zeitVor(int ms) {
 
 void Treiber::ruhe() {
   auto& s = Schleife::instanz();
+  bool ausgelegt = false;  // sizes may have changed without a rebuild
   for (int runde = 0; runde < 100000; ++runde) {
     for (int i = 0; i < 1000 && g_main_context_iteration(nullptr, FALSE); ++i) {
     }
     if (Abgleich::bildAussteht()) {
       bildJetzt();
-    } else if (s.ruhig()) {
+      ausgelegt = false;
+    } else if (!s.ruhig()) {
+      g_main_context_iteration(nullptr, TRUE);  // a background task will wake it
+    } else if (std::exchange(ausgelegt, true)) {
       return;
     } else {
-      g_main_context_iteration(nullptr, TRUE);  // a background task will wake it
+      bildJetzt();
     }
   }
   throw std::runtime_error("the window does not come to rest");
@@ -307,8 +318,21 @@ bool Treiber::warteBis(const std::function<bool()>& fertig, int ms) {
       ms);
 }
 
+namespace {
+// Some CSS values (opacity) reach the widgets only with a frame of GTK's own.
+void frameAbwarten() {
+  GdkFrameClock* uhr = gtk_widget_get_frame_clock(gtkFenster());
+  bool gemalt = false;
+  const gulong nr = g_signal_connect(uhr, "after-paint", G_CALLBACK(+[](GdkFrameClock*, bool* g) { *g = true; }), &gemalt);
+  gdk_frame_clock_request_phase(uhr, GDK_FRAME_CLOCK_PHASE_PAINT);
+  Schleife::instanz().laufenBis([&] { return gemalt; }, 1000);
+  g_signal_handler_disconnect(uhr, nr);
+}
+}  // namespace
+
 void Treiber::bild(const std::string& png) {
   ruhe();
+  frameAbwarten();
   const int faktor = static_cast<int>(Fenster::pixelFaktor());
   const auto [b, h] = Fenster::groesse();
   cairo_surface_t* flaeche = cairo_image_surface_create(CAIRO_FORMAT_RGB24, b * faktor, h * faktor);

@@ -127,20 +127,21 @@ class UmordnenElement : public ElementMit<UmordnenElement, UmordnenArt>, public 
   }
 
  private:
+  // The child that a drag from here would move, or -1.
   int greifbar(const Zeiger& z) {
-    const bool finger = z.geraet == Geraet::finger && !art().nurGriff && _werk.groesste() > 0;
-    if (finger || !art().bei) return -1;  // fingers scroll
-    bool griff = !art().nurGriff;
-    for (Element* e : treffer(z.fenster)) {
-      griff |= (" " + e->angaben().klassen + " ").find(" griff ") != std::string::npos;
-      Element* p = e;
-      while (p && p->eltern != this) p = p->eltern;
-      if (!p) return -1;
-      for (size_t i = 0; i < kinder.size(); ++i) {
-        if (kinder[i].get() != p) continue;
-        if (!griff) break;
-        return !art().darf || art().darf(static_cast<int>(i)) ? static_cast<int>(i) : -1;
-      }
+    const bool rollen = z.geraet == Geraet::finger && !art().nurGriff && _werk.groesste() > 0;
+    if (rollen || !art().bei) return -1;
+    if (art().nurGriff) {
+      bool griff = false;
+      for (const Element* e : treffer(z.fenster))
+        griff |= (" " + e->angaben().klassen + " ").find(" griff ") != std::string::npos;
+      if (!griff) return -1;
+    }
+    for (size_t i = 0; i < kinder.size(); ++i) {
+      const Element& k = kinder[i]->koerper();
+      const Punkt p = ortIn(k, z.fenster);
+      const Rechteck r{0, 0, double(gtk_widget_get_allocated_width(k.w)), double(gtk_widget_get_allocated_height(k.w))};
+      if (r.enthaelt(p)) return !art().darf || art().darf(static_cast<int>(i)) ? static_cast<int>(i) : -1;
     }
     return -1;
   }

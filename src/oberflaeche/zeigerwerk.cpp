@@ -457,9 +457,8 @@ void schwebenPruefen() {
   for (const auto& s : jetzige) {
     Element* e = lebend(s);
     if (!e || !e->zeiger() || !e->benutzbar()) continue;
-    const bool erst = !e->schwebt;
     zustandSetzen(*e, &Element::schwebt, GTK_STATE_FLAG_PRELIGHT, true);
-    if (!e->zeiger()->schweben || (!neu && !erst)) continue;
+    if (!neu || !e->zeiger()->schweben) continue;  // what appears below a resting pointer was not meant
     const auto f = e->zeiger()->schweben;
     geschuetzt([&] { f(lokal(*e, *zuletzt)); });
   }
