@@ -186,6 +186,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
     if (it == ebenen.end()) return;
     const bool oberste = it + 1 == ebenen.end();
     if (oberste) _fokusFolgt = (*it)->fokusVorher;
+    (*it)->knoten = nullptr;  // the node holds the layer, too
     neuBauen([&] { ebenen.erase(it); });
     if (!oberste) return;
     nachBild([halter = shared_from_this(), this] {
@@ -237,7 +238,11 @@ void NavigatorZustand::ende() {
   nav = nullptr;
   Schleife::instanz().weg(meldungZeit);
   // Everyone who waits for an answer gets "none".
-  for (const auto& e : std::exchange(ebenen, {})) geschuetzt(e->abbruch);
+  erste->knoten = nullptr;
+  for (const auto& e : std::exchange(ebenen, {})) {
+    e->knoten = nullptr;
+    geschuetzt(e->abbruch);
+  }
 }
 
 }  // namespace
