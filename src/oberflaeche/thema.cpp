@@ -18,7 +18,7 @@ namespace ostrel {
 namespace {
 
 constexpr uint32_t saat = 0xFF12304A;
-constexpr int wechselMs = 200, wechselSchritte = 8;
+constexpr int wechselMs = 200, schrittMs = 25;
 
 using Farben = std::array<uint32_t, farbrollen>;
 
@@ -97,7 +97,8 @@ struct Kern {
   bool dunkel = false;
   Farben farben = abgeleitet(false), von = farben;
   long stand = 1;
-  int termin = 0, schritt = 0;
+  int termin = 0;
+  double beginn = 0;
   GtkCssProvider* stil = nullptr;
   GSettings* desktop = nullptr;
 };
@@ -150,7 +151,6 @@ void stilSetzen() {
   GList* fenster = gtk_window_list_toplevels();
   for (GList* f = fenster; f; f = f->next) gtk_widget_queue_draw(GTK_WIDGET(f->data));
   g_list_free(fenster);
-  allesNeuBauen();
 }
 
 uint32_t gemischt(uint32_t a, uint32_t b, double anteil) {
@@ -165,10 +165,11 @@ uint32_t gemischt(uint32_t a, uint32_t b, double anteil) {
 void weiterWechseln() {
   Kern& k = kern();
   const Farben ziel = abgeleitet(k.dunkel);
-  const double anteil = ++k.schritt / static_cast<double>(wechselSchritte);
+  const double anteil = std::min(1.0, (Schleife::instanz().jetzt() - k.beginn) / wechselMs);
   for (size_t i = 0; i < farbrollen; i++) k.farben[i] = gemischt(k.von[i], ziel[i], anteil);
-  k.termin = k.schritt < wechselSchritte ? Schleife::instanz().in(wechselMs / wechselSchritte, weiterWechseln) : 0;
+  k.termin = anteil < 1 ? Schleife::instanz().in(schrittMs, weiterWechseln) : 0;
   stilSetzen();
+  if (anteil == 1) allesNeuBauen();  // colours that went into nodes
 }
 
 void anwenden(bool gleitend) {
@@ -180,7 +181,7 @@ void anwenden(bool gleitend) {
   k.dunkel = dunkel;
   if (k.termin) Schleife::instanz().weg(k.termin);
   k.von = k.farben;
-  k.schritt = gleitend ? 0 : wechselSchritte - 1;
+  k.beginn = Schleife::instanz().jetzt() - (gleitend ? schrittMs : wechselMs);
   weiterWechseln();
 }
 

@@ -1,9 +1,10 @@
 // Colours and text styles. All colours come from one seed colour, in a light and a dark form; painting code asks for
 // them by role, everything else uses style classes.
 //
-// Text classes for `.klasse(…)`: "gross" (headline), "titel", "untertitel", "klein", "winzig", "fett", "blass" (less
-// important), "fehler", "fest" (monospaced). Surfaces: "flaeche", "tief" (tool bars), "erhoben", "karte", "rahmen",
-// "auswahl" (selected row), "schatten".
+// Text classes for `.klasse("…")`: "gross" (headline), "titel", "untertitel", "klein", "winzig", "fett", "fest"
+// (monospaced), "beschriftung" (label above a control); "blass" (less important), "akzent", "fehler", "warnung",
+// "erfolg". Surfaces: "flaeche", "tief" (tool bars), "erhoben", "arbeitsflaeche" (behind pages), "karte", "rahmen",
+// "auswahl" (selected row), "schatten", "linie_oben", "linie_unten", "linie_links", "linie_rechts".
 #pragma once
 #include <cstddef>
 #include <cstdint>

@@ -105,7 +105,7 @@ flaeche.gehoben { background-color: @flaeche_erhoben; border-radius: 8px; box-sh
 
 /* layers above the page */
 flaeche.schleier { background-color: @schleier; }
-flaeche.dialog { background-color: @flaeche; color: @auf_flaeche; border-radius: 14px; }
+flaeche.dialog { background-color: @flaeche; color: @auf_flaeche; border-radius: 14px; border: 1px solid alpha(@umriss_blass, .6); }
 flaeche.blatt { background-color: @flaeche; color: @auf_flaeche; border-radius: 14px 14px 0 0; }
 flaeche.blatt_rechts { background-color: @flaeche; color: @auf_flaeche; border-left: 1px solid @umriss_blass; }
 flaeche.menue { background-color: @flaeche_erhoben; color: @auf_flaeche; border-radius: 10px; border: 1px solid @umriss_blass; padding: 5px; }
