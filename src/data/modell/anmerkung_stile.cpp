@@ -1,86 +1,87 @@
 #include "data/modell/anmerkung_stile.h"
 
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
 const std::array<MitgliedTexte, 5>& texte(KommentarStatus) {
   static constexpr std::array<MitgliedTexte, 5> tafel{{
-      {"keiner", "None", "Kein Status"},
-      {"angenommen", "Accepted", "Angenommen"},
-      {"abgelehnt", "Rejected", "Abgelehnt"},
-      {"abgebrochen", "Cancelled", "Abgebrochen"},
-      {"erledigt", "Completed", "Erledigt"},
+      {"keiner", "None", trSpaeter("Kein Status")},
+      {"angenommen", "Accepted", trSpaeter("Angenommen")},
+      {"abgelehnt", "Rejected", trSpaeter("Abgelehnt")},
+      {"abgebrochen", "Cancelled", trSpaeter("Abgebrochen")},
+      {"erledigt", "Completed", trSpaeter("Erledigt")},
   }};
   return tafel;
 }
 
 const std::array<MitgliedTexte, 10>& texte(Linienende) {
   static constexpr std::array<MitgliedTexte, 10> tafel{{
-      {"keine", "None", "Keine"},
-      {"quadrat", "Square", "Quadrat"},
-      {"kreis", "Circle", "Kreis"},
-      {"diamant", "Diamond", "Diamant"},
-      {"offenerPfeil", "OpenArrow", "Offener Pfeil"},
-      {"geschlossenerPfeil", "ClosedArrow", "Geschlossener Pfeil"},
-      {"querstrich", "Butt", "Querstrich"},
-      {"offenerPfeilUmgedreht", "ROpenArrow", "Offener Pfeil (umgedreht)"},
-      {"geschlossenerPfeilUmgedreht", "RClosedArrow", "Geschlossener Pfeil (umgedreht)"},
-      {"schraegstrich", "Slash", "Schrägstrich"},
+      {"keine", "None", trSpaeter("Keine")},
+      {"quadrat", "Square", trSpaeter("Quadrat")},
+      {"kreis", "Circle", trSpaeter("Kreis")},
+      {"diamant", "Diamond", trSpaeter("Diamant")},
+      {"offenerPfeil", "OpenArrow", trSpaeter("Offener Pfeil")},
+      {"geschlossenerPfeil", "ClosedArrow", trSpaeter("Geschlossener Pfeil")},
+      {"querstrich", "Butt", trSpaeter("Querstrich")},
+      {"offenerPfeilUmgedreht", "ROpenArrow", trSpaeter("Offener Pfeil (umgedreht)")},
+      {"geschlossenerPfeilUmgedreht", "RClosedArrow", trSpaeter("Geschlossener Pfeil (umgedreht)")},
+      {"schraegstrich", "Slash", trSpaeter("Schrägstrich")},
   }};
   return tafel;
 }
 
 const std::array<MitgliedTexte, 16>& texte(Mischmodus) {
   static constexpr std::array<MitgliedTexte, 16> tafel{{
-      {"multiplizieren", "Multiply", "Multiplizieren"},
-      {"normal", "Normal", "Normal"},
-      {"bildschirm", "Screen", "Bildschirm"},
-      {"ueberlagerung", "Overlay", "Überlagerung"},
-      {"abdunkeln", "Darken", "Abdunkeln"},
-      {"aufhellen", "Lighten", "Aufhellen"},
-      {"farbeAusbleichen", "ColorDodge", "Farbe ausbleichen"},
-      {"farbeEinbrennen", "ColorBurn", "Farbe einbrennen"},
-      {"hartesLicht", "HardLight", "Hartes Licht"},
-      {"weichesLicht", "SoftLight", "Weiches Licht"},
-      {"differenz", "Difference", "Differenz"},
-      {"exklusion", "Exclusion", "Exklusion"},
-      {"farbton", "Hue", "Farbton"},
-      {"saettigung", "Saturation", "Sättigung"},
-      {"farbe", "Color", "Farbe"},
-      {"leuchtkraft", "Luminosity", "Leuchtkraft"},
+      {"multiplizieren", "Multiply", trSpaeter("Multiplizieren")},
+      {"normal", "Normal", trSpaeter("Normal")},
+      {"bildschirm", "Screen", trSpaeter("Bildschirm")},
+      {"ueberlagerung", "Overlay", trSpaeter("Überlagerung")},
+      {"abdunkeln", "Darken", trSpaeter("Abdunkeln")},
+      {"aufhellen", "Lighten", trSpaeter("Aufhellen")},
+      {"farbeAusbleichen", "ColorDodge", trSpaeter("Farbe ausbleichen")},
+      {"farbeEinbrennen", "ColorBurn", trSpaeter("Farbe einbrennen")},
+      {"hartesLicht", "HardLight", trSpaeter("Hartes Licht")},
+      {"weichesLicht", "SoftLight", trSpaeter("Weiches Licht")},
+      {"differenz", "Difference", trSpaeter("Differenz")},
+      {"exklusion", "Exclusion", trSpaeter("Exklusion")},
+      {"farbton", "Hue", trSpaeter("Farbton")},
+      {"saettigung", "Saturation", trSpaeter("Sättigung")},
+      {"farbe", "Color", trSpaeter("Farbe")},
+      {"leuchtkraft", "Luminosity", trSpaeter("Leuchtkraft")},
   }};
   return tafel;
 }
 
 const std::array<MitgliedTexte, 16>& texte(NotizSymbol) {
   static constexpr std::array<MitgliedTexte, 16> tafel{{
-      {"kommentar", "Comment", "Kommentar"},
-      {"notiz", "Note", "Textnotiz"},
-      {"hilfe", "Help", "Hilfe"},
-      {"schluessel", "Key", "Schlüssel"},
-      {"absatz", "Paragraph", "Absatz"},
-      {"neuerAbsatz", "NewParagraph", "Neuer Absatz"},
-      {"einfuegen", "Insert", "Text einfügen"},
-      {"haken", "Check", "Auswahlfeld"},
-      {"kreis", "Circle", "Kreis"},
-      {"kreuz", "Cross", "Kreuz"},
-      {"fadenkreuz", "CrossHairs", "Fadenkreuz"},
-      {"zeigerRechts", "RightPointer", "Zeiger nach rechts"},
-      {"pfeilRechts", "RightArrow", "Pfeil nach rechts"},
-      {"pfeilOben", "UpArrow", "Pfeil nach oben"},
-      {"pfeilLinksOben", "UpLeftArrow", "Pfeil nach links oben"},
-      {"stern", "Star", "Stern"},
+      {"kommentar", "Comment", trSpaeter("Kommentar")},
+      {"notiz", "Note", trSpaeter("Textnotiz")},
+      {"hilfe", "Help", trSpaeter("Hilfe")},
+      {"schluessel", "Key", trSpaeter("Schlüssel")},
+      {"absatz", "Paragraph", trSpaeter("Absatz")},
+      {"neuerAbsatz", "NewParagraph", trSpaeter("Neuer Absatz")},
+      {"einfuegen", "Insert", trSpaeter("Text einfügen")},
+      {"haken", "Check", trSpaeter("Auswahlfeld")},
+      {"kreis", "Circle", trSpaeter("Kreis")},
+      {"kreuz", "Cross", trSpaeter("Kreuz")},
+      {"fadenkreuz", "CrossHairs", trSpaeter("Fadenkreuz")},
+      {"zeigerRechts", "RightPointer", trSpaeter("Zeiger nach rechts")},
+      {"pfeilRechts", "RightArrow", trSpaeter("Pfeil nach rechts")},
+      {"pfeilOben", "UpArrow", trSpaeter("Pfeil nach oben")},
+      {"pfeilLinksOben", "UpLeftArrow", trSpaeter("Pfeil nach links oben")},
+      {"stern", "Star", trSpaeter("Stern")},
   }};
   return tafel;
 }
 
 const std::array<MitgliedTexte, 4>& texte(AnhangSymbol) {
   static constexpr std::array<MitgliedTexte, 4> tafel{{
-      {"bueroklammer", "Paperclip", "Büroklammer"},
-      {"stecknadel", "PushPin", "Stecknadel"},
-      {"diagramm", "Graph", "Diagramm"},
-      {"etikett", "Tag", "Etikett"},
+      {"bueroklammer", "Paperclip", trSpaeter("Büroklammer")},
+      {"stecknadel", "PushPin", trSpaeter("Stecknadel")},
+      {"diagramm", "Graph", trSpaeter("Diagramm")},
+      {"etikett", "Tag", trSpaeter("Etikett")},
   }};
   return tafel;
 }

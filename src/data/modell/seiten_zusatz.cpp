@@ -6,6 +6,7 @@
 #include "grund/json.h"
 #include "grund/text.h"
 #include "grund/zeit.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -34,14 +35,14 @@ std::string aufgefuellt(int zahl, int stellen) {
 
 const std::array<MitgliedTexte, 8>& texte(ZusatzLage) {
   static constexpr std::array<MitgliedTexte, 8> tafel{{
-      {"obenLinks", "", "Oben links"},
-      {"obenMitte", "", "Oben Mitte"},
-      {"obenRechts", "", "Oben rechts"},
-      {"untenLinks", "", "Unten links"},
-      {"untenMitte", "", "Unten Mitte"},
-      {"untenRechts", "", "Unten rechts"},
-      {"mitte", "", "Seitenmitte"},
-      {"hintergrund", "", "Hintergrund"},
+      {"obenLinks", "", trSpaeter("Oben links")},
+      {"obenMitte", "", trSpaeter("Oben Mitte")},
+      {"obenRechts", "", trSpaeter("Oben rechts")},
+      {"untenLinks", "", trSpaeter("Unten links")},
+      {"untenMitte", "", trSpaeter("Unten Mitte")},
+      {"untenRechts", "", trSpaeter("Unten rechts")},
+      {"mitte", "", trSpaeter("Seitenmitte")},
+      {"hintergrund", "", trSpaeter("Hintergrund")},
   }};
   return tafel;
 }
