@@ -17,7 +17,9 @@ struct FremdeDaten {
   std::vector<Antwort> eigeneAntworten{};  // written here
   KommentarStatus status = KommentarStatus::keiner;
   bool textGeaendert = false;
-  bool statusGeaendert = false;
+  bool statusGeaendert = false;  // also for a state that this program had written: the reader takes its note away
+  std::string statusAutor{};     // who set it and when, for a state read from such a note
+  std::optional<Zeitpunkt> statusZeit{};
   bool entfernt = false;  // the next save removes it
   int typ = 0;            // PDFium's subtype number
   PdfRechteck rechteck{};
@@ -43,6 +45,7 @@ class FremdeAnmerkung : public FremdeDaten {
 
   FremdeAnmerkungPtr kopie(FremdeAenderung aenderung) const;
   std::vector<Antwort> alleAntworten() const;
+  bool zuSchreiben() const { return entfernt || textGeaendert || statusGeaendert || !eigeneAntworten.empty(); }
   std::string typName() const;  // German; pass it through `tr`
 };
 

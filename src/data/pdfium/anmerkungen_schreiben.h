@@ -1,0 +1,22 @@
+// Writes the application's annotations into a document that is about to be saved, as standard annotations with an
+// appearance that every viewer shows. What the engine cannot write, the passes of data/pdf_roh complete afterwards.
+#pragma once
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "data/modell/anmerkung.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+class PdfDocument;
+
+// By page index. A `schrift` (a TrueType file) is embedded and used for all text; without it the standard fonts serve,
+// and embedded ones only for what those cannot show.
+Aufgabe<> anmerkungenInDokument(std::shared_ptr<PdfDocument> dokument,
+                                std::map<int, std::vector<AnmerkungPtr>> anmerkungen,
+                                std::optional<Bytes> schrift = {});
+
+}  // namespace ostrel

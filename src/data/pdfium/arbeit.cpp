@@ -1,0 +1,71 @@
+#include "data/pdfium/arbeit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "grund/fehler.h"
+
+namespace ostrel {
+
+SeitenGriff seiteLaden(FPDF_DOCUMENT dokument, int index) {
+  SeitenGriff seite(FPDF_LoadPage(dokument, index));
+  if (!seite) throw ZustandFehler("Seite " + std::to_string(index + 1) + " ließ sich nicht laden");
+  return seite;
+}
+
+PdfPunkt seitenUrsprung(FPDF_PAGE seite) {
+  FS_RECTF box;
+  if (!FPDF_GetPageBoundingBox(seite, &box)) return {};
+  return {std::min(box.left, box.right), std::min(box.bottom, box.top)};
+}
+
+Farbe mitDeckkraft(Farbe farbe, double deckkraft) {
+  const double alpha = std::clamp(std::round(deckkraft * 255), 0.0, 255.0);
+  return (farbe & 0xFFFFFF) | static_cast<Farbe>(alpha) << 24;
+}
+
+AnmerkungsGriff anlegen(FPDF_PAGE seite, int subtyp) {
+  AnmerkungsGriff annotation(FPDFPage_CreateAnnot(seite, subtyp));
+  if (!annotation) throw ZustandFehler("Annotation Typ " + std::to_string(subtyp) + " nicht angelegt");
+  return annotation;
+}
+
+void textSetzen(FPDF_ANNOTATION annotation, const char* schluessel, std::string_view text) {
+  FPDFAnnot_SetStringValue(annotation, schluessel, zuUtf16(text).c_str());
+}
+
+std::string textLesen(FPDF_ANNOTATION annotation, const char* schluessel) {
+  return breitLesen([&](char16_t* puffer, unsigned long bytes) {
+    return FPDFAnnot_GetStringValue(annotation, schluessel, puffer, bytes);
+  });
+}
+
+void rechteckSetzen(FPDF_ANNOTATION annotation, const PdfRechteck& r) {
+  const FS_RECTF rechteck{static_cast<float>(r.links), static_cast<float>(r.oben), static_cast<float>(r.rechts),
+                          static_cast<float>(r.unten)};
+  FPDFAnnot_SetRect(annotation, &rechteck);
+}
+
+PdfRechteck rechteckLesen(FPDF_ANNOTATION annotation, PdfPunkt ursprung) {
+  FS_RECTF r;
+  if (!FPDFAnnot_GetRect(annotation, &r)) return {};
+  return PdfRechteck::ausPunkten(PdfPunkt{r.left, r.bottom}, PdfPunkt{r.right, r.top})
+      .verschoben(-ursprung.x, -ursprung.y);
+}
+
+bool jpegLaden(FPDF_PAGEOBJECT bild, const Bytes& jpeg) {
+  if (!jpeg.text().starts_with("\xFF\xD8\xFF")) return false;  // PDFium would take anything
+  FPDF_FILEACCESS datei;
+  datei.length = jpeg.size();
+  datei.param = const_cast<Bytes*>(&jpeg);
+  datei.get = [](void* param, unsigned long ab, unsigned char* ziel, unsigned long laenge) -> int {
+    const Bytes& daten = *static_cast<const Bytes*>(param);
+    if (ab > daten.size() || laenge > daten.size() - ab) return 0;
+    if (laenge) std::memcpy(ziel, daten.data() + ab, laenge);
+    return 1;
+  };
+  return FPDFImageObj_LoadJpegFileInline(nullptr, 0, bild, &datei);
+}
+
+}  // namespace ostrel
