@@ -64,6 +64,7 @@ class Element {
   virtual bool fest(Punkt ort) const;  // a press here does not go through to what lies below; default: styled or with gestures
   virtual const ZeigerArt* zeiger() const { return nullptr; }  // gestures it wants
   virtual GtkWidget* nativ() const { return nullptr; }         // a GTK widget that handles its pointer events itself
+  virtual Zeigerform zeigerform() const { return angaben().zeigerform; }  // override it when it depends on the place
   virtual bool fokussierbar() const { return false; }
   virtual bool taste(const Taste& t) {  // while it has the focus
     (void)t;

@@ -351,7 +351,7 @@ void formZeigen(const std::vector<Element*>& kette) {
   if (!zeigerfenster || gdk_window_is_destroyed(zeigerfenster)) return;
   Zeigerform form = Zeigerform::normal;
   for (Element* e : kette) {
-    form = e->angaben().zeigerform;
+    form = e->zeigerform();
     if (form == Zeigerform::normal && e->nativ()) form = Zeigerform::text;
     if (form != Zeigerform::normal) break;
   }
