@@ -45,6 +45,7 @@ struct BetrachterArt {
   bool textWaehlbar = true;
   bool lupe = false;  // a lens follows the pointer
   bool balken = true;  // scroll bars
+  bool tastenImmer = true;  // keys reach it while another control has the focus; false for a second viewer beside it
   double radTempo = 1;
   size_t speicher = 536'870'912;  // most bytes of page pictures
 

@@ -180,7 +180,8 @@ void Bildlager::ablegen(const Auftrag& a, std::optional<PdfImage> bild, bool dec
       for (const Teil& t : saetze.front().teile) _bytes -= t.bytes;
       saetze.erase(saetze.begin());
     }
-    satz = &saetze.emplace_back(Satz{a.breite, a.hoehe});
+    satz = &saetze.emplace_back();
+    satz->breite = a.breite, satz->hoehe = a.hoehe;
   } else if (std::any_of(satz->teile.begin(), satz->teile.end(), [&](const Teil& t) { return t.ort == a.ort; })) {
     return;
   }

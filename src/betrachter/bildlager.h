@@ -50,6 +50,7 @@ class Bildlager : public std::enable_shared_from_this<Bildlager> {
   void malen(cairo_t* c, const Bildwunsch& w);
 
   bool scharf(const Bildwunsch& w) { return fehlende(w).empty(); }  // nothing is missing there
+  bool leer(int seite) const { return _seiten[seite].saetze.empty(); }
   bool fertig() const { return _laufend.empty() && _offen.empty(); }
   size_t bytes() const { return _bytes; }
   // How a page of this size is cut: its parts that touch `worin`.

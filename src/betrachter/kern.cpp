@@ -22,24 +22,25 @@ std::optional<std::pair<int, int>> Textauswahl::auf(int seite) const {
 
 // ---------------------------------------------------------------- where pages lie
 
-SeitenAnsicht BetrachterKern::seitenAnsicht(int index) const {
+SeitenAnsicht BetrachterKern::seitenAnsicht(int index, const Ansicht& a) const {
   const Rechteck& r = anordnung.seiten[index];
   // On whole device pixels: pictures are drawn for exactly this size and shown without being scaled.
   const auto rund = [&](double v) { return std::round(v * pixel) / pixel; };
-  SeitenAnsicht s{.index = index, .seite = seiten[index]};
-  s.rechteck = {rund(r.x * ansicht.skala + ansicht.x), rund(r.y * ansicht.skala + ansicht.y),
-                std::max(1 / pixel, rund(r.b * ansicht.skala)), std::max(1 / pixel, rund(r.h * ansicht.skala))};
+  SeitenAnsicht s;
+  s.index = index;
+  s.seite = seiten[index];
+  s.rechteck = {rund(r.x * a.skala + a.x), rund(r.y * a.skala + a.y), std::max(1 / pixel, rund(r.b * a.skala)),
+                std::max(1 / pixel, rund(r.h * a.skala))};
   s.faktor = s.rechteck.h / std::max(1e-3, r.h);
   return s;
 }
 
-std::vector<int> BetrachterKern::sichtbareSeiten() const {
+std::vector<int> BetrachterKern::seitenIn(const Rechteck& betrachter, const Ansicht& a) const {
+  const Punkt o{(betrachter.x - a.x) / a.skala, (betrachter.y - a.y) / a.skala},
+      u{o.x + betrachter.b / a.skala, o.y + betrachter.h / a.skala};
   std::vector<int> aus;
-  if (seiten.empty()) return aus;
-  const Punkt o = zuDokument({0, 0}), u = zuDokument({breite, hoehe});
   for (size_t i = 0; i < anordnung.seiten.size(); ++i) {
     const Rechteck& r = anordnung.seiten[i];
-    if (r.y > u.y && r.y > anordnung.seiten[i > 0 ? i - 1 : 0].y) break;
     if (r.x < u.x && r.x + r.b > o.x && r.y < u.y && r.y + r.h > o.y) aus.push_back(static_cast<int>(i));
   }
   return aus;
@@ -80,7 +81,8 @@ std::optional<int> BetrachterKern::seiteBei(Punkt betrachter) const {
 
 Rechteck BetrachterKern::dokumentRechteck(int index, const PdfRect& r) const {
   const Rechteck& s = anordnung.seiten[index];
-  const SeitenAnsicht ungezoomt{.index = index, .seite = seiten[index], .rechteck = s};
+  SeitenAnsicht ungezoomt;
+  ungezoomt.seite = seiten[index];
   const Rechteck innen = ungezoomt.zuBild(r);
   return {s.x + innen.x, s.y + innen.y, innen.b, innen.h};
 }
@@ -152,7 +154,7 @@ void BetrachterKern::setzen(Ansicht a) {
 }
 
 void BetrachterKern::gleiten(Ansicht a, int ms) {
-  if (ms <= 0 || !ziel || !bereit()) return setzen(a);
+  if (ms <= 0 || !bereit() || !ziel->animiert()) return setzen(a);
   a = begrenzt(a);
   _vx = _vy = 0;
   _gewollt.reset();
@@ -205,6 +207,11 @@ Ansicht BetrachterKern::gezoomt(double skala, Punkt um) const {
   const Ansicht& a = naechste();
   skala = std::clamp(skala, kleinste(), BetrachterSteuerung::groessteSkala);
   return begrenzt({skala, um.x * a.skala + a.x - um.x * skala, um.y * a.skala + a.y - um.y * skala});
+}
+
+void BetrachterKern::zoomAn(Punkt p, double faktor, int ms) {
+  const Ansicht& a = naechste();
+  gleiten(gezoomt(a.skala * faktor, {(p.x - a.x) / a.skala, (p.y - a.y) / a.skala}), ms);
 }
 
 Ansicht BetrachterKern::eingepasst(const Rechteck& r, double rand) const {
@@ -290,7 +297,7 @@ void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layo
   bool auswahlBleibt = auswahl.has_value();
   for (size_t i = 0; i < neu.size(); ++i) {
     const int alt = i < herkunft.size() ? herkunft[i] : -1;
-    if (const auto t = _texte.find(alt); t != _texte.end()) texte[static_cast<int>(i)] = t->second;
+    if (const auto t = _texte.find(alt); t != _texte.end() && alt == static_cast<int>(i)) texte[alt] = t->second;
     if (auswahl && static_cast<int>(i) >= auswahl->vonSeite && static_cast<int>(i) <= auswahl->bisSeite)
       auswahlBleibt &= alt == static_cast<int>(i);
   }
@@ -326,6 +333,7 @@ void BetrachterKern::gegangen() {
   breite = hoehe = 0;
   _texte.clear();
   _lesend.clear();
+  gehalten.reset();
   auswahl.reset();
   melden();
 }
@@ -367,11 +375,11 @@ Aufgabe<std::shared_ptr<const SeitenText>> BetrachterKern::text(int index, Backg
   std::shared_ptr<const SeitenText> t;
   try {
     auto roh = co_await seite->loadText(prioritaet);
-    t = co_await imHintergrund([roh = std::move(roh), nr = seite->pageNumber()] {
+    t = co_await imHintergrund([roh = std::move(roh), nr = index + 1] {
       return std::make_shared<const SeitenText>(seitentextAufbauen(roh.value_or(PdfPageRawText{}), nr));
     });
   } catch (const std::exception&) {
-    t = std::make_shared<const SeitenText>(seitentextAufbauen({}, seite->pageNumber()));  // a damaged page has none
+    t = std::make_shared<const SeitenText>(seitentextAufbauen({}, index + 1));  // a damaged page has none
   }
   if (index < static_cast<int>(seiten.size()) && seiten[index] == seite) {
     _lesend.erase(index);

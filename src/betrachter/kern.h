@@ -20,7 +20,9 @@ struct BetrachterZiel {
   virtual void kinderNeu() = 0;
   virtual void bilderWeg() = 0;
   virtual void kontextOeffnen(Punkt fenster) = 0;
-  virtual std::optional<Punkt> ecke() const = 0;  // of the viewer, in the window
+  virtual Punkt ecke() const = 0;  // of the viewer, in the window
+  virtual bool animiert() const = 0;
+  virtual bool hatFokus() const = 0;
   virtual bool radDrehen(const Zeiger& z) = 0;
 };
 
@@ -43,8 +45,10 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   bool bereit() const { return ziel && !seiten.empty() && breite > 0 && hoehe > 0; }
 
   // --- where pages lie
-  SeitenAnsicht seitenAnsicht(int index) const;
-  std::vector<int> sichtbareSeiten() const;
+  SeitenAnsicht seitenAnsicht(int index) const { return seitenAnsicht(index, ansicht); }
+  SeitenAnsicht seitenAnsicht(int index, const Ansicht& a) const;
+  std::vector<int> sichtbareSeiten() const { return seitenIn({0, 0, breite, hoehe}, ansicht); }
+  std::vector<int> seitenIn(const Rechteck& betrachter, const Ansicht& a) const;
   std::optional<int> aktuelleSeite() const;
   std::optional<int> seiteBei(Punkt betrachter) const;
   Punkt zuDokument(Punkt betrachter) const {
@@ -59,11 +63,13 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void gleiten(Ansicht a, int ms);     // 0: at once
   void rollen(double dx, double dy, int ms);
   void schwung(double vx, double vy);  // pixels for each millisecond
+  const Ansicht& naechste() const { return _fahrt ? _fahrt->nach : ansicht; }  // where it will stand
   void anhalten();
   void schritt();                      // a frame of the movement
   bool bewegtSich() const { return _fahrt || _vx != 0 || _vy != 0; }
   bool zoomtGerade() const { return _fahrt && _fahrt->von.skala != _fahrt->nach.skala; }
   Ansicht gezoomt(double skala, Punkt umDokument) const;
+  void zoomAn(Punkt betrachter, double faktor, int ms);  // what lies there stays there
   Ansicht eingepasst(const Rechteck& dokument, double rand) const;
   Ansicht fuerSeite(int index, SeitenLage lage) const;
   void gehZuSeite(int index, SeitenLage lage, int ms);
@@ -73,6 +79,12 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layout, const std::vector<int>& herkunft);
   void gegangen();  // the control is no longer shown
   int startSeite = 0;
+
+  struct Gehalten {
+    Ansicht ansicht;
+    Punkt dokument;
+  };
+  std::optional<Gehalten> gehalten;  // moved by hand
 
   // --- text
   std::optional<Textauswahl> auswahl;
@@ -98,7 +110,6 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void wiederherstellen(const Halt& h);
   double leseSkala(int index) const;
   Rechteck zeileUm(int index) const;
-  const Ansicht& naechste() const { return _fahrt ? _fahrt->nach : ansicht; }  // where it will stand
   double waagrecht(const Rechteck& r, double skala) const;
   void uebernehmen(Ansicht a);
   void melden();

@@ -51,7 +51,8 @@ class SeitenEbene {
   // the functions of this group. The middle button, the wheel and two fingers always move the view.
   virtual bool druck(const SeitenZeiger& z) { return (void)z, false; }
   virtual void tipp(const SeitenZeiger& z) { (void)z; }      // released near its place; `klicks` 2: a double click
-  virtual void langDruck(const SeitenZeiger& z) { (void)z; }  // held without moving; no `tipp` follows
+  virtual bool willLangDruck() const { return false; }        // asked after `druck`: does holding still mean something?
+  virtual void langDruck(const SeitenZeiger& z) { (void)z; }  // then neither `tipp` nor a drag follows
   virtual void ziehAnfang(const SeitenZeiger& z) { (void)z; }  // `z` is the press
   virtual void ziehen(const SeitenZeiger& z) { (void)z; }
   virtual void ziehEnde(const SeitenZeiger& z) { (void)z; }

@@ -98,6 +98,8 @@ class BetrachterSteuerung {
 
   void kontextmenue(Punkt fenster) const;  // opens the viewer's context menu there
 
+  bool hatFokus() const;  // of the keyboard
+
   // --- painting and events
   void neuMalen() const;        // layers have something new to show
   void ebenenNeu() const;       // their controls, too

@@ -30,7 +30,8 @@ SeitenText::SeitenText(std::shared_ptr<const PdfPageText> t) : text(std::move(t)
   const int laenge = static_cast<int>(text->fullText.size());
   for (int i = 0; i < laenge; ++i) {
     if (umbruch(text->fullText[i])) continue;
-    TextZeile z{.von = i};
+    TextZeile z;
+    z.von = i;
     bool erste = true;
     for (; i < laenge && !umbruch(text->fullText[i]); ++i) {
       const PdfRect& r = text->charRects[i];

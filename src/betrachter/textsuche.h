@@ -1,5 +1,5 @@
-// Finds text in the pages of a viewer, from the current page onwards, and shows the hits there. Give it to the viewer's
-// node (`BetrachterArt::suche`); it stays valid when the document is replaced: then call `starten` again.
+// Finds text in the pages of a viewer, also across line ends, and shows the hits there. Hold it by shared_ptr and give
+// it to the viewer's node (`BetrachterArt::suche`). When another document is shown, call `starten` again.
 #pragma once
 #include <functional>
 #include <memory>
@@ -26,10 +26,13 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   const std::vector<PdfPageTextRange>& treffer() const { return _treffer; }  // in the order of the pages
   std::optional<int> aktuell() const { return _aktuell; }
   void gehZu(int treffer);
+  std::pair<int, int> auf(int seite) const;  // the hits on this page (from 0): first and one after the last
   [[nodiscard]] Abo hoeren(std::function<void()> f) { return _melder.hoeren(std::move(f)); }
 
  private:
-  using Finder = std::function<std::vector<PdfPageTextRange>(const PdfPageText&)>;
+  using Stellen = std::vector<std::pair<int, int>>;
+  using Finder = std::function<Stellen(const std::u16string& seitentext)>;
+  void geaendert();
   void beginnen(Finder finder, bool zumErsten);
   Aufgabe<> suchen(Finder finder, bool zumErsten, int lauf);
 

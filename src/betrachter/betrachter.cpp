@@ -1,0 +1,118 @@
+#include "betrachter/betrachter.h"
+
+#include <cairo.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "betrachter/bildlager.h"
+#include "betrachter/kern.h"
+#include "betrachter/leinwand.h"
+#include "oberflaeche/flaeche.h"
+#include "oberflaeche/tastatur.h"
+#include "oberflaeche/thema.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double PFEIL = 60;  // pixels for one press of an arrow key
+
+bool mitStrg(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
+  if (t.ist("Strg+A") && textWaehlbar) {
+    s.allesAuswaehlen();
+  } else if (t.ist("Strg+C") && s.auswahlDa()) {
+    starten(s.kopieren());
+  } else if (t.ist("Strg+Pos1")) {
+    s.gehZuSeite(0);
+  } else if (t.ist("Strg+Ende")) {
+    s.gehZuSeite(s.seitenzahl() - 1);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
+  if (!t.unten || t.alt() || !s.bereit() || Tastatur::instanz().textfeldAktiv()) return false;
+  if (t.strg()) return mitStrg(s, t, textWaehlbar);
+  const double blatt = s.hoehe() * 0.9;
+  const auto rollen = [&](double dx, double dy) {
+    s.rollen(dx, dy, t.wiederholt ? 80 : 130);
+    return true;
+  };
+  switch (t.wert) {
+    case taste::oben:
+      return rollen(0, -PFEIL);
+    case taste::unten:
+      return rollen(0, PFEIL);
+    case taste::links:
+      return rollen(-PFEIL, 0);
+    case taste::rechts:
+      return rollen(PFEIL, 0);
+    case taste::bildAuf:
+      return rollen(0, -blatt);
+    case taste::bildAb:
+      return rollen(0, blatt);
+    case taste::leer:
+      return rollen(0, t.umschalt() ? -blatt : blatt);
+    case taste::pos1:
+      return rollen(0, -s.dokumentRechteck().h * s.skala());
+    case taste::ende:
+      return rollen(0, s.dokumentRechteck().h * s.skala());
+    default:
+      return false;
+  }
+}
+
+class EinzelElement : public ElementMit<EinzelElement, EinzelSeiteArt> {
+ public:
+  EinzelElement() { _lager->neu = [this] { neuMalen(); }; }
+  void ende() override { _lager->neu = nullptr; }
+  Masse messen(bool, int) override { return {}; }
+
+  void anwenden(const EinzelSeiteArt* alt) override {
+    if (alt && alt->seite == art().seite) return;
+    _lager->verwerfen();
+    _lager->seitenSetzen(art().seite ? std::vector{art().seite} : std::vector<PdfPagePtr>{}, {});
+    neuMalen();
+  }
+
+  void malen(cairo_t* c, double b, double h) override {
+    const auto& s = art().seite;
+    if (!s || s->width() <= 0 || s->height() <= 0) return;
+    const double faktor = std::min(b / s->width(), h / s->height()), pixel = gtk_widget_get_scale_factor(w);
+    const double breite = std::round(s->width() * faktor), hoehe = std::round(s->height() * faktor);
+    cairo_translate(c, std::round((b - breite) / 2), std::round((h - hoehe) / 2));
+    cairo_rectangle(c, 0, 0, breite, hoehe);
+    nehmen(c, 0xFFFFFFFF);
+    cairo_fill(c);
+    const double fein = vorschauSkala(s->width(), s->height(), std::min(faktor * pixel, art().dpi / 72));
+    const int pb = std::max(1, static_cast<int>(std::lround(s->width() * fein))),
+              ph = std::max(1, static_cast<int>(std::lround(s->height() * fein)));
+    const Bildwunsch alles{0, pb, ph, {0, 0, pb, ph}};
+    _lager->wuenschen({alles}, {});
+    cairo_scale(c, breite / pb, hoehe / ph);
+    _lager->malen(c, alles);
+  }
+
+ private:
+  std::shared_ptr<Bildlager> _lager = std::make_shared<Bildlager>();
+};
+
+}  // namespace
+
+Knoten Betrachter(BetrachterArt art) {
+  const auto tasten = [s = art.steuerung, waehlbar = art.textWaehlbar, immer = art.tastenImmer](const Taste& t) {
+    return (immer || s.hatFokus()) && betrachterTaste(s, t, waehlbar);
+  };
+  return knoten<Leinwand>(std::move(art)).tasten(tasten);
+}
+
+Knoten EinzelSeite(EinzelSeiteArt art) { return knoten<EinzelElement>(std::move(art)); }
+
+double vorschauSkala(double breite, double hoehe, double skala) {
+  if (!(breite > 0) || !(hoehe > 0)) return skala;
+  return std::min({skala, std::sqrt(vorschauMaxPixel / (breite * hoehe)), vorschauMaxKante / std::max(breite, hoehe)});
+}
+
+}  // namespace ostrel

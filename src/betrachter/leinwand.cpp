@@ -1,0 +1,286 @@
+#include "betrachter/leinwand.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "betrachter/laufbalken.h"
+#include "betrachter/textsuche.h"
+#include "engine/dokument.h"
+#include "engine/seite_pdfium.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/flaeche.h"
+
+namespace ostrel {
+namespace {
+
+// Holds a page's controls. It covers the whole viewer, so that they can be used where they reach beyond their page.
+struct TraegerArt {
+  std::shared_ptr<BetrachterKern> kern;
+  int index = 0;
+};
+class TraegerElement : public ElementMit<TraegerElement, TraegerArt> {
+ public:
+  Masse messen(bool, int) override { return {}; }
+  bool fest(Punkt) const override { return false; }
+
+  void anordnen(int, int) override {
+    if (art().index >= static_cast<int>(art().kern->seiten.size())) return;
+    const Rechteck s = art().kern->seitenAnsicht(art().index).rechteck;
+    for (auto& k : kinder) {
+      const Platz p = k->koerper().angaben().platz;
+      double b = p.breite ? *p.breite : p.links && p.rechts ? s.b - *p.links - *p.rechts : mass(*k, true).nat;
+      if (p.einpassen) b = std::min(b, art().kern->breite);
+      double h = p.hoehe ? *p.hoehe
+                 : p.oben && p.unten ? s.h - *p.oben - *p.unten
+                                     : mass(*k, false, static_cast<int>(std::max(0.0, b))).nat;
+      double x = s.x + (p.links ? *p.links : p.rechts ? s.b - *p.rechts - b : 0);
+      double y = s.y + (p.oben ? *p.oben : p.unten ? s.h - *p.unten - h : 0);
+      if (p.einpassen) {
+        h = std::min(h, art().kern->hoehe);
+        x = std::clamp(x, 0.0, std::max(0.0, art().kern->breite - b));
+        y = std::clamp(y, 0.0, std::max(0.0, art().kern->hoehe - h));
+      }
+      const int l = static_cast<int>(std::lround(x)), o = static_cast<int>(std::lround(y));
+      legen(*k, l, o, static_cast<int>(std::lround(x + b)) - l, static_cast<int>(std::lround(y + h)) - o);
+    }
+  }
+};
+
+// The lens: a circle above the pointer that shows what lies below it.
+class LupeElement : public ElementMit<LupeElement, int> {
+ public:
+  Masse messen(bool, int) override { return {}; }
+  bool fest(Punkt) const override { return false; }
+  void malen(cairo_t* c, double b, double) override {
+    auto* leinwand = dynamic_cast<Leinwand*>(eltern);
+    if (!leinwand || b < 2 * Leinwand::lupeRadius) return;
+    const double r = Leinwand::lupeRadius;
+    for (int i = 4; i > 0; --i) {
+      cairo_arc(c, r, r + 3, r + 2 * i - 2, 0, 2 * G_PI);
+      cairo_set_source_rgba(c, 0, 0, 0, 0.085);
+      cairo_fill(c);
+    }
+    cairo_save(c);
+    cairo_arc(c, r, r, r, 0, 2 * G_PI);
+    cairo_clip(c);
+    leinwand->lupeMalen(c, {r, r});
+    cairo_restore(c);
+    cairo_arc(c, r, r, r - 1.5, 0, 2 * G_PI);
+    cairo_set_line_width(c, 3);
+    cairo_set_source_rgb(c, 0x1A / 255.0, 0xA3 / 255.0, 0xD6 / 255.0);
+    cairo_stroke(c);
+  }
+};
+
+}  // namespace
+
+Leinwand::Leinwand() {
+  _zeiger.auf = [this](const Zeiger& z) { return auf(z); };
+  _zeiger.bewegt = [this](const Zeiger& z) { art().steuerung.fuehren(z.fenster); };
+  _zeiger.ab = [this](const Zeiger&) { art().steuerung.loslassen(); };
+  _zeiger.verloren = [this] { art().steuerung.loslassen(); };
+  _zeiger.rad = [this](const Zeiger& z) { return radDrehen(z); };
+  _zeiger.schweben = [this](const Zeiger& z) { schweben(z); };
+  _zeiger.verlassen = [this] { verlassen(); };
+  _zeiger.tipp = [this](Zeiger z) { tipp(z); };
+  _zeiger.darfZiehen = [this](const Zeiger&) { return _druck.hier; };
+  _zeiger.ziehAnfang = [this](Zeiger z) { ziehAnfang(z); };
+  _zeiger.ziehen = [this](Zeiger z) { ziehen(z); };
+  _zeiger.ziehEnde = [this](Zeiger z) { ziehEnde(z); };
+  _zeiger.ziehAbbruch = [this] { ziehAbbruch(); };
+  _zeiger.zoomen = [this](Punkt mitte, double faktor, Punkt weg) { zoomen(mitte, faktor, weg); };
+  _lager->neu = [this] { neuMalen(); };
+}
+
+// ---------------------------------------------------------------- life
+
+void Leinwand::anwenden(const BetrachterArt* alt) {
+  const BetrachterArt& a = art();
+  const bool andererKern = _kern != a.steuerung.kern();
+  if (andererKern) {
+    if (_kern && _kern->ziel == this) _kern->gegangen();
+    _kern = a.steuerung.kern();
+    _kern->ziel = this;
+    _kern->startSeite = a.startSeite;
+    _kern->pixel = gtk_widget_get_scale_factor(w);
+  }
+  _lager->speicher = a.speicher;
+  _lager->artSetzen({a.dunkel, a.duenneLinien, a.papier, a.anmerkungen});
+  if (alt && alt->drehung != a.drehung) _lager->verwerfen();
+  if (!alt || andererKern || alt->dokument != a.dokument) dokumentWechseln();
+  if (!alt || andererKern || alt->dokument != a.dokument || alt->drehung != a.drehung || alt->layout != a.layout ||
+      alt->aussehen != a.aussehen) {
+    seitenNeu();
+  }
+  if (andererKern && w && gtk_widget_get_allocated_width(w) > 1) neuOrdnen();
+  if (!a.textWaehlbar) _kern->auswahlSetzen(std::nullopt);
+  neuMalen();
+}
+
+void Leinwand::ende() {
+  _ereignisse.reset();
+  Schleife::instanz().weg(_ruheNr);
+  Schleife::instanz().weg(_kantenNr);
+  _lager->neu = nullptr;
+  _lager->seitenSetzen({}, {});
+  if (_kern->ziel == this) _kern->gegangen();
+}
+
+void Leinwand::dokumentWechseln() {
+  _ereignisse.reset();
+  _bereitGemeldet = false;
+  const auto& dokument = art().dokument;
+  if (!dokument) return;
+  dokument->seitenHalten = true;
+  _ereignisse = dokument->events([this](const PdfDocumentEvent& e) {
+    if (!std::holds_alternative<PdfDocumentMissingFontsEvent>(e)) seitenNeu();
+  });
+  const auto& seiten = dokument->pages();
+  if (std::all_of(seiten.begin(), seiten.end(), [](const auto& s) { return s->isLoaded(); })) return;
+  starten([](std::shared_ptr<PdfDocument> d, int ab) -> Aufgabe<> {
+    try {
+      co_await d->loadPagesProgressively({}, ab);
+    } catch (const std::exception&) {  // closed meanwhile
+    }
+  }(dokument, _kern->startSeite + 1));
+}
+
+// Turned pages are made once: pictures and texts belong to the page object.
+std::vector<PdfPagePtr> Leinwand::gedreht(const std::vector<PdfPagePtr>& seiten) const {
+  const int drehung = art().drehung & 3;
+  if (!drehung) return seiten;
+  std::vector<PdfPagePtr> aus;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const auto ziel = static_cast<PdfPageRotation>((static_cast<int>(seiten[i]->rotation()) + drehung) % 4);
+    const bool schon = i < _grundseiten.size() && _grundseiten[i] == seiten[i] && i < _kern->seiten.size() &&
+                       _kern->seiten[i]->rotation() == ziel;
+    aus.push_back(schon ? _kern->seiten[i] : seiten[i]->rotatedTo(ziel));
+  }
+  return aus;
+}
+
+void Leinwand::seitenNeu() {
+  const auto grund = art().dokument ? art().dokument->pages() : std::vector<PdfPagePtr>{};
+  auto neu = gedreht(grund);
+  std::vector<std::shared_ptr<const void>> aussehen;
+  for (size_t i = 0; i < grund.size(); ++i)
+    aussehen.push_back(i < art().aussehen.size() && art().aussehen[i] ? art().aussehen[i] : grund[i]);
+
+  std::unordered_map<const void*, int> frueher;
+  for (size_t i = _aussehen.size(); i-- > 0;) frueher[_aussehen[i].get()] = static_cast<int>(i);
+  std::vector<int> herkunft(neu.size(), -1);
+  for (size_t i = 0; i < neu.size(); ++i) {
+    if (i < _aussehen.size() && _aussehen[i] == aussehen[i]) {
+      herkunft[i] = static_cast<int>(i);
+    } else if (const auto it = frueher.find(aussehen[i].get()); it != frueher.end()) {
+      herkunft[i] = it->second;
+    }
+  }
+  _aussehen = std::move(aussehen);
+  _grundseiten = grund;
+  _verweise.clear();
+  _verweisHell.reset();
+  _lager->seitenSetzen(neu, herkunft);
+  _kern->seitenSetzen(std::move(neu), art().layout, herkunft);
+  _gebauteSkala = 0;
+  verschoben();
+}
+
+// ---------------------------------------------------------------- layout and controls
+
+void Leinwand::anordnen(int b, int h) {
+  _ordnet = true;
+  _kern->groesse(b, h, gtk_widget_get_scale_factor(w));
+  for (auto& k : kinder) {
+    if (dynamic_cast<LupeElement*>(k.get())) {
+      const bool da = _schwebt.has_value();
+      const int r = static_cast<int>(lupeRadius);
+      const int x = da ? static_cast<int>(std::lround(_schwebt->ort.x)) - r : -10 * r;
+      const int y = da ? std::max(0, static_cast<int>(std::lround(_schwebt->ort.y)) - 200) : 0;
+      legen(*k, x, y, 2 * r, 2 * r);
+    } else {
+      legen(*k, 0, 0, b, h);
+    }
+  }
+  _ordnet = false;
+  neuMalen();
+}
+
+void Leinwand::verschoben() {
+  if (!w) return;
+  neuMalen();
+  if (!_ordnet && !kinder.empty()) gtk_widget_queue_allocate(w);
+  if (!art().ebenen.empty() && _kern->bereit()) {
+    if (auto sichtbar = _kern->sichtbareSeiten();
+        _gebauteSkala != _kern->ansicht.skala || sichtbar != _gebauteSeiten) {
+      _gebauteSkala = _kern->ansicht.skala;
+      _gebauteSeiten = std::move(sichtbar);
+      schmutzig();
+    }
+  }
+  neuSchweben();
+}
+
+void Leinwand::kinderNeu() {
+  neuMalen();
+  schmutzig();
+}
+
+void Leinwand::nachbauen() {
+  Kinder neu;
+  if (_kern->bereit()) {
+    for (const int i : _kern->sichtbareSeiten()) {
+      const SeitenAnsicht s = _kern->seitenAnsicht(i);
+      Kinder k;
+      for (const auto& e : art().ebenen)
+        for (Knoten& n : e->bauen(s)) k.dazu(std::move(n));
+      if (!k.empty())
+        neu.dazu(knoten<TraegerElement>({_kern, i}, std::move(k)).als("seitenebene_" + std::to_string(i)));
+    }
+  }
+  if (art().balken) {
+    neu.dazu(Laufbalken({.steuerung = art().steuerung}).als("balken_senkrecht"));
+    neu.dazu(Laufbalken({.steuerung = art().steuerung, .waagrecht = true}).als("balken_waagrecht"));
+  }
+  if (art().lupe) neu.dazu(knoten<LupeElement>(0).als("lupe").durchlaessig());
+  kinderAbgleichen(neu);
+}
+
+void Leinwand::bilderWeg() {
+  _lager->verwerfen();
+  neuMalen();
+}
+
+Punkt Leinwand::ecke() const { return imFenster(w); }
+
+bool Leinwand::animiert() const {
+  gboolean ja = TRUE;
+  g_object_get(gtk_widget_get_settings(w), "gtk-enable-animations", &ja, nullptr);
+  return ja && gtk_widget_get_mapped(w);
+}
+
+void Leinwand::takt() {
+  if (std::exchange(_taktet, true)) return;
+  auto schritt = [ich = ich()] {
+    const auto p = ich.lock();
+    if (!p || !*p) return;
+    auto& l = static_cast<Leinwand&>(**p);
+    l._taktet = false;
+    geschuetzt([&] { l._kern->schritt(); });
+  };
+  if (Schleife::instanz().kuenstlicheUhr()) {
+    Schleife::instanz().in(16, schritt);
+    return;
+  }
+  using F = decltype(schritt);
+  gtk_widget_add_tick_callback(
+      w,
+      [](GtkWidget*, GdkFrameClock*, gpointer f) -> gboolean {
+        (*static_cast<F*>(f))();
+        return G_SOURCE_REMOVE;
+      },
+      new F(std::move(schritt)), [](gpointer f) { delete static_cast<F*>(f); });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,183 @@
+#include <cairo.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "betrachter/leinwand.h"
+#include "betrachter/textsuche.h"
+#include "oberflaeche/flaeche.h"
+#include "oberflaeche/thema.h"
+
+namespace ostrel {
+namespace {
+
+constexpr uint32_t GRUND = 0xFF9E9E9E, VERWEIS = 0x1F2196F3, AUSWAHL = 0x553390FF, TREFFER = 0x66FFD600,
+                   TREFFER_AKTUELL = 0x99FF6D00;
+constexpr int RUHE_MS = 90;  // after zooming, before pages are drawn sharply
+
+// Black below the page, softly ending: offset 2, spread 2, blur 4.
+void schatten(cairo_t* c, const Rechteck& r) {
+  cairo_set_fill_rule(c, CAIRO_FILL_RULE_EVEN_ODD);
+  for (int i = 0; i < 4; ++i) {
+    const double weit = 4 - i * 4 / 3.0;
+    cairo_rectangle(c, r.x + 2 - weit, r.y + 2 - weit, r.b + 2 * weit, r.h + 2 * weit);
+    cairo_rectangle(c, r.x, r.y, r.b, r.h);
+    cairo_set_source_rgba(c, 0, 0, 0, 0.17);
+    cairo_fill(c);
+  }
+  cairo_set_fill_rule(c, CAIRO_FILL_RULE_WINDING);
+}
+
+void kaestenFuellen(cairo_t* c, const SeitenAnsicht& s, const std::vector<PdfRect>& kaesten, uint32_t farbe) {
+  for (const PdfRect& k : kaesten) {
+    const Rechteck r = s.zuBild(k);
+    cairo_rectangle(c, std::floor(r.x), std::floor(r.y), std::ceil(r.x + r.b) - std::floor(r.x),
+                    std::ceil(r.y + r.h) - std::floor(r.y));
+  }
+  nehmen(c, farbe);
+  cairo_fill(c);  // at once: where they overlap, it is not darker
+}
+
+Rechteck schnitt(const Rechteck& a, const Rechteck& b) {
+  const double x = std::max(a.x, b.x), y = std::max(a.y, b.y);
+  return {x, y, std::max(0.0, std::min(a.x + a.b, b.x + b.b) - x), std::max(0.0, std::min(a.y + a.h, b.y + b.h) - y)};
+}
+
+}  // namespace
+
+Bildwunsch Leinwand::wunsch(const SeitenAnsicht& s, const Rechteck& teil) const {
+  const double p = _kern->pixel;
+  const Rechteck da = schnitt(s.rechteck, teil);
+  Bildwunsch w{s.index, static_cast<int>(std::lround(s.rechteck.b * p)), static_cast<int>(std::lround(s.rechteck.h * p)),
+               {}};
+  const int x = static_cast<int>(std::floor((da.x - s.rechteck.x) * p)),
+            y = static_cast<int>(std::floor((da.y - s.rechteck.y) * p));
+  w.teil = {x, y, std::min(w.breite - x, static_cast<int>(std::ceil(da.b * p)) + 1),
+            std::min(w.hoehe - y, static_cast<int>(std::ceil(da.h * p)) + 1)};
+  return w;
+}
+
+Leinwand::Blick Leinwand::lupenBlick(Punkt ort) const {
+  const Ansicht& a = _kern->ansicht;
+  const double f = lupeFaktor, r = lupeRadius;
+  return {{ort.x - r, ort.y - r, 2 * r, 2 * r},
+          {a.skala * f, ort.x - (ort.x - a.x) * f, ort.y - (ort.y - a.y) * f}};
+}
+
+// Asks for what this frame lacks, and for the neighbouring pages in the direction of reading.
+void Leinwand::bilderHolen() {
+  const double jetzt = Schleife::instanz().jetzt();
+  if (_kern->zoomtGerade()) _zoomZeit = jetzt;
+  const bool zoomt = jetzt - _zoomZeit < RUHE_MS;
+  if (zoomt && !_ruheNr) {
+    _ruheNr = Schleife::instanz().in(RUHE_MS, [this] {
+      _ruheNr = 0;
+      neuMalen();
+    });
+  }
+  std::vector<Bildwunsch> sichtbar, voraus;
+  const auto dazu = [&](const Blick& b) {
+    for (const int i : _kern->seitenIn(b.teil, b.ansicht)) {
+      const Bildwunsch w = wunsch(_kern->seitenAnsicht(i, b.ansicht), b.teil);
+      if (!zoomt || _lager->leer(i)) sichtbar.push_back(w);
+    }
+  };
+  dazu(blick());
+  if (art().lupe && _schwebt) dazu(lupenBlick(_schwebt->ort));
+  const double y = std::exchange(_letztesY, _kern->ansicht.y);
+  const auto seiten = _kern->sichtbareSeiten();
+  if (!zoomt && !seiten.empty()) {
+    const int vor = seiten.back() + 1, zurueck = seiten.front() - 1;
+    const bool rueckwaerts = _kern->ansicht.y > y;
+    for (const int i : {rueckwaerts ? zurueck : vor, rueckwaerts ? vor : zurueck}) {
+      if (i < 0 || i >= static_cast<int>(_kern->seiten.size())) continue;
+      const SeitenAnsicht s = _kern->seitenAnsicht(i);
+      Rechteck naechster = s.rechteck;  // the part that scrolling shows first
+      naechster.h = std::min(naechster.h, _kern->hoehe);
+      if (i == zurueck) naechster.y = s.rechteck.y + s.rechteck.h - naechster.h;
+      naechster.b = std::min(naechster.b, _kern->breite);
+      voraus.push_back(wunsch(s, naechster));
+    }
+  }
+  _lager->wuenschen(std::move(sichtbar), std::move(voraus));
+}
+
+void Leinwand::malen(cairo_t* c, double, double) {
+  nehmen(c, GRUND);
+  cairo_paint(c);
+  if (!_kern->bereit()) return;
+  bilderHolen();
+  cairo_rectangle(c, 0, 0, _kern->breite, _kern->hoehe);
+  cairo_clip(c);
+  szene(c, blick());
+
+  if (!std::exchange(_bereitGemeldet, true)) Schleife::instanz().spaeter([f = art().beiBereit] { f(); });
+  if (const auto seite = _kern->aktuelleSeite(); seite != _gemeldeteSeite) {
+    _gemeldeteSeite = seite;
+    if (seite) Schleife::instanz().spaeter([f = art().beiSeite, s = *seite] { f(s); });
+  }
+}
+
+void Leinwand::lupeMalen(cairo_t* c, Punkt mitte) {
+  if (!_schwebt || !_kern->bereit()) return;
+  cairo_translate(c, mitte.x - _schwebt->ort.x, mitte.y - _schwebt->ort.y);
+  nehmen(c, GRUND);
+  cairo_paint(c);
+  szene(c, lupenBlick(_schwebt->ort));
+}
+
+void Leinwand::szene(cairo_t* c, const Blick& b) {
+  for (const int i : _kern->seitenIn(b.teil, b.ansicht)) {
+    const SeitenAnsicht s = _kern->seitenAnsicht(i, b.ansicht);
+    schatten(c, s.rechteck);
+    cairo_save(c);
+    cairo_translate(c, s.rechteck.x, s.rechteck.y);
+    seiteMalen(c, s, b);
+    cairo_restore(c);
+  }
+}
+
+void Leinwand::seiteMalen(cairo_t* c, const SeitenAnsicht& s, const Blick& b) {
+  const auto ebenen = [&](auto f) {
+    for (const auto& e : art().ebenen) {
+      cairo_save(c);
+      geschuetzt([&] { ((*e).*f)(c, s); });
+      cairo_restore(c);
+    }
+  };
+  const Bildwunsch w = wunsch(s, b.teil);
+  if (!art().papier) {
+    ebenen(&SeitenEbene::malenDarunter);
+  } else if (!_lager->scharf(w)) {
+    cairo_rectangle(c, 0, 0, s.rechteck.b, s.rechteck.h);
+    nehmen(c, art().dunkel ? 0xFF000000 : 0xFFFFFFFF);
+    cairo_fill(c);
+  }
+  cairo_save(c);
+  cairo_scale(c, 1 / _kern->pixel, 1 / _kern->pixel);
+  _lager->malen(c, w);
+  cairo_restore(c);
+  if (_verweisHell && _verweisHell->first == s.index) kaestenFuellen(c, s, {_verweisHell->second}, VERWEIS);
+  trefferMalen(c, s);
+  auswahlMalen(c, s);
+  ebenen(&SeitenEbene::malen);
+}
+
+void Leinwand::trefferMalen(cairo_t* c, const SeitenAnsicht& s) {
+  if (!art().suche) return;
+  const auto [von, bis] = art().suche->auf(s.index);
+  for (int i = von; i < bis; ++i) {
+    std::vector<PdfRect> zeilen;
+    for (const auto& t : art().suche->treffer()[i].enumerateFragmentBoundingRects())
+      if (!t.bounds.isEmpty()) zeilen.push_back(t.bounds);
+    kaestenFuellen(c, s, zeilen, art().suche->aktuell() == i ? TREFFER_AKTUELL : TREFFER);
+  }
+}
+
+void Leinwand::auswahlMalen(cairo_t* c, const SeitenAnsicht& s) {
+  const auto teil = _kern->auswahl ? _kern->auswahl->auf(s.index) : std::nullopt;
+  if (!teil) return;
+  if (const auto text = _kern->textDa(s.index)) kaestenFuellen(c, s, text->kaesten(teil->first, teil->second), AUSWAHL);
+}
+
+}  // namespace ostrel

@@ -1,0 +1,354 @@
+#include <algorithm>
+#include <cmath>
+
+#include "betrachter/leinwand.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/flaeche.h"
+#include "oberflaeche/griffkerne.h"
+#include "oberflaeche/navigator.h"
+#include "oberflaeche/zeigerwerk.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double TEXTSPIEL = 8;  // pixels beside a line where a drag still selects
+constexpr int GLEIT_MS = 130;    // for one notch of the wheel
+
+using Stelle = std::pair<int, int>;  // page and character
+
+Aufgabe<> eigenesMenue(BetrachterSteuerung steuerung, Punkt ort, bool waehlbar) {
+  const auto wahl = co_await menueZeigen(
+      ort, {{.id = "kopieren", .text = tr("Kopieren"), .symbol = "", .kuerzel = "Strg+C", .aktiv = steuerung.auswahlDa()},
+            {.id = "alles", .text = tr("Alles auswählen"), .symbol = "", .kuerzel = "Strg+A", .aktiv = waehlbar}});
+  if (wahl == "kopieren") co_await steuerung.kopieren();
+  if (wahl == "alles") steuerung.allesAuswaehlen();
+}
+
+bool trifft(const PdfLink& link, PdfPoint p, PdfRect* wo = nullptr) {
+  if (!link.url && !link.dest) return false;
+  for (const PdfRect& r : link.rects) {
+    if (!r.containsPoint(p)) continue;
+    if (wo) *wo = r;
+    return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+SeitenZeiger Leinwand::aufSeite(const Zeiger& z, int index) const {
+  SeitenZeiger s{z, _kern->seitenAnsicht(std::min(index, static_cast<int>(_kern->seiten.size()) - 1)), {}};
+  s.ort = {z.ort.x - s.seite.rechteck.x, z.ort.y - s.seite.rechteck.y};
+  s.punkt = s.seite.zuPdf(s.ort);
+  return s;
+}
+
+std::optional<SeitenZeiger> Leinwand::seiteUnter(const Zeiger& z) const {
+  if (!_kern->bereit()) return std::nullopt;
+  const Punkt p = _kern->zuDokument(z.ort);
+  const auto i = _kern->seiteBei(z.ort);
+  if (!i || !_kern->anordnung.seiten[*i].enthaelt(p)) return std::nullopt;
+  return aufSeite(z, *i);
+}
+
+// The layers from the top down, until one answers true.
+bool Leinwand::ebenenFragen(bool (SeitenEbene::*f)(const SeitenZeiger&), const std::optional<SeitenZeiger>& z) {
+  const auto ebenen = art().ebenen;  // the answer may change them
+  for (size_t i = ebenen.size(); z && i-- > 0;) {
+    bool ja = false;
+    geschuetzt([&] { ja = ((*ebenen[i]).*f)(*z); });
+    if (!ja) continue;
+    if (f == &SeitenEbene::druck) _druck.ebene = ebenen[i];
+    return true;
+  }
+  return false;
+}
+
+// ---------------------------------------------------------------- presses
+
+bool Leinwand::auf(const Zeiger& z) {
+  _druck = {};
+  _zeiger.langDruck = {};
+  _zeiger.zweitTipp = {};
+  const auto darunter = treffer(z.fenster);
+  if (darunter.empty() || darunter.front() != this || !_kern->bereit()) return false;
+  _kern->anhalten();
+  if (!fokus) fokusSetzen(*this);
+  if (z.taste == 2) {
+    art().steuerung.anfassen(z.fenster);
+    return true;
+  }
+  _druck.hier = true;
+  const auto s = seiteUnter(z);
+  if (z.taste == 1 && ebenenFragen(&SeitenEbene::druck, s)) {
+    _druck.index = s->seite.index;
+    if (_druck.ebene->willLangDruck())
+      _zeiger.langDruck = [this](Zeiger q) { _druck.ebene->langDruck(aufSeite(q, _druck.index)); };
+  } else {
+    _zeiger.zweitTipp = [this](Zeiger q) { zweitTipp(q); };  // also a finger that is held still
+  }
+  return false;
+}
+
+void Leinwand::zweitTipp(const Zeiger& z) {
+  if (ebenenFragen(&SeitenEbene::kontextmenue, seiteUnter(z))) return;
+  if (z.geraet == Geraet::finger && !_kern->auswahl && art().textWaehlbar) _kern->auswahlSetzen(textBei(z.ort, 2));
+  kontextOeffnen(z.fenster);
+}
+
+void Leinwand::kontextOeffnen(Punkt fenster) {
+  const auto& steuerung = art().steuerung;
+  if (art().beiKontextmenue) return art().beiKontextmenue({fenster, steuerung.stelleBei(fenster), steuerung.auswahlDa()});
+  starten(eigenesMenue(steuerung, fenster, art().textWaehlbar));
+}
+
+void Leinwand::tipp(const Zeiger& z) {
+  if (!_druck.hier || !_kern->bereit()) return;
+  if (_druck.ebene) return _druck.ebene->tipp(aufSeite(z, _druck.index));
+  const auto s = seiteUnter(z);
+  if (ebenenFragen(&SeitenEbene::antippen, s)) return;
+  if (z.klicks > 1 && s && art().textWaehlbar && textUnter(*s))
+    return _kern->auswahlSetzen(textBei(z.ort, std::min(z.klicks, 3)));
+  if (z.umschalt() && _kern->auswahl) {
+    _druck.anker = *_kern->auswahl;
+    return auswahlZiehen(z.ort);
+  }
+  _kern->auswahlSetzen(std::nullopt);
+  if (!s || !art().verweise) return;
+  starten([](std::weak_ptr<Element*> ich, PdfPagePtr seite, PdfPoint punkt) -> Aufgabe<> {
+    const auto links = co_await seite->loadLinks();
+    const auto p = ich.lock();
+    if (!p || !*p) co_return;
+    for (const PdfLink& link : links)
+      if (trifft(link, punkt)) co_return static_cast<Leinwand&>(**p).verweisFolgen(link);
+  }(ich(), s->seite.seite, s->punkt));
+}
+
+void Leinwand::verweisFolgen(const PdfLink& link) {
+  if (art().beiVerweis) return art().beiVerweis(link);
+  if (link.dest) art().steuerung.gehZuZiel(*link.dest);
+}
+
+// ---------------------------------------------------------------- dragging
+
+void Leinwand::ziehAnfang(const Zeiger& z) {
+  if (!_kern->bereit()) return;
+  if (_druck.ebene) return _druck.ebene->ziehAnfang(aufSeite(z, _druck.index));
+  _druck.koernung = std::clamp(z.klicks, 1, 3);
+  const auto s = seiteUnter(z);
+  if (s && art().textWaehlbar && z.geraet != Geraet::finger && textUnter(*s)) {
+    if (const auto t = textBei(z.ort, _druck.koernung)) {
+      _druck.art = Druck::waehlen;
+      _druck.anker = z.umschalt() && _kern->auswahl ? *_kern->auswahl : *t;
+      return;
+    }
+  }
+  _druck.art = Druck::schieben;
+  art().steuerung.anfassen(z.fenster);
+  _letzterOrt = z.fenster;
+  _letzteZeit = Schleife::instanz().jetzt();
+  _tempo = {};
+}
+
+void Leinwand::ziehen(const Zeiger& z) {
+  if (!_kern->bereit()) return;
+  if (_druck.ebene) return _druck.ebene->ziehen(aufSeite(z, _druck.index));
+  if (_druck.art == Druck::waehlen) {
+    _zugOrt = z.ort;
+    auswahlZiehen(z.ort);
+    return kantenRollen();
+  }
+  if (_druck.art != Druck::schieben) return;
+  art().steuerung.fuehren(z.fenster);
+  const double jetzt = Schleife::instanz().jetzt(), dt = jetzt - _letzteZeit;
+  if (dt < 4) return;
+  _tempo.x = 0.6 * (z.fenster.x - _letzterOrt.x) / dt + 0.4 * _tempo.x;
+  _tempo.y = 0.6 * (z.fenster.y - _letzterOrt.y) / dt + 0.4 * _tempo.y;
+  _letzterOrt = z.fenster;
+  _letzteZeit = jetzt;
+}
+
+void Leinwand::ziehEnde(const Zeiger& z) {
+  if (_druck.ebene) {
+    if (_kern->bereit()) _druck.ebene->ziehEnde(aufSeite(z, _druck.index));
+    return;
+  }
+  if (_druck.art == Druck::schieben) {
+    art().steuerung.loslassen();
+    const bool inFahrt = Schleife::instanz().jetzt() - _letzteZeit < 60 && std::hypot(_tempo.x, _tempo.y) > 0.1;
+    if (z.geraet == Geraet::finger && inFahrt && animiert()) _kern->schwung(_tempo.x, _tempo.y);
+  }
+  _druck.art = Druck::nichts;
+}
+
+void Leinwand::ziehAbbruch() {
+  if (_druck.ebene) _druck.ebene->abbruch();
+  if (_druck.art == Druck::schieben) art().steuerung.loslassen();
+  _druck = {};
+}
+
+void Leinwand::zoomen(Punkt mitte, double faktor, Punkt weg) {
+  if (_druck.ebene) ziehAbbruch();  // the press had not become a drag yet
+  if (!_kern->bereit()) return;
+  _zoomZeit = Schleife::instanz().jetzt();
+  const double skala =
+      std::clamp(_kern->ansicht.skala * faktor, _kern->kleinste(), BetrachterSteuerung::groessteSkala);
+  const Punkt p = _kern->zuDokument({mitte.x - weg.x, mitte.y - weg.y});
+  _kern->setzen({skala, mitte.x - p.x * skala, mitte.y - p.y * skala});
+}
+
+bool Leinwand::radDrehen(const Zeiger& z) {
+  if (!_kern->bereit()) return false;
+  const int ms = z.fein ? 0 : GLEIT_MS;
+  if (z.strg()) {
+    const Punkt e = ecke();
+    _zoomZeit = Schleife::instanz().jetzt();
+    _kern->zoomAn({z.fenster.x - e.x, z.fenster.y - e.y}, std::exp(-z.dy / 53 * 0.18), ms);
+  } else {
+    _kern->rollen(z.dx * art().radTempo, z.dy * art().radTempo, ms);
+  }
+  return true;
+}
+
+// ---------------------------------------------------------------- selecting text
+
+bool Leinwand::textUnter(const SeitenZeiger& z) {
+  const auto text = _kern->textDa(z.seite.index);
+  return text && text->textBei(z.punkt, TEXTSPIEL / z.seite.faktor);
+}
+
+std::optional<Textauswahl> Leinwand::textBei(Punkt ort, int koernung) {
+  const auto i = _kern->seiteBei(ort);
+  const auto text = i ? _kern->textDa(*i) : nullptr;
+  if (!text) return std::nullopt;
+  Zeiger z;
+  z.ort = ort;
+  const PdfPoint p = aufSeite(z, *i).punkt;
+  const int stelle = text->stelleBei(p);
+  const auto [von, bis] = koernung == 1   ? std::pair{stelle, stelle}
+                          : koernung == 2 ? text->wortBei(p)
+                                          : text->zeileBei(p);
+  return Textauswahl{*i, von, *i, bis};
+}
+
+void Leinwand::auswahlZiehen(Punkt ort) {
+  const auto hier = textBei(ort, _druck.koernung);
+  if (!hier) return;
+  const Textauswahl& a = _druck.anker;
+  const Stelle von = std::min(Stelle{a.vonSeite, a.von}, Stelle{hier->vonSeite, hier->von}),
+               bis = std::max(Stelle{a.bisSeite, a.bis}, Stelle{hier->bisSeite, hier->bis});
+  _kern->auswahlSetzen(Textauswahl{von.first, von.second, bis.first, bis.second});
+}
+
+// A selection dragged beyond the edge takes the pages along.
+void Leinwand::kantenRollen() {
+  const auto zuviel = [](double ort, double platz) { return ort < 0 ? ort : ort > platz ? ort - platz : 0; };
+  const double dx = zuviel(_zugOrt.x, _kern->breite), dy = zuviel(_zugOrt.y, _kern->hoehe);
+  if (_kantenNr || _druck.art != Druck::waehlen || (dx == 0 && dy == 0)) return;
+  _kantenNr = Schleife::instanz().in(16, [this, dx, dy] {
+    _kantenNr = 0;
+    if (_druck.art != Druck::waehlen || !_kern->bereit()) return;
+    const Ansicht vorher = _kern->ansicht;
+    _kern->rollen(std::clamp(dx / 4, -40.0, 40.0), std::clamp(dy / 4, -40.0, 40.0), 0);
+    auswahlZiehen(_zugOrt);
+    if (!(_kern->ansicht == vorher)) kantenRollen();
+  });
+}
+
+// ---------------------------------------------------------------- hovering
+
+void Leinwand::verweiseLesen(int index) {
+  if (!art().verweise || !_verweise.emplace(index, std::vector<PdfLink>{}).second) return;
+  starten([](std::weak_ptr<Element*> ich, int i, PdfPagePtr seite) -> Aufgabe<> {
+    auto links = co_await seite->loadLinks();
+    const auto p = ich.lock();
+    if (!p || !*p) co_return;
+    auto& l = static_cast<Leinwand&>(**p);
+    if (i >= static_cast<int>(l._kern->seiten.size()) || l._kern->seiten[i] != seite) co_return;
+    l._verweise[i] = std::move(links);
+    l.neuSchweben();
+  }(ich(), index, _kern->seiten[index]));
+}
+
+const PdfLink* Leinwand::verweisBei(const SeitenZeiger& z) {
+  const auto it = _verweise.find(z.seite.index);
+  std::optional<std::pair<int, PdfRect>> hell;
+  const PdfLink* gefunden = nullptr;
+  if (it != _verweise.end()) {
+    PdfRect wo;
+    for (const PdfLink& link : it->second) {
+      if (!trifft(link, z.punkt, &wo)) continue;
+      gefunden = &link;
+      hell = std::pair{z.seite.index, wo};
+      break;
+    }
+  }
+  if (std::exchange(_verweisHell, hell) != hell) neuMalen();
+  return gefunden;
+}
+
+void Leinwand::formWaehlen(const std::optional<SeitenZeiger>& s) {
+  _form = Zeigerform::normal;
+  if (!s) return;
+  const auto ebenen = art().ebenen;
+  for (size_t i = ebenen.size(); i-- > 0;) {
+    const auto form = ebenen[i]->zeigerform(*s);
+    if (!form) continue;
+    if (std::exchange(_verweisHell, std::nullopt)) neuMalen();
+    _form = *form;
+    return;
+  }
+  if (verweisBei(*s)) {
+    _form = Zeigerform::hand;
+  } else if (art().textWaehlbar && _kern->textBekannt(s->seite.index) && textUnter(*s)) {
+    _form = Zeigerform::text;
+  }
+}
+
+void Leinwand::schweben(const Zeiger& z, bool lesen) {
+  _schwebt = z;
+  if (art().lupe) {
+    neuMalen();
+    gtk_widget_queue_allocate(w);
+  }
+  const auto darunter = treffer(z.fenster);
+  const auto s = !darunter.empty() && darunter.front() == this ? seiteUnter(z) : std::nullopt;
+  const auto ebenen = art().ebenen;
+  if (s) {
+    if (lesen) {
+      if (art().textWaehlbar) _kern->textDa(s->seite.index);
+      verweiseLesen(s->seite.index);
+    }
+    for (const auto& e : ebenen) geschuetzt([&] { e->schweben(*s); });
+  } else if (_ueberSeite) {
+    for (const auto& e : ebenen) geschuetzt([&] { e->verlassen(); });
+    if (std::exchange(_verweisHell, std::nullopt)) neuMalen();
+  }
+  _ueberSeite = s.has_value();
+  formWaehlen(s);
+}
+
+void Leinwand::neuSchweben() {
+  if (!_schwebt || std::exchange(_schwebenGeplant, true)) return;
+  Schleife::instanz().spaeter([ich = ich()] {
+    const auto p = ich.lock();
+    if (!p || !*p) return;
+    auto& l = static_cast<Leinwand&>(**p);
+    l._schwebenGeplant = false;
+    if (!l._schwebt || zeigerGedrueckt()) return;
+    l.schweben(Zeiger(*l._schwebt), false);
+    schwebenPruefen();  // the pointer's shape
+  });
+}
+
+void Leinwand::verlassen() {
+  _schwebt.reset();
+  if (std::exchange(_ueberSeite, false))
+    for (const auto& e : std::vector(art().ebenen)) geschuetzt([&] { e->verlassen(); });
+  _verweisHell.reset();
+  _form = Zeigerform::normal;
+  if (art().lupe) gtk_widget_queue_allocate(w);
+  neuMalen();
+}
+
+}  // namespace ostrel

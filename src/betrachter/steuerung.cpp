@@ -1,0 +1,263 @@
+#include "betrachter/steuerung.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+
+#include "betrachter/kern.h"
+#include "engine/seite_pdfium.h"
+#include "grund/text.h"
+#include "oberflaeche/fenster.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double ECHT = 4.0 / 3;  // 100 %: pixels for each point
+
+constexpr std::array zoomStufen{0.05, 0.1, 0.15, 0.25, 1.0 / 3, 0.5, 2.0 / 3, 0.75, 1.0, 1.25, ECHT, 1.5, 5.0 / 3, 2.0,
+                                2.5,  3.0, 4.0,  5.0,  6.0,     8.0, 12.0,    16.0, 24.0, 32.0, 48.0, 64.0};
+
+// By value: the handle may go while they run.
+Aufgabe<std::vector<PdfPageTextRange>> auswahlLesen(std::shared_ptr<BetrachterKern> k) {
+  std::vector<PdfPageTextRange> aus;
+  const auto auswahl = k->auswahl;
+  if (!auswahl) co_return aus;
+  for (int i = auswahl->vonSeite; i <= auswahl->bisSeite && i < static_cast<int>(k->seiten.size()); ++i) {
+    const auto t = co_await k->text(i);
+    const auto teil = auswahl->auf(i);
+    if (!t || !teil) continue;
+    const int laenge = static_cast<int>(t->text->fullText.size());
+    const int von = std::min(teil->first, laenge), bis = std::min(teil->second, laenge);
+    if (von < bis) aus.push_back({t->text, von, bis});
+  }
+  co_return aus;
+}
+
+Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
+  std::string text;
+  for (const auto& bereich : co_await auswahlLesen(k)) {
+    if (!text.empty() && text.back() != '\n') text += '\n';
+    text += zuUtf8(bereich.text());
+  }
+  co_return text;
+}
+
+Aufgabe<> inAblage(std::shared_ptr<BetrachterKern> k) {
+  std::string text = co_await textLesen(k);
+  if (!text.empty()) Ablagebrett::textSetzen(std::move(text));
+}
+
+}  // namespace
+
+BetrachterSteuerung::BetrachterSteuerung() : _kern(std::make_shared<BetrachterKern>()) {}
+bool BetrachterSteuerung::bereit() const { return _kern && _kern->bereit(); }
+
+// ---------------------------------------------------------------- the document
+
+int BetrachterSteuerung::seitenzahl() const { return static_cast<int>(_kern->seiten.size()); }
+PdfPagePtr BetrachterSteuerung::seite(int index) const {
+  return index >= 0 && index < seitenzahl() ? _kern->seiten[index] : nullptr;
+}
+std::optional<int> BetrachterSteuerung::aktuelleSeite() const { return _kern->aktuelleSeite(); }
+std::vector<SeitenAnsicht> BetrachterSteuerung::sichtbareSeiten() const {
+  std::vector<SeitenAnsicht> aus;
+  for (const int i : _kern->sichtbareSeiten()) aus.push_back(_kern->seitenAnsicht(i));
+  return aus;
+}
+std::optional<SeitenAnsicht> BetrachterSteuerung::seitenAnsicht(int index) const {
+  if (!seite(index)) return std::nullopt;
+  return _kern->seitenAnsicht(index);
+}
+const std::vector<Rechteck>& BetrachterSteuerung::seitenRechtecke() const { return _kern->anordnung.seiten; }
+Rechteck BetrachterSteuerung::dokumentRechteck() const {
+  return {0, 0, _kern->anordnung.breite, _kern->anordnung.hoehe};
+}
+
+// ---------------------------------------------------------------- where it stands
+
+Ansicht BetrachterSteuerung::ansicht() const { return _kern->ansicht; }
+Rechteck BetrachterSteuerung::sichtbar() const {
+  const Punkt o = _kern->zuDokument({0, 0});
+  return {o.x, o.y, _kern->breite / skala(), _kern->hoehe / skala()};
+}
+double BetrachterSteuerung::breite() const { return _kern->breite; }
+double BetrachterSteuerung::hoehe() const { return _kern->hoehe; }
+
+// ---------------------------------------------------------------- places
+
+std::optional<SeitenStelle> BetrachterSteuerung::stelleBei(Punkt fenster) const {
+  const auto p = dokumentPunkt(fenster);
+  if (!p) return std::nullopt;
+  for (int i = 0; i < seitenzahl(); ++i) {
+    if (!_kern->anordnung.seiten[i].enthaelt(*p)) continue;
+    const SeitenAnsicht s = _kern->seitenAnsicht(i);
+    const Punkt ecke = _kern->ziel->ecke();
+    return SeitenStelle{i, s.zuPdf(Punkt{fenster.x - ecke.x - s.rechteck.x, fenster.y - ecke.y - s.rechteck.y})};
+  }
+  return std::nullopt;
+}
+
+std::optional<Punkt> BetrachterSteuerung::dokumentPunkt(Punkt fenster) const {
+  if (!bereit()) return std::nullopt;
+  const Punkt ecke = _kern->ziel->ecke(), innen{fenster.x - ecke.x, fenster.y - ecke.y};
+  if (!Rechteck{0, 0, breite(), hoehe()}.enthaelt(innen)) return std::nullopt;
+  const Punkt p = _kern->zuDokument(innen);
+  if (!dokumentRechteck().enthaelt(p)) return std::nullopt;
+  return p;
+}
+
+std::optional<Punkt> BetrachterSteuerung::fensterPunkt(SeitenStelle stelle) const {
+  if (!bereit() || !seite(stelle.index)) return std::nullopt;
+  const SeitenAnsicht s = _kern->seitenAnsicht(stelle.index);
+  const Punkt ecke = _kern->ziel->ecke(), p = s.zuBild(stelle.punkt);
+  return Punkt{ecke.x + s.rechteck.x + p.x, ecke.y + s.rechteck.y + p.y};
+}
+
+Rechteck BetrachterSteuerung::dokumentRechteck(int index, const PdfRect& r) const {
+  return seite(index) ? _kern->dokumentRechteck(index, r) : Rechteck{};
+}
+
+// ---------------------------------------------------------------- moving
+
+void BetrachterSteuerung::setzen(Ansicht ansicht, int ms) const {
+  if (bereit()) _kern->gleiten(ansicht, ms);
+}
+void BetrachterSteuerung::gehZuSeite(int index, SeitenLage lage, int ms) const { _kern->gehZuSeite(index, lage, ms); }
+
+void BetrachterSteuerung::gehZuRechteck(int index, const PdfRect& r, SeitenLage lage, int ms) const {
+  if (!bereit() || !seite(index)) return;
+  const Rechteck d = _kern->dokumentRechteck(index, r);
+  if (lage == SeitenLage::ganz) return _kern->gleiten(_kern->eingepasst(d, 8), ms);
+  Ansicht a = _kern->naechste();
+  const double x = d.x * a.skala + a.x, y = d.y * a.skala + a.y, b = d.b * a.skala, h = d.h * a.skala;
+  const bool daX = x >= 0 && x + b <= breite(), daY = y >= 0 && y + h <= hoehe();
+  if (lage == SeitenLage::standard && daX && daY) return;
+  if (lage == SeitenLage::mitte || !daX) a.x += b <= breite() ? (breite() - b) / 2 - x : -x;
+  if (lage == SeitenLage::oben) {
+    a.y -= y;
+  } else if (lage == SeitenLage::mitte || !daY) {
+    a.y += h <= hoehe() ? (hoehe() - h) / 2 - y : -y;
+  }
+  _kern->gleiten(a, ms);
+}
+
+void BetrachterSteuerung::gehZuZiel(const PdfDest& ziel, int ms) const {
+  const int index = ziel.pageNumber - 1;
+  const PdfPagePtr s = seite(index);
+  if (!bereit() || !s) return;
+  const auto echte = unwrap<PdfPagePdfium>(s);
+  const PdfPoint ursprung = echte ? echte->mass.ursprung : PdfPoint{};
+  const auto wert = [&](size_t i) { return i < ziel.params.size() ? ziel.params[i] : 0.0; };
+  // A place that the file leaves open arrives as 0.
+  const auto bei = [&](double links, double oben, double skala) {
+    const SeitenAnsicht sa = _kern->seitenAnsicht(index);
+    const PdfRect ganz = sa.zuPdf(Rechteck{0, 0, sa.rechteck.b, sa.rechteck.h});
+    const PdfPoint ecke{links != 0 ? links - ursprung.x : ganz.left, oben != 0 ? oben - ursprung.y : ganz.top};
+    const Rechteck d = _kern->dokumentRechteck(index, {ecke.x, ecke.y, ecke.x, ecke.y});
+    Ansicht a = _kern->fuerSeite(index, SeitenLage::oben);
+    if (skala > 0) a = {skala, -d.x * skala, a.y};
+    a.y = -d.y * a.skala;
+    if (links != 0 && d.x * a.skala + a.x < 0) a.x = -d.x * a.skala;
+    _kern->gleiten(a, ms);
+  };
+  const Rechteck& r = _kern->anordnung.seiten[index];
+  switch (ziel.command) {
+    case PdfDestCommand::xyz:
+      return bei(wert(0), wert(1), wert(2) * ECHT);
+    case PdfDestCommand::fitH:
+    case PdfDestCommand::fitBH:
+      return bei(0, wert(0), breite() / (r.b + 16));
+    case PdfDestCommand::fitV:
+    case PdfDestCommand::fitBV:
+      return bei(wert(0), 0, hoehe() / (r.h + 16));
+    case PdfDestCommand::fitR: {
+      const PdfRect teil{wert(0) - ursprung.x, wert(3) - ursprung.y, wert(2) - ursprung.x, wert(1) - ursprung.y};
+      if (!teil.isEmpty()) return gehZuRechteck(index, teil, SeitenLage::ganz, ms);
+      return gehZuSeite(index, SeitenLage::oben, ms);
+    }
+    case PdfDestCommand::fit:
+    case PdfDestCommand::fitB:
+      return gehZuSeite(index, SeitenLage::ganz, ms);
+    case PdfDestCommand::unknown:
+      return gehZuSeite(index, SeitenLage::oben, ms);
+  }
+}
+
+void BetrachterSteuerung::rollen(double dx, double dy, int ms) const {
+  if (bereit()) _kern->rollen(dx, dy, ms);
+}
+Ansicht BetrachterSteuerung::ansichtFuer(const Rechteck& dokument, double rand) const {
+  return bereit() ? _kern->eingepasst(dokument, rand) : ansicht();
+}
+void BetrachterSteuerung::zoomen(double skala, std::optional<Punkt> um, int ms) const {
+  if (!bereit()) return;
+  const Ansicht& a = _kern->naechste();
+  const Punkt mitte{(breite() / 2 - a.x) / a.skala, (hoehe() / 2 - a.y) / a.skala};
+  _kern->gleiten(_kern->gezoomt(skala, um.value_or(mitte)), ms);
+}
+double BetrachterSteuerung::zoomStufe(int richtung) const {
+  const double jetzt = _kern->naechste().skala;
+  if (richtung > 0) {
+    for (const double s : zoomStufen)
+      if (s > jetzt * 1.01) return s;
+    return groessteSkala;
+  }
+  for (size_t i = zoomStufen.size(); i-- > 0;)
+    if (zoomStufen[i] < jetzt * 0.99) return zoomStufen[i];
+  return _kern->kleinste();
+}
+void BetrachterSteuerung::zoomSchritt(int richtung, std::optional<Punkt> um) const { zoomen(zoomStufe(richtung), um); }
+
+void BetrachterSteuerung::anfassen(Punkt fenster) const {
+  if (!bereit()) return;
+  _kern->anhalten();
+  const Punkt ecke = _kern->ziel->ecke();
+  _kern->gehalten = {_kern->ansicht, _kern->zuDokument({fenster.x - ecke.x, fenster.y - ecke.y})};
+}
+void BetrachterSteuerung::fuehren(Punkt fenster, double faktor) const {
+  if (!bereit() || !_kern->gehalten) return;
+  const auto& [start, p] = *_kern->gehalten;
+  const Punkt ecke = _kern->ziel->ecke();
+  const double skala = std::clamp(start.skala * faktor, _kern->kleinste(), groessteSkala);
+  _kern->setzen({skala, fenster.x - ecke.x - p.x * skala, fenster.y - ecke.y - p.y * skala});
+}
+void BetrachterSteuerung::loslassen() const { _kern->gehalten.reset(); }
+bool BetrachterSteuerung::rad(const Zeiger& z) const { return bereit() && _kern->ziel->radDrehen(z); }
+
+// ---------------------------------------------------------------- text
+
+bool BetrachterSteuerung::auswahlDa() const { return _kern->auswahl.has_value(); }
+Aufgabe<std::vector<PdfPageTextRange>> BetrachterSteuerung::auswahl() const { return auswahlLesen(_kern); }
+Aufgabe<std::string> BetrachterSteuerung::auswahlText() const { return textLesen(_kern); }
+void BetrachterSteuerung::auswaehlen(int vonSeite, int von, int bisSeite, int bis) const {
+  if (seite(vonSeite) && seite(bisSeite)) _kern->auswahlSetzen(Textauswahl{vonSeite, von, bisSeite, bis});
+}
+void BetrachterSteuerung::allesAuswaehlen() const { auswaehlen(0, 0, seitenzahl() - 1, INT_MAX); }
+bool BetrachterSteuerung::allesAusgewaehlt() const {
+  return _kern->auswahl == Textauswahl{0, 0, seitenzahl() - 1, INT_MAX};
+}
+void BetrachterSteuerung::auswahlAufheben() const { _kern->auswahlSetzen(std::nullopt); }
+Aufgabe<> BetrachterSteuerung::kopieren() const { return inAblage(_kern); }
+void BetrachterSteuerung::kontextmenue(Punkt fenster) const {
+  if (bereit()) _kern->ziel->kontextOeffnen(fenster);
+}
+
+bool BetrachterSteuerung::hatFokus() const { return _kern->ziel && _kern->ziel->hatFokus(); }
+
+// ---------------------------------------------------------------- painting and events
+
+void BetrachterSteuerung::neuMalen() const {
+  if (_kern->ziel) _kern->ziel->neuZeichnen();
+}
+void BetrachterSteuerung::ebenenNeu() const {
+  if (_kern->ziel) _kern->ziel->kinderNeu();
+}
+void BetrachterSteuerung::bilderVerwerfen() const {
+  if (_kern->ziel) _kern->ziel->bilderWeg();
+}
+Abo BetrachterSteuerung::hoeren(std::function<void()> f) const { return _kern->ansichtMelder.hoeren(std::move(f)); }
+Abo BetrachterSteuerung::beiAuswahl(std::function<void()> f) const {
+  return _kern->auswahlMelder.hoeren(std::move(f));
+}
+
+}  // namespace ostrel
