@@ -7,6 +7,7 @@
 #include "oberflaeche/element.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
+#include "oberflaeche/szenario.h"
 #include "oberflaeche/treiber.h"
 
 namespace ostrel {
@@ -599,6 +600,17 @@ TEST(Fortschritt, ErscheintSpaeterUndLaesstSichAbbrechen) {
     EXPECT_TRUE(f.abgebrochen());
   }
   EXPECT_FALSE(t.da("fortschritt"));
+}
+
+TEST(Szenario, NenntDieZeileDieScheitert) {
+  auto b = buehne([] { return teil<NotizSeite>(); });
+  const SzenarioHaken haken{.starten = [&](auto) { Fenster::oeffnen({.breite = 600, .hoehe = 400, .inhalt = zeigen(b)}); }};
+  const std::string gut =
+      "starte\ntippe neu\nschreibe \"Milch und Brot\"\ntaste Enter  # adds it\nwarte \"=Milch und Brot\"\nerwarte notiz_4 Milch\n";
+  EXPECT_EQ(szenarioLaufen(gut + "erwarte_nicht notiz_5", "", haken), "");
+  EXPECT_EQ(szenarioLaufen("\ntippe fehlt", "", haken).substr(0, 39), "line 2: tippe fehlt\n  not shown: fehlt ");
+  Fenster::schliessen();
+  Treiber().ruhe();
 }
 
 }  // namespace

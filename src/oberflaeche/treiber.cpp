@@ -102,13 +102,23 @@ void tasteSenden(unsigned wert, unsigned mods, bool unten, bool getippt) {
 
 }  // namespace
 
-Treiber::Treiber(std::function<Knoten()> inhalt, int breite, int hoehe) : _eigen(true) {
+Treiber::Treiber() {
   if (!gtk_init_check(nullptr, nullptr)) throw std::runtime_error("no display: run this under Xvfb");
   Schleife::instanz().kuenstlicheUhrSetzen(true);
   pruefungSetzen(true);
   g_object_set(gtk_settings_get_default(), "gtk-enable-animations", FALSE, "gtk-cursor-blink", FALSE, nullptr);
+}
+
+Treiber::Treiber(std::function<Knoten()> inhalt, int breite, int hoehe) : Treiber() {
+  _eigen = true;
   Fenster::oeffnen({.titel = "Test", .breite = breite, .hoehe = hoehe, .inhalt = std::move(inhalt)});
-  // Without a window manager nobody gives the window the focus.
+  ruhe();
+}
+
+// Without a window manager nobody gives the window the focus.
+void Treiber::fensterAnnehmen() {
+  _fenster = gtkFenster();
+  if (!_fenster) return;
   GdkEvent* e = gdk_event_new(GDK_FOCUS_CHANGE);
   e->focus_change.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(gtkFenster())));
   e->focus_change.in = TRUE;
@@ -117,10 +127,7 @@ Treiber::Treiber(std::function<Knoten()> inhalt, int breite, int hoehe) : _eigen
   gdk_event_free(e);
   klicksVergessen();
   zeigerWeg();
-  ruhe();
 }
-
-Treiber::Treiber() { pruefungSetzen(true); }
 
 Treiber::~Treiber() {
   if (!_eigen) return;
@@ -213,8 +220,8 @@ void Treiber::tippeBei(Punkt p, int taste, unsigned mods) {
   zeiger(2, {.fenster = p, .taste = taste, .mods = mods});
 }
 void Treiber::tippe(std::string_view name, int taste, unsigned mods) { tippeBei(mitteVon(*this, finde(name), name), taste, mods); }
-void Treiber::doppelTippe(std::string_view name) {
-  const Punkt p = mitteVon(*this, finde(name), name);
+void Treiber::doppelTippe(std::string_view name) { doppelTippeBei(mitteVon(*this, finde(name), name)); }
+void Treiber::doppelTippeBei(Punkt p) {
   tippeBei(p);
   zeit += 10;
   zeiger(0, {.fenster = p, .taste = 1});
@@ -290,6 +297,7 @@ void Treiber::zeitVor(int ms) {
 }
 
 void Treiber::ruhe() {
+  if (gtkFenster() != _fenster) fensterAnnehmen();
   auto& s = Schleife::instanz();
   bool ausgelegt = false;  // sizes may have changed without a rebuild
   for (int runde = 0; runde < 100000; ++runde) {

@@ -16,7 +16,7 @@ class Treiber {
  public:
   // Opens the window with this content on the artificial clock.
   explicit Treiber(std::function<Knoten()> inhalt, int breite = 1000, int hoehe = 700);
-  Treiber();  // drives the window that is open
+  Treiber();  // for a program that opens its window itself, before or after this
   ~Treiber();
   Treiber(const Treiber&) = delete;
   Treiber& operator=(const Treiber&) = delete;
@@ -31,6 +31,7 @@ class Treiber {
 
   void tippe(std::string_view name, int taste = 1, unsigned mods = 0);
   void doppelTippe(std::string_view name);
+  void doppelTippeBei(Punkt fenster);
   void tippeBei(Punkt fenster, int taste = 1, unsigned mods = 0);
   void langDruecke(std::string_view name);
   void schwebe(std::string_view name);
@@ -57,7 +58,9 @@ class Treiber {
  private:
   Element& finde(std::string_view name);
   Element* suche(std::string_view name);
+  void fensterAnnehmen();
   bool _eigen = false;
+  const void* _fenster = nullptr;
   Punkt _ort;
 };
 
