@@ -1,0 +1,34 @@
+// What an opened document says about itself: its information entries, attached files, page labels, bookmarks and page
+// origins. `datei` is the same file as the raw readers have it (Rohdaten::datei).
+#pragma once
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "data/modell/geometrie.h"
+#include "data/modell/lesezeichen.h"
+#include "data/modell/seitenbeschriftung.h"
+#include "data/pdfium/anhang.h"
+#include "engine/seite.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+class PdfDatei;
+
+// "Title", "Author", "Subject", "Keywords", "Creator", "Producer", "CreationDate", "ModDate", as far as they say
+// something.
+Aufgabe<std::map<std::string, std::string>> metadatenLesen(std::shared_ptr<PdfDocument> dokument);
+// The document's own files, then those that annotations of other programs hold on these pages.
+Aufgabe<std::vector<AnhangPtr>> anhaengeLesen(std::shared_ptr<PdfDocument> dokument, std::set<int> seiten,
+                                              std::shared_ptr<const PdfDatei> datei);
+Aufgabe<Beschriftungen> seitenBeschriftungenLesen(std::shared_ptr<PdfDocument> dokument);  // one for each page
+// In tree order, without colours and weights (lesezeichenStileLesen). Headings have no target page.
+Aufgabe<std::vector<Lesezeichen>> lesezeichenLaden(std::shared_ptr<PdfDocument> dokument,
+                                                   std::shared_ptr<const PdfDatei> datei);
+// The lower left corner of each page's visible box in the page's own coordinates; the pages may be of several documents.
+Aufgabe<std::vector<PdfPunkt>> seitenUrsprunge(std::vector<PdfPagePtr> seiten);
+
+}  // namespace ostrel
