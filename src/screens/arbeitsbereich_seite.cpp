@@ -174,18 +174,19 @@ Knoten ArbeitsbereichSeite::bauen() {
     return std::none_of(_a.dokumente.begin(), _a.dokumente.end(), [&](const Tab& t) { return t->id == a.first; });
   });
   if (!_a.startSichtbar) aktivenZeigen();
+  // An editor may take its leave after this page did: its callbacks know only the workspace.
   std::vector<Knoten> seiten = jedes(_a.dokumente, [this](const Tab& t) {
     return PdfEditor({.bearbeitung = t->bearbeitung,
                       .ansicht = t->ansicht,
                       .aktiv = vorn(t),
                       .wach = _a.wach(t),
-                      .beiAenderung = [this] { _a.geaendert(); },
+                      .beiAenderung = [&a = _a] { a.geaendert(); },
                       .anmelden =
-                          [this, id = t->id](std::optional<EditorAktionen> aktionen) {
+                          [&a = _a, id = t->id](std::optional<EditorAktionen> aktionen) {
                             if (aktionen) {
-                              _a.aktionen[id] = std::move(*aktionen);
+                              a.aktionen[id] = std::move(*aktionen);
                             } else {
-                              _a.aktionen.erase(id);
+                              a.aktionen.erase(id);
                             }
                           }})
         .als("editor_" + std::to_string(t->id));

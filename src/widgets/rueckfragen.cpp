@@ -64,9 +64,9 @@ Aufgabe<UngespeichertWahl> ungespeichertFragen(UngespeichertArt art) {
     return DialogRahmen(
         {.titel = art.titel,
          .inhalt = Text(art.text, {.umbruch = true}),
-         .knoepfe = {Knopf({.text = art.verwerfenText.empty() ? tr("Nicht speichern") : art.verwerfenText,
-                            .bei = [aus] { aus(verwerfen); },
-                            .stil = KnopfStil::gefahr})
+         .knoepfe = {Knopf({.bei = [aus] { aus(verwerfen); },
+                            .inhalt = {Text(art.verwerfenText.empty() ? tr("Nicht speichern") : art.verwerfenText)
+                                           .klasse("fehler")}})
                          .als(art.verwerfenSchluessel),
                      abbrechenKnopf(aus),
                      Knopf({.text = tr("Speichern"), .bei = [aus] { aus(speichern); }, .stil = KnopfStil::gefuellt})
