@@ -68,4 +68,9 @@ bool jpegLaden(FPDF_PAGEOBJECT bild, const Bytes& jpeg) {
   return FPDFImageObj_LoadJpegFileInline(nullptr, 0, bild, &datei);
 }
 
+bool dateiSetzen(FPDF_DOCUMENT dokument, FPDF_ATTACHMENT datei, const Bytes& daten) {
+  static const uint8_t nichts = 0;
+  return datei && FPDFAttachment_SetFile(datei, dokument, daten.empty() ? &nichts : daten.data(), daten.size());
+}
+
 }  // namespace ostrel

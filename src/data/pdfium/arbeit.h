@@ -31,4 +31,7 @@ PdfRechteck rechteckLesen(FPDF_ANNOTATION annotation, PdfPunkt ursprung);  // fr
 // Loads a JPEG file into a picture object, unchanged. False when it is none; the object is as before then.
 bool jpegLaden(FPDF_PAGEOBJECT bild, const Bytes& jpeg);
 
+// Stores the bytes of an embedded file; false when PDFium refuses it, or there is no such attachment.
+bool dateiSetzen(FPDF_DOCUMENT dokument, FPDF_ATTACHMENT datei, const Bytes& daten);
+
 }  // namespace ostrel

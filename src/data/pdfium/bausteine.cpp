@@ -1,0 +1,99 @@
+// Paths and appearances that several writers use.
+#include "data/pdfium/erscheinungsbild.h"
+#include "data/pdfium/schreiber.h"
+
+namespace ostrel {
+namespace {
+
+FS_POINTF kurz(PdfPunkt p) { return {static_cast<float>(p.x), static_cast<float>(p.y)}; }
+
+ObjektGriff anfang(PdfPunkt punkt) {
+  const FS_POINTF p = kurz(punkt);
+  return ObjektGriff(FPDFPageObj_CreateNewPath(p.x, p.y));
+}
+
+void bogen(FPDF_PAGEOBJECT pfad, PdfPunkt a, PdfPunkt b, PdfPunkt ende) {
+  const FS_POINTF p = kurz(a), q = kurz(b), r = kurz(ende);
+  FPDFPath_BezierTo(pfad, p.x, p.y, q.x, q.y, r.x, r.y);
+}
+
+}  // namespace
+
+void farbeSetzen(FPDF_ANNOTATION annotation, Farbe farbe, int typ) {
+  const Kanaele k = kanaele(farbe);
+  FPDFAnnot_SetColor(annotation, typ, k.rot, k.gruen, k.blau, k.alpha);
+}
+
+void erscheinungsbildSetzen(FPDF_ANNOTATION annotation, const Anmerkung& a) {
+  FPDFAnnot_SetAP(annotation, FPDF_ANNOT_APPEARANCEMODE_NORMAL, zuUtf16(erscheinungsbild(a)).c_str());
+}
+
+void objekteAnhaengen(FPDF_ANNOTATION annotation, Objekte objekte, const std::optional<PdfRechteck>& rahmen) {
+  PdfRechteck r = rahmen.value_or(PdfRechteck::ausPunkten({}));
+  for (const ObjektGriff& o : objekte) {
+    float links = 0, unten = 0, rechts = 0, oben = 0;
+    if (!rahmen && FPDFPageObj_GetBounds(o.get(), &links, &unten, &rechts, &oben))
+      r = r.vereint({links, unten, rechts, oben});
+  }
+  if (!(r.links <= r.rechts)) r = {0, 0, 1, 1};
+  rechteckSetzen(annotation, r.erweitert(1));
+  for (ObjektGriff& o : objekte)
+    if (FPDFAnnot_AppendObject(annotation, o.get())) (void)o.release();
+}
+
+void anfuegen(Objekte& ziel, Objekte dazu) {
+  for (ObjektGriff& o : dazu) ziel.push_back(std::move(o));
+}
+
+ObjektGriff bemalt(ObjektGriff pfad, const Malweise& m) {
+  if (m.flaeche) {
+    const Kanaele k = kanaele(*m.flaeche);
+    FPDFPageObj_SetFillColor(pfad.get(), k.rot, k.gruen, k.blau, k.alpha);
+  }
+  if (m.linie) {
+    const Kanaele k = kanaele(*m.linie);
+    FPDFPageObj_SetStrokeColor(pfad.get(), k.rot, k.gruen, k.blau, k.alpha);
+    FPDFPageObj_SetStrokeWidth(pfad.get(), static_cast<float>(m.breite));
+    FPDFPageObj_SetLineJoin(pfad.get(), m.ecke);
+  }
+  FPDFPath_SetDrawMode(pfad.get(), m.flaeche ? FPDF_FILLMODE_WINDING : FPDF_FILLMODE_NONE, m.linie.has_value());
+  return pfad;
+}
+
+ObjektGriff pfad(const std::vector<Linienzug>& linien, bool geschlossen) {
+  ObjektGriff aus;
+  for (const Linienzug& linie : linien) {
+    if (linie.empty()) continue;
+    const FS_POINTF start = kurz(linie[0]);
+    if (aus) {
+      FPDFPath_MoveTo(aus.get(), start.x, start.y);
+    } else {
+      aus = anfang(linie[0]);
+    }
+    for (size_t i = 1; i < linie.size(); ++i) {
+      const FS_POINTF p = kurz(linie[i]);
+      FPDFPath_LineTo(aus.get(), p.x, p.y);
+    }
+    if (geschlossen) FPDFPath_Close(aus.get());
+  }
+  return aus ? std::move(aus) : anfang({});
+}
+
+ObjektGriff kurvenPfad(const std::vector<Bogen>& boegen) {
+  ObjektGriff aus = anfang(boegen.front()[0]);
+  for (const Bogen& b : boegen) bogen(aus.get(), b[1], b[2], b[3]);
+  FPDFPath_Close(aus.get());
+  return aus;
+}
+
+ObjektGriff kreisPfad(PdfPunkt m, double r) {
+  const double k = 0.5523 * r;
+  return kurvenPfad({
+      {m + PdfPunkt{r, 0}, m + PdfPunkt{r, k}, m + PdfPunkt{k, r}, m + PdfPunkt{0, r}},
+      {m + PdfPunkt{0, r}, m + PdfPunkt{-k, r}, m + PdfPunkt{-r, k}, m + PdfPunkt{-r, 0}},
+      {m + PdfPunkt{-r, 0}, m + PdfPunkt{-r, -k}, m + PdfPunkt{-k, -r}, m + PdfPunkt{0, -r}},
+      {m + PdfPunkt{0, -r}, m + PdfPunkt{k, -r}, m + PdfPunkt{r, -k}, m + PdfPunkt{r, 0}},
+  });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,19 @@
+// What an annotation looks like in other programs, as the text of a content stream, and the private texts from which
+// the raw passes make line, border and dash entries. Positions are in the page's own coordinates.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "data/modell/anmerkung.h"
+
+namespace ostrel {
+
+std::string erscheinungsbild(const Anmerkung& a);
+// Text markup that looks the standard way is left to the viewers, which draw it from its quad points.
+bool eigenesMarkierungsBild(const Anmerkung& a);
+uint8_t alphaVon(const Anmerkung& a);
+
+std::optional<std::string> linienMarke(const Anmerkung& a);  // "L=10 20 110 20;A=None;E=OpenArrow"
+std::optional<std::string> stilMarke(const Anmerkung& a);    // "W=2;D=3 1.5;C=1"
+
+}  // namespace ostrel

@@ -1,0 +1,75 @@
+// Measurements: lines, areas and counts with their labels.
+#include <algorithm>
+
+#include "data/pdfium/schreiber.h"
+
+namespace ostrel {
+namespace {
+
+std::vector<Linienzug> linien(const Anmerkung& a, const MessBeschriftung& lage) {
+  std::vector<Linienzug> alle = a.art == AnmerkungsArt::messung ? a.messStreckeTeile(lage) : a.messLinien();
+  const auto dazu = [&](const Linienzug& linie) {
+    if (!linie.empty()) alle.push_back(linie);
+  };
+  if (a.art == AnmerkungsArt::messung)
+    for (const Linienzug& ende : a.messEnden()) dazu(ende);
+  dazu(a.winkelBogen());
+  if (lage.bezugslinie.size() > 1 && !a.messText().empty()) dazu(lage.bezugslinie);
+  return alle;
+}
+
+void gezaehltes(Schrift& schrift, const Anmerkung& a, Objekte& objekte) {
+  const double r = std::max(6.0, 3 * a.breite);
+  const Farbe weiss = 0xFFFFFFFF;
+  for (size_t i = 0; i < a.punkte.size(); ++i) {
+    const PdfPunkt p = a.punkte[i];
+    objekte.push_back(
+        bemalt(kreisPfad(p, r),
+               {.flaeche = a.farbe, .linie = (a.farbe & 0xFF000000) | 0xFFFFFF, .breite = std::max(0.5, r / 6)}));
+    const std::string nummer = std::to_string(i + 1);
+    const double s = r * (nummer.size() == 1 ? 1.2 : nummer.size() == 2 ? 0.95 : 0.7);
+    Schrift::Zeile zahl = schrift.zeile(nummer, {}, s);
+    transformieren(zahl.objekte, {1, 0, 0, 1, static_cast<float>(p.x - 0.28 * s * static_cast<double>(nummer.size())),
+                                  static_cast<float>(p.y - 0.35 * s)});
+    fuellen(zahl.objekte, weiss);
+    anfuegen(objekte, std::move(zahl.objekte));
+  }
+}
+
+void beschriftung(Schrift& schrift, const Anmerkung& a, const MessBeschriftung& lage, Objekte& objekte) {
+  const double s = a.messSchriftgroesse();
+  Schrift::Zeile text = schrift.zeile(a.messText(), {}, s);
+  const PdfPunkt ecke = lage.ecken()[0] + lage.achseX * ((lage.breite - text.breite) / 2) + lage.achseY * (0.95 * s);
+  transformieren(text.objekte, {static_cast<float>(lage.achseX.x), static_cast<float>(lage.achseX.y),
+                                static_cast<float>(-lage.achseY.x), static_cast<float>(-lage.achseY.y),
+                                static_cast<float>(ecke.x), static_cast<float>(ecke.y)});
+  fuellen(text.objekte, (a.messTextFarbe() & 0xFFFFFF) | (a.farbe & 0xFF000000));
+  anfuegen(objekte, std::move(text.objekte));
+}
+
+}  // namespace
+
+AnmerkungsGriff messungSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerkung& a) {
+  AnmerkungsGriff annotation = anlegen(seite, FPDF_ANNOT_STAMP);
+  const MessBeschriftung lage = a.messLage();
+  Objekte objekte;
+  if (a.art == AnmerkungsArt::flaeche && a.punkte.size() > 2) {
+    ObjektGriff toenung = bemalt(pfad({a.punkte}, true), {.flaeche = (a.farbe & 0xFFFFFF) | 46u << 24});
+    FPDFPath_SetDrawMode(toenung.get(), FPDF_FILLMODE_ALTERNATE, 0);
+    objekte.push_back(std::move(toenung));
+  }
+  if (const std::vector<Linienzug> alle = linien(a, lage); !alle.empty() && !alle[0].empty())
+    objekte.push_back(bemalt(pfad(alle), {.linie = a.farbe, .breite = a.breite, .ecke = FPDF_LINEJOIN_ROUND}));
+  for (const Figur& ende : a.linienendenFormen()) {
+    Malweise stift{.linie = a.farbe, .breite = a.breite};
+    if (ende.geschlossen) stift.flaeche = (a.flaechenFarbe() & 0xFFFFFF) | (a.farbe & 0xFF000000);
+    objekte.push_back(bemalt(pfad({ende.punkte}, ende.geschlossen), stift));
+  }
+  if (a.art == AnmerkungsArt::zaehlen) gezaehltes(schrift, a, objekte);
+  beschriftung(schrift, a, lage, objekte);
+  objekteAnhaengen(annotation.get(), std::move(objekte), a.umriss());
+  textSetzen(annotation.get(), "Contents", a.messText());
+  return annotation;
+}
+
+}  // namespace ostrel

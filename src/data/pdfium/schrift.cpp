@@ -1,0 +1,98 @@
+#include "data/pdfium/schrift.h"
+
+#include <hb.h>
+
+#include <algorithm>
+
+#include "data/modell/text_aenderung.h"
+#include "data/pdfium/arbeit.h"
+#include "data/pdfium/schrift_satz.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+constexpr FS_MATRIX SCHRAEG{1, 0, 0.21F, 1, 0, 0};
+
+// Characters without a look of their own would become boxes.
+std::string druckbar(std::string_view text) {
+  std::u32string aus;
+  for (const char32_t c : zuUtf32(text)) {
+    if (c == '\t') {
+      aus += U"  ";
+    } else if (c == 0xA0 || c == '\n') {
+      aus += ' ';
+    } else if (c >= ' ' && !(c >= 0x7F && c < 0xA0) && c != 0xAD) {
+      aus += c;
+    }
+  }
+  return zuUtf8(aus);
+}
+
+}  // namespace
+
+void transformieren(const Objekte& objekte, const FS_MATRIX& matrix) {
+  for (const ObjektGriff& o : objekte) FPDFPageObj_TransformF(o.get(), &matrix);
+}
+
+void fuellen(const Objekte& objekte, uint32_t argb) {
+  const Kanaele k = kanaele(argb);
+  for (const ObjektGriff& o : objekte) FPDFPageObj_SetFillColor(o.get(), k.rot, k.gruen, k.blau, k.alpha);
+}
+
+struct Schrift::Mitgegeben {
+  SchriftGriff griff;
+  std::unique_ptr<hb_font_t, decltype(&hb_font_destroy)> zeichen{nullptr, hb_font_destroy};
+
+  Mitgegeben(FPDF_DOCUMENT dokument, const Bytes& datei)
+      : griff(FPDFText_LoadFont(dokument, datei.data(), static_cast<uint32_t>(datei.size()), FPDF_FONT_TRUETYPE, 1)) {
+    hb_blob_t* blob = hb_blob_create(datei.text().data(), static_cast<unsigned>(datei.size()), HB_MEMORY_MODE_DUPLICATE,
+                                     nullptr, nullptr);
+    hb_face_t* gesicht = hb_face_create(blob, 0);
+    zeichen.reset(hb_font_create(gesicht));
+    hb_face_destroy(gesicht);
+    hb_blob_destroy(blob);
+  }
+
+  bool reicht(std::string_view text) const {
+    return std::ranges::all_of(zuUtf32(text), [this](char32_t c) {
+      hb_codepoint_t glyphe;
+      return hb_font_get_nominal_glyph(zeichen.get(), c, &glyphe);
+    });
+  }
+};
+
+Schrift::Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet) : _dokument(dokument) {
+  if (!eingebettet) return;
+  auto mitgegeben = std::make_unique<Mitgegeben>(dokument, *eingebettet);
+  if (mitgegeben->griff) _mitgegeben = std::move(mitgegeben);
+}
+
+Schrift::~Schrift() = default;
+
+FPDF_FONT Schrift::standard(const std::string& name) {
+  SchriftGriff& griff = _standard[name];
+  if (!griff) griff.reset(FPDFText_LoadStandardFont(_dokument, name.c_str()));
+  return griff.get();
+}
+
+Schrift::Zeile Schrift::zeile(std::string_view roh, const TextFormat& format, double groesse) {
+  const std::string text = druckbar(roh);
+  Zeile zeile;
+  if (text.empty()) return zeile;
+  const bool mitgegeben = _mitgegeben && _mitgegeben->reicht(text);
+  if (!mitgegeben && (_mitgegeben || !winAnsiReicht(text))) {
+    if (!_satz) _satz = std::make_unique<Satz>(_dokument);
+    return _satz->zeile(text, format, groesse);
+  }
+  const FPDF_FONT schrift = mitgegeben ? _mitgegeben->griff.get() : standard(format.pdfSchrift());
+  ObjektGriff objekt(FPDFPageObj_CreateTextObj(_dokument, schrift, static_cast<float>(groesse)));
+  FPDFText_SetText(objekt.get(), zuUtf16(text).c_str());
+  if (mitgegeben && format.kursiv) FPDFPageObj_TransformF(objekt.get(), &SCHRAEG);
+  float links = 0, unten = 0, rechts = 0, oben = 0;
+  if (FPDFPageObj_GetBounds(objekt.get(), &links, &unten, &rechts, &oben)) zeile.breite = std::max(0.0F, rechts);
+  zeile.objekte.push_back(std::move(objekt));
+  return zeile;
+}
+
+}  // namespace ostrel

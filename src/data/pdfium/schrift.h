@@ -1,0 +1,48 @@
+// Text as page objects of PDFium. The standard fonts serve where they can; what they cannot show (Turkish, Greek,
+// Cyrillic …) is laid out as on the screen and set in fonts that the file brings along.
+#pragma once
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/modell/text_format.h"
+#include "engine/griffe.h"
+
+namespace ostrel {
+
+using Objekte = std::vector<ObjektGriff>;  // page objects that belong to no page yet, bottom first
+
+void transformieren(const Objekte& objekte, const FS_MATRIX& matrix);
+void fuellen(const Objekte& objekte, uint32_t argb);
+
+// The fonts of one run over a document: opened when they are first needed, closed with it. Objects made here stay
+// valid.
+class Schrift {
+ public:
+  // `eingebettet`, a TrueType file, serves for every text that it can show.
+  explicit Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet = {});
+  ~Schrift();
+
+  struct Zeile {
+    Objekte objekte;
+    double breite = 0;
+  };
+  // One line of text; its baseline begins at (0, 0). Colour and place are up to the caller.
+  Zeile zeile(std::string_view text, const TextFormat& format, double groesse);
+
+ private:
+  class Satz;
+  struct Mitgegeben;
+
+  FPDF_FONT standard(const std::string& name);
+
+  FPDF_DOCUMENT _dokument;
+  std::unique_ptr<Mitgegeben> _mitgegeben;  // none: the standard fonts are in use
+  std::map<std::string, SchriftGriff> _standard;
+  std::unique_ptr<Satz> _satz;
+};
+
+}  // namespace ostrel

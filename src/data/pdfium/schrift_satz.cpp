@@ -1,0 +1,207 @@
+#include "data/pdfium/schrift_satz.h"
+
+#include <hb-ot.h>
+#include <pango/pangocairo.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace ostrel {
+namespace {
+
+// Laid out at this size, then scaled: hinting plays no part.
+constexpr double SATZ = 1000;
+constexpr double EINHEIT = SATZ * PANGO_SCALE;
+
+template <class T, void (*frei)(T*)>
+struct Frei {
+  void operator()(T* t) const { frei(t); }
+};
+using Blob = std::unique_ptr<hb_blob_t, Frei<hb_blob_t, hb_blob_destroy>>;
+using Gesicht = std::unique_ptr<hb_face_t, Frei<hb_face_t, hb_face_destroy>>;
+struct GFrei {
+  void operator()(void* objekt) const { g_object_unref(objekt); }
+};
+
+Blob tabelle(hb_face_t* gesicht, hb_tag_t name) { return Blob(hb_face_reference_table(gesicht, name)); }
+
+// Its licence allows it, and its outlines are of the kind that PDFium embeds.
+bool einbettbar(hb_face_t* gesicht) {
+  if (hb_blob_get_length(tabelle(gesicht, HB_TAG('g', 'l', 'y', 'f')).get()) == 0) return false;
+  const Blob os2 = tabelle(gesicht, HB_TAG('O', 'S', '/', '2'));
+  unsigned laenge = 0;
+  const char* daten = hb_blob_get_data(os2.get(), &laenge);
+  return laenge < 10 || (daten[9] & 0xF) != 2;
+}
+
+// The font as a file of its own, also out of a collection.
+Blob datei(hb_face_t* gesicht) {
+  Blob ganz(hb_face_reference_blob(gesicht));
+  unsigned laenge = 0;
+  const char* daten = hb_blob_get_data(ganz.get(), &laenge);
+  if (laenge > 4 && std::string_view(daten, 4) != "ttcf") return ganz;
+  const Gesicht neu(hb_face_builder_create());
+  std::vector<hb_tag_t> namen(hb_face_get_table_tags(gesicht, 0, nullptr, nullptr));
+  unsigned anzahl = static_cast<unsigned>(namen.size());
+  hb_face_get_table_tags(gesicht, 0, &anzahl, namen.data());
+  for (const hb_tag_t name : namen) hb_face_builder_add_table(neu.get(), name, tabelle(gesicht, name).get());
+  return Blob(hb_face_reference_blob(neu.get()));
+}
+
+// Draws glyphs into one path object.
+struct Umriss {
+  ObjektGriff pfad{FPDFPageObj_CreateNewPath(0, 0)};
+  double x = 0, y = 0, f = 1;
+  bool leer = true;
+
+  float px(float v) const { return static_cast<float>((x + v) * f); }
+  float py(float v) const { return static_cast<float>((y + v) * f); }
+  static Umriss& von(void* daten) { return *static_cast<Umriss*>(daten); }
+
+  static hb_draw_funcs_t* griffe() {
+    static hb_draw_funcs_t* const funktionen = [] {
+      hb_draw_funcs_t* d = hb_draw_funcs_create();
+      hb_draw_funcs_set_move_to_func(
+          d,
+          [](hb_draw_funcs_t*, void* u, hb_draw_state_t*, float x, float y, void*) {
+            FPDFPath_MoveTo(von(u).pfad.get(), von(u).px(x), von(u).py(y));
+            von(u).leer = false;
+          },
+          nullptr, nullptr);
+      hb_draw_funcs_set_line_to_func(
+          d,
+          [](hb_draw_funcs_t*, void* u, hb_draw_state_t*, float x, float y, void*) {
+            FPDFPath_LineTo(von(u).pfad.get(), von(u).px(x), von(u).py(y));
+          },
+          nullptr, nullptr);
+      // Quadratic curves arrive as cubic ones.
+      hb_draw_funcs_set_cubic_to_func(
+          d,
+          [](hb_draw_funcs_t*, void* u, hb_draw_state_t*, float ax, float ay, float bx, float by, float x, float y,
+             void*) {
+            const Umriss& s = von(u);
+            FPDFPath_BezierTo(s.pfad.get(), s.px(ax), s.py(ay), s.px(bx), s.py(by), s.px(x), s.py(y));
+          },
+          nullptr, nullptr);
+      hb_draw_funcs_set_close_path_func(
+          d, [](hb_draw_funcs_t*, void* u, hb_draw_state_t*, void*) { FPDFPath_Close(von(u).pfad.get()); }, nullptr,
+          nullptr);
+      hb_draw_funcs_make_immutable(d);
+      return d;
+    }();
+    return funktionen;
+  }
+};
+
+}  // namespace
+
+// Glyphs of one font on one height, with their places; in Pango's units.
+struct Schrift::Satz::Lauf {
+  hb_font_t* schrift = nullptr;
+  bool schraeg = false;  // the font has no italics of its own
+  int y = 0;
+  std::vector<uint32_t> glyphen{};
+  std::vector<int> x{};
+};
+
+Schrift::Satz::Satz(FPDF_DOCUMENT dokument)
+    : _dokument(dokument), _kontext(pango_font_map_create_context(pango_cairo_font_map_get_default())) {
+  cairo_font_options_t* optionen = cairo_font_options_create();
+  cairo_font_options_set_hint_style(optionen, CAIRO_HINT_STYLE_NONE);
+  cairo_font_options_set_hint_metrics(optionen, CAIRO_HINT_METRICS_OFF);
+  pango_cairo_context_set_font_options(_kontext, optionen);
+  cairo_font_options_destroy(optionen);
+  pango_context_set_round_glyph_positions(_kontext, false);
+}
+
+Schrift::Satz::~Satz() {
+  g_object_unref(_kontext);
+  for (const auto& [gesicht, griff] : _schriften) hb_face_destroy(gesicht);
+}
+
+FPDF_FONT Schrift::Satz::eingebettet(hb_face_t* gesicht) {
+  const auto da = _schriften.find(gesicht);
+  if (da != _schriften.end()) return da->second.get();
+  SchriftGriff griff;
+  if (einbettbar(gesicht)) {
+    const Blob blob = datei(gesicht);
+    unsigned laenge = 0;
+    const char* daten = hb_blob_get_data(blob.get(), &laenge);
+    griff.reset(FPDFText_LoadFont(_dokument, reinterpret_cast<const uint8_t*>(daten), laenge, FPDF_FONT_TRUETYPE, 1));
+  }
+  return _schriften.emplace(hb_face_reference(gesicht), std::move(griff)).first->second.get();
+}
+
+void Schrift::Satz::setzen(const Lauf& lauf, double groesse, Objekte& ziel) {
+  const double f = groesse / EINHEIT;
+  ObjektGriff objekt;
+  if (const FPDF_FONT schrift = eingebettet(hb_font_get_face(lauf.schrift))) {
+    objekt.reset(FPDFPageObj_CreateTextObj(_dokument, schrift, static_cast<float>(groesse)));
+    FPDFText_SetCharcodes(objekt.get(), lauf.glyphen.data(), lauf.glyphen.size());
+    std::vector<float> abstaende;
+    for (size_t i = 1; i < lauf.x.size(); ++i) abstaende.push_back(static_cast<float>((lauf.x[i] - lauf.x[0]) * f));
+    if (!abstaende.empty()) FPDFText_SetPositions(objekt.get(), abstaende.data(), abstaende.size());
+    const FS_MATRIX ort{
+        1, 0, lauf.schraeg ? 0.21F : 0, 1, static_cast<float>(lauf.x[0] * f), static_cast<float>(lauf.y * f)};
+    FPDFPageObj_TransformF(objekt.get(), &ort);
+  } else {
+    Umriss umriss;
+    umriss.f = f;
+    umriss.y = lauf.y;
+    for (size_t i = 0; i < lauf.glyphen.size(); ++i) {
+      umriss.x = lauf.x[i];
+      hb_font_get_glyph_shape(lauf.schrift, lauf.glyphen[i], Umriss::griffe(), &umriss);
+    }
+    if (umriss.leer) return;
+    FPDFPath_SetDrawMode(umriss.pfad.get(), FPDF_FILLMODE_WINDING, 0);
+    objekt = std::move(umriss.pfad);
+  }
+  ziel.push_back(std::move(objekt));
+}
+
+Schrift::Zeile Schrift::Satz::zeile(std::string_view text, const TextFormat& format, double groesse) {
+  const std::unique_ptr<PangoLayout, GFrei> satz(pango_layout_new(_kontext));
+  PangoFontDescription* wunsch = pango_font_description_new();
+  pango_font_description_set_family(wunsch, std::string(familie(format.schrift)).c_str());
+  pango_font_description_set_weight(wunsch, format.fett ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL);
+  pango_font_description_set_style(wunsch, format.kursiv ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
+  pango_font_description_set_absolute_size(wunsch, EINHEIT);
+  pango_layout_set_font_description(satz.get(), wunsch);
+  pango_font_description_free(wunsch);
+  pango_layout_set_single_paragraph_mode(satz.get(), true);
+  pango_layout_set_text(satz.get(), text.data(), static_cast<int>(text.size()));
+
+  Zeile zeile;
+  int x = 0;
+  for (const GSList* e = pango_layout_get_line_readonly(satz.get(), 0)->runs; e; e = e->next) {
+    const auto& stueck = *static_cast<const PangoGlyphItem*>(e->data);
+    PangoFont* font = stueck.item->analysis.font;
+    Lauf lauf{.schrift = pango_font_get_hb_font(font)};
+    if (format.kursiv) {
+      PangoFontDescription* art = pango_font_describe(font);
+      lauf.schraeg = pango_font_description_get_style(art) == PANGO_STYLE_NORMAL;
+      pango_font_description_free(art);
+    }
+    const auto abschliessen = [&] {
+      if (!lauf.glyphen.empty()) setzen(lauf, groesse, zeile.objekte);
+      lauf.glyphen.clear();
+      lauf.x.clear();
+    };
+    for (int i = 0; i < stueck.glyphs->num_glyphs; ++i) {
+      const PangoGlyphInfo& g = stueck.glyphs->glyphs[i];
+      const int y = -g.geometry.y_offset;
+      if (g.glyph != PANGO_GLYPH_EMPTY) {
+        if (y != lauf.y) abschliessen();
+        lauf.y = y;
+        lauf.glyphen.push_back(g.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : g.glyph);
+        lauf.x.push_back(x + g.geometry.x_offset);
+      }
+      x += g.geometry.width;
+    }
+    abschliessen();
+  }
+  zeile.breite = x * groesse / EINHEIT;
+  return zeile;
+}
+
+}  // namespace ostrel

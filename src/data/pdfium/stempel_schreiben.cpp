@@ -1,0 +1,117 @@
+// Stamps and pictures.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "data/pdfium/schreiber.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+struct Stempelzeile {
+  const std::string& text;
+  bool fett;
+  double groesse;    // at most
+  double jeZeichen;  // estimated width of a character
+};
+
+// Centred on the vertical axis, `hoehe` answers the baseline for the size that fits.
+template <class F>
+void beschriften(Schrift& schrift, const Anmerkung& a, const Stempelzeile& z, double platz, F hoehe, Objekte& ziel) {
+  TextFormat format = a.format;
+  format.fett = z.fett;
+  format.kursiv = a.format.kursiv;
+  const double zeichen = std::max<double>(1, static_cast<double>(utf16Laenge(z.text)));
+  const double groesse = std::min(z.groesse, platz / (zeichen * z.jeZeichen));
+  if (!(groesse > 0)) return;
+  Schrift::Zeile zeile = schrift.zeile(z.text, format, groesse);
+  const double enger = zeile.breite > platz ? platz / zeile.breite : 1;
+  transformieren(zeile.objekte, {static_cast<float>(enger), 0, 0, 1, static_cast<float>(-zeile.breite * enger / 2),
+                                 static_cast<float>(hoehe(groesse))});
+  fuellen(zeile.objekte, mitDeckkraft(a.farbe, a.deckkraft));
+  anfuegen(ziel, std::move(zeile.objekte));
+}
+
+ObjektGriff stempelrahmen(double a, double b, double dicke) {
+  const double x = (a - dicke) / 2, y = (b - dicke) / 2;
+  const double r = std::max(0.0, std::min({0.15 * b, x, y})), k = (1 - 0.5523) * r;
+  const auto gerade = [](PdfPunkt von, PdfPunkt bis) { return Bogen{von, von, bis, bis}; };
+  return kurvenPfad({gerade({-x + r, -y}, {x - r, -y}),
+                     {{{x - r, -y}, {x - k, -y}, {x, -y + k}, {x, -y + r}}},
+                     gerade({x, -y + r}, {x, y - r}),
+                     {{{x, y - r}, {x, y - k}, {x - k, y}, {x - r, y}}},
+                     gerade({x - r, y}, {-x + r, y}),
+                     {{{-x + r, y}, {-x + k, y}, {-x, y - k}, {-x, y - r}}},
+                     gerade({-x, y - r}, {-x, -y + r}),
+                     {{{-x, -y + r}, {-x, -y + k}, {-x + k, -y}, {-x + r, -y}}}});
+}
+
+void mischen(const Objekte& objekte, const Anmerkung& a) {
+  if (a.objektMischmodus == Mischmodus::normal) return;
+  for (const ObjektGriff& o : objekte)
+    FPDFPageObj_SetBlendMode(o.get(), std::string(pdfVon(a.objektMischmodus)).c_str());
+}
+
+bool pixelLaden(FPDF_PAGEOBJECT objekt, const BildDaten& bild) {
+  const size_t anzahl = static_cast<size_t>(std::max(0, bild.breite)) * static_cast<size_t>(std::max(0, bild.hoehe));
+  if (anzahl == 0 || bild.pixel.size() < anzahl * 4) return false;
+  std::vector<uint8_t> bgra(bild.pixel.begin(), bild.pixel.begin() + anzahl * 4);
+  for (size_t i = 0; i < bgra.size(); i += 4) std::swap(bgra[i], bgra[i + 2]);
+  const BildGriff bitmap(FPDFBitmap_CreateEx(bild.breite, bild.hoehe, FPDFBitmap_BGRA, bgra.data(), bild.breite * 4));
+  return bitmap && FPDFImageObj_SetBitmap(nullptr, 0, objekt, bitmap.get());
+}
+
+}  // namespace
+
+AnmerkungsGriff stempelSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerkung& s) {
+  AnmerkungsGriff annotation = anlegen(seite, FPDF_ANNOT_STAMP);
+  const PdfRechteck r = s.rahmen();
+  const bool quer = s.drehung & 1;
+  const double a = quer ? r.hoehe() : r.breite(), b = quer ? r.breite() : r.hoehe();
+  const bool courier = s.format.schrift == TextSchrift::courier;
+  const double dicke = std::max(1.0, 0.06 * b), platz = a - 0.4 * b;
+
+  // Laid out around the origin, then turned and put in its place.
+  Objekte objekte;
+  objekte.push_back(bemalt(stempelrahmen(a, b, dicke), {.linie = mitDeckkraft(s.farbe, s.deckkraft), .breite = dicke}));
+  const auto [titel, rest] = s.stempelZeilen();
+  const bool zwei = !rest.empty();
+  beschriften(
+      schrift, s, {titel, true, (zwei ? 0.4 : 0.5) * b, courier ? 0.6 : 0.68}, platz,
+      [&](double t) { return zwei ? b * 0.33 - 0.8 * t : -0.36 * t; }, objekte);
+  if (zwei)
+    beschriften(
+        schrift, s, {rest, false, 0.18 * b, courier ? 0.6 : 0.52}, platz, [&](double t) { return -b * 0.16 - 0.8 * t; },
+        objekte);
+
+  const SichtAchsen achsen = sichtAchsen(s.drehung);
+  const PdfPunkt mitte = r.mitte();
+  transformieren(objekte,
+                 {static_cast<float>(achsen.x.x), static_cast<float>(achsen.x.y), static_cast<float>(-achsen.y.x),
+                  static_cast<float>(-achsen.y.y), static_cast<float>(mitte.x), static_cast<float>(mitte.y)});
+  mischen(objekte, s);
+  objekteAnhaengen(annotation.get(), std::move(objekte));
+  textSetzen(annotation.get(), "Contents", ersetzt(s.text, "\n", " "));
+  return annotation;
+}
+
+AnmerkungsGriff bildSchreiben(FPDF_DOCUMENT dokument, FPDF_PAGE seite, const Anmerkung& a) {
+  if (!a.bild) throw ZustandFehler("Bild ohne Bilddaten");
+  AnmerkungsGriff annotation = anlegen(seite, FPDF_ANNOT_STAMP);
+  Objekte objekte;
+  objekte.emplace_back(FPDFPageObj_NewImageObj(dokument));
+  const FPDF_PAGEOBJECT bild = objekte[0].get();
+  if (!jpegLaden(bild, a.bild->jpeg) && !pixelLaden(bild, *a.bild))
+    throw ZustandFehler("Bild ließ sich nicht ins PDF übernehmen");
+  const PdfPunkt ecke = a.inhaltPunkt(0, 1), rechts = a.inhaltPunkt(1, 1) - ecke, hoch = a.inhaltPunkt(0, 0) - ecke;
+  FPDFImageObj_SetMatrix(bild, rechts.x, rechts.y, hoch.x, hoch.y, ecke.x, ecke.y);
+  if (a.deckkraft < 1) fuellen(objekte, mitDeckkraft(0, a.deckkraft));
+  mischen(objekte, a);
+  objekteAnhaengen(annotation.get(), std::move(objekte));
+  textSetzen(annotation.get(), "Contents", "Bild");
+  return annotation;
+}
+
+}  // namespace ostrel
