@@ -1,0 +1,76 @@
+#include "data/pdfium/fremde_anmerkung.h"
+
+#include <algorithm>
+
+#include "engine/pdfium.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+FremdeAnmerkungPtr FremdeAnmerkung::kopie(FremdeAenderung aenderung) const {
+  FremdeDaten neu = *this;
+  if (aenderung.text && *aenderung.text != text) {
+    neu.text = std::move(*aenderung.text);
+    neu.textGeaendert = true;
+  }
+  if (aenderung.status && *aenderung.status != status) {
+    neu.status = *aenderung.status;
+    neu.statusGeaendert = true;
+    neu.statusAutor.clear();
+    neu.statusZeit.reset();
+  }
+  if (aenderung.eigeneAntworten) neu.eigeneAntworten = std::move(*aenderung.eigeneAntworten);
+  neu.entfernt = aenderung.entfernt.value_or(entfernt);
+  return std::make_shared<const FremdeAnmerkung>(std::move(neu));
+}
+
+std::vector<Antwort> FremdeAnmerkung::alleAntworten() const {
+  std::vector<Antwort> alle = antworten;
+  alle.insert(alle.end(), eigeneAntworten.begin(), eigeneAntworten.end());
+  std::ranges::stable_sort(alle, {}, &Antwort::zeit);
+  return alle;
+}
+
+std::string FremdeAnmerkung::typName() const {
+  constexpr auto name = [](int typ) {
+    switch (typ) {
+      case FPDF_ANNOT_TEXT:
+        return trSpaeter("Notiz");
+      case FPDF_ANNOT_FREETEXT:
+        return trSpaeter("Textfeld");
+      case FPDF_ANNOT_LINE:
+        return trSpaeter("Linie");
+      case FPDF_ANNOT_SQUARE:
+        return trSpaeter("Rechteck");
+      case FPDF_ANNOT_CIRCLE:
+        return trSpaeter("Ellipse");
+      case FPDF_ANNOT_POLYGON:
+        return trSpaeter("Polygon");
+      case FPDF_ANNOT_POLYLINE:
+        return trSpaeter("Polylinie");
+      case FPDF_ANNOT_HIGHLIGHT:
+        return trSpaeter("Hervorheben");
+      case FPDF_ANNOT_UNDERLINE:
+        return trSpaeter("Unterstreichen");
+      case FPDF_ANNOT_SQUIGGLY:
+        return trSpaeter("Wellenlinie");
+      case FPDF_ANNOT_STRIKEOUT:
+        return trSpaeter("Durchstreichen");
+      case FPDF_ANNOT_STAMP:
+        return trSpaeter("Stempel");
+      case FPDF_ANNOT_CARET:
+        return trSpaeter("Einfügezeichen");
+      case FPDF_ANNOT_INK:
+        return trSpaeter("Freihand");
+      case FPDF_ANNOT_FILEATTACHMENT:
+        return trSpaeter("Dateianhang");
+      case FPDF_ANNOT_REDACT:
+        return trSpaeter("Schwärzung");
+      default:
+        return trSpaeter("Kommentar");
+    }
+  };
+  return std::string(name(typ));
+}
+
+}  // namespace ostrel
