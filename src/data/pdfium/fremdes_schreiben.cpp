@@ -1,0 +1,144 @@
+#include "data/pdfium/fremdes_schreiben.h"
+
+#include <algorithm>
+#include <set>
+
+#include "data/pdfium/schreiber.h"
+#include "engine/dokument.h"
+#include "grund/fehler.h"
+
+namespace ostrel {
+namespace {
+
+// What tells the annotations of a page apart, in their order.
+struct Vorhandene {
+  int typ = 0;
+  std::string name{};
+  PdfRechteck rechteck{};
+  bool vergeben = false;
+};
+
+std::vector<Vorhandene> vorhandene(FPDF_PAGE seite, PdfPunkt ursprung) {
+  std::vector<Vorhandene> alle(static_cast<size_t>(std::max(0, FPDFPage_GetAnnotCount(seite))));
+  for (size_t i = 0; i < alle.size(); ++i) {
+    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite, static_cast<int>(i)));
+    if (a) alle[i] = {FPDFAnnot_GetSubtype(a.get()), textLesen(a.get(), "NM"), rechteckLesen(a.get(), ursprung)};
+  }
+  return alle;
+}
+
+// Its index on the page, or -1.
+int finden(std::vector<Vorhandene>& alle, const FremdeAnmerkung& f) {
+  const auto da = std::ranges::find_if(alle, [&](const Vorhandene& v) {
+    return !v.vergeben && v.typ == f.typ && (f.name.empty() ? v.rechteck.ungefaehr(f.rechteck, 0.5) : v.name == f.name);
+  });
+  if (da == alle.end()) return -1;
+  da->vergeben = true;
+  return static_cast<int>(da - alle.begin());
+}
+
+int verknuepft(FPDF_PAGE seite, FPDF_ANNOTATION a, const char* schluessel) {
+  const AnmerkungsGriff ziel(FPDFAnnot_GetLinkedAnnot(a, schluessel));
+  return ziel ? FPDFPage_GetAnnotIndex(seite, ziel.get()) : -1;
+}
+
+// Comments go with everything that was answered to them, and with their windows.
+void entfernen(FPDF_PAGE seite, const std::vector<int>& auswahl) {
+  if (auswahl.empty()) return;
+  std::map<int, std::vector<int>> dazu;
+  const int anzahl = FPDFPage_GetAnnotCount(seite);
+  for (int i = 0; i < anzahl; ++i) {
+    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite, i));
+    if (!a) continue;
+    dazu[i].push_back(verknuepft(seite, a.get(), "Popup"));
+    if (textLesen(a.get(), "RT") != "Group") dazu[verknuepft(seite, a.get(), "IRT")].push_back(i);
+  }
+  std::set<int, std::greater<>> weg;
+  for (std::vector<int> offen = auswahl; !offen.empty();) {
+    const int i = offen.back();
+    offen.pop_back();
+    if (i >= 0 && weg.insert(i).second) offen.insert(offen.end(), dazu[i].begin(), dazu[i].end());
+  }
+  for (const int i : weg) FPDFPage_RemoveAnnot(seite, i);
+}
+
+std::string alsRichText(std::string_view text) {
+  std::string absaetze;
+  for (const std::string& zeile : geteilt(text, "\n"))
+    absaetze += "<p>" + ersetzt(ersetzt(ersetzt(zeile, "&", "&amp;"), "<", "&lt;"), ">", "&gt;") + "</p>";
+  return "<?xml version=\"1.0\"?><body xmlns=\"http://www.w3.org/1999/xhtml\">" + absaetze + "</body>";
+}
+
+// Programs prefer the formatted text, and text boxes show what their appearance says.
+void textErneuern(FPDF_ANNOTATION a, const std::string& text) {
+  textSetzen(a, "Contents", text);
+  if (FPDFAnnot_HasKey(a, "RC")) textSetzen(a, "RC", alsRichText(text));
+  if (FPDFAnnot_GetSubtype(a) == FPDF_ANNOT_FREETEXT && FPDFAnnot_HasKey(a, "DA"))
+    FPDFAnnot_SetAP(a, FPDF_ANNOT_APPEARANCEMODE_NORMAL, nullptr);  // viewers draw it anew
+}
+
+void seiteSchreiben(FPDF_DOCUMENT dokument, int index, const std::vector<FremdeAnmerkungPtr>& fremde,
+                    bool mitAntworten) {
+  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
+  if (!seite) return;  // a page that nobody can show has nothing to lose
+  const PdfPunkt ursprung = seitenUrsprung(seite.get());
+  std::vector<Vorhandene> alle = vorhandene(seite.get(), ursprung);
+  std::vector<int> weg;
+  for (size_t i = 0; i < fremde.size(); ++i) {
+    const FremdeAnmerkung& f = *fremde[i];
+    // All take their place, so that of two alike each finds its own.
+    const int platz = finden(alle, f);
+    if (platz < 0 || !f.zuSchreiben()) continue;
+    if (f.entfernt) {
+      weg.push_back(platz);
+      continue;
+    }
+    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite.get(), platz));
+    if (f.textGeaendert) textErneuern(a.get(), f.text);
+    if (!mitAntworten || (f.eigeneAntworten.empty() && !f.statusGeaendert)) continue;
+    Verlauf verlauf{.id = "f" + std::to_string(index) + "x" + std::to_string(i), .antworten = f.eigeneAntworten};
+    if (f.statusGeaendert) verlauf.status = f.status;
+    verlauf.statusZeit = f.statusZeit;
+    verlauf.autor = f.statusZeit || f.eigeneAntworten.empty() ? f.statusAutor : f.eigeneAntworten.back().autor;
+    textSetzen(a.get(), "OstrelID", verlauf.id);
+    antwortenSchreiben(seite.get(), f.rechteck.verschoben(ursprung.x, ursprung.y), verlauf);
+  }
+  entfernen(seite.get(), weg);
+}
+
+// "Plan.pdf" becomes "Plan (2).pdf" when the name is taken; case does not count.
+std::string freierName(const std::string& name, std::set<std::string>& vergeben) {
+  const size_t punkt = name.rfind('.');
+  const size_t ende = punkt == std::string::npos || punkt == 0 ? name.size() : punkt;
+  std::string versuch = name;
+  for (int n = 2; !vergeben.insert(klein(versuch)).second; ++n)
+    versuch = name.substr(0, ende) + " (" + std::to_string(n) + ")" + name.substr(ende);
+  return versuch;
+}
+
+}  // namespace
+
+Aufgabe<> fremdeInDokument(std::shared_ptr<PdfDocument> dokument, std::map<int, std::vector<FremdeAnmerkungPtr>> fremde,
+                           bool mitAntworten) {
+  co_await dokument->useNativeDocumentHandle([fremde = std::move(fremde), mitAntworten](FPDF_DOCUMENT d) {
+    for (const auto& [index, liste] : fremde) seiteSchreiben(d, index, liste, mitAntworten);
+  });
+}
+
+Aufgabe<> anhaengeInDokument(std::shared_ptr<PdfDocument> dokument, std::vector<AnhangPtr> anhaenge) {
+  std::erase_if(anhaenge, [](const AnhangPtr& a) { return a->seite.has_value(); });
+  if (anhaenge.empty()) co_return;
+  co_await dokument->useNativeDocumentHandle([anhaenge = std::move(anhaenge)](FPDF_DOCUMENT d) {
+    std::set<std::string> vergeben;
+    for (const AnhangPtr& a : anhaenge) {
+      const std::string name = freierName(a->name.empty() ? "Anhang" : a->name, vergeben);
+      const FPDF_ATTACHMENT datei = FPDFDoc_AddAttachment(d, zuUtf16(name).c_str());
+      if (!dateiSetzen(d, datei, a->daten))
+        throw ZustandFehler("Die Datei „" + name + "“ ließ sich nicht ins PDF übernehmen");
+      if (!a->beschreibung.empty())
+        FPDFAttachment_SetStringValue(datei, "OstrelText", zuUtf16(a->beschreibung).c_str());
+    }
+  });
+}
+
+}  // namespace ostrel
