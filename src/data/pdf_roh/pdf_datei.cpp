@@ -530,9 +530,9 @@ PdfWert PdfDatei::Kern::gepacktLesen(const Eintrag& e) {
     if (da == objekte.end()) return {};
     i = static_cast<size_t>(da - objekte.begin());
   }
-  const size_t von = objekte[i].second;
+  const size_t von = objekte[i].second, ende = strom->daten.size();
   const size_t bis =
-      i + 1 < objekte.size() && objekte[i + 1].second > von ? objekte[i + 1].second : strom->daten.size();
+      i + 1 < objekte.size() && objekte[i + 1].second > von ? std::min(objekte[i + 1].second, ende) : ende;
   if (von >= bis) return {};
   try {
     return PdfParser(strom->daten.text().substr(von, bis - von)).wert();

@@ -54,7 +54,7 @@ struct Schreiber {
   size_t hier() const { return aus.size() - anfang; }
 
   void objekt(int n, const PdfWert& wert) {
-    const int g = generation ? generation(n) : 0;
+    const int g = generation ? std::max(generation(n), 0) : 0;
     orte[n] = {hier(), g, 0, false};
     aus += std::to_string(n) + ' ' + std::to_string(g) + " obj\n";
     if (const PdfStrom* s = wert.stromAnsicht()) {
@@ -315,7 +315,7 @@ Bytes PdfRoh::nachtragen() const {
   return Bytes(std::move(s.aus));
 }
 
-std::vector<int> PdfRoh::erreichbare() const {
+std::vector<bool> PdfRoh::erreichbare() const {
   std::vector<bool> gesehen(static_cast<size_t>(_groesse));
   std::vector<PdfWert> offen{_trailer["/Root"], _trailer["/Info"]};
   while (!offen.empty()) {
@@ -324,8 +324,8 @@ std::vector<int> PdfRoh::erreichbare() const {
     if (w.istVerweis()) {
       const int n = w.verweis();
       if (n <= 0 || n >= _groesse || gesehen[static_cast<size_t>(n)]) continue;
-      gesehen[static_cast<size_t>(n)] = true;
       w = objekt(n);
+      gesehen[static_cast<size_t>(n)] = !w.istNull();
     }
     const auto vormerken = [&](const PdfWert& kind) {
       if (kind.istVerweis() || kind.istListe() || kind.istDict()) offen.push_back(kind);
@@ -335,11 +335,7 @@ std::vector<int> PdfRoh::erreichbare() const {
       if (!(w.istStrom() && schluessel == "/Length")) vormerken(kind);  // lengths are written in place
     }
   }
-  std::vector<int> nummern;
-  for (int n = 1; n < _groesse; ++n) {
-    if (gesehen[static_cast<size_t>(n)]) nummern.push_back(n);
-  }
-  return nummern;
+  return gesehen;
 }
 
 Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
@@ -352,6 +348,9 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
   const std::string_view kopf = _datei->bytes().text().substr(_datei->anfang(), 8);
   s.aus = (kopf > "%PDF-1.7" && kopf < "%PDF-3" ? std::string(kopf) : "%PDF-1.7") + "\n%\xE2\xE3\xCF\xD3\n";
 
+  // References to nothing are written as null: they must not come to mean one of the objects added here.
+  const std::vector<bool> da = erreichbare();
+  s.generation = [&](int n) { return n < _groesse && da[static_cast<size_t>(n)] ? 0 : -1; };
   int naechste = _groesse;
   std::vector<std::pair<int, PdfWert>> gruppe;
   const auto gruppeSchreiben = [&] {
@@ -360,7 +359,7 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
     const int strom = naechste++;
     for (size_t i = 0; i < gruppe.size(); ++i) {
       kopfzeile += std::to_string(gruppe[i].first) + ' ' + std::to_string(inhalt.size()) + ' ';
-      pdfWertText(gruppe[i].second, inhalt);
+      pdfWertText(gruppe[i].second, inhalt, s.generation);
       inhalt += '\n';
       s.orte[gruppe[i].first] = {0, static_cast<int>(i), strom, false};
     }
@@ -370,9 +369,9 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
     s.objekt(strom, PdfWert::strom(std::move(dict), flateSchreiben(kopfzeile + inhalt)));
     gruppe.clear();
   };
-  for (const int n : erreichbare()) {
+  for (int n = 1; n < _groesse; ++n) {
+    if (!da[static_cast<size_t>(n)]) continue;
     PdfWert wert = objekt(n);
-    if (wert.istNull()) continue;
     if (art.objektstroeme && packbar(wert)) {
       gruppe.emplace_back(n, std::move(wert));
       if (gruppe.size() == jeObjektstrom) gruppeSchreiben();
@@ -381,6 +380,7 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
     }
   }
   gruppeSchreiben();
+  s.generation = {};
 
   if (art.schutz) {
     const int encrypt = naechste++;

@@ -58,7 +58,7 @@ class PdfRoh : public PdfObjekte {
     bool infoNeu;
   };
   void merken(int n);
-  std::vector<int> erreichbare() const;  // from the trailer
+  std::vector<bool> erreichbare() const;  // by number: the objects to which the trailer leads
 
   std::shared_ptr<const PdfDatei> _datei;
   PdfWert _trailer;

@@ -248,6 +248,7 @@ PdfWert PdfParser::listeLesen() {
       ++pos;
       return werte;
     }
+    if (text.substr(pos, 6) == "endobj") return werte;  // not closed
     werte.push_back(wert());
   }
 }

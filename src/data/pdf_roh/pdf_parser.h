@@ -1,6 +1,7 @@
 // The one tokeniser for PDF syntax: objects of files, content streams and character maps are all read with it, so that
 // nothing inside a string, comment or stream can be taken for structure.
 #pragma once
+#include <algorithm>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -21,7 +22,7 @@ struct PdfBefehl {
 
 class PdfParser {
  public:
-  explicit PdfParser(std::string_view text, size_t ab = 0) : text(text), pos(ab) {}
+  explicit PdfParser(std::string_view text, size_t ab = 0) : text(text), pos(std::min(ab, text.size())) {}
 
   // One value of a file: "12 0 R" is a reference. Throws PdfFormatFehler.
   PdfWert wert();

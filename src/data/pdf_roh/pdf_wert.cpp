@@ -226,6 +226,7 @@ PdfWert PdfWert::stromDict() const { return istStrom() ? stromAnsicht()->dict : 
 
 bool operator==(const PdfWert& a, const PdfWert& b) {
   if (a._wert == b._wert) return true;  // equal simple values, or the same shared content
+  if (a.istZahl() && b.istZahl()) return a.zahl() == b.zahl();  // 1.0 is 1
   if (a._wert.index() != b._wert.index()) return false;
   if (a.istListe()) return a.liste() == b.liste();
   if (a.istDict()) return a.eintraege() == b.eintraege();
@@ -326,10 +327,8 @@ void pdfWertText(const PdfWert& wert, std::string& aus, const PdfGenerationen& g
   } else if (wert.istZeichenkette()) {
     ketteSchreiben(wert.bytes(), aus);
   } else if (wert.istVerweis()) {
-    aus += std::to_string(wert.verweis());
-    aus += ' ';
-    aus += std::to_string(generation ? generation(wert.verweis()) : 0);
-    aus += " R";
+    const int g = generation ? generation(wert.verweis()) : 0;
+    aus += g < 0 ? "null" : std::to_string(wert.verweis()) + ' ' + std::to_string(g) + " R";
   } else if (wert.istGanz()) {
     aus += std::to_string(*wert.ganz());
   } else if (wert.istZahl()) {

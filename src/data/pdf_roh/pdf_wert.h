@@ -146,8 +146,8 @@ struct PdfStrom {
   Bytes klar() const;  // decrypted, still encoded
 };
 
-// PDF text of a value, as it stands in a file. Streams give their dictionary. `generation` answers those of references
-// other than 0.
+// PDF text of a value, as it stands in a file. Streams give their dictionary. `generation` answers those of references;
+// a negative one stands for an object that is not there: null is written.
 using PdfGenerationen = std::function<int(int nummer)>;
 std::string pdfWertText(const PdfWert& wert);
 void pdfWertText(const PdfWert& wert, std::string& aus, const PdfGenerationen& generation = {});

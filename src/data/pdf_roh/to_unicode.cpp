@@ -15,7 +15,16 @@ namespace {
 constexpr size_t vieleCodes = 1 << 18;  // of one map
 constexpr uint32_t groessterBereich = 65535;
 
-using Tafel = std::map<std::string, std::string>;  // code to UTF-16BE, both as bytes
+struct Tafel {
+  std::map<std::string, std::string> codes;  // to UTF-16BE; both as bytes
+  size_t eintraege = 0;                      // read, also those of codes that were there before
+
+  void dazu(std::string code, std::string ziel) {
+    codes.emplace(std::move(code), std::move(ziel));
+    ++eintraege;
+  }
+  bool voll() const { return eintraege > vieleCodes; }
+};
 
 std::string plus(std::string zahl, uint32_t dazu) {
   for (size_t i = zahl.size(); i-- > 0 && dazu > 0;) {
@@ -35,32 +44,32 @@ uint32_t zahlAus(std::string_view bytes) {
 void bereichLesen(const std::string& von, const std::string& bis, const PdfWert& ziel, Tafel& tafel) {
   const uint32_t erster = zahlAus(von), letzter = zahlAus(bis);
   if (von.empty() || von.size() > 4 || letzter < erster || letzter - erster > groessterBereich) return;
-  for (uint32_t i = 0; i <= letzter - erster && tafel.size() <= vieleCodes; ++i) {
+  for (uint32_t i = 0; i <= letzter - erster && !tafel.voll(); ++i) {
     if (ziel.istListe() && i >= ziel.size()) return;
-    tafel.emplace(plus(von, i), ziel.istListe() ? ziel[size_t{i}].bytes() : plus(ziel.bytes(), i));
+    tafel.dazu(plus(von, i), ziel.istListe() ? ziel[size_t{i}].bytes() : plus(ziel.bytes(), i));
   }
 }
 
 // A block's entries up to its "endbfchar" or "endbfrange".
 void blockLesen(PdfParser& p, bool bereiche, Tafel& tafel) {
   std::vector<PdfWert> werte;
-  for (PdfWert w; tafel.size() <= vieleCodes && p.naechster(w) && !(w.istName() && w.name().starts_with("endbf"));) {
+  for (PdfWert w; !tafel.voll() && p.naechster(w) && !(w.istName() && w.name().starts_with("endbf"));) {
     werte.push_back(std::move(w));
     if (werte.size() < (bereiche ? 3 : 2)) continue;
     if (bereiche) {
       bereichLesen(werte[0].bytes(), werte[1].bytes(), werte[2], tafel);
     } else if (werte[1].istZeichenkette()) {
-      tafel.emplace(werte[0].bytes(), werte[1].bytes());
+      tafel.dazu(werte[0].bytes(), werte[1].bytes());
     }
     werte.clear();
   }
 }
 
-std::string bloeckeSchreiben(const Tafel& tafel) {
+std::string bloeckeSchreiben(const std::map<std::string, std::string>& codes) {
   constexpr size_t jeBlock = 100;
   std::string aus;
-  size_t rest = tafel.size(), imBlock = 0;
-  for (const auto& [code, ziel] : tafel) {
+  size_t rest = codes.size(), imBlock = 0;
+  for (const auto& [code, ziel] : codes) {
     if (imBlock == 0) {
       imBlock = std::min(rest, jeBlock);
       rest -= imBlock;
@@ -94,18 +103,18 @@ std::optional<std::string> cmapReparieren(std::string_view text) {
     blockLesen(p, bereich, bereich ? bereiche : einzelne);
     ende = anzahlOrt = p.pos;
   }
-  if (einzelne.size() + bereiche.size() > vieleCodes) return {};
+  if (einzelne.voll() || bereiche.voll()) return {};
 
   bool widerspruch = false;
-  for (const auto& [code, ziel] : einzelne) {
-    const auto [da, neu] = bereiche.try_emplace(code, ziel);
+  for (const auto& [code, ziel] : einzelne.codes) {
+    const auto [da, neu] = bereiche.codes.try_emplace(code, ziel);
     widerspruch |= !neu && da->second != ziel;
     da->second = ziel;
   }
   if (!widerspruch) return {};
   if (text.substr(ende).starts_with('\n')) ++ende;
   if (!dazwischen.empty()) dazwischen += '\n';
-  return std::string(text.substr(0, *anfang)) + dazwischen + bloeckeSchreiben(bereiche) +
+  return std::string(text.substr(0, *anfang)) + dazwischen + bloeckeSchreiben(bereiche.codes) +
          std::string(text.substr(ende));
 }
 

@@ -1,0 +1,7 @@
+// Whole files: opening, reading and writing them again.
+#include "data/pdf_roh/fuzz_proben.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* daten, size_t laenge) {
+  ostrel::dateiProbe({reinterpret_cast<const char*>(daten), laenge});
+  return 0;
+}
