@@ -1,0 +1,151 @@
+#include "data/pdfium/anmerkungen_lesen.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdfium/rohe_seite.h"
+#include "data/pdfium/seite_lesen.h"
+#include "engine/dokument.h"
+#include "engine/griffe.h"
+#include "engine/seite_pdfium.h"
+
+namespace ostrel {
+namespace {
+
+using Lesung = std::vector<Seitenlesung>;  // pages that have something
+
+Lesung lesen(const std::shared_ptr<const PdfDatei>& datei) {
+  Lesung aus;
+  if (!datei) return aus;
+  Feldleser felder(*datei);
+  const std::vector<PdfSeite> seiten = datei->seiten();
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    Seitenlesung seite = seiteLesen(*datei, seiten[i].dict, felder);
+    seite.index = static_cast<int>(i);
+    if (seite.anzahl > 0) aus.push_back(std::move(seite));
+  }
+  return aus;
+}
+
+// ---------------------------------------------------------------- on the engine's worker
+
+FPDF_PAGEOBJECT bildobjekt(FPDF_ANNOTATION annotation) {
+  for (int i = 0, n = FPDFAnnot_GetObjectCount(annotation); i < n; ++i) {
+    const FPDF_PAGEOBJECT objekt = FPDFAnnot_GetObject(annotation, i);
+    if (FPDFPageObj_GetType(objekt) == FPDF_PAGEOBJ_IMAGE) return objekt;
+  }
+  return nullptr;
+}
+
+Bytes jpegVon(FPDF_PAGEOBJECT bild) {
+  if (FPDFImageObj_GetImageFilterCount(bild) != 1) return {};
+  const std::string filter = schmalLesen(
+      [&](char* puffer, unsigned long bytes) { return FPDFImageObj_GetImageFilter(bild, 0, puffer, bytes); });
+  if (filter != "DCTDecode") return {};
+  std::vector<uint8_t> jpeg(FPDFImageObj_GetImageDataRaw(bild, nullptr, 0));
+  if (!jpeg.empty()) FPDFImageObj_GetImageDataRaw(bild, jpeg.data(), jpeg.size());
+  return Bytes(std::move(jpeg));
+}
+
+// The picture as large as it is stored, with its transparency but without the opacity of the annotation.
+std::shared_ptr<const BildDaten> bildLesen(FPDF_DOCUMENT dokument, FPDF_PAGE seite, FPDF_ANNOTATION annotation) {
+  constexpr unsigned laengste = 30'000;
+  constexpr uint64_t meistePixel = 200'000'000;
+  const FPDF_PAGEOBJECT bild = bildobjekt(annotation);
+  unsigned breite = 0, hoehe = 0;
+  if (!bild || !FPDFImageObj_GetImagePixelSize(bild, &breite, &hoehe) || breite == 0 || hoehe == 0 ||
+      breite > laengste || hoehe > laengste || uint64_t{breite} * hoehe > meistePixel)
+    return nullptr;
+  FPDFPageObj_SetFillColor(bild, 0, 0, 0, 255);
+  FPDFPageObj_SetBlendMode(bild, "Normal");
+  FPDFImageObj_SetMatrix(bild, breite, 0, 0, hoehe, 0, 0);
+  const BildGriff pixel(FPDFImageObj_GetRenderedBitmap(dokument, seite, bild));
+  if (!pixel || FPDFBitmap_GetFormat(pixel.get()) != FPDFBitmap_BGRA ||
+      FPDFBitmap_GetWidth(pixel.get()) != static_cast<int>(breite) ||
+      FPDFBitmap_GetHeight(pixel.get()) != static_cast<int>(hoehe))
+    return nullptr;
+  const auto* bgra = static_cast<const uint8_t*>(FPDFBitmap_GetBuffer(pixel.get()));
+  const size_t zeile = static_cast<size_t>(FPDFBitmap_GetStride(pixel.get()));
+  std::vector<uint8_t> rgba(size_t{breite} * hoehe * 4);
+  uint8_t* ziel = rgba.data();
+  for (unsigned y = 0; y < hoehe; ++y) {
+    const uint8_t* p = bgra + y * zeile;
+    for (unsigned x = 0; x < breite; ++x, p += 4, ziel += 4) {
+      ziel[0] = p[2];
+      ziel[1] = p[1];
+      ziel[2] = p[0];
+      ziel[3] = p[3];
+    }
+  }
+  return std::make_shared<const BildDaten>(
+      BildDaten{Bytes(std::move(rgba)), static_cast<int>(breite), static_cast<int>(hoehe), jpegVon(bild)});
+}
+
+// A picture that PDFium cannot read stays on its page.
+void bilderHolen(FPDF_DOCUMENT dokument, FPDF_PAGE blatt, Seitenlesung& seite) {
+  std::erase_if(seite.eigene, [&](Seitenlesung::Eigene& e) {
+    if (e.anmerkung->art != AnmerkungsArt::bild) return false;
+    const AnmerkungsGriff annotation(FPDFPage_GetAnnot(blatt, e.stellen.front()));
+    auto bild = annotation ? bildLesen(dokument, blatt, annotation.get()) : nullptr;
+    if (!bild) return true;
+    e.anmerkung = e.anmerkung->kopie([&](AnmerkungsDaten& a) { a.bild = std::move(bild); });
+    return false;
+  });
+}
+
+void eigeneEntfernen(FPDF_DOCUMENT dokument, Seitenlesung& seite) {
+  if (seite.eigene.empty() && seite.notizen.empty()) return;
+  const SeitenGriff blatt(FPDF_LoadPage(dokument, seite.index));
+  if (!blatt || FPDFPage_GetAnnotCount(blatt.get()) != seite.anzahl) {
+    // PDFium sees another page there than we do, in a damaged file: all stays as it is.
+    seite = {};
+    return;
+  }
+  bilderHolen(dokument, blatt.get(), seite);
+  std::vector<int> stellen = seite.notizen;
+  for (const Seitenlesung::Eigene& e : seite.eigene) stellen.insert(stellen.end(), e.stellen.begin(), e.stellen.end());
+  std::ranges::sort(stellen, std::greater());
+  for (const int stelle : stellen) FPDFPage_RemoveAnnot(blatt.get(), stelle);
+}
+
+// Some pages at a time, so that other documents are drawn in between. Answers the first page left.
+size_t portionEntfernen(FPDF_DOCUMENT dokument, Lesung& lesung, size_t ab) {
+  using Uhr = std::chrono::steady_clock;
+  const auto ende = Uhr::now() + std::chrono::milliseconds(20);
+  gehalteneSeitenFreigeben(dokument);
+  while (ab < lesung.size() && Uhr::now() < ende) eigeneEntfernen(dokument, lesung[ab++]);
+  return ab;
+}
+
+// ---------------------------------------------------------------- the result
+
+GeleseneAnmerkungen nachSeiten(Lesung& lesung) {
+  GeleseneAnmerkungen aus;
+  for (Seitenlesung& seite : lesung) {
+    if (!seite.eigene.empty()) {
+      std::vector<AnmerkungPtr>& liste = aus.anmerkungen[seite.index];
+      for (Seitenlesung::Eigene& e : seite.eigene) liste.push_back(std::move(e.anmerkung));
+    }
+    if (!seite.fremde.empty()) aus.fremde[seite.index] = std::move(seite.fremde);
+    if (!seite.felder.empty()) aus.felder[seite.index] = std::move(seite.felder);
+    if (seite.fremdeAnhaenge) aus.anhangSeiten.insert(seite.index);
+  }
+  return aus;
+}
+
+}  // namespace
+
+Aufgabe<GeleseneAnmerkungen> anmerkungenEinlesen(std::shared_ptr<PdfDocument> dokument,
+                                                 std::shared_ptr<const PdfDatei> datei) {
+  const auto lesung = std::make_shared<Lesung>(co_await imHintergrund([nutzung = dokument->use(), datei] {
+    return lesen(dateiVon(*nutzung, datei));
+  }));
+  for (size_t ab = 0; ab < lesung->size();) {
+    ab = co_await dokument->useNativeDocumentHandle(
+        [lesung, ab](FPDF_DOCUMENT d) { return portionEntfernen(d, *lesung, ab); });
+  }
+  co_return nachSeiten(*lesung);
+}
+
+}  // namespace ostrel

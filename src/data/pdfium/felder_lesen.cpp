@@ -1,0 +1,254 @@
+#include "data/pdfium/felder_lesen.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/modell/formular_skripte.h"
+#include "data/pdf_roh/pdf_parser.h"
+#include "data/pdfium/rohe_seite.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t laengsteKette = 64;
+constexpr size_t laengstesSkript = 1 << 20;
+
+enum Feldbit : int64_t {
+  nurLesen = 1 << 0,
+  pflicht = 1 << 1,
+  mehrzeilig = 1 << 12,
+  kennwort = 1 << 13,
+  radio = 1 << 15,
+  druckknopf = 1 << 16,
+  aufklappend = 1 << 17,
+  ohneRechtschreibung = 1 << 22,
+  kamm = 1 << 24,
+};
+
+int sichtbarkeit(int64_t flags) {
+  if (flags & 2) return 1;   // hidden
+  if (flags & 32) return 3;  // only printed
+  return flags & 4 ? 0 : 2;
+}
+
+}  // namespace
+
+struct Feldleser::Feld {
+  std::vector<PdfWert> stufen;  // from the widget upwards
+  std::vector<int> nummern;
+  std::string name;
+  int64_t bits = 0;
+
+  const PdfWert& widget() const { return stufen.front(); }
+  bool hat(Feldbit bit) const { return (bits & bit) != 0; }
+};
+
+Feldleser::Feldleser(const PdfObjekte& roh) : _roh(roh), _form(roh.dict(roh.katalog()["/AcroForm"])) {}
+
+FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprung) {
+  const Feld feld = feldVon(widget, nummer);
+  if (feld.name.empty()) return nullptr;
+  FeldDaten daten{.name = feld.name, .rechteck = rechteckLesen(_roh, widget, ursprung)};
+  daten.pflicht = feld.hat(Feldbit::pflicht);
+  daten.nurLesen = feld.hat(Feldbit::nurLesen);
+  daten.sichtbarkeit = sichtbarkeit(_roh.wert(widget, "/F").ganz(0));
+  daten.hinweis = text(feld, "/TU");
+  daten.schriftgroesse = schriftgroesse(feld);
+  daten.wert = wert(feld);
+
+  const PdfWert art = eintrag(feld, "/FT");
+  if (art.istName("/Btn")) {
+    if (feld.hat(druckknopf)) {
+      knopfLesen(feld, daten);
+    } else {
+      schalterLesen(feld, daten);
+    }
+  } else if (art.istName("/Ch")) {
+    auswahlLesen(feld, daten);
+  } else if (art.istName("/Tx")) {
+    textfeldLesen(feld, daten);
+  } else if (art.istName("/Sig")) {
+    daten.typ = FeldTyp::unterschrift;
+  } else {
+    return nullptr;
+  }
+  return gelesenesFeld(std::move(daten));
+}
+
+Feldleser::Feld Feldleser::feldVon(const PdfWert& widget, int nummer) const {
+  Feld feld;
+  PdfWert stufe = widget;
+  while (!stufe.istNull() && feld.stufen.size() < laengsteKette) {
+    if (const std::string teil = textLesen(_roh, stufe, "/T"); !teil.empty())
+      feld.name = feld.name.empty() ? teil : teil + '.' + feld.name;
+    feld.stufen.push_back(stufe);
+    feld.nummern.push_back(nummer);
+    nummer = stufe["/Parent"].verweis();
+    stufe = _roh.dict(stufe["/Parent"]);
+  }
+  feld.bits = eintrag(feld, "/Ff").ganz(0);
+  return feld;
+}
+
+PdfWert Feldleser::eintrag(const Feld& feld, std::string_view schluessel) const {
+  for (const PdfWert& stufe : feld.stufen) {
+    PdfWert wert = _roh.wert(stufe, schluessel);
+    if (!wert.istNull()) return wert;
+  }
+  return {};
+}
+
+std::string Feldleser::text(const Feld& feld, std::string_view schluessel) const {
+  const PdfWert wert = eintrag(feld, schluessel);
+  if (!wert.istStrom()) return wert.text();
+  const std::optional<Bytes> bytes = _roh.stromDaten(wert, laengstesSkript);
+  return bytes ? pdfBytesText(bytes->text()) : std::string();
+}
+
+std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const {
+  for (const PdfWert& stufe : feld.stufen) {
+    const PdfWert js = _roh.wert(_roh.wert(_roh.dict(stufe["/AA"]), ereignis), "/JS");
+    if (js.istZeichenkette()) return js.text();
+    if (!js.istStrom()) continue;
+    const std::optional<Bytes> bytes = _roh.stromDaten(js, laengstesSkript);
+    return bytes ? pdfBytesText(bytes->text()) : std::string();
+  }
+  return {};
+}
+
+// Out of the default appearance: "/Helv 12 Tf 0 g".
+double Feldleser::schriftgroesse(const Feld& feld) const {
+  PdfWert aussehen = eintrag(feld, "/DA");
+  if (!aussehen.istZeichenkette()) aussehen = _roh.wert(_form, "/DA");
+  PdfParser parser(aussehen.bytes());
+  for (PdfBefehl befehl; parser.befehl(befehl);) {
+    if (befehl.name != "Tf" || befehl.werte.size() < 2) continue;
+    const double groesse = befehl.werte.back().zahl(0);
+    return groesse > 0 && groesse <= 2000 ? groesse : 0;
+  }
+  return 0;
+}
+
+std::string Feldleser::wert(const Feld& feld) const {
+  const PdfWert wert = eintrag(feld, "/V");
+  return wert.istListe() ? _roh.aufloesen(wert[0]).text() : text(feld, "/V");
+}
+
+// ---------------------------------------------------------------- buttons
+
+void Feldleser::knopfLesen(const Feld& feld, FeldDaten& daten) const {
+  daten.typ = FeldTyp::schaltflaeche;
+  if (text(feld, "/OstrelBildfeld") == "1") {
+    daten.typ = FeldTyp::bild;
+  } else if (const std::string marke = text(feld, "/OstrelBarcode"); !marke.empty()) {
+    BarcodeMarke barcode = barcodeMarkeLesen(marke);
+    daten.typ = FeldTyp::barcode;
+    daten.nurLesen = false;
+    daten.beschriftung = std::move(barcode.art);
+    daten.aktion = std::move(barcode.inhalt);
+    daten.optionen = std::move(barcode.felder);
+  } else {
+    daten.aktion = text(feld, "/OstrelAktion");
+    daten.beschriftung = text(feld, "/OstrelBeschriftung");
+  }
+}
+
+void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
+  const Auswahl& gruppe = auswahl(feld);
+  daten.typ = feld.hat(radio) ? FeldTyp::optionsfeld : FeldTyp::kontrollkaestchen;
+  daten.exportwert = exportwert(feld, gruppe);
+  if (istAn(feld.widget())) {
+    daten.wert = daten.exportwert;
+  } else {
+    daten.wert = feld.hat(radio) && !gruppe.wert.empty() ? gruppe.wert : "Off";
+  }
+}
+
+// The name of the state in which a button is on, as the file has it; empty without an appearance for it.
+std::string Feldleser::zustandAn(const PdfWert& widget) const {
+  const PdfWert bilder = _roh.wert(_roh.wert(widget, "/AP"), "/N");
+  if (bilder.istDict()) {
+    for (const auto& [name, bild] : bilder.eintraege())
+      if (name != "/Off") return name;
+  }
+  const PdfWert zustand = _roh.wert(widget, "/AS");
+  return zustand.istName("/Off") ? std::string() : zustand.name();
+}
+
+bool Feldleser::istAn(const PdfWert& widget) const {
+  const std::string an = zustandAn(widget);
+  return !an.empty() && _roh.wert(widget, "/AS").istName(an);
+}
+
+// Some fields list the export values of their buttons, because the names of states cannot hold every text.
+std::string Feldleser::exportwert(const Feld& feld, const Auswahl& auswahl) const {
+  const PdfWert werte = eintrag(feld, "/Opt");
+  if (werte.istListe()) {
+    const auto stelle = auswahl.stellen.find(feld.nummern.front());
+    const std::string wert = _roh.aufloesen(werte[stelle == auswahl.stellen.end() ? 0 : stelle->second]).text();
+    if (!wert.empty()) return wert;
+  }
+  const std::string zustand = zustandAn(feld.widget());
+  return zustand.size() > 1 ? pdfBytesText(std::string_view(zustand).substr(1)) : "Ja";
+}
+
+const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
+  static const Auswahl einzeln;
+  const bool eigenesFeld = feld.nummern.size() < 2 || feld.widget().hat("/T") || feld.nummern[1] == 0;
+  if (eigenesFeld) return einzeln;
+  const auto [stelle, neu] = _auswahlen.try_emplace(feld.nummern[1]);
+  Auswahl& auswahl = stelle->second;
+  if (!neu) return auswahl;
+  const PdfWert kinder = _roh.array(feld.stufen[1]["/Kids"]);
+  for (size_t i = 0; i < kinder.size(); ++i) auswahl.stellen.try_emplace(kinder[i].verweis(), i);
+  for (const PdfWert& kind : kinder.liste()) {
+    const PdfWert widget = _roh.dict(kind);
+    if (!istAn(widget)) continue;
+    Feld knopf = feld;
+    knopf.stufen.front() = widget;
+    knopf.nummern.front() = kind.verweis();
+    auswahl.wert = exportwert(knopf, auswahl);
+    break;
+  }
+  return auswahl;
+}
+
+// ---------------------------------------------------------------- choices and texts
+
+// The editor shows and sets choices by what the reader sees; the file may keep another value behind it.
+void Feldleser::auswahlLesen(const Feld& feld, FeldDaten& daten) const {
+  daten.typ = feld.hat(aufklappend) ? FeldTyp::menue : FeldTyp::liste;
+  const PdfWert optionen = eintrag(feld, "/Opt");
+  const std::string wert = daten.wert;
+  for (const PdfWert& eintrag : optionen.liste()) {
+    const PdfWert option = _roh.aufloesen(eintrag);
+    const bool paar = option.istListe();
+    daten.optionen.push_back(paar ? _roh.aufloesen(option[1]).text() : option.text());
+    if (paar && _roh.aufloesen(option[0]).text() == wert) daten.wert = daten.optionen.back();
+  }
+}
+
+void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
+  const std::string format = skript(feld, "/F"), pruefung = skript(feld, "/V");
+  const bool datum = format.find("AFDate") != std::string::npos || text(feld, "/OstrelTyp") == "Datum";
+  daten.typ = datum ? FeldTyp::datum : FeldTyp::text;
+  daten.mehrzeilig = feld.hat(mehrzeilig);
+  daten.berechnung = berechnungLesen(skript(feld, "/C"));
+  if (datum) return;
+  daten.kennwort = feld.hat(kennwort);
+  daten.ohneRechtschreibung = feld.hat(ohneRechtschreibung);
+  daten.kamm = feld.hat(kamm);
+  daten.maxLaenge = static_cast<int>(std::clamp(std::round(eintrag(feld, "/MaxLen").zahl(0)), 0.0, 1e6));
+  PdfWert ausrichtung = eintrag(feld, "/Q");
+  if (ausrichtung.istNull()) ausrichtung = _roh.wert(_form, "/Q");
+  daten.ausrichtung = static_cast<int>(std::clamp(std::round(ausrichtung.zahl(0)), 0.0, 2.0));
+  daten.standardwert = text(feld, "/DV");
+  daten.nachkomma = nachkommaLesen(format);
+  daten.formatArt = formatArtLesen(format);
+  const WertBereich bereich = bereichLesen(pruefung);
+  daten.minimum = bereich.minimum;
+  daten.maximum = bereich.maximum;
+}
+
+}  // namespace ostrel

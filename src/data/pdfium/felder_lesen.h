@@ -1,0 +1,47 @@
+// Form fields out of a file: each widget annotation becomes one field of the editor.
+#pragma once
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "data/modell/formular.h"
+#include "data/pdf_roh/pdf_objekte.h"
+
+namespace ostrel {
+
+class Feldleser {
+ public:
+  explicit Feldleser(const PdfObjekte& roh);
+
+  // `nummer`: the widget's object, 0 when it has none. Null for what is no field, or has no name.
+  FormFeldPtr lesen(const PdfWert& widget, int nummer, PdfPunkt ursprung);
+
+ private:
+  struct Feld;      // a widget with the fields above it
+  struct Auswahl {  // buttons of one field
+    std::unordered_map<int, size_t> stellen;  // by object number
+    std::string wert;                         // what the button that is on stands for; empty: none is
+  };
+
+  Feld feldVon(const PdfWert& widget, int nummer) const;
+  PdfWert eintrag(const Feld& feld, std::string_view schluessel) const;  // inherited ones too
+  std::string text(const Feld& feld, std::string_view schluessel) const;
+  std::string skript(const Feld& feld, std::string_view ereignis) const;
+  double schriftgroesse(const Feld& feld) const;
+  std::string wert(const Feld& feld) const;
+  std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
+  std::string zustandAn(const PdfWert& widget) const;
+  bool istAn(const PdfWert& widget) const;
+  const Auswahl& auswahl(const Feld& feld);
+
+  void knopfLesen(const Feld& feld, FeldDaten& daten) const;
+  void schalterLesen(const Feld& feld, FeldDaten& daten);
+  void auswahlLesen(const Feld& feld, FeldDaten& daten) const;
+  void textfeldLesen(const Feld& feld, FeldDaten& daten) const;
+
+  const PdfObjekte& _roh;
+  PdfWert _form;
+  std::unordered_map<int, Auswahl> _auswahlen;  // by the field that holds the buttons
+};
+
+}  // namespace ostrel

@@ -1,0 +1,49 @@
+#include "data/pdfium/rohe_seite.h"
+
+#include <algorithm>
+
+#include "data/pdf_roh/pdf_datei.h"
+#include "engine/dokument.h"
+
+namespace ostrel {
+namespace {
+
+PdfRechteck rechteck(const PdfObjekte& roh, const PdfWert& wert) {
+  const PdfWert liste = roh.array(wert);
+  if (liste.size() != 4) return {};
+  const auto zahl = [&](int i) { return roh.zahl(liste[i]).value_or(0); };
+  return PdfRechteck::ausPunkten(PdfPunkt{zahl(0), zahl(1)}, PdfPunkt{zahl(2), zahl(3)});
+}
+
+bool leer(const PdfRechteck& r) { return r.breite() <= 0 || r.hoehe() <= 0; }
+
+}  // namespace
+
+std::shared_ptr<const PdfDatei> dateiVon(const PdfDocumentUse& nutzung, std::shared_ptr<const PdfDatei> datei) {
+  if (datei) return datei;
+  try {
+    return std::make_shared<const PdfDatei>(nutzung.native->data);
+  } catch (const std::runtime_error&) {
+    return nullptr;
+  }
+}
+
+PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite) {
+  PdfRechteck blatt = rechteck(roh, seite["/MediaBox"]);
+  if (leer(blatt)) blatt = {0, 0, 612, 792};
+  const PdfRechteck sichtbar = rechteck(roh, seite["/CropBox"]);
+  if (leer(sichtbar)) return {blatt.links, blatt.unten};
+  if (!blatt.schneidet(sichtbar)) return {};
+  return {std::max(blatt.links, sichtbar.links), std::max(blatt.unten, sichtbar.unten)};
+}
+
+PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung) {
+  return rechteck(roh, annotation["/Rect"]).verschoben(-ursprung.x, -ursprung.y);
+}
+
+std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel) {
+  const PdfWert wert = roh.wert(dict, schluessel);
+  return wert.istName() ? pdfBytesText(std::string_view(wert.name()).substr(1)) : wert.text();
+}
+
+}  // namespace ostrel

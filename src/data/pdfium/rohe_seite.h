@@ -1,0 +1,23 @@
+// Small readings that all readers of a page's dictionary need.
+#pragma once
+#include <memory>
+#include <string>
+
+#include "data/modell/geometrie.h"
+#include "data/pdf_roh/pdf_objekte.h"
+
+namespace ostrel {
+
+class PdfDatei;
+struct PdfDocumentUse;
+
+// The open document's own file for whoever was given none; null when it needs a password.
+std::shared_ptr<const PdfDatei> dateiVon(const PdfDocumentUse& nutzung, std::shared_ptr<const PdfDatei> datei);
+
+// The lower left corner of the page's visible box, as the engine measures it. `seite` has the inherited boxes.
+PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite);
+PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
+// Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
+std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel);
+
+}  // namespace ostrel

@@ -1,0 +1,34 @@
+// Sorts the annotations of one page of a file: the application's own ones, those of other programs, and the threads of
+// replies and review states below both.
+#pragma once
+#include <vector>
+
+#include "data/modell/anmerkung.h"
+#include "data/pdf_roh/pdf_objekte.h"
+#include "data/pdfium/felder_lesen.h"
+#include "data/pdfium/fremde_anmerkung.h"
+
+namespace ostrel {
+
+struct Seitenlesung {
+  struct Eigene {
+    AnmerkungPtr anmerkung;    // pictures come without their pixels
+    std::vector<int> stellen;  // in /Annots: the annotation, then what belongs to it
+  };
+  int index = 0;
+  int anzahl = 0;  // of entries in /Annots
+  std::vector<Eigene> eigene;
+  std::vector<int> notizen;  // in /Annots: what was written here below annotations of other programs
+  std::vector<FremdeAnmerkungPtr> fremde;
+  std::vector<FormFeldPtr> felder;
+  bool fremdeAnhaenge = false;  // file-attachment annotations of other programs
+};
+
+Seitenlesung seiteLesen(const PdfObjekte& roh, const PdfWert& seite, Feldleser& felder);
+
+// The annotation in private data of a file; null when they are none, or make no sense.
+AnmerkungPtr eigeneDatenLesen(const std::string& json);
+// The bytes of the file that a file specification holds; nothing when there are none, or they cannot be read.
+std::optional<Bytes> eingebetteteDatei(const PdfObjekte& roh, const PdfWert& angabe);
+
+}  // namespace ostrel
