@@ -78,13 +78,20 @@ struct Seitenschreiber {
   }
 };
 
+std::u32string alleZeichen(const std::map<int, std::vector<AnmerkungPtr>>& anmerkungen) {
+  std::string text;
+  for (const auto& [index, liste] : anmerkungen)
+    for (const AnmerkungPtr& a : liste) text += istMessung(a->art) ? a->messText() : a->text;
+  return zuUtf32(text);
+}
+
 }  // namespace
 
 Aufgabe<> anmerkungenInDokument(std::shared_ptr<PdfDocument> dokument,
                                 std::map<int, std::vector<AnmerkungPtr>> anmerkungen, std::optional<Bytes> schrift) {
   co_await dokument->useNativeDocumentHandle(
       [anmerkungen = std::move(anmerkungen), eingebettet = std::move(schrift)](FPDF_DOCUMENT d) {
-        Schrift schriften(d, eingebettet);
+        Schrift schriften(d, eingebettet, alleZeichen(anmerkungen));
         for (const auto& [index, liste] : anmerkungen) {
           if (liste.empty()) continue;
           const Seitenschreiber seite{d, schriften, index};

@@ -296,7 +296,7 @@ std::string erscheinungsbild(const Anmerkung& a) {
 
 bool eigenesMarkierungsBild(const Anmerkung& a) {
   if (a.art == AnmerkungsArt::hervorheben)
-    return a.mischmodus != Mischmodus::multiplizieren || a.hatBereichsRand() || a.eckenradius > 0;
+    return a.mischmodus != Mischmodus::multiplizieren || a.bereich || a.hatBereichsRand() || a.eckenradius > 0;
   return hatLinienFaktor(a.art) && (a.linienFaktor != 1 || (a.art == AnmerkungsArt::unterstreichen && a.gewellt));
 }
 

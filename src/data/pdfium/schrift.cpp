@@ -41,30 +41,32 @@ void fuellen(const Objekte& objekte, uint32_t argb) {
 }
 
 struct Schrift::Mitgegeben {
+  std::unique_ptr<hb_font_t, decltype(&hb_font_destroy)> glyphen{nullptr, hb_font_destroy};
   SchriftGriff griff;
-  std::unique_ptr<hb_font_t, decltype(&hb_font_destroy)> zeichen{nullptr, hb_font_destroy};
 
-  Mitgegeben(FPDF_DOCUMENT dokument, const Bytes& datei)
-      : griff(FPDFText_LoadFont(dokument, datei.data(), static_cast<uint32_t>(datei.size()), FPDF_FONT_TRUETYPE, 1)) {
+  Mitgegeben(FPDF_DOCUMENT dokument, const Bytes& datei, std::u32string_view zeichen) {
     hb_blob_t* blob = hb_blob_create(datei.text().data(), static_cast<unsigned>(datei.size()), HB_MEMORY_MODE_DUPLICATE,
                                      nullptr, nullptr);
     hb_face_t* gesicht = hb_face_create(blob, 0);
-    zeichen.reset(hb_font_create(gesicht));
-    hb_face_destroy(gesicht);
     hb_blob_destroy(blob);
+    glyphen.reset(hb_font_create(gesicht));
+    griff = schriftEinbetten(dokument, gesicht, zeichen);
+    hb_face_destroy(gesicht);
   }
 
   bool reicht(std::string_view text) const {
     return std::ranges::all_of(zuUtf32(text), [this](char32_t c) {
       hb_codepoint_t glyphe;
-      return hb_font_get_nominal_glyph(zeichen.get(), c, &glyphe);
+      return hb_font_get_nominal_glyph(glyphen.get(), c, &glyphe);
     });
   }
 };
 
-Schrift::Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet) : _dokument(dokument) {
+Schrift::Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet, std::u32string zeichen)
+    : _dokument(dokument), _zeichen(std::move(zeichen)) {
+  if (!_zeichen.empty()) _zeichen += U" 0123456789";
   if (!eingebettet) return;
-  auto mitgegeben = std::make_unique<Mitgegeben>(dokument, *eingebettet);
+  auto mitgegeben = std::make_unique<Mitgegeben>(dokument, *eingebettet, _zeichen);
   if (mitgegeben->griff) _mitgegeben = std::move(mitgegeben);
 }
 
@@ -82,7 +84,7 @@ Schrift::Zeile Schrift::zeile(std::string_view roh, const TextFormat& format, do
   if (text.empty()) return zeile;
   const bool mitgegeben = _mitgegeben && _mitgegeben->reicht(text);
   if (!mitgegeben && (_mitgegeben || !winAnsiReicht(text))) {
-    if (!_satz) _satz = std::make_unique<Satz>(_dokument);
+    if (!_satz) _satz = std::make_unique<Satz>(_dokument, _zeichen);
     return _satz->zeile(text, format, groesse);
   }
   const FPDF_FONT schrift = mitgegeben ? _mitgegeben->griff.get() : standard(format.pdfSchrift());

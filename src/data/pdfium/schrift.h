@@ -22,8 +22,9 @@ void fuellen(const Objekte& objekte, uint32_t argb);
 // valid.
 class Schrift {
  public:
-  // `eingebettet`, a TrueType file, serves for every text that it can show.
-  explicit Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet = {});
+  // `eingebettet`, a TrueType file, serves for every text that it can show. `zeichen` are all characters that will be
+  // written: embedded fonts keep no others. Without them they are embedded whole.
+  explicit Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet = {}, std::u32string zeichen = {});
   ~Schrift();
 
   struct Zeile {
@@ -40,6 +41,7 @@ class Schrift {
   FPDF_FONT standard(const std::string& name);
 
   FPDF_DOCUMENT _dokument;
+  std::u32string _zeichen;
   std::unique_ptr<Mitgegeben> _mitgegeben;  // none: the standard fonts are in use
   std::map<std::string, SchriftGriff> _standard;
   std::unique_ptr<Satz> _satz;

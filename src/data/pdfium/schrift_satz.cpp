@@ -1,6 +1,7 @@
 #include "data/pdfium/schrift_satz.h"
 
 #include <hb-ot.h>
+#include <hb-subset.h>
 #include <pango/pangocairo.h>
 
 #include <algorithm>
@@ -34,18 +35,20 @@ bool einbettbar(hb_face_t* gesicht) {
   return laenge < 10 || (daten[9] & 0xF) != 2;
 }
 
-// The font as a file of its own, also out of a collection.
-Blob datei(hb_face_t* gesicht) {
-  Blob ganz(hb_face_reference_blob(gesicht));
-  unsigned laenge = 0;
-  const char* daten = hb_blob_get_data(ganz.get(), &laenge);
-  if (laenge > 4 && std::string_view(daten, 4) != "ttcf") return ganz;
-  const Gesicht neu(hb_face_builder_create());
-  std::vector<hb_tag_t> namen(hb_face_get_table_tags(gesicht, 0, nullptr, nullptr));
-  unsigned anzahl = static_cast<unsigned>(namen.size());
-  hb_face_get_table_tags(gesicht, 0, &anzahl, namen.data());
-  for (const hb_tag_t name : namen) hb_face_builder_add_table(neu.get(), name, tabelle(gesicht, name).get());
-  return Blob(hb_face_reference_blob(neu.get()));
+// The font as a file of its own, also out of a collection. Glyphs keep their numbers.
+Blob datei(hb_face_t* gesicht, std::u32string_view zeichen) {
+  const std::unique_ptr<hb_subset_input_t, Frei<hb_subset_input_t, hb_subset_input_destroy>> auswahl(
+      hb_subset_input_create_or_fail());
+  if (!auswahl) return nullptr;
+  hb_set_t* wahl = hb_subset_input_unicode_set(auswahl.get());
+  for (const char32_t c : zeichen) {
+    hb_set_add(wahl, c);
+    if (c >= 0x600 && c < 0x700) hb_set_add_range(wahl, 0xFE70, 0xFEFC);  // joined letters, for searching the file
+  }
+  if (zeichen.empty()) hb_face_collect_unicodes(gesicht, wahl);
+  hb_subset_input_set_flags(auswahl.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
+  const Gesicht klein(hb_subset_or_fail(gesicht, auswahl.get()));
+  return Blob(klein ? hb_face_reference_blob(klein.get()) : nullptr);
 }
 
 // Draws glyphs into one path object.
@@ -104,8 +107,19 @@ struct Schrift::Satz::Lauf {
   std::vector<int> x{};
 };
 
-Schrift::Satz::Satz(FPDF_DOCUMENT dokument)
-    : _dokument(dokument), _kontext(pango_font_map_create_context(pango_cairo_font_map_get_default())) {
+SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u32string_view zeichen) {
+  const Blob blob = einbettbar(gesicht) ? datei(gesicht, zeichen) : nullptr;
+  unsigned laenge = 0;
+  const char* daten = blob ? hb_blob_get_data(blob.get(), &laenge) : nullptr;
+  if (laenge == 0) return nullptr;
+  return SchriftGriff(
+      FPDFText_LoadFont(dokument, reinterpret_cast<const uint8_t*>(daten), laenge, FPDF_FONT_TRUETYPE, 1));
+}
+
+Schrift::Satz::Satz(FPDF_DOCUMENT dokument, std::u32string_view zeichen)
+    : _dokument(dokument),
+      _zeichen(zeichen),
+      _kontext(pango_font_map_create_context(pango_cairo_font_map_get_default())) {
   cairo_font_options_t* optionen = cairo_font_options_create();
   cairo_font_options_set_hint_style(optionen, CAIRO_HINT_STYLE_NONE);
   cairo_font_options_set_hint_metrics(optionen, CAIRO_HINT_METRICS_OFF);
@@ -122,13 +136,7 @@ Schrift::Satz::~Satz() {
 FPDF_FONT Schrift::Satz::eingebettet(hb_face_t* gesicht) {
   const auto da = _schriften.find(gesicht);
   if (da != _schriften.end()) return da->second.get();
-  SchriftGriff griff;
-  if (einbettbar(gesicht)) {
-    const Blob blob = datei(gesicht);
-    unsigned laenge = 0;
-    const char* daten = hb_blob_get_data(blob.get(), &laenge);
-    griff.reset(FPDFText_LoadFont(_dokument, reinterpret_cast<const uint8_t*>(daten), laenge, FPDF_FONT_TRUETYPE, 1));
-  }
+  SchriftGriff griff = schriftEinbetten(_dokument, gesicht, _zeichen);
   return _schriften.emplace(hb_face_reference(gesicht), std::move(griff)).first->second.get();
 }
 

@@ -11,19 +11,23 @@ using hb_face_t = struct hb_face_t;
 
 namespace ostrel {
 
+// A TrueType font for the document, with these characters alone (none: all); null when it cannot be embedded.
+SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u32string_view zeichen);
+
 class Schrift::Satz {
  public:
-  explicit Satz(FPDF_DOCUMENT dokument);
+  Satz(FPDF_DOCUMENT dokument, std::u32string_view zeichen);
   Satz(const Satz&) = delete;
   ~Satz();
   Zeile zeile(std::string_view text, const TextFormat& format, double groesse);
 
  private:
   struct Lauf;
-  FPDF_FONT eingebettet(hb_face_t* gesicht);  // null when the font cannot be embedded
+  FPDF_FONT eingebettet(hb_face_t* gesicht);
   void setzen(const Lauf& lauf, double groesse, Objekte& ziel);
 
   FPDF_DOCUMENT _dokument;
+  std::u32string_view _zeichen;
   PangoContext* _kontext;
   std::map<hb_face_t*, SchriftGriff> _schriften;  // holds a reference to each face
 };
