@@ -108,14 +108,16 @@ AtkRole atkRolle(Rolle r) {
   return ATK_ROLE_FILLER;
 }
 
-void vorlesbar(Element& e, const Angaben& a) {
+void vorlesbar(Element& e) {
+  const Angaben& a = e.angaben();
   if (a.rolle == Rolle::keine && a.vorlesen.empty()) return;
   AtkObject* atk = gtk_widget_get_accessible(e.w);
   if (a.rolle != Rolle::keine) atk_object_set_role(atk, atkRolle(a.rolle));
-  std::string name = !a.vorlesen.empty() ? a.vorlesen : e.inhaltText();
+  std::string name = !a.vorlesen.empty() ? a.vorlesen : a.rolle == Rolle::feld ? "" : e.inhaltText();
   if (name.empty()) name = a.hinweis;
   const char* alt = atk_object_get_name(atk);
   if (!name.empty() && (!alt || name != alt)) atk_object_set_name(atk, name.c_str());
+  if (!e.plan->a.schluessel.empty()) atk_object_set_accessible_id(atk, e.plan->a.schluessel.c_str());
 }
 
 // What is said of a state's node goes before what its own root says.
@@ -162,7 +164,6 @@ void Abgleich::angabenSetzen(Element& e) {
   }
   if (a.aktiv != alt.aktiv) gtk_widget_set_sensitive(e.w, a.aktiv);
   if (erst || a.sichtbar != alt.sichtbar) gtk_widget_set_visible(e.w, a.sichtbar);
-  if (erst || a.rolle != alt.rolle || a.vorlesen != alt.vorlesen || a.hinweis != alt.hinweis) vorlesbar(e, a);
   if (!erst && !gleichePlaetze(a, alt))
     if (GtkWidget* p = gtk_widget_get_parent(e.w)) gtk_widget_queue_resize(p);
 }
@@ -236,6 +237,7 @@ std::unique_ptr<Element> Abgleich::einbauen(Element* eltern, Knoten k) {
   g_object_set_data(G_OBJECT(e->w), "ostrel", e.get());
   angabenSetzen(*e);
   e->anwenden(static_cast<const Plan*>(nullptr));
+  vorlesbar(*e);
   if (e->eigeneKinder()) {
     e->nachbauen();
     return e;
@@ -260,6 +262,7 @@ void Abgleich::aktualisieren(Element& e, const Knoten& neu) {
   }
   angabenSetzen(e);
   e.anwenden(alt.get());
+  vorlesbar(e);
   if (e.eigeneKinder()) {
     e.nachbauen();
   } else {

@@ -113,9 +113,6 @@ struct DruckArt {
 };
 Knoten Druck(DruckArt art);
 
-// A content in its own coordinates that can be moved and zoomed: two-way panning, wheel, touchpad, pinch, kinetic
-// fingers, scroll bars. The controller is in sicht.h.
-
 // A value that glides to its new target on the one clock: content is built again for each step.
 Knoten Gleitend(double ziel, int ms, std::function<Knoten(double)> bauer);
 

@@ -66,6 +66,7 @@ class Element {
   virtual GtkWidget* nativ() const { return nullptr; }         // a GTK widget that handles its pointer events itself
   virtual Zeigerform zeigerform() const { return angaben().zeigerform; }  // override it when it depends on the place
   virtual bool fokussierbar() const { return false; }
+  virtual bool laesstFokus() const { return false; }  // a press on it does not end typing in a text field, as on buttons
   virtual bool taste(const Taste& t) {  // while it has the focus
     (void)t;
     return false;

@@ -5,6 +5,7 @@
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
 #include "oberflaeche/navigator_kern.h"
+#include "oberflaeche/rollwerk.h"
 #include "oberflaeche/zeigerwerk.h"
 
 namespace ostrel {
@@ -64,6 +65,7 @@ class DruckElement : public ElementMit<DruckElement, DruckArt> {
   const ZeigerArt* zeiger() const override { return &_zeiger; }
   bool fest(Punkt) const override { return true; }
   bool fokussierbar() const override { return art().fokussierbar; }
+  bool laesstFokus() const override { return true; }
   bool gewaehlt() const override { return art().gewaehlt; }
   std::string inhaltText() const override { return art().text; }
   bool taste(const Taste& t) override {
@@ -89,8 +91,15 @@ class DruckElement : public ElementMit<DruckElement, DruckArt> {
 
 struct Fracht {
   std::any daten;
-  std::weak_ptr<Element*> ziel;
+  std::weak_ptr<Element*> ziel, rollend;  // what it hovers over
 } fracht;
+
+// Lists scroll when something is held at their edge.
+void randRollen(Element* e, std::optional<Punkt> p) {
+  const auto vorher = std::exchange(fracht.rollend, e ? e->ich() : std::weak_ptr<Element*>{}).lock();
+  if (vorher && *vorher && *vorher != e) dynamic_cast<Rollend*>(*vorher)->rollwerk().amRand(std::nullopt);
+  if (e) dynamic_cast<Rollend*>(e)->rollwerk().amRand(p);
+}
 
 class AblageElement : public ElementMit<AblageElement, AblageArt> {
  public:
@@ -120,6 +129,7 @@ class QuellElement : public ElementMit<QuellElement, QuellArt> {
     _zeiger.ziehen = [](Zeiger z) { bewegen(z.fenster); };
     _zeiger.ziehEnde = [](Zeiger z) {
       bewegen(z.fenster);
+      randRollen(nullptr, {});
       schwebebildWeg();
       AblageElement* ziel = ablage();
       const auto f = std::exchange(fracht, {});
@@ -136,6 +146,7 @@ class QuellElement : public ElementMit<QuellElement, QuellArt> {
 
  private:
   static void abbrechen() {
+    randRollen(nullptr, {});
     schwebebildWeg();
     if (AblageElement* ziel = ablage()) ziel->verlassen();
     fracht = {};
@@ -144,15 +155,16 @@ class QuellElement : public ElementMit<QuellElement, QuellArt> {
     if (!fracht.daten.has_value()) return;
     schwebebildZeigen(nullptr, p);
     AblageElement* neu = nullptr;
+    Element* rollend = nullptr;
     for (Element* e : treffer(p)) {
+      if (!rollend && dynamic_cast<Rollend*>(e)) rollend = e;
       auto* a = dynamic_cast<AblageElement*>(e);
-      if (!a || !a->benutzbar()) continue;
+      if (neu || !a || !a->benutzbar()) continue;
       bool ja = false;
       geschuetzt([&] { ja = !a->art().darf || a->art().darf(fracht.daten, ortIn(*a, p)); });
-      if (!ja) continue;
-      neu = a;
-      break;
+      if (ja) neu = a;
     }
+    randRollen(rollend, p);
     if (AblageElement* alt = ablage(); alt && alt != neu) alt->verlassen();
     fracht.ziel = neu ? neu->ich() : std::weak_ptr<Element*>{};
     if (neu) neu->ueber = true;

@@ -187,6 +187,9 @@ void RollSteuerung::zeileZeigen(int zeile, bool gleitend) const {
   });
 }
 std::pair<int, int> RollSteuerung::zeilen() const { return da() ? _kern->ziel->zeilen() : std::pair{0, 0}; }
+void RollSteuerung::amRand(std::optional<Punkt> fenster) const {
+  if (da()) _kern->ziel->amRand(fenster);
+}
 int RollSteuerung::hoeren(std::function<void()> f) const { return _kern->hoerer.dazu(std::move(f)); }
 void RollSteuerung::abmelden(int nr) const { _kern->hoerer.weg(nr); }
 

@@ -81,7 +81,10 @@ class RollSteuerung {
   // Lists only: rows by their index.
   void zeileZeigen(int zeile, bool gleitend = false) const;  // scrolls as little as needed
   std::pair<int, int> zeilen() const;                        // first visible row and the one after the last
-  int hoeren(std::function<void()> f) const;                 // after every change of position or sizes
+  // For drags of your own inside the area: call it with the pointer's place in the window for every move, and with
+  // nothing at the end. Near an edge it scrolls on by itself; listen with `hoeren` to follow.
+  void amRand(std::optional<Punkt> fenster) const;
+  int hoeren(std::function<void()> f) const;  // after every change of position or sizes
   void abmelden(int nr) const;
   const std::shared_ptr<RollKern>& kern() const { return _kern; }
   bool operator==(const RollSteuerung&) const = default;

@@ -67,6 +67,7 @@ struct RollZiel {  // a scrolling area
   virtual double sichtbar() const = 0;
   virtual double groesste() const = 0;
   virtual void rollen(double versatz) = 0;
+  virtual void amRand(std::optional<Punkt> fenster) = 0;
   virtual void zeileZeigen(int, bool) {}
   virtual std::pair<int, int> zeilen() const { return {0, 0}; }
 };

@@ -272,6 +272,20 @@ TEST(Feld, MehrzeiligWaechstZwischenGrenzen) {
   EXPECT_EQ(text.text(), "a\nb\nc\nd\ne\nf");
 }
 
+TEST(Feld, EinDruckDanebenEndetDasTippenKnoepfeNicht) {
+  TextSteuerung text;
+  auto b = buehne([&] {
+    return Spalte({Eingabe({.steuerung = text}).als("feld"), Knopf({.text = "B", .bei = [&] { text.einfuegen("b"); }}).als("fett").links()}).voll();
+  });
+  Treiber t(zeigen(b));
+  t.tippe("feld");
+  t.tippe("fett");
+  EXPECT_TRUE(t.fokus("feld"));
+  EXPECT_EQ(text.text(), "b");
+  t.tippeBei({500, 500});
+  EXPECT_FALSE(t.fokus("feld"));
+}
+
 TEST(Tastatur, TextfelderZuerstDannVonInnenNachAussen) {
   std::vector<std::string> wer;
   TextSteuerung text;

@@ -6,6 +6,7 @@
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/rollwerk.h"
 #include "oberflaeche/thema.h"
+#include "oberflaeche/zeigerwerk.h"
 
 namespace ostrel {
 
@@ -13,6 +14,7 @@ namespace ostrel {
 
 Rollwerk::~Rollwerk() {
   Schleife::instanz().weg(_schwungNr);
+  Schleife::instanz().weg(_randNr);
   loesen();
 }
 
@@ -90,6 +92,23 @@ void Rollwerk::schwung() {
   });
 }
 
+namespace {
+constexpr double zone = 36;  // near an edge, a drag scrolls
+}
+
+void Rollwerk::amRand(std::optional<Punkt> fenster) {
+  Schleife::instanz().weg(std::exchange(_randNr, 0));
+  if (!fenster || groesste() <= 0) return;
+  const Punkt p = ortIn(_e, *fenster);
+  const double ort = quer ? p.x : p.y;
+  const double tiefe = ort < zone ? ort - zone : ort > _sichtbar - zone ? ort - _sichtbar + zone : 0;
+  if (tiefe == 0) return;
+  _randNr = Schleife::instanz().in(16, [this, fenster, tiefe] {
+    rollen(_versatz + std::clamp(tiefe, -zone, zone) / 3);
+    amRand(fenster);
+  });
+}
+
 ZeigerArt Rollwerk::gesten() {
   ZeigerArt a;
   a.auf = [this](const Zeiger&) {
@@ -136,6 +155,7 @@ class BalkenElement : public ElementMit<BalkenElement, int> {
   Masse messen(bool, int) override { return {}; }
   const ZeigerArt* zeiger() const override { return &_zeiger; }
   bool fest(Punkt) const override { return noetig(); }
+  bool laesstFokus() const override { return true; }
   void zustandGeaendert() override { neuMalen(); }
 
   void malen(cairo_t* c, double b, double h) override {

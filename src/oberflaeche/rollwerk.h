@@ -25,6 +25,7 @@ class Rollwerk : public RollZiel {
   bool rad(const Zeiger& z);                   // true when it moved
   void zeigen(double von, double bis);         // brings this part into view, moving as little as needed
   ZeigerArt gesten();                          // wheel and fingers
+  void amRand(std::optional<Punkt> fenster) override;
 
   bool quer = false;
   std::function<void()> gerollt;  // before the next layout
@@ -42,7 +43,7 @@ class Rollwerk : public RollZiel {
   std::shared_ptr<RollKern> _kern;
   double _versatz = 0, _inhalt = 0, _sichtbar = 0, _start = -1;
   double _ziehVon = 0, _tempo = 0, _letzte = 0, _letzteZeit = 0;
-  int _schwungNr = 0;
+  int _schwungNr = 0, _randNr = 0;
   bool _gemeldet = false;
 };
 

@@ -10,8 +10,6 @@
 namespace ostrel {
 namespace {
 
-constexpr double randZone = 32;  // dragging into it scrolls
-
 class UmordnenElement : public ElementMit<UmordnenElement, UmordnenArt>, public Rollend, public Sichtfenster {
  public:
   UmordnenElement() {
@@ -29,7 +27,7 @@ class UmordnenElement : public ElementMit<UmordnenElement, UmordnenArt>, public 
     _zeiger.ziehen = [this, rollen](Zeiger z) {
       if (_greifen < 0) return rollen.ziehen(z);
       _ort = art().senkrecht ? z.ort.y : z.ort.x;
-      randRollen();
+      _werk.amRand(z.fenster);
       gtk_widget_queue_allocate(w);
     };
     _zeiger.ziehEnde = [this, rollen](Zeiger z) {
@@ -47,10 +45,7 @@ class UmordnenElement : public ElementMit<UmordnenElement, UmordnenArt>, public 
     _zeiger.achse = art().senkrecht ? Achse::beide : Achse::waagrecht;
     if (alt && alt->abstand != art().abstand) neuOrdnen();
   }
-  void ende() override {
-    Schleife::instanz().weg(_uhr);
-    _werk.loesen();
-  }
+  void ende() override { _werk.loesen(); }
   bool schneidet() const override { return true; }
   const ZeigerArt* zeiger() const override { return &_zeiger; }
   Rollwerk& rollwerk() override { return _werk; }
@@ -162,7 +157,7 @@ class UmordnenElement : public ElementMit<UmordnenElement, UmordnenArt>, public 
   }
 
   void aufhoeren() {
-    Schleife::instanz().weg(_uhr);
+    _werk.amRand(std::nullopt);
     if (!std::exchange(_zieht, false)) return;
     if (const auto p = _gehoben.lock(); p && *p) klasseSetzen(**p, "gehoben", false);
     std::vector<GtkWidget*> folge;
@@ -171,23 +166,11 @@ class UmordnenElement : public ElementMit<UmordnenElement, UmordnenArt>, public 
     gtk_widget_queue_allocate(w);
   }
 
-  void randRollen() {
-    Schleife::instanz().weg(_uhr);
-    const double platz = _werk.sichtbar();
-    const double tiefe = _ort < randZone ? _ort - randZone : _ort > platz - randZone ? _ort - platz + randZone : 0;
-    if (tiefe == 0 || _werk.groesste() <= 0) return;
-    _uhr = Schleife::instanz().in(16, [this, tiefe] {
-      _werk.rollen(_werk.versatz() + std::clamp(tiefe, -randZone, randZone) / 3);
-      gtk_widget_queue_allocate(w);
-      randRollen();
-    });
-  }
-
   Rollwerk _werk{*this};
   ZeigerArt _zeiger;
   std::weak_ptr<Element*> _gehoben;
   bool _zieht = false;
-  int _greifen = -1, _ziel = -1, _uhr = 0;
+  int _greifen = -1, _ziel = -1;
   double _griff = 0, _ort = 0;
 };
 

@@ -162,6 +162,18 @@ void zweiterFinger() {
   std::tie(griff.mitte, griff.abstand) = paar();
 }
 
+// A press beside a text field ends typing there, except on buttons: they may act on that very text.
+void textVerlassen(const std::vector<Element*>& kette) {
+  Element* fokus = fokusElement();
+  if (!fokus || !fokus->nativ() || std::find(kette.begin(), kette.end(), fokus) != kette.end()) return;
+  for (const Element* e : kette) {
+    if (!e->zeiger() && !e->nativ()) continue;
+    if (e->laesstFokus()) return;
+    break;
+  }
+  gtk_window_set_focus(GTK_WINDOW(gtkFenster()), nullptr);
+}
+
 GtkWidget* auf(Zeiger z) {
   if (griff.art != Art::frei && unten.empty()) verlieren();  // a release got lost
   if (!unten.empty()) {
@@ -178,6 +190,7 @@ GtkWidget* auf(Zeiger z) {
   blaseWeg();
 
   const auto kette = treffer(z.fenster);
+  if (z.taste == 1) textVerlassen(kette);
   griff = {.art = Art::offen, .anfang = z};
   for (Element* e : kette) griff.kette.push_back(e->ich());
   for (Element* e : kette) {
