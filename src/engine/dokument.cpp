@@ -37,7 +37,9 @@ Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::openData(Bytes daten, Passwor
       dokument = co_await BackgroundWorker::compute([daten, kennwort] {
         const auto oeffnen = [daten, kennwort](bool mitFormular) {
           DokumentGriff d = dokumentOeffnen(daten, kennwort);
-          return NativeDocument::make(d.release(), daten, mitFormular);
+          auto nativ = NativeDocument::make(d.release(), daten, mitFormular);
+          nativ->password = kennwort.value_or("");
+          return nativ;
         };
         const std::shared_ptr<PdfDocument> neu(new PdfDocument(oeffnen(true)));
         const FPDF_DOCUMENT d = neu->_offen->document();

@@ -43,6 +43,7 @@ struct NativeDocument {
   FPDF_FORMHANDLE form = nullptr;
   FPDF_FORMFILLINFO formInfo;                            // PDFium keeps its address
   Bytes data;                                            // PDFium reads from it as long as the document is open
+  std::string password;                                  // that opened it; other readers of the data need it too
   std::vector<std::shared_ptr<NativeDocument>> sources;  // pages were imported from them: they must close later
 
   static std::shared_ptr<NativeDocument> make(FPDF_DOCUMENT document, Bytes data, bool withForm);

@@ -29,7 +29,9 @@ struct Lesezeichen {
   bool fett = false;
   bool kursiv = false;
   bool offen = true;  // its children are shown
+  std::string adresse{};  // web address in place of a page; bookmarks with neither are headings
 
+  bool hatSeite() const { return ziel.dokument != nullptr; }
   bool zeigtAuf(const SeitenZiel& seite) const {
     return ziel == seite || std::find(ersatzZiele.begin(), ersatzZiele.end(), seite) != ersatzZiele.end();
   }

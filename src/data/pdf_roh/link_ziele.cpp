@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "data/pdf_roh/pdf_ziele.h"
 #include "data/pdf_roh/seiten_karte.h"
 
 namespace ostrel {
@@ -12,45 +13,6 @@ bool vonOstrel(const PdfWert& annotation) {
   return std::ranges::any_of(annotation.eintraege(), [](const auto& e) { return e.first.starts_with("/Ostrel"); });
 }
 
-// The destination of a link; null when it does something else than going to a place in its document.
-PdfWert zielVon(const PdfObjekte& roh, const PdfWert& link) {
-  if (link.hat("/Dest")) return roh.aufloesen(link["/Dest"]);
-  const PdfWert aktion = roh.dict(link["/A"]);
-  return roh.aufloesen(aktion["/S"]).istName("/GoTo") ? roh.wert(aktion, "/D") : PdfWert();
-}
-
-// The named destinations of an opened document.
-class Namen {
- public:
-  explicit Namen(const PdfObjekte& quelle) : _quelle(quelle) {
-    const PdfWert katalog = quelle.katalog();
-    std::unordered_set<int> gesehen;
-    std::vector<PdfWert> offen{quelle.dict(katalog["/Names"])["/Dests"]};
-    while (!offen.empty()) {
-      const PdfWert knoten = std::move(offen.back());
-      offen.pop_back();
-      if (knoten.istVerweis() && !gesehen.insert(knoten.verweis()).second) continue;
-      const PdfWert d = quelle.dict(knoten), namen = quelle.array(d["/Names"]), kinder = quelle.array(d["/Kids"]);
-      for (size_t i = 0; i + 1 < namen.size(); i += 2) {
-        const PdfWert name = quelle.aufloesen(namen[i]);
-        if (name.istZeichenkette()) _ziele.try_emplace(name.bytes(), namen[i + 1]);
-      }
-      offen.insert(offen.end(), kinder.liste().rbegin(), kinder.liste().rend());
-    }
-    const PdfWert alte = quelle.dict(katalog["/Dests"]);
-    for (const auto& [name, ziel] : alte.eintraege()) _ziele.try_emplace(name.substr(1), ziel);
-  }
-
-  PdfWert ziel(const std::string& name) const {
-    const auto z = _ziele.find(name);
-    return z == _ziele.end() ? PdfWert() : _quelle.aufloesen(z->second);
-  }
-
- private:
-  const PdfObjekte& _quelle;
-  std::unordered_map<std::string, PdfWert> _ziele;
-};
-
 struct Link {
   Ort ort;
   int seite;                  // the target's page object in the source
@@ -59,7 +21,7 @@ struct Link {
 
 class Quelle {
  public:
-  Quelle(const PdfDatei& datei, const SeitenKarte& karte) : datei(datei), karte(karte) {}
+  Quelle(const PdfDatei& datei, const SeitenKarte& karte) : datei(datei), karte(karte), ziele(datei) {}
 
   std::vector<Link> links(int seite) {
     std::vector<Link> links;
@@ -69,7 +31,7 @@ class Quelle {
       // The editor's own links know their pages themselves.
       if (!datei.aufloesen(link["/Subtype"]).istName("/Link") || vonOstrel(link)) continue;
       const std::optional<Ort> ort = ortVon(datei, link);
-      const PdfWert ziel = ausgeschrieben(zielVon(datei, link));
+      const PdfWert ziel = ziele.ausgeschrieben(pdfZielVon(datei, link));
       const int zielSeite = seitenobjekt(ziel[0]);
       if (!ort || zielSeite == 0) continue;
       Link l{*ort, zielSeite, {}};
@@ -83,14 +45,6 @@ class Quelle {
   const SeitenKarte& karte;
 
  private:
-  PdfWert ausgeschrieben(PdfWert ziel) {
-    if (ziel.istName() || ziel.istZeichenkette()) {
-      if (!namen) namen.emplace(datei);
-      ziel = namen->ziel(ziel.istName() ? ziel.name().substr(1) : ziel.bytes());
-    }
-    return ziel.istDict() ? datei.wert(ziel, "/D") : ziel;
-  }
-
   // Some files count the pages instead of naming them.
   int seitenobjekt(const PdfWert& wert) const {
     const std::optional<int64_t> index = wert.ganz();
@@ -99,7 +53,7 @@ class Quelle {
                                                                            : 0;
   }
 
-  std::optional<Namen> namen;
+  PdfZiele ziele;
 };
 
 }  // namespace
@@ -114,7 +68,7 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
   const auto fuehrtHin = [&](const PdfWert& link) {
     const PdfWert aktion = roh.dict(link["/A"]);
     if (!link.hat("/Dest") && !aktion.istNull() && !aktion["/S"].istName("/GoTo")) return true;  // somewhere else
-    PdfWert ziel = zielVon(roh, link);
+    PdfWert ziel = pdfZielVon(roh, link);
     if (ziel.istDict()) ziel = roh.wert(ziel, "/D");
     return gueltig.contains(ziel[0].verweis());
   };

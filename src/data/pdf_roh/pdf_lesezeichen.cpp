@@ -67,7 +67,7 @@ void lesezeichenSchreiben(PdfRoh& roh, std::vector<LesezeichenEintrag> eintraege
   const std::vector<PdfSeite> seiten = roh.seiten();
   for (LesezeichenEintrag& e : eintraege) e.titel = getrimmt(e.titel);
   std::erase_if(eintraege, [&](const LesezeichenEintrag& e) {
-    return e.titel.empty() || e.seite < 0 || e.seite >= static_cast<int>(seiten.size()) || seiten[e.seite].nummer == 0;
+    return e.titel.empty() || e.seite >= static_cast<int>(seiten.size()) || (e.seite >= 0 && !seiten[e.seite].nummer);
   });
   if (eintraege.empty()) return;
   eintraege = ebenenGlaetten(
@@ -87,7 +87,11 @@ void lesezeichenSchreiben(PdfRoh& roh, std::vector<LesezeichenEintrag> eintraege
     kinderSetzen(d, baum[i], nummern, e.offen);
     if (e.farbe) d.setzen("/C", farbeAus(*e.farbe));
     if (e.fett || e.kursiv) d.setzen("/F", (e.kursiv ? 1 : 0) + (e.fett ? 2 : 0));
-    d.setzen("/Dest", zielAuf(roh, seiten[e.seite], e.oben));
+    if (e.seite >= 0) {
+      d.setzen("/Dest", zielAuf(roh, seiten[e.seite], e.oben));
+    } else if (!e.adresse.empty()) {
+      d.setzen("/A", PdfWert::dict({{"/S", PdfWert::name("/URI")}, {"/URI", PdfWert::bytes(e.adresse)}}));
+    }
     roh.setzen(nummern[i], std::move(d));
   }
   for (const Knoten& knoten : baum) {

@@ -22,7 +22,9 @@ std::optional<uint32_t> farbeAus(const PdfObjekte& roh, const PdfWert& wert) {
   return farbe == 0xFF000000 ? std::nullopt : std::optional(farbe);
 }
 
-LesezeichenStil stilAus(const PdfObjekte& roh, const PdfWert& eintrag) {
+}  // namespace
+
+LesezeichenStil lesezeichenStil(const PdfObjekte& roh, const PdfWert& eintrag) {
   const PdfWert titel = roh.wert(eintrag, "/Title");
   const int merkmale = static_cast<int>(std::clamp(roh.zahl(eintrag["/F"]).value_or(0), 0.0, 1e6));
   return {.farbe = farbeAus(roh, eintrag["/C"]),
@@ -32,22 +34,26 @@ LesezeichenStil stilAus(const PdfObjekte& roh, const PdfWert& eintrag) {
           .titel = titel.istZeichenkette() ? getrimmt(titel.text()) : ""};
 }
 
-}  // namespace
-
-std::vector<LesezeichenStil> lesezeichenStileLesen(const PdfObjekte& roh) {
-  std::vector<LesezeichenStil> aus;
+void gliederungDurchlaufen(const PdfObjekte& roh, const std::function<void(const PdfWert&, int)>& f) {
+  size_t anzahl = 0;
   std::set<int> besucht;
   std::vector<std::pair<PdfWert, int>> offen{{roh.dict(roh.katalog()["/Outlines"])["/First"], 0}};
-  while (!offen.empty() && aus.size() < HOECHSTENS) {
+  while (!offen.empty() && anzahl < HOECHSTENS) {
     const auto [wert, tiefe] = std::move(offen.back());
     offen.pop_back();
     if (tiefe >= TIEFE || (wert.istVerweis() && !besucht.insert(wert.verweis()).second)) continue;
     const PdfWert eintrag = roh.dict(wert);
     if (eintrag.istNull()) continue;
-    aus.push_back(stilAus(roh, eintrag));
+    f(eintrag, tiefe);
+    ++anzahl;
     offen.emplace_back(eintrag["/Next"], tiefe);  // after all that lies below the entry
     offen.emplace_back(eintrag["/First"], tiefe + 1);
   }
+}
+
+std::vector<LesezeichenStil> lesezeichenStileLesen(const PdfObjekte& roh) {
+  std::vector<LesezeichenStil> aus;
+  gliederungDurchlaufen(roh, [&](const PdfWert& eintrag, int) { aus.push_back(lesezeichenStil(roh, eintrag)); });
   return aus;
 }
 

@@ -1,9 +1,15 @@
 // Colours, weights and open branches of the bookmarks, which the engine does not report.
 #pragma once
+#include <functional>
+
 #include "data/modell/lesezeichen.h"
 #include "data/pdf_roh/pdf_objekte.h"
 
 namespace ostrel {
+
+// Calls f(entry, level) for every bookmark, in tree order. Damaged outlines are followed as far as they go.
+void gliederungDurchlaufen(const PdfObjekte& roh, const std::function<void(const PdfWert& eintrag, int ebene)>& f);
+LesezeichenStil lesezeichenStil(const PdfObjekte& roh, const PdfWert& eintrag);
 
 // In tree order; never fails. `stileZuordnen` pairs them with the titles that the engine reports.
 std::vector<LesezeichenStil> lesezeichenStileLesen(const PdfObjekte& roh);

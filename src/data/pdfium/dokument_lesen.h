@@ -1,5 +1,5 @@
 // What an opened document says about itself: its information entries, attached files, page labels, bookmarks and page
-// origins. `datei` is the same file as the raw readers have it (Rohdaten::datei).
+// origins. `datei` is the same file as the raw readers have it (Rohdaten::datei); null: it is opened anew.
 #pragma once
 #include <map>
 #include <memory>
@@ -23,11 +23,11 @@ class PdfDatei;
 Aufgabe<std::map<std::string, std::string>> metadatenLesen(std::shared_ptr<PdfDocument> dokument);
 // The document's own files, then those that annotations of other programs hold on these pages.
 Aufgabe<std::vector<AnhangPtr>> anhaengeLesen(std::shared_ptr<PdfDocument> dokument, std::set<int> seiten,
-                                              std::shared_ptr<const PdfDatei> datei);
+                                              std::shared_ptr<const PdfDatei> datei = nullptr);
 Aufgabe<Beschriftungen> seitenBeschriftungenLesen(std::shared_ptr<PdfDocument> dokument);  // one for each page
-// In tree order, without colours and weights (lesezeichenStileLesen). Headings have no target page.
+// In tree order, with their colours and weights. Headings and web addresses have no page.
 Aufgabe<std::vector<Lesezeichen>> lesezeichenLaden(std::shared_ptr<PdfDocument> dokument,
-                                                   std::shared_ptr<const PdfDatei> datei);
+                                                   std::shared_ptr<const PdfDatei> datei = nullptr);
 // The lower left corner of each page's visible box in the page's own coordinates; the pages may be of several documents.
 Aufgabe<std::vector<PdfPunkt>> seitenUrsprunge(std::vector<PdfPagePtr> seiten);
 

@@ -25,9 +25,9 @@ FremdeAnmerkungPtr FremdeAnmerkung::kopie(FremdeAenderung aenderung) const {
 }
 
 std::vector<Antwort> FremdeAnmerkung::alleAntworten() const {
-  std::vector<Antwort> alle = antworten;
-  alle.insert(alle.end(), eigeneAntworten.begin(), eigeneAntworten.end());
-  std::ranges::stable_sort(alle, {}, &Antwort::zeit);
+  std::vector<Antwort> alle;  // by time, equal ones in their order
+  for (const auto* liste : {&antworten, &eigeneAntworten})
+    for (const Antwort& a : *liste) alle.insert(std::ranges::upper_bound(alle, a.zeit, {}, &Antwort::zeit), a);
   return alle;
 }
 

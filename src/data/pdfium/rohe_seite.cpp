@@ -22,7 +22,7 @@ bool leer(const PdfRechteck& r) { return r.breite() <= 0 || r.hoehe() <= 0; }
 std::shared_ptr<const PdfDatei> dateiVon(const PdfDocumentUse& nutzung, std::shared_ptr<const PdfDatei> datei) {
   if (datei) return datei;
   try {
-    return std::make_shared<const PdfDatei>(nutzung.native->data);
+    return std::make_shared<const PdfDatei>(nutzung.native->data, nutzung.native->password);
   } catch (const std::runtime_error&) {
     return nullptr;
   }

@@ -11,7 +11,7 @@ namespace ostrel {
 class PdfDatei;
 struct PdfDocumentUse;
 
-// The open document's own file for whoever was given none; null when it needs a password.
+// The open document's own file, for whoever was given none; null when it cannot be read.
 std::shared_ptr<const PdfDatei> dateiVon(const PdfDocumentUse& nutzung, std::shared_ptr<const PdfDatei> datei);
 
 // The lower left corner of the page's visible box, as the engine measures it. `seite` has the inherited boxes.

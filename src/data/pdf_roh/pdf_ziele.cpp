@@ -1,0 +1,42 @@
+#include "data/pdf_roh/pdf_ziele.h"
+
+#include <unordered_set>
+#include <utility>
+
+namespace ostrel {
+
+PdfWert pdfZielVon(const PdfObjekte& roh, const PdfWert& link) {
+  if (link.hat("/Dest")) return roh.aufloesen(link["/Dest"]);
+  const PdfWert aktion = roh.dict(link["/A"]);
+  return roh.aufloesen(aktion["/S"]).istName("/GoTo") ? roh.wert(aktion, "/D") : PdfWert();
+}
+
+PdfWert PdfZiele::ausgeschrieben(PdfWert ziel) {
+  if (ziel.istName() || ziel.istZeichenkette()) {
+    if (!std::exchange(_gelesen, true)) namenLesen();
+    const auto z = _namen.find(ziel.istName() ? ziel.name().substr(1) : ziel.bytes());
+    ziel = z == _namen.end() ? PdfWert() : _roh.aufloesen(z->second);
+  }
+  return ziel.istDict() ? _roh.wert(ziel, "/D") : ziel;
+}
+
+void PdfZiele::namenLesen() {
+  const PdfWert katalog = _roh.katalog();
+  std::unordered_set<int> gesehen;
+  std::vector<PdfWert> offen{_roh.dict(katalog["/Names"])["/Dests"]};
+  while (!offen.empty()) {
+    const PdfWert knoten = std::move(offen.back());
+    offen.pop_back();
+    if (knoten.istVerweis() && !gesehen.insert(knoten.verweis()).second) continue;
+    const PdfWert d = _roh.dict(knoten), namen = _roh.array(d["/Names"]), kinder = _roh.array(d["/Kids"]);
+    for (size_t i = 0; i + 1 < namen.size(); i += 2) {
+      const PdfWert name = _roh.aufloesen(namen[i]);
+      if (name.istZeichenkette()) _namen.try_emplace(name.bytes(), namen[i + 1]);
+    }
+    offen.insert(offen.end(), kinder.liste().rbegin(), kinder.liste().rend());
+  }
+  const PdfWert alte = _roh.dict(katalog["/Dests"]);
+  for (const auto& [name, ziel] : alte.eintraege()) _namen.try_emplace(name.substr(1), ziel);
+}
+
+}  // namespace ostrel

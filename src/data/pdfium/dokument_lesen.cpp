@@ -1,0 +1,199 @@
+#include "data/pdfium/dokument_lesen.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/pdf_lesezeichen_stile.h"
+#include "data/pdf_roh/pdf_ziele.h"
+#include "data/pdfium/rohe_seite.h"
+#include "data/pdfium/seite_lesen.h"
+#include "engine/dokument.h"
+#include "engine/griffe.h"
+#include "engine/seite_pdfium.h"
+
+namespace ostrel {
+namespace {
+
+// ---------------------------------------------------------------- attached files
+
+AnhangPtr anhangAus(const PdfObjekte& roh, const PdfWert& angabe, const std::string& schluessel,
+                    std::optional<int> seite) {
+  std::optional<Bytes> daten = eingebetteteDatei(roh, angabe);
+  if (!daten) return nullptr;
+  const PdfWert dict = roh.dict(angabe);
+  std::string name = textLesen(roh, dict, "/UF");
+  if (name.empty()) name = textLesen(roh, dict, "/F");
+  if (name.empty()) name = schluessel;
+  return std::make_shared<const Anhang>(
+      Anhang{name.empty() ? "Anhang" : std::move(name), std::move(*daten), textLesen(roh, dict, "/Desc"), seite});
+}
+
+void dokumentAnhaenge(const PdfObjekte& roh, std::vector<AnhangPtr>& aus) {
+  std::unordered_set<int> gesehen;
+  std::vector<PdfWert> offen{roh.dict(roh.katalog()["/Names"])["/EmbeddedFiles"]};
+  while (!offen.empty()) {
+    const PdfWert knoten = std::move(offen.back());
+    offen.pop_back();
+    if (knoten.istVerweis() && !gesehen.insert(knoten.verweis()).second) continue;
+    const PdfWert d = roh.dict(knoten), namen = roh.array(d["/Names"]), kinder = roh.array(d["/Kids"]);
+    for (size_t i = 0; i + 1 < namen.size(); i += 2) {
+      if (AnhangPtr anhang = anhangAus(roh, namen[i + 1], roh.aufloesen(namen[i]).text(), {})) {
+        aus.push_back(std::move(anhang));
+      }
+    }
+    offen.insert(offen.end(), kinder.liste().rbegin(), kinder.liste().rend());
+  }
+}
+
+void seitenAnhaenge(const PdfObjekte& roh, const std::set<int>& seiten, std::vector<AnhangPtr>& aus) {
+  if (seiten.empty()) return;
+  const std::vector<PdfSeite> alle = roh.seiten();
+  for (const int seite : seiten) {
+    if (seite < 0 || seite >= static_cast<int>(alle.size())) continue;
+    const PdfWert annotationen = roh.array(alle[seite].dict["/Annots"]);
+    for (const PdfWert& verweis : annotationen.liste()) {
+      const PdfWert a = roh.dict(verweis);
+      if (!roh.wert(a, "/Subtype").istName("/FileAttachment") || eigeneDatenLesen(roh.wert(a, "/OstrelDaten").text()))
+        continue;
+      if (AnhangPtr anhang = anhangAus(roh, a["/FS"], {}, seite)) aus.push_back(std::move(anhang));
+    }
+  }
+}
+
+// ---------------------------------------------------------------- bookmarks
+
+class Gliederungsleser {
+ public:
+  explicit Gliederungsleser(const PdfObjekte& roh) : _roh(roh), _ziele(roh), _seiten(roh.seiten()) {
+    for (size_t i = 0; i < _seiten.size(); ++i) _index.try_emplace(_seiten[i].nummer, static_cast<int>(i));
+  }
+
+  std::vector<Lesezeichen> lesen() {
+    std::vector<Lesezeichen> aus;
+    gliederungDurchlaufen(_roh, [&](const PdfWert& eintrag, int ebene) {
+      LesezeichenStil stil = lesezeichenStil(_roh, eintrag);
+      if (stil.titel.empty()) return;
+      Lesezeichen z{.titel = std::move(stil.titel), .ebene = ebene, .farbe = stil.farbe, .fett = stil.fett};
+      z.kursiv = stil.kursiv;
+      z.offen = stil.offen;
+      zielLesen(eintrag, z);
+      aus.push_back(std::move(z));
+    });
+    return aus;
+  }
+
+ private:
+  void zielLesen(const PdfWert& eintrag, Lesezeichen& z) {
+    const PdfWert ziel = _ziele.ausgeschrieben(pdfZielVon(_roh, eintrag));
+    if (const std::optional<int> seite = seitenIndex(ziel[0])) {
+      z.ziel.seite = *seite + 1;
+      z.oben = obenVon(ziel, _seiten[*seite].dict);
+      return;
+    }
+    const PdfWert aktion = _roh.dict(eintrag["/A"]);
+    if (_roh.wert(aktion, "/S").istName("/URI")) z.adresse = _roh.wert(aktion, "/URI").bytes();
+  }
+
+  // Some files count the pages instead of naming them.
+  std::optional<int> seitenIndex(const PdfWert& seite) const {
+    if (const auto nummer = seite.ganz(); nummer && *nummer >= 0 && std::cmp_less(*nummer, _seiten.size()))
+      return static_cast<int>(*nummer);
+    const auto stelle = _index.find(seite.verweis());
+    return seite.verweis() == 0 || stelle == _index.end() ? std::nullopt : std::optional(stelle->second);
+  }
+
+  std::optional<double> obenVon(const PdfWert& ziel, const PdfWert& seite) const {
+    const PdfWert art = _roh.aufloesen(ziel[1]);
+    const size_t stelle = art.istName("/FitH") || art.istName("/FitBH") ? 2 : art.istName("/XYZ") ? 3 : 5;
+    if (stelle == 5 && !art.istName("/FitR")) return {};
+    const std::optional<double> oben = _roh.zahl(ziel[stelle]);
+    return oben ? std::optional(*oben - seitenUrsprung(_roh, seite).y) : std::nullopt;
+  }
+
+  const PdfObjekte& _roh;
+  PdfZiele _ziele;
+  std::vector<PdfSeite> _seiten;
+  std::unordered_map<int, int> _index;  // of pages, by object number
+};
+
+// ---------------------------------------------------------------- page origins
+
+PdfPunkt ursprungImArbeiter(FPDF_DOCUMENT dokument, int index) {
+  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
+  FS_RECTF box;
+  if (!seite || !FPDF_GetPageBoundingBox(seite.get(), &box)) return {};
+  return {box.left, box.bottom};
+}
+
+}  // namespace
+
+Aufgabe<std::map<std::string, std::string>> metadatenLesen(std::shared_ptr<PdfDocument> dokument) {
+  co_return co_await dokument->useNativeDocumentHandle([](FPDF_DOCUMENT d) {
+    std::map<std::string, std::string> aus;
+    for (const char* schluessel :
+         {"Title", "Author", "Subject", "Keywords", "Creator", "Producer", "CreationDate", "ModDate"}) {
+      std::string text = breitLesen(
+          [&](void* puffer, unsigned long bytes) { return FPDF_GetMetaText(d, schluessel, puffer, bytes); });
+      if (!getrimmt(text).empty()) aus[schluessel] = std::move(text);
+    }
+    return aus;
+  });
+}
+
+Aufgabe<std::vector<AnhangPtr>> anhaengeLesen(std::shared_ptr<PdfDocument> dokument, std::set<int> seiten,
+                                              std::shared_ptr<const PdfDatei> datei) {
+  co_return co_await imHintergrund([nutzung = dokument->use(), seiten = std::move(seiten), datei] {
+    std::vector<AnhangPtr> aus;
+    if (const auto roh = dateiVon(*nutzung, datei)) {
+      dokumentAnhaenge(*roh, aus);
+      seitenAnhaenge(*roh, seiten, aus);
+    }
+    return aus;
+  });
+}
+
+Aufgabe<Beschriftungen> seitenBeschriftungenLesen(std::shared_ptr<PdfDocument> dokument) {
+  co_return co_await dokument->useNativeDocumentHandle([](FPDF_DOCUMENT d) {
+    Beschriftungen aus(static_cast<size_t>(std::max(0, FPDF_GetPageCount(d))));
+    for (size_t i = 0; i < aus.size(); ++i) {
+      std::string text = breitLesen([&](void* puffer, unsigned long bytes) {
+        return FPDF_GetPageLabel(d, static_cast<int>(i), puffer, bytes);
+      });
+      if (!text.empty()) aus[i] = std::move(text);
+    }
+    return aus;
+  });
+}
+
+Aufgabe<std::vector<Lesezeichen>> lesezeichenLaden(std::shared_ptr<PdfDocument> dokument,
+                                                   std::shared_ptr<const PdfDatei> datei) {
+  std::vector<Lesezeichen> liste = co_await imHintergrund([nutzung = dokument->use(), datei] {
+    const auto roh = dateiVon(*nutzung, datei);
+    return roh ? Gliederungsleser(*roh).lesen() : std::vector<Lesezeichen>();
+  });
+  for (Lesezeichen& z : liste) {
+    if (z.ziel.seite > 0) z.ziel.dokument = dokument;
+  }
+  co_return liste;
+}
+
+Aufgabe<std::vector<PdfPunkt>> seitenUrsprunge(std::vector<PdfPagePtr> seiten) {
+  std::vector<PdfPunkt> aus;
+  for (const PdfPagePtr& seite : seiten) {
+    const auto gemessen = unwrap<PdfPagePdfium>(seite);
+    if (gemessen && gemessen->isLoaded()) {
+      aus.push_back({gemessen->mass.ursprung.x, gemessen->mass.ursprung.y});
+      continue;
+    }
+    const std::shared_ptr<PdfDocument> dokument = seite->document();
+    if (!dokument) throw ZustandFehler("Document is already disposed.");
+    const int index = (gemessen ? gemessen->pageNumber() : seite->pageNumber()) - 1;
+    aus.push_back(co_await dokument->useNativeDocumentHandle(
+        [index](FPDF_DOCUMENT d) { return ursprungImArbeiter(d, index); }));
+  }
+  co_return aus;
+}
+
+}  // namespace ostrel
