@@ -3,6 +3,7 @@
 #include <hb-ot.h>
 #include <hb-subset.h>
 #include <pango/pangocairo.h>
+#include <pango/pangofc-fontmap.h>
 
 #include <algorithm>
 #include <cmath>
@@ -51,7 +52,35 @@ Blob datei(hb_face_t* gesicht, std::u32string_view zeichen) {
   return Blob(klein ? hb_face_reference_blob(klein.get()) : nullptr);
 }
 
-// Draws glyphs into one path object.
+// PDFium embeds fonts with TrueType outlines only.
+PangoFontMap* trueTypeSchriften() {
+  static PangoFontMap* const karte = [] {
+    constexpr const char* ohneAndere =
+        "<fontconfig><selectfont><rejectfont><pattern><patelt name=\"fontformat\"><string>CFF</string></patelt>"
+        "</pattern></rejectfont></selectfont></fontconfig>";
+    FcConfig* auswahl = FcInitLoadConfig();
+    FcConfigParseAndLoadFromMemory(auswahl, reinterpret_cast<const FcChar8*>(ohneAndere), FcTrue);
+    FcConfigBuildFonts(auswahl);
+    PangoFontMap* neu = pango_cairo_font_map_new();
+    pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(neu), auswahl);
+    FcConfigDestroy(auswahl);
+    return neu;
+  }();
+  return karte;
+}
+
+PangoContext* kontext(PangoFontMap* schriften) {
+  PangoContext* neu = pango_font_map_create_context(schriften);
+  cairo_font_options_t* optionen = cairo_font_options_create();
+  cairo_font_options_set_hint_style(optionen, CAIRO_HINT_STYLE_NONE);
+  cairo_font_options_set_hint_metrics(optionen, CAIRO_HINT_METRICS_OFF);
+  pango_cairo_context_set_font_options(neu, optionen);
+  cairo_font_options_destroy(optionen);
+  pango_context_set_round_glyph_positions(neu, false);
+  return neu;
+}
+
+// Draws glyphs into one path object: for the few fonts that cannot be embedded.
 struct Umriss {
   ObjektGriff pfad{FPDFPageObj_CreateNewPath(0, 0)};
   double x = 0, y = 0, f = 1;
@@ -119,17 +148,12 @@ SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u
 Schrift::Satz::Satz(FPDF_DOCUMENT dokument, std::u32string_view zeichen)
     : _dokument(dokument),
       _zeichen(zeichen),
-      _kontext(pango_font_map_create_context(pango_cairo_font_map_get_default())) {
-  cairo_font_options_t* optionen = cairo_font_options_create();
-  cairo_font_options_set_hint_style(optionen, CAIRO_HINT_STYLE_NONE);
-  cairo_font_options_set_hint_metrics(optionen, CAIRO_HINT_METRICS_OFF);
-  pango_cairo_context_set_font_options(_kontext, optionen);
-  cairo_font_options_destroy(optionen);
-  pango_context_set_round_glyph_positions(_kontext, false);
-}
+      _einbettbare(kontext(trueTypeSchriften())),
+      _alle(kontext(pango_cairo_font_map_get_default())) {}
 
 Schrift::Satz::~Satz() {
-  g_object_unref(_kontext);
+  g_object_unref(_einbettbare);
+  g_object_unref(_alle);
   for (const auto& [gesicht, griff] : _schriften) hb_face_destroy(gesicht);
 }
 
@@ -167,17 +191,27 @@ void Schrift::Satz::setzen(const Lauf& lauf, double groesse, Objekte& ziel) {
   ziel.push_back(std::move(objekt));
 }
 
-Schrift::Zeile Schrift::Satz::zeile(std::string_view text, const TextFormat& format, double groesse) {
-  const std::unique_ptr<PangoLayout, GFrei> satz(pango_layout_new(_kontext));
+PangoLayout* Schrift::Satz::satz(PangoContext* kontext, std::string_view text, const TextFormat& format) const {
+  PangoLayout* neu = pango_layout_new(kontext);
   PangoFontDescription* wunsch = pango_font_description_new();
   pango_font_description_set_family(wunsch, std::string(familie(format.schrift)).c_str());
   pango_font_description_set_weight(wunsch, format.fett ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL);
   pango_font_description_set_style(wunsch, format.kursiv ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
   pango_font_description_set_absolute_size(wunsch, EINHEIT);
-  pango_layout_set_font_description(satz.get(), wunsch);
+  pango_layout_set_font_description(neu, wunsch);
   pango_font_description_free(wunsch);
-  pango_layout_set_single_paragraph_mode(satz.get(), true);
-  pango_layout_set_text(satz.get(), text.data(), static_cast<int>(text.size()));
+  pango_layout_set_single_paragraph_mode(neu, true);
+  pango_layout_set_text(neu, text.data(), static_cast<int>(text.size()));
+  return neu;
+}
+
+Schrift::Zeile Schrift::Satz::zeile(std::string_view text, const TextFormat& format, double groesse) {
+  using Satzgriff = std::unique_ptr<PangoLayout, GFrei>;
+  Satzgriff satz(this->satz(_einbettbare, text, format));
+  if (const int fehlend = pango_layout_get_unknown_glyphs_count(satz.get()); fehlend > 0) {
+    Satzgriff besser(this->satz(_alle, text, format));
+    if (pango_layout_get_unknown_glyphs_count(besser.get()) < fehlend) satz = std::move(besser);
+  }
 
   Zeile zeile;
   int x = 0;

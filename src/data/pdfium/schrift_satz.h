@@ -6,7 +6,7 @@
 #include "data/pdfium/schrift.h"
 
 using PangoContext = struct _PangoContext;
-using PangoFont = struct _PangoFont;
+using PangoLayout = struct _PangoLayout;
 using hb_face_t = struct hb_face_t;
 
 namespace ostrel {
@@ -25,10 +25,11 @@ class Schrift::Satz {
   struct Lauf;
   FPDF_FONT eingebettet(hb_face_t* gesicht);
   void setzen(const Lauf& lauf, double groesse, Objekte& ziel);
+  PangoLayout* satz(PangoContext* kontext, std::string_view text, const TextFormat& format) const;
 
   FPDF_DOCUMENT _dokument;
   std::u32string_view _zeichen;
-  PangoContext* _kontext;
+  PangoContext *_einbettbare, *_alle;             // fonts to choose from
   std::map<hb_face_t*, SchriftGriff> _schriften;  // holds a reference to each face
 };
 
