@@ -1,0 +1,48 @@
+#!/usr/bin/env bash
+# szenarien.sh BUILD [NAME...]: runs the scripts of tests/szenarien/, each in a folder of its own with these files:
+# a.pdf (one page), b.pdf (two), c.pdf (three), gesperrt.pdf (password "geheim") and kaputt.pdf.
+# With BILDER=folder they leave their pictures there.
+set -uo pipefail
+wurzel=$(cd "$(dirname "$0")/.." && pwd)
+programm=$(realpath "${1:-$wurzel/build}")/pruefung/szenario
+shift
+ablage=$(mktemp -d)
+trap 'rm -rf "$ablage"' EXIT
+
+leeres_pdf() {  # PAGES
+  local i kinder=
+  echo "%PDF-1.4"
+  echo "1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj"
+  for ((i = 3; i < 3 + $1; i++)); do
+    echo "$i 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]>> endobj"
+    kinder+="$i 0 R "
+  done
+  echo "2 0 obj <</Type/Pages/Count $1/Kids[$kinder]>> endobj"
+  echo "trailer <</Root 1 0 R>>"
+}
+mkdir "$ablage/dateien"
+(
+  cd "$ablage/dateien" || exit 1
+  leeres_pdf 1 >a.pdf
+  leeres_pdf 2 >b.pdf
+  leeres_pdf 3 >c.pdf
+  echo "kein PDF" >kaputt.pdf
+  qpdf --warning-exit-0 --encrypt geheim eigner 256 -- a.pdf gesperrt.pdf 2>/dev/null
+)
+
+gut=0 schlecht=0
+for szenario in "$wurzel"/tests/szenarien/*.txt; do
+  name=$(basename "$szenario" .txt)
+  if [ $# -gt 0 ] && [[ " $* " != *" $name "* ]]; then continue; fi
+  cp -r "$ablage/dateien" "$ablage/$name"
+  mkdir -p "$ablage/$name/heim/ostrel"
+  echo '{"sprache":"de"}' >"$ablage/$name/heim/ostrel/einstellungen.json"
+  if (cd "$ablage/$name" && XDG_DATA_HOME=$PWD/heim timeout 300 "$programm" "$szenario" ${BILDER:+--bilder "$BILDER/$name"} >ausgabe 2>&1); then
+    gut=$((gut + 1))
+  else
+    schlecht=$((schlecht + 1))
+    tail -n 40 "$ablage/$name/ausgabe"
+  fi
+done
+echo "$gut passed, $schlecht failed"
+[ $schlecht = 0 ]
