@@ -109,10 +109,7 @@ MESSUNG(engine_schleife_bleibt_frei) {
 MESSUNG(engine_500_mb) {
   char pfad[] = "/tmp/ostrel_messungXXXXXX";
   const int fd = mkstemp(pfad);
-  Testseite seite = berichtsseite(1);
-  const std::string kern(testPdf({seite}).text());
-  // The padding stands before the file's head, where readers skip a little of it, so it goes into a stream.
-  const std::string gross(testPdf({seite}, {strom(std::string(500 << 20, 'x'))}).text());
+  const std::string gross(testPdf({berichtsseite(1)}, {strom(std::string(500 << 20, 'x'))}).text());
   std::ofstream(pfad, std::ios::binary) << gross;
   close(fd);
   const size_t vorher = speicherSeiten("RssAnon:");

@@ -51,10 +51,9 @@ struct OffeneSeite {
 std::list<std::shared_ptr<OffeneSeite>> gehalten;  // the latest first; touched by the worker alone
 
 std::shared_ptr<OffeneSeite> gehalteneSeite(FPDF_DOCUMENT dokument, int index, bool duenn) {
-  const auto alt = std::find_if(gehalten.begin(), gehalten.end(),
-                                [&](const auto& s) {
-                                  return s->dokument == dokument && s->index == index && s->duenn == duenn;
-                                });
+  const auto alt = std::find_if(gehalten.begin(), gehalten.end(), [&](const auto& s) {
+    return s->dokument == dokument && s->index == index && s->duenn == duenn;
+  });
   if (alt != gehalten.end()) {
     gehalten.splice(gehalten.begin(), gehalten, alt);
     return gehalten.front();
