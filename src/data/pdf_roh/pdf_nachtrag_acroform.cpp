@@ -77,6 +77,7 @@ class AcroForm {
     annotationenIndirekt(roh);
     if (!auftrag.seiten.empty()) formulareUebernehmen(roh, auftrag.seiten, auftrag.quellen);
     sammeln();
+    if (widgets.empty() && platzhalter.empty()) return;
     schriftenAnlegen();
     for (const Feld& f : felder) {
       if (const auto wert = auftrag.schalterWerte.find(f.name); wert != auftrag.schalterWerte.end()) {
@@ -117,7 +118,7 @@ class AcroForm {
         const int n = verweis.verweis();
         const PdfWert a = roh.objekt(n);
         if (a.hat("/OstrelFeld") && gesehen.insert(n).second) platzhalter.push_back({n, seite});
-        if (!a.hat("/OstrelWidget") || !gesehen.insert(n).second) continue;
+        if (!roh.aufloesen(a["/Subtype"]).istName("/Widget") || !gesehen.insert(n).second) continue;
         widgets.push_back(n);
         Feld feld = feldVon(n);
         const auto [stelle, neu] = nachNummer.try_emplace(feld.nummer, felder.size());
@@ -605,7 +606,6 @@ class AcroForm {
 }  // namespace
 
 void acroFormSchreiben(PdfRoh& roh, const AcroFormAuftrag& auftrag) {
-  if (roh.mitSchluessel("/OstrelWidget").empty() && roh.mitSchluessel("/OstrelFeld").empty()) return;
   AcroForm(roh, auftrag).schreiben();
 }
 

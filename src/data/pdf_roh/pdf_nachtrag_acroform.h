@@ -23,7 +23,7 @@ struct AcroFormAuftrag {
   PdfQuellen quellen;
 };
 
-// Works on the annotations marked with /OstrelWidget and on the placeholders marked with /OstrelFeld.
+// Works on all widget annotations and on the placeholders marked with /OstrelFeld.
 void acroFormSchreiben(PdfRoh& roh, const AcroFormAuftrag& auftrag);
 
 // After signatures were emptied: no dictionary keeps a /ByteRange by which it would still count as one. In an

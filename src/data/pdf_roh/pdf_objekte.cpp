@@ -171,4 +171,15 @@ PdfWert PdfObjekte::geerbt(const PdfWert& dict, std::string_view schluessel) con
   return {};
 }
 
+std::string PdfObjekte::feldname(const PdfWert& feld) const {
+  std::string name;
+  PdfWert d = dict(feld);
+  for (int schritte = 0; schritte <= groessteBaumtiefe && !d.istNull(); ++schritte) {
+    const PdfWert teil = wert(d, "/T");
+    if (const std::string text = teil.text(); !text.empty()) name = name.empty() ? text : text + '.' + name;
+    d = dict(d["/Parent"]);
+  }
+  return name;
+}
+
 }  // namespace ostrel

@@ -61,6 +61,7 @@ class PdfObjekte {
   std::vector<PdfSeite> seiten() const;
   // An entry of a page or form field, or of the nearest of its parents that has it; resolved.
   PdfWert geerbt(const PdfWert& dict, std::string_view schluessel) const;
+  std::string feldname(const PdfWert& feld) const;  // in full, with the names of the fields above it
 
  protected:
   // Everything inflated for one file counts against one budget as long as it is held.

@@ -12,17 +12,6 @@ namespace {
 constexpr int TIEFE = 16;
 constexpr size_t HOECHSTENS = 100'000;
 
-std::string feldname(const PdfObjekte& roh, const PdfWert& feld) {
-  std::vector<std::string> teile;
-  PdfWert knoten = roh.dict(feld);
-  for (int i = 0; i < TIEFE && !knoten.istNull(); ++i) {
-    const PdfWert teil = roh.wert(knoten, "/T");
-    if (teil.istZeichenkette()) teile.insert(teile.begin(), teil.text());
-    knoten = roh.dict(knoten["/Parent"]);
-  }
-  return verbunden(teile, ".");
-}
-
 std::optional<std::string> skriptText(const PdfObjekte& roh, const PdfWert& aktion) {
   const PdfWert js = roh.wert(aktion, "/JS");
   if (js.istZeichenkette()) return js.text();
@@ -43,7 +32,7 @@ std::unordered_map<std::string, int> feldNummern(const PdfObjekte& roh) {
     for (const PdfWert& feld : liste.liste()) {
       if (!feld.istVerweis() || !besucht.insert(feld.verweis()).second) continue;
       const PdfWert dict = roh.dict(feld);
-      if (dict.hat("/T")) aus.try_emplace(feldname(roh, dict), feld.verweis());
+      if (dict.hat("/T")) aus.try_emplace(roh.feldname(dict), feld.verweis());
       if (dict.hat("/Kids")) offen.push_back(dict["/Kids"]);
     }
   }
@@ -83,7 +72,7 @@ FormularSkripte formularSkripteAus(const PdfObjekte& roh) {
   FormularSkripte aus;
   const PdfWert katalog = roh.katalog();
   for (const PdfWert& feld : roh.array(roh.dict(katalog["/AcroForm"])["/CO"]).liste())
-    if (std::string name = feldname(roh, feld); !name.empty()) aus.rechenfolge.push_back(std::move(name));
+    if (std::string name = roh.feldname(feld); !name.empty()) aus.rechenfolge.push_back(std::move(name));
 
   std::set<int> besucht;
   std::vector<std::pair<PdfWert, int>> offen{{roh.dict(katalog["/Names"])["/JavaScript"], 0}};

@@ -77,11 +77,9 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
 }
 
 Feldleser::Feld Feldleser::feldVon(const PdfWert& widget, int nummer) const {
-  Feld feld;
+  Feld feld{.name = _roh.feldname(widget)};
   PdfWert stufe = widget;
   while (!stufe.istNull() && feld.stufen.size() < laengsteKette) {
-    if (const std::string teil = textLesen(_roh, stufe, "/T"); !teil.empty())
-      feld.name = feld.name.empty() ? teil : teil + '.' + feld.name;
     feld.stufen.push_back(stufe);
     feld.nummern.push_back(nummer);
     nummer = stufe["/Parent"].verweis();

@@ -22,11 +22,10 @@ inline std::string feldMarke(int seite, size_t platz) {
   return "f" + std::to_string(seite) + "x" + std::to_string(platz);
 }
 
-// Removes the widgets of deleted fields, moves those of moved ones, and marks what `acroFormSchreiben` works on. False
-// when there is nothing for it.
-Aufgabe<bool> formularVorbereiten(std::shared_ptr<PdfDocument> dokument,
-                                  std::map<int, std::vector<std::pair<std::string, FormFeldPtr>>> neue,
-                                  SeitenFelder entfernt, SeitenFelder verschoben);
+// Removes the widgets of deleted fields, moves those of moved ones, and puts placeholders where new ones belong.
+Aufgabe<> formularVorbereiten(std::shared_ptr<PdfDocument> dokument,
+                              std::map<int, std::vector<std::pair<std::string, FormFeldPtr>>> neue,
+                              SeitenFelder entfernt, SeitenFelder verschoben);
 
 // Fills in fields by their full names, with appearances to match; combo boxes also take a text that is no choice of
 // theirs. Without values the same bytes come back.

@@ -1,0 +1,240 @@
+#include "data/pdfium/formular_schreiben.h"
+
+#include <algorithm>
+#include <set>
+
+#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdfium/arbeit.h"
+#include "engine/dokument.h"
+
+namespace ostrel {
+namespace {
+
+using NeueFelder = std::vector<std::pair<std::string, FormFeldPtr>>;
+
+// ---------------------------------------------------------------- before the file is written
+
+struct Vorhandenes {
+  int stelle = 0;
+  std::string name;  // its own part of the full name; empty for the buttons of a group
+  PdfRechteck rechteck;
+  bool vergeben = false;
+};
+
+std::vector<Vorhandenes> widgetsLesen(FPDF_PAGE seite, PdfPunkt ursprung) {
+  std::vector<Vorhandenes> aus;
+  for (int i = 0, n = FPDFPage_GetAnnotCount(seite); i < n; ++i) {
+    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite, i));
+    if (a && FPDFAnnot_GetSubtype(a.get()) == FPDF_ANNOT_WIDGET)
+      aus.push_back({i, textLesen(a.get(), "T"), rechteckLesen(a.get(), ursprung)});
+  }
+  return aus;
+}
+
+// The field's widget, by the place and name that it had in its file. Pages come here without the fields above their
+// widgets, so only the last part of the name can be compared.
+Vorhandenes* finden(std::vector<Vorhandenes>& widgets, const FormFeld& feld) {
+  const std::string& name = feld.quellName.empty() ? feld.name : feld.quellName;
+  const PdfRechteck ort = feld.quellRechteck.value_or(feld.rechteck);
+  Vorhandenes* namenlos = nullptr;
+  for (Vorhandenes& w : widgets) {
+    if (w.vergeben || !w.rechteck.ungefaehr(ort, 0.5)) continue;
+    if (w.name == name || (!w.name.empty() && name.ends_with('.' + w.name))) return &w;
+    if (w.name.empty() && !namenlos) namenlos = &w;
+  }
+  return namenlos;
+}
+
+void seiteVorbereiten(FPDF_PAGE seite, const NeueFelder& neue, const std::vector<FormFeldPtr>& entfernt,
+                      const std::vector<FormFeldPtr>& verschoben) {
+  const PdfPunkt ursprung = seitenUrsprung(seite);
+  const auto hier = [&](const PdfRechteck& r) { return r.verschoben(ursprung.x, ursprung.y); };
+  std::vector<Vorhandenes> widgets = widgetsLesen(seite, ursprung);
+  std::set<int, std::greater<>> weg;
+  for (const FormFeldPtr& feld : entfernt) {
+    if (Vorhandenes* w = finden(widgets, *feld)) {
+      w->vergeben = true;
+      weg.insert(w->stelle);
+    }
+  }
+  for (const FormFeldPtr& feld : verschoben) {
+    if (Vorhandenes* w = finden(widgets, *feld)) {
+      w->vergeben = true;
+      rechteckSetzen(AnmerkungsGriff(FPDFPage_GetAnnot(seite, w->stelle)).get(), hier(feld->rechteck));
+    }
+  }
+  for (const int stelle : weg) FPDFPage_RemoveAnnot(seite, stelle);
+  for (const auto& [marke, feld] : neue) {
+    const AnmerkungsGriff platzhalter = anlegen(seite, FPDF_ANNOT_SQUARE);
+    rechteckSetzen(platzhalter.get(), hier(feld->rechteck));
+    textSetzen(platzhalter.get(), "OstrelFeld", marke);
+  }
+}
+
+// ---------------------------------------------------------------- afterwards
+
+// What a job on the worker has to fill in.
+struct Ausfuellung {
+  std::map<std::string, std::string> werte;
+  std::map<std::string, int> optionen;  // indexes of the choices that are meant, for fields that have them
+  std::set<int> seiten;
+};
+
+// The last choice that shows this text, or else the one that stands for it.
+std::optional<int> optionFuer(const PdfObjekte& roh, const PdfWert& optionen, const std::string& wert) {
+  std::optional<int> gemeint;
+  for (size_t i = optionen.size(); i-- > 0;) {
+    const PdfWert option = roh.aufloesen(optionen[i]);
+    const bool paar = option.istListe();
+    if ((paar ? roh.aufloesen(option[1]) : option).text() == wert) return static_cast<int>(i);
+    if (paar && !gemeint && roh.aufloesen(option[0]).text() == wert) gemeint = static_cast<int>(i);
+  }
+  return gemeint;
+}
+
+Ausfuellung vorbereiten(const Bytes& daten, const FeldWerte& werte) {
+  Ausfuellung aus;
+  const PdfDatei roh(daten);
+  const std::vector<PdfSeite> seiten = roh.seiten();
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const PdfWert annotationen = roh.array(seiten[i].dict["/Annots"]);
+    for (const PdfWert& verweis : annotationen.liste()) {
+      const PdfWert a = roh.dict(verweis);
+      if (!roh.wert(a, "/Subtype").istName("/Widget")) continue;
+      const std::string name = roh.feldname(a);
+      const std::string* wert = werte.finden(name);
+      if (!wert) continue;
+      aus.seiten.insert(static_cast<int>(i));
+      aus.werte[name] = *wert;
+      const PdfWert optionen = roh.geerbt(a, "/Opt");
+      if (optionen.size() == 0) continue;
+      if (const auto option = optionFuer(roh, optionen, *wert)) aus.optionen[name] = *option;
+    }
+  }
+  return aus;
+}
+
+// One page whose fields are being filled in.
+struct Ausfueller {
+  FPDF_FORMHANDLE formular;
+  FPDF_PAGE seite;
+  const Ausfuellung& auftrag;
+
+  void ausfuellen(FPDF_ANNOTATION a) const {
+    if (FPDFAnnot_GetSubtype(a) != FPDF_ANNOT_WIDGET) return;
+    const std::string name = text(a, FPDFAnnot_GetFormFieldName);
+    const auto wert = auftrag.werte.find(name);
+    if (wert == auftrag.werte.end()) return;
+    const bool an = FPDFAnnot_IsChecked(formular, a);
+    switch (FPDFAnnot_GetFormFieldType(formular, a)) {
+      case FPDF_FORMFIELD_CHECKBOX:
+        if (an == (wert->second.empty() || wert->second == "Off")) umschalten(a);
+        return;
+      case FPDF_FORMFIELD_RADIOBUTTON:
+        if (!an && text(a, FPDFAnnot_GetFormFieldExportValue) == wert->second) umschalten(a);
+        return;
+      case FPDF_FORMFIELD_COMBOBOX:
+      case FPDF_FORMFIELD_LISTBOX:
+        return waehlen(a, name, wert->second);
+      case FPDF_FORMFIELD_TEXTFIELD:
+        return schreiben(a, wert->second);
+      default:
+        return;
+    }
+  }
+
+ private:
+  using Leser = unsigned long (*)(FPDF_FORMHANDLE, FPDF_ANNOTATION, char16_t*, unsigned long);
+  std::string text(FPDF_ANNOTATION a, Leser lesen) const {
+    return breitLesen([&](char16_t* puffer, unsigned long bytes) { return lesen(formular, a, puffer, bytes); });
+  }
+
+  void umschalten(FPDF_ANNOTATION a) const {
+    if (!FORM_SetFocusedAnnot(formular, a)) return;
+    FORM_OnChar(formular, seite, ' ', 0);
+    FORM_ForceToKillFocus(formular);
+  }
+
+  void schreiben(FPDF_ANNOTATION a, const std::string& wert) const {
+    if (!FORM_SetFocusedAnnot(formular, a)) return;
+    FORM_SelectAllText(formular, seite);
+    FORM_ReplaceSelection(formular, seite, zuUtf16(wert).c_str());
+    FORM_ForceToKillFocus(formular);  // stores the value
+  }
+
+  void waehlen(FPDF_ANNOTATION a, const std::string& name, const std::string& wert) const {
+    const auto option = auftrag.optionen.find(name);
+    if (option != auftrag.optionen.end()) {
+      if (!FORM_SetFocusedAnnot(formular, a)) return;
+      FORM_SetIndexSelected(formular, seite, option->second, true);
+      FORM_ForceToKillFocus(formular);
+    } else if (FPDFAnnot_GetFormFieldType(formular, a) == FPDF_FORMFIELD_COMBOBOX) {
+      tippen(a, wert);
+    }
+  }
+
+  // Combo boxes store only what is typed key by key, and only when they may be edited.
+  void tippen(FPDF_ANNOTATION a, const std::string& wert) const {
+    constexpr int editierbar = 1 << 18;
+    constexpr int rueckschritt = 8;
+    const int flags = FPDFAnnot_GetFormFieldFlags(formular, a);
+    FPDFAnnot_SetFormFieldFlags(formular, a, flags | editierbar);
+    if (FORM_SetFocusedAnnot(formular, a)) {
+      FORM_SelectAllText(formular, seite);
+      FORM_OnChar(formular, seite, rueckschritt, 0);
+      for (const char16_t einheit : zuUtf16(wert)) FORM_OnChar(formular, seite, einheit, 0);
+      FORM_ForceToKillFocus(formular);
+    }
+    FPDFAnnot_SetFormFieldFlags(formular, a, flags);
+  }
+};
+
+void seiteAusfuellen(FPDF_DOCUMENT dokument, FPDF_FORMHANDLE formular, int index, const Ausfuellung& auftrag) {
+  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
+  if (!seite) return;
+  FORM_OnAfterLoadPage(seite.get(), formular);
+  const Ausfueller ausfueller{formular, seite.get(), auftrag};
+  for (int i = 0; i < FPDFPage_GetAnnotCount(seite.get()); ++i) {
+    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite.get(), i));
+    if (a) ausfueller.ausfuellen(a.get());
+  }
+  FORM_ForceToKillFocus(formular);
+  FORM_OnBeforeClosePage(seite.get(), formular);
+}
+
+}  // namespace
+
+Aufgabe<> formularVorbereiten(std::shared_ptr<PdfDocument> dokument, std::map<int, NeueFelder> neue,
+                              SeitenFelder entfernt, SeitenFelder verschoben) {
+  std::set<int> seiten;
+  for (const auto& [seite, felder] : neue) seiten.insert(seite);
+  for (const SeitenFelder* felder : {&entfernt, &verschoben})
+    for (const auto& [seite, liste] : *felder) seiten.insert(seite);
+  if (seiten.empty()) co_return;
+  co_await dokument->useNativeDocumentHandle([=](FPDF_DOCUMENT d) {
+    const auto von = [](const auto& felder, int seite) {
+      const auto da = felder.find(seite);
+      return da == felder.end() ? typename std::decay_t<decltype(felder)>::mapped_type() : da->second;
+    };
+    for (const int index : seiten) {
+      const SeitenGriff seite(FPDF_LoadPage(d, index));
+      if (seite) seiteVorbereiten(seite.get(), von(neue, index), von(entfernt, index), von(verschoben, index));
+    }
+  });
+}
+
+Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte) {
+  if (werte.empty()) co_return daten;
+  const Ausfuellung auftrag = co_await imHintergrund([daten, werte] { return vorbereiten(daten, werte); });
+  if (auftrag.seiten.empty()) co_return daten;
+  co_return co_await BackgroundWorker::compute([daten, auftrag] {
+    const DokumentGriff dokument = dokumentOeffnen(daten);
+    {
+      const FormularGriff formular(dokument.get());
+      for (const int seite : auftrag.seiten) seiteAusfuellen(dokument.get(), formular.get(), seite, auftrag);
+    }
+    return dokumentBytes(dokument.get());
+  });
+}
+
+}  // namespace ostrel
