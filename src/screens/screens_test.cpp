@@ -243,6 +243,33 @@ TEST_F(Anwendung, RenamingKeepsTheTabAndRefusesBadNames) {
   EXPECT_EQ(Einstellungen::instanz().sitzung, std::vector<std::string>{(ordner / "neu.pdf").string()});
 }
 
+TEST_F(Anwendung, FilesMoveAreCopiedAndGoToTheTrash) {
+  starten();
+  const std::string alt = datei("a.pdf", 2);
+  oeffnen(alt);
+  const auto befehl = [&](const char* id) {
+    t->tippe("tab_" + std::to_string(a.dokumente[0]->id), 3);
+    t->tippe(id);
+  };
+  fs::create_directory(ordner / "neu");
+  t->dateiAntwort({(ordner / "neu").string()});
+  befehl("tab_verschieben");
+  EXPECT_EQ(t->text("meldung"), "Verschoben nach " + (ordner / "neu").string());
+  EXPECT_FALSE(fs::exists(alt));
+
+  befehl("tab_duplizieren");
+  EXPECT_EQ(namen(), "a.pdf a.pdf ");
+  EXPECT_FALSE(a.dokumente.at(1)->bearbeitung->pfad);
+  EXPECT_EQ(a.dokumente[1]->bearbeitung->seitenzahl(), 2);
+
+  befehl("tab_papierkorb");
+  t->tippe("bestaetigen_ok");
+  EXPECT_EQ(t->text("meldung"), "a.pdf liegt im Papierkorb");
+  EXPECT_FALSE(fs::exists(ordner / "neu/a.pdf"));
+  EXPECT_EQ(a.dokumente.size(), 1u);
+  EXPECT_TRUE(a.geschlossenePfade.empty());
+}
+
 TEST_F(Anwendung, ManyTabsScrollAndKeepTheActiveOneInSight) {
   starten();
   for (int i = 0; i < 9; ++i) oeffnen(datei("Ein recht langer Name " + std::to_string(i) + ".pdf"));
