@@ -2,6 +2,7 @@
 
 #include "data/pdf_roh/pdf_datum.h"
 #include "data/pdfium/schreiber.h"
+#include "data/pdfium/stand.h"
 #include "engine/dokument.h"
 #include "grund/json.h"
 
@@ -65,6 +66,9 @@ struct Seitenschreiber {
     const AnmerkungPtr ort = a.verschoben(ursprung.x, ursprung.y);
     const AnmerkungsGriff annotation = anlegenNachArt(*ort, stelle);
     angabenSetzen(annotation.get(), a);
+    // Tells the reader what another program has changed since.
+    textSetzen(annotation.get(), "OstrelStand",
+               standText({rechteckLesen(annotation.get(), ursprung), textLesen(annotation.get(), "Contents")}));
     if (a.art == AnmerkungsArt::einfuegen) textSetzen(annotation.get(), "OstrelCaret", "einfuegen");
     if (a.art == AnmerkungsArt::ersetzen) {
       textSetzen(annotation.get(), "OstrelErsetzen", "k" + stelle);

@@ -86,14 +86,24 @@ ObjektGriff kurvenPfad(const std::vector<Bogen>& boegen) {
   return aus;
 }
 
-ObjektGriff kreisPfad(PdfPunkt m, double r) {
+ObjektGriff kreisPfad(const std::vector<PdfPunkt>& mitten, double r) {
   const double k = 0.5523 * r;
-  return kurvenPfad({
-      {m + PdfPunkt{r, 0}, m + PdfPunkt{r, k}, m + PdfPunkt{k, r}, m + PdfPunkt{0, r}},
-      {m + PdfPunkt{0, r}, m + PdfPunkt{-k, r}, m + PdfPunkt{-r, k}, m + PdfPunkt{-r, 0}},
-      {m + PdfPunkt{-r, 0}, m + PdfPunkt{-r, -k}, m + PdfPunkt{-k, -r}, m + PdfPunkt{0, -r}},
-      {m + PdfPunkt{0, -r}, m + PdfPunkt{k, -r}, m + PdfPunkt{r, -k}, m + PdfPunkt{r, 0}},
-  });
+  ObjektGriff aus;
+  for (const PdfPunkt& m : mitten) {
+    const auto bei = [&](double x, double y) { return m + PdfPunkt{x, y}; };
+    const FS_POINTF start = kurz(bei(r, 0));
+    if (aus) {
+      FPDFPath_MoveTo(aus.get(), start.x, start.y);
+    } else {
+      aus = anfang(bei(r, 0));
+    }
+    bogen(aus.get(), bei(r, k), bei(k, r), bei(0, r));
+    bogen(aus.get(), bei(-k, r), bei(-r, k), bei(-r, 0));
+    bogen(aus.get(), bei(-r, -k), bei(-k, -r), bei(0, -r));
+    bogen(aus.get(), bei(k, -r), bei(r, -k), bei(r, 0));
+    FPDFPath_Close(aus.get());
+  }
+  return aus;
 }
 
 }  // namespace ostrel

@@ -18,20 +18,20 @@ std::vector<Linienzug> linien(const Anmerkung& a, const MessBeschriftung& lage) 
   return alle;
 }
 
+// All discs are one object: PDFium writes the whole appearance anew for each that is added.
 void gezaehltes(Schrift& schrift, const Anmerkung& a, Objekte& objekte) {
+  if (a.punkte.empty()) return;
   const double r = std::max(6.0, 3 * a.breite);
-  const Farbe weiss = 0xFFFFFFFF;
+  objekte.push_back(
+      bemalt(kreisPfad(a.punkte, r),
+             {.flaeche = a.farbe, .linie = (a.farbe & 0xFF000000) | 0xFFFFFF, .breite = std::max(0.5, r / 6)}));
   for (size_t i = 0; i < a.punkte.size(); ++i) {
-    const PdfPunkt p = a.punkte[i];
-    objekte.push_back(
-        bemalt(kreisPfad(p, r),
-               {.flaeche = a.farbe, .linie = (a.farbe & 0xFF000000) | 0xFFFFFF, .breite = std::max(0.5, r / 6)}));
     const std::string nummer = std::to_string(i + 1);
     const double s = r * (nummer.size() == 1 ? 1.2 : nummer.size() == 2 ? 0.95 : 0.7);
+    const PdfPunkt p = a.punkte[i] - PdfPunkt{0.28 * s * static_cast<double>(nummer.size()), 0.35 * s};
     Schrift::Zeile zahl = schrift.zeile(nummer, {}, s);
-    transformieren(zahl.objekte, {1, 0, 0, 1, static_cast<float>(p.x - 0.28 * s * static_cast<double>(nummer.size())),
-                                  static_cast<float>(p.y - 0.35 * s)});
-    fuellen(zahl.objekte, weiss);
+    transformieren(zahl.objekte, {1, 0, 0, 1, static_cast<float>(p.x), static_cast<float>(p.y)});
+    fuellen(zahl.objekte, 0xFFFFFFFF);
     anfuegen(objekte, std::move(zahl.objekte));
   }
 }

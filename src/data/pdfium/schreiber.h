@@ -54,6 +54,6 @@ struct Malweise {
 ObjektGriff bemalt(ObjektGriff pfad, const Malweise& malweise);
 ObjektGriff pfad(const std::vector<Linienzug>& linien, bool geschlossen = false);  // at least one line with points
 ObjektGriff kurvenPfad(const std::vector<Bogen>& boegen);                          // closed
-ObjektGriff kreisPfad(PdfPunkt mitte, double radius);
+ObjektGriff kreisPfad(const std::vector<PdfPunkt>& mitten, double radius);         // at least one
 
 }  // namespace ostrel

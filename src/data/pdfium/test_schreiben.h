@@ -1,0 +1,96 @@
+// For tests of what is written into documents: the save's way to a finished file, and other programs' view of it.
+#pragma once
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "data/pdf_roh/pdf_anhaenge.h"
+#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/pdf_ton.h"
+#include "data/pdfium/anmerkungen_schreiben.h"
+#include "engine/dokument.h"
+#include "engine/test_pdf.h"
+#include "grund/datei.h"
+
+namespace ostrel {
+
+using Seitenanmerkungen = std::map<int, std::vector<AnmerkungPtr>>;
+
+// Encodes the document and runs the passes that complete annotations, in the order of a save.
+inline Bytes fertig(const std::shared_ptr<PdfDocument>& dokument, const std::map<std::string, Bytes>& toene = {}) {
+  PdfRoh roh(abwarten(dokument->encodePdf()));
+  annotationenIndirekt(roh);
+  namenSchreiben(roh);
+  korrekturenSchreiben(roh);
+  tonAnnotationenSchreiben(roh, toene);
+  linkZieleSchreiben(roh);
+  antwortenVerknuepfen(roh);
+  linienSchreiben(roh);
+  stilSchreiben(roh);
+  mischmodusSchreiben(roh);
+  anhangTexteSchreiben(roh);
+  return roh.nachtragen();
+}
+
+inline Bytes geschrieben(const Bytes& pdf, Seitenanmerkungen anmerkungen, std::optional<Bytes> schrift = {},
+                         const std::map<std::string, Bytes>& toene = {}) {
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  abwarten(anmerkungenInDokument(dokument, std::move(anmerkungen), std::move(schrift)));
+  return fertig(dokument, toene);
+}
+
+class Testordner {
+ public:
+  Testordner() : pfad(testing::TempDir() + "ostrel" + std::to_string(getpid())) {
+    std::filesystem::create_directories(pfad);
+  }
+  Testordner(const Testordner&) = delete;
+  ~Testordner() { std::filesystem::remove_all(pfad); }
+  const std::string pfad;
+};
+
+// What a command prints; "{}" in it is the name of a file with these bytes. A failure of the command fails the test.
+inline std::string ausgabe(std::string befehl, const Bytes& pdf) {
+  const Testordner ordner;
+  const std::string datei = ordner.pfad + "/a.pdf";
+  std::ofstream(datei, std::ios::binary) << pdf.text();
+  for (size_t i; (i = befehl.find("{}")) != std::string::npos;) befehl.replace(i, 2, datei);
+  std::string text;
+  FILE* rohr = popen((befehl + " 2>&1").c_str(), "r");
+  char puffer[4096];
+  for (size_t n; rohr && (n = fread(puffer, 1, sizeof puffer, rohr)) > 0;) text.append(puffer, n);
+  EXPECT_EQ(rohr ? pclose(rohr) : -1, 0) << befehl << "\n" << text.substr(0, 2000);
+  return text;
+}
+
+struct Bild {
+  int breite = 0, hoehe = 0;
+  std::string rgb{};
+  const unsigned char* pixel(int x, int y) const {
+    return reinterpret_cast<const unsigned char*>(rgb.data()) + (size_t(y) * size_t(breite) + size_t(x)) * 3;
+  }
+};
+
+// The visible part of all pages as Poppler draws them, one pixel a point.
+inline std::vector<Bild> gemalt(const Bytes& pdf) {
+  const std::string alle = ausgabe("pdftoppm -cropbox -r 72 {}", pdf);
+  std::vector<Bild> bilder;
+  for (size_t i = 0; i < alle.size();) {
+    Bild b;
+    int kopf = 0;
+    if (std::sscanf(alle.c_str() + i, "P6 %d %d 255%n", &b.breite, &b.hoehe, &kopf) != 2) break;
+    const size_t laenge = size_t(b.breite) * size_t(b.hoehe) * 3;
+    b.rgb = alle.substr(i + size_t(kopf) + 1, laenge);
+    i += size_t(kopf) + 1 + laenge;
+    bilder.push_back(std::move(b));
+  }
+  return bilder;
+}
+
+}  // namespace ostrel
