@@ -12,7 +12,7 @@ namespace ostrel {
 namespace {
 
 constexpr size_t laengsteKette = 64;
-constexpr size_t laengstesSkript = 1 << 20;
+constexpr size_t laengsterText = 1 << 20;
 
 enum Feldbit : int64_t {
   nurLesen = 1 << 0,
@@ -99,9 +99,9 @@ PdfWert Feldleser::eintrag(const Feld& feld, std::string_view schluessel) const 
 
 std::string Feldleser::text(const Feld& feld, std::string_view schluessel) const {
   const PdfWert wert = eintrag(feld, schluessel);
-  if (!wert.istStrom()) return wert.text();
-  const std::optional<Bytes> bytes = _roh.stromDaten(wert, laengstesSkript);
-  return bytes ? pdfBytesText(bytes->text()) : std::string();
+  if (!wert.istStrom()) return mitZeilenenden(wert.text());
+  const std::optional<Bytes> bytes = _roh.stromDaten(wert, laengsterText);
+  return bytes ? mitZeilenenden(pdfBytesText(bytes->text())) : std::string();
 }
 
 std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const {
@@ -109,7 +109,7 @@ std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const
     const PdfWert js = _roh.wert(_roh.wert(_roh.dict(stufe["/AA"]), ereignis), "/JS");
     if (js.istZeichenkette()) return js.text();
     if (!js.istStrom()) continue;
-    const std::optional<Bytes> bytes = _roh.stromDaten(js, laengstesSkript);
+    const std::optional<Bytes> bytes = _roh.stromDaten(js, laengsterText);
     return bytes ? pdfBytesText(bytes->text()) : std::string();
   }
   return {};

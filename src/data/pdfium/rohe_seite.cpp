@@ -4,6 +4,7 @@
 
 #include "data/pdf_roh/pdf_datei.h"
 #include "engine/dokument.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -44,6 +45,11 @@ PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfP
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel) {
   const PdfWert wert = roh.wert(dict, schluessel);
   return wert.istName() ? pdfBytesText(std::string_view(wert.name()).substr(1)) : wert.text();
+}
+
+std::string mitZeilenenden(std::string text) {
+  if (text.find('\r') == std::string::npos) return text;
+  return ersetzt(ersetzt(text, "\r\n", "\n"), "\r", "\n");
 }
 
 }  // namespace ostrel

@@ -19,5 +19,6 @@ PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite);
 PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
 // Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel);
+std::string mitZeilenenden(std::string text);  // "\n", whatever the program that wrote it used
 
 }  // namespace ostrel

@@ -64,11 +64,8 @@ bool sinnvoll(const Anmerkung& a) {
          std::ranges::all_of(a.strichmuster, [](double laenge) { return endlichBis(laenge, 0, 10'000); });
 }
 
-// Line breaks as the editor has them.
 std::string kommentar(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel = "/Contents") {
-  std::string text = textLesen(roh, dict, schluessel);
-  if (text.find('\r') == std::string::npos) return text;
-  return ersetzt(ersetzt(text, "\r\n", "\n"), "\r", "\n");
+  return mitZeilenenden(textLesen(roh, dict, schluessel));
 }
 
 class Seitenleser {

@@ -1,0 +1,119 @@
+#include "data/pdfium/formular_schreiben.h"
+
+#include "data/pdf_roh/pdf_nachtrag_acroform.h"
+#include "data/pdfium/anmerkungen_lesen.h"
+#include "data/pdfium/test_schreiben.h"
+
+namespace ostrel {
+namespace {
+
+// Fields of all kinds on one page whose visible box does not begin at the origin. Objects start at 6.
+Bytes formular() {
+  const std::string aussehen = " /AP << /N << /An 20 0 R /Off 20 0 R >> >>";
+  const auto feld = [](const std::string& eintraege, int y, int breite = 200) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /P 4 0 R /DA (/Helv 12 Tf 0 g) /Rect [120 " + std::to_string(y) + ' ' +
+           std::to_string(120 + breite) + ' ' + std::to_string(y + 20) + "] " + eintraege + " >>";
+  };
+  return testPdf(
+      {{"", "/MediaBox [0 0 600 800] /CropBox [100 50 500 750] /Annots [7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 14 0 R "
+            "15 0 R 16 0 R]"}},
+      {"<< /T (Person) /Kids [7 0 R 8 0 R] >>",
+       feld("/FT /Tx /T (Name) /Parent 6 0 R /TU (Ihr Name) /MaxLen 30", 700),
+       feld("/FT /Tx /T (Notiz) /Parent 6 0 R /Ff 4096 /V (alt)", 670),
+       feld("/FT /Ch /Ff 393216 /T (Land) /Opt [[(DE) (Deutschland)] [(AT) (Austria)]] /V (DE)", 640),
+       feld("/FT /Ch /T (Liste) /Opt [(eins) (zwei) (drei)] /V (eins)", 610),
+       feld("/FT /Btn /T (Haken) /AS /Off" + aussehen, 580, 20),
+       feld("/FT /Ch /Ff 131072 /T (Fest) /Opt [(rot) (blau)] /V (rot)", 550),
+       "<< /FT /Btn /Ff 49152 /T (Wahl) /V /0 /Opt [(Gr\\366\\337e eins) (zwei)] /Kids [14 0 R 15 0 R] >>",
+       feld("/Parent 13 0 R /AS /0 /AP << /N << /0 20 0 R /Off 20 0 R >> >>", 520, 20),
+       feld("/Parent 13 0 R /AS /Off /AP << /N << /1 20 0 R /Off 20 0 R >> >>", 490, 20),
+       feld("/FT /Tx /T (Betrag) /Q 2 /AA << /F << /S /JavaScript /JS (AFNumber_Format\\(2, 2, 0, 0, \"\", true\\);) >> "
+            ">>",
+            460),
+       "null", "null", "null", strom("", "/Type /XObject /Subtype /Form /BBox [0 0 20 20]")},
+      "/AcroForm << /Fields [6 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R 16 0 R] /DR << /Font << /Helv 3 0 R >> >> >>");
+}
+
+std::vector<FormFeldPtr> felder(const Bytes& pdf) {
+  return abwarten(anmerkungenEinlesen(abwarten(PdfDocument::openData(pdf)))).felder[0];
+}
+
+FormFeldPtr feld(const Bytes& pdf, const std::string& name) {
+  for (const FormFeldPtr& f : felder(pdf))
+    if (f->name == name) return f;
+  ADD_FAILURE() << name;
+  return neuesFeld({});
+}
+
+TEST(Formular, Lesen) {
+  const std::vector<FormFeldPtr> alle = felder(formular());
+  ASSERT_EQ(alle.size(), 9u);
+  const FormFeld &name = *alle[0], &land = *alle[2], &eins = *alle[6], &zwei = *alle[7], &betrag = *alle[8];
+  EXPECT_EQ(name.name, "Person.Name");
+  EXPECT_EQ(name.rechteck, (PdfRechteck{20, 650, 220, 670}));
+  EXPECT_EQ(name.hinweis, "Ihr Name");
+  EXPECT_EQ(name.maxLaenge, 30);
+  EXPECT_EQ(name.schriftgroesse, 12);
+  EXPECT_FALSE(name.neu || name.geaendert() || name.bewegt());
+  EXPECT_TRUE(alle[1]->mehrzeilig);
+  EXPECT_EQ(land.typ, FeldTyp::menue);
+  EXPECT_EQ(land.wert, "Deutschland");
+  EXPECT_EQ(alle[4]->wert, "Off");
+  EXPECT_EQ(eins.typ, FeldTyp::optionsfeld);
+  EXPECT_TRUE(eins.an());
+  EXPECT_EQ(eins.exportwert, "Größe eins");
+  EXPECT_FALSE(zwei.an());
+  EXPECT_EQ(zwei.wert, "Größe eins");  // that of the group
+  EXPECT_EQ(betrag.nachkomma, 2);
+  EXPECT_EQ(betrag.ausrichtung, 2);
+}
+
+TEST(Formular, AusgefuelltesStehtInDerDateiUndAufDerSeite) {
+  const Bytes alt = formular();
+  const FeldWerte werte{{"Person.Name", "Jörg Müßig"}, {"Person.Notiz", "eins\nzwei"}, {"Land", "Österreich"},
+                        {"Liste", "drei"},             {"Haken", "An"},                {"Fest", "grün"},
+                        {"Wahl", "zwei"},              {"Fehlt", "x"}};
+  const Bytes neu = abwarten(formularAusfuellen(alt, werte));
+  EXPECT_EQ(feld(neu, "Person.Name")->wert, "Jörg Müßig");
+  EXPECT_EQ(feld(neu, "Person.Notiz")->wert, "eins\nzwei");
+  EXPECT_EQ(feld(neu, "Land")->wert, "Österreich");
+  EXPECT_EQ(feld(neu, "Liste")->wert, "drei");
+  EXPECT_TRUE(feld(neu, "Haken")->an());
+  EXPECT_EQ(feld(neu, "Fest")->wert, "grün");
+  EXPECT_EQ(feld(neu, "Wahl")->wert, "zwei");
+  ausgabe("qpdf --check {}", neu);
+  const std::string text = ausgabe("pdftotext -layout {} -", neu);
+  for (const char* t : {"Jörg Müßig", "eins", "zwei", "Österreich", "drei", "grün"})
+    EXPECT_NE(text.find(t), std::string::npos) << t << "\n" << text;
+
+  const Bytes ohne = abwarten(formularAusfuellen(alt, {}));
+  EXPECT_EQ(ohne.data(), alt.data());
+}
+
+// As the save does it: the pages go into a new document, which has no fields above the widgets.
+TEST(Formular, GeloeschtesVerschobenesUndNeuesInEinemNeuenDokument) {
+  const Bytes alt = formular();
+  const auto quelle = abwarten(PdfDocument::openData(alt));
+  const auto gelesen = abwarten(anmerkungenEinlesen(quelle)).felder[0];
+  const auto neu = abwarten(PdfDocument::createNew());
+  neu->setPages(quelle->pages());
+  abwarten(neu->assemble());
+  const FormFeldPtr datum = neuesFeld({.name = "Datum", .typ = FeldTyp::datum, .rechteck = {20, 100, 120, 120}});
+  abwarten(formularVorbereiten(neu, {{0, {{feldMarke(0, 9), datum}}}}, {{0, {gelesen[0], gelesen[6]}}},
+                               {{0, {gelesen[1]->verschoben(5, -300)}}}));
+  PdfRoh roh(abwarten(neu->encodePdf()));
+  acroFormSchreiben(roh, {.neueFelder = {{feldMarke(0, 9), datum}},
+                          .seiten = {SeitenHerkunft{0, 1}},
+                          .quellen = {{0, std::make_shared<const PdfDatei>(alt)}}});
+  const Bytes fertig = roh.schreiben();
+  ausgabe("qpdf --check {}", fertig);
+  std::vector<std::string> namen;
+  for (const FormFeldPtr& f : felder(fertig)) namen.push_back(f->name);
+  EXPECT_EQ(namen, (std::vector<std::string>{"Person.Notiz", "Land", "Liste", "Haken", "Fest", "Wahl", "Betrag", "Datum"}));
+  EXPECT_EQ(feld(fertig, "Person.Notiz")->rechteck, (PdfRechteck{25, 320, 225, 340}));
+  EXPECT_EQ(feld(fertig, "Datum")->rechteck, datum->rechteck);
+  EXPECT_EQ(feld(fertig, "Wahl")->exportwert, "zwei");
+}
+
+}  // namespace
+}  // namespace ostrel
