@@ -3,6 +3,7 @@
 #include <map>
 
 #include "data/pdf_roh/pdf_aendern.h"
+#include "grund/text.h"
 
 namespace ostrel {
 
@@ -14,7 +15,8 @@ void anhangTexteSchreiben(PdfRoh& roh) {
     if (text.istNull()) continue;
     eintragAendern(roh, datei, "/Params", [](PdfWert& angaben) { angaben.entfernen("/OstrelText"); });
     roh.setzen(n, std::move(datei));
-    texte[n] = text;
+    // PDFium writes UTF-8 without the mark that would say so.
+    texte[n] = istUtf8(text.bytes()) ? PdfWert::text(text.bytes()) : text;
   }
   if (texte.empty()) return;
   for (const int n : roh.mitSchluessel("/EF")) {
