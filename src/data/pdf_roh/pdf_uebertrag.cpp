@@ -44,14 +44,26 @@ PdfWert PdfUebertrag::uebersetzt(const PdfWert& wert) {
     const int n = nummerFuer(wert.verweis());
     return n == 0 ? PdfWert() : PdfWert::verweis(n);
   }
-  PdfWert aus = wert;
   if (wert.istListe()) {
-    for (PdfWert& w : aus.listeAendern()) w = uebersetzt(w);
+    std::vector<PdfWert> liste;
+    liste.reserve(wert.size());
+    for (const PdfWert& w : wert.liste()) liste.push_back(uebersetzt(w));
+    return PdfWert::liste(std::move(liste));
   }
-  if (wert.istStrom()) aus.entfernen("/Length");  // often a reference; the writer knows it
-  const std::vector<PdfWert::Eintrag> eintraege = aus.eintraege();
-  for (const auto& [schluessel, w] : eintraege) {
-    if (w.istVerweis() || w.istListe() || w.istDict()) aus.setzen(schluessel, uebersetzt(w));
+  if (wert.istDict()) {
+    std::vector<PdfWert::Eintrag> eintraege;
+    eintraege.reserve(wert.size());
+    for (const auto& [schluessel, w] : wert.eintraege()) {
+      PdfWert neu = uebersetzt(w);
+      if (!neu.istNull()) eintraege.emplace_back(schluessel, std::move(neu));
+    }
+    return PdfWert::dict(std::move(eintraege));
+  }
+  PdfWert aus = wert;
+  if (wert.istStrom()) {
+    aus.entfernen("/Length");  // often a reference; the writer knows it
+    const PdfWert dict = aus.stromDict();
+    for (const auto& [schluessel, w] : dict.eintraege()) aus.setzen(schluessel, uebersetzt(w));
   }
   return aus;
 }

@@ -35,6 +35,7 @@ struct PdfDict {
       eintraege[ort].second = std::move(wert);
       return;
     }
+    if (eintraege.empty()) eintraege.reserve(6);  // most have about so many
     eintraege.emplace_back(schluessel, std::move(wert));
     if (!orte.empty()) {
       orte.emplace(schluessel, eintraege.size() - 1);

@@ -211,11 +211,16 @@ class Quelle {
     for (size_t i = 0; i < knoten.size(); ++i) {
       const Knoten& k = knoten[i];
       if (!k.element || !k.bleibt) continue;
-      PdfWert alt = k.wert;
-      for (const char* schluessel : {"/Type", "/K", "/P", "/Pg"}) alt.entfernen(schluessel);
-      PdfWert neu = kopien.kopie(alt);
-      neu.setzen("/Type", PdfWert::name("/StructElem"));
-      neu.setzen("/P", PdfWert::verweis(k.eltern < 0 ? baum.wurzel : knoten[k.eltern].nummer));
+      const int eltern = k.eltern < 0 ? baum.wurzel : knoten[k.eltern].nummer;
+      std::vector<PdfWert::Eintrag> eintraege{{"/Type", PdfWert::name("/StructElem")},
+                                              {"/P", PdfWert::verweis(eltern)}};
+      eintraege.reserve(k.wert.size() + 4);
+      for (const auto& [schluessel, wert] : k.wert.eintraege()) {
+        if (schluessel == "/Type" || schluessel == "/K" || schluessel == "/P" || schluessel == "/Pg") continue;
+        PdfWert kopie = kopien.kopie(wert);
+        if (!kopie.istNull()) eintraege.emplace_back(schluessel, std::move(kopie));
+      }
+      PdfWert neu = PdfWert::dict(std::move(eintraege));
       if (const int seite = neueSeite(k.seite)) neu.setzen("/Pg", PdfWert::verweis(seite));
       if (!kinder[i].empty()) neu.setzen("/K", kinderWert(std::move(kinder[i])));
       if (neu["/ID"].istZeichenkette()) baum.kennungen.try_emplace(neu["/ID"].bytes(), k.nummer);
