@@ -16,67 +16,6 @@ Testseite seite(int drehung = 0) {
   return {"", "/MediaBox [0 0 400 400] /CropBox [30 50 230 210] /Rotate " + std::to_string(drehung * 90)};
 }
 
-std::shared_ptr<const BildDaten> rotUndBlau() {
-  std::vector<uint8_t> pixel;
-  for (int i = 0; i < 8 * 4; ++i)
-    pixel.insert(pixel.end(), {uint8_t(i % 8 < 4 ? 255 : 0), 0, uint8_t(i % 8 < 4 ? 0 : 255), 255});
-  return std::make_shared<const BildDaten>(BildDaten{.pixel = Bytes(pixel), .breite = 8, .hoehe = 4, .jpeg = {}});
-}
-
-// An annotation of this kind as a user would draw it, in the middle of the page.
-AnmerkungPtr muster(AnmerkungsArt art, double deckkraft = 1) {
-  AnmerkungsDaten a{
-      .art = art, .punkte = {{60, 50}, {140, 100}}, .farbe = 0xFFC02020, .breite = 2, .deckkraft = deckkraft};
-  if (istMarkierung(art)) a.punkte = {{60, 70}, {140, 82}};
-  if (istMessung(art) || art == vieleck || art == streckenzug) a.punkte = {{60, 50}, {140, 60}, {100, 110}};
-  switch (art) {
-    case freihand:
-      a.punkte = {{60, 50}, {80, 100}, {100, 50}, {120, 100}, {140, 50}};
-      break;
-    case marker:
-      a.breite = 12;
-      break;
-    case text:
-      a.punkte = {{60, 100}}, a.text = "Prüfung: 5 €\nzweite Zeile";
-      break;
-    case textkasten:
-      a.punkte = {{60, 100}}, a.text = "Im Kasten\nsteht Text";
-      break;
-    case legende:
-      a.punkte = {{80, 120}, {60, 50}}, a.text = "Hierhin";
-      break;
-    case notiz:
-    case anhang:
-    case ton:
-      a.punkte = {{90, 90}};
-      break;
-    case einfuegen:
-      a.punkte = {{100, 80}}, a.text = "neu";
-      break;
-    case ersetzen:
-      a.text = "neu";
-      break;
-    case stempel:
-      a.text = "GEPRÜFT\nam 1. Mai";
-      break;
-    case bild:
-      a.bild = rotUndBlau();
-      break;
-    case unterschrift:
-      a.striche = {{{0, 1}, {0.5, 0}, {1, 1}}};
-      break;
-    case messung:
-      a.punkte = {{60, 50}, {140, 100}};
-      break;
-    case link:
-      a.text = "https://example.org";
-      break;
-    default:
-      break;
-  }
-  return neueAnmerkung(std::move(a));
-}
-
 struct Farbspur {
   PdfRechteck ort = PdfRechteck::ausPunkten({});  // in the unrotated page, from its visible corner
   int dunkelster = 765;                           // sum of the channels
