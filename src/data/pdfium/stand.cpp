@@ -37,6 +37,8 @@ AnmerkungPtr amNeuenOrt(const AnmerkungPtr& a, const std::optional<Stand>& gesch
   const PdfRechteck alt = geschrieben ? geschrieben->rechteck : a->umriss();
   const double breiter = std::fabs(neu.breite() - alt.breite()), hoeher = std::fabs(neu.hoehe() - alt.hoehe());
   if (geschrieben && (breiter > toleranz || hoeher > toleranz)) return gestreckt(*a, alt, neu);
+  // How large text is depends on the fonts that the program had which wrote it.
+  if (!geschrieben && (a->art == AnmerkungsArt::text || breiter > 3 || hoeher > 3)) return a;
   const PdfPunkt weg = neu.mitte() - alt.mitte();
   const bool bewegt = std::fabs(weg.x) > toleranz + breiter / 2 || std::fabs(weg.y) > toleranz + hoeher / 2;
   return bewegt ? a->verschoben(weg.x, weg.y) : a;

@@ -1,0 +1,249 @@
+#include "data/pdfium/anmerkungen_lesen.h"
+
+#include "data/pdfium/test_schreiben.h"
+#include "engine/griffe.h"
+#include "grund/json.h"
+
+namespace ostrel {
+namespace {
+
+using enum AnmerkungsArt;
+
+struct Gelesen {
+  std::shared_ptr<PdfDocument> dokument;
+  GeleseneAnmerkungen a;
+
+  const Anmerkung& eigene(size_t i = 0) const { return *a.anmerkungen.at(0).at(i); }
+  const FremdeAnmerkung& fremde(size_t i = 0) const { return *a.fremde.at(0).at(i); }
+  int aufDerSeite(int index = 0) const {  // annotations that the engine still has there
+    return abwarten(dokument->useNativeDocumentHandle([index](FPDF_DOCUMENT d) {
+      return FPDFPage_GetAnnotCount(SeitenGriff(FPDF_LoadPage(d, index)).get());
+    }));
+  }
+};
+
+Gelesen lesen(const Bytes& pdf) {
+  Gelesen g{abwarten(PdfDocument::openData(pdf)), {}};
+  g.a = abwarten(anmerkungenEinlesen(g.dokument));
+  return g;
+}
+
+// One page with these annotations; their objects start at 6.
+Bytes mitAnnotationen(const std::vector<std::string>& annotationen) {
+  std::string verweise;
+  std::vector<std::string> objekte;
+  for (const std::string& a : annotationen) {
+    verweise += std::to_string(6 + objekte.size()) + " 0 R ";
+    objekte.push_back("<< /Type /Annot /Rect [30 50 50 70] " + a + " >>");
+  }
+  return testPdf({{"", "/MediaBox [10 20 600 800] /Annots [" + verweise + "]"}}, objekte);
+}
+
+std::string eigeneDaten(const AnmerkungPtr& a) {
+  return "/Subtype /Text /OstrelDaten " + pdfText(jsonText(a->toJson())) + ' ';
+}
+std::string antwort(const std::string& ziel, const std::string& text, const std::string& rest = "") {
+  return "/Subtype /Text /T (Eva) /Contents (" + text + ") /IRT " + ziel + " 0 R " + rest;
+}
+std::string zustand(const std::string& ziel, const std::string& wort, const std::string& rest = "") {
+  return antwort(ziel, "x", "/StateModel (Review) /State (" + wort + ") " + rest);
+}
+
+std::vector<std::string> texte(const std::vector<Antwort>& antworten) {
+  std::vector<std::string> aus;
+  for (const Antwort& a : antworten) aus.push_back(a.text);
+  return aus;
+}
+using Texte = std::vector<std::string>;
+
+Seitenanmerkungen alleArten() {
+  std::vector<AnmerkungPtr> alle;
+  for (const AnmerkungsArt art : ostrel::alle<AnmerkungsArt>()) {
+    if (art == schwaerzung) continue;
+    AnmerkungsDaten a = *muster(art);
+    a.autor = "Jürgen";
+    a.antworten = {{"Eva", "Warum?", isoLesen("2026-03-07T14:05:09Z").value()}};
+    a.status = KommentarStatus::abgelehnt;
+    a.markiert = true;
+    alle.push_back(neueAnmerkung(std::move(a)));
+  }
+  return {{0, alle}};
+}
+
+const std::vector<Testseite> gedreht{{"", "/MediaBox [0 0 400 400] /CropBox [30 50 230 210] /Rotate 90"}};
+
+Bytes ohneSchluessel(const Bytes& pdf, std::string_view anfang) {
+  PdfRoh roh(pdf);
+  for (const int n : roh.nummern()) {
+    PdfWert a = roh.objekt(n);
+    for (const auto& [schluessel, wert] : PdfWert(a).eintraege())
+      if (schluessel.starts_with(anfang)) a.entfernen(schluessel);
+    roh.setzen(n, a);
+  }
+  return roh.schreiben();
+}
+
+TEST(AnmerkungenLesen, EigeneKommenWiederUndVerlassenDieSeite) {
+  const Seitenanmerkungen alle = alleArten();
+  const Bytes pdf = geschrieben(testPdf(gedreht), alle);
+  for (const Bytes& datei : {pdf, ohneSchluessel(pdf, "/OstrelStand")}) {  // older files lack that
+    const Gelesen g = lesen(datei);
+    ASSERT_EQ(g.a.anmerkungen.at(0).size(), alle.at(0).size());
+    EXPECT_TRUE(g.a.fremde.empty());
+    EXPECT_EQ(g.aufDerSeite(), 0);
+    for (size_t i = 0; i < alle.at(0).size(); ++i) {
+      const Anmerkung &vorher = *alle.at(0)[i], &nachher = g.eigene(i);
+      EXPECT_EQ(jsonText(nachher.toJson()), jsonText(vorher.toJson()));
+      if (vorher.bild) EXPECT_EQ(nachher.bild->pixel, vorher.bild->pixel);
+      if (vorher.art == anhang) EXPECT_EQ(nachher.datei, vorher.datei.value_or(Bytes()));
+    }
+  }
+}
+
+// What we write is standard: without our private data it reads as any program's comments do.
+TEST(AnmerkungenLesen, OhnePrivateDatenSindEsFremde) {
+  const Seitenanmerkungen alle = alleArten();
+  const Gelesen g = lesen(ohneSchluessel(geschrieben(testPdf(gedreht), alle), "/Ostrel"));
+  EXPECT_TRUE(g.a.anmerkungen.empty());
+  size_t i = 0;
+  for (const AnmerkungPtr& a : alle.at(0)) {
+    if (a->art == link) continue;
+    SCOPED_TRACE(nameVon(a->art));
+    const FremdeAnmerkung& f = g.fremde(i++);
+    EXPECT_EQ(f.autor, "Jürgen");
+    EXPECT_EQ(texte(f.antworten), Texte{"Warum?"});
+    EXPECT_EQ(f.status, KommentarStatus::abgelehnt);
+    EXPECT_TRUE(f.rechteck.ungefaehr(a->umriss(), a->art == text ? 12 : 3)) << textForm(f.rechteck);
+    if (a->art == ersetzen) ++i;  // its caret
+  }
+  EXPECT_EQ(i, g.a.fremde.at(0).size());
+}
+
+TEST(AnmerkungenLesen, WasAndereProgrammeAenderten) {
+  struct Fall {
+    AnmerkungsArt art;
+    PdfPunkt weg;
+    double faktor = 1;  // about the lower left corner
+  };
+  for (const Fall& f : {Fall{notiz, {40, 10}}, {rechteck, {-5, 7}, 2}, {stempel, {10, 0}}, {freihand, {0, 30}, 0.5},
+                        {ersetzen, {3, 3}}, {messung, {9, 9}}}) {
+    SCOPED_TRACE(nameVon(f.art));
+    const AnmerkungPtr a = muster(f.art);
+    PdfRoh roh(geschrieben(testPdf(gedreht), {{0, {a}}}));
+    const int n = roh.mitSchluessel("/OstrelDaten").at(0);
+    const PdfWert r = roh.array(roh.objekt(n)["/Rect"]);
+    const double x = *r[0].zahl(), y = *r[1].zahl(), breite = *r[2].zahl() - x, hoehe = *r[3].zahl() - y;
+    roh.setzen(n, "/Rect", PdfWert::liste({x + f.weg.x, y + f.weg.y, x + f.weg.x + breite * f.faktor,
+                                           y + f.weg.y + hoehe * f.faktor}));
+    const int text = f.art == ersetzen ? roh.mitSchluessel("/OstrelTeil").at(0) : n;
+    roh.setzen(text, "/Contents", PdfWert::text("Neu:\rgeändert"));
+    const Gelesen g = lesen(roh.schreiben());
+
+    const PdfRechteck soll{a->umriss().links + f.weg.x, a->umriss().unten + f.weg.y,
+                           a->umriss().links + f.weg.x + a->umriss().breite() * f.faktor,
+                           a->umriss().unten + f.weg.y + a->umriss().hoehe() * f.faktor};
+    if (f.art != stempel) EXPECT_TRUE(g.eigene().umriss().ungefaehr(soll, 1.5)) << textForm(g.eigene().umriss()) << textForm(soll);
+    if (f.art == messung) {
+      EXPECT_EQ(g.eigene().text, "");
+      EXPECT_EQ(texte(g.eigene().antworten), Texte{"Neu:\ngeändert"});
+    } else {
+      EXPECT_EQ(g.eigene().text, "Neu:\ngeändert");
+    }
+  }
+}
+
+// Also when the page was cropped elsewhere: our points count from the visible corner.
+TEST(AnmerkungenLesen, BleibtAmOrtWennDieSeiteBeschnittenWird) {
+  const AnmerkungPtr a = muster(rechteck);
+  PdfRoh roh(geschrieben(testPdf(gedreht), {{0, {a}}}));
+  roh.setzen(roh.seitenNummern()[0], "/CropBox", PdfWert::liste({40, 70, 230, 210}));
+  EXPECT_TRUE(lesen(roh.schreiben()).eigene().umriss().ungefaehr(a->umriss().verschoben(-10, -20), 0.1));
+}
+
+TEST(AnmerkungenLesen, AntwortenGehoerenZurWurzel) {
+  const std::string eigene = eigeneDaten(muster(AnmerkungsArt::notiz));
+  const Gelesen g = lesen(mitAnnotationen({
+      /* 6 */ eigene + "/Contents (A)",
+      /* 7 */ antwort("6", "eins", "/M (D:20260101)"),
+      /* 8 */ antwort("7", "zwei"),
+      /* 9 */ "/Subtype /Highlight /C [1 0 0] /T (Max) /NM (h) /Contents (B)",
+      /* 10 */ antwort("9", "drei"),
+      /* 11 */ antwort("10", "vier"),
+      /* 12 */ antwort("9", "unsere", "/OstrelAntwort (1)"),
+      /* 13 */ antwort("12", "darauf"),
+      /* 14 */ antwort("15", "Kreis"),
+      /* 15 */ antwort("14", "Kreis"),
+      /* 16 */ antwort("9", "Gruppe", "/RT /Group"),
+      /* 17 */ "/Subtype /Popup /Parent 6 0 R",
+      /* 18 */ "/Subtype /Popup /Parent 9 0 R",
+  }));
+  EXPECT_EQ(texte(g.eigene().antworten), (Texte{"eins", "zwei"}));
+  EXPECT_EQ(g.eigene().antworten[0].autor, "Eva");
+  ASSERT_EQ(g.a.fremde.at(0).size(), 4u);
+  EXPECT_EQ(texte(g.fremde().antworten), (Texte{"drei", "vier"}));
+  EXPECT_EQ(texte(g.fremde().eigeneAntworten), (Texte{"unsere", "darauf"}));
+  EXPECT_EQ(g.fremde().rechteck, (PdfRechteck{20, 30, 40, 50}));
+  EXPECT_EQ(g.fremde().farbe, 0xFFFF0000);
+  EXPECT_EQ(g.fremde(3).text, "Gruppe");
+  EXPECT_EQ(g.aufDerSeite(), 7);  // 9, 10, 11, 14, 15, 16 and 18
+}
+
+TEST(AnmerkungenLesen, DerNeuesteZustandGilt) {
+  struct Fall {
+    std::vector<std::string> notizen;
+    KommentarStatus status;
+    bool wiederSchreiben = false;
+  };
+  const std::string alt = "/M (D:20200101)", neu = "/M (D:20210101)", unser = "/OstrelAntwort (1)";
+  const std::vector<Fall> faelle{
+      {{zustand("6", "Accepted", alt), zustand("6", "Rejected", neu)}, KommentarStatus::abgelehnt},
+      {{zustand("6", "Rejected", neu), zustand("6", "Accepted", alt)}, KommentarStatus::abgelehnt},
+      {{zustand("6", "Accepted", neu), zustand("6", "Rejected", neu)}, KommentarStatus::abgelehnt},
+      {{zustand("6", "accepted", alt), zustand("6", "Rejected")}, KommentarStatus::angenommen},
+      {{zustand("6", "Marked", alt), zustand("6", "Sonstwas")}, KommentarStatus::keiner},
+      {{zustand("6", "Accepted", alt + unser)}, KommentarStatus::angenommen, true},
+  };
+  for (const Fall& f : faelle) {
+    std::vector<std::string> annotationen{"/Subtype /Square"};
+    annotationen.insert(annotationen.end(), f.notizen.begin(), f.notizen.end());
+    const Gelesen fremd = lesen(mitAnnotationen(annotationen));
+    EXPECT_EQ(fremd.fremde().status, f.status);
+    EXPECT_EQ(fremd.fremde().zuSchreiben(), f.wiederSchreiben);
+    EXPECT_EQ(fremd.aufDerSeite(), f.wiederSchreiben ? 1 : int(annotationen.size()));
+    if (f.wiederSchreiben) {
+      EXPECT_EQ(fremd.fremde().statusAutor, "Eva");
+      continue;
+    }
+    annotationen[0] = eigeneDaten(muster(AnmerkungsArt::notiz));
+    EXPECT_EQ(lesen(mitAnnotationen(annotationen)).eigene().status, f.status);
+  }
+}
+
+TEST(AnmerkungenLesen, UnsinnigeDatenSindFremde) {
+  const auto mit = [](auto&& aendern) {
+    Json form = muster(AnmerkungsArt::rechteck)->toJson();
+    aendern(form);
+    return lesen(mitAnnotationen({"/Subtype /Square /OstrelDaten " + pdfText(jsonText(form))})).a.fremde.empty();
+  };
+  EXPECT_TRUE(mit([](Json&) {}));
+  EXPECT_TRUE(mit([](Json& f) { f["breite"] = 1000, f["punkte"][0][0] = -100000; }));
+  EXPECT_FALSE(mit([](Json& f) { f["breite"] = 1000.5; }));
+  EXPECT_FALSE(mit([](Json& f) { f["breite"] = -1; }));
+  EXPECT_FALSE(mit([](Json& f) { f["punkte"] = Json::array(); }));
+  EXPECT_FALSE(mit([](Json& f) { f["punkte"][0][0] = 100000.5; }));
+  EXPECT_FALSE(mit([](Json& f) { f["massstab"] = 0; }));
+  EXPECT_FALSE(mit([](Json& f) { f["muster"] = {3, -1}; }));
+  EXPECT_FALSE(mit([](Json& f) { f["art"] = "bild"; }));  // without a picture it could not be written again
+  EXPECT_FALSE(mit([](Json& f) { f["art"] = 7; }));
+}
+
+TEST(AnmerkungenLesen, AnhaengeAndererProgramme) {
+  const Gelesen g = lesen(mitAnnotationen({"/Subtype /FileAttachment /FS << /Type /Filespec /F (a) >>", "/Subtype /Link",
+                                           "/Subtype /Stamp /OstrelSignaturbild (1)"}));
+  EXPECT_EQ(g.a.anhangSeiten, std::set<int>{0});
+  EXPECT_EQ(g.a.fremde.at(0).size(), 1u);
+  EXPECT_EQ(g.aufDerSeite(), 3);
+}
+
+}  // namespace
+}  // namespace ostrel
