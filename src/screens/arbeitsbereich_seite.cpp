@@ -79,7 +79,7 @@ std::string ArbeitsbereichSeite::titel(const Tab& tab) const {
 Knoten ArbeitsbereichSeite::tabKnoten(const Tab& tab) {
   const bool gewaehlt = vorn(tab);
   const PdfBearbeitung& b = *tab->bearbeitung;
-  Knoten inhalt = Zeile({Symbol("pdf", 16).klasseWenn(gewaehlt, "primaer"),
+  Knoten inhalt = Zeile({Symbol("pdf", 16).klasseWenn(gewaehlt, "akzent"),
                          Text(mitStern(titel(tab), tab)).klasseWenn(gewaehlt, "fett").als("titel").dehnen(),
                          SymbolKnopf({.symbol = "schliessen",
                                       .hinweis = tr("Tab schließen"),

@@ -62,7 +62,7 @@ class ZusammenfuehrenSeite : public ZustandMit<ZusammenfuehrenEingaben> {
     return Kachel(
                {.titel = z.datei.name,
                 .unter = groessenText(z.datei.daten.size()),
-                .davor = {Text(std::to_string(i + 1), {.ausrichtung = 0.5}).klasse("marke").groesse(32, 32)},
+                .davor = {Text(std::to_string(i + 1), {.ausrichtung = 0.5}).klasse("zaehler")},
                 .dahinter = {SymbolKnopf({.symbol = "schliessen",
                                           .hinweis = tr("Aus der Liste nehmen"),
                                           .bei = [this, i] { neuBauen([&] { _zeilen.erase(_zeilen.begin() + i); }); }})
