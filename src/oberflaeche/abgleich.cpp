@@ -87,23 +87,40 @@ void jedesWort(const std::string& s, F f) {
 
 AtkRole atkRolle(Rolle r) {
   switch (r) {
-    case Rolle::keine: return ATK_ROLE_FILLER;
-    case Rolle::knopf: return ATK_ROLE_PUSH_BUTTON;
-    case Rolle::haken: return ATK_ROLE_CHECK_BOX;
-    case Rolle::schalter: return ATK_ROLE_TOGGLE_BUTTON;
-    case Rolle::feld: return ATK_ROLE_ENTRY;
-    case Rolle::text: return ATK_ROLE_LABEL;
-    case Rolle::bild: return ATK_ROLE_IMAGE;
-    case Rolle::liste: return ATK_ROLE_LIST;
-    case Rolle::listenzeile: return ATK_ROLE_LIST_ITEM;
-    case Rolle::menue: return ATK_ROLE_MENU;
-    case Rolle::menuezeile: return ATK_ROLE_MENU_ITEM;
-    case Rolle::reiter: return ATK_ROLE_PAGE_TAB;
-    case Rolle::dialog: return ATK_ROLE_DIALOG;
-    case Rolle::schieber: return ATK_ROLE_SLIDER;
-    case Rolle::fortschritt: return ATK_ROLE_PROGRESS_BAR;
-    case Rolle::verweis: return ATK_ROLE_LINK;
-    case Rolle::gruppe: return ATK_ROLE_PANEL;
+    case Rolle::keine:
+      return ATK_ROLE_FILLER;
+    case Rolle::knopf:
+      return ATK_ROLE_PUSH_BUTTON;
+    case Rolle::haken:
+      return ATK_ROLE_CHECK_BOX;
+    case Rolle::schalter:
+      return ATK_ROLE_TOGGLE_BUTTON;
+    case Rolle::feld:
+      return ATK_ROLE_ENTRY;
+    case Rolle::text:
+      return ATK_ROLE_LABEL;
+    case Rolle::bild:
+      return ATK_ROLE_IMAGE;
+    case Rolle::liste:
+      return ATK_ROLE_LIST;
+    case Rolle::listenzeile:
+      return ATK_ROLE_LIST_ITEM;
+    case Rolle::menue:
+      return ATK_ROLE_MENU;
+    case Rolle::menuezeile:
+      return ATK_ROLE_MENU_ITEM;
+    case Rolle::reiter:
+      return ATK_ROLE_PAGE_TAB;
+    case Rolle::dialog:
+      return ATK_ROLE_DIALOG;
+    case Rolle::schieber:
+      return ATK_ROLE_SLIDER;
+    case Rolle::fortschritt:
+      return ATK_ROLE_PROGRESS_BAR;
+    case Rolle::verweis:
+      return ATK_ROLE_LINK;
+    case Rolle::gruppe:
+      return ATK_ROLE_PANEL;
   }
   return ATK_ROLE_FILLER;
 }
@@ -474,6 +491,7 @@ void Abgleich::bild() {
   if (!offen.empty() || !danach.empty()) bildAnfordern();
 }
 
+bool Abgleich::neubauAussteht() { return !imBild && !offen.empty(); }
 bool Abgleich::bildAussteht() { return !offen.empty() || !danach.empty() || bildQuelle || notQuelle; }
 
 void nachBild(std::function<void()> f) {
@@ -593,6 +611,8 @@ Knoten Knoten::klasseWenn(bool ja, std::string_view name) && {
   return ja ? std::move(*this).klasse(name) : std::move(*this);
 }
 Knoten Knoten::zeigerform(Zeigerform f) && { return _plan->a.zeigerform = f, std::move(*this); }
-Knoten Knoten::tasten(std::function<bool(const Taste&)> f) && { return _plan->a.tasten = std::move(f), std::move(*this); }
+Knoten Knoten::tasten(std::function<bool(const Taste&)> f) && {
+  return _plan->a.tasten = std::move(f), std::move(*this);
+}
 
 }  // namespace ostrel

@@ -16,6 +16,7 @@ struct Abgleich {
   static void schmutzig(Element& e);
   static void bild();
   static bool bildAussteht();
+  static bool neubauAussteht();
   static void angabenSetzen(Element& e);
   static void alleSchmutzig(Element& e);
   static bool lebt(const Element& e) { return !e._tot; }

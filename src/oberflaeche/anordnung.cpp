@@ -5,6 +5,7 @@
 #include "oberflaeche/abgleich.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/flaeche.h"
+#include "oberflaeche/thema.h"
 
 namespace ostrel {
 
@@ -295,7 +296,7 @@ class SchichtElement : public ElementMit<SchichtElement, int> {
       Element& k = *kinder[i];
       double b = p.breite ? *p.breite : p.links && p.rechts ? B - *p.links - *p.rechts : mass(k, true).nat;
       if (p.einpassen) b = std::min<double>(b, B);
-      double h = p.hoehe ? *p.hoehe
+      double h = p.hoehe             ? *p.hoehe
                  : p.oben && p.unten ? H - *p.oben - *p.unten
                                      : mass(k, false, static_cast<int>(std::max(0.0, b))).nat;
       if (p.einpassen) h = std::min<double>(h, H);
@@ -331,7 +332,8 @@ class GrenzElement : public ElementMit<GrenzElement, GrenzArt> {
     return m;
   }
   void anordnen(int b, int h) override {
-    const int B = art().breite >= 0 ? std::min(b, art().breite) : b, H = art().hoehe >= 0 ? std::min(h, art().hoehe) : h;
+    const int B = art().breite >= 0 ? std::min(b, art().breite) : b,
+              H = art().hoehe >= 0 ? std::min(h, art().hoehe) : h;
     Element::legen(*kinder[0], (b - B) / 2, (h - H) / 2, B, H);
   }
 };
@@ -446,19 +448,28 @@ class TeilerZustand : public ZustandMit<TeilerEingaben> {
 
   Knoten bauen() override {
     const TeilerArt& a = ein().art;
-    Knoten griff = Zeigerflaeche(Abstand(), {.ziehAnfang = [this](Zeiger) {
-                                               const auto& e = element()->koerper();
-                                               _anfang = static_cast<const TeilerElement&>(e).gezeigt;
-                                             },
-                                             .ziehen = [this](Zeiger z) { ein().art.bei(neu(z)); },
-                                             .ziehEnde = [this](Zeiger z) { ein().art.beiEnde(neu(z)); },
-                                             .schwelle = 0});
-    return knoten<TeilerElement>({a.groesse, a.min, a.max, a.minAndere, a.senkrecht, a.amEnde},
-                                 Kinder(ein().erster ? ein().erster : Abstand(), ein().zweiter ? ein().zweiter : Abstand(),
-                                        std::move(griff)
-                                            .zeigerform(a.senkrecht ? Zeigerform::hoehe : Zeigerform::breite)
-                                            .klasse("teiler")
-                                            .als("teiler_griff")))
+    Knoten linie = Malen(
+        [quer = a.senkrecht](cairo_t* c, double b, double h) {
+          Thema::nehmen(c, Farbrolle::umrissBlass);
+          cairo_rectangle(c, quer ? 0 : teilerGriff / 2, quer ? teilerGriff / 2 : 0, quer ? b : 1, quer ? 1 : h);
+          cairo_fill(c);
+        },
+        static_cast<size_t>(Thema::stand()) + 1);
+    Knoten griff = Zeigerflaeche(std::move(linie), {.ziehAnfang =
+                                                        [this](Zeiger) {
+                                                          const auto& e = element()->koerper();
+                                                          _anfang = static_cast<const TeilerElement&>(e).gezeigt;
+                                                        },
+                                                    .ziehen = [this](Zeiger z) { ein().art.bei(neu(z)); },
+                                                    .ziehEnde = [this](Zeiger z) { ein().art.beiEnde(neu(z)); },
+                                                    .schwelle = 0});
+    return knoten<TeilerElement>(
+               {a.groesse, a.min, a.max, a.minAndere, a.senkrecht, a.amEnde},
+               Kinder(ein().erster ? ein().erster : Abstand(), ein().zweiter ? ein().zweiter : Abstand(),
+                      std::move(griff)
+                          .zeigerform(a.senkrecht ? Zeigerform::hoehe : Zeigerform::breite)
+                          .klasse("teiler")
+                          .als("teiler_griff")))
         .voll();
   }
 };

@@ -84,7 +84,8 @@ Aufgabe<std::optional<Bytes>> lesen(std::string typ) {
         std::unique_ptr<Signal<std::optional<Bytes>>> s(static_cast<Signal<std::optional<Bytes>>*>(p));
         gint n = 0;
         const guchar* daten = gtk_selection_data_get_data_with_length(d, &n);
-        s->setzen(n > 0 ? std::optional(Bytes(std::string(reinterpret_cast<const char*>(daten), size_t(n)))) : std::nullopt);
+        s->setzen(n > 0 ? std::optional(Bytes(std::string(reinterpret_cast<const char*>(daten), size_t(n))))
+                        : std::nullopt);
       },
       new Signal<std::optional<Bytes>>(da));
   co_return co_await da;
@@ -180,7 +181,8 @@ void Ablagebrett::eigenesSetzen(std::string typ, Bytes daten, std::string text) 
         if (art == 2) {
           gtk_selection_data_set_text(d, i.text.c_str(), static_cast<int>(i.text.size()));
         } else {
-          gtk_selection_data_set(d, gtk_selection_data_get_target(d), 8, i.daten.data(), static_cast<int>(i.daten.size()));
+          gtk_selection_data_set(d, gtk_selection_data_get_target(d), 8, i.daten.data(),
+                                 static_cast<int>(i.daten.size()));
         }
       },
       [](GtkClipboard*, gpointer p) { delete static_cast<Inhalt*>(p); },

@@ -1,10 +1,10 @@
 // Elements: the living side of nodes, for authors of new controls. Screens need bausteine.h only.
 //
 // A control is often just a function that composes others (`Druck`, `Zeile`, `Malen` …) and gives them a style class.
-// Where that is not enough, derive from ElementMit<Art>, override what differs, and make its nodes with `knoten<E>(art)`.
-// Elements own a surface of ours: no GdkWindow, painted and laid out by the functions below, styled by CSS
-// (`flaeche.klasse`), with padding, border, background and least size taken from there. Only wrappers of real GTK
-// widgets override `erzeugen`.
+// Where that is not enough, derive from ElementMit<E, Art>, override what differs, and make its nodes with
+// `knoten<E>(art)`. Elements own a surface of ours: no GdkWindow, painted and laid out by the functions below, styled
+// by CSS (`flaeche.klasse`), with padding, border, background and least size taken from there. Only wrappers of real
+// GTK widgets override `erzeugen`.
 #pragma once
 #include <memory>
 #include <optional>
@@ -37,13 +37,13 @@ class Element {
   std::vector<std::unique_ptr<Element>> kinder;
   GtkWidget* w = nullptr;  // none for the element of a state: its root's widget stands for it
   Element& koerper();      // the element with the widget that shows this one
-  const Angaben& angaben() const { return _angaben; }  // of a body: its own, overridden by those of the states around
+  const Angaben& angaben() const { return _angaben; }   // of a body: its own, overridden by those of the states around
   std::weak_ptr<Element*> ich() const { return _ich; }  // for callbacks that may come too late
 
   // --- life
-  virtual GtkWidget* erzeugen();                 // our own surface; wrappers answer a new GTK widget
+  virtual GtkWidget* erzeugen();                         // our own surface; wrappers answer a new GTK widget
   virtual void anwenden(const Plan* alt) { (void)alt; }  // sets what changed; null the first time
-  virtual void ende() {}                         // before the widget goes
+  virtual void ende() {}                                 // before the widget goes
   virtual std::string inhaltText() const { return {}; }  // visible text, for tests and accessible names
   virtual bool gewaehlt() const { return false; }        // checked or selected, for tests and screen readers
 
@@ -52,7 +52,7 @@ class Element {
   virtual void anordnen(int b, int h);          // default: every child fills it. Place children with `legen`.
   static Masse mass(Element& kind, bool breite, int fuer = -1);  // with margins and fixed sizes
   static void legen(Element& kind, int x, int y, int b, int h);  // a cell; margins and alignment apply inside
-  void neuOrdnen();  // sizes changed: measure and lay out again
+  void neuOrdnen();                                              // sizes changed: measure and lay out again
 
   // --- painting, in the whole surface: first its CSS box, then this, then the children, then `malenDarueber`
   virtual void malen(cairo_t* c, double b, double h) { (void)c, (void)b, (void)h; }
@@ -61,13 +61,14 @@ class Element {
   void neuMalen();
 
   // --- pointer and keys
-  virtual bool fest(Punkt ort) const;  // a press here does not go through to what lies below; default: styled or with gestures
+  // A press here does not go through to what lies below. Default: styled surfaces and those with gestures.
+  virtual bool fest(Punkt ort) const;
   virtual const ZeigerArt* zeiger() const { return nullptr; }  // gestures it wants
   virtual GtkWidget* nativ() const { return nullptr; }         // a GTK widget that handles its pointer events itself
   virtual Zeigerform zeigerform() const { return angaben().zeigerform; }  // override it when it depends on the place
   virtual bool fokussierbar() const { return false; }
-  virtual bool laesstFokus() const { return false; }  // a press on it does not end typing in a text field, as on buttons
-  virtual bool taste(const Taste& t) {  // while it has the focus
+  virtual bool laesstFokus() const { return false; }  // buttons: a press does not end typing in a text field
+  virtual bool taste(const Taste& t) {                // while it has the focus
     (void)t;
     return false;
   }

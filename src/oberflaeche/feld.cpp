@@ -44,7 +44,8 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
       gtk_entry_set_invisible_char(eintrag(), 0x2022);
       g_signal_connect(_feld, "changed", G_CALLBACK(+[](GtkEntry*, FeldElement* e) { e->geaendert(); }), this);
       for (const char* n : {"notify::cursor-position", "notify::selection-bound"})
-        g_signal_connect(_feld, n, G_CALLBACK(+[](GtkEntry*, GParamSpec*, FeldElement* e) { e->auswahlLesen(); }), this);
+        g_signal_connect(_feld, n, G_CALLBACK(+[](GtkEntry*, GParamSpec*, FeldElement* e) { e->auswahlLesen(); }),
+                         this);
     }
     g_signal_connect(_feld, "preedit-changed", G_CALLBACK(+[](GtkWidget* w, const char* vorlaeufig, FeldElement*) {
                        g_object_set_data(G_OBJECT(w), "ostrel-vorlaeufig", GINT_TO_POINTER(vorlaeufig && *vorlaeufig));
@@ -75,8 +76,9 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     if (!alt || alt->schrift != a.schrift) schriftSetzen();
     if (a.mehrzeilig) {
       gtk_text_view_set_editable(ansicht(), !a.nurLesen);
-      gtk_text_view_set_justification(ansicht(), a.ausrichtung < .25 ? GTK_JUSTIFY_LEFT
-                                                 : a.ausrichtung > .75 ? GTK_JUSTIFY_RIGHT : GTK_JUSTIFY_CENTER);
+      gtk_text_view_set_justification(ansicht(), a.ausrichtung < .25   ? GTK_JUSTIFY_LEFT
+                                                 : a.ausrichtung > .75 ? GTK_JUSTIFY_RIGHT
+                                                                       : GTK_JUSTIFY_CENTER);
       if (alt && (alt->zeilenMin != a.zeilenMin || alt->zeilenMax != a.zeilenMax)) neuOrdnen();
     } else {
       gtk_editable_set_editable(GTK_EDITABLE(_feld), !a.nurLesen);
@@ -163,8 +165,9 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     PangoLayout* l = gtk_widget_create_pango_layout(_feld, art().platzhalter.c_str());
     pango_layout_set_width(l, static_cast<int>(b) * PANGO_SCALE);
     pango_layout_set_ellipsize(l, PANGO_ELLIPSIZE_END);
-    pango_layout_set_alignment(l, art().ausrichtung < .25 ? PANGO_ALIGN_LEFT
-                                  : art().ausrichtung > .75 ? PANGO_ALIGN_RIGHT : PANGO_ALIGN_CENTER);
+    pango_layout_set_alignment(l, art().ausrichtung < .25   ? PANGO_ALIGN_LEFT
+                                  : art().ausrichtung > .75 ? PANGO_ALIGN_RIGHT
+                                                            : PANGO_ALIGN_CENTER);
     int hoehe = 0;
     pango_layout_get_pixel_size(l, nullptr, &hoehe);
     cairo_set_source_rgba(c, farbe.red, farbe.green, farbe.blue, farbe.alpha * 0.5);
@@ -260,7 +263,8 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
   }
 
   void schriftSetzen() {
-    PangoFontDescription* f = art().schrift.empty() ? nullptr : pango_font_description_from_string(art().schrift.c_str());
+    PangoFontDescription* f =
+        art().schrift.empty() ? nullptr : pango_font_description_from_string(art().schrift.c_str());
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS
     gtk_widget_override_font(_feld, f);
     G_GNUC_END_IGNORE_DEPRECATIONS
@@ -288,8 +292,9 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
   void menue(Punkt ort) {
     fokusSetzen(*this);
     starten([](std::weak_ptr<Element*> ich, FeldElement* selbst, Punkt ort) -> Aufgabe<> {
-      const auto [von, bis] = selbst->_kern->von < selbst->_kern->bis ? std::pair{selbst->_kern->von, selbst->_kern->bis}
-                                                                     : std::pair{selbst->_kern->bis, selbst->_kern->von};
+      const auto [von, bis] = selbst->_kern->von < selbst->_kern->bis
+                                  ? std::pair{selbst->_kern->von, selbst->_kern->bis}
+                                  : std::pair{selbst->_kern->bis, selbst->_kern->von};
       const bool auswahl = von != bis && !selbst->art().verdeckt, schreibbar = !selbst->art().nurLesen;
       const auto wahl = co_await menueZeigen(
           ort, {{.id = "ausschneiden", .text = tr("Ausschneiden"), .kuerzel = "Strg+X", .aktiv = auswahl && schreibbar},

@@ -42,11 +42,16 @@ Geraet geraetVon(GdkEvent* e) {
   GdkDevice* d = gdk_event_get_source_device(e);
   if (!d) return Geraet::maus;
   switch (gdk_device_get_source(d)) {
-    case GDK_SOURCE_PEN: return Geraet::stift;
-    case GDK_SOURCE_ERASER: return Geraet::radierer;
-    case GDK_SOURCE_TOUCHSCREEN: return Geraet::finger;
-    case GDK_SOURCE_TOUCHPAD: return Geraet::tastfeld;
-    default: break;
+    case GDK_SOURCE_PEN:
+      return Geraet::stift;
+    case GDK_SOURCE_ERASER:
+      return Geraet::radierer;
+    case GDK_SOURCE_TOUCHSCREEN:
+      return Geraet::finger;
+    case GDK_SOURCE_TOUCHPAD:
+      return Geraet::tastfeld;
+    default:
+      break;
   }
   const GdkDeviceTool* werkzeug = gdk_event_get_device_tool(e);
   if (!werkzeug) return Geraet::maus;
@@ -141,28 +146,38 @@ void ereignis(GdkEvent* e, gpointer) {
       if (kette[0]->nativ()) nativSenden(kette[0]->nativ(), e);
       return;
     }
-    case GDK_TOUCH_BEGIN: return zeigerGeben(Phase::auf, e);
-    case GDK_TOUCH_UPDATE: return zeigerGeben(Phase::bewegt, e);
-    case GDK_TOUCH_END: return zeigerGeben(Phase::ab, e);
-    case GDK_TOUCH_CANCEL: zeigerEreignis(Phase::verloren, {}); return;
+    case GDK_TOUCH_BEGIN:
+      return zeigerGeben(Phase::auf, e);
+    case GDK_TOUCH_UPDATE:
+      return zeigerGeben(Phase::bewegt, e);
+    case GDK_TOUCH_END:
+      return zeigerGeben(Phase::ab, e);
+    case GDK_TOUCH_CANCEL:
+      zeigerEreignis(Phase::verloren, {});
+      return;
     case GDK_GRAB_BROKEN:
       zeigerEreignis(Phase::verloren, {});
       return gtk_main_do_event(e);
     case GDK_SCROLL:
       if (!gdk_event_get_pointer_emulated(e)) rad(e);
       return;
-    case GDK_TOUCHPAD_PINCH: return kneifen(e);
+    case GDK_TOUCHPAD_PINCH:
+      return kneifen(e);
     case GDK_LEAVE_NOTIFY:
-      if (e->crossing.window == gtk_widget_get_window(fenster) && e->crossing.detail != GDK_NOTIFY_INFERIOR) zeigerWeg();
+      if (e->crossing.window == gtk_widget_get_window(fenster) && e->crossing.detail != GDK_NOTIFY_INFERIOR)
+        zeigerWeg();
       return gtk_main_do_event(e);
     case GDK_KEY_PRESS:
-    case GDK_KEY_RELEASE: tasteEreignis(&e->key); return;
+    case GDK_KEY_RELEASE:
+      tasteEreignis(&e->key);
+      return;
     case GDK_FOCUS_CHANGE:
       if (!e->focus_change.in) alleTastenLos();
       gtk_main_do_event(e);
       if (aktivGeaendert) geschuetzt([&] { aktivGeaendert(e->focus_change.in); });
       return;
-    default: gtk_main_do_event(e);
+    default:
+      gtk_main_do_event(e);
   }
 }
 
@@ -259,7 +274,8 @@ void Fenster::oeffnen(FensterArt art) {
                      return TRUE;
                    }),
                    nullptr);
-  g_signal_connect(fenster, "window-state-event", G_CALLBACK(+[](GtkWidget*, GdkEventWindowState* e, gpointer) -> gboolean {
+  g_signal_connect(fenster, "window-state-event",
+                   G_CALLBACK(+[](GtkWidget*, GdkEventWindowState* e, gpointer) -> gboolean {
                      imVollen = e->new_window_state & GDK_WINDOW_STATE_FULLSCREEN;
                      return FALSE;
                    }),
@@ -271,6 +287,11 @@ void Fenster::oeffnen(FensterArt art) {
   wurzel = Abgleich::einbauen(nullptr, navigator(std::move(art.inhalt)));
   gtk_container_add(GTK_CONTAINER(fenster), wurzelWidget());
   gtk_widget_show(fenster);
+  // When the user resizes the window, GTK lays out first: what is built for its size follows in the same frame.
+  g_signal_connect_after(gtk_widget_get_frame_clock(fenster), "layout", G_CALLBACK(+[](GdkFrameClock*, gpointer) {
+                           if (Abgleich::neubauAussteht()) bildJetzt();
+                         }),
+                         nullptr);
   bildJetzt();
 }
 

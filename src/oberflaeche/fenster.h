@@ -1,4 +1,4 @@
-// The one window and what the desktop offers: title, full screen, closing, file dialogs, clipboard, files dropped on it.
+// The one window and what the desktop offers: title, full screen, file dialogs, clipboard, files dropped on it.
 #pragma once
 #include <functional>
 #include <optional>
@@ -23,7 +23,7 @@ struct Fenster {
   static void oeffnen(FensterArt art);  // appears once its first frame is painted
   static void schliessen();             // ends all pages and dialogs, then the window
   static bool offen();
-  static void laufen();   // the program's main loop, until `schliessen`
+  static void laufen();  // the program's main loop, until `schliessen`
   static void titel(const std::string& text);
   static void groesse(int breite, int hoehe);
   static std::pair<int, int> groesse();

@@ -62,9 +62,7 @@ void zuteilen(GtkWidget* w, GtkAllocation* a) {
   Element* e = von(w).element;
   if (!e) return;
   const Innen rand = innenRand(w);
-  geschuetzt([&] {
-    e->anordnen(std::max(0, a->width - rand.waagrecht()), std::max(0, a->height - rand.senkrecht()));
-  });
+  geschuetzt([&] { e->anordnen(std::max(0, a->width - rand.waagrecht()), std::max(0, a->height - rand.senkrecht())); });
   // Shadows and children may reach beyond the allocation: GTK must know what to paint again.
   GtkAllocation sicht = *a;
   if (!e->angaben().klassen.empty()) {
@@ -177,7 +175,9 @@ void flaecheOrdnen(GtkWidget* w, const std::vector<GtkWidget*>& soll) {
   gtk_widget_queue_resize(w);
 }
 
-Element* elementVon(GtkWidget* w) { return w ? static_cast<Element*>(g_object_get_data(G_OBJECT(w), "ostrel")) : nullptr; }
+Element* elementVon(GtkWidget* w) {
+  return w ? static_cast<Element*>(g_object_get_data(G_OBJECT(w), "ostrel")) : nullptr;
+}
 
 Innen innenRand(GtkWidget* w) {
   const Element* e = elementVon(w);

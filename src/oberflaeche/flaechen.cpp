@@ -183,7 +183,9 @@ Knoten Druck(DruckArt art) {
   const Rolle rolle = art.rolle;
   return knoten<DruckElement>(std::move(art), std::move(k)).rolle(rolle);
 }
-Knoten Ziehquelle(Knoten inhalt, QuellArt art) { return knoten<QuellElement>(std::move(art), Kinder(std::move(inhalt))); }
+Knoten Ziehquelle(Knoten inhalt, QuellArt art) {
+  return knoten<QuellElement>(std::move(art), Kinder(std::move(inhalt)));
+}
 Knoten Ablage(Knoten inhalt, AblageArt art) { return knoten<AblageElement>(std::move(art), Kinder(std::move(inhalt))); }
 
 }  // namespace ostrel

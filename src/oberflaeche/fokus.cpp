@@ -86,8 +86,8 @@ bool fokusWeiter(bool rueckwaerts) {
 }
 
 void fokusVerfolgen(GtkWidget* fenster) {
-  g_signal_connect_after(fenster, "set-focus",
-                         G_CALLBACK(+[](GtkWindow*, GtkWidget* w, gpointer) { gewechselt(w); }), nullptr);
+  g_signal_connect_after(fenster, "set-focus", G_CALLBACK(+[](GtkWindow*, GtkWidget* w, gpointer) { gewechselt(w); }),
+                         nullptr);
 }
 
 void inSicht(Element& e) {

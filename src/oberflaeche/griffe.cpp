@@ -67,7 +67,8 @@ void TextKern::vomFeld(std::string neu, size_t v, size_t b) {
   }
   const double jetzt = Schleife::instanz().jetzt();
   const bool einZeichen = neu.size() > text.size() && neu.size() - text.size() <= 4 && neu.back() != ' ';
-  const bool fortsetzung = !_vorher.empty() && ((_nurTippen && einZeichen && jetzt - _zuletzt < 1000) || jetzt - _zuletzt < 1);
+  const bool fortsetzung =
+      !_vorher.empty() && ((_nurTippen && einZeichen && jetzt - _zuletzt < 1000) || jetzt - _zuletzt < 1);
   if (!fortsetzung) {
     _vorher.push_back({text, von, bis});
     if (_vorher.size() > hoechstSchritte) _vorher.erase(_vorher.begin());

@@ -31,7 +31,7 @@ class Anker {
   Anker(std::nullptr_t) {}  // NOLINT: no handle at all
   explicit operator bool() const { return _kern != nullptr; }
   bool gezeigt() const;
-  std::optional<Rechteck> imFenster() const;     // pixels in the window; empty when it is not shown
+  std::optional<Rechteck> imFenster() const;  // pixels in the window; empty when it is not shown
   std::optional<Punkt> nachInnen(Punkt fenster) const;
   std::optional<Punkt> nachAussen(Punkt innen) const;
   void zeigen() const;  // scrolls all areas around it until it is visible
@@ -49,7 +49,7 @@ class TextSteuerung {
   TextSteuerung(std::nullptr_t) {}  // NOLINT
   explicit operator bool() const { return _kern != nullptr; }
   const std::string& text() const;
-  void setzen(std::string text) const;  // also clears the undo steps when it differs
+  void setzen(std::string text) const;            // also clears the undo steps when it differs
   void einfuegen(const std::string& text) const;  // in place of the selection, as if typed
   std::pair<size_t, size_t> auswahl() const;      // start and end; equal: the cursor
   void auswaehlen(size_t von, size_t bis) const;
@@ -72,10 +72,10 @@ class RollSteuerung {
   RollSteuerung();
   RollSteuerung(std::nullptr_t) {}  // NOLINT
   explicit operator bool() const { return _kern != nullptr; }
-  bool da() const;            // an area is shown with it
-  double versatz() const;     // what lies before the visible part
-  double sichtbar() const;    // length of the visible part
-  double groesste() const;    // largest `versatz`; 0: everything fits
+  bool da() const;                      // an area is shown with it
+  double versatz() const;               // what lies before the visible part
+  double sichtbar() const;              // length of the visible part
+  double groesste() const;              // largest `versatz`; 0: everything fits
   void springen(double versatz) const;  // limited to what there is. Before the area is shown: where it starts.
   void gleiten(double versatz, int ms = 200) const;
   // Lists only: rows by their index.

@@ -95,11 +95,11 @@ struct Sichtfenster {  // an element that shows a part of its content
 };
 
 // --- focus (fokus.cpp)
-void fokusSetzen(Element& e);           // and scroll it into view
-void fokusMerken(GtkWidget* w);         // gets it again after this frame
+void fokusSetzen(Element& e);    // and scroll it into view
+void fokusMerken(GtkWidget* w);  // gets it again after this frame
 Element* fokusElement();
-bool fokusWeiter(bool rueckwaerts);     // Tab: the next control in the topmost layer
-void inSicht(Element& e);               // scrolls the areas around it
+bool fokusWeiter(bool rueckwaerts);  // Tab: the next control in the topmost layer
+void inSicht(Element& e);            // scrolls the areas around it
 void fokusVerfolgen(GtkWidget* fenster);
 
 }  // namespace ostrel

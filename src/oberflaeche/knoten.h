@@ -70,10 +70,19 @@ struct Platz {
   bool operator==(const Platz&) const = default;
 };
 
-enum class Zeigerform { normal, hand, text, kreuz, greifen, gegriffen, breite, hoehe, schraegNwSo, schraegNoSw, verboten, warten, verschieben, keine };
+// clang-format off
+enum class Zeigerform {
+  normal, hand, text, kreuz, greifen, gegriffen, verschieben,
+  breite, hoehe, schraegNwSo, schraegNoSw,  // resizing
+  verboten, warten, keine,
+};
 
 // What a control is for screen readers. The controls of bausteine.h set theirs.
-enum class Rolle { keine, knopf, haken, schalter, feld, text, bild, liste, listenzeile, menue, menuezeile, reiter, dialog, schieber, fortschritt, verweis, gruppe };
+enum class Rolle {
+  keine, knopf, haken, schalter, feld, text, bild, liste, listenzeile, menue, menuezeile, reiter, dialog, schieber,
+  fortschritt, verweis, gruppe,
+};
+// clang-format on
 
 // What every node can carry.
 struct Angaben {

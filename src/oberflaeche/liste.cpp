@@ -107,7 +107,8 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
     const auto n = static_cast<size_t>(std::max(0, art().anzahl));
     const double versatz = _werk.versatz();
     int anker = _laenge.empty() ? -1 : zeileBei(versatz);
-    const double altLaenge = anker < 0 ? 0 : _laenge[size_t(anker)], rest = anker < 0 ? 0 : versatz - _ort[size_t(anker)];
+    const double altLaenge = anker < 0 ? 0 : _laenge[size_t(anker)],
+                 rest = anker < 0 ? 0 : versatz - _ort[size_t(anker)];
     if (art().schluessel) {
       anker = umbenennen(n, anker);
     } else {
@@ -119,7 +120,8 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
     if (anker < 0 || size_t(anker) >= n || versatz <= 0) return;
     // When rows only grow, as by zooming, the same part of the row stays at the edge.
     const double neu = _laenge[size_t(anker)];
-    _werk.verschieben(_ort[size_t(anker)] + (neu == altLaenge ? rest : rest / std::max(1.0, altLaenge) * neu) - versatz);
+    _werk.verschieben(_ort[size_t(anker)] + (neu == altLaenge ? rest : rest / std::max(1.0, altLaenge) * neu) -
+                      versatz);
   }
 
   // Answers the new place of the row `anker`.
@@ -227,10 +229,10 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
 
   Rollwerk _werk{*this};
   ZeigerArt _zeiger;
-  std::vector<std::string> _namen;                 // by row; empty: rows are known by their index
-  std::unordered_map<std::string, int> _stellen;   // name → row
+  std::vector<std::string> _namen;                // by row; empty: rows are known by their index
+  std::unordered_map<std::string, int> _stellen;  // name → row
   std::vector<double> _laenge, _ort;
-  std::vector<int> _nr;                            // the row of each child
+  std::vector<int> _nr;  // the row of each child
   std::vector<std::string> _kindName;
   int _von = 0, _bis = 0, _quer = -1;
 };

@@ -98,7 +98,8 @@ class EbenenZustand : public ZustandMit<std::shared_ptr<Ebene>> {
     Knoten k = ein()->bau();
     if (!k) k = Abstand();
     switch (a.art) {
-      case EbenenArt::seite: return Schichten({std::move(k)}).klasse("flaeche");
+      case EbenenArt::seite:
+        return Schichten({std::move(k)}).klasse("flaeche");
       case EbenenArt::dialog: {
         const bool schmal = a.breite > 0;
         k = Schichten({std::move(k)}).klasse("dialog schatten").als("dialog");
@@ -121,7 +122,8 @@ class EbenenZustand : public ZustandMit<std::shared_ptr<Ebene>> {
         return Schichten({schleier(a.schleier), std::move(k)
                                                     .groesse(a.breite > 0 ? static_cast<int>(a.breite) : 420, -1)
                                                     .lage(Lage::ende, Lage::fuellen)});
-      case EbenenArt::ganz: return k;
+      case EbenenArt::ganz:
+        return k;
     }
     return k;
   }
@@ -156,7 +158,9 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
       if (ebenen[i]->art.art == EbenenArt::seite) ersteSichtbare = i + 1;
     k.dazu(Schichten({erste->knoten}).sichtbar(ersteSichtbare == 0).als("ebene_0"));
     for (size_t i = 0; i < ebenen.size(); ++i)
-      k.dazu(Schichten({ebenen[i]->knoten}).sichtbar(i + 1 >= ersteSichtbare).als("ebene_" + std::to_string(ebenen[i]->nr)));
+      k.dazu(Schichten({ebenen[i]->knoten})
+                 .sichtbar(i + 1 >= ersteSichtbare)
+                 .als("ebene_" + std::to_string(ebenen[i]->nr)));
     if (meldung) k.dazu(meldungsleiste());
     if (schwebeknoten)
       k.dazu(Schichten({schwebeknoten})
@@ -204,11 +208,18 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
     const MeldungArt& a = meldung->art;
     Kinder teile(Text(meldung->text, {.umbruch = true, .maxZeilen = 4}).dehnen().als("meldung_text"));
     if (!a.aktion.empty())
-      teile.dazu(Knopf({.text = a.aktion, .bei = [bei = a.bei] {
-                          meldungSchliessen();
-                          bei();
-                        }}).als("meldung_aktion"));
-    return Begrenzt(Zeile(std::move(teile), 12).klasse("meldung schatten").klasseWenn(a.fehler, "meldung_fehler").als("meldung"), 620)
+      teile.dazu(Knopf({.text = a.aktion,
+                        .bei =
+                            [bei = a.bei] {
+                              meldungSchliessen();
+                              bei();
+                            }})
+                     .als("meldung_aktion"));
+    return Begrenzt(Zeile(std::move(teile), 12)
+                        .klasse("meldung schatten")
+                        .klasseWenn(a.fehler, "meldung_fehler")
+                        .als("meldung"),
+                    620)
         .rand(16)
         .lage(Lage::mitte, Lage::ende)
         .als("meldung_" + std::to_string(meldung->nr));
@@ -414,9 +425,10 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
     }
     if (n == 0 || !waehlbar(z[static_cast<size_t>(i)])) return;
     neuBauen([&] { _tafeln[tiefe].wahl = i; });
-    nachBild([a = _anker.size() > tiefe && _anker[tiefe].size() > size_t(i) ? _anker[tiefe][size_t(i)] : Anker(nullptr)] {
-      if (a) a.zeigen();
-    });
+    nachBild(
+        [a = _anker.size() > tiefe && _anker[tiefe].size() > size_t(i) ? _anker[tiefe][size_t(i)] : Anker(nullptr)] {
+          if (a) a.zeigen();
+        });
   }
 
   bool taste(const Taste& t) {
@@ -424,8 +436,12 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
     const size_t tiefe = _tafeln.size() - 1;
     const int wahl = _tafeln[tiefe].wahl;
     switch (t.wert) {
-      case taste::unten: weiter(1); return true;
-      case taste::oben: weiter(-1); return true;
+      case taste::unten:
+        weiter(1);
+        return true;
+      case taste::oben:
+        weiter(-1);
+        return true;
       case taste::rechts:
         if (wahl >= 0) oeffnen(tiefe, wahl, true);
         return true;
@@ -440,7 +456,8 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
         if (tiefe == 0) return false;
         neuBauen([&] { _tafeln.pop_back(); });
         return true;
-      default: break;
+      default:
+        break;
     }
     if (t.zeichen.empty() || t.strg() || t.alt()) return true;
     const auto& z = zeilen(tiefe);
@@ -485,7 +502,8 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
 
   Knoten tafel(size_t tiefe) {
     const auto& z = zeilen(tiefe);
-    const bool spalte = std::any_of(z.begin(), z.end(), [](const MenueZeile& x) { return x.haken || !x.symbol.empty(); });
+    const bool spalte =
+        std::any_of(z.begin(), z.end(), [](const MenueZeile& x) { return x.haken || !x.symbol.empty(); });
     Kinder k;
     for (size_t i = 0; i < z.size(); ++i) k.dazu(zeile(tiefe, static_cast<int>(i), z[i], spalte));
     const Tafel& t = _tafeln[tiefe];
@@ -496,7 +514,8 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
 
   Knoten bauen() override {
     const auto weg = [this](Zeiger) { ein().aus.abbrechen(); };
-    Kinder k(Zeigerflaeche(Abstand(), {.rad = [](const Zeiger&) { return true; }, .tipp = weg, .zweitTipp = weg}).als("schleier"));
+    Kinder k(Zeigerflaeche(Abstand(), {.rad = [](const Zeiger&) { return true; }, .tipp = weg, .zweitTipp = weg})
+                 .als("schleier"));
     for (size_t i = 0; i < _tafeln.size(); ++i) k.dazu(tafel(i));
     return Schichten(std::move(k)).tasten([this](const Taste& t) { return taste(t); });
   }
@@ -576,26 +595,31 @@ class FortschrittZustand : public ZustandMit<std::weak_ptr<K>> {
 
   Knoten bauen() override {
     const auto k = this->ein().lock();
-    Knoten sperre = Zeigerflaeche(Abstand(), {.auf = [](const Zeiger&) { return true; }, .rad = [](const Zeiger&) { return true; }});
+    Knoten sperre = Zeigerflaeche(
+        Abstand(), {.auf = [](const Zeiger&) { return true; }, .rad = [](const Zeiger&) { return true; }});
     const auto schlucken = [](const Taste&) { return true; };
     if (!k || !k->sichtbar) return std::move(sperre).tasten(schlucken);
     Kinder knoepfe;
     if (k->art.abbrechbar) {
-      knoepfe.dazu(Knopf({.text = tr("Abbrechen"), .bei = [this] {
-                            const auto k = this->ein().lock();
-                            if (!k || std::exchange(k->abgebrochen, true)) return;
-                            if (k->beiAbbruch) k->beiAbbruch();
-                            this->neuBauen();
-                          }})
+      knoepfe.dazu(Knopf({.text = tr("Abbrechen"),
+                          .bei =
+                              [this] {
+                                const auto k = this->ein().lock();
+                                if (!k || std::exchange(k->abgebrochen, true)) return;
+                                if (k->beiAbbruch) k->beiAbbruch();
+                                this->neuBauen();
+                              }})
                        .aktiv(!k->abgebrochen)
                        .als("fortschritt_abbrechen"));
     }
     const std::string& text = k->text.empty() ? k->art.text : k->text;
-    Knoten rahmen = DialogRahmen({.titel = k->art.titel,
-                                  .inhalt = Spalte({text.empty() ? nullptr : Text(text, {.umbruch = true}).als("fortschritt_text"),
-                                                    Fortschritt(k->anteil).als("fortschritt")}, 12),
-                                  .knoepfe = std::move(knoepfe),
-                                  .breite = 420});
+    Knoten rahmen =
+        DialogRahmen({.titel = k->art.titel,
+                      .inhalt = Spalte({text.empty() ? nullptr : Text(text, {.umbruch = true}).als("fortschritt_text"),
+                                        Fortschritt(k->anteil).als("fortschritt")},
+                                       12),
+                      .knoepfe = std::move(knoepfe),
+                      .breite = 420});
     return Schichten({std::move(sperre).klasse("schleier"),
                       Schichten({std::move(rahmen)}).klasse("dialog schatten").lage(Lage::mitte, Lage::mitte).rand(24)})
         .tasten(schlucken);
@@ -607,8 +631,9 @@ class FortschrittZustand : public ZustandMit<std::weak_ptr<K>> {
 FortschrittsDialog::FortschrittsDialog(Art art) : _kern(std::make_shared<Kern>()) {
   _kern->art = std::move(art);
   starten([](Ausgang<bool> aus, std::weak_ptr<Kern> kern) -> Aufgabe<> {
-    const int nr = innen::ebeneDazu({.art = EbenenArt::ganz, .wegklickbar = false},
-                                    [kern] { return teil<FortschrittZustand<Kern>>(kern); }, [aus] { aus.abbrechen(); });
+    const int nr = innen::ebeneDazu(
+        {.art = EbenenArt::ganz, .wegklickbar = false}, [kern] { return teil<FortschrittZustand<Kern>>(kern); },
+        [aus] { aus.abbrechen(); });
     co_await aus.signal;
     innen::ebeneWeg(nr);
   }(_kern->aus, _kern));

@@ -76,11 +76,11 @@ struct MenueZeile {
   std::string kuerzel;  // shown at the right: "Strg+S"
   bool aktiv = true;
   std::optional<bool> haken;  // with a place for a tick
-  bool trenner = false;                      // only a line
+  bool trenner = false;       // only a line
   std::vector<MenueZeile> unter;
   std::string hinweis;
   std::optional<uint32_t> farbe;  // a colour point before the text, ARGB
-  bool ueberschrift = false;                     // a small title, not to be chosen
+  bool ueberschrift = false;      // a small title, not to be chosen
 };
 // Beside a place in the window (the pointer, or a button's `anker.imFenster()`); scrolls when it is too long.
 Aufgabe<std::optional<std::string>> menueZeigen(Rechteck neben, std::vector<MenueZeile> zeilen);
@@ -91,7 +91,7 @@ Aufgabe<std::optional<std::string>> menueZeigen(Anker unter, std::vector<MenueZe
 struct MeldungArt {
   std::string aktion;  // text of its button
   Rueckruf<> bei;
-  int ms = 4000;  // 0: until it is closed
+  int ms = 4000;        // 0: until it is closed
   bool fehler = false;  // in the colours of an error
 };
 void meldungZeigen(std::string text, MeldungArt art = {});
@@ -101,7 +101,7 @@ void meldungSchliessen();
 struct FrageArt {
   std::string titel, text;
   std::string ja = "OK", nein;  // empty `nein`: only one button
-  bool gefaehrlich = false;          // `ja` destroys something
+  bool gefaehrlich = false;     // `ja` destroys something
 };
 Aufgabe<bool> fragen(FrageArt art);
 Aufgabe<> hinweisen(std::string titel, std::string text);
@@ -126,7 +126,7 @@ class FortschrittsDialog {
 
 // Closes the topmost layer as Escape does; false when only the first page is left. `erzwungen` does not ask.
 bool zurueck(bool erzwungen = false);
-bool ebeneOffen();    // a dialog, sheet or menu is open
-int offeneSeiten();   // pages above the first
+bool ebeneOffen();   // a dialog, sheet or menu is open
+int offeneSeiten();  // pages above the first
 
 }  // namespace ostrel

@@ -4,8 +4,8 @@
 
 namespace ostrel {
 
-Element* obersteEbene();  // where keys and the focus belong
-bool ebeneEscape();       // Escape that nobody used
+Element* obersteEbene();                                              // where keys and the focus belong
+bool ebeneEscape();                                                   // Escape that nobody used
 void schwebebildZeigen(std::function<Knoten()> bild, Punkt fenster);  // no function: moves what is shown
 void schwebebildWeg();
 void blaseZeigen(std::string text, Rechteck neben);

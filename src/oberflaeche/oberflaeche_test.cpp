@@ -67,24 +67,33 @@ class NotizSeite : public ZustandMit<> {
     fokus.nehmen();
   }
   Aufgabe<> menue(int id, Punkt ort) {
-    const auto wahl = co_await menueZeigen(ort, {{.id = "loeschen", .text = "Löschen"}, {.id = "nichts", .text = "Nichts"}});
+    const auto wahl =
+        co_await menueZeigen(ort, {{.id = "loeschen", .text = "Löschen"}, {.id = "nichts", .text = "Nichts"}});
     if (!wahl || !gezeigt()) co_return;
     if (*wahl != "loeschen" || !co_await fragen({.titel = "Löschen?", .ja = "Ja", .nein = "Nein"})) co_return;
     neuBauen([&] { std::erase_if(eintraege, [&](const Eintrag& e) { return e.id == id; }); });
   }
   Knoten bauen() override {
-    return Spalte({Text("Notizen").klasse("titel"),
-                   Zeile({Eingabe({.steuerung = neu, .fokus = fokus, .beschriftung = "Neu",
-                                   .beiEnter = [this](std::string) { dazu(); }})
-                              .als("neu")
-                              .dehnen(),
-                          Knopf({.text = "Hinzufügen", .bei = [this] { dazu(); }}).als("hinzu").aktiv(!neu.text().empty())},
-                         8),
-                   Rollen(Spalte(jedes(eintraege, [this](const Eintrag& e) {
-                     return Kachel({.titel = e.text, .zweitTipp = [this, id = e.id](Zeiger z) { return menue(id, z.fenster); }})
-                         .als("notiz_" + std::to_string(e.id));
-                   }))).hoch()},
-                  12)
+    return Spalte(
+               {Text("Notizen").klasse("titel"),
+                Zeile(
+                    {Eingabe({.steuerung = neu,
+                              .fokus = fokus,
+                              .beschriftung = "Neu",
+                              .beiEnter = [this](std::string) { dazu(); }})
+                         .als("neu")
+                         .dehnen(),
+                     Knopf({.text = "Hinzufügen", .bei = [this] { dazu(); }}).als("hinzu").aktiv(!neu.text().empty())},
+                    8),
+                Rollen(Spalte(jedes(eintraege,
+                                    [this](const Eintrag& e) {
+                                      return Kachel({.titel = e.text,
+                                                     .zweitTipp =
+                                                         [this, id = e.id](Zeiger z) { return menue(id, z.fenster); }})
+                                          .als("notiz_" + std::to_string(e.id));
+                                    })))
+                    .hoch()},
+               12)
         .rand(16)
         .voll();
   }
@@ -118,9 +127,8 @@ TEST(Seite, TippenMenueDialogUndTasten) {
 
 TEST(Abgleich, BehaeltZustandNachSchluesselUndBeendetWasGeht) {
   std::vector<std::string> namen{"a", "b", "c"};
-  auto b = buehne([&] {
-    return Spalte(jedes(namen, [](const std::string& n) { return teil<Zaehler>(n).als("z_" + n); }));
-  });
+  auto b =
+      buehne([&] { return Spalte(jedes(namen, [](const std::string& n) { return teil<Zaehler>(n).als("z_" + n); })); });
   {
     Treiber t(zeigen(b));
     t.tippe("z_b/knopf");
@@ -197,7 +205,7 @@ TEST(Anordnung, VerteiltNachAnteilenUndSchrumpftBisZumMindestmass) {
   EXPECT_EQ(t.ort("eins").b, 103);
   EXPECT_EQ(t.ort("zwei").b, 207);
   EXPECT_EQ(t.ort("zwei").x + t.ort("zwei").b, 430);
-  EXPECT_EQ(t.ort("fest").y, 15);  // in the middle of the row
+  EXPECT_EQ(t.ort("fest").y, 15);   // in the middle of the row
   EXPECT_EQ(t.ort("lang").b, 430);  // cut, the window keeps its size
   EXPECT_EQ(t.ort("rechts").x, 400);
   EXPECT_EQ(t.ort("rechts").y, 260);
@@ -213,7 +221,10 @@ TEST(Anordnung, MitPlatzBautImSelbenBildUndTeilerMerktSeineGroesse) {
                     breiten.push_back(w);
                     return Text(std::to_string(w)).als("breite");
                   }),
-                  {.groesse = leiste, .min = 100, .minAndere = 150, .bei = [&](int g) { leiste = g, b->neu(); },
+                  {.groesse = leiste,
+                   .min = 100,
+                   .minAndere = 150,
+                   .bei = [&](int g) { leiste = g, b->neu(); },
                    .beiEnde = [&](int g) { ende = g; }});
   };
   Treiber t(zeigen(b), 600, 300);
@@ -275,7 +286,9 @@ TEST(Feld, MehrzeiligWaechstZwischenGrenzen) {
 TEST(Feld, EinDruckDanebenEndetDasTippenKnoepfeNicht) {
   TextSteuerung text;
   auto b = buehne([&] {
-    return Spalte({Eingabe({.steuerung = text}).als("feld"), Knopf({.text = "B", .bei = [&] { text.einfuegen("b"); }}).als("fett").links()}).voll();
+    return Spalte({Eingabe({.steuerung = text}).als("feld"),
+                   Knopf({.text = "B", .bei = [&] { text.einfuegen("b"); }}).als("fett").links()})
+        .voll();
   });
   Treiber t(zeigen(b));
   t.tippe("feld");
@@ -312,7 +325,8 @@ TEST(Tastatur, TextfelderZuerstDannVonInnenNachAussen) {
   EXPECT_EQ(wer, (std::vector<std::string>{"feld", "feld", "nebenan"}));
   // A held key repeats; the loss of the window's focus releases it.
   std::vector<int> folge;
-  const int nr = Tastatur::instanz().anmelden([&](const Taste& x) { return folge.push_back(x.unten ? 1 + x.wiederholt : 0), true; });
+  const int nr = Tastatur::instanz().anmelden(
+      [&](const Taste& x) { return folge.push_back(x.unten ? 1 + x.wiederholt : 0), true; });
   t.taste("F5", true);
   t.taste("F5", true);
   EXPECT_TRUE(Tastatur::instanz().gedrueckt(taste::f5));
@@ -334,8 +348,10 @@ TEST(Navigator, EbenenEndenImmerUndSeitenDuerfenBleiben) {
   {
     Treiber t(zeigen(b));
     EXPECT_TRUE(t.fokus("unten"));
-    starten(merken("seite", seiteZeigen<int>([](Ausgang<int> aus) { return Knopf({.text = "7", .bei = [aus] { aus(7); }}).als("sieben"); },
-                                             {.darfGehen = [&]() -> Aufgabe<bool> { co_return darf; }})));
+    starten(merken(
+        "seite",
+        seiteZeigen<int>([](Ausgang<int> aus) { return Knopf({.text = "7", .bei = [aus] { aus(7); }}).als("sieben"); },
+                         {.darfGehen = [&]() -> Aufgabe<bool> { co_return darf; }})));
     t.ruhe();
     EXPECT_FALSE(t.da("unten"));
     t.taste("Escape");  // closes dialogs, not pages
@@ -411,11 +427,16 @@ TEST(Zeiger, EinBesitzerJeDruck) {
   std::vector<std::string> was;
   const auto sag = [&](const char* s) { return [&was, s](Zeiger) { was.push_back(s); }; };
   auto b = buehne([&] {
-    return Zeigerflaeche(Spalte({Zeigerflaeche(Abstand(100, 100), {.tipp = sag("innen"), .langDruck = sag("lang")}).als("innen"),
-                                 Druck({.inhalt = Abstand(100, 50), .bei = [&] { was.push_back("druck"); }}).als("druck")})
-                             .links(),
-                         {.tipp = sag("aussen"), .doppelTipp = sag("doppelt"), .zweitTipp = sag("zweit"), .ziehAnfang = sag("anfang"),
-                          .ziehEnde = sag("ende"), .ziehAbbruch = [&] { was.push_back("abbruch"); }})
+    return Zeigerflaeche(
+               Spalte({Zeigerflaeche(Abstand(100, 100), {.tipp = sag("innen"), .langDruck = sag("lang")}).als("innen"),
+                       Druck({.inhalt = Abstand(100, 50), .bei = [&] { was.push_back("druck"); }}).als("druck")})
+                   .links(),
+               {.tipp = sag("aussen"),
+                .doppelTipp = sag("doppelt"),
+                .zweitTipp = sag("zweit"),
+                .ziehAnfang = sag("anfang"),
+                .ziehEnde = sag("ende"),
+                .ziehAbbruch = [&] { was.push_back("abbruch"); }})
         .als("aussen")
         .voll();
   });
@@ -446,8 +467,10 @@ TEST(Zeiger, StiftMitDruckUndZweiFinger) {
   double druck = 0, faktor = 1;
   Geraet geraet = Geraet::maus;
   auto b = buehne([&] {
-    return Zeigerflaeche(Abstand(), {.auf = [&](const Zeiger& z) { return druck = z.druck, geraet = z.geraet, z.geraet == Geraet::stift; },
-                                     .zoomen = [&](Punkt, double f, Punkt) { faktor *= f; }})
+    return Zeigerflaeche(
+               Abstand(),
+               {.auf = [&](const Zeiger& z) { return druck = z.druck, geraet = z.geraet, z.geraet == Geraet::stift; },
+                .zoomen = [&](Punkt, double f, Punkt) { faktor *= f; }})
         .voll();
   });
   Treiber t(zeigen(b));
@@ -465,9 +488,13 @@ TEST(Zeiger, StiftMitDruckUndZweiFinger) {
 TEST(Zeiger, ZiehenUndAblegen) {
   std::vector<std::string> was;
   auto b = buehne([&] {
-    return Zeile({Ziehquelle(Abstand(80, 80), {.daten = [] { return std::any(5); }, .bild = [] { return Text("5").als("bild"); }}).als("quelle"),
+    return Zeile({Ziehquelle(Abstand(80, 80),
+                             {.daten = [] { return std::any(5); }, .bild = [] { return Text("5").als("bild"); }})
+                      .als("quelle"),
                   Ablage(Abstand(80, 80), {.darf = [](const std::any&, Punkt) { return false; }}).als("nein"),
-                  Ablage(Abstand(80, 80), {.fallen = [&](std::any a, Punkt) { was.push_back(std::to_string(std::any_cast<int>(a))); }}).als("ja")});
+                  Ablage(Abstand(80, 80),
+                         {.fallen = [&](std::any a, Punkt) { was.push_back(std::to_string(std::any_cast<int>(a))); }})
+                      .als("ja")});
   });
   Treiber t(zeigen(b));
   t.ziehe("quelle", 80, 0);
@@ -484,8 +511,9 @@ TEST(Zeiger, ZiehenUndAblegen) {
 TEST(Rollen, RadGehtNurSoweitEsRolltDannNachAussen) {
   RollSteuerung innen, aussen;
   auto b = buehne([&] {
-    return Rollen(Spalte({Rollen(Abstand(50, 300), {.steuerung = innen}).groesse(-1, 200).als("innen"), Abstand(50, 900)}),
-                  {.steuerung = aussen})
+    return Rollen(
+               Spalte({Rollen(Abstand(50, 300), {.steuerung = innen}).groesse(-1, 200).als("innen"), Abstand(50, 900)}),
+               {.steuerung = aussen})
         .voll();
   });
   Treiber t(zeigen(b), 400, 400);
@@ -522,7 +550,8 @@ TEST(Liste, BautNurSichtbaresUndHaeltFokusUndStelle) {
                         ++gebaut;
                         const int id = ids[size_t(i)];
                         const int hoehe = 30 + id % 3 * 10;
-                        return Zeile({Text("Zeile " + std::to_string(id)), Feld({.steuerung = texte[id]}).als("feld_" + std::to_string(id)).dehnen()})
+                        return Zeile({Text("Zeile " + std::to_string(id)),
+                                      Feld({.steuerung = texte[id]}).als("feld_" + std::to_string(id)).dehnen()})
                             .groesse(-1, hoehe);
                       },
                   .schluessel = [&](int i) { return "k" + std::to_string(ids[size_t(i)]); },
@@ -556,13 +585,14 @@ TEST(Umordnen, ZiehtAnNeueStelleUndRolltAmRand) {
   RollSteuerung rollen;
   auto b = buehne();
   b->bau = [&] {
-    return Umordnen(jedes(ids, [](int i) { return Text(std::to_string(i)).groesse(80, 30).als("r" + std::to_string(i)); }),
-                    {.steuerung = rollen, .abstand = 0, .bei = [&](int von, int nach) {
-                       const int id = ids[size_t(von)];
-                       ids.erase(ids.begin() + von);
-                       ids.insert(ids.begin() + nach, id);
-                       b->neu();
-                     }});
+    return Umordnen(
+        jedes(ids, [](int i) { return Text(std::to_string(i)).groesse(80, 30).als("r" + std::to_string(i)); }),
+        {.steuerung = rollen, .abstand = 0, .bei = [&](int von, int nach) {
+           const int id = ids[size_t(von)];
+           ids.erase(ids.begin() + von);
+           ids.insert(ids.begin() + nach, id);
+           b->neu();
+         }});
   };
   Treiber t(zeigen(b), 400, 100);
   t.ziehe("r1", 130, 0);
@@ -618,9 +648,11 @@ TEST(Fortschritt, ErscheintSpaeterUndLaesstSichAbbrechen) {
 
 TEST(Szenario, NenntDieZeileDieScheitert) {
   auto b = buehne([] { return teil<NotizSeite>(); });
-  const SzenarioHaken haken{.starten = [&](auto) { Fenster::oeffnen({.breite = 600, .hoehe = 400, .inhalt = zeigen(b)}); }};
+  const SzenarioHaken haken{
+      .starten = [&](auto) { Fenster::oeffnen({.breite = 600, .hoehe = 400, .inhalt = zeigen(b)}); }};
   const std::string gut =
-      "starte\ntippe neu\nschreibe \"Milch und Brot\"\ntaste Enter  # adds it\nwarte \"=Milch und Brot\"\nerwarte notiz_4 Milch\n";
+      "starte\ntippe neu\nschreibe \"Milch und Brot\"\ntaste Enter  # adds it\nwarte \"=Milch und Brot\"\nerwarte "
+      "notiz_4 Milch\n";
   EXPECT_EQ(szenarioLaufen(gut + "erwarte_nicht notiz_5", "", haken), "");
   EXPECT_EQ(szenarioLaufen("\ntippe fehlt", "", haken).substr(0, 39), "line 2: tippe fehlt\n  not shown: fehlt ");
   Fenster::schliessen();

@@ -181,9 +181,7 @@ class BalkenElement : public ElementMit<BalkenElement, int> {
     return r ? &r->rollwerk() : nullptr;
   }
   bool noetig() const { return werk() && werk()->groesste() > 0.5; }
-  double bahn() const {
-    return werk()->quer ? gtk_widget_get_allocated_width(w) : gtk_widget_get_allocated_height(w);
-  }
+  double bahn() const { return werk()->quer ? gtk_widget_get_allocated_width(w) : gtk_widget_get_allocated_height(w); }
   std::pair<double, double> schieber() const {  // start and length
     const double platz = bahn() - 4, teil = werk()->sichtbar() / std::max(1.0, werk()->inhalt());
     const double lang = std::clamp(platz * teil, std::min(32.0, platz), platz);
@@ -273,7 +271,8 @@ void balkenLegen(Element& balken, const Rollwerk& werk, int b, int h) {
 
 Knoten Rollen(Knoten inhalt, RollArt art) {
   const bool leiste = art.leiste;
-  return knoten<RollElement>(std::move(art), Kinder(inhalt ? std::move(inhalt) : Abstand(), leiste ? Rollbalken() : nullptr));
+  return knoten<RollElement>(std::move(art),
+                             Kinder(inhalt ? std::move(inhalt) : Abstand(), leiste ? Rollbalken() : nullptr));
 }
 
 }  // namespace ostrel

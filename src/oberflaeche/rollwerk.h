@@ -22,9 +22,9 @@ class Rollwerk : public RollZiel {
   double groesste() const override { return std::max(0.0, _inhalt - _sichtbar); }
   double inhalt() const { return _inhalt; }
   void rollen(double versatz) override;
-  bool rad(const Zeiger& z);                   // true when it moved
-  void zeigen(double von, double bis);         // brings this part into view, moving as little as needed
-  ZeigerArt gesten();                          // wheel and fingers
+  bool rad(const Zeiger& z);            // true when it moved
+  void zeigen(double von, double bis);  // brings this part into view, moving as little as needed
+  ZeigerArt gesten();                   // wheel and fingers
   void amRand(std::optional<Punkt> fenster) override;
 
   bool quer = false;

@@ -31,9 +31,7 @@ double zahl(const std::string& s) {
   throw std::runtime_error("not a number: " + s);
 }
 
-unsigned mods(const Worte& w, size_t i) {
-  return i < w.size() ? kuerzelLesen(w[i] + "+A").second : 0;
-}
+unsigned mods(const Worte& w, size_t i) { return i < w.size() ? kuerzelLesen(w[i] + "+A").second : 0; }
 
 Punkt seitenort(Lauf& l, const std::string& seite, const std::string& x, const std::string& y) {
   if (!l.haken.seitenort) throw std::runtime_error("no pages here");
@@ -71,8 +69,7 @@ const Befehl befehle[] = {
        l.haken.starten(w);
        l.t.ruhe();
      }},
-    {"tippe", "ELEMENT [Strg+Umschalt]  taps it", 1,
-     [](Lauf& l, const Worte& w) { l.t.tippe(w[0], 1, mods(w, 1)); }},
+    {"tippe", "ELEMENT [Strg+Umschalt]  taps it", 1, [](Lauf& l, const Worte& w) { l.t.tippe(w[0], 1, mods(w, 1)); }},
     {"doppeltippe", "ELEMENT", 1, [](Lauf& l, const Worte& w) { l.t.doppelTippe(w[0]); }},
     {"zweittippe", "ELEMENT  with the secondary button", 1, [](Lauf& l, const Worte& w) { l.t.tippe(w[0], 3); }},
     {"langdruck", "ELEMENT", 1, [](Lauf& l, const Worte& w) { l.t.langDruecke(w[0]); }},
@@ -104,11 +101,15 @@ const Befehl befehle[] = {
      [](Lauf& l, const Worte& w) { l.t.dateiAntwort(w); }},
     {"warte", "ELEMENT …  until all of them are shown", 1,
      [](Lauf& l, const Worte& w) {
-       for (const auto& e : w) warten(l, [&] { return l.t.da(e); }, e);
+       for (const auto& e : w)
+         warten(
+             l, [&] { return l.t.da(e); }, e);
      }},
     {"warte_weg", "ELEMENT …  until none of them is shown", 1,
      [](Lauf& l, const Worte& w) {
-       for (const auto& e : w) warten(l, [&] { return !l.t.da(e); }, "the end of " + e);
+       for (const auto& e : w)
+         warten(
+             l, [&] { return !l.t.da(e); }, "the end of " + e);
      }},
     {"erwarte", "ELEMENT [\"TEXT\"]  it is shown and contains this text", 1,
      [](Lauf& l, const Worte& w) { erwarten(l.t.text(w[0]), w.size() > 1 ? w[1] : ""); }},

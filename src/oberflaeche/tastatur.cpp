@@ -32,25 +32,43 @@ unsigned hauptwert(unsigned kv) {
   if (kv >= GDK_KEY_KP_0 && kv <= GDK_KEY_KP_9) return '0' + (kv - GDK_KEY_KP_0);
   switch (kv) {
     case GDK_KEY_KP_Enter:
-    case GDK_KEY_ISO_Enter: return GDK_KEY_Return;
+    case GDK_KEY_ISO_Enter:
+      return GDK_KEY_Return;
     case GDK_KEY_ISO_Left_Tab:
-    case GDK_KEY_KP_Tab: return GDK_KEY_Tab;
-    case GDK_KEY_KP_Add: return '+';
-    case GDK_KEY_KP_Subtract: return '-';
-    case GDK_KEY_KP_Multiply: return '*';
-    case GDK_KEY_KP_Divide: return '/';
-    case GDK_KEY_KP_Space: return ' ';
-    case GDK_KEY_KP_Delete: return GDK_KEY_Delete;
-    case GDK_KEY_KP_Insert: return GDK_KEY_Insert;
-    case GDK_KEY_KP_Home: return GDK_KEY_Home;
-    case GDK_KEY_KP_End: return GDK_KEY_End;
-    case GDK_KEY_KP_Left: return GDK_KEY_Left;
-    case GDK_KEY_KP_Right: return GDK_KEY_Right;
-    case GDK_KEY_KP_Up: return GDK_KEY_Up;
-    case GDK_KEY_KP_Down: return GDK_KEY_Down;
-    case GDK_KEY_KP_Page_Up: return GDK_KEY_Page_Up;
-    case GDK_KEY_KP_Page_Down: return GDK_KEY_Page_Down;
-    default: return gdk_keyval_to_lower(kv);
+    case GDK_KEY_KP_Tab:
+      return GDK_KEY_Tab;
+    case GDK_KEY_KP_Add:
+      return '+';
+    case GDK_KEY_KP_Subtract:
+      return '-';
+    case GDK_KEY_KP_Multiply:
+      return '*';
+    case GDK_KEY_KP_Divide:
+      return '/';
+    case GDK_KEY_KP_Space:
+      return ' ';
+    case GDK_KEY_KP_Delete:
+      return GDK_KEY_Delete;
+    case GDK_KEY_KP_Insert:
+      return GDK_KEY_Insert;
+    case GDK_KEY_KP_Home:
+      return GDK_KEY_Home;
+    case GDK_KEY_KP_End:
+      return GDK_KEY_End;
+    case GDK_KEY_KP_Left:
+      return GDK_KEY_Left;
+    case GDK_KEY_KP_Right:
+      return GDK_KEY_Right;
+    case GDK_KEY_KP_Up:
+      return GDK_KEY_Up;
+    case GDK_KEY_KP_Down:
+      return GDK_KEY_Down;
+    case GDK_KEY_KP_Page_Up:
+      return GDK_KEY_Page_Up;
+    case GDK_KEY_KP_Page_Down:
+      return GDK_KEY_Page_Down;
+    default:
+      return gdk_keyval_to_lower(kv);
   }
 }
 
@@ -81,13 +99,17 @@ bool textTaste(const Taste& t, GtkWidget* feld) {
     case taste::rechts:
     case taste::pos1:
     case taste::ende:
-    case taste::einfg: return !t.alt();
-    case taste::enter: return mehrzeilig && !t.strg();
+    case taste::einfg:
+      return !t.alt();
+    case taste::enter:
+      return mehrzeilig && !t.strg();
     case taste::oben:
     case taste::unten:
     case taste::bildAuf:
-    case taste::bildAb: return mehrzeilig && !t.strg();
-    default: break;
+    case taste::bildAb:
+      return mehrzeilig && !t.strg();
+    default:
+      break;
   }
   return t.strg() && !t.alt() && std::string_view("acvxzy").find(static_cast<char>(t.wert)) != std::string_view::npos &&
          t.wert < 0x80;
@@ -129,9 +151,7 @@ bool ebeneTaste(const Taste& t) {
   return false;
 }
 
-bool nativTaste(GtkWidget* feld, GdkEventKey* e) {
-  return gtk_widget_event(feld, reinterpret_cast<GdkEvent*>(e));
-}
+bool nativTaste(GtkWidget* feld, GdkEventKey* e) { return gtk_widget_event(feld, reinterpret_cast<GdkEvent*>(e)); }
 
 }  // namespace
 
@@ -213,12 +233,12 @@ struct Name {
   unsigned wert;
 };
 constexpr Name tastennamen[] = {
-    {"Escape", taste::escape}, {"Esc", taste::escape},      {"Enter", taste::enter},    {"Eingabe", taste::enter},
-    {"Tab", taste::tab},       {"Rück", taste::rueck},      {"Entf", taste::entf},      {"Leertaste", taste::leer},
-    {"Leer", taste::leer},     {"Links", taste::links},     {"Rechts", taste::rechts},  {"Oben", taste::oben},
-    {"Hoch", taste::oben},     {"Unten", taste::unten},     {"Runter", taste::unten},   {"BildAuf", taste::bildAuf},
-    {"Bild↑", taste::bildAuf}, {"BildAb", taste::bildAb},   {"Bild↓", taste::bildAb},   {"Pos1", taste::pos1},
-    {"Ende", taste::ende},     {"Einfg", taste::einfg},     {"Plus", taste::plus},      {"Minus", taste::minus},
+    {"Escape", taste::escape}, {"Esc", taste::escape},    {"Enter", taste::enter},   {"Eingabe", taste::enter},
+    {"Tab", taste::tab},       {"Rück", taste::rueck},    {"Entf", taste::entf},     {"Leertaste", taste::leer},
+    {"Leer", taste::leer},     {"Links", taste::links},   {"Rechts", taste::rechts}, {"Oben", taste::oben},
+    {"Hoch", taste::oben},     {"Unten", taste::unten},   {"Runter", taste::unten},  {"BildAuf", taste::bildAuf},
+    {"Bild↑", taste::bildAuf}, {"BildAb", taste::bildAb}, {"Bild↓", taste::bildAb},  {"Pos1", taste::pos1},
+    {"Ende", taste::ende},     {"Einfg", taste::einfg},   {"Plus", taste::plus},     {"Minus", taste::minus},
     {"Menü", taste::menue},
 };
 

@@ -23,10 +23,10 @@ inline constexpr unsigned escape = 0xff1b, enter = 0xff0d, tab = 0xff09, rueck =
 struct Taste {
   unsigned wert = 0;  // as in `taste`; letters always in lower case, the keypad's keys as the main ones
   unsigned mods = 0;
-  bool unten = true;         // false: released
-  bool wiederholt = false;   // held down
-  std::string zeichen;       // what it types, if anything
-  unsigned code = 0;         // the physical key
+  bool unten = true;        // false: released
+  bool wiederholt = false;  // held down
+  std::string zeichen;      // what it types, if anything
+  unsigned code = 0;        // the physical key
   // "Strg+Umschalt+S", "F5", "Entf", "Strg+Plus": the names that menus show. Only for presses; modifiers must be equal.
   bool ist(std::string_view kuerzel) const;
   bool strg() const { return mods & mod::strg; }

@@ -23,7 +23,6 @@ guint gdkMods(unsigned m) {
          (m & mod::alt ? GDK_MOD1_MASK : 0) | (m & mod::super ? GDK_SUPER_MASK : 0);
 }
 
-
 template <class F>
 Element* durchsuche(Element& e, const F& f) {
   if (e.w && !gtk_widget_get_mapped(e.w)) return nullptr;
@@ -56,7 +55,9 @@ Element* einer(Element& wo, std::string_view name) {
 }
 
 void anGtk(GtkWidget* ziel, Phase phase, const Zeiger& z) {
-  GdkEvent* e = gdk_event_new(phase == Phase::auf ? GDK_BUTTON_PRESS : phase == Phase::ab ? GDK_BUTTON_RELEASE : GDK_MOTION_NOTIFY);
+  GdkEvent* e = gdk_event_new(phase == Phase::auf  ? GDK_BUTTON_PRESS
+                              : phase == Phase::ab ? GDK_BUTTON_RELEASE
+                                                   : GDK_MOTION_NOTIFY);
   GtkAllocation a;
   gtk_widget_get_allocation(wurzelWidget(), &a);
   GdkWindow* w = gtk_widget_get_window(gtkFenster());
@@ -90,7 +91,8 @@ void tasteSenden(unsigned wert, unsigned mods, bool unten, bool getippt) {
   GdkKeymapKey* tasten = nullptr;
   gint n = 0;
   // GTK's own key bindings go by the physical key; plain typing needs none.
-  if (!getippt && gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(gdk_display_get_default()), wert, &tasten, &n)) {
+  if (!getippt &&
+      gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(gdk_display_get_default()), wert, &tasten, &n)) {
     e->key.hardware_keycode = static_cast<guint16>(tasten[0].keycode);
     e->key.group = static_cast<guint8>(tasten[0].group);
     g_free(tasten);
@@ -219,7 +221,9 @@ void Treiber::tippeBei(Punkt p, int taste, unsigned mods) {
   zeiger(0, {.fenster = p, .taste = taste, .mods = mods});
   zeiger(2, {.fenster = p, .taste = taste, .mods = mods});
 }
-void Treiber::tippe(std::string_view name, int taste, unsigned mods) { tippeBei(mitteVon(*this, finde(name), name), taste, mods); }
+void Treiber::tippe(std::string_view name, int taste, unsigned mods) {
+  tippeBei(mitteVon(*this, finde(name), name), taste, mods);
+}
 void Treiber::doppelTippe(std::string_view name) { doppelTippeBei(mitteVon(*this, finde(name), name)); }
 void Treiber::doppelTippeBei(Punkt p) {
   tippeBei(p);
@@ -245,7 +249,8 @@ void Treiber::zieheVon(Punkt von, Punkt nach, bool los, unsigned mods) {
   zeiger(0, {.fenster = von, .taste = 1, .mods = mods});
   constexpr int schritte = 8;
   for (int i = 1; i <= schritte; ++i)
-    zeiger(1, {.fenster = {von.x + (nach.x - von.x) * i / schritte, von.y + (nach.y - von.y) * i / schritte}, .mods = mods});
+    zeiger(1, {.fenster = {von.x + (nach.x - von.x) * i / schritte, von.y + (nach.y - von.y) * i / schritte},
+               .mods = mods});
   _ort = nach;
   if (los) loslassen();
 }
@@ -331,7 +336,8 @@ namespace {
 void frameAbwarten() {
   GdkFrameClock* uhr = gtk_widget_get_frame_clock(gtkFenster());
   bool gemalt = false;
-  const gulong nr = g_signal_connect(uhr, "after-paint", G_CALLBACK(+[](GdkFrameClock*, bool* g) { *g = true; }), &gemalt);
+  const gulong nr =
+      g_signal_connect(uhr, "after-paint", G_CALLBACK(+[](GdkFrameClock*, bool* g) { *g = true; }), &gemalt);
   gdk_frame_clock_request_phase(uhr, GDK_FRAME_CLOCK_PHASE_PAINT);
   Schleife::instanz().laufenBis([&] { return gemalt; }, 1000);
   g_signal_handler_disconnect(uhr, nr);

@@ -1,5 +1,6 @@
 // The test driver: uses the real window as a person would. Elements are named by their key (`als`) or, with a leading
-// "=", by their visible text ("~": a part of it). A key inside another is written "aussen/innen". Each call returns when all is quiet.
+// "=", by their visible text ("~": a part of it). A key inside another is written "aussen/innen". Each call returns
+// when all is quiet.
 #pragma once
 #include <functional>
 #include <string>
@@ -25,7 +26,7 @@ class Treiber {
   bool aktiv(std::string_view name);
   bool gewaehlt(std::string_view name);  // checked, selected or pressed
   bool fokus(std::string_view name);
-  Rechteck ort(std::string_view name);  // in the window; throws when it is not there
+  Rechteck ort(std::string_view name);      // in the window; throws when it is not there
   std::string text(std::string_view name);  // all visible text inside it, or the value of a field
   std::vector<std::string> schluessel();    // of all shown elements, for messages
 

@@ -104,7 +104,9 @@ class UmordnenElement : public ElementMit<UmordnenElement, UmordnenArt>, public 
     for (const int i : folge) {
       const int l = laengen[size_t(i)];
       int hier = ort;
-      if (i == gezogen) hier = std::clamp(static_cast<int>(std::lround(_ort - _griff)), std::min(0, -versatz), std::max(0, std::max(platz, ganz - versatz) - l));
+      if (i == gezogen)
+        hier = std::clamp(static_cast<int>(std::lround(_ort - _griff)), std::min(0, -versatz),
+                          std::max(0, std::max(platz, ganz - versatz) - l));
       if (art().senkrecht) {
         legen(*kinder[size_t(i)], 0, hier, b, l);
       } else {

@@ -19,12 +19,14 @@ TEST(Fenster, NimmtEreignisseVomXServer) {
   TextSteuerung text;
   int getippt = 0;
   double gerollt = 0;
-  Treiber t([&] {
-    return Zeigerflaeche(Spalte({Knopf({.text = "K", .bei = [&] { ++getippt; }}).als("k").links(),
-                                 Eingabe({.steuerung = text}).als("feld")}),
-                         {.rad = [&](const Zeiger& z) { return gerollt += z.dy, true; }})
-        .voll();
-  }, 400, 300);
+  Treiber t(
+      [&] {
+        return Zeigerflaeche(Spalte({Knopf({.text = "K", .bei = [&] { ++getippt; }}).als("k").links(),
+                                     Eingabe({.steuerung = text}).als("feld")}),
+                             {.rad = [&](const Zeiger& z) { return gerollt += z.dy, true; }})
+            .voll();
+      },
+      400, 300);
   Display* x = gdk_x11_get_default_xdisplay();
   GdkWindow* w = gtk_widget_get_window(Fenster::widget());
   XSetInputFocus(x, gdk_x11_window_get_xid(w), RevertToParent, CurrentTime);
@@ -33,7 +35,8 @@ TEST(Fenster, NimmtEreignisseVomXServer) {
     gdk_window_get_origin(w, &ox, &oy);
     const Rechteck r = t.ort(name);
     const double faktor = Fenster::pixelFaktor();
-    XTestFakeMotionEvent(x, -1, static_cast<int>((ox + r.x + r.b / 2) * faktor), static_cast<int>((oy + r.y + r.h / 2) * faktor), 0);
+    XTestFakeMotionEvent(x, -1, static_cast<int>((ox + r.x + r.b / 2) * faktor),
+                         static_cast<int>((oy + r.y + r.h / 2) * faktor), 0);
     for (const Bool unten : {True, False}) XTestFakeButtonEvent(x, knopf, unten, 0);
     XFlush(x);
   };

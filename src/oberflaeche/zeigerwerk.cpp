@@ -56,7 +56,8 @@ Zeiger lokal(const Element& e, Zeiger z) {
 
 bool innerhalb(const Element& e, Punkt fenster) {
   const Punkt p = ortIn(e, fenster);
-  return p.x >= 0 && p.y >= 0 && p.x < gtk_widget_get_allocated_width(e.w) && p.y < gtk_widget_get_allocated_height(e.w);
+  return p.x >= 0 && p.y >= 0 && p.x < gtk_widget_get_allocated_width(e.w) &&
+         p.y < gtk_widget_get_allocated_height(e.w);
 }
 
 bool suche(Element& e, Punkt p, std::vector<Element*>& kette) {
@@ -191,6 +192,7 @@ GtkWidget* auf(Zeiger z) {
 
   const auto kette = treffer(z.fenster);
   if (z.taste == 1) textVerlassen(kette);
+  gtk_window_set_focus_visible(GTK_WINDOW(gtkFenster()), FALSE);  // the ring is for the keyboard
   griff = {.art = Art::offen, .anfang = z};
   for (Element* e : kette) griff.kette.push_back(e->ich());
   for (Element* e : kette) {
@@ -243,14 +245,17 @@ GtkWidget* bewegt(Zeiger z) {
   if (z.geraet != Geraet::finger) zuletzt = z;
   Element* e = lebend(griff.besitzer);
   switch (griff.art) {
-    case Art::nativ: return e ? e->nativ() : nullptr;
+    case Art::nativ:
+      return e ? e->nativ() : nullptr;
     case Art::roh:
       if (e && e->zeiger() && e->zeiger()->bewegt) {
         const auto f = e->zeiger()->bewegt;
         geschuetzt([&] { f(lokal(*e, z)); });
       }
       return nullptr;
-    case Art::zieht: ziehen(z); return nullptr;
+    case Art::zieht:
+      ziehen(z);
+      return nullptr;
     case Art::zoomt:
       if (unten.size() >= 2 && e && e->zeiger()) {
         const auto [mitte, abstand] = paar();
@@ -260,8 +265,10 @@ GtkWidget* bewegt(Zeiger z) {
         e->zeiger()->zoomen(ortIn(*e, mitte), faktor, weg);
       }
       return nullptr;
-    case Art::offen: break;
-    default: return nullptr;
+    case Art::offen:
+      break;
+    default:
+      return nullptr;
   }
   const double dx = z.fenster.x - griff.anfang.fenster.x, dy = z.fenster.y - griff.anfang.fenster.y;
   const double weg = std::hypot(dx, dy);
@@ -342,20 +349,34 @@ GtkWidget* ab(Zeiger z) {
 
 const char* formName(Zeigerform f) {
   switch (f) {
-    case Zeigerform::normal: return "default";
-    case Zeigerform::hand: return "pointer";
-    case Zeigerform::text: return "text";
-    case Zeigerform::kreuz: return "crosshair";
-    case Zeigerform::greifen: return "grab";
-    case Zeigerform::gegriffen: return "grabbing";
-    case Zeigerform::breite: return "ew-resize";
-    case Zeigerform::hoehe: return "ns-resize";
-    case Zeigerform::schraegNwSo: return "nwse-resize";
-    case Zeigerform::schraegNoSw: return "nesw-resize";
-    case Zeigerform::verboten: return "not-allowed";
-    case Zeigerform::warten: return "progress";
-    case Zeigerform::verschieben: return "move";
-    case Zeigerform::keine: return "none";
+    case Zeigerform::normal:
+      return "default";
+    case Zeigerform::hand:
+      return "pointer";
+    case Zeigerform::text:
+      return "text";
+    case Zeigerform::kreuz:
+      return "crosshair";
+    case Zeigerform::greifen:
+      return "grab";
+    case Zeigerform::gegriffen:
+      return "grabbing";
+    case Zeigerform::breite:
+      return "ew-resize";
+    case Zeigerform::hoehe:
+      return "ns-resize";
+    case Zeigerform::schraegNwSo:
+      return "nwse-resize";
+    case Zeigerform::schraegNoSw:
+      return "nesw-resize";
+    case Zeigerform::verboten:
+      return "not-allowed";
+    case Zeigerform::warten:
+      return "progress";
+    case Zeigerform::verschieben:
+      return "move";
+    case Zeigerform::keine:
+      return "none";
   }
   return "default";
 }
@@ -393,9 +414,12 @@ std::vector<Element*> treffer(Punkt fenster) {
 GtkWidget* zeigerEreignis(Phase phase, Zeiger z) {
   if (!wurzel) return nullptr;
   switch (phase) {
-    case Phase::auf: return auf(z);
-    case Phase::bewegt: return bewegt(z);
-    case Phase::ab: return ab(z);
+    case Phase::auf:
+      return auf(z);
+    case Phase::bewegt:
+      return bewegt(z);
+    case Phase::ab:
+      return ab(z);
     case Phase::verloren:
       unten.clear();
       verlieren();

@@ -13,11 +13,11 @@ enum class Phase { auf, bewegt, ab, verloren };
 GtkWidget* zeigerEreignis(Phase phase, Zeiger z);
 bool radEreignis(Zeiger z);
 void zoomEreignis(Punkt fenster, double faktor, Punkt weg, bool ende);  // touchpad
-void zeigerWeg();                  // the pointer left the window
-void klicksVergessen();            // the next press is a first one
-void zeigerVergessen(Element& e);  // it goes
-void schwebenPruefen();            // what lies below the resting pointer may have changed
-bool ziehenAbbrechen();            // Escape during a drag
+void zeigerWeg();                                                       // the pointer left the window
+void klicksVergessen();                                                 // the next press is a first one
+void zeigerVergessen(Element& e);                                       // it goes
+void schwebenPruefen();  // what lies below the resting pointer may have changed
+bool ziehenAbbrechen();  // Escape during a drag
 bool zeigerGedrueckt();
 
 // The elements at a place in the window, the innermost first; empty when nothing solid is there.

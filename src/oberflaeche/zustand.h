@@ -13,9 +13,9 @@ class Element;
 class Zustand : public std::enable_shared_from_this<Zustand> {
  public:
   virtual ~Zustand() = default;
-  virtual void start() {}        // once, before the first `bauen`
-  virtual Knoten bauen() = 0;    // pure: changes nothing, and never calls neuBauen
-  virtual void ende() {}         // once, when it leaves the window for good
+  virtual void start() {}      // once, before the first `bauen`
+  virtual Knoten bauen() = 0;  // pure: changes nothing, and never calls neuBauen
+  virtual void ende() {}       // once, when it leaves the window for good
 
   void neuBauen();  // marks it; the next frame builds, however often it was marked
   template <class F>
