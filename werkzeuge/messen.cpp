@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstring>
+#include <exception>
 
 #include "grund/messung.h"
 
@@ -43,7 +44,11 @@ int main(int anzahl, char** argumente) {
     if (!std::strstr(eintrag.name, gesucht)) continue;
     std::printf("%s\n", eintrag.name);
     std::fflush(stdout);
-    eintrag.f();
+    try {
+      eintrag.f();
+    } catch (const std::exception& e) {  // one that needs a display, say
+      std::printf("  left out: %s\n", e.what());
+    }
     ++gelaufen;
   }
   if (!gelaufen) std::fprintf(stderr, "no benchmark is called \"%s\"\n", gesucht);
