@@ -98,7 +98,8 @@ PdfImage zeichnen(const PdfDocumentUse& dokument, const Auftrag& a) {
   const FPDF_PAGE seite = offen->seite.get();
   if (!seite) throw PdfException("FPDF_LoadPage(" + std::to_string(a.index + 1) + ") failed.");
 
-  FPDFBitmap_FillRect(flaeche.get(), 0, 0, a.breite, a.hoehe, a.hintergrund);
+  // PDFium's own filling takes longer than drawing a page of text.
+  std::fill_n(reinterpret_cast<uint32_t*>(bild.pixels.get()), pixel, a.hintergrund);
   const int mitAnmerkungen = a.anmerkungen == PdfAnnotationRenderingMode::none ? 0 : int{FPDF_ANNOT};
   FPDF_RenderPageBitmap(flaeche.get(), seite, -a.x, -a.y, a.ganzBreit, a.ganzHoch, a.drehung, a.flags | mitAnmerkungen);
   if (dokument.form() && a.anmerkungen == PdfAnnotationRenderingMode::annotationAndForms) {
