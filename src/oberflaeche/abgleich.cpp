@@ -9,6 +9,7 @@
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
 #include "oberflaeche/zeigerwerk.h"
+#include "oberflaeche/zugang.h"
 
 namespace ostrel {
 
@@ -83,58 +84,6 @@ void jedesWort(const std::string& s, F f) {
     if (j > i) f(s.substr(i, j - i).c_str());
     i = j + 1;
   }
-}
-
-AtkRole atkRolle(Rolle r) {
-  switch (r) {
-    case Rolle::keine:
-      return ATK_ROLE_FILLER;
-    case Rolle::knopf:
-      return ATK_ROLE_PUSH_BUTTON;
-    case Rolle::haken:
-      return ATK_ROLE_CHECK_BOX;
-    case Rolle::schalter:
-      return ATK_ROLE_TOGGLE_BUTTON;
-    case Rolle::feld:
-      return ATK_ROLE_ENTRY;
-    case Rolle::text:
-      return ATK_ROLE_LABEL;
-    case Rolle::bild:
-      return ATK_ROLE_IMAGE;
-    case Rolle::liste:
-      return ATK_ROLE_LIST;
-    case Rolle::listenzeile:
-      return ATK_ROLE_LIST_ITEM;
-    case Rolle::menue:
-      return ATK_ROLE_MENU;
-    case Rolle::menuezeile:
-      return ATK_ROLE_MENU_ITEM;
-    case Rolle::reiter:
-      return ATK_ROLE_PAGE_TAB;
-    case Rolle::dialog:
-      return ATK_ROLE_DIALOG;
-    case Rolle::schieber:
-      return ATK_ROLE_SLIDER;
-    case Rolle::fortschritt:
-      return ATK_ROLE_PROGRESS_BAR;
-    case Rolle::verweis:
-      return ATK_ROLE_LINK;
-    case Rolle::gruppe:
-      return ATK_ROLE_PANEL;
-  }
-  return ATK_ROLE_FILLER;
-}
-
-void vorlesbar(Element& e) {
-  const Angaben& a = e.angaben();
-  if (a.rolle == Rolle::keine && a.vorlesen.empty()) return;
-  AtkObject* atk = gtk_widget_get_accessible(e.w);
-  if (a.rolle != Rolle::keine) atk_object_set_role(atk, atkRolle(a.rolle));
-  std::string name = !a.vorlesen.empty() ? a.vorlesen : a.rolle == Rolle::feld ? "" : e.inhaltText();
-  if (name.empty()) name = a.hinweis;
-  const char* alt = atk_object_get_name(atk);
-  if (!name.empty() && (!alt || name != alt)) atk_object_set_name(atk, name.c_str());
-  if (!e.plan->a.schluessel.empty()) atk_object_set_accessible_id(atk, e.plan->a.schluessel.c_str());
 }
 
 // What is said of a state's node goes before what its own root says.
@@ -423,7 +372,7 @@ void TeilElement::bauen() {
 void TeilElement::anwenden(const Plan*) {
   static_cast<const TeilBasis&>(*plan).eingeben(*zustand);
   bauen();
-  if (!kinder.empty() && kinder[0]->w) Abgleich::angabenSetzen(*kinder[0]);
+  if (Element& k = koerper(); k.w) Abgleich::angabenSetzen(k);
 }
 
 void TeilElement::ende() {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "oberflaeche/abgleich.h"
+#include "oberflaeche/animation.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/thema.h"
@@ -372,27 +373,19 @@ class GleitElement : public ElementMit<GleitElement, GleitArt> {
  public:
   bool eigeneKinder() const override { return true; }
   void anwenden(const GleitArt* alt) override {
-    if (!alt) _wert = _von = art().ziel;
+    if (!alt) _wert = art().ziel;
     if (!alt || alt->ziel == art().ziel) return;
-    _von = _wert;
-    _anfang = Schleife::instanz().jetzt();
-    weiter();
-  }
-  void nachbauen() override { kinderAbgleichen(Kinder(art().bauer(_wert))); }
-  void ende() override { Schleife::instanz().weg(_nr); }
-
- private:
-  void weiter() {
-    Schleife::instanz().weg(_nr);
-    _nr = Schleife::instanz().in(8, [this] {
-      const double t = std::min(1.0, (Schleife::instanz().jetzt() - _anfang) / std::max(1, art().ms));
-      _wert = t < 1 ? _von + (art().ziel - _von) * (1 - std::pow(1 - t, 3)) : art().ziel;
+    _lauf.starten(art().ms, [this, von = _wert, ziel = art().ziel](double t) {
+      _wert = von + (ziel - von) * t;
       schmutzig();
-      if (t < 1) weiter();
     });
   }
-  double _wert = 0, _von = 0, _anfang = 0;
-  int _nr = 0;
+  void nachbauen() override { kinderAbgleichen(Kinder(art().bauer(_wert))); }
+  void ende() override { _lauf.anhalten(); }
+
+ private:
+  double _wert = 0;
+  Animation _lauf;
 };
 
 // ---------------------------------------------------------------- Teiler

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "oberflaeche/zugang.h"
+
 namespace ostrel {
 namespace {
 
@@ -134,6 +136,7 @@ void klasseAnlegen(gpointer k, gpointer) {
   w->get_preferred_height = [](GtkWidget* x, int* min, int* nat) { messen(x, false, -1, min, nat); };
   w->get_preferred_height_for_width = [](GtkWidget* x, int b, int* min, int* nat) { messen(x, false, b, min, nat); };
   gtk_widget_class_set_css_name(w, "flaeche");
+  gtk_widget_class_set_accessible_type(w, zugangTyp());
   gtk_widget_class_set_accessible_role(w, ATK_ROLE_FILLER);
 }
 

@@ -1,7 +1,6 @@
 #include "oberflaeche/griffe.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
@@ -144,28 +143,14 @@ void TextSteuerung::abmelden(int nr) const { _kern->hoerer.weg(nr); }
 
 // ---------------------------------------------------------------- RollSteuerung
 
-void RollKern::anhalten() {
-  if (lauf) Schleife::instanz().weg(std::exchange(lauf, 0));
-}
-
 void RollKern::gleiten(double nach, int ms) {
-  anhalten();
   if (!ziel) {
     start = nach;
     return;
   }
-  if (ms <= 0) return ziel->rollen(nach);
-  const double von = ziel->versatz(), anfang = Schleife::instanz().jetzt();
-  auto schritt = std::make_shared<std::function<void()>>();
-  *schritt = [=, ich = weak_from_this(), selbst = std::weak_ptr(schritt)] {
-    const auto k = ich.lock();
-    if (!k || !k->ziel) return;
-    k->lauf = 0;
-    const double t = std::min(1.0, (Schleife::instanz().jetzt() - anfang) / ms);
-    k->ziel->rollen(von + (nach - von) * (1 - std::pow(1 - t, 3)));
-    if (t < 1 && k->ziel) k->lauf = Schleife::instanz().in(8, [s = selbst.lock()] { (*s)(); });
-  };
-  lauf = Schleife::instanz().in(0, [schritt] { (*schritt)(); });
+  lauf.starten(ms, [this, von = ziel->versatz(), nach](double t) {
+    if (ziel) ziel->rollen(von + (nach - von) * t);
+  });
 }
 
 RollSteuerung::RollSteuerung() : _kern(std::make_shared<RollKern>()) {}
@@ -174,7 +159,7 @@ double RollSteuerung::versatz() const { return da() ? _kern->ziel->versatz() : _
 double RollSteuerung::sichtbar() const { return da() ? _kern->ziel->sichtbar() : 0; }
 double RollSteuerung::groesste() const { return da() ? _kern->ziel->groesste() : 0; }
 void RollSteuerung::springen(double versatz) const {
-  _kern->anhalten();
+  _kern->lauf.anhalten();
   if (da()) {
     _kern->ziel->rollen(versatz);
   } else {

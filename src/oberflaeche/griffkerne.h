@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "oberflaeche/animation.h"
 #include "oberflaeche/element.h"
 
 namespace ostrel {
@@ -75,10 +76,9 @@ struct RollZiel {  // a scrolling area
 struct RollKern : std::enable_shared_from_this<RollKern> {
   RollZiel* ziel = nullptr;
   double start = 0;
-  int lauf = 0;  // the running glide
+  Animation lauf;
   Hoerer<> hoerer;
   void gleiten(double nach, int ms);
-  void anhalten();
 };
 
 struct FokusKern : std::enable_shared_from_this<FokusKern> {

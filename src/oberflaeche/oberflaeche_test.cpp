@@ -240,6 +240,27 @@ TEST(Anordnung, MitPlatzBautImSelbenBildUndTeilerMerktSeineGroesse) {
 
 // ---------------------------------------------------------------- text
 
+TEST(Zugang, NenntNamenZustandUndLaesstSichDruecken) {
+  int gedrueckt = 0, menue = 0;
+  auto b = buehne([&] {
+    return Spalte({SymbolKnopf({.symbol = "lupe", .hinweis = "Suchen", .bei = [&] { ++gedrueckt; }, .gewaehlt = true,
+                                .zweitTipp = [&](Zeiger) { ++menue; }})
+                       .als("suchen")
+                       .links()});
+  });
+  Treiber t(zeigen(b));
+  const auto z = t.zugang("suchen");
+  EXPECT_EQ(z.name, "Suchen");
+  EXPECT_EQ(z.rolle, "push button");
+  EXPECT_TRUE(z.gewaehlt);
+  z.druecken();
+  t.ruhe();
+  EXPECT_EQ(gedrueckt, 1);
+  t.taste("Tab");
+  t.taste("Menü");
+  EXPECT_EQ(menue, 1);
+}
+
 TEST(Feld, MeldetEinmalUndMachtRueckgaengig) {
   TextSteuerung text("alt");
   std::vector<std::string> gemeldet;

@@ -13,8 +13,6 @@ namespace ostrel {
 // ---------------------------------------------------------------- Rollwerk
 
 Rollwerk::~Rollwerk() {
-  Schleife::instanz().weg(_schwungNr);
-  Schleife::instanz().weg(_randNr);
   loesen();
 }
 
@@ -68,8 +66,8 @@ bool Rollwerk::rad(const Zeiger& z) {
   if (z.strg()) return false;
   double weg = quer ? z.dx : z.dy;
   if (quer && weg == 0) weg = z.dy;  // nothing else scrolls there
-  if (_kern) _kern->anhalten();
-  Schleife::instanz().weg(_schwungNr);
+  if (_kern) _kern->lauf.anhalten();
+  _schwung.anhalten();
   const double vorher = _versatz;
   if (weg != 0) rollen(_versatz + weg);
   return _versatz != vorher;
@@ -83,12 +81,11 @@ void Rollwerk::zeigen(double von, double bis) {
 }
 
 void Rollwerk::schwung() {
-  _schwungNr = Schleife::instanz().in(8, [this] {
-    const double jetzt = Schleife::instanz().jetzt(), dt = std::min(50.0, jetzt - _letzteZeit), vorher = _versatz;
-    _letzteZeit = jetzt;
-    rollen(_versatz + _tempo * dt);
-    _tempo *= std::exp(-dt / 325);
-    if (std::abs(_tempo) > 0.02 && _versatz != vorher) schwung();
+  _schwung.laufen([this](double ms) {
+    const double vorher = _versatz;
+    rollen(_versatz + _tempo * std::min(50.0, ms));
+    _tempo *= std::exp(-ms / 325);
+    return std::abs(_tempo) > 0.02 && _versatz != vorher;
   });
 }
 
@@ -97,22 +94,22 @@ constexpr double zone = 36;  // near an edge, a drag scrolls
 }
 
 void Rollwerk::amRand(std::optional<Punkt> fenster) {
-  Schleife::instanz().weg(std::exchange(_randNr, 0));
+  _rand.anhalten();
   if (!fenster || groesste() <= 0) return;
   const Punkt p = ortIn(_e, *fenster);
   const double ort = quer ? p.x : p.y;
   const double tiefe = ort < zone ? ort - zone : ort > _sichtbar - zone ? ort - _sichtbar + zone : 0;
   if (tiefe == 0) return;
-  _randNr = Schleife::instanz().in(16, [this, fenster, tiefe] {
-    rollen(_versatz + std::clamp(tiefe, -zone, zone) / 3);
-    amRand(fenster);
+  _rand.laufen([this, tempo = std::clamp(tiefe, -zone, zone) / 50](double ms) {
+    rollen(_versatz + tempo * std::min(50.0, ms));
+    return true;
   });
 }
 
 ZeigerArt Rollwerk::gesten() {
   ZeigerArt a;
   a.auf = [this](const Zeiger&) {
-    Schleife::instanz().weg(_schwungNr);
+    _schwung.anhalten();
     return false;
   };
   a.rad = [this](const Zeiger& z) { return rad(z); };

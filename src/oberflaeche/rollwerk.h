@@ -43,7 +43,7 @@ class Rollwerk : public RollZiel {
   std::shared_ptr<RollKern> _kern;
   double _versatz = 0, _inhalt = 0, _sichtbar = 0, _start = -1;
   double _ziehVon = 0, _tempo = 0, _letzte = 0, _letzteZeit = 0;
-  int _schwungNr = 0, _randNr = 0;
+  Animation _schwung, _rand;
   bool _gemeldet = false;
 };
 

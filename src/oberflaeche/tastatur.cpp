@@ -151,6 +151,19 @@ bool ebeneTaste(const Taste& t) {
   return false;
 }
 
+// The menu key opens what the secondary button would.
+bool kontextmenue() {
+  for (Element* e = fokusElement(); e; e = e->eltern) {
+    if (!e->w || !e->zeiger() || !e->zeiger()->zweitTipp) continue;
+    const auto f = e->zeiger()->zweitTipp;
+    Zeiger z{.ort = {gtk_widget_get_allocated_width(e->w) / 2.0, gtk_widget_get_allocated_height(e->w) / 2.0}, .taste = 3};
+    z.fenster = imFenster(e->w, z.ort);
+    f(z);
+    return true;
+  }
+  return false;
+}
+
 bool nativTaste(GtkWidget* feld, GdkEventKey* e) { return gtk_widget_event(feld, reinterpret_cast<GdkEvent*>(e)); }
 
 }  // namespace
@@ -195,6 +208,7 @@ bool tasteEreignis(GdkEventKey* e) {
   if (!t.unten) return false;
   if (t.wert == taste::tab && !t.strg() && !t.alt()) return fokusWeiter(t.umschalt());
   if (t.wert == taste::escape && ebeneEscape()) return true;
+  if ((t.wert == taste::menue || t.ist("Umschalt+F10")) && kontextmenue()) return true;
   return feld && !textTaste(t, feld) && t.wert != taste::tab && nativTaste(feld, e);
 }
 

@@ -181,6 +181,16 @@ std::string Treiber::text(std::string_view name) {
   return feld ? feld->inhaltText() : textVon(e);
 }
 
+Treiber::Zugang Treiber::zugang(std::string_view name) {
+  Element& e = finde(name).koerper();
+  AtkObject* atk = gtk_widget_get_accessible(e.nativ() ? e.nativ() : e.w);
+  AtkStateSet* menge = atk_object_ref_state_set(atk);
+  const bool an = atk_state_set_contains_state(menge, ATK_STATE_CHECKED);
+  g_object_unref(menge);
+  const char* text = atk_object_get_name(atk);
+  return {text ? text : "", atk_role_get_name(atk_object_get_role(atk)), an, [atk] { atk_action_do_action(ATK_ACTION(atk), 0); }};
+}
+
 std::vector<std::string> Treiber::schluessel() {
   std::vector<std::string> liste;
   if (wurzel)

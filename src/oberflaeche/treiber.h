@@ -30,6 +30,14 @@ class Treiber {
   std::string text(std::string_view name);  // all visible text inside it, or the value of a field
   std::vector<std::string> schluessel();    // of all shown elements, for messages
 
+  // What a screen reader gets to know.
+  struct Zugang {
+    std::string name, rolle;
+    bool gewaehlt = false;
+    std::function<void()> druecken;
+  };
+  Zugang zugang(std::string_view name);
+
   void tippe(std::string_view name, int taste = 1, unsigned mods = 0);
   void doppelTippe(std::string_view name);
   void doppelTippeBei(Punkt fenster);
