@@ -1,0 +1,22 @@
+// Short dialogs with one field: ask for a text or a number.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+// Several lines; the text exactly as typed, nothing when it was cancelled.
+Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {});
+
+struct ZahlFrage {
+  std::string titel, hilfe;  // `hilfe` stands below the field
+  std::string davor{}, dahinter{};  // fixed texts in the field: "1 :", "mm"
+  std::string vorgabe{};
+};
+// With a decimal point or comma; nothing for everything that is not a finite number.
+Aufgabe<std::optional<double>> zahlErfragen(ZahlFrage frage);
+std::optional<double> zahlAusEingabe(std::string text);
+
+}  // namespace ostrel
