@@ -29,6 +29,7 @@ struct BetrachterKontext {
 struct BetrachterArt {
   BetrachterSteuerung steuerung;
   std::shared_ptr<PdfDocument> dokument;  // its pages() are shown and followed; none: an empty ground
+  std::vector<PdfPagePtr> seiten{};  // in place of a document: pages of any documents, all of them measured
   // What each page looks like: a page whose object here is that of a page shown before keeps its pictures, also from
   // another document. Without it, pages are the same when the engine's page object is.
   std::vector<std::shared_ptr<const void>> aussehen;

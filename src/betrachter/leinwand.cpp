@@ -110,7 +110,7 @@ void Leinwand::anwenden(const BetrachterArt* alt) {
   if (alt && alt->drehung != a.drehung) _lager->verwerfen();
   if (!alt || andererKern || alt->dokument != a.dokument) dokumentWechseln();
   if (!alt || andererKern || alt->dokument != a.dokument || alt->drehung != a.drehung || alt->layout != a.layout ||
-      alt->aussehen != a.aussehen) {
+      alt->seiten != a.seiten || alt->aussehen != a.aussehen) {
     seitenNeu();
   }
   if (andererKern && w && gtk_widget_get_allocated_width(w) > 1) neuOrdnen();
@@ -161,7 +161,7 @@ std::vector<PdfPagePtr> Leinwand::gedreht(const std::vector<PdfPagePtr>& seiten)
 }
 
 void Leinwand::seitenNeu() {
-  const auto grund = art().dokument ? art().dokument->pages() : std::vector<PdfPagePtr>{};
+  const auto grund = art().dokument ? art().dokument->pages() : art().seiten;
   auto neu = gedreht(grund);
   std::vector<std::shared_ptr<const void>> aussehen;
   for (size_t i = 0; i < grund.size(); ++i)
