@@ -19,7 +19,7 @@ constexpr int groessteNummer = 8388607;            // the standard's own limit
 constexpr size_t vieleEintraege = 10'000'000;      // of all cross-reference sections together
 constexpr size_t groessterObjektstrom = 64 << 20;  // inflated
 constexpr size_t objektstromVorrat = 256 << 20;    // of all that are kept
-constexpr size_t vieleGelesene = 1 << 17;          // parsed objects kept
+constexpr size_t vieleGelesene = 1 << 14;          // parsed objects kept
 
 enum class Art : uint32_t { frei, direkt, gepackt };
 
