@@ -234,8 +234,9 @@ class Seitenleser {
 
   AnmerkungPtr eigeneFertig(const Eintrag& e, const Faden& faden) const {
     Stand jetzt{rechteckLesen(_roh, e.dict, _ursprung), kommentar(_roh, e.dict)};
-    for (const Eintrag& teil : _eintraege) {
-      if (teil.teil && !e.gruppe.empty() && teil.gruppe == e.gruppe) jetzt.text = kommentar(_roh, teil.dict);
+    if (!e.gruppe.empty()) {
+      const auto caret = std::ranges::find_if(_eintraege, [&](const Eintrag& t) { return t.teil && t.gruppe == e.gruppe; });
+      if (caret != _eintraege.end()) jetzt.text = kommentar(_roh, caret->dict);
     }
     const auto geschrieben = standLesen(kommentar(_roh, e.dict, "/OstrelStand"));
     const AnmerkungPtr a = mitAenderungen(e.eigene, geschrieben, jetzt, antwortAus(e));

@@ -1,0 +1,93 @@
+#include "data/pdfium/dokument_lesen.h"
+
+#include <gtest/gtest.h>
+
+#include "data/pdf_roh/pdf_lesezeichen.h"
+#include "data/pdf_roh/verschluesselung.h"
+#include "engine/dokument.h"
+#include "engine/test_pdf.h"
+
+namespace ostrel {
+namespace {
+
+// Two pages, 4 and 6; further objects start at 8.
+Bytes zweiSeiten(const std::vector<std::string>& weitere, const std::string& katalog) {
+  return testPdf({{"", "/MediaBox [0 0 600 800]"}, {"", "/Annots [12 0 R]"}}, weitere, katalog,
+                 "/MediaBox [0 0 600 800] /CropBox [10 20 500 700]");
+}
+
+std::shared_ptr<PdfDocument> offen(const Bytes& pdf) { return abwarten(PdfDocument::openData(pdf)); }
+
+TEST(DokumentLesen, LesezeichenMitOrtUeberschriftUndAdresse) {
+  const Bytes pdf = zweiSeiten(
+      {"<< /Title ( Eins ) /Dest [4 0 R /XYZ null 650 null] /Next 9 0 R /First 10 0 R /Count -1 /C [1 0 0] /F 2 >>",
+       "<< /Title (Kopf) /Next 11 0 R >>",
+       "<< /Title (Darunter) /A << /S /GoTo /D (ziel) >> >>",
+       "<< /Title (Netz) /A << /S /URI /URI (https://example.org/) >> /Next 13 0 R >>",
+       "null",
+       "<< /Title (Ganz) /Dest [1 /XYZ null null null] /Next 8 0 R >>"},
+      "/Outlines << /First 8 0 R >> /Names << /Dests << /Names [(ziel) << /D [6 0 R /FitH 420] >>] >> >>");
+  const auto dokument = offen(pdf);
+  const std::vector<Lesezeichen> l = abwarten(lesezeichenLaden(dokument));
+  const std::vector<Lesezeichen> soll{
+      {.titel = "Eins", .ziel = {dokument, 1}, .oben = 630, .farbe = 0xFFFF0000, .fett = true, .offen = false},
+      {.titel = "Darunter", .ebene = 1, .ziel = {dokument, 2}, .oben = 400},
+      {.titel = "Kopf"},
+      {.titel = "Netz", .adresse = "https://example.org/"},
+      {.titel = "Ganz", .ziel = {dokument, 2}}};
+  EXPECT_EQ(l, soll);
+
+  PdfRoh roh(testPdf({{}}));
+  lesezeichenSchreiben(roh, {{.titel = "Kopf", .seite = -1}, {.titel = "Netz", .seite = -1, .adresse = "https://a.org"}});
+  const std::vector<Lesezeichen> neu = abwarten(lesezeichenLaden(offen(roh.schreiben())));
+  EXPECT_EQ(neu, (std::vector<Lesezeichen>{{.titel = "Kopf"}, {.titel = "Netz", .adresse = "https://a.org"}}));
+}
+
+const std::string dateien =
+    "/Names << /EmbeddedFiles << /Kids [<< /Names [(a) 8 0 R (b) 9 0 R] >>] >> >> /PageLabels << /Nums [0 << /P (A-) /S "
+    "/D /St 7 >> 1 << >>] >>";
+const std::vector<std::string> dateiObjekte{
+    "<< /Type /Filespec /UF (Bericht.txt) /Desc (Die Fassung vom Mai) /EF << /F 10 0 R >> >>",
+    "<< /Type /Filespec /EF << /F 11 0 R >> >>",
+    strom("Inhalt"),
+    strom(""),
+    "<< /Subtype /FileAttachment /Rect [0 0 9 9] /FS << /F (c.txt) /EF << /F 10 0 R >> >> >>"};
+
+TEST(DokumentLesen, AnhaengeUndBeschriftungen) {
+  const auto dokument = offen(zweiSeiten(dateiObjekte, dateien));
+  const std::vector<AnhangPtr> a = abwarten(anhaengeLesen(dokument, {-1, 1, 5}));
+  ASSERT_EQ(a.size(), 3u);
+  EXPECT_EQ(a[0]->name, "Bericht.txt");
+  EXPECT_EQ(a[0]->beschreibung, "Die Fassung vom Mai");
+  EXPECT_EQ(a[0]->daten.text(), "Inhalt");
+  EXPECT_EQ(a[1]->name, "b");
+  EXPECT_TRUE(a[1]->daten.empty());
+  EXPECT_EQ(a[2]->name, "c.txt");
+  EXPECT_EQ(a[2]->seite, 1);
+  EXPECT_EQ(abwarten(seitenBeschriftungenLesen(dokument)), (Beschriftungen{"A-7", std::nullopt}));
+}
+
+// The readers of the raw file get the password from the engine.
+TEST(DokumentLesen, AuchAusVerschluesseltenDateien) {
+  const Bytes pdf = verschluesseln(zweiSeiten(dateiObjekte, dateien), {}, "geheim", {});
+  const auto dokument = abwarten(PdfDocument::openData(
+      pdf, []() -> Aufgabe<std::optional<std::string>> { co_return std::optional<std::string>("geheim"); }));
+  const std::vector<AnhangPtr> a = abwarten(anhaengeLesen(dokument, {}));
+  ASSERT_EQ(a.size(), 2u);
+  EXPECT_EQ(a[0]->daten.text(), "Inhalt");
+}
+
+TEST(DokumentLesen, MetadatenUndUrsprung) {
+  const auto dokument = offen(pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] /CropBox [10 20 500 700] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] >>",
+       "<< /Title (   ) /Author ( Eva ) /CreationDate (D:20260101) /Sonst (x) >>"},
+      "/Info 4 0 R"));
+  EXPECT_EQ(abwarten(metadatenLesen(dokument)),
+            (std::map<std::string, std::string>{{"Author", " Eva "}, {"CreationDate", "D:20260101"}}));
+  EXPECT_EQ(abwarten(seitenUrsprunge({dokument->pages()[0], dokument->pages()[0]->rotatedBy(PdfPageRotation::clockwise90)})),
+            (std::vector<PdfPunkt>{{10, 20}, {10, 20}}));
+}
+
+}  // namespace
+}  // namespace ostrel
