@@ -227,8 +227,9 @@ TEST(AnmerkungenSchreiben, StempelUndBilderMischen) {
   const auto multipliziert = [](auto& k) { k.objektMischmodus = Mischmodus::multiplizieren; };
   Testseite gruen = seite();
   gruen.inhalt = "0 1 0 rg 0 0 400 400 re f";
-  const Bytes pdf = geschrieben(testPdf({gruen}), {{0, {muster(bild)->kopie(multipliziert)}}});
-  const unsigned char* p = gemalt(pdf)[0].pixel(80, 85);
+  const Bytes pdf = geschrieben(testPdf({gruen}), {{0, {muster(AnmerkungsArt::bild)->kopie(multipliziert)}}});
+  const Bild bild = gemalt(pdf)[0];
+  const unsigned char* p = bild.pixel(80, 85);
   EXPECT_EQ(p[0] + p[1] + p[2], 0);  // red on green
 }
 

@@ -1,9 +1,13 @@
 // Paths and appearances that several writers use.
+#include <algorithm>
+
 #include "data/pdfium/erscheinungsbild.h"
 #include "data/pdfium/schreiber.h"
 
 namespace ostrel {
 namespace {
+
+constexpr double KREIS = 0.5523;  // a quarter circle's control points, as a part of the radius
 
 FS_POINTF kurz(PdfPunkt p) { return {static_cast<float>(p.x), static_cast<float>(p.y)}; }
 
@@ -86,8 +90,24 @@ ObjektGriff kurvenPfad(const std::vector<Bogen>& boegen) {
   return aus;
 }
 
+ObjektGriff rahmenPfad(const PdfRechteck& f, double radius) {
+  const double r = std::max(0.0, std::min({radius, f.breite() / 2, f.hoehe() / 2})), k = (1 - KREIS) * r;
+  ObjektGriff aus = anfang({f.links + r, f.unten});
+  const auto ecke = [&](PdfPunkt von, PdfPunkt a, PdfPunkt b, PdfPunkt bis) {
+    const FS_POINTF p = kurz(von);
+    FPDFPath_LineTo(aus.get(), p.x, p.y);
+    if (r > 0) bogen(aus.get(), a, b, bis);
+  };
+  ecke({f.rechts - r, f.unten}, {f.rechts - k, f.unten}, {f.rechts, f.unten + k}, {f.rechts, f.unten + r});
+  ecke({f.rechts, f.oben - r}, {f.rechts, f.oben - k}, {f.rechts - k, f.oben}, {f.rechts - r, f.oben});
+  ecke({f.links + r, f.oben}, {f.links + k, f.oben}, {f.links, f.oben - k}, {f.links, f.oben - r});
+  ecke({f.links, f.unten + r}, {f.links, f.unten + k}, {f.links + k, f.unten}, {f.links + r, f.unten});
+  FPDFPath_Close(aus.get());
+  return aus;
+}
+
 ObjektGriff kreisPfad(const std::vector<PdfPunkt>& mitten, double r) {
-  const double k = 0.5523 * r;
+  const double k = KREIS * r;
   ObjektGriff aus;
   for (const PdfPunkt& m : mitten) {
     const auto bei = [&](double x, double y) { return m + PdfPunkt{x, y}; };

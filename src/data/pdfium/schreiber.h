@@ -54,6 +54,7 @@ struct Malweise {
 ObjektGriff bemalt(ObjektGriff pfad, const Malweise& malweise);
 ObjektGriff pfad(const std::vector<Linienzug>& linien, bool geschlossen = false);  // at least one line with points
 ObjektGriff kurvenPfad(const std::vector<Bogen>& boegen);                          // closed
+ObjektGriff rahmenPfad(const PdfRechteck& r, double radius);                       // with rounded corners
 ObjektGriff kreisPfad(const std::vector<PdfPunkt>& mitten, double radius);         // at least one
 
 }  // namespace ostrel

@@ -34,20 +34,6 @@ void beschriften(Schrift& schrift, const Anmerkung& a, const Stempelzeile& z, do
   anfuegen(ziel, std::move(zeile.objekte));
 }
 
-ObjektGriff stempelrahmen(double a, double b, double dicke) {
-  const double x = (a - dicke) / 2, y = (b - dicke) / 2;
-  const double r = std::max(0.0, std::min({0.15 * b, x, y})), k = (1 - 0.5523) * r;
-  const auto gerade = [](PdfPunkt von, PdfPunkt bis) { return Bogen{von, von, bis, bis}; };
-  return kurvenPfad({gerade({-x + r, -y}, {x - r, -y}),
-                     {{{x - r, -y}, {x - k, -y}, {x, -y + k}, {x, -y + r}}},
-                     gerade({x, -y + r}, {x, y - r}),
-                     {{{x, y - r}, {x, y - k}, {x - k, y}, {x - r, y}}},
-                     gerade({x - r, y}, {-x + r, y}),
-                     {{{-x + r, y}, {-x + k, y}, {-x, y - k}, {-x, y - r}}},
-                     gerade({-x, y - r}, {-x, -y + r}),
-                     {{{-x, -y + r}, {-x, -y + k}, {-x + k, -y}, {-x + r, -y}}}});
-}
-
 void mischen(const Objekte& objekte, const Anmerkung& a) {
   if (a.objektMischmodus == Mischmodus::normal) return;
   for (const ObjektGriff& o : objekte)
@@ -58,8 +44,13 @@ bool pixelLaden(FPDF_PAGEOBJECT objekt, const BildDaten& bild) {
   const size_t anzahl = static_cast<size_t>(std::max(0, bild.breite)) * static_cast<size_t>(std::max(0, bild.hoehe));
   if (anzahl == 0 || bild.pixel.size() < anzahl * 4) return false;
   std::vector<uint8_t> bgra(bild.pixel.begin(), bild.pixel.begin() + anzahl * 4);
-  for (size_t i = 0; i < bgra.size(); i += 4) std::swap(bgra[i], bgra[i + 2]);
-  const BildGriff bitmap(FPDFBitmap_CreateEx(bild.breite, bild.hoehe, FPDFBitmap_BGRA, bgra.data(), bild.breite * 4));
+  bool durchsichtig = false;
+  for (size_t i = 0; i < bgra.size(); i += 4) {
+    std::swap(bgra[i], bgra[i + 2]);
+    durchsichtig |= bgra[i + 3] != 255;
+  }
+  const int format = durchsichtig ? FPDFBitmap_BGRA : FPDFBitmap_BGRx;  // a mask only where there is need of one
+  const BildGriff bitmap(FPDFBitmap_CreateEx(bild.breite, bild.hoehe, format, bgra.data(), bild.breite * 4));
   return bitmap && FPDFImageObj_SetBitmap(nullptr, 0, objekt, bitmap.get());
 }
 
@@ -72,10 +63,11 @@ AnmerkungsGriff stempelSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
   const double a = quer ? r.hoehe() : r.breite(), b = quer ? r.breite() : r.hoehe();
   const bool courier = s.format.schrift == TextSchrift::courier;
   const double dicke = std::max(1.0, 0.06 * b), platz = a - 0.4 * b;
+  const PdfRechteck rand = PdfRechteck{-a / 2, -b / 2, a / 2, b / 2}.erweitert(-dicke / 2);
 
   // Laid out around the origin, then turned and put in its place.
   Objekte objekte;
-  objekte.push_back(bemalt(stempelrahmen(a, b, dicke), {.linie = mitDeckkraft(s.farbe, s.deckkraft), .breite = dicke}));
+  objekte.push_back(bemalt(rahmenPfad(rand, 0.15 * b), {.linie = mitDeckkraft(s.farbe, s.deckkraft), .breite = dicke}));
   const auto [titel, rest] = s.stempelZeilen();
   const bool zwei = !rest.empty();
   beschriften(
