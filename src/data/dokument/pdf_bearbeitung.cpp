@@ -3,8 +3,10 @@
 
 #include <algorithm>
 
+#include "data/dokument/laden.h"
 #include "data/modell/mess_auswertung.h"
 #include "grund/fehler.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
@@ -22,16 +24,23 @@ PdfBearbeitung::PdfBearbeitung() { alsGespeichertMerken(); }
 Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, std::string name,
                                                                  std::optional<std::string> pfad,
                                                                  PdfDocument::PasswordProvider passwort) {
-  auto dokument = co_await PdfDocument::openData(std::move(daten), std::move(passwort));
+  LadeSatz satz = co_await laden(std::move(daten), name, std::move(passwort));
   auto b = std::make_shared<PdfBearbeitung>();
-  b->_quellen = {dokument};
-  if (dokument->pages().empty()) throw FormatFehler("Das PDF enthält keine Seiten.");
-  SeitenListe liste;
-  for (const auto& seite : dokument->pages())
-    liste.push_back(std::make_shared<const SeitenEintrag>(SeitenDaten{.seite = seite}));
-  b->_eintraege = std::make_shared<const SeitenListe>(std::move(liste));
   b->name = std::move(name);
   b->pfad = std::move(pfad);
+  b->metadaten = std::move(satz.metadaten);
+  co_await b->quelleDazu(satz);
+  b->_eintraege = std::make_shared<const SeitenListe>(std::move(satz.eintraege));
+  b->_ebenen = std::move(satz.rohdaten.ebenen);
+  b->_lesehilfe = std::move(satz.rohdaten.lesehilfe);
+  b->_skripte = std::move(satz.rohdaten.skripte.js);
+  b->_rechenfolge = std::move(satz.rohdaten.skripte.rechenfolge);
+  b->_anhaenge = std::move(satz.anhaenge);
+  const auto& bits = satz.dokument->permissions();
+  b->_rechte = rechteAus(bits ? std::optional(uint32_t(bits->permissions)) : std::nullopt);
+  b->_verschluesselt = satz.kennwort.has_value();
+  if (satz.rohdaten.datei) b->_dateiSchutz = satz.rohdaten.datei->schutz();
+  if (b->_verschluesselt || b->_dateiSchutz) b->_schutz = {.oeffnen = satz.kennwort.value_or(""), .rechte = b->_rechte};
   b->alsGespeichertMerken();
   co_return b;
 }
@@ -45,12 +54,17 @@ Aufgabe<> PdfBearbeitung::dispose() {
   for (const auto& quelle : std::exchange(_quellen, {})) co_await quelle->dispose();
 }
 
-Aufgabe<> PdfBearbeitung::quelleDazu(std::shared_ptr<PdfDocument> quelle) {
+Aufgabe<> PdfBearbeitung::quelleDazu(const LadeSatz& satz) {
+  const std::shared_ptr<PdfDocument> quelle = satz.dokument;
   if (_geschlossen) {
     co_await quelle->dispose();
-    throw ZustandFehler("Das Dokument wurde inzwischen geschlossen");
+    throw ZustandFehler(tr("Das Dokument wurde inzwischen geschlossen"));
   }
-  _quellen.push_back(std::move(quelle));
+  _quellen.push_back(quelle);
+  _quellDaten[quelle].datei = satz.rohdaten.datei;
+  for (const auto& e : satz.eintraege)
+    for (const AnmerkungPtr& a : e->anmerkungen)
+      if (a->geaendert) _stempel[a] = {a->erstellt, a->geaendert};
 }
 
 std::vector<PdfPagePtr> PdfBearbeitung::seiten() const {
@@ -66,13 +80,25 @@ std::vector<std::pair<int, FormFeldPtr>> PdfBearbeitung::alleFelder() const {
   return felder;
 }
 
+std::vector<FormFeldPtr> PdfBearbeitung::felder() const {
+  std::vector<FormFeldPtr> felder;
+  for (const auto& e : *_eintraege) felder.insert(felder.end(), e->felder.begin(), e->felder.end());
+  return felder;
+}
+
+std::set<std::string> PdfBearbeitung::feldnamen() const {
+  std::set<std::string> namen;
+  for (const FormFeldPtr& feld : felder()) namen.insert(feld->name);
+  return namen;
+}
+
 bool PdfBearbeitung::hatFormular() const {
   return std::ranges::any_of(*_eintraege, [](const auto& e) { return !e->felder.empty(); });
 }
 
 std::vector<std::string> PdfBearbeitung::rechenfolge() const {
-  std::set<std::string> namen, genannt;
-  for (const auto& [seite, feld] : alleFelder()) namen.insert(feld->name);
+  const std::set<std::string> namen = feldnamen();
+  std::set<std::string> genannt;
   std::vector<std::string> folge;
   const auto dazu = [&](const std::string& name) {
     if (genannt.insert(name).second) folge.push_back(name);
@@ -180,13 +206,11 @@ void PdfBearbeitung::quellenAufraeumen() {
       continue;
     }
     std::erase(_quellen, quelle);
+    _quellDaten.erase(quelle);
+    _ueberschriften.erase(quelle);
     starten(quelle->dispose());
   }
   _freigabeKandidaten = std::move(kandidaten);
-}
-
-Aufgabe<Bytes> PdfBearbeitung::speichern(bool, bool, std::function<void(std::string)>) {
-  return _quellen.at(0)->encodePdf();
 }
 
 }  // namespace ostrel

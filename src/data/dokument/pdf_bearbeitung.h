@@ -12,31 +12,29 @@
 #include <vector>
 
 #include "data/dokument/schreib_optionen.h"
+#include "data/dokument/seiten_auswahl.h"
 #include "data/dokument/seiten_eintrag.h"
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/ebenen.h"
 #include "data/modell/feld_werte.h"
 #include "data/modell/lesehilfe.h"
 #include "data/modell/lesezeichen.h"
 #include "data/modell/seitenbeschriftung.h"
+#include "data/pdf_roh/pdf_seitenuebergang.h"
 #include "data/pdf_roh/verschluesselung.h"
 #include "data/pdfium/anhang.h"
+#include "data/pdfium/ueberschriften.h"
 #include "engine/dokument.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {
 
-using SeitenWahl = std::set<int>;  // page indices from 0
 using Metadaten = std::map<std::string, std::string>;
 
 struct SchutzAngaben {
   std::optional<std::string> eigner{};
   std::string oeffnen{};
   PdfRechte rechte{};
-};
-struct Seitenuebergang {
-  std::string stil{};  // "R" is none
-  double dauer = 0;    // seconds
-  bool operator==(const Seitenuebergang&) const = default;
 };
 struct DateiQuelle {
   Bytes daten{};
@@ -55,9 +53,6 @@ struct InhaltsEintrag {
 struct Inhalt {
   std::vector<InhaltsEintrag> eintraege{};
   bool ausLesezeichen = false;
-};
-struct Raender {
-  double links = 0, oben = 0, rechts = 0, unten = 0;  // of the page as displayed
 };
 struct Aufteilung {
   int spalten = 2, zeilen = 1;
@@ -78,7 +73,10 @@ struct WinkelEintrag {
   int seite = 0;
   double winkel = 0;
 };
-struct LadeSatz;  // what opening a file yields
+struct LadeSatz;
+
+class PdfDatei;
+class PdfSchutz;
 
 class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
  public:
@@ -144,6 +142,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<PdfAErgebnis> speichernAlsPdfA();
   Aufgabe<Bytes> extrahieren(SeitenWahl seiten);
   Aufgabe<Bytes> anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen);
+  // These pages alone, as they look below the application's own annotations: for the viewer.
+  Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten) { return schreiben(std::move(seiten), {.mitAnmerkungen = false}); }
 
   // Pages.
   Aufgabe<> einfuegen(Bytes pdf, std::string name, std::optional<int> position = {});
@@ -247,11 +247,24 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
 
  private:
-  friend struct SpeicherLauf;  // the save pipeline
+  struct Quelle {
+    std::shared_ptr<const PdfDatei> datei;  // as the raw readers have it; null when they cannot read it
+    bool geschwaerzt = false;               // content was removed from it: its tags may repeat the text
+  };
+  struct SeitenTausch {
+    PdfPagePtr alt, neu;
+  };
+  struct Stempel {
+    std::optional<Zeitpunkt> erstellt, geaendert;
+  };
 
-  static Aufgabe<std::shared_ptr<LadeSatz>> laden(Bytes daten, std::string name,
-                                                  PdfDocument::PasswordProvider passwort = {});
-  Aufgabe<> quelleDazu(std::shared_ptr<PdfDocument> quelle);  // throws when the document was closed meanwhile
+  Aufgabe<> quelleDazu(const LadeSatz& satz);  // throws when the document was closed meanwhile
+  std::vector<FormFeldPtr> felder() const;
+  std::set<std::string> feldnamen() const;
+  void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
+  int zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt);
+  Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> quellen);
+  void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages
 
   struct SchrittWache {  // as long as a group of edits runs
     explicit SchrittWache(PdfBearbeitung& b);
@@ -266,7 +279,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void quellenAufraeumen();        // closes sources that two edits in a row found unused
   // New content for these pages, one undo step. Maps in the options are keyed by page index in the document.
   Aufgabe<> neuSchreiben(std::vector<int> seiten, SchreibOptionen optionen, bool anmerkungenBehalten = false);
-  Aufgabe<Bytes> schreiben(SeitenStand eintraege, SchreibOptionen optionen);
+  // New pages in place of old ones, wherever these are by now; what was edited meanwhile stays edited.
+  void seitenEinsetzen(const SeitenListe& alte, const SeitenListe& neue);
+
+  Aufgabe<Bytes> schreiben(SeitenStand eintraege, SchreibOptionen optionen, bool mitSchutz = false);
+  Aufgabe<Bytes> sichern(SeitenStand eintraege, bool mitAnmerkungen, bool mitSchutz,
+                         std::function<void(std::string)> hinweis);
+  AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
 
   SeitenStand _eintraege = std::make_shared<const SeitenListe>();
   std::deque<SeitenStand> _rueckgaengig;
@@ -274,6 +293,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   bool _imSchritt = false;
   bool _schrittGesichert = false;  // the running group has its undo step
   std::vector<std::shared_ptr<PdfDocument>> _quellen;
+  std::map<std::shared_ptr<PdfDocument>, Quelle> _quellDaten;
   std::set<std::shared_ptr<PdfDocument>> _freigabeKandidaten;
   bool _geschlossen = false;
   Ebenen _ebenen;
@@ -282,6 +302,12 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::vector<std::string> _rechenfolge;
   Lesehilfe _lesehilfe;
   std::optional<SchutzAngaben> _schutz;
+  std::shared_ptr<const PdfSchutz> _dateiSchutz;         // that of the opened file, as long as the user keeps it
+  std::optional<std::vector<Lesezeichen>> _lesezeichen;  // none: not read yet
+  std::optional<Signal<int>> _lesezeichenLaden;
+  std::map<std::shared_ptr<PdfDocument>, std::vector<Ueberschrift>> _ueberschriften;  // by source
+  // An annotation is stamped by the first save that writes it, and keeps these times.
+  std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> _stempel;
   std::optional<std::string> _tabReihenfolge;
   std::optional<Seitenuebergang> _seitenuebergang;
   bool _verschluesselt = false, _signaturenEntfernen = false, _felderBeschriften = false;

@@ -18,6 +18,11 @@
 
 namespace ostrel {
 
+// What clean-ups remove: signatures, pictures and pending redactions are no comments.
+inline bool istKommentar(AnmerkungsArt art) {
+  return art != AnmerkungsArt::unterschrift && art != AnmerkungsArt::bild && art != AnmerkungsArt::schwaerzung;
+}
+
 struct SeitenDaten {
   std::vector<FormFeldPtr> entfernteFelder{};  // fields of the file that the next save removes
   PdfPagePtr seite{};                          // a page of one of the document's sources, perhaps turned

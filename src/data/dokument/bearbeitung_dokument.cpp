@@ -1,0 +1,267 @@
+// What belongs to the document as a whole: bookmarks, contents, layers, protection, attachments. None of it is undone.
+#include <algorithm>
+#include <limits>
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/seiten_zeichen.h"
+#include "data/modell/formular_rechnen.h"
+#include "data/modell/lesezeichen_baum.h"
+#include "data/pdfium/dokument_lesen.h"
+#include "data/pdfium/ueberschriften.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+SeitenZiel zielVon(const PdfPagePtr& seite) { return {seite->document(), seite->pageNumber()}; }
+
+std::optional<int> seiteVon(const Lesezeichen& l, const SeitenListe& eintraege) {
+  if (!l.hatSeite()) return std::nullopt;
+  const auto ort = std::ranges::find_if(eintraege, [&](const auto& e) { return l.zeigtAuf(zielVon(e->seite)); });
+  return ort == eintraege.end() ? std::nullopt : std::optional(int(ort - eintraege.begin()));
+}
+
+}  // namespace
+
+Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::lesezeichen() {
+  if (!_lesezeichen && _lesezeichenLaden) {
+    const Signal<int> fertig = *_lesezeichenLaden;
+    co_await fertig;
+  }
+  if (_lesezeichen) co_return *_lesezeichen;
+  const Signal<int> fertig;
+  _lesezeichenLaden = fertig;
+  struct Ende {  // whoever waits goes on, also when reading fails
+    std::optional<Signal<int>>& laden;
+    Signal<int> fertig;
+    ~Ende() {
+      laden.reset();
+      fertig.setzen(0);
+    }
+  } const ende{_lesezeichenLaden, fertig};
+  auto gelesen = co_await zeichenAusQuellen(_quellen);
+  if (!_lesezeichen) _lesezeichen = std::move(gelesen);  // unless they were set meanwhile
+  co_return *_lesezeichen;
+}
+
+Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> quellen) {
+  std::vector<Lesezeichen> alle;
+  for (const auto& quelle : quellen) {
+    const auto daten = _quellDaten.find(quelle);
+    auto neue = co_await lesezeichenLaden(quelle, daten == _quellDaten.end() ? nullptr : daten->second.datei);
+    std::ranges::move(neue, std::back_inserter(alle));
+  }
+  co_return alle;
+}
+
+void PdfBearbeitung::zeichenErsetzen(const std::vector<SeitenTausch>& getauscht) {
+  if (!_lesezeichen) return;
+  for (Lesezeichen& l : *_lesezeichen) {
+    const auto paar = std::ranges::find_if(getauscht, [&](const auto& t) { return l.zeigtAuf(zielVon(t.alt)); });
+    if (paar != getauscht.end()) l = l.mitErsatz(zielVon(paar->neu));
+  }
+}
+
+void PdfBearbeitung::lesezeichenSetzen(std::vector<Lesezeichen> liste) {
+  _lesezeichen = ebenenGlaetten(std::move(liste));
+  ++_staende.lesezeichen;
+}
+
+void PdfBearbeitung::lesezeichenOffenSetzen(const std::map<int, bool>& offen) {
+  if (!_lesezeichen) return;
+  for (const auto& [i, wert] : offen)
+    if (i >= 0 && i < int(_lesezeichen->size())) (*_lesezeichen)[size_t(i)].offen = wert;
+}
+
+Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
+  const SeitenStand jetzt = _eintraege;
+  std::vector<Lesezeichen> neue;
+  for (const SeitenEintragPtr& e : *jetzt) {
+    std::optional<SeitenZeichen> zeichen;  // read for pages with highlights only
+    for (const AnmerkungPtr& a : e->anmerkungen) {
+      if (a->art != AnmerkungsArt::hervorheben) continue;
+      if (!zeichen) zeichen = (co_await seitenZeichenLaden(e->seite)).value_or(SeitenZeichen());
+      const std::vector<PdfRechteck> markiert = a->markierungsRechtecke();
+      Lesezeichen l{.titel = textInRechtecken(*zeichen, markiert), .ziel = zielVon(e->seite)};
+      if (l.titel.empty()) l.titel = a->text.empty() ? "…" : a->text;
+      if (!markiert.empty()) l.oben = std::ranges::max(markiert, {}, &PdfRechteck::oben).oben;
+      neue.push_back(std::move(l));
+    }
+  }
+  if (neue.empty()) co_return 0;
+  std::vector<Lesezeichen> liste = co_await lesezeichen();
+  liste.insert(liste.end(), neue.begin(), neue.end());
+  lesezeichenSetzen(std::move(liste));
+  co_return int(neue.size());
+}
+
+Aufgabe<> PdfBearbeitung::lesezeichenSortieren(bool nachTitel) {
+  const std::vector<Lesezeichen> liste = co_await lesezeichen();
+  if (liste.size() < 2) co_return;
+  struct Platz {
+    const Lesezeichen* l;
+    std::string titel;
+    int seite;
+    double oben;
+  };
+  std::vector<Platz> plaetze;
+  for (const Lesezeichen& l : liste)
+    plaetze.push_back({&l, nachTitel ? klein(l.titel) : "", seiteVon(l, eintraege()).value_or(seitenzahl()),
+                       l.oben.value_or(std::numeric_limits<double>::infinity())});
+  plaetze = geschwisterSortieren(
+      plaetze, [](const Platz& p) { return p.l->ebene; },
+      [](const Platz& a, const Platz& b) {
+        if (a.titel != b.titel) return a.titel < b.titel;
+        return a.seite != b.seite ? a.seite < b.seite : a.oben > b.oben;
+      });
+  std::vector<Lesezeichen> sortiert;
+  for (const Platz& p : plaetze) sortiert.push_back(*p.l);
+  lesezeichenSetzen(std::move(sortiert));
+}
+
+Aufgabe<int> PdfBearbeitung::lesezeichenJedeNteSeite(int abstand, bool ersetzen, std::string vorlage) {
+  if (abstand < 1) throw ZustandFehler("Der Abstand muss mindestens 1 sein");
+  std::vector<Lesezeichen> neue;
+  for (int i = 0; i < seitenzahl(); i += abstand)
+    neue.push_back(
+        {.titel = ersetzt(vorlage, "{seite}", std::to_string(i + 1)), .ziel = zielVon(eintraege()[size_t(i)]->seite)});
+  std::vector<Lesezeichen> liste;
+  if (!ersetzen) liste = co_await lesezeichen();
+  liste.insert(liste.end(), neue.begin(), neue.end());
+  lesezeichenSetzen(std::move(liste));
+  co_return int(neue.size());
+}
+
+Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
+  const SeitenStand jetzt = _eintraege;
+  const std::vector<Lesezeichen> liste = co_await lesezeichen();
+  Inhalt aus{.ausLesezeichen = true};
+  for (int i = 0; i < int(liste.size()); ++i) {
+    const Lesezeichen& l = liste[size_t(i)];
+    if (const auto seite = seiteVon(l, *jetzt))
+      aus.eintraege.push_back({l.titel, l.ebene, *seite, l.oben, i, l.farbe, l.fett, l.kursiv});
+  }
+  if (!aus.eintraege.empty()) co_return aus;
+
+  aus.ausLesezeichen = false;
+  std::vector<std::shared_ptr<PdfDocument>> dokumente;
+  for (const auto& e : *jetzt)
+    if (const auto d = e->seite->document(); d && std::ranges::find(dokumente, d) == dokumente.end())
+      dokumente.push_back(d);
+  for (const auto& dokument : dokumente) {
+    if (!_ueberschriften.contains(dokument)) {
+      auto gefunden = co_await ueberschriftenErkennen(dokument);
+      _ueberschriften[dokument] = std::move(gefunden);
+    }
+    for (const Ueberschrift& u : _ueberschriften[dokument]) {
+      const auto ort =
+          std::ranges::find(*jetzt, SeitenZiel{dokument, u.seite}, [](const auto& e) { return zielVon(e->seite); });
+      if (ort != jetzt->end())
+        aus.eintraege.push_back(
+            {.titel = u.titel, .ebene = u.ebene, .seite = int(ort - jetzt->begin()), .oben = u.oben});
+    }
+  }
+  std::ranges::stable_sort(aus.eintraege, [](const auto& a, const auto& b) {
+    return a.seite != b.seite ? a.seite < b.seite : a.oben.value_or(0) > b.oben.value_or(0);
+  });
+  co_return aus;
+}
+
+bool PdfBearbeitung::ebeneAnlegen(const std::string& gewuenscht) {
+  const std::string neu = getrimmt(gewuenscht);
+  if (neu.empty() || std::ranges::find(_ebenen, neu, &Ebene::name) != _ebenen.end()) return false;
+  _ebenen.push_back({neu});
+  ++_staende.ebenen;
+  return true;
+}
+
+bool PdfBearbeitung::ebeneSichtbar(const std::string& ebene) const {
+  const auto ort = std::ranges::find(_ebenen, ebene, &Ebene::name);
+  return ort == _ebenen.end() || ort->sichtbar;
+}
+
+void PdfBearbeitung::ebeneSetzen(const std::string& ebene, bool sichtbar) {
+  const auto ort = std::ranges::find(_ebenen, ebene, &Ebene::name);
+  if (ort == _ebenen.end() || ort->sichtbar == sichtbar) return;
+  ort->sichtbar = sichtbar;
+  ++_staende.ebenen;
+}
+
+void PdfBearbeitung::alleEbenenSetzen(bool sichtbar) {
+  for (Ebene& e : _ebenen) e.sichtbar = sichtbar;
+  ++_staende.ebenen;
+}
+
+void PdfBearbeitung::lesehilfeSetzen(std::optional<std::string> sprache, std::optional<bool> titelAnzeigen) {
+  const Lesehilfe neu{sprache ? getrimmt(*sprache) : _lesehilfe.sprache,
+                      titelAnzeigen.value_or(_lesehilfe.titelAnzeigen)};
+  if (neu == _lesehilfe) return;
+  _lesehilfe = neu;
+  ++_staende.lesehilfe;
+}
+
+void PdfBearbeitung::schutzSetzen(std::optional<SchutzAngaben> schutz) {
+  _schutz = std::move(schutz);
+  _dateiSchutz.reset();
+  ++_staende.schutz;
+}
+
+void PdfBearbeitung::rechenfolgeSetzen(std::vector<std::string> namen) {
+  _rechenfolge = std::move(namen);
+  ++_staende.skripte;
+  feldWerteSetzen(neuBerechnen(felder(), {}, _rechenfolge));
+}
+
+void PdfBearbeitung::anhangHinzufuegen(AnhangPtr anhang) {
+  _anhaenge.push_back(std::move(anhang));
+  ++_staende.anhaenge;
+}
+
+void PdfBearbeitung::anhangEntfernen(const AnhangPtr& anhang) {
+  if (anhang->seite) return;  // goes with its annotation
+  std::erase(_anhaenge, anhang);
+  ++_staende.anhaenge;
+}
+
+bool PdfBearbeitung::signaturenLoeschen() { return _signaturenEntfernen = true; }
+
+Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
+  BereinigungErgebnis aus;
+  if (was.metadaten) {
+    aus.metadaten = int(metadaten.size());
+    metadaten.clear();
+  }
+  if (was.anhaenge) {
+    aus.anhaenge = int(std::erase_if(_anhaenge, [](const auto& a) { return !a->seite; }));
+    _staende.anhaenge += aus.anhaenge > 0;
+  }
+  if (was.skripte && !_skripte.empty()) {
+    aus.skripte = int(_skripte.size());
+    _skripte.clear();
+    ++_staende.skripte;
+  }
+  if (was.lesezeichen) {
+    aus.lesezeichen = int((co_await lesezeichen()).size());
+    if (aus.lesezeichen) lesezeichenSetzen({});
+  }
+  if (!was.kommentare) co_return aus;
+  SeitenListe liste = eintraege();
+  for (SeitenEintragPtr& eintrag : liste) {
+    const int vorher = aus.kommentare;
+    const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
+      aus.kommentare += int(std::erase_if(d.anmerkungen, [](const auto& a) { return istKommentar(a->art); }));
+      for (FremdeAnmerkungPtr& f : d.fremde) {
+        if (f->entfernt) continue;
+        f = f->kopie({.entfernt = true});
+        ++aus.kommentare;
+      }
+    });
+    if (aus.kommentare > vorher) eintrag = neu;
+  }
+  if (aus.kommentare) setzen(std::move(liste));
+  co_return aus;
+}
+
+}  // namespace ostrel

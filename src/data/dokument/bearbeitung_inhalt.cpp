@@ -1,0 +1,271 @@
+// Edits of what lies on the pages: annotations, form fields, text changes. None touches the file; each installs one new
+// list of pages.
+#include <algorithm>
+#include <unordered_set>
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/modell/formular_daten.h"
+#include "data/modell/formular_rechnen.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+// A copy of the list with the first `alt` replaced; nothing when it is not there.
+template <class T>
+std::optional<std::vector<T>> ersetzt(const std::vector<T>& liste, const T& alt, T neu) {
+  const auto ort = std::ranges::find(liste, alt);
+  if (ort == liste.end()) return std::nullopt;
+  std::vector<T> aus = liste;
+  aus[size_t(ort - liste.begin())] = std::move(neu);
+  return aus;
+}
+
+template <class T>
+std::optional<std::vector<T>> ohne(const std::vector<T>& liste, const T& weg) {
+  const auto ort = std::ranges::find(liste, weg);
+  if (ort == liste.end()) return std::nullopt;
+  std::vector<T> aus = liste;
+  aus.erase(aus.begin() + (ort - liste.begin()));
+  return aus;
+}
+
+template <class T>
+void anhaengen(std::vector<T>& liste, const std::vector<T>& neue) {
+  liste.insert(liste.end(), neue.begin(), neue.end());
+}
+
+// The page with these values in its fields; the same entry when it has none of them.
+SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen) {
+  const auto trifft = [&](const FormFeldPtr& f) { return werte.finden(f->name) && (auchNurLesen || !f->nurLesen); };
+  if (std::ranges::none_of(eintrag->felder, trifft)) return eintrag;
+  return eintrag->mit([&](SeitenDaten& d) {
+    for (FormFeldPtr& feld : d.felder)
+      if (trifft(feld)) feld = feld->kopie([&](FeldDaten& f) { f.wert = *werte.finden(feld->name); });
+  });
+}
+
+std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
+  const std::string* wunsch = zeile.finden("Dateiname");
+  if (!wunsch) wunsch = zeile.finden("dateiname");
+  std::string name(wunsch ? getrimmt(*wunsch) : std::string_view());
+  for (char& c : name)
+    if (static_cast<unsigned char>(c) < 32 || std::string_view("\\/:*?\"<>|").find(c) != std::string_view::npos)
+      c = '_';
+  if (name.empty()) name = vorgabe;
+  if (klein(name).ends_with(".pdf")) name.resize(name.size() - 4);
+  return name;
+}
+
+}  // namespace
+
+void PdfBearbeitung::seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern) {
+  SeitenListe liste = eintraege();
+  SeitenEintragPtr& eintrag = liste.at(size_t(seite));
+  eintrag = eintrag->mit(aendern);
+  setzen(std::move(liste));
+}
+
+void PdfBearbeitung::anmerkungHinzufuegen(int seite, AnmerkungPtr anmerkung) {
+  seiteAendern(seite, [&](SeitenDaten& d) { d.anmerkungen.push_back(std::move(anmerkung)); });
+}
+
+void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<AnmerkungPtr>>& neue) {
+  if (neue.empty()) return;
+  SeitenListe liste = eintraege();
+  for (const auto& [seite, anmerkungen] : neue)
+    liste.at(size_t(seite)) =
+        liste.at(size_t(seite))->mit([&](SeitenDaten& d) { anhaengen(d.anmerkungen, anmerkungen); });
+  setzen(std::move(liste));
+}
+
+void PdfBearbeitung::anmerkungErsetzen(int seite, const AnmerkungPtr& alt, AnmerkungPtr neu) {
+  if (auto liste = ersetzt(eintraege().at(size_t(seite))->anmerkungen, alt, std::move(neu)))
+    anmerkungenAendern(seite, std::move(*liste));
+}
+
+void PdfBearbeitung::anmerkungenErsetzen(int seite, const std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>& paare) {
+  std::vector<AnmerkungPtr> liste = eintraege().at(size_t(seite))->anmerkungen;
+  bool anders = false;
+  for (const auto& [alt, neu] : paare) {
+    const auto ort = std::ranges::find(liste, alt);
+    if (ort == liste.end() || alt == neu) continue;
+    *ort = neu;
+    anders = true;
+  }
+  if (anders) anmerkungenAendern(seite, std::move(liste));
+}
+
+void PdfBearbeitung::anmerkungenAendern(int seite, std::vector<AnmerkungPtr> anmerkungen) {
+  seiteAendern(seite, [&](SeitenDaten& d) { d.anmerkungen = std::move(anmerkungen); });
+}
+
+void PdfBearbeitung::anmerkungEntfernen(int seite, const AnmerkungPtr& anmerkung) {
+  if (auto liste = ohne(eintraege().at(size_t(seite))->anmerkungen, anmerkung))
+    anmerkungenAendern(seite, std::move(*liste));
+}
+
+void PdfBearbeitung::anmerkungenEntfernen(int seite, const std::vector<AnmerkungPtr>& anmerkungen) {
+  const std::unordered_set<AnmerkungPtr> weg(anmerkungen.begin(), anmerkungen.end());
+  std::vector<AnmerkungPtr> liste = eintraege().at(size_t(seite))->anmerkungen;
+  if (std::erase_if(liste, [&](const auto& a) { return weg.contains(a); })) anmerkungenAendern(seite, std::move(liste));
+}
+
+int PdfBearbeitung::anmerkungWiederholen(int quelle, const AnmerkungPtr& anmerkung, const std::vector<int>& ziele) {
+  SeitenWahl seiten(ziele.begin(), ziele.end());
+  std::erase_if(seiten, [&](int i) { return i == quelle || i < 0 || i >= seitenzahl(); });
+  const AnmerkungPtr muster = anmerkung->kopie([](AnmerkungsDaten& a) { a.antworten.clear(); });
+  std::map<int, std::vector<AnmerkungPtr>> neue;
+  for (const int seite : seiten) neue[seite] = {neueAnmerkung(*muster)};  // each copy is an annotation of its own
+  anmerkungenHinzufuegen(neue);
+  return int(seiten.size());
+}
+
+int PdfBearbeitung::kommentareLoeschen(bool fremde, const std::optional<SeitenWahl>& seiten) {
+  SeitenListe liste = eintraege();
+  int geloescht = 0;
+  for (int i = 0; i < seitenzahl(); ++i) {
+    if (seiten && !seiten->contains(i)) continue;
+    SeitenEintragPtr& eintrag = liste[size_t(i)];
+    const int vorher = geloescht;
+    const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
+      geloescht +=
+          int(std::erase_if(d.anmerkungen, [](const auto& a) { return a->art != AnmerkungsArt::schwaerzung; }));
+      if (!fremde) return;
+      for (FremdeAnmerkungPtr& f : d.fremde) {
+        if (f->entfernt) continue;
+        f = f->kopie({.entfernt = true});
+        ++geloescht;
+      }
+    });
+    if (geloescht > vorher) eintrag = neu;
+  }
+  if (geloescht) setzen(std::move(liste));
+  return geloescht;
+}
+
+void PdfBearbeitung::fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, FremdeAnmerkungPtr neu) {
+  if (auto liste = ersetzt(eintraege().at(size_t(seite))->fremde, alt, std::move(neu)))
+    seiteAendern(seite, [&](SeitenDaten& d) { d.fremde = std::move(*liste); });
+}
+
+void PdfBearbeitung::feldHinzufuegen(int seite, FormFeldPtr feld) {
+  seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(std::move(feld)); });
+}
+
+void PdfBearbeitung::felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue) {
+  if (neue.empty()) return;
+  SeitenListe liste = eintraege();
+  for (const auto& [seite, felder] : neue)
+    liste.at(size_t(seite)) = liste.at(size_t(seite))->mit([&](SeitenDaten& d) { anhaengen(d.felder, felder); });
+  setzen(std::move(liste));
+}
+
+void PdfBearbeitung::felderAendern(int seite, std::vector<FormFeldPtr> felder) {
+  seiteAendern(seite, [&](SeitenDaten& d) { d.felder = std::move(felder); });
+}
+
+void PdfBearbeitung::feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr neu) {
+  if (auto liste = ersetzt(eintraege().at(size_t(seite))->felder, alt, std::move(neu)))
+    felderAendern(seite, std::move(*liste));
+}
+
+void PdfBearbeitung::feldEntfernen(int seite, const FormFeldPtr& feld) {
+  auto liste = ohne(eintraege().at(size_t(seite))->felder, feld);
+  if (!liste) return;
+  seiteAendern(seite, [&](SeitenDaten& d) {
+    d.felder = std::move(*liste);
+    if (!feld->neu) d.entfernteFelder.push_back(feld);
+  });
+}
+
+void PdfBearbeitung::feldWerteSetzen(const FeldWerte& werte) {
+  if (werte.empty()) return;
+  const FeldWerte alle = neuBerechnen(felder(), werte, _rechenfolge);
+  SeitenListe liste = eintraege();
+  for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, alle, true);
+  setzen(std::move(liste));
+}
+
+void PdfBearbeitung::formularZuruecksetzen() {
+  FeldWerte werte;
+  for (const FormFeldPtr& feld : felder())
+    if (!feld->nurLesen) werte.setzen(feld->name, feld->leer());
+  feldWerteSetzen(werte);
+}
+
+Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<FeldWerte> zeilen, std::string basis,
+                                                                  std::function<void(int, int)> fortschritt) {
+  const SeitenStand leer = _eintraege;
+  const std::vector<FormFeldPtr> alle = felder();
+  const size_t stellen = std::to_string(zeilen.size()).size();
+  std::vector<DateiQuelle> aus;
+  std::unordered_set<std::string> vergeben;  // in lower case
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    if (fortschritt) fortschritt(int(i) + 1, int(zeilen.size()));
+    const FeldWerte werte = csvWerteFuerFelder(zeilen[i], alle);
+    SeitenListe liste = *leer;
+    if (!werte.empty())
+      for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, werte, true);
+
+    std::string nummer = std::to_string(i + 1);
+    nummer.insert(0, stellen - nummer.size(), '0');
+    const std::string name = dateinameAus(zeilen[i], basis + "_" + nummer);
+    std::string frei = name;
+    for (int n = 2; !vergeben.insert(klein(frei)).second; ++n) frei = name + " (" + std::to_string(n) + ")";
+    aus.push_back({.daten = co_await sichern(std::make_shared<const SeitenListe>(std::move(liste)), true, true, {}),
+                   .name = frei + ".pdf"});
+  }
+  co_return aus;
+}
+
+void PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
+  seiteAendern(seite, [&](SeitenDaten& d) { d.texte.push_back(std::move(aenderung)); });
+}
+
+void PdfBearbeitung::textAenderungenSetzen(const std::map<int, std::vector<TextAenderung>>& aenderungen) {
+  ersetzenAnwenden({}, {}, aenderungen);
+}
+
+void PdfBearbeitung::korrekturUebernehmen(int seite, const AnmerkungPtr& korrektur, TextAenderung aenderung) {
+  seiteAendern(seite, [&](SeitenDaten& d) {
+    d.texte.push_back(std::move(aenderung));
+    std::erase(d.anmerkungen, korrektur);
+  });
+}
+
+void PdfBearbeitung::ersetzenAnwenden(
+    const std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>>& anmerkungen, const FeldWerte& felder,
+    const std::map<int, std::vector<TextAenderung>>& texte) {
+  const auto leer = [](const auto& gruppen) {
+    return std::ranges::all_of(gruppen, [](const auto& g) { return g.second.empty(); });
+  };
+  if (leer(texte) && leer(anmerkungen) && felder.empty()) return;
+  SeitenListe liste = eintraege();
+  for (const auto& [seite, neue] : texte)
+    if (!neue.empty())
+      liste.at(size_t(seite)) = liste.at(size_t(seite))->mit([&](SeitenDaten& d) { anhaengen(d.texte, neue); });
+  for (const auto& [seite, paare] : anmerkungen) {
+    liste.at(size_t(seite)) = liste.at(size_t(seite))->mit([&](SeitenDaten& d) {
+      for (const auto& [alt, neu] : paare) {
+        const auto ort = std::ranges::find(d.anmerkungen, alt);
+        if (ort != d.anmerkungen.end()) *ort = neu;
+      }
+    });
+  }
+  if (!felder.empty())
+    for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, felder, false);
+  setzen(std::move(liste));
+}
+
+void PdfBearbeitung::seitenTextHinzufuegen(int seite, SeitenText text) {
+  seitenTexteHinzufuegen(seite, {std::move(text)});
+}
+
+void PdfBearbeitung::seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte) {
+  if (texte.empty()) return;
+  seiteAendern(seite, [&](SeitenDaten& d) { anhaengen(d.seitenTexte, texte); });
+}
+
+}  // namespace ostrel

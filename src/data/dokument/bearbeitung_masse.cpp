@@ -1,0 +1,171 @@
+// Splits, crops and resizes pages, and records what every save adds to them: headers, backgrounds, measuring scales.
+#include <algorithm>
+#include <cmath>
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/modell/mess_auswertung.h"
+
+namespace ostrel {
+
+namespace {
+
+std::optional<SeitenGroesse> groesseFuer(const PdfPage& seite, double breite, double hoehe, double ax = 0.5,
+                                         double ay = 0.5, bool skalieren = true) {
+  const Seitenmasse m = ungedrehteGroesse(seite);
+  const int r = int(seite.rotation());
+  if (r % 2) std::swap(breite, hoehe);
+  if (!(m.breite > 0 && m.hoehe > 0 && breite >= 10 && hoehe >= 10)) return std::nullopt;
+  const double f = skalieren ? std::min(breite / m.breite, hoehe / m.hoehe) : 1;
+  const PdfPunkt lage = sichtbarZuInhalt(ax, ay, {1, 1}, r);
+  return SeitenGroesse{breite, hoehe, f, (breite - m.breite * f) * lage.x, (hoehe - m.hoehe * f) * lage.y};
+}
+
+template <class T>
+std::vector<int> schluessel(const std::map<int, T>& map) {
+  std::vector<int> aus;
+  for (const auto& [seite, wert] : map) aus.push_back(seite);
+  return aus;
+}
+
+}  // namespace
+
+Aufgabe<> PdfBearbeitung::seitenAufteilen(SeitenWahl seiten, Aufteilung a) {
+  co_await schritt([&]() -> Aufgabe<> {
+    SeitenListe liste;
+    SchreibOptionen o;
+    for (int i = 0; i < seitenzahl(); ++i) {
+      const SeitenEintragPtr& e = eintraege()[size_t(i)];
+      if (!seiten.contains(i)) {
+        liste.push_back(e);
+        continue;
+      }
+      const Seitenmasse m = ungedrehteGroesse(*e->seite);
+      const int r = int(e->seite->rotation());
+      const auto boxen = a.xAnteile.empty() && a.yAnteile.empty() ? teilBoxen(m, r, a.spalten, a.zeilen)
+                                                                  : schnittBoxen(m, r, a.xAnteile, a.yAnteile);
+      for (const PdfRechteck& box : boxen) {
+        const int teil = int(liste.size());
+        o.zuschnitt[teil] = box;
+        if (auto aussen = aussenFlaechen(m, box); a.inhaltEntfernen && !aussen.empty())
+          o.schwaerzung[teil] = std::move(aussen);
+        liste.push_back(e->mit([&](SeitenDaten& d) {
+          std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& k) { return !box.schneidet(k->umriss()); });
+          std::erase_if(d.felder, [&](const FormFeldPtr& f) {
+            const bool weg = !box.enthaelt(f->rechteck.mitte());
+            if (weg && !f->neu) d.entfernteFelder.push_back(f);
+            return weg;
+          });
+          if (&box != &boxen.front()) d.beschriftung.reset();
+        }));
+      }
+    }
+    if (o.zuschnitt.empty()) co_return;
+    setzen(std::move(liste));
+    std::vector<int> teile = schluessel(o.zuschnitt);
+    co_await neuSchreiben(std::move(teile), std::move(o), true);
+  });
+}
+
+Aufgabe<> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRechteck> boxen,
+                                      std::optional<Raender> rand) {
+  SchreibOptionen o;
+  for (const int i : seiten) {
+    const PdfPagePtr& seite = eintraege().at(size_t(i))->seite;
+    const auto eigene = boxen.find(i);
+    if (eigene == boxen.end() && !rand) continue;
+    const PdfRechteck box = eigene != boxen.end() ? eigene->second : sichtbarerRandZuBox(*seite, *rand);
+    if (box.breite() >= 10 && box.hoehe() >= 10) o.zuschnitt[i] = box;
+  }
+  std::vector<int> welche = schluessel(o.zuschnitt);
+  co_await neuSchreiben(std::move(welche), std::move(o));
+}
+
+Aufgabe<> PdfBearbeitung::groesseAendern(SeitenWahl seiten, double ausrichtungX, double ausrichtungY, bool skalieren,
+                                         double breite, double hoehe) {
+  SchreibOptionen o;
+  for (const int i : seiten)
+    if (const auto g =
+            groesseFuer(*eintraege().at(size_t(i))->seite, breite, hoehe, ausrichtungX, ausrichtungY, skalieren))
+      o.groesse[i] = *g;
+  std::vector<int> welche = schluessel(o.groesse);
+  co_await neuSchreiben(std::move(welche), std::move(o));
+}
+
+Aufgabe<int> PdfBearbeitung::seitenNormalisieren(double breite, double hoehe, bool lageBeibehalten) {
+  SchreibOptionen o;
+  const auto [kurz, lang] = std::minmax(breite, hoehe);
+  for (int i = 0; i < seitenzahl(); ++i) {
+    const PdfPage& seite = *eintraege()[size_t(i)]->seite;
+    const bool quer = seite.width() > seite.height();
+    const double b = lageBeibehalten ? (quer ? lang : kurz) : breite,
+                 h = lageBeibehalten ? (quer ? kurz : lang) : hoehe;
+    if (std::fabs(seite.width() - b) < 1 && std::fabs(seite.height() - h) < 1) continue;
+    if (const auto g = groesseFuer(seite, b, h)) o.groesse[i] = *g;
+  }
+  std::vector<int> welche = schluessel(o.groesse);
+  const int anzahl = int(welche.size());
+  co_await neuSchreiben(std::move(welche), std::move(o));
+  co_return anzahl;
+}
+
+void PdfBearbeitung::zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten) {
+  SeitenListe liste = eintraege();
+  for (int i = 0; i < seitenzahl(); ++i) {
+    if (seiten && !seiten->contains(i)) continue;
+    liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {
+      std::erase_if(d.zusaetze, [&](const SeitenZusatz& z) { return z.lage == zusatz.lage; });
+      d.zusaetze.push_back(zusatz);
+    });
+  }
+  setzen(std::move(liste));
+}
+
+void PdfBearbeitung::hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten) {
+  zusatzSetzen({.lage = ZusatzLage::hintergrund, .farbe = farbe}, seiten);
+}
+
+void PdfBearbeitung::hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, const std::optional<SeitenWahl>& seiten) {
+  zusatzSetzen({.bild = std::move(jpeg), .bildBreite = breite, .bildHoehe = hoehe, .lage = ZusatzLage::hintergrund},
+               seiten);
+}
+
+void PdfBearbeitung::hintergrundEntfernen() {
+  zusaetzeFiltern([](const SeitenZusatz& z) { return z.lage != ZusatzLage::hintergrund; });
+}
+
+void PdfBearbeitung::zusaetzeEntfernen(bool wasserzeichen) {
+  zusaetzeFiltern([&](const SeitenZusatz& z) {
+    return z.lage == ZusatzLage::hintergrund || (z.lage == ZusatzLage::mitte) != wasserzeichen;
+  });
+}
+
+int PdfBearbeitung::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt) {
+  SeitenListe liste = eintraege();
+  int entfernt = 0;
+  for (SeitenEintragPtr& e : liste) {
+    if (std::ranges::all_of(e->zusaetze, bleibt)) continue;
+    e = e->mit(
+        [&](SeitenDaten& d) { entfernt += int(std::erase_if(d.zusaetze, [&](const auto& z) { return !bleibt(z); })); });
+  }
+  if (entfernt) setzen(std::move(liste));
+  return entfernt;
+}
+
+void PdfBearbeitung::massstabSetzen(int seite, double massstab, bool alle, std::optional<PdfPunkt> bei) {
+  SeitenListe liste = eintraege();
+  const auto ganzeSeite = [&](SeitenDaten& d) {
+    std::erase_if(d.messbereiche, [](const Messbereich& m) { return !m.bereich; });
+    d.messbereiche.push_back({.massstab = massstab});
+  };
+  for (int i = 0; i < seitenzahl(); ++i) {
+    if (i != seite && !alle) continue;
+    liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {
+      const auto hier = i == seite && bei ? messbereichBei(d.messbereiche, *bei) : std::nullopt;
+      if (!hier || !hier->bereich) return ganzeSeite(d);
+      std::ranges::find(d.messbereiche, *hier)->massstab = massstab;
+    });
+  }
+  setzen(std::move(liste));
+}
+
+}  // namespace ostrel

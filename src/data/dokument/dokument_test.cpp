@@ -1,0 +1,141 @@
+// The editable document: opening, page edits, undo, what is unsaved, and what a saved file holds.
+#include <gtest/gtest.h>
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/pdf_roh/pdf_datei.h"
+#include "engine/test_pdf.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+Bytes seiten(int anzahl, const std::string& name = "Seite") {
+  std::vector<Testseite> aus;
+  for (int i = 1; i <= anzahl; ++i)
+    aus.push_back({"BT /F1 24 Tf 72 700 Td (" + name + " " + std::to_string(i) + ") Tj ET"});
+  return testPdf(aus);
+}
+
+std::shared_ptr<PdfBearbeitung> geoeffnet(const Bytes& pdf, const std::string& name = "test.pdf") {
+  return abwarten(PdfBearbeitung::oeffnen(pdf, name));
+}
+
+// The pages' texts, separated by "|".
+std::string texte(const PdfBearbeitung& b) {
+  std::string aus;
+  for (const PdfPagePtr& seite : b.seiten()) {
+    const auto text = abwarten(seite->loadText());
+    aus += (aus.empty() ? "" : "|") + (text ? zuUtf8(text->fullText) : "?");
+  }
+  return aus;
+}
+
+AnmerkungPtr rechteck() {
+  return neueAnmerkung(
+      {.art = AnmerkungsArt::rechteck, .punkte = {{100, 200}, {200, 100}}, .farbe = 0xFFFF0000, .breite = 2});
+}
+
+TEST(Dokument, SeitenOrdnen) {
+  const auto b = geoeffnet(seiten(5));
+  EXPECT_FALSE(b->ungespeichert());
+  b->verschieben(0, 99);
+  EXPECT_EQ(texte(*b), "Seite 2|Seite 3|Seite 4|Seite 5|Seite 1");
+  b->umkehren(SeitenWahl{0, 2, 3});
+  EXPECT_EQ(texte(*b), "Seite 5|Seite 3|Seite 4|Seite 2|Seite 1");
+  EXPECT_EQ(b->duplizieren({0, 2}), (SeitenWahl{1, 4}));
+  b->loeschen({0, 1, 2, 3});
+  EXPECT_EQ(texte(*b), "Seite 4|Seite 2|Seite 1");
+  EXPECT_THROW(b->loeschen({0, 1, 2}), ZustandFehler);
+  EXPECT_THROW(b->umordnen({0, 0, 1}), ZustandFehler);
+  for (int i = 0; i < 4; ++i) b->rueckgaengig();
+  EXPECT_EQ(texte(*b), "Seite 1|Seite 2|Seite 3|Seite 4|Seite 5");
+  EXPECT_FALSE(b->ungespeichert());
+  EXPECT_FALSE(b->kannRueckgaengig());
+}
+
+TEST(Dokument, GruppeIstEinSchrittUndMisslingtGanz) {
+  const auto b = geoeffnet(seiten(2));
+  b->schrittSofort([&] {
+    b->anmerkungHinzufuegen(0, rechteck());
+    b->anmerkungHinzufuegen(1, rechteck());
+  });
+  b->rueckgaengig();
+  EXPECT_FALSE(b->kannRueckgaengig());
+  EXPECT_TRUE(b->eintraege()[0]->anmerkungen.empty());
+  const SeitenStand vorher = b->stand();
+  EXPECT_THROW(b->schrittSofort([&] {
+    b->anmerkungHinzufuegen(0, rechteck());
+    b->loeschen({0, 1});
+  }),
+               ZustandFehler);
+  EXPECT_EQ(b->stand(), vorher);
+  EXPECT_TRUE(b->kannWiederholen());
+}
+
+TEST(Dokument, SpeichernUndWiederOeffnen) {
+  const auto b = geoeffnet(seiten(3));
+  b->umkehren();
+  b->anmerkungHinzufuegen(0, rechteck());
+  b->metadaten["Title"] = "Prüfung";
+  b->lesezeichenSetzen({{.titel = "Anfang", .ziel = {b->seiten()[0]->document(), b->seiten()[0]->pageNumber()}}});
+  b->beschriftungenSetzen(0, 1, NummernStil::roemischKlein, "", 1);
+  std::vector<std::string> hinweise;
+  const Bytes pdf = abwarten(b->speichern(true, true, [&](const std::string& h) { hinweise.push_back(h); }));
+  EXPECT_EQ(hinweise, std::vector<std::string>());
+  const auto c = geoeffnet(pdf);
+  EXPECT_EQ(texte(*c), "Seite 3|Seite 2|Seite 1");
+  ASSERT_EQ(c->eintraege()[0]->anmerkungen.size(), 1u);
+  EXPECT_EQ(c->eintraege()[0]->anmerkungen[0]->punkte, rechteck()->punkte);
+  EXPECT_EQ(c->metadaten["Title"], "Prüfung");
+  EXPECT_EQ(abwarten(c->lesezeichen()).at(0).titel, "Anfang");
+  EXPECT_EQ(c->beschriftungVon(1), "ii");
+}
+
+TEST(Dokument, SchutzBleibt) {
+  const auto b = geoeffnet(seiten(1));
+  b->schutzSetzen(SchutzAngaben{.eigner = "besitzer", .oeffnen = "geheim", .rechte = {.drucken = false}});
+  Bytes pdf = abwarten(b->speichern());
+  EXPECT_THROW(geoeffnet(pdf), PdfPasswordException);
+  const auto frage = []() -> Aufgabe<std::optional<std::string>> { co_return "geheim"; };
+  const auto c = abwarten(PdfBearbeitung::oeffnen(pdf, "geschützt.pdf", {}, frage));
+  EXPECT_FALSE(c->rechte().drucken);
+  pdf = abwarten(c->speichern());
+  const PdfDatei datei(pdf, "besitzer");  // the owner's password, which this session never saw
+  EXPECT_TRUE(datei.schutz()->alsEigner);
+}
+
+TEST(Dokument, EinfuegenTrenntFormulareUndHaeltQuellen) {
+  const auto formular = [](const std::string& wert) {
+    return testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                   {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (" + wert +
+                    ") /Rect [10 10 200 30] /P 4 0 R /DA (/Helv 12 Tf 0 g) >>"},
+                   "/AcroForm << /Fields [6 0 R] /DA (/Helv 12 Tf 0 g) >>");
+  };
+  const auto b = geoeffnet(formular("Ada"));
+  abwarten(b->einfuegen(formular("Bob"), "zwei.pdf"));
+  ASSERT_EQ(b->alleFelder().size(), 2u);
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  ASSERT_EQ(c->alleFelder().size(), 2u);
+  EXPECT_EQ(c->alleFelder()[0].second->wert, "Ada");
+  EXPECT_EQ(c->alleFelder()[1].second->wert, "Bob");
+  EXPECT_NE(c->alleFelder()[0].second->name, c->alleFelder()[1].second->name);
+  b->rueckgaengig();
+  EXPECT_EQ(b->quellen().size(), 2u);  // redo needs it
+  b->drehen({0});
+  b->drehen({0});
+  b->drehen({0});
+  EXPECT_EQ(b->quellen().size(), 1u);
+}
+
+TEST(Seitenauswahl, Eingaben) {
+  EXPECT_EQ(bereichLesen("1-3; 5", 10), (SeitenWahl{0, 1, 2, 4}));
+  EXPECT_EQ(bereichLesen(" UNGERADE ", 5), (SeitenWahl{0, 2, 4}));
+  for (const char* falsch : {"2-1", "0", "4-x", ";;", "11", "99999999999"})
+    EXPECT_THROW(bereichLesen(falsch, 10), FormatFehler);
+  EXPECT_EQ(seiteZuEingabe(" iv ", {"i", "ii", "iii", "IV", std::nullopt}), 3);
+  EXPECT_EQ(seiteZuEingabe("5", {"i", "ii", "iii", "IV", std::nullopt}), 4);
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,118 @@
+#include "data/dokument/laden.h"
+
+#include "data/modell/seitenbeschriftung.h"
+#include "data/pdf_roh/pdf_feldnamen.h"
+#include "data/pdf_roh/pdf_nachtrag_dokument.h"
+#include "data/pdf_roh/pdf_ton.h"
+#include "data/pdfium/anmerkungen_lesen.h"
+#include "data/pdfium/dokument_lesen.h"
+#include "data/plattform/protokoll.h"
+#include "engine/abbild.h"
+#include "engine/griffe.h"
+#include "grund/fehler.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+// Sound notes come from the annotations without their recordings: these stand in the file in the same order.
+void toeneEinsetzen(std::map<int, std::vector<AnmerkungPtr>>& seiten, const SeitenToene& toene) {
+  for (auto& [seite, anmerkungen] : seiten) {
+    const auto hier = toene.find(seite);
+    if (hier == toene.end()) continue;
+    size_t k = 0;
+    for (AnmerkungPtr& a : anmerkungen) {
+      if (a->art != AnmerkungsArt::ton || k >= hier->second.size()) continue;
+      if (const auto& ton = hier->second[k++]) a = a->kopie([&](AnmerkungsDaten& d) { d.datei = *ton; });
+    }
+  }
+}
+
+bool hatToene(const std::map<int, std::vector<AnmerkungPtr>>& seiten) {
+  for (const auto& [seite, anmerkungen] : seiten)
+    for (const AnmerkungPtr& a : anmerkungen)
+      if (a->art == AnmerkungsArt::ton) return true;
+  return false;
+}
+
+template <class T>
+std::vector<T> herausgenommen(std::map<int, std::vector<T>>& seiten, int i) {
+  const auto hier = seiten.find(i);
+  return hier == seiten.end() ? std::vector<T>() : std::move(hier->second);
+}
+
+}  // namespace
+
+Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProvider passwort,
+                        std::set<std::string> vergeben) {
+  const auto merken = [name](const char* schritt) {
+    if (ausfuehrlichesProtokoll()) speicherProtokoll("Öffnen " + name + ": " + schritt);
+  };
+  if (!vergeben.empty()) {
+    daten = co_await imHintergrund([daten, vergeben] {
+      try {
+        PdfRoh roh(daten);
+        feldnamenFreimachen(roh, vergeben);
+        return roh.nachtragen();
+      } catch (const std::exception&) {
+        return daten;  // the engine says better what is wrong with the file
+      }
+    });
+  }
+  daten = co_await DateiAbbild::auslagern(std::move(daten));
+
+  LadeSatz satz;
+  const auto kennwort = std::make_shared<std::optional<std::string>>();
+  PdfDocument::PasswordProvider frage;
+  if (passwort)
+    frage = [passwort, kennwort]() -> Aufgabe<std::optional<std::string>> {
+      co_return * kennwort = co_await passwort();
+    };
+  satz.dokument = co_await PdfDocument::openData(daten, frage);
+  satz.kennwort = *kennwort;
+  merken("PDFium geöffnet");
+  co_await satz.dokument->loadPagesProgressively();
+  if (satz.dokument->pages().empty()) throw FormatFehler(tr("Das PDF enthält keine Seiten."));
+  merken("Seiten geladen");
+
+  satz.rohdaten = co_await rohdatenLesenAsync(daten, satz.kennwort.value_or(""));
+  merken("Rohleser fertig");
+  GeleseneAnmerkungen gelesen = co_await anmerkungenEinlesen(satz.dokument, satz.rohdaten.datei);
+  if (satz.rohdaten.datei && hatToene(gelesen.anmerkungen))
+    toeneEinsetzen(gelesen.anmerkungen,
+                   co_await imHintergrund([datei = satz.rohdaten.datei] { return ostrelToeneLesen(*datei); }));
+  merken("Anmerkungen gelesen");
+  const Beschriftungen beschriftungen = co_await seitenBeschriftungenLesen(satz.dokument);
+  satz.anhaenge = co_await anhaengeLesen(satz.dokument, gelesen.anhangSeiten, satz.rohdaten.datei);
+  satz.metadaten = co_await metadatenLesen(satz.dokument);
+
+  const std::vector<PdfPagePtr>& seiten = satz.dokument->pages();
+  satz.eintraege.reserve(seiten.size());
+  for (int i = 0; i < int(seiten.size()); ++i) {
+    SeitenDaten d;
+    d.seite = seiten[size_t(i)];
+    d.anmerkungen = herausgenommen(gelesen.anmerkungen, i);
+    d.fremde = herausgenommen(gelesen.fremde, i);
+    d.felder = herausgenommen(gelesen.felder, i);
+    d.messbereiche = herausgenommen(satz.rohdaten.massstaebe, i);
+    if (size_t(i) < beschriftungen.size()) d.beschriftung = beschriftungen[size_t(i)];
+    satz.eintraege.push_back(std::make_shared<const SeitenEintrag>(std::move(d)));
+  }
+  co_return satz;
+}
+
+Aufgabe<Bytes> leeresPdf(double breite, double hoehe, int anzahl) {
+  Bytes pdf = co_await BackgroundWorker::compute([=] {
+    const DokumentGriff dokument(FPDF_CreateNewDocument());
+    for (int i = 0; i < anzahl; ++i) {
+      const SeitenGriff seite(FPDFPage_New(dokument.get(), i, breite, hoehe));
+      if (!seite) throw PdfException("PDF ließ sich nicht speichern");
+    }
+    return dokumentBytes(dokument.get());
+  });
+  PdfRoh roh(pdf);
+  metadatenSchreiben(roh, {{"Creator", "Ostrel PDF"}, {"Producer", "Ostrel PDF"}});
+  co_return roh.nachtragen();
+}
+
+}  // namespace ostrel

@@ -1,0 +1,146 @@
+#include "data/dokument/seiten_werkzeuge.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+Seitenmasse sichtbar(Seitenmasse m, int drehung) { return drehung % 2 ? Seitenmasse{m.hoehe, m.breite} : m; }
+
+PdfRechteck aufgespannt(PdfPunkt a, PdfPunkt b) { return PdfRechteck::ausPunkten(a, b); }
+
+std::vector<double> schnitte(const std::vector<double>& anteile) {
+  std::set<double> aus{0.0, 1.0};
+  for (const double f : anteile)
+    if (f > 0.001 && f < 0.999) aus.insert(f);
+  return {aus.begin(), aus.end()};
+}
+
+Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double s) {
+  const Seitenmasse m = ungedrehteGroesse(*seite);
+  co_return co_await seite->render({.fullWidth = std::max(1.0, std::round(m.breite * s)),
+                                    .fullHeight = std::max(1.0, std::round(m.hoehe * s)),
+                                    .priority = PdfPageRenderPriority::normal,
+                                    .rotationOverride = PdfPageRotation::none});
+}
+
+}  // namespace
+
+Seitenmasse ungedrehteGroesse(const PdfPage& seite) {
+  return sichtbar({seite.width(), seite.height()}, int(seite.rotation()));
+}
+
+PdfPunkt sichtbarZuInhalt(double x, double y, Seitenmasse m, int drehung) {
+  switch (drehung & 3) {
+    case 1:
+      return {m.breite - y, x};
+    case 2:
+      return {m.breite - x, m.hoehe - y};
+    case 3:
+      return {y, m.hoehe - x};
+    default:
+      return {x, y};
+  }
+}
+
+PdfRechteck sichtbarerRandZuBox(const PdfPage& seite, const Raender& rand) {
+  const Seitenmasse m = ungedrehteGroesse(seite);
+  const int r = int(seite.rotation());
+  return aufgespannt(sichtbarZuInhalt(rand.links, rand.unten, m, r),
+                     sichtbarZuInhalt(seite.width() - rand.rechts, seite.height() - rand.oben, m, r));
+}
+
+std::vector<PdfRechteck> teilBoxen(Seitenmasse m, int drehung, int spalten, int zeilen) {
+  std::vector<double> x, y;
+  for (int i = 1; i < spalten; ++i) x.push_back(double(i) / spalten);
+  for (int i = 1; i < zeilen; ++i) y.push_back(double(i) / zeilen);
+  return schnittBoxen(m, drehung, x, y);
+}
+
+std::vector<PdfRechteck> schnittBoxen(Seitenmasse m, int drehung, const std::vector<double>& xAnteile,
+                                      const std::vector<double>& yAnteile) {
+  const Seitenmasse s = sichtbar(m, drehung);
+  const std::vector<double> xs = schnitte(xAnteile), ys = schnitte(yAnteile);
+  std::vector<PdfRechteck> boxen;
+  for (size_t i = 0; i + 1 < ys.size(); ++i)
+    for (size_t j = 0; j + 1 < xs.size(); ++j)
+      boxen.push_back(aufgespannt(sichtbarZuInhalt(xs[j] * s.breite, (1 - ys[i + 1]) * s.hoehe, m, drehung),
+                                  sichtbarZuInhalt(xs[j + 1] * s.breite, (1 - ys[i]) * s.hoehe, m, drehung)));
+  return boxen;
+}
+
+std::vector<PdfRechteck> aussenFlaechen(Seitenmasse m, const PdfRechteck& box) {
+  const double x0 = box.links - 1, y0 = box.unten - 1, x1 = box.rechts + 1, y1 = box.oben + 1;
+  std::vector<PdfRechteck> aus;
+  if (x0 > 0) aus.push_back({0, 0, x0, m.hoehe});
+  if (x1 < m.breite) aus.push_back({x1, 0, m.breite, m.hoehe});
+  const double links = std::max(x0, 0.0), rechts = std::min(x1, m.breite);
+  if (y0 > 0) aus.push_back({links, 0, rechts, y0});
+  if (y1 < m.hoehe) aus.push_back({links, y1, rechts, m.hoehe});
+  return aus;
+}
+
+std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild) {
+  PixelBox box{bild.width, bild.height, 0, 0};
+  for (int y = 0; y < bild.height; ++y) {
+    const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride();
+    for (int x = 0; x < bild.width; ++x, p += 4) {
+      if (p[0] >= 235 && p[1] >= 235 && p[2] >= 235) continue;
+      box = {std::min(box.links, x), std::min(box.oben, y), std::max(box.rechts, x + 1), std::max(box.unten, y + 1)};
+    }
+  }
+  return box.rechts ? std::optional(box) : std::nullopt;
+}
+
+double dunkelAnteil(const PdfImage& bild) {
+  const int mx = int(std::lround(bild.width * 0.04)), my = int(std::lround(bild.height * 0.04));
+  int64_t dunkel = 0, alle = 0;
+  for (int y = my; y < bild.height - my; ++y) {
+    const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride() + size_t(mx) * 4;
+    for (int x = mx; x < bild.width - mx; ++x, p += 4, ++alle) dunkel += p[0] < 200 || p[1] < 200 || p[2] < 200;
+  }
+  return alle ? double(dunkel) / double(alle) : 0;
+}
+
+Bytes schwaerzenInPixel(const PdfImage& bild, const std::vector<PdfRechteck>& boxen, double k, double seitenhoehe) {
+  std::string aus(bild.size(), '\xFF');
+  const uint8_t* quelle = bild.pixels.get();
+  for (size_t i = 0; i < aus.size(); i += 4) {
+    aus[i] = char(quelle[i + 2]);
+    aus[i + 1] = char(quelle[i + 1]);
+    aus[i + 2] = char(quelle[i]);
+  }
+  const auto begrenzt = [](double wert, int ende) { return int(std::clamp(wert, 0.0, double(ende))); };
+  for (const PdfRechteck& b : boxen) {
+    const int von = begrenzt(std::floor(b.links * k) - 1, bild.width),
+              bis = begrenzt(std::ceil(b.rechts * k) + 1, bild.width);
+    const int unten = begrenzt(std::ceil((seitenhoehe - b.unten) * k) + 1, bild.height);
+    for (int y = begrenzt(std::floor((seitenhoehe - b.oben) * k) - 1, bild.height); y < unten; ++y)
+      for (int x = von; x < bis; ++x) aus.replace((size_t(y) * size_t(bild.width) + size_t(x)) * 4, 4, "\0\0\0\xFF", 4);
+  }
+  return Bytes(std::move(aus));
+}
+
+Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand) {
+  const Seitenmasse m = ungedrehteGroesse(*seite);
+  const double s = 900 / std::max({m.breite, m.hoehe, 1.0});
+  const auto bild = co_await ungedrehtesBild(seite, s);
+  const auto box = bild ? inhaltInPixeln(*bild) : std::nullopt;
+  if (!box) co_return std::nullopt;
+  co_return PdfRechteck{std::max(box->links / s - rand, 0.0), std::max(m.hoehe - box->unten / s - rand, 0.0),
+                        std::min(box->rechts / s + rand, m.breite), std::min(m.hoehe - box->oben / s + rand, m.hoehe)};
+}
+
+Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
+  const auto text = co_await seite->loadText();
+  if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return false;
+  const Seitenmasse m = ungedrehteGroesse(*seite);
+  const auto bild = co_await ungedrehtesBild(seite, 400 / std::max({m.breite, m.hoehe, 1.0}));
+  co_return bild&& dunkelAnteil(*bild) <= 0.002;
+}
+
+}  // namespace ostrel

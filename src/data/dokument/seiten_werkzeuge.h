@@ -1,0 +1,41 @@
+// Geometry of displayed pages, and what a page shows at a glance: its content box, and whether it is blank.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "data/modell/geometrie.h"
+#include "engine/seite.h"
+#include "grund/aufgabe.h"
+#include "grund/bytes.h"
+
+namespace ostrel {
+
+struct Raender {
+  double links = 0, oben = 0, rechts = 0, unten = 0;  // points, of the page as displayed
+};
+
+struct Seitenmasse {
+  double breite = 0, hoehe = 0;
+};
+
+// Boxes count from the lower left corner of the visible box, before the page's rotation.
+Seitenmasse ungedrehteGroesse(const PdfPage& seite);
+PdfPunkt sichtbarZuInhalt(double x, double y, Seitenmasse ungedreht, int drehung);
+PdfRechteck sichtbarerRandZuBox(const PdfPage& seite, const Raender& rand);
+std::vector<PdfRechteck> teilBoxen(Seitenmasse ungedreht, int drehung, int spalten, int zeilen);
+std::vector<PdfRechteck> schnittBoxen(Seitenmasse ungedreht, int drehung, const std::vector<double>& xAnteile,
+                                      const std::vector<double>& yAnteile);
+std::vector<PdfRechteck> aussenFlaechen(Seitenmasse ungedreht, const PdfRechteck& box);
+
+struct PixelBox {
+  int links = 0, oben = 0, rechts = 0, unten = 0;
+};
+std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild);
+double dunkelAnteil(const PdfImage& bild);
+// RGBA with the boxes burnt in black, each a pixel wider on every side; `k` is pixels per point.
+Bytes schwaerzenInPixel(const PdfImage& bild, const std::vector<PdfRechteck>& boxen, double k, double seitenhoehe);
+
+Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand = 8);
+Aufgabe<bool> seiteLeer(PdfPagePtr seite);
+
+}  // namespace ostrel

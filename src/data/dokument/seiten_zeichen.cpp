@@ -1,0 +1,15 @@
+#include "data/dokument/seiten_zeichen.h"
+
+namespace ostrel {
+
+Aufgabe<std::optional<SeitenZeichen>> seitenZeichenLaden(PdfPagePtr seite) {
+  auto text = co_await seite->loadText();
+  if (!text) co_return std::nullopt;
+  SeitenZeichen aus{std::move(text->fullText), {}};
+  aus.rechtecke.reserve(text->charRects.size());
+  for (const PdfRect& r : text->charRects)
+    aus.rechtecke.push_back(PdfRechteck::ausPunkten(PdfPunkt{r.left, r.bottom}, PdfPunkt{r.right, r.top}));
+  co_return aus;
+}
+
+}  // namespace ostrel

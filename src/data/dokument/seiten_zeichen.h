@@ -1,0 +1,13 @@
+// The characters of a page with their places, as the engine finds them.
+#pragma once
+#include <optional>
+
+#include "data/modell/text_einrasten.h"
+#include "engine/seite.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+Aufgabe<std::optional<SeitenZeichen>> seitenZeichenLaden(PdfPagePtr seite);  // nothing for pages without text
+
+}  // namespace ostrel

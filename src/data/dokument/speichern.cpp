@@ -1,0 +1,375 @@
+// The save pipeline: a new PDF out of the present pages. PDFium puts the pages together, content passes change what is
+// drawn on them, PDFium writes the annotations and fields, and raw passes complete what it cannot write.
+#include <algorithm>
+
+#include "data/bilder/barcode_bild.h"
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/modell/formular_skripte.h"
+#include "data/modell/seitenbeschriftung.h"
+#include "data/pdf_roh/pdf_anhaenge.h"
+#include "data/pdf_roh/pdf_ebenen.h"
+#include "data/pdf_roh/pdf_lesehilfe.h"
+#include "data/pdf_roh/pdf_lesezeichen.h"
+#include "data/pdf_roh/pdf_messbereiche.h"
+#include "data/pdf_roh/pdf_nachtrag_acroform.h"
+#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/pdf_nachtrag_dokument.h"
+#include "data/pdf_roh/pdf_seitenbeschriftung.h"
+#include "data/pdf_roh/pdf_skripte.h"
+#include "data/pdf_roh/pdf_ton.h"
+#include "data/pdf_roh/quellen_uebernahme.h"
+#include "data/pdf_roh/to_unicode.h"
+#include "data/pdfium/anmerkungen_schreiben.h"
+#include "data/pdfium/formular_schreiben.h"
+#include "data/pdfium/fremdes_schreiben.h"
+#include "data/pdfium/seiten_inhalt.h"
+#include "data/plattform/protokoll.h"
+#include "grund/fehler.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+const std::string& dateiname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
+
+// What the raw passes write, taken together before they start: they run in the background while the user goes on.
+struct RohAuftrag {
+  std::map<int, uint32_t> papier;
+  std::map<std::string, Bytes> toene;
+  std::optional<AcroFormAuftrag> formular;
+  FormularSkripte skripte;
+  bool mitDokument = false;
+  SeitenHerkuenfte herkunft;
+  PdfQuellen quellen;
+  std::set<int> ohneTags;
+  std::vector<LesezeichenEintrag> lesezeichen;
+  std::map<int, PdfRechteck> zuschnitt;
+  std::map<int, SeitenGroesse> groesse;
+  Messbereiche messbereiche;
+  std::string tabReihenfolge;
+  std::optional<Seitenuebergang> uebergang;
+  std::vector<LabelBereich> beschriftungen;
+  Metadaten metadaten;
+  Lesehilfe lesehilfe;
+  bool felderBeschriften = false;
+  Ebenen ebenen;
+};
+
+// Runs passes one after another. One that cannot read the file leaves nothing behind and is named to the user.
+struct Durchgaenge {
+  PdfRoh& roh;
+  std::vector<std::string>& hinweise;
+
+  template <class F>
+  void lauf(std::string_view was, F&& pass) {
+    const size_t marke = roh.marke();
+    try {
+      pass();
+    } catch (const PdfFormatFehler& fehler) {
+      roh.zurueck(marke);
+      FehlerProtokoll::schreiben(std::string(was) + ": " + fehler.what(), "Speichern");
+      hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr(was)}));
+    }
+  }
+};
+
+// Up to the form fields, which PDFium fills in afterwards.
+void ersteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>& hinweise) {
+  Durchgaenge d{roh, hinweise};
+  toUnicodeReparieren(roh);
+  if (!a.papier.empty()) d.lauf(trSpaeter("Papierfarbe"), [&] { papierUnterlegen(roh, a.papier); });
+  d.lauf(trSpaeter("Kommentare"), [&] { annotationenIndirekt(roh); });
+  d.lauf(trSpaeter("Symbole der Kommentare"), [&] { namenSchreiben(roh); });
+  d.lauf(trSpaeter("Korrekturzeichen"), [&] { korrekturenSchreiben(roh); });
+  if (!a.toene.empty()) d.lauf(trSpaeter("Tonaufnahmen"), [&] { tonAnnotationenSchreiben(roh, a.toene); });
+  if (!a.formular) return;
+  acroFormSchreiben(roh, *a.formular);
+  if (a.formular->ohneSignaturen) signaturResteTilgen(roh);
+}
+
+void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>& hinweise) {
+  Durchgaenge d{roh, hinweise};
+  if (a.formular && !a.skripte.empty())
+    d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, a.skripte); });
+  if (a.mitDokument) {
+    for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags))
+      hinweise.push_back(std::move(text));
+    d.lauf(trSpaeter("Beschreibungen der Anhänge"), [&] { anhangTexteSchreiben(roh); });
+    d.lauf(trSpaeter("Lesezeichen"), [&] { lesezeichenSchreiben(roh, a.lesezeichen); });
+    d.lauf(trSpaeter("Ziele von Links"), [&] { linkZieleSchreiben(roh); });
+    d.lauf(trSpaeter("Antworten auf Kommentare"), [&] { antwortenVerknuepfen(roh); });
+    d.lauf(trSpaeter("Linien"), [&] { linienSchreiben(roh); });
+    d.lauf(trSpaeter("Linienstile"), [&] { stilSchreiben(roh); });
+    d.lauf(trSpaeter("Mischmodi"), [&] { mischmodusSchreiben(roh); });
+  }
+  seitenMasseSchreiben(roh, a.zuschnitt, a.groesse);
+  if (a.mitDokument) {
+    d.lauf(trSpaeter("Messbereiche"), [&] { messbereicheSchreiben(roh, a.messbereiche); });
+    if (!a.tabReihenfolge.empty())
+      d.lauf(trSpaeter("Tab-Reihenfolge"), [&] { tabReihenfolgeSchreiben(roh, a.tabReihenfolge); });
+    if (a.uebergang) d.lauf(trSpaeter("Seitenübergang"), [&] { seitenuebergangSchreiben(roh, *a.uebergang); });
+    if (!a.beschriftungen.empty())
+      d.lauf(trSpaeter("Seitenbeschriftungen"),
+             [&] { seitenbeschriftungenSchreiben(roh, pageLabelsDict(a.beschriftungen)); });
+    d.lauf(trSpaeter("Dokumenteigenschaften"), [&] { metadatenSchreiben(roh, a.metadaten); });
+    d.lauf(trSpaeter("Lesehilfe"), [&] { lesehilfeSchreiben(roh, a.lesehilfe, a.felderBeschriften); });
+  }
+  if (a.ebenen.empty()) return;
+  std::vector<std::string> namen;
+  for (const Ebene& e : a.ebenen) namen.push_back(e.name);
+  d.lauf(trSpaeter("Ebenen der Kommentare"), [&] { ebenenZuordnen(roh, namen); });
+  d.lauf(trSpaeter("Ebenen"), [&] { ebenenSchreiben(roh, a.ebenen); });
+}
+
+AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen) {
+  AcroFormAuftrag a;
+  a.ohneSignaturen = ohneSignaturen;
+  std::vector<FormFeldPtr> alle;
+  for (const SeitenEintragPtr& e : seiten) alle.insert(alle.end(), e->felder.begin(), e->felder.end());
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    for (size_t j = 0; j < seiten[i]->felder.size(); ++j) {
+      const FormFeldPtr& f = seiten[i]->felder[j];
+      const std::string bild = f->typ == FeldTyp::barcode ? barcodeFeldBild(alle, *f) : std::string();
+      if (f->neu) {
+        a.neueFelder[feldMarke(int(i), j)] =
+            f->typ == FeldTyp::barcode ? f->kopie([&](FeldDaten& d) { d.wert = bild; }) : f;
+        continue;
+      }
+      if (f->umgebaut) a.umgebauteFelder[dateiname(*f)] = f;
+      if (f->typ == FeldTyp::barcode) {
+        a.bildWerte[dateiname(*f)] = bild;
+        a.barcodeMarken[dateiname(*f)] = barcodeMarke(*f);
+      } else if (f->geaendert() && f->istAuswahl()) {
+        a.schalterWerte[dateiname(*f)] = f->wert;
+      } else if (f->geaendert() && f->typ == FeldTyp::bild) {
+        a.bildWerte[dateiname(*f)] = f->wert;
+      }
+    }
+  }
+  return a;
+}
+
+// The texts that PDFium fills in, by the names that the fields have in the new file.
+FeldWerte fuellWerte(const SeitenListe& seiten) {
+  FeldWerte werte;
+  for (const SeitenEintragPtr& e : seiten)
+    for (const FormFeldPtr& f : e->felder)
+      if (f->geaendert() &&
+          (f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue || f->typ == FeldTyp::liste))
+        werte.setzen(f->name, f->wert);
+  return werte;
+}
+
+template <class T>
+std::map<int, std::vector<T>> jeSeite(const SeitenListe& seiten, const std::vector<T> SeitenDaten::*liste) {
+  std::map<int, std::vector<T>> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (const auto& hier = (*seiten[i]).*liste; !hier.empty()) aus[int(i)] = hier;
+  return aus;
+}
+
+InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SchreibOptionen& o, const std::string& name) {
+  InhaltAuftrag a;
+  a.objekte = o.objekte;
+  a.seitenTexte = jeSeite(seiten, &SeitenDaten::seitenTexte);
+  a.texte = jeSeite(seiten, &SeitenDaten::texte);
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    for (const SeitenZusatz& z : seiten[i]->zusaetze)
+      a.zusaetze[int(i)].emplace_back(z, z.fuerSeite(name, int(i) + 1, int(seiten.size())));
+    if (seiten[i]->ocr && !seiten[i]->ocr->empty()) a.ocr[int(i)] = *seiten[i]->ocr;
+  }
+  a.ueberlagerung = o.ueberlagerung;
+  a.graustufen = o.graustufen;
+  a.einfaerben = o.einfaerben;
+  if (o.schriftErgebnis) a.schriften = o.schriften;
+  a.optimieren = o.optimieren;
+  a.alsBildDpi = o.alsBildDpi;
+  a.schwaerzung = o.schwaerzung;
+  a.schwaerzStil = o.schwaerzStil.value_or(SchwaerzStil());
+  a.schrift = o.schrift;
+  return a;
+}
+
+void ergebnisMelden(const InhaltErgebnis& e, const SchreibOptionen& o) {
+  if (o.grau) o.grau(e.farben);
+  if (o.schriftErgebnis) o.schriftErgebnis(e.schriften);
+  if (o.optimiert) o.optimiert(e.optimiert);
+  if (o.alsBild) o.alsBild(e.alsBild);
+  for (const std::string& hinweis : e.hinweise)
+    if (o.hinweis) o.hinweis(hinweis);
+}
+
+Messbereiche messbereicheNach(const SeitenListe& seiten, const SchreibOptionen& o) {
+  Messbereiche aus = jeSeite(seiten, &SeitenDaten::messbereiche);
+  for (auto& [i, bereiche] : aus) {
+    for (Messbereich& b : bereiche) {
+      if (const auto z = o.zuschnitt.find(i); z != o.zuschnitt.end())
+        b = b.verschoben(-z->second.links, -z->second.unten);
+      else if (const auto g = o.groesse.find(i); g != o.groesse.end())
+        b = b.transformiert(g->second.faktor, g->second.dx, g->second.dy);
+    }
+  }
+  return aus;
+}
+
+}  // namespace
+
+Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
+                                         std::function<void(std::string)> hinweis) {
+  return sichern(_eintraege, mitAnmerkungen, mitSchutz, std::move(hinweis));
+}
+
+Aufgabe<Bytes> PdfBearbeitung::sichern(SeitenStand eintraege, bool mitAnmerkungen, bool mitSchutz,
+                                       std::function<void(std::string)> hinweis) {
+  return schreiben(std::move(eintraege),
+                   {.mitAnmerkungen = mitAnmerkungen, .mitAnhaengen = mitAnmerkungen, .hinweis = std::move(hinweis)},
+                   mitAnmerkungen && mitSchutz);
+}
+
+AnmerkungPtr PdfBearbeitung::gestempelt(const AnmerkungPtr& a, Zeitpunkt zeit) {
+  const Stempel& s = _stempel.try_emplace(a, Stempel{a->erstellt ? a->erstellt : zeit, zeit}).first->second;
+  return a->kopie([&](AnmerkungsDaten& d) {
+    d.erstellt = s.erstellt;
+    d.geaendert = s.geaendert;
+  });
+}
+
+Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, bool mitSchutz) {
+  const SeitenListe& seiten = *stand;
+  std::erase_if(_stempel, [](const auto& s) { return s.first.expired(); });
+  for (const SeitenEintragPtr& e : seiten)
+    for (const AnmerkungPtr& a : e->anmerkungen)
+      if (!a->ebene.empty() && std::ranges::find(_ebenen, a->ebene, &Ebene::name) == _ebenen.end())
+        _ebenen.push_back({a->ebene});
+
+  // Everything that the document may change while this runs is taken now.
+  const Zeitpunkt zeit = jetzt();
+  RohAuftrag roh;
+  std::map<int, std::vector<AnmerkungPtr>> anmerkungen;
+  std::map<int, std::vector<FremdeAnmerkungPtr>> fremde;
+  SeitenFelder entfernt, verschoben;
+  std::map<int, std::vector<std::pair<std::string, FormFeldPtr>>> neue;
+  bool formular = o.mitAnmerkungen && _signaturenEntfernen;
+  for (int i = 0; i < int(seiten.size()); ++i) {
+    const SeitenEintrag& e = *seiten[size_t(i)];
+    if (std::ranges::any_of(e.fremde, [](const auto& f) { return f->zuSchreiben(); })) fremde[i] = e.fremde;
+    if (!o.mitAnmerkungen) continue;
+    for (const AnmerkungPtr& a : e.anmerkungen) {
+      if (a->art == AnmerkungsArt::schwaerzung) continue;
+      std::vector<AnmerkungPtr>& liste = anmerkungen[i];
+      if (a->art == AnmerkungsArt::ton && a->datei)
+        roh.toene["t" + std::to_string(i) + "x" + std::to_string(liste.size())] = *a->datei;
+      liste.push_back(gestempelt(a, zeit));
+    }
+    formular = formular || !e.felder.empty() || !e.entfernteFelder.empty();
+    if (!e.entfernteFelder.empty()) entfernt[i] = e.entfernteFelder;
+    for (size_t j = 0; j < e.felder.size(); ++j) {
+      if (e.felder[j]->neu)
+        neue[i].emplace_back(feldMarke(i, j), e.felder[j]);
+      else if (e.felder[j]->bewegt())
+        verschoben[i].push_back(e.felder[j]);
+    }
+  }
+  std::map<std::shared_ptr<PdfDocument>, int> nummern;
+  for (int i = 0; i < int(seiten.size()); ++i) {
+    const auto quelle = seiten[size_t(i)]->seite->document();
+    const auto daten = _quellDaten.find(quelle);
+    if (daten == _quellDaten.end() || !daten->second.datei) {
+      roh.herkunft.push_back(std::nullopt);
+      continue;
+    }
+    const int nummer = nummern.try_emplace(quelle, int(nummern.size())).first->second;
+    roh.quellen[nummer] = daten->second.datei;
+    roh.herkunft.push_back(SeitenHerkunft{nummer, seiten[size_t(i)]->seite->pageNumber()});
+    if (daten->second.geschwaerzt) roh.ohneTags.insert(i);
+  }
+  if (formular) {
+    roh.formular = formularAuftrag(seiten, _signaturenEntfernen);
+    roh.formular->seiten = roh.herkunft;
+    roh.formular->quellen = roh.quellen;
+    roh.skripte = {_skripte, rechenfolge()};
+  }
+  roh.mitDokument = o.mitAnmerkungen;
+  roh.zuschnitt = o.zuschnitt;
+  roh.groesse = o.groesse;
+  roh.messbereiche = messbereicheNach(seiten, o);
+  roh.tabReihenfolge = _tabReihenfolge.value_or("");
+  roh.uebergang = _seitenuebergang;
+  Beschriftungen beschriftungen;
+  for (const SeitenEintragPtr& e : seiten) beschriftungen.push_back(e->beschriftung);
+  roh.beschriftungen = bereicheAus(beschriftungen);
+  roh.metadaten = metadaten;
+  roh.lesehilfe = _lesehilfe;
+  roh.felderBeschriften = _felderBeschriften;
+  roh.ebenen = _ebenen;
+  if (o.einfaerben && (o.einfaerben->hintergrund & 0xFFFFFF) != 0xFFFFFF)
+    for (int i = 0; i < int(seiten.size()); ++i) roh.papier[i] = o.einfaerben->hintergrund & 0xFFFFFF;
+  std::vector<AnhangPtr> anhaenge;
+  if (o.mitAnhaengen)
+    std::ranges::copy_if(_anhaenge, std::back_inserter(anhaenge), [](const auto& a) { return !a->seite; });
+  std::shared_ptr<const PdfSchutz> schutz;
+  if (mitSchutz && _schutz)
+    schutz = _dateiSchutz ? _dateiSchutz : PdfSchutz::neu(_schutz->eigner, _schutz->oeffnen, _schutz->rechte);
+  const InhaltAuftrag inhalt = inhaltAuftrag(seiten, o, name);
+  if (o.mitAnmerkungen) {
+    for (const Lesezeichen& l : co_await lesezeichen()) {
+      LesezeichenEintrag e{l.titel, l.ebene, -1, l.oben, l.farbe, l.fett, l.kursiv, l.offen, l.adresse};
+      if (l.hatSeite()) {
+        const auto ort = std::ranges::find_if(seiten, [&](const auto& s) {
+          return l.zeigtAuf({s->seite->document(), s->seite->pageNumber()});
+        });
+        if (ort == seiten.end()) continue;
+        e.seite = int(ort - seiten.begin());
+      }
+      roh.lesezeichen.push_back(std::move(e));
+    }
+  }
+
+  // PDFium puts the pages together.
+  std::shared_ptr<PdfDocument> neu = co_await PdfDocument::createNew();
+  std::vector<PdfPagePtr> blaetter;
+  for (const SeitenEintragPtr& e : seiten) blaetter.push_back(e->seite);
+  neu->setPages(std::move(blaetter));
+  if (!inhalt.leer()) {
+    Bytes pdf = co_await neu->encodePdf();
+    co_await neu->dispose();
+    InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), inhalt);
+    ergebnisMelden(ergebnis, o);
+    neu = co_await PdfDocument::openData(std::move(ergebnis.pdf));
+  } else if (!anhaenge.empty() || !fremde.empty() || !anmerkungen.empty() || formular) {
+    co_await neu->assemble();
+  }
+  if (!anhaenge.empty()) co_await anhaengeInDokument(neu, std::move(anhaenge));
+  if (!fremde.empty()) co_await fremdeInDokument(neu, std::move(fremde), o.mitAnmerkungen);
+  if (!anmerkungen.empty()) co_await anmerkungenInDokument(neu, std::move(anmerkungen), o.schrift);
+  if (formular) co_await formularVorbereiten(neu, std::move(neue), std::move(entfernt), std::move(verschoben));
+  Bytes pdf = co_await neu->encodePdf();
+  co_await neu->dispose();
+  neu.reset();
+
+  // The raw passes complete it.
+  auto auftrag = std::make_shared<const RohAuftrag>(std::move(roh));
+  auto hinweise = std::make_shared<std::vector<std::string>>();
+  auto datei = co_await imHintergrund([pdf = std::exchange(pdf, {}), auftrag, hinweise] {
+    auto d = std::make_shared<PdfRoh>(pdf);
+    ersteDurchgaenge(*d, *auftrag, *hinweise);
+    return d;
+  });
+  if (const FeldWerte werte = formular ? fuellWerte(seiten) : FeldWerte(); !werte.empty()) {
+    Bytes zwischen = co_await imHintergrund([d = std::exchange(datei, {})] { return d->nachtragen(); });
+    zwischen = co_await formularAusfuellen(std::move(zwischen), werte);
+    datei =
+        co_await imHintergrund([zwischen = std::exchange(zwischen, {})] { return std::make_shared<PdfRoh>(zwischen); });
+  }
+  // An update would keep in the file what was redacted or signed.
+  const bool ganz = schutz || !o.schwaerzung.empty() || (formular && _signaturenEntfernen);
+  Bytes fertig = co_await imHintergrund([d = std::exchange(datei, {}), auftrag, hinweise, schutz, ganz] {
+    letzteDurchgaenge(*d, *auftrag, *hinweise);
+    return ganz ? d->schreiben({.schutz = schutz}) : d->nachtragen();
+  });
+  for (const std::string& h : *hinweise)
+    if (o.hinweis) o.hinweis(h);
+  co_return fertig;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,21 @@
+// Draws annotations and fields into the pages, and tells which fonts a file does not bring along.
+#pragma once
+#include <optional>
+#include <set>
+#include <string>
+
+#include "grund/aufgabe.h"
+#include "grund/bytes.h"
+
+namespace ostrel {
+
+struct FlachErgebnis {
+  Bytes daten{};
+  std::set<std::string> nichtEingebettet{};
+};
+// Without `seiten` all pages. A page that cannot be flattened is a failure.
+Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten);
+
+std::optional<Bytes> einbettbareSchrift();  // a font file of the system for texts of our own
+
+}  // namespace ostrel
