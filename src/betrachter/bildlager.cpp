@@ -1,6 +1,7 @@
 #include "betrachter/bildlager.h"
 
 #include <cairo.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <cmath>
@@ -15,14 +16,16 @@ namespace {
 constexpr double GANZ_HOECHSTENS = 6e6;
 constexpr int TEIL_BREITE = 2048, TEIL_HOEHE = 1200;
 constexpr size_t GROESSEN_HOECHSTENS = 3;  // for each page
+constexpr size_t GROSS = 50'000'000;       // bytes that other programs would miss
 
 std::shared_ptr<cairo_surface_t> oberflaeche(const PdfImage& b, bool deckend) {
   cairo_surface_t* s =
       cairo_image_surface_create_for_data(b.pixels.get(), deckend ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32, b.width,
                                           b.height, static_cast<int>(b.stride()));
-  return {s, [pixel = b.pixels](cairo_surface_t* weg) {
+  return {s, [pixel = b.pixels](cairo_surface_t* weg) mutable {
             cairo_surface_finish(weg);  // whatever still refers to it, the pixels go now
             cairo_surface_destroy(weg);
+            inArbeiter([pixel = std::move(pixel)] {});  // giving megabytes back takes as long as painting a frame
           }};
 }
 
@@ -38,6 +41,11 @@ void verdunkeln(const PdfImage& b) {
 Pixelrechteck gestreckt(const Pixelrechteck& r, double fx, double fy) {
   const int x = static_cast<int>(std::floor(r.x * fx)), y = static_cast<int>(std::floor(r.y * fy));
   return {x, y, static_cast<int>(std::ceil((r.x + r.b) * fx)) - x, static_cast<int>(std::ceil((r.y + r.h) * fy)) - y};
+}
+
+// The C library keeps large blocks that were freed; the system gets them back when it is asked to.
+void speicherZurueckgeben() {
+  inArbeiter([] { malloc_trim(0); });
 }
 
 }  // namespace
@@ -74,7 +82,9 @@ void Bildlager::seitenSetzen(std::vector<PdfPagePtr> seiten, const std::vector<i
     _seiten[i].saetze = std::exchange(alt[i].saetze, {});
     for (Satz& s : _seiten[i].saetze) s.veraltet = true;
   }
+  const size_t vorher = _bytes;
   for (Seite& s : alt) leeren(s);
+  if (vorher - _bytes > GROSS) speicherZurueckgeben();
   _offen.clear();
 }
 
@@ -95,6 +105,7 @@ void Bildlager::leeren(Seite& s) {
 void Bildlager::verwerfen() {
   ++_artNr;  // what is being drawn comes too late
   for (Seite& s : _seiten) leeren(s);
+  speicherZurueckgeben();
 }
 
 Bildlager::Satz* Bildlager::aktueller(const Bildwunsch& w) {

@@ -355,7 +355,7 @@ std::shared_ptr<const SeitenText> BetrachterKern::textDa(int index) {
   if (!_lesend.count(index)) {
     starten([](std::shared_ptr<BetrachterKern> k, int i) -> Aufgabe<> {
       co_await k->text(i);
-      if (k->ziel) k->ziel->neuZeichnen();
+      if (k->ziel) k->ziel->textGelesen();
     }(shared_from_this(), index));
   }
   return nullptr;

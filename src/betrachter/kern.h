@@ -17,12 +17,14 @@ struct BetrachterZiel {
   virtual void verschoben() = 0;      // the view changed
   virtual void takt() = 0;            // call `schritt` with the next frame
   virtual void neuZeichnen() = 0;
+  virtual void textGelesen() = 0;
   virtual void kinderNeu() = 0;
   virtual void bilderWeg() = 0;
   virtual void kontextOeffnen(Punkt fenster) = 0;
   virtual Punkt ecke() const = 0;  // of the viewer, in the window
   virtual bool animiert() const = 0;
   virtual bool hatFokus() const = 0;
+  virtual bool scharf() const = 0;
   virtual bool radDrehen(const Zeiger& z) = 0;
 };
 

@@ -104,6 +104,7 @@ void Leinwand::anwenden(const BetrachterArt* alt) {
     _kern->ziel = this;
     _kern->startSeite = a.startSeite;
     _kern->pixel = gtk_widget_get_scale_factor(w);
+    _abo = _kern->ansichtMelder.hoeren([this] { melden(); });
   }
   _lager->speicher = a.speicher;
   _lager->artSetzen({a.dunkel, a.duenneLinien, a.papier, a.anmerkungen});
@@ -118,7 +119,15 @@ void Leinwand::anwenden(const BetrachterArt* alt) {
   neuMalen();
 }
 
+void Leinwand::melden() {
+  if (!_kern->bereit()) return;
+  if (!std::exchange(_bereitGemeldet, true)) art().beiBereit();
+  const auto seite = _kern->aktuelleSeite();
+  if (seite && std::exchange(_gemeldeteSeite, seite) != seite) art().beiSeite(*seite);
+}
+
 void Leinwand::ende() {
+  _abo.reset();
   _ereignisse.reset();
   Schleife::instanz().weg(_ruheNr);
   Schleife::instanz().weg(_kantenNr);

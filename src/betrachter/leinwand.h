@@ -34,12 +34,14 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   void verschoben() override;
   void takt() override;
   void neuZeichnen() override { neuMalen(); }
+  void textGelesen() override;
   void kinderNeu() override;
   void bilderWeg() override;
   void kontextOeffnen(Punkt fenster) override;
   Punkt ecke() const override;
   bool animiert() const override;
   bool hatFokus() const override { return fokus; }
+  bool scharf() const override;
   bool radDrehen(const Zeiger& z) override;
 
   void lupeMalen(cairo_t* c, Punkt mitte);  // what lies there, enlarged around it
@@ -49,6 +51,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   // --- the document
   void seitenNeu();
   void dokumentWechseln();
+  void melden();  // readiness and page, when they changed
   std::vector<PdfPagePtr> gedreht(const std::vector<PdfPagePtr>& seiten) const;
 
   // --- painting
@@ -100,6 +103,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   std::shared_ptr<BetrachterKern> _kern;
   std::shared_ptr<Bildlager> _lager = std::make_shared<Bildlager>();
   std::shared_ptr<void> _ereignisse;  // of the document
+  Abo _abo;
   std::vector<PdfPagePtr> _grundseiten;  // as the document has them
   std::vector<std::shared_ptr<const void>> _aussehen;
   std::optional<int> _gemeldeteSeite;

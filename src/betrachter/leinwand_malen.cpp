@@ -102,6 +102,12 @@ void Leinwand::bilderHolen() {
   _lager->wuenschen(std::move(sichtbar), std::move(voraus));
 }
 
+bool Leinwand::scharf() const {
+  for (const int i : _kern->sichtbareSeiten())
+    if (!_lager->scharf(wunsch(_kern->seitenAnsicht(i), blick().teil))) return false;
+  return true;
+}
+
 void Leinwand::malen(cairo_t* c, double, double) {
   nehmen(c, GRUND);
   cairo_paint(c);
@@ -110,12 +116,6 @@ void Leinwand::malen(cairo_t* c, double, double) {
   cairo_rectangle(c, 0, 0, _kern->breite, _kern->hoehe);
   cairo_clip(c);
   szene(c, blick());
-
-  if (!std::exchange(_bereitGemeldet, true)) Schleife::instanz().spaeter([f = art().beiBereit] { f(); });
-  if (const auto seite = _kern->aktuelleSeite(); seite != _gemeldeteSeite) {
-    _gemeldeteSeite = seite;
-    if (seite) Schleife::instanz().spaeter([f = art().beiSeite, s = *seite] { f(s); });
-  }
 }
 
 void Leinwand::lupeMalen(cairo_t* c, Punkt mitte) {

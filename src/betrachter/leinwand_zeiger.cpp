@@ -240,6 +240,15 @@ void Leinwand::auswahlZiehen(Punkt ort) {
   _kern->auswahlSetzen(Textauswahl{von.first, von.second, bis.first, bis.second});
 }
 
+void Leinwand::textGelesen() {
+  neuMalen();
+  if (_druck.art == Druck::waehlen) {
+    auswahlZiehen(_zugOrt);  // the drag had come to a page that was not read yet
+  } else {
+    neuSchweben();
+  }
+}
+
 // A selection dragged beyond the edge takes the pages along.
 void Leinwand::kantenRollen() {
   const auto zuviel = [](double ort, double platz) { return ort < 0 ? ort : ort > platz ? ort - platz : 0; };

@@ -39,7 +39,7 @@ Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
     if (!text.empty() && text.back() != '\n') text += '\n';
     text += zuUtf8(bereich.text());
   }
-  co_return text;
+  co_return ersetzt(text, "\x02", "-\n");  // PDFium's sign for a hyphenated line end
 }
 
 Aufgabe<> inAblage(std::shared_ptr<BetrachterKern> k) {
@@ -246,6 +246,7 @@ bool BetrachterSteuerung::hatFokus() const { return _kern->ziel && _kern->ziel->
 
 // ---------------------------------------------------------------- painting and events
 
+bool BetrachterSteuerung::scharf() const { return bereit() && _kern->ziel->scharf(); }
 void BetrachterSteuerung::neuMalen() const {
   if (_kern->ziel) _kern->ziel->neuZeichnen();
 }

@@ -101,6 +101,7 @@ class BetrachterSteuerung {
   bool hatFokus() const;  // of the keyboard
 
   // --- painting and events
+  bool scharf() const;          // all that is visible is drawn in its final form
   void neuMalen() const;        // layers have something new to show
   void ebenenNeu() const;       // their controls, too
   void bilderVerwerfen() const;  // gives the memory of all page pictures back; visible pages are drawn anew

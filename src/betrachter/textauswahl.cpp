@@ -28,21 +28,26 @@ bool setztFort(const PdfRect& block, const PdfRect& zeile, const PdfRect& vorige
 
 SeitenText::SeitenText(std::shared_ptr<const PdfPageText> t) : text(std::move(t)) {
   const int laenge = static_cast<int>(text->fullText.size());
-  for (int i = 0; i < laenge; ++i) {
-    if (umbruch(text->fullText[i])) continue;
+  for (int i = 0; i < laenge;) {
+    if (umbruch(text->fullText[i])) {
+      ++i;
+      continue;
+    }
     TextZeile z;
     z.von = i;
+    const auto* f = text->getFragmentForTextIndex(i);
+    z.senkrecht = f && f->direction == PdfTextDirection::vrtl;
     bool erste = true;
     for (; i < laenge && !umbruch(text->fullText[i]); ++i) {
       const PdfRect& r = text->charRects[i];
       if (leer(r)) continue;
+      // Where a word is hyphenated, the next line follows without a break.
+      if (!erste && !z.senkrecht && (r.bottom >= z.kasten.top || r.top <= z.kasten.bottom)) break;
       z.kasten = erste ? r : vereint(z.kasten, r);
       erste = false;
     }
     z.bis = i;
     if (erste) continue;
-    const auto* f = text->getFragmentForTextIndex(z.von);
-    z.senkrecht = f && f->direction == PdfTextDirection::vrtl;
     if (bloecke.empty() || !setztFort(bloecke.back().kasten, z.kasten, zeilen.back().kasten)) {
       bloecke.push_back({zeilen.size(), zeilen.size(), z.kasten});
     }

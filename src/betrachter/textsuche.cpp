@@ -15,17 +15,20 @@ struct Lesetext {
   std::vector<int> stelle;
 };
 
+constexpr char16_t TRENNUNG = 2;  // PDFium's sign for a hyphen and the line break behind it
+
 bool leerraum(char16_t c) { return c == u' ' || c == u'\n' || c == u'\r' || c == u'\t' || c == 0xA0; }
 
 Lesetext lesetext(const std::u16string& t, bool trennungenWeg) {
   Lesetext aus;
   const auto dazu = [&](char16_t c, size_t i) {
-    aus.text += c;
+    aus.text += c == TRENNUNG ? u'-' : c;
     aus.stelle.push_back(static_cast<int>(i));
   };
   for (size_t i = 0; i < t.size(); ++i) {
-    const bool strich = t[i] == u'-' || t[i] == 0xAD || t[i] == 0x2010 || t[i] == 2;  // 2: PDFium's mark of a hyphen
-    if (trennungenWeg && strich && i + 1 < t.size() && (t[i + 1] == u'\n' || t[i + 1] == u'\r')) {
+    const bool strich = t[i] == u'-' || t[i] == 0xAD || t[i] == 0x2010;
+    const bool zeilenende = i + 1 < t.size() && (t[i + 1] == u'\n' || t[i + 1] == u'\r');
+    if (trennungenWeg && (t[i] == TRENNUNG || (strich && zeilenende))) {
       while (i + 1 < t.size() && leerraum(t[i + 1])) ++i;
       continue;
     }
