@@ -667,6 +667,35 @@ TEST(Fortschritt, ErscheintSpaeterUndLaesstSichAbbrechen) {
   EXPECT_FALSE(t.da("fortschritt"));
 }
 
+TEST(Ablagebrett, TraegtTextBildDateienUndEigenes) {
+  Treiber t([] { return Text("x"); });
+  Ablagebrett::textSetzen("Grüße");
+  EXPECT_EQ(abwarten(Ablagebrett::text()), "Grüße");
+  EXPECT_EQ(abwarten(Ablagebrett::bild()), std::nullopt);
+  Ablagebrett::bildSetzen(Bytes(std::string("png")));
+  EXPECT_EQ(abwarten(Ablagebrett::bild())->text(), "png");
+  Ablagebrett::eigenesSetzen("application/x-ostrel", Bytes(std::string("\0a", 2)), "lesbar");
+  EXPECT_EQ(abwarten(Ablagebrett::eigenes("application/x-ostrel"))->size(), 2u);
+  EXPECT_EQ(abwarten(Ablagebrett::text()), "lesbar");
+  Ablagebrett::eigenesSetzen("text/uri-list", Bytes(std::string("file:///tmp/a%20b.pdf\r\nhttp://x/\r\n")), "");
+  EXPECT_EQ(abwarten(Ablagebrett::dateien()), std::vector<std::string>{"/tmp/a b.pdf"});
+  t.dateiAntwort({"/tmp/x.pdf"});
+  EXPECT_EQ(abwarten(dateiOeffnen({})), "/tmp/x.pdf");
+  EXPECT_EQ(abwarten(dateiSpeichern({})), std::nullopt);
+}
+
+TEST(Anordnung, UmbruchUndRasterFuellenZeilen) {
+  const auto kacheln = [] {
+    return Kinder(jedes(std::vector<int>(5), [](int, int i) { return Abstand(90, 20).als("k" + std::to_string(i)); }));
+  };
+  auto b = buehne([&] { return Spalte({Umbruch(kacheln(), 10, 5).als("umbruch"), Raster(kacheln(), 90, 10).als("raster")}); });
+  Treiber t(zeigen(b), 360, 300);
+  EXPECT_EQ(t.ort("umbruch").h, 45);  // three fit into a line
+  EXPECT_EQ(t.ort("umbruch/k3").x, 0);
+  EXPECT_EQ(t.ort("raster").h, 50);
+  EXPECT_GT(t.ort("raster/k1").x, 115);
+}
+
 TEST(Szenario, NenntDieZeileDieScheitert) {
   auto b = buehne([] { return teil<NotizSeite>(); });
   const SzenarioHaken haken{
