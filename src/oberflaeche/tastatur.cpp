@@ -156,7 +156,8 @@ bool kontextmenue() {
   for (Element* e = fokusElement(); e; e = e->eltern) {
     if (!e->w || !e->zeiger() || !e->zeiger()->zweitTipp) continue;
     const auto f = e->zeiger()->zweitTipp;
-    Zeiger z{.ort = {gtk_widget_get_allocated_width(e->w) / 2.0, gtk_widget_get_allocated_height(e->w) / 2.0}, .taste = 3};
+    Zeiger z{.ort = {gtk_widget_get_allocated_width(e->w) / 2.0, gtk_widget_get_allocated_height(e->w) / 2.0},
+             .taste = 3};
     z.fenster = imFenster(e->w, z.ort);
     f(z);
     return true;
@@ -292,12 +293,45 @@ bool Taste::ist(std::string_view kuerzel) const {
   return (mods & ~egal) == sollMods;
 }
 
+namespace {
+
+// What menus show in place of the names above.
+constexpr std::pair<std::string_view, std::string_view> anzeige[] = {
+    {"Strg", trSpaeter("Strg")},
+    {"Umschalt", trSpaeter("Umschalt")},
+    {"Entf", trSpaeter("Entf")},
+    {"Einfg", trSpaeter("Einfg")},
+    {"Pos1", trSpaeter("Pos1")},
+    {"Ende", trSpaeter("Ende")},
+    {"BildAuf", trSpaeter("Bild↑")},
+    {"BildAb", trSpaeter("Bild↓")},
+    {"Rück", trSpaeter("Rücktaste")},
+    {"Leertaste", trSpaeter("Leertaste")},
+    {"Enter", trSpaeter("Eingabe")},
+    {"Escape", "Esc"},
+    {"Plus", "+"},
+    {"Minus", "−"},
+    {"Links", "←"},
+    {"Rechts", "→"},
+    {"Oben", "↑"},
+    {"Hoch", "↑"},
+    {"Unten", "↓"},
+    {"Runter", "↓"},
+};
+
+std::string tastenText(const std::string& name) {
+  for (const auto& [n, text] : anzeige)
+    if (name == n) return tr(text);
+  return name;
+}
+
+}  // namespace
+
 std::string kuerzelText(std::string_view kuerzel) {
   std::string aus;
   for (const auto& teil : geteilt(kuerzel, "+")) {
     if (!aus.empty()) aus += '+';
-    const bool name = teil.size() > 2 && !(teil[0] == 'F' && teil[1] >= '0' && teil[1] <= '9');
-    aus += name ? tr(teil) : teil;
+    aus += tastenText(teil);
   }
   return aus;
 }
