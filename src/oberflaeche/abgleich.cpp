@@ -8,6 +8,7 @@
 
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
+#include "oberflaeche/treiber_kern.h"
 #include "oberflaeche/zeigerwerk.h"
 #include "oberflaeche/zugang.h"
 
@@ -387,7 +388,12 @@ std::weak_ptr<void> innen::bauender() {
 }
 
 void Zustand::neuBauen() {
-  assert(bauenderZustand != this && "neuBauen inside bauen");
+  if (bauenderZustand == this) {
+    // A mistake of the programmer: it stops tests, and costs users nothing.
+    g_critical("neuBauen inside bauen");
+    assert(!pruefungLaeuft());
+    return;
+  }
   if (_element) _element->schmutzig();
 }
 

@@ -57,7 +57,8 @@ struct RollArt {
 };
 Knoten Rollen(Knoten inhalt, RollArt art = {});
 
-// Rows that are built only while they are near the visible part: for everything over about 100 rows.
+// Rows that are built only while they are near the visible part: for everything over about 100 rows. What must outlast
+// scrolling away (an opened card) belongs to your state, not to the row's.
 struct ListenArt {
   int anzahl = 0;
   std::function<Knoten(int)> bauer;

@@ -105,6 +105,8 @@ void pruefungSetzen(bool an) {
   antworten.clear();
 }
 
+bool pruefungLaeuft() { return pruefung; }
+
 Aufgabe<std::vector<std::string>> dateienOeffnen(DateiDialogArt art, bool mehrere) {
   return waehlen(std::move(art), GTK_FILE_CHOOSER_ACTION_OPEN, mehrere);
 }

@@ -7,6 +7,7 @@
 namespace ostrel {
 
 void pruefungSetzen(bool an);  // no real dialogs or programs: file dialogs take the prepared answers
+bool pruefungLaeuft();
 void dateiAntworten(std::vector<std::string> pfade);
 
 }  // namespace ostrel
