@@ -233,6 +233,17 @@ TEST(AnmerkungenSchreiben, StempelUndBilderMischen) {
   EXPECT_EQ(p[0] + p[1] + p[2], 0);  // red on green
 }
 
+TEST(AnmerkungenSchreiben, VieleGezaehlteStehenWieWenige) {
+  std::vector<PdfPunkt> punkte;
+  for (int i = 0; i < 120; ++i) punkte.push_back({20.0 + i % 12 * 14, 20.0 + i / 12 * 13});
+  const AnmerkungPtr a = muster(zaehlen)->mitPunkten(punkte);
+  const Bytes pdf = geschrieben(testPdf({seite()}), {{0, {a}}});
+  const Farbspur s = spur(gemalt(pdf)[0], 0);
+  EXPECT_TRUE(s.ort.ungefaehr({14, 14, 180, 143}, 1.5)) << textForm(s.ort);
+  EXPECT_NE(ausgabe("pdftotext {} -", pdf).find("120"), std::string::npos);
+  EXPECT_EQ(PdfDatei(pdf).seiten().size(), 1u);
+}
+
 TEST(AnmerkungenSchreiben, Fehler) {
   const auto meldung = [](Seitenanmerkungen a) -> std::string {
     try {

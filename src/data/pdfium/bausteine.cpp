@@ -3,6 +3,7 @@
 
 #include "data/pdfium/erscheinungsbild.h"
 #include "data/pdfium/schreiber.h"
+#include "grund/fehler.h"
 
 namespace ostrel {
 namespace {
@@ -21,6 +22,26 @@ void bogen(FPDF_PAGEOBJECT pfad, PdfPunkt a, PdfPunkt b, PdfPunkt ende) {
   FPDFPath_BezierTo(pfad, p.x, p.y, q.x, q.y, r.x, r.y);
 }
 
+// Many objects as one group, by way of a page that exists only meanwhile: PDFium writes the whole appearance anew for
+// each object that is added to it.
+Objekte gebuendelt(FPDF_DOCUMENT dokument, Objekte objekte, const PdfRechteck& r) {
+  const auto x = static_cast<float>(r.links), y = static_cast<float>(r.unten);
+  transformieren(objekte, {1, 0, 0, 1, -x, -y});
+  const int index = FPDF_GetPageCount(dokument);
+  {
+    const SeitenGriff blatt(FPDFPage_New(dokument, index, r.breite(), r.hoehe()));
+    for (ObjektGriff& o : objekte) FPDFPage_InsertObject(blatt.get(), o.release());
+    FPDFPage_GenerateContent(blatt.get());
+  }
+  const XObjektGriff inhalt(FPDF_NewXObjectFromPage(dokument, dokument, index));
+  FPDFPage_Delete(dokument, index);
+  Objekte aus;
+  aus.emplace_back(FPDF_NewFormObjectFromXObject(inhalt.get()));
+  if (!aus[0]) throw ZustandFehler("Anmerkung ließ sich nicht ins PDF übernehmen");
+  transformieren(aus, {1, 0, 0, 1, x, y});
+  return aus;
+}
+
 }  // namespace
 
 void farbeSetzen(FPDF_ANNOTATION annotation, Farbe farbe, int typ) {
@@ -32,7 +53,8 @@ void erscheinungsbildSetzen(FPDF_ANNOTATION annotation, const Anmerkung& a) {
   FPDFAnnot_SetAP(annotation, FPDF_ANNOT_APPEARANCEMODE_NORMAL, zuUtf16(erscheinungsbild(a)).c_str());
 }
 
-void objekteAnhaengen(FPDF_ANNOTATION annotation, Objekte objekte, const std::optional<PdfRechteck>& rahmen) {
+void objekteAnhaengen(FPDF_DOCUMENT dokument, FPDF_ANNOTATION annotation, Objekte objekte,
+                      const std::optional<PdfRechteck>& rahmen) {
   PdfRechteck r = rahmen.value_or(PdfRechteck::ausPunkten({}));
   for (const ObjektGriff& o : objekte) {
     float links = 0, unten = 0, rechts = 0, oben = 0;
@@ -40,7 +62,9 @@ void objekteAnhaengen(FPDF_ANNOTATION annotation, Objekte objekte, const std::op
       r = r.vereint({links, unten, rechts, oben});
   }
   if (!(r.links <= r.rechts)) r = {0, 0, 1, 1};
-  rechteckSetzen(annotation, r.erweitert(1));
+  r = r.erweitert(1);
+  rechteckSetzen(annotation, r);
+  if (objekte.size() > 50) objekte = gebuendelt(dokument, std::move(objekte), r);
   for (ObjektGriff& o : objekte)
     if (FPDFAnnot_AppendObject(annotation, o.get())) (void)o.release();
 }
@@ -106,23 +130,15 @@ ObjektGriff rahmenPfad(const PdfRechteck& f, double radius) {
   return aus;
 }
 
-ObjektGriff kreisPfad(const std::vector<PdfPunkt>& mitten, double r) {
+ObjektGriff kreisPfad(PdfPunkt m, double r) {
   const double k = KREIS * r;
-  ObjektGriff aus;
-  for (const PdfPunkt& m : mitten) {
-    const auto bei = [&](double x, double y) { return m + PdfPunkt{x, y}; };
-    const FS_POINTF start = kurz(bei(r, 0));
-    if (aus) {
-      FPDFPath_MoveTo(aus.get(), start.x, start.y);
-    } else {
-      aus = anfang(bei(r, 0));
-    }
-    bogen(aus.get(), bei(r, k), bei(k, r), bei(0, r));
-    bogen(aus.get(), bei(-k, r), bei(-r, k), bei(-r, 0));
-    bogen(aus.get(), bei(-r, -k), bei(-k, -r), bei(0, -r));
-    bogen(aus.get(), bei(k, -r), bei(r, -k), bei(r, 0));
-    FPDFPath_Close(aus.get());
-  }
+  const auto bei = [&](double x, double y) { return m + PdfPunkt{x, y}; };
+  ObjektGriff aus = anfang(bei(r, 0));
+  bogen(aus.get(), bei(r, k), bei(k, r), bei(0, r));
+  bogen(aus.get(), bei(-k, r), bei(-r, k), bei(-r, 0));
+  bogen(aus.get(), bei(-r, -k), bei(-k, -r), bei(0, -r));
+  bogen(aus.get(), bei(k, -r), bei(r, -k), bei(r, 0));
+  FPDFPath_Close(aus.get());
   return aus;
 }
 

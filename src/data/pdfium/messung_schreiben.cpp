@@ -18,14 +18,12 @@ std::vector<Linienzug> linien(const Anmerkung& a, const MessBeschriftung& lage) 
   return alle;
 }
 
-// All discs are one object: PDFium writes the whole appearance anew for each that is added.
 void gezaehltes(Schrift& schrift, const Anmerkung& a, Objekte& objekte) {
-  if (a.punkte.empty()) return;
   const double r = std::max(6.0, 3 * a.breite);
-  objekte.push_back(
-      bemalt(kreisPfad(a.punkte, r),
-             {.flaeche = a.farbe, .linie = (a.farbe & 0xFF000000) | 0xFFFFFF, .breite = std::max(0.5, r / 6)}));
+  const Malweise scheibe{
+      .flaeche = a.farbe, .linie = (a.farbe & 0xFF000000) | 0xFFFFFF, .breite = std::max(0.5, r / 6)};
   for (size_t i = 0; i < a.punkte.size(); ++i) {
+    objekte.push_back(bemalt(kreisPfad(a.punkte[i], r), scheibe));
     const std::string nummer = std::to_string(i + 1);
     const double s = r * (nummer.size() == 1 ? 1.2 : nummer.size() == 2 ? 0.95 : 0.7);
     const PdfPunkt p = a.punkte[i] - PdfPunkt{0.28 * s * static_cast<double>(nummer.size()), 0.35 * s};
@@ -67,7 +65,7 @@ AnmerkungsGriff messungSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
   }
   if (a.art == AnmerkungsArt::zaehlen) gezaehltes(schrift, a, objekte);
   beschriftung(schrift, a, lage, objekte);
-  objekteAnhaengen(annotation.get(), std::move(objekte), a.umriss());
+  objekteAnhaengen(schrift.dokument, annotation.get(), std::move(objekte), a.umriss());
   textSetzen(annotation.get(), "Contents", a.messText());
   return annotation;
 }

@@ -42,7 +42,8 @@ void antwortenSchreiben(FPDF_PAGE seite, const PdfRechteck& rechteck, const Verl
 void farbeSetzen(FPDF_ANNOTATION annotation, Farbe farbe, int typ = FPDFANNOT_COLORTYPE_COLOR);
 void erscheinungsbildSetzen(FPDF_ANNOTATION annotation, const Anmerkung& a);  // after rectangle, colours and border
 // Gives the annotation its rectangle (`rahmen`, or what the objects cover) and then the objects.
-void objekteAnhaengen(FPDF_ANNOTATION annotation, Objekte objekte, const std::optional<PdfRechteck>& rahmen = {});
+void objekteAnhaengen(FPDF_DOCUMENT dokument, FPDF_ANNOTATION annotation, Objekte objekte,
+                      const std::optional<PdfRechteck>& rahmen = {});
 void anfuegen(Objekte& ziel, Objekte dazu);
 
 struct Malweise {
@@ -55,6 +56,6 @@ ObjektGriff bemalt(ObjektGriff pfad, const Malweise& malweise);
 ObjektGriff pfad(const std::vector<Linienzug>& linien, bool geschlossen = false);  // at least one line with points
 ObjektGriff kurvenPfad(const std::vector<Bogen>& boegen);                          // closed
 ObjektGriff rahmenPfad(const PdfRechteck& r, double radius);                       // with rounded corners
-ObjektGriff kreisPfad(const std::vector<PdfPunkt>& mitten, double radius);         // at least one
+ObjektGriff kreisPfad(PdfPunkt mitte, double radius);
 
 }  // namespace ostrel

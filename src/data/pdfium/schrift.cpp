@@ -63,7 +63,7 @@ struct Schrift::Mitgegeben {
 };
 
 Schrift::Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet, std::u32string zeichen)
-    : _dokument(dokument), _zeichen(std::move(zeichen)) {
+    : dokument(dokument), _zeichen(std::move(zeichen)) {
   if (!_zeichen.empty()) _zeichen += U" 0123456789";
   if (!eingebettet) return;
   auto mitgegeben = std::make_unique<Mitgegeben>(dokument, *eingebettet, _zeichen);
@@ -74,7 +74,7 @@ Schrift::~Schrift() = default;
 
 FPDF_FONT Schrift::standard(const std::string& name) {
   SchriftGriff& griff = _standard[name];
-  if (!griff) griff.reset(FPDFText_LoadStandardFont(_dokument, name.c_str()));
+  if (!griff) griff.reset(FPDFText_LoadStandardFont(dokument, name.c_str()));
   return griff.get();
 }
 
@@ -84,11 +84,11 @@ Schrift::Zeile Schrift::zeile(std::string_view roh, const TextFormat& format, do
   if (text.empty()) return zeile;
   const bool mitgegeben = _mitgegeben && _mitgegeben->reicht(text);
   if (!mitgegeben && (_mitgegeben || !winAnsiReicht(text))) {
-    if (!_satz) _satz = std::make_unique<Satz>(_dokument, _zeichen);
+    if (!_satz) _satz = std::make_unique<Satz>(dokument, _zeichen);
     return _satz->zeile(text, format, groesse);
   }
   const FPDF_FONT schrift = mitgegeben ? _mitgegeben->griff.get() : standard(format.pdfSchrift());
-  ObjektGriff objekt(FPDFPageObj_CreateTextObj(_dokument, schrift, static_cast<float>(groesse)));
+  ObjektGriff objekt(FPDFPageObj_CreateTextObj(dokument, schrift, static_cast<float>(groesse)));
   FPDFText_SetText(objekt.get(), zuUtf16(text).c_str());
   if (mitgegeben && format.kursiv) FPDFPageObj_TransformF(objekt.get(), &SCHRAEG);
   float links = 0, unten = 0, rechts = 0, oben = 0;

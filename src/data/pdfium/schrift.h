@@ -34,13 +34,14 @@ class Schrift {
   // One line of text; its baseline begins at (0, 0). Colour and place are up to the caller.
   Zeile zeile(std::string_view text, const TextFormat& format, double groesse);
 
+  const FPDF_DOCUMENT dokument;
+
  private:
   class Satz;
   struct Mitgegeben;
 
   FPDF_FONT standard(const std::string& name);
 
-  FPDF_DOCUMENT _dokument;
   std::u32string _zeichen;
   std::unique_ptr<Mitgegeben> _mitgegeben;  // none: the standard fonts are in use
   std::map<std::string, SchriftGriff> _standard;

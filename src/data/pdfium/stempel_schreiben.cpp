@@ -84,7 +84,7 @@ AnmerkungsGriff stempelSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
                  {static_cast<float>(achsen.x.x), static_cast<float>(achsen.x.y), static_cast<float>(-achsen.y.x),
                   static_cast<float>(-achsen.y.y), static_cast<float>(mitte.x), static_cast<float>(mitte.y)});
   mischen(objekte, s);
-  objekteAnhaengen(annotation.get(), std::move(objekte));
+  objekteAnhaengen(schrift.dokument, annotation.get(), std::move(objekte));
   textSetzen(annotation.get(), "Contents", ersetzt(s.text, "\n", " "));
   return annotation;
 }
@@ -101,7 +101,7 @@ AnmerkungsGriff bildSchreiben(FPDF_DOCUMENT dokument, FPDF_PAGE seite, const Anm
   FPDFImageObj_SetMatrix(bild, rechts.x, rechts.y, hoch.x, hoch.y, ecke.x, ecke.y);
   if (a.deckkraft < 1) fuellen(objekte, mitDeckkraft(0, a.deckkraft));
   mischen(objekte, a);
-  objekteAnhaengen(annotation.get(), std::move(objekte));
+  objekteAnhaengen(dokument, annotation.get(), std::move(objekte));
   textSetzen(annotation.get(), "Contents", "Bild");
   return annotation;
 }

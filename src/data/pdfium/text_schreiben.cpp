@@ -76,7 +76,8 @@ ObjektGriff kasten(const Anmerkung& a, Farbe farbe) {
 AnmerkungsGriff textSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerkung& a) {
   AnmerkungsGriff annotation = anlegen(seite, FPDF_ANNOT_STAMP);
   const PdfPunkt anker = a.punkte.empty() ? PdfPunkt() : a.punkte[0];
-  objekteAnhaengen(annotation.get(), textBlock(schrift, a, anker, {}, mitDeckkraft(a.farbe, a.deckkraft)));
+  objekteAnhaengen(schrift.dokument, annotation.get(),
+                   textBlock(schrift, a, anker, {}, mitDeckkraft(a.farbe, a.deckkraft)));
   textSetzen(annotation.get(), "Contents", a.text);
   return annotation;
 }
@@ -93,7 +94,7 @@ AnmerkungsGriff legendeSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
   const double breite = (a.drehung & 1 ? r.hoehe() : r.breite()) - 2 * rand;
   anfuegen(objekte, textBlock(schrift, a, sichtPunkt(a.kastenObenLinks(), a.drehung, rand, rand), breite,
                               mitDeckkraft(a.schriftFarbe(), a.deckkraft)));
-  objekteAnhaengen(annotation.get(), std::move(objekte), a.umriss());
+  objekteAnhaengen(schrift.dokument, annotation.get(), std::move(objekte), a.umriss());
   textSetzen(annotation.get(), "Contents", a.text);
   return annotation;
 }
