@@ -34,6 +34,27 @@ int sichtbarkeit(int64_t flags) {
 
 }  // namespace
 
+Feldschrift feldschriftLesen(const PdfObjekte& roh, const PdfWert& widget) {
+  PdfWert aussehen = roh.geerbt(widget, "/DA");
+  if (!aussehen.istZeichenkette()) aussehen = roh.wert(roh.dict(roh.katalog()["/AcroForm"]), "/DA");
+  Feldschrift aus;
+  const std::string text = aussehen.bytes();
+  PdfParser parser(text);
+  for (PdfBefehl b; parser.befehl(b);) {
+    const size_t n = b.werte.size();
+    if (b.name == "Tf" && n >= 2) {
+      const double groesse = b.werte[n - 1].zahl(0);
+      aus.groesse = groesse > 0 && groesse <= 2000 ? groesse : 0;
+      const std::string name = b.werte[n - 2].name();
+      if (name.starts_with("/Ti")) aus.schrift = TextSchrift::times;
+      if (name.starts_with("/Co")) aus.schrift = TextSchrift::courier;
+    } else if (b.name == "g" || b.name == "rg" || b.name == "k") {
+      aus.farbe = farbeLesen(roh, b.werte).value_or(aus.farbe);
+    }
+  }
+  return aus;
+}
+
 struct Feldleser::Feld {
   std::vector<PdfWert> stufen;  // from the widget upwards
   std::vector<int> nummern;
@@ -44,7 +65,7 @@ struct Feldleser::Feld {
   bool hat(Feldbit bit) const { return (bits & bit) != 0; }
 };
 
-Feldleser::Feldleser(const PdfObjekte& roh) : _roh(roh), _form(roh.dict(roh.katalog()["/AcroForm"])) {}
+Feldleser::Feldleser(const PdfObjekte& roh) : _roh(roh) {}
 
 FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprung) {
   const Feld feld = feldVon(widget, nummer);
@@ -54,7 +75,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   daten.nurLesen = feld.hat(Feldbit::nurLesen);
   daten.sichtbarkeit = sichtbarkeit(_roh.wert(widget, "/F").ganz(0));
   daten.hinweis = text(feld, "/TU");
-  daten.schriftgroesse = schriftgroesse(feld);
+  daten.schriftgroesse = feldschriftLesen(_roh, widget).groesse;
   daten.wert = wert(feld);
 
   const PdfWert art = eintrag(feld, "/FT");
@@ -113,19 +134,6 @@ std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const
     return bytes ? pdfBytesText(bytes->text()) : std::string();
   }
   return {};
-}
-
-// Out of the default appearance: "/Helv 12 Tf 0 g".
-double Feldleser::schriftgroesse(const Feld& feld) const {
-  PdfWert aussehen = eintrag(feld, "/DA");
-  if (!aussehen.istZeichenkette()) aussehen = _roh.wert(_form, "/DA");
-  PdfParser parser(aussehen.bytes());
-  for (PdfBefehl befehl; parser.befehl(befehl);) {
-    if (befehl.name != "Tf" || befehl.werte.size() < 2) continue;
-    const double groesse = befehl.werte.back().zahl(0);
-    return groesse > 0 && groesse <= 2000 ? groesse : 0;
-  }
-  return 0;
 }
 
 std::string Feldleser::wert(const Feld& feld) const {
@@ -239,7 +247,7 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   daten.kamm = feld.hat(kamm);
   daten.maxLaenge = static_cast<int>(std::clamp(std::round(eintrag(feld, "/MaxLen").zahl(0)), 0.0, 1e6));
   PdfWert ausrichtung = eintrag(feld, "/Q");
-  if (ausrichtung.istNull()) ausrichtung = _roh.wert(_form, "/Q");
+  if (ausrichtung.istNull()) ausrichtung = _roh.wert(_roh.dict(_roh.katalog()["/AcroForm"]), "/Q");
   daten.ausrichtung = static_cast<int>(std::clamp(std::round(ausrichtung.zahl(0)), 0.0, 2.0));
   daten.standardwert = text(feld, "/DV");
   daten.nachkomma = nachkommaLesen(format);

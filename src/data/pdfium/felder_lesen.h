@@ -5,9 +5,18 @@
 #include <vector>
 
 #include "data/modell/formular.h"
+#include "data/modell/text_format.h"
 #include "data/pdf_roh/pdf_objekte.h"
 
 namespace ostrel {
+
+// The default appearance of a field: "/Helv 12 Tf 0 g".
+struct Feldschrift {
+  TextSchrift schrift = TextSchrift::helvetica;
+  double groesse = 0;  // 0: as large as fits
+  uint32_t farbe = 0xFF000000;
+};
+Feldschrift feldschriftLesen(const PdfObjekte& roh, const PdfWert& widget);
 
 class Feldleser {
  public:
@@ -27,7 +36,6 @@ class Feldleser {
   PdfWert eintrag(const Feld& feld, std::string_view schluessel) const;  // inherited ones too
   std::string text(const Feld& feld, std::string_view schluessel) const;
   std::string skript(const Feld& feld, std::string_view ereignis) const;
-  double schriftgroesse(const Feld& feld) const;
   std::string wert(const Feld& feld) const;
   std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
   std::string zustandAn(const PdfWert& widget) const;
@@ -40,7 +48,6 @@ class Feldleser {
   void textfeldLesen(const Feld& feld, FeldDaten& daten) const;
 
   const PdfObjekte& _roh;
-  PdfWert _form;
   std::unordered_map<int, Auswahl> _auswahlen;  // by the field that holds the buttons
 };
 

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <set>
 
+#include "data/modell/text_aenderung.h"
 #include "data/pdf_roh/pdf_datei.h"
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/feldtexte.h"
 #include "engine/dokument.h"
 
 namespace ostrel {
@@ -76,8 +78,15 @@ void seiteVorbereiten(FPDF_PAGE seite, const NeueFelder& neue, const std::vector
 // What a job on the worker has to fill in.
 struct Ausfuellung {
   std::map<std::string, std::string> werte;
-  std::map<std::string, int> optionen;  // indexes of the choices that are meant, for fields that have them
+  std::map<std::string, int> optionen;    // indexes of the choices that are meant, for fields that have them
+  std::map<std::string, Feldtext> texte;  // values that the standard fonts cannot show
   std::set<int> seiten;
+
+  std::u32string zeichen() const {
+    std::string alle;
+    for (const auto& [name, text] : texte) alle += text.wert;
+    return zuUtf32(alle);
+  }
 };
 
 // The last choice that shows this text, or else the one that stands for it.
@@ -95,6 +104,7 @@ std::optional<int> optionFuer(const PdfObjekte& roh, const PdfWert& optionen, co
 Ausfuellung vorbereiten(const Bytes& daten, const FeldWerte& werte) {
   Ausfuellung aus;
   const PdfDatei roh(daten);
+  Feldleser felder(roh);
   const std::vector<PdfSeite> seiten = roh.seiten();
   for (size_t i = 0; i < seiten.size(); ++i) {
     const PdfWert annotationen = roh.array(seiten[i].dict["/Annots"]);
@@ -106,6 +116,11 @@ Ausfuellung vorbereiten(const Bytes& daten, const FeldWerte& werte) {
       if (!wert) continue;
       aus.seiten.insert(static_cast<int>(i));
       aus.werte[name] = *wert;
+      if (!winAnsiReicht(ersetzt(*wert, "\n", " "))) {
+        const FormFeldPtr feld = felder.lesen(a, verweis.verweis(), {});
+        const bool einText = feld && (feld->typ == FeldTyp::text || feld->typ == FeldTyp::datum || feld->typ == FeldTyp::menue);
+        if (einText && !feld->kennwort) aus.texte[name] = {feld, feldschriftLesen(roh, a), *wert};
+      }
       const PdfWert optionen = roh.geerbt(a, "/Opt");
       if (optionen.size() == 0) continue;
       if (const auto option = optionFuer(roh, optionen, *wert)) aus.optionen[name] = *option;
@@ -118,32 +133,39 @@ Ausfuellung vorbereiten(const Bytes& daten, const FeldWerte& werte) {
 struct Ausfueller {
   FPDF_FORMHANDLE formular;
   FPDF_PAGE seite;
+  Schrift& schrift;
   const Ausfuellung& auftrag;
 
-  void ausfuellen(FPDF_ANNOTATION a) const {
+  void ausfuellen(FPDF_ANNOTATION a, const std::string& stelle) const {
     if (FPDFAnnot_GetSubtype(a) != FPDF_ANNOT_WIDGET) return;
     const std::string name = text(a, FPDFAnnot_GetFormFieldName);
     const auto wert = auftrag.werte.find(name);
     if (wert == auftrag.werte.end()) return;
+    eintragen(a, name, wert->second);
+    if (const auto text = auftrag.texte.find(name); text != auftrag.texte.end())
+      feldtextSchreiben(seite, a, schrift, text->second, stelle);
+  }
+
+ private:
+  void eintragen(FPDF_ANNOTATION a, const std::string& name, const std::string& wert) const {
     const bool an = FPDFAnnot_IsChecked(formular, a);
     switch (FPDFAnnot_GetFormFieldType(formular, a)) {
       case FPDF_FORMFIELD_CHECKBOX:
-        if (an == (wert->second.empty() || wert->second == "Off")) umschalten(a);
+        if (an == (wert.empty() || wert == "Off")) umschalten(a);
         return;
       case FPDF_FORMFIELD_RADIOBUTTON:
-        if (!an && text(a, FPDFAnnot_GetFormFieldExportValue) == wert->second) umschalten(a);
+        if (!an && text(a, FPDFAnnot_GetFormFieldExportValue) == wert) umschalten(a);
         return;
       case FPDF_FORMFIELD_COMBOBOX:
       case FPDF_FORMFIELD_LISTBOX:
-        return waehlen(a, name, wert->second);
+        return waehlen(a, name, wert);
       case FPDF_FORMFIELD_TEXTFIELD:
-        return schreiben(a, wert->second);
+        return schreiben(a, wert);
       default:
         return;
     }
   }
 
- private:
   using Leser = unsigned long (*)(FPDF_FORMHANDLE, FPDF_ANNOTATION, char16_t*, unsigned long);
   std::string text(FPDF_ANNOTATION a, Leser lesen) const {
     return breitLesen([&](char16_t* puffer, unsigned long bytes) { return lesen(formular, a, puffer, bytes); });
@@ -189,14 +211,14 @@ struct Ausfueller {
   }
 };
 
-void seiteAusfuellen(FPDF_DOCUMENT dokument, FPDF_FORMHANDLE formular, int index, const Ausfuellung& auftrag) {
-  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
+void seiteAusfuellen(Schrift& schrift, FPDF_FORMHANDLE formular, int index, const Ausfuellung& auftrag) {
+  const SeitenGriff seite(FPDF_LoadPage(schrift.dokument, index));
   if (!seite) return;
   FORM_OnAfterLoadPage(seite.get(), formular);
-  const Ausfueller ausfueller{formular, seite.get(), auftrag};
-  for (int i = 0; i < FPDFPage_GetAnnotCount(seite.get()); ++i) {
+  const Ausfueller ausfueller{formular, seite.get(), schrift, auftrag};
+  for (int i = 0, n = FPDFPage_GetAnnotCount(seite.get()); i < n; ++i) {
     const AnmerkungsGriff a(FPDFPage_GetAnnot(seite.get(), i));
-    if (a) ausfueller.ausfuellen(a.get());
+    if (a) ausfueller.ausfuellen(a.get(), std::to_string(index) + 'x' + std::to_string(i));
   }
   FORM_ForceToKillFocus(formular);
   FORM_OnBeforeClosePage(seite.get(), formular);
@@ -227,13 +249,20 @@ Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte) {
   if (werte.empty()) co_return daten;
   const Ausfuellung auftrag = co_await imHintergrund([daten, werte] { return vorbereiten(daten, werte); });
   if (auftrag.seiten.empty()) co_return daten;
-  co_return co_await BackgroundWorker::compute([daten, auftrag] {
+  const Bytes ausgefuellt = co_await BackgroundWorker::compute([daten, auftrag] {
     const DokumentGriff dokument = dokumentOeffnen(daten);
     {
       const FormularGriff formular(dokument.get());
-      for (const int seite : auftrag.seiten) seiteAusfuellen(dokument.get(), formular.get(), seite, auftrag);
+      Schrift schrift(dokument.get(), {}, auftrag.zeichen());
+      for (const int seite : auftrag.seiten) seiteAusfuellen(schrift, formular.get(), seite, auftrag);
     }
     return dokumentBytes(dokument.get());
+  });
+  if (auftrag.texte.empty()) co_return ausgefuellt;
+  co_return co_await imHintergrund([ausgefuellt] {
+    PdfRoh roh(ausgefuellt);
+    feldtexteEinsetzen(roh);
+    return roh.schreiben();
   });
 }
 

@@ -261,7 +261,7 @@ class Seitenleser {
                   .rechteck = rechteckLesen(_roh, e.dict, _ursprung),
                   .text = kommentar(_roh, e.dict),
                   .autor = textLesen(_roh, e.dict, "/T"),
-                  .farbe = farbeLesen(e.dict)};
+                  .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste())};
     for (const Beitrag& b : faden.antworten)
       (b.notiz || b.untersteht ? f.eigeneAntworten : f.antworten).push_back(b.antwort);
     if (faden.zustand) f.status = faden.zustand->status;
@@ -271,22 +271,6 @@ class Seitenleser {
       f.statusZeit = faden.zustand->zeit;
     }
     return std::make_shared<const FremdeAnmerkung>(std::move(f));
-  }
-
-  // Grey, RGB or CMYK.
-  std::optional<Farbe> farbeLesen(const PdfWert& dict) const {
-    const PdfWert liste = _roh.array(dict["/C"]);
-    const auto anteil = [&](size_t i) { return std::clamp(_roh.zahl(liste[i]).value_or(0), 0.0, 1.0); };
-    double rgb[3];
-    for (size_t i = 0; i < 3; ++i) {
-      if (liste.size() == 1) rgb[i] = anteil(0);
-      else if (liste.size() == 3) rgb[i] = anteil(i);
-      else if (liste.size() == 4) rgb[i] = (1 - anteil(i)) * (1 - anteil(3));
-      else return {};
-    }
-    Farbe farbe = 0xFF;
-    for (const double wert : rgb) farbe = farbe << 8 | static_cast<Farbe>(std::lround(wert * 255));
-    return farbe;
   }
 
   const PdfObjekte& _roh;

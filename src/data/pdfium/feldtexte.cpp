@@ -1,0 +1,173 @@
+#include "data/pdfium/feldtexte.h"
+
+#include <algorithm>
+#include <map>
+
+#include "data/pdf_roh/pdf_aendern.h"
+#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/pdf_parser.h"
+#include "data/pdfium/schreiber.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double rand = 2;            // between the field's edge and its text
+constexpr double zeilenhoehe = 1.15;  // at font size 1
+constexpr double kleinste = 4;        // font size
+
+class Feldsatz {
+ public:
+  Feldsatz(Schrift& schrift, const Feldtext& text, const PdfRechteck& r)
+      : _schrift(schrift), _text(text), _feld(r.erweitert(-rand)), _format{.schrift = text.schrift.schrift} {}
+
+  Objekte setzen() {
+    const FormFeld& f = *_text.feld;
+    if (f.kamm && f.maxLaenge > 0) return zellen(f.maxLaenge);
+    double groesse = _text.schrift.groesse;
+    if (f.mehrzeilig) {
+      std::vector<std::string> zeilen = umbrochen(groesse > 0 ? groesse : 12);
+      if (groesse <= 0) {
+        for (groesse = 12; groesse > kleinste && double(zeilen.size()) * zeilenhoehe * groesse > _feld.hoehe();)
+          zeilen = umbrochen(--groesse);
+      }
+      for (size_t i = 0; i < zeilen.size(); ++i)
+        zeile(zeilen[i], groesse, _feld.oben - (0.95 + double(i) * zeilenhoehe) * groesse);
+      return std::move(_aus);
+    }
+    if (groesse <= 0) {
+      groesse = std::clamp(0.75 * _feld.hoehe(), kleinste, 12.0);
+      const double breite = _schrift.zeile(_text.wert, _format, groesse).breite;
+      if (breite > _feld.breite()) groesse = std::max(kleinste, groesse * _feld.breite() / breite);
+    }
+    zeile(_text.wert, groesse, grundlinie(groesse));
+    return std::move(_aus);
+  }
+
+ private:
+  double grundlinie(double groesse) const { return _feld.mitte().y - 0.35 * groesse; }
+
+  void hinstellen(Schrift::Zeile zeile, double x, double y) {
+    transformieren(zeile.objekte, {1, 0, 0, 1, static_cast<float>(x), static_cast<float>(y)});
+    anfuegen(_aus, std::move(zeile.objekte));
+  }
+
+  void zeile(const std::string& text, double groesse, double y) {
+    Schrift::Zeile z = _schrift.zeile(text, _format, groesse);
+    const double frei = _feld.breite() - z.breite;
+    const double anteil = frei > 0 ? _text.feld->ausrichtung * 0.5 : 0;  // what is too long shows its beginning
+    hinstellen(std::move(z), _feld.links + frei * anteil, y);
+  }
+
+  Objekte zellen(int anzahl) {
+    const PdfRechteck ganz = _feld.erweitert(rand);
+    const double breite = ganz.breite() / anzahl;
+    const double groesse = _text.schrift.groesse > 0 ? _text.schrift.groesse : std::min(0.75 * _feld.hoehe(), breite);
+    double x = ganz.links;
+    for (const char32_t zeichen : zuUtf32(_text.wert)) {
+      Schrift::Zeile z = _schrift.zeile(zeichenUtf8(zeichen), _format, groesse);
+      const double mitte = x + (breite - z.breite) / 2;
+      hinstellen(std::move(z), mitte, grundlinie(groesse));
+      x += breite;
+    }
+    return std::move(_aus);
+  }
+
+  std::vector<std::string> umbrochen(double groesse) {
+    std::vector<std::string> zeilen;
+    for (const std::string& absatz : geteilt(_text.wert, "\n")) {
+      std::string zeile;
+      for (const std::string& wort : geteilt(absatz, " ")) {
+        const std::string versuch = zeile.empty() ? wort : zeile + ' ' + wort;
+        if (zeile.empty() || _schrift.zeile(versuch, _format, groesse).breite <= _feld.breite()) {
+          zeile = versuch;
+        } else {
+          zeilen.push_back(std::exchange(zeile, wort));
+        }
+      }
+      zeilen.push_back(zeile);
+    }
+    return zeilen;
+  }
+
+  Schrift& _schrift;
+  const Feldtext& _text;
+  const PdfRechteck _feld;
+  const TextFormat _format;
+  Objekte _aus;
+};
+
+// PDFium puts the text of a field between "/Tx BMC" and "EMC". Nothing when there is no such part.
+std::optional<std::pair<size_t, size_t>> textteil(std::string_view inhalt) {
+  PdfParser parser(inhalt);
+  std::optional<size_t> anfang;
+  int tiefe = 0;
+  for (PdfBefehl b; parser.befehl(b);) {
+    if (b.name == "BMC" || b.name == "BDC") {
+      if (anfang) ++tiefe;
+      else if (!b.werte.empty() && b.werte[0].istName("/Tx")) anfang = b.von;
+    } else if (b.name == "EMC" && anfang && tiefe-- == 0) {
+      return std::pair{*anfang, b.bis};
+    }
+  }
+  return {};
+}
+
+void einsetzen(PdfRoh& roh, int widget, int stempel) {
+  const PdfWert bild = roh.dict(roh.objekt(stempel)["/AP"])["/N"];
+  const int strom = roh.dict(roh.objekt(widget)["/AP"])["/N"].verweis();
+  PdfWert dict = roh.objekt(strom).stromDict();
+  const std::optional<Bytes> alt = roh.stromDaten(strom);
+  if (!alt || !bild.istVerweis()) return;
+  const PdfWert r = roh.array(roh.objekt(widget)["/Rect"]);
+  const auto ecke = [&](int a, int b) {
+    return zahlText(-std::min(roh.zahl(r[a]).value_or(0), roh.zahl(r[b]).value_or(0)), 3);
+  };
+  const std::string text = "/Tx BMC q 1 0 0 1 " + ecke(0, 2) + ' ' + ecke(1, 3) + " cm /OstrelText Do Q EMC";
+  std::string inhalt(alt->text());
+  const auto teil = textteil(inhalt);
+  if (teil) inhalt.replace(teil->first, teil->second - teil->first, text);
+  else inhalt += '\n' + text;
+  eintragAendern(roh, dict, "/Resources", [&](PdfWert& ressourcen) {
+    eintragAendern(roh, ressourcen, "/XObject", [&](PdfWert& objekte) { objekte.setzen("/OstrelText", bild); });
+  });
+  for (const char* schluessel : {"/Filter", "/DecodeParms"}) dict.entfernen(schluessel);
+  roh.setzen(strom, PdfWert::strom(std::move(dict), Bytes(std::move(inhalt))));
+}
+
+}  // namespace
+
+void feldtextSchreiben(FPDF_PAGE seite, FPDF_ANNOTATION widget, Schrift& schrift, const Feldtext& text,
+                       const std::string& marke) {
+  const PdfRechteck rechteck = rechteckLesen(widget, {});
+  Objekte objekte = Feldsatz(schrift, text, rechteck).setzen();
+  fuellen(objekte, text.schrift.farbe);
+  const AnmerkungsGriff stempel = anlegen(seite, FPDF_ANNOT_STAMP);
+  objekteAnhaengen(schrift.dokument, stempel.get(), std::move(objekte), rechteck);
+  textSetzen(stempel.get(), "OstrelFeldtext", marke);
+  textSetzen(widget, "OstrelFeldtext", marke);
+}
+
+void feldtexteEinsetzen(PdfRoh& roh) {
+  annotationenIndirekt(roh);
+  std::map<std::string, int> widgets, stempel;
+  for (const int n : roh.mitSchluessel("/OstrelFeldtext")) {
+    const PdfWert a = roh.objekt(n);
+    if (a.hat("/OstrelFeldtext")) (a["/Subtype"].istName("/Widget") ? widgets : stempel)[a["/OstrelFeldtext"].text()] = n;
+  }
+  for (const auto& [marke, widget] : widgets) {
+    if (const auto s = stempel.find(marke); s != stempel.end()) einsetzen(roh, widget, s->second);
+    roh.setzen(widget, "/OstrelFeldtext", {});
+  }
+  const auto istStempel = [&](const PdfWert& a) { return roh.objekt(a.verweis()).hat("/OstrelFeldtext"); };
+  for (const int seite : roh.seitenNummern()) {
+    PdfWert dict = roh.objekt(seite);
+    if (std::ranges::none_of(roh.array(dict["/Annots"]).liste(), istStempel)) continue;
+    eintragAendern(roh, dict, "/Annots", [&](PdfWert& liste) { std::erase_if(liste.listeAendern(), istStempel); });
+    roh.setzen(seite, std::move(dict));
+  }
+  for (const auto& [marke, n] : stempel) roh.loeschen(n);
+}
+
+}  // namespace ostrel
