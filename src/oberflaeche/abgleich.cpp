@@ -18,7 +18,7 @@ std::unique_ptr<Element> wurzel;
 
 namespace {
 
-Zustand* bauenderZustand = nullptr;
+Zustand *bauenderZustand = nullptr, *beginnenderZustand = nullptr;
 bool allesNeu = false;
 std::vector<Element*> offen;  // marked elements; those that go set their place to null
 std::vector<std::function<void()>> danach;
@@ -350,10 +350,10 @@ void TeilElement::beginnen() {
   Knoten erster;
   {
     Bauend b(zustand.get());
-    geschuetzt([&] {
-      zustand->start();
-      erster = zustand->bauen();
-    });
+    beginnenderZustand = zustand.get();
+    geschuetzt([&] { zustand->start(); });
+    beginnenderZustand = nullptr;
+    geschuetzt([&] { erster = zustand->bauen(); });
   }
   kinder.push_back(Abgleich::einbauen(this, oderLeer(std::move(erster))));
 }
@@ -388,6 +388,7 @@ std::weak_ptr<void> innen::bauender() {
 }
 
 void Zustand::neuBauen() {
+  if (beginnenderZustand == this) return;  // its first `bauen` follows
   if (bauenderZustand == this) {
     // A mistake of the programmer: it stops tests, and costs users nothing.
     g_critical("neuBauen inside bauen");
