@@ -1,5 +1,6 @@
 // sammlung DIR: opens every PDF of a folder as the editor does, draws its first page and prints a line for each: the
 // result, pages, milliseconds, peak memory. Passwords come from DIR/kennwoerter.txt (file name, tab, password).
+// sammlung DIR --speichern TARGET [umkehren | ersteLoeschen | rechteck]: opens, edits and saves each into TARGET.
 // Each file has a process of its own, so that no file can end the run; the exit code is 1 when one crashed or hung.
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -14,8 +15,10 @@
 #include <fstream>
 #include <map>
 
+#include "data/dokument/pdf_bearbeitung.h"
 #include "engine/abbild.h"
 #include "engine/dokument.h"
+#include "grund/datei.h"
 
 namespace fs = std::filesystem;
 using namespace ostrel;
@@ -24,13 +27,14 @@ namespace {
 
 constexpr unsigned SEKUNDEN_JE_DATEI = 60;
 
+PdfDocument::PasswordProvider einmal(std::string kennwort) {
+  auto rest = std::make_shared<std::optional<std::string>>();
+  if (!kennwort.empty()) *rest = kennwort;
+  return [rest]() -> Aufgabe<std::optional<std::string>> { co_return std::exchange(*rest, std::nullopt); };
+}
+
 Aufgabe<std::string> ersteSeite(std::string pfad, std::string kennwort) {
-  bool gefragt = false;
-  const auto antwort = [&]() -> Aufgabe<std::optional<std::string>> {
-    if (std::exchange(gefragt, true) || kennwort.empty()) co_return std::nullopt;
-    co_return kennwort;
-  };
-  const auto dokument = co_await PdfDocument::openData(co_await DateiAbbild::lesen(pfad), antwort, true);
+  const auto dokument = co_await PdfDocument::openData(co_await DateiAbbild::lesen(pfad), einmal(kennwort), true);
   if (dokument->pages().empty()) co_return "no pages";
   const PdfPagePtr seite = dokument->pages()[0];
   const double massstab = 1000 / std::max(seite->width(), seite->height());
@@ -39,10 +43,27 @@ Aufgabe<std::string> ersteSeite(std::string pfad, std::string kennwort) {
   co_return (bild ? "ok" : "no picture") + std::string("\t") + std::to_string(dokument->pages().size());
 }
 
-int eineDatei(const char* pfad, const char* kennwort) {
+Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::string ziel, std::string aenderung) {
+  const std::string name = fs::path(pfad).filename();
+  const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), name, pfad, einmal(kennwort));
+  if (aenderung == "umkehren") b->umkehren();
+  if (aenderung == "ersteLoeschen" && b->seitenzahl() > 1) b->loeschen({0});
+  if (aenderung == "rechteck")
+    for (int i = 0; i < b->seitenzahl(); ++i)
+      b->anmerkungHinzufuegen(
+          i, neueAnmerkung(
+                 {.art = AnmerkungsArt::rechteck, .punkte = {{20, 40}, {40, 20}}, .farbe = 0xFFFF0000, .breite = 2}));
+  std::string hinweise;
+  // Without protection, so that every tool can compare the copy.
+  const Bytes pdf = co_await b->speichern(true, false, [&](const std::string& h) { hinweise += "\t" + h; });
+  dateiSicherErsetzen(ziel + "/" + name, pdf);
+  co_return "ok\t" + std::to_string(b->seitenzahl()) + hinweise;
+}
+
+int eineDatei(char** a) {
   alarm(SEKUNDEN_JE_DATEI);
   try {
-    std::puts(abwarten(ersteSeite(pfad, kennwort)).c_str());
+    std::puts(abwarten(*a[2] ? gespeichert(a[0], a[1], a[2], a[3]) : ersteSeite(a[0], a[1])).c_str());
   } catch (const PdfPasswordException&) {
     std::puts("locked");
   } catch (const std::exception& e) {
@@ -58,7 +79,7 @@ struct Lauf {
   bool abgestuerzt = false;
 };
 
-Lauf inEigenemProzess(const fs::path& pfad, const std::string& kennwort) {
+Lauf inEigenemProzess(const fs::path& pfad, const std::string& kennwort, const char* ziel, const char* aenderung) {
   Lauf lauf;
   int leitung[2];
   if (pipe(leitung) != 0) throw std::runtime_error(std::strerror(errno));
@@ -66,7 +87,7 @@ Lauf inEigenemProzess(const fs::path& pfad, const std::string& kennwort) {
   const pid_t kind = fork();
   if (kind == 0) {
     dup2(leitung[1], STDOUT_FILENO);
-    execl("/proc/self/exe", "sammlung", "--datei", pfad.c_str(), kennwort.c_str(), nullptr);
+    execl("/proc/self/exe", "sammlung", "--datei", pfad.c_str(), kennwort.c_str(), ziel, aenderung, nullptr);
     _exit(127);
   }
   close(leitung[1]);
@@ -97,11 +118,15 @@ std::map<std::string, std::string> kennwoerter(const fs::path& ordner) {
 }  // namespace
 
 int main(int anzahl, char** argumente) {
-  if (anzahl == 4 && !std::strcmp(argumente[1], "--datei")) return eineDatei(argumente[2], argumente[3]);
-  if (anzahl != 2 || !fs::is_directory(argumente[1])) {
-    std::fprintf(stderr, "sammlung DIR\n");
+  if (anzahl == 6 && !std::strcmp(argumente[1], "--datei")) return eineDatei(argumente + 2);
+  const bool speichern = anzahl >= 4 && anzahl <= 5 && !std::strcmp(argumente[2], "--speichern");
+  if (!(anzahl == 2 || speichern) || !fs::is_directory(argumente[1])) {
+    std::fprintf(stderr, "sammlung DIR [--speichern TARGET [umkehren | ersteLoeschen | rechteck]]\n");
     return 2;
   }
+  const char* ziel = speichern ? argumente[3] : "";
+  const char* aenderung = anzahl == 5 ? argumente[4] : "";
+  if (speichern) fs::create_directories(ziel);
   std::vector<fs::path> dateien;
   for (const auto& eintrag : fs::directory_iterator(argumente[1]))
     if (eintrag.path().extension() == ".pdf") dateien.push_back(eintrag.path());
@@ -110,7 +135,7 @@ int main(int anzahl, char** argumente) {
   auto kennwort = kennwoerter(argumente[1]);
   int gut = 0, abgestuerzt = 0;
   for (const fs::path& datei : dateien) {
-    const Lauf lauf = inEigenemProzess(datei, kennwort[datei.filename()]);
+    const Lauf lauf = inEigenemProzess(datei, kennwort[datei.filename()], ziel, aenderung);
     gut += lauf.ergebnis.starts_with("ok");
     abgestuerzt += lauf.abgestuerzt;
     std::printf("%s\t%s\t%.0f ms\t%ld MB\n", datei.filename().c_str(), lauf.ergebnis.c_str(), lauf.ms, lauf.mb);

@@ -1,0 +1,214 @@
+#!/usr/bin/env python3
+"""vergleichen.py ORIGINALS COPIES [umkehren | ersteLoeschen | rechteck]: prints every difference between PDF files and
+their saved copies, as other programs see them: faults, pages, text, pictures, outline, links, form values, layers,
+labels, attachments, tags. Exit code 1 when there is one."""
+import json, os, re, subprocess, sys, tempfile
+from concurrent.futures import ThreadPoolExecutor
+
+
+def lauf(*befehl, zeit=60):
+    try:
+        r = subprocess.run(befehl, capture_output=True, timeout=zeit)
+        return r.returncode, r.stdout
+    except subprocess.TimeoutExpired:
+        return -1, b''
+
+
+def kennwoerter(ordner):
+    try:
+        with open(os.path.join(ordner, 'kennwoerter.txt'), encoding='utf-8') as f:
+            return dict(zeile.rstrip('\n').split('\t', 1) for zeile in f if '\t' in zeile)
+    except FileNotFoundError:
+        return {}
+
+
+def texte(pfad, kennwort):
+    rc, aus = lauf('pdftotext', '-upw', kennwort, '-enc', 'UTF-8', '-layout', pfad, '-')
+    seiten = aus.decode('utf-8', 'replace').split('\f')[:-1]
+    return None if rc else [re.sub(r'\s+', ' ', s).strip() for s in seiten]
+
+
+def bilder(pfad, kennwort, ablage):
+    os.makedirs(ablage)
+    lauf('pdftoppm', '-upw', kennwort, '-r', '50', pfad, ablage + '/s')
+    aus = []
+    for name in sorted(os.listdir(ablage)):
+        with open(os.path.join(ablage, name), 'rb') as f:
+            aus.append(f.read())
+    return aus
+
+
+def anders(a, b):
+    """Share of bytes that clearly differ; pictures of another size are wholly different."""
+    if a == b:
+        return 0.0
+    if len(a) != len(b) or a[:15] != b[:15]:
+        return 1.0
+    return sum(abs(x - y) > 48 for x, y in zip(a, b)) / len(a)
+
+
+class Datei:
+    """What a file holds beside its content, read with qpdf."""
+
+    def __init__(self, pfad, kennwort):
+        rc, aus = lauf('qpdf', '--password=' + kennwort, '--json=2', '--json-key=qpdf', '--json-stream-data=none', pfad)
+        self.objekte = json.loads(aus)['qpdf'][1] if aus else {}
+        self.seiten = []
+        wurzel = self.dict(self.dict(self.objekte.get('trailer')).get('/Root'))
+        self.katalog = wurzel
+        self.blaetter(wurzel.get('/Pages'), set())
+
+    def wert(self, w):
+        for _ in range(20):
+            if not (isinstance(w, str) and re.fullmatch(r'\d+ \d+ R', w)):
+                return w
+            o = self.objekte.get('obj:' + w, {})
+            w = o.get('value') if 'value' in o else o.get('stream', {}).get('dict')
+        return None
+
+    def dict(self, w):
+        if isinstance(w, dict) and 'value' in w and len(w) == 1:
+            w = w['value']
+        w = self.wert(w)
+        return w if isinstance(w, dict) else {}
+
+    def blaetter(self, knoten, gesehen):
+        offen = [knoten]
+        while offen:
+            k = offen.pop()
+            if not isinstance(k, str) or k in gesehen:
+                continue
+            gesehen.add(k)
+            d = self.dict(k)
+            if isinstance(self.wert(d.get('/Kids')), list):
+                offen += reversed(self.wert(d['/Kids']))
+            else:
+                self.seiten.append(k)
+
+    def name(self, feld):
+        teile = []
+        for _ in range(50):
+            if '/T' in feld:
+                teile.insert(0, str(self.wert(feld['/T'])))
+            if '/Parent' not in feld:
+                break
+            feld = self.dict(feld['/Parent'])
+        return '.'.join(teile)
+
+    def geerbt(self, feld, schluessel):
+        for _ in range(50):
+            if schluessel in feld:
+                return self.wert(feld[schluessel])
+            if '/Parent' not in feld:
+                return None
+            feld = self.dict(feld['/Parent'])
+
+    def ziel(self, d):
+        ziel = self.wert(d.get('/Dest'))
+        aktion = self.dict(d.get('/A'))
+        if ziel is None and self.wert(aktion.get('/S')) == '/GoTo':
+            ziel = self.wert(aktion.get('/D'))
+        if ziel is None:
+            return str(self.wert(aktion.get('/URI') or aktion.get('/S')))
+        if isinstance(ziel, str):
+            ziel = self.benannte().get(ziel.removeprefix('u:').removeprefix('b:'))
+        if isinstance(ziel, dict):
+            ziel = self.wert(ziel.get('/D'))
+        if isinstance(ziel, list) and ziel and ziel[0] in self.seiten:
+            return 'page %d' % self.seiten.index(ziel[0])
+        return 'nowhere'
+
+    def benannte(self):
+        """Named destinations, from the old dictionary and the name tree."""
+        aus = {k.removeprefix('/'): self.wert(v) for k, v in self.dict(self.katalog.get('/Dests')).items()}
+        offen, gesehen = [self.dict(self.katalog.get('/Names')).get('/Dests')], 0
+        while offen and (gesehen := gesehen + 1) < 10000:
+            d = self.dict(offen.pop())
+            offen += self.wert(d.get('/Kids')) or []
+            namen = self.wert(d.get('/Names')) or []
+            aus.update((str(self.wert(k)).removeprefix('u:').removeprefix('b:'), self.wert(v)) for k, v in zip(namen[::2], namen[1::2]))
+        return aus
+
+    def beschriftet(self):
+        """Whether pages have labels other than their plain numbers."""
+        baum = self.dict(self.katalog.get('/PageLabels'))
+        return bool(baum) and self.wert(baum.get('/Nums')) != [0, {'/S': '/D'}]
+
+    def uebersicht(self):
+        links, felder, kommentare = [], [], []
+        for i, seite in enumerate(self.seiten):
+            for a in self.wert(self.dict(seite).get('/Annots')) or []:
+                d = self.dict(a)
+                art = self.wert(d.get('/Subtype'))
+                if art == '/Link':
+                    links.append((i, self.ziel(d)))
+                elif art == '/Widget':
+                    felder.append((i, self.name(d), str(self.geerbt(d, '/V')), str(self.geerbt(d, '/FT'))))
+                elif art != '/Popup':
+                    kommentare.append((i, art, str(self.wert(d.get('/Contents')))))
+        lesezeichen, offen, gesehen = [], [(self.dict(self.katalog.get('/Outlines')).get('/First'), 0)], set()
+        while offen:
+            k, ebene = offen.pop()
+            if not isinstance(k, str) or k in gesehen:
+                continue
+            gesehen.add(k)
+            d = self.dict(k)
+            lesezeichen.append((ebene, str(self.wert(d.get('/Title')))))
+            offen += [(d.get('/Next'), ebene), (d.get('/First'), ebene + 1)]
+        ebenen = [str(self.wert(self.dict(e).get('/Name')))
+                  for e in self.wert(self.dict(self.katalog.get('/OCProperties')).get('/OCGs')) or []]
+        return {'links': links, 'fields': felder, 'annotations': kommentare, 'outline': lesezeichen, 'layers': ebenen,
+                'tags': '/StructTreeRoot' in self.katalog, 'labels': self.beschriftet(),
+                'language': str(self.wert(self.katalog.get('/Lang')))}
+
+
+def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
+    funde = []
+    alt, neu = os.path.join(original, name), os.path.join(kopie, name)
+    vorher, nachher = lauf('qpdf', '--password=' + kennwort, '--check', alt)[0], lauf('qpdf', '--check', neu)[0]
+    if nachher not in (0, vorher):
+        funde.append('qpdf --check: %d, was %d' % (nachher, vorher))
+    t1, t2 = texte(alt, kennwort), texte(neu, '')
+    if t1 is None:
+        return funde  # nothing to compare with
+    ordnen = {'umkehren': lambda s: s[::-1], 'ersteLoeschen': lambda s: s[1:] if len(s) > 1 else s}.get(aenderung, lambda s: s)
+    t1 = ordnen(t1)
+    if t2 is None or len(t1) != len(t2):
+        return funde + ['pages: %s, were %d' % (t2 and len(t2), len(t1))]
+    funde += ['text of page %d' % (i + 1) for i in range(len(t1)) if t1[i] != t2[i]]
+    b1, b2 = ordnen(bilder(alt, kennwort, ablage + '/a')), bilder(neu, '', ablage + '/b')
+    grenze = 0.02 if aenderung == 'rechteck' else 0.0005
+    funde += ['picture of page %d: %.2f %%' % (i + 1, 100 * d) for i, (x, y) in enumerate(zip(b1, b2)) if (d := anders(x, y)) > grenze]
+    if aenderung:
+        return funde
+    try:
+        u1, u2 = Datei(alt, kennwort).uebersicht(), Datei(neu, '').uebersicht()
+    except (ValueError, KeyError, RecursionError) as fehler:
+        return funde + ['unreadable: %r' % fehler]
+    for was in u1:
+        if u1[was] != u2[was]:
+            a, b = u1[was], u2[was]
+            if isinstance(a, list):
+                a, b = [x for x in u1[was] if x not in u2[was]], [x for x in u2[was] if x not in u1[was]]
+                a, b = (a or 'order/count %d' % len(u1[was])), (b or len(u2[was]))
+            funde.append('%s: %s, was %s' % (was, str(b)[:200], str(a)[:200]))
+    return funde
+
+
+def main():
+    original, kopie = sys.argv[1:3]
+    aenderung = sys.argv[3] if len(sys.argv) > 3 else ''
+    kennwort = kennwoerter(original)
+    namen = sorted(n for n in os.listdir(kopie) if n.endswith('.pdf'))
+    with tempfile.TemporaryDirectory() as ablage, ThreadPoolExecutor(4) as viele:
+        ergebnisse = viele.map(lambda n: vergleichen(n, original, kopie, kennwort.get(n, ''), aenderung, ablage + '/' + n), namen)
+        alle = 0
+        for name, funde in zip(namen, ergebnisse):
+            alle += len(funde)
+            for fund in funde:
+                print(name + ': ' + fund)
+    print('%d files, %d differences' % (len(namen), alle))
+    return 1 if alle else 0
+
+
+sys.exit(main())
