@@ -138,9 +138,8 @@ GeleseneAnmerkungen nachSeiten(Lesung& lesung) {
 
 Aufgabe<GeleseneAnmerkungen> anmerkungenEinlesen(std::shared_ptr<PdfDocument> dokument,
                                                  std::shared_ptr<const PdfDatei> datei) {
-  const auto lesung = std::make_shared<Lesung>(co_await imHintergrund([nutzung = dokument->use(), datei] {
-    return lesen(dateiVon(*nutzung, datei));
-  }));
+  const auto lesung = std::make_shared<Lesung>(
+      co_await imHintergrund([nutzung = dokument->use(), datei] { return lesen(dateiVon(*nutzung, datei)); }));
   for (size_t ab = 0; ab < lesung->size();) {
     ab = co_await dokument->useNativeDocumentHandle(
         [lesung, ab](FPDF_DOCUMENT d) { return portionEntfernen(d, *lesung, ab); });

@@ -25,7 +25,8 @@ struct GeleseneAnmerkungen {
 };
 
 // Takes the application's own annotations off the engine's pages, where they would be drawn twice: call it once, before
-// the document is shown. `datei` is the same file as the raw readers have it (Rohdaten::datei); null: it is opened anew.
+// the document is shown. `datei` is the same file as the raw readers have it (Rohdaten::datei); null: it is opened
+// anew.
 Aufgabe<GeleseneAnmerkungen> anmerkungenEinlesen(std::shared_ptr<PdfDocument> dokument,
                                                  std::shared_ptr<const PdfDatei> datei = nullptr);
 

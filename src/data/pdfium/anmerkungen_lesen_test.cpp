@@ -16,9 +16,8 @@ struct Gelesen {
   const Anmerkung& eigene(size_t i = 0) const { return *a.anmerkungen.at(0).at(i); }
   const FremdeAnmerkung& fremde(size_t i = 0) const { return *a.fremde.at(0).at(i); }
   int aufDerSeite(int index = 0) const {  // annotations that the engine still has there
-    return abwarten(dokument->useNativeDocumentHandle([index](FPDF_DOCUMENT d) {
-      return FPDFPage_GetAnnotCount(SeitenGriff(FPDF_LoadPage(d, index)).get());
-    }));
+    return abwarten(dokument->useNativeDocumentHandle(
+        [index](FPDF_DOCUMENT d) { return FPDFPage_GetAnnotCount(SeitenGriff(FPDF_LoadPage(d, index)).get()); }));
   }
 };
 
@@ -125,16 +124,21 @@ TEST(AnmerkungenLesen, WasAndereProgrammeAenderten) {
     PdfPunkt weg;
     double faktor = 1;  // about the lower left corner
   };
-  for (const Fall& f : {Fall{notiz, {40, 10}}, {rechteck, {-5, 7}, 2}, {stempel, {10, 0}}, {freihand, {0, 30}, 0.5},
-                        {ersetzen, {3, 3}}, {messung, {9, 9}}}) {
+  for (const Fall& f : {Fall{notiz, {40, 10}},
+                        {rechteck, {-5, 7}, 2},
+                        {stempel, {10, 0}},
+                        {freihand, {0, 30}, 0.5},
+                        {ersetzen, {3, 3}},
+                        {messung, {9, 9}}}) {
     SCOPED_TRACE(nameVon(f.art));
     const AnmerkungPtr a = muster(f.art);
     PdfRoh roh(geschrieben(testPdf(gedreht), {{0, {a}}}));
     const int n = roh.mitSchluessel("/OstrelDaten").at(0);
     const PdfWert r = roh.array(roh.objekt(n)["/Rect"]);
     const double x = *r[0].zahl(), y = *r[1].zahl(), breite = *r[2].zahl() - x, hoehe = *r[3].zahl() - y;
-    roh.setzen(n, "/Rect", PdfWert::liste({x + f.weg.x, y + f.weg.y, x + f.weg.x + breite * f.faktor,
-                                           y + f.weg.y + hoehe * f.faktor}));
+    roh.setzen(
+        n, "/Rect",
+        PdfWert::liste({x + f.weg.x, y + f.weg.y, x + f.weg.x + breite * f.faktor, y + f.weg.y + hoehe * f.faktor}));
     const int text = f.art == ersetzen ? roh.mitSchluessel("/OstrelTeil").at(0) : n;
     roh.setzen(text, "/Contents", PdfWert::text("Neu:\rgeändert"));
     const Gelesen g = lesen(roh.schreiben());
@@ -142,7 +146,8 @@ TEST(AnmerkungenLesen, WasAndereProgrammeAenderten) {
     const PdfRechteck soll{a->umriss().links + f.weg.x, a->umriss().unten + f.weg.y,
                            a->umriss().links + f.weg.x + a->umriss().breite() * f.faktor,
                            a->umriss().unten + f.weg.y + a->umriss().hoehe() * f.faktor};
-    if (f.art != stempel) EXPECT_TRUE(g.eigene().umriss().ungefaehr(soll, 1.5)) << textForm(g.eigene().umriss()) << textForm(soll);
+    if (f.art != stempel)
+      EXPECT_TRUE(g.eigene().umriss().ungefaehr(soll, 1.5)) << textForm(g.eigene().umriss()) << textForm(soll);
     if (f.art == messung) {
       EXPECT_EQ(g.eigene().text, "");
       EXPECT_EQ(texte(g.eigene().antworten), Texte{"Neu:\ngeändert"});
@@ -238,8 +243,8 @@ TEST(AnmerkungenLesen, UnsinnigeDatenSindFremde) {
 }
 
 TEST(AnmerkungenLesen, AnhaengeAndererProgramme) {
-  const Gelesen g = lesen(mitAnnotationen({"/Subtype /FileAttachment /FS << /Type /Filespec /F (a) >>", "/Subtype /Link",
-                                           "/Subtype /Stamp /OstrelSignaturbild (1)"}));
+  const Gelesen g = lesen(mitAnnotationen({"/Subtype /FileAttachment /FS << /Type /Filespec /F (a) >>",
+                                           "/Subtype /Link", "/Subtype /Stamp /OstrelSignaturbild (1)"}));
   EXPECT_EQ(g.a.anhangSeiten, std::set<int>{0});
   EXPECT_EQ(g.a.fremde.at(0).size(), 1u);
   EXPECT_EQ(g.aufDerSeite(), 3);

@@ -134,8 +134,8 @@ Aufgabe<std::map<std::string, std::string>> metadatenLesen(std::shared_ptr<PdfDo
     std::map<std::string, std::string> aus;
     for (const char* schluessel :
          {"Title", "Author", "Subject", "Keywords", "Creator", "Producer", "CreationDate", "ModDate"}) {
-      std::string text = breitLesen(
-          [&](void* puffer, unsigned long bytes) { return FPDF_GetMetaText(d, schluessel, puffer, bytes); });
+      std::string text =
+          breitLesen([&](void* puffer, unsigned long bytes) { return FPDF_GetMetaText(d, schluessel, puffer, bytes); });
       if (!getrimmt(text).empty()) aus[schluessel] = std::move(text);
     }
     return aus;
@@ -158,9 +158,8 @@ Aufgabe<Beschriftungen> seitenBeschriftungenLesen(std::shared_ptr<PdfDocument> d
   co_return co_await dokument->useNativeDocumentHandle([](FPDF_DOCUMENT d) {
     Beschriftungen aus(static_cast<size_t>(std::max(0, FPDF_GetPageCount(d))));
     for (size_t i = 0; i < aus.size(); ++i) {
-      std::string text = breitLesen([&](void* puffer, unsigned long bytes) {
-        return FPDF_GetPageLabel(d, static_cast<int>(i), puffer, bytes);
-      });
+      std::string text = breitLesen(
+          [&](void* puffer, unsigned long bytes) { return FPDF_GetPageLabel(d, static_cast<int>(i), puffer, bytes); });
       if (!text.empty()) aus[i] = std::move(text);
     }
     return aus;
@@ -190,8 +189,8 @@ Aufgabe<std::vector<PdfPunkt>> seitenUrsprunge(std::vector<PdfPagePtr> seiten) {
     const std::shared_ptr<PdfDocument> dokument = seite->document();
     if (!dokument) throw ZustandFehler("Document is already disposed.");
     const int index = (gemessen ? gemessen->pageNumber() : seite->pageNumber()) - 1;
-    aus.push_back(co_await dokument->useNativeDocumentHandle(
-        [index](FPDF_DOCUMENT d) { return ursprungImArbeiter(d, index); }));
+    aus.push_back(
+        co_await dokument->useNativeDocumentHandle([index](FPDF_DOCUMENT d) { return ursprungImArbeiter(d, index); }));
   }
   co_return aus;
 }

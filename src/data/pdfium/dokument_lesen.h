@@ -28,7 +28,8 @@ Aufgabe<Beschriftungen> seitenBeschriftungenLesen(std::shared_ptr<PdfDocument> d
 // In tree order, with their colours and weights. Headings and web addresses have no page.
 Aufgabe<std::vector<Lesezeichen>> lesezeichenLaden(std::shared_ptr<PdfDocument> dokument,
                                                    std::shared_ptr<const PdfDatei> datei = nullptr);
-// The lower left corner of each page's visible box in the page's own coordinates; the pages may be of several documents.
+// The lower left corner of each page's visible box in the page's own coordinates; the pages may be of several
+// documents.
 Aufgabe<std::vector<PdfPunkt>> seitenUrsprunge(std::vector<PdfPagePtr> seiten);
 
 }  // namespace ostrel

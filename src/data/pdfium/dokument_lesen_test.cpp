@@ -21,10 +21,8 @@ std::shared_ptr<PdfDocument> offen(const Bytes& pdf) { return abwarten(PdfDocume
 TEST(DokumentLesen, LesezeichenMitOrtUeberschriftUndAdresse) {
   const Bytes pdf = zweiSeiten(
       {"<< /Title ( Eins ) /Dest [4 0 R /XYZ null 650 null] /Next 9 0 R /First 10 0 R /Count -1 /C [1 0 0] /F 2 >>",
-       "<< /Title (Kopf) /Next 11 0 R >>",
-       "<< /Title (Darunter) /A << /S /GoTo /D (ziel) >> >>",
-       "<< /Title (Netz) /A << /S /URI /URI (https://example.org/) >> /Next 13 0 R >>",
-       "null",
+       "<< /Title (Kopf) /Next 11 0 R >>", "<< /Title (Darunter) /A << /S /GoTo /D (ziel) >> >>",
+       "<< /Title (Netz) /A << /S /URI /URI (https://example.org/) >> /Next 13 0 R >>", "null",
        "<< /Title (Ganz) /Dest [1 /XYZ null null null] /Next 8 0 R >>"},
       "/Outlines << /First 8 0 R >> /Names << /Dests << /Names [(ziel) << /D [6 0 R /FitH 420] >>] >> >>");
   const auto dokument = offen(pdf);
@@ -38,19 +36,19 @@ TEST(DokumentLesen, LesezeichenMitOrtUeberschriftUndAdresse) {
   EXPECT_EQ(l, soll);
 
   PdfRoh roh(testPdf({{}}));
-  lesezeichenSchreiben(roh, {{.titel = "Kopf", .seite = -1}, {.titel = "Netz", .seite = -1, .adresse = "https://a.org"}});
+  lesezeichenSchreiben(roh,
+                       {{.titel = "Kopf", .seite = -1}, {.titel = "Netz", .seite = -1, .adresse = "https://a.org"}});
   const std::vector<Lesezeichen> neu = abwarten(lesezeichenLaden(offen(roh.schreiben())));
   EXPECT_EQ(neu, (std::vector<Lesezeichen>{{.titel = "Kopf"}, {.titel = "Netz", .adresse = "https://a.org"}}));
 }
 
 const std::string dateien =
-    "/Names << /EmbeddedFiles << /Kids [<< /Names [(a) 8 0 R (b) 9 0 R] >>] >> >> /PageLabels << /Nums [0 << /P (A-) /S "
+    "/Names << /EmbeddedFiles << /Kids [<< /Names [(a) 8 0 R (b) 9 0 R] >>] >> >> /PageLabels << /Nums [0 << /P (A-) "
+    "/S "
     "/D /St 7 >> 1 << >>] >>";
 const std::vector<std::string> dateiObjekte{
     "<< /Type /Filespec /UF (Bericht.txt) /Desc (Die Fassung vom Mai) /EF << /F 10 0 R >> >>",
-    "<< /Type /Filespec /EF << /F 11 0 R >> >>",
-    strom("Inhalt"),
-    strom(""),
+    "<< /Type /Filespec /EF << /F 11 0 R >> >>", strom("Inhalt"), strom(""),
     "<< /Subtype /FileAttachment /Rect [0 0 9 9] /FS << /F (c.txt) /EF << /F 10 0 R >> >> >>"};
 
 TEST(DokumentLesen, AnhaengeUndBeschriftungen) {
@@ -85,8 +83,9 @@ TEST(DokumentLesen, MetadatenUndUrsprung) {
       "/Info 4 0 R"));
   EXPECT_EQ(abwarten(metadatenLesen(dokument)),
             (std::map<std::string, std::string>{{"Author", " Eva "}, {"CreationDate", "D:20260101"}}));
-  EXPECT_EQ(abwarten(seitenUrsprunge({dokument->pages()[0], dokument->pages()[0]->rotatedBy(PdfPageRotation::clockwise90)})),
-            (std::vector<PdfPunkt>{{10, 20}, {10, 20}}));
+  EXPECT_EQ(
+      abwarten(seitenUrsprunge({dokument->pages()[0], dokument->pages()[0]->rotatedBy(PdfPageRotation::clockwise90)})),
+      (std::vector<PdfPunkt>{{10, 20}, {10, 20}}));
 }
 
 }  // namespace

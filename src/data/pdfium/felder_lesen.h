@@ -26,8 +26,8 @@ class Feldleser {
   FormFeldPtr lesen(const PdfWert& widget, int nummer, PdfPunkt ursprung);
 
  private:
-  struct Feld;      // a widget with the fields above it
-  struct Auswahl {  // buttons of one field
+  struct Feld;                                // a widget with the fields above it
+  struct Auswahl {                            // buttons of one field
     std::unordered_map<int, size_t> stellen;  // by object number
     std::string wert;                         // what the button that is on stands for; empty: none is
   };

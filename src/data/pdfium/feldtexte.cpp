@@ -105,8 +105,10 @@ std::optional<std::pair<size_t, size_t>> textteil(std::string_view inhalt) {
   int tiefe = 0;
   for (PdfBefehl b; parser.befehl(b);) {
     if (b.name == "BMC" || b.name == "BDC") {
-      if (anfang) ++tiefe;
-      else if (!b.werte.empty() && b.werte[0].istName("/Tx")) anfang = b.von;
+      if (anfang)
+        ++tiefe;
+      else if (!b.werte.empty() && b.werte[0].istName("/Tx"))
+        anfang = b.von;
     } else if (b.name == "EMC" && anfang && tiefe-- == 0) {
       return std::pair{*anfang, b.bis};
     }
@@ -127,16 +129,26 @@ void einsetzen(PdfRoh& roh, int widget, int stempel) {
   const std::string text = "/Tx BMC q 1 0 0 1 " + ecke(0, 2) + ' ' + ecke(1, 3) + " cm /OstrelText Do Q EMC";
   std::string inhalt(alt->text());
   const auto teil = textteil(inhalt);
-  if (teil) inhalt.replace(teil->first, teil->second - teil->first, text);
-  else inhalt += '\n' + text;
-  eintragAendern(roh, dict, "/Resources", [&](PdfWert& ressourcen) {
-    eintragAendern(roh, ressourcen, "/XObject", [&](PdfWert& objekte) { objekte.setzen("/OstrelText", bild); });
-  });
+  if (teil)
+    inhalt.replace(teil->first, teil->second - teil->first, text);
+  else
+    inhalt += '\n' + text;
+  PdfWert ressourcen = roh.dict(dict["/Resources"]),
+          objekte = roh.dict(ressourcen["/XObject"]);  // others may share them
+  objekte.setzen("/OstrelText", bild);
+  ressourcen.setzen("/XObject", std::move(objekte));
+  if (teil) ressourcen.entfernen("/Font");
+  dict.setzen("/Resources", std::move(ressourcen));
   for (const char* schluessel : {"/Filter", "/DecodeParms"}) dict.entfernen(schluessel);
   roh.setzen(strom, PdfWert::strom(std::move(dict), Bytes(std::move(inhalt))));
 }
 
 }  // namespace
+
+bool brauchtFeldtext(const FormFeld& feld, std::string_view wert) {
+  const bool einText = feld.typ == FeldTyp::text || feld.typ == FeldTyp::datum || feld.typ == FeldTyp::menue;
+  return einText && !feld.kennwort && std::ranges::any_of(zuUtf32(wert), [](char32_t c) { return c > 0xFF; });
+}
 
 void feldtextSchreiben(FPDF_PAGE seite, FPDF_ANNOTATION widget, Schrift& schrift, const Feldtext& text,
                        const std::string& marke) {
@@ -154,7 +166,8 @@ void feldtexteEinsetzen(PdfRoh& roh) {
   std::map<std::string, int> widgets, stempel;
   for (const int n : roh.mitSchluessel("/OstrelFeldtext")) {
     const PdfWert a = roh.objekt(n);
-    if (a.hat("/OstrelFeldtext")) (a["/Subtype"].istName("/Widget") ? widgets : stempel)[a["/OstrelFeldtext"].text()] = n;
+    if (a.hat("/OstrelFeldtext"))
+      (a["/Subtype"].istName("/Widget") ? widgets : stempel)[a["/OstrelFeldtext"].text()] = n;
   }
   for (const auto& [marke, widget] : widgets) {
     if (const auto s = stempel.find(marke); s != stempel.end()) einsetzen(roh, widget, s->second);

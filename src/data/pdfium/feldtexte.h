@@ -1,5 +1,5 @@
-// Values of form fields that the standard fonts cannot show (Turkish, Greek, Cyrillic …). PDFium stores them but draws
-// them badly; here they get a picture with embedded fonts, in the place of PDFium's text.
+// Values of form fields beyond Latin-1 (the euro sign, Turkish, Greek …). PDFium stores them but draws them with fonts
+// that do not fit; here they get a picture of their own in the place of its text.
 #pragma once
 #include "data/modell/formular.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
@@ -14,6 +14,7 @@ struct Feldtext {
   std::string wert;
 };
 
+bool brauchtFeldtext(const FormFeld& feld, std::string_view wert);
 // On the engine's worker: draws the text into a stamp over the widget and ties the two together.
 void feldtextSchreiben(FPDF_PAGE seite, FPDF_ANNOTATION widget, Schrift& schrift, const Feldtext& text,
                        const std::string& marke);

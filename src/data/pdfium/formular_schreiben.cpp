@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "data/modell/text_aenderung.h"
 #include "data/pdf_roh/pdf_datei.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/feldtexte.h"
@@ -79,7 +78,7 @@ void seiteVorbereiten(FPDF_PAGE seite, const NeueFelder& neue, const std::vector
 struct Ausfuellung {
   std::map<std::string, std::string> werte;
   std::map<std::string, int> optionen;    // indexes of the choices that are meant, for fields that have them
-  std::map<std::string, Feldtext> texte;  // values that the standard fonts cannot show
+  std::map<std::string, Feldtext> texte;  // values that PDFium draws badly
   std::set<int> seiten;
 
   std::u32string zeichen() const {
@@ -116,11 +115,8 @@ Ausfuellung vorbereiten(const Bytes& daten, const FeldWerte& werte) {
       if (!wert) continue;
       aus.seiten.insert(static_cast<int>(i));
       aus.werte[name] = *wert;
-      if (!winAnsiReicht(ersetzt(*wert, "\n", " "))) {
-        const FormFeldPtr feld = felder.lesen(a, verweis.verweis(), {});
-        const bool einText = feld && (feld->typ == FeldTyp::text || feld->typ == FeldTyp::datum || feld->typ == FeldTyp::menue);
-        if (einText && !feld->kennwort) aus.texte[name] = {feld, feldschriftLesen(roh, a), *wert};
-      }
+      const FormFeldPtr feld = felder.lesen(a, verweis.verweis(), {});
+      if (feld && brauchtFeldtext(*feld, *wert)) aus.texte[name] = {feld, feldschriftLesen(roh, a), *wert};
       const PdfWert optionen = roh.geerbt(a, "/Opt");
       if (optionen.size() == 0) continue;
       if (const auto option = optionFuer(roh, optionen, *wert)) aus.optionen[name] = *option;

@@ -11,14 +11,14 @@ namespace {
 Bytes formular() {
   const std::string aussehen = " /AP << /N << /An 20 0 R /Off 20 0 R >> >>";
   const auto feld = [](const std::string& eintraege, int y, int breite = 200) {
-    return "<< /Type /Annot /Subtype /Widget /F 4 /P 4 0 R /DA (/Helv 12 Tf 0 g) /Rect [120 " + std::to_string(y) + ' ' +
-           std::to_string(120 + breite) + ' ' + std::to_string(y + 20) + "] " + eintraege + " >>";
+    return "<< /Type /Annot /Subtype /Widget /F 4 /P 4 0 R /DA (/Helv 12 Tf 0 g) /Rect [120 " + std::to_string(y) +
+           ' ' + std::to_string(120 + breite) + ' ' + std::to_string(y + 20) + "] " + eintraege + " >>";
   };
   return testPdf(
-      {{"", "/MediaBox [0 0 600 800] /CropBox [100 50 500 750] /Annots [7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 14 0 R "
-            "15 0 R 16 0 R]"}},
-      {"<< /T (Person) /Kids [7 0 R 8 0 R] >>",
-       feld("/FT /Tx /T (Name) /Parent 6 0 R /TU (Ihr Name) /MaxLen 30", 700),
+      {{"",
+        "/MediaBox [0 0 600 800] /CropBox [100 50 500 750] /Annots [7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 14 0 R "
+        "15 0 R 16 0 R]"}},
+      {"<< /T (Person) /Kids [7 0 R 8 0 R] >>", feld("/FT /Tx /T (Name) /Parent 6 0 R /TU (Ihr Name) /MaxLen 30", 700),
        feld("/FT /Tx /T (Notiz) /Parent 6 0 R /Ff 4096 /V (alt)", 670),
        feld("/FT /Ch /Ff 393216 /T (Land) /Opt [[(DE) (Deutschland)] [(AT) (Austria)]] /V (DE)", 640),
        feld("/FT /Ch /T (Liste) /Opt [(eins) (zwei) (drei)] /V (eins)", 610),
@@ -27,9 +27,10 @@ Bytes formular() {
        "<< /FT /Btn /Ff 49152 /T (Wahl) /V /0 /Opt [(Gr\\366\\337e eins) (zwei)] /Kids [14 0 R 15 0 R] >>",
        feld("/Parent 13 0 R /AS /0 /AP << /N << /0 20 0 R /Off 20 0 R >> >>", 520, 20),
        feld("/Parent 13 0 R /AS /Off /AP << /N << /1 20 0 R /Off 20 0 R >> >>", 490, 20),
-       feld("/FT /Tx /T (Betrag) /Q 2 /AA << /F << /S /JavaScript /JS (AFNumber_Format\\(2, 2, 0, 0, \"\", true\\);) >> "
-            ">>",
-            460),
+       feld(
+           "/FT /Tx /T (Betrag) /Q 2 /AA << /F << /S /JavaScript /JS (AFNumber_Format\\(2, 2, 0, 0, \"\", true\\);) >> "
+           ">>",
+           460),
        "null", "null", "null", strom("", "/Type /XObject /Subtype /Form /BBox [0 0 20 20]")},
       "/AcroForm << /Fields [6 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R 16 0 R] /DR << /Font << /Helv 3 0 R >> >> >>");
 }
@@ -70,11 +71,16 @@ TEST(Formular, Lesen) {
 
 TEST(Formular, AusgefuelltesStehtInDerDateiUndAufDerSeite) {
   const Bytes alt = formular();
-  const FeldWerte werte{{"Person.Name", "Jörg Müßig"}, {"Person.Notiz", "eins\nzwei"}, {"Land", "Österreich"},
-                        {"Liste", "drei"},             {"Haken", "An"},                {"Fest", "grün"},
-                        {"Wahl", "zwei"},              {"Fehlt", "x"}};
+  const FeldWerte werte{{"Person.Name", "Şahin – 5 €"},
+                        {"Person.Notiz", "eins\nzwei"},
+                        {"Land", "Österreich"},
+                        {"Liste", "drei"},
+                        {"Haken", "An"},
+                        {"Fest", "grün"},
+                        {"Wahl", "zwei"},
+                        {"Fehlt", "x"}};
   const Bytes neu = abwarten(formularAusfuellen(alt, werte));
-  EXPECT_EQ(feld(neu, "Person.Name")->wert, "Jörg Müßig");
+  EXPECT_EQ(feld(neu, "Person.Name")->wert, "Şahin – 5 €");
   EXPECT_EQ(feld(neu, "Person.Notiz")->wert, "eins\nzwei");
   EXPECT_EQ(feld(neu, "Land")->wert, "Österreich");
   EXPECT_EQ(feld(neu, "Liste")->wert, "drei");
@@ -83,7 +89,7 @@ TEST(Formular, AusgefuelltesStehtInDerDateiUndAufDerSeite) {
   EXPECT_EQ(feld(neu, "Wahl")->wert, "zwei");
   ausgabe("qpdf --check {}", neu);
   const std::string text = ausgabe("pdftotext -layout {} -", neu);
-  for (const char* t : {"Jörg Müßig", "eins", "zwei", "Österreich", "drei", "grün"})
+  for (const char* t : {"Şahin – 5 €", "eins", "zwei", "Österreich", "drei", "grün"})
     EXPECT_NE(text.find(t), std::string::npos) << t << "\n" << text;
 
   const Bytes ohne = abwarten(formularAusfuellen(alt, {}));
@@ -109,7 +115,8 @@ TEST(Formular, GeloeschtesVerschobenesUndNeuesInEinemNeuenDokument) {
   ausgabe("qpdf --check {}", fertig);
   std::vector<std::string> namen;
   for (const FormFeldPtr& f : felder(fertig)) namen.push_back(f->name);
-  EXPECT_EQ(namen, (std::vector<std::string>{"Person.Notiz", "Land", "Liste", "Haken", "Fest", "Wahl", "Betrag", "Datum"}));
+  EXPECT_EQ(namen,
+            (std::vector<std::string>{"Person.Notiz", "Land", "Liste", "Haken", "Fest", "Wahl", "Betrag", "Datum"}));
   EXPECT_EQ(feld(fertig, "Person.Notiz")->rechteck, (PdfRechteck{25, 320, 225, 340}));
   EXPECT_EQ(feld(fertig, "Datum")->rechteck, datum->rechteck);
   EXPECT_EQ(feld(fertig, "Wahl")->exportwert, "zwei");

@@ -35,9 +35,8 @@ struct Vergleich {
     EXPECT_EQ(f->nurLesen, bool(FPDFAnnot_GetFormFieldFlags(formular, a) & 1));
     if (f->istAuswahl()) EXPECT_EQ(f->exportwert, text(a, FPDFAnnot_GetFormFieldExportValue));
     if (f->typ == FeldTyp::text) EXPECT_EQ(f->wert, mitZeilenenden(text(a, FPDFAnnot_GetFormFieldValue)));
-    EXPECT_EQ(f->optionen.size(), f->typ == FeldTyp::menue || f->typ == FeldTyp::liste
-                                      ? size_t(FPDFAnnot_GetOptionCount(formular, a))
-                                      : 0);
+    EXPECT_EQ(f->optionen.size(),
+              f->typ == FeldTyp::menue || f->typ == FeldTyp::liste ? size_t(FPDFAnnot_GetOptionCount(formular, a)) : 0);
   }
 
   void seite(FPDF_PAGE s, const PdfWert& dict) {

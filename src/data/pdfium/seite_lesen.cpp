@@ -22,10 +22,10 @@ constexpr size_t groessteDatei = size_t{1} << 30;
 
 // In the order of PDFium's numbers, from 1.
 constexpr std::array<std::string_view, 28> subtypen = {
-    "/Text",      "/Link",   "/FreeText", "/Line",      "/Square", "/Circle",         "/Polygon",
-    "/PolyLine",  "/Highlight", "/Underline", "/Squiggly", "/StrikeOut", "/Stamp",    "/Caret",
-    "/Ink",       "/Popup",  "/FileAttachment", "/Sound", "/Movie", "/Widget",        "/Screen",
-    "/PrinterMark", "/TrapNet", "/Watermark", "/3D",      "/RichMedia", "/XFAWidget", "/Redact"};
+    "/Text",        "/Link",      "/FreeText",       "/Line",     "/Square",    "/Circle",    "/Polygon",
+    "/PolyLine",    "/Highlight", "/Underline",      "/Squiggly", "/StrikeOut", "/Stamp",     "/Caret",
+    "/Ink",         "/Popup",     "/FileAttachment", "/Sound",    "/Movie",     "/Widget",    "/Screen",
+    "/PrinterMark", "/TrapNet",   "/Watermark",      "/3D",       "/RichMedia", "/XFAWidget", "/Redact"};
 
 int subtypVon(const PdfWert& name) {
   const auto stelle = std::ranges::find(subtypen, name.name());
@@ -235,7 +235,8 @@ class Seitenleser {
   AnmerkungPtr eigeneFertig(const Eintrag& e, const Faden& faden) const {
     Stand jetzt{rechteckLesen(_roh, e.dict, _ursprung), kommentar(_roh, e.dict)};
     if (!e.gruppe.empty()) {
-      const auto caret = std::ranges::find_if(_eintraege, [&](const Eintrag& t) { return t.teil && t.gruppe == e.gruppe; });
+      const auto caret =
+          std::ranges::find_if(_eintraege, [&](const Eintrag& t) { return t.teil && t.gruppe == e.gruppe; });
       if (caret != _eintraege.end()) jetzt.text = kommentar(_roh, caret->dict);
     }
     const auto geschrieben = standLesen(kommentar(_roh, e.dict, "/OstrelStand"));
@@ -247,8 +248,10 @@ class Seitenleser {
     return a->kopie([&](AnmerkungsDaten& neu) {
       size_t k = 0;
       for (const Beitrag& b : faden.antworten) {
-        if (!b.notiz) neu.antworten.push_back(b.antwort);
-        else if (alleDa) neu.antworten[k++].text = b.antwort.text;
+        if (!b.notiz)
+          neu.antworten.push_back(b.antwort);
+        else if (alleDa)
+          neu.antworten[k++].text = b.antwort.text;
       }
       if (faden.zustand && !faden.zustand->eigener) neu.status = faden.zustand->status;
     });
