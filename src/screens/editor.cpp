@@ -1,98 +1,181 @@
+// The screen of one open document: title bar, tool bar, pages with their panels, status bar.
 #include "screens/editor.h"
 
-#include <cairo.h>
-
-#include <map>
-
-#include "app/datei_dialoge.h"
-#include "data/dokument/pdf_bearbeitung.h"
-#include "data/plattform/protokoll.h"
-#include "grund/datei.h"
+#include "data/plattform/einstellungen.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
-#include "oberflaeche/fenster.h"
-#include "oberflaeche/navigator.h"
-#include "oberflaeche/thema.h"
+#include "screens/editor_flaeche.h"
+#include "screens/editor_teile.h"
+#include "widgets/editor_suche.h"
+#include "widgets/speicher_befehle.h"
+#include "widgets/statusleiste.h"
 
 namespace ostrel {
 namespace {
 
-constexpr double PUNKT = 96.0 / 72;  // pixels for each point at actual size
-
-// One page as a picture.
-struct SeitenEingaben {
-  PdfPagePtr seite;
-};
-class SeitenBild : public ZustandMit<SeitenEingaben> {
-  std::optional<PdfImage> _bild;
-
-  void start() override { starten(laden()); }
-
-  Aufgabe<> laden() {
-    const PdfPagePtr seite = ein().seite;
-    const double f = PUNKT * Fenster::pixelFaktor();
-    auto bild = co_await seite->render(
-        {.fullWidth = seite->width() * f, .fullHeight = seite->height() * f, .premultiplied = true});
-    if (gezeigt()) neuBauen([&] { _bild = std::move(bild); });
-  }
-
-  Knoten bauen() override {
-    const auto malen = [bild = _bild](cairo_t* c, double b, double h) {
-      nehmen(c, 0xffffffff);
-      cairo_paint(c);
-      if (!bild) return;
-      cairo_surface_t* s = cairo_image_surface_create_for_data(bild->pixels.get(), CAIRO_FORMAT_ARGB32, bild->width,
-                                                               bild->height, static_cast<int>(bild->stride()));
-      cairo_scale(c, b / bild->width, h / bild->height);
-      cairo_set_source_surface(c, s, 0, 0);
-      cairo_paint(c);
-      cairo_surface_destroy(s);
-    };
-    return Malen(malen, _bild ? 2 : 1)
-        .groesse(static_cast<int>(ein().seite->width() * PUNKT), static_cast<int>(ein().seite->height() * PUNKT));
-  }
-};
+constexpr int TITEL_HOEHE = 48;
+constexpr int BILDER_WEG_MS = 20'000;  // hidden this long, a tab gives back the memory of its page pictures
 
 class PdfEditorZustand : public ZustandMit<EditorEingaben> {
-  PdfBearbeitung& dokument() const { return *ein().bearbeitung; }
+  EditorPtr _e;
+  Abo _einstellungen;
+  int _bilderWeg = 0;
+
+  // ---------------------------------------------------------------- life
 
   void start() override {
-    EditorAktionen a;
-    a.speichern = [this] { return speichern(false); };
-    a.speichernUnter = [this] { return speichern(true); };
-    ein().anmelden(std::move(a));
+    _e = std::make_shared<EditorKontext>(ein().bearbeitung, ein().beiAenderung);
+    _e->beginnen(editorTeile(_e), [this] { neuBauen(); });
+    _einstellungen = Einstellungen::instanz().hoeren([this] { neuBauen(); });
+    ein().anmelden(aktionen());
   }
-  void ende() override { ein().anmelden(std::nullopt); }
 
-  Aufgabe<> speichern(bool unter) {
-    try {
-      auto pfad = dokument().pfad;
-      if (unter || !pfad) pfad = co_await pdfZielWaehlen(dokument().name);
-      if (!pfad) co_return;
-      const Bytes pdf = co_await SpeicherVorgaenge::beobachten(dokument().speichern());
-      co_await dateiUeberschreiben(*pfad, pdf);
-      dokument().pfad = pfad;
-      dokument().alsGespeichertMerken();
-      ein().beiAenderung();
-      meldungZeigen(tr("Gespeichert"));
-    } catch (const std::exception&) {
-      FehlerProtokoll::schreiben(std::current_exception(), "Editor");
-      meldungZeigen(tr("Speichern nicht möglich: {0}", {fehlerText()}));
-    }
+  void ende() override {
+    Schleife::instanz().weg(_bilderWeg);
+    _einstellungen.reset();
+    ein().anmelden(std::nullopt);
+    _e->enden();
+  }
+
+  void eingabenGeaendert(const EditorEingaben& alt) override {
+    if (alt.aktiv == ein().aktiv) return;
+    Schleife::instanz().weg(std::exchange(_bilderWeg, 0));
+    if (ein().aktiv) return;
+    _bilderWeg = Schleife::instanz().in(BILDER_WEG_MS, [this] {
+      _e->betrachter.bilderVerwerfen();
+      _e->zweiter.bilderVerwerfen();
+    });
+  }
+
+  // ---------------------------------------------------------------- what the workspace calls
+
+  EditorAktionen aktionen() {
+    const EditorPtr e = _e;
+    const auto aktion = [e](std::string_view name) { return [e, name] { return e->aktion(name); }; };
+    const auto still = [e](std::string_view name) { return [e, name] { e->aktion(name); }; };
+    const auto speicher = e->teil<SpeicherBefehle>();
+    EditorAktionen a;
+    a.ansichtKuerzel = [e](const std::string& name) { return e->ansichtKuerzel(name); };
+    a.handHalten = [e](bool halten) { return e->aktion(halten ? "hand_halten" : "hand_loslassen"); };
+    a.fangUmschalten = still("fangen");
+    a.eigenschaften = still("eigenschaften");
+    a.seitenKuerzel = [e](const std::string& name) { return e->aktion("seiten_" + name); };
+    a.schieben = [e](double dx, double dy) {
+      for (const auto& t : std::vector(e->teile()))
+        if (t->schieben(dx, dy)) return true;
+      return false;
+    };
+    a.zoomAuf = [e](const std::string& art) { e->zoomAuf(art); };
+    a.ansichtVerlaufGehen = [e](int richtung) { e->ansichtVerlaufGehen(richtung); };
+    a.befehlSuchen = still("befehl_suchen");
+    a.textErsetzen = still("ersetzen");
+    a.seiteUmbenennen = still("seite_umbenennen");
+    a.kopieren = aktion("kopieren");
+    a.ausschneiden = aktion("ausschneiden");
+    a.einfuegen = aktion("einfuegen");
+    a.speichern = [speicher] { return speicher->speichern(); };
+    a.speichernUnter = [speicher] { return speicher->speichernUnter(); };
+    a.rueckgaengig = [e] { e->rueckgaengig(); };
+    a.wiederholen = [e] { e->wiederholen(); };
+    a.sucheZeigen = still("suchen");
+    a.drucken = still("drucken");
+    a.zoom = [e](int richtung) { e->zoom(richtung); };
+    a.loeschen = still("loeschen");
+    a.abbrechen = still("abbrechen");
+    a.eingabeUebernehmen = [e]() -> Aufgabe<> {
+      for (const auto& t : std::vector(e->teile())) co_await t->eingabeUebernehmen();
+    };
+    return a;
+  }
+
+  // ---------------------------------------------------------------- title bar
+
+  static std::string mitKuerzel(std::string text, std::string_view kuerzel) {
+    return std::move(text) + " (" + kuerzelText(kuerzel) + ")";
+  }
+
+  Knoten titelLeiste() {
+    EditorKontext& e = *_e;
+    const PdfBearbeitung& b = *e.bearbeitung;
+    const bool lesen = e.ansicht.modus == EditorModus::lesen, frei = !e.beschaeftigt();
+    const auto knopf = [](const char* schluessel, const char* symbol, std::string hinweis, Rueckruf<> bei,
+                          bool aktiv = true, bool gewaehlt = false) {
+      return SymbolKnopf({.symbol = symbol, .hinweis = std::move(hinweis), .bei = std::move(bei), .gewaehlt = gewaehlt})
+          .als(schluessel)
+          .aktiv(aktiv);
+    };
+    const bool raster = static_cast<bool>(e.platz(EditorPlatz::seitenraster));
+    const bool leiste = static_cast<bool>(e.platz(EditorPlatz::seitenleiste));
+    const auto suche = e.teil<EditorSuche>();
+    Knoten zeile = Zeile(
+        {Text(b.name + (b.ungespeichert() ? " *" : "")).klasse("untertitel").als("dokumentname").dehnen(),
+         lesen && leiste ? knopf("seitenleiste", "seitenleiste", tr("Seitenleiste"), [&e] { e.seitenleisteUmschalten(); },
+                                 true, e.ansicht.seitenleiste())
+                         : Knoten(),
+         knopf("rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Strg+Z"), [&e] { e.rueckgaengig(); },
+               frei && b.kannRueckgaengig()),
+         knopf("wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Strg+Y"), [&e] { e.wiederholen(); },
+               frei && b.kannWiederholen()),
+         raster ? knopf("modus_wechseln", lesen ? "seiten" : "dokument_text",
+                        lesen ? tr("Seiten bearbeiten") : tr("Leseansicht"),
+                        [&e, lesen] {
+                          e.neu([&] { e.ansicht.modus = lesen ? EditorModus::seiten : EditorModus::lesen; });
+                        },
+                        frei)
+                : Knoten(),
+         lesen ? knopf("suche", "suchen", mitKuerzel(tr("Suchen"), "Strg+F"),
+                       [suche] { suche->offen() ? suche->schliessen() : suche->zeigen(); }, true, suche->offen())
+               : Knoten(),
+         knopf("speichern", "speichern", b.pfad ? mitKuerzel(tr("Speichern"), "Strg+S") : tr("Speichern unter"),
+               [&e] { e.befehlen("speichern"); }, frei),
+         e.platz(EditorPlatz::hauptmenue)},
+        4);
+    return Schichten({std::move(zeile).rand(14, 0, 8, 0),
+                      e.fortschritt() ? Fortschritt(std::nullopt)
+                                            .als("fortschritt")
+                                            .durchlaessig()
+                                            .platz({.links = 0, .rechts = 0, .unten = 0, .hoehe = 4})
+                                      : Knoten()})
+        .groesse(-1, TITEL_HOEHE)
+        .klasse("flaeche")
+        .klasse("linie_unten")
+        .als("titelleiste");
+  }
+
+  // ---------------------------------------------------------------- body
+
+  Knoten leseansicht() {
+    EditorKontext& e = *_e;
+    const bool leisten = !e.ansicht.lesemodus;
+    return Spalte({_e->platz(EditorPlatz::vorleseleiste), leisten ? _e->platz(EditorPlatz::werkzeugleiste) : Knoten(),
+                   _e->platz(EditorPlatz::suchleiste), EditorFlaeche(_e).als("seitenflaeche").hoch(),
+                   leisten ? status() : Knoten()})
+        .als("leseansicht");
+  }
+
+  Knoten status() {
+    EditorKontext& e = *_e;
+    return Statusleiste({.betrachter = e.betrachter,
+                         .seitenzahl = e.bearbeitung->seitenzahl(),
+                         .beschriftung = [b = e.bearbeitung](int seite) {
+                           return seite < b->seitenzahl() ? b->beschriftungVon(seite) : std::nullopt;
+                         },
+                         .seiteWaehlen = [&e] { return e.seiteWaehlen(); },
+                         .layout = e.ansicht.layout,
+                         .layoutWaehlen = [&e](SeitenLayout l) { e.neu([&] { e.ansicht.layout = l; }); },
+                         .raster = e.ansicht.raster,
+                         .lupe = e.ansicht.lupe,
+                         .rasterUmschalten = [&e] { e.neu([&] { e.ansicht.raster = !e.ansicht.raster; }); },
+                         .lupeUmschalten = [&e] { e.neu([&] { e.ansicht.lupe = !e.ansicht.lupe; }); }})
+        .als("status");
   }
 
   Knoten bauen() override {
     if (!ein().wach) return Spalte({}).voll();
-    const auto seiten = dokument().seiten();
-    return Liste({.anzahl = static_cast<int>(seiten.size()),
-                  .bauer =
-                      [seiten](int i) {
-                        return Spalte({teil<SeitenBild>({seiten[static_cast<size_t>(i)]}).mitte()}).rand(12);
-                      },
-                  .schluessel = [](int i) { return "seite_" + std::to_string(i + 1); },
-                  .hoehe = [seiten](int i) { return int(seiten[static_cast<size_t>(i)]->height() * PUNKT) + 24; }})
-        .als("seiten")
-        .klasse("arbeitsflaeche")
+    const bool lesen = _e->ansicht.modus == EditorModus::lesen;
+    return Spalte({titelLeiste(),
+                   lesen ? leseansicht().hoch() : _e->platz(EditorPlatz::seitenraster).als("seitenraster").hoch(),
+                   lesen ? Knoten() : _e->platz(EditorPlatz::seitenrasterLeiste)})
         .voll();
   }
 };

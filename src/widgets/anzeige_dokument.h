@@ -3,7 +3,9 @@
 // undo, show at once.
 #pragma once
 #include <functional>
+#include <list>
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "data/dokument/pdf_bearbeitung.h"
@@ -15,36 +17,54 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   explicit AnzeigeDokument(std::shared_ptr<PdfBearbeitung> bearbeitung);
   ~AnzeigeDokument();
 
-  std::function<void()> beiNeu;                        // `seiten` changed, or writing began or ended
-  std::function<void(std::exception_ptr)> beiFehler;   // the pages stay as they look; the next change tries again
+  std::function<void()> beiNeu;                       // other pages or looks, or writing began or ended
+  std::function<void(std::exception_ptr)> beiFehler;  // pages keep their old look; the next change tries again
+  std::function<int()> wichtigste;                    // pages near this one are written first
 
   // For the viewer: the pages in the document's order, and an object for each that stands for its look.
   const std::vector<PdfPagePtr>& seiten() const { return _seiten; }
   const std::vector<std::shared_ptr<const void>>& aussehen() const { return _aussehen; }
 
   void angleichen();  // after every change of the document: new places now, new content as soon as it is written
-  void anhalten(bool ja);  // new content waits (a text on the page is being edited)
-  bool aktuell() const { return _offen.empty() && !_schreibt; }
+  void anhalten(bool ja);  // new content waits while a text is being edited on its page
   bool schreibt() const { return _schreibt; }
-  Aufgabe<> abwarten();  // until it is up to date, or writing failed
+  Aufgabe<> abwarten();  // until everything is shown as it is, or writing has failed
+  void enden();          // the editor closes: writes no more
 
  private:
-  struct Bild;  // the look of one page: which content, and the page that shows it once it is there
+  struct Inhalt;  // what the look of a page depends on
+  struct Bild;    // a look, and the page that shows it once there is one
+  struct Wegweiser;
+  class Seite;
   using BildPtr = std::shared_ptr<Bild>;
-  struct Schluessel;
 
-  BildPtr bildFuer(const SeitenEintrag& e, int index);
+  struct Bekannte {  // the looks of one page of a file
+    std::vector<BildPtr> bilder;
+    BildPtr zuletzt;  // shown last: stands in for one that is still being written
+    std::optional<bool> eigene;  // the file has annotations of ours there, which the layers draw
+  };
+
+  BildPtr bildFuer(const SeitenEintragPtr& e, int index);
+  std::vector<std::string> umgeschalteteEbenen() const;
+  std::vector<BildPtr> offene() const;
   void zeigen();
+  void aufraeumen();
   Aufgabe<> schreiben();
+  Aufgabe<> schreiben(std::vector<BildPtr> bilder);
 
   std::shared_ptr<PdfBearbeitung> _b;
-  std::vector<PdfPagePtr> _seiten;
+  const Ebenen _ebenenDerDatei;
+  std::vector<std::string> _ebenen;  // shown otherwise than in the file
+  SeitenStand _stand;
+  std::vector<BildPtr> _bilder;     // of the present pages
+  std::vector<PdfPagePtr> _seiten;  // what is shown of them now
   std::vector<std::shared_ptr<const void>> _aussehen;
-  std::vector<BildPtr> _gezeigt;  // by page
-  std::vector<BildPtr> _bekannt;  // also of earlier states, for undo
-  std::vector<BildPtr> _offen;    // to be written
-  bool _schreibt = false, _haelt = false;
-  Signal<int> _fertig;
+  std::unordered_map<const PdfPage*, Bekannte> _bekannte;
+  std::list<BildPtr> _geschrieben;  // the latest first: undo may want them again
+  std::vector<std::shared_ptr<PdfDocument>> _quellen;
+  std::shared_ptr<Wegweiser> _wege;
+  bool _schreibt = false, _haelt = false, _endet = false;
+  Signal<int> _ruhe;
 };
 
 }  // namespace ostrel

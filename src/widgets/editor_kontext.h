@@ -55,6 +55,18 @@ struct EditorAnsicht {
   bool seitenleiste() const { return seitenleisteGewaehlt.value_or(breit); }
 };
 
+// Where parts can show something. Asked whenever the screen is built; the first part that answers a node has the place.
+enum class EditorPlatz {
+  hauptmenue,       // the button at the end of the title bar
+  vorleseleiste,    // above the tool bar
+  werkzeugleiste,   // not in the reading mode without bars
+  suchleiste,       // below the tool bar
+  seitenleiste,     // the whole panel; its frame, width and grip are there
+  eigenschaften,    // the panel at the right, while `ansicht.eigenschaftenOffen`
+  seitenraster,     // the page sorter
+  seitenrasterLeiste,
+};
+
 struct EditorMeldung {
   bool fehler = false;
   std::function<void()> rueckgaengig{};  // its button; the message then stays until it is closed
@@ -67,6 +79,10 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
 
   const std::shared_ptr<PdfBearbeitung> bearbeitung;
   const BetrachterSteuerung betrachter, zweiter;  // `zweiter` belongs to the split view
+  // What a secondary click and a tap on a link do; set by the parts that know better than the viewer.
+  std::function<Aufgabe<>(BetrachterKontext)> kontextmenue;
+  std::function<Aufgabe<>(PdfLink)> verweis;
+  std::shared_ptr<TextSuche> suche;  // its hits are shown
   EditorAnsicht ansicht;                          // change it inside `neu`
   Melder seitenMelder;                            // another page became the current one
 
@@ -109,6 +125,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   Aufgabe<> seiteWaehlen();
   void ansichtMerken();
   void ansichtVerlaufGehen(int richtung);
+  bool ansichtKuerzel(std::string_view name);  // as the workspace names its keys; false when it means nothing now
   bool ansichtDavor() const { return _verlaufOrt > 0; }
   bool ansichtDanach() const { return _verlaufOrt + 1 < _verlauf.size(); }
   void zoom(int richtung);          // −1, +1; 0: the whole page
@@ -130,6 +147,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
 
   // --- parts
   const std::vector<std::shared_ptr<EditorTeil>>& teile() const { return _teile; }
+  Knoten platz(EditorPlatz platz) const;  // what the parts show there; empty when none does
   template <class T>
   std::shared_ptr<T> teil() const {
     for (const auto& t : _teile)
@@ -152,7 +170,8 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
     bool operator==(const Kopf&) const = default;
   };
   Aufgabe<> zoomAufInhalt();
-  Aufgabe<std::string> seitenlabelErfragen();
+  void gehe(int index);
+  void schmalSchliessen();
   void nachAenderung(const SeitenStand& vorher);
 
   std::function<void()> _beiTitel;
@@ -171,23 +190,13 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::optional<Inhaltsstand> _inhalt;
 };
 
-// Where parts can show something. Asked whenever the screen is built; the first part that answers a node has the place.
-enum class EditorPlatz {
-  hauptmenue,       // the button at the end of the title bar
-  vorleseleiste,    // above the tool bar
-  werkzeugleiste,   // not in the reading mode without bars
-  seitenleiste,     // the whole panel; its frame, width and grip are there
-  eigenschaften,    // the panel at the right, while `ansicht.eigenschaftenOffen`
-  seitenraster,     // the page sorter
-  seitenrasterLeiste,
-};
-
 class EditorTeil : public std::enable_shared_from_this<EditorTeil> {
  public:
   explicit EditorTeil(EditorPtr editor) : e(std::move(editor)) {}
   virtual ~EditorTeil() = default;
 
-  virtual void start() {}  // all parts are there
+  virtual void start() {}   // all parts are there
+  virtual void bereit() {}  // the viewer shows the document, for the first time
   virtual void ende() {}
   virtual std::vector<Befehl> befehle() { return {}; }
   virtual Knoten bauen(EditorPlatz platz) { return (void)platz, Knoten(); }
@@ -202,9 +211,6 @@ class EditorTeil : public std::enable_shared_from_this<EditorTeil> {
   // True: done, nobody else is asked.
   virtual bool aktion(std::string_view name) { return (void)name, false; }
   virtual bool schieben(double dx, double dy) { return (void)dx, (void)dy, false; }  // the selection, points
-
-  virtual bool kontextmenue(const BetrachterKontext& k) { return (void)k, false; }
-  virtual bool verweis(const PdfLink& link) { return (void)link, false; }
 
   virtual Aufgabe<> eingabeUebernehmen() { co_return; }       // what is being typed becomes part of the document
   virtual Aufgabe<bool> vorDemSpeichern() { co_return true; }  // false: the user does not want to save now

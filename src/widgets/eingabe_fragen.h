@@ -7,8 +7,8 @@
 
 namespace ostrel {
 
-// Several lines; the text exactly as typed, nothing when it was cancelled.
-Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {});
+// The text exactly as typed, nothing when it was cancelled.
+Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {}, bool mehrzeilig = true);
 
 struct ZahlFrage {
   std::string titel, hilfe;  // `hilfe` stands below the field
