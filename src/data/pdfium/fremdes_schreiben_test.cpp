@@ -75,6 +75,23 @@ TEST_F(FremdesSchreiben, AntwortenUndStatus) {
   EXPECT_EQ(nach({fremd(f)})[8], "Bo hat den Status auf \"Kein Status\" gesetzt >0 None");
 }
 
+// Viewers show the formatted text, and of text boxes the appearance: neither may keep the old words.
+TEST(FremdeTexte, KeinProgrammZeigtDenAlten) {
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 200 100] /Annots [6 0 R]"}},
+                            {"<< /Type /Annot /Subtype /FreeText /Contents (alt) /RC (<p>alt</p>) /F 4 "
+                             "/DA (/Helv 12 Tf 0 g) /Rect [20 20 180 80] /AP << /N 7 0 R >> >>",
+                             strom("", "/Type /XObject /Subtype /Form /BBox [0 0 1 1]")});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const FremdeAnmerkungPtr f =
+      fremd({.textGeaendert = true, .typ = 3, .rechteck = {20, 20, 180, 80}, .text = "a < b\nneu"});
+  abwarten(fremdeInDokument(dokument, {{0, {f}}}, true));
+  const Bytes neu = fertig(dokument);
+  const PdfDatei roh(neu);
+  const PdfWert a = roh.dict(roh.array(roh.seiten()[0].dict["/Annots"])[0]);
+  EXPECT_TRUE(a["/RC"].text().ends_with("<p>a &lt; b</p><p>neu</p></body>")) << a["/RC"].text();
+  EXPECT_NE(gemalt(neu)[0].rgb.find('\0'), std::string::npos);  // Poppler draws black letters
+}
+
 TEST(AnhaengeSchreiben, NamenUndBeschreibungen) {
   const auto anhang = [](const char* name, const char* beschreibung = "", std::optional<int> seite = {}) {
     return std::make_shared<const Anhang>(Anhang{name, Bytes(std::string(name)), beschreibung, seite});
