@@ -44,7 +44,7 @@ size_t finden(std::string_view text, std::string_view wort, size_t ab) {
 bool istZiffer(char z) { return z >= '0' && z <= '9'; }
 
 // The digits at the parser's place; nothing when there are none or the number is absurd.
-std::optional<uint64_t> zahlLesen(PdfParser& p) {
+std::optional<uint64_t> ziffernLesen(PdfParser& p) {
   p.leer();
   uint64_t wert = 0;
   size_t ziffern = 0;
@@ -79,8 +79,8 @@ std::optional<Kopf> kopfVor(std::string_view text, size_t obj) {
 
 // Sorts by number. Of several entries with the same number the first one counts.
 void ordnen(std::vector<Eintrag>& tabelle) {
-  const auto steigt = [](const Eintrag& a, const Eintrag& b) { return a.nummer >= b.nummer; };
-  if (std::adjacent_find(tabelle.begin(), tabelle.end(), steigt) == tabelle.end()) return;
+  const auto steigtNicht = [](const Eintrag& a, const Eintrag& b) { return a.nummer >= b.nummer; };
+  if (std::adjacent_find(tabelle.begin(), tabelle.end(), steigtNicht) == tabelle.end()) return;
   std::vector<uint64_t> folge(tabelle.size());
   for (size_t i = 0; i < folge.size(); ++i) folge[i] = uint64_t{tabelle[i].nummer} << 32 | i;
   std::sort(folge.begin(), folge.end());
@@ -174,6 +174,7 @@ void PdfDatei::Kern::oeffnen() {
     tabelle = gesuchte(true);
     trailer = gefundenerTrailer;
     vergessen();
+    if (!schutz) schutzOeffnen();
   }
   groesse = tabelle.empty() ? 1 : static_cast<int>(tabelle.back().nummer) + 1;
   const int64_t genannt = trailer["/Size"].ganz(0);
@@ -186,7 +187,7 @@ bool PdfDatei::Kern::ketteLesen() {
   const size_t wort = text.substr(ab).rfind("startxref");
   if (wort == std::string_view::npos) return false;
   PdfParser p(text, ab + wort + 9);
-  const std::optional<uint64_t> ziel = zahlLesen(p);
+  const std::optional<uint64_t> ziel = ziffernLesen(p);
   if (!ziel) return false;
   startxref = *ziel;
 
@@ -223,7 +224,7 @@ bool PdfDatei::Kern::tabelleLesen(PdfParser& p, PdfWert& trailerHier) {
   std::vector<Eintrag> freie;
   uint64_t nummer = 0;
   while (!p.wort("trailer")) {
-    const std::optional<uint64_t> a = zahlLesen(p), b = zahlLesen(p);
+    const std::optional<uint64_t> a = ziffernLesen(p), b = ziffernLesen(p);
     if (!a || !b) return false;
     p.leer();
     const char art = p.pos < text.size() ? text[p.pos] : '\0';
@@ -255,7 +256,7 @@ bool PdfDatei::Kern::tabelleLesen(PdfParser& p, PdfWert& trailerHier) {
 bool PdfDatei::Kern::stromTabelleLesen(PdfParser& p, PdfWert& trailerHier) {
   p.leer();
   const size_t ort = p.pos;
-  const std::optional<uint64_t> nummer = zahlLesen(p);
+  const std::optional<uint64_t> nummer = ziffernLesen(p);
   if (!nummer || *nummer == 0 || *nummer > groessteNummer) return false;
   const std::optional<PdfWert> strom = direktLesen({static_cast<uint32_t>(*nummer), Art::direkt, 0, ort}, true);
   if (!strom || !strom->istStrom() || !(*strom)["/W"].istListe()) return false;
@@ -407,8 +408,8 @@ std::optional<size_t> PdfDatei::Kern::laengeVon(const PdfWert& laenge, bool nurD
   if (const Eintrag* e = eintragVon(tabelle, laenge.verweis())) {
     if (e->art == Art::direkt) {
       PdfParser p(text, e->ort);
-      if (zahlLesen(p) == e->nummer && zahlLesen(p) && p.wort("obj")) {
-        if (const std::optional<uint64_t> zahl = zahlLesen(p)) wert = static_cast<int64_t>(*zahl);
+      if (ziffernLesen(p) == e->nummer && ziffernLesen(p) && p.wort("obj")) {
+        if (const std::optional<uint64_t> zahl = ziffernLesen(p)) wert = static_cast<int64_t>(*zahl);
       }
     } else if (e->art == Art::gepackt && !nurDirekt) {
       wert = gepacktLesen(*e).ganz();
@@ -460,7 +461,7 @@ PdfWert PdfDatei::Kern::stromLesen(PdfParser& p, PdfWert dict, bool nurDirekteLa
 std::optional<PdfWert> PdfDatei::Kern::direktLesen(const Eintrag& e, bool nurDirekteLaengen) {
   if (e.ort >= text.size()) return {};
   PdfParser p(text, e.ort);
-  const std::optional<uint64_t> nummer = zahlLesen(p), generation = zahlLesen(p);
+  const std::optional<uint64_t> nummer = ziffernLesen(p), generation = ziffernLesen(p);
   if (nummer != e.nummer || !generation || *generation > 65535 || !p.wort("obj")) return {};
   if (erschoepft()) return PdfWert();
   const size_t von = p.pos;
@@ -504,7 +505,7 @@ std::shared_ptr<const Objektstrom> PdfDatei::Kern::objektstrom(int n) {
     const size_t erstes = static_cast<size_t>(std::max<int64_t>(strom["/First"].ganz(0), 0));
     PdfParser p(neu->daten.text().substr(0, erstes));
     while (neu->objekte.size() < anzahl) {
-      const std::optional<uint64_t> nummer = zahlLesen(p), ort = zahlLesen(p);
+      const std::optional<uint64_t> nummer = ziffernLesen(p), ort = ziffernLesen(p);
       if (!nummer || !ort || *nummer > groessteNummer || *ort > neu->daten.size()) break;
       neu->objekte.emplace_back(static_cast<int>(*nummer), erstes + *ort);
     }

@@ -134,13 +134,13 @@ struct Schreiber {
       bereichBis = nummer;
       zahl(o.frei ? 0 : o.strom ? 2 : 1, 1);
       zahl(o.frei ? 0 : o.strom ? static_cast<uint64_t>(o.strom) : o.ort, 5);
-      zahl(static_cast<uint64_t>(o.frei ? 65535 : o.generation), 2);
+      zahl(static_cast<uint64_t>(o.frei ? 65535 : o.generation), 3);
     };
     zeile(0, {0, 0, 0, true});
     for (const auto& [nummer, o] : orte) zeile(nummer, o);
     schliessen();
     trailer.setzen("/Type", PdfWert::name("/XRef"));
-    trailer.setzen("/W", PdfWert::liste({1, 5, 2}));
+    trailer.setzen("/W", PdfWert::liste({1, 5, 3}));
     trailer.setzen("/Index", PdfWert::liste(std::move(bereiche)));
     trailer.setzen("/Filter", PdfWert::name("/FlateDecode"));
     daten = flateSchreiben(daten);

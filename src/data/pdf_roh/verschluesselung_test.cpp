@@ -62,6 +62,10 @@ TEST(Verschluesselung, FremderSchutzBleibt) {
     EXPECT_EQ(fremd.katalog()["/Titel"].text(), "Gruss");
     EXPECT_NE(fremd.stromDaten(fremd.seiten().at(0).dict["/Contents"])->text().find("Hallo"), std::string::npos);
 
+    std::string kaputt(zu.text());
+    kaputt.replace(kaputt.rfind("startxref"), 9, "startxxxx");
+    EXPECT_EQ(PdfDatei(Bytes(kaputt), "auf").katalog()["/Titel"].text(), "Gruss");
+
     PdfRoh roh(zu, "auf");
     EXPECT_FALSE(roh.datei().schutz()->alsEigner);
     roh.katalogSetzen("/Neu", PdfWert::verweis(roh.neu(PdfWert::text("später"))));
