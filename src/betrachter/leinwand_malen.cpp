@@ -68,7 +68,7 @@ Leinwand::Blick Leinwand::lupenBlick(Punkt ort) const {
 void Leinwand::bilderHolen() {
   const double jetzt = Schleife::instanz().jetzt();
   if (_kern->zoomtGerade()) _zoomZeit = jetzt;
-  const bool zoomt = jetzt - _zoomZeit < RUHE_MS;
+  const bool zoomt = animiert() && jetzt - _zoomZeit < RUHE_MS;
   if (zoomt && !_ruheNr) {
     _ruheNr = Schleife::instanz().in(RUHE_MS, [this] {
       _ruheNr = 0;
