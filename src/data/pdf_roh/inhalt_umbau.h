@@ -1,0 +1,58 @@
+// Changes a content stream: replaces single operators, takes objects out, and puts pieces between them.
+#pragma once
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "data/pdf_roh/inhalt_strom.h"
+
+namespace ostrel {
+
+class PdfRoh;
+
+struct InhaltErsatz {
+  InhaltOrt ort{};
+  std::string neu{};
+};
+// Everything else stays byte for byte. Of overlapping replacements the first one counts.
+std::string ersetzt(const std::string& inhalt, std::vector<InhaltErsatz> ersatz);
+
+// Replacement operators: they leave the state as the old one did.
+std::string ohneMalen(const Malobjekt& o);                                           // and paint nothing
+std::string nurGlyphen(const Malobjekt& text, const std::vector<bool>& behalten);   // neighbours keep their places
+
+// What is to change in one content.
+struct InhaltUmbau {
+  std::vector<InhaltErsatz> ersatz{};
+  std::set<int> weg{};  // objects that vanish from their place
+  // Pieces that are painted before that object, in this order; behind the last object they come on top of all.
+  std::map<int, std::vector<std::string>> stuecke{};
+
+  bool leer() const { return ersatz.empty() && weg.empty() && stuecke.empty(); }
+};
+std::string umgebaut(const Inhaltsstrom& strom, const InhaltUmbau& umbau);
+
+// One object as a piece that paints the same at any other place of its page.
+struct StueckWunsch {
+  std::string davor{};  // before all else, in page space: "1 0 0 1 20 0 cm"
+  std::string eigen{};  // directly before its own operators: "1 0 0 rg"
+  bool woanders = true;  // it will not stand in its old place: it takes its layers along
+};
+std::string stueck(const Inhaltsstrom& strom, const Malobjekt& o, const StueckWunsch& wunsch = {});
+
+// Adds an entry to a category ("/ExtGState") of a resource dictionary and answers its new name ("/Neu1"). The
+// dictionary must belong to its page alone: a copy, in which categories that are objects of their own are written out.
+std::string ressourceDazu(const PdfObjekte& roh, PdfWert& ressourcen, std::string_view art, PdfWert wert);
+// The whole content of another stream as a piece; the resources that it names join `ressourcen` as `kopie` gives them.
+std::string uebernommen(const PdfObjekte& vonRoh, const Inhaltsstrom& von, const PdfObjekte& roh, PdfWert& ressourcen,
+                        const std::function<PdfWert(const PdfWert&)>& kopie);
+
+// Writes a page's new content as one stream of its own, so that streams shared with other pages stay untouched.
+void seiteninhaltSetzen(PdfRoh& roh, int seite, std::string inhalt, PdfWert ressourcen);
+
+std::string inhaltZahl(double wert);                // as contents need it
+std::string inhaltMatrix(const PdfMatrix& matrix);  // "1 0 0 1 20 0 cm"
+
+}  // namespace ostrel
