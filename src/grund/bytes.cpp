@@ -28,7 +28,7 @@ Bytes Bytes::teil(size_t von, size_t laenge) const {
 }
 
 bool operator==(const Bytes& a, const Bytes& b) {
-  return a.size() == b.size() && (a.data() == b.data() || std::memcmp(a.data(), b.data(), a.size()) == 0);
+  return a.size() == b.size() && (a.data() == b.data() || a.empty() || std::memcmp(a.data(), b.data(), a.size()) == 0);
 }
 
 }  // namespace ostrel
