@@ -250,7 +250,8 @@ void BetrachterKern::gehZuSeite(int index, SeitenLage lage, int ms) {
 // ---------------------------------------------------------------- places that survive changes
 
 double BetrachterKern::leseSkala(int index) const {
-  return std::min(LESE_HOECHSTENS, breite / (zeileUm(index).b + 2 * RAND));
+  const double b = _paare ? anordnung.breite : anordnung.seiten[index].b + 2 * RAND;
+  return std::min(LESE_HOECHSTENS, breite / std::max(1.0, b));
 }
 
 std::optional<BetrachterKern::Halt> BetrachterKern::halt() const {
@@ -293,7 +294,7 @@ void BetrachterKern::groesse(double b, double h, double neuePixel) {
 
 void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layout, const std::vector<int>& herkunft) {
   auto vorher = halt();
-  std::map<int, std::shared_ptr<const SeitenText>> texte;
+  std::map<int, std::shared_ptr<const TextKarte>> texte;
   bool auswahlBleibt = auswahl.has_value();
   for (size_t i = 0; i < neu.size(); ++i) {
     const int alt = i < herkunft.size() ? herkunft[i] : -1;
@@ -311,6 +312,7 @@ void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layo
   std::vector<Seitengroesse> groessen;
   for (const auto& s : seiten) groessen.push_back({s->width(), s->height()});
   anordnung = seitenAnordnen(groessen, layout);
+  _paare = layout != SeitenLayout::einzeln;
   if (auswahl && (!auswahlBleibt || auswahl->bisSeite >= static_cast<int>(seiten.size()))) auswahlSetzen(std::nullopt);
 
   if (seiten.empty()) {
@@ -350,7 +352,7 @@ void BetrachterKern::auswahlSetzen(std::optional<Textauswahl> neu) {
   });
 }
 
-std::shared_ptr<const SeitenText> BetrachterKern::textDa(int index) {
+std::shared_ptr<const TextKarte> BetrachterKern::textDa(int index) {
   if (const auto it = _texte.find(index); it != _texte.end()) return it->second;
   if (!_lesend.count(index)) {
     starten([](std::shared_ptr<BetrachterKern> k, int i) -> Aufgabe<> {
@@ -361,7 +363,7 @@ std::shared_ptr<const SeitenText> BetrachterKern::textDa(int index) {
   return nullptr;
 }
 
-Aufgabe<std::shared_ptr<const SeitenText>> BetrachterKern::text(int index, BackgroundWorkerPriority prioritaet) {
+Aufgabe<std::shared_ptr<const TextKarte>> BetrachterKern::text(int index, BackgroundWorkerPriority prioritaet) {
   if (index < 0 || index >= static_cast<int>(seiten.size())) co_return nullptr;
   if (const auto it = _texte.find(index); it != _texte.end()) co_return it->second;
   const PdfPagePtr seite = seiten[index];
@@ -372,14 +374,14 @@ Aufgabe<std::shared_ptr<const SeitenText>> BetrachterKern::text(int index, Backg
   }
   const Signal<int> fertig;
   _lesend.insert_or_assign(index, fertig);
-  std::shared_ptr<const SeitenText> t;
+  std::shared_ptr<const TextKarte> t;
   try {
     auto roh = co_await seite->loadText(prioritaet);
     t = co_await imHintergrund([roh = std::move(roh), nr = index + 1] {
-      return std::make_shared<const SeitenText>(seitentextAufbauen(roh.value_or(PdfPageRawText{}), nr));
+      return std::make_shared<const TextKarte>(seitentextAufbauen(roh.value_or(PdfPageRawText{}), nr));
     });
   } catch (const std::exception&) {
-    t = std::make_shared<const SeitenText>(seitentextAufbauen({}, index + 1));  // a damaged page has none
+    t = std::make_shared<const TextKarte>(seitentextAufbauen({}, index + 1));  // a damaged page has none
   }
   if (index < static_cast<int>(seiten.size()) && seiten[index] == seite) {
     _lesend.erase(index);

@@ -92,8 +92,8 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   std::optional<Textauswahl> auswahl;
   void auswahlSetzen(std::optional<Textauswahl> neu);
   // Null until it is read, which this begins; the control paints again then.
-  std::shared_ptr<const SeitenText> textDa(int index);
-  Aufgabe<std::shared_ptr<const SeitenText>> text(int index,
+  std::shared_ptr<const TextKarte> textDa(int index);
+  Aufgabe<std::shared_ptr<const TextKarte>> text(int index,
                                                   BackgroundWorkerPriority prioritaet = BackgroundWorkerPriority::normal);
   bool textBekannt(int index) const { return _texte.count(index) > 0; }
 
@@ -120,9 +120,10 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   std::optional<Fahrt> _fahrt;
   double _vx = 0, _vy = 0, _letzte = 0;
   bool _automatisch = true;  // nobody has zoomed yet: the pages fit the width
+  bool _paare = false;      // two pages beside each other
   bool _gemeldet = false;
   std::optional<int> _gewollt;  // the page that was asked for, as long as the view stays there
-  std::map<int, std::shared_ptr<const SeitenText>> _texte;
+  std::map<int, std::shared_ptr<const TextKarte>> _texte;
   std::map<int, Signal<int>> _lesend;
 };
 

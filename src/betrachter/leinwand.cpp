@@ -141,7 +141,6 @@ void Leinwand::dokumentWechseln() {
   _bereitGemeldet = false;
   const auto& dokument = art().dokument;
   if (!dokument) return;
-  dokument->seitenHalten = true;
   _ereignisse = dokument->events([this](const PdfDocumentEvent& e) {
     if (!std::holds_alternative<PdfDocumentMissingFontsEvent>(e)) seitenNeu();
   });
@@ -173,8 +172,10 @@ void Leinwand::seitenNeu() {
   const auto grund = art().dokument ? art().dokument->pages() : art().seiten;
   auto neu = gedreht(grund);
   std::vector<std::shared_ptr<const void>> aussehen;
-  for (size_t i = 0; i < grund.size(); ++i)
+  for (size_t i = 0; i < grund.size(); ++i) {
     aussehen.push_back(i < art().aussehen.size() && art().aussehen[i] ? art().aussehen[i] : grund[i]);
+    if (const auto d = grund[i]->document()) d->seitenHalten = true;  // the same few are drawn again and again
+  }
 
   std::unordered_map<const void*, int> frueher;
   for (size_t i = _aussehen.size(); i-- > 0;) frueher[_aussehen[i].get()] = static_cast<int>(i);

@@ -41,6 +41,8 @@ class SeitenEbene {
   // as CAIRO_OPERATOR_MULTIPLY blend with it. Called for each visible page and frame.
   virtual void malenDarunter(cairo_t* c, const SeitenAnsicht& s) { (void)c, (void)s; }  // seen through clear pages
   virtual void malen(cairo_t* c, const SeitenAnsicht& s) { (void)c, (void)s; }
+  // What follows the pointer, over all layers. After BetrachterSteuerung::bewegtMalen only this is painted anew.
+  virtual void malenBewegt(cairo_t* c, const SeitenAnsicht& s) { (void)c, (void)s; }
 
   // --- controls over this page. Each is placed by its `.platz({…})` in layer space (no size: its natural one) and may
   // reach beyond the page. Built anew when the zoom changes, the viewer's node is new, or after

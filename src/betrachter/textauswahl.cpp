@@ -26,14 +26,14 @@ bool setztFort(const PdfRect& block, const PdfRect& zeile, const PdfRect& vorige
 
 }  // namespace
 
-SeitenText::SeitenText(std::shared_ptr<const PdfPageText> t) : text(std::move(t)) {
+TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t) : text(std::move(t)) {
   const int laenge = static_cast<int>(text->fullText.size());
   for (int i = 0; i < laenge;) {
     if (umbruch(text->fullText[i])) {
       ++i;
       continue;
     }
-    TextZeile z;
+    KartenZeile z;
     z.von = i;
     const auto* f = text->getFragmentForTextIndex(i);
     z.senkrecht = f && f->direction == PdfTextDirection::vrtl;
@@ -57,11 +57,11 @@ SeitenText::SeitenText(std::shared_ptr<const PdfPageText> t) : text(std::move(t)
   }
 }
 
-const TextZeile* SeitenText::zeileNahe(PdfPoint p) const {
+const KartenZeile* TextKarte::zeileNahe(PdfPoint p) const {
   double naechster = std::numeric_limits<double>::max();
   for (const auto& b : bloecke) naechster = std::min(naechster, b.kasten.distanceSquaredTo(p));
   // Blocks may overlap: then the line decides, first along the lines' own direction.
-  const TextZeile* beste = nullptr;
+  const KartenZeile* beste = nullptr;
   double besterWert = std::numeric_limits<double>::max();
   for (const auto& b : bloecke) {
     if (b.kasten.distanceSquaredTo(p) > naechster) continue;
@@ -78,7 +78,7 @@ const TextZeile* SeitenText::zeileNahe(PdfPoint p) const {
   return beste;
 }
 
-int SeitenText::zeichenNahe(const TextZeile& z, PdfPoint p) const {
+int TextKarte::zeichenNahe(const KartenZeile& z, PdfPoint p) const {
   int bestes = z.von;
   double weite = std::numeric_limits<double>::max();
   for (int i = z.von; i < z.bis; ++i) {
@@ -93,8 +93,8 @@ int SeitenText::zeichenNahe(const TextZeile& z, PdfPoint p) const {
   return bestes;
 }
 
-int SeitenText::stelleBei(PdfPoint p) const {
-  const TextZeile* z = zeileNahe(p);
+int TextKarte::stelleBei(PdfPoint p) const {
+  const KartenZeile* z = zeileNahe(p);
   if (!z) return 0;
   int i = zeichenNahe(*z, p);
   const PdfRect& r = text->charRects[i];
@@ -108,24 +108,24 @@ int SeitenText::stelleBei(PdfPoint p) const {
   return i;
 }
 
-bool SeitenText::textBei(PdfPoint p, double spiel) const {
+bool TextKarte::textBei(PdfPoint p, double spiel) const {
   return std::any_of(zeilen.begin(), zeilen.end(),
-                     [&](const TextZeile& z) { return z.kasten.distanceSquaredTo(p) <= spiel * spiel; });
+                     [&](const KartenZeile& z) { return z.kasten.distanceSquaredTo(p) <= spiel * spiel; });
 }
 
-std::pair<int, int> SeitenText::wortBei(PdfPoint p) const {
-  const TextZeile* z = zeileNahe(p);
+std::pair<int, int> TextKarte::wortBei(PdfPoint p) const {
+  const KartenZeile* z = zeileNahe(p);
   if (!z) return {0, 0};
   const auto* f = text->getFragmentForTextIndex(zeichenNahe(*z, p));
   return f ? std::pair{f->index, f->end()} : std::pair{z->von, z->bis};
 }
 
-std::pair<int, int> SeitenText::zeileBei(PdfPoint p) const {
-  const TextZeile* z = zeileNahe(p);
+std::pair<int, int> TextKarte::zeileBei(PdfPoint p) const {
+  const KartenZeile* z = zeileNahe(p);
   return z ? std::pair{z->von, z->bis} : std::pair{0, 0};
 }
 
-std::vector<PdfRect> SeitenText::kaesten(int von, int bis) const {
+std::vector<PdfRect> TextKarte::kaesten(int von, int bis) const {
   std::vector<PdfRect> aus;
   for (const auto& z : zeilen) {
     PdfRect teil;

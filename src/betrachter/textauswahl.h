@@ -9,18 +9,18 @@
 
 namespace ostrel {
 
-struct TextZeile {
+struct KartenZeile {
   int von = 0, bis = 0;  // characters, without the line break
   PdfRect kasten;
   bool senkrecht = false;
 };
-struct TextBlock {  // lines below each other: a column, a paragraph
+struct KartenBlock {  // lines below each other: a column, a paragraph
   size_t von = 0, bis = 0;  // lines
   PdfRect kasten;
 };
 
-struct SeitenText {
-  explicit SeitenText(std::shared_ptr<const PdfPageText> text);
+struct TextKarte {
+  explicit TextKarte(std::shared_ptr<const PdfPageText> text);
 
   // The place between characters that is meant by a pointer here; it never jumps into a neighbouring column.
   int stelleBei(PdfPoint p) const;
@@ -30,12 +30,12 @@ struct SeitenText {
   std::vector<PdfRect> kaesten(int von, int bis) const;  // one for each part of a line
 
   const std::shared_ptr<const PdfPageText> text;
-  std::vector<TextZeile> zeilen;
-  std::vector<TextBlock> bloecke;
+  std::vector<KartenZeile> zeilen;
+  std::vector<KartenBlock> bloecke;
 
  private:
-  const TextZeile* zeileNahe(PdfPoint p) const;
-  int zeichenNahe(const TextZeile& z, PdfPoint p) const;
+  const KartenZeile* zeileNahe(PdfPoint p) const;
+  int zeichenNahe(const KartenZeile& z, PdfPoint p) const;
 };
 
 }  // namespace ostrel
