@@ -93,7 +93,7 @@ def pruefen():
 def tafel(ziel):
     sprachen = [gelesen(s) for s in SPRACHEN]
     schluessel = sorted({t for s in sprachen for t, wert in s.items() if wert}, key=lambda t: t.encode())
-    zeilen = ['#include "l10n/tafel.h"\n', "namespace ostrel {", "constinit const TextZeile textTafel[] = {"]
+    zeilen = ['#include "l10n/tafel.h"\n', "namespace ostrel {", "constinit const TafelZeile textTafel[] = {"]
     for text in schluessel:
         werte = (geschrieben(s[text]) if s.get(text) else "{}" for s in sprachen)
         zeilen.append("    {%s, {%s}}," % (geschrieben(text), ", ".join(werte)))

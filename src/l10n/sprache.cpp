@@ -47,7 +47,7 @@ int aktiverIndex() {
 std::string_view uebersetzt(std::string_view deutsch, int sprache) {
   const auto* ende = textTafel + textAnzahl;
   const auto* zeile = std::lower_bound(textTafel, ende, deutsch,
-                                       [](const TextZeile& z, std::string_view text) { return z.deutsch < text; });
+                                       [](const TafelZeile& z, std::string_view text) { return z.deutsch < text; });
   if (zeile == ende || zeile->deutsch != deutsch) return deutsch;
   if (const auto text = zeile->uebersetzt[sprache - 1]; !text.empty()) return text;
   const auto englisch = zeile->uebersetzt[ENGLISCH - 1];

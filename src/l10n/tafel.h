@@ -5,11 +5,11 @@
 
 namespace ostrel {
 
-struct TextZeile {
+struct TafelZeile {
   std::string_view deutsch;
   std::string_view uebersetzt[6];  // en, es, fr, it, pt, tr; empty: missing
 };
-extern const TextZeile textTafel[];
+extern const TafelZeile textTafel[];
 extern const size_t textAnzahl;
 
 }  // namespace ostrel
