@@ -1,0 +1,28 @@
+// Between page space, where annotations live, and a page as it lies on the screen.
+#pragma once
+#include <algorithm>
+#include <cmath>
+
+#include "betrachter/seitenebene.h"
+#include "data/modell/geometrie.h"
+
+namespace ostrel {
+
+inline PdfPunkt pdfPunkt(PdfPoint p) { return {p.x, p.y}; }
+inline PdfPunkt pdfPunkt(const SeitenZeiger& z) { return {z.punkt.x, z.punkt.y}; }
+inline Punkt zuBildschirm(PdfPunkt p, const SeitenAnsicht& s) { return s.zuBild(PdfPoint{p.x, p.y}); }
+inline PdfPunkt zuPdf(Punkt ort, const SeitenAnsicht& s) { return pdfPunkt(s.zuPdf(ort)); }
+inline Rechteck zuBildschirm(const PdfRechteck& r, const SeitenAnsicht& s) {
+  const Punkt a = zuBildschirm(PdfPunkt{r.links, r.oben}, s), b = zuBildschirm(PdfPunkt{r.rechts, r.unten}, s);
+  return {std::min(a.x, b.x), std::min(a.y, b.y), std::fabs(a.x - b.x), std::fabs(a.y - b.y)};
+}
+inline int drehung(const SeitenAnsicht& s) { return static_cast<int>(s.seite->rotation()); }
+inline double punkte(const SeitenAnsicht& s, double pixel) { return pixel / s.faktor; }  // of this many pixels
+
+// The page's box as annotations see it: unrotated, from (0, 0).
+inline PdfRechteck seitenKasten(const SeitenAnsicht& s) {
+  const bool quer = drehung(s) % 2;
+  return {0, 0, quer ? s.seite->height() : s.seite->width(), quer ? s.seite->width() : s.seite->height()};
+}
+
+}  // namespace ostrel
