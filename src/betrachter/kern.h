@@ -17,6 +17,7 @@ struct BetrachterZiel {
   virtual void verschoben() = 0;      // the view changed
   virtual void takt() = 0;            // call `schritt` with the next frame
   virtual void neuZeichnen() = 0;
+  virtual void bewegtZeichnen() = 0;
   virtual void textGelesen() = 0;
   virtual void kinderNeu() = 0;
   virtual void bilderWeg() = 0;

@@ -34,6 +34,8 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   void verschoben() override;
   void takt() override;
   void neuZeichnen() override { neuMalen(); }
+  void bewegtZeichnen() override;
+  void neuMalen();  // everything
   void textGelesen() override;
   void kinderNeu() override;
   void bilderWeg() override;
@@ -65,6 +67,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   void bilderHolen();
   void szene(cairo_t* c, const Blick& b);
   void seiteMalen(cairo_t* c, const SeitenAnsicht& s, const Blick& b);
+  void bewegtes(cairo_t* c, const Blick& b);
   void trefferMalen(cairo_t* c, const SeitenAnsicht& s);
   void auswahlMalen(cairo_t* c, const SeitenAnsicht& s);
 
@@ -112,6 +115,10 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   double _gebauteSkala = 0;
   double _zoomZeit = -1e9, _letztesY = 0;  // when it last zoomed; where it stood in the last frame
   int _ruheNr = 0;
+
+  // The picture without what follows the pointer, kept while nothing else changes.
+  std::shared_ptr<cairo_surface_t> _ruhend;
+  bool _nurBewegt = false;
 
   ZeigerArt _zeiger;
   Zeigerform _form = Zeigerform::normal;

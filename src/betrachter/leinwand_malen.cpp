@@ -108,14 +108,46 @@ bool Leinwand::scharf() const {
   return true;
 }
 
+void Leinwand::neuMalen() {
+  _ruhend.reset();
+  _nurBewegt = false;
+  Element::neuMalen();
+}
+
+void Leinwand::bewegtZeichnen() {
+  _nurBewegt = true;
+  Element::neuMalen();
+}
+
 void Leinwand::malen(cairo_t* c, double, double) {
-  nehmen(c, GRUND);
-  cairo_paint(c);
-  if (!_kern->bereit()) return;
-  bilderHolen();
+  if (!_kern->bereit()) {
+    nehmen(c, GRUND);
+    cairo_paint(c);
+    return;
+  }
   cairo_rectangle(c, 0, 0, _kern->breite, _kern->hoehe);
   cairo_clip(c);
-  szene(c, blick());
+  const auto ruhendes = [this](cairo_t* ziel) {
+    nehmen(ziel, GRUND);
+    cairo_paint(ziel);
+    bilderHolen();
+    szene(ziel, blick());
+  };
+  if (!_nurBewegt) {
+    ruhendes(c);
+  } else {
+    if (!_ruhend) {
+      const auto breite = static_cast<int>(std::ceil(_kern->breite)), hoehe = static_cast<int>(std::ceil(_kern->hoehe));
+      _ruhend.reset(cairo_surface_create_similar(cairo_get_target(c), CAIRO_CONTENT_COLOR, breite, hoehe),
+                    cairo_surface_destroy);
+      cairo_t* bild = cairo_create(_ruhend.get());
+      ruhendes(bild);
+      cairo_destroy(bild);
+    }
+    cairo_set_source_surface(c, _ruhend.get(), 0, 0);
+    cairo_paint(c);
+  }
+  bewegtes(c, blick());
 }
 
 void Leinwand::lupeMalen(cairo_t* c, Punkt mitte) {
@@ -124,6 +156,20 @@ void Leinwand::lupeMalen(cairo_t* c, Punkt mitte) {
   nehmen(c, GRUND);
   cairo_paint(c);
   szene(c, lupenBlick(_schwebt->ort));
+  bewegtes(c, lupenBlick(_schwebt->ort));
+}
+
+void Leinwand::bewegtes(cairo_t* c, const Blick& b) {
+  if (art().ebenen.empty()) return;
+  for (const int i : _kern->seitenIn(b.teil, b.ansicht)) {
+    const SeitenAnsicht s = _kern->seitenAnsicht(i, b.ansicht);
+    for (const auto& e : art().ebenen) {
+      cairo_save(c);
+      cairo_translate(c, s.rechteck.x, s.rechteck.y);
+      geschuetzt([&] { e->malenBewegt(c, s); });
+      cairo_restore(c);
+    }
+  }
 }
 
 void Leinwand::szene(cairo_t* c, const Blick& b) {

@@ -250,6 +250,9 @@ bool BetrachterSteuerung::scharf() const { return bereit() && _kern->ziel->schar
 void BetrachterSteuerung::neuMalen() const {
   if (_kern->ziel) _kern->ziel->neuZeichnen();
 }
+void BetrachterSteuerung::bewegtMalen() const {
+  if (_kern->ziel) _kern->ziel->bewegtZeichnen();
+}
 void BetrachterSteuerung::ebenenNeu() const {
   if (_kern->ziel) _kern->ziel->kinderNeu();
 }

@@ -103,6 +103,7 @@ class BetrachterSteuerung {
   // --- painting and events
   bool scharf() const;          // all that is visible is drawn in its final form
   void neuMalen() const;        // layers have something new to show
+  void bewegtMalen() const;     // only in what follows the pointer (SeitenEbene::malenBewegt): quick on full pages
   void ebenenNeu() const;       // their controls, too
   void bilderVerwerfen() const;  // gives the memory of all page pictures back; visible pages are drawn anew
   [[nodiscard]] Abo hoeren(std::function<void()> f) const;  // position, zoom, size, layout or document changed
