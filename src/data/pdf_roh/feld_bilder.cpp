@@ -43,6 +43,8 @@ std::string pdfKreis(double x, double y, double r) {
          zahlen({x + k, y - r, x + r, y - k, x + r, y}) + "c h";
 }
 
+char32_t winAnsiUnicode(unsigned char code) { return code >= 0x80 && code < 0xA0 ? winAnsi80[code - 0x80] : code; }
+
 std::string winAnsiText(std::string_view utf8) {
   std::string aus = "(";
   for (const char32_t zeichen : zuUtf32(utf8)) {

@@ -24,6 +24,7 @@ struct FeldBilder {
 
 std::string pdfFarbe(uint32_t rgb);                  // "0.2 0.4 0.8"
 std::string pdfKreis(double x, double y, double r);  // a closed path
+char32_t winAnsiUnicode(unsigned char code);         // 0: the code stands for nothing
 std::string winAnsiText(std::string_view utf8);      // a string token for the standard fonts
 
 }  // namespace ostrel

@@ -23,8 +23,8 @@ struct InhaltSchrift {
   };
 
   bool cid = false, senkrecht = false, typ3 = false;
-  bool breitenSicher = true;  // false: the widths are a guess, PDFium knows better
-  bool codesSicher = true;    // false: an unknown character map; never cut inside such a text
+  bool breitenSicher = true;     // false: the widths are a guess, PDFium knows better
+  bool codesSicher = true;       // false: an unknown character map; never cut inside such a text
   double auf = 1000, ab = -300;  // of the loose box around a glyph, in 1/1000 em
   PdfWert dict{};
 

@@ -38,12 +38,12 @@ struct Inhaltsstrom;
 // One object of the page. Its index in Inhaltsstrom::objekte is PDFium's.
 struct Malobjekt {
   Malart art = Malart::pfad;
-  PdfBefehl befehl{};             // the painting operator
-  std::vector<InhaltOrt> bau{};   // path: the operators that construct it, W included
-  PdfMatrix matrix{};             // text: as PDFium reports it; others: from user space to the page (or form)
-  PdfRechteck grenzen{};          // text: of the loose boxes; path: of its points, without the line width
-  std::string ressource{};        // picture, shading, form: its name among the resources
-  PdfWert objekt{};               // … and the value there, mostly a reference. Null for an inline image.
+  PdfBefehl befehl{};            // the painting operator
+  std::vector<InhaltOrt> bau{};  // path: the operators that construct it, W included
+  PdfMatrix matrix{};            // text: as PDFium reports it; others: from user space to the page (or form)
+  PdfRechteck grenzen{};         // text: of the loose boxes; path: of its points, without the line width
+  std::string ressource{};       // picture, shading, form: its name among the resources
+  PdfWert objekt{};              // … and the value there, mostly a reference. Null for an inline image.
 
   // Text
   std::shared_ptr<const InhaltSchrift> schrift{};
@@ -75,11 +75,11 @@ struct Malobjekt {
     PdfMatrix anfang{};    // matrix at the start of the line …
     double zeilenweg = 0;  // … and the TJ number from there to here
   } textstand{};
-  int glied = -1;             // newest operator that shaped the state: index into Inhaltsstrom::kette
-  int tiefe = 0;              // of q
-  bool imText = false;        // between BT and ET
-  std::vector<Marke> offen{};  // marked content around it
-  std::vector<int> textmarken{};  // those with a text of their own: indices into Inhaltsstrom::textmarken
+  int glied = -1;                            // newest operator that shaped the state: index into Inhaltsstrom::kette
+  int tiefe = 0;                             // of q
+  bool imText = false;                       // between BT and ET
+  std::vector<Marke> offen{};                // marked content around it
+  std::vector<int> textmarken{};             // those with a text of their own: indices into Inhaltsstrom::textmarken
   int farbeFuellung = -1, farbeStrich = -1;  // the colours in force: indices into Inhaltsstrom::farben
 };
 
@@ -97,9 +97,9 @@ struct Farbbefehl {
 };
 
 struct InhaltBefund {
-  bool ganz = true;         // false: not all data could be decoded, or it was too much to follow
-  int offeneQ = 0;          // q without Q at the end
-  bool offenerText = false;  // BT without ET
+  bool ganz = true;                         // false: not all data could be decoded, or it was too much to follow
+  int offeneQ = 0;                          // q without Q at the end
+  bool offenerText = false;                 // BT without ET
   std::vector<InhaltOrt> ueberzaehligeQ{};  // Q without q: without effect until something is put around them
 };
 
@@ -112,11 +112,14 @@ struct Inhaltsstrom {
   std::vector<Zustandsglied> kette{};
   std::vector<std::string> zustaende{};  // names of the /ExtGState entries in use
   InhaltBefund befund{};
-  PdfWert ressourcen{};       // a dictionary: the stream's own, or those it inherits
+  PdfWert ressourcen{};        // a dictionary: the stream's own, or those it inherits
   PdfWert seitenressourcen{};  // where missing categories are looked up
 
   std::string_view text(InhaltOrt ort) const { return std::string_view(inhalt).substr(ort.von, ort.bis - ort.von); }
 };
+
+// The loose box of a glyph, in the coordinates of its line (see Malobjekt::zeile).
+PdfRechteck glyphenkasten(const InhaltSchrift& schrift, double grad, const Glyphe& glyphe);
 
 // `seite` has the inherited entries filled in, as PdfObjekte::seiten gives it. Never fails: see its `befund`.
 std::shared_ptr<const Inhaltsstrom> seiteninhaltLesen(const PdfObjekte& roh, const PdfWert& seite,

@@ -20,8 +20,8 @@ struct InhaltErsatz {
 std::string ersetzt(const std::string& inhalt, std::vector<InhaltErsatz> ersatz);
 
 // Replacement operators: they leave the state as the old one did.
-std::string ohneMalen(const Malobjekt& o);                                           // and paint nothing
-std::string nurGlyphen(const Malobjekt& text, const std::vector<bool>& behalten);   // neighbours keep their places
+std::string ohneMalen(const Malobjekt& o);                                         // and paint nothing
+std::string nurGlyphen(const Malobjekt& text, const std::vector<bool>& behalten);  // neighbours keep their places
 
 // What is to change in one content.
 struct InhaltUmbau {
@@ -36,8 +36,8 @@ std::string umgebaut(const Inhaltsstrom& strom, const InhaltUmbau& umbau);
 
 // One object as a piece that paints the same at any other place of its page.
 struct StueckWunsch {
-  std::string davor{};  // before all else, in page space: "1 0 0 1 20 0 cm"
-  std::string eigen{};  // directly before its own operators: "1 0 0 rg"
+  std::string davor{};   // before all else, in page space: "1 0 0 1 20 0 cm"
+  std::string eigen{};   // directly before its own operators: "1 0 0 rg"
   bool woanders = true;  // it will not stand in its old place: it takes its layers along
 };
 std::string stueck(const Inhaltsstrom& strom, const Malobjekt& o, const StueckWunsch& wunsch = {});

@@ -20,11 +20,11 @@ namespace ostrel {
 
 struct Inhaltsseite {
   int index = 0;
-  int nummer = 0;      // the page's object in the file
-  PdfWert dict{};      // with inherited entries
+  int nummer = 0;       // the page's object in the file
+  PdfWert dict{};       // with inherited entries
   SeitenGriff griff{};  // null when PDFium cannot load the page
   std::shared_ptr<const Inhaltsstrom> strom{};
-  PdfPunkt ursprung{};     // the lower left corner of the visible box: the model counts from there
+  PdfPunkt ursprung{};      // the lower left corner of the visible box: the model counts from there
   std::string unpassend{};  // why no object of this page may be changed; empty: all may. New ones can always be added.
 
   FPDF_PAGEOBJECT objekt(int i) const;
@@ -36,9 +36,9 @@ class InhaltLauf {
   InhaltLauf(Bytes pdf, std::vector<std::string>& hinweise);
   ~InhaltLauf();
 
-  PdfRoh& roh() { return *_roh; }
-  FPDF_DOCUMENT dokument() const { return _dokument.get(); }  // for reading; new objects go through `einfuegen`
-  int seitenzahl() const { return int(_seiten.size()); }
+  PdfRoh& roh();
+  FPDF_DOCUMENT dokument();  // for reading; new objects go through `einfuegen`
+  int seitenzahl();
   Inhaltsseite seite(int index);  // throws when there is no such page
 
   InhaltUmbau& umbau(int seite) { return _umbauten[seite]; }
@@ -56,17 +56,21 @@ class InhaltLauf {
 
  private:
   struct Blatt {
-    int seite, stelle, index;  // of the sheet among PDFium's pages
+    int seite, stelle;
+    size_t platz;  // among the pieces there
+    int index;     // among PDFium's pages
   };
-  void oeffnen(Bytes pdf);
+  void oeffnen();
+  std::shared_ptr<const Inhaltsstrom> strom(int index);
   void blaetterUebernehmen();
 
   std::vector<std::string>& _hinweise;
   Bytes _pdf;
-  std::unique_ptr<PdfRoh> _roh;
+  std::unique_ptr<PdfRoh> _roh;  // null: what _pdf holds has not been asked for yet
   DokumentGriff _dokument;
   std::vector<PdfSeite> _seiten;
   InhaltSchriften _schriften;
+  std::map<int, std::shared_ptr<const Inhaltsstrom>> _stroeme;
   std::map<int, InhaltUmbau> _umbauten;
   std::map<int, PdfWert> _ressourcen;
   std::vector<Blatt> _blaetter;
