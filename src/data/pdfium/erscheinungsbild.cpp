@@ -25,20 +25,19 @@ std::vector<double> rgb(Farbe farbe) {
   return {k.rot / 255.0, k.gruen / 255.0, k.blau / 255.0};
 }
 
-// Collects operators, each behind its numbers.
+// Draws with operators.
 class Strom {
  public:
-  std::string text = "q";
+  explicit Strom(const Zeichenbefehl& ziel) : _ziel(ziel) {}
 
   void operator()(std::string_view befehl, std::initializer_list<double> werte = {}) {
-    for (const double wert : werte) text += ' ' + zahlText(wert, 2);
-    ((text += ' ') += befehl);
+    _ziel(befehl, {werte.begin(), werte.size()});
   }
   void punkt(std::string_view befehl, PdfPunkt p) { (*this)(befehl, {p.x, p.y}); }
   void kurve(PdfPunkt a, PdfPunkt b, PdfPunkt c) { (*this)("c", {a.x, a.y, b.x, b.y, c.x, c.y}); }
-  void linienfarbe(Farbe farbe) { ((text += ' ') += zahlen(rgb(farbe))) += " RG"; }
-  void flaechenfarbe(Farbe farbe) { ((text += ' ') += zahlen(rgb(farbe))) += " rg"; }
-  void muster(const std::vector<double>& m) { ((text += " [") += zahlen(m)) += "] 0 d"; }
+  void linienfarbe(Farbe farbe) { _ziel("RG", rgb(farbe)); }
+  void flaechenfarbe(Farbe farbe) { _ziel("rg", rgb(farbe)); }
+  void muster(const std::vector<double>& m) { _ziel("d", m); }
   // Line width, cap and join.
   void stift(double breite, int kappe, int ecke) {
     (*this)("w", {breite});
@@ -92,6 +91,9 @@ class Strom {
     kurve({m.x - rx, m.y - ky}, {m.x - kx, m.y - ry}, {m.x, m.y - ry});
     kurve({m.x + kx, m.y - ry}, {m.x + rx, m.y - ky}, {m.x + rx, m.y});
   }
+
+ private:
+  const Zeichenbefehl& _ziel;
 };
 
 std::vector<double> musterVon(const Anmerkung& a) {
@@ -275,9 +277,26 @@ uint8_t alphaVon(const Anmerkung& a) {
 }
 
 std::string erscheinungsbild(const Anmerkung& a) {
-  Strom s;
-  // The engine provides this state for opacity, the pass for blend modes completes it.
-  if (alphaVon(a) < 255 || (hatMischmodus(a.art) && a.mischmodus == Mischmodus::multiplizieren)) s("/GS gs");
+  std::string text = "q";
+  erscheinungsbild(a, [&text](std::string_view befehl, std::span<const double> werte) {
+    const std::string zahlenText = zahlen({werte.begin(), werte.end()});
+    text += ' ';
+    // The engine provides this state for opacity, the pass for blend modes completes it.
+    if (befehl == "gs") {
+      text += "/GS ";
+    } else if (befehl == "d") {
+      text += '[' + zahlenText + "] 0 ";
+    } else if (!zahlenText.empty()) {
+      text += zahlenText + ' ';
+    }
+    text += befehl;
+  });
+  return text + " Q";
+}
+
+void erscheinungsbild(const Anmerkung& a, const Zeichenbefehl& ziel) {
+  Strom s(ziel);
+  if (alphaVon(a) < 255 || (hatMischmodus(a.art) && a.mischmodus == Mischmodus::multiplizieren)) s("gs");
   const bool gefuellt = fuellbar(a.art) && a.gefuellt;
   if (gefuellt) s.flaechenfarbe(a.flaechenFarbe());
   const std::vector<double> muster = a.musterfaehig() ? musterVon(a) : std::vector<double>();
@@ -290,8 +309,6 @@ std::string erscheinungsbild(const Anmerkung& a) {
   } else {
     zeichnen(s, a, gefuellt, !muster.empty());
   }
-  s("Q");
-  return std::move(s.text);
 }
 
 bool eigenesMarkierungsBild(const Anmerkung& a) {
