@@ -186,7 +186,8 @@ PdfRoh::PdfRoh(std::shared_ptr<const PdfDatei> datei)
 
 PdfWert PdfRoh::objekt(int n) const {
   const auto neu = _aenderungen.find(n);
-  return neu == _aenderungen.end() ? _datei->objekt(n) : neu->second;
+  if (neu != _aenderungen.end()) return neu->second;
+  return n < _datei->groesse() ? _datei->objekt(n) : PdfWert();
 }
 
 std::vector<int> PdfRoh::nummern() const {
@@ -224,9 +225,9 @@ void PdfRoh::merken(int n) {
 
 int PdfRoh::neu(PdfWert wert) {
   const int n = _groesse;
-  merken(n);
+  _protokoll.push_back({n, {}, _groesse, _infoNeu});
   ++_groesse;
-  _aenderungen[n] = std::move(wert);
+  if (!wert.istNull()) _aenderungen.emplace_hint(_aenderungen.end(), n, std::move(wert));
   return n;
 }
 

@@ -27,9 +27,10 @@ void formulareUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
 void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
 void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
 
-// Tags and links; one that fails leaves nothing behind and does not keep the other from its work. `ohneTags`: indexes
-// of pages that get no tags, because these would repeat redacted text. Answers what could not be taken over and why, as
-// German texts for the user.
+// Tags and links, after the passes of pdf_nachtrag_annotationen.h: annotations are recognised by what they are in the
+// end, and there are far fewer objects to search before the tags are there. One that fails leaves nothing behind and
+// does not keep the other from its work. `ohneTags`: indexes of pages that get no tags, because these would repeat
+// redacted text. Answers what could not be taken over and why, as German texts for the user.
 std::vector<std::string> ausQuellenUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen,
                                                const std::set<int>& ohneTags = {});
 

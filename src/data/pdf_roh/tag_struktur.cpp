@@ -282,13 +282,15 @@ class Quelle {
   std::vector<std::pair<int, int>> formulare;  // form XObjects, there and here
 };
 
-// Numbers that meant entries of the old parent trees would now mean others.
-void alteNummernEntfernen(const Baum& baum) {
+// Objects with numbers that mean entries of the old parent trees.
+std::vector<std::pair<int, const char*>> alteNummern(const PdfRoh& roh) {
+  std::vector<std::pair<int, const char*>> alte;
   for (const char* schluessel : {"/StructParents", "/StructParent"}) {
-    for (const int n : baum.roh.mitSchluessel(schluessel)) {
-      if (!baum.eingetragen.contains(n) && baum.roh.objekt(n).hat(schluessel)) baum.roh.setzen(n, schluessel, {});
+    for (const int n : roh.mitSchluessel(schluessel)) {
+      if (roh.objekt(n).hat(schluessel)) alte.emplace_back(n, schluessel);
     }
   }
+  return alte;
 }
 
 }  // namespace
@@ -299,13 +301,16 @@ void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const P
   if (std::ranges::none_of(karten, getaggt) || roh.katalog().hat("/StructTreeRoot")) return;
 
   const size_t marke = roh.marke();
+  const std::vector<std::pair<int, const char*>> alte = alteNummern(roh);
   Baum baum(roh);
   for (const auto& [nummer, karte] : karten) Quelle(baum, *quellen.at(nummer), karte).uebernehmen();
   if (baum.kinder.empty()) return roh.zurueck(marke);
   for (const auto& [anmerkung, element] : baum.anmerkungseltern) {
     baum.eltern(anmerkung, "/StructParent", PdfWert::verweis(element));
   }
-  alteNummernEntfernen(baum);
+  for (const auto& [n, schluessel] : alte) {
+    if (!baum.eingetragen.contains(n)) roh.setzen(n, schluessel, {});
+  }
 
   PdfWert wurzel = PdfWert::dict({{"/Type", PdfWert::name("/StructTreeRoot")}});
   wurzel.setzen("/K", kinderWert(std::move(baum.kinder)));

@@ -9,10 +9,10 @@
 namespace ostrel {
 namespace {
 
-// A tagged report with links from page to page.
-Bytes bericht(int seiten) {
+// A report with links from page to page.
+Bytes bericht(int seiten, bool getaggt) {
   PdfRoh roh(
-      Bytes("%PDF-1.7\n1 0 obj << /Type /Catalog /Pages 2 0 R /StructTreeRoot 3 0 R >> endobj 2 0 obj << >> endobj "
+      Bytes("%PDF-1.7\n1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj 2 0 obj << >> endobj "
             "3 0 obj << >> endobj 4 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj "
             "trailer << /Root 1 0 R >>"));
   std::vector<PdfWert> kinder, absaetze, eltern;
@@ -50,12 +50,14 @@ Bytes bericht(int seiten) {
   roh.setzen(3, PdfWert::dict({{"/Type", PdfWert::name("/StructTreeRoot")},
                                {"/K", absaetze},
                                {"/ParentTree", PdfWert::dict({{"/Nums", eltern}})}}));
+  if (getaggt) roh.katalogSetzen("/StructTreeRoot", PdfWert::verweis(3));
   return roh.schreiben();
 }
 
-MESSUNG(sichern_rohe_durchgaenge) {
+// PDFium leaves the tags out: with them the passes have more to write than it has.
+void durchgaengeMessen(const std::string& was, bool getaggt, double hoechstens) {
   constexpr int seiten = 1000;
-  const Bytes datei = bericht(seiten);
+  const Bytes datei = bericht(seiten, getaggt);
   const auto dokument = abwarten(PdfDocument::openData(datei));
   const auto quelle = std::make_shared<const PdfDatei>(datei);
   SeitenHerkuenfte herkunft;
@@ -70,7 +72,7 @@ MESSUNG(sichern_rohe_durchgaenge) {
   };
   kodieren();
   messung::vergleichen(
-      "the raw passes of a save against PDFium's encoding of the document",
+      was,
       [&] {
         PdfRoh roh(kodiert);
         toUnicodeReparieren(roh);
@@ -78,17 +80,22 @@ MESSUNG(sichern_rohe_durchgaenge) {
         namenSchreiben(roh);
         korrekturenSchreiben(roh);
         acroFormSchreiben(roh, {.seiten = herkunft, .quellen = {{0, quelle}}});
-        ausQuellenUebernehmen(roh, herkunft, {{0, quelle}});
-        lesezeichenSchreiben(roh, {{.titel = "Bericht"}});
         linkZieleSchreiben(roh);
         antwortenVerknuepfen(roh);
         linienSchreiben(roh);
         stilSchreiben(roh);
         mischmodusSchreiben(roh);
+        ausQuellenUebernehmen(roh, herkunft, {{0, quelle}});
+        lesezeichenSchreiben(roh, {{.titel = "Bericht"}});
         metadatenSchreiben(roh, {{"Title", "Bericht"}});
         (void)roh.nachtragen();
       },
-      kodieren, 1);
+      kodieren, hoechstens);
+}
+
+MESSUNG(sichern_rohe_durchgaenge) {
+  durchgaengeMessen("the raw passes of a save against PDFium's encoding", false, 1);
+  durchgaengeMessen("the same with 20 tags on each page", true, 0);
 }
 
 }  // namespace
