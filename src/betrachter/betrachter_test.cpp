@@ -351,6 +351,11 @@ TEST_F(BetrachterTest, EbenenMalenUndNehmenDenZeigerZuerst) {
   EXPECT_EQ(verlauf(), "anfang abbruch ");
   EXPECT_GT(s.skala(), skala);
 
+  // A pen goes before the fingers of the hand that holds it.
+  for (const auto& [phase, nr, x] : {std::tuple{0, 1, 300}, {1, 1, 340}, {0, 2, 400}, {1, 2, 460}, {1, 1, 350}, {0, 3, 300}, {2, 2, 460}, {2, 1, 350}})
+    t->zeiger(phase, {.fenster = {double(x), 300}, .nr = nr, .taste = 1, .geraet = nr == 2 ? Geraet::stift : Geraet::finger});
+  EXPECT_EQ(verlauf(), "anfang abbruch anfang ende ");
+
   // Controls lie at their place on the page, also on a turned one, and take their presses themselves.
   s.gehZuSeite(1, SeitenLage::ganz, 0);
   t->ruhe();
@@ -416,6 +421,27 @@ TEST_F(BetrachterTest, AussehenDerSeiten) {
   aendern([](BetrachterArt& a) { a.drehung = 1; });
   EXPECT_GT(s.seitenAnsicht(0)->rechteck.b, s.seitenAnsicht(0)->rechteck.h);
   EXPECT_EQ(farbe(300, 700), 0xABABABu);
+}
+
+TEST_F(BetrachterTest, SeitenDieNachUndNachGemessenWerden) {
+  auto seiten = gewoehnliche(40);
+  for (int i = 0; i < 20; ++i) seiten[i].eintraege = "/MediaBox [0 0 612 100]";
+  zeigen({.dokument = abwarten(PdfDocument::openData(testPdf(seiten), {}, true)), .startSeite = 30});
+  EXPECT_EQ(s.aktuelleSeite(), 30);
+  EXPECT_EQ(s.dokumentRechteck().h, 8 + 20 * 108 + 20 * 800);
+  EXPECT_NEAR(s.seitenAnsicht(30)->rechteck.y, 0, 10);
+}
+
+TEST(EinzelSeite, StehtEingepasstInDerMitte) {
+  const auto d = dokument({{"1 0 0 rg 0 0 300 300 re f", "/MediaBox [0 0 300 300]"}});
+  Treiber t([d] { return EinzelSeite({.seite = d->pages()[0]}).voll(); }, 800, 400);
+  const std::string png = testing::TempDir() + "einzeln.png";
+  t.bild(png);
+  t.bild(png);  // the first frame had asked for the page
+  const Bild b(png);
+  EXPECT_EQ(b.bei(210, 10), 0xFF0000u);
+  EXPECT_EQ(b.bei(590, 390), 0xFF0000u);
+  EXPECT_NE(b.bei(190, 200), 0xFF0000u);
 }
 
 TEST_F(BetrachterTest, LupeZeigtWasUnterDemZeigerLiegt) {

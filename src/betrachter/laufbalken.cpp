@@ -94,13 +94,14 @@ class BalkenElement : public ElementMit<BalkenElement, LaufbalkenArt> {
   void nachbauen() override {
     const bool quer = art().waagrecht;
     Kinder neu;
-    neu.dazu(knoten<GriffElement>({art(), [this](double weg) { ziehen(weg); },
-                                   [this](bool zieht) {
-                                     _zieht = zieht;
-                                     _anfang = _lage.anfang;
-                                     schmutzig();
-                                   }})
-                 .als(quer ? "laufbalken_quer" : "laufbalken"));
+    Knoten griff = knoten<GriffElement>({art(), [this](double weg) { ziehen(weg); },
+                                         [this](bool zieht) {
+                                           _zieht = zieht;
+                                           _anfang = _lage.anfang;
+                                           schmutzig();
+                                         }})
+                       .als(quer ? "laufbalken_quer" : "laufbalken");
+    neu.dazu(quer ? std::move(griff) : Schichten({std::move(griff)}).als("griff"));
     const auto seite = art().steuerung.aktuelleSeite();
     if (!quer && _zieht && seite)
       neu.dazu(Text(tr("Seite {0} von {1}", {std::to_string(*seite + 1), std::to_string(art().steuerung.seitenzahl())}))

@@ -87,6 +87,8 @@ void zustandSetzen(Element& e, bool Element::*feld, GtkStateFlags flagge, bool a
   e.zustandGeaendert();
 }
 
+bool stift(const Zeiger& z) { return z.geraet == Geraet::stift || z.geraet == Geraet::radierer; }
+
 void druckZeigen(Element* e) {
   if (Element* alt = lebend(griff.gedrueckt); alt && alt != e)
     zustandSetzen(*alt, &Element::gedrueckt, GTK_STATE_FLAG_ACTIVE, false);
@@ -177,6 +179,12 @@ void textVerlassen(const std::vector<Element*>& kette) {
 
 GtkWidget* auf(Zeiger z) {
   if (griff.art != Art::frei && unten.empty()) verlieren();  // a release got lost
+  // The hand that holds a pen rests on the glass: the pen goes before fingers.
+  if (!unten.empty() && stift(unten.begin()->second) && z.geraet == Geraet::finger) return nullptr;
+  if (!unten.empty() && stift(z) && unten.begin()->second.geraet == Geraet::finger) {
+    unten.clear();
+    verlieren();
+  }
   if (!unten.empty()) {
     if (z.nr == unten.begin()->second.nr) return griff.art == Art::nativ ? gtkFenster() : nullptr;  // a second button
     unten[z.nr] = z;
