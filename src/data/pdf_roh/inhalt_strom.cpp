@@ -280,7 +280,7 @@ Malobjekt Gang::neu(Malart art) {
   o.befehl = _b;
   o.matrix = _s.ctm;
   o.strichbreite = _s.strich;
-  o.textclip = _s.textclip;
+  o.textclip = _s.textclip || _clipText;
   o.textstand = {_s.zeichenabstand,
                  _s.wortabstand,
                  _s.dehnung,

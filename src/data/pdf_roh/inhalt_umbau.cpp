@@ -133,10 +133,10 @@ void entfernen(const Malobjekt& o, std::vector<InhaltErsatz>& ersatz) {
   ersatz.push_back({{o.befehl.von, o.befehl.bis}, ohneMalen(o)});
 }
 
-// Ends the state at this place, puts the piece there, and goes on where the content was.
-std::string einschub(const Inhaltsstrom& e, const Malobjekt& o, const std::vector<std::string>& stuecke, bool bleibt) {
+// Ends the state at this place, puts the pieces there, and goes on where the content was.
+std::string einschub(const Inhaltsstrom& e, const Malobjekt& o, const std::vector<std::string>& stuecke) {
   std::string zu = schliessen(o) + "Q\n", auf = "q " + oeffnen(e, o);
-  if (bleibt && std::ranges::any_of(o.offen, &Malobjekt::Marke::ebene)) {  // the piece belongs to no layer
+  if (std::ranges::any_of(o.offen, &Malobjekt::Marke::ebene)) {  // pieces bring their own layers
     std::string marken;
     for (const Malobjekt::Marke& m : o.offen) {
       zu += "EMC ";
@@ -146,6 +146,12 @@ std::string einschub(const Inhaltsstrom& e, const Malobjekt& o, const std::vecto
   }
   for (const std::string& s : stuecke) zu += s;
   return zu + auf;
+}
+
+// A clip made of text cannot be built up again behind a piece: it goes to the next place without one.
+int sichereStelle(const Inhaltsstrom& e, int stelle) {
+  while (stelle < int(e.objekte.size()) && e.objekte[size_t(stelle)].textclip) ++stelle;
+  return stelle;
 }
 
 }  // namespace
@@ -210,12 +216,10 @@ std::string nurGlyphen(const Malobjekt& o, const std::vector<bool>& behalten) {
 
 std::string stueck(const Inhaltsstrom& e, const Malobjekt& o, const StueckWunsch& wunsch) {
   std::string anfang = "q ", ende = schliessen(o) + "Q\n";
-  if (wunsch.woanders) {
-    for (const Malobjekt::Marke& m : o.offen) {
-      if (!m.ebene) continue;
-      anfang = std::string(e.text(m.ort)) + " " + anfang;
-      ende += "EMC\n";
-    }
+  for (const Malobjekt::Marke& m : o.offen) {
+    if (!m.ebene) continue;
+    anfang = std::string(e.text(m.ort)) + " " + anfang;
+    ende += "EMC\n";
   }
   if (!wunsch.davor.empty()) anfang += wunsch.davor + " ";
   std::string t = anfang + oeffnen(e, o);
@@ -233,14 +237,22 @@ std::string umgebaut(const Inhaltsstrom& e, const InhaltUmbau& umbau) {
   if (umbau.stuecke.empty()) return ersetzt(e.inhalt, std::move(ersatz));
 
   std::string unten, oben;
-  for (const auto& [stelle, stuecke] : umbau.stuecke) {
-    if (stelle <= 0 || stelle >= anzahl) {
-      for (const std::string& s : stuecke) (stelle <= 0 ? unten : oben) += s;
-      continue;
+  std::map<int, std::vector<std::string>> mitten;
+  for (const auto& [wunsch, stuecke] : umbau.stuecke) {
+    const int stelle = wunsch <= 0 ? 0 : sichereStelle(e, wunsch);
+    for (const std::string& s : stuecke) {
+      if (stelle == 0)
+        unten += s;
+      else if (stelle >= anzahl)
+        oben += s;
+      else
+        mitten[stelle].push_back(s);
     }
+  }
+  for (const auto& [stelle, stuecke] : mitten) {
     const Malobjekt& o = e.objekte[size_t(stelle)];
     const size_t ort = o.bau.empty() ? o.befehl.von : o.bau[0].von;
-    ersatz.push_back({{ort, ort}, einschub(e, o, stuecke, !umbau.weg.contains(stelle))});
+    ersatz.push_back({{ort, ort}, einschub(e, o, stuecke)});
   }
   // A clean state around the old content: it may leave things open, or close more than it opened.
   for (const InhaltOrt& q : e.befund.ueberzaehligeQ) ersatz.push_back({q, ""});
@@ -266,7 +278,7 @@ std::string ressourceDazu(const PdfObjekte& roh, PdfWert& ressourcen, std::strin
 std::string uebernommen(const PdfObjekte& vonRoh, const Inhaltsstrom& von, const PdfObjekte& roh, PdfWert& ressourcen,
                         const std::function<PdfWert(const PdfWert&)>& kopie) {
   static const std::unordered_map<std::string_view, std::string_view> arten{
-      {"Tf", "/Font"},     {"gs", "/ExtGState"}, {"Do", "/XObject"},  {"cs", "/ColorSpace"}, {"CS", "/ColorSpace"},
+      {"Tf", "/Font"},     {"gs", "/ExtGState"}, {"Do", "/XObject"}, {"cs", "/ColorSpace"}, {"CS", "/ColorSpace"},
       {"scn", "/Pattern"}, {"SCN", "/Pattern"},  {"sh", "/Shading"}, {"BDC", "/Properties"}};
   std::map<std::pair<std::string_view, std::string>, std::string> namen;
   std::vector<InhaltErsatz> ersatz;

@@ -34,11 +34,11 @@ struct InhaltUmbau {
 };
 std::string umgebaut(const Inhaltsstrom& strom, const InhaltUmbau& umbau);
 
-// One object as a piece that paints the same at any other place of its page.
+// One object as a piece that paints the same at any other place of its page; it takes its clip and layers along. Not
+// for objects with `textclip` or text that clips.
 struct StueckWunsch {
-  std::string davor{};   // before all else, in page space: "1 0 0 1 20 0 cm"
-  std::string eigen{};   // directly before its own operators: "1 0 0 rg"
-  bool woanders = true;  // it will not stand in its old place: it takes its layers along
+  std::string davor{};  // before all else, in page space: "1 0 0 1 20 0 cm"
+  std::string eigen{};  // directly before its own operators: "1 0 0 rg"
 };
 std::string stueck(const Inhaltsstrom& strom, const Malobjekt& o, const StueckWunsch& wunsch = {});
 

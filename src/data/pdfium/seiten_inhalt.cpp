@@ -1,9 +1,9 @@
 #include "data/pdfium/seiten_inhalt.h"
 
-#include "data/pdfium/flach.h"
-#include "data/pdfium/ueberschriften.h"
-#include "grund/fehler.h"
-#include "l10n/sprache.h"
+#include <utility>
+
+#include "data/pdfium/inhalt_durchgaenge.h"
+#include "engine/arbeiter.h"
 
 namespace ostrel {
 
@@ -12,25 +12,37 @@ bool InhaltAuftrag::leer() const {
          !graustufen && !einfaerben && schriften.empty() && !optimieren && !alsBildDpi && schwaerzung.empty();
 }
 
-Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes, InhaltAuftrag) {
-  throw ZustandFehler(tr("Der Seiteninhalt lässt sich nicht ändern"));
-  co_return InhaltErgebnis{};
+namespace {
+
+InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
+  InhaltErgebnis e;
+  InhaltLauf lauf(std::move(pdf), e.hinweise);
+  const auto durchgang = [&](bool noetig, auto&& pass) {
+    if (!noetig) return;
+    pass();
+    lauf.abschliessen();
+  };
+  durchgang(!a.objekte.empty(), [&] { objekteAendern(lauf, a.objekte); });
+  durchgang(!a.seitenTexte.empty(), [&] { seitenTexteSetzen(lauf, a.seitenTexte); });
+  durchgang(!a.texte.empty(), [&] { texteAendern(lauf, a.texte); });
+  durchgang(!a.zusaetze.empty(), [&] { zusaetzeSetzen(lauf, a.zusaetze, a.schrift); });
+  durchgang(!a.ocr.empty(), [&] { textebeneSetzen(lauf, a.ocr); });
+  durchgang(a.ueberlagerung.has_value(), [&] { ueberlagern(lauf, *a.ueberlagerung); });
+  durchgang(a.graustufen, [&] { e.farben = graustufen(lauf); });
+  durchgang(a.einfaerben.has_value(), [&] { e.farben = einfaerben(lauf, *a.einfaerben); });
+  durchgang(!a.schriften.empty(), [&] { e.schriften = schriftenErsetzen(lauf, a.schriften); });
+  durchgang(a.optimieren.has_value(), [&] { e.optimiert = bilderOptimieren(lauf, *a.optimieren); });
+  durchgang(a.alsBildDpi.has_value(), [&] { e.alsBild = seitenAlsBild(lauf, *a.alsBildDpi); });
+  durchgang(!a.schwaerzung.empty(), [&] { schwaerzen(lauf, a.schwaerzung, a.schwaerzStil); });
+  e.pdf = lauf.fertig();
+  return e;
 }
 
-void seitenMasseSchreiben(PdfRoh&, const std::map<int, PdfRechteck>& zuschnitt,
-                          const std::map<int, SeitenGroesse>& groesse) {
-  if (!zuschnitt.empty() || !groesse.empty()) throw ZustandFehler(tr("Die Seitengröße lässt sich nicht ändern"));
-}
+}  // namespace
 
-Aufgabe<FlachErgebnis> flachUndPruefen(Bytes, std::optional<std::set<int>>) {
-  throw ZustandFehler(tr("Der Seiteninhalt lässt sich nicht ändern"));
-  co_return FlachErgebnis{};
-}
-
-std::optional<Bytes> einbettbareSchrift() { return std::nullopt; }
-
-Aufgabe<std::vector<Ueberschrift>> ueberschriftenErkennen(std::shared_ptr<PdfDocument>) {
-  co_return std::vector<Ueberschrift>();
+Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag) {
+  co_return co_await BackgroundWorker::compute(
+      [pdf = std::move(pdf), auftrag = std::move(auftrag)]() mutable { return schreiben(std::move(pdf), auftrag); });
 }
 
 }  // namespace ostrel
