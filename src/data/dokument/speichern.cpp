@@ -154,7 +154,7 @@ FeldWerte fuellWerte(const SeitenListe& seiten) {
   FeldWerte werte;
   for (const SeitenEintragPtr& e : seiten)
     for (const FormFeldPtr& f : e->felder)
-      if (f->geaendert() &&
+      if ((f->geaendert() || f->andereGroesse()) &&
           (f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue || f->typ == FeldTyp::liste))
         werte.setzen(f->name, f->wert);
   return werte;

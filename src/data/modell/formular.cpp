@@ -1,6 +1,7 @@
 #include "data/modell/formular.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 #include "grund/json.h"
@@ -87,6 +88,11 @@ FormFeldPtr FormFeld::ersetztDurch(FeldDaten neu) const {
 
 FormFeldPtr FormFeld::verschoben(double dx, double dy) const {
   return kopie([&](FeldDaten& f) { f.rechteck = f.rechteck.verschoben(dx, dy); });
+}
+
+bool FormFeld::andereGroesse() const {
+  return quellRechteck && (std::fabs(rechteck.breite() - quellRechteck->breite()) > 0.5 ||
+                           std::fabs(rechteck.hoehe() - quellRechteck->hoehe()) > 0.5);
 }
 
 bool FormFeld::pflichtLeer() const { return pflicht && (wert == "Off" || getrimmt(wert).empty()); }

@@ -1,5 +1,6 @@
 #include "data/pdfium/anmerkungen_lesen.h"
 
+#include "data/pdfium/fremdes_schreiben.h"
 #include "data/pdfium/test_schreiben.h"
 #include "engine/griffe.h"
 #include "grund/json.h"
@@ -221,6 +222,27 @@ TEST(AnmerkungenLesen, DerNeuesteZustandGilt) {
     }
     annotationen[0] = eigeneDaten(muster(AnmerkungsArt::notiz));
     EXPECT_EQ(lesen(mitAnnotationen(annotationen)).eigene().status, f.status);
+  }
+}
+
+// What was written here below another program's comment is taken off the page, and the save writes it again.
+TEST(AnmerkungenLesen, EigenesUnterFremdenUeberstehtMehrereSpeicherungen) {
+  Bytes pdf = mitAnnotationen({"/Subtype /Square /Contents (A)", "/Subtype /Square /Contents (B)",
+                               antwort("7", "fremd"), antwort("7", "unsere", "/OstrelAntwort (1) /M (D:20260101)"),
+                               antwort("9", "darauf"), zustand("7", "Accepted", "/OstrelAntwort (1) /M (D:20260102)")});
+  for (int i = 0; i < 3; ++i) {
+    const Gelesen g = lesen(pdf);
+    ASSERT_EQ(g.a.fremde.at(0).size(), 2u);
+    EXPECT_FALSE(g.fremde(0).zuSchreiben());
+    EXPECT_EQ(texte(g.fremde(1).antworten), Texte{"fremd"});
+    EXPECT_EQ(texte(g.fremde(1).eigeneAntworten), (Texte{"unsere", "darauf"}));
+    EXPECT_EQ(g.fremde(1).status, KommentarStatus::angenommen);
+    EXPECT_EQ(g.fremde(1).statusZeit, isoLesen("2026-01-02T00:00:00Z"));
+    const auto neu = abwarten(PdfDocument::createNew());
+    neu->setPages(g.dokument->pages());
+    abwarten(neu->assemble());
+    abwarten(fremdeInDokument(neu, g.a.fremde, true));
+    pdf = fertig(neu);
   }
 }
 

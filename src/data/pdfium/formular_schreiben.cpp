@@ -174,6 +174,8 @@ struct Ausfueller {
   }
 
   void schreiben(FPDF_ANNOTATION a, const std::string& wert) const {
+    // PDFium draws a field anew only when its value changes: this one may have another size, or a twin on another page.
+    if (!wert.empty() && text(a, FPDFAnnot_GetFormFieldValue) == wert) schreiben(a, "");
     if (!FORM_SetFocusedAnnot(formular, a)) return;
     FORM_SelectAllText(formular, seite);
     FORM_ReplaceSelection(formular, seite, zuUtf16(wert).c_str());
@@ -183,6 +185,8 @@ struct Ausfueller {
   void waehlen(FPDF_ANNOTATION a, const std::string& name, const std::string& wert) const {
     const auto option = auftrag.optionen.find(name);
     if (option != auftrag.optionen.end()) {
+      const bool klappt = FPDFAnnot_GetFormFieldType(formular, a) == FPDF_FORMFIELD_COMBOBOX;
+      if (klappt && FPDFAnnot_IsOptionSelected(formular, a, option->second)) tippen(a, "");  // as in `schreiben`
       if (!FORM_SetFocusedAnnot(formular, a)) return;
       FORM_SetIndexSelected(formular, seite, option->second, true);
       FORM_ForceToKillFocus(formular);

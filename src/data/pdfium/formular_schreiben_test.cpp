@@ -96,6 +96,29 @@ TEST(Formular, AusgefuelltesStehtInDerDateiUndAufDerSeite) {
   EXPECT_EQ(ohne.data(), alt.data());
 }
 
+// PDFium leaves a field as it is when it gets the value that it has: its old picture would be stretched.
+TEST(Formular, GleicherWertWirdNeuGesetzt) {
+  const std::string bild = strom("/Tx BMC BT /F1 12 Tf 2 5 Td (alt) Tj ET EMC",
+                                 "/Type /XObject /Subtype /Form "
+                                 "/BBox [0 0 30 20] /Resources << /Font << /F1 3 0 R >> >>");
+  const std::string rest = " /Type /Annot /Subtype /Widget /F 4 /DA (/F1 12 Tf 0 g) /AP << /N 8 0 R >> >>";
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 300 200] /Annots [6 0 R 7 0 R]"}},
+                            {"<< /FT /Tx /T (a) /V (alt) /Rect [0 0 300 100]" + rest,
+                             "<< /FT /Ch /Ff 131072 /T (b) /Opt [(alt)] /V (alt) /Rect [0 100 300 200]" + rest, bild},
+                            "/AcroForm << /Fields [6 0 R 7 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
+  const auto dunkel = [](const Bytes& datei) {
+    int anzahl = 0;
+    const Bild b = gemalt(datei).at(0);
+    for (int y = 0; y < b.hoehe; ++y)
+      for (int x = 0; x < 250; ++x) anzahl += b.pixel(x, y)[0] < 128;
+    return anzahl;
+  };
+  EXPECT_GT(dunkel(pdf), 2000);
+  const Bytes neu = abwarten(formularAusfuellen(pdf, {{"a", "alt"}, {"b", "alt"}}));
+  EXPECT_LT(dunkel(neu), 400);
+  EXPECT_EQ(feld(neu, "a")->wert + feld(neu, "b")->wert, "altalt");
+}
+
 // As the save does it: the pages go into a new document, which has no fields above the widgets.
 TEST(Formular, GeloeschtesVerschobenesUndNeuesInEinemNeuenDokument) {
   const Bytes alt = formular();
