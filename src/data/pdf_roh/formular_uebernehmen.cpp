@@ -63,7 +63,7 @@ class Felder {
   // Fonts and defaults that fields without their own rely on. What the new form has already wins.
   void vorgabenMischen(PdfWert& form) {
     const PdfWert alt = _quelle.dict(_quelle.katalog()["/AcroForm"]);
-    for (const char* schluessel : {"/DA", "/Q"}) {
+    for (const char* schluessel : {"/DA", "/Q", "/NeedAppearances"}) {
       if (!form.hat(schluessel)) form.setzen(schluessel, _kopien.kopie(_quelle.aufloesen(alt[schluessel])));
     }
     PdfWert ressourcen = _roh.dict(form["/DR"]);

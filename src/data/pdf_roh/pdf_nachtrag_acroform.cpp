@@ -579,6 +579,9 @@ class AcroForm {
     PdfWert form = PdfWert::dict({{"/Fields", PdfWert::liste(baumSchreiben())}});
     form.setzen("/DA", alt.hat("/DA") ? alt["/DA"] : PdfWert::bytes("/Helv 0 Tf 0 g"));
     form.setzen("/Q", alt["/Q"]);
+    // Other programs draw all fields anew then: only where some have no appearance.
+    const auto ohneBild = [this](int w) { return !roh.objekt(w).hat("/AP"); };
+    if (std::ranges::any_of(widgets, ohneBild)) form.setzen("/NeedAppearances", alt["/NeedAppearances"]);
     PdfWert vorgaben = roh.dict(alt["/DR"]);
     if (vorgaben.istNull()) vorgaben = PdfWert::dict();
     PdfWert schriften = roh.dict(vorgaben["/Font"]);
@@ -605,9 +608,7 @@ class AcroForm {
 
 }  // namespace
 
-void acroFormSchreiben(PdfRoh& roh, const AcroFormAuftrag& auftrag) {
-  AcroForm(roh, auftrag).schreiben();
-}
+void acroFormSchreiben(PdfRoh& roh, const AcroFormAuftrag& auftrag) { AcroForm(roh, auftrag).schreiben(); }
 
 namespace {
 

@@ -77,7 +77,9 @@ TEST(PdfLesezeichen, OhneBrauchbareBleibtDieDatei) {
 }
 
 TEST(PdfA, Kennzeichnen) {
-  PdfRoh roh = drei("/OpenAction [3 0 R /Fit] /AA << /WC 4 0 R >> /NeedsRendering true /Metadata 7 0 R");
+  PdfRoh roh = drei(
+      "/OpenAction [3 0 R /Fit] /AA << /WC 4 0 R >> /NeedsRendering true /Metadata 7 0 R"
+      " /Names << /JavaScript << >> >>");
   pdfAKennzeichnen(roh, {{"Title", "A & B <1>"}, {"Author", "  "}, {"CreationDate", "D:20260102"}});
   const PdfDatei neu(roh.nachtragen());
   const PdfWert katalog = neu.katalog();

@@ -45,7 +45,8 @@ std::map<std::string, std::string> eintraegeAus(const std::map<std::string, std:
   const std::string jetzt = pdfDatum(std::time(nullptr));
   const auto erstellt = metadaten.find("CreationDate");
   // The same moment in both places: only a date that reads as one can stand in the XMP packet.
-  const bool lesbar = erstellt != metadaten.end() && pdfDatumLesen(erstellt->second);
+  const bool lesbar =
+      erstellt != metadaten.end() && erstellt->second.starts_with("D:") && pdfDatumLesen(erstellt->second);
   aus["CreationDate"] = lesbar ? erstellt->second : jetzt;
   aus["ModDate"] = jetzt;
   aus["Producer"] = "Ostrel PDF";
@@ -194,6 +195,9 @@ void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& met
   const int xmp = roh.neu(PdfWert::strom(PdfWert::aus("<< /Type /Metadata /Subtype /XML >>"), xmpErzeugen(eintraege)));
   const int profil = roh.neu(PdfWert::strom(PdfWert::aus("<< /N 3 >>"), srgbProfil()));
   for (const char* verboten : {"/AcroForm", "/OpenAction", "/AA", "/NeedsRendering"}) roh.katalogSetzen(verboten, {});
+  PdfWert namen = roh.dict(roh.katalog()["/Names"]);
+  namen.entfernen("/JavaScript");
+  roh.katalogSetzen("/Names", namen.size() > 0 ? namen : PdfWert());
   roh.katalogSetzen("/Metadata", PdfWert::verweis(xmp));
   PdfWert farben = PdfWert::aus(
       "<< /Type /OutputIntent /S /GTS_PDFA1 /OutputConditionIdentifier (sRGB IEC61966-2.1)"

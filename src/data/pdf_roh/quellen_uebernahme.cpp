@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/pdf_roh/seiten_karte.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
@@ -45,23 +46,23 @@ bool gleicherOrt(const Ort& a, const Ort& b) {
 std::vector<std::string> ausQuellenUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen,
                                                const std::set<int>& ohneTags) {
   std::vector<std::string> fehler;
-  const auto versuchen = [&](const std::string& was, const auto& schritt) {
+  const auto versuchen = [&](std::string_view was, const auto& schritt) {
     const size_t marke = roh.marke();
     try {
       schritt();
-    } catch (const PdfFormatFehler& f) {
+    } catch (const PdfFormatFehler&) {
       roh.zurueck(marke);
-      fehler.push_back(was + " (" + f.what() + ")");
+      fehler.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr(was)}));
     }
   };
-  versuchen("Tags", [&] {
+  versuchen(trSpaeter("Tags"), [&] {
     SeitenHerkuenfte mitTags = seiten;
     for (const int i : ohneTags) {
       if (i >= 0 && i < static_cast<int>(mitTags.size())) mitTags[i].reset();
     }
     tagStrukturUebernehmen(roh, mitTags, quellen);
   });
-  versuchen("Linkziele", [&] { linkZieleUebernehmen(roh, seiten, quellen); });
+  versuchen(trSpaeter("Ziele von Links"), [&] { linkZieleUebernehmen(roh, seiten, quellen); });
   return fehler;
 }
 

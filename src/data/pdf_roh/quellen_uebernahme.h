@@ -30,7 +30,7 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
 // Tags and links, after the passes of pdf_nachtrag_annotationen.h: annotations are recognised by what they are in the
 // end, and there are far fewer objects to search before the tags are there. One that fails leaves nothing behind and
 // does not keep the other from its work. `ohneTags`: indexes of pages that get no tags, because these would repeat
-// redacted text. Answers what could not be taken over and why, as German texts for the user.
+// redacted text. Answers what could not be taken over, in sentences for the user.
 std::vector<std::string> ausQuellenUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen,
                                                const std::set<int>& ohneTags = {});
 

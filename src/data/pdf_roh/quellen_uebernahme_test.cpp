@@ -101,6 +101,26 @@ TEST(QuellenUebernahme, TagsOhneFehlendeSeiten) {
   EXPECT_TRUE(datei.katalog()["/MarkInfo"]["/Marked"].wahr());
 }
 
+// Form XObjects have tagged content of their own; saving gives them new numbers, but not new names.
+TEST(QuellenUebernahme, TagsInFormularobjekten) {
+  const auto seite = [](const std::string& form) {
+    return "2 0 obj << /Type /Pages /Kids [3 0 R] >> endobj\n"
+           "3 0 obj << /Type /Page /Resources << /XObject << /F " +
+           form + " 0 R >> >> >> endobj\n" + form +
+           " 0 obj << /Subtype /Form /StructParents 7 /Length 1 >> stream\nx\nendstream endobj\n";
+  };
+  const auto alt = std::make_shared<const PdfDatei>(
+      pdf("/StructTreeRoot 5 0 R",
+          seite("9") + "5 0 obj << /K 6 0 R /ParentTree << /Nums [7 [6 0 R]] >> >> endobj\n"
+                       "6 0 obj << /S /P /P 5 0 R /K << /Type /MCR /Pg 3 0 R /Stm 9 0 R /MCID 0 >> >> endobj\n"));
+  PdfRoh roh(pdf("", seite("4")));
+  tagStrukturUebernehmen(roh, {SeitenHerkunft{0, 1}}, {{0, alt}});
+  const PdfWert wurzel = roh.dict(roh.katalog()["/StructTreeRoot"]);
+  EXPECT_EQ(roh.dict(wurzel["/K"])["/K"]["/Stm"].verweis(), 4);
+  EXPECT_EQ(roh.objekt(4)["/StructParents"].ganz(), 0);
+  EXPECT_EQ(roh.array(roh.dict(wurzel["/ParentTree"])["/Nums"][1])[0], wurzel["/K"]);
+}
+
 TEST(QuellenUebernahme, GeschwaerzteSeitenBekommenKeineTags) {
   PdfRoh roh = neu("3 0 R 4 0 R");
   ausQuellenUebernehmen(roh, {SeitenHerkunft{0, 1}, SeitenHerkunft{0, 2}}, {{0, quelle()}}, {0, 1});
