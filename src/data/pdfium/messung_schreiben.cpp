@@ -18,31 +18,11 @@ std::vector<Linienzug> linien(const Anmerkung& a, const MessBeschriftung& lage) 
   return alle;
 }
 
-void gezaehltes(Schrift& schrift, const Anmerkung& a, Objekte& objekte) {
+void scheiben(const Anmerkung& a, Objekte& objekte) {
   const double r = std::max(6.0, 3 * a.breite);
   const Malweise scheibe{
       .flaeche = a.farbe, .linie = (a.farbe & 0xFF000000) | 0xFFFFFF, .breite = std::max(0.5, r / 6)};
-  for (size_t i = 0; i < a.punkte.size(); ++i) {
-    objekte.push_back(bemalt(kreisPfad(a.punkte[i], r), scheibe));
-    const std::string nummer = std::to_string(i + 1);
-    const double s = r * (nummer.size() == 1 ? 1.2 : nummer.size() == 2 ? 0.95 : 0.7);
-    const PdfPunkt p = a.punkte[i] - PdfPunkt{0.28 * s * static_cast<double>(nummer.size()), 0.35 * s};
-    Schrift::Zeile zahl = schrift.zeile(nummer, {}, s);
-    transformieren(zahl.objekte, {1, 0, 0, 1, static_cast<float>(p.x), static_cast<float>(p.y)});
-    fuellen(zahl.objekte, 0xFFFFFFFF);
-    anfuegen(objekte, std::move(zahl.objekte));
-  }
-}
-
-void beschriftung(Schrift& schrift, const Anmerkung& a, const MessBeschriftung& lage, Objekte& objekte) {
-  const double s = a.messSchriftgroesse();
-  Schrift::Zeile text = schrift.zeile(a.messText(), {}, s);
-  const PdfPunkt ecke = lage.ecken()[0] + lage.achseX * ((lage.breite - text.breite) / 2) + lage.achseY * (0.95 * s);
-  transformieren(text.objekte, {static_cast<float>(lage.achseX.x), static_cast<float>(lage.achseX.y),
-                                static_cast<float>(-lage.achseY.x), static_cast<float>(-lage.achseY.y),
-                                static_cast<float>(ecke.x), static_cast<float>(ecke.y)});
-  fuellen(text.objekte, (a.messTextFarbe() & 0xFFFFFF) | (a.farbe & 0xFF000000));
-  anfuegen(objekte, std::move(text.objekte));
+  for (const PdfPunkt& p : a.punkte) objekte.push_back(bemalt(kreisPfad(p, r), scheibe));
 }
 
 }  // namespace
@@ -63,8 +43,8 @@ AnmerkungsGriff messungSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
     if (ende.geschlossen) stift.flaeche = (a.flaechenFarbe() & 0xFFFFFF) | (a.farbe & 0xFF000000);
     objekte.push_back(bemalt(pfad({ende.punkte}, ende.geschlossen), stift));
   }
-  if (a.art == AnmerkungsArt::zaehlen) gezaehltes(schrift, a, objekte);
-  beschriftung(schrift, a, lage, objekte);
+  if (a.art == AnmerkungsArt::zaehlen) scheiben(a, objekte);
+  anfuegen(objekte, textObjekte(schrift, a));
   objekteAnhaengen(schrift.dokument, annotation.get(), std::move(objekte), a.umriss());
   textSetzen(annotation.get(), "Contents", a.messText());
   return annotation;

@@ -45,6 +45,7 @@ void erscheinungsbildSetzen(FPDF_ANNOTATION annotation, const Anmerkung& a);  //
 void objekteAnhaengen(FPDF_DOCUMENT dokument, FPDF_ANNOTATION annotation, Objekte objekte,
                       const std::optional<PdfRechteck>& rahmen = {});
 void anfuegen(Objekte& ziel, Objekte dazu);
+Objekte textObjekte(Schrift& schrift, const Anmerkung& a);  // all its lines, in their places
 
 struct Malweise {
   std::optional<Farbe> flaeche{};

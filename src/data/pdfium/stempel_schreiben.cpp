@@ -10,30 +10,6 @@
 namespace ostrel {
 namespace {
 
-struct Stempelzeile {
-  const std::string& text;
-  bool fett;
-  double groesse;    // at most
-  double jeZeichen;  // estimated width of a character
-};
-
-// Centred on the vertical axis, `hoehe` answers the baseline for the size that fits.
-template <class F>
-void beschriften(Schrift& schrift, const Anmerkung& a, const Stempelzeile& z, double platz, F hoehe, Objekte& ziel) {
-  TextFormat format = a.format;
-  format.fett = z.fett;
-  format.kursiv = a.format.kursiv;
-  const double zeichen = std::max<double>(1, static_cast<double>(utf16Laenge(z.text)));
-  const double groesse = std::min(z.groesse, platz / (zeichen * z.jeZeichen));
-  if (!(groesse > 0)) return;
-  Schrift::Zeile zeile = schrift.zeile(z.text, format, groesse);
-  const double enger = zeile.breite > platz ? platz / zeile.breite : 1;
-  transformieren(zeile.objekte, {static_cast<float>(enger), 0, 0, 1, static_cast<float>(-zeile.breite * enger / 2),
-                                 static_cast<float>(hoehe(groesse))});
-  fuellen(zeile.objekte, mitDeckkraft(a.farbe, a.deckkraft));
-  anfuegen(ziel, std::move(zeile.objekte));
-}
-
 void mischen(const Objekte& objekte, const Anmerkung& a) {
   if (a.objektMischmodus == Mischmodus::normal) return;
   for (const ObjektGriff& o : objekte)
@@ -61,28 +37,18 @@ AnmerkungsGriff stempelSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
   const PdfRechteck r = s.rahmen();
   const bool quer = s.drehung & 1;
   const double a = quer ? r.hoehe() : r.breite(), b = quer ? r.breite() : r.hoehe();
-  const bool courier = s.format.schrift == TextSchrift::courier;
-  const double dicke = std::max(1.0, 0.06 * b), platz = a - 0.4 * b;
+  const double dicke = std::max(1.0, 0.06 * b);
   const PdfRechteck rand = PdfRechteck{-a / 2, -b / 2, a / 2, b / 2}.erweitert(-dicke / 2);
 
   // Laid out around the origin, then turned and put in its place.
   Objekte objekte;
   objekte.push_back(bemalt(rahmenPfad(rand, 0.15 * b), {.linie = mitDeckkraft(s.farbe, s.deckkraft), .breite = dicke}));
-  const auto [titel, rest] = s.stempelZeilen();
-  const bool zwei = !rest.empty();
-  beschriften(
-      schrift, s, {titel, true, (zwei ? 0.4 : 0.5) * b, courier ? 0.6 : 0.68}, platz,
-      [&](double t) { return zwei ? b * 0.33 - 0.8 * t : -0.36 * t; }, objekte);
-  if (zwei)
-    beschriften(
-        schrift, s, {rest, false, 0.18 * b, courier ? 0.6 : 0.52}, platz, [&](double t) { return -b * 0.16 - 0.8 * t; },
-        objekte);
-
   const SichtAchsen achsen = sichtAchsen(s.drehung);
   const PdfPunkt mitte = r.mitte();
   transformieren(objekte,
                  {static_cast<float>(achsen.x.x), static_cast<float>(achsen.x.y), static_cast<float>(-achsen.y.x),
                   static_cast<float>(-achsen.y.y), static_cast<float>(mitte.x), static_cast<float>(mitte.y)});
+  anfuegen(objekte, textObjekte(schrift, s));
   mischen(objekte, s);
   objekteAnhaengen(schrift.dokument, annotation.get(), std::move(objekte));
   textSetzen(annotation.get(), "Contents", ersetzt(s.text, "\n", " "));

@@ -1,46 +1,9 @@
 // Annotations made of text: typewriter text, text boxes and callouts.
-#include <algorithm>
-
+#include "data/modell/anmerkung_satz.h"
 #include "data/pdfium/schreiber.h"
-#include "grund/text.h"
 
 namespace ostrel {
 namespace {
-
-// The lines below each other from `anker`, their top left corner in reading direction. Without a width they are aligned
-// in that of the widest.
-Objekte textBlock(Schrift& schrift, const Anmerkung& a, PdfPunkt anker, std::optional<double> platz, Farbe farbe) {
-  const double s = a.schriftgroesse;
-  const bool kasten = a.art != AnmerkungsArt::text;
-  std::vector<Schrift::Zeile> zeilen;
-  double breite = platz.value_or(0);
-  for (const std::string& text : kasten ? a.kastenZeilen() : geteilt(a.text, "\n")) {
-    zeilen.push_back(schrift.zeile(text, a.format, s));
-    if (!platz) breite = std::max(breite, zeilen.back().breite);
-  }
-
-  Objekte objekte;
-  for (size_t i = 0; i < zeilen.size(); ++i) {
-    Schrift::Zeile& zeile = zeilen[i];
-    const double y = -0.9 * s - 1.2 * s * a.format.zeilenabstand * static_cast<double>(i);
-    const double x = (breite - zeile.breite) * faktor(a.format.ausrichtung);
-    transformieren(zeile.objekte, {1, 0, 0, 1, static_cast<float>(x), static_cast<float>(y)});
-    fuellen(zeile.objekte, farbe);
-    anfuegen(objekte, std::move(zeile.objekte));
-    if (!(zeile.breite > 0)) continue;
-    const auto strich = [&](double hoehe) {
-      objekte.push_back(bemalt(pfad({{{x, y + hoehe}, {x + zeile.breite, y + hoehe}}}),
-                               {.linie = farbe, .breite = std::max(0.5, 0.06 * s)}));
-    };
-    if (a.format.unterstrichen) strich(-0.12 * s);
-    if (a.format.durchgestrichen) strich(0.3 * s);
-  }
-  const SichtAchsen achsen = sichtAchsen(a.drehung);
-  transformieren(objekte,
-                 {static_cast<float>(achsen.x.x), static_cast<float>(achsen.x.y), static_cast<float>(-achsen.y.x),
-                  static_cast<float>(-achsen.y.y), static_cast<float>(anker.x), static_cast<float>(anker.y)});
-  return objekte;
-}
 
 void leitlinie(const Anmerkung& a, Farbe farbe, Objekte& objekte) {
   const std::vector<Linienzug> pfeil = a.legendenPfeil();
@@ -73,11 +36,26 @@ ObjektGriff kasten(const Anmerkung& a, Farbe farbe) {
 
 }  // namespace
 
+Objekte textObjekte(Schrift& schrift, const Anmerkung& a) {
+  Objekte objekte;
+  for (const SatzZeile& z : gesetzterText(a)) {
+    Schrift::Zeile zeile = schrift.zeile(z.text, z.format, z.groesse);
+    const auto [anfang, enger] = z.lage(zeile.breite);
+    transformieren(zeile.objekte,
+                   {static_cast<float>(z.achsen.x.x * enger), static_cast<float>(z.achsen.x.y * enger),
+                    static_cast<float>(-z.achsen.y.x), static_cast<float>(-z.achsen.y.y), static_cast<float>(anfang.x),
+                    static_cast<float>(anfang.y)});
+    fuellen(zeile.objekte, z.farbe);
+    anfuegen(objekte, std::move(zeile.objekte));
+    for (const Linienzug& strich : z.striche(zeile.breite))
+      objekte.push_back(bemalt(pfad({strich}), {.linie = z.farbe, .breite = z.strichBreite()}));
+  }
+  return objekte;
+}
+
 AnmerkungsGriff textSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerkung& a) {
   AnmerkungsGriff annotation = anlegen(seite, FPDF_ANNOT_STAMP);
-  const PdfPunkt anker = a.punkte.empty() ? PdfPunkt() : a.punkte[0];
-  objekteAnhaengen(schrift.dokument, annotation.get(),
-                   textBlock(schrift, a, anker, {}, mitDeckkraft(a.farbe, a.deckkraft)));
+  objekteAnhaengen(schrift.dokument, annotation.get(), textObjekte(schrift, a));
   textSetzen(annotation.get(), "Contents", a.text);
   return annotation;
 }
@@ -88,12 +66,7 @@ AnmerkungsGriff legendeSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
   Objekte objekte;
   leitlinie(a, farbe, objekte);
   objekte.push_back(kasten(a, farbe));
-
-  const double rand = 0.4 * a.schriftgroesse;
-  const PdfRechteck r = a.kastenRechteck();
-  const double breite = (a.drehung & 1 ? r.hoehe() : r.breite()) - 2 * rand;
-  anfuegen(objekte, textBlock(schrift, a, sichtPunkt(a.kastenObenLinks(), a.drehung, rand, rand), breite,
-                              mitDeckkraft(a.schriftFarbe(), a.deckkraft)));
+  anfuegen(objekte, textObjekte(schrift, a));
   objekteAnhaengen(schrift.dokument, annotation.get(), std::move(objekte), a.umriss());
   textSetzen(annotation.get(), "Contents", a.text);
   return annotation;
