@@ -29,10 +29,6 @@ OptimierErgebnis bilderOptimieren(InhaltLauf&, const BildOptimierung&) { folgt()
 int seitenAlsBild(InhaltLauf&, int) { folgt(); }
 void schwaerzen(InhaltLauf&, const std::map<int, std::vector<PdfRechteck>>&, const SchwaerzStil&) { folgt(); }
 
-void seitenMasseSchreiben(PdfRoh&, const std::map<int, PdfRechteck>& zuschnitt,
-                          const std::map<int, SeitenGroesse>& groesse) {
-  if (!zuschnitt.empty() || !groesse.empty()) folgt();
-}
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes, std::optional<std::set<int>>) {
   folgt();
   co_return FlachErgebnis{};

@@ -30,13 +30,19 @@ std::shared_ptr<const PdfDatei> dateiVon(const PdfDocumentUse& nutzung, std::sha
   }
 }
 
-PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite) {
+PdfRechteck sichtbareBox(const PdfObjekte& roh, const PdfWert& seite) {
   PdfRechteck blatt = rechteck(roh, seite["/MediaBox"]);
   if (leer(blatt)) blatt = {0, 0, 612, 792};
   const PdfRechteck sichtbar = rechteck(roh, seite["/CropBox"]);
-  if (leer(sichtbar)) return {blatt.links, blatt.unten};
+  if (leer(sichtbar)) return blatt;
   if (!blatt.schneidet(sichtbar)) return {};
-  return {std::max(blatt.links, sichtbar.links), std::max(blatt.unten, sichtbar.unten)};
+  return {std::max(blatt.links, sichtbar.links), std::max(blatt.unten, sichtbar.unten),
+          std::min(blatt.rechts, sichtbar.rechts), std::min(blatt.oben, sichtbar.oben)};
+}
+
+PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite) {
+  const PdfRechteck box = sichtbareBox(roh, seite);
+  return {box.links, box.unten};
 }
 
 PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung) {

@@ -17,7 +17,8 @@ struct PdfDocumentUse;
 // The open document's own file, for whoever was given none; null when it cannot be read.
 std::shared_ptr<const PdfDatei> dateiVon(const PdfDocumentUse& nutzung, std::shared_ptr<const PdfDatei> datei);
 
-// The lower left corner of the page's visible box, as the engine measures it. `seite` has the inherited boxes.
+// The page's visible box, as the engine measures it, and its lower left corner. `seite` has the inherited boxes.
+PdfRechteck sichtbareBox(const PdfObjekte& roh, const PdfWert& seite);
 PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite);
 PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
 // Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
