@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # szenarien.sh BUILD [NAME...]: runs the scripts of tests/szenarien/, each in a folder of its own with these files:
-# a.pdf (one page), b.pdf (two), c.pdf (three), gesperrt.pdf (password "geheim") and kaputt.pdf.
+# a.pdf (one page), b.pdf (two), c.pdf (three), text.pdf (three pages, two columns), gesperrt.pdf (password "geheim")
+# and kaputt.pdf.
 # With BILDER=folder they leave their pictures there.
 set -uo pipefail
 wurzel=$(cd "$(dirname "$0")/.." && pwd)
@@ -20,12 +21,33 @@ leeres_pdf() {  # PAGES
   echo "2 0 obj <</Type/Pages/Count $1/Kids[$kinder]>> endobj"
   echo "trailer <</Root 1 0 R>>"
 }
+text_pdf() {  # three pages with a title and two columns of lines such as "Seite 2 links 5"
+  local i z strom kinder=
+  echo "%PDF-1.4"
+  echo "1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj"
+  echo "3 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj"
+  for i in 1 2 3; do
+    strom="BT /F 18 Tf 40 360 Td (Abschnitt $i) Tj ET BT /F 10 Tf 14 TL 40 330 Td"
+    for z in {1..20}; do strom+=" (Seite $i links $z) Tj T*"; done
+    strom+=" ET BT /F 10 Tf 14 TL 170 330 Td"
+    for z in {1..20}; do strom+=" (Seite $i rechts $z) Tj T*"; done
+    strom+=" ET"
+    echo "$((2 + 2 * i)) 0 obj <</Length ${#strom}>> stream"
+    printf '%s\nendstream endobj\n' "$strom"
+    echo "$((3 + 2 * i)) 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]/Contents $((2 + 2 * i)) 0 R"
+    echo "/Resources<</Font<</F 3 0 R>>>>>> endobj"
+    kinder+="$((3 + 2 * i)) 0 R "
+  done
+  echo "2 0 obj <</Type/Pages/Count 3/Kids[$kinder]>> endobj"
+  echo "trailer <</Root 1 0 R>>"
+}
 mkdir "$ablage/dateien"
 (
   cd "$ablage/dateien" || exit 1
   leeres_pdf 1 >a.pdf
   leeres_pdf 2 >b.pdf
   leeres_pdf 3 >c.pdf
+  text_pdf >text.pdf
   echo "kein PDF" >kaputt.pdf
   qpdf --warning-exit-0 --encrypt geheim eigner 256 -- a.pdf gesperrt.pdf 2>/dev/null
 )

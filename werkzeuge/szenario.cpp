@@ -9,7 +9,9 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/treiber.h"
+#include "screens/editor.h"
 #include "screens/ostrel_app.h"
+#include "widgets/editor_kontext.h"
 
 using namespace ostrel;
 
@@ -36,10 +38,46 @@ void aendern(Treiber&, const Worte& worte) {
   a.geaendert();
 }
 
+EditorPtr editor() {
+  const EditorPtr e = vordererEditor();
+  if (!e) throw std::runtime_error("no document is shown");
+  return e;
+}
+
+std::optional<Punkt> seitenort(int seite, Punkt pdf) {
+  const BetrachterSteuerung& b = editor()->betrachter;
+  const SeitenStelle stelle{seite - 1, {pdf.x, pdf.y}};
+  if (!b.bereit() || !b.seite(stelle.index)) return std::nullopt;
+  b.gehZuRechteck(stelle.index, {pdf.x, pdf.y, pdf.x, pdf.y}, SeitenLage::standard, 0);
+  return b.fensterPunkt(stelle);
+}
+
+// Commands that only menus offer, by their id.
+void befehl(Treiber& t, const Worte& worte) {
+  if (!editor()->befehlen(worte.at(0))) throw std::runtime_error("cannot be used now");
+  t.ruhe();
+}
+
+void erwarteAblage(Treiber& t, const Worte& worte) {
+  std::optional<std::string> text;
+  bool da = false;
+  starten([](std::optional<std::string>& text, bool& da) -> Aufgabe<> {
+    text = co_await Ablagebrett::text();
+    da = true;
+  }(text, da));
+  t.warteBis([&] { return da; });
+  if (text != worte.at(0)) throw std::runtime_error("the clipboard has \"" + text.value_or("") + "\"");
+}
+
 }  // namespace
 
 int main(int anzahl, char** argumente) {
   return szenarioHaupt(anzahl, argumente,
                        {.starten = anwendungStarten,
-                        .befehle = {{"schliesse", schliessen}, {"erwarte_ende", erwarteEnde}, {"aendere", aendern}}});
+                        .seitenort = seitenort,
+                        .befehle = {{"schliesse", schliessen},
+                                    {"erwarte_ende", erwarteEnde},
+                                    {"aendere", aendern},
+                                    {"befehl", befehl},
+                                    {"erwarte_ablage", erwarteAblage}}});
 }

@@ -90,6 +90,8 @@ void Bildlager::seitenSetzen(std::vector<PdfPagePtr> seiten, const std::vector<i
 
 void Bildlager::artSetzen(Bildart art) {
   if (art == _art) return;
+  if (art.papier != _art.papier)  // the old ones would show through
+    for (Seite& s : _seiten) leeren(s);
   _art = art;
   ++_artNr;
   for (Seite& s : _seiten)

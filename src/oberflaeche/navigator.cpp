@@ -220,7 +220,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
                         .klasseWenn(a.fehler, "meldung_fehler")
                         .als("meldung"),
                     620)
-        .rand(16)
+        .rand(16, 16, 16, 56)  // above the bars that many pages end with
         .lage(Lage::mitte, Lage::ende)
         .als("meldung_" + std::to_string(meldung->nr));
   }

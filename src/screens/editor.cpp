@@ -16,6 +16,8 @@ namespace {
 constexpr int TITEL_HOEHE = 48;
 constexpr int BILDER_WEG_MS = 20'000;  // hidden this long, a tab gives back the memory of its page pictures
 
+std::weak_ptr<EditorKontext> vorn;
+
 class PdfEditorZustand : public ZustandMit<EditorEingaben> {
   EditorPtr _e;
   Abo _einstellungen;
@@ -28,6 +30,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
     _e->beginnen(editorTeile(_e), [this] { neuBauen(); });
     _einstellungen = Einstellungen::instanz().hoeren([this] { neuBauen(); });
     ein().anmelden(aktionen());
+    if (ein().aktiv) vorn = _e;
   }
 
   void ende() override {
@@ -40,7 +43,10 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
   void eingabenGeaendert(const EditorEingaben& alt) override {
     if (alt.aktiv == ein().aktiv) return;
     Schleife::instanz().weg(std::exchange(_bilderWeg, 0));
-    if (ein().aktiv) return;
+    if (ein().aktiv) {
+      vorn = _e;
+      return;
+    }
     _bilderWeg = Schleife::instanz().in(BILDER_WEG_MS, [this] {
       _e->betrachter.bilderVerwerfen();
       _e->zweiter.bilderVerwerfen();
@@ -181,6 +187,11 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
 };
 
 }  // namespace
+
+EditorPtr vordererEditor() {
+  const auto e = vorn.lock();
+  return e && e->gezeigt() ? e : nullptr;
+}
 
 Knoten PdfEditor(EditorEingaben eingaben) { return teil<PdfEditorZustand>(std::move(eingaben)); }
 

@@ -4,5 +4,10 @@
 #include "oberflaeche/zustand.h"
 
 namespace ostrel {
+
+class EditorKontext;
+
 Knoten PdfEditor(EditorEingaben eingaben);
-}
+std::shared_ptr<EditorKontext> vordererEditor();  // of the tab that is shown; null when there is none
+
+}  // namespace ostrel

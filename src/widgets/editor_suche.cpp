@@ -73,16 +73,15 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
       return false;
     };
     return Zeile(
-        {Begrenzt(Eingabe({.steuerung = s().text,
-                           .fokus = s().fokus,
-                           .platzhalter = tr("Im Dokument suchen"),
-                           .anfangsFokus = true,
-                           .symbol = "suchen",
-                           .beiAenderung = [suche](std::string) { suche->suchen(); },
-                           .tasten = taste,
-                           .klein = true})
-                      .als("suchfeld"),
-                  360)
+        {Eingabe({.steuerung = s().text,
+                  .fokus = s().fokus,
+                  .platzhalter = tr("Im Dokument suchen"),
+                  .anfangsFokus = true,
+                  .symbol = "suchen",
+                  .beiAenderung = [suche](std::string) { suche->suchen(); },
+                  .tasten = taste,
+                  .klein = true})
+             .als("suchfeld")
              .dehnen(),
          s().ersetzenOffen() ? verlaufKnopf("such_verlauf", _suchVerlauf, Einstellungen::instanz().suchVerlauf, s().text, true)
                              : Knoten(),
@@ -106,13 +105,12 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     const bool frei = !e.beschaeftigt();
     const auto ersetzen = [&e](const char* befehl) { return [&e, befehl] { e.befehlen(befehl); }; };
     return Zeile(
-        {Begrenzt(Eingabe({.steuerung = s().ersatz,
-                           .platzhalter = tr("Ersetzen durch …"),
-                           .symbol = "suchen_ersetzen",
-                           .beiEnter = [&e](std::string) { e.befehlen("ersetzen_einzeln"); },
-                           .klein = true})
-                      .als("ersatzfeld"),
-                  360)
+        {Eingabe({.steuerung = s().ersatz,
+                  .platzhalter = tr("Ersetzen durch …"),
+                  .symbol = "suchen_ersetzen",
+                  .beiEnter = [&e](std::string) { e.befehlen("ersetzen_einzeln"); },
+                  .klein = true})
+             .als("ersatzfeld")
              .dehnen(),
          verlaufKnopf("ersatz_verlauf", _ersatzVerlauf, Einstellungen::instanz().ersatzVerlauf, s().ersatz, false),
          Knopf({.text = tr("Ersetzen"), .bei = ersetzen("ersetzen_einzeln"), .stil = KnopfStil::umrandet})
@@ -157,7 +155,10 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
   }
 
   Knoten bauen() override {
-    return Spalte({suchZeile().als("suchzeile"), s().ersetzenOffen() ? ersetzenZeile().als("ersetzenzeile") : Knoten()}, 4)
+    return Spalte({Spalte({suchZeile().als("suchzeile"),
+                           s().ersetzenOffen() ? ersetzenZeile().als("ersetzenzeile") : Knoten()},
+                          6)
+                       .rand(14, 6, 8, 6)})
         .klasse("tief")
         .klasse("linie_unten")
         .als("suchleiste");
