@@ -279,6 +279,12 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void quellenAufraeumen();        // closes sources that two edits in a row found unused
   // New content for these pages, one undo step. Maps in the options are keyed by page index in the document.
   Aufgabe<> neuSchreiben(std::vector<int> seiten, SchreibOptionen optionen, bool anmerkungenBehalten = false);
+  void kommentareFaerben(const std::vector<int>& seiten,
+                         const std::function<uint32_t(int rot, int gruen, int blau)>& farbe);
+  Aufgabe<Bytes> seiteOhneKommentare(int seite);
+  Aufgabe<> alsBildSchwaerzen(std::map<int, std::vector<PdfRechteck>> flaechen);
+  Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> ueberdeckungen(std::map<int, std::vector<PdfRechteck>> flaechen,
+                                                                   bool verpixeln);
   // New pages in place of old ones, wherever these are by now; what was edited meanwhile stays edited.
   void seitenEinsetzen(const SeitenListe& alte, const SeitenListe& neue);
 

@@ -1,6 +1,7 @@
 // Passes and readings that are still being written.
 #include "data/pdfium/flach.h"
 #include "data/pdfium/inhalt_durchgaenge.h"
+#include "data/pdfium/schriftliste.h"
 #include "data/pdfium/seiten_inhalt.h"
 #include "data/pdfium/ueberschriften.h"
 #include "grund/fehler.h"
@@ -21,6 +22,10 @@ void textebeneSetzen(InhaltLauf&, const std::map<int, std::vector<OcrZeile>>&) {
 SchriftErgebnis schriftenErsetzen(InhaltLauf&, const std::map<std::string, std::string>&) { folgt(); }
 Aufgabe<std::vector<Ueberschrift>> ueberschriftenErkennen(std::shared_ptr<PdfDocument>) {
   co_return std::vector<Ueberschrift>();
+}
+
+Aufgabe<std::vector<SchriftEintrag>> schriftenAuflisten(std::shared_ptr<PdfDocument>) {
+  co_return std::vector<SchriftEintrag>();
 }
 
 BilderErgebnis graustufen(InhaltLauf&) { folgt(); }

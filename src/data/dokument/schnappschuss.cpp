@@ -1,0 +1,49 @@
+#include "data/dokument/schnappschuss.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/dokument/seiten_werkzeuge.h"
+
+namespace ostrel {
+
+Aufgabe<std::optional<Bildpunkte>> bereichRendern(PdfPagePtr seite, PdfRechteck r, BereichOptionen o) {
+  constexpr double meiste = 25'000'000;
+  const Seitenmasse m = ungedrehteGroesse(*seite);
+  double s = o.dpi / 72;
+  if (const double pixel = r.flaeche() * s * s; pixel > meiste) s *= std::sqrt(meiste / pixel);
+  const auto bild = co_await seite->render({.fullWidth = m.breite * s,
+                                            .fullHeight = m.hoehe * s,
+                                            .x = int(std::lround(r.links * s)),
+                                            .y = int(std::lround((m.hoehe - r.oben) * s)),
+                                            .width = std::max(1, int(std::lround(r.breite() * s))),
+                                            .height = std::max(1, int(std::lround(r.hoehe() * s))),
+                                            .rotationOverride = PdfPageRotation::none});
+  if (!bild) co_return std::nullopt;
+  Bildpunkte aus = leeresBild(bild->width, bild->height, 4);
+  const uint8_t* quelle = bild->pixels.get();
+  for (size_t i = 0; i < aus.pixel.size(); i += 4) {
+    aus.pixel[i] = quelle[i + 2];
+    aus.pixel[i + 1] = quelle[i + 1];
+    aus.pixel[i + 2] = quelle[i];
+    aus.pixel[i + 3] = 255;
+  }
+  co_return o.aufrecht && seite->rotation() != PdfPageRotation::none ? gedreht(aus, int(seite->rotation()))
+                                                                     : std::move(aus);
+}
+
+PdfRechteck schnappschussBereich(const PdfRechteck& gezogen, double seitenbreite, double seitenhoehe) {
+  return gezogen.breite() >= 4 && gezogen.hoehe() >= 4 ? gezogen : PdfRechteck{0, 0, seitenbreite, seitenhoehe};
+}
+
+Bildpunkte ueberdecken(const Bildpunkte& bild, bool verpixeln, double breite, double hoehe) {
+  constexpr double block = 6;  // points
+  if (verpixeln) {
+    const auto bloecke = [](double laenge) { return std::max(1, int(std::lround(laenge / block))); };
+    return vergroebert(gemittelt(bild, bloecke(breite), bloecke(hoehe)), bild.breite, bild.hoehe);
+  }
+  const int radius = std::max(4, int(std::lround(0.35 * std::min(bild.breite, bild.hoehe))));
+  return weichgezeichnet(weichgezeichnet(bild, radius), radius);
+}
+
+}  // namespace ostrel

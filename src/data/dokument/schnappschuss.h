@@ -1,0 +1,25 @@
+// Pictures of a part of a page, and how to make one unreadable.
+#pragma once
+#include <optional>
+
+#include "data/bilder/bildpunkte.h"
+#include "data/modell/geometrie.h"
+#include "engine/seite.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+struct BereichOptionen {
+  double dpi = 200;      // less for areas that would become too large
+  bool aufrecht = true;  // turned as the page is displayed
+};
+// RGBA; nothing when the engine cannot draw the page.
+Aufgabe<std::optional<Bildpunkte>> bereichRendern(PdfPagePtr seite, PdfRechteck bereich, BereichOptionen optionen = {});
+
+// What a drag meant: a mere tap takes the whole page.
+PdfRechteck schnappschussBereich(const PdfRechteck& gezogen, double seitenbreite, double seitenhoehe);
+
+// Coarse blocks, or a strong blur; `breite` and `hoehe` are the size on the page in points.
+Bildpunkte ueberdecken(const Bildpunkte& bild, bool verpixeln, double breite, double hoehe);
+
+}  // namespace ostrel
