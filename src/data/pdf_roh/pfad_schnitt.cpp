@@ -1,0 +1,223 @@
+#include "data/pdf_roh/pfad_schnitt.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "data/pdf_roh/inhalt_umbau.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr double WEIT = 1e9, NICHTS = 1e-9;
+
+// One side of a clipping rectangle: keeps the points on one side of a straight line (Sutherland and Hodgman's way).
+Linienzug halbiert(const Linienzug& ring, double PdfPunkt::*achse, double kante, bool darueber) {
+  Linienzug aus;
+  const auto drin = [&](PdfPunkt p) { return darueber ? p.*achse >= kante : p.*achse <= kante; };
+  for (size_t i = 0; i < ring.size(); ++i) {
+    const PdfPunkt p = ring[i], q = ring[(i + 1) % ring.size()];
+    if (drin(p)) aus.push_back(p);
+    if (drin(p) != drin(q)) aus.push_back(p + (q - p) * ((kante - p.*achse) / (q.*achse - p.*achse)));
+  }
+  return aus;
+}
+
+Linienzug ringInRechteck(Linienzug ring, const PdfRechteck& r) {
+  ring = halbiert(ring, &PdfPunkt::x, r.links, true);
+  ring = halbiert(ring, &PdfPunkt::x, r.rechts, false);
+  ring = halbiert(ring, &PdfPunkt::y, r.unten, true);
+  return halbiert(ring, &PdfPunkt::y, r.oben, false);
+}
+
+std::optional<Strecke> innenBereich(PdfPunkt p, PdfPunkt q, const PdfRechteck& r) {
+  const PdfPunkt d = q - p;
+  double t0 = 0, t1 = 1;
+  for (const auto& [richtung, platz] : {std::pair{-d.x, p.x - r.links}, std::pair{d.x, r.rechts - p.x},
+                                        std::pair{-d.y, p.y - r.unten}, std::pair{d.y, r.oben - p.y}}) {
+    if (richtung == 0) {
+      if (platz < 0) return {};
+      continue;
+    }
+    const double t = platz / richtung;
+    if (richtung < 0)
+      t0 = std::max(t0, t);
+    else
+      t1 = std::min(t1, t);
+  }
+  if (t1 - t0 <= NICHTS) return {};
+  return Strecke{t0, t1};
+}
+
+void kurve(Linienzug& zug, PdfPunkt a, PdfPunkt b, PdfPunkt c) {
+  const PdfPunkt p = zug.back();
+  const double laenge = abstand(p, a) + abstand(a, b) + abstand(b, c);
+  const int teile = int(std::clamp(std::sqrt(laenge) * 2, 12.0, 100.0));
+  for (int i = 1; i <= teile; ++i) {
+    const double t = double(i) / teile, u = 1 - t;
+    zug.push_back(u * u * u * p + 3 * u * u * t * a + 3 * u * t * t * b + t * t * t * c);
+  }
+}
+
+// Straight lines on the page. What is closed ends where it began.
+std::vector<Linienzug> flach(const Malobjekt& o) {
+  std::vector<Linienzug> zuege;
+  const auto punkt = [&](size_t i) { return o.matrix.punkt(o.punkte[i].x, o.punkte[i].y); };
+  for (size_t i = 0; i < o.punkte.size(); ++i) {
+    if (o.punkte[i].art == PfadPunkt::Art::anfang || zuege.empty()) {
+      zuege.push_back({punkt(i)});
+      continue;
+    }
+    Linienzug& zug = zuege.back();
+    if (o.punkte[i].art == PfadPunkt::Art::kurve && i + 2 < o.punkte.size()) {
+      kurve(zug, punkt(i), punkt(i + 1), punkt(i + 2));
+      i += 2;
+    } else {
+      zug.push_back(punkt(i));
+    }
+    if (o.punkte[i].zu && zug.back() != zug.front()) zug.push_back(zug.front());
+  }
+  std::erase_if(zuege, [](const Linienzug& z) { return z.size() < 2; });
+  return zuege;
+}
+
+class Schreiber {
+ public:
+  explicit Schreiber(const PdfMatrix& zurueck) : _zurueck(zurueck) {}
+
+  void zug(const Linienzug& punkte, bool geschlossen) {
+    for (size_t i = 0; i < punkte.size(); ++i) {
+      const PdfPunkt p = _zurueck.punkt(punkte[i]);
+      text += inhaltZahl(p.x) + " " + inhaltZahl(p.y) + (i == 0 ? " m " : " l ");
+    }
+    if (geschlossen) text += "h ";
+  }
+  std::string text{};
+
+ private:
+  const PdfMatrix _zurueck;
+};
+
+std::vector<Linienzug> flaechenOhne(const std::vector<Linienzug>& zuege, const std::vector<PdfRechteck>& flaechen) {
+  std::vector<Linienzug> ringe;
+  std::ranges::copy_if(zuege, std::back_inserter(ringe), [](const Linienzug& z) { return z.size() > 2; });
+  for (const PdfRechteck& f : flaechen) {
+    std::vector<Linienzug> neu;
+    for (const Linienzug& r : ringe) std::ranges::move(ringOhneRechteck(r, f), std::back_inserter(neu));
+    ringe = std::move(neu);
+  }
+  return ringe;
+}
+
+// A stroke reaches half its width into a rectangle beside it.
+std::vector<PdfRechteck> verbreitert(PdfPunkt p, PdfPunkt q, std::vector<PdfRechteck> flaechen, double halb) {
+  const double laenge = abstand(p, q);
+  const double x = laenge > 0 ? halb * std::fabs(q.y - p.y) / laenge : halb;
+  const double y = laenge > 0 ? halb * std::fabs(q.x - p.x) / laenge : halb;
+  for (PdfRechteck& f : flaechen) f = {f.links - x, f.unten - y, f.rechts + x, f.oben + y};
+  return flaechen;
+}
+
+void linienOhne(const Linienzug& zug, const std::vector<PdfRechteck>& flaechen, double halb,
+                std::vector<Linienzug>& aus) {
+  const size_t erste = aus.size();
+  Linienzug lauf;
+  const auto fertig = [&] {
+    if (lauf.size() > 1) aus.push_back(lauf);
+    lauf.clear();
+  };
+  for (size_t i = 0; i + 1 < zug.size(); ++i) {
+    const PdfPunkt p = zug[i], q = zug[i + 1];
+    const auto teile = ausserhalb(p, q, verbreitert(p, q, flaechen, halb));
+    if (teile.empty()) fertig();
+    for (const auto& [t0, t1] : teile) {
+      if (t0 > 0 || lauf.empty()) {
+        fertig();
+        lauf.push_back(p + (q - p) * t0);
+      }
+      lauf.push_back(t1 < 1 ? p + (q - p) * t1 : q);
+      if (t1 < 1) fertig();
+    }
+  }
+  fertig();
+  // A closed line keeps its corner where it began.
+  const bool geschlossen = zug.size() > 2 && zug.front() == zug.back();
+  if (!geschlossen || aus.size() < erste + 2) return;
+  if (aus[erste].front() != zug.front() || aus.back().back() != zug.back()) return;
+  aus.back().insert(aus.back().end(), aus[erste].begin() + 1, aus[erste].end());
+  aus.erase(aus.begin() + long(erste));
+}
+
+}  // namespace
+
+std::vector<Strecke> ausserhalb(PdfPunkt p, PdfPunkt q, const std::vector<PdfRechteck>& rechtecke) {
+  std::vector<Strecke> innen, aus;
+  for (const PdfRechteck& r : rechtecke)
+    if (const auto teil = innenBereich(p, q, r)) innen.push_back(*teil);
+  std::ranges::sort(innen);
+  double ort = 0;
+  for (const auto& [von, bis] : innen) {
+    if (von > ort + NICHTS) aus.emplace_back(ort, von);
+    ort = std::max(ort, bis);
+  }
+  if (ort < 1 - NICHTS) aus.emplace_back(ort, 1);
+  return aus;
+}
+
+std::vector<Linienzug> ringOhneRechteck(const Linienzug& ring, const PdfRechteck& r) {
+  const PdfRechteck box = PdfRechteck::ausPunkten(ring);
+  if (box.rechts <= r.links || box.links >= r.rechts || box.oben <= r.unten || box.unten >= r.oben) return {ring};
+  std::vector<Linienzug> aus;
+  for (const PdfRechteck& seite :
+       {PdfRechteck{-WEIT, -WEIT, r.links, WEIT}, PdfRechteck{r.rechts, -WEIT, WEIT, WEIT},
+        PdfRechteck{r.links, -WEIT, r.rechts, r.unten}, PdfRechteck{r.links, r.oben, r.rechts, WEIT}}) {
+    Linienzug teil = ringInRechteck(ring, seite);
+    if (teil.size() > 2) aus.push_back(std::move(teil));
+  }
+  return aus;
+}
+
+double halbeStrichbreite(const Malobjekt& o) {
+  return o.strich ? o.strichbreite * std::sqrt(std::fabs(o.matrix.determinante())) / 2 : 0;
+}
+
+bool istRechteck(const Malobjekt& o) {
+  if (o.punkte.size() > 5) return false;
+  std::set<long> xs, ys;
+  for (const PfadPunkt& p : o.punkte) {
+    if (p.art == PfadPunkt::Art::kurve) return false;
+    const PdfPunkt q = o.matrix.punkt(p.x, p.y);
+    xs.insert(std::lround(q.x * 100));
+    ys.insert(std::lround(q.y * 100));
+  }
+  return xs.size() <= 2 && ys.size() <= 2;
+}
+
+std::string pfadOhne(const Inhaltsstrom& strom, const Malobjekt& o, const std::vector<PdfRechteck>& flaechen) {
+  const std::optional<PdfMatrix> zurueck = o.matrix.umkehrung();
+  const std::vector<Linienzug> zuege = zurueck ? flach(o) : std::vector<Linienzug>();
+  Schreiber s(zurueck.value_or(PdfMatrix()));
+  const bool beides = o.fuellung || o.beschneidet;
+  const std::vector<Linienzug> ringe = beides ? flaechenOhne(zuege, flaechen) : std::vector<Linienzug>();
+  if (o.fuellung && !ringe.empty()) {
+    for (const Linienzug& r : ringe) s.zug(r, true);
+    s.text += o.befehl.name.ends_with('*') ? "f* " : "f ";
+  }
+  if (o.strich) {
+    std::vector<Linienzug> linien;
+    for (const Linienzug& z : zuege) linienOhne(z, flaechen, halbeStrichbreite(o), linien);
+    for (const Linienzug& l : linien) s.zug(l, l.size() > 2 && l.front() == l.back());
+    if (!linien.empty()) s.text += "S ";
+  }
+  if (o.beschneidet) {
+    for (const Linienzug& r : ringe) s.zug(r, true);
+    if (ringe.empty()) s.text += "0 0 0 0 re ";
+    const bool geradeUngerade =
+        std::ranges::any_of(o.bau, [&](const InhaltOrt& ort) { return strom.text(ort) == "W*"; });
+    s.text += geradeUngerade ? "W* n " : "W n ";
+  }
+  return s.text;
+}
+
+}  // namespace ostrel
