@@ -17,6 +17,8 @@ typedef struct _GtkWidget GtkWidget;
 
 namespace ostrel {
 
+struct MenueZeile;
+
 // =============================================================== layouts (anordnung.cpp)
 
 // Children in a row, each in its natural width and centred; `.dehnen()` shares the rest, `.hoch()` fills the height.
@@ -120,6 +122,15 @@ Knoten Gleitend(double ziel, int ms, std::function<Knoten(double)> bauer);
 // Any GTK widget. The last resort.
 Knoten Roh(std::function<GtkWidget*()> erzeugen, std::function<void(GtkWidget*)> anwenden = {});
 
+// Text in a field that looks as it will on a page, for typing in place.
+struct FeldSatz {
+  uint32_t farbe = 0xff000000;  // ARGB, of text and cursor
+  double zeilenhoehe = 0;       // pixels; 0: the font's own
+  double laufweite = 0;         // further room after each character, pixels
+  bool unterstrichen = false, durchgestrichen = false;
+  bool operator==(const FeldSatz&) const = default;
+};
+
 // The bare text field inside `Eingabe` and `Zahlfeld`: text, undo, context menu and keys, without label or frame.
 struct FeldArt {
   TextSteuerung steuerung = nullptr;
@@ -131,6 +142,9 @@ struct FeldArt {
   size_t maxZeichen = 0;
   double ausrichtung = 0;
   std::string schrift;                   // Pango description, "Sans Bold 12"; empty: the theme's
+  std::optional<FeldSatz> satz;
+  std::function<std::vector<MenueZeile>()> menue;  // further rows for its context menu, and what they do
+  Rueckruf<std::string> beiMenue;
   Rueckruf<std::string> beiAenderung;    // once for each turn of the loop
   Rueckruf<std::string> beiEnter;        // several lines: with Ctrl+Enter
   Rueckruf<bool> beiFokus;

@@ -74,6 +74,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
       if (_griff) _griff->eintragen(*this);
     }
     if (!alt || alt->schrift != a.schrift) schriftSetzen();
+    if (alt ? alt->satz != a.satz : a.satz.has_value()) satzSetzen();
     if (a.mehrzeilig) {
       gtk_text_view_set_editable(ansicht(), !a.nurLesen);
       gtk_text_view_set_justification(ansicht(), a.ausrichtung < .25   ? GTK_JUSTIFY_LEFT
@@ -100,6 +101,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     g_signal_handlers_disconnect_by_data(_feld, this);
     if (art().mehrzeilig) g_signal_handlers_disconnect_by_data(puffer(), this);
     g_clear_object(&_rollen);
+    g_clear_object(&_stil);
   }
 
   GtkWidget* nativ() const override { return _feld; }
@@ -142,6 +144,10 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
       gtk_widget_get_preferred_height(_feld, &min, &nat);
       return {nat, nat};
     }
+    if (art().satz && art().satz->zeilenhoehe > 0) {
+      const int hoehe = static_cast<int>(std::ceil(satzZeilen(fuer) * art().satz->zeilenhoehe));
+      return {hoehe, hoehe};
+    }
     const int zeile = textHoehe("Ag", -1), ganz = textHoehe(_kern->text.c_str(), fuer);
     const int min = std::max(1, art().zeilenMin) * zeile;
     int nat = std::max(ganz, min);
@@ -162,6 +168,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     GtkStyleContext* stil = gtk_widget_get_style_context(w);
     GdkRGBA farbe;
     gtk_style_context_get_color(stil, gtk_style_context_get_state(stil), &farbe);
+    if (art().satz) farbe = rgba(art().satz->farbe);
     PangoLayout* l = gtk_widget_create_pango_layout(_feld, art().platzhalter.c_str());
     pango_layout_set_width(l, static_cast<int>(b) * PANGO_SCALE);
     pango_layout_set_ellipsize(l, PANGO_ELLIPSIZE_END);
@@ -181,6 +188,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     const bool vorher = std::exchange(_setzt, true);
     if (art().mehrzeilig) {
       gtk_text_buffer_set_text(puffer(), text.c_str(), static_cast<int>(text.size()));
+      satzAnwenden();
       neuOrdnen();
     } else if (text != gtk_entry_get_text(eintrag())) {
       gtk_entry_set_text(eintrag(), text.c_str());
@@ -249,7 +257,10 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     const auto [von, bis] = auswahlZeichen();
     const size_t v = byteVon(neu, von), b = byteVon(neu, bis);
     _kern->vomFeld(std::move(neu), v, b);
-    if (art().mehrzeilig) neuOrdnen();
+    if (art().mehrzeilig) {
+      satzAnwenden();
+      neuOrdnen();
+    }
     neuMalen();
     // Once for each turn: typing over a selection arrives as two changes, the first one empty.
     if (std::exchange(_gemerkt, true)) return;
@@ -270,6 +281,62 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     G_GNUC_END_IGNORE_DEPRECATIONS
     if (f) pango_font_description_free(f);
     neuOrdnen();
+  }
+
+  // ---------------------------------------------------------------- text as on a page
+
+  static GdkRGBA rgba(uint32_t argb) {
+    const auto teil = [&](int ort) { return (argb >> ort & 0xFF) / 255.0; };
+    return {teil(16), teil(8), teil(0), teil(24)};
+  }
+
+  void satzSetzen() {
+    GtkStyleContext* stil = gtk_widget_get_style_context(_feld);
+    if (!_stil) {
+      _stil = gtk_css_provider_new();
+      gtk_style_context_add_provider(stil, GTK_STYLE_PROVIDER(_stil), GTK_STYLE_PROVIDER_PRIORITY_APPLICATION + 1);
+    }
+    std::string css;
+    if (art().satz) {
+      const GdkRGBA f = rgba(art().satz->farbe);
+      gchar* farbe = gdk_rgba_to_string(&f);
+      css = "* { color: " + std::string(farbe) + "; caret-color: " + farbe + "; }";
+      g_free(farbe);
+    }
+    gtk_css_provider_load_from_data(_stil, css.c_str(), -1, nullptr);
+    if (!art().mehrzeilig) return;
+    const FeldSatz satz = art().satz.value_or(FeldSatz{});
+    // The room between two lines lies above and below each of them.
+    const int luft = satz.zeilenhoehe > 0 ? std::max(0, static_cast<int>(std::lround(satz.zeilenhoehe)) - textHoehe("Ag", -1)) : 0;
+    gtk_text_view_set_pixels_inside_wrap(ansicht(), luft);
+    gtk_text_view_set_pixels_below_lines(ansicht(), luft);
+    if (!_marke) _marke = gtk_text_buffer_create_tag(puffer(), nullptr, nullptr);
+    g_object_set(_marke, "letter-spacing", static_cast<int>(std::lround(satz.laufweite * PANGO_SCALE)), "underline",
+                 satz.unterstrichen ? PANGO_UNDERLINE_SINGLE : PANGO_UNDERLINE_NONE, "strikethrough",
+                 satz.durchgestrichen ? TRUE : FALSE, nullptr);
+    satzAnwenden();
+    neuOrdnen();
+  }
+
+  void satzAnwenden() {  // text typed at the edges does not get it by itself
+    if (!_marke) return;
+    GtkTextIter von, bis;
+    gtk_text_buffer_get_bounds(puffer(), &von, &bis);
+    gtk_text_buffer_apply_tag(puffer(), _marke, &von, &bis);
+  }
+
+  int satzZeilen(int breite) {
+    PangoLayout* l = gtk_widget_create_pango_layout(_feld, _kern->text.c_str());
+    PangoAttrList* angaben = pango_attr_list_new();
+    pango_attr_list_insert(angaben,
+                           pango_attr_letter_spacing_new(static_cast<int>(std::lround(art().satz->laufweite * PANGO_SCALE))));
+    pango_layout_set_attributes(l, angaben);
+    pango_attr_list_unref(angaben);
+    pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
+    if (breite > 0) pango_layout_set_width(l, breite * PANGO_SCALE);
+    const int zeilen = pango_layout_get_line_count(l);
+    g_object_unref(l);
+    return std::max(1, zeilen);
   }
 
   int textHoehe(const char* text, int breite) {
@@ -296,17 +363,24 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
                                   ? std::pair{selbst->_kern->von, selbst->_kern->bis}
                                   : std::pair{selbst->_kern->bis, selbst->_kern->von};
       const bool auswahl = von != bis && !selbst->art().verdeckt, schreibbar = !selbst->art().nurLesen;
-      const auto wahl = co_await menueZeigen(
-          ort, {{.id = "ausschneiden", .text = tr("Ausschneiden"), .kuerzel = "Strg+X", .aktiv = auswahl && schreibbar},
-                {.id = "kopieren", .text = tr("Kopieren"), .kuerzel = "Strg+C", .aktiv = auswahl},
-                {.id = "einfuegen", .text = tr("Einfügen"), .kuerzel = "Strg+V", .aktiv = schreibbar},
-                {.trenner = true},
-                {.id = "alles_auswaehlen", .text = tr("Alles auswählen"), .kuerzel = "Strg+A"}});
+      std::vector<MenueZeile> zeilen{
+          {.id = "ausschneiden", .text = tr("Ausschneiden"), .kuerzel = "Strg+X", .aktiv = auswahl && schreibbar},
+          {.id = "kopieren", .text = tr("Kopieren"), .kuerzel = "Strg+C", .aktiv = auswahl},
+          {.id = "einfuegen", .text = tr("Einfügen"), .kuerzel = "Strg+V", .aktiv = schreibbar},
+          {.trenner = true},
+          {.id = "alles_auswaehlen", .text = tr("Alles auswählen"), .kuerzel = "Strg+A"}};
+      const size_t eigene = zeilen.size();
+      if (selbst->art().menue)
+        for (MenueZeile& z : selbst->art().menue()) zeilen.push_back(std::move(z));
+      const auto wahl = co_await menueZeigen(ort, zeilen);
       const auto p = ich.lock();
       if (!wahl || !p || !*p) co_return;
       fokusSetzen(*selbst);
       selbst->auswahlZeigen(von, bis);
-      if (*wahl == "alles_auswaehlen") {
+      if (std::any_of(zeilen.begin() + static_cast<long>(eigene), zeilen.end(),
+                      [&](const MenueZeile& z) { return z.id == *wahl; })) {
+        selbst->art().beiMenue(*wahl);
+      } else if (*wahl == "alles_auswaehlen") {
         selbst->auswahlZeigen(0, selbst->_kern->text.size());
       } else {
         g_signal_emit_by_name(selbst->_feld, *wahl == "ausschneiden" ? "cut-clipboard"
@@ -318,6 +392,8 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
 
   GtkWidget* _feld = nullptr;
   GtkAdjustment* _rollen = nullptr;
+  GtkCssProvider* _stil = nullptr;
+  GtkTextTag* _marke = nullptr;  // the buffer's
   std::shared_ptr<TextKern> _kern;
   std::shared_ptr<FokusKern> _griff;
   ZeigerArt _zeiger;
