@@ -54,7 +54,50 @@ bool komprimieren(const uint8_t* pixel, int breite, int hoehe, int kanaele, int 
   return true;
 }
 
+struct Leseauftrag {
+  jpeg_decompress_struct d{};
+  Fehlerweg fehler{};
+  Bildpunkte bild{};
+};
+
+// Here too: only the caller's objects may own memory.
+bool dekomprimieren(const Bytes& jpeg, Leseauftrag& a) {
+  constexpr size_t groesstes = size_t{1} << 30;
+  a.d.err = jpeg_std_error(&a.fehler.verwalter);
+  a.d.client_data = &a.fehler;
+  a.fehler.verwalter.error_exit = [](j_common_ptr k) {
+    std::longjmp(static_cast<Fehlerweg*>(k->client_data)->zurueck, 1);
+  };
+  a.fehler.verwalter.output_message = [](j_common_ptr) {};
+  if (setjmp(a.fehler.zurueck)) return false;
+  jpeg_create_decompress(&a.d);
+  jpeg_mem_src(&a.d, jpeg.data(), jpeg.size());
+  jpeg_read_header(&a.d, TRUE);
+  if (a.d.num_components == 4) a.d.out_color_space = JCS_CMYK;
+  jpeg_start_decompress(&a.d);
+  const size_t zeile = size_t(a.d.output_width) * size_t(a.d.output_components);
+  if (zeile == 0 || a.d.output_height > groesstes / zeile) return false;
+  a.bild.breite = int(a.d.output_width);
+  a.bild.hoehe = int(a.d.output_height);
+  a.bild.kanaele = a.d.output_components;
+  a.bild.pixel.resize(zeile * a.d.output_height);
+  while (a.d.output_scanline < a.d.output_height) {
+    JSAMPROW reihe = a.bild.zeile(int(a.d.output_scanline));
+    jpeg_read_scanlines(&a.d, &reihe, 1);
+  }
+  jpeg_finish_decompress(&a.d);
+  return true;
+}
+
 }  // namespace
+
+std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg) {
+  Leseauftrag a;
+  const bool gelungen = dekomprimieren(jpeg, a);
+  jpeg_destroy_decompress(&a.d);
+  if (!gelungen) return std::nullopt;
+  return std::move(a.bild);
+}
 
 Bytes jpegSchreiben(const uint8_t* pixel, int breite, int hoehe, int kanaele, int qualitaet) {
   std::vector<uint8_t> zeile(size_t(breite) * 3);

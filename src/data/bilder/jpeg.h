@@ -1,12 +1,17 @@
-// JPEG files out of pixels.
+// JPEG files out of pixels, and back.
 #pragma once
 #include <cstdint>
+#include <optional>
 
+#include "data/bilder/bildpunkte.h"
 #include "grund/bytes.h"
 
 namespace ostrel {
 
 // `pixel`: rows from the top without padding, 1 (grey), 3 (RGB) or 4 (RGBA, alpha ignored) bytes each.
 Bytes jpegSchreiben(const uint8_t* pixel, int breite, int hoehe, int kanaele, int qualitaet = 88);
+
+// 1 (grey), 3 (RGB) or 4 (CMYK, as the file has it) bytes a pixel. Nothing when the file is damaged or too large.
+std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg);
 
 }  // namespace ostrel
