@@ -22,6 +22,8 @@ namespace ostrel {
 
 class EbenenTeil;
 
+bool ausfuellbar(const FormFeld& feld);  // a tap in the hand mode does something with it
+
 // What others do for the layer. Without one, nothing happens.
 struct EbenenHaken {
   std::function<Knoten()> auswahlLeiste;                                   // over the selected annotation, 44 pixels high
@@ -67,6 +69,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   int textDrehung(int seite) const;  // for text that is upright in the view
   // The point, or what it snaps to. `ohne` attracts nothing.
   PdfPunkt gefangen(const SeitenAnsicht& s, PdfPunkt p, const AnmerkungPtr& ohne = nullptr);
+  AnmerkungPtr entwurf(int seite) const;  // what is being drawn there
   void fangLoesen() { _fang.reset(); }
   // After something was drawn: it becomes selected, if its kind does.
   void nachZeichnen(int seite, const AnmerkungPtr& a);
@@ -92,6 +95,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   // True for the second tap within half a second on the same annotation.
   bool doppelTipp(const AnmerkungPtr& a);
   bool bearbeiten(int seite, const AnmerkungPtr& a);  // in place, by the part that can
+  void feldTippen(int seite, const FormFeldPtr& feld);
   const std::vector<std::shared_ptr<EbenenTeil>>& teile() const { return _teile; }
   template <class T>
   std::shared_ptr<T> teil() const {
@@ -103,6 +107,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   bool abbrechen();          // Escape; false: nothing to give up
   Aufgabe<> uebernehmen();   // see EbenenTeil
   void geaendert();          // the document changed
+  void steuerungGeaendert();
   void beginnen();           // makes the parts
   void enden();
 
@@ -130,6 +135,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   std::unique_ptr<Innen> _i;
   std::vector<std::shared_ptr<EbenenTeil>> _teile;
   std::optional<Fang> _fang;
+  int _fangSeite = 0;
   unsigned _mods = 0;
   bool _fingerEingabe = false;
 };
@@ -150,6 +156,7 @@ class AnmerkungsTeil : public EditorTeil {
 
  private:
   Abo _abo;
+  std::shared_ptr<SeitenEbene> _raster;
 };
 
 }  // namespace ostrel

@@ -452,7 +452,7 @@ void anmerkungMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a, bool
     const Sicherung vorher(c);
     s.inPdf(c);
     cairo_new_path(c);
-    inhaltMalen(c, a, punkte(s, 1), entwurf);
+    inhaltMalen(c, a, inPunkten(s, 1), entwurf);
     cairo_new_path(c);
   }
   if (entwurf) entwurfszeichenMalen(c, s, a);

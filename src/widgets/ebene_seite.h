@@ -17,7 +17,7 @@ inline Rechteck zuBildschirm(const PdfRechteck& r, const SeitenAnsicht& s) {
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::fabs(a.x - b.x), std::fabs(a.y - b.y)};
 }
 inline int drehung(const SeitenAnsicht& s) { return static_cast<int>(s.seite->rotation()); }
-inline double punkte(const SeitenAnsicht& s, double pixel) { return pixel / s.faktor; }  // of this many pixels
+inline double inPunkten(const SeitenAnsicht& s, double pixel) { return pixel / s.faktor; }  // of this many pixels
 
 // The page's box as annotations see it: unrotated, from (0, 0).
 inline PdfRechteck seitenKasten(const SeitenAnsicht& s) {

@@ -16,6 +16,7 @@ class EbenenTeil : public std::enable_shared_from_this<EbenenTeil> {
   explicit EbenenTeil(AnmerkungsEbene& ebene) : ebene(ebene), st(*ebene.steuerung) {}
   virtual ~EbenenTeil() = default;
 
+  virtual void druck(const SeitenZeiger& z) { (void)z; }  // any press on a page, before it is known what it becomes
   // --- taps in every mode but the hand
   virtual bool tipp(const SeitenZeiger& z) { return (void)z, false; }  // first of all: an open editor ends, a drawing goes on
   virtual bool beginnen(const SeitenZeiger& z) { return (void)z, false; }  // the tool starts something new here

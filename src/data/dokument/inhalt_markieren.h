@@ -1,0 +1,17 @@
+// What a frame drawn over pictures and drawings means: the page's objects below it.
+#pragma once
+#include <vector>
+
+#include "data/pdfium/inhalt_auftraege.h"
+#include "engine/seite.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+Aufgabe<std::vector<PdfRechteck>> markierungAmInhalt(PdfPagePtr seite, PdfRechteck bereich);  // none: nothing there
+
+std::vector<PdfRechteck> inhaltRechtecke(const std::vector<SeitenObjekt>& objekte, const PdfRechteck& bereich,
+                                         double seitenFlaeche);
+std::vector<PdfRechteck> rahmenZusammenfassen(std::vector<PdfRechteck> rahmen);  // those that touch; from top to bottom
+
+}  // namespace ostrel
