@@ -92,8 +92,6 @@ void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string
   if (a.formular && !a.skripte.empty())
     d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, a.skripte); });
   if (a.mitDokument) {
-    for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags))
-      hinweise.push_back(std::move(text));
     d.lauf(trSpaeter("Beschreibungen der Anhänge"), [&] { anhangTexteSchreiben(roh); });
     d.lauf(trSpaeter("Lesezeichen"), [&] { lesezeichenSchreiben(roh, a.lesezeichen); });
     d.lauf(trSpaeter("Ziele von Links"), [&] { linkZieleSchreiben(roh); });
@@ -101,6 +99,8 @@ void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string
     d.lauf(trSpaeter("Linien"), [&] { linienSchreiben(roh); });
     d.lauf(trSpaeter("Linienstile"), [&] { stilSchreiben(roh); });
     d.lauf(trSpaeter("Mischmodi"), [&] { mischmodusSchreiben(roh); });
+    for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags))
+      hinweise.push_back(std::move(text));
   }
   seitenMasseSchreiben(roh, a.zuschnitt, a.groesse);
   if (a.mitDokument) {
@@ -281,7 +281,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
     const int nummer = nummern.try_emplace(quelle, int(nummern.size())).first->second;
     roh.quellen[nummer] = daten->second.datei;
     roh.herkunft.push_back(SeitenHerkunft{nummer, seiten[size_t(i)]->seite->pageNumber()});
-    if (daten->second.geschwaerzt) roh.ohneTags.insert(i);
+    if (daten->second.geschwaerzt || o.schwaerzung.contains(i)) roh.ohneTags.insert(i);
   }
   if (formular) {
     roh.formular = formularAuftrag(seiten, _signaturenEntfernen);
@@ -367,6 +367,13 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
     letzteDurchgaenge(*d, *auftrag, *hinweise);
     return ganz ? d->schreiben({.schutz = schutz}) : d->nachtragen();
   });
+  if (!o.schwaerzung.empty()) {
+    std::map<int, std::vector<PdfRechteck>> flaechen = o.schwaerzung;
+    for (const auto& [i, box] : o.zuschnitt)
+      if (const auto hier = flaechen.find(i); hier != flaechen.end())
+        for (PdfRechteck& r : hier->second) r = r.verschoben(-box.links, -box.unten);
+    co_await schwaerzungPruefen(fertig, std::move(flaechen), o.schwaerzStil ? o.schwaerzStil->text : "");
+  }
   for (const std::string& h : *hinweise)
     if (o.hinweis) o.hinweis(h);
   co_return fertig;
