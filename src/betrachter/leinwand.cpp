@@ -10,6 +10,7 @@
 #include "engine/seite_pdfium.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/flaeche.h"
+#include "oberflaeche/platz.h"
 
 namespace ostrel {
 namespace {
@@ -26,24 +27,8 @@ class TraegerElement : public ElementMit<TraegerElement, TraegerArt> {
 
   void anordnen(int, int) override {
     if (art().index >= static_cast<int>(art().kern->seiten.size())) return;
-    const Rechteck s = art().kern->seitenAnsicht(art().index).rechteck;
-    for (auto& k : kinder) {
-      const Platz p = k->koerper().angaben().platz;
-      double b = p.breite ? *p.breite : p.links && p.rechts ? s.b - *p.links - *p.rechts : mass(*k, true).nat;
-      if (p.einpassen) b = std::min(b, art().kern->breite);
-      double h = p.hoehe ? *p.hoehe
-                 : p.oben && p.unten ? s.h - *p.oben - *p.unten
-                                     : mass(*k, false, static_cast<int>(std::max(0.0, b))).nat;
-      double x = s.x + (p.links ? *p.links : p.rechts ? s.b - *p.rechts - b : 0);
-      double y = s.y + (p.oben ? *p.oben : p.unten ? s.h - *p.unten - h : 0);
-      if (p.einpassen) {
-        h = std::min(h, art().kern->hoehe);
-        x = std::clamp(x, 0.0, std::max(0.0, art().kern->breite - b));
-        y = std::clamp(y, 0.0, std::max(0.0, art().kern->hoehe - h));
-      }
-      const int l = static_cast<int>(std::lround(x)), o = static_cast<int>(std::lround(y));
-      legen(*k, l, o, static_cast<int>(std::lround(x + b)) - l, static_cast<int>(std::lround(y + h)) - o);
-    }
+    const Rechteck seite = art().kern->seitenAnsicht(art().index).rechteck;
+    for (auto& k : kinder) anPlatzLegen(*k, seite, {0, 0, art().kern->breite, art().kern->hoehe});
   }
 };
 

@@ -6,6 +6,7 @@
 #include "oberflaeche/animation.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/flaeche.h"
+#include "oberflaeche/platz.h"
 #include "oberflaeche/thema.h"
 
 namespace ostrel {
@@ -69,6 +70,25 @@ void Element::legen(Element& kind, int x, int y, int b, int h) {
   const Innen rand = innenRand(eltern->w);
   GtkAllocation platz{aussen.x + rand.links + x, aussen.y + rand.oben + y, std::max(1, b), std::max(1, h)};
   gtk_widget_size_allocate(k.w, &platz);
+}
+
+void anPlatzLegen(Element& kind, const Rechteck& raum, const Rechteck& grenzen) {
+  const Platz p = kind.koerper().angaben().platz;
+  double b = p.breite ? *p.breite : p.links && p.rechts ? raum.b - *p.links - *p.rechts : Element::mass(kind, true).nat;
+  if (p.einpassen) b = std::min(b, grenzen.b);
+  double h = p.hoehe ? *p.hoehe
+             : p.oben && p.unten ? raum.h - *p.oben - *p.unten
+                                 : Element::mass(kind, false, static_cast<int>(std::max(0.0, b))).nat;
+  if (p.einpassen) h = std::min(h, grenzen.h);
+  double x = raum.x + (p.links ? *p.links : p.rechts ? raum.b - *p.rechts - b : 0);
+  double y = raum.y + (p.oben ? *p.oben : p.unten ? raum.h - *p.unten - h : 0);
+  if (p.einpassen) {
+    x = std::clamp(x, grenzen.x, grenzen.x + grenzen.b - b);
+    y = std::clamp(y, grenzen.y, grenzen.y + grenzen.h - h);
+  }
+  // By their edges, so that neighbours meet without a gap.
+  const int l = static_cast<int>(std::lround(x)), o = static_cast<int>(std::lround(y));
+  Element::legen(kind, l, o, static_cast<int>(std::lround(x + b)) - l, static_cast<int>(std::lround(y + h)) - o);
 }
 
 Masse Element::messen(bool breite, int fuer) {
@@ -288,28 +308,13 @@ class SchichtElement : public ElementMit<SchichtElement, int> {
   Masse messen(bool breite, int fuer) override { return kinder.empty() ? Masse{} : mass(*kinder[0], breite, fuer); }
 
   void anordnen(int B, int H) override {
+    const Rechteck alles{0, 0, static_cast<double>(B), static_cast<double>(H)};
     for (size_t i = 0; i < kinder.size(); ++i) {
-      const Platz p = kinder[i]->koerper().angaben().platz;
-      if (i == 0 || p == Platz{}) {
+      if (i == 0 || kinder[i]->koerper().angaben().platz == Platz{}) {
         legen(*kinder[i], 0, 0, B, H);
         continue;
       }
-      Element& k = *kinder[i];
-      double b = p.breite ? *p.breite : p.links && p.rechts ? B - *p.links - *p.rechts : mass(k, true).nat;
-      if (p.einpassen) b = std::min<double>(b, B);
-      double h = p.hoehe             ? *p.hoehe
-                 : p.oben && p.unten ? H - *p.oben - *p.unten
-                                     : mass(k, false, static_cast<int>(std::max(0.0, b))).nat;
-      if (p.einpassen) h = std::min<double>(h, H);
-      double x = p.links ? *p.links : p.rechts ? B - *p.rechts - b : 0;
-      double y = p.oben ? *p.oben : p.unten ? H - *p.unten - h : 0;
-      if (p.einpassen) {
-        x = std::clamp(x, 0.0, std::max(0.0, B - b));
-        y = std::clamp(y, 0.0, std::max(0.0, H - h));
-      }
-      // By their edges, so that neighbours meet without a gap.
-      const int l = static_cast<int>(std::lround(x)), o = static_cast<int>(std::lround(y));
-      legen(k, l, o, static_cast<int>(std::lround(x + b)) - l, static_cast<int>(std::lround(y + h)) - o);
+      anPlatzLegen(*kinder[i], alles, alles);
     }
   }
 };
