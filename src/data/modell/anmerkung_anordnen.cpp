@@ -78,4 +78,50 @@ AnmerkungPtr gedrehtUmGrad(const Anmerkung& a, double grad) {
   });
 }
 
+std::vector<AnmerkungPtr> umstapeln(std::vector<AnmerkungPtr> liste, const std::vector<AnmerkungPtr>& gewaehlt,
+                                    Stapel wohin) {
+  const auto dabei = [&](const AnmerkungPtr& a) {
+    return std::find(gewaehlt.begin(), gewaehlt.end(), a) != gewaehlt.end();
+  };
+  const auto eineStufe = [&](auto von, auto bis) {  // towards `von`; those that touch move as one
+    for (auto vorher = von; von != bis && ++von != bis; vorher = von)
+      if (dabei(*von) && !dabei(*vorher)) std::iter_swap(von, vorher);
+  };
+  const auto zuerst = [&](bool gewaehlte) {
+    std::vector<AnmerkungPtr> aus;
+    for (const bool diese : {gewaehlte, !gewaehlte})
+      for (const AnmerkungPtr& a : liste)
+        if (dabei(a) == diese) aus.push_back(a);
+    return aus;
+  };
+  switch (wohin) {
+    case Stapel::vordergrund: return zuerst(false);
+    case Stapel::hintergrund: return zuerst(true);
+    case Stapel::nachVorn: eineStufe(liste.rbegin(), liste.rend()); break;
+    case Stapel::nachHinten: eineStufe(liste.begin(), liste.end()); break;
+  }
+  return liste;
+}
+
+std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, BlattGroesse ziel,
+                                         BlattGroesse quelle) {
+  constexpr double gleich = 0.5;
+  const double breiter = ziel.breite - quelle.breite, hoeher = ziel.hoehe - quelle.hoehe;
+  double dx = 0, dy = 0;
+  if (std::abs(breiter) >= gleich || std::abs(hoeher) >= gleich) {
+    std::vector<PdfPunkt> punkte;
+    for (const AnmerkungPtr& a : vorlage) punkte.insert(punkte.end(), a->punkte.begin(), a->punkte.end());
+    const PdfPunkt mitte = PdfRechteck::ausPunkten(punkte).mitte();
+    if (mitte.x > quelle.breite / 2) dx = breiter;
+    if (mitte.y > quelle.hoehe / 2) dy = hoeher;
+  }
+  std::vector<AnmerkungPtr> aus;
+  for (const AnmerkungPtr& a : vorlage) {
+    AnmerkungsDaten k = *a->verschoben(dx, dy);
+    k.antworten.clear();
+    aus.push_back(neueAnmerkung(std::move(k)));
+  }
+  return aus;
+}
+
 }  // namespace ostrel
