@@ -579,9 +579,7 @@ class AcroForm {
     PdfWert form = PdfWert::dict({{"/Fields", PdfWert::liste(baumSchreiben())}});
     form.setzen("/DA", alt.hat("/DA") ? alt["/DA"] : PdfWert::bytes("/Helv 0 Tf 0 g"));
     form.setzen("/Q", alt["/Q"]);
-    // Other programs draw all fields anew then: only where some have no appearance.
-    const auto ohneBild = [this](int w) { return !roh.objekt(w).hat("/AP"); };
-    if (std::ranges::any_of(widgets, ohneBild)) form.setzen("/NeedAppearances", alt["/NeedAppearances"]);
+    form.setzen("/NeedAppearances", alt["/NeedAppearances"]);  // else programs would show the stale pictures of fields
     PdfWert vorgaben = roh.dict(alt["/DR"]);
     if (vorgaben.istNull()) vorgaben = PdfWert::dict();
     PdfWert schriften = roh.dict(vorgaben["/Font"]);
