@@ -11,7 +11,8 @@ namespace {
 
 TEST(Seitenlayout, LegtSeitenNebeneinander) {
   const std::vector<Seitengroesse> drei(3, {595, 842});
-  const Rechteck linksOben{8, 8, 595, 842}, rechtsOben{611, 8, 595, 842}, links{8, 858, 595, 842}, rechts{611, 858, 595, 842};
+  const Rechteck linksOben{8, 8, 595, 842}, rechtsOben{611, 8, 595, 842}, links{8, 858, 595, 842},
+      rechts{611, 858, 595, 842};
   auto a = seitenAnordnen(drei, SeitenLayout::doppelt);
   EXPECT_EQ(a.seiten, (std::vector{linksOben, rechtsOben, links}));
   EXPECT_EQ(std::pair(a.breite, a.hoehe), std::pair(1214.0, 1708.0));

@@ -66,7 +66,9 @@ bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaeh
 
 class EinzelElement : public ElementMit<EinzelElement, EinzelSeiteArt> {
  public:
-  EinzelElement() { _lager->neu = [this] { neuMalen(); }; }
+  EinzelElement() {
+    _lager->neu = [this] { neuMalen(); };
+  }
   void ende() override { _lager->neu = nullptr; }
   Masse messen(bool, int) override { return {}; }
 

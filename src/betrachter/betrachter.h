@@ -29,7 +29,7 @@ struct BetrachterKontext {
 struct BetrachterArt {
   BetrachterSteuerung steuerung;
   std::shared_ptr<PdfDocument> dokument;  // its pages() are shown and followed; none: an empty ground
-  std::vector<PdfPagePtr> seiten{};  // in place of a document: pages of any documents, all of them measured
+  std::vector<PdfPagePtr> seiten{};       // in place of a document: pages of any documents, all of them measured
   // What each page looks like: a page whose object here is that of a page shown before keeps its pictures, also from
   // another document. Without it, pages are the same when the engine's page object is.
   std::vector<std::shared_ptr<const void>> aussehen;
@@ -44,14 +44,14 @@ struct BetrachterArt {
   bool papier = true;         // false: pages without their white ground
   PdfAnnotationRenderingMode anmerkungen = PdfAnnotationRenderingMode::annotationAndForms;
   bool textWaehlbar = true;
-  bool lupe = false;  // a lens follows the pointer
-  bool balken = true;  // scroll bars
+  bool lupe = false;        // a lens follows the pointer
+  bool balken = true;       // scroll bars
   bool tastenImmer = true;  // keys reach it while another control has the focus; false for a second viewer beside it
   double radTempo = 1;
   size_t speicher = 536'870'912;  // most bytes of page pictures
 
-  Rueckruf<> beiBereit;        // a document is shown for the first time, or another one
-  Rueckruf<int> beiSeite;      // the current page changed
+  Rueckruf<> beiBereit;          // a document is shown for the first time, or another one
+  Rueckruf<int> beiSeite;        // the current page changed
   Rueckruf<PdfLink> beiVerweis;  // a link was tapped; without it, the viewer goes to places in the document itself
   bool verweise = true;
   Rueckruf<BetrachterKontext> beiKontextmenue;  // without it: copy, select all

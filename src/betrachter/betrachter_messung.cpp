@@ -104,7 +104,8 @@ struct Schau {
   static void naechstesFrame() {
     GdkFrameClock* uhr = gtk_widget_get_frame_clock(Fenster::widget());
     bool da = false;
-    const gulong nr = g_signal_connect_after(uhr, "after-paint", G_CALLBACK(+[](GdkFrameClock*, bool* d) { *d = true; }), &da);
+    const gulong nr =
+        g_signal_connect_after(uhr, "after-paint", G_CALLBACK(+[](GdkFrameClock*, bool* d) { *d = true; }), &da);
     gdk_frame_clock_request_phase(uhr, GDK_FRAME_CLOCK_PHASE_PAINT);
     bis([&] { return da; }, 1000);
     g_signal_handler_disconnect(uhr, nr);
@@ -122,7 +123,8 @@ MESSUNG(betrachter_rollen) {
     melden(wie + "frames", static_cast<double>(zeiten.alle.size()), "");
     for (const auto& [was, teil] : {std::pair{"median", 0.5}, {"99th percentile", 0.99}, {"worst", 1.0}}) {
       melden(wie + was, Bildzeiten::anteil(zeiten.alle, teil), "ms");
-      melden(std::string(60 - 29, ' ') + "computing time of the thread", Bildzeiten::anteil(zeiten.gerechnet, teil), "ms");
+      melden(std::string(60 - 29, ' ') + "computing time of the thread", Bildzeiten::anteil(zeiten.gerechnet, teil),
+             "ms");
     }
   }
 }

@@ -248,12 +248,13 @@ TEST_F(BetrachterTest, WaehltTextUeberSpaltenUndSeiten) {
 }
 
 TEST_F(BetrachterTest, FindetTextUeberZeilenendenUndGrossgeschrieben) {
-  const std::string schrift = "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /Type /Encoding "
-                              "/BaseEncoding /WinAnsiEncoding /Differences [1 /Idotaccent] >> >>";
-  const auto d = abwarten(PdfDocument::openData(
-      testPdf({{"BT /F2 12 Tf 72 700 Td (\\001stanbul ankara) Tj ET", "/MediaBox [0 0 612 792]"},
-               {zeile(72, 700, "Die lange") + zeile(72, 684, "Reise beginnt im Donau-") + zeile(72, 668, "delta heute")}},
-              {schrift}, "", "/Resources << /Font << /F1 3 0 R /F2 8 0 R >> >>")));
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /Type /Encoding "
+      "/BaseEncoding /WinAnsiEncoding /Differences [1 /Idotaccent] >> >>";
+  const auto d = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F2 12 Tf 72 700 Td (\\001stanbul ankara) Tj ET", "/MediaBox [0 0 612 792]"},
+       {zeile(72, 700, "Die lange") + zeile(72, 684, "Reise beginnt im Donau-") + zeile(72, 668, "delta heute")}},
+      {schrift}, "", "/Resources << /Font << /F1 3 0 R /F2 8 0 R >> >>")));
   const auto suche = std::make_shared<TextSuche>(s);
   zeigen({.steuerung = s, .dokument = d, .suche = suche});
   const auto finden = [&](const std::string& text) {
@@ -275,8 +276,9 @@ TEST_F(BetrachterTest, FindetTextUeberZeilenendenUndGrossgeschrieben) {
 }
 
 TEST_F(BetrachterTest, FolgtVerweisen) {
-  const std::string verweise = "/Annots [<< /Type /Annot /Subtype /Link /Rect [70 690 200 712] /Border [0 0 0] "
-                               "/Dest [8 0 R /XYZ 0 500 0] >>] /MediaBox [0 0 612 792]";
+  const std::string verweise =
+      "/Annots [<< /Type /Annot /Subtype /Link /Rect [70 690 200 712] /Border [0 0 0] "
+      "/Dest [8 0 R /XYZ 0 500 0] >>] /MediaBox [0 0 612 792]";
   zeigen({.dokument = dokument({{zeile(72, 700, "zum Ende"), verweise}, {""}, {""}})});
   t->tippeBei(ort(0, 80, 700));
   EXPECT_EQ(s.aktuelleSeite(), 2);
@@ -346,14 +348,23 @@ TEST_F(BetrachterTest, EbenenMalenUndNehmenDenZeigerZuerst) {
   EXPECT_EQ(verlauf(), "anfang abbruch ");
   // Two fingers zoom, whatever the first had begun.
   const double skala = s.skala();
-  for (const auto& [phase, nr, x] : {std::tuple{0, 1, 300}, {1, 1, 340}, {0, 2, 400}, {1, 2, 460}, {2, 1, 340}, {2, 2, 460}})
+  for (const auto& [phase, nr, x] :
+       {std::tuple{0, 1, 300}, {1, 1, 340}, {0, 2, 400}, {1, 2, 460}, {2, 1, 340}, {2, 2, 460}})
     t->zeiger(phase, {.fenster = {double(x), 300}, .nr = nr, .taste = 1, .geraet = Geraet::finger});
   EXPECT_EQ(verlauf(), "anfang abbruch ");
   EXPECT_GT(s.skala(), skala);
 
   // A pen goes before the fingers of the hand that holds it.
-  for (const auto& [phase, nr, x] : {std::tuple{0, 1, 300}, {1, 1, 340}, {0, 2, 400}, {1, 2, 460}, {1, 1, 350}, {0, 3, 300}, {2, 2, 460}, {2, 1, 350}})
-    t->zeiger(phase, {.fenster = {double(x), 300}, .nr = nr, .taste = 1, .geraet = nr == 2 ? Geraet::stift : Geraet::finger});
+  for (const auto& [phase, nr, x] : {std::tuple{0, 1, 300},
+                                     {1, 1, 340},
+                                     {0, 2, 400},
+                                     {1, 2, 460},
+                                     {1, 1, 350},
+                                     {0, 3, 300},
+                                     {2, 2, 460},
+                                     {2, 1, 350}})
+    t->zeiger(phase,
+              {.fenster = {double(x), 300}, .nr = nr, .taste = 1, .geraet = nr == 2 ? Geraet::stift : Geraet::finger});
   EXPECT_EQ(verlauf(), "anfang abbruch anfang ende ");
 
   // Controls lie at their place on the page, also on a turned one, and take their presses themselves.
@@ -460,8 +471,7 @@ TEST_F(BetrachterTest, LaufbalkenZiehen) {
   zeigen({.dokument = dokument(gewoehnliche(20))});
   t->ziehe("laufbalken", 0, 200, false);
   EXPECT_TRUE(t->da("laufbalken_seite"));
-  EXPECT_EQ(t->text("laufbalken_seite"),
-            "Seite " + std::to_string(*s.aktuelleSeite() + 1) + " von 20");
+  EXPECT_EQ(t->text("laufbalken_seite"), "Seite " + std::to_string(*s.aktuelleSeite() + 1) + " von 20");
   EXPECT_GT(*s.aktuelleSeite(), 4);
   t->loslassen();
   EXPECT_FALSE(t->da("laufbalken_seite"));
@@ -482,18 +492,41 @@ TEST_F(BetrachterTest, VieleGriffeDurcheinander) {
   const auto wahl = [&](int n) { return static_cast<int>(zufall() % static_cast<unsigned>(n)); };
   for (int i = 0; i < 200; ++i) {
     switch (wahl(12)) {
-      case 0: Schirm::jetzt->neuBauen([&] { Schirm::jetzt->art.dokument = dokumente[wahl(3)]; }); break;
-      case 1: Schirm::jetzt->neuBauen([&] { Schirm::jetzt->art.layout = SeitenLayout(wahl(3)); }); break;
-      case 2: Schirm::jetzt->neuBauen([&] { Schirm::jetzt->art.drehung = wahl(4); }); break;
-      case 3: Schirm::jetzt->neuBauen([&] { Schirm::jetzt->da = !Schirm::jetzt->da; }); break;
-      case 4: s.zoomSchritt(wahl(2) ? 1 : -1); break;
-      case 5: s.gehZuSeite(wahl(30), SeitenLage(wahl(4))); break;
-      case 6: t->zieheVon({wahl(800) + 0.0, wahl(600) + 0.0}, {wahl(800) + 0.0, wahl(600) + 0.0}); break;
-      case 7: s.allesAuswaehlen(); break;
-      case 8: s.bilderVerwerfen(); break;
-      case 9: Schirm::jetzt->neuBauen([&] { Schirm::jetzt->art.lupe = wahl(2), Schirm::jetzt->art.dunkel = wahl(2); }); break;
-      case 10: ebene->nimmt = wahl(2); break;
-      default: t->schwebeBei({wahl(800) + 0.0, wahl(600) + 0.0});
+      case 0:
+        Schirm::jetzt->neuBauen([&] { Schirm::jetzt->art.dokument = dokumente[wahl(3)]; });
+        break;
+      case 1:
+        Schirm::jetzt->neuBauen([&] { Schirm::jetzt->art.layout = SeitenLayout(wahl(3)); });
+        break;
+      case 2:
+        Schirm::jetzt->neuBauen([&] { Schirm::jetzt->art.drehung = wahl(4); });
+        break;
+      case 3:
+        Schirm::jetzt->neuBauen([&] { Schirm::jetzt->da = !Schirm::jetzt->da; });
+        break;
+      case 4:
+        s.zoomSchritt(wahl(2) ? 1 : -1);
+        break;
+      case 5:
+        s.gehZuSeite(wahl(30), SeitenLage(wahl(4)));
+        break;
+      case 6:
+        t->zieheVon({wahl(800) + 0.0, wahl(600) + 0.0}, {wahl(800) + 0.0, wahl(600) + 0.0});
+        break;
+      case 7:
+        s.allesAuswaehlen();
+        break;
+      case 8:
+        s.bilderVerwerfen();
+        break;
+      case 9:
+        Schirm::jetzt->neuBauen([&] { Schirm::jetzt->art.lupe = wahl(2), Schirm::jetzt->art.dunkel = wahl(2); });
+        break;
+      case 10:
+        ebene->nimmt = wahl(2);
+        break;
+      default:
+        t->schwebeBei({wahl(800) + 0.0, wahl(600) + 0.0});
     }
     if (wahl(6) == 0) t->bild("/dev/null");
     if (!s.bereit()) continue;

@@ -1,5 +1,5 @@
-// The page pictures of a viewer: draws what is visible first, in parts when a page is large, shows older pictures scaled
-// until the right ones are there, and stays within its memory. All lengths are device pixels.
+// The page pictures of a viewer: draws what is visible first, in parts when a page is large, shows older pictures
+// scaled until the right ones are there, and stays within its memory. All lengths are device pixels.
 #pragma once
 #include <functional>
 #include <memory>
@@ -16,9 +16,7 @@ namespace ostrel {
 
 struct Pixelrechteck {
   int x = 0, y = 0, b = 0, h = 0;
-  bool schneidet(const Pixelrechteck& r) const {
-    return x < r.x + r.b && r.x < x + b && y < r.y + r.h && r.y < y + h;
-  }
+  bool schneidet(const Pixelrechteck& r) const { return x < r.x + r.b && r.x < x + b && y < r.y + r.h && r.y < y + h; }
   bool operator==(const Pixelrechteck&) const = default;
 };
 

@@ -7,7 +7,7 @@
 namespace ostrel {
 namespace {
 
-constexpr double RAND = 8;            // around the pages, in document space
+constexpr double RAND = 8;             // around the pages, in document space
 constexpr double LESE_HOECHSTENS = 2;  // pages are not blown up by themselves
 constexpr size_t TEXTE_HOECHSTENS = 100;
 
@@ -54,7 +54,8 @@ std::optional<int> BetrachterKern::aktuelleSeite() const {
   double groesste = 0;
   for (const int i : sichtbareSeiten()) {
     const Rechteck& r = anordnung.seiten[i];
-    const double teil = (std::min(u.x, r.x + r.b) - std::max(o.x, r.x)) * (std::min(u.y, r.y + r.h) - std::max(o.y, r.y));
+    const double teil =
+        (std::min(u.x, r.x + r.b) - std::max(o.x, r.x)) * (std::min(u.y, r.y + r.h) - std::max(o.y, r.y));
     if (teil <= groesste * 1.001) continue;
     groesste = teil;
     beste = i;
@@ -187,9 +188,8 @@ void BetrachterKern::schritt() {
     }
     // Moving in step with the zoom keeps the point in place that is zoomed around.
     const double skala = f.von.skala * std::pow(f.nach.skala / f.von.skala, weich);
-    const double anteil = std::abs(f.nach.skala - f.von.skala) > 1e-9
-                              ? (skala - f.von.skala) / (f.nach.skala - f.von.skala)
-                              : weich;
+    const double anteil =
+        std::abs(f.nach.skala - f.von.skala) > 1e-9 ? (skala - f.von.skala) / (f.nach.skala - f.von.skala) : weich;
     uebernehmen({skala, f.von.x + (f.nach.x - f.von.x) * anteil, f.von.y + (f.nach.y - f.von.y) * anteil});
     if (ziel) ziel->takt();
     return;
@@ -268,8 +268,7 @@ void BetrachterKern::wiederherstellen(const Halt& h) {
   const Rechteck& r = anordnung.seiten[i];
   const double skala = _automatisch ? leseSkala(i) : h.skala;
   anhalten();
-  uebernehmen(
-      begrenzt({skala, breite / 2 - (r.x + h.x * r.b) * skala, -(r.y + h.y * r.h) * skala}));
+  uebernehmen(begrenzt({skala, breite / 2 - (r.x + h.x * r.b) * skala, -(r.y + h.y * r.h) * skala}));
 }
 
 void BetrachterKern::groesse(double b, double h, double neuePixel) {
@@ -388,7 +387,7 @@ Aufgabe<std::shared_ptr<const TextKarte>> BetrachterKern::text(int index, Backgr
     _texte[index] = t;
     if (_texte.size() > TEXTE_HOECHSTENS)  // the farther end goes
       _texte.erase(index - _texte.begin()->first > _texte.rbegin()->first - index ? _texte.begin()
-                                                                                   : std::prev(_texte.end()));
+                                                                                  : std::prev(_texte.end()));
   }
   fertig.setzen(0);
   co_return t;

@@ -14,8 +14,8 @@ namespace ostrel {
 
 struct BetrachterZiel {
   virtual ~BetrachterZiel() = default;
-  virtual void verschoben() = 0;      // the view changed
-  virtual void takt() = 0;            // call `schritt` with the next frame
+  virtual void verschoben() = 0;  // the view changed
+  virtual void takt() = 0;        // call `schritt` with the next frame
   virtual void neuZeichnen() = 0;
   virtual void bewegtZeichnen() = 0;
   virtual void textGelesen() = 0;
@@ -62,13 +62,13 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   // --- moving
   double kleinste() const;
   Ansicht begrenzt(Ansicht a) const;
-  void setzen(Ansicht a);              // at once; ends what moves
-  void gleiten(Ansicht a, int ms);     // 0: at once
+  void setzen(Ansicht a);           // at once; ends what moves
+  void gleiten(Ansicht a, int ms);  // 0: at once
   void rollen(double dx, double dy, int ms);
-  void schwung(double vx, double vy);  // pixels for each millisecond
+  void schwung(double vx, double vy);                                          // pixels for each millisecond
   const Ansicht& naechste() const { return _fahrt ? _fahrt->nach : ansicht; }  // where it will stand
   void anhalten();
-  void schritt();                      // a frame of the movement
+  void schritt();  // a frame of the movement
   bool bewegtSich() const { return _fahrt || _vx != 0 || _vy != 0; }
   bool zoomtGerade() const { return _fahrt && _fahrt->von.skala != _fahrt->nach.skala; }
   Ansicht gezoomt(double skala, Punkt umDokument) const;
@@ -94,8 +94,8 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void auswahlSetzen(std::optional<Textauswahl> neu);
   // Null until it is read, which this begins; the control paints again then.
   std::shared_ptr<const TextKarte> textDa(int index);
-  Aufgabe<std::shared_ptr<const TextKarte>> text(int index,
-                                                  BackgroundWorkerPriority prioritaet = BackgroundWorkerPriority::normal);
+  Aufgabe<std::shared_ptr<const TextKarte>> text(
+      int index, BackgroundWorkerPriority prioritaet = BackgroundWorkerPriority::normal);
   bool textBekannt(int index) const { return _texte.count(index) > 0; }
 
  private:
@@ -121,7 +121,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   std::optional<Fahrt> _fahrt;
   double _vx = 0, _vy = 0, _letzte = 0;
   bool _automatisch = true;  // nobody has zoomed yet: the pages fit the width
-  bool _paare = false;      // two pages beside each other
+  bool _paare = false;       // two pages beside each other
   bool _gemeldet = false;
   std::optional<int> _gewollt;  // the page that was asked for, as long as the view stays there
   std::map<int, std::shared_ptr<const TextKarte>> _texte;

@@ -5,6 +5,7 @@
 
 #include "betrachter/kern.h"
 #include "l10n/sprache.h"
+#include "oberflaeche/animation.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/element.h"
 #include "oberflaeche/flaeche.h"
@@ -37,7 +38,7 @@ class GriffElement : public ElementMit<GriffElement, GriffArt> {
     _zeiger.ab = [this](const Zeiger&) { setzen(false); };
     _zeiger.verloren = [this] { setzen(false); };
   }
-  void ende() override { Schleife::instanz().weg(_nr); }
+  void ende() override { _wechsel.anhalten(); }
   Masse messen(bool, int) override { return {}; }
   const ZeigerArt* zeiger() const override { return &_zeiger; }
   void zustandGeaendert() override { angleichen(); }
@@ -62,18 +63,16 @@ class GriffElement : public ElementMit<GriffElement, GriffArt> {
   // Thicker and darker while it is used, within 120 ms.
   void angleichen() {
     const double ziel = schwebt || _zieht ? 1 : 0;
-    if (_nr || _stark == ziel) return;
-    _nr = Schleife::instanz().in(16, [this, ziel] {
-      _nr = 0;
-      _stark = std::clamp(_stark + (ziel > _stark ? 1 : -1) * 16 / 120.0, 0.0, 1.0);
+    if (std::exchange(_ziel, ziel) == ziel) return;
+    _wechsel.starten(120, [this, von = _stark, ziel](double t) {
+      _stark = von + (ziel - von) * t;
       neuMalen();
-      angleichen();
     });
   }
   ZeigerArt _zeiger;
-  double _von = 0, _stark = 0;
+  double _von = 0, _stark = 0, _ziel = 0;
   bool _zieht = false;
-  int _nr = 0;
+  Animation _wechsel;
 };
 
 class BalkenElement : public ElementMit<BalkenElement, LaufbalkenArt> {
@@ -123,8 +122,8 @@ class BalkenElement : public ElementMit<BalkenElement, LaufbalkenArt> {
     gtk_widget_set_child_visible(kinder[0]->w, lage.has_value());
     if (!lage) return;
     _lage = *lage;
-    const int ort = static_cast<int>(std::lround(lage->anfang + FREI)), lang = static_cast<int>(std::lround(lage->laenge)),
-              dick = static_cast<int>(DICKE);
+    const int ort = static_cast<int>(std::lround(lage->anfang + FREI)),
+              lang = static_cast<int>(std::lround(lage->laenge)), dick = static_cast<int>(DICKE);
     if (quer) {
       legen(*kinder[0], ort, h - dick, lang, dick);
     } else {

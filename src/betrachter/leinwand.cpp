@@ -207,8 +207,7 @@ void Leinwand::verschoben() {
   neuMalen();
   if (!_ordnet && !kinder.empty()) gtk_widget_queue_allocate(w);
   if (!art().ebenen.empty() && _kern->bereit()) {
-    if (auto sichtbar = _kern->sichtbareSeiten();
-        _gebauteSkala != _kern->ansicht.skala || sichtbar != _gebauteSeiten) {
+    if (auto sichtbar = _kern->sichtbareSeiten(); _gebauteSkala != _kern->ansicht.skala || sichtbar != _gebauteSeiten) {
       _gebauteSkala = _kern->ansicht.skala;
       _gebauteSeiten = std::move(sichtbar);
       schmutzig();

@@ -72,7 +72,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   void auswahlMalen(cairo_t* c, const SeitenAnsicht& s);
 
   // --- pointers
-  struct Druck {  // what the press that is going on does
+  struct Druck {        // what the press that is going on does
     bool hier = false;  // on the pages, not on a control over them
     std::shared_ptr<SeitenEbene> ebene;
     int index = 0;

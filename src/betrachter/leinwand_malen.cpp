@@ -48,8 +48,8 @@ Rechteck schnitt(const Rechteck& a, const Rechteck& b) {
 Bildwunsch Leinwand::wunsch(const SeitenAnsicht& s, const Rechteck& teil) const {
   const double p = _kern->pixel;
   const Rechteck da = schnitt(s.rechteck, teil);
-  Bildwunsch w{s.index, static_cast<int>(std::lround(s.rechteck.b * p)), static_cast<int>(std::lround(s.rechteck.h * p)),
-               {}};
+  Bildwunsch w{
+      s.index, static_cast<int>(std::lround(s.rechteck.b * p)), static_cast<int>(std::lround(s.rechteck.h * p)), {}};
   const int x = static_cast<int>(std::floor((da.x - s.rechteck.x) * p)),
             y = static_cast<int>(std::floor((da.y - s.rechteck.y) * p));
   w.teil = {x, y, std::min(w.breite - x, static_cast<int>(std::ceil(da.b * p)) + 1),
@@ -60,8 +60,7 @@ Bildwunsch Leinwand::wunsch(const SeitenAnsicht& s, const Rechteck& teil) const 
 Leinwand::Blick Leinwand::lupenBlick(Punkt ort) const {
   const Ansicht& a = _kern->ansicht;
   const double f = lupeFaktor, r = lupeRadius;
-  return {{ort.x - r, ort.y - r, 2 * r, 2 * r},
-          {a.skala * f, ort.x - (ort.x - a.x) * f, ort.y - (ort.y - a.y) * f}};
+  return {{ort.x - r, ort.y - r, 2 * r, 2 * r}, {a.skala * f, ort.x - (ort.x - a.x) * f, ort.y - (ort.y - a.y) * f}};
 }
 
 // Asks for what this frame lacks, and for the neighbouring pages in the direction of reading.

@@ -18,8 +18,9 @@ using Stelle = std::pair<int, int>;  // page and character
 
 Aufgabe<> eigenesMenue(BetrachterSteuerung steuerung, Punkt ort, bool waehlbar) {
   const auto wahl = co_await menueZeigen(
-      ort, {{.id = "kopieren", .text = tr("Kopieren"), .symbol = "", .kuerzel = "Strg+C", .aktiv = steuerung.auswahlDa()},
-            {.id = "alles", .text = tr("Alles auswählen"), .symbol = "", .kuerzel = "Strg+A", .aktiv = waehlbar}});
+      ort,
+      {{.id = "kopieren", .text = tr("Kopieren"), .symbol = "", .kuerzel = "Strg+C", .aktiv = steuerung.auswahlDa()},
+       {.id = "alles", .text = tr("Alles auswählen"), .symbol = "", .kuerzel = "Strg+A", .aktiv = waehlbar}});
   if (wahl == "kopieren") co_await steuerung.kopieren();
   if (wahl == "alles") steuerung.allesAuswaehlen();
 }
@@ -98,7 +99,8 @@ void Leinwand::zweitTipp(const Zeiger& z) {
 
 void Leinwand::kontextOeffnen(Punkt fenster) {
   const auto& steuerung = art().steuerung;
-  if (art().beiKontextmenue) return art().beiKontextmenue({fenster, steuerung.stelleBei(fenster), steuerung.auswahlDa()});
+  if (art().beiKontextmenue)
+    return art().beiKontextmenue({fenster, steuerung.stelleBei(fenster), steuerung.auswahlDa()});
   starten(eigenesMenue(steuerung, fenster, art().textWaehlbar));
 }
 
@@ -191,8 +193,7 @@ void Leinwand::zoomen(Punkt mitte, double faktor, Punkt weg) {
   if (_druck.ebene) ziehAbbruch();  // the press had not become a drag yet
   if (!_kern->bereit()) return;
   _zoomZeit = Schleife::instanz().jetzt();
-  const double skala =
-      std::clamp(_kern->ansicht.skala * faktor, _kern->kleinste(), BetrachterSteuerung::groessteSkala);
+  const double skala = std::clamp(_kern->ansicht.skala * faktor, _kern->kleinste(), BetrachterSteuerung::groessteSkala);
   const Punkt p = _kern->zuDokument({mitte.x - weg.x, mitte.y - weg.y});
   _kern->setzen({skala, mitte.x - p.x * skala, mitte.y - p.y * skala});
 }

@@ -13,7 +13,7 @@ Punkt SeitenAnsicht::zuBild(PdfPoint punkt) const {
 
 PdfPoint SeitenAnsicht::zuPdf(Punkt ort) const {
   return PdfPoint{ort.x / faktor, seite->height() - ort.y / faktor}.rotateReverse(static_cast<int>(seite->rotation()),
-                                                                                   *seite);
+                                                                                  *seite);
 }
 
 Rechteck SeitenAnsicht::zuBild(const PdfRect& r) const {

@@ -1,8 +1,8 @@
 // Page layers: what others put over the pages of a viewer. A layer paints in the viewer's own Cairo pass, lays controls
 // over pages, and is asked first who owns a press. One object serves all pages.
 //
-// Layer space is the page as shown: pixels from its upper left corner, y downwards. Page space is PDF's (engine/werte.h).
-// Pages are counted from 0.
+// Layer space is the page as shown: pixels from its upper left corner, y downwards. Page space is PDF's
+// (engine/werte.h). Pages are counted from 0.
 #pragma once
 #include <memory>
 #include <optional>
@@ -17,9 +17,9 @@ namespace ostrel {
 // A page as it lies on the screen at this moment.
 struct SeitenAnsicht {
   int index = 0;
-  PdfPagePtr seite;     // as shown: turned when the view is turned
-  Rechteck rechteck;    // in the viewer, pixels
-  double faktor = 1;    // pixels for each point
+  PdfPagePtr seite;                    // as shown: turned when the view is turned
+  Rechteck rechteck;                   // in the viewer, pixels
+  double faktor = 1;                   // pixels for each point
   Punkt zuBild(PdfPoint punkt) const;  // page space → layer space
   PdfPoint zuPdf(Punkt ort) const;
   Rechteck zuBild(const PdfRect& r) const;
@@ -49,10 +49,10 @@ class SeitenEbene {
   // BetrachterSteuerung::ebenenNeu; scrolling only moves them.
   virtual Kinder bauen(const SeitenAnsicht& s) { return (void)s, Kinder{}; }
 
-  // --- a press on a page, asked from the topmost layer down. True: it belongs to this layer, which alone hears of it by
-  // the functions of this group. The middle button, the wheel and two fingers always move the view.
+  // --- a press on a page, asked from the topmost layer down. True: it belongs to this layer, which alone hears of it
+  // by the functions of this group. The middle button, the wheel and two fingers always move the view.
   virtual bool druck(const SeitenZeiger& z) { return (void)z, false; }
-  virtual void tipp(const SeitenZeiger& z) { (void)z; }      // released near its place; `klicks` 2: a double click
+  virtual void tipp(const SeitenZeiger& z) { (void)z; }       // released near its place; `klicks` 2: a double click
   virtual bool willLangDruck() const { return false; }        // asked after `druck`: does holding still mean something?
   virtual void langDruck(const SeitenZeiger& z) { (void)z; }  // then neither `tipp` nor a drag follows
   virtual void ziehAnfang(const SeitenZeiger& z) { (void)z; }  // `z` is the press
@@ -60,9 +60,12 @@ class SeitenEbene {
   virtual void ziehEnde(const SeitenZeiger& z) { (void)z; }
   virtual void abbruch() {}  // Escape, a second finger, or the release never came: forget what began
 
-  // --- presses that no layer owns: the viewer selects text and moves the pages. True: used, and nobody else acts on it.
-  virtual bool antippen(const SeitenZeiger& z) { return (void)z, false; }      // before links
-  virtual bool kontextmenue(const SeitenZeiger& z) { return (void)z, false; }  // secondary click, long press of a finger
+  // --- presses that no layer owns: the viewer selects text and moves the pages. True: used, and nobody else acts on
+  // it.
+  virtual bool antippen(const SeitenZeiger& z) { return (void)z, false; }  // before links
+  virtual bool kontextmenue(const SeitenZeiger& z) {
+    return (void)z, false;
+  }  // secondary click, long press of a finger
 
   // --- hovering, also when the page moved below a resting pointer
   virtual void schweben(const SeitenZeiger& z) { (void)z; }

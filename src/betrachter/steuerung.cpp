@@ -14,8 +14,8 @@ namespace {
 
 constexpr double ECHT = 4.0 / 3;  // 100 %: pixels for each point
 
-constexpr std::array zoomStufen{0.05, 0.1, 0.15, 0.25, 1.0 / 3, 0.5, 2.0 / 3, 0.75, 1.0, 1.25, ECHT, 1.5, 5.0 / 3, 2.0,
-                                2.5,  3.0, 4.0,  5.0,  6.0,     8.0, 12.0,    16.0, 24.0, 32.0, 48.0, 64.0};
+constexpr std::array zoomStufen{0.05, 0.1, 0.15, 0.25, 1.0 / 3, 0.5, 2.0 / 3, 0.75, 1.0,  1.25, ECHT, 1.5,  5.0 / 3,
+                                2.0,  2.5, 3.0,  4.0,  5.0,     6.0, 8.0,     12.0, 16.0, 24.0, 32.0, 48.0, 64.0};
 
 // By value: the handle may go while they run.
 Aufgabe<std::vector<PdfPageTextRange>> auswahlLesen(std::shared_ptr<BetrachterKern> k) {
@@ -260,8 +260,6 @@ void BetrachterSteuerung::bilderVerwerfen() const {
   if (_kern->ziel) _kern->ziel->bilderWeg();
 }
 Abo BetrachterSteuerung::hoeren(std::function<void()> f) const { return _kern->ansichtMelder.hoeren(std::move(f)); }
-Abo BetrachterSteuerung::beiAuswahl(std::function<void()> f) const {
-  return _kern->auswahlMelder.hoeren(std::move(f));
-}
+Abo BetrachterSteuerung::beiAuswahl(std::function<void()> f) const { return _kern->auswahlMelder.hoeren(std::move(f)); }
 
 }  // namespace ostrel

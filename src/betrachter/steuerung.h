@@ -48,12 +48,12 @@ class BetrachterSteuerung {
 
   // --- the document as shown
   int seitenzahl() const;
-  PdfPagePtr seite(int index) const;                       // null outside the document
-  std::optional<int> aktuelleSeite() const;                // the one that fills most of the view
-  std::vector<SeitenAnsicht> sichtbareSeiten() const;      // from the first to the last
+  PdfPagePtr seite(int index) const;                            // null outside the document
+  std::optional<int> aktuelleSeite() const;                     // the one that fills most of the view
+  std::vector<SeitenAnsicht> sichtbareSeiten() const;           // from the first to the last
   std::optional<SeitenAnsicht> seitenAnsicht(int index) const;  // also of pages out of sight
-  const std::vector<Rechteck>& seitenRechtecke() const;    // document space
-  Rechteck dokumentRechteck() const;                       // from (0, 0)
+  const std::vector<Rechteck>& seitenRechtecke() const;         // document space
+  Rechteck dokumentRechteck() const;                            // from (0, 0)
 
   // --- where it stands
   Ansicht ansicht() const;
@@ -101,10 +101,10 @@ class BetrachterSteuerung {
   bool hatFokus() const;  // of the keyboard
 
   // --- painting and events
-  bool scharf() const;          // all that is visible is drawn in its final form
-  void neuMalen() const;        // layers have something new to show
-  void bewegtMalen() const;     // only in what follows the pointer (SeitenEbene::malenBewegt): quick on full pages
-  void ebenenNeu() const;       // their controls, too
+  bool scharf() const;           // all that is visible is drawn in its final form
+  void neuMalen() const;         // layers have something new to show
+  void bewegtMalen() const;      // only in what follows the pointer (SeitenEbene::malenBewegt): quick on full pages
+  void ebenenNeu() const;        // their controls, too
   void bilderVerwerfen() const;  // gives the memory of all page pictures back; visible pages are drawn anew
   [[nodiscard]] Abo hoeren(std::function<void()> f) const;  // position, zoom, size, layout or document changed
   [[nodiscard]] Abo beiAuswahl(std::function<void()> f) const;

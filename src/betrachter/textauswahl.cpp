@@ -84,8 +84,8 @@ int TextKarte::zeichenNahe(const KartenZeile& z, PdfPoint p) const {
   for (int i = z.von; i < z.bis; ++i) {
     const PdfRect& r = text->charRects[i];
     if (leer(r)) continue;
-    const double d = z.senkrecht ? std::max({0.0, r.bottom - p.y, p.y - r.top})
-                                 : std::max({0.0, r.left - p.x, p.x - r.right});
+    const double d =
+        z.senkrecht ? std::max({0.0, r.bottom - p.y, p.y - r.top}) : std::max({0.0, r.left - p.x, p.x - r.right});
     if (d >= weite) continue;
     weite = d;
     bestes = i;

@@ -14,7 +14,7 @@ struct KartenZeile {
   PdfRect kasten;
   bool senkrecht = false;
 };
-struct KartenBlock {  // lines below each other: a column, a paragraph
+struct KartenBlock {        // lines below each other: a column, a paragraph
   size_t von = 0, bis = 0;  // lines
   PdfRect kasten;
 };
