@@ -261,6 +261,13 @@ std::string umgebaut(const Inhaltsstrom& e, const InhaltUmbau& umbau) {
   return t + "\n" + oben;
 }
 
+std::string farbbefehle(const Inhaltsstrom& e, int farbe) {
+  if (farbe < 0) return "0 g";
+  const Farbbefehl& f = e.farben[size_t(farbe)];
+  const std::string befehl(e.text({f.befehl.von, f.befehl.bis}));
+  return f.raumBefehl < 0 || f.raumBefehl == farbe ? befehl : farbbefehle(e, f.raumBefehl) + " " + befehl;
+}
+
 // ---------------------------------------------------------------- resources
 
 std::string ressourceDazu(const PdfObjekte& roh, PdfWert& ressourcen, std::string_view art, PdfWert wert) {

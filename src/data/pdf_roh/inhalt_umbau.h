@@ -42,6 +42,9 @@ struct StueckWunsch {
 };
 std::string stueck(const Inhaltsstrom& strom, const Malobjekt& o, const StueckWunsch& wunsch = {});
 
+// The operators that choose this colour again: an index into Inhaltsstrom::farben, or -1 for the black at the start.
+std::string farbbefehle(const Inhaltsstrom& strom, int farbe);
+
 // Adds an entry to a category ("/ExtGState") of a resource dictionary and answers its new name ("/Neu1"). The
 // dictionary must belong to its page alone: a copy, in which categories that are objects of their own are written out.
 std::string ressourceDazu(const PdfObjekte& roh, PdfWert& ressourcen, std::string_view art, PdfWert wert);

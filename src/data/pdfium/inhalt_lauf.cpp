@@ -73,7 +73,8 @@ PdfWert& InhaltLauf::ressourcen(int seite) {
   return ort->second;
 }
 
-void InhaltLauf::einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen) {
+void InhaltLauf::einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen,
+                           std::string fuellfarbe) {
   oeffnen();
   const int index = FPDF_GetPageCount(_dokument.get());
   const SeitenGriff blatt(FPDFPage_New(_dokument.get(), index, 1000, 1000));
@@ -82,9 +83,19 @@ void InhaltLauf::einfuegen(int seite, int stelle, const std::function<void(FPDF_
   if (FPDFPage_CountObjects(blatt.get()) > 0 && !FPDFPage_GenerateContent(blatt.get()))
     throw ZustandFehler("Neuer Inhalt ließ sich nicht schreiben");
   std::vector<std::string>& stuecke = umbau(seite).stuecke[stelle];
-  _blaetter.push_back({seite, stelle, stuecke.size(), index});
+  _blaetter.push_back({seite, stelle, stuecke.size(), index, std::move(fuellfarbe)});
   stuecke.emplace_back();  // the sheet's operators come when it has been written
 }
+
+namespace {
+std::string umgefaerbt(const std::string& inhalt, const std::string& fuellfarbe) {
+  std::vector<InhaltErsatz> ersatz;
+  PdfParser parser(inhalt);
+  for (PdfBefehl b; parser.befehl(b);)
+    if (b.name == "rg") ersatz.push_back({{b.von, b.bis}, fuellfarbe});
+  return ersetzt(inhalt, std::move(ersatz));
+}
+}  // namespace
 
 // PDFium writes the whole document, and the sheets' operators and resources are taken from there.
 void InhaltLauf::blaetterUebernehmen() {
@@ -96,8 +107,10 @@ void InhaltLauf::blaetterUebernehmen() {
   InhaltSchriften schriften;
   for (const Blatt& b : _blaetter) {
     const auto inhalt = seiteninhaltLesen(geschrieben, seiten.at(size_t(b.index)).dict, schriften);
-    _umbauten[b.seite].stuecke[b.stelle][b.platz] = uebernommen(
-        geschrieben, *inhalt, *_roh, ressourcen(b.seite), [&](const PdfWert& wert) { return uebertrag.kopie(wert); });
+    std::string stueck = uebernommen(geschrieben, *inhalt, *_roh, ressourcen(b.seite),
+                                     [&](const PdfWert& wert) { return uebertrag.kopie(wert); });
+    if (!b.fuellfarbe.empty()) stueck = umgefaerbt(stueck, b.fuellfarbe);
+    _umbauten[b.seite].stuecke[b.stelle][b.platz] = std::move(stueck);
   }
   _blaetter.clear();
 }

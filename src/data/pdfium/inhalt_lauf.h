@@ -45,9 +45,11 @@ class InhaltLauf {
   PdfWert& ressourcen(int seite);  // the page's own from now on, for new entries: see ressourceDazu
 
   // New texts, shapes and pictures: `zeichnen` inserts them into an empty sheet in the coordinates of the page. They
-  // are painted before the object `stelle`; 0 is below everything, ZUOBERST above.
+  // are painted before the object `stelle`; 0 is below everything, ZUOBERST above. `fuellfarbe`, operators of the
+  // page's content, stands in for all fill colours of the sheet: PDFium knows RGB alone.
   static constexpr int ZUOBERST = 1 << 30;
-  void einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen);
+  void einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen,
+                 std::string fuellfarbe = "");
 
   void abschliessen();  // carries out what was noted; without changes nothing happens
   Bytes fertig();       // the file after the last pass
@@ -59,6 +61,7 @@ class InhaltLauf {
     int seite, stelle;
     size_t platz;  // among the pieces there
     int index;     // among PDFium's pages
+    std::string fuellfarbe;
   };
   void oeffnen();
   std::shared_ptr<const Inhaltsstrom> strom(int index);

@@ -72,6 +72,8 @@ Schrift::Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet
 
 Schrift::~Schrift() = default;
 
+bool Schrift::reicht(std::string_view text) const { return _mitgegeben && _mitgegeben->reicht(text); }
+
 FPDF_FONT Schrift::standard(const std::string& name) {
   SchriftGriff& griff = _standard[name];
   if (!griff) griff.reset(FPDFText_LoadStandardFont(dokument, name.c_str()));
@@ -82,7 +84,7 @@ Schrift::Zeile Schrift::zeile(std::string_view roh, const TextFormat& format, do
   const std::string text = druckbar(roh);
   Zeile zeile;
   if (text.empty()) return zeile;
-  const bool mitgegeben = _mitgegeben && _mitgegeben->reicht(text);
+  const bool mitgegeben = reicht(text);
   if (!mitgegeben && (_mitgegeben || !winAnsiReicht(text))) {
     if (!_satz) _satz = std::make_unique<Satz>(dokument, _zeichen);
     return _satz->zeile(text, format, groesse);

@@ -33,6 +33,7 @@ class Schrift {
   };
   // One line of text; its baseline begins at (0, 0). Colour and place are up to the caller.
   Zeile zeile(std::string_view text, const TextFormat& format, double groesse);
+  bool reicht(std::string_view text) const;  // there is an embedded font, and it can show the text
 
   const FPDF_DOCUMENT dokument;
 

@@ -1,6 +1,7 @@
 // Which fonts the texts of a document use.
 #pragma once
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "data/pdfium/inhalt_auftraege.h"
@@ -11,5 +12,8 @@ namespace ostrel {
 class PdfDocument;
 
 Aufgabe<std::vector<SchriftEintrag>> schriftenAuflisten(std::shared_ptr<PdfDocument> dokument);
+
+// The name by which a font is listed and chosen: without its subset prefix.
+std::string schriftSchluessel(const std::string& name);
 
 }  // namespace ostrel

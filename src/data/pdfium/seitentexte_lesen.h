@@ -28,7 +28,7 @@ struct TextObjektInfo {
 };
 
 Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt);
-Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite, bool nurSichtbar = false);
+Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite);  // without invisible text
 
 // Which font the new text will be in, as a text for the user; empty when the old text is not there.
 Aufgabe<std::string> schriftFuerAenderung(PdfPagePtr seite, TextAenderung aenderung);

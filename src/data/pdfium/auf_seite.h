@@ -1,0 +1,25 @@
+// Questions about one page of an open document, asked on the engine's worker.
+#pragma once
+#include <memory>
+#include <type_traits>
+#include <utility>
+
+#include "engine/dokument.h"
+#include "engine/griffe.h"
+#include "grund/fehler.h"
+
+namespace ostrel {
+
+// Answers f(page); a page that PDFium cannot load gives an empty answer.
+template <class F>
+auto aufSeite(PdfPagePtr seite, F f) -> Aufgabe<std::invoke_result_t<F&, FPDF_PAGE>> {
+  const std::shared_ptr<PdfDocument> dokument = seite->document();
+  if (!dokument) throw ZustandFehler("Document is already disposed.");
+  const int index = seite->pageNumber() - 1;
+  co_return co_await dokument->useNativeDocumentHandle([index, f = std::move(f)](FPDF_DOCUMENT d) {
+    const SeitenGriff griff(FPDF_LoadPage(d, index));
+    return griff ? f(griff.get()) : std::invoke_result_t<F&, FPDF_PAGE>();
+  });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,371 @@
+// Replaces text that stands on pages: single lines, and paragraphs whose lines are broken anew.
+#include <algorithm>
+#include <cmath>
+#include <deque>
+
+#include "data/pdfium/arbeit.h"
+#include "data/pdfium/inhalt_abgleich.h"
+#include "data/pdfium/inhalt_durchgaenge.h"
+#include "data/pdfium/schriftwahl.h"
+#include "data/pdfium/textzeilen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+namespace {
+
+FS_MATRIX fs(const PdfMatrix& m) { return {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)}; }
+
+// The page turned so that the text's lines run to the right.
+struct Zeilensystem {
+  PdfMatrix hin{}, zurueck{};
+
+  explicit Zeilensystem(const PdfMatrix& text) {
+    const double laenge = std::hypot(text.a, text.b);
+    if (!(laenge > 0)) return;
+    const double c = text.a / laenge, s = text.b / laenge;
+    hin = {c, -s, s, c, 0, 0};
+    zurueck = {c, s, -s, c, 0, 0};
+  }
+
+  PdfRechteck rahmen(const Textstueck& s) const {
+    FS_QUADPOINTSF q;
+    if (!FPDFPageObj_GetRotatedBounds(s.objekt, &q)) return hin.rahmen(s.grenzen);
+    return PdfRechteck::ausPunkten(
+        {hin.punkt(q.x1, q.y1), hin.punkt(q.x2, q.y2), hin.punkt(q.x3, q.y3), hin.punkt(q.x4, q.y4)});
+  }
+  PdfRechteck rahmen(const Textstuecke& zeile) const {
+    PdfRechteck r = rahmen(zeile.front());
+    for (const Textstueck& s : zeile) r = r.vereint(rahmen(s));
+    return r;
+  }
+};
+
+// How new text looks: as the old one, where the change does not say otherwise.
+struct Aussehen {
+  Setzschrift schrift;
+  double faktor = 1;   // of the old font size
+  double groesse = 0;  // raw, without the matrix
+  uint32_t farbe = 0;
+  std::string farbbefehle{};  // the old colour as it stands in the content
+
+  void faerben(const Objekte& objekte) const { fuellen(objekte, farbe); }
+};
+
+// One page in one run: changes are noted until something has to be read that they have changed.
+class Seitentext {
+ public:
+  Seitentext(InhaltLauf& lauf, Schriftwahl& schriften, int index)
+      : _lauf(lauf), _schriften(schriften), _s(lauf.seite(index)), _texte(_s.griff.get()) {
+    if (!_s.unpassend.empty()) return;
+    _alle = textstuecke(_s.griff.get());
+    std::erase_if(_alle, [&](const Textstueck& s) {
+      const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+      return o.beschneidet || o.textclip;  // it shapes other objects, or is shaped by them
+    });
+  }
+
+  bool geaendert() const { return _geaendert; }
+
+  enum class Ergebnis { fertig, nichtGefunden, ohneSchrift };
+  Ergebnis aendern(const TextAenderung& a);
+
+ private:
+  std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const {
+    return zeileFinden(_alle, _texte, rechteck.verschoben(_s.ursprung.x, _s.ursprung.y), text);
+  }
+  std::optional<Aussehen> aussehen(const Textstueck& altes, const TextAenderung& a);
+  void entfernen(const Textstuecke& zeile);
+  void einsetzen(Objekte objekte, int stelle, const Aussehen& aussehen);
+  void verschieben(const Textstueck& s, PdfPunkt weg);
+  void zeileNeu(const Textstuecke& zeile, const TextAenderung& a, const Aussehen& aussehen);
+  void absatzNeu(const std::vector<Textstuecke>& zeilen, const TextAenderung& a, const Aussehen& aussehen);
+  void darunterVerschieben(const Zeilensystem& system, const PdfRechteck& absatz, double wachstum, double abstand);
+
+  InhaltLauf& _lauf;
+  Schriftwahl& _schriften;
+  Inhaltsseite _s;
+  Objekttexte _texte;
+  Textstuecke _alle{};  // that no change has touched yet
+  bool _geaendert = false;
+};
+
+Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a) {
+  std::vector<TextZeile> alte = a.zeilen.value_or(std::vector<TextZeile>{});
+  const bool absatz = a.zeilen || a.neu.find('\n') != a.neu.npos;
+  if (alte.empty()) alte.push_back({a.rechteck, a.alt});
+  std::vector<Textstuecke> zeilen;
+  for (const TextZeile& z : alte) {
+    auto gefunden = finden(z.rechteck, z.text);
+    if (!gefunden) return Ergebnis::nichtGefunden;
+    zeilen.push_back(std::move(*gefunden));
+  }
+  if (getrimmt(a.neu).empty()) {
+    for (const Textstuecke& z : zeilen) entfernen(z);
+    return Ergebnis::fertig;
+  }
+  const auto neu = aussehen(zeilen[0][0], a);
+  if (!neu) return Ergebnis::ohneSchrift;
+  if (absatz)
+    absatzNeu(zeilen, a, *neu);
+  else
+    zeileNeu(zeilen[0], a, *neu);
+  return Ergebnis::fertig;
+}
+
+std::optional<Aussehen> Seitentext::aussehen(const Textstueck& altes, const TextAenderung& a) {
+  auto schrift = _schriften.fuerAenderung(FPDFTextObj_GetFont(altes.objekt), a);
+  if (!schrift) return {};
+  Aussehen neu{.schrift = std::move(*schrift)};
+  if (a.groesse && altes.groesse > 0) neu.faktor = *a.groesse / altes.groesse;
+  float groesse = 0;
+  FPDFTextObj_GetFontSize(altes.objekt, &groesse);
+  neu.groesse = groesse * neu.faktor;
+  if (a.farbe) {
+    neu.farbe = *a.farbe;
+    return neu;
+  }
+  unsigned r = 0, g = 0, b = 0, deckkraft = 255;
+  FPDFPageObj_GetFillColor(altes.objekt, &r, &g, &b, &deckkraft);
+  neu.farbe = deckkraft << 24 | r << 16 | g << 8 | b;
+  neu.farbbefehle = farbbefehle(*_s.strom, _s.strom->objekte[size_t(altes.index)].farbeFuellung);
+  return neu;
+}
+
+void Seitentext::entfernen(const Textstuecke& zeile) {
+  for (const Textstueck& s : zeile) {
+    _lauf.umbau(_s.index).weg.insert(s.index);
+    std::erase_if(_alle, [&](const Textstueck& t) { return t.index == s.index; });
+  }
+  _geaendert = true;
+}
+
+void Seitentext::einsetzen(Objekte objekte, int stelle, const Aussehen& aussehen) {
+  if (objekte.empty()) return;
+  aussehen.faerben(objekte);
+  _lauf.einfuegen(
+      _s.index, stelle,
+      [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
+        for (ObjektGriff& o : objekte) FPDFPage_InsertObject(blatt, o.release());
+      },
+      aussehen.farbbefehle);
+}
+
+void Seitentext::verschieben(const Textstueck& s, PdfPunkt weg) {
+  InhaltUmbau& umbau = _lauf.umbau(_s.index);
+  umbau.weg.insert(s.index);
+  umbau.stuecke[s.index].push_back(stueck(*_s.strom, _s.strom->objekte[size_t(s.index)],
+                                          {.davor = inhaltMatrix(PdfMatrix::verschiebung(weg.x, weg.y))}));
+}
+
+// ---------------------------------------------------------------- one line
+
+void Seitentext::zeileNeu(const Textstuecke& zeile, const TextAenderung& a, const Aussehen& neu) {
+  const PdfMatrix& matrix = zeile[0].matrix;
+  Schrift::Zeile satz = laufSetzen(neu.schrift, a.neu, neu.groesse);
+  linienDazu(satz, a.unterstrichen, a.durchgestrichen, neu.groesse, std::hypot(matrix.c, matrix.d));
+  transformieren(satz.objekte, fs(matrix));
+  entfernen(zeile);
+  einsetzen(std::move(satz.objekte), InhaltLauf::ZUOBERST, neu);
+}
+
+// ---------------------------------------------------------------- paragraphs
+
+// Sets the lines of a paragraph, in the coordinates of its line system.
+class Absatzsatz {
+ public:
+  Absatzsatz(const Zeilensystem& system, const std::vector<Textstuecke>& zeilen, const TextAenderung& a,
+             const Aussehen& neu)
+      : _a(a), _neu(neu), _form(zeilen[0][0].matrix.dann(system.hin)) {
+    for (const Textstuecke& z : zeilen) box = box.vereint(system.rahmen(z));
+    anfang = {_form.e, _form.f};
+    folgeX = anfang.x;
+    letzteGrundlinie = zeilen.back()[0].matrix.dann(system.hin).f;
+    double abstand = 0;
+    if (zeilen.size() > 1) {
+      const PdfMatrix zweite = zeilen[1][0].matrix.dann(system.hin);
+      folgeX = zweite.e;
+      abstand = anfang.y - zweite.f;
+    }
+    const double groesse = zeilen[0][0].groesse;
+    if (!(abstand > 0)) abstand = 1.2 * groesse;
+    const bool eigener = a.zeilenabstand.value_or(0) > 0 && groesse > 0;
+    zeilenabstand = (eigener ? groesse * *a.zeilenabstand : abstand) * neu.faktor;
+    _einzeilig = zeilen.size() == 1;
+  }
+
+  void setzen() {
+    const std::vector<ZeileMitEnde> zeilen = umbrechen();
+    bool neuerAbsatz = true;
+    for (size_t k = 0; k < zeilen.size(); ++k) {
+      const auto& [text, ende] = zeilen[k];
+      const double y = anfang.y - _a.abstandDavor - double(k) * zeilenabstand;
+      if (!text.empty()) {
+        zeile(text, ende, linkerRand(k, neuerAbsatz), y);
+        unterste = y;
+      }
+      neuerAbsatz = ende;
+    }
+  }
+
+  Objekte objekte{};
+  PdfRechteck box = PdfRechteck::ausPunkten(std::vector<PdfPunkt>{});  // of the old lines
+  PdfPunkt anfang{};                                                   // of the first baseline
+  double folgeX = 0;                                                   // where the other lines begin
+  double zeilenabstand = 0;
+  double letzteGrundlinie = 0;  // of the old lines
+  double unterste = 0;          // the last new baseline
+  double rechts = -1e9;         // how far the new lines reach
+
+ private:
+  double rand() const { return box.rechts - _a.einzugRechts; }
+  double linkerRand(size_t k, bool neuerAbsatz) const {
+    if (_a.mitEinzug()) return (neuerAbsatz ? anfang.x + _a.einzugErsteZeile : folgeX) + _a.einzugLinks;
+    return k == 0 ? anfang.x : folgeX;
+  }
+
+  Schrift::Zeile satz(const std::string& text) const {
+    Schrift::Zeile lauf = laufSetzen(_neu.schrift, text, _neu.groesse);
+    return lauf;
+  }
+  double messen(const std::string& text) const { return satz(text).breite * std::fabs(_form.a); }
+
+  std::vector<ZeileMitEnde> umbrechen() const {
+    constexpr double SPIEL = 0.5;
+    const Textbreite breite = [this](std::string_view t) { return messen(std::string(t)); };
+    std::optional<double> erste;
+    double folgende = _einzeilig ? 1e9 : box.rechts - std::min(anfang.x, folgeX) + SPIEL;
+    if (_a.mitEinzug()) {
+      erste = rand() - linkerRand(0, true) + SPIEL;
+      folgende = rand() - linkerRand(1, false) + SPIEL;
+    }
+    return markenJeZeile(umbrechenMitEnde(_a.neu, breite, erste, {}, folgende));
+  }
+
+  void dazu(Schrift::Zeile lauf, double x, double y, bool linien) {
+    if (linien) linienDazu(lauf, _a.unterstrichen, _a.durchgestrichen, _neu.groesse, std::hypot(_form.c, _form.d));
+    PdfMatrix ort = _form;
+    ort.e = x;
+    ort.f = y;
+    transformieren(lauf.objekte, fs(ort));
+    rechts = std::max(rechts, x + lauf.breite * std::fabs(_form.a));
+    std::ranges::move(lauf.objekte, std::back_inserter(objekte));
+  }
+
+  void zeile(const std::string& text, bool ende, double x, double y) {
+    const TextAusrichtung ausrichtung = _a.ausrichtung.value_or(TextAusrichtung::links);
+    if (ausrichtung == TextAusrichtung::block && !ende && blocksatz(text, x, y)) return;
+    Schrift::Zeile lauf = satz(text);
+    const double breite = lauf.breite * std::fabs(_form.a);
+    if (ausrichtung == TextAusrichtung::zentriert) x = (box.links + _a.einzugLinks + rand() - breite) / 2;
+    if (ausrichtung == TextAusrichtung::rechts) x = rand() - breite;
+    dazu(std::move(lauf), x, y, true);
+  }
+
+  // Spreads the words over the whole line; false when there is only one.
+  bool blocksatz(const std::string& text, double x, double y) {
+    std::vector<ZeileMitEnde> woerter;
+    for (const std::string& wort : geteilt(text, " ")) woerter.emplace_back(wort, false);
+    woerter = markenJeZeile(woerter);
+    std::erase_if(woerter, [](const ZeileMitEnde& w) { return ohneMarken(w.first).empty(); });
+    if (woerter.size() < 2) return false;
+    std::vector<Schrift::Zeile> laeufe;
+    std::vector<double> breiten;
+    for (const ZeileMitEnde& w : woerter) {
+      laeufe.push_back(satz(w.first));
+      breiten.push_back(laeufe.back().breite * std::fabs(_form.a));
+    }
+    const std::vector<double> orte = blocksatzPositionen(breiten, x, rand());
+    for (size_t i = 0; i < laeufe.size(); ++i) dazu(std::move(laeufe[i]), orte[i], y, false);
+    dazu({{}, (rand() - x) / std::fabs(_form.a)}, x, y, true);  // only lines
+    return true;
+  }
+
+  const TextAenderung& _a;
+  const Aussehen& _neu;
+  PdfMatrix _form;
+  bool _einzeilig = false;
+};
+
+void Seitentext::absatzNeu(const std::vector<Textstuecke>& zeilen, const TextAenderung& a, const Aussehen& neu) {
+  const Zeilensystem system(zeilen[0][0].matrix);
+  Absatzsatz satz(system, zeilen, a, neu);
+  satz.setzen();
+  for (const Textstuecke& z : zeilen) entfernen(z);
+  transformieren(satz.objekte, fs(system.zurueck));
+  einsetzen(std::move(satz.objekte), zeilen[0][0].index, neu);
+  const double wachstum = satz.letzteGrundlinie - satz.unterste;
+  PdfRechteck bereich = satz.box;
+  bereich.rechts = std::max(bereich.rechts, satz.rechts);
+  if (wachstum > 0.5) darunterVerschieben(system, bereich, wachstum, satz.zeilenabstand);
+}
+
+// Makes room for a paragraph that has grown, up to the next gap that is wide enough.
+void Seitentext::darunterVerschieben(const Zeilensystem& system, const PdfRechteck& absatz, double wachstum,
+                                     double abstand) {
+  std::vector<std::pair<PdfRechteck, Textstueck>> darunter;
+  for (const Textstueck& s : _alle) {
+    const PdfRechteck r = system.rahmen(s);
+    if (r.oben < absatz.unten + 0.5 && r.rechts > absatz.links && r.links < absatz.rechts) darunter.emplace_back(r, s);
+  }
+  std::ranges::sort(darunter, {}, [](const auto& d) { return std::pair(-d.first.oben, d.second.index); });
+  const PdfPunkt weg = system.zurueck.punkt(0, -wachstum);
+  double unten = absatz.unten;
+  for (const auto& [r, s] : darunter) {
+    if (unten - r.oben > abstand + wachstum) return;
+    verschieben(s, weg);
+    std::erase_if(_alle, [&](const Textstueck& t) { return t.index == s.index; });
+    unten = std::min(unten, r.unten);
+  }
+}
+
+// ---------------------------------------------------------------- all pages
+
+using Wartende = std::map<int, std::deque<const TextAenderung*>>;
+
+std::u32string alleZeichen(const Wartende& wartende) {
+  std::u32string aus;
+  for (const auto& [seite, liste] : wartende)
+    for (const TextAenderung* a : liste) aus += zuUtf32(a->neuText());
+  std::ranges::sort(aus);
+  aus.erase(std::unique(aus.begin(), aus.end()), aus.end());
+  return aus;
+}
+
+void melden(InhaltLauf& lauf, int seite, const TextAenderung& a, Seitentext::Ergebnis ergebnis) {
+  const std::vector<std::string> werte{std::to_string(seite + 1), a.neu.empty() ? a.alt : a.neuText()};
+  lauf.hinweis(ergebnis == Seitentext::Ergebnis::ohneSchrift
+                   ? tr("Seite {0}: Für „{1}“ fehlt eine Schrift, der alte Text blieb stehen", werte)
+                   : tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", werte));
+}
+
+// Carries out what it can without reading the page anew.
+void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::deque<const TextAenderung*>& wartende) {
+  Seitentext seite(lauf, schriften, index);
+  for (; !wartende.empty(); wartende.pop_front()) {
+    const Seitentext::Ergebnis ergebnis = seite.aendern(*wartende.front());
+    // Perhaps it changes what a change before it has written.
+    if (ergebnis == Seitentext::Ergebnis::nichtGefunden && seite.geaendert()) return;
+    if (ergebnis != Seitentext::Ergebnis::fertig) melden(lauf, index, *wartende.front(), ergebnis);
+  }
+}
+
+}  // namespace
+
+void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen) {
+  Wartende wartende;
+  for (const auto& [seite, liste] : aenderungen)
+    if (seite >= 0 && seite < lauf.seitenzahl())
+      for (const TextAenderung& a : liste) wartende[seite].push_back(&a);
+  while (!wartende.empty()) {
+    {
+      Schriftwahl schriften(lauf.dokument(), alleZeichen(wartende));
+      for (auto& [seite, liste] : wartende) seiteAendern(lauf, schriften, seite, liste);
+    }
+    std::erase_if(wartende, [](const auto& w) { return w.second.empty(); });
+    lauf.abschliessen();
+  }
+}
+
+}  // namespace ostrel

@@ -1,0 +1,127 @@
+#include "data/pdfium/textzeilen.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/pdfium/inhalt_abgleich.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr double SPIELRAUM = 2;  // points around the rectangle of a line
+
+std::string ohneLeerraum(std::string_view text) { return verbunden(woerter(text), ""); }
+
+double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
+  float groesse = 0;
+  FPDFTextObj_GetFontSize(objekt, &groesse);
+  const double laenge = std::hypot(m.c, m.d);
+  return laenge > 0 ? groesse * laenge : groesse;
+}
+
+}  // namespace
+
+Textstuecke textstuecke(FPDF_PAGE seite) {
+  Textstuecke aus;
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+    if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_TEXT ||
+        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE)
+      continue;
+    float links = 0, unten = 0, rechts = 0, oben = 0;
+    if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
+    const PdfMatrix matrix = matrixVon(o);
+    aus.push_back({o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)});
+  }
+  return aus;
+}
+
+void nachRechtsOrdnen(Textstuecke& zeile) {
+  std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.grenzen.links, s.index); });
+}
+
+PdfRechteck rahmen(const Textstuecke& zeile) {
+  PdfRechteck r = zeile.front().grenzen;
+  for (const Textstueck& s : zeile) r = r.vereint(s.grenzen);
+  return r;
+}
+
+Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
+  std::u32string* davor = nullptr;  // the text that the last character went to
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
+    const char32_t c = FPDFText_GetUnicode(_seite.get(), i);
+    const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
+    std::u32string* hier = objekt ? &_texte[objekt] : nullptr;
+    if (c == ' ' && davor && davor != hier) *davor += c;  // PDFium puts blanks into gaps: they end what stands before
+    if (hier && c != 0) *hier += c;
+    davor = hier;
+  }
+}
+
+std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const {
+  const auto ort = _texte.find(objekt);
+  return ort == _texte.end() ? "" : zuUtf8(ort->second);
+}
+
+std::string Objekttexte::zeile(const Textstuecke& zeile) const {
+  std::string aus;
+  const Textstueck* davor = nullptr;
+  for (const Textstueck& s : zeile) {
+    const std::string text = von(s.objekt);
+    if (davor && s.grenzen.links - davor->grenzen.rechts > 0.15 * s.grenzen.hoehe() && !aus.ends_with(' ') &&
+        !text.starts_with(' '))
+      aus += ' ';
+    aus += text;
+    davor = &s;
+  }
+  return aus;
+}
+
+std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
+                                       std::string_view erwartet) {
+  const PdfRechteck weit = rechteck.erweitert(SPIELRAUM);
+  Textstuecke zeile;
+  std::ranges::copy_if(alle, std::back_inserter(zeile),
+                       [&](const Textstueck& s) { return weit.enthaelt(s.grenzen.mitte()); });
+  if (zeile.empty()) return {};
+  nachRechtsOrdnen(zeile);
+  if (ohneLeerraum(texte.zeile(zeile)) != ohneLeerraum(erwartet)) return {};
+  return zeile;
+}
+
+std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
+  struct Offen {
+    double y, groesse;
+    size_t zeile;
+  };
+  std::ranges::sort(alle, {}, [](const Textstueck& s) { return std::tuple(-s.matrix.f, s.grenzen.links, s.index); });
+  std::vector<Textstuecke> zeilen;
+  std::vector<Offen> offen;
+  for (const Textstueck& s : alle) {
+    const double y = s.matrix.f;
+    const auto ort = std::ranges::find_if(offen, [&](const Offen& o) {
+      const double luecke = s.grenzen.links - zeilen[o.zeile].back().grenzen.rechts;
+      return std::fabs(o.y - y) < 0.3 * o.groesse && luecke > -o.groesse && luecke < 1.5 * o.groesse;
+    });
+    if (ort != offen.end()) {
+      zeilen[ort->zeile].push_back(s);
+      continue;
+    }
+    std::erase_if(offen, [&](const Offen& o) { return std::fabs(o.y - y) > 2 * o.groesse; });
+    offen.push_back({y, s.groesse, zeilen.size()});
+    zeilen.push_back({s});
+  }
+  return zeilen;
+}
+
+std::string schriftName(FPDF_FONT schrift) {
+  return schmalLesen(
+      [&](char* puffer, unsigned long bytes) { return FPDFFont_GetBaseFontName(schrift, puffer, bytes); });
+}
+
+SchriftStil schriftStil(FPDF_FONT schrift) {
+  return SchriftStil(schriftName(schrift), FPDFFont_GetFlags(schrift), FPDFFont_GetWeight(schrift));
+}
+
+}  // namespace ostrel
