@@ -122,11 +122,11 @@ Knoten Gleitend(double ziel, int ms, std::function<Knoten(double)> bauer);
 // Any GTK widget. The last resort.
 Knoten Roh(std::function<GtkWidget*()> erzeugen, std::function<void(GtkWidget*)> anwenden = {});
 
-// Text in a field that looks as it will on a page, for typing in place.
+// Text in a field that looks as it will on a page, for typing in place. Such a field is as wide as its text.
 struct FeldSatz {
   uint32_t farbe = 0xff000000;  // ARGB, of text and cursor
   double zeilenhoehe = 0;       // pixels; 0: the font's own
-  double laufweite = 0;         // further room after each character, pixels
+  double textbreite = 0;        // the whole text on one line should run this wide, pixels: its letters move a little
   bool unterstrichen = false, durchgestrichen = false;
   bool operator==(const FeldSatz&) const = default;
 };

@@ -138,14 +138,14 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
   }
 
   Masse messen(bool breite, int fuer) override {
-    if (breite) return {40, 160};
+    if (breite) return art().satz ? satzBreite() : Masse{40, 160};
     if (!art().mehrzeilig) {
       int min = 0, nat = 0;
       gtk_widget_get_preferred_height(_feld, &min, &nat);
       return {nat, nat};
     }
     if (art().satz && art().satz->zeilenhoehe > 0) {
-      const int hoehe = static_cast<int>(std::ceil(satzZeilen(fuer) * art().satz->zeilenhoehe));
+      const int hoehe = static_cast<int>(std::ceil(satzMasse(fuer).first * art().satz->zeilenhoehe));
       return {hoehe, hoehe};
     }
     const int zeile = textHoehe("Ag", -1), ganz = textHoehe(_kern->text.c_str(), fuer);
@@ -311,11 +311,27 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     gtk_text_view_set_pixels_inside_wrap(ansicht(), luft);
     gtk_text_view_set_pixels_below_lines(ansicht(), luft);
     if (!_marke) _marke = gtk_text_buffer_create_tag(puffer(), nullptr, nullptr);
-    g_object_set(_marke, "letter-spacing", static_cast<int>(std::lround(satz.laufweite * PANGO_SCALE)), "underline",
+    _laufweite = laufweite();
+    g_object_set(_marke, "letter-spacing", static_cast<int>(std::lround(_laufweite * PANGO_SCALE)), "underline",
                  satz.unterstrichen ? PANGO_UNDERLINE_SINGLE : PANGO_UNDERLINE_NONE, "strikethrough",
                  satz.durchgestrichen ? TRUE : FALSE, nullptr);
     satzAnwenden();
     neuOrdnen();
+  }
+
+  double laufweite() {
+    if (!art().satz || art().satz->textbreite <= 0) return 0;
+    std::string text = getrimmt(_kern->text);
+    std::replace(text.begin(), text.end(), '\n', ' ');
+    const auto zeichen = static_cast<double>(g_utf8_strlen(text.c_str(), -1));
+    if (zeichen < 4) return 0;
+    PangoLayout* l = gtk_widget_create_pango_layout(_feld, text.c_str());
+    PangoRectangle ort;
+    pango_layout_get_extents(l, nullptr, &ort);
+    const PangoFontDescription* schrift = pango_context_get_font_description(pango_layout_get_context(l));
+    const double hoechstens = 0.1 * pango_font_description_get_size(schrift) / PANGO_SCALE;
+    g_object_unref(l);
+    return std::clamp((art().satz->textbreite - static_cast<double>(ort.width) / PANGO_SCALE) / zeichen, -hoechstens, hoechstens);
   }
 
   void satzAnwenden() {  // text typed at the edges does not get it by itself
@@ -325,18 +341,32 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     gtk_text_buffer_apply_tag(puffer(), _marke, &von, &bis);
   }
 
-  int satzZeilen(int breite) {
+  // Lines and width of the text as the view sets it.
+  std::pair<int, int> satzMasse(int breite) {
     PangoLayout* l = gtk_widget_create_pango_layout(_feld, _kern->text.c_str());
     PangoAttrList* angaben = pango_attr_list_new();
-    pango_attr_list_insert(angaben,
-                           pango_attr_letter_spacing_new(static_cast<int>(std::lround(art().satz->laufweite * PANGO_SCALE))));
+    pango_attr_list_insert(angaben, pango_attr_letter_spacing_new(static_cast<int>(std::lround(_laufweite * PANGO_SCALE))));
     pango_layout_set_attributes(l, angaben);
     pango_attr_list_unref(angaben);
     pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
     if (breite > 0) pango_layout_set_width(l, breite * PANGO_SCALE);
+    int b = 0;
+    pango_layout_get_pixel_size(l, &b, nullptr);
     const int zeilen = pango_layout_get_line_count(l);
     g_object_unref(l);
-    return std::max(1, zeilen);
+    return {std::max(1, zeilen), b};
+  }
+
+  Masse satzBreite() {
+    constexpr int cursor = 4;
+    int platzhalter = 0;
+    if (_kern->text.empty()) {
+      PangoLayout* l = gtk_widget_create_pango_layout(_feld, art().platzhalter.c_str());
+      pango_layout_get_pixel_size(l, &platzhalter, nullptr);
+      g_object_unref(l);
+    }
+    const int b = std::max(satzMasse(-1).second, platzhalter) + cursor;
+    return {b, b};
   }
 
   int textHoehe(const char* text, int breite) {
@@ -394,6 +424,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
   GtkAdjustment* _rollen = nullptr;
   GtkCssProvider* _stil = nullptr;
   GtkTextTag* _marke = nullptr;  // the buffer's
+  double _laufweite = 0;
   std::shared_ptr<TextKern> _kern;
   std::shared_ptr<FokusKern> _griff;
   ZeigerArt _zeiger;

@@ -54,6 +54,10 @@ flaeche.knopf:active, flaeche.symbolknopf:active, flaeche.chip:active, flaeche.k
 flaeche.chip, flaeche.farbpunkt { -gtk-outline-radius: 14px; }
 flaeche.knopf:disabled, flaeche.symbolknopf:disabled, flaeche.chip:disabled, flaeche.haken:disabled, flaeche.kachel:disabled, flaeche.segmente:disabled, flaeche.schieber:disabled, flaeche.feldrahmen:disabled, flaeche.farbpunkt:disabled, flaeche.reiter:disabled, flaeche.ausklapper:disabled {
   opacity: .42; }
+flaeche.werkzeuggruppe { border-radius: 8px; }
+flaeche.werkzeuggruppe.aktiv { background-color: @primaer_behaelter; }
+flaeche.werkzeuggruppe.aktiv .symbolknopf { color: @auf_primaer_behaelter; }
+flaeche.symbolknopf.gruppentitel { min-width: 14px; padding: 0 5px; }
 
 /* check boxes, radio buttons, switches */
 flaeche.haken { padding: 5px 6px; border-radius: 8px; min-height: 20px; }
@@ -101,6 +105,8 @@ flaeche.zahlpfeil:hover, flaeche.chip_weg:hover { background-color: alpha(curren
 flaeche.chip_weg { min-width: 16px; min-height: 16px; border-radius: 8px; }
 flaeche.farbpunkt.keine_gewaehlt { color: @primaer; }
 flaeche.teiler:hover { background-color: alpha(@sekundaer, .5); }
+flaeche.auf_hell, flaeche.symbolknopf.auf_hell { color: #1b1b1b; }
+flaeche.auf_dunkel, flaeche.symbolknopf.auf_dunkel { color: #f5f5f5; }
 flaeche.gehoben { background-color: @flaeche_erhoben; border-radius: 8px; box-shadow: 0 2px 8px rgba(0,0,0,.28); }
 
 /* layers above the page */

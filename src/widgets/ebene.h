@@ -70,6 +70,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   // The point, or what it snaps to. `ohne` attracts nothing.
   PdfPunkt gefangen(const SeitenAnsicht& s, PdfPunkt p, const AnmerkungPtr& ohne = nullptr);
   AnmerkungPtr entwurf(int seite) const;  // what is being drawn there
+  AnmerkungPtr gezogen(const AnmerkungPtr& a) const;  // as it is dragged just now, or itself
   void fangLoesen() { _fang.reset(); }
   // After something was drawn: it becomes selected, if its kind does.
   void nachZeichnen(int seite, const AnmerkungPtr& a);

@@ -46,6 +46,9 @@ AnmerkungPtr AnmerkungsEbene::Innen::entwurfAuf(int seite) const {
 }
 
 AnmerkungPtr AnmerkungsEbene::entwurf(int seite) const { return _i->entwurfAuf(seite); }
+AnmerkungPtr AnmerkungsEbene::gezogen(const AnmerkungPtr& a) const {
+  return _i->griff && _i->griff->alt == a && !_i->griff->kopieren ? _i->griff->neu : a;
+}
 
 void AnmerkungsEbene::malen(cairo_t* c, const SeitenAnsicht& s) {
   for (const auto& t : _teile) {

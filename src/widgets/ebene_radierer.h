@@ -22,9 +22,7 @@ class RadierTeil : public EbenenTeil {
  private:
   struct Strich {
     int seite = 0;
-    PdfPunkt ort{};
-    std::vector<AnmerkungPtr> offen{};  // strokes that can still be cut: what is left of each, in the order of the page
-    std::vector<AnmerkungPtr> quelle{};  // which of the page's annotations each of them comes from
+    PdfPunkt ort{};  // so far
     Radiert ergebnis{};
   };
   struct Kreis {

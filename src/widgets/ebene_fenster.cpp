@@ -1,0 +1,202 @@
+#include "widgets/ebene_fenster.h"
+
+#include <cairo.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/plattform/einstellungen.h"
+#include "grund/text.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+#include "oberflaeche/thema.h"
+#include "widgets/kommentar_fenster.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double BREITE = KOMMENTAR_FENSTER_BREITE, ABSTAND = 12, RAND = 4, BAND = 28;
+
+Rechteck rahmen(const Anmerkung& a, const SeitenAnsicht& s) { return zuBildschirm(a.umriss(), s); }
+
+// Where a window stands that was never moved: notes have theirs beside them, others in a column at the page's edge.
+Punkt vorgabe(const Anmerkung& a, const SeitenAnsicht& s) {
+  if (a.popupLage) return zuBildschirm(*a.popupLage, s);
+  const Rechteck r = rahmen(a, s);
+  const double rechts = r.x + r.b + ABSTAND, spalte = s.rechteck.b - BREITE - RAND;
+  double x = rechts + BREITE <= s.rechteck.b ? rechts : std::max(0.0, r.x - ABSTAND - BREITE);
+  if (a.art != AnmerkungsArt::notiz && rechts <= spalte) x = std::max(0.0, spalte);
+  return {x, std::max(0.0, r.y)};
+}
+
+}  // namespace
+
+FensterTeil::FensterTeil(AnmerkungsEbene& ebene) : EbenenTeil(ebene) {
+  // What was typed on a page that leaves the view is taken over.
+  _sicht = ebene.editor->betrachter.hoeren([this] {
+    if (_fenster.empty()) return;
+    const auto seiten = this->ebene.editor->betrachter.sichtbareSeiten();
+    for (const OffenesFenster& f : st.fenster) {
+      const auto it = _fenster.find(f.nr);
+      if (it == _fenster.end() || it->second.text.text() == it->second.gezeigt) continue;
+      if (std::any_of(seiten.begin(), seiten.end(), [&](const SeitenAnsicht& s) { return s.index == f.seite; })) continue;
+      Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = f.nr] {
+        if (ich.lock()) textUebernehmen(nr);
+      });
+    }
+  });
+}
+
+// ---------------------------------------------------------------- their texts
+
+FensterTeil::Fenster& FensterTeil::fenster(const OffenesFenster& f) {
+  const auto [it, neu] = _fenster.try_emplace(f.nr);
+  if (neu) {
+    it->second.gezeigt = f.anmerkung->text;
+    it->second.text.setzen(f.anmerkung->text);
+    it->second.fokus.hoeren([ich = weak_from_this(), this, nr = f.nr](bool hat) {
+      if (!hat && ich.lock() && !ebeneOffen()) textUebernehmen(nr);
+    });
+  }
+  return it->second;
+}
+
+// A field that nobody typed into shows what is stored now; what was typed stays.
+void FensterTeil::abgleichen() {
+  std::erase_if(_fenster, [&](const auto& f) { return !st.fensterAnmerkung(f.first); });
+  for (const OffenesFenster& f : st.fenster) {
+    Fenster& w = fenster(f);
+    if (w.gezeigt == f.anmerkung->text) continue;
+    if (w.text.text() == w.gezeigt) w.text.setzen(f.anmerkung->text);
+    w.gezeigt = f.anmerkung->text;
+  }
+}
+
+void FensterTeil::geaendert() { abgleichen(); }
+
+void FensterTeil::steuerungGeaendert() {
+  abgleichen();
+  if (st.fensterFokus == _fokus) return;
+  _fokus = st.fensterFokus;
+  if (const auto it = _fokus ? _fenster.find(*_fokus) : _fenster.end(); it != _fenster.end()) it->second.fokus.nehmen();
+}
+
+void FensterTeil::aendern(int nr, const std::function<void(AnmerkungsDaten&)>& f) {
+  const auto it = std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
+  if (it != st.fenster.end()) ebene.aendern(it->seite, AnmerkungPtr(it->anmerkung), it->anmerkung->kopie(f));
+}
+
+void FensterTeil::textUebernehmen(int nr) {
+  const auto it = _fenster.find(nr);
+  if (it == _fenster.end() || it->second.text.text() == it->second.gezeigt || !ebene.aenderbar()) return;
+  const std::string text = ohneLeerraumAmEnde(it->second.text.text());
+  it->second.gezeigt = it->second.text.text();  // or the change would look like another's
+  aendern(nr, [&](AnmerkungsDaten& k) { k.text = text; });
+}
+
+Aufgabe<> FensterTeil::uebernehmen() {
+  constexpr int pause = 30;
+  while (!_fenster.empty() && ebene.editor->gezeigt() && ebene.editor->beschaeftigt()) co_await warte(pause);
+  std::vector<int> nummern;
+  for (const auto& f : _fenster) nummern.push_back(f.first);
+  for (const int nr : nummern) textUebernehmen(nr);
+}
+
+void FensterTeil::senden(int nr) {
+  textUebernehmen(nr);
+  const auto it = _fenster.find(nr);
+  if (it == _fenster.end()) return;
+  const std::string text = getrimmt(it->second.antwort.text());
+  it->second.antwort.setzen("");
+  it->second.antwortOffen = false;
+  if (!text.empty())
+    aendern(nr, [&](AnmerkungsDaten& k) { k.antworten.push_back({Einstellungen::instanz().autor, text, jetzt()}); });
+  ebene.neu();
+}
+
+// ---------------------------------------------------------------- their places
+
+std::optional<Punkt> FensterTeil::ort(const SeitenAnsicht& s, const OffenesFenster& f) {
+  if (f.seite != s.index || f.anmerkung->art == AnmerkungsArt::link || f.anmerkung->art == AnmerkungsArt::schwaerzung)
+    return std::nullopt;
+  const auto& da = ebene.anmerkungen(s.index);
+  if (std::find(da.begin(), da.end(), f.anmerkung) == da.end()) return std::nullopt;
+  const Punkt p = vorgabe(*f.anmerkung, s), v = fenster(f).versatz;
+  return Punkt{p.x + v.x, p.y + v.y};
+}
+
+void FensterTeil::ablegen(int nr) {
+  const auto f = std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
+  const auto w = _fenster.find(nr);
+  if (f == st.fenster.end() || w == _fenster.end()) return;
+  const Punkt weg = std::exchange(w->second.versatz, {});
+  if (const auto s = ebene.ansicht(f->seite); s && std::hypot(weg.x, weg.y) >= 1) {
+    const Punkt p = vorgabe(*f->anmerkung, *s);
+    const PdfPunkt lage = zuPdf(Punkt{p.x + weg.x, p.y + weg.y}, *s);
+    aendern(nr, [&](AnmerkungsDaten& k) { k.popupLage = lage; });
+  }
+  ebene.neu();
+}
+
+void FensterTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
+  for (const OffenesFenster& f : std::vector(st.fenster)) {
+    const auto fenster = ort(s, f);
+    if (!fenster) continue;
+    const Rechteck r = rahmen(*ebene.gezogen(f.anmerkung), s);
+    const bool rechts = fenster->x >= r.x + r.b, links = r.x >= fenster->x + BREITE;
+    if (!rechts && !links) continue;
+    const double xa = rechts ? r.x + r.b : r.x, xw = rechts ? fenster->x : fenster->x + BREITE;
+    const uint32_t farbe = f.anmerkung->farbe & 0xFFFFFF;
+    cairo_new_path(c);
+    cairo_move_to(c, xa, r.y);
+    cairo_line_to(c, xw, fenster->y);
+    cairo_line_to(c, xw, fenster->y + BAND);
+    cairo_line_to(c, xa, r.y + std::max(r.h, 2.0));
+    cairo_close_path(c);
+    nehmen(c, farbe | 0x38000000);
+    cairo_fill_preserve(c);
+    nehmen(c, farbe | 0x73000000);
+    cairo_set_line_width(c, 0.8);
+    cairo_stroke(c);
+  }
+}
+
+Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
+  Kinder k;
+  for (const OffenesFenster& f : std::vector(st.fenster)) {
+    const auto wo = ort(s, f);
+    if (!wo) continue;
+    const int nr = f.nr;
+    const Fenster& w = fenster(f);
+    KommentarFensterArt art{.anmerkung = f.anmerkung, .text = w.text, .antwort = w.antwort, .textFokus = w.fokus,
+                            .antwortOffen = w.antwortOffen};
+    art.beiAntwortOffen = [this, nr] {
+      if (const auto it = _fenster.find(nr); it != _fenster.end()) it->second.antwortOffen = !it->second.antwortOffen;
+      ebene.neu();
+    };
+    art.beiSenden = [this, nr] { senden(nr); };
+    art.beiMarkiert = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.markiert = an; }); };
+    art.beiGesperrt = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.gesperrt = an; }); };
+    art.beiSchliessen = [this, nr] {
+      textUebernehmen(nr);
+      st.fensterSchliessenNr(nr);
+    };
+    if (menue)
+      art.beiMenue = [this, nr](Punkt p) {
+        textUebernehmen(nr);
+        const auto it = std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
+        if (it != st.fenster.end()) starten(menue(it->seite, it->anmerkung, p), shared_from_this());
+      };
+    art.beiZiehen = [this, nr](double dx, double dy) {
+      if (const auto it = _fenster.find(nr); it != _fenster.end()) it->second.versatz = {dx, dy};
+      ebene.neu();
+    };
+    art.beiZiehenEnde = [this, nr] { ablegen(nr); };
+    k.dazu(Schichten({KommentarFenster(std::move(art))})
+               .als("kf_" + std::to_string(nr))
+               .platz({.links = wo->x, .oben = wo->y}));
+  }
+  return k;
+}
+
+}  // namespace ostrel

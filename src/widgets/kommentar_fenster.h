@@ -1,0 +1,29 @@
+// The small window over a page that shows the comment of one annotation: text, replies, check mark and lock. It changes
+// nothing itself; texts live in the handles of whoever shows it.
+#pragma once
+#include <functional>
+
+#include "data/modell/anmerkung.h"
+#include "oberflaeche/knoten.h"
+
+namespace ostrel {
+
+constexpr int KOMMENTAR_FENSTER_BREITE = 260;
+
+std::string kommentarTitel(const Anmerkung& a);  // "Kommentar – Ada, 03.03.2024 09:05"
+
+struct KommentarFensterArt {
+  AnmerkungPtr anmerkung;
+  TextSteuerung text, antwort;
+  FokusGriff textFokus;
+  bool antwortOffen = false;
+  std::function<void()> beiAntwortOffen, beiSenden;
+  std::function<void(bool)> beiMarkiert, beiGesperrt;
+  std::function<void()> beiSchliessen;
+  std::function<void(Punkt)> beiMenue{};                 // none: no menu
+  std::function<void(double dx, double dy)> beiZiehen;  // the way since the press on the title
+  std::function<void()> beiZiehenEnde;
+};
+Knoten KommentarFenster(KommentarFensterArt art);
+
+}  // namespace ostrel
