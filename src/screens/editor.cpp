@@ -7,6 +7,7 @@
 #include "screens/editor_flaeche.h"
 #include "screens/editor_teile.h"
 #include "widgets/editor_suche.h"
+#include "widgets/einklappbare_leiste.h"
 #include "widgets/speicher_befehle.h"
 #include "widgets/statusleiste.h"
 
@@ -150,11 +151,19 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
 
   // ---------------------------------------------------------------- body
 
+  Knoten werkzeugleiste() {
+    EditorKontext& e = *_e;
+    Knoten leiste = e.platz(EditorPlatz::werkzeugleiste);
+    if (!leiste || !e.ansicht.schmal) return leiste;
+    return EinklappbareLeiste(std::move(leiste), e.ansicht.leisteOffen,
+                              [&e] { e.neu([&] { e.ansicht.leisteOffen = !e.ansicht.leisteOffen; }); });
+  }
+
   Knoten leseansicht() {
     EditorKontext& e = *_e;
     const bool leisten = !e.ansicht.lesemodus;
-    return Spalte({_e->platz(EditorPlatz::vorleseleiste), leisten ? _e->platz(EditorPlatz::werkzeugleiste) : Knoten(),
-                   _e->platz(EditorPlatz::suchleiste), EditorFlaeche(_e).als("seitenflaeche").hoch(),
+    return Spalte({e.platz(EditorPlatz::vorleseleiste), leisten ? werkzeugleiste() : Knoten(),
+                   e.platz(EditorPlatz::suchleiste), EditorFlaeche(_e).als("seitenflaeche").hoch(),
                    leisten ? status() : Knoten()})
         .als("leseansicht");
   }

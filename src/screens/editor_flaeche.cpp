@@ -14,7 +14,7 @@
 namespace ostrel {
 namespace {
 
-constexpr int BREIT = 700, GRIFF = 14, LEISTE = 260, LEISTE_MIN = 160, EIGENSCHAFTEN = 300, EIGENSCHAFTEN_SCHMAL = 320;
+constexpr int BREIT = 700, SCHMAL = 600, GRIFF = 14, LEISTE = 260, LEISTE_MIN = 160, EIGENSCHAFTEN = 300, EIGENSCHAFTEN_SCHMAL = 320;
 constexpr size_t SPEICHER_ZWEITER = 104'857'600;
 
 // Squares below the pages, seen where they have no paper.
@@ -146,9 +146,15 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
   }
 
   Knoten bauenFuer(int breite, int hoehe) {
-    const bool breit = breite >= BREIT;
-    if (breit != a().breit)
-      nachBild([editor = ein().editor, breit] { editor->neu([&] { editor->ansicht.breit = breit; }); });
+    const bool breit = breite >= BREIT, schmal = breite < SCHMAL;
+    if (breit != a().breit || schmal != a().schmal) {
+      nachBild([editor = ein().editor, breit, schmal] {
+        editor->neu([&] {
+          editor->ansicht.breit = breit;
+          editor->ansicht.schmal = schmal;
+        });
+      });
+    }
     if (a().lesemodus) return seiten(breite, hoehe);
 
     Knoten rechts = a().eigenschaftenOffen ? e().platz(EditorPlatz::eigenschaften) : Knoten();
