@@ -52,6 +52,12 @@ std::string isoText(Zeitpunkt zeit) {
   return text;
 }
 
+std::optional<Zeitpunkt> zeitpunktAus(std::time_t sekunden) {
+  constexpr auto laengste = std::chrono::duration_cast<std::chrono::seconds>(Zeitpunkt::duration::max()).count() - 1;
+  if (sekunden < -laengste || sekunden > laengste) return {};
+  return std::chrono::system_clock::from_time_t(sekunden);
+}
+
 std::optional<Zeitpunkt> isoLesen(std::string_view text) {
   size_t pos = 0;
   const auto jahr = ziffern(text, pos, 4);
@@ -93,7 +99,8 @@ std::optional<Zeitpunkt> isoLesen(std::string_view text) {
   }
   if (pos != text.size()) return {};
   const std::time_t sekunden = versatz ? timegm(&t) - *versatz : std::mktime(&t);
-  return Zeitpunkt(std::chrono::seconds(sekunden) + std::chrono::microseconds(us));
+  const auto zeit = zeitpunktAus(sekunden);
+  return zeit ? std::optional(*zeit + std::chrono::microseconds(us)) : std::nullopt;
 }
 
 std::string datumText(Zeitpunkt zeit) {

@@ -1,6 +1,7 @@
 // Points in time and their ISO 8601 text in local time, as logs and settings write it.
 #pragma once
 #include <chrono>
+#include <ctime>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -10,6 +11,8 @@ namespace ostrel {
 using Zeitpunkt = std::chrono::system_clock::time_point;
 
 inline Zeitpunkt jetzt() { return std::chrono::system_clock::now(); }
+// Nothing for times that a Zeitpunkt cannot hold: files name years from 0 to 9999.
+std::optional<Zeitpunkt> zeitpunktAus(std::time_t sekunden);
 
 // "2026-03-07T14:05:09.123", with three more digits only when the microseconds are not whole milliseconds.
 std::string isoText(Zeitpunkt zeit);

@@ -129,6 +129,15 @@ PdfPunkt ursprungImArbeiter(FPDF_DOCUMENT dokument, int index) {
 
 }  // namespace
 
+std::vector<AnhangPtr> anhaengeAus(const PdfObjekte& roh, const std::set<int>& seiten) {
+  std::vector<AnhangPtr> aus;
+  dokumentAnhaenge(roh, aus);
+  seitenAnhaenge(roh, seiten, aus);
+  return aus;
+}
+
+std::vector<Lesezeichen> lesezeichenAus(const PdfObjekte& roh) { return Gliederungsleser(roh).lesen(); }
+
 Aufgabe<std::map<std::string, std::string>> metadatenLesen(std::shared_ptr<PdfDocument> dokument) {
   co_return co_await dokument->useNativeDocumentHandle([](FPDF_DOCUMENT d) {
     std::map<std::string, std::string> aus;
@@ -145,12 +154,8 @@ Aufgabe<std::map<std::string, std::string>> metadatenLesen(std::shared_ptr<PdfDo
 Aufgabe<std::vector<AnhangPtr>> anhaengeLesen(std::shared_ptr<PdfDocument> dokument, std::set<int> seiten,
                                               std::shared_ptr<const PdfDatei> datei) {
   co_return co_await imHintergrund([nutzung = dokument->use(), seiten = std::move(seiten), datei] {
-    std::vector<AnhangPtr> aus;
-    if (const auto roh = dateiVon(*nutzung, datei)) {
-      dokumentAnhaenge(*roh, aus);
-      seitenAnhaenge(*roh, seiten, aus);
-    }
-    return aus;
+    const auto roh = dateiVon(*nutzung, datei);
+    return roh ? anhaengeAus(*roh, seiten) : std::vector<AnhangPtr>();
   });
 }
 
@@ -170,7 +175,7 @@ Aufgabe<std::vector<Lesezeichen>> lesezeichenLaden(std::shared_ptr<PdfDocument> 
                                                    std::shared_ptr<const PdfDatei> datei) {
   std::vector<Lesezeichen> liste = co_await imHintergrund([nutzung = dokument->use(), datei] {
     const auto roh = dateiVon(*nutzung, datei);
-    return roh ? Gliederungsleser(*roh).lesen() : std::vector<Lesezeichen>();
+    return roh ? lesezeichenAus(*roh) : std::vector<Lesezeichen>();
   });
   for (Lesezeichen& z : liste) {
     if (z.ziel.seite > 0) z.ziel.dokument = dokument;

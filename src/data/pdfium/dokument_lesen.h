@@ -17,6 +17,7 @@
 namespace ostrel {
 
 class PdfDatei;
+class PdfObjekte;
 
 // "Title", "Author", "Subject", "Keywords", "Creator", "Producer", "CreationDate", "ModDate", as far as they say
 // something.
@@ -31,5 +32,9 @@ Aufgabe<std::vector<Lesezeichen>> lesezeichenLaden(std::shared_ptr<PdfDocument> 
 // The lower left corner of each page's visible box in the page's own coordinates; the pages may be of several
 // documents.
 Aufgabe<std::vector<PdfPunkt>> seitenUrsprunge(std::vector<PdfPagePtr> seiten);
+
+// The same from the file alone, on any thread. The bookmarks' pages lack their document.
+std::vector<AnhangPtr> anhaengeAus(const PdfObjekte& roh, const std::set<int>& seiten);
+std::vector<Lesezeichen> lesezeichenAus(const PdfObjekte& roh);
 
 }  // namespace ostrel

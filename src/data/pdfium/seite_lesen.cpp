@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <chrono>
 #include <cmath>
 #include <map>
 #include <unordered_map>
@@ -179,8 +178,8 @@ class Seitenleser {
 
   Zeitpunkt zeitVon(const Eintrag& e) const {
     static const Zeitpunkt ohne = isoLesen("2000-01-01T00:00").value();
-    const auto zeit = pdfDatumLesen(textLesen(_roh, e.dict, "/M"));
-    return zeit ? std::chrono::system_clock::from_time_t(*zeit) : ohne;
+    const auto sekunden = pdfDatumLesen(textLesen(_roh, e.dict, "/M"));
+    return sekunden ? zeitpunktAus(*sekunden).value_or(ohne) : ohne;
   }
 
   Antwort antwortAus(const Eintrag& e) const {
