@@ -97,6 +97,12 @@ Aufgabe<> PdfBearbeitung::neuSchreiben(std::vector<int> seiten, SchreibOptionen 
         std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& a) {
           return a->art == AnmerkungsArt::schwaerzung || beruehrt(a, flaechen->second);
         });
+        std::erase_if(d.felder, [&](const FormFeldPtr& f) {  // with their values
+          const bool weg =
+              std::ranges::any_of(flaechen->second, [&](const PdfRechteck& r) { return r.schneidet(f->rechteck); });
+          if (weg && !f->neu) d.entfernteFelder.push_back(f);
+          return weg;
+        });
       }));
     const auto quelle = _quellDaten.find(e->seite->document());
     geschwaerzt = geschwaerzt || (quelle != _quellDaten.end() && quelle->second.geschwaerzt);

@@ -87,15 +87,34 @@ class Schreiber {
   explicit Schreiber(const PdfMatrix& zurueck) : _zurueck(zurueck) {}
 
   void zug(const Linienzug& punkte, bool geschlossen) {
-    for (size_t i = 0; i < punkte.size(); ++i) {
-      const PdfPunkt p = _zurueck.punkt(punkte[i]);
-      text += inhaltZahl(p.x) + " " + inhaltZahl(p.y) + (i == 0 ? " m " : " l ");
-    }
+    for (size_t i = 0; i < punkte.size(); ++i) text += ort(_zurueck.punkt(punkte[i])) + (i == 0 ? "m " : "l ");
     if (geschlossen) text += "h ";
+  }
+  // Programs fit rectangles to whole pixels, but no other shapes: they have to stay what they are.
+  void ring(Linienzug punkte) {
+    for (PdfPunkt& p : punkte) p = _zurueck.punkt(p);
+    if (punkte.size() > 4 && punkte.front() == punkte.back()) punkte.pop_back();
+    const PdfRechteck r = PdfRechteck::ausPunkten(punkte);
+    const auto ecke = [&](PdfPunkt p) {
+      return (p.x == r.links || p.x == r.rechts) && (p.y == r.unten || p.y == r.oben);
+    };
+    if (punkte.size() == 4 && std::ranges::all_of(punkte, ecke)) {
+      // Which way round it runs decides whether it fills or is a hole.
+      const PdfPunkt a = punkte[1] - punkte[0], b = punkte[2] - punkte[1];
+      const bool linksherum = a.x * b.y - a.y * b.x >= 0;
+      text += linksherum ? ort({r.links, r.unten}) + ort({r.breite(), r.hoehe()})
+                         : ort({r.links, r.oben}) + ort({r.breite(), -r.hoehe()});
+      text += "re ";
+      return;
+    }
+    for (size_t i = 0; i < punkte.size(); ++i) text += ort(punkte[i]) + (i == 0 ? "m " : "l ");
+    text += "h ";
   }
   std::string text{};
 
  private:
+  static std::string ort(PdfPunkt p) { return inhaltZahl(p.x) + " " + inhaltZahl(p.y) + " "; }
+
   const PdfMatrix _zurueck;
 };
 
@@ -201,7 +220,7 @@ std::string pfadOhne(const Inhaltsstrom& strom, const Malobjekt& o, const std::v
   const bool beides = o.fuellung || o.beschneidet;
   const std::vector<Linienzug> ringe = beides ? flaechenOhne(zuege, flaechen) : std::vector<Linienzug>();
   if (o.fuellung && !ringe.empty()) {
-    for (const Linienzug& r : ringe) s.zug(r, true);
+    for (const Linienzug& r : ringe) s.ring(r);
     s.text += o.befehl.name.ends_with('*') ? "f* " : "f ";
   }
   if (o.strich) {
@@ -211,7 +230,7 @@ std::string pfadOhne(const Inhaltsstrom& strom, const Malobjekt& o, const std::v
     if (!linien.empty()) s.text += "S ";
   }
   if (o.beschneidet) {
-    for (const Linienzug& r : ringe) s.zug(r, true);
+    for (const Linienzug& r : ringe) s.ring(r);
     if (ringe.empty()) s.text += "0 0 0 0 re ";
     const bool geradeUngerade =
         std::ranges::any_of(o.bau, [&](const InhaltOrt& ort) { return strom.text(ort) == "W*"; });

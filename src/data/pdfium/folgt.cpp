@@ -13,8 +13,6 @@ namespace {
 BilderErgebnis graustufen(InhaltLauf&) { folgt(); }
 BilderErgebnis einfaerben(InhaltLauf&, const Einfaerbung&) { folgt(); }
 OptimierErgebnis bilderOptimieren(InhaltLauf&, const BildOptimierung&) { folgt(); }
-int seitenAlsBild(InhaltLauf&, int) { folgt(); }
-void schwaerzen(InhaltLauf&, const std::map<int, std::vector<PdfRechteck>>&, const SchwaerzStil&) { folgt(); }
 
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes, std::optional<std::set<int>>) {
   folgt();

@@ -50,6 +50,9 @@ struct InhaltErgebnis {
 // Fails as a whole rather than leave out a redaction.
 Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag);
 
+// Reads a finished file and throws when something but this text can still be read in the redacted areas.
+Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, std::string text);
+
 // Crop boxes, and new page sizes with content, annotations and fields brought along.
 void seitenMasseSchreiben(PdfRoh& roh, const std::map<int, PdfRechteck>& zuschnitt,
                           const std::map<int, SeitenGroesse>& groesse);

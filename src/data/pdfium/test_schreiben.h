@@ -155,4 +155,15 @@ inline std::vector<Bild> gemalt(const Bytes& pdf) {
   return bilder;
 }
 
+// Whether the pixel of `b` has a colour that `a` does not have there nor right beside it: smoothed edges do not count.
+inline bool anders(const Bild& a, const Bild& b, int x, int y, int toleranz = 24) {
+  for (int j = std::max(0, y - 1); j <= std::min(a.hoehe - 1, y + 1); ++j)
+    for (int i = std::max(0, x - 1); i <= std::min(a.breite - 1, x + 1); ++i) {
+      int weg = 0;
+      for (int k = 0; k < 3; ++k) weg = std::max(weg, std::abs(a.pixel(i, j)[k] - b.pixel(x, y)[k]));
+      if (weg <= toleranz) return false;
+    }
+  return true;
+}
+
 }  // namespace ostrel
