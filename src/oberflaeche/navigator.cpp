@@ -475,12 +475,14 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
     if (z.trenner) return Trenner().rand(8, 4);
     if (z.ueberschrift) return Text(z.text).klasse("klein blass fett").rand(10, 6, 10, 2);
     Kinder k;
+    const bool haken = z.haken.value_or(false), bild = z.farbe || !z.symbol.empty();  // the tick goes to the end then
     if (z.farbe) {
       k.dazu(Farbklecks(*z.farbe));
     } else if (spalte) {
-      k.dazu(Symbol(z.haken.value_or(false) ? "haken" : z.symbol, 16));
+      k.dazu(Symbol(haken && !bild ? "haken" : z.symbol, 16));
     }
     k.dazu(Text(z.text).dehnen());
+    if (haken && bild) k.dazu(Symbol("haken", 16).rand(12, 0, 0, 0));
     if (!z.kuerzel.empty()) k.dazu(Text(kuerzelText(z.kuerzel)).klasse("blass klein").rand(20, 0, 0, 0));
     if (!z.unter.empty()) k.dazu(Symbol("klappe_rechts", 14).klasse("blass"));
     while (_anker.size() <= tiefe) _anker.emplace_back();

@@ -15,7 +15,9 @@ namespace {
 
 using Liste = AnmerkungsBefehle::Liste;
 
-bool enthaelt(const Liste& liste, const AnmerkungPtr& a) { return std::find(liste.begin(), liste.end(), a) != liste.end(); }
+bool enthaelt(const Liste& liste, const AnmerkungPtr& a) {
+  return std::find(liste.begin(), liste.end(), a) != liste.end();
+}
 
 std::string anzahl(size_t n) { return std::to_string(n); }
 
@@ -158,8 +160,7 @@ void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
 Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
   if (!st().auswahl || !darf()) co_return;
   const AnmerkungAufSeite was = *st().auswahl;
-  const auto antwort =
-      co_await e->textErfragen(tr("Auf Seiten wiederholen (z. B. alle, 2-5, 7)"), tr("alle"));
+  const auto antwort = co_await e->textErfragen(tr("Auf Seiten wiederholen (z. B. alle, 2-5, 7)"), tr("alle"));
   const std::string text = getrimmt(antwort.value_or(""));
   if (text.empty() || !e->gezeigt() || !darf()) co_return;
   SeitenWahl seiten;
@@ -230,7 +231,8 @@ void AnmerkungsBefehle::hierEinfuegen(PunktAufSeite ort) { st().tippAnfordern(or
 bool AnmerkungsBefehle::aktion(std::string_view name) {
   if (name == "kopieren" || name == "ausschneiden") return kopieren(name == "ausschneiden");
   if (name == "einfuegen") return einfuegen();
-  if (name != "loeschen" || e->ansicht.modus != EditorModus::lesen || st().korrekturAuswahl || !st().auswahl) return false;
+  if (name != "loeschen" || e->ansicht.modus != EditorModus::lesen || st().korrekturAuswahl || !st().auswahl)
+    return false;
   auswahlLoeschen();
   return true;
 }

@@ -38,7 +38,7 @@ class AnmerkungsBefehle : public EditorTeil {
 
   // True when there was something to do, so that a key goes no further.
   bool kopieren(bool ausschneiden = false);
-  bool einfuegen();                // on the current page
+  bool einfuegen();  // on the current page
   void einfuegenHier(PunktAufSeite ort);
   void hierEinfuegen(PunktAufSeite ort);  // the tool's tap there
 
@@ -48,7 +48,7 @@ class AnmerkungsBefehle : public EditorTeil {
 
   void start() override;
   void ende() override;
-  bool aktion(std::string_view name) override;  // "loeschen", "kopieren", "ausschneiden", "einfuegen"
+  bool aktion(std::string_view name) override;   // "loeschen", "kopieren", "ausschneiden", "einfuegen"
   bool schieben(double dx, double dy) override;  // as long as a key is held: one undo step
 
  private:

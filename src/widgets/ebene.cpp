@@ -141,7 +141,7 @@ FormFeldPtr AnmerkungsEbene::feldBei(int seite, PdfPunkt p) const {
 // ---------------------------------------------------------------- changes
 
 bool AnmerkungsEbene::aenderbar() const {
-  return editor->gezeigt() && !editor->beschaeftigt() && editor->bearbeitung->rechte().kommentieren;
+  return editor->gezeigt() && !editor->imUmbau() && editor->bearbeitung->rechte().kommentieren;
 }
 
 AnmerkungPtr AnmerkungsEbene::hinzufuegen(int seite, AnmerkungPtr a) {

@@ -106,8 +106,9 @@ std::function<void()> EditorKontext::rueckgaengigFuerLetzten() {
 
 // ---------------------------------------------------------------- work and messages
 
-Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit) {
+Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool liest) {
   if (_auftraege++ == 0) _frei = {};
+  _lesende += liest;
   neu();
   bool gut = true;
   try {
@@ -117,6 +118,7 @@ Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit) {
     FehlerProtokoll::schreiben(std::current_exception(), "Editor");
     meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
   }
+  _lesende -= liest;
   if (--_auftraege == 0) _frei.setzen(0);
   neu();
   co_return gut;

@@ -48,6 +48,7 @@ struct EditorAnsicht {
   bool eigenschaftenOffen = false;
   bool leisteOffen = false;                        // narrow windows: the tool bar shows all its rows
   bool breit = false;                              // room for panels beside the pages
+  bool schmal = false;                             // too little room for the whole tool bar
   std::optional<bool> seitenleisteGewaehlt{};      // none: shown when there is room
   std::optional<int> seitenleisteBreite{};         // as dragged
   int leistenReiter = 0;                           // 0 pages, 1 contents, 2 comments, 3 layers
@@ -107,8 +108,10 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
 
   // --- work and messages
   // Shows progress meanwhile, holds off commands, and tells the user of a failure; false then. Never throws.
-  Aufgabe<bool> ausfuehren(std::function<Aufgabe<>()> arbeit);
+  // `liest`: it works with the document as it is now, so people may go on drawing.
+  Aufgabe<bool> ausfuehren(std::function<Aufgabe<>()> arbeit, bool liest = false);
   bool beschaeftigt() const { return _auftraege > 0; }
+  bool imUmbau() const { return _auftraege > _lesende; }  // edits have to wait
   bool fortschritt() const;  // busy, or new pages are being drawn up
   void meldung(std::string text, EditorMeldung art = {});
   Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {});
@@ -178,7 +181,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::optional<Kopf> _kopf;
   std::vector<std::shared_ptr<EditorTeil>> _teile;
   std::vector<Befehl> _befehle;
-  int _auftraege = 0;
+  int _auftraege = 0, _lesende = 0;
   Signal<int> _frei;  // set when the last job has ended
   std::vector<Ansicht> _verlauf;
   size_t _verlaufOrt = 0;

@@ -95,10 +95,16 @@ std::vector<AnmerkungPtr> umstapeln(std::vector<AnmerkungPtr> liste, const std::
     return aus;
   };
   switch (wohin) {
-    case Stapel::vordergrund: return zuerst(false);
-    case Stapel::hintergrund: return zuerst(true);
-    case Stapel::nachVorn: eineStufe(liste.rbegin(), liste.rend()); break;
-    case Stapel::nachHinten: eineStufe(liste.begin(), liste.end()); break;
+    case Stapel::vordergrund:
+      return zuerst(false);
+    case Stapel::hintergrund:
+      return zuerst(true);
+    case Stapel::nachVorn:
+      eineStufe(liste.rbegin(), liste.rend());
+      break;
+    case Stapel::nachHinten:
+      eineStufe(liste.begin(), liste.end());
+      break;
   }
   return liste;
 }
