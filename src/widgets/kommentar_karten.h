@@ -1,0 +1,41 @@
+// The texts that are being typed in the cards of the comment list. They belong to their comment: neither scrolling nor a
+// changed list moves or loses them, and what was typed reaches the document as soon as its field is left.
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "oberflaeche/griffe.h"
+#include "widgets/kommentar_eintraege.h"
+
+namespace ostrel {
+
+class KommentarKarten : public std::enable_shared_from_this<KommentarKarten> {
+ public:
+  struct Karte {
+    TextSteuerung text, antwort;
+    FokusGriff textFokus, antwortFokus;
+    std::string gezeigt;  // the stored text that the field was filled with
+    bool antwortOffen = false;
+    bool inArbeit() const { return antwortOffen || text.text() != gezeigt || textFokus.hat(); }
+  };
+
+  std::function<void(const Kommentar&, const std::string&)> beiText, beiAntwort;
+  std::function<void()> neu;  // a card looks different now
+
+  Karte& karte(const KommentarEintrag& e);
+  bool inArbeit(int nr) const;
+  void antwortOeffnen(int nr);
+  // The document's comments as they are now: fields that nobody typed into show what is stored.
+  void angleichen(const std::vector<KommentarEintrag>& eintraege);
+  void uebernehmen();  // everything typed becomes part of the document
+
+ private:
+  void textUebernehmen(int nr);
+  void antwortUebernehmen(int nr);
+
+  std::map<int, Karte> _karten;  // by the comment's number
+  std::map<int, Kommentar> _kommentare;
+};
+
+}  // namespace ostrel
