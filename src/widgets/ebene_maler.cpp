@@ -448,6 +448,8 @@ void spitzenGriff(cairo_t* c, Punkt p) {
 
 void anmerkungMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a, bool entwurf) {
   if (a.punkte.empty()) return;
+  if (a.art == AnmerkungsArt::notiz)  // its icon stays upright on turned pages, as readers show it
+    return notizSymbolMalen(c, zuBildschirm(a.umriss(), s), a.symbol, a.farbe);
   {
     const Sicherung vorher(c);
     s.inPdf(c);

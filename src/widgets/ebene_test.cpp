@@ -42,6 +42,18 @@ class Blattwerk : public ZustandMit<Eingaben> {
   }
 };
 
+struct Bildflaeche {
+  explicit Bildflaeche(const std::string& png)
+      : s(cairo_image_surface_create_from_png(png.c_str()), cairo_surface_destroy) {}
+  std::shared_ptr<cairo_surface_t> s;
+  int breite() const { return cairo_image_surface_get_width(s.get()); }
+  int hoehe() const { return cairo_image_surface_get_height(s.get()); }
+  int grau(int x, int y) const {
+    const auto* p = cairo_image_surface_get_data(s.get()) + static_cast<ptrdiff_t>(y) * cairo_image_surface_get_stride(s.get()) + 4 * x;
+    return (p[0] + p[1] + p[2]) / 3;
+  }
+};
+
 struct AnmerkungenAufSeiten : testing::Test {
   EditorPtr e;
   std::optional<Treiber> t;
@@ -82,24 +94,40 @@ struct AnmerkungenAufSeiten : testing::Test {
     st->waehlen(art);
     ziehe(a, b, mods);
   }
-};
 
-struct Bildflaeche {
-  explicit Bildflaeche(const std::string& png)
-      : s(cairo_image_surface_create_from_png(png.c_str()), cairo_surface_destroy) {}
-  std::shared_ptr<cairo_surface_t> s;
-  int breite() const { return cairo_image_surface_get_width(s.get()); }
-  int hoehe() const { return cairo_image_surface_get_height(s.get()); }
-  int grau(int x, int y) const {
-    const auto* p = cairo_image_surface_get_data(s.get()) + static_cast<ptrdiff_t>(y) * cairo_image_surface_get_stride(s.get()) + 4 * x;
-    return (p[0] + p[1] + p[2]) / 3;
+  // Answers how much of what is painted looks otherwise in Poppler's picture of the saved file.
+  double verschieden(const std::string& name) {
+    const std::string ordner = testing::TempDir() + "ebene_" + std::to_string(getpid()) + "_" + name;
+    st->modusSetzen(Modus::hand);
+    t->schwebeBei({5, 5});
+    t->warteBis([&] { return e->betrachter.scharf(); });
+    t->ruhe();
+    const auto s = *e->betrachter.seitenAnsicht(seite);
+    t->bild(ordner + "_fenster.png");  // painting asks for pictures
+    t->ruhe();
+    t->bild(ordner + "_fenster.png");
+    std::ofstream(ordner + ".pdf", std::ios::binary) << abwarten(e->bearbeitung->speichern()).text();
+    const std::string befehl = "pdftoppm -png -singlefile -f " + std::to_string(seite + 1) + " -cropbox -r " +
+                               zahlText(72 * s.faktor) + " " + ordner + ".pdf " + ordner + "_datei";
+    if (std::system(befehl.c_str()) != 0) return 1;
+    const Bildflaeche a(ordner + "_fenster.png"), b(ordner + "_datei.png");
+    long anders = 0, gemalt = 0;
+    for (int y = 2; y < b.hoehe() - 2; ++y)
+      for (int x = 2; x < b.breite() - 2; ++x) {
+        const int fx = static_cast<int>(std::lround(s.rechteck.x)) + x, fy = static_cast<int>(std::lround(s.rechteck.y)) + y;
+        gemalt += b.grau(x, y) < 200;
+        int naechster = 255;  // edges may lie a pixel aside
+        for (int i = -1; i <= 1; ++i)
+          for (int j = -1; j <= 1; ++j) naechster = std::min(naechster, std::abs(a.grau(fx + i, fy + j) - b.grau(x, y)));
+        anders += naechster > 90;
+      }
+    return gemalt > 2000 ? static_cast<double>(anders) / static_cast<double>(gemalt) : 1;
   }
 };
 
 }  // namespace
 
 TEST_F(AnmerkungenAufSeiten, DrawnByPointerLooksLikeTheSavedFile) {
-  const std::string ordner = testing::TempDir() + "ebene_" + std::to_string(getpid());
   for (const int index : {0, 1, 2}) {
     zeigen(index);
     zeichne(Art::rechteck, {30, 580}, {100, 530});
@@ -120,32 +148,56 @@ TEST_F(AnmerkungenAufSeiten, DrawnByPointerLooksLikeTheSavedFile) {
     st->anhangBereit("a.txt", Bytes(std::string("x")));
     tippe({40, 250});
     EXPECT_EQ(da().size(), 12u) << "page " << index;
-    st->modusSetzen(Modus::hand);
-    t->schwebeBei({5, 5});
-    t->ruhe();
-    const auto s = *e->betrachter.seitenAnsicht(index);
-    const std::string fenster = ordner + "_fenster" + std::to_string(index) + ".png";
-    t->bild(fenster);
+    EXPECT_LT(verschieden("gezeichnet" + std::to_string(index)), 0.05);
+  }
+}
 
-    const Bytes pdf = abwarten(e->bearbeitung->speichern());
-    std::ofstream(ordner + ".pdf", std::ios::binary) << pdf.text();
-    const std::string datei = ordner + "_datei" + std::to_string(index);
-    const std::string befehl = "pdftoppm -png -singlefile -f " + std::to_string(index + 1) + " -cropbox -r " +
-                               zahlText(72 * s.faktor) + " " + ordner + ".pdf " + datei;
-    ASSERT_EQ(std::system(befehl.c_str()), 0);
-    const Bildflaeche a(fenster), b(datei + ".png");
-    ASSERT_GT(b.breite(), 100);
-    long verschieden = 0, gemalt = 0;
-    for (int y = 2; y < b.hoehe() - 2; ++y)
-      for (int x = 2; x < b.breite() - 2; ++x) {
-        const int fx = static_cast<int>(std::lround(s.rechteck.x)) + x, fy = static_cast<int>(std::lround(s.rechteck.y)) + y;
-        gemalt += b.grau(x, y) < 200;
-        int naechster = 255;  // edges may lie a pixel aside
-        for (int i = -1; i <= 1; ++i)
-          for (int j = -1; j <= 1; ++j) naechster = std::min(naechster, std::abs(a.grau(fx + i, fy + j) - b.grau(x, y)));
-        verschieden += naechster > 90;
-      }
-    EXPECT_GT(gemalt, 2000);
-    EXPECT_LT(verschieden, gemalt / 20) << fenster << " " << datei;
+TEST_F(AnmerkungenAufSeiten, StyledOnesLookLikeTheSavedFile) {
+  const auto bild = std::make_shared<BildDaten>();
+  std::vector<uint8_t> pixel;
+  for (int i = 0; i < 40 * 20; ++i)
+    for (const int k : {i % 40 * 6, i / 40 * 12, 40, 255}) pixel.push_back(static_cast<uint8_t>(k));
+  bild->pixel = std::move(pixel);
+  bild->breite = 40, bild->hoehe = 20;
+  constexpr Farbe rot = 0xFFD32F2F, blau = 0xFF1565C0, gelb = 0xFFFFEB3B;
+  for (const int index : {0, 2}) {
+    zeigen(index);
+    const int q = index == 2 ? 1 : 0;
+    const std::vector<AnmerkungsDaten> alle{
+        {.art = Art::rechteck, .punkte = {{20, 590}, {90, 550}}, .farbe = rot, .breite = 3, .gefuellt = true,
+         .deckkraft = 0.5, .fuellfarbe = gelb, .eckenradius = 12},
+        {.art = Art::rechteck, .punkte = {{110, 590}, {180, 550}}, .farbe = blau, .breite = 2, .strichmuster = {6, 3}},
+        {.art = Art::ellipse, .punkte = {{200, 590}, {280, 550}}, .farbe = rot, .breite = 2, .gefuellt = true, .wolkig = 1},
+        {.art = Art::linie, .punkte = {{300, 590}, {420, 550}}, .farbe = blau, .breite = 2,
+         .anfang = Linienende::kreis, .ende = Linienende::geschlossenerPfeil},
+        {.art = Art::vieleck, .punkte = {{20, 530}, {90, 530}, {60, 480}}, .farbe = rot, .breite = 2, .gefuellt = true,
+         .fuellfarbe = 0xFFBBDEFB},
+        {.art = Art::streckenzug, .punkte = {{110, 530}, {140, 480}, {180, 530}}, .farbe = blau, .breite = 2,
+         .ende = Linienende::offenerPfeil},
+        {.art = Art::flaeche, .punkte = {{200, 530}, {280, 530}, {280, 470}, {200, 470}}, .farbe = rot, .breite = 1, .drehung = q},
+        {.art = Art::winkel, .punkte = {{300, 480}, {340, 480}, {380, 530}}, .farbe = blau, .breite = 1, .drehung = q},
+        {.art = Art::polylinie, .punkte = {{20, 460}, {60, 430}, {100, 460}}, .farbe = rot, .breite = 1, .drehung = q},
+        {.art = Art::zaehlen, .punkte = {{130, 450}, {160, 450}, {190, 430}}, .farbe = blau, .breite = 2, .text = "Türen", .drehung = q},
+        {.art = Art::text, .punkte = {{230, 450}}, .farbe = blau, .text = "Freier Text\nmit äöü", .schriftgroesse = 14,
+         .drehung = q, .format = {.fett = true, .unterstrichen = true}},
+        {.art = Art::textkasten, .punkte = {{20, 400}, {150, 350}}, .farbe = rot, .breite = 1,
+         .text = "Ein Kasten, der umbricht, wenn er voll ist", .gefuellt = true, .drehung = q, .fuellfarbe = 0xFFFFF9C4},
+        {.art = Art::legende, .punkte = {{200, 400}, {330, 330}}, .farbe = blau, .breite = 1, .text = "Legende", .drehung = q},
+        {.art = Art::notiz, .punkte = {{380, 450}}, .farbe = gelb, .text = "x", .symbol = NotizSymbol::hilfe},
+        {.art = Art::einfuegen, .punkte = {{400, 400}}, .farbe = blau, .breite = 2, .text = "neu"},
+        {.art = Art::bild, .punkte = {{20, 300}, {180, 220}}, .deckkraft = 0.8, .drehung = q, .bild = bild},
+        {.art = Art::bild, .punkte = {{200, 300}, {280, 260}}, .bild = bild, .objektMischmodus = Mischmodus::multiplizieren},
+        {.art = Art::unterstreichen, .punkte = {{120, 574}, {280, 556}}, .farbe = rot, .gewellt = true, .linienFaktor = 2},
+        {.art = Art::ersetzen, .punkte = {{300, 300}, {400, 286}}, .farbe = rot, .breite = 2, .text = "anders"},
+        {.art = Art::hervorheben, .punkte = {{300, 270}, {400, 240}}, .farbe = gelb, .breite = 2, .randfarbe = rot,
+         .eckenradius = 4, .bereich = true},
+        {.art = Art::stempel, .punkte = {{20, 200}, {200, 150}}, .farbe = 0xFF2E7D32, .text = "GEPRÜFT", .drehung = q},
+    };
+    e->aendern([&] {
+      std::vector<AnmerkungPtr> neue;
+      for (const AnmerkungsDaten& d : alle) neue.push_back(neueAnmerkung(d));
+      e->bearbeitung->anmerkungenHinzufuegen({{index, neue}});
+    });
+    EXPECT_LT(verschieden("gestaltet" + std::to_string(index)), 0.05);
   }
 }
