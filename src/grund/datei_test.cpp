@@ -140,7 +140,7 @@ TEST(Zeit, TextsReadBack) {
     EXPECT_EQ(isoText(*zeit), text);
   }
   EXPECT_EQ(isoLesen("2026-03-07T14:05:09Z"), isoLesen("2026-03-07 15:05:09+01:00"));
-  for (const char* text : {"", "2026", "2026-13-01", "2026-03-07T25:00", "2026-03-07T14:05:09x"})
+  for (const char* text : {"", "2026", "2026-13-01", "2026-03-07T25:00", "2026-03-07T14:05:09x", "9999-01-01"})
     EXPECT_FALSE(isoLesen(text)) << text;
 }
 

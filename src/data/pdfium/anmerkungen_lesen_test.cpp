@@ -34,7 +34,7 @@ Bytes mitAnnotationen(const std::vector<std::string>& annotationen) {
   std::vector<std::string> objekte;
   for (const std::string& a : annotationen) {
     verweise += std::to_string(6 + objekte.size()) + " 0 R ";
-    objekte.push_back("<< /Type /Annot /Rect [30 50 50 70] " + a + " >>");
+    objekte.push_back("<< /Type /Annot /Rect [30 50 55 76] " + a + " >>");
   }
   return testPdf({{"", "/MediaBox [10 20 600 800] /Annots [" + verweise + "]"}}, objekte);
 }
@@ -188,7 +188,7 @@ TEST(AnmerkungenLesen, AntwortenGehoerenZurWurzel) {
   ASSERT_EQ(g.a.fremde.at(0).size(), 4u);
   EXPECT_EQ(texte(g.fremde().antworten), (Texte{"drei", "vier"}));
   EXPECT_EQ(texte(g.fremde().eigeneAntworten), (Texte{"unsere", "darauf"}));
-  EXPECT_EQ(g.fremde().rechteck, (PdfRechteck{20, 30, 40, 50}));
+  EXPECT_EQ(g.fremde().rechteck, (PdfRechteck{20, 30, 45, 56}));
   EXPECT_EQ(g.fremde().farbe, 0xFFFF0000);
   EXPECT_EQ(g.fremde(3).text, "Gruppe");
   EXPECT_EQ(g.aufDerSeite(), 7);  // 9, 10, 11, 14, 15, 16 and 18
@@ -244,6 +244,19 @@ TEST(AnmerkungenLesen, EigenesUnterFremdenUeberstehtMehrereSpeicherungen) {
     abwarten(fremdeInDokument(neu, g.a.fremde, true));
     pdf = fertig(neu);
   }
+}
+
+// PDFium gives notes without a picture another size once it has drawn them.
+TEST(AnmerkungenLesen, GezeichneteNotizenFindenSichWieder) {
+  const Gelesen g = lesen(mitAnnotationen({"/Subtype /Text /Contents (A)", "/Subtype /Square"}));
+  abwarten(g.dokument->pages()[0]->render({.fullWidth = 60, .fullHeight = 80}));
+  const auto neu = abwarten(PdfDocument::createNew());
+  neu->setPages(g.dokument->pages());
+  abwarten(neu->assemble());
+  abwarten(fremdeInDokument(neu, {{0, {g.a.fremde.at(0)[0]->kopie({.entfernt = true}), g.a.fremde.at(0)[1]}}}, true));
+  const Gelesen nachher = lesen(fertig(neu));
+  ASSERT_EQ(nachher.a.fremde.at(0).size(), 1u);
+  EXPECT_EQ(nachher.fremde().typ, FPDF_ANNOT_SQUARE);
 }
 
 TEST(AnmerkungenLesen, UnsinnigeDatenSindFremde) {

@@ -27,10 +27,16 @@ std::vector<Vorhandene> vorhandene(FPDF_PAGE seite, PdfPunkt ursprung) {
   return alle;
 }
 
+// Of notes without a picture only the lower left corner: PDFium gives them another size when it draws them.
+bool amOrt(const Vorhandene& v, const FremdeAnmerkung& f) {
+  if (v.typ != FPDF_ANNOT_TEXT) return v.rechteck.ungefaehr(f.rechteck, 0.5);
+  return std::abs(v.rechteck.links - f.rechteck.links) <= 0.5 && std::abs(v.rechteck.unten - f.rechteck.unten) <= 0.5;
+}
+
 // Its index on the page, or -1.
 int finden(std::vector<Vorhandene>& alle, const FremdeAnmerkung& f) {
   const auto da = std::ranges::find_if(alle, [&](const Vorhandene& v) {
-    return !v.vergeben && v.typ == f.typ && (f.name.empty() ? v.rechteck.ungefaehr(f.rechteck, 0.5) : v.name == f.name);
+    return !v.vergeben && v.typ == f.typ && (f.name.empty() ? amOrt(v, f) : v.name == f.name);
   });
   if (da == alle.end()) return -1;
   da->vergeben = true;

@@ -219,15 +219,15 @@ class Seitenleser {
       _aus.eigene.push_back(std::move(eigene));
       return;
     }
+    if (e.typ == FPDF_ANNOT_LINK || e.typ == FPDF_ANNOT_POPUP || e.typ == FPDF_ANNOT_WIDGET ||
+        e.typ == FPDF_ANNOT_XFAWIDGET)
+      return;
     _aus.notizen.insert(_aus.notizen.end(), faden.eigeneStellen.begin(), faden.eigeneStellen.end());
     if (e.notiz && e.dict.hat("/State")) {  // its comment is gone
       _aus.notizen.push_back(e.stelle);
       return;
     }
     if (e.typ == FPDF_ANNOT_FILEATTACHMENT) _aus.fremdeAnhaenge = true;
-    if (e.typ == FPDF_ANNOT_LINK || e.typ == FPDF_ANNOT_POPUP || e.typ == FPDF_ANNOT_WIDGET ||
-        e.typ == FPDF_ANNOT_XFAWIDGET)
-      return;
     _aus.fremde.push_back(fremdeAus(e, faden));
   }
 
