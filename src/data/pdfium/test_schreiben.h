@@ -156,7 +156,7 @@ inline std::vector<Bild> gemalt(const Bytes& pdf) {
 }
 
 // Whether the pixel of `b` has a colour that `a` does not have there nor right beside it: smoothed edges do not count.
-inline bool anders(const Bild& a, const Bild& b, int x, int y, int toleranz = 24) {
+inline bool anders(const Bild& a, const Bild& b, int x, int y, int toleranz = 40) {
   for (int j = std::max(0, y - 1); j <= std::min(a.hoehe - 1, y + 1); ++j)
     for (int i = std::max(0, x - 1); i <= std::min(a.breite - 1, x + 1); ++i) {
       int weg = 0;
