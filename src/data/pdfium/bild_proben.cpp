@@ -214,7 +214,7 @@ PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const st
 
 }  // namespace
 
-std::optional<BildProben> bildProben(const PdfObjekte& roh, const PdfWert& verweis) {
+std::optional<BildProben> bildProben(const PdfObjekte& roh, const PdfWert& verweis, bool mitPdfium) {
   const PdfWert bild = roh.aufloesen(verweis);
   if (!bild.istStrom()) return {};
   BildProben p;
@@ -227,12 +227,9 @@ std::optional<BildProben> bildProben(const PdfObjekte& roh, const PdfWert& verwe
   if (p.breite == 0 || p.hoehe == 0 || size_t(p.breite) * size_t(p.hoehe) > GROESSTES / 4) return {};
   const std::string filter = roh.wert(p.dict, "/Filter").name();
   if (filter == "/DCTDecode" || filter == "/DCT") p.bits = 8;
-  if (istFax(roh, bild)) {
-    if (!faxProben(roh, bild, p)) return {};
-  } else {
-    if (p.bits > 0 && p.bits <= 16) p.daten = eigeneDaten(roh, bild, p);
-    if (p.daten.empty() && !umgesetzteProben(roh, bild, p)) return {};
-  }
+  const bool fax = istFax(roh, bild);
+  if (!fax && p.bits > 0 && p.bits <= 16) p.daten = eigeneDaten(roh, bild, p);
+  if (p.daten.empty() && !(mitPdfium && (fax ? faxProben(roh, bild, p) : umgesetzteProben(roh, bild, p)))) return {};
   for (const char* k :
        {"/Filter", "/DecodeParms", "/Length", "/Alternates", "/Metadata", "/OPI", "/PieceInfo", "/StructParent"})
     p.dict.entfernen(k);

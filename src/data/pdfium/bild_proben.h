@@ -20,8 +20,9 @@ struct BildProben {
   size_t zeile() const { return (size_t(breite) * size_t(bits) * size_t(anteile) + 7) / 8; }
 };
 
-// `bild` is the stream, or a reference to it. Nothing when neither we nor PDFium can decode it. On the engine's worker.
-std::optional<BildProben> bildProben(const PdfObjekte& roh, const PdfWert& bild);
+// `bild` is the stream, or a reference to it. Nothing when neither we nor PDFium can decode it. On the engine's worker;
+// without PDFium's help on any thread.
+std::optional<BildProben> bildProben(const PdfObjekte& roh, const PdfWert& bild, bool mitPdfium = true);
 PdfWert bildStrom(BildProben proben);  // compressed without loss
 
 // What PDFium sees: grey or RGB, whatever the file's colours and compression are, without masks.

@@ -10,8 +10,6 @@ namespace {
 [[noreturn]] void folgt() { throw ZustandFehler("Der Seiteninhalt lässt sich nicht ändern"); }
 }  // namespace
 
-BilderErgebnis graustufen(InhaltLauf&) { folgt(); }
-BilderErgebnis einfaerben(InhaltLauf&, const Einfaerbung&) { folgt(); }
 OptimierErgebnis bilderOptimieren(InhaltLauf&, const BildOptimierung&) { folgt(); }
 
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes, std::optional<std::set<int>>) {

@@ -1,0 +1,106 @@
+// New colours for whole pages, as Poppler sees them.
+#include <algorithm>
+
+#include "data/bilder/jpeg.h"
+#include "data/pdfium/seiten_inhalt.h"
+#include "data/pdfium/test_schreiben.h"
+
+namespace ostrel {
+namespace {
+
+std::string foto(int kanaele) {
+  std::vector<uint8_t> p(size_t(40 * 40 * kanaele));
+  for (size_t i = 0; i < p.size(); ++i) p[i] = uint8_t(i / size_t(kanaele) % 40 * 6 + i % size_t(kanaele) * 7);
+  return std::string(jpegSchreiben(p.data(), 40, 40, kanaele, 95).text());
+}
+
+// Everything that has a colour, each in its own square of 40 points.
+Bytes buntes(bool netzDazu) {
+  const std::string bild = " /Type /XObject /Subtype /Image /Width 40 /Height 40 /BitsPerComponent 8 ";
+  std::string flate;
+  for (int i = 0; i < 1600; ++i) flate += {char(i % 40 * 6), char(90), char(200 - i / 40 * 4)};
+  std::string palette;
+  for (int i = 0; i < 1600; ++i) palette += char(i / 400);
+  const std::string verlauf = "/Function << /FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 0.5 1] /N 1 >>";
+  std::string netz;  // three corners: flag, x, y, red, green, blue
+  for (const auto& [x, y, r, g, b] : {std::tuple{0, 0, 255, 0, 0}, {255, 0, 0, 255, 0}, {0, 255, 0, 0, 255}})
+    netz += {char(0), char(x), char(y), char(r), char(g), char(b)};
+  return pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> "
+       "/ColorSpace << /Sonder [/Separation /Gold /DeviceRGB << /FunctionType 2 /Domain [0 1] /C0 [1 1 1] /C1 [0.8 0.6 "
+       "0] /N 1 >>] /Muster [/Pattern /DeviceRGB] >> /XObject << /Foto 6 0 R /Flate 7 0 R /Palette 8 0 R /Fm 9 0 R >> "
+       "/Shading << /Quer << /ShadingType 2 /ColorSpace /DeviceRGB /Coords [10 0 50 0] " +
+           verlauf +
+           " >> /Netz 11 0 R >> /Pattern << /Punkte 10 0 R /Einfarbig 12 0 R /Verlauf << /PatternType 2 /Shading << "
+           "/ShadingType 2 /ColorSpace /DeviceRGB /Coords [10 0 50 0] " +
+           verlauf + " >> >> >> >> >>",
+       strom(std::string() +
+             "0.1 0.8 0.2 0 k 10 10 40 40 re f 0 0 1 RG 8 w 64 14 32 32 re S /Sonder cs 1 scn 110 10 40 40 re f "
+             "q 160 10 40 40 re W n 1 0 0 1 150 0 cm /Quer sh Q BT 1 0.4 0 rg /F1 50 Tf 205 12 Td (B) Tj ET "
+             "q 40 0 0 40 10 60 cm /Foto Do Q q 40 0 0 40 60 60 cm /Flate Do Q q 40 0 0 40 110 60 cm /Palette Do Q "
+             "q 1 0 0 1 160 60 cm /Fm Do Q "
+             "/Pattern cs /Punkte scn 10 110 40 40 re f /Muster cs 0.2 0.9 0.1 /Einfarbig scn 60 110 40 40 re f "
+             "/Pattern cs /Verlauf scn 10 160 40 40 re f "
+             "q 40 0 0 40 110 110 cm BI /W 2 /H 2 /CS /RGB /BPC 8 ID \xFF\x20\x20\x20\xFF\x20\x20\x20\xFF\xF0\xF0\x20 "
+             "EI Q" +
+             std::string(netzDazu ? " q 1 0 0 1 110 160 cm /Netz sh Q" : "")),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+       strom(foto(3), bild + "/ColorSpace /DeviceRGB /Filter /DCTDecode"),
+       strom(flate, bild + "/ColorSpace /DeviceRGB"),
+       strom(palette, bild + "/ColorSpace [/Indexed /DeviceRGB 3 <FF0000 00FF00 2020FF FFFFFF>]"),
+       strom("0 1 1 0 k 0 0 40 20 re f 0.3 0.6 0.9 rg 0 20 40 20 re f",
+             "/Type /XObject /Subtype /Form /BBox [0 0 40 40]"),
+       strom("0.9 0.1 0.5 rg 1 1 6 6 re f",
+             "/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 8 8] /XStep 8 /YStep 8 /Resources << >>"),
+       strom(netz,
+             "/ShadingType 4 /ColorSpace /DeviceRGB /BitsPerCoordinate 8 /BitsPerComponent 8 /BitsPerFlag 8 "
+             "/Decode [0 40 0 40 0 1 0 1 0 1]"),
+       strom("1 1 6 6 re f",
+             "/PatternType 1 /PaintType 2 /TilingType 1 /BBox [0 0 8 8] /XStep 8 /YStep 8 /Resources << >>")});
+}
+
+// Pixels whose colour is not what `farbe` says, by more than programs differ about CMYK.
+int falsche(const Bytes& vorher, const Bytes& nachher, const std::function<uint32_t(int, int, int)>& farbe) {
+  const Bild alt = gemalt(vorher).at(0), neu = gemalt(nachher).at(0);
+  int anzahl = 0;
+  for (int y = 0; y < alt.hoehe; ++y)
+    for (int x = 0; x < alt.breite; ++x) {
+      const unsigned char *a = alt.pixel(x, y), *b = neu.pixel(x, y);
+      const uint32_t soll = farbe(a[0], a[1], a[2]);
+      int weg = 0;
+      for (const int k : {0, 1, 2}) weg = std::max(weg, std::abs(int(soll >> (16 - 8 * k) & 255) - b[k]));
+      anzahl += weg > 25;
+    }
+  return anzahl;
+}
+
+TEST(Umfaerben, GrauMitDenRichtigenToenen) {
+  for (const bool netz : {false, true}) {
+    SCOPED_TRACE(netz);
+    const Bytes pdf = buntes(netz);
+    const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.graustufen = true}));
+    ausgabe("qpdf --check {}", e.pdf);
+    EXPECT_EQ(e.farben.bilder, 3);
+    EXPECT_EQ(e.farben.uebersprungen, 0);
+    EXPECT_LT(falsche(pdf, e.pdf, [](int r, int g, int b) { return uint32_t(grauwert(r, g, b)) * 0x010101U; }), 60);
+    const Bild neu = gemalt(e.pdf).at(0);
+    for (size_t i = 0; i < neu.rgb.size(); i += 3)
+      ASSERT_TRUE(neu.rgb[i] == neu.rgb[i + 1] && neu.rgb[i] == neu.rgb[i + 2]);
+  }
+}
+
+TEST(Umfaerben, HellAufDunkel) {
+  const Bytes pdf = buntes(false);
+  const Einfaerbung farben{.text = 0xFFFFE0A0, .hintergrund = 0xFF102040, .bilder = true};
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.einfaerben = farben}));
+  EXPECT_EQ(e.farben.bilder, 3);
+  // The paper is laid under it later.
+  const auto soll = [&](int r, int g, int b) {
+    return r == 255 && g == 255 && b == 255 ? 0xFFFFFF : farben.farbeFuer(r, g, b);
+  };
+  EXPECT_LT(falsche(pdf, e.pdf, soll), 1400);  // smoothed edges against the paper
+}
+
+}  // namespace
+}  // namespace ostrel
