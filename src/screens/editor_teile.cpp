@@ -4,8 +4,11 @@
 #include "widgets/ansicht_befehle.h"
 #include "widgets/ebene.h"
 #include "widgets/editor_suche.h"
+#include "widgets/kommentar_befehle.h"
+#include "widgets/lesezeichen_befehle.h"
 #include "widgets/lineal_griffe.h"
 #include "widgets/massstab_befehle.h"
+#include "widgets/seitenleiste.h"
 #include "widgets/speicher_befehle.h"
 #include "widgets/werkzeugleiste.h"
 
@@ -16,7 +19,8 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
           std::make_shared<AnmerkungsBefehle>(e), std::make_shared<MassstabBefehle>(e),
           std::make_shared<AnsichtBefehle>(e),    std::make_shared<SpeicherBefehle>(e),
           std::make_shared<WerkzeugleistenTeil>(e),
-          std::make_shared<LinealTeil>(e)};
+          std::make_shared<LinealTeil>(e),        std::make_shared<KommentarBefehle>(e),
+          std::make_shared<LesezeichenBefehle>(e), std::make_shared<SeitenleistenTeil>(e)};
 }
 
 }  // namespace ostrel

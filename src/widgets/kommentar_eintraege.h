@@ -1,11 +1,14 @@
 // The comments of a document as a list: one entry for each annotation, ours or another program's, with what the cards
 // show of it; searching, filtering and grouping them.
 #pragma once
+#include <array>
 #include <map>
 #include <optional>
 #include <set>
 #include <string>
 #include <string_view>
+#include <tuple>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -44,15 +47,16 @@ class KommentarNummern {
   void vergeben(std::vector<KommentarEintrag>& eintraege);  // those of the document as it is now
 
  private:
+  struct Bekannt {
+    std::shared_ptr<const void> halter;  // its address means this comment as long as we know it
+    int nr = 0;
+  };
   struct Platz {
     const void* quelle = nullptr;
     std::string art{};
-    int nr = 0;
   };
-  std::map<const void*, int> _nummern;
-  std::map<std::pair<int, int>, Platz> _plaetze;  // by page and place on it, foreign ones below zero
-  std::map<int, int> _anzahl;                     // of comments on each page
-  std::vector<std::shared_ptr<const void>> _halter;  // an address means one comment as long as we know it
+  std::unordered_map<const void*, Bekannt> _bekannt;
+  std::map<std::tuple<int, bool, int>, Platz> _plaetze;  // by page, origin and place in its list
   int _letzte = 0;
 };
 

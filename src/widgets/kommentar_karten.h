@@ -4,6 +4,8 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <string>
+#include <vector>
 
 #include "oberflaeche/griffe.h"
 #include "widgets/kommentar_eintraege.h"
@@ -17,10 +19,11 @@ class KommentarKarten : public std::enable_shared_from_this<KommentarKarten> {
     FokusGriff textFokus, antwortFokus;
     std::string gezeigt;  // the stored text that the field was filled with
     bool antwortOffen = false;
-    bool inArbeit() const { return antwortOffen || text.text() != gezeigt || textFokus.hat(); }
+    bool getippt() const { return text.text() != gezeigt; }
   };
 
-  std::function<void(const Kommentar&, const std::string&)> beiText, beiAntwort;
+  // They answer false when the document cannot be changed at the moment; the text stays in its field then.
+  std::function<bool(const Kommentar&, const std::string&)> beiText, beiAntwort;
   std::function<void()> neu;  // a card looks different now
 
   Karte& karte(const KommentarEintrag& e);
@@ -29,13 +32,17 @@ class KommentarKarten : public std::enable_shared_from_this<KommentarKarten> {
   // The document's comments as they are now: fields that nobody typed into show what is stored.
   void angleichen(const std::vector<KommentarEintrag>& eintraege);
   void uebernehmen();  // everything typed becomes part of the document
+  bool leer() const { return _karten.empty(); }
 
  private:
+  struct Platz {
+    Kommentar kommentar;
+    Karte karte;
+  };
   void textUebernehmen(int nr);
   void antwortUebernehmen(int nr);
 
-  std::map<int, Karte> _karten;  // by the comment's number
-  std::map<int, Kommentar> _kommentare;
+  std::map<int, Platz> _karten;  // by the comment's number
 };
 
 }  // namespace ostrel

@@ -10,29 +10,40 @@
 
 namespace ostrel {
 
+struct LesezeichenOrt {
+  std::optional<int> seite{};  // none: the current one
+  std::optional<double> oben{};
+  std::optional<std::string> titel{};
+};
+
 class LesezeichenBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
 
   const std::set<int>& eingeklappt() const { return _eingeklappt; }  // bookmarks whose children are hidden
 
-  struct Neu {
-    std::optional<int> seite{};  // none: the current one
-    std::optional<double> oben{};
-    std::optional<std::string> titel{};
-  };
-  Aufgabe<> neu(Neu wo = {});
+  Aufgabe<> neu(LesezeichenOrt ort = {});  // asks for its title
   Aufgabe<> ueberschriftenUebernehmen();
-  Aufgabe<> aktion(std::string id, InhaltsEintrag eintrag);  // a row of the bookmark's menu
-  Aufgabe<> setzen(std::vector<Lesezeichen> baum);
+  // One row of a bookmark's menu: "springen", "neu", "ausschneiden", "kopieren", "einfuegen", "umbenennen", "stil",
+  // "hierher", "aus_auswahl", "einruecken", "ausruecken", "hoch", "runter", "loeschen", "ohne_unterpunkte",
+  // "nur_unterpunkte", "alle_aus", "alle_ein", "ungueltig"; or "umschalten" for its fold.
+  Aufgabe<> ausfuehren(std::string id, InhaltsEintrag eintrag);
+  void setzen(std::vector<Lesezeichen> baum);
+  std::optional<int> seiteVon(const Lesezeichen& l) const;  // none: its pages were deleted
 
   void start() override;
-  std::vector<Befehl> befehle() override;  // "lesezeichen_…": the rows of the menu for all bookmarks
+  std::vector<Befehl> befehle() override;  // on all bookmarks
 
  private:
   void klappStandLaden(const std::vector<Lesezeichen>& baum);
   void klappStandMerken(size_t anzahl);
-  std::optional<int> seiteVon(const Lesezeichen& l) const;
+  void falten(const std::string& id, int a, const std::vector<Lesezeichen>& baum);
+  void naechstesUngueltiges(size_t a, const std::vector<Lesezeichen>& baum);
+  bool ordnen(const std::string& id, size_t a, std::vector<Lesezeichen>& baum);
+  Aufgabe<std::optional<Lesezeichen>> bearbeitet(std::string id, Lesezeichen l);
+  Aufgabe<> neuHinter(size_t a);
+  Aufgabe<> sortieren(bool nachTitel);
+  Aufgabe<> ausMarkierungen();
 
   std::set<int> _eingeklappt;
 };
