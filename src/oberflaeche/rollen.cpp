@@ -220,6 +220,7 @@ class RollElement : public ElementMit<RollElement, RollArt>, public Rollend, pub
   Rollwerk& rollwerk() override { return _werk; }
 
   Masse messen(bool breite, int fuer) override {
+    if (!breite && art().waagrecht) fuer = std::max(fuer, mass(*kinder[0], true).nat);  // it lies there in full length
     Masse m = mass(*kinder[0], breite, fuer);
     if (breite == art().waagrecht) m.min = std::min(m.min, 40);
     if (!breite && art().maxHoehe >= 0) m = {std::min(m.min, art().maxHoehe), std::min(m.nat, art().maxHoehe)};

@@ -54,10 +54,11 @@ flaeche.knopf:active, flaeche.symbolknopf:active, flaeche.chip:active, flaeche.k
 flaeche.chip, flaeche.farbpunkt { -gtk-outline-radius: 14px; }
 flaeche.knopf:disabled, flaeche.symbolknopf:disabled, flaeche.chip:disabled, flaeche.haken:disabled, flaeche.kachel:disabled, flaeche.segmente:disabled, flaeche.schieber:disabled, flaeche.feldrahmen:disabled, flaeche.farbpunkt:disabled, flaeche.reiter:disabled, flaeche.ausklapper:disabled {
   opacity: .42; }
+flaeche.werkzeugleiste .symbolknopf { min-width: 28px; }
 flaeche.werkzeuggruppe { border-radius: 8px; }
 flaeche.werkzeuggruppe.aktiv { background-color: @primaer_behaelter; }
 flaeche.werkzeuggruppe.aktiv .symbolknopf { color: @auf_primaer_behaelter; }
-flaeche.symbolknopf.gruppentitel { min-width: 14px; padding: 0 5px; }
+flaeche.werkzeugleiste .symbolknopf.gruppentitel { min-width: 14px; padding: 0 5px 0 1px; }
 
 /* check boxes, radio buttons, switches */
 flaeche.haken { padding: 5px 6px; border-radius: 8px; min-height: 20px; }
@@ -105,9 +106,22 @@ flaeche.zahlpfeil:hover, flaeche.chip_weg:hover { background-color: alpha(curren
 flaeche.chip_weg { min-width: 16px; min-height: 16px; border-radius: 8px; }
 flaeche.farbpunkt.keine_gewaehlt { color: @primaer; }
 flaeche.teiler:hover { background-color: alpha(@sekundaer, .5); }
+flaeche.papier { background-color: #ffffff; color: #000000; border-radius: 4px; }
 flaeche.auf_hell, flaeche.symbolknopf.auf_hell { color: #1b1b1b; }
 flaeche.auf_dunkel, flaeche.symbolknopf.auf_dunkel { color: #f5f5f5; }
 flaeche.gehoben { background-color: @flaeche_erhoben; border-radius: 8px; box-shadow: 0 2px 8px rgba(0,0,0,.28); }
+
+/* side bar */
+flaeche.vorschau { border: 1px solid @umriss_blass; padding: 1px; }
+flaeche.vorschau.aktuell { border: 2px solid @sekundaer; padding: 0; }
+flaeche.vorschau.markiert { border: 2px solid @primaer; padding: 0; }
+flaeche.vorschaukachel { border-radius: 8px; }
+flaeche.vorschaukachel:hover { background-color: alpha(@auf_flaeche, .05); }
+flaeche.vorschaukachel:checked { background-color: @sekundaer_behaelter; }
+flaeche.vorschaukachel.markiert { background-color: @primaer_behaelter; }
+flaeche.kommentarkarte { background-color: @flaeche; border: 1px solid @umriss_blass; border-radius: 6px; padding: 1px; }
+flaeche.kommentarkarte.gewaehlt { border: 2px solid @primaer; padding: 0; }
+flaeche.ausklapper.leicht { font-weight: 400; min-height: 28px; padding: 0; }
 
 /* layers above the page */
 flaeche.schleier { background-color: @schleier; }

@@ -66,20 +66,24 @@ class Leiste : public ZustandMit<Eingaben> {
         .als(schluessel);
   }
 
-  // A button whose menu is made when it opens; `bei` gets the chosen row.
+  // A button whose menu is made when it opens; `bei` gets the chosen row. It opens below `_orte[schluessel]`.
   Knoten menueKnopf(const std::string& schluessel, std::string hinweis, Knoten inhalt,
                     std::function<std::vector<MenueZeile>()> zeilen, std::function<void(const std::string&)> bei) {
-    const Anker ort = _orte[schluessel];
     return Druck({.inhalt = std::move(inhalt).mitte(),
-                  .bei = [this, ort, zeilen = std::move(zeilen), bei = std::move(bei)]() -> Aufgabe<> {
+                  .bei = [this, ort = _orte[schluessel], zeilen = std::move(zeilen), bei = std::move(bei)]() -> Aufgabe<> {
                     const auto wahl = co_await menueZeigen(ort, zeilen());
                     if (wahl && gezeigt()) bei(*wahl);
                   }})
         .klasse("symbolknopf")
         .hinweis(hinweis)
         .vorlesen(hinweis)
-        .anker(ort)
         .als(schluessel);
+  }
+
+  Knoten knopfMitMenue(const std::string& schluessel, std::string hinweis, Knoten inhalt,
+                       std::function<std::vector<MenueZeile>()> zeilen, std::function<void(const std::string&)> bei) {
+    return menueKnopf(schluessel, std::move(hinweis), std::move(inhalt), std::move(zeilen), std::move(bei))
+        .anker(_orte[schluessel]);
   }
 
   Knoten gruppe(const WerkzeugGruppe& g) {
@@ -103,6 +107,7 @@ class Leiste : public ZustandMit<Eingaben> {
                       {.symbol = vorn.symbol, .hinweis = vorn.text, .bei = [waehlen, id = vorn.id] { waehlen(id); }})
                       .als(schluessel + "_start"),
                   menueKnopf(schluessel, g.titel, std::move(titel), zeilen, waehlen).klasse("gruppentitel")})
+        .anker(_orte[schluessel])
         .klasse("werkzeuggruppe")
         .klasseWenn(vorn.aktiv, "aktiv");
   }
@@ -184,7 +189,7 @@ class Leiste : public ZustandMit<Eingaben> {
     const std::span<const werkzeuge::Farbwahl> farben =
         st().markerPalette() ? std::span<const werkzeuge::Farbwahl>(werkzeuge::markerFarben) : werkzeuge::farben;
     const auto id = [](const werkzeuge::Farbwahl& f) { return "farbe_" + tr(f.name); };
-    return menueKnopf(
+    return knopfMitMenue(
         "farbwahl", tr("Farbe"), Farbklecks(jetzt, 20),
         [=] {
           std::vector<MenueZeile> z;
@@ -213,7 +218,7 @@ class Leiste : public ZustandMit<Eingaben> {
     const double jetzt = gewaehlte() ? gewaehlte()->deckkraft : st().deckkraft;
     const auto id = [](double d) { return "deckkraft_" + std::to_string(prozent(d)); };
     Knoten zahl = jetzt < 1 ? Text(std::to_string(prozent(jetzt))).klasse("winzig") : Knoten();
-    return menueKnopf(
+    return knopfMitMenue(
         "deckkraft", tr("Deckkraft"), Zeile({Symbol("deckkraft"), std::move(zahl)}, 2),
         [=] {
           std::vector<MenueZeile> z;
@@ -231,7 +236,7 @@ class Leiste : public ZustandMit<Eingaben> {
 
   Knoten strichstaerke() {
     const auto id = [](double b) { return "breite_" + std::to_string(std::lround(b)); };
-    return menueKnopf(
+    return knopfMitMenue(
         "strichstaerke", tr("Strichstärke"), Symbol("strichstaerke"),
         [=, this] {
           std::vector<MenueZeile> z;
@@ -291,7 +296,7 @@ class Leiste : public ZustandMit<Eingaben> {
     Knoten leiste = UmbruchLeiste(st().bereich == Bereich::formular ? formularLeiste() : kommentarLeiste());
     return Spalte({std::move(leiste).rand(8, 5).als("werkzeuge").aktiv(e().bearbeitung->rechte().kommentieren),
                    breitenmesser()})
-        .klasse("tief linie_unten");
+        .klasse("werkzeugleiste tief linie_unten");
   }
 };
 
