@@ -306,32 +306,36 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     gtk_css_provider_load_from_data(_stil, css.c_str(), -1, nullptr);
     if (!art().mehrzeilig) return;
     const FeldSatz satz = art().satz.value_or(FeldSatz{});
-    // The room between two lines lies above and below each of them.
-    const int luft = satz.zeilenhoehe > 0 ? std::max(0, static_cast<int>(std::lround(satz.zeilenhoehe)) - textHoehe("Ag", -1)) : 0;
+    if (!_marke) _marke = gtk_text_buffer_create_tag(puffer(), nullptr, nullptr);
+    std::tie(_laufweite, _enger) = laufweite();
+    const double zeile = _enger * textHoehe("Ag", -1);
+    const int luft = std::max(0, static_cast<int>(std::lround(satz.zeilenhoehe - zeile)));
     gtk_text_view_set_pixels_inside_wrap(ansicht(), luft);
     gtk_text_view_set_pixels_below_lines(ansicht(), luft);
-    if (!_marke) _marke = gtk_text_buffer_create_tag(puffer(), nullptr, nullptr);
-    _laufweite = laufweite();
-    g_object_set(_marke, "letter-spacing", static_cast<int>(std::lround(_laufweite * PANGO_SCALE)), "underline",
-                 satz.unterstrichen ? PANGO_UNDERLINE_SINGLE : PANGO_UNDERLINE_NONE, "strikethrough",
+    g_object_set(_marke, "letter-spacing", static_cast<int>(std::lround(_laufweite * PANGO_SCALE)), "scale", _enger,
+                 "underline", satz.unterstrichen ? PANGO_UNDERLINE_SINGLE : PANGO_UNDERLINE_NONE, "strikethrough",
                  satz.durchgestrichen ? TRUE : FALSE, nullptr);
     satzAnwenden();
     neuOrdnen();
   }
 
-  double laufweite() {
-    if (!art().satz || art().satz->textbreite <= 0) return 0;
+  // Room after each letter, or smaller letters: GTK does not set them closer.
+  std::pair<double, double> laufweite() {
+    constexpr double hoechstens = 0.1, kleinste = 0.8;  // of the font size
+    if (!art().satz || art().satz->textbreite <= 0) return {0, 1};
     std::string text = getrimmt(_kern->text);
     std::replace(text.begin(), text.end(), '\n', ' ');
     const auto zeichen = static_cast<double>(g_utf8_strlen(text.c_str(), -1));
-    if (zeichen < 4) return 0;
+    if (zeichen < 4) return {0, 1};
     PangoLayout* l = gtk_widget_create_pango_layout(_feld, text.c_str());
     PangoRectangle ort;
     pango_layout_get_extents(l, nullptr, &ort);
     const PangoFontDescription* schrift = pango_context_get_font_description(pango_layout_get_context(l));
-    const double hoechstens = 0.1 * pango_font_description_get_size(schrift) / PANGO_SCALE;
+    const double groesse = static_cast<double>(pango_font_description_get_size(schrift)) / PANGO_SCALE;
+    const double breite = static_cast<double>(ort.width) / PANGO_SCALE, soll = art().satz->textbreite;
     g_object_unref(l);
-    return std::clamp((art().satz->textbreite - static_cast<double>(ort.width) / PANGO_SCALE) / zeichen, -hoechstens, hoechstens);
+    if (soll < breite) return {0, std::max(soll / breite, kleinste)};
+    return {std::min((soll - breite) / zeichen, hoechstens * groesse), 1};
   }
 
   void satzAnwenden() {  // text typed at the edges does not get it by itself
@@ -346,6 +350,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     PangoLayout* l = gtk_widget_create_pango_layout(_feld, _kern->text.c_str());
     PangoAttrList* angaben = pango_attr_list_new();
     pango_attr_list_insert(angaben, pango_attr_letter_spacing_new(static_cast<int>(std::lround(_laufweite * PANGO_SCALE))));
+    pango_attr_list_insert(angaben, pango_attr_scale_new(_enger));
     pango_layout_set_attributes(l, angaben);
     pango_attr_list_unref(angaben);
     pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
@@ -366,7 +371,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
       g_object_unref(l);
     }
     const int b = std::max(satzMasse(-1).second, platzhalter) + cursor;
-    return {b, b};
+    return {std::min(b, 20), b};
   }
 
   int textHoehe(const char* text, int breite) {
@@ -424,7 +429,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
   GtkAdjustment* _rollen = nullptr;
   GtkCssProvider* _stil = nullptr;
   GtkTextTag* _marke = nullptr;  // the buffer's
-  double _laufweite = 0;
+  double _laufweite = 0, _enger = 1;
   std::shared_ptr<TextKern> _kern;
   std::shared_ptr<FokusKern> _griff;
   ZeigerArt _zeiger;

@@ -115,15 +115,7 @@ Knoten feldRahmen(Farbe farbe, double breite) {
 }
 
 Knoten feldTafel(Knoten feld, Farbe rahmen, int waagrecht, int senkrecht) {
-  return Schichten({Malen(
-                        [](cairo_t* c, double b, double h) {
-                          abgerundet(c, 0, 0, b, h, 4);
-                          nehmen(c, 0xFFFFFFFF);
-                          cairo_fill(c);
-                        },
-                        1),
-                    std::move(feld).rand(waagrecht, senkrecht), feldRahmen(rahmen)})
-      .klasse("schatten");
+  return Schichten({std::move(feld).rand(waagrecht, senkrecht), feldRahmen(rahmen)}).klasse("papier schatten");
 }
 
 }  // namespace ostrel

@@ -331,6 +331,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
     inhalt = Feld(std::move(feld)).als("text_auf_seite").platz({.links = ort.x, .oben = ort.y, .breite = std::max(20.0, breite) + 3});
   } else {
     inhalt = Schichten({Feld(std::move(feld)).als("text_auf_seite").rand(RAHMEN), feldRahmen(FELD_RAHMEN)})
+                 .als("schreibfeld")
                  .platz({.links = ort.x - RAHMEN, .oben = ort.y - RAHMEN});
   }
 
@@ -340,7 +341,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   const double x = std::max(-s.rechteck.x, std::min(ort.x, b.breite() - s.rechteck.x - leisteBreite));
   double y = ort.y - LEISTE_HOEHE - 2 * LEISTE_ABSTAND;
   if (y < -s.rechteck.y) y = ort.y + hoehe + 2 * LEISTE_ABSTAND;
-  return {std::move(inhalt).als("schreibfeld"), leiste().platz({.links = x, .oben = y})};
+  return {std::move(inhalt), leiste().platz({.links = x, .oben = y})};
 }
 
 }  // namespace ostrel
