@@ -1,7 +1,11 @@
 #include "data/pdfium/seiten_inhalt.h"
 
+#include "data/bilder/jpeg.h"
+#include "data/pdfium/blatt.h"
+#include "data/pdfium/flach.h"
 #include "data/pdfium/seiten_objekte.h"
 #include "data/pdfium/test_schreiben.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -143,6 +147,77 @@ TEST(SeitenInhalt, Linien) {
   ASSERT_EQ(linien.size(), 8U);  // four of the form's rectangle, three of the triangle, one chord
   EXPECT_EQ(linien[1].second, (PdfPunkt{60, 80}));
   EXPECT_EQ(linien[7], (std::pair{PdfPunkt{0, 0}, PdfPunkt{10, 10}}));
+}
+
+// A photo of 300 × 300 pixels with some noise, which no compression can do away with.
+std::string rauschen(bool jpeg) {
+  std::vector<uint8_t> p(300 * 300 * 3);
+  uint32_t zufall = 1;
+  for (size_t i = 0; i < p.size(); ++i) {
+    zufall = zufall * 1664525 + 1013904223;
+    p[i] = uint8_t(100 + i / 900 % 100 + (zufall >> 28));
+  }
+  const std::string kopf =
+      "/Type /XObject /Subtype /Image /Width 300 /Height 300 /ColorSpace /DeviceRGB /BitsPerComponent 8 ";
+  return jpeg ? strom(std::string(jpegSchreiben(p.data(), 300, 300, 3, 98).text()), kopf + "/Filter /DCTDecode")
+              : strom(std::string(p.begin(), p.end()), kopf);
+}
+
+TEST(SeitenInhalt, BilderOptimieren) {
+  const auto mit = [](const std::string& inhalt, bool jpeg, BildOptimierung o) {
+    const Bytes pdf = pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+                                      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Contents 4 0 R /Resources "
+                                      "<< /XObject << /B 5 0 R >> >> >>",
+                                      strom(inhalt), rauschen(jpeg)});
+    const InhaltErgebnis e = geaendert(pdf, {.optimieren = o});
+    EXPECT_EQ(e.optimiert.gespart > 0, e.optimiert.bilder > 0);
+    return std::pair(e.optimiert.bilder, ausgabe("pdfimages -list {}", e.pdf));
+  };
+  const std::string einmal = "q 72 0 0 72 10 10 cm /B Do Q ";  // 300 dots an inch
+  const auto [bilder, liste] = mit(einmal, true, {.dpi = 150, .farbe = false, .qualitaet = 75});
+  EXPECT_EQ(bilder, 1);
+  EXPECT_NE(liste.find(" 150   150 "), std::string::npos) << liste;
+  EXPECT_EQ(mit(einmal, true, {.dpi = 250}).first, 0);
+  EXPECT_EQ(mit(einmal, false, {.dpi = 250}).first, 1);
+  EXPECT_EQ(mit(einmal, false, {.dpi = 250, .farbe = false}).first, 0);
+  EXPECT_EQ(mit(einmal + einmal, false, {.dpi = 150}).first, 0);  // drawn twice
+}
+
+TEST(SeitenInhalt, SeitenAlsBild) {
+  const Bytes pdf = testPdf({{"BT /F1 20 Tf 60 70 Td (Text) Tj ET 1 0 0 rg 200 200 50 50 re f",
+                              "/MediaBox [0 0 300 300] /CropBox [10 20 290 280] /Rotate 90"}});
+  const InhaltErgebnis e = geaendert(pdf, {.alsBildDpi = 144});
+  EXPECT_EQ(e.alsBild, 1);
+  EXPECT_EQ(getrimmt(ausgabe("pdftotext {} -", e.pdf)), "");
+  EXPECT_NE(ausgabe("pdfimages -list {}", e.pdf).find(" 560   520 "), std::string::npos);
+  const Bild a = gemalt(pdf).at(0), b = gemalt(e.pdf).at(0);
+  int neue = 0;  // of the square: each program draws letters in its own way
+  for (int y = 0; y < a.hoehe; ++y)
+    for (int x = 0; x < a.breite; ++x) neue += a.pixel(x, y)[0] == 255 && anders(a, b, x, y, 60);
+  EXPECT_LT(neue, 20);
+}
+
+TEST(Flach, AnmerkungenWerdenInhalt) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 20 Tf 60 70 Td (Text) Tj ET", "/MediaBox [0 0 300 300] /Annots [8 0 R]"},
+               {"", "/MediaBox [0 0 300 300] /Annots [9 0 R]"}},
+              {"<< /Type /Annot /Subtype /Square /Rect [100 100 200 200] /C [1 0 0] /IC [0 1 0] /F 4 >>",
+               "<< /Type /Annot /Subtype /Square /Rect [100 100 200 200] /C [1 0 0] /IC [0 1 0] /F 4 >>"});
+  const FlachErgebnis e = abwarten(flachUndPruefen(pdf, std::set<int>{0}));
+  EXPECT_EQ(e.nichtEingebettet, std::set<std::string>{"Helvetica"});
+  EXPECT_EQ(farbeBei(e.daten, 150, 150), "00FF00");
+  const PdfRoh roh(e.daten);
+  EXPECT_EQ(roh.array(roh.seiten()[0].dict["/Annots"]).size(), 0U);
+  EXPECT_EQ(roh.array(roh.seiten()[1].dict["/Annots"]).size(), 1U);
+}
+
+TEST(Blatt, ZweiSeitenNebeneinander) {
+  const std::string box = "/MediaBox [0 0 100 200]";
+  const Bytes pdf = testPdf({{"1 0 0 rg 0 0 100 200 re f", box}, {"0 0 1 rg 0 0 100 200 re f", box}});
+  const Bytes blatt = abwarten(mehrereSeitenProBlatt(pdf, 2, 1, 200, 200));
+  EXPECT_EQ(gemalt(blatt).size(), 1U);
+  EXPECT_EQ(farbeBei(blatt, 50, 100), "FF0000");
+  EXPECT_EQ(farbeBei(blatt, 150, 100), "0000FF");
 }
 
 }  // namespace
