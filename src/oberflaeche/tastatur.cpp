@@ -28,6 +28,11 @@ unsigned modsAus(guint s) {
          (s & GDK_MOD1_MASK ? mod::alt : 0) | (s & GDK_SUPER_MASK ? mod::super : 0);
 }
 
+unsigned modVon(unsigned wert) {  // of a modifier key, left or right
+  const auto ist = [wert](unsigned links) { return wert == links || wert == links + 1; };
+  return ist(taste::umschaltLinks) ? mod::umschalt : ist(taste::strgLinks) ? mod::strg : ist(taste::altLinks) ? mod::alt : 0;
+}
+
 unsigned hauptwert(unsigned kv) {
   if (kv >= GDK_KEY_KP_0 && kv <= GDK_KEY_KP_9) return '0' + (kv - GDK_KEY_KP_0);
   switch (kv) {
@@ -176,8 +181,10 @@ bool tasteEreignis(GdkEventKey* e) {
 
   Taste t;
   t.unten = e->type == GDK_KEY_PRESS;
-  t.mods = modifikatoren = modsAus(e->state);
+  t.mods = modsAus(e->state);
   t.wert = lateinisch(e, hauptwert(e->keyval));
+  const unsigned selbst = modVon(t.wert);  // the event has the state before it
+  modifikatoren = t.unten ? t.mods | selbst : t.mods & ~selbst;
   t.code = e->hardware_keycode;
   const gunichar zeichen = gdk_keyval_to_unicode(e->keyval);
   if (t.unten && zeichen >= 0x20 && zeichen != 0x7f) t.zeichen = zeichenUtf8(zeichen);
@@ -254,7 +261,8 @@ constexpr Name tastennamen[] = {
     {"Hoch", taste::oben},     {"Unten", taste::unten},   {"Runter", taste::unten},  {"BildAuf", taste::bildAuf},
     {"Bild↑", taste::bildAuf}, {"BildAb", taste::bildAb}, {"Bild↓", taste::bildAb},  {"Pos1", taste::pos1},
     {"Ende", taste::ende},     {"Einfg", taste::einfg},   {"Plus", taste::plus},     {"Minus", taste::minus},
-    {"Menü", taste::menue},
+    {"Menü", taste::menue},    {"Umschalt", taste::umschaltLinks}, {"Strg", taste::strgLinks},
+    {"Alt", taste::altLinks},
 };
 
 unsigned tastenwert(std::string_view name) {

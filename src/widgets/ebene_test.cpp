@@ -201,3 +201,163 @@ TEST_F(AnmerkungenAufSeiten, StyledOnesLookLikeTheSavedFile) {
     EXPECT_LT(verschieden("gestaltet" + std::to_string(index)), 0.05);
   }
 }
+
+TEST_F(AnmerkungenAufSeiten, EachDragIsOneStepBackToTheVeryFirstState) {
+  const SeitenStand anfang = e->bearbeitung->stand();
+  zeichne(Art::rechteck, {100, 300}, {200, 250});
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->autor, "Ada");
+  EXPECT_EQ(st->auswahl->anmerkung, da()[0]) << "what was drawn is selected";
+  const auto punkte = [&] { return da().at(0)->rahmen(); };
+  ziehe({200, 250}, {220, 240});  // its corner
+  EXPECT_TRUE(punkte().ungefaehr({100, 240, 220, 300}, 1)) << textForm(punkte());
+  ziehe({150, 300}, {160, 310});  // its body
+  EXPECT_TRUE(punkte().ungefaehr({110, 250, 230, 310}, 1)) << textForm(punkte());
+  EXPECT_EQ(st->auswahl->anmerkung, da()[0]) << "the selection follows";
+  ziehe({150, 310}, {150, 280}, mod::strg);  // leaves a copy
+  ASSERT_EQ(da().size(), 2u);
+  EXPECT_NE(da()[0], da()[1]);
+  const auto ende = da();
+  int schritte = 0;
+  for (; e->bearbeitung->kannRueckgaengig(); ++schritte) e->rueckgaengig();
+  EXPECT_EQ(schritte, 4);
+  EXPECT_EQ(e->bearbeitung->stand(), anfang);
+  EXPECT_FALSE(st->auswahl);
+  while (e->bearbeitung->kannWiederholen()) e->wiederholen();
+  EXPECT_EQ(da(), ende);
+}
+
+TEST_F(AnmerkungenAufSeiten, HandlesAreWhereTheyAreDrawnOnTurnedPages) {
+  zeigen(2);
+  zeichne(Art::pfeil, {100, 300}, {200, 300});
+  const SeitenAnsicht s = *e->betrachter.seitenAnsicht(2);
+  const Punkt ecke = ort({0, 0});  // the page's lower left corner, upper left in the view
+  const PdfRechteck u = da()[0]->umriss().erweitert(3);
+  // In the view the arrow runs down; the handle for turning lies 26 pixels above its frame.
+  const Punkt griff{ecke.x + u.mitte().y * s.faktor, ecke.y + u.links * s.faktor - 26};
+  const Punkt mitte = ort(da()[0]->rahmen().mitte());
+  t->zieheVon(griff, {mitte.x + (mitte.y - griff.y), mitte.y});  // a quarter turn clockwise
+  const PdfRechteck r = da()[0]->rahmen();
+  EXPECT_NEAR(r.breite(), 0, 3);
+  EXPECT_NEAR(r.hoehe(), 100, 3);
+}
+
+TEST_F(AnmerkungenAufSeiten, SelectsByFrameAndKey) {
+  for (const double x : {50.0, 150.0, 250.0}) zeichne(Art::ellipse, {x, 300}, {x + 40, 260});
+  st->modusSetzen(Modus::auswahl);
+  ziehe({30, 320}, {220, 240});
+  ASSERT_TRUE(st->auswahl);
+  EXPECT_EQ(st->ausgewaehlte().size(), 2u);
+  tippe({270, 300}, mod::umschalt);
+  EXPECT_EQ(st->ausgewaehlte().size(), 3u);
+  tippe({70, 300}, mod::strg);  // the first one again
+  EXPECT_EQ(st->ausgewaehlte(), (std::vector{da()[1], da()[2]}));
+  tippe({400, 100});
+  EXPECT_FALSE(st->auswahl);
+  // What is locked can be selected, but not moved.
+  e->aendern([&] {
+    e->bearbeitung->anmerkungErsetzen(0, da()[0], da()[0]->kopie([](AnmerkungsDaten& k) { k.gesperrt = true; }));
+  });
+  const AnmerkungPtr gesperrt = da()[0];
+  ziehe({70, 300}, {90, 320});
+  EXPECT_EQ(st->auswahl->anmerkung, gesperrt);
+  EXPECT_EQ(da()[0], gesperrt);
+}
+
+TEST_F(AnmerkungenAufSeiten, MarksTextAlongItsLines) {
+  st->werkzeugOptionSetzen({});
+  st->waehlen(Art::hervorheben);
+  st->werkzeugOptionSetzen({.textUebernehmen = true});
+  ziehe({122, 564}, {180, 546});
+  t->warteBis([&] { return !da().empty(); });
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->markierungsRechtecke().size(), 2u) << "two lines";
+  EXPECT_TRUE(da()[0]->text.starts_with("Erste Zeile zum Markieren Zweite")) << da()[0]->text;
+  EXPECT_FALSE(st->auswahl);
+}
+
+TEST_F(AnmerkungenAufSeiten, KeysShapeADragAtOnce) {
+  st->waehlen(Art::linie);
+  t->zieheVon(ort({100, 300}), ort({200, 310}), false);
+  t->taste("Umschalt", true);
+  t->loslassen();
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_NEAR(da()[0]->punkte[1].y, 300, 0.01) << "straight, without another move";
+  t->taste("Umschalt", false);
+  zeichne(Art::rechteck, {100, 200}, {160, 180}, mod::alt);
+  EXPECT_NEAR(da()[1]->rahmen().hoehe(), 60, 1);
+}
+
+TEST_F(AnmerkungenAufSeiten, SnapsToShapesAndGrid) {
+  zeichne(Art::rechteck, {100, 300}, {200, 250});
+  st->fangSetzen({.an = true});
+  zeichne(Art::linie, {203, 302}, {300, 400});
+  const PdfRechteck r = da()[0]->rahmen();
+  EXPECT_EQ(da().at(1)->punkte[0], (PdfPunkt{r.rechts, r.oben}));
+  e->ansicht.raster = true;
+  zeichne(Art::linie, {30, 101}, {300, 101});
+  const double mm = da().at(2)->punkte[0].x * 25.4 / 72;
+  EXPECT_NEAR(mm, 10, 0.01);
+  st->fangSetzen({});
+}
+
+TEST_F(AnmerkungenAufSeiten, FingersMoveThePagesWhileAPenDraws) {
+  const auto strich = [&](Geraet geraet, double y) {
+    Zeiger z;
+    z.geraet = geraet;
+    z.taste = 1;
+    z.fenster = ort({100, y});
+    t->zeiger(0, z);
+    z.fenster = {z.fenster.x + 60, z.fenster.y};
+    t->zeiger(1, z);
+    z.fenster.y -= 40;
+    t->zeiger(1, z);
+    t->zeiger(2, z);
+    t->ruhe();
+  };
+  st->waehlen(Art::freihand);
+  strich(Geraet::finger, 300);
+  EXPECT_EQ(da().size(), 1u) << "without a pen a finger draws";
+  strich(Geraet::stift, 200);
+  EXPECT_EQ(da().size(), 2u);
+  EXPECT_TRUE(st->nurStift);
+  strich(Geraet::finger, 250);
+  EXPECT_EQ(da().size(), 2u);
+  t->zeitVor(2100);
+  EXPECT_FALSE(st->nurStift);
+}
+
+TEST_F(AnmerkungenAufSeiten, TheHandFindsAnnotationsAndTellsWhoseTheyAre) {
+  zeichne(Art::rechteck, {100, 300}, {200, 250});
+  e->aendern([&] {
+    e->bearbeitung->anmerkungErsetzen(0, da()[0], da()[0]->kopie([](AnmerkungsDaten& k) { k.text = "Bitte prüfen"; }));
+  });
+  st->modusSetzen(Modus::hand);
+  t->schwebeBei(ort({100, 280}));
+  EXPECT_TRUE(t->da("anmerkung_hinweis"));
+  EXPECT_TRUE(t->da("=Bitte prüfen"));
+  t->schwebeBei(ort({400, 100}));
+  EXPECT_FALSE(t->da("anmerkung_hinweis"));
+  tippe({100, 280});
+  EXPECT_EQ(st->modus, Modus::auswahl);
+  EXPECT_EQ(st->auswahl->anmerkung, da()[0]);
+  tippe({400, 100});
+  EXPECT_EQ(st->modus, Modus::hand);
+  // Hidden ones are not there for the pointer either.
+  st->anzeigeSetzen(AnzeigeFilter{}.mitArt(Art::rechteck, false));
+  tippe({100, 280});
+  EXPECT_FALSE(st->auswahl);
+}
+
+TEST_F(AnmerkungenAufSeiten, StampsKeepTheSizeThatWasGivenToThem) {
+  st->stempelBereit("OK", 0xFF1565C0, "ok");
+  tippe({200, 300});
+  ASSERT_EQ(da().size(), 1u);
+  const PdfRechteck r = da()[0]->rahmen();
+  ziehe({r.rechts, r.unten}, {r.rechts + 60, r.unten - 30});
+  const double breite = da()[0]->rahmen().breite();
+  EXPECT_GT(breite, r.breite() + 30);
+  st->stempelBereit("OK", 0xFF1565C0, "ok");
+  tippe({200, 150});
+  EXPECT_NEAR(da()[1]->rahmen().breite(), breite, 0.1);
+}
