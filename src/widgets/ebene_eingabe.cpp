@@ -63,22 +63,17 @@ bool EingabeTeil::abbrechen() {
   return true;
 }
 
-// Menus and dialogs give the focus back.
 void EingabeTeil::fokusGeaendert(bool hat) {
   if (!offen()) return;
-  if (hat) {
-    _hatteFokus = true;
-  } else if (_hatteFokus && !ebeneOffen()) {
-    _ebenVerlassen = true;
-    Schleife::instanz().spaeter([ich = weak_from_this(), this] {
-      if (ich.lock()) _ebenVerlassen = false;
-    });
-    beenden();
-  }
+  if (hat) _hatteFokus = true;
+  if (hat || !_hatteFokus) return;
+  Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = _nr] {  // menus and dialogs give it back
+    if (ich.lock() && !vorbei(nr) && !fokus.hat() && !ebeneOffen()) beenden();
+  });
 }
 
-// The press that takes the focus away comes here at once after it.
-void EingabeTeil::druck(const SeitenZeiger&) { _schluckt = (offen() || _ebenVerlassen) && tippNurSchliessen(); }
+// The press that takes the focus away comes here first.
+void EingabeTeil::druck(const SeitenZeiger&) { _schluckt = offen() && tippNurSchliessen(); }
 
 bool EingabeTeil::tipp(const SeitenZeiger&) {
   beenden();

@@ -43,7 +43,7 @@ class EingabeTeil : public EbenenTeil {
   bool vorbei(int nr) const { return !offen() || nr != _nr; }
 
   int _seite = -1, _nr = 0, _hoerer = 0;
-  bool _hatteFokus = false, _ebenVerlassen = false, _schluckt = false, _wartet = false;
+  bool _hatteFokus = false, _schluckt = false, _wartet = false;
   Modus _modus = Modus::hand;
   std::optional<AnmerkungsArt> _werkzeug;
   Abo _sicht;

@@ -55,7 +55,10 @@ FensterTeil::Fenster& FensterTeil::fenster(const OffenesFenster& f) {
     it->second.gezeigt = f.anmerkung->text;
     it->second.text.setzen(f.anmerkung->text);
     it->second.fokus.hoeren([ich = weak_from_this(), this, nr = f.nr](bool hat) {
-      if (!hat && ich.lock() && !ebeneOffen()) textUebernehmen(nr);
+      if (hat || !ich.lock()) return;
+      Schleife::instanz().spaeter([ich, this, nr] {  // menus give it back
+        if (ich.lock() && !ebeneOffen()) textUebernehmen(nr);
+      });
     });
   }
   return it->second;
