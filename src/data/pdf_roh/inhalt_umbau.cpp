@@ -188,30 +188,37 @@ std::string ohneMalen(const Malobjekt& o) {
   return zeile + "[" + inhaltZahl(o.vorschub) + (o.schrift->senkrecht ? " ()] TJ" : "] TJ");
 }
 
-std::string nurGlyphen(const Malobjekt& o, const std::vector<bool>& behalten) {
+std::string mitGlyphen(const Malobjekt& o, const std::vector<Glyphe>& glyphen, double schlussluecke) {
   std::string aus = zeilenwechsel(o.befehl) + "[";
-  double luecke = 0;
   bool offen = false;
-  const auto schieben = [&] {
+  const auto schieben = [&](double luecke) {
     if (luecke == 0) return;
     if (std::exchange(offen, false)) aus += '>';
-    aus += inhaltZahl(std::exchange(luecke, 0)) + " ";
+    aus += inhaltZahl(luecke) + " ";
   };
-  for (size_t i = 0; i < o.glyphen.size(); ++i) {
-    const Glyphe& g = o.glyphen[i];
-    luecke += g.luecke;
-    if (!behalten[i]) {
-      luecke += g.weiter;
-      continue;
-    }
-    schieben();
+  for (const Glyphe& g : glyphen) {
+    schieben(g.luecke);
     if (!std::exchange(offen, true)) aus += '<';
     for (const unsigned char c : g.code) (aus += HEX[c >> 4]) += HEX[c & 15];
   }
-  luecke += o.schlussluecke;
-  if (luecke == 0 && offen) aus += '>';
-  schieben();
+  if (schlussluecke == 0 && offen) aus += '>';
+  schieben(schlussluecke);
   return aus + "] TJ";
+}
+
+std::string nurGlyphen(const Malobjekt& o, const std::vector<bool>& behalten) {
+  std::vector<Glyphe> glyphen;
+  double luecke = 0;
+  for (size_t i = 0; i < o.glyphen.size(); ++i) {
+    luecke += o.glyphen[i].luecke;
+    if (behalten[i]) {
+      glyphen.push_back(o.glyphen[i]);
+      glyphen.back().luecke = std::exchange(luecke, 0);
+    } else {
+      luecke += o.glyphen[i].weiter;
+    }
+  }
+  return mitGlyphen(o, glyphen, luecke + o.schlussluecke);
 }
 
 std::string stueck(const Inhaltsstrom& e, const Malobjekt& o, const StueckWunsch& wunsch) {

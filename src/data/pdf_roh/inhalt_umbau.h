@@ -22,6 +22,8 @@ std::string ersetzt(const std::string& inhalt, std::vector<InhaltErsatz> ersatz)
 // Replacement operators: they leave the state as the old one did.
 std::string ohneMalen(const Malobjekt& o);                                         // and paint nothing
 std::string nurGlyphen(const Malobjekt& text, const std::vector<bool>& behalten);  // neighbours keep their places
+// Shows these glyphs in its place; of each, code and gap count.
+std::string mitGlyphen(const Malobjekt& text, const std::vector<Glyphe>& glyphen, double schlussluecke);
 
 // What is to change in one content.
 struct InhaltUmbau {

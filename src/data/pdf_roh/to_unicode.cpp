@@ -83,6 +83,16 @@ std::string bloeckeSchreiben(const std::map<std::string, std::string>& codes) {
 
 }  // namespace
 
+std::map<std::string, std::string> cmapLesen(std::string_view text) {
+  Tafel tafel;
+  PdfParser p(text);
+  for (PdfWert w; p.naechster(w) && !tafel.voll();) {
+    const bool bereich = w.istName("beginbfrange");
+    if (bereich || w.istName("beginbfchar")) blockLesen(p, bereich, tafel);
+  }
+  return std::move(tafel.codes);
+}
+
 std::optional<std::string> cmapReparieren(std::string_view text) {
   Tafel einzelne, bereiche;
   std::string dazwischen;  // whatever else stands between the blocks

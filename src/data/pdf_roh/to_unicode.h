@@ -1,5 +1,6 @@
 // Character maps (ToUnicode): which text each code of a font stands for, and the repair of maps that say two things.
 #pragma once
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,6 +12,9 @@ class PdfRoh;
 // Rewrites the maps that define a code both in a range and on its own with different results. Never fails: a map that
 // cannot be read stays as it is.
 void toUnicodeReparieren(PdfRoh& roh);
+
+// What each code of a map stands for: codes as their bytes, texts as UTF-16BE.
+std::map<std::string, std::string> cmapLesen(std::string_view text);
 
 // The rewritten map, in which each code stands once; nothing when it needs no repair.
 std::optional<std::string> cmapReparieren(std::string_view text);

@@ -36,12 +36,6 @@ double breite(FPDF_FONT schrift, char32_t zeichen, double groesse) {
   return b;
 }
 
-// Subset fonts can lack the blank: their width for it is none, or that of a missing character.
-bool hatLeerzeichen(FPDF_FONT schrift) {
-  const double b = breite(schrift, ' ', 1);
-  return b > 0.05 && b < 0.65 && umriss(schrift, ' ').empty();
-}
-
 void anhaengen(Schrift::Zeile& zeile, Schrift::Zeile teil, double dy = 0) {
   transformieren(teil.objekte, {1, 0, 0, 1, float(zeile.breite), float(dy)});
   std::ranges::move(teil.objekte, std::back_inserter(zeile.objekte));
@@ -119,6 +113,11 @@ bool hatZeichen(FPDF_FONT schrift, std::string_view text) {
   });
 }
 
+bool hatLeerzeichen(FPDF_FONT schrift) {
+  const double b = breite(schrift, ' ', 1);  // none, or that of a missing character
+  return b > 0.05 && b < 0.65 && umriss(schrift, ' ').empty();
+}
+
 Schriftwahl::Schriftwahl(FPDF_DOCUMENT dokument, std::u32string zeichen)
     : _dokument(dokument), _zeichen(std::move(zeichen)) {}
 
@@ -126,7 +125,7 @@ Schriftwahl::~Schriftwahl() = default;
 
 Setzschrift Schriftwahl::standard(const SchriftStil& stil) {
   if (!_standard) _standard = std::make_unique<Schrift>(_dokument, std::nullopt, _zeichen);
-  return {stil.standardschrift(),
+  return {stil.standardschrift(), false,
           [schrift = _standard.get(), format = formatVon(stil)](std::string_view text, double groesse) {
             return zeileMitLeerraum(*schrift, text, format, groesse);
           }};
@@ -139,7 +138,7 @@ std::optional<Setzschrift> Schriftwahl::system(const SchriftStil& stil, std::str
   if (!schrift) schrift = std::make_unique<Schrift>(_dokument, dateiLesen(*pfad), _zeichen);
   if (!schrift->reicht(text)) return {};
   return Setzschrift{
-      std::filesystem::path(*pfad).filename().string() + " (System)",
+      std::filesystem::path(*pfad).filename().string() + " (System)", false,
       [s = schrift.get()](std::string_view t, double groesse) { return zeileMitLeerraum(*s, t, {}, groesse); }};
 }
 
@@ -168,7 +167,7 @@ std::optional<Setzschrift> Schriftwahl::fuerAenderung(FPDF_FONT alt, const TextA
     if (auto aehnlich = ersatz(SchriftStil(zielSchriftName(schrift, wunsch)), text)) return aehnlich;
   }
   if (!hatZeichen(alt, text)) return ersatz(stil, text);
-  return Setzschrift{stil.name,
+  return Setzschrift{stil.name, true,
                      [d = _dokument, alt](std::string_view t, double groesse) { return zeileIn(d, alt, t, groesse); }};
 }
 

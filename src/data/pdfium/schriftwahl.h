@@ -16,9 +16,12 @@ namespace ostrel {
 
 bool hatZeichen(FPDF_FONT schrift, std::string_view text);  // blanks do not count
 
+bool hatLeerzeichen(FPDF_FONT schrift);  // subset fonts can lack it
+
 // A font to set text in.
 struct Setzschrift {
   std::string name{};                                                          // for messages
+  bool alte = false;                                                           // the text's own font
   std::function<Schrift::Zeile(std::string_view text, double groesse)> zeile;  // as Schrift::zeile; blanks count
 };
 

@@ -3,7 +3,9 @@
 #include <cmath>
 #include <deque>
 
+#include "data/modell/absatz.h"
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/glyphen_aendern.h"
 #include "data/pdfium/inhalt_abgleich.h"
 #include "data/pdfium/inhalt_durchgaenge.h"
 #include "data/pdfium/schriftwahl.h"
@@ -53,6 +55,55 @@ struct Aussehen {
   void faerben(const Objekte& objekte) const { fuellen(objekte, farbe); }
 };
 
+// The lines of a paragraph inside its running text, which lacks some hyphens at their ends.
+class Zeilenkarte {
+ public:
+  Zeilenkarte(const std::vector<TextZeile>& zeilen, const std::u32string& text) : _text(text) {
+    for (const TextZeile& z : zeilen) _passt = _passt && zeile(z.text);
+    _passt = _passt && naechstes() == text.size();
+    _anfaenge.push_back(text.size());
+  }
+
+  bool passt() const { return _passt; }
+  size_t anfang(size_t zeile) const { return _anfaenge[zeile]; }
+  bool getrennt(size_t zeile) const { return _getrennt[zeile]; }
+  size_t zeileBei(size_t ort) const {
+    return size_t(std::upper_bound(_anfaenge.begin(), _anfaenge.end() - 1, ort) - _anfaenge.begin()) - 1;
+  }
+
+ private:
+  static bool leer(char32_t c) { return c <= ' ' && c != 2; }  // PDFium tells some hyphens as 2
+  size_t naechstes() {
+    while (_ort < _text.size() && leer(_text[_ort])) ++_ort;
+    return _ort;
+  }
+
+  bool zeile(const std::string& text) {
+    _anfaenge.push_back(naechstes());
+    bool getrennt = false;
+    for (const char32_t c : zuUtf32(text)) {
+      if (leer(c)) continue;
+      const bool strich = c == '-' || c == 2 || c == 0xAD;
+      const char32_t hier = naechstes() < _text.size() ? _text[_ort] : 0;
+      if (getrennt) return false;
+      if (hier == c || (strich && hier == '-'))
+        ++_ort;
+      else if (strich)
+        getrennt = true;
+      else
+        return false;
+    }
+    _getrennt.push_back(getrennt);
+    return true;
+  }
+
+  const std::u32string& _text;
+  size_t _ort = 0;
+  bool _passt = true;
+  std::vector<size_t> _anfaenge{};
+  std::vector<bool> _getrennt{};  // ends in a hyphen that the text lacks
+};
+
 // One page in one run: changes are noted until something has to be read that they have changed.
 class Seitentext {
  public:
@@ -79,14 +130,26 @@ class Seitentext {
   void entfernen(const Textstuecke& zeile);
   void einsetzen(Objekte objekte, int stelle, const Aussehen& aussehen);
   void verschieben(const Textstueck& s, PdfPunkt weg);
+  // The part of a paragraph that is set anew: from this line on, with this text.
+  struct Rest {
+    size_t zeile = 0;
+    std::string text{};
+  };
+  static bool nurWortlaut(const TextAenderung& a);
+  std::optional<Rest> woertlich(const std::vector<Textstuecke>& zeilen, const TextAenderung& a);
+  Glyphenaenderung::Platz platz(const std::vector<Textstuecke>& zeilen, size_t i, bool letzte,
+                                const TextAenderung& a) const;
+  void beruehrt(const Textstuecke& zeile);
   void zeileNeu(const Textstuecke& zeile, const TextAenderung& a, const Aussehen& aussehen);
-  void absatzNeu(const std::vector<Textstuecke>& zeilen, const TextAenderung& a, const Aussehen& aussehen);
+  void absatzNeu(const std::vector<Textstuecke>& zeilen, const TextAenderung& a, const Aussehen& aussehen,
+                 const Rest& rest);
   void darunterVerschieben(const Zeilensystem& system, const PdfRechteck& absatz, double wachstum, double abstand);
 
   InhaltLauf& _lauf;
   Schriftwahl& _schriften;
   Inhaltsseite _s;
   Objekttexte _texte;
+  Glyphenaenderung _glyphen{_lauf, _s};
   Textstuecke _alle{};  // that no change has touched yet
   bool _geaendert = false;
 };
@@ -105,13 +168,80 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a) {
     for (const Textstuecke& z : zeilen) entfernen(z);
     return Ergebnis::fertig;
   }
+  const std::optional<Rest> rest = nurWortlaut(a) ? woertlich(zeilen, a) : Rest{0, a.neu};
+  if (!rest) return Ergebnis::fertig;
   const auto neu = aussehen(zeilen[0][0], a);
   if (!neu) return Ergebnis::ohneSchrift;
-  if (absatz)
-    absatzNeu(zeilen, a, *neu);
-  else
+  if (!absatz)
     zeileNeu(zeilen[0], a, *neu);
+  else if (neu->schrift.alte)
+    absatzNeu(zeilen, a, *neu, *rest);
+  else
+    absatzNeu(zeilen, a, *neu, {0, a.neu});
   return Ergebnis::fertig;
+}
+
+bool Seitentext::nurWortlaut(const TextAenderung& a) {
+  if (a.groesse || a.farbe || a.schriftGeaendert() || a.zeilenabstand || a.unterstrichen || a.durchgestrichen ||
+      a.mitEinzug() || a.mitHochTief())
+    return false;
+  std::vector<PdfRechteck> zeilen;
+  if (a.zeilen)
+    for (const TextZeile& z : *a.zeilen) zeilen.push_back(z.rechteck);
+  return a.ausrichtung.value_or(TextAusrichtung::links) == ausrichtungErkennen(zeilen);
+}
+
+// Changes the wording where it stands, if only one line is concerned and has room. Answers what is left to be set anew.
+std::optional<Seitentext::Rest> Seitentext::woertlich(const std::vector<Textstuecke>& zeilen, const TextAenderung& a) {
+  const std::u32string alt = zuUtf32(a.alt), neu = zuUtf32(a.neu);
+  const Textunterschied u(alt, neu);
+  const Zeilenkarte karte(a.zeilen.value_or(std::vector{TextZeile{a.rechteck, a.alt}}), alt);
+  if (!karte.passt()) return Rest{0, a.neu};
+  const size_t i = karte.zeileBei(u.von), anfang = karte.anfang(i), ende = karte.anfang(i + 1);
+  const auto leerraum = [&](size_t von, size_t bis) {
+    return std::any_of(alt.begin() + long(von), alt.begin() + long(bis), [](char32_t c) { return c <= ' '; });
+  };
+  // The first word can find room in the line above, and a word that was divided there is set anew as a whole.
+  const bool erstesWort = i > 0 && !leerraum(anfang, u.von);
+  const size_t ab = erstesWort ? i - 1 : i;
+  const Rest rest{ab, zuUtf8(neu.substr(karte.anfang(ab)))};
+  if (u.bis > ende || u.neu.find(U'\n') != u.neu.npos || (erstesWort && karte.getrennt(i - 1)) ||
+      (karte.getrennt(i) && !leerraum(u.bis, ende)))
+    return rest;
+  std::u32string alteZeile = alt.substr(anfang, ende - anfang);
+  if (alteZeile.find(U'\n') < u.bis - anfang) return rest;
+  if (karte.getrennt(i)) alteZeile += '-';
+  std::u32string neueZeile = alteZeile;
+  neueZeile.replace(u.von - anfang, u.bis - u.von, u.neu);
+  const bool letzte = i + 1 == zeilen.size() || alt[ende - 1] == '\n';
+  if (!_glyphen.aendern(zeilen[i], zuUtf8(alteZeile), zuUtf8(neueZeile), platz(zeilen, i, letzte, a))) return rest;
+  beruehrt(zeilen[i]);
+  return {};
+}
+
+// How much the line may grow and shrink before words would have to change lines.
+Glyphenaenderung::Platz Seitentext::platz(const std::vector<Textstuecke>& zeilen, size_t i, bool letzte,
+                                          const TextAenderung& a) const {
+  Glyphenaenderung::Platz aus{.ausrichtung = a.ausrichtung.value_or(TextAusrichtung::links)};
+  if (zeilen.size() == 1) return aus;
+  const Zeilensystem system(zeilen[i][0].matrix);
+  PdfRechteck absatz = system.rahmen(zeilen[0]);
+  for (const Textstuecke& z : zeilen) absatz = absatz.vereint(system.rahmen(z));
+  const double frei = absatz.rechts - system.rahmen(zeilen[i]).rechts;
+  if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
+  if (aus.ausrichtung != TextAusrichtung::block) aus.wachsen = frei + 0.5;
+  if (letzte) return aus;
+  const std::string naechste = getrimmt((*a.zeilen)[i + 1].text);
+  const double wort = double(utf16Laenge(naechste.substr(0, naechste.find(' ')))) + 1;
+  aus.schrumpfen =
+      wort * system.rahmen(zeilen[i + 1]).breite() / double(std::max<size_t>(1, utf16Laenge(naechste))) - frei;
+  return aus;
+}
+
+// What stands there now can only be read when the page has been written.
+void Seitentext::beruehrt(const Textstuecke& zeile) {
+  for (const Textstueck& s : zeile) std::erase_if(_alle, [&](const Textstueck& t) { return t.index == s.index; });
+  _geaendert = true;
 }
 
 std::optional<Aussehen> Seitentext::aussehen(const Textstueck& altes, const TextAenderung& a) {
@@ -134,11 +264,8 @@ std::optional<Aussehen> Seitentext::aussehen(const Textstueck& altes, const Text
 }
 
 void Seitentext::entfernen(const Textstuecke& zeile) {
-  for (const Textstueck& s : zeile) {
-    _lauf.umbau(_s.index).weg.insert(s.index);
-    std::erase_if(_alle, [&](const Textstueck& t) { return t.index == s.index; });
-  }
-  _geaendert = true;
+  for (const Textstueck& s : zeile) _lauf.umbau(_s.index).weg.insert(s.index);
+  beruehrt(zeile);
 }
 
 void Seitentext::einsetzen(Objekte objekte, int stelle, const Aussehen& aussehen) {
@@ -176,7 +303,7 @@ void Seitentext::zeileNeu(const Textstuecke& zeile, const TextAenderung& a, cons
 class Absatzsatz {
  public:
   Absatzsatz(const Zeilensystem& system, const std::vector<Textstuecke>& zeilen, const TextAenderung& a,
-             const Aussehen& neu)
+             const Aussehen& neu, size_t ab)
       : _a(a), _neu(neu), _form(zeilen[0][0].matrix.dann(system.hin)) {
     for (const Textstuecke& z : zeilen) box = box.vereint(system.rahmen(z));
     anfang = {_form.e, _form.f};
@@ -193,6 +320,7 @@ class Absatzsatz {
     const bool eigener = a.zeilenabstand.value_or(0) > 0 && groesse > 0;
     zeilenabstand = (eigener ? groesse * *a.zeilenabstand : abstand) * neu.faktor;
     _einzeilig = zeilen.size() == 1;
+    if (ab > 0) anfang = {folgeX, zeilen[ab][0].matrix.dann(system.hin).f};
   }
 
   void setzen() {
@@ -288,13 +416,16 @@ class Absatzsatz {
   bool _einzeilig = false;
 };
 
-void Seitentext::absatzNeu(const std::vector<Textstuecke>& zeilen, const TextAenderung& a, const Aussehen& neu) {
+void Seitentext::absatzNeu(const std::vector<Textstuecke>& zeilen, const TextAenderung& ganze, const Aussehen& neu,
+                           const Rest& rest) {
+  TextAenderung a = ganze;
+  a.neu = rest.text;
   const Zeilensystem system(zeilen[0][0].matrix);
-  Absatzsatz satz(system, zeilen, a, neu);
+  Absatzsatz satz(system, zeilen, a, neu, rest.zeile);
   satz.setzen();
-  for (const Textstuecke& z : zeilen) entfernen(z);
+  for (size_t i = rest.zeile; i < zeilen.size(); ++i) entfernen(zeilen[i]);
   transformieren(satz.objekte, fs(system.zurueck));
-  einsetzen(std::move(satz.objekte), zeilen[0][0].index, neu);
+  einsetzen(std::move(satz.objekte), zeilen[rest.zeile][0].index, neu);
   const double wachstum = satz.letzteGrundlinie - satz.unterste;
   PdfRechteck bereich = satz.box;
   bereich.rechts = std::max(bereich.rechts, satz.rechts);

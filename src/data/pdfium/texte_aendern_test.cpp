@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <cstring>
+
 #include "data/pdfium/seiten_inhalt.h"
 #include "data/pdfium/seitentexte_lesen.h"
 #include "data/pdfium/test_schreiben.h"
@@ -53,6 +56,107 @@ TEST(TexteAendern, NacheinanderUndNichtGefunden) {
   EXPECT_EQ(text(e.pdf).find("Meier"), std::string::npos);
   ASSERT_EQ(e.hinweise.size(), 1U);
   EXPECT_NE(e.hinweise[0].find("gibt es nicht"), std::string::npos);
+}
+
+// Where two pictures of the page differ, in points from the lower left.
+PdfRechteck unterschiede(const Bytes& vorher, const Bytes& nachher) {
+  const Bild a = gemalt(vorher).at(0), b = gemalt(nachher).at(0);
+  PdfRechteck r = PdfRechteck::ausPunkten(std::vector<PdfPunkt>{});
+  for (int y = 0; y < a.hoehe; ++y)
+    for (int x = 0; x < a.breite; ++x)
+      if (std::memcmp(a.pixel(x, y), b.pixel(x, y), 3) != 0)
+        r = r.vereint({double(x), double(a.hoehe - y - 1), double(x + 1), double(a.hoehe - y)});
+  return r;
+}
+
+// CMYK text with kerning and wide letters, a shading and an inline image.
+const std::string BUNT =
+    "q 20 150 60 40 re W n /Sh0 sh Q q 40 0 0 40 100 150 cm BI /W 1 /H 2 /CS /RGB /BPC 8 ID \xFF\x01\x01\x01\xFF\x01 "
+    "EI Q "
+    "0 0.8 0.9 0.1 k BT 1 Tc /F1 14 Tf 20 250 Td [(Die )-200(R)50(echnung )] TJ (Nr. ) Tj [(4711 )-300(ist "
+    "be)40(zahlt)] TJ ET "
+    "BT /F1 12 Tf 20 120 Td (Darunter) Tj ET";
+
+Bytes bunteSeite() {
+  return testPdf(
+      {{BUNT,
+        "/MediaBox [0 0 400 300] /Resources << /Font << /F1 3 0 R >> /Shading << /Sh0 << /ShadingType 2 "
+        "/ColorSpace /DeviceCMYK /Coords [20 0 80 0] /Function << /FunctionType 2 /Domain [0 1] /C0 [1 0 0 0] "
+        "/C1 [0 1 0 0] /N 1 >> >> >> >>"}});
+}
+
+TEST(TexteAendern, NurDasWortAendertSich) {
+  const Bytes pdf = bunteSeite();
+  const auto mit = [&](const std::string& neu) {
+    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Die Rechnung Nr. 4711 ist bezahlt", neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_NE(text(e.pdf).find(neu), std::string::npos) << text(e.pdf);
+    return unterschiede(pdf, e.pdf);
+  };
+  // Letters of the same width: nothing else moves. Otherwise only what follows does.
+  const PdfRechteck zahl = mit("Die Rechnung Nr. 4712 ist bezahlt");
+  EXPECT_LT(zahl.breite(), 12) << textForm(zahl);
+  EXPECT_NEAR(zahl.links, 177, 8);
+  const PdfRechteck laenger = mit("Die Rechnung Nummer 4711 ist bezahlt");
+  EXPECT_GT(laenger.links, 130) << textForm(laenger);
+  EXPECT_GT(laenger.unten, 240);
+  EXPECT_GT(mit("Die Rechnung Nr. 4711 ist offen").links, 200);
+  EXPECT_GT(mit("Die Rechnung 4711 ist bezahlt").links, 120);
+  EXPECT_GT(mit("Die Rechnung Nr. 4711 ist gut bezahlt").links, 190);
+}
+
+const std::string ABSATZ =
+    "BT /F1 10 Tf 50 250 Td (Die erste Zeile eines Absatzes, der) Tj 0 -12 Td (mehrere Zeilen hat und eine Sil-) Tj "
+    "0 -12 Td (bentrennung, die ganz bleiben soll,) Tj 0 -12 Td (weil sie so dasteht.) Tj 0 -20 Td (Darunter) Tj ET";
+
+TextAenderung absatz(const Bytes& pdf) {
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, 253}));
+  return {.zeilen = info->absatz,
+          .rechteck = info->rahmen,
+          .alt = info->bearbeitungsText(),
+          .neu = info->bearbeitungsText()};
+}
+
+TEST(TexteAendern, Absatz) {
+  const Bytes pdf = testPdf({{ABSATZ, "/MediaBox [0 0 300 300]"}});
+  const auto mit = [&](const std::string& alt, const std::string& neu) {
+    TextAenderung a = absatz(pdf);
+    EXPECT_EQ(a.zeilen->size(), 4U);
+    a.neu = ersetzt(a.neu, alt, neu);
+    const InhaltErgebnis e = geaendert(pdf, {a});
+    EXPECT_TRUE(e.hinweise.empty());
+    return e.pdf;
+  };
+  // In its line there is room for the word.
+  const Bytes wort = mit("so dasteht", "da steht");
+  EXPECT_LT(unterschiede(pdf, wort).oben, 224);
+  EXPECT_NE(text(wort).find("eine Sil-\n"), std::string::npos) << text(wort);
+  // Here there is none: from this line on the text is broken anew, and what stands below makes room.
+  const Bytes laenger = mit("ganz bleiben", "ganz und gar unbedingt und auf jeden Fall erhalten bleiben");
+  EXPECT_LT(unterschiede(pdf, laenger).oben, 237);
+  EXPECT_NE(text(laenger).find("bentrennung, die ganz und gar"), std::string::npos) << text(laenger);
+  const std::vector<TextZeile> neue = zeilen(laenger);
+  ASSERT_EQ(neue.size(), 7U);
+  EXPECT_NEAR(neue[5].rechteck.unten - neue[6].rechteck.unten, 20, 1) << text(laenger);
+  for (const TextZeile& z : neue) EXPECT_LT(z.rechteck.rechts, 218);
+}
+
+TEST(TexteAendern, GedrehterAbsatz) {
+  const Bytes pdf = testPdf({{"0 1 -1 0 300 0 cm " + ABSATZ, "/MediaBox [0 0 300 300]"}});
+  TextAenderung a{.zeilen = std::vector<TextZeile>{}};
+  for (const TextZeile& z : zeilen(pdf))
+    if (z.text != "Darunter") a.zeilen->push_back(z);
+  std::ranges::sort(*a.zeilen, {}, [](const TextZeile& z) { return z.rechteck.links; });
+  a.neu = "Ein neuer Text, der wieder umbrochen wird und sich dreht wie der alte";
+  a.farbe = 0xFFFF0000;
+  const InhaltErgebnis e = geaendert(pdf, {a});
+  EXPECT_TRUE(e.hinweise.empty());
+  const std::string neu = text(e.pdf);
+  EXPECT_NE(neu.find("Ein neuer Text, der wieder"), std::string::npos) << neu;
+  EXPECT_EQ(neu.find("Absatzes"), std::string::npos);
+  const PdfRechteck anders = unterschiede(pdf, e.pdf);
+  EXPECT_GT(anders.hoehe(), anders.breite()) << textForm(anders);
 }
 
 }  // namespace
