@@ -1,6 +1,7 @@
 #include "widgets/ansicht_befehle.h"
 
 #include "l10n/sprache.h"
+#include "widgets/ebene.h"
 
 namespace ostrel {
 
@@ -89,8 +90,16 @@ std::vector<Befehl> AnsichtBefehle::befehle() {
       gang("zoom_seite", "zoom_seite", trSpaeter("Ganze Seite"), [&k] { k.zoom(0); }, "Strg+0"),
       gang("zoom_inhalt", "zoom_inhalt", trSpaeter("Sichtbaren Inhalt einpassen"), [&k] { k.zoomAuf("inhalt"); }, {},
            trSpaeter("Ohne weißen Rand")),
-      schalter("zoom_werkzeug", "zoom_werkzeug", trSpaeter("Zoom-Werkzeug"), a.zoomWerkzeug, {},
-               trSpaeter("Klick vergrößert, Alt- oder Rechtsklick verkleinert, Rahmen aufziehen")),
+      {.id = "zoom_werkzeug",
+       .symbol = "zoom_werkzeug",
+       .titel = trSpaeter("Zoom-Werkzeug"),
+       .aktion =
+           [&k] {
+             if (const auto t = k.teil<AnmerkungsTeil>()) t->steuerung->zoomSetzen(!k.ansicht.zoomWerkzeug);
+           },
+       .hinweis = [] { return tr("Klick vergrößert, Alt- oder Rechtsklick verkleinert, Rahmen aufziehen"); },
+       .haken = [&a] { return a.zoomWerkzeug; },
+       .auchBeschaeftigt = true},
       schalter("raster", "raster", trSpaeter("Raster und Lineale"), a.raster, "Strg+R"),
       schalter("hilfslinien_zeigen", "hilfslinien", trSpaeter("Hilfslinien zeigen"), a.hilfslinienAus, "Strg+;"),
       schalter("lesemodus", "lesemodus", trSpaeter("Lesemodus"), a.lesemodus, {},
