@@ -105,7 +105,7 @@ class Seitenleser {
 
   void eintragen(int stelle, const PdfWert& verweis, Feldleser& felder) {
     const PdfWert dict = _roh.dict(verweis);
-    if (dict.istNull()) return;
+    if (!_roh.wert(dict, "/Subtype").istName()) return;  // no annotation: damaged files list fields here, too
     Eintrag e{.stelle = stelle, .typ = subtypVon(_roh.wert(dict, "/Subtype")), .dict = dict};
     if (e.typ == FPDF_ANNOT_WIDGET) {
       if (FormFeldPtr feld = felder.lesen(dict, verweis.verweis(), _ursprung)) _aus.felder.push_back(std::move(feld));
