@@ -204,7 +204,7 @@ void EditorSuche::zeigen() {
   });
 }
 
-void EditorSuche::suchen(std::string begriff) {
+void EditorSuche::suchenNach(std::string begriff) {
   text.setzen(std::move(begriff));
   zeigen();
   suchen();

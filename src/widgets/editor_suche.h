@@ -12,7 +12,7 @@ class EditorSuche : public EditorTeil {
   explicit EditorSuche(EditorPtr editor);
 
   void zeigen();
-  void suchen(std::string text);  // opens the bar with this term
+  void suchenNach(std::string text);  // opens the bar with this term
   void mitErsetzenZeigen();
   void schliessen();
   bool offen() const { return _offen; }

@@ -1,0 +1,213 @@
+// The editor of one document in a real window: what its viewer shows follows every edit, and nothing gets lost on the way.
+#include "screens/editor.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "app/arbeitsbereich.h"
+#include "data/plattform/einstellungen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/treiber.h"
+#include "screens/arbeitsbereich_seite.h"
+#include "widgets/anzeige_dokument.h"
+#include "widgets/editor_suche.h"
+
+using namespace ostrel;
+
+namespace {
+
+// Pages with the texts "Blatt 1", "Blatt 2" …; the first one links to the last.
+std::string blaetter(int anzahl) {
+  std::string kinder, pdf = "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                            "3 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n";
+  for (int i = 1; i <= anzahl; ++i) {
+    const std::string text = "BT /F 24 Tf 40 300 Td (Blatt " + std::to_string(i) + ") Tj ET",
+                      inhalt = std::to_string(2 * i + 2), seite = std::to_string(2 * i + 3);
+    pdf += inhalt + " 0 obj<</Length " + std::to_string(text.size()) + ">>stream\n" + text + "\nendstream endobj\n";
+    pdf += seite + " 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]/Resources<</Font<</F 3 0 R>>>>/Contents " +
+           inhalt + " 0 R";
+    if (i == 1)
+      pdf += "/Annots[<</Type/Annot/Subtype/Link/Rect[40 290 200 330]/Dest[" + std::to_string(2 * anzahl + 3) +
+             " 0 R/Fit]>>]";
+    pdf += ">>endobj\n";
+    kinder += seite + " 0 R ";
+  }
+  pdf += "2 0 obj<</Type/Pages/Count " + std::to_string(anzahl) + "/Kids[" + kinder + "]>>endobj\n";
+  return pdf + "trailer<</Root 1 0 R>>\n%%EOF\n";
+}
+
+struct Editor : testing::Test {
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  std::optional<Treiber> t;
+
+  void SetUp() override {
+    Einstellungen::instanz().sprache = "de";
+    Sprache::einstellen("de");
+    a.seiteSchliessen = [] {};
+    t.emplace([] { return teil<ArbeitsbereichSeite>(); });
+  }
+  void TearDown() override {
+    for (const Tab& tab : std::vector(a.dokumente)) a.entfernen(tab);
+    t->ruhe();
+    t.reset();
+  }
+  EditorPtr oeffnen(int seiten) {
+    const Bytes pdf(blaetter(seiten));
+    a.hinzufuegen({pdf, abwarten(PdfBearbeitung::oeffnen(pdf, "blaetter.pdf"))});
+    t->ruhe();
+    t->warteBis([] { return vordererEditor() && vordererEditor()->betrachter.bereit(); });
+    return vordererEditor();
+  }
+  std::string text(const EditorPtr& e, int seite) {
+    const auto roh = abwarten(e->anzeige->seiten().at(static_cast<size_t>(seite))->loadText());
+    return getrimmt(zuUtf8(roh->fullText));
+  }
+};
+
+}  // namespace
+
+TEST_F(Editor, ShowsMovedAndDeletedPagesAtOnce) {
+  const EditorPtr e = oeffnen(3);
+  const auto vorher = e->anzeige->seiten();
+  e->aendern([&] { e->bearbeitung->verschieben(0, 2); });
+  EXPECT_FALSE(e->anzeige->schreibt());
+  EXPECT_EQ(text(e, 0), "Blatt 2");
+  EXPECT_EQ(text(e, 2), "Blatt 1");
+  const auto links = abwarten(e->anzeige->seiten()[2]->loadLinks());
+  ASSERT_EQ(links.size(), 1u);
+  EXPECT_EQ(links[0].dest->pageNumber, 2) << "the link follows its target";
+  e->aendern([&] { e->bearbeitung->loeschen({1}); });
+  EXPECT_FALSE(abwarten(e->anzeige->seiten()[1]->loadLinks()).at(0).dest) << "a target that is gone";
+  e->rueckgaengig();
+  e->rueckgaengig();
+  EXPECT_EQ(e->anzeige->seiten(), vorher) << "the very same pages: nothing is drawn anew";
+  EXPECT_FALSE(e->bearbeitung->ungespeichert());
+}
+
+TEST_F(Editor, WritesOnlyWhatIsNew) {
+  const EditorPtr e = oeffnen(3);
+  const auto vorher = e->anzeige->seiten();
+  e->aendern([&] { e->bearbeitung->seitenTextHinzufuegen(1, {.position = {40, 200}, .text = "Nachtrag"}); });
+  EXPECT_TRUE(e->anzeige->schreibt());
+  EXPECT_EQ(e->anzeige->seiten(), vorher) << "the old look stays until the new one is there";
+  abwarten(e->anzeige->abwarten());
+  EXPECT_NE(text(e, 1).find("Nachtrag"), std::string::npos);
+  EXPECT_EQ(e->anzeige->seiten()[0], vorher[0]);
+  for (int i = 0; i < 300; ++i) {
+    e->rueckgaengig();
+    ASSERT_EQ(e->anzeige->seiten(), vorher);
+    e->wiederholen();
+    ASSERT_NE(e->anzeige->seiten(), vorher);
+    ASSERT_FALSE(e->anzeige->schreibt()) << "what was written once is there again";
+  }
+  e->aendern([&] { e->bearbeitung->drehen({1}); });
+  EXPECT_FALSE(e->anzeige->schreibt());
+  EXPECT_EQ(e->anzeige->seiten()[1]->width(), 400);
+}
+
+TEST_F(Editor, TakesBackOnlyTheLatestChange) {
+  const EditorPtr e = oeffnen(3);
+  e->aendern([&] { e->bearbeitung->loeschen({0}); });
+  const auto zurueck = e->rueckgaengigFuerLetzten();
+  e->aendern([&] { e->bearbeitung->loeschen({0}); });
+  zurueck();
+  EXPECT_EQ(e->bearbeitung->seitenzahl(), 1);
+  e->rueckgaengig();
+  zurueck();
+  EXPECT_EQ(e->bearbeitung->seitenzahl(), 3);
+}
+
+TEST_F(Editor, SearchFollowsThePages) {
+  const EditorPtr e = oeffnen(3);
+  e->teil<EditorSuche>()->suchenNach("Blatt 3");
+  t->warteBis([&] { return e->suche->treffer().size() == 1 && !e->suche->laeuft(); });
+  EXPECT_EQ(e->suche->treffer().at(0).pageText->pageNumber, 3);
+  e->aendern([&] { e->bearbeitung->loeschen({0}); });
+  t->warteBis([&] { return e->suche->treffer().size() == 1 && e->suche->treffer()[0].pageText->pageNumber == 2; });
+  EXPECT_EQ(t->text("suchtreffer"), "1 / 1");
+}
+
+TEST_F(Editor, FailedWorkIsToldAndLeavesTheEditorFree) {
+  const EditorPtr e = oeffnen(1);
+  EXPECT_FALSE(abwarten(e->ausfuehren([]() -> Aufgabe<> {
+    co_await imHintergrund([] {});
+    throw ZustandFehler("geht nicht");
+  })));
+  t->ruhe();
+  EXPECT_FALSE(e->beschaeftigt());
+  EXPECT_EQ(t->text("meldung_text"), "Fehler: geht nicht");
+}
+
+TEST_F(Editor, SleepingTabsComeBackWhereTheyWere) {
+  const EditorPtr erster = oeffnen(30);
+  erster->betrachter.gehZuSeite(20, SeitenLage::oben, 0);
+  erster->betrachter.zoomen(2.5, {}, 0);
+  const Ansicht ansicht = erster->betrachter.ansicht();
+  for (int i = 0; i < Arbeitsbereich::wachGrenze(); ++i) oeffnen(1);
+  EXPECT_FALSE(erster->betrachter.bereit());
+  a.waehlen(0);
+  t->warteBis([&] { return erster->betrachter.bereit(); });
+  EXPECT_EQ(erster->seitenIndex(), 20);
+  EXPECT_NEAR(erster->betrachter.skala(), ansicht.skala, 1e-6);
+  EXPECT_NEAR(erster->betrachter.ansicht().y, ansicht.y, 2);
+}
+
+// Whatever the order of edits, undo, zoom and tabs: the viewer always shows the document as it is.
+TEST_F(Editor, SurvivesAnyOrderOfUse) {
+  oeffnen(4);
+  oeffnen(7);
+  std::mt19937 zufall(7);
+  const auto wahl = [&](int n) { return static_cast<int>(zufall() % static_cast<unsigned>(n)); };
+  for (int i = 0; i < 500; ++i) {
+    const EditorPtr e = vordererEditor();
+    PdfBearbeitung& b = *e->bearbeitung;
+    switch (wahl(9)) {
+      case 0:
+      case 1:
+        e->rueckgaengig();
+        break;
+      case 2:
+        e->wiederholen();
+        break;
+      case 3:
+        e->zoom(wahl(3) - 1);
+        break;
+      case 4:
+        a.waehlen(wahl(2));
+        break;
+      case 5:
+        e->aendern([&] { b.drehen({wahl(b.seitenzahl())}); });
+        break;
+      case 6:
+        e->aendern([&] { b.duplizieren({wahl(b.seitenzahl())}); });
+        break;
+      case 7:
+        if (b.seitenzahl() > 1) e->aendern([&] { b.loeschen({wahl(b.seitenzahl())}); });
+        break;
+      default:
+        e->aendern([&] {
+          const int seite = wahl(b.seitenzahl());
+          const double y = 20 + 14.0 * static_cast<double>(e->eintrag(seite)->seitenTexte.size());
+          b.seitenTextHinzufuegen(seite, {.position = {20, y}, .text = "x"});
+        });
+    }
+    if (i % 5 == 0) t->ruhe();
+    ASSERT_EQ(e->anzeige->seiten().size(), static_cast<size_t>(b.seitenzahl()));
+  }
+  for (int i = 0; i < 2; ++i) {
+    a.waehlen(i);
+    t->ruhe();
+    const EditorPtr e = vordererEditor();
+    abwarten(e->anzeige->abwarten());
+    for (int s = 0; s < e->bearbeitung->seitenzahl(); ++s) {
+      const SeitenEintrag& eintrag = *e->eintrag(s);
+      const std::string soll = getrimmt(zuUtf8(abwarten(eintrag.seite->loadText())->fullText));
+      const std::string ist = text(e, s);
+      EXPECT_EQ(ist.substr(0, soll.size()), soll);
+      EXPECT_EQ(std::count(ist.begin(), ist.end(), 'x'), static_cast<long>(eintrag.seitenTexte.size()));
+      EXPECT_EQ(e->anzeige->seiten()[static_cast<size_t>(s)]->rotation(), eintrag.seite->rotation());
+    }
+  }
+}
