@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/formular_rechnen.h"
 #include "data/modell/lesezeichen_baum.h"
@@ -16,12 +17,6 @@ namespace ostrel {
 namespace {
 
 SeitenZiel zielVon(const PdfPagePtr& seite) { return {seite->document(), seite->pageNumber()}; }
-
-std::optional<int> seiteVon(const Lesezeichen& l, const SeitenListe& eintraege) {
-  if (!l.hatSeite()) return std::nullopt;
-  const auto ort = std::ranges::find_if(eintraege, [&](const auto& e) { return l.zeigtAuf(zielVon(e->seite)); });
-  return ort == eintraege.end() ? std::nullopt : std::optional(int(ort - eintraege.begin()));
-}
 
 }  // namespace
 
@@ -76,7 +71,7 @@ void PdfBearbeitung::lesezeichenOffenSetzen(const std::map<int, bool>& offen) {
 }
 
 Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
-  const SeitenStand jetzt = _eintraege;
+  const SeitenStand jetzt = festhalten();
   std::vector<Lesezeichen> neue;
   for (const SeitenEintragPtr& e : *jetzt) {
     std::optional<SeitenZeichen> zeichen;  // read for pages with highlights only
@@ -106,9 +101,10 @@ Aufgabe<> PdfBearbeitung::lesezeichenSortieren(bool nachTitel) {
     int seite;
     double oben;
   };
+  const SeitenOrte orte(eintraege());
   std::vector<Platz> plaetze;
   for (const Lesezeichen& l : liste)
-    plaetze.push_back({&l, nachTitel ? klein(l.titel) : "", seiteVon(l, eintraege()).value_or(seitenzahl()),
+    plaetze.push_back({&l, nachTitel ? klein(l.titel) : "", orte.ort(l).value_or(seitenzahl()),
                        l.oben.value_or(std::numeric_limits<double>::infinity())});
   plaetze = geschwisterSortieren(
       plaetze, [](const Platz& p) { return p.l->ebene; },
@@ -135,12 +131,13 @@ Aufgabe<int> PdfBearbeitung::lesezeichenJedeNteSeite(int abstand, bool ersetzen,
 }
 
 Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
-  const SeitenStand jetzt = _eintraege;
+  const SeitenStand jetzt = festhalten();
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
+  const SeitenOrte orte(*jetzt);
   Inhalt aus{.ausLesezeichen = true};
   for (int i = 0; i < int(liste.size()); ++i) {
     const Lesezeichen& l = liste[size_t(i)];
-    if (const auto seite = seiteVon(l, *jetzt))
+    if (const auto seite = orte.ort(l))
       aus.eintraege.push_back({l.titel, l.ebene, *seite, l.oben, i, l.farbe, l.fett, l.kursiv});
   }
   if (!aus.eintraege.empty()) co_return aus;
@@ -156,11 +153,8 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
       _ueberschriften[dokument] = std::move(gefunden);
     }
     for (const Ueberschrift& u : _ueberschriften[dokument]) {
-      const auto ort =
-          std::ranges::find(*jetzt, SeitenZiel{dokument, u.seite}, [](const auto& e) { return zielVon(e->seite); });
-      if (ort != jetzt->end())
-        aus.eintraege.push_back(
-            {.titel = u.titel, .ebene = u.ebene, .seite = int(ort - jetzt->begin()), .oben = u.oben});
+      if (const auto ort = orte.ort(SeitenZiel{dokument, u.seite}))
+        aus.eintraege.push_back({.titel = u.titel, .ebene = u.ebene, .seite = *ort, .oben = u.oben});
     }
   }
   std::ranges::stable_sort(aus.eintraege, [](const auto& a, const auto& b) {

@@ -72,12 +72,11 @@ void PdfBearbeitung::anmerkungHinzufuegen(int seite, AnmerkungPtr anmerkung) {
 }
 
 void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<AnmerkungPtr>>& neue) {
-  if (neue.empty()) return;
   SeitenListe liste = eintraege();
   for (const auto& [seite, anmerkungen] : neue)
-    liste.at(size_t(seite)) =
-        liste.at(size_t(seite))->mit([&](SeitenDaten& d) { anhaengen(d.anmerkungen, anmerkungen); });
-  setzen(std::move(liste));
+    if (seite >= 0 && seite < seitenzahl() && !anmerkungen.empty())
+      liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) { anhaengen(d.anmerkungen, anmerkungen); });
+  if (liste != eintraege()) setzen(std::move(liste));
 }
 
 void PdfBearbeitung::anmerkungErsetzen(int seite, const AnmerkungPtr& alt, AnmerkungPtr neu) {
@@ -197,7 +196,7 @@ void PdfBearbeitung::formularZuruecksetzen() {
 
 Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<FeldWerte> zeilen, std::string basis,
                                                                   std::function<void(int, int)> fortschritt) {
-  const SeitenStand leer = _eintraege;
+  const SeitenStand leer = festhalten();
   const std::vector<FormFeldPtr> alle = felder();
   const size_t stellen = std::to_string(zeilen.size()).size();
   std::vector<DateiQuelle> aus;

@@ -30,40 +30,42 @@ std::vector<int> schluessel(const std::map<int, T>& map) {
 }  // namespace
 
 Aufgabe<> PdfBearbeitung::seitenAufteilen(SeitenWahl seiten, Aufteilung a) {
-  co_await schritt([&]() -> Aufgabe<> {
-    SeitenListe liste;
-    SchreibOptionen o;
-    for (int i = 0; i < seitenzahl(); ++i) {
-      const SeitenEintragPtr& e = eintraege()[size_t(i)];
-      if (!seiten.contains(i)) {
-        liste.push_back(e);
-        continue;
-      }
-      const Seitenmasse m = ungedrehteGroesse(*e->seite);
-      const int r = int(e->seite->rotation());
-      const auto boxen = a.xAnteile.empty() && a.yAnteile.empty() ? teilBoxen(m, r, a.spalten, a.zeilen)
-                                                                  : schnittBoxen(m, r, a.xAnteile, a.yAnteile);
-      for (const PdfRechteck& box : boxen) {
-        const int teil = int(liste.size());
-        o.zuschnitt[teil] = box;
-        if (auto aussen = aussenFlaechen(m, box); a.inhaltEntfernen && !aussen.empty())
-          o.schwaerzung[teil] = std::move(aussen);
-        liste.push_back(e->mit([&](SeitenDaten& d) {
-          std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& k) { return !box.schneidet(k->umriss()); });
-          std::erase_if(d.felder, [&](const FormFeldPtr& f) {
-            const bool weg = !box.enthaelt(f->rechteck.mitte());
-            if (weg && !f->neu) d.entfernteFelder.push_back(f);
-            return weg;
-          });
-          if (&box != &boxen.front()) d.beschriftung.reset();
-        }));
-      }
+  const bool schnitte = !a.xAnteile.empty() || !a.yAnteile.empty();
+  if (!schnitte && a.spalten * a.zeilen <= 1) return neuBauen({}, {});
+  SeitenListe alte;
+  SchreibOptionen o;
+  std::vector<std::vector<PdfRechteck>> boxen;  // by page
+  int teile = 0;
+  for (const int i : seiten) {
+    if (i < 0 || i >= seitenzahl()) continue;
+    const SeitenEintragPtr& e = alte.emplace_back(eintraege()[size_t(i)]);
+    const Seitenmasse m = ungedrehteGroesse(*e->seite);
+    const int r = int(e->seite->rotation());
+    boxen.push_back(schnitte ? schnittBoxen(m, r, a.xAnteile, a.yAnteile) : teilBoxen(m, r, a.spalten, a.zeilen));
+    for (const PdfRechteck& box : boxen.back()) {
+      o.zuschnitt[teile] = box;
+      if (auto aussen = aussenFlaechen(m, box); a.inhaltEntfernen && !aussen.empty())
+        o.schwaerzung[teile] = std::move(aussen);
+      ++teile;
     }
-    if (o.zuschnitt.empty()) co_return;
-    setzen(std::move(liste));
-    std::vector<int> teile = schluessel(o.zuschnitt);
-    co_await neuSchreiben(std::move(teile), std::move(o), true);
-  });
+  }
+  const auto geteilt = [boxen](const SeitenEintragPtr& e, int i) {
+    SeitenListe liste;
+    for (const PdfRechteck& box : boxen[size_t(i)])
+      liste.push_back(e->mit([&](SeitenDaten& d) {
+        std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& k) { return !box.schneidet(k->umriss()); });
+        std::erase_if(d.felder, [&](const FormFeldPtr& f) {
+          const bool weg = !box.enthaelt(f->rechteck.mitte());
+          if (weg && !f->neu) d.entfernteFelder.push_back(f);
+          return weg;
+        });
+        if (liste.empty()) return;
+        d.kennung = neueKennung();
+        d.beschriftung.reset();
+      }));
+    return liste;
+  };
+  return neuBauen(std::move(alte), std::move(o), {.teile = geteilt});
 }
 
 Aufgabe<> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRechteck> boxen,

@@ -53,8 +53,11 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(std::ve
 
 Aufgabe<> PdfBearbeitung::einfuegen(Bytes pdf, std::string quellname, std::optional<int> position) {
   if (position && (*position < 0 || *position > seitenzahl())) throw seitenFehlen(*position, *position);
+  const SeitenEintragPtr davor = position && *position < seitenzahl() ? eintraege()[size_t(*position)] : nullptr;
   LadeSatz quelle = co_await laden(std::move(pdf), std::move(quellname), {}, feldnamen());
+  co_await lesezeichen();  // before the new ones come
   co_await quelleDazu(quelle);
+  std::vector<Lesezeichen> neue = co_await zeichenAusQuellen({quelle.dokument});
 
   for (const Ebene& ebene : quelle.rohdaten.ebenen)
     if (std::ranges::find(_ebenen, ebene.name, &Ebene::name) == _ebenen.end()) _ebenen.push_back(ebene);
@@ -64,15 +67,14 @@ Aufgabe<> PdfBearbeitung::einfuegen(Bytes pdf, std::string quellname, std::optio
   const size_t vorher = _anhaenge.size();
   std::ranges::copy_if(quelle.anhaenge, std::back_inserter(_anhaenge), [](const auto& a) { return !a->seite; });
   if (_anhaenge.size() > vorher) ++_staende.anhaenge;
-  if (_lesezeichen) {
-    auto neue = co_await zeichenAusQuellen({quelle.dokument});
-    _lesezeichen->insert(_lesezeichen->end(), neue.begin(), neue.end());
-  }
+  _lesezeichen->insert(_lesezeichen->end(), neue.begin(), neue.end());
 
   SeitenListe liste = eintraege();
-  const size_t ort = std::min(size_t(position.value_or(seitenzahl())), liste.size());
-  liste.insert(liste.begin() + long(ort), quelle.eintraege.begin(), quelle.eintraege.end());
-  setzen(std::move(liste));
+  auto ort = liste.end();  // pages may have moved while the file was read
+  if (davor) ort = std::ranges::find(liste, davor->kennung, &SeitenEintrag::kennung);
+  if (davor && ort == liste.end()) ort = liste.begin() + std::min(*position, seitenzahl());
+  liste.insert(ort, quelle.eintraege.begin(), quelle.eintraege.end());
+  setzen(std::move(liste), quelle.eintraege);
 }
 
 Aufgabe<> PdfBearbeitung::leereSeitenEinfuegen(std::optional<int> nach) {
@@ -151,6 +153,7 @@ SeitenWahl PdfBearbeitung::duplizieren(const SeitenWahl& seiten) {
     if (!seiten.contains(i)) continue;
     kopien.insert(int(liste.size()));
     liste.push_back(e->mit([](SeitenDaten& d) {
+      d.kennung = neueKennung();
       // The copy's page still brings its widgets along: they go when it is written.
       std::ranges::copy_if(d.felder, std::back_inserter(d.entfernteFelder), [](const auto& f) { return !f->neu; });
       d.felder.clear();
@@ -163,6 +166,7 @@ SeitenWahl PdfBearbeitung::duplizieren(const SeitenWahl& seiten) {
 Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string quellname, int quellErste,
                                             int quellAnzahl) {
   if (erste < 0 || anzahl < 1 || erste + anzahl > seitenzahl()) throw seitenFehlen(erste, erste + anzahl - 1);
+  const SeitenListe alte(eintraege().begin() + erste, eintraege().begin() + erste + anzahl);
   co_await lesezeichen();
   LadeSatz quelle = co_await laden(std::move(pdf), quellname, {}, feldnamen());
   const int ende = std::min(int(quelle.eintraege.size()), quellErste + quellAnzahl);
@@ -170,18 +174,21 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
     co_await quelle.dokument->dispose();
     throw FormatFehler(tr("Die gewählten Seiten fehlen in {0}", {quellname}));
   }
+  SeitenListe liste = eintraege();
+  const auto ort = std::ranges::search(liste, alte).begin();
+  if (ort == liste.end()) {
+    co_await quelle.dokument->dispose();
+    throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
+  }
   co_await quelleDazu(quelle);
-  if (erste + anzahl > seitenzahl()) throw seitenFehlen(erste, erste + anzahl - 1);  // edited while the file was read
 
   const SeitenListe neue(quelle.eintraege.begin() + quellErste, quelle.eintraege.begin() + ende);
-  SeitenListe liste = eintraege();
   std::vector<SeitenTausch> getauscht;
-  for (int i = 0; i < anzahl; ++i)
-    getauscht.push_back({liste[size_t(erste + i)]->seite, neue[std::min(size_t(i), neue.size() - 1)]->seite});
-  liste.erase(liste.begin() + erste, liste.begin() + erste + anzahl);
-  liste.insert(liste.begin() + erste, neue.begin(), neue.end());
+  for (size_t i = 0; i < alte.size(); ++i)
+    getauscht.push_back({alte[i]->seite, neue[std::min(i, neue.size() - 1)]->seite});
+  liste.insert(liste.erase(ort, ort + anzahl), neue.begin(), neue.end());
   zeichenErsetzen(getauscht);
-  setzen(std::move(liste));
+  setzen(std::move(liste), quelle.eintraege);
   co_return int(neue.size());
 }
 
@@ -201,7 +208,7 @@ void PdfBearbeitung::beschriftungenSetzen(int erste, int letzte, NummernStil sti
 }
 
 Aufgabe<std::vector<std::vector<int>>> PdfBearbeitung::doppelteSeitenFinden() {
-  const SeitenStand jetzt = _eintraege;
+  const SeitenStand jetzt = festhalten();
   std::vector<std::vector<int>> gruppen;
   std::unordered_map<std::string, size_t> bekannt;
   for (size_t i = 0; i < jetzt->size(); ++i) {

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/dokument/laden.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schnappschuss.h"
 #include "data/pdf_roh/bild_seiten.h"
@@ -30,14 +29,22 @@ std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& e) {
   return aus;
 }
 
-// The annotations that stay when these areas are blackened.
-std::vector<AnmerkungPtr> verschonte(const SeitenEintrag& e, const std::vector<PdfRechteck>& flaechen) {
-  std::vector<AnmerkungPtr> aus;
-  std::ranges::copy_if(e.anmerkungen, std::back_inserter(aus), [&](const AnmerkungPtr& a) {
-    return a->art != AnmerkungsArt::schwaerzung &&
-           std::ranges::none_of(flaechen, [umriss = a->umriss()](const PdfRechteck& f) { return f.schneidet(umriss); });
+// The page without what lies in these areas: marks for their redaction, annotations, and fields with their values.
+SeitenEintragPtr ohneGeschwaerztes(const SeitenEintragPtr& e, const std::vector<PdfRechteck>& flaechen) {
+  const auto beruehrt = [&](const PdfRechteck& r) {
+    return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return f.schneidet(r); });
+  };
+  return e->mit([&](SeitenDaten& d) {
+    std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& a) {
+      if (a->art != AnmerkungsArt::schwaerzung) return beruehrt(a->umriss());
+      return std::ranges::find(flaechen, PdfRechteck::ausPunkten(a->punkte)) != flaechen.end();
+    });
+    std::erase_if(d.felder, [&](const FormFeldPtr& f) {
+      const bool weg = beruehrt(f->rechteck);
+      if (weg && !f->neu) d.entfernteFelder.push_back(f);
+      return weg;
+    });
   });
-  return aus;
 }
 
 Bytes ohneDeckkraft(const Bytes& rgba) {
@@ -63,51 +70,45 @@ auto mitDokument(Bytes pdf, F f) -> std::invoke_result_t<F, std::shared_ptr<PdfD
   co_return std::move(*ergebnis);
 }
 
+// For the editor's own annotations on pages that change their colours.
+std::function<void(int, SeitenDaten&)> kommentareFaerben(bool ja, std::function<uint32_t(int r, int g, int b)> farbe) {
+  if (!ja) return {};
+  return [farbe = std::move(farbe)](int, SeitenDaten& d) {
+    for (AnmerkungPtr& a : d.anmerkungen)
+      a = a->kopie([&](AnmerkungsDaten& k) {
+        k.farbe = (k.farbe & 0xFF000000) | farbe(k.farbe >> 16 & 255, k.farbe >> 8 & 255, k.farbe & 255);
+      });
+  };
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- colours, pictures, fonts
 
-void PdfBearbeitung::kommentareFaerben(const std::vector<int>& seiten,
-                                       const std::function<uint32_t(int rot, int gruen, int blau)>& farbe) {
-  SeitenListe liste = eintraege();
-  for (const int i : seiten)
-    liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {
-      for (AnmerkungPtr& a : d.anmerkungen)
-        a = a->kopie([&](AnmerkungsDaten& k) {
-          k.farbe = (k.farbe & 0xFF000000) | farbe(k.farbe >> 16 & 255, k.farbe >> 8 & 255, k.farbe & 255);
-        });
-    });
-  _eintraege = std::make_shared<const SeitenListe>(std::move(liste));  // part of the rewrite's undo step
-}
-
 Aufgabe<BilderErgebnis> PdfBearbeitung::inGraustufen(std::optional<SeitenWahl> seiten, bool kommentare) {
-  const std::vector<int> welche = gewaehlte(seiten, seitenzahl());
   BilderErgebnis ergebnis;
-  if (welche.empty()) co_return ergebnis;
-  co_await neuSchreiben(welche, {.graustufen = true, .grau = [&](BilderErgebnis e) { ergebnis = e; }});
-  if (kommentare) kommentareFaerben(welche, [](int r, int g, int b) { return uint32_t(grauwert(r, g, b)) * 0x010101; });
+  const auto grau = [](int r, int g, int b) { return uint32_t(grauwert(r, g, b)) * 0x010101; };
+  co_await neuSchreiben(gewaehlte(seiten, seitenzahl()),
+                        {.graustufen = true, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
+                        {.nachher = kommentareFaerben(kommentare, grau)});
   co_return ergebnis;
 }
 
 Aufgabe<BilderErgebnis> PdfBearbeitung::einfaerben(Einfaerbung farben, std::optional<SeitenWahl> seiten,
                                                    bool kommentare) {
-  const std::vector<int> welche = gewaehlte(seiten, seitenzahl());
   BilderErgebnis ergebnis;
-  if (welche.empty()) co_return ergebnis;
-  co_await neuSchreiben(welche, {.einfaerben = farben, .grau = [&](BilderErgebnis e) { ergebnis = e; }});
-  if (kommentare) kommentareFaerben(welche, [&](int r, int g, int b) { return farben.farbeFuer(r, g, b); });
+  const auto farbe = [farben](int r, int g, int b) { return farben.farbeFuer(r, g, b); };
+  co_await neuSchreiben(gewaehlte(seiten, seitenzahl()),
+                        {.einfaerben = farben, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
+                        {.nachher = kommentareFaerben(kommentare, farbe)});
   co_return ergebnis;
 }
 
 Aufgabe<OptimierErgebnis> PdfBearbeitung::bilderOptimieren(BildOptimierung optionen) {
   OptimierErgebnis ergebnis;
-  const std::vector<SeitenStand> wiederholen = _wiederholen;
   co_await neuSchreiben(gewaehlte({}, seitenzahl()),
-                        {.optimieren = optionen, .optimiert = [&](OptimierErgebnis e) { ergebnis = e; }});
-  if (ergebnis.bilder == 0 && !_imSchritt) {  // nothing was gained: as if it had not been tried
-    rueckgaengig();
-    _wiederholen = wiederholen;
-  }
+                        {.optimieren = optionen, .optimiert = [&](OptimierErgebnis e) { ergebnis = e; }},
+                        {.lohnt = [&] { return ergebnis.bilder > 0; }});
   co_return ergebnis;
 }
 
@@ -120,23 +121,18 @@ Aufgabe<int> PdfBearbeitung::seitenAlsBild(SeitenWahl seiten, int dpi) {
 
 Aufgabe<int> PdfBearbeitung::ueberlagern(Bytes pdf, bool einpassen, std::optional<SeitenWahl> seiten, bool vorne,
                                          std::string zuordnung) {
+  SeitenListe gewaehlt;
+  for (const int i : gewaehlte(seiten, seitenzahl())) gewaehlt.push_back(eintraege()[size_t(i)]);
   const int vorhanden = co_await BackgroundWorker::compute([pdf] {
     const DokumentGriff dokument = dokumentOeffnen(pdf);
     return FPDF_GetPageCount(dokument.get());
   });
   if (vorhanden == 0) co_return 0;
   Ueberlagerung u{.pdf = std::move(pdf), .einpassen = einpassen, .vorne = vorne};
-  std::vector<int> welche;
-  int stelle = 0;
-  for (const int i : gewaehlte(seiten, seitenzahl())) {
-    const int woher = zuordnung == "gleiche" ? stelle : zuordnung == "wiederholen" ? stelle % vorhanden : 0;
-    ++stelle;
-    if (woher >= vorhanden) break;
-    u.seiten[i] = woher;
-    welche.push_back(i);
-  }
-  const int anzahl = int(welche.size());
-  co_await neuSchreiben(std::move(welche), {.ueberlagerung = std::move(u)});
+  if (zuordnung == "gleiche" && int(gewaehlt.size()) > vorhanden) gewaehlt.resize(size_t(vorhanden));
+  const int anzahl = int(gewaehlt.size());
+  for (int i = 0; i < anzahl; ++i) u.seiten[i] = zuordnung == "gleiche" || zuordnung == "wiederholen" ? i % vorhanden : 0;
+  co_await neuBauen(std::move(gewaehlt), {.ueberlagerung = std::move(u)});
   co_return anzahl;
 }
 
@@ -168,13 +164,18 @@ Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool
                                                    std::array<double, 6> matrix) {
   int anzahl = 0;
   co_await schritt([&]() -> Aufgabe<> {
-    const SeitenEintragPtr e = eintraege().at(size_t(seite));
-    if (!e->texte.empty() || !e->seitenTexte.empty()) co_await neuSchreiben({seite}, {});  // they become objects
+    SeitenEintragPtr e = eintraege().at(size_t(seite));
+    if (!e->texte.empty() || !e->seitenTexte.empty()) {  // they become objects
+      co_await neuBauen({e}, {});
+      const auto ort = std::ranges::find(eintraege(), e->kennung, &SeitenEintrag::kennung);
+      if (ort == eintraege().end()) co_return;
+      e = *ort;
+    }
     std::vector<ObjektAenderung> aenderungen;
-    for (const SeitenObjekt& o : co_await objekteLesen(seite))
+    for (const SeitenObjekt& o : co_await seitenObjekteLesen(e->seite))
       if (welche(o)) aenderungen.push_back({.index = o.index, .matrix = matrix});
     anzahl = int(aenderungen.size());
-    co_await objekteAendern(seite, std::move(aenderungen));
+    if (anzahl) co_await neuBauen({e}, {.objekte = {{0, std::move(aenderungen)}}});
   });
   co_return anzahl;
 }
@@ -183,96 +184,95 @@ Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool
 
 Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::string darstellung, uint32_t farbe,
                                                              std::string text) {
-  std::map<int, std::vector<PdfRechteck>> flaechen;
-  for (int i = 0; i < seitenzahl(); ++i)
-    if (auto hier = schwaerzFlaechen(*eintraege()[size_t(i)]); !hier.empty()) flaechen[i] = std::move(hier);
   std::vector<int> seiten;
-  for (const auto& [seite, hier] : flaechen) seiten.push_back(seite);
-  if (seiten.empty()) co_return seiten;
-  co_await schritt([&]() -> Aufgabe<> {
-    std::map<int, std::vector<AnmerkungPtr>> darueber;  // made while the content is still there
-    if (darstellung != "schwarz") darueber = co_await ueberdeckungen(flaechen, darstellung == "verpixeln");
-    if (alsBild)
-      co_await alsBildSchwaerzen(flaechen);
-    else
-      co_await neuSchreiben(seiten, {.schwaerzung = flaechen, .schwaerzStil = SchwaerzStil{farbe, text}});
-    anmerkungenHinzufuegen(darueber);
-  });
+  SeitenListe alte;
+  std::vector<std::vector<PdfRechteck>> flaechen;
+  for (int i = 0; i < seitenzahl(); ++i) {
+    auto hier = schwaerzFlaechen(*eintraege()[size_t(i)]);
+    if (hier.empty()) continue;
+    seiten.push_back(i);
+    alte.push_back(eintraege()[size_t(i)]);
+    flaechen.push_back(std::move(hier));
+  }
+  std::vector<std::vector<AnmerkungPtr>> darueber(alte.size());  // made while the content is still there
+  if (darstellung != "schwarz")
+    for (size_t i = 0; i < alte.size(); ++i)
+      darueber[i] = co_await ueberdeckungen(alte[i], flaechen[i], darstellung == "verpixeln");
+
+  Umbau u;
+  u.teile = [&](const SeitenEintragPtr& e, int i) { return SeitenListe{ohneGeschwaerztes(e, flaechen[size_t(i)])}; };
+  SeitenListe geschrieben;  // as picture: the last state that was drawn
+  if (alsBild)
+    u.schreiber = [&](SeitenListe liste) {
+      geschrieben = liste;
+      return alsBildGeschwaerzt(std::move(liste), flaechen);
+    };
+  u.nachher = [&](int i, SeitenDaten& d) {
+    if (alsBild) {
+      const SeitenEintrag& e = *geschrieben[size_t(i)];
+      if (d.seite->rotation() != e.seite->rotation()) d.seite = d.seite->rotatedTo(e.seite->rotation());
+      d.anmerkungen = e.anmerkungen;
+      d.messbereiche = e.messbereiche;
+    }
+    const auto& neue = darueber[size_t(i)];
+    d.anmerkungen.insert(d.anmerkungen.end(), neue.begin(), neue.end());
+  };
+  SchreibOptionen o{.schwaerzStil = SchwaerzStil{farbe, text}};
+  for (size_t i = 0; i < flaechen.size(); ++i) o.schwaerzung[int(i)] = flaechen[i];
+  co_await neuBauen(std::move(alte), std::move(o), std::move(u));
   co_return seiten;
 }
 
+Aufgabe<std::vector<AnmerkungPtr>> PdfBearbeitung::ueberdeckungen(SeitenEintragPtr seite,
+                                                                  std::vector<PdfRechteck> flaechen, bool verpixeln) {
+  Bytes pdf = co_await ohneKommentare(std::move(seite));
+  co_return co_await mitDokument(
+      std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<std::vector<AnmerkungPtr>> {
+        std::vector<AnmerkungPtr> liste;
+        for (const PdfRechteck& r : flaechen) {
+          const auto bild = co_await bereichRendern(d->pages().at(0), r, {.dpi = 144, .aufrecht = false});
+          if (!bild) continue;
+          Bildpunkte grob = ueberdecken(*bild, verpixeln, r.breite(), r.hoehe());
+          const auto daten = std::make_shared<const BildDaten>(BildDaten{
+              .pixel = Bytes(std::move(grob.pixel)), .breite = grob.breite, .hoehe = grob.hoehe, .jpeg = {}});
+          const auto ecken = r.ecken();
+          liste.push_back(neueAnmerkung({.art = AnmerkungsArt::bild,
+                                         .punkte = {ecken.begin(), ecken.end()},
+                                         .farbe = 0xFFD32F2F,
+                                         .breite = 2,
+                                         .bild = daten}));
+        }
+        co_return liste;
+      });
+}
+
 // The page with all that waits to be written, but without the application's own annotations.
-Aufgabe<Bytes> PdfBearbeitung::seiteOhneKommentare(int seite) {
-  SeitenListe eine{eintraege().at(size_t(seite))->mit([](SeitenDaten& d) { d.anmerkungen.clear(); })};
-  co_return co_await schreiben(std::make_shared<const SeitenListe>(std::move(eine)), {});
+Aufgabe<Bytes> PdfBearbeitung::ohneKommentare(SeitenEintragPtr seite) {
+  SeitenListe eine{seite->mit([](SeitenDaten& d) { d.anmerkungen.clear(); })};
+  return schreiben(std::make_shared<const SeitenListe>(std::move(eine)), {});
 }
 
-Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> PdfBearbeitung::ueberdeckungen(
-    std::map<int, std::vector<PdfRechteck>> flaechen, bool verpixeln) {
-  std::map<int, std::vector<AnmerkungPtr>> aus;
-  for (const auto& [seite, hier] : flaechen) {
-    Bytes pdf = co_await seiteOhneKommentare(seite);
-    std::vector<AnmerkungPtr> bilder = co_await mitDokument(
-        std::move(pdf), [&hier, verpixeln](std::shared_ptr<PdfDocument> d) -> Aufgabe<std::vector<AnmerkungPtr>> {
-          std::vector<AnmerkungPtr> liste;
-          for (const PdfRechteck& r : hier) {
-            const auto bild = co_await bereichRendern(d->pages().at(0), r, {.dpi = 144, .aufrecht = false});
-            if (!bild) continue;
-            Bildpunkte grob = ueberdecken(*bild, verpixeln, r.breite(), r.hoehe());
-            const auto daten = std::make_shared<const BildDaten>(BildDaten{
-                .pixel = Bytes(std::move(grob.pixel)), .breite = grob.breite, .hoehe = grob.hoehe, .jpeg = {}});
-            const auto ecken = r.ecken();
-            liste.push_back(neueAnmerkung({.art = AnmerkungsArt::bild,
-                                           .punkte = {ecken.begin(), ecken.end()},
-                                           .farbe = 0xFFD32F2F,
-                                           .breite = 2,
-                                           .bild = daten}));
-          }
-          co_return liste;
-        });
-    if (!bilder.empty()) aus[seite] = std::move(bilder);
-  }
-  co_return aus;
-}
-
-Aufgabe<> PdfBearbeitung::alsBildSchwaerzen(std::map<int, std::vector<PdfRechteck>> flaechen) {
+Aufgabe<Bytes> PdfBearbeitung::alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<PdfRechteck>> flaechen) {
   constexpr double meiste = 40'000'000;
-  const SeitenStand vorher = _eintraege;
-  co_await lesezeichen();  // so that they can follow
   std::vector<BildSeite> bilder;
-  for (const auto& [seite, hier] : flaechen) {
-    Bytes pdf = co_await seiteOhneKommentare(seite);
-    bilder.push_back(
-        co_await mitDokument(std::move(pdf), [&hier, seite](std::shared_ptr<PdfDocument> d) -> Aufgabe<BildSeite> {
-          const PdfPagePtr blatt = d->pages().at(0);
-          const Seitenmasse m = ungedrehteGroesse(*blatt);
-          double k = 300.0 / 72;
-          if (m.breite * k * m.hoehe * k > meiste) k = std::sqrt(meiste / (m.breite * m.hoehe));
-          const auto bild = co_await blatt->render({.fullWidth = std::max(1.0, std::round(m.breite * k)),
-                                                    .fullHeight = std::max(1.0, std::round(m.hoehe * k)),
-                                                    .rotationOverride = PdfPageRotation::none});
-          if (!bild) throw ZustandFehler("Seite " + std::to_string(seite + 1) + " nicht gerendert");
-          BildSeite aus{.breite = m.breite, .hoehe = m.hoehe, .spalten = bild->width, .zeilen = bild->height};
-          aus.daten = co_await imHintergrund([&] { return ohneDeckkraft(schwaerzenInPixel(*bild, hier, k, m.hoehe)); });
-          co_return aus;
-        }));
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    Bytes pdf = co_await ohneKommentare(seiten[i]);
+    bilder.push_back(co_await mitDokument(std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<BildSeite> {
+      const PdfPagePtr blatt = d->pages().at(0);
+      const Seitenmasse m = ungedrehteGroesse(*blatt);
+      double k = 300.0 / 72;
+      if (m.breite * k * m.hoehe * k > meiste) k = std::sqrt(meiste / (m.breite * m.hoehe));
+      const auto bild = co_await blatt->render({.fullWidth = std::max(1.0, std::round(m.breite * k)),
+                                                .fullHeight = std::max(1.0, std::round(m.hoehe * k)),
+                                                .rotationOverride = PdfPageRotation::none});
+      if (!bild) throw ZustandFehler("Seite " + std::to_string(i + 1) + " nicht gerendert");
+      BildSeite aus{.breite = m.breite, .hoehe = m.hoehe, .spalten = bild->width, .zeilen = bild->height};
+      aus.daten =
+          co_await imHintergrund([&] { return ohneDeckkraft(schwaerzenInPixel(*bild, flaechen[i], k, m.hoehe)); });
+      co_return aus;
+    }));
   }
-  Bytes pdf = co_await imHintergrund([&] { return bildSeitenPdf(bilder); });
-  LadeSatz satz = co_await laden(std::move(pdf), tr("Geschwärzt"));
-  co_await quelleDazu(satz);
-
-  SeitenListe alte, neue;
-  for (const auto& [seite, hier] : flaechen) {
-    const SeitenEintragPtr& alt = vorher->at(size_t(seite));
-    const PdfPagePtr& blatt = satz.eintraege.at(alte.size())->seite;
-    neue.push_back(std::make_shared<const SeitenEintrag>(SeitenDaten{
-        .seite = blatt->rotation() == alt->seite->rotation() ? blatt : blatt->rotatedTo(alt->seite->rotation()),
-        .anmerkungen = verschonte(*alt, hier),
-        .beschriftung = alt->beschriftung,
-        .messbereiche = alt->messbereiche}));
-    alte.push_back(alt);
-  }
-  seitenEinsetzen(alte, neue);
+  co_return co_await imHintergrund([&] { return bildSeitenPdf(bilder); });
 }
 
 }  // namespace ostrel

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "data/dokument/laden.h"
+#include "data/dokument/seiten_links.h"
 #include "data/modell/mess_auswertung.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -61,7 +62,9 @@ Aufgabe<> PdfBearbeitung::quelleDazu(const LadeSatz& satz) {
     throw ZustandFehler(tr("Das Dokument wurde inzwischen geschlossen"));
   }
   _quellen.push_back(quelle);
-  _quellDaten[quelle].datei = satz.rohdaten.datei;
+  Quelle& daten = _quellDaten[quelle];
+  daten.datei = satz.rohdaten.datei;
+  for (const auto& e : satz.eintraege) daten.kennungen.push_back(e->kennung);
   for (const auto& e : satz.eintraege)
     for (const AnmerkungPtr& a : e->anmerkungen)
       if (a->geaendert) _stempel[a] = {a->erstellt, a->geaendert};
@@ -113,16 +116,20 @@ std::vector<std::string> PdfBearbeitung::rechenfolge() const {
 int PdfBearbeitung::entfernbareKommentare() const {
   int anzahl = 0;
   for (const auto& e : *_eintraege) {
-    anzahl += int(std::ranges::count_if(e->anmerkungen, [](const auto& a) {
-      return a->art != AnmerkungsArt::unterschrift && a->art != AnmerkungsArt::bild &&
-             a->art != AnmerkungsArt::schwaerzung;
-    }));
+    anzahl += int(std::ranges::count_if(e->anmerkungen, [](const auto& a) { return istKommentar(a->art); }));
     anzahl += int(std::ranges::count_if(e->fremde, [](const auto& f) { return !f->entfernt; }));
   }
   return anzahl;
 }
 
-void PdfBearbeitung::setzen(SeitenListe liste) {
+int64_t PdfBearbeitung::seitenKennung(const std::shared_ptr<PdfDocument>& quelle, int seite) const {
+  const auto daten = _quellDaten.find(quelle);
+  if (daten == _quellDaten.end() || seite < 1 || size_t(seite) > daten->second.kennungen.size()) return 0;
+  return daten->second.kennungen[size_t(seite - 1)];
+}
+
+void PdfBearbeitung::setzen(SeitenListe liste, const SeitenListe& ausDatei) {
+  linksNachziehen(liste, *_eintraege, ausDatei);
   if (!_imSchritt || !_schrittGesichert) {
     _rueckgaengig.push_back(_eintraege);
     _schrittGesichert = _imSchritt;
@@ -131,6 +138,12 @@ void PdfBearbeitung::setzen(SeitenListe liste) {
   _wiederholen.clear();
   _eintraege = std::make_shared<const SeitenListe>(std::move(liste));
   quellenAufraeumen();
+}
+
+SeitenStand PdfBearbeitung::festhalten() {
+  std::erase_if(_festgehalten, [](const auto& s) { return s.expired(); });
+  _festgehalten.push_back(_eintraege);
+  return _eintraege;
 }
 
 // A failed group must leave nothing half done: the pages of its beginning come back, and its undo step goes.
@@ -152,7 +165,7 @@ Aufgabe<> PdfBearbeitung::schritt(std::function<Aufgabe<>()> aktion) {
 }
 
 PdfBearbeitung::SchrittWache::SchrittWache(PdfBearbeitung& b)
-    : b(b), vorher(b._eintraege), wiederholen(b._wiederholen) {
+    : b(b), vorher(b._eintraege), rueckgaengig(b._rueckgaengig), wiederholen(b._wiederholen) {
   b._imSchritt = true;
   b._schrittGesichert = false;
 }
@@ -160,7 +173,7 @@ PdfBearbeitung::SchrittWache::SchrittWache(PdfBearbeitung& b)
 PdfBearbeitung::SchrittWache::~SchrittWache() {
   if (!gelungen && b._schrittGesichert) {
     b._eintraege = vorher;
-    b._rueckgaengig.pop_back();
+    b._rueckgaengig = rueckgaengig;
     b._wiederholen = wiederholen;
   }
   b._imSchritt = false;
@@ -168,34 +181,35 @@ PdfBearbeitung::SchrittWache::~SchrittWache() {
 }
 
 void PdfBearbeitung::rueckgaengig() {
-  if (_rueckgaengig.empty()) return;
+  if (_rueckgaengig.empty() || _imSchritt) return;
   _wiederholen.push_back(std::exchange(_eintraege, _rueckgaengig.back()));
   _rueckgaengig.pop_back();
 }
 
 void PdfBearbeitung::wiederholen() {
-  if (_wiederholen.empty()) return;
+  if (_wiederholen.empty() || _imSchritt) return;
   _rueckgaengig.push_back(std::exchange(_eintraege, _wiederholen.back()));
   _wiederholen.pop_back();
 }
 
 bool PdfBearbeitung::ungespeichert() const {
-  return _eintraege != _gespeichert.eintraege || metadaten != _gespeichert.metadaten ||
-         _staende != _gespeichert.staende || _signaturenEntfernen != _gespeichert.signaturenEntfernen;
+  return speicherstand() != _gespeichert;
 }
-
-void PdfBearbeitung::alsGespeichertMerken() { _gespeichert = {_eintraege, metadaten, _staende, _signaturenEntfernen}; }
 
 void PdfBearbeitung::quellenAufraeumen() {
   if (_quellen.size() <= 1) return;
   std::set<std::shared_ptr<PdfDocument>> gebraucht;
   const auto merken = [&](const SeitenStand& stand) {
-    for (const auto& e : *stand) gebraucht.insert(e->seite->document());
+    if (!stand || gebraucht.size() == _quellen.size()) return;
+    std::shared_ptr<PdfDocument> zuletzt;
+    for (const auto& e : *stand)
+      if (auto d = e->seite->document(); d != zuletzt) gebraucht.insert(zuletzt = std::move(d));
   };
   merken(_eintraege);
   merken(_gespeichert.eintraege);
   std::ranges::for_each(_rueckgaengig, merken);
   std::ranges::for_each(_wiederholen, merken);
+  for (const auto& stand : _festgehalten) merken(stand.lock());
 
   std::set<std::shared_ptr<PdfDocument>> ungebraucht(_quellen.begin() + 1, _quellen.end());
   std::erase_if(ungebraucht, [&](const auto& q) { return gebraucht.contains(q); });

@@ -74,6 +74,7 @@ struct WinkelEintrag {
   double winkel = 0;
 };
 struct LadeSatz;
+struct RohAuftrag;
 
 class PdfDatei;
 class PdfSchutz;
@@ -116,6 +117,9 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   bool hatFormular() const;
   int entfernbareKommentare() const;
   int dokumentSkripte() const { return int(_skripte.size()); }
+  // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
+  int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
+  int64_t seitenKennung(const std::shared_ptr<PdfDocument>& quelle, int seite) const;
 
   // Raised by every change of that setting.
   struct Staende {
@@ -132,8 +136,18 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   bool kannWiederholen() const { return !_wiederholen.empty(); }
   Aufgabe<> schritt(std::function<Aufgabe<>()> aktion);
   void schrittSofort(const std::function<void()>& aktion);
+  // A moment of the document, to be taken when a save begins: what is edited while it runs stays unsaved.
+  struct Speicherstand {
+    SeitenStand eintraege;
+    Metadaten metadaten;
+    Staende staende;
+    bool signaturenEntfernen = false;
+    bool operator==(const Speicherstand&) const = default;
+  };
+  Speicherstand speicherstand() const { return {_eintraege, metadaten, _staende, _signaturenEntfernen}; }
   bool ungespeichert() const;
-  void alsGespeichertMerken();
+  void alsGespeichertMerken() { alsGespeichertMerken(speicherstand()); }
+  void alsGespeichertMerken(Speicherstand stand) { _gespeichert = std::move(stand); }
 
   // Saving. `speichern` gives the whole document as a PDF file; sentences for the user go to `hinweis`.
   Aufgabe<Bytes> speichern(bool mitAnmerkungen = true, bool mitSchutz = true,
@@ -249,6 +263,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
  private:
   struct Quelle {
     std::shared_ptr<const PdfDatei> datei;  // as the raw readers have it; null when they cannot read it
+    std::vector<int64_t> kennungen;         // of its pages
     bool geschwaerzt = false;               // content was removed from it: its tags may repeat the text
   };
   struct SeitenTausch {
@@ -271,26 +286,40 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
     ~SchrittWache();
     PdfBearbeitung& b;
     const SeitenStand vorher;
+    const std::deque<SeitenStand> rueckgaengig;
     const std::vector<SeitenStand> wiederholen;
     bool gelungen = false;
   };
 
-  void setzen(SeitenListe liste);  // one undo step, or part of the running one
+  // One undo step, or part of the running one. `ausDatei`: new pages whose links count the pages of their own file.
+  void setzen(SeitenListe liste, const SeitenListe& ausDatei = {});
+  SeitenStand festhalten();  // the present pages; their sources stay open as long as somebody holds them
   void quellenAufraeumen();        // closes sources that two edits in a row found unused
-  // New content for these pages, one undo step. Maps in the options are keyed by page index in the document.
-  Aufgabe<> neuSchreiben(std::vector<int> seiten, SchreibOptionen optionen, bool anmerkungenBehalten = false);
-  void kommentareFaerben(const std::vector<int>& seiten,
-                         const std::function<uint32_t(int rot, int gruen, int blau)>& farbe);
-  Aufgabe<Bytes> seiteOhneKommentare(int seite);
-  Aufgabe<> alsBildSchwaerzen(std::map<int, std::vector<PdfRechteck>> flaechen);
-  Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> ueberdeckungen(std::map<int, std::vector<PdfRechteck>> flaechen,
-                                                                   bool verpixeln);
-  // New pages in place of old ones, wherever these are by now; what was edited meanwhile stays edited.
-  void seitenEinsetzen(const SeitenListe& alte, const SeitenListe& neue);
+  // How pages are written anew beyond the options. `i` counts what is written.
+  struct Umbau {
+    std::function<SeitenListe(const SeitenEintragPtr&, int i)> teile;  // in place of the page; the first inherits it
+    std::function<Aufgabe<Bytes>(SeitenListe)> schreiber;              // in place of the save pipeline
+    std::function<bool()> lohnt;                                       // false, when written: nothing happens
+    std::function<void(int i, SeitenDaten&)> nachher;                  // last changes to the new pages
+  };
+  // New content for these pages, one undo step. They may move meanwhile; when one is edited, it is written once more.
+  // Maps in the options are keyed by what is written, and by page index in the document for `neuSchreiben`.
+  Aufgabe<> neuBauen(SeitenListe seiten, SchreibOptionen optionen, Umbau umbau = {});
+  Aufgabe<> neuSchreiben(std::vector<int> seiten, SchreibOptionen optionen, Umbau umbau = {});
+  void einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben, const std::vector<size_t>& woher,
+                 const LadeSatz& satz, const std::vector<int64_t>& linkSeiten, const SchreibOptionen& optionen,
+                 const Umbau& umbau);
+  Aufgabe<Bytes> anmerkungenAlsPdf(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
+  Aufgabe<Bytes> ohneKommentare(SeitenEintragPtr seite);
+  Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<PdfRechteck>> flaechen);
+  Aufgabe<std::vector<AnmerkungPtr>> ueberdeckungen(SeitenEintragPtr seite, std::vector<PdfRechteck> flaechen,
+                                                    bool verpixeln);
 
   Aufgabe<Bytes> schreiben(SeitenStand eintraege, SchreibOptionen optionen, bool mitSchutz = false);
   Aufgabe<Bytes> sichern(SeitenStand eintraege, bool mitAnmerkungen, bool mitSchutz,
                          std::function<void(std::string)> hinweis);
+  std::shared_ptr<const PdfSchutz> neuerSchutz() const;  // for the files that are written
+  RohAuftrag rohAuftrag(const SeitenListe& seiten, const SchreibOptionen& optionen, bool formular) const;
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
 
   SeitenStand _eintraege = std::make_shared<const SeitenListe>();
@@ -301,6 +330,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::vector<std::shared_ptr<PdfDocument>> _quellen;
   std::map<std::shared_ptr<PdfDocument>, Quelle> _quellDaten;
   std::set<std::shared_ptr<PdfDocument>> _freigabeKandidaten;
+  std::vector<std::weak_ptr<const SeitenListe>> _festgehalten;
   bool _geschlossen = false;
   Ebenen _ebenen;
   std::vector<AnhangPtr> _anhaenge;
@@ -320,12 +350,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   PdfRechte _rechte;
   Staende _staende;
 
-  struct Gespeichert {  // as of the last save
-    SeitenStand eintraege;
-    Metadaten metadaten;
-    Staende staende;
-    bool signaturenEntfernen = false;
-  } _gespeichert;
+  Speicherstand _gespeichert;
 };
 
 }  // namespace ostrel

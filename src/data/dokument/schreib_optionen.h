@@ -1,5 +1,6 @@
 // What one run of the save pipeline does beyond writing the pages with their pending edits.
 #pragma once
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <optional>
@@ -30,6 +31,9 @@ struct SchreibOptionen {
   std::optional<int> alsBildDpi{};
   std::function<void(int seiten)> alsBild{};
   std::optional<Bytes> schrift{};  // embedded for every text that the application draws itself
+  // For pages that come back into the document: links to others lead to empty pages at the end of the file. Hears which
+  // pages these stand for, by `PdfBearbeitung::seitenKennung`.
+  std::function<void(std::vector<int64_t>)> linkSeiten{};
   // German sentences about what could not be written as wanted; shown to the user after the save.
   std::function<void(std::string)> hinweis{};
 };

@@ -1,6 +1,7 @@
 // One page of the document as it will be saved: a page of a source file and everything that waits to be written into
 // it. Entries never change; an edit makes a new one. Positions count from the lower left corner of the visible box.
 #pragma once
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
@@ -23,7 +24,14 @@ inline bool istKommentar(AnmerkungsArt art) {
   return art != AnmerkungsArt::unterschrift && art != AnmerkungsArt::bild && art != AnmerkungsArt::schwaerzung;
 }
 
+inline int64_t neueKennung() {
+  static int64_t letzte = 0;
+  return ++letzte;
+}
+
 struct SeitenDaten {
+  // The same in all states of a page, also when it is written anew; a copy of a page is another one.
+  int64_t kennung = neueKennung();
   std::vector<FormFeldPtr> entfernteFelder{};  // fields of the file that the next save removes
   PdfPagePtr seite{};                          // a page of one of the document's sources, perhaps turned
   std::vector<AnmerkungPtr> anmerkungen{};     // later ones lie above earlier ones

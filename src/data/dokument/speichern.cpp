@@ -4,6 +4,7 @@
 
 #include "data/bilder/barcode_bild.h"
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/seiten_links.h"
 #include "data/modell/formular_skripte.h"
 #include "data/modell/seitenbeschriftung.h"
 #include "data/pdf_roh/pdf_anhaenge.h"
@@ -28,9 +29,6 @@
 #include "l10n/sprache.h"
 
 namespace ostrel {
-namespace {
-
-const std::string& dateiname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
 
 // What the raw passes write, taken together before they start: they run in the background while the user goes on.
 struct RohAuftrag {
@@ -41,6 +39,8 @@ struct RohAuftrag {
   bool mitDokument = false;
   SeitenHerkuenfte herkunft;
   PdfQuellen quellen;
+  SeitenKennungen kennungen;
+  bool mitLinkSeiten = false;
   std::set<int> ohneTags;
   std::vector<LesezeichenEintrag> lesezeichen;
   std::map<int, PdfRechteck> zuschnitt;
@@ -54,6 +54,10 @@ struct RohAuftrag {
   bool felderBeschriften = false;
   Ebenen ebenen;
 };
+
+namespace {
+
+const std::string& dateiname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
 
 // Runs passes one after another. One that cannot read the file leaves nothing behind and is named to the user.
 struct Durchgaenge {
@@ -87,7 +91,8 @@ void ersteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>
   if (a.formular->ohneSignaturen) signaturResteTilgen(roh);
 }
 
-void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>& hinweise) {
+void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>& hinweise,
+                       std::vector<int64_t>& linkSeiten) {
   Durchgaenge d{roh, hinweise};
   if (a.formular && !a.skripte.empty())
     d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, a.skripte); });
@@ -99,7 +104,8 @@ void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string
     d.lauf(trSpaeter("Linien"), [&] { linienSchreiben(roh); });
     d.lauf(trSpaeter("Linienstile"), [&] { stilSchreiben(roh); });
     d.lauf(trSpaeter("Mischmodi"), [&] { mischmodusSchreiben(roh); });
-    for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags))
+    for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags, a.kennungen,
+                                                   a.mitLinkSeiten ? &linkSeiten : nullptr))
       hinweise.push_back(std::move(text));
   }
   seitenMasseSchreiben(roh, a.zuschnitt, a.groesse);
@@ -212,6 +218,17 @@ Messbereiche messbereicheNach(const SeitenListe& seiten, const SchreibOptionen& 
   return aus;
 }
 
+std::vector<LesezeichenEintrag> lesezeichenFuer(const std::vector<Lesezeichen>& liste, const SeitenListe& seiten) {
+  const SeitenOrte orte(seiten);
+  std::vector<LesezeichenEintrag> aus;
+  for (const Lesezeichen& l : liste) {
+    const std::optional<int> ort = orte.ort(l);
+    if (l.hatSeite() && !ort) continue;
+    aus.push_back({l.titel, l.ebene, ort.value_or(-1), l.oben, l.farbe, l.fett, l.kursiv, l.offen, l.adresse});
+  }
+  return aus;
+}
+
 }  // namespace
 
 Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
@@ -234,8 +251,57 @@ AnmerkungPtr PdfBearbeitung::gestempelt(const AnmerkungPtr& a, Zeitpunkt zeit) {
   });
 }
 
+std::shared_ptr<const PdfSchutz> PdfBearbeitung::neuerSchutz() const {
+  if (!_schutz || _dateiSchutz) return _schutz ? _dateiSchutz : nullptr;
+  return PdfSchutz::neu(_schutz->eigner, _schutz->oeffnen, _schutz->rechte);
+}
+
+RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOptionen& o, bool formular) const {
+  RohAuftrag roh;
+  std::map<std::shared_ptr<PdfDocument>, int> nummern;
+  Beschriftungen beschriftungen;
+  for (int i = 0; i < int(seiten.size()); ++i) {
+    const PdfPage& seite = *seiten[size_t(i)]->seite;
+    beschriftungen.push_back(seiten[size_t(i)]->beschriftung);
+    const auto daten = _quellDaten.find(seite.document());
+    if (daten == _quellDaten.end() || !daten->second.datei) {
+      roh.herkunft.push_back(std::nullopt);
+      continue;
+    }
+    const auto [nummer, neu] = nummern.try_emplace(daten->first, int(nummern.size()));
+    if (neu) {
+      roh.quellen[nummer->second] = daten->second.datei;
+      roh.kennungen[nummer->second] = daten->second.kennungen;
+    }
+    roh.herkunft.push_back(SeitenHerkunft{nummer->second, seite.pageNumber()});
+    if (daten->second.geschwaerzt || o.schwaerzung.contains(i)) roh.ohneTags.insert(i);
+  }
+  if (formular) {
+    roh.formular = formularAuftrag(seiten, _signaturenEntfernen);
+    roh.formular->seiten = roh.herkunft;
+    roh.formular->quellen = roh.quellen;
+    roh.skripte = {_skripte, rechenfolge()};
+  }
+  roh.mitDokument = o.mitAnmerkungen;
+  roh.mitLinkSeiten = o.linkSeiten != nullptr;
+  roh.zuschnitt = o.zuschnitt;
+  roh.groesse = o.groesse;
+  roh.messbereiche = messbereicheNach(seiten, o);
+  roh.tabReihenfolge = _tabReihenfolge.value_or("");
+  roh.uebergang = _seitenuebergang;
+  roh.beschriftungen = bereicheAus(beschriftungen);
+  roh.metadaten = metadaten;
+  roh.lesehilfe = _lesehilfe;
+  roh.felderBeschriften = _felderBeschriften;
+  roh.ebenen = _ebenen;
+  if (o.einfaerben && (o.einfaerben->hintergrund & 0xFFFFFF) != 0xFFFFFF)
+    for (int i = 0; i < int(seiten.size()); ++i) roh.papier[i] = o.einfaerben->hintergrund & 0xFFFFFF;
+  return roh;
+}
+
 Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, bool mitSchutz) {
   const SeitenListe& seiten = *stand;
+  _festgehalten.push_back(stand);
   std::erase_if(_stempel, [](const auto& s) { return s.first.expired(); });
   for (const SeitenEintragPtr& e : seiten)
     for (const AnmerkungPtr& a : e->anmerkungen)
@@ -244,7 +310,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
 
   // Everything that the document may change while this runs is taken now.
   const Zeitpunkt zeit = jetzt();
-  RohAuftrag roh;
+  std::map<std::string, Bytes> toene;
   std::map<int, std::vector<AnmerkungPtr>> anmerkungen;
   std::map<int, std::vector<FremdeAnmerkungPtr>> fremde;
   SeitenFelder entfernt, verschoben;
@@ -258,7 +324,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
       if (a->art == AnmerkungsArt::schwaerzung) continue;
       std::vector<AnmerkungPtr>& liste = anmerkungen[i];
       if (a->art == AnmerkungsArt::ton && a->datei)
-        roh.toene["t" + std::to_string(i) + "x" + std::to_string(liste.size())] = *a->datei;
+        toene["t" + std::to_string(i) + "x" + std::to_string(liste.size())] = *a->datei;
       liste.push_back(gestempelt(a, zeit));
     }
     formular = formular || !e.felder.empty() || !e.entfernteFelder.empty();
@@ -270,60 +336,14 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
         verschoben[i].push_back(e.felder[j]);
     }
   }
-  std::map<std::shared_ptr<PdfDocument>, int> nummern;
-  for (int i = 0; i < int(seiten.size()); ++i) {
-    const auto quelle = seiten[size_t(i)]->seite->document();
-    const auto daten = _quellDaten.find(quelle);
-    if (daten == _quellDaten.end() || !daten->second.datei) {
-      roh.herkunft.push_back(std::nullopt);
-      continue;
-    }
-    const int nummer = nummern.try_emplace(quelle, int(nummern.size())).first->second;
-    roh.quellen[nummer] = daten->second.datei;
-    roh.herkunft.push_back(SeitenHerkunft{nummer, seiten[size_t(i)]->seite->pageNumber()});
-    if (daten->second.geschwaerzt || o.schwaerzung.contains(i)) roh.ohneTags.insert(i);
-  }
-  if (formular) {
-    roh.formular = formularAuftrag(seiten, _signaturenEntfernen);
-    roh.formular->seiten = roh.herkunft;
-    roh.formular->quellen = roh.quellen;
-    roh.skripte = {_skripte, rechenfolge()};
-  }
-  roh.mitDokument = o.mitAnmerkungen;
-  roh.zuschnitt = o.zuschnitt;
-  roh.groesse = o.groesse;
-  roh.messbereiche = messbereicheNach(seiten, o);
-  roh.tabReihenfolge = _tabReihenfolge.value_or("");
-  roh.uebergang = _seitenuebergang;
-  Beschriftungen beschriftungen;
-  for (const SeitenEintragPtr& e : seiten) beschriftungen.push_back(e->beschriftung);
-  roh.beschriftungen = bereicheAus(beschriftungen);
-  roh.metadaten = metadaten;
-  roh.lesehilfe = _lesehilfe;
-  roh.felderBeschriften = _felderBeschriften;
-  roh.ebenen = _ebenen;
-  if (o.einfaerben && (o.einfaerben->hintergrund & 0xFFFFFF) != 0xFFFFFF)
-    for (int i = 0; i < int(seiten.size()); ++i) roh.papier[i] = o.einfaerben->hintergrund & 0xFFFFFF;
   std::vector<AnhangPtr> anhaenge;
   if (o.mitAnhaengen)
     std::ranges::copy_if(_anhaenge, std::back_inserter(anhaenge), [](const auto& a) { return !a->seite; });
-  std::shared_ptr<const PdfSchutz> schutz;
-  if (mitSchutz && _schutz)
-    schutz = _dateiSchutz ? _dateiSchutz : PdfSchutz::neu(_schutz->eigner, _schutz->oeffnen, _schutz->rechte);
+  const std::shared_ptr<const PdfSchutz> schutz = mitSchutz ? neuerSchutz() : nullptr;
   const InhaltAuftrag inhalt = inhaltAuftrag(seiten, o, name);
-  if (o.mitAnmerkungen) {
-    for (const Lesezeichen& l : co_await lesezeichen()) {
-      LesezeichenEintrag e{l.titel, l.ebene, -1, l.oben, l.farbe, l.fett, l.kursiv, l.offen, l.adresse};
-      if (l.hatSeite()) {
-        const auto ort = std::ranges::find_if(seiten, [&](const auto& s) {
-          return l.zeigtAuf({s->seite->document(), s->seite->pageNumber()});
-        });
-        if (ort == seiten.end()) continue;
-        e.seite = int(ort - seiten.begin());
-      }
-      roh.lesezeichen.push_back(std::move(e));
-    }
-  }
+  RohAuftrag roh = rohAuftrag(seiten, o, formular);
+  roh.toene = std::move(toene);
+  if (o.mitAnmerkungen) roh.lesezeichen = lesezeichenFuer(co_await lesezeichen(), seiten);
 
   // PDFium puts the pages together.
   std::shared_ptr<PdfDocument> neu = co_await PdfDocument::createNew();
@@ -350,6 +370,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
   // The raw passes complete it.
   auto auftrag = std::make_shared<const RohAuftrag>(std::move(roh));
   auto hinweise = std::make_shared<std::vector<std::string>>();
+  auto linkSeiten = std::make_shared<std::vector<int64_t>>();
   auto datei = co_await imHintergrund([pdf = std::exchange(pdf, {}), auftrag, hinweise] {
     auto d = std::make_shared<PdfRoh>(pdf);
     ersteDurchgaenge(*d, *auftrag, *hinweise);
@@ -363,8 +384,8 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
   }
   // An update would keep in the file what was redacted or signed.
   const bool ganz = schutz || !o.schwaerzung.empty() || (formular && _signaturenEntfernen);
-  Bytes fertig = co_await imHintergrund([d = std::exchange(datei, {}), auftrag, hinweise, schutz, ganz] {
-    letzteDurchgaenge(*d, *auftrag, *hinweise);
+  Bytes fertig = co_await imHintergrund([d = std::exchange(datei, {}), auftrag, hinweise, linkSeiten, schutz, ganz] {
+    letzteDurchgaenge(*d, *auftrag, *hinweise, *linkSeiten);
     return ganz ? d->schreiben({.schutz = schutz}) : d->nachtragen();
   });
   if (!o.schwaerzung.empty()) {
@@ -374,6 +395,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
         for (PdfRechteck& r : hier->second) r = r.verschoben(-box.links, -box.unten);
     co_await schwaerzungPruefen(fertig, std::move(flaechen), o.schwaerzStil ? o.schwaerzStil->text : "");
   }
+  if (o.linkSeiten) o.linkSeiten(std::move(*linkSeiten));
   for (const std::string& h : *hinweise)
     if (o.hinweis) o.hinweis(h);
   co_return fertig;

@@ -44,7 +44,8 @@ bool gleicherOrt(const Ort& a, const Ort& b) {
 }
 
 std::vector<std::string> ausQuellenUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen,
-                                               const std::set<int>& ohneTags) {
+                                               const std::set<int>& ohneTags, const SeitenKennungen& kennungen,
+                                               std::vector<int64_t>* platzhalter) {
   std::vector<std::string> fehler;
   const auto versuchen = [&](std::string_view was, const auto& schritt) {
     const size_t marke = roh.marke();
@@ -62,7 +63,11 @@ std::vector<std::string> ausQuellenUebernehmen(PdfRoh& roh, const SeitenHerkuenf
     }
     tagStrukturUebernehmen(roh, mitTags, quellen);
   });
-  versuchen(trSpaeter("Ziele von Links"), [&] { linkZieleUebernehmen(roh, seiten, quellen); });
+  versuchen(trSpaeter("Ziele von Links"), [&] {
+    std::vector<int64_t> angefuegt;
+    linkZieleUebernehmen(roh, seiten, quellen, kennungen, platzhalter ? &angefuegt : nullptr);
+    if (platzhalter) *platzhalter = std::move(angefuegt);
+  });
   return fehler;
 }
 

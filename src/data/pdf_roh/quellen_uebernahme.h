@@ -19,19 +19,27 @@ struct SeitenHerkunft {
 using SeitenHerkuenfte = std::vector<std::optional<SeitenHerkunft>>;  // by page of the new file
 using PdfQuellen = std::map<int, std::shared_ptr<const PdfDatei>>;
 
+// By source, for each of its pages: equal numbers are versions of one page, the old one and those written anew.
+using SeitenKennungen = std::map<int, std::vector<int64_t>>;
+
 // All three throw PdfFormatFehler when the new file does not fit the list.
 
 // PDFium copies the widgets of a page without the fields above them, and leaves them with a /Parent that means an
 // object of the old file. Brings back these fields, and the defaults of the forms that they stood in.
 void formulareUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
 void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
-void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
+// With `platzhalter`, links whose pages are not in the new file lead to empty pages at its end: their numbers in
+// `kennungen` are answered there, in order.
+void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen,
+                          const SeitenKennungen& kennungen = {}, std::vector<int64_t>* platzhalter = nullptr);
 
 // Tags and links, after the passes of pdf_nachtrag_annotationen.h: annotations are recognised by what they are in the
 // end, and there are far fewer objects to search before the tags are there. One that fails leaves nothing behind and
 // does not keep the other from its work. `ohneTags`: indexes of pages that get no tags, because these would repeat
 // redacted text. Answers what could not be taken over, in sentences for the user.
 std::vector<std::string> ausQuellenUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen,
-                                               const std::set<int>& ohneTags = {});
+                                               const std::set<int>& ohneTags = {},
+                                               const SeitenKennungen& kennungen = {},
+                                               std::vector<int64_t>* platzhalter = nullptr);
 
 }  // namespace ostrel

@@ -1,0 +1,127 @@
+// Saves other than the normal one: flattened, single pages, PDF/A, annotations alone.
+#include <algorithm>
+
+#include "data/dokument/laden.h"
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/seiten_links.h"
+#include "data/pdf_roh/pdfa.h"
+#include "data/pdfium/flach.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten) {
+  if (seiten.empty()) throw ZustandFehler(tr("Keine Seiten zum Extrahieren gewählt"));
+  SeitenListe liste;
+  for (const int i : seiten) liste.push_back(eintraege().at(size_t(i)));
+  linksNachziehen(liste, eintraege());
+  co_return co_await schreiben(std::make_shared<const SeitenListe>(std::move(liste)), {});
+}
+
+Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
+  SeitenListe liste = eintraege();
+  SeitenWahl flach;
+  std::map<int, std::vector<AnmerkungPtr>> anmerkungen;  // set aside, and put back behind the flattening
+  std::map<int, std::vector<FormFeldPtr>> felder;
+  for (int i = 0; i < seitenzahl(); ++i) {
+    if (o.seiten && !o.seiten->contains(i)) continue;
+    flach.insert(i);
+    liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {
+      std::vector<AnmerkungPtr> bleiben;
+      for (const AnmerkungPtr& a : d.anmerkungen) {
+        if (a->druckbar || a->art == AnmerkungsArt::schwaerzung)
+          bleiben.push_back(a);
+        else if (o.nichtDruckbare == FlachUmgang::abflachen)
+          bleiben.push_back(a->kopie([](auto& k) { k.druckbar = true; }));
+        else if (o.nichtDruckbare == FlachUmgang::belassen)
+          anmerkungen[i].push_back(a);
+      }
+      d.anmerkungen = std::move(bleiben);
+      if (o.formularfelder == FlachUmgang::abflachen || d.felder.empty()) return;
+      for (const FormFeldPtr& f : d.felder) {
+        if (o.formularfelder == FlachUmgang::belassen)
+          felder[i].push_back(f->kopie([](FeldDaten& k) { k.neu = true; }));
+        if (!f->neu) d.entfernteFelder.push_back(f);
+      }
+      d.felder.clear();
+    });
+  }
+  const std::optional<Bytes> schrift = einbettbareSchrift();
+  Bytes pdf = co_await schreiben(std::make_shared<const SeitenListe>(std::move(liste)),
+                                 {.mitAnhaengen = true, .schrift = schrift});
+  pdf = (co_await flachUndPruefen(std::move(pdf), std::move(flach))).daten;
+  if (!anmerkungen.empty() || !felder.empty()) {
+    const auto b = co_await oeffnen(std::move(pdf), name);
+    b->anmerkungenHinzufuegen(anmerkungen);
+    b->felderHinzufuegen(felder);
+    pdf = co_await b->schreiben(b->_eintraege, {.mitAnhaengen = true, .schrift = schrift});
+    co_await b->dispose();
+  }
+  if (const auto schutz = neuerSchutz())
+    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), schutz] { return PdfRoh(pdf).schreiben({schutz}); });
+  co_return pdf;
+}
+
+Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
+  PdfAErgebnis aus;
+  const std::optional<Bytes> schrift = einbettbareSchrift();
+  if (!schrift)
+    aus.hinweise.push_back(
+        tr("Keine Systemschrift zum Einbetten gefunden, eigene Texte nutzen Helvetica (nicht eingebettet)."));
+  const Metadaten angaben = metadaten;
+  Bytes pdf = co_await schreiben(_eintraege, {.schrift = schrift});
+  const FlachErgebnis flach = co_await flachUndPruefen(std::move(pdf), std::nullopt);
+  if (!flach.nichtEingebettet.empty())
+    aus.hinweise.push_back(
+        tr("Nicht eingebettete Schriften im Original: {0}. Für volle PDF/A-Konformität das Original mit "
+           "eingebetteten Schriften erzeugen.",
+           {verbunden({flach.nichtEingebettet.begin(), flach.nichtEingebettet.end()}, ", ")}));
+  aus.pdf = co_await imHintergrund([daten = flach.daten, angaben] {
+    PdfRoh roh(daten);
+    pdfAKennzeichnen(roh, angaben);
+    return roh.schreiben();
+  });
+  co_return aus;
+}
+
+Aufgabe<Bytes> PdfBearbeitung::anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen) {
+  return anmerkungenAlsPdf(ungedrehteGroesse(*eintraege().at(size_t(seite))->seite), std::move(anmerkungen));
+}
+
+Aufgabe<Bytes> PdfBearbeitung::anmerkungenAlsPdf(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen) {
+  const auto b = co_await oeffnen(co_await leeresPdf(blatt.breite, blatt.hoehe), tr("Anmerkungen"));
+  for (AnmerkungPtr& a : anmerkungen) a = a->kopie([](auto& k) { k.druckbar = true; });
+  b->anmerkungenAendern(0, std::move(anmerkungen));
+  Bytes pdf = co_await b->schreiben(b->_eintraege, {.schrift = einbettbareSchrift()});
+  co_await b->dispose();
+  co_return (co_await flachUndPruefen(std::move(pdf), std::nullopt)).daten;
+}
+
+Aufgabe<int> PdfBearbeitung::anmerkungenAbflachen(std::map<int, std::vector<AnmerkungPtr>> auswahl) {
+  const SeitenStand vorher = festhalten();
+  int anzahl = 0;
+  co_await schritt([&]() -> Aufgabe<> {
+    for (auto& [seite, gewaehlt] : auswahl) {
+      if (seite < 0 || seite >= int(vorher->size())) continue;
+      const SeitenEintragPtr& e = (*vorher)[size_t(seite)];
+      std::erase_if(gewaehlt, [&](const AnmerkungPtr& a) {
+        return a->art == AnmerkungsArt::schwaerzung || std::ranges::find(e->anmerkungen, a) == e->anmerkungen.end();
+      });
+      if (gewaehlt.empty()) continue;
+      anzahl += int(gewaehlt.size());
+      Bytes pdf = co_await anmerkungenAlsPdf(ungedrehteGroesse(*e->seite), gewaehlt);
+      const auto ohne = [&gewaehlt](const SeitenEintragPtr& jetzt, int) {
+        return SeitenListe{jetzt->mit([&](SeitenDaten& d) {
+          std::erase_if(d.anmerkungen, [&](const auto& a) { return std::ranges::find(gewaehlt, a) != gewaehlt.end(); });
+        })};
+      };
+      co_await neuBauen({e}, {.ueberlagerung = Ueberlagerung{.pdf = std::move(pdf), .seiten = {{0, 0}}}},
+                        {.teile = ohne});
+    }
+  });
+  co_return anzahl;
+}
+
+}  // namespace ostrel

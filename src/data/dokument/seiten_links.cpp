@@ -1,0 +1,70 @@
+#include "data/dokument/seiten_links.h"
+
+#include <algorithm>
+#include <charconv>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+constexpr std::string_view SEITE = "seite:";
+
+// The page number of a link to a page.
+std::optional<int> seitenNummer(const Anmerkung& a) {
+  if (a.art != AnmerkungsArt::link) return std::nullopt;
+  const std::string ziel = getrimmt(a.text);
+  if (!ziel.starts_with(SEITE)) return std::nullopt;
+  int n = 0;
+  const auto [ende, fehler] = std::from_chars(ziel.data() + SEITE.size(), ziel.data() + ziel.size(), n);
+  return fehler == std::errc() && ende == ziel.data() + ziel.size() ? std::optional(n) : std::nullopt;
+}
+
+bool gleicheFolge(const SeitenListe& a, const SeitenListe& b) {
+  return std::ranges::equal(a, b, [](const auto& x, const auto& y) { return x->kennung == y->kennung; });
+}
+
+}  // namespace
+
+void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, const SeitenListe& ausDatei) {
+  if (gleicheFolge(liste, vorher)) return;
+  std::unordered_map<int64_t, int> nummern;
+  for (size_t i = 0; i < liste.size(); ++i) nummern.emplace(liste[i]->kennung, int(i) + 1);
+  const std::unordered_set<SeitenEintragPtr> neue(ausDatei.begin(), ausDatei.end());
+  for (SeitenEintragPtr& e : liste) {
+    const SeitenListe& gezaehlt = neue.contains(e) ? ausDatei : vorher;
+    const auto neuesZiel = [&](const Anmerkung& a) -> std::optional<std::string> {
+      const std::optional<int> n = seitenNummer(a);
+      if (!n || *n < 1 || size_t(*n) > gezaehlt.size()) return std::nullopt;
+      const auto ort = nummern.find(gezaehlt[size_t(*n - 1)]->kennung);
+      if (ort == nummern.end()) return "";
+      return ort->second == *n ? std::nullopt : std::optional(std::string(SEITE) + std::to_string(ort->second));
+    };
+    if (std::ranges::none_of(e->anmerkungen, [&](const auto& a) { return neuesZiel(*a).has_value(); })) continue;
+    e = e->mit([&](SeitenDaten& d) {
+      for (AnmerkungPtr& a : d.anmerkungen)
+        if (const auto ziel = neuesZiel(*a)) a = a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; });
+    });
+  }
+}
+
+SeitenOrte::SeitenOrte(const SeitenListe& seiten) {
+  for (size_t i = 0; i < seiten.size(); ++i)
+    _orte.try_emplace({seiten[i]->seite->document().get(), seiten[i]->seite->pageNumber()}, int(i));
+}
+
+std::optional<int> SeitenOrte::ort(const SeitenZiel& ziel) const {
+  const auto o = ziel.dokument ? _orte.find({ziel.dokument.get(), ziel.seite}) : _orte.end();
+  return o == _orte.end() ? std::nullopt : std::optional(o->second);
+}
+
+std::optional<int> SeitenOrte::ort(const Lesezeichen& l) const {
+  std::optional<int> erster = ort(l.ziel);
+  for (const SeitenZiel& z : l.ersatzZiele)
+    if (const auto o = ort(z); o && (!erster || *o < *erster)) erster = o;
+  return erster;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,27 @@
+// Links and bookmarks name pages: these helpers follow the pages when the list changes.
+#pragma once
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "data/dokument/seiten_eintrag.h"
+#include "data/modell/lesezeichen.h"
+
+namespace ostrel {
+
+// The editor's own links lead to page numbers ("seite:12"). After this they lead to the same pages in `liste` as they
+// did in `vorher`; pages out of `ausDatei` counted in that list. A link whose page is gone leads nowhere.
+void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, const SeitenListe& ausDatei = {});
+
+// Where bookmarks lead: the first of the pages that shows the target.
+class SeitenOrte {
+ public:
+  explicit SeitenOrte(const SeitenListe& seiten);
+  std::optional<int> ort(const SeitenZiel& ziel) const;
+  std::optional<int> ort(const Lesezeichen& l) const;
+
+ private:
+  std::map<std::pair<const PdfDocument*, int>, int> _orte;
+};
+
+}  // namespace ostrel
