@@ -67,6 +67,13 @@ Codetafel zusammengesetzteCodes(const PdfObjekte& roh, const InhaltSchrift& schr
   return tafel;
 }
 
+// Takes from PDFium what the codes of an object say, for fonts without a map: one character for each glyph.
+void ausTextLernen(const Malobjekt& o, const std::u32string& text, Codetafel& tafel) {
+  const size_t n = o.glyphen.size();
+  if (text.size() != n && (text.size() != n + 1 || text.back() != ' ')) return;
+  for (size_t i = 0; i < n; ++i) tafel.texte.try_emplace(o.glyphen[i].code, 1, text[i]);
+}
+
 // ---------------------------------------------------------------- the line, glyph by glyph
 
 struct Stelle {
@@ -182,6 +189,7 @@ std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, co
     aus.ende = aus.anfang;
     u.neu += ' ';
   }
+  if (aus.von < aus.bis) aus.teil = s[aus.von].objekt;  // what takes the place of others looks like them
   aus.neu = std::move(u.neu);
   return aus;
 }
@@ -331,7 +339,7 @@ Textunterschied::Textunterschied(const std::u32string& alt, const std::u32string
   neu = neuerText.substr(von, neuerText.size() - gleich - von);
 }
 
-const Codetafel* Glyphenaenderung::tafel(const Textstueck& stueck) {
+const Codetafel& Glyphenaenderung::tafel(const Textstueck& stueck) {
   const Malobjekt& o = _s.strom->objekte[size_t(stueck.index)];
   const auto [ort, neu] = _tafeln.try_emplace(o.schrift.get());
   Codetafel& tafel = ort->second;
@@ -341,25 +349,31 @@ const Codetafel* Glyphenaenderung::tafel(const Textstueck& stueck) {
     for (const auto& [code, text] : tafel.texte)
       if (text.size() == 1) tafel.codes.try_emplace(text[0], code);
   }
-  // Of several codes for a character, one that is in use is sure to have a look.
-  for (const Glyphe& g : o.glyphen)
-    if (const auto text = tafel.texte.find(g.code); text != tafel.texte.end() && text->second.size() == 1)
-      tafel.codes[text->second[0]] = g.code;
-  return &tafel;
+  if (o.schrift->cid) ausTextLernen(o, zeichen(_texte.von(stueck.objekt)), tafel);
+  for (const Glyphe& g : o.glyphen) {
+    const auto text = tafel.texte.find(g.code);
+    if (text == tafel.texte.end() || text->second.size() != 1) continue;
+    tafel.codes[text->second[0]] = g.code;
+    tafel.benutzt.insert(text->second[0]);
+  }
+  return tafel;
 }
 
 bool Glyphenaenderung::aendern(const Textstuecke& stuecke, std::string_view alt, std::string_view neu,
                                const Platz& platz) {
   Zeile zeile;
   for (const Textstueck& s : stuecke)
-    if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s.index, *tafel(s))) return false;
+    if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s.index, tafel(s))) return false;
   std::optional<Schnitt> ort = schnitt(zeile, zeichen(alt), zeichen(neu));
   if (!ort) return false;
   const Textstueck& dort = stuecke[ort->teil];
   const FPDF_FONT schrift = FPDFTextObj_GetFont(dort.objekt);
-  if (!hatZeichen(schrift, zuUtf8(ort->neu))) return false;
+  const Codetafel& codes = tafel(dort);
+  std::u32string fragliche = ort->neu;
+  std::erase_if(fragliche, [&](char32_t c) { return codes.benutzt.contains(c); });
+  if (!hatZeichen(schrift, zuUtf8(fragliche))) return false;
   Neusatz satz(zeile, std::move(*ort));
-  if (!satz.setzen(*tafel(dort), hatLeerzeichen(schrift))) return false;
+  if (!satz.setzen(codes, codes.benutzt.contains(' ') || hatLeerzeichen(schrift))) return false;
   if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz.ausrichtung))
     return false;
   satz.eintragen(_lauf.umbau(_s.index));

@@ -2,6 +2,7 @@
 // glyph keeps its place, or moves along with those before it.
 #pragma once
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -22,11 +23,13 @@ struct Textunterschied {
 struct Codetafel {
   std::map<std::string, std::u32string> texte{};
   std::map<char32_t, std::string> codes{};
+  std::set<char32_t> benutzt{};  // seen on the page: the font is sure to have them
 };
 
 class Glyphenaenderung {
  public:
-  Glyphenaenderung(InhaltLauf& lauf, const Inhaltsseite& seite) : _lauf(lauf), _s(seite) {}
+  Glyphenaenderung(InhaltLauf& lauf, const Inhaltsseite& seite, const Objekttexte& texte)
+      : _lauf(lauf), _s(seite), _texte(texte) {}
 
   struct Platz {
     TextAusrichtung ausrichtung = TextAusrichtung::links;
@@ -37,10 +40,11 @@ class Glyphenaenderung {
   bool aendern(const Textstuecke& zeile, std::string_view alt, std::string_view neu, const Platz& platz);
 
  private:
-  const Codetafel* tafel(const Textstueck& stueck);
+  const Codetafel& tafel(const Textstueck& stueck);
 
   InhaltLauf& _lauf;
   const Inhaltsseite& _s;
+  const Objekttexte& _texte;
   std::map<const InhaltSchrift*, Codetafel> _tafeln{};
 };
 

@@ -149,7 +149,7 @@ class Seitentext {
   Schriftwahl& _schriften;
   Inhaltsseite _s;
   Objekttexte _texte;
-  Glyphenaenderung _glyphen{_lauf, _s};
+  Glyphenaenderung _glyphen{_lauf, _s, _texte};
   Textstuecke _alle{};  // that no change has touched yet
   bool _geaendert = false;
 };
