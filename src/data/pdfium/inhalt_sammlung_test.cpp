@@ -5,6 +5,7 @@
 #include <iostream>
 
 #include "data/pdfium/inhalt_lauf.h"
+#include "data/pdfium/seiten_inhalt.h"
 #include "data/pdfium/test_schreiben.h"
 #include "engine/arbeiter.h"
 #include "grund/fehler.h"
@@ -29,9 +30,8 @@ std::vector<std::filesystem::path> sammlung() {
   return dateien;
 }
 
-TEST(InhaltSammlung, ObjekteWieBeiPdfium) {
-  int passend = 0;
-  std::vector<std::string> andere;
+template <class F>
+void jedeDatei(F&& f) {
   for (const auto& datei : sammlung()) {
     Bytes pdf;
     try {
@@ -39,22 +39,135 @@ TEST(InhaltSammlung, ObjekteWieBeiPdfium) {
     } catch (const std::exception&) {
       continue;  // damaged, or with a password
     }
-    abwarten(BackgroundWorker::compute([&] {
-      std::vector<std::string> hinweise;
-      InhaltLauf lauf(pdf, hinweise);
-      for (int i = 0; i < lauf.seitenzahl(); ++i) {
-        const Inhaltsseite s = lauf.seite(i);
-        if (s.unpassend.empty())
-          ++passend;
-        else
-          andere.push_back(datei.filename().string() + " " + std::to_string(i + 1) + ": " + s.unpassend);
-      }
-      return 0;
-    }));
+    SCOPED_TRACE(datei.filename().string());
+    f(datei.filename().string(), pdf);
   }
+}
+
+struct Seitenblick {
+  std::string unpassend{};
+  std::vector<SeitenObjekt> objekte{};
+  double hoehe = 0;
+  int drehung = 0;
+};
+std::vector<Seitenblick> blick(const Bytes& pdf) {
+  return abwarten(BackgroundWorker::compute([&] {
+    std::vector<Seitenblick> aus;
+    std::vector<std::string> hinweise;
+    InhaltLauf lauf(pdf, hinweise);
+    for (int i = 0; i < lauf.seitenzahl(); ++i) {
+      const Inhaltsseite s = lauf.seite(i);
+      Seitenblick b{s.unpassend};
+      if (s.griff) {
+        b.drehung = FPDFPage_GetRotation(s.griff.get());
+        b.hoehe = FPDF_GetPageHeightF(s.griff.get());
+        for (int j = 0; j < FPDFPage_CountObjects(s.griff.get()); ++j) {
+          float l = 0, u = 0, r = 0, o = 0;
+          if (!FPDFPageObj_GetBounds(s.objekt(j), &l, &u, &r, &o)) continue;
+          b.objekte.push_back(
+              {j, PdfRechteck{l, u, r, o}.verschoben(-s.ursprung.x, -s.ursprung.y), FPDFPageObj_GetType(s.objekt(j))});
+        }
+      }
+      aus.push_back(std::move(b));
+    }
+    return aus;
+  }));
+}
+
+TEST(InhaltSammlung, ObjekteWieBeiPdfium) {
+  int passend = 0;
+  std::vector<std::string> andere;
+  jedeDatei([&](const std::string& name, const Bytes& pdf) {
+    const auto seiten = blick(pdf);
+    for (size_t i = 0; i < seiten.size(); ++i) {
+      if (seiten[i].unpassend.empty())
+        ++passend;
+      else
+        andere.push_back(name + " " + std::to_string(i + 1) + ": " + seiten[i].unpassend);
+    }
+  });
   for (const std::string& a : andere) std::cout << a << "\n";
   std::cout << passend << " fit, " << andere.size() << " do not\n";
   EXPECT_LE(andere.size(), passend / 50U);
+}
+
+// Notes in the order what is to happen to the object, and answers where the page may look different then.
+using Eingriff = std::function<PdfRechteck(InhaltAuftrag&, int seite, const SeitenObjekt&, const Seitenblick&)>;
+
+// One object of each page changes: Poppler must see no difference in any other place.
+void andersNurDort(const char* was, const Eingriff& eingriff) {
+  const char* wahl = std::getenv("OSTREL_OBJEKT");  // another tenth of the objects than the middle
+  const size_t zehntel = wahl ? size_t(std::atoi(wahl)) : 5;
+  int geprueft = 0;
+  std::vector<std::string> beschaedigt;
+  jedeDatei([&](const std::string& name, const Bytes& pdf) {
+    if (name == "issue19634.pdf") return;  // Poppler gives its glyphs colours by chance
+    const auto seiten = blick(pdf);
+    InhaltAuftrag auftrag;
+    std::map<int, PdfRechteck> dort;
+    for (size_t i = 0; i < seiten.size(); ++i) {
+      const Seitenblick& s = seiten[i];
+      if (!s.unpassend.empty() || s.objekte.empty() || s.drehung != 0) continue;
+      const auto gross = [](const SeitenObjekt& o) { return o.rahmen.breite() > 3 && o.rahmen.hoehe() > 3; };
+      const auto o =
+          std::find_if(s.objekte.begin() + long((s.objekte.size() - 1) * zehntel / 10), s.objekte.end(), gross);
+      if (o != s.objekte.end()) dort[int(i)] = eingriff(auftrag, int(i), *o, s);
+    }
+    if (dort.empty()) return;
+    std::vector<Bild> vorher, nachher;
+    try {
+      vorher = gemalt(pdf);
+      const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, std::move(auftrag)));
+      if (!e.hinweise.empty()) return;  // a page became a picture, which PDFium painted
+      nachher = gemalt(e.pdf);
+    } catch (const std::exception& fehler) {
+      beschaedigt.push_back(name + ": " + fehler.what());
+      return;
+    }
+    for (const auto& [i, r] : dort) {
+      if (vorher.size() != nachher.size() || size_t(i) >= vorher.size()) continue;
+      const Bild &a = vorher[size_t(i)], &b = nachher[size_t(i)];
+      int neue = 0;
+      for (int y = 0; y < a.hoehe && a.breite == b.breite; ++y)
+        for (int x = 0; x < a.breite; ++x) neue += !r.enthaelt({x + 0.5, a.hoehe - y - 0.5}) && anders(a, b, x, y);
+      ++geprueft;
+      if (neue > 0 || a.breite != b.breite)
+        beschaedigt.push_back(name + " " + std::to_string(i + 1) + ": " + std::to_string(neue) + " pixels");
+    }
+  });
+  for (const std::string& b : beschaedigt) std::cout << b << "\n";
+  std::cout << was << ": " << geprueft << " pages, " << beschaedigt.size() << " changed elsewhere\n";
+  EXPECT_TRUE(beschaedigt.empty());
+}
+
+// Glyphs reach beyond the bounds that PDFium tells.
+PdfRechteck umgebung(const PdfRechteck& r) { return r.erweitert(4 + 0.1 * r.hoehe()); }
+
+TEST(InhaltSammlung, Loeschen) {
+  andersNurDort("delete", [](InhaltAuftrag& a, int seite, const SeitenObjekt& o, const Seitenblick&) {
+    a.objekte[seite] = {{.index = o.index, .loeschen = true}};
+    return umgebung(o.rahmen);
+  });
+}
+
+TEST(InhaltSammlung, Verschieben) {
+  andersNurDort("move", [](InhaltAuftrag& a, int seite, const SeitenObjekt& o, const Seitenblick&) {
+    a.objekte[seite] = {{.index = o.index, .dx = 7, .dy = 7}};
+    return umgebung(o.rahmen.vereint(o.rahmen.verschoben(7, 7)));
+  });
+}
+
+TEST(InhaltSammlung, Schwaerzen) {
+  andersNurDort("redact", [](InhaltAuftrag& a, int seite, const SeitenObjekt& o, const Seitenblick& s) {
+    const double b = o.rahmen.breite(), h = o.rahmen.hoehe();
+    const PdfRechteck mitte{o.rahmen.links + 0.35 * b, o.rahmen.unten + 0.4 * h, o.rahmen.links + 0.65 * b,
+                            o.rahmen.unten + 0.6 * h};
+    a.schwaerzung[seite] = {mitte};
+    PdfRechteck dort = mitte.erweitert(4);
+    for (const SeitenObjekt& t : s.objekte)  // whole characters go
+      if (t.typ == int(Malart::text) && t.rahmen.schneidet(mitte)) dort = dort.vereint(umgebung(t.rahmen));
+    return dort;
+  });
 }
 
 }  // namespace

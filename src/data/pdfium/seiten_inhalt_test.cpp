@@ -193,7 +193,8 @@ TEST(SeitenInhalt, SeitenAlsBild) {
   const Bild a = gemalt(pdf).at(0), b = gemalt(e.pdf).at(0);
   int neue = 0;  // of the square: each program draws letters in its own way
   for (int y = 0; y < a.hoehe; ++y)
-    for (int x = 0; x < a.breite; ++x) neue += a.pixel(x, y)[0] == 255 && anders(a, b, x, y, 60);
+    for (int x = 0; x < a.breite; ++x)
+      neue += a.pixel(x, y)[0] == 255 && a.pixel(x, y)[1] == 0 && anders(a, b, x, y, 60);
   EXPECT_LT(neue, 20);
 }
 
