@@ -45,7 +45,10 @@ AnmerkungsEbene::~AnmerkungsEbene() = default;
 
 void AnmerkungsEbene::beginnen() {
   _teile = ebenenTeile(*this);
-  _i->bilderAbo = BildSpeicher::instanz().hoeren([this] { editor->betrachter.neuMalen(); });
+  _i->bilderAbo = BildSpeicher::instanz().hoeren([this] {
+    _i->vorrat.leeren();
+    editor->betrachter.neuMalen();
+  });
   _i->tastenNr = Tastatur::instanz().anmelden([this](const Taste& t) {
     constexpr unsigned links[] = {taste::umschaltLinks, taste::strgLinks, taste::altLinks};
     const bool umschalter = std::any_of(std::begin(links), std::end(links),
@@ -81,7 +84,7 @@ const AnmerkungsEbene::Innen::Liste& AnmerkungsEbene::Innen::liste(int seite) {
   Liste& l = listen[seite];
   if (l.eintrag == eintrag && l.ebenen == b.staende().ebenen && l.aus == aus && l.filter == st.anzeige) return l;
 
-  Liste neu{eintrag, st.anzeige, b.staende().ebenen, aus, {}, {}};
+  Liste neu{eintrag, st.anzeige, b.staende().ebenen, aus, {}, {}, ++letzterStand};
   std::unordered_map<const Anmerkung*, size_t> alte;
   for (size_t i = 0; i < l.anmerkungen.size(); ++i) alte[l.anmerkungen[i].get()] = i;
   const auto ebeneSichtbar = [&](const std::string& name) { return b.ebeneSichtbar(name); };

@@ -5,6 +5,7 @@
 
 #include "widgets/ebene.h"
 #include "widgets/ebene_teil.h"
+#include "widgets/ebene_vorrat.h"
 
 namespace ostrel {
 
@@ -42,8 +43,10 @@ struct AnmerkungsEbene::Innen {
     bool aus = false;
     std::vector<AnmerkungPtr> anmerkungen;
     std::vector<PdfRechteck> umrisse;  // what each draws
+    long stand = 0;                    // grows with every other list
   };
   std::map<int, Liste> listen;
+  long letzterStand = 0;
   const Liste& liste(int seite);
 
   void los(Aufgabe<> arbeit);  // keeps the layer alive, and tells the user when it fails
@@ -102,6 +105,7 @@ struct AnmerkungsEbene::Innen {
   };
   Bild bild(int seite);
   std::map<int, size_t> gemalt;  // how many the resting picture has
+  AnmerkungsVorrat vorrat;
   void vorschauMalen(cairo_t* c, const SeitenAnsicht& s);
 
   // --- what is read of the pages (ebene_fangen.cpp)

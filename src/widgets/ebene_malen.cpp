@@ -59,13 +59,8 @@ void AnmerkungsEbene::malen(cairo_t* c, const SeitenAnsicht& s) {
   const size_t fest = _i->bild(s.index).fest;
   _i->gemalt[s.index] = fest;
   std::erase_if(_i->gemalt, [this](const auto& g) { return g.first >= editor->bearbeitung->seitenzahl(); });
-  double links, oben, rechts, unten;
-  cairo_clip_extents(c, &links, &oben, &rechts, &unten);
-  const PdfPunkt a = zuPdf(Punkt{links, oben}, s), b = zuPdf(Punkt{rechts, unten}, s);
-  const PdfRechteck sichtbar = PdfRechteck::ausPunkten(a, b).erweitert(inPunkten(s, 2));
   const Innen::Liste& l = _i->liste(s.index);
-  for (size_t i = 0; i < fest; ++i)
-    if (l.umrisse[i].schneidet(sichtbar)) anmerkungMalen(c, s, *l.anmerkungen[i]);
+  _i->vorrat.malen(c, s, {l.anmerkungen, l.umrisse, fest, l.stand});
 }
 
 void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {

@@ -107,10 +107,22 @@ MESSUNG(anmerkungen_zeichnen) {
     alle.push_back(bewegung + bild.dauer);
   }
   ebene.abbruch();
+  std::vector<double> rollen;
+  b.zoomen(1.5 * b.skala(), {}, 0);
+  schleife.laufenBis([&] { return b.scharf(); }, 20000);
+  for (int i = 0; i < 30; ++i) {
+    b.rollen(0, i % 2 ? -40 : 40);
+    const int vorher = bild.zahl;
+    schleife.laufenBis([&] { return bild.zahl > vorher; }, 1000);
+    rollen.push_back(bild.dauer);
+  }
   for (const gulong g : griffe) g_signal_handler_disconnect(uhr, g);
   std::sort(alle.begin(), alle.end());
   melden("a move while drawing over 2,000 annotations, median", alle[30], "ms");
+  melden("the same, the first one, which paints them all", alle.back(), "ms");
   melden("the same, 95th percentile (goal: 8)", alle[57], "ms");
+  std::sort(rollen.begin(), rollen.end());
+  melden("a frame while the page scrolls with them, median", rollen[15], "ms");
   Fenster::schliessen();
   schleife.laufenBis([] { return !Fenster::offen(); }, 5000);
 }

@@ -15,6 +15,8 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/treiber.h"
 #include "widgets/anzeige_dokument.h"
+#include "widgets/ebene_maler.h"
+#include "widgets/ebene_vorrat.h"
 
 using namespace ostrel;
 
@@ -360,4 +362,41 @@ TEST_F(AnmerkungenAufSeiten, StampsKeepTheSizeThatWasGivenToThem) {
   st->stempelBereit("OK", 0xFF1565C0, "ok");
   tippe({200, 150});
   EXPECT_NEAR(da()[1]->rahmen().breite(), breite, 0.1);
+}
+
+// Strips of a full page show what painting one annotation after the other shows.
+TEST_F(AnmerkungenAufSeiten, FullPagesLookTheSame) {
+  std::vector<AnmerkungPtr> alle;
+  std::vector<PdfRechteck> umrisse;
+  constexpr Art arten[] = {Art::rechteck, Art::hervorheben, Art::ellipse, Art::marker, Art::text};
+  for (int i = 0; i < 400; ++i) {
+    const double x = 5 + i * 37 % 400, y = 5 + i * 53 % 580;
+    alle.push_back(neueAnmerkung({.art = arten[i % 5], .punkte = {{x, y}, {x + 40, y + 25}},
+                                  .farbe = 0xFF000000 | static_cast<Farbe>(i * 7919 % 0xFFFFFF), .breite = 3,
+                                  .text = i % 5 == 4 ? "Text" : "", .gefuellt = i % 3 == 0, .deckkraft = i % 2 ? 1 : 0.6}));
+    umrisse.push_back(alle.back()->umriss());
+  }
+  for (const int index : {0, 2}) {
+    zeigen(index);
+    const SeitenAnsicht s = *e->betrachter.seitenAnsicht(index);
+    const auto malen = [&](auto f) {
+      const auto breite = static_cast<int>(s.rechteck.b), hoehe = static_cast<int>(s.rechteck.h);
+      std::shared_ptr<cairo_surface_t> bild(cairo_image_surface_create(CAIRO_FORMAT_RGB24, breite, hoehe), cairo_surface_destroy);
+      cairo_t* c = cairo_create(bild.get());
+      cairo_set_source_rgb(c, 0.8, 0.9, 1);
+      cairo_paint(c);
+      f(c);
+      cairo_destroy(c);
+      return bild;
+    };
+    AnmerkungsVorrat vorrat;
+    const auto einzeln = malen([&](cairo_t* c) { anmerkungenMalen(c, s, alle); });
+    const auto streifen = malen([&](cairo_t* c) { vorrat.malen(c, s, {alle, umrisse, alle.size(), 1}); });
+    int groesste = 0;
+    const auto *a = cairo_image_surface_get_data(einzeln.get()), *b = cairo_image_surface_get_data(streifen.get());
+    const int bytes = cairo_image_surface_get_stride(einzeln.get()) * cairo_image_surface_get_height(einzeln.get());
+    for (int i = 0; i < bytes; ++i)
+      if (i % 4 != 3) groesste = std::max(groesste, std::abs(a[i] - b[i]));
+    EXPECT_LE(groesste, 6) << "rounding alone";
+  }
 }
