@@ -158,6 +158,7 @@ void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
 }
 
 Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (!st().auswahl || !darf()) co_return;
   const AnmerkungAufSeite was = *st().auswahl;
   const auto antwort = co_await e->textErfragen(tr("Auf Seiten wiederholen (z. B. alle, 2-5, 7)"), tr("alle"));
@@ -177,6 +178,7 @@ Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
 }
 
 Aufgabe<> AnmerkungsBefehle::auswahlText() {
+  const auto ich = shared_from_this();
   if (!st().auswahl || !darf()) co_return;
   const AnmerkungAufSeite alt = *st().auswahl;
   const bool notiz = alt.anmerkung->art == AnmerkungsArt::notiz;

@@ -28,6 +28,7 @@ void MassstabBefehle::setzen(int seite, double massstab, bool alle) {
 }
 
 Aufgabe<> MassstabBefehle::waehlen() {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (!e->bearbeitung->seitenzahl()) co_return;
   const int seite = e->seitenIndex();
   const double massstab = jetzt();

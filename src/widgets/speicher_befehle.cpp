@@ -28,8 +28,11 @@ Aufgabe<std::string> entscheiden(std::string titel, std::string text, std::vecto
     Kinder knoepfe(Knopf({.text = abbrechen, .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"));
     for (const Antwortknopf& a : antworten)
       knoepfe.dazu(Knopf({.text = a.text, .bei = [aus, id = a.id] { aus(id); }, .stil = a.stil}).als(a.id));
-    return DialogRahmen(
-        {.titel = titel, .inhalt = Text(text, {.umbruch = true}), .knoepfe = std::move(knoepfe), .symbol = symbol});
+    return DialogRahmen({.titel = titel,
+                         .inhalt = Text(text, {.umbruch = true}),
+                         .knoepfe = std::move(knoepfe),
+                         .breite = 580,
+                         .symbol = symbol});
   });
   co_return wahl.value_or("");
 }
@@ -59,9 +62,7 @@ Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
 
 std::function<void()> SpeicherBefehle::merker() const {
   PdfBearbeitung& b = *e->bearbeitung;
-  return [&b, stand = b.stand(), metadaten = b.metadaten, staende = b.staende()] {
-    if (b.stand() == stand && b.metadaten == metadaten && b.staende() == staende) b.alsGespeichertMerken();
-  };
+  return [&b, stand = b.speicherstand()] { b.alsGespeichertMerken(stand); };
 }
 
 Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
@@ -83,6 +84,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
 }
 
 Aufgabe<> SpeicherBefehle::speichern() {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
   const auto pfad = e->bearbeitung->pfad;
   if (!pfad || pfad->empty()) co_return co_await speichernUnter();
   if (!co_await darfSpeichern() || e->beschaeftigt()) co_return;
@@ -91,6 +93,7 @@ Aufgabe<> SpeicherBefehle::speichern() {
 
 // The place first, so that nobody waits for a file that is not wanted after all.
 Aufgabe<> SpeicherBefehle::speichernUnter() {
+  const auto ich = shared_from_this();
   if (e->beschaeftigt() || !co_await darfSpeichern()) co_return;
   const auto alt = e->bearbeitung->pfad;
   const auto ziel = co_await pdfZielWaehlen(e->bearbeitung->name, alt ? DateiAktionen::ordnerVon(*alt) : std::string());
