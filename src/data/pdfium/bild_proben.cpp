@@ -167,12 +167,13 @@ void fuellen(BildProben& p, int x, int y, bool voll) {
 
 // Every sample that a rectangle touches, however little of it. Answers whether there was one.
 bool schwaerzen(BildProben& p, const PdfMatrix& matrix, const PdfMatrix& zurueck, const PdfRechteck& f, bool voll) {
+  constexpr double RUNDUNG = 1e-4;  // of a sample: rounding does not count as touching
   const auto grenze = [](double wert, int ende) { return int(std::clamp(wert, 0.0, double(ende))); };
   const PdfRechteck r = zurueck.rahmen(f);
-  const int x0 = grenze(std::floor(r.links * p.breite), p.breite),
-            x1 = grenze(std::ceil(r.rechts * p.breite), p.breite);
-  const int y0 = grenze(std::floor((1 - r.oben) * p.hoehe), p.hoehe),
-            y1 = grenze(std::ceil((1 - r.unten) * p.hoehe), p.hoehe);
+  const int x0 = grenze(std::floor(r.links * p.breite + RUNDUNG), p.breite);
+  const int x1 = grenze(std::ceil(r.rechts * p.breite - RUNDUNG), p.breite);
+  const int y0 = grenze(std::floor((1 - r.oben) * p.hoehe + RUNDUNG), p.hoehe);
+  const int y1 = grenze(std::ceil((1 - r.unten) * p.hoehe - RUNDUNG), p.hoehe);
   const auto null = [](double a, double b) { return std::fabs(a) < 1e-9 && std::fabs(b) < 1e-9; };
   const bool gerade = null(matrix.b, matrix.c) || null(matrix.a, matrix.d);
   bool getroffen = false;
