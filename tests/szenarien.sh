@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # szenarien.sh BUILD [NAME...]: runs the scripts of tests/szenarien/, each in a folder of its own with these files:
 # a.pdf (one page), b.pdf (two), c.pdf (three), text.pdf (three pages, two columns), gesperrt.pdf (password "geheim")
-# and kaputt.pdf.
+# formular.pdf (text fields "name", "ort" and "text" on the first page, "ende" on the second) and kaputt.pdf.
 # With BILDER=folder they leave their pictures there.
 set -uo pipefail
 wurzel=$(cd "$(dirname "$0")/.." && pwd)
@@ -41,6 +41,26 @@ text_pdf() {  # three pages with a title and two columns of lines such as "Seite
   echo "2 0 obj <</Type/Pages/Count 3/Kids[$kinder]>> endobj"
   echo "trailer <</Root 1 0 R>>"
 }
+formular_pdf() {
+  local name rechteck zusatz nr=6
+  echo "%PDF-1.4"
+  echo "1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R 7 0 R 8 0 R 9 0 R]/DA(/Helv 0 Tf 0 g)"
+  echo "/DR<</Font<</Helv 3 0 R>>>>>>>> endobj"
+  echo "2 0 obj <</Type/Pages/Count 2/Kids[4 0 R 5 0 R]>> endobj"
+  echo "3 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj"
+  echo "4 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]/Annots[6 0 R 7 0 R 8 0 R]>> endobj"
+  echo "5 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]/Annots[9 0 R]>> endobj"
+  while read -r name rechteck zusatz; do
+    echo "$nr 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/F 4/T($name)/Rect[${rechteck//,/ }]/MK<</BC[0]>>$zusatz>> endobj"
+    nr=$((nr + 1))
+  done <<ENDE
+name 40,340,200,360
+ort 40,300,200,320
+text 40,200,200,280 /Ff 4096
+ende 40,340,200,360
+ENDE
+  echo "trailer <</Root 1 0 R>>"
+}
 mkdir "$ablage/dateien"
 (
   cd "$ablage/dateien" || exit 1
@@ -48,6 +68,7 @@ mkdir "$ablage/dateien"
   leeres_pdf 2 >b.pdf
   leeres_pdf 3 >c.pdf
   text_pdf >text.pdf
+  formular_pdf >formular.pdf
   echo "kein PDF" >kaputt.pdf
   qpdf --warning-exit-0 --encrypt geheim eigner 256 -- a.pdf gesperrt.pdf 2>/dev/null
 )

@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "grund/bytes.h"
@@ -143,6 +144,7 @@ struct FeldArt {
   double ausrichtung = 0;
   std::string schrift;                   // Pango description, "Sans Bold 12"; empty: the theme's
   std::optional<FeldSatz> satz;
+  std::function<std::vector<std::pair<size_t, size_t>>(const std::string&)> marken;  // see EingabeArt
   std::function<std::vector<MenueZeile>()> menue;  // further rows for its context menu, and what they do
   Rueckruf<std::string> beiMenue;
   Rueckruf<std::string> beiAenderung;    // once for each turn of the loop
@@ -262,6 +264,8 @@ struct EingabeArt {  // a text field with label, frame, help and error text
   Rueckruf<std::string> beiEnter;
   Rueckruf<bool> beiFokus;
   std::function<bool(const Taste&)> tasten;
+  // Several lines only: parts of the text to mark, such as hits of a search. Bytes, from and up to.
+  std::function<std::vector<std::pair<size_t, size_t>>(const std::string&)> marken;
   bool klein = false;
 };
 Knoten Eingabe(EingabeArt art);

@@ -80,6 +80,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
       gtk_text_view_set_justification(ansicht(), a.ausrichtung < .25   ? GTK_JUSTIFY_LEFT
                                                  : a.ausrichtung > .75 ? GTK_JUSTIFY_RIGHT
                                                                        : GTK_JUSTIFY_CENTER);
+      if (alt) markieren();
       if (alt && (alt->zeilenMin != a.zeilenMin || alt->zeilenMax != a.zeilenMax)) neuOrdnen();
     } else {
       gtk_editable_set_editable(GTK_EDITABLE(_feld), !a.nurLesen);
@@ -189,6 +190,8 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     if (art().mehrzeilig) {
       gtk_text_buffer_set_text(puffer(), text.c_str(), static_cast<int>(text.size()));
       satzAnwenden();
+      _marken.clear();
+      markieren();
       neuOrdnen();
     } else if (text != gtk_entry_get_text(eintrag())) {
       gtk_entry_set_text(eintrag(), text.c_str());
@@ -259,6 +262,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     _kern->vomFeld(std::move(neu), v, b);
     if (art().mehrzeilig) {
       satzAnwenden();
+      markieren();
       neuOrdnen();
     }
     neuMalen();
@@ -281,6 +285,24 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     G_GNUC_END_IGNORE_DEPRECATIONS
     if (f) pango_font_description_free(f);
     neuOrdnen();
+  }
+
+  void markieren() {
+    auto neu = art().marken ? art().marken(_kern->text) : std::vector<std::pair<size_t, size_t>>{};
+    if (neu == _marken) return;
+    _marken = std::move(neu);
+    GtkTextTagTable* tafel = gtk_text_buffer_get_tag_table(puffer());
+    GtkTextTag* marke = gtk_text_tag_table_lookup(tafel, "marke");
+    if (!marke)
+      marke = gtk_text_buffer_create_tag(puffer(), "marke", "background", "#FFEB3B", "foreground", "#1B1B1B", nullptr);
+    GtkTextIter von, bis;
+    gtk_text_buffer_get_bounds(puffer(), &von, &bis);
+    gtk_text_buffer_remove_tag(puffer(), marke, &von, &bis);
+    for (const auto& [v, b] : _marken) {
+      gtk_text_buffer_get_iter_at_offset(puffer(), &von, zeichenVon(_kern->text, v));
+      gtk_text_buffer_get_iter_at_offset(puffer(), &bis, zeichenVon(_kern->text, b));
+      gtk_text_buffer_apply_tag(puffer(), marke, &von, &bis);
+    }
   }
 
   // ---------------------------------------------------------------- text as on a page
@@ -429,6 +451,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
   GtkAdjustment* _rollen = nullptr;
   GtkCssProvider* _stil = nullptr;
   GtkTextTag* _marke = nullptr;  // the buffer's
+  std::vector<std::pair<size_t, size_t>> _marken;
   double _laufweite = 0, _enger = 1;
   std::shared_ptr<TextKern> _kern;
   std::shared_ptr<FokusKern> _griff;
@@ -436,8 +459,15 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
   bool _setzt = false, _gemerkt = false;
 };
 
+// A field of one line and one of several are different GTK widgets: one takes the other's place.
+class MehrzeiligerPlan : public PlanFuer<FeldElement> {};
+
 }  // namespace
 
-Knoten Feld(FeldArt art) { return knoten<FeldElement>(std::move(art)).rolle(Rolle::feld); }
+Knoten Feld(FeldArt art) {
+  const auto plan = art.mehrzeilig ? std::make_shared<MehrzeiligerPlan>() : std::make_shared<PlanFuer<FeldElement>>();
+  plan->art = std::move(art);
+  return Knoten(plan).rolle(Rolle::feld);
+}
 
 }  // namespace ostrel

@@ -31,6 +31,7 @@ class EingabeZustand : public ZustandMit<EingabeArt> {
                         .allesBeiFokus = a.allesBeiFokus,
                         .maxZeichen = a.maxZeichen,
                         .ausrichtung = a.ausrichtung,
+                        .marken = a.marken,
                         .beiAenderung = a.beiAenderung,
                         .beiEnter = a.beiEnter,
                         .beiFokus =

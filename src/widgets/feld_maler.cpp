@@ -174,12 +174,13 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
   if (feld.neu) rahmen();
   const std::string text = sichtbarerWert(feld);
   if (text.empty()) return;
+  const bool mehrzeilig = feld.mehrzeilig && !feld.kennwort;
   textMalen(c, r, text,
             {.groesse = schrift(0.65, 12),
              .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : SCHWARZ,
-             .zeilen = feld.mehrzeilig ? 0 : 1,
+             .zeilen = mehrzeilig ? 0 : 1,
              .waagrecht = feld.ausrichtung / 2.0,
-             .senkrecht = feld.mehrzeilig ? 0 : 0.5});
+             .senkrecht = mehrzeilig ? 0 : 0.5});
 }
 
 void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld) {
