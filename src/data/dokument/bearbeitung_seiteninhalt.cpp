@@ -131,7 +131,8 @@ Aufgabe<int> PdfBearbeitung::ueberlagern(Bytes pdf, bool einpassen, std::optiona
   Ueberlagerung u{.pdf = std::move(pdf), .einpassen = einpassen, .vorne = vorne};
   if (zuordnung == "gleiche" && int(gewaehlt.size()) > vorhanden) gewaehlt.resize(size_t(vorhanden));
   const int anzahl = int(gewaehlt.size());
-  for (int i = 0; i < anzahl; ++i) u.seiten[i] = zuordnung == "gleiche" || zuordnung == "wiederholen" ? i % vorhanden : 0;
+  for (int i = 0; i < anzahl; ++i)
+    u.seiten[i] = zuordnung == "gleiche" || zuordnung == "wiederholen" ? i % vorhanden : 0;
   co_await neuBauen(std::move(gewaehlt), {.ueberlagerung = std::move(u)});
   co_return anzahl;
 }
@@ -233,8 +234,8 @@ Aufgabe<std::vector<AnmerkungPtr>> PdfBearbeitung::ueberdeckungen(SeitenEintragP
           const auto bild = co_await bereichRendern(d->pages().at(0), r, {.dpi = 144, .aufrecht = false});
           if (!bild) continue;
           Bildpunkte grob = ueberdecken(*bild, verpixeln, r.breite(), r.hoehe());
-          const auto daten = std::make_shared<const BildDaten>(BildDaten{
-              .pixel = Bytes(std::move(grob.pixel)), .breite = grob.breite, .hoehe = grob.hoehe, .jpeg = {}});
+          const auto daten = std::make_shared<const BildDaten>(
+              BildDaten{.pixel = Bytes(std::move(grob.pixel)), .breite = grob.breite, .hoehe = grob.hoehe, .jpeg = {}});
           const auto ecken = r.ecken();
           liste.push_back(neueAnmerkung({.art = AnmerkungsArt::bild,
                                          .punkte = {ecken.begin(), ecken.end()},

@@ -1,71 +1,43 @@
 // The editable document: opening, page edits, undo, what is unsaved, and what a saved file holds.
 #include <gtest/gtest.h>
 
-#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/pdf_datei.h"
-#include "engine/test_pdf.h"
 #include "grund/fehler.h"
-#include "grund/text.h"
 
 namespace ostrel {
 namespace {
 
-Bytes seiten(int anzahl, const std::string& name = "Seite") {
-  std::vector<Testseite> aus;
-  for (int i = 1; i <= anzahl; ++i)
-    aus.push_back({"BT /F1 24 Tf 72 700 Td (" + name + " " + std::to_string(i) + ") Tj ET"});
-  return testPdf(aus);
-}
-
-std::shared_ptr<PdfBearbeitung> geoeffnet(const Bytes& pdf, const std::string& name = "test.pdf") {
-  return abwarten(PdfBearbeitung::oeffnen(pdf, name));
-}
-
-// The pages' texts, separated by "|".
-std::string texte(const PdfBearbeitung& b) {
-  std::string aus;
-  for (const PdfPagePtr& seite : b.seiten()) {
-    const auto text = abwarten(seite->loadText());
-    aus += (aus.empty() ? "" : "|") + (text ? zuUtf8(text->fullText) : "?");
-  }
-  return aus;
-}
-
-AnmerkungPtr rechteck() {
-  return neueAnmerkung(
-      {.art = AnmerkungsArt::rechteck, .punkte = {{100, 200}, {200, 100}}, .farbe = 0xFFFF0000, .breite = 2});
-}
-
 TEST(Dokument, SeitenOrdnen) {
-  const auto b = geoeffnet(seiten(5));
+  const auto b = geoeffnet(textSeiten(5));
   EXPECT_FALSE(b->ungespeichert());
   b->verschieben(0, 99);
-  EXPECT_EQ(texte(*b), "Seite 2|Seite 3|Seite 4|Seite 5|Seite 1");
+  EXPECT_EQ(seitenTexte(*b), "Seite 2|Seite 3|Seite 4|Seite 5|Seite 1");
   b->umkehren(SeitenWahl{0, 2, 3});
-  EXPECT_EQ(texte(*b), "Seite 5|Seite 3|Seite 4|Seite 2|Seite 1");
+  EXPECT_EQ(seitenTexte(*b), "Seite 5|Seite 3|Seite 4|Seite 2|Seite 1");
   EXPECT_EQ(b->duplizieren({0, 2}), (SeitenWahl{1, 4}));
   b->loeschen({0, 1, 2, 3});
-  EXPECT_EQ(texte(*b), "Seite 4|Seite 2|Seite 1");
+  EXPECT_EQ(seitenTexte(*b), "Seite 4|Seite 2|Seite 1");
   EXPECT_THROW(b->loeschen({0, 1, 2}), ZustandFehler);
   EXPECT_THROW(b->umordnen({0, 0, 1}), ZustandFehler);
   for (int i = 0; i < 4; ++i) b->rueckgaengig();
-  EXPECT_EQ(texte(*b), "Seite 1|Seite 2|Seite 3|Seite 4|Seite 5");
+  EXPECT_EQ(seitenTexte(*b), "Seite 1|Seite 2|Seite 3|Seite 4|Seite 5");
   EXPECT_FALSE(b->ungespeichert());
   EXPECT_FALSE(b->kannRueckgaengig());
 }
 
 TEST(Dokument, GruppeIstEinSchrittUndMisslingtGanz) {
-  const auto b = geoeffnet(seiten(2));
+  const auto b = geoeffnet(textSeiten(2));
   b->schrittSofort([&] {
-    b->anmerkungHinzufuegen(0, rechteck());
-    b->anmerkungHinzufuegen(1, rechteck());
+    b->anmerkungHinzufuegen(0, testRechteck());
+    b->anmerkungHinzufuegen(1, testRechteck());
   });
   b->rueckgaengig();
   EXPECT_FALSE(b->kannRueckgaengig());
   EXPECT_TRUE(b->eintraege()[0]->anmerkungen.empty());
   const SeitenStand vorher = b->stand();
   EXPECT_THROW(b->schrittSofort([&] {
-    b->anmerkungHinzufuegen(0, rechteck());
+    b->anmerkungHinzufuegen(0, testRechteck());
     b->loeschen({0, 1});
   }),
                ZustandFehler);
@@ -73,10 +45,41 @@ TEST(Dokument, GruppeIstEinSchrittUndMisslingtGanz) {
   EXPECT_TRUE(b->kannWiederholen());
 }
 
+TEST(Dokument, FuenfzigSchritteAuchNachMisslungenen) {
+  const auto b = geoeffnet(textSeiten(2));
+  for (int i = 0; i < 51; ++i) b->drehen({0});
+  EXPECT_THROW(b->schrittSofort([&] {
+    b->drehen({1});
+    b->loeschen({0, 1});
+  }),
+               ZustandFehler);
+  int schritte = 0;
+  for (; b->kannRueckgaengig(); ++schritte) b->rueckgaengig();
+  EXPECT_EQ(schritte, 50);
+  EXPECT_TRUE(b->ungespeichert());  // the first state is gone
+}
+
+TEST(Dokument, WasWaehrendDesSpeichernsGeschiehtBleibtUngespeichert) {
+  const auto b = geoeffnet(textSeiten(2));
+  b->drehen({0});
+  const auto stand = b->speicherstand();
+  b->lesezeichenSetzen({{.titel = "Neu"}});
+  b->alsGespeichertMerken(stand);
+  EXPECT_TRUE(b->ungespeichert());
+  b->alsGespeichertMerken();
+  EXPECT_FALSE(b->ungespeichert());
+  b->metadaten["Title"] = "A";
+  EXPECT_TRUE(b->ungespeichert());
+  b->metadaten.erase("Title");
+  EXPECT_FALSE(b->ungespeichert());
+  b->signaturenLoeschen();
+  EXPECT_TRUE(b->ungespeichert());
+}
+
 TEST(Dokument, SpeichernUndWiederOeffnen) {
-  const auto b = geoeffnet(seiten(3));
+  const auto b = geoeffnet(textSeiten(3));
   b->umkehren();
-  b->anmerkungHinzufuegen(0, rechteck());
+  b->anmerkungHinzufuegen(0, testRechteck());
   b->metadaten["Title"] = "Prüfung";
   b->lesezeichenSetzen({{.titel = "Anfang", .ziel = {b->seiten()[0]->document(), b->seiten()[0]->pageNumber()}}});
   b->beschriftungenSetzen(0, 1, NummernStil::roemischKlein, "", 1);
@@ -84,16 +87,16 @@ TEST(Dokument, SpeichernUndWiederOeffnen) {
   const Bytes pdf = abwarten(b->speichern(true, true, [&](const std::string& h) { hinweise.push_back(h); }));
   EXPECT_EQ(hinweise, std::vector<std::string>());
   const auto c = geoeffnet(pdf);
-  EXPECT_EQ(texte(*c), "Seite 3|Seite 2|Seite 1");
+  EXPECT_EQ(seitenTexte(*c), "Seite 3|Seite 2|Seite 1");
   ASSERT_EQ(c->eintraege()[0]->anmerkungen.size(), 1u);
-  EXPECT_EQ(c->eintraege()[0]->anmerkungen[0]->punkte, rechteck()->punkte);
+  EXPECT_EQ(c->eintraege()[0]->anmerkungen[0]->punkte, testRechteck()->punkte);
   EXPECT_EQ(c->metadaten["Title"], "Prüfung");
   EXPECT_EQ(abwarten(c->lesezeichen()).at(0).titel, "Anfang");
   EXPECT_EQ(c->beschriftungVon(1), "ii");
 }
 
 TEST(Dokument, SchutzBleibt) {
-  const auto b = geoeffnet(seiten(1));
+  const auto b = geoeffnet(textSeiten(1));
   b->schutzSetzen(SchutzAngaben{.eigner = "besitzer", .oeffnen = "geheim", .rechte = {.drucken = false}});
   Bytes pdf = abwarten(b->speichern());
   EXPECT_THROW(geoeffnet(pdf), PdfPasswordException);

@@ -7,9 +7,9 @@
 namespace ostrel {
 namespace {
 
-constexpr size_t VIELE = 40;          // more groups than this become one
-constexpr size_t ZU_VIELE = 5000;     // not worth telling apart
-constexpr double GANZE_SEITE = 0.9;   // backgrounds
+constexpr size_t VIELE = 40;         // more groups than this become one
+constexpr size_t ZU_VIELE = 5000;    // not worth telling apart
+constexpr double GANZE_SEITE = 0.9;  // backgrounds
 
 double schnittflaeche(const PdfRechteck& a, const PdfRechteck& b) {
   const double w = std::min(a.rechts, b.rechts) - std::max(a.links, b.links);

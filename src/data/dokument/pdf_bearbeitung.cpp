@@ -192,9 +192,7 @@ void PdfBearbeitung::wiederholen() {
   _wiederholen.pop_back();
 }
 
-bool PdfBearbeitung::ungespeichert() const {
-  return speicherstand() != _gespeichert;
-}
+bool PdfBearbeitung::ungespeichert() const { return speicherstand() != _gespeichert; }
 
 void PdfBearbeitung::quellenAufraeumen() {
   if (_quellen.size() <= 1) return;

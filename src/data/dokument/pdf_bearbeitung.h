@@ -294,7 +294,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // One undo step, or part of the running one. `ausDatei`: new pages whose links count the pages of their own file.
   void setzen(SeitenListe liste, const SeitenListe& ausDatei = {});
   SeitenStand festhalten();  // the present pages; their sources stay open as long as somebody holds them
-  void quellenAufraeumen();        // closes sources that two edits in a row found unused
+  void quellenAufraeumen();  // closes sources that two edits in a row found unused
   // How pages are written anew beyond the options. `i` counts what is written.
   struct Umbau {
     std::function<SeitenListe(const SeitenEintragPtr&, int i)> teile;  // in place of the page; the first inherits it

@@ -63,6 +63,10 @@ bool istFeld(const PdfWert& w) {
   return w.istDict() && (w.hat("/FT") || w.hat("/T") || (w.hat("/Kids") && !w.hat("/Type")));
 }
 
+// What belongs to the field where it is one object with its widget.
+constexpr const char* feldSchluessel[] = {"/T",      "/FT", "/V",  "/DV", "/Ff",   "/Opt", "/I",
+                                          "/MaxLen", "/TU", "/TM", "/AA", "/Lock", "/SV"};
+
 // The part of a full name that belongs to the fields above.
 std::string davor(const std::string& name) {
   const size_t punkt = name.rfind('.');
@@ -77,6 +81,7 @@ class AcroForm {
     annotationenIndirekt(roh);
     if (!auftrag.seiten.empty()) formulareUebernehmen(roh, auftrag.seiten, auftrag.quellen);
     sammeln();
+    gleicheVerbinden();
     if (widgets.empty() && platzhalter.empty()) return;
     schriftenAnlegen();
     for (const Feld& f : felder) {
@@ -102,6 +107,7 @@ class AcroForm {
     std::string name;      // in full
     std::string darueber;  // of the fields above it
     std::vector<int> widgets;
+    int quelle = -1;  // the opened document that it comes from
   };
   struct Platzhalter {
     int nummer, seite;
@@ -112,7 +118,11 @@ class AcroForm {
   void sammeln() {
     std::unordered_set<int> gesehen;
     std::unordered_map<int, size_t> nachNummer;
+    size_t i = 0;
     for (const int seite : roh.seitenNummern()) {
+      const bool bekannt = i < auftrag.seiten.size() && auftrag.seiten[i];
+      const int quelle = bekannt ? auftrag.seiten[i]->quelle : -1;
+      ++i;
       const std::vector<PdfWert> annotationen = roh.array(roh.objekt(seite)["/Annots"]).liste();
       for (const PdfWert& verweis : annotationen) {
         const int n = verweis.verweis();
@@ -121,11 +131,69 @@ class AcroForm {
         if (!roh.aufloesen(a["/Subtype"]).istName("/Widget") || !gesehen.insert(n).second) continue;
         widgets.push_back(n);
         Feld feld = feldVon(n);
+        feld.quelle = quelle;
         const auto [stelle, neu] = nachNummer.try_emplace(feld.nummer, felder.size());
         if (neu) felder.push_back(std::move(feld));
         felder[stelle->second].widgets.push_back(n);
       }
     }
+  }
+
+  // Pages that were written anew bring their fields along a second time, but one name is one field.
+  void gleicheVerbinden() {
+    std::unordered_map<std::string, size_t> erste;
+    for (size_t i = 0; i < felder.size(); ++i) {
+      Feld& f = felder[i];
+      if (f.name.empty()) continue;
+      const auto [ort, neu] = erste.try_emplace(f.name, i);
+      Feld& ziel = felder[ort->second];
+      if (neu || ziel.quelle == f.quelle) continue;
+      widgetsAbgeben(f, ziel);
+    }
+    std::erase_if(felder, [](const Feld& f) { return f.widgets.empty(); });
+    for (const Feld& f : felder) {
+      const auto gruppe = gruppen.find(f.darueber);
+      const PdfWert oben = roh.objekt(f.nummer)["/Parent"];
+      if (gruppe != gruppen.end() && roh.objekt(oben.verweis()).hat("/T"))
+        roh.setzen(f.nummer, "/Parent", PdfWert::verweis(gruppe->second));
+    }
+  }
+
+  void widgetsAbgeben(Feld& von, Feld& an) {
+    const auto optionen = [&](const Feld& f) { return roh.array(roh.objekt(f.nummer)["/Opt"]).liste(); };
+    const bool knoepfe = roh.geerbt(roh.objekt(an.nummer), "/FT").istName("/Btn");
+    std::vector<PdfWert> alle = optionen(an), weitere = optionen(von);
+    const bool jeKnopf = knoepfe && alle.size() == an.widgets.size() && weitere.size() == von.widgets.size();
+    const int feld = getrenntesFeld(an);
+    for (const int w : von.widgets) {
+      PdfWert widget = roh.objekt(w);
+      for (const char* schluessel : feldSchluessel) widget.entfernen(schluessel);
+      widget.setzen("/Parent", PdfWert::verweis(feld));
+      roh.setzen(w, std::move(widget));
+    }
+    if (jeKnopf) {
+      alle.insert(alle.end(), weitere.begin(), weitere.end());
+      roh.setzen(feld, "/Opt", PdfWert::liste(std::move(alle)));
+    }
+    an.widgets.insert(an.widgets.end(), von.widgets.begin(), von.widgets.end());
+    von.widgets.clear();
+  }
+
+  // A field with one widget may be one object with it: then they part.
+  int getrenntesFeld(Feld& f) {
+    PdfWert widget = roh.objekt(f.nummer);
+    if (!roh.aufloesen(widget["/Subtype"]).istName("/Widget")) return f.nummer;
+    PdfWert feld = PdfWert::dict();
+    for (const char* schluessel : feldSchluessel) {
+      feld.setzen(schluessel, widget[schluessel]);
+      widget.entfernen(schluessel);
+    }
+    feld.setzen("/DA", widget["/DA"]);
+    feld.setzen("/Parent", widget["/Parent"]);
+    const int neu = roh.neu(std::move(feld));
+    widget.setzen("/Parent", PdfWert::verweis(neu));
+    roh.setzen(f.nummer, std::move(widget));
+    return f.nummer = neu;
   }
 
   Feld feldVon(int widget) {

@@ -1,0 +1,198 @@
+// Pages that move or are written anew: links, marks and labels follow, and edits made meanwhile are kept.
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/pdf_ziele.h"
+#include "grund/fehler.h"
+
+namespace ostrel {
+namespace {
+
+// For each page its links' targets, from 1; 0 leads nowhere.
+std::string links(const Bytes& pdf) {
+  const PdfDatei datei(pdf);
+  const std::vector<int> seiten = datei.seitenNummern();
+  PdfZiele ziele(datei);
+  std::string aus;
+  for (const int seite : seiten) {
+    const PdfWert annotationen = datei.array(datei.objekt(seite)["/Annots"]);
+    for (const PdfWert& a : annotationen.liste()) {
+      const PdfWert link = datei.dict(a);
+      if (!link["/Subtype"].istName("/Link")) continue;
+      const PdfWert ziel = ziele.ausgeschrieben(pdfZielVon(datei, link));
+      const auto ort = std::ranges::find(seiten, ziel[0].verweis());
+      aus += ort == seiten.end() ? "0" : std::to_string(ort - seiten.begin() + 1);
+    }
+    aus += "|";
+  }
+  return aus;
+}
+
+// Page 1 leads to 3 and 2, page 2 nowhere, page 3 to 1, page 4 to 3.
+Bytes verlinkt() {
+  const auto seite = [](const std::string& text, const std::string& annots) {
+    return Testseite{"BT /F1 24 Tf 72 700 Td (" + text + ") Tj ET", "/MediaBox [0 0 612 792] /Annots [" + annots + "]"};
+  };
+  return testPdf({seite("A", "12 0 R 13 0 R"), seite("B", ""), seite("C", "14 0 R"), seite("D", "15 0 R")},
+                 {"<< /Type /Annot /Subtype /Link /Rect [10 10 50 20] /Dest [8 0 R /Fit] >>",
+                  "<< /Type /Annot /Subtype /Link /Rect [10 30 50 40] /Dest (zwei) >>",
+                  "<< /Type /Annot /Subtype /Link /Rect [10 10 50 20] /A << /S /GoTo /D [4 0 R /XYZ 0 700 0] >> >>",
+                  "<< /Type /Annot /Subtype /Link /Rect [10 10 50 20] /Dest [8 0 R /Fit] >>"},
+                 "/Names << /Dests << /Names [(zwei) [6 0 R /Fit]] >> >>");
+}
+
+AnmerkungPtr linkZu(int seite) {
+  return neueAnmerkung(
+      {.art = AnmerkungsArt::link, .punkte = {{100, 120}, {200, 100}}, .text = "seite:" + std::to_string(seite)});
+}
+
+TEST(Umbau, LinksFindenNeuGeschriebeneSeiten) {
+  const auto b = geoeffnet(verlinkt());
+  EXPECT_EQ(links(abwarten(b->speichern())), "32||1|3|");
+  abwarten(b->zuschneiden({2}, {{2, {0, 0, 300, 750}}}));
+  EXPECT_EQ(links(abwarten(b->speichern())), "32||1|3|");
+  abwarten(b->zuschneiden({0}, {{0, {0, 0, 300, 750}}}));
+  abwarten(b->groesseAendern({2}, 0, 0, true, 600, 600));  // a second time
+  b->verschieben(0, 3);
+  EXPECT_EQ(links(abwarten(b->speichern())), "|4|2|21|");
+  b->loeschen({0});  // "B"
+  EXPECT_EQ(links(abwarten(b->speichern())), "3|1|10|");
+  for (int i = 0; i < 3; ++i) b->rueckgaengig();
+  EXPECT_EQ(links(abwarten(b->speichern())), "32||1|3|");
+  EXPECT_EQ(seitenTexte(*b), "A|B|C|D");
+}
+
+TEST(Umbau, EigeneLinksFolgenIhrerSeite) {
+  const auto b = geoeffnet(textSeiten(4));
+  const auto ziel = [&](int seite) { return b->eintraege()[size_t(seite)]->anmerkungen.at(0)->text; };
+  b->anmerkungHinzufuegen(0, linkZu(3));
+  b->verschieben(2, 0);
+  EXPECT_EQ(ziel(1), "seite:1");
+  b->duplizieren({1});
+  EXPECT_EQ(ziel(2), "seite:1");
+  abwarten(b->leereSeitenEinfuegen(-1));
+  EXPECT_EQ(ziel(2), "seite:2");
+  EXPECT_EQ(links(abwarten(b->speichern())), "||2|2|||");
+  EXPECT_EQ(links(abwarten(b->extrahieren({1, 3}))), "|1|");
+
+  // Links of another file count its own pages.
+  const auto c = geoeffnet(textSeiten(2));
+  c->anmerkungHinzufuegen(0, linkZu(2));
+  abwarten(b->einfuegen(abwarten(c->speichern()), "zwei.pdf", 1));
+  EXPECT_EQ(ziel(1), "seite:3");
+  EXPECT_EQ(ziel(4), "seite:4");
+
+  b->loeschen({3});
+  EXPECT_EQ(ziel(3), "");
+  b->rueckgaengig();
+  EXPECT_EQ(ziel(4), "seite:4");
+}
+
+// Starts the work, lets `waehrend` edit the document before it is done, and waits for both.
+template <class T>
+void gleichzeitig(Aufgabe<T> arbeit, const std::function<void()>& waehrend) {
+  abwarten([](Aufgabe<T> arbeit, const std::function<void()>& waehrend) -> Aufgabe<> {
+    const Signal<std::exception_ptr> fertig;
+    starten([](Aufgabe<T> arbeit, Signal<std::exception_ptr> fertig) -> Aufgabe<> {
+      std::exception_ptr fehler;
+      try {
+        (void)co_await arbeit;
+      } catch (...) {
+        fehler = std::current_exception();
+      }
+      fertig.setzen(fehler);
+    }(std::move(arbeit), fertig));
+    waehrend();
+    if (const std::exception_ptr fehler = co_await fertig) std::rethrow_exception(fehler);
+  }(std::move(arbeit), waehrend));
+}
+
+TEST(Umbau, BearbeitungenWaehrendDesSchreibensBleiben) {
+  const auto b = geoeffnet(textSeiten(4));
+  b->anmerkungHinzufuegen(1, testRechteck());
+  gleichzeitig(b->zuschneiden({1, 2}, {{1, {50, 50, 350, 750}}, {2, {0, 0, 200, 750}}}), [&] {
+    b->anmerkungHinzufuegen(1, testRechteck({150, 300, 250, 400}));
+    b->loeschen({0, 2});  // 2 and 4 remain
+    b->umkehren();
+  });
+  EXPECT_EQ(seitenTexte(*b), "Seite 4|Seite 2");
+  EXPECT_EQ(b->seiten()[1]->width(), 300);
+  ASSERT_EQ(b->eintraege()[1]->anmerkungen.size(), 2u);
+  EXPECT_EQ(b->eintraege()[1]->anmerkungen[0]->rahmen(), (PdfRechteck{50, 50, 150, 150}));
+  EXPECT_EQ(b->eintraege()[1]->anmerkungen[1]->rahmen(), (PdfRechteck{100, 250, 200, 350}));
+
+  const SeitenStand vorher = b->stand();
+  EXPECT_THROW(gleichzeitig(b->seitenErsetzen(0, 1, textSeiten(1, "Neu"), "neu.pdf", 0, 1), [&] { b->loeschen({0}); }),
+               ZustandFehler);
+  EXPECT_EQ(seitenTexte(*b), "Seite 2");
+  b->rueckgaengig();
+  EXPECT_EQ(b->stand(), vorher);
+
+  // Sources of pages that are being written stay open.
+  abwarten(b->einfuegen(textSeiten(1, "Fremd"), "fremd.pdf"));
+  Bytes pdf;
+  gleichzeitig([](auto b, Bytes& pdf) -> Aufgabe<> { pdf = co_await b->speichern(); }(b, pdf),
+               [&] {
+                 b->rueckgaengig();
+                 for (int i = 0; i < 4; ++i) b->drehen({0});
+               });
+  EXPECT_EQ(seitenTexte(*geoeffnet(pdf)), "Seite 4|Seite 2|Fremd 1");
+  b->drehen({0});
+  b->drehen({0});
+  EXPECT_EQ(b->quellen().size(), 2u);  // the file, and the cropped pages
+}
+
+TEST(Umbau, AufgeteilteSeiten) {
+  const auto b = geoeffnet(testPdf(
+      {{"BT /F1 24 Tf 72 700 Td (Links) Tj 300 0 Td (Rechts) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Eins) /V (L) /Rect [10 10 300 30] /DA (/Helv 12 Tf 0 g) >>",
+       "<< /Type /Annot /Subtype /Widget /FT /Tx /T (Zwei) /V (R) /Rect [400 10 600 30] /DA (/Helv 12 Tf 0 g) >>"},
+      "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 12 Tf 0 g) >>"));
+  b->beschriftungenSetzen(0, 0, NummernStil::keiner, "Doppelseite");
+  b->anmerkungHinzufuegen(0, testRechteck({280, 100, 340, 200}));  // across the cut
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{400, 650}, {450, 600}}}));
+  abwarten(b->seitenAufteilen({0}));
+  ASSERT_EQ(b->seitenzahl(), 2);
+  EXPECT_EQ(seitenTexte(*b), "Links|Rechts");  // what lies outside is removed
+  const SeitenEintrag &links = *b->eintraege()[0], &rechts = *b->eintraege()[1];
+  EXPECT_EQ(links.anmerkungen.size(), 1u);
+  ASSERT_EQ(rechts.anmerkungen.size(), 2u);
+  EXPECT_EQ(rechts.anmerkungen[0]->rahmen(), (PdfRechteck{-26, 100, 34, 200}));
+  EXPECT_EQ(rechts.anmerkungen[1]->art, AnmerkungsArt::schwaerzung);
+  EXPECT_EQ(rechts.anmerkungen[1]->rahmen(), (PdfRechteck{94, 600, 144, 650}));
+  ASSERT_EQ(links.felder.size(), 1u);
+  ASSERT_EQ(rechts.felder.size(), 1u);
+  EXPECT_EQ(links.felder[0]->wert, "L");
+  EXPECT_EQ(rechts.felder[0]->wert, "R");
+  EXPECT_EQ(links.beschriftung, "Doppelseite");
+  EXPECT_FALSE(rechts.beschriftung);
+  b->rueckgaengig();
+  EXPECT_EQ(b->seitenzahl(), 1);
+  EXPECT_EQ(b->eintraege()[0]->felder.size(), 2u);
+}
+
+// Fields with widgets on several pages, and groups of fields, stay one when a page is written anew.
+TEST(Umbau, FelderUeberMehrereSeiten) {
+  const auto widget = [](const std::string& eintraege, int y) {
+    return "<< /Type /Annot /Subtype /Widget /DA (/Helv 12 Tf 0 g) /Rect [10 " + std::to_string(y) + " 200 " +
+           std::to_string(y + 20) + "] " + eintraege + " >>";
+  };
+  const auto b = geoeffnet(testPdf(
+      {{"", "/MediaBox [0 0 612 792] /Annots [8 0 R 12 0 R]"}, {"", "/MediaBox [0 0 612 792] /Annots [9 0 R 13 0 R]"}},
+      {widget("/Parent 10 0 R", 10), widget("/Parent 10 0 R", 10),
+       "<< /FT /Tx /T (Name) /V (Ada) /Kids [8 0 R 9 0 R] >>", "<< /T (Ort) /Kids [12 0 R 13 0 R] >>",
+       widget("/Parent 11 0 R /FT /Tx /T (Strasse)", 40), widget("/Parent 11 0 R /FT /Tx /T (Stadt)", 40)},
+      "/AcroForm << /Fields [10 0 R 11 0 R] /DA (/Helv 12 Tf 0 g) >>"));
+  abwarten(b->zuschneiden({1}, {{1, {0, 0, 300, 750}}}));
+  b->feldWerteSetzen({{"Name", "Grace"}, {"Ort.Stadt", "Ulm"}});
+  const Bytes pdf = abwarten(b->speichern());
+  const PdfDatei datei(pdf);
+  EXPECT_EQ(datei.array(datei.dict(datei.katalog()["/AcroForm"])["/Fields"]).size(), 2u);
+  std::string felder;
+  const auto c = geoeffnet(pdf);
+  for (const auto& [seite, feld] : c->alleFelder()) felder += feld->name + "=" + feld->wert + "|";
+  EXPECT_EQ(felder, "Name=Grace|Ort.Strasse=|Name=Grace|Ort.Stadt=Ulm|");
+}
+
+}  // namespace
+}  // namespace ostrel
