@@ -23,7 +23,8 @@ bool enthaelt(const std::vector<T>& liste, const T& wert) {
   return std::find(liste.begin(), liste.end(), wert) != liste.end();
 }
 
-// The annotation that is now what this one was: itself, or what took its place in a list that otherwise stayed the same.
+// The annotation that is now what this one was: itself, or what took its place in a list that otherwise stayed the
+// same.
 AnmerkungPtr nachfolger(const AnmerkungPtr& a, const std::vector<AnmerkungPtr>& vorher,
                         const std::vector<AnmerkungPtr>& nachher) {
   if (enthaelt(nachher, a)) return a;
@@ -51,8 +52,8 @@ void AnmerkungsEbene::beginnen() {
   });
   _i->tastenNr = Tastatur::instanz().anmelden([this](const Taste& t) {
     constexpr unsigned links[] = {taste::umschaltLinks, taste::strgLinks, taste::altLinks};
-    const bool umschalter = std::any_of(std::begin(links), std::end(links),
-                                        [&](unsigned l) { return t.wert == l || t.wert == l + 1; });
+    const bool umschalter =
+        std::any_of(std::begin(links), std::end(links), [&](unsigned l) { return t.wert == l || t.wert == l + 1; });
     if (!umschalter) return false;
     _mods = Tastatur::instanz().mods();
     for (const auto& teil : std::vector(_teile)) teil->tastenGeaendert();
@@ -108,7 +109,8 @@ std::vector<FremdeAnmerkungPtr> AnmerkungsEbene::fremde(int seite) const {
 
 std::vector<FormFeldPtr> AnmerkungsEbene::felder(int seite) const {
   const PdfBearbeitung& b = *editor->bearbeitung;
-  return seite < 0 || seite >= b.seitenzahl() ? std::vector<FormFeldPtr>() : b.eintraege()[static_cast<size_t>(seite)]->felder;
+  return seite < 0 || seite >= b.seitenzahl() ? std::vector<FormFeldPtr>()
+                                              : b.eintraege()[static_cast<size_t>(seite)]->felder;
 }
 
 AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {

@@ -1,5 +1,5 @@
-// The annotation layer over the pages of an editor. It paints the annotations (the page pictures carry none of ours) and
-// turns presses into new and changed ones; every result is one undo step. One object serves all pages.
+// The annotation layer over the pages of an editor. It paints the annotations (the page pictures carry none of ours)
+// and turns presses into new and changed ones; every result is one undo step. One object serves all pages.
 //   ebene.cpp: what lies on a page, changes, controls · ebene_zeiger.cpp: which press means what · ebene_greifen.cpp,
 //   ebene_ziehen.cpp: drags · ebene_tippen.cpp: taps · ebene_neu.cpp: new annotations · ebene_malen.cpp: the picture
 // In-place editors, the eraser and drawing by clicks are parts of it: ebene_teil.h.
@@ -26,13 +26,13 @@ bool ausfuellbar(const FormFeld& feld);  // a tap in the hand mode does somethin
 
 // What others do for the layer. Without one, nothing happens.
 struct EbenenHaken {
-  std::function<Knoten()> auswahlLeiste;                                   // over the selected annotation, 44 pixels high
-  std::function<Aufgabe<>(int seite, AnmerkungPtr)> verweis;               // follow a link, play a sound, open a file
-  std::function<Aufgabe<>(int seite, FremdeAnmerkungPtr)> fremde;          // show an annotation of another program
-  std::function<Aufgabe<>(int seite, FormFeldPtr)> feld;                   // a field that is not filled by typing
+  std::function<Knoten()> auswahlLeiste;                           // over the selected annotation, 44 pixels high
+  std::function<Aufgabe<>(int seite, AnmerkungPtr)> verweis;       // follow a link, play a sound, open a file
+  std::function<Aufgabe<>(int seite, FremdeAnmerkungPtr)> fremde;  // show an annotation of another program
+  std::function<Aufgabe<>(int seite, FormFeldPtr)> feld;           // a field that is not filled by typing
   std::function<Aufgabe<>(int seite, FeldTyp, PdfRechteck)> feldAnlegen;
-  std::function<Aufgabe<>(int seite, PdfPunkt)> text;                      // edit the page's own text there
-  std::function<void(int seite, PdfRechteck)> rechnen;                     // add up the numbers there
+  std::function<Aufgabe<>(int seite, PdfPunkt)> text;   // edit the page's own text there
+  std::function<void(int seite, PdfRechteck)> rechnen;  // add up the numbers there
 };
 
 class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<AnmerkungsEbene> {
@@ -69,7 +69,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   int textDrehung(int seite) const;  // for text that is upright in the view
   // The point, or what it snaps to. `ohne` attracts nothing.
   PdfPunkt gefangen(const SeitenAnsicht& s, PdfPunkt p, const AnmerkungPtr& ohne = nullptr);
-  AnmerkungPtr entwurf(int seite) const;  // what is being drawn there
+  AnmerkungPtr entwurf(int seite) const;              // what is being drawn there
   AnmerkungPtr gezogen(const AnmerkungPtr& a) const;  // as it is dragged just now, or itself
   void fangLoesen() { _fang.reset(); }
   // After something was drawn: it becomes selected, if its kind does.
@@ -83,10 +83,10 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   bool umschalt() const { return _mods & mod::umschalt; }
   bool strg() const { return _mods & mod::strg; }
   bool alt() const { return _mods & mod::alt; }
-  bool gerade() const { return umschalt() || steuerung->einrasten; }   // steps of 15 degrees
+  bool gerade() const { return umschalt() || steuerung->einrasten; }  // steps of 15 degrees
   bool quadrat() const { return alt() || steuerung->einrasten; }
   bool mehrfachTaste() const { return _mods & (mod::strg | mod::umschalt | mod::super); }
-  bool exklusivJetzt() const;  // the tool leaves alone what is there
+  bool exklusivJetzt() const;                            // the tool leaves alone what is there
   bool fingerEingabe() const { return _fingerEingabe; }  // the last press was a finger or a pen: larger handles
 
   // ------------------------------------------------------------- repainting
@@ -104,12 +104,12 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
       if (auto p = std::dynamic_pointer_cast<T>(t)) return p;
     return nullptr;
   }
-  bool offen() const;        // a part has an editor open or a drawing going on
-  bool abbrechen();          // Escape; false: nothing to give up
-  Aufgabe<> uebernehmen();   // see EbenenTeil
-  void geaendert();          // the document changed
+  bool offen() const;       // a part has an editor open or a drawing going on
+  bool abbrechen();         // Escape; false: nothing to give up
+  Aufgabe<> uebernehmen();  // see EbenenTeil
+  void geaendert();         // the document changed
   void steuerungGeaendert();
-  void beginnen();           // makes the parts
+  void beginnen();  // makes the parts
   void enden();
 
   // ------------------------------------------------------------- SeitenEbene

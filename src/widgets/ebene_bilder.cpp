@@ -27,7 +27,8 @@ Flaeche dekodiert(const BildDaten& d, int teiler) {
       unsigned rot = 0, gruen = 0, blau = 0, alpha = 0;
       for (int j = 0; j < teiler; ++j) {
         const uint8_t* p = quelle + (static_cast<size_t>(y * teiler + j) * static_cast<size_t>(d.breite) +
-                                     static_cast<size_t>(x) * static_cast<size_t>(teiler)) * 4;
+                                     static_cast<size_t>(x) * static_cast<size_t>(teiler)) *
+                                        4;
         for (int i = 0; i < teiler; ++i, p += 4) {
           rot += p[0] * p[3];
           gruen += p[1] * p[3];
@@ -49,8 +50,8 @@ struct BildSpeicher::Eintrag {
   std::weak_ptr<const BildDaten> daten;
   const BildDaten* wer = nullptr;
   Flaeche bild;
-  int teiler = 0;    // of `bild`
-  int laufend = 0;   // being made; stays after a failure, so that nobody tries again
+  int teiler = 0;   // of `bild`
+  int laufend = 0;  // being made; stays after a failure, so that nobody tries again
 };
 
 BildSpeicher& BildSpeicher::instanz() {
@@ -61,7 +62,8 @@ BildSpeicher& BildSpeicher::instanz() {
 std::shared_ptr<cairo_surface_t> BildSpeicher::bild(const std::shared_ptr<const BildDaten>& daten, double breite,
                                                     double hoehe) {
   std::erase_if(_eintraege, [](const auto& e) { return e->daten.expired(); });
-  const auto da = std::find_if(_eintraege.begin(), _eintraege.end(), [&](const auto& e) { return e->wer == daten.get(); });
+  const auto da =
+      std::find_if(_eintraege.begin(), _eintraege.end(), [&](const auto& e) { return e->wer == daten.get(); });
   const auto eintrag = da != _eintraege.end() ? *da : std::make_shared<Eintrag>(Eintrag{daten, daten.get(), {}, 0, 0});
   if (da == _eintraege.end()) _eintraege.push_back(eintrag);
 

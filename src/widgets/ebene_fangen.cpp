@@ -9,8 +9,8 @@ namespace {
 
 // What was read of this page, or null; begins to read when nobody has yet. What failed stays empty.
 template <class G, class F>
-auto gelesen(std::map<int, G>& alle, const std::optional<SeitenAnsicht>& s, std::shared_ptr<AnmerkungsEbene> ebene, F lesen)
-    -> const decltype(G::wert)* {
+auto gelesen(std::map<int, G>& alle, const std::optional<SeitenAnsicht>& s, std::shared_ptr<AnmerkungsEbene> ebene,
+             F lesen) -> const decltype(G::wert)* {
   if (!s) return nullptr;
   G& g = alle[s->index];
   if (g.seite == s->seite) return g.da ? &g.wert : nullptr;
@@ -29,7 +29,9 @@ auto gelesen(std::map<int, G>& alle, const std::optional<SeitenAnsicht>& s, std:
 
 }  // namespace
 
-bool fangbar(std::optional<AnmerkungsArt> art) { return art && !istMarkierung(*art) && !istFreihand(*art) && !perTipp(*art); }
+bool fangbar(std::optional<AnmerkungsArt> art) {
+  return art && !istMarkierung(*art) && !istFreihand(*art) && !perTipp(*art);
+}
 
 const std::vector<Strecke>* AnmerkungsEbene::Innen::linienDa(int seite) {
   return gelesen(linien, e.ansicht(seite), e.shared_from_this(), seitenLinienLesen);

@@ -6,8 +6,8 @@
 namespace ostrel {
 
 void AnmerkungsSteuerung::fensterOeffnen(const AnmerkungAufSeite& a, bool auswaehlen, bool fokus) {
-  auto it = std::find_if(fenster.begin(), fenster.end(),
-                         [&](const OffenesFenster& f) { return f.anmerkung == a.anmerkung; });
+  auto it =
+      std::find_if(fenster.begin(), fenster.end(), [&](const OffenesFenster& f) { return f.anmerkung == a.anmerkung; });
   if (it == fenster.end()) it = fenster.insert(fenster.end(), {a.seite, a.anmerkung, _naechsteFensterNr++});
   fensterFokus = fokus ? std::optional(it->nr) : std::nullopt;
   if (!auswaehlen) return melden();
@@ -43,7 +43,9 @@ bool AnmerkungsSteuerung::fensterOffenFuer(const AnmerkungPtr& a) const {
 // place in a list that otherwise stayed the same.
 void AnmerkungsSteuerung::fensterAbgleichen(const SeitenAnmerkungen& vorher, const SeitenAnmerkungen& nachher) {
   const auto folgen = [&](OffenesFenster& f) {
-    const auto hat = [&](const std::vector<AnmerkungPtr>& l) { return std::find(l.begin(), l.end(), f.anmerkung) != l.end(); };
+    const auto hat = [&](const std::vector<AnmerkungPtr>& l) {
+      return std::find(l.begin(), l.end(), f.anmerkung) != l.end();
+    };
     const auto da = std::find_if(nachher.begin(), nachher.end(), hat);
     if (da != nachher.end()) {
       if (f.seite >= static_cast<int>(nachher.size()) || !hat(nachher[static_cast<size_t>(f.seite)]))

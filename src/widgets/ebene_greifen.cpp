@@ -60,7 +60,8 @@ std::optional<Griff> AnmerkungsEbene::Innen::griffBei(const SeitenZeiger& z) con
   if (hatDrehgriff(*a)) {
     const Rechteck r = zuBildschirm(a->umriss().erweitert(RAHMEN_ABSTAND), z.seite);
     constexpr double reichweite = 16;
-    if (std::fabs(z.ort.x - (r.x + r.b / 2)) <= reichweite && std::fabs(z.ort.y - (r.y - DREHGRIFF_HOEHE)) <= reichweite)
+    if (std::fabs(z.ort.x - (r.x + r.b / 2)) <= reichweite &&
+        std::fabs(z.ort.y - (r.y - DREHGRIFF_HOEHE)) <= reichweite)
       return griffArt(GriffTeil::drehen);
   }
   const bool legende = a->art == AnmerkungsArt::legende && a->punkte.size() > 1;
@@ -154,7 +155,8 @@ bool AnmerkungsEbene::Innen::vorhandeneGreifen(const SeitenZeiger& z) {
     if (a->hatStreckenEnden()) {
       g.teil = GriffTeil::linienEnde;
       nr = streckenEndeBei(*a, p, t);
-    } else if (a->art == AnmerkungsArt::rechteck || a->art == AnmerkungsArt::ellipse || a->art == AnmerkungsArt::wolke) {
+    } else if (a->art == AnmerkungsArt::rechteck || a->art == AnmerkungsArt::ellipse ||
+               a->art == AnmerkungsArt::wolke) {
       g.teil = GriffTeil::rahmenEcke;
       nr = eckgriffBei(*a, p, t);
     }

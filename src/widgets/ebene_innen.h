@@ -13,11 +13,11 @@ namespace ostrel {
 enum class GriffTeil {
   koerper,
   drehen,
-  rahmenEcke,    // `nr` as in Anmerkung::rahmenEcken
-  linienEnde,    // `nr` 0 or 1
-  eckpunkt,      // `nr` in `punkte`
-  kastenEcke,    // `nr` as in Anmerkung::kastenEcken
-  knick,         // of a callout
+  rahmenEcke,  // `nr` as in Anmerkung::rahmenEcken
+  linienEnde,  // `nr` 0 or 1
+  eckpunkt,    // `nr` in `punkte`
+  kastenEcke,  // `nr` as in Anmerkung::kastenEcken
+  knick,       // of a callout
   spitze,
   kasten,        // the tip stays
   beschriftung,  // of a measurement
@@ -58,8 +58,8 @@ struct AnmerkungsEbene::Innen {
   std::shared_ptr<EbenenTeil> zugTeil;
   std::optional<Griff> griff;
   PdfPunkt rahmenVon{}, rahmenBis{};
-  std::vector<PdfPunkt> punkte;  // of the drawing
-  AnmerkungPtr entwurf;          // stays while its text is asked for
+  std::vector<PdfPunkt> punkte;         // of the drawing
+  AnmerkungPtr entwurf;                 // stays while its text is asked for
   std::optional<SeitenZeiger> letzter;  // to do the last move again when a key changes
   void zugWeg();
 
@@ -86,7 +86,7 @@ struct AnmerkungsEbene::Innen {
   void platzieren(const SeitenZeiger& z, AnmerkungsArt art);
   bool anmerkungAntippen(const SeitenZeiger& z);  // outside of the selection mode
   void anfragenErfuellen();                       // what the controller wants to be tapped
-  AnmerkungPtr angetippt;  // for double clicks
+  AnmerkungPtr angetippt;                         // for double clicks
   double tippZeit = -1e9;
   bool stiftUnten = false;
   void stiftWeg();
@@ -99,8 +99,8 @@ struct AnmerkungsEbene::Innen {
 
   // --- painting (ebene_malen.cpp)
   AnmerkungPtr entwurfAuf(int seite) const;  // of the layer or one of its parts
-  struct Bild {  // of one page at this moment
-    size_t fest = 0;  // so many of the annotations stay as they are while the pointer moves
+  struct Bild {                              // of one page at this moment
+    size_t fest = 0;                         // so many of the annotations stay as they are while the pointer moves
     Radiert ersatz;
   };
   Bild bild(int seite);

@@ -68,7 +68,8 @@ void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
   const auto& alle = anmerkungen(s.index);
   const auto it = _i->gemalt.find(s.index);
   for (size_t i = it == _i->gemalt.end() ? bild.fest : it->second; i < alle.size(); ++i) {
-    const auto ersatz = std::find_if(bild.ersatz.begin(), bild.ersatz.end(), [&](const auto& r) { return r.first == alle[i]; });
+    const auto ersatz =
+        std::find_if(bild.ersatz.begin(), bild.ersatz.end(), [&](const auto& r) { return r.first == alle[i]; });
     if (ersatz == bild.ersatz.end()) {
       anmerkungMalen(c, s, *alle[i]);
     } else {
@@ -110,9 +111,7 @@ void AnmerkungsEbene::Innen::vorschauMalen(cairo_t* c, const SeitenAnsicht& s) {
       blass(c, [&] { anmerkungMalen(c, s, *a); });
   } else if (st.textWerkzeug() && !entwurf) {
     const Farbe farbe = st.modus == Modus::textHinzufuegen ? 0xFF000000 : st.textFarbeFuer(*st.werkzeug) | 0xFF000000;
-    blass(c, [&] {
-      textMalen(c, schwebt->ort, tr("Text"), st.format, std::max(st.groesse * s.faktor, 6.0), farbe);
-    });
+    blass(c, [&] { textMalen(c, schwebt->ort, tr("Text"), st.format, std::max(st.groesse * s.faktor, 6.0), farbe); });
   }
 }
 

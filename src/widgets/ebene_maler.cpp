@@ -32,7 +32,9 @@ Farbe gedeckt(const Anmerkung& a, Farbe farbe) {
   if (!hatDeckkraft(a.art) || a.deckkraft >= 1) return farbe;
   return (farbe & 0xFFFFFF) | static_cast<Farbe>(std::lround(std::clamp(a.deckkraft, 0.0, 1.0) * 255)) << 24;
 }
-Farbe mitAlpha(Farbe farbe, double alpha) { return (farbe & 0xFFFFFF) | static_cast<Farbe>(std::lround(alpha * 255)) << 24; }
+Farbe mitAlpha(Farbe farbe, double alpha) {
+  return (farbe & 0xFFFFFF) | static_cast<Farbe>(std::lround(alpha * 255)) << 24;
+}
 
 // ---------------------------------------------------------------- text
 
@@ -40,16 +42,19 @@ constexpr double SATZ = 64;  // laid out at this size, then scaled: the same at 
 
 const char* ersatzSchriften(TextSchrift schrift) {
   switch (schrift) {
-    case TextSchrift::times: return "Times New Roman, Times, Liberation Serif, Serif";
-    case TextSchrift::courier: return "Courier New, Courier, Liberation Mono, Monospace";
-    default: return "Helvetica, Arial, Liberation Sans, Sans";
+    case TextSchrift::times:
+      return "Times New Roman, Times, Liberation Serif, Serif";
+    case TextSchrift::courier:
+      return "Courier New, Courier, Liberation Mono, Monospace";
+    default:
+      return "Helvetica, Arial, Liberation Sans, Sans";
   }
 }
 
 struct GesetzteZeile {
   std::shared_ptr<PangoLayout> layout;
-  double breite = 0;      // at font size 1, as the saved file has it
-  double streckung = 1;   // the screen's font may run wider
+  double breite = 0;     // at font size 1, as the saved file has it
+  double streckung = 1;  // the screen's font may run wider
 };
 
 PangoContext* textKontext() {
@@ -81,7 +86,8 @@ std::shared_ptr<PangoLayout> layoutNeu(const std::string& text, const TextFormat
 const GesetzteZeile& gesetzt(const std::string& text, const TextFormat& format) {
   constexpr size_t MERKEN = 4000;
   static std::unordered_map<std::string, GesetzteZeile> zeilen;
-  std::string schluessel = {static_cast<char>('0' + static_cast<int>(format.schrift) * 4 + format.fett * 2 + format.kursiv)};
+  std::string schluessel = {
+      static_cast<char>('0' + static_cast<int>(format.schrift) * 4 + format.fett * 2 + format.kursiv)};
   schluessel += text;
   const auto da = zeilen.find(schluessel);
   if (da != zeilen.end()) return da->second;
@@ -136,22 +142,35 @@ class Stift {
 
   void operator()(std::string_view befehl, std::span<const double> w) {
     switch (befehl[0]) {
-      case 'm': return cairo_move_to(_c, w[0], w[1]);
-      case 'l': return cairo_line_to(_c, w[0], w[1]);
-      case 'c': return cairo_curve_to(_c, w[0], w[1], w[2], w[3], w[4], w[5]);
-      case 'h': return cairo_close_path(_c);
-      case 'w': return cairo_set_line_width(_c, std::max(w[0], _duennste));
-      case 'J': return cairo_set_line_cap(_c, static_cast<cairo_line_cap_t>(w[0]));
-      case 'j': return cairo_set_line_join(_c, static_cast<cairo_line_join_t>(w[0]));
-      case 'd': return cairo_set_dash(_c, w.data(), static_cast<int>(w.size()), 0);
+      case 'm':
+        return cairo_move_to(_c, w[0], w[1]);
+      case 'l':
+        return cairo_line_to(_c, w[0], w[1]);
+      case 'c':
+        return cairo_curve_to(_c, w[0], w[1], w[2], w[3], w[4], w[5]);
+      case 'h':
+        return cairo_close_path(_c);
+      case 'w':
+        return cairo_set_line_width(_c, std::max(w[0], _duennste));
+      case 'J':
+        return cairo_set_line_cap(_c, static_cast<cairo_line_cap_t>(w[0]));
+      case 'j':
+        return cairo_set_line_join(_c, static_cast<cairo_line_join_t>(w[0]));
+      case 'd':
+        return cairo_set_dash(_c, w.data(), static_cast<int>(w.size()), 0);
       case 'r':
         if (befehl == "re") return cairo_rectangle(_c, w[0], w[1], w[2], w[3]);
         return void(_flaeche = {w[0], w[1], w[2]});
-      case 'R': return void(_linie = {w[0], w[1], w[2]});
-      case 'S': return nehmen(_linie), cairo_stroke(_c);
-      case 'f': return nehmen(_flaeche), cairo_fill(_c);
-      case 'B': return nehmen(_flaeche), cairo_fill_preserve(_c), nehmen(_linie), cairo_stroke(_c);
-      default: return;  // "gs": opacity and blend mode are set already
+      case 'R':
+        return void(_linie = {w[0], w[1], w[2]});
+      case 'S':
+        return nehmen(_linie), cairo_stroke(_c);
+      case 'f':
+        return nehmen(_flaeche), cairo_fill(_c);
+      case 'B':
+        return nehmen(_flaeche), cairo_fill_preserve(_c), nehmen(_linie), cairo_stroke(_c);
+      default:
+        return;  // "gs": opacity and blend mode are set already
     }
   }
 
@@ -319,22 +338,38 @@ void rechteckMalen(cairo_t* c, const PdfRechteck& r, Farbe flaeche, Farbe linie,
 
 cairo_operator_t mischung(Mischmodus m) {
   switch (m) {
-    case Mischmodus::multiplizieren: return CAIRO_OPERATOR_MULTIPLY;
-    case Mischmodus::bildschirm: return CAIRO_OPERATOR_SCREEN;
-    case Mischmodus::ueberlagerung: return CAIRO_OPERATOR_OVERLAY;
-    case Mischmodus::abdunkeln: return CAIRO_OPERATOR_DARKEN;
-    case Mischmodus::aufhellen: return CAIRO_OPERATOR_LIGHTEN;
-    case Mischmodus::farbeAusbleichen: return CAIRO_OPERATOR_COLOR_DODGE;
-    case Mischmodus::farbeEinbrennen: return CAIRO_OPERATOR_COLOR_BURN;
-    case Mischmodus::hartesLicht: return CAIRO_OPERATOR_HARD_LIGHT;
-    case Mischmodus::weichesLicht: return CAIRO_OPERATOR_SOFT_LIGHT;
-    case Mischmodus::differenz: return CAIRO_OPERATOR_DIFFERENCE;
-    case Mischmodus::exklusion: return CAIRO_OPERATOR_EXCLUSION;
-    case Mischmodus::farbton: return CAIRO_OPERATOR_HSL_HUE;
-    case Mischmodus::saettigung: return CAIRO_OPERATOR_HSL_SATURATION;
-    case Mischmodus::farbe: return CAIRO_OPERATOR_HSL_COLOR;
-    case Mischmodus::leuchtkraft: return CAIRO_OPERATOR_HSL_LUMINOSITY;
-    default: return CAIRO_OPERATOR_OVER;
+    case Mischmodus::multiplizieren:
+      return CAIRO_OPERATOR_MULTIPLY;
+    case Mischmodus::bildschirm:
+      return CAIRO_OPERATOR_SCREEN;
+    case Mischmodus::ueberlagerung:
+      return CAIRO_OPERATOR_OVERLAY;
+    case Mischmodus::abdunkeln:
+      return CAIRO_OPERATOR_DARKEN;
+    case Mischmodus::aufhellen:
+      return CAIRO_OPERATOR_LIGHTEN;
+    case Mischmodus::farbeAusbleichen:
+      return CAIRO_OPERATOR_COLOR_DODGE;
+    case Mischmodus::farbeEinbrennen:
+      return CAIRO_OPERATOR_COLOR_BURN;
+    case Mischmodus::hartesLicht:
+      return CAIRO_OPERATOR_HARD_LIGHT;
+    case Mischmodus::weichesLicht:
+      return CAIRO_OPERATOR_SOFT_LIGHT;
+    case Mischmodus::differenz:
+      return CAIRO_OPERATOR_DIFFERENCE;
+    case Mischmodus::exklusion:
+      return CAIRO_OPERATOR_EXCLUSION;
+    case Mischmodus::farbton:
+      return CAIRO_OPERATOR_HSL_HUE;
+    case Mischmodus::saettigung:
+      return CAIRO_OPERATOR_HSL_SATURATION;
+    case Mischmodus::farbe:
+      return CAIRO_OPERATOR_HSL_COLOR;
+    case Mischmodus::leuchtkraft:
+      return CAIRO_OPERATOR_HSL_LUMINOSITY;
+    default:
+      return CAIRO_OPERATOR_OVER;
   }
 }
 
@@ -345,16 +380,20 @@ void objektMalen(cairo_t* c, const Anmerkung& a) {
 }
 
 void figurenMalen(cairo_t* c, const Anmerkung& a, double duennste) {
-  if (hatMischmodus(a.art) && a.mischmodus == Mischmodus::multiplizieren) cairo_set_operator(c, CAIRO_OPERATOR_MULTIPLY);
+  if (hatMischmodus(a.art) && a.mischmodus == Mischmodus::multiplizieren)
+    cairo_set_operator(c, CAIRO_OPERATOR_MULTIPLY);
   Stift stift(c, alphaVon(a) / 255.0, duennste);
   erscheinungsbild(a, [&](std::string_view befehl, std::span<const double> werte) { stift(befehl, werte); });
 }
 
 void inhaltMalen(cairo_t* c, const Anmerkung& a, double duennste, bool entwurf) {
   switch (a.art) {
-    case AnmerkungsArt::text: break;
+    case AnmerkungsArt::text:
+      break;
     case AnmerkungsArt::textkasten:
-    case AnmerkungsArt::legende: kastenMalen(c, a, duennste); break;
+    case AnmerkungsArt::legende:
+      kastenMalen(c, a, duennste);
+      break;
     case AnmerkungsArt::bild:
     case AnmerkungsArt::stempel:
       if (a.objektMischmodus == Mischmodus::normal) return objektMalen(c, a);
@@ -365,8 +404,10 @@ void inhaltMalen(cairo_t* c, const Anmerkung& a, double duennste, bool entwurf) 
       cairo_pop_group_to_source(c);
       cairo_set_operator(c, mischung(a.objektMischmodus));
       return cairo_paint(c);
-    case AnmerkungsArt::link: return rechteckMalen(c, a.rahmen(), 0x221565C0, 0xFF1565C0, duennste);
-    case AnmerkungsArt::schwaerzung: return rechteckMalen(c, a.rahmen(), 0x99000000, 0xFFD32F2F, 2 * duennste);
+    case AnmerkungsArt::link:
+      return rechteckMalen(c, a.rahmen(), 0x221565C0, 0xFF1565C0, duennste);
+    case AnmerkungsArt::schwaerzung:
+      return rechteckMalen(c, a.rahmen(), 0x99000000, 0xFFD32F2F, 2 * duennste);
     default:
       if (istMessung(a.art)) {
         messungMalen(c, a, duennste);
@@ -492,7 +533,11 @@ std::string schriftBeschreibung(const TextFormat& format, double pixel) {
 void textMalen(cairo_t* c, Punkt ort, const std::string& text, const TextFormat& format, double pixel, Farbe farbe) {
   const Sicherung vorher(c);
   cairo_new_path(c);
-  SatzZeile z{.text = text, .format = format, .groesse = pixel, .farbe = farbe, .anfang = {ort.x, ort.y + 0.9 * pixel},
+  SatzZeile z{.text = text,
+              .format = format,
+              .groesse = pixel,
+              .farbe = farbe,
+              .anfang = {ort.x, ort.y + 0.9 * pixel},
               .achsen = {{1, 0}, {0, 1}}};
   zeileMalen(c, z);
 }

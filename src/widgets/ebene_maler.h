@@ -1,5 +1,5 @@
-// Paints annotations over a page: on the editor's pages, as previews and on thumbnails. Outlines and texts are those that
-// the saved file gets. `c` is in layer space (see seitenebene.h).
+// Paints annotations over a page: on the editor's pages, as previews and on thumbnails. Outlines and texts are those
+// that the saved file gets. `c` is in layer space (see seitenebene.h).
 #pragma once
 #include <memory>
 #include <string>

@@ -69,8 +69,9 @@ struct Editor {
 // While a line is drawn over a full page, each move paints again what changed.
 MESSUNG(anmerkungen_zeichnen) {
   Editor editor(2000);
-  Fenster::oeffnen({.titel = "Messung", .breite = 1200, .hoehe = 900,
-                    .inhalt = [&] { return ostrel::teil<Seitenflaeche>({editor.e}); }});
+  Fenster::oeffnen({.titel = "Messung", .breite = 1200, .hoehe = 900, .inhalt = [&] {
+                      return ostrel::teil<Seitenflaeche>({editor.e});
+                    }});
   auto& schleife = Schleife::instanz();
   const BetrachterSteuerung& b = editor.e->betrachter;
   schleife.laufenBis([&] { return b.bereit() && b.scharf(); }, 20000);

@@ -20,7 +20,8 @@ struct Groesse {
 Groesse stempelGroesse(const std::string& text) {
   const size_t bruch = text.find('\n');
   const auto zeichen = [](std::string_view t) { return static_cast<double>(utf16Laenge(t)); };
-  const double titel = zeichen(text.substr(0, bruch)), rest = bruch == std::string::npos ? 0 : zeichen(text.substr(bruch + 1));
+  const double titel = zeichen(text.substr(0, bruch)),
+               rest = bruch == std::string::npos ? 0 : zeichen(text.substr(bruch + 1));
   const double breite = std::max(titel * STEMPEL_SCHRIFT * 0.68, rest * STEMPEL_SCHRIFT * 0.45 * 0.55);
   return {breite + 1.2 * STEMPEL_SCHRIFT, (rest > 0 ? 2.4 : 1.7) * STEMPEL_SCHRIFT};
 }
@@ -37,15 +38,16 @@ int AnmerkungsEbene::textDrehung(int seite) const {
   return s ? drehung(*s) : 0;
 }
 
-AnmerkungPtr AnmerkungsEbene::neue(int seite, std::vector<PdfPunkt> punkte, std::optional<AnmerkungsArt> gewuenscht) const {
+AnmerkungPtr AnmerkungsEbene::neue(int seite, std::vector<PdfPunkt> punkte,
+                                   std::optional<AnmerkungsArt> gewuenscht) const {
   const AnmerkungsSteuerung& st = *steuerung;
   const AnmerkungsArt art = gewuenscht ? *gewuenscht : st.werkzeug.value();
   if (art == AnmerkungsArt::legende && punkte.size() > 1) punkte = {punkte.back(), punkte.front()};
   double massstab = st.massstab;
   if (istMessung(art) && !punkte.empty() && seite < editor->bearbeitung->seitenzahl())
     massstab = editor->eintrag(seite)->massstabBei(punkte.front()).value_or(massstab);
-  AnmerkungsDaten d{.art = art, .punkte = std::move(punkte), .farbe = st.farbeFuer(art), .breite = st.breite,
-                    .massstab = massstab};
+  AnmerkungsDaten d{
+      .art = art, .punkte = std::move(punkte), .farbe = st.farbeFuer(art), .breite = st.breite, .massstab = massstab};
   d.gefuellt = fuellbar(art) && st.gefuellt;
   if (hatDeckkraft(art)) d.deckkraft = st.deckkraft;
   if (schriftAufrecht(art)) d.drehung = textDrehung(seite);
@@ -66,7 +68,8 @@ AnmerkungPtr AnmerkungsEbene::platziert(AnmerkungsArt art, int seite, PdfPunkt m
     const bool gilt = it != st.stempelGroessen.end() && it->second[0] > 0 && it->second[1] > 0;
     return gilt ? Groesse{it->second[0], it->second[1]} : g;
   };
-  AnmerkungsDaten d{.art = art, .farbe = 0xFFD32F2F, .breite = 2, .deckkraft = st.deckkraft, .drehung = drehung(*ansicht)};
+  AnmerkungsDaten d{
+      .art = art, .farbe = 0xFFD32F2F, .breite = 2, .deckkraft = st.deckkraft, .drehung = drehung(*ansicht)};
   const auto fertig = [&](Groesse g) {
     d.punkte = rahmenUm(mitte, g.breite, g.hoehe, d.drehung);
     return neueAnmerkung(std::move(d));
@@ -81,7 +84,8 @@ AnmerkungPtr AnmerkungsEbene::platziert(AnmerkungsArt art, int seite, PdfPunkt m
   }
   if (art == AnmerkungsArt::bild && st.bild && st.bild->breite > 0 && st.bild->hoehe > 0) {
     d.bild = st.bild;
-    return fertig(gemerkt(eingepasst(0.4 * breite, static_cast<double>(st.bild->breite) / st.bild->hoehe, 0.5 * hoehe)));
+    return fertig(
+        gemerkt(eingepasst(0.4 * breite, static_cast<double>(st.bild->breite) / st.bild->hoehe, 0.5 * hoehe)));
   }
   if (art == AnmerkungsArt::unterschrift && st.unterschrift && st.unterschrift->verhaeltnis > 0) {
     const double b = std::min(0.4 * breite, UNTERSCHRIFT_BREITE);

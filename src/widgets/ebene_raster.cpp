@@ -93,9 +93,15 @@ void fangMarkeMalen(cairo_t* c, const Fang& f) {
   };
   cairo_new_path(c);
   switch (f.art) {
-    case FangArt::endpunkt: cairo_rectangle(c, x - r, y - r, 2 * r, 2 * r); break;
-    case FangArt::mittelpunkt: vieleck({{0, -r}, {r, 0.8 * r}, {-r, 0.8 * r}}); break;
-    case FangArt::kante: vieleck({{-r, 0}, {0, -r}, {r, 0}, {0, r}}); break;
+    case FangArt::endpunkt:
+      cairo_rectangle(c, x - r, y - r, 2 * r, 2 * r);
+      break;
+    case FangArt::mittelpunkt:
+      vieleck({{0, -r}, {r, 0.8 * r}, {-r, 0.8 * r}});
+      break;
+    case FangArt::kante:
+      vieleck({{-r, 0}, {0, -r}, {r, 0}, {0, r}});
+      break;
     case FangArt::zentriert:
       nehmen(c, 0xFF2962FF);
       cairo_arc(c, x, y, 1.5, 0, 2 * std::numbers::pi);

@@ -151,8 +151,8 @@ void AnmerkungsSteuerung::einrastenUmschalten() {
 bool AnmerkungsSteuerung::handHalten() {
   if (_gehalten) return true;
   if (modus == Modus::hand && !zoomWerkzeug) return false;
-  _gehalten = Gehalten{auswahl, weitere, feldAuswahl, auswahlDurchAntippen, zoomWerkzeug, feldTyp, markierModus, modus,
-                       werkzeug};
+  _gehalten = Gehalten{auswahl,      weitere, feldAuswahl, auswahlDurchAntippen, zoomWerkzeug, feldTyp,
+                       markierModus, modus,   werkzeug};
   modus = Modus::hand;
   zoomWerkzeug = false;
   werkzeug.reset();

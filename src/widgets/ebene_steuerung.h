@@ -23,8 +23,8 @@ namespace ostrel {
 class Einstellungen;
 
 enum class Modus {
-  hand,            // the viewer has the pointer; taps reach annotations and fields
-  zeichnen,        // with `werkzeug`
+  hand,      // the viewer has the pointer; taps reach annotations and fields
+  zeichnen,  // with `werkzeug`
   auswahl,
   radierer,
   formular,
@@ -52,8 +52,8 @@ struct StempelVorlage {
   std::string text;  // with its macros
 };
 struct GezeichneteUnterschrift {
-  std::vector<Linienzug> striche;  // in the unit square
-  double verhaeltnis = 3;          // width to height
+  std::vector<Linienzug> striche;         // in the unit square
+  double verhaeltnis = 3;                 // width to height
   std::shared_ptr<const BildDaten> bild;  // in place of strokes
 };
 struct WartendeDatei {
@@ -85,8 +85,8 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   MarkierModus markierModus = MarkierModus::text;
   std::optional<FeldTyp> feldTyp;
   Bereich bereich = Bereich::kommentieren;
-  bool zoomWerkzeug = false;  // in the mode `hand`
-  bool einrasten = false;     // as if Shift and Alt were held: straight lines, squares, circles
+  bool zoomWerkzeug = false;                       // in the mode `hand`
+  bool einrasten = false;                          // as if Shift and Alt were held: straight lines, squares, circles
   std::map<std::string, std::string> gruppenWahl;  // the tool bar's own: last choice in each group
 
   void modusSetzen(Modus neu);
@@ -199,8 +199,8 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   double durchmesser = 10;       // of the eraser, points
   Glaettung glaettung = Glaettung::normal;
   // Tools by the name of their kind ("linie"), and "radierer".
-  std::set<std::string> einmalWerkzeuge;     // left after one use
-  std::set<std::string> exklusivWerkzeuge;   // never touch what is there already
+  std::set<std::string> einmalWerkzeuge;    // left after one use
+  std::set<std::string> exklusivWerkzeuge;  // never touch what is there already
   using FormatWert = std::shared_ptr<const WerkzeugFormat>;
   std::map<std::string, FormatWert> werkzeugFormate;                     // the present preset of each tool
   std::map<std::string, std::vector<FormatWert>> eigeneWerkzeugFormate;  // the user's, in the order of saving

@@ -82,8 +82,14 @@ TEST(AnmerkungsSteuerung, PresetsHaveDifferentNames) {
 
 TEST(AnmerkungsSteuerung, StyleOfAnAnnotationBecomesTheDefault) {
   AnmerkungsSteuerung s;
-  const AnmerkungPtr vorbild = neueAnmerkung({.art = Art::textkasten, .punkte = {{0, 0}}, .farbe = 0xFF112233, .breite = 3,
-                                              .schriftgroesse = 20, .gefuellt = true, .textfarbe = 0xFF445566, .wolkig = 1});
+  const AnmerkungPtr vorbild = neueAnmerkung({.art = Art::textkasten,
+                                              .punkte = {{0, 0}},
+                                              .farbe = 0xFF112233,
+                                              .breite = 3,
+                                              .schriftgroesse = 20,
+                                              .gefuellt = true,
+                                              .textfarbe = 0xFF445566,
+                                              .wolkig = 1});
   s.stilUebernehmen(*vorbild);
   const AnmerkungPtr neu = s.mitStandard(neueAnmerkung({.art = Art::textkasten, .punkte = {{0, 0}}}));
   EXPECT_EQ(neu->farbe, 0xFF112233);

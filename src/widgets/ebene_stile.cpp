@@ -45,7 +45,9 @@ bool AnmerkungsSteuerung::markerPalette() const {
 // ---------------------------------------------------------------- options of the tools
 
 bool AnmerkungsSteuerung::werkzeugBleibt() const { return !werkzeug || !einmalWerkzeuge.count(schluessel(*werkzeug)); }
-bool AnmerkungsSteuerung::werkzeugExklusiv() const { return werkzeug && exklusivWerkzeuge.count(schluessel(*werkzeug)); }
+bool AnmerkungsSteuerung::werkzeugExklusiv() const {
+  return werkzeug && exklusivWerkzeuge.count(schluessel(*werkzeug));
+}
 
 void AnmerkungsSteuerung::werkzeugOptionSetzen(const WerkzeugOption& neu) {
   if (neu.symbol) symbol = *neu.symbol;

@@ -1,4 +1,4 @@
-// A part of the annotation layer in a file of its own: an in-place editor, the eraser, drawing by clicks, note windows …
+// A part of the annotation layer in a file of its own: an in-place editor, the eraser, drawing by clicks, note windows.
 // Derive from EbenenTeil, override what it needs and add it to the list in ebene_teile.cpp. The parts are asked in that
 // order; the first that answers true has done it. The layer itself selects, drags and draws (ebene.h).
 #pragma once
@@ -17,8 +17,8 @@ class EbenenTeil : public std::enable_shared_from_this<EbenenTeil> {
   virtual ~EbenenTeil() = default;
 
   virtual void druck(const SeitenZeiger& z) { (void)z; }  // any press on a page, before it is known what it becomes
-  // --- taps in every mode but the hand
-  virtual bool tipp(const SeitenZeiger& z) { return (void)z, false; }  // first of all: an open editor ends, a drawing goes on
+  // --- taps in every mode but the hand. `tipp` comes first of all: an open editor ends, a drawing goes on.
+  virtual bool tipp(const SeitenZeiger& z) { return (void)z, false; }
   virtual bool beginnen(const SeitenZeiger& z) { return (void)z, false; }  // the tool starts something new here
   // --- in every mode
   // A double click on an annotation that is not locked: edit its text or value where it stands.

@@ -51,7 +51,8 @@ struct Bildflaeche {
   int breite() const { return cairo_image_surface_get_width(s.get()); }
   int hoehe() const { return cairo_image_surface_get_height(s.get()); }
   int grau(int x, int y) const {
-    const auto* p = cairo_image_surface_get_data(s.get()) + static_cast<ptrdiff_t>(y) * cairo_image_surface_get_stride(s.get()) + 4 * x;
+    const auto* p = cairo_image_surface_get_data(s.get()) +
+                    static_cast<ptrdiff_t>(y) * cairo_image_surface_get_stride(s.get()) + 4 * x;
     return (p[0] + p[1] + p[2]) / 3;
   }
 };
@@ -116,11 +117,13 @@ struct AnmerkungenAufSeiten : testing::Test {
     long anders = 0, gemalt = 0;
     for (int y = 2; y < b.hoehe() - 2; ++y)
       for (int x = 2; x < b.breite() - 2; ++x) {
-        const int fx = static_cast<int>(std::lround(s.rechteck.x)) + x, fy = static_cast<int>(std::lround(s.rechteck.y)) + y;
+        const int fx = static_cast<int>(std::lround(s.rechteck.x)) + x,
+                  fy = static_cast<int>(std::lround(s.rechteck.y)) + y;
         gemalt += b.grau(x, y) < 200;
         int naechster = 255;  // edges may lie a pixel aside
         for (int i = -1; i <= 1; ++i)
-          for (int j = -1; j <= 1; ++j) naechster = std::min(naechster, std::abs(a.grau(fx + i, fy + j) - b.grau(x, y)));
+          for (int j = -1; j <= 1; ++j)
+            naechster = std::min(naechster, std::abs(a.grau(fx + i, fy + j) - b.grau(x, y)));
         anders += naechster > 90;
       }
     return gemalt > 2000 ? static_cast<double>(anders) / static_cast<double>(gemalt) : 1;
@@ -166,33 +169,92 @@ TEST_F(AnmerkungenAufSeiten, StyledOnesLookLikeTheSavedFile) {
     zeigen(index);
     const int q = index == 2 ? 1 : 0;
     const std::vector<AnmerkungsDaten> alle{
-        {.art = Art::rechteck, .punkte = {{20, 590}, {90, 550}}, .farbe = rot, .breite = 3, .gefuellt = true,
-         .deckkraft = 0.5, .fuellfarbe = gelb, .eckenradius = 12},
+        {.art = Art::rechteck,
+         .punkte = {{20, 590}, {90, 550}},
+         .farbe = rot,
+         .breite = 3,
+         .gefuellt = true,
+         .deckkraft = 0.5,
+         .fuellfarbe = gelb,
+         .eckenradius = 12},
         {.art = Art::rechteck, .punkte = {{110, 590}, {180, 550}}, .farbe = blau, .breite = 2, .strichmuster = {6, 3}},
-        {.art = Art::ellipse, .punkte = {{200, 590}, {280, 550}}, .farbe = rot, .breite = 2, .gefuellt = true, .wolkig = 1},
-        {.art = Art::linie, .punkte = {{300, 590}, {420, 550}}, .farbe = blau, .breite = 2,
-         .anfang = Linienende::kreis, .ende = Linienende::geschlossenerPfeil},
-        {.art = Art::vieleck, .punkte = {{20, 530}, {90, 530}, {60, 480}}, .farbe = rot, .breite = 2, .gefuellt = true,
+        {.art = Art::ellipse,
+         .punkte = {{200, 590}, {280, 550}},
+         .farbe = rot,
+         .breite = 2,
+         .gefuellt = true,
+         .wolkig = 1},
+        {.art = Art::linie,
+         .punkte = {{300, 590}, {420, 550}},
+         .farbe = blau,
+         .breite = 2,
+         .anfang = Linienende::kreis,
+         .ende = Linienende::geschlossenerPfeil},
+        {.art = Art::vieleck,
+         .punkte = {{20, 530}, {90, 530}, {60, 480}},
+         .farbe = rot,
+         .breite = 2,
+         .gefuellt = true,
          .fuellfarbe = 0xFFBBDEFB},
-        {.art = Art::streckenzug, .punkte = {{110, 530}, {140, 480}, {180, 530}}, .farbe = blau, .breite = 2,
+        {.art = Art::streckenzug,
+         .punkte = {{110, 530}, {140, 480}, {180, 530}},
+         .farbe = blau,
+         .breite = 2,
          .ende = Linienende::offenerPfeil},
-        {.art = Art::flaeche, .punkte = {{200, 530}, {280, 530}, {280, 470}, {200, 470}}, .farbe = rot, .breite = 1, .drehung = q},
+        {.art = Art::flaeche,
+         .punkte = {{200, 530}, {280, 530}, {280, 470}, {200, 470}},
+         .farbe = rot,
+         .breite = 1,
+         .drehung = q},
         {.art = Art::winkel, .punkte = {{300, 480}, {340, 480}, {380, 530}}, .farbe = blau, .breite = 1, .drehung = q},
         {.art = Art::polylinie, .punkte = {{20, 460}, {60, 430}, {100, 460}}, .farbe = rot, .breite = 1, .drehung = q},
-        {.art = Art::zaehlen, .punkte = {{130, 450}, {160, 450}, {190, 430}}, .farbe = blau, .breite = 2, .text = "Türen", .drehung = q},
-        {.art = Art::text, .punkte = {{230, 450}}, .farbe = blau, .text = "Freier Text\nmit äöü", .schriftgroesse = 14,
-         .drehung = q, .format = {.fett = true, .unterstrichen = true}},
-        {.art = Art::textkasten, .punkte = {{20, 400}, {150, 350}}, .farbe = rot, .breite = 1,
-         .text = "Ein Kasten, der umbricht, wenn er voll ist", .gefuellt = true, .drehung = q, .fuellfarbe = 0xFFFFF9C4},
-        {.art = Art::legende, .punkte = {{200, 400}, {330, 330}}, .farbe = blau, .breite = 1, .text = "Legende", .drehung = q},
+        {.art = Art::zaehlen,
+         .punkte = {{130, 450}, {160, 450}, {190, 430}},
+         .farbe = blau,
+         .breite = 2,
+         .text = "Türen",
+         .drehung = q},
+        {.art = Art::text,
+         .punkte = {{230, 450}},
+         .farbe = blau,
+         .text = "Freier Text\nmit äöü",
+         .schriftgroesse = 14,
+         .drehung = q,
+         .format = {.fett = true, .unterstrichen = true}},
+        {.art = Art::textkasten,
+         .punkte = {{20, 400}, {150, 350}},
+         .farbe = rot,
+         .breite = 1,
+         .text = "Ein Kasten, der umbricht, wenn er voll ist",
+         .gefuellt = true,
+         .drehung = q,
+         .fuellfarbe = 0xFFFFF9C4},
+        {.art = Art::legende,
+         .punkte = {{200, 400}, {330, 330}},
+         .farbe = blau,
+         .breite = 1,
+         .text = "Legende",
+         .drehung = q},
         {.art = Art::notiz, .punkte = {{380, 450}}, .farbe = gelb, .text = "x", .symbol = NotizSymbol::hilfe},
         {.art = Art::einfuegen, .punkte = {{400, 400}}, .farbe = blau, .breite = 2, .text = "neu"},
         {.art = Art::bild, .punkte = {{20, 300}, {180, 220}}, .deckkraft = 0.8, .drehung = q, .bild = bild},
-        {.art = Art::bild, .punkte = {{200, 300}, {280, 260}}, .bild = bild, .objektMischmodus = Mischmodus::multiplizieren},
-        {.art = Art::unterstreichen, .punkte = {{120, 574}, {280, 556}}, .farbe = rot, .gewellt = true, .linienFaktor = 2},
+        {.art = Art::bild,
+         .punkte = {{200, 300}, {280, 260}},
+         .bild = bild,
+         .objektMischmodus = Mischmodus::multiplizieren},
+        {.art = Art::unterstreichen,
+         .punkte = {{120, 574}, {280, 556}},
+         .farbe = rot,
+         .gewellt = true,
+         .linienFaktor = 2},
         {.art = Art::ersetzen, .punkte = {{300, 300}, {400, 286}}, .farbe = rot, .breite = 2, .text = "anders"},
-        {.art = Art::hervorheben, .punkte = {{300, 270}, {400, 240}}, .farbe = gelb, .breite = 2, .randfarbe = rot,
-         .eckenradius = 4, .bereich = true},
+        {.art = Art::hervorheben,
+         .punkte = {{300, 270}, {400, 240}},
+         .farbe = gelb,
+         .breite = 2,
+         .randfarbe = rot,
+         .eckenradius = 4,
+         .bereich = true},
         {.art = Art::stempel, .punkte = {{20, 200}, {200, 150}}, .farbe = 0xFF2E7D32, .text = "GEPRÜFT", .drehung = q},
     };
     e->aendern([&] {
@@ -371,9 +433,13 @@ TEST_F(AnmerkungenAufSeiten, FullPagesLookTheSame) {
   constexpr Art arten[] = {Art::rechteck, Art::hervorheben, Art::ellipse, Art::marker, Art::text};
   for (int i = 0; i < 400; ++i) {
     const double x = 5 + i * 37 % 400, y = 5 + i * 53 % 580;
-    alle.push_back(neueAnmerkung({.art = arten[i % 5], .punkte = {{x, y}, {x + 40, y + 25}},
-                                  .farbe = 0xFF000000 | static_cast<Farbe>(i * 7919 % 0xFFFFFF), .breite = 3,
-                                  .text = i % 5 == 4 ? "Text" : "", .gefuellt = i % 3 == 0, .deckkraft = i % 2 ? 1 : 0.6}));
+    alle.push_back(neueAnmerkung({.art = arten[i % 5],
+                                  .punkte = {{x, y}, {x + 40, y + 25}},
+                                  .farbe = 0xFF000000 | static_cast<Farbe>(i * 7919 % 0xFFFFFF),
+                                  .breite = 3,
+                                  .text = i % 5 == 4 ? "Text" : "",
+                                  .gefuellt = i % 3 == 0,
+                                  .deckkraft = i % 2 ? 1 : 0.6}));
     umrisse.push_back(alle.back()->umriss());
   }
   for (const int index : {0, 2}) {
@@ -381,7 +447,8 @@ TEST_F(AnmerkungenAufSeiten, FullPagesLookTheSame) {
     const SeitenAnsicht s = *e->betrachter.seitenAnsicht(index);
     const auto malen = [&](auto f) {
       const auto breite = static_cast<int>(s.rechteck.b), hoehe = static_cast<int>(s.rechteck.h);
-      std::shared_ptr<cairo_surface_t> bild(cairo_image_surface_create(CAIRO_FORMAT_RGB24, breite, hoehe), cairo_surface_destroy);
+      std::shared_ptr<cairo_surface_t> bild(cairo_image_surface_create(CAIRO_FORMAT_RGB24, breite, hoehe),
+                                            cairo_surface_destroy);
       cairo_t* c = cairo_create(bild.get());
       cairo_set_source_rgb(c, 0.8, 0.9, 1);
       cairo_paint(c);

@@ -11,15 +11,17 @@
 namespace ostrel {
 
 void AnmerkungsEbene::Innen::los(Aufgabe<> arbeit) {
-  starten([](Innen& i, Aufgabe<> a) -> Aufgabe<> {
-    try {
-      co_await a;
-    } catch (...) {
-      i.entwurf.reset();
-      i.e.bewegt();
-      i.e.editor->meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
-    }
-  }(*this, std::move(arbeit)), e.shared_from_this());
+  starten(
+      [](Innen& i, Aufgabe<> a) -> Aufgabe<> {
+        try {
+          co_await a;
+        } catch (...) {
+          i.entwurf.reset();
+          i.e.bewegt();
+          i.e.editor->meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
+        }
+      }(*this, std::move(arbeit)),
+      e.shared_from_this());
 }
 
 void AnmerkungsEbene::Innen::tippen(const SeitenZeiger& z) {
@@ -30,12 +32,15 @@ void AnmerkungsEbene::Innen::tippen(const SeitenZeiger& z) {
     case Modus::hand:
     case Modus::radierer:
       return;
-    case Modus::zeichnen: return werkzeugTipp(z);
-    case Modus::auswahl: return auswahlTipp(z);
+    case Modus::zeichnen:
+      return werkzeugTipp(z);
+    case Modus::auswahl:
+      return auswahlTipp(z);
     case Modus::formular:
       if (const FormFeldPtr feld = e.feldBei(seite, pdfPunkt(z))) e.feldTippen(seite, feld);
       return;
-    case Modus::feldAnlegen: return feldTipp(z);
+    case Modus::feldAnlegen:
+      return feldTipp(z);
     case Modus::textBearbeiten:
       if (e.haken.text) los(e.haken.text(seite, pdfPunkt(z)));
       return;
@@ -131,7 +136,8 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
   switch (art) {
     case AnmerkungsArt::text:
     case AnmerkungsArt::textkasten: {
-      const bool bearbeitbar = t && !t->gesperrt && (hatText(t->art) || (istMessung(t->art) && t->art != AnmerkungsArt::zaehlen));
+      const bool bearbeitbar =
+          t && !t->gesperrt && (hatText(t->art) || (istMessung(t->art) && t->art != AnmerkungsArt::zaehlen));
       return bearbeitbar ? waehlen() : neu();
     }
     case AnmerkungsArt::legende:
@@ -166,8 +172,12 @@ void AnmerkungsEbene::Innen::platzieren(const SeitenZeiger& z, AnmerkungsArt art
     return los([](Innen& i, int s, PdfPunkt ort) -> Aufgabe<> {
       const auto text = co_await i.e.editor->textErfragen(tr("Einzufügender Text"));
       if (!text || getrimmt(*text).empty()) co_return;
-      i.e.hinzufuegen(s, neueAnmerkung({.art = AnmerkungsArt::einfuegen, .punkte = {ort}, .farbe = i.st.farbe, .breite = 2,
-                                        .text = ohneLeerraumAmEnde(*text), .schriftgroesse = i.st.groesse}));
+      i.e.hinzufuegen(s, neueAnmerkung({.art = AnmerkungsArt::einfuegen,
+                                        .punkte = {ort},
+                                        .farbe = i.st.farbe,
+                                        .breite = 2,
+                                        .text = ohneLeerraumAmEnde(*text),
+                                        .schriftgroesse = i.st.groesse}));
     }(*this, seite, p));
   }
   if (art == AnmerkungsArt::notiz) {
@@ -180,14 +190,16 @@ void AnmerkungsEbene::Innen::platzieren(const SeitenZeiger& z, AnmerkungsArt art
   if (art == AnmerkungsArt::anhang) {
     const auto datei = st.anhangNehmen();
     if (!datei) return;
-    neu = neueAnmerkung({.art = art, .punkte = {p}, .farbe = 0xFF1565C0, .breite = 2, .text = datei->name, .datei = datei->bytes});
+    neu = neueAnmerkung(
+        {.art = art, .punkte = {p}, .farbe = 0xFF1565C0, .breite = 2, .text = datei->name, .datei = datei->bytes});
   } else {
     neu = e.platziert(art, seite, p);
   }
   if (!neu) return;
   const AnmerkungPtr da = e.hinzufuegen(seite, neu);
   if (!da) return;
-  if (st.stempel && (art == AnmerkungsArt::stempel || art == AnmerkungsArt::bild)) st.stempelNameMerken(da, *st.stempel);
+  if (st.stempel && (art == AnmerkungsArt::stempel || art == AnmerkungsArt::bild))
+    st.stempelNameMerken(da, *st.stempel);
   st.modusSetzen(Modus::auswahl);
   st.imWerkzeugAuswaehlen({{da, seite}});
 }
@@ -209,7 +221,9 @@ void AnmerkungsEbene::Innen::feldTipp(const SeitenZeiger& z) {
 // ---------------------------------------------------------------- requests of others
 
 void AnmerkungsEbene::Innen::anfragenErfuellen() {
-  const auto offen = [&](int seite) { return e.editor->betrachter.bereit() && seite < e.editor->bearbeitung->seitenzahl(); };
+  const auto offen = [&](int seite) {
+    return e.editor->betrachter.bereit() && seite < e.editor->bearbeitung->seitenzahl();
+  };
   if (st.tippAnfrage && offen(st.tippAnfrage->seite)) {
     nachBild([ich = e.weak_from_this(), a = *std::exchange(st.tippAnfrage, std::nullopt)] {
       const auto ebene = ich.lock();

@@ -73,7 +73,8 @@ std::shared_ptr<cairo_surface_t> gemalt(cairo_t* c, const SeitenAnsicht& s, cons
 
 }  // namespace
 
-AnmerkungsVorrat::Streifen AnmerkungsVorrat::geschichtet(const SeitenAnsicht& s, const Bestand& b, const Rechteck& ort) {
+AnmerkungsVorrat::Streifen AnmerkungsVorrat::geschichtet(const SeitenAnsicht& s, const Bestand& b,
+                                                         const Rechteck& ort) {
   Streifen aus;
   for (const size_t i : darin(s, b, ort)) {
     const bool m = multipliziert(*b.alle[i]);

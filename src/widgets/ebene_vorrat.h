@@ -38,7 +38,8 @@ class AnmerkungsVorrat {
     std::map<int, Streifen> streifen{};  // from the top
   };
   static Streifen geschichtet(const SeitenAnsicht& s, const Bestand& b, const Rechteck& ort);
-  static void streifenMalen(cairo_t* c, const SeitenAnsicht& s, const Bestand& b, const Rechteck& ort, Streifen& streifen);
+  static void streifenMalen(cairo_t* c, const SeitenAnsicht& s, const Bestand& b, const Rechteck& ort,
+                            Streifen& streifen);
 
   std::map<int, Seite> _seiten;
 };

@@ -1,5 +1,5 @@
-// Which press belongs to the layer, and what hovering shows. The viewer keeps the middle button, the wheel, two fingers,
-// and everything in the hand mode but taps on annotations and fields.
+// Which press belongs to the layer, and what hovering shows. The viewer keeps the middle button, the wheel, two
+// fingers, and everything in the hand mode but taps on annotations and fields.
 #include "widgets/ebene_innen.h"
 
 namespace ostrel {
@@ -97,12 +97,16 @@ std::optional<Zeigerform> AnmerkungsEbene::zeigerform(const SeitenZeiger& z) {
       const bool da = (feld && ausfuellbar(*feld)) || treffer(seite, p);
       return da ? std::optional(Zeigerform::hand) : std::nullopt;
     }
-    case Modus::auswahl: return treffer(seite, p) ? Zeigerform::verschieben : Zeigerform::normal;
+    case Modus::auswahl:
+      return treffer(seite, p) ? Zeigerform::verschieben : Zeigerform::normal;
     case Modus::zeichnen:
-    case Modus::feldAnlegen: return steuerung->textWerkzeug() ? Zeigerform::text : Zeigerform::kreuz;
+    case Modus::feldAnlegen:
+      return steuerung->textWerkzeug() ? Zeigerform::text : Zeigerform::kreuz;
     case Modus::textBearbeiten:
-    case Modus::textHinzufuegen: return Zeigerform::text;
-    default: return Zeigerform::normal;
+    case Modus::textHinzufuegen:
+      return Zeigerform::text;
+    default:
+      return Zeigerform::normal;
   }
 }
 

@@ -43,11 +43,20 @@ void AnmerkungsEbene::ziehen(const SeitenZeiger& z) {
   _mods = z.mods;
   _i->letzter = z;
   switch (_i->zug) {
-    case Innen::Zug::keiner: return;
-    case Innen::Zug::teil: _i->zugTeil->ziehen(z); break;
-    case Innen::Zug::griff: _i->griffZiehen(z); break;
-    case Innen::Zug::auswahlRahmen: _i->rahmenBis = pdfPunkt(z); break;
-    case Innen::Zug::zeichnen: _i->zeichnen(z); break;
+    case Innen::Zug::keiner:
+      return;
+    case Innen::Zug::teil:
+      _i->zugTeil->ziehen(z);
+      break;
+    case Innen::Zug::griff:
+      _i->griffZiehen(z);
+      break;
+    case Innen::Zug::auswahlRahmen:
+      _i->rahmenBis = pdfPunkt(z);
+      break;
+    case Innen::Zug::zeichnen:
+      _i->zeichnen(z);
+      break;
   }
   bewegt();
 }
@@ -108,11 +117,21 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
       neu = kastenEckeGezogen(a, griff->nr, d.x, d.y);
       break;
     }
-    case GriffTeil::spitze: neu = spitzeVerschoben(a, weg.x, weg.y); break;
-    case GriffTeil::beschriftung: neu = beschriftungVerschoben(a, weg.x, weg.y); break;
-    case GriffTeil::kasten: neu = kastenVerschoben(a, weg.x, weg.y); break;
-    case GriffTeil::knick: neu = knickVerschoben(a, weg.x, weg.y); break;
-    case GriffTeil::koerper: neu = a.verschoben(weg.x, weg.y); break;
+    case GriffTeil::spitze:
+      neu = spitzeVerschoben(a, weg.x, weg.y);
+      break;
+    case GriffTeil::beschriftung:
+      neu = beschriftungVerschoben(a, weg.x, weg.y);
+      break;
+    case GriffTeil::kasten:
+      neu = kastenVerschoben(a, weg.x, weg.y);
+      break;
+    case GriffTeil::knick:
+      neu = knickVerschoben(a, weg.x, weg.y);
+      break;
+    case GriffTeil::koerper:
+      neu = a.verschoben(weg.x, weg.y);
+      break;
   }
 }
 
@@ -120,7 +139,8 @@ void AnmerkungsEbene::Innen::griffLoslassen() {
   const Griff g = *std::exchange(griff, std::nullopt);
   if (g.neu == g.alt) return e.neu();
   if (g.kopieren) {
-    if (const AnmerkungPtr da = e.hinzufuegen(zugSeite, dupliziert(*g.neu, 0))) st.imWerkzeugAuswaehlen({{da, zugSeite}});
+    if (const AnmerkungPtr da = e.hinzufuegen(zugSeite, dupliziert(*g.neu, 0)))
+      st.imWerkzeugAuswaehlen({{da, zugSeite}});
     return;
   }
   e.aendern(zugSeite, g.alt, g.neu);
@@ -171,12 +191,15 @@ void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
     case AnmerkungsArt::ellipse:
     case AnmerkungsArt::wolke:
       return als(rahmenAufgezogen(anfang, ende, e.quadrat(), e.strg()));
-    default: als({anfang, ende});
+    default:
+      als({anfang, ende});
   }
-  if (!istMarkierung(art) || (st.markierModus != MarkierModus::text && st.markierModus != MarkierModus::korrektur)) return;
+  if (!istMarkierung(art) || (st.markierModus != MarkierModus::text && st.markierModus != MarkierModus::korrektur))
+    return;
   const SeitenZeichen* text = e.zeichenDa(zugSeite);
   if (!text) return;
-  if (const auto zeilen = markierungVonBis(*text, anfang, p); !zeilen.empty()) entwurf = entwurf->mitPunkten(alsPunkte(zeilen));
+  if (const auto zeilen = markierungVonBis(*text, anfang, p); !zeilen.empty())
+    entwurf = entwurf->mitPunkten(alsPunkte(zeilen));
 }
 
 // What a stroke over the page marks, with its text; null when nothing is to be added.

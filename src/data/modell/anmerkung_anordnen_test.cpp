@@ -60,9 +60,13 @@ TEST(LinkZiel, Normalised) {
 }
 
 TEST(AnmerkungSatz, LinesStandWhereTheTextReads) {
-  const AnmerkungPtr text = neueAnmerkung({.art = Art::text, .punkte = {{100, 100}}, .text = "lang lang\nkurz",
-                                           .schriftgroesse = 10, .drehung = 1,
-                                           .format = {.unterstrichen = true, .ausrichtung = AbsatzAusrichtung::rechts}});
+  const AnmerkungPtr text =
+      neueAnmerkung({.art = Art::text,
+                     .punkte = {{100, 100}},
+                     .text = "lang lang\nkurz",
+                     .schriftgroesse = 10,
+                     .drehung = 1,
+                     .format = {.unterstrichen = true, .ausrichtung = AbsatzAusrichtung::rechts}});
   const auto zeilen = gesetzterText(*text);
   ASSERT_EQ(zeilen.size(), 2u);
   EXPECT_EQ(zeilen[0].anfang, (PdfPunkt{109, 100})) << "turned, text runs upwards and lines follow to the right";

@@ -54,8 +54,14 @@ std::vector<SatzZeile> stempel(const Anmerkung& a) {
     const double zeichen = std::max<double>(1, static_cast<double>(utf16Laenge(text)));
     const double groesse = std::min(groesste, platz / (zeichen * jeZeichen));
     if (!(groesse > 0)) return;
-    SatzZeile z{.text = text, .format = a.format, .groesse = groesse, .farbe = gedeckt(a, a.farbe), .achsen = achsen,
-                .platz = platz, .ausrichtung = 0.5, .einpassen = true};
+    SatzZeile z{.text = text,
+                .format = a.format,
+                .groesse = groesse,
+                .farbe = gedeckt(a, a.farbe),
+                .achsen = achsen,
+                .platz = platz,
+                .ausrichtung = 0.5,
+                .einpassen = true};
     z.format.fett = fett;
     z.format.unterstrichen = z.format.durchgestrichen = false;
     z.anfang = r.mitte() - achsen.x * (platz / 2) + achsen.y * tiefe(groesse);
@@ -75,17 +81,25 @@ std::vector<SatzZeile> messung(const Anmerkung& a) {
       const std::string nummer = std::to_string(i + 1);
       const double s = r * (nummer.size() == 1 ? 1.2 : nummer.size() == 2 ? 0.95 : 0.7);
       const SichtAchsen achsen = sichtAchsen(a.drehung);
-      aus.push_back({.text = nummer, .groesse = s, .farbe = 0xFFFFFFFF, .anfang = a.punkte[i] + achsen.y * (0.35 * s),
-                     .achsen = achsen, .ausrichtung = 0.5});
+      aus.push_back({.text = nummer,
+                     .groesse = s,
+                     .farbe = 0xFFFFFFFF,
+                     .anfang = a.punkte[i] + achsen.y * (0.35 * s),
+                     .achsen = achsen,
+                     .ausrichtung = 0.5});
     }
   }
   const std::string text = a.messText();
   if (text.empty() || a.punkte.empty()) return aus;
   const MessBeschriftung lage = a.messLage();
   const double s = a.messSchriftgroesse();
-  aus.push_back({.text = text, .groesse = s, .farbe = mitAlphaVon(a.messTextFarbe(), a.farbe),
-                 .anfang = lage.ecken()[0] + lage.achseY * (0.95 * s), .achsen = {lage.achseX, lage.achseY},
-                 .platz = lage.breite, .ausrichtung = 0.5});
+  aus.push_back({.text = text,
+                 .groesse = s,
+                 .farbe = mitAlphaVon(a.messTextFarbe(), a.farbe),
+                 .anfang = lage.ecken()[0] + lage.achseY * (0.95 * s),
+                 .achsen = {lage.achseX, lage.achseY},
+                 .platz = lage.breite,
+                 .ausrichtung = 0.5});
   return aus;
 }
 

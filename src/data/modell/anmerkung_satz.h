@@ -13,11 +13,11 @@ struct SatzZeile {
   TextFormat format{};
   double groesse = 12;
   Farbe farbe = 0xFF000000;
-  PdfPunkt anfang{};        // left end of the line's room, on the baseline
-  SichtAchsen achsen{};     // along the line, and down
-  double platz = 0;         // length of the room
-  double ausrichtung = 0;   // 0 left, 0.5 centred, 1 right
-  bool einpassen = false;   // letters become narrower when the room does not suffice
+  PdfPunkt anfang{};       // left end of the line's room, on the baseline
+  SichtAchsen achsen{};    // along the line, and down
+  double platz = 0;        // length of the room
+  double ausrichtung = 0;  // 0 left, 0.5 centred, 1 right
+  bool einpassen = false;  // letters become narrower when the room does not suffice
 
   struct Lage {
     PdfPunkt anfang;   // where the line begins
