@@ -29,6 +29,8 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
   void start() override {
     _e = std::make_shared<EditorKontext>(ein().bearbeitung, ein().beiAenderung);
     _e->beginnen(editorTeile(_e), [this] { neuBauen(); });
+    // Documents that were put together begin with their pages in view.
+    if (!ein().ansicht && _e->platz(EditorPlatz::seitenraster)) _e->ansicht.modus = EditorModus::seiten;
     _einstellungen = Einstellungen::instanz().hoeren([this] { neuBauen(); });
     ein().anmelden(aktionen());
     if (ein().aktiv) vorn = _e;
@@ -116,25 +118,30 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
     const auto suche = e.teil<EditorSuche>();
     Knoten zeile = Zeile(
         {Text(b.name + (b.ungespeichert() ? " *" : "")).klasse("untertitel").als("dokumentname").dehnen(),
-         lesen && leiste ? knopf("seitenleiste", "seitenleiste", tr("Seitenleiste"), [&e] { e.seitenleisteUmschalten(); },
-                                 true, e.ansicht.seitenleiste())
+         lesen && leiste ? knopf(
+                               "seitenleiste", "seitenleiste", tr("Seitenleiste"), [&e] { e.seitenleisteUmschalten(); },
+                               true, e.ansicht.seitenleiste())
                          : Knoten(),
-         knopf("rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Strg+Z"), [&e] { e.rueckgaengig(); },
-               frei && b.kannRueckgaengig()),
-         knopf("wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Strg+Y"), [&e] { e.wiederholen(); },
-               frei && b.kannWiederholen()),
-         raster ? knopf("modus_wechseln", lesen ? "seiten" : "dokument_text",
-                        lesen ? tr("Seiten bearbeiten") : tr("Leseansicht"),
-                        [&e, lesen] {
-                          e.neu([&] { e.ansicht.modus = lesen ? EditorModus::seiten : EditorModus::lesen; });
-                        },
-                        frei)
-                : Knoten(),
-         lesen ? knopf("suche", "suchen", mitKuerzel(tr("Suchen"), "Strg+F"),
-                       [suche] { suche->offen() ? suche->schliessen() : suche->zeigen(); }, true, suche->offen())
+         knopf(
+             "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Strg+Z"), [&e] { e.rueckgaengig(); },
+             frei && b.kannRueckgaengig()),
+         knopf(
+             "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Strg+Y"), [&e] { e.wiederholen(); },
+             frei && b.kannWiederholen()),
+         raster
+             ? knopf(
+                   "modus_wechseln", lesen ? "seiten" : "dokument_text",
+                   lesen ? tr("Seiten bearbeiten") : tr("Leseansicht"),
+                   [&e, lesen] { e.neu([&] { e.ansicht.modus = lesen ? EditorModus::seiten : EditorModus::lesen; }); },
+                   frei)
+             : Knoten(),
+         lesen ? knopf(
+                     "suche", "suchen", mitKuerzel(tr("Suchen"), "Strg+F"),
+                     [suche] { suche->offen() ? suche->schliessen() : suche->zeigen(); }, true, suche->offen())
                : Knoten(),
-         knopf("speichern", "speichern", b.pfad ? mitKuerzel(tr("Speichern"), "Strg+S") : tr("Speichern unter"),
-               [&e] { e.befehlen("speichern"); }, frei),
+         knopf(
+             "speichern", "speichern", b.pfad ? mitKuerzel(tr("Speichern"), "Strg+S") : tr("Speichern unter"),
+             [&e] { e.befehlen("speichern"); }, frei),
          e.platz(EditorPlatz::hauptmenue)},
         4);
     return Schichten({std::move(zeile).rand(14, 0, 8, 0),
@@ -172,9 +179,10 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
     EditorKontext& e = *_e;
     return Statusleiste({.betrachter = e.betrachter,
                          .seitenzahl = e.bearbeitung->seitenzahl(),
-                         .beschriftung = [b = e.bearbeitung](int seite) {
-                           return seite < b->seitenzahl() ? b->beschriftungVon(seite) : std::nullopt;
-                         },
+                         .beschriftung =
+                             [b = e.bearbeitung](int seite) {
+                               return seite < b->seitenzahl() ? b->beschriftungVon(seite) : std::nullopt;
+                             },
                          .seiteWaehlen = [&e] { return e.seiteWaehlen(); },
                          .layout = e.ansicht.layout,
                          .layoutWaehlen = [&e](SeitenLayout l) { e.neu([&] { e.ansicht.layout = l; }); },

@@ -14,7 +14,8 @@
 namespace ostrel {
 namespace {
 
-constexpr int BREIT = 700, SCHMAL = 600, GRIFF = 14, LEISTE = 260, LEISTE_MIN = 160, EIGENSCHAFTEN = 300, EIGENSCHAFTEN_SCHMAL = 320;
+constexpr int BREIT = 700, SCHMAL = 600, GRIFF = 14, LEISTE = 260, LEISTE_MIN = 160, EIGENSCHAFTEN = 300,
+              EIGENSCHAFTEN_SCHMAL = 320;
 constexpr size_t SPEICHER_ZWEITER = 104'857'600;
 
 // Squares below the pages, seen where they have no paper.
@@ -110,8 +111,8 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
 
   Knoten seiten(int breite, int hoehe) {
     // The viewer keeps its element, whatever stands around it.
-    Knoten erste = Schichten({haupt().umzug(_betrachter).voll(),
-                              a().zoomWerkzeug ? ZoomEbene(ein().editor).als("zoom") : Knoten()});
+    Knoten erste = Schichten(
+        {haupt().umzug(_betrachter).voll(), a().zoomWerkzeug ? ZoomEbene(ein().editor).als("zoom") : Knoten()});
     if (!a().geteilt) return erste;
     const bool nebeneinander = breite > 1.2 * hoehe;
     const Knoten trenner = Spalte({}).klasse("trenner").groesse(nebeneinander ? 4 : -1, nebeneinander ? -1 : 4);
@@ -161,7 +162,8 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
     const bool leisteDa = a().seitenleisteGewaehlt.value_or(breit);
     Knoten links = leisteDa ? e().platz(EditorPlatz::seitenleiste) : Knoten();
     const int groesste = std::max(LEISTE_MIN, breite * 8 / 10);
-    const int leiste = std::clamp(a().seitenleisteBreite.value_or(breit ? LEISTE : breite * 7 / 10), LEISTE_MIN, groesste);
+    const int leiste =
+        std::clamp(a().seitenleisteBreite.value_or(breit ? LEISTE : breite * 7 / 10), LEISTE_MIN, groesste);
     const int eigenschaften = breit ? EIGENSCHAFTEN : std::min(EIGENSCHAFTEN_SCHMAL, breite * 85 / 100);
     const int mitte = breite - (links && breit ? leiste + GRIFF : 0) - (rechts && breit ? eigenschaften : 0);
 
@@ -169,21 +171,21 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
       return Spalte({std::move(inhalt).hoch()}).klasse("tief").groesse(b, -1).als(name);
     };
     if (breit)
-      return Zeile({links ? rahmen(links, "seitenleiste_rahmen", leiste).hoch() : Knoten(),
-                    links ? griff(leiste, groesste).hoch() : Knoten(),
-                    seiten(mitte, hoehe).als("seiten").dehnen().hoch(),
-                    rechts ? rahmen(rechts, "eigenschaften_rahmen", eigenschaften).klasse("linie_links").hoch() : Knoten()});
-    return Schichten(
-        {seiten(mitte, hoehe).als("seiten"),
-         links ? Zeile({rahmen(links, "seitenleiste_rahmen", leiste).hoch(), griff(leiste, groesste).hoch()})
-                     .klasse("schatten")
-                     .platz({.links = 0, .oben = 0, .unten = 0})
-                     .als("ueber_links")
-               : Knoten(),
-         rechts ? rahmen(rechts, "eigenschaften_rahmen", eigenschaften)
-                      .klasse("schatten")
-                      .platz({.oben = 0, .rechts = 0, .unten = 0})
-                : Knoten()});
+      return Zeile(
+          {links ? rahmen(links, "seitenleiste_rahmen", leiste).hoch() : Knoten(),
+           links ? griff(leiste, groesste).hoch() : Knoten(), seiten(mitte, hoehe).als("seiten").dehnen().hoch(),
+           rechts ? rahmen(rechts, "eigenschaften_rahmen", eigenschaften).klasse("linie_links").hoch() : Knoten()});
+    return Schichten({seiten(mitte, hoehe).als("seiten"),
+                      links
+                          ? Zeile({rahmen(links, "seitenleiste_rahmen", leiste).hoch(), griff(leiste, groesste).hoch()})
+                                .klasse("schatten")
+                                .platz({.links = 0, .oben = 0, .unten = 0})
+                                .als("ueber_links")
+                          : Knoten(),
+                      rechts ? rahmen(rechts, "eigenschaften_rahmen", eigenschaften)
+                                   .klasse("schatten")
+                                   .platz({.oben = 0, .rechts = 0, .unten = 0})
+                             : Knoten()});
   }
 
   Knoten bauen() override {

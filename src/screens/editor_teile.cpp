@@ -15,12 +15,12 @@
 namespace ostrel {
 
 std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
-  return {std::make_shared<EditorSuche>(e),       std::make_shared<AnmerkungsTeil>(e),
-          std::make_shared<AnmerkungsBefehle>(e), std::make_shared<MassstabBefehle>(e),
-          std::make_shared<AnsichtBefehle>(e),    std::make_shared<SpeicherBefehle>(e),
-          std::make_shared<WerkzeugleistenTeil>(e),
-          std::make_shared<LinealTeil>(e),        std::make_shared<KommentarBefehle>(e),
-          std::make_shared<LesezeichenBefehle>(e), std::make_shared<SeitenleistenTeil>(e)};
+  return {std::make_shared<EditorSuche>(e),         std::make_shared<AnmerkungsTeil>(e),
+          std::make_shared<AnmerkungsBefehle>(e),   std::make_shared<MassstabBefehle>(e),
+          std::make_shared<AnsichtBefehle>(e),      std::make_shared<SpeicherBefehle>(e),
+          std::make_shared<WerkzeugleistenTeil>(e), std::make_shared<LinealTeil>(e),
+          std::make_shared<KommentarBefehle>(e),    std::make_shared<LesezeichenBefehle>(e),
+          std::make_shared<SeitenleistenTeil>(e)};
 }
 
 }  // namespace ostrel

@@ -1,4 +1,5 @@
-// The editor of one document in a real window: what its viewer shows follows every edit, and nothing gets lost on the way.
+// The editor of one document in a real window: what its viewer shows follows every edit, and nothing gets lost on the
+// way.
 #include "screens/editor.h"
 
 #include <gtest/gtest.h>
@@ -20,8 +21,9 @@ namespace {
 
 // Pages with the texts "Blatt 1", "Blatt 2" …; the first one links to the last.
 std::string blaetter(int anzahl) {
-  std::string kinder, pdf = "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
-                            "3 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n";
+  std::string kinder, pdf =
+                          "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                          "3 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n";
   for (int i = 1; i <= anzahl; ++i) {
     const std::string text = "BT /F 24 Tf 40 300 Td (Blatt " + std::to_string(i) + ") Tj ET",
                       inhalt = std::to_string(2 * i + 2), seite = std::to_string(2 * i + 3);
@@ -105,6 +107,26 @@ TEST_F(Editor, WritesOnlyWhatIsNew) {
   e->aendern([&] { e->bearbeitung->drehen({1}); });
   EXPECT_FALSE(e->anzeige->schreibt());
   EXPECT_EQ(e->anzeige->seiten()[1]->width(), 400);
+}
+
+// Our annotations belong to the layers: the page below them shows everything else.
+TEST_F(Editor, LeavesOwnAnnotationsToTheLayers) {
+  const EditorPtr e = oeffnen(2);
+  AnmerkungsDaten d;
+  d.art = AnmerkungsArt::linie;
+  d.punkte = {{50, 150}, {250, 150}};
+  d.farbe = 0xFFFF0000;
+  d.breite = 20;
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, std::make_shared<const Anmerkung>(d)); });
+  EXPECT_FALSE(e->anzeige->schreibt()) << "nothing below the layers has changed";
+  const Bytes pdf = abwarten(e->bearbeitung->speichern());
+  a.hinzufuegen({pdf, abwarten(PdfBearbeitung::oeffnen(pdf, "mit.pdf"))});
+  t->ruhe();
+  const EditorPtr mit = vordererEditor();
+  ASSERT_EQ(mit->eintrag(0)->anmerkungen.size(), 1u);
+  EXPECT_FALSE(mit->anzeige->schreibt());
+  const auto bild = abwarten(mit->anzeige->seiten()[0]->render({.fullWidth = 300, .fullHeight = 400}));
+  EXPECT_EQ(bild->pixels[250 * bild->stride() + 150 * 4], 255) << "drawn twice";
 }
 
 TEST_F(Editor, TakesBackOnlyTheLatestChange) {

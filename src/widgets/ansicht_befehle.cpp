@@ -22,9 +22,9 @@ void EditorKontext::kommentarlisteUmschalten() {
 
 void EditorKontext::ansichtDrehen(int viertel) {
   neu([&] { ansicht.drehung = (ansicht.drehung + viertel) & 3; });
-  meldung(ansicht.drehung == 0 ? tr("Ansicht wieder ungedreht")
-                               : tr("Ansicht um {0}° gedreht, das Dokument bleibt unverändert",
-                                    {std::to_string(ansicht.drehung * 90)}));
+  meldung(ansicht.drehung == 0
+              ? tr("Ansicht wieder ungedreht")
+              : tr("Ansicht um {0}° gedreht, das Dokument bleibt unverändert", {std::to_string(ansicht.drehung * 90)}));
 }
 
 void EditorKontext::kommentareSetzen(bool aus) {
@@ -78,18 +78,23 @@ std::vector<Befehl> AnsichtBefehle::befehle() {
   };
 
   std::vector<Befehl> liste{
-      gang("ansicht_zurueck", "ansicht_zurueck", trSpaeter("Letzte Ansicht"), [&k] { k.ansichtVerlaufGehen(-1); },
-           "Alt+Links"),
-      gang("ansicht_vor", "ansicht_vor", trSpaeter("Nächste Ansicht"), [&k] { k.ansichtVerlaufGehen(1); },
-           "Alt+Rechts"),
+      gang(
+          "ansicht_zurueck", "ansicht_zurueck", trSpaeter("Letzte Ansicht"), [&k] { k.ansichtVerlaufGehen(-1); },
+          "Alt+Links"),
+      gang(
+          "ansicht_vor", "ansicht_vor", trSpaeter("Nächste Ansicht"), [&k] { k.ansichtVerlaufGehen(1); }, "Alt+Rechts"),
       gang("erste_seite", "erste_seite", trSpaeter("Erste Seite"), [&k] { k.zuSeite(0); }),
       gang("letzte_seite", "letzte_seite", trSpaeter("Letzte Seite"),
            [&k] { k.zuSeite(k.bearbeitung->seitenzahl() - 1); }),
-      gang("zoom_echt", "zoom_echt", trSpaeter("Tatsächliche Größe (100 %)"), [&k] { k.zoomAuf("echt"); }, "Strg+1"),
-      gang("zoom_breite", "zoom_breite", trSpaeter("Seitenbreite einpassen"), [&k] { k.zoomAuf("breite"); }, "Strg+2"),
-      gang("zoom_seite", "zoom_seite", trSpaeter("Ganze Seite"), [&k] { k.zoom(0); }, "Strg+0"),
-      gang("zoom_inhalt", "zoom_inhalt", trSpaeter("Sichtbaren Inhalt einpassen"), [&k] { k.zoomAuf("inhalt"); }, {},
-           trSpaeter("Ohne weißen Rand")),
+      gang(
+          "zoom_echt", "zoom_echt", trSpaeter("Tatsächliche Größe (100 %)"), [&k] { k.zoomAuf("echt"); }, "Strg+1"),
+      gang(
+          "zoom_breite", "zoom_breite", trSpaeter("Seitenbreite einpassen"), [&k] { k.zoomAuf("breite"); }, "Strg+2"),
+      gang(
+          "zoom_seite", "zoom_seite", trSpaeter("Ganze Seite"), [&k] { k.zoom(0); }, "Strg+0"),
+      gang(
+          "zoom_inhalt", "zoom_inhalt", trSpaeter("Sichtbaren Inhalt einpassen"), [&k] { k.zoomAuf("inhalt"); }, {},
+          trSpaeter("Ohne weißen Rand")),
       {.id = "zoom_werkzeug",
        .symbol = "zoom_werkzeug",
        .titel = trSpaeter("Zoom-Werkzeug"),
@@ -104,8 +109,9 @@ std::vector<Befehl> AnsichtBefehle::befehle() {
       schalter("hilfslinien_zeigen", "hilfslinien", trSpaeter("Hilfslinien zeigen"), a.hilfslinienAus, "Strg+;"),
       schalter("lesemodus", "lesemodus", trSpaeter("Lesemodus"), a.lesemodus, {},
                trSpaeter("Ohne Werkzeugleiste, Seitenleiste und Statusleiste")),
-      gang("ansicht_rechts", "ansicht_drehen_rechts", trSpaeter("Ansicht nach rechts drehen"),
-           [&k] { k.ansichtDrehen(1); }, {}, trSpaeter("Nur die Anzeige, das Dokument bleibt unverändert")),
+      gang(
+          "ansicht_rechts", "ansicht_drehen_rechts", trSpaeter("Ansicht nach rechts drehen"),
+          [&k] { k.ansichtDrehen(1); }, {}, trSpaeter("Nur die Anzeige, das Dokument bleibt unverändert")),
       gang("ansicht_links", "ansicht_drehen_links", trSpaeter("Ansicht nach links drehen"),
            [&k] { k.ansichtDrehen(3); }),
       schalter("duenne_linien", "duenne_linien", trSpaeter("Dünne Linien"), a.duenneLinien, {},
@@ -113,11 +119,13 @@ std::vector<Befehl> AnsichtBefehle::befehle() {
       schalter("transparenzgitter", "transparenzgitter", trSpaeter("Transparenzgitter"), a.transparenzgitter, {},
                trSpaeter("Zeigt, wo die Seite kein Papier hat")),
       schalter("geteilt", "geteilt", trSpaeter("Geteilte Ansicht"), a.geteilt),
-      gang("kommentare_aus", "kommentar_aus", trSpaeter("Kommentare ausblenden"),
-           [&k] { k.kommentareSetzen(!k.ansicht.kommentareAus); }, "Strg+Umschalt+8",
-           trSpaeter("Nur in der Ansicht, sie bleiben im PDF")),
-      gang("kommentarliste", "kommentare", trSpaeter("Kommentarliste"), [&k] { k.kommentarlisteUmschalten(); },
-           "Strg+M")};
+      gang(
+          "kommentare_aus", "kommentar_aus", trSpaeter("Kommentare ausblenden"),
+          [&k] { k.kommentareSetzen(!k.ansicht.kommentareAus); }, "Strg+Umschalt+8",
+          trSpaeter("Nur in der Ansicht, sie bleiben im PDF")),
+      gang(
+          "kommentarliste", "kommentare", trSpaeter("Kommentarliste"), [&k] { k.kommentarlisteUmschalten(); },
+          "Strg+M")};
   for (Befehl& b : liste) {
     if (b.id == "ansicht_zurueck") b.aktiv = [&k] { return k.ansichtDavor(); };
     if (b.id == "ansicht_vor") b.aktiv = [&k] { return k.ansichtDanach(); };

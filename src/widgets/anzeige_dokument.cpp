@@ -10,7 +10,7 @@
 namespace ostrel {
 namespace {
 
-constexpr size_t VORRAT = 64 << 20;  // bytes of written pages that only undo could need again
+constexpr size_t VORRAT = 64 << 20;         // bytes of written pages that only undo could need again
 constexpr size_t ERSTE = 6, WEITERE = 200;  // pages written at a time: those in view are there quickly
 
 }  // namespace
@@ -25,10 +25,9 @@ struct AnzeigeDokument::Inhalt {
   std::vector<SeitenText> seitenTexte;
   std::vector<SeitenZusatz> zusaetze;  // their texts are those of this very page
   std::vector<OcrZeile> ocr;
-  std::vector<FremdeAnmerkungPtr> entfernte;
-  std::vector<std::string> ebenen;  // shown otherwise than in the file
-  int drehung = 0;                  // additions stand upright in the view
-  bool eigene = false;  // the file's page has annotations of ours, which the layers draw
+  std::vector<FremdeAnmerkungPtr> fremde;  // removed or edited where it shows
+  std::vector<std::string> ebenen;         // shown otherwise than in the file
+  int drehung = 0;                         // additions stand upright in the view
   bool operator==(const Inhalt&) const = default;
 };
 
@@ -39,7 +38,7 @@ struct AnzeigeDokument::Bild {
   std::shared_ptr<PdfDocument> dokument;  // holds the written page
   PdfPagePtr seite;                       // null until it is written
   size_t bytes = 0;
-  struct Gezeigt {                        // for each turn: the same objects as long as it looks the same
+  struct Gezeigt {  // for each turn: the same objects as long as it looks the same
     PdfPagePtr seite;
     std::shared_ptr<const void> aussehen;
   };
@@ -50,16 +49,9 @@ struct AnzeigeDokument::Bild {
 // A page in the viewer: the written or original content, with the links of the original.
 class AnzeigeDokument::Seite final : public PdfPageProxy {
  public:
-  Seite(PdfPagePtr inhalt, PdfPagePtr grund, std::shared_ptr<const Wegweiser> wege, bool ohneAnmerkungen)
-      : PdfPageProxy(std::move(inhalt)),
-        _grund(std::move(grund)),
-        _wege(std::move(wege)),
-        _ohneAnmerkungen(ohneAnmerkungen) {}
+  Seite(PdfPagePtr inhalt, PdfPagePtr grund, std::shared_ptr<const Wegweiser> wege)
+      : PdfPageProxy(std::move(inhalt)), _grund(std::move(grund)), _wege(std::move(wege)) {}
 
-  Aufgabe<std::optional<PdfImage>> render(PdfRenderOptions o) const override {
-    if (_ohneAnmerkungen) o.annotationRenderingMode = PdfAnnotationRenderingMode::none;
-    return basePage->render(std::move(o));
-  }
   Aufgabe<std::vector<PdfLink>> loadLinks(bool web) const override {
     auto links = co_await _grund->loadLinks(web);
     const auto dokument = _grund->document();
@@ -78,7 +70,6 @@ class AnzeigeDokument::Seite final : public PdfPageProxy {
  private:
   const PdfPagePtr _grund;
   const std::shared_ptr<const Wegweiser> _wege;
-  const bool _ohneAnmerkungen;
 };
 
 AnzeigeDokument::AnzeigeDokument(std::shared_ptr<PdfBearbeitung> bearbeitung)
@@ -90,7 +81,8 @@ AnzeigeDokument::~AnzeigeDokument() = default;
 std::vector<std::string> AnzeigeDokument::umgeschalteteEbenen() const {
   std::vector<std::string> namen;
   for (const Ebene& e : _ebenenDerDatei) {
-    const auto jetzt = std::find_if(_b->ebenen().begin(), _b->ebenen().end(), [&](const Ebene& n) { return n.name == e.name; });
+    const auto jetzt =
+        std::find_if(_b->ebenen().begin(), _b->ebenen().end(), [&](const Ebene& n) { return n.name == e.name; });
     if (jetzt != _b->ebenen().end() && jetzt->sichtbar != e.sichtbar) namen.push_back(e.name);
   }
   return namen;
@@ -98,17 +90,15 @@ std::vector<std::string> AnzeigeDokument::umgeschalteteEbenen() const {
 
 AnzeigeDokument::BildPtr AnzeigeDokument::bildFuer(const SeitenEintragPtr& e, int index) {
   const PdfPagePtr grund = unwrap<PdfPagePdfium>(e->seite);
-  auto& [bekannte, zuletzt, eigene] = _bekannte[grund.get()];
-  if (!eigene) eigene = !e->anmerkungen.empty();  // new to us: as its file has it
+  Bekannte& hier = _bekannte[grund.get()];
   Inhalt inhalt{.texte = e->texte, .seitenTexte = e->seitenTexte, .zusaetze = e->zusaetze, .ebenen = _ebenen};
   for (SeitenZusatz& z : inhalt.zusaetze) z.text = z.fuerSeite(_b->name, index + 1, _b->seitenzahl());
   if (!inhalt.zusaetze.empty()) inhalt.drehung = static_cast<int>(e->seite->rotation());
   if (e->ocr) inhalt.ocr = *e->ocr;
-  std::copy_if(e->fremde.begin(), e->fremde.end(), std::back_inserter(inhalt.entfernte),
-               [](const auto& f) { return f->entfernt; });
-  inhalt.eigene = *eigene;
+  std::copy_if(e->fremde.begin(), e->fremde.end(), std::back_inserter(inhalt.fremde),
+               [](const auto& f) { return f->entfernt || (f->textGeaendert && f->typ == FPDF_ANNOT_FREETEXT); });
 
-  for (const BildPtr& b : bekannte)
+  for (const BildPtr& b : hier.bilder)
     if (b->inhalt == inhalt) return b;
   auto bild = std::make_shared<Bild>();
   bild->grund = grund;
@@ -120,7 +110,7 @@ AnzeigeDokument::BildPtr AnzeigeDokument::bildFuer(const SeitenEintragPtr& e, in
     bild->eintrag = e->mit([&](SeitenDaten& d) { d.zusaetze = inhalt.zusaetze; });
   }
   bild->inhalt = std::move(inhalt);
-  bekannte.push_back(bild);
+  hier.bilder.push_back(bild);
   return bild;
 }
 
@@ -155,8 +145,8 @@ void AnzeigeDokument::zeigen() {
     Bild::Gezeigt& g = b->gezeigt[static_cast<size_t>(wie->rotation())];
     if (!g.seite) {
       const PdfPagePtr inhalt = b->fertig() ? b->seite : b->grund;
-      g.seite = std::make_shared<Seite>(inhalt->rotation() == wie->rotation() ? inhalt : inhalt->rotatedTo(wie->rotation()),
-                                        b->grund, _wege, !b->fertig() && b->inhalt.eigene);
+      g.seite = std::make_shared<Seite>(
+          inhalt->rotation() == wie->rotation() ? inhalt : inhalt->rotatedTo(wie->rotation()), b->grund, _wege);
       g.aussehen = std::make_shared<char>();
     }
     seiten.push_back(g.seite);

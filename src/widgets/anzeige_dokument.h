@@ -25,7 +25,7 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   const std::vector<PdfPagePtr>& seiten() const { return _seiten; }
   const std::vector<std::shared_ptr<const void>>& aussehen() const { return _aussehen; }
 
-  void angleichen();  // after every change of the document: new places now, new content as soon as it is written
+  void angleichen();       // after every change of the document: new places now, new content as soon as it is written
   void anhalten(bool ja);  // new content waits while a text is being edited on its page
   bool schreibt() const { return _schreibt; }
   Aufgabe<> abwarten();  // until everything is shown as it is, or writing has failed
@@ -41,7 +41,6 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   struct Bekannte {  // the looks of one page of a file
     std::vector<BildPtr> bilder;
     BildPtr zuletzt;  // shown last: stands in for one that is still being written
-    std::optional<bool> eigene;  // the file has annotations of ours there, which the layers draw
   };
 
   BildPtr bildFuer(const SeitenEintragPtr& e, int index);

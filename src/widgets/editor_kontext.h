@@ -46,25 +46,25 @@ struct EditorAnsicht {
   std::map<int, std::vector<Hilfslinie>> hilfslinien{};  // by page
   bool zoomWerkzeug = false;
   bool eigenschaftenOffen = false;
-  bool leisteOffen = false;                        // narrow windows: the tool bar shows all its rows
-  bool breit = false;                              // room for panels beside the pages
-  bool schmal = false;                             // too little room for the whole tool bar
-  std::optional<bool> seitenleisteGewaehlt{};      // none: shown when there is room
-  std::optional<int> seitenleisteBreite{};         // as dragged
-  int leistenReiter = 0;                           // 0 pages, 1 contents, 2 comments, 3 layers
-  std::set<int> gewaehlteSeiten{};                 // in the page sorter
+  bool leisteOffen = false;                    // narrow windows: the tool bar shows all its rows
+  bool breit = false;                          // room for panels beside the pages
+  bool schmal = false;                         // too little room for the whole tool bar
+  std::optional<bool> seitenleisteGewaehlt{};  // none: shown when there is room
+  std::optional<int> seitenleisteBreite{};     // as dragged
+  int leistenReiter = 0;                       // 0 pages, 1 contents, 2 comments, 3 layers
+  std::set<int> gewaehlteSeiten{};             // in the page sorter
   bool seitenleiste() const { return seitenleisteGewaehlt.value_or(breit); }
 };
 
 // Where parts can show something. Asked whenever the screen is built; the first part that answers a node has the place.
 enum class EditorPlatz {
-  hauptmenue,       // the button at the end of the title bar
-  vorleseleiste,    // above the tool bar
-  werkzeugleiste,   // not in the reading mode without bars
-  suchleiste,       // below the tool bar
-  seitenleiste,     // the whole panel; its frame, width and grip are there
-  eigenschaften,    // the panel at the right, while `ansicht.eigenschaftenOffen`
-  seitenraster,     // the page sorter
+  hauptmenue,      // the button at the end of the title bar
+  vorleseleiste,   // above the tool bar
+  werkzeugleiste,  // not in the reading mode without bars
+  suchleiste,      // below the tool bar
+  seitenleiste,    // the whole panel; its frame, width and grip are there
+  eigenschaften,   // the panel at the right, while `ansicht.eigenschaftenOffen`
+  seitenraster,    // the page sorter
   seitenrasterLeiste,
 };
 
@@ -84,8 +84,8 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::function<Aufgabe<>(BetrachterKontext)> kontextmenue;
   std::function<Aufgabe<>(PdfLink)> verweis;
   std::shared_ptr<TextSuche> suche;  // its hits are shown
-  EditorAnsicht ansicht;                          // change it inside `neu`
-  Melder seitenMelder;                            // another page became the current one
+  EditorAnsicht ansicht;             // change it inside `neu`
+  Melder seitenMelder;               // another page became the current one
 
   // --- the screen
   bool gezeigt() const { return static_cast<bool>(bauen); }
@@ -112,13 +112,13 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   Aufgabe<bool> ausfuehren(std::function<Aufgabe<>()> arbeit, bool liest = false);
   bool beschaeftigt() const { return _auftraege > 0; }
   bool imUmbau() const { return _auftraege > _lesende; }  // edits have to wait
-  bool fortschritt() const;  // busy, or new pages are being drawn up
+  bool fortschritt() const;                               // busy, or new pages are being drawn up
   void meldung(std::string text, EditorMeldung art = {});
   Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {});
   Aufgabe<std::optional<double>> streckeErfragen();  // metres, to calibrate a scale
 
   // --- pages
-  int seitenIndex() const;  // the current one, from 0; also before the viewer knows it
+  int seitenIndex() const;  // the current one, from 0; also while no viewer is shown
   const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[static_cast<size_t>(seite)]; }
   Aufgabe<Inhalt> inhalt();  // the table of contents, read once for each state
 
@@ -131,7 +131,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   bool ansichtKuerzel(std::string_view name);  // as the workspace names its keys; false when it means nothing now
   bool ansichtDavor() const { return _verlaufOrt > 0; }
   bool ansichtDanach() const { return _verlaufOrt + 1 < _verlauf.size(); }
-  void zoom(int richtung);          // −1, +1; 0: the whole page
+  void zoom(int richtung);         // −1, +1; 0: the whole page
   void zoomAuf(std::string_view);  // "echt", "breite", "inhalt"
 
   // --- view switches with more to them than a flag
@@ -182,7 +182,8 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::vector<std::shared_ptr<EditorTeil>> _teile;
   std::vector<Befehl> _befehle;
   int _auftraege = 0, _lesende = 0;
-  Signal<int> _frei;  // set when the last job has ended
+  mutable int _seite = 0;  // the last that a viewer told
+  Signal<int> _frei;       // set when the last job has ended
   std::vector<Ansicht> _verlauf;
   size_t _verlaufOrt = 0;
   struct Inhaltsstand {
@@ -208,14 +209,15 @@ class EditorTeil : public std::enable_shared_from_this<EditorTeil> {
   // The document changed; `vorher` are its pages before.
   virtual void geaendert(const SeitenStand& vorher) { (void)vorher; }
 
-  // Keys and menus of the workspace, by name: "kopieren", "ausschneiden", "einfuegen", "loeschen", "abbrechen" (Escape),
-  // "drucken", "befehl_suchen", "eigenschaften" (of the document), "seite_umbenennen", "seiten_loeschen",
-  // "seiten_extrahieren", "fangen", "exklusiv", "kalibrieren", "hand_halten", "hand_loslassen".
-  // True: done, nobody else is asked.
+  // Keys and menus of the workspace, by name: "suchen", "ersetzen", "kopieren", "ausschneiden", "einfuegen",
+  // "loeschen", "abbrechen" (Escape), "drucken", "befehl_suchen", "eigenschaften" (of the document),
+  // "seite_umbenennen", "seiten_loeschen", "seiten_extrahieren", "fangen", "exklusiv", "kalibrieren", "hand_halten",
+  // "hand_loslassen"; and, after the switch of the view, "kommentare_gezeigt", "kommentare_verborgen". True: done,
+  // nobody else is asked.
   virtual bool aktion(std::string_view name) { return (void)name, false; }
   virtual bool schieben(double dx, double dy) { return (void)dx, (void)dy, false; }  // the selection, points
 
-  virtual Aufgabe<> eingabeUebernehmen() { co_return; }       // what is being typed becomes part of the document
+  virtual Aufgabe<> eingabeUebernehmen() { co_return; }        // what is being typed becomes part of the document
   virtual Aufgabe<bool> vorDemSpeichern() { co_return true; }  // false: the user does not want to save now
 
  protected:

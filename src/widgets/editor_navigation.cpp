@@ -16,7 +16,8 @@ constexpr int MS = 200;
 }  // namespace
 
 int EditorKontext::seitenIndex() const {
-  return std::clamp(betrachter.aktuelleSeite().value_or(0), 0, std::max(0, bearbeitung->seitenzahl() - 1));
+  if (betrachter.bereit()) _seite = betrachter.aktuelleSeite().value_or(_seite);
+  return std::clamp(_seite, 0, std::max(0, bearbeitung->seitenzahl() - 1));
 }
 
 // ---------------------------------------------------------------- the way back
@@ -115,9 +116,9 @@ void EditorKontext::zoomAuf(std::string_view art) {
   const Rechteck& r = seiten[index];
   const Rechteck da = betrachter.sichtbar();
   const double skala = (betrachter.breite() - 16) / r.b;
-  betrachter.setzen({skala, betrachter.breite() / 2 - (r.x + r.b / 2) * skala,
-                     betrachter.hoehe() / 2 - (da.y + da.h / 2) * skala},
-                    MS);
+  betrachter.setzen(
+      {skala, betrachter.breite() / 2 - (r.x + r.b / 2) * skala, betrachter.hoehe() / 2 - (da.y + da.h / 2) * skala},
+      MS);
 }
 
 Aufgabe<> EditorKontext::zoomAufInhalt() {

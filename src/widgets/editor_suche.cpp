@@ -22,7 +22,9 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
   Abo _abo;
   Anker _suchVerlauf, _ersatzVerlauf, _optionenKnopf;
 
-  void start() override { _abo = s().treffer()->hoeren([this] { neuBauen(); }); }
+  void start() override {
+    _abo = s().treffer()->hoeren([this] { neuBauen(); });
+  }
   EditorSuche& s() const { return *ein().suche; }
   std::string begriff() const { return getrimmt(s().text.text()); }
 
@@ -36,7 +38,8 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     return Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer");
   }
 
-  static Knoten knopf(const char* schluessel, const char* symbol, std::string hinweis, Rueckruf<> bei, bool aktiv = true) {
+  static Knoten knopf(const char* schluessel, const char* symbol, std::string hinweis, Rueckruf<> bei,
+                      bool aktiv = true) {
     return SymbolKnopf({.symbol = symbol, .hinweis = std::move(hinweis), .bei = std::move(bei), .groesse = 18})
         .als(schluessel)
         .aktiv(aktiv);
@@ -52,8 +55,9 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
   }
   Knoten verlaufKnopf(const char* schluessel, const Anker& anker, const std::vector<std::string>& eintraege,
                       const TextSteuerung& feld, bool sucht) {
-    return knopf(schluessel, "verlauf", tr("Zuletzt verwendet"),
-                 [=, this] { return verlauf(anker, eintraege, feld, sucht); }, !eintraege.empty())
+    return knopf(
+               schluessel, "verlauf", tr("Zuletzt verwendet"),
+               [=, this] { return verlauf(anker, eintraege, feld, sucht); }, !eintraege.empty())
         .anker(anker);
   }
 
@@ -83,13 +87,18 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
                   .klein = true})
              .als("suchfeld")
              .dehnen(),
-         s().ersetzenOffen() ? verlaufKnopf("such_verlauf", _suchVerlauf, Einstellungen::instanz().suchVerlauf, s().text, true)
-                             : Knoten(),
-         zaehler(), knopf("treffer_zurueck", "klappe_hoch", tr("Vorheriger Treffer"), [suche] { suche->springen(true); }, treffer),
-         knopf("treffer_vor", "klappe_runter", tr("Nächster Treffer"), [suche] { suche->springen(false); }, treffer),
+         s().ersetzenOffen()
+             ? verlaufKnopf("such_verlauf", _suchVerlauf, Einstellungen::instanz().suchVerlauf, s().text, true)
+             : Knoten(),
+         zaehler(),
+         knopf(
+             "treffer_zurueck", "klappe_hoch", tr("Vorheriger Treffer"), [suche] { suche->springen(true); }, treffer),
+         knopf(
+             "treffer_vor", "klappe_runter", tr("Nächster Treffer"), [suche] { suche->springen(false); }, treffer),
          e.befehl("treffer_schwaerzen")
-             ? knopf("treffer_schwaerzen", "schwaerzen", tr("Alle Treffer zum Schwärzen vormerken"),
-                     [&e] { e.befehlen("treffer_schwaerzen"); }, treffer)
+             ? knopf(
+                   "treffer_schwaerzen", "schwaerzen", tr("Alle Treffer zum Schwärzen vormerken"),
+                   [&e] { e.befehlen("treffer_schwaerzen"); }, treffer)
              : Knoten(),
          !s().ersetzenOffen() && e.befehl("ersetzen_einzeln")
              ? knopf("ersetzen_oeffnen", "suchen_ersetzen", tr("Ersetzen …") + " (" + kuerzelText("Strg+H") + ")",
@@ -123,7 +132,8 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
              .aktiv(frei && !begriff().empty()),
          knopf("ersetzen_optionen", "menue", tr("Optionen"), [this] { return optionenMenue(); }).anker(_optionenKnopf),
          Fueller(),
-         knopf("ersetzen_schliessen", "schliessen", tr("Ersetzen ausblenden"), [suche] { suche->ersetzenSchliessen(); })},
+         knopf("ersetzen_schliessen", "schliessen", tr("Ersetzen ausblenden"),
+               [suche] { suche->ersetzenSchliessen(); })},
         4);
   }
 
@@ -131,7 +141,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     struct Option {
       const char* wort;
       std::string_view text;
-      bool ErsetzenOptionen::* wert;
+      bool ErsetzenOptionen::*wert;
     };
     static constexpr Option optionen[]{
         {"gross", trSpaeter("Groß-/Kleinschreibung beachten"), &ErsetzenOptionen::grossKlein},
@@ -144,7 +154,8 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     std::vector<MenueZeile> zeilen;
     for (const Option& o : optionen) {
       if (zeilen.size() == 3) zeilen.push_back({.trenner = true});
-      zeilen.push_back({.id = std::string("ersetzen_option_") + o.wort, .text = tr(o.text), .haken = s().optionen().*o.wert});
+      zeilen.push_back(
+          {.id = std::string("ersetzen_option_") + o.wort, .text = tr(o.text), .haken = s().optionen().*o.wert});
     }
     const auto wahl = co_await menueZeigen(_optionenKnopf, std::move(zeilen));
     if (!wahl || !gezeigt()) co_return;

@@ -11,7 +11,7 @@ namespace ostrel {
 Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {}, bool mehrzeilig = true);
 
 struct ZahlFrage {
-  std::string titel, hilfe;  // `hilfe` stands below the field
+  std::string titel, hilfe;         // `hilfe` stands below the field
   std::string davor{}, dahinter{};  // fixed texts in the field: "1 :", "mm"
   std::string vorgabe{};
 };

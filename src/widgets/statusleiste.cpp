@@ -83,9 +83,7 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
     if (*wahl == "raster") ein().rasterUmschalten();
     if (*wahl == "lupe") ein().lupeUmschalten();
   }
-  Aufgabe<> layoutMenue() {
-    gewaehlt(co_await menueZeigen(_knopf, layoutZeilen("seitenlayout_")), "seitenlayout_");
-  }
+  Aufgabe<> layoutMenue() { gewaehlt(co_await menueZeigen(_knopf, layoutZeilen("seitenlayout_")), "seitenlayout_"); }
   Aufgabe<> ansichtMenue() {
     std::vector<MenueZeile> zeilen{{.id = "raster", .text = tr("Raster und Lineale"), .haken = ein().raster},
                                    {.id = "lupe", .text = tr("Lupe"), .haken = ein().lupe},
@@ -99,20 +97,22 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
       return {SymbolKnopf({.symbol = "regler", .hinweis = tr("Ansicht"), .bei = [this] { return ansichtMenue(); }})
                   .anker(_knopf)
                   .als("ansicht_menue")};
-    const auto jetzt = std::find_if(layouts.begin(), layouts.end(), [&](const auto& l) { return l.layout == ein().layout; });
-    return {SymbolKnopf({.symbol = "raster",
-                         .hinweis = tr("Raster und Lineale") + " (" + kuerzelText("Strg+R") + ")",
-                         .bei = [this] { ein().rasterUmschalten(); },
-                         .gewaehlt = ein().raster})
-                .als("raster_knopf"),
-            SymbolKnopf({.symbol = "lupe",
-                         .hinweis = tr("Lupe"),
-                         .bei = [this] { ein().lupeUmschalten(); },
-                         .gewaehlt = ein().lupe})
-                .als("lupe_knopf"),
-            SymbolKnopf({.symbol = jetzt->symbol, .hinweis = tr("Seitenlayout"), .bei = [this] { return layoutMenue(); }})
-                .anker(_knopf)
-                .als("seitenlayout")};
+    const auto jetzt =
+        std::find_if(layouts.begin(), layouts.end(), [&](const auto& l) { return l.layout == ein().layout; });
+    return {
+        SymbolKnopf({.symbol = "raster",
+                     .hinweis = tr("Raster und Lineale") + " (" + kuerzelText("Strg+R") + ")",
+                     .bei = [this] { ein().rasterUmschalten(); },
+                     .gewaehlt = ein().raster})
+            .als("raster_knopf"),
+        SymbolKnopf({.symbol = "lupe",
+                     .hinweis = tr("Lupe"),
+                     .bei = [this] { ein().lupeUmschalten(); },
+                     .gewaehlt = ein().lupe})
+            .als("lupe_knopf"),
+        SymbolKnopf({.symbol = jetzt->symbol, .hinweis = tr("Seitenlayout"), .bei = [this] { return layoutMenue(); }})
+            .anker(_knopf)
+            .als("seitenlayout")};
   }
 
   Knoten zoomKnopf(const char* schluessel, const char* symbol, std::string hinweis, int richtung) {
@@ -123,27 +123,27 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
   }
 
   Knoten leiste(bool breit) {
-    return Zeile(
-        {blaettern("vorherige_seite", "klappe_links", tr("Vorherige Seite"), -1),
-         Knopf({.text = seitenText(), .bei = [this] { ein().seiteWaehlen(); }})
-             .als("seitenanzeige")
-             .klasse("klein")
-             .aktiv(static_cast<bool>(ein().seiteWaehlen)),
-         blaettern("naechste_seite", "klappe_rechts", tr("Nächste Seite"), 1), Fueller(), ansichtKnoepfe(breit),
-         breit ? Trenner(true).groesse(1, 20).rand(6, 0) : Knoten(),
-         zoomKnopf("verkleinern", "zoom_minus", tr("Verkleinern"), -1),
-         Text(_prozent ? std::to_string(_prozent) + " %" : "", {.ausrichtung = 0.5, .kuerzen = false})
-             .klasse("klein")
-             .groesse(48, -1)
-             .als("zoom_anzeige"),
-         zoomKnopf("vergroessern", "zoom_plus", tr("Vergrößern"), 1),
-         SymbolKnopf({.symbol = "zoom_seite",
-                      .hinweis = tr("Ganze Seite"),
-                      .bei = [this] {
-                        if (_seite) ein().betrachter.gehZuSeite(*_seite, SeitenLage::ganz);
-                      }})
-             .als("ganze_seite")},
-        2);
+    return Zeile({blaettern("vorherige_seite", "klappe_links", tr("Vorherige Seite"), -1),
+                  Knopf({.text = seitenText(), .bei = [this] { ein().seiteWaehlen(); }})
+                      .als("seitenanzeige")
+                      .klasse("klein")
+                      .aktiv(static_cast<bool>(ein().seiteWaehlen)),
+                  blaettern("naechste_seite", "klappe_rechts", tr("Nächste Seite"), 1), Fueller(),
+                  ansichtKnoepfe(breit), breit ? Trenner(true).groesse(1, 20).rand(6, 0) : Knoten(),
+                  zoomKnopf("verkleinern", "zoom_minus", tr("Verkleinern"), -1),
+                  Text(_prozent ? std::to_string(_prozent) + " %" : "", {.ausrichtung = 0.5, .kuerzen = false})
+                      .klasse("klein")
+                      .groesse(48, -1)
+                      .als("zoom_anzeige"),
+                  zoomKnopf("vergroessern", "zoom_plus", tr("Vergrößern"), 1),
+                  SymbolKnopf({.symbol = "zoom_seite",
+                               .hinweis = tr("Ganze Seite"),
+                               .bei =
+                                   [this] {
+                                     if (_seite) ein().betrachter.gehZuSeite(*_seite, SeitenLage::ganz);
+                                   }})
+                      .als("ganze_seite")},
+                 2);
   }
 
   Knoten bauen() override {

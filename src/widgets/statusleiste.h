@@ -1,5 +1,5 @@
-// The bar below the pages: where the reader is, page by page, layout, grid, magnifier and zoom. It follows the viewer by
-// itself, so that turning pages builds nothing else anew.
+// The bar below the pages: where the reader is, page by page, layout, grid, magnifier and zoom. It follows the viewer
+// by itself, so that turning pages builds nothing else anew.
 #pragma once
 #include <optional>
 #include <string>

@@ -42,7 +42,8 @@ class ZoomZustand : public ZustandMit<Eingaben> {
     const auto r = _rahmen;
     neuBauen([&] { _rahmen.reset(); });
     if (!r) return;
-    const bool gross = std::abs(r->bis.x - r->von.x) >= KLEINSTER_RAHMEN && std::abs(r->bis.y - r->von.y) >= KLEINSTER_RAHMEN;
+    const bool gross =
+        std::abs(r->bis.x - r->von.x) >= KLEINSTER_RAHMEN && std::abs(r->bis.y - r->von.y) >= KLEINSTER_RAHMEN;
     if (gross) return einpassen(r->vonFenster, r->bisFenster);
     klick(r->vonFenster, z.alt());
   }
