@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "grund/text.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/steuer_innen.h"
 #include "oberflaeche/thema.h"
@@ -311,7 +312,9 @@ Knoten Reiter(ReiterArt a) {
                    .als(schluesselVon(w));
     return k;
   });
-  Knoten reihe = a.symbolOben ? knoten<GleichElement>({0}, std::move(teile)) : Zeile(std::move(teile), 2);
+  for (size_t i = 0; a.symbolOben && i < a.reiter.size(); ++i)  // longer names get more of the width
+    teile[i] = std::move(teile[i]).dehnen(static_cast<double>(zuUtf32(a.reiter[i].text).size()));
+  Knoten reihe = Zeile(std::move(teile), a.symbolOben ? 0 : 2);
   return Tastenfeld(std::move(reihe), pfeiltasten(a.reiter, a.wert, a.bei))
       .klasse("reiterleiste")
       .rolle(Rolle::gruppe);

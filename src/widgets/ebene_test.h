@@ -45,6 +45,7 @@ struct AufSeiten : testing::Test {
     oeffnen(blaetter());
   }
   virtual std::vector<std::shared_ptr<EditorTeil>> teile() { return {std::make_shared<AnmerkungsTeil>(e)}; }
+  virtual Knoten fenster() { return teil<Blattwerk>(e); }
   void oeffnen(const Bytes& pdf) {
     t.reset();
     if (e) e->enden();
@@ -52,7 +53,7 @@ struct AufSeiten : testing::Test {
     e->beginnen(teile(), [] { allesNeuBauen(); });
     st = e->teil<AnmerkungsTeil>()->steuerung;
     ebene = e->teil<AnmerkungsTeil>()->ebene;
-    t.emplace([this] { return teil<Blattwerk>(e); }, 900, 800);
+    t.emplace([this] { return fenster(); }, 900, 800);
     t->ruhe();
     zeigen(0);
   }

@@ -198,6 +198,16 @@ std::vector<TextStueck> trefferSpans(std::string_view text, std::string_view suc
   return aus;
 }
 
+std::vector<std::pair<size_t, size_t>> trefferStellen(std::string_view text, std::string_view suche) {
+  std::vector<std::pair<size_t, size_t>> aus;
+  size_t ort = 0;
+  for (const TextStueck& s : trefferSpans(text, suche)) {
+    if (s.treffer) aus.emplace_back(ort, ort + s.text.size());
+    ort += s.text.size();
+  }
+  return aus;
+}
+
 std::string trefferMarkup(std::string_view text, std::string_view suche) {
   std::string aus;
   for (const TextStueck& s : trefferSpans(text, suche)) {

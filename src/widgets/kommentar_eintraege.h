@@ -89,6 +89,7 @@ struct TextStueck {
   bool operator==(const TextStueck&) const = default;
 };
 std::vector<TextStueck> trefferSpans(std::string_view text, std::string_view suche);
+std::vector<std::pair<size_t, size_t>> trefferStellen(std::string_view text, std::string_view suche);  // bytes
 std::string trefferMarkup(std::string_view text, std::string_view suche);  // for `Text` with markup
 
 }  // namespace ostrel

@@ -133,6 +133,7 @@ class Kartenbau {
                     .zeilenMin = 1,
                     .zeilenMax = 6,
                     .tasten = verlassen(a.karte.textFokus),
+                    .marken = [suche = a.suche](const std::string& text) { return trefferStellen(text, suche); },
                     .klein = true})
         .als("karten_text_" + ort)
         .aktiv(offen)

@@ -179,7 +179,7 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
                                         .bei = [this, x] { return befehle()->ausfuehren("umschalten", x); },
                                         .groesse = 16})
                                .als("lz_klappen_" + nr)
-                         : Abstand(24);
+                         : Abstand(26);
     const Anker anker;
     Knoten knopf = lesezeichen ? SymbolKnopf({.symbol = "mehr_senkrecht",
                                               .hinweis = tr("Lesezeichen bearbeiten"),

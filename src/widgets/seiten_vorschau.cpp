@@ -186,6 +186,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     if (!(seite.width() > 0) || !(seite.height() > 0)) return {0, 0, b, h};
     const double f = std::min(b / seite.width(), h / seite.height());
     const double pb = std::max(1.0, seite.width() * f), ph = std::max(1.0, seite.height() * f);
+    if (b - pb < 2 && h - ph < 2) return {0, 0, b, h};  // the box is rounded to whole pixels
     return {std::floor((b - pb) / 2), std::floor((h - ph) / 2), pb, ph};
   }
 
@@ -195,10 +196,8 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     cairo_t* c = halter.get();
     cairo_scale(c, pixel, pixel);
     const Rechteck r = ort(*ein().seite, b, h);
-    if (r.b < b - 1 || r.h < h - 1) {
-      Thema::nehmen(c, Farbrolle::arbeitsflaeche);
-      cairo_paint(c);
-    }
+    Thema::nehmen(c, Farbrolle::arbeitsflaeche);
+    cairo_paint(c);
     cairo_translate(c, r.x, r.y);
     cairo_rectangle(c, 0, 0, r.b, r.h);
     cairo_clip(c);
