@@ -407,9 +407,9 @@ void Gang::kurveNachDort() {
 void Gang::rechteck() {
   const double x = z(3), y = z(2), rechts = x + z(1), oben = y + z(0);
   punkt(x, y, PfadPunkt::Art::anfang);
-  punkt(x, oben, PfadPunkt::Art::linie);
-  punkt(rechts, oben, PfadPunkt::Art::linie);
   punkt(rechts, y, PfadPunkt::Art::linie);
+  punkt(rechts, oben, PfadPunkt::Art::linie);
+  punkt(x, oben, PfadPunkt::Art::linie);
   punkt(x, y, PfadPunkt::Art::linie, true);
   _bau.push_back(ort());
 }

@@ -73,7 +73,7 @@ TEST(Inhalt, PfadeSchneiden) {
     return pfadOhne(*p.strom, p.strom->objekte.at(0), mitte);
   };
   // Four areas around the hole, in one path: no seams between them.
-  EXPECT_EQ(geschnitten("0 0 100 100 re f"), "0 100 40 -100 re 60 100 40 -100 re 40 40 20 -40 re 40 100 20 -40 re f ");
+  EXPECT_EQ(geschnitten("0 0 100 100 re f"), "0 0 40 100 re 60 0 40 100 re 40 0 20 40 re 40 60 20 40 re f ");
   EXPECT_EQ(geschnitten("2 w 0 50 m 100 50 l S"), "0 50 m 40 50 l 60 50 m 100 50 l S ");
   // Half of the line's width reaches into the rectangle.
   EXPECT_EQ(geschnitten("4 w 0 61 m 100 61 l S"), "0 61 m 40 61 l 60 61 m 100 61 l S ");
