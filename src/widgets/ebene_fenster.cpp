@@ -195,8 +195,8 @@ Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
       ebene.neu();
     };
     art.beiZiehenEnde = [this, nr] { ablegen(nr); };
-    k.dazu(Schichten({KommentarFenster(std::move(art))})
-               .als("kf_" + std::to_string(nr))
+    k.dazu(Schichten({Schichten({KommentarFenster(std::move(art))}).als("kf_" + std::to_string(nr))})
+               .als("kommentarfenster_lage_" + std::to_string(nr))
                .platz({.links = wo->x, .oben = wo->y}));
   }
   return k;

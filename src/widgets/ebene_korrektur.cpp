@@ -40,8 +40,7 @@ KorrekturTeil::~KorrekturTeil() { Tastatur::instanz().abmelden(_tasten); }
 // ---------------------------------------------------------------- keys
 
 bool KorrekturTeil::taste(const Taste& t) {
-  const BetrachterSteuerung& b = ebene.editor->betrachter;
-  if (!st.korrigiert() || !t.unten || ebeneOffen() || !b.fensterPunkt({0, {}})) return false;
+  if (!st.korrigiert() || !t.unten || ebeneOffen() || !_gezeigt.gezeigt()) return false;
   const bool tippt = Tastatur::instanz().textfeldAktiv();
   if (offen()) {  // keys that come before the field has the focus
     if (tippt || !druckbar(t)) return false;
@@ -208,7 +207,11 @@ AnmerkungPtr KorrekturTeil::entwurf(int seite) const {
 }
 
 Kinder KorrekturTeil::bauen(const SeitenAnsicht& s) {
-  if (!offen() || s.index != seite()) return {};
+  Kinder aus;
+  // Keys are for the document that is shown.
+  if (st.korrigiert() && s.index == ebene.editor->betrachter.sichtbareSeiten().front().index)
+    aus.dazu(Abstand(1, 1).durchlaessig().anker(_gezeigt).als("korrektur_da").platz({.links = 0, .oben = 0}));
+  if (!offen() || s.index != seite()) return aus;
   constexpr double breite = 240, abstand = 6;
   const PdfPunkt anker = _e.stelle ? *_e.stelle : PdfPunkt{_e.zeilen.back().links, _e.zeilen.back().unten};
   const Punkt p = zuBildschirm(anker, s);
@@ -217,9 +220,10 @@ Kinder KorrekturTeil::bauen(const SeitenAnsicht& s) {
   feld.schrift = schriftBeschreibung({}, 14);
   feld.satz = {.farbe = 0xFF000000};
   feld.beiEnter = [this](std::string) { beenden(); };
-  return {feldTafel(Feld(std::move(feld)).als("korrektur_eingabe"), BLAU, 8, 6)
-              .als("korrektur")
-              .platz({.links = std::max(0.0, std::min(p.x, s.rechteck.b - breite)), .oben = p.y + abstand, .breite = breite})};
+  aus.dazu(feldTafel(Feld(std::move(feld)).als("korrektur_eingabe"), BLAU, 8, 6)
+               .als("korrektur")
+               .platz({.links = std::max(0.0, std::min(p.x, s.rechteck.b - breite)), .oben = p.y + abstand, .breite = breite}));
+  return aus;
 }
 
 }  // namespace ostrel

@@ -47,6 +47,7 @@ class KorrekturTeil : public EingabeTeil {
   Eingabe _e;
   std::optional<Zug> _zug;
   int _tasten = 0;
+  const Anker _gezeigt;
 };
 
 }  // namespace ostrel
