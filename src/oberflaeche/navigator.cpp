@@ -222,6 +222,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
                     620)
         .rand(16, 16, 16, 56)  // above the bars that many pages end with
         .lage(Lage::mitte, Lage::ende)
+        .durchlaessig(a.aktion.empty())  // what lies below can be used
         .als("meldung_" + std::to_string(meldung->nr));
   }
 };

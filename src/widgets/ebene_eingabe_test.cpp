@@ -161,7 +161,7 @@ TEST_F(Klicks, DrawLinesPolygonsAndMeasurements) {
   st->waehlen(Art::wolke);
   for (const PdfPunkt p : {PdfPunkt{250, 250}, {400, 250}, {400, 150}, {250, 250}}) tippe(p);
   st->waehlen(Art::zaehlen);
-  for (const PdfPunkt p : {PdfPunkt{50, 150}, {100, 150}, {100, 150}}) tippe(p);
+  for (const PdfPunkt p : {PdfPunkt{200, 60}, {250, 60}, {250, 60}}) tippe(p);  // below the message that says how
   ASSERT_EQ(da().size(), 5u);
   const std::pair<Art, size_t> soll[] = {{Art::linie, 2}, {Art::flaeche, 3}, {Art::winkel, 3}, {Art::vieleck, 3}, {Art::zaehlen, 2}};
   for (size_t i = 0; i < 5; ++i) {
