@@ -1,0 +1,198 @@
+// Edits of what lies on the pages and of the document as a whole: annotations, forms, bookmarks, clean-up.
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+#include "data/pdfium/flach.h"
+#include "grund/fehler.h"
+
+namespace ostrel {
+namespace {
+
+AnmerkungPtr eine(AnmerkungsArt art) {
+  return neueAnmerkung(
+      {.art = art, .punkte = {{72, 724}, {200, 696}}, .farbe = 0xFFFFFF00, .breite = 2, .text = "Notiz"});
+}
+
+// Two amounts and their total, which people cannot change; a check box.
+Bytes rechnung() {
+  const std::string widget = "<< /Type /Annot /Subtype /Widget /DA (/Helv 12 Tf 0 g) /Rect [10 ";
+  return testPdf(
+      {{"", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R 8 0 R 9 0 R]"}},
+      {widget + "10 200 30] /FT /Tx /T (a) /V (1) /DV (5) >>", widget + "40 200 60] /FT /Tx /T (b) /V (2) >>",
+       widget + "70 200 90] /FT /Tx /T (summe) /V (3) /Ff 1 /AA << /C << /S /JavaScript /JS "
+                "(AFSimple_Calculate(\"SUM\", new Array(\"a\", \"b\"));) >> >> >>",
+       widget + "100 24 114] /FT /Btn /T (ja) /V /Ja /AS /Ja /AP << /N << /Ja 10 0 R /Off 10 0 R >> >> >>",
+       strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+      "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R 9 0 R] /DA (/Helv 12 Tf 0 g) /CO [8 0 R] >>");
+}
+
+std::string werte(const PdfBearbeitung& b) {
+  std::string aus;
+  for (const auto& [seite, feld] : b.alleFelder()) aus += feld->name + "=" + feld->wert + " ";
+  return aus;
+}
+
+TEST(Bearbeitung, AnmerkungenNachIdentitaet) {
+  const auto b = geoeffnet(textSeiten(3));
+  const AnmerkungPtr a = testRechteck(), gleich = testRechteck(), c = testRechteck();
+  b->anmerkungenHinzufuegen({{0, {a, gleich}}, {7, {c}}});
+  b->anmerkungEntfernen(0, a);
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen, std::vector{gleich});
+  b->anmerkungenErsetzen(0, {{gleich, a}, {a, c}});
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen, std::vector{c});
+
+  const SeitenStand vorher = b->stand();  // nothing to do is no step
+  b->anmerkungenErsetzen(0, {{c, c}, {a, gleich}});
+  b->anmerkungEntfernen(0, a);
+  b->anmerkungenHinzufuegen({{1, {}}});
+  b->ersetzenAnwenden({}, {}, {{0, {}}});
+  EXPECT_EQ(b->anmerkungWiederholen(0, c, {0, -1, 3}), 0);
+  EXPECT_EQ(b->stand(), vorher);
+  EXPECT_EQ(b->anmerkungWiederholen(0, c, {2, 2, 0, -1, 3}), 1);
+  EXPECT_THROW(b->anmerkungHinzufuegen(3, a), std::out_of_range);
+}
+
+TEST(Bearbeitung, KommentareLoeschenLaesstSchwaerzungen) {
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                                   {"<< /Type /Annot /Subtype /Square /Rect [10 10 50 50] /Contents (fremd) >>"}));
+  b->anmerkungenHinzufuegen(
+      {{0, {eine(AnmerkungsArt::hervorheben), eine(AnmerkungsArt::schwaerzung), eine(AnmerkungsArt::stempel)}}});
+  EXPECT_EQ(b->kommentareLoeschen(false), 2);
+  EXPECT_EQ(b->kommentareLoeschen(true), 1);
+  EXPECT_EQ(b->kommentareLoeschen(true), 0);
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 1u);
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  EXPECT_TRUE(c->eintraege()[0]->fremde.empty());
+  b->rueckgaengig();
+  EXPECT_FALSE(b->eintraege()[0]->fremde[0]->entfernt);
+}
+
+TEST(Bearbeitung, SummenWerdenGerechnetUndGeschrieben) {
+  const auto b = geoeffnet(rechnung());
+  b->feldWerteSetzen({{"a", "40"}});
+  EXPECT_EQ(werte(*b), "a=40 b=2 summe=42 ja=Ja ");
+  EXPECT_EQ(werte(*geoeffnet(abwarten(b->speichern()))), "a=40 b=2 summe=42 ja=Ja ");
+  b->formularZuruecksetzen();
+  EXPECT_EQ(werte(*b), "a=5 b= summe=5 ja=Off ");
+  EXPECT_EQ(werte(*geoeffnet(abwarten(b->speichern()))), "a=5 b= summe=5 ja=Off ");
+}
+
+TEST(Bearbeitung, FelderEntfernen) {
+  const auto b = geoeffnet(rechnung());
+  const FormFeldPtr neu = neuesFeld({.name = "neu", .rechteck = {300, 10, 400, 30}, .wert = "x"});
+  b->feldHinzufuegen(0, neu);
+  b->feldEntfernen(0, neu);
+  EXPECT_TRUE(b->eintraege()[0]->entfernteFelder.empty());
+  b->feldEntfernen(0, b->alleFelder()[1].second);
+  b->feldHinzufuegen(0, neu);
+  EXPECT_EQ(werte(*geoeffnet(abwarten(b->speichern()))), "a=1 summe=3 ja=Ja neu=x ");
+}
+
+TEST(Bearbeitung, FormulareAusTabelle) {
+  const auto b = geoeffnet(rechnung());
+  const SeitenStand vorher = b->stand();
+  std::vector<FeldWerte> zeilen(10);
+  zeilen[0] = {{"a", "7"}, {"Dateiname", "Brief"}};
+  zeilen[1] = {{"a", "8"}, {"Dateiname", " brief.PDF"}};
+  zeilen[2] = {{"dateiname", "a/b:c"}};
+  std::string schritte, namen;
+  const auto dateien = abwarten(b->formulareAusCsv(
+      zeilen, "Antrag", [&](int i, int alle) { schritte += std::to_string(i) + "/" + std::to_string(alle) + " "; }));
+  for (const DateiQuelle& d : dateien) namen += d.name + " ";
+  EXPECT_TRUE(namen.starts_with("Brief.pdf brief (2).pdf a_b_c.pdf Antrag_04.pdf ")) << namen;
+  EXPECT_TRUE(schritte.ends_with("9/10 10/10 "));
+  EXPECT_EQ(werte(*geoeffnet(dateien[0].daten)), "a=7 b=2 summe=3 ja=Ja ");
+  EXPECT_EQ(werte(*geoeffnet(dateien[2].daten)), werte(*b));
+  EXPECT_EQ(b->stand(), vorher);
+  EXPECT_FALSE(b->kannRueckgaengig());
+}
+
+std::string titel(const std::vector<Lesezeichen>& liste) {
+  std::string aus;
+  for (const Lesezeichen& l : liste) aus += std::string(size_t(l.ebene), '>') + l.titel + " ";
+  return aus;
+}
+
+TEST(Bearbeitung, Lesezeichen) {
+  const auto b = geoeffnet(textSeiten(7));
+  const auto liste = [&] { return titel(abwarten(b->lesezeichen())); };
+  EXPECT_EQ(abwarten(b->lesezeichenJedeNteSeite(3, false, "S{seite}")), 3);
+  EXPECT_EQ(liste(), "S1 S4 S7 ");
+  EXPECT_THROW(abwarten(b->lesezeichenJedeNteSeite(0, true, "")), ZustandFehler);
+
+  b->anmerkungHinzufuegen(1, eine(AnmerkungsArt::hervorheben));
+  EXPECT_EQ(abwarten(b->lesezeichenAusMarkierungen()), 1);
+  EXPECT_EQ(liste(), "S1 S4 S7 Seite 2 ");
+  abwarten(b->lesezeichenSortieren(false));
+  EXPECT_EQ(liste(), "S1 Seite 2 S4 S7 ");
+
+  auto alle = abwarten(b->lesezeichen());
+  for (size_t i = 0; i < 4; ++i) alle[i].ebene = std::array{2, 0, 3, 1}[i];
+  b->lesezeichenSetzen(alle);
+  EXPECT_EQ(liste(), "S1 Seite 2 >S4 >S7 ");
+  const auto stand = b->staende();
+  b->lesezeichenOffenSetzen({{1, false}});
+  EXPECT_EQ(b->staende(), stand);  // folding is no change
+
+  // They follow rewritten and replaced pages, and undo.
+  const auto seiten = [&] {
+    std::string aus;
+    for (const InhaltsEintrag& e : abwarten(b->inhalt()).eintraege) aus += std::to_string(e.seite + 1);
+    return aus;
+  };
+  abwarten(b->zuschneiden({3}, {{3, {0, 0, 400, 750}}}));
+  EXPECT_EQ(seiten(), "1247");
+  EXPECT_EQ(abwarten(b->seitenErsetzen(0, 3, textSeiten(2, "Neu"), "neu.pdf", 1, 5)), 1);
+  EXPECT_EQ(seiten(), "1125");
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  EXPECT_EQ(titel(abwarten(c->lesezeichen())), "S1 Seite 2 >S4 >S7 ");
+  EXPECT_FALSE(abwarten(c->lesezeichen())[1].offen);
+  b->rueckgaengig();
+  b->rueckgaengig();
+  EXPECT_EQ(seiten(), "1247");
+  b->loeschen({0, 1, 3, 6});
+  EXPECT_FALSE(abwarten(b->inhalt()).ausLesezeichen);
+}
+
+TEST(Bearbeitung, Bereinigen) {
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                                   {"<< /Type /Annot /Subtype /Text /Rect [10 10 30 30] /Contents (fremd) >>"},
+                                   "/Names << /JavaScript << /Names [(eins) << /S /JavaScript /JS (1) >> (zwei) << /S "
+                                   "/JavaScript /JS (2) >>] >> >>"));
+  using enum AnmerkungsArt;
+  b->metadaten = {{"Title", "A"}, {"Author", "B"}};
+  b->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{.name = "a.txt", .daten = Bytes("a")}));
+  b->anmerkungenHinzufuegen({{0, {eine(hervorheben), eine(hervorheben), eine(unterstreichen), eine(unterschrift)}}});
+  abwarten(b->lesezeichenJedeNteSeite(1, true, "S"));
+  const auto r = abwarten(b->bereinigen({.kommentare = true, .lesezeichen = true}));
+  EXPECT_EQ((std::array{r.anhaenge, r.kommentare, r.lesezeichen, r.metadaten, r.skripte}), (std::array{1, 4, 1, 2, 2}));
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  EXPECT_EQ(c->eintraege()[0]->kommentare(), 1);
+  EXPECT_TRUE(c->anhaenge().empty() && c->skripte().empty() && !c->metadaten.contains("Author"));
+  b->rueckgaengig();
+  EXPECT_EQ(b->eintraege()[0]->kommentare(), 5);
+  EXPECT_TRUE(b->metadaten.empty());
+}
+
+TEST(Bearbeitung, AbgeflachteAusgabe) {
+  const auto b = geoeffnet(rechnung());
+  b->anmerkungenHinzufuegen(
+      {{0, {testRechteck(), testRechteck({300, 300, 400, 400})->kopie([](auto& a) { a.druckbar = false; })}}});
+  const auto ausgabe = [&](FlachOptionen o) { return geoeffnet(abwarten(b->speichernAbgeflacht(o))); };
+  auto c = ausgabe({});
+  EXPECT_EQ(c->eintraege()[0]->kommentare(), 0);
+  EXPECT_FALSE(c->hatFormular());
+  c = ausgabe({.nichtDruckbare = FlachUmgang::belassen, .formularfelder = FlachUmgang::belassen});
+  ASSERT_EQ(c->eintraege()[0]->anmerkungen.size(), 1u);
+  EXPECT_EQ(c->eintraege()[0]->anmerkungen[0]->rahmen(), (PdfRechteck{300, 300, 400, 400}));
+  EXPECT_EQ(werte(*c), werte(*b));
+
+  EXPECT_EQ(abwarten(b->anmerkungenAbflachen({{0, {b->eintraege()[0]->anmerkungen[0], testRechteck()}}, {4, {}}})), 1);
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 1u);
+  EXPECT_EQ(werte(*b), "a=1 b=2 summe=3 ja=Ja ");
+  b->rueckgaengig();
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 2u);
+}
+
+}  // namespace
+}  // namespace ostrel
