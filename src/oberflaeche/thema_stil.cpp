@@ -13,6 +13,7 @@ flaeche.erhoben { background-color: @flaeche_erhoben; color: @auf_flaeche; }
 flaeche.arbeitsflaeche { background-color: @arbeitsflaeche; }
 flaeche.rahmen { border: 1px solid @umriss_blass; border-radius: 8px; }
 flaeche.karte { background-color: @flaeche_erhoben; border: 1px solid @umriss_blass; border-radius: 12px; padding: 14px 16px; }
+flaeche.notizhinweis { background-color: #fffde7; color: rgba(0,0,0,.87); border-radius: 4px; padding: 4px 8px; box-shadow: 0 1px 4px rgba(0,0,0,.4); }
 flaeche.schatten { box-shadow: 0 1px 3px rgba(0,0,0,.16), 0 6px 18px rgba(0,0,0,.18); }
 flaeche.auswahl { background-color: @primaer_behaelter; color: @auf_primaer_behaelter; }
 flaeche.linie_unten { border-bottom: 1px solid @umriss_blass; }
