@@ -52,6 +52,7 @@ struct Thema {
   static long stand();  // changes with the colours: part of a `Malen`'s `stand`
 };
 void nehmen(cairo_t* c, uint32_t argb);
+uint32_t lesbar(uint32_t argb);  // opaque, and nearer to the text's colour where it would hardly be seen on a surface
 void abgerundet(cairo_t* c, double x, double y, double b, double h, double radius);  // adds this path
 
 }  // namespace ostrel

@@ -86,7 +86,7 @@ flaeche.chip { min-height: 26px; padding: 0 11px; border: 1px solid mix(@umriss_
 flaeche.chip:checked { background-color: @primaer_behaelter; color: @auf_primaer_behaelter; border-color: @primaer_behaelter; }
 flaeche.reiterleiste { border-bottom: 1px solid @umriss_blass; }
 flaeche.reiter { min-height: 34px; padding: 0 12px 0 12px; border-radius: 8px 8px 0 0; font-weight: 500; color: @auf_flaeche_blass; border-bottom: 2px solid transparent; }
-flaeche.reiter.eng { padding: 0 4px; }
+flaeche.reiter.eng { padding: 0 2px; }
 flaeche.reiter:checked { color: @auf_flaeche; border-bottom-color: @sekundaer; }
 flaeche.zaehler { background-color: @primaer; color: @auf_primaer; border-radius: 8px; min-width: 8px; min-height: 16px; padding: 0 4px; font-size: .74em; font-weight: 600; }
 

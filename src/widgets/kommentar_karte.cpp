@@ -13,36 +13,24 @@ namespace {
 
 constexpr int SYMBOL = 18;
 
-// Pale colours become readable on the card.
-uint32_t symbolFarbe(Farbe farbe) {
-  const auto hell = [](uint32_t f) { return 0.3 * (f >> 16 & 255) + 0.59 * (f >> 8 & 255) + 0.11 * (f & 255); };
-  const uint32_t grund = Thema::farbe(Farbrolle::flaeche), text = Thema::farbe(Farbrolle::aufFlaeche);
-  if (std::abs(hell(farbe) - hell(grund)) > 70) return farbe | 0xFF000000;
-  uint32_t aus = 0xFF000000;
-  for (const int ort : {16, 8, 0}) aus |= ((farbe >> ort & 255) * 6 + (text >> ort & 255) * 4) / 10 << ort;
-  return aus;
-}
-
+// Colours of the theme are asked for while painting: it may change meanwhile.
 Knoten symbol(const KommentarEintrag& e) {
-  const uint32_t farbe = e.farbe ? symbolFarbe(*e.farbe) : Thema::farbe(Farbrolle::aufFlaecheBlass);
-  return Malen([name = e.symbol, farbe](cairo_t* c, double, double) { symbolMalen(c, name, 0, 0, SYMBOL, farbe); },
-               (std::hash<std::string>()(e.symbol) ^ farbe) | 1)
-      .groesse(SYMBOL, SYMBOL)
-      .durchlaessig();
+  const auto malen = [name = e.symbol, farbe = e.farbe](cairo_t* c, double, double) {
+    symbolMalen(c, name, 0, 0, SYMBOL, farbe ? lesbar(*farbe) : Thema::farbe(Farbrolle::aufFlaecheBlass));
+  };
+  return Malen(malen, (std::hash<std::string>()(e.symbol) ^ e.farbe.value_or(1)) | 1).groesse(SYMBOL, SYMBOL).durchlaessig();
 }
 
 Knoten streifen(const KommentarKartenArt& art) {
-  const uint32_t farbe = art.ansicht.farbe && art.eintrag.farbe ? *art.eintrag.farbe : Thema::farbe(Farbrolle::umrissBlass);
-  return Malen(
-             [farbe](cairo_t* c, double b, double h) {
-               cairo_rectangle(c, 0, 0, b, h);
-               cairo_clip(c);
-               abgerundet(c, 0, 0, 3 * b, h, 5);
-               nehmen(c, farbe);
-               cairo_fill(c);
-             },
-             farbe + 1UL)
-      .groesse(4, -1);
+  const std::optional<Farbe> farbe = art.ansicht.farbe ? art.eintrag.farbe : std::nullopt;
+  const auto malen = [farbe](cairo_t* c, double b, double h) {
+    cairo_rectangle(c, 0, 0, b, h);
+    cairo_clip(c);
+    abgerundet(c, 0, 0, 3 * b, h, 5);
+    nehmen(c, farbe.value_or(Thema::farbe(Farbrolle::umrissBlass)));
+    cairo_fill(c);
+  };
+  return Malen(malen, farbe.value_or(0) + 1UL).groesse(4, -1);
 }
 
 class Kartenbau {

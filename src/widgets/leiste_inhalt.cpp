@@ -6,6 +6,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "oberflaeche/thema.h"
 #include "widgets/leisten_teile.h"
 #include "widgets/lesezeichen_befehle.h"
 
@@ -160,7 +161,7 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
     const bool hier = x.seite == e().seitenIndex();
     if (x.farbe && !hier) {
       art += " foreground=\"#";
-      for (int ort = 20; ort >= 0; ort -= 4) art += "0123456789abcdef"[*x.farbe >> ort & 15];
+      for (int ort = 20; ort >= 0; ort -= 4) art += "0123456789abcdef"[lesbar(*x.farbe) >> ort & 15];
       art += "\"";
     }
     return Text("<span" + art + ">" + text + "</span>", {.umbruch = true, .maxZeilen = 3, .markup = true})
