@@ -263,6 +263,7 @@ Knoten AnmerkungsEbene::Innen::auswahlLeisteKnoten(const SeitenAnsicht& s) const
 
 Knoten AnmerkungsEbene::Innen::hinweisKnoten(const SeitenAnsicht& s) const {
   constexpr size_t laengste = 80;
+  constexpr int BREITE = 244;
   if (!hinweis || !schwebt || schwebt->seite.index != s.index || st.modus != Modus::hand) return nullptr;
   std::vector<std::string> kopf;
   if (!hinweis->autor.empty()) kopf.push_back(hinweis->autor);
@@ -270,7 +271,7 @@ Knoten AnmerkungsEbene::Innen::hinweisKnoten(const SeitenAnsicht& s) const {
   std::string text = getrimmt(hinweis->text);
   if (utf16Laenge(text) > laengste) text = utf16Teil(text, 0, laengste - 1) + "…";
   return Spalte({Text(verbunden(kopf, " · ")).klasse("winzig"),
-                 text.empty() ? Knoten() : Text(text, {.umbruch = true}).klasse("winzig")})
+                 text.empty() ? Knoten() : Begrenzt(Text(text, {.umbruch = true}).klasse("winzig"), BREITE)})
       .klasse("notizhinweis")
       .durchlaessig()
       .platz({.links = schwebt->ort.x + 14, .oben = schwebt->ort.y + 14, .einpassen = true})

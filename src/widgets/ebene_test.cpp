@@ -467,3 +467,23 @@ TEST_F(AnmerkungenAufSeiten, FullPagesLookTheSame) {
     EXPECT_LE(groesste, 6) << "rounding alone";
   }
 }
+
+TEST_F(AnmerkungenAufSeiten, EverythingCanBeChangedAgainAfterOpening) {
+  zeigen(2);
+  zeichne(Art::rechteck, {100, 300}, {200, 250});
+  zeichne(Art::pfeil, {100, 200}, {200, 150});
+  st->stempelBereit("OK", 0xFF1565C0);
+  tippe({300, 300});
+  oeffnen(abwarten(e->bearbeitung->speichern()));
+  zeigen(2);
+  ASSERT_EQ(da().size(), 3u);
+  EXPECT_FALSE(e->bearbeitung->ungespeichert());
+  st->modusSetzen(Modus::auswahl);
+  const auto vorher = da();
+  for (const PdfPunkt p : {PdfPunkt{150, 300}, {150, 175}, {300, 300}}) ziehe(p, p + PdfPunkt{20, 10});
+  for (size_t i = 0; i < 3; ++i) {
+    const PdfRechteck a = vorher[i]->rahmen(), b = da()[i]->rahmen();
+    EXPECT_NEAR(b.links - a.links, 20, 1) << i;
+    EXPECT_NEAR(b.oben - a.oben, 10, 1) << i;
+  }
+}
