@@ -3,7 +3,9 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schnappschuss.h"
+#include "data/pdf_roh/pdf_datei.h"
 #include "engine/test_pdf.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -58,6 +60,114 @@ TEST(Seiteninhalt, ZuschneidenUndVergroessernNehmenAllesMit) {
     EXPECT_DOUBLE_EQ(b->seiten()[0]->width(), 600);
     pruefen(2, -40, -60);
   }
+}
+
+Bytes texte(const std::vector<std::string>& seiten) {
+  std::vector<Testseite> aus;
+  for (const std::string& t : seiten)
+    aus.push_back({"BT /F1 20 Tf 50 100 Td (" + t + ") Tj ET", "/MediaBox [0 0 300 200]"});
+  return testPdf(aus);
+}
+
+std::string text(const PdfBearbeitung& b, int seite) {
+  const auto t = abwarten(b.seiten()[size_t(seite)]->loadText());
+  return t ? zuUtf8(t->fullText) : "?";
+}
+
+bool enthaelt(const Bytes& pdf, std::string_view text) {  // anywhere, also in compressed streams
+  const PdfDatei datei(pdf);
+  for (const int n : datei.nummern()) {
+    const PdfWert w = datei.objekt(n);
+    if (pdfWertText(w).find(text) != std::string::npos) return true;
+    if (w.istStrom() && datei.dekodiert(w, 1 << 24).bytes.text().find(text) != std::string_view::npos) return true;
+  }
+  return false;
+}
+
+AnmerkungPtr schwaerzung(const PdfRechteck& r) {
+  return neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{r.links, r.oben}, {r.rechts, r.unten}}});
+}
+
+// Page 1 has a tagged text, a field and a comment under the mark; page 2 shows the same number and stays.
+Bytes vertrag() {
+  const std::string inhalt = "/P << /MCID 0 >> BDC BT /F1 12 Tf 50 150 Td (Konto 4711) Tj ET EMC";
+  return testPdf(
+      {{inhalt, "/MediaBox [0 0 300 200] /StructParents 0 /Annots [8 0 R]"}, {"", "/MediaBox [0 0 300 200]"}},
+      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Nummer) /V (4711) /Rect [80 140 150 165] /DA (/Helv 12 Tf "
+       "0 g) >>",
+       "<< /Type /StructTreeRoot /K 10 0 R /ParentTree << /Nums [0 [10 0 R]] >> >>",
+       "<< /Type /StructElem /S /P /P 9 0 R /Pg 4 0 R /K 0 /ActualText (Konto 4711) >>"},
+      "/AcroForm << /Fields [8 0 R] >> /StructTreeRoot 9 0 R /MarkInfo << /Marked true >>");
+}
+
+TEST(Schwaerzung, NichtsBleibtInDerDatei) {
+  for (const bool alsBild : {false, true}) {
+    SCOPED_TRACE(alsBild);
+    const auto b = geoeffnet(vertrag());
+    ASSERT_TRUE(enthaelt(abwarten(b->speichern()), "4711"));
+    const AnmerkungPtr bleibt = neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{250, 20}}, .text = "bleibt"});
+    b->anmerkungHinzufuegen(0, bleibt);
+    b->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{90, 150}, {100, 160}}, .text = "über 4711"}));
+    b->anmerkungHinzufuegen(0, schwaerzung({84, 145, 120, 165}));
+    EXPECT_EQ(abwarten(b->schwaerzenAnwenden(alsBild, "verpixeln", 0xFF000000, "")), std::vector<int>{0});
+    ASSERT_EQ(b->eintraege()[0]->anmerkungen.size(), 2U);  // the note, and the picture over the area
+    EXPECT_EQ(b->eintraege()[0]->anmerkungen[1]->art, AnmerkungsArt::bild);
+    EXPECT_TRUE(b->eintraege()[0]->felder.empty());
+    EXPECT_EQ(text(*b, 0).find("Konto") != std::string::npos, !alsBild);
+    const Bytes gespeichert = abwarten(b->speichern());
+    EXPECT_FALSE(enthaelt(gespeichert, "4711"));
+    EXPECT_TRUE(enthaelt(gespeichert, "bleibt"));
+    b->rueckgaengig();  // one step
+    EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 3U);
+    EXPECT_NE(text(*b, 0).find("4711"), std::string::npos);
+  }
+  const auto b = geoeffnet(vertrag());
+  EXPECT_TRUE(abwarten(b->schwaerzenAnwenden(false, "weich", 0xFF000000, "")).empty());
+  EXPECT_FALSE(b->kannRueckgaengig());
+}
+
+TEST(Seiteninhalt, UeberlagernVerteiltDieSeiten) {
+  const Bytes darueber = texte({"eins", "zwei"});
+  const std::pair<const char*, std::vector<const char*>> faelle[] = {
+      {"gleiche", {"eins", "zwei", "", "", ""}},
+      {"wiederholen", {"eins", "zwei", "eins", "zwei", "eins"}},
+      {"erste", {"eins", "eins", "eins", "eins", "eins"}}};
+  for (const auto& [zuordnung, soll] : faelle) {
+    SCOPED_TRACE(zuordnung);
+    const auto b = geoeffnet(texte({"", "", "", "", ""}));
+    EXPECT_EQ(abwarten(b->ueberlagern(darueber, false, {}, true, zuordnung)),
+              std::ranges::count_if(soll, [](const char* t) { return *t != 0; }));
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(text(*b, i), soll[size_t(i)]);
+  }
+}
+
+TEST(Seiteninhalt, GrauMitKommentarenIstEinSchritt) {
+  const auto b = geoeffnet(texte({"Text"}));
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{9, 9}, {50, 50}}, .farbe = 0xFFFF0000}));
+  abwarten(b->inGraustufen({}, false));
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->farbe, 0xFFFF0000);
+  b->rueckgaengig();
+  abwarten(b->inGraustufen());
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->farbe, 0xFF4C4C4C);
+  b->rueckgaengig();
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->farbe, 0xFFFF0000);
+}
+
+TEST(Seiteninhalt, ObjekteUndVergeblicherVersuch) {
+  const auto b = geoeffnet(texte({"Text"}));
+  EXPECT_EQ(abwarten(b->bilderOptimieren({})).bilder, 0);
+  EXPECT_FALSE(b->kannRueckgaengig());
+  EXPECT_FALSE(b->kannWiederholen());
+  const auto vorher = abwarten(b->objekteLesen(0));
+  ASSERT_EQ(vorher.size(), 1U);
+  EXPECT_EQ(abwarten(b->objekteTransformieren(0, [](const SeitenObjekt&) { return false; }, {})), 0);
+  EXPECT_EQ(
+      abwarten(b->objekteTransformieren(0, [](const SeitenObjekt& o) { return o.typ == 1; }, {1, 0, 0, 1, 30, 5})), 1);
+  EXPECT_TRUE(abwarten(b->objekteLesen(0))[0].rahmen.ungefaehr(vorher[0].rahmen.verschoben(30, 5), 0.1));
+  EXPECT_EQ(abwarten(b->seitenAlsBild({0}, 72)), 1);
+  EXPECT_EQ(text(*b, 0), "");
 }
 
 }  // namespace
