@@ -18,13 +18,6 @@ namespace {
 
 constexpr Farbe ROT = 0xFFD32F2F, BLAU = 0xFF0000FF, MARKIERT = 0x552196F3;
 
-std::vector<PdfPunkt> alsPunkte(const std::vector<PdfRechteck>& zeilen) {
-  std::vector<PdfPunkt> aus;
-  for (const PdfRechteck& r : zeilen)
-    for (const PdfPunkt& p : r.ecken()) aus.push_back(p);
-  return aus;
-}
-
 bool druckbar(const Taste& t) {
   if (t.zeichen.empty() || t.mods & (mod::strg | mod::alt | mod::super)) return false;
   const auto erstes = static_cast<unsigned char>(t.zeichen[0]);

@@ -2,6 +2,7 @@
 #pragma once
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "betrachter/seitenebene.h"
 #include "data/modell/geometrie.h"
@@ -18,6 +19,14 @@ inline Rechteck zuBildschirm(const PdfRechteck& r, const SeitenAnsicht& s) {
 }
 inline int drehung(const SeitenAnsicht& s) { return static_cast<int>(s.seite->rotation()); }
 inline double inPunkten(const SeitenAnsicht& s, double pixel) { return pixel / s.faktor; }  // of this many pixels
+
+// Marked lines as the points of their annotation: two corners for each.
+inline std::vector<PdfPunkt> alsPunkte(const std::vector<PdfRechteck>& zeilen) {
+  std::vector<PdfPunkt> aus;
+  for (const PdfRechteck& r : zeilen)
+    for (const PdfPunkt& p : r.ecken()) aus.push_back(p);
+  return aus;
+}
 
 // The page's box as annotations see it: unrotated, from (0, 0).
 inline PdfRechteck seitenKasten(const SeitenAnsicht& s) {

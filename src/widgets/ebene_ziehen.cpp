@@ -11,6 +11,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/ebene_innen.h"
+#include "widgets/eingabe_fragen.h"
 
 namespace ostrel {
 namespace {
@@ -18,14 +19,6 @@ namespace {
 constexpr double KLEINSTES = 2;  // points: what is smaller was no drawing
 
 double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
-
-// A marked line as two corners.
-std::vector<PdfPunkt> alsPunkte(const std::vector<PdfRechteck>& zeilen) {
-  std::vector<PdfPunkt> aus;
-  for (const PdfRechteck& r : zeilen)
-    for (const PdfPunkt& p : r.ecken()) aus.push_back(p);
-  return aus;
-}
 
 }  // namespace
 
@@ -249,7 +242,8 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     fertig = text ? fertig->kopie([&](AnmerkungsDaten& k) { k.text = ohneLeerraumAmEnde(*text); }) : nullptr;
   }
   if (a->art == AnmerkungsArt::link) {
-    const auto ziel = linkZielAus((co_await erfragen(tr("Linkziel: Webadresse, E-Mail oder Seitenzahl"))).value_or(""));
+    const auto eingabe = co_await ostrel::textErfragen(tr("Linkziel: Webadresse, E-Mail oder Seitenzahl"), "", false);
+    const auto ziel = linkZielAus(eingabe.value_or(""));
     fertig = ziel ? a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; }) : nullptr;
   }
   if (a->art == AnmerkungsArt::messung && st.kalibrieren) {
