@@ -28,7 +28,7 @@ Seitenlesung seiteLesen(const PdfObjekte& roh, const PdfWert& seite, Feldleser& 
 
 // The annotation in private data of a file; null when they are none, or make no sense.
 AnmerkungPtr eigeneDatenLesen(const std::string& json);
-// The bytes of the file that a file specification holds; nothing when there are none, or they cannot be read.
+// The bytes of the file that a /Filespec holds; nothing when there are none, or they cannot be read.
 std::optional<Bytes> eingebetteteDatei(const PdfObjekte& roh, const PdfWert& angabe);
 
 }  // namespace ostrel
