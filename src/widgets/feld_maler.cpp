@@ -127,7 +127,9 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
   const auto schrift = [&](double anteil, double hoechstens) {
     return feld.schriftgroesse > 0 ? feld.schriftgroesse * s.faktor : std::min(anteil * r.h, hoechstens * s.faktor);
   };
-  fuellen(c, r, WEISS);
+  // The page below shows the field's frame where it stands: only its old value is covered.
+  const double rand = feld.neu || feld.bewegt() || feld.istAuswahl() ? 0 : std::min(s.faktor, r.h / 4);
+  fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, WEISS);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
       rahmen();
