@@ -4,12 +4,15 @@
 #include <deque>
 
 #include "data/modell/absatz.h"
+#include "data/modell/silbentrennung.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/glyphen_aendern.h"
 #include "data/pdfium/inhalt_abgleich.h"
 #include "data/pdfium/inhalt_durchgaenge.h"
 #include "data/pdfium/schriftwahl.h"
 #include "data/pdfium/textzeilen.h"
+#include "grund/datei.h"
+#include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -183,7 +186,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a) {
 
 bool Seitentext::nurWortlaut(const TextAenderung& a) {
   if (a.groesse || a.farbe || a.schriftGeaendert() || a.zeilenabstand || a.unterstrichen || a.durchgestrichen ||
-      a.mitEinzug() || a.mitHochTief())
+      a.mitEinzug() || a.mitHochTief() || a.silbentrennung)
     return false;
   std::vector<PdfRechteck> zeilen;
   if (a.zeilen)
@@ -299,6 +302,24 @@ void Seitentext::zeileNeu(const Textstuecke& zeile, const TextAenderung& a, cons
 
 // ---------------------------------------------------------------- paragraphs
 
+// The patterns that Debian's hyphen-de brings along; none when it is not installed.
+const Silbentrennung* trennmuster() {
+  static const std::optional<Silbentrennung> muster = []() -> std::optional<Silbentrennung> {
+    try {
+      const Bytes datei = dateiLesen("/usr/share/hyphen/hyph_de_DE.dic");
+      constexpr std::string_view VORSPANN = "NEXTLEVEL\n";  // patterns for compounds, which the others cover
+      const size_t ort = datei.text().find(VORSPANN);
+      std::u32string text;  // Latin-1
+      for (const char c : datei.text().substr(ort == std::string_view::npos ? 0 : ort + VORSPANN.size()))
+        text += static_cast<unsigned char>(c);
+      return Silbentrennung(zuUtf8(text));
+    } catch (const DateiFehler&) {
+      return {};
+    }
+  }();
+  return muster ? &*muster : nullptr;
+}
+
 // Sets the lines of a paragraph, in the coordinates of its line system.
 class Absatzsatz {
  public:
@@ -368,7 +389,12 @@ class Absatzsatz {
       erste = rand() - linkerRand(0, true) + SPIEL;
       folgende = rand() - linkerRand(1, false) + SPIEL;
     }
-    return markenJeZeile(umbrechenMitEnde(_a.neu, breite, erste, {}, folgende));
+    Trennstellen trennen;
+    if (const Silbentrennung* muster = _a.silbentrennung ? trennmuster() : nullptr)
+      trennen = [muster](std::string_view wort) {
+        return hatMarken(wort) ? std::vector<Trennstelle>() : muster->stellenImText(wort);
+      };
+    return markenJeZeile(umbrechenMitEnde(_a.neu, breite, erste, trennen, folgende));
   }
 
   void dazu(Schrift::Zeile lauf, double x, double y, bool linien) {

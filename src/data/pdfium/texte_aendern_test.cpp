@@ -118,6 +118,12 @@ TextAenderung absatz(const Bytes& pdf) {
           .neu = info->bearbeitungsText()};
 }
 
+PdfRechteck rahmen(const Bytes& pdf) {
+  PdfRechteck r = PdfRechteck::ausPunkten(std::vector<PdfPunkt>{});
+  for (const TextZeile& z : zeilen(pdf)) r = r.vereint(z.rechteck);
+  return r;
+}
+
 TEST(TexteAendern, Absatz) {
   const Bytes pdf = testPdf({{ABSATZ, "/MediaBox [0 0 300 300]"}});
   const auto mit = [&](const std::string& alt, const std::string& neu) {
@@ -140,6 +146,22 @@ TEST(TexteAendern, Absatz) {
   ASSERT_EQ(neue.size(), 7U);
   EXPECT_NEAR(neue[5].rechteck.unten - neue[6].rechteck.unten, 20, 1) << text(laenger);
   for (const TextZeile& z : neue) EXPECT_LT(z.rechteck.rechts, 218);
+}
+
+TEST(TexteAendern, Absatzformat) {
+  const Bytes pdf = testPdf({{ABSATZ, "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = absatz(pdf);
+  a.neu = "Die Donaudampfschifffahrtsgesellschaft H\uE0012\uE002O kurz";
+  a.silbentrennung = a.unterstrichen = true;
+  a.fett = true;
+  a.ausrichtung = TextAusrichtung::block;
+  a.groesse = 12;
+  const InhaltErgebnis e = geaendert(pdf, {a});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_NE(text(e.pdf).find("Donaudampfschiff-\n"), std::string::npos) << text(e.pdf);
+  EXPECT_NEAR(rahmen(e.pdf).rechts, rahmen(pdf).rechts, 1.5);
+  EXPECT_NE(text(e.pdf).find("kurz"), std::string::npos);
+  EXPECT_NE(ausgabe("pdffonts {}", e.pdf).find("Helvetica-Bold"), std::string::npos);
 }
 
 TEST(TexteAendern, GedrehterAbsatz) {
