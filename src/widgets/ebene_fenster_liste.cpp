@@ -15,6 +15,15 @@ void AnmerkungsSteuerung::fensterOeffnen(const AnmerkungAufSeite& a, bool auswae
   imWerkzeugAuswaehlen(a);
 }
 
+void AnmerkungsSteuerung::mehrereFensterOeffnen(const std::vector<AnmerkungAufSeite>& liste) {
+  std::set<AnmerkungPtr> offen;
+  for (const OffenesFenster& f : fenster) offen.insert(f.anmerkung);
+  for (const AnmerkungAufSeite& a : liste)
+    if (offen.insert(a.anmerkung).second) fenster.push_back({a.seite, a.anmerkung, _naechsteFensterNr++});
+  fensterFokus.reset();
+  melden();
+}
+
 void AnmerkungsSteuerung::fensterSchliessen(const AnmerkungPtr& a) {
   if (std::erase_if(fenster, [&](const OffenesFenster& f) { return f.anmerkung == a; })) melden();
 }
@@ -30,9 +39,8 @@ void AnmerkungsSteuerung::alleFensterSchliessen() {
 }
 
 AnmerkungPtr AnmerkungsSteuerung::fensterAnmerkung(int nr) const {
-  for (const OffenesFenster& f : fenster)
-    if (f.nr == nr) return f.anmerkung;
-  return nullptr;
+  const auto it = std::lower_bound(fenster.begin(), fenster.end(), nr, [](const OffenesFenster& f, int n) { return f.nr < n; });
+  return it != fenster.end() && it->nr == nr ? it->anmerkung : nullptr;
 }
 
 bool AnmerkungsSteuerung::fensterOffenFuer(const AnmerkungPtr& a) const {

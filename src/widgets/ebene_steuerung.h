@@ -253,6 +253,7 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   std::vector<OffenesFenster> fenster;  // in the order of opening
   std::optional<int> fensterFokus;      // the window that takes the keyboard when it appears
   void fensterOeffnen(const AnmerkungAufSeite& a, bool auswaehlen = true, bool fokus = false);
+  void mehrereFensterOeffnen(const std::vector<AnmerkungAufSeite>& liste);  // those that are not open; selects nothing
   void fensterSchliessen(const AnmerkungPtr& a);
   void fensterSchliessenNr(int nr);
   void alleFensterSchliessen();

@@ -154,18 +154,20 @@ Aufgabe<> KommentarBefehle::menue(Kommentar k, Rechteck neben) {
 
 int KommentarBefehle::fensterOeffnen(bool nurNichtLeere) {
   const auto& ebene = *e->teil<AnmerkungsTeil>()->ebene;
-  int anzahl = 0;
+  std::vector<AnmerkungAufSeite> liste;
   for (int seite = 0; seite < e->bearbeitung->seitenzahl(); ++seite) {
     if (e->eintrag(seite)->anmerkungen.empty()) continue;
-    for (const AnmerkungPtr& a : std::vector(ebene.anmerkungen(seite))) {
+    for (const AnmerkungPtr& a : ebene.anmerkungen(seite)) {
       if (a->art == AnmerkungsArt::link || a->art == AnmerkungsArt::schwaerzung) continue;
-      if (nurNichtLeere && getrimmt(a->text).empty() && a->antworten.empty()) continue;
-      st().fensterOeffnen({a, seite}, false);
-      ++anzahl;
+      if (!nurNichtLeere || !getrimmt(a->text).empty() || !a->antworten.empty()) liste.push_back({a, seite});
     }
   }
-  if (anzahl == 0) e->meldung(tr("Keine Kommentare zum Öffnen"));
-  return anzahl;
+  if (liste.empty()) {
+    e->meldung(tr("Keine Kommentare zum Öffnen"));
+  } else {
+    st().mehrereFensterOeffnen(liste);
+  }
+  return static_cast<int>(liste.size());
 }
 
 void KommentarBefehle::seitenvorschauWaehlen() {

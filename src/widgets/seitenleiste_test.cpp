@@ -108,6 +108,26 @@ TEST_F(Seitenleiste, CommentsAreStandardObjectsInTheFile) {
     EXPECT_NE(json.find(teil), std::string::npos) << teil;
 }
 
+TEST_F(Seitenleiste, ThousandsOfComments) {
+  oeffnen(testPdf(std::vector<Testseite>(250)));
+  std::map<int, std::vector<AnmerkungPtr>> neu;
+  for (int i = 0; i < 5000; ++i)
+    neu[i / 20].push_back(neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 700 - 30.0 * (i % 20)}}, .text = std::to_string(i)}));
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neu); });
+  t->tippe("leiste_kommentare");
+  EXPECT_EQ(t->text("kommentar_anzahl"), "5000 Einträge");
+  EXPECT_FALSE(t->da("karten_text_9_0"));
+  t->tippe("kommentar_ansicht");
+  t->tippe("liste_popups_oeffnen");
+  EXPECT_EQ(st->fenster.size(), 5000u);
+  t->tippe("kommentar_suche");
+  t->schreibe("4999");
+  t->tippe("kommentar_249_19");
+  t->tippe("kommentar_ansicht");
+  t->tippe("liste_popups_schliessen");
+  EXPECT_TRUE(st->fenster.empty());
+}
+
 TEST_F(Seitenleiste, Bookmarks) {
   const auto titel = [&] {
     std::string aus;
