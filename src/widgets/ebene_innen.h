@@ -50,6 +50,7 @@ struct AnmerkungsEbene::Innen {
   const Liste& liste(int seite);
 
   void los(Aufgabe<> arbeit);  // keeps the layer alive, and tells the user when it fails
+  Aufgabe<> frei();            // until the document takes changes: what was drawn meanwhile is not lost
 
   // --- the drag that goes on (ebene_greifen.cpp begins it, ebene_ziehen.cpp does the rest)
   enum class Zug { keiner, teil, griff, auswahlRahmen, zeichnen };
@@ -73,7 +74,7 @@ struct AnmerkungsEbene::Innen {
 
   void griffZiehen(const SeitenZeiger& z);
   void zeichnen(const SeitenZeiger& z);
-  void griffLoslassen();
+  Aufgabe<> griffLoslassen(int seite, Griff g);
   void auswahlRahmenLoslassen();
   Aufgabe<> zeichnungFertig(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
   Aufgabe<AnmerkungPtr> markiert(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);

@@ -487,3 +487,27 @@ TEST_F(AnmerkungenAufSeiten, EverythingCanBeChangedAgainAfterOpening) {
     EXPECT_NEAR(b.oben - a.oben, 10, 1) << i;
   }
 }
+
+// While pages are being written anew, what is drawn waits; while a file is saved, it does not.
+TEST_F(AnmerkungenAufSeiten, NothingDrawnIsLostWhileTheEditorWorks) {
+  Signal<int> weiter;
+  st->waehlen(Art::freihand);
+  t->zieheVon(ort({100, 300}), ort({200, 310}), false);
+  starten([](EditorPtr e, Signal<int> s) -> Aufgabe<> {
+    co_await e->ausfuehren([s]() -> Aufgabe<> { co_await s; });
+  }(e, weiter));
+  t->loslassen();
+  EXPECT_TRUE(da().empty());
+  weiter.setzen(0);
+  t->zeitVor(100);
+  EXPECT_EQ(da().size(), 1u);
+
+  Signal<int> gespeichert;
+  starten([](EditorPtr e, Signal<int> s) -> Aufgabe<> {
+    co_await e->ausfuehren([s]() -> Aufgabe<> { co_await s; }, true);
+  }(e, gespeichert));
+  ziehe({100, 200}, {200, 210});
+  EXPECT_EQ(da().size(), 2u);
+  gespeichert.setzen(0);
+  t->ruhe();
+}

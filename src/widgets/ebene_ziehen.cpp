@@ -61,7 +61,7 @@ void AnmerkungsEbene::ziehEnde(const SeitenZeiger& z) {
   _fang.reset();
   const Innen::Zug zug = std::exchange(_i->zug, Innen::Zug::keiner);
   if (zug == Innen::Zug::teil) std::exchange(_i->zugTeil, nullptr)->ziehEnde(z);
-  if (zug == Innen::Zug::griff) _i->griffLoslassen();
+  if (zug == Innen::Zug::griff) _i->los(_i->griffLoslassen(_i->zugSeite, *std::exchange(_i->griff, std::nullopt)));
   if (zug == Innen::Zug::auswahlRahmen) _i->auswahlRahmenLoslassen();
   if (zug == Innen::Zug::zeichnen)
     _i->los(_i->zeichnungFertig(_i->zugSeite, std::exchange(_i->entwurf, nullptr), std::exchange(_i->punkte, {})));
@@ -128,21 +128,20 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
   }
 }
 
-void AnmerkungsEbene::Innen::griffLoslassen() {
-  const Griff g = *std::exchange(griff, std::nullopt);
-  if (g.neu == g.alt) return e.neu();
+Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g) {
+  if (g.neu == g.alt) co_return e.neu();
+  co_await frei();
   if (g.kopieren) {
-    if (const AnmerkungPtr da = e.hinzufuegen(zugSeite, dupliziert(*g.neu, 0)))
-      st.imWerkzeugAuswaehlen({{da, zugSeite}});
-    return;
+    if (const AnmerkungPtr da = e.hinzufuegen(seite, dupliziert(*g.neu, 0))) st.imWerkzeugAuswaehlen({{da, seite}});
+    co_return;
   }
-  e.aendern(zugSeite, g.alt, g.neu);
+  e.aendern(seite, g.alt, g.neu);
   if (const auto name = st.stempelNameVon(g.neu); name && g.teil == GriffTeil::rahmenEcke) {
     const PdfRechteck r = g.neu->rahmen();
     const bool quer = g.neu->drehung & 1;
     st.stempelGroesseMerken(*name, quer ? r.hoehe() : r.breite(), quer ? r.breite() : r.hoehe());
   }
-  if (st.istAusgewaehlt(g.neu)) st.imWerkzeugAuswaehlen({{g.neu, zugSeite}});
+  if (st.istAusgewaehlt(g.neu)) st.imWerkzeugAuswaehlen({{g.neu, seite}});
 }
 
 void AnmerkungsEbene::Innen::auswahlRahmenLoslassen() {
@@ -256,6 +255,7 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     }
   }
   if (istFreihand(a->art) && a->punkte.size() > 2) fertig = a->mitPunkten(strichGlaetten(a->punkte, st.glaettung));
+  if (fertig) co_await frei();
   schluss();
   if (!fertig || !e.editor->gezeigt()) co_return;
   if (const AnmerkungPtr da = e.hinzufuegen(seite, fertig)) e.nachZeichnen(seite, da);
