@@ -6,7 +6,6 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
-#include "oberflaeche/navigator.h"
 
 namespace ostrel {
 namespace {
@@ -30,24 +29,6 @@ Aufgabe<std::vector<DateiInhalt>> mehrereLesen(Endungen endungen) {
   for (const std::string& pfad : co_await dateienOeffnen(nur(endungen)))
     dateien.push_back(co_await dateiInhaltLesen(pfad));
   co_return dateien;
-}
-
-Aufgabe<std::optional<std::string>> zielWaehlen(DateiDialogArt art, std::string endung) {
-  for (;;) {
-    auto pfad = co_await dateiSpeichern(art);
-    if (!pfad || endung.empty() || klein(*pfad).ends_with(endung)) co_return pfad;
-    *pfad += endung;
-    // The dialog asked about the name as it was typed, not about this one.
-    if (!dateiDa(*pfad)) co_return pfad;
-    art.ordner = DateiAktionen::ordnerVon(*pfad);
-    art.name = DateiAktionen::dateiname(*pfad);
-    if (co_await fragen({.titel = tr("Datei ersetzen?"),
-                         .text = tr("{0} gibt es schon.", {art.name}),
-                         .ja = tr("Ersetzen"),
-                         .nein = tr("Abbrechen"),
-                         .gefaehrlich = true}))
-      co_return pfad;
-  }
 }
 
 }  // namespace
@@ -86,7 +67,8 @@ Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::s
   art.titel = "PDF speichern";
   art.name = std::move(vorschlag);
   art.ordner = std::move(ordner);
-  return zielWaehlen(std::move(art), ".pdf");
+  art.endung = ".pdf";
+  return dateiSpeichern(std::move(art));
 }
 
 Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschlag) {

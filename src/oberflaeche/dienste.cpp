@@ -1,9 +1,13 @@
 // What the desktop offers: file dialogs, the clipboard, programs for addresses. Nothing here waits inside GTK.
 #include <algorithm>
+#include <filesystem>
 
+#include "grund/datei.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/flaeche.h"
+#include "oberflaeche/navigator.h"
 #include "oberflaeche/treiber_kern.h"
 
 namespace ostrel {
@@ -47,7 +51,6 @@ Aufgabe<std::vector<std::string>> waehlen(DateiDialogArt art, GtkFileChooserActi
   }
   GtkFileChooserNative* d = dialogNeu(art, aktion);
   gtk_file_chooser_set_select_multiple(GTK_FILE_CHOOSER(d), mehrere);
-  gtk_file_chooser_set_do_overwrite_confirmation(GTK_FILE_CHOOSER(d), TRUE);
   gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(d), TRUE);
   Signal<int> antwort;
   const gulong nr = g_signal_connect(
@@ -114,7 +117,21 @@ Aufgabe<std::optional<std::string>> dateiOeffnen(DateiDialogArt art) {
   co_return erster(co_await waehlen(std::move(art), GTK_FILE_CHOOSER_ACTION_OPEN, false));
 }
 Aufgabe<std::optional<std::string>> dateiSpeichern(DateiDialogArt art) {
-  co_return erster(co_await waehlen(std::move(art), GTK_FILE_CHOOSER_ACTION_SAVE, false));
+  for (;;) {
+    auto pfad = erster(co_await waehlen(art, GTK_FILE_CHOOSER_ACTION_SAVE, false));
+    if (!pfad) co_return std::nullopt;
+    if (!klein(*pfad).ends_with(art.endung)) *pfad += art.endung;
+    if (!dateiDa(*pfad)) co_return pfad;
+    const std::filesystem::path da(*pfad);
+    art.ordner = da.parent_path().string();
+    art.name = da.filename().string();
+    if (co_await fragen({.titel = tr("Datei ersetzen?"),
+                         .text = tr("{0} gibt es schon.", {art.name}),
+                         .ja = tr("Ersetzen"),
+                         .nein = tr("Abbrechen"),
+                         .gefaehrlich = true}))
+      co_return pfad;
+  }
 }
 Aufgabe<std::optional<std::string>> ordnerWaehlen(DateiDialogArt art) {
   co_return erster(co_await waehlen(std::move(art), GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, false));

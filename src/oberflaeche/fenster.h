@@ -47,6 +47,7 @@ struct DateiDialogArt {
   std::string titel, knopf;
   std::vector<DateiFilter> filter;
   std::string ordner, name;  // where it starts; the proposed name when saving
+  std::string endung;        // with its point, in lower case: added to names without it
 };
 // The desktop's own dialogs. Empty: cancelled.
 Aufgabe<std::vector<std::string>> dateienOeffnen(DateiDialogArt art, bool mehrere = true);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
@@ -98,6 +99,10 @@ Aufgabe<> SpeicherBefehle::speichernUnter() {
   const auto alt = e->bearbeitung->pfad;
   const auto ziel = co_await pdfZielWaehlen(e->bearbeitung->name, alt ? DateiAktionen::ordnerVon(*alt) : std::string());
   if (!ziel || e->beschaeftigt()) co_return;
+  for (const Tab& t : Arbeitsbereich::instanz().dokumente)  // two tabs would write over each other
+    if (t->bearbeitung != e->bearbeitung && t->bearbeitung->pfad && selbeDatei(*t->bearbeitung->pfad, *ziel))
+      co_return e->meldung(tr("{0} ist in einem anderen Tab geöffnet", {DateiAktionen::dateiname(*ziel)}),
+                           {.fehler = true});
   co_await e->ausfuehren([this, ziel = *ziel] { return SpeicherVorgaenge::beobachten(schreiben(ziel)); }, true);
 }
 
