@@ -2,6 +2,7 @@
 #pragma once
 #include <string_view>
 
+#include "data/pdf_roh/inhalt_umbau.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
 #include "data/pdf_roh/pdf_parser.h"
 #include "data/pdf_roh/to_unicode.h"
@@ -43,6 +44,33 @@ inline void dateiProbe(std::string_view datei) {
 inline void cmapProbe(std::string_view text) {
   const std::optional<std::string> neu = cmapReparieren(text);
   if (neu && cmapReparieren(*neu)) __builtin_trap();  // repaired once and for all
+}
+
+// The content of a page, which also paints itself as a form. Taking all objects out must leave none.
+inline void inhaltProbe(std::string_view text) {
+  PdfRoh roh(
+      Bytes(std::string("%PDF-1.7\n1 0 obj\n<< /Type /Catalog /Pages 2 0 R >>\nendobj\n2 0 obj\n<< >>\nendobj\n"
+                        "trailer\n<< /Size 3 /Root 1 0 R >>\n%%EOF\n")));
+  const auto strom = [&](const char* dict) {
+    return PdfWert::verweis(roh.neu(PdfWert::strom(PdfWert::aus(dict), Bytes(std::string(text)))));
+  };
+  PdfWert ressourcen = PdfWert::aus(
+      "<< /Font << /F1 << /Subtype /Type1 /BaseFont /Helvetica /FirstChar 65 /Widths [500 600 700] >> /F2 << /Subtype "
+      "/Type0 /Encoding /Identity-V /DescendantFonts [<< /DW 500 >>] >> >> /Shading << /S << /ShadingType 2 >> >> "
+      "/ExtGState << /G << /LW 3 /LC 1 >> >> /Properties << /P << /ActualText (x) >> >> >>");
+  ressourcen.setzen("/XObject", PdfWert::dict({{"/Fm", strom("<< /Subtype /Form /BBox [0 0 100 100] >>")},
+                                               {"/Im", strom("<< /Subtype /Image /Width 1 /Height 1 >>")}}));
+  PdfWert seite = PdfWert::dict({{"/Resources", ressourcen}, {"/Contents", strom("<< >>")}});
+  InhaltSchriften schriften;
+  const auto inhalt = seiteninhaltLesen(roh, seite, schriften);
+  InhaltUmbau umbau;
+  const int anzahl = int(inhalt->objekte.size());
+  for (int i = 0; i < anzahl; ++i) umbau.weg.insert(i);
+  for (int i = 0; i < anzahl && i < 8; ++i) umbau.stuecke[i * anzahl / 8].push_back("");
+  seite.setzen("/Contents", PdfWert::strom(PdfWert::dict(), Bytes(umgebaut(*inhalt, umbau))));
+  const auto danach = seiteninhaltLesen(roh, seite, schriften);
+  if (!danach->objekte.empty() || (anzahl > 0 && !danach->befund.ueberzaehligeQ.empty())) __builtin_trap();
+  for (int i = 0; i < anzahl && i < 8; ++i) (void)stueck(*inhalt, inhalt->objekte[size_t(i)]);
 }
 
 }  // namespace ostrel

@@ -108,6 +108,13 @@ class Gang {
 
   // Paths
   void punkt(double x, double y, PfadPunkt::Art art, bool zu = false);
+  void bauen() {
+    if (_bau.empty()) {
+      _gliedVorBau = _s.glied;
+      _tiefeVorBau = int(_stapel.size());
+    }
+    _bau.push_back(ort());
+  }
   void anfang();
   void linie();
   void kurve();
@@ -177,6 +184,7 @@ class Gang {
   std::vector<Stand> _stapel{};
   std::vector<PfadPunkt> _punkte{};
   std::vector<InhaltOrt> _bau{};
+  int _gliedVorBau = -1, _tiefeVorBau = 0;
   PdfPunkt _hier{}, _start{};  // of the path
   std::vector<OffeneMarke> _marken{};
   bool _schneidet = false, _imText = false, _clipText = false;
@@ -380,28 +388,28 @@ void Gang::punkt(double x, double y, PfadPunkt::Art art, bool zu) {
 
 void Gang::anfang() {
   if (_b.werte.size() == 2) punkt(z(1), z(0), PfadPunkt::Art::anfang);
-  _bau.push_back(ort());
+  bauen();
 }
 
 void Gang::linie() {
   if (_b.werte.size() == 2) punkt(z(1), z(0), PfadPunkt::Art::linie);
-  _bau.push_back(ort());
+  bauen();
 }
 
 void Gang::kurve() {
   for (const size_t i : {4U, 2U, 0U}) punkt(z(i + 1), z(i), PfadPunkt::Art::kurve);
-  _bau.push_back(ort());
+  bauen();
 }
 
 void Gang::kurveVonHier() {
   punkt(_hier.x, _hier.y, PfadPunkt::Art::kurve);
   for (const size_t i : {2U, 0U}) punkt(z(i + 1), z(i), PfadPunkt::Art::kurve);
-  _bau.push_back(ort());
+  bauen();
 }
 
 void Gang::kurveNachDort() {
   for (const size_t i : {2U, 0U, 0U}) punkt(z(i + 1), z(i), PfadPunkt::Art::kurve);
-  _bau.push_back(ort());
+  bauen();
 }
 
 void Gang::rechteck() {
@@ -411,7 +419,7 @@ void Gang::rechteck() {
   punkt(rechts, oben, PfadPunkt::Art::linie);
   punkt(x, oben, PfadPunkt::Art::linie);
   punkt(x, y, PfadPunkt::Art::linie, true);
-  _bau.push_back(ort());
+  bauen();
 }
 
 void Gang::zumachen() {
@@ -424,12 +432,12 @@ void Gang::zumachen() {
 
 void Gang::schliessen() {
   zumachen();
-  _bau.push_back(ort());
+  bauen();
 }
 
 void Gang::schneiden() {
   _schneidet = true;
-  _bau.push_back(ort());
+  bauen();
 }
 
 void Gang::pfad(bool fuellen, bool strich) {
@@ -456,6 +464,8 @@ void Gang::pfad(bool fuellen, bool strich) {
   o.grenzen = PdfRechteck::ausPunkten(std::vector<PdfPunkt>{});
   for (const PfadPunkt& p : punkte) o.grenzen = o.grenzen.vereint(_s.ctm.punkt(p.x, p.y));
   o.bau = std::move(bau);
+  o.gliedVorBau = _gliedVorBau;
+  o.tiefeVorBau = _tiefeVorBau;
   o.punkte = std::move(punkte);
   o.fuellung = fuellen;
   o.strich = strich;

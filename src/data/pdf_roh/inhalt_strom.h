@@ -77,6 +77,7 @@ struct Malobjekt {
   } textstand{};
   int glied = -1;                            // newest operator that shaped the state: index into Inhaltsstrom::kette
   int tiefe = 0;                             // of q
+  int gliedVorBau = -1, tiefeVorBau = 0;     // path: the same where its construction began
   bool imText = false;                       // between BT and ET
   std::vector<Marke> offen{};                // marked content around it
   std::vector<int> textmarken{};             // those with a text of their own: indices into Inhaltsstrom::textmarken

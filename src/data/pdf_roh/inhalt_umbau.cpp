@@ -134,7 +134,11 @@ void entfernen(const Malobjekt& o, std::vector<InhaltErsatz>& ersatz) {
 }
 
 // Ends the state at this place, puts the pieces there, and goes on where the content was.
-std::string einschub(const Inhaltsstrom& e, const Malobjekt& o, const std::vector<std::string>& stuecke) {
+std::string einschub(const Inhaltsstrom& e, Malobjekt o, const std::vector<std::string>& stuecke) {
+  if (!o.bau.empty()) {
+    o.glied = o.gliedVorBau;
+    o.tiefe = o.tiefeVorBau;
+  }
   std::string zu = schliessen(o) + "Q\n", auf = "q " + oeffnen(e, o);
   if (std::ranges::any_of(o.offen, &Malobjekt::Marke::ebene)) {  // pieces bring their own layers
     std::string marken;

@@ -1,6 +1,6 @@
 #include "data/pdfium/bild_umwandeln.h"
 
-#include <unordered_map>
+#include <vector>
 
 #include "data/bilder/jpeg.h"
 #include "data/pdf_roh/pdf_filter.h"
@@ -26,26 +26,24 @@ bool istFoto(const PdfObjekte& roh, const PdfWert& bild) {
   return letzter == "/DCTDecode" || letzter == "/DCT" || letzter == "/JPXDecode";
 }
 
-// Every colour is mapped once: pictures repeat them.
+// Pictures repeat their colours: a small table remembers the latest ones.
 Bildpunkte abgebildet(const Bildpunkte& alt, const Farbabbildung& farbe) {
+  struct Gemerkt {
+    uint32_t alt = ~0U, neu = 0;
+  };
+  std::vector<Gemerkt> tafel(4096);
   Bildpunkte neu = leeresBild(alt.breite, alt.hoehe, 3);
-  std::unordered_map<uint32_t, uint32_t> gemerkt;
   const size_t k = size_t(alt.kanaele), punkte = size_t(alt.breite) * size_t(alt.hoehe);
   bool grau = true;
-  uint32_t davor = 0, davorNeu = farbe(0, 0, 0);
   for (size_t i = 0; i < punkte; ++i) {
     const uint8_t* p = alt.pixel.data() + i * k;
     const uint32_t rgb = k == 1 ? p[0] * 0x010101U : uint32_t(p[0]) << 16 | uint32_t(p[1]) << 8 | p[2];
-    if (rgb != davor) {
-      const auto [ort, unbekannt] = gemerkt.try_emplace(rgb);
-      if (unbekannt) ort->second = farbe(int(rgb >> 16), int(rgb >> 8 & 255), int(rgb & 255));
-      davor = rgb;
-      davorNeu = ort->second;
-    }
+    Gemerkt& g = tafel[rgb * 2654435761U >> 20];
+    if (g.alt != rgb) g = {rgb, farbe(int(rgb >> 16), int(rgb >> 8 & 255), int(rgb & 255))};
     uint8_t* z = neu.pixel.data() + i * 3;
-    z[0] = uint8_t(davorNeu >> 16);
-    z[1] = uint8_t(davorNeu >> 8);
-    z[2] = uint8_t(davorNeu);
+    z[0] = uint8_t(g.neu >> 16);
+    z[1] = uint8_t(g.neu >> 8);
+    z[2] = uint8_t(g.neu);
     grau = grau && z[0] == z[1] && z[1] == z[2];
   }
   if (!grau) return neu;

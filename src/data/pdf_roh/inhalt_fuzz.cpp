@@ -1,0 +1,7 @@
+// Content streams and their changes.
+#include "data/pdf_roh/fuzz_proben.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* daten, size_t laenge) {
+  ostrel::inhaltProbe({reinterpret_cast<const char*>(daten), laenge});
+  return 0;
+}
