@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <set>
 
 #include "data/pdfium/textzeilen.h"
 #include "grund/datei.h"
@@ -34,6 +35,16 @@ double breite(FPDF_FONT schrift, char32_t zeichen, double groesse) {
   float b = 0;
   FPDFFont_GetGlyphWidth(schrift, zeichen, float(groesse), &b);
   return b;
+}
+
+// What the font draws for characters that it lacks, often a box: several rare characters look the same then.
+std::set<std::vector<float>> fehlendeUmrisse(FPDF_FONT schrift) {
+  std::map<std::vector<float>, int> umrisse;
+  for (const char32_t c : std::u32string_view(U"§¶±¬µ¿ÐÞ¤¦¥‡†ƒ‰")) ++umrisse[umriss(schrift, c)];
+  std::set<std::vector<float>> aus{umriss(schrift, 0xFFFE)};
+  for (const auto& [u, anzahl] : umrisse)
+    if (anzahl > 2) aus.insert(u);
+  return aus;
 }
 
 void anhaengen(Schrift::Zeile& zeile, Schrift::Zeile teil, double dy = 0) {
@@ -102,14 +113,15 @@ bool imSystem(std::string_view text) {
 
 bool hatZeichen(FPDF_FONT schrift, std::string_view text) {
   if (!schrift) return false;
-  const std::vector<float> fehlend = umriss(schrift, 0xFFFE);
   std::u32string zeichen = zuUtf32(text);
   std::ranges::sort(zeichen);
   zeichen.erase(std::unique(zeichen.begin(), zeichen.end()), zeichen.end());
+  std::erase_if(zeichen, istLeerraum);
+  if (zeichen.empty()) return true;
+  const std::set<std::vector<float>> fehlende = fehlendeUmrisse(schrift);
   return std::ranges::all_of(zeichen, [&](char32_t c) {
-    if (istLeerraum(c)) return true;
     const std::vector<float> u = umriss(schrift, c);
-    return !u.empty() && u != fehlend;
+    return !u.empty() && !fehlende.contains(u) && breite(schrift, c, 1) > 0;
   });
 }
 

@@ -490,8 +490,14 @@ std::u32string alleZeichen(const Wartende& wartende) {
   return aus;
 }
 
+std::string gekuerzt(const std::string& text) {
+  constexpr size_t LAENGSTE = 60;
+  const std::string zeile = verbunden(woerter(text), " ");
+  return utf16Laenge(zeile) <= LAENGSTE ? zeile : utf16Teil(zeile, 0, LAENGSTE) + "…";
+}
+
 void melden(InhaltLauf& lauf, int seite, const TextAenderung& a, Seitentext::Ergebnis ergebnis) {
-  const std::vector<std::string> werte{std::to_string(seite + 1), a.neu.empty() ? a.alt : a.neuText()};
+  const std::vector<std::string> werte{std::to_string(seite + 1), gekuerzt(a.neu.empty() ? a.alt : a.neuText())};
   lauf.hinweis(ergebnis == Seitentext::Ergebnis::ohneSchrift
                    ? tr("Seite {0}: Für „{1}“ fehlt eine Schrift, der alte Text blieb stehen", werte)
                    : tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", werte));

@@ -45,6 +45,20 @@ TEST(TexteAendern, Schriften) {
   }
 }
 
+// A font that brings a few letters along draws boxes for all others.
+TEST(TexteAendern, TeilschriftOhneZeichen) {
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 40 200 Td (x) Tj ET", "/MediaBox [0 0 300 300]"}});
+  const SeitenText kyrillisch{.position = {40, 150}, .text = "Привет мир"};
+  const Bytes mit = abwarten(seitenInhaltSchreiben(pdf, {.seitenTexte = {{0, {kyrillisch}}}})).pdf;
+  for (const auto& [neu, schriften] : {std::pair<std::string, int>{"Привет рим", 2}, {"Щука плывёт", 3}}) {
+    const InhaltErgebnis e = geaendert(mit, {zeile(mit, "Привет мир", neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_NE(text(e.pdf).find(neu), std::string::npos) << text(e.pdf);
+    const std::string liste = ausgabe("pdffonts {}", e.pdf);
+    EXPECT_EQ(std::ranges::count(liste, '\n'), schriften + 2) << liste;
+  }
+}
+
 TEST(TexteAendern, NacheinanderUndNichtGefunden) {
   const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
   TextAenderung erste = zeile(pdf, "Vielen Dank!", "Besten Dank!"), zweite = erste, fremde = erste;

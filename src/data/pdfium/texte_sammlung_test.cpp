@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <functional>
 #include <iostream>
 
+#include "data/modell/absatz.h"
 #include "data/pdfium/seiten_inhalt.h"
 #include "data/pdfium/seitentexte_lesen.h"
 #include "data/pdfium/test_schreiben.h"
@@ -43,11 +45,10 @@ std::optional<TextAenderung> aenderung(const PdfPagePtr& seite) {
   return {};
 }
 
-TEST(TexteSammlung, NurDieZeileAendertSich) {
+// Each readable file of the folder, with some of its pages.
+void jedeDatei(const std::function<void(const std::string& name, const Bytes& pdf, const PdfDocument& dokument)>& f) {
   const char* ordner = std::getenv("OSTREL_PDFS");
   if (!ordner) return;
-  int gut = 0, verweigert = 0;
-  std::vector<std::string> beschaedigt;
   for (const auto& datei : std::filesystem::directory_iterator(ordner)) {
     if (datei.path().extension() != ".pdf") continue;
     Bytes pdf;
@@ -58,21 +59,29 @@ TEST(TexteSammlung, NurDieZeileAendertSich) {
     } catch (const std::exception&) {
       continue;  // damaged, or with a password
     }
+    f(datei.path().filename().string(), pdf, *dokument);
+  }
+}
+
+TEST(TexteSammlung, NurDieZeileAendertSich) {
+  int gut = 0, verweigert = 0;
+  std::vector<std::string> beschaedigt;
+  jedeDatei([&](const std::string& name, const Bytes& pdf, const PdfDocument& dokument) {
     InhaltAuftrag auftrag;
     std::map<int, PdfRechteck> zeilen;
-    for (int i = 0; i < int(dokument->pages().size()); ++i)
-      if (auto a = aenderung(dokument->pages()[size_t(i)])) {
+    for (int i = 0; i < int(dokument.pages().size()); ++i)
+      if (auto a = aenderung(dokument.pages()[size_t(i)])) {
         zeilen[i] = a->rechteck;
         auftrag.texte[i] = {std::move(*a)};
       }
-    if (zeilen.empty()) continue;
+    if (zeilen.empty()) return;
     const auto texte = auftrag.texte;
     const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, std::move(auftrag)));
-    for (const std::string& h : e.hinweise) std::cout << datei.path().filename().string() << ": " << h << "\n";
+    for (const std::string& h : e.hinweise) std::cout << name << ": " << h << "\n";
     const std::vector<Bild> vorher = gemalt(pdf), nachher = gemalt(e.pdf);
     for (const auto& [i, r] : zeilen) {
       const Bild &a = vorher.at(size_t(i)), &b = nachher.at(size_t(i));
-      const bool gedreht = dokument->pages()[size_t(i)]->rotation() != PdfPageRotation::none;
+      const bool gedreht = dokument.pages()[size_t(i)]->rotation() != PdfPageRotation::none;
       int anders = 0, daneben = 0;
       for (int y = 0; y < a.hoehe; ++y)
         for (int x = 0; x < a.breite; ++x) {
@@ -83,13 +92,48 @@ TEST(TexteSammlung, NurDieZeileAendertSich) {
       if (daneben <= 3)
         ++(anders > 0 ? gut : verweigert);
       else if (gemalt(pdf).at(size_t(i)).rgb == a.rgb)  // Poppler paints some by chance
-        beschaedigt.push_back(datei.path().filename().string() + " " + std::to_string(i + 1) + ": " +
-                              std::to_string(daneben) + " pixels, " + texte.at(i)[0].neu);
+        beschaedigt.push_back(name + " " + std::to_string(i + 1) + ": " + std::to_string(daneben) + " pixels, " +
+                              texte.at(i)[0].neu);
     }
-  }
+  });
   for (const std::string& b : beschaedigt) std::cout << "harmed: " << b << "\n";
   std::cout << gut << " pages changed in their line alone, " << verweigert << " did not change\n";
   EXPECT_LE(beschaedigt.size(), size_t(gut) / 50);
+}
+
+TEST(TexteSammlung, AbsaetzeWachsen) {
+  int gut = 0, andere = 0;
+  jedeDatei([&](const std::string& name, const Bytes& pdf, const PdfDocument& dokument) {
+    InhaltAuftrag auftrag;
+    for (int i = 0; i < int(dokument.pages().size()); ++i) {
+      const PdfPagePtr& seite = dokument.pages()[size_t(i)];
+      for (const TextZeile& z : abwarten(textZeilenLesen(seite))) {
+        const auto info = abwarten(textObjektBei(seite, z.rechteck.mitte()));
+        if (!info || !info->absatz || info->absatz->size() < 3) continue;
+        TextAenderung a{.zeilen = info->absatz, .rechteck = info->rahmen, .alt = info->bearbeitungsText()};
+        const size_t ort = a.alt.find(' ', a.alt.size() / 3);
+        if (ort == std::string::npos) continue;
+        a.neu = a.alt.substr(0, ort) + " eingesetzte Worte stehen hier" + a.alt.substr(ort);
+        std::vector<PdfRechteck> rechtecke;
+        for (const TextZeile& r : *info->absatz) rechtecke.push_back(r.rechteck);
+        if (ausrichtungErkennen(rechtecke) != TextAusrichtung::links) a.ausrichtung = ausrichtungErkennen(rechtecke);
+        auftrag.texte[i] = {std::move(a)};
+        break;
+      }
+    }
+    if (auftrag.texte.empty()) return;
+    const int seiten = int(auftrag.texte.size());
+    const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, std::move(auftrag)));
+    for (const std::string& h : e.hinweise) std::cout << name << ": " << h << "\n";
+    const std::string text = verbunden(woerter(ausgabe("pdftotext -q {} -", e.pdf)), " ");
+    int gefunden = 0;
+    for (size_t i = 0; (i = text.find("eingesetzte", i)) != std::string::npos; ++i) ++gefunden;
+    gut += gefunden + int(e.hinweise.size());  // or the user is told
+    andere += seiten - gefunden - int(e.hinweise.size());
+    if (gefunden != seiten) std::cout << name << ": " << gefunden << " of " << seiten << "\n";
+  });
+  std::cout << gut << " paragraphs have grown, " << andere << " have not\n";
+  EXPECT_LE(andere, gut / 20);
 }
 
 }  // namespace

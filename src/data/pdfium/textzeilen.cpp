@@ -80,14 +80,20 @@ std::string Objekttexte::zeile(const Textstuecke& zeile) const {
 
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
                                        std::string_view erwartet) {
-  const PdfRechteck weit = rechteck.erweitert(SPIELRAUM);
-  Textstuecke zeile;
-  std::ranges::copy_if(alle, std::back_inserter(zeile),
-                       [&](const Textstueck& s) { return weit.enthaelt(s.grenzen.mitte()); });
-  if (zeile.empty()) return {};
-  nachRechtsOrdnen(zeile);
-  if (ohneLeerraum(texte.zeile(zeile)) != ohneLeerraum(erwartet)) return {};
-  return zeile;
+  const std::string gesucht = ohneLeerraum(erwartet);
+  // In close print the wider rectangle takes in neighbours; the narrow one holds the line alone.
+  for (const double spielraum : {SPIELRAUM, 0.01}) {
+    const PdfRechteck weit = rechteck.erweitert(spielraum);
+    Textstuecke zeile;
+    std::ranges::copy_if(alle, std::back_inserter(zeile),
+                         [&](const Textstueck& s) { return weit.enthaelt(s.grenzen.mitte()); });
+    nachRechtsOrdnen(zeile);
+    if (!zeile.empty() && ohneLeerraum(texte.zeile(zeile)) == gesucht) return zeile;
+    // Raised signs stand in its rectangle too, but form lines of their own.
+    for (Textstuecke& teil : alleZeilen(zeile))
+      if (ohneLeerraum(texte.zeile(teil)) == gesucht) return std::move(teil);
+  }
+  return {};
 }
 
 std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
