@@ -28,10 +28,6 @@ struct Sicherung {  // restores the state of the canvas at its end
   cairo_t* c;
 };
 
-Farbe gedeckt(const Anmerkung& a, Farbe farbe) {
-  if (!hatDeckkraft(a.art) || a.deckkraft >= 1) return farbe;
-  return (farbe & 0xFFFFFF) | static_cast<Farbe>(std::lround(std::clamp(a.deckkraft, 0.0, 1.0) * 255)) << 24;
-}
 Farbe mitAlpha(Farbe farbe, double alpha) {
   return (farbe & 0xFFFFFF) | static_cast<Farbe>(std::lround(alpha * 255)) << 24;
 }

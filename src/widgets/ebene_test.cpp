@@ -1,21 +1,15 @@
 // The annotation layer in a real window: every kind drawn by pointer, and what the window shows against what another
 // program makes of the saved file.
-#include "widgets/ebene.h"
-
 #include <cairo.h>
-#include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cmath>
+#include <cstdio>
 #include <fstream>
 
-#include "data/plattform/einstellungen.h"
-#include "engine/test_pdf.h"
 #include "grund/zahl.h"
-#include "l10n/sprache.h"
-#include "oberflaeche/bausteine.h"
-#include "oberflaeche/treiber.h"
-#include "widgets/anzeige_dokument.h"
 #include "widgets/ebene_maler.h"
+#include "widgets/ebene_test.h"
 #include "widgets/ebene_vorrat.h"
 
 using namespace ostrel;
@@ -23,26 +17,6 @@ using namespace ostrel;
 namespace {
 
 using Art = AnmerkungsArt;
-
-// Plain, cropped, and cropped and turned pages with a few lines of text.
-Bytes blaetter() {
-  const std::string text = "BT /F1 14 Tf 120 560 Td 18 TL (Erste Zeile zum Markieren) Tj T* (Zweite Zeile) Tj ET";
-  const std::string beschnitt = "/MediaBox [-20 -30 700 900] /CropBox [60 80 510 690]";
-  return testPdf({{text, "/MediaBox [0 0 450 610]"}, {text, beschnitt}, {text, beschnitt + " /Rotate 90"}});
-}
-
-struct Eingaben {
-  EditorPtr editor;
-};
-class Blattwerk : public ZustandMit<Eingaben> {
-  Knoten bauen() override {
-    const EditorPtr& e = ein().editor;
-    BetrachterArt b{.steuerung = e->betrachter, .seiten = e->anzeige->seiten(), .aussehen = e->anzeige->aussehen()};
-    for (const auto& t : e->teile())
-      for (const auto& ebene : t->ebenen()) b.ebenen.push_back(ebene);
-    return Betrachter(std::move(b)).als("betrachter").voll();
-  }
-};
 
 struct Bildflaeche {
   explicit Bildflaeche(const std::string& png)
@@ -57,42 +31,7 @@ struct Bildflaeche {
   }
 };
 
-struct AnmerkungenAufSeiten : testing::Test {
-  EditorPtr e;
-  std::optional<Treiber> t;
-  std::shared_ptr<AnmerkungsSteuerung> st;
-  int seite = 0;
-
-  void SetUp() override {
-    Sprache::einstellen("de");
-    Einstellungen::instanz().autor = "Ada";
-    oeffnen(blaetter());
-  }
-  void oeffnen(const Bytes& pdf) {
-    t.reset();
-    if (e) e->enden();
-    e = std::make_shared<EditorKontext>(abwarten(PdfBearbeitung::oeffnen(pdf, "blaetter.pdf")), nullptr);
-    e->beginnen({std::make_shared<AnmerkungsTeil>(e)}, [] { allesNeuBauen(); });
-    st = e->teil<AnmerkungsTeil>()->steuerung;
-    t.emplace([this] { return teil<Blattwerk>({e}); }, 900, 800);
-    t->ruhe();
-    zeigen(0);
-  }
-  void TearDown() override {
-    t.reset();
-    e->enden();
-    e.reset();
-  }
-  void zeigen(int index) {
-    seite = index;
-    e->betrachter.gehZuSeite(index, SeitenLage::ganz, 0);
-    t->warteBis([&] { return e->betrachter.scharf(); });
-    t->ruhe();
-  }
-  const std::vector<AnmerkungPtr>& da() const { return e->eintrag(seite)->anmerkungen; }
-  Punkt ort(PdfPunkt p) const { return *e->betrachter.fensterPunkt({seite, {p.x, p.y}}); }
-  void ziehe(PdfPunkt a, PdfPunkt b, unsigned mods = 0) { t->zieheVon(ort(a), ort(b), true, mods); }
-  void tippe(PdfPunkt p, unsigned mods = 0) { t->tippeBei(ort(p), 1, mods); }
+struct AnmerkungenAufSeiten : AufSeiten {
   void zeichne(Art art, PdfPunkt a, PdfPunkt b, unsigned mods = 0) {
     st->waehlen(art);
     ziehe(a, b, mods);
@@ -103,8 +42,7 @@ struct AnmerkungenAufSeiten : testing::Test {
     const std::string ordner = testing::TempDir() + "ebene_" + std::to_string(getpid()) + "_" + name;
     st->modusSetzen(Modus::hand);
     t->schwebeBei({5, 5});
-    t->warteBis([&] { return e->betrachter.scharf(); });
-    t->ruhe();
+    scharf();
     const auto s = *e->betrachter.seitenAnsicht(seite);
     t->bild(ordner + "_fenster.png");  // painting asks for pictures
     t->ruhe();
@@ -126,7 +64,10 @@ struct AnmerkungenAufSeiten : testing::Test {
             naechster = std::min(naechster, std::abs(a.grau(fx + i, fy + j) - b.grau(x, y)));
         anders += naechster > 90;
       }
-    return gemalt > 2000 ? static_cast<double>(anders) / static_cast<double>(gemalt) : 1;
+    const double anteil = gemalt > 2000 ? static_cast<double>(anders) / static_cast<double>(gemalt) : 1;
+    if (anteil < 0.05)  // otherwise they stay to be looked at
+      for (const char* ende : {".pdf", "_fenster.png", "_datei.png"}) std::remove((ordner + ende).c_str());
+    return anteil;
   }
 };
 
@@ -493,9 +434,8 @@ TEST_F(AnmerkungenAufSeiten, NothingDrawnIsLostWhileTheEditorWorks) {
   Signal<int> weiter;
   st->waehlen(Art::freihand);
   t->zieheVon(ort({100, 300}), ort({200, 310}), false);
-  starten([](EditorPtr e, Signal<int> s) -> Aufgabe<> {
-    co_await e->ausfuehren([s]() -> Aufgabe<> { co_await s; });
-  }(e, weiter));
+  starten([](EditorPtr e, Signal<int> s) -> Aufgabe<> { co_await e->ausfuehren([s]() -> Aufgabe<> { co_await s; }); }(
+                                             e, weiter));
   t->loslassen();
   EXPECT_TRUE(da().empty());
   weiter.setzen(0);

@@ -1,6 +1,7 @@
 #include "data/modell/anmerkung_satz.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "grund/text.h"
 
@@ -8,11 +9,6 @@ namespace ostrel {
 namespace {
 
 Farbe mitAlphaVon(Farbe farbe, Farbe alpha) { return (farbe & 0xFFFFFF) | (alpha & 0xFF000000); }
-
-Farbe gedeckt(const Anmerkung& a, Farbe farbe) {
-  const auto alpha = a.deckkraft < 1 ? static_cast<Farbe>(std::clamp(a.deckkraft, 0.0, 1.0) * 255 + 0.5) : farbe >> 24;
-  return (farbe & 0xFFFFFF) | alpha << 24;
-}
 
 std::vector<SatzZeile> block(const Anmerkung& a) {
   const double s = a.schriftgroesse;
@@ -104,6 +100,11 @@ std::vector<SatzZeile> messung(const Anmerkung& a) {
 }
 
 }  // namespace
+
+Farbe gedeckt(const Anmerkung& a, Farbe farbe) {
+  if (!hatDeckkraft(a.art) || a.deckkraft >= 1) return farbe;
+  return (farbe & 0xFFFFFF) | static_cast<Farbe>(std::lround(std::clamp(a.deckkraft, 0.0, 1.0) * 255)) << 24;
+}
 
 SatzZeile::Lage SatzZeile::lage(double breite) const {
   const double enger = einpassen && breite > platz && breite > 0 ? platz / breite : 1;

@@ -30,4 +30,6 @@ struct SatzZeile {
 
 std::vector<SatzZeile> gesetzterText(const Anmerkung& a);
 
+Farbe gedeckt(const Anmerkung& a, Farbe farbe);  // this colour with the annotation's opacity, if its kind has one
+
 }  // namespace ostrel
