@@ -7,6 +7,7 @@
 #include "oberflaeche/navigator.h"
 #include "widgets/anzeige_dokument.h"
 #include "widgets/eingabe_fragen.h"
+#include "widgets/rueckfragen.h"
 
 namespace ostrel {
 
@@ -30,6 +31,9 @@ void EditorKontext::beginnen(std::vector<std::shared_ptr<EditorTeil>> teile, std
   anzeige->beiFehler = [this](const std::exception_ptr& fehler) {
     FehlerProtokoll::schreiben(fehler, "Editor");
     meldung(tr("Fehler: {0}", {fehlerText(fehler)}), {.fehler = true});
+  };
+  bearbeitung->beiHinweisen = [ich = weak_from_this()](std::vector<std::string> hinweise) {
+    if (const auto e = ich.lock(); e && e->gezeigt()) starten(hinweiseZeigen(std::move(hinweise), tr("Hinweise")));
   };
   for (const auto& t : _teile)
     for (Befehl& b : t->befehle()) _befehle.push_back(std::move(b));

@@ -57,7 +57,10 @@ Aufgabe<> PdfBearbeitung::neuBauen(SeitenListe alte, SchreibOptionen o, Umbau u)
   if (alte.empty()) co_return;
   co_await lesezeichen();  // so that they can follow
   alte = jetzige(alte, eintraege());
+  std::vector<std::string> hinweise;
+  if (!o.hinweis) o.hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); };
   for (int versuche = 3;; --versuche) {
+    hinweise.clear();
     SeitenListe geschrieben;
     std::vector<size_t> woher;
     for (size_t i = 0; i < alte.size(); ++i) {
@@ -77,6 +80,7 @@ Aufgabe<> PdfBearbeitung::neuBauen(SeitenListe alte, SchreibOptionen o, Umbau u)
     if (heute == alte) {
       co_await quelleDazu(satz);
       einsetzen(alte, geschrieben, woher, satz, linkSeiten, o, u);
+      if (!hinweise.empty() && beiHinweisen) beiHinweisen(std::move(hinweise));
       co_return;
     }
     // Somebody edited them meanwhile: once more, with these edits.

@@ -95,6 +95,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::string name;                 // as tabs and messages show it
   std::optional<std::string> pfad;  // none for a document that was never saved
   Metadaten metadaten;              // "Title", "Author" …
+  // Sentences for the user about an edit that wrote pages anew, but not quite as wanted.
+  std::function<void(std::vector<std::string>)> beiHinweisen;
 
   // The present state.
   const SeitenStand& stand() const { return _eintraege; }  // the same pointer as long as no page has changed
