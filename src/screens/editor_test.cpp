@@ -88,6 +88,18 @@ TEST_F(Editor, ShowsMovedAndDeletedPagesAtOnce) {
   EXPECT_FALSE(e->bearbeitung->ungespeichert());
 }
 
+TEST_F(Editor, LinksLeadToAndFromPagesWrittenAnew) {
+  const EditorPtr e = oeffnen(3);
+  for (const int seite : {2, 0}) {  // the target, then the page with the link
+    EXPECT_TRUE(abwarten(e->aendernMit(
+        [&]() -> Aufgabe<> { co_await e->bearbeitung->zuschneiden({seite}, {{seite, {0, 0, 280, 380}}}); })));
+    const auto links = abwarten(e->anzeige->seiten()[0]->loadLinks());
+    ASSERT_EQ(links.size(), 1u);
+    ASSERT_TRUE(links[0].dest);
+    EXPECT_EQ(links[0].dest->pageNumber, 3);
+  }
+}
+
 TEST_F(Editor, WritesOnlyWhatIsNew) {
   const EditorPtr e = oeffnen(3);
   const auto vorher = e->anzeige->seiten();

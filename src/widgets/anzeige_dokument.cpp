@@ -15,9 +15,16 @@ constexpr size_t ERSTE = 6, WEITERE = 200;  // pages written at a time: those in
 
 }  // namespace
 
-// Where the pages of the files stand now: links in a file name its own pages.
+// Where the pages of the files stand now: links in a file name its own pages, also such as were written anew since.
 struct AnzeigeDokument::Wegweiser {
-  std::map<std::pair<const PdfDocument*, int>, int> ziele;  // document and page number → new number
+  std::weak_ptr<const PdfBearbeitung> bearbeitung;
+  std::unordered_map<int64_t, int> ziele;  // by PdfBearbeitung::seitenKennung
+
+  std::optional<int> nummer(const std::shared_ptr<PdfDocument>& dokument, int seite) const {
+    const auto b = bearbeitung.lock();
+    const auto ziel = b ? ziele.find(b->seitenKennung(dokument, seite)) : ziele.end();
+    return ziel == ziele.end() ? std::nullopt : std::optional(ziel->second);
+  }
 };
 
 struct AnzeigeDokument::Inhalt {
@@ -57,11 +64,10 @@ class AnzeigeDokument::Seite final : public PdfPageProxy {
     const auto dokument = _grund->document();
     for (PdfLink& l : links) {
       if (!l.dest) continue;
-      const auto ziel = _wege->ziele.find({dokument.get(), l.dest->pageNumber});
-      if (ziel == _wege->ziele.end()) {
-        l.dest.reset();
+      if (const auto nummer = _wege->nummer(dokument, l.dest->pageNumber)) {
+        l.dest->pageNumber = *nummer;
       } else {
-        l.dest->pageNumber = ziel->second;
+        l.dest.reset();
       }
     }
     co_return links;
@@ -73,7 +79,7 @@ class AnzeigeDokument::Seite final : public PdfPageProxy {
 };
 
 AnzeigeDokument::AnzeigeDokument(std::shared_ptr<PdfBearbeitung> bearbeitung)
-    : _b(std::move(bearbeitung)), _ebenenDerDatei(_b->ebenen()), _wege(std::make_shared<Wegweiser>()) {}
+    : _b(std::move(bearbeitung)), _ebenenDerDatei(_b->ebenen()), _wege(std::make_shared<Wegweiser>(_b)) {}
 AnzeigeDokument::~AnzeigeDokument() = default;
 
 // ---------------------------------------------------------------- which look a page has
@@ -134,7 +140,7 @@ void AnzeigeDokument::angleichen() {
 }
 
 void AnzeigeDokument::zeigen() {
-  std::map<std::pair<const PdfDocument*, int>, int> ziele;
+  std::unordered_map<int64_t, int> ziele;
   std::vector<PdfPagePtr> seiten;
   std::vector<std::shared_ptr<const void>> aussehen;
   for (size_t i = 0; i < _bilder.size(); ++i) {
@@ -151,7 +157,7 @@ void AnzeigeDokument::zeigen() {
     }
     seiten.push_back(g.seite);
     aussehen.push_back(g.aussehen);
-    ziele.try_emplace({b->grund->document().get(), b->grund->pageNumber()}, static_cast<int>(i) + 1);
+    ziele.try_emplace(_b->seitenKennung(*b->grund), static_cast<int>(i) + 1);
   }
   _wege->ziele = std::move(ziele);
   if (seiten == _seiten) return;
