@@ -66,8 +66,9 @@ void AnmerkungsSteuerung::fensterAbgleichen(const SeitenAnmerkungen& vorher, con
     const auto it = std::find(alt.begin(), alt.end(), f.anmerkung);
     if (it == alt.end() || alt.size() != neu.size()) return false;
     const size_t i = static_cast<size_t>(it - alt.begin());
-    // Taken from the list and another one added: that is no change of this one.
-    if (neu[i]->art != f.anmerkung->art || std::find(alt.begin(), alt.end(), neu[i]) != alt.end()) return false;
+    // One that was there before, here or on a page that moved up, is another annotation and no change of this one.
+    const auto schonDa = [&](const std::vector<AnmerkungPtr>& l) { return std::find(l.begin(), l.end(), neu[i]) != l.end(); };
+    if (neu[i]->art != f.anmerkung->art || std::any_of(vorher.begin(), vorher.end(), schonDa)) return false;
     f.anmerkung = neu[i];
     return true;
   };

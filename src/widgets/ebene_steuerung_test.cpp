@@ -117,4 +117,7 @@ TEST(AnmerkungsSteuerung, WindowsFollowTheirAnnotations) {
   EXPECT_EQ(s.fensterAnmerkung(nr), nullptr);
   s.fensterAbgleichen({{}, {b, c}}, {{}, {c, eine(Art::notiz)}});  // one gone, one new: no change of b
   EXPECT_TRUE(s.fenster.empty());
+  s.fensterOeffnen({a, 0}, false);
+  s.fensterAbgleichen({{a}, {b}}, {{b}});  // its page was deleted, and the next one moved up
+  EXPECT_TRUE(s.fenster.empty());
 }

@@ -155,18 +155,17 @@ Aufgabe<Inhalt> EditorKontext::inhalt() {
   const int lesezeichen = bearbeitung->staende().lesezeichen;
   if (!_inhalt || _inhalt->seiten != bearbeitung->stand() || _inhalt->lesezeichen != lesezeichen) {
     _inhalt = Inhaltsstand{bearbeitung->stand(), lesezeichen, {}};
-    starten([](EditorPtr ich, Signal<std::shared_ptr<const Inhalt>> fertig) -> Aufgabe<> {
-      Inhalt inhalt;
+    starten([](EditorPtr ich, Signal<std::function<Inhalt()>> fertig) -> Aufgabe<> {
       try {
-        inhalt = co_await ich->bearbeitung->inhalt();
+        fertig.setzen([inhalt = co_await ich->bearbeitung->inhalt()] { return inhalt; });
       } catch (const std::exception&) {
         FehlerProtokoll::schreiben(std::current_exception(), "Editor");
+        fertig.setzen([fehler = std::current_exception()]() -> Inhalt { std::rethrow_exception(fehler); });
       }
-      fertig.setzen(std::make_shared<const Inhalt>(std::move(inhalt)));
     }(shared_from_this(), _inhalt->inhalt));
   }
   const auto fertig = _inhalt->inhalt;
-  co_return *co_await fertig;
+  co_return (co_await fertig)();
 }
 
 Knoten EditorKontext::platz(EditorPlatz platz) const {

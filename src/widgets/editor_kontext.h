@@ -120,7 +120,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   // --- pages
   int seitenIndex() const;  // the current one, from 0; also while no viewer is shown
   const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[static_cast<size_t>(seite)]; }
-  Aufgabe<Inhalt> inhalt();  // the table of contents, read once for each state
+  Aufgabe<Inhalt> inhalt();  // the table of contents, read once for each state; throws when it cannot be read
 
   // --- moving the view. These remember where it stood, for "back".
   void zuSeite(int index);
@@ -189,7 +189,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   struct Inhaltsstand {
     SeitenStand seiten;
     int lesezeichen = 0;
-    Signal<std::shared_ptr<const Inhalt>> inhalt;
+    Signal<std::function<Inhalt()>> inhalt;  // answers it, or throws what went wrong
   };
   std::optional<Inhaltsstand> _inhalt;
 };

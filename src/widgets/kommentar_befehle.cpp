@@ -69,20 +69,23 @@ bool KommentarBefehle::aendern(const Kommentar& k, const std::function<void(Anme
 
 bool KommentarBefehle::textSetzen(const Kommentar& k, const std::string& text) {
   if (k.eigene ? k.eigene->gesperrt || k.eigene->text == text : k.fremde->text == text) return true;
-  return aendern(k, [&](AnmerkungsDaten& d) { d.text = text; }, [&](FremdeAenderung& f) { f.text = text; });
+  return aendern(
+      k, [&](AnmerkungsDaten& d) { d.text = text; }, [&](FremdeAenderung& f) { f.text = text; });
 }
 
 bool KommentarBefehle::antworten(const Kommentar& k, const std::string& text) {
   const Antwort antwort{Einstellungen::instanz().autor, text, jetzt()};
-  return aendern(k, [&](AnmerkungsDaten& d) { d.antworten.push_back(antwort); },
-                 [&](FremdeAenderung& f) {
-                   f.eigeneAntworten = k.fremde->eigeneAntworten;
-                   f.eigeneAntworten->push_back(antwort);
-                 });
+  return aendern(
+      k, [&](AnmerkungsDaten& d) { d.antworten.push_back(antwort); },
+      [&](FremdeAenderung& f) {
+        f.eigeneAntworten = k.fremde->eigeneAntworten;
+        f.eigeneAntworten->push_back(antwort);
+      });
 }
 
 bool KommentarBefehle::statusSetzen(const Kommentar& k, KommentarStatus status) {
-  return aendern(k, [&](AnmerkungsDaten& d) { d.status = status; }, [&](FremdeAenderung& f) { f.status = status; });
+  return aendern(
+      k, [&](AnmerkungsDaten& d) { d.status = status; }, [&](FremdeAenderung& f) { f.status = status; });
 }
 
 bool KommentarBefehle::markierenUmschalten(const Kommentar& k) {
@@ -123,7 +126,8 @@ Aufgabe<> KommentarBefehle::aufDerSeite(Kommentar k) {
   constexpr double umkreis = 60;  // points
   const PdfPunkt p = k.eigene->punkte.front();
   e->ansichtMerken();
-  e->betrachter.gehZuRechteck(k.seite, {p.x - umkreis, p.y + umkreis, p.x + umkreis, p.y - umkreis}, SeitenLage::mitte, 0);
+  e->betrachter.gehZuRechteck(k.seite, {p.x - umkreis, p.y + umkreis, p.x + umkreis, p.y - umkreis}, SeitenLage::mitte,
+                              0);
   co_await naechstesBild();
   if (!e->gezeigt()) co_return;
   if (const auto ort = e->betrachter.fensterPunkt({k.seite, {p.x, p.y}})) e->betrachter.kontextmenue(*ort);

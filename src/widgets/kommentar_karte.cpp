@@ -18,7 +18,9 @@ Knoten symbol(const KommentarEintrag& e) {
   const auto malen = [name = e.symbol, farbe = e.farbe](cairo_t* c, double, double) {
     symbolMalen(c, name, 0, 0, SYMBOL, farbe ? lesbar(*farbe) : Thema::farbe(Farbrolle::aufFlaecheBlass));
   };
-  return Malen(malen, (std::hash<std::string>()(e.symbol) ^ e.farbe.value_or(1)) | 1).groesse(SYMBOL, SYMBOL).durchlaessig();
+  return Malen(malen, (std::hash<std::string>()(e.symbol) ^ e.farbe.value_or(1)) | 1)
+      .groesse(SYMBOL, SYMBOL)
+      .durchlaessig();
 }
 
 Knoten streifen(const KommentarKartenArt& art) {
@@ -83,24 +85,26 @@ class Kartenbau {
     Knoten status = a.ansicht.status && e.status != KommentarStatus::keiner
                         ? Text(tr("Status: {0}", {tr(bezeichnungVon(e.status))})).klasse("klein").als("status")
                         : Knoten();
-    Knoten extern_ = e.fremde ? Text(tr("extern")).klasse("winzig blass").hinweis(tr("Aus einem anderen Programm")).als("extern")
-                              : Knoten();
+    Knoten extern_ =
+        e.fremde ? Text(tr("extern")).klasse("winzig blass").hinweis(tr("Aus einem anderen Programm")).als("extern")
+                 : Knoten();
     Knoten zeilen = Spalte({zeile(e.art, "fett", "art"), std::move(betreff), zeile(naeher(), "klein blass", "naeher"),
                             zeile(e.messwert, "klein", "messwert"), std::move(status), std::move(extern_)});
-    return Zeile({Druck({.inhalt = Zeile({symbol(e).oben().rand(0, 1, 0, 0), std::move(zeilen).dehnen()}, 8).rand(8, 7, 0, 5),
-                         .bei = a.antippen,
-                         .text = e.art})
-                      .als((e.eigene ? "kommentar_" : "fremd_") + ort)
-                      .dehnen(),
-                  SymbolKnopf({.symbol = "mehr_senkrecht",
-                               .hinweis = e.eigene ? tr("Kontextmenü der Anmerkung") : tr("Kommentar bearbeiten"),
-                               .bei = [menue, f = a.menue] { f(menue.imFenster().value_or(Rechteck{})); },
-                               .groesse = 18})
-                      .anker(menue)
-                      .als("karten_menue_" + ort)
-                      .aktiv(a.aenderbar)
-                      .oben()
-                      .rand(0, 4, 4, 0)});
+    return Zeile(
+        {Druck({.inhalt = Zeile({symbol(e).oben().rand(0, 1, 0, 0), std::move(zeilen).dehnen()}, 8).rand(8, 7, 0, 5),
+                .bei = a.antippen,
+                .text = e.art})
+             .als((e.eigene ? "kommentar_" : "fremd_") + ort)
+             .dehnen(),
+         SymbolKnopf({.symbol = "mehr_senkrecht",
+                      .hinweis = e.eigene ? tr("Kontextmenü der Anmerkung") : tr("Kommentar bearbeiten"),
+                      .bei = [menue, f = a.menue] { f(menue.imFenster().value_or(Rechteck{})); },
+                      .groesse = 18})
+             .anker(menue)
+             .als("karten_menue_" + ort)
+             .aktiv(a.aenderbar)
+             .oben()
+             .rand(0, 4, 4, 0)});
   }
 
   // Escape leaves a field as everything else does: what was typed stays.

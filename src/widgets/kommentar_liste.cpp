@@ -124,8 +124,9 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
     Kinder k;
     for (const Export& x : EXPORTE) {
       if (!e().befehl(x.id)) continue;
-      if (std::string_view(x.id) == "messwerte_csv" &&
-          std::none_of(_alle->begin(), _alle->end(), [](const auto& a) { return a.eigene && istMessung(a.eigene->art); }))
+      if (std::string_view(x.id) == "messwerte_csv" && std::none_of(_alle->begin(), _alle->end(), [](const auto& a) {
+            return a.eigene && istMessung(a.eigene->art);
+          }))
         continue;
       k.dazu(Knopf({.text = tr(x.text), .symbol = x.symbol, .bei = [this, id = x.id] { e().befehlen(id); }})
                  .klasse("klein")
@@ -136,10 +137,12 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
 
   Knoten suchzeile() {
     const Anker menue;
-    Knoten leeren = s().suche.text().empty()
-                        ? Knoten()
-                        : SymbolKnopf({.symbol = "schliessen", .hinweis = tr("Suche leeren"), .bei = [this] { s().suche.setzen(""); }, .groesse = 14})
-                              .als("suche_leeren");
+    Knoten leeren = s().suche.text().empty() ? Knoten()
+                                             : SymbolKnopf({.symbol = "schliessen",
+                                                            .hinweis = tr("Suche leeren"),
+                                                            .bei = [this] { s().suche.setzen(""); },
+                                                            .groesse = 14})
+                                                   .als("suche_leeren");
     return Zeile({Eingabe({.steuerung = s().suche,
                            .platzhalter = tr("Suchen …"),
                            .symbol = "suchen",
@@ -147,7 +150,10 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
                            .klein = true})
                       .als("kommentar_suche")
                       .dehnen(),
-                  SymbolKnopf({.symbol = "regler", .hinweis = tr("Gruppieren und Ansicht"), .bei = [this, menue] { return ansichtMenue(menue); }, .groesse = 18})
+                  SymbolKnopf({.symbol = "regler",
+                               .hinweis = tr("Gruppieren und Ansicht"),
+                               .bei = [this, menue] { return ansichtMenue(menue); },
+                               .groesse = 18})
                       .anker(menue)
                       .als("kommentar_ansicht")},
                  4);
@@ -162,10 +168,13 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
                     std::function<void(KommentarFilter&)> keine, std::vector<Filterwahl> werte) {
     std::sort(werte.begin(), werte.end(), [](const auto& a, const auto& b) { return kleinerUtf16(a.text, b.text); });
     const Anker anker;
-    auto oeffnen = [this, anker, name, alle, gewaehlt, keine = std::move(keine), werte = std::move(werte)]() -> Aufgabe<> {
+    auto oeffnen = [this, anker, name, alle, gewaehlt, keine = std::move(keine),
+                    werte = std::move(werte)]() -> Aufgabe<> {
       std::vector<MenueZeile> zeilen{{.id = "alle", .text = alle, .haken = !gewaehlt}};
       for (size_t i = 0; i < werte.size(); ++i)
-        zeilen.push_back({.id = "filter_" + name + "_" + std::to_string(i), .text = werte[i].text, .haken = gewaehlt == werte[i].text});
+        zeilen.push_back({.id = "filter_" + name + "_" + std::to_string(i),
+                          .text = werte[i].text,
+                          .haken = gewaehlt == werte[i].text});
       const auto wahl = co_await menueZeigen(anker, zeilen);
       if (!wahl || !gezeigt()) co_return;
       neuBauen([&] {
@@ -174,7 +183,11 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
           if (zeilen[i + 1].id == *wahl) werte[i].setzen(s().filter);
       });
     };
-    return Chip({.text = gewaehlt.value_or(alle), .symbol = symbol, .gewaehlt = gewaehlt.has_value(), .bei = std::move(oeffnen), .hinweis = alle})
+    return Chip({.text = gewaehlt.value_or(alle),
+                 .symbol = symbol,
+                 .gewaehlt = gewaehlt.has_value(),
+                 .bei = std::move(oeffnen),
+                 .hinweis = alle})
         .anker(anker)
         .als("filter_" + name);
   }
@@ -199,33 +212,40 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
     if (arten.size() > 1 || f.art) {
       std::vector<Filterwahl> werte;
       for (const auto& a : arten) werte.push_back({a, [a](KommentarFilter& x) { x.art = a; }});
-      chips.dazu(filterChip("art", "kategorie", tr("Alle Arten"), f.art, [](KommentarFilter& x) { x.art.reset(); }, std::move(werte)));
+      chips.dazu(filterChip(
+          "art", "kategorie", tr("Alle Arten"), f.art, [](KommentarFilter& x) { x.art.reset(); }, std::move(werte)));
     }
     if (autoren.size() > 1 || f.autor) {
       std::vector<Filterwahl> werte;
       for (const auto& a : autoren) werte.push_back({autorText(a), [a](KommentarFilter& x) { x.autor = a; }});
-      chips.dazu(filterChip("autor", "person", tr("Alle Autoren"), f.autor ? std::optional(autorText(*f.autor)) : std::nullopt,
-                            [](KommentarFilter& x) { x.autor.reset(); }, std::move(werte)));
+      chips.dazu(filterChip(
+          "autor", "person", tr("Alle Autoren"), f.autor ? std::optional(autorText(*f.autor)) : std::nullopt,
+          [](KommentarFilter& x) { x.autor.reset(); }, std::move(werte)));
     }
     if (status.size() > 1 || f.status) {
       std::vector<Filterwahl> werte;
       for (const auto a : status) werte.push_back({tr(bezeichnungVon(a)), [a](KommentarFilter& x) { x.status = a; }});
-      chips.dazu(filterChip("status", "flagge", tr("Jeder Status"), f.status ? std::optional(tr(bezeichnungVon(*f.status))) : std::nullopt,
-                            [](KommentarFilter& x) { x.status.reset(); }, std::move(werte)));
+      chips.dazu(filterChip(
+          "status", "flagge", tr("Jeder Status"),
+          f.status ? std::optional(tr(bezeichnungVon(*f.status))) : std::nullopt,
+          [](KommentarFilter& x) { x.status.reset(); }, std::move(werte)));
     }
     if (markiert.size() > 1 || f.markiert) {
       std::vector<Filterwahl> werte;
-      for (const bool an : {true, false}) werte.push_back({hakenText(an), [an](KommentarFilter& x) { x.markiert = an; }});
-      chips.dazu(filterChip("markiert", "kontrollkaestchen", tr("Mit und ohne Häkchen"),
-                            f.markiert ? std::optional(hakenText(*f.markiert)) : std::nullopt,
-                            [](KommentarFilter& x) { x.markiert.reset(); }, std::move(werte)));
+      for (const bool an : {true, false})
+        werte.push_back({hakenText(an), [an](KommentarFilter& x) { x.markiert = an; }});
+      chips.dazu(filterChip(
+          "markiert", "kontrollkaestchen", tr("Mit und ohne Häkchen"),
+          f.markiert ? std::optional(hakenText(*f.markiert)) : std::nullopt,
+          [](KommentarFilter& x) { x.markiert.reset(); }, std::move(werte)));
     }
     if (verborgene || !f.ausgeblendeteZeigen)
-      chips.dazu(Chip({.text = tr("Aus ausgeblendeten Ebenen"),
-                       .symbol = "ebenen",
-                       .gewaehlt = f.ausgeblendeteZeigen,
-                       .bei = [this] { neuBauen([&] { s().filter.ausgeblendeteZeigen = !s().filter.ausgeblendeteZeigen; }); }})
-                     .als("filter_ebenen"));
+      chips.dazu(
+          Chip({.text = tr("Aus ausgeblendeten Ebenen"),
+                .symbol = "ebenen",
+                .gewaehlt = f.ausgeblendeteZeigen,
+                .bei = [this] { neuBauen([&] { s().filter.ausgeblendeteZeigen = !s().filter.ausgeblendeteZeigen; }); }})
+              .als("filter_ebenen"));
     return chips.empty() ? Knoten() : Umbruch(std::move(chips), 6, 6).als("filterleiste");
   }
 
@@ -243,7 +263,8 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
   Aufgabe<> ansichtMenue(Anker anker) {
     std::vector<MenueZeile> zeilen{{.text = tr("Gruppieren"), .ueberschrift = true}};
     for (const KommentarGruppe g : alle<KommentarGruppe>())
-      zeilen.push_back({.id = "gruppe_" + std::string(nameVon(g)), .text = tr(bezeichnungVon(g)), .haken = g == s().gruppe});
+      zeilen.push_back(
+          {.id = "gruppe_" + std::string(nameVon(g)), .text = tr(bezeichnungVon(g)), .haken = g == s().gruppe});
     zeilen.push_back({.trenner = true});
     zeilen.push_back({.id = "kommentare_auf", .text = tr("Alle ausklappen")});
     zeilen.push_back({.id = "kommentare_zu", .text = tr("Alle einklappen")});
@@ -252,7 +273,9 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
     zeilen.push_back({.trenner = true});
     for (const char* id : {"popups_oeffnen", "popups_nicht_leer", "popups_schliessen"})
       zeilen.push_back({.id = std::string("liste_") + id, .text = tr(e().befehl(id)->titel)});
-    zeilen.push_back({.id = "liste_seitenvorschau", .text = tr("Zugehörige Seitenvorschau auswählen"), .aktiv = steuerung().auswahl.has_value()});
+    zeilen.push_back({.id = "liste_seitenvorschau",
+                      .text = tr("Zugehörige Seitenvorschau auswählen"),
+                      .aktiv = steuerung().auswahl.has_value()});
     const auto wahl = co_await menueZeigen(anker, std::move(zeilen));
     if (wahl && gezeigt()) neuBauen([&] { ansichtWaehlen(*wahl); });
   }
@@ -279,18 +302,22 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
   Knoten gruppenKopf(const Gruppe& g) {
     const bool zu = s().zugeklappt.count(g.schluessel);
     const bool punkt = s().gruppe == KommentarGruppe::farbe && g.schluessel != "~";
-    return Druck({.inhalt = Zeile({Symbol(zu ? "klappe_rechts" : "klappe_runter", 16).klasse("blass"),
-                                   punkt ? Farbklecks(0xFF000000 | static_cast<uint32_t>(std::stoul(g.schluessel, nullptr, 16)), 12)
-                                         : Knoten(),
-                                   Text(g.titel + "  ·  " + std::to_string(g.eintraege.size())).klasse("fett klein").dehnen()},
-                                  6)
-                                .rand(4, 0),
-                  .bei = [this, schluessel = g.schluessel] {
-                    neuBauen([&] {
-                      if (!s().zugeklappt.erase(schluessel)) s().zugeklappt.insert(schluessel);
-                    });
-                  },
-                  .text = g.titel})
+    return Druck(
+               {.inhalt =
+                    Zeile({Symbol(zu ? "klappe_rechts" : "klappe_runter", 16).klasse("blass"),
+                           punkt ? Farbklecks(0xFF000000 | static_cast<uint32_t>(std::stoul(g.schluessel, nullptr, 16)),
+                                              12)
+                                 : Knoten(),
+                           Text(g.titel + "  ·  " + std::to_string(g.eintraege.size())).klasse("fett klein").dehnen()},
+                          6)
+                        .rand(4, 0),
+                .bei =
+                    [this, schluessel = g.schluessel] {
+                      neuBauen([&] {
+                        if (!s().zugeklappt.erase(schluessel)) s().zugeklappt.insert(schluessel);
+                      });
+                    },
+                .text = g.titel})
         .klasse("ausklapper")
         .rand(6, 6, 6, 0)
         .als("gruppe_kopf_" + g.schluessel);
@@ -321,31 +348,36 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
   Knoten bauen() override {
     const auto b = befehle();
     _alle = b->eintraege();
-    if (_alle->empty()) return leer(tr("Noch keine Kommentare.\nAnmerkungen erscheinen hier nach Seiten sortiert.")).mitte();
+    if (_alle->empty())
+      return leer(tr("Noch keine Kommentare.\nAnmerkungen erscheinen hier nach Seiten sortiert.")).mitte();
     const std::string suche = getrimmt(s().suche.text());
     const auto ebenen = ausgeblendeteEbenen();
     ordnen(ebenen, suche);
     if (_gezeigte == 0) _zeilen.emplace_back();
     return Liste({.anzahl = static_cast<int>(_zeilen.size()),
-                  .bauer = [this, suche, ebenen](int i) {
-                    if (i == 0) return kopf(ebenen);
-                    const Listenzeile& z = _zeilen[static_cast<size_t>(i)];
-                    if (z.eintrag) return karte(*z.eintrag, suche);
-                    if (z.gruppe) return gruppenKopf(*z.gruppe);
-                    return leer(!suche.empty() && !s().filter.aktiv() ? tr("Kein Kommentar enthält „{0}“.", {suche})
-                                                                      : tr("Kein Kommentar passt zum Filter."));
-                  },
-                  .schluessel = [this](int i) {
-                    const Listenzeile& z = _zeilen[static_cast<size_t>(i)];
-                    return z.eintrag  ? "karte#" + std::to_string(z.eintrag->nr)
-                           : z.gruppe ? "gruppe_kopf_" + z.gruppe->schluessel
-                                      : i == 0 ? "kopf" : "leer";
-                  },
+                  .bauer =
+                      [this, suche, ebenen](int i) {
+                        if (i == 0) return kopf(ebenen);
+                        const Listenzeile& z = _zeilen[static_cast<size_t>(i)];
+                        if (z.eintrag) return karte(*z.eintrag, suche);
+                        if (z.gruppe) return gruppenKopf(*z.gruppe);
+                        return leer(!suche.empty() && !s().filter.aktiv() ? tr("Kein Kommentar enthält „{0}“.", {suche})
+                                                                          : tr("Kein Kommentar passt zum Filter."));
+                      },
+                  .schluessel =
+                      [this](int i) {
+                        const Listenzeile& z = _zeilen[static_cast<size_t>(i)];
+                        return z.eintrag  ? "karte#" + std::to_string(z.eintrag->nr)
+                               : z.gruppe ? "gruppe_kopf_" + z.gruppe->schluessel
+                               : i == 0   ? "kopf"
+                                          : "leer";
+                      },
                   .schaetzung = s().ansicht.kompakt ? 70.0 : 130.0,
-                  .behalten = [this, b](int i) {
-                    const KommentarEintrag* x = _zeilen[static_cast<size_t>(i)].eintrag;
-                    return x && b->karten->inArbeit(x->nr);
-                  },
+                  .behalten =
+                      [this, b](int i) {
+                        const KommentarEintrag* x = _zeilen[static_cast<size_t>(i)].eintrag;
+                        return x && b->karten->inArbeit(x->nr);
+                      },
                   .steuerung = s().rollen,
                   .unten = 12})
         .als("kommentarliste");

@@ -128,7 +128,10 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
     for (const Sammelbefehl& m : MEHR) {
       const Befehl* b = m.id ? e().befehl(m.id) : nullptr;
       if (b)
-        zeilen.push_back({.id = b->id, .text = tr(b->titel), .symbol = b->symbol, .aktiv = e().erlaubt(*b) && anzahl >= m.lesezeichen});
+        zeilen.push_back({.id = b->id,
+                          .text = tr(b->titel),
+                          .symbol = b->symbol,
+                          .aktiv = e().erlaubt(*b) && anzahl >= m.lesezeichen});
       else if (!m.id && !zeilen.empty() && !zeilen.back().trenner)
         zeilen.push_back({.trenner = true});
     }
@@ -175,29 +178,34 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
     const bool lesezeichen = x.lesezeichenIndex.has_value();
     const bool unter = lesezeichen && static_cast<size_t>(k) + 1 < _inhalt->eintraege.size() &&
                        _inhalt->eintraege[static_cast<size_t>(k) + 1].ebene > x.ebene;
-    Knoten pfeil = unter ? SymbolKnopf({.symbol = befehle()->eingeklappt().count(*x.lesezeichenIndex) ? "klappe_rechts" : "klappe_runter",
+    Knoten pfeil = unter ? SymbolKnopf({.symbol = befehle()->eingeklappt().count(*x.lesezeichenIndex) ? "klappe_rechts"
+                                                                                                      : "klappe_runter",
                                         .hinweis = tr("Unterpunkte"),
                                         .bei = [this, x] { return befehle()->ausfuehren("umschalten", x); },
                                         .groesse = 16})
                                .als("lz_klappen_" + nr)
                          : Abstand(26);
     const Anker anker;
-    Knoten knopf = lesezeichen ? SymbolKnopf({.symbol = "mehr_senkrecht",
-                                              .hinweis = tr("Lesezeichen bearbeiten"),
-                                              .bei = [this, anker, x] { return menue(anker.imFenster().value_or(Rechteck{}), x); },
-                                              .groesse = 16})
-                                     .anker(anker)
-                                     .als("lesezeichen_menue_" + nr)
-                               : Knoten();
+    Knoten knopf =
+        lesezeichen ? SymbolKnopf({.symbol = "mehr_senkrecht",
+                                   .hinweis = tr("Lesezeichen bearbeiten"),
+                                   .bei = [this, anker, x] { return menue(anker.imFenster().value_or(Rechteck{}), x); },
+                                   .groesse = 16})
+                          .anker(anker)
+                          .als("lesezeichen_menue_" + nr)
+                    : Knoten();
     constexpr int jeEbene = 14, tiefste = 12;
-    DruckArt druck{.inhalt = Zeile({std::move(pfeil), titel(x).dehnen(),
-                                    Text(std::to_string(x.seite + 1), {.kuerzen = false}).klasse("klein blass"), std::move(knopf)},
-                                   4)
-                                 .rand(2 + jeEbene * std::min(x.ebene, tiefste), 2, lesezeichen ? 2 : 8, 2),
-                   .bei = [this, x] { e().zuInhalt(x); },
-                   .text = x.titel};
+    DruckArt druck{
+        .inhalt = Zeile({std::move(pfeil), titel(x).dehnen(),
+                         Text(std::to_string(x.seite + 1), {.kuerzen = false}).klasse("klein blass"), std::move(knopf)},
+                        4)
+                      .rand(2 + jeEbene * std::min(x.ebene, tiefste), 2, lesezeichen ? 2 : 8, 2),
+        .bei = [this, x] { e().zuInhalt(x); },
+        .text = x.titel};
     if (lesezeichen)
-      druck.zweitTipp = druck.langDruck = Rueckruf<Zeiger>([this, x](Zeiger z) { return menue({z.fenster.x, z.fenster.y, 0, 0}, x); });
+      druck.zweitTipp = druck.langDruck = Rueckruf<Zeiger>([this, x](Zeiger z) {
+        return menue({z.fenster.x, z.fenster.y, 0, 0}, x);
+      });
     return Druck(std::move(druck)).klasse("ausklapper leicht").als("inhalt_" + nr);
   }
 
@@ -210,13 +218,18 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
                                               .klasse("klein")
                                               .als("ueberschriften_uebernehmen")
                                         : Knoten();
-    return Zeile({Umbruch({Knopf({.text = tr("Lesezeichen"), .symbol = "lesezeichen_plus", .bei = [this] { return befehle()->neu(); }})
+    return Zeile({Umbruch({Knopf({.text = tr("Lesezeichen"),
+                                  .symbol = "lesezeichen_plus",
+                                  .bei = [this] { return befehle()->neu(); }})
                                .klasse("klein")
                                .als("lesezeichen_neu"),
                            std::move(uebernehmen)},
                           4, 2)
                       .dehnen(),
-                  SymbolKnopf({.symbol = "mehr_senkrecht", .hinweis = tr("Weitere Lesezeichenbefehle"), .bei = [this, mehrAnker] { return mehr(mehrAnker); }, .groesse = 18})
+                  SymbolKnopf({.symbol = "mehr_senkrecht",
+                               .hinweis = tr("Weitere Lesezeichenbefehle"),
+                               .bei = [this, mehrAnker] { return mehr(mehrAnker); },
+                               .groesse = 18})
                       .anker(mehrAnker)
                       .als("lesezeichen_mehr")
                       .oben()})
@@ -236,23 +249,25 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
                                      tr("Bei Scans erst die Texterkennung laufen lassen."))
                                  .als("inhalt_leer")
                                  .hoch()});
-    return Spalte({kopf(),
-                   _inhalt->ausLesezeichen
-                       ? Knoten()
-                       : Text(tr("Keine Lesezeichen im PDF, Überschriften aus Schriftgröße und Fettdruck erkannt."), {.umbruch = true})
-                             .klasse("klein blass")
-                             .rand(12, 2, 12, 4)
-                             .als("inhalt_erkannt"),
-                   Liste({.anzahl = static_cast<int>(_sichtbar.size()),
-                          .bauer = [this](int i) { return zeile(_sichtbar[static_cast<size_t>(i)]); },
-                          .schluessel = [this](int i) { return "inhalt_" + std::to_string(_sichtbar[static_cast<size_t>(i)]); },
-                          .schaetzung = 32,
-                          .steuerung = ein().rollen,
-                          .oben = 2,
-                          .unten = 10})
-                       .rand(4, 0, 0, 0)
-                       .als("inhaltsliste")
-                       .hoch()});
+    return Spalte(
+        {kopf(),
+         _inhalt->ausLesezeichen
+             ? Knoten()
+             : Text(tr("Keine Lesezeichen im PDF, Überschriften aus Schriftgröße und Fettdruck erkannt."),
+                    {.umbruch = true})
+                   .klasse("klein blass")
+                   .rand(12, 2, 12, 4)
+                   .als("inhalt_erkannt"),
+         Liste({.anzahl = static_cast<int>(_sichtbar.size()),
+                .bauer = [this](int i) { return zeile(_sichtbar[static_cast<size_t>(i)]); },
+                .schluessel = [this](int i) { return "inhalt_" + std::to_string(_sichtbar[static_cast<size_t>(i)]); },
+                .schaetzung = 32,
+                .steuerung = ein().rollen,
+                .oben = 2,
+                .unten = 10})
+             .rand(4, 0, 0, 0)
+             .als("inhaltsliste")
+             .hoch()});
   }
 };
 

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int RAND = 10, INNEN = 6, RAHMEN = 2;
 constexpr int FUSS = 32, FUSS_KLEIN = 20;  // below the picture
-constexpr int KLEIN[] = {70, 100};  // width of a column at the lower preview levels
+constexpr int KLEIN[] = {70, 100};         // width of a column at the lower preview levels
 
 struct Eingaben {
   EditorPtr editor;
@@ -97,7 +97,11 @@ class SeitenZustand : public ZustandMit<Eingaben> {
                    .text = ansage};
     if (e().kontextmenue)
       druck.zweitTipp = druck.langDruck = Rueckruf<Zeiger>([this, i](Zeiger z) { return menue(i, z.fenster); });
-    return Druck(std::move(druck)).klasse("vorschaukachel").klasseWenn(markiert, "markiert").vorlesen(ansage).als("leiste_seite_" + nr);
+    return Druck(std::move(druck))
+        .klasse("vorschaukachel")
+        .klasseWenn(markiert, "markiert")
+        .vorlesen(ansage)
+        .als("leiste_seite_" + nr);
   }
 
   Knoten bauenFuer(int breite) {
@@ -108,7 +112,8 @@ class SeitenZustand : public ZustandMit<Eingaben> {
     const bool kleineKacheln = n > 1;
     const auto hoehe = [this, n, bild, anzahl, kleineKacheln](int zeile) {
       int h = 0;
-      for (int i = zeile * n; i < std::min(anzahl, (zeile + 1) * n); ++i) h = std::max(h, vorschauHoehe(*seiten()[static_cast<size_t>(i)], bild));
+      for (int i = zeile * n; i < std::min(anzahl, (zeile + 1) * n); ++i)
+        h = std::max(h, vorschauHoehe(*seiten()[static_cast<size_t>(i)], bild));
       return double(h + 2 * RAHMEN + INNEN + (kleineKacheln ? FUSS_KLEIN : FUSS) + 4);
     };
     const auto bauer = [this, n, bild, spalte, anzahl, kleineKacheln](int zeile) {
@@ -117,7 +122,12 @@ class SeitenZustand : public ZustandMit<Eingaben> {
         k.dazu(kachel(i, bild, kleineKacheln).groesse(spalte, -1).oben());
       return Zeile(std::move(k)).rand(RAND, 0, 0, 4);
     };
-    return Liste({.anzahl = (anzahl + n - 1) / n, .bauer = bauer, .hoehe = hoehe, .steuerung = ein().rollen, .oben = RAND, .unten = RAND})
+    return Liste({.anzahl = (anzahl + n - 1) / n,
+                  .bauer = bauer,
+                  .hoehe = hoehe,
+                  .steuerung = ein().rollen,
+                  .oben = RAND,
+                  .unten = RAND})
         .als("seitenliste");
   }
 

@@ -46,28 +46,39 @@ class StilDialog : public ZustandMit<StilEingaben> {
   }
 
   Knoten bauen() override {
-    Kinder farben{Chip({.text = tr("Ohne Farbe"), .gewaehlt = !_s.farbe, .bei = [this] { neuBauen([&] { _s.farbe.reset(); }); }})
-                      .als("lz_farbe_keine")};
+    Kinder farben{
+        Chip({.text = tr("Ohne Farbe"), .gewaehlt = !_s.farbe, .bei = [this] { neuBauen([&] { _s.farbe.reset(); }); }})
+            .als("lz_farbe_keine")};
     for (const uint32_t f : FARBEN)
-      farben.dazu(FarbPunkt({.farbe = f, .ausgewaehlt = _s.farbe == f, .beiTippen = [this, f] { neuBauen([&] { _s.farbe = f; }); }, .groesse = 28})
+      farben.dazu(FarbPunkt({.farbe = f,
+                             .ausgewaehlt = _s.farbe == f,
+                             .beiTippen = [this, f] { neuBauen([&] { _s.farbe = f; }); },
+                             .groesse = 28})
                       .als("lz_farbe_" + std::to_string(f)));
     std::string titel = tr("Farbe und Stil …");
     if (const size_t punkte = titel.rfind(" …"); punkte != std::string::npos) titel.resize(punkte);
     const auto haken = [this](const char* id, std::string text, bool Stil::*wert) {
-      return Haken({.text = std::move(text), .an = _s.*wert, .bei = [this, wert](bool an) { neuBauen([&] { _s.*wert = an; }); }}).als(id);
+      return Haken({.text = std::move(text),
+                    .an = _s.*wert,
+                    .bei = [this, wert](bool an) { neuBauen([&] { _s.*wert = an; }); }})
+          .als(id);
     };
-    return DialogRahmen({.titel = titel,
-                         .inhalt = Spalte({probe(), Umbruch(std::move(farben)),
-                                           Spalte({haken("lz_fett", tr("Fett"), &Stil::fett), haken("lz_kursiv", tr("Kursiv"), &Stil::kursiv)})},
-                                          14),
-                         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus = ein().aus] { aus.abbrechen(); }}).als("abbrechen"),
-                                     Knopf({.text = tr("Übernehmen"), .bei = [this] { ein().aus(_s); }, .stil = KnopfStil::gefuellt}).als("lz_stil_ok")},
-                         .breite = 380});
+    return DialogRahmen(
+        {.titel = titel,
+         .inhalt = Spalte(
+             {probe(), Umbruch(std::move(farben)),
+              Spalte({haken("lz_fett", tr("Fett"), &Stil::fett), haken("lz_kursiv", tr("Kursiv"), &Stil::kursiv)})},
+             14),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus = ein().aus] { aus.abbrechen(); }}).als("abbrechen"),
+                     Knopf({.text = tr("Übernehmen"), .bei = [this] { ein().aus(_s); }, .stil = KnopfStil::gefuellt})
+                         .als("lz_stil_ok")},
+         .breite = 380});
   }
 };
 
 // Behind the last bookmark, in their order, that lies on this page or before it, and as deep as that one.
-std::pair<size_t, int> einfuegeOrt(const Baum& baum, int seite, const std::function<std::optional<int>(const Lesezeichen&)>& seiteVon) {
+std::pair<size_t, int> einfuegeOrt(const Baum& baum, int seite,
+                                   const std::function<std::optional<int>(const Lesezeichen&)>& seiteVon) {
   std::pair<size_t, int> ort{0, 0};
   for (size_t i = 0; i < baum.size(); ++i)
     if (const auto s = seiteVon(baum[i]); s && *s <= seite) ort = {i + 1, baum[i].ebene};
@@ -107,7 +118,8 @@ void LesezeichenBefehle::setzen(Baum baum) {
 std::optional<int> LesezeichenBefehle::seiteVon(const Lesezeichen& l) const {
   if (!l.hatSeite()) return std::nullopt;
   const SeitenListe& seiten = e->bearbeitung->eintraege();
-  const auto it = std::find_if(seiten.begin(), seiten.end(), [&](const SeitenEintragPtr& s) { return l.zeigtAuf(ziel(*s)); });
+  const auto it =
+      std::find_if(seiten.begin(), seiten.end(), [&](const SeitenEintragPtr& s) { return l.zeigtAuf(ziel(*s)); });
   return it == seiten.end() ? std::nullopt : std::optional(static_cast<int>(it - seiten.begin()));
 }
 
@@ -116,14 +128,15 @@ std::optional<int> LesezeichenBefehle::seiteVon(const Lesezeichen& l) const {
 Aufgabe<> LesezeichenBefehle::neu(LesezeichenOrt ort) {
   if (e->bearbeitung->seitenzahl() == 0) co_return;
   const int seite = std::clamp(ort.seite.value_or(e->seitenIndex()), 0, e->bearbeitung->seitenzahl() - 1);
-  const auto antwort =
-      co_await e->textErfragen(tr("Neues Lesezeichen"), ort.titel.value_or(tr("Seite {0}", {std::to_string(seite + 1)})));
+  const auto antwort = co_await e->textErfragen(tr("Neues Lesezeichen"),
+                                                ort.titel.value_or(tr("Seite {0}", {std::to_string(seite + 1)})));
   const std::string titel = getrimmt(antwort.value_or(""));
   if (titel.empty() || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();
   if (!e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) co_return;
   const auto [stelle, ebene] = einfuegeOrt(baum, seite, [this](const Lesezeichen& l) { return seiteVon(l); });
-  baum.insert(baum.begin() + static_cast<long>(stelle), {.titel = titel, .ebene = ebene, .ziel = ziel(*e->eintrag(seite)), .oben = ort.oben});
+  baum.insert(baum.begin() + static_cast<long>(stelle),
+              {.titel = titel, .ebene = ebene, .ziel = ziel(*e->eintrag(seite)), .oben = ort.oben});
   setzen(std::move(baum));
   e->meldung(tr("Lesezeichen angelegt, wird beim Speichern ins PDF geschrieben"));
 }
@@ -172,7 +185,8 @@ bool LesezeichenBefehle::ordnen(const std::string& id, size_t a, Baum& baum) {
   const size_t ende = teilbaumEnde(baum, a, ebeneVon);
   if (id == "ausschneiden" || id == "kopieren") {
     const bool weg = id == "ausschneiden";
-    e->meldung(tr(weg ? trSpaeter("{0} Lesezeichen ausgeschnitten") : trSpaeter("{0} Lesezeichen kopiert"), {zahl(ende - a)}));
+    e->meldung(
+        tr(weg ? trSpaeter("{0} Lesezeichen ausgeschnitten") : trSpaeter("{0} Lesezeichen kopiert"), {zahl(ende - a)}));
     LesezeichenAblage::instanz().setzen({ort, baum.begin() + static_cast<long>(ende)}, e->bearbeitung);
     if (weg) baum = mitUnterpunktenLoeschen(std::move(baum), a, ebeneVon);
     return weg;
@@ -225,7 +239,8 @@ Aufgabe<std::optional<Lesezeichen>> LesezeichenBefehle::bearbeitet(std::string i
     l.oben.reset();
   } else {  // "aus_auswahl"
     const auto auswahl = co_await e->betrachter.auswahl();
-    const auto da = std::find_if(auswahl.begin(), auswahl.end(), [](const PdfPageTextRange& r) { return r.start < r.end; });
+    const auto da =
+        std::find_if(auswahl.begin(), auswahl.end(), [](const PdfPageTextRange& r) { return r.start < r.end; });
     if (!e->gezeigt()) co_return std::nullopt;
     const int auf = da == auswahl.end() ? -1 : da->pageText->pageNumber - 1;
     if (auf < 0 || auf >= e->bearbeitung->seitenzahl()) {
@@ -240,7 +255,8 @@ Aufgabe<std::optional<Lesezeichen>> LesezeichenBefehle::bearbeitet(std::string i
 
 Aufgabe<> LesezeichenBefehle::neuHinter(size_t a) {
   if (e->bearbeitung->seitenzahl() == 0) co_return;
-  const auto antwort = co_await e->textErfragen(tr("Neues Lesezeichen"), tr("Seite {0}", {std::to_string(e->seitenIndex() + 1)}));
+  const auto antwort =
+      co_await e->textErfragen(tr("Neues Lesezeichen"), tr("Seite {0}", {std::to_string(e->seitenIndex() + 1)}));
   const std::string titel = getrimmt(antwort.value_or(""));
   if (titel.empty() || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();
@@ -268,7 +284,8 @@ Aufgabe<> LesezeichenBefehle::ausfuehren(std::string id, InhaltsEintrag eintrag)
   if (!neu || !e->gezeigt()) co_return;
   // The tree may have changed while a dialog was open.
   baum = co_await e->bearbeitung->lesezeichen();
-  const auto ort = a < baum.size() && baum[a] == vorher ? baum.begin() + static_cast<long>(a) : std::find(baum.begin(), baum.end(), vorher);
+  const auto ort = a < baum.size() && baum[a] == vorher ? baum.begin() + static_cast<long>(a)
+                                                        : std::find(baum.begin(), baum.end(), vorher);
   if (ort == baum.end() || !e->gezeigt()) co_return;
   *ort = std::move(*neu);
   setzen(std::move(baum));
@@ -284,7 +301,8 @@ Aufgabe<> LesezeichenBefehle::sortieren(bool nachTitel) {
 
 Aufgabe<> LesezeichenBefehle::ausMarkierungen() {
   int anzahl = 0;
-  const bool gut = co_await e->ausfuehren([this, &anzahl]() -> Aufgabe<> { anzahl = co_await e->bearbeitung->lesezeichenAusMarkierungen(); }, true);
+  const bool gut = co_await e->ausfuehren(
+      [this, &anzahl]() -> Aufgabe<> { anzahl = co_await e->bearbeitung->lesezeichenAusMarkierungen(); }, true);
   if (!gut || !e->gezeigt()) co_return;
   if (anzahl == 0) co_return e->meldung(tr("Keine Hervorhebungen im Dokument"));
   setzen(co_await e->bearbeitung->lesezeichen());
@@ -300,7 +318,8 @@ std::vector<Befehl> LesezeichenBefehle::befehle() {
                [this] {
                  const SeitenListe& seiten = e->bearbeitung->eintraege();
                  return std::any_of(seiten.begin(), seiten.end(), [](const SeitenEintragPtr& s) {
-                   return std::any_of(s->anmerkungen.begin(), s->anmerkungen.end(), [](const AnmerkungPtr& a) { return a->art == AnmerkungsArt::hervorheben; });
+                   return std::any_of(s->anmerkungen.begin(), s->anmerkungen.end(),
+                                      [](const AnmerkungPtr& a) { return a->art == AnmerkungsArt::hervorheben; });
                  });
                }},
           {.id = "lesezeichen_sortieren",

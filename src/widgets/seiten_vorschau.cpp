@@ -77,7 +77,8 @@ Flaeche alsFlaeche(const PdfImage& bild) {
   uint8_t* ziel = cairo_image_surface_get_data(f.get());
   const int zeile = cairo_image_surface_get_stride(f.get());
   for (int y = 0; y < bild.height; ++y)
-    std::copy_n(bild.pixels.get() + static_cast<size_t>(y) * bild.stride(), bild.stride(), ziel + static_cast<ptrdiff_t>(y) * zeile);
+    std::copy_n(bild.pixels.get() + static_cast<size_t>(y) * bild.stride(), bild.stride(),
+                ziel + static_cast<ptrdiff_t>(y) * zeile);
   cairo_surface_mark_dirty(f.get());
   return f;
 }
@@ -102,7 +103,8 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
 
   void start() override {
     _bilder = BildSpeicher::instanz().hoeren([this] {
-      if (std::any_of(ein().anmerkungen.begin(), ein().anmerkungen.end(), [](const auto& a) { return a->bild != nullptr; }))
+      if (std::any_of(ein().anmerkungen.begin(), ein().anmerkungen.end(),
+                      [](const auto& a) { return a->bild != nullptr; }))
         neuMalen();
     });
     rendern();
@@ -149,7 +151,8 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
       const double b = seite->width(), h = seite->height();
       std::optional<PdfImage> bild;
       if (b > 0 && h > 0) {
-        const double kasten = vorschauHoehe(*seite, breite), skala = vorschauSkala(b, h, std::min(breite / b, kasten / h));
+        const double kasten = vorschauHoehe(*seite, breite),
+                     skala = vorschauSkala(b, h, std::min(breite / b, kasten / h));
         bild = co_await seite->render({.fullWidth = std::max(1.0, std::round(b * skala)),
                                        .fullHeight = std::max(1.0, std::round(h * skala)),
                                        .cancellationToken = abbruch,
@@ -205,7 +208,8 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     cairo_paint(c);
     if (_bild) {
       cairo_save(c);
-      cairo_scale(c, r.b / cairo_image_surface_get_width(_bild.get()), r.h / cairo_image_surface_get_height(_bild.get()));
+      cairo_scale(c, r.b / cairo_image_surface_get_width(_bild.get()),
+                  r.h / cairo_image_surface_get_height(_bild.get()));
       cairo_set_source_surface(c, _bild.get(), 0, 0);
       cairo_pattern_set_filter(cairo_get_source(c), CAIRO_FILTER_GOOD);
       cairo_pattern_set_extend(cairo_get_source(c), CAIRO_EXTEND_PAD);
@@ -245,7 +249,8 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
 
 int vorschauHoehe(const PdfPage& seite, int breite) {
   if (!(seite.width() > 0) || !(seite.height() > 0)) return breite;
-  return static_cast<int>(std::clamp(std::round(breite * seite.height() / seite.width()), double(KUERZESTE), breite * LAENGSTE));
+  return static_cast<int>(
+      std::clamp(std::round(breite * seite.height() / seite.width()), double(KUERZESTE), breite * LAENGSTE));
 }
 
 Knoten SeitenVorschau(SeitenVorschauArt art) { return teil<VorschauZustand>(std::move(art)); }

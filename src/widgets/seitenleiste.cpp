@@ -26,7 +26,11 @@ class LeistenZustand : public ZustandMit<Eingaben> {
     std::vector<Wahl> reiter{
         {.wert = "0", .text = tr("Seiten"), .symbol = "seiten", .schluessel = "leiste_seiten"},
         {.wert = "1", .text = tr("Inhalt"), .symbol = "inhaltsverzeichnis", .schluessel = "leiste_inhalt"},
-        {.wert = "2", .text = tr("Kommentare"), .symbol = "kommentar", .schluessel = "leiste_kommentare", .zaehler = kommentare}};
+        {.wert = "2",
+         .text = tr("Kommentare"),
+         .symbol = "kommentar",
+         .schluessel = "leiste_kommentare",
+         .zaehler = kommentare}};
     if (!e->bearbeitung->ebenen().empty())
       reiter.push_back({.wert = "3", .text = tr("Ebenen"), .symbol = "ebenen", .schluessel = "leiste_ebenen"});
     const int vorn = std::clamp(a.leistenReiter, 0, static_cast<int>(reiter.size()) - 1);
@@ -37,7 +41,10 @@ class LeistenZustand : public ZustandMit<Eingaben> {
                                 : EbenenReiter(e, _ebenen).als("reiter_ebenen");
     return Spalte({Zeile({Reiter({.reiter = std::move(reiter),
                                   .wert = std::to_string(vorn),
-                                  .bei = [&e = *e](std::string wert) { e.neu([&] { e.ansicht.leistenReiter = std::stoi(wert); }); },
+                                  .bei =
+                                      [&e = *e](std::string wert) {
+                                        e.neu([&] { e.ansicht.leistenReiter = std::stoi(wert); });
+                                      },
                                   .symbolOben = true})
                               .als("leiste_reiter")
                               .dehnen(),

@@ -13,21 +13,26 @@ namespace {
 
 class MitLeiste : public ZustandMit<EditorPtr> {
   Knoten bauen() override {
-    return Zeile({Spalte({ein()->platz(EditorPlatz::seitenleiste).hoch()}).groesse(280, -1).hoch(), teil<Blattwerk>(ein()).dehnen().hoch()}).voll();
+    return Zeile({Spalte({ein()->platz(EditorPlatz::seitenleiste).hoch()}).groesse(280, -1).hoch(),
+                  teil<Blattwerk>(ein()).dehnen().hoch()})
+        .voll();
   }
 };
 
 struct Seitenleiste : AufSeiten {
   std::vector<std::shared_ptr<EditorTeil>> teile() override {
-    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<KommentarBefehle>(e), std::make_shared<LesezeichenBefehle>(e),
-            std::make_shared<SeitenleistenTeil>(e)};
+    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<KommentarBefehle>(e),
+            std::make_shared<LesezeichenBefehle>(e), std::make_shared<SeitenleistenTeil>(e)};
   }
   Knoten fenster() override { return teil<MitLeiste>(e); }
 
   void notizen(std::vector<std::string> texte) {
     std::vector<AnmerkungPtr> neu;
     for (size_t i = 0; i < texte.size(); ++i)
-      neu.push_back(neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 500 - 50.0 * static_cast<double>(i)}}, .farbe = 0xFFFFCC00, .text = texte[i]}));
+      neu.push_back(neueAnmerkung({.art = AnmerkungsArt::notiz,
+                                   .punkte = {{100, 500 - 50.0 * static_cast<double>(i)}},
+                                   .farbe = 0xFFFFCC00,
+                                   .text = texte[i]}));
     e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, neu}}); });
     t->tippe("leiste_kommentare");
   }
@@ -112,7 +117,8 @@ TEST_F(Seitenleiste, ThousandsOfComments) {
   oeffnen(testPdf(std::vector<Testseite>(250)));
   std::map<int, std::vector<AnmerkungPtr>> neu;
   for (int i = 0; i < 5000; ++i)
-    neu[i / 20].push_back(neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 700 - 30.0 * (i % 20)}}, .text = std::to_string(i)}));
+    neu[i / 20].push_back(neueAnmerkung(
+        {.art = AnmerkungsArt::notiz, .punkte = {{100, 700 - 30.0 * (i % 20)}}, .text = std::to_string(i)}));
   e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neu); });
   t->tippe("leiste_kommentare");
   EXPECT_EQ(t->text("kommentar_anzahl"), "5000 Einträge");
@@ -131,7 +137,8 @@ TEST_F(Seitenleiste, ThousandsOfComments) {
 TEST_F(Seitenleiste, Bookmarks) {
   const auto titel = [&] {
     std::string aus;
-    for (const Lesezeichen& l : abwarten(e->bearbeitung->lesezeichen())) aus += std::string(static_cast<size_t>(l.ebene), '>') + l.titel + " ";
+    for (const Lesezeichen& l : abwarten(e->bearbeitung->lesezeichen()))
+      aus += std::string(static_cast<size_t>(l.ebene), '>') + l.titel + " ";
     return aus;
   };
   const auto tun = [&](const char* id, int index) {
