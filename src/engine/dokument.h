@@ -64,6 +64,12 @@ struct PdfDocumentUse {
   ~PdfDocumentUse();
 };
 
+// A page's visible box in the file's coordinates, and its clockwise quarter turns.
+struct PdfSeitenkasten {
+  PdfRect box;  // empty: not known
+  PdfPageRotation rotation = PdfPageRotation::none;
+};
+
 struct Seitenmass;
 struct Messung;
 struct Messauftrag;
@@ -114,6 +120,9 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   using PageLoadProgress = std::function<bool(int loadedPages, int pages)>;
   // Measures the pages that are still placeholders, from this page outwards.
   Aufgabe<> loadPagesProgressively(PageLoadProgress onPageLoadProgress = {}, int startPageNumber = 1);
+  // What another reader of the file says of all its pages. Where PDFium agrees about the size, a placeholder counts as
+  // measured: PDFium itself measures a page by parsing its content.
+  Aufgabe<> kaestenVorgeben(std::vector<PdfSeitenkasten> kaesten);
   // Measures these pages (from 1) and those that the native document gained.
   Aufgabe<> reloadPages(std::vector<int> pageNumbersToReload);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <numeric>
 
 #include "engine/dokument.h"
@@ -174,6 +175,26 @@ Aufgabe<> PdfDocument::loadPagesProgressively(PageLoadProgress onPageLoadProgres
     if (onPageLoadProgress && !onPageLoadProgress(static_cast<int>(geladen), static_cast<int>(_pages.size()))) break;
   }
   if (!isDisposed() && ungemessene(1).empty()) allesGemessen();
+}
+
+Aufgabe<> PdfDocument::kaestenVorgeben(std::vector<PdfSeitenkasten> kaesten) {
+  if (kaesten.size() != _pages.size()) co_return;
+  const std::vector<FS_SIZEF> groessen = co_await useNativeDocumentHandle([n = int(kaesten.size())](FPDF_DOCUMENT d) {
+    std::vector<FS_SIZEF> aus(n);
+    for (int i = 0; i < n; ++i) FPDF_GetPageSizeByIndexF(d, i, &aus[i]);
+    return aus;
+  });
+  std::vector<PdfPagePtr> seiten = _pages;
+  for (size_t i = 0; i < seiten.size() && i < groessen.size(); ++i) {
+    const auto& [box, rotation] = kaesten[i];
+    const bool quer = int(rotation) % 2 == 1;
+    const double breite = quer ? box.height() : box.width(), hoehe = quer ? box.width() : box.height();
+    const auto [b, h] = groessen[i];
+    if (seiten[i]->isLoaded() || box.isEmpty() || std::abs(b - breite) > 0.01 || std::abs(h - hoehe) > 0.01) continue;
+    const PdfPagePdfium::Mass mass{b, h, rotation, {float(box.left), float(box.bottom)}};
+    seiten[i] = std::make_shared<PdfPagePdfium>(weak_from_this(), int(i) + 1, mass, true);
+  }
+  setPages(std::move(seiten));
 }
 
 Aufgabe<> PdfDocument::reloadPages(std::vector<int> pageNumbersToReload) {

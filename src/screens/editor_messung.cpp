@@ -58,6 +58,7 @@ bool aufDemSchirm() {
 
 // In a process of its own: the one that measures has no connection to the display.
 void bisZurErstenSeite(const std::string& programm, const std::string& datei) {
+  std::fflush(nullptr);
   const pid_t beobachter = fork();
   if (beobachter) {
     waitpid(beobachter, nullptr, 0);

@@ -6,6 +6,7 @@
 #include "data/pdf_roh/pdf_ton.h"
 #include "data/pdfium/anmerkungen_lesen.h"
 #include "data/pdfium/dokument_lesen.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
 #include "engine/abbild.h"
 #include "engine/griffe.h"
@@ -33,6 +34,16 @@ bool hatToene(const std::map<int, std::vector<AnmerkungPtr>>& seiten) {
     for (const AnmerkungPtr& a : anmerkungen)
       if (a->art == AnmerkungsArt::ton) return true;
   return false;
+}
+
+std::vector<PdfSeitenkasten> seitenkaesten(const PdfObjekte& roh) {
+  std::vector<PdfSeitenkasten> aus;
+  for (const PdfSeite& seite : roh.seiten()) {
+    const PdfRechteck box = sichtbareBox(roh, seite.dict);
+    const int drehung = static_cast<int>(roh.zahl(seite.dict["/Rotate"]).value_or(0)) / 90 % 4;
+    aus.push_back({{box.links, box.oben, box.rechts, box.unten}, static_cast<PdfPageRotation>((drehung + 4) % 4)});
+  }
+  return aus;
 }
 
 template <class T>
@@ -68,15 +79,16 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
     frage = [passwort, kennwort]() -> Aufgabe<std::optional<std::string>> {
       co_return * kennwort = co_await passwort();
     };
-  satz.dokument = co_await PdfDocument::openData(daten, frage);
+  satz.dokument = co_await PdfDocument::openData(daten, frage, true);
   satz.kennwort = *kennwort;
-  merken("PDFium geöffnet");
-  co_await satz.dokument->loadPagesProgressively();
   if (satz.dokument->pages().empty()) throw FormatFehler(tr("Das PDF enthält keine Seiten."));
-  merken("Seiten geladen");
+  merken("PDFium geöffnet");
 
   satz.rohdaten = co_await rohdatenLesenAsync(daten, satz.kennwort.value_or(""));
   merken("Rohleser fertig");
+  if (satz.rohdaten.datei) co_await satz.dokument->kaestenVorgeben(seitenkaesten(*satz.rohdaten.datei));
+  co_await satz.dokument->loadPagesProgressively();  // what is left
+  merken("Seiten geladen");
   GeleseneAnmerkungen gelesen = co_await anmerkungenEinlesen(satz.dokument, satz.rohdaten.datei);
   if (satz.rohdaten.datei && hatToene(gelesen.anmerkungen))
     toeneEinsetzen(gelesen.anmerkungen,

@@ -1,0 +1,58 @@
+// What opening a document reads of its pages.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "engine/seite_pdfium.h"
+#include "grund/datei.h"
+
+using namespace ostrel;
+
+namespace {
+
+std::string seiten(const std::vector<std::string>& eintraege) {
+  std::string kinder, pdf = "%PDF-1.7\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n";
+  for (size_t i = 0; i < eintraege.size(); ++i) {
+    const std::string nr = std::to_string(i + 3);
+    pdf += nr + " 0 obj<</Type/Page/Parent 2 0 R" + eintraege[i] + ">>endobj\n";
+    kinder += nr + " 0 R ";
+  }
+  pdf += "2 0 obj<</Type/Pages/MediaBox[10 20 210 320]/Count " + std::to_string(eintraege.size()) + "/Kids[" + kinder +
+         "]>>endobj\n";
+  return pdf + "trailer<</Root 1 0 R>>\n%%EOF\n";
+}
+
+// Opening does not load every page to measure it; it must come to the same result.
+void vergleichen(const Bytes& pdf, const std::string& name) {
+  std::shared_ptr<PdfDocument> engine;
+  try {
+    engine = abwarten(PdfDocument::openData(pdf));
+  } catch (const std::exception&) {
+    return;
+  }
+  if (engine->pages().empty()) return;
+  const auto b = abwarten(PdfBearbeitung::oeffnen(pdf, name));
+  ASSERT_EQ(b->seitenzahl(), static_cast<int>(engine->pages().size())) << name;
+  for (int i = 0; i < b->seitenzahl(); ++i) {
+    const auto ist = unwrap<PdfPagePdfium>(b->eintraege()[i]->seite), soll = unwrap<PdfPagePdfium>(engine->pages()[i]);
+    EXPECT_EQ(ist->mass.width, soll->mass.width) << name << " page " << i + 1;
+    EXPECT_EQ(ist->mass.height, soll->mass.height) << name << " page " << i + 1;
+    EXPECT_EQ(ist->mass.rotation, soll->mass.rotation) << name << " page " << i + 1;
+    EXPECT_EQ(ist->mass.ursprung, soll->mass.ursprung) << name << " page " << i + 1;
+    EXPECT_TRUE(ist->isLoaded());
+  }
+}
+
+}  // namespace
+
+TEST(Laden, MeasuresPagesAsTheEngineDoes) {
+  vergleichen(
+      seiten({"", "/MediaBox[0 0 595.276 841.89]/Rotate 90", "/Rotate -90", "/Rotate 450", "/CropBox[50 60 150 200]",
+              "/CropBox[0 0 1000 100]", "/CropBox[500 500 600 600]", "/CropBox[150 200 50 60]/Rotate 180",
+              "/MediaBox[0 0 0 0]", "/MediaBox[1 2 3]", "/UserUnit 2", "/Rotate 45", "/CropBox[0.1 0.3 99.7 88.8]"}),
+      "boxes");
+  if (const char* ordner = getenv("OSTREL_PDFS"))
+    for (const auto& e : std::filesystem::directory_iterator(ordner))
+      if (e.path().extension() == ".pdf") vergleichen(dateiLesen(e.path()), e.path().filename());
+}
