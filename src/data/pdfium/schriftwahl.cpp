@@ -89,6 +89,35 @@ TextFormat formatVon(const SchriftStil& stil) {
           .kursiv = stil.kursiv};
 }
 
+// The family that the system shows such a text with.
+std::string familieFuer(std::string_view text, const SchriftStil& stil) {
+  FcCharSet* zeichen = FcCharSetCreate();
+  for (const char32_t c : zuUtf32(text))
+    if (!istLeerraum(c)) FcCharSetAddChar(zeichen, c);
+  FcPattern* wunsch = FcPatternBuild(
+      nullptr, FC_FAMILY, FcTypeString, std::string(familie(formatVon(stil).schrift)).c_str(), FC_CHARSET,
+      FcTypeCharSet, zeichen, FC_WEIGHT, FcTypeInteger, stil.fett ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR, nullptr);
+  FcConfigSubstitute(nullptr, wunsch, FcMatchPattern);
+  FcDefaultSubstitute(wunsch);
+  FcResult ergebnis;
+  FcFontSet* liste = FcFontSort(nullptr, wunsch, FcFalse, nullptr, &ergebnis);
+  std::string aus;
+  for (int i = 0; liste && i < liste->nfont && aus.empty(); ++i) {
+    FcPattern* f = liste->fonts[i];
+    FcChar8 *name = nullptr, *format = nullptr;
+    FcCharSet* hat = nullptr;
+    if (FcPatternGetString(f, FC_FONTFORMAT, 0, &format) == FcResultMatch &&
+        std::string_view(reinterpret_cast<char*>(format)) == "TrueType" &&
+        FcPatternGetCharSet(f, FC_CHARSET, 0, &hat) == FcResultMatch && FcCharSetIsSubset(zeichen, hat) &&
+        FcPatternGetString(f, FC_FAMILY, 0, &name) == FcResultMatch)
+      aus = reinterpret_cast<char*>(name);
+  }
+  if (liste) FcFontSetDestroy(liste);
+  FcPatternDestroy(wunsch);
+  FcCharSetDestroy(zeichen);
+  return aus;
+}
+
 // Whether some installed font has each of the characters.
 bool imSystem(std::string_view text) {
   static const FcCharSet* const alle = [] {
@@ -150,7 +179,7 @@ std::optional<Setzschrift> Schriftwahl::system(const SchriftStil& stil, std::str
   if (!schrift) schrift = std::make_unique<Schrift>(_dokument, dateiLesen(*pfad), _zeichen);
   if (!schrift->reicht(text)) return {};
   return Setzschrift{
-      std::filesystem::path(*pfad).filename().string() + " (System)", false,
+      std::filesystem::path(*pfad).filename().string() + std::string(AUS_DEM_SYSTEM), false,
       [s = schrift.get()](std::string_view t, double groesse) { return zeileMitLeerraum(*s, t, {}, groesse); }};
 }
 
@@ -163,8 +192,11 @@ std::optional<Setzschrift> Schriftwahl::genau(const std::string& schrift, const 
 
 std::optional<Setzschrift> Schriftwahl::ersatz(const SchriftStil& stil, std::string_view text) {
   if (auto selbe = system(stil, text)) return selbe;
-  if (winAnsiReicht(text) || imSystem(text)) return standard(stil);
-  return {};
+  if (winAnsiReicht(text)) return standard(stil);
+  if (!imSystem(text)) return {};
+  Setzschrift andere = standard(stil);
+  andere.name = familieFuer(text, stil) + std::string(AUS_DEM_SYSTEM);
+  return andere;
 }
 
 std::optional<Setzschrift> Schriftwahl::fuerAenderung(FPDF_FONT alt, const TextAenderung& a) {

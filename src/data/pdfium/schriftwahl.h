@@ -18,6 +18,9 @@ bool hatZeichen(FPDF_FONT schrift, std::string_view text);  // blanks do not cou
 
 bool hatLeerzeichen(FPDF_FONT schrift);  // subset fonts can lack it
 
+// Ends the names of fonts that the system lends.
+constexpr std::string_view AUS_DEM_SYSTEM = " (System)";
+
 // A font to set text in.
 struct Setzschrift {
   std::string name{};                                                          // for messages

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
 #include <functional>
 #include <unordered_set>
 
@@ -198,10 +197,13 @@ std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
   const FPDF_FONT schrift = FPDFTextObj_GetFont(zeile->front().objekt);
   const SchriftStil stil = schriftStil(schrift);
   if (hatZeichen(schrift, a.neuText())) return stil.name;
-  if (const auto datei = stil.systemschrift())
-    return tr("{0} fehlen Zeichen, Ersatz: {1} aus dem System",
-              {stil.name, std::filesystem::path(*datei).filename().string()});
-  return tr("{0} fehlen Zeichen, Ersatz: {1}", {stil.name, stil.standardschrift()});
+  // The same choice as when the change is written, in a document of its own.
+  const DokumentGriff probe(FPDF_CreateNewDocument());
+  const auto ersatz = Schriftwahl(probe.get(), zuUtf32(a.neuText())).fuerAenderung(schrift, {.neu = a.neu});
+  if (!ersatz) return tr("{0} fehlen Zeichen, auch im System hat sie keine Schrift", {stil.name});
+  if (!ersatz->name.ends_with(AUS_DEM_SYSTEM)) return tr("{0} fehlen Zeichen, Ersatz: {1}", {stil.name, ersatz->name});
+  return tr("{0} fehlen Zeichen, Ersatz: {1} aus dem System",
+            {stil.name, ersatz->name.substr(0, ersatz->name.size() - AUS_DEM_SYSTEM.size())});
 }
 
 }  // namespace

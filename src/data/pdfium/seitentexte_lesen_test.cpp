@@ -45,6 +45,18 @@ TEST(SeitentexteLesen, ObjektBei) {
   EXPECT_FALSE(bei(300, 300));
 }
 
+TEST(SeitentexteLesen, SchriftFuerAenderung) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{ABSATZ, "/MediaBox [0 0 400 400]"}})));
+  const PdfPagePtr seite = dokument->pages()[0];
+  const auto info = abwarten(textObjektBei(seite, {70, 199}));
+  const auto mit = [&](const std::string& neu) {
+    return abwarten(schriftFuerAenderung(seite, {.rechteck = info->rahmen, .alt = info->text, .neu = neu}));
+  };
+  EXPECT_EQ(mit("Größe"), "Helvetica");
+  EXPECT_NE(mit("Привет").find("DejaVu Sans"), std::string::npos) << mit("Привет");
+  EXPECT_EQ(abwarten(schriftFuerAenderung(seite, {.rechteck = info->rahmen, .alt = "anderes", .neu = "x"})), "");
+}
+
 TEST(SeitentexteLesen, SchriftStil) {
   const SchriftStil arial("ABCDEF+Arial-BoldMT");
   EXPECT_EQ(arial.name, "Arial-BoldMT");

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <set>
 
 #include "data/modell/absatz.h"
 #include "data/modell/silbentrennung.h"
@@ -138,6 +139,7 @@ class Seitentext {
     size_t zeile = 0;
     std::string text{};
   };
+  bool mitFremden(const std::vector<Textstuecke>& zeilen) const;
   static bool nurWortlaut(const TextAenderung& a);
   std::optional<Rest> woertlich(const std::vector<Textstuecke>& zeilen, const TextAenderung& a);
   Glyphenaenderung::Platz platz(const std::vector<Textstuecke>& zeilen, size_t i, bool letzte,
@@ -173,6 +175,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a) {
   }
   const std::optional<Rest> rest = nurWortlaut(a) ? woertlich(zeilen, a) : Rest{0, a.neu};
   if (!rest) return Ergebnis::fertig;
+  if (mitFremden(zeilen)) return Ergebnis::nichtGefunden;
   const auto neu = aussehen(zeilen[0][0], a);
   if (!neu) return Ergebnis::ohneSchrift;
   if (!absatz)
@@ -182,6 +185,18 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a) {
   else
     absatzNeu(zeilen, a, *neu, {0, a.neu});
   return Ergebnis::fertig;
+}
+
+// Raised signs among the words are texts of their own: they would stay behind when the words move.
+bool Seitentext::mitFremden(const std::vector<Textstuecke>& zeilen) const {
+  std::set<int> eigene;
+  for (const Textstuecke& z : zeilen)
+    for (const Textstueck& s : z) eigene.insert(s.index);
+  return std::ranges::any_of(zeilen, [&](const Textstuecke& z) {
+    return std::ranges::any_of(_alle, [&, r = rahmen(z)](const Textstueck& s) {
+      return r.enthaelt(s.grenzen.mitte()) && !eigene.contains(s.index);
+    });
+  });
 }
 
 bool Seitentext::nurWortlaut(const TextAenderung& a) {
@@ -226,7 +241,8 @@ std::optional<Seitentext::Rest> Seitentext::woertlich(const std::vector<Textstue
 Glyphenaenderung::Platz Seitentext::platz(const std::vector<Textstuecke>& zeilen, size_t i, bool letzte,
                                           const TextAenderung& a) const {
   Glyphenaenderung::Platz aus{.ausrichtung = a.ausrichtung.value_or(TextAusrichtung::links)};
-  if (zeilen.size() == 1) return aus;
+  if (mitFremden({zeilen[i]})) aus.wachsen = aus.schrumpfen = 1;
+  if (zeilen.size() == 1 || aus.wachsen == 1) return aus;
   const Zeilensystem system(zeilen[i][0].matrix);
   PdfRechteck absatz = system.rahmen(zeilen[0]);
   for (const Textstuecke& z : zeilen) absatz = absatz.vereint(system.rahmen(z));

@@ -178,6 +178,18 @@ TEST(TexteAendern, Absatzformat) {
   EXPECT_NE(ausgabe("pdffonts {}", e.pdf).find("Helvetica-Bold"), std::string::npos);
 }
 
+TEST(TexteAendern, HochgestelltesBleibtBeiSeinemWort) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td (Meier) Tj ET BT /F1 6 Tf 66 203.5 Td (1) Tj ET BT /F1 10 Tf 72 200 Td (und "
+                "Kunz) Tj ET",
+                "/MediaBox [0 0 300 300]"}});
+  const InhaltErgebnis gleich = geaendert(pdf, {zeile(pdf, "Meier und Kunz", "Meier und Kuns")});
+  EXPECT_TRUE(gleich.hinweise.empty());
+  const InhaltErgebnis laenger = geaendert(pdf, {zeile(pdf, "Meier und Kunz", "Obermeier und Kunz")});
+  EXPECT_EQ(laenger.hinweise.size(), 1U);
+  EXPECT_NE(text(laenger.pdf).find("Meier"), std::string::npos);
+}
+
 TEST(TexteAendern, GedrehterAbsatz) {
   const Bytes pdf = testPdf({{"0 1 -1 0 300 0 cm " + ABSATZ, "/MediaBox [0 0 300 300]"}});
   TextAenderung a{.zeilen = std::vector<TextZeile>{}};
