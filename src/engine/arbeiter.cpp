@@ -1,5 +1,7 @@
 #include "engine/arbeiter.h"
 
+#include <malloc.h>
+
 #include <array>
 #include <condition_variable>
 #include <cstdlib>
@@ -15,7 +17,11 @@ namespace {
 
 class Arbeiter {
  public:
-  Arbeiter() : _faden([this] { laufen(); }) {}
+  Arbeiter() {
+    // One heap for all threads: those that threads get of their own grow page by page, each time with a system call.
+    mallopt(M_ARENA_MAX, 1);
+    _faden = std::thread([this] { laufen(); });
+  }
 
   void einreihen(BackgroundWorkerPriority prioritaet, std::function<void()> f) {
     {

@@ -364,7 +364,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
   if (!anmerkungen.empty()) co_await anmerkungenInDokument(neu, std::move(anmerkungen), o.schrift);
   if (formular) co_await formularVorbereiten(neu, std::move(neue), std::move(entfernt), std::move(verschoben));
   Bytes pdf = co_await neu->encodePdf();
-  co_await neu->dispose();
+  Aufgabe<> geschlossen = neu->dispose();  // meanwhile the passes begin
   neu.reset();
 
   // The raw passes complete it.
@@ -395,6 +395,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
         for (PdfRechteck& r : hier->second) r = r.verschoben(-box.links, -box.unten);
     co_await schwaerzungPruefen(fertig, std::move(flaechen), o.schwaerzStil ? o.schwaerzStil->text : "");
   }
+  co_await geschlossen;
   if (o.linkSeiten) o.linkSeiten(std::move(*linkSeiten));
   for (const std::string& h : *hinweise)
     if (o.hinweis) o.hinweis(h);
