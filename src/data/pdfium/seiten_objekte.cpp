@@ -1,27 +1,14 @@
 #include "data/pdfium/seiten_objekte.h"
 
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/auf_seite.h"
 #include "data/pdfium/inhalt_abgleich.h"
-#include "engine/dokument.h"
-#include "grund/fehler.h"
 
 namespace ostrel {
 
 namespace {
 
 using Linien = std::vector<std::pair<PdfPunkt, PdfPunkt>>;
-
-// Runs f(page) on the worker; a page that PDFium cannot load gives an empty answer.
-template <class F>
-auto aufSeite(PdfPagePtr seite, F f) -> Aufgabe<std::invoke_result_t<F&, FPDF_PAGE>> {
-  const std::shared_ptr<PdfDocument> dokument = seite->document();
-  if (!dokument) throw ZustandFehler("Document is already disposed.");
-  const int index = seite->pageNumber() - 1;
-  co_return co_await dokument->useNativeDocumentHandle([index, f](FPDF_DOCUMENT d) {
-    const SeitenGriff griff(FPDF_LoadPage(d, index));
-    return griff ? f(griff.get()) : std::invoke_result_t<F, FPDF_PAGE>();
-  });
-}
 
 std::vector<SeitenObjekt> objekte(FPDF_PAGE seite) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
