@@ -9,9 +9,9 @@ namespace ostrel {
 namespace {
 
 // A base letter and its accented forms.
-constexpr std::array<std::u32string_view, 15> formen{
-    U"aàáâãäåāăą", U"cçćčĉ", U"dď",     U"eèéêëēėęě", U"gğ",    U"iìíîïīįı", U"lł",   U"nñńň",
-    U"oòóôõöøō",   U"rř",    U"sśšş", U"tť",        U"uùúûüūůű", U"yýÿ",      U"zźżž"};
+constexpr std::array<std::u32string_view, 15> formen{U"aàáâãäåāăą", U"cçćčĉ", U"dď",       U"eèéêëēėęě", U"gğ",
+                                                     U"iìíîïīįı",   U"lł",    U"nñńň",     U"oòóôõöøō",  U"rř",
+                                                     U"sśšş",       U"tť",    U"uùúûüūůű", U"yýÿ",       U"zźżž"};
 
 }  // namespace
 
