@@ -13,6 +13,7 @@
 #include "betrachter/textsuche.h"
 #include "engine/test_pdf.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/treiber.h"
@@ -471,7 +472,7 @@ TEST_F(BetrachterTest, LaufbalkenZiehen) {
   zeigen({.dokument = dokument(gewoehnliche(20))});
   t->ziehe("laufbalken", 0, 200, false);
   EXPECT_TRUE(t->da("laufbalken_seite"));
-  EXPECT_EQ(t->text("laufbalken_seite"), "Seite " + std::to_string(*s.aktuelleSeite() + 1) + " von 20");
+  EXPECT_EQ(t->text("laufbalken_seite"), tr("Seite {0} von {1}", {std::to_string(*s.aktuelleSeite() + 1), "20"}));
   EXPECT_GT(*s.aktuelleSeite(), 4);
   t->loslassen();
   EXPECT_FALSE(t->da("laufbalken_seite"));
