@@ -177,11 +177,11 @@ def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
         return funde + ['pages: %s, were %d' % (t2 and len(t2), len(t1))]
     funde += ['text of page %d' % (i + 1) for i in range(len(t1)) if t1[i] != t2[i]]
     b1, b2 = ordnen(bilder(alt, kennwort, ablage + '/a')), bilder(neu, '', ablage + '/b')
-    grenze = 0.03 if aenderung == 'rechteck' else 0.005 if vorher else 0.0005  # faults are not repaired alike by all
+    grenze = 0.02 if aenderung == 'rechteck' else 0.005 if vorher else 0.0005  # faults are not repaired alike by all
     unterschiede = [anders(x, y) for x, y in zip(b1, b2)]
     if any(d > grenze for d in unterschiede):  # some broken files look different each time
         nochmal = ordnen(bilder(alt, kennwort, ablage + '/c'))
-        unterschiede = [d if anders(x, y) <= grenze else 0 for d, x, y in zip(unterschiede, b1, nochmal)]
+        unterschiede = [d if x == y else 0 for d, x, y in zip(unterschiede, b1, nochmal)]
     funde += ['picture of page %d: %.2f %%' % (i + 1, 100 * d) for i, d in enumerate(unterschiede) if d > grenze]
     if aenderung:
         return funde
