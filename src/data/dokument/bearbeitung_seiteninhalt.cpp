@@ -263,6 +263,7 @@ Aufgabe<Bytes> PdfBearbeitung::alsBildGeschwaerzt(SeitenListe seiten, std::vecto
       const Seitenmasse m = ungedrehteGroesse(*blatt);
       double k = 300.0 / 72;
       if (m.breite * k * m.hoehe * k > meiste) k = std::sqrt(meiste / (m.breite * m.hoehe));
+      k = std::min(k, 60'000 / std::max({m.breite, m.hoehe, 1.0}));  // a strip a mile long has few pixels, too
       const auto bild = co_await blatt->render({.fullWidth = std::max(1.0, std::round(m.breite * k)),
                                                 .fullHeight = std::max(1.0, std::round(m.hoehe * k)),
                                                 .rotationOverride = PdfPageRotation::none});

@@ -8,10 +8,11 @@
 namespace ostrel {
 
 Aufgabe<std::optional<Bildpunkte>> bereichRendern(PdfPagePtr seite, PdfRechteck r, BereichOptionen o) {
-  constexpr double meiste = 25'000'000;
+  constexpr double meiste = 25'000'000, laengste = 30'000;  // pixels; in all, and in one direction
   const Seitenmasse m = ungedrehteGroesse(*seite);
   double s = o.dpi / 72;
   if (const double pixel = r.flaeche() * s * s; pixel > meiste) s *= std::sqrt(meiste / pixel);
+  s = std::min(s, laengste / std::max({r.breite(), r.hoehe(), 1.0}));
   const auto bild = co_await seite->render({.fullWidth = m.breite * s,
                                             .fullHeight = m.hoehe * s,
                                             .x = int(std::lround(r.links * s)),
