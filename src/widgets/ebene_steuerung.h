@@ -175,7 +175,6 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   std::vector<PdfRechteck> objektRahmen;  // selected objects of the page's content
   double massstab = 100;                  // 1 : massstab, of new measurements
   bool kalibrieren = false;               // the next distance sets the scale
-  std::optional<double> seitenMassstab;   // that of the page in view, set by the editor
   FangOptionen fangen;
 
   void anzeigeSetzen(AnzeigeFilter neu);

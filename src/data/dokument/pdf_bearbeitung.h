@@ -69,10 +69,6 @@ struct PdfAErgebnis {
   std::vector<std::string> hinweise{};
   Bytes pdf{};
 };
-struct WinkelEintrag {
-  int seite = 0;
-  double winkel = 0;
-};
 struct LadeSatz;
 struct RohAuftrag;
 
