@@ -48,7 +48,12 @@ Bytes alleinstehend(const PdfObjekte& roh, PdfWert bild) {
       "<< /Size 4 /Root 1 0 R >>\n%%EOF\n")));
   for (const char* k : {"/SMask", "/Mask", "/OC", "/Alternates", "/Metadata", "/StructParent"}) bild.entfernen(k);
   PdfUebertrag uebertrag(neu, roh);
-  const int nummer = neu.neu(uebertrag.kopie(bild));
+  bild = uebertrag.kopie(bild);
+  if (PdfWert raum = bild["/ColorSpace"]; raum[3].istStrom()) {
+    raum.listeAendern()[3] = PdfWert::verweis(neu.neu(raum[3]));
+    bild.setzen("/ColorSpace", std::move(raum));
+  }
+  const int nummer = neu.neu(std::move(bild));
   neu.setzen(3, "/Resources", PdfWert::aus("<< /XObject << /B " + std::to_string(nummer) + " 0 R >> >>"));
   neu.setzen(3, "/Contents", PdfWert::verweis(neu.neu(PdfWert::strom(PdfWert::dict(), Bytes(std::string("/B Do"))))));
   return neu.schreiben();
@@ -99,9 +104,13 @@ std::string eigeneDaten(const PdfObjekte& roh, const PdfWert& bild, const BildPr
   return std::string(jpeg->pixel.begin(), jpeg->pixel.end());
 }
 
-bool istFax(const PdfObjekte& roh, const PdfWert& bild) {
+std::string letzterFilter(const PdfObjekte& roh, const PdfWert& bild) {
   const PdfWert filter = roh.wert(bild, "/Filter");
-  const std::string letzter = filter.istListe() ? roh.aufloesen(filter[filter.size() - 1]).name() : filter.name();
+  return filter.istListe() ? roh.aufloesen(filter[filter.size() - 1]).name() : filter.name();
+}
+
+bool istFax(const PdfObjekte& roh, const PdfWert& bild) {
+  const std::string letzter = letzterFilter(roh, bild);
   return letzter == "/CCITTFaxDecode" || letzter == "/CCF" || letzter == "/JBIG2Decode";
 }
 
@@ -134,6 +143,7 @@ bool umgesetzteProben(const PdfObjekte& roh, PdfWert bild, BildProben& p) {
   p.bits = 8;
   p.anteile = punkte->kanaele;
   p.daten.assign(punkte->pixel.begin(), punkte->pixel.end());
+  if (PdfWert maske = eingebauteMaske(roh, bild); !maske.istNull()) p.dict.setzen("/SMask", std::move(maske));
   for (const char* k : {"/Decode", "/SMaskInData"}) p.dict.entfernen(k);
   if (roh.aufloesen(p.dict["/Mask"]).istListe()) p.dict.entfernen("/Mask");  // a colour key of the old samples
   p.dict.setzen("/ColorSpace", PdfWert::name(p.anteile == 1 ? "/DeviceGray" : "/DeviceRGB"));
@@ -199,8 +209,9 @@ PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const st
   for (const PdfRechteck& f : flaechen) getroffen = schwaerzen(*p, matrix, *zurueck, f, voll) || getroffen;
   bool masken = false;
   for (const char* schluessel : {"/SMask", "/Mask"}) {  // their shape can show the text as well
-    const PdfWert m = p->dict[schluessel];
+    PdfWert m = p->dict[schluessel];
     if (maske || !roh.aufloesen(m).istStrom()) continue;
+    if (m.istStrom()) p->dict.setzen(schluessel, m = PdfWert::verweis(roh.neu(m)));
     PdfWert neu = ohne(roh, m, matrix, flaechen, true);
     if (neu == m) continue;
     masken = true;
@@ -248,6 +259,39 @@ PdfWert bildStrom(BildProben p) {
 std::optional<Bildpunkte> bildPunkte(const PdfObjekte& roh, const PdfWert& bild) {
   const PdfWert strom = roh.aufloesen(bild);
   return strom.istStrom() ? dekodiert(roh, strom) : std::nullopt;
+}
+
+// PDFium reads the last channel when a colour space of as many inks shows nothing but that one.
+PdfWert eingebauteMaske(const PdfObjekte& roh, const PdfWert& verweis) {
+  PdfWert bild = roh.aufloesen(verweis);
+  if (roh.wert(bild, "/SMaskInData").ganz(0) <= 0 || letzterFilter(roh, bild) != "/JPXDecode") return {};
+  const PdfInhalt daten = roh.dekodiert(bild, GROESSTES);
+  constexpr size_t ANZAHL = 41;  // where the low byte of the number of channels stands behind the start mark
+  const size_t anfang = daten.bytes.text().find("\xFF\x4F\xFF\x51");
+  if (anfang == std::string_view::npos || anfang + ANZAHL >= daten.bytes.size()) return {};
+  const int kanaele = static_cast<unsigned char>(daten.bytes.text()[anfang + ANZAHL]);
+  if (kanaele != 2 && kanaele != 4) return {};
+  std::string farben, bereich;
+  for (int i = 0; i < kanaele; ++i) {
+    farben += "/K" + std::to_string(i) + " ";
+    bereich += "0 1 ";
+  }
+  const std::string rechnung =
+      "{ " + std::to_string(kanaele) + " 1 roll" + (kanaele == 2 ? " pop }" : " pop pop pop }");
+  PdfWert funktion = PdfWert::aus("<< /FunctionType 4 /Range [0 1] /Domain [" + bereich + "] >>");
+  PdfWert raum = PdfWert::aus("[/DeviceN [" + farben + "] /DeviceGray]");
+  raum.anfuegen(PdfWert::strom(std::move(funktion), Bytes(rechnung)));
+  for (const char* k : {"/SMaskInData", "/Decode"}) bild.entfernen(k);
+  bild.setzen("/ColorSpace", std::move(raum));
+  auto deckung = dekodiert(roh, bild);
+  if (!deckung) return {};
+  std::string proben;
+  for (size_t i = 0; i < deckung->pixel.size(); i += size_t(deckung->kanaele)) proben += char(deckung->pixel[i]);
+  PdfWert dict = PdfWert::aus(
+      "<< /Type /XObject /Subtype /Image /ColorSpace /DeviceGray /BitsPerComponent 8 /Filter /FlateDecode >>");
+  dict.setzen("/Width", deckung->breite);
+  dict.setzen("/Height", deckung->hoehe);
+  return PdfWert::strom(std::move(dict), Bytes(flateSchreiben(proben, 4)));
 }
 
 PdfWert ausInlinebild(const PdfObjekte& roh, const Inhaltsstrom& strom, const PdfBefehl& b) {

@@ -28,6 +28,9 @@ PdfWert bildStrom(BildProben proben);  // compressed without loss
 // What PDFium sees: grey or RGB, whatever the file's colours and compression are, without masks.
 std::optional<Bildpunkte> bildPunkte(const PdfObjekte& roh, const PdfWert& bild);
 
+// The transparency that a JPEG 2000 picture carries in its own data, as a soft mask; null when it has none.
+PdfWert eingebauteMaske(const PdfObjekte& roh, const PdfWert& bild);
+
 // The picture of an inline image, with its abbreviations written out.
 PdfWert ausInlinebild(const PdfObjekte& roh, const struct Inhaltsstrom& strom, const struct PdfBefehl& befehl);
 

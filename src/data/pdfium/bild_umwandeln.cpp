@@ -133,6 +133,7 @@ std::optional<std::function<Bildumwandler::Ergebnis()>> Bildumwandler::arbeit(co
     dict.entfernen("/Mask");
     if (auto maske = schluesselMaske(_datei, bild, schluessel)) dict.setzen("/Mask", std::move(*maske));
   }
+  if (PdfWert maske = eingebauteMaske(_datei, bild); !maske.istNull()) dict.setzen("/SMask", std::move(maske));
   const auto mit = [dict, foto = istFoto(_datei, bild), farbe = _farbe](const Bildpunkte& punkte) {
     return Ergebnis{neuerStrom(dict, abgebildet(punkte, farbe), foto)};
   };
@@ -180,8 +181,9 @@ BilderErgebnis Bildumwandler::fertig(PdfRoh& roh) {
       continue;
     }
     if (e.gleich) continue;
-    if (e.strom->stromDict()["/Mask"].istStrom())
-      e.strom->setzen("/Mask", PdfWert::verweis(roh.neu(e.strom->stromDict()["/Mask"])));
+    for (const char* maske : {"/Mask", "/SMask"})
+      if (const PdfWert m = e.strom->stromDict()[maske]; m.istStrom())
+        e.strom->setzen(maske, PdfWert::verweis(roh.neu(m)));
     roh.setzen(nummer, std::move(*e.strom));
     ++aus.bilder;
   }

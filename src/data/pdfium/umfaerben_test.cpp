@@ -102,5 +102,47 @@ TEST(Umfaerben, HellAufDunkel) {
   EXPECT_LT(falsche(pdf, e.pdf, soll), 1400);  // smoothed edges against the paper
 }
 
+// 8 x 4 pixels, the left half transparent: in RGB, and in grey.
+const char* const RGB_MIT_DECKUNG =
+    "0000000c6a5020200d0a870a00000014667479706a703220000000006a7032200000002d6a703268000000166968647200000004000000"
+    "080004070700000000000f636f6c7201000000000010000001086a703263ff4fff51003200000000000800000004000000000000000000"
+    "0000080000000400000000000000000004070101070101070101070101ff52000c00000001010004040001ff5c00044040ff6400250001"
+    "43726561746564206279204f70656e4a5045472076657273696f6e20322e352e30ff90000a00000000008d0001ff93cfb474063097635a"
+    "c77c03dc3c42e4f4d69894257464182cfef48bc4756ec9afcfb458141545c3842b2aeb55a7f52fc36af10478be09a1e03fdf8118138c46"
+    "b72cf01145a0565b026e484d3b98fe1e798b374a728ade5baf8bcbcbb5955557df80e81150420d6062b910782f20181053da51e6c3f361"
+    "f9b0fcd87e6c3f361fffd9";
+const char* const GRAU_MIT_DECKUNG =
+    "0000000c6a5020200d0a870a00000014667479706a703220000000006a7032200000002d6a703268000000166968647200000004000000"
+    "080002070700000000000f636f6c7201000000000011000000bd6a703263ff4fff51002c00000000000800000004000000000000000000"
+    "0000080000000400000000000000000002070101070101ff52000c00000001000004040001ff5c00044040ff6400250001437265617465"
+    "64206279204f70656e4a5045472076657273696f6e20322e352e30ff90000a0000000000480001ff93df80b8116690f3461a1e6be42f14"
+    "157fedb90b13676d9797994adf80e81150420d6062b910782f20181053da51e6c3f361f9b0fcd87e6c3f361fffd9";
+
+TEST(Umfaerben, Jpeg2000BleibtDurchsichtig) {
+  for (const char* bild : {RGB_MIT_DECKUNG, GRAU_MIT_DECKUNG}) {
+    const Bytes pdf = pdfAusObjekten(
+        {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+         "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 80 40] /Contents 4 0 R /Resources << /XObject << /B 5 0 R >> >> "
+         ">>",
+         strom("1 0 0 rg 0 0 80 40 re f 80 0 0 40 0 0 cm /B Do"),
+         strom(
+             std::string(bild) + ">",
+             "/Type /XObject /Subtype /Image /Width 8 /Height 4 /SMaskInData 1 /Filter [/ASCIIHexDecode /JPXDecode]")});
+    const Einfaerbung farben{.text = 0xFF0000FF, .hintergrund = 0xFFFFFF00, .bilder = true};
+    const Bytes neu = abwarten(seitenInhaltSchreiben(pdf, {.einfaerben = farben})).pdf;
+    ausgabe("qpdf --check {}", neu);
+    const Bild b = gemalt(neu).at(0);
+    const uint32_t grund = farben.farbeFuer(255, 0, 0);
+    EXPECT_EQ(b.pixel(20, 20)[0], grund >> 16);
+    EXPECT_EQ(b.pixel(20, 20)[2], grund & 255);
+    EXPECT_NE(b.pixel(60, 20)[0], grund >> 16);
+
+    const Bytes geschwaerzt = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{50, 0, 60, 40}}}}})).pdf;
+    ausgabe("qpdf --check {}", geschwaerzt);
+    EXPECT_EQ(gemalt(geschwaerzt).at(0).pixel(20, 20)[0], 255);
+    EXPECT_EQ(gemalt(geschwaerzt).at(0).pixel(20, 20)[2], 0);
+  }
+}
+
 }  // namespace
 }  // namespace ostrel
