@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <stdexcept>
 
 #include "grund/messung.h"
 
@@ -39,19 +40,19 @@ std::string dokument() {
   return pdf + "trailer<</Root 1 0 R>>\n%%EOF\n";
 }
 
+// One line of the screen is enough, and leaves the display to the program that is watched.
 bool aufDemSchirm() {
   GdkWindow* wurzel = gdk_get_default_root_window();
   GdkPixbuf* bild =
-      gdk_pixbuf_get_from_window(wurzel, 0, 0, gdk_window_get_width(wurzel), gdk_window_get_height(wurzel));
+      gdk_pixbuf_get_from_window(wurzel, 0, gdk_window_get_height(wurzel) / 3, gdk_window_get_width(wurzel), 1);
   if (!bild) return false;
-  const int zeile = gdk_pixbuf_get_rowstride(bild), kanaele = gdk_pixbuf_get_n_channels(bild);
+  const int kanaele = gdk_pixbuf_get_n_channels(bild);
   const guint8* p = gdk_pixbuf_read_pixels(bild);
   bool da = false;
-  for (int y = 0; y < gdk_pixbuf_get_height(bild) && !da; y += 16)
-    for (int x = 0; x < gdk_pixbuf_get_width(bild) && !da; x += 16) {
-      const guint8* q = p + y * zeile + x * kanaele;
-      da = std::abs(q[0] - ROT) < 3 && std::abs(q[1] - GRUEN) < 3 && std::abs(q[2] - BLAU) < 3;
-    }
+  for (int x = 0; x < gdk_pixbuf_get_width(bild) && !da; x += 16) {
+    const guint8* q = p + x * kanaele;
+    da = std::abs(q[0] - ROT) < 3 && std::abs(q[1] - GRUEN) < 3 && std::abs(q[2] - BLAU) < 3;
+  }
   g_object_unref(bild);
   return da;
 }
@@ -61,7 +62,9 @@ void bisZurErstenSeite(const std::string& programm, const std::string& datei) {
   std::fflush(nullptr);
   const pid_t beobachter = fork();
   if (beobachter) {
-    waitpid(beobachter, nullptr, 0);
+    int ergebnis = 0;
+    waitpid(beobachter, &ergebnis, 0);
+    if (ergebnis) throw std::runtime_error(programm + " shows no page");
     return;
   }
   if (!gtk_init_check(nullptr, nullptr)) _exit(1);
@@ -71,12 +74,32 @@ void bisZurErstenSeite(const std::string& programm, const std::string& datei) {
     execlp(programm.c_str(), programm.c_str(), datei.c_str(), nullptr);
     _exit(1);
   }
-  for (int i = 0; i < 5000 && !aufDemSchirm() && waitpid(betrachter, nullptr, WNOHANG) == 0; ++i) usleep(2000);
+  bool da = false;
+  for (int i = 0; i < 10000 && !(da = aufDemSchirm()) && waitpid(betrachter, nullptr, WNOHANG) == 0; ++i) usleep(1000);
   kill(betrachter, SIGKILL);
   waitpid(betrachter, nullptr, 0);
   while (aufDemSchirm()) usleep(2000);
-  _exit(0);
+  _exit(da ? 0 : 1);
 }
+
+// Programs that run once for each session show nothing without its message bus.
+struct Sitzungsbus {
+  GTestDBus* bus = nullptr;
+
+  Sitzungsbus() {
+    if (std::getenv("DBUS_SESSION_BUS_ADDRESS")) return;
+    bus = g_test_dbus_new(G_TEST_DBUS_NONE);
+    g_test_dbus_add_service_dir(bus, "/usr/share/dbus-1/services");
+    const std::string schirm = std::getenv("DISPLAY") ? std::getenv("DISPLAY") : "";
+    g_test_dbus_up(bus);  // takes the display away
+    setenv("DISPLAY", schirm.c_str(), 1);
+  }
+  ~Sitzungsbus() {
+    if (!bus) return;
+    g_test_dbus_down(bus);
+    g_object_unref(bus);
+  }
+};
 
 MESSUNG(erste_seite) {
   const fs::path ordner = fs::temp_directory_path() / ("ostrel_messung_" + std::to_string(getpid()));
@@ -85,6 +108,7 @@ MESSUNG(erste_seite) {
   std::ofstream(datei) << dokument();
   setenv("XDG_DATA_HOME", ordner.c_str(), 1);
   const std::string eigenes = fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "ostrel_pdf";
+  const Sitzungsbus bus;
   bool verglichen = false;
   for (const char* anderes : {"evince", "atril"}) {
     gchar* pfad = g_find_program_in_path(anderes);
