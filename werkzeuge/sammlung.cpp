@@ -16,7 +16,7 @@
 #include <map>
 
 #include "data/dokument/pdf_bearbeitung.h"
-#include "engine/abbild.h"
+#include "grund/abbild.h"
 #include "engine/dokument.h"
 #include "grund/datei.h"
 

@@ -1,7 +1,7 @@
 #include "app/datei_dialoge.h"
 
 #include "data/plattform/datei_aktionen.h"
-#include "engine/abbild.h"
+#include "grund/abbild.h"
 #include "grund/datei.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

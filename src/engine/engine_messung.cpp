@@ -4,7 +4,7 @@
 #include <cstring>
 #include <fstream>
 
-#include "engine/abbild.h"
+#include "grund/abbild.h"
 #include "engine/dokument.h"
 #include "engine/griffe.h"
 #include "engine/test_pdf.h"

@@ -1,8 +1,8 @@
 #include "engine/griffe.h"
 
 #include <iterator>
-#include <vector>
 
+#include "grund/abbild.h"
 #include "grund/fehler.h"
 
 namespace ostrel {
@@ -37,22 +37,21 @@ DokumentGriff dokumentOeffnen(const Bytes& daten, const std::optional<std::strin
 Bytes dokumentBytes(FPDF_DOCUMENT dokument, unsigned long flags) {
   // PDFium reports not every failed write, so the writer keeps its own account.
   struct Schreiber : FPDF_FILEWRITE {
-    std::vector<uint8_t> bytes;
+    AbbildSchreiber datei;
     bool voll = false;
   } schreiber;
   schreiber.write = [](FPDF_FILEWRITE* selbst, const void* daten, unsigned long laenge) -> int {
     auto& s = static_cast<Schreiber&>(*selbst);
     try {
-      const auto* von = static_cast<const uint8_t*>(daten);
-      s.bytes.insert(s.bytes.end(), von, von + laenge);
+      s.datei.anfuegen({static_cast<const char*>(daten), laenge});
     } catch (const std::exception&) {
       s.voll = true;
     }
     return !s.voll;
   };
-  if (!FPDF_SaveAsCopy(dokument, &schreiber, flags) || schreiber.voll || schreiber.bytes.empty())
+  if (!FPDF_SaveAsCopy(dokument, &schreiber, flags) || schreiber.voll || schreiber.datei.size() == 0)
     throw ZustandFehler("PDF ließ sich nicht speichern");
-  return Bytes(std::move(schreiber.bytes));
+  return schreiber.datei.fertig();
 }
 
 }  // namespace ostrel

@@ -8,7 +8,7 @@
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
-#include "engine/abbild.h"
+#include "grund/abbild.h"
 #include "engine/griffe.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"

@@ -7,7 +7,7 @@
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
-#include "engine/abbild.h"
+#include "grund/abbild.h"
 #include "engine/arbeiter.h"
 #include "grund/fehler.h"
 

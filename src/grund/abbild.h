@@ -2,7 +2,9 @@
 // memory, so that whatever happens to the original cannot reach an open document, and the system can drop clean pages.
 #pragma once
 #include <functional>
+#include <memory>
 #include <string>
+#include <string_view>
 
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"
@@ -19,6 +21,25 @@ struct DateiAbbild {
   static bool istAbbild(const Bytes& daten);
 
   static inline std::function<void(const std::string& zeile)> protokoll;  // takes diagnostic lines, when set
+};
+
+// Takes a file that is written piece by piece, and puts it into an image as soon as it is large.
+class AbbildSchreiber {
+ public:
+  AbbildSchreiber();
+  ~AbbildSchreiber();
+  void anfuegen(std::string_view daten);
+  size_t size() const { return _ausgelagert + _puffer.size(); }
+  Bytes fertig();  // ends the writing
+
+ private:
+  struct Ziel;
+  bool auslagern(std::string_view daten);
+
+  std::unique_ptr<Ziel> _ziel;  // none as long as the file is small, or when there can be no image
+  size_t _ausgelagert = 0;
+  std::string _puffer;  // all of it, or what has not reached the image yet
+  size_t _grenze;       // of the buffer
 };
 
 }  // namespace ostrel

@@ -1,13 +1,13 @@
-#include "engine/abbild.h"
+#include "grund/abbild.h"
 
 #include <gtest/gtest.h>
 #include <stdlib.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
-#include "engine/dokument.h"
-#include "engine/test_pdf.h"
 #include "grund/fehler.h"
 
 namespace ostrel {
@@ -35,13 +35,11 @@ TEST_F(Abbild, NurGrosseDateien) {
 }
 
 TEST_F(Abbild, DasOriginalDarfVerschwinden) {
-  const Testseite seite{"BT /F1 12 Tf (bleibt) Tj ET %" + std::string(9 << 20, ' ')};
-  const std::string pfad = datei(std::string(testPdf({seite}).text()));
+  const std::string inhalt(9 << 20, 'x'), pfad = datei(inhalt);
   const Bytes daten = abwarten(DateiAbbild::lesen(pfad));
   ASSERT_TRUE(DateiAbbild::istAbbild(daten));
   fs::resize_file(pfad, 0);
-  const auto dokument = abwarten(PdfDocument::openData(daten));
-  EXPECT_EQ(abwarten(dokument->pages()[0]->loadText())->fullText, u"bleibt");
+  EXPECT_TRUE(daten.text() == inhalt);
 }
 
 TEST_F(Abbild, AuslagernBehaeltDenInhalt) {
@@ -51,6 +49,35 @@ TEST_F(Abbild, AuslagernBehaeltDenInhalt) {
   EXPECT_TRUE(DateiAbbild::istAbbild(bild));
   EXPECT_EQ(bild, gross);
   EXPECT_EQ(abwarten(DateiAbbild::auslagern(bild)).data(), bild.data());
+}
+
+TEST_F(Abbild, StueckweiseGeschriebenes) {
+  const auto stueck = [](int i) { return std::string(1'000'003, static_cast<char>('a' + i)); };
+  const auto schreiben = [&](int stuecke) {
+    AbbildSchreiber s;
+    for (int i = 0; i < stuecke; ++i) s.anfuegen(stueck(i));
+    return s.fertig();
+  };
+  const auto stimmt = [&](const Bytes& daten, int stuecke) {
+    std::string alles;
+    for (int i = 0; i < stuecke; ++i) alles += stueck(i);
+    return daten.text() == alles;
+  };
+  EXPECT_TRUE(AbbildSchreiber().fertig().empty());
+  const Bytes klein = schreiben(3), gross = schreiben(20);
+  EXPECT_TRUE(stimmt(klein, 3) && !DateiAbbild::istAbbild(klein));
+  EXPECT_TRUE(stimmt(gross, 20) && DateiAbbild::istAbbild(gross));
+
+  // The disk is full half way: it goes on in memory.
+  rlimit alt;
+  getrlimit(RLIMIT_FSIZE, &alt);
+  const rlimit wenig{12'500'000, alt.rlim_max};
+  const auto vorher = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &wenig);
+  const Bytes ohnePlatz = schreiben(20);
+  setrlimit(RLIMIT_FSIZE, &alt);
+  std::signal(SIGXFSZ, vorher);
+  EXPECT_TRUE(stimmt(ohnePlatz, 20) && !DateiAbbild::istAbbild(ohnePlatz));
 }
 
 }  // namespace

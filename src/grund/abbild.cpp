@@ -1,12 +1,14 @@
-#include "engine/abbild.h"
+#include "grund/abbild.h"
 
 #include <fcntl.h>
 #include <glib.h>
 #include <linux/fs.h>
+#include <linux/magic.h>
 #include <sys/ioctl.h>
 #include <sys/mman.h>
 #include <sys/sendfile.h>
 #include <sys/stat.h>
+#include <sys/statfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -38,8 +40,17 @@ class Datei {
   int fd;
 };
 
+// Many systems keep /tmp in memory, which is what images are to save.
+std::string ablage() {
+  struct statfs fs;
+  const std::string ordner = g_get_tmp_dir();
+  const bool imSpeicher = !std::getenv("TMPDIR") && statfs(ordner.c_str(), &fs) == 0 && fs.f_type == TMPFS_MAGIC;
+  return imSpeicher && access("/var/tmp", W_OK) == 0 ? "/var/tmp" : ordner;
+}
+
 // Private and without a name: nobody else can open it, and nothing is left behind however the program ends.
-Datei namenlos(const std::string& ordner) {
+Datei namenlos() {
+  const std::string ordner = ablage();
   Datei datei(open(ordner.c_str(), O_TMPFILE | O_RDWR | O_EXCL | O_CLOEXEC, 0600));
   if (datei.fd >= 0) return datei;
   std::string name = ordner + "/ostrel_XXXXXX";  // file systems that know only named files
@@ -66,7 +77,7 @@ std::optional<Bytes> geklont(const Datei& quelle, const std::string& pfad, size_
 
 Bytes abbildVon(const Datei& quelle, const std::string& pfad, size_t laenge) {
   if (auto klon = geklont(quelle, pfad, laenge)) return *klon;
-  const Datei ziel = namenlos(g_get_tmp_dir());
+  const Datei ziel = namenlos();
   for (size_t fertig = 0; fertig < laenge;) {
     const ssize_t n = sendfile(ziel.fd, quelle.fd, nullptr, laenge - fertig);
     if (n < 0 && errno == EINTR) continue;
@@ -77,14 +88,18 @@ Bytes abbildVon(const Datei& quelle, const std::string& pfad, size_t laenge) {
   return eingeblendet(ziel, laenge);
 }
 
-Bytes abbildVon(const Bytes& daten) {
-  const Datei ziel = namenlos(g_get_tmp_dir());
-  for (size_t fertig = 0; fertig < daten.size();) {
-    const ssize_t n = write(ziel.fd, daten.data() + fertig, std::min<size_t>(daten.size() - fertig, 1 << 30));
+void schreiben(const Datei& ziel, std::string_view daten) {
+  while (!daten.empty()) {
+    const ssize_t n = write(ziel.fd, daten.data(), std::min<size_t>(daten.size(), 1 << 30));
     if (n < 0 && errno == EINTR) continue;
     if (n < 0) gescheitert("write");
-    fertig += static_cast<size_t>(n);
+    daten.remove_prefix(static_cast<size_t>(n));
   }
+}
+
+Bytes abbildVon(const Bytes& daten) {
+  const Datei ziel = namenlos();
+  schreiben(ziel, daten.text());
   return eingeblendet(ziel, daten.size());
 }
 
@@ -92,6 +107,10 @@ void melden(const std::string& zeile) {
   Schleife::instanz().spaeter([zeile] {
     if (DateiAbbild::protokoll) DateiAbbild::protokoll("Ostrel: " + zeile);
   });
+}
+
+void bleibtMelden(const std::exception& e) {
+  melden(std::string("Auslagern nicht möglich (") + e.what() + "), bleibt im Speicher");
 }
 
 void gelungenMelden(const Bytes& abbild) {
@@ -134,12 +153,51 @@ Aufgabe<Bytes> DateiAbbild::auslagern(Bytes daten) {
       gelungenMelden(abbild);
       return abbild;
     } catch (const std::exception& e) {
-      melden(std::string("Auslagern nicht möglich (") + e.what() + "), bleibt im Speicher");
+      bleibtMelden(e);
       return daten;
     }
   });
 }
 
 bool DateiAbbild::istAbbild(const Bytes& daten) { return std::get_deleter<Ausblenden>(daten.halter()) != nullptr; }
+
+struct AbbildSchreiber::Ziel {
+  Datei datei;
+};
+
+AbbildSchreiber::AbbildSchreiber() : _grenze(DateiAbbild::abGroesse()) {}
+AbbildSchreiber::~AbbildSchreiber() = default;
+
+void AbbildSchreiber::anfuegen(std::string_view daten) {
+  if (_puffer.size() + daten.size() < _grenze || !auslagern(daten)) _puffer += daten;
+}
+
+// The buffer, and this behind it. When that fails (a full disk), everything comes back into memory and stays there.
+bool AbbildSchreiber::auslagern(std::string_view daten) {
+  constexpr size_t portion = 1 << 20;
+  try {
+    if (!_ziel) _ziel = std::make_unique<Ziel>(Ziel{namenlos()});
+    schreiben(_ziel->datei, _puffer);
+    schreiben(_ziel->datei, daten);
+  } catch (const std::runtime_error& e) {
+    bleibtMelden(e);
+    if (_ausgelagert > 0) _puffer.insert(0, eingeblendet(_ziel->datei, _ausgelagert).text());
+    _ziel.reset();
+    _ausgelagert = 0;
+    _grenze = SIZE_MAX;
+    return false;
+  }
+  _ausgelagert += _puffer.size() + daten.size();
+  _puffer.clear();
+  _grenze = portion;
+  return true;
+}
+
+Bytes AbbildSchreiber::fertig() {
+  if (_ziel && !_puffer.empty()) auslagern({});
+  if (!_ziel || _ausgelagert == 0) return Bytes(std::move(_puffer));
+  _puffer = {};
+  return eingeblendet(_ziel->datei, _ausgelagert);
+}
 
 }  // namespace ostrel
