@@ -26,6 +26,7 @@ void mitteln(uint8_t* pixel, int anzahl, size_t schritt, int weite, std::vector<
 struct Anteil {
   int von = 0, bis = 0;
   double erster = 1, letzter = 1;
+  float gewicht(int i) const { return float(i == von ? erster : i == bis - 1 ? letzter : 1); }
 };
 std::vector<Anteil> anteile(int alt, int neu) {
   std::vector<Anteil> aus;
@@ -49,27 +50,25 @@ Bildpunkte leeresBild(int breite, int hoehe, int kanaele) {
 Bildpunkte gemittelt(const Bildpunkte& bild, int breite, int hoehe) {
   Bildpunkte aus = leeresBild(breite, hoehe, bild.kanaele);
   const std::vector<Anteil> spalten = anteile(bild.breite, breite), zeilen = anteile(bild.hoehe, hoehe);
+  const float flaeche = float(double(bild.breite) / breite * bild.hoehe / hoehe);
   const size_t k = size_t(bild.kanaele);
-  std::vector<double> summe(size_t(breite) * k);
+  std::vector<float> zeile(size_t(bild.breite) * k);  // the old rows that the new one covers, added up
   for (int y = 0; y < hoehe; ++y) {
     const Anteil& z = zeilen[size_t(y)];
-    std::ranges::fill(summe, 0);
-    double hoch = 0;
+    std::ranges::fill(zeile, 0.0F);
     for (int j = z.von; j < z.bis; ++j) {
-      const double gewicht = j == z.von ? z.erster : j == z.bis - 1 ? z.letzter : 1;
-      hoch += gewicht;
+      const float gewicht = z.gewicht(j);
       const uint8_t* quelle = bild.zeile(j);
-      for (int x = 0; x < breite; ++x) {
-        const Anteil& s = spalten[size_t(x)];
-        for (int i = s.von; i < s.bis; ++i) {
-          const double anteil = gewicht * (i == s.von ? s.erster : i == s.bis - 1 ? s.letzter : 1);
-          for (size_t c = 0; c < k; ++c) summe[size_t(x) * k + c] += anteil * quelle[size_t(i) * k + c];
-        }
+      for (size_t i = 0; i < zeile.size(); ++i) zeile[i] += gewicht * float(quelle[i]);
+    }
+    uint8_t* ziel = aus.zeile(y);
+    for (const Anteil& s : spalten) {
+      for (size_t c = 0; c < k; ++c) {
+        float summe = 0;
+        for (int i = s.von; i < s.bis; ++i) summe += s.gewicht(i) * zeile[size_t(i) * k + c];
+        *ziel++ = uint8_t(std::clamp(summe / flaeche + 0.5F, 0.0F, 255.0F));
       }
     }
-    const double flaeche = hoch * bild.breite / breite;
-    for (size_t i = 0; i < summe.size(); ++i)
-      aus.zeile(y)[i] = uint8_t(std::clamp(summe[i] / flaeche + 0.5, 0.0, 255.0));
   }
   return aus;
 }

@@ -3,8 +3,9 @@
 #include <csetjmp>
 #include <cstdio>
 #include <cstdlib>
+#include <memory>
 #include <stdexcept>
-#include <vector>
+#include <utility>
 
 #include <jpeglib.h>
 
@@ -16,41 +17,42 @@ struct Fehlerweg {
   std::jmp_buf zurueck;
 };
 
+struct Schreibauftrag {
+  jpeg_compress_struct c{};
+  Fehlerweg fehler{};
+  uint8_t* aus = nullptr;
+  unsigned long laenge = 0;
+
+  ~Schreibauftrag() {
+    jpeg_destroy_compress(&c);
+    std::free(aus);
+  }
+};
+
 // libjpeg leaves through longjmp: nothing with a destructor may live in this function.
-bool komprimieren(const uint8_t* pixel, int breite, int hoehe, int kanaele, int qualitaet, uint8_t* zeile,
-                  uint8_t** aus, unsigned long* laenge) {
-  jpeg_compress_struct c;
-  Fehlerweg fehler;
-  c.err = jpeg_std_error(&fehler.verwalter);
-  c.client_data = &fehler;
-  fehler.verwalter.error_exit = [](j_common_ptr k) {
+bool komprimieren(Schreibauftrag& a, int breite, int hoehe, J_COLOR_SPACE farben, int kanaele, int qualitaet,
+                  const std::function<const uint8_t*(int y)>& zeile) {
+  jpeg_compress_struct& c = a.c;
+  c.err = jpeg_std_error(&a.fehler.verwalter);
+  c.client_data = &a.fehler;
+  a.fehler.verwalter.error_exit = [](j_common_ptr k) {
     std::longjmp(static_cast<Fehlerweg*>(k->client_data)->zurueck, 1);
   };
-  if (setjmp(fehler.zurueck)) {
-    jpeg_destroy_compress(&c);
-    return false;
-  }
+  if (setjmp(a.fehler.zurueck)) return false;
   jpeg_create_compress(&c);
-  jpeg_mem_dest(&c, aus, laenge);
+  jpeg_mem_dest(&c, &a.aus, &a.laenge);
   c.image_width = unsigned(breite);
   c.image_height = unsigned(hoehe);
-  c.input_components = kanaele == 1 ? 1 : 3;
-  c.in_color_space = kanaele == 1 ? JCS_GRAYSCALE : JCS_RGB;
+  c.input_components = kanaele;
+  c.in_color_space = farben;
   jpeg_set_defaults(&c);
   jpeg_set_quality(&c, qualitaet, TRUE);
   jpeg_start_compress(&c, TRUE);
   while (c.next_scanline < c.image_height) {
-    const uint8_t* p = pixel + size_t(c.next_scanline) * size_t(breite) * size_t(kanaele);
-    JSAMPROW reihe = const_cast<uint8_t*>(p);
-    if (kanaele == 4) {
-      for (int x = 0; x < breite; ++x)
-        for (int k = 0; k < 3; ++k) zeile[x * 3 + k] = p[x * 4 + k];
-      reihe = zeile;
-    }
+    JSAMPROW reihe = const_cast<uint8_t*>(zeile(int(c.next_scanline)));
     jpeg_write_scanlines(&c, &reihe, 1);
   }
   jpeg_finish_compress(&c);
-  jpeg_destroy_compress(&c);
   return true;
 }
 
@@ -89,6 +91,16 @@ bool dekomprimieren(const Bytes& jpeg, Leseauftrag& a) {
   return true;
 }
 
+Bytes jpegAus(int breite, int hoehe, J_COLOR_SPACE farben, int kanaele, int qualitaet,
+              const std::function<const uint8_t*(int y)>& zeile) {
+  Schreibauftrag a;
+  if (!komprimieren(a, breite, hoehe, farben, kanaele, qualitaet, zeile))
+    throw std::runtime_error("Das Bild ließ sich nicht als JPEG schreiben");
+  const uint8_t* daten = std::exchange(a.aus, nullptr);
+  const std::shared_ptr<const void> halter(daten, [](const void* p) { std::free(const_cast<void*>(p)); });
+  return Bytes(halter, daten, a.laenge);
+}
+
 }  // namespace
 
 std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg) {
@@ -100,13 +112,13 @@ std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg) {
 }
 
 Bytes jpegSchreiben(const uint8_t* pixel, int breite, int hoehe, int kanaele, int qualitaet) {
-  std::vector<uint8_t> zeile(size_t(breite) * 3);
-  uint8_t* aus = nullptr;
-  unsigned long laenge = 0;
-  const bool gelungen = komprimieren(pixel, breite, hoehe, kanaele, qualitaet, zeile.data(), &aus, &laenge);
-  const std::shared_ptr<const void> halter(aus, [](const void* p) { std::free(const_cast<void*>(p)); });
-  if (!gelungen) throw std::runtime_error("Das Bild ließ sich nicht als JPEG schreiben");
-  return Bytes(halter, aus, laenge);
+  const J_COLOR_SPACE farben = kanaele == 1 ? JCS_GRAYSCALE : kanaele == 3 ? JCS_RGB : JCS_EXT_RGBX;
+  return jpegAus(breite, hoehe, farben, kanaele, qualitaet,
+                 [&](int y) { return pixel + size_t(y) * size_t(breite) * size_t(kanaele); });
+}
+
+Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet) {
+  return jpegAus(breite, hoehe, JCS_EXT_BGRX, 4, qualitaet, zeile);
 }
 
 }  // namespace ostrel

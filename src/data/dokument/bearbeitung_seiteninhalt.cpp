@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/bilder/seite_gerade.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schnappschuss.h"
 #include "data/pdf_roh/bild_seiten.h"
@@ -81,6 +82,42 @@ std::function<void(int, SeitenDaten&)> kommentareFaerben(bool ja, std::function<
   };
 }
 
+// Pixels a point for pictures of whole pages. A strip a mile long has few pixels, but more in a row than files can
+// hold.
+double bildSkala(Seitenmasse m, double dpi, double meiste) {
+  const double k = std::min(dpi / 72, std::sqrt(meiste / std::max(m.breite * m.hoehe, 1.0)));
+  return std::min(k, 60'000 / std::max({m.breite, m.hoehe, 1.0}));
+}
+
+// A page that became a picture shows the other one's content; what lies above it stays.
+void alsBildUebernehmen(const SeitenEintrag& alt, SeitenDaten& d) {
+  if (d.seite->rotation() != alt.seite->rotation()) d.seite = d.seite->rotatedTo(alt.seite->rotation());
+  d.anmerkungen = alt.anmerkungen;
+  d.messbereiche = alt.messbereiche;
+}
+
+struct GeradesBlatt {
+  BildSeite bild{};
+  double winkel = 0;
+};
+
+// The only page of the PDF, straightened or prepared; nothing when it stays as it is.
+Aufgabe<std::optional<GeradesBlatt>> geradesBlatt(Bytes pdf, std::optional<std::string> modus) {
+  co_return co_await mitDokument(
+      std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<std::optional<GeradesBlatt>> {
+        const Seitenmasse m = ungedrehteGroesse(*d->pages().at(0));
+        const auto bild = co_await ungedrehtesBild(d->pages().at(0), bildSkala(m, 200, 30'000'000));
+        if (!bild) co_return std::nullopt;
+        const GeradesBild neu = co_await imHintergrund([bild = *bild, modus] {
+          const std::span pixel(bild.pixels.get(), bild.size());
+          return modus ? seiteAufbereiten(pixel, bild.width, bild.height, *modus)
+                       : seiteGeradeRechnen(pixel, bild.width, bild.height);
+        });
+        if (!neu.jpeg) co_return std::nullopt;
+        co_return GeradesBlatt{{m.breite, m.hoehe, bild->width, bild->height, *neu.jpeg, true}, neu.winkel};
+      });
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- colours, pictures, fonts
@@ -117,6 +154,45 @@ Aufgabe<int> PdfBearbeitung::seitenAlsBild(SeitenWahl seiten, int dpi) {
   co_await neuSchreiben(gewaehlte(seiten, seitenzahl()),
                         {.alsBildDpi = dpi, .alsBild = [&](int seitenzahl) { anzahl = seitenzahl; }});
   co_return anzahl;
+}
+
+Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seiten,
+                                                                std::function<void(int, int)> fortschritt,
+                                                                std::optional<std::string> aufbereiten) {
+  const SeitenStand jetzt = festhalten();
+  const std::vector<int> gewaehlt = gewaehlte(seiten, seitenzahl());
+  std::vector<GeradeSeite> ergebnis;
+  SeitenListe alte;
+  std::map<SeitenEintragPtr, BildSeite> bilder;
+  int nummer = 0;
+  for (const int i : gewaehlt) {
+    if (fortschritt) fortschritt(++nummer, int(gewaehlt.size()));
+    const SeitenEintragPtr& e = (*jetzt)[size_t(i)];
+    auto blatt = co_await geradesBlatt(co_await ohneKommentare(e), aufbereiten);
+    if (!blatt) continue;
+    ergebnis.push_back({i, blatt->winkel});
+    alte.push_back(e);
+    bilder[e] = std::move(blatt->bild);
+  }
+
+  Umbau u;
+  SeitenListe geschrieben;
+  u.schreiber = [&](SeitenListe liste) -> Aufgabe<Bytes> {
+    geschrieben = std::move(liste);
+    std::vector<BildSeite> blaetter;
+    for (const SeitenEintragPtr& e : geschrieben) {
+      if (!bilder.contains(e)) {  // edited meanwhile
+        auto blatt = co_await geradesBlatt(co_await ohneKommentare(e), aufbereiten);
+        if (!blatt) throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
+        bilder[e] = std::move(blatt->bild);
+      }
+      blaetter.push_back(bilder[e]);
+    }
+    co_return co_await imHintergrund([blaetter = std::move(blaetter)] { return bildSeitenPdf(blaetter); });
+  };
+  u.nachher = [&](int i, SeitenDaten& d) { alsBildUebernehmen(*geschrieben[size_t(i)], d); };
+  co_await neuBauen(std::move(alte), {}, std::move(u));
+  co_return ergebnis;
 }
 
 Aufgabe<int> PdfBearbeitung::ueberlagern(Bytes pdf, bool einpassen, std::optional<SeitenWahl> seiten, bool vorne,
@@ -209,12 +285,7 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
       return alsBildGeschwaerzt(std::move(liste), flaechen);
     };
   u.nachher = [&](int i, SeitenDaten& d) {
-    if (alsBild) {
-      const SeitenEintrag& e = *geschrieben[size_t(i)];
-      if (d.seite->rotation() != e.seite->rotation()) d.seite = d.seite->rotatedTo(e.seite->rotation());
-      d.anmerkungen = e.anmerkungen;
-      d.messbereiche = e.messbereiche;
-    }
+    if (alsBild) alsBildUebernehmen(*geschrieben[size_t(i)], d);
     const auto& neue = darueber[size_t(i)];
     d.anmerkungen.insert(d.anmerkungen.end(), neue.begin(), neue.end());
   };
@@ -254,19 +325,14 @@ Aufgabe<Bytes> PdfBearbeitung::ohneKommentare(SeitenEintragPtr seite) {
 }
 
 Aufgabe<Bytes> PdfBearbeitung::alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<PdfRechteck>> flaechen) {
-  constexpr double meiste = 40'000'000;
   std::vector<BildSeite> bilder;
   for (size_t i = 0; i < seiten.size(); ++i) {
     Bytes pdf = co_await ohneKommentare(seiten[i]);
     bilder.push_back(co_await mitDokument(std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<BildSeite> {
       const PdfPagePtr blatt = d->pages().at(0);
       const Seitenmasse m = ungedrehteGroesse(*blatt);
-      double k = 300.0 / 72;
-      if (m.breite * k * m.hoehe * k > meiste) k = std::sqrt(meiste / (m.breite * m.hoehe));
-      k = std::min(k, 60'000 / std::max({m.breite, m.hoehe, 1.0}));  // a strip a mile long has few pixels, too
-      const auto bild = co_await blatt->render({.fullWidth = std::max(1.0, std::round(m.breite * k)),
-                                                .fullHeight = std::max(1.0, std::round(m.hoehe * k)),
-                                                .rotationOverride = PdfPageRotation::none});
+      const double k = bildSkala(m, 300, 40'000'000);
+      const auto bild = co_await ungedrehtesBild(blatt, k);
       if (!bild) throw ZustandFehler("Seite " + std::to_string(i + 1) + " nicht gerendert");
       BildSeite aus{.breite = m.breite, .hoehe = m.hoehe, .spalten = bild->width, .zeilen = bild->height};
       aus.daten =

@@ -65,6 +65,10 @@ struct Bereinigung {
 struct BereinigungErgebnis {
   int anhaenge = 0, kommentare = 0, lesezeichen = 0, metadaten = 0, skripte = 0;
 };
+struct GeradeSeite {
+  int seite = 0;      // index when the work began
+  double winkel = 0;  // degrees that it was turned clockwise
+};
 struct PdfAErgebnis {
   std::vector<std::string> hinweise{};
   Bytes pdf{};
@@ -232,6 +236,11 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<> objekteAendern(int seite, std::vector<ObjektAenderung> aenderungen);
   Aufgabe<int> objekteTransformieren(int seite, std::function<bool(const SeitenObjekt&)> welche,
                                      std::array<double, 6> matrix);
+  // Turns skewed pages straight; they become pictures. With `aufbereiten`, all of them are made easier to read instead:
+  // "kontrast", "sw", "grau", "umkehren". Answers the pages that changed.
+  Aufgabe<std::vector<GeradeSeite>> geradeRichten(SeitenWahl seiten,
+                                                  std::function<void(int seite, int seiten)> fortschritt = {},
+                                                  std::optional<std::string> aufbereiten = {});
   // Answers the redacted pages. `darstellung`: "schwarz", "verpixeln", "weich".
   Aufgabe<std::vector<int>> schwaerzenAnwenden(bool alsBild, std::string darstellung, uint32_t farbe, std::string text);
 

@@ -20,14 +20,6 @@ std::vector<double> schnitte(const std::vector<double>& anteile) {
   return {aus.begin(), aus.end()};
 }
 
-Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double s) {
-  const Seitenmasse m = ungedrehteGroesse(*seite);
-  co_return co_await seite->render({.fullWidth = std::max(1.0, std::round(m.breite * s)),
-                                    .fullHeight = std::max(1.0, std::round(m.hoehe * s)),
-                                    .priority = PdfPageRenderPriority::normal,
-                                    .rotationOverride = PdfPageRotation::none});
-}
-
 }  // namespace
 
 Seitenmasse ungedrehteGroesse(const PdfPage& seite) {
@@ -123,6 +115,14 @@ Bytes schwaerzenInPixel(const PdfImage& bild, const std::vector<PdfRechteck>& bo
       for (int x = von; x < bis; ++x) aus.replace((size_t(y) * size_t(bild.width) + size_t(x)) * 4, 4, "\0\0\0\xFF", 4);
   }
   return Bytes(std::move(aus));
+}
+
+Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k) {
+  const Seitenmasse m = ungedrehteGroesse(*seite);
+  co_return co_await seite->render({.fullWidth = std::max(1.0, std::round(m.breite * k)),
+                                    .fullHeight = std::max(1.0, std::round(m.hoehe * k)),
+                                    .priority = PdfPageRenderPriority::normal,
+                                    .rotationOverride = PdfPageRotation::none});
 }
 
 Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand) {

@@ -35,6 +35,8 @@ double dunkelAnteil(const PdfImage& bild);
 // RGBA with the boxes burnt in black, each a pixel wider on every side; `k` is pixels per point.
 Bytes schwaerzenInPixel(const PdfImage& bild, const std::vector<PdfRechteck>& boxen, double k, double seitenhoehe);
 
+// `k` is pixels per point; nothing when the engine cannot draw the page.
+Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k);
 Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand = 8);
 Aufgabe<bool> seiteLeer(PdfPagePtr seite);
 

@@ -3,6 +3,7 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schnappschuss.h"
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/pdf_roh/pdf_datei.h"
 #include "engine/test_pdf.h"
 #include "grund/text.h"
@@ -125,6 +126,50 @@ TEST(Schwaerzung, NichtsBleibtInDerDatei) {
   const auto b = geoeffnet(vertrag());
   EXPECT_TRUE(abwarten(b->schwaerzenAnwenden(false, "weich", 0xFF000000, "")).empty());
   EXPECT_FALSE(b->kannRueckgaengig());
+}
+
+// Page 1 is a scan that lies 2 degrees off, page 2 the same text set straight.
+TEST(Seiteninhalt, SchraegeScansWerdenGerade) {
+  std::string inhalt = "BT /F1 12 Tf 14 TL 50 780 Td";
+  for (int i = 0; i < 45; ++i)
+    inhalt += " (Eine Zeile wie in einem Brief, die fast bis zum rechten Rand der Seite reicht.) '";
+  inhalt += " ET";
+  const std::string schraeg = "0.99939 -0.0349 0.0349 0.99939 -15 11 cm " + inhalt;
+  const auto b =
+      geoeffnet(testPdf({{schraeg, "/MediaBox [0 0 595 842] /Rotate 90"}, {inhalt, "/MediaBox [0 0 595 842]"}}));
+  const auto breite = [&](int seite) {  // of the text as it is drawn, from 0 to 1
+    const auto box = abwarten(inhaltsRahmen(b->seiten()[size_t(seite)], 0));
+    return box ? box->breite() / 595 : 0;
+  };
+  const AnmerkungPtr notiz = anmerkung(AnmerkungsArt::notiz);
+  b->anmerkungHinzufuegen(0, notiz);
+  const double vorher = breite(0);
+  std::string schritte;
+  const auto fortschritt = [&](int seite, int seiten) { schritte += std::to_string(seite * 10 + seiten) + " "; };
+
+  const auto gerichtet = abwarten(b->geradeRichten({0, 1}, fortschritt));
+  EXPECT_EQ(schritte, "12 22 ");
+  ASSERT_EQ(gerichtet.size(), 1U);
+  EXPECT_EQ(gerichtet[0].seite, 0);
+  EXPECT_NEAR(gerichtet[0].winkel, -2, 0.1);
+  EXPECT_LT(breite(0), vorher - 0.02);
+  EXPECT_NEAR(breite(0), breite(1), 0.01);
+  EXPECT_EQ(text(*b, 0), "");
+  EXPECT_NE(text(*b, 1), "");
+  EXPECT_EQ(b->seiten()[0]->rotation(), PdfPageRotation::clockwise90);
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen, std::vector{notiz});
+  EXPECT_TRUE(abwarten(b->geradeRichten({0, 1})).empty());
+  b->rueckgaengig();
+  EXPECT_NE(text(*b, 0), "");
+
+  const auto aufbereitet = abwarten(b->geradeRichten({0, 1}, {}, "umkehren"));
+  ASSERT_EQ(aufbereitet.size(), 2U);
+  EXPECT_EQ(aufbereitet[1].winkel, 0);
+  const auto ecke = abwarten(bereichRendern(b->seiten()[1], {1, 1, 3, 3}));
+  ASSERT_TRUE(ecke);
+  EXPECT_LT(ecke->pixel[0], 5);
+  b->rueckgaengig();
+  EXPECT_NE(text(*b, 1), "");
 }
 
 TEST(Seiteninhalt, UeberlagernVerteiltDieSeiten) {

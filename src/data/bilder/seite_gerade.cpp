@@ -1,0 +1,241 @@
+#include "data/bilder/seite_gerade.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "data/bilder/jpeg.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr int groessteProbe = 1200;  // pixels across that are enough to see the skew
+constexpr double groessterWinkel = 5, kleinsterWinkel = 0.15;
+
+uint8_t helligkeit(const uint8_t* bgra) { return uint8_t((299U * bgra[2] + 587U * bgra[1] + 114U * bgra[0]) / 1000U); }
+
+Bildpunkte grauBild(std::span<const uint8_t> pixel, int breite, int hoehe) {
+  Bildpunkte aus = leeresBild(breite, hoehe, 1);
+  for (size_t i = 0; i < aus.pixel.size(); ++i) aus.pixel[i] = helligkeit(pixel.data() + i * 4);
+  return aus;
+}
+
+// Lines of text that run at the angle that is tried fall into few rows, densely.
+class Zeilenprofil {
+ public:
+  Zeilenprofil(std::span<const uint8_t> grau, int breite, int hoehe)
+      : _schritt(std::max(1, int(std::ceil(std::sqrt(double(breite) * hoehe / 600'000))))),
+        _rand(breite * std::sin(groessterWinkel * std::numbers::pi / 180) + 2),
+        _zeilen(size_t(std::ceil(hoehe + 2 * _rand)) + 2) {
+    for (int y = 0; y < hoehe; y += _schritt)
+      for (int x = 0; x < breite; x += _schritt)
+        if (grau[size_t(y) * size_t(breite) + size_t(x)] < 128) _dunkle.push_back({float(x), float(y)});
+  }
+
+  size_t dunkle() const { return _dunkle.size(); }
+
+  // The best of `anzahl` angles from `von` on.
+  double bester(double von, double schritt, int anzahl) {
+    double bester = von;
+    int64_t hoechste = -1;
+    for (int i = 0; i < anzahl; ++i) {
+      const double winkel = von + schritt * i;
+      if (const int64_t g = guete(winkel); g > hoechste) {
+        hoechste = g;
+        bester = winkel;
+      }
+    }
+    return bester;
+  }
+
+ private:
+  struct Punkt {
+    float x, y;
+  };
+
+  int64_t guete(double winkel) {
+    const double t = winkel * std::numbers::pi / 180;
+    const float c = float(std::cos(t) / _schritt), s = float(std::sin(t) / _schritt), d = float(_rand / _schritt);
+    std::ranges::fill(_zeilen, 0);
+    for (const Punkt& p : _dunkle) {
+      const int zeile = int(p.y * c - p.x * s + d);
+      if (size_t(zeile) < _zeilen.size()) ++_zeilen[size_t(zeile)];
+    }
+    int64_t summe = 0;
+    for (const int64_t n : _zeilen) summe += n * n;
+    return summe;
+  }
+
+  const int _schritt;
+  const double _rand;
+  std::vector<int> _zeilen;
+  std::vector<Punkt> _dunkle;
+};
+
+// The part of a row, as first and last + 1, where `start + x * schritt` lies within 0 and `ende`.
+void einengen(double start, double schritt, double ende, int& von, int& bis) {
+  if (schritt == 0) {
+    if (start < 0 || start > ende) bis = von;
+    return;
+  }
+  double a = -start / schritt, b = (ende - start) / schritt;
+  if (a > b) std::swap(a, b);
+  von = std::max(von, int(std::ceil(std::min(a, 1e9))));
+  bis = std::min(bis, int(std::floor(std::max(b, -1e9))) + 1);
+}
+
+// Between the four pixels around a place given in 1/65536 pixels.
+template <int K>
+void mischen(const uint8_t* oben, size_t zeile, uint32_t fx, uint32_t fy, uint8_t* ziel) {
+  const uint32_t x = fx >> 8 & 255, y = fy >> 8 & 255;
+  const uint32_t a = (256 - x) * (256 - y), b = x * (256 - y), c = (256 - x) * y, d = x * y;
+  const uint8_t* unten = oben + zeile;
+  for (int k = 0; k < K; ++k)
+    ziel[k] = uint8_t((a * oben[k] + b * oben[k + K] + c * unten[k] + d * unten[k + K] + 32768) >> 16);
+}
+
+// A picture of K bytes a pixel as it looks when it is turned about its centre, row by row.
+template <int K>
+class Gedreht {
+ public:
+  Gedreht(const uint8_t* bild, int breite, int hoehe, double winkel)
+      : _bild(bild),
+        _breite(breite),
+        _hoehe(hoehe),
+        _cos(std::cos(winkel * std::numbers::pi / 180)),
+        _sin(std::sin(winkel * std::numbers::pi / 180)) {}
+
+  void zeile(int y, uint8_t* ziel) const {
+    std::fill_n(ziel, size_t(_breite) * K, 255);
+    const double mx = (_breite - 1) / 2.0, my = (_hoehe - 1) / 2.0;
+    // Where the row begins in the old picture.
+    const double x0 = mx - mx * _cos + (y - my) * _sin, y0 = my + mx * _sin + (y - my) * _cos;
+    int von = 0, bis = _breite;
+    einengen(x0, _cos, _breite - 1.001, von, bis);
+    einengen(y0, -_sin, _hoehe - 1.001, von, bis);
+    constexpr double eins = 65536;
+    int64_t fx = std::llround((x0 + von * _cos) * eins), fy = std::llround((y0 - von * _sin) * eins);
+    const int64_t dx = std::llround(_cos * eins), dy = std::llround(-_sin * eins);
+    const size_t laenge = size_t(_breite) * K;
+    ziel += size_t(von) * K;
+    for (int x = von; x < bis; ++x, fx += dx, fy += dy, ziel += K) {
+      const int64_t qx = std::clamp<int64_t>(fx >> 16, 0, _breite - 2),
+                    qy = std::clamp<int64_t>(fy >> 16, 0, _hoehe - 2);
+      mischen<K>(_bild + size_t(qy) * laenge + size_t(qx) * K, laenge, uint32_t(fx), uint32_t(fy), ziel);
+    }
+  }
+
+ private:
+  const uint8_t* _bild;
+  const int _breite, _hoehe;
+  const double _cos, _sin;
+};
+
+template <int K>
+Bildpunkte gedrehtesBild(const Bildpunkte& bild, double winkel) {
+  Bildpunkte aus = leeresBild(bild.breite, bild.hoehe, K);
+  const Gedreht<K> gedreht(bild.pixel.data(), bild.breite, bild.hoehe, winkel);
+  for (int y = 0; y < bild.hoehe; ++y) gedreht.zeile(y, aus.zeile(y));
+  return aus;
+}
+
+template <class F>
+void jedesPixel(std::span<uint8_t> pixel, F&& f) {
+  for (uint8_t *p = pixel.data(), *ende = p + pixel.size() / 4 * 4; p != ende; p += 4) f(p);
+}
+
+void faerben(uint8_t* p, uint8_t wert) { p[0] = p[1] = p[2] = wert; }
+
+// The darkest 5 % become black, and everything from the 70 % level up (the paper) white.
+void kontrastStrecken(std::span<uint8_t> pixel, const std::array<int64_t, 256>& histogramm) {
+  const auto stufe = [&](double anteil) {
+    const double ziel = anteil * double(pixel.size() / 4);
+    int64_t summe = 0;
+    for (int i = 0; i < 255; ++i)
+      if (double(summe += histogramm[size_t(i)]) >= ziel) return i;
+    return 255;
+  };
+  const int dunkel = stufe(0.05), hell = stufe(0.7);
+  if (hell - dunkel <= 15) return;
+  std::array<uint8_t, 256> neu{};
+  for (int v = 0; v < 256; ++v)
+    neu[size_t(v)] = uint8_t(std::clamp(std::lround((v - dunkel) * 255.0 / (hell - dunkel)), 0L, 255L));
+  jedesPixel(pixel, [&](uint8_t* p) {
+    for (int k = 0; k < 3; ++k) p[k] = neu[p[k]];
+  });
+}
+
+}  // namespace
+
+GeradesBild seiteGeradeRechnen(std::span<const uint8_t> pixel, int breite, int hoehe) {
+  Bildpunkte probe = grauBild(pixel, breite, hoehe);
+  if (breite > groessteProbe)
+    probe = gemittelt(probe, groessteProbe, std::max(1, int(std::lround(double(hoehe) * groessteProbe / breite))));
+  const double winkel = schraeglageSchaetzen(probe.pixel, probe.breite, probe.hoehe);
+  if (std::fabs(winkel) < kleinsterWinkel) return {.winkel = winkel};
+  const Gedreht<4> gerade(pixel.data(), breite, hoehe, winkel);
+  std::vector<uint8_t> zeile(size_t(breite) * 4);
+  return {jpegAusBgra(breite, hoehe,
+                      [&](int y) {
+                        gerade.zeile(y, zeile.data());
+                        return zeile.data();
+                      }),
+          winkel};
+}
+
+double schraeglageSchaetzen(std::span<const uint8_t> grau, int breite, int hoehe) {
+  Zeilenprofil profil(grau, breite, hoehe);
+  if (profil.dunkle() < 200) return 0;
+  const double grob = profil.bester(-groessterWinkel, 0.1, 101);
+  const double fein = profil.bester(grob - 0.1, 0.02, 11);
+  return std::fabs(fein) < 1e-9 ? 0 : -fein;
+}
+
+Bildpunkte geradeDrehen(const Bildpunkte& bild, double winkel) {
+  const auto drehen = bild.kanaele == 1 ? gedrehtesBild<1> : bild.kanaele == 3 ? gedrehtesBild<3> : gedrehtesBild<4>;
+  return drehen(bild, winkel);
+}
+
+GeradesBild seiteAufbereiten(std::span<uint8_t> pixel, int breite, int hoehe, std::string_view modus) {
+  pixelAufbereiten(pixel, modus);
+  return {.jpeg = jpegAusBgra(breite, hoehe, [&](int y) { return pixel.data() + size_t(y) * size_t(breite) * 4; })};
+}
+
+void pixelAufbereiten(std::span<uint8_t> pixel, std::string_view modus) {
+  if (modus == "umkehren")
+    return jedesPixel(pixel, [](uint8_t* p) {
+      for (int k = 0; k < 3; ++k) p[k] = uint8_t(255 - p[k]);
+    });
+  if (modus == "grau") return jedesPixel(pixel, [](uint8_t* p) { faerben(p, helligkeit(p)); });
+  std::array<int64_t, 256> histogramm{};
+  jedesPixel(pixel, [&](const uint8_t* p) { ++histogramm[helligkeit(p)]; });
+  if (modus != "sw") return kontrastStrecken(pixel, histogramm);
+  const int schwelle = otsuSchwelle(histogramm);
+  jedesPixel(pixel, [&](uint8_t* p) { faerben(p, helligkeit(p) > schwelle ? 255 : 0); });
+}
+
+int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
+  double anzahl = 0, summe = 0;
+  for (int i = 0; i < 256; ++i) {
+    anzahl += double(histogramm[size_t(i)]);
+    summe += i * double(histogramm[size_t(i)]);
+  }
+  int beste = 127;
+  double groesster = 0, dunkle = 0, dunkleSumme = 0;
+  for (int i = 0; i < 256; ++i) {
+    dunkle += double(histogramm[size_t(i)]);
+    dunkleSumme += i * double(histogramm[size_t(i)]);
+    if (dunkle == 0) continue;
+    if (dunkle == anzahl) break;
+    const double abstand = dunkleSumme / dunkle - (summe - dunkleSumme) / (anzahl - dunkle);
+    if (const double wert = dunkle * (anzahl - dunkle) * abstand * abstand; wert > groesster) {
+      groesster = wert;
+      beste = i;
+    }
+  }
+  return beste;
+}
+
+}  // namespace ostrel

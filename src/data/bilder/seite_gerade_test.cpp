@@ -1,0 +1,71 @@
+#include "data/bilder/seite_gerade.h"
+
+#include <gtest/gtest.h>
+
+#include "data/bilder/jpeg.h"
+
+namespace ostrel {
+namespace {
+
+// Black lines on white, as pixels of four bytes, descending to the right by `winkel`.
+std::vector<uint8_t> zeilen(int breite, int hoehe, double winkel) {
+  Bildpunkte b{breite, hoehe, 1, std::vector<uint8_t>(size_t(breite) * size_t(hoehe), 255)};
+  for (int y = hoehe / 8; y < hoehe * 7 / 8; ++y)
+    if (y % 40 < 12)
+      for (int x = breite / 8; x < breite * 7 / 8; ++x) b.zeile(y)[x] = 0;
+  b = geradeDrehen(b, winkel);
+  std::vector<uint8_t> aus;
+  for (const uint8_t v : b.pixel) aus.insert(aus.end(), {v, v, v, 255});
+  return aus;
+}
+
+TEST(SeiteGerade, SchraegeSeitenWerdenGerade) {
+  for (const auto& [breite, hoehe] : {std::pair(800, 1100), std::pair(1654, 1170)}) {
+    for (const double winkel : {-4.5, -0.4, 0.0, 3.0}) {
+      SCOPED_TRACE(winkel);
+      const GeradesBild g = seiteGeradeRechnen(zeilen(breite, hoehe, winkel), breite, hoehe);
+      EXPECT_NEAR(g.winkel, -winkel, 0.15);
+      ASSERT_EQ(g.jpeg.has_value(), std::abs(winkel) > 0.15);
+      if (!g.jpeg) continue;
+      const auto bild = jpegLesen(*g.jpeg);
+      ASSERT_TRUE(bild);
+      EXPECT_EQ(std::pair(bild->breite, bild->hoehe), std::pair(breite, hoehe));
+      EXPECT_GT(bild->pixel[0], 250);  // the corners are white
+      EXPECT_GT(bild->pixel.back(), 250);
+      // Rows are white or black again, but for the edges of the lines.
+      int gemischt = 0;
+      for (int y = hoehe / 4; y < hoehe * 3 / 4; ++y) {
+        const auto dunkel = [&](int x) { return bild->zeile(y)[x * 3] < 128; };
+        gemischt += dunkel(breite / 4) != dunkel(breite * 3 / 4);
+      }
+      EXPECT_LT(gemischt, hoehe / 40);
+    }
+  }
+  const std::vector<uint8_t> leer(400 * 400 * 4, 255);
+  EXPECT_EQ(seiteGeradeRechnen(leer, 400, 400).winkel, 0);
+}
+
+TEST(SeiteGerade, Aufbereiten) {
+  const auto nach = [](std::vector<uint8_t> pixel, const char* modus) {
+    pixelAufbereiten(pixel, modus);
+    return pixel;
+  };
+  using V = std::vector<uint8_t>;
+  EXPECT_EQ(nach({10, 20, 30, 7, 9}, "umkehren"), (V{245, 235, 225, 7, 9}));
+  EXPECT_EQ(nach({0, 0, 255, 7, 9}, "grau"), (V{76, 76, 76, 7, 9}));
+  EXPECT_EQ(nach({50, 50, 50, 1, 200, 200, 200, 1}, "sw"), (V{0, 0, 0, 1, 255, 255, 255, 1}));
+  EXPECT_EQ(nach({200, 200, 200, 1}, "sw"), (V{255, 255, 255, 1}));  // one level alone
+  EXPECT_EQ(nach({100, 100, 100, 1}, "sw"), (V{0, 0, 0, 1}));
+  V seite, soll;
+  for (const auto& [mal, alt, neu] : {std::tuple(10, 60, 0), {50, 140, 170}, {40, 180, 255}})
+    for (int i = 0; i < mal; ++i) {
+      seite.insert(seite.end(), 4, uint8_t(alt));
+      soll.insert(soll.end(), {uint8_t(neu), uint8_t(neu), uint8_t(neu), uint8_t(alt)});
+    }
+  EXPECT_EQ(nach(seite, "kontrast"), soll);
+  const V flau{100, 100, 100, 0, 115, 115, 115, 0};
+  EXPECT_EQ(nach(flau, "kontrast"), flau);
+}
+
+}  // namespace
+}  // namespace ostrel
