@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "engine/zahlen_kuerzen.h"
 #include "grund/abbild.h"
 #include "grund/fehler.h"
 
@@ -51,7 +52,7 @@ Bytes dokumentBytes(FPDF_DOCUMENT dokument, unsigned long flags) {
   };
   if (!FPDF_SaveAsCopy(dokument, &schreiber, flags) || schreiber.voll || schreiber.datei.size() == 0)
     throw ZustandFehler("PDF ließ sich nicht speichern");
-  return schreiber.datei.fertig();
+  return schreiber.datei.fertig(zahlenKuerzen);
 }
 
 }  // namespace ostrel

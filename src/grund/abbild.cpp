@@ -193,10 +193,19 @@ bool AbbildSchreiber::auslagern(std::string_view daten) {
   return true;
 }
 
-Bytes AbbildSchreiber::fertig() {
+Bytes AbbildSchreiber::fertig(const std::function<void(std::span<char>)>& vorher) {
   if (_ziel && !_puffer.empty()) auslagern({});
-  if (!_ziel || _ausgelagert == 0) return Bytes(std::move(_puffer));
+  if (!_ziel || _ausgelagert == 0) {
+    if (vorher) vorher(_puffer);
+    return Bytes(std::move(_puffer));
+  }
   _puffer = {};
+  if (vorher) {
+    void* adresse = mmap(nullptr, _ausgelagert, PROT_READ | PROT_WRITE, MAP_SHARED, _ziel->datei.fd, 0);
+    if (adresse == MAP_FAILED) gescheitert("mmap");
+    const std::unique_ptr<void, Ausblenden> sicht(adresse, Ausblenden{_ausgelagert});
+    vorher({static_cast<char*>(adresse), _ausgelagert});
+  }
   return eingeblendet(_ziel->datei, _ausgelagert);
 }
 

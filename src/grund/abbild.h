@@ -3,6 +3,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -30,7 +31,8 @@ class AbbildSchreiber {
   ~AbbildSchreiber();
   void anfuegen(std::string_view daten);
   size_t size() const { return _ausgelagert + _puffer.size(); }
-  Bytes fertig();  // ends the writing
+  // Ends the writing. `vorher` may change what was written, in its place.
+  Bytes fertig(const std::function<void(std::span<char>)>& vorher = {});
 
  private:
   struct Ziel;
