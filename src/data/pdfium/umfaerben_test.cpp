@@ -60,6 +60,90 @@ Bytes buntes(bool netzDazu) {
              "/PatternType 1 /PaintType 2 /TilingType 1 /BBox [0 0 8 8] /XStep 8 /YStep 8 /Resources << >>")});
 }
 
+std::string bits(const std::vector<std::pair<unsigned, int>>& werte) {
+  std::string aus;
+  int frei = 0;
+  for (const auto& [wert, anzahl] : werte)
+    for (int i = anzahl - 1; i >= 0; --i) {
+      if (frei == 0) {
+        aus += '\0';
+        frei = 8;
+      }
+      --frei;
+      if (wert >> i & 1) aus.back() |= char(1 << frei);
+    }
+  return aus;
+}
+
+// Shadings of all kinds, in 6 squares of 40 points, and colours of other spaces in the row above.
+Bytes verlaeufe() {
+  const auto netz = [](int art, const std::string& raum, const std::string& farben, const std::string& mehr = "") {
+    return "/ShadingType " + std::to_string(art) + " /ColorSpace " + raum +
+           " /BitsPerCoordinate 12 /BitsPerComponent 4 /Decode [0 40 0 40 " + farben + "] " + mehr;
+  };
+  std::vector<std::pair<unsigned, int>> ecken;  // one CMYK triangle after the other, with padding behind each corner
+  for (const auto& [x, y, c] : {std::tuple{0U, 0U, 0xF000U},
+                                {4095U, 0U, 0x0F00U},
+                                {0U, 4095U, 0x00F0U},
+                                {4095U, 0U, 0x0F00U},
+                                {0U, 4095U, 0x00F0U},
+                                {4095U, 4095U, 0x0008U}})
+    ecken.insert(ecken.end(), {{0, 8}, {x, 12}, {y, 12}, {c, 16}});
+  std::vector<std::pair<unsigned, int>> gitter;  // 3 columns, 2 rows; a part each of a spot colour
+  for (unsigned i = 0; i < 6; ++i)
+    gitter.insert(gitter.end(), {{i % 3 * 2047, 12}, {i / 3 * 4095, 12}, {i * 3, 4}, {0, 4}});
+  const auto flicken = [](bool innen) {
+    std::vector<std::pair<unsigned, int>> aus{{0, 8}};
+    for (const auto& [x, y] : {std::pair{0, 0},
+                               {0, 1},
+                               {0, 2},
+                               {0, 3},
+                               {1, 3},
+                               {2, 3},
+                               {3, 3},
+                               {3, 2},
+                               {3, 1},
+                               {3, 0},
+                               {2, 0},
+                               {1, 0},
+                               {1, 1},
+                               {1, 2},
+                               {2, 2},
+                               {2, 1}})
+      if (innen || (x % 3) * (y % 3) == 0) aus.insert(aus.end(), {{unsigned(x) * 1365, 12}, {unsigned(y) * 1365, 12}});
+    for (const unsigned farbe : {0xF00U, 0x0F0U, 0x00FU, 0xFF0U}) aus.push_back({farbe, 12});
+    return bits(aus);
+  };
+  const std::string gold =
+      "[/Separation /Gold /DeviceCMYK << /FunctionType 2 /Domain [0 1] /C0 [0 0 0 0] /C1 [0 0.3 0.9 0.2] /N 1 >>]";
+  const std::string bunt = "/Function << /FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 0.5 1] /N 1 >>";
+  return pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 100] /Contents 4 0 R /Resources << /Shading << /A 5 0 R /B 6 0 "
+       "R "
+       "/C 7 0 R /D 8 0 R /E 9 0 R /F << /ShadingType 1 /ColorSpace /DeviceRGB /Domain [0 2 0 1] /Matrix [20 0 0 40 0 "
+       "0] "
+       "/Function 10 0 R >> >> /Pattern << /M << /PatternType 2 /Matrix [1 0 0 1 0 50] /Shading 8 0 R >> /P 11 0 R >> "
+       "/ColorSpace << /Gold " +
+           gold +
+           " /Lab [/Lab << /WhitePoint [0.95 1 1.09] /Range [-100 100 -100 100] >>] /Liste [/Indexed /DeviceRGB 2 "
+           "<FF000000FF002040FF>] /MitGold [/Pattern " +
+           gold + "] >> >> >>",
+       strom(
+           "/A sh 1 0 0 1 50 0 cm /B sh 1 0 0 1 50 0 cm /C sh 1 0 0 1 50 0 cm /D sh 1 0 0 1 50 0 cm /E sh "
+           "1 0 0 1 50 0 cm /F sh 1 0 0 1 -250 0 cm /Pattern cs /M scn 0 50 40 40 re f /Gold cs 0.8 scn "
+           "50 50 40 40 re f /Lab cs 60 70 -50 sc 100 50 40 40 re f /Liste cs 2 sc 150 50 40 40 re f /MitGold cs 1 /P "
+           "scn 200 50 40 40 re f /Gold cs 250 50 40 40 re f"),
+       strom(bits(ecken), netz(4, "/DeviceCMYK", "0 1 0 1 0 1 0 1", "/BitsPerFlag 8")),
+       strom(bits(gitter), netz(5, gold, "0 1", "/VerticesPerRow 3")),
+       strom(flicken(false), netz(6, "/DeviceRGB", "0 1 0 1 0 1", "/BitsPerFlag 8")),
+       strom(flicken(true), netz(7, "/DeviceRGB", "0 1 0 1 0 1", "/BitsPerFlag 8")),
+       strom(bits(gitter), netz(5, "/DeviceRGB", "0 1", "/VerticesPerRow 3 " + bunt)),
+       strom("{ exch 2 div exch 2 copy mul }", "/FunctionType 4 /Domain [0 2 0 1] /Range [0 1 0 1 0 1]"),
+       strom("1 1 6 6 re f",
+             "/PatternType 1 /PaintType 2 /TilingType 1 /BBox [0 0 8 8] /XStep 8 /YStep 8 /Resources << >>")});
+}
+
 // Pixels whose colour is not what `farbe` says, by more than programs differ about CMYK.
 int falsche(const Bytes& vorher, const Bytes& nachher, const std::function<uint32_t(int, int, int)>& farbe) {
   const Bild alt = gemalt(vorher).at(0), neu = gemalt(nachher).at(0);
@@ -87,6 +171,19 @@ TEST(Umfaerben, GrauMitDenRichtigenToenen) {
     const Bild neu = gemalt(e.pdf).at(0);
     for (size_t i = 0; i < neu.rgb.size(); i += 3)
       ASSERT_TRUE(neu.rgb[i] == neu.rgb[i + 1] && neu.rgb[i] == neu.rgb[i + 2]);
+  }
+}
+
+TEST(Umfaerben, AlleVerlaeufeUndFarbraeume) {
+  const Bytes pdf = verlaeufe();
+  const Einfaerbung farben{.text = 0xFF800000, .hintergrund = 0xFFFFFFFF, .bilder = true};
+  const auto grau = [](int r, int g, int b) { return uint32_t(grauwert(r, g, b)) * 0x010101U; };
+  const auto soll = [&](int r, int g, int b) { return farben.farbeFuer(r, g, b); };
+  for (const Bytes& neu : {abwarten(seitenInhaltSchreiben(pdf, {.graustufen = true})).pdf,
+                           abwarten(seitenInhaltSchreiben(pdf, {.einfaerben = farben})).pdf}) {
+    ausgabe("qpdf --check {}", neu);
+    const bool rot = gemalt(neu).at(0).pixel(60, 20)[0] != gemalt(neu).at(0).pixel(60, 20)[1];
+    EXPECT_LT(rot ? falsche(pdf, neu, soll) : falsche(pdf, neu, grau), 100);
   }
 }
 
