@@ -16,6 +16,13 @@ inline void parserProbe(std::string_view text) {
     if (PdfWert::aus(pdfWertText(w)) != w) __builtin_trap();
   } catch (const PdfFormatFehler&) {
   }
+  // What may be copied is what the parser reads, entry by entry.
+  if (std::vector<PdfStueck> stuecke; PdfParser(text).stuecke(stuecke)) {
+    std::vector<PdfWert::Eintrag> eintraege;
+    for (const PdfStueck& s : stuecke) eintraege.emplace_back(PdfWert::aus(s.schluessel).name(), PdfWert::aus(s.wert));
+    std::erase_if(eintraege, [](const auto& e) { return e.second.istNull(); });
+    if (PdfWert::dict(std::move(eintraege)) != PdfWert::aus(text)) __builtin_trap();
+  }
   PdfParser inhalt(text);
   size_t davor = 0;
   for (PdfBefehl b; inhalt.befehl(b);) {

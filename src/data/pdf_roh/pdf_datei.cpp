@@ -153,6 +153,7 @@ struct PdfDatei::Kern {
   std::optional<size_t> laengeVon(const PdfWert& laenge, bool nurDirekt);
   size_t stromEnde(size_t von);
   std::shared_ptr<const Objektstrom> objektstrom(int n);
+  Bytes gepackterText(const Eintrag& e);
   PdfWert gepacktLesen(const Eintrag& e);
   PdfWert lesen(int n);
 };
@@ -520,7 +521,7 @@ std::shared_ptr<const Objektstrom> PdfDatei::Kern::objektstrom(int n) {
   return stroeme[n] = std::move(neu);
 }
 
-PdfWert PdfDatei::Kern::gepacktLesen(const Eintrag& e) {
+Bytes PdfDatei::Kern::gepackterText(const Eintrag& e) {
   const std::shared_ptr<const Objektstrom> strom =
       objektstrom(static_cast<int>(std::min<uint64_t>(e.ort, groessteNummer)));
   const auto& objekte = strom->objekte;
@@ -534,9 +535,13 @@ PdfWert PdfDatei::Kern::gepacktLesen(const Eintrag& e) {
   const size_t von = objekte[i].second, ende = strom->daten.size();
   const size_t bis =
       i + 1 < objekte.size() && objekte[i + 1].second > von ? std::min(objekte[i + 1].second, ende) : ende;
-  if (von >= bis) return {};
+  return von < bis ? strom->daten.teil(von, bis - von) : Bytes();
+}
+
+PdfWert PdfDatei::Kern::gepacktLesen(const Eintrag& e) {
+  const Bytes daten = gepackterText(e);
   try {
-    return PdfParser(strom->daten.text().substr(von, bis - von)).wert();
+    return daten.empty() ? PdfWert() : PdfParser(daten.text()).wert();
   } catch (const PdfFormatFehler&) {
     return {};
   }
@@ -602,6 +607,17 @@ std::vector<int> PdfDatei::nummern() const {
 int PdfDatei::generation(int n) const {
   const Eintrag* e = eintragVon(_kern->tabelle, n);
   return e && e->art == Art::direkt ? static_cast<int>(e->zusatz) : 0;
+}
+
+Bytes PdfDatei::text(int n) const {
+  const Eintrag* e = eintragVon(_kern->tabelle, n);
+  if (!e || e->art == Art::frei) return {};
+  if (e->art == Art::gepackt) return _kern->gepackterText(*e);  // only whole object streams are encrypted
+  if (_kern->schutz || e->ort >= _kern->text.size()) return {};
+  PdfParser p(_kern->text, e->ort);
+  if (ziffernLesen(p) != e->nummer || !ziffernLesen(p) || !p.wort("obj")) return {};
+  p.leer();
+  return _kern->bytes.teil(_kern->anfang + p.pos);
 }
 
 std::optional<size_t> PdfDatei::ort(int n) const {

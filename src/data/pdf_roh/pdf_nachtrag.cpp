@@ -5,6 +5,7 @@
 
 #include "data/pdf_roh/pdf_filter.h"
 #include "data/pdf_roh/verschluesselung.h"
+#include "grund/abbild.h"
 
 namespace ostrel {
 
@@ -17,7 +18,29 @@ struct Ort {
   int strom = 0;       // the object stream that holds it
   bool frei = false;
 };
-using Orte = std::map<int, Ort>;
+
+// By number. Most writers go through them in order: sorting is for the others.
+class Orte {
+ public:
+  void setzen(int nummer, const Ort& ort) {
+    _geordnet = _geordnet && (_liste.empty() || _liste.back().first < nummer);
+    _liste.emplace_back(nummer, ort);
+  }
+  const std::vector<std::pair<int, Ort>>& geordnet() {
+    if (std::exchange(_geordnet, true)) return _liste;
+    std::ranges::stable_sort(_liste, {}, &std::pair<int, Ort>::first);
+    size_t bis = 0;
+    for (size_t i = 0; i < _liste.size(); ++i) {  // the last one of a number counts
+      if (i + 1 == _liste.size() || _liste[i].first != _liste[i + 1].first) _liste[bis++] = _liste[i];
+    }
+    _liste.resize(bis);
+    return _liste;
+  }
+
+ private:
+  std::vector<std::pair<int, Ort>> _liste;
+  bool _geordnet = true;
+};
 
 // The /Crypt filter names a method of the file that the stream came from.
 void ohneCryptFilter(PdfWert& dict) {
@@ -44,25 +67,43 @@ void packen(PdfWert& dict, Bytes& daten) {
 
 // Collects the text of a file or of what is appended to one.
 struct Schreiber {
-  std::string aus;
-  size_t anfang = 0;  // offsets count from here
+  std::string aus;         // the end of it
+  AbbildSchreiber vorher;  // all before
+  size_t anfang = 0;       // offsets count from here
   std::shared_ptr<const PdfSchutz> schutz;
   PdfGenerationen generation;
   bool packend = false;
   Orte orte;
 
-  size_t hier() const { return aus.size() - anfang; }
+  size_t hier() const { return vorher.size() + aus.size() - anfang; }
+
+  void weglegen() {
+    vorher.anfuegen(aus);
+    aus.clear();
+  }
+
+  void objekt(int n, std::string_view text) {
+    orte.setzen(n, {hier(), 0, 0, false});
+    aus += std::to_string(n) + " 0 obj\n";
+    aus += text;
+    abschliessen();
+  }
 
   void objekt(int n, const PdfWert& wert) {
     const int g = generation ? std::max(generation(n), 0) : 0;
-    orte[n] = {hier(), g, 0, false};
+    orte.setzen(n, {hier(), g, 0, false});
     aus += std::to_string(n) + ' ' + std::to_string(g) + " obj\n";
     if (const PdfStrom* s = wert.stromAnsicht()) {
       strom(n, g, *s);
     } else {
       pdfWertText(schutz ? schutz->verschluesselt(wert, n, g) : wert, aus, generation);
     }
+    abschliessen();
+  }
+
+  void abschliessen() {
     aus += "\nendobj\n";
+    if (aus.size() > 1 << 20) weglegen();
   }
 
   void strom(int n, int g, const PdfStrom& s) {
@@ -97,17 +138,18 @@ struct Schreiber {
 
   // The head stands alone in an update; a whole file has one section without gaps.
   void tabelle(bool luecken) {
-    aus += "xref\n0 " + std::to_string(luecken && !orte.empty() ? orte.rbegin()->first + 1 : 1) + '\n';
+    const auto& liste = orte.geordnet();
+    aus += "xref\n0 " + std::to_string(luecken && !liste.empty() ? liste.back().first + 1 : 1) + '\n';
     eintrag(0, 65535, 'f');
     int naechste = 1;
-    for (auto e = orte.begin(); e != orte.end(); ++e) {
+    for (auto e = liste.begin(); e != liste.end(); ++e) {
       if (luecken) {
         for (; naechste < e->first; ++naechste) eintrag(0, 65535, 'f');
         ++naechste;
-      } else if (e == orte.begin() || std::prev(e)->first + 1 != e->first) {
+      } else if (e == liste.begin() || std::prev(e)->first + 1 != e->first) {
         auto bis = e;
         int anzahl = 1;
-        while (std::next(bis) != orte.end() && std::next(bis)->first == bis->first + 1) ++bis, ++anzahl;
+        while (std::next(bis) != liste.end() && std::next(bis)->first == bis->first + 1) ++bis, ++anzahl;
         aus += std::to_string(e->first) + ' ' + std::to_string(anzahl) + '\n';
       }
       e->second.frei ? eintrag(0, 65535, 'f') : eintrag(e->second.ort, e->second.generation, 'n');
@@ -116,7 +158,7 @@ struct Schreiber {
 
   // The cross-reference stream is the object `n` and lists itself.
   void stromTabelle(int n, PdfWert trailer) {
-    orte[n] = {hier(), 0, 0, false};
+    orte.setzen(n, {hier(), 0, 0, false});
     std::string daten;
     const auto zahl = [&](uint64_t wert, int bytes) {
       for (int i = bytes - 1; i >= 0; --i) daten += static_cast<char>(wert >> 8 * i);
@@ -137,7 +179,7 @@ struct Schreiber {
       zahl(static_cast<uint64_t>(o.frei ? 65535 : o.generation), 3);
     };
     zeile(0, {0, 0, 0, true});
-    for (const auto& [nummer, o] : orte) zeile(nummer, o);
+    for (const auto& [nummer, o] : orte.geordnet()) zeile(nummer, o);
     schliessen();
     trailer.setzen("/Type", PdfWert::name("/XRef"));
     trailer.setzen("/W", PdfWert::liste({1, 5, 3}));
@@ -163,6 +205,12 @@ struct Schreiber {
     }
     aus += "startxref\n" + std::to_string(xref) + "\n%%EOF\n";
   }
+
+  Bytes fertig() {
+    if (vorher.size() == 0) return Bytes(std::move(aus));
+    weglegen();
+    return vorher.fertig();
+  }
 };
 
 // The entries that go from one trailer to the next.
@@ -182,12 +230,16 @@ PdfRoh::PdfRoh(Bytes bytes, std::string_view kennwort)
     : PdfRoh(std::make_shared<const PdfDatei>(std::move(bytes), kennwort)) {}
 
 PdfRoh::PdfRoh(std::shared_ptr<const PdfDatei> datei)
-    : _datei(std::move(datei)), _trailer(_datei->trailer()), _groesse(_datei->groesse()) {}
+    : _datei(std::move(datei)), _trailer(_datei->trailer()), _groesse(_datei->groesse()), _gemerkt(_groesse) {}
 
 PdfWert PdfRoh::objekt(int n) const {
+  if (n >= _datei->groesse()) {
+    if (n >= _groesse) return {};
+    const Neues& o = _neue[static_cast<size_t>(n - _datei->groesse())];
+    return o.text.empty() ? o.wert : PdfWert::aus(o.text.text());
+  }
   const auto neu = _aenderungen.find(n);
-  if (neu != _aenderungen.end()) return neu->second;
-  return n < _datei->groesse() ? _datei->objekt(n) : PdfWert();
+  return neu != _aenderungen.end() ? neu->second : _datei->objekt(n);
 }
 
 std::vector<int> PdfRoh::nummern() const {
@@ -197,6 +249,9 @@ std::vector<int> PdfRoh::nummern() const {
     if (!wert.istNull()) nummern.push_back(n);
   }
   std::sort(nummern.begin(), nummern.end());
+  for (int n = _datei->groesse(); n < _groesse; ++n) {
+    if (!_neue[static_cast<size_t>(n - _datei->groesse())].leer()) nummern.push_back(n);
+  }
   return nummern;
 }
 
@@ -207,16 +262,36 @@ std::vector<int> PdfRoh::mitSchluessel(std::string_view schluessel) const {
     if (wert.enthaelt(schluessel)) nummern.push_back(n);
   }
   std::sort(nummern.begin(), nummern.end());
+  for (int n = _datei->groesse(); n < _groesse; ++n) {
+    const Neues& o = _neue[static_cast<size_t>(n - _datei->groesse())];
+    const bool vielleicht = o.text.empty() || o.text.text().find(schluessel) != std::string_view::npos;
+    if (vielleicht && objekt(n).enthaelt(schluessel)) nummern.push_back(n);
+  }
   return nummern;
 }
 
 // ---------------------------------------------------------------- changes
 
+bool PdfRoh::geaendert() const {
+  return _infoNeu || !_aenderungen.empty() || !std::ranges::all_of(_neue, &Neues::leer);
+}
+
+size_t PdfRoh::marke() {
+  const size_t marke = _protokoll.size();
+  _protokoll.push_back({-1, {}, _groesse, _infoNeu});
+  _gemerkt = _groesse;
+  return marke;
+}
+
+// What is younger than the last mark goes with its numbers.
 void PdfRoh::merken(int n) {
-  const auto da = _aenderungen.find(n);
+  if (n >= _gemerkt) return;
   Schritt schritt{n, {}, _groesse, _infoNeu};
+  const auto da = _aenderungen.find(n);
   if (n == 0) {
     schritt.vorher = _trailer["/Info"];
+  } else if (n >= _datei->groesse()) {
+    schritt.vorher = objekt(n);
   } else if (da != _aenderungen.end()) {
     schritt.vorher = da->second;
   }
@@ -224,18 +299,25 @@ void PdfRoh::merken(int n) {
 }
 
 int PdfRoh::neu(PdfWert wert) {
-  const int n = _groesse;
-  _protokoll.push_back({n, {}, _groesse, _infoNeu});
-  ++_groesse;
-  if (!wert.istNull()) _aenderungen.emplace_hint(_aenderungen.end(), n, std::move(wert));
-  return n;
+  _neue.push_back({std::move(wert), {}});
+  return _groesse++;
 }
 
 void PdfRoh::setzen(int n, PdfWert wert) {
   if (n <= 0 || n >= _groesse) throw std::out_of_range("Objekt " + std::to_string(n) + " gibt es nicht");
   if (objekt(n) == wert) return;
   merken(n);
-  _aenderungen[n] = std::move(wert);
+  if (Neues* o = neues(n)) {
+    *o = {std::move(wert), {}};
+  } else {
+    _aenderungen[n] = std::move(wert);
+  }
+}
+
+void PdfRoh::textSetzen(int n, Bytes text) {
+  if (n < _datei->groesse() || n >= _groesse) throw std::out_of_range("Objekt " + std::to_string(n) + " ist nicht neu");
+  merken(n);
+  *neues(n) = {{}, std::move(text)};
 }
 
 void PdfRoh::loeschen(int n) { setzen(n, PdfWert()); }
@@ -262,6 +344,8 @@ void PdfRoh::zurueck(size_t marke) {
     Schritt& s = _protokoll.back();
     if (s.nummer == 0) {
       _trailer.setzen("/Info", std::move(*s.vorher));
+    } else if (Neues* o = s.nummer > 0 ? neues(s.nummer) : nullptr) {
+      *o = {std::move(*s.vorher), {}};
     } else if (s.vorher) {
       _aenderungen[s.nummer] = std::move(*s.vorher);
     } else {
@@ -271,6 +355,9 @@ void PdfRoh::zurueck(size_t marke) {
     _infoNeu = s.infoNeu;
     _protokoll.pop_back();
   }
+  if (_protokoll.empty()) _groesse = _datei->groesse();
+  _neue.resize(static_cast<size_t>(_groesse - _datei->groesse()));
+  _gemerkt = _groesse;
 }
 
 // ---------------------------------------------------------------- writing
@@ -282,10 +369,7 @@ Bytes PdfRoh::nachtragen() const {
   s.anfang = _datei->anfang();
   s.schutz = _datei->schutz();
   s.generation = [this](int n) { return _datei->generation(n); };
-  size_t dazu = 4096;
-  for (const auto& [n, wert] : _aenderungen) dazu += wert.istStrom() ? wert.stromAnsicht()->daten.size() + 512 : 256;
-  s.aus.reserve(alt.size() + dazu);
-  s.aus = alt;
+  s.vorher.anfuegen(alt);
   if (!alt.ends_with('\n')) s.aus += '\n';
 
   bool gepackte = false;
@@ -293,27 +377,34 @@ Bytes PdfRoh::nachtragen() const {
     for (const int n : _datei->nummern()) {
       const std::optional<size_t> ort = _datei->ort(n);
       if (ort) {
-        s.orte[n] = {*ort - s.anfang, _datei->generation(n), 0, false};
+        s.orte.setzen(n, {*ort - s.anfang, _datei->generation(n), 0, false});
       } else {
         const auto [strom, index] = _datei->gepackt(n);
-        s.orte[n] = {0, index, strom, false};
+        s.orte.setzen(n, {0, index, strom, false});
         gepackte = true;
       }
     }
   }
   for (const auto& [n, wert] : _aenderungen) {
     if (wert.istNull()) {
-      s.orte[n] = {0, 65535, 0, true};
+      s.orte.setzen(n, {0, 65535, 0, true});
     } else {
       s.objekt(n, wert);
     }
   }
+  for (int n = _datei->groesse(); n < _groesse; ++n) {
+    const Neues& o = _neue[static_cast<size_t>(n - _datei->groesse())];
+    if (o.leer()) continue;
+    o.text.empty() || s.schutz ? s.objekt(n, objekt(n)) : s.objekt(n, o.text.text());
+  }
+  int groesse = _groesse;
+  while (groesse > _datei->groesse() && _neue[static_cast<size_t>(groesse - 1 - _datei->groesse())].leer()) --groesse;
   const bool alsStrom = gepackte || (_datei->mitStromTabelle() && !_datei->beschaedigt());
-  PdfWert trailer = trailerAus(_trailer, _groesse + alsStrom);
+  PdfWert trailer = trailerAus(_trailer, groesse + alsStrom);
   if (s.schutz) trailer.setzen("/Encrypt", _datei->trailer()["/Encrypt"]);
   if (!_datei->beschaedigt()) trailer.setzen("/Prev", static_cast<int64_t>(_datei->startxref()));
-  s.schluss(std::move(trailer), alsStrom ? _groesse : 0, false);
-  return Bytes(std::move(s.aus));
+  s.schluss(std::move(trailer), alsStrom ? groesse : 0, false);
+  return s.fertig();
 }
 
 std::vector<bool> PdfRoh::erreichbare() const {
@@ -345,7 +436,6 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
   Schreiber s;
   s.schutz = art.schutz;
   s.packend = art.packen;
-  s.aus.reserve(_datei->bytes().size() + _datei->bytes().size() / 8 + 4096);
   const std::string_view kopf = _datei->bytes().text().substr(_datei->anfang(), 8);
   s.aus = (kopf > "%PDF-1.7" && kopf < "%PDF-3" ? std::string(kopf) : "%PDF-1.7") + "\n%\xE2\xE3\xCF\xD3\n";
 
@@ -362,7 +452,7 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
       kopfzeile += std::to_string(gruppe[i].first) + ' ' + std::to_string(inhalt.size()) + ' ';
       pdfWertText(gruppe[i].second, inhalt, s.generation);
       inhalt += '\n';
-      s.orte[gruppe[i].first] = {0, static_cast<int>(i), strom, false};
+      s.orte.setzen(gruppe[i].first, {0, static_cast<int>(i), strom, false});
     }
     PdfWert dict = PdfWert::aus("<< /Type /ObjStm /Filter /FlateDecode >>");
     dict.setzen("/N", static_cast<int64_t>(gruppe.size()));
@@ -396,10 +486,10 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
     if (!art.schutz->kennung.empty()) id.listeAendern()[0] = PdfWert::bytes(art.schutz->kennung);
     trailer.setzen("/ID", std::move(id));
   }
-  const int hoechste = s.orte.empty() ? 0 : s.orte.rbegin()->first;
+  const int hoechste = s.orte.geordnet().empty() ? 0 : s.orte.geordnet().back().first;
   trailer.setzen("/Size", art.objektstroeme ? naechste + 1 : hoechste + 1);
   s.schluss(std::move(trailer), art.objektstroeme ? naechste : 0, true);
-  return Bytes(std::move(s.aus));
+  return s.fertig();
 }
 
 }  // namespace ostrel

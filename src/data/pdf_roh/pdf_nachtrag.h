@@ -1,6 +1,7 @@
 // Changing a PDF: passes read a PdfRoh, which shows their changes at once, and set objects in it. In the end all
 // changes become one incremental update, or a new file.
 #pragma once
+#include <deque>
 #include <map>
 #include <memory>
 #include <string_view>
@@ -36,10 +37,12 @@ class PdfRoh : public PdfObjekte {
   void setzen(int n, std::string_view schluessel, PdfWert wert);  // one entry of an object's dictionary
   void katalogSetzen(std::string_view schluessel, PdfWert wert);
   void infoSetzen(PdfWert verweis);  // the trailer's /Info
-  bool geaendert() const { return !_aenderungen.empty() || _infoNeu; }
+  // The text of a new object as it is to stand in the file: where there are thousands, values would cost too much.
+  void textSetzen(int n, Bytes text);
+  bool geaendert() const;
 
   // For a pass that fails half way: go back to where it began.
-  size_t marke() const { return _protokoll.size(); }
+  size_t marke();
   void zurueck(size_t marke);
 
   // The old bytes and one update behind them; the old bytes themselves when nothing changed.
@@ -51,12 +54,18 @@ class PdfRoh : public PdfObjekte {
   std::shared_ptr<PdfVorrat> vorrat() const override { return _datei->vorrat(); }
 
  private:
+  struct Neues {
+    PdfWert wert;
+    Bytes text;  // in place of the value
+    bool leer() const { return wert.istNull() && text.empty(); }
+  };
   struct Schritt {
-    int nummer;  // 0: the trailer
+    int nummer;  // 0: the trailer; -1: a mark
     std::optional<PdfWert> vorher;
     int groesse;
     bool infoNeu;
   };
+  Neues* neues(int n) { return n < _datei->groesse() ? nullptr : &_neue[static_cast<size_t>(n - _datei->groesse())]; }
   void merken(int n);
   std::vector<bool> erreichbare() const;  // by number: the objects to which the trailer leads
 
@@ -64,8 +73,10 @@ class PdfRoh : public PdfObjekte {
   PdfWert _trailer;
   int _groesse = 0;
   bool _infoNeu = false;
-  std::map<int, PdfWert> _aenderungen;  // null: deleted
+  std::map<int, PdfWert> _aenderungen;  // of the file's objects; null: deleted
+  std::deque<Neues> _neue;              // by number, from the first one that the file does not use
   std::vector<Schritt> _protokoll;
+  int _gemerkt = 0;  // objects from this number on are younger than the last mark
 };
 
 }  // namespace ostrel

@@ -46,6 +46,25 @@ TEST(PdfNachtrag, ZurueckZurMarke) {
   EXPECT_FALSE(roh.objekt(5).istNull());
   roh.zurueck(0);
   EXPECT_FALSE(roh.geaendert());
+  EXPECT_EQ(roh.groesse(), 6);
+}
+
+TEST(PdfNachtrag, NeueObjekteAlsText) {
+  PdfRoh roh(eineSeite().bytes());
+  const int n = roh.neu();
+  roh.neu();  // stays empty: the file must not count it
+  roh.textSetzen(n, Bytes(std::string("<< /Probe (a) >>")));
+  roh.katalogSetzen("/Probe", PdfWert::verweis(n));
+  const size_t marke = roh.marke();
+  roh.setzen(n, "/Mehr", 1);
+  EXPECT_EQ(roh.mitSchluessel("/Probe"), (std::vector{1, n}));
+  roh.zurueck(marke);
+  EXPECT_EQ(roh.objekt(n), PdfWert::aus("<< /Probe (a) >>"));
+  EXPECT_EQ(roh.nummern(), (std::vector{1, 2, 3, 4, 5, 6}));
+  for (const Bytes& neu : {roh.nachtragen(), roh.schreiben({.schutz = PdfSchutz::neu("", "", {})})}) {
+    EXPECT_EQ(PdfDatei(neu).objekt(n)["/Probe"].bytes(), "a");
+    sauber(neu);
+  }
 }
 
 TEST(PdfNachtrag, GeloeschtesBleibtWeg) {

@@ -315,6 +315,113 @@ std::string pdfHexBytes(std::string_view ziffern) {
   return aus;
 }
 
+// ---------------------------------------------------------------- text that is copied, not parsed
+
+bool PdfParser::stuecke(std::vector<PdfStueck>& aus) {
+  aus.clear();
+  const auto weiter = [&] {
+    while (pos < text.size() && pdfIstLeer(static_cast<unsigned char>(text[pos]))) ++pos;
+  };
+  weiter();
+  if (text.substr(pos, 2) != "<<") return false;
+  pos += 2;
+  while (true) {
+    weiter();
+    if (text.substr(pos, 2) == ">>") {
+      pos += 2;
+      return true;
+    }
+    const size_t von = pos;
+    if (pos >= text.size() || text[pos] != '/' || !nameUeberspringen()) return false;
+    PdfStueck s{text.substr(von, pos - von), {}};
+    if (std::ranges::find(aus, s.schluessel, &PdfStueck::schluessel) != aus.end()) return false;
+    weiter();
+    const size_t wertVon = pos;
+    if (!ueberspringen(s.verweise)) return false;
+    s.wert = text.substr(wertVon, pos - wertVon);
+    aus.push_back(s);
+  }
+}
+
+// The value at the parser's place; false when it is not written exactly as it should be.
+bool PdfParser::ueberspringen(bool& verweise) {
+  if (pos >= text.size() || tiefe >= groessteTiefe) return false;
+  const Stufe stufe(tiefe);
+  const auto weiter = [&] {
+    while (pos < text.size() && pdfIstLeer(static_cast<unsigned char>(text[pos]))) ++pos;
+    return pos < text.size();
+  };
+  switch (text[pos]) {
+    case '/':
+      return nameUeberspringen();
+    case '(':
+      return ketteUeberspringen();
+    case '[':
+      for (++pos; weiter() && text[pos] != ']';) {
+        if (!ueberspringen(verweise)) return false;
+      }
+      return pos++ < text.size();
+    case '<':
+      if (text.substr(pos, 2) == "<<") {
+        for (pos += 2; weiter() && text[pos] == '/';) {
+          if (!nameUeberspringen() || !weiter() || !ueberspringen(verweise)) return false;
+        }
+        if (text.substr(pos, 2) != ">>") return false;
+        pos += 2;
+        return true;
+      }
+      for (++pos; pos < text.size() && (hexWert(text[pos]) >= 0 || pdfIstLeer(static_cast<unsigned char>(text[pos])));)
+        ++pos;
+      return pos < text.size() && text[pos++] == '>';
+    default:
+      return zahlUeberspringen(verweise);
+  }
+}
+
+// Only what has to be escaped may be: the same name must not be written in two ways.
+bool PdfParser::nameUeberspringen() {
+  const size_t von = pos++;
+  wortLesen();
+  const std::string_view name = text.substr(von, pos - von);
+  return name.find('#') == std::string_view::npos || pdfNameText(nameKlar(name)) == name;
+}
+
+bool PdfParser::ketteUeberspringen() {
+  int ebene = 0;
+  for (; pos < text.size(); ++pos) {
+    if (text[pos] == '\\') {
+      ++pos;
+    } else if (text[pos] == '(') {
+      ++ebene;
+    } else if (text[pos] == ')' && --ebene == 0) {
+      ++pos;
+      return true;
+    }
+  }
+  return false;
+}
+
+// A number, a reference or a keyword.
+bool PdfParser::zahlUeberspringen(bool& verweise) {
+  const std::string_view wort = wortLesen();
+  if (wort == "true" || wort == "false" || wort == "null") return true;
+  const std::string_view betrag = wort.substr(!wort.empty() && (wort[0] == '-' || wort[0] == '+'));
+  const size_t punkt = betrag.find_first_not_of("0123456789");
+  if (betrag.empty() || betrag == ".") return false;
+  if (punkt != std::string_view::npos)
+    return betrag[punkt] == '.' && betrag.find_first_not_of("0123456789", punkt + 1) == std::string_view::npos;
+  const size_t ende = pos;
+  PdfParser danach(text, pos);
+  danach.leer();
+  const std::string_view generation = danach.wortLesen();
+  if (generation.empty() || generation.find_first_not_of("0123456789") != std::string_view::npos) return true;
+  danach.leer();
+  if (danach.wortLesen() != "R") return true;
+  verweise = true;
+  pos = danach.pos;
+  return pos > ende;
+}
+
 // ---------------------------------------------------------------- content streams and character maps
 
 bool PdfParser::naechster(PdfWert& aus) {

@@ -20,12 +20,22 @@ struct PdfBefehl {
   size_t datenVon = 0, datenBis = 0;
 };
 
+// An entry of a dictionary as it stands in the text, escapes and all.
+struct PdfStueck {
+  std::string_view schluessel, wert;
+  bool verweise = false;  // the value refers to other objects
+};
+
 class PdfParser {
  public:
   explicit PdfParser(std::string_view text, size_t ab = 0) : text(text), pos(std::min(ab, text.size())) {}
 
   // One value of a file: "12 0 R" is a reference. Throws PdfFormatFehler.
   PdfWert wert();
+
+  // The entries of a dictionary whose text can be copied as it is. False when it cannot: it is no dictionary, damaged,
+  // or written in a way that only a parser understands, such as with comments or a key that stands twice.
+  bool stuecke(std::vector<PdfStueck>& aus);
 
   // The next operator of a content stream; false at its end. Damaged places are skipped, nothing throws.
   // `anteile` answers the number of components of a colour space that the page's resources name (0: unknown).
@@ -50,6 +60,10 @@ class PdfParser {
   PdfWert zahlOderVerweis(std::string_view wort);
   std::string ketteLesen();
   std::string hexLesen();
+  bool ueberspringen(bool& verweise);
+  bool nameUeberspringen();
+  bool ketteUeberspringen();
+  bool zahlUeberspringen(bool& verweise);
   void bildLesen(PdfBefehl& aus, const std::function<int(std::string_view)>& anteile);
 };
 

@@ -51,6 +51,24 @@ TEST(PdfParser, Werte) {
   EXPECT_EQ(tief(65), "Zu tief verschachtelt");
 }
 
+// What is copied as text must mean the same to every reader.
+TEST(PdfParser, Stuecke) {
+  std::vector<PdfStueck> stuecke;
+  ASSERT_TRUE(PdfParser(" <</S/P/A[1 -.5 (a\\)b(c)) <4 1> << /B true >>]/K 12 0 R/N#20 null>> rest").stuecke(stuecke));
+  const std::pair<const char*, const char*> soll[] = {
+      {"/S", "/P"}, {"/A", "[1 -.5 (a\\)b(c)) <4 1> << /B true >>]"}, {"/K", "12 0 R"}, {"/N#20", "null"}};
+  ASSERT_EQ(stuecke.size(), std::size(soll));
+  for (size_t i = 0; i < stuecke.size(); ++i) {
+    EXPECT_EQ(stuecke[i].schluessel, soll[i].first);
+    EXPECT_EQ(stuecke[i].wert, soll[i].second);
+    EXPECT_EQ(stuecke[i].verweise, i == 2);
+  }
+  for (const char* unklar :
+       {"", "12", "<< /A 1", "<< /A >>", "<< /A 1 /A 2 >>", "<< /A 1 % >>\n >>", "<< /A --2 >>", "<< /A [1 2 >>",
+        "<< /A (b >>", "<< /A <4G> >>", "<< /A b >>", "<< /#41 1 >>", "<< /A /#42 >>", "<< /A 1 2 >>", "<< /A . >>"})
+    EXPECT_FALSE(PdfParser(unklar).stuecke(stuecke)) << unklar;
+}
+
 TEST(PdfParser, Texte) {
   EXPECT_EQ(pdfText("a(b)\\"), "(a\\(b\\)\\\\)");
   EXPECT_EQ(pdfText("Größe"), "<FEFF0047007200F600DF0065>");

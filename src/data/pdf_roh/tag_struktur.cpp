@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "data/pdf_roh/pdf_parser.h"
 #include "data/pdf_roh/pdf_uebertrag.h"
 #include "data/pdf_roh/seiten_karte.h"
 
@@ -11,12 +12,6 @@ namespace ostrel {
 namespace {
 
 constexpr size_t hoechstensKnoten = 4'000'000;
-
-std::vector<PdfWert> kinderVon(const PdfObjekte& quelle, const PdfWert& k) {
-  if (k.istNull()) return {};
-  const PdfWert liste = quelle.array(k);
-  return liste.istNull() ? std::vector<PdfWert>{k} : liste.liste();
-}
 
 PdfWert kinderWert(std::vector<PdfWert> kinder) {
   return kinder.size() == 1 ? std::move(kinder.front()) : PdfWert::liste(std::move(kinder));
@@ -66,11 +61,13 @@ struct Baum {
   std::unordered_map<int, std::vector<Anmerkung>> _anmerkungen;
 };
 
+// Documents have tens of thousands of elements: their entries are copied as text wherever they allow it.
 class Quelle {
  public:
   Quelle(Baum& baum, const PdfDatei& datei, const SeitenKarte& karte)
       : baum(baum), quelle(datei), karte(karte), kopien(baum.roh, datei) {
     wurzel = quelle.dict(quelle.katalog()["/StructTreeRoot"]);
+    elemente.resize(static_cast<size_t>(quelle.groesse()));
   }
 
   void uebernehmen() {
@@ -78,17 +75,16 @@ class Quelle {
     for (const auto& [dort, hier] : karte.hier) kopien.zuordnen(dort, hier);
     formulareZuordnen();
     lesen();
-    for (size_t i = knoten.size(); i-- > 0;) {
-      if (knoten[i].bleibt && knoten[i].eltern >= 0) knoten[knoten[i].eltern].bleibt = true;
-    }
+    kinderOrdnen();
     for (Knoten& k : knoten) {
-      if (k.element && k.bleibt) k.nummer = baum.roh.neu();
-      if (k.element && k.dort != 0) kopien.zuordnen(k.dort, k.nummer);
+      if (!k.element || !k.bleibt) continue;
+      k.nummer = baum.roh.neu();
+      if (k.dort != 0) elemente[static_cast<size_t>(k.dort)] = k.nummer;
     }
     schreiben();
     mischen(baum.rollen, "/RoleMap");
     mischen(baum.klassen, "/ClassMap");
-    const PdfWert raeume = kopien.kopie(quelle.array(wurzel["/Namespaces"]));
+    const PdfWert raeume = kopie(quelle.array(wurzel["/Namespaces"]));
     baum.namensraeume.insert(baum.namensraeume.end(), raeume.liste().begin(), raeume.liste().end());
     elternEintragen();
   }
@@ -97,18 +93,36 @@ class Quelle {
   // One item of the old tree, parents before their children.
   struct Knoten {
     int eltern;     // index; -1: the root
-    PdfWert wert;   // an element's dictionary, or the finished item for the parent's /K
     int dort = 0;   // the element's old object number
     int seite = 0;  // the old page that its content is on
     bool element = false;
     bool bleibt = false;
-    int nummer = 0;     // the element's new one
-    int anmerkung = 0;  // which an object reference names
+    int nummer = 0;            // the element's new one
+    int anmerkung = 0;         // which an object reference names
+    int kind = 0, danach = 0;  // its first child that stays, and the next one of its parent, by index; 0: none
+    uint32_t von = 0,
+             bis = 0;  // an element's entries in `stuecke`, of other items what stands in the parent's /K in `inhalte`
+  };
+  struct Offen {
+    PdfWert wert;
+    int eltern, seite;
   };
 
   int neueSeite(int dort) const {
     const auto s = karte.hier.find(dort);
     return s == karte.hier.end() ? 0 : s->second;
+  }
+  int neuesElement(int dort) const {
+    return dort > 0 && dort < static_cast<int>(elemente.size()) ? elemente[static_cast<size_t>(dort)] : 0;
+  }
+
+  PdfWert kopie(const PdfWert& wert) {
+    if (!std::exchange(elementeBekannt, true)) {
+      for (const Knoten& k : knoten) {
+        if (k.dort != 0) kopien.zuordnen(k.dort, k.nummer);
+      }
+    }
+    return kopien.kopie(wert);
   }
 
   // Form XObjects have tagged content of their own. They are found again under the same resource names.
@@ -136,52 +150,108 @@ class Quelle {
     }
   }
 
+  // ---------------------------------------------------------------- reading
+
+  // The entries of a dictionary, as texts that live as long as this.
+  const std::vector<PdfStueck>& eintraege(const PdfWert& wert) {
+    if (wert.istVerweis()) {
+      const Bytes text = quelle.text(wert.verweis());
+      if (PdfParser(text.text()).stuecke(gelesen)) {
+        if (gehalten.empty() || gehalten.back().halter() != text.halter()) gehalten.push_back(text);
+        return gelesen;
+      }
+    }
+    gehalten.emplace_back(pdfWertText(quelle.dict(wert)));
+    if (!PdfParser(gehalten.back().text()).stuecke(gelesen)) gelesen.clear();
+    return gelesen;
+  }
+
+  // Remembers the children of an element, the last one first. False when it has none.
+  bool kinderVormerken(PdfWert k, int eltern, int seite) {
+    if (k.istVerweis() && !PdfParser(quelle.text(k.verweis()).text()).wort("<<")) {
+      if (const PdfWert liste = quelle.array(k); liste.istListe()) k = liste;
+    }
+    if (k.istNull()) return false;
+    if (!k.istListe()) {
+      offen.push_back({std::move(k), eltern, seite});
+      return true;
+    }
+    const std::vector<PdfWert>& kinder = k.liste();
+    for (size_t i = kinder.size(); i-- > 0;) offen.push_back({kinder[i], eltern, seite});
+    return !kinder.empty();
+  }
+
   void lesen() {
-    struct Offen {
-      PdfWert wert;
-      int eltern, seite;
-    };
-    std::unordered_set<int> gesehen;
-    std::vector<Offen> offen;
-    const auto vormerken = [&](const PdfWert& k, int eltern, int seite) {
-      const std::vector<PdfWert> kinder = kinderVon(quelle, k);
-      for (size_t i = kinder.size(); i-- > 0;) offen.push_back({kinder[i], eltern, seite});
-      return !kinder.empty();
-    };
-    vormerken(wurzel["/K"], -1, 0);
+    std::vector<bool> gesehen(elemente.size());
+    kinderVormerken(wurzel["/K"], -1, 0);
     while (!offen.empty()) {
       const Offen o = std::move(offen.back());
       offen.pop_back();
       if (knoten.size() >= hoechstensKnoten) throw PdfFormatFehler("Strukturbaum zu groß");
       if (o.wert.istGanz()) {
-        knoten.push_back({.eltern = o.eltern, .wert = o.wert, .bleibt = neueSeite(o.seite) != 0});
+        if (neueSeite(o.seite) != 0) inhaltMerken(o.eltern, std::to_string(*o.wert.ganz()));
         continue;
       }
-      const PdfWert dict = quelle.dict(o.wert);
-      if (dict.istNull()) continue;
-      const int seite = dict["/Pg"].istVerweis() ? dict["/Pg"].verweis() : o.seite;
-      if (dict["/Type"].istName("/MCR")) {
-        inhaltLesen(dict, o.eltern, seite);
-      } else if (dict["/Type"].istName("/OBJR")) {
-        objektLesen(dict, o.eltern, seite);
-      } else if (dict.hat("/S")) {
-        const int dort = o.wert.verweis();
-        if (dort != 0 && !gesehen.insert(dort).second) continue;  // it stands where it was met first
-        const int index = static_cast<int>(knoten.size());
-        knoten.push_back({.eltern = o.eltern, .wert = dict, .dort = dort, .seite = seite, .element = true});
-        const bool gefuellt = vormerken(dict["/K"], index, seite);
-        knoten[index].bleibt = !gefuellt && (seite == 0 || neueSeite(seite) != 0);
+      const int dort = o.wert.verweis();
+      if (dort != 0) {
+        if (dort >= quelle.groesse() || gesehen[static_cast<size_t>(dort)]) continue;
+        gesehen[static_cast<size_t>(dort)] = true;  // it stands where it was met first
       }
+      elementLesen(o, dort);
     }
   }
 
-  void inhaltLesen(const PdfWert& mcr, int eltern, int seite) {
+  void elementLesen(const Offen& o, int dort) {
+    std::string_view art;
+    PdfWert kinder, blatt;
+    bool struktur = false;
+    const size_t von = stuecke.size();
+    for (const PdfStueck& s : eintraege(o.wert)) {
+      if (s.schluessel == "/Type") {
+        art = s.wert;
+      } else if (s.schluessel == "/Pg") {
+        blatt = PdfWert::aus(s.wert);
+      } else if (s.schluessel == "/K") {
+        kinder = PdfWert::aus(s.wert);
+      } else if (s.schluessel != "/P") {
+        struktur = struktur || s.schluessel == "/S";
+        stuecke.push_back(s);
+      }
+    }
+    const int seite = blatt.istVerweis() ? blatt.verweis() : o.seite;
+    if (art == "/MCR" || art == "/OBJR" || !struktur) {
+      stuecke.resize(von);
+      if (art == "/MCR") stelleLesen(quelle.dict(o.wert), o.eltern, seite);
+      if (art == "/OBJR") objektLesen(quelle.dict(o.wert), o.eltern, seite);
+      return;
+    }
+    const int index = static_cast<int>(knoten.size());
+    const bool gefuellt = kinderVormerken(std::move(kinder), index, seite);
+    knoten.push_back({.eltern = o.eltern,
+                      .dort = dort,
+                      .seite = seite,
+                      .element = true,
+                      .bleibt = !gefuellt && (seite == 0 || neueSeite(seite) != 0),
+                      .von = static_cast<uint32_t>(von),
+                      .bis = static_cast<uint32_t>(stuecke.size())});
+  }
+
+  void inhaltMerken(int eltern, std::string_view text, int anmerkung = 0) {
+    const size_t von = inhalte.size();
+    inhalte += text;
+    knoten.push_back({.eltern = eltern,
+                      .bleibt = true,
+                      .anmerkung = anmerkung,
+                      .von = static_cast<uint32_t>(von),
+                      .bis = static_cast<uint32_t>(inhalte.size())});
+  }
+
+  void stelleLesen(const PdfWert& mcr, int eltern, int seite) {
     const int neu = neueSeite(seite), strom = kopien.hier(mcr["/Stm"].verweis());
     if (neu == 0 || (mcr.hat("/Stm") && strom == 0)) return;
-    PdfWert wert = PdfWert::dict({{"/Type", PdfWert::name("/MCR")}, {"/Pg", PdfWert::verweis(neu)}});
-    if (strom != 0) wert.setzen("/Stm", PdfWert::verweis(strom));
-    wert.setzen("/MCID", quelle.aufloesen(mcr["/MCID"]));
-    knoten.push_back({.eltern = eltern, .wert = std::move(wert), .bleibt = true});
+    std::string text = "<< /Type /MCR /Pg " + verweis(neu);
+    if (strom != 0) text += " /Stm " + verweis(strom);
+    inhaltMerken(eltern, text + " /MCID " + pdfWertText(quelle.aufloesen(mcr["/MCID"])) + " >>");
   }
 
   void objektLesen(const PdfWert& objr, int eltern, int seite) {
@@ -193,62 +263,112 @@ class Quelle {
     for (Baum::Anmerkung& a : baum.anmerkungen(neu)) {
       if (a.vergeben || a.art != art || !gleicherOrt(a.ort, *ort)) continue;
       a.vergeben = true;
-      PdfWert wert = PdfWert::dict(
-          {{"/Type", PdfWert::name("/OBJR")}, {"/Obj", PdfWert::verweis(a.nummer)}, {"/Pg", PdfWert::verweis(neu)}});
-      knoten.push_back({.eltern = eltern, .wert = std::move(wert), .bleibt = true, .anmerkung = a.nummer});
+      inhaltMerken(eltern, "<< /Type /OBJR /Obj " + verweis(a.nummer) + " /Pg " + verweis(neu) + " >>", a.nummer);
       return;
     }
   }
 
+  // ---------------------------------------------------------------- writing
+
+  std::string verweis(int n) const {
+    const PdfDatei& datei = baum.roh.datei();
+    return std::to_string(n) + ' ' + std::to_string(n < datei.groesse() ? datei.generation(n) : 0) + " R";
+  }
+
+  // What has children that stay stays too.
+  void kinderOrdnen() {
+    for (size_t i = knoten.size(); i-- > 0;) {
+      Knoten& k = knoten[i];
+      if (!k.bleibt || k.eltern < 0) continue;
+      Knoten& eltern = knoten[static_cast<size_t>(k.eltern)];
+      eltern.bleibt = true;
+      k.danach = eltern.kind;
+      eltern.kind = static_cast<int>(i);
+    }
+  }
+
+  std::string alsKind(const Knoten& k) const {
+    return k.element ? verweis(k.nummer) : inhalte.substr(k.von, k.bis - k.von);
+  }
+
   void schreiben() {
-    std::vector<std::vector<PdfWert>> kinder(knoten.size());
+    std::string text;
+    std::vector<std::pair<int, size_t>> enden;  // of the elements' texts, by their numbers
     for (const Knoten& k : knoten) {
       if (!k.bleibt) continue;
-      const int eltern = k.eltern < 0 ? baum.wurzel : knoten[k.eltern].nummer;
-      (k.eltern < 0 ? baum.kinder : kinder[k.eltern]).push_back(k.element ? PdfWert::verweis(k.nummer) : k.wert);
+      const int eltern = k.eltern < 0 ? baum.wurzel : knoten[static_cast<size_t>(k.eltern)].nummer;
+      if (k.eltern < 0) baum.kinder.push_back(PdfWert::aus(alsKind(k)));
       if (k.anmerkung != 0) baum.anmerkungseltern.emplace_back(k.anmerkung, eltern);
+      if (!k.element) continue;
+      text += "<< /Type /StructElem /P " + verweis(eltern);
+      for (uint32_t i = k.von; i < k.bis; ++i) eintragSchreiben(stuecke[i], k.nummer, text);
+      if (const int seite = neueSeite(k.seite)) text += " /Pg " + verweis(seite);
+      if (k.kind != 0) kinderSchreiben(k, text);
+      text += " >>";
+      enden.emplace_back(k.nummer, text.size());
     }
-    for (size_t i = 0; i < knoten.size(); ++i) {
-      const Knoten& k = knoten[i];
-      if (!k.element || !k.bleibt) continue;
-      const int eltern = k.eltern < 0 ? baum.wurzel : knoten[k.eltern].nummer;
-      std::vector<PdfWert::Eintrag> eintraege{{"/Type", PdfWert::name("/StructElem")},
-                                              {"/P", PdfWert::verweis(eltern)}};
-      eintraege.reserve(k.wert.size() + 4);
-      for (const auto& [schluessel, wert] : k.wert.eintraege()) {
-        if (schluessel == "/Type" || schluessel == "/K" || schluessel == "/P" || schluessel == "/Pg") continue;
-        PdfWert kopie = kopien.kopie(wert);
-        if (!kopie.istNull()) eintraege.emplace_back(schluessel, std::move(kopie));
-      }
-      PdfWert neu = PdfWert::dict(std::move(eintraege));
-      if (const int seite = neueSeite(k.seite)) neu.setzen("/Pg", PdfWert::verweis(seite));
-      if (!kinder[i].empty()) neu.setzen("/K", kinderWert(std::move(kinder[i])));
-      if (neu["/ID"].istZeichenkette()) baum.kennungen.try_emplace(neu["/ID"].bytes(), k.nummer);
-      baum.roh.setzen(k.nummer, std::move(neu));
+    const Bytes alle(std::move(text));
+    size_t von = 0;
+    for (const auto& [nummer, ende] : enden) {
+      baum.roh.textSetzen(nummer, alle.teil(von, ende - von));
+      von = ende;
     }
+  }
+
+  void eintragSchreiben(const PdfStueck& s, int element, std::string& text) {
+    const PdfWert neu = s.verweise ? kopie(PdfWert::aus(s.wert)) : PdfWert();
+    if (neu.istNull() && (s.verweise || s.wert == "null")) return;
+    (text += ' ') += s.schluessel;
+    text += ' ';
+    if (s.verweise) {
+      pdfWertText(neu, text);
+    } else {
+      text += s.wert;
+    }
+    if (s.schluessel != "/ID" || s.verweise) return;
+    if (const PdfWert kennung = PdfWert::aus(s.wert); kennung.istZeichenkette())
+      baum.kennungen.try_emplace(kennung.bytes(), element);
+  }
+
+  void kinderSchreiben(const Knoten& k, std::string& text) const {
+    const Knoten* kind = &knoten[static_cast<size_t>(k.kind)];
+    text += " /K ";
+    if (kind->danach == 0) {
+      text += alsKind(*kind);
+      return;
+    }
+    text += '[' + alsKind(*kind);
+    while (kind->danach != 0) {
+      kind = &knoten[static_cast<size_t>(kind->danach)];
+      text += ' ' + alsKind(*kind);
+    }
+    text += ']';
   }
 
   void mischen(PdfWert& ziel, const char* schluessel) {
     const PdfWert dazu = quelle.dict(wurzel[schluessel]);
     for (const auto& [name, wert] : dazu.eintraege()) {
-      if (!ziel.hat(name)) ziel.setzen(name, kopien.kopie(wert));
+      if (!ziel.hat(name)) ziel.setzen(name, kopie(wert));
     }
   }
 
   // The elements of each piece of content, by the numbers that content streams use.
   void elternEintragen() {
-    std::unordered_map<int64_t, PdfWert> alte = elternbaum();
+    const std::unordered_map<int64_t, PdfWert> alte = elternbaum();
     const auto eintragen = [&](int dort, int hier) {
       const std::optional<int64_t> schluessel = quelle.aufloesen(quelle.objekt(dort)["/StructParents"]).ganz();
       const auto eintrag = schluessel ? alte.find(*schluessel) : alte.end();
       const PdfWert liste = eintrag == alte.end() ? PdfWert() : quelle.array(eintrag->second);
       if (liste.istNull()) return;
-      std::vector<PdfWert> neue;
+      std::string neue = "[";
       for (const PdfWert& element : liste.liste()) {
-        const int n = element.istVerweis() ? kopien.hier(element.verweis()) : 0;
-        neue.push_back(n == 0 ? PdfWert() : PdfWert::verweis(n));
+        const int n = neuesElement(element.verweis());
+        if (neue.size() > 1) neue += ' ';
+        neue += n == 0 ? "null" : verweis(n);
       }
-      baum.eltern(hier, "/StructParents", PdfWert::verweis(baum.roh.neu(PdfWert::liste(std::move(neue)))));
+      const int nummer = baum.roh.neu();
+      baum.roh.textSetzen(nummer, neue + ']');
+      baum.eltern(hier, "/StructParents", PdfWert::verweis(nummer));
     };
     for (const int dort : karte.dort) {
       if (const int hier = neueSeite(dort)) eintragen(dort, hier);
@@ -277,8 +397,14 @@ class Quelle {
   const PdfDatei& quelle;
   const SeitenKarte& karte;
   PdfUebertrag kopien;
+  bool elementeBekannt = false;  // to `kopien`
   PdfWert wurzel;
   std::vector<Knoten> knoten;
+  std::vector<int> elemente;  // their new numbers by the old ones
+  std::vector<PdfStueck> stuecke, gelesen;
+  std::string inhalte;
+  std::vector<Bytes> gehalten;  // what `stuecke` are parts of
+  std::vector<Offen> offen;
   std::vector<std::pair<int, int>> formulare;  // form XObjects, there and here
 };
 
