@@ -113,12 +113,9 @@ double BetrachterKern::kleinste() const {
 
 Ansicht BetrachterKern::begrenzt(Ansicht a) const {
   if (!std::isfinite(a.skala) || !std::isfinite(a.x) || !std::isfinite(a.y)) return ansicht;
-  const auto achse = [](double ort, double inhalt, double platz) {
-    return inhalt <= platz ? (platz - inhalt) / 2 : std::clamp(ort, platz - inhalt, 0.0);
-  };
   a.skala = std::clamp(a.skala, kleinste(), BetrachterSteuerung::groessteSkala);
-  a.x = achse(a.x, anordnung.breite * a.skala, breite);
-  a.y = achse(a.y, anordnung.hoehe * a.skala, hoehe);
+  a.x = begrenzterOrt(a.x, anordnung.breite * a.skala, breite);
+  a.y = begrenzterOrt(a.y, anordnung.hoehe * a.skala, hoehe);
   return a;
 }
 
@@ -141,10 +138,7 @@ void BetrachterKern::uebernehmen(Ansicht a) {
   melden();
 }
 
-void BetrachterKern::anhalten() {
-  _fahrt.reset();
-  _vx = _vy = 0;
-}
+void BetrachterKern::anhalten() { _fahrt.anhalten(); }
 
 void BetrachterKern::setzen(Ansicht a) {
   anhalten();
@@ -157,10 +151,9 @@ void BetrachterKern::setzen(Ansicht a) {
 void BetrachterKern::gleiten(Ansicht a, int ms) {
   if (ms <= 0 || !bereit() || !ziel->animiert()) return setzen(a);
   a = begrenzt(a);
-  _vx = _vy = 0;
   _gewollt.reset();
   if (a.skala != ansicht.skala) _automatisch = false;
-  _fahrt = Fahrt{ansicht, a, Schleife::instanz().jetzt(), static_cast<double>(ms)};
+  _fahrt.gleiten(ansicht, a, ms);
   ziel->takt();
 }
 
@@ -170,48 +163,25 @@ void BetrachterKern::rollen(double dx, double dy, int ms) {
   gleiten(a, ms);
 }
 
-void BetrachterKern::schwung(double vx, double vy) {
-  anhalten();
-  _vx = vx, _vy = vy;
-  _letzte = Schleife::instanz().jetzt();
+void BetrachterKern::schwung(Punkt tempo) {
+  _fahrt.schwung(tempo);
   if (ziel) ziel->takt();
 }
 
 void BetrachterKern::schritt() {
-  const double jetzt = Schleife::instanz().jetzt();
-  if (_fahrt) {
-    const Fahrt f = *_fahrt;
-    const double t = std::min(1.0, (jetzt - f.anfang) / f.ms), weich = 1 - std::pow(1 - t, 3);
-    if (t >= 1) {
-      _fahrt.reset();
-      return uebernehmen(f.nach);
-    }
-    // Moving in step with the zoom keeps the point in place that is zoomed around.
-    const double skala = f.von.skala * std::pow(f.nach.skala / f.von.skala, weich);
-    const double anteil =
-        std::abs(f.nach.skala - f.von.skala) > 1e-9 ? (skala - f.von.skala) / (f.nach.skala - f.von.skala) : weich;
-    uebernehmen({skala, f.von.x + (f.nach.x - f.von.x) * anteil, f.von.y + (f.nach.y - f.von.y) * anteil});
-    if (ziel) ziel->takt();
-    return;
-  }
-  if (_vx == 0 && _vy == 0) return;
-  const double dt = std::min(50.0, jetzt - std::exchange(_letzte, jetzt)), bremse = std::exp(-dt / 325);
-  const Ansicht vorher = ansicht;
-  uebernehmen(begrenzt({ansicht.skala, ansicht.x + _vx * dt, ansicht.y + _vy * dt}));
-  _vx *= bremse, _vy *= bremse;
-  if (std::hypot(_vx, _vy) < 0.02 || (dt > 0 && ansicht == vorher)) return anhalten();
-  if (ziel) ziel->takt();
+  if (!_fahrt.unterwegs()) return;
+  uebernehmen(_fahrt.schritt(ansicht, [this](const Ansicht& a) { return begrenzt(a); }));
+  if (ziel && _fahrt.unterwegs()) ziel->takt();
 }
 
 Ansicht BetrachterKern::gezoomt(double skala, Punkt um) const {
-  const Ansicht& a = naechste();
   skala = std::clamp(skala, kleinste(), BetrachterSteuerung::groessteSkala);
-  return begrenzt({skala, um.x * a.skala + a.x - um.x * skala, um.y * a.skala + a.y - um.y * skala});
+  return begrenzt(ostrel::gezoomt(naechste(), skala, um));
 }
 
 void BetrachterKern::zoomAn(Punkt p, double faktor, int ms) {
   const Ansicht& a = naechste();
-  gleiten(gezoomt(a.skala * faktor, {(p.x - a.x) / a.skala, (p.y - a.y) / a.skala}), ms);
+  gleiten(gezoomt(a.skala * faktor, a.nachInnen(p)), ms);
 }
 
 Ansicht BetrachterKern::eingepasst(const Rechteck& r, double rand) const {

@@ -54,9 +54,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   std::vector<int> seitenIn(const Rechteck& betrachter, const Ansicht& a) const;
   std::optional<int> aktuelleSeite() const;
   std::optional<int> seiteBei(Punkt betrachter) const;
-  Punkt zuDokument(Punkt betrachter) const {
-    return {(betrachter.x - ansicht.x) / ansicht.skala, (betrachter.y - ansicht.y) / ansicht.skala};
-  }
+  Punkt zuDokument(Punkt betrachter) const { return ansicht.nachInnen(betrachter); }
   Rechteck dokumentRechteck(int index, const PdfRect& r) const;
 
   // --- moving
@@ -65,12 +63,12 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void setzen(Ansicht a);           // at once; ends what moves
   void gleiten(Ansicht a, int ms);  // 0: at once
   void rollen(double dx, double dy, int ms);
-  void schwung(double vx, double vy);                                          // pixels for each millisecond
-  const Ansicht& naechste() const { return _fahrt ? _fahrt->nach : ansicht; }  // where it will stand
+  void schwung(Punkt tempo);                                                        // pixels for each millisecond
+  const Ansicht& naechste() const { return _fahrt.ziel() ? *_fahrt.ziel() : ansicht; }  // where it will stand
   void anhalten();
   void schritt();  // a frame of the movement
-  bool bewegtSich() const { return _fahrt || _vx != 0 || _vy != 0; }
-  bool zoomtGerade() const { return _fahrt && _fahrt->von.skala != _fahrt->nach.skala; }
+  bool bewegtSich() const { return _fahrt.unterwegs(); }
+  bool zoomtGerade() const { return _fahrt.zoomt(); }
   Ansicht gezoomt(double skala, Punkt umDokument) const;
   void zoomAn(Punkt betrachter, double faktor, int ms);  // what lies there stays there
   Ansicht eingepasst(const Rechteck& dokument, double rand) const;
@@ -105,10 +103,6 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
     double skala = 1;
     int seitenzahl = 0;
   };
-  struct Fahrt {
-    Ansicht von, nach;
-    double anfang = 0, ms = 0;
-  };
   std::optional<Halt> halt() const;
   void wiederherstellen(const Halt& h);
   double leseSkala(int index) const;
@@ -118,8 +112,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void melden();
 
   std::optional<Halt> _gemerkt;
-  std::optional<Fahrt> _fahrt;
-  double _vx = 0, _vy = 0, _letzte = 0;
+  Ansichtsfahrt _fahrt;
   bool _automatisch = true;  // nobody has zoomed yet: the pages fit the width
   bool _paare = false;       // two pages beside each other
   bool _gemeldet = false;

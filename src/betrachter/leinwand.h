@@ -125,8 +125,8 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   Druck _druck;
   std::optional<Zeiger> _schwebt;  // where the pointer rests
   bool _ueberSeite = false, _schwebenGeplant = false;
-  Punkt _zugOrt, _letzterOrt, _tempo;
-  double _letzteZeit = 0;
+  Punkt _zugOrt;
+  Zugtempo _tempo;
   int _kantenNr = 0;
   std::map<int, std::vector<PdfLink>> _verweise;
   std::optional<std::pair<int, PdfRect>> _verweisHell;  // the link below the pointer

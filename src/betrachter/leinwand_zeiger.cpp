@@ -147,9 +147,7 @@ void Leinwand::ziehAnfang(const Zeiger& z) {
   }
   _druck.art = Druck::schieben;
   art().steuerung.anfassen(z.fenster);
-  _letzterOrt = z.fenster;
-  _letzteZeit = Schleife::instanz().jetzt();
-  _tempo = {};
+  _tempo.anfang(z.fenster);
 }
 
 void Leinwand::ziehen(const Zeiger& z) {
@@ -162,12 +160,7 @@ void Leinwand::ziehen(const Zeiger& z) {
   }
   if (_druck.art != Druck::schieben) return;
   art().steuerung.fuehren(z.fenster);
-  const double jetzt = Schleife::instanz().jetzt(), dt = jetzt - _letzteZeit;
-  if (dt < 4) return;
-  _tempo.x = 0.6 * (z.fenster.x - _letzterOrt.x) / dt + 0.4 * _tempo.x;
-  _tempo.y = 0.6 * (z.fenster.y - _letzterOrt.y) / dt + 0.4 * _tempo.y;
-  _letzterOrt = z.fenster;
-  _letzteZeit = jetzt;
+  _tempo.weiter(z.fenster);
 }
 
 void Leinwand::ziehEnde(const Zeiger& z) {
@@ -177,8 +170,8 @@ void Leinwand::ziehEnde(const Zeiger& z) {
   }
   if (_druck.art == Druck::schieben) {
     art().steuerung.loslassen();
-    const bool inFahrt = Schleife::instanz().jetzt() - _letzteZeit < 60 && std::hypot(_tempo.x, _tempo.y) > 0.1;
-    if (z.geraet == Geraet::finger && inFahrt && animiert()) _kern->schwung(_tempo.x, _tempo.y);
+    const auto tempo = _tempo.ende();
+    if (tempo && z.geraet == Geraet::finger && animiert()) _kern->schwung(*tempo);
   }
   _druck.art = Druck::nichts;
 }
@@ -204,7 +197,7 @@ bool Leinwand::radDrehen(const Zeiger& z) {
   if (z.strg()) {
     const Punkt e = ecke();
     _zoomZeit = Schleife::instanz().jetzt();
-    _kern->zoomAn({z.fenster.x - e.x, z.fenster.y - e.y}, std::exp(-z.dy / 53 * 0.18), ms);
+    _kern->zoomAn({z.fenster.x - e.x, z.fenster.y - e.y}, radZoom(z.dy), ms);
   } else {
     _kern->rollen(z.dx * art().radTempo, z.dy * art().radTempo, ms);
   }

@@ -14,17 +14,11 @@
 #include "engine/verweise.h"
 #include "grund/aufgabe.h"
 #include "grund/melder.h"
-#include "oberflaeche/griffe.h"
+#include "oberflaeche/ansicht.h"
 
 namespace ostrel {
 
 struct BetrachterKern;
-
-// A point of document space lies at `punkt × skala + (x, y)` in the viewer.
-struct Ansicht {
-  double skala = 1, x = 0, y = 0;
-  bool operator==(const Ansicht&) const = default;
-};
 
 struct SeitenStelle {
   int index = 0;

@@ -1,6 +1,7 @@
 #include "oberflaeche/flaeche.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
 #include "oberflaeche/zugang.h"
@@ -18,6 +19,7 @@ struct FlaecheKlasse {
 };
 
 GType typ();
+GObjectClass* elternKlasse = nullptr;
 Flaeche& von(gpointer w) { return *static_cast<Flaeche*>(w); }
 
 void dazu(GtkContainer* c, GtkWidget* w) {
@@ -33,6 +35,47 @@ void alle(GtkContainer* c, gboolean, GtkCallback f, gpointer daten) {
   if (!von(c).kinder) return;
   const auto kinder = *von(c).kinder;  // f may remove them
   for (GtkWidget* w : kinder) f(w, daten);
+}
+
+int abbildende = 0;  // without any, places are simple sums
+
+const Abbildend* abbildendes(GtkWidget* w) {
+  return abbildende && istFlaeche(w) ? dynamic_cast<const Abbildend*>(von(w).element) : nullptr;
+}
+
+// The views around a widget, the innermost first.
+std::vector<GtkWidget*> abbildungenUm(GtkWidget* w) {
+  std::vector<GtkWidget*> liste;
+  if (!abbildende) return liste;
+  while ((w = gtk_widget_get_parent(w)))
+    if (abbildendes(w)) liste.push_back(w);
+  return liste;
+}
+
+Punkt ecke(GtkWidget* w) {  // in the GdkWindow that all surfaces share
+  GtkAllocation a;
+  gtk_widget_get_allocation(w, &a);
+  return {double(a.x), double(a.y)};
+}
+
+Punkt durchAnsicht(GtkWidget* w, Punkt p) {
+  const Punkt e = ecke(w), q = abbildendes(w)->abbildung().nachAussen({p.x - e.x, p.y - e.y});
+  return {q.x + e.x, q.y + e.y};
+}
+
+// GTK asks for painting where a widget was laid out; it is seen elsewhere.
+void neuMalen(GtkWidget* w, const cairo_region_t* teil) {
+  const auto um = abbildungenUm(w);
+  if (um.empty()) return GTK_WIDGET_CLASS(elternKlasse)->queue_draw_region(w, teil);
+  cairo_rectangle_int_t r;
+  cairo_region_get_extents(teil, &r);
+  Punkt von{double(r.x), double(r.y)}, bis{double(r.x + r.width), double(r.y + r.height)};
+  for (GtkWidget* a : um) von = durchAnsicht(a, von), bis = durchAnsicht(a, bis);
+  r.x = static_cast<int>(std::floor(von.x)) - 1, r.y = static_cast<int>(std::floor(von.y)) - 1;
+  r.width = static_cast<int>(std::ceil(bis.x)) + 1 - r.x, r.height = static_cast<int>(std::ceil(bis.y)) + 1 - r.y;
+  cairo_region_t* neu = cairo_region_create_rectangle(&r);
+  GTK_WIDGET_CLASS(elternKlasse)->queue_draw_region(um.back(), neu);
+  cairo_region_destroy(neu);
 }
 
 void cssMindest(GtkWidget* w, bool breite, int* min, int* nat) {
@@ -80,6 +123,7 @@ void zuteilen(GtkWidget* w, GtkAllocation* a) {
     }
   }
   gtk_widget_set_clip(w, &sicht);
+  if (abbildende && !abbildungenUm(w).empty()) gtk_widget_queue_draw(w);
 }
 
 gboolean malen(GtkWidget* w, cairo_t* c) {
@@ -102,6 +146,11 @@ gboolean malen(GtkWidget* w, cairo_t* c) {
     cairo_rectangle(c, 0, 0, b, h);
     cairo_clip(c);
   }
+  if (const Abbildend* a = abbildendes(w)) {
+    const Ansicht ansicht = a->abbildung();
+    cairo_translate(c, ansicht.x, ansicht.y);
+    cairo_scale(c, ansicht.skala, ansicht.skala);
+  }
   for (GtkWidget* k : *von(w).kinder) gtk_container_propagate_draw(GTK_CONTAINER(w), k, c);
   cairo_restore(c);
   if (e->fokus && gtk_widget_has_visible_focus(w)) gtk_render_focus(stil, c, 0, 0, b, h);
@@ -112,8 +161,6 @@ gboolean malen(GtkWidget* w, cairo_t* c) {
   });
   return FALSE;
 }
-
-GObjectClass* elternKlasse = nullptr;
 
 void freigeben(GObject* o) {
   delete von(o).kinder;
@@ -131,6 +178,7 @@ void klasseAnlegen(gpointer k, gpointer) {
   auto* w = GTK_WIDGET_CLASS(k);
   w->size_allocate = zuteilen;
   w->draw = malen;
+  w->queue_draw_region = neuMalen;
   w->get_request_mode = [](GtkWidget*) { return GTK_SIZE_REQUEST_HEIGHT_FOR_WIDTH; };
   w->get_preferred_width = [](GtkWidget* x, int* min, int* nat) { messen(x, true, -1, min, nat); };
   w->get_preferred_height = [](GtkWidget* x, int* min, int* nat) { messen(x, false, -1, min, nat); };
@@ -194,9 +242,34 @@ Innen innenRand(GtkWidget* w) {
 }
 
 Punkt imFenster(GtkWidget* w, Punkt innen) {
+  GtkWidget* wurzel = wurzelWidget();
+  if (!wurzel) return innen;
   int x = 0, y = 0;
-  if (GtkWidget* wurzel = wurzelWidget()) gtk_widget_translate_coordinates(w, wurzel, 0, 0, &x, &y);
-  return {innen.x + x, innen.y + y};
+  gtk_widget_translate_coordinates(w, wurzel, 0, 0, &x, &y);
+  const Punkt e = ecke(wurzel);
+  Punkt p{innen.x + x + e.x, innen.y + y + e.y};
+  for (GtkWidget* a : abbildungenUm(w)) p = durchAnsicht(a, p);
+  return {p.x - e.x, p.y - e.y};
 }
+
+Rechteck imFensterGanz(GtkWidget* w) {
+  const Punkt von = imFenster(w),
+              bis = imFenster(w, {double(gtk_widget_get_allocated_width(w)), double(gtk_widget_get_allocated_height(w))});
+  return {von.x, von.y, bis.x - von.x, bis.y - von.y};
+}
+
+Punkt ausFenster(GtkWidget* w, Punkt fenster) {
+  const Punkt wurzel = ecke(wurzelWidget()), hier = ecke(w);
+  Punkt p{fenster.x + wurzel.x, fenster.y + wurzel.y};
+  const auto um = abbildungenUm(w);
+  for (size_t i = um.size(); i-- > 0;) {
+    const Punkt e = ecke(um[i]), q = abbildendes(um[i])->abbildung().nachInnen({p.x - e.x, p.y - e.y});
+    p = {q.x + e.x, q.y + e.y};
+  }
+  return {p.x - hier.x, p.y - hier.y};
+}
+
+Abbildend::Abbildend() { ++abbildende; }
+Abbildend::~Abbildend() { --abbildende; }
 
 }  // namespace ostrel

@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "oberflaeche/ansicht.h"
 #include "oberflaeche/element.h"
 
 // GLib's macro stumbles over commas in lambdas.
@@ -28,6 +29,18 @@ Innen innenRand(GtkWidget* w);
 
 // Where a widget lies in the root's coordinates.
 Punkt imFenster(GtkWidget* w, Punkt innen = {});
+Rechteck imFensterGanz(GtkWidget* w);
+Punkt ausFenster(GtkWidget* w, Punkt fenster);
+
+// Elements that show their children through a view: these are laid out in their own sizes, and painted, pressed and
+// found where the view puts them.
+class Abbildend {
+ public:
+  Abbildend();
+  Abbildend(const Abbildend&) = delete;
+  virtual ~Abbildend();
+  virtual Ansicht abbildung() const = 0;
+};
 GtkWidget* wurzelWidget();
 GtkWidget* gtkFenster();
 

@@ -1,5 +1,6 @@
 // The gallery: every control in every state on a few pages. With OSTREL_BILDER=FOLDER the test writes their pictures in
 // both themes, to be looked at.
+#include <cairo.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -8,6 +9,7 @@
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
 #include "oberflaeche/treiber.h"
+#include "oberflaeche/zoomflaeche.h"
 
 namespace ostrel {
 namespace {
@@ -242,6 +244,31 @@ TEST(Galerie, ZeigtAllesInBeidenThemen) {
   }
   Thema::setzen(Helligkeit::hell);
   t.zeitVor(300);
+}
+
+// A small plan to move and zoom: painted, with controls on it.
+Knoten plan() {
+  const auto raum = [](const char* name, double x, double y, double b, double h) {
+    return Karte(Text(name, {.ausrichtung = 0.5}).mitte()).als(name).platz({.links = x, .oben = y, .breite = b, .hoehe = h});
+  };
+  return Schichten({Malen([](cairo_t* c, double b, double h) {
+                      Thema::nehmen(c, Farbrolle::aufFlaecheBlass, 0.3);
+                      for (double x = 0.5; x < b; x += 40) cairo_move_to(c, x, 0), cairo_line_to(c, x, h);
+                      for (double y = 0.5; y < h; y += 40) cairo_move_to(c, 0, y), cairo_line_to(c, b, y);
+                      cairo_set_line_width(c, 1);
+                      cairo_stroke(c);
+                    }).groesse(800, 600),
+                    raum("Küche", 40, 40, 240, 200), raum("Bad", 280, 40, 160, 200), raum("Zimmer", 40, 280, 400, 280),
+                    Knopf({.text = "Tür", .stil = KnopfStil::getoent}).als("tuer").platz({.links = 520, .oben = 280})});
+}
+
+TEST(Galerie, ZeigtEineFlaecheZumZoomen) {
+  const ZoomSteuerung s;
+  Treiber t([&] { return Zoomflaeche(plan(), {.steuerung = s}).klasse("flaeche"); }, 500, 400);
+  bild(t, "zoom_ganz");
+  s.zoomen(2, Punkt{250, 180}, 0);
+  bild(t, "zoom_nah");
+  EXPECT_TRUE(t.da("tuer"));
 }
 
 class Zweite : public ZustandMit<> {

@@ -19,21 +19,17 @@ bool Anker::gezeigt() const {
 
 std::optional<Rechteck> Anker::imFenster() const {
   if (!gezeigt()) return {};
-  GtkWidget* w = _kern->traeger->koerper().w;
-  const Punkt p = ostrel::imFenster(w);
-  return Rechteck{p.x, p.y, double(gtk_widget_get_allocated_width(w)), double(gtk_widget_get_allocated_height(w))};
+  return imFensterGanz(_kern->traeger->koerper().w);
 }
 
 std::optional<Punkt> Anker::nachInnen(Punkt fenster) const {
-  const auto r = imFenster();
-  if (!r) return {};
-  return Punkt{fenster.x - r->x, fenster.y - r->y};
+  if (!gezeigt()) return {};
+  return ausFenster(_kern->traeger->koerper().w, fenster);
 }
 
 std::optional<Punkt> Anker::nachAussen(Punkt innen) const {
-  const auto r = imFenster();
-  if (!r) return {};
-  return Punkt{innen.x + r->x, innen.y + r->y};
+  if (!gezeigt()) return {};
+  return ostrel::imFenster(_kern->traeger->koerper().w, innen);
 }
 
 void Anker::zeigen() const {

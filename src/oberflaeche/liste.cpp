@@ -59,7 +59,7 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
       if (zeile.schluessel().empty()) zeile = std::move(zeile).als("#" + name(i));
       k.push_back(std::move(zeile));
     }
-    k.push_back(Rollbalken().als("rollbalken"));
+    k.push_back(Rollbalken(art().waagrecht).als("rollbalken"));
     kinderAbgleichen(k);
     _kindName.clear();
     for (const int i : _nr) _kindName.push_back(name(i));
@@ -87,7 +87,7 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
         legen(*kinder[c], 0, ort, b, bis - von);
       }
     }
-    if (!kinder.empty()) balkenLegen(*kinder.back(), _werk, b, h);
+    if (!kinder.empty()) balkenLegen(*kinder.back(), art().waagrecht, b, h);
     pruefen();
   }
 

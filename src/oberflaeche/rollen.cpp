@@ -80,12 +80,12 @@ void Rollwerk::zeigen(double von, double bis) {
   rollen(neu);
 }
 
-void Rollwerk::schwung() {
-  _schwung.laufen([this](double ms) {
+void Rollwerk::schwung(double tempo) {
+  _schwung.laufen([this, tempo](double ms) mutable {
     const double vorher = _versatz;
-    rollen(_versatz + _tempo * std::min(50.0, ms));
-    _tempo *= std::exp(-ms / 325);
-    return std::abs(_tempo) > 0.02 && _versatz != vorher;
+    rollen(_versatz + tempo * std::min(50.0, ms));
+    tempo *= std::exp(-ms / 325);
+    return std::abs(tempo) > 0.02 && _versatz != vorher;
   });
 }
 
@@ -116,20 +116,15 @@ ZeigerArt Rollwerk::gesten() {
   a.achse = quer ? Achse::waagrecht : Achse::senkrecht;
   a.darfZiehen = [this](const Zeiger& z) { return z.geraet == Geraet::finger && groesste() > 0; };
   a.ziehAnfang = [this](Zeiger) {
-    _ziehVon = _letzte = _versatz;
-    _letzteZeit = Schleife::instanz().jetzt();
-    _tempo = 0;
+    _ziehVon = _versatz;
+    _tempo.anfang({_versatz, 0});
   };
   a.ziehen = [this](Zeiger z) {
     rollen(_ziehVon - (quer ? z.dx : z.dy));
-    const double jetzt = Schleife::instanz().jetzt(), dt = jetzt - _letzteZeit;
-    if (dt < 4) return;
-    _tempo = 0.6 * (_versatz - _letzte) / dt + 0.4 * _tempo;  // smoothed
-    _letzte = _versatz;
-    _letzteZeit = jetzt;
+    _tempo.weiter({_versatz, 0});
   };
   a.ziehEnde = [this](Zeiger) {
-    if (Schleife::instanz().jetzt() - _letzteZeit < 60 && std::abs(_tempo) > 0.1) schwung();
+    if (const auto tempo = _tempo.ende()) schwung(tempo->x);
   };
   return a;
 }
@@ -140,14 +135,13 @@ namespace {
 
 constexpr int balkenBreite = 12;
 
-class BalkenElement : public ElementMit<BalkenElement, int> {
+class BalkenElement : public ElementMit<BalkenElement, bool> {
  public:
   BalkenElement() {
     _zeiger.auf = [this](const Zeiger& z) { return druecken(z); };
     _zeiger.bewegt = [this](const Zeiger& z) { ziehen(z); };
     _zeiger.ab = [this](const Zeiger&) { _zieht = false, neuMalen(); };
     _zeiger.verloren = [this] { _zieht = false, neuMalen(); };
-    _zeiger.rad = [this](const Zeiger& z) { return werk() && werk()->rad(z); };
   }
   Masse messen(bool, int) override { return {}; }
   const ZeigerArt* zeiger() const override { return &_zeiger; }
@@ -159,9 +153,9 @@ class BalkenElement : public ElementMit<BalkenElement, int> {
     if (!noetig()) return;
     const auto [von, lang] = schieber();
     const bool dick = schwebt || _zieht;
-    const double d = dick ? 8 : 4, quer = (werk()->quer ? h : b) - d - 2;
-    const double x = werk()->quer ? von : quer, y = werk()->quer ? quer : von;
-    const double B = werk()->quer ? lang : d, H = werk()->quer ? d : lang, r = d / 2;
+    const double d = dick ? 8 : 4, rand = (quer() ? h : b) - d - 2;
+    const double x = quer() ? von : rand, y = quer() ? rand : von;
+    const double B = quer() ? lang : d, H = quer() ? d : lang, r = d / 2;
     cairo_new_sub_path(c);
     cairo_arc(c, x + B - r, y + r, r, -G_PI_2, 0);
     cairo_arc(c, x + B - r, y + H - r, r, 0, G_PI_2);
@@ -173,20 +167,22 @@ class BalkenElement : public ElementMit<BalkenElement, int> {
   }
 
  private:
-  Rollwerk* werk() const {
-    auto* r = dynamic_cast<Rollend*>(eltern);
-    return r ? &r->rollwerk() : nullptr;
+  bool quer() const { return art(); }
+  RollZiel* werk() const {
+    auto* r = dynamic_cast<Balkentraeger*>(eltern);
+    return r ? &r->richtung(quer()) : nullptr;
   }
   bool noetig() const { return werk() && werk()->groesste() > 0.5; }
-  double bahn() const { return werk()->quer ? gtk_widget_get_allocated_width(w) : gtk_widget_get_allocated_height(w); }
+  double bahn() const { return quer() ? gtk_widget_get_allocated_width(w) : gtk_widget_get_allocated_height(w); }
   std::pair<double, double> schieber() const {  // start and length
-    const double platz = bahn() - 4, teil = werk()->sichtbar() / std::max(1.0, werk()->inhalt());
+    const double platz = bahn() - 4, sichtbar = werk()->sichtbar();
+    const double teil = sichtbar / std::max(1.0, sichtbar + werk()->groesste());
     const double lang = std::clamp(platz * teil, std::min(32.0, platz), platz);
     return {2 + (platz - lang) * werk()->versatz() / werk()->groesste(), lang};
   }
   bool druecken(const Zeiger& z) {
     if (z.taste != 1 || !noetig()) return false;
-    const double ort = werk()->quer ? z.ort.x : z.ort.y;
+    const double ort = quer() ? z.ort.x : z.ort.y;
     const auto [von, lang] = schieber();
     _griff = ort >= von && ort < von + lang ? ort - von : lang / 2;
     _zieht = true;
@@ -196,7 +192,7 @@ class BalkenElement : public ElementMit<BalkenElement, int> {
   }
   void ziehen(const Zeiger& z) {
     if (!noetig()) return;
-    const double ort = werk()->quer ? z.ort.x : z.ort.y, lang = schieber().second;
+    const double ort = quer() ? z.ort.x : z.ort.y, lang = schieber().second;
     werk()->rollen((ort - _griff - 2) / std::max(1.0, bahn() - 4 - lang) * werk()->groesste());
   }
   ZeigerArt _zeiger;
@@ -239,7 +235,7 @@ class RollElement : public ElementMit<RollElement, RollArt>, public Rollend, pub
     } else {
       legen(*kinder[0], 0, -versatz, b, _laenge);
     }
-    if (kinder.size() > 1) balkenLegen(*kinder[1], _werk, b, h);
+    if (kinder.size() > 1) balkenLegen(*kinder[1], art().waagrecht, b, h);
   }
 
   void zeigen(Element& e) override {
@@ -257,10 +253,10 @@ class RollElement : public ElementMit<RollElement, RollArt>, public Rollend, pub
 
 }  // namespace
 
-Knoten Rollbalken() { return knoten<BalkenElement>(0); }
+Knoten Rollbalken(bool quer) { return knoten<BalkenElement>(quer); }
 
-void balkenLegen(Element& balken, const Rollwerk& werk, int b, int h) {
-  if (werk.quer) {
+void balkenLegen(Element& balken, bool quer, int b, int h) {
+  if (quer) {
     Element::legen(balken, 0, h - balkenBreite, b, balkenBreite);
   } else {
     Element::legen(balken, b - balkenBreite, 0, balkenBreite, h);
@@ -268,9 +264,9 @@ void balkenLegen(Element& balken, const Rollwerk& werk, int b, int h) {
 }
 
 Knoten Rollen(Knoten inhalt, RollArt art) {
-  const bool leiste = art.leiste;
+  const bool leiste = art.leiste, quer = art.waagrecht;
   return knoten<RollElement>(std::move(art),
-                             Kinder(inhalt ? std::move(inhalt) : Abstand(), leiste ? Rollbalken() : nullptr));
+                             Kinder(inhalt ? std::move(inhalt) : Abstand(), leiste ? Rollbalken(quer) : nullptr));
 }
 
 }  // namespace ostrel

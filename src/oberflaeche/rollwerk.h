@@ -2,6 +2,7 @@
 #pragma once
 #include <memory>
 
+#include "oberflaeche/ansicht.h"
 #include "oberflaeche/element.h"
 #include "oberflaeche/griffkerne.h"
 
@@ -38,23 +39,29 @@ class Rollwerk : public RollZiel {
 
  private:
   void melden();
-  void schwung();
+  void schwung(double tempo);
   Element& _e;
   std::shared_ptr<RollKern> _kern;
   double _versatz = 0, _inhalt = 0, _sichtbar = 0, _start = -1;
-  double _ziehVon = 0, _tempo = 0, _letzte = 0, _letzteZeit = 0;
+  double _ziehVon = 0;
+  Zugtempo _tempo;
   Animation _schwung, _rand;
   bool _gemeldet = false;
 };
 
-// The bar of the scrolling element around it: the last child of each.
-Knoten Rollbalken();
-void balkenLegen(Element& balken, const Rollwerk& werk, int b, int h);
+// The bars of the element around them: its last children.
+Knoten Rollbalken(bool quer);
+void balkenLegen(Element& balken, bool quer, int b, int h);
 
-// Scrolling elements tell their bar about themselves.
-struct Rollend {
-  virtual ~Rollend() = default;
+struct Balkentraeger {
+  virtual ~Balkentraeger() = default;
+  virtual RollZiel& richtung(bool quer) = 0;  // what the bar shows and moves
+};
+
+// Elements that scroll in one direction.
+struct Rollend : Balkentraeger {
   virtual Rollwerk& rollwerk() = 0;
+  RollZiel& richtung(bool) final { return rollwerk(); }
 };
 
 }  // namespace ostrel

@@ -170,9 +170,7 @@ bool Treiber::fokus(std::string_view name) {
 }
 
 Rechteck Treiber::ort(std::string_view name) {
-  GtkWidget* w = finde(name).koerper().w;
-  const Punkt p = imFenster(w);
-  return {p.x, p.y, double(gtk_widget_get_allocated_width(w)), double(gtk_widget_get_allocated_height(w))};
+  return imFensterGanz(finde(name).koerper().w);
 }
 
 std::string Treiber::text(std::string_view name) {
@@ -214,8 +212,8 @@ Punkt mitteVon(Treiber& t, Element& e, std::string_view name) {
   inSicht(e);
   t.ruhe();
   Element& k = e.koerper();
-  Punkt p = imFenster(k.w);
-  p.x += gtk_widget_get_allocated_width(k.w) / 2.0, p.y += gtk_widget_get_allocated_height(k.w) / 2.0;
+  const Rechteck r = imFensterGanz(k.w);
+  const Punkt p{r.x + r.b / 2, r.y + r.h / 2};
   if (!k.zeiger() && !k.nativ()) return p;
   const auto kette = treffer(p);
   if (std::find(kette.begin(), kette.end(), &k) == kette.end())

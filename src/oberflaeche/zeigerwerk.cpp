@@ -406,12 +406,7 @@ void formZeigen(const std::vector<Element*>& kette) {
 
 }  // namespace
 
-Punkt ortIn(const Element& e, Punkt fenster) {
-  GtkAllocation a, w;
-  gtk_widget_get_allocation(e.w, &a);
-  gtk_widget_get_allocation(wurzelWidget(), &w);
-  return {fenster.x + w.x - a.x, fenster.y + w.y - a.y};
-}
+Punkt ortIn(const Element& e, Punkt fenster) { return ausFenster(e.w, fenster); }
 
 std::vector<Element*> treffer(Punkt fenster) {
   std::vector<Element*> kette;
