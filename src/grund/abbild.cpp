@@ -169,7 +169,12 @@ AbbildSchreiber::AbbildSchreiber() : _grenze(DateiAbbild::abGroesse()) {}
 AbbildSchreiber::~AbbildSchreiber() = default;
 
 void AbbildSchreiber::anfuegen(std::string_view daten) {
-  if (_puffer.size() + daten.size() < _grenze || !auslagern(daten)) _puffer += daten;
+  constexpr size_t klein = 64 << 10;
+  const size_t danach = _puffer.size() + daten.size();
+  if (danach >= _grenze && auslagern(daten)) return;
+  // Growing step by step would copy everything several times; room that is never touched costs nothing.
+  if (danach > klein && danach > _puffer.capacity()) _puffer.reserve(std::max(2 * danach, size_t{8} << 20));
+  _puffer += daten;
 }
 
 // The buffer, and this behind it. When that fails (a full disk), everything comes back into memory and stays there.

@@ -22,20 +22,58 @@ namespace {
 
 constexpr int SEITEN = 1000, JE_SEITE = 5;
 
-Bytes bericht() {
+// With 20 tags, 3 links and 2 form fields on each page and a bookmark to it, if `reich`.
+Bytes bericht(bool reich) {
+  constexpr int TAGS = 20, LINKS = 3, FELDER = 2, JE = TAGS + LINKS + FELDER + 1;
+  const auto verweis = [](int n) { return std::to_string(n) + " 0 R "; };
+  const int ab = 4 + 2 * SEITEN, baum = ab + SEITEN * JE, inhalt = baum + 1;
   std::vector<Testseite> seiten;
+  std::vector<std::string> weitere;
+  std::string felder, tags, eltern;
   for (int i = 0; i < SEITEN; ++i) {
-    std::string inhalt = "BT /F1 10 Tf 14 TL 50 780 Td";
-    for (int z = 0; z < 50; ++z)
-      inhalt +=
+    const int hier = ab + i * JE;
+    std::string text = "BT /F1 10 Tf 14 TL 50 780 Td", annots, absaetze;
+    for (int z = 0; z < 50; ++z) {
+      const std::string zeile =
           " (Zeile " + std::to_string(z) + " auf Seite " + std::to_string(i) + ", so lang wie in einem Bericht.) '";
-    seiten.push_back({inhalt + " ET"});
+      text += reich && z < TAGS ? " /P << /MCID " + std::to_string(z) + " >> BDC" + zeile + " EMC" : zeile;
+    }
+    seiten.push_back({text + " ET"});
+    if (!reich) continue;
+    for (int t = 0; t < TAGS; ++t) {
+      weitere.push_back("<< /Type /StructElem /S /P /P " + verweis(baum) + "/K " + std::to_string(t) + " /Pg " +
+                        verweis(4 + 2 * i) + ">>");
+      absaetze += verweis(hier + t);
+    }
+    tags += absaetze;
+    eltern += std::to_string(i) + " [" + absaetze + "] ";
+    for (int l = 0; l < LINKS + FELDER; ++l) {
+      const int y = 20 * l;
+      const std::string ort = " /Rect [50 " + std::to_string(y) + " 200 " + std::to_string(y + 15) + "] ";
+      const std::string ziel = "/Dest [" + verweis(4 + 2 * ((i + l) % SEITEN)) + "/Fit]";
+      const std::string name = std::to_string(i) + "_" + std::to_string(l);
+      weitere.push_back(l < LINKS ? "<< /Type /Annot /Subtype /Link /Border [0 0 0]" + ort + ziel + " >>"
+                                  : "<< /Type /Annot /Subtype /Widget /FT /Tx /T (Feld" + name + ") /V (Wert " + name +
+                                        ") /DA (/F1 10 Tf 0 g) /F 4" + ort + ">>");
+      annots += verweis(hier + TAGS + l);
+      if (l >= LINKS) felder += verweis(hier + TAGS + l);
+    }
+    weitere.push_back("<< /Title (Seite " + std::to_string(i) + ") /Parent " + verweis(inhalt) + "/Dest [" +
+                      verweis(4 + 2 * i) + "/Fit]" + (i > 0 ? " /Prev " + verweis(hier - 1) : "") +
+                      (i + 1 < SEITEN ? " /Next " + verweis(hier + 2 * JE - 1) : "") + ">>");
+    seiten.back().eintraege += " /StructParents " + std::to_string(i) + " /Annots [" + annots + "]";
   }
-  return testPdf(seiten);
+  if (!reich) return testPdf(seiten);
+  weitere.push_back("<< /Type /StructTreeRoot /K [" + tags + "] /ParentTree << /Nums [" + eltern + "] >> >>");
+  weitere.push_back("<< /Type /Outlines /First " + verweis(ab + JE - 1) + "/Last " + verweis(baum - 1) + "/Count " +
+                    std::to_string(SEITEN) + " >>");
+  return testPdf(seiten, weitere,
+                 "/StructTreeRoot " + verweis(baum) + "/MarkInfo << /Marked true >> /Outlines " + verweis(inhalt) +
+                     "/AcroForm << /Fields [" + felder + "] /DR << /Font << /F1 3 0 R >> >> >>");
 }
 
-std::shared_ptr<PdfBearbeitung> kommentierter() {
-  const auto b = geoeffnet(bericht());
+std::shared_ptr<PdfBearbeitung> kommentierter(bool reich = false) {
+  const auto b = geoeffnet(bericht(reich));
   std::map<int, std::vector<AnmerkungPtr>> neue;
   for (int i = 0; i < SEITEN; ++i)
     for (int k = 0; k < JE_SEITE; ++k) {
@@ -49,13 +87,10 @@ std::shared_ptr<PdfBearbeitung> kommentierter() {
   return b;
 }
 
-MESSUNG(dokument_speichern) {
-  const auto b = kommentierter();
+void speichernMessen(const std::string& was, const std::shared_ptr<PdfBearbeitung>& b) {
   const Bytes datei = abwarten(b->speichern());
-  messung::melden("saved file", double(datei.size()) / 1e6, "MB");
   messung::vergleichen(
-      "save 1000 pages with 5000 annotations against PDFium's reading and FPDF_SaveAsCopy",
-      [&] { abwarten(b->speichern()); },
+      was, [&] { abwarten(b->speichern()); },
       [&] {
         abwarten(BackgroundWorker::compute([&] {
           const DokumentGriff dokument = dokumentOeffnen(datei);
@@ -63,6 +98,15 @@ MESSUNG(dokument_speichern) {
         }));
       },
       2, 5);
+}
+
+MESSUNG(dokument_speichern) {
+  speichernMessen("save 1000 pages, 5000 comments against PDFium's reading and writing", kommentierter());
+  const auto b = kommentierter(true);
+  speichernMessen("the same with tags, links, bookmarks and form fields", b);
+  const auto& feld = b->eintraege()[7]->felder.at(0);
+  b->feldErsetzen(7, feld, feld->kopie([](FeldDaten& d) { d.wert = "Neu"; }));
+  speichernMessen("the same with a field filled in", b);
 }
 
 MESSUNG(dokument_rueckgaengig) {
