@@ -37,7 +37,17 @@ AnmerkungPtr nachfolger(const AnmerkungPtr& a, const std::vector<AnmerkungPtr>& 
 }  // namespace
 
 bool ausfuellbar(const FormFeld& f) {
-  return !f.nurLesen && f.typ != FeldTyp::unbekannt && (f.typ != FeldTyp::schaltflaeche || !f.aktion.empty());
+  switch (f.typ) {
+    case FeldTyp::unterschrift:
+    case FeldTyp::bild:
+    case FeldTyp::barcode:
+    case FeldTyp::unbekannt:
+      return false;
+    case FeldTyp::schaltflaeche:
+      return !f.nurLesen && !f.aktion.empty();
+    default:
+      return !f.nurLesen;
+  }
 }
 
 AnmerkungsEbene::AnmerkungsEbene(EditorPtr e, std::shared_ptr<AnmerkungsSteuerung> st)

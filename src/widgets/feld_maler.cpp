@@ -128,7 +128,8 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
     return feld.schriftgroesse > 0 ? feld.schriftgroesse * s.faktor : std::min(anteil * r.h, hoechstens * s.faktor);
   };
   // The page below shows the field's frame where it stands: only its old value is covered.
-  const double rand = feld.neu || feld.bewegt() || feld.istAuswahl() ? 0 : std::min(s.faktor, r.h / 4);
+  const bool ganz = feld.neu || feld.bewegt() || feld.istAuswahl() || feld.typ == FeldTyp::liste;
+  const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
   fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, WEISS);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:

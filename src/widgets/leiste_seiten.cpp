@@ -80,6 +80,7 @@ class SeitenZustand : public ZustandMit<Eingaben> {
 
     Knoten bild = Schichten({SeitenVorschau({.seite = seiten()[static_cast<size_t>(i)],
                                              .anmerkungen = e().teil<AnmerkungsTeil>()->ebene->anmerkungen(i),
+                                             .eintrag = eintrag,
                                              .breite = breite})
                                  .als("bild"),
                              kommentare > 0 ? zaehler(kommentare) : Knoten()})

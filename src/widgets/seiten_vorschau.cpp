@@ -13,6 +13,7 @@
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/thema.h"
 #include "widgets/ebene_maler.h"
+#include "widgets/feld_maler.h"
 
 namespace ostrel {
 namespace {
@@ -115,7 +116,11 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
   }
   void eingabenGeaendert(const SeitenVorschauArt& alt) override {
     if (alt.seite != ein().seite || pixelBreite(alt.breite) != pixelBreite(ein().breite)) rendern();
-    if (alt.anmerkungen != ein().anmerkungen || alt.breite != ein().breite) neuMalen();
+    if (alt.anmerkungen != ein().anmerkungen || alt.breite != ein().breite || !gleicheFelder(alt.eintrag, ein().eintrag))
+      neuMalen();
+  }
+  static bool gleicheFelder(const SeitenEintragPtr& a, const SeitenEintragPtr& b) {
+    return a == b || (a && b && a->felder == b->felder && a->entfernteFelder == b->entfernteFelder);
   }
 
   static int pixelBreite(int breite) {
@@ -216,9 +221,13 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
       cairo_paint(c);
       cairo_restore(c);
     }
-    if (ein().anmerkungen.empty() || !(ein().seite->width() > 0)) return;
-    anmerkungenMalen(c, {.seite = ein().seite, .rechteck = {0, 0, r.b, r.h}, .faktor = r.b / ein().seite->width()},
-                     ein().anmerkungen);
+    if (!(ein().seite->width() > 0)) return;
+    const SeitenAnsicht s{.seite = ein().seite, .rechteck = {0, 0, r.b, r.h}, .faktor = r.b / ein().seite->width()};
+    if (const SeitenEintragPtr& e = ein().eintrag) {
+      feldLueckenMalen(c, s, e->felder, e->entfernteFelder);
+      for (const FormFeldPtr& f : e->felder) feldMalen(c, s, *f, e->felder);
+    }
+    if (!ein().anmerkungen.empty()) anmerkungenMalen(c, s, ein().anmerkungen);
   }
 
   void malen(cairo_t* c, double b, double h) {

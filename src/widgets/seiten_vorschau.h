@@ -1,10 +1,9 @@
-// A page as a small picture with its annotations, for thumbnails. Pictures of pages that were shown before are there at
+// A page as a small picture with its annotations and form values, for thumbnails. Pictures of pages that were shown before are there at
 // once; those of tiles that are gone again are not drawn.
 #pragma once
 #include <vector>
 
-#include "data/modell/anmerkung.h"
-#include "engine/seite.h"
+#include "data/dokument/seiten_eintrag.h"
 #include "oberflaeche/knoten.h"
 
 namespace ostrel {
@@ -12,6 +11,7 @@ namespace ostrel {
 struct SeitenVorschauArt {
   PdfPagePtr seite;
   std::vector<AnmerkungPtr> anmerkungen{};
+  SeitenEintragPtr eintrag{};  // its form fields are shown as they are filled in now
   int breite = 200;  // pixels; the height is `vorschauHoehe`
 };
 Knoten SeitenVorschau(SeitenVorschauArt art);
