@@ -38,6 +38,16 @@ def bilder(pfad, kennwort, ablage):
     return aus
 
 
+def anhaenge(pfad, kennwort):
+    return sorted(lauf('pdfdetach', '-upw', kennwort, '-list', pfad)[1].decode('utf-8', 'replace').splitlines()[1:])
+
+
+def angaben(pfad, kennwort):
+    """What documents say of themselves and how they open."""
+    zeilen = lauf('pdfinfo', '-upw', kennwort, '-isodates', pfad)[1].decode('utf-8', 'replace').splitlines()
+    return [z for z in zeilen if z.split(':', 1)[1].strip() and z.split(':')[0] in ('Title', 'Subject', 'Keywords', 'Author', 'Creator', 'CreationDate')]
+
+
 def anders(a, b):
     """Share of bytes that clearly differ; pictures of another size are wholly different."""
     if a == b:
@@ -129,10 +139,22 @@ class Datei:
             aus.update((str(self.wert(k)).removeprefix('u:').removeprefix('b:'), self.wert(v)) for k, v in zip(namen[::2], namen[1::2]))
         return aus
 
-    def beschriftet(self):
-        """Whether pages have labels other than their plain numbers."""
-        baum = self.dict(self.katalog.get('/PageLabels'))
-        return bool(baum) and self.wert(baum.get('/Nums')) != [0, {'/S': '/D'}]
+    def beschriftung(self):
+        """Style, prefix and number of each page's label; plain page numbers count as none."""
+        bereiche, offen, gesehen = {}, [self.katalog.get('/PageLabels')], 0
+        while offen and (gesehen := gesehen + 1) < 10000:
+            d = self.dict(offen.pop())
+            offen += self.wert(d.get('/Kids')) or []
+            nums = self.wert(d.get('/Nums')) or []
+            bereiche.update(zip(nums[::2], map(self.dict, nums[1::2])))
+        aus, ab, d = [], 0, {'/S': '/D'}
+        for i in range(len(self.seiten)):
+            if i in bereiche:
+                ab, d = i, bereiche[i]
+            art, vorsatz = self.wert(d.get('/S')), str(self.wert(d.get('/P')) or '').removeprefix('u:')
+            nummer = (self.wert(d.get('/St')) or 1) + i - ab if art else ''
+            aus.append(vorsatz + str(nummer) if art in ('/D', None) else (art, vorsatz, nummer))
+        return [] if aus == [str(i + 1) for i in range(len(aus))] else aus
 
     def uebersicht(self):
         links, felder, kommentare = [], [], []
@@ -153,12 +175,13 @@ class Datei:
                 continue
             gesehen.add(k)
             d = self.dict(k)
-            lesezeichen.append((ebene, str(self.wert(d.get('/Title')))))
+            if titel := str(self.wert(d.get('/Title'))).removeprefix('u:').strip():
+                lesezeichen.append((ebene, titel, self.ziel(d)))
             offen += [(d.get('/Next'), ebene), (d.get('/First'), ebene + 1)]
         ebenen = [str(self.wert(self.dict(e).get('/Name')))
                   for e in self.wert(self.dict(self.katalog.get('/OCProperties')).get('/OCGs')) or []]
         return {'links': links, 'fields': felder, 'annotations': kommentare, 'outline': lesezeichen, 'layers': ebenen,
-                'tags': '/StructTreeRoot' in self.katalog, 'labels': self.beschriftet(),
+                'tags': '/StructTreeRoot' in self.katalog, 'labels': self.beschriftung(),
                 'language': str(self.wert(self.katalog.get('/Lang')))}
 
 
@@ -189,6 +212,8 @@ def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
         u1, u2 = Datei(alt, kennwort).uebersicht(), Datei(neu, '').uebersicht()
     except (ValueError, KeyError, RecursionError) as fehler:
         return funde + ['unreadable: %r' % fehler]
+    u1['attachments'], u2['attachments'] = anhaenge(alt, kennwort), anhaenge(neu, '')
+    u1['information'], u2['information'] = angaben(alt, kennwort), angaben(neu, '')
     for was in u1:
         if u1[was] != u2[was]:
             a, b = u1[was], u2[was]
