@@ -181,6 +181,7 @@ std::unique_ptr<Element> Abgleich::umziehen(Element* eltern, const Knoten& k) {
   GtkWidget* fokus = gtk_window_get_focus(GTK_WINDOW(gtkFenster()));
   if (fokus && (fokus == w || gtk_widget_is_ancestor(fokus, w))) fokusMerken(fokus);
   if (GtkWidget* p = gtk_widget_get_parent(w)) gtk_container_remove(GTK_CONTAINER(p), w);
+  gtk_widget_set_child_visible(w, TRUE);
   x->eltern = eltern;
   tiefen(*x, eltern->_tiefe + 1);
   aktualisieren(*x, k);
@@ -406,7 +407,31 @@ void Abgleich::schmutzig(Element& e) {
   bildAnfordern();
 }
 
+namespace {
+
+constexpr char verpasst[] = "ostrel-verpasst";
+
+// Whatever it was given may be out of date.
+bool ruht(Element& e) {
+  for (GtkWidget* w = e.koerper().w; w; w = gtk_widget_get_parent(w)) {
+    if (gtk_widget_get_child_visible(w)) continue;
+    g_object_set_data(G_OBJECT(w), verpasst, w);
+    return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+void Abgleich::ruhen(Element& e, bool ja) {
+  GtkWidget* w = e.koerper().w;
+  if (!w || gtk_widget_get_child_visible(w) != ja) return;
+  gtk_widget_set_child_visible(w, !ja);
+  if (!ja && g_object_steal_data(G_OBJECT(w), verpasst)) alleSchmutzig(e);
+}
+
 void Abgleich::nachbauen(Element& e) {
+  if (ruht(e)) return;
   if (auto* teil = dynamic_cast<TeilElement*>(&e)) {
     geschuetzt([&] { teil->bauen(); });
     return;

@@ -19,6 +19,8 @@ struct Abgleich {
   static bool neubauAussteht();
   static void angabenSetzen(Element& e);
   static void alleSchmutzig(Element& e);
+  // A hidden element whose states are not built until it is shown again.
+  static void ruhen(Element& e, bool ja);
   static bool lebt(const Element& e) { return !e._tot; }
 
  private:

@@ -60,8 +60,8 @@ struct RollArt {
 };
 Knoten Rollen(Knoten inhalt, RollArt art = {});
 
-// Rows that are built only while they are near the visible part: for everything over about 100 rows. What must outlast
-// scrolling away (an opened card) belongs to your state, not to the row's.
+// Rows that are built only while they are near the visible part: for everything over about 100 rows. Those with a
+// `schluessel` keep their own state when they scroll away, the latest 50 of them. What must last belongs to yours.
 struct ListenArt {
   int anzahl = 0;
   std::function<Knoten(int)> bauer;

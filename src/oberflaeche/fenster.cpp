@@ -210,6 +210,17 @@ void dateien(GtkWidget*, GdkDragContext* zug, gint x, gint y, GtkSelectionData* 
     geschuetzt([&] { dateienGefallen(std::move(pfade), {static_cast<double>(x), static_cast<double>(y)}); });
 }
 
+// Finding an icon means reading the desktop's icon themes.
+void symbolNachErstemBild(std::string name) {
+  static std::string symbol;
+  symbol = std::move(name);
+  g_signal_connect(gtk_widget_get_frame_clock(fenster), "after-paint", G_CALLBACK(+[](GdkFrameClock* uhr, gpointer) {
+                     if (fenster) gtk_window_set_icon_name(GTK_WINDOW(fenster), symbol.c_str());
+                     g_signal_handlers_disconnect_by_data(uhr, &symbol);
+                   }),
+                   &symbol);
+}
+
 }  // namespace
 
 GtkWidget* gtkFenster() { return fenster; }
@@ -261,7 +272,6 @@ void Fenster::oeffnen(FensterArt art) {
   auto* f = GTK_WINDOW(fenster);
   gtk_window_set_title(f, art.titel.c_str());
   gtk_window_set_default_size(f, art.breite, art.hoehe);
-  if (!art.anwendungsId.empty()) gtk_window_set_icon_name(f, art.anwendungsId.c_str());
   gtk_style_context_add_class(gtk_widget_get_style_context(fenster), "ostrel");
   g_object_set(gtk_widget_get_settings(fenster), "gtk-entry-select-on-focus", FALSE, nullptr);
   gtk_widget_add_events(fenster, GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK | GDK_POINTER_MOTION_MASK |
@@ -286,13 +296,36 @@ void Fenster::oeffnen(FensterArt art) {
 
   wurzel = Abgleich::einbauen(nullptr, navigator(std::move(art.inhalt)));
   gtk_container_add(GTK_CONTAINER(fenster), wurzelWidget());
+  bildJetzt();  // whatever is there already comes first into view
   gtk_widget_show(fenster);
+  if (!art.anwendungsId.empty()) symbolNachErstemBild(art.anwendungsId);
   // When the user resizes the window, GTK lays out first: what is built for its size follows in the same frame.
   g_signal_connect_after(gtk_widget_get_frame_clock(fenster), "layout", G_CALLBACK(+[](GdkFrameClock*, gpointer) {
                            if (Abgleich::neubauAussteht()) bildJetzt();
                          }),
                          nullptr);
   bildJetzt();
+}
+
+std::shared_ptr<void> Fenster::erstesBildHalten(int hoechstensMs) {
+  GdkWindow* w = fenster ? gtk_widget_get_window(fenster) : nullptr;
+  if (!w || gdk_frame_clock_get_frame_counter(gdk_window_get_frame_clock(w)) >= 0) return nullptr;
+  struct Halt {
+    GdkWindow* w;
+    explicit Halt(GdkWindow* w) : w(GDK_WINDOW(g_object_ref(w))) { gdk_window_freeze_updates(w); }
+    Halt(const Halt&) = delete;
+    ~Halt() { los(); }
+    void los() {
+      if (!w) return;
+      if (!gdk_window_is_destroyed(w)) gdk_window_thaw_updates(w);
+      g_object_unref(std::exchange(w, nullptr));
+    }
+  };
+  const auto halt = std::make_shared<Halt>(w);
+  Schleife::instanz().in(hoechstensMs, [schwach = std::weak_ptr(halt)] {
+    if (const auto h = schwach.lock()) h->los();
+  });
+  return halt;
 }
 
 void Fenster::schliessen() {

@@ -1,6 +1,7 @@
 // The one window and what the desktop offers: title, full screen, file dialogs, clipboard, files dropped on it.
 #pragma once
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -21,6 +22,9 @@ struct FensterArt {
 
 struct Fenster {
   static void oeffnen(FensterArt art);  // appears once its first frame is painted
+  // Holds back the first frame of a window that has not painted yet, until the answer is let go of or this time is over:
+  // what takes a moment longer appears together with its surroundings.
+  static std::shared_ptr<void> erstesBildHalten(int hoechstensMs);
   static void schliessen();             // ends all pages and dialogs, then the window
   static bool offen();
   static void laufen();  // the program's main loop, until `schliessen`

@@ -2,7 +2,9 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
+#include <unordered_set>
 
+#include "oberflaeche/abgleich.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/rollwerk.h"
@@ -11,6 +13,7 @@ namespace ostrel {
 namespace {
 
 constexpr double vorrat = 300;  // pixels built before and after the visible part
+constexpr size_t ruhende = 50;  // rows with a key that live on, hidden, after they scrolled away
 
 class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollend, public Sichtfenster {
  public:
@@ -37,7 +40,7 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
   Masse messen(bool breite, int) override {
     if (breite == art().waagrecht) return {0, static_cast<int>(std::ceil(gesamt()))};
     Masse m;
-    for (size_t i = 0; i + 1 < kinder.size(); ++i) m.nat = std::max(m.nat, mass(*kinder[i], breite, -1).nat);
+    for (size_t i = 0; i < _nr.size() && i + 1 < kinder.size(); ++i) m.nat = std::max(m.nat, mass(*kinder[i], breite, -1).nat);
     return {0, m.nat};
   }
 
@@ -52,17 +55,20 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
     for (int i = von; i < bis; ++i) _nr.push_back(i);
     for (const int i : behalten)
       if (i >= bis) _nr.push_back(i);
+    const auto vorher = std::exchange(_gebaut, {});
     Kinder k;
     for (const int i : _nr) {
       Knoten zeile = art().bauer(i);
       if (!zeile) zeile = Abstand();
       if (zeile.schluessel().empty()) zeile = std::move(zeile).als("#" + name(i));
+      _gebaut.push_back({name(i), zeile});
       k.push_back(std::move(zeile));
     }
+    ruhenLassen(vorher);
+    for (const Zeile& z : _ruhende) k.push_back(z.knoten);
     k.push_back(Rollbalken(art().waagrecht).als("rollbalken"));
     kinderAbgleichen(k);
-    _kindName.clear();
-    for (const int i : _nr) _kindName.push_back(name(i));
+    for (size_t c = 0; c + 1 < kinder.size(); ++c) Abgleich::ruhen(*kinder[c], c >= _nr.size());
     gtk_widget_queue_allocate(w);
   }
 
@@ -99,6 +105,23 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
   }
 
  private:
+  struct Zeile {
+    std::string name;
+    Knoten knoten;
+  };
+
+  // Rows that were built and are out of sight now keep their state, the latest ones. The same node is not built again.
+  void ruhenLassen(const std::vector<Zeile>& vorher) {
+    if (_namen.empty()) return _ruhende.clear();
+    _ruhende.insert(_ruhende.end(), vorher.begin(), vorher.end());
+    std::unordered_set<std::string_view> da;
+    for (const Zeile& z : _gebaut) da.insert(z.name), da.insert(z.knoten.schluessel());
+    std::erase_if(_ruhende, [&](const Zeile& z) {
+      return da.count(z.name) || !_stellen.count(z.name) || !da.insert(z.knoten.schluessel()).second;
+    });
+    if (_ruhende.size() > ruhende) _ruhende.erase(_ruhende.begin(), _ruhende.end() - ruhende);
+  }
+
   double gesamt() const { return _ort.empty() ? art().oben + art().unten : _ort.back() + art().unten; }
   std::string name(int i) const { return _namen.empty() ? std::to_string(i) : _namen[size_t(i)]; }
 
@@ -195,12 +218,12 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
     std::vector<int> aus;
     const Element* fokus = fokusElement();
     while (fokus && fokus->eltern != this) fokus = fokus->eltern;
-    for (size_t c = 0; c + 1 < kinder.size() && c < _kindName.size(); ++c) {
+    for (size_t c = 0; c + 1 < kinder.size() && c < _gebaut.size(); ++c) {
       if (!kinder[c]) continue;
       int nr = -1;
       if (_namen.empty()) {
-        nr = std::stoi(_kindName[c]);
-      } else if (const auto it = _stellen.find(_kindName[c]); it != _stellen.end()) {
+        nr = std::stoi(_gebaut[c].name);
+      } else if (const auto it = _stellen.find(_gebaut[c].name); it != _stellen.end()) {
         nr = it->second;
       }
       if (nr < 0 || nr >= art().anzahl) continue;
@@ -233,7 +256,8 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
   std::unordered_map<std::string, int> _stellen;  // name → row
   std::vector<double> _laenge, _ort;
   std::vector<int> _nr;  // the row of each child
-  std::vector<std::string> _kindName;
+  std::vector<Zeile> _gebaut;   // and its name and node
+  std::vector<Zeile> _ruhende;  // the children after these, the latest last
   int _von = 0, _bis = 0, _quer = -1;
 };
 

@@ -600,6 +600,40 @@ TEST(Liste, BautNurSichtbaresUndHaeltFokusUndStelle) {
   EXPECT_TRUE(t.da("=Zeile 9999"));
 }
 
+TEST(Liste, ZeilenBehaltenIhrenZustand) {
+  std::vector<std::string> namen;
+  for (int i = 0; i < 2000; ++i) namen.push_back("z" + std::to_string(i));
+  const RollSteuerung rollen;
+  std::string text = "A";
+  auto b = buehne([&] {
+    return Liste({.anzahl = static_cast<int>(namen.size()),
+                  .bauer = [&](int i) { return teil<Zaehler>(text).als(namen[size_t(i)]); },
+                  .schluessel = [&](int i) { return namen[size_t(i)]; },
+                  .steuerung = rollen});
+  });
+  Zaehler::lebend = 0;
+  Treiber t(zeigen(b), 400, 300);
+  t.tippe("z2/knopf");
+  const int sichtbar = Zaehler::lebend;
+  rollen.springen(2000);
+  t.ruhe();
+  EXPECT_FALSE(t.da("z2"));
+  text = "B";
+  namen.erase(namen.begin());
+  b->neu();
+  t.ruhe();
+  rollen.springen(0);
+  EXPECT_EQ(t.text("z2"), "B 1");
+  EXPECT_EQ(t.text("z3"), "B 0");
+  for (int i = 0; i < 40; ++i) {
+    rollen.springen(i * 1000);
+    t.ruhe();
+  }
+  EXPECT_LE(Zaehler::lebend, sichtbar * 2 + 60) << "only the latest live on";
+  rollen.springen(0);
+  EXPECT_EQ(t.text("z2"), "B 0");
+}
+
 TEST(Umordnen, ZiehtAnNeueStelleUndRolltAmRand) {
   std::vector<int> ids;
   for (int i = 0; i < 12; ++i) ids.push_back(i);

@@ -175,8 +175,12 @@ void weiterWechseln() {
 void anwenden(bool gleitend) {
   Kern& k = kern();
   const bool dunkel = k.art == Helligkeit::system ? systemDunkel() : k.art == Helligkeit::dunkel;
-  if (GtkSettings* e = gtk_settings_get_default())
-    g_object_set(e, "gtk-application-prefer-dark-theme", dunkel, nullptr);
+  if (GtkSettings* e = gtk_settings_get_default()) {
+    gboolean schon = FALSE;
+    g_object_get(e, "gtk-application-prefer-dark-theme", &schon, nullptr);
+    // GTK reads its whole style sheet anew, even for the same value.
+    if (schon != dunkel) g_object_set(e, "gtk-application-prefer-dark-theme", dunkel, nullptr);
+  }
   if (dunkel == k.dunkel) return;
   k.dunkel = dunkel;
   if (k.termin) Schleife::instanz().weg(k.termin);

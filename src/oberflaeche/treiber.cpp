@@ -25,7 +25,7 @@ guint gdkMods(unsigned m) {
 
 template <class F>
 Element* durchsuche(Element& e, const F& f) {
-  if (e.w && !gtk_widget_get_mapped(e.w)) return nullptr;
+  if (GtkWidget* w = e.koerper().w; w && !gtk_widget_get_mapped(w)) return nullptr;
   for (size_t i = e.kinder.size(); i-- > 0;)
     if (e.kinder[i])
       if (Element* r = durchsuche(*e.kinder[i], f)) return r;
