@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <unordered_set>
 
 #include "data/pdf_roh/pdf_filter.h"
 #include "data/pdf_roh/pdf_vorrat.h"
@@ -117,25 +116,30 @@ std::optional<Bytes> PdfObjekte::stromDaten(const PdfWert& strom, size_t max) co
 
 // ---------------------------------------------------------------- pages
 
-std::vector<PdfSeite> PdfObjekte::seiten() const {
+std::vector<PdfSeite> PdfObjekte::seiten() const { return seitenbaum(true); }
+
+std::vector<PdfSeite> PdfObjekte::seitenbaum(bool mitErbe) const {
   struct Knoten {
     PdfWert wert;
     int tiefe;
     std::array<PdfWert, vererbt.size()> erbe;
   };
   std::vector<PdfSeite> seiten;
-  std::unordered_set<int> gesehen;
+  std::vector<bool> gesehen(static_cast<size_t>(groesse()));
   std::vector<Knoten> offen{{katalog()["/Pages"], 0, {}}};
   while (!offen.empty()) {
     Knoten k = std::move(offen.back());
     offen.pop_back();
     const int nummer = k.wert.verweis();
-    if (nummer != 0 && !gesehen.insert(nummer).second) continue;
+    if (nummer != 0) {
+      if (nummer >= groesse() || gesehen[static_cast<size_t>(nummer)]) continue;
+      gesehen[static_cast<size_t>(nummer)] = true;
+    }
     PdfWert d = dict(k.wert);
     if (d.istNull() || k.tiefe > groessteBaumtiefe) continue;
     const PdfWert kinder = array(d["/Kids"]);
     const bool seite = kinder.istNull() || d["/Type"].istName("/Page");
-    for (size_t i = 0; i < vererbt.size(); ++i) {
+    for (size_t i = 0; mitErbe && i < vererbt.size(); ++i) {
       const PdfWert& eigen = d[vererbt[i]];
       if (!eigen.istNull()) {
         k.erbe[i] = eigen;
@@ -155,7 +159,7 @@ std::vector<PdfSeite> PdfObjekte::seiten() const {
 
 std::vector<int> PdfObjekte::seitenNummern() const {
   std::vector<int> nummern;
-  for (const PdfSeite& s : seiten()) {
+  for (const PdfSeite& s : seitenbaum(false)) {
     if (s.nummer != 0) nummern.push_back(s.nummer);
   }
   return nummern;

@@ -66,6 +66,9 @@ class PdfObjekte {
  protected:
   // Everything inflated for one file counts against one budget as long as it is held.
   virtual std::shared_ptr<PdfVorrat> vorrat() const = 0;
+
+ private:
+  std::vector<PdfSeite> seitenbaum(bool mitErbe) const;
 };
 
 // The object numbers of the pages in page order.

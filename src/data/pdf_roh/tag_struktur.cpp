@@ -1,6 +1,7 @@
 // The tag structure of the opened documents, rebuilt for the pages of a new file: elements without content there are
 // left out, all others point to the new pages and annotations.
 #include <algorithm>
+#include <deque>
 #include <unordered_set>
 
 #include "data/pdf_roh/pdf_parser.h"
@@ -12,10 +13,6 @@ namespace ostrel {
 namespace {
 
 constexpr size_t hoechstensKnoten = 4'000'000;
-
-PdfWert kinderWert(std::vector<PdfWert> kinder) {
-  return kinder.size() == 1 ? std::move(kinder.front()) : PdfWert::liste(std::move(kinder));
-}
 
 // The new tree, to which every source adds its part.
 struct Baum {
@@ -50,7 +47,9 @@ struct Baum {
 
   PdfRoh& roh;
   int wurzel;
-  std::vector<PdfWert> kinder, elternbaum, namensraeume;
+  std::string kinder;  // as they stand in the root's /K
+  int anzahlKinder = 0;
+  std::vector<PdfWert> elternbaum, namensraeume;
   PdfWert rollen = PdfWert::dict(), klassen = PdfWert::dict();
   std::map<std::string, int> kennungen;
   std::vector<std::pair<int, int>> anmerkungseltern;  // annotation, its element
@@ -117,6 +116,7 @@ class Quelle {
   }
 
   PdfWert kopie(const PdfWert& wert) {
+    if (wert.istNull()) return {};
     if (!std::exchange(elementeBekannt, true)) {
       for (const Knoten& k : knoten) {
         if (k.dort != 0) kopien.zuordnen(k.dort, k.nummer);
@@ -297,7 +297,7 @@ class Quelle {
     for (const Knoten& k : knoten) {
       if (!k.bleibt) continue;
       const int eltern = k.eltern < 0 ? baum.wurzel : knoten[static_cast<size_t>(k.eltern)].nummer;
-      if (k.eltern < 0) baum.kinder.push_back(PdfWert::aus(alsKind(k)));
+      if (k.eltern < 0) (baum.kinder += baum.anzahlKinder++ > 0 ? " " : "") += alsKind(k);
       if (k.anmerkung != 0) baum.anmerkungseltern.emplace_back(k.anmerkung, eltern);
       if (!k.element) continue;
       text += "<< /Type /StructElem /P " + verweis(eltern);
@@ -399,9 +399,10 @@ class Quelle {
   PdfUebertrag kopien;
   bool elementeBekannt = false;  // to `kopien`
   PdfWert wurzel;
-  std::vector<Knoten> knoten;
+  std::deque<Knoten> knoten;
   std::vector<int> elemente;  // their new numbers by the old ones
-  std::vector<PdfStueck> stuecke, gelesen;
+  std::deque<PdfStueck> stuecke;
+  std::vector<PdfStueck> gelesen;
   std::string inhalte;
   std::vector<Bytes> gehalten;  // what `stuecke` are parts of
   std::vector<Offen> offen;
@@ -430,7 +431,7 @@ void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const P
   const std::vector<std::pair<int, const char*>> alte = alteNummern(roh);
   Baum baum(roh);
   for (const auto& [nummer, karte] : karten) Quelle(baum, *quellen.at(nummer), karte).uebernehmen();
-  if (baum.kinder.empty()) return roh.zurueck(marke);
+  if (baum.anzahlKinder == 0) return roh.zurueck(marke);
   for (const auto& [anmerkung, element] : baum.anmerkungseltern) {
     baum.eltern(anmerkung, "/StructParent", PdfWert::verweis(element));
   }
@@ -438,8 +439,7 @@ void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const P
     if (!baum.eingetragen.contains(n)) roh.setzen(n, schluessel, {});
   }
 
-  PdfWert wurzel = PdfWert::dict({{"/Type", PdfWert::name("/StructTreeRoot")}});
-  wurzel.setzen("/K", kinderWert(std::move(baum.kinder)));
+  PdfWert wurzel = PdfWert::dict();
   const int eltern = roh.neu(PdfWert::dict({{"/Nums", PdfWert::liste(std::move(baum.elternbaum))}}));
   wurzel.setzen("/ParentTree", PdfWert::verweis(eltern));
   wurzel.setzen("/ParentTreeNextKey", baum.naechster);
@@ -454,7 +454,8 @@ void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const P
     }
     wurzel.setzen("/IDTree", PdfWert::dict({{"/Names", PdfWert::liste(std::move(namen))}}));
   }
-  roh.setzen(baum.wurzel, std::move(wurzel));
+  const std::string kinder = baum.anzahlKinder > 1 ? '[' + baum.kinder + ']' : baum.kinder;
+  roh.textSetzen(baum.wurzel, "<< /Type /StructTreeRoot /K " + kinder + pdfWertText(wurzel).substr(2));
   roh.katalogSetzen("/StructTreeRoot", PdfWert::verweis(baum.wurzel));
   PdfWert angaben = roh.dict(roh.katalog()["/MarkInfo"]);
   angaben.setzen("/Marked", true);
