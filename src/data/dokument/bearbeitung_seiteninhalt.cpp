@@ -321,7 +321,7 @@ Aufgabe<std::vector<AnmerkungPtr>> PdfBearbeitung::ueberdeckungen(SeitenEintragP
 // The page with all that waits to be written, but without the application's own annotations.
 Aufgabe<Bytes> PdfBearbeitung::ohneKommentare(SeitenEintragPtr seite) {
   SeitenListe eine{seite->mit([](SeitenDaten& d) { d.anmerkungen.clear(); })};
-  return schreiben(std::make_shared<const SeitenListe>(std::move(eine)), {});
+  return schreiben(std::make_shared<const SeitenListe>(std::move(eine)), {.ausDokument = true});
 }
 
 Aufgabe<Bytes> PdfBearbeitung::alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<PdfRechteck>> flaechen) {

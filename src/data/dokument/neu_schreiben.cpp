@@ -57,6 +57,7 @@ Aufgabe<> PdfBearbeitung::neuBauen(SeitenListe alte, SchreibOptionen o, Umbau u)
   if (alte.empty()) co_return;
   co_await lesezeichen();  // so that they can follow
   alte = jetzige(alte, eintraege());
+  o.ausDokument = true;
   std::vector<std::string> hinweise;
   if (!o.hinweis) o.hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); };
   for (int versuche = 3;; --versuche) {

@@ -174,14 +174,28 @@ std::map<int, std::vector<T>> jeSeite(const SeitenListe& seiten, const std::vect
   return aus;
 }
 
-InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SchreibOptionen& o, const std::string& name) {
+// The numbers of these pages in the document, from 1; parts of a page that is being divided share its number.
+std::vector<int> nummernIn(const SeitenListe& dokument, const SeitenListe& seiten) {
+  std::map<int64_t, int> orte;
+  for (size_t i = 0; i < dokument.size(); ++i) orte[dokument[i]->kennung] = int(i) + 1;
+  std::vector<int> aus;
+  for (const SeitenEintragPtr& e : seiten) {
+    const auto ort = orte.find(e->kennung);
+    aus.push_back(ort != orte.end() ? ort->second : aus.empty() ? 1 : aus.back());
+  }
+  return aus;
+}
+
+InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokument, const SchreibOptionen& o,
+                            const std::string& name) {
   InhaltAuftrag a;
+  a.nummern = nummernIn(dokument, seiten);
   a.objekte = o.objekte;
   a.seitenTexte = jeSeite(seiten, &SeitenDaten::seitenTexte);
   a.texte = jeSeite(seiten, &SeitenDaten::texte);
   for (size_t i = 0; i < seiten.size(); ++i) {
     for (const SeitenZusatz& z : seiten[i]->zusaetze)
-      a.zusaetze[int(i)].emplace_back(z, z.fuerSeite(name, int(i) + 1, int(seiten.size())));
+      a.zusaetze[int(i)].emplace_back(z, z.fuerSeite(name, a.nummern[i], int(dokument.size())));
     if (seiten[i]->ocr && !seiten[i]->ocr->empty()) a.ocr[int(i)] = *seiten[i]->ocr;
   }
   a.ueberlagerung = o.ueberlagerung;
@@ -340,7 +354,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
   if (o.mitAnhaengen)
     std::ranges::copy_if(_anhaenge, std::back_inserter(anhaenge), [](const auto& a) { return !a->seite; });
   const std::shared_ptr<const PdfSchutz> schutz = mitSchutz ? neuerSchutz() : nullptr;
-  const InhaltAuftrag inhalt = inhaltAuftrag(seiten, o, name);
+  const InhaltAuftrag inhalt = inhaltAuftrag(seiten, o.ausDokument ? eintraege() : seiten, o, name);
   RohAuftrag roh = rohAuftrag(seiten, o, formular);
   roh.toene = std::move(toene);
   if (o.mitAnmerkungen) roh.lesezeichen = lesezeichenFuer(co_await lesezeichen(), seiten);
@@ -393,7 +407,8 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
     for (const auto& [i, box] : o.zuschnitt)
       if (const auto hier = flaechen.find(i); hier != flaechen.end())
         for (PdfRechteck& r : hier->second) r = r.verschoben(-box.links, -box.unten);
-    co_await schwaerzungPruefen(fertig, std::move(flaechen), o.schwaerzStil ? o.schwaerzStil->text : "");
+    co_await schwaerzungPruefen(fertig, std::move(flaechen), o.schwaerzStil ? o.schwaerzStil->text : "",
+                                inhalt.nummern);
   }
   co_await geschlossen;
   if (o.linkSeiten) o.linkSeiten(std::move(*linkSeiten));

@@ -142,6 +142,21 @@ TEST(Umbau, BearbeitungenWaehrendDesSchreibensBleiben) {
   EXPECT_EQ(b->quellen().size(), 2u);  // the file, and the cropped pages
 }
 
+// Page numbers that are drawn for good must be those of the document, and so must numbers in messages.
+TEST(Umbau, SeitenzahlenBleiben) {
+  const auto b = geoeffnet(textSeiten(4));
+  std::vector<std::string> hinweise;
+  b->beiHinweisen = [&](std::vector<std::string> h) { hinweise = std::move(h); };
+  b->zusatzSetzen({.text = "{seite}/{seiten} {nr}", .lage = ZusatzLage::untenMitte, .startnummer = 100, .stellen = 6});
+  abwarten(b->zuschneiden({1, 2}, {{1, {0, 0, 500, 750}}, {2, {0, 0, 500, 750}}}));
+  EXPECT_NE(seitenTexte(*b).find("2/4 000101"), std::string::npos) << seitenTexte(*b);
+  EXPECT_NE(seitenTexte(*b).find("3/4 000102"), std::string::npos);
+  b->textAendern(3, {.rechteck = {0, 0, 9, 9}, .alt = "Fehlt", .neu = "Neu"});
+  abwarten(b->inGraustufen(SeitenWahl{3}));
+  ASSERT_EQ(hinweise.size(), 1u);
+  EXPECT_NE(hinweise[0].find("4"), std::string::npos) << hinweise[0];
+}
+
 TEST(Umbau, AufgeteilteSeiten) {
   const auto b = geoeffnet(testPdf(
       {{"BT /F1 24 Tf 72 700 Td (Links) Tj 300 0 Td (Rechts) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},

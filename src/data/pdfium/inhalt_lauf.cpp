@@ -11,7 +11,8 @@ namespace ostrel {
 
 FPDF_PAGEOBJECT Inhaltsseite::objekt(int i) const { return FPDFPage_GetObject(griff.get(), i); }
 
-InhaltLauf::InhaltLauf(Bytes pdf, std::vector<std::string>& hinweise) : _hinweise(hinweise), _pdf(std::move(pdf)) {}
+InhaltLauf::InhaltLauf(Bytes pdf, std::vector<std::string>& hinweise, std::vector<int> nummern)
+    : _hinweise(hinweise), _nummern(std::move(nummern)), _pdf(std::move(pdf)) {}
 
 InhaltLauf::~InhaltLauf() = default;
 

@@ -31,9 +31,15 @@ struct Inhaltsseite {
   int anzahl() const { return int(strom->objekte.size()); }
 };
 
+// The number that a page has for the user.
+inline std::string seitennummer(const std::vector<int>& nummern, int index) {
+  return std::to_string(size_t(index) < nummern.size() ? nummern[size_t(index)] : index + 1);
+}
+
 class InhaltLauf {
  public:
-  InhaltLauf(Bytes pdf, std::vector<std::string>& hinweise);
+  // `nummern`: as the user counts the pages, when they are a part of a document.
+  InhaltLauf(Bytes pdf, std::vector<std::string>& hinweise, std::vector<int> nummern = {});
   ~InhaltLauf();
 
   PdfRoh& roh();
@@ -55,6 +61,7 @@ class InhaltLauf {
   Bytes fertig();       // the file after the last pass
 
   void hinweis(std::string text);  // a translated sentence for the user, once
+  std::string seitenname(int index) const { return seitennummer(_nummern, index); }  // for such sentences
 
  private:
   struct Blatt {
@@ -68,6 +75,7 @@ class InhaltLauf {
   void blaetterUebernehmen();
 
   std::vector<std::string>& _hinweise;
+  const std::vector<int> _nummern;
   Bytes _pdf;
   std::unique_ptr<PdfRoh> _roh;  // null: what _pdf holds has not been asked for yet
   DokumentGriff _dokument;

@@ -28,7 +28,7 @@ class Seitenaenderung {
     if (a.index < 0 || a.index >= _s.anzahl()) return;
     const Malobjekt& o = _s.strom->objekte[size_t(a.index)];
     if (o.textclip || (o.art == Malart::text && o.beschneidet)) {
-      _lauf.hinweis(tr("Ein Objekt auf Seite {0} formt andere und blieb, wie es war", {std::to_string(_s.index + 1)}));
+      _lauf.hinweis(tr("Ein Objekt auf Seite {0} formt andere und blieb, wie es war", {_lauf.seitenname(_s.index)}));
       return;
     }
     if (a.loeschen) {
@@ -121,7 +121,7 @@ void objekteAendern(InhaltLauf& lauf, const std::map<int, std::vector<ObjektAend
     if (liste.empty() || index < 0 || index >= lauf.seitenzahl()) continue;
     const Inhaltsseite seite = lauf.seite(index);
     if (!seite.unpassend.empty())
-      throw ZustandFehler(tr("Die Objekte der Seite {0} lassen sich nicht ändern", {std::to_string(index + 1)}));
+      throw ZustandFehler(tr("Die Objekte der Seite {0} lassen sich nicht ändern", {lauf.seitenname(index)}));
     Seitenaenderung aenderung(lauf, seite);
     for (const ObjektAenderung& a : liste) aenderung.aendern(a);
     aenderung.eintragen();

@@ -290,8 +290,7 @@ class Schwaerzung {
     for (const auto& [index, rechtecke] : auftrag) {
       const Inhaltsseite s = _lauf.seite(index);
       if (!s.griff || s.nummer == 0)
-        throw ZustandFehler(
-            tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen", {std::to_string(index + 1)}));
+        throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen", {_lauf.seitenname(index)}));
       Flaechen& flaechen = _flaechen[index];
       for (const PdfRechteck& r : rechtecke)
         flaechen.push_back(PdfRechteck::ausPunkten(PdfPunkt{r.links, r.unten}, PdfPunkt{r.rechts, r.oben})
@@ -327,9 +326,9 @@ class Schwaerzung {
 
   void alsBild(int index) {
     if (!alsBildSetzen(_lauf, index, 300, _flaechen[index]))
-      throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen", {std::to_string(index + 1)}));
+      throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen", {_lauf.seitenname(index)}));
     _lauf.hinweis(tr("Seite {0} ist nach dem Schwärzen ein Bild: Ihr Inhalt ließ sich nicht sicher zerschneiden",
-                     {std::to_string(index + 1)}));
+                     {_lauf.seitenname(index)}));
   }
 
   void seiteAufraeumen(int nummer, const Flaechen& flaechen) {
@@ -402,7 +401,8 @@ void schwaerzen(InhaltLauf& lauf, const std::map<int, std::vector<PdfRechteck>>&
   Schwaerzung(lauf, stil).ausfuehren(flaechen);
 }
 
-Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, std::string text) {
+Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, std::string text,
+                             std::vector<int> nummern) {
   co_await BackgroundWorker::compute([=] {
     const DokumentGriff dokument = dokumentOeffnen(pdf);
     for (const auto& [index, hier] : flaechen) {
@@ -411,7 +411,7 @@ Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> 
       const PdfPunkt ursprung = seite ? seitenUrsprung(seite.get()) : PdfPunkt();
       for (const PdfRechteck& r : hier) dort.push_back(r.verschoben(ursprung.x, ursprung.y));
       if (!seite || zeichenUebrig(seite.get(), dort, zuUtf32(text) + U" "))
-        throw ZustandFehler(tr("Das Schwärzen der Seite {0} ist misslungen", {std::to_string(index + 1)}));
+        throw ZustandFehler(tr("Das Schwärzen der Seite {0} ist misslungen", {seitennummer(nummern, index)}));
     }
   });
 }

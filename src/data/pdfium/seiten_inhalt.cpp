@@ -16,7 +16,7 @@ namespace {
 
 InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
   InhaltErgebnis e;
-  InhaltLauf lauf(std::move(pdf), e.hinweise);
+  InhaltLauf lauf(std::move(pdf), e.hinweise, a.nummern);
   const auto durchgang = [&](bool noetig, auto&& pass) {
     if (!noetig) return;
     pass();

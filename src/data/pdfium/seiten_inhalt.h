@@ -34,6 +34,7 @@ struct InhaltAuftrag {
   std::map<int, std::vector<PdfRechteck>> schwaerzung{};
   SchwaerzStil schwaerzStil{};
   std::optional<Bytes> schrift{};  // embedded for added texts
+  std::vector<int> nummern{};      // as the user counts the pages, when they are a part of a document
 
   bool leer() const;
 };
@@ -51,7 +52,8 @@ struct InhaltErgebnis {
 Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag);
 
 // Reads a finished file and throws when something but this text can still be read in the redacted areas.
-Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, std::string text);
+Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, std::string text,
+                             std::vector<int> nummern = {});
 
 // Crop boxes, and new page sizes with content, annotations and fields brought along.
 void seitenMasseSchreiben(PdfRoh& roh, const std::map<int, PdfRechteck>& zuschnitt,
