@@ -74,8 +74,9 @@ PdfMatrix matrixAus(std::string_view text) {
   return {z(0), z(1), z(2), z(3), z(4), z(5)};
 }
 
-std::string zustandText(const Inhaltsstrom& e, const Malobjekt& o) {
-  const std::vector<const Zustandsglied*> glieder = geltendeGlieder(e, o.glied);
+std::string zustandText(const Inhaltsstrom& e, const Malobjekt& o, bool ohneSchnitt = false) {
+  std::vector<const Zustandsglied*> glieder = geltendeGlieder(e, o.glied);
+  if (ohneSchnitt) std::erase_if(glieder, [](const Zustandsglied* g) { return g->klasse == "clip"; });
   std::string t;
   const auto dazu = [&](const Zustandsglied& g) {
     for (const InhaltOrt& ort : g.orte) t.append(e.text(ort)) += ' ';
@@ -117,7 +118,9 @@ std::string textstandText(const Malobjekt& o) {
   return t;
 }
 
-std::string oeffnen(const Inhaltsstrom& e, const Malobjekt& o) { return zustandText(e, o) + textstandText(o); }
+std::string oeffnen(const Inhaltsstrom& e, const Malobjekt& o, bool ohneSchnitt = false) {
+  return zustandText(e, o, ohneSchnitt) + textstandText(o);
+}
 
 std::string schliessen(const Malobjekt& o) {
   std::string t = o.imText ? "ET " : "";
@@ -233,11 +236,12 @@ std::string stueck(const Inhaltsstrom& e, const Malobjekt& o, const StueckWunsch
     ende += "EMC\n";
   }
   if (!wunsch.davor.empty()) anfang += wunsch.davor + " ";
-  std::string t = anfang + oeffnen(e, o);
+  std::string t = anfang + oeffnen(e, o, wunsch.ohneSchnitt);
   if (!wunsch.eigen.empty()) t += wunsch.eigen + " ";
   for (const InhaltOrt& ort : o.bau)
     if (e.inhalt[ort.von] != 'W') t.append(e.text(ort)) += ' ';
-  return t.append(e.text({o.befehl.von, o.befehl.bis})) + " " + ende;
+  t.append(wunsch.befehl.empty() ? e.text({o.befehl.von, o.befehl.bis}) : wunsch.befehl);
+  return t + " " + ende;
 }
 
 std::string umgebaut(const Inhaltsstrom& e, const InhaltUmbau& umbau) {

@@ -39,8 +39,10 @@ std::string umgebaut(const Inhaltsstrom& strom, const InhaltUmbau& umbau);
 // One object as a piece that paints the same at any other place of its page; it takes its clip and layers along. Not
 // for objects with `textclip` or text that clips.
 struct StueckWunsch {
-  std::string davor{};  // before all else, in page space: "1 0 0 1 20 0 cm"
-  std::string eigen{};  // directly before its own operators: "1 0 0 rg"
+  std::string davor{};       // before all else, in page space: "1 0 0 1 20 0 cm"
+  std::string eigen{};       // directly before its own operators: "1 0 0 rg"
+  std::string befehl{};      // in place of its own painting operator
+  bool ohneSchnitt = false;  // what was clipped to its old place shows in the new one
 };
 std::string stueck(const Inhaltsstrom& strom, const Malobjekt& o, const StueckWunsch& wunsch = {});
 

@@ -3,76 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/pdf_roh/to_unicode.h"
-#include "data/pdfium/schriftwahl.h"
-#include "grund/text.h"
+#include "data/pdfium/textunterschied.h"
 
 namespace ostrel {
 
 namespace {
-
-bool istLeerraum(char32_t c) { return c <= ' ' || c == 0xA0; }
-
-// Hyphens at the ends of lines are told in several ways.
-char32_t vereinheitlicht(char32_t c) { return c == 2 || c == 0xAD ? U'-' : c; }
-
-std::u32string zeichen(std::string_view text) {
-  std::u32string aus = zuUtf32(text);
-  std::ranges::transform(aus, aus.begin(), vereinheitlicht);
-  return aus;
-}
-
-// ---------------------------------------------------------------- codes
-
-// PDFium reads all 256 codes of the font from a sheet on which each has a place of its own.
-Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift) {
-  constexpr double SCHRITT = 10;
-  Codetafel tafel;
-  const int index = FPDF_GetPageCount(dokument);
-  {
-    const SeitenGriff blatt(FPDFPage_New(dokument, index, 1000, 1000));
-    std::vector<uint32_t> codes;
-    std::vector<float> orte;
-    for (uint32_t c = 0; c < 256; ++c) {
-      codes.push_back(c);
-      if (c > 0) orte.push_back(float(c * SCHRITT));
-    }
-    ObjektGriff objekt(FPDFPageObj_CreateTextObj(dokument, schrift, 1));
-    FPDFText_SetCharcodes(objekt.get(), codes.data(), codes.size());
-    FPDFText_SetPositions(objekt.get(), orte.data(), orte.size());
-    FPDFPage_InsertObject(blatt.get(), objekt.release());
-    const TextseitenGriff text(FPDFText_LoadPage(blatt.get()));
-    for (int i = 0, n = FPDFText_CountChars(text.get()); i < n; ++i) {
-      double x = 0, y = 0;
-      if (FPDFText_IsGenerated(text.get(), i) || !FPDFText_GetCharOrigin(text.get(), i, &x, &y)) continue;
-      const char code = char(std::lround(x / SCHRITT));
-      tafel.texte[std::string(1, code)] += vereinheitlicht(FPDFText_GetUnicode(text.get(), i));
-    }
-  }
-  FPDFPage_Delete(dokument, index);
-  for (int c = 0; c < 256; ++c) tafel.texte.try_emplace(std::string(1, char(c)), U" ");  // PDFium joins blanks
-  return tafel;
-}
-
-Codetafel zusammengesetzteCodes(const PdfObjekte& roh, const InhaltSchrift& schrift) {
-  Codetafel tafel;
-  const PdfWert strom = roh.aufloesen(schrift.dict["/ToUnicode"]);
-  if (!strom.istStrom()) return tafel;
-  for (const auto& [code, ziel] : cmapLesen(roh.dekodiert(strom, 1 << 24).bytes.text())) {
-    std::u16string text;
-    for (size_t i = 0; i + 1 < ziel.size(); i += 2)
-      text += char16_t(static_cast<unsigned char>(ziel[i]) << 8 | static_cast<unsigned char>(ziel[i + 1]));
-    tafel.texte[code] = zeichen(zuUtf8(text));
-  }
-  return tafel;
-}
-
-// Takes from PDFium what the codes of an object say, for fonts without a map: one character for each glyph.
-void ausTextLernen(const Malobjekt& o, const std::u32string& text, Codetafel& tafel) {
-  const size_t n = o.glyphen.size();
-  if (text.size() != n && (text.size() != n + 1 || text.back() != ' ')) return;
-  for (size_t i = 0; i < n; ++i) tafel.texte.try_emplace(o.glyphen[i].code, 1, text[i]);
-}
 
 // ---------------------------------------------------------------- the line, glyph by glyph
 
@@ -88,7 +23,9 @@ struct Zeilenteil {
   const Malobjekt* objekt = nullptr;
   int index = 0;
   double anfang = 0;
-  double tausendstel = 0;  // what a TJ number of 1 moves, in points
+  double tausendstel = 0;  // what a TJ number of 1 moves back, in points
+
+  double geviert() const { return std::fabs(1000 * tausendstel); }
 };
 
 class Zeile {
@@ -97,19 +34,23 @@ class Zeile {
   std::vector<Stelle> stellen{};
 
   bool dazu(const Malobjekt& o, int index, const Codetafel& tafel) {
-    const InhaltSchrift& f = *o.schrift;
-    const double laenge = std::hypot(o.zeile.a, o.zeile.b);
-    if (f.senkrecht || !f.codesSicher || !f.breitenSicher || !(laenge > 0) || !(o.grad > 0)) return false;
-    const PdfPunkt richtung{o.zeile.a / laenge, o.zeile.b / laenge};
-    if (teile.empty()) _richtung = richtung;
-    if (abstand(richtung, _richtung) > 0.001) return false;
-    const auto ort = [&](double x) { return skalar(o.zeile.punkt(x, 0), _richtung); };
-    teile.push_back({&o, index, ort(0), laenge * o.grad / 1000});
-    for (const Glyphe& g : o.glyphen) {
-      const auto text = tafel.texte.find(g.code);
+    std::vector<Stelle> glyphen;
+    if (!lesen(o, index, glyphen)) return false;
+    for (Stelle& s : glyphen) {
+      const auto text = tafel.texte.find(s.glyphe.code);
       if (text == tafel.texte.end()) return false;
-      stellen.push_back({teile.size() - 1, g, text->second, ort(g.x), ort(g.x + g.breite)});
+      s.text = text->second;
+      stellen.push_back(std::move(s));
     }
+    return true;
+  }
+
+  // A sign that the text does not tell: it stands among the glyphs without one.
+  bool zeichenDazu(const Malobjekt& o, int index) {
+    std::vector<Stelle> glyphen;
+    if (!lesen(o, index, glyphen) || glyphen.empty()) return false;
+    const auto ort = std::ranges::find_if(stellen, [&](const Stelle& s) { return s.von >= glyphen[0].von - 0.01; });
+    stellen.insert(ort, glyphen.begin(), glyphen.end());
     return true;
   }
 
@@ -129,6 +70,23 @@ class Zeile {
   }
 
  private:
+  bool lesen(const Malobjekt& o, int index, std::vector<Stelle>& ziel) {
+    const InhaltSchrift& f = *o.schrift;
+    // Vertical lines run down, against the direction in which their places count.
+    const PdfPunkt achse = f.senkrecht ? PdfPunkt{-o.zeile.c, -o.zeile.d} : PdfPunkt{o.zeile.a, o.zeile.b};
+    const double lang = laenge(achse);
+    if (!f.codesSicher || !f.breitenSicher || !(lang > 0) || !(o.grad > 0)) return false;
+    const PdfPunkt richtung = achse * (1 / lang);
+    if (teile.empty()) _richtung = richtung;
+    if (abstand(richtung, _richtung) > 0.001) return false;
+    const auto ort = [&](double x) {
+      return skalar(f.senkrecht ? o.zeile.punkt(0, x) : o.zeile.punkt(x, 0), _richtung);
+    };
+    teile.push_back({&o, index, ort(0), (f.senkrecht ? -lang : lang) * o.grad / 1000});
+    for (const Glyphe& g : o.glyphen) ziel.push_back({teile.size() - 1, g, {}, ort(g.x), ort(g.x + g.breite)});
+    return true;
+  }
+
   PdfPunkt _richtung{};
 };
 
@@ -189,6 +147,8 @@ std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, co
     aus.ende = aus.anfang;
     u.neu += ' ';
   }
+  for (size_t i = aus.von; i < aus.bis; ++i)
+    if (s[i].text.empty()) return {};                   // a sign among words that go
   if (aus.von < aus.bis) aus.teil = s[aus.von].objekt;  // what takes the place of others looks like them
   aus.neu = std::move(u.neu);
   return aus;
@@ -200,23 +160,21 @@ class Neusatz {
  public:
   Neusatz(const Zeile& zeile, Schnitt schnitt) : _zeile(zeile), _schnitt(std::move(schnitt)) {}
 
-  // False when the font lacks a character.
-  bool setzen(const Codetafel& tafel, bool leerzeichen) {
-    constexpr double LEER = 278;
+  // `codes` are those of the new characters, empty ones for blanks that the font lacks.
+  void setzen(const std::vector<std::string>& codes) {
+    constexpr double LEER = 0.278;
     const Zeilenteil& t = _zeile.teile[_schnitt.teil];
     const Malobjekt& o = *t.objekt;
     double x = _schnitt.anfang;
-    for (const char32_t c : _schnitt.neu) {
-      if (istLeerraum(c) && !leerzeichen) {
-        x += LEER * t.tausendstel;
+    for (size_t i = 0; i < codes.size(); ++i) {
+      if (codes[i].empty()) {
+        x += LEER * t.geviert();
         continue;
       }
-      const auto code = tafel.codes.find(istLeerraum(c) ? U' ' : c);
-      if (code == tafel.codes.end()) return false;
-      const InhaltSchrift::Code wert = o.schrift->code(code->second, 0);
+      const InhaltSchrift::Code wert = o.schrift->code(codes[i], 0);
       const bool wortabstand = wert.wert == ' ' && wert.bytes == 1;
-      Stelle s{.objekt = _schnitt.teil, .text = std::u32string(1, c), .von = x};
-      s.glyphe.code = code->second;
+      Stelle s{.objekt = _schnitt.teil, .text = std::u32string(1, _schnitt.neu[i]), .von = x};
+      s.glyphe.code = codes[i];
       s.glyphe.weiter = -o.schrift->breite(wert) -
                         (o.textstand.zeichenabstand + (wortabstand ? o.textstand.wortabstand : 0)) * 1000 / o.grad;
       x -= s.glyphe.weiter * t.tausendstel;
@@ -224,7 +182,6 @@ class Neusatz {
       _neue.push_back(std::move(s));
     }
     _laenger = x - _schnitt.ende;
-    return true;
   }
   double laenger() const { return _laenger; }
 
@@ -239,7 +196,7 @@ class Neusatz {
       // Columns that stand apart stay where they are as long as there is room.
       const double vorher = _zeile.stellen[_schnitt.bis + i - danach].von,
                    luecke = i > 0 ? vorher - altesEnde(i, danach) : 0;
-      const double em = 1000 * _zeile.teile[alle[i].objekt].tausendstel;
+      const double em = _zeile.teile[alle[i].objekt].geviert();
       if (ausrichtung == TextAusrichtung::links && luecke > 0.8 * em && luecke - _laenger > 0.3 * em) geschoben = false;
       if (geschoben) verschieben(alle[i], _laenger);
     }
@@ -258,6 +215,7 @@ class Neusatz {
   }
 
  private:
+  static bool istLeer(const Stelle& s) { return !s.text.empty() && istLeerraum(s.text[0]); }
   static void verschieben(Stelle& s, double weg) {
     s.von += weg;
     s.bis += weg;
@@ -271,14 +229,14 @@ class Neusatz {
   bool ausgleichen() {
     std::vector<size_t> anfaenge;  // of words
     for (size_t i = 1; i < _alle.size(); ++i) {
-      const double em = 1000 * _zeile.teile[_alle[i].objekt].tausendstel;
-      const bool leer = istLeerraum(_alle[i].text[0]);
-      if (!leer && (istLeerraum(_alle[i - 1].text[0]) || _alle[i].von - _alle[i - 1].bis > 0.15 * em))
+      const double em = _zeile.teile[_alle[i].objekt].geviert();
+      if (!_alle[i].text.empty() && !istLeer(_alle[i]) &&
+          (istLeer(_alle[i - 1]) || _alle[i].von - _alle[i - 1].bis > 0.15 * em))
         anfaenge.push_back(i);
     }
     if (anfaenge.empty()) return std::fabs(_laenger) < 0.5;
     const double jede = -_laenger / double(anfaenge.size());
-    const double em = 1000 * _zeile.teile[0].tausendstel;
+    const double em = _zeile.teile[0].geviert();
     if (jede < -0.12 * em || jede > 0.5 * em) return false;
     size_t wort = 0;
     for (size_t i = 0; i < _alle.size(); ++i) {
@@ -330,50 +288,19 @@ class Neusatz {
 
 }  // namespace
 
-Textunterschied::Textunterschied(const std::u32string& alt, const std::u32string& neuerText) {
-  const size_t kurz = std::min(alt.size(), neuerText.size());
-  while (von < kurz && alt[von] == neuerText[von]) ++von;
-  size_t gleich = 0;  // at the end
-  while (gleich < kurz - von && alt[alt.size() - 1 - gleich] == neuerText[neuerText.size() - 1 - gleich]) ++gleich;
-  bis = alt.size() - gleich;
-  neu = neuerText.substr(von, neuerText.size() - gleich - von);
-}
-
-const Codetafel& Glyphenaenderung::tafel(const Textstueck& stueck) {
-  const Malobjekt& o = _s.strom->objekte[size_t(stueck.index)];
-  const auto [ort, neu] = _tafeln.try_emplace(o.schrift.get());
-  Codetafel& tafel = ort->second;
-  if (neu) {
-    tafel = o.schrift->cid ? zusammengesetzteCodes(_lauf.roh(), *o.schrift)
-                           : einfacheCodes(_lauf.dokument(), FPDFTextObj_GetFont(stueck.objekt));
-    for (const auto& [code, text] : tafel.texte)
-      if (text.size() == 1) tafel.codes.try_emplace(text[0], code);
-  }
-  if (o.schrift->cid) ausTextLernen(o, zeichen(_texte.von(stueck.objekt)), tafel);
-  for (const Glyphe& g : o.glyphen) {
-    const auto text = tafel.texte.find(g.code);
-    if (text == tafel.texte.end() || text->second.size() != 1) continue;
-    tafel.codes[text->second[0]] = g.code;
-    tafel.benutzt.insert(text->second[0]);
-  }
-  return tafel;
-}
-
-bool Glyphenaenderung::aendern(const Textstuecke& stuecke, std::string_view alt, std::string_view neu,
+bool Glyphenaenderung::aendern(const Absatzzeile& absatzzeile, const std::u32string& alt, const std::u32string& neu,
                                const Platz& platz) {
   Zeile zeile;
-  for (const Textstueck& s : stuecke)
-    if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s.index, tafel(s))) return false;
-  std::optional<Schnitt> ort = schnitt(zeile, zeichen(alt), zeichen(neu));
-  if (!ort) return false;
-  const Textstueck& dort = stuecke[ort->teil];
-  const FPDF_FONT schrift = FPDFTextObj_GetFont(dort.objekt);
-  const Codetafel& codes = tafel(dort);
-  std::u32string fragliche = ort->neu;
-  std::erase_if(fragliche, [&](char32_t c) { return codes.benutzt.contains(c); });
-  if (!hatZeichen(schrift, zuUtf8(fragliche))) return false;
+  for (const Textstueck& s : absatzzeile.stuecke)
+    if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s.index, _tafeln.tafel(s))) return false;
+  for (const Textstueck& s : absatzzeile.zeichen)
+    if (!zeile.zeichenDazu(_s.strom->objekte[size_t(s.index)], s.index)) return false;
+  std::optional<Schnitt> ort = schnitt(zeile, textzeichen(alt), textzeichen(neu));
+  if (!ort || ort->teil >= absatzzeile.stuecke.size()) return false;
+  const auto codes = _tafeln.codes(absatzzeile.stuecke[ort->teil], ort->neu);
+  if (!codes) return false;
   Neusatz satz(zeile, std::move(*ort));
-  if (!satz.setzen(codes, codes.benutzt.contains(' ') || hatLeerzeichen(schrift))) return false;
+  satz.setzen(*codes);
   if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz.ausrichtung))
     return false;
   satz.eintragen(_lauf.umbau(_s.index));

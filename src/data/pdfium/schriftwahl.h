@@ -36,6 +36,7 @@ class Schriftwahl {
 
   // None when nothing at hand can show the text.
   std::optional<Setzschrift> fuerAenderung(FPDF_FONT alt, const TextAenderung& aenderung);
+  std::optional<Setzschrift> andere(FPDF_FONT alt, std::string_view text);  // the closest one that is not the old one
   // What `schrift` stands for ("times", "arial" …, see zielSchriftName), without another font in its place.
   std::optional<Setzschrift> genau(const std::string& schrift, const SchriftStil& stil, std::string_view text);
   Setzschrift standard(const SchriftStil& stil);  // with the system's help where a standard font lacks characters

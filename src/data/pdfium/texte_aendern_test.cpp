@@ -183,11 +183,18 @@ TEST(TexteAendern, HochgestelltesBleibtBeiSeinemWort) {
       testPdf({{"BT /F1 10 Tf 40 200 Td (Meier) Tj ET BT /F1 6 Tf 66 203.5 Td (1) Tj ET BT /F1 10 Tf 72 200 Td (und "
                 "Kunz) Tj ET",
                 "/MediaBox [0 0 300 300]"}});
-  const InhaltErgebnis gleich = geaendert(pdf, {zeile(pdf, "Meier und Kunz", "Meier und Kuns")});
-  EXPECT_TRUE(gleich.hinweise.empty());
-  const InhaltErgebnis laenger = geaendert(pdf, {zeile(pdf, "Meier und Kunz", "Obermeier und Kunz")});
-  EXPECT_EQ(laenger.hinweise.size(), 1U);
-  EXPECT_NE(text(laenger.pdf).find("Meier"), std::string::npos);
+  const auto ort = [](const Bytes& p, const std::string& text) {
+    for (const TextZeile& z : zeilen(p))
+      if (getrimmt(z.text) == text) return z.rechteck.links;
+    ADD_FAILURE() << text << " is not on the page";
+    return 0.0;
+  };
+  for (const std::string neu : {"Meier und Kuns", "Obermeier und Kunz", "Мейер und Kunz"}) {
+    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Meier und Kunz", neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    const PdfRechteck wort = zeilen(e.pdf)[0].rechteck;
+    EXPECT_NEAR(ort(e.pdf, "1") - ort(pdf, "1"), wort.breite() - zeilen(pdf)[0].rechteck.breite(), 1) << text(e.pdf);
+  }
 }
 
 TEST(TexteAendern, GedrehterAbsatz) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "data/pdfium/inhalt_abgleich.h"
 
@@ -47,33 +48,83 @@ PdfRechteck rahmen(const Textstuecke& zeile) {
   return r;
 }
 
+bool linkslaeufig(std::u32string_view text) {
+  int links = 0, rechts = 0;
+  for (const char32_t c : text) {
+    if ((c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF))
+      ++links;
+    else if ((c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= 0xC0 && c < 0x590) || c >= 0x900)
+      ++rechts;
+  }
+  return links > rechts;
+}
+
 Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
-  std::u32string* davor = nullptr;  // the text that the last character went to
+  Text* davor = nullptr;  // the text that the last character went to
   for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
     const char32_t c = FPDFText_GetUnicode(_seite.get(), i);
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
-    std::u32string* hier = objekt ? &_texte[objekt] : nullptr;
-    if (c == ' ' && davor && davor != hier) *davor += c;  // PDFium puts blanks into gaps: they end what stands before
-    if (hier && c != 0) *hier += c;
+    Text* hier = objekt ? &_texte[objekt] : nullptr;
+    if (c == ' ' && davor && davor != hier) {  // PDFium puts blanks into gaps: they end what stands before
+      davor->zeichen += c;
+      davor->orte.push_back(-1);
+    }
+    if (hier && c != 0) {
+      hier->zeichen += c;
+      hier->orte.push_back(i);
+    }
     davor = hier;
   }
 }
 
-std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const {
+const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
+  static const Text nichts;
   const auto ort = _texte.find(objekt);
-  return ort == _texte.end() ? "" : zuUtf8(ort->second);
+  return ort == _texte.end() ? nichts : ort->second;
+}
+
+std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const { return zuUtf8(text(objekt).zeichen); }
+
+// Lines that read from right to left are told in PDFium's order.
+std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
+  std::vector<size_t> folge(zeile.size());
+  std::iota(folge.begin(), folge.end(), 0);
+  std::u32string alles;
+  for (const Textstueck& s : zeile) alles += text(s.objekt).zeichen;
+  if (!linkslaeufig(alles)) return folge;
+  std::ranges::stable_sort(folge, {}, [&](size_t i) {
+    const std::vector<int>& orte = text(zeile[i].objekt).orte;
+    return orte.empty() ? -1 : orte[0];
+  });
+  return folge;
 }
 
 std::string Objekttexte::zeile(const Textstuecke& zeile) const {
   std::string aus;
   const Textstueck* davor = nullptr;
-  for (const Textstueck& s : zeile) {
+  for (const size_t i : lesefolge(zeile)) {
+    const Textstueck& s = zeile[i];
     const std::string text = von(s.objekt);
-    if (davor && s.grenzen.links - davor->grenzen.rechts > 0.15 * s.grenzen.hoehe() && !aus.ends_with(' ') &&
-        !text.starts_with(' '))
-      aus += ' ';
+    const double luecke =
+        davor ? std::max(s.grenzen.links - davor->grenzen.rechts, davor->grenzen.links - s.grenzen.rechts) : 0;
+    if (luecke > 0.15 * s.grenzen.hoehe() && !aus.ends_with(' ') && !text.starts_with(' ')) aus += ' ';
     aus += text;
     davor = &s;
+  }
+  return aus;
+}
+
+std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile) const {
+  std::vector<Zeichen> aus;
+  for (const size_t i : lesefolge(zeile)) {
+    const Text& t = text(zeile[i].objekt);
+    for (size_t k = 0; k < t.orte.size(); ++k) {
+      double x = 0, y = 0;
+      if (t.orte[k] < 0 || FPDFText_IsGenerated(_seite.get(), t.orte[k]) ||
+          !FPDFText_GetCharOrigin(_seite.get(), t.orte[k], &x, &y))
+        continue;
+      aus.push_back({t.zeichen[k], int(i), {x, y}});
+    }
   }
   return aus;
 }

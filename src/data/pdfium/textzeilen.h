@@ -33,12 +33,27 @@ class Objekttexte {
 
   std::string von(FPDF_PAGEOBJECT objekt) const;
   std::string zeile(const Textstuecke& zeile) const;  // with a blank where there is a gap
+  struct Zeichen {
+    char32_t zeichen = 0;
+    int stueck = 0;       // in the line
+    PdfPunkt ursprung{};  // where its glyph begins
+  };
+  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;  // in the order of the text, without PDFium's blanks
   FPDF_TEXTPAGE seite() const { return _seite.get(); }
 
  private:
+  struct Text {
+    std::u32string zeichen{};
+    std::vector<int> orte{};  // among the page's characters; -1 for blanks that stand for gaps
+  };
+  const Text& text(FPDF_PAGEOBJECT objekt) const;
+  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;
+
   TextseitenGriff _seite;
-  std::unordered_map<FPDF_PAGEOBJECT, std::u32string> _texte;
+  std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
 };
+
+bool linkslaeufig(std::u32string_view text);  // most letters are Hebrew, Arabic …
 
 // The objects in this rectangle, when they say what is expected; white space does not count.
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,

@@ -1,0 +1,24 @@
+// What a changed text has kept of the old one.
+#pragma once
+#include <string>
+#include <vector>
+
+namespace ostrel {
+
+// The shortest single change that leads from one text to the other: alt[von, bis) becomes `neu`.
+struct Textunterschied {
+  Textunterschied(std::u32string_view alt, std::u32string_view neuerText);
+  size_t von = 0, bis = 0;
+  std::u32string neu{};
+};
+
+struct Textherkunft {
+  int alt = -1;      // the character that this one was; -1: it is new
+  int vorbild = -1;  // the old character whose place a new one takes; -1: none
+};
+// For each character of the new text. Words are matched as a whole, so that several changes leave what is between them.
+std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32string& neu);
+
+bool istOstasiatisch(char32_t c);  // written without blanks: a line may end behind every character
+
+}  // namespace ostrel
