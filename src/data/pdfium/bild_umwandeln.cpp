@@ -27,7 +27,7 @@ bool istFoto(const PdfObjekte& roh, const PdfWert& bild) {
 }
 
 // Pictures repeat their colours: a small table remembers the latest ones.
-Bildpunkte abgebildet(const Bildpunkte& alt, const Farbabbildung& farbe) {
+Bildpunkte bildAbgebildet(const Bildpunkte& alt, const Farbabbildung& farbe) {
   struct Gemerkt {
     uint32_t alt = ~0U, neu = 0;
   };
@@ -39,7 +39,7 @@ Bildpunkte abgebildet(const Bildpunkte& alt, const Farbabbildung& farbe) {
     const uint8_t* p = alt.pixel.data() + i * k;
     const uint32_t rgb = k == 1 ? p[0] * 0x010101U : uint32_t(p[0]) << 16 | uint32_t(p[1]) << 8 | p[2];
     Gemerkt& g = tafel[rgb * 2654435761U >> 20];
-    if (g.alt != rgb) g = {rgb, farbe(int(rgb >> 16), int(rgb >> 8 & 255), int(rgb & 255))};
+    if (g.alt != rgb) g = {rgb, abgebildet(farbe, rgb)};
     uint8_t* z = neu.pixel.data() + i * 3;
     z[0] = uint8_t(g.neu >> 16);
     z[1] = uint8_t(g.neu >> 8);
@@ -135,7 +135,7 @@ std::optional<std::function<Bildumwandler::Ergebnis()>> Bildumwandler::arbeit(co
   }
   if (PdfWert maske = eingebauteMaske(_datei, bild); !maske.istNull()) dict.setzen("/SMask", std::move(maske));
   const auto mit = [dict, foto = istFoto(_datei, bild), farbe = _farbe](const Bildpunkte& punkte) {
-    return Ergebnis{neuerStrom(dict, abgebildet(punkte, farbe), foto)};
+    return Ergebnis{neuerStrom(dict, bildAbgebildet(punkte, farbe), foto)};
   };
   const bool einfach = (raum == "/DeviceRGB" || raum == "/CalRGB") && dict["/Decode"].istNull();
   const auto mitPdfium = [this, bild, mit]() -> std::optional<std::function<Ergebnis()>> {

@@ -13,6 +13,9 @@
 namespace ostrel {
 
 using Farbabbildung = std::function<uint32_t(int rot, int gruen, int blau)>;  // 8 bits each, to RGB
+inline uint32_t abgebildet(const Farbabbildung& farbe, uint32_t rgb) {
+  return farbe(int(rgb >> 16), int(rgb >> 8 & 255), int(rgb & 255));
+}
 
 class Bildumwandler {
  public:

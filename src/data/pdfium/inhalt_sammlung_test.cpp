@@ -178,5 +178,56 @@ TEST(InhaltSammlung, Schwaerzen) {
   });
 }
 
+// Pixels that are not what `farbe` makes of the old ones: tones may differ a little, because programs do not agree
+// about CMYK.
+void umgefaerbt(const char* was, const InhaltAuftrag& auftrag, const std::function<uint32_t(int, int, int)>& farbe) {
+  constexpr int TOLERANZ = 70;
+  int geprueft = 0;
+  std::vector<std::string> beschaedigt;
+  jedeDatei([&](const std::string& name, const Bytes& pdf) {
+    if (blick(pdf).empty()) return;
+    std::vector<Bild> vorher, nachher;
+    try {
+      vorher = gemalt(pdf, "-hide-annotations");
+      const Bytes neu = abwarten(seitenInhaltSchreiben(pdf, auftrag)).pdf;
+      if (const char* ordner = std::getenv("OSTREL_KOPIEN")) {
+        std::ofstream(std::string(ordner) + "/" + was + "-" + name) << neu.text();
+        std::ofstream(std::string(ordner) + "/alt-" + name) << pdf.text();
+      }
+      nachher = gemalt(neu, "-hide-annotations");
+    } catch (const std::exception& fehler) {
+      beschaedigt.push_back(name + ": " + fehler.what());
+      return;
+    }
+    for (size_t i = 0; i < vorher.size() && i < nachher.size(); ++i) {
+      Bild& a = vorher[i];
+      const Bild& b = nachher[i];
+      for (size_t p = 0; p < a.rgb.size(); p += 3) {
+        const auto kanal = [&](size_t k) { return int(static_cast<unsigned char>(a.rgb[p + k])); };
+        const uint32_t neu = farbe(kanal(0), kanal(1), kanal(2));
+        for (const size_t k : {0U, 1U, 2U}) a.rgb[p + k] = char(neu >> (16 - 8 * k));
+      }
+      int falsche = 0;
+      for (int y = 0; y < a.hoehe && a.breite == b.breite; ++y)
+        for (int x = 0; x < a.breite; ++x) falsche += anders(a, b, x, y, TOLERANZ);
+      ++geprueft;
+      if (falsche > 200 || a.breite != b.breite)
+        beschaedigt.push_back(name + " " + std::to_string(i + 1) + ": " + std::to_string(falsche) + " pixels");
+    }
+  });
+  for (const std::string& b : beschaedigt) std::cout << b << "\n";
+  std::cout << was << ": " << geprueft << " pages, " << beschaedigt.size() << " with wrong colours\n";
+  EXPECT_TRUE(beschaedigt.empty());
+}
+
+TEST(InhaltSammlung, Grau) {
+  umgefaerbt("grey", {.graustufen = true}, [](int r, int g, int b) { return uint32_t(grauwert(r, g, b)) * 0x010101U; });
+}
+
+TEST(InhaltSammlung, Einfaerben) {
+  const Einfaerbung farben{.text = 0xFF900000, .hintergrund = 0xFFFFFFFF, .bilder = true};  // paper stays white
+  umgefaerbt("recolour", {.einfaerben = farben}, [&](int r, int g, int b) { return farben.farbeFuer(r, g, b); });
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -140,8 +140,8 @@ struct Bild {
 };
 
 // The visible part of all pages as Poppler draws them, one pixel a point.
-inline std::vector<Bild> gemalt(const Bytes& pdf) {
-  const std::string alle = ausgabe("pdftoppm -q -cropbox -r 72 {}", pdf);
+inline std::vector<Bild> gemalt(const Bytes& pdf, const std::string& schalter = "") {
+  const std::string alle = ausgabe("pdftoppm -q -cropbox -r 72 " + schalter + " {}", pdf);
   std::vector<Bild> bilder;
   for (size_t i = 0; i < alle.size();) {
     Bild b;

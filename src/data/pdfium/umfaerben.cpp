@@ -67,10 +67,8 @@ class Umfaerber {
     return _farbe(0, 0, 0) == 0 ? "" : farbwert(0, false) + " " + farbwert(0, true) + "\n";
   }
 
-  uint32_t neueFarbe(uint32_t rgb) const { return _farbe(int(rgb >> 16), int(rgb >> 8 & 255), int(rgb & 255)); }
-
   std::string farbwert(uint32_t rgb, bool strich) const {
-    const uint32_t neu = neueFarbe(rgb);
+    const uint32_t neu = abgebildet(_farbe, rgb);
     const auto kanal = [&](int stelle) { return inhaltZahl((neu >> stelle & 255) / 255.0) + " "; };
     if ((neu >> 16 & 255) == (neu & 255) && (neu >> 8 & 255) == (neu & 255)) return kanal(0) + (strich ? "G" : "g");
     return kanal(16) + kanal(8) + kanal(0) + (strich ? "RG" : "rg");
@@ -187,7 +185,7 @@ class Umfaerber {
     const PdfWert muster = _roh.aufloesen(verweis);
     // An uncoloured pattern gets its colour here.
     if (const std::vector<double> z = zahlen(b); !z.empty()) {
-      const uint32_t rgb = neueFarbe(_rechner.rgb({{farbraum(e, f)[1], z}})[0]);
+      const uint32_t rgb = abgebildet(_farbe, _rechner.rgb({{farbraum(e, f)[1], z}})[0]);
       std::string text =
           dazu(neue, "/ColorSpace", PdfWert::aus("[/Pattern /DeviceRGB]")) + (b.name == "scn" ? " cs " : " CS ");
       for (const int stelle : {16, 8, 0}) text += inhaltZahl((rgb >> stelle & 255) / 255.0) + " ";

@@ -13,6 +13,10 @@ namespace {
 constexpr size_t GROESSTES_NETZ = size_t{1} << 27;
 constexpr int STUFEN = 256;  // of a colour function, in each direction
 
+PdfWert anteile(uint32_t rgb) {
+  return PdfWert::liste({(rgb >> 16) / 255.0, (rgb >> 8 & 255) / 255.0, (rgb & 255) / 255.0});
+}
+
 void anfuegen(std::string& aus, uint32_t rgb) {
   for (const int stelle : {16, 8, 0}) aus += char(rgb >> stelle);
 }
@@ -39,6 +43,7 @@ PdfWert tafelfunktion(PdfRoh& roh, const Bildpunkte& bild, int zeilen, std::vect
   return PdfWert::verweis(roh.neu(PdfWert::strom(std::move(f), Bytes(flateSchreiben(tafel)))));
 }
 
+// A function of one number, asked at even steps.
 PdfWert entlang(PdfRoh& roh, const PdfWert& v, std::vector<double> bereich, const Farbabbildung& farbe) {
   // PDFium divides the domain into 256 steps and never gets to its end: the last one shall be there.
   PdfWert probe = PdfWert::aus("<< /ShadingType 2 /Coords [-0.5 0 254.5 0] /Extend [true true] >>");
@@ -49,6 +54,42 @@ PdfWert entlang(PdfRoh& roh, const PdfWert& v, std::vector<double> bereich, cons
   seite.ressource("/Shading", "/S", probe);
   if (!seite.laden("/S sh")) return {};
   return tafelfunktion(roh, seite.gemalt(), 1, std::move(bereich), farbe);
+}
+
+// What PDFium mixes straight from colour to colour; the others it mixes as inks, of which the mapping knows nothing.
+bool istRgb(const PdfObjekte& roh, const PdfWert& raum) {
+  const PdfWert wert = roh.aufloesen(raum);
+  const std::string art = wert.istListe() ? roh.aufloesen(wert[0]).name() : wert.name();
+  if (art == "/ICCBased") return roh.wert(wert[1], "/N").ganz(0) != 4;
+  return art == "/DeviceRGB" || art == "/DeviceGray" || art == "/CalRGB" || art == "/CalGray";
+}
+
+// Most gradients are pieces that run from one colour to the next: they keep their borders, which steps would blur.
+PdfWert stueckweise(PdfRoh& roh, PdfWert v, std::vector<double> bereich, const Farbabbildung& farbe,
+                    Farbrechner& rechner, int tiefe = 0) {
+  constexpr int TIEFSTE = 4;
+  PdfWert f = roh.dict(v["/Function"]);
+  const int64_t art = roh.wert(f, "/FunctionType").ganz(-1);
+  f.entfernen("/Range");
+  if (art == 3 && tiefe < TIEFSTE) {
+    std::vector<PdfWert> teile;
+    for (const PdfWert& teil : roh.array(f["/Functions"]).liste()) {
+      std::vector<double> domain = zahlen(roh, roh.dict(teil)["/Domain"]);
+      if (domain.size() != 2) return {};
+      v.setzen("/Function", teil);
+      if (teile.emplace_back(stueckweise(roh, v, std::move(domain), farbe, rechner, tiefe + 1)).istNull()) return {};
+    }
+    f.setzen("/Functions", PdfWert::liste(std::move(teile)));
+    return f;
+  }
+  if (art != 2 || !istRgb(roh, v["/ColorSpace"])) return entlang(roh, v, std::move(bereich), farbe);
+  for (const auto& [schluessel, sonst] : {std::pair{"/C0", 0.0}, {"/C1", 1.0}}) {
+    std::vector<double> werte = zahlen(roh, f[schluessel]);
+    if (werte.empty()) werte = {sonst};
+    const uint32_t alt = rechner.rgb({{roh.aufloesen(v["/ColorSpace"]), werte}})[0];
+    f.setzen(schluessel, anteile(abgebildet(farbe, alt)));
+  }
+  return f;
 }
 
 PdfWert ueberFlaeche(PdfRoh& roh, const PdfWert& v, std::vector<double> bereich, const Farbabbildung& farbe) {
@@ -107,7 +148,7 @@ class Netz {
     umschreiben(Bitleser(daten.bytes.text()));
     const std::vector<uint32_t> rgb = rechner.rgb(_fragen);
     for (const auto& [ort, frage] : _stellen) {
-      const uint32_t alt = rgb[frage], neu = farbe(int(alt >> 16), int(alt >> 8 & 255), int(alt & 255));
+      const uint32_t neu = abgebildet(farbe, rgb[frage]);
       for (const int k : {0, 1, 2}) _aus[ort + size_t(k)] = char(neu >> (16 - 8 * k));
     }
     PdfWert dict = v().stromDict();
@@ -170,7 +211,7 @@ class Netz {
       teile += char(std::lround(daten.lesen(_farbBits) * 255 / groesster(_farbBits)));
     const auto [ort, neu] = _nummern.try_emplace(teile, _fragen.size());
     if (neu) {
-      Farbrechner::Frage f{_v["/ColorSpace"], {}};
+      Farbrechner::Frage f{_roh.aufloesen(_v["/ColorSpace"]), {}};
       for (size_t i = 0; i < _anteile; ++i) {
         const double von = _decode[4 + 2 * i], bis = _decode[5 + 2 * i];
         f.werte.push_back(von + (bis - von) * static_cast<unsigned char>(teile[i]) / 255);
@@ -200,9 +241,8 @@ std::optional<PdfWert> verlaufMitFarben(PdfRoh& roh, const PdfWert& verlauf, con
   PdfWert neu = roh.dict(verlauf);
   const int64_t art = roh.wert(neu, "/ShadingType").ganz(0);
   if (const std::vector<double> grund = zahlen(roh, neu["/Background"]); !grund.empty()) {
-    const uint32_t alt = rechner.rgb({{neu["/ColorSpace"], grund}})[0];
-    const uint32_t rgb = farbe(int(alt >> 16), int(alt >> 8 & 255), int(alt & 255));
-    neu.setzen("/Background", PdfWert::liste({(rgb >> 16) / 255.0, (rgb >> 8 & 255) / 255.0, (rgb & 255) / 255.0}));
+    const uint32_t alt = rechner.rgb({{roh.aufloesen(neu["/ColorSpace"]), grund}})[0];
+    neu.setzen("/Background", anteile(abgebildet(farbe, alt)));
   }
   if (neu.hat("/Function")) {
     std::vector<double> bereich = zahlen(roh, neu["/Domain"]);
@@ -213,7 +253,8 @@ std::optional<PdfWert> verlaufMitFarben(PdfRoh& roh, const PdfWert& verlauf, con
     if (bereich.size() < 2) bereich = {0, 1};
     if (art == 1 && bereich.size() < 4) bereich = {0, 1, 0, 1};
     bereich.resize(art == 1 ? 4 : 2);
-    PdfWert funktion = art == 1 ? ueberFlaeche(roh, neu, bereich, farbe) : entlang(roh, neu, bereich, farbe);
+    PdfWert funktion =
+        art == 1 ? ueberFlaeche(roh, neu, bereich, farbe) : stueckweise(roh, neu, bereich, farbe, rechner);
     if (funktion.istNull()) return {};
     neu.setzen("/Function", std::move(funktion));
   } else {
