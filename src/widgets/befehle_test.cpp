@@ -256,6 +256,30 @@ TEST_F(Befehle, EditsDuringASaveStayUnsaved) {
   EXPECT_EQ(speicher->basisName(), "Plan");
 }
 
+TEST_F(Befehle, AsksBeforeItReplacesWhatAnotherProgramWrote) {
+  const std::string pfad = testing::TempDir() + "fremd_" + std::to_string(getpid()) + ".pdf";
+  e->bearbeitung->pfad = pfad;
+  const auto speichern = [&] {
+    neu(rechteck, {50, 400});
+    starten(e->teil<SpeicherBefehle>()->speichern());
+  };
+  const auto gespeichert = [&] { return !e->bearbeitung->ungespeichert(); };
+  speichern();
+  t->warteBis(gespeichert);
+  dateiSicherErsetzen(pfad, Bytes(std::string("von anderen")));
+  speichern();
+  t->ruhe();
+  t->tippe("abbrechen");
+  EXPECT_EQ(dateiLesen(pfad).text(), "von anderen");
+  EXPECT_FALSE(gespeichert());
+  starten(e->teil<SpeicherBefehle>()->speichern());
+  t->ruhe();
+  t->tippe("bestaetigen_ok");
+  t->warteBis(gespeichert);
+  speichern();
+  t->warteBis(gespeichert);  // the file is ours again
+}
+
 TEST_F(Befehle, AsksAboutMarkedRedactionsBeforeSaving) {
   e->bearbeitung->pfad = testing::TempDir() + "schwarz_" + std::to_string(getpid()) + ".pdf";
   neu(schwaerzung, {50, 400});

@@ -61,6 +61,14 @@ Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
   co_return true;
 }
 
+Aufgabe<bool> SpeicherBefehle::darfErsetzen() {
+  if (!e->bearbeitung->dateiVeraendert()) co_return true;
+  co_return co_await bestaetigen(tr("{0} wurde inzwischen von einem anderen Programm geändert. Beim Speichern gehen "
+                                    "diese Änderungen verloren.",
+                                    {e->bearbeitung->name}),
+                                 tr("Datei ersetzen?"), tr("Trotzdem speichern"));
+}
+
 std::function<void()> SpeicherBefehle::merker() const {
   PdfBearbeitung& b = *e->bearbeitung;
   return [&b, stand = b.speicherstand()] { b.alsGespeichertMerken(stand); };
@@ -78,6 +86,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
     e->bearbeitung->name = DateiAktionen::dateiname(ziel);
     Einstellungen::instanz().geoeffnet(ziel);
   }
+  e->bearbeitung->dateiMerken();
   alsGespeichert();
   e->meldung(!anderswo && e->bearbeitung->schutz() ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
                                                    : tr("Gespeichert: {0}", {e->bearbeitung->name}));
@@ -88,7 +97,7 @@ Aufgabe<> SpeicherBefehle::speichern() {
   const auto ich = shared_from_this();  // the editor may close meanwhile
   const auto pfad = e->bearbeitung->pfad;
   if (!pfad || pfad->empty()) co_return co_await speichernUnter();
-  if (!co_await darfSpeichern() || e->beschaeftigt()) co_return;
+  if (!co_await darfSpeichern() || !co_await darfErsetzen() || e->beschaeftigt()) co_return;
   co_await e->ausfuehren([this, ziel = *pfad] { return SpeicherVorgaenge::beobachten(schreiben(ziel)); }, true);
 }
 

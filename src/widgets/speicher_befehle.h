@@ -22,6 +22,7 @@ class SpeicherBefehle : public EditorTeil {
 
  private:
   Aufgabe<bool> darfSpeichern();
+  Aufgabe<bool> darfErsetzen();
   Aufgabe<bool> pflichtfelderPruefen();
   Aufgabe<bool> schwaerzungenPruefen();
   Aufgabe<> schreiben(std::string ziel);

@@ -2,6 +2,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
@@ -25,8 +26,10 @@ PdfBearbeitung::PdfBearbeitung() { alsGespeichertMerken(); }
 Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, std::string name,
                                                                  std::optional<std::string> pfad,
                                                                  PdfDocument::PasswordProvider passwort) {
+  std::optional<Dateistand> datei = dateistand(pfad);
   LadeSatz satz = co_await laden(std::move(daten), name, std::move(passwort));
   auto b = std::make_shared<PdfBearbeitung>();
+  b->_datei = std::move(datei);
   b->name = std::move(name);
   b->pfad = std::move(pfad);
   b->metadaten = std::move(satz.metadaten);
@@ -193,6 +196,24 @@ void PdfBearbeitung::wiederholen() {
 }
 
 bool PdfBearbeitung::ungespeichert() const { return speicherstand() != _gespeichert; }
+
+std::optional<PdfBearbeitung::Dateistand> PdfBearbeitung::dateistand(const std::optional<std::string>& pfad) {
+  std::error_code fehler, zeitFehler;
+  Dateistand stand{.pfad = pfad.value_or("")};
+  stand.groesse = std::filesystem::file_size(stand.pfad, fehler);
+  stand.zeit = std::filesystem::last_write_time(stand.pfad, zeitFehler);
+  return fehler || zeitFehler ? std::nullopt : std::optional(std::move(stand));
+}
+
+void PdfBearbeitung::dateiMerken() { _datei = dateistand(pfad); }
+
+bool PdfBearbeitung::dateiVeraendert() const {
+  using namespace std::chrono_literals;
+  const auto heute = dateistand(pfad);
+  if (!heute || !_datei || heute->pfad != _datei->pfad) return false;  // gone, or known by another name
+  const auto spaeter = heute->zeit - _datei->zeit;
+  return heute->groesse != _datei->groesse || spaeter > 2s || spaeter < -2s;  // some file systems round the time
+}
 
 void PdfBearbeitung::quellenAufraeumen() {
   if (_quellen.size() <= 1) return;

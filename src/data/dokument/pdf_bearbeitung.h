@@ -2,6 +2,7 @@
 // and redo swap as a whole; the PDF is written from them on saving. Everything here runs on the user-interface thread.
 #pragma once
 #include <deque>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <memory>
@@ -148,6 +149,9 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   };
   Speicherstand speicherstand() const { return {_eintraege, metadaten, _staende, _signaturenEntfernen}; }
   bool ungespeichert() const;
+  // Another program may write the file at `pfad`, too: saving would undo that. `dateiMerken` after each save.
+  bool dateiVeraendert() const;
+  void dateiMerken();
   void alsGespeichertMerken() { alsGespeichertMerken(speicherstand()); }
   void alsGespeichertMerken(Speicherstand stand) { _gespeichert = std::move(stand); }
 
@@ -358,6 +362,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Staende _staende;
 
   Speicherstand _gespeichert;
+  struct Dateistand {
+    std::string pfad;
+    uintmax_t groesse = 0;
+    std::filesystem::file_time_type zeit{};
+  };
+  static std::optional<Dateistand> dateistand(const std::optional<std::string>& pfad);
+  std::optional<Dateistand> _datei;  // as it was read or written
 };
 
 }  // namespace ostrel
