@@ -9,11 +9,14 @@
 #include "engine/dokument.h"
 #include "engine/seite_pdfium.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/platz.h"
 
 namespace ostrel {
 namespace {
+
+constexpr int ERSTES_BILD_MS = 200;  // so long the window waits at most for the pages that it begins with
 
 // Holds a page's controls. It covers the whole viewer, so that they can be used where they reach beyond their page.
 struct TraegerArt {
@@ -75,7 +78,10 @@ Leinwand::Leinwand() {
   _zeiger.ziehEnde = [this](Zeiger z) { ziehEnde(z); };
   _zeiger.ziehAbbruch = [this] { ziehAbbruch(); };
   _zeiger.zoomen = [this](Punkt mitte, double faktor, Punkt weg) { zoomen(mitte, faktor, weg); };
-  _lager->neu = [this] { neuMalen(); };
+  _lager->neu = [this] {
+    if (_erstesBild && scharf()) _erstesBild.reset();
+    neuMalen();
+  };
 }
 
 // ---------------------------------------------------------------- life
@@ -199,6 +205,10 @@ void Leinwand::anordnen(int b, int h) {
     }
   }
   _ordnet = false;
+  if (_kern->bereit()) {
+    bilderHolen();  // drawn while the rest of the window is laid out
+    if (!_erstesBild && !scharf()) _erstesBild = Fenster::erstesBildHalten(ERSTES_BILD_MS);
+  }
   neuMalen();
 }
 

@@ -119,6 +119,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   // The picture without what follows the pointer, kept while nothing else changes.
   std::shared_ptr<cairo_surface_t> _ruhend;
   bool _nurBewegt = false;
+  std::shared_ptr<void> _erstesBild;  // the window waits with it for our pages
 
   ZeigerArt _zeiger;
   Zeigerform _form = Zeigerform::normal;

@@ -1,5 +1,8 @@
 // Rendering pages. On the worker, the last pages of documents on screen stay open: the viewer draws the same few pages
 // again and again, and loading one means parsing all of its content.
+#include <sys/mman.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cmath>
 #include <list>
@@ -85,6 +88,13 @@ void vormultiplizieren(uint8_t* p, size_t pixel) {
   }
 }
 
+// Memory in large pages: else the system interrupts the filling of a picture for every 4 KB.
+void grosseSeiten(uint8_t* p, size_t bytes) {
+  const uintptr_t seite = static_cast<uintptr_t>(sysconf(_SC_PAGESIZE)), von = reinterpret_cast<uintptr_t>(p),
+                  anfang = (von + seite - 1) / seite * seite, ende = (von + bytes) / seite * seite;
+  if (ende > anfang) madvise(reinterpret_cast<void*>(anfang), ende - anfang, MADV_HUGEPAGE);
+}
+
 PdfImage zeichnen(const PdfDocumentUse& dokument, const Auftrag& a) {
   const size_t pixel = size_t(a.breite) * size_t(a.hoehe);
   if (pixel > PIXEL_HOECHSTENS) throw std::bad_alloc();
@@ -98,6 +108,7 @@ PdfImage zeichnen(const PdfDocumentUse& dokument, const Auftrag& a) {
   const FPDF_PAGE seite = offen->seite.get();
   if (!seite) throw PdfException("FPDF_LoadPage(" + std::to_string(a.index + 1) + ") failed.");
 
+  grosseSeiten(bild.pixels.get(), pixel * 4);
   // PDFium's own filling takes longer than drawing a page of text.
   std::fill_n(reinterpret_cast<uint32_t*>(bild.pixels.get()), pixel, a.hintergrund);
   const int mitAnmerkungen = a.anmerkungen == PdfAnnotationRenderingMode::none ? 0 : int{FPDF_ANNOT};

@@ -12,11 +12,27 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
+#include "screens/zusammenfuehren_sammler.h"
 #include "screens/zusammenfuehren_seite.h"
 #include "widgets/rueckfragen.h"
 
 namespace ostrel {
 namespace {
+
+std::string vollerPfad(const std::string& pfad) { return std::filesystem::absolute(pfad).lexically_normal().string(); }
+
+Aufgabe<GeladenesDokument> dateiLaden(std::string pfad, PdfDocument::PasswordProvider passwort) {
+  const DateiInhalt datei = co_await dateiInhaltLesen(pfad);
+  co_return GeladenesDokument{datei.daten,
+                              co_await PdfBearbeitung::oeffnen(datei.daten, datei.name, pfad, std::move(passwort))};
+}
+
+struct Voraus {
+  std::string pfad;
+  Signal<int> fertig;
+  std::optional<GeladenesDokument> dokument;
+};
+std::shared_ptr<Voraus> voraus;
 
 // Selects the tab that shows this file already, by whatever name it was opened.
 bool offenenTabWaehlen(const std::string& pfad) {
@@ -87,7 +103,7 @@ PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Lade
 }
 
 Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad) {
-  pfad = std::filesystem::absolute(pfad).lexically_normal().string();
+  pfad = vollerPfad(pfad);
   if (istUdf(pfad)) {
     try {
       co_await udfOeffnen(wer, co_await dateiInhaltLesen(pfad));
@@ -99,11 +115,27 @@ Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad) {
   if (offenenTabWaehlen(pfad)) co_return;
   Einstellungen::instanz().geoeffnet(pfad);
   co_await ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
-    const DateiInhalt datei = co_await dateiInhaltLesen(pfad);
-    co_return GeladenesDokument{datei.daten, co_await PdfBearbeitung::oeffnen(datei.daten, datei.name, pfad,
-                                                                              passwortFrage(wer, datei.name, anzeige))};
+    if (const auto v = std::exchange(voraus, nullptr); v && v->pfad == pfad) {
+      co_await v->fertig;
+      if (v->dokument) co_return std::move(*v->dokument);
+    }
+    co_return co_await dateiLaden(pfad, passwortFrage(wer, DateiAktionen::dateiname(pfad), anzeige));
   });
 }
+
+void vorausOeffnen(std::string pfad) {
+  if (istUdf(pfad)) return;
+  voraus = std::make_shared<Voraus>(Voraus{vollerPfad(pfad), {}, {}});
+  starten([](std::shared_ptr<Voraus> v) -> Aufgabe<> {
+    try {
+      v->dokument = co_await dateiLaden(v->pfad, {});
+    } catch (const std::exception&) {  // a password, perhaps
+    }
+    v->fertig.setzen(0);
+  }(voraus));
+}
+
+bool vorausGeoeffnet() { return !voraus || voraus->fertig.gesetzt(); }
 
 Aufgabe<> dateiOeffnen(Aufrufer wer, DateiInhalt datei) {
   if (istUdf(datei.name)) co_return co_await udfOeffnen(wer, datei);
@@ -152,7 +184,13 @@ bool oeffenbar(const std::string& pfad) {
 
 Aufgabe<std::optional<DateiInhalt>> pdfVonPfad(std::string pfad) {
   if (!oeffenbar(pfad)) co_return std::nullopt;
-  co_return co_await dateiInhaltLesen(std::filesystem::absolute(pfad).lexically_normal().string());
+  co_return co_await dateiInhaltLesen(vollerPfad(pfad));
+}
+
+std::optional<std::string> genanntesDokument(const std::vector<std::string>& argumente) {
+  if (zusammenfuehrenArgumente(argumente)) return std::nullopt;
+  const auto it = std::find_if(argumente.begin(), argumente.end(), oeffenbar);
+  return it == argumente.end() ? std::nullopt : std::optional(*it);
 }
 
 }  // namespace ostrel

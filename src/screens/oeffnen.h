@@ -37,8 +37,14 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
 // The question for a document's password, with the count of attempts.
 PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Ladeanzeige anzeige);
 
+// Reads a PDF file before there is a window. `dateiOeffnen` takes it from there; what fails is tried again then, and told.
+void vorausOeffnen(std::string pfad);
+bool vorausGeoeffnet();  // nothing is being read that way
+
 bool istUdf(const std::string& name);
 bool oeffenbar(const std::string& pfad);  // an existing file of a kind that we open
+// The first file that can be opened; none when the arguments ask to merge files.
+std::optional<std::string> genanntesDokument(const std::vector<std::string>& argumente);
 Aufgabe<std::optional<DateiInhalt>> pdfVonPfad(std::string pfad);
 
 // Typesets a UDF document as a PDF; set by whoever can. Without it, UDF files are not offered.

@@ -9,11 +9,14 @@
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/thema.h"
 #include "screens/arbeitsbereich_seite.h"
+#include "screens/oeffnen.h"
 #include "screens/startseite.h"
 #include "widgets/rueckfragen.h"
 
 namespace ostrel {
 namespace {
+
+constexpr int WARTEN_HOECHSTENS_MS = 250;
 
 Abo einstellungsAbo;
 
@@ -30,7 +33,7 @@ void einstellungenAnwenden() {
 
 }  // namespace
 
-void OstrelApp::vorbereiten() {
+void OstrelApp::vorbereiten(const std::vector<std::string>& argumente) {
   FehlerProtokoll::einrichten();
   Schleife::instanz().unbehandelt = [](const std::string& quelle, const std::string& text) {
     FehlerProtokoll::schreiben(text, quelle);
@@ -38,6 +41,7 @@ void OstrelApp::vorbereiten() {
   Einstellungen::instanz().laden();
   Sprache::einstellen(Einstellungen::instanz().sprache);
   Arbeitsbereich::seite = ArbeitsbereichSeite::zeigen;
+  if (const auto pfad = genanntesDokument(argumente)) vorausOeffnen(*pfad);
 }
 
 Aufgabe<bool> OstrelApp::darfEnden() {
@@ -58,16 +62,18 @@ Aufgabe<bool> OstrelApp::darfEnden() {
 }
 
 void OstrelApp::oeffnen(std::vector<std::string> argumente) {
+  einstellungenAnwenden();
+  Thema::einrichten();
+  // A document that is read soon is the first thing that the window shows.
+  Schleife::instanz().laufenBis(vorausGeoeffnet, WARTEN_HOECHSTENS_MS);
   Fenster::oeffnen({.titel = tr("Ostrel PDF"),
                     .anwendungsId = "ostrel_pdf",
                     .inhalt = [argumente = std::move(argumente)] { return Startseite(argumente); }});
   Fenster::beiSchliessen(darfEnden);
-  einstellungenAnwenden();
   einstellungsAbo = Einstellungen::instanz().hoeren(einstellungenAnwenden);
 }
 
 int OstrelApp::laufen(std::vector<std::string> argumente) {
-  vorbereiten();
   oeffnen(std::move(argumente));
   Fenster::laufen();
   abwarten(Einstellungen::instanz().geschrieben());

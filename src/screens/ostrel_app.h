@@ -9,7 +9,8 @@
 namespace ostrel {
 
 struct OstrelApp {
-  static void vorbereiten();  // error log, settings, language
+  // Error log, settings, language; begins to read the document that the arguments name. Needs no display yet.
+  static void vorbereiten(const std::vector<std::string>& argumente = {});
   static void oeffnen(std::vector<std::string> argumente);
   static Aufgabe<bool> darfEnden();                       // asks about unsaved documents
   static int laufen(std::vector<std::string> argumente);  // the whole life of the program; answers its exit status

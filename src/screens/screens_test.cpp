@@ -62,6 +62,8 @@ struct Anwendung : testing::Test {
     return (ordner / name).string();
   }
   void starten(std::vector<std::string> argumente = {}) {
+    OstrelApp::vorbereiten(argumente);
+    Sprache::einstellen("de");
     t.emplace([argumente] { return Startseite(argumente); });
   }
   void oeffnen(const std::string& pfad) {
@@ -130,6 +132,13 @@ TEST_F(Anwendung, ALockedFileAsksUntilTheRightPassword) {
   t->tippe("abbrechen");
   EXPECT_EQ(t->text("meldung"), "PDF konnte nicht geöffnet werden: Das Kennwort ist falsch.");
   EXPECT_EQ(namen(), "");
+
+  t.reset();
+  starten({zu});  // read before there was a window that could ask
+  t->tippe("passwort_eingabe");
+  t->schreibe("geheim");
+  t->taste("Enter");
+  EXPECT_EQ(namen(), "zu.pdf ");
 }
 
 TEST_F(Anwendung, DamagedAndMissingFilesAreTold) {

@@ -9,6 +9,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
+#include "screens/datei_ablage.h"
 #include "screens/oeffnen.h"
 #include "screens/zusammenfuehren_sammler.h"
 #include "widgets/logo.h"
@@ -140,12 +141,11 @@ class StartseiteZustand : public ZustandMit<StartEingaben> {
       _sammler.gelesen();
       co_return;
     }
-    for (const std::string& pfad : ein().argumente)
-      if (oeffenbar(pfad)) co_return co_await dateiOeffnen(shared_from_this(), pfad);
+    if (const auto pfad = genanntesDokument(ein().argumente)) co_await dateiOeffnen(shared_from_this(), *pfad);
   }
 
   Knoten bauen() override {
-    return Spalte({StartAuswahl().hoch()}).voll().tasten([this](const Taste& t) {
+    return DateiAblage(StartAuswahl(), weak_from_this()).tasten([this](const Taste& t) {
       if (!t.ist("Strg+O")) return false;
       starten(pdfOeffnen(shared_from_this()));
       return true;
