@@ -136,12 +136,17 @@ AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {
 }
 
 FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, bool nurMarkierungen) const {
-  constexpr int hervorheben = 9, durchstreichen = 12;  // PDFium's numbers, the other two markups between them
+  // PDFium's numbers; the other two markups are between them.
+  constexpr int notiz = 1, hervorheben = 9, durchstreichen = 12;
   const auto alle = fremde(seite);
   for (size_t i = alle.size(); i-- > 0;) {
     const FremdeAnmerkung& f = *alle[i];
     if (f.entfernt || (nurMarkierungen && (f.typ < hervorheben || f.typ > durchstreichen))) continue;
-    if (f.rechteck.enthaelt(p)) return alle[i];
+    const PdfRechteck& r = f.rechteck;
+    // The icons of notes stay upright on turned pages, from their upper left corner on.
+    if (r.enthaelt(p) ||
+        (f.typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite), r.breite(), r.hoehe()).enthaelt(p)))
+      return alle[i];
   }
   return nullptr;
 }

@@ -85,7 +85,13 @@ bool KommentarBefehle::antworten(const Kommentar& k, const std::string& text) {
 
 bool KommentarBefehle::statusSetzen(const Kommentar& k, KommentarStatus status) {
   return aendern(
-      k, [&](AnmerkungsDaten& d) { d.status = status; }, [&](FremdeAenderung& f) { f.status = status; });
+      k,
+      [&](AnmerkungsDaten& d) {
+        d.status = status;
+        d.statusAutor.clear();
+        d.statusZeit.reset();
+      },
+      [&](FremdeAenderung& f) { f.status = status; });
 }
 
 bool KommentarBefehle::markierenUmschalten(const Kommentar& k) {

@@ -57,10 +57,20 @@ struct BildDaten {
   Bytes jpeg;  // empty: none
 };
 
+// A review state or mark that another program gave to a reply. It is only kept, so in the file's own words.
+struct Vermerk {
+  std::string autor, text;
+  Zeitpunkt zeit;
+  std::string zustand, modell;
+
+  bool operator==(const Vermerk&) const = default;
+};
+
 struct Antwort {
   std::string autor;
   std::string text;
   Zeitpunkt zeit;
+  std::vector<Vermerk> vermerke{};
 
   Json toJson() const;
   static Antwort fromJson(const Json& form);
@@ -87,6 +97,8 @@ struct AnmerkungsDaten {
   std::string autor{};
   std::vector<Antwort> antworten{};
   KommentarStatus status = KommentarStatus::keiner;
+  std::string statusAutor{};  // who set it in another program, and when
+  std::optional<Zeitpunkt> statusZeit{};
   std::string ebene{};
   bool gesperrt = false;
   bool druckbar = true;

@@ -86,12 +86,24 @@ const Json& pflichtFeld(const Json& form, const char* name) {
 
 }  // namespace
 
-Json Antwort::toJson() const { return Json{{"autor", autor}, {"text", text}, {"zeit", zeitForm(zeit)}}; }
+Json Antwort::toJson() const {
+  Json f{{"autor", autor}, {"text", text}, {"zeit", zeitForm(zeit)}};
+  if (vermerke.empty()) return f;
+  f["vermerke"] = liste(vermerke, [](const Vermerk& v) {
+    return Json{
+        {"autor", v.autor}, {"text", v.text}, {"zeit", zeitForm(v.zeit)}, {"zustand", v.zustand}, {"modell", v.modell}};
+  });
+  return f;
+}
 
 Antwort Antwort::fromJson(const Json& form) {
   // A reply without a readable time is one from the year 2000.
-  const auto zeit = zeitAus(form, "zeit");
-  return {textFeld(form, "autor"), textFeld(form, "text"), zeit ? *zeit : isoLesen("2000-01-01T00:00").value()};
+  const auto zeit = [](const Json& f) { return zeitAus(f, "zeit").value_or(isoLesen("2000-01-01T00:00").value()); };
+  Antwort a{textFeld(form, "autor"), textFeld(form, "text"), zeit(form)};
+  for (const Json& v : listenFeld(form, "vermerke"))
+    a.vermerke.push_back(
+        {textFeld(v, "autor"), textFeld(v, "text"), zeit(v), textFeld(v, "zustand"), textFeld(v, "modell")});
+  return a;
 }
 
 Json Anmerkung::toJson() const {
@@ -128,6 +140,8 @@ Json Anmerkung::toJson() const {
   text_("autor", autor);
   if (!antworten.empty()) f["antworten"] = liste(antworten, [](const Antwort& a) { return a.toJson(); });
   if (status != KommentarStatus::keiner) f["status"] = pdfVon(status);
+  text_("statusAutor", statusAutor);
+  vorhanden("statusZeit", statusZeit, zeitForm);
   text_("ebene", ebene);
   wahr("gesperrt", gesperrt);
   if (!druckbar) f["druckbar"] = false;
@@ -180,6 +194,8 @@ AnmerkungPtr Anmerkung::fromJson(const Json& f) {
   a.autor = textFeld(f, "autor");
   for (const Json& antwort : listenFeld(f, "antworten")) a.antworten.push_back(Antwort::fromJson(antwort));
   a.status = kommentarStatusAusPdf(textFeld(f, "status"));
+  a.statusAutor = textFeld(f, "statusAutor");
+  a.statusZeit = zeitAus(f, "statusZeit");
   a.ebene = textFeld(f, "ebene");
   a.gesperrt = wahrFeld(f, "gesperrt");
   a.druckbar = wahrFeld(f, "druckbar", true);

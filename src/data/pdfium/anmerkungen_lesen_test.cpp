@@ -85,8 +85,8 @@ Bytes ohneSchluessel(const Bytes& pdf, std::string_view anfang) {
 
 TEST(AnmerkungenLesen, EigeneKommenWiederUndVerlassenDieSeite) {
   const Seitenanmerkungen alle = alleArten();
-  const Bytes pdf = geschrieben(testPdf(gedreht), alle);
-  for (const Bytes& datei : {pdf, ohneSchluessel(pdf, "/OstrelStand")}) {  // older files lack that
+  const Bytes alte = ohneSchluessel(geschrieben(testPdf({{"", ""}}), alle), "/OstrelStand");  // they lack that
+  for (const Bytes& datei : {geschrieben(testPdf(gedreht), alle), alte}) {
     const Gelesen g = lesen(datei);
     ASSERT_EQ(g.a.anmerkungen.at(0).size(), alle.at(0).size());
     EXPECT_TRUE(g.a.fremde.empty());
@@ -113,7 +113,9 @@ TEST(AnmerkungenLesen, OhnePrivateDatenSindEsFremde) {
     EXPECT_EQ(f.autor, "Jürgen");
     EXPECT_EQ(texte(f.antworten), Texte{"Warum?"});
     EXPECT_EQ(f.status, KommentarStatus::abgelehnt);
-    EXPECT_TRUE(f.rechteck.ungefaehr(a->umriss(), a->art == text ? 12 : 3)) << textForm(f.rechteck);
+    const bool aufrecht = a->art == notiz;  // readers turn it about its upper left corner
+    EXPECT_TRUE(f.rechteck.ungefaehr(a->umriss().verschoben(0, aufrecht ? -20 : 0), a->art == text ? 12 : 3))
+        << textForm(f.rechteck);
     if (a->art == ersetzen) ++i;  // its caret
   }
   EXPECT_EQ(i, g.a.fremde.at(0).size());
@@ -222,6 +224,31 @@ TEST(AnmerkungenLesen, DerNeuesteZustandGilt) {
     }
     annotationen[0] = eigeneDaten(muster(AnmerkungsArt::notiz));
     EXPECT_EQ(lesen(mitAnnotationen(annotationen)).eigene().status, f.status);
+  }
+}
+
+// Others judge what was said here, and each other's judgement: all of it is there after the next save, in their names.
+TEST(AnmerkungenLesen, ZustaendeVonAntwortenBleiben) {
+  AnmerkungsDaten a = *muster(notiz);
+  a.antworten = {{"Ada", "Ja", *isoLesen("2026-01-01T00:00:00Z")}};
+  const std::string zeit = "/M (D:2026020", marke = "/StateModel (Marked) /State (Marked) ";
+  Bytes pdf = mitAnnotationen({eigeneDaten(neueAnmerkung(a)), antwort("6", "Ja", "/OstrelAntwort (1)"),
+                               antwort("6", "Nein"), zustand("6", "Rejected", zeit + "1)"),
+                               zustand("9", "Accepted", zeit + "2)"), zustand("7", "Completed", zeit + "1)"),
+                               zustand("11", "Cancelled", zeit + "3)"), antwort("8", "x", marke)});
+  for (int i = 0; i < 3; ++i) {
+    const Gelesen g = lesen(pdf);
+    EXPECT_EQ(g.aufDerSeite(), 0);
+    EXPECT_EQ(g.eigene().status, KommentarStatus::angenommen);
+    EXPECT_EQ(g.eigene().statusAutor, "Eva");
+    ASSERT_EQ(texte(g.eigene().antworten), (Texte{"Ja", "Nein"}));
+    const auto& [ja, nein] = std::pair(g.eigene().antworten[0].vermerke, g.eigene().antworten[1].vermerke);
+    ASSERT_EQ(ja.size(), 2u);
+    EXPECT_EQ(ja[0].zustand + ja[1].zustand + ja[1].autor, "CompletedCancelledEva");
+    EXPECT_EQ(ja[1].zeit, isoLesen("2026-02-03T00:00:00Z"));
+    ASSERT_EQ(nein.size(), 1u);
+    EXPECT_EQ(nein[0].modell, "Marked");
+    pdf = geschrieben(testPdf({{"", ""}}), g.a.anmerkungen);
   }
 }
 

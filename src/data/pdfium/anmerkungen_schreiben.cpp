@@ -50,8 +50,10 @@ struct Seitenschreiber {
     const auto datum = [&](const char* schluessel, const std::optional<Zeitpunkt>& zeit) {
       if (zeit) textSetzen(annotation, schluessel, pdfDatum(std::chrono::system_clock::to_time_t(*zeit)));
     };
-    FPDFAnnot_SetFlags(annotation,
-                       (a.druckbar ? FPDF_ANNOT_FLAG_PRINT : 0) | (a.gesperrt ? FPDF_ANNOT_FLAG_LOCKED : 0));
+    constexpr int wieNotizen = FPDF_ANNOT_FLAG_NOZOOM | FPDF_ANNOT_FLAG_NOROTATE;  // implied, but not all readers know
+    FPDFAnnot_SetFlags(annotation, (a.druckbar ? FPDF_ANNOT_FLAG_PRINT : 0) |
+                                       (a.gesperrt ? FPDF_ANNOT_FLAG_LOCKED : 0) |
+                                       (a.art == AnmerkungsArt::notiz ? wieNotizen : 0));
     text("OstrelDaten", jsonText(a.toJson()));
     text("OstrelEbene", a.ebene);
     text("T", a.autor);
@@ -77,6 +79,8 @@ struct Seitenschreiber {
     if (a.antworten.empty() && a.status == KommentarStatus::keiner && !a.markiert) return;
     Verlauf verlauf{.id = "n" + stelle, .antworten = a.antworten, .autor = a.autor, .markiert = a.markiert};
     if (a.status != KommentarStatus::keiner) verlauf.status = a.status;
+    verlauf.statusAutor = a.statusAutor;
+    verlauf.statusZeit = a.statusZeit;
     textSetzen(annotation.get(), "OstrelID", verlauf.id);
     antwortenSchreiben(seite.get(), ort->umriss(), verlauf);
   }

@@ -60,12 +60,9 @@ TEST(AnmerkungenSchreiben, AndereProgrammeZeigenAlleArten) {
       }
       PdfRechteck soll = a.umriss();
       if (a.art == ersetzen) soll = soll.vereint(a.ersatzZeichen()->umriss());
-      // Viewers keep the icons of notes upright, about their upper left corner.
-      if (a.art == notiz && drehung != 0)
-        soll = PdfRechteck{soll.links, soll.oben, soll.links, soll.oben}.erweitert(20);
       EXPECT_TRUE(soll.erweitert(3).vereint(s.ort) == soll.erweitert(3)) << textForm(soll) << textForm(s.ort);
-      if (a.art != notiz) EXPECT_GT(s.ort.breite(), 0.6 * soll.breite());
-      if (!istMarkierung(a.art) && a.art != notiz) EXPECT_GT(s.ort.hoehe(), 0.6 * soll.hoehe());
+      EXPECT_GT(s.ort.breite(), 0.6 * soll.breite());
+      if (!istMarkierung(a.art)) EXPECT_GT(s.ort.hoehe(), 0.6 * soll.hoehe());
       if (hatDeckkraft(a.art)) EXPECT_EQ(s.dunkelster > 350, a.deckkraft < 1) << s.dunkelster;
     }
   }
@@ -107,7 +104,7 @@ TEST(AnmerkungenSchreiben, StandardEintraege) {
       {unterstreichen, "/Underline", "-", {{"/QuadPoints", "[90,132,170,132,90,120,170,120]"}}},
       {durchstreichen, "/StrikeOut", "-"},
       {text, "/Stamp", "Prüfung: 5 €\nzweite Zeile"},
-      {notiz, "/Text", "", {{"/Name", "/Comment"}, {"/Rect", "[120,120,140,140]"}}},
+      {notiz, "/Text", "", {{"/Name", "/Comment"}, {"/Rect", "[120,120,140,140]"}, {"/F", "28"}}},
       {messung, "/Stamp", "3,33 m"},
       {unterschrift, "/Ink", "-", {{"/InkList", "[[90,100,130,150,170,100]]"}}},
       {bild, "/Stamp", "Bild", {{"/Rect", "[89,99,171,151]"}}},

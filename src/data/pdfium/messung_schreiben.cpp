@@ -44,6 +44,10 @@ AnmerkungsGriff messungSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
     objekte.push_back(bemalt(pfad({ende.punkte}, ende.geschlossen), stift));
   }
   if (a.art == AnmerkungsArt::zaehlen) scheiben(a, objekte);
+  if (!a.messText().empty()) {  // readable over the drawing
+    const auto ecken = lage.ecken();
+    objekte.push_back(bemalt(pfad({{ecken.begin(), ecken.end()}}, true), {.flaeche = 0xCCFFFFFF}));
+  }
   anfuegen(objekte, textObjekte(schrift, a));
   objekteAnhaengen(schrift.dokument, annotation.get(), std::move(objekte), a.umriss());
   textSetzen(annotation.get(), "Contents", a.messText());

@@ -14,6 +14,7 @@ struct Notiz {
   std::string text, autor;
   Zeitpunkt zeit;
   std::string_view zustand{}, modell{};  // both empty: a reply
+  std::string eigeneId{};                // when it is answered itself
 };
 
 void notiz(FPDF_PAGE seite, const PdfRechteck& r, const std::string& id, const Notiz& n) {
@@ -26,9 +27,10 @@ void notiz(FPDF_PAGE seite, const PdfRechteck& r, const std::string& id, const N
   textSetzen(a, "M", datum(n.zeit));
   textSetzen(a, "OstrelAntwort", "1");
   textSetzen(a, "OstrelIRT", id);
+  if (!n.eigeneId.empty()) textSetzen(a, "OstrelID", n.eigeneId);
   if (n.zustand.empty()) return;
   textSetzen(a, "State", n.zustand);
-  textSetzen(a, "StateModel", n.modell);
+  if (!n.modell.empty()) textSetzen(a, "StateModel", n.modell);
 }
 
 // Rectangle, colour, text, icon name and picture.
@@ -41,12 +43,21 @@ AnmerkungsGriff symbolSchreiben(FPDF_PAGE seite, int subtyp, const Anmerkung& a,
   return annotation;
 }
 
+// Readers show notes upright on turned pages, from their upper left corner on. So that they cover the same place as
+// here, that corner has to be the one which is at the upper left of the turned page.
+PdfRechteck aufrecht(const PdfRechteck& r, int viertel) {
+  const PdfPunkt ecke = rahmenPunkt(r, viertel, 0, 0);
+  return {ecke.x, ecke.y - r.hoehe(), ecke.x + r.breite(), ecke.y};
+}
+
 }  // namespace
 
 AnmerkungsGriff notizSchreiben(FPDF_PAGE seite, const Anmerkung& a) {
   AnmerkungsGriff annotation = symbolSchreiben(seite, FPDF_ANNOT_TEXT, a, a.text);
   textSetzen(annotation.get(), "OstrelName",
              pdfVon(a.art == AnmerkungsArt::einfuegen ? NotizSymbol::einfuegen : a.symbol));
+  if (a.art == AnmerkungsArt::notiz)
+    rechteckSetzen(annotation.get(), aufrecht(a.umriss(), FPDFPage_GetRotation(seite)));
   return annotation;
 }
 
@@ -91,11 +102,17 @@ void ersatzZeichenSchreiben(FPDF_PAGE seite, const Anmerkung& a, const std::stri
 }
 
 void antwortenSchreiben(FPDF_PAGE seite, const PdfRechteck& rechteck, const Verlauf& v) {
-  for (const Antwort& antwort : v.antworten) notiz(seite, rechteck, v.id, {antwort.text, antwort.autor, antwort.zeit});
+  for (size_t i = 0; i < v.antworten.size(); ++i) {
+    const Antwort& a = v.antworten[i];
+    const std::string id = a.vermerke.empty() ? "" : v.id + "a" + std::to_string(i);
+    notiz(seite, rechteck, v.id, {.text = a.text, .autor = a.autor, .zeit = a.zeit, .eigeneId = id});
+    for (const Vermerk& m : a.vermerke) notiz(seite, rechteck, id, {m.text, m.autor, m.zeit, m.zustand, m.modell});
+  }
   if (v.status) {
-    const std::string wer = v.autor.empty() ? "Status" : v.autor;
+    const std::string& autor = v.statusAutor.empty() ? v.autor : v.statusAutor;
+    const std::string wer = autor.empty() ? "Status" : autor;
     notiz(seite, rechteck, v.id,
-          {wer + " hat den Status auf \"" + std::string(bezeichnungVon(*v.status)) + "\" gesetzt", v.autor,
+          {wer + " hat den Status auf \"" + std::string(bezeichnungVon(*v.status)) + "\" gesetzt", autor,
            v.statusZeit.value_or(jetzt()), pdfVon(*v.status), "Review"});
   }
   if (v.markiert)

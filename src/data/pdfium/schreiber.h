@@ -32,6 +32,7 @@ struct Verlauf {
   std::vector<Antwort> antworten{};
   std::optional<KommentarStatus> status{};
   std::optional<Zeitpunkt> statusZeit{};  // none: now
+  std::string statusAutor{};              // empty: `autor`
   std::string autor{};                    // of the state and the mark
   bool markiert = false;
 };

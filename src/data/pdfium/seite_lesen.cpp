@@ -93,6 +93,7 @@ class Seitenleser {
   struct Beitrag {
     Antwort antwort;
     bool notiz, untersteht;
+    int eintrag;
   };
   struct Faden {
     std::vector<Beitrag> antworten;
@@ -187,6 +188,7 @@ class Seitenleser {
   }
 
   void faedenSammeln() {
+    std::unordered_map<int, std::vector<Vermerk>> vermerke;  // by the reply that got them
     for (size_t i = 0; i < _eintraege.size(); ++i) {
       const Eintrag& e = _eintraege[i];
       if (e.wurzel == static_cast<int>(i)) continue;
@@ -196,12 +198,26 @@ class Seitenleser {
       if (e.teil || e.typ == FPDF_ANNOT_POPUP) continue;
       const std::string zustand = textLesen(_roh, e.dict, "/State");
       if (zustand.empty()) {
-        faden.antworten.push_back({antwortAus(e), e.notiz, e.untersteht});
-      } else if (zustand != "Marked" && zustand != "Unmarked" && (e.ziel == e.wurzel || _eintraege[e.ziel].teil)) {
-        // The state of a reply has no place here.
-        zustandMerken(faden, {kommentarStatusAusPdf(zustand), zeitVon(e), textLesen(_roh, e.dict, "/T"), e.notiz});
+        faden.antworten.push_back({antwortAus(e), e.notiz, e.untersteht, static_cast<int>(i)});
+      } else if (const int gemeint = beurteilt(e); gemeint != e.wurzel && !_eintraege[gemeint].teil) {
+        vermerke[gemeint].push_back({textLesen(_roh, e.dict, "/T"), kommentar(_roh, e.dict), zeitVon(e), zustand,
+                                     textLesen(_roh, e.dict, "/StateModel")});
+      } else if (zustand != "Marked" && zustand != "Unmarked") {
+        zustandMerken(faden, {kommentarStatusAusPdf(zustand), zeitVon(e), textLesen(_roh, e.dict, "/T"),
+                              e.notiz || e.untersteht});
       }
     }
+    for (auto& [wurzel, faden] : _faeden)
+      for (Beitrag& b : faden.antworten)
+        if (const auto da = vermerke.find(b.eintrag); da != vermerke.end()) b.antwort.vermerke = std::move(da->second);
+  }
+
+  // What a state is about: each may answer the one before it.
+  int beurteilt(const Eintrag& e) const {
+    int i = e.ziel;
+    for (size_t n = 0; n < _eintraege.size() && i != e.wurzel && _eintraege[i].dict.hat("/State"); ++n)
+      i = _eintraege[i].ziel;
+    return i;
   }
 
   static void zustandMerken(Faden& faden, Zustand neu) {
@@ -247,12 +263,17 @@ class Seitenleser {
     return a->kopie([&](AnmerkungsDaten& neu) {
       size_t k = 0;
       for (const Beitrag& b : faden.antworten) {
-        if (!b.notiz)
+        if (!b.notiz) {
           neu.antworten.push_back(b.antwort);
-        else if (alleDa)
-          neu.antworten[k++].text = b.antwort.text;
+        } else if (alleDa) {
+          neu.antworten[k].text = b.antwort.text;
+          neu.antworten[k++].vermerke = b.antwort.vermerke;
+        }
       }
-      if (faden.zustand && !faden.zustand->eigener) neu.status = faden.zustand->status;
+      if (!faden.zustand || faden.zustand->eigener) return;
+      neu.status = faden.zustand->status;
+      neu.statusAutor = faden.zustand->autor;
+      neu.statusZeit = faden.zustand->zeit;
     });
   }
 
