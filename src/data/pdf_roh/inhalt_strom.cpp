@@ -105,6 +105,7 @@ class Gang {
   void flaechenfarbe() { farbe(_s.flaeche); }
   void linienfarbe() { farbe(_s.linie); }
   void farbe(Farbstand& f);
+  void nochmal();
 
   // Paths
   void punkt(double x, double y, PfadPunkt::Art art, bool zu = false);
@@ -180,6 +181,7 @@ class Gang {
   std::vector<int>& _offeneFormulare;
   Inhaltsstrom& _e;
   PdfBefehl _b{};
+  size_t _davor = 0;  // where the operator before it ended
   Stand _s{};
   std::vector<Stand> _stapel{};
   std::vector<PfadPunkt> _punkte{};
@@ -277,6 +279,7 @@ void Gang::lauf(Stand anfang) {
       break;
     }
     if (const auto h = HANDLUNGEN.find(_b.name); h != HANDLUNGEN.end()) (this->*h->second)();
+    _davor = _b.bis;
   }
   _e.befund.offeneQ = int(_stapel.size());
   _e.befund.offenerText = _imText;
@@ -357,6 +360,10 @@ void Gang::zustand() {
 }
 
 void Gang::farbe(Farbstand& f) {
+  if (f.farbe >= 0 && _b.name != "cs" && _b.name != "CS") {
+    const PdfBefehl& gilt = _e.farben[size_t(f.farbe)].befehl;
+    if (_e.text({gilt.von, gilt.bis}) == _e.text(ort())) return nochmal();
+  }
   merken();
   f.farbe = int(_e.farben.size());
   const std::string& n = _b.name;
@@ -368,6 +375,15 @@ void Gang::farbe(Farbstand& f) {
     f.raumBefehl = -1;
   }
   _e.farben.push_back({_b, f.raum, f.raumBefehl});
+}
+
+// Some programs say the same colour again and again, a hundred times for each character.
+void Gang::nochmal() {
+  std::vector<InhaltOrt>& orte = _e.wiederholt;
+  if (!orte.empty() && orte.back().bis == _davor)
+    orte.back().bis = _b.bis;
+  else
+    orte.push_back(ort());
 }
 
 // ---------------------------------------------------------------- paths

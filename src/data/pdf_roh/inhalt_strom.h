@@ -110,6 +110,7 @@ struct Inhaltsstrom {
   std::vector<Malobjekt> schnitte{};    // clip paths that paint nothing: no objects of PDFium
   std::vector<PdfBefehl> textmarken{};  // BDC operators with /ActualText, /Alt or /E
   std::vector<Farbbefehl> farben{};
+  std::vector<InhaltOrt> wiederholt{};  // operators that only set the colour in force again: not among `farben`
   std::vector<Zustandsglied> kette{};
   std::vector<std::string> zustaende{};  // names of the /ExtGState entries in use
   InhaltBefund befund{};

@@ -85,6 +85,7 @@ class Umfaerber {
       if (o.art == Malart::formular && erstmals(o.objekt)) strom(o.objekt.verweis(), *o.kinder);
     }
     farbenErsetzen(e, neue, ersatz);
+    for (const InhaltOrt& ort : e.wiederholt) ersatz.push_back({ort, ""});
     return ersetzt(e.inhalt, std::move(ersatz));
   }
 
