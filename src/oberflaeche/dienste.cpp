@@ -17,9 +17,14 @@ std::deque<std::vector<std::string>> antworten;
 bool pruefung = false;
 
 GtkFileChooserNative* dialogNeu(const DateiDialogArt& art, GtkFileChooserAction aktion) {
+  // In our language, which may be another than the desktop's.
+  const std::string ja = !art.knopf.empty()                       ? art.knopf
+                         : aktion == GTK_FILE_CHOOSER_ACTION_SAVE ? tr("Speichern")
+                         : aktion == GTK_FILE_CHOOSER_ACTION_OPEN ? tr("Öffnen")
+                                                                  : tr("Auswählen");
   GtkFileChooserNative* d =
       gtk_file_chooser_native_new(art.titel.empty() ? nullptr : art.titel.c_str(), GTK_WINDOW(gtkFenster()), aktion,
-                                  art.knopf.empty() ? nullptr : art.knopf.c_str(), nullptr);
+                                  ja.c_str(), tr("Abbrechen").c_str());
   auto* wahl = GTK_FILE_CHOOSER(d);
   if (!art.ordner.empty()) gtk_file_chooser_set_current_folder(wahl, art.ordner.c_str());
   if (!art.name.empty()) gtk_file_chooser_set_current_name(wahl, art.name.c_str());

@@ -21,7 +21,6 @@ GtkWidget* fenster = nullptr;
 GMainLoop* schleife = nullptr;
 std::function<Aufgabe<bool>()> darfSchliessen;
 std::function<void(bool)> aktivGeaendert;
-std::function<void(std::vector<std::string>, Punkt)> dateienGefallen;
 bool fragt = false, imVollen = false;
 
 Punkt ortVon(GdkEvent* e) {
@@ -194,20 +193,50 @@ Aufgabe<> schliessenFragen() {
   if (ja) Fenster::schliessen();
 }
 
-void dateien(GtkWidget*, GdkDragContext* zug, gint x, gint y, GtkSelectionData* daten, guint, guint zeit, gpointer) {
-  std::vector<std::string> pfade;
+// ---------------------------------------------------------------- files from other programs
+
+Punkt zugOrt(gint x, gint y) {  // below the title bar that the window may paint itself
+  GtkAllocation a;
+  gtk_widget_get_allocation(wurzelWidget(), &a);
+  return {double(x - a.x), double(y - a.y)};
+}
+
+gboolean zugBewegt(GtkWidget* w, GdkDragContext* zug, gint x, gint y, guint zeit, gpointer) {
+  const bool ja = gtk_drag_dest_find_target(w, zug, nullptr) != GDK_NONE && fremdesSchwebt(FremdeDateien{}, zugOrt(x, y));
+  gdk_drag_status(zug, ja ? GDK_ACTION_COPY : GdkDragAction(0), zeit);
+  return TRUE;
+}
+
+gboolean zugFaellt(GtkWidget* w, GdkDragContext* zug, gint, gint, guint zeit, gpointer) {
+  const GdkAtom ziel = gtk_drag_dest_find_target(w, zug, nullptr);
+  if (ziel == GDK_NONE) return FALSE;
+  gtk_drag_get_data(w, zug, ziel, zeit);
+  return TRUE;
+}
+
+void zugDaten(GtkWidget*, GdkDragContext* zug, gint x, gint y, GtkSelectionData* daten, guint, guint zeit, gpointer) {
+  FremdeDateien dateien;
   if (gchar** uris = gtk_selection_data_get_uris(daten)) {
     for (gchar** u = uris; *u; ++u) {
       if (gchar* pfad = g_filename_from_uri(*u, nullptr, nullptr)) {
-        pfade.emplace_back(pfad);
+        dateien.pfade.emplace_back(pfad);
         g_free(pfad);
       }
     }
     g_strfreev(uris);
   }
-  gtk_drag_finish(zug, !pfade.empty(), FALSE, zeit);
-  if (!pfade.empty() && dateienGefallen)
-    geschuetzt([&] { dateienGefallen(std::move(pfade), {static_cast<double>(x), static_cast<double>(y)}); });
+  const bool ja = wurzel && !dateien.pfade.empty() && fremdesFaellt(std::move(dateien), zugOrt(x, y));
+  gtk_drag_finish(zug, ja, FALSE, zeit);
+}
+
+void zuegeAnnehmen() {
+  gtk_drag_dest_set(fenster, GtkDestDefaults(0), nullptr, 0, GDK_ACTION_COPY);
+  gtk_drag_dest_add_uri_targets(fenster);
+  g_signal_connect(fenster, "drag-motion", G_CALLBACK(zugBewegt), nullptr);
+  g_signal_connect(fenster, "drag-leave", G_CALLBACK(+[](GtkWidget*, GdkDragContext*, guint, gpointer) { fremdesWeg(); }),
+                   nullptr);
+  g_signal_connect(fenster, "drag-drop", G_CALLBACK(zugFaellt), nullptr);
+  g_signal_connect(fenster, "drag-data-received", G_CALLBACK(zugDaten), nullptr);
 }
 
 // Finding an icon means reading the desktop's icon themes.
@@ -290,9 +319,7 @@ void Fenster::oeffnen(FensterArt art) {
                      return FALSE;
                    }),
                    nullptr);
-  gtk_drag_dest_set(fenster, GTK_DEST_DEFAULT_ALL, nullptr, 0, GDK_ACTION_COPY);
-  gtk_drag_dest_add_uri_targets(fenster);
-  g_signal_connect(fenster, "drag-data-received", G_CALLBACK(dateien), nullptr);
+  zuegeAnnehmen();
 
   wurzel = Abgleich::einbauen(nullptr, navigator(std::move(art.inhalt)));
   gtk_container_add(GTK_CONTAINER(fenster), wurzelWidget());
@@ -342,7 +369,6 @@ void Fenster::schliessen() {
   zeigerfensterSetzen(nullptr);
   darfSchliessen = nullptr;
   aktivGeaendert = nullptr;
-  dateienGefallen = nullptr;
 }
 
 bool Fenster::offen() { return fenster != nullptr; }
@@ -379,7 +405,6 @@ void Fenster::nachVorn() {
 }
 void Fenster::beiSchliessen(std::function<Aufgabe<bool>()> f) { darfSchliessen = std::move(f); }
 void Fenster::beiAktiv(std::function<void(bool)> f) { aktivGeaendert = std::move(f); }
-void Fenster::beiDateien(std::function<void(std::vector<std::string>, Punkt)> f) { dateienGefallen = std::move(f); }
 GtkWidget* Fenster::widget() { return fenster; }
 
 }  // namespace ostrel

@@ -1,4 +1,4 @@
-// The one window and what the desktop offers: title, full screen, file dialogs, clipboard, files dropped on it.
+// The one window and what the desktop offers: title, full screen, file dialogs, clipboard, files dragged in.
 #pragma once
 #include <functional>
 #include <memory>
@@ -38,9 +38,12 @@ struct Fenster {
   // The user wants to close it: answer whether that may happen. It is asked once at a time.
   static void beiSchliessen(std::function<Aufgabe<bool>()> f);
   static void beiAktiv(std::function<void(bool)> f);  // another window has the focus, or this one again
-  // Files dropped from outside; the place is inside the window.
-  static void beiDateien(std::function<void(std::vector<std::string> pfade, Punkt ort)> f);
   static GtkWidget* widget();
+};
+
+// Files dragged in from another program, for an `Ablage` (zeiger.h). While they hover, their paths are not known yet.
+struct FremdeDateien {
+  std::vector<std::string> pfade;
 };
 
 struct DateiFilter {

@@ -116,6 +116,46 @@ AblageElement* ablage() {
   return p && *p ? static_cast<AblageElement*>(*p) : nullptr;
 }
 
+void frachtAbbrechen() {
+  randRollen(nullptr, {});
+  schwebebildWeg();
+  if (AblageElement* ziel = ablage()) ziel->verlassen();
+  fracht = {};
+}
+
+void frachtBewegen(Punkt p) {
+  if (!fracht.daten.has_value()) return;
+  schwebebildZeigen(nullptr, p);
+  AblageElement* neu = nullptr;
+  Element* rollend = nullptr;
+  for (Element* e : treffer(p)) {
+    if (!rollend && dynamic_cast<Rollend*>(e)) rollend = e;
+    auto* a = dynamic_cast<AblageElement*>(e);
+    if (neu || !a || !a->benutzbar()) continue;
+    bool ja = false;
+    geschuetzt([&] { ja = !a->art().darf || a->art().darf(fracht.daten, ortIn(*a, p)); });
+    if (ja) neu = a;
+  }
+  randRollen(rollend, p);
+  if (AblageElement* alt = ablage(); alt && alt != neu) alt->verlassen();
+  fracht.ziel = neu ? neu->ich() : std::weak_ptr<Element*>{};
+  if (neu) neu->ueber = true;
+}
+
+bool frachtFallen(Punkt p) {
+  frachtBewegen(p);
+  randRollen(nullptr, {});
+  schwebebildWeg();
+  AblageElement* ziel = ablage();
+  const auto f = std::exchange(fracht, {});
+  if (!ziel) return false;
+  const auto fallen = ziel->art().fallen;
+  const Punkt ort = ortIn(*ziel, p);
+  ziel->verlassen();
+  fallen(f.daten, ort);
+  return true;
+}
+
 class QuellElement : public ElementMit<QuellElement, QuellArt> {
  public:
   void anwenden(const QuellArt*) override {
@@ -126,53 +166,29 @@ class QuellElement : public ElementMit<QuellElement, QuellArt> {
       geschuetzt([&] { fracht.daten = art().daten(); });
       if (fracht.daten.has_value() && art().bild) schwebebildZeigen(art().bild, z.fenster);
     };
-    _zeiger.ziehen = [](Zeiger z) { bewegen(z.fenster); };
-    _zeiger.ziehEnde = [](Zeiger z) {
-      bewegen(z.fenster);
-      randRollen(nullptr, {});
-      schwebebildWeg();
-      AblageElement* ziel = ablage();
-      const auto f = std::exchange(fracht, {});
-      if (!ziel) return;
-      const auto fallen = ziel->art().fallen;
-      const Punkt ort = ortIn(*ziel, z.fenster);
-      ziel->verlassen();
-      fallen(f.daten, ort);
-    };
-    _zeiger.ziehAbbruch = [] { abbrechen(); };
+    _zeiger.ziehen = [](Zeiger z) { frachtBewegen(z.fenster); };
+    _zeiger.ziehEnde = [](Zeiger z) { frachtFallen(z.fenster); };
+    _zeiger.ziehAbbruch = [] { frachtAbbrechen(); };
   }
   const ZeigerArt* zeiger() const override { return &_zeiger; }
   bool fest(Punkt) const override { return true; }
 
  private:
-  static void abbrechen() {
-    randRollen(nullptr, {});
-    schwebebildWeg();
-    if (AblageElement* ziel = ablage()) ziel->verlassen();
-    fracht = {};
-  }
-  static void bewegen(Punkt p) {
-    if (!fracht.daten.has_value()) return;
-    schwebebildZeigen(nullptr, p);
-    AblageElement* neu = nullptr;
-    Element* rollend = nullptr;
-    for (Element* e : treffer(p)) {
-      if (!rollend && dynamic_cast<Rollend*>(e)) rollend = e;
-      auto* a = dynamic_cast<AblageElement*>(e);
-      if (neu || !a || !a->benutzbar()) continue;
-      bool ja = false;
-      geschuetzt([&] { ja = !a->art().darf || a->art().darf(fracht.daten, ortIn(*a, p)); });
-      if (ja) neu = a;
-    }
-    randRollen(rollend, p);
-    if (AblageElement* alt = ablage(); alt && alt != neu) alt->verlassen();
-    fracht.ziel = neu ? neu->ich() : std::weak_ptr<Element*>{};
-    if (neu) neu->ueber = true;
-  }
   ZeigerArt _zeiger;
 };
 
 }  // namespace
+
+bool fremdesSchwebt(std::any daten, Punkt fenster) {
+  fracht.daten = std::move(daten);
+  frachtBewegen(fenster);
+  return ablage() != nullptr;
+}
+void fremdesWeg() { frachtAbbrechen(); }
+bool fremdesFaellt(std::any daten, Punkt fenster) {
+  fracht.daten = std::move(daten);
+  return frachtFallen(fenster);
+}
 
 Knoten Malen(MalArt art) { return knoten<MalElement>(std::move(art)); }
 Knoten Zeigerflaeche(Knoten inhalt, ZeigerArt art) {

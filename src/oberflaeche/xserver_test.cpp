@@ -52,5 +52,69 @@ TEST(Fenster, NimmtEreignisseVomXServer) {
   EXPECT_TRUE(t.warteBis([&] { return text.text() == "ab"; }, 5000)) << text.text();
 }
 
+// A second window, as of a file manager, from which a file is dragged into ours.
+TEST(Fenster, NimmtDateienAusAnderenProgrammen) {
+  std::vector<std::string> pfade;
+  Punkt ort;
+  Treiber t(
+      [&] {
+        return Spalte(
+            {Abstand(400, 100),
+             Ablage(Abstand(400, 200),
+                    {.darf = [](const std::any& d, Punkt) { return std::any_cast<FremdeDateien>(&d) != nullptr; },
+                     .fallen =
+                         [&](std::any d, Punkt p) {
+                           pfade = std::any_cast<FremdeDateien>(d).pfade;
+                           ort = p;
+                         }})
+                 .als("ablage")
+                 .hoch()});
+      },
+      400, 300);
+  GtkWidget* andere = gtk_window_new(GTK_WINDOW_POPUP);
+  gtk_window_move(GTK_WINDOW(andere), 600, 400);
+  gtk_window_set_default_size(GTK_WINDOW(andere), 100, 100);
+  gtk_drag_source_set(andere, GDK_BUTTON1_MASK, nullptr, 0, GDK_ACTION_COPY);
+  gtk_drag_source_add_uri_targets(andere);
+  const auto geben = +[](GtkWidget*, GdkDragContext*, GtkSelectionData* d, guint, guint, gpointer) {
+    char eins[] = "file:///tmp/Gr%C3%B6%C3%9Fe%201.pdf", zwei[] = "https://example.org/2.pdf";
+    char* uris[] = {eins, zwei, nullptr};
+    gtk_selection_data_set_uris(d, uris);
+  };
+  g_signal_connect(andere, "drag-data-get", G_CALLBACK(geben), nullptr);
+  bool ende = false;
+  const auto geendet = +[](GtkWidget*, GdkDragContext*, bool* e) { *e = true; };
+  g_signal_connect(andere, "drag-end", G_CALLBACK(geendet), &ende);
+  gtk_widget_show(andere);
+  t.ruhe();
+
+  Display* x = gdk_x11_get_default_xdisplay();
+  int ox = 0, oy = 0;
+  gdk_window_get_origin(gtk_widget_get_window(Fenster::widget()), &ox, &oy);
+  const double faktor = Fenster::pixelFaktor();
+  const auto nach = [&](double px, double py) {
+    XTestFakeMotionEvent(x, -1, static_cast<int>(px * faktor), static_cast<int>(py * faktor), 0);
+    XFlush(x);
+    t.warteBis([] { return false; }, 60);
+  };
+  const auto ziehe = [&](double px, double py) {
+    ende = false;
+    nach(650, 450);
+    XTestFakeButtonEvent(x, 1, True, 0);
+    for (int i = 1; i <= 5; ++i) nach(650 + (ox + px - 650) * i / 5, 450 + (oy + py - 450) * i / 5);
+    nach(ox + px, oy + py);
+    XTestFakeButtonEvent(x, 1, False, 0);
+    XFlush(x);
+    EXPECT_TRUE(t.warteBis([&] { return ende; }, 5000));
+  };
+  ziehe(150, 50);  // nobody takes them there
+  EXPECT_TRUE(pfade.empty());
+  ziehe(150, 160);
+  EXPECT_TRUE(t.warteBis([&] { return !pfade.empty(); }, 5000));
+  EXPECT_EQ(pfade, std::vector<std::string>{"/tmp/Größe 1.pdf"});
+  EXPECT_EQ(ort, (Punkt{150, 60}));
+  gtk_widget_destroy(andere);
+}
+
 }  // namespace
 }  // namespace ostrel

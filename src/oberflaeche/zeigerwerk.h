@@ -1,6 +1,7 @@
 // The pointer dispatcher: finds the elements below a pointer and recognises gestures. GTK's events and the test driver
 // feed it the same records.
 #pragma once
+#include <any>
 #include <vector>
 
 #include "oberflaeche/element.h"
@@ -23,6 +24,11 @@ bool zeigerGedrueckt();
 // The elements at a place in the window, the innermost first; empty when nothing solid is there.
 std::vector<Element*> treffer(Punkt fenster);
 Punkt ortIn(const Element& e, Punkt fenster);
+
+// Something dragged in from another program: answers whether an `Ablage` below takes it.
+bool fremdesSchwebt(std::any daten, Punkt fenster);
+void fremdesWeg();
+bool fremdesFaellt(std::any daten, Punkt fenster);
 
 void zeigerfensterSetzen(void* gdkFenster);  // the GdkWindow of the last event, for the pointer's shape
 

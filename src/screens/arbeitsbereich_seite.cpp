@@ -9,6 +9,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
+#include "screens/datei_ablage.h"
 #include "screens/editor.h"
 #include "screens/oeffnen.h"
 #include "screens/startseite.h"
@@ -192,10 +193,8 @@ Knoten ArbeitsbereichSeite::bauen() {
         .als("editor_" + std::to_string(t->id));
   });
   seiten.push_back(_a.startSichtbar ? startUeberlagerung().als("start") : Spalte({}).als("start"));
-  return Spalte({kopf(),
-                 Wechsler(_a.startSichtbar ? "start" : "editor_" + std::to_string(tab->id), std::move(seiten)).hoch()})
-      .voll()
-      .klasse("flaeche");
+  Knoten offen = Wechsler(_a.startSichtbar ? "start" : "editor_" + std::to_string(tab->id), std::move(seiten));
+  return DateiAblage(Spalte({kopf(), std::move(offen).hoch()}).klasse("flaeche"), weak_from_this());
 }
 
 void ArbeitsbereichSeite::blaettern(int richtung) {

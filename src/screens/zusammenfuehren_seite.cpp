@@ -6,6 +6,8 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "screens/datei_ablage.h"
+#include "screens/oeffnen.h"
 
 namespace ostrel {
 namespace {
@@ -44,6 +46,17 @@ class ZusammenfuehrenSeite : public ZustandMit<ZusammenfuehrenEingaben> {
     }
   }
 
+  Aufgabe<> abgelegt(std::vector<std::string> pfade) {
+    Dateien neue;
+    try {
+      for (std::string& pfad : pfade)
+        if (auto datei = co_await pdfVonPfad(std::move(pfad))) neue.push_back(std::move(*datei));
+    } catch (const std::exception&) {
+      meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {fehlerText()}));
+    }
+    if (gezeigt()) neuBauen([&] { anhaengen(neue); });
+  }
+
   void verschieben(int von, int nach) {
     neuBauen([&] {
       const Zeile_ zeile = _zeilen[static_cast<size_t>(von)];
@@ -72,38 +85,37 @@ class ZusammenfuehrenSeite : public ZustandMit<ZusammenfuehrenEingaben> {
   }
 
   Knoten bauen() override {
-    return Spalte(
-               {Zeile({SymbolKnopf(
-                           {.symbol = "pfeil_links", .hinweis = tr("Zurück"), .bei = [this] { ein().aus.abbrechen(); }})
-                           .als("zurueck"),
-                       Text(tr("PDFs zusammenführen")).klasse("titel").dehnen(),
-                       SymbolKnopf({.symbol = "plus",
-                                    .hinweis = tr("Weitere PDFs hinzufügen"),
-                                    .bei = [this] { return hinzufuegen(); }})
-                           .als("weitere_pdfs")},
-                      8)
-                    .klasse("tief"),
-                Begrenzt(Spalte({Text(tr("Reihenfolge am Griff rechts ziehen. Oben steht der Anfang des neuen PDFs."),
-                                      {.umbruch = true})
-                                     .klasse("blass"),
-                                 Umordnen(jedes(_zeilen, [this](const Zeile_& z, int i) { return zeile(z, i); }),
-                                          {.senkrecht = true,
-                                           .bei = [this](int von, int nach) { verschieben(von, nach); },
-                                           .nurGriff = true})
-                                     .als("reihenfolge")
-                                     .hoch(),
-                                 Knopf({.text = tr("{0} PDFs zusammenführen", {std::to_string(_zeilen.size())}),
-                                        .symbol = "zusammenfuehren",
-                                        .bei = [this] { fertig(); },
-                                        .stil = KnopfStil::gefuellt})
-                                     .als("jetzt_zusammenfuehren")
-                                     .aktiv(_zeilen.size() >= 2)},
-                                12)
-                             .rand(16),
-                         800)
-                    .hoch()})
-        .voll()
-        .klasse("flaeche");
+    Knoten seite = Spalte(
+        {Zeile(
+             {SymbolKnopf({.symbol = "pfeil_links", .hinweis = tr("Zurück"), .bei = [this] { ein().aus.abbrechen(); }})
+                  .als("zurueck"),
+              Text(tr("PDFs zusammenführen")).klasse("titel").dehnen(),
+              SymbolKnopf(
+                  {.symbol = "plus", .hinweis = tr("Weitere PDFs hinzufügen"), .bei = [this] { return hinzufuegen(); }})
+                  .als("weitere_pdfs")},
+             8)
+             .klasse("tief"),
+         Begrenzt(Spalte({Text(tr("Reihenfolge am Griff rechts ziehen. Oben steht der Anfang des neuen PDFs."),
+                               {.umbruch = true})
+                              .klasse("blass"),
+                          Umordnen(jedes(_zeilen, [this](const Zeile_& z, int i) { return zeile(z, i); }),
+                                   {.senkrecht = true,
+                                    .bei = [this](int von, int nach) { verschieben(von, nach); },
+                                    .nurGriff = true})
+                              .als("reihenfolge")
+                              .hoch(),
+                          Knopf({.text = tr("{0} PDFs zusammenführen", {std::to_string(_zeilen.size())}),
+                                 .symbol = "zusammenfuehren",
+                                 .bei = [this] { fertig(); },
+                                 .stil = KnopfStil::gefuellt})
+                              .als("jetzt_zusammenfuehren")
+                              .aktiv(_zeilen.size() >= 2)},
+                         12)
+                      .rand(16),
+                  800)
+             .hoch()});
+    return DateiAblage(std::move(seite).klasse("flaeche"),
+                       [this](std::vector<std::string> pfade) { return abgelegt(std::move(pfade)); });
   }
 };
 
