@@ -74,7 +74,7 @@ double Absatzsatz::ueblicheLuecke() const {
       continue;
     }
     const Absatzglyphe& hier = _glyphen.glyphen[size_t(g)];
-    if (davor && leerraum == 1 && davor->zeile == hier.zeile)
+    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty())
       luecken.push_back(hier.x > davor->x ? hier.x - davor->x - davor->breite : davor->x - hier.x - hier.breite);
     davor = &hier;
     leerraum = 0;
@@ -82,7 +82,7 @@ double Absatzsatz::ueblicheLuecke() const {
   const double groesse = _alte[0].stuecke[0].groesse;
   std::erase_if(luecken, [&](double l) { return l < 0.1 * groesse || l > groesse; });
   if (luecken.empty()) return 0.278 * groesse;
-  const auto mitte = luecken.begin() + long(luecken.size() / 2);
+  const auto mitte = luecken.begin() + long((luecken.size() - 1) / 2);
   std::ranges::nth_element(luecken, mitte);
   return *mitte;
 }

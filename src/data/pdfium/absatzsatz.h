@@ -33,6 +33,7 @@ class Absatzsatz {
   PdfRechteck bereich() const;  // of the old and new lines, in the line system
   double wachstum() const;      // how far down the last line has moved
   double zeilenabstand() const { return _abstand; }
+  double groesse() const { return _alte[0].stuecke[0].groesse; }
 
  private:
   struct Zeile {

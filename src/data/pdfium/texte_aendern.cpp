@@ -7,6 +7,7 @@
 #include "data/pdfium/absatzsatz.h"
 #include "data/pdfium/glyphen_aendern.h"
 #include "data/pdfium/inhalt_durchgaenge.h"
+#include "data/pdfium/platz_schaffen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -41,7 +42,7 @@ class Seitentext {
                                   const std::u32string& alt, const TextAenderung& a);
   Glyphenaenderung::Platz platz(const std::vector<Absatzzeile>& zeilen, size_t i, bool letzte,
                                 const TextAenderung& a) const;
-  void verschieben(const Textstueck& s, PdfPunkt weg);
+  void verschieben(int index, PdfPunkt weg);
   void darunterVerschieben(const Absatzsatz& satz);
   void beruehrt(const std::set<int>& objekte);
 
@@ -85,6 +86,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a) {
   if (!ab) return Ergebnis::fertig;
   Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften}, zeilen, karte, alt, a);
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
+  if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
   darunterVerschieben(satz);
   return Ergebnis::fertig;
@@ -175,32 +177,35 @@ void Seitentext::beruehrt(const std::set<int>& objekte) {
   _geaendert = true;
 }
 
-void Seitentext::verschieben(const Textstueck& s, PdfPunkt weg) {
+void Seitentext::verschieben(int index, PdfPunkt weg) {
   InhaltUmbau& umbau = _lauf.umbau(_s.index);
-  umbau.weg.insert(s.index);
-  umbau.stuecke[s.index].push_back(stueck(*_s.strom, _s.strom->objekte[size_t(s.index)],
+  umbau.weg.insert(index);
+  umbau.stuecke[index].push_back(stueck(*_s.strom, _s.strom->objekte[size_t(index)],
                                           {.davor = inhaltMatrix(PdfMatrix::verschiebung(weg.x, weg.y))}));
 }
 
-// Makes room for a paragraph that has grown, up to the next gap that is wide enough.
 void Seitentext::darunterVerschieben(const Absatzsatz& satz) {
-  const double wachstum = satz.wachstum();
-  if (wachstum <= 0.5) return;
-  const PdfRechteck absatz = satz.bereich();
-  std::vector<std::pair<PdfRechteck, Textstueck>> darunter;
-  for (const Textstueck& s : _alle) {
-    const PdfRechteck r = satz.system().rahmen(s);
-    if (r.oben < absatz.unten + 0.5 && r.rechts > absatz.links && r.links < absatz.rechts) darunter.emplace_back(r, s);
+  if (satz.wachstum() <= 0.5) return;
+  const Zeilensystem& system = satz.system();
+  std::vector<Platzstueck> stuecke;
+  for (const Textstueck& s : _alle) stuecke.push_back({s.index, system.rahmen(s)});
+  for (int i = 0; i < _s.anzahl(); ++i) {
+    const Malobjekt& o = _s.strom->objekte[size_t(i)];
+    float l = 0, u = 0, r = 0, h = 0;
+    if (o.art != Malart::text && !o.beschneidet && !o.textclip && FPDFPageObj_GetBounds(_s.objekt(i), &l, &u, &r, &h))
+      stuecke.push_back({i, system.hin.rahmen({l, u, r, h})});
   }
-  std::ranges::sort(darunter, {}, [](const auto& d) { return std::pair(-d.first.oben, d.second.index); });
-  const PdfPunkt weg = satz.system().zurueck.punkt(0, -wachstum);
-  double unten = absatz.unten;
+  FS_RECTF seite{};
+  FPDF_GetPageBoundingBox(_s.griff.get(), &seite);
+  const double ende = system.hin.rahmen({seite.left, seite.bottom, seite.right, seite.top}).unten;
   std::set<int> verschobene;
-  for (const auto& [r, s] : darunter) {
-    if (unten - r.oben > satz.zeilenabstand() + wachstum) break;
-    verschieben(s, weg);
-    verschobene.insert(s.index);
-    unten = std::min(unten, r.unten);
+  for (const auto& [index, weg] : platzSchaffen(std::move(stuecke), {.text = satz.bereich(),
+                                                                     .wachstum = satz.wachstum(),
+                                                                     .abstand = satz.zeilenabstand(),
+                                                                     .groesse = satz.groesse(),
+                                                                     .seitenende = ende})) {
+    if (weg > 0) verschieben(index, system.zurueck.punkt(0, -weg));
+    verschobene.insert(index);
   }
   beruehrt(verschobene);
 }

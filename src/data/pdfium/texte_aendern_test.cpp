@@ -192,8 +192,8 @@ TEST(TexteAendern, HochgestelltesBleibtBeiSeinemWort) {
   for (const std::string neu : {"Meier und Kuns", "Obermeier und Kunz", "Мейер und Kunz"}) {
     const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Meier und Kunz", neu)});
     EXPECT_TRUE(e.hinweise.empty());
-    const PdfRechteck wort = zeilen(e.pdf)[0].rechteck;
-    EXPECT_NEAR(ort(e.pdf, "1") - ort(pdf, "1"), wort.breite() - zeilen(pdf)[0].rechteck.breite(), 1) << text(e.pdf);
+    const double laenger = zeilen(e.pdf).back().rechteck.breite() - zeilen(pdf).back().rechteck.breite();
+    EXPECT_NEAR(ort(e.pdf, "1") - ort(pdf, "1"), laenger, 1) << text(e.pdf);
   }
 }
 
