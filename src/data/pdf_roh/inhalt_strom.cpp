@@ -30,6 +30,7 @@ struct Stand {
   bool geschnitten = false, textclip = false;
   int kappe = 0, glied = -1;
   double strich = 1;
+  std::shared_ptr<const Strichelung> strichelung{};
   Farbstand flaeche{}, linie{};
 
   std::shared_ptr<const InhaltSchrift> schrift{};
@@ -52,6 +53,14 @@ std::optional<PdfRechteck> boxAus(const PdfObjekte& roh, const PdfWert& wert) {
   if (box.size() != 4) return {};
   const auto z = [&](int i) { return roh.zahl(box[i]).value_or(0); };
   return PdfRechteck::ausPunkten(PdfPunkt{z(0), z(1)}, PdfPunkt{z(2), z(3)});
+}
+
+std::shared_ptr<const Strichelung> strichelungAus(const PdfObjekte& roh, const PdfWert& laengen,
+                                                  const PdfWert& beginn) {
+  Strichelung s{{}, roh.zahl(beginn).value_or(0)};
+  for (const PdfWert& w : roh.array(laengen).liste()) s.laengen.push_back(std::max(0.0, roh.zahl(w).value_or(0)));
+  const bool durchgezogen = std::ranges::all_of(s.laengen, [](double l) { return l == 0; });
+  return durchgezogen ? nullptr : std::make_shared<const Strichelung>(std::move(s));
 }
 
 PdfRechteck schnittmenge(const PdfRechteck& a, const PdfRechteck& b) {
@@ -101,6 +110,7 @@ class Gang {
   void abbilden();
   void linienbreite();
   void linienkappe();
+  void stricheln();
   void zustand();
   void flaechenfarbe() { farbe(_s.flaeche); }
   void linienfarbe() { farbe(_s.linie); }
@@ -201,7 +211,7 @@ const std::unordered_map<std::string_view, Gang::Handlung> Gang::HANDLUNGEN{
     {"J", &Gang::linienkappe},
     {"j", &Gang::merken},
     {"M", &Gang::merken},
-    {"d", &Gang::merken},
+    {"d", &Gang::stricheln},
     {"ri", &Gang::merken},
     {"i", &Gang::merken},
     {"gs", &Gang::zustand},
@@ -291,6 +301,7 @@ Malobjekt Gang::neu(Malart art) {
   o.befehl = _b;
   o.matrix = _s.ctm;
   o.strichbreite = _s.strich;
+  o.strichelung = _s.strichelung;
   o.textclip = _s.textclip || _clipText;
   o.textstand = {_s.zeichenabstand,
                  _s.wortabstand,
@@ -345,6 +356,11 @@ void Gang::linienkappe() {
   merken();
 }
 
+void Gang::stricheln() {
+  _s.strichelung = strichelungAus(_roh, operand(1), operand());
+  merken();
+}
+
 void Gang::zustand() {
   const std::string name = operand().name();
   merken("gs " + name, {ort()});
@@ -353,6 +369,7 @@ void Gang::zustand() {
   if (g.istNull()) return;
   if (const auto breite = _roh.zahl(g["/LW"])) _s.strich = *breite;
   if (const auto kappe = _roh.zahl(g["/LC"])) _s.kappe = int(std::clamp(*kappe, 0.0, 2.0));
+  if (const PdfWert d = _roh.array(g["/D"]); d.size() == 2) _s.strichelung = strichelungAus(_roh, d[0], d[1]);
   const PdfWert schrift = _roh.array(g["/Font"]);
   if (schrift.size() != 2 || _roh.dict(schrift[0]).istNull()) return;
   _s.schrift = _schriften.lesen(_roh, schrift[0]);

@@ -33,6 +33,11 @@ struct PfadPunkt {
   bool zu = false;  // closes its part of the path
 };
 
+struct Strichelung {  // of lines, in user space
+  std::vector<double> laengen{};
+  double beginn = 0;  // how far into them a line starts
+};
+
 struct Inhaltsstrom;
 
 // One object of the page. Its index in Inhaltsstrom::objekte is PDFium's.
@@ -58,6 +63,7 @@ struct Malobjekt {
   std::vector<PfadPunkt> punkte{};
   bool fuellung = false, strich = false;
   double strichbreite = 1;
+  std::shared_ptr<const Strichelung> strichelung{};  // null: drawn through
 
   std::shared_ptr<const Inhaltsstrom> kinder{};  // of a form
 

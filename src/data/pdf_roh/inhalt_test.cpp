@@ -80,6 +80,9 @@ TEST(Inhalt, PfadeSchneiden) {
   EXPECT_EQ(geschnitten("1 w 0 61 m 100 61 l S"), "0 61 m 100 61 l S ");
   // The corner where it began stays a corner.
   EXPECT_EQ(geschnitten("10 10 m 50 10 l 50 50 l 10 50 l s"), "40 50 m 10 50 l 10 10 l 50 10 l 50 40 l S ");
+  // Dashes go on where the whole line had them, counted in the line's own units.
+  EXPECT_EQ(geschnitten("2 0 0 2 0 0 cm [3 2] 1 d 0 25 m 50 25 l S"),
+            "[3 2 ] 1 d 0 25 m 20 25 l S [3 2 ] 31 d 30 25 m 50 25 l S [3 2 ] 1 d ");
   EXPECT_EQ(geschnitten("45 45 10 10 re f"), "");
   EXPECT_EQ(geschnitten("q 45 45 10 10 re W* f Q"), "0 0 0 0 re W* n ");
 }

@@ -138,34 +138,51 @@ std::vector<PdfRechteck> verbreitert(PdfPunkt p, PdfPunkt q, std::vector<PdfRech
   return flaechen;
 }
 
-void linienOhne(const Linienzug& zug, const std::vector<PdfRechteck>& flaechen, double halb,
-                std::vector<Linienzug>& aus) {
+struct Linienrest {
+  Linienzug zug{};
+  double weg = 0;  // from the start of its line to its own, in user space
+};
+
+void linienOhne(const Linienzug& zug, const std::vector<PdfRechteck>& flaechen, const Malobjekt& o,
+                const PdfMatrix& zurueck, std::vector<Linienrest>& aus) {
   const size_t erste = aus.size();
-  Linienzug lauf;
+  const double halb = halbeStrichbreite(o);
+  Linienrest lauf;
+  double weg = 0;
   const auto fertig = [&] {
-    if (lauf.size() > 1) aus.push_back(lauf);
-    lauf.clear();
+    if (lauf.zug.size() > 1) aus.push_back(lauf);
+    lauf.zug.clear();
   };
   for (size_t i = 0; i + 1 < zug.size(); ++i) {
     const PdfPunkt p = zug[i], q = zug[i + 1];
+    const double laenge = o.strichelung ? abstand(zurueck.punkt(p), zurueck.punkt(q)) : 0;
     const auto teile = ausserhalb(p, q, verbreitert(p, q, flaechen, halb));
     if (teile.empty()) fertig();
     for (const auto& [t0, t1] : teile) {
-      if (t0 > 0 || lauf.empty()) {
+      if (t0 > 0 || lauf.zug.empty()) {
         fertig();
-        lauf.push_back(p + (q - p) * t0);
+        lauf.zug.push_back(p + (q - p) * t0);
+        lauf.weg = weg + laenge * t0;
       }
-      lauf.push_back(t1 < 1 ? p + (q - p) * t1 : q);
+      lauf.zug.push_back(t1 < 1 ? p + (q - p) * t1 : q);
       if (t1 < 1) fertig();
     }
+    weg += laenge;
   }
   fertig();
-  // A closed line keeps its corner where it began.
-  const bool geschlossen = zug.size() > 2 && zug.front() == zug.back();
+  // A closed line keeps its corner where it began; dashes start anew there.
+  const bool geschlossen = zug.size() > 2 && zug.front() == zug.back() && !o.strichelung;
   if (!geschlossen || aus.size() < erste + 2) return;
-  if (aus[erste].front() != zug.front() || aus.back().back() != zug.back()) return;
-  aus.back().insert(aus.back().end(), aus[erste].begin() + 1, aus[erste].end());
+  Linienzug &anfang = aus[erste].zug, &ende = aus.back().zug;
+  if (anfang.front() != zug.front() || ende.back() != zug.back()) return;
+  ende.insert(ende.end(), anfang.begin() + 1, anfang.end());
   aus.erase(aus.begin() + long(erste));
+}
+
+std::string strichelungText(const Strichelung& s, double weg) {
+  std::string t = "[";
+  for (const double l : s.laengen) t += inhaltZahl(l) + " ";
+  return t + "] " + inhaltZahl(s.beginn + weg) + " d ";
 }
 
 }  // namespace
@@ -224,10 +241,14 @@ std::string pfadOhne(const Inhaltsstrom& strom, const Malobjekt& o, const std::v
     s.text += o.befehl.name.ends_with('*') ? "f* " : "f ";
   }
   if (o.strich) {
-    std::vector<Linienzug> linien;
-    for (const Linienzug& z : zuege) linienOhne(z, flaechen, halbeStrichbreite(o), linien);
-    for (const Linienzug& l : linien) s.zug(l, l.size() > 2 && l.front() == l.back());
-    if (!linien.empty()) s.text += "S ";
+    std::vector<Linienrest> linien;
+    for (const Linienzug& z : zuege) linienOhne(z, flaechen, o, *zurueck, linien);
+    for (const Linienrest& l : linien) {
+      if (o.strichelung) s.text += strichelungText(*o.strichelung, l.weg);  // each goes on where the whole line was
+      s.zug(l.zug, l.zug.size() > 2 && l.zug.front() == l.zug.back());
+      if (o.strichelung) s.text += "S ";
+    }
+    if (!linien.empty()) s.text += o.strichelung ? strichelungText(*o.strichelung, 0) : "S ";
   }
   if (o.beschneidet) {
     for (const Linienzug& r : ringe) s.ring(r);

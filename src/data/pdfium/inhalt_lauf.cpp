@@ -49,16 +49,21 @@ std::shared_ptr<const Inhaltsstrom> InhaltLauf::strom(int index) {
   return _stroeme[index] = std::move(gelesen);
 }
 
-Inhaltsseite InhaltLauf::seite(int index) {
+Inhaltsseite InhaltLauf::inhalt(int index) {
   if (index < 0 || index >= seitenzahl()) throw ZustandFehler("Seite " + std::to_string(index + 1) + " fehlt");
   const PdfSeite& s = _seiten[size_t(index)];
-  Inhaltsseite aus{index, s.nummer, s.dict, SeitenGriff(FPDF_LoadPage(_dokument.get(), index)), strom(index), {}, {}};
+  return {index, s.nummer, s.dict, {}, strom(index), {}, {}};
+}
+
+Inhaltsseite InhaltLauf::seite(int index) {
+  Inhaltsseite aus = inhalt(index);
+  aus.griff.reset(FPDF_LoadPage(_dokument.get(), index));
   if (!aus.griff) {
     aus.unpassend = "nicht ladbar";
     return aus;
   }
   aus.ursprung = seitenUrsprung(aus.griff.get());
-  aus.unpassend = s.nummer == 0             ? "ohne Objekt"
+  aus.unpassend = aus.nummer == 0           ? "ohne Objekt"
                   : !aus.strom->befund.ganz ? "nicht ganz lesbar"
                                             : unterschied(*aus.strom, aus.griff.get());
   return aus;

@@ -45,7 +45,8 @@ class InhaltLauf {
   PdfRoh& roh();
   FPDF_DOCUMENT dokument();  // for reading; new objects go through `einfuegen`
   int seitenzahl();
-  Inhaltsseite seite(int index);  // throws when there is no such page
+  Inhaltsseite seite(int index);   // throws when there is no such page
+  Inhaltsseite inhalt(int index);  // the same without PDFium's view of it, for changes that need no object's index
 
   InhaltUmbau& umbau(int seite) { return _umbauten[seite]; }
   PdfWert& ressourcen(int seite);  // the page's own from now on, for new entries: see ressourceDazu

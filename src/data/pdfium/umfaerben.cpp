@@ -55,7 +55,7 @@ class Umfaerber {
   };
 
   void seite(int index) {
-    const Inhaltsseite s = _lauf.seite(index);
+    const Inhaltsseite s = _lauf.inhalt(index);
     if (s.nummer == 0) return;
     std::vector<Eintrag> neue;
     std::string inhalt = anfangsfarben() + umgefaerbt(*s.strom, neue);
