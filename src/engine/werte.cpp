@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "data/modell/drehung.h"
 #include "engine/seite.h"
 #include "grund/zahl.h"
 
@@ -38,16 +39,8 @@ PdfPoint PdfPoint::rotate(int quarterTurns, const PdfPage& page) const {
 
 PdfPoint PdfPoint::rotateReverse(int quarterTurns, const PdfPage& page) const {
   const Mass m(page);
-  switch (quarterTurns & 3) {
-    case 1:
-      return {m.breite - y, x};
-    case 2:
-      return {m.breite - x, m.hoehe - y};
-    case 3:
-      return {y, m.hoehe - x};
-    default:
-      return *this;
-  }
+  const PdfPunkt p = zurueckgedreht({x, y}, m.breite, m.hoehe, quarterTurns);
+  return {p.x, p.y};
 }
 
 PdfRect PdfRect::rotate(int quarterTurns, const PdfPage& page) const {

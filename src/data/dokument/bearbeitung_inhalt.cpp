@@ -1,11 +1,13 @@
 // Edits of what lies on the pages: annotations, form fields, text changes. None touches the file; each installs one new
 // list of pages.
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/modell/formular_daten.h"
 #include "data/modell/formular_rechnen.h"
+#include "data/plattform/datei_aktionen.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -49,11 +51,8 @@ SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& wer
 std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
   const std::string* wunsch = zeile.finden("Dateiname");
   if (!wunsch) wunsch = zeile.finden("dateiname");
-  std::string name(wunsch ? getrimmt(*wunsch) : std::string_view());
-  for (char& c : name)
-    if (static_cast<unsigned char>(c) < 32 || std::string_view("\\/:*?\"<>|").find(c) != std::string_view::npos)
-      c = '_';
-  if (name.empty()) name = vorgabe;
+  const std::string_view gewuenscht = wunsch ? getrimmt(*wunsch) : std::string_view();
+  std::string name = gewuenscht.empty() ? vorgabe : sichererDateiname(std::string(gewuenscht));
   if (klein(name).ends_with(".pdf")) name.resize(name.size() - 4);
   return name;
 }
@@ -85,12 +84,13 @@ void PdfBearbeitung::anmerkungErsetzen(int seite, const AnmerkungPtr& alt, Anmer
 }
 
 void PdfBearbeitung::anmerkungenErsetzen(int seite, const std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>& paare) {
+  const std::unordered_map<AnmerkungPtr, AnmerkungPtr> neue(paare.begin(), paare.end());
   std::vector<AnmerkungPtr> liste = eintraege().at(size_t(seite))->anmerkungen;
   bool anders = false;
-  for (const auto& [alt, neu] : paare) {
-    const auto ort = std::ranges::find(liste, alt);
-    if (ort == liste.end() || alt == neu) continue;
-    *ort = neu;
+  for (AnmerkungPtr& a : liste) {
+    const auto neu = neue.find(a);
+    if (neu == neue.end() || neu->second == a) continue;
+    a = neu->second;
     anders = true;
   }
   if (anders) anmerkungenAendern(seite, std::move(liste));

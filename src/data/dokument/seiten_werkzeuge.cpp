@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "data/modell/drehung.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -27,16 +28,7 @@ Seitenmasse ungedrehteGroesse(const PdfPage& seite) {
 }
 
 PdfPunkt sichtbarZuInhalt(double x, double y, Seitenmasse m, int drehung) {
-  switch (drehung & 3) {
-    case 1:
-      return {m.breite - y, x};
-    case 2:
-      return {m.breite - x, m.hoehe - y};
-    case 3:
-      return {y, m.hoehe - x};
-    default:
-      return {x, y};
-  }
+  return zurueckgedreht({x, y}, m.breite, m.hoehe, drehung);
 }
 
 PdfRechteck sichtbarerRandZuBox(const PdfPage& seite, const Raender& rand) {
