@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "data/pdf_roh/pdf_aendern.h"
+#include "data/pdf_roh/pdf_stuecke.h"
 #include "data/pdf_roh/pdf_uebertrag.h"
 #include "data/pdf_roh/quellen_uebernahme.h"
 
@@ -146,12 +147,15 @@ void formulareUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
   const std::vector<int> nummern = roh.seitenNummern();
   if (nummern.size() != seiten.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
   std::map<int, Felder> felder;
+  PdfStuecke annotation;
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto quelle = seiten[i] ? quellen.find(seiten[i]->quelle) : quellen.end();
     const std::vector<PdfWert> annotationen = roh.array(roh.objekt(nummern[i])["/Annots"]).liste();
     for (const PdfWert& verweis : annotationen) {
+      if (!verweis.istVerweis()) continue;
+      roh.stuecke(verweis, annotation);
+      if (!roh.wert(annotation, "/Subtype").istName("/Widget")) continue;
       const PdfWert widget = roh.aufloesen(verweis);
-      if (!verweis.istVerweis() || !widget["/Subtype"].istName("/Widget")) continue;
       if (quelle != quellen.end()) felder.try_emplace(quelle->first, roh, *quelle->second);
       if (!widget["/Parent"].istVerweis()) continue;
       const std::vector<PdfWert> geschwister = roh.array(roh.dict(widget["/Parent"])["/Kids"]).liste();

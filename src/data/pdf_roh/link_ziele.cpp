@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/pdf_roh/pdf_stuecke.h"
 #include "data/pdf_roh/pdf_ziele.h"
 #include "data/pdf_roh/seiten_karte.h"
 
@@ -10,8 +11,8 @@ namespace ostrel {
 
 namespace {
 
-bool vonOstrel(const PdfWert& annotation) {
-  return std::ranges::any_of(annotation.eintraege(), [](const auto& e) { return e.first.starts_with("/Ostrel"); });
+bool vonOstrel(const PdfStuecke& annotation) {
+  return std::ranges::any_of(annotation.liste, [](const auto& s) { return s.schluessel.starts_with("/Ostrel"); });
 }
 
 struct Link {
@@ -31,11 +32,11 @@ class Quelle {
     if (seite < 1 || seite > static_cast<int>(_seiten.size())) return links;
     const PdfWert annotationen = _datei.array(_datei.objekt(_seiten[static_cast<size_t>(seite - 1)])["/Annots"]);
     for (const PdfWert& a : annotationen.liste()) {
-      const PdfWert link = _datei.dict(a);
+      _datei.stuecke(a, _link);
       // The editor's own links know their pages themselves.
-      if (!_datei.aufloesen(link["/Subtype"]).istName("/Link") || vonOstrel(link)) continue;
-      const std::optional<Ort> ort = ortVon(_datei, link);
-      const PdfWert ziel = _ziele.ausgeschrieben(pdfZielVon(_datei, link));
+      if (!_datei.wert(_link, "/Subtype").istName("/Link") || vonOstrel(_link)) continue;
+      const std::optional<Ort> ort = ortVon(_datei, _datei.wert(_link, "/Rect"));
+      const PdfWert ziel = _ziele.ausgeschrieben(pdfZielVon(_datei, _link));
       const int zielSeite = seitennummer(ziel[0]);
       if (!ort || zielSeite == 0) continue;
       Link l{*ort, zielSeite, {}};
@@ -58,6 +59,7 @@ class Quelle {
   const std::vector<int> _seiten;
   std::unordered_map<int, int> _nummern;  // by page object
   PdfZiele _ziele;
+  PdfStuecke _link;  // the last one read
 };
 
 // The new file's pages by what they show: versions of one page have the same number, whichever source they are in.
@@ -86,18 +88,19 @@ class Seitenorte {
   std::unordered_map<int64_t, int> _orte;
 };
 
-// An empty page at the end.
-int platzhalterAnfuegen(PdfRoh& roh) {
+// Empty pages at the end.
+void anfuegen(PdfRoh& roh, const std::vector<int>& neue) {
+  if (neue.empty()) return;
   const int baum = roh.katalog()["/Pages"].verweis();
   PdfWert seiten = roh.objekt(baum);
   std::vector<PdfWert> kinder = roh.array(seiten["/Kids"]).liste();
-  const int neu =
-      roh.neu(PdfWert::aus("<< /Type /Page /Parent " + std::to_string(baum) + " 0 R /MediaBox [0 0 10 10] >>"));
-  kinder.push_back(PdfWert::verweis(neu));
+  for (const int n : neue) {
+    roh.setzen(n, PdfWert::aus("<< /Type /Page /Parent " + std::to_string(baum) + " 0 R /MediaBox [0 0 10 10] >>"));
+    kinder.push_back(PdfWert::verweis(n));
+  }
   seiten.setzen("/Kids", PdfWert::liste(std::move(kinder)));
-  seiten.setzen("/Count", roh.wert(seiten, "/Count").ganz().value_or(0) + 1);
+  seiten.setzen("/Count", roh.wert(seiten, "/Count").ganz().value_or(0) + static_cast<int64_t>(neue.size()));
   roh.setzen(baum, std::move(seiten));
-  return neu;
 }
 
 }  // namespace
@@ -109,10 +112,12 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
   const std::unordered_set<int> gueltig(nummern.begin(), nummern.end());
   Seitenorte orte(nummern, seiten, kennungen);
   std::map<int, Quelle> gelesen;
+  std::vector<int> leereSeiten;
+  PdfStuecke neu;
 
-  const auto fuehrtHin = [&](const PdfWert& link) {
-    const PdfWert aktion = roh.dict(link["/A"]);
-    if (!link.hat("/Dest") && !aktion.istNull() && !aktion["/S"].istName("/GoTo")) return true;  // somewhere else
+  const auto fuehrtHin = [&](const PdfStuecke& link) {
+    const PdfWert aktion = roh.dict(roh.wert(link, "/A"));
+    if (link["/Dest"].empty() && !aktion.istNull() && !aktion["/S"].istName("/GoTo")) return true;  // somewhere else
     PdfWert ziel = pdfZielVon(roh, link);
     if (ziel.istDict()) ziel = roh.wert(ziel, "/D");
     return gueltig.contains(ziel[0].verweis());
@@ -120,7 +125,7 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
   const auto objektFuer = [&](int64_t kennung) {
     int objekt = orte.objekt(kennung);
     if (objekt == 0 && platzhalter) {
-      objekt = platzhalterAnfuegen(roh);
+      objekt = leereSeiten.emplace_back(roh.neu());
       orte.merken(kennung, objekt);
       platzhalter->push_back(kennung);
     }
@@ -134,35 +139,32 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
         gelesen.try_emplace(datei->first, *datei->second).first->second.links(seiten[i]->seite);
     if (links.empty()) continue;
 
-    std::vector<std::pair<int, Ort>> neue;
-    const PdfWert annotationen = roh.array(roh.objekt(nummern[i])["/Annots"]);
-    for (const PdfWert& a : annotationen.liste()) {
-      const PdfWert link = roh.dict(a);
-      const std::optional<Ort> ort = ortVon(roh, link);
-      if (a.istVerweis() && ort && link["/Subtype"].istName("/Link")) neue.emplace_back(a.verweis(), *ort);
-    }
+    Anmerkungsorte neue(roh, nummern[i]);
     for (const Link& link : links) {
-      const auto da = std::ranges::find_if(neue, [&](const auto& n) { return gleicherOrt(n.second, link.ort); });
-      if (da == neue.end()) continue;
-      const int nummer = da->first;
-      neue.erase(da);
-      PdfWert neu = roh.objekt(nummer);
+      const int nummer = neue.nehmen("/Link", link.ort);
+      if (nummer == 0) continue;
+      roh.stuecke(PdfWert::verweis(nummer), neu);
       if (vonOstrel(neu) || fuehrtHin(neu)) continue;
       const int zielSeite = objektFuer(orte.kennung(datei->first, link.seite));
       if (zielSeite == 0) continue;
       std::vector<PdfWert> ziel = link.rest;
       ziel.insert(ziel.begin(), PdfWert::verweis(zielSeite));
-      PdfWert aktion = roh.dict(neu["/A"]);
+      PdfWert eintrag = PdfWert::dict();
+      PdfWert aktion = roh.dict(roh.wert(neu, "/A"));
       if (aktion["/S"].istName("/GoTo")) {
         aktion.setzen("/D", PdfWert::liste(std::move(ziel)));
-        neu.setzen("/A", std::move(aktion));
+        eintrag.setzen("/A", std::move(aktion));
       } else {
-        neu.entfernen("/A");
-        neu.setzen("/Dest", PdfWert::liste(std::move(ziel)));
+        eintrag.setzen("/Dest", PdfWert::liste(std::move(ziel)));
       }
-      roh.setzen(nummer, std::move(neu));
+      std::string text = "<<";
+      for (const PdfStueck& s : neu.liste) {
+        if (s.schluessel != "/A" && s.schluessel != "/Dest") (((text += ' ') += s.schluessel) += ' ') += s.wert;
+      }
+      roh.textSetzen(nummer, text + pdfWertText(eintrag).substr(2));
     }
   }
+  anfuegen(roh, leereSeiten);
 }
 
 }  // namespace ostrel

@@ -22,6 +22,7 @@ class PdfDatei : public PdfObjekte {
   ~PdfDatei() override;
 
   PdfWert objekt(int n) const override;
+  Bytes text(int n) const override;
   const PdfWert& trailer() const override;
   std::vector<int> nummern() const override;
   int groesse() const override;
@@ -33,9 +34,6 @@ class PdfDatei : public PdfObjekte {
   bool mitStromTabelle() const;  // that section is a stream
   bool beschaedigt() const;      // the cross-reference data were of no use, the objects were searched for
   int generation(int n) const;
-  // The object as it is written, from its first character to somewhere behind its end. Nothing when it has to be asked
-  // for with objekt(): its strings are encrypted, or it does not stand where it should.
-  Bytes text(int n) const;
   // Where "n g obj" stands (from the start of the bytes); nothing for objects in object streams.
   std::optional<size_t> ort(int n) const;
   std::pair<int, int> gepackt(int n) const;  // the object stream that holds it and its index there

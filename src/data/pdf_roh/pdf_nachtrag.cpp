@@ -82,17 +82,20 @@ struct Schreiber {
     aus.clear();
   }
 
+  void kopf(int n, int g) {
+    orte.setzen(n, {hier(), g, 0, false});
+    aus += std::to_string(n) + ' ' + std::to_string(g) + " obj\n";
+  }
+
   void objekt(int n, std::string_view text) {
-    orte.setzen(n, {hier(), 0, 0, false});
-    aus += std::to_string(n) + " 0 obj\n";
+    kopf(n, generation(n));
     aus += text;
     abschliessen();
   }
 
   void objekt(int n, const PdfWert& wert) {
     const int g = generation ? std::max(generation(n), 0) : 0;
-    orte.setzen(n, {hier(), g, 0, false});
-    aus += std::to_string(n) + ' ' + std::to_string(g) + " obj\n";
+    kopf(n, g);
     if (const PdfStrom* s = wert.stromAnsicht()) {
       strom(n, g, *s);
     } else {
@@ -232,40 +235,57 @@ PdfRoh::PdfRoh(Bytes bytes, std::string_view kennwort)
 PdfRoh::PdfRoh(std::shared_ptr<const PdfDatei> datei)
     : _datei(std::move(datei)), _trailer(_datei->trailer()), _groesse(_datei->groesse()), _gemerkt(_groesse) {}
 
+const PdfRoh::Neues* PdfRoh::aenderung(int n) const {
+  if (n >= _groesse) return nullptr;
+  if (n >= _datei->groesse()) return &_neue[static_cast<size_t>(n - _datei->groesse())];
+  const auto da = _aenderungen.find(n);
+  return da == _aenderungen.end() ? nullptr : &da->second;
+}
+
 PdfWert PdfRoh::objekt(int n) const {
-  if (n >= _datei->groesse()) {
-    if (n >= _groesse) return {};
-    const Neues& o = _neue[static_cast<size_t>(n - _datei->groesse())];
-    return o.text.empty() ? o.wert : PdfWert::aus(o.text.text());
-  }
-  const auto neu = _aenderungen.find(n);
-  return neu != _aenderungen.end() ? neu->second : _datei->objekt(n);
+  const Neues* neu = aenderung(n);
+  return neu ? neu->lesen() : _datei->objekt(n);
+}
+
+Bytes PdfRoh::text(int n) const {
+  const Neues* neu = aenderung(n);
+  if (!neu) return _datei->text(n);
+  if (!neu->text.empty() || neu->wert.istNull()) return neu->text;
+  std::string text;
+  pdfWertText(neu->wert, text, generationen());
+  return text;
+}
+
+PdfGenerationen PdfRoh::generationen() const {
+  return [this](int n) { return n < _datei->groesse() ? _datei->generation(n) : 0; };
 }
 
 std::vector<int> PdfRoh::nummern() const {
   std::vector<int> nummern = _datei->nummern();
   std::erase_if(nummern, [this](int n) { return _aenderungen.contains(n); });
-  for (const auto& [n, wert] : _aenderungen) {
-    if (!wert.istNull()) nummern.push_back(n);
+  for (const auto& [n, neu] : _aenderungen) {
+    if (!neu.leer()) nummern.push_back(n);
   }
   std::sort(nummern.begin(), nummern.end());
-  for (int n = _datei->groesse(); n < _groesse; ++n) {
-    if (!_neue[static_cast<size_t>(n - _datei->groesse())].leer()) nummern.push_back(n);
+  for (size_t i = 0; i < _neue.size(); ++i) {
+    if (!_neue[i].leer()) nummern.push_back(_datei->groesse() + static_cast<int>(i));
   }
   return nummern;
+}
+
+bool PdfRoh::Neues::enthaelt(std::string_view schluessel) const {
+  return (text.empty() || text.text().find(schluessel) != std::string_view::npos) && lesen().enthaelt(schluessel);
 }
 
 std::vector<int> PdfRoh::mitSchluessel(std::string_view schluessel) const {
   std::vector<int> nummern = _datei->mitSchluessel(schluessel);
   std::erase_if(nummern, [this](int n) { return _aenderungen.contains(n); });
-  for (const auto& [n, wert] : _aenderungen) {
-    if (wert.enthaelt(schluessel)) nummern.push_back(n);
+  for (const auto& [n, neu] : _aenderungen) {
+    if (neu.enthaelt(schluessel)) nummern.push_back(n);
   }
   std::sort(nummern.begin(), nummern.end());
-  for (int n = _datei->groesse(); n < _groesse; ++n) {
-    const Neues& o = _neue[static_cast<size_t>(n - _datei->groesse())];
-    const bool vielleicht = o.text.empty() || o.text.text().find(schluessel) != std::string_view::npos;
-    if (vielleicht && objekt(n).enthaelt(schluessel)) nummern.push_back(n);
+  for (size_t i = 0; i < _neue.size(); ++i) {
+    if (_neue[i].enthaelt(schluessel)) nummern.push_back(_datei->groesse() + static_cast<int>(i));
   }
   return nummern;
 }
@@ -287,13 +307,10 @@ size_t PdfRoh::marke() {
 void PdfRoh::merken(int n) {
   if (n >= _gemerkt) return;
   Schritt schritt{n, {}, _groesse, _infoNeu};
-  const auto da = _aenderungen.find(n);
   if (n == 0) {
-    schritt.vorher = _trailer["/Info"];
-  } else if (n >= _datei->groesse()) {
-    schritt.vorher = objekt(n);
-  } else if (da != _aenderungen.end()) {
-    schritt.vorher = da->second;
+    schritt.vorher = Neues{_trailer["/Info"], {}};
+  } else if (const Neues* davor = aenderung(n)) {
+    schritt.vorher = *davor;
   }
   _protokoll.push_back(std::move(schritt));
 }
@@ -303,21 +320,23 @@ int PdfRoh::neu(PdfWert wert) {
   return _groesse++;
 }
 
-void PdfRoh::setzen(int n, PdfWert wert) {
-  if (n <= 0 || n >= _groesse) throw std::out_of_range("Objekt " + std::to_string(n) + " gibt es nicht");
-  if (objekt(n) == wert) return;
+void PdfRoh::aendern(int n, Neues neu) {
   merken(n);
-  if (Neues* o = neues(n)) {
-    *o = {std::move(wert), {}};
+  if (n < _datei->groesse()) {
+    _aenderungen[n] = std::move(neu);
   } else {
-    _aenderungen[n] = std::move(wert);
+    _neue[static_cast<size_t>(n - _datei->groesse())] = std::move(neu);
   }
 }
 
+void PdfRoh::setzen(int n, PdfWert wert) {
+  if (n <= 0 || n >= _groesse) throw std::out_of_range("Objekt " + std::to_string(n) + " gibt es nicht");
+  if (objekt(n) != wert) aendern(n, {std::move(wert), {}});
+}
+
 void PdfRoh::textSetzen(int n, Bytes text) {
-  if (n < _datei->groesse() || n >= _groesse) throw std::out_of_range("Objekt " + std::to_string(n) + " ist nicht neu");
-  merken(n);
-  *neues(n) = {{}, std::move(text)};
+  if (n <= 0 || n >= _groesse) throw std::out_of_range("Objekt " + std::to_string(n) + " gibt es nicht");
+  aendern(n, {{}, std::move(text)});
 }
 
 void PdfRoh::loeschen(int n) { setzen(n, PdfWert()); }
@@ -343,9 +362,9 @@ void PdfRoh::zurueck(size_t marke) {
   while (_protokoll.size() > marke) {
     Schritt& s = _protokoll.back();
     if (s.nummer == 0) {
-      _trailer.setzen("/Info", std::move(*s.vorher));
-    } else if (Neues* o = s.nummer > 0 ? neues(s.nummer) : nullptr) {
-      *o = {std::move(*s.vorher), {}};
+      _trailer.setzen("/Info", std::move(s.vorher->wert));
+    } else if (s.nummer >= _datei->groesse()) {
+      _neue[static_cast<size_t>(s.nummer - _datei->groesse())] = std::move(*s.vorher);
     } else if (s.vorher) {
       _aenderungen[s.nummer] = std::move(*s.vorher);
     } else {
@@ -368,7 +387,7 @@ Bytes PdfRoh::nachtragen() const {
   Schreiber s;
   s.anfang = _datei->anfang();
   s.schutz = _datei->schutz();
-  s.generation = [this](int n) { return _datei->generation(n); };
+  s.generation = generationen();
   s.vorher.anfuegen(alt);
   if (!alt.ends_with('\n')) s.aus += '\n';
 
@@ -385,20 +404,17 @@ Bytes PdfRoh::nachtragen() const {
       }
     }
   }
-  for (const auto& [n, wert] : _aenderungen) {
-    if (wert.istNull()) {
-      s.orte.setzen(n, {0, 65535, 0, true});
-    } else {
-      s.objekt(n, wert);
-    }
+  const auto schreiben = [&](int n, const Neues& neu) {
+    neu.text.empty() || s.schutz ? s.objekt(n, neu.lesen()) : s.objekt(n, neu.text.text());
+  };
+  for (const auto& [n, neu] : _aenderungen) {
+    neu.leer() ? s.orte.setzen(n, {0, 65535, 0, true}) : schreiben(n, neu);
   }
-  for (int n = _datei->groesse(); n < _groesse; ++n) {
-    const Neues& o = _neue[static_cast<size_t>(n - _datei->groesse())];
-    if (o.leer()) continue;
-    o.text.empty() || s.schutz ? s.objekt(n, objekt(n)) : s.objekt(n, o.text.text());
+  for (size_t i = 0; i < _neue.size(); ++i) {
+    if (!_neue[i].leer()) schreiben(_datei->groesse() + static_cast<int>(i), _neue[i]);
   }
   int groesse = _groesse;
-  while (groesse > _datei->groesse() && _neue[static_cast<size_t>(groesse - 1 - _datei->groesse())].leer()) --groesse;
+  while (groesse > _datei->groesse() && aenderung(groesse - 1)->leer()) --groesse;
   const bool alsStrom = gepackte || (_datei->mitStromTabelle() && !_datei->beschaedigt());
   PdfWert trailer = trailerAus(_trailer, groesse + alsStrom);
   if (s.schutz) trailer.setzen("/Encrypt", _datei->trailer()["/Encrypt"]);

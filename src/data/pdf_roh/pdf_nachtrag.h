@@ -24,6 +24,7 @@ class PdfRoh : public PdfObjekte {
   explicit PdfRoh(std::shared_ptr<const PdfDatei> datei);
 
   PdfWert objekt(int n) const override;
+  Bytes text(int n) const override;
   const PdfWert& trailer() const override { return _trailer; }
   std::vector<int> nummern() const override;
   int groesse() const override { return _groesse; }
@@ -37,7 +38,7 @@ class PdfRoh : public PdfObjekte {
   void setzen(int n, std::string_view schluessel, PdfWert wert);  // one entry of an object's dictionary
   void katalogSetzen(std::string_view schluessel, PdfWert wert);
   void infoSetzen(PdfWert verweis);  // the trailer's /Info
-  // The text of a new object as it is to stand in the file: where there are thousands, values would cost too much.
+  // An object as it is to stand in the file: where there are thousands, values would cost too much.
   void textSetzen(int n, Bytes text);
   bool geaendert() const;
 
@@ -58,14 +59,18 @@ class PdfRoh : public PdfObjekte {
     PdfWert wert;
     Bytes text;  // in place of the value
     bool leer() const { return wert.istNull() && text.empty(); }
+    PdfWert lesen() const { return text.empty() ? wert : PdfWert::aus(text.text()); }
+    bool enthaelt(std::string_view schluessel) const;
   };
   struct Schritt {
     int nummer;  // 0: the trailer; -1: a mark
-    std::optional<PdfWert> vorher;
+    std::optional<Neues> vorher;
     int groesse;
     bool infoNeu;
   };
-  Neues* neues(int n) { return n < _datei->groesse() ? nullptr : &_neue[static_cast<size_t>(n - _datei->groesse())]; }
+  const Neues* aenderung(int n) const;  // null when the object is that of the file
+  void aendern(int n, Neues neu);
+  PdfGenerationen generationen() const;
   void merken(int n);
   std::vector<bool> erreichbare() const;  // by number: the objects to which the trailer leads
 
@@ -73,8 +78,8 @@ class PdfRoh : public PdfObjekte {
   PdfWert _trailer;
   int _groesse = 0;
   bool _infoNeu = false;
-  std::map<int, PdfWert> _aenderungen;  // of the file's objects; null: deleted
-  std::deque<Neues> _neue;              // by number, from the first one that the file does not use
+  std::map<int, Neues> _aenderungen;  // of the file's objects; empty: deleted
+  std::deque<Neues> _neue;            // by number, from the first one that the file does not use
   std::vector<Schritt> _protokoll;
   int _gemerkt = 0;  // objects from this number on are younger than the last mark
 };

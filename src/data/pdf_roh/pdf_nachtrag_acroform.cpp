@@ -7,8 +7,10 @@
 
 #include "data/modell/formular_skripte.h"
 #include "data/pdf_roh/feld_bilder.h"
+#include "data/pdf_roh/feldbits.h"
 #include "data/pdf_roh/pdf_aendern.h"
 #include "data/pdf_roh/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/pdf_stuecke.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 
@@ -16,19 +18,9 @@ namespace ostrel {
 
 namespace {
 
-// Field flags (/Ff) and annotation flags (/F).
-enum Feldbit : int64_t {
-  nurLesen = 1,
-  pflicht = 1 << 1,
-  mehrzeilig = 1 << 12,
-  kennwort = 1 << 13,
-  immerEiner = 1 << 14,
-  radio = 1 << 15,
-  druckknopf = 1 << 16,
-  aufklappend = 1 << 17,
-  ohneRechtschreibung = 1 << 22,
-  kamm = 1 << 24,
-};
+using namespace feldbits;
+
+// Annotation flags (/F).
 constexpr int64_t sichtbarkeitBits[] = {4, 4 | 2, 0, 4 | 32};  // print, hidden, no view
 constexpr int64_t alleSichtbarkeitBits = 2 | 4 | 32;
 
@@ -118,6 +110,7 @@ class AcroForm {
   void sammeln() {
     std::unordered_set<int> gesehen;
     std::unordered_map<int, size_t> nachNummer;
+    PdfStuecke annotation;
     size_t i = 0;
     for (const int seite : roh.seitenNummern()) {
       const bool bekannt = i < auftrag.seiten.size() && auftrag.seiten[i];
@@ -126,9 +119,9 @@ class AcroForm {
       const std::vector<PdfWert> annotationen = roh.array(roh.objekt(seite)["/Annots"]).liste();
       for (const PdfWert& verweis : annotationen) {
         const int n = verweis.verweis();
-        const PdfWert a = roh.objekt(n);
-        if (a.hat("/OstrelFeld") && gesehen.insert(n).second) platzhalter.push_back({n, seite});
-        if (!roh.aufloesen(a["/Subtype"]).istName("/Widget") || !gesehen.insert(n).second) continue;
+        roh.stuecke(verweis, annotation);
+        if (!annotation["/OstrelFeld"].empty() && gesehen.insert(n).second) platzhalter.push_back({n, seite});
+        if (!roh.wert(annotation, "/Subtype").istName("/Widget") || !gesehen.insert(n).second) continue;
         widgets.push_back(n);
         Feld feld = feldVon(n);
         feld.quelle = quelle;

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "data/pdf_roh/pdf_filter.h"
+#include "data/pdf_roh/pdf_parser.h"
 #include "data/pdf_roh/pdf_vorrat.h"
 
 namespace ostrel {
@@ -65,6 +66,20 @@ PdfWert PdfObjekte::dict(const PdfWert& wert) const {
 PdfWert PdfObjekte::array(const PdfWert& wert) const {
   PdfWert w = aufloesen(wert);
   return w.istListe() ? w : PdfWert();
+}
+
+void PdfObjekte::stuecke(const PdfWert& wert, PdfStuecke& aus) const {
+  if (wert.istVerweis()) {
+    aus.text = text(wert.verweis());
+    if (PdfParser(aus.text.text()).stuecke(aus.liste)) return;
+  }
+  aus.text = pdfWertText(dict(wert));
+  if (!PdfParser(aus.text.text()).stuecke(aus.liste)) aus.liste.clear();
+}
+
+PdfWert PdfObjekte::wert(const PdfStuecke& dict, std::string_view schluessel) const {
+  const std::string_view text = dict[schluessel];
+  return text.empty() ? PdfWert() : aufloesen(PdfWert::aus(text));
 }
 
 std::optional<double> PdfObjekte::zahl(const PdfWert& wert) const { return aufloesen(wert).zahl(); }

@@ -12,6 +12,7 @@
 
 namespace ostrel {
 
+struct PdfStuecke;
 struct PdfVorrat;
 
 struct PdfSeite {
@@ -34,6 +35,9 @@ class PdfObjekte {
   virtual ~PdfObjekte() = default;
 
   virtual PdfWert objekt(int n) const = 0;  // null when it is missing, freed or malformed
+  // The object as it is written, from its first character to somewhere behind its end. Nothing when it has to be asked
+  // for with objekt(): its strings are encrypted, or it does not stand where it should.
+  virtual Bytes text(int n) const = 0;
   virtual const PdfWert& trailer() const = 0;
   virtual std::vector<int> nummern() const = 0;  // of all objects there are, ascending
   virtual int groesse() const = 0;               // the first number never used
@@ -46,6 +50,9 @@ class PdfObjekte {
   PdfWert dict(const PdfWert& wert) const;                               // a dictionary or stream, else null
   PdfWert array(const PdfWert& wert) const;
   std::optional<double> zahl(const PdfWert& wert) const;
+  // The entries of a dictionary, or of what a reference leads to; none when there is no dictionary.
+  void stuecke(const PdfWert& wert, PdfStuecke& aus) const;
+  PdfWert wert(const PdfStuecke& dict, std::string_view schluessel) const;
 
   PdfWert wurzel() const { return trailer()["/Root"]; }
   PdfWert katalog() const { return dict(wurzel()); }

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "data/pdf_roh/pdf_stuecke.h"
 #include "data/pdf_roh/pdf_wert.h"
 
 namespace ostrel {
@@ -18,12 +19,6 @@ struct PdfBefehl {
   std::vector<PdfWert> werte;
   size_t von = 0, bis = 0;  // from the first operand to the end of the operator
   size_t datenVon = 0, datenBis = 0;
-};
-
-// An entry of a dictionary as it stands in the text, escapes and all.
-struct PdfStueck {
-  std::string_view schluessel, wert;
-  bool verweise = false;  // the value refers to other objects
 };
 
 class PdfParser {

@@ -3,12 +3,24 @@
 #include <unordered_set>
 #include <utility>
 
+#include "data/pdf_roh/pdf_stuecke.h"
+
 namespace ostrel {
 
+namespace {
+
+PdfWert zielDerAktion(const PdfObjekte& roh, const PdfWert& aktion) {
+  return roh.wert(aktion, "/S").istName("/GoTo") ? roh.wert(aktion, "/D") : PdfWert();
+}
+
+}  // namespace
+
 PdfWert pdfZielVon(const PdfObjekte& roh, const PdfWert& link) {
-  if (link.hat("/Dest")) return roh.aufloesen(link["/Dest"]);
-  const PdfWert aktion = roh.dict(link["/A"]);
-  return roh.aufloesen(aktion["/S"]).istName("/GoTo") ? roh.wert(aktion, "/D") : PdfWert();
+  return link.hat("/Dest") ? roh.aufloesen(link["/Dest"]) : zielDerAktion(roh, link["/A"]);
+}
+
+PdfWert pdfZielVon(const PdfObjekte& roh, const PdfStuecke& link) {
+  return link["/Dest"].empty() ? zielDerAktion(roh, roh.wert(link, "/A")) : roh.wert(link, "/Dest");
 }
 
 PdfWert PdfZiele::ausgeschrieben(PdfWert ziel) {

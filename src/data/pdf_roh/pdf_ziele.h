@@ -10,6 +10,7 @@ namespace ostrel {
 // The destination of a link or bookmark as it stands there; null when it does something else than going to a place in
 // its document.
 PdfWert pdfZielVon(const PdfObjekte& roh, const PdfWert& link);
+PdfWert pdfZielVon(const PdfObjekte& roh, const PdfStuecke& link);
 
 class PdfZiele {
  public:

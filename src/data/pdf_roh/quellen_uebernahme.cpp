@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/pdf_roh/pdf_stuecke.h"
 #include "data/pdf_roh/seiten_karte.h"
 #include "l10n/sprache.h"
 
@@ -24,8 +25,7 @@ std::map<int, SeitenKarte> seitenKarten(const std::vector<int>& nummern, const S
   return karten;
 }
 
-std::optional<Ort> ortVon(const PdfObjekte& roh, const PdfWert& annotation) {
-  const PdfWert r = roh.array(annotation["/Rect"]);
+std::optional<Ort> ortVon(const PdfObjekte& roh, const PdfWert& r) {
   if (r.size() != 4) return {};
   Ort ort{};
   for (size_t i = 0; i < 4; ++i) {
@@ -36,11 +36,33 @@ std::optional<Ort> ortVon(const PdfObjekte& roh, const PdfWert& annotation) {
   return Ort{std::min(ort[0], ort[2]), std::min(ort[1], ort[3]), std::max(ort[0], ort[2]), std::max(ort[1], ort[3])};
 }
 
-bool gleicherOrt(const Ort& a, const Ort& b) {
-  for (size_t i = 0; i < 4; ++i) {
-    if (!(std::abs(a[i] - b[i]) <= 1)) return false;
+Anmerkungsorte::Anmerkungsorte(const PdfObjekte& roh, int seite) {
+  const PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
+  PdfStuecke annotation;
+  for (const PdfWert& a : liste.liste()) {
+    if (!a.istVerweis()) continue;
+    roh.stuecke(a, annotation);
+    if (const std::optional<Ort> ort = ortVon(roh, roh.wert(annotation, "/Rect")))
+      _alle.push_back({*ort, static_cast<int>(_alle.size()), a.verweis(), roh.wert(annotation, "/Subtype").name()});
   }
-  return true;
+  std::ranges::sort(_alle, {}, [](const Anmerkung& a) { return a.ort[1]; });
+}
+
+int Anmerkungsorte::nehmen(std::string_view art, const Ort& ort) {
+  constexpr double rundung = 1;
+  const auto nah = [&](const Ort& b) {
+    for (size_t i = 0; i < 4; ++i) {
+      if (!(std::abs(ort[i] - b[i]) <= rundung)) return false;
+    }
+    return true;
+  };
+  const auto unten = [](const Anmerkung& a) { return a.ort[1]; };
+  Anmerkung* erste = nullptr;
+  for (auto a = std::ranges::lower_bound(_alle, ort[1] - rundung, {}, unten);
+       a != _alle.end() && a->ort[1] <= ort[1] + rundung; ++a) {
+    if (a->nummer != 0 && a->art == art && (!erste || a->stelle < erste->stelle) && nah(a->ort)) erste = &*a;
+  }
+  return erste ? std::exchange(erste->nummer, 0) : 0;
 }
 
 std::vector<std::string> ausQuellenUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen,

@@ -17,9 +17,25 @@ struct SeitenKarte {
 std::map<int, SeitenKarte> seitenKarten(const std::vector<int>& nummern, const SeitenHerkuenfte& seiten,
                                         const PdfQuellen& quellen);
 
-// The place of an annotation: left, bottom, right, top. Saving may move it by rounding.
+// The place of an annotation, out of its /Rect: left, bottom, right, top. Saving may move it by rounding.
 using Ort = std::array<double, 4>;
-std::optional<Ort> ortVon(const PdfObjekte& roh, const PdfWert& annotation);
-bool gleicherOrt(const Ort& a, const Ort& b);
+std::optional<Ort> ortVon(const PdfObjekte& roh, const PdfWert& rechteck);
+
+// The annotations of a page in the new file: those of its source are found again by what they are and where.
+class Anmerkungsorte {
+ public:
+  Anmerkungsorte(const PdfObjekte& roh, int seite);
+
+  // The object number of the first one there that was not taken yet, or 0.
+  int nehmen(std::string_view art, const Ort& ort);
+
+ private:
+  struct Anmerkung {
+    Ort ort;
+    int stelle, nummer;
+    std::string art;
+  };
+  std::vector<Anmerkung> _alle;  // from the bottom up
+};
 
 }  // namespace ostrel

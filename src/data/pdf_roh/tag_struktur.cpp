@@ -16,26 +16,9 @@ constexpr size_t hoechstensKnoten = 4'000'000;
 
 // The new tree, to which every source adds its part.
 struct Baum {
-  struct Anmerkung {
-    int nummer;
-    std::string art;
-    Ort ort;
-    bool vergeben = false;
-  };
-
   explicit Baum(PdfRoh& roh) : roh(roh), wurzel(roh.neu()) {}
 
-  std::vector<Anmerkung>& anmerkungen(int seite) {
-    const auto [stelle, neu] = _anmerkungen.try_emplace(seite);
-    if (!neu) return stelle->second;
-    const PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
-    for (const PdfWert& a : liste.liste()) {
-      const PdfWert dict = roh.dict(a);
-      const std::optional<Ort> ort = ortVon(roh, dict);
-      if (a.istVerweis() && ort) stelle->second.push_back({a.verweis(), dict["/Subtype"].name(), *ort});
-    }
-    return stelle->second;
-  }
+  Anmerkungsorte& anmerkungen(int seite) { return _anmerkungen.try_emplace(seite, roh, seite).first->second; }
 
   // An entry of the parent tree: `schluessel` of the object becomes its number.
   void eltern(int objekt, std::string_view schluessel, PdfWert wert) {
@@ -57,7 +40,7 @@ struct Baum {
   int naechster = 0;
 
  private:
-  std::unordered_map<int, std::vector<Anmerkung>> _anmerkungen;
+  std::unordered_map<int, Anmerkungsorte> _anmerkungen;
 };
 
 // Documents have tens of thousands of elements: their entries are copied as text wherever they allow it.
@@ -152,20 +135,6 @@ class Quelle {
 
   // ---------------------------------------------------------------- reading
 
-  // The entries of a dictionary, as texts that live as long as this.
-  const std::vector<PdfStueck>& eintraege(const PdfWert& wert) {
-    if (wert.istVerweis()) {
-      const Bytes text = quelle.text(wert.verweis());
-      if (PdfParser(text.text()).stuecke(gelesen)) {
-        if (gehalten.empty() || gehalten.back().halter() != text.halter()) gehalten.push_back(text);
-        return gelesen;
-      }
-    }
-    gehalten.emplace_back(pdfWertText(quelle.dict(wert)));
-    if (!PdfParser(gehalten.back().text()).stuecke(gelesen)) gelesen.clear();
-    return gelesen;
-  }
-
   // Remembers the children of an element, the last one first. False when it has none.
   bool kinderVormerken(PdfWert k, int eltern, int seite) {
     if (k.istVerweis() && !PdfParser(quelle.text(k.verweis()).text()).wort("<<")) {
@@ -206,7 +175,8 @@ class Quelle {
     PdfWert kinder, blatt;
     bool struktur = false;
     const size_t von = stuecke.size();
-    for (const PdfStueck& s : eintraege(o.wert)) {
+    quelle.stuecke(o.wert, gelesen);
+    for (const PdfStueck& s : gelesen.liste) {
       if (s.schluessel == "/Type") {
         art = s.wert;
       } else if (s.schluessel == "/Pg") {
@@ -225,6 +195,7 @@ class Quelle {
       if (art == "/OBJR") objektLesen(quelle.dict(o.wert), o.eltern, seite);
       return;
     }
+    if (gehalten.empty() || gehalten.back().halter() != gelesen.text.halter()) gehalten.push_back(gelesen.text);
     const int index = static_cast<int>(knoten.size());
     const bool gefuellt = kinderVormerken(std::move(kinder), index, seite);
     knoten.push_back({.eltern = o.eltern,
@@ -257,22 +228,16 @@ class Quelle {
   void objektLesen(const PdfWert& objr, int eltern, int seite) {
     const int neu = neueSeite(seite);
     const PdfWert alt = quelle.dict(objr["/Obj"]);
-    const std::optional<Ort> ort = ortVon(quelle, alt);
+    const std::optional<Ort> ort = ortVon(quelle, quelle.wert(alt, "/Rect"));
     if (neu == 0 || !ort) return;
-    const std::string art = quelle.aufloesen(alt["/Subtype"]).name();
-    for (Baum::Anmerkung& a : baum.anmerkungen(neu)) {
-      if (a.vergeben || a.art != art || !gleicherOrt(a.ort, *ort)) continue;
-      a.vergeben = true;
-      inhaltMerken(eltern, "<< /Type /OBJR /Obj " + verweis(a.nummer) + " /Pg " + verweis(neu) + " >>", a.nummer);
-      return;
-    }
+    const int hier = baum.anmerkungen(neu).nehmen(quelle.aufloesen(alt["/Subtype"]).name(), *ort);
+    if (hier != 0) inhaltMerken(eltern, "<< /Type /OBJR /Obj " + verweis(hier) + " /Pg " + verweis(neu) + " >>", hier);
   }
 
   // ---------------------------------------------------------------- writing
 
   std::string verweis(int n) const {
-    const PdfDatei& datei = baum.roh.datei();
-    return std::to_string(n) + ' ' + std::to_string(n < datei.groesse() ? datei.generation(n) : 0) + " R";
+    return std::to_string(n) + ' ' + std::to_string(baum.roh.datei().generation(n)) + " R";
   }
 
   // What has children that stay stays too.
@@ -402,7 +367,7 @@ class Quelle {
   std::deque<Knoten> knoten;
   std::vector<int> elemente;  // their new numbers by the old ones
   std::deque<PdfStueck> stuecke;
-  std::vector<PdfStueck> gelesen;
+  PdfStuecke gelesen;
   std::string inhalte;
   std::vector<Bytes> gehalten;  // what `stuecke` are parts of
   std::vector<Offen> offen;
