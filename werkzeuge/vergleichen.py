@@ -95,6 +95,10 @@ class Datei:
             else:
                 self.seiten.append(k)
 
+    def text(self, w):
+        w = str(self.wert(w) or '')
+        return bytes.fromhex(w[2:]).decode('cp1252', 'replace') if w.startswith('b:') else w.removeprefix('u:')
+
     def name(self, feld):
         teile = []
         for _ in range(50):
@@ -121,7 +125,7 @@ class Datei:
         if ziel is None:
             return str(self.wert(aktion.get('/URI') or aktion.get('/S')))
         if isinstance(ziel, str):
-            ziel = self.benannte().get(ziel.removeprefix('u:').removeprefix('b:'))
+            ziel = self.benannte().get(ziel.removeprefix('u:').removeprefix('b:').removeprefix('/'))
         if isinstance(ziel, dict):
             ziel = self.wert(ziel.get('/D'))
         if isinstance(ziel, list) and ziel and ziel[0] in self.seiten:
@@ -175,14 +179,14 @@ class Datei:
                 continue
             gesehen.add(k)
             d = self.dict(k)
-            if titel := str(self.wert(d.get('/Title'))).removeprefix('u:').strip():
+            if titel := self.text(d.get('/Title')).strip():
                 lesezeichen.append((ebene, titel, self.ziel(d)))
             offen += [(d.get('/Next'), ebene), (d.get('/First'), ebene + 1)]
         ebenen = [str(self.wert(self.dict(e).get('/Name')))
                   for e in self.wert(self.dict(self.katalog.get('/OCProperties')).get('/OCGs')) or []]
         return {'links': links, 'fields': felder, 'annotations': kommentare, 'outline': lesezeichen, 'layers': ebenen,
                 'tags': '/StructTreeRoot' in self.katalog, 'labels': self.beschriftung(),
-                'language': str(self.wert(self.katalog.get('/Lang')))}
+                'language': self.text(self.katalog.get('/Lang'))}
 
 
 def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
