@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <set>
 
 namespace ostrel {
 
@@ -24,13 +25,14 @@ class Absatzglyphen::Leser {
       bereiche.emplace_back(von, _z.glyphen.size());
     }
     std::vector<int> aus;
-    _leere.assign(_z.glyphen.size() - anfang, false);
     for (const Objekttexte::Zeichen& c : _texte.zeichen(zeile.stuecke)) {
       const auto [von, bis] = bereiche[size_t(c.stueck)];
       const int g = naechste(von, bis, _system.hin.punkt(c.ursprung).x);
       if (g < 0) return {};
       if (Zeilenkarte::leer(c.zeichen)) {
-        _leere[size_t(g) - anfang] = true;
+        // Other control characters are glyphs that PDFium has no text for, such as ligatures.
+        const Absatzglyphe& leere = _z.glyphen[size_t(g)];
+        if (c.zeichen == ' ') _leere.emplace(schrift(leere), leere.code);
         continue;
       }
       ++_z.glyphen[size_t(g)].zeichen;
@@ -38,9 +40,14 @@ class Absatzglyphen::Leser {
     }
     for (const Textstueck& s : zeile.zeichen)
       if (!objekt(s)) return {};
-    anhaengen(anfang);
+    _anfaenge.push_back(anfang);
     masse(anfang);
     return aus;
+  }
+
+  void anhaengen() {
+    _anfaenge.push_back(_z.glyphen.size());
+    for (size_t i = 0; i + 1 < _anfaenge.size(); ++i) anhaengen(_anfaenge[i], _anfaenge[i + 1]);
   }
 
  private:
@@ -76,24 +83,16 @@ class Absatzglyphen::Leser {
     return beste >= 0 && weg < 0.5 * _z.glyphen[size_t(beste)].quelle->groesse ? beste : -1;
   }
 
-  // Blanks go: they are set anew. PDFium tells only the first of several.
-  bool istLeer(size_t i, size_t anfang) const {
-    const Absatzglyphe& g = _z.glyphen[i];
-    for (size_t k = 0; k < _leere.size(); ++k) {
-      const Absatzglyphe& l = _z.glyphen[anfang + k];
-      if (_leere[k] && l.code == g.code && schrift(l) == schrift(g)) return true;
-    }
-    return !schrift(g)->cid && g.code == " ";
-  }
   const InhaltSchrift* schrift(const Absatzglyphe& g) const {
     return _s.strom->objekte[size_t(g.quelle->index)].schrift.get();
   }
 
-  void anhaengen(size_t anfang) {
-    for (size_t i = anfang; i < _z.glyphen.size(); ++i) {
-      if (_z.glyphen[i].zeichen > 0 || istLeer(i, anfang)) continue;
+  // Blanks go: they are set anew. Of several PDFium tells only the first.
+  void anhaengen(size_t anfang, size_t ende) {
+    for (size_t i = anfang; i < ende; ++i) {
+      if (_z.glyphen[i].zeichen > 0 || _leere.contains({schrift(_z.glyphen[i]), _z.glyphen[i].code})) continue;
       int traeger = -1, erster = -1;
-      for (size_t k = anfang; k < _z.glyphen.size(); ++k) {
+      for (size_t k = anfang; k < ende; ++k) {
         const Absatzglyphe& g = _z.glyphen[k];
         if (g.zeichen == 0) continue;
         if (erster < 0 || g.x < _z.glyphen[size_t(erster)].x) erster = int(k);
@@ -119,7 +118,8 @@ class Absatzglyphen::Leser {
   const Inhaltsseite& _s;
   const Objekttexte& _texte;
   int _zeile = 0;
-  std::vector<bool> _leere{};  // glyphs of the line that are blanks
+  std::set<std::pair<const InhaltSchrift*, std::string>> _leere{};  // the codes of blanks
+  std::vector<size_t> _anfaenge{};                                  // of the lines, among the glyphs
 };
 
 std::optional<Absatzglyphen> Absatzglyphen::lesen(const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system,
@@ -134,6 +134,7 @@ std::optional<Absatzglyphen> Absatzglyphen::lesen(const std::vector<Absatzzeile>
     if (karte.getrennt(i)) aus.zeilen.back().trennstrich = zeile->back();
     glyphen.push_back(std::move(*zeile));
   }
+  leser.anhaengen();
   aus.vonZeichen.assign(textlaenge, -1);
   for (size_t i = 0; i < textlaenge; ++i) {
     const Zeilenkarte::Ort& ort = karte.ort(i);

@@ -21,6 +21,29 @@ double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
   return laenge > 0 ? groesse * laenge : groesse;
 }
 
+// Those of the pieces that together say the text; `texte` are theirs, in reading order.
+std::vector<size_t> teilfolge(const std::vector<std::string>& texte, std::string_view gesucht) {
+  // davor[i][n]: whether the first i pieces can say the first n characters, and how.
+  enum : char { nein, ohne, mit };
+  std::vector<std::string> davor(texte.size() + 1, std::string(gesucht.size() + 1, nein));
+  davor[0][0] = ohne;
+  for (size_t i = 0; i < texte.size(); ++i)
+    for (size_t n = 0; n <= gesucht.size(); ++n) {
+      if (davor[i][n] == nein) continue;
+      if (davor[i + 1][n] == nein) davor[i + 1][n] = ohne;
+      if (!texte[i].empty() && gesucht.substr(n).starts_with(texte[i])) davor[i + 1][n + texte[i].size()] = mit;
+    }
+  std::vector<size_t> aus;
+  size_t n = gesucht.size();
+  if (davor[texte.size()][n] == nein) return aus;
+  for (size_t i = texte.size(); i-- > 0;)
+    if (davor[i + 1][n] == mit) {
+      aus.push_back(i);
+      n -= texte[i].size();
+    }
+  return aus;
+}
+
 }  // namespace
 
 Textstuecke textstuecke(FPDF_PAGE seite) {
@@ -143,6 +166,14 @@ std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttext
     // Raised signs stand in its rectangle too, but form lines of their own.
     for (Textstuecke& teil : alleZeilen(zeile))
       if (ohneLeerraum(texte.zeile(teil)) == gesucht) return std::move(teil);
+    if (zeile.size() > 500) continue;
+    std::vector<std::string> einzelne;
+    const std::vector<size_t> folge = texte.lesefolge(zeile);
+    for (const size_t i : folge) einzelne.push_back(ohneLeerraum(texte.von(zeile[i].objekt)));
+    Textstuecke teil;
+    for (const size_t i : teilfolge(einzelne, gesucht)) teil.push_back(zeile[folge[i]]);
+    nachRechtsOrdnen(teil);
+    if (!teil.empty() && ohneLeerraum(texte.zeile(teil)) == gesucht) return teil;
   }
   return {};
 }

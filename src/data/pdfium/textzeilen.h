@@ -39,6 +39,7 @@ class Objekttexte {
     PdfPunkt ursprung{};  // where its glyph begins
   };
   std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;  // in the order of the text, without PDFium's blanks
+  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
   FPDF_TEXTPAGE seite() const { return _seite.get(); }
 
  private:
@@ -47,8 +48,6 @@ class Objekttexte {
     std::vector<int> orte{};  // among the page's characters; -1 for blanks that stand for gaps
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
-  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;
-
   TextseitenGriff _seite;
   std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
 };
