@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 
 namespace ostrel {
 namespace {
@@ -68,10 +68,9 @@ TEST(Fangen, BleibtSchnellImGedraenge) {
   std::vector<Strecke> linien;
   for (int i = 0; i < 10'000; ++i) linien.push_back({{i * 0.001, -500}, {5 - i * 0.0003, 500}});
   const FangGeometrie g = fangGeometrie({}, gleich, linien);
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();
   EXPECT_TRUE(fangen({4, 3}, &g, AN));
-  const auto dauer = std::chrono::steady_clock::now() - start;
-  EXPECT_LT(dauer, std::chrono::milliseconds(200));  // some milliseconds when nothing else runs
+  EXPECT_LT(1000 * (std::clock() - start) / CLOCKS_PER_SEC, 200);  // some milliseconds, usually
 }
 
 TEST(Einrasten, Winkel) {

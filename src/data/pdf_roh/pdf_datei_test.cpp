@@ -1,6 +1,6 @@
 #include "data/pdf_roh/pdf_datei.h"
 
-#include <chrono>
+#include <ctime>
 
 #include "data/pdf_roh/fuzz_proben.h"
 #include "data/pdf_roh/pdf_filter.h"
@@ -85,14 +85,14 @@ TEST(PdfDatei, BeschaedigteTabelle) {
 
 // Each of these made every object cost a walk over the rest of the file.
 TEST(PdfDatei, SchaedenKostenNichtQuadratisch) {
-  const auto anfang = std::chrono::steady_clock::now();
+  const std::clock_t anfang = std::clock();  // of the processor: other work must not fail this
   for (const char* muster : {"1 0 obj ", "7 0 obj (", "8 0 obj << /A ", "9 0 obj << >> stream "}) {
     std::string datei = "%PDF-1.7\n";
     for (int i = 0; i < 20000; ++i) datei += muster;
     const PdfDatei gelesen{Bytes(datei)};
     for (const int n : gelesen.nummern()) (void)gelesen.objekt(n);
   }
-  EXPECT_LT(std::chrono::steady_clock::now() - anfang, std::chrono::seconds(20));
+  EXPECT_LT((std::clock() - anfang) / CLOCKS_PER_SEC, 20);
 }
 
 TEST(PdfDatei, SeitenErbenUndKreiseEnden) {
