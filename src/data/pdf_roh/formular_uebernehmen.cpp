@@ -154,7 +154,7 @@ void formulareUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
     for (const PdfWert& verweis : annotationen) {
       if (!verweis.istVerweis()) continue;
       roh.stuecke(verweis, annotation);
-      if (!roh.wert(annotation, "/Subtype").istName("/Widget")) continue;
+      if (!roh.istName(annotation, "/Subtype", "/Widget")) continue;
       const PdfWert widget = roh.aufloesen(verweis);
       if (quelle != quellen.end()) felder.try_emplace(quelle->first, roh, *quelle->second);
       if (!widget["/Parent"].istVerweis()) continue;

@@ -34,7 +34,7 @@ class Quelle {
     for (const PdfWert& a : annotationen.liste()) {
       _datei.stuecke(a, _link);
       // The editor's own links know their pages themselves.
-      if (!_datei.wert(_link, "/Subtype").istName("/Link") || vonOstrel(_link)) continue;
+      if (!_datei.istName(_link, "/Subtype", "/Link") || vonOstrel(_link)) continue;
       const std::optional<Ort> ort = ortVon(_datei, _datei.wert(_link, "/Rect"));
       const PdfWert ziel = _ziele.ausgeschrieben(pdfZielVon(_datei, _link));
       const int zielSeite = seitennummer(ziel[0]);

@@ -106,7 +106,7 @@ struct Schreiber {
 
   void abschliessen() {
     aus += "\nendobj\n";
-    if (aus.size() > 1 << 20) weglegen();
+    if (aus.size() > 1 << 16) weglegen();
   }
 
   void strom(int n, int g, const PdfStrom& s) {

@@ -121,7 +121,7 @@ class AcroForm {
         const int n = verweis.verweis();
         roh.stuecke(verweis, annotation);
         if (!annotation["/OstrelFeld"].empty() && gesehen.insert(n).second) platzhalter.push_back({n, seite});
-        if (!roh.wert(annotation, "/Subtype").istName("/Widget") || !gesehen.insert(n).second) continue;
+        if (!roh.istName(annotation, "/Subtype", "/Widget") || !gesehen.insert(n).second) continue;
         widgets.push_back(n);
         Feld feld = feldVon(n);
         feld.quelle = quelle;

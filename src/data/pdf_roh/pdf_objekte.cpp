@@ -82,6 +82,11 @@ PdfWert PdfObjekte::wert(const PdfStuecke& dict, std::string_view schluessel) co
   return text.empty() ? PdfWert() : aufloesen(PdfWert::aus(text));
 }
 
+bool PdfObjekte::istName(const PdfStuecke& dict, std::string_view schluessel, std::string_view name) const {
+  const std::string_view text = dict[schluessel];
+  return text.starts_with('/') ? text == name : wert(dict, schluessel).istName(name);
+}
+
 std::optional<double> PdfObjekte::zahl(const PdfWert& wert) const { return aufloesen(wert).zahl(); }
 
 // ---------------------------------------------------------------- streams

@@ -53,6 +53,7 @@ class PdfObjekte {
   // The entries of a dictionary, or of what a reference leads to; none when there is no dictionary.
   void stuecke(const PdfWert& wert, PdfStuecke& aus) const;
   PdfWert wert(const PdfStuecke& dict, std::string_view schluessel) const;
+  bool istName(const PdfStuecke& dict, std::string_view schluessel, std::string_view name) const;
 
   PdfWert wurzel() const { return trailer()["/Root"]; }
   PdfWert katalog() const { return dict(wurzel()); }

@@ -42,6 +42,10 @@ std::string nameKlar(std::string_view name) {
   return aus;
 }
 
+bool nurZiffern(std::string_view text) {
+  return std::ranges::all_of(text, [](char z) { return z >= '0' && z <= '9'; });
+}
+
 bool istZahlwort(std::string_view wort) {
   for (const char z : wort) {
     if ((z < '0' || z > '9') && z != '.' && z != '-' && z != '+') return false;
@@ -196,7 +200,7 @@ PdfWert PdfParser::zahlOderVerweis(std::string_view wort) {
   leer();
   if (pos < text.size() && text[pos] >= '0' && text[pos] <= '9') {
     const std::string_view generation = wortLesen();
-    if (generation.find_first_not_of("0123456789") == std::string_view::npos) {
+    if (nurZiffern(generation)) {
       leer();
       if (pos < text.size() && text[pos] == 'R') {
         ++pos;
@@ -406,20 +410,18 @@ bool PdfParser::zahlUeberspringen(bool& verweise) {
   const std::string_view wort = wortLesen();
   if (wort == "true" || wort == "false" || wort == "null") return true;
   const std::string_view betrag = wort.substr(!wort.empty() && (wort[0] == '-' || wort[0] == '+'));
-  const size_t punkt = betrag.find_first_not_of("0123456789");
-  if (betrag.empty() || betrag == ".") return false;
-  if (punkt != std::string_view::npos)
-    return betrag[punkt] == '.' && betrag.find_first_not_of("0123456789", punkt + 1) == std::string_view::npos;
-  const size_t ende = pos;
+  const size_t punkt = betrag.find('.');
+  if (betrag.empty() || betrag == "." || !nurZiffern(betrag.substr(0, punkt))) return false;
+  if (punkt != std::string_view::npos) return nurZiffern(betrag.substr(punkt + 1));
   PdfParser danach(text, pos);
   danach.leer();
   const std::string_view generation = danach.wortLesen();
-  if (generation.empty() || generation.find_first_not_of("0123456789") != std::string_view::npos) return true;
+  if (generation.empty() || !nurZiffern(generation)) return true;
   danach.leer();
   if (danach.wortLesen() != "R") return true;
   verweise = true;
   pos = danach.pos;
-  return pos > ende;
+  return true;
 }
 
 // ---------------------------------------------------------------- content streams and character maps

@@ -1,6 +1,7 @@
 // The tag structure of the opened documents, rebuilt for the pages of a new file: elements without content there are
 // left out, all others point to the new pages and annotations.
 #include <algorithm>
+#include <charconv>
 #include <deque>
 #include <unordered_set>
 
@@ -85,9 +86,11 @@ class Quelle {
     uint32_t von = 0,
              bis = 0;  // an element's entries in `stuecke`, of other items what stands in the parent's /K in `inhalte`
   };
+  // Children that wait for their turn.
   struct Offen {
-    PdfWert wert;
+    PdfWert kinder;  // an array, or the only one
     int eltern, seite;
+    size_t naechstes = 0;
   };
 
   int neueSeite(int dort) const {
@@ -135,47 +138,45 @@ class Quelle {
 
   // ---------------------------------------------------------------- reading
 
-  // Remembers the children of an element, the last one first. False when it has none.
+  // Remembers the children of an element. False when it has none.
   bool kinderVormerken(PdfWert k, int eltern, int seite) {
     if (k.istVerweis() && !PdfParser(quelle.text(k.verweis()).text()).wort("<<")) {
       if (const PdfWert liste = quelle.array(k); liste.istListe()) k = liste;
     }
-    if (k.istNull()) return false;
-    if (!k.istListe()) {
-      offen.push_back({std::move(k), eltern, seite});
-      return true;
-    }
-    const std::vector<PdfWert>& kinder = k.liste();
-    for (size_t i = kinder.size(); i-- > 0;) offen.push_back({kinder[i], eltern, seite});
-    return !kinder.empty();
+    if (k.istNull() || (k.istListe() && k.size() == 0)) return false;
+    offen.push_back({std::move(k), eltern, seite});
+    return true;
   }
 
   void lesen() {
     std::vector<bool> gesehen(elemente.size());
     kinderVormerken(wurzel["/K"], -1, 0);
     while (!offen.empty()) {
-      const Offen o = std::move(offen.back());
-      offen.pop_back();
+      Offen& o = offen.back();
+      const int eltern = o.eltern, seite = o.seite;
+      const bool letztes = !o.kinder.istListe() || o.naechstes + 1 == o.kinder.size();
+      const PdfWert kind = o.kinder.istListe() ? o.kinder[o.naechstes++] : o.kinder;
+      if (letztes) offen.pop_back();
       if (knoten.size() >= hoechstensKnoten) throw PdfFormatFehler("Strukturbaum zu groß");
-      if (o.wert.istGanz()) {
-        if (neueSeite(o.seite) != 0) inhaltMerken(o.eltern, std::to_string(*o.wert.ganz()));
+      if (kind.istGanz()) {
+        if (neueSeite(seite) != 0) inhaltMerken(eltern, std::to_string(*kind.ganz()));
         continue;
       }
-      const int dort = o.wert.verweis();
+      const int dort = kind.verweis();
       if (dort != 0) {
         if (dort >= quelle.groesse() || gesehen[static_cast<size_t>(dort)]) continue;
         gesehen[static_cast<size_t>(dort)] = true;  // it stands where it was met first
       }
-      elementLesen(o, dort);
+      elementLesen(kind, eltern, seite);
     }
   }
 
-  void elementLesen(const Offen& o, int dort) {
+  void elementLesen(const PdfWert& element, int eltern, int elternSeite) {
     std::string_view art;
     PdfWert kinder, blatt;
     bool struktur = false;
     const size_t von = stuecke.size();
-    quelle.stuecke(o.wert, gelesen);
+    quelle.stuecke(element, gelesen);
     for (const PdfStueck& s : gelesen.liste) {
       if (s.schluessel == "/Type") {
         art = s.wert;
@@ -188,18 +189,18 @@ class Quelle {
         stuecke.push_back(s);
       }
     }
-    const int seite = blatt.istVerweis() ? blatt.verweis() : o.seite;
+    const int seite = blatt.istVerweis() ? blatt.verweis() : elternSeite;
     if (art == "/MCR" || art == "/OBJR" || !struktur) {
       stuecke.resize(von);
-      if (art == "/MCR") stelleLesen(quelle.dict(o.wert), o.eltern, seite);
-      if (art == "/OBJR") objektLesen(quelle.dict(o.wert), o.eltern, seite);
+      if (art == "/MCR") stelleLesen(quelle.dict(element), eltern, seite);
+      if (art == "/OBJR") objektLesen(quelle.dict(element), eltern, seite);
       return;
     }
     if (gehalten.empty() || gehalten.back().halter() != gelesen.text.halter()) gehalten.push_back(gelesen.text);
     const int index = static_cast<int>(knoten.size());
     const bool gefuellt = kinderVormerken(std::move(kinder), index, seite);
-    knoten.push_back({.eltern = o.eltern,
-                      .dort = dort,
+    knoten.push_back({.eltern = eltern,
+                      .dort = element.verweis(),
                       .seite = seite,
                       .element = true,
                       .bleibt = !gefuellt && (seite == 0 || neueSeite(seite) != 0),
@@ -237,7 +238,13 @@ class Quelle {
   // ---------------------------------------------------------------- writing
 
   std::string verweis(int n) const {
-    return std::to_string(n) + ' ' + std::to_string(baum.roh.datei().generation(n)) + " R";
+    char text[32];
+    char* ende = std::to_chars(text, text + 12, n).ptr;
+    *ende++ = ' ';
+    ende = std::to_chars(ende, ende + 12, baum.roh.datei().generation(n)).ptr;
+    *ende++ = ' ';
+    *ende++ = 'R';
+    return {text, ende};
   }
 
   // What has children that stay stays too.
@@ -257,7 +264,9 @@ class Quelle {
   }
 
   void schreiben() {
+    constexpr size_t jeKnoten = 64;
     std::string text;
+    text.reserve(knoten.size() * jeKnoten);
     std::vector<std::pair<int, size_t>> enden;  // of the elements' texts, by their numbers
     for (const Knoten& k : knoten) {
       if (!k.bleibt) continue;

@@ -94,6 +94,10 @@ std::map<std::string, std::string> cmapLesen(std::string_view text) {
 }
 
 std::optional<std::string> cmapReparieren(std::string_view text) {
+  // Only single codes and ranges together can contradict each other, and ranges may be long.
+  for (const char* art : {"beginbfchar", "beginbfrange"}) {
+    if (text.find(art) == std::string_view::npos) return {};
+  }
   Tafel einzelne, bereiche;
   std::string dazwischen;  // whatever else stands between the blocks
   std::optional<size_t> anfang;

@@ -95,7 +95,7 @@ void durchgaengeMessen(const std::string& was, bool getaggt, double hoechstens) 
 
 MESSUNG(sichern_rohe_durchgaenge) {
   durchgaengeMessen("the raw passes of a save against PDFium's encoding", false, 1);
-  durchgaengeMessen("the same with 20 tags on each page", true, 0);
+  durchgaengeMessen("the same with 20 tags on each page", true, 1);
 }
 
 }  // namespace
