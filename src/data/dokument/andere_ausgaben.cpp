@@ -17,7 +17,7 @@ Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten) {
   SeitenListe liste;
   for (const int i : seiten) liste.push_back(eintraege().at(size_t(i)));
   linksNachziehen(liste, eintraege());
-  co_return co_await schreiben(std::make_shared<const SeitenListe>(std::move(liste)), {});
+  co_return co_await schreiben(std::make_shared<const SeitenListe>(std::move(liste)), {.alsDatei = true});
 }
 
 Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {

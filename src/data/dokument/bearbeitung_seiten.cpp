@@ -36,6 +36,9 @@ Aufgabe<std::string> fingerabdruck(SeitenEintragPtr e) {
   }
   aus += "|";
   for (const AnmerkungPtr& a : e->anmerkungen) aus += a->toJson().dump();
+  for (const FremdeAnmerkungPtr& f : e->fremde)
+    if (!f->entfernt) aus += "|" + f->text;
+  for (const FormFeldPtr& f : e->felder) aus += "|" + f->wert;  // too small for the picture to show
   co_return aus + "|" + std::to_string(e->zusaetze.size()) + "|" + std::to_string(e->texte.size());
 }
 
@@ -227,8 +230,10 @@ Aufgabe<> PdfBearbeitung::blaetterVoranstellen(std::vector<std::vector<SeitenTex
   Bytes leer = co_await leeresPdf(breite, hoehe, int(texte.size()));
   co_await einfuegen(std::move(leer), std::move(quellname), 0);
   SeitenListe liste = eintraege();
-  for (size_t i = 0; i < texte.size(); ++i) {
-    liste[i] = liste[i]->mit([&](SeitenDaten& d) {
+  for (SeitenEintragPtr& e : liste) {
+    if (e->seite->document() != _quellen.back()) continue;
+    const size_t i = size_t(e->seite->pageNumber() - 1);
+    e = e->mit([&](SeitenDaten& d) {
       d.seitenTexte = std::move(texte[i]);
       if (i < anmerkungen.size()) d.anmerkungen = std::move(anmerkungen[i]);
     });

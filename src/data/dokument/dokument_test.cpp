@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/test_dokument.h"
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/pdf_nachtrag.h"
 #include "grund/fehler.h"
 
 namespace ostrel {
@@ -95,6 +95,19 @@ TEST(Dokument, SpeichernUndWiederOeffnen) {
   EXPECT_EQ(c->beschriftungVon(1), "ii");
 }
 
+TEST(Dokument, WasOhneFormularUndGepacktWarBleibtEs) {
+  std::vector<std::string> skripte;
+  for (int i = 0; i < 500; ++i) skripte.push_back("<< /S /JavaScript /JS (Sprung " + std::to_string(i) + ") >>");
+  const Bytes lose = testPdf({{""}}, skripte, "/Names << /JavaScript << /Names [(a) 6 0 R (b) 7 0 R] >> >>");
+  const auto b = geoeffnet(PdfRoh(lose).schreiben({.objektstroeme = true}));
+  b->anmerkungHinzufuegen(0, testRechteck());
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_TRUE(PdfDatei(pdf).mitStromTabelle());
+  EXPECT_EQ(geoeffnet(pdf)->skripte(), b->skripte());
+  EXPECT_EQ(b->skripte().size(), 2u);
+  EXPECT_FALSE(PdfDatei(abwarten(geoeffnet(lose)->speichern())).mitStromTabelle());
+}
+
 TEST(Dokument, SchutzBleibt) {
   const auto b = geoeffnet(textSeiten(1));
   b->schutzSetzen(SchutzAngaben{.eigner = "besitzer", .oeffnen = "geheim", .rechte = {.drucken = false}});
@@ -104,6 +117,7 @@ TEST(Dokument, SchutzBleibt) {
   const auto c = abwarten(PdfBearbeitung::oeffnen(pdf, "geschützt.pdf", {}, frage));
   EXPECT_FALSE(c->rechte().drucken);
   pdf = abwarten(c->speichern());
+  EXPECT_THROW(geoeffnet(pdf), PdfPasswordException);
   const PdfDatei datei(pdf, "besitzer");  // the owner's password, which this session never saw
   EXPECT_TRUE(datei.schutz()->alsEigner);
 }

@@ -15,6 +15,7 @@ namespace ostrel {
 struct SchreibOptionen {
   bool mitAnmerkungen = true;  // false: only what the viewer shows below the application's own annotations
   bool mitAnhaengen = false;
+  bool alsDatei = false;     // the user keeps it: as small as the opened file was
   bool ausDokument = false;  // pages that come back into the document: they keep their numbers in texts and messages
   std::map<int, std::vector<ObjektAenderung>> objekte{};
   std::map<int, PdfRechteck> zuschnitt{};

@@ -94,9 +94,8 @@ void ersteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>
 void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>& hinweise,
                        std::vector<int64_t>& linkSeiten) {
   Durchgaenge d{roh, hinweise};
-  if (a.formular && !a.skripte.empty())
-    d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, a.skripte); });
   if (a.mitDokument) {
+    if (!a.skripte.empty()) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, a.skripte); });
     d.lauf(trSpaeter("Beschreibungen der Anhänge"), [&] { anhangTexteSchreiben(roh); });
     d.lauf(trSpaeter("Lesezeichen"), [&] { lesezeichenSchreiben(roh, a.lesezeichen); });
     d.lauf(trSpaeter("Ziele von Links"), [&] { linkZieleSchreiben(roh); });
@@ -253,7 +252,10 @@ Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
 Aufgabe<Bytes> PdfBearbeitung::sichern(SeitenStand eintraege, bool mitAnmerkungen, bool mitSchutz,
                                        std::function<void(std::string)> hinweis) {
   return schreiben(std::move(eintraege),
-                   {.mitAnmerkungen = mitAnmerkungen, .mitAnhaengen = mitAnmerkungen, .hinweis = std::move(hinweis)},
+                   {.mitAnmerkungen = mitAnmerkungen,
+                    .mitAnhaengen = mitAnmerkungen,
+                    .alsDatei = mitAnmerkungen,
+                    .hinweis = std::move(hinweis)},
                    mitAnmerkungen && mitSchutz);
 }
 
@@ -294,8 +296,8 @@ RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOp
     roh.formular = formularAuftrag(seiten, _signaturenEntfernen);
     roh.formular->seiten = roh.herkunft;
     roh.formular->quellen = roh.quellen;
-    roh.skripte = {_skripte, rechenfolge()};
   }
+  roh.skripte = {_skripte, rechenfolge()};
   roh.mitDokument = o.mitAnmerkungen;
   roh.mitLinkSeiten = o.linkSeiten != nullptr;
   roh.zuschnitt = o.zuschnitt;
@@ -398,9 +400,13 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
   }
   // An update would keep in the file what was redacted or signed.
   const bool ganz = schutz || !o.schwaerzung.empty() || (formular && _signaturenEntfernen);
-  Bytes fertig = co_await imHintergrund([d = std::exchange(datei, {}), auftrag, hinweise, linkSeiten, schutz, ganz] {
+  // PDFium writes each object on its own: a file that had them packed would grow several times.
+  const bool packen = o.alsDatei && std::ranges::any_of(auftrag->quellen, [](const auto& quelle) {
+                        return quelle.second->mitStromTabelle();
+                      });
+  Bytes fertig = co_await imHintergrund([=, d = std::exchange(datei, {})] {
     letzteDurchgaenge(*d, *auftrag, *hinweise, *linkSeiten);
-    return ganz ? d->schreiben({.schutz = schutz}) : d->nachtragen();
+    return ganz || packen ? d->schreiben({.schutz = schutz, .objektstroeme = packen}) : d->nachtragen();
   });
   if (!o.schwaerzung.empty()) {
     std::map<int, std::vector<PdfRechteck>> flaechen = o.schwaerzung;

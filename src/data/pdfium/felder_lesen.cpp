@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/modell/formular_skripte.h"
+#include "data/pdf_roh/feldbits.h"
 #include "data/pdf_roh/pdf_parser.h"
 #include "data/pdfium/rohe_seite.h"
 #include "grund/text.h"
@@ -14,17 +15,7 @@ namespace {
 constexpr size_t laengsteKette = 64;
 constexpr size_t laengsterText = 1 << 20;
 
-enum Feldbit : int64_t {
-  nurLesen = 1 << 0,
-  pflicht = 1 << 1,
-  mehrzeilig = 1 << 12,
-  kennwort = 1 << 13,
-  radio = 1 << 15,
-  druckknopf = 1 << 16,
-  aufklappend = 1 << 17,
-  ohneRechtschreibung = 1 << 22,
-  kamm = 1 << 24,
-};
+using namespace feldbits;
 
 int sichtbarkeit(int64_t flags) {
   if (flags & 2) return 1;   // hidden
@@ -173,13 +164,12 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
 
 // The name of the state in which a button is on, as the file has it; empty without an appearance for it.
 std::string Feldleser::zustandAn(const PdfWert& widget) const {
-  const PdfWert bilder = _roh.wert(_roh.wert(widget, "/AP"), "/N");
-  if (bilder.istDict()) {
-    for (const auto& [name, bild] : bilder.eintraege())
-      if (name != "/Off") return name;
-  }
-  const PdfWert zustand = _roh.wert(widget, "/AS");
-  return zustand.istName("/Off") ? std::string() : zustand.name();
+  const PdfWert bilder = _roh.wert(_roh.wert(widget, "/AP"), "/N"), zustand = _roh.wert(widget, "/AS");
+  const std::string jetzt = zustand.istName("/Off") ? std::string() : zustand.name();
+  if (!bilder.istDict() || bilder.hat(jetzt)) return jetzt;  // there may be several: PDFium adds one of its own
+  for (const auto& [name, bild] : bilder.eintraege())
+    if (name != "/Off") return name;
+  return jetzt;
 }
 
 bool Feldleser::istAn(const PdfWert& widget) const {

@@ -69,6 +69,18 @@ TEST(Formular, Lesen) {
   EXPECT_EQ(betrag.ausrichtung, 2);
 }
 
+TEST(Formular, KreuzMitMehrerenZustaenden) {
+  const std::vector<FormFeldPtr> alle = felder(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                                                       {"<< /Type /Annot /Subtype /Widget /FT /Btn /T (Ja) /V /ja /AS "
+                                                        "/ja /Rect [10 10 20 20] /AP << /N << /0 7 0 R /Off 7 "
+                                                        "0 R /ja 7 0 R >> >> >>",
+                                                        strom("", "/Type /XObject /Subtype /Form /BBox [0 0 10 10]")},
+                                                       "/AcroForm << /Fields [6 0 R] >>"));
+  ASSERT_EQ(alle.size(), 1u);
+  EXPECT_TRUE(alle[0]->an());
+  EXPECT_EQ(alle[0]->exportwert, "ja");
+}
+
 TEST(Formular, AusgefuelltesStehtInDerDateiUndAufDerSeite) {
   const Bytes alt = formular();
   const FeldWerte werte{{"Person.Name", "Şahin – 5 €"},
