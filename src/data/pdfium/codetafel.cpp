@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/pdf_roh/to_unicode.h"
+#include "data/pdfium/inhalt_abgleich.h"
 #include "data/pdfium/schriftwahl.h"
 #include "grund/text.h"
 
@@ -118,10 +119,11 @@ bool Codetafeln::hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::
 std::optional<std::vector<std::string>> Codetafeln::codes(const Textstueck& stueck, std::u32string_view text) {
   const Codetafel& t = tafel(stueck);
   if (!hatAlle(stueck, t, text)) return {};
+  const bool typ3 = _s.strom->objekte[size_t(stueck.index)].schrift->typ3;
   std::vector<std::string> aus;
   for (const char32_t c : text) {
     const auto code = t.codes.find(istLeerraum(c) ? U' ' : c);
-    if (istLeerraum(c) && !t.benutzt.contains(' ') && !hatLeerzeichen(FPDFTextObj_GetFont(stueck.objekt))) {
+    if (istLeerraum(c) && !t.benutzt.contains(' ') && (typ3 || !hatLeerzeichen(FPDFTextObj_GetFont(stueck.objekt)))) {
       aus.emplace_back();
       continue;
     }
@@ -129,6 +131,36 @@ std::optional<std::vector<std::string>> Codetafeln::codes(const Textstueck& stue
     aus.push_back(code->second);
   }
   return aus;
+}
+
+Codetafeln::Gesicht Codetafeln::gesicht(const Textstueck& stueck) {
+  const FPDF_FONT schrift = FPDFTextObj_GetFont(stueck.objekt);
+  const Malobjekt& o = _s.strom->objekte[size_t(stueck.index)];
+  const InhaltSchrift& f = *o.schrift;
+  if (!f.typ3) return {schriftStil(schrift), stueck.groesse};
+  std::string beste = schriftName(schrift);
+  const bool ohneNamen = beste.empty();
+  double kleinste = 1e9, groesse = stueck.groesse;
+  for (const char* name : {"Helvetica", "Times-Roman", "Courier"}) {
+    std::vector<std::pair<double, double>> breiten;  // there and here
+    double dort = 0, hier = 0, fehler = 0;
+    for (const auto& [c, code] : tafel(stueck).codes) {
+      if (c <= ' ' || c > '~' || code.size() != 1) continue;
+      breiten.emplace_back(standardbreite(name, c), f.breite(f.code(code, 0)));
+      if (breiten.back().second <= 0) breiten.pop_back();
+    }
+    for (const auto& [d, h] : breiten) {
+      dort += d;
+      hier += h;
+    }
+    if (breiten.size() < 3 || !(dort > 0) || !(hier > 0)) break;
+    for (const auto& [d, h] : breiten) fehler += std::fabs(h / hier - d / dort);
+    if (fehler >= kleinste) continue;
+    kleinste = fehler;
+    groesse = hier / dort * o.grad * std::hypot(o.zeile.a, o.zeile.b);
+    if (ohneNamen) beste = name;
+  }
+  return {SchriftStil(beste), groesse};
 }
 
 }  // namespace ostrel

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "data/pdfium/inhalt_lauf.h"
+#include "data/pdfium/schrift_stil.h"
 #include "data/pdfium/textzeilen.h"
 
 namespace ostrel {
@@ -30,6 +31,12 @@ class Codetafeln {
   // The codes that write this text in the font of `stueck`, one for each character; blanks have an empty one where the
   // font has none. Nothing when it lacks a character.
   std::optional<std::vector<std::string>> codes(const Textstueck& stueck, std::u32string_view text);
+  struct Gesicht {
+    SchriftStil stil;
+    double groesse = 0;  // as it appears
+  };
+  // What the text looks like. Type 3 fonts seldom have a name or a true size: then the widths of their letters tell.
+  Gesicht gesicht(const Textstueck& stueck);
 
  private:
   bool hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::u32string_view text) const;

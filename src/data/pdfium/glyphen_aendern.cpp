@@ -24,8 +24,7 @@ struct Zeilenteil {
   int index = 0;
   double anfang = 0;
   double tausendstel = 0;  // what a TJ number of 1 moves back, in points
-
-  double geviert() const { return std::fabs(1000 * tausendstel); }
+  double geviert = 0;      // the font size as it appears
 };
 
 class Zeile {
@@ -33,9 +32,9 @@ class Zeile {
   std::vector<Zeilenteil> teile{};
   std::vector<Stelle> stellen{};
 
-  bool dazu(const Malobjekt& o, int index, const Codetafel& tafel) {
+  bool dazu(const Malobjekt& o, const Textstueck& stueck, const Codetafel& tafel) {
     std::vector<Stelle> glyphen;
-    if (!lesen(o, index, glyphen)) return false;
+    if (!lesen(o, stueck, glyphen)) return false;
     for (Stelle& s : glyphen) {
       const auto text = tafel.texte.find(s.glyphe.code);
       if (text == tafel.texte.end()) return false;
@@ -46,9 +45,9 @@ class Zeile {
   }
 
   // A sign that the text does not tell: it stands among the glyphs without one.
-  bool zeichenDazu(const Malobjekt& o, int index) {
+  bool zeichenDazu(const Malobjekt& o, const Textstueck& stueck) {
     std::vector<Stelle> glyphen;
-    if (!lesen(o, index, glyphen) || glyphen.empty()) return false;
+    if (!lesen(o, stueck, glyphen) || glyphen.empty()) return false;
     const auto ort = std::ranges::find_if(stellen, [&](const Stelle& s) { return s.von >= glyphen[0].von - 0.01; });
     stellen.insert(ort, glyphen.begin(), glyphen.end());
     return true;
@@ -70,7 +69,7 @@ class Zeile {
   }
 
  private:
-  bool lesen(const Malobjekt& o, int index, std::vector<Stelle>& ziel) {
+  bool lesen(const Malobjekt& o, const Textstueck& stueck, std::vector<Stelle>& ziel) {
     const InhaltSchrift& f = *o.schrift;
     // Vertical lines run down, against the direction in which their places count.
     const PdfPunkt achse = f.senkrecht ? PdfPunkt{-o.zeile.c, -o.zeile.d} : PdfPunkt{o.zeile.a, o.zeile.b};
@@ -82,7 +81,7 @@ class Zeile {
     const auto ort = [&](double x) {
       return skalar(f.senkrecht ? o.zeile.punkt(0, x) : o.zeile.punkt(x, 0), _richtung);
     };
-    teile.push_back({&o, index, ort(0), (f.senkrecht ? -lang : lang) * o.grad / 1000});
+    teile.push_back({&o, stueck.index, ort(0), (f.senkrecht ? -lang : lang) * o.grad / 1000, stueck.groesse});
     for (const Glyphe& g : o.glyphen) ziel.push_back({teile.size() - 1, g, {}, ort(g.x), ort(g.x + g.breite)});
     return true;
   }
@@ -168,7 +167,7 @@ class Neusatz {
     double x = _schnitt.anfang;
     for (size_t i = 0; i < codes.size(); ++i) {
       if (codes[i].empty()) {
-        x += LEER * t.geviert();
+        x += LEER * t.geviert;
         continue;
       }
       const InhaltSchrift::Code wert = o.schrift->code(codes[i], 0);
@@ -196,7 +195,7 @@ class Neusatz {
       // Columns that stand apart stay where they are as long as there is room.
       const double vorher = _zeile.stellen[_schnitt.bis + i - danach].von,
                    luecke = i > 0 ? vorher - altesEnde(i, danach) : 0;
-      const double em = _zeile.teile[alle[i].objekt].geviert();
+      const double em = _zeile.teile[alle[i].objekt].geviert;
       if (ausrichtung == TextAusrichtung::links && luecke > 0.8 * em && luecke - _laenger > 0.3 * em) geschoben = false;
       if (geschoben) verschieben(alle[i], _laenger);
     }
@@ -229,14 +228,14 @@ class Neusatz {
   bool ausgleichen() {
     std::vector<size_t> anfaenge;  // of words
     for (size_t i = 1; i < _alle.size(); ++i) {
-      const double em = _zeile.teile[_alle[i].objekt].geviert();
+      const double em = _zeile.teile[_alle[i].objekt].geviert;
       if (!_alle[i].text.empty() && !istLeer(_alle[i]) &&
           (istLeer(_alle[i - 1]) || _alle[i].von - _alle[i - 1].bis > 0.15 * em))
         anfaenge.push_back(i);
     }
     if (anfaenge.empty()) return std::fabs(_laenger) < 0.5;
     const double jede = -_laenger / double(anfaenge.size());
-    const double em = _zeile.teile[0].geviert();
+    const double em = _zeile.teile[0].geviert;
     if (jede < -0.12 * em || jede > 0.5 * em) return false;
     size_t wort = 0;
     for (size_t i = 0; i < _alle.size(); ++i) {
@@ -292,9 +291,9 @@ bool Glyphenaenderung::aendern(const Absatzzeile& absatzzeile, const std::u32str
                                const Platz& platz) {
   Zeile zeile;
   for (const Textstueck& s : absatzzeile.stuecke)
-    if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s.index, _tafeln.tafel(s))) return false;
+    if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s, _tafeln.tafel(s))) return false;
   for (const Textstueck& s : absatzzeile.zeichen)
-    if (!zeile.zeichenDazu(_s.strom->objekte[size_t(s.index)], s.index)) return false;
+    if (!zeile.zeichenDazu(_s.strom->objekte[size_t(s.index)], s)) return false;
   std::optional<Schnitt> ort = schnitt(zeile, textzeichen(alt), textzeichen(neu));
   if (!ort || ort->teil >= absatzzeile.stuecke.size()) return false;
   const auto codes = _tafeln.codes(absatzzeile.stuecke[ort->teil], ort->neu);

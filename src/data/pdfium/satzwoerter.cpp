@@ -273,17 +273,20 @@ bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
 }
 
 bool Satzwoerter::gesetzt(Satzwort& w) {
-  const FPDF_FONT schrift = FPDFTextObj_GetFont(w.quelle->objekt);
   TextAenderung a{.schrift = _r.aenderung.schrift, .fett = _r.aenderung.fett, .kursiv = _r.aenderung.kursiv};
   a.neu = zuUtf8(w.text);
-  auto gefunden =
-      linkslaeufig(w.text) ? _r.schriften.andere(schrift, a.neuText()) : _r.schriften.fuerAenderung(schrift, a);
+  // Joined letters, and those drawn for this file alone, cannot be set with the old font.
+  const bool andere = linkslaeufig(w.text) || _r.seite.strom->objekte[size_t(w.quelle->index)].schrift->typ3;
+  const Codetafeln::Gesicht gesicht = _r.tafeln.gesicht(*w.quelle);
+  auto gefunden = andere && !a.schriftGeaendert()
+                      ? _r.schriften.ersatz(gesicht.stil, a.neuText())
+                      : _r.schriften.fuerAenderung(FPDFTextObj_GetFont(w.quelle->objekt), a);
   if (!gefunden) return false;
-  float grad = 0;
-  FPDFTextObj_GetFontSize(w.quelle->objekt, &grad);
-  w.grad = grad * _r.faktor;
+  const PdfMatrix& m = w.quelle->matrix;
+  const double hoch = std::hypot(m.c, m.d);
+  w.grad = (hoch > 0 ? gesicht.groesse / hoch : gesicht.groesse) * _r.faktor;
   w.schrift = std::make_shared<const Setzschrift>(std::move(*gefunden));
-  w.breite = laufSetzen(*w.schrift, a.neu, w.grad).breite * std::hypot(w.quelle->matrix.a, w.quelle->matrix.b);
+  w.breite = laufSetzen(*w.schrift, a.neu, w.grad).breite * std::hypot(m.a, m.b);
   w.glyphen.clear();
   return true;
 }

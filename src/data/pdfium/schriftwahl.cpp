@@ -199,10 +199,6 @@ std::optional<Setzschrift> Schriftwahl::ersatz(const SchriftStil& stil, std::str
   return andere;
 }
 
-std::optional<Setzschrift> Schriftwahl::andere(FPDF_FONT alt, std::string_view text) {
-  return ersatz(schriftStil(alt), text);
-}
-
 std::optional<Setzschrift> Schriftwahl::fuerAenderung(FPDF_FONT alt, const TextAenderung& a) {
   const std::string text = a.neuText();
   const SchriftStil stil = schriftStil(alt);

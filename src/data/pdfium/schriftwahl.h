@@ -36,14 +36,13 @@ class Schriftwahl {
 
   // None when nothing at hand can show the text.
   std::optional<Setzschrift> fuerAenderung(FPDF_FONT alt, const TextAenderung& aenderung);
-  std::optional<Setzschrift> andere(FPDF_FONT alt, std::string_view text);  // the closest one that is not the old one
+  std::optional<Setzschrift> ersatz(const SchriftStil& stil, std::string_view text);  // the closest that has all of it
   // What `schrift` stands for ("times", "arial" …, see zielSchriftName), without another font in its place.
   std::optional<Setzschrift> genau(const std::string& schrift, const SchriftStil& stil, std::string_view text);
   Setzschrift standard(const SchriftStil& stil);  // with the system's help where a standard font lacks characters
 
  private:
   std::optional<Setzschrift> system(const SchriftStil& stil, std::string_view text);
-  std::optional<Setzschrift> ersatz(const SchriftStil& stil, std::string_view text);
 
   FPDF_DOCUMENT _dokument;
   std::u32string _zeichen;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "data/modell/absatz.h"
 #include "data/pdfium/arbeit.h"
@@ -124,15 +124,16 @@ class Absatzsuche {
 // ---------------------------------------------------------------- what is told of it
 
 std::vector<TextZeichen> zeichenDerZeile(const Textstuecke& zeile, FPDF_TEXTPAGE text) {
-  std::unordered_set<FPDF_PAGEOBJECT> objekte;
-  for (const Textstueck& s : zeile) objekte.insert(s.objekt);
+  std::unordered_map<FPDF_PAGEOBJECT, double> groessen;  // as they appear: PDFium tells them without the matrix
+  for (const Textstueck& s : zeile) groessen[s.objekt] = s.groesse;
   std::vector<TextZeichen> aus;
   for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
-    if (!objekte.contains(FPDFText_GetTextObject(text, i))) continue;
+    const auto groesse = groessen.find(FPDFText_GetTextObject(text, i));
+    if (groesse == groessen.end()) continue;
     const char32_t c = FPDFText_GetUnicode(text, i);
     FS_RECTF box;
     if (c == 0 || c == '\n' || c == '\r' || !FPDFText_GetLooseCharBox(text, i, &box)) continue;
-    aus.push_back({c, FPDFText_GetFontSize(text, i), std::min(box.left, box.right), std::max(box.left, box.right)});
+    aus.push_back({c, groesse->second, std::min(box.left, box.right), std::max(box.left, box.right)});
   }
   return aus;
 }
@@ -191,12 +192,17 @@ std::vector<TextZeile> zeilenLesen(FPDF_PAGE seite) {
 
 std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
-  const auto zeile =
-      zeileFinden(textstuecke(seite), Objekttexte(seite), a.rechteck.verschoben(ursprung.x, ursprung.y), a.alt);
+  const Textstuecke alle = textstuecke(seite);
+  const Objekttexte texte(seite);
+  const auto zeile = zeileFinden(alle, texte, a.rechteck.verschoben(ursprung.x, ursprung.y), a.alt);
   if (!zeile) return "";
   const FPDF_FONT schrift = FPDFTextObj_GetFont(zeile->front().objekt);
   const SchriftStil stil = schriftStil(schrift);
-  if (hatZeichen(schrift, a.neuText())) return stil.name;
+  std::u32string neue = zuUtf32(a.neuText());  // characters that the page does not show in this font
+  for (const Textstueck& s : alle)
+    if (FPDFTextObj_GetFont(s.objekt) == schrift)
+      for (const char32_t c : zuUtf32(texte.von(s.objekt))) std::erase(neue, c);
+  if (hatZeichen(schrift, zuUtf8(neue))) return stil.name;
   // The same choice as when the change is written, in a document of its own.
   const DokumentGriff probe(FPDF_CreateNewDocument());
   const auto ersatz = Schriftwahl(probe.get(), zuUtf32(a.neuText())).fuerAenderung(schrift, {.neu = a.neu});

@@ -181,7 +181,7 @@ void Seitentext::verschieben(int index, PdfPunkt weg) {
   InhaltUmbau& umbau = _lauf.umbau(_s.index);
   umbau.weg.insert(index);
   umbau.stuecke[index].push_back(stueck(*_s.strom, _s.strom->objekte[size_t(index)],
-                                          {.davor = inhaltMatrix(PdfMatrix::verschiebung(weg.x, weg.y))}));
+                                        {.davor = inhaltMatrix(PdfMatrix::verschiebung(weg.x, weg.y))}));
 }
 
 void Seitentext::darunterVerschieben(const Absatzsatz& satz) {
@@ -200,10 +200,10 @@ void Seitentext::darunterVerschieben(const Absatzsatz& satz) {
   const double ende = system.hin.rahmen({seite.left, seite.bottom, seite.right, seite.top}).unten;
   std::set<int> verschobene;
   for (const auto& [index, weg] : platzSchaffen(std::move(stuecke), {.text = satz.bereich(),
-                                                                     .wachstum = satz.wachstum(),
-                                                                     .abstand = satz.zeilenabstand(),
-                                                                     .groesse = satz.groesse(),
-                                                                     .seitenende = ende})) {
+                                                                    .wachstum = satz.wachstum(),
+                                                                    .abstand = satz.zeilenabstand(),
+                                                                    .groesse = satz.groesse(),
+                                                                    .seitenende = ende})) {
     if (weg > 0) verschieben(index, system.zurueck.punkt(0, -weg));
     verschobene.insert(index);
   }

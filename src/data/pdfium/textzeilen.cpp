@@ -21,6 +21,20 @@ double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
   return laenge > 0 ? groesse * laenge : groesse;
 }
 
+// Type 3 fonts can be drawn in any size: when their letters are much higher than the font size, they tell the true one.
+void gezeichneteGroessen(Textstuecke& alle) {
+  std::unordered_map<FPDF_FONT, double> hoechste;
+  for (const Textstueck& s : alle)
+    if (s.groesse > 0 && s.grenzen.hoehe() > 2 * s.groesse && std::fabs(s.matrix.b) < 0.01 * std::fabs(s.matrix.a)) {
+      double& hoehe = hoechste[FPDFTextObj_GetFont(s.objekt)];
+      hoehe = std::max(hoehe, s.grenzen.hoehe() / s.groesse);
+    }
+  if (hoechste.empty()) return;
+  for (Textstueck& s : alle)
+    if (const auto hoehe = hoechste.find(FPDFTextObj_GetFont(s.objekt)); hoehe != hoechste.end())
+      s.groesse *= hoehe->second;
+}
+
 // Those of the pieces that together say the text; `texte` are theirs, in reading order.
 std::vector<size_t> teilfolge(const std::vector<std::string>& texte, std::string_view gesucht) {
   // davor[i][n]: whether the first i pieces can say the first n characters, and how.
@@ -58,6 +72,7 @@ Textstuecke textstuecke(FPDF_PAGE seite) {
     const PdfMatrix matrix = matrixVon(o);
     aus.push_back({o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)});
   }
+  gezeichneteGroessen(aus);
   return aus;
 }
 

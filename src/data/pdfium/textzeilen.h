@@ -38,7 +38,7 @@ class Objekttexte {
     int stueck = 0;       // in the line
     PdfPunkt ursprung{};  // where its glyph begins
   };
-  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;  // in the order of the text, without PDFium's blanks
+  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;   // in the order of the text, without PDFium's blanks
   std::vector<size_t> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
   FPDF_TEXTPAGE seite() const { return _seite.get(); }
 
