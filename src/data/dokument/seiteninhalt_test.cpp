@@ -172,6 +172,30 @@ TEST(Seiteninhalt, SchraegeScansWerdenGerade) {
   EXPECT_NE(text(*b, 1), "");
 }
 
+// Pages often share one list of resources: what page 1 alone showed must not stay because page 2 lists it, too.
+TEST(Schwaerzung, GemeinsameRessourcenBehaltenNichts) {
+  const std::string rest = "/MediaBox [0 0 300 200] /Resources 8 0 R";
+  const Bytes pdf = testPdf({{"/Fm Do", rest}, {"/Logo Do", rest}},
+                            {"<< /XObject << /Fm 9 0 R /Logo 10 0 R >> /Font << /F1 3 0 R >> >>",
+                             "<< /Type /XObject /Subtype /Form /BBox [0 0 300 200] /Length 42 >>\nstream\n"
+                             "BT /F1 12 Tf 50 150 Td (Konto 4711) Tj ET \nendstream",
+                             "<< /Type /XObject /Subtype /Form /BBox [0 0 300 200] /Length 42 >>\nstream\n"
+                             "BT /F1 12 Tf 50 150 Td (Logo bleib) Tj ET \nendstream"});
+  for (const bool alsBild : {false, true}) {
+    const auto b = geoeffnet(pdf);
+    ASSERT_EQ(text(*b, 0), "Konto 4711");
+    b->anmerkungHinzufuegen(0, schwaerzung({84, 145, 120, 165}));
+    abwarten(b->schwaerzenAnwenden(alsBild, "schwarz", 0xFF000000, ""));
+    const Bytes gespeichert = abwarten(b->speichern());
+    EXPECT_FALSE(enthaelt(gespeichert, "4711"));
+    EXPECT_EQ(text(*geoeffnet(gespeichert), 1), "Logo bleib");
+  }
+  const auto b = geoeffnet(pdf);
+  const Bytes zweite = abwarten(b->extrahieren({1}));
+  EXPECT_FALSE(enthaelt(zweite, "4711"));
+  EXPECT_TRUE(enthaelt(zweite, "Logo"));
+}
+
 TEST(Seiteninhalt, UeberlagernVerteiltDieSeiten) {
   const Bytes darueber = texte({"eins", "zwei"});
   const std::pair<const char*, std::vector<const char*>> faelle[] = {

@@ -7,6 +7,7 @@
 #include "data/dokument/seiten_links.h"
 #include "data/modell/formular_skripte.h"
 #include "data/modell/seitenbeschriftung.h"
+#include "data/pdf_roh/inhalt_nutzung.h"
 #include "data/pdf_roh/pdf_anhaenge.h"
 #include "data/pdf_roh/pdf_ebenen.h"
 #include "data/pdf_roh/pdf_lesehilfe.h"
@@ -53,6 +54,7 @@ struct RohAuftrag {
   Lesehilfe lesehilfe;
   bool felderBeschriften = false;
   Ebenen ebenen;
+  bool kuerzen = false;  // pages are gone: what they showed must not stay because others list it
 };
 
 namespace {
@@ -275,10 +277,12 @@ std::shared_ptr<const PdfSchutz> PdfBearbeitung::neuerSchutz() const {
 RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOptionen& o, bool formular) const {
   RohAuftrag roh;
   std::map<std::shared_ptr<PdfDocument>, int> nummern;
+  std::map<std::shared_ptr<PdfDocument>, std::set<int>> benutzte;
   Beschriftungen beschriftungen;
   for (int i = 0; i < int(seiten.size()); ++i) {
     const PdfPage& seite = *seiten[size_t(i)]->seite;
     beschriftungen.push_back(seiten[size_t(i)]->beschriftung);
+    benutzte[seite.document()].insert(seite.pageNumber());
     const auto daten = _quellDaten.find(seite.document());
     if (daten == _quellDaten.end() || !daten->second.datei) {
       roh.herkunft.push_back(std::nullopt);
@@ -299,6 +303,9 @@ RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOp
   }
   roh.skripte = {_skripte, rechenfolge()};
   roh.mitDokument = o.mitAnmerkungen;
+  roh.kuerzen = o.mitAnmerkungen && (!o.schwaerzung.empty() || std::ranges::any_of(benutzte, [](const auto& b) {
+                  return b.first && b.second.size() < b.first->pages().size();
+                }));
   roh.mitLinkSeiten = o.linkSeiten != nullptr;
   roh.zuschnitt = o.zuschnitt;
   roh.groesse = o.groesse;
@@ -406,7 +413,8 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
                       });
   Bytes fertig = co_await imHintergrund([=, d = std::exchange(datei, {})] {
     letzteDurchgaenge(*d, *auftrag, *hinweise, *linkSeiten);
-    return ganz || packen ? d->schreiben({.schutz = schutz, .objektstroeme = packen}) : d->nachtragen();
+    const bool gekuerzt = auftrag->kuerzen && ressourcenKuerzen(*d);
+    return ganz || gekuerzt || packen ? d->schreiben({.schutz = schutz, .objektstroeme = packen}) : d->nachtragen();
   });
   if (!o.schwaerzung.empty()) {
     std::map<int, std::vector<PdfRechteck>> flaechen = o.schwaerzung;

@@ -1,5 +1,7 @@
 #include "data/pdf_roh/inhalt_nutzung.h"
 
+#include <optional>
+
 #include "data/pdf_roh/pdf_parser.h"
 
 namespace ostrel {
@@ -7,6 +9,38 @@ namespace ostrel {
 namespace {
 constexpr size_t GROESSTER_INHALT = size_t{1} << 28;
 constexpr int TIEFE = 40;
+
+struct Seiteninhalt {
+  std::string text{};
+  bool ganz = true;
+};
+Seiteninhalt seiteninhalt(const PdfObjekte& roh, const PdfWert& seite) {
+  const PdfWert stroeme = roh.aufloesen(seite["/Contents"]);
+  Seiteninhalt aus;
+  for (const PdfWert& teil : stroeme.istStrom() ? std::vector{stroeme} : stroeme.liste()) {
+    const PdfInhalt inhalt = roh.dekodiert(teil, GROESSTER_INHALT);
+    aus.text.append(inhalt.bytes.text()) += ' ';
+    aus.ganz = aus.ganz && inhalt.ganz;
+  }
+  return aus;
+}
+
+bool nennt(std::string_view inhalt, std::string_view name) {
+  constexpr std::string_view enden("\0\t\n\f\r ()<>[]{}/%", 16);
+  for (size_t i = inhalt.find(name); i != inhalt.npos; i = inhalt.find(name, i + 1))
+    if (i + name.size() >= inhalt.size() || enden.find(inhalt[i + name.size()]) != enden.npos) return true;
+  return false;
+}
+
+bool traegtText(const PdfWert& eigenschaften) {
+  return eigenschaften.hat("/ActualText") || eigenschaften.hat("/Alt") || eigenschaften.hat("/E");
+}
+
+// Whether the entry of a resource dictionary holds something to be seen or read.
+bool traegtInhalt(const PdfObjekte& roh, std::string_view art, const PdfWert& eintrag) {
+  if (art == "/Properties") return traegtText(roh.dict(eintrag));
+  return art != "/ExtGState" || !roh.dict(roh.dict(eintrag)["/SMask"]).istNull();
+}
 }  // namespace
 
 bool InhaltNutzung::neu(const PdfWert& verweis) {
@@ -15,12 +49,8 @@ bool InhaltNutzung::neu(const PdfWert& verweis) {
 
 void InhaltNutzung::seite(const PdfWert& s) {
   const PdfWert ressourcen = _roh.dict(s["/Resources"]);
-  const PdfWert stroeme = _roh.aufloesen(s["/Contents"]);
-  std::string text;
-  for (const PdfWert& teil : stroeme.istStrom() ? std::vector{stroeme} : stroeme.liste())
-    text.append(_roh.dekodiert(teil, GROESSTER_INHALT).bytes.text()) += ' ';
   const Umgebung u{ressourcen, ressourcen};
-  inhalt(text, u, 0);
+  inhalt(seiteninhalt(_roh, s).text, u, 0);
   for (const PdfWert& a : _roh.array(s["/Annots"]).liste()) {
     for (const auto& [art, bild] : _roh.dict(_roh.dict(a)["/AP"]).eintraege()) {
       const PdfWert w = _roh.aufloesen(bild);
@@ -44,7 +74,7 @@ void InhaltNutzung::strom(const PdfWert& verweis, const Umgebung& u, int tiefe) 
   const PdfWert eigene = _roh.dict(s["/Resources"]);
   if (!erstes && !eigene.istNull()) return;
   inhalt(_roh.dekodiert(s, GROESSTER_INHALT).bytes.text(),
-         {eigene.istNull() ? u.ressourcen : eigene, u.seitenressourcen}, tiefe + 1);
+         {eigene.istNull() ? u.ressourcen : eigene, u.seitenressourcen, eigene.istNull() && u.derSeite}, tiefe + 1);
 }
 
 void InhaltNutzung::zustand(const PdfWert& verweis, const Umgebung& u, int tiefe) {
@@ -58,14 +88,15 @@ void InhaltNutzung::schrift(const PdfWert& verweis, const Umgebung& u, int tiefe
   const PdfWert eigene = _roh.dict(dict["/Resources"]);
   for (const auto& [name, glyphe] : _roh.dict(dict["/CharProcs"]).eintraege())
     if (!_objekte.contains(glyphe.verweis()))
-      strom(glyphe, {eigene.istNull() ? u.ressourcen : eigene, u.seitenressourcen}, tiefe);
+      strom(glyphe, {eigene.istNull() ? u.ressourcen : eigene, u.seitenressourcen, eigene.istNull() && u.derSeite},
+            tiefe);
 }
 
 void InhaltNutzung::inhalt(std::string_view text, const Umgebung& u, int tiefe) {
   const auto wert = [&](std::string_view art, const PdfWert& name) -> PdfWert {
-    for (const PdfWert* r : {&u.ressourcen, &u.seitenressourcen})
-      if (const PdfWert liste = _roh.dict((*r)[art]); !liste.istNull()) return liste[name.name()];
-    return {};
+    if (const PdfWert liste = _roh.dict(u.ressourcen[art]); !liste.istNull() && !u.derSeite) return liste[name.name()];
+    _seitennamen.emplace(art, name.name());
+    return _roh.dict(u.seitenressourcen[art])[name.name()];
   };
   std::set<std::pair<std::string, std::string>> gesehen;
   PdfParser parser(text);
@@ -81,9 +112,38 @@ void InhaltNutzung::inhalt(std::string_view text, const Umgebung& u, int tiefe) 
     if (n == "Tf") schrift(wert("/Font", name), u, tiefe);
     if (n != "BDC") continue;
     const PdfWert eigenschaften = wert("/Properties", name), dict = _roh.dict(eigenschaften);
-    if (eigenschaften.istVerweis() && (dict.hat("/ActualText") || dict.hat("/Alt") || dict.hat("/E")))
-      neu(eigenschaften);
+    if (eigenschaften.istVerweis() && traegtText(dict)) neu(eigenschaften);
   }
+}
+
+bool ressourcenKuerzen(PdfRoh& roh) {
+  bool gekuerzt = false;
+  for (const PdfSeite& s : roh.seiten()) {
+    PdfWert ressourcen = roh.dict(s.dict["/Resources"]);
+    std::vector<InhaltNutzung::Name> fragliche;
+    std::optional<Seiteninhalt> inhalt;
+    for (const char* art : {"/XObject", "/Pattern", "/Properties", "/ExtGState"}) {
+      for (const auto& [name, eintrag] : roh.dict(ressourcen[art]).eintraege()) {
+        if (!traegtInhalt(roh, art, eintrag)) continue;
+        if (!inhalt) inhalt = seiteninhalt(roh, s.dict);
+        if (!nennt(inhalt->text, name)) fragliche.emplace_back(art, name);  // most are found there at once
+      }
+    }
+    if (fragliche.empty() || !inhalt->ganz || s.nummer == 0) continue;
+    InhaltNutzung nutzung(roh);  // it may be painted by a form, or its name be written in another way
+    nutzung.seite(s.dict);
+    bool weniger = false;
+    for (const auto& [art, name] : fragliche) {
+      if (nutzung.seitennamen().contains({art, name})) continue;
+      PdfWert liste = roh.dict(ressourcen[art]);
+      liste.entfernen(name);
+      ressourcen.setzen(art, std::move(liste));
+      weniger = true;
+    }
+    if (weniger) roh.setzen(s.nummer, "/Resources", std::move(ressourcen));
+    gekuerzt = gekuerzt || weniger;
+  }
+  return gekuerzt;
 }
 
 }  // namespace ostrel

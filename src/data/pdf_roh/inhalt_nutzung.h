@@ -2,9 +2,11 @@
 // out of one page could stay in the file because another one merely lists it.
 #pragma once
 #include <set>
+#include <string>
 #include <string_view>
+#include <utility>
 
-#include "data/pdf_roh/pdf_objekte.h"
+#include "data/pdf_roh/pdf_nachtrag.h"
 
 namespace ostrel {
 
@@ -16,10 +18,14 @@ class InhaltNutzung {
 
   // Object numbers of pictures, forms, patterns, glyph procedures, and of marked content that carries a text.
   const std::set<int>& objekte() const { return _objekte; }
+  // Kind and name of what was found in the page's own dictionary: certain for one page alone.
+  using Name = std::pair<std::string, std::string>;
+  const std::set<Name>& seitennamen() const { return _seitennamen; }
 
  private:
   struct Umgebung {
     PdfWert ressourcen{}, seitenressourcen{};
+    bool derSeite = true;  // `ressourcen` are those of the page
   };
   void inhalt(std::string_view text, const Umgebung& u, int tiefe);
   void strom(const PdfWert& verweis, const Umgebung& u, int tiefe);  // a form, pattern or glyph
@@ -29,6 +35,10 @@ class InhaltNutzung {
 
   const PdfObjekte& _roh;
   std::set<int> _objekte{};
+  std::set<Name> _seitennamen{};
 };
+
+// Takes off the pages' lists what they do not paint. Answers whether there was anything: only a new file is without it.
+bool ressourcenKuerzen(PdfRoh& roh);
 
 }  // namespace ostrel

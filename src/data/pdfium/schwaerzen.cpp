@@ -42,21 +42,19 @@ struct Zeichen {
 };
 using Zeichensicht = std::unordered_map<FPDF_PAGEOBJECT, std::vector<Zeichen>>;
 
-// Both boxes that PDFium knows of a character. Without any it counts as hit.
+// What counts is the ink: the room above and below it reaches into the next lines. Blanks have no ink, and unseen text
+// lies roughly where a scan shows it: there the room counts, too. A character without any box is hit.
 bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen) {
   double links = 0, rechts = 0, unten = 0, oben = 0;
-  FS_RECTF lose;
-  bool lesbar = false;
-  if (FPDFText_GetCharBox(text, i, &links, &rechts, &unten, &oben)) {
-    lesbar = true;
-    if (getroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben}))) return true;
-  }
-  if (FPDFText_GetLooseCharBox(text, i, &lose)) {
-    lesbar = true;
-    if (getroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{lose.left, lose.bottom}, PdfPunkt{lose.right, lose.top})))
-      return true;
-  }
-  return !lesbar;
+  const bool mitTinte =
+      FPDFText_GetCharBox(text, i, &links, &rechts, &unten, &oben) && links != rechts && unten != oben;
+  if (mitTinte && getroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben})))
+    return true;
+  if (mitTinte && FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text, i)) != FPDF_TEXTRENDERMODE_INVISIBLE)
+    return false;
+  FS_RECTF raum;
+  if (!FPDFText_GetLooseCharBox(text, i, &raum)) return !mitTinte;
+  return getroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{raum.left, raum.bottom}, PdfPunkt{raum.right, raum.top}));
 }
 
 Zeichensicht zeichensicht(FPDF_PAGE seite, const Flaechen& flaechen) {
@@ -107,7 +105,10 @@ class Entferner {
 
  private:
   void objekt(Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) {
-    if (!getroffen(b.flaechen, umriss(o, p))) return;
+    if (!getroffen(b.flaechen, umriss(o, p))) {
+      if (o.art == Malart::formular) formular(b, o, p, ersatz);  // what it cuts off can still be read in the file
+      return;
+    }
     if (hatWeicheMaske(b.strom, o) || hatMuster(b.strom, o)) throw NichtSchneidbar();
     const InhaltOrt ort{o.befehl.von, o.befehl.bis};
     switch (o.art) {
@@ -127,11 +128,13 @@ class Entferner {
 
   // Everything that the object may paint, in the coordinates of its content.
   static PdfRechteck umriss(const Malobjekt& o, FPDF_PAGEOBJECT p) {
-    PdfRechteck r = o.grenzen.erweitert(halbeStrichbreite(o));
+    const PdfRechteck r = o.grenzen.erweitert(halbeStrichbreite(o));
     float links = 0, unten = 0, rechts = 0, oben = 0;
-    if (o.art == Malart::text && FPDFPageObj_GetBounds(p, &links, &unten, &rechts, &oben))
-      r = r.vereint(PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben}));
-    return r;
+    if (o.art != Malart::text || !FPDFPageObj_GetBounds(p, &links, &unten, &rechts, &oben)) return r;
+    const auto tinte = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
+    const bool sicher =
+        tinte.flaeche() > 0 && !o.schrift->typ3 && FPDFTextObj_GetTextRenderMode(p) != FPDF_TEXTRENDERMODE_INVISIBLE;
+    return sicher ? tinte : r.vereint(tinte);
   }
 
   // A soft mask is drawn by a group that no list of objects shows.
@@ -163,40 +166,56 @@ class Entferner {
     ersatz.push_back({{o.befehl.von, o.befehl.bis}, std::move(neu)});
   }
 
-  void text(const Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) const {
-    static const std::vector<Zeichen> keine;
-    // Where marked content has a text of its own, PDFium lists that in place of the glyphs.
-    const auto ort = o.textmarken.empty() ? _sicht.find(p) : _sicht.end();
-    const std::vector<Zeichen>& sicht = ort == _sicht.end() ? keine : ort->second;
-    const bool gleichViele = sicht.size() == o.glyphen.size();
-    // Without sure widths, only PDFium's view can tell where the glyphs are.
-    const bool ganz = !o.schrift->codesSicher || (!o.schrift->breitenSicher && !gleichViele);
-    std::vector<bool> behalten(o.glyphen.size(), !ganz);
-    for (size_t i = 0; i < o.glyphen.size() && !ganz; ++i) {
-      const Glyphe& g = o.glyphen[i];
-      const PdfPunkt anfang =
-          b.zurSeite.punkt(o.zeile.punkt(o.schrift->senkrecht ? PdfPunkt{0, g.x} : PdfPunkt{g.x, 0}));
-      const bool nachUns =
-          o.schrift->breitenSicher && getroffen(b.flaechen, o.zeile.rahmen(glyphenkasten(*o.schrift, o.grad, g)));
-      const bool nachPdfium = gleichViele ? sicht[i].getroffen : std::ranges::any_of(sicht, [&](const Zeichen& z) {
-        return z.getroffen && abstand(z.ort, anfang) < 0.5;
-      });
-      behalten[i] = !nachUns && !nachPdfium;
+  // What PDFium sees of the glyphs, by their place along the line (`ort.x`): it lists them in reading order, and the
+  // letters of a ligature one by one. Where marked content has a text of its own, it lists that instead.
+  std::vector<Zeichen> entlang(const Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p) const {
+    const auto gesehen = o.textmarken.empty() ? _sicht.find(p) : _sicht.end();
+    const auto zurueck = o.zeile.dann(b.zurSeite).umkehrung();
+    std::vector<Zeichen> aus;
+    if (gesehen == _sicht.end() || !zurueck) return aus;
+    for (const Zeichen& z : gesehen->second) {
+      const PdfPunkt hier = zurueck->punkt(z.ort);
+      aus.push_back({{o.schrift->senkrecht ? -hier.y : hier.x, 0}, z.getroffen});
     }
+    std::ranges::sort(aus, {}, [](const Zeichen& z) { return z.ort.x; });
+    if (aus.size() <= o.glyphen.size()) return aus;
+    std::vector<Zeichen> jeGlyphe;
+    for (const Zeichen& z : aus) {
+      if (jeGlyphe.empty() || z.ort.x - jeGlyphe.back().ort.x > 1e-3)
+        jeGlyphe.push_back(z);
+      else
+        jeGlyphe.back().getroffen = jeGlyphe.back().getroffen || z.getroffen;
+    }
+    return jeGlyphe;
+  }
+
+  void text(const Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) const {
+    const std::vector<Zeichen> sicht = entlang(b, o, p);
+    const auto getroffenBei = [&](const Glyphe& g) {
+      const double x = o.schrift->senkrecht ? -g.x : g.x, nah = 0.05 * std::fabs(o.grad);
+      auto z = std::ranges::lower_bound(sicht, x - nah, {}, [](const Zeichen& s) { return s.ort.x; });
+      if (z == sicht.end() || z->ort.x > x + nah)  // PDFium does not know it
+        return getroffen(b.flaechen, o.zeile.rahmen(glyphenkasten(*o.schrift, o.grad, g)));
+      for (; z != sicht.end() && z->ort.x <= x + nah; ++z)
+        if (z->getroffen) return true;
+      return false;
+    };
+    // Without sure widths, only PDFium's view can tell where the glyphs are.
+    const bool ganz = !o.schrift->codesSicher || (!o.schrift->breitenSicher && sicht.size() != o.glyphen.size());
+    std::vector<bool> behalten(o.glyphen.size(), !ganz);
+    for (size_t i = 0; i < o.glyphen.size() && !ganz; ++i)
+      behalten[i] = !(o.schrift->breitenSicher ? getroffenBei(o.glyphen[i]) : sicht[i].getroffen);
     if (std::ranges::find(behalten, false) == behalten.end()) return;
-    const Malobjekt gemessen = o.schrift->breitenSicher || !gleichViele ? o : mitOrten(b, o, sicht);
+    const Malobjekt gemessen = o.schrift->breitenSicher || ganz ? o : mitOrten(o, sicht);
     const bool nichts = std::ranges::find(behalten, true) == behalten.end();
     ersatz.push_back({{o.befehl.von, o.befehl.bis}, nichts ? ohneMalen(gemessen) : nurGlyphen(gemessen, behalten)});
   }
 
   // For fonts without widths in the file: the distances that PDFium keeps between the glyphs.
-  static Malobjekt mitOrten(const Blick& b, Malobjekt o, const std::vector<Zeichen>& sicht) {
-    const auto zurueck = o.zeile.dann(b.zurSeite).umkehrung();
-    if (!zurueck || o.grad == 0) return o;
-    for (size_t i = 0; i + 1 < o.glyphen.size(); ++i) {
-      const double weg = zurueck->punkt(sicht[i + 1].ort).x - zurueck->punkt(sicht[i].ort).x;
-      o.glyphen[i].weiter = -weg * 1000 / o.grad - o.glyphen[i + 1].luecke;
-    }
+  static Malobjekt mitOrten(Malobjekt o, const std::vector<Zeichen>& sicht) {
+    if (o.grad == 0) return o;
+    for (size_t i = 0; i + 1 < o.glyphen.size(); ++i)
+      o.glyphen[i].weiter = -(sicht[i + 1].ort.x - sicht[i].ort.x) * 1000 / o.grad - o.glyphen[i + 1].luecke;
     return o;
   }
 

@@ -76,6 +76,26 @@ TEST(Schwaerzen, NichtsBleibtUebrig) {
   }
 }
 
+// The room around the letters of one line reaches into the next, and a form may cut off text that stays in the file.
+TEST(Schwaerzen, NachbarzeilenBleiben) {
+  const Bytes pdf = pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> "
+       "/XObject << /Fm 6 0 R >> >> >>",
+       strom("BT /F1 12 Tf 11 TL 100 200 Td (Zeile davor hier) Tj (Konto 4711 eins) ' (Zeile danach hier) ' ET /Fm Do"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+       strom("BT /F1 12 Tf 130 189 Td (geheim) Tj ET",
+             "/Type /XObject /Subtype /Form /BBox [0 0 50 50] /Resources << /Font << /F1 5 0 R >> >>")});
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{135, 188, 162, 198.5}}}}}));
+  EXPECT_EQ(e.hinweise, std::vector<std::string>());
+  const std::string text = ausgabe("pdftotext -layout {} -", e.pdf);
+  for (const char* bleibt : {"Zeile davor hier", "Konto", "eins", "Zeile danach hier"})
+    EXPECT_NE(text.find(bleibt), std::string::npos) << bleibt << "\n" << text;
+  const std::string klar = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
+  EXPECT_EQ(klar.find("4711"), std::string::npos);
+  EXPECT_EQ(klar.find("geheim"), std::string::npos);
+}
+
 TEST(Schwaerzen, BilderSindAuchInnenSchwarz) {
   const Bytes neu = abwarten(seitenInhaltSchreiben(vorlage(), {.schwaerzung = {{0, {STREIFEN}}, {1, {STREIFEN}}}})).pdf;
   const std::string ordner = testing::TempDir() + "geschwaerzte_bilder" + std::to_string(getpid());
