@@ -158,8 +158,8 @@ void formulareUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
       const PdfWert widget = roh.aufloesen(verweis);
       if (quelle != quellen.end()) felder.try_emplace(quelle->first, roh, *quelle->second);
       if (!widget["/Parent"].istVerweis()) continue;
-      const std::vector<PdfWert> geschwister = roh.array(roh.dict(widget["/Parent"])["/Kids"]).liste();
-      if (std::ranges::find(geschwister, verweis) != geschwister.end()) continue;
+      const PdfWert geschwister = roh.array(roh.dict(widget["/Parent"])["/Kids"]);
+      if (std::ranges::find(geschwister.liste(), verweis) != geschwister.liste().end()) continue;
       if (quelle == quellen.end()) {
         roh.setzen(verweis.verweis(), "/Parent", {});
       } else {

@@ -144,6 +144,7 @@ class AcroForm {
       widgetsAbgeben(f, ziel);
     }
     std::erase_if(felder, [](const Feld& f) { return f.widgets.empty(); });
+    for (const Feld& f : felder) nachName.try_emplace(f.name, &f);
     for (const Feld& f : felder) {
       const auto gruppe = gruppen.find(f.darueber);
       const PdfWert oben = roh.objekt(f.nummer)["/Parent"];
@@ -441,7 +442,7 @@ class AcroForm {
     int eltern = 0;
     for (const std::string& teil : teile) {
       pfad += (pfad.empty() ? "" : ".") + teil;
-      if (std::ranges::find(felder, pfad, &Feld::name) != felder.end()) return {};
+      if (nachName.contains(pfad)) return {};
       int& nummer = gruppen[pfad];
       if (nummer == 0) {
         nummer = roh.neu(PdfWert::dict({{"/T", PdfWert::text(teil)}}));
@@ -586,10 +587,10 @@ class AcroForm {
   void anGruppeHaengen(int widget, const FormFeld& f) {
     int& knoepfe = knopfgruppen[f.name];
     if (knoepfe == 0) {
-      const auto alt = std::ranges::find(felder, f.name, &Feld::name);
-      const bool da = alt != felder.end() && (bits(alt->nummer) & radio) != 0 && roh.objekt(alt->nummer).hat("/Kids");
-      if (da) {
-        knoepfe = alt->nummer;
+      const auto alt = nachName.find(f.name);
+      const int nummer = alt == nachName.end() ? 0 : alt->second->nummer;
+      if (nummer != 0 && (bits(nummer) & radio) != 0 && roh.objekt(nummer).hat("/Kids")) {
+        knoepfe = nummer;
       } else {
         knoepfe = roh.neu(PdfWert::dict({{"/FT", PdfWert::name("/Btn")},
                                          {"/Ff", radio | immerEiner},
@@ -658,7 +659,8 @@ class AcroForm {
   const AcroFormAuftrag& auftrag;
   std::vector<int> widgets;  // all that belong to the form, in page order
   std::vector<Platzhalter> platzhalter;
-  std::vector<Feld> felder;                           // the existing ones
+  std::vector<Feld> felder;  // the existing ones
+  std::unordered_map<std::string, const Feld*> nachName;
   std::unordered_map<std::string, int> gruppen;       // fields that only hold others, by full name
   std::unordered_map<std::string, int> knopfgruppen;  // of new radio buttons
   PdfWert ressourcen;                                 // the standard fonts
