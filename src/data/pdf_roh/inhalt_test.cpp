@@ -83,6 +83,8 @@ TEST(Inhalt, PfadeSchneiden) {
   // Dashes go on where the whole line had them, counted in the line's own units.
   EXPECT_EQ(geschnitten("2 0 0 2 0 0 cm [3 2] 1 d 0 25 m 50 25 l S"),
             "[3 2 ] 1 d 0 25 m 20 25 l S [3 2 ] 31 d 30 25 m 50 25 l S [3 2 ] 1 d ");
+  // A line there and back has no area: it must not become the box around it.
+  EXPECT_EQ(geschnitten("0 100 m 100 0 l 0 100 l f").find("re"), std::string::npos);
   EXPECT_EQ(geschnitten("45 45 10 10 re f"), "");
   EXPECT_EQ(geschnitten("q 45 45 10 10 re W* f Q"), "0 0 0 0 re W* n ");
 }

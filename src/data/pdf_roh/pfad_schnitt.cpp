@@ -98,7 +98,12 @@ class Schreiber {
     const auto ecke = [&](PdfPunkt p) {
       return (p.x == r.links || p.x == r.rechts) && (p.y == r.unten || p.y == r.oben);
     };
-    if (punkte.size() == 4 && std::ranges::all_of(punkte, ecke)) {
+    // A line there and back has its points in the corners, too.
+    const auto kante = [&](size_t i) {
+      const PdfPunkt p = punkte[i], q = punkte[(i + 1) % 4];
+      return (p.x == q.x) != (p.y == q.y);
+    };
+    if (punkte.size() == 4 && std::ranges::all_of(punkte, ecke) && kante(0) && kante(1) && kante(2) && kante(3)) {
       // Which way round it runs decides whether it fills or is a hole.
       const PdfPunkt a = punkte[1] - punkte[0], b = punkte[2] - punkte[1];
       const bool linksherum = a.x * b.y - a.y * b.x >= 0;

@@ -6,6 +6,7 @@
 
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/inhalt_lauf.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seiten_inhalt.h"
 #include "data/pdfium/test_schreiben.h"
 #include "engine/arbeiter.h"
@@ -43,6 +44,11 @@ void jedeDatei(F&& f) {
     SCOPED_TRACE(datei.filename().string());
     f(datei.filename().string(), pdf);
   }
+}
+
+// To look at: OSTREL_KOPIEN names a folder for them.
+void ablegen(const std::string& name, const Bytes& pdf) {
+  if (const char* ordner = std::getenv("OSTREL_KOPIEN")) std::ofstream(std::string(ordner) + "/" + name) << pdf.text();
 }
 
 struct Seitenblick {
@@ -122,6 +128,8 @@ void andersNurDort(const char* was, const Eingriff& eingriff) {
     try {
       vorher = gemalt(pdf);
       const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, std::move(auftrag)));
+      ablegen(was + ("-" + name), e.pdf);
+      ablegen("alt-" + name, pdf);
       if (!e.hinweise.empty()) return;  // a page became a picture, which PDFium painted
       nachher = gemalt(e.pdf);
     } catch (const std::exception& fehler) {
@@ -178,6 +186,46 @@ TEST(InhaltSammlung, Schwaerzen) {
   });
 }
 
+// Twice as large, and moved: what Poppler sees must be the old page at twice its resolution, annotations included.
+TEST(InhaltSammlung, Groesse) {
+  constexpr int DX = 20, DY = 30;
+  int geprueft = 0;
+  std::vector<std::string> beschaedigt;
+  jedeDatei([&](const std::string& name, const Bytes& pdf) {
+    if (name == "issue8565.pdf") return;  // Poppler does not scale a pattern inside of a pattern
+    PdfRoh roh(pdf);
+    const std::vector<PdfSeite> seiten = roh.seiten();
+    if (seiten.empty()) return;
+    std::map<int, SeitenGroesse> groesse;
+    for (size_t i = 0; i < seiten.size(); ++i) {
+      const PdfRechteck box = sichtbareBox(roh, seiten[i].dict);
+      if (roh.wert(seiten[i].dict, "/Rotate").ganz(0) == 0 && !seiten[i].dict.hat("/UserUnit"))
+        groesse[int(i)] = {2 * box.breite() + 2 * DX, 2 * box.hoehe() + 2 * DY, 2, DX, DY};
+    }
+    seitenMasseSchreiben(roh, {}, groesse);
+    const Bytes neu = roh.schreiben();
+    ablegen("resize-" + name, neu);
+    const std::vector<Bild> vorher = gemalt(pdf, "-r 144"), nachher = gemalt(neu);
+    for (const auto& [i, g] : groesse) {
+      if (size_t(i) >= vorher.size() || size_t(i) >= nachher.size()) continue;
+      const Bild &a = vorher[size_t(i)], &b = nachher[size_t(i)];
+      Bild soll{b.breite, b.hoehe, std::string(b.rgb.size(), '\xFF')};
+      for (int y = 0; y < a.hoehe && y + DY < b.hoehe; ++y)
+        for (int x = 0; x < a.breite && x + DX < b.breite; ++x)
+          std::copy_n(a.pixel(x, y), 3, soll.rgb.begin() + (long(y + DY) * b.breite + x + DX) * 3);
+      int falsche = 0;
+      for (int y = 0; y < b.hoehe; ++y)
+        for (int x = 0; x < b.breite; ++x) falsche += anders(soll, b, x, y, 70);
+      ++geprueft;
+      if (falsche > 600)
+        beschaedigt.push_back(name + " " + std::to_string(i + 1) + ": " + std::to_string(falsche) + " pixels");
+    }
+  });
+  for (const std::string& b : beschaedigt) std::cout << b << "\n";
+  std::cout << "resize: " << geprueft << " pages, " << beschaedigt.size() << " look different\n";
+  EXPECT_TRUE(beschaedigt.empty());
+}
+
 // Pixels that are not what `farbe` makes of the old ones: tones may differ a little, because programs do not agree
 // about CMYK.
 void umgefaerbt(const char* was, const InhaltAuftrag& auftrag, const std::function<uint32_t(int, int, int)>& farbe) {
@@ -190,10 +238,8 @@ void umgefaerbt(const char* was, const InhaltAuftrag& auftrag, const std::functi
     try {
       vorher = gemalt(pdf, "-hide-annotations");
       const Bytes neu = abwarten(seitenInhaltSchreiben(pdf, auftrag)).pdf;
-      if (const char* ordner = std::getenv("OSTREL_KOPIEN")) {
-        std::ofstream(std::string(ordner) + "/" + was + "-" + name) << neu.text();
-        std::ofstream(std::string(ordner) + "/alt-" + name) << pdf.text();
-      }
+      ablegen(was + ("-" + name), neu);
+      ablegen("alt-" + name, pdf);
       nachher = gemalt(neu, "-hide-annotations");
     } catch (const std::exception& fehler) {
       beschaedigt.push_back(name + ": " + fehler.what());
