@@ -58,7 +58,8 @@ std::string_view uebersetzt(std::string_view deutsch, int sprache) {
 
 std::string tr(std::string_view deutsch, const std::vector<std::string>& werte) {
   const int sprache = aktiverIndex();
-  const std::string_view text = sprache == 0 ? deutsch : uebersetzt(deutsch, sprache);
+  std::string_view text = sprache == 0 ? deutsch : uebersetzt(deutsch, sprache);
+  text = text.substr(0, text.find("##"));
   return werte.empty() ? std::string(text) : gefuellt(text, werte);
 }
 

@@ -8,7 +8,7 @@
 
 namespace ostrel {
 
-// The text in the active language, its places "{0}", "{1}" … filled in one pass.
+// The text in the active language, places like "{0}" filled in. "Text##Sinn" is for a word with a second meaning.
 std::string tr(std::string_view deutsch, const std::vector<std::string>& werte = {});
 
 // Marks a text that is kept in a table and goes through `tr` where it is shown, so that it gets its translations.

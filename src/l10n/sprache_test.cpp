@@ -31,8 +31,11 @@ TEST(Sprache, TranslatesAndFillsPlacesOnce) {
   EXPECT_EQ(tr("{0} gibt es nicht mehr", {"{1}.pdf"}), "{1}.pdf gibt es nicht mehr");
   EXPECT_EQ(tr("{0} offen"), "{0} offen");
   EXPECT_EQ(zahlText(2, 2.5), "2,50");
+  EXPECT_EQ(tr("Einfügen##Werkzeuge"), "Einfügen");
   Sprache::einstellen("en");
   EXPECT_EQ(tr("Abbrechen"), "Cancel");
+  EXPECT_EQ(tr("Einfügen"), "Paste");
+  EXPECT_EQ(tr("Einfügen##Werkzeuge"), "Insert");
   EXPECT_EQ(tr("{0} gibt es nicht mehr", {"a.pdf"}), "a.pdf no longer exists");
   EXPECT_EQ(tr("gibt es in keiner Tafel"), "gibt es in keiner Tafel");
   EXPECT_EQ(zahlText(2, 2.5), "2.50");

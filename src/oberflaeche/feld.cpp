@@ -60,7 +60,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
 
   void anwenden(const FeldArt* alt) override {
     const FeldArt& a = art();
-    if (!alt || !(alt->steuerung == a.steuerung)) {
+    if (!alt || !(alt->steuerung == a.steuerung) || !_kern->ziel) {  // another field may have had the text meanwhile
       if (_kern && _kern->ziel == this) _kern->ziel = nullptr;
       _kern = a.steuerung ? a.steuerung.kern() : _kern ? _kern : TextSteuerung().kern();
       _kern->ziel = this;
@@ -68,7 +68,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
       auswahlZeigen(_kern->von, _kern->bis);
     }
     const auto griff = a.fokus ? a.fokus->kern() : nullptr;
-    if (griff != _griff) {
+    if (griff != _griff || (_griff && !_griff->element)) {
       if (_griff) _griff->austragen(*this);
       _griff = griff;
       if (_griff) _griff->eintragen(*this);

@@ -13,6 +13,9 @@
 #include "oberflaeche/zeigerwerk.h"
 
 namespace ostrel {
+
+void kopfleisteSetzen(GtkWindow* fenster);  // kopfleiste.cpp
+
 namespace {
 
 constexpr double radschritt = 53;  // pixels for one notch of the wheel
@@ -301,6 +304,7 @@ void Fenster::oeffnen(FensterArt art) {
   auto* f = GTK_WINDOW(fenster);
   gtk_window_set_title(f, art.titel.c_str());
   gtk_window_set_default_size(f, art.breite, art.hoehe);
+  kopfleisteSetzen(f);
   gtk_style_context_add_class(gtk_widget_get_style_context(fenster), "ostrel");
   g_object_set(gtk_widget_get_settings(fenster), "gtk-entry-select-on-focus", FALSE, nullptr);
   gtk_widget_add_events(fenster, GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK | GDK_POINTER_MOTION_MASK |
@@ -381,7 +385,10 @@ void Fenster::laufen() {
 }
 
 void Fenster::titel(const std::string& text) {
-  if (fenster) gtk_window_set_title(GTK_WINDOW(fenster), text.c_str());
+  if (!fenster) return;
+  GtkWidget* leiste = gtk_window_get_titlebar(GTK_WINDOW(fenster));  // the window's title follows its header bar
+  if (leiste) return gtk_header_bar_set_title(GTK_HEADER_BAR(leiste), text.c_str());
+  gtk_window_set_title(GTK_WINDOW(fenster), text.c_str());
 }
 void Fenster::groesse(int breite, int hoehe) {
   if (fenster) gtk_window_resize(GTK_WINDOW(fenster), breite, hoehe);

@@ -182,7 +182,7 @@ class Galerie : public ZustandMit<> {
 
   Knoten bauen() override {
     return Spalte({Text("Überschrift").klasse("gross"),
-                   Zeile({linkeSeite().dehnen(), rechteSeite().groesse(320, -1).oben()}, 28).hoch()},
+                   Zeile({linkeSeite().dehnen().oben(), rechteSeite().groesse(320, -1).oben()}, 28).hoch()},
                   14)
         .rand(24)
         .voll()

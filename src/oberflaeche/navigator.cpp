@@ -206,7 +206,9 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
   std::weak_ptr<Element*> _fokusFolgt;
   Knoten meldungsleiste() {
     const MeldungArt& a = meldung->art;
-    Kinder teile(Text(meldung->text, {.umbruch = true, .maxZeilen = 4}).dehnen().als("meldung_text"));
+    const int rechts = a.aktion.empty() ? 8 : 0;  // a button has its own
+    Kinder teile(
+        Text(meldung->text, {.umbruch = true, .maxZeilen = 4}).dehnen().rand(0, 0, rechts, 0).als("meldung_text"));
     if (!a.aktion.empty())
       teile.dazu(Knopf({.text = a.aktion,
                         .bei =

@@ -267,16 +267,16 @@ Knoten FarbPunkt(FarbPunktArt a) {
 
 std::string farbName(uint32_t farbe) {
   const auto [h, s, v] = hsv(farbe);
-  if (s < 0.15) return tr(v < 0.15 ? "Schwarz" : v > 0.9 ? "Weiß" : "Grau");
-  const char* name = h < 15 || h >= 345 ? "Rot"
-                     : h < 45           ? "Orange"
-                     : h < 70           ? "Gelb"
-                     : h < 170          ? "Grün"
-                     : h < 200          ? "Türkis"
-                     : h < 260          ? "Blau"
-                     : h >= 300         ? "Pink"
-                                        : "Violett";
-  return v < 0.45 ? tr("Dunkel: {0}", {tr(name)}) : tr(name);
+  if (s < 0.15) return v < 0.15 ? tr("Schwarz") : v > 0.9 ? tr("Weiß") : tr("Grau");
+  const std::string name = h < 15 || h >= 345 ? tr("Rot")
+                           : h < 45           ? tr("Orange")
+                           : h < 70           ? tr("Gelb")
+                           : h < 170          ? tr("Grün")
+                           : h < 200          ? tr("Türkis")
+                           : h < 260          ? tr("Blau")
+                           : h >= 300         ? tr("Pink")
+                                              : tr("Violett");
+  return v < 0.45 ? tr("Dunkel: {0}", {name}) : name;
 }
 
 Knoten Farbfelder(FarbfelderArt a) {

@@ -88,7 +88,7 @@ Knoten DialogRahmen(DialogArt a) {
   unten.dazu(Fueller());
   unten.dazu(std::move(a.knoepfe));
   Knoten rahmen = Spalte({Zeile(std::move(kopf), 10).rand(24, 20, 20, 12), std::move(mitte).hoch(),
-                          unten.size() > 1 ? Zeile(std::move(unten), 8).rand(24, 12, 20, 18) : Abstand(0, 14)});
+                          unten.size() > 1 ? Zeile(std::move(unten), 8).rand(24, 12, 24, 18) : Abstand(0, 14)});
   return knoten<WunschbreiteElement>({a.breite}, {std::move(rahmen)}).rolle(Rolle::dialog).vorlesen(a.titel);
 }
 

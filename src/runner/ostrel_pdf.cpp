@@ -2,6 +2,7 @@
 #include <gtk/gtk.h>
 
 #include <clocale>
+#include <csignal>
 #include <cstdio>
 
 extern "C" void ostrelVorbereiten(int anzahl, char** argumente);
@@ -9,6 +10,7 @@ extern "C" int ostrelStarten(int anzahl, char** argumente);
 
 int main(int anzahl, char** argumente) {
   g_set_prgname("ostrel_pdf");
+  std::signal(SIGPIPE, [](int) {});  // whoever read our messages may be gone: documents matter more
   std::setlocale(LC_ALL, "");
   gtk_disable_setlocale();  // from here on other threads run
   ostrelVorbereiten(anzahl - 1, argumente + 1);

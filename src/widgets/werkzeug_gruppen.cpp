@@ -55,7 +55,7 @@ std::vector<WerkzeugGruppe> werkzeugGruppen(const std::shared_ptr<AnmerkungsSteu
         modus("text_hinzufuegen", "text_hinzufuegen", tr("Text hinzufügen (fest in die Seite)"),
               Modus::textHinzufuegen)}},
       {"messen", tr("Messen"), arten({messung, flaeche, umfang, winkel, polylinie, zaehlen})},
-      {"einfuegen", tr("Einfügen"), arten({link})},
+      {"einfuegen", tr("Einfügen##Werkzeuge"), arten({link})},
       {"entfernen",
        tr("Entfernen"),
        {modus("radierer", "radierer", tr("Anmerkung entfernen"), Modus::radierer), art(schwaerzung)}}};
