@@ -86,23 +86,27 @@ std::u32string textzeichen(std::u32string text) {
 }
 
 const Codetafel& Codetafeln::tafel(const Textstueck& stueck) {
-  const Malobjekt& o = _s.strom->objekte[size_t(stueck.index)];
-  const auto [ort, neu] = _tafeln.try_emplace(o.schrift.get());
+  const InhaltSchrift* schrift = _s.strom->objekte[size_t(stueck.index)].schrift.get();
+  const auto [ort, neu] = _tafeln.try_emplace(schrift);
   Codetafel& tafel = ort->second;
-  if (neu) {
-    tafel = o.schrift->cid ? zusammengesetzteCodes(_lauf.roh(), *o.schrift)
-                           : einfacheCodes(_lauf.dokument(), FPDFTextObj_GetFont(stueck.objekt));
-    for (const auto& [code, text] : tafel.texte)
-      if (text.size() == 1) tafel.codes.try_emplace(text[0], code);
-  }
-  if (o.schrift->cid) ausTextLernen(o, textzeichen(zuUtf32(_texte.von(stueck.objekt))), tafel);
+  if (!neu) return tafel;
+  tafel = schrift->cid ? zusammengesetzteCodes(_lauf.roh(), *schrift)
+                       : einfacheCodes(_lauf.dokument(), FPDFTextObj_GetFont(stueck.objekt));
+  for (const auto& [code, text] : tafel.texte)
+    if (text.size() == 1) tafel.codes.try_emplace(text[0], code);
+  for (int i = 0; i < _s.anzahl(); ++i)
+    if (const Malobjekt& o = _s.strom->objekte[size_t(i)]; o.schrift.get() == schrift) lernen(o, i, tafel);
+  return tafel;
+}
+
+// What the page shows in the font is sure to be there.
+void Codetafeln::lernen(const Malobjekt& o, int index, Codetafel& tafel) const {
+  if (o.schrift->cid) ausTextLernen(o, textzeichen(zuUtf32(_texte.von(_s.objekt(index)))), tafel);
   for (const Glyphe& g : o.glyphen) {
     const auto text = tafel.texte.find(g.code);
     if (text == tafel.texte.end() || text->second.size() != 1) continue;
-    tafel.codes[text->second[0]] = g.code;
-    tafel.benutzt.insert(text->second[0]);
+    if (tafel.benutzt.insert(text->second[0]).second) tafel.codes[text->second[0]] = g.code;
   }
-  return tafel;
 }
 
 bool Codetafeln::hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::u32string_view text) const {

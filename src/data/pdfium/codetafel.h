@@ -39,6 +39,7 @@ class Codetafeln {
   Gesicht gesicht(const Textstueck& stueck);
 
  private:
+  void lernen(const Malobjekt& o, int index, Codetafel& tafel) const;
   bool hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::u32string_view text) const;
 
   InhaltLauf& _lauf;

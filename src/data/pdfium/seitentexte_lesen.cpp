@@ -20,7 +20,7 @@ namespace {
 
 Textstuecke zeileUm(const Textstuecke& alle, const Textstueck& mitte) {
   const double unten = mitte.grenzen.unten, hoehe = mitte.grenzen.hoehe();
-  if (!(hoehe > 0)) return {mitte};
+  if (!(hoehe > 0) || mitte.senkrecht()) return {mitte};
   Textstuecke reihe;
   std::ranges::copy_if(alle, std::back_inserter(reihe), [&](const Textstueck& s) {
     return std::fabs(s.grenzen.unten - unten) < 0.3 * hoehe && s.grenzen.hoehe() > 0.6 * hoehe &&

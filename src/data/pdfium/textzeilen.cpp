@@ -21,11 +21,12 @@ double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
   return laenge > 0 ? groesse * laenge : groesse;
 }
 
-// Type 3 fonts can be drawn in any size: when their letters are much higher than the font size, they tell the true one.
+// Type 3 fonts, which have no name, can be drawn in any size: when their letters are much higher than the font size,
+// they tell the true one.
 void gezeichneteGroessen(Textstuecke& alle) {
   std::unordered_map<FPDF_FONT, double> hoechste;
   for (const Textstueck& s : alle)
-    if (s.groesse > 0 && s.grenzen.hoehe() > 2 * s.groesse && std::fabs(s.matrix.b) < 0.01 * std::fabs(s.matrix.a)) {
+    if (s.groesse > 0 && s.senkrecht() && schriftName(FPDFTextObj_GetFont(s.objekt)).empty()) {
       double& hoehe = hoechste[FPDFTextObj_GetFont(s.objekt)];
       hoehe = std::max(hoehe, s.grenzen.hoehe() / s.groesse);
     }
@@ -203,6 +204,10 @@ std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
   std::vector<Offen> offen;
   for (const Textstueck& s : alle) {
     const double y = s.matrix.f;
+    if (s.senkrecht()) {  // columns of signs, each a line of its own
+      zeilen.push_back({s});
+      continue;
+    }
     const auto ort = std::ranges::find_if(offen, [&](const Offen& o) {
       const double luecke = s.grenzen.links - zeilen[o.zeile].back().grenzen.rechts;
       return std::fabs(o.y - y) < 0.3 * o.groesse && luecke > -o.groesse && luecke < 1.5 * o.groesse;

@@ -1,6 +1,7 @@
 // The text objects of a page and the lines that they form. All who look for text agree here on what a line is and what
 // it says. For jobs of the engine's worker; places are in page space, as PDFium gives them.
 #pragma once
+#include <cmath>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -19,6 +20,8 @@ struct Textstueck {
   PdfRechteck grenzen{};
   PdfMatrix matrix{};
   double groesse = 0;  // as it appears on the page
+
+  bool senkrecht() const { return grenzen.hoehe() > 2 * groesse && std::fabs(matrix.b) < 0.01 * std::fabs(matrix.a); }
 };
 using Textstuecke = std::vector<Textstueck>;  // of a line: from left to right
 
