@@ -1,6 +1,9 @@
 #include "app/datei_dialoge.h"
 
+#include <filesystem>
+
 #include "data/plattform/datei_aktionen.h"
+#include "data/plattform/einstellungen.h"
 #include "grund/abbild.h"
 #include "grund/datei.h"
 #include "grund/text.h"
@@ -12,9 +15,15 @@ namespace {
 
 using Endungen = std::vector<std::string>;
 
+// Dialogs start beside the document that was opened last.
+std::string hier() {
+  const auto& zuletzt = Einstellungen::instanz().zuletzt;
+  return zuletzt.empty() ? "" : std::filesystem::path(zuletzt[0]).parent_path().string();
+}
+
 DateiDialogArt nur(const Endungen& endungen) {
-  if (endungen.empty()) return {};
-  return {.filter = {{"*." + verbunden(endungen, ", *."), endungen}}};
+  if (endungen.empty()) return {.ordner = hier()};
+  return {.filter = {{"*." + verbunden(endungen, ", *."), endungen}}, .ordner = hier()};
 }
 const Endungen BILDER = {"bmp", "gif", "jpeg", "jpg", "png", "webp"};
 
@@ -66,7 +75,7 @@ Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::s
   DateiDialogArt art = nur({"pdf"});
   art.titel = "PDF speichern";
   art.name = std::move(vorschlag);
-  art.ordner = std::move(ordner);
+  if (!ordner.empty()) art.ordner = std::move(ordner);
   art.endung = ".pdf";
   return dateiSpeichern(std::move(art));
 }
@@ -78,14 +87,15 @@ Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschla
 }
 
 Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag) {
-  const auto pfad = co_await dateiSpeichern({.titel = "Speichern", .name = sichererDateiname(vorschlag)});
+  const auto pfad =
+      co_await dateiSpeichern({.titel = "Speichern", .ordner = hier(), .name = sichererDateiname(vorschlag)});
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, daten);
   co_return true;
 }
 
 Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag) {
-  const auto pfad = co_await dateiSpeichern({.titel = "Speichern", .name = std::move(vorschlag)});
+  const auto pfad = co_await dateiSpeichern({.titel = "Speichern", .ordner = hier(), .name = std::move(vorschlag)});
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, Bytes(std::move(text)));
   co_return true;
@@ -95,13 +105,13 @@ Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> da
   if (dateien.empty()) co_return std::nullopt;
   for (DateiInhalt& datei : dateien) datei.name = sichererDateiname(datei.name);
   if (dateien.size() == 1) {
-    const auto pfad = co_await dateiSpeichern({.titel = "Speichern", .name = dateien[0].name});
+    const auto pfad = co_await dateiSpeichern({.titel = "Speichern", .ordner = hier(), .name = dateien[0].name});
     if (!pfad) co_return std::nullopt;
     co_await dateiUeberschreiben(*pfad, dateien[0].daten);
     co_return dateien[0].name;
   }
   const std::string anzahl = std::to_string(dateien.size());
-  const auto ordner = co_await ordnerWaehlen({.titel = "Ordner für " + anzahl + " Dateien wählen"});
+  const auto ordner = co_await ordnerWaehlen({.titel = "Ordner für " + anzahl + " Dateien wählen", .ordner = hier()});
   if (!ordner) co_return std::nullopt;
   co_await SpeicherVorgaenge::beobachten(imHintergrund([ordner = *ordner, dateien] {
     for (const DateiInhalt& datei : dateien) neueDatei(ordner, datei.name, datei.daten, 0666);

@@ -26,7 +26,8 @@ GtkFileChooserNative* dialogNeu(const DateiDialogArt& art, GtkFileChooserAction 
       gtk_file_chooser_native_new(art.titel.empty() ? nullptr : art.titel.c_str(), GTK_WINDOW(gtkFenster()), aktion,
                                   ja.c_str(), tr("Abbrechen").c_str());
   auto* wahl = GTK_FILE_CHOOSER(d);
-  if (!art.ordner.empty()) gtk_file_chooser_set_current_folder(wahl, art.ordner.c_str());
+  std::error_code fehler;
+  if (std::filesystem::is_directory(art.ordner, fehler)) gtk_file_chooser_set_current_folder(wahl, art.ordner.c_str());
   if (!art.name.empty()) gtk_file_chooser_set_current_name(wahl, art.name.c_str());
   for (const auto& f : art.filter) {
     GtkFileFilter* filter = gtk_file_filter_new();
