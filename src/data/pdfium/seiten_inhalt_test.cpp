@@ -198,6 +198,20 @@ TEST(SeitenInhalt, SeitenAlsBild) {
   EXPECT_LE(neue, 51);
 }
 
+TEST(SeitenMasse, ZieleGehenMit) {
+  PdfRoh roh(pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R /Dests << /A [3 0 R /FitR 10 20 30 40] >> /OpenAction << /S /GoTo /D 6 0 R >> "
+       ">>",
+       "<< /Type /Pages /Count 2 /Kids [3 0 R 4 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [10 10 110 210] /Annots [5 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 200] >>",
+       "<< /Type /Annot /Subtype /Link /Rect [10 10 20 20] /Dest [4 0 R /XYZ 1 2 3] >>", "[3 0 R /XYZ null 110 1.5]"}));
+  seitenMasseSchreiben(roh, {}, {{0, {.breite = 200, .hoehe = 400, .faktor = 2, .dx = 5, .dy = 7}}});
+  EXPECT_EQ(pdfWertText(roh.katalog()["/Dests"]["/A"]), "[3 0 R /FitR 5 27 45 67]");
+  EXPECT_EQ(pdfWertText(roh.objekt(6)), "[3 0 R /XYZ null 207 1.5]");
+  EXPECT_EQ(pdfWertText(roh.objekt(5)["/Dest"]), "[4 0 R /XYZ 1 2 3]");  // of a page that stays
+}
+
 TEST(Flach, AnmerkungenWerdenInhalt) {
   const Bytes pdf =
       testPdf({{"BT /F1 20 Tf 60 70 Td (Text) Tj ET", "/MediaBox [0 0 300 300] /Annots [8 0 R]"},

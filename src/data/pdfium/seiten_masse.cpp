@@ -133,6 +133,56 @@ void inhaltVerlegen(PdfRoh& roh, int nummer, const PdfWert& seite, const Verlegu
   seiteninhaltSetzen(roh, nummer, rahmen + umgebaut(*strom, {.stuecke = {{0, {""}}}}) + "Q\n", std::move(ressourcen));
 }
 
+// ---------------------------------------------------------------- destinations of links and bookmarks
+
+class Ziele {
+ public:
+  explicit Ziele(std::map<int, Verlegung> seiten) : _seiten(std::move(seiten)) {}
+
+  void verlegen(PdfRoh& roh) const {
+    for (const int n : roh.nummern())
+      if (auto neu = verlegt(roh.objekt(n))) roh.setzen(n, std::move(*neu));
+  }
+
+ private:
+  // The value with its destinations in their new places; nothing when there are none on these pages.
+  std::optional<PdfWert> verlegt(const PdfWert& wert) const {
+    std::optional<PdfWert> aus;
+    if (wert.istListe()) {
+      if (const auto seite = _seiten.find(wert[0].verweis()); seite != _seiten.end() && wert[1].istName())
+        return amNeuenOrt(wert, seite->second);
+      for (size_t i = 0; i < wert.size(); ++i) {
+        auto neu = verlegt(wert[i]);
+        if (!neu) continue;
+        if (!aus) aus = wert;
+        aus->listeAendern()[i] = std::move(*neu);
+      }
+    } else if (wert.istDict()) {
+      for (const auto& [schluessel, w] : wert.eintraege()) {
+        auto neu = verlegt(w);
+        if (!neu) continue;
+        if (!aus) aus = wert;
+        aus->setzen(schluessel, std::move(*neu));
+      }
+    }
+    return aus;
+  }
+
+  static PdfWert amNeuenOrt(PdfWert ziel, const Verlegung& v) {
+    const std::string art = ziel[1].name();
+    std::string_view achsen;  // of the numbers behind it
+    if (art == "/XYZ") achsen = "xy";
+    if (art == "/FitR") achsen = "xyxy";
+    if (art == "/FitH" || art == "/FitBH") achsen = "y";
+    if (art == "/FitV" || art == "/FitBV") achsen = "x";
+    for (size_t i = 0; i < achsen.size() && i + 2 < ziel.size(); ++i)
+      if (const auto zahl = ziel[i + 2].zahl()) ziel.listeAendern()[i + 2] = achsen[i] == 'x' ? v.x(*zahl) : v.y(*zahl);
+    return ziel;
+  }
+
+  const std::map<int, Verlegung> _seiten;
+};
+
 // ---------------------------------------------------------------- pages
 
 void zuschneiden(PdfRoh& roh, const PdfSeite& s, const PdfRechteck& box) {
@@ -143,10 +193,13 @@ void zuschneiden(PdfRoh& roh, const PdfSeite& s, const PdfRechteck& box) {
   roh.setzen(s.nummer, std::move(seite));
 }
 
+Verlegung verlegungFuer(const PdfRechteck& box, const SeitenGroesse& g) {
+  return {g.faktor, g.dx - g.faktor * box.links, g.dy - g.faktor * box.unten};
+}
+
 void groesseSetzen(PdfRoh& roh, const PdfSeite& s, const SeitenGroesse& g) {
   const PdfRechteck box = sichtbareBox(roh, s.dict);
-  const Verlegung vonEcke{g.faktor, g.dx, g.dy};
-  const Verlegung v{g.faktor, g.dx - g.faktor * box.links, g.dy - g.faktor * box.unten};
+  const Verlegung vonEcke{g.faktor, g.dx, g.dy}, v = verlegungFuer(box, g);
   inhaltVerlegen(roh, s.nummer, s.dict, v, v(box));
   PdfWert seite = roh.objekt(s.nummer);
   anAnnotationen(roh, seite, [&](PdfWert& a) {
@@ -172,6 +225,11 @@ void jeSeite(PdfRoh& roh, const std::map<int, T>& angaben, F&& setzen) {
 void seitenMasseSchreiben(PdfRoh& roh, const std::map<int, PdfRechteck>& zuschnitt,
                           const std::map<int, SeitenGroesse>& groesse) {
   jeSeite(roh, zuschnitt, zuschneiden);
+  std::map<int, Verlegung> verlegt;
+  jeSeite(roh, groesse, [&](PdfRoh&, const PdfSeite& s, const SeitenGroesse& g) {
+    verlegt[s.nummer] = verlegungFuer(sichtbareBox(roh, s.dict), g);
+  });
+  if (!verlegt.empty()) Ziele(std::move(verlegt)).verlegen(roh);
   jeSeite(roh, groesse, groesseSetzen);
 }
 
