@@ -215,7 +215,9 @@ void Leinwand::anordnen(int b, int h) {
 void Leinwand::verschoben() {
   if (!w) return;
   neuMalen();
-  if (!_ordnet && !kinder.empty()) gtk_widget_queue_allocate(w);
+  if (!_ordnet)  // GTK skips children whose own place is the same
+    for (const auto& k : kinder)
+      if (GtkWidget* kind = k->koerper().w) gtk_widget_queue_allocate(kind);
   if (!art().ebenen.empty() && _kern->bereit()) {
     if (auto sichtbar = _kern->sichtbareSeiten(); _gebauteSkala != _kern->ansicht.skala || sichtbar != _gebauteSeiten) {
       _gebauteSkala = _kern->ansicht.skala;

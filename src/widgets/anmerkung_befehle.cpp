@@ -84,7 +84,7 @@ void AnmerkungsBefehle::gruppeAendern(int seite, const Liste& alte, const Aender
   if (gesperrt) e->meldung(tr("Gesperrte Anmerkungen bleiben unverändert"));
   e->aendern([&] {
     e->bearbeitung->anmerkungenErsetzen(seite, paare);
-    for (const auto& [alt, neu] : paare) st().nachziehen(alt, neu);
+    st().nachziehen(paare);
   });
   st().mehrereAuswaehlen(seite, std::move(neue));
 }

@@ -23,15 +23,29 @@ bool enthaelt(const std::vector<T>& liste, const T& wert) {
   return std::find(liste.begin(), liste.end(), wert) != liste.end();
 }
 
-// The annotation that is now what this one was: itself, or what took its place in a list that otherwise stayed the
-// same.
-AnmerkungPtr nachfolger(const AnmerkungPtr& a, const std::vector<AnmerkungPtr>& vorher,
-                        const std::vector<AnmerkungPtr>& nachher) {
-  if (enthaelt(nachher, a)) return a;
-  const auto it = std::find(vorher.begin(), vorher.end(), a);
-  if (it == vorher.end() || vorher.size() != nachher.size()) return nullptr;
-  const AnmerkungPtr& neu = nachher[static_cast<size_t>(it - vorher.begin())];
-  return neu->art == a->art && !enthaelt(vorher, neu) ? neu : nullptr;
+using Orte = std::unordered_map<const Anmerkung*, size_t>;
+Orte orte(const std::vector<AnmerkungPtr>& liste) {
+  Orte aus(liste.size());
+  for (size_t i = 0; i < liste.size(); ++i) aus.try_emplace(liste[i].get(), i);
+  return aus;
+}
+
+// The annotations that are now what these were: themselves, or what took their places in a list that otherwise stayed
+// the same.
+std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, const std::vector<AnmerkungPtr>& vorher,
+                                     const std::vector<AnmerkungPtr>& nachher) {
+  const Orte frueher = orte(vorher), jetzt = orte(nachher);
+  std::vector<AnmerkungPtr> aus;
+  for (const AnmerkungPtr& a : alle) {
+    const auto ort = frueher.find(a.get());
+    if (jetzt.contains(a.get())) {
+      aus.push_back(a);
+    } else if (ort != frueher.end() && vorher.size() == nachher.size()) {
+      const AnmerkungPtr& neu = nachher[ort->second];
+      if (neu->art == a->art && !frueher.contains(neu.get())) aus.push_back(neu);
+    }
+  }
+  return aus;
 }
 
 }  // namespace
@@ -95,21 +109,23 @@ const AnmerkungsEbene::Innen::Liste& AnmerkungsEbene::Innen::liste(int seite) {
   Liste& l = listen[seite];
   if (l.eintrag == eintrag && l.ebenen == b.staende().ebenen && l.aus == aus && l.filter == st.anzeige) return l;
 
-  Liste neu{eintrag, st.anzeige, b.staende().ebenen, aus, {}, {}, ++letzterStand};
-  std::unordered_map<const Anmerkung*, size_t> alte;
-  for (size_t i = 0; i < l.anmerkungen.size(); ++i) alte[l.anmerkungen[i].get()] = i;
+  Liste neu{eintrag, st.anzeige, b.staende().ebenen, aus, {}, {}, {}, ++letzterStand};
   const auto ebeneSichtbar = [&](const std::string& name) { return b.ebeneSichtbar(name); };
   for (const AnmerkungPtr& a : eintrag->anmerkungen) {
     if (aus || !st.anzeige.sichtbar(*a, ebeneSichtbar)) continue;
-    const auto alt = alte.find(a.get());
+    const auto alt = l.orte.find(a.get());
+    neu.orte.try_emplace(a.get(), neu.anmerkungen.size());
     neu.anmerkungen.push_back(a);
-    neu.umrisse.push_back(alt == alte.end() ? a->umriss() : l.umrisse[alt->second]);
+    neu.umrisse.push_back(alt == l.orte.end() ? a->umriss() : l.umrisse[alt->second]);
   }
   l = std::move(neu);
   return l;
 }
 
 const std::vector<AnmerkungPtr>& AnmerkungsEbene::anmerkungen(int seite) const { return _i->liste(seite).anmerkungen; }
+bool AnmerkungsEbene::gezeigt(int seite, const AnmerkungPtr& a) const {
+  return _i->liste(seite).orte.contains(a.get());
+}
 
 std::vector<FremdeAnmerkungPtr> AnmerkungsEbene::fremde(int seite) const {
   const PdfBearbeitung& b = *editor->bearbeitung;
@@ -240,12 +256,13 @@ void AnmerkungsEbene::geaendert() {
   for (const auto& t : std::vector(_teile)) t->geaendert();
   const int seiten = editor->bearbeitung->seitenzahl();
   std::erase_if(_i->listen, [&](const auto& l) { return l.first >= seiten; });
+  std::erase_if(_i->fehlende, [&](const auto& f) { return f.first >= seiten; });
 }
 
 void AnmerkungsEbene::bewegt() {
   // What is painted beneath stays as it is, unless another annotation has begun to change.
-  const bool andere = std::any_of(_i->gemalt.begin(), _i->gemalt.end(),
-                                  [this](const auto& g) { return _i->bild(g.first).fest != g.second; });
+  const bool andere = std::any_of(_i->fehlende.begin(), _i->fehlende.end(),
+                                  [this](const auto& f) { return ersetzte(_i->ersatz(f.first)) != f.second; });
   andere ? editor->betrachter.neuMalen() : editor->betrachter.bewegtMalen();
 }
 
@@ -324,7 +341,7 @@ std::vector<std::shared_ptr<SeitenEbene>> AnmerkungsTeil::ebenen() {
 void AnmerkungsTeil::geaendert(const SeitenStand& vorher) {
   const auto anmerkungen = [](const SeitenListe& liste) {
     AnmerkungsSteuerung::SeitenAnmerkungen aus;
-    for (const SeitenEintragPtr& s : liste) aus.push_back(s->anmerkungen);
+    for (const SeitenEintragPtr& s : liste) aus.push_back(&s->anmerkungen);
     return aus;
   };
   AnmerkungsSteuerung& st = *steuerung;
@@ -337,11 +354,9 @@ void AnmerkungsTeil::geaendert(const SeitenStand& vorher) {
       if (enthaelt(jetzt[i]->anmerkungen, alle.front())) seite = static_cast<int>(i);  // its page has another place now
     const auto da = static_cast<size_t>(seite);
     std::vector<AnmerkungPtr> neu;
-    for (const AnmerkungPtr& a : alle) {
-      if (da >= jetzt.size()) break;
-      const auto& vor = da < vorher->size() ? (*vorher)[da]->anmerkungen : jetzt[da]->anmerkungen;
-      if (const AnmerkungPtr n = nachfolger(a, vor, jetzt[da]->anmerkungen)) neu.push_back(n);
-    }
+    if (da < jetzt.size())
+      neu = nachfolger(alle, da < vorher->size() ? (*vorher)[da]->anmerkungen : jetzt[da]->anmerkungen,
+                       jetzt[da]->anmerkungen);
     if (neu != alle || seite != st.auswahl->seite) st.mehrereAuswaehlen(seite, std::move(neu));
   }
   ebene->geaendert();
@@ -349,7 +364,7 @@ void AnmerkungsTeil::geaendert(const SeitenStand& vorher) {
 
 bool AnmerkungsTeil::aktion(std::string_view name) {
   AnmerkungsSteuerung& st = *steuerung;
-  if (name == "hand_halten") return st.handHalten();
+  if (name == "hand_halten") return e->ansicht.modus == EditorModus::lesen && !st.korrekturAuswahl && st.handHalten();
   if (name == "hand_loslassen") {
     st.handLoslassen();
     return true;
@@ -361,8 +376,18 @@ bool AnmerkungsTeil::aktion(std::string_view name) {
     return true;
   }
   if (name == "exklusiv") {
-    if (st.werkzeug) st.werkzeugOptionSetzen({.exklusiv = !st.werkzeugExklusiv()});
-    return st.werkzeug.has_value();
+    if (st.modus != Modus::zeichnen || !st.werkzeug) return false;
+    st.werkzeugOptionSetzen({.exklusiv = !st.werkzeugExklusiv()});
+    e->meldung(st.werkzeugExklusiv() ? tr("Exklusiver Modus an") : tr("Exklusiver Modus aus"));
+    return true;
+  }
+  if (name == "kommentare_verborgen") {
+    st.imWerkzeugAuswaehlen({});
+    return true;
+  }
+  if (name == "kommentare_gezeigt") {  // really all of them
+    if (st.anzeige.aktiv()) st.anzeigeSetzen({.ausAusgeblendetenEbenen = st.anzeige.ausAusgeblendetenEbenen});
+    return true;
   }
   if (name != "abbrechen") return false;
   if (ebene->abbrechen()) return true;

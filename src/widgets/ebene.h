@@ -46,6 +46,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
 
   // ------------------------------------------------------------- what lies on a page
   const std::vector<AnmerkungPtr>& anmerkungen(int seite) const;  // the shown ones, the topmost last
+  bool gezeigt(int seite, const AnmerkungPtr& a) const;
   std::vector<FremdeAnmerkungPtr> fremde(int seite) const;
   std::vector<FormFeldPtr> felder(int seite) const;
   AnmerkungPtr treffer(int seite, PdfPunkt p) const;  // the topmost one there

@@ -1,6 +1,7 @@
 // Typing, erasing, drawing by clicks and filling in forms on the pages of a real window.
 #include <cstdlib>
 #include <fstream>
+#include <set>
 
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
@@ -435,8 +436,50 @@ TEST_F(Notizfenster, TakesOverWhatIsTypedAndFollowsItsAnnotation) {
   ASSERT_TRUE(da()[0]->popupLage);
   EXPECT_NEAR(t->ort("kommentarfenster").x, vorher.x + 40, 1.5);
   EXPECT_NEAR(t->ort("kommentarfenster").y, vorher.y + 60, 1.5);
+  const Rechteck jetzt = t->ort("kommentarfenster");
+  e->betrachter.zoomen(1.5 * e->betrachter.skala(), {}, 0);
+  t->ruhe();
+  const Rechteck gross = t->ort("kommentarfenster");
+  e->betrachter.rollen(0, 30);
+  t->ruhe();
+  EXPECT_NEAR(t->ort("kommentarfenster").y, gross.y - 30, 1.5) << "it goes with the page";
+  EXPECT_NE(gross.y, jetzt.y);
   t->tippe("kf_schliessen");
   EXPECT_TRUE(st->fenster.empty());
+}
+
+// Only windows that can be seen and used cost anything.
+TEST_F(AufSeiten, ThousandsOfNoteWindowsOpenAtOnce) {
+  std::vector<AnmerkungPtr> notizen;
+  std::vector<AnmerkungAufSeite> liste;
+  for (int i = 0; i < 5000; ++i) {
+    notizen.push_back(neueAnmerkung({.art = Art::notiz, .punkte = {{10.0 + i % 50 * 8, 600.0 - i / 50 * 5}}}));
+    liste.push_back({notizen.back(), 0});
+  }
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, notizen}}); });
+  st->mehrereFensterOeffnen(liste);
+  t->ruhe();
+  const auto gezeigt = [&] {
+    std::set<std::string> aus;
+    for (const std::string& k : t->schluessel())
+      if (k.starts_with("kommentarfenster_lage_")) aus.insert(k);
+    return aus;
+  };
+  const auto oben = gezeigt();
+  EXPECT_GT(oben.size(), 5u);
+  EXPECT_LT(oben.size(), 150u);
+  EXPECT_TRUE(oben.contains("kommentarfenster_lage_4999"));
+  st->fensterSchliessenNr(4999);
+  t->ruhe();
+  EXPECT_FALSE(gezeigt().contains("kommentarfenster_lage_4999"));
+  e->betrachter.zoomen(8, {}, 0);
+  e->betrachter.gehZuRechteck(0, {10, 600, 60, 580}, SeitenLage::mitte, 0);
+  t->ruhe();
+  const auto links = gezeigt();
+  e->betrachter.rollen(2200, 0);
+  t->ruhe();
+  EXPECT_FALSE(gezeigt().empty());
+  EXPECT_NE(gezeigt(), links) << "others came into view";
 }
 
 // ---------------------------------------------------------------- rulers

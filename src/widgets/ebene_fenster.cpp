@@ -16,6 +16,7 @@ namespace ostrel {
 namespace {
 
 constexpr double BREITE = KOMMENTAR_FENSTER_BREITE, ABSTAND = 12, RAND = 4, BAND = 28;
+constexpr double KLEINSTE = 120, GROESSTE = 480;  // heights that they may have
 
 Rechteck rahmen(const Anmerkung& a, const SeitenAnsicht& s) { return zuBildschirm(a.umriss(), s); }
 
@@ -32,19 +33,31 @@ Punkt vorgabe(const Anmerkung& a, const SeitenAnsicht& s) {
 }  // namespace
 
 FensterTeil::FensterTeil(AnmerkungsEbene& ebene) : EbenenTeil(ebene) {
+  _sicht = ebene.editor->betrachter.hoeren([this] { sichtGeaendert(); });
+}
+
+void FensterTeil::sichtGeaendert() {
+  if (st.fenster.empty()) return;
+  const auto seiten = ebene.editor->betrachter.sichtbareSeiten();
   // What was typed on a page that leaves the view is taken over.
-  _sicht = ebene.editor->betrachter.hoeren([this] {
-    if (_fenster.empty()) return;
-    const auto seiten = this->ebene.editor->betrachter.sichtbareSeiten();
-    for (const OffenesFenster& f : st.fenster) {
-      const auto it = _fenster.find(f.nr);
-      if (it == _fenster.end() || it->second.text.text() == it->second.gezeigt) continue;
-      if (std::any_of(seiten.begin(), seiten.end(), [&](const SeitenAnsicht& s) { return s.index == f.seite; })) continue;
-      Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = f.nr] {
-        if (ich.lock()) textUebernehmen(nr);
-      });
-    }
-  });
+  for (const auto& [nr, w] : _fenster) {
+    if (w.text.text() == w.gezeigt) continue;
+    const auto f = std::find_if(st.fenster.begin(), st.fenster.end(), [nr = nr](const auto& x) { return x.nr == nr; });
+    if (f == st.fenster.end() ||
+        std::any_of(seiten.begin(), seiten.end(), [&](const SeitenAnsicht& s) { return s.index == f->seite; }))
+      continue;
+    Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = nr] {
+      if (ich.lock()) textUebernehmen(nr);
+    });
+  }
+  // Others have come into view.
+  for (const SeitenAnsicht& s : seiten) {
+    const auto da = _gebaut.find(s.index);
+    if (da == _gebaut.end()) continue;
+    const Rechteck jetzt = blickfeld(s, 0), &feld = da->second.feld;
+    if (feld.enthaelt({jetzt.x, jetzt.y}) && feld.enthaelt({jetzt.x + jetzt.b, jetzt.y + jetzt.h})) continue;
+    return ebene.neu();
+  }
 }
 
 // ---------------------------------------------------------------- their texts
@@ -67,11 +80,11 @@ FensterTeil::Fenster& FensterTeil::fenster(const OffenesFenster& f) {
 // A field that nobody typed into shows what is stored now; what was typed stays.
 void FensterTeil::abgleichen() {
   std::erase_if(_fenster, [&](const auto& f) { return !st.fensterAnmerkung(f.first); });
-  for (const OffenesFenster& f : st.fenster) {
-    Fenster& w = fenster(f);
-    if (w.gezeigt == f.anmerkung->text) continue;
-    if (w.text.text() == w.gezeigt) w.text.setzen(f.anmerkung->text);
-    w.gezeigt = f.anmerkung->text;
+  for (auto& [nr, w] : _fenster) {
+    const AnmerkungPtr a = st.fensterAnmerkung(nr);
+    if (w.gezeigt == a->text) continue;
+    if (w.text.text() == w.gezeigt) w.text.setzen(a->text);
+    w.gezeigt = a->text;
   }
 }
 
@@ -81,11 +94,14 @@ void FensterTeil::steuerungGeaendert() {
   abgleichen();
   if (st.fensterFokus == _fokus) return;
   _fokus = st.fensterFokus;
-  if (const auto it = _fokus ? _fenster.find(*_fokus) : _fenster.end(); it != _fenster.end()) it->second.fokus.nehmen();
+  if (!_fokus) return;
+  const auto f = std::find_if(st.fenster.begin(), st.fenster.end(), [&](const auto& x) { return x.nr == *_fokus; });
+  if (f != st.fenster.end()) fenster(*f).fokus.nehmen();
 }
 
 void FensterTeil::aendern(int nr, const std::function<void(AnmerkungsDaten&)>& f) {
-  const auto it = std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
+  const auto it =
+      std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
   if (it != st.fenster.end()) ebene.aendern(it->seite, AnmerkungPtr(it->anmerkung), it->anmerkung->kopie(f));
 }
 
@@ -122,14 +138,50 @@ void FensterTeil::senden(int nr) {
 std::optional<Punkt> FensterTeil::ort(const SeitenAnsicht& s, const OffenesFenster& f) {
   if (f.seite != s.index || f.anmerkung->art == AnmerkungsArt::link || f.anmerkung->art == AnmerkungsArt::schwaerzung)
     return std::nullopt;
-  const auto& da = ebene.anmerkungen(s.index);
-  if (std::find(da.begin(), da.end(), f.anmerkung) == da.end()) return std::nullopt;
-  const Punkt p = vorgabe(*f.anmerkung, s), v = fenster(f).versatz;
+  if (!ebene.gezeigt(s.index, f.anmerkung)) return std::nullopt;
+  const Punkt p = vorgabe(*f.anmerkung, s);
+  const auto w = _fenster.find(f.nr);
+  const Punkt v = w == _fenster.end() ? Punkt{} : w->second.versatz;
   return Punkt{p.x + v.x, p.y + v.y};
 }
 
+Rechteck FensterTeil::blickfeld(const SeitenAnsicht& s, double rand) const {
+  const BetrachterSteuerung& b = ebene.editor->betrachter;
+  return {-s.rechteck.x - rand, -s.rechteck.y - rand, b.breite() + 2 * rand, b.hoehe() + 2 * rand};
+}
+
+// From the topmost down: those that others cover but for a narrow edge would only darken it with their shadows.
+std::vector<OffenesFenster> FensterTeil::sehenswerte(const SeitenAnsicht& s, const Rechteck& feld) {
+  constexpr double zelle = 20, frei = 0.25;  // the least part that has to be free
+  const int breite = static_cast<int>(feld.b / zelle) + 1, hoehe = static_cast<int>(feld.h / zelle) + 1;
+  std::vector<bool> belegt(static_cast<size_t>(breite) * static_cast<size_t>(hoehe));
+  std::vector<OffenesFenster> aus;
+  for (size_t i = st.fenster.size(); i-- > 0;) {
+    const OffenesFenster& f = st.fenster[i];
+    const auto wo = f.seite == s.index ? ort(s, f) : std::nullopt;
+    if (!wo || wo->x + BREITE < feld.x || wo->x > feld.x + feld.b || wo->y + GROESSTE < feld.y ||
+        wo->y > feld.y + feld.h)
+      continue;
+    const auto bis = [](double wert, int grenze) { return std::clamp(static_cast<int>(wert / zelle), 0, grenze); };
+    const int x1 = bis(wo->x - feld.x, breite), x2 = bis(wo->x + BREITE - feld.x, breite);
+    const int y1 = bis(wo->y - feld.y, hoehe), y2 = bis(wo->y + KLEINSTE - feld.y, hoehe);
+    int zellen = 0;
+    for (int y = y1; y < y2; ++y)
+      for (int x = x1; x < x2; ++x) zellen += !belegt[static_cast<size_t>(y * breite + x)];
+    const auto w = _fenster.find(f.nr);
+    const bool benutzt = f.nr == st.fensterFokus || (w != _fenster.end() && w->second.fokus.hat());
+    if (!benutzt && zellen < frei * (BREITE * KLEINSTE) / (zelle * zelle)) continue;
+    for (int y = y1; y < y2; ++y)
+      for (int x = x1; x < x2; ++x) belegt[static_cast<size_t>(y * breite + x)] = true;
+    aus.push_back(f);
+  }
+  std::reverse(aus.begin(), aus.end());
+  return aus;
+}
+
 void FensterTeil::ablegen(int nr) {
-  const auto f = std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
+  const auto f =
+      std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
   const auto w = _fenster.find(nr);
   if (f == st.fenster.end() || w == _fenster.end()) return;
   const Punkt weg = std::exchange(w->second.versatz, {});
@@ -142,7 +194,9 @@ void FensterTeil::ablegen(int nr) {
 }
 
 void FensterTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
-  for (const OffenesFenster& f : std::vector(st.fenster)) {
+  const auto da = _gebaut.find(s.index);
+  if (da == _gebaut.end()) return;
+  for (const OffenesFenster& f : da->second.fenster) {
     const auto fenster = ort(s, f);
     if (!fenster) continue;
     const Rechteck r = rahmen(*ebene.gezogen(f.anmerkung), s);
@@ -166,12 +220,20 @@ void FensterTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
 
 Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
   Kinder k;
-  for (const OffenesFenster& f : std::vector(st.fenster)) {
+  if (std::none_of(st.fenster.begin(), st.fenster.end(), [&](const auto& f) { return f.seite == s.index; })) {
+    _gebaut.erase(s.index);
+    return k;
+  }
+  const Rechteck feld = blickfeld(s, ebene.editor->betrachter.hoehe());
+  Gebaut& gebaut = _gebaut[s.index] = {feld, sehenswerte(s, feld)};
+  for (const OffenesFenster& f : gebaut.fenster) {
     const auto wo = ort(s, f);
-    if (!wo) continue;
     const int nr = f.nr;
     const Fenster& w = fenster(f);
-    KommentarFensterArt art{.anmerkung = f.anmerkung, .text = w.text, .antwort = w.antwort, .textFokus = w.fokus,
+    KommentarFensterArt art{.anmerkung = f.anmerkung,
+                            .text = w.text,
+                            .antwort = w.antwort,
+                            .textFokus = w.fokus,
                             .antwortOffen = w.antwortOffen};
     art.beiAntwortOffen = [this, nr] {
       if (const auto it = _fenster.find(nr); it != _fenster.end()) it->second.antwortOffen = !it->second.antwortOffen;
@@ -187,7 +249,8 @@ Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
     if (menue)
       art.beiMenue = [this, nr](Punkt p) {
         textUebernehmen(nr);
-        const auto it = std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
+        const auto it =
+            std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
         if (it != st.fenster.end()) starten(menue(it->seite, it->anmerkung, p), shared_from_this());
       };
     art.beiZiehen = [this, nr](double dx, double dy) {

@@ -1,5 +1,5 @@
-// The open note windows over the pages, each joined to its annotation by a band. Their texts outlive the controls, so that
-// scrolling away loses nothing.
+// The open note windows over the pages, each joined to its annotation by a band. Their texts outlive the controls, so
+// that scrolling away loses nothing.
 #pragma once
 #include <functional>
 #include <map>
@@ -38,9 +38,19 @@ class FensterTeil : public EbenenTeil {
   void aendern(int nr, const std::function<void(AnmerkungsDaten&)>& f);
   void senden(int nr);
   void ablegen(int nr);
+  void sichtGeaendert();
 
-  std::map<int, Fenster> _fenster;
-  std::optional<int> _fokus;  // the window that was given the keyboard
+  // Only windows of which something can be seen or used are built: thousands may be open.
+  struct Gebaut {
+    Rechteck feld{};  // the part of the layer that was looked at
+    std::vector<OffenesFenster> fenster{};
+  };
+  std::vector<OffenesFenster> sehenswerte(const SeitenAnsicht& s, const Rechteck& feld);
+  Rechteck blickfeld(const SeitenAnsicht& s, double rand) const;  // of the viewer, in layer space
+
+  std::map<int, Gebaut> _gebaut;    // by page
+  std::map<int, Fenster> _fenster;  // those that were shown
+  std::optional<int> _fokus;        // the window that was given the keyboard
   Abo _sicht;
 };
 

@@ -1,5 +1,6 @@
 // The controller's part that keeps the open note windows.
 #include <algorithm>
+#include <unordered_map>
 
 #include "widgets/ebene_steuerung.h"
 
@@ -39,7 +40,8 @@ void AnmerkungsSteuerung::alleFensterSchliessen() {
 }
 
 AnmerkungPtr AnmerkungsSteuerung::fensterAnmerkung(int nr) const {
-  const auto it = std::lower_bound(fenster.begin(), fenster.end(), nr, [](const OffenesFenster& f, int n) { return f.nr < n; });
+  const auto it =
+      std::lower_bound(fenster.begin(), fenster.end(), nr, [](const OffenesFenster& f, int n) { return f.nr < n; });
   return it != fenster.end() && it->nr == nr ? it->anmerkung : nullptr;
 }
 
@@ -50,26 +52,39 @@ bool AnmerkungsSteuerung::fensterOffenFuer(const AnmerkungPtr& a) const {
 // A window follows its own annotation: one that is still there, perhaps on another page now, or the one that took its
 // place in a list that otherwise stayed the same.
 void AnmerkungsSteuerung::fensterAbgleichen(const SeitenAnmerkungen& vorher, const SeitenAnmerkungen& nachher) {
+  if (fenster.empty()) return;
+  struct Ort {
+    size_t seite, stelle;
+  };
+  using Orte = std::unordered_map<const Anmerkung*, Ort>;
+  const auto gleich = [&](size_t i) { return i < vorher.size() && i < nachher.size() && vorher[i] == nachher[i]; };
+  const auto orte = [&](const SeitenAnmerkungen& seiten) {
+    Orte aus;
+    for (size_t i = 0; i < seiten.size(); ++i)
+      for (size_t k = 0; !gleich(i) && k < seiten[i]->size(); ++k) aus.try_emplace((*seiten[i])[k].get(), Ort{i, k});
+    return aus;
+  };
+  const Orte frueher = orte(vorher), jetzt = orte(nachher);
+
   const auto folgen = [&](OffenesFenster& f) {
-    const auto hat = [&](const std::vector<AnmerkungPtr>& l) {
-      return std::find(l.begin(), l.end(), f.anmerkung) != l.end();
-    };
-    const auto da = std::find_if(nachher.begin(), nachher.end(), hat);
-    if (da != nachher.end()) {
-      if (f.seite >= static_cast<int>(nachher.size()) || !hat(nachher[static_cast<size_t>(f.seite)]))
-        f.seite = static_cast<int>(da - nachher.begin());
+    const auto seite = static_cast<size_t>(f.seite);
+    if (gleich(seite)) return true;
+    if (const auto da = jetzt.find(f.anmerkung.get()); da != jetzt.end()) {
+      const auto hier = [&](const std::vector<AnmerkungPtr>& l) {
+        return std::find(l.begin(), l.end(), f.anmerkung) != l.end();
+      };
+      if (da->second.seite != seite && (seite >= nachher.size() || !hier(*nachher[seite])))
+        f.seite = static_cast<int>(da->second.seite);
       return true;
     }
-    const auto seite = static_cast<size_t>(f.seite);
-    if (seite >= vorher.size() || seite >= nachher.size()) return false;
-    const auto &alt = vorher[seite], &neu = nachher[seite];
-    const auto it = std::find(alt.begin(), alt.end(), f.anmerkung);
-    if (it == alt.end() || alt.size() != neu.size()) return false;
-    const size_t i = static_cast<size_t>(it - alt.begin());
+    const auto alt = frueher.find(f.anmerkung.get());
+    if (alt == frueher.end() || alt->second.seite != seite || seite >= nachher.size() ||
+        vorher[seite]->size() != nachher[seite]->size())
+      return false;
     // One that was there before, here or on a page that moved up, is another annotation and no change of this one.
-    const auto schonDa = [&](const std::vector<AnmerkungPtr>& l) { return std::find(l.begin(), l.end(), neu[i]) != l.end(); };
-    if (neu[i]->art != f.anmerkung->art || std::any_of(vorher.begin(), vorher.end(), schonDa)) return false;
-    f.anmerkung = neu[i];
+    const AnmerkungPtr& neu = (*nachher[seite])[alt->second.stelle];
+    if (neu->art != f.anmerkung->art || frueher.contains(neu.get())) return false;
+    f.anmerkung = neu;
     return true;
   };
   std::erase_if(fenster, [&](OffenesFenster& f) { return !folgen(f); });

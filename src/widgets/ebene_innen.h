@@ -2,6 +2,7 @@
 #pragma once
 #include <map>
 #include <set>
+#include <unordered_map>
 
 #include "widgets/ebene.h"
 #include "widgets/ebene_teil.h"
@@ -43,6 +44,7 @@ struct AnmerkungsEbene::Innen {
     bool aus = false;
     std::vector<AnmerkungPtr> anmerkungen;
     std::vector<PdfRechteck> umrisse;  // what each draws
+    std::unordered_map<const Anmerkung*, size_t> orte;  // where each is in both
     long stand = 0;                    // grows with every other list
   };
   std::map<int, Liste> listen;
@@ -100,12 +102,9 @@ struct AnmerkungsEbene::Innen {
 
   // --- painting (ebene_malen.cpp)
   AnmerkungPtr entwurfAuf(int seite) const;  // of the layer or one of its parts
-  struct Bild {                              // of one page at this moment
-    size_t fest = 0;                         // so many of the annotations stay as they are while the pointer moves
-    Radiert ersatz;
-  };
-  Bild bild(int seite);
-  std::map<int, size_t> gemalt;  // how many the resting picture has
+  // What replaces which annotations of a page while they are dragged or erased: painted above all others.
+  Radiert ersatz(int seite);
+  std::map<int, std::vector<AnmerkungPtr>> fehlende;  // that the resting picture of a page leaves out
   AnmerkungsVorrat vorrat;
   void vorschauMalen(cairo_t* c, const SeitenAnsicht& s);
 
@@ -123,6 +122,12 @@ struct AnmerkungsEbene::Innen {
   Abo bilderAbo;
   int tastenNr = 0;
 };
+
+inline std::vector<AnmerkungPtr> ersetzte(const Radiert& ersatz) {
+  std::vector<AnmerkungPtr> aus;
+  for (const auto& r : ersatz) aus.push_back(r.first);
+  return aus;
+}
 
 bool fangbar(std::optional<AnmerkungsArt> art);  // drawing it snaps
 

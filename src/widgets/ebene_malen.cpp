@@ -24,17 +24,13 @@ void blass(cairo_t* c, F f) {
 
 }  // namespace
 
-AnmerkungsEbene::Innen::Bild AnmerkungsEbene::Innen::bild(int seite) {
-  Bild b;
+Radiert AnmerkungsEbene::Innen::ersatz(int seite) {
+  Radiert aus;
   for (const auto& t : e._teile)
-    for (auto& r : t->ersatz(seite)) b.ersatz.push_back(std::move(r));
+    for (auto& r : t->ersatz(seite)) aus.push_back(std::move(r));
   if (griff && zugSeite == seite && griff->neu != griff->alt && !griff->kopieren)
-    b.ersatz.push_back({griff->alt, {griff->neu}});
-  const auto& alle = e.anmerkungen(seite);
-  b.fest = alle.size();
-  for (const auto& [alt, neu] : b.ersatz)
-    b.fest = std::min(b.fest, static_cast<size_t>(std::find(alle.begin(), alle.end(), alt) - alle.begin()));
-  return b;
+    aus.push_back({griff->alt, {griff->neu}});
+  return aus;
 }
 
 AnmerkungPtr AnmerkungsEbene::Innen::entwurfAuf(int seite) const {
@@ -56,24 +52,20 @@ void AnmerkungsEbene::malen(cairo_t* c, const SeitenAnsicht& s) {
     t->malenUnten(c, s);
     cairo_restore(c);
   }
-  const size_t fest = _i->bild(s.index).fest;
-  _i->gemalt[s.index] = fest;
-  std::erase_if(_i->gemalt, [this](const auto& g) { return g.first >= editor->bearbeitung->seitenzahl(); });
   const Innen::Liste& l = _i->liste(s.index);
-  _i->vorrat.malen(c, s, {l.anmerkungen, l.umrisse, fest, l.stand});
+  std::vector<AnmerkungPtr>& fehlende = _i->fehlende[s.index];
+  fehlende = ersetzte(_i->ersatz(s.index));
+  _i->vorrat.malen(c, s, {l.anmerkungen, l.umrisse, fehlende, l.stand});
 }
 
 void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
-  const Innen::Bild bild = _i->bild(s.index);
-  const auto& alle = anmerkungen(s.index);
-  const auto it = _i->gemalt.find(s.index);
-  for (size_t i = it == _i->gemalt.end() ? bild.fest : it->second; i < alle.size(); ++i) {
-    const auto ersatz =
-        std::find_if(bild.ersatz.begin(), bild.ersatz.end(), [&](const auto& r) { return r.first == alle[i]; });
-    if (ersatz == bild.ersatz.end()) {
-      anmerkungMalen(c, s, *alle[i]);
-    } else {
-      anmerkungenMalen(c, s, ersatz->second);
+  const Radiert ersatz = _i->ersatz(s.index);
+  for (const AnmerkungPtr& a : _i->fehlende[s.index]) {
+    const auto neu = std::find_if(ersatz.begin(), ersatz.end(), [&](const auto& r) { return r.first == a; });
+    if (neu != ersatz.end()) {
+      anmerkungenMalen(c, s, neu->second);
+    } else if (gezeigt(s.index, a)) {
+      anmerkungMalen(c, s, *a);
     }
   }
   const AnmerkungPtr entwurf = _i->entwurfAuf(s.index);
@@ -82,7 +74,7 @@ void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
   const AnmerkungsSteuerung& st = *steuerung;
   if (st.auswahl && st.auswahl->seite == s.index) {
     const bool gegriffen = _i->griff && !_i->griff->kopieren;
-    const bool da = std::find(alle.begin(), alle.end(), st.auswahl->anmerkung) != alle.end();
+    const bool da = gezeigt(s.index, st.auswahl->anmerkung);
     if (gegriffen || da)
       griffeMalen(c, s, gegriffen ? *_i->griff->neu : *st.auswahl->anmerkung,
                   st.modus == Modus::auswahl || st.modus == Modus::zeichnen);

@@ -7,6 +7,7 @@
 #include "engine/test_pdf.h"
 #include "grund/messung.h"
 #include "oberflaeche/fenster.h"
+#include "widgets/anmerkung_befehle.h"
 #include "widgets/anzeige_dokument.h"
 #include "widgets/ebene.h"
 
@@ -36,6 +37,32 @@ double rechenzeit() {  // of this thread: what a busy machine takes away does no
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &t);
   return static_cast<double>(t.tv_sec) * 1e3 + static_cast<double>(t.tv_nsec) / 1e6;
 }
+
+// What the frames of the window cost.
+class Bilduhr {
+ public:
+  Bilduhr() : _uhr(gtk_widget_get_frame_clock(Fenster::widget())) {
+    const auto vor = +[](GdkFrameClock*, Bilduhr* m) { m->_anfang = rechenzeit(); };
+    const auto nach = +[](GdkFrameClock*, Bilduhr* m) { m->_dauer = rechenzeit() - m->_anfang, ++m->_zahl; };
+    _griffe[0] = g_signal_connect(_uhr, "before-paint", G_CALLBACK(vor), this);
+    _griffe[1] = g_signal_connect_after(_uhr, "after-paint", G_CALLBACK(nach), this);
+  }
+  Bilduhr(const Bilduhr&) = delete;
+  ~Bilduhr() {
+    for (const gulong g : _griffe) g_signal_handler_disconnect(_uhr, g);
+  }
+  double naechstes() const {
+    const int vorher = _zahl;
+    Schleife::instanz().laufenBis([&] { return _zahl > vorher; }, 1000);
+    return _dauer;
+  }
+
+ private:
+  GdkFrameClock* _uhr;
+  gulong _griffe[2];
+  double _anfang = 0, _dauer = 0;
+  int _zahl = 0;
+};
 
 struct Eingaben {
   EditorPtr editor;
@@ -87,15 +114,7 @@ MESSUNG(anmerkungen_zeichnen) {
     z.ort = z.seite.zuBild(z.punkt);
     return z;
   };
-  GdkFrameClock* uhr = gtk_widget_get_frame_clock(Fenster::widget());
-  struct Bild {
-    double anfang = 0, dauer = 0;
-    int zahl = 0;
-  } bild;
-  const auto vor = +[](GdkFrameClock*, Bild* m) { m->anfang = rechenzeit(); };
-  const auto nach = +[](GdkFrameClock*, Bild* m) { m->dauer = rechenzeit() - m->anfang, ++m->zahl; };
-  const gulong griffe[] = {g_signal_connect(uhr, "before-paint", G_CALLBACK(vor), &bild),
-                           g_signal_connect_after(uhr, "after-paint", G_CALLBACK(nach), &bild)};
+  const Bilduhr bild;
   std::vector<double> alle;
   ebene.druck(zeiger(50, 50));
   ebene.ziehAnfang(zeiger(50, 50));
@@ -103,9 +122,7 @@ MESSUNG(anmerkungen_zeichnen) {
     const double anfang = rechenzeit();
     ebene.ziehen(zeiger(50 + 8 * i, 50 + 12 * i));
     const double bewegung = rechenzeit() - anfang;
-    const int vorher = bild.zahl;
-    schleife.laufenBis([&] { return bild.zahl > vorher; }, 1000);
-    alle.push_back(bewegung + bild.dauer);
+    alle.push_back(bewegung + bild.naechstes());
   }
   ebene.abbruch();
   std::vector<double> rollen;
@@ -113,17 +130,55 @@ MESSUNG(anmerkungen_zeichnen) {
   schleife.laufenBis([&] { return b.scharf(); }, 20000);
   for (int i = 0; i < 30; ++i) {
     b.rollen(0, i % 2 ? -40 : 40);
-    const int vorher = bild.zahl;
-    schleife.laufenBis([&] { return bild.zahl > vorher; }, 1000);
-    rollen.push_back(bild.dauer);
+    rollen.push_back(bild.naechstes());
   }
-  for (const gulong g : griffe) g_signal_handler_disconnect(uhr, g);
   std::sort(alle.begin(), alle.end());
   melden("a move while drawing over 2,000 annotations, median", alle[30], "ms");
   melden("the same, the first one, which paints them all", alle.back(), "ms");
   melden("the same, 95th percentile (goal: 8)", alle[57], "ms");
   std::sort(rollen.begin(), rollen.end());
   melden("a frame while the page scrolls with them, median", rollen[15], "ms");
+  Fenster::schliessen();
+  schleife.laufenBis([] { return !Fenster::offen(); }, 5000);
+}
+
+// Thousands on one page: what a user does with them answers at once.
+MESSUNG(anmerkungen_viele) {
+  constexpr int anzahl = 5000;
+  Editor editor(anzahl);
+  const auto befehle = std::make_shared<AnmerkungsBefehle>(editor.e);
+  editor.e->enden();
+  editor.e->beginnen({editor.teil, befehle}, [] { allesNeuBauen(); });
+  Fenster::oeffnen({.titel = "Messung", .breite = 1200, .hoehe = 900, .inhalt = [&] {
+                      return ostrel::teil<Seitenflaeche>({editor.e});
+                    }});
+  auto& schleife = Schleife::instanz();
+  const BetrachterSteuerung& b = editor.e->betrachter;
+  schleife.laufenBis([&] { return b.bereit() && b.scharf(); }, 20000);
+  schleife.laufenBis([] { return false; }, 300);
+  const Bilduhr bild;
+  const auto messen = [&](const char* was, const std::function<void()>& f) {
+    std::vector<double> alle;
+    for (int i = 0; i < 5; ++i) {
+      const double anfang = rechenzeit();
+      f();
+      const double arbeit = rechenzeit() - anfang;
+      alle.push_back(arbeit + bild.naechstes());
+    }
+    std::sort(alle.begin(), alle.end());
+    melden(was, alle[2], "ms");
+  };
+  AnmerkungsSteuerung& st = *editor.teil->steuerung;
+  const auto da = [&]() -> const std::vector<AnmerkungPtr>& { return editor.e->eintrag(0)->anmerkungen; };
+  st.modusSetzen(Modus::auswahl);
+  messen("selecting one of 5,000", [&] { st.imWerkzeugAuswaehlen({{da()[anzahl / 2], 0}}); });
+  messen("moving it", [&] { befehle->schieben(1, 0); });
+  messen("taking that back and doing it again", [&] {
+    editor.e->rueckgaengig();
+    editor.e->wiederholen();
+  });
+  messen("selecting all 5,000", [&] { st.mehrereAuswaehlen(0, da()); });
+  messen("moving them all", [&] { befehle->schieben(1, 0); });
   Fenster::schliessen();
   schleife.laufenBis([] { return !Fenster::offen(); }, 5000);
 }

@@ -1,6 +1,7 @@
 #include "widgets/ebene_steuerung.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "data/plattform/einstellungen.h"
 #include "grund/schleife.h"
@@ -292,16 +293,20 @@ void AnmerkungsSteuerung::korrekturAuswahlSetzen(std::optional<KorrekturAuswahl>
   melden();
 }
 
-void AnmerkungsSteuerung::nachziehen(const AnmerkungPtr& alt, const AnmerkungPtr& neu) {
-  if (auswahl && auswahl->anmerkung == alt) auswahl->anmerkung = neu;
-  std::replace(weitere.begin(), weitere.end(), alt, neu);
-  if (_gehalten) {
-    if (_gehalten->auswahl && _gehalten->auswahl->anmerkung == alt) _gehalten->auswahl->anmerkung = neu;
-    std::replace(_gehalten->weitere.begin(), _gehalten->weitere.end(), alt, neu);
-  }
-  for (OffenesFenster& f : fenster)
-    if (f.anmerkung == alt) f.anmerkung = neu;
-  if (const auto name = stempelNameVon(alt)) stempelNameMerken(neu, *name);
+void AnmerkungsSteuerung::nachziehen(const std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>& paare) {
+  const std::unordered_map<AnmerkungPtr, AnmerkungPtr> neue(paare.begin(), paare.end());
+  const auto folgen = [&](AnmerkungPtr& a) {
+    if (const auto neu = neue.find(a); neu != neue.end()) a = neu->second;
+  };
+  const auto auswahlFolgen = [&](auto& halter) {
+    if (halter.auswahl) folgen(halter.auswahl->anmerkung);
+    for (AnmerkungPtr& a : halter.weitere) folgen(a);
+  };
+  auswahlFolgen(*this);
+  if (_gehalten) auswahlFolgen(*_gehalten);
+  for (OffenesFenster& f : fenster) folgen(f.anmerkung);
+  for (const auto& [alt, neu] : paare)
+    if (const auto name = stempelNameVon(alt)) stempelNameMerken(neu, *name);
 }
 
 // ---------------------------------------------------------------- what the next tap places

@@ -139,8 +139,9 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   void feldAuswahlLeeren();
   void feldAuswahlErsetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz);
   void korrekturAuswahlSetzen(std::optional<KorrekturAuswahl> neu);
-  // Selection and windows follow an annotation that was replaced in the document; nobody is told.
-  void nachziehen(const AnmerkungPtr& alt, const AnmerkungPtr& neu);
+  // Selection and windows follow annotations that were replaced in the document (old, new); nobody is told.
+  void nachziehen(const std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>& paare);
+  void nachziehen(const AnmerkungPtr& alt, const AnmerkungPtr& neu) { nachziehen({{alt, neu}}); }
 
   // ------------------------------------------------------------- what the next tap places
   std::shared_ptr<const BildDaten> bild;
@@ -259,7 +260,7 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   AnmerkungPtr fensterAnmerkung(int nr) const;
   bool fensterOffenFuer(const AnmerkungPtr& a) const;
   // After a change of the document, with the annotations of every page before and after it; nobody is told.
-  using SeitenAnmerkungen = std::vector<std::vector<AnmerkungPtr>>;
+  using SeitenAnmerkungen = std::vector<const std::vector<AnmerkungPtr>*>;  // the same list: that page is as it was
   void fensterAbgleichen(const SeitenAnmerkungen& vorher, const SeitenAnmerkungen& nachher);
 
  private:

@@ -109,15 +109,22 @@ TEST(AnmerkungsSteuerung, WindowsFollowTheirAnnotations) {
   s.fensterOeffnen({a, 0}, false);
   ASSERT_EQ(s.fenster.size(), 2u);
   const int nr = s.fenster[0].nr;
-  s.fensterAbgleichen({{a, b, c}, {}}, {{geaendert, b, c}, {}});
+  using Seiten = std::vector<std::vector<AnmerkungPtr>>;
+  const auto abgleichen = [&](const Seiten& vorher, const Seiten& nachher) {
+    AnmerkungsSteuerung::SeitenAnmerkungen v, n;
+    for (const auto& seite : vorher) v.push_back(&seite);
+    for (const auto& seite : nachher) n.push_back(&seite);
+    s.fensterAbgleichen(v, n);
+  };
+  abgleichen({{a, b, c}, {}}, {{geaendert, b, c}, {}});
   EXPECT_EQ(s.fensterAnmerkung(nr), geaendert);
-  s.fensterAbgleichen({{geaendert, b, c}, {}}, {{}, {geaendert, b, c}});  // the pages changed places
+  abgleichen({{geaendert, b, c}, {}}, {{}, {geaendert, b, c}});  // the pages changed places
   EXPECT_EQ(s.fenster[0].seite, 1);
-  s.fensterAbgleichen({{}, {geaendert, b, c}}, {{}, {b, c}});
+  abgleichen({{}, {geaendert, b, c}}, {{}, {b, c}});
   EXPECT_EQ(s.fensterAnmerkung(nr), nullptr);
-  s.fensterAbgleichen({{}, {b, c}}, {{}, {c, eine(Art::notiz)}});  // one gone, one new: no change of b
+  abgleichen({{}, {b, c}}, {{}, {c, eine(Art::notiz)}});  // one gone, one new: no change of b
   EXPECT_TRUE(s.fenster.empty());
   s.fensterOeffnen({a, 0}, false);
-  s.fensterAbgleichen({{a}, {b}}, {{b}});  // its page was deleted, and the next one moved up
+  abgleichen({{a}, {b}}, {{b}});  // its page was deleted, and the next one moved up
   EXPECT_TRUE(s.fenster.empty());
 }

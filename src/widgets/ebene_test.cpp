@@ -398,14 +398,27 @@ TEST_F(AnmerkungenAufSeiten, FullPagesLookTheSame) {
       return bild;
     };
     AnmerkungsVorrat vorrat;
-    const auto einzeln = malen([&](cairo_t* c) { anmerkungenMalen(c, s, alle); });
-    const auto streifen = malen([&](cairo_t* c) { vorrat.malen(c, s, {alle, umrisse, alle.size(), 1}); });
-    int groesste = 0;
-    const auto *a = cairo_image_surface_get_data(einzeln.get()), *b = cairo_image_surface_get_data(streifen.get());
-    const int bytes = cairo_image_surface_get_stride(einzeln.get()) * cairo_image_surface_get_height(einzeln.get());
-    for (int i = 0; i < bytes; ++i)
-      if (i % 4 != 3) groesste = std::max(groesste, std::abs(a[i] - b[i]));
-    EXPECT_LE(groesste, 6) << "rounding alone";
+    std::vector<AnmerkungPtr> ohne;
+    const auto vergleichen = [&](long stand) {
+      std::vector<AnmerkungPtr> gezeigte = alle;
+      std::erase_if(gezeigte, [&](const auto& x) { return std::find(ohne.begin(), ohne.end(), x) != ohne.end(); });
+      const auto einzeln = malen([&](cairo_t* c) { anmerkungenMalen(c, s, gezeigte); });
+      const auto streifen = malen([&](cairo_t* c) { vorrat.malen(c, s, {alle, umrisse, ohne, stand}); });
+      int groesste = 0;
+      const auto *a = cairo_image_surface_get_data(einzeln.get()), *b = cairo_image_surface_get_data(streifen.get());
+      const int bytes = cairo_image_surface_get_stride(einzeln.get()) * cairo_image_surface_get_height(einzeln.get());
+      for (int i = 0; i < bytes; ++i)
+        if (i % 4 != 3) groesste = std::max(groesste, std::abs(a[i] - b[i]));
+      EXPECT_LE(groesste, 6) << "rounding alone";
+    };
+    vergleichen(1);
+    ohne = {alle[200]};  // being dragged
+    vergleichen(1);
+    ohne.clear();
+    alle[200] = alle[200]->kopie([](AnmerkungsDaten& d) { d.objektMischmodus = Mischmodus::multiplizieren; });
+    alle[7] = alle[7]->verschoben(90, 60);
+    umrisse[7] = alle[7]->umriss();
+    vergleichen(2);
   }
 }
 

@@ -16,30 +16,33 @@ class AnmerkungsVorrat {
   struct Bestand {  // of a page
     const std::vector<AnmerkungPtr>& alle;
     const std::vector<PdfRechteck>& umrisse;
-    size_t anzahl = 0;  // the first ones are painted
-    long stand = 0;     // another one: these are others
+    const std::vector<AnmerkungPtr>& ohne;  // these are painted elsewhere
+    long stand = 0;                         // another one: these are others
   };
   void malen(cairo_t* c, const SeitenAnsicht& s, const Bestand& b);
   void leeren() { _seiten.clear(); }
 
  private:
-  // What blends the same way and does not lie between others becomes one picture.
-  struct Schicht {
-    bool multipliziert = false;
-    std::vector<size_t> welche{};
-    std::shared_ptr<cairo_surface_t> bild{};
+  // Painting over and multiplying, in any order, comes to one multiplication and one addition for each pixel below. So
+  // all that lies between two annotations with other blend modes becomes at most two pictures.
+  struct Stueck {
+    std::vector<AnmerkungPtr> welche{};
+    bool anders = false;  // one of these others, painted each time
+    std::shared_ptr<cairo_surface_t> darueber{}, mal{}, plus{};
   };
-  using Streifen = std::vector<Schicht>;
+  struct Streifen {
+    std::vector<AnmerkungPtr> inhalt{};
+    std::vector<Stueck> stuecke{};
+    std::vector<AnmerkungPtr> ohne{};  // it was compared with the page for these, in this state
+    long stand = 0;
+  };
   struct Seite {
     PdfPagePtr seite{};
     double faktor = 0, pixel = 1;
-    size_t anzahl = 0;
-    long stand = 0;
     std::map<int, Streifen> streifen{};  // from the top
   };
-  static Streifen geschichtet(const SeitenAnsicht& s, const Bestand& b, const Rechteck& ort);
-  static void streifenMalen(cairo_t* c, const SeitenAnsicht& s, const Bestand& b, const Rechteck& ort,
-                            Streifen& streifen);
+  static void angleichen(const SeitenAnsicht& s, const Bestand& b, const Rechteck& ort, Streifen& streifen);
+  static void streifenMalen(cairo_t* c, const SeitenAnsicht& s, const Rechteck& ort, Streifen& streifen);
 
   std::map<int, Seite> _seiten;
 };

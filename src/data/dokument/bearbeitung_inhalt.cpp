@@ -84,13 +84,17 @@ void PdfBearbeitung::anmerkungErsetzen(int seite, const AnmerkungPtr& alt, Anmer
 }
 
 void PdfBearbeitung::anmerkungenErsetzen(int seite, const std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>& paare) {
-  const std::unordered_map<AnmerkungPtr, AnmerkungPtr> neue(paare.begin(), paare.end());
   std::vector<AnmerkungPtr> liste = eintraege().at(size_t(seite))->anmerkungen;
+  std::unordered_map<AnmerkungPtr, size_t> orte;
+  for (size_t i = 0; i < liste.size(); ++i) orte.try_emplace(liste[i], i);
   bool anders = false;
-  for (AnmerkungPtr& a : liste) {
-    const auto neu = neue.find(a);
-    if (neu == neue.end() || neu->second == a) continue;
-    a = neu->second;
+  for (const auto& [alt, neu] : paare) {
+    const auto ort = orte.find(alt);
+    if (ort == orte.end() || alt == neu) continue;
+    const size_t i = ort->second;
+    liste[i] = neu;
+    orte.erase(ort);
+    orte.try_emplace(neu, i);
     anders = true;
   }
   if (anders) anmerkungenAendern(seite, std::move(liste));
