@@ -123,15 +123,26 @@ void ueberBeiseite(const std::string& neu, const std::string& ziel) {
   unlink(beiseite.c_str());
 }
 
-void neuSchreiben(const std::string& neu, const Bytes& inhalt, mode_t rechte) {
+// Some network folders and foreign file systems know no modes or no flushing: files can be saved there all the same.
+bool unbekannt(int nummer) { return nummer == ENOSYS || nummer == EINVAL || nummer == ENOTSUP; }
+
+// Whoever shares a file with others must not lock them out. Only the administrator may give files away.
+void besitzerBehalten(int fd, const struct stat& alt) {
+  if (fchown(fd, alt.st_uid, alt.st_gid) == 0) return;
+  [[maybe_unused]] const int gruppe = fchown(fd, static_cast<uid_t>(-1), alt.st_gid);
+}
+
+// `alt`: the file to be replaced, if there is one.
+void neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct stat* alt) {
   Griff fd(open(neu.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
   if (fd < 0) fehler(neu);
   schritt("schreiben", neu);
   allesSchreiben(fd, inhalt, neu);
   schritt("rechte", neu);
-  if (fchmod(fd, rechte) != 0 && errno != EPERM && errno != ENOTSUP) fehler(neu);  // FAT knows no modes
+  if (alt) besitzerBehalten(fd, *alt);
+  if (fchmod(fd, alt ? alt->st_mode & 0777 : 0666 & ~MASKE) != 0 && errno != EPERM && !unbekannt(errno)) fehler(neu);
   schritt("sichern", neu);
-  if (fsync(fd) != 0) fehler(neu);
+  if (fsync(fd) != 0 && !unbekannt(errno)) fehler(neu);
   if (fd.schliessen() != 0) fehler(neu);
 }
 
@@ -176,7 +187,7 @@ void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt) {
 
   const std::string neu = daneben(ziel, "." + zufallsTeil() + ".ostrel-tmp");
   try {
-    neuSchreiben(neu, inhalt, da ? alt.st_mode & 0777 : 0666 & ~MASKE);
+    neuSchreiben(neu, inhalt, da ? &alt : nullptr);
     try {
       umbenennen("umbenennen", neu, ziel);
     } catch (const DateiFehler&) {
@@ -214,7 +225,7 @@ std::string neueDatei(const std::string& ordner, const std::string& name, const 
     try {
       schritt("schreiben", pfad);
       allesSchreiben(fd, inhalt, pfad);
-      if (fsync(fd) != 0 || fd.schliessen() != 0) fehler(pfad);
+      if ((fsync(fd) != 0 && !unbekannt(errno)) || fd.schliessen() != 0) fehler(pfad);
     } catch (const DateiFehler&) {
       unlink(pfad.c_str());
       throw;
