@@ -29,6 +29,12 @@ std::string druckbar(std::string_view text) {
   return zuUtf8(aus);
 }
 
+// Letters that join, stack or run from right to left have to be laid out.
+bool brauchtSatz(char32_t c) {
+  return (c >= 0x300 && c < 0x370) || (c >= 0x590 && c < 0x10A0) || (c >= 0x1780 && c < 0x1800) ||
+         (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF);
+}
+
 }  // namespace
 
 void transformieren(const Objekte& objekte, const FS_MATRIX& matrix) {
@@ -57,7 +63,7 @@ struct Schrift::Mitgegeben {
   bool reicht(std::string_view text) const {
     return std::ranges::all_of(zuUtf32(text), [this](char32_t c) {
       hb_codepoint_t glyphe;
-      return hb_font_get_nominal_glyph(glyphen.get(), c, &glyphe);
+      return !brauchtSatz(c) && hb_font_get_nominal_glyph(glyphen.get(), c, &glyphe);
     });
   }
 };

@@ -197,6 +197,75 @@ TEST(TexteAendern, HochgestelltesBleibtBeiSeinemWort) {
   }
 }
 
+// Bold words, colours and raised signs go with their text when lines are broken anew.
+TEST(TexteAendern, AbsatzBehaeltSeineSchriften) {
+  const std::string seite =
+      "BT /F1 10 Tf 50 250 Td (Ein Absatz mit einem) Tj /F2 10 Tf ( fetten) Tj /F1 10 Tf ( Wort und) Tj "
+      "0 -12 Td 1 0 0 rg (rotem Text) Tj 0 g ( in mehreren vollen Zeilen,) Tj 0 -12 Td (der weiter w\344chst.) Tj ET "
+      "BT /F1 6 Tf 133 229.5 Td (7) Tj ET BT /F1 10 Tf 50 206 Td (Darunter) Tj ET";
+  const Bytes pdf = testPdf({{seite, "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
+  TextAenderung a = absatz(pdf);
+  ASSERT_EQ(a.zeilen->size(), 3U);
+  a.neu = ersetzt(ersetzt(a.neu, "Ein Absatz", "Ein ziemlich langer Absatz"), "weiter", "immer weiter");
+  const InhaltErgebnis e = geaendert(pdf, {a});
+  EXPECT_TRUE(e.hinweise.empty());
+  const std::string neu = verbunden(woerter(ausgabe("pdftotext {} -", e.pdf)), " ");
+  EXPECT_EQ(
+      neu,
+      "Ein ziemlich langer Absatz mit einem fetten Wort und rotem Text in mehreren vollen Zeilen, der immer weiter "
+      "wächst.7 Darunter");
+  EXPECT_EQ(ausgabe("pdffonts {}", e.pdf), ausgabe("pdffonts {}", pdf));
+  const Bild bild = gemalt(e.pdf).at(0);
+  int rote = 0;
+  for (int y = 0; y < bild.hoehe; ++y)
+    for (int x = 0; x < bild.breite; ++x) rote += bild.pixel(x, y)[0] > 200 && bild.pixel(x, y)[1] < 90;
+  EXPECT_GT(rote, 20);
+}
+
+// What makes room takes its frame along, and nothing leaves the page.
+TEST(TexteAendern, DarunterBleibtAllesAufDerSeite) {
+  std::string seite = ABSATZ + " 1 0.9 0.5 rg 45 170 120 16 re f 0 g BT /F1 10 Tf 50 174 Td (Im Rahmen) Tj ET";
+  for (int y = 150; y > 10; y -= 14) seite += " BT /F1 10 Tf 50 " + std::to_string(y) + " Td (Zeile) Tj ET";
+  const Bytes pdf = testPdf({{seite, "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = absatz(pdf);
+  a.neu = ersetzt(a.neu, "ganz", "ganz und gar und immer und ewig und noch viel l\u00E4nger als das ganz");
+  const InhaltErgebnis e = geaendert(pdf, {a});
+  const std::vector<TextZeile> neue = zeilen(e.pdf);
+  EXPECT_GT(neue.back().rechteck.unten, -0.01);
+  for (const TextZeile& z : neue) {
+    if (getrimmt(z.text) != "Im Rahmen") continue;
+    EXPECT_LT(z.rechteck.unten, 170);
+    const unsigned char* p = gemalt(e.pdf).at(0).pixel(150, 300 - int(z.rechteck.mitte().y));
+    EXPECT_LT(p[2], 200) << "the frame stayed behind";
+  }
+}
+
+TEST(TexteAendern, GezeichneteSchrift) {
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 10 10] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 97 /LastChar 99 "
+      "/Widths [10 10 10] /Encoding << /Differences [97 /a /b /c] >> /CharProcs << /a 7 0 R /b 8 0 R /c 8 0 R >> >>";
+  const Bytes pdf = testPdf(
+      {{"BT /F3 12 Tf 40 200 Td (abba) Tj ET", "/MediaBox [0 0 300 300] /Resources << /Font << /F3 6 0 R >> >>"}},
+      {schrift, strom("10 0 0 0 8 8 d1 0 0 8 8 re f"), strom("10 0 0 0 8 8 d1 0 0 8 4 re f")});
+  for (const auto& [neu, schriften] : {std::pair<std::string, int>{"bacab", 1}, {"abxab", 2}}) {
+    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "abba", neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_NE(text(e.pdf).find(neu), std::string::npos) << text(e.pdf);
+    const std::string liste = ausgabe("pdffonts {}", e.pdf);
+    EXPECT_EQ(std::ranges::count(liste, '\n'), schriften + 2) << liste;
+  }
+}
+
+TEST(TexteAendern, VonRechtsNachLinks) {
+  const Bytes leer = testPdf({{"BT /F1 12 Tf 40 200 Td (x) Tj ET", "/MediaBox [0 0 300 300]"}});
+  const SeitenText hebraeisch{.position = {40, 150}, .text = "שלום עולם טוב"};
+  const Bytes pdf = abwarten(seitenInhaltSchreiben(leer, {.seitenTexte = {{0, {hebraeisch}}}})).pdf;
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "שלום עולם טוב", "שלום עולם גדול טוב")});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_NE(ausgabe("pdftotext {} -", e.pdf).find("שלום עולם גדול טוב"), std::string::npos) << text(e.pdf);
+}
+
 TEST(TexteAendern, GedrehterAbsatz) {
   const Bytes pdf = testPdf({{"0 1 -1 0 300 0 cm " + ABSATZ, "/MediaBox [0 0 300 300]"}});
   TextAenderung a{.zeilen = std::vector<TextZeile>{}};
