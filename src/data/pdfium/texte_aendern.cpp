@@ -109,7 +109,7 @@ void Seitentext::zeichenVerteilen(std::vector<Absatzzeile>& zeilen) const {
       PdfRechteck zeile = system.rahmen(z.stuecke);
       if (s.groesse < 0.9 * groesse) {  // one behind the last word
         zeile.links -= 0.1 * groesse;
-        zeile.rechts += 0.2 * groesse + r.breite() / 2;
+        zeile.rechts += 0.3 * groesse + r.breite() / 2;
         zeile.oben = std::max(zeile.oben, grundlinie + 0.9 * groesse);
       }
       const double d = std::fabs(y - grundlinie - 0.1 * groesse);

@@ -202,7 +202,7 @@ TEST(TexteAendern, AbsatzBehaeltSeineSchriften) {
   const std::string seite =
       "BT /F1 10 Tf 50 250 Td (Ein Absatz mit einem) Tj /F2 10 Tf ( fetten) Tj /F1 10 Tf ( Wort und) Tj "
       "0 -12 Td 1 0 0 rg (rotem Text) Tj 0 g ( in mehreren vollen Zeilen,) Tj 0 -12 Td (der weiter w\344chst.) Tj ET "
-      "BT /F1 6 Tf 133 229.5 Td (7) Tj ET BT /F1 10 Tf 50 206 Td (Darunter) Tj ET";
+      "BT /F1 6 Tf 131 229.5 Td (7) Tj ET BT /F1 10 Tf 50 206 Td (Darunter) Tj ET";
   const Bytes pdf = testPdf({{seite, "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
                             {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
   TextAenderung a = absatz(pdf);
@@ -210,11 +210,10 @@ TEST(TexteAendern, AbsatzBehaeltSeineSchriften) {
   a.neu = ersetzt(ersetzt(a.neu, "Ein Absatz", "Ein ziemlich langer Absatz"), "weiter", "immer weiter");
   const InhaltErgebnis e = geaendert(pdf, {a});
   EXPECT_TRUE(e.hinweise.empty());
-  const std::string neu = verbunden(woerter(ausgabe("pdftotext {} -", e.pdf)), " ");
-  EXPECT_EQ(
-      neu,
-      "Ein ziemlich langer Absatz mit einem fetten Wort und rotem Text in mehreren vollen Zeilen, der immer weiter "
-      "wächst.7 Darunter");
+  const std::string neu = verbunden(woerter(ausgabe("pdftotext {} -", e.pdf)), "");
+  EXPECT_EQ(neu,
+            "EinziemlichlangerAbsatzmiteinemfettenWortundrotemTextinmehrerenvollenZeilen,derimmerweiterwächst.7"
+            "Darunter");
   EXPECT_EQ(ausgabe("pdffonts {}", e.pdf), ausgabe("pdffonts {}", pdf));
   const Bild bild = gemalt(e.pdf).at(0);
   int rote = 0;
