@@ -29,6 +29,27 @@ Bytes buch(int seiten) {
   return testPdf(alle);
 }
 
+// Every page is one large picture, as scanners make them.
+Bytes scan(int seiten) {
+  constexpr int breite = 1654, hoehe = 2339;  // A4 at 200 dpi
+  std::string punkte(size_t{breite} * hoehe, '\xF4');
+  for (size_t i = 0; i < punkte.size(); i += 1 + i * 7919 % 37) punkte[i] = static_cast<char>(i % 251);
+  const std::string eintraege = "/MediaBox [0 0 595 842] /Resources << /XObject << /Bild " +
+                                std::to_string(4 + 2 * seiten) + " 0 R >> >>";
+  return testPdf(std::vector<Testseite>(static_cast<size_t>(seiten), {"q 595 0 0 842 0 0 cm /Bild Do Q", eintraege}),
+                 {strom(punkte, "/Type /XObject /Subtype /Image /Width " + std::to_string(breite) + " /Height " +
+                                    std::to_string(hoehe) + " /ColorSpace /DeviceGray /BitsPerComponent 8")});
+}
+
+// Thousands of lines on every page, as in a plan.
+Bytes plan(int seiten) {
+  std::string linien = "0.3 w ";
+  for (int i = 0; i < 20000; ++i)
+    linien += std::to_string(i * 7919 % 595) + " " + std::to_string(i * 104729 % 842) + " m " +
+              std::to_string(i * 1299709LL % 595) + " " + std::to_string(i * 15485863LL % 842) + " l S ";
+  return testPdf(std::vector<Testseite>(static_cast<size_t>(seiten), {linien, "/MediaBox [0 0 595 842]"}));
+}
+
 double jetzt() {
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
@@ -112,21 +133,27 @@ struct Schau {
   }
 };
 
-MESSUNG(betrachter_rollen) {
-  const Schau schau(abwarten(PdfDocument::openData(buch(100))));
+void rollen(const std::string& was, const Bytes& pdf) {
+  const Schau schau(abwarten(PdfDocument::openData(pdf)));
   for (const double pixel : {40.0, 400.0}) {
     schau.steuerung.gehZuSeite(0, SeitenLage::oben, 0);
     Schau::bis([] { return false; }, 500);  // the window's own first frames
     Bildzeiten zeiten(Fenster::widget());
     schau.durchrollen(pixel);
-    const std::string wie = "100 pages, " + std::to_string(static_cast<int>(pixel)) + " pixels a frame: ";
+    const std::string wie = was + ", " + std::to_string(static_cast<int>(pixel)) + " pixels a frame: ";
     melden(wie + "frames", static_cast<double>(zeiten.alle.size()), "");
-    for (const auto& [was, teil] : {std::pair{"median", 0.5}, {"99th percentile", 0.99}, {"worst", 1.0}}) {
-      melden(wie + was, Bildzeiten::anteil(zeiten.alle, teil), "ms");
+    for (const auto& [anteil, teil] : {std::pair{"median", 0.5}, {"99th percentile", 0.99}, {"worst", 1.0}}) {
+      melden(wie + anteil, Bildzeiten::anteil(zeiten.alle, teil), "ms");
       melden(std::string(60 - 29, ' ') + "computing time of the thread", Bildzeiten::anteil(zeiten.gerechnet, teil),
              "ms");
     }
   }
+}
+
+MESSUNG(betrachter_rollen) {
+  rollen("100 text pages", buch(100));
+  rollen("100 scans", scan(100));
+  rollen("100 plans", plan(100));
 }
 
 MESSUNG(betrachter_speicher) {

@@ -1,7 +1,6 @@
 // Rendering pages. On the worker, the last pages of documents on screen stay open: the viewer draws the same few pages
 // again and again, and loading one means parsing all of its content.
 #include <sys/mman.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
@@ -90,8 +89,9 @@ void vormultiplizieren(uint8_t* p, size_t pixel) {
 
 // Memory in large pages: else the system interrupts the filling of a picture for every 4 KB.
 void grosseSeiten(uint8_t* p, size_t bytes) {
-  const uintptr_t seite = static_cast<uintptr_t>(sysconf(_SC_PAGESIZE)), von = reinterpret_cast<uintptr_t>(p),
-                  anfang = (von + seite - 1) / seite * seite, ende = (von + bytes) / seite * seite;
+  constexpr uintptr_t gross = 2 << 20;
+  const uintptr_t von = reinterpret_cast<uintptr_t>(p), anfang = (von + gross - 1) / gross * gross,
+                  ende = (von + bytes) / gross * gross;
   if (ende > anfang) madvise(reinterpret_cast<void*>(anfang), ende - anfang, MADV_HUGEPAGE);
 }
 

@@ -13,6 +13,7 @@
 #include "oberflaeche/treiber.h"
 #include "screens/arbeitsbereich_seite.h"
 #include "widgets/anzeige_dokument.h"
+#include "widgets/ebene.h"
 #include "widgets/editor_suche.h"
 
 using namespace ostrel;
@@ -172,6 +173,29 @@ TEST_F(Editor, FailedWorkIsToldAndLeavesTheEditorFree) {
   t->ruhe();
   EXPECT_FALSE(e->beschaeftigt());
   EXPECT_EQ(t->text("meldung_text"), "Fehler: geht nicht");
+}
+
+TEST_F(Editor, KeysForToolsAndComments) {
+  const EditorPtr e = oeffnen(1);
+  AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
+  t->taste("Strg+E");
+  EXPECT_FALSE(t->da("meldung")) << "the hand is no tool to draw with";
+  st.waehlen(AnmerkungsArt::linie);
+  t->taste("Strg+E");
+  EXPECT_EQ(t->text("meldung"), "Exklusiver Modus an");
+  t->taste("Strg+E");
+  EXPECT_EQ(t->text("meldung"), "Exklusiver Modus aus");
+  t->taste("Leertaste", true);
+  EXPECT_EQ(st.modus, Modus::hand);
+  t->taste("Leertaste", false);
+  EXPECT_TRUE(st.zeichnet(AnmerkungsArt::linie));
+
+  st.anzeigeSetzen({.markierteVerbergen = true, .ausAusgeblendetenEbenen = true});
+  t->taste("Strg+Umschalt+8");
+  EXPECT_TRUE(e->ansicht.kommentareAus);
+  t->taste("Strg+8");
+  EXPECT_FALSE(e->ansicht.kommentareAus);
+  EXPECT_EQ(st.anzeige, AnzeigeFilter{.ausAusgeblendetenEbenen = true}) << "all comments show again";
 }
 
 TEST_F(Editor, SleepingTabsComeBackWhereTheyWere) {
