@@ -382,6 +382,10 @@ void Fenster::laufen() {
   schleife = g_main_loop_new(nullptr, FALSE);
   g_main_loop_run(schleife);
   g_main_loop_unref(std::exchange(schleife, nullptr));
+  // What was copied stays there when we are gone, where the desktop has a keeper for it.
+  GtkClipboard* brett = gtk_clipboard_get(GDK_SELECTION_CLIPBOARD);
+  gtk_clipboard_set_can_store(brett, nullptr, 0);
+  gtk_clipboard_store(brett);
 }
 
 void Fenster::titel(const std::string& text) {
