@@ -55,7 +55,10 @@ void PdfBearbeitung::zeichenErsetzen(const std::vector<SeitenTausch>& getauscht)
   if (!_lesezeichen) return;
   for (Lesezeichen& l : *_lesezeichen) {
     const auto paar = std::ranges::find_if(getauscht, [&](const auto& t) { return l.zeigtAuf(zielVon(t.alt)); });
-    if (paar != getauscht.end()) l = l.mitErsatz(zielVon(paar->neu));
+    if (paar == getauscht.end()) continue;
+    const auto vorher = std::ranges::find_if(l.ersatzZiele, [&](const auto& z) { return z == zielVon(paar->alt); });
+    const Ersatzziel bisher = vorher == l.ersatzZiele.end() ? Ersatzziel() : *vorher;
+    l = l.mitErsatz(zielVon(paar->neu), bisher.faktor * paar->faktor, bisher.dy * paar->faktor + paar->dy);
   }
 }
 
@@ -105,7 +108,7 @@ Aufgabe<> PdfBearbeitung::lesezeichenSortieren(bool nachTitel) {
   std::vector<Platz> plaetze;
   for (const Lesezeichen& l : liste)
     plaetze.push_back({&l, nachTitel ? klein(l.titel) : "", orte.ort(l).value_or(seitenzahl()),
-                       l.oben.value_or(std::numeric_limits<double>::infinity())});
+                       orte.oben(l).value_or(std::numeric_limits<double>::infinity())});
   plaetze = geschwisterSortieren(
       plaetze, [](const Platz& p) { return p.l->ebene; },
       [](const Platz& a, const Platz& b) {
@@ -138,7 +141,7 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
   for (int i = 0; i < int(liste.size()); ++i) {
     const Lesezeichen& l = liste[size_t(i)];
     if (const auto seite = orte.ort(l))
-      aus.eintraege.push_back({l.titel, l.ebene, *seite, l.oben, i, l.farbe, l.fett, l.kursiv});
+      aus.eintraege.push_back({l.titel, l.ebene, *seite, orte.oben(l), i, l.farbe, l.fett, l.kursiv});
   }
   if (!aus.eintraege.empty()) co_return aus;
 
@@ -235,6 +238,16 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
     aus.skripte = int(_skripte.size());
     _skripte.clear();
     ++_staende.skripte;
+  }
+  if (was.skripte) {
+    std::vector<Lesezeichen> liste = co_await lesezeichen();
+    const int vorher = aus.skripte;
+    for (Lesezeichen& l : liste) {
+      if (l.aktion.find("/JavaScript") == std::string::npos) continue;
+      l.aktion.clear();
+      ++aus.skripte;
+    }
+    if (aus.skripte > vorher) lesezeichenSetzen(std::move(liste));
   }
   if (was.lesezeichen) {
     aus.lesezeichen = int((co_await lesezeichen()).size());

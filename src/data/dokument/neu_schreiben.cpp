@@ -1,5 +1,6 @@
 // Pages written anew with changed content: a new source takes the old pages' places, as one undo step.
 #include <algorithm>
+#include <tuple>
 #include <unordered_map>
 
 #include "data/dokument/laden.h"
@@ -111,6 +112,10 @@ void PdfBearbeitung::einsetzen(const SeitenListe& alte, const SeitenListe& gesch
     });
     ersatz[alte[woher[c]]].push_back(neu);
     getauscht.push_back({alt.seite, neu->seite});
+    if (const auto g = o.groesse.find(int(c)); g != o.groesse.end())
+      std::tie(getauscht.back().faktor, getauscht.back().dy) = std::pair(g->second.faktor, g->second.dy);
+    else if (const auto z = o.zuschnitt.find(int(c)); z != o.zuschnitt.end())
+      getauscht.back().dy = -z->second.unten;
     quelle.kennungen.push_back(seitenKennung(*alt.seite));
     const auto vorher = _quellDaten.find(alt.seite->document());
     quelle.geschwaerzt = quelle.geschwaerzt || o.schwaerzung.contains(int(c)) ||

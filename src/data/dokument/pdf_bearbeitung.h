@@ -279,6 +279,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   };
   struct SeitenTausch {
     PdfPagePtr alt, neu;
+    double faktor = 1, dy = 0;  // of heights, from the old page to the new one
   };
   struct Stempel {
     std::optional<Zeitpunkt> erstellt, geaendert;

@@ -67,4 +67,11 @@ std::optional<int> SeitenOrte::ort(const Lesezeichen& l) const {
   return erster;
 }
 
+std::optional<double> SeitenOrte::oben(const Lesezeichen& l) const {
+  const std::optional<int> seite = ort(l);
+  if (!l.oben || !seite || ort(l.ziel) == seite) return l.oben;
+  const auto z = std::ranges::find_if(l.ersatzZiele, [&](const Ersatzziel& e) { return ort(e) == seite; });
+  return *l.oben * z->faktor + z->dy;
+}
+
 }  // namespace ostrel

@@ -19,6 +19,7 @@ class SeitenOrte {
   explicit SeitenOrte(const SeitenListe& seiten);
   std::optional<int> ort(const SeitenZiel& ziel) const;
   std::optional<int> ort(const Lesezeichen& l) const;
+  std::optional<double> oben(const Lesezeichen& l) const;  // its position on that page
 
  private:
   std::map<std::pair<const PdfDocument*, int>, int> _orte;

@@ -239,7 +239,7 @@ std::vector<LesezeichenEintrag> lesezeichenFuer(const std::vector<Lesezeichen>& 
   for (const Lesezeichen& l : liste) {
     const std::optional<int> ort = orte.ort(l);
     if (l.hatSeite() && !ort) continue;
-    aus.push_back({l.titel, l.ebene, ort.value_or(-1), l.oben, l.farbe, l.fett, l.kursiv, l.offen, l.adresse});
+    aus.push_back({l.titel, l.ebene, ort.value_or(-1), orte.oben(l), l.farbe, l.fett, l.kursiv, l.offen, l.aktion});
   }
   return aus;
 }

@@ -62,6 +62,22 @@ TEST(Umbau, LinksFindenNeuGeschriebeneSeiten) {
   EXPECT_EQ(seitenTexte(*b), "A|B|C|D");
 }
 
+TEST(Umbau, LesezeichenBleibenAnIhrerStelle) {
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 300 400]"}}));
+  b->lesezeichenSetzen({{.titel = "Hier", .ziel = {b->seiten()[0]->document(), 1}, .oben = 200}});
+  const auto oben = [&] { return abwarten(b->inhalt()).eintraege.at(0).oben.value_or(-1); };
+  abwarten(b->zuschneiden({0}, {{0, {0, 100, 300, 400}}}));
+  EXPECT_DOUBLE_EQ(oben(), 100);
+  abwarten(b->groesseAendern({0}, 0, 0, true, 600, 600));
+  EXPECT_DOUBLE_EQ(oben(), 200);
+  const PdfRoh roh(abwarten(b->speichern()));
+  EXPECT_EQ(roh.wert(roh.dict(roh.katalog()["/Outlines"])["/First"], "/Dest")[3].zahl(0), 200);
+  b->rueckgaengig();
+  EXPECT_DOUBLE_EQ(oben(), 100);
+  b->rueckgaengig();
+  EXPECT_DOUBLE_EQ(oben(), 200);
+}
+
 TEST(Umbau, EigeneLinksFolgenIhrerSeite) {
   const auto b = geoeffnet(textSeiten(4));
   const auto ziel = [&](int seite) { return b->eintraege()[size_t(seite)]->anmerkungen.at(0)->text; };

@@ -4,9 +4,9 @@
 
 namespace ostrel {
 
-Lesezeichen Lesezeichen::mitErsatz(SeitenZiel seite) const {
+Lesezeichen Lesezeichen::mitErsatz(SeitenZiel seite, double faktor, double dy) const {
   Lesezeichen neu = *this;
-  neu.ersatzZiele.push_back(std::move(seite));
+  neu.ersatzZiele.push_back({std::move(seite), faktor, dy});
   return neu;
 }
 

@@ -19,23 +19,32 @@ struct SeitenZiel {
   bool operator==(const SeitenZiel&) const = default;
 };
 
+// A page that has taken a target's place. What was at a height there is at height · faktor + dy here.
+struct Ersatzziel : SeitenZiel {
+  double faktor = 1, dy = 0;
+
+  using SeitenZiel::operator==;
+  bool operator==(const Ersatzziel&) const = default;
+};
+
 struct Lesezeichen {
   std::string titel{};
   int ebene = 0;  // 0 is the top level
   SeitenZiel ziel{};
-  std::optional<double> oben{};  // position on the page; none: the page as a whole
-  std::vector<SeitenZiel> ersatzZiele{};  // pages that have taken the target's place
+  std::optional<double> oben{};  // position on the target's page; none: the page as a whole
+  std::vector<Ersatzziel> ersatzZiele{};
   std::optional<uint32_t> farbe{};  // ARGB
   bool fett = false;
   bool kursiv = false;
-  bool offen = true;  // its children are shown
-  std::string adresse{};  // web address in place of a page; bookmarks with neither are headings
+  bool offen = true;      // its children are shown
+  std::string aktion{};   // in place of a page, as the file has it (PDF syntax): it opens an address or another file,
+                          // runs a script … Bookmarks with neither are headings.
 
   bool hatSeite() const { return ziel.dokument != nullptr; }
   bool zeigtAuf(const SeitenZiel& seite) const {
     return ziel == seite || std::find(ersatzZiele.begin(), ersatzZiele.end(), seite) != ersatzZiele.end();
   }
-  Lesezeichen mitErsatz(SeitenZiel seite) const;
+  Lesezeichen mitErsatz(SeitenZiel seite, double faktor = 1, double dy = 0) const;
   Lesezeichen mitZiel(SeitenZiel seite) const;  // the replacements of the old target are forgotten
 
   bool operator==(const Lesezeichen&) const = default;
