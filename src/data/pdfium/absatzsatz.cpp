@@ -15,6 +15,13 @@ constexpr double SPIEL = 0.5;  // points that a line may be too long
 
 FS_MATRIX fs(const PdfMatrix& m) { return {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)}; }
 
+TextAusrichtung ausrichtungAlt(const TextAenderung& a) {
+  std::vector<PdfRechteck> zeilen;
+  if (a.zeilen)
+    for (const TextZeile& z : *a.zeilen) zeilen.push_back(z.rechteck);
+  return ausrichtungErkennen(zeilen);
+}
+
 }  // namespace
 
 Absatzsatz::Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
@@ -36,10 +43,7 @@ bool Absatzsatz::nurWortlaut(const TextAenderung& a) {
   if (a.groesse || a.farbe || a.schriftGeaendert() || a.zeilenabstand || a.unterstrichen || a.durchgestrichen ||
       a.mitEinzug() || a.mitHochTief() || a.silbentrennung)
     return false;
-  std::vector<PdfRechteck> zeilen;
-  if (a.zeilen)
-    for (const TextZeile& z : *a.zeilen) zeilen.push_back(z.rechteck);
-  return a.ausrichtung.value_or(TextAusrichtung::links) == ausrichtungErkennen(zeilen);
+  return a.ausrichtung.value_or(TextAusrichtung::links) == ausrichtungAlt(a);
 }
 
 void Absatzsatz::masse() {
@@ -101,7 +105,8 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .aenderung = _a,
                                    .erstes = _alte[0].stuecke[0],
                                    .faktor = _faktor,
-                                   .leer = _leer};
+                                   .leer = _leer,
+                                   .gedehnt = ausrichtungAlt(_a) == TextAusrichtung::block};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);

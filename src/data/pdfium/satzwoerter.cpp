@@ -43,11 +43,8 @@ bool ziehtAn(char32_t c) {
 }
 
 // Behind these a hyphen stands for a word left out: "Vor- und Nachteile".
-bool istBindewort(std::u32string_view wort) {
-  for (const std::u32string_view w :
-       {U"und", U"oder", U"bis", U"sowie", U"bzw.", U"als", U"and", U"or", U"to", U"et", U"ou"})
-    if (wort == w) return true;
-  return false;
+bool istBindewort(std::u32string_view wort) {  // those that are no syllables of other words
+  return wort == U"und" || wort == U"oder" || wort == U"sowie" || wort == U"bzw." || wort == U"and";
 }
 
 bool istBuchstabe(char32_t c) {
@@ -343,7 +340,8 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
       x = std::max(x, _r.glyphen.glyphen[size_t(k)].x + _r.glyphen.glyphen[size_t(k)].breite);
     return x;
   };
-  w.luecke = (rechts.x >= links.x ? rechts.x - ende(links) : links.x - ende(rechts)) * _r.faktor;
+  const double luecke = (rechts.x >= links.x ? rechts.x - ende(links) : links.x - ende(rechts)) * _r.faktor;
+  if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * w.luecke) w.luecke = luecke;
 }
 
 // Signs beside a word that went stand behind what took its place; marks above its letters go with them.

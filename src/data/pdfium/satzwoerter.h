@@ -46,6 +46,7 @@ class Satzwoerter {
     const Textstueck& erstes;  // whose look has what has no other example
     double faktor = 1;         // of sizes
     double leer = 0;           // the usual gap between words
+    bool gedehnt = false;      // the old lines were justified: their gaps say nothing
   };
   explicit Satzwoerter(const Rahmen& rahmen);
 
