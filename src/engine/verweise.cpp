@@ -61,7 +61,7 @@ void anmerkungslinks(FPDF_DOCUMENT dokument, FPDF_PAGE seite, PdfPoint ursprung,
   for (int i = 0; i < anzahl; ++i) {
     const AnmerkungsGriff anmerkung(FPDFPage_GetAnnot(seite, i));
     if (!anmerkung) continue;
-    FS_RECTF r;
+    FS_RECTF r{};
     FPDFAnnot_GetRect(anmerkung.get(), &r);
     PdfLink link;
     link.rects = {{r.left - ursprung.x, std::max(r.top, r.bottom) - ursprung.y, r.right - ursprung.x,
