@@ -333,7 +333,10 @@ Aufgabe<Bytes> PdfBearbeitung::alsBildGeschwaerzt(SeitenListe seiten, std::vecto
       const Seitenmasse m = ungedrehteGroesse(*blatt);
       const double k = bildSkala(m, 300, 40'000'000);
       const auto bild = co_await ungedrehtesBild(blatt, k);
-      if (!bild) throw ZustandFehler("Seite " + std::to_string(i + 1) + " nicht gerendert");
+      if (!bild) {
+        const auto ort = std::ranges::find(eintraege(), seiten[i]->kennung, &SeitenEintrag::kennung);
+        throw ZustandFehler("Seite " + std::to_string(ort - eintraege().begin() + 1) + " nicht gerendert");
+      }
       BildSeite aus{.breite = m.breite, .hoehe = m.hoehe, .spalten = bild->width, .zeilen = bild->height};
       aus.daten =
           co_await imHintergrund([&] { return ohneDeckkraft(schwaerzenInPixel(*bild, flaechen[i], k, m.hoehe)); });

@@ -287,15 +287,16 @@ void annotationenEntfernen(PdfRoh& roh, PdfWert& seite, const Flaechen& flaechen
   if (liste.size() < anzahl) seite.setzen("/Annots", PdfWert::liste(std::move(liste)));
 }
 
-// `erlaubt`: characters that may stand there.
-bool zeichenUebrig(FPDF_PAGE seite, const Flaechen& flaechen, std::u32string_view erlaubt = {}) {
+// `erlaubt`: characters that may stand there, as blanks always may.
+bool zeichenUebrig(FPDF_PAGE seite, const Flaechen& flaechen, std::u32string erlaubt = {}) {
+  erlaubt += U" \u00A0";
   Flaechen enger;  // what merely touches the edge after rounding does not count
   for (const PdfRechteck& f : flaechen) enger.push_back(f.erweitert(-0.3));
   const TextseitenGriff text(FPDFText_LoadPage(seite));
   if (!text) return true;
   for (int i = 0, n = FPDFText_CountChars(text.get()); i < n; ++i)
     if (FPDFText_IsGenerated(text.get(), i) != 1 && zeichenGetroffen(text.get(), i, enger) &&
-        erlaubt.find(char32_t(FPDFText_GetUnicode(text.get(), i))) == std::u32string_view::npos)
+        erlaubt.find(char32_t(FPDFText_GetUnicode(text.get(), i))) == std::u32string::npos)
       return true;
   return false;
 }
@@ -429,7 +430,7 @@ Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> 
       Flaechen dort;
       const PdfPunkt ursprung = seite ? seitenUrsprung(seite.get()) : PdfPunkt();
       for (const PdfRechteck& r : hier) dort.push_back(r.verschoben(ursprung.x, ursprung.y));
-      if (!seite || zeichenUebrig(seite.get(), dort, zuUtf32(text) + U" "))
+      if (!seite || zeichenUebrig(seite.get(), dort, zuUtf32(text)))
         throw ZustandFehler(tr("Das Schwärzen der Seite {0} ist misslungen", {seitennummer(nummern, index)}));
     }
   });
