@@ -93,8 +93,8 @@ void ordnen(std::vector<Eintrag>& tabelle) {
 }
 
 const Eintrag* eintragVon(const std::vector<Eintrag>& tabelle, int n) {
-  if (tabelle.empty() || n <= 0) return nullptr;
   const uint32_t nummer = static_cast<uint32_t>(n);
+  if (tabelle.empty() || n <= 0 || nummer > tabelle.back().nummer) return nullptr;
   const size_t dicht = nummer - tabelle.front().nummer;  // most tables have no gaps
   if (dicht < tabelle.size() && tabelle[dicht].nummer == nummer) return &tabelle[dicht];
   const auto e = std::lower_bound(tabelle.begin(), tabelle.end(), nummer,

@@ -385,9 +385,11 @@ bool PdfParser::ueberspringen(bool& verweise) {
 // Only what has to be escaped may be: the same name must not be written in two ways.
 bool PdfParser::nameUeberspringen() {
   const size_t von = pos++;
-  wortLesen();
+  bool klar = true;
+  for (; pos < text.size() && wortZeichen[static_cast<unsigned char>(text[pos])]; ++pos)
+    klar = klar && text[pos] != '#';
   const std::string_view name = text.substr(von, pos - von);
-  return name.find('#') == std::string_view::npos || pdfNameText(nameKlar(name)) == name;
+  return klar || pdfNameText(nameKlar(name)) == name;
 }
 
 bool PdfParser::ketteUeberspringen() {
@@ -407,21 +409,34 @@ bool PdfParser::ketteUeberspringen() {
 
 // A number, a reference or a keyword.
 bool PdfParser::zahlUeberspringen(bool& verweise) {
+  const auto ziffern = [&](size_t& ort) {
+    const size_t von = ort;
+    while (ort < text.size() && text[ort] >= '0' && text[ort] <= '9') ++ort;
+    return ort > von;
+  };
+  const auto wortende = [&](size_t ort) {
+    return ort >= text.size() || !wortZeichen[static_cast<unsigned char>(text[ort])];
+  };
+  const auto leerzeichen = [&](size_t& ort) {
+    const size_t von = ort;
+    while (ort < text.size() && pdfIstLeer(static_cast<unsigned char>(text[ort]))) ++ort;
+    return ort > von;
+  };
+  size_t ort = pos;
+  if (ziffern(ort) && wortende(ort)) {
+    pos = ort;
+    if (leerzeichen(ort) && ziffern(ort) && leerzeichen(ort) && text.substr(ort, 1) == "R" && wortende(ort + 1)) {
+      pos = ort + 1;
+      verweise = true;
+    }
+    return true;
+  }
   const std::string_view wort = wortLesen();
   if (wort == "true" || wort == "false" || wort == "null") return true;
   const std::string_view betrag = wort.substr(!wort.empty() && (wort[0] == '-' || wort[0] == '+'));
-  const size_t punkt = betrag.find('.');
-  if (betrag.empty() || betrag == "." || !nurZiffern(betrag.substr(0, punkt))) return false;
-  if (punkt != std::string_view::npos) return nurZiffern(betrag.substr(punkt + 1));
-  PdfParser danach(text, pos);
-  danach.leer();
-  const std::string_view generation = danach.wortLesen();
-  if (generation.empty() || !nurZiffern(generation)) return true;
-  danach.leer();
-  if (danach.wortLesen() != "R") return true;
-  verweise = true;
-  pos = danach.pos;
-  return true;
+  const size_t punkt = std::min(betrag.find('.'), betrag.size());
+  return !betrag.empty() && betrag != "." && nurZiffern(betrag.substr(0, punkt)) &&
+         (punkt == betrag.size() || nurZiffern(betrag.substr(punkt + 1)));
 }
 
 // ---------------------------------------------------------------- content streams and character maps
