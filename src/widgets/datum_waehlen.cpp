@@ -15,7 +15,7 @@ namespace ostrel {
 namespace {
 
 using namespace std::chrono;
-constexpr int ERSTES_JAHR = 1900, LETZTES_JAHR = 2200, SPALTE = 40;
+constexpr int ERSTES_JAHR = 1900, LETZTES_JAHR = 2200, SPALTE = 44;
 
 std::vector<std::string> namen(bool tage) {
   UErrorCode fehler = U_ZERO_ERROR;
@@ -69,7 +69,8 @@ class Kalender : public ZustandMit<std::tuple<std::string, std::optional<year_mo
                    .min = ERSTES_JAHR,
                    .max = LETZTES_JAHR,
                    .klein = true})
-             .als("jahr"),
+             .als("jahr")
+             .groesse(110, -1),
          SymbolKnopf(
              {.symbol = "klappe_rechts", .hinweis = tr("Nächster Monat"), .bei = [this] { gehe(_monat + months(1)); }})
              .als("monat_vor")},
@@ -98,6 +99,7 @@ class Kalender : public ZustandMit<std::tuple<std::string, std::optional<year_mo
                           .stil = d == _heute ? KnopfStil::umrandet : KnopfStil::schlicht,
                           .gewaehlt = d == bisher})
                        .als("tag_" + std::to_string(unsigned(d.day())))
+                       .klasse("klein")
                        .groesse(SPALTE, SPALTE));
       }
       zeilen.dazu(Zeile(std::move(reihe)));

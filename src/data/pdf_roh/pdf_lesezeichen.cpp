@@ -89,8 +89,8 @@ void lesezeichenSchreiben(PdfRoh& roh, std::vector<LesezeichenEintrag> eintraege
     if (e.fett || e.kursiv) d.setzen("/F", (e.kursiv ? 1 : 0) + (e.fett ? 2 : 0));
     if (e.seite >= 0) {
       d.setzen("/Dest", zielAuf(roh, seiten[e.seite], e.oben));
-    } else if (!e.adresse.empty()) {
-      d.setzen("/A", PdfWert::dict({{"/S", PdfWert::name("/URI")}, {"/URI", PdfWert::bytes(e.adresse)}}));
+    } else if (!e.aktion.empty()) {
+      d.setzen("/A", PdfWert::aus(e.aktion));
     }
     roh.setzen(nummern[i], std::move(d));
   }

@@ -13,13 +13,13 @@ namespace ostrel {
 struct LesezeichenEintrag {
   std::string titel;
   int ebene = 0;                  // 0 is the top level
-  int seite = 0;                  // index of its page in the file; -1: a heading or web address
+  int seite = 0;                  // index of its page in the file; -1: a heading, or one with an action
   std::optional<double> oben;     // above the lower edge of the page's visible box; none: the whole page
   std::optional<uint32_t> farbe;  // RGB
   bool fett = false;
   bool kursiv = false;
   bool offen = true;
-  std::string adresse{};
+  std::string aktion{};  // in place of a page: see Lesezeichen
 };
 
 // Replaces the file's outline. Those without a title, or whose page is not there, are left out; without any the file

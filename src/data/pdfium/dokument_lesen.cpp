@@ -93,7 +93,36 @@ class Gliederungsleser {
       return;
     }
     const PdfWert aktion = _roh.dict(eintrag["/A"]);
-    if (_roh.wert(aktion, "/S").istName("/URI")) z.adresse = _roh.wert(aktion, "/URI").bytes();
+    const PdfWert art = _roh.wert(aktion, "/S");
+    if (!art.istName() || art.istName("/GoTo")) return;  // its page is gone
+    int werte = 0;
+    const PdfWert ganz = ausgeschrieben(aktion, 0, werte);
+    if (!ganz.istNull()) z.aktion = pdfWertText(ganz);
+  }
+
+  // The value with all that it refers to, so that it can go to another file; without what cannot: pages and data.
+  PdfWert ausgeschrieben(const PdfWert& verweis, int tiefe, int& werte) const {
+    constexpr int tiefste = 20, hoechstens = 2000;
+    constexpr size_t laengsterText = 1 << 20;
+    const PdfWert wert = _roh.aufloesen(verweis);
+    if (tiefe > tiefste || ++werte > hoechstens) return {};
+    if (wert.istStrom()) {  // scripts may stand in one
+      const auto daten =
+          wert.hat("/Type") || wert.hat("/Subtype") ? std::nullopt : _roh.stromDaten(wert, laengsterText);
+      return daten ? PdfWert::bytes(std::string(daten->text())) : PdfWert();
+    }
+    if (wert.istListe()) {
+      std::vector<PdfWert> aus;
+      for (const PdfWert& w : wert.liste()) aus.push_back(ausgeschrieben(w, tiefe + 1, werte));
+      return PdfWert::liste(std::move(aus));
+    }
+    if (!wert.istDict()) return wert;
+    const PdfWert typ = _roh.wert(wert, "/Type");
+    if (typ.istName("/Page") || typ.istName("/Pages") || typ.istName("/Annot") || wert.hat("/Parent")) return {};
+    PdfWert aus = PdfWert::dict();
+    for (const auto& [name, w] : wert.eintraege())
+      if (PdfWert neu = ausgeschrieben(w, tiefe + 1, werte); !neu.istNull()) aus.setzen(name, std::move(neu));
+    return aus;
   }
 
   // Some files count the pages instead of naming them.

@@ -31,15 +31,36 @@ TEST(DokumentLesen, LesezeichenMitOrtUeberschriftUndAdresse) {
       {.titel = "Eins", .ziel = {dokument, 1}, .oben = 630, .farbe = 0xFFFF0000, .fett = true, .offen = false},
       {.titel = "Darunter", .ebene = 1, .ziel = {dokument, 2}, .oben = 400},
       {.titel = "Kopf"},
-      {.titel = "Netz", .adresse = "https://example.org/"},
+      {.titel = "Netz", .aktion = pdfWertText(PdfWert::aus("<< /S /URI /URI (https://example.org/) >>"))},
       {.titel = "Ganz", .ziel = {dokument, 2}}};
   EXPECT_EQ(l, soll);
+}
+
+// What bookmarks do besides showing a page goes through a save as it was, with all that it refers to.
+TEST(DokumentLesen, LesezeichenBehaltenIhreAktionen) {
+  const Bytes pdf = zweiSeiten(
+      {"<< /Title (Datei) /A << /S /GoToR /F 12 0 R /D [3 /Fit] /NewWindow true >> /Next 9 0 R >>",
+       "<< /Title (Skript) /A 13 0 R /Next 10 0 R >>",
+       "<< /Title (Start) /A << /S /Launch /F (a.txt) /Next << /S /Named /N /NextPage >> >> /Next 11 0 R >>",
+       "<< /Title (Kreis) /A 14 0 R >>", "<< /Type /Filespec /F (Anlage.pdf) /UF (Anlage.pdf) >>",
+       "<< /S /JavaScript /JS 15 0 R >>", "<< /S /Named /N /Print /Next 14 0 R >>", strom("app.alert('Hallo');")},
+      "/Outlines << /First 8 0 R >>");
+  const std::vector<Lesezeichen> l = abwarten(lesezeichenLaden(offen(pdf)));
+  ASSERT_EQ(l.size(), 4u);
+  const auto aktion = [](const char* text) { return pdfWertText(PdfWert::aus(text)); };
+  EXPECT_EQ(l[0].aktion, aktion("<< /S /GoToR /F << /Type /Filespec /F (Anlage.pdf) /UF (Anlage.pdf) >> /D [3 /Fit] "
+                                "/NewWindow true >>"));
+  EXPECT_EQ(l[1].aktion, aktion("<< /S /JavaScript /JS (app.alert\\('Hallo'\\);) >>"));
+  EXPECT_EQ(l[2].aktion, aktion("<< /S /Launch /F (a.txt) /Next << /S /Named /N /NextPage >> >>"));
 
   PdfRoh roh(testPdf({{}}));
-  lesezeichenSchreiben(roh,
-                       {{.titel = "Kopf", .seite = -1}, {.titel = "Netz", .seite = -1, .adresse = "https://a.org"}});
+  std::vector<LesezeichenEintrag> eintraege{{.titel = "Kopf", .seite = -1}};
+  for (const Lesezeichen& z : l) eintraege.push_back({.titel = z.titel, .seite = -1, .aktion = z.aktion});
+  lesezeichenSchreiben(roh, eintraege);
   const std::vector<Lesezeichen> neu = abwarten(lesezeichenLaden(offen(roh.schreiben())));
-  EXPECT_EQ(neu, (std::vector<Lesezeichen>{{.titel = "Kopf"}, {.titel = "Netz", .adresse = "https://a.org"}}));
+  ASSERT_EQ(neu.size(), 5u);
+  EXPECT_EQ(neu[0].aktion, "");
+  for (size_t i = 0; i < l.size(); ++i) EXPECT_EQ(neu[i + 1], l[i]);
 }
 
 const std::string dateien =
