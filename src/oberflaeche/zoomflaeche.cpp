@@ -52,6 +52,7 @@ struct ZoomKern : std::enable_shared_from_this<ZoomKern> {
   }
 
   void schwung(Punkt tempo) {
+    if (!animationen()) return;
     _fahrt.schwung(tempo);
     fahren();
   }
@@ -177,14 +178,15 @@ class InhaltElement : public ElementMit<InhaltElement, int>, public Abbildend {
 class ZoomElement : public ElementMit<ZoomElement, ZoomArt>, public Balkentraeger, public Sichtfenster {
  public:
   ZoomElement() {
-    _zeiger.auf = [this](const Zeiger& z) {
+    _zeiger.auf = [this](const Zeiger&) {
       _kern->anhalten();
-      if (z.taste == 1) fokusSetzen(*this);
       return false;
     };
+    _zeiger.tipp = [this](Zeiger) { fokusSetzen(*this); };
     _zeiger.rad = [this](const Zeiger& z) { return rad(z); };
     _zeiger.darfZiehen = [this](const Zeiger&) { return _quer.groesste() > 0 || _hoch.groesste() > 0; };
     _zeiger.ziehAnfang = [this](Zeiger z) {
+      fokusSetzen(*this);
       _vorZug = _kern->ansicht;
       _tempo.anfang(z.fenster);
     };

@@ -87,6 +87,7 @@ TEST(Zoomflaeche, FingerSchwungUndZweiFinger) {
   const ZoomSteuerung s;
   s.setzen({1, -100, -100});
   Treiber t([&] { return teil<Raumplan>(s); }, 500, 400);
+  g_object_set(gtk_settings_get_default(), "gtk-enable-animations", TRUE, nullptr);
   const auto finger = [&](int phase, int nr, double x, double y) {
     t.zeiger(phase, {.fenster = {x, y}, .nr = nr, .taste = 1, .geraet = Geraet::finger});
   };
@@ -99,6 +100,7 @@ TEST(Zoomflaeche, FingerSchwungUndZweiFinger) {
   const double x = s.ansicht().x;
   t.zeitVor(1000);
   EXPECT_LT(s.ansicht().x, x - 50) << "it goes on";
+  g_object_set(gtk_settings_get_default(), "gtk-enable-animations", FALSE, nullptr);
 
   s.setzen({1, -200, -200});
   finger(0, 1, 200, 200);
