@@ -124,6 +124,11 @@ double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   return neuerAbsatz && alte >= 0 ? z[size_t(alte)].links : folgende;
 }
 
+// The right edge of a line; the first one is indented there when it reads from the right.
+double Absatzsatz::ende(size_t nummer) const {
+  return _alte.size() == 1 || (_linkslaeufig && nummer == 0) ? _glyphen.zeilen[_ab].rechts : rand();
+}
+
 double Absatzsatz::grundlinie(size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
   if (!_grundlinienBleiben) return z[0].grundlinie - _a.abstandDavor - double(nummer) * _abstand;
@@ -170,7 +175,9 @@ void Absatzsatz::umbrechen() {
     for (int i = 1; i < _woerter[w].umbrueche; ++i) _zeilen.push_back({w, w, true});  // empty ones
     Zeile z{w, w};
     const bool einzige = _alte.size() == 1 && !_a.mitEinzug();
-    z.bis = zeilenende(w, einzige ? 1e9 : rand() - anfang(z, _zeilen.size()));
+    const size_t nummer = _zeilen.size();
+    const double frei = _linkslaeufig ? ende(nummer) - _links : rand() - anfang(z, nummer);
+    z.bis = zeilenende(w, einzige ? 1e9 : frei);
     z.ende = z.bis == _woerter.size() || _woerter[z.bis].umbrueche > 0;
     _zeilen.push_back(z);
     w = z.bis;
@@ -246,7 +253,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   double x = links, dehnung = 0;
   if (ausrichtung == TextAusrichtung::zentriert) x = (_links + _a.einzugLinks + rand() - ganze) / 2;
   if (ausrichtung == TextAusrichtung::rechts || (_linkslaeufig && ausrichtung != TextAusrichtung::zentriert))
-    x = (_alte.size() == 1 ? _glyphen.zeilen[0].rechts : rand()) - ganze;
+    x = ende(nummer) - ganze;
   if (ausrichtung == TextAusrichtung::block && !zeile.ende && dehnbare > 0) {
     dehnung = (rand() - links - ganze) / dehnbare;
     x = links;

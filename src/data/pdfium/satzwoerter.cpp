@@ -312,6 +312,22 @@ void Satzwoerter::strich(Satzwort& w, const Teil& t) {
   w.geteilt = false;
 }
 
+// Where these characters stood in the old line, with the signs behind them.
+std::pair<double, double> Satzwoerter::ausdehnung(size_t von, size_t bis, int zeile) const {
+  std::pair<double, double> aus{1e9, -1e9};
+  const auto dazu = [&](const Absatzglyphe& g) {
+    aus.first = std::min(aus.first, g.x);
+    aus.second = std::max(aus.second, g.x + g.breite);
+  };
+  for (size_t i = von; i < bis; ++i) {
+    const Absatzglyphe* g = alteGlyphe(_her[i].alt);
+    if (!g || g->zeile != zeile) continue;
+    dazu(*g);
+    for (const int k : g->anhang) dazu(_r.glyphen.glyphen[size_t(k)]);
+  }
+  return aus;
+}
+
 // How the word follows the one before it, and what of that is as it was.
 void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
   w.leerraum = t.leerraum;
@@ -332,15 +348,14 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
   if (b < 0) return;
   w.folgt = altes(size_t(b) + 1, size_t(a)) == std::u32string_view(_neu).substr(p, t.von - p);
   if (!w.folgt) return;
-  const Absatzglyphe &links = *alteGlyphe(b), &rechts = *alteGlyphe(a);
-  if (links.zeile != rechts.zeile) return;
-  const auto ende = [&](const Absatzglyphe& g) {
-    double x = g.x + g.breite;
-    for (const int k : g.anhang)
-      x = std::max(x, _r.glyphen.glyphen[size_t(k)].x + _r.glyphen.glyphen[size_t(k)].breite);
-    return x;
-  };
-  const double luecke = (rechts.x >= links.x ? rechts.x - ende(links) : links.x - ende(rechts)) * _r.faktor;
+  const int zeile = alteGlyphe(a)->zeile;
+  if (alteGlyphe(b)->zeile != zeile) return;
+  // Both as they stood, whichever way they read.
+  size_t davor = p - 1;
+  while (davor > 0 && !leer(_neu[davor - 1])) --davor;
+  const auto [links, rechts] = ausdehnung(davor, p, zeile);
+  const auto [von, bis] = ausdehnung(t.von, t.bis, zeile);
+  const double luecke = std::max(von - rechts, links - bis) * _r.faktor;
   if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * w.luecke) w.luecke = luecke;
 }
 

@@ -77,6 +77,7 @@ class Satzwoerter {
                    double& ende);
   bool gesetzt(Satzwort& w);
   void strich(Satzwort& w, const Teil& t);
+  std::pair<double, double> ausdehnung(size_t von, size_t bis, int zeile) const;
   void einordnen(Satzwort& w, const Teil& t) const;
   void zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std::vector<Satzwort>& woerter) const;
   double tausendstel(const Textstueck& s) const;

@@ -128,8 +128,8 @@ TEST(TexteSammlung, AbsaetzeWachsen) {
     const std::string text = verbunden(woerter(ausgabe("pdftotext -q {} -", e.pdf)), " ");
     int gefunden = 0;
     for (size_t i = 0; (i = text.find("eingesetzte", i)) != std::string::npos; ++i) ++gefunden;
-    gut += gefunden + int(e.hinweise.size());  // or the user is told
-    andere += seiten - gefunden - int(e.hinweise.size());
+    gut += gefunden;
+    andere += seiten - gefunden;
     if (gefunden != seiten) std::cout << name << ": " << gefunden << " of " << seiten << "\n";
   });
   std::cout << gut << " paragraphs have grown, " << andere << " have not\n";
