@@ -10,7 +10,7 @@ namespace ostrel {
 
 namespace {
 
-constexpr size_t GROESSTES_NETZ = size_t{1} << 27;
+constexpr size_t GROESSTES_NETZ = size_t{1} << 25;
 constexpr int STUFEN = 256;  // of a colour function, in each direction
 
 PdfWert anteile(uint32_t rgb) {
@@ -144,7 +144,7 @@ class Netz {
   std::optional<PdfWert> mitFarben(const Farbabbildung& farbe, Farbrechner& rechner) {
     if (!v().istStrom() || _decode.size() < 6 || !gueltig()) return {};
     const PdfInhalt daten = _roh.dekodiert(v(), GROESSTES_NETZ);
-    if (!daten.bildfilter.empty()) return {};
+    if (!daten.ganz || !daten.bildfilter.empty()) return {};
     umschreiben(Bitleser(daten.bytes.text()));
     const std::vector<uint32_t> rgb = rechner.rgb(_fragen);
     for (const auto& [ort, frage] : _stellen) {
