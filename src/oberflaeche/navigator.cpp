@@ -151,17 +151,25 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
   void start() override;
   void ende() override;
 
+  static bool istMenue(const EbenenArt& a) {
+    return a.art == EbenenArt::menue || (a.art == EbenenArt::ganz && a.wegklickbar);
+  }
+
   Knoten bauen() override {
     Kinder k;
     size_t ersteSichtbare = 0;  // pages cover all below them
     for (size_t i = 0; i < ebenen.size(); ++i)
       if (ebenen[i]->art.art == EbenenArt::seite) ersteSichtbare = i + 1;
     k.dazu(Schichten({erste->knoten}).sichtbar(ersteSichtbare == 0).als("ebene_0"));
-    for (size_t i = 0; i < ebenen.size(); ++i)
+    size_t menues = ebenen.size();  // a message must not cover what one is choosing from
+    while (menues > 0 && istMenue(ebenen[menues - 1]->art)) --menues;
+    for (size_t i = 0; i <= ebenen.size(); ++i) {
+      if (i == menues && meldung) k.dazu(meldungsleiste());
+      if (i == ebenen.size()) break;
       k.dazu(Schichten({ebenen[i]->knoten})
                  .sichtbar(i + 1 >= ersteSichtbare)
                  .als("ebene_" + std::to_string(ebenen[i]->nr)));
-    if (meldung) k.dazu(meldungsleiste());
+    }
     if (schwebeknoten)
       k.dazu(Schichten({schwebeknoten})
                  .durchlaessig()
