@@ -85,9 +85,10 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
   }
   Aufgabe<> layoutMenue() { gewaehlt(co_await menueZeigen(_knopf, layoutZeilen("seitenlayout_")), "seitenlayout_"); }
   Aufgabe<> ansichtMenue() {
-    std::vector<MenueZeile> zeilen{{.id = "raster", .text = tr("Raster und Lineale"), .haken = ein().raster},
-                                   {.id = "lupe", .text = tr("Lupe"), .haken = ein().lupe},
-                                   {.trenner = true}};
+    std::vector<MenueZeile> zeilen{
+        {.id = "raster", .text = tr("Raster und Lineale"), .symbol = "raster", .haken = ein().raster},
+        {.id = "lupe", .text = tr("Lupe"), .symbol = "lupe", .haken = ein().lupe},
+        {.trenner = true}};
     for (MenueZeile& z : layoutZeilen({})) zeilen.push_back(std::move(z));
     gewaehlt(co_await menueZeigen(_knopf, std::move(zeilen)), {});
   }
