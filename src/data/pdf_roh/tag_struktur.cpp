@@ -151,13 +151,13 @@ class Quelle {
   void lesen() {
     std::vector<bool> gesehen(elemente.size());
     kinderVormerken(wurzel["/K"], -1, 0);
-    while (!offen.empty()) {
+    for (size_t besuche = 0; !offen.empty(); ++besuche) {
       Offen& o = offen.back();
       const int eltern = o.eltern, seite = o.seite;
       const bool letztes = !o.kinder.istListe() || o.naechstes + 1 == o.kinder.size();
       const PdfWert kind = o.kinder.istListe() ? o.kinder[o.naechstes++] : o.kinder;
       if (letztes) offen.pop_back();
-      if (knoten.size() >= hoechstensKnoten) throw PdfFormatFehler("Strukturbaum zu groß");
+      if (besuche >= hoechstensKnoten) throw PdfFormatFehler("Strukturbaum zu groß");
       if (kind.istGanz()) {
         if (neueSeite(seite) != 0) inhaltMerken(eltern, std::to_string(*kind.ganz()));
         continue;
