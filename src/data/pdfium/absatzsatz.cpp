@@ -210,6 +210,23 @@ double Absatzsatz::wachstum() const {
 
 // ---------------------------------------------------------------- writing
 
+// Not inside a mark that says something else in place of what it holds.
+int Absatzsatz::stelle() const {
+  const std::vector<Malobjekt>& objekte = _w.seite.strom->objekte;
+  size_t i = size_t(_alte[_ab].stuecke[0].index);
+  while (i < objekte.size() && !objekte[i].textmarken.empty()) ++i;
+  return i < objekte.size() ? int(i) : InhaltLauf::ZUOBERST;
+}
+
+// Whether some of these words stood side by side from left to right: text extraction does not always turn them.
+bool Absatzsatz::standenSo(size_t von, size_t bis) const {
+  for (size_t i = von; i < bis && !_linkslaeufig; ++i) {
+    const std::optional<PdfPunkt>&a = _woerter[i].altesLinks, &b = _woerter[i + 1].altesLinks;
+    if (a && b && a->y == b->y && a->x < b->x) return true;
+  }
+  return false;
+}
+
 // The words of a line from left to right, also where some of them read the other way.
 std::vector<size_t> Absatzsatz::sichtfolge(const Zeile& zeile) const {
   std::vector<size_t> folge;
@@ -227,7 +244,8 @@ std::vector<size_t> Absatzsatz::sichtfolge(const Zeile& zeile) const {
   for (size_t i = 0; i < folge.size();) {
     size_t bis = i + 1;
     while (bis < folge.size() && links[bis] == links[i]) ++bis;
-    if (links[i] != _linkslaeufig) std::reverse(folge.begin() + long(i), folge.begin() + long(bis));
+    if (links[i] != _linkslaeufig && !standenSo(folge[i], folge[bis - 1]))
+      std::reverse(folge.begin() + long(i), folge.begin() + long(bis));
     i = bis;
   }
   if (_linkslaeufig) std::ranges::reverse(folge);
@@ -284,7 +302,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
 
 // Neighbours that come from one object, or look the same, become one object again.
 void Absatzsatz::glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
-  std::vector<std::string>& stuecke = _w.lauf.umbau(_w.seite.index).stuecke[_alte[_ab].stuecke[0].index];
+  std::vector<std::string>& stuecke = _w.lauf.umbau(_w.seite.index).stuecke[stelle()];
   for (size_t i = 0; i < glyphen.size();) {
     const Absatzglyphe& erste = glyphen[i];
     if (!erste.quelle) {
@@ -405,7 +423,7 @@ std::set<int> Absatzsatz::eintragen() {
   for (auto& [farbe, objekte] : _neue) {
     fuellen(objekte, farbe.argb);
     _w.lauf.einfuegen(
-        _w.seite.index, _alte[_ab].stuecke[0].index,
+        _w.seite.index, stelle(),
         [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
           for (ObjektGriff& o : objekte) FPDFPage_InsertObject(blatt, o.release());
         },

@@ -59,6 +59,8 @@ class Absatzsatz {
   void umbrechen();
   bool bleibt(size_t nummer) const;
 
+  int stelle() const;
+  bool standenSo(size_t von, size_t bis) const;
   std::vector<size_t> sichtfolge(const Zeile& zeile) const;
   void schreiben(const Zeile& zeile, size_t nummer);
   void glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);

@@ -60,6 +60,7 @@ bool istGross(char32_t c) {
 
 Satzwoerter::Satzwoerter(const Rahmen& rahmen)
     : _r(rahmen), _neu(zuUtf32(rahmen.aenderung.neu)), _her(herkunft(rahmen.alt, _neu)) {
+  _vonRechts = std::ranges::any_of(_r.alt, [](char32_t c) { return linkslaeufig(std::u32string_view(&c, 1)); });
   if (_r.glyphen.vonZeichen.empty())
     for (Textherkunft& h : _her) h = {};
   ganzeGlyphen();
@@ -337,6 +338,7 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
   if (a < 0) return;
   const Zeilenkarte::Ort& ort = _r.karte.ort(size_t(a));
   if (ort.zeichen == 0) w.altzeile = ort.zeile;
+  w.altesLinks = {ausdehnung(t.von, t.bis, ort.zeile).first, double(ort.zeile)};
   w.alt = true;
   for (size_t i = t.von + 1; i < t.bis; ++i) w.alt = w.alt && _her[i].alt == a + int(i - t.von);
   const auto altes = [&](size_t von, size_t bis) { return std::u32string_view(_r.alt).substr(von, bis - von); };
@@ -349,7 +351,7 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
   w.folgt = altes(size_t(b) + 1, size_t(a)) == std::u32string_view(_neu).substr(p, t.von - p);
   if (!w.folgt) return;
   const int zeile = alteGlyphe(a)->zeile;
-  if (alteGlyphe(b)->zeile != zeile) return;
+  if (alteGlyphe(b)->zeile != zeile || (_vonRechts && t.leerraum > 0)) return;
   // Both as they stood, whichever way they read.
   size_t davor = p - 1;
   while (davor > 0 && !leer(_neu[davor - 1])) --davor;

@@ -21,15 +21,16 @@ struct Satzwort {
   double grad = 0;                               // … in this size
   const Textstueck* quelle = nullptr;            // whose look it has
   double breite = 0;
-  double luecke = 0;                   // before it, unless it begins a line
-  int leerraum = 0;                    // how many blanks that is
-  int umbrueche = 0;                   // line breaks of the text before it
-  bool alt = false;                    // nothing changed in it …
-  bool folgt = false;                  // … nor between it and the word before
-  bool letztes = false;                // the old text ended with it
-  int altzeile = -1;                   // the old line that begins with it
-  bool geteilt = false;                // goes on in the next one: a line that ends here shows a hyphen
-  std::vector<Absatzglyphe> strich{};  // that hyphen, x from the left edge of the word; none for set words
+  double luecke = 0;                     // before it, unless it begins a line
+  int leerraum = 0;                      // how many blanks that is
+  int umbrueche = 0;                     // line breaks of the text before it
+  bool alt = false;                      // nothing changed in it …
+  bool folgt = false;                    // … nor between it and the word before
+  bool letztes = false;                  // the old text ended with it
+  std::optional<PdfPunkt> altesLinks{};  // where its left edge stood; y counts the old lines
+  int altzeile = -1;                     // the old line that begins with it
+  bool geteilt = false;                  // goes on in the next one: a line that ends here shows a hyphen
+  std::vector<Absatzglyphe> strich{};    // that hyphen, x from the left edge of the word; none for set words
   double strichbreite = 0;
 };
 
@@ -85,6 +86,7 @@ class Satzwoerter {
   const Rahmen& _r;
   std::u32string _neu;
   std::vector<Textherkunft> _her;
+  bool _vonRechts = false;   // neighbours in the text need not be neighbours on the page
   std::set<int> _traeger{};  // glyphs that stayed and took their signs along
 };
 
