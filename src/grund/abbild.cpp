@@ -172,8 +172,8 @@ void AbbildSchreiber::anfuegen(std::string_view daten) {
   constexpr size_t klein = 64 << 10;
   const size_t danach = _puffer.size() + daten.size();
   if (danach >= _grenze && auslagern(daten)) return;
-  // Growing step by step would copy everything several times. Much more room than needed would be fresh memory each time,
-  // and that is slow to fill.
+  // Growing step by step would copy everything several times. Much more room than needed would be fresh memory each
+  // time, and that is slow to fill.
   if (danach > klein && danach > _puffer.capacity()) _puffer.reserve(danach + danach / 2);
   _puffer += daten;
 }
