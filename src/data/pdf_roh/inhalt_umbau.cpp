@@ -244,6 +244,14 @@ std::string stueck(const Inhaltsstrom& e, const Malobjekt& o, const StueckWunsch
   return t + " " + ende;
 }
 
+InhaltErsatz ohneEigenenText(const PdfObjekte& roh, const Inhaltsstrom& strom, const PdfBefehl& marke) {
+  PdfWert eigenschaften = marke.werte.back();
+  if (eigenschaften.istName()) eigenschaften = roh.dict(ressource(roh, strom, "/Properties", eigenschaften.name()));
+  for (const char* k : {"/ActualText", "/Alt", "/E"}) eigenschaften.entfernen(k);
+  const std::string art = marke.werte.size() > 1 ? pdfWertText(marke.werte[marke.werte.size() - 2]) : "/Span";
+  return {{marke.von, marke.bis}, art + " " + pdfWertText(eigenschaften) + " BDC"};
+}
+
 std::string umgebaut(const Inhaltsstrom& e, const InhaltUmbau& umbau) {
   const int anzahl = int(e.objekte.size());
   std::vector<InhaltErsatz> ersatz = umbau.ersatz;

@@ -25,6 +25,9 @@ std::string nurGlyphen(const Malobjekt& text, const std::vector<bool>& behalten)
 // Shows these glyphs in its place; of each, code and gap count.
 std::string mitGlyphen(const Malobjekt& text, const std::vector<Glyphe>& glyphen, double schlussluecke);
 
+// The mark (one of Inhaltsstrom::textmarken) without the text that it gives for copying and for screen readers.
+InhaltErsatz ohneEigenenText(const PdfObjekte& roh, const Inhaltsstrom& strom, const PdfBefehl& marke);
+
 // What is to change in one content.
 struct InhaltUmbau {
   std::vector<InhaltErsatz> ersatz{};

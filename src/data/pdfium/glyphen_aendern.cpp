@@ -296,13 +296,17 @@ bool Glyphenaenderung::aendern(const Absatzzeile& absatzzeile, const std::u32str
     if (!zeile.zeichenDazu(_s.strom->objekte[size_t(s.index)], s)) return false;
   std::optional<Schnitt> ort = schnitt(zeile, textzeichen(alt), textzeichen(neu));
   if (!ort || ort->teil >= absatzzeile.stuecke.size()) return false;
-  const auto codes = _tafeln.codes(absatzzeile.stuecke[ort->teil], ort->neu);
+  const Textstueck& dort = absatzzeile.stuecke[ort->teil];
+  const auto codes = _tafeln.codes(dort, ort->neu);
   if (!codes) return false;
   Neusatz satz(zeile, std::move(*ort));
   satz.setzen(*codes);
   if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz.ausrichtung))
     return false;
-  satz.eintragen(_lauf.umbau(_s.index));
+  InhaltUmbau& umbau = _lauf.umbau(_s.index);
+  satz.eintragen(umbau);
+  for (const int m : _s.strom->objekte[size_t(dort.index)].textmarken)
+    umbau.ersatz.push_back(ohneEigenenText(_lauf.roh(), *_s.strom, _s.strom->textmarken[size_t(m)]));
   return true;
 }
 

@@ -99,7 +99,7 @@ class Entferner {
     for (const Malobjekt& o : b.strom.schnitte)  // shapes that clip can spell a text
       if (getroffen(b.flaechen, o.grenzen) && !istRechteck(o))
         pfadErsetzen(o, pfadOhne(b.strom, o, b.flaechen), ersatz);
-    for (const int m : marken) markeLeeren(b, b.strom.textmarken[size_t(m)], ersatz);
+    for (const int m : marken) ersatz.push_back(ohneEigenenText(_roh, b.strom, b.strom.textmarken[size_t(m)]));
     return ersatz;
   }
 
@@ -246,16 +246,6 @@ class Entferner {
     dict.setzen("/Resources", std::move(ressourcen));
     const int neu = _roh.neu(PdfWert::strom(std::move(dict), Bytes(ersetzt(o.kinder->inhalt, std::move(innen)))));
     ersatz.push_back({ort, ressourceDazu(_roh, b.ressourcen, "/XObject", PdfWert::verweis(neu)) + " Do"});
-  }
-
-  // Marked content repeats its text for screen readers and for copying.
-  void markeLeeren(const Blick& b, const PdfBefehl& marke, std::vector<InhaltErsatz>& ersatz) const {
-    PdfWert eigenschaften = marke.werte.back();
-    if (eigenschaften.istName())
-      eigenschaften = _roh.dict(ressource(_roh, b.strom, "/Properties", eigenschaften.name()));
-    for (const char* k : {"/ActualText", "/Alt", "/E"}) eigenschaften.entfernen(k);
-    const std::string art = marke.werte.size() > 1 ? pdfWertText(marke.werte[marke.werte.size() - 2]) : "/Span";
-    ersatz.push_back({{marke.von, marke.bis}, art + " " + pdfWertText(eigenschaften) + " BDC"});
   }
 
   PdfRoh& _roh;

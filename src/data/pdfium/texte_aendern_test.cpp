@@ -256,6 +256,14 @@ TEST(TexteAendern, GezeichneteSchrift) {
   }
 }
 
+// Marked content can give a text of its own for copying: it would still say the old one.
+TEST(TexteAendern, AuchBeimKopierenSteht) {
+  const Bytes pdf = testPdf({{"/Span << /ActualText (Alter Text) >> BDC BT /F1 12 Tf 40 200 Td (Alter Text) Tj ET EMC",
+                              "/MediaBox [0 0 300 300]"}});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Alter Text", "Neuer Text")});
+  EXPECT_NE(text(e.pdf).find("Neuer Text"), std::string::npos) << text(e.pdf);
+}
+
 TEST(TexteAendern, VonRechtsNachLinks) {
   const Bytes leer = testPdf({{"BT /F1 12 Tf 40 200 Td (x) Tj ET", "/MediaBox [0 0 300 300]"}});
   const SeitenText hebraeisch{.position = {40, 150}, .text = "שלום עולם טוב"};
