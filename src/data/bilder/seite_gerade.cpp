@@ -82,8 +82,8 @@ void einengen(double start, double schritt, double ende, int& von, int& bis) {
   }
   double a = -start / schritt, b = (ende - start) / schritt;
   if (a > b) std::swap(a, b);
-  von = std::max(von, int(std::ceil(std::min(a, 1e9))));
-  bis = std::min(bis, int(std::floor(std::max(b, -1e9))) + 1);
+  von = std::max(von, int(std::ceil(std::clamp(a, -1e9, 1e9))));
+  bis = std::min(bis, int(std::floor(std::clamp(b, -1e9, 1e9))) + 1);
 }
 
 // Between the four pixels around a place given in 1/65536 pixels.
@@ -108,7 +108,12 @@ class Gedreht {
         _sin(std::sin(winkel * std::numbers::pi / 180)) {}
 
   void zeile(int y, uint8_t* ziel) const {
-    std::fill_n(ziel, size_t(_breite) * K, 255);
+    const size_t laenge = size_t(_breite) * K;
+    if (_breite < 2 || _hoehe < 2) {  // a mere line: there is nothing to mix
+      std::copy_n(_bild + size_t(y) * laenge, laenge, ziel);
+      return;
+    }
+    std::fill_n(ziel, laenge, 255);
     const double mx = (_breite - 1) / 2.0, my = (_hoehe - 1) / 2.0;
     // Where the row begins in the old picture.
     const double x0 = mx - mx * _cos + (y - my) * _sin, y0 = my + mx * _sin + (y - my) * _cos;
@@ -118,7 +123,6 @@ class Gedreht {
     constexpr double eins = 65536;
     int64_t fx = std::llround((x0 + von * _cos) * eins), fy = std::llround((y0 - von * _sin) * eins);
     const int64_t dx = std::llround(_cos * eins), dy = std::llround(-_sin * eins);
-    const size_t laenge = size_t(_breite) * K;
     ziel += size_t(von) * K;
     for (int x = von; x < bis; ++x, fx += dx, fy += dy, ziel += K) {
       const int64_t qx = std::clamp<int64_t>(fx >> 16, 0, _breite - 2),

@@ -45,6 +45,13 @@ TEST(SeiteGerade, SchraegeSeitenWerdenGerade) {
   EXPECT_EQ(seiteGeradeRechnen(leer, 400, 400).winkel, 0);
 }
 
+TEST(SeiteGerade, WinzigeBilder) {
+  for (const auto& [breite, hoehe] : {std::pair(1, 1), {1, 900}, {900, 1}, {2, 2}, {3, 700}})
+    for (const double winkel : {-5.0, 0.2, 90.0})
+      EXPECT_EQ(geradeDrehen({breite, hoehe, 4, std::vector<uint8_t>(size_t(breite * hoehe) * 4, 255)}, winkel).pixel,
+                std::vector<uint8_t>(size_t(breite * hoehe) * 4, 255));
+}
+
 TEST(SeiteGerade, Aufbereiten) {
   const auto nach = [](std::vector<uint8_t> pixel, const char* modus) {
     pixelAufbereiten(pixel, modus);
