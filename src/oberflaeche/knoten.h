@@ -72,7 +72,7 @@ struct Platz {
 
 // clang-format off
 enum class Zeigerform {
-  normal, hand, text, kreuz, greifen, gegriffen, verschieben,
+  normal, hand, text, kreuz, lupe, greifen, gegriffen, verschieben,
   breite, hoehe, schraegNwSo, schraegNoSw,  // resizing
   verboten, warten, keine,
 };

@@ -365,6 +365,8 @@ const char* formName(Zeigerform f) {
       return "text";
     case Zeigerform::kreuz:
       return "crosshair";
+    case Zeigerform::lupe:
+      return "zoom-in";
     case Zeigerform::greifen:
       return "grab";
     case Zeigerform::gegriffen:

@@ -83,7 +83,7 @@ class ZoomZustand : public ZustandMit<Eingaben> {
     art.ziehEnde = [this](Zeiger z) { fertig(z); };
     art.ziehAbbruch = [this] { neuBauen([&] { _rahmen.reset(); }); };
     return Zeigerflaeche(Schichten({Spalte({}).voll(), rahmenBild()}).voll(), std::move(art))
-        .zeigerform(Zeigerform::kreuz)
+        .zeigerform(Zeigerform::lupe)
         .als("zoom_ebene")
         .voll();
   }

@@ -8,7 +8,7 @@ namespace ostrel {
 
 namespace {
 
-constexpr std::string_view websuche = "https://duckduckgo.com/?q=";
+constexpr std::string_view websuche = "https://www.google.com/search?q=";
 
 // As forms send it: a blank is a plus sign.
 std::string formularText(std::string_view text) {
