@@ -24,10 +24,11 @@ Bytes zusammengestellt(const Bytes& daten) {
 }
 
 std::vector<std::filesystem::path> sammlung() {
+  const std::string zufall = "issue19634.pdf";  // Poppler gives its glyphs colours by chance
   std::vector<std::filesystem::path> dateien;
   if (const char* ordner = std::getenv("OSTREL_PDFS"))
     for (const auto& e : std::filesystem::directory_iterator(ordner))
-      if (e.path().extension() == ".pdf") dateien.push_back(e.path());
+      if (e.path().extension() == ".pdf" && e.path().filename() != zufall) dateien.push_back(e.path());
   std::ranges::sort(dateien);
   return dateien;
 }
@@ -111,7 +112,6 @@ void andersNurDort(const char* was, const Eingriff& eingriff) {
   int geprueft = 0;
   std::vector<std::string> beschaedigt;
   jedeDatei([&](const std::string& name, const Bytes& pdf) {
-    if (name == "issue19634.pdf") return;  // Poppler gives its glyphs colours by chance
     const auto seiten = blick(pdf);
     InhaltAuftrag auftrag;
     std::map<int, PdfRechteck> dort;
