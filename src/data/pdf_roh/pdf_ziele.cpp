@@ -27,7 +27,7 @@ PdfWert PdfZiele::ausgeschrieben(PdfWert ziel) {
   if (ziel.istName() || ziel.istZeichenkette()) {
     if (!std::exchange(_gelesen, true)) namenLesen();
     const auto z = _namen.find(ziel.istName() ? ziel.name().substr(1) : ziel.bytes());
-    ziel = z == _namen.end() ? PdfWert() : _roh.aufloesen(z->second);
+    ziel = z == _namen.end() ? PdfWert() : (z->second = _roh.aufloesen(z->second));  // others may lead there too
   }
   return ziel.istDict() ? _roh.wert(ziel, "/D") : ziel;
 }
