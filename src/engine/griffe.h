@@ -58,7 +58,8 @@ std::u16string breitLesen16(Leser&& lesen) {
   const unsigned long bytes = lesen(static_cast<char16_t*>(nullptr), 0ul);
   std::u16string text(bytes / 2, u'\0');
   if (bytes < 2 || lesen(text.data(), bytes) != bytes) return {};
-  return text.substr(0, text.find(u'\0'));
+  std::erase(text, u'\0');  // some writers store wide texts as narrow ones
+  return text;
 }
 template <class Leser>
 std::string breitLesen(Leser&& lesen) {

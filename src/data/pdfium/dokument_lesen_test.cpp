@@ -100,10 +100,11 @@ TEST(DokumentLesen, MetadatenUndUrsprung) {
   const auto dokument = offen(pdfAusObjekten(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] /CropBox [10 20 500 700] >>",
        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] >>",
-       "<< /Title (   ) /Author ( Eva ) /CreationDate (D:20260101) /Sonst (x) >>"},
+       "<< /Title (   ) /Author ( Eva ) /Subject (\\000O\\000h) /CreationDate (D:20260101) /Sonst (x) >>"},
       "/Info 4 0 R"));
-  EXPECT_EQ(abwarten(metadatenLesen(dokument)),
-            (std::map<std::string, std::string>{{"Author", " Eva "}, {"CreationDate", "D:20260101"}}));
+  EXPECT_EQ(
+      abwarten(metadatenLesen(dokument)),
+      (std::map<std::string, std::string>{{"Author", " Eva "}, {"CreationDate", "D:20260101"}, {"Subject", "Oh"}}));
   EXPECT_EQ(
       abwarten(seitenUrsprunge({dokument->pages()[0], dokument->pages()[0]->rotatedBy(PdfPageRotation::clockwise90)})),
       (std::vector<PdfPunkt>{{10, 20}, {10, 20}}));
