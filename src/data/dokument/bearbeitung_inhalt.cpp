@@ -51,8 +51,8 @@ SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& wer
 std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
   const std::string* wunsch = zeile.finden("Dateiname");
   if (!wunsch) wunsch = zeile.finden("dateiname");
-  const std::string_view gewuenscht = wunsch ? getrimmt(*wunsch) : std::string_view();
-  std::string name = gewuenscht.empty() ? vorgabe : sichererDateiname(std::string(gewuenscht));
+  const std::string gewuenscht(wunsch ? getrimmt(*wunsch) : "");
+  std::string name = gewuenscht.empty() ? vorgabe : sichererDateiname(gewuenscht);
   if (klein(name).ends_with(".pdf")) name.resize(name.size() - 4);
   return name;
 }
