@@ -273,6 +273,7 @@ const std::unordered_map<std::string_view, Gang::Handlung> Gang::HANDLUNGEN{
 
 void Gang::lauf(Stand anfang) {
   _s = std::move(anfang);
+  _e.objekte.reserve(std::min<size_t>(_e.inhalt.size() / 16, 10'000));  // they are large: moving them costs
   PdfParser parser(_e.inhalt);
   const auto anteile = [this](std::string_view raum) {
     const PdfWert wert = _roh.aufloesen(ressource(_roh, _e, "/ColorSpace", raum));

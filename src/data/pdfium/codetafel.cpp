@@ -103,8 +103,11 @@ const Codetafel& Codetafeln::tafel(const Textstueck& stueck) {
 void Codetafeln::lernen(const Malobjekt& o, int index, Codetafel& tafel) const {
   if (o.schrift->cid) ausTextLernen(o, textzeichen(zuUtf32(_texte.von(_s.objekt(index)))), tafel);
   for (const Glyphe& g : o.glyphen) {
+    const size_t byte = g.code.size() == 1 ? static_cast<unsigned char>(g.code[0]) : 0;
+    if (byte && tafel.gelernt[byte]) continue;
     const auto text = tafel.texte.find(g.code);
     if (text == tafel.texte.end() || text->second.size() != 1) continue;
+    tafel.gelernt[byte] = true;
     if (tafel.benutzt.insert(text->second[0]).second) tafel.codes[text->second[0]] = g.code;
   }
 }

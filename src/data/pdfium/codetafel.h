@@ -1,5 +1,6 @@
 // The codes of a page's fonts: what they stand for, and which ones write new characters.
 #pragma once
+#include <bitset>
 #include <map>
 #include <optional>
 #include <set>
@@ -16,6 +17,7 @@ struct Codetafel {
   std::map<std::string, std::u32string> texte{};
   std::map<char32_t, std::string> codes{};
   std::set<char32_t> benutzt{};  // seen on the page: the font is sure to have them
+  std::bitset<256> gelernt{};    // codes of one byte that are done with
 };
 
 // Hyphens at the ends of lines are told in several ways: here they are all the same.
