@@ -235,8 +235,8 @@ TEST(TexteAendern, DarunterBleibtAllesAufDerSeite) {
   for (const TextZeile& z : neue) {
     if (getrimmt(z.text) != "Im Rahmen") continue;
     EXPECT_LT(z.rechteck.unten, 170);
-    const unsigned char* p = gemalt(e.pdf).at(0).pixel(150, 300 - int(z.rechteck.mitte().y));
-    EXPECT_LT(p[2], 200) << "the frame stayed behind";
+    const auto bilder = gemalt(e.pdf);
+    EXPECT_LT(bilder.at(0).pixel(150, 300 - int(z.rechteck.mitte().y))[2], 200) << "the frame stayed behind";
   }
 }
 
