@@ -95,6 +95,17 @@ TEST(Dokument, SpeichernUndWiederOeffnen) {
   EXPECT_EQ(c->beschriftungVon(1), "ii");
 }
 
+TEST(Dokument, VerlustEinesXfaFormularsWirdGemeldet) {
+  for (const bool nurXfa : {false, true}) {
+    const auto b = geoeffnet(
+        testPdf({{""}}, {"(<xdp/>)"},
+                std::string("/AcroForm << /Fields [] /XFA 6 0 R >>") + (nurXfa ? " /NeedsRendering true" : "")));
+    std::vector<std::string> hinweise;
+    (void)abwarten(b->speichern(true, true, [&](const std::string& h) { hinweise.push_back(h); }));
+    EXPECT_EQ(hinweise.size(), nurXfa ? 1u : 0u);
+  }
+}
+
 TEST(Dokument, WasOhneFormularUndGepacktWarBleibtEs) {
   std::vector<std::string> skripte;
   for (int i = 0; i < 500; ++i) skripte.push_back("<< /S /JavaScript /JS (Sprung " + std::to_string(i) + ") >>");

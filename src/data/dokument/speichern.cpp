@@ -93,6 +93,12 @@ void ersteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>
   if (a.formular->ohneSignaturen) signaturResteTilgen(roh);
 }
 
+// Without its XFA part, nothing but a notice is left of such a form.
+bool nurAlsXfa(const PdfDatei& datei) {
+  const PdfWert katalog = datei.katalog();
+  return datei.wert(katalog, "/NeedsRendering").wahr() && datei.dict(katalog["/AcroForm"]).hat("/XFA");
+}
+
 void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>& hinweise,
                        std::vector<int64_t>& linkSeiten) {
   Durchgaenge d{roh, hinweise};
@@ -108,6 +114,8 @@ void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string
     for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags, a.kennungen,
                                                    a.mitLinkSeiten ? &linkSeiten : nullptr))
       hinweise.push_back(std::move(text));
+    if (std::ranges::any_of(a.quellen, [](const auto& quelle) { return quelle.second && nurAlsXfa(*quelle.second); }))
+      hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("XFA-Formular")}));
   }
   seitenMasseSchreiben(roh, a.zuschnitt, a.groesse);
   if (a.mitDokument) {
