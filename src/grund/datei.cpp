@@ -126,10 +126,14 @@ void ueberBeiseite(const std::string& neu, const std::string& ziel) {
 // Some network folders and foreign file systems know no modes or no flushing: files can be saved there all the same.
 bool unbekannt(int nummer) { return nummer == ENOSYS || nummer == EINVAL || nummer == ENOTSUP; }
 
-// Whoever shares a file with others must not lock them out. Only the administrator may give files away.
-void besitzerBehalten(int fd, const struct stat& alt) {
-  if (fchown(fd, alt.st_uid, alt.st_gid) == 0) return;
-  [[maybe_unused]] const int gruppe = fchown(fd, static_cast<uid_t>(-1), alt.st_gid);
+// Whoever shares a file with others must not lock them out. Only the administrator may give files away. Where the group
+// cannot stay, the new one may do no more than everybody.
+mode_t besitzerBehalten(int fd, const struct stat& alt) {
+  struct stat neu;
+  const bool behalten = fchown(fd, alt.st_uid, alt.st_gid) == 0 || fchown(fd, static_cast<uid_t>(-1), alt.st_gid) == 0;
+  const mode_t rechte = alt.st_mode & 0777;
+  if (behalten || (fstat(fd, &neu) == 0 && neu.st_gid == alt.st_gid)) return rechte;
+  return (rechte & 0707) | (rechte & (rechte & 07) << 3);
 }
 
 // `alt`: the file to be replaced, if there is one.
@@ -139,8 +143,8 @@ void neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct stat
   schritt("schreiben", neu);
   allesSchreiben(fd, inhalt, neu);
   schritt("rechte", neu);
-  if (alt) besitzerBehalten(fd, *alt);
-  if (fchmod(fd, alt ? alt->st_mode & 0777 : 0666 & ~MASKE) != 0 && errno != EPERM && !unbekannt(errno)) fehler(neu);
+  if (fchmod(fd, alt ? besitzerBehalten(fd, *alt) : 0666 & ~MASKE) != 0 && errno != EPERM && !unbekannt(errno))
+    fehler(neu);
   schritt("sichern", neu);
   if (fsync(fd) != 0 && !unbekannt(errno)) fehler(neu);
   if (fd.schliessen() != 0) fehler(neu);

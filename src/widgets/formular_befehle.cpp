@@ -89,7 +89,7 @@ Aufgabe<> FormularBefehle::antippen(FormFeldPtr feld) {
 Aufgabe<> FormularBefehle::ausfuehren(std::string aktion) {
   constexpr std::string_view seite = "url:";
   if (aktion == "drucken") {
-    e->aktion("drucken");
+    if (!e->aktion("drucken")) e->meldung(tr("Schaltflächen führen Aktionen aus, die Ostrel nicht startet"));
   } else if (aktion == "zuruecksetzen") {
     if (!co_await fragen({.titel = tr("Formular zurücksetzen?"),
                           .text = tr("Alle Eingaben werden geleert."),
@@ -103,8 +103,9 @@ Aufgabe<> FormularBefehle::ausfuehren(std::string aktion) {
     const std::string klein = kleinAscii(uri);
     if (!klein.starts_with("http:") && !klein.starts_with("https:"))
       co_return e->meldung(tr("Ungültige Adresse"), {.fehler = true});
-    if (co_await fragen({.titel = tr("Webseite öffnen?"), .text = uri, .ja = tr("Öffnen"), .nein = tr("Abbrechen")}))
-      co_await adresseOeffnen(uri);
+    if (!co_await fragen({.titel = tr("Webseite öffnen?"), .text = uri, .ja = tr("Öffnen"), .nein = tr("Abbrechen")}))
+      co_return;
+    if (!co_await adresseOeffnen(uri) && e->gezeigt()) e->meldung(tr("Link ließ sich nicht öffnen"));
   }
 }
 
