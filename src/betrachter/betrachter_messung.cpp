@@ -34,8 +34,8 @@ Bytes scan(int seiten) {
   constexpr int breite = 1654, hoehe = 2339;  // A4 at 200 dpi
   std::string punkte(size_t{breite} * hoehe, '\xF4');
   for (size_t i = 0; i < punkte.size(); i += 1 + i * 7919 % 37) punkte[i] = static_cast<char>(i % 251);
-  const std::string eintraege = "/MediaBox [0 0 595 842] /Resources << /XObject << /Bild " +
-                                std::to_string(4 + 2 * seiten) + " 0 R >> >>";
+  const std::string eintraege =
+      "/MediaBox [0 0 595 842] /Resources << /XObject << /Bild " + std::to_string(4 + 2 * seiten) + " 0 R >> >>";
   return testPdf(std::vector<Testseite>(static_cast<size_t>(seiten), {"q 595 0 0 842 0 0 cm /Bild Do Q", eintraege}),
                  {strom(punkte, "/Type /XObject /Subtype /Image /Width " + std::to_string(breite) + " /Height " +
                                     std::to_string(hoehe) + " /ColorSpace /DeviceGray /BitsPerComponent 8")});

@@ -63,7 +63,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void setzen(Ansicht a);           // at once; ends what moves
   void gleiten(Ansicht a, int ms);  // 0: at once
   void rollen(double dx, double dy, int ms);
-  void schwung(Punkt tempo);                                                        // pixels for each millisecond
+  void schwung(Punkt tempo);                                                            // pixels for each millisecond
   const Ansicht& naechste() const { return _fahrt.ziel() ? *_fahrt.ziel() : ansicht; }  // where it will stand
   void anhalten();
   void schritt();  // a frame of the movement

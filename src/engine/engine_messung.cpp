@@ -4,10 +4,10 @@
 #include <cstring>
 #include <fstream>
 
-#include "grund/abbild.h"
 #include "engine/dokument.h"
 #include "engine/griffe.h"
 #include "engine/test_pdf.h"
+#include "grund/abbild.h"
 #include "grund/messung.h"
 
 namespace ostrel {

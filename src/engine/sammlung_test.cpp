@@ -4,9 +4,9 @@
 #include <cstring>
 #include <filesystem>
 
-#include "grund/abbild.h"
 #include "engine/dokument.h"
 #include "engine/griffe.h"
+#include "grund/abbild.h"
 
 namespace ostrel {
 namespace {

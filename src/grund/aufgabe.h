@@ -27,7 +27,7 @@ struct VersprechenBasis {
 
   VersprechenBasis() = default;
   template <class Z, class... A>
-    requires requires(Z& z) { z.weak_from_this().lock(); }
+  requires requires(Z& z) { z.weak_from_this().lock(); }
   explicit VersprechenBasis(Z& selbst, A&...) : halter(selbst.weak_from_this().lock()) {}
 
   struct Ende {

@@ -12,7 +12,7 @@ namespace ostrel {
 class Bytes {
  public:
   Bytes() = default;
-  Bytes(std::string inhalt);  // NOLINT: encoded files are built as strings
+  Bytes(std::string inhalt);           // NOLINT: encoded files are built as strings
   Bytes(std::vector<uint8_t> inhalt);  // NOLINT
   // Memory that something else owns (a mapped file): it is released when `halter` is.
   Bytes(std::shared_ptr<const void> halter, const void* daten, size_t laenge);

@@ -31,7 +31,8 @@ TEST(Zahl, schreibtUndRundet) {
 TEST(Zahl, liestNurGanzeEndlicheZahlen) {
   EXPECT_EQ(zahlLesen("+1.5"), 1.5);
   EXPECT_EQ(zahlLesen("-.5"), -0.5);
-  for (const char* schlecht : {"", "1,5", "nan", "inf", " 1", "1x", "+-1", "1e999"}) EXPECT_FALSE(zahlLesen(schlecht)) << schlecht;
+  for (const char* schlecht : {"", "1,5", "nan", "inf", " 1", "1x", "+-1", "1e999"})
+    EXPECT_FALSE(zahlLesen(schlecht)) << schlecht;
   EXPECT_EQ(ganzLesen("-12"), -12);
   EXPECT_FALSE(ganzLesen("99999999999999999999"));
 }

@@ -14,8 +14,10 @@ bool zuTief(std::string_view text) {
   for (size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
     if (imText) {
-      if (c == '\\') ++i;
-      else if (c == '"') imText = false;
+      if (c == '\\')
+        ++i;
+      else if (c == '"')
+        imText = false;
     } else if (c == '"') {
       imText = true;
     } else if (c == '{' || c == '[') {

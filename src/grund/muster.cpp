@@ -114,9 +114,8 @@ Muster::Muster(std::string_view muster, MusterOptionen optionen) {
   PCRE2_SIZE stelle = 0;
   pcre2_code* code = pcre2_compile(zeichen(text), text.size(), schalter, &fehler, &stelle, rahmen.get());
   if (!code) throw MusterFehler("Ungültiger Ausdruck");
-  _code = std::shared_ptr<const void>(code, [](const void* p) {
-    pcre2_code_free(static_cast<pcre2_code*>(const_cast<void*>(p)));
-  });
+  _code = std::shared_ptr<const void>(
+      code, [](const void* p) { pcre2_code_free(static_cast<pcre2_code*>(const_cast<void*>(p))); });
 }
 
 std::string Muster::woertlich(std::string_view text) {

@@ -23,7 +23,7 @@ struct MusterOptionen {
 };
 
 struct MusterTreffer {
-  size_t von = 0, bis = 0;  // UTF-16 units of the text
+  size_t von = 0, bis = 0;                                        // UTF-16 units of the text
   std::vector<std::optional<std::pair<size_t, size_t>>> gruppen;  // groups 1, 2, …
 };
 

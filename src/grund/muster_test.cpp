@@ -25,8 +25,8 @@ TEST(Muster, Schreibweise) {
   };
   const MusterOptionen egal{.ohneGrossKlein = true};
   const Fall faelle[] = {
-      {"^\\d+$", "١٢", false},            // ASCII digits only
-      {"^\\s$", "\u00a0", true},          // but every blank
+      {"^\\d+$", "١٢", false},    // ASCII digits only
+      {"^\\s$", "\u00a0", true},  // but every blank
       {"^[a\\s]+$", "a\u2009a", true},
       {"^\\S$", "\u00a0", false},
       {"^[\\s\\S]$", "\n", true},

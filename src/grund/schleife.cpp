@@ -92,9 +92,8 @@ void Schleife::kuenstlicheUhrSetzen(bool an) {
 void Schleife::zeitVor(int ms) {
   const double ziel = _zeit + ms;
   for (;;) {
-    const auto it = std::min_element(_termine.begin(), _termine.end(), [](const auto& a, const auto& b) {
-      return a.second.faellig < b.second.faellig;
-    });
+    const auto it = std::min_element(_termine.begin(), _termine.end(),
+                                     [](const auto& a, const auto& b) { return a.second.faellig < b.second.faellig; });
     if (it == _termine.end() || it->second.faellig > ziel) break;
     _zeit = std::max(_zeit, it->second.faellig);
     const auto f = std::move(it->second.f);
@@ -123,7 +122,8 @@ void Schleife::arbeitEndet() {
 bool Schleife::laufenBis(const std::function<bool()>& fertig, int ms) {
   const gint64 ende = g_get_monotonic_time() + gint64{ms} * 1000;
   // A timeout keeps the loop from sleeping past the limit when nothing else wakes it.
-  const guint wecker = g_timeout_add(5, [](gpointer) -> gboolean { return G_SOURCE_CONTINUE; }, nullptr);
+  const guint wecker = g_timeout_add(
+      5, [](gpointer) -> gboolean { return G_SOURCE_CONTINUE; }, nullptr);
   bool ja = fertig();
   while (!ja && g_get_monotonic_time() < ende) {
     g_main_context_iteration(nullptr, TRUE);

@@ -33,7 +33,7 @@ class Schleife {
   void arbeitBeginnt();
   void arbeitEndet();
 
-  std::function<bool()> bildAussteht;                                          // set by the user-interface layer
+  std::function<bool()> bildAussteht;                                              // set by the user-interface layer
   std::function<void(const std::string& quelle, const std::string&)> unbehandelt;  // failures that nobody caught
 
  private:

@@ -291,12 +291,18 @@ std::optional<std::string> base64Lesen(std::string_view text) {
       ++fuellung;
       continue;
     }
-    if (c >= 'A' && c <= 'Z') w = c - 'A';
-    else if (c >= 'a' && c <= 'z') w = c - 'a' + 26;
-    else if (c >= '0' && c <= '9') w = c - '0' + 52;
-    else if (c == '+' || c == '-') w = 62;
-    else if (c == '/' || c == '_') w = 63;
-    else return {};
+    if (c >= 'A' && c <= 'Z')
+      w = c - 'A';
+    else if (c >= 'a' && c <= 'z')
+      w = c - 'a' + 26;
+    else if (c >= '0' && c <= '9')
+      w = c - '0' + 52;
+    else if (c == '+' || c == '-')
+      w = 62;
+    else if (c == '/' || c == '_')
+      w = 63;
+    else
+      return {};
     if (fuellung) return {};
     v = v << 6 | static_cast<uint32_t>(w);
     bits += 6;

@@ -16,7 +16,7 @@ std::string zeichenUtf8(char32_t zeichen);
 bool istUtf8(std::string_view bytes);
 
 size_t utf16Laenge(std::string_view utf8);
-size_t byteBeiUtf16(std::string_view utf8, size_t einheit);   // a place inside a character counts as its start
+size_t byteBeiUtf16(std::string_view utf8, size_t einheit);  // a place inside a character counts as its start
 size_t utf16BeiByte(std::string_view utf8, size_t byte);
 std::string utf16Teil(std::string_view utf8, size_t von, size_t bis = std::string::npos);
 

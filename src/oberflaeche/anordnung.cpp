@@ -76,7 +76,7 @@ void anPlatzLegen(Element& kind, const Rechteck& raum, const Rechteck& grenzen) 
   const Platz p = kind.koerper().angaben().platz;
   double b = p.breite ? *p.breite : p.links && p.rechts ? raum.b - *p.links - *p.rechts : Element::mass(kind, true).nat;
   if (p.einpassen) b = std::min(b, grenzen.b);
-  double h = p.hoehe ? *p.hoehe
+  double h = p.hoehe             ? *p.hoehe
              : p.oben && p.unten ? raum.h - *p.oben - *p.unten
                                  : Element::mass(kind, false, static_cast<int>(std::max(0.0, b))).nat;
   if (p.einpassen) h = std::min(h, grenzen.h);

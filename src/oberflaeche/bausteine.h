@@ -80,11 +80,11 @@ struct UmordnenArt {
   std::optional<RollSteuerung> steuerung;
   bool senkrecht = false;
   int abstand = 2;
-  Rueckruf<int, int> bei;                    // from index, to index (counted without the moved one)
-  std::function<bool(const Zeiger&)> rad;    // the wheel over it, before it scrolls
-  Rueckruf<> beiMassen;                      // after layout, when its content or its room changed
-  std::function<bool(int)> darf;             // which children can be dragged
-  bool nurGriff = false;                     // only by a child's part with the class "griff"
+  Rueckruf<int, int> bei;                  // from index, to index (counted without the moved one)
+  std::function<bool(const Zeiger&)> rad;  // the wheel over it, before it scrolls
+  Rueckruf<> beiMassen;                    // after layout, when its content or its room changed
+  std::function<bool(int)> darf;           // which children can be dragged
+  bool nurGriff = false;                   // only by a child's part with the class "griff"
 };
 Knoten Umordnen(std::vector<Knoten> kinder, UmordnenArt art);
 
@@ -109,10 +109,10 @@ struct DruckArt {
   Rueckruf<> bei;
   Rueckruf<Zeiger> zweitTipp, langDruck, doppelTipp, mittelTipp;
   bool gewaehlt = false;
-  bool fokussierbar = true;      // with Tab
-  bool fokusBeiKlick = false;    // else a text being edited keeps the focus
+  bool fokussierbar = true;    // with Tab
+  bool fokusBeiKlick = false;  // else a text being edited keeps the focus
   Rolle rolle = Rolle::knopf;
-  bool wiederholt = false;       // again and again while it is held (arrows of number fields)
+  bool wiederholt = false;  // again and again while it is held (arrows of number fields)
   std::string text;         // its visible text, for tests and screen readers
 };
 Knoten Druck(DruckArt art);
@@ -142,13 +142,13 @@ struct FeldArt {
   bool anfangsFokus = false, allesBeiFokus = false;
   size_t maxZeichen = 0;
   double ausrichtung = 0;
-  std::string schrift;                   // Pango description, "Sans Bold 12"; empty: the theme's
+  std::string schrift;  // Pango description, "Sans Bold 12"; empty: the theme's
   std::optional<FeldSatz> satz;
   std::function<std::vector<std::pair<size_t, size_t>>(const std::string&)> marken;  // see EingabeArt
   std::function<std::vector<MenueZeile>()> menue;  // further rows for its context menu, and what they do
   Rueckruf<std::string> beiMenue;
-  Rueckruf<std::string> beiAenderung;    // once for each turn of the loop
-  Rueckruf<std::string> beiEnter;        // several lines: with Ctrl+Enter
+  Rueckruf<std::string> beiAenderung;  // once for each turn of the loop
+  Rueckruf<std::string> beiEnter;      // several lines: with Ctrl+Enter
   Rueckruf<bool> beiFokus;
   std::function<bool(const Taste&)> tasten;  // before the field sees them
 };
@@ -157,12 +157,12 @@ Knoten Feld(FeldArt art);
 // =============================================================== simple controls (steuer_*.cpp)
 
 struct TextArt {
-  bool umbruch = false;     // wraps; otherwise it is cut with "…"
-  int maxZeilen = 0;        // with `umbruch`
-  double ausrichtung = 0;   // 0 left, 0.5 centre, 1 right
+  bool umbruch = false;    // wraps; otherwise it is cut with "…"
+  int maxZeilen = 0;       // with `umbruch`
+  double ausrichtung = 0;  // 0 left, 0.5 centre, 1 right
   bool kuerzen = true;
   bool auswaehlbar = false;
-  bool markup = false;      // Pango markup
+  bool markup = false;  // Pango markup
   bool operator==(const TextArt&) const = default;
 };
 Knoten Text(std::string text, TextArt art = {});
@@ -186,7 +186,7 @@ struct KnopfArt {
   bool fokusBeiKlick = false;
   bool pfeil = false;  // opens a menu
   Rueckruf<Zeiger> zweitTipp;
-  Kinder inhalt;       // in place of text and symbol
+  Kinder inhalt;  // in place of text and symbol
 };
 Knoten Knopf(KnopfArt art);
 struct SymbolKnopfArt {
@@ -258,7 +258,7 @@ struct EingabeArt {  // a text field with label, frame, help and error text
   bool anfangsFokus = false, allesBeiFokus = false;
   size_t maxZeichen = 0;
   double ausrichtung = 0;
-  std::string symbol;  // at its start
+  std::string symbol;      // at its start
   Kinder davor, dahinter;  // inside the frame: a fixed text ("1:"), a unit, small buttons
   Rueckruf<std::string> beiAenderung;
   Rueckruf<std::string> beiEnter;
@@ -296,7 +296,7 @@ Knoten Schieber(SchieberArt art);
 
 Knoten Fortschritt(std::optional<double> anteil);  // a bar, 0 to 1; empty: unknown
 Knoten Kreisel(int groesse = 20);                  // waiting
-struct KachelArt {  // a row of a list: icon, title, line below, something at its end
+struct KachelArt {                                 // a row of a list: icon, title, line below, something at its end
   std::string titel, unter, symbol;
   Rueckruf<> bei;
   Rueckruf<Zeiger> zweitTipp;
@@ -315,7 +315,7 @@ struct AusklappArt {  // a title that shows and hides its content
 Knoten Ausklapper(AusklappArt art, Knoten inhalt);
 // A colour that is only shown, never pressed; transparent ones on a chequered ground.
 Knoten Farbklecks(uint32_t farbe, int groesse = 16, bool rund = true, bool gewaehlt = false);
-struct FarbfelderArt {  // colour points to choose from
+struct FarbfelderArt {           // colour points to choose from
   std::vector<uint32_t> farben;  // ARGB
   std::optional<uint32_t> farbe;
   Rueckruf<uint32_t> bei;
@@ -334,7 +334,7 @@ struct FarbPunktArt {  // a single one; its tooltip and accessible name is the c
 };
 Knoten FarbPunkt(FarbPunktArt art);
 std::string farbName(uint32_t farbe);  // "Rot", "Dunkel: Blau" … in the active language
-struct FarbwaehlerArt {  // any colour: hue, saturation and brightness by hand or as hexadecimal digits
+struct FarbwaehlerArt {                // any colour: hue, saturation and brightness by hand or as hexadecimal digits
   uint32_t farbe = 0xff000000;
   Rueckruf<uint32_t> bei;
   bool deckung = false;  // with opacity
@@ -356,7 +356,7 @@ struct DialogArt {
   Kinder knoepfe;
   int breite = 480;
   std::string symbol;
-  Kinder dahinter;   // at the right of the title
+  Kinder dahinter;  // at the right of the title
   bool rollen = true;
   Kinder knoepfeLinks;
 };

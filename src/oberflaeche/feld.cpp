@@ -371,7 +371,8 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
   std::pair<int, int> satzMasse(int breite) {
     PangoLayout* l = gtk_widget_create_pango_layout(_feld, _kern->text.c_str());
     PangoAttrList* angaben = pango_attr_list_new();
-    pango_attr_list_insert(angaben, pango_attr_letter_spacing_new(static_cast<int>(std::lround(_laufweite * PANGO_SCALE))));
+    pango_attr_list_insert(angaben,
+                           pango_attr_letter_spacing_new(static_cast<int>(std::lround(_laufweite * PANGO_SCALE))));
     pango_attr_list_insert(angaben, pango_attr_scale_new(_enger));
     pango_layout_set_attributes(l, angaben);
     pango_attr_list_unref(angaben);

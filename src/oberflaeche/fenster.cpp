@@ -205,7 +205,8 @@ Punkt zugOrt(gint x, gint y) {  // below the title bar that the window may paint
 }
 
 gboolean zugBewegt(GtkWidget* w, GdkDragContext* zug, gint x, gint y, guint zeit, gpointer) {
-  const bool ja = gtk_drag_dest_find_target(w, zug, nullptr) != GDK_NONE && fremdesSchwebt(FremdeDateien{}, zugOrt(x, y));
+  const bool ja =
+      gtk_drag_dest_find_target(w, zug, nullptr) != GDK_NONE && fremdesSchwebt(FremdeDateien{}, zugOrt(x, y));
   gdk_drag_status(zug, ja ? GDK_ACTION_COPY : GdkDragAction(0), zeit);
   return TRUE;
 }
@@ -236,8 +237,8 @@ void zuegeAnnehmen() {
   gtk_drag_dest_set(fenster, GtkDestDefaults(0), nullptr, 0, GDK_ACTION_COPY);
   gtk_drag_dest_add_uri_targets(fenster);
   g_signal_connect(fenster, "drag-motion", G_CALLBACK(zugBewegt), nullptr);
-  g_signal_connect(fenster, "drag-leave", G_CALLBACK(+[](GtkWidget*, GdkDragContext*, guint, gpointer) { fremdesWeg(); }),
-                   nullptr);
+  g_signal_connect(fenster, "drag-leave",
+                   G_CALLBACK(+[](GtkWidget*, GdkDragContext*, guint, gpointer) { fremdesWeg(); }), nullptr);
   g_signal_connect(fenster, "drag-drop", G_CALLBACK(zugFaellt), nullptr);
   g_signal_connect(fenster, "drag-data-received", G_CALLBACK(zugDaten), nullptr);
 }

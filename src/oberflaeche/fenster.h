@@ -22,10 +22,10 @@ struct FensterArt {
 
 struct Fenster {
   static void oeffnen(FensterArt art);  // appears once its first frame is painted
-  // Holds back the first frame of a window that has not painted yet, until the answer is let go of or this time is over:
-  // what takes a moment longer appears together with its surroundings.
+  // Holds back the first frame of a window that has not painted yet, until the answer is let go of or this time is
+  // over: what takes a moment longer appears together with its surroundings.
   static std::shared_ptr<void> erstesBildHalten(int hoechstensMs);
-  static void schliessen();             // ends all pages and dialogs, then the window
+  static void schliessen();  // ends all pages and dialogs, then the window
   static bool offen();
   static void laufen();  // the program's main loop, until `schliessen`
   static void titel(const std::string& text);

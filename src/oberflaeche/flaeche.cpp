@@ -254,7 +254,8 @@ Punkt imFenster(GtkWidget* w, Punkt innen) {
 
 Rechteck imFensterGanz(GtkWidget* w) {
   const Punkt von = imFenster(w),
-              bis = imFenster(w, {double(gtk_widget_get_allocated_width(w)), double(gtk_widget_get_allocated_height(w))});
+              bis =
+                  imFenster(w, {double(gtk_widget_get_allocated_width(w)), double(gtk_widget_get_allocated_height(w))});
   return {von.x, von.y, bis.x - von.x, bis.y - von.y};
 }
 

@@ -249,7 +249,9 @@ TEST(Galerie, ZeigtAllesInBeidenThemen) {
 // A small plan to move and zoom: painted, with controls on it.
 Knoten plan() {
   const auto raum = [](const char* name, double x, double y, double b, double h) {
-    return Karte(Text(name, {.ausrichtung = 0.5}).mitte()).als(name).platz({.links = x, .oben = y, .breite = b, .hoehe = h});
+    return Karte(Text(name, {.ausrichtung = 0.5}).mitte())
+        .als(name)
+        .platz({.links = x, .oben = y, .breite = b, .hoehe = h});
   };
   return Schichten({Malen([](cairo_t* c, double b, double h) {
                       Thema::nehmen(c, Farbrolle::aufFlaecheBlass, 0.3);

@@ -31,8 +31,7 @@ class Rueckruf {
   Rueckruf() = default;
   Rueckruf(std::nullptr_t) {}  // NOLINT
   template <class F>
-    requires(!std::same_as<std::remove_cvref_t<F>, Rueckruf> && std::invocable<F&, A...>)
-  Rueckruf(F f) {  // NOLINT
+  requires(!std::same_as<std::remove_cvref_t<F>, Rueckruf> && std::invocable<F&, A...>) Rueckruf(F f) {  // NOLINT
     if constexpr (requires { static_cast<bool>(f); }) {
       if (!static_cast<bool>(f)) return;  // an empty std::function or Rueckruf stays empty
     }
@@ -44,8 +43,8 @@ class Rueckruf {
       if (gebunden && !halter) return;
       if constexpr (std::same_as<std::invoke_result_t<F&, A...>, Aufgabe<>>) {
         // The captures of a coroutine lambda live in the lambda, not in the frame: both are held.
-        starten((*lambda)(std::move(a)...), std::make_shared<std::pair<std::shared_ptr<F>, std::shared_ptr<void>>>(
-                                                lambda, std::move(halter)));
+        starten((*lambda)(std::move(a)...),
+                std::make_shared<std::pair<std::shared_ptr<F>, std::shared_ptr<void>>>(lambda, std::move(halter)));
       } else {
         (*lambda)(std::move(a)...);
       }
@@ -135,7 +134,7 @@ class Knoten {
   Knoten platz(Platz platz) &&;  // only below `Schichten`
 
   Knoten aktiv(bool ja) &&;
-  Knoten sichtbar(bool ja) &&;  // hidden elements keep their state and take no room
+  Knoten sichtbar(bool ja) &&;             // hidden elements keep their state and take no room
   Knoten durchlaessig(bool ja = true) &&;  // pointer events go through to what lies below
   Knoten hinweis(std::string tooltip) &&;
   Knoten vorlesen(std::string name) &&;  // accessible name, when the visible text does not say it
@@ -158,8 +157,8 @@ class Knoten {
 struct Kinder : std::vector<Knoten> {
   Kinder() = default;
   template <class... T>
-    requires(sizeof...(T) > 1 || (sizeof...(T) == 1 && (!std::same_as<std::remove_cvref_t<T>, Kinder> && ...)))
-  Kinder(T&&... teile) {  // NOLINT
+  requires(sizeof...(T) > 1 || (sizeof...(T) == 1 && (!std::same_as<std::remove_cvref_t<T>, Kinder> && ...)))
+      Kinder(T&&... teile) {  // NOLINT
     reserve(sizeof...(T));
     (dazu(std::forward<T>(teile)), ...);
   }

@@ -40,7 +40,8 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
   Masse messen(bool breite, int) override {
     if (breite == art().waagrecht) return {0, static_cast<int>(std::ceil(gesamt()))};
     Masse m;
-    for (size_t i = 0; i < _nr.size() && i + 1 < kinder.size(); ++i) m.nat = std::max(m.nat, mass(*kinder[i], breite, -1).nat);
+    for (size_t i = 0; i < _nr.size() && i + 1 < kinder.size(); ++i)
+      m.nat = std::max(m.nat, mass(*kinder[i], breite, -1).nat);
     return {0, m.nat};
   }
 
@@ -255,7 +256,7 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
   std::vector<std::string> _namen;                // by row; empty: rows are known by their index
   std::unordered_map<std::string, int> _stellen;  // name → row
   std::vector<double> _laenge, _ort;
-  std::vector<int> _nr;  // the row of each child
+  std::vector<int> _nr;         // the row of each child
   std::vector<Zeile> _gebaut;   // and its name and node
   std::vector<Zeile> _ruhende;  // the children after these, the latest last
   int _von = 0, _bis = 0, _quer = -1;

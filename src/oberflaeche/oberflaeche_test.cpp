@@ -243,7 +243,10 @@ TEST(Anordnung, MitPlatzBautImSelbenBildUndTeilerMerktSeineGroesse) {
 TEST(Zugang, NenntNamenZustandUndLaesstSichDruecken) {
   int gedrueckt = 0, menue = 0;
   auto b = buehne([&] {
-    return Spalte({SymbolKnopf({.symbol = "lupe", .hinweis = "Suchen", .bei = [&] { ++gedrueckt; }, .gewaehlt = true,
+    return Spalte({SymbolKnopf({.symbol = "lupe",
+                                .hinweis = "Suchen",
+                                .bei = [&] { ++gedrueckt; },
+                                .gewaehlt = true,
                                 .zweitTipp = [&](Zeiger) { ++menue; }})
                        .als("suchen")
                        .links()});
@@ -722,7 +725,9 @@ TEST(Anordnung, UmbruchUndRasterFuellenZeilen) {
   const auto kacheln = [] {
     return Kinder(jedes(std::vector<int>(5), [](int, int i) { return Abstand(90, 20).als("k" + std::to_string(i)); }));
   };
-  auto b = buehne([&] { return Spalte({Umbruch(kacheln(), 10, 5).als("umbruch"), Raster(kacheln(), 90, 10).als("raster")}); });
+  auto b = buehne([&] {
+    return Spalte({Umbruch(kacheln(), 10, 5).als("umbruch"), Raster(kacheln(), 90, 10).als("raster")});
+  });
   Treiber t(zeigen(b), 360, 300);
   EXPECT_EQ(t.ort("umbruch").h, 45);  // three fit into a line
   EXPECT_EQ(t.ort("umbruch/k3").x, 0);

@@ -12,9 +12,7 @@ namespace ostrel {
 
 // ---------------------------------------------------------------- Rollwerk
 
-Rollwerk::~Rollwerk() {
-  loesen();
-}
+Rollwerk::~Rollwerk() { loesen(); }
 
 void Rollwerk::verbinden(const std::optional<RollSteuerung>& s) {
   const auto neu = s && *s ? s->kern() : nullptr;

@@ -315,9 +315,7 @@ Knoten Reiter(ReiterArt a) {
   for (size_t i = 0; a.symbolOben && i < a.reiter.size(); ++i)  // longer names get more of the width
     teile[i] = std::move(teile[i]).dehnen(static_cast<double>(zuUtf32(a.reiter[i].text).size()));
   Knoten reihe = Zeile(std::move(teile), a.symbolOben ? 0 : 2);
-  return Tastenfeld(std::move(reihe), pfeiltasten(a.reiter, a.wert, a.bei))
-      .klasse("reiterleiste")
-      .rolle(Rolle::gruppe);
+  return Tastenfeld(std::move(reihe), pfeiltasten(a.reiter, a.wert, a.bei)).klasse("reiterleiste").rolle(Rolle::gruppe);
 }
 
 }  // namespace ostrel

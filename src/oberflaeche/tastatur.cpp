@@ -30,7 +30,10 @@ unsigned modsAus(guint s) {
 
 unsigned modVon(unsigned wert) {  // of a modifier key, left or right
   const auto ist = [wert](unsigned links) { return wert == links || wert == links + 1; };
-  return ist(taste::umschaltLinks) ? mod::umschalt : ist(taste::strgLinks) ? mod::strg : ist(taste::altLinks) ? mod::alt : 0;
+  return ist(taste::umschaltLinks) ? mod::umschalt
+         : ist(taste::strgLinks)   ? mod::strg
+         : ist(taste::altLinks)    ? mod::alt
+                                   : 0;
 }
 
 unsigned hauptwert(unsigned kv) {
@@ -255,14 +258,20 @@ struct Name {
   unsigned wert;
 };
 constexpr Name tastennamen[] = {
-    {"Escape", taste::escape}, {"Esc", taste::escape},    {"Enter", taste::enter},   {"Eingabe", taste::enter},
-    {"Tab", taste::tab},       {"Rück", taste::rueck},    {"Entf", taste::entf},     {"Leertaste", taste::leer},
-    {"Leer", taste::leer},     {"Links", taste::links},   {"Rechts", taste::rechts}, {"Oben", taste::oben},
-    {"Hoch", taste::oben},     {"Unten", taste::unten},   {"Runter", taste::unten},  {"BildAuf", taste::bildAuf},
-    {"Bild↑", taste::bildAuf}, {"BildAb", taste::bildAb}, {"Bild↓", taste::bildAb},  {"Pos1", taste::pos1},
-    {"Ende", taste::ende},     {"Einfg", taste::einfg},   {"Plus", taste::plus},     {"Minus", taste::minus},
-    {"Menü", taste::menue},    {"Umschalt", taste::umschaltLinks}, {"Strg", taste::strgLinks},
-    {"Alt", taste::altLinks},
+    {"Escape", taste::escape},  {"Esc", taste::escape},
+    {"Enter", taste::enter},    {"Eingabe", taste::enter},
+    {"Tab", taste::tab},        {"Rück", taste::rueck},
+    {"Entf", taste::entf},      {"Leertaste", taste::leer},
+    {"Leer", taste::leer},      {"Links", taste::links},
+    {"Rechts", taste::rechts},  {"Oben", taste::oben},
+    {"Hoch", taste::oben},      {"Unten", taste::unten},
+    {"Runter", taste::unten},   {"BildAuf", taste::bildAuf},
+    {"Bild↑", taste::bildAuf},  {"BildAb", taste::bildAb},
+    {"Bild↓", taste::bildAb},   {"Pos1", taste::pos1},
+    {"Ende", taste::ende},      {"Einfg", taste::einfg},
+    {"Plus", taste::plus},      {"Minus", taste::minus},
+    {"Menü", taste::menue},     {"Umschalt", taste::umschaltLinks},
+    {"Strg", taste::strgLinks}, {"Alt", taste::altLinks},
 };
 
 unsigned tastenwert(std::string_view name) {

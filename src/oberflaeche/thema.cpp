@@ -231,11 +231,14 @@ void Thema::nehmen(cairo_t* c, Farbrolle rolle, double deckung) {
 
 uint32_t lesbar(uint32_t argb) {
   constexpr int genug = 75, anteil = 45;  // steps of brightness; per cent of the text's colour
-  const auto hell = [](uint32_t f) { return (30 * int(f >> 16 & 255) + 59 * int(f >> 8 & 255) + 11 * int(f & 255)) / 100; };
+  const auto hell = [](uint32_t f) {
+    return (30 * int(f >> 16 & 255) + 59 * int(f >> 8 & 255) + 11 * int(f & 255)) / 100;
+  };
   if (std::abs(hell(argb) - hell(Thema::farbe(Farbrolle::flaeche))) > genug) return argb | 0xFF000000;
   const uint32_t text = Thema::farbe(Farbrolle::aufFlaeche);
   uint32_t aus = 0xFF000000;
-  for (const int ort : {16, 8, 0}) aus |= ((argb >> ort & 255) * (100 - anteil) + (text >> ort & 255) * anteil) / 100 << ort;
+  for (const int ort : {16, 8, 0})
+    aus |= ((argb >> ort & 255) * (100 - anteil) + (text >> ort & 255) * anteil) / 100 << ort;
   return aus;
 }
 

@@ -169,9 +169,7 @@ bool Treiber::fokus(std::string_view name) {
   return false;
 }
 
-Rechteck Treiber::ort(std::string_view name) {
-  return imFensterGanz(finde(name).koerper().w);
-}
+Rechteck Treiber::ort(std::string_view name) { return imFensterGanz(finde(name).koerper().w); }
 
 std::string Treiber::text(std::string_view name) {
   Element& e = finde(name);
@@ -186,7 +184,8 @@ Treiber::Zugang Treiber::zugang(std::string_view name) {
   const bool an = atk_state_set_contains_state(menge, ATK_STATE_CHECKED);
   g_object_unref(menge);
   const char* text = atk_object_get_name(atk);
-  return {text ? text : "", atk_role_get_name(atk_object_get_role(atk)), an, [atk] { atk_action_do_action(ATK_ACTION(atk), 0); }};
+  return {text ? text : "", atk_role_get_name(atk_object_get_role(atk)), an,
+          [atk] { atk_action_do_action(ATK_ACTION(atk), 0); }};
 }
 
 std::vector<std::string> Treiber::schluessel() {

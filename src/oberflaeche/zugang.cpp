@@ -9,23 +9,40 @@ namespace {
 
 AtkRole atkRolle(Rolle r) {
   switch (r) {
-    case Rolle::keine: return ATK_ROLE_FILLER;
-    case Rolle::knopf: return ATK_ROLE_PUSH_BUTTON;
-    case Rolle::haken: return ATK_ROLE_CHECK_BOX;
-    case Rolle::schalter: return ATK_ROLE_TOGGLE_BUTTON;
-    case Rolle::feld: return ATK_ROLE_PANEL;  // the GTK field inside is the entry
-    case Rolle::text: return ATK_ROLE_LABEL;
-    case Rolle::bild: return ATK_ROLE_IMAGE;
-    case Rolle::liste: return ATK_ROLE_LIST;
-    case Rolle::listenzeile: return ATK_ROLE_LIST_ITEM;
-    case Rolle::menue: return ATK_ROLE_MENU;
-    case Rolle::menuezeile: return ATK_ROLE_MENU_ITEM;
-    case Rolle::reiter: return ATK_ROLE_PAGE_TAB;
-    case Rolle::dialog: return ATK_ROLE_DIALOG;
-    case Rolle::schieber: return ATK_ROLE_SLIDER;
-    case Rolle::fortschritt: return ATK_ROLE_PROGRESS_BAR;
-    case Rolle::verweis: return ATK_ROLE_LINK;
-    case Rolle::gruppe: return ATK_ROLE_PANEL;
+    case Rolle::keine:
+      return ATK_ROLE_FILLER;
+    case Rolle::knopf:
+      return ATK_ROLE_PUSH_BUTTON;
+    case Rolle::haken:
+      return ATK_ROLE_CHECK_BOX;
+    case Rolle::schalter:
+      return ATK_ROLE_TOGGLE_BUTTON;
+    case Rolle::feld:
+      return ATK_ROLE_PANEL;  // the GTK field inside is the entry
+    case Rolle::text:
+      return ATK_ROLE_LABEL;
+    case Rolle::bild:
+      return ATK_ROLE_IMAGE;
+    case Rolle::liste:
+      return ATK_ROLE_LIST;
+    case Rolle::listenzeile:
+      return ATK_ROLE_LIST_ITEM;
+    case Rolle::menue:
+      return ATK_ROLE_MENU;
+    case Rolle::menuezeile:
+      return ATK_ROLE_MENU_ITEM;
+    case Rolle::reiter:
+      return ATK_ROLE_PAGE_TAB;
+    case Rolle::dialog:
+      return ATK_ROLE_DIALOG;
+    case Rolle::schieber:
+      return ATK_ROLE_SLIDER;
+    case Rolle::fortschritt:
+      return ATK_ROLE_PROGRESS_BAR;
+    case Rolle::verweis:
+      return ATK_ROLE_LINK;
+    case Rolle::gruppe:
+      return ATK_ROLE_PANEL;
   }
   return ATK_ROLE_FILLER;
 }
@@ -41,7 +58,8 @@ AtkStateSet* zustaende(AtkObject* o) {
   const Rolle r = e->angaben().rolle;
   if (r == Rolle::haken || r == Rolle::schalter) atk_state_set_add_state(menge, ATK_STATE_CHECKABLE);
   if (e->gewaehlt()) {
-    for (const AtkStateType s : {ATK_STATE_CHECKED, ATK_STATE_SELECTED, ATK_STATE_PRESSED}) atk_state_set_add_state(menge, s);
+    for (const AtkStateType s : {ATK_STATE_CHECKED, ATK_STATE_SELECTED, ATK_STATE_PRESSED})
+      atk_state_set_add_state(menge, s);
   }
   return menge;
 }

@@ -92,8 +92,9 @@ TEST_F(Editor, ShowsMovedAndDeletedPagesAtOnce) {
 TEST_F(Editor, LinksLeadToAndFromPagesWrittenAnew) {
   const EditorPtr e = oeffnen(3);
   for (const int seite : {2, 0}) {  // the target, then the page with the link
-    EXPECT_TRUE(abwarten(e->aendernMit(
-        [&]() -> Aufgabe<> { co_await e->bearbeitung->zuschneiden({seite}, {{seite, {0, 0, 280, 380}}}); })));
+    EXPECT_TRUE(abwarten(e->aendernMit([&]() -> Aufgabe<> {
+      co_await e->bearbeitung->zuschneiden({seite}, {{seite, {0, 0, 280, 380}}});
+    })));
     const auto links = abwarten(e->anzeige->seiten()[0]->loadLinks());
     ASSERT_EQ(links.size(), 1u);
     ASSERT_TRUE(links[0].dest);

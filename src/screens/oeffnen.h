@@ -37,7 +37,8 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
 // The question for a document's password, with the count of attempts.
 PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Ladeanzeige anzeige);
 
-// Reads a PDF file before there is a window. `dateiOeffnen` takes it from there; what fails is tried again then, and told.
+// Reads a PDF file before there is a window. `dateiOeffnen` takes it from there; what fails is tried again then, and
+// told.
 void vorausOeffnen(std::string pfad);
 bool vorausGeoeffnet();  // nothing is being read that way
 

@@ -38,8 +38,9 @@ void bisZumErstenBild(void (*oeffnen)()) {
 }
 
 MESSUNG(start) {
-  messung::vergleichen("the start page against an empty window", [] { bisZumErstenBild(anwendung); },
-                       [] { bisZumErstenBild(leeresFenster); }, 2);
+  messung::vergleichen(
+      "the start page against an empty window", [] { bisZumErstenBild(anwendung); },
+      [] { bisZumErstenBild(leeresFenster); }, 2);
 }
 
 }  // namespace

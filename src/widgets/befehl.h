@@ -14,9 +14,9 @@ struct MenueZeile;
 struct Befehl {
   std::string id;
   std::string symbol;
-  std::string_view titel;  // German, as `trSpaeter("…")`
-  Rueckruf<> aktion;       // may be a coroutine
-  std::string kuerzel{};   // "Strg+Umschalt+S": only shown, the keys themselves belong to the workspace
+  std::string_view titel;                  // German, as `trSpaeter("…")`
+  Rueckruf<> aktion;                       // may be a coroutine
+  std::string kuerzel{};                   // "Strg+Umschalt+S": only shown, the keys themselves belong to the workspace
   std::function<std::string()> hinweis{};  // a second line, translated
   std::function<bool()> aktiv{};           // none: always
   std::function<bool()> haken{};           // switched on; none: nothing to switch

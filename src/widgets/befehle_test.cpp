@@ -63,7 +63,8 @@ struct Befehle : testing::Test {
 
   const std::vector<AnmerkungPtr>& da(int seite = 0) const { return e->eintrag(seite)->anmerkungen; }
   AnmerkungPtr neu(AnmerkungsArt art, PdfPunkt p, bool gesperrt = false) {
-    const AnmerkungPtr a = neueAnmerkung({.art = art, .punkte = {p, {p.x + 50, p.y - 30}}, .breite = 2, .gesperrt = gesperrt});
+    const AnmerkungPtr a =
+        neueAnmerkung({.art = art, .punkte = {p, {p.x + 50, p.y - 30}}, .breite = 2, .gesperrt = gesperrt});
     e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, a); });
     return a;
   }
@@ -243,7 +244,8 @@ TEST_F(Befehle, EditsDuringASaveStayUnsaved) {
   starten(sichern());
   t->warteBis([&] { return e->beschaeftigt(); });
   ASSERT_FALSE(fertig);
-  EXPECT_TRUE(e->teil<AnmerkungsTeil>()->ebene->hinzufuegen(0, neueAnmerkung({.art = linie, .punkte = {{1, 1}, {9, 9}}})));
+  EXPECT_TRUE(
+      e->teil<AnmerkungsTeil>()->ebene->hinzufuegen(0, neueAnmerkung({.art = linie, .punkte = {{1, 1}, {9, 9}}})));
   t->warteBis([&] { return fertig; });
   EXPECT_TRUE(e->bearbeitung->ungespeichert());
   EXPECT_EQ(t->text("meldung_text"), "Gespeichert: Plan.PDF");

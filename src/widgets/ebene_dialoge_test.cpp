@@ -8,8 +8,8 @@
 #include "oberflaeche/treiber.h"
 #include "widgets/ebene_steuerung.h"
 #include "widgets/fang_menue.h"
-#include "widgets/massstab_vorlagen.h"
 #include "widgets/masse_dialog.h"
+#include "widgets/massstab_vorlagen.h"
 #include "widgets/text_kontextmenue.h"
 
 using namespace ostrel;
@@ -30,7 +30,8 @@ struct EbenenDialoge : testing::Test {
   template <class T>
   std::shared_ptr<std::optional<T>> warten(Aufgabe<T> aufgabe) {
     auto antwort = std::make_shared<std::optional<T>>();
-    starten([](Aufgabe<T> a, std::shared_ptr<std::optional<T>> wohin) -> Aufgabe<> { *wohin = co_await a; }(std::move(aufgabe), antwort));
+    starten([](Aufgabe<T> a, std::shared_ptr<std::optional<T>> wohin) -> Aufgabe<> { *wohin = co_await a; }(
+                                                                          std::move(aufgabe), antwort));
     t->ruhe();
     return antwort;
   }

@@ -25,10 +25,12 @@ void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaeh
   fokus.nehmen();
   _sicht = ebene.editor->betrachter.hoeren([this] {
     const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
-    const bool da = std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
-    if (offen() && !da) Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = _nr] {
-      if (ich.lock() && !vorbei(nr)) beenden();
-    });
+    const bool da =
+        std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
+    if (offen() && !da)
+      Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = _nr] {
+        if (ich.lock() && !vorbei(nr)) beenden();
+      });
   });
   ebene.neu();
 }
@@ -38,10 +40,12 @@ void EingabeTeil::beenden(bool verwerfen) {
   if (!offen()) return;
   if (!verwerfen && ebene.editor->gezeigt() && ebene.editor->beschaeftigt()) {
     if (std::exchange(_wartet, true)) return;
-    return starten([](EingabeTeil* ich) -> Aufgabe<> {
-      co_await ich->uebernehmen();
-      ich->_wartet = false;
-    }(this), shared_from_this());
+    return starten(
+        [](EingabeTeil* ich) -> Aufgabe<> {
+          co_await ich->uebernehmen();
+          ich->_wartet = false;
+        }(this),
+        shared_from_this());
   }
   const int seite = std::exchange(_seite, -1);
   const std::string inhalt = text.text();

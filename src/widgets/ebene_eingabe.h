@@ -1,5 +1,6 @@
-// What all editors for typing on a page share: one text field at a time, that is taken over when it loses the focus, when
-// its page leaves the view, and before saving. Its text outlives the control, so scrolling and zooming lose nothing.
+// What all editors for typing on a page share: one text field at a time, that is taken over when it loses the focus,
+// when its page leaves the view, and before saving. Its text outlives the control, so scrolling and zooming lose
+// nothing.
 #pragma once
 #include <optional>
 #include <string>

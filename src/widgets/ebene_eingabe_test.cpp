@@ -63,7 +63,9 @@ TEST_F(Schreiben, WhatWasTypedIsNeverLost) {
     tippe({60, 450.0 - 40 * static_cast<double>(da().size())});
     t->schreibe(text);
   };
-  const auto letzter = [&] { return e->eintrag(0)->anmerkungen.empty() ? "" : e->eintrag(0)->anmerkungen.back()->text; };
+  const auto letzter = [&] {
+    return e->eintrag(0)->anmerkungen.empty() ? "" : e->eintrag(0)->anmerkungen.back()->text;
+  };
   tippen("gerollt");
   e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
   t->ruhe();
@@ -140,7 +142,10 @@ TEST_F(Schreiben, TextBecomesPartOfThePage) {
   ASSERT_EQ(e->eintrag(0)->seitenTexte.size(), 1u);
   const std::string pdf = testing::TempDir() + "seitentext.pdf";
   std::ofstream(pdf, std::ios::binary) << abwarten(e->bearbeitung->speichern()).text();
-  EXPECT_EQ(std::system(("qpdf --check " + pdf + " >/dev/null && pdftotext " + pdf + " - | grep -q 'fest in der Seite'").c_str()), 0);
+  EXPECT_EQ(
+      std::system(
+          ("qpdf --check " + pdf + " >/dev/null && pdftotext " + pdf + " - | grep -q 'fest in der Seite'").c_str()),
+      0);
 }
 
 // ---------------------------------------------------------------- clicks
@@ -164,7 +169,8 @@ TEST_F(Klicks, DrawLinesPolygonsAndMeasurements) {
   st->waehlen(Art::zaehlen);
   for (const PdfPunkt p : {PdfPunkt{200, 60}, {250, 60}, {250, 60}}) tippe(p);  // below the message that says how
   ASSERT_EQ(da().size(), 5u);
-  const std::pair<Art, size_t> soll[] = {{Art::linie, 2}, {Art::flaeche, 3}, {Art::winkel, 3}, {Art::vieleck, 3}, {Art::zaehlen, 2}};
+  const std::pair<Art, size_t> soll[] = {
+      {Art::linie, 2}, {Art::flaeche, 3}, {Art::winkel, 3}, {Art::vieleck, 3}, {Art::zaehlen, 2}};
   for (size_t i = 0; i < 5; ++i) {
     EXPECT_EQ(da()[i]->art, soll[i].first);
     EXPECT_EQ(da()[i]->punkte.size(), soll[i].second);
@@ -236,7 +242,9 @@ TEST_F(Klicks, TheEraserCutsStrokesAndRemovesTheRest) {
   st->waehlen(Art::rechteck);
   ziehe({50, 300}, {150, 250});
   ziehe({250, 300}, {350, 250});
-  const auto sperren = [&](size_t i) { ebene->aendern(0, da()[i], da()[i]->kopie([](AnmerkungsDaten& k) { k.gesperrt = true; })); };
+  const auto sperren = [&](size_t i) {
+    ebene->aendern(0, da()[i], da()[i]->kopie([](AnmerkungsDaten& k) { k.gesperrt = true; }));
+  };
   sperren(1);
   sperren(3);
   const auto vorher = da();
@@ -320,7 +328,10 @@ struct Formular : AufSeiten {
       feld(0, "kennwort", {50, 440, 200, 460}, [](FeldDaten& d) { d.kennwort = d.mehrzeilig = true; });
       feld(0, "fest", {50, 420, 200, 435}, [](FeldDaten& d) { d.nurLesen = true; });
       feld(0, "text", {50, 360, 200, 410}, [](FeldDaten& d) { d.mehrzeilig = true; });
-      feld(0, "zahl", {250, 360, 300, 380}, [](FeldDaten& d) { d.nachkomma = 2; d.maximum = 100; });
+      feld(0, "zahl", {250, 360, 300, 380}, [](FeldDaten& d) {
+        d.nachkomma = 2;
+        d.maximum = 100;
+      });
       feld(0, "code", {250, 400, 340, 490}, [](FeldDaten& d) { d.typ = FeldTyp::barcode; });
       feld(2, "hinten", {50, 400, 200, 420});
     });

@@ -24,8 +24,8 @@ class FeldbauTeil : public EbenenTeil {
     int seite = 0;
     PdfPunkt von{};
     std::optional<int> ecke{};
-    std::vector<FormFeldPtr> felder{};    // moved or resized; none: a new one is drawn
-    std::vector<PdfRechteck> rahmen{};    // where they are now
+    std::vector<FormFeldPtr> felder{};  // moved or resized; none: a new one is drawn
+    std::vector<PdfRechteck> rahmen{};  // where they are now
   };
   std::optional<Ecke> eckeBei(const SeitenZeiger& z) const;
   void anwenden(const Zug& zug);

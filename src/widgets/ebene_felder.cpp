@@ -86,9 +86,11 @@ void FelderTeil::tab(bool rueckwaerts) {
   const auto it = std::find_if(liste.begin(), liste.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
   if (it == liste.end()) return beenden();
   const auto ziel = it - liste.begin() + (rueckwaerts ? -1 : 1);
-  if (ziel >= 0 && ziel < static_cast<long>(liste.size())) return ausfuellen(hier, liste[static_cast<size_t>(ziel)], true);
+  if (ziel >= 0 && ziel < static_cast<long>(liste.size()))
+    return ausfuellen(hier, liste[static_cast<size_t>(ziel)], true);
   beenden();
-  for (int s = hier + (rueckwaerts ? -1 : 1); s >= 0 && s < ebene.editor->bearbeitung->seitenzahl(); s += rueckwaerts ? -1 : 1)
+  for (int s = hier + (rueckwaerts ? -1 : 1); s >= 0 && s < ebene.editor->bearbeitung->seitenzahl();
+       s += rueckwaerts ? -1 : 1)
     if (!textfelder(s).empty()) return aufAndererSeite(s, rueckwaerts);
 }
 

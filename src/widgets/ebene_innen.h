@@ -43,9 +43,9 @@ struct AnmerkungsEbene::Innen {
     int ebenen = 0;
     bool aus = false;
     std::vector<AnmerkungPtr> anmerkungen;
-    std::vector<PdfRechteck> umrisse;  // what each draws
+    std::vector<PdfRechteck> umrisse;                   // what each draws
     std::unordered_map<const Anmerkung*, size_t> orte;  // where each is in both
-    long stand = 0;                    // grows with every other list
+    long stand = 0;                                     // grows with every other list
   };
   std::map<int, Liste> listen;
   long letzterStand = 0;

@@ -107,7 +107,8 @@ void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
   _punkte = {linie() ? ebene.gefangen(z.seite, pdfPunkt(z)) : pdfPunkt(z)};
   _sicht = ebene.editor->betrachter.hoeren([this] {
     const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
-    const bool da = std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
+    const bool da =
+        std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
     if (!da && _art && stehtAllein(*_art, _punkte.size()))
       Schleife::instanz().spaeter([ich = weak_from_this(), this] {
         if (ich.lock() && _art && stehtAllein(*_art, _punkte.size())) fertig();
@@ -198,7 +199,8 @@ void KlickTeil::geaendert() {
 
 std::vector<std::string> KlickTeil::messwerte(const SeitenAnsicht& s) const {
   const AnmerkungPtr a = ebene.entwurf(s.index);
-  if (!a || !istMessung(a->art) || !st.zeichnet(a->art) || a->art == AnmerkungsArt::zaehlen || a->punkte.size() < 2) return {};
+  if (!a || !istMessung(a->art) || !st.zeichnet(a->art) || a->art == AnmerkungsArt::zaehlen || a->punkte.size() < 2)
+    return {};
   const double f = MM_JE_PUNKT * a->massstab / 1000;
   const PdfPunkt d = (a->punkte.back() - a->punkte[a->punkte.size() - 2]) * f;
   const auto meter = [](double x) { return zahlText(2, x) + " m"; };
@@ -206,11 +208,11 @@ std::vector<std::string> KlickTeil::messwerte(const SeitenAnsicht& s) const {
   const bool flaeche = a->art == AnmerkungsArt::flaeche;
 
   std::vector<std::string> aus;
-  aus.push_back(flaeche                               ? tr("Fläche")
-                : a->art == AnmerkungsArt::umfang     ? tr("Umfang")
-                : a->art == AnmerkungsArt::polylinie  ? tr("Linienzug")
-                : a->art == AnmerkungsArt::winkel     ? tr("Winkel")
-                                                      : tr("Abstand"));
+  aus.push_back(flaeche                              ? tr("Fläche")
+                : a->art == AnmerkungsArt::umfang    ? tr("Umfang")
+                : a->art == AnmerkungsArt::polylinie ? tr("Linienzug")
+                : a->art == AnmerkungsArt::winkel    ? tr("Winkel")
+                                                     : tr("Abstand"));
   aus.push_back(zeile(tr("Entfernung"), meter(laenge(d))));
   if (flaeche || a->art == AnmerkungsArt::umfang) aus.push_back(zeile(tr("Umfang"), meter(a->umfangMeter())));
   if (flaeche && a->punkte.size() > 2) aus.push_back(zeile(tr("Fläche"), zahlText(2, a->flaecheQm()) + " m²"));
@@ -248,8 +250,8 @@ void KlickTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
   cairo_set_line_width(c, 1);
   cairo_stroke(c);
   for (size_t i = 0; i < zeilen.size(); ++i)
-    textMalen(c, {r.x + innenX, r.y + innenY + hoehe * static_cast<double>(i)}, zeilen[i], i == 0 ? titel : format, schrift,
-              Thema::farbe(Farbrolle::aufFlaeche));
+    textMalen(c, {r.x + innenX, r.y + innenY + hoehe * static_cast<double>(i)}, zeilen[i], i == 0 ? titel : format,
+              schrift, Thema::farbe(Farbrolle::aufFlaeche));
 }
 
 }  // namespace ostrel

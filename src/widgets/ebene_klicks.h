@@ -24,7 +24,7 @@ class KlickTeil : public EbenenTeil {
 
  private:
   bool linie() const { return _art == AnmerkungsArt::linie || _art == AnmerkungsArt::pfeil; }
-  bool fuerWerkzeug() const;  // the tool that began it is still chosen
+  bool fuerWerkzeug() const;                               // the tool that began it is still chosen
   PdfPunkt naechster(const SeitenAnsicht& s, PdfPunkt p);  // where a click here would set its point
   AnmerkungPtr aus(std::vector<PdfPunkt> punkte) const;
   void anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke);
@@ -40,7 +40,7 @@ class KlickTeil : public EbenenTeil {
   int _seite = 0;
   std::vector<PdfPunkt> _punkte;
   std::optional<PdfPunkt> _zeiger, _naechster;  // the pointer, and what it would set
-  bool _angesagt = false;  // its prompt is shown
+  bool _angesagt = false;                       // its prompt is shown
   Abo _sicht;
 };
 

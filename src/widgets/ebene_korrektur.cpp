@@ -53,8 +53,11 @@ bool KorrekturTeil::tasteMitAuswahl(const Taste& t, const KorrekturAuswahl& a) {
   if (t.wert == taste::escape) {
     st.korrekturAuswahlSetzen({});
   } else if (t.wert == taste::entf || t.wert == taste::rueck) {
-    ebene.hinzufuegen(a.seite, neueAnmerkung({.art = AnmerkungsArt::durchstreichen, .punkte = alsPunkte(a.zeilen), .farbe = ROT,
-                                              .breite = st.breite, .text = st.textUebernehmen ? a.text : ""}));
+    ebene.hinzufuegen(a.seite, neueAnmerkung({.art = AnmerkungsArt::durchstreichen,
+                                              .punkte = alsPunkte(a.zeilen),
+                                              .farbe = ROT,
+                                              .breite = st.breite,
+                                              .text = st.textUebernehmen ? a.text : ""}));
     st.korrekturAuswahlSetzen({});
   } else if (t.wert == taste::einfg) {
     feldOeffnen(a.seite, {.zeilen = a.zeilen});
@@ -92,13 +95,20 @@ KorrekturTeil::Eingabe KorrekturTeil::einfuegeStelle(int seite, PdfPunkt p) {
 }
 
 AnmerkungPtr KorrekturTeil::einfuegeMarke(const Eingabe& e, std::string inhalt) const {
-  return neueAnmerkung({.art = AnmerkungsArt::einfuegen, .punkte = {*e.stelle}, .farbe = BLAU, .breite = 2,
-                        .text = std::move(inhalt), .schriftgroesse = e.groesse});
+  return neueAnmerkung({.art = AnmerkungsArt::einfuegen,
+                        .punkte = {*e.stelle},
+                        .farbe = BLAU,
+                        .breite = 2,
+                        .text = std::move(inhalt),
+                        .schriftgroesse = e.groesse});
 }
 
 void KorrekturTeil::ersetzen(int seite, const std::vector<PdfRechteck>& zeilen, std::string inhalt) {
-  ebene.hinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::ersetzen, .punkte = alsPunkte(zeilen), .farbe = BLAU,
-                                          .breite = st.breite, .text = std::move(inhalt)}));
+  ebene.hinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::ersetzen,
+                                          .punkte = alsPunkte(zeilen),
+                                          .farbe = BLAU,
+                                          .breite = st.breite,
+                                          .text = std::move(inhalt)}));
 }
 
 void KorrekturTeil::feldOeffnen(int seite, Eingabe e, const std::string& inhalt) {
@@ -163,7 +173,8 @@ Aufgabe<> KorrekturTeil::markieren(Zug zug) {
   const auto zeichen = co_await seitenZeichenLaden(s->seite);
   if (!zeichen || !st.korrigiert()) co_return;
   const auto zeilen = markierungVonBis(*zeichen, zug.von, zug.bis);
-  if (!zeilen.empty()) st.korrekturAuswahlSetzen(KorrekturAuswahl{zug.seite, textInRechtecken(*zeichen, zeilen, 0), zeilen});
+  if (!zeilen.empty())
+    st.korrekturAuswahlSetzen(KorrekturAuswahl{zug.seite, textInRechtecken(*zeichen, zeilen, 0), zeilen});
 }
 
 void KorrekturTeil::schweben(const SeitenZeiger& z) {
@@ -213,9 +224,11 @@ Kinder KorrekturTeil::bauen(const SeitenAnsicht& s) {
   feld.schrift = schriftBeschreibung({}, 14);
   feld.satz = {.farbe = 0xFF000000};
   feld.beiEnter = [this](std::string) { beenden(); };
-  aus.dazu(feldTafel(Feld(std::move(feld)).als("korrektur_eingabe"), BLAU, 8, 6)
-               .als("korrektur")
-               .platz({.links = std::max(0.0, std::min(p.x, s.rechteck.b - breite)), .oben = p.y + abstand, .breite = breite}));
+  aus.dazu(
+      feldTafel(Feld(std::move(feld)).als("korrektur_eingabe"), BLAU, 8, 6)
+          .als("korrektur")
+          .platz(
+              {.links = std::max(0.0, std::min(p.x, s.rechteck.b - breite)), .oben = p.y + abstand, .breite = breite}));
   return aus;
 }
 

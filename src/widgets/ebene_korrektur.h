@@ -1,5 +1,5 @@
-// Proofreading by keyboard with the correction tool: marked text is struck out, replaced by what is typed or pasted, and
-// text is inserted between two characters.
+// Proofreading by keyboard with the correction tool: marked text is struck out, replaced by what is typed or pasted,
+// and text is inserted between two characters.
 #pragma once
 #include "widgets/ebene_eingabe.h"
 
@@ -24,9 +24,9 @@ class KorrekturTeil : public EingabeTeil {
 
  private:
   struct Eingabe {
-    std::optional<PdfPunkt> stelle{};      // of a caret; none: something is replaced
-    double groesse = 12;                   // of that caret
-    std::vector<PdfRechteck> zeilen{};     // what is replaced
+    std::optional<PdfPunkt> stelle{};   // of a caret; none: something is replaced
+    double groesse = 12;                // of that caret
+    std::vector<PdfRechteck> zeilen{};  // what is replaced
   };
   struct Zug {
     int seite = 0;

@@ -13,7 +13,8 @@ void RadierTeil::bis(PdfPunkt p) {
   const PdfPunkt von = std::exchange(_strich->ort, p);
   for (const AnmerkungPtr& a : ebene.anmerkungen(_strich->seite)) {
     if (!radierbar(*a)) continue;
-    const auto it = std::find_if(_strich->ergebnis.begin(), _strich->ergebnis.end(), [&](const auto& r) { return r.first == a; });
+    const auto it =
+        std::find_if(_strich->ergebnis.begin(), _strich->ergebnis.end(), [&](const auto& r) { return r.first == a; });
     const std::vector<AnmerkungPtr> stuecke = it == _strich->ergebnis.end() ? std::vector{a} : it->second;
     const Radiert geschnitten = entlangRadieren(stuecke, von, p, st.durchmesser);
     if (geschnitten.empty()) continue;
@@ -36,7 +37,8 @@ void RadierTeil::bis(PdfPunkt p) {
 
 void RadierTeil::melden(int seite, const Radiert& ergebnis) {
   if (ergebnis.empty()) return;
-  const bool gewaehlt = std::any_of(ergebnis.begin(), ergebnis.end(), [&](const auto& r) { return st.istAusgewaehlt(r.first); });
+  const bool gewaehlt =
+      std::any_of(ergebnis.begin(), ergebnis.end(), [&](const auto& r) { return st.istAusgewaehlt(r.first); });
   if (gewaehlt) st.imWerkzeugAuswaehlen({});
   ebene.radieren(seite, ergebnis);
   if (!st.radiererBleibt()) st.modusSetzen(Modus::auswahl);

@@ -70,7 +70,8 @@ bool SchreibTeil::beginnen(const SeitenZeiger& z) {
   const PdfPunkt p = pdfPunkt(z);
   const int seite = z.seite.index;
   if (st.modus == Modus::textHinzufuegen) {
-    if (!ebene.editor->beschaeftigt() && ebene.editor->bearbeitung->rechte().aendern) neu(seite, {.punkt = p, .seitentext = true});
+    if (!ebene.editor->beschaeftigt() && ebene.editor->bearbeitung->rechte().aendern)
+      neu(seite, {.punkt = p, .seitentext = true});
     return true;
   }
   if (st.zeichnet(AnmerkungsArt::text) || st.zeichnet(AnmerkungsArt::textkasten)) {
@@ -145,7 +146,11 @@ AnmerkungPtr SchreibTeil::aufrecht(int seite, const AnmerkungPtr& a) const {
 
 AnmerkungPtr SchreibTeil::mitText(int seite, const Schreiben& s, const std::string& inhalt) const {
   if (s.kopie) return s.kopie->kopie([&](AnmerkungsDaten& k) { k.text = inhalt; });
-  AnmerkungsDaten d{.art = s.art, .punkte = {s.punkt}, .farbe = st.farbeFuer(s.art), .breite = st.breite, .text = inhalt,
+  AnmerkungsDaten d{.art = s.art,
+                    .punkte = {s.punkt},
+                    .farbe = st.farbeFuer(s.art),
+                    .breite = st.breite,
+                    .text = inhalt,
                     .schriftgroesse = st.groesse};
   if (s.spitze && s.ecke) {
     d.punkte = {s.punkt, *s.spitze, s.punkt, *s.ecke};
@@ -244,7 +249,8 @@ AnmerkungPtr SchreibTeil::entwurf(int seite) const {
 Knoten SchreibTeil::leiste() {
   const TextFormat f = format();
   Kinder k;
-  const auto knopf = [&](const char* symbol, std::string hinweis, std::string id, bool gewaehlt, const char* schluessel = nullptr) {
+  const auto knopf = [&](const char* symbol, std::string hinweis, std::string id, bool gewaehlt,
+                         const char* schluessel = nullptr) {
     k.dazu(SymbolKnopf({.symbol = symbol,
                         .hinweis = std::move(hinweis),
                         .bei = [this, id] { befehl(id); },
@@ -314,7 +320,8 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
     dazu(STILE);
     if (!_s.seitentext) {
       dazu(ABSATZ);
-      zeilen.push_back({.id = "zeilenabstand", .text = tr("Zeilenabstand") + ": " + zeilenabstandText(f.zeilenabstand)});
+      zeilen.push_back(
+          {.id = "zeilenabstand", .text = tr("Zeilenabstand") + ": " + zeilenabstandText(f.zeilenabstand)});
     }
     zeilen.push_back({.id = "kleiner", .text = tr("Kleiner")});
     zeilen.push_back({.id = "groesser", .text = tr("Größer")});
@@ -328,7 +335,9 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   if (fest) {
     const PdfRechteck r = jetzt->kastenRechteck();
     const double breite = ((q & 1 ? r.hoehe() : r.breite()) - 2 * innen) * s.faktor;
-    inhalt = Feld(std::move(feld)).als("text_auf_seite").platz({.links = ort.x, .oben = ort.y, .breite = std::max(20.0, breite) + 3});
+    inhalt = Feld(std::move(feld))
+                 .als("text_auf_seite")
+                 .platz({.links = ort.x, .oben = ort.y, .breite = std::max(20.0, breite) + 3});
   } else {
     inhalt = Schichten({Feld(std::move(feld)).als("text_auf_seite").rand(RAHMEN), feldRahmen(FELD_RAHMEN)})
                  .als("schreibfeld")

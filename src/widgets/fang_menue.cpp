@@ -32,8 +32,8 @@ constexpr Zeile ZEILEN[] = {
     {&FangOptionen::schnittpunkt, "schnittpunkt", trSpaeter("Schnittpunkt")},
     {nullptr, nullptr, {}},
 };
-constexpr Zeile MARKIERUNG = {&FangOptionen::markierung, "markierung", trSpaeter("Markierungen beim Einrasten anzeigen")};
-
+constexpr Zeile MARKIERUNG = {&FangOptionen::markierung, "markierung",
+                              trSpaeter("Markierungen beim Einrasten anzeigen")};
 
 std::string id(FangSchwelle s) { return "fang_schwelle:" + std::string(nameVon(s)); }
 

@@ -74,7 +74,8 @@ const std::vector<Balken>& balken(const std::string& inhalt, const std::string& 
   return da.emplace(schluessel, codeBalken(inhalt, art, breite, hoehe)).first->second;
 }
 
-bool codeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld, const std::vector<FormFeldPtr>& alle) {
+bool codeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld,
+               const std::vector<FormFeldPtr>& alle) {
   constexpr double ueberlappung = 0.3;  // hides the gaps between bars
   const std::string inhalt = barcodeInhalt(alle, feld);
   if (getrimmt(ersetzt(inhalt, "\t", "")).empty()) return false;
@@ -84,7 +85,8 @@ bool codeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
   nehmen(c, SCHWARZ);
   cairo_new_path(c);
   for (const Balken& b : code)
-    cairo_rectangle(c, r.x + b.x * faktor, r.y + b.y * faktor, b.b * faktor + ueberlappung, b.h * faktor + ueberlappung);
+    cairo_rectangle(c, r.x + b.x * faktor, r.y + b.y * faktor, b.b * faktor + ueberlappung,
+                    b.h * faktor + ueberlappung);
   cairo_fill(c);
   return true;
 }
@@ -92,8 +94,9 @@ bool codeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
 std::string aufforderung(const FormFeld& feld) {
   if (feld.typ == FeldTyp::bild) return bildfeldLesen(feld.wert) ? tr("Bild gewählt") : tr("Bild antippen");
   const CodeArt art = codeArtVon(feld.beschriftung);
-  return tr("Barcode ({0}): antippen und Inhalt eingeben",
-            {art == CodeArt::dataMatrix ? "DataMatrix" : art == CodeArt::code128 ? "Code 128" : "QR"});
+  return tr("Barcode ({0}): antippen und Inhalt eingeben", {art == CodeArt::dataMatrix ? "DataMatrix"
+                                                            : art == CodeArt::code128  ? "Code 128"
+                                                                                       : "QR"});
 }
 
 std::string sichtbarerWert(const FormFeld& feld) {
@@ -122,7 +125,8 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
   const Rechteck r = zuBildschirm(feld.rechteck, s);
   const double strich = std::max(0.75, 0.75 * s.faktor);
   const auto rahmen = [&] {
-    rahmenMalen(c, {r.x + strich / 2, r.y + strich / 2, std::max(0.0, r.b - strich), std::max(0.0, r.h - strich)}, RAHMEN, strich);
+    rahmenMalen(c, {r.x + strich / 2, r.y + strich / 2, std::max(0.0, r.b - strich), std::max(0.0, r.h - strich)},
+                RAHMEN, strich);
   };
   const auto schrift = [&](double anteil, double hoechstens) {
     return feld.schriftgroesse > 0 ? feld.schriftgroesse * s.faktor : std::min(anteil * r.h, hoechstens * s.faktor);
@@ -165,14 +169,16 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
     case FeldTyp::bild:
       fuellen(c, r, LEER);
       rahmen();
-      return textMalen(c, r, aufforderung(feld),
-                       {.groesse = std::min(0.25 * r.h, 11 * s.faktor), .farbe = AUFFORDERUNG, .zeilen = 3, .waagrecht = 0.5});
+      return textMalen(
+          c, r, aufforderung(feld),
+          {.groesse = std::min(0.25 * r.h, 11 * s.faktor), .farbe = AUFFORDERUNG, .zeilen = 3, .waagrecht = 0.5});
     case FeldTyp::schaltflaeche:
       fuellen(c, r, KNOPF);
       rahmen();
       return textMalen(c, r, feld.beschriftung.empty() ? "OK" : feld.beschriftung,
                        {.groesse = schrift(0.55, 12), .waagrecht = 0.5});
-    default: break;
+    default:
+      break;
   }
   if (feld.neu) rahmen();
   const std::string text = sichtbarerWert(feld);
@@ -188,7 +194,10 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
 
 void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld) {
   const bool fehlt = feld.pflichtLeer();
-  rahmenMalen(c, zuBildschirm(feld.rechteck, s), fehlt ? FEHLT : feld.neu ? AUSWAHL_FARBE : 0x991AA3D6,
+  rahmenMalen(c, zuBildschirm(feld.rechteck, s),
+              fehlt      ? FEHLT
+              : feld.neu ? AUSWAHL_FARBE
+                         : 0x991AA3D6,
               fehlt || feld.neu ? 1.5 : 1, 0x2E1AA3D6);
 }
 

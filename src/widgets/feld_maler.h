@@ -1,5 +1,5 @@
-// Paints form fields over the page picture, which shows them as the file has them: new values and places, and in the form
-// modes what can be filled in. `c` is in layer space (see seitenebene.h).
+// Paints form fields over the page picture, which shows them as the file has them: new values and places, and in the
+// form modes what can be filled in. `c` is in layer space (see seitenebene.h).
 #pragma once
 #include <vector>
 

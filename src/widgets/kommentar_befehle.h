@@ -1,5 +1,5 @@
-// What people do with comments: change their text, answer, set a review state, tick, lock; open and close their windows.
-// Comments of other programs take the same, as far as their files can hold it. Each change is one undo step.
+// What people do with comments: change their text, answer, set a review state, tick, lock; open and close their
+// windows. Comments of other programs take the same, as far as their files can hold it. Each change is one undo step.
 #pragma once
 #include <functional>
 #include <memory>

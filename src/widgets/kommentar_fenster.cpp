@@ -53,7 +53,8 @@ Knoten kopf(const KommentarFensterArt& art) {
                          .hinweis(titel)
                          .als("kf_kopf")
                          .dehnen(),
-                     SymbolKnopf({.symbol = "schliessen", .hinweis = tr("Schließen"), .bei = art.beiSchliessen, .groesse = 16})
+                     SymbolKnopf(
+                         {.symbol = "schliessen", .hinweis = tr("Schließen"), .bei = art.beiSchliessen, .groesse = 16})
                          .klasse("klein " + farbe)
                          .rand(0, 0, 4, 0)
                          .als("kf_schliessen")})})
@@ -102,31 +103,40 @@ Knoten KommentarFenster(KommentarFensterArt art) {
                           .als("kf_text")};
   k.dazu(antworten(a));
   if (art.antwortOffen)
-    k.dazu(Zeile({Eingabe({.steuerung = art.antwort,
-                           .platzhalter = tr("Antwort"),
-                           .mehrzeilig = true,
-                           .zeilenMin = 1,
-                           .zeilenMax = 3,
-                           .anfangsFokus = true,
-                           .beiEnter = [f = art.beiSenden](std::string) { f(); },
-                           .klein = true})
-                      .als("kf_antwort")
-                      .dehnen(),
-                  SymbolKnopf({.symbol = "antworten", .hinweis = tr("Antwort hinzufügen …"), .bei = art.beiSenden, .groesse = 18})
-                      .als("kf_senden")},
-                 4)
-               .rand(8, 2, 4, 6)
-               .als("kf_antwortzeile"));
+    k.dazu(
+        Zeile({Eingabe({.steuerung = art.antwort,
+                        .platzhalter = tr("Antwort"),
+                        .mehrzeilig = true,
+                        .zeilenMin = 1,
+                        .zeilenMax = 3,
+                        .anfangsFokus = true,
+                        .beiEnter = [f = art.beiSenden](std::string) { f(); },
+                        .klein = true})
+                   .als("kf_antwort")
+                   .dehnen(),
+               SymbolKnopf(
+                   {.symbol = "antworten", .hinweis = tr("Antwort hinzufügen …"), .bei = art.beiSenden, .groesse = 18})
+                   .als("kf_senden")},
+              4)
+            .rand(8, 2, 4, 6)
+            .als("kf_antwortzeile"));
   k.dazu(Trenner());
   Kinder fuss;
   if (art.beiMenue)
-    fuss.dazu(SymbolKnopf({.symbol = "mehr_senkrecht", .hinweis = tr("Mehr"), .bei = [menue, f = art.beiMenue] {
-                             const Rechteck r = menue.imFenster().value_or(Rechteck{});
-                             f({r.x, r.y + r.h});
-                           }, .groesse = 18})
+    fuss.dazu(SymbolKnopf({.symbol = "mehr_senkrecht",
+                           .hinweis = tr("Mehr"),
+                           .bei =
+                               [menue, f = art.beiMenue] {
+                                 const Rechteck r = menue.imFenster().value_or(Rechteck{});
+                                 f({r.x, r.y + r.h});
+                               },
+                           .groesse = 18})
                   .anker(menue)
                   .als("kf_menue"));
-  fuss.dazu(Haken({.an = a.markiert, .bei = art.beiMarkiert}).hinweis(tr("Markiert")).vorlesen(tr("Markiert")).als("kf_markiert"));
+  fuss.dazu(Haken({.an = a.markiert, .bei = art.beiMarkiert})
+                .hinweis(tr("Markiert"))
+                .vorlesen(tr("Markiert"))
+                .als("kf_markiert"));
   fuss.dazu(SymbolKnopf({.symbol = a.gesperrt ? "schloss" : "schloss_offen",
                          .hinweis = tr("Gesperrt"),
                          .bei = [f = art.beiGesperrt, an = a.gesperrt] { f(!an); },
@@ -136,7 +146,10 @@ Knoten KommentarFenster(KommentarFensterArt art) {
   fuss.dazu(Fueller());
   fuss.dazu(Knopf({.text = tr("Antwort"), .bei = art.beiAntwortOffen}).klasse("klein").als("kf_antworten"));
   k.dazu(Zeile(std::move(fuss), 2).rand(4, 2));
-  return Spalte(std::move(k)).klasse("flaeche rahmen schatten kommentarfenster").groesse(KOMMENTAR_FENSTER_BREITE, -1).als("kommentarfenster");
+  return Spalte(std::move(k))
+      .klasse("flaeche rahmen schatten kommentarfenster")
+      .groesse(KOMMENTAR_FENSTER_BREITE, -1)
+      .als("kommentarfenster");
 }
 
 }  // namespace ostrel

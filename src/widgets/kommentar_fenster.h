@@ -20,7 +20,7 @@ struct KommentarFensterArt {
   std::function<void()> beiAntwortOffen, beiSenden;
   std::function<void(bool)> beiMarkiert, beiGesperrt;
   std::function<void()> beiSchliessen;
-  std::function<void(Punkt)> beiMenue{};                 // none: no menu
+  std::function<void(Punkt)> beiMenue{};                // none: no menu
   std::function<void(double dx, double dy)> beiZiehen;  // the way since the press on the title
   std::function<void()> beiZiehenEnde;
 };

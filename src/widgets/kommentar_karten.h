@@ -1,5 +1,5 @@
-// The texts that are being typed in the cards of the comment list. They belong to their comment: neither scrolling nor a
-// changed list moves or loses them, and what was typed reaches the document as soon as its field is left.
+// The texts that are being typed in the cards of the comment list. They belong to their comment: neither scrolling nor
+// a changed list moves or loses them, and what was typed reaches the document as soon as its field is left.
 #pragma once
 #include <functional>
 #include <map>

@@ -1,5 +1,5 @@
-// The rulers of a page as handles for guide lines: drag one out of a ruler, move it where it crosses a ruler, or drag it
-// back to be rid of it.
+// The rulers of a page as handles for guide lines: drag one out of a ruler, move it where it crosses a ruler, or drag
+// it back to be rid of it.
 #pragma once
 #include "widgets/editor_kontext.h"
 

@@ -77,9 +77,10 @@ class MasseZustand : public ZustandMit<Eingaben> {
                       .anfangsFokus = i == 0,
                       .allesBeiFokus = true,
                       .dahinter = {Text("mm").klasse("blass")},
-                      .beiAenderung = [this, i](std::string) {
-                        if (i == BREITE) breiteGeaendert();
-                      },
+                      .beiAenderung =
+                          [this, i](std::string) {
+                            if (i == BREITE) breiteGeaendert();
+                          },
                       .beiEnter = [this](std::string) { fertig(); },
                       .klein = true})
                  .als(std::string("masse_") + FELDER[i].schluessel));
@@ -91,8 +92,9 @@ class MasseZustand : public ZustandMit<Eingaben> {
     return DialogRahmen(
         {.titel = tr("Position und Größe"),
          .inhalt = Spalte(std::move(k), 8),
-         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),
-                     Knopf({.text = tr("OK"), .bei = [this] { fertig(); }, .stil = KnopfStil::gefuellt}).als("masse_ok")},
+         .knoepfe =
+             {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),
+              Knopf({.text = tr("OK"), .bei = [this] { fertig(); }, .stil = KnopfStil::gefuellt}).als("masse_ok")},
          .breite = 300});
   }
 };

@@ -13,14 +13,22 @@ namespace ostrel {
 namespace {
 
 constexpr MassstabVorlage VORLAGEN[] = {
-    {1, trSpaeter("Naturgröße")},     {2, trSpaeter("Detail")},
-    {5, trSpaeter("Detail")},         {10, trSpaeter("Detail")},
-    {20, trSpaeter("Detail")},        {25, trSpaeter("Detail")},
-    {50, trSpaeter("Werkplan")},      {75, trSpaeter("Werkplan")},
-    {100, trSpaeter("Entwurf, Schaltschrank")}, {200, trSpaeter("Grundriss")},
-    {250, trSpaeter("Grundriss")},    {500, trSpaeter("Lageplan")},
-    {1000, trSpaeter("Lageplan")},    {2000, trSpaeter("Übersichtsplan")},
-    {2500, trSpaeter("Übersichtsplan")}, {5000, trSpaeter("Übersichtsplan")},
+    {1, trSpaeter("Naturgröße")},
+    {2, trSpaeter("Detail")},
+    {5, trSpaeter("Detail")},
+    {10, trSpaeter("Detail")},
+    {20, trSpaeter("Detail")},
+    {25, trSpaeter("Detail")},
+    {50, trSpaeter("Werkplan")},
+    {75, trSpaeter("Werkplan")},
+    {100, trSpaeter("Entwurf, Schaltschrank")},
+    {200, trSpaeter("Grundriss")},
+    {250, trSpaeter("Grundriss")},
+    {500, trSpaeter("Lageplan")},
+    {1000, trSpaeter("Lageplan")},
+    {2000, trSpaeter("Übersichtsplan")},
+    {2500, trSpaeter("Übersichtsplan")},
+    {5000, trSpaeter("Übersichtsplan")},
 };
 
 std::string meterText(int nenner) {

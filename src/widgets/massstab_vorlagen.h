@@ -9,7 +9,7 @@
 namespace ostrel {
 
 struct MassstabVorlage {
-  int nenner;  // 1 : nenner
+  int nenner;              // 1 : nenner
   std::string_view titel;  // for `tr`
 };
 

@@ -116,7 +116,8 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
   }
   void eingabenGeaendert(const SeitenVorschauArt& alt) override {
     if (alt.seite != ein().seite || pixelBreite(alt.breite) != pixelBreite(ein().breite)) rendern();
-    if (alt.anmerkungen != ein().anmerkungen || alt.breite != ein().breite || !gleicheFelder(alt.eintrag, ein().eintrag))
+    if (alt.anmerkungen != ein().anmerkungen || alt.breite != ein().breite ||
+        !gleicheFelder(alt.eintrag, ein().eintrag))
       neuMalen();
   }
   static bool gleicheFelder(const SeitenEintragPtr& a, const SeitenEintragPtr& b) {

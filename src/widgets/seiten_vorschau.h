@@ -1,5 +1,5 @@
-// A page as a small picture with its annotations and form values, for thumbnails. Pictures of pages that were shown before are there at
-// once; those of tiles that are gone again are not drawn.
+// A page as a small picture with its annotations and form values, for thumbnails. Pictures of pages that were shown
+// before are there at once; those of tiles that are gone again are not drawn.
 #pragma once
 #include <vector>
 
@@ -12,7 +12,7 @@ struct SeitenVorschauArt {
   PdfPagePtr seite;
   std::vector<AnmerkungPtr> anmerkungen{};
   SeitenEintragPtr eintrag{};  // its form fields are shown as they are filled in now
-  int breite = 200;  // pixels; the height is `vorschauHoehe`
+  int breite = 200;            // pixels; the height is `vorschauHoehe`
 };
 Knoten SeitenVorschau(SeitenVorschauArt art);
 

@@ -98,18 +98,21 @@ class TextKontextMenue : public ZustandMit<Eingaben> {
     if (t.wert == taste::unten) weiter(1);
     if (t.wert == taste::oben) weiter(-1);
     const auto alle = reihen();
-    const auto it = std::find_if(alle.begin(), alle.end(), [&](const Reihe& r) { return r.eintrag && r.eintrag->id == _vorn; });
+    const auto it =
+        std::find_if(alle.begin(), alle.end(), [&](const Reihe& r) { return r.eintrag && r.eintrag->id == _vorn; });
     if (it == alle.end()) return true;
     const KontextEintrag& e = *it->eintrag;
     const bool faltbar = !e.unter.empty(), offen = _offen.count(e.id);
-    if (t.wert == taste::enter || t.wert == taste::leer || (faltbar && t.wert == (offen ? taste::links : taste::rechts)))
+    if (t.wert == taste::enter || t.wert == taste::leer ||
+        (faltbar && t.wert == (offen ? taste::links : taste::rechts)))
       nehmen(e);
     return true;
   }
 
   Knoten symbol(const KontextEintrag& e) const {
     if (!e.farbe || !benutzbar(e)) return Symbol(e.symbol, 20).klasseWenn(benutzbar(e), "akzent");
-    return Malen([name = e.symbol, farbe = *e.farbe](cairo_t* c, double b, double) { symbolMalen(c, name, 0, 0, b, farbe); },
+    return Malen([name = e.symbol, farbe = *e.farbe](cairo_t* c, double b,
+                                                     double) { symbolMalen(c, name, 0, 0, b, farbe); },
                  *e.farbe + 1UL)
         .groesse(20, 20);
   }
@@ -119,7 +122,8 @@ class TextKontextMenue : public ZustandMit<Eingaben> {
     const KontextEintrag& e = *r.eintrag;
     const bool offen = _offen.count(e.id);
     Kinder k;
-    if (r.hakenspalte) k.dazu(e.haken.value_or(false) ? Symbol("haken", 18).klasse("akzent").rand(0, 0, 4, 0) : Abstand(HAKENSPALTE));
+    if (r.hakenspalte)
+      k.dazu(e.haken.value_or(false) ? Symbol("haken", 18).klasse("akzent").rand(0, 0, 4, 0) : Abstand(HAKENSPALTE));
     k.dazu(symbol(e));
     k.dazu(Text(e.text).rand(12, 0, 0, 0).dehnen());
     if (!e.kuerzel.empty()) k.dazu(Text(kuerzelText(e.kuerzel)).klasse("blass klein").rand(24, 0, 0, 0));
@@ -140,12 +144,15 @@ class TextKontextMenue : public ZustandMit<Eingaben> {
 
   Knoten bauen() override {
     Kinder k;
-    if (!ein().titel.empty()) k.dazu(Text(ein().titel).klasse("klein blass fett").rand(12, 4, 12, 6).als("kontext_titel"));
+    if (!ein().titel.empty())
+      k.dazu(Text(ein().titel).klasse("klein blass fett").rand(12, 4, 12, 6).als("kontext_titel"));
     for (const Reihe& r : reihen()) k.dazu(reihe(r));
     const auto weg = [this](Zeiger) { ein().aus.abbrechen(); };
-    return Schichten({Zeigerflaeche(Abstand(), {.rad = [](const Zeiger&) { return true; }, .tipp = weg, .zweitTipp = weg})
-                          .als("schleier"),
-                      knoten<MenueLage>(ein().ort, {Rollen(Spalte(std::move(k))).klasse("menue schatten").rolle(Rolle::menue)})})
+    return Schichten(
+               {Zeigerflaeche(Abstand(), {.rad = [](const Zeiger&) { return true; }, .tipp = weg, .zweitTipp = weg})
+                    .als("schleier"),
+                knoten<MenueLage>(ein().ort,
+                                  {Rollen(Spalte(std::move(k))).klasse("menue schatten").rolle(Rolle::menue)})})
         .tasten([this](const Taste& t) { return taste(t); });
   }
 };
@@ -161,6 +168,8 @@ Aufgabe<> kontextmenueZeigen(Punkt fenster, std::vector<KontextEintrag> eintraeg
 }
 
 std::string strg(std::string_view taste) { return "Strg+" + std::string(taste); }
-std::string mitKuerzel(std::string_view text, std::string_view taste) { return std::string(text) + " (" + strg(taste) + ")"; }
+std::string mitKuerzel(std::string_view text, std::string_view taste) {
+  return std::string(text) + " (" + strg(taste) + ")";
+}
 
 }  // namespace ostrel

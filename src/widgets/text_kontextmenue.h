@@ -22,7 +22,7 @@ struct KontextEintrag {  // without an `id`: a line between groups
 
 Aufgabe<> kontextmenueZeigen(Punkt fenster, std::vector<KontextEintrag> eintraege, std::string titel = {});
 
-std::string strg(std::string_view taste);                             // "Strg+W"
+std::string strg(std::string_view taste);                               // "Strg+W"
 std::string mitKuerzel(std::string_view text, std::string_view taste);  // "Absatz … (Strg+H)"
 
 }  // namespace ostrel

@@ -70,7 +70,8 @@ class Leiste : public ZustandMit<Eingaben> {
   Knoten menueKnopf(const std::string& schluessel, std::string hinweis, Knoten inhalt,
                     std::function<std::vector<MenueZeile>()> zeilen, std::function<void(const std::string&)> bei) {
     return Druck({.inhalt = std::move(inhalt).mitte(),
-                  .bei = [this, ort = _orte[schluessel], zeilen = std::move(zeilen), bei = std::move(bei)]() -> Aufgabe<> {
+                  .bei = [this, ort = _orte[schluessel], zeilen = std::move(zeilen),
+                          bei = std::move(bei)]() -> Aufgabe<> {
                     const auto wahl = co_await menueZeigen(ort, zeilen());
                     if (wahl && gezeigt()) bei(*wahl);
                   }})

@@ -8,8 +8,8 @@
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
-#include "grund/abbild.h"
 #include "engine/griffe.h"
+#include "grund/abbild.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 

@@ -10,7 +10,7 @@
 namespace ostrel {
 namespace {
 
-constexpr double BUENDIG = 1.5;           // edges this close count as aligned
+constexpr double BUENDIG = 1.5;               // edges this close count as aligned
 constexpr double LEERZEICHEN_BREITE = 0.278;  // of the font size
 
 // Text extraction marks a word that was divided at the end of a line in one of these ways.
@@ -53,8 +53,10 @@ std::string absatzVerbinden(const std::vector<std::string>& zeilen) {
     if (zeile.ends_with('\x02')) zeile.replace(zeile.size() - 1, 1, "-");
     if (zeile.ends_with("\u00AD")) zeile.replace(zeile.size() - 2, 2, "-");
     if (zeile.empty()) continue;
-    if (aus.ends_with('-') && beginntKlein(zeile)) aus.pop_back();
-    else if (!aus.empty()) aus += ' ';
+    if (aus.ends_with('-') && beginntKlein(zeile))
+      aus.pop_back();
+    else if (!aus.empty())
+      aus += ' ';
     aus += zeile;
   }
   return aus;
@@ -77,7 +79,8 @@ std::string absatzMitUmbruechen(const std::vector<TextZeile>& zeilen) {
 
 std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeichen> zeichen) {
   std::erase_if(zeichen, [](const TextZeichen& z) { return z.code == ' '; });
-  std::sort(zeichen.begin(), zeichen.end(), [](const TextZeichen& a, const TextZeichen& b) { return a.links < b.links; });
+  std::sort(zeichen.begin(), zeichen.end(),
+            [](const TextZeichen& a, const TextZeichen& b) { return a.links < b.links; });
   std::string aus;
   int offen = 0;  // blanks not written yet
   size_t k = 0;
@@ -118,8 +121,6 @@ TextAusrichtung ausrichtungErkennen(const std::vector<PdfRechteck>& zeilen) {
   return TextAusrichtung::links;
 }
 
-std::string zeilenabstandText(double faktor) {
-  return zahlText(std::lround(100 * faktor) % 10 == 0 ? 1 : 2, faktor);
-}
+std::string zeilenabstandText(double faktor) { return zahlText(std::lround(100 * faktor) % 10 == 0 ? 1 : 2, faktor); }
 
 }  // namespace ostrel

@@ -61,15 +61,9 @@ bool hatDeckkraft(AnmerkungsArt a) {
 }
 bool istFreihand(AnmerkungsArt a) { return einsVon(a, freihand, marker); }
 bool istMarkierung(AnmerkungsArt a) { return einsVon(a, hervorheben, unterstreichen, durchstreichen, ersetzen); }
-bool hatEckgriffe(AnmerkungsArt a) {
-  return einsVon(a, rechteck, ellipse, wolke, unterschrift, bild, stempel, link);
-}
-bool eckpunkteZiehbar(AnmerkungsArt a) {
-  return einsVon(a, vieleck, streckenzug, flaeche, umfang, polylinie, winkel);
-}
-bool kontrollpunkteAenderbar(AnmerkungsArt a) {
-  return einsVon(a, flaeche, umfang, polylinie, vieleck, streckenzug);
-}
+bool hatEckgriffe(AnmerkungsArt a) { return einsVon(a, rechteck, ellipse, wolke, unterschrift, bild, stempel, link); }
+bool eckpunkteZiehbar(AnmerkungsArt a) { return einsVon(a, vieleck, streckenzug, flaeche, umfang, polylinie, winkel); }
+bool kontrollpunkteAenderbar(AnmerkungsArt a) { return einsVon(a, flaeche, umfang, polylinie, vieleck, streckenzug); }
 bool perTipp(AnmerkungsArt a) {
   return einsVon(a, einfuegen, text, notiz, unterschrift, bild, stempel, textkasten, anhang);
 }
@@ -85,9 +79,7 @@ bool zweiKlicks(AnmerkungsArt a) { return einsVon(a, linie, pfeil); }
 bool hatLinienFaktor(AnmerkungsArt a) { return einsVon(a, unterstreichen, durchstreichen, ersetzen); }
 bool hatObjektMischmodus(AnmerkungsArt a) { return einsVon(a, bild, stempel); }
 bool wolkenfaehig(AnmerkungsArt a) { return fuellbar(a); }
-bool musterfaehig(AnmerkungsArt a) {
-  return wolkenfaehig(a) || einsVon(a, freihand, linie, pfeil, streckenzug, wolke);
-}
+bool musterfaehig(AnmerkungsArt a) { return wolkenfaehig(a) || einsVon(a, freihand, linie, pfeil, streckenzug, wolke); }
 bool endenWaehlbar(AnmerkungsArt a) { return einsVon(a, linie, pfeil, messung, streckenzug); }
 bool endeWaehlbar(AnmerkungsArt a) { return endenWaehlbar(a) || a == legende; }
 

@@ -17,13 +17,41 @@
 namespace ostrel {
 
 enum class AnmerkungsArt {
-  freihand, marker, linie, pfeil, rechteck, ellipse, hervorheben, unterstreichen, durchstreichen, text, notiz,
-  messung, unterschrift, bild, flaeche, umfang, winkel, polylinie, zaehlen, stempel, wolke, textkasten, legende,
-  vieleck, streckenzug, einfuegen, ersetzen, anhang, ton, link, schwaerzung,
+  freihand,
+  marker,
+  linie,
+  pfeil,
+  rechteck,
+  ellipse,
+  hervorheben,
+  unterstreichen,
+  durchstreichen,
+  text,
+  notiz,
+  messung,
+  unterschrift,
+  bild,
+  flaeche,
+  umfang,
+  winkel,
+  polylinie,
+  zaehlen,
+  stempel,
+  wolke,
+  textkasten,
+  legende,
+  vieleck,
+  streckenzug,
+  einfuegen,
+  ersetzen,
+  anhang,
+  ton,
+  link,
+  schwaerzung,
 };
 
 const std::array<MitgliedTexte, 31>& texte(AnmerkungsArt);  // the label is the default subject
-std::string betreffVorgabe(AnmerkungsArt art);  // translated
+std::string betreffVorgabe(AnmerkungsArt art);              // translated
 
 bool istMessung(AnmerkungsArt art);
 bool fuellbar(AnmerkungsArt art);
@@ -31,21 +59,21 @@ bool hatMischmodus(AnmerkungsArt art);
 bool hatDeckkraft(AnmerkungsArt art);
 bool istFreihand(AnmerkungsArt art);
 bool istMarkierung(AnmerkungsArt art);  // laid over marked text
-bool hatEckgriffe(AnmerkungsArt art);  // resized by the four corners of its frame
+bool hatEckgriffe(AnmerkungsArt art);   // resized by the four corners of its frame
 bool eckpunkteZiehbar(AnmerkungsArt art);
 bool kontrollpunkteAenderbar(AnmerkungsArt art);  // vertices can be added and removed
-bool perTipp(AnmerkungsArt art);  // placed by one tap
+bool perTipp(AnmerkungsArt art);                  // placed by one tap
 bool hatText(AnmerkungsArt art);
 bool schriftAufrecht(AnmerkungsArt art);  // text stays upright on rotated pages
-bool perPunkte(AnmerkungsArt art);  // drawn point by point
+bool perPunkte(AnmerkungsArt art);        // drawn point by point
 bool nachZeichnenAusgewaehlt(AnmerkungsArt art);
 bool zweiKlicks(AnmerkungsArt art);
 bool hatLinienFaktor(AnmerkungsArt art);
 bool hatObjektMischmodus(AnmerkungsArt art);
-bool wolkenfaehig(AnmerkungsArt art);  // may have a cloud border
-bool musterfaehig(AnmerkungsArt art);  // may have a dash pattern
+bool wolkenfaehig(AnmerkungsArt art);   // may have a cloud border
+bool musterfaehig(AnmerkungsArt art);   // may have a dash pattern
 bool endenWaehlbar(AnmerkungsArt art);  // start and end styles
-bool endeWaehlbar(AnmerkungsArt art);  // at least an end style
+bool endeWaehlbar(AnmerkungsArt art);   // at least an end style
 
 using Farbe = uint32_t;  // ARGB, alpha in the highest byte
 
@@ -91,7 +119,7 @@ struct AnmerkungsDaten {
   bool gefuellt = false;
   double deckkraft = 1;
   std::vector<std::vector<PdfPunkt>> striche{};  // signature strokes, in fractions of the frame (see pdfStriche)
-  int drehung = 0;  // quarter turns; only the lowest two bits count
+  int drehung = 0;                               // quarter turns; only the lowest two bits count
   std::shared_ptr<const BildDaten> bild{};
   std::optional<Bytes> datei{};  // attached file, or the sound as a WAV file
   std::string autor{};
@@ -106,8 +134,8 @@ struct AnmerkungsDaten {
   std::optional<Farbe> fuellfarbe{};
   std::optional<Farbe> textfarbe{};
   std::vector<double> strichmuster{};  // dash, gap …; see musterZumZeichnen
-  int wolkig = 0;  // 0 none, 1 cloud border, 2 strong
-  double leitlinie = 0;  // offset of a dimension line; positive to the left of its direction
+  int wolkig = 0;                      // 0 none, 1 cloud border, 2 strong
+  double leitlinie = 0;                // offset of a dimension line; positive to the left of its direction
   std::optional<PdfPunkt> beschriftungVersatz{};
   std::optional<Linienende> anfang{};
   std::optional<Linienende> ende{};
@@ -121,7 +149,7 @@ struct AnmerkungsDaten {
   double linienFaktor = 1;
   std::optional<Farbe> randfarbe{};
   double eckenradius = 0;
-  bool bereich = false;  // a highlight over a free area
+  bool bereich = false;    // a highlight over a free area
   double anfangSkala = 0;  // 0: standard size
   double endeSkala = 0;
   std::string betreff{};
@@ -150,7 +178,7 @@ struct MessBeschriftung {
   double breite = 0;
   double hoehe = 0;
   std::vector<PdfPunkt> bezugslinie;  // leader from the measured object; empty: none
-  bool geteilt = false;  // the distance line is interrupted around the label
+  bool geteilt = false;               // the distance line is interrupted around the label
   std::optional<PdfPunkt> lueckeAnfang;
   std::optional<PdfPunkt> lueckeEnde;
 
@@ -180,7 +208,7 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   AnmerkungPtr mitPunkten(std::vector<PdfPunkt> neu) const;
   AnmerkungPtr verschoben(double dx, double dy) const;
   AnmerkungPtr transformiert(double f, double dx, double dy) const;  // scaled, then moved; real measures stay the same
-  AnmerkungPtr ohnePunktBei(PdfPunkt p) const;  // null when there is no vertex to remove
+  AnmerkungPtr ohnePunktBei(PdfPunkt p) const;                       // null when there is no vertex to remove
 
   // The versioned form that saved files carry. Picture and file are kept beside it.
   Json toJson() const;
@@ -223,15 +251,15 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   double endGroesse(bool amAnfang) const;
   std::vector<Figur> linienendenFormen() const;
   bool hatStreckenEnden() const;  // its two end points can be dragged
-  bool hatEckpunkte() const;  // its vertices can be dragged
+  bool hatEckpunkte() const;      // its vertices can be dragged
 
   // Areas and cloud borders.
   bool wolkenfaehig() const { return ostrel::wolkenfaehig(art); }
   bool musterfaehig() const { return ostrel::musterfaehig(art); }
   bool kontrollpunkteAenderbar() const { return ostrel::kontrollpunkteAenderbar(art); }
   std::vector<PdfPunkt> flaechenKontur() const;  // empty: none
-  std::vector<Bogen> randBoegen() const;  // empty: no cloud border
-  std::vector<Bogen> wolkenBoegen() const;  // of the kind `wolke`
+  std::vector<Bogen> randBoegen() const;         // empty: no cloud border
+  std::vector<Bogen> wolkenBoegen() const;       // of the kind `wolke`
 
   // Marked text, corrections, signatures.
   std::vector<PdfRechteck> markierungsRechtecke() const;

@@ -194,8 +194,7 @@ AnmerkungPtr eckeGezogen(const Anmerkung& a, int ecke, bool quadrat, bool verhae
 }
 
 AnmerkungPtr streckenEndeGezogen(const Anmerkung& a, int ende, PdfPunkt neu, bool einrasten) {
-  const bool linie =
-      a.art == AnmerkungsArt::linie || a.art == AnmerkungsArt::pfeil || a.art == AnmerkungsArt::messung;
+  const bool linie = a.art == AnmerkungsArt::linie || a.art == AnmerkungsArt::pfeil || a.art == AnmerkungsArt::messung;
   if (!linie || a.punkte.size() != 2) return selbst(a);
   const PdfPunkt anderes = a.punkte[ende == 0 ? 1 : 0];
   if (einrasten) neu = winkelEingerastet(anderes, neu);

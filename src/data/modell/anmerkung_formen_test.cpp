@@ -105,8 +105,9 @@ TEST(Formen, Legende) {
   const AnmerkungPtr fest = alsFesteLegende(*a);
   ASSERT_TRUE(fest->legendeFest());
   EXPECT_EQ(alsFesteLegende(*fest), fest);
-  gleich(kastenVerschoben(*fest, 5, 5)->punkte, {fest->punkte[0] + PdfPunkt{5, 5}, {0, 0}, fest->punkte[2] + PdfPunkt{5, 5},
-                                                 fest->punkte[3] + PdfPunkt{5, 5}});
+  gleich(
+      kastenVerschoben(*fest, 5, 5)->punkte,
+      {fest->punkte[0] + PdfPunkt{5, 5}, {0, 0}, fest->punkte[2] + PdfPunkt{5, 5}, fest->punkte[3] + PdfPunkt{5, 5}});
   gleich(spitzeVerschoben(*a, 5, 5)->punkte, {{100, 200}, {5, 5}});
   const AnmerkungPtr geknickt = knickVerschoben(*a, 9, 9);
   gleich({geknickt->punkte[2]}, {fest->punkte[2] + PdfPunkt{9, 9}});
@@ -116,7 +117,8 @@ TEST(Formen, Legende) {
 
 TEST(Formen, Eckpunkte) {
   const Punkte dreieck{{0, 0}, {100, 0}, {50, 80}};
-  gleich(mitPunktBei(*neu(vieleck, dreieck), {20, 50})->punkte, {{0, 0}, {100, 0}, {50, 80}, {2500.0 / 89, 4000.0 / 89}});
+  gleich(mitPunktBei(*neu(vieleck, dreieck), {20, 50})->punkte,
+         {{0, 0}, {100, 0}, {50, 80}, {2500.0 / 89, 4000.0 / 89}});
   gleich(mitPunktBei(*neu(polylinie, dreieck), {40, -5})->punkte, {{0, 0}, {40, 0}, {100, 0}, {50, 80}});
   EXPECT_EQ(mitPunktBei(*neu(winkel, dreieck), {40, 0})->punkte, dreieck);
 

@@ -91,17 +91,23 @@ std::string Anmerkung::messTextGemessen() const {
            (messEinheit.empty() ? einheit : messEinheit);
   };
   switch (art) {
-    case AnmerkungsArt::flaeche: return werte(3, "", flaecheQm(), "m²");
-    case AnmerkungsArt::umfang: return werte(2, "U", umfangMeter(), "m");
-    case AnmerkungsArt::winkel: return werte(3, "", winkelGrad(), "°");
-    case AnmerkungsArt::polylinie: return werte(2, "L", polylinieMeter(), "m");
+    case AnmerkungsArt::flaeche:
+      return werte(3, "", flaecheQm(), "m²");
+    case AnmerkungsArt::umfang:
+      return werte(2, "U", umfangMeter(), "m");
+    case AnmerkungsArt::winkel:
+      return werte(3, "", winkelGrad(), "°");
+    case AnmerkungsArt::polylinie:
+      return werte(2, "L", polylinieMeter(), "m");
     case AnmerkungsArt::vieleck:
-    case AnmerkungsArt::streckenzug: return {};
+    case AnmerkungsArt::streckenzug:
+      return {};
     case AnmerkungsArt::zaehlen: {
       const std::string n = std::to_string(punkte.size());
       return text.empty() ? tr("Anzahl {0}", {n}) : text + ": " + n;
     }
-    default: return werte(1, "", messLaengeMeter(), "m");
+    default:
+      return werte(1, "", messLaengeMeter(), "m");
   }
 }
 
@@ -158,7 +164,8 @@ PdfPunkt Anmerkung::beschriftungsMitteVorgabe(double w, double h) const {
       const double r = std::max(10.0, 6 * breite) + 1.4 * messSchriftgroesse();
       return punkte[1] + r * beiWinkel(winkelVon(halb));
     }
-    default: break;
+    default:
+      break;
   }
   return punkte[0];
 }
@@ -242,8 +249,7 @@ std::vector<Linienzug> Anmerkung::messEnden() const {
 }
 
 std::vector<Linienzug> Anmerkung::messLinien() const {
-  const bool flaechig =
-      art == AnmerkungsArt::flaeche || art == AnmerkungsArt::umfang || art == AnmerkungsArt::vieleck;
+  const bool flaechig = art == AnmerkungsArt::flaeche || art == AnmerkungsArt::umfang || art == AnmerkungsArt::vieleck;
   if (art == AnmerkungsArt::zaehlen) return {};
   Linienzug linie = messStrecke();
   if (flaechig && linie.size() > 2) linie.push_back(linie.front());

@@ -99,8 +99,10 @@ bool geschlossen(Linienende ende) {
     case Linienende::kreis:
     case Linienende::diamant:
     case Linienende::geschlossenerPfeil:
-    case Linienende::geschlossenerPfeilUmgedreht: return true;
-    default: return false;
+    case Linienende::geschlossenerPfeilUmgedreht:
+      return true;
+    default:
+      return false;
   }
 }
 

@@ -7,18 +7,54 @@ namespace ostrel {
 enum class KommentarStatus { keiner, angenommen, abgelehnt, abgebrochen, erledigt };
 
 enum class Linienende {
-  keine, quadrat, kreis, diamant, offenerPfeil, geschlossenerPfeil, querstrich,
-  offenerPfeilUmgedreht, geschlossenerPfeilUmgedreht, schraegstrich,
+  keine,
+  quadrat,
+  kreis,
+  diamant,
+  offenerPfeil,
+  geschlossenerPfeil,
+  querstrich,
+  offenerPfeilUmgedreht,
+  geschlossenerPfeilUmgedreht,
+  schraegstrich,
 };
 
 enum class Mischmodus {
-  multiplizieren, normal, bildschirm, ueberlagerung, abdunkeln, aufhellen, farbeAusbleichen, farbeEinbrennen,
-  hartesLicht, weichesLicht, differenz, exklusion, farbton, saettigung, farbe, leuchtkraft,
+  multiplizieren,
+  normal,
+  bildschirm,
+  ueberlagerung,
+  abdunkeln,
+  aufhellen,
+  farbeAusbleichen,
+  farbeEinbrennen,
+  hartesLicht,
+  weichesLicht,
+  differenz,
+  exklusion,
+  farbton,
+  saettigung,
+  farbe,
+  leuchtkraft,
 };
 
 enum class NotizSymbol {
-  kommentar, notiz, hilfe, schluessel, absatz, neuerAbsatz, einfuegen, haken, kreis, kreuz, fadenkreuz,
-  zeigerRechts, pfeilRechts, pfeilOben, pfeilLinksOben, stern,
+  kommentar,
+  notiz,
+  hilfe,
+  schluessel,
+  absatz,
+  neuerAbsatz,
+  einfuegen,
+  haken,
+  kreis,
+  kreuz,
+  fadenkreuz,
+  zeigerRechts,
+  pfeilRechts,
+  pfeilOben,
+  pfeilLinksOben,
+  stern,
 };
 
 enum class AnhangSymbol { bueroklammer, stecknadel, diagramm, etikett };

@@ -51,18 +51,29 @@ std::vector<Figur> linienendeForm(Linienende stil, PdfPunkt p, PdfPunkt nachbar,
   const PdfPunkt kd = 0.48 * x * d, kn = 0.48 * x * n;
   Figur figur{geschlossen(stil), {}};
   switch (stil) {
-    case Linienende::keine: break;
-    case Linienende::quadrat: figur.punkte = {p - qd - qn, p + qd - qn, p + qd + qn, p - qd + qn}; break;
+    case Linienende::keine:
+      break;
+    case Linienende::quadrat:
+      figur.punkte = {p - qd - qn, p + qd - qn, p + qd + qn, p - qd + qn};
+      break;
     case Linienende::kreis:
       for (int i = 0; i < 20; ++i)
         figur.punkte.push_back(p + 0.3 * x * PdfPunkt{std::cos(2 * pi * i / 20), std::sin(2 * pi * i / 20)});
       break;
-    case Linienende::diamant: figur.punkte = {p - ed, p - en, p + ed, p + en}; break;
+    case Linienende::diamant:
+      figur.punkte = {p - ed, p - en, p + ed, p + en};
+      break;
     case Linienende::offenerPfeil:
-    case Linienende::geschlossenerPfeil: figur.punkte = {p - zurueck + seite, p, p - zurueck - seite}; break;
-    case Linienende::querstrich: figur.punkte = {p + kn, p - kn}; break;
+    case Linienende::geschlossenerPfeil:
+      figur.punkte = {p - zurueck + seite, p, p - zurueck - seite};
+      break;
+    case Linienende::querstrich:
+      figur.punkte = {p + kn, p - kn};
+      break;
     case Linienende::offenerPfeilUmgedreht:
-    case Linienende::geschlossenerPfeilUmgedreht: figur.punkte = {p + zurueck + seite, p, p + zurueck - seite}; break;
+    case Linienende::geschlossenerPfeilUmgedreht:
+      figur.punkte = {p + zurueck + seite, p, p + zurueck - seite};
+      break;
     case Linienende::schraegstrich: {
       const PdfPunkt schraeg = std::cos(pi / 6) * kn - std::sin(pi / 6) * kd;
       figur.punkte = {p + schraeg, p - schraeg};
@@ -128,10 +139,13 @@ std::vector<Bogen> wolkenBoegenUm(const std::vector<PdfPunkt>& vieleck, double b
 std::vector<PdfPunkt> Anmerkung::flaechenKontur() const {
   if (punkte.empty()) return {};
   switch (art) {
-    case AnmerkungsArt::rechteck: return eckenVon(rahmen());
+    case AnmerkungsArt::rechteck:
+      return eckenVon(rahmen());
     case AnmerkungsArt::textkasten:
-    case AnmerkungsArt::legende: return eckenVon(kastenRechteck());
-    case AnmerkungsArt::vieleck: return punkte.size() > 2 ? punkte : std::vector<PdfPunkt>();
+    case AnmerkungsArt::legende:
+      return eckenVon(kastenRechteck());
+    case AnmerkungsArt::vieleck:
+      return punkte.size() > 2 ? punkte : std::vector<PdfPunkt>();
     case AnmerkungsArt::ellipse: {
       const PdfRechteck r = rahmen();
       std::vector<PdfPunkt> aus;
@@ -141,7 +155,8 @@ std::vector<PdfPunkt> Anmerkung::flaechenKontur() const {
       }
       return aus;
     }
-    default: return {};
+    default:
+      return {};
   }
 }
 
@@ -223,9 +238,11 @@ PdfRechteck Anmerkung::umriss() const {
   }
 
   switch (art) {
-    case AnmerkungsArt::hervorheben: return hatBereichsRand() ? r.erweitert(breite / 2 + 0.5) : r;
+    case AnmerkungsArt::hervorheben:
+      return hatBereichsRand() ? r.erweitert(breite / 2 + 0.5) : r;
     case AnmerkungsArt::bild:
-    case AnmerkungsArt::stempel: return r;
+    case AnmerkungsArt::stempel:
+      return r;
     case AnmerkungsArt::unterstreichen:
     case AnmerkungsArt::durchstreichen: {
       if (!gewellt && !(linienFaktor > 1)) return r;
@@ -234,13 +251,15 @@ PdfRechteck Anmerkung::umriss() const {
       for (const PdfRechteck& zeile : rechtecke) dicke = std::max(dicke, markierLinienDicke(zeile));
       return r.erweitert(dicke);
     }
-    case AnmerkungsArt::text: return textRechteck();
+    case AnmerkungsArt::text:
+      return textRechteck();
     case AnmerkungsArt::messung:
       r = r.vereint(messStrecke());
       mit(messEnden());
       mitBeschriftung();
       return r.erweitert(f);
-    case AnmerkungsArt::unterschrift: return r.erweitert(f);
+    case AnmerkungsArt::unterschrift:
+      return r.erweitert(f);
     case AnmerkungsArt::flaeche:
     case AnmerkungsArt::umfang:
     case AnmerkungsArt::winkel:
@@ -251,8 +270,11 @@ PdfRechteck Anmerkung::umriss() const {
       r = r.vereint(winkelBogen());
       if (!messText().empty()) mitBeschriftung();
       return r.erweitert(f);
-    case AnmerkungsArt::zaehlen: mitBeschriftung(); return r.erweitert(std::max(6.0, 3 * breite) + f);
-    case AnmerkungsArt::wolke: return r.erweitert(wolkenBogen(breite) * 0.45 + f);
+    case AnmerkungsArt::zaehlen:
+      mitBeschriftung();
+      return r.erweitert(std::max(6.0, 3 * breite) + f);
+    case AnmerkungsArt::wolke:
+      return r.erweitert(wolkenBogen(breite) * 0.45 + f);
     case AnmerkungsArt::textkasten:
     case AnmerkungsArt::legende:
       r = kastenRechteck();
@@ -262,14 +284,17 @@ PdfRechteck Anmerkung::umriss() const {
       const auto [links, spitze, rechts] = einfuegeZeichen();
       return PdfRechteck{links.x, links.y, rechts.x, spitze.y}.erweitert(1);
     }
-    case AnmerkungsArt::ersetzen: return r.erweitert(1);
+    case AnmerkungsArt::ersetzen:
+      return r.erweitert(1);
     case AnmerkungsArt::notiz:
     case AnmerkungsArt::anhang:
     case AnmerkungsArt::ton: {
       const PdfPunkt p = ersterPunkt();
       return {p.x, p.y - 20, p.x + 20, p.y};
     }
-    default: mitEnden(); return r.erweitert(f);
+    default:
+      mitEnden();
+      return r.erweitert(f);
   }
 }
 

@@ -7,8 +7,10 @@ namespace {
 
 template <class T>
 void verbergen(std::set<T>& menge, const T& wert, bool zeigen) {
-  if (zeigen) menge.erase(wert);
-  else menge.insert(wert);
+  if (zeigen)
+    menge.erase(wert);
+  else
+    menge.insert(wert);
 }
 
 }  // namespace

@@ -10,9 +10,9 @@
 namespace ostrel {
 
 struct AnzeigeFilter {
-  std::set<AnmerkungsArt> arten{};       // hidden kinds
-  std::set<std::string> autoren{};       // hidden authors, trimmed
-  std::set<KommentarStatus> status{};    // hidden review states
+  std::set<AnmerkungsArt> arten{};     // hidden kinds
+  std::set<std::string> autoren{};     // hidden authors, trimmed
+  std::set<KommentarStatus> status{};  // hidden review states
   bool markierteVerbergen = false;
   bool unmarkierteVerbergen = false;
   bool ausAusgeblendetenEbenen = false;  // also show what lies on hidden layers

@@ -62,14 +62,18 @@ struct Sammler {
         break;
       case AnmerkungsArt::polylinie:
       case AnmerkungsArt::winkel:
-      case AnmerkungsArt::streckenzug: zug(a.punkte, false); break;
+      case AnmerkungsArt::streckenzug:
+        zug(a.punkte, false);
+        break;
       case AnmerkungsArt::flaeche:
       case AnmerkungsArt::umfang:
       case AnmerkungsArt::vieleck:
         zug(a.punkte, a.punkte.size() > 2);
         if (a.punkte.size() > 2) aus.zentren.push_back(aufSchirm(a.rahmen().mitte()));
         break;
-      case AnmerkungsArt::ellipse: ellipse(a); break;
+      case AnmerkungsArt::ellipse:
+        ellipse(a);
+        break;
       case AnmerkungsArt::textkasten:
       case AnmerkungsArt::legende:
         rechteck(a.kastenRechteck());
@@ -80,8 +84,11 @@ struct Sammler {
       case AnmerkungsArt::link:
       case AnmerkungsArt::bild:
       case AnmerkungsArt::stempel:
-      case AnmerkungsArt::unterschrift: rechteck(a.rahmen()); break;
-      default: break;
+      case AnmerkungsArt::unterschrift:
+        rechteck(a.rahmen());
+        break;
+      default:
+        break;
     }
   }
 };

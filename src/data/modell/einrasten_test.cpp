@@ -74,7 +74,8 @@ TEST(Fangen, BleibtSchnellImGedraenge) {
 }
 
 TEST(Einrasten, Winkel) {
-  const PdfPunkt p = winkelEingerastet({10, 10}, {10 + 100 * std::cos(44 * M_PI / 180), 10 + 100 * std::sin(44 * M_PI / 180)});
+  const PdfPunkt p =
+      winkelEingerastet({10, 10}, {10 + 100 * std::cos(44 * M_PI / 180), 10 + 100 * std::sin(44 * M_PI / 180)});
   EXPECT_NEAR(p.x - 10, 100 * std::sqrt(0.5), 1e-9);
   EXPECT_NEAR(p.y - 10, 100 * std::sqrt(0.5), 1e-9);
   EXPECT_EQ(winkelEingerastet({0, 0}, {-1, 10}).x, 0);

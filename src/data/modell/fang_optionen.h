@@ -14,14 +14,14 @@ struct FangOptionen {
   bool nurGitterSchnitt = false;  // to the crossings of the grid only
   bool hilfslinien = true;
   bool objekte = true;
-  bool nurAnmerkungen = false;    // not to the lines of the page's own content
+  bool nurAnmerkungen = false;  // not to the lines of the page's own content
   bool endpunkt = true;
   bool kante = true;
   bool mittelpunkt = true;
   bool zentriert = true;
   bool schnittpunkt = true;
   FangSchwelle schwelle = FangSchwelle::niedrig;
-  bool markierung = true;         // show where it snapped
+  bool markierung = true;  // show where it snapped
 
   bool operator==(const FangOptionen&) const = default;
 };

@@ -21,8 +21,10 @@ class FeldWerte {
   }
   void setzen(std::string_view name, std::string wert) {  // a name keeps its first place
     const auto [ort, neu] = _orte.try_emplace(std::string(name), _werte.size());
-    if (neu) _werte.emplace_back(name, std::move(wert));
-    else _werte[ort->second].second = std::move(wert);
+    if (neu)
+      _werte.emplace_back(name, std::move(wert));
+    else
+      _werte[ort->second].second = std::move(wert);
   }
 
   auto begin() const { return _werte.begin(); }

@@ -30,8 +30,10 @@ bool traegtWert(const FormFeld& feld) {
     case FeldTyp::kontrollkaestchen:
     case FeldTyp::optionsfeld:
     case FeldTyp::menue:
-    case FeldTyp::liste: return !feld.kennwort;
-    default: return false;
+    case FeldTyp::liste:
+      return !feld.kennwort;
+    default:
+      return false;
   }
 }
 
@@ -57,13 +59,20 @@ const std::array<MitgliedTexte, 11>& texte(FeldTyp) {
 FeldGroesse vorgabeGroesse(FeldTyp typ) {
   switch (typ) {
     case FeldTyp::kontrollkaestchen:
-    case FeldTyp::optionsfeld: return {14, 14};
-    case FeldTyp::datum: return {90, 18};
-    case FeldTyp::unterschrift: return {180, 40};
-    case FeldTyp::bild: return {120, 90};
-    case FeldTyp::barcode: return {90, 90};
-    case FeldTyp::schaltflaeche: return {110, 24};
-    default: return {160, 18};
+    case FeldTyp::optionsfeld:
+      return {14, 14};
+    case FeldTyp::datum:
+      return {90, 18};
+    case FeldTyp::unterschrift:
+      return {180, 40};
+    case FeldTyp::bild:
+      return {120, 90};
+    case FeldTyp::barcode:
+      return {90, 90};
+    case FeldTyp::schaltflaeche:
+      return {110, 24};
+    default:
+      return {160, 18};
   }
 }
 
@@ -164,8 +173,10 @@ std::string barcodeInhalt(const std::vector<FormFeldPtr>& felder, const FormFeld
     if (!traegtWert(*f) || !gewaehlt(f->name)) continue;
     const std::string wert = !f->istAuswahl() || f->an() ? f->wert : "";
     const auto [ort, neu] = orte.try_emplace(f->name, werte.size());
-    if (neu) werte.push_back(wert);
-    else if (f->typ == FeldTyp::optionsfeld && !wert.empty()) werte[ort->second] = wert;  // the button that is on
+    if (neu)
+      werte.push_back(wert);
+    else if (f->typ == FeldTyp::optionsfeld && !wert.empty())
+      werte[ort->second] = wert;  // the button that is on
   }
   return verbunden(werte, "\t");
 }

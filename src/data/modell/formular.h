@@ -17,7 +17,17 @@
 namespace ostrel {
 
 enum class FeldTyp {
-  text, kontrollkaestchen, optionsfeld, menue, liste, datum, unterschrift, bild, barcode, schaltflaeche, unbekannt,
+  text,
+  kontrollkaestchen,
+  optionsfeld,
+  menue,
+  liste,
+  datum,
+  unterschrift,
+  bild,
+  barcode,
+  schaltflaeche,
+  unbekannt,
 };
 const std::array<MitgliedTexte, 11>& texte(FeldTyp);
 
@@ -38,35 +48,35 @@ using FormFeldPtr = std::shared_ptr<const FormFeld>;  // compared by identity
 
 // The fields of a form field. Build one with `neuesFeld({.name = …, .typ = …, .rechteck = …})`.
 struct FeldDaten {
-  std::string name;                  // full name, its parts joined by "."
+  std::string name;  // full name, its parts joined by "."
   FeldTyp typ = FeldTyp::text;
   PdfRechteck rechteck;
-  std::string wert;                  // check boxes and radio buttons: the export value or "Off"; images: bildfeldWert
-  std::string exportwert = "Ja";     // of a check box or radio button that is on
-  std::vector<std::string> optionen; // choices; for a barcode the fields that it encodes (none: all)
-  std::string standardwert;          // taken by a form reset
-  std::string hinweis;               // tool tip
-  std::string beschriftung;          // caption of a push button; for a barcode its kind
-  std::string aktion;                // "zuruecksetzen", "drucken", "url:…"; for a barcode its fixed content
+  std::string wert;                   // check boxes and radio buttons: the export value or "Off"; images: bildfeldWert
+  std::string exportwert = "Ja";      // of a check box or radio button that is on
+  std::vector<std::string> optionen;  // choices; for a barcode the fields that it encodes (none: all)
+  std::string standardwert;           // taken by a form reset
+  std::string hinweis;                // tool tip
+  std::string beschriftung;           // caption of a push button; for a barcode its kind
+  std::string aktion;                 // "zuruecksetzen", "drucken", "url:…"; for a barcode its fixed content
 
   bool mehrzeilig = false;
   bool pflicht = false;
   bool nurLesen = false;
   bool kennwort = false;
-  bool kamm = false;                 // the text is spread over `maxLaenge` equal cells
+  bool kamm = false;  // the text is spread over `maxLaenge` equal cells
   bool ohneRechtschreibung = false;
-  int maxLaenge = 0;                 // in characters; 0: no limit
-  int ausrichtung = 0;               // 0 left, 1 centred, 2 right
-  int sichtbarkeit = 0;              // 0 visible, 1 hidden, 2 not printed, 3 only printed
+  int maxLaenge = 0;     // in characters; 0: no limit
+  int ausrichtung = 0;   // 0 left, 1 centred, 2 right
+  int sichtbarkeit = 0;  // 0 visible, 1 hidden, 2 not printed, 3 only printed
 
-  std::string formatArt;             // "", "euro", "uhrzeit"
-  std::optional<int> nachkomma;      // decimals of a number or amount
+  std::string formatArt;         // "", "euro", "uhrzeit"
+  std::optional<int> nachkomma;  // decimals of a number or amount
   std::optional<double> minimum;
   std::optional<double> maximum;
   std::optional<Berechnung> berechnung;
 
-  std::string schriftart = "helv";   // "times", "cour"
-  double schriftgroesse = 0;         // in points; 0: automatic
+  std::string schriftart = "helv";       // "times", "cour"
+  double schriftgroesse = 0;             // in points; 0: automatic
   std::optional<uint32_t> schriftfarbe;  // all colours are ARGB
   std::optional<uint32_t> fuellfarbe;
   std::optional<uint32_t> rahmenfarbe;
@@ -74,12 +84,12 @@ struct FeldDaten {
   std::string rahmenart = "durchgehend";  // "gestrichelt", "ohne"
 
   // How the field came to be.
-  bool neu = true;                   // not in the file yet
-  bool umgebaut = false;             // its properties were changed, so saving rebuilds its dictionary
+  bool neu = true;        // not in the file yet
+  bool umgebaut = false;  // its properties were changed, so saving rebuilds its dictionary
   std::string gelesenerWert;
-  std::string quellName;             // its name in the file; empty for new fields and copies
+  std::string quellName;  // its name in the file; empty for new fields and copies
   std::optional<PdfRechteck> quellRechteck;
-  FormFeldPtr quelle;               // exactly as read; itself without a `quelle`
+  FormFeldPtr quelle;  // exactly as read; itself without a `quelle`
 
   bool operator==(const FeldDaten&) const = default;  // `quelle` counts by identity
 };
@@ -106,8 +116,8 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
   bool an() const { return istAuswahl() && wert == exportwert; }
   bool geaendert() const { return neu || wert != gelesenerWert; }
   bool bewegt() const { return quellRechteck && !rechteck.ungefaehr(*quellRechteck, 0.01); }
-  bool andereGroesse() const;        // its text has to be laid out anew
-  bool pflichtLeer() const;          // required, but nothing is filled in
+  bool andereGroesse() const;  // its text has to be laid out anew
+  bool pflichtLeer() const;    // required, but nothing is filled in
   bool hatFormat() const { return nachkomma || !formatArt.empty() || minimum || maximum; }
   std::string leer() const { return istAuswahl() ? "Off" : standardwert; }  // the value of an empty field
 
@@ -115,7 +125,7 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
 };
 
 struct BildfeldInhalt {
-  int breite = 0, hoehe = 0;         // in pixels
+  int breite = 0, hoehe = 0;  // in pixels
   Bytes jpeg;
 };
 std::string bildfeldWert(const Bytes& jpeg, int breite, int hoehe);

@@ -41,9 +41,12 @@ std::vector<Zeile> zeilenLesen(std::string_view text) {
   for (size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
     if (zitat) {
-      if (c != '"') feld += c;
-      else if (text.substr(i + 1, 1) == "\"") feld += text[++i];
-      else zitat = false;
+      if (c != '"')
+        feld += c;
+      else if (text.substr(i + 1, 1) == "\"")
+        feld += text[++i];
+      else
+        zitat = false;
     } else if (c == '"' && feld.empty()) {
       zitat = true;
     } else if (c == trenner || c == '\n') {
@@ -119,10 +122,14 @@ bool istSteuerzeichen(char32_t c) {
 std::string xmlText(std::string_view text, bool attribut) {
   std::string aus;
   for (const char32_t c : zuUtf32(text)) {
-    if (c == '&') aus += "&amp;";
-    else if (c == '<') aus += "&lt;";
-    else if (c == '>' && !attribut && aus.ends_with("]]")) aus += "&gt;";
-    else if (c == '"' && attribut) aus += "&quot;";
+    if (c == '&')
+      aus += "&amp;";
+    else if (c == '<')
+      aus += "&lt;";
+    else if (c == '>' && !attribut && aus.ends_with("]]"))
+      aus += "&gt;";
+    else if (c == '"' && attribut)
+      aus += "&quot;";
     else if (istSteuerzeichen(c) || (attribut && (c == '\n' || c == '\t'))) {
       char puffer[16];
       std::snprintf(puffer, sizeof puffer, "&#x%X;", static_cast<unsigned>(c));
@@ -193,8 +200,10 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
     const std::string wahl = getrimmt(*zelle);
     const bool an = wahl == f->exportwert || (f->typ == FeldTyp::kontrollkaestchen && istJa(wahl));
     // The buttons of a group share a name: the one that matches decides.
-    if (an) aus.setzen(f->name, f->exportwert);
-    else if (f->typ == FeldTyp::kontrollkaestchen || !aus.finden(f->name)) aus.setzen(f->name, "Off");
+    if (an)
+      aus.setzen(f->name, f->exportwert);
+    else if (f->typ == FeldTyp::kontrollkaestchen || !aus.finden(f->name))
+      aus.setzen(f->name, "Off");
   }
   return aus;
 }

@@ -50,7 +50,8 @@ std::string berechnet(const FormFeld& feld, const Stand& stand) {
 }
 
 // The order of the document first, then the calculated fields that it does not name.
-std::vector<const FormFeld*> rechenreihe(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge) {
+std::vector<const FormFeld*> rechenreihe(const std::vector<FormFeldPtr>& felder,
+                                         const std::vector<std::string>& folge) {
   std::vector<const FormFeld*> reihe;
   std::unordered_map<std::string_view, const FormFeld*> offen;
   for (const FormFeldPtr& f : felder)

@@ -12,9 +12,12 @@ namespace {
 
 constexpr int MEISTE_STELLEN = 20;
 
-// A text in quotes of either kind, and a group of them up to the closing bracket: brackets inside the names do not count.
+// A text in quotes of either kind, and a group of them up to the closing bracket: brackets inside the names do not
+// count.
 const std::string IN_ANFUEHRUNG = R"re((?:"(?:[^"\\]|\\.)*+"|'(?:[^'\\]|\\.)*+'))re";
-std::string listeBis(const std::string& klammer) { return "((?:[^\"'" + klammer + "]|" + IN_ANFUEHRUNG + ")*+)" + klammer; }
+std::string listeBis(const std::string& klammer) {
+  return "((?:[^\"'" + klammer + "]|" + IN_ANFUEHRUNG + ")*+)" + klammer;
+}
 
 // The match and its groups; none when the pattern does not match.
 std::vector<std::string> gefunden(const Muster& muster, std::string_view skript) {
@@ -48,7 +51,8 @@ std::vector<std::string> namenAus(std::string_view liste) {
 }
 
 std::string zahlenFormat(const char* funktion, int stellen, std::string_view waehrung) {
-  return std::string(funktion) + "(" + std::to_string(stellen) + ", 3, 0, 0, \"" + std::string(waehrung) + "\", false);";
+  return std::string(funktion) + "(" + std::to_string(stellen) + ", 3, 0, 0, \"" + std::string(waehrung) +
+         "\", false);";
 }
 
 }  // namespace
@@ -103,8 +107,8 @@ WertBereich bereichLesen(std::string_view skript) {
 }
 
 std::optional<Berechnung> berechnungLesen(std::string_view skript) {
-  static const Muster muster(R"re(AFSimple_Calculate\s*\(\s*["'](\w+)["']\s*,\s*(?:new\s+Array\s*\()re" + listeBis("\\)") +
-                             "|\\[" + listeBis("\\]") + "|(" + IN_ANFUEHRUNG + "))");
+  static const Muster muster(R"re(AFSimple_Calculate\s*\(\s*["'](\w+)["']\s*,\s*(?:new\s+Array\s*\()re" +
+                             listeBis("\\)") + "|\\[" + listeBis("\\]") + "|(" + IN_ANFUEHRUNG + "))");
   const std::vector<std::string> teile = gefunden(muster, skript);
   if (teile.empty()) return {};
   Berechnung berechnung{gross(teile[1]), namenAus(teile[2] + teile[3])};

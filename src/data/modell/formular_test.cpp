@@ -56,8 +56,8 @@ TEST(Bildfeld, HinUndZurueck) {
   EXPECT_EQ(bild->breite, 640);
   EXPECT_EQ(bild->hoehe, 480);
   EXPECT_EQ(bild->jpeg, jpeg);
-  for (const char* falsch : {"", "jpeg:", "jpeg:1x2:", "jpeg:1x2:***", "jpeg:-1x2:QQ==", "jpeg:1x99999999999999999999:QQ==",
-                             "jpeg:12:QQ==", "png:1x2:QQ=="})
+  for (const char* falsch : {"", "jpeg:", "jpeg:1x2:", "jpeg:1x2:***",
+                             "jpeg:-1x2:QQ==", "jpeg:1x99999999999999999999:QQ==", "jpeg:12:QQ==", "png:1x2:QQ=="})
     EXPECT_FALSE(bildfeldLesen(falsch)) << falsch;
 }
 
@@ -85,9 +85,21 @@ TEST(Barcode, InhaltOhneKennwoerter) {
 
 TEST(Rechnen, Eingaben) {
   const std::pair<const char*, std::optional<double>> faelle[] = {
-      {"1.234", 1234}, {"1.5", 1.5},       {"0.125", 0.125}, {"-1.234.567", -1234567}, {"1.234,50 €", 1234.5},
-      {"12,5 %", 12.5}, {"1,234.5", 1234.5}, {"10 eur", 10},   {"1.2345", 1.2345},       {"1 234\u00a0567", 1234567},
-      {"", {}},         {"abc", {}},         {"1.2.3", {}},    {"inf", {}},              {"012.345", 12.345},
+      {"1.234", 1234},
+      {"1.5", 1.5},
+      {"0.125", 0.125},
+      {"-1.234.567", -1234567},
+      {"1.234,50 €", 1234.5},
+      {"12,5 %", 12.5},
+      {"1,234.5", 1234.5},
+      {"10 eur", 10},
+      {"1.2345", 1.2345},
+      {"1 234\u00a0567", 1234567},
+      {"", {}},
+      {"abc", {}},
+      {"1.2.3", {}},
+      {"inf", {}},
+      {"012.345", 12.345},
   };
   for (const auto& [text, zahl] : faelle) EXPECT_EQ(eingabeZahl(text), zahl) << text;
   EXPECT_EQ(zahlSchreiben(true, 1244.5), "1244,5");
@@ -101,9 +113,14 @@ TEST(Rechnen, Summen) {
     const char *art, *a, *b, *c, *ergebnis;
   };
   const Fall faelle[] = {
-      {"SUM", "1.234,50", "10", "", "1244,5"}, {"SUM", "2.5", "1", "", "3.5"}, {"SUM", "3", "4", "", "7"},
-      {"SUM", "", "x", "", ""},                {"AVG", "2", "x", "4", "3"},    {"PRD", "2", "3", "0,5", "3"},
-      {"MIN", "2", "-3", "", "-3"},            {"MAX", "2", "-3", "", "2"},
+      {"SUM", "1.234,50", "10", "", "1244,5"},
+      {"SUM", "2.5", "1", "", "3.5"},
+      {"SUM", "3", "4", "", "7"},
+      {"SUM", "", "x", "", ""},
+      {"AVG", "2", "x", "4", "3"},
+      {"PRD", "2", "3", "0,5", "3"},
+      {"MIN", "2", "-3", "", "-3"},
+      {"MAX", "2", "-3", "", "2"},
   };
   for (const Fall& f : faelle) {
     const std::vector<FormFeldPtr> felder{
@@ -116,8 +133,8 @@ TEST(Rechnen, Summen) {
 TEST(Rechnen, ReihenfolgeDesDokuments) {
   const std::vector<FormFeldPtr> felder{
       neuesFeld({.name = "brutto", .wert = "0", .berechnung = Berechnung{"PRD", {"netto", "satz"}}}),
-      neuesFeld({.name = "netto", .wert = "0", .berechnung = Berechnung{"SUM", {"a"}}}),
-      textfeld("a", "5"), textfeld("satz", "2")};
+      neuesFeld({.name = "netto", .wert = "0", .berechnung = Berechnung{"SUM", {"a"}}}), textfeld("a", "5"),
+      textfeld("satz", "2")};
   EXPECT_EQ(neuBerechnen(felder, {{"a", "10"}}, {"netto", "brutto"}),
             (FeldWerte{{"a", "10"}, {"netto", "10"}, {"brutto", "20"}}));
   EXPECT_EQ(neuBerechnen(felder, {{"a", "10"}}, {}), (FeldWerte{{"a", "10"}, {"netto", "10"}}));  // one pass only
@@ -251,9 +268,10 @@ TEST(Xfdf, HinUndZurueck) {
 }
 
 TEST(Xfdf, FremdeDateien) {
-  EXPECT_EQ(xfdfLesen("<x:xfdf xmlns:x='u'><x:fields><x:field name='a'><x:value>1<![CDATA[<2]]></x:value><value>9</value>"
-                      "<field><value>3</value></field></x:field></x:fields></x:xfdf>"),
-            (FeldWerte{{"a", "1<2"}, {"a.", "3"}}));
+  EXPECT_EQ(
+      xfdfLesen("<x:xfdf xmlns:x='u'><x:fields><x:field name='a'><x:value>1<![CDATA[<2]]></x:value><value>9</value>"
+                "<field><value>3</value></field></x:field></x:fields></x:xfdf>"),
+      (FeldWerte{{"a", "1<2"}, {"a.", "3"}}));
   EXPECT_TRUE(xfdfLesen("<a/>").empty());
   EXPECT_THROW(xfdfLesen("<a><b></a>"), FormatFehler);
   EXPECT_THROW(xfdfLesen(""), FormatFehler);
@@ -264,17 +282,23 @@ TEST(Xfdf, FremdeDateien) {
 
 TEST(Skripte, Schreiben) {
   const auto skripte = [](FeldDaten f) { return formatSkripte(*neuesFeld(std::move(f))); };
-  EXPECT_EQ(skripte({.formatArt = "euro"}),
-            (FeldSkripte{{"/F", "AFNumber_Format(2, 3, 0, 0, \" €\", false);"},
-                         {"/K", "AFNumber_Keystroke(2, 3, 0, 0, \" €\", false);"}}));
+  EXPECT_EQ(skripte({.formatArt = "euro"}), (FeldSkripte{{"/F", "AFNumber_Format(2, 3, 0, 0, \" €\", false);"},
+                                                         {"/K", "AFNumber_Keystroke(2, 3, 0, 0, \" €\", false);"}}));
   EXPECT_EQ(skripte({.formatArt = "uhrzeit", .nachkomma = 2})[0].second, "AFTime_FormatEx(\"HH:MM\");");
   EXPECT_EQ(skripte({.maximum = 99.5}), (FeldSkripte{{"/V", "AFRange_Validate(false, 0, true, 99.5);"}}));
   EXPECT_TRUE(skripte({}).empty());
   EXPECT_EQ(berechnungJs({"SUM", {"a", "b\"c"}}), R"(AFSimple_Calculate("SUM", new Array("a", "b\"c"));)");
 
   const std::pair<double, const char*> zahlen[] = {
-      {2, "2"},       {-0.0, "0"},     {0.1, "0.1"},           {1e15, "1000000000000000.0"}, {999999999999999, "999999999999999"},
-      {1e-7, "1e-7"}, {1e21, "1e+21"}, {-2.5e-10, "-2.5e-10"}, {NAN, "0"},
+      {2, "2"},
+      {-0.0, "0"},
+      {0.1, "0.1"},
+      {1e15, "1000000000000000.0"},
+      {999999999999999, "999999999999999"},
+      {1e-7, "1e-7"},
+      {1e21, "1e+21"},
+      {-2.5e-10, "-2.5e-10"},
+      {NAN, "0"},
   };
   for (const auto& [zahl, text] : zahlen) EXPECT_EQ(jsZahl(zahl), text);
 }

@@ -64,10 +64,14 @@ std::string textForm(const PdfRechteck& r) {
 
 SichtAchsen sichtAchsen(int drehung) {
   switch (drehung & 3) {
-    case 0: return {{1, 0}, {0, -1}};
-    case 1: return {{0, 1}, {1, 0}};
-    case 2: return {{-1, 0}, {0, 1}};
-    default: return {{0, -1}, {-1, 0}};
+    case 0:
+      return {{1, 0}, {0, -1}};
+    case 1:
+      return {{0, 1}, {1, 0}};
+    case 2:
+      return {{-1, 0}, {0, 1}};
+    default:
+      return {{0, -1}, {-1, 0}};
   }
 }
 
@@ -83,10 +87,14 @@ PdfRechteck sichtRechteck(PdfPunkt p, int drehung, double breite, double hoehe) 
 PdfPunkt rahmenPunkt(const PdfRechteck& r, int drehung, double a, double b) {
   const double w = r.breite(), h = r.hoehe();
   switch (drehung & 3) {
-    case 0: return {r.links + a * w, r.oben - b * h};
-    case 1: return {r.links + b * w, r.unten + a * h};
-    case 2: return {r.rechts - a * w, r.unten + b * h};
-    default: return {r.rechts - b * w, r.oben - a * h};
+    case 0:
+      return {r.links + a * w, r.oben - b * h};
+    case 1:
+      return {r.links + b * w, r.unten + a * h};
+    case 2:
+      return {r.rechts - a * w, r.unten + b * h};
+    default:
+      return {r.rechts - b * w, r.oben - a * h};
   }
 }
 

@@ -13,7 +13,7 @@ struct PdfPunkt {
   double x = 0;
   double y = 0;
 
-  Json toJson() const;  // [x, y], rounded to 0.01
+  Json toJson() const;                         // [x, y], rounded to 0.01
   static PdfPunkt fromJson(const Json& wert);  // throws FormatFehler
 
   bool operator==(const PdfPunkt&) const = default;
@@ -67,7 +67,7 @@ struct PdfRechteck {
   bool operator==(const PdfRechteck&) const = default;
 };
 
-std::string textForm(PdfPunkt p);  // "(1.0, 2.5)"
+std::string textForm(PdfPunkt p);            // "(1.0, 2.5)"
 std::string textForm(const PdfRechteck& r);  // "PdfRechteck(0.0, 0.0, 10.0, 5.0)"
 
 // Quarter turns. Text reads from left to right in the rotated view; in page space these are its directions.

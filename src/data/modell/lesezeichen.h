@@ -36,9 +36,9 @@ struct Lesezeichen {
   std::optional<uint32_t> farbe{};  // ARGB
   bool fett = false;
   bool kursiv = false;
-  bool offen = true;      // its children are shown
-  std::string aktion{};   // in place of a page, as the file has it (PDF syntax): it opens an address or another file,
-                          // runs a script … Bookmarks with neither are headings.
+  bool offen = true;     // its children are shown
+  std::string aktion{};  // in place of a page, as the file has it (PDF syntax): it opens an address or another file,
+                         // runs a script … Bookmarks with neither are headings.
 
   bool hatSeite() const { return ziel.dokument != nullptr; }
   bool zeigtAuf(const SeitenZiel& seite) const {

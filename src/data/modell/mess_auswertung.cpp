@@ -92,8 +92,10 @@ std::optional<std::pair<size_t, double>> messwert(const Anmerkung& a) {
     case AnmerkungsArt::winkel:
       if (n > 2) return {{3, a.winkelGrad()}};
       break;
-    case AnmerkungsArt::zaehlen: return {{4, static_cast<double>(n)}};
-    default: break;
+    case AnmerkungsArt::zaehlen:
+      return {{4, static_cast<double>(n)}};
+    default:
+      break;
   }
   return {};
 }
@@ -104,18 +106,26 @@ std::vector<MessZiel> messUmwandlungen(const Anmerkung& a) {
   using enum MessZiel;
   switch (a.art) {
     case AnmerkungsArt::linie:
-    case AnmerkungsArt::pfeil: return {strecke};
-    case AnmerkungsArt::freihand: return a.punkte.size() > 1 ? std::vector{linienzug} : std::vector<MessZiel>();
+    case AnmerkungsArt::pfeil:
+      return {strecke};
+    case AnmerkungsArt::freihand:
+      return a.punkte.size() > 1 ? std::vector{linienzug} : std::vector<MessZiel>();
     case AnmerkungsArt::rechteck:
     case AnmerkungsArt::vieleck:
-    case AnmerkungsArt::wolke: return {flaeche, umfang};
-    case AnmerkungsArt::messung: return {ohne};
-    case AnmerkungsArt::flaeche: return {umfang, ohne};
-    case AnmerkungsArt::umfang: return {flaeche, ohne};
+    case AnmerkungsArt::wolke:
+      return {flaeche, umfang};
+    case AnmerkungsArt::messung:
+      return {ohne};
+    case AnmerkungsArt::flaeche:
+      return {umfang, ohne};
+    case AnmerkungsArt::umfang:
+      return {flaeche, ohne};
     case AnmerkungsArt::streckenzug:
       return offen(a.punkte).size() > 2 ? std::vector{linienzug, umfang} : std::vector{linienzug};
-    case AnmerkungsArt::polylinie: return offen(a.punkte).size() > 2 ? std::vector{umfang, ohne} : std::vector{ohne};
-    default: return {};
+    case AnmerkungsArt::polylinie:
+      return offen(a.punkte).size() > 2 ? std::vector{umfang, ohne} : std::vector{ohne};
+    default:
+      return {};
   }
 }
 
@@ -124,11 +134,16 @@ AnmerkungPtr messungUmwandeln(const Anmerkung& a, MessZiel ziel, double massstab
   if (a.punkte.empty() || std::find(angeboten.begin(), angeboten.end(), ziel) == angeboten.end()) return nullptr;
   if (istMessung(a.art)) massstab = a.massstab;
   switch (ziel) {
-    case MessZiel::strecke: return als(a, AnmerkungsArt::messung, {a.punkte.front(), a.punkte.back()}, massstab);
-    case MessZiel::linienzug: return als(a, AnmerkungsArt::polylinie, ausgeduennt(a.punkte), massstab);
-    case MessZiel::flaeche: return als(a, AnmerkungsArt::flaeche, ecken(a), massstab);
-    case MessZiel::umfang: return als(a, AnmerkungsArt::umfang, ecken(a), massstab);
-    case MessZiel::ohne: break;
+    case MessZiel::strecke:
+      return als(a, AnmerkungsArt::messung, {a.punkte.front(), a.punkte.back()}, massstab);
+    case MessZiel::linienzug:
+      return als(a, AnmerkungsArt::polylinie, ausgeduennt(a.punkte), massstab);
+    case MessZiel::flaeche:
+      return als(a, AnmerkungsArt::flaeche, ecken(a), massstab);
+    case MessZiel::umfang:
+      return als(a, AnmerkungsArt::umfang, ecken(a), massstab);
+    case MessZiel::ohne:
+      break;
   }
   return als(a, ohneMessung(a.art), a.punkte, massstab);
 }

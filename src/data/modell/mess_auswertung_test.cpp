@@ -8,7 +8,8 @@ namespace {
 using enum AnmerkungsArt;
 
 AnmerkungPtr neu(AnmerkungsArt art, std::vector<PdfPunkt> punkte) {
-  return neueAnmerkung({.art = art, .punkte = std::move(punkte), .breite = 1, .text = "t", .massstab = 50, .gefuellt = true});
+  return neueAnmerkung(
+      {.art = art, .punkte = std::move(punkte), .breite = 1, .text = "t", .massstab = 50, .gefuellt = true});
 }
 
 TEST(MessUmwandlung, Angebote) {
@@ -34,7 +35,8 @@ TEST(MessUmwandlung, Formen) {
 }
 
 TEST(Messbereich, KleinsterUmDenPunkt) {
-  const std::vector<Messbereich> b{{10, PdfRechteck{0, 0, 100, 100}}, {20, {}}, {30, PdfRechteck{0, 0, 50, 50}}, {40, {}}};
+  const std::vector<Messbereich> b{
+      {10, PdfRechteck{0, 0, 100, 100}}, {20, {}}, {30, PdfRechteck{0, 0, 50, 50}}, {40, {}}};
   EXPECT_EQ(messbereichBei(b, {50, 50})->massstab, 30);
   EXPECT_EQ(messbereichBei(b, {60, 60})->massstab, 10);
   EXPECT_EQ(messbereichBei(b, {200, 60})->massstab, 20);
@@ -44,8 +46,8 @@ TEST(Messbereich, KleinsterUmDenPunkt) {
 TEST(MessAuswertung, Summen) {
   const double meter = 1000.0 / 50 / MM_JE_PUNKT;  // on paper, in points
   const auto s = messAuswertung({neu(winkel, {{10, 0}, {0, 0}, {0, 10}}), neu(messung, {{0, 0}, {2 * meter, 0}}),
-                                 neu(polylinie, {{0, 0}, {0, 4 * meter}}), neu(messung, {{0, 0}}), neu(linie, {{0, 0}, {1, 1}}),
-                                 neu(zaehlen, {{0, 0}, {1, 1}, {2, 2}})});
+                                 neu(polylinie, {{0, 0}, {0, 4 * meter}}), neu(messung, {{0, 0}}),
+                                 neu(linie, {{0, 0}, {1, 1}}), neu(zaehlen, {{0, 0}, {1, 1}, {2, 2}})});
   ASSERT_EQ(s.size(), 3u);
   EXPECT_EQ(s[0].groesse + s[0].einheit, "Längem");
   EXPECT_EQ(s[0].anzahl, 2);

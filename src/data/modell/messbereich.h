@@ -10,7 +10,7 @@
 namespace ostrel {
 
 struct Messbereich {
-  double massstab = 100;  // 1 : massstab, finite and above 0
+  double massstab = 100;                 // 1 : massstab, finite and above 0
   std::optional<PdfRechteck> bereich{};  // from the lower left corner of the page's box; none: the whole page
   std::string name{};
 

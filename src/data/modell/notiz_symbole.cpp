@@ -68,29 +68,44 @@ std::vector<Figur> symbolFormen(NotizSymbol symbol) {
       return {flaeche({{.5, .12}, {.92, .88}, {.72, .88}, {.5, .46}, {.28, .88}, {.08, .88}})};
     case NotizSymbol::haken:
       return {flaeche({{.08, .52}, {.22, .38}, {.4, .58}, {.8, .12}, {.94, .25}, {.4, .88}})};
-    case NotizSymbol::kreis: return {flaeche(kreis({.5, .5}, .42, 24))};
+    case NotizSymbol::kreis:
+      return {flaeche(kreis({.5, .5}, .42, 24))};
     case NotizSymbol::kreuz:
-      return {flaeche({{.2, .08}, {.5, .38}, {.8, .08}, {.92, .2}, {.62, .5}, {.92, .8},
-                       {.8, .92}, {.5, .62}, {.2, .92}, {.08, .8}, {.38, .5}, {.08, .2}})};
+      return {flaeche({{.2, .08},
+                       {.5, .38},
+                       {.8, .08},
+                       {.92, .2},
+                       {.62, .5},
+                       {.92, .8},
+                       {.8, .92},
+                       {.5, .62},
+                       {.2, .92},
+                       {.08, .8},
+                       {.38, .5},
+                       {.08, .2}})};
     case NotizSymbol::fadenkreuz:
       return {linie(mit(kreis({.5, .5}, .3, 24), {{.8, .5}})), linie({{.5, .04}, {.5, .96}}),
               linie({{.04, .5}, {.96, .5}})};
-    case NotizSymbol::zeigerRechts: return {flaeche({{.12, .12}, {.92, .5}, {.12, .88}, {.3, .5}})};
+    case NotizSymbol::zeigerRechts:
+      return {flaeche({{.12, .12}, {.92, .5}, {.12, .88}, {.3, .5}})};
     case NotizSymbol::pfeilRechts:
       return {flaeche({{.06, .38}, {.55, .38}, {.55, .14}, {.95, .5}, {.55, .86}, {.55, .62}, {.06, .62}})};
     case NotizSymbol::pfeilOben:
       return {flaeche({{.38, .94}, {.38, .45}, {.14, .45}, {.5, .05}, {.86, .45}, {.62, .45}, {.62, .94}})};
     case NotizSymbol::pfeilLinksOben:
       return {flaeche({{.08, .08}, {.62, .12}, {.46, .28}, {.92, .74}, {.74, .92}, {.28, .46}, {.12, .62}})};
-    case NotizSymbol::stern: return {flaeche(stern())};
+    case NotizSymbol::stern:
+      return {flaeche(stern())};
   }
   return {};
 }
 
 std::vector<Figur> anhangSymbolFormen(AnhangSymbol symbol) {
   switch (symbol) {
-    case AnhangSymbol::bueroklammer: return {};
-    case AnhangSymbol::stecknadel: return {flaeche(kreis({.62, .36}, .2, 14)), linie({{.5, .52}, {.2, .86}})};
+    case AnhangSymbol::bueroklammer:
+      return {};
+    case AnhangSymbol::stecknadel:
+      return {flaeche(kreis({.62, .36}, .2, 14)), linie({{.5, .52}, {.2, .86}})};
     case AnhangSymbol::diagramm:
       return {linie({{.12, .1}, {.12, .88}, {.9, .88}}), flaeche({{.24, .88}, {.24, .6}, {.38, .6}, {.38, .88}}),
               flaeche({{.46, .88}, {.46, .4}, {.6, .4}, {.6, .88}}),

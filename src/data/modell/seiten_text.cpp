@@ -17,8 +17,10 @@ std::string umbrochen(const std::string& text, double breite, double groesse) {
   for (const std::string& zeile : geteilt(text, "\n")) {
     std::string neu;
     for (const std::string& wort : geteilt(zeile, " ")) {
-      if (!neu.empty() && utf16Laenge(neu) + 1 + utf16Laenge(wort) > platz) aus.push_back(std::exchange(neu, wort));
-      else neu += (neu.empty() ? "" : " ") + wort;
+      if (!neu.empty() && utf16Laenge(neu) + 1 + utf16Laenge(wort) > platz)
+        aus.push_back(std::exchange(neu, wort));
+      else
+        neu += (neu.empty() ? "" : " ") + wort;
     }
     aus.push_back(std::move(neu));
   }

@@ -12,22 +12,29 @@
 namespace ostrel {
 
 enum class ZusatzLage {
-  obenLinks, obenMitte, obenRechts, untenLinks, untenMitte, untenRechts, mitte, hintergrund,
+  obenLinks,
+  obenMitte,
+  obenRechts,
+  untenLinks,
+  untenMitte,
+  untenRechts,
+  mitte,
+  hintergrund,
 };
 const std::array<MitgliedTexte, 8>& texte(ZusatzLage);
 
 struct SeitenZusatz {
   std::optional<Bytes> bild{};  // JPEG file of a background picture
-  int bildBreite = 0;  // in pixels
+  int bildBreite = 0;           // in pixels
   int bildHoehe = 0;
   std::string text{};  // with {seite}, {seiten}, {datum}, {datei}, {nr}
   ZusatzLage lage = ZusatzLage::untenMitte;
   double groesse = 10;
   uint32_t farbe = 0xFF000000;  // ARGB
-  double winkel = 0;  // degrees, counter-clockwise
+  double winkel = 0;            // degrees, counter-clockwise
   double rand = 28;
   int startnummer = 1;  // what {nr} is on page 1
-  int stellen = 0;  // its least number of digits
+  int stellen = 0;      // its least number of digits
 
   std::string fuerSeite(std::string_view datei, int seite, int seiten) const;
   Json toJson() const;
@@ -37,7 +44,7 @@ struct SeitenZusatz {
 
 struct ZusatzPlatz {
   double winkel = 0;  // degrees
-  double x = 0;  // of the text's origin, from the lower left corner of the page's box
+  double x = 0;       // of the text's origin, from the lower left corner of the page's box
   double y = 0;
 };
 ZusatzPlatz zusatzPlatz(const SeitenZusatz& zusatz, int drehung, double breite, double hoehe, double textBreite);

@@ -27,8 +27,19 @@ namespace {
 constexpr int GROESSTE = 100'000;
 
 constexpr std::array<std::pair<int, std::string_view>, 13> ROEMISCH{{
-    {1000, "m"}, {900, "cm"}, {500, "d"}, {400, "cd"}, {100, "c"}, {90, "xc"}, {50, "l"}, {40, "xl"}, {10, "x"},
-    {9, "ix"}, {5, "v"}, {4, "iv"}, {1, "i"},
+    {1000, "m"},
+    {900, "cm"},
+    {500, "d"},
+    {400, "cd"},
+    {100, "c"},
+    {90, "xc"},
+    {50, "l"},
+    {40, "xl"},
+    {10, "x"},
+    {9, "ix"},
+    {5, "v"},
+    {4, "iv"},
+    {1, "i"},
 }};
 
 std::string roemisch(int n) {

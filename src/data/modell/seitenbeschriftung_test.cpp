@@ -14,8 +14,14 @@ TEST(Seitenbeschriftung, NummerText) {
     const char* text;
   };
   const Fall faelle[] = {
-      {dezimal, 12, "12"},       {roemischKlein, 1994, "mcmxciv"}, {roemischGross, 4, "IV"}, {roemischKlein, 0, ""},
-      {buchstabeGross, 26, "Z"}, {buchstabeGross, 53, "AAA"},      {buchstabeKlein, 28, "bb"}, {keiner, 5, ""},
+      {dezimal, 12, "12"},
+      {roemischKlein, 1994, "mcmxciv"},
+      {roemischGross, 4, "IV"},
+      {roemischKlein, 0, ""},
+      {buchstabeGross, 26, "Z"},
+      {buchstabeGross, 53, "AAA"},
+      {buchstabeKlein, 28, "bb"},
+      {keiner, 5, ""},
       {buchstabeKlein, 2'000'000'000, "2000000000"},
   };
   for (const Fall& f : faelle) EXPECT_EQ(nummerText(f.stil, f.n), f.text);

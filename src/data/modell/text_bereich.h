@@ -1,4 +1,5 @@
-// Raised and lowered stretches of a text while it is edited, as ranges beside the plain text. Positions are UTF-16 units.
+// Raised and lowered stretches of a text while it is edited, as ranges beside the plain text. Positions are UTF-16
+// units.
 #pragma once
 #include <string>
 #include <string_view>
@@ -11,7 +12,7 @@ namespace ostrel {
 
 struct TextBereich {
   int von = 0;
-  int bis = 0;  // exclusive
+  int bis = 0;                     // exclusive
   TextLage lage = TextLage::hoch;  // never `normal`
 
   bool operator==(const TextBereich&) const = default;

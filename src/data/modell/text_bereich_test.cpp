@@ -32,12 +32,9 @@ TEST(TextBereiche, FolgenDemText) {
     TextBereiche nachher;
   };
   const Fall faelle[] = {
-      {"abcdef", "abcXdef", {1, 5, H}, {{1, 6, H}}},
-      {"abc", "abcd", {0, 3, H}, {{0, 3, H}}},
-      {"abc", "Xabc", {0, 3, H}, {{1, 4, H}}},
-      {"abcdef", "af", {2, 4, H}, {}},
-      {"abcdef", "abXef", {0, 3, H}, {{0, 2, H}}},
-      {"aaa", "aa", {0, 3, H}, {{0, 2, H}}},
+      {"abcdef", "abcXdef", {1, 5, H}, {{1, 6, H}}}, {"abc", "abcd", {0, 3, H}, {{0, 3, H}}},
+      {"abc", "Xabc", {0, 3, H}, {{1, 4, H}}},       {"abcdef", "af", {2, 4, H}, {}},
+      {"abcdef", "abXef", {0, 3, H}, {{0, 2, H}}},   {"aaa", "aa", {0, 3, H}, {{0, 2, H}}},
   };
   for (const Fall& f : faelle) EXPECT_EQ(bereicheNachziehen(f.alt, f.neu, {f.vorher}), f.nachher) << f.alt << f.neu;
 }
@@ -54,7 +51,8 @@ TEST(Absatz, Verbinden) {
   EXPECT_EQ(absatzVerbinden({"groß\u00AD", "ößer\x02", "er"}), "großößerer");
   EXPECT_EQ(absatzVerbinden({"a", "b"}), "a b");
   const auto zeile = [](double breite, std::string text) { return TextZeile{{0, 0, breite, 10}, std::move(text)}; };
-  EXPECT_EQ(absatzMitUmbruechen({zeile(100, "Eine volle Zeile und"), zeile(80, "ihr kurzes Ende."), zeile(100, "Neuer Absatz hier")}),
+  EXPECT_EQ(absatzMitUmbruechen(
+                {zeile(100, "Eine volle Zeile und"), zeile(80, "ihr kurzes Ende."), zeile(100, "Neuer Absatz hier")}),
             "Eine volle Zeile und ihr kurzes Ende.\nNeuer Absatz hier");
   EXPECT_EQ(absatzMitUmbruechen({}), "");
 }

@@ -14,9 +14,11 @@ enum class AbsatzAusrichtung { links, mitte, rechts };
 const std::array<MitgliedTexte, 3>& texte(TextSchrift);
 const std::array<MitgliedTexte, 3>& texte(AbsatzAusrichtung);
 
-std::string_view familie(TextSchrift schrift);  // "Helvetica", "Times", "Courier"
+std::string_view familie(TextSchrift schrift);             // "Helvetica", "Times", "Courier"
 TextSchrift textSchriftAusName(std::string_view familie);  // helvetica for any other text
-inline double faktor(AbsatzAusrichtung a) { return static_cast<int>(a) * 0.5; }  // share of the free width before a line
+inline double faktor(AbsatzAusrichtung a) {
+  return static_cast<int>(a) * 0.5;
+}  // share of the free width before a line
 
 struct TextFormat {
   TextSchrift schrift = TextSchrift::helvetica;
@@ -28,7 +30,7 @@ struct TextFormat {
   double zeilenabstand = 1;  // factor of the normal line height
 
   bool istStandard() const { return *this == TextFormat(); }
-  std::string pdfSchrift() const;  // "Times-BoldItalic"
+  std::string pdfSchrift() const;                  // "Times-BoldItalic"
   double textBreite(std::string_view text) const;  // at font size 1
 
   Json toJson() const;

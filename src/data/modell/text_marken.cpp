@@ -15,9 +15,12 @@ size_t naechsteMarke(std::string_view text, size_t ab) {
 
 TextLage lageNach(std::string_view text, size_t marke) {
   switch (text[marke + 2]) {
-    case '\x80': return TextLage::hoch;
-    case '\x81': return TextLage::tief;
-    default: return TextLage::normal;
+    case '\x80':
+      return TextLage::hoch;
+    case '\x81':
+      return TextLage::tief;
+    default:
+      return TextLage::normal;
   }
 }
 

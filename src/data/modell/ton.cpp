@@ -1,6 +1,5 @@
 #include "data/modell/ton.h"
 
-
 namespace ostrel {
 namespace {
 

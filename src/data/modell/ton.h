@@ -9,11 +9,12 @@
 
 namespace ostrel {
 
-// The most that a recording may hold (about 12 minutes in CD quality): what is longer could not be read back from a file.
+// The most that a recording may hold (about 12 minutes in CD quality): what is longer could not be read back from a
+// file.
 constexpr size_t TON_GRENZE = 64 * 1024 * 1024;
 
 struct Ton {
-  int bits = 16;      // 8: unsigned samples; 16: signed, little-endian
+  int bits = 16;  // 8: unsigned samples; 16: signed, little-endian
   int kanaele = 1;
   uint32_t rate = 0;  // frames in a second
   Bytes proben;       // whole frames

@@ -19,7 +19,7 @@ std::string wav(uint32_t format, uint32_t kanaele, uint32_t bits, const std::str
 TEST(Wav, Lesen) {
   const std::string daten(1001, 'x');
   EXPECT_EQ(wavLesen(wav(1, 2, 16, "data" + zahl(1001, 4) + daten))->proben.size(), 1000u);
-  EXPECT_EQ(wavLesen(wav(1, 1, 8, "data" + zahl(0, 4) + daten))->proben.size(), 1001u);          // never finished
+  EXPECT_EQ(wavLesen(wav(1, 1, 8, "data" + zahl(0, 4) + daten))->proben.size(), 1001u);  // never finished
   EXPECT_EQ(wavLesen(wav(1, 1, 8, "data" + zahl(0xFFFFFFFF, 4) + daten))->proben.size(), 1001u);
   EXPECT_FALSE(wavLesen(wav(3, 1, 16, "data" + zahl(4, 4) + "abcd")));
   EXPECT_FALSE(wavLesen(wav(1, 1, 24, "data" + zahl(4, 4) + "abcd")));
@@ -30,8 +30,8 @@ TEST(Wav, Lesen) {
 }
 
 TEST(Wav, ErweitertesFormat) {
-  const std::string kopf = "fmt " + zahl(40, 4) + zahl(0xFFFE, 2) + zahl(1, 2) + zahl(8000, 4) + zahl(0, 6) + zahl(16, 2) +
-                           zahl(0, 8) + zahl(1, 2) + zahl(0, 14);
+  const std::string kopf = "fmt " + zahl(40, 4) + zahl(0xFFFE, 2) + zahl(1, 2) + zahl(8000, 4) + zahl(0, 6) +
+                           zahl(16, 2) + zahl(0, 8) + zahl(1, 2) + zahl(0, 14);
   EXPECT_EQ(wavLesen("RIFF" + zahl(0, 4) + "WAVE" + kopf + "data" + zahl(2, 4) + "ab")->rate, 8000u);
 }
 

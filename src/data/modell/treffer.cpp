@@ -12,9 +12,7 @@ bool zugGetroffen(const Linienzug& zug, PdfPunkt p, double reichweite) {
   return false;
 }
 
-bool hatBeschriftung(const Anmerkung& a) {
-  return istMessung(a.art) && !a.punkte.empty() && !a.messText().empty();
-}
+bool hatBeschriftung(const Anmerkung& a) { return istMessung(a.art) && !a.punkte.empty() && !a.messText().empty(); }
 
 bool bezugGetroffen(const Anmerkung& a, PdfPunkt p) {
   if (!hatBeschriftung(a)) return false;
@@ -33,8 +31,10 @@ bool linienGetroffen(const Anmerkung& a, PdfPunkt p) {
     case AnmerkungsArt::marker:
     case AnmerkungsArt::linie:
     case AnmerkungsArt::pfeil:
-    case AnmerkungsArt::messung: return zugGetroffen(a.punkte, p, reichweite);
-    default: break;
+    case AnmerkungsArt::messung:
+      return zugGetroffen(a.punkte, p, reichweite);
+    default:
+      break;
   }
   for (const Linienzug& zug : a.messLinien())
     if (zug.size() > 1 && zugGetroffen(zug, p, reichweite)) return true;
@@ -92,7 +92,8 @@ bool getroffen(const Anmerkung& a, PdfPunkt p) {
     case AnmerkungsArt::freihand:
     case AnmerkungsArt::marker:
     case AnmerkungsArt::linie:
-    case AnmerkungsArt::pfeil: return linienGetroffen(a, p);
+    case AnmerkungsArt::pfeil:
+      return linienGetroffen(a, p);
     case AnmerkungsArt::messung:
     case AnmerkungsArt::flaeche:
     case AnmerkungsArt::umfang:
@@ -102,7 +103,8 @@ bool getroffen(const Anmerkung& a, PdfPunkt p) {
     case AnmerkungsArt::streckenzug:
     case AnmerkungsArt::zaehlen:
       return linienGetroffen(a, p) || beschriftungGetroffen(a, p, TREFFER_TOLERANZ) || bezugGetroffen(a, p);
-    default: return a.umriss().erweitert(TREFFER_TOLERANZ).enthaelt(p);
+    default:
+      return a.umriss().erweitert(TREFFER_TOLERANZ).enthaelt(p);
   }
 }
 

@@ -65,13 +65,19 @@ TEST(WerkzeugVorgaben, JeArt) {
   EXPECT_TRUE(formatVorgaben(AnmerkungsArt::notiz, 3).empty());
   const auto kasten = formatVorgaben(AnmerkungsArt::textkasten, 3);
   ASSERT_EQ(kasten.size(), 14u);
-  EXPECT_EQ(kasten[7], (WerkzeugFormat{.name = "Rote Wolke", .farbe = 0xFFD32F2F, .breite = 3, .gefuellt = true,
-                                       .fuellfarbe = 0xFFDA4E4E, .textfarbe = 0xFF000000, .wolkig = 2}));
+  EXPECT_EQ(kasten[7], (WerkzeugFormat{.name = "Rote Wolke",
+                                       .farbe = 0xFFD32F2F,
+                                       .breite = 3,
+                                       .gefuellt = true,
+                                       .fuellfarbe = 0xFFDA4E4E,
+                                       .textfarbe = 0xFF000000,
+                                       .wolkig = 2}));
   EXPECT_EQ(formatVorgaben(AnmerkungsArt::messung, 3)[13].anfang, Linienende::geschlossenerPfeilUmgedreht);
 }
 
 TEST(Tabelle, AlsSeitenTexte) {
-  const TabellenVorlage vorlage{.zeilen = {{"Kopf", " ", "x"}, {"Lange Zeile mit Worten", "", "Donaudampfschiff"}}, .kopfzeile = true};
+  const TabellenVorlage vorlage{.zeilen = {{"Kopf", " ", "x"}, {"Lange Zeile mit Worten", "", "Donaudampfschiff"}},
+                                .kopfzeile = true};
   const auto texte = tabelleAlsSeitenTexte({0, 0, 150, 40}, vorlage);
   ASSERT_EQ(texte.size(), 5u);
   EXPECT_EQ(texte[0].linien.size(), 7u);
@@ -88,7 +94,9 @@ TEST(Stempel, Makros) {
   std::tm t{};
   t.tm_year = 126, t.tm_mon = 2, t.tm_mday = 7, t.tm_hour = 9, t.tm_min = 5, t.tm_isdst = -1;
   const Zeitpunkt zeit = std::chrono::system_clock::from_time_t(std::mktime(&t));
-  const auto ersetzt = [&](const char* text, const char* datei) { return stempelMakrosErsetzen(text, " {seite} ", datei, 3, zeit); };
+  const auto ersetzt = [&](const char* text, const char* datei) {
+    return stempelMakrosErsetzen(text, " {seite} ", datei, 3, zeit);
+  };
   EXPECT_EQ(ersetzt("{DATUM} {uhrzeit} {Autor} {datei} {seite}", "Bericht.PDF"), "07.03.2026 09:05 {seite} Bericht 3");
   EXPECT_EQ(ersetzt("{zeit} {datei} {", "b.pdf.bak"), "{zeit} b.pdf.bak {");
   EXPECT_EQ(anmerkungsZeit(zeit), "07.03.2026 09:05");

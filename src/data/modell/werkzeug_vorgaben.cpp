@@ -47,8 +47,10 @@ bool hatFormate(AnmerkungsArt art) {
     case AnmerkungsArt::polylinie:
     case AnmerkungsArt::freihand:
     case AnmerkungsArt::textkasten:
-    case AnmerkungsArt::legende: return true;
-    default: return false;
+    case AnmerkungsArt::legende:
+      return true;
+    default:
+      return false;
   }
 }
 
@@ -61,7 +63,11 @@ std::vector<WerkzeugFormat> formatVorgaben(AnmerkungsArt art, double breite) {
     aus.push_back({.name = std::string(f.name), .farbe = f.farbe, .breite = breite, .textfarbe = textfarbe});
   if (wolkenfaehig(art)) {
     for (const FarbVorgabe& f : FARBEN) {
-      aus.push_back({.name = std::string(f.wolke), .farbe = f.farbe, .breite = breite, .gefuellt = kasten, .textfarbe = textfarbe,
+      aus.push_back({.name = std::string(f.wolke),
+                     .farbe = f.farbe,
+                     .breite = breite,
+                     .gefuellt = kasten,
+                     .textfarbe = textfarbe,
                      .wolkig = 2});
       if (kasten) aus.back().fuellfarbe = aufgehellt(f.farbe);
     }
@@ -69,7 +75,8 @@ std::vector<WerkzeugFormat> formatVorgaben(AnmerkungsArt art, double breite) {
   if (art == AnmerkungsArt::messung) {
     constexpr auto ENDE = Linienende::geschlossenerPfeilUmgedreht;
     for (const FarbVorgabe& f : FARBEN)
-      aus.push_back({.name = std::string(f.innenmass), .farbe = f.farbe, .breite = breite, .anfang = ENDE, .ende = ENDE});
+      aus.push_back(
+          {.name = std::string(f.innenmass), .farbe = f.farbe, .breite = breite, .anfang = ENDE, .ende = ENDE});
   }
   return aus;
 }

@@ -48,8 +48,10 @@ Ebenen ebenenAus(const PdfObjekte& roh) {
     const bool sichtbar = ausnahme == sonstAus;
     const std::string text = ebenenName(name);
     const auto [ort, neu] = orte.try_emplace(text, ebenen.size());
-    if (neu) ebenen.push_back({text, sichtbar});
-    else ebenen[ort->second].sichtbar |= sichtbar;  // groups that share a name are one layer
+    if (neu)
+      ebenen.push_back({text, sichtbar});
+    else
+      ebenen[ort->second].sichtbar |= sichtbar;  // groups that share a name are one layer
   }
   return ebenen;
 }

@@ -21,22 +21,23 @@ TEST(PdfTon, FremdeFormen) {
   EXPECT_EQ(lesen("<< /R 8000 /B 16 >>", "\x81z"), "16:z\x01");
   EXPECT_EQ(lesen("<< /R 7999.5 >>", "abc"), "8:abc");
   EXPECT_EQ(lesen("<< /R 8000 /E /Signed >>", "\x81"), "8:\x01");
-  for (const char* fremd : {"<< >>", "<< /R 8000 /B 24 >>", "<< /R 8000 /E /muLaw >>", "<< /R 8000 /C 0 >>", "<< /R -1 >>"})
+  for (const char* fremd :
+       {"<< >>", "<< /R 8000 /B 24 >>", "<< /R 8000 /E /muLaw >>", "<< /R 8000 /C 0 >>", "<< /R -1 >>"})
     EXPECT_EQ(lesen(fremd, "abc"), "") << fremd;
 }
 
 TEST(PdfTon, AufnahmenBleibenBeiIhrenNotizen) {
   // The second note has no recording, the fourth annotation belongs to another program.
-  PdfRoh roh(pdf(
-      "1 0 obj << /Pages 2 0 R >> endobj\n"
-      "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 >> endobj\n"
-      "3 0 obj << /Type /Page /Parent 2 0 R >> endobj\n"
-      "4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R] >> endobj\n"
-      "5 0 obj << /Subtype /Stamp /OstrelTon (t1x0) /OstrelDaten ({\"art\":\"ton\"}) /Contents (Ton) >> endobj\n"
-      "6 0 obj << /Subtype /Stamp /OstrelTon (t1x1) /OstrelDaten ({\"art\":\"ton\"}) >> endobj\n"
-      "7 0 obj << /Subtype /Stamp /OstrelTon (t1x2) /OstrelDaten ({\"art\":\"ton\"}) >> endobj\n"
-      "8 0 obj << /Subtype /Sound /Sound 99 0 R >> endobj\n"
-      "9 0 obj << /Subtype /Stamp /OstrelDaten ({\"art\":\"stempel\"}) >> endobj\n"));
+  PdfRoh roh(
+      pdf("1 0 obj << /Pages 2 0 R >> endobj\n"
+          "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 >> endobj\n"
+          "3 0 obj << /Type /Page /Parent 2 0 R >> endobj\n"
+          "4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R] >> endobj\n"
+          "5 0 obj << /Subtype /Stamp /OstrelTon (t1x0) /OstrelDaten ({\"art\":\"ton\"}) /Contents (Ton) >> endobj\n"
+          "6 0 obj << /Subtype /Stamp /OstrelTon (t1x1) /OstrelDaten ({\"art\":\"ton\"}) >> endobj\n"
+          "7 0 obj << /Subtype /Stamp /OstrelTon (t1x2) /OstrelDaten ({\"art\":\"ton\"}) >> endobj\n"
+          "8 0 obj << /Subtype /Sound /Sound 99 0 R >> endobj\n"
+          "9 0 obj << /Subtype /Stamp /OstrelDaten ({\"art\":\"stempel\"}) >> endobj\n"));
   const Bytes eins = wav(16, "abcd"), drei = wav(8, "xyz");
   tonAnnotationenSchreiben(roh, {{"t1x0", eins}, {"t1x1", std::string("kein WAV")}, {"t1x2", drei}});
 

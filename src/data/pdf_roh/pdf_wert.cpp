@@ -226,7 +226,7 @@ size_t PdfWert::size() const { return istListe() ? liste().size() : eintraege().
 PdfWert PdfWert::stromDict() const { return istStrom() ? stromAnsicht()->dict : PdfWert(); }
 
 bool operator==(const PdfWert& a, const PdfWert& b) {
-  if (a._wert == b._wert) return true;  // equal simple values, or the same shared content
+  if (a._wert == b._wert) return true;                          // equal simple values, or the same shared content
   if (a.istZahl() && b.istZahl()) return a.zahl() == b.zahl();  // 1.0 is 1
   if (a._wert.index() != b._wert.index()) return false;
   if (a.istListe()) return a.liste() == b.liste();

@@ -12,7 +12,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* daten, size_t laenge) {
     PdfRoh roh(bytes);
     roh.katalogSetzen("/StructTreeRoot", {});
     SeitenHerkuenfte seiten;
-    for (size_t i = 0; i < roh.seitenNummern().size(); ++i) seiten.push_back(SeitenHerkunft{0, static_cast<int>(i) + 1});
+    for (size_t i = 0; i < roh.seitenNummern().size(); ++i)
+      seiten.push_back(SeitenHerkunft{0, static_cast<int>(i) + 1});
     annotationenIndirekt(roh);
     namenSchreiben(roh);
     korrekturenSchreiben(roh);

@@ -12,8 +12,8 @@
 namespace ostrel {
 
 std::string erscheinungsbild(const Anmerkung& a);
-// The same drawing for whoever is no file, the screen above all: each operator with its numbers, "m" {x, y}, "rg" {r, g, b}.
-// "gs" stands for the annotation's opacity and blend mode, "d" has the dashes alone.
+// The same drawing for whoever is no file, the screen above all: each operator with its numbers, "m" {x, y}, "rg" {r,
+// g, b}. "gs" stands for the annotation's opacity and blend mode, "d" has the dashes alone.
 using Zeichenbefehl = std::function<void(std::string_view befehl, std::span<const double> werte)>;
 void erscheinungsbild(const Anmerkung& a, const Zeichenbefehl& ziel);
 // Text markup that looks the standard way is left to the viewers, which draw it from its quad points.

@@ -23,7 +23,9 @@ MESSUNG(wort_aendern) {
   TextAenderung a{.rechteck = {22, 779, 26, 784}, .alt = "w0", .neu = "w7"};
   messung::vergleichen(
       "changing a word on a page of 5000 objects against reading the page",
-      [&] { (void)abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}})); },
+      [&] {
+        (void)abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}}));
+      },
       [&] {
         abwarten(BackgroundWorker::compute([&] {
           const DokumentGriff dokument = dokumentOeffnen(pdf);

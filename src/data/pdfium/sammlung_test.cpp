@@ -7,8 +7,8 @@
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
-#include "grund/abbild.h"
 #include "engine/arbeiter.h"
+#include "grund/abbild.h"
 #include "grund/fehler.h"
 
 namespace ostrel {

@@ -41,10 +41,9 @@ Objekte textObjekte(Schrift& schrift, const Anmerkung& a) {
   for (const SatzZeile& z : gesetzterText(a)) {
     Schrift::Zeile zeile = schrift.zeile(z.text, z.format, z.groesse);
     const auto [anfang, enger] = z.lage(zeile.breite);
-    transformieren(zeile.objekte,
-                   {static_cast<float>(z.achsen.x.x * enger), static_cast<float>(z.achsen.x.y * enger),
-                    static_cast<float>(-z.achsen.y.x), static_cast<float>(-z.achsen.y.y), static_cast<float>(anfang.x),
-                    static_cast<float>(anfang.y)});
+    transformieren(zeile.objekte, {static_cast<float>(z.achsen.x.x * enger), static_cast<float>(z.achsen.x.y * enger),
+                                   static_cast<float>(-z.achsen.y.x), static_cast<float>(-z.achsen.y.y),
+                                   static_cast<float>(anfang.x), static_cast<float>(anfang.y)});
     fuellen(zeile.objekte, z.farbe);
     anfuegen(objekte, std::move(zeile.objekte));
     for (const Linienzug& strich : z.striche(zeile.breite))
