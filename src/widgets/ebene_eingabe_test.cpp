@@ -6,6 +6,7 @@
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/ebene_fenster.h"
+#include "widgets/ebene_platz.h"
 #include "widgets/ebene_test.h"
 #include "widgets/lineal_griffe.h"
 
@@ -400,6 +401,49 @@ TEST_F(Formular, FieldsAreDrawnMovedAndResized) {
   ziehe({200, 360}, {260, 340});
   EXPECT_NEAR(e->eintrag(0)->felder[3]->rechteck.rechts, 260, 1.5);
   EXPECT_NEAR(e->eintrag(0)->felder[3]->rechteck.oben, 410, 1e-9);
+}
+
+// ---------------------------------------------------------------- where something goes
+
+struct PlatzWaehlen : AufSeiten {
+  using Ergebnis = std::shared_ptr<std::optional<std::optional<PlatzAufSeite>>>;
+  Ergebnis frage() {
+    auto aus = std::make_shared<std::optional<std::optional<PlatzAufSeite>>>();
+    starten([](EditorPtr e, Ergebnis aus) -> Aufgabe<> { *aus = co_await platzAufziehen(e, "Wohin?"); }(e, aus));
+    t->ruhe();
+    return aus;
+  }
+};
+
+TEST_F(PlatzWaehlen, IsDrawnOrTapped) {
+  const auto gezogen = frage();
+  EXPECT_TRUE(t->da("~Wohin?"));
+  ziehe({250, 200}, {350, 230});
+  ASSERT_TRUE(*gezogen && **gezogen);
+  EXPECT_TRUE((**gezogen)->rahmen.ungefaehr({250, 200, 350, 230}, 1.5));
+  EXPECT_FALSE((**gezogen)->tipp);
+  EXPECT_EQ((**gezogen)->kennung, e->eintrag(0)->kennung);
+  EXPECT_EQ(st->modus, Modus::hand);
+
+  const auto getippt = frage();
+  tippe({400, 20});
+  ASSERT_TRUE(*getippt && **getippt);
+  EXPECT_NEAR((**getippt)->tipp->x, 400, 1);
+  EXPECT_TRUE((**getippt)->rahmen.ungefaehr({270, 0, 450, 40}, 0.01)) << "on the page";
+}
+
+TEST_F(PlatzWaehlen, EndsWithoutAnAnswerWhenSomethingElseBegins) {
+  const auto erste = frage(), zweite = frage();
+  EXPECT_TRUE(*erste && !**erste) << "another place was asked for";
+  EXPECT_FALSE(*zweite);
+  e->aktion("abbrechen");
+  t->ruhe();
+  EXPECT_TRUE(*zweite && !**zweite);
+  const auto dritte = frage();
+  st->waehlen(Art::rechteck);
+  t->ruhe();
+  EXPECT_TRUE(*dritte && !**dritte);
+  EXPECT_TRUE(st->zeichnet(Art::rechteck));
 }
 
 // ---------------------------------------------------------------- note windows

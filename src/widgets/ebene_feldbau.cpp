@@ -5,6 +5,7 @@
 
 #include "data/modell/formular_rechnen.h"
 #include "widgets/ebene_maler.h"
+#include "widgets/ebene_platz.h"
 #include "widgets/feld_maler.h"
 
 namespace ostrel {
@@ -108,7 +109,7 @@ std::optional<Zeigerform> FeldbauTeil::zeigerform(const SeitenZeiger& z) {
 }
 
 void FeldbauTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
-  if (st.modus != Modus::feldAnlegen) return;
+  if (st.modus != Modus::feldAnlegen || ebene.teil<PlatzTeil>()->wartet()) return;
   const auto felder = ebene.felder(s.index);
   for (const FormFeldPtr& f : felder) feldGriffeMalen(c, s, f->rechteck, ebene.fingerEingabe());
   for (const FormFeldPtr& f : felder) {

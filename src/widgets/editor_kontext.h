@@ -134,6 +134,10 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   void zoom(int richtung);         // −1, +1; 0: the whole page
   void zoomAuf(std::string_view);  // "echt", "breite", "inhalt"
 
+  // The reading view with its pages as they are now: leaves the page sorter if need be, and waits for pages that are
+  // being drawn up, within limits. False: there is none, or the editor has closed.
+  Aufgabe<bool> leseansicht();
+
   // --- view switches with more to them than a flag
   void kommentarlisteUmschalten();
   void ansichtDrehen(int viertel);

@@ -6,6 +6,7 @@
 #include "data/dokument/seiten_werkzeuge.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
+#include "widgets/anzeige_dokument.h"
 #include "widgets/editor_kontext.h"
 #include "widgets/eingabe_fragen.h"
 
@@ -18,6 +19,15 @@ constexpr int MS = 200;
 int EditorKontext::seitenIndex() const {
   if (betrachter.bereit()) _seite = betrachter.aktuelleSeite().value_or(_seite);
   return std::clamp(_seite, 0, std::max(0, bearbeitung->seitenzahl() - 1));
+}
+
+Aufgabe<bool> EditorKontext::leseansicht() {
+  constexpr int pause = 30, geduld = 5000;
+  const auto ich = shared_from_this();
+  if (gezeigt() && ansicht.modus != EditorModus::lesen) neu([this] { ansicht.modus = EditorModus::lesen; });
+  co_await anzeige->abwarten();
+  for (int ms = 0; gezeigt() && !betrachter.bereit() && ms < geduld; ms += pause) co_await warte(pause);
+  co_return gezeigt() && betrachter.bereit();
 }
 
 // ---------------------------------------------------------------- the way back
