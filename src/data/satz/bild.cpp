@@ -1,0 +1,201 @@
+// Pictures: JPEG files go into the PDF as they are, everything else is decoded by the system's readers.
+#include <gdk-pixbuf/gdk-pixbuf.h>
+
+#include <cmath>
+#include <cstring>
+
+#include "data/satz/setzer.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+
+namespace ostrel::satz {
+namespace {
+
+constexpr double hoechstensPunkte = 200e6;
+
+struct Jpeg {
+  int breite = 0, hoehe = 0, kanaele = 0, lage = 1;  // `lage`: the orientation that cameras note, 1 to 8
+};
+
+// The orientation in the TIFF directory of an Exif block.
+int exifLage(std::string_view b) {
+  if (b.size() < 14 || !b.starts_with(std::string_view("Exif\0\0", 6))) return 1;
+  b.remove_prefix(6);
+  const bool klein = b.starts_with("II");
+  const auto zahl = [&](size_t ort, size_t bytes) -> size_t {
+    if (ort > b.size() || b.size() - ort < bytes) return 0;
+    size_t wert = 0;
+    for (size_t i = 0; i < bytes; ++i) wert = wert << 8 | uint8_t(b[ort + (klein ? bytes - 1 - i : i)]);
+    return wert;
+  };
+  const size_t ifd = zahl(4, 4);
+  for (size_t i = 0; i < zahl(ifd, 2); ++i) {
+    const size_t eintrag = ifd + 2 + i * 12;
+    if (zahl(eintrag, 2) != 0x0112) continue;
+    const size_t lage = zahl(eintrag + 8, 2);
+    return lage >= 1 && lage <= 8 ? int(lage) : 1;
+  }
+  return 1;
+}
+
+std::optional<Jpeg> jpegKopf(const Bytes& datei) {
+  const std::string_view b = datei.text();
+  if (!b.starts_with("\xFF\xD8\xFF")) return {};
+  const auto wort = [&](size_t i) { return size_t(datei[i]) << 8 | datei[i + 1]; };
+  Jpeg jpeg;
+  for (size_t i = 2; i + 9 < b.size();) {
+    if (datei[i] != 0xFF) return {};
+    const int marke = datei[i + 1];
+    if (marke == 0xFF) {
+      ++i;
+      continue;
+    }
+    const size_t laenge = wort(i + 2);
+    if (marke == 0xE1 && jpeg.lage == 1) jpeg.lage = exifLage(b.substr(i + 4, laenge < 2 ? 0 : laenge - 2));
+    if (marke >= 0xC0 && marke <= 0xC2) {  // the kinds that PDF readers decode
+      if (datei[i + 4] != 8) return {};
+      jpeg.hoehe = int(wort(i + 5));
+      jpeg.breite = int(wort(i + 7));
+      jpeg.kanaele = datei[i + 9];
+      return jpeg.breite > 0 && jpeg.hoehe > 0 ? std::optional(jpeg) : std::nullopt;
+    }
+    if (marke == 0xDA) return {};
+    i += 2 + laenge;
+  }
+  return {};
+}
+
+struct Lader {
+  GdkPixbufLoader* lader = gdk_pixbuf_loader_new();
+  std::pair<int, int> masse{};
+  bool zuGross = false;
+
+  Lader() {
+    void (*bereit)(GdkPixbufLoader*, int, int, Lader*) = [](GdkPixbufLoader* l, int b, int h, Lader* selbst) {
+      selbst->masse = {b, h};
+      selbst->zuGross = double(b) * h > hoechstensPunkte;
+      if (selbst->zuGross) gdk_pixbuf_loader_set_size(l, 1, 1);
+    };
+    g_signal_connect(lader, "size-prepared", G_CALLBACK(bereit), this);
+  }
+  ~Lader() {
+    gdk_pixbuf_loader_close(lader, nullptr);
+    g_object_unref(lader);
+  }
+  Lader(const Lader&) = delete;
+};
+
+using Flaeche = std::shared_ptr<cairo_surface_t>;
+
+Flaeche leereFlaeche(cairo_format_t format, int breite, int hoehe) {
+  Flaeche flaeche(cairo_image_surface_create(format, breite, hoehe), cairo_surface_destroy);
+  if (cairo_surface_status(flaeche.get()) != CAIRO_STATUS_SUCCESS) throw FormatFehler("Ein Bild ist zu groß");
+  return flaeche;
+}
+
+void beilegen(const Flaeche& flaeche, const char* art, const Bytes& daten) {
+  auto* halter = new Bytes(daten);
+  const auto frei = [](void* p) { delete static_cast<Bytes*>(p); };
+  if (cairo_surface_set_mime_data(flaeche.get(), art, daten.data(), daten.size(), frei, halter)) delete halter;
+}
+
+Flaeche entpackt(const Bytes& datei) {
+  Lader l;
+  gdk_pixbuf_loader_write(l.lader, datei.data(), datei.size(), nullptr);
+  gdk_pixbuf_loader_close(l.lader, nullptr);  // what could be read of a damaged picture is shown
+  GdkPixbuf* roh = gdk_pixbuf_loader_get_pixbuf(l.lader);
+  if (!roh || l.zuGross) throw FormatFehler("Ein Bild ist nicht lesbar");
+  const std::shared_ptr<GdkPixbuf> bild(gdk_pixbuf_apply_embedded_orientation(roh), g_object_unref);
+  const int breite = gdk_pixbuf_get_width(bild.get()), hoehe = gdk_pixbuf_get_height(bild.get());
+  const int kanaele = gdk_pixbuf_get_n_channels(bild.get());
+  Flaeche flaeche = leereFlaeche(kanaele == 4 ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24, breite, hoehe);
+  cairo_surface_flush(flaeche.get());
+  for (int y = 0; y < hoehe; ++y) {
+    const uint8_t* von = gdk_pixbuf_read_pixels(bild.get()) + size_t(y) * size_t(gdk_pixbuf_get_rowstride(bild.get()));
+    auto* nach = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(flaeche.get()) +
+                                             size_t(y) * size_t(cairo_image_surface_get_stride(flaeche.get())));
+    for (int x = 0; x < breite; ++x, von += kanaele) {
+      const uint32_t a = kanaele == 4 ? von[3] : 255;
+      const auto k = [&](int i) { return (von[i] * a + 127) / 255; };
+      nach[x] = a << 24 | k(0) << 16 | k(1) << 8 | k(2);
+    }
+  }
+  cairo_surface_mark_dirty(flaeche.get());
+  return flaeche;
+}
+
+// Maps the unit square of the picture as it is stored onto that in which it is shown.
+cairo_matrix_t aufgerichtet(int lage) {
+  switch (lage) {
+    case 2:
+      return {-1, 0, 0, 1, 1, 0};
+    case 3:
+      return {-1, 0, 0, -1, 1, 1};
+    case 4:
+      return {1, 0, 0, -1, 0, 1};
+    case 5:
+      return {0, 1, 1, 0, 0, 0};
+    case 6:
+      return {0, 1, -1, 0, 1, 0};
+    case 7:
+      return {0, -1, -1, 0, 1, 1};
+    case 8:
+      return {0, -1, 1, 0, 0, 1};
+    default:
+      return {1, 0, 0, 1, 0, 0};
+  }
+}
+
+}  // namespace
+
+std::optional<std::pair<int, int>> bildmasse(const Bytes& datei) {
+  if (const auto jpeg = jpegKopf(datei)) {
+    if (double(jpeg->breite) * jpeg->hoehe > hoechstensPunkte) return {};
+    return jpeg->lage > 4 ? std::pair(jpeg->hoehe, jpeg->breite) : std::pair(jpeg->breite, jpeg->hoehe);
+  }
+  Lader l;
+  for (size_t ort = 0; ort < datei.size() && l.masse.first == 0; ort += 4096) {
+    if (!gdk_pixbuf_loader_write(l.lader, datei.data() + ort, std::min<size_t>(4096, datei.size() - ort), nullptr))
+      break;
+  }
+  if (l.masse.first == 0) gdk_pixbuf_loader_close(l.lader, nullptr);  // small files are looked at only now
+  if (l.masse.first <= 0 || l.masse.second <= 0 || l.zuGross) return {};
+  return l.masse;
+}
+
+void Bildvorrat::malen(cairo_t* cr, const Bytes& datei, double x, double y, double breite, double hoehe) {
+  if (breite <= 0 || hoehe <= 0) return;
+  auto& [halter, name, flaeche] = _bilder[datei.data()];
+  if (name.empty()) name = "bild" + std::to_string(_bilder.size());
+  const auto jpeg = jpegKopf(datei);
+  const bool roh = jpeg && (jpeg->kanaele == 1 || jpeg->kanaele == 3);  // four colours: readers disagree on their sense
+  if (!flaeche) {
+    if (roh) {
+      flaeche = leereFlaeche(CAIRO_FORMAT_RGB24, jpeg->breite, jpeg->hoehe);  // its pixels are never touched
+      beilegen(flaeche, CAIRO_MIME_TYPE_JPEG, datei);
+    } else {
+      flaeche = entpackt(datei);
+    }
+    halter = datei;
+    beilegen(flaeche, CAIRO_MIME_TYPE_UNIQUE_ID, Bytes(name));  // stands in the file once
+  }
+  cairo_save(cr);
+  cairo_translate(cr, x, y);
+  cairo_scale(cr, breite, hoehe);
+  if (roh) {
+    const cairo_matrix_t lage = aufgerichtet(jpeg->lage);
+    cairo_transform(cr, &lage);
+  }
+  const int b = cairo_image_surface_get_width(flaeche.get()), h = cairo_image_surface_get_height(flaeche.get());
+  cairo_scale(cr, 1.0 / b, 1.0 / h);
+  cairo_set_source_surface(cr, flaeche.get(), 0, 0);
+  cairo_paint(cr);
+  cairo_restore(cr);
+  if (double(b) * h > 1e6) flaeche.reset();  // large ones are decoded again rather than kept
+}
+
+void Stift::bild(const Bytes& datei, double x, double y, double breite, double hoehe) {
+  _setzer.bilder.malen(cr, datei, x, y, breite, hoehe);
+}
+
+}  // namespace ostrel::satz
