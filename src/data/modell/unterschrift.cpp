@@ -1,0 +1,45 @@
+#include "data/modell/unterschrift.h"
+
+#include "grund/fehler.h"
+#include "grund/json.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+
+namespace ostrel {
+
+Json Unterschrift::toJson() const {
+  Json form{{"verhaeltnis", verhaeltnis}};
+  if (png) form["png"] = base64(png->text());
+  Json& liste = form["striche"] = Json::array();
+  for (const Linienzug& strich : striche) {
+    Json punkte = Json::array();
+    for (const PdfPunkt p : strich) punkte.push_back(Json::array({gerundet(p.x, 4), gerundet(p.y, 4)}));
+    liste.push_back(std::move(punkte));
+  }
+  return form;
+}
+
+Unterschrift Unterschrift::fromJson(const Json& form) {
+  const auto muss = [](bool gut) {
+    if (!gut) throw FormatFehler("Die gespeicherte Unterschrift ist nicht lesbar");
+  };
+  const Json *liste = jsonFeld(form, "striche"), *verhaeltnis = jsonFeld(form, "verhaeltnis");
+  muss(liste && liste->is_array() && verhaeltnis && verhaeltnis->is_number());
+  Unterschrift u{.verhaeltnis = verhaeltnis->get<double>()};
+  for (const Json& strich : *liste) {
+    muss(strich.is_array());
+    Linienzug& punkte = u.striche.emplace_back();
+    for (const Json& p : strich) {
+      muss(p.is_array() && p.size() >= 2 && p[0].is_number() && p[1].is_number());
+      punkte.push_back({p[0].get<double>(), p[1].get<double>()});
+    }
+  }
+  if (const Json* bild = jsonFeld(form, "png"); bild && bild->is_string()) {
+    std::optional<std::string> daten = base64Lesen(bild->get_ref<const std::string&>());
+    muss(daten.has_value());
+    u.png = Bytes(std::move(*daten));
+  }
+  return u;
+}
+
+}  // namespace ostrel

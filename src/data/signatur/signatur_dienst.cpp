@@ -1,0 +1,62 @@
+#include "data/signatur/signatur_dienst.h"
+
+#include "data/netz/http.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+constexpr int ZEITSTEMPEL_MS = 30'000;
+
+Aufgabe<Bytes> perHttp(std::string adresse, Bytes anfrage) {
+  const HttpAntwort antwort = co_await begrenztSenden(HttpKlient(), adresse, anfrage,
+                                                      {{"Content-Type", "application/timestamp-query"}}, ZEITSTEMPEL_MS);
+  if (antwort.status != 200)
+    throw ZustandFehler(tr("Zeitstempeldienst antwortet mit HTTP {0}", {std::to_string(antwort.status)}));
+  co_return antwort.koerper;
+}
+
+template <class F>
+auto mitDatei(F f) -> std::invoke_result_t<F&> {
+  try {
+    return f();
+  } catch (const FormatFehler& fehler) {
+    throw ZustandFehler(tr("Zertifikatsdatei: {0}", {fehler.what()}));
+  }
+}
+
+Aufgabe<Bytes> gestempelt(Bytes cms, std::string adresse) {
+  try {
+    const ZeitstempelAnfrage anfrage = zeitstempelAnfrage(cms);
+    const Bytes antwort = co_await SignaturDienst::zeitstempelSenden(adresse, anfrage.der);
+    co_return zeitstempelEinsetzen(cms, antwort, anfrage.nonce);
+  } catch (const NetzFehler&) {
+    throw ZustandFehler(tr("Zeitstempeldienst {0} nicht erreichbar (keine Verbindung?)", {adresse}));
+  } catch (const FormatFehler& f) {
+    throw ZustandFehler(tr("Zeitstempel nicht erhalten: {0}", {f.what()}));
+  }
+}
+
+}  // namespace
+
+std::function<Aufgabe<Bytes>(std::string, Bytes)> SignaturDienst::zeitstempelSenden = perHttp;
+
+Aufgabe<Bytes> SignaturDienst::signieren(SignierteBytes daten, Bytes pfx, Kennwort kennwort, bool pades,
+                                         std::string zeitstempel) {
+  const Bytes cms = co_await imHintergrund(
+      [=] { return mitDatei([&] { return cmsSignieren(daten, Pfx::lesen(pfx, kennwort), pades); }); });
+  const std::string adresse = getrimmt(zeitstempel);
+  if (adresse.empty()) co_return cms;
+  co_return co_await gestempelt(cms, adresse);
+}
+
+Aufgabe<Zertifikat> SignaturDienst::zertifikat(Bytes pfx, Kennwort kennwort) {
+  co_return co_await imHintergrund([=] { return mitDatei([&] { return Pfx::lesen(pfx, kennwort).zertifikat; }); });
+}
+
+Aufgabe<SignaturPruefung> SignaturDienst::pruefen(SignierteBytes daten, Bytes cms) {
+  co_return co_await imHintergrund([=] { return cmsPruefen(daten, cms); });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,23 @@
+// Makes and checks signatures in the background, and asks the time-stamp service that the user chose.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "data/signatur/cms.h"
+
+namespace ostrel {
+
+struct SignaturDienst {
+  // Both throw ZustandFehler ("Zertifikatsdatei: Kennwort falsch"). Without the time stamp that was asked for
+  // (`zeitstempel`: the service's address, empty for none) there is no signature.
+  static Aufgabe<Bytes> signieren(SignierteBytes daten, Bytes pfx, Kennwort kennwort, bool pades,
+                                  std::string zeitstempel);
+  static Aufgabe<Zertifikat> zertifikat(Bytes pfx, Kennwort kennwort);
+
+  static Aufgabe<SignaturPruefung> pruefen(SignierteBytes daten, Bytes cms);
+
+  // Sends a request to a time-stamp service and answers its reply; replaced by tests.
+  static std::function<Aufgabe<Bytes>(std::string adresse, Bytes anfrage)> zeitstempelSenden;
+};
+
+}  // namespace ostrel

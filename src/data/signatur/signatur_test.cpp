@@ -1,0 +1,302 @@
+// Judged by other programs: openssl and pdfsig.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "data/netz/test_server.h"
+#include "data/pdf_roh/test_hilfen.h"
+#include "data/pdf_roh/verschluesselung.h"
+#include "data/signatur/signatur_dienst.h"
+#include "data/signatur/signatur_vorbereiten.h"
+#include "data/signatur/signaturen.h"
+#include "grund/datei.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+struct Ordner {  // a private place for files of other programs
+  std::string pfad = testing::TempDir() + "signatur_" + std::to_string(getpid());
+  Ordner() { std::filesystem::create_directories(pfad); }
+  ~Ordner() { std::filesystem::remove_all(pfad); }
+
+  void legen(const std::string& name, const Bytes& inhalt) const {
+    std::ofstream(pfad + "/" + name, std::ios::binary) << inhalt.text();
+  }
+  Bytes lesen(const std::string& name) const { return dateiLesen(pfad + "/" + name); }
+  // What the command prints; it runs in this folder.
+  std::string tun(const std::string& befehl, int* code = nullptr) const {
+    FILE* rohr = popen(("cd '" + pfad + "' && (" + befehl + ") 2>&1").c_str(), "r");
+    std::string aus;
+    char puffer[4096];
+    for (size_t n; (n = fread(puffer, 1, sizeof puffer, rohr)) > 0;) aus.append(puffer, n);
+    const int ende = pclose(rohr);
+    if (code) *code = WEXITSTATUS(ende);
+    return aus;
+  }
+  void gelingt(const std::string& befehl) const {
+    int code = 0;
+    const std::string aus = tun(befehl, &code);
+    EXPECT_EQ(code, 0) << befehl << "\n" << aus;
+  }
+  // An ID that openssl made.
+  Pfx id(const std::string& schluessel, const std::string& mehr = "") const {
+    gelingt("openssl req -x509 -nodes -days 30 -keyout k.pem -out z.pem -subj '/O=Werk/CN=Ada Lovelace' -newkey " +
+            schluessel + " && openssl pkcs12 -export -inkey k.pem -in z.pem -passout pass:geheim -out id.p12 " + mehr);
+    return Pfx::lesen(lesen("id.p12"), Kennwort("geheim"));
+  }
+};
+
+Bytes signiert(const Bytes& datei, const Pfx& id, SignaturAngaben a = {}) {
+  a.name = id.zertifikat.name();
+  const SignaturVorbereitung v(datei, a);
+  return v.einsetzen(cmsSignieren(v.zuSignieren(), id, a.pades));
+}
+
+SignaturPruefung geprueft(const Bytes& datei, size_t welche = 0) {
+  const auto alle = signaturenFinden(datei);
+  if (alle.size() <= welche || !alle[welche].luckeIstContents) return {.fehler = "fehlt"};
+  return cmsPruefen(alle[welche].signierteBytes(datei), alle[welche].inhalt);
+}
+
+// Turned, and only part of it can be seen.
+Bytes gedrehteSeite() {
+  return PdfBau()
+      .abschnitt({"<< /Type /Catalog /Pages 2 0 R >>",
+                  "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 600 800] /CropBox [50 60 500 700] >>",
+                  "<< /Type /Page /Parent 2 0 R /Rotate 90 >>", "<< /Type /Page /Parent 2 0 R /Annots 5 0 R >>", "[]"})
+      .bytes();
+}
+
+TEST(Signatur, AndereProgrammeNehmenSieAn) {
+  const Ordner o;
+  struct Fall {
+    const char* schluessel;
+    bool pades, pdfsig;
+  };
+  for (const Fall& f : {Fall{"rsa:2048", true, true}, Fall{"rsa:3072", false, true},
+                        Fall{"ec -pkeyopt ec_paramgen_curve:P-256", true, true},
+                        Fall{"ec -pkeyopt ec_paramgen_curve:P-384", false, true},
+                        Fall{"ec -pkeyopt ec_paramgen_curve:brainpoolP256r1", true, false}}) {
+    SCOPED_TRACE(f.schluessel);
+    const Bytes pdf = signiert(gedrehteSeite(), o.id(f.schluessel),
+                               {.grund = "Freigabe", .pades = f.pades, .rechteck = PdfRechteck{10, 20, 210, 80}});
+    sauber(pdf);
+    const auto gefunden = signaturenFinden(pdf);
+    ASSERT_EQ(gefunden.size(), 1U);
+    EXPECT_TRUE(gefunden[0].bisZumEnde && gefunden[0].luckeIstContents);
+    EXPECT_EQ(gefunden[0].grund, "Freigabe");
+    const SignaturPruefung p = geprueft(pdf);
+    EXPECT_TRUE(p.gueltig) << p.fehler;
+    EXPECT_EQ(p.name, "Ada Lovelace");
+    EXPECT_EQ(p.pades, f.pades);
+
+    std::string inhalt;
+    for (const Bytes& b : gefunden[0].signierteBytes(pdf)) inhalt += b.text();
+    o.legen("inhalt", Bytes(inhalt));
+    o.legen("sig.der", gefunden[0].inhalt);
+    o.gelingt(std::string("openssl cms -verify -binary -inform DER -in sig.der -content inhalt -CAfile z.pem "
+                          "-purpose any -out /dev/null") +
+              (f.pades ? " -cades" : ""));
+    if (!f.pdfsig) continue;
+    o.legen("s.pdf", pdf);
+    const std::string urteil = o.tun("pdfsig -nocert s.pdf");
+    EXPECT_NE(urteil.find("Signature is Valid"), std::string::npos) << urteil;
+    EXPECT_NE(urteil.find("Total document signed"), std::string::npos) << urteil;
+  }
+}
+
+TEST(Signatur, ZweiteLaesstDieErsteGelten) {
+  const Ordner o;
+  const Pfx id = o.id("rsa:2048");
+  const Bytes eine = signiert(gedrehteSeite(), id, {.zertifizieren = true});
+  // The certified document may be signed, but no other page may change.
+  const Bytes zwei = signiert(eine, id, {.seite = 1, .rechteck = PdfRechteck{0, 0, 100, 40}, .weitereSeiten = {0}});
+  EXPECT_TRUE(zwei.text().starts_with(eine.text()));
+  const PdfDatei datei(zwei);
+  const auto bilder = [&](int seite) { return datei.array(datei.seiten()[size_t(seite)].dict["/Annots"]).size(); };
+  EXPECT_EQ(bilder(0), 1U);
+  EXPECT_EQ(bilder(1), 1U);
+  const auto gefunden = signaturenFinden(zwei);
+  ASSERT_EQ(gefunden.size(), 2U);
+  EXPECT_FALSE(gefunden[0].bisZumEnde);
+  EXPECT_TRUE(gefunden[1].bisZumEnde);
+  EXPECT_TRUE(geprueft(zwei, 0).gueltig && geprueft(zwei, 1).gueltig);
+  sauber(zwei);
+  EXPECT_THROW(signiert(zwei, id, {.zertifizieren = true}), ZustandFehler);
+
+  std::string falsch(zwei.text());
+  falsch[falsch.find("/Rotate 90") + 8] = '8';
+  EXPECT_EQ(geprueft(Bytes(falsch), 0).fehler, tr("Dokument nach dem Signieren verändert"));
+  // A range that leaves out more than the signature hides changes.
+  falsch = std::string(zwei.text());
+  const size_t bereich = falsch.find("/ByteRange [0 ") + 14;
+  falsch[bereich + 9] = falsch[bereich + 9] == '0' ? '1' : '0';
+  EXPECT_FALSE(signaturenFinden(Bytes(falsch))[0].luckeIstContents);
+}
+
+TEST(Signatur, SichtbarInJederSchrift) {
+  const Ordner o;
+  Pfx id = o.id("rsa:2048");
+  SignaturAngaben a{.grund = "Größe (€)", .ort = "Αθήνα", .rechteck = PdfRechteck{20, 20, 320, 110}, .weitereSeiten = {1}};
+  a.stil.grafik = SignaturGrafik::unterschrift;
+  a.stil.unterschrift = Unterschrift{{{{0, 0}, {1, 1}}, {{0.5, 0.5}}}, 2, {}};
+  a.stil.nameText = "Юлия Ада";
+  const Bytes pdf = signiert(gedrehteSeite(), id, a);
+  sauber(pdf);
+  o.legen("s.pdf", pdf);
+  for (const char* seite : {"1", "2"}) {
+    const std::string text = o.tun(std::string("pdftotext -layout -f ") + seite + " -l " + seite + " s.pdf -");
+    for (const char* wort : {"Digital signiert von", "Юлия Ада", "Grund: Größe (€)", "Ort: Αθήνα"})
+      EXPECT_NE(text.find(wort), std::string::npos) << wort << "\n" << text;
+  }
+}
+
+// A time-stamp service around `openssl ts`.
+std::string zeitdienst(const Ordner& o) {
+  o.legen("ts.cnf", Bytes(std::string("[tsa]\ndefault_tsa=t\n[t]\nserial=./nr\nsigner_cert=./tz.pem\n"
+                                      "signer_key=./tk.pem\nsigner_digest=sha256\ndefault_policy=1.2.3\n"
+                                      "digests=sha256\n")));
+  o.gelingt("echo 01 > nr && openssl req -x509 -nodes -newkey rsa:2048 -keyout tk.pem -out tz.pem -subj /CN=Uhr "
+            "-addext extendedKeyUsage=critical,timeStamping");
+  return "openssl ts -reply -config ts.cnf -queryfile q ";
+}
+
+TEST(Signatur, Zeitstempel) {
+  const Ordner o;
+  (void)o.id("rsa:2048");
+  const Bytes id = o.lesen("id.p12");
+  const std::string stempeln = zeitdienst(o);
+  TestAntwort antwort;
+  TestServer server([&](const TestAnfrage& a) {
+    EXPECT_EQ(a.kopf.at("content-type"), "application/timestamp-query");
+    if (antwort.status != 200 || !antwort.koerper.empty()) return antwort;
+    o.legen("q", Bytes(a.koerper));
+    o.gelingt(stempeln + "-out antwort");
+    return TestAntwort{.koerper = std::string(o.lesen("antwort").text())};
+  });
+  const SignaturVorbereitung v(gedrehteSeite(), {});
+  const auto signieren = [&](const std::string& kennwort, const std::string& adresse) {
+    return abwarten(SignaturDienst::signieren(v.zuSignieren(), id, Kennwort(kennwort), true, adresse));
+  };
+  const SignaturPruefung p = geprueft(v.einsetzen(signieren("geheim", " " + server.adresse() + " ")));
+  EXPECT_TRUE(p.gueltig) << p.fehler;
+  ASSERT_TRUE(p.zeitstempel);
+  EXPECT_LT(std::chrono::abs(*p.zeitstempel - jetzt()), std::chrono::minutes(1));
+
+  const auto fehler = [&](const std::string& kennwort, const std::string& adresse) -> std::string {
+    try {
+      signieren(kennwort, adresse);
+    } catch (const ZustandFehler& f) {
+      return f.what();
+    }
+    return "";
+  };
+  EXPECT_EQ(fehler("falsch", ""), tr("Zertifikatsdatei: {0}", {tr("Kennwort falsch")}));
+  const auto nichtErhalten = [](const std::string& warum) { return tr("Zeitstempel nicht erhalten: {0}", {warum}); };
+  antwort.koerper = std::string(o.lesen("antwort").text());  // once more: it belongs to another signature
+  EXPECT_EQ(fehler("geheim", server.adresse()), nichtErhalten(tr("Der Zeitstempel gehört nicht zu dieser Signatur")));
+  for (const char status : {2, 0}) {  // refused; granted, but nothing there
+    antwort.koerper = std::string("\x30\x05\x30\x03\x02\x01") + status;
+    EXPECT_EQ(fehler("geheim", server.adresse()),
+              nichtErhalten(tr("Zeitstempeldienst lehnt ab (Status {0})", {std::to_string(status)})));
+  }
+  antwort = {.status = 503};
+  EXPECT_EQ(fehler("geheim", server.adresse()), tr("Zeitstempeldienst antwortet mit HTTP {0}", {"503"}));
+  EXPECT_EQ(fehler("geheim", "http://127.0.0.1:1/"),
+            tr("Zeitstempeldienst {0} nicht erreichbar (keine Verbindung?)", {"http://127.0.0.1:1/"}));
+}
+
+// Files as other programs write them: the field's value is put together here.
+TEST(Signatur, AndereArtenUndNutzungsrechte) {
+  const Ordner o;
+  (void)o.id("rsa:2048");
+  const std::string stempeln = zeitdienst(o);
+  struct Fall {
+    const char* was;
+    std::string befehl;
+  };
+  for (const Fall& f : {
+           Fall{"a document time stamp", "openssl ts -query -data inhalt -sha256 -cert -out q && " + stempeln +
+                                             "-token_out -out sig"},
+           Fall{"an embedded SHA-1 sum", "openssl sha1 -binary inhalt > summe && openssl cms -sign -binary -nodetach "
+                                         "-in summe -signer z.pem -inkey k.pem -outform DER -out sig"},
+           Fall{"without attributes", "openssl cms -sign -binary -noattr -in inhalt -signer z.pem -inkey k.pem -outform "
+                                      "DER -out sig"},
+           Fall{"a key identifier and RSA-PSS", "openssl cms -sign -binary -keyid -in inhalt -signer z.pem -inkey k.pem "
+                                                "-keyopt rsa_padding_mode:pss -md sha512 -outform DER -out sig"},
+       }) {
+    SCOPED_TRACE(f.was);
+    const SignaturVorbereitung v(gedrehteSeite(), {});
+    std::string inhalt;
+    for (const Bytes& b : v.zuSignieren()) inhalt += b.text();
+    o.legen("inhalt", Bytes(inhalt));
+    o.gelingt(f.befehl);
+    const Bytes pdf = v.einsetzen(o.lesen("sig"));
+    const SignaturPruefung p = geprueft(pdf);
+    EXPECT_TRUE(p.gueltig) << p.fehler;
+    std::string falsch(pdf.text());
+    falsch[falsch.find("/Rotate 90") + 8] = '8';
+    EXPECT_FALSE(geprueft(Bytes(falsch)).gueltig);
+  }
+  const Bytes rechte = eineSeite("/Perms << /UR3 << /Type /Sig /ByteRange [0 10 20 30] /Contents <00> >> >>").bytes();
+  EXPECT_TRUE(signaturenFinden(rechte).empty());
+}
+
+TEST(Signatur, NichtMitKennwort) {
+  const Bytes geschuetzt = verschluesseln(eineSeite().bytes(), std::nullopt, "auf", {});
+  EXPECT_THROW(SignaturVorbereitung(geschuetzt, {}), ZustandFehler);
+}
+
+std::string grund(const std::function<void()>& f) {
+  try {
+    f();
+  } catch (const FormatFehler& fehler) {
+    return fehler.what();
+  }
+  return "";
+}
+
+TEST(Pfx, LiestWasAndereSchreiben) {
+  const Ordner o;
+  (void)o.id("rsa:2048");
+  for (const char* art : {"-legacy", "-descert -legacy", "-nomac", "-certpbe NONE", "-keypbe AES-128-CBC -macalg sha512"}) {
+    SCOPED_TRACE(art);
+    o.gelingt(std::string("openssl pkcs12 -export -inkey k.pem -in z.pem -passout pass:gehäim -out a.p12 ") + art);
+    EXPECT_EQ(Pfx::lesen(o.lesen("a.p12"), Kennwort("gehäim")).zertifikat.name(), "Ada Lovelace");
+    EXPECT_NE(grund([&] { Pfx::lesen(o.lesen("a.p12"), Kennwort("anders")); }), "");
+  }
+  o.gelingt("openssl pkcs12 -export -inkey k.pem -in z.pem -passout pass: -out a.p12");
+  EXPECT_EQ(Pfx::lesen(o.lesen("a.p12"), Kennwort()).zertifikat.name(), "Ada Lovelace");
+  EXPECT_EQ(grund([&] { Pfx::lesen(o.lesen("a.p12"), Kennwort("x")); }), tr("Kennwort falsch"));
+  o.gelingt("openssl pkcs12 -export -nokeys -in z.pem -passout pass: -out a.p12");
+  EXPECT_EQ(grund([&] { Pfx::lesen(o.lesen("a.p12"), Kennwort()); }), tr("Kein privater Schlüssel in der PFX-Datei"));
+  o.gelingt("openssl pkcs12 -export -iter 4660 -nomac -inkey k.pem -in z.pem -passout pass: -out a.p12");
+  const Bytes keineRunde(ersetzt(o.lesen("a.p12").text(), "\x02\x02\x12\x34", "\x02\x02\xff\x12"));
+  EXPECT_EQ(grund([&] { Pfx::lesen(keineRunde, Kennwort()); }), tr("Ungültige Iterationszahl in der Datei"));
+  EXPECT_NE(grund([&] { Pfx::lesen(Bytes(std::string("Unsinn")), Kennwort()); }), "");
+}
+
+TEST(Pfx, EigeneIds) {
+  const Ordner o;
+  const std::string name(90, 'x');
+  const Kennwort kennwort("gehäim");
+  const auto beginn = isoLesen("2045-02-28T12:34:56Z");
+  const Bytes datei = digitaleIdErstellen(" " + name + " ", "Büro", "a@b.de", kennwort, *beginn);
+  EXPECT_EQ(Pfx::zertifikatOhneKennwort(datei)->name(), name);
+  o.legen("id.p12", datei);
+  const std::string aus =
+      o.tun("openssl pkcs12 -in id.p12 -passin pass:gehäim -nodes -info | tee alles; openssl x509 -in alles -noout -text");
+  for (const char* wort : {"MAC: sha256, Iteration 2048", "PBKDF2, AES-256-CBC, Iteration 10000", "BEGIN PRIVATE KEY",
+                           "Not After : Feb 28 12:00:00 2050 GMT", "Digital Signature, Non Repudiation"})
+    EXPECT_NE(aus.find(wort), std::string::npos) << wort << "\n" << aus;
+  EXPECT_TRUE(geprueft(signiert(gedrehteSeite(), Pfx::lesen(datei, kennwort))).gueltig);
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,294 @@
+#include "data/signatur/signatur_vorbereiten.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+
+#include "data/pdf_roh/feld_bilder.h"
+#include "data/pdf_roh/pdf_aendern.h"
+#include "data/pdf_roh/pdf_datum.h"
+#include "data/pdf_roh/pdf_filter.h"
+#include "data/signatur/signatur_aufbau.h"
+#include "data/signatur/signatur_schrift.h"
+#include "data/signatur/signaturen.h"
+#include "grund/abbild.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t PLATZ = 65536;  // hexadecimal digits
+constexpr const char* FARBE = "0.07 0.19 0.29";
+
+std::string zahlen(std::initializer_list<double> werte) {
+  std::string aus;
+  for (const double w : werte) aus += zahlText(w, 2) + ' ';
+  return aus;
+}
+
+// ---------------------------------------------------------------- appearance
+
+class Aussehen {
+ public:
+  Aussehen(PdfRoh& roh, const SignaturAngaben& a, Zeitpunkt zeit)
+      : _roh(roh), _a(a), _texte{a.grund, a.name, a.ort, a.aussteller, zeit} {
+    if (a.rechteck) _bild = signaturBild(a.stil);
+  }
+
+  // The form for pages turned this way (quarter turns clockwise).
+  PdfWert fuer(int drehung) {
+    int& nummer = _formen[drehung];
+    if (nummer == 0) nummer = neu(drehung);
+    return PdfWert::verweis(nummer);
+  }
+
+ private:
+  int neu(int drehung) {
+    static constexpr const char* matrizen[] = {"", " /Matrix [0 1 -1 0 0 0]", " /Matrix [-1 0 0 -1 0 0]",
+                                               " /Matrix [0 -1 1 0 0 0]"};
+    const int nummer = _roh.neu();
+    double b = _a.rechteck ? _a.rechteck->breite() : 0, h = _a.rechteck ? _a.rechteck->hoehe() : 0;
+    if (drehung % 2 == 1) std::swap(b, h);
+    PdfWert dict = PdfWert::aus(
+        "<< /Type /XObject /Subtype /Form /BBox [" + zahlen({0, 0, b, h}) + "]" + matrizen[drehung] +
+        " /Resources << /Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>"
+        " /HeBo << /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >> >> >> >>");
+    PdfWert objekte;
+    std::string inhalt;
+    if (_a.rechteck) {
+      const SignaturAufbau aufbau = signaturAufbau(_a.stil, grafikVerhaeltnis(_a.stil, _bild), _texte, b, h);
+      if (aufbau.grafik) inhalt = grafik(*aufbau.grafik, objekte);
+      inhalt += text(aufbau.zeilen, b, h, objekte);
+    }
+    if (!objekte.istNull()) {
+      PdfWert ressourcen = dict["/Resources"];
+      ressourcen.setzen("/XObject", objekte);
+      dict.setzen("/Resources", ressourcen);
+    }
+    _roh.setzen(nummer, PdfWert::strom(std::move(dict), Bytes(std::move(inhalt))));
+    return nummer;
+  }
+
+  std::string grafik(const PdfRechteck& r, PdfWert& objekte) {
+    if (_bild) {
+      if (_bildNummer == 0) bildSchreiben();
+      objekte.setzen("/Bild", PdfWert::verweis(_bildNummer));
+      return "q " + zahlText(r.breite(), 2) + " 0 0 " + zahlen({r.hoehe(), r.links, r.unten}) + "cm /Bild Do Q\n";
+    }
+    if (!_a.stil.unterschrift || _a.stil.unterschrift->striche.empty()) return {};
+    std::string aus = "q " + std::string(FARBE) + " RG " + zahlen({r.hoehe() / 40}) + "w 1 J 1 j\n";
+    for (const Linienzug& strich : _a.stil.unterschrift->striche) {
+      const char* befehl = "m\n";
+      for (const PdfPunkt p : strich) {
+        const double x = r.links + p.x * r.breite(), y = r.unten + (1 - p.y) * r.hoehe();
+        aus += zahlen({x, y}) + befehl;
+        befehl = "l\n";
+        if (strich.size() == 1) aus += zahlen({x + 0.1, y}) + befehl;  // a dot
+      }
+      aus += "S\n";
+    }
+    return aus + "Q\n";
+  }
+
+  std::string text(const std::vector<SignaturAufbau::Zeile>& zeilen, double b, double h, PdfWert& objekte) {
+    std::string aus = "BT " + std::string(FARBE) + " rg\n";
+    std::vector<SignaturAufbau::Zeile> andere;
+    for (const SignaturAufbau::Zeile& z : zeilen) {
+      if (!standardSchriftReicht(z.text)) {
+        andere.push_back(z);
+        continue;
+      }
+      aus += (z.fett ? "/HeBo " : "/Helv ") + zahlen({z.groesse}) + "Tf 1 0 0 1 " + zahlen({z.x, z.y}) + "Tm " +
+             winAnsiText(z.text) + " Tj\n";
+    }
+    aus += "ET";
+    if (andere.empty()) return aus;
+    objekte.setzen("/Text", PdfWert::verweis(_roh.neu(textFormular(_roh, andere, b, h))));
+    return aus + "\n/Text Do";
+  }
+
+  void bildSchreiben() {
+    std::string farben, deckung;
+    for (size_t i = 0; i < _bild->pixel.size(); i += 4) {
+      farben.append(reinterpret_cast<const char*>(&_bild->pixel[i]), 3);
+      deckung += static_cast<char>(_bild->pixel[i + 3]);
+    }
+    const auto strom = [&](const char* farbraum, const std::string& daten, const PdfWert& maske) {
+      PdfWert dict = PdfWert::aus("<< /Type /XObject /Subtype /Image /BitsPerComponent 8 /Filter /FlateDecode >>");
+      dict.setzen("/Width", _bild->breite);
+      dict.setzen("/Height", _bild->hoehe);
+      dict.setzen("/ColorSpace", PdfWert::name(farbraum));
+      if (!maske.istNull()) dict.setzen("/SMask", maske);
+      return PdfWert::strom(std::move(dict), flateSchreiben(daten));
+    };
+    _bildNummer = _roh.neu();
+    const int maske = _roh.neu(strom("/DeviceGray", deckung, {}));
+    _roh.setzen(_bildNummer, strom("/DeviceRGB", farben, PdfWert::verweis(maske)));
+  }
+
+  PdfRoh& _roh;
+  const SignaturAngaben& _a;
+  const SignaturTexte _texte;
+  std::optional<Bildpunkte> _bild{};
+  int _bildNummer = 0;
+  std::map<int, int> _formen{};
+};
+
+// ---------------------------------------------------------------- objects
+
+std::string signaturText(const SignaturAngaben& a, std::time_t zeit) {
+  std::string aus = std::string("<< /Type /Sig /Filter /Adobe.PPKLite /SubFilter /") +
+                    (a.pades ? "ETSI.CAdES.detached" : "adbe.pkcs7.detached") +
+                    " /ByteRange [0 0000000000 0000000000 0000000000] /Contents <" + std::string(PLATZ, '0') + "> /M " +
+                    pdfText(pdfDatum(zeit)) + " /Name " + pdfText(a.name);
+  if (const std::string grund = getrimmt(a.grund); !grund.empty()) aus += " /Reason " + pdfText(grund);
+  if (const std::string ort = getrimmt(a.ort); !ort.empty()) aus += " /Location " + pdfText(ort);
+  if (a.zertifizieren)
+    aus += " /Reference [<< /Type /SigRef /TransformMethod /DocMDP /TransformParams << /Type /TransformParams /P 2 /V "
+           "/1.2 >> >>]";
+  return aus + " >>";
+}
+
+std::string freierName(const PdfObjekte& roh) {
+  std::set<std::string> namen;
+  for (const PdfWert& feld : roh.array(roh.wert(roh.katalog()["/AcroForm"], "/Fields")).liste())
+    namen.insert(roh.wert(feld, "/T").text());
+  for (int k = 1;; ++k) {
+    if (const std::string name = "Signatur" + std::to_string(k); !namen.contains(name)) return name;
+  }
+}
+
+PdfRechteck rechteckAus(const PdfObjekte& roh, const PdfWert& wert) {
+  const PdfWert liste = roh.array(wert);
+  const auto zahl = [&](int i) { return roh.zahl(liste[i]).value_or(0); };
+  return PdfRechteck::ausPunkten(PdfPunkt{zahl(0), zahl(1)}, PdfPunkt{zahl(2), zahl(3)});
+}
+
+// The corner from which places on a page are counted: that of what can be seen of it.
+PdfPunkt ursprung(const PdfObjekte& roh, const PdfWert& seite) {
+  const PdfRechteck blatt = rechteckAus(roh, seite["/MediaBox"]), sichtbar = rechteckAus(roh, seite["/CropBox"]);
+  if (sichtbar.flaeche() <= 0) return {blatt.links, blatt.unten};
+  if (blatt.flaeche() <= 0) return {sichtbar.links, sichtbar.unten};
+  return {std::max(blatt.links, sichtbar.links), std::max(blatt.unten, sichtbar.unten)};
+}
+
+PdfWert rechteckWert(const SignaturAngaben& a, PdfPunkt ecke) {
+  if (!a.rechteck) return PdfWert::aus("[0 0 0 0]");
+  const PdfRechteck r = a.rechteck->verschoben(ecke.x, ecke.y);
+  return PdfWert::aus("[" + zahlen({r.links, r.unten, r.rechts, r.oben}) + "]");
+}
+
+void pruefen(const PdfRoh& roh, const SignaturAngaben& a, std::optional<int> zertifiziert) {
+  if (roh.datei().schutz())
+    throw ZustandFehler(
+        tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
+  if (a.zertifizieren && (zertifiziert || !signaturenFinden(roh.datei()).empty()))
+    throw ZustandFehler(tr("Das Dokument ist schon signiert, zertifizieren geht nur als erste Signatur"));
+  if (zertifiziert == 1) throw ZustandFehler(tr("Das Dokument ist zertifiziert und erlaubt keine weiteren Signaturen"));
+}
+
+// Field, signature and appearances. Answers the signature's object number.
+int eintragen(PdfRoh& roh, const SignaturAngaben& a) {
+  const std::optional<int> zertifiziert = zertifizierung(roh);
+  pruefen(roh, a, zertifiziert);
+  std::set<int> orte{a.seite};
+  // Where only forms may change, a picture on another page would break the certification.
+  if (a.rechteck && zertifiziert != 2) orte.insert(a.weitereSeiten.begin(), a.weitereSeiten.end());
+
+  const Zeitpunkt zeit = jetzt();
+  const std::string feldname = freierName(roh);
+  const std::vector<PdfSeite> seiten = roh.seiten();
+  const int feld = roh.neu(), signatur = roh.neu();
+  Aussehen aussehen(roh, a, zeit);
+  for (const int index : orte) {
+    if (index < 0 || size_t(index) >= seiten.size() || seiten[size_t(index)].nummer == 0)
+      throw ZustandFehler(tr("Seite {0} gibt es nicht", {std::to_string(index + 1)}));
+    const PdfSeite& seite = seiten[size_t(index)];
+    const int drehung = int((roh.aufloesen(seite.dict["/Rotate"]).ganz(0) / 90 % 4 + 4) % 4);
+    PdfWert bild = index == a.seite
+                       ? PdfWert::aus("<< /Type /Annot /Subtype /Widget /FT /Sig /F 132 >>")
+                       : PdfWert::aus("<< /Type /Annot /Subtype /Stamp /Name /Signatur /F 708 /Border [0 0 0] >>");
+    if (index == a.seite) {
+      bild.setzen("/T", PdfWert::text(feldname));
+      bild.setzen("/V", PdfWert::verweis(signatur));
+    } else {
+      bild.setzen("/Contents", PdfWert::text("Digital signiert von " + a.name + " (" + feldname + ")"));
+      bild.setzen("/OstrelSignaturbild", PdfWert::text(feldname));
+    }
+    bild.setzen("/Rect", rechteckWert(a, ursprung(roh, seite.dict)));
+    bild.setzen("/P", PdfWert::verweis(seite.nummer));
+    bild.setzen("/AP", PdfWert::dict({{"/N", aussehen.fuer(drehung)}}));
+    const int nummer = index == a.seite ? feld : roh.neu();
+    roh.setzen(nummer, std::move(bild));
+    PdfWert dict = roh.objekt(seite.nummer);
+    eintragAendern(roh, dict, "/Annots", [&](PdfWert& liste) { liste.anfuegen(PdfWert::verweis(nummer)); });
+    roh.setzen(seite.nummer, std::move(dict));
+  }
+  roh.textSetzen(signatur, Bytes(signaturText(a, std::chrono::system_clock::to_time_t(zeit))));
+
+  PdfWert katalog = roh.katalog();
+  eintragAendern(roh, katalog, "/AcroForm", [&](PdfWert& formular) {
+    eintragAendern(roh, formular, "/Fields", [&](PdfWert& felder) {
+      std::vector<PdfWert>& liste = felder.listeAendern();
+      liste.insert(liste.begin(), PdfWert::verweis(feld));
+    });
+    formular.setzen("/SigFlags", 3);  // there are signatures: only append to the file
+  });
+  if (a.zertifizieren) {
+    eintragAendern(roh, katalog, "/Perms",
+                   [&](PdfWert& rechte) { rechte.setzen("/DocMDP", PdfWert::verweis(signatur)); });
+  }
+  roh.setzen(roh.wurzel().verweis(), std::move(katalog));
+  return signatur;
+}
+
+size_t stelle(std::string_view text, std::string_view wort, size_t ab) {
+  const size_t n = text.find(wort, ab);
+  if (n == std::string_view::npos) throw std::logic_error("Der Platz der Signatur fehlt");
+  return n;
+}
+
+}  // namespace
+
+SignaturVorbereitung::SignaturVorbereitung(Bytes datei, const SignaturAngaben& angaben) : _datei(std::move(datei)) {
+  std::unique_ptr<PdfRoh> roh;
+  try {
+    roh = std::make_unique<PdfRoh>(_datei);
+  } catch (const PdfKennwortFehler&) {
+    throw ZustandFehler(
+        tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
+  }
+  const int signatur = eintragen(*roh, angaben);
+  _nachtrag = std::string(roh->nachtragen().text().substr(_datei.size()));
+
+  const size_t objekt = stelle(_nachtrag, "\n" + std::to_string(signatur) + " 0 obj\n", 0);
+  const size_t bereich = stelle(_nachtrag, "/ByteRange [", objekt) + 12;
+  _von = stelle(_nachtrag, "/Contents <", objekt) + 10;
+  _bis = _von + PLATZ + 2;
+  char text[64];
+  const int laenge = std::snprintf(text, sizeof text, "0 %010zu %010zu %010zu", _datei.size() + _von,
+                                   _datei.size() + _bis, _nachtrag.size() - _bis);
+  if (laenge != 34) throw ZustandFehler(tr("Das Dokument ist zu groß zum Signieren"));
+  _nachtrag.replace(bereich, 34, text);
+}
+
+SignierteBytes SignaturVorbereitung::zuSignieren() const {
+  return {_datei, Bytes(_nachtrag.substr(0, _von)), Bytes(_nachtrag.substr(_bis))};
+}
+
+Bytes SignaturVorbereitung::einsetzen(const Bytes& cms) const {
+  std::string ziffern = hexText(cms.text());
+  std::ranges::transform(ziffern, ziffern.begin(), [](char c) { return c >= 'a' ? char(c - 32) : c; });
+  if (ziffern.size() > PLATZ) throw ZustandFehler(tr("Signatur zu groß für den Platzhalter"));
+  std::string nachtrag = _nachtrag;
+  nachtrag.replace(_von + 1, ziffern.size(), ziffern);
+  AbbildSchreiber aus;
+  aus.anfuegen(_datei.text());
+  aus.anfuegen(nachtrag);
+  return aus.fertig();
+}
+
+}  // namespace ostrel

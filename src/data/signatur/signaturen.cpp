@@ -1,0 +1,102 @@
+#include "data/signatur/signaturen.h"
+
+#include <openssl/asn1.h>
+
+#include <algorithm>
+#include <set>
+
+#include "data/signatur/ssl.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t MAX_FELDER = 1'000'000;
+
+// The values of all signed signature fields.
+std::vector<PdfWert> unterschriebene(const PdfObjekte& roh) {
+  std::vector<PdfWert> aus, offen = roh.array(roh.wert(roh.katalog()["/AcroForm"], "/Fields")).liste();
+  std::set<int> gesehen, werte;
+  for (size_t i = 0; i < offen.size() && i < MAX_FELDER; ++i) {
+    if (offen[i].istVerweis() && !gesehen.insert(offen[i].verweis()).second) continue;
+    const PdfWert feld = roh.dict(offen[i]);
+    for (const PdfWert& kind : roh.array(feld["/Kids"]).liste()) offen.push_back(kind);
+    const PdfWert wert = feld["/V"];
+    if (wert.istNull() || !roh.geerbt(feld, "/FT").istName("/Sig")) continue;
+    if (wert.istVerweis() && !werte.insert(wert.verweis()).second) continue;
+    if (PdfWert signatur = roh.dict(wert); signatur.hat("/Contents")) aus.push_back(std::move(signatur));
+  }
+  return aus;
+}
+
+// Writers fill the place of the signature up with zeros.
+Bytes ohneFuellung(const std::string& inhalt) {
+  const auto* p = reinterpret_cast<const unsigned char*>(inhalt.data());
+  const auto* anfang = p;
+  long laenge = 0;
+  int art = 0, klasse = 0;
+  const int form = ASN1_get_object(&p, &laenge, &art, &klasse, static_cast<long>(inhalt.size()));
+  ERR_clear_error();
+  if ((form & 0x80) != 0 || (form & 1) != 0) return inhalt;  // no DER, or without a stated length
+  return inhalt.substr(0, static_cast<size_t>(p - anfang + laenge));
+}
+
+// Whether the gap between the signed ranges is the signature's own hexadecimal string and nothing else.
+bool nurContents(std::string_view datei, const std::array<int64_t, 4>& r, const std::string& inhalt) {
+  const auto groesse = static_cast<int64_t>(datei.size());
+  const auto [anfang, ende, weiter, rest] = r;
+  if (anfang != 0 || ende <= 0 || weiter <= ende + 1 || rest <= 0 || weiter > groesse || rest > groesse - weiter)
+    return false;
+  const std::string_view luecke = datei.substr(size_t(ende), size_t(weiter - ende));
+  if (!luecke.starts_with('<') || !luecke.ends_with('>') || luecke.starts_with("<<") ||
+      luecke.substr(1, luecke.size() - 2).find_first_not_of("0123456789abcdefABCDEF \t\r\n\f") != std::string_view::npos)
+    return false;
+  std::string_view davor = datei.substr(0, size_t(ende));
+  const size_t letztes = davor.find_last_not_of(" \t\r\n\f");
+  davor = davor.substr(0, letztes == std::string_view::npos ? 0 : letztes + 1);
+  return davor.ends_with("/Contents") && PdfWert::aus(luecke).bytes() == inhalt;
+}
+
+}  // namespace
+
+SignierteBytes GefundeneSignatur::signierteBytes(const Bytes& datei) const {
+  return {datei.teil(size_t(byteRange[0]), size_t(byteRange[1])), datei.teil(size_t(byteRange[2]), size_t(byteRange[3]))};
+}
+
+std::vector<GefundeneSignatur> signaturenFinden(const PdfDatei& datei) {
+  std::vector<GefundeneSignatur> aus;
+  for (const PdfWert& s : unterschriebene(datei)) {
+    GefundeneSignatur g;
+    const PdfWert bereich = datei.array(s["/ByteRange"]);
+    for (size_t i = 0; i < 4; ++i) g.byteRange[i] = datei.aufloesen(bereich[i]).ganz(-1);
+    const std::string inhalt = datei.wert(s, "/Contents").bytes();
+    g.inhalt = ohneFuellung(inhalt);
+    g.name = datei.wert(s, "/Name").text();
+    g.zeit = datei.wert(s, "/M").text();
+    g.grund = datei.wert(s, "/Reason").text();
+    g.luckeIstContents = bereich.size() == 4 && nurContents(datei.bytes().text(), g.byteRange, inhalt);
+    g.bisZumEnde = g.luckeIstContents && g.byteRange[2] + g.byteRange[3] == static_cast<int64_t>(datei.bytes().size());
+    aus.push_back(std::move(g));
+  }
+  std::ranges::stable_sort(aus, {}, [](const GefundeneSignatur& g) { return g.byteRange[1]; });
+  return aus;
+}
+
+std::vector<GefundeneSignatur> signaturenFinden(const Bytes& datei) {
+  try {
+    return signaturenFinden(PdfDatei(datei));
+  } catch (const std::runtime_error&) {
+    return {};
+  }
+}
+
+std::optional<int> zertifizierung(const PdfObjekte& roh) {
+  const PdfWert signatur = roh.dict(roh.wert(roh.katalog()["/Perms"], "/DocMDP"));
+  if (signatur.istNull()) return std::nullopt;
+  for (const PdfWert& r : roh.array(signatur["/Reference"]).liste()) {
+    if (roh.wert(r, "/TransformMethod").istName("/DocMDP"))
+      return static_cast<int>(roh.wert(roh.wert(r, "/TransformParams"), "/P").ganz(2));
+  }
+  return 2;
+}
+
+}  // namespace ostrel

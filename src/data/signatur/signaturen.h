@@ -1,0 +1,31 @@
+// The signatures of a PDF file, found through the fields of its form.
+#pragma once
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/pdf_roh/pdf_datei.h"
+#include "data/signatur/cms.h"
+
+namespace ostrel {
+
+struct GefundeneSignatur {
+  std::array<int64_t, 4> byteRange{};  // start and length of both signed ranges
+  Bytes inhalt;                        // the CMS structure
+  std::string name, zeit, grund;       // /Name, /M and /Reason as they stand there
+  bool bisZumEnde = false;             // nothing was added to the file later
+  // It signs the whole file as it was but for its own value. Anything else was made to deceive.
+  bool luckeIstContents = false;
+
+  SignierteBytes signierteBytes(const Bytes& datei) const;
+};
+
+std::vector<GefundeneSignatur> signaturenFinden(const PdfDatei& datei);  // in the order of the file
+std::vector<GefundeneSignatur> signaturenFinden(const Bytes& datei);     // none when it cannot be read
+
+// What a certified document still allows: 1 nothing, 2 forms and signatures, 3 comments too. Nothing when it is none.
+std::optional<int> zertifizierung(const PdfObjekte& roh);
+
+}  // namespace ostrel
