@@ -11,7 +11,7 @@
 #include "oberflaeche/treiber.h"
 #include "screens/editor.h"
 #include "screens/ostrel_app.h"
-#include "widgets/editor_kontext.h"
+#include "widgets/kern/editor_kontext.h"
 
 using namespace ostrel;
 

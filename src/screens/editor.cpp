@@ -6,10 +6,10 @@
 #include "oberflaeche/bausteine.h"
 #include "screens/editor_flaeche.h"
 #include "screens/editor_teile.h"
-#include "widgets/editor_suche.h"
-#include "widgets/einklappbare_leiste.h"
-#include "widgets/speicher_befehle.h"
-#include "widgets/statusleiste.h"
+#include "ui/einklappbare_leiste.h"
+#include "widgets/ansicht/statusleiste.h"
+#include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/text/editor_suche.h"
 
 namespace ostrel {
 namespace {

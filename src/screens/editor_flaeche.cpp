@@ -8,8 +8,8 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/thema.h"
-#include "widgets/anzeige_dokument.h"
-#include "widgets/zoom_ebene.h"
+#include "widgets/ansicht/zoom_ebene.h"
+#include "widgets/kern/anzeige_dokument.h"
 
 namespace ostrel {
 namespace {

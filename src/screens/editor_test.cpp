@@ -12,9 +12,9 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/treiber.h"
 #include "screens/arbeitsbereich_seite.h"
-#include "widgets/anzeige_dokument.h"
-#include "widgets/ebene.h"
-#include "widgets/editor_suche.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/text/editor_suche.h"
 
 using namespace ostrel;
 

@@ -14,7 +14,7 @@
 #include "oberflaeche/navigator.h"
 #include "screens/zusammenfuehren_sammler.h"
 #include "screens/zusammenfuehren_seite.h"
-#include "widgets/rueckfragen.h"
+#include "ui/rueckfragen.h"
 
 namespace ostrel {
 namespace {

@@ -11,7 +11,7 @@
 #include "screens/arbeitsbereich_seite.h"
 #include "screens/oeffnen.h"
 #include "screens/startseite.h"
-#include "widgets/rueckfragen.h"
+#include "ui/rueckfragen.h"
 
 namespace ostrel {
 namespace {

@@ -12,7 +12,7 @@
 #include "screens/datei_ablage.h"
 #include "screens/oeffnen.h"
 #include "screens/zusammenfuehren_sammler.h"
-#include "widgets/logo.h"
+#include "ui/logo.h"
 
 namespace ostrel {
 namespace {

@@ -10,7 +10,7 @@
 #include "oberflaeche/navigator.h"
 #include "screens/arbeitsbereich_seite.h"
 #include "screens/oeffnen.h"
-#include "widgets/rueckfragen.h"
+#include "ui/rueckfragen.h"
 
 namespace ostrel {
 namespace {

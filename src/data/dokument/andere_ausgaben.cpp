@@ -5,7 +5,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/pdf_roh/pdfa.h"
-#include "data/pdfium/flach.h"
+#include "data/seiteninhalt/flach.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

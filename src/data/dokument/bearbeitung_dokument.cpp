@@ -8,7 +8,7 @@
 #include "data/modell/formular_rechnen.h"
 #include "data/modell/lesezeichen_baum.h"
 #include "data/pdfium/dokument_lesen.h"
-#include "data/pdfium/ueberschriften.h"
+#include "data/seiteninhalt/ueberschriften.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 

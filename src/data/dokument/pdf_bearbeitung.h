@@ -24,7 +24,7 @@
 #include "data/pdf_roh/pdf_seitenuebergang.h"
 #include "data/pdf_roh/verschluesselung.h"
 #include "data/pdfium/anhang.h"
-#include "data/pdfium/ueberschriften.h"
+#include "data/seiteninhalt/ueberschriften.h"
 #include "engine/dokument.h"
 #include "grund/aufgabe.h"
 

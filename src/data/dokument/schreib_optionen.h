@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "data/pdfium/inhalt_auftraege.h"
+#include "data/seiteninhalt/inhalt_auftraege.h"
 
 namespace ostrel {
 

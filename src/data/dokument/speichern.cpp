@@ -24,8 +24,8 @@
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/formular_schreiben.h"
 #include "data/pdfium/fremdes_schreiben.h"
-#include "data/pdfium/seiten_inhalt.h"
 #include "data/plattform/protokoll.h"
+#include "data/seiteninhalt/seiten_inhalt.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 

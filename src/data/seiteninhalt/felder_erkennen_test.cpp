@@ -1,0 +1,56 @@
+#include "data/seiteninhalt/felder_erkennen.h"
+
+#include <gtest/gtest.h>
+
+#include "data/seiteninhalt/feld_erkennung.h"
+#include "engine/dokument.h"
+#include "engine/test_pdf.h"
+
+namespace ostrel {
+namespace {
+
+// Each field as "type name left bottom right top", in whole points.
+std::vector<std::string> erkannt(const std::string& inhalt, const std::string& eintraege = "/MediaBox [0 0 400 400]") {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, eintraege}})));
+  std::vector<std::string> aus;
+  for (const FormFeldPtr& f : abwarten(formularErkennen(dokument->pages()[0]))) {
+    std::string t = f->typ == FeldTyp::text ? "T " : "K ";
+    t += f->name;
+    for (const double x : {f->rechteck.links, f->rechteck.unten, f->rechteck.rechts, f->rechteck.oben})
+      t += " " + std::to_string(std::lround(x));
+    aus.push_back(t);
+  }
+  return aus;
+}
+
+using Felder = std::vector<std::string>;
+
+TEST(FelderErkennen, LinienUndKaestchen) {
+  // A rule to write on, white ones are none; a square with a word beside it, one with a letter in it.
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Name:) Tj ET 70 198 m 200 198 l S 1 G 70 150 m 200 150 l S"),
+            Felder{"T Name 70 199 200 214"});
+  EXPECT_EQ(
+      erkannt(
+          "30 100 10 10 re S BT /F1 10 Tf 45 101 Td (Ja) Tj ET 250 100 10 10 re S BT /F1 10 Tf 252 102 Td (X) Tj ET"),
+      Felder{"K Ja 30 100 40 110"});
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Ort: ____________) Tj 0 -40 Td (Ort: ............................) Tj ET")
+                .size(),
+            2U);
+}
+
+TEST(FelderErkennen, Zellen) {
+  const std::string tabelle = "50 300 100 20 re S 150 300 100 20 re S 50 200 200 80 re S ";
+  EXPECT_EQ(erkannt(tabelle + "BT /F1 10 Tf 55 306 Td (Datum) Tj 0 -40 Td (Anschrift:) Tj ET"),
+            (Felder{"T Datum 153 303 248 318", "T Anschrift 53 203 248 265"}));
+  EXPECT_TRUE(erkannt("").empty());
+  EXPECT_TRUE(zellenFinden({{0, 0, 1, 1}}, {}, 1e7, 0.1).empty());  // a page box of any shape stays affordable
+}
+
+TEST(FelderErkennen, LinienstueckeWerdenEine) {
+  EXPECT_EQ(linienVerbinden({{13, 5, 20, 5}, {0, 5, 10, 6}}, true).size(), 1U);
+  EXPECT_EQ(linienVerbinden({{13.5, 5, 20, 5}, {0, 5, 10, 5}}, true).size(), 2U);
+  EXPECT_EQ(linienVerbinden({{0, 5, 10, 5}, {0, 7, 10, 7}}, true).size(), 2U);
+}
+
+}  // namespace
+}  // namespace ostrel

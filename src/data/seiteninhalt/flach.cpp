@@ -1,0 +1,62 @@
+#include "data/seiteninhalt/flach.h"
+
+#include "data/pdfium/arbeit.h"
+#include "engine/arbeiter.h"
+#include "grund/fehler.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+namespace {
+
+// PDFium makes the appearances that are missing when it draws, and takes only what has one into the page.
+void abflachen(FPDF_DOCUMENT dokument, int index) {
+  {
+    const SeitenGriff seite = seiteLaden(dokument, index);
+    const BildGriff bild(FPDFBitmap_Create(1, 1, 0));
+    if (bild) FPDF_RenderPageBitmap(bild.get(), seite.get(), 0, 0, 1, 1, 0, FPDF_ANNOT);
+    if (FPDFPage_Flatten(seite.get(), FLAT_PRINT) == FLATTEN_FAIL)
+      throw ZustandFehler(tr("Seite {0} ließ sich nicht abflachen", {std::to_string(index + 1)}));
+  }
+  const SeitenGriff seite = seiteLaden(dokument, index);
+  for (int i = 0; i < FPDFPage_GetAnnotCount(seite.get()); ++i) {
+    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite.get(), i));
+    if (a && FPDFAnnot_GetSubtype(a.get()) != FPDF_ANNOT_POPUP) FPDFAnnot_SetFlags(a.get(), FPDF_ANNOT_FLAG_PRINT);
+  }
+}
+
+void schriftPruefen(FPDF_PAGEOBJECT objekt, std::set<std::string>& nichtEingebettet, int tiefe = 0) {
+  constexpr int TIEFE = 40;
+  const int typ = FPDFPageObj_GetType(objekt);
+  if (typ == FPDF_PAGEOBJ_FORM && tiefe < TIEFE)
+    for (int i = 0, n = FPDFFormObj_CountObjects(objekt); i < n; ++i)
+      schriftPruefen(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)), nichtEingebettet, tiefe + 1);
+  if (typ != FPDF_PAGEOBJ_TEXT || FPDFTextObj_GetTextRenderMode(objekt) == FPDF_TEXTRENDERMODE_INVISIBLE) return;
+  const FPDF_FONT schrift = FPDFTextObj_GetFont(objekt);
+  if (!schrift || FPDFFont_GetIsEmbedded(schrift) != 0) return;
+  const std::string name = schmalLesen([&](char* puffer, unsigned long bytes) {
+    return static_cast<unsigned long>(FPDFFont_GetBaseFontName(schrift, puffer, bytes));
+  });
+  nichtEingebettet.insert(name.empty() ? "(ohne Namen)" : name);
+}
+
+}  // namespace
+
+Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten) {
+  co_return co_await BackgroundWorker::compute([pdf, seiten] {
+    const DokumentGriff dokument = dokumentOeffnen(pdf);
+    const int anzahl = FPDF_GetPageCount(dokument.get());
+    for (int i = 0; i < anzahl; ++i)
+      if (!seiten || seiten->contains(i)) abflachen(dokument.get(), i);
+    FlachErgebnis aus;
+    for (int i = 0; i < anzahl; ++i) {
+      const SeitenGriff seite(FPDF_LoadPage(dokument.get(), i));
+      for (int j = 0, n = seite ? FPDFPage_CountObjects(seite.get()) : 0; j < n; ++j)
+        schriftPruefen(FPDFPage_GetObject(seite.get(), j), aus.nichtEingebettet);
+    }
+    aus.daten = dokumentBytes(dokument.get());
+    return aus;
+  });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,237 @@
+#include "data/seiteninhalt/seitentexte_lesen.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <unordered_map>
+
+#include "data/modell/absatz.h"
+#include "data/pdfium/arbeit.h"
+#include "data/seiteninhalt/auf_seite.h"
+#include "data/seiteninhalt/schriftwahl.h"
+#include "data/seiteninhalt/textzeilen.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+namespace {
+
+// ---------------------------------------------------------------- the line around an object
+
+Textstuecke zeileUm(const Textstuecke& alle, const Textstueck& mitte) {
+  const double unten = mitte.grenzen.unten, hoehe = mitte.grenzen.hoehe();
+  if (!(hoehe > 0) || mitte.senkrecht()) return {mitte};
+  Textstuecke reihe;
+  std::ranges::copy_if(alle, std::back_inserter(reihe), [&](const Textstueck& s) {
+    return std::fabs(s.grenzen.unten - unten) < 0.3 * hoehe && s.grenzen.hoehe() > 0.6 * hoehe &&
+           s.grenzen.hoehe() < 1.6 * hoehe;
+  });
+  nachRechtsOrdnen(reihe);
+  const auto ort = std::ranges::find(reihe, mitte.objekt, &Textstueck::objekt);
+  const auto nah = [&](const Textstueck& a, const Textstueck& b) { return b.grenzen.links - a.grenzen.rechts < hoehe; };
+  auto von = ort, bis = ort + 1;
+  while (von != reihe.begin() && nah(von[-1], von[0])) --von;
+  while (bis != reihe.end() && nah(bis[-1], bis[0])) ++bis;
+  return {von, bis};
+}
+
+// ---------------------------------------------------------------- the paragraph around a line
+
+class Absatzsuche {
+ public:
+  using Textleser = std::function<std::string(const Textstuecke&)>;
+
+  Absatzsuche(const std::vector<Textstuecke>& zeilen, const Textstuecke& mitte, Textleser lesen)
+      : _lesen(std::move(lesen)), _groesse(mitte.front().groesse) {
+    const PdfRechteck box = rahmen(mitte);
+    for (const Textstuecke& z : zeilen) {
+      const PdfRechteck r = rahmen(z);
+      if (waagrecht(z) && std::fabs(z.front().groesse - _groesse) < 0.08 * _groesse && r.rechts > box.links &&
+          r.links < box.rechts)
+        _zeilen.push_back({&z, r, z.front().matrix.f});
+    }
+    std::ranges::sort(_zeilen, {}, [](const Zeile& z) { return std::pair(-z.grundlinie, z.stuecke); });
+    _mitte = size_t(std::ranges::find(_zeilen, &mitte, &Zeile::stuecke) - _zeilen.begin());
+  }
+
+  static bool waagrecht(const Textstuecke& z) {
+    return std::fabs(z.front().matrix.b) < 0.001 && std::fabs(z.front().matrix.c) < 0.001;
+  }
+
+  std::vector<const Textstuecke*> finden() {
+    if (_mitte == _zeilen.size()) return {};
+    const size_t oben = nachOben(), unten = nachUnten(oben);
+    std::vector<const Textstuecke*> aus;
+    for (size_t i = oben; i <= unten; ++i) aus.push_back(_zeilen[i].stuecke);
+    return aus;
+  }
+
+ private:
+  struct Zeile {
+    const Textstuecke* stuecke;
+    PdfRechteck box;
+    double grundlinie;
+  };
+
+  double schritt(size_t oben) const { return _zeilen[oben].grundlinie - _zeilen[oben + 1].grundlinie; }
+  double einzug(size_t oben) const { return _zeilen[oben].box.links - _zeilen[oben + 1].box.links; }
+
+  // Whether the line and the one below it can belong to one paragraph.
+  bool passt(size_t oben) const {
+    const double d = schritt(oben), e = einzug(oben);
+    if (d < 0.9 * _groesse || d > 2.2 * _groesse) return false;
+    if (_abstand && std::fabs(d - *_abstand) > 0.08 * *_abstand) return false;
+    return std::fabs(e) < 0.6 * _groesse || (e > 0 && e < 4 * _groesse);
+  }
+
+  size_t nachOben() {
+    size_t o = _mitte;
+    while (o > 0 && passt(o - 1)) {
+      const double e = einzug(o - 1);
+      if (!_abstand) _abstand = schritt(o - 1);
+      if (-e > 0.6 * _groesse) break;  // this line is indented: the paragraph begins with it
+      --o;
+      if (e > 0.6 * _groesse) break;
+    }
+    return o;
+  }
+
+  size_t nachUnten(size_t oben) {
+    double breiteste = 0;
+    for (size_t i = oben; i <= _mitte; ++i) breiteste = std::max(breiteste, _zeilen[i].box.breite());
+    size_t k = _mitte;
+    for (; k + 1 < _zeilen.size() && passt(k); ++k) {
+      // A line that had room for the next one's first word ends its paragraph.
+      const PdfRechteck &hier = _zeilen[k].box, &naechste = _zeilen[k + 1].box;
+      const std::string text = getrimmt(_lesen(*_zeilen[k + 1].stuecke));
+      const double zeichen = text.empty() ? 0 : naechste.breite() / double(utf16Laenge(text));
+      const double wort = double(utf16Laenge(text.substr(0, text.find(' ')))) + 1;
+      if (breiteste - hier.breite() > wort * zeichen * 1.05) break;
+      breiteste = std::max(breiteste, naechste.breite());
+      if (naechste.links - hier.links > 0.6 * _groesse) break;
+      if (!_abstand) _abstand = schritt(k);
+    }
+    return k;
+  }
+
+  Textleser _lesen;
+  double _groesse;
+  std::vector<Zeile> _zeilen{};  // that can belong to it, from top to bottom
+  size_t _mitte = 0;
+  std::optional<double> _abstand{};  // between its lines, once two are known
+};
+
+// ---------------------------------------------------------------- what is told of it
+
+std::vector<TextZeichen> zeichenDerZeile(const Textstuecke& zeile, FPDF_TEXTPAGE text) {
+  std::unordered_map<FPDF_PAGEOBJECT, double> groessen;  // as they appear: PDFium tells them without the matrix
+  for (const Textstueck& s : zeile) groessen[s.objekt] = s.groesse;
+  std::vector<TextZeichen> aus;
+  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
+    const auto groesse = groessen.find(FPDFText_GetTextObject(text, i));
+    if (groesse == groessen.end()) continue;
+    const char32_t c = FPDFText_GetUnicode(text, i);
+    FS_RECTF box;
+    if (c == 0 || c == '\n' || c == '\r' || !FPDFText_GetLooseCharBox(text, i, &box)) continue;
+    aus.push_back({c, groesse->second, std::min(box.left, box.right), std::max(box.left, box.right)});
+  }
+  return aus;
+}
+
+const Textstueck* getroffen(const Textstuecke& alle, PdfPunkt p) {
+  const Textstueck* bestes = nullptr;
+  for (const Textstueck& s : alle)
+    if (s.grenzen.erweitert(2).enthaelt(p) && (!bestes || s.grenzen.flaeche() < bestes->grenzen.flaeche())) bestes = &s;
+  return bestes;
+}
+
+std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt) {
+  const PdfPunkt ursprung = seitenUrsprung(seite);
+  const auto vonUrsprung = [&](const Textstuecke& z) { return rahmen(z).verschoben(-ursprung.x, -ursprung.y); };
+  const Textstuecke alle = textstuecke(seite);
+  const Textstueck* treffer = getroffen(alle, punkt + ursprung);
+  if (!treffer) return {};
+  const Objekttexte texte(seite);
+  const Textstuecke zeile = zeileUm(alle, *treffer);
+  TextObjektInfo info{.text = texte.zeile(zeile), .rahmen = vonUrsprung(zeile)};
+  if (getrimmt(info.text).empty()) return {};
+
+  const Textstueck& erstes = zeile.front();
+  const FPDF_FONT schrift = FPDFTextObj_GetFont(erstes.objekt);
+  info.schrift = schriftStil(schrift).name;
+  info.eingebettet = FPDFFont_GetIsEmbedded(schrift) == 1;
+  info.groesse = erstes.groesse;
+  unsigned r = 0, g = 0, b = 0, a = 0;
+  if (FPDFPageObj_GetFillColor(erstes.objekt, &r, &g, &b, &a)) info.farbe = 0xFF000000 | r << 16 | g << 8 | b;
+
+  const std::vector<Textstuecke> zeilen = alleZeilen(alle);
+  const auto mitte = std::ranges::find_if(zeilen, [&](const Textstuecke& z) {
+    return std::ranges::find(z, treffer->objekt, &Textstueck::objekt) != z.end();
+  });
+  if (mitte != zeilen.end() && Absatzsuche::waagrecht(*mitte)) {
+    std::vector<TextZeile> absatz;
+    for (const Textstuecke* z :
+         Absatzsuche(zeilen, *mitte, [&](const Textstuecke& t) { return texte.zeile(t); }).finden())
+      absatz.push_back({vonUrsprung(*z), texte.zeile(*z)});
+    if (absatz.size() > 1) info.absatz = std::move(absatz);
+  }
+  if (!info.absatz) info.text = leerzeichenAusAbstaenden(info.text, zeichenDerZeile(zeile, texte.seite()));
+  return info;
+}
+
+std::vector<TextZeile> zeilenLesen(FPDF_PAGE seite) {
+  const PdfPunkt ursprung = seitenUrsprung(seite);
+  const Objekttexte texte(seite);
+  std::vector<TextZeile> aus;
+  for (const Textstuecke& z : alleZeilen(textstuecke(seite))) {
+    std::string text = texte.zeile(z);
+    if (!getrimmt(text).empty()) aus.push_back({rahmen(z).verschoben(-ursprung.x, -ursprung.y), std::move(text)});
+  }
+  return aus;
+}
+
+std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
+  const PdfPunkt ursprung = seitenUrsprung(seite);
+  const Textstuecke alle = textstuecke(seite);
+  const Objekttexte texte(seite);
+  const auto zeile = zeileFinden(alle, texte, a.rechteck.verschoben(ursprung.x, ursprung.y), a.alt);
+  if (!zeile) return "";
+  const FPDF_FONT schrift = FPDFTextObj_GetFont(zeile->front().objekt);
+  const SchriftStil stil = schriftStil(schrift);
+  std::u32string neue = zuUtf32(a.neuText());  // characters that the page does not show in this font
+  for (const Textstueck& s : alle)
+    if (FPDFTextObj_GetFont(s.objekt) == schrift)
+      for (const char32_t c : zuUtf32(texte.von(s.objekt))) std::erase(neue, c);
+  if (hatZeichen(schrift, zuUtf8(neue))) return stil.name;
+  // The same choice as when the change is written, in a document of its own.
+  const DokumentGriff probe(FPDF_CreateNewDocument());
+  const auto ersatz = Schriftwahl(probe.get(), zuUtf32(a.neuText())).fuerAenderung(schrift, {.neu = a.neu});
+  if (!ersatz) return tr("{0} fehlen Zeichen, auch im System hat sie keine Schrift", {stil.name});
+  if (!ersatz->name.ends_with(AUS_DEM_SYSTEM)) return tr("{0} fehlen Zeichen, Ersatz: {1}", {stil.name, ersatz->name});
+  return tr("{0} fehlen Zeichen, Ersatz: {1} aus dem System",
+            {stil.name, ersatz->name.substr(0, ersatz->name.size() - AUS_DEM_SYSTEM.size())});
+}
+
+}  // namespace
+
+std::string TextObjektInfo::bearbeitungsText() const { return absatz ? absatzMitUmbruechen(*absatz) : text; }
+
+std::string TextObjektInfo::absatzText() const {
+  std::vector<std::string> texte;
+  if (absatz)
+    for (const TextZeile& z : *absatz) texte.push_back(z.text);
+  return absatzVerbinden(texte);
+}
+
+Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt) {
+  return aufSeite(std::move(seite), [punkt](FPDF_PAGE s) { return objektBei(s, punkt); });
+}
+
+Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite) { return aufSeite(std::move(seite), zeilenLesen); }
+
+Aufgabe<std::string> schriftFuerAenderung(PdfPagePtr seite, TextAenderung aenderung) {
+  return aufSeite(std::move(seite),
+                  [aenderung = std::move(aenderung)](FPDF_PAGE s) { return schriftPruefen(s, aenderung); });
+}
+
+}  // namespace ostrel

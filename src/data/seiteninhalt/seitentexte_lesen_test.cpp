@@ -1,0 +1,97 @@
+#include "data/seiteninhalt/seitentexte_lesen.h"
+
+#include <gtest/gtest.h>
+
+#include "data/seiteninhalt/schrift_stil.h"
+#include "data/seiteninhalt/ueberschriften.h"
+#include "engine/dokument.h"
+#include "engine/test_pdf.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+const std::string ABSATZ =
+    "BT /F1 10 Tf 50 250 Td (Die erste Zeile eines Absatzes, der) Tj 0 -12 Td (drei Zeilen hat und am Ende noch) Tj "
+    "0 -12 Td (kurz wird.) Tj 0 -30 Td (Ein ) Tj (anderer) Tj 80 0 Td (Tabelle) Tj ET "
+    "BT 3 Tr /F1 10 Tf 50 100 Td (unsichtbar) Tj ET";
+
+TEST(SeitentexteLesen, Zeilen) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(testPdf({{ABSATZ, "/MediaBox [0 0 400 400] /CropBox [10 10 390 390]"}})));
+  const auto zeilen = abwarten(textZeilenLesen(dokument->pages()[0]));
+  ASSERT_EQ(zeilen.size(), 5U);
+  EXPECT_EQ(zeilen[3].text, "Ein anderer ");
+  EXPECT_NEAR(zeilen[3].rechteck.links, 41, 1);
+  EXPECT_EQ(zeilen[4].text, "Tabelle");
+}
+
+TEST(SeitentexteLesen, ObjektBei) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{ABSATZ, "/MediaBox [0 0 400 400]"}})));
+  const auto bei = [&](double x, double y) { return abwarten(textObjektBei(dokument->pages()[0], {x, y})); };
+  for (const double y : {253, 241, 229}) {
+    const auto info = bei(60, y);
+    ASSERT_TRUE(info && info->absatz);
+    EXPECT_EQ(info->absatz->size(), 3U);
+    EXPECT_EQ(info->absatzText(), "Die erste Zeile eines Absatzes, der drei Zeilen hat und am Ende noch kurz wird.");
+    EXPECT_EQ(info->schrift, "Helvetica");
+    EXPECT_NEAR(info->groesse, 10, 0.01);
+  }
+  const auto einzeln = bei(70, 199);
+  ASSERT_TRUE(einzeln);
+  EXPECT_FALSE(einzeln->absatz);
+  EXPECT_EQ(getrimmt(einzeln->text), "Ein anderer");
+  EXPECT_FALSE(bei(60, 103));
+  EXPECT_FALSE(bei(300, 300));
+}
+
+TEST(SeitentexteLesen, SchriftFuerAenderung) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{ABSATZ, "/MediaBox [0 0 400 400]"}})));
+  const PdfPagePtr seite = dokument->pages()[0];
+  const auto info = abwarten(textObjektBei(seite, {70, 199}));
+  const auto mit = [&](const std::string& neu) {
+    return abwarten(schriftFuerAenderung(seite, {.rechteck = info->rahmen, .alt = info->text, .neu = neu}));
+  };
+  EXPECT_EQ(mit("Größe"), "Helvetica");
+  EXPECT_NE(mit("Привет").find("DejaVu Sans"), std::string::npos) << mit("Привет");
+  EXPECT_EQ(abwarten(schriftFuerAenderung(seite, {.rechteck = info->rahmen, .alt = "anderes", .neu = "x"})), "");
+}
+
+TEST(SeitentexteLesen, SchriftStil) {
+  const SchriftStil arial("ABCDEF+Arial-BoldMT");
+  EXPECT_EQ(arial.name, "Arial-BoldMT");
+  EXPECT_EQ(arial.familie, "arial");
+  EXPECT_EQ(arial.standardschrift(), "Helvetica-Bold");
+  EXPECT_EQ(SchriftStil("TimesNewRomanPSMT").standardschrift(), "Times-Roman");
+  EXPECT_EQ(SchriftStil("CourierNewPSMT").standardschrift(), "Courier");
+  EXPECT_EQ(SchriftStil("X", 0x40, 700).standardschrift(), "Helvetica-BoldOblique");
+  EXPECT_EQ(zielSchriftName("times", arial), "Times-Bold");
+  EXPECT_EQ(zielSchriftName("eigene", SchriftStil("Verdana,Italic")), "Verdana-Italic");
+  EXPECT_TRUE(SchriftStil("DejaVuSans-Bold").systemschrift()->ends_with("DejaVuSans-Bold.ttf"));
+  EXPECT_FALSE(SchriftStil("../../etc/passwd").systemschrift());
+}
+
+TEST(Ueberschriften, Erkannt) {
+  // Sizes come from the text matrix in some files; standard bold fonts say so in their names alone.
+  std::vector<Testseite> seiten;
+  for (int i = 1; i <= 5; ++i) {
+    std::string t = "BT /F1 14 Tf 50 380 Td (Bericht 2026) Tj ET BT /F1 1 Tf 14 0 0 14 50 350 Tm (Kapitel " +
+                    std::string(size_t(i), 'A') + ") Tj ET BT /F2 10 Tf 50 330 Td (" + std::to_string(i) +
+                    ".1 Abschnitt) Tj 0 -20 Td (Nur fett) Tj ET BT /F1 10 Tf 50 290 Td ";
+    for (int z = 0; z < 10; ++z) t += "(Dies ist gewoehnlicher Text in der Zeile) Tj 0 -12 Td ";
+    seiten.push_back({t + "ET", "/MediaBox [0 0 400 400] /Resources << /Font << /F1 3 0 R /F2 14 0 R >> >>"});
+  }
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf(seiten, {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"})));
+  const auto gefunden = abwarten(ueberschriftenErkennen(dokument));
+  ASSERT_EQ(gefunden.size(), 10U);
+  EXPECT_EQ(gefunden[2].titel, "Kapitel AA");
+  EXPECT_EQ(gefunden[2].ebene, 0);
+  EXPECT_EQ(gefunden[2].seite, 2);
+  EXPECT_NEAR(*gefunden[2].oben, 360, 1);
+  EXPECT_EQ(gefunden[3].titel, "2.1 Abschnitt");
+  EXPECT_EQ(gefunden[3].ebene, 1);
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,235 @@
+#include "data/seiteninhalt/textzeilen.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "data/seiteninhalt/inhalt_abgleich.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr double SPIELRAUM = 2;  // points around the rectangle of a line
+
+std::string ohneLeerraum(std::string_view text) { return verbunden(woerter(text), ""); }
+
+double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
+  float groesse = 0;
+  FPDFTextObj_GetFontSize(objekt, &groesse);
+  const double laenge = std::hypot(m.c, m.d);
+  return laenge > 0 ? groesse * laenge : groesse;
+}
+
+// Type 3 fonts, which have no name, can be drawn in any size: when their letters are much higher than the font size,
+// they tell the true one.
+void gezeichneteGroessen(Textstuecke& alle) {
+  std::unordered_map<FPDF_FONT, double> hoechste;
+  for (const Textstueck& s : alle)
+    if (s.groesse > 0 && s.senkrecht() && schriftName(FPDFTextObj_GetFont(s.objekt)).empty()) {
+      double& hoehe = hoechste[FPDFTextObj_GetFont(s.objekt)];
+      hoehe = std::max(hoehe, s.grenzen.hoehe() / s.groesse);
+    }
+  if (hoechste.empty()) return;
+  for (Textstueck& s : alle)
+    if (const auto hoehe = hoechste.find(FPDFTextObj_GetFont(s.objekt)); hoehe != hoechste.end())
+      s.groesse *= hoehe->second;
+}
+
+// Those of the pieces that together say the text; `texte` are theirs, in reading order.
+std::vector<size_t> teilfolge(const std::vector<std::string>& texte, std::string_view gesucht) {
+  // davor[i][n]: whether the first i pieces can say the first n characters, and how.
+  enum : char { nein, ohne, mit };
+  std::vector<std::string> davor(texte.size() + 1, std::string(gesucht.size() + 1, nein));
+  davor[0][0] = ohne;
+  for (size_t i = 0; i < texte.size(); ++i)
+    for (size_t n = 0; n <= gesucht.size(); ++n) {
+      if (davor[i][n] == nein) continue;
+      if (davor[i + 1][n] == nein) davor[i + 1][n] = ohne;
+      if (!texte[i].empty() && gesucht.substr(n).starts_with(texte[i])) davor[i + 1][n + texte[i].size()] = mit;
+    }
+  std::vector<size_t> aus;
+  size_t n = gesucht.size();
+  if (davor[texte.size()][n] == nein) return aus;
+  for (size_t i = texte.size(); i-- > 0;)
+    if (davor[i + 1][n] == mit) {
+      aus.push_back(i);
+      n -= texte[i].size();
+    }
+  return aus;
+}
+
+}  // namespace
+
+Textstuecke textstuecke(FPDF_PAGE seite) {
+  Textstuecke aus;
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+    if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_TEXT ||
+        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE)
+      continue;
+    float links = 0, unten = 0, rechts = 0, oben = 0;
+    if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
+    const PdfMatrix matrix = matrixVon(o);
+    aus.push_back({o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)});
+  }
+  gezeichneteGroessen(aus);
+  return aus;
+}
+
+void nachRechtsOrdnen(Textstuecke& zeile) {
+  std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.grenzen.links, s.index); });
+}
+
+PdfRechteck rahmen(const Textstuecke& zeile) {
+  PdfRechteck r = zeile.front().grenzen;
+  for (const Textstueck& s : zeile) r = r.vereint(s.grenzen);
+  return r;
+}
+
+bool linkslaeufig(std::u32string_view text) {
+  int links = 0, rechts = 0;
+  for (const char32_t c : text) {
+    if ((c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF))
+      ++links;
+    else if ((c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= 0xC0 && c < 0x590) || c >= 0x900)
+      ++rechts;
+  }
+  return links > rechts;
+}
+
+Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
+  Text* davor = nullptr;  // the text that the last character went to
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
+    const char32_t c = FPDFText_GetUnicode(_seite.get(), i);
+    const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
+    Text* hier = objekt ? &_texte[objekt] : nullptr;
+    if (c == ' ' && davor && davor != hier) {  // PDFium puts blanks into gaps: they end what stands before
+      davor->zeichen += c;
+      davor->orte.push_back(-1);
+    }
+    if (hier && c != 0) {
+      hier->zeichen += c;
+      hier->orte.push_back(i);
+    }
+    davor = hier;
+  }
+}
+
+const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
+  static const Text nichts;
+  const auto ort = _texte.find(objekt);
+  return ort == _texte.end() ? nichts : ort->second;
+}
+
+std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const { return zuUtf8(text(objekt).zeichen); }
+
+// Lines that read from right to left are told in PDFium's order.
+std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
+  std::vector<size_t> folge(zeile.size());
+  std::iota(folge.begin(), folge.end(), 0);
+  std::u32string alles;
+  for (const Textstueck& s : zeile) alles += text(s.objekt).zeichen;
+  if (!linkslaeufig(alles)) return folge;
+  std::ranges::stable_sort(folge, {}, [&](size_t i) {
+    const std::vector<int>& orte = text(zeile[i].objekt).orte;
+    return orte.empty() ? -1 : orte[0];
+  });
+  return folge;
+}
+
+std::string Objekttexte::zeile(const Textstuecke& zeile) const {
+  std::string aus;
+  const Textstueck* davor = nullptr;
+  for (const size_t i : lesefolge(zeile)) {
+    const Textstueck& s = zeile[i];
+    const std::string text = von(s.objekt);
+    const double luecke =
+        davor ? std::max(s.grenzen.links - davor->grenzen.rechts, davor->grenzen.links - s.grenzen.rechts) : 0;
+    if (luecke > 0.15 * s.grenzen.hoehe() && !aus.ends_with(' ') && !text.starts_with(' ')) aus += ' ';
+    aus += text;
+    davor = &s;
+  }
+  return aus;
+}
+
+std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile) const {
+  std::vector<Zeichen> aus;
+  for (const size_t i : lesefolge(zeile)) {
+    const Text& t = text(zeile[i].objekt);
+    for (size_t k = 0; k < t.orte.size(); ++k) {
+      double x = 0, y = 0;
+      if (t.orte[k] < 0 || FPDFText_IsGenerated(_seite.get(), t.orte[k]) ||
+          !FPDFText_GetCharOrigin(_seite.get(), t.orte[k], &x, &y))
+        continue;
+      aus.push_back({t.zeichen[k], int(i), {x, y}});
+    }
+  }
+  return aus;
+}
+
+std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
+                                       std::string_view erwartet) {
+  const std::string gesucht = ohneLeerraum(erwartet);
+  // In close print the wider rectangle takes in neighbours; the narrow one holds the line alone.
+  for (const double spielraum : {SPIELRAUM, 0.01}) {
+    const PdfRechteck weit = rechteck.erweitert(spielraum);
+    Textstuecke zeile;
+    std::ranges::copy_if(alle, std::back_inserter(zeile),
+                         [&](const Textstueck& s) { return weit.enthaelt(s.grenzen.mitte()); });
+    nachRechtsOrdnen(zeile);
+    if (!zeile.empty() && ohneLeerraum(texte.zeile(zeile)) == gesucht) return zeile;
+    // Raised signs stand in its rectangle too, but form lines of their own.
+    for (Textstuecke& teil : alleZeilen(zeile))
+      if (ohneLeerraum(texte.zeile(teil)) == gesucht) return std::move(teil);
+    if (zeile.size() > 500) continue;
+    std::vector<std::string> einzelne;
+    const std::vector<size_t> folge = texte.lesefolge(zeile);
+    for (const size_t i : folge) einzelne.push_back(ohneLeerraum(texte.von(zeile[i].objekt)));
+    Textstuecke teil;
+    for (const size_t i : teilfolge(einzelne, gesucht)) teil.push_back(zeile[folge[i]]);
+    nachRechtsOrdnen(teil);
+    if (!teil.empty() && ohneLeerraum(texte.zeile(teil)) == gesucht) return teil;
+  }
+  return {};
+}
+
+std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
+  struct Offen {
+    double y, groesse;
+    size_t zeile;
+  };
+  std::ranges::sort(alle, {}, [](const Textstueck& s) { return std::tuple(-s.matrix.f, s.grenzen.links, s.index); });
+  std::vector<Textstuecke> zeilen;
+  std::vector<Offen> offen;
+  for (const Textstueck& s : alle) {
+    const double y = s.matrix.f;
+    if (s.senkrecht()) {  // columns of signs, each a line of its own
+      zeilen.push_back({s});
+      continue;
+    }
+    const auto ort = std::ranges::find_if(offen, [&](const Offen& o) {
+      const double luecke = s.grenzen.links - zeilen[o.zeile].back().grenzen.rechts;
+      return std::fabs(o.y - y) < 0.3 * o.groesse && luecke > -o.groesse && luecke < 1.5 * o.groesse;
+    });
+    if (ort != offen.end()) {
+      zeilen[ort->zeile].push_back(s);
+      continue;
+    }
+    std::erase_if(offen, [&](const Offen& o) { return std::fabs(o.y - y) > 2 * o.groesse; });
+    offen.push_back({y, s.groesse, zeilen.size()});
+    zeilen.push_back({s});
+  }
+  return zeilen;
+}
+
+std::string schriftName(FPDF_FONT schrift) {
+  return schmalLesen(
+      [&](char* puffer, unsigned long bytes) { return FPDFFont_GetBaseFontName(schrift, puffer, bytes); });
+}
+
+SchriftStil schriftStil(FPDF_FONT schrift) {
+  return SchriftStil(schriftName(schrift), FPDFFont_GetFlags(schrift), FPDFFont_GetWeight(schrift));
+}
+
+}  // namespace ostrel

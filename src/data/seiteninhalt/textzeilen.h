@@ -1,0 +1,68 @@
+// The text objects of a page and the lines that they form. All who look for text agree here on what a line is and what
+// it says. For jobs of the engine's worker; places are in page space, as PDFium gives them.
+#pragma once
+#include <cmath>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "data/modell/matrix.h"
+#include "data/seiteninhalt/schrift_stil.h"
+#include "engine/griffe.h"
+
+namespace ostrel {
+
+struct Textstueck {
+  FPDF_PAGEOBJECT objekt = nullptr;
+  int index = 0;  // among the page's objects
+  PdfRechteck grenzen{};
+  PdfMatrix matrix{};
+  double groesse = 0;  // as it appears on the page
+
+  bool senkrecht() const { return grenzen.hoehe() > 2 * groesse && std::fabs(matrix.b) < 0.01 * std::fabs(matrix.a); }
+};
+using Textstuecke = std::vector<Textstueck>;  // of a line: from left to right
+
+Textstuecke textstuecke(FPDF_PAGE seite);  // without invisible ones, as text recognition leaves them
+void nachRechtsOrdnen(Textstuecke& zeile);
+PdfRechteck rahmen(const Textstuecke& zeile);
+
+// What the objects of a page say, read in one walk over its characters.
+class Objekttexte {
+ public:
+  explicit Objekttexte(FPDF_PAGE seite);
+
+  std::string von(FPDF_PAGEOBJECT objekt) const;
+  std::string zeile(const Textstuecke& zeile) const;  // with a blank where there is a gap
+  struct Zeichen {
+    char32_t zeichen = 0;
+    int stueck = 0;       // in the line
+    PdfPunkt ursprung{};  // where its glyph begins
+  };
+  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;   // in the order of the text, without PDFium's blanks
+  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
+  FPDF_TEXTPAGE seite() const { return _seite.get(); }
+
+ private:
+  struct Text {
+    std::u32string zeichen{};
+    std::vector<int> orte{};  // among the page's characters; -1 for blanks that stand for gaps
+  };
+  const Text& text(FPDF_PAGEOBJECT objekt) const;
+  TextseitenGriff _seite;
+  std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
+};
+
+bool linkslaeufig(std::u32string_view text);  // most letters are Hebrew, Arabic …
+
+// The objects in this rectangle, when they say what is expected; white space does not count.
+std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
+                                       std::string_view erwartet);
+std::vector<Textstuecke> alleZeilen(Textstuecke alle);  // from top to bottom
+
+std::string schriftName(FPDF_FONT schrift);  // with its subset prefix
+SchriftStil schriftStil(FPDF_FONT schrift);
+
+}  // namespace ostrel

@@ -1,0 +1,78 @@
+#include "ui/rueckfragen.h"
+
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+
+namespace ostrel {
+namespace {
+
+template <class T>
+Knoten abbrechenKnopf(const Ausgang<T>& aus) {
+  return Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen");
+}
+
+}  // namespace
+
+Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok) {
+  const auto ja = co_await dialogZeigen<bool>([=](Ausgang<bool> aus) {
+    return DialogRahmen(
+        {.titel = titel,
+         .inhalt = Text(text, {.umbruch = true}),
+         .knoepfe = {
+             abbrechenKnopf(aus),
+             Knopf({.text = ok, .bei = [aus] { aus(true); }, .stil = KnopfStil::gefuellt}).als("bestaetigen_ok")}});
+  });
+  co_return ja.value_or(false);
+}
+
+Aufgabe<> hinweiseZeigen(std::vector<std::string> hinweise, std::string titel) {
+  co_await dialogZeigen<bool>([=](Ausgang<bool> aus) {
+    return DialogRahmen(
+        {.titel = titel,
+         .inhalt = Spalte(jedes(hinweise, [](const std::string& h) { return Text("• " + h, {.umbruch = true}); }), 8),
+         .knoepfe = {Knopf({.text = tr("OK"), .bei = [aus] { aus(true); }, .stil = KnopfStil::gefuellt}).als("ok")},
+         .breite = 520});
+  });
+}
+
+Aufgabe<std::optional<std::string>> passwortErfragen(std::string name, int versuch) {
+  const TextSteuerung text{std::string()};
+  co_return co_await dialogZeigen<std::string>(
+      [=](Ausgang<std::string> aus) {
+        return DialogRahmen(
+            {.titel = tr("Geschütztes PDF"),
+             .inhalt = Spalte({Text(tr("{0} ist mit einem Kennwort geschützt.", {name}), {.umbruch = true}),
+                               KennwortFeld({.eingabe = text,
+                                             .beschriftung = tr("Kennwort"),
+                                             .fehler = versuch > 1 ? tr("Kennwort falsch") : "",
+                                             .autofokus = true,
+                                             .beiAbschicken = [aus](std::string t) { aus(std::move(t)); }})
+                                   .als("passwort_eingabe")},
+                              12),
+             .knoepfe = {abbrechenKnopf(aus),
+                         Knopf({.text = tr("Öffnen"), .bei = [=] { aus(text.text()); }, .stil = KnopfStil::gefuellt})
+                             .als("passwort_ok")},
+             .symbol = "schloss"});
+      },
+      {.wegklickbar = false});
+}
+
+Aufgabe<UngespeichertWahl> ungespeichertFragen(UngespeichertArt art) {
+  using enum UngespeichertWahl;
+  const auto wahl = co_await dialogZeigen<UngespeichertWahl>([=](Ausgang<UngespeichertWahl> aus) {
+    return DialogRahmen(
+        {.titel = art.titel,
+         .inhalt = Text(art.text, {.umbruch = true}),
+         .knoepfe = {Knopf({.bei = [aus] { aus(verwerfen); },
+                            .inhalt = {Text(art.verwerfenText.empty() ? tr("Nicht speichern") : art.verwerfenText)
+                                           .klasse("fehler")}})
+                         .als(art.verwerfenSchluessel),
+                     abbrechenKnopf(aus),
+                     Knopf({.text = tr("Speichern"), .bei = [aus] { aus(speichern); }, .stil = KnopfStil::gefuellt})
+                         .als("ungespeichert_speichern")}});
+  });
+  co_return wahl.value_or(abbrechen);
+}
+
+}  // namespace ostrel

@@ -1,0 +1,277 @@
+#include "widgets/anmerkungen/anmerkung_befehle.h"
+
+#include <algorithm>
+
+#include "data/dokument/ablage.h"
+#include "data/dokument/seiten_auswahl.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/tastatur.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+
+namespace ostrel {
+namespace {
+
+using Liste = AnmerkungsBefehle::Liste;
+
+bool enthaelt(const Liste& liste, const AnmerkungPtr& a) {
+  return std::find(liste.begin(), liste.end(), a) != liste.end();
+}
+
+std::string anzahl(size_t n) { return std::to_string(n); }
+
+AnmerkungPtr mitStil(const Anmerkung& a, const AnmerkungsSteuerung::Stil& s) {
+  return a.kopie([&](AnmerkungsDaten& k) {
+    if (s.farbe && a.art != AnmerkungsArt::bild) k.farbe = *s.farbe;
+    if (s.breite && hatBreite(a.art)) k.breite = *s.breite;
+    if (s.gefuellt && fuellbar(a.art)) k.gefuellt = *s.gefuellt;
+    if (s.deckkraft && hatDeckkraft(a.art)) k.deckkraft = *s.deckkraft;
+  });
+}
+
+}  // namespace
+
+// What the arrow keys have moved since one was pressed.
+struct AnmerkungsBefehle::Schub {
+  SeitenStand vorher, jetzt;
+  int seite = 0;
+  Liste alte;
+  double dx = 0, dy = 0;
+};
+
+AnmerkungsBefehle::AnmerkungsBefehle(EditorPtr editor) : EditorTeil(std::move(editor)) {}
+AnmerkungsBefehle::~AnmerkungsBefehle() = default;
+
+AnmerkungsEbene& AnmerkungsBefehle::ebene() const { return *e->teil<AnmerkungsTeil>()->ebene; }
+AnmerkungsSteuerung& AnmerkungsBefehle::st() const { return *e->teil<AnmerkungsTeil>()->steuerung; }
+const Liste& AnmerkungsBefehle::seite(int index) const {
+  static const Liste leer;
+  return index < e->bearbeitung->seitenzahl() ? e->eintrag(index)->anmerkungen : leer;
+}
+
+void AnmerkungsBefehle::start() {
+  _tasten = Tastatur::instanz().anmelden([this](const Taste& t) {
+    if (!t.wiederholt) _schub.reset();
+    return false;
+  });
+}
+void AnmerkungsBefehle::ende() { Tastatur::instanz().abmelden(_tasten); }
+
+bool AnmerkungsBefehle::darf() const {
+  if (!e->bearbeitung->rechte().kommentieren) e->meldung(tr("Das PDF erlaubt keine Änderungen"));
+  return ebene().aenderbar();
+}
+
+// ---------------------------------------------------------------- changing
+
+Liste AnmerkungsBefehle::gruppe(int seite, const AnmerkungPtr& a) const {
+  const bool dabei = st().auswahl && st().auswahl->seite == seite && st().istAusgewaehlt(a);
+  return dabei ? st().ausgewaehlte() : Liste{a};
+}
+
+void AnmerkungsBefehle::gruppeAendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte) {
+  if (!darf()) return;
+  std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare;
+  Liste neue;
+  bool gesperrt = false;
+  for (const AnmerkungPtr& a : alte) {
+    const bool bleibt = a->gesperrt && !auchGesperrte;
+    gesperrt = gesperrt || bleibt;
+    neue.push_back(bleibt ? a : aendern(*a));
+    paare.emplace_back(a, neue.back());
+  }
+  if (gesperrt) e->meldung(tr("Gesperrte Anmerkungen bleiben unverändert"));
+  e->aendern([&] {
+    e->bearbeitung->anmerkungenErsetzen(seite, paare);
+    st().nachziehen(paare);
+  });
+  st().mehrereAuswaehlen(seite, std::move(neue));
+}
+
+void AnmerkungsBefehle::eigenschaftAendern(const Aenderung& aendern, bool auchGesperrte, bool nurErste) {
+  if (!st().auswahl) return;
+  const AnmerkungAufSeite erste = *st().auswahl;
+  gruppeAendern(erste.seite, nurErste ? Liste{erste.anmerkung} : st().ausgewaehlte(), aendern, auchGesperrte);
+}
+
+void AnmerkungsBefehle::auswahlAendern(const Aenderung& aendern) {
+  if (!st().auswahl || !darf()) return;
+  const AnmerkungAufSeite alt = *st().auswahl;
+  ersetzen(alt, aendern(*alt.anmerkung));
+}
+
+void AnmerkungsBefehle::ersetzen(const AnmerkungAufSeite& alt, const AnmerkungPtr& neu) {
+  ebene().aendern(alt.seite, alt.anmerkung, neu);
+  if (enthaelt(seite(alt.seite), neu)) st().imWerkzeugAuswaehlen({{neu, alt.seite}});
+}
+
+void AnmerkungsBefehle::ersetzenDurch(int seite, const AnmerkungPtr& alt, const Liste& neue) {
+  Liste liste = this->seite(seite);
+  const auto ort = std::find(liste.begin(), liste.end(), alt);
+  if (ort == liste.end() || neue.empty() || !darf()) return;
+  liste.insert(liste.erase(ort), neue.begin(), neue.end());
+  e->aendern([&] {
+    e->bearbeitung->anmerkungenAendern(seite, std::move(liste));
+    st().nachziehen(alt, neue.front());
+  });
+  st().mehrereAuswaehlen(seite, neue);
+}
+
+void AnmerkungsBefehle::stil(const AnmerkungsSteuerung::Stil& neu) {
+  st().stil(neu);
+  if (st().auswahl) auswahlAendern([&](const Anmerkung& a) { return mitStil(a, neu); });
+}
+
+// ---------------------------------------------------------------- deleting, stacking, more of the same
+
+size_t AnmerkungsBefehle::loeschen() {
+  if (!st().auswahl || !darf()) return 0;
+  const int seite = st().auswahl->seite;
+  Liste weg = st().ausgewaehlte();
+  if (std::erase_if(weg, [](const AnmerkungPtr& a) { return a->gesperrt; }))
+    e->meldung(tr("Gesperrte Anmerkungen bleiben unverändert"));
+  if (weg.empty()) return 0;
+  st().imWerkzeugAuswaehlen({});
+  e->aendern([&] { e->bearbeitung->anmerkungenEntfernen(seite, weg); });
+  return weg.size();
+}
+void AnmerkungsBefehle::auswahlLoeschen() { loeschen(); }
+
+void AnmerkungsBefehle::umstapeln(int seite, const Liste& anmerkungen, Stapel wohin) {
+  Liste neu = ostrel::umstapeln(this->seite(seite), anmerkungen, wohin);
+  if (neu == this->seite(seite) || !darf()) return;
+  e->aendern([&] { e->bearbeitung->anmerkungenAendern(seite, std::move(neu)); });
+  st().mehrereAuswaehlen(seite, anmerkungen);
+}
+
+void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {
+  if (!darf()) return;
+  Liste neue;
+  for (const AnmerkungPtr& a : anmerkungen) neue.push_back(dupliziert(*a));
+  einsetzen(seite, std::move(neue));
+}
+
+void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{seite, neue}}); });
+  st().mehrereAuswaehlen(seite, std::move(neue));
+}
+
+Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
+  if (!st().auswahl || !darf()) co_return;
+  const AnmerkungAufSeite was = *st().auswahl;
+  const auto antwort = co_await e->textErfragen(tr("Auf Seiten wiederholen (z. B. alle, 2-5, 7)"), tr("alle"));
+  const std::string text = getrimmt(antwort.value_or(""));
+  if (text.empty() || !e->gezeigt() || !darf()) co_return;
+  SeitenWahl seiten;
+  try {
+    seiten = bereichLesen(text, e->bearbeitung->seitenzahl());
+  } catch (const FormatFehler&) {
+    co_return e->meldung(tr("Seitenangabe nicht lesbar: {0}", {text}));
+  }
+  int gesetzt = 0;
+  e->aendern([&] {
+    gesetzt = e->bearbeitung->anmerkungWiederholen(was.seite, was.anmerkung, {seiten.begin(), seiten.end()});
+  });
+  e->meldung(tr("Auf {0} weitere Seite(n) gesetzt", {std::to_string(gesetzt)}));
+}
+
+Aufgabe<> AnmerkungsBefehle::auswahlText() {
+  const auto ich = shared_from_this();
+  if (!st().auswahl || !darf()) co_return;
+  const AnmerkungAufSeite alt = *st().auswahl;
+  const bool notiz = alt.anmerkung->art == AnmerkungsArt::notiz;
+  const auto antwort = co_await e->textErfragen(notiz ? tr("Notiz") : tr("Text ändern"), alt.anmerkung->text);
+  const std::string text = ohneLeerraumAmEnde(antwort.value_or(""));
+  if (getrimmt(text).empty() || text == alt.anmerkung->text || !e->gezeigt()) co_return;
+  ersetzen(alt, alt.anmerkung->kopie([&](AnmerkungsDaten& k) { k.text = text; }));
+}
+
+// ---------------------------------------------------------------- clipboard
+
+bool AnmerkungsBefehle::kopieren(bool ausschneiden) {
+  if (e->ansicht.modus != EditorModus::lesen || !st().auswahl) return false;
+  if (ausschneiden && !darf()) return true;
+  const Liste alle = st().ausgewaehlte();
+  const int seite = st().auswahl->seite;
+  const size_t weg = ausschneiden ? loeschen() : 0;
+  e->neu([&] { AnmerkungsAblage::setzen(alle, e->bearbeitung, seite, weg > 0); });
+  if (weg > 0) e->meldung(tr("{0} Anmerkung(en) ausgeschnitten", {anzahl(weg)}));
+  if (!ausschneiden) e->meldung(tr("{0} Anmerkung(en) kopiert", {anzahl(alle.size())}));
+  return true;
+}
+
+bool AnmerkungsBefehle::einfuegen() {
+  if (st().korrigiert() && st().korrekturAuswahl) return false;  // the key belongs to the text being typed
+  if (e->ansicht.modus != EditorModus::lesen || AnmerkungsAblage::leer() || !e->bearbeitung->seitenzahl()) return false;
+  if (!darf()) return true;
+  const int seite = e->seitenIndex();
+  Liste neue = AnmerkungsAblage::holen(e->bearbeitung, seite);
+  const size_t n = neue.size();
+  st().modusSetzen(Modus::auswahl);
+  einsetzen(seite, std::move(neue));
+  e->meldung(tr("{0} Anmerkung(en) eingefügt", {anzahl(n)}));
+  return true;
+}
+
+void AnmerkungsBefehle::einfuegenHier(PunktAufSeite ort) {
+  if (AnmerkungsAblage::leer() || !darf()) return;
+  Liste neue = AnmerkungsAblage::holen(e->bearbeitung, ort.seite);
+  std::vector<PdfPunkt> punkte;
+  for (const AnmerkungPtr& a : neue) punkte.insert(punkte.end(), a->punkte.begin(), a->punkte.end());
+  const PdfRechteck r = PdfRechteck::ausPunkten(punkte);
+  for (AnmerkungPtr& a : neue) a = a->verschoben(ort.punkt.x - r.links, ort.punkt.y - r.oben);
+  st().modusSetzen(Modus::auswahl);
+  einsetzen(ort.seite, std::move(neue));
+}
+
+void AnmerkungsBefehle::hierEinfuegen(PunktAufSeite ort) { st().tippAnfordern(ort.seite, ort.punkt); }
+
+// ---------------------------------------------------------------- keys
+
+bool AnmerkungsBefehle::aktion(std::string_view name) {
+  if (name == "kopieren" || name == "ausschneiden") return kopieren(name == "ausschneiden");
+  if (name == "einfuegen") return einfuegen();
+  if (name != "loeschen" || e->ansicht.modus != EditorModus::lesen || st().korrekturAuswahl || !st().auswahl)
+    return false;
+  auswahlLoeschen();
+  return true;
+}
+
+bool AnmerkungsBefehle::schieben(double dx, double dy) {
+  if (!st().auswahl || e->ansicht.modus != EditorModus::lesen) return false;
+  if (!darf()) return true;
+  PdfBearbeitung& b = *e->bearbeitung;
+  if (!_schub || _schub->jetzt != b.stand())
+    _schub = std::make_unique<Schub>(Schub{b.stand(), {}, st().auswahl->seite, st().ausgewaehlte()});
+  Schub& s = *_schub;
+  s.dx += dx;
+  s.dy += dy;
+  if (s.jetzt) e->aendern([&] { b.rueckgaengig(); });
+  gruppeAendern(s.seite, s.alte, [&](const Anmerkung& a) { return a.verschoben(s.dx, s.dy); });
+  if (b.stand() == s.vorher) {
+    _schub.reset();  // nothing to take back next time
+  } else {
+    s.jetzt = b.stand();
+  }
+  return true;
+}
+
+// ---------------------------------------------------------------- places
+
+std::optional<AnmerkungAufSeite> AnmerkungsBefehle::anmerkungBei(Punkt fenster) const {
+  const auto ort = e->betrachter.stelleBei(fenster);
+  if (!ort || ort->index >= e->bearbeitung->seitenzahl()) return {};
+  const AnmerkungPtr a = ebene().treffer(ort->index, {ort->punkt.x, ort->punkt.y});
+  return a ? std::optional<AnmerkungAufSeite>({a, ort->index}) : std::nullopt;
+}
+
+std::optional<PdfPunkt> AnmerkungsBefehle::tippPunkt(const PdfRechteck& rahmen) {
+  constexpr double genau = 0.01;
+  const FeldGroesse g = vorgabeGroesse(FeldTyp::unterschrift);
+  const bool getippt = std::abs(rahmen.breite() - g.breite) < genau && std::abs(rahmen.hoehe() - g.hoehe) < genau;
+  return getippt ? std::optional<PdfPunkt>({rahmen.links, rahmen.oben}) : std::nullopt;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,68 @@
+// The commands on annotations that are there already, for tool bar, menus, panels and keys: change, delete, stack,
+// duplicate, copy and paste. Each is one undo step and selects what it has made. `editor->teil<AnmerkungsBefehle>()`.
+#pragma once
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "data/modell/anmerkung_anordnen.h"
+#include "widgets/kern/editor_kontext.h"
+#include "widgets/werkzeuge/steuerung.h"
+
+namespace ostrel {
+
+class AnmerkungsEbene;
+
+class AnmerkungsBefehle : public EditorTeil {
+ public:
+  using Liste = std::vector<AnmerkungPtr>;
+  using Aenderung = std::function<AnmerkungPtr(const Anmerkung&)>;
+
+  explicit AnmerkungsBefehle(EditorPtr editor);
+  ~AnmerkungsBefehle() override;
+
+  // What a command on this annotation means: the whole selection when it belongs to it.
+  Liste gruppe(int seite, const AnmerkungPtr& a) const;
+  // Locked ones stay as they are, and the user is told, unless the change concerns them, too.
+  void gruppeAendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte = false);
+  void eigenschaftAendern(const Aenderung& aendern, bool auchGesperrte = false, bool nurErste = false);
+  void auswahlAendern(const Aenderung& aendern);  // the main selected one, locked or not; it alone stays selected
+  void ersetzenDurch(int seite, const AnmerkungPtr& alt, const Liste& neue);
+  void stil(const AnmerkungsSteuerung::Stil& neu);  // of the selection and of what is drawn next
+
+  void auswahlLoeschen();
+  void umstapeln(int seite, const Liste& anmerkungen, Stapel wohin);
+  void duplizieren(int seite, const Liste& anmerkungen);
+  Aufgabe<> auswahlWiederholen();  // on pages that the user names
+  Aufgabe<> auswahlText();
+
+  // True when there was something to do, so that a key goes no further.
+  bool kopieren(bool ausschneiden = false);
+  bool einfuegen();  // on the current page
+  void einfuegenHier(PunktAufSeite ort);
+  void hierEinfuegen(PunktAufSeite ort);  // the tool's tap there
+
+  std::optional<AnmerkungAufSeite> anmerkungBei(Punkt fenster) const;
+  // The corner, when a frame was only tapped and not dragged.
+  static std::optional<PdfPunkt> tippPunkt(const PdfRechteck& rahmen);
+
+  void start() override;
+  void ende() override;
+  bool aktion(std::string_view name) override;   // "loeschen", "kopieren", "ausschneiden", "einfuegen"
+  bool schieben(double dx, double dy) override;  // as long as a key is held: one undo step
+
+ private:
+  struct Schub;
+  AnmerkungsSteuerung& st() const;
+  AnmerkungsEbene& ebene() const;
+  const Liste& seite(int index) const;
+  bool darf() const;  // else the user knows why
+  size_t loeschen();  // how many went
+  void einsetzen(int seite, Liste neue);
+  void ersetzen(const AnmerkungAufSeite& alt, const AnmerkungPtr& neu);
+
+  std::unique_ptr<Schub> _schub;
+  int _tasten = 0;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,408 @@
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "data/modell/stempel_makros.h"
+#include "data/modell/treffer.h"
+#include "data/plattform/einstellungen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "widgets/anmerkungsebene/innen.h"
+#include "widgets/anmerkungsebene/raster.h"
+#include "widgets/malen/anmerkungs_maler.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double DOPPELT_MS = 500;
+
+template <class T>
+bool enthaelt(const std::vector<T>& liste, const T& wert) {
+  return std::find(liste.begin(), liste.end(), wert) != liste.end();
+}
+
+using Orte = std::unordered_map<const Anmerkung*, size_t>;
+Orte orte(const std::vector<AnmerkungPtr>& liste) {
+  Orte aus(liste.size());
+  for (size_t i = 0; i < liste.size(); ++i) aus.try_emplace(liste[i].get(), i);
+  return aus;
+}
+
+// The annotations that are now what these were: themselves, or what took their places in a list that otherwise stayed
+// the same.
+std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, const std::vector<AnmerkungPtr>& vorher,
+                                     const std::vector<AnmerkungPtr>& nachher) {
+  const Orte frueher = orte(vorher), jetzt = orte(nachher);
+  std::vector<AnmerkungPtr> aus;
+  for (const AnmerkungPtr& a : alle) {
+    const auto ort = frueher.find(a.get());
+    if (jetzt.contains(a.get())) {
+      aus.push_back(a);
+    } else if (ort != frueher.end() && vorher.size() == nachher.size()) {
+      const AnmerkungPtr& neu = nachher[ort->second];
+      if (neu->art == a->art && !frueher.contains(neu.get())) aus.push_back(neu);
+    }
+  }
+  return aus;
+}
+
+}  // namespace
+
+bool ausfuellbar(const FormFeld& f) {
+  switch (f.typ) {
+    case FeldTyp::unterschrift:
+    case FeldTyp::bild:
+    case FeldTyp::barcode:
+    case FeldTyp::unbekannt:
+      return false;
+    case FeldTyp::schaltflaeche:
+      return !f.nurLesen && !f.aktion.empty();
+    default:
+      return !f.nurLesen;
+  }
+}
+
+AnmerkungsEbene::AnmerkungsEbene(EditorPtr e, std::shared_ptr<AnmerkungsSteuerung> st)
+    : editor(std::move(e)), steuerung(std::move(st)), _i(std::make_unique<Innen>(*this)) {}
+AnmerkungsEbene::~AnmerkungsEbene() = default;
+
+void AnmerkungsEbene::beginnen() {
+  _teile = ebenenTeile(*this);
+  _i->bilderAbo = BildSpeicher::instanz().hoeren([this] {
+    _i->vorrat.leeren();
+    editor->betrachter.neuMalen();
+  });
+  _i->tastenNr = Tastatur::instanz().anmelden([this](const Taste& t) {
+    constexpr unsigned links[] = {taste::umschaltLinks, taste::strgLinks, taste::altLinks};
+    const bool umschalter =
+        std::any_of(std::begin(links), std::end(links), [&](unsigned l) { return t.wert == l || t.wert == l + 1; });
+    if (!umschalter) return false;
+    _mods = Tastatur::instanz().mods();
+    for (const auto& teil : std::vector(_teile)) teil->tastenGeaendert();
+    if (_i->letzter && _i->zug != Innen::Zug::keiner) {  // the drag takes the new key at once
+      SeitenZeiger z = *_i->letzter;
+      z.mods = _mods;
+      ziehen(z);
+    }
+    return false;
+  });
+}
+
+void AnmerkungsEbene::enden() {
+  Tastatur::instanz().abmelden(_i->tastenNr);
+  _i->bilderAbo.reset();
+  _i->zugWeg();
+  haken = {};
+  _teile.clear();
+}
+
+// ---------------------------------------------------------------- what lies on a page
+
+const AnmerkungsEbene::Innen::Liste& AnmerkungsEbene::Innen::liste(int seite) {
+  static const Liste leer;
+  const PdfBearbeitung& b = *e.editor->bearbeitung;
+  if (seite < 0 || seite >= b.seitenzahl()) return leer;
+  const SeitenEintragPtr& eintrag = b.eintraege()[static_cast<size_t>(seite)];
+  const bool aus = e.editor->ansicht.kommentareAus;
+  Liste& l = listen[seite];
+  if (l.eintrag == eintrag && l.ebenen == b.staende().ebenen && l.aus == aus && l.filter == st.anzeige) return l;
+
+  Liste neu{eintrag, st.anzeige, b.staende().ebenen, aus, {}, {}, {}, ++letzterStand};
+  const auto ebeneSichtbar = [&](const std::string& name) { return b.ebeneSichtbar(name); };
+  for (const AnmerkungPtr& a : eintrag->anmerkungen) {
+    if (aus || !st.anzeige.sichtbar(*a, ebeneSichtbar)) continue;
+    const auto alt = l.orte.find(a.get());
+    neu.orte.try_emplace(a.get(), neu.anmerkungen.size());
+    neu.anmerkungen.push_back(a);
+    neu.umrisse.push_back(alt == l.orte.end() ? a->umriss() : l.umrisse[alt->second]);
+  }
+  l = std::move(neu);
+  return l;
+}
+
+const std::vector<AnmerkungPtr>& AnmerkungsEbene::anmerkungen(int seite) const { return _i->liste(seite).anmerkungen; }
+bool AnmerkungsEbene::gezeigt(int seite, const AnmerkungPtr& a) const {
+  return _i->liste(seite).orte.contains(a.get());
+}
+
+std::vector<FremdeAnmerkungPtr> AnmerkungsEbene::fremde(int seite) const {
+  const PdfBearbeitung& b = *editor->bearbeitung;
+  if (seite < 0 || seite >= b.seitenzahl() || editor->ansicht.kommentareAus) return {};
+  return b.eintraege()[static_cast<size_t>(seite)]->fremde;
+}
+
+std::vector<FormFeldPtr> AnmerkungsEbene::felder(int seite) const {
+  const PdfBearbeitung& b = *editor->bearbeitung;
+  return seite < 0 || seite >= b.seitenzahl() ? std::vector<FormFeldPtr>()
+                                              : b.eintraege()[static_cast<size_t>(seite)]->felder;
+}
+
+AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {
+  const Innen::Liste& l = _i->liste(seite);
+  for (size_t i = l.anmerkungen.size(); i-- > 0;) {
+    // Nothing is hit further away from what it draws than this.
+    const PdfRechteck& r = l.umrisse[i];
+    constexpr double weite = TREFFER_TOLERANZ + 2;
+    if (p.x < r.links - weite || p.x > r.rechts + weite || p.y < r.unten - weite || p.y > r.oben + weite) continue;
+    if (getroffen(*l.anmerkungen[i], p)) return l.anmerkungen[i];
+  }
+  return nullptr;
+}
+
+FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, bool nurMarkierungen) const {
+  // PDFium's numbers; the other two markups are between them.
+  constexpr int notiz = 1, hervorheben = 9, durchstreichen = 12;
+  const auto alle = fremde(seite);
+  for (size_t i = alle.size(); i-- > 0;) {
+    const FremdeAnmerkung& f = *alle[i];
+    if (f.entfernt || (nurMarkierungen && (f.typ < hervorheben || f.typ > durchstreichen))) continue;
+    const PdfRechteck& r = f.rechteck;
+    // The icons of notes stay upright on turned pages, from their upper left corner on.
+    if (r.enthaelt(p) ||
+        (f.typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite), r.breite(), r.hoehe()).enthaelt(p)))
+      return alle[i];
+  }
+  return nullptr;
+}
+
+FormFeldPtr AnmerkungsEbene::feldBei(int seite, PdfPunkt p) const {
+  const auto alle = felder(seite);
+  for (size_t i = alle.size(); i-- > 0;)
+    if (alle[i]->rechteck.erweitert(2).enthaelt(p)) return alle[i];
+  return nullptr;
+}
+
+// ---------------------------------------------------------------- changes
+
+bool AnmerkungsEbene::aenderbar() const {
+  return editor->gezeigt() && !editor->imUmbau() && editor->bearbeitung->rechte().kommentieren;
+}
+
+AnmerkungPtr AnmerkungsEbene::hinzufuegen(int seite, AnmerkungPtr a) {
+  if (!aenderbar() || seite >= editor->bearbeitung->seitenzahl()) return nullptr;
+  if (const std::string& autor = Einstellungen::instanz().autor; a->autor.empty() && !autor.empty())
+    a = a->kopie([&](AnmerkungsDaten& k) { k.autor = autor; });
+  editor->aendern([&] { editor->bearbeitung->anmerkungHinzufuegen(seite, a); });
+  return a;
+}
+
+void AnmerkungsEbene::aendern(int seite, const AnmerkungPtr& alt, const AnmerkungPtr& neu) {
+  if (alt == neu || !aenderbar() || seite >= editor->bearbeitung->seitenzahl() ||
+      !enthaelt(editor->eintrag(seite)->anmerkungen, alt))
+    return;
+  editor->aendern([&] {
+    editor->bearbeitung->anmerkungErsetzen(seite, alt, neu);
+    steuerung->nachziehen(alt, neu);
+  });
+}
+
+void AnmerkungsEbene::entfernen(int seite, const AnmerkungPtr& a) {
+  if (aenderbar()) editor->aendern([&] { editor->bearbeitung->anmerkungEntfernen(seite, a); });
+}
+
+void AnmerkungsEbene::radieren(int seite, const Radiert& stuecke) {
+  if (stuecke.empty() || !aenderbar()) return;
+  std::vector<AnmerkungPtr> neu;
+  for (const AnmerkungPtr& a : editor->eintrag(seite)->anmerkungen) {
+    const auto it = std::find_if(stuecke.begin(), stuecke.end(), [&](const auto& s) { return s.first == a; });
+    if (it == stuecke.end()) {
+      neu.push_back(a);
+    } else {
+      neu.insert(neu.end(), it->second.begin(), it->second.end());
+    }
+  }
+  editor->aendern([&] { editor->bearbeitung->anmerkungenAendern(seite, std::move(neu)); });
+}
+
+// ---------------------------------------------------------------- state
+
+bool AnmerkungsEbene::exklusivJetzt() const {
+  return steuerung->werkzeugExklusiv() || (steuerung->modus == Modus::zeichnen && umschalt());
+}
+
+bool AnmerkungsEbene::offen() const {
+  return std::any_of(_teile.begin(), _teile.end(), [](const auto& t) { return t->offen(); });
+}
+
+bool AnmerkungsEbene::doppelTipp(const AnmerkungPtr& a) {
+  const double jetzt = Schleife::instanz().jetzt();
+  const bool doppelt = a == _i->angetippt && jetzt - _i->tippZeit < DOPPELT_MS;
+  _i->angetippt = doppelt ? nullptr : a;
+  _i->tippZeit = jetzt;
+  return doppelt;
+}
+
+bool AnmerkungsEbene::bearbeiten(int seite, const AnmerkungPtr& a) {
+  return !a->gesperrt && aenderbar() &&
+         std::any_of(_teile.begin(), _teile.end(), [&](const auto& t) { return t->bearbeiten(seite, a); });
+}
+
+bool AnmerkungsEbene::abbrechen() {
+  if (_i->zug != Innen::Zug::keiner) {
+    abbruch();
+    return true;
+  }
+  const auto teile = _teile;
+  return std::any_of(teile.begin(), teile.end(), [](const auto& t) { return t->abbrechen(); });
+}
+
+Aufgabe<> AnmerkungsEbene::uebernehmen() {
+  for (const auto& t : std::vector(_teile)) co_await t->uebernehmen();
+}
+
+void AnmerkungsEbene::geaendert() {
+  for (const auto& t : std::vector(_teile)) t->geaendert();
+  const int seiten = editor->bearbeitung->seitenzahl();
+  std::erase_if(_i->listen, [&](const auto& l) { return l.first >= seiten; });
+  std::erase_if(_i->fehlende, [&](const auto& f) { return f.first >= seiten; });
+}
+
+void AnmerkungsEbene::bewegt() {
+  // What is painted beneath stays as it is, unless another annotation has begun to change.
+  const bool andere = std::any_of(_i->fehlende.begin(), _i->fehlende.end(),
+                                  [this](const auto& f) { return ersetzte(_i->ersatz(f.first)) != f.second; });
+  andere ? editor->betrachter.neuMalen() : editor->betrachter.bewegtMalen();
+}
+
+void AnmerkungsEbene::neu() { editor->betrachter.ebenenNeu(); }
+
+// ---------------------------------------------------------------- controls over the page
+
+Kinder AnmerkungsEbene::bauen(const SeitenAnsicht& s) {
+  Kinder aus;
+  for (const auto& t : _teile)
+    for (Knoten& k : t->bauen(s)) aus.dazu(std::move(k));
+  aus.dazu(_i->auswahlLeisteKnoten(s));
+  aus.dazu(_i->hinweisKnoten(s));
+  return aus;
+}
+
+// Above the annotation and its handle; below it when there is no room.
+Knoten AnmerkungsEbene::Innen::auswahlLeisteKnoten(const SeitenAnsicht& s) const {
+  constexpr double hoehe = 44, ohneGriff = 8, mitGriff = 44;
+  if (st.modus != Modus::auswahl || !st.auswahl || st.auswahl->seite != s.index || griff || !e.haken.auswahlLeiste)
+    return nullptr;
+  const Anmerkung& a = *st.auswahl->anmerkung;
+  const Rechteck r = zuBildschirm(a.umriss(), s);
+  const double luecke = hatDrehgriff(a) ? mitGriff : ohneGriff;
+  const double oben = r.y >= luecke + hoehe ? r.y - hoehe - luecke : r.y + r.h + ohneGriff;
+  Knoten leiste = e.haken.auswahlLeiste();
+  if (!leiste) return nullptr;
+  return std::move(leiste).platz({.links = std::max(r.x, 0.0), .oben = oben, .hoehe = hoehe, .einpassen = true});
+}
+
+Knoten AnmerkungsEbene::Innen::hinweisKnoten(const SeitenAnsicht& s) const {
+  constexpr size_t laengste = 80;
+  constexpr int BREITE = 244;
+  if (!hinweis || !schwebt || schwebt->seite.index != s.index || st.modus != Modus::hand) return nullptr;
+  std::vector<std::string> kopf;
+  if (!hinweis->autor.empty()) kopf.push_back(hinweis->autor);
+  if (hinweis->geaendert) kopf.push_back(anmerkungsZeit(*hinweis->geaendert));
+  std::string text = getrimmt(hinweis->text);
+  if (utf16Laenge(text) > laengste) text = utf16Teil(text, 0, laengste - 1) + "…";
+  return Spalte({Text(verbunden(kopf, " · ")).klasse("winzig"),
+                 text.empty() ? Knoten() : Begrenzt(Text(text, {.umbruch = true}).klasse("winzig"), BREITE)})
+      .klasse("notizhinweis")
+      .durchlaessig()
+      .platz({.links = schwebt->ort.x + 14, .oben = schwebt->ort.y + 14, .einpassen = true})
+      .als("anmerkung_hinweis");
+}
+
+// ---------------------------------------------------------------- the part of the editor
+
+AnmerkungsTeil::AnmerkungsTeil(EditorPtr editor)
+    : EditorTeil(editor),
+      steuerung(std::make_shared<AnmerkungsSteuerung>(&Einstellungen::instanz())),
+      ebene(std::make_shared<AnmerkungsEbene>(editor, steuerung)) {}
+
+void AnmerkungsTeil::start() {
+  ebene->beginnen();
+  _abo = steuerung->hoeren([this] {
+    e->ansicht.zoomWerkzeug = steuerung->zoomWerkzeug;
+    for (const auto& t : std::vector(ebene->teile())) t->steuerungGeaendert();
+    ebene->steuerungGeaendert();
+    e->neu();
+  });
+}
+
+void AnmerkungsTeil::ende() {
+  _abo.reset();
+  ebene->enden();
+}
+
+std::vector<std::shared_ptr<SeitenEbene>> AnmerkungsTeil::ebenen() {
+  if (!_raster) _raster = std::make_shared<RasterEbene>(e);
+  return {_raster, ebene};
+}
+
+// Selection and windows follow their annotations, also through undo.
+void AnmerkungsTeil::geaendert(const SeitenStand& vorher) {
+  const auto anmerkungen = [](const SeitenListe& liste) {
+    AnmerkungsSteuerung::SeitenAnmerkungen aus;
+    for (const SeitenEintragPtr& s : liste) aus.push_back(&s->anmerkungen);
+    return aus;
+  };
+  AnmerkungsSteuerung& st = *steuerung;
+  const SeitenListe& jetzt = e->bearbeitung->eintraege();
+  if (!st.fenster.empty()) st.fensterAbgleichen(anmerkungen(*vorher), anmerkungen(jetzt));
+  if (st.auswahl) {
+    const auto alle = st.ausgewaehlte();
+    int seite = st.auswahl->seite;
+    for (size_t i = 0; i < jetzt.size(); ++i)
+      if (enthaelt(jetzt[i]->anmerkungen, alle.front())) seite = static_cast<int>(i);  // its page has another place now
+    const auto da = static_cast<size_t>(seite);
+    std::vector<AnmerkungPtr> neu;
+    if (da < jetzt.size())
+      neu = nachfolger(alle, da < vorher->size() ? (*vorher)[da]->anmerkungen : jetzt[da]->anmerkungen,
+                       jetzt[da]->anmerkungen);
+    if (neu != alle || seite != st.auswahl->seite) st.mehrereAuswaehlen(seite, std::move(neu));
+  }
+  ebene->geaendert();
+}
+
+bool AnmerkungsTeil::aktion(std::string_view name) {
+  AnmerkungsSteuerung& st = *steuerung;
+  if (name == "hand_halten") return e->ansicht.modus == EditorModus::lesen && !st.korrekturAuswahl && st.handHalten();
+  if (name == "hand_loslassen") {
+    st.handLoslassen();
+    return true;
+  }
+  if (name == "fangen") {
+    FangOptionen f = st.fangen;
+    f.an = !f.an;
+    st.fangSetzen(f);
+    return true;
+  }
+  if (name == "exklusiv") {
+    if (st.modus != Modus::zeichnen || !st.werkzeug) return false;
+    st.werkzeugOptionSetzen({.exklusiv = !st.werkzeugExklusiv()});
+    e->meldung(st.werkzeugExklusiv() ? tr("Exklusiver Modus an") : tr("Exklusiver Modus aus"));
+    return true;
+  }
+  if (name == "kommentare_verborgen") {
+    st.imWerkzeugAuswaehlen({});
+    return true;
+  }
+  if (name == "kommentare_gezeigt") {  // really all of them
+    if (st.anzeige.aktiv()) st.anzeigeSetzen({.ausAusgeblendetenEbenen = st.anzeige.ausAusgeblendetenEbenen});
+    return true;
+  }
+  if (name != "abbrechen") return false;
+  if (ebene->abbrechen()) return true;
+  if (st.korrekturAuswahl) {
+    st.korrekturAuswahlSetzen({});
+  } else if (st.modus == Modus::zeichnen && st.auswahl) {
+    st.imWerkzeugAuswaehlen({});
+  } else if (st.modus == Modus::hand && !st.zoomWerkzeug) {
+    return false;
+  } else {
+    st.modusSetzen(Modus::hand);
+  }
+  return true;
+}
+
+Aufgabe<> AnmerkungsTeil::eingabeUebernehmen() { return ebene->uebernehmen(); }
+
+}  // namespace ostrel

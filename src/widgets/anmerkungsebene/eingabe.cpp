@@ -1,0 +1,120 @@
+#include "widgets/anmerkungsebene/eingabe.h"
+
+#include <cairo.h>
+
+#include <algorithm>
+
+#include "oberflaeche/navigator.h"
+#include "oberflaeche/thema.h"
+
+namespace ostrel {
+
+EingabeTeil::EingabeTeil(AnmerkungsEbene& ebene) : EbenenTeil(ebene) {
+  _hoerer = fokus.hoeren([this](bool hat) { fokusGeaendert(hat); });
+}
+EingabeTeil::~EingabeTeil() { fokus.abmelden(_hoerer); }
+
+void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaehlt) {
+  _seite = seite;
+  ++_nr;
+  _hatteFokus = false;
+  _modus = st.modus;
+  _werkzeug = st.werkzeug;
+  text.setzen(inhalt);
+  text.auswaehlen(allesGewaehlt ? 0 : inhalt.size(), inhalt.size());
+  fokus.nehmen();
+  _sicht = ebene.editor->betrachter.hoeren([this] {
+    const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
+    const bool da =
+        std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
+    if (offen() && !da)
+      Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = _nr] {
+        if (ich.lock() && !vorbei(nr)) beenden();
+      });
+  });
+  ebene.neu();
+}
+
+// What was typed waits for the end of a job that holds the document.
+void EingabeTeil::beenden(bool verwerfen) {
+  if (!offen()) return;
+  if (!verwerfen && ebene.editor->gezeigt() && ebene.editor->beschaeftigt()) {
+    if (std::exchange(_wartet, true)) return;
+    return starten(
+        [](EingabeTeil* ich) -> Aufgabe<> {
+          co_await ich->uebernehmen();
+          ich->_wartet = false;
+        }(this),
+        shared_from_this());
+  }
+  const int seite = std::exchange(_seite, -1);
+  const std::string inhalt = text.text();
+  _sicht.reset();
+  if (fokus.hat()) fokus.abgeben();
+  verwerfen ? verworfen() : fertig(seite, inhalt);
+  if (ebene.editor->gezeigt()) ebene.neu();
+}
+
+Aufgabe<> EingabeTeil::uebernehmen() {
+  constexpr int pause = 30;
+  while (offen() && ebene.editor->gezeigt() && ebene.editor->beschaeftigt()) co_await warte(pause);
+  beenden();
+}
+
+bool EingabeTeil::abbrechen() {
+  if (!offen()) return false;
+  beenden();
+  return true;
+}
+
+void EingabeTeil::fokusGeaendert(bool hat) {
+  if (!offen()) return;
+  if (hat) _hatteFokus = true;
+  if (hat || !_hatteFokus) return;
+  Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = _nr] {  // menus and dialogs give it back
+    if (ich.lock() && !vorbei(nr) && !fokus.hat() && !ebeneOffen()) beenden();
+  });
+}
+
+// The press that takes the focus away comes here first.
+void EingabeTeil::druck(const SeitenZeiger&) { _schluckt = offen() && tippNurSchliessen(); }
+
+bool EingabeTeil::tipp(const SeitenZeiger&) {
+  beenden();
+  return std::exchange(_schluckt, false);
+}
+
+void EingabeTeil::steuerungGeaendert() {
+  if (offen() && !st.gehaltenJetzt() && (st.modus != _modus || st.werkzeug != _werkzeug)) beenden();
+}
+
+FeldArt EingabeTeil::feld() {
+  FeldArt art;
+  art.steuerung = text;
+  art.fokus = fokus;
+  art.tasten = [this](const Taste& t) {
+    if (tastenDazu(t)) return true;
+    if (t.wert != taste::escape) return false;
+    beenden();
+    return true;
+  };
+  return art;
+}
+
+Knoten feldRahmen(Farbe farbe, double breite) {
+  return Malen(
+             [=](cairo_t* c, double b, double h) {
+               abgerundet(c, breite / 2, breite / 2, b - breite, h - breite, 4);
+               cairo_set_line_width(c, breite);
+               nehmen(c, farbe);
+               cairo_stroke(c);
+             },
+             farbe + 1UL)
+      .durchlaessig();
+}
+
+Knoten feldTafel(Knoten feld, Farbe rahmen, int waagrecht, int senkrecht) {
+  return Schichten({std::move(feld).rand(waagrecht, senkrecht), feldRahmen(rahmen)}).klasse("papier schatten");
+}
+
+}  // namespace ostrel

@@ -1,0 +1,57 @@
+// What all editors for typing on a page share: one text field at a time, that is taken over when it loses the focus,
+// when its page leaves the view, and before saving. Its text outlives the control, so scrolling and zooming lose
+// nothing.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "oberflaeche/bausteine.h"
+#include "widgets/anmerkungsebene/ebene_teil.h"
+
+namespace ostrel {
+
+constexpr Farbe FELD_RAHMEN = 0xFF2196F3;
+
+class EingabeTeil : public EbenenTeil {
+ public:
+  explicit EingabeTeil(AnmerkungsEbene& ebene);
+  ~EingabeTeil() override;
+
+  void druck(const SeitenZeiger& z) override;
+  bool tipp(const SeitenZeiger& z) override;
+  bool offen() const override { return _seite >= 0; }
+  bool abbrechen() override;
+  Aufgabe<> uebernehmen() override;
+  void steuerungGeaendert() override;
+
+ protected:
+  void oeffnen(int seite, const std::string& inhalt, bool allesGewaehlt = false);
+  void beenden(bool verwerfen = false);
+  // The field is closed already; `inhalt` as typed.
+  virtual void fertig(int seite, std::string inhalt) = 0;
+  virtual void verworfen() {}
+  virtual bool tippNurSchliessen() const { return true; }  // the tap that ends typing does nothing else
+  virtual bool tastenDazu(const Taste& t) { return (void)t, false; }
+  int seite() const { return _seite; }
+  // Text, focus, keys and changes of the field; the editor adds how it looks.
+  FeldArt feld();
+
+  const TextSteuerung text;
+  const FokusGriff fokus;
+
+ private:
+  void fokusGeaendert(bool hat);
+  bool vorbei(int nr) const { return !offen() || nr != _nr; }
+
+  int _seite = -1, _nr = 0, _hoerer = 0;
+  bool _hatteFokus = false, _schluckt = false, _wartet = false;
+  Modus _modus = Modus::hand;
+  std::optional<AnmerkungsArt> _werkzeug;
+  Abo _sicht;
+};
+
+// A frame in page space's pixels around a field, and a raised panel below one.
+Knoten feldRahmen(Farbe farbe, double breite = 1);
+Knoten feldTafel(Knoten feld, Farbe rahmen, int waagrecht, int senkrecht);
+
+}  // namespace ostrel

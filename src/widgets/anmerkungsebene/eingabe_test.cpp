@@ -1,0 +1,567 @@
+// Typing, erasing, drawing by clicks and filling in forms on the pages of a real window.
+#include <cstdlib>
+#include <fstream>
+#include <set>
+
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
+
+#include "widgets/anmerkungsebene/ebene_test.h"
+#include "widgets/anmerkungsebene/fenster.h"
+#include "widgets/anmerkungsebene/lineal_griffe.h"
+#include "widgets/anmerkungsebene/platz.h"
+
+using namespace ostrel;
+using Art = AnmerkungsArt;
+
+// ---------------------------------------------------------------- writing
+
+struct Schreiben : AufSeiten {};
+
+TEST_F(Schreiben, TextBoxesAndCalloutsStandWhereTheyWereTyped) {
+  st->waehlen(Art::text);
+  tippe({60, 500});
+  ASSERT_TRUE(t->fokus("text_auf_seite"));
+  t->schreibe("Guten Tag");
+  t->taste("Enter");
+  t->schreibe("Zweite Zeile  ");
+  bild("text");
+  tippe({300, 100});  // only ends typing
+  EXPECT_FALSE(t->da("text_auf_seite"));
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->text, "Guten Tag\nZweite Zeile");
+  EXPECT_EQ(da()[0]->autor, "Ada");
+
+  st->waehlen(Art::textkasten);
+  ziehe({60, 400}, {260, 380});
+  t->schreibe("Ein Kasten, der mit seinem Text nach unten wächst, ganz von allein und ohne Zutun");
+  bild("kasten");
+  t->taste("Escape");  // keeps what was typed
+  ASSERT_EQ(da().size(), 2u);
+  EXPECT_NEAR(da()[1]->kastenRechteck().breite(), 200, 1);
+  EXPECT_GT(da()[1]->kastenRechteck().hoehe(), 40);
+
+  for (const int index : {0, 2}) {  // the second one is turned
+    zeigen(index);
+    st->waehlen(Art::legende);
+    tippe({100, 200});
+    t->schreibe("Hier");
+    bild("legende" + std::to_string(index));
+    t->taste("Escape");
+    const Anmerkung& a = *da().back();
+    const Rechteck r = zuBildschirm(a.kastenRechteck(), *e->betrachter.seitenAnsicht(index));
+    EXPECT_EQ(a.punkte[1], (PdfPunkt{a.punkte[1].x, a.punkte[1].y}));
+    EXPECT_NEAR(abstand(a.punkte[1], {100, 200}), 0, 1);
+    EXPECT_GT(r.b, 4 * r.h) << "page " << index;
+  }
+  while (e->bearbeitung->kannRueckgaengig()) e->rueckgaengig();
+  EXPECT_TRUE(e->eintrag(0)->anmerkungen.empty());
+}
+
+TEST_F(Schreiben, WhatWasTypedIsNeverLost) {
+  const auto tippen = [&](const std::string& text) {
+    zeigen(0);
+    st->waehlen(Art::text);
+    tippe({60, 450.0 - 40 * static_cast<double>(da().size())});
+    t->schreibe(text);
+  };
+  const auto letzter = [&] {
+    return e->eintrag(0)->anmerkungen.empty() ? "" : e->eintrag(0)->anmerkungen.back()->text;
+  };
+  tippen("gerollt");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  EXPECT_EQ(letzter(), "gerollt");
+  tippen("Werkzeug");
+  st->waehlen(Art::rechteck);
+  t->ruhe();
+  EXPECT_EQ(letzter(), "Werkzeug");
+  tippen("gespeichert");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeUebernehmen());
+  EXPECT_EQ(letzter(), "gespeichert");
+  tippen("beschäftigt");
+  Signal<int> fertig;
+  bool gut = false;
+  starten([](EditorPtr e, Signal<int> s, bool& gut) -> Aufgabe<> {
+    gut = co_await e->ausfuehren([s]() -> Aufgabe<> { co_await s; });
+  }(e, fertig, gut));
+  t->taste("Escape");
+  EXPECT_TRUE(t->da("text_auf_seite"));  // the document is not free
+  fertig.setzen(0);
+  t->warteBis([&] { return gut; });
+  t->zeitVor(100);
+  EXPECT_EQ(letzter(), "beschäftigt");
+  const size_t vorher = da().size();
+  tippen("   ");
+  t->taste("Escape");
+  EXPECT_EQ(da().size(), vorher);
+}
+
+TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
+  st->waehlen(Art::text);
+  tippe({60, 500});
+  t->schreibe("alt");
+  t->taste("Escape");
+  const AnmerkungPtr vorher = da()[0];
+  st->modusSetzen(Modus::hand);
+  doppelt({65, 495});
+  ASSERT_TRUE(t->fokus("text_auf_seite"));
+  t->tippe("schreib_fett");
+  t->tippe("schreib_groesser");
+  EXPECT_TRUE(t->fokus("text_auf_seite"));
+  t->tippe("text_auf_seite", 3);  // the menu takes the focus only for a moment
+  t->tippe("kursiv");
+  ASSERT_TRUE(t->da("text_auf_seite"));
+  t->taste("Strg+A");
+  t->schreibe("neu");
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->text, "neu");
+  EXPECT_TRUE(da()[0]->format.fett && da()[0]->format.kursiv);
+  EXPECT_EQ(da()[0]->schriftgroesse, 13);
+  EXPECT_EQ(st->auswahl->anmerkung, da()[0]);
+
+  doppelt({65, 495});
+  t->taste("Strg+A");
+  t->taste("Entf");
+  t->taste("Escape");
+  EXPECT_EQ(da()[0]->text, "neu");
+  e->rueckgaengig();
+  EXPECT_EQ(da()[0], vorher);
+  const AnmerkungPtr gesperrt = vorher->kopie([](AnmerkungsDaten& k) { k.gesperrt = true; });
+  ebene->aendern(0, vorher, gesperrt);
+  st->modusSetzen(Modus::hand);
+  doppelt({65, 495});
+  EXPECT_FALSE(t->da("text_auf_seite"));
+}
+
+TEST_F(Schreiben, TextBecomesPartOfThePage) {
+  st->modusSetzen(Modus::textHinzufuegen);
+  tippe({60, 300});
+  EXPECT_FALSE(t->da("schreib_unterstrichen"));
+  t->schreibe("fest in der Seite");
+  t->taste("Escape");
+  ASSERT_EQ(e->eintrag(0)->seitenTexte.size(), 1u);
+  const std::string pdf = testing::TempDir() + "seitentext.pdf";
+  std::ofstream(pdf, std::ios::binary) << abwarten(e->bearbeitung->speichern()).text();
+  EXPECT_EQ(
+      std::system(
+          ("qpdf --check " + pdf + " >/dev/null && pdftotext " + pdf + " - | grep -q 'fest in der Seite'").c_str()),
+      0);
+}
+
+// ---------------------------------------------------------------- clicks
+
+struct Klicks : AufSeiten {};
+
+TEST_F(Klicks, DrawLinesPolygonsAndMeasurements) {
+  st->waehlen(Art::linie);
+  tippe({50, 500});
+  schwebe({150, 480});
+  tippe({150, 480});
+  st->waehlen(Art::flaeche);
+  for (const PdfPunkt p : {PdfPunkt{50, 400}, {200, 400}, {200, 300}}) tippe(p);
+  schwebe({100, 300});
+  bild("flaeche");
+  tippe({50, 400});
+  st->waehlen(Art::winkel);
+  for (const PdfPunkt p : {PdfPunkt{250, 400}, {250, 300}, {350, 300}}) tippe(p);
+  st->waehlen(Art::wolke);
+  for (const PdfPunkt p : {PdfPunkt{250, 250}, {400, 250}, {400, 150}, {250, 250}}) tippe(p);
+  st->waehlen(Art::zaehlen);
+  for (const PdfPunkt p : {PdfPunkt{200, 60}, {250, 60}, {250, 60}}) tippe(p);  // below the message that says how
+  ASSERT_EQ(da().size(), 5u);
+  const std::pair<Art, size_t> soll[] = {
+      {Art::linie, 2}, {Art::flaeche, 3}, {Art::winkel, 3}, {Art::vieleck, 3}, {Art::zaehlen, 2}};
+  for (size_t i = 0; i < 5; ++i) {
+    EXPECT_EQ(da()[i]->art, soll[i].first);
+    EXPECT_EQ(da()[i]->punkte.size(), soll[i].second);
+  }
+  EXPECT_EQ(da()[3]->wolkig, 1);
+  st->waehlen(Art::streckenzug);
+  tippe({50, 100});
+  tippe({150, 105}, mod::umschalt);
+  tippe({150, 105}, mod::umschalt);
+  EXPECT_NEAR(da().back()->punkte[1].y, da().back()->punkte[0].y, 1e-6);
+}
+
+TEST_F(Klicks, DrawingsOutlastPansAndMenusButNotEscape) {
+  st->waehlen(Art::streckenzug);
+  tippe({50, 400});
+  tippe({200, 400});
+  st->handHalten();
+  t->ruhe();
+  st->handLoslassen();
+  t->tippeBei(ort({300, 300}), 3);
+  t->taste("Escape");  // the menu
+  t->ruhe();
+  tippe({200, 300});
+  EXPECT_TRUE(da().empty());
+  EXPECT_EQ(ebene->entwurf(0)->punkte.size(), 3u);
+  st->waehlen(Art::vieleck);  // a polyline can stand as it is …
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->punkte.size(), 3u);
+  tippe({50, 200});
+  tippe({200, 200});
+  tippe({200, 100});
+  st->modusSetzen(Modus::hand);  // … a polygon cannot
+  EXPECT_EQ(da().size(), 1u);
+  st->waehlen(Art::linie);
+  tippe({50, 100});
+  EXPECT_TRUE(e->aktion("abbrechen"));
+  EXPECT_FALSE(ebene->offen());
+  EXPECT_TRUE(st->zeichnet(Art::linie));
+  st->waehlen(Art::zaehlen);
+  tippe({50, 200});
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  EXPECT_EQ(da().size(), 2u);
+}
+
+TEST_F(Klicks, MeasuredValuesCanBeTyped) {
+  st->waehlen(Art::messung);
+  ziehe({50, 250}, {200, 250});
+  const auto oeffnen = [&] {
+    st->modusSetzen(Modus::auswahl);
+    doppelt(da()[0]->messLage().mitte);
+    return t->fokus("messwert_auf_seite");
+  };
+  ASSERT_TRUE(oeffnen());
+  t->schreibe("12 m");
+  t->taste("Enter");
+  EXPECT_EQ(da()[0]->messText(), "12 m");
+  ASSERT_TRUE(oeffnen());
+  t->schreibe(da()[0]->messTextGemessen());
+  t->taste("Escape");
+  EXPECT_EQ(da()[0]->text, "");
+  EXPECT_EQ(st->auswahl->anmerkung, da()[0]);
+}
+
+TEST_F(Klicks, TheEraserCutsStrokesAndRemovesTheRest) {
+  st->waehlen(Art::freihand);
+  ziehe({50, 400}, {400, 400});
+  ziehe({50, 350}, {400, 350});
+  st->waehlen(Art::rechteck);
+  ziehe({50, 300}, {150, 250});
+  ziehe({250, 300}, {350, 250});
+  const auto sperren = [&](size_t i) {
+    ebene->aendern(0, da()[i], da()[i]->kopie([](AnmerkungsDaten& k) { k.gesperrt = true; }));
+  };
+  sperren(1);
+  sperren(3);
+  const auto vorher = da();
+  st->modusSetzen(Modus::radierer);
+  ziehe({200, 420}, {200, 200});
+  ASSERT_EQ(da().size(), 5u);
+  EXPECT_EQ(da()[2], vorher[1]);
+  e->rueckgaengig();
+  EXPECT_EQ(da(), vorher);
+  tippe({50, 300});
+  tippe({250, 300});
+  EXPECT_EQ(da(), (std::vector<AnmerkungPtr>{vorher[0], vorher[1], vorher[3]}));
+}
+
+// ---------------------------------------------------------------- corrections
+
+struct Korrektur : AufSeiten {
+  void SetUp() override {
+    AufSeiten::SetUp();
+    st->korrekturUmschalten();
+  }
+  void markiere() {
+    ziehe({125, 565}, {220, 565});
+    t->warteBis([&] { return st->korrekturAuswahl.has_value(); });
+  }
+};
+
+TEST_F(Korrektur, ByKeyboardAsOnPaper) {
+  markiere();
+  t->taste("N");
+  t->schreibe("eu");
+  bild("ersetzen");
+  t->taste("Escape");  // discards, the text stays marked
+  EXPECT_TRUE(da().empty());
+  ASSERT_TRUE(st->korrekturAuswahl);
+  t->taste("N");
+  t->schreibe("eu");
+  t->taste("Enter");
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->art, Art::ersetzen);
+  EXPECT_EQ(da()[0]->text, "neu");
+  EXPECT_FALSE(st->korrekturAuswahl);
+
+  markiere();
+  Ablagebrett::textSetzen("aus der Ablage\n");
+  t->taste("Strg+V");
+  t->warteBis([&] { return da().size() == 2; });
+  EXPECT_EQ(da()[1]->text, "aus der Ablage");
+
+  markiere();
+  t->taste("Entf");
+  EXPECT_EQ(da().back()->art, Art::durchstreichen);
+
+  schwebe({122, 545});
+  t->warteBis([&] { return ebene->zeichenDa(0) != nullptr; });
+  t->taste("Einfg");
+  t->schreibe("und");
+  t->taste("Enter");
+  EXPECT_EQ(da().back()->art, Art::einfuegen);
+  EXPECT_NEAR(da().back()->punkte[0].x, 120, 1.5);  // the edge of the nearest letter
+  EXPECT_EQ(da().back()->text, "und");
+}
+
+// ---------------------------------------------------------------- form fields
+
+struct Formular : AufSeiten {
+  void feld(int blatt, std::string name, PdfRechteck r, const std::function<void(FeldDaten&)>& f = nullptr) {
+    FeldDaten d{.name = std::move(name), .typ = FeldTyp::text, .rechteck = r};
+    if (f) f(d);
+    e->bearbeitung->feldHinzufuegen(blatt, neuesFeld(d));
+  }
+  std::string wert(const std::string& name) {
+    for (const auto& [blatt, f] : e->bearbeitung->alleFelder())
+      if (f->name == name) return f->wert;
+    return "?";
+  }
+  void SetUp() override {
+    AufSeiten::SetUp();
+    e->aendern([&] {
+      feld(0, "name", {50, 480, 200, 500});
+      feld(0, "kennwort", {50, 440, 200, 460}, [](FeldDaten& d) { d.kennwort = d.mehrzeilig = true; });
+      feld(0, "fest", {50, 420, 200, 435}, [](FeldDaten& d) { d.nurLesen = true; });
+      feld(0, "text", {50, 360, 200, 410}, [](FeldDaten& d) { d.mehrzeilig = true; });
+      feld(0, "zahl", {250, 360, 300, 380}, [](FeldDaten& d) {
+        d.nachkomma = 2;
+        d.maximum = 100;
+      });
+      feld(0, "code", {250, 400, 340, 490}, [](FeldDaten& d) { d.typ = FeldTyp::barcode; });
+      feld(2, "hinten", {50, 400, 200, 420});
+    });
+    t->ruhe();
+  }
+};
+
+TEST_F(Formular, IsFilledInWithPointerAndTab) {
+  tippe({100, 490});  // in the reading mode
+  ASSERT_TRUE(t->fokus("feld_eingabe"));
+  t->schreibe("Ada");
+  t->taste("Tab");
+  EXPECT_EQ(wert("name"), "Ada");
+  t->schreibe("geheim");
+  t->taste("Enter");  // a password has one line
+  EXPECT_EQ(wert("kennwort"), "geheim");
+  EXPECT_FALSE(t->da("feld_eingabe"));
+  bild("formular");
+
+  st->bereichSetzen(Bereich::formular);
+  t->ruhe();
+  tippe({100, 390});
+  t->schreibe("Eins");
+  t->taste("Enter");
+  t->schreibe("Zwei");
+  tippe({270, 370});  // straight on to the next one
+  ASSERT_TRUE(t->fokus("feld_eingabe"));
+  EXPECT_EQ(wert("text"), "Eins\nZwei");
+  t->schreibe("500");
+  t->taste("Escape");
+  EXPECT_EQ(wert("zahl"), "");  // too large, as a message says
+  tippe({270, 370});
+  t->schreibe("5");
+  t->taste("Tab");
+  ASSERT_TRUE(t->fokus("feld_eingabe"));  // on the page after the next one
+  t->schreibe("weiter");
+  t->taste("Umschalt+Tab");
+  EXPECT_EQ(wert("hinten"), "weiter");
+  EXPECT_EQ(wert("zahl"), "5,00");
+  EXPECT_TRUE(t->fokus("feld_eingabe"));
+  t->schreibe("6");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeUebernehmen());
+  EXPECT_EQ(wert("zahl"), "6,00");
+}
+
+TEST_F(Formular, FieldsAreDrawnMovedAndResized) {
+  std::optional<PdfRechteck> neu;
+  ebene->haken.feldAnlegen = [&](int, FeldTyp, PdfRechteck r) -> Aufgabe<> {
+    neu = r;
+    co_return;
+  };
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  ziehe({250, 200}, {350, 230});
+  ASSERT_TRUE(neu);
+  EXPECT_NEAR(neu->breite(), 100, 1.5);
+  const auto alt = e->eintrag(0)->felder;
+  st->feldAuswahlUmschalten(alt[0]);
+  st->feldAuswahlUmschalten(alt[1]);
+  ziehe({100, 490}, {120, 510});
+  const auto& felder = e->eintrag(0)->felder;
+  for (const size_t i : {0u, 1u}) {
+    EXPECT_NEAR(felder[i]->rechteck.links, 70, 1.5);
+    EXPECT_NEAR(felder[i]->rechteck.oben - alt[i]->rechteck.oben, 20, 1.5);
+    EXPECT_EQ(st->feldAuswahl[i], felder[i]);
+  }
+  ziehe({200, 360}, {260, 340});
+  EXPECT_NEAR(e->eintrag(0)->felder[3]->rechteck.rechts, 260, 1.5);
+  EXPECT_NEAR(e->eintrag(0)->felder[3]->rechteck.oben, 410, 1e-9);
+}
+
+// ---------------------------------------------------------------- where something goes
+
+struct PlatzWaehlen : AufSeiten {
+  using Ergebnis = std::shared_ptr<std::optional<std::optional<PlatzAufSeite>>>;
+  Ergebnis frage() {
+    auto aus = std::make_shared<std::optional<std::optional<PlatzAufSeite>>>();
+    starten([](EditorPtr e, Ergebnis aus) -> Aufgabe<> { *aus = co_await platzAufziehen(e, "Wohin?"); }(e, aus));
+    t->ruhe();
+    return aus;
+  }
+};
+
+TEST_F(PlatzWaehlen, IsDrawnOrTapped) {
+  const auto gezogen = frage();
+  EXPECT_TRUE(t->da("~Wohin?"));
+  ziehe({250, 200}, {350, 230});
+  ASSERT_TRUE(*gezogen && **gezogen);
+  EXPECT_TRUE((**gezogen)->rahmen.ungefaehr({250, 200, 350, 230}, 1.5));
+  EXPECT_FALSE((**gezogen)->tipp);
+  EXPECT_EQ((**gezogen)->kennung, e->eintrag(0)->kennung);
+  EXPECT_EQ(st->modus, Modus::hand);
+
+  const auto getippt = frage();
+  tippe({400, 20});
+  ASSERT_TRUE(*getippt && **getippt);
+  EXPECT_NEAR((**getippt)->tipp->x, 400, 1);
+  EXPECT_TRUE((**getippt)->rahmen.ungefaehr({270, 0, 450, 40}, 0.01)) << "on the page";
+}
+
+TEST_F(PlatzWaehlen, EndsWithoutAnAnswerWhenSomethingElseBegins) {
+  const auto erste = frage(), zweite = frage();
+  EXPECT_TRUE(*erste && !**erste) << "another place was asked for";
+  EXPECT_FALSE(*zweite);
+  e->aktion("abbrechen");
+  t->ruhe();
+  EXPECT_TRUE(*zweite && !**zweite);
+  const auto dritte = frage();
+  st->waehlen(Art::rechteck);
+  t->ruhe();
+  EXPECT_TRUE(*dritte && !**dritte);
+  EXPECT_TRUE(st->zeichnet(Art::rechteck));
+}
+
+// ---------------------------------------------------------------- note windows
+
+struct Notizfenster : AufSeiten {
+  void SetUp() override {
+    AufSeiten::SetUp();
+    st->waehlen(Art::notiz);
+    tippe({100, 500});
+    t->ruhe();
+  }
+};
+
+TEST_F(Notizfenster, TakesOverWhatIsTypedAndFollowsItsAnnotation) {
+  ASSERT_TRUE(t->fokus("kf_text"));
+  t->schreibe("Bitte prüfen");
+  bild("notiz");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeUebernehmen());
+  EXPECT_EQ(da()[0]->text, "Bitte prüfen");
+  EXPECT_EQ(st->fenster[0].anmerkung, da()[0]);
+  e->rueckgaengig();
+  EXPECT_EQ(t->text("kf_text"), "");
+  tippe({300, 100});  // leaving it untouched does not bring the text back
+  EXPECT_EQ(da()[0]->text, "");
+
+  t->tippe("kf_text");
+  t->schreibe("weg");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  EXPECT_EQ(da()[0]->text, "weg");
+  zeigen(0);
+  EXPECT_EQ(t->text("kf_text"), "weg");
+
+  t->tippe("kf_antworten");
+  t->schreibe("Erledigt");
+  t->tippe("kf_senden");
+  ASSERT_EQ(da()[0]->antworten.size(), 1u);
+  EXPECT_EQ(da()[0]->antworten[0].autor, "Ada");
+  EXPECT_FALSE(t->da("kf_antwort"));
+  t->tippe("kf_markiert");
+  EXPECT_TRUE(da()[0]->markiert);
+
+  const Rechteck vorher = t->ort("kommentarfenster");
+  t->ziehe("kf_kopf", 40, 60);
+  ASSERT_TRUE(da()[0]->popupLage);
+  EXPECT_NEAR(t->ort("kommentarfenster").x, vorher.x + 40, 1.5);
+  EXPECT_NEAR(t->ort("kommentarfenster").y, vorher.y + 60, 1.5);
+  const Rechteck jetzt = t->ort("kommentarfenster");
+  e->betrachter.zoomen(1.5 * e->betrachter.skala(), {}, 0);
+  t->ruhe();
+  const Rechteck gross = t->ort("kommentarfenster");
+  e->betrachter.rollen(0, 30);
+  t->ruhe();
+  EXPECT_NEAR(t->ort("kommentarfenster").y, gross.y - 30, 1.5) << "it goes with the page";
+  EXPECT_NE(gross.y, jetzt.y);
+  t->tippe("kf_schliessen");
+  EXPECT_TRUE(st->fenster.empty());
+}
+
+// Only windows that can be seen and used cost anything.
+TEST_F(AufSeiten, ThousandsOfNoteWindowsOpenAtOnce) {
+  std::vector<AnmerkungPtr> notizen;
+  std::vector<AnmerkungAufSeite> liste;
+  for (int i = 0; i < 5000; ++i) {
+    notizen.push_back(neueAnmerkung({.art = Art::notiz, .punkte = {{10.0 + i % 50 * 8, 600.0 - i / 50 * 5}}}));
+    liste.push_back({notizen.back(), 0});
+  }
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, notizen}}); });
+  st->mehrereFensterOeffnen(liste);
+  t->ruhe();
+  const auto gezeigt = [&] {
+    std::set<std::string> aus;
+    for (const std::string& k : t->schluessel())
+      if (k.starts_with("kommentarfenster_lage_")) aus.insert(k);
+    return aus;
+  };
+  const auto oben = gezeigt();
+  EXPECT_GT(oben.size(), 5u);
+  EXPECT_LT(oben.size(), 150u);
+  EXPECT_TRUE(oben.contains("kommentarfenster_lage_4999"));
+  st->fensterSchliessenNr(4999);
+  t->ruhe();
+  EXPECT_FALSE(gezeigt().contains("kommentarfenster_lage_4999"));
+  e->betrachter.zoomen(8, {}, 0);
+  e->betrachter.gehZuRechteck(0, {10, 600, 60, 580}, SeitenLage::mitte, 0);
+  t->ruhe();
+  const auto links = gezeigt();
+  e->betrachter.rollen(2200, 0);
+  t->ruhe();
+  EXPECT_FALSE(gezeigt().empty());
+  EXPECT_NE(gezeigt(), links) << "others came into view";
+}
+
+// ---------------------------------------------------------------- rulers
+
+struct Lineale : AufSeiten {
+  std::vector<std::shared_ptr<EditorTeil>> teile() override {
+    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<LinealTeil>(e)};
+  }
+  const std::vector<Hilfslinie>& linien() { return e->ansicht.hilfslinien[0]; }
+};
+
+TEST_F(Lineale, GiveMoveAndTakeGuideLines) {
+  e->neu([&] { e->ansicht.raster = true; });
+  t->ruhe();
+  const auto s = *e->betrachter.seitenAnsicht(0);
+  const Punkt ecke = ort({0, 610});
+  const double mm = s.faktor * 72 / 25.4;
+  const auto punkt = [&](double x, double y) { return Punkt{ecke.x + x, ecke.y + y}; };
+  t->zieheVon(punkt(200, 8), punkt(220, 50 * mm));
+  ASSERT_EQ(linien().size(), 1u);
+  EXPECT_TRUE(linien()[0].waagrecht);
+  EXPECT_NEAR(linien()[0].mm, 50, 0.3);
+  t->zieheVon(punkt(8, 50 * mm + 3), punkt(30, 80 * mm));
+  ASSERT_EQ(linien().size(), 1u);
+  EXPECT_NEAR(linien()[0].mm, 80, 0.3);
+  bild("lineal");
+  t->zieheVon(punkt(8, 80 * mm), punkt(30, 10));
+  EXPECT_TRUE(e->ansicht.hilfslinien.empty() || linien().empty());
+}

@@ -1,0 +1,130 @@
+#include "widgets/anmerkungsebene/feldbau.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/modell/formular_rechnen.h"
+
+#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/malen/anmerkungs_maler.h"
+#include "widgets/malen/feld_maler.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double KLEINSTES = 6;  // points, of a field's sides
+constexpr Farbe GEWAEHLT = 0xFFF57C00, ENTWURF = 0x331AA3D6;
+
+PdfRechteck eckeVerschoben(PdfRechteck r, int ecke, PdfPunkt weg) {
+  if (ecke == 0 || ecke == 3) r.links = std::min(r.links + weg.x, r.rechts - KLEINSTES);
+  if (ecke == 1 || ecke == 2) r.rechts = std::max(r.rechts + weg.x, r.links + KLEINSTES);
+  if (ecke == 0 || ecke == 1) r.unten = std::min(r.unten + weg.y, r.oben - KLEINSTES);
+  if (ecke == 2 || ecke == 3) r.oben = std::max(r.oben + weg.y, r.unten + KLEINSTES);
+  return r;
+}
+
+}  // namespace
+
+std::optional<FeldbauTeil::Ecke> FeldbauTeil::eckeBei(const SeitenZeiger& z) const {
+  const PdfPunkt p = pdfPunkt(z);
+  const double griff = inPunkten(z.seite, ebene.fingerEingabe() ? 22 : 8);
+  const auto felder = ebene.felder(z.seite.index);
+  for (size_t i = felder.size(); i-- > 0;) {
+    const PdfRechteck& r = felder[i]->rechteck;
+    const double d = std::min(griff, std::min(r.breite(), r.hoehe()) / 4);
+    const PdfPunkt ecken[] = {{r.links, r.unten}, {r.rechts, r.unten}, {r.rechts, r.oben}, {r.links, r.oben}};
+    for (int e = 0; e < 4; ++e)
+      if (std::fabs(p.x - ecken[e].x) <= d && std::fabs(p.y - ecken[e].y) <= d) return Ecke{felder[i], e};
+    if (r.enthaelt(p)) return std::nullopt;  // it covers those below
+  }
+  return std::nullopt;
+}
+
+bool FeldbauTeil::ziehAnfang(const SeitenZeiger& z) {
+  if (st.modus != Modus::feldAnlegen) return false;
+  const EditorKontext& e = *ebene.editor;
+  if (e.beschaeftigt() || !e.bearbeitung->rechte().aendern) return true;
+  const int seite = z.seite.index;
+  const PdfPunkt p = pdfPunkt(z);
+  Zug zug{.seite = seite, .von = p};
+  if (const auto ecke = eckeBei(z)) {
+    zug.ecke = ecke->nr;
+    zug.felder = {ecke->feld};
+  } else if (const FormFeldPtr f = ebene.feldBei(seite, p)) {
+    zug.felder = {f};
+    const auto gewaehlt = [&](const FormFeldPtr& x) {
+      return std::find(st.feldAuswahl.begin(), st.feldAuswahl.end(), x) != st.feldAuswahl.end();
+    };
+    if (gewaehlt(f))
+      for (const FormFeldPtr& x : ebene.felder(seite))
+        if (x != f && gewaehlt(x)) zug.felder.push_back(x);
+  } else if (!st.feldTyp) {
+    return true;
+  }
+  for (const FormFeldPtr& f : zug.felder) zug.rahmen.push_back(f->rechteck);
+  _zug = std::move(zug);
+  return true;
+}
+
+void FeldbauTeil::ziehen(const SeitenZeiger& z) {
+  if (!_zug) return;
+  const PdfPunkt p = pdfPunkt(z), weg = p - _zug->von;
+  if (_zug->felder.empty()) _zug->rahmen = {PdfRechteck::ausPunkten(_zug->von, p)};
+  for (size_t i = 0; i < _zug->felder.size(); ++i) {
+    const PdfRechteck& r = _zug->felder[i]->rechteck;
+    _zug->rahmen[i] = _zug->ecke ? eckeVerschoben(r, *_zug->ecke, weg) : r.verschoben(weg.x, weg.y);
+  }
+}
+
+void FeldbauTeil::ziehEnde(const SeitenZeiger&) {
+  const auto zug = std::exchange(_zug, std::nullopt);
+  if (!zug || zug->rahmen.empty()) return;
+  const PdfRechteck& r = zug->rahmen[0];
+  if (!zug->felder.empty()) {
+    if (!r.ungefaehr(zug->felder[0]->rechteck, 0.999)) anwenden(*zug);
+  } else if (r.breite() >= KLEINSTES && r.hoehe() >= KLEINSTES && st.feldTyp && ebene.haken.feldAnlegen) {
+    starten(ebene.haken.feldAnlegen(zug->seite, *st.feldTyp, r), shared_from_this());
+  }
+}
+
+void FeldbauTeil::anwenden(const Zug& zug) {
+  const EditorPtr& e = ebene.editor;
+  if (e->beschaeftigt() || zug.seite >= e->bearbeitung->seitenzahl()) return;
+  std::map<FormFeldPtr, FormFeldPtr> ersatz;
+  for (size_t i = 0; i < zug.felder.size(); ++i)
+    ersatz[zug.felder[i]] = zug.felder[i]->kopie([&](FeldDaten& f) { f.rechteck = zug.rahmen[i]; });
+  std::vector<FormFeldPtr> felder = e->eintrag(zug.seite)->felder;
+  for (FormFeldPtr& f : felder)
+    if (const auto it = ersatz.find(f); it != ersatz.end()) f = it->second;
+  e->aendern([&] { e->bearbeitung->felderAendern(zug.seite, std::move(felder)); });
+  st.feldAuswahlErsetzen(ersatz);
+}
+
+std::optional<Zeigerform> FeldbauTeil::zeigerform(const SeitenZeiger& z) {
+  if (st.modus != Modus::feldAnlegen) return std::nullopt;
+  if (const auto e = eckeBei(z)) {
+    const bool fallend = (e->nr + drehung(z.seite)) % 2;  // from the upper left to the lower right
+    return fallend ? Zeigerform::schraegNwSo : Zeigerform::schraegNoSw;
+  }
+  return ebene.feldBei(z.seite.index, pdfPunkt(z)) ? std::optional(Zeigerform::verschieben) : std::nullopt;
+}
+
+void FeldbauTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
+  if (st.modus != Modus::feldAnlegen || ebene.teil<PlatzTeil>()->wartet()) return;
+  const auto felder = ebene.felder(s.index);
+  for (const FormFeldPtr& f : felder) feldGriffeMalen(c, s, f->rechteck, ebene.fingerEingabe());
+  for (const FormFeldPtr& f : felder) {
+    if (std::find(st.feldAuswahl.begin(), st.feldAuswahl.end(), f) == st.feldAuswahl.end()) continue;
+    const Rechteck r = zuBildschirm(f->rechteck, s);
+    rahmenMalen(c, {r.x - 2, r.y - 2, r.b + 4, r.h + 4}, GEWAEHLT, 2.5);
+  }
+  if (st.tabReihenfolge) {
+    int nummer = 0;
+    for (const FormFeldPtr& f : tabFolge(felder, ebene.editor->bearbeitung->tabReihenfolge() == "C"))
+      tabNummerMalen(c, s, f->rechteck, ++nummer);
+  }
+  if (_zug && _zug->seite == s.index)
+    for (const PdfRechteck& r : _zug->rahmen) rahmenMalen(c, zuBildschirm(r, s), AUSWAHL_FARBE, 1.5, ENTWURF);
+}
+
+}  // namespace ostrel

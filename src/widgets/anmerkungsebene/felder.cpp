@@ -1,0 +1,147 @@
+#include "widgets/anmerkungsebene/felder.h"
+
+#include <cairo.h>
+
+#include <algorithm>
+
+#include "data/modell/formular_rechnen.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/thema.h"
+#include "widgets/malen/anmerkungs_maler.h"
+#include "widgets/malen/feld_maler.h"
+
+namespace ostrel {
+namespace {
+
+constexpr uint32_t GRUND = 0xFFE8F4FD;
+
+bool gleich(const FormFeld& a, const FormFeld& b) { return a.name == b.name && a.rechteck == b.rechteck; }
+
+}  // namespace
+
+// ---------------------------------------------------------------- filling in
+
+std::vector<FormFeldPtr> FelderTeil::textfelder(int seite) const {
+  std::vector<FormFeldPtr> aus = ebene.felder(seite);
+  std::erase_if(aus, [](const FormFeldPtr& f) { return f->typ != FeldTyp::text || f->nurLesen; });
+  return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C");
+}
+
+bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
+  if (feld->typ != FeldTyp::text || feld->nurLesen) return false;
+  if (ebene.aenderbar()) ausfuellen(seite, feld, false);
+  return true;
+}
+
+// From one field straight to the next one.
+bool FelderTeil::tipp(const SeitenZeiger& z) {
+  const bool nurZu = EingabeTeil::tipp(z);
+  return nurZu && !(st.modus == Modus::formular && ebene.feldBei(z.seite.index, pdfPunkt(z)));
+}
+
+void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt) {
+  beenden();
+  if (offen()) return;
+  // The last entry may have changed this field, too.
+  const auto alle = ebene.felder(seite);
+  const auto it = std::find_if(alle.begin(), alle.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
+  _feld = it == alle.end() ? feld : *it;
+  oeffnen(seite, _feld->wert, allesGewaehlt);
+  const BetrachterSteuerung& b = ebene.editor->betrachter;
+  const PdfRechteck& r = _feld->rechteck;
+  const PdfRect wo{r.links, r.oben, r.rechts, r.unten};
+  const Rechteck ort = b.dokumentRechteck(seite, wo), sicht = b.sichtbar();
+  if (!sicht.enthaelt({ort.x, ort.y}) || !sicht.enthaelt({ort.x + ort.b, ort.y + ort.h}))
+    b.gehZuRechteck(seite, wo, SeitenLage::mitte, 0);
+}
+
+bool FelderTeil::wertSetzen(const FormFeldPtr& feld, const std::string& wert) {
+  if (wert == feld->wert || !ebene.aenderbar()) return true;
+  const EditorPtr& e = ebene.editor;
+  const FeldPruefung p = feldWertPruefen(*feld, wert);
+  if (!p.meldung.empty()) {
+    e->meldung(tr(p.meldung, p.werte), {.fehler = true});
+    return false;
+  }
+  if (p.wert != feld->wert) e->aendern([&] { e->bearbeitung->feldWerteSetzen({{feld->name, p.wert}}); });
+  return true;
+}
+
+void FelderTeil::fertig(int, std::string inhalt) { wertSetzen(std::exchange(_feld, nullptr), inhalt); }
+
+bool FelderTeil::tastenDazu(const Taste& t) {
+  if (t.wert == taste::tab) {
+    tab(t.umschalt());
+    return true;
+  }
+  if (t.wert != taste::enter || (_feld && _feld->mehrzeilig && !_feld->kennwort)) return false;
+  beenden();
+  return true;
+}
+
+void FelderTeil::tab(bool rueckwaerts) {
+  const int hier = seite();
+  const FormFeldPtr feld = _feld;
+  const auto liste = textfelder(hier);
+  const auto it = std::find_if(liste.begin(), liste.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
+  if (it == liste.end()) return beenden();
+  const auto ziel = it - liste.begin() + (rueckwaerts ? -1 : 1);
+  if (ziel >= 0 && ziel < static_cast<long>(liste.size()))
+    return ausfuellen(hier, liste[static_cast<size_t>(ziel)], true);
+  beenden();
+  for (int s = hier + (rueckwaerts ? -1 : 1); s >= 0 && s < ebene.editor->bearbeitung->seitenzahl();
+       s += rueckwaerts ? -1 : 1)
+    if (!textfelder(s).empty()) return aufAndererSeite(s, rueckwaerts);
+}
+
+void FelderTeil::aufAndererSeite(int seite, bool rueckwaerts) {
+  const auto liste = textfelder(seite);
+  if (!liste.empty() && ebene.aenderbar()) ausfuellen(seite, rueckwaerts ? liste.back() : liste.front(), true);
+}
+
+void FelderTeil::steuerungGeaendert() {
+  EingabeTeil::steuerungGeaendert();
+  if (!st.feldOeffnenAnfrage || !ebene.editor->betrachter.bereit()) return;
+  const auto a = *std::exchange(st.feldOeffnenAnfrage, std::nullopt);
+  aufAndererSeite(a.seite, a.rueckwaerts);
+}
+
+// ---------------------------------------------------------------- on the page
+
+void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
+  const EditorKontext& e = *ebene.editor;
+  if (s.index >= e.bearbeitung->seitenzahl()) return;
+  const SeitenEintrag& blatt = *e.eintrag(s.index);
+  const bool bauen = st.modus == Modus::feldAnlegen;
+  const bool zeigen = st.felderHervorheben && (st.bereich == Bereich::formular || st.modus == Modus::formular || bauen);
+  feldLueckenMalen(c, s, blatt.felder, blatt.entfernteFelder);
+  for (const FormFeldPtr& f : blatt.felder) {
+    feldMalen(c, s, *f, blatt.felder);
+    if (zeigen) feldHervorheben(c, s, *f);
+  }
+}
+
+Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
+  if (!offen() || s.index != seite()) return {};
+  constexpr double vorgabe = 10, kleinste = 6;
+  const Rechteck r = zuBildschirm(_feld->rechteck, s);
+  const double groesse = (_feld->schriftgroesse > 0 ? _feld->schriftgroesse : vorgabe) * s.faktor;
+  FeldArt feld = this->feld();
+  feld.platzhalter = _feld->hinweis;
+  feld.mehrzeilig = _feld->mehrzeilig && !_feld->kennwort;
+  feld.verdeckt = _feld->kennwort;
+  feld.maxZeichen = static_cast<size_t>(std::max(0, _feld->maxLaenge));
+  feld.ausrichtung = _feld->ausrichtung / 2.0;
+  feld.schrift = schriftBeschreibung({}, std::max(kleinste, std::min(groesse, 0.8 * r.h)));
+  feld.satz = {.farbe = 0xFF000000};
+  const auto grund = [](cairo_t* c, double b, double h) {
+    abgerundet(c, 0, 0, b, h, 4);
+    nehmen(c, GRUND);
+    cairo_fill(c);
+  };
+  return {Schichten({Malen(grund, 1), Feld(std::move(feld)).als("feld_eingabe").rand(2, 0), feldRahmen(FELD_RAHMEN)})
+              .als("feld")
+              .platz({.links = r.x, .oben = r.y, .breite = r.b, .hoehe = r.h})};
+}
+
+}  // namespace ostrel

@@ -1,0 +1,57 @@
+// The open note windows over the pages, each joined to its annotation by a band. Their texts outlive the controls, so
+// that scrolling away loses nothing.
+#pragma once
+#include <functional>
+#include <map>
+#include <optional>
+
+#include "oberflaeche/griffe.h"
+#include "widgets/anmerkungsebene/ebene_teil.h"
+
+namespace ostrel {
+
+class FensterTeil : public EbenenTeil {
+ public:
+  explicit FensterTeil(AnmerkungsEbene& ebene);
+
+  // The menu of a window's annotation, below this place in the window. Without it there is no button.
+  std::function<Aufgabe<>(int seite, AnmerkungPtr a, Punkt ort)> menue;
+
+  void malen(cairo_t* c, const SeitenAnsicht& s) override;
+  Kinder bauen(const SeitenAnsicht& s) override;
+  Aufgabe<> uebernehmen() override;
+  void steuerungGeaendert() override;
+  void geaendert() override;
+
+ private:
+  struct Fenster {  // by its number
+    TextSteuerung text, antwort;
+    FokusGriff fokus;
+    std::string gezeigt;  // the stored text that the field was filled with
+    bool antwortOffen = false;
+    Punkt versatz;  // dragged so far
+  };
+  Fenster& fenster(const OffenesFenster& f);
+  std::optional<Punkt> ort(const SeitenAnsicht& s, const OffenesFenster& f);  // none: its annotation is not shown
+  void abgleichen();
+  void textUebernehmen(int nr);
+  void aendern(int nr, const std::function<void(AnmerkungsDaten&)>& f);
+  void senden(int nr);
+  void ablegen(int nr);
+  void sichtGeaendert();
+
+  // Only windows of which something can be seen or used are built: thousands may be open.
+  struct Gebaut {
+    Rechteck feld{};  // the part of the layer that was looked at
+    std::vector<OffenesFenster> fenster{};
+  };
+  std::vector<OffenesFenster> sehenswerte(const SeitenAnsicht& s, const Rechteck& feld);
+  Rechteck blickfeld(const SeitenAnsicht& s, double rand) const;  // of the viewer, in layer space
+
+  std::map<int, Gebaut> _gebaut;    // by page
+  std::map<int, Fenster> _fenster;  // those that were shown
+  std::optional<int> _fokus;        // the window that was given the keyboard
+  Abo _sicht;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,134 @@
+// The inner side of AnmerkungsEbene, for its own sources: what lies on the pages, what a drag does, what hovers.
+#pragma once
+#include <map>
+#include <set>
+#include <unordered_map>
+
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/ebene_teil.h"
+#include "widgets/anmerkungsebene/vorrat.h"
+
+namespace ostrel {
+
+// What a press on an annotation has grabbed.
+enum class GriffTeil {
+  koerper,
+  drehen,
+  rahmenEcke,  // `nr` as in Anmerkung::rahmenEcken
+  linienEnde,  // `nr` 0 or 1
+  eckpunkt,    // `nr` in `punkte`
+  kastenEcke,  // `nr` as in Anmerkung::kastenEcken
+  knick,       // of a callout
+  spitze,
+  kasten,        // the tip stays
+  beschriftung,  // of a measurement
+};
+struct Griff {
+  GriffTeil teil = GriffTeil::koerper;
+  int nr = 0;
+  AnmerkungPtr alt{}, neu{};  // as it was, and as dragged so far
+  PdfPunkt ort{};             // where it was grabbed
+  bool kopieren = false;
+};
+
+struct AnmerkungsEbene::Innen {
+  explicit Innen(AnmerkungsEbene& e) : e(e), st(*e.steuerung) {}
+  AnmerkungsEbene& e;
+  AnmerkungsSteuerung& st;
+
+  // --- what lies on the pages, with everything worked out once for each state (ebene.cpp)
+  struct Liste {
+    SeitenEintragPtr eintrag;  // all below holds for this state
+    AnzeigeFilter filter;
+    int ebenen = 0;
+    bool aus = false;
+    std::vector<AnmerkungPtr> anmerkungen;
+    std::vector<PdfRechteck> umrisse;                   // what each draws
+    std::unordered_map<const Anmerkung*, size_t> orte;  // where each is in both
+    long stand = 0;                                     // grows with every other list
+  };
+  std::map<int, Liste> listen;
+  long letzterStand = 0;
+  const Liste& liste(int seite);
+
+  void los(Aufgabe<> arbeit);  // keeps the layer alive, and tells the user when it fails
+  Aufgabe<> frei();            // until the document takes changes: what was drawn meanwhile is not lost
+
+  // --- the drag that goes on (ebene_greifen.cpp begins it, ebene_ziehen.cpp does the rest)
+  enum class Zug { keiner, teil, griff, auswahlRahmen, zeichnen };
+  Zug zug = Zug::keiner;
+  int zugSeite = 0;
+  std::shared_ptr<EbenenTeil> zugTeil;
+  std::optional<Griff> griff;
+  PdfPunkt rahmenVon{}, rahmenBis{};
+  std::vector<PdfPunkt> punkte;         // of the drawing
+  AnmerkungPtr entwurf;                 // stays while its text is asked for
+  std::optional<SeitenZeiger> letzter;  // to do the last move again when a key changes
+  void zugWeg();
+
+  void zugBeginnen(const SeitenZeiger& z);
+  bool auswahlGreifen(const SeitenZeiger& z, bool nurAuswahl);
+  bool vorhandeneGreifen(const SeitenZeiger& z);
+  std::optional<Griff> griffBei(const SeitenZeiger& z) const;  // a handle of the selected annotation
+  AnmerkungPtr beschriftungBei(const SeitenZeiger& z, bool nurAuswahl) const;
+  void greifen(Griff g, const SeitenZeiger& z);
+  void zeichnenBeginnen(const SeitenZeiger& z);
+
+  void griffZiehen(const SeitenZeiger& z);
+  void zeichnen(const SeitenZeiger& z);
+  Aufgabe<> griffLoslassen(int seite, Griff g);
+  void auswahlRahmenLoslassen();
+  Aufgabe<> zeichnungFertig(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
+  Aufgabe<AnmerkungPtr> markiert(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
+
+  // --- taps (ebene_tippen.cpp)
+  void tippen(const SeitenZeiger& z);
+  void auswahlTipp(const SeitenZeiger& z);
+  void werkzeugTipp(const SeitenZeiger& z);
+  void feldTipp(const SeitenZeiger& z);
+  void platzieren(const SeitenZeiger& z, AnmerkungsArt art);
+  bool anmerkungAntippen(const SeitenZeiger& z);  // outside of the selection mode
+  void anfragenErfuellen();                       // what the controller wants to be tapped
+  AnmerkungPtr angetippt;                         // for double clicks
+  double tippZeit = -1e9;
+  bool stiftUnten = false;
+  void stiftWeg();
+
+  // --- hovering
+  std::optional<SeitenZeiger> schwebt;  // the mouse, with its previews
+  AnmerkungPtr hinweis;                 // annotation whose author and text are shown beside the pointer
+  Knoten hinweisKnoten(const SeitenAnsicht& s) const;
+  Knoten auswahlLeisteKnoten(const SeitenAnsicht& s) const;
+
+  // --- painting (ebene_malen.cpp)
+  AnmerkungPtr entwurfAuf(int seite) const;  // of the layer or one of its parts
+  // What replaces which annotations of a page while they are dragged or erased: painted above all others.
+  Radiert ersatz(int seite);
+  std::map<int, std::vector<AnmerkungPtr>> fehlende;  // that the resting picture of a page leaves out
+  AnmerkungsVorrat vorrat;
+  void vorschauMalen(cairo_t* c, const SeitenAnsicht& s);
+
+  // --- what is read of the pages (ebene_fangen.cpp)
+  template <class T>
+  struct Gelesen {
+    PdfPagePtr seite;
+    bool da = false;
+    T wert{};
+  };
+  std::map<int, Gelesen<std::optional<SeitenZeichen>>> zeichen;
+  std::map<int, Gelesen<std::vector<Strecke>>> linien;
+  const std::vector<Strecke>* linienDa(int seite);
+
+  Abo bilderAbo;
+  int tastenNr = 0;
+};
+
+inline std::vector<AnmerkungPtr> ersetzte(const Radiert& ersatz) {
+  std::vector<AnmerkungPtr> aus;
+  for (const auto& r : ersatz) aus.push_back(r.first);
+  return aus;
+}
+
+bool fangbar(std::optional<AnmerkungsArt> art);  // drawing it snaps
+
+}  // namespace ostrel

@@ -1,0 +1,257 @@
+#include "widgets/anmerkungsebene/klicks.h"
+
+#include <cairo.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "l10n/sprache.h"
+#include "oberflaeche/navigator.h"
+#include "oberflaeche/thema.h"
+#include "widgets/malen/anmerkungs_maler.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double SPIEL = 14;  // pixels around a point that a click means
+
+bool umlaufend(AnmerkungsArt art) {
+  return art == AnmerkungsArt::flaeche || art == AnmerkungsArt::umfang || art == AnmerkungsArt::vieleck;
+}
+
+// Whether the drawing makes sense without another click.
+bool stehtAllein(AnmerkungsArt art, size_t punkte) {
+  if (art == AnmerkungsArt::zaehlen) return punkte > 0;
+  return (art == AnmerkungsArt::polylinie || art == AnmerkungsArt::streckenzug) && punkte > 1;
+}
+
+std::string ansage(AnmerkungsArt art) {
+  if (art == AnmerkungsArt::winkel) return tr("Jetzt den Scheitel, dann das Ende des zweiten Schenkels antippen");
+  if (art == AnmerkungsArt::zaehlen)
+    return tr("Jede Stelle antippen, die gezählt werden soll. Zum Abschließen die letzte Marke erneut antippen");
+  if (umlaufend(art)) return tr("Weitere Ecken antippen. Zum Abschließen den ersten Punkt erneut antippen");
+  return tr("Weitere Punkte antippen. Zum Abschließen den letzten Punkt erneut antippen");
+}
+
+double textBreite(const std::string& text, bool fett, double schrift) {
+  TextFormat f;
+  f.fett = fett;
+  return f.textBreite(text) * schrift;
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- the drawing
+
+AnmerkungPtr KlickTeil::aus(std::vector<PdfPunkt> punkte) const {
+  const AnmerkungPtr a = ebene.neue(_seite, std::move(punkte), _art);
+  if (!_wolke) return a;
+  return a->kopie([](AnmerkungsDaten& k) {
+    k.wolkig = std::max(k.wolkig, 1);
+    k.gefuellt = false;
+  });
+}
+
+AnmerkungPtr KlickTeil::entwurf(int seite) const {
+  if (!_art || seite != _seite) return nullptr;
+  std::vector<PdfPunkt> punkte = _punkte;
+  if (_naechster && _art != AnmerkungsArt::zaehlen) punkte.push_back(*_naechster);
+  return aus(std::move(punkte));
+}
+
+bool KlickTeil::fuerWerkzeug() const { return _art && st.zeichnet(_wolke ? AnmerkungsArt::wolke : *_art); }
+
+PdfPunkt KlickTeil::naechster(const SeitenAnsicht& s, PdfPunkt p) {
+  if (!ebene.gerade()) return ebene.gefangen(s, p);
+  return _art == AnmerkungsArt::zaehlen ? p : winkelEingerastet(_punkte.back(), p);
+}
+
+void KlickTeil::weg() {
+  _art.reset();
+  _wolke = false;
+  _punkte.clear();
+  _zeiger.reset();
+  _naechster.reset();
+  _sicht.reset();
+  ebene.fangLoesen();
+  if (std::exchange(_angesagt, false)) meldungSchliessen();
+}
+
+void KlickTeil::fertig() {
+  const AnmerkungPtr a = aus(_punkte);
+  const int seite = _seite;
+  const bool warLinie = linie();
+  if (!ebene.aenderbar()) return;  // it stays until the document is free
+  weg();
+  const AnmerkungPtr da = ebene.hinzufuegen(seite, a);
+  if (da && warLinie) ebene.nachZeichnen(seite, da);
+}
+
+// ---------------------------------------------------------------- clicks
+
+bool KlickTeil::beginnen(const SeitenZeiger& z) {
+  if (st.modus != Modus::zeichnen || !st.werkzeug) return false;
+  const AnmerkungsArt art = *st.werkzeug;
+  const bool wolke = art == AnmerkungsArt::wolke;
+  if (art != AnmerkungsArt::linie && art != AnmerkungsArt::pfeil && !wolke && !perPunkte(art)) return false;
+  anfangen(z, wolke ? AnmerkungsArt::vieleck : art, wolke);
+  return true;
+}
+
+void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
+  verlassenesBeenden();
+  _art = art;
+  _wolke = wolke;
+  _seite = z.seite.index;
+  _punkte = {linie() ? ebene.gefangen(z.seite, pdfPunkt(z)) : pdfPunkt(z)};
+  _sicht = ebene.editor->betrachter.hoeren([this] {
+    const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
+    const bool da =
+        std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
+    if (!da && _art && stehtAllein(*_art, _punkte.size()))
+      Schleife::instanz().spaeter([ich = weak_from_this(), this] {
+        if (ich.lock() && _art && stehtAllein(*_art, _punkte.size())) fertig();
+      });
+  });
+  if (linie()) return;
+  ebene.editor->meldung(ansage(art));
+  _angesagt = true;
+}
+
+bool KlickTeil::tipp(const SeitenZeiger& z) {
+  if (!fuerWerkzeug() || z.seite.index != _seite) return false;  // the tool begins anew there
+  linie() ? zweiterKlick(z) : punkt(z);
+  return true;
+}
+
+void KlickTeil::zweiterKlick(const SeitenZeiger& z) {
+  constexpr double kleinste = 2;
+  const PdfPunkt ende = naechster(z.seite, pdfPunkt(z)), weg = ende - _punkte[0];
+  if (std::fabs(weg.x) < kleinste && std::fabs(weg.y) < kleinste) return;
+  _punkte.push_back(ende);
+  fertig();
+  if (_art) _punkte.pop_back();
+}
+
+void KlickTeil::punkt(const SeitenZeiger& z) {
+  const PdfPunkt p = pdfPunkt(z);
+  const double d = inPunkten(z.seite, SPIEL);
+  const auto nahe = [&](PdfPunkt q) { return std::fabs(p.x - q.x) <= d && std::fabs(p.y - q.y) <= d; };
+  const size_t n = _punkte.size();
+  if (umlaufend(*_art) && n > 2 && (nahe(_punkte.front()) || nahe(_punkte.back()))) return fertig();
+  if (nahe(_punkte.back())) {
+    if (stehtAllein(*_art, n)) fertig();
+    return;
+  }
+  _punkte.push_back(naechster(z.seite, p));
+  _naechster.reset();
+  if (_art == AnmerkungsArt::winkel && _punkte.size() == 3) fertig();
+}
+
+// ---------------------------------------------------------------- what happens meanwhile
+
+// A drag with these tools draws in its own way.
+bool KlickTeil::ziehAnfang(const SeitenZeiger&) {
+  if (_art && (linie() || _wolke)) weg();
+  return false;
+}
+
+void KlickTeil::schweben(const SeitenZeiger& z) {
+  if (!_art || z.seite.index != _seite || !fuerWerkzeug()) return;
+  _zeiger = pdfPunkt(z);
+  _naechster = naechster(z.seite, *_zeiger);
+}
+
+void KlickTeil::tastenGeaendert() {
+  if (!_art || !_zeiger) return;
+  if (const auto s = ebene.ansicht(_seite)) _naechster = naechster(*s, *_zeiger);
+  ebene.bewegt();
+}
+
+bool KlickTeil::abbrechen() {
+  if (!_art) return false;
+  weg();
+  ebene.bewegt();
+  return true;
+}
+
+void KlickTeil::verlassenesBeenden() {
+  if (!_art) return;
+  stehtAllein(*_art, _punkte.size()) ? fertig() : weg();
+}
+
+Aufgabe<> KlickTeil::uebernehmen() {
+  constexpr int pause = 30;
+  while (ebene.editor->gezeigt() && ebene.editor->beschaeftigt() && _art) co_await warte(pause);
+  if (_art && stehtAllein(*_art, _punkte.size())) fertig();
+}
+
+void KlickTeil::steuerungGeaendert() {
+  if (_art && !fuerWerkzeug() && !st.gehaltenJetzt()) verlassenesBeenden();
+}
+
+void KlickTeil::geaendert() {
+  if (_art && _seite >= ebene.editor->bearbeitung->seitenzahl()) weg();
+}
+
+// ---------------------------------------------------------------- measuring
+
+std::vector<std::string> KlickTeil::messwerte(const SeitenAnsicht& s) const {
+  const AnmerkungPtr a = ebene.entwurf(s.index);
+  if (!a || !istMessung(a->art) || !st.zeichnet(a->art) || a->art == AnmerkungsArt::zaehlen || a->punkte.size() < 2)
+    return {};
+  const double f = MM_JE_PUNKT * a->massstab / 1000;
+  const PdfPunkt d = (a->punkte.back() - a->punkte[a->punkte.size() - 2]) * f;
+  const auto meter = [](double x) { return zahlText(2, x) + " m"; };
+  const auto zeile = [](std::string name, std::string wert) { return std::move(name) + ": " + std::move(wert); };
+  const bool flaeche = a->art == AnmerkungsArt::flaeche;
+
+  std::vector<std::string> aus;
+  aus.push_back(flaeche                              ? tr("Fläche")
+                : a->art == AnmerkungsArt::umfang    ? tr("Umfang")
+                : a->art == AnmerkungsArt::polylinie ? tr("Linienzug")
+                : a->art == AnmerkungsArt::winkel    ? tr("Winkel")
+                                                     : tr("Abstand"));
+  aus.push_back(zeile(tr("Entfernung"), meter(laenge(d))));
+  if (flaeche || a->art == AnmerkungsArt::umfang) aus.push_back(zeile(tr("Umfang"), meter(a->umfangMeter())));
+  if (flaeche && a->punkte.size() > 2) aus.push_back(zeile(tr("Fläche"), zahlText(2, a->flaecheQm()) + " m²"));
+  if (a->art == AnmerkungsArt::polylinie) aus.push_back(zeile(tr("Gesamtlänge"), meter(a->polylinieMeter())));
+  aus.push_back(zeile(tr("Winkel"), zahlText(1, std::atan2(d.y, d.x) * 180 / std::numbers::pi) + "°"));
+  aus.push_back(zeile("ΔX", meter(d.x)));
+  aus.push_back(zeile("ΔY", meter(d.y)));
+  aus.push_back(zeile(tr("Maßstab"), "1 : " + zahlText(a->massstab == std::floor(a->massstab) ? 0 : 2, a->massstab)));
+  return aus;
+}
+
+// In the corner of what is seen of the page; a hand on the screen would cover the lower one.
+void KlickTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
+  const auto zeilen = messwerte(s);
+  if (zeilen.empty()) return;
+  constexpr double schrift = 12, hoehe = 17, rand = 8, innenX = 10, innenY = 6;
+  double breite = 0;
+  TextFormat format, titel;
+  titel.fett = true;
+  for (const std::string& z : zeilen) breite = std::max(breite, textBreite(z, &z == &zeilen[0], schrift));
+  const BetrachterSteuerung& b = ebene.editor->betrachter;
+  const double rechts = std::min(s.rechteck.b, b.breite() - s.rechteck.x) - rand;
+  const Rechteck r{rechts - breite - 2 * innenX,
+                   ebene.fingerEingabe() ? std::max(0.0, -s.rechteck.y) + rand
+                                         : std::min(s.rechteck.h, b.hoehe() - s.rechteck.y) - rand - 2 * innenY -
+                                               hoehe * static_cast<double>(zeilen.size()),
+                   breite + 2 * innenX, 2 * innenY + hoehe * static_cast<double>(zeilen.size())};
+  abgerundet(c, r.x, r.y + 1.5, r.b, r.h, 6);
+  nehmen(c, 0x30000000);
+  cairo_fill(c);
+  abgerundet(c, r.x, r.y, r.b, r.h, 6);
+  Thema::nehmen(c, Farbrolle::flaecheErhoben);
+  cairo_fill_preserve(c);
+  Thema::nehmen(c, Farbrolle::umrissBlass);
+  cairo_set_line_width(c, 1);
+  cairo_stroke(c);
+  for (size_t i = 0; i < zeilen.size(); ++i)
+    textMalen(c, {r.x + innenX, r.y + innenY + hoehe * static_cast<double>(i)}, zeilen[i], i == 0 ? titel : format,
+              schrift, Thema::farbe(Farbrolle::aufFlaeche));
+}
+
+}  // namespace ostrel

@@ -1,0 +1,235 @@
+#include "widgets/anmerkungsebene/korrektur.h"
+
+#include <cairo.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/dokument/seiten_zeichen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
+#include "oberflaeche/thema.h"
+#include "widgets/malen/anmerkungs_maler.h"
+
+namespace ostrel {
+namespace {
+
+constexpr Farbe ROT = 0xFFD32F2F, BLAU = 0xFF0000FF, MARKIERT = 0x552196F3;
+
+bool druckbar(const Taste& t) {
+  if (t.zeichen.empty() || t.mods & (mod::strg | mod::alt | mod::super)) return false;
+  const auto erstes = static_cast<unsigned char>(t.zeichen[0]);
+  return erstes > 31 && erstes != 127;
+}
+
+}  // namespace
+
+KorrekturTeil::KorrekturTeil(AnmerkungsEbene& ebene)
+    : EingabeTeil(ebene), _tasten(Tastatur::instanz().anmelden([this](const Taste& t) { return taste(t); })) {}
+KorrekturTeil::~KorrekturTeil() { Tastatur::instanz().abmelden(_tasten); }
+
+// ---------------------------------------------------------------- keys
+
+bool KorrekturTeil::taste(const Taste& t) {
+  if (!st.korrigiert() || !t.unten || ebeneOffen() || !_gezeigt.gezeigt()) return false;
+  const bool tippt = Tastatur::instanz().textfeldAktiv();
+  if (offen()) {  // keys that come before the field has the focus
+    if (tippt || !druckbar(t)) return false;
+    text.setzen(text.text() + t.zeichen);
+    text.auswaehlen(text.text().size(), text.text().size());
+    return true;
+  }
+  if (tippt || !ebene.aenderbar()) return false;
+  if (const auto auswahl = st.korrekturAuswahl) return tasteMitAuswahl(t, *auswahl);
+  if (t.wert != taste::einfg || t.wiederholt || !st.korrekturZeiger) return false;
+  const auto [punkt, seite] = *st.korrekturZeiger;
+  feldOeffnen(seite, einfuegeStelle(seite, punkt));
+  return true;
+}
+
+bool KorrekturTeil::tasteMitAuswahl(const Taste& t, const KorrekturAuswahl& a) {
+  if (t.wert == taste::escape) {
+    st.korrekturAuswahlSetzen({});
+  } else if (t.wert == taste::entf || t.wert == taste::rueck) {
+    ebene.hinzufuegen(a.seite, neueAnmerkung({.art = AnmerkungsArt::durchstreichen,
+                                              .punkte = alsPunkte(a.zeilen),
+                                              .farbe = ROT,
+                                              .breite = st.breite,
+                                              .text = st.textUebernehmen ? a.text : ""}));
+    st.korrekturAuswahlSetzen({});
+  } else if (t.wert == taste::einfg) {
+    feldOeffnen(a.seite, {.zeilen = a.zeilen});
+  } else if (t.wert == 'v' && t.mods & (mod::strg | mod::super)) {
+    starten(ausAblage(a), shared_from_this());
+  } else if (druckbar(t)) {
+    feldOeffnen(a.seite, {.zeilen = a.zeilen}, t.zeichen);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+bool KorrekturTeil::tastenDazu(const Taste& t) {
+  if (t.wert != taste::escape) return false;
+  beenden(true);  // the text stays marked
+  return true;
+}
+
+// ---------------------------------------------------------------- marks
+
+// Between two characters when one is near.
+KorrekturTeil::Eingabe KorrekturTeil::einfuegeStelle(int seite, PdfPunkt p) {
+  const SeitenZeichen* z = ebene.zeichenDa(seite);
+  if (const auto i = z ? naechstesZeichen(*z, p) : std::nullopt) {
+    const PdfRechteck& r = z->rechtecke[*i];
+    const PdfPunkt weg = p - r.naechster(p);
+    const double h = r.hoehe();
+    if (std::fabs(weg.x) <= 2 * h && std::fabs(weg.y) <= h) {
+      const double x = std::fabs(p.x - r.links) <= std::fabs(p.x - r.rechts) ? r.links : r.rechts;
+      return {.stelle = PdfPunkt{x, r.unten + 0.2 * h}, .groesse = std::max(6.0, 0.8 * h)};
+    }
+  }
+  return {.stelle = p, .groesse = st.groesse};
+}
+
+AnmerkungPtr KorrekturTeil::einfuegeMarke(const Eingabe& e, std::string inhalt) const {
+  return neueAnmerkung({.art = AnmerkungsArt::einfuegen,
+                        .punkte = {*e.stelle},
+                        .farbe = BLAU,
+                        .breite = 2,
+                        .text = std::move(inhalt),
+                        .schriftgroesse = e.groesse});
+}
+
+void KorrekturTeil::ersetzen(int seite, const std::vector<PdfRechteck>& zeilen, std::string inhalt) {
+  ebene.hinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::ersetzen,
+                                          .punkte = alsPunkte(zeilen),
+                                          .farbe = BLAU,
+                                          .breite = st.breite,
+                                          .text = std::move(inhalt)}));
+}
+
+void KorrekturTeil::feldOeffnen(int seite, Eingabe e, const std::string& inhalt) {
+  _e = std::move(e);
+  oeffnen(seite, inhalt);
+}
+
+void KorrekturTeil::fertig(int seite, std::string inhalt) {
+  const Eingabe e = std::exchange(_e, {});
+  inhalt = ohneLeerraumAmEnde(inhalt);
+  if (getrimmt(inhalt).empty()) return;
+  if (e.stelle) return (void)ebene.hinzufuegen(seite, einfuegeMarke(e, std::move(inhalt)));
+  ersetzen(seite, e.zeilen, std::move(inhalt));
+  st.korrekturAuswahlSetzen({});
+}
+
+Aufgabe<> KorrekturTeil::ausAblage(KorrekturAuswahl a) {
+  const std::string inhalt = ohneLeerraumAmEnde((co_await Ablagebrett::text()).value_or(""));
+  if (inhalt.empty() || !ebene.aenderbar()) co_return;
+  ersetzen(a.seite, a.zeilen, inhalt);
+  if (st.korrekturAuswahl && st.korrekturAuswahl->zeilen == a.zeilen && st.korrekturAuswahl->seite == a.seite)
+    st.korrekturAuswahlSetzen({});
+}
+
+// The text of these marks is changed in their note window.
+bool KorrekturTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
+  if (a->art != AnmerkungsArt::einfuegen && a->art != AnmerkungsArt::ersetzen) return false;
+  st.fensterOeffnen({a, seite}, true, true);
+  return true;
+}
+
+// ---------------------------------------------------------------- marking text
+
+bool KorrekturTeil::tipp(const SeitenZeiger& z) {
+  EingabeTeil::tipp(z);
+  if (st.korrigiert()) st.korrekturAuswahlSetzen({});
+  return false;
+}
+
+bool KorrekturTeil::ziehAnfang(const SeitenZeiger& z) {
+  if (!st.korrigiert()) return false;
+  beenden();
+  st.korrekturAuswahlSetzen({});
+  ebene.zeichenDa(z.seite.index);
+  _zug = Zug{z.seite.index, pdfPunkt(z), pdfPunkt(z)};
+  return true;
+}
+
+void KorrekturTeil::ziehen(const SeitenZeiger& z) {
+  if (_zug) _zug->bis = pdfPunkt(z);
+}
+
+void KorrekturTeil::ziehEnde(const SeitenZeiger&) {
+  if (const auto zug = std::exchange(_zug, std::nullopt)) starten(markieren(*zug), shared_from_this());
+}
+
+Aufgabe<> KorrekturTeil::markieren(Zug zug) {
+  constexpr double kleinste = 2;
+  const auto s = ebene.ansicht(zug.seite);
+  const PdfPunkt weg = zug.bis - zug.von;
+  if (!s || std::max(std::fabs(weg.x), std::fabs(weg.y)) < kleinste) co_return;
+  const auto zeichen = co_await seitenZeichenLaden(s->seite);
+  if (!zeichen || !st.korrigiert()) co_return;
+  const auto zeilen = markierungVonBis(*zeichen, zug.von, zug.bis);
+  if (!zeilen.empty())
+    st.korrekturAuswahlSetzen(KorrekturAuswahl{zug.seite, textInRechtecken(*zeichen, zeilen, 0), zeilen});
+}
+
+void KorrekturTeil::schweben(const SeitenZeiger& z) {
+  if (!st.korrigiert()) return;
+  st.korrekturZeiger = {pdfPunkt(z), z.seite.index};
+  ebene.zeichenDa(z.seite.index);
+}
+
+std::optional<Zeigerform> KorrekturTeil::zeigerform(const SeitenZeiger&) {
+  return st.korrigiert() ? std::optional(Zeigerform::text) : std::nullopt;
+}
+
+// ---------------------------------------------------------------- on the page
+
+void KorrekturTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
+  std::vector<PdfRechteck> zeilen;
+  if (_zug && _zug->seite == s.index) {
+    if (const SeitenZeichen* z = ebene.zeichenDa(s.index)) zeilen = markierungVonBis(*z, _zug->von, _zug->bis);
+  } else if (st.korrekturAuswahl && st.korrekturAuswahl->seite == s.index) {
+    zeilen = st.korrekturAuswahl->zeilen;
+  } else if (offen() && seite() == s.index) {
+    zeilen = _e.zeilen;
+  }
+  nehmen(c, MARKIERT);
+  for (const PdfRechteck& z : zeilen) {
+    const Rechteck r = zuBildschirm(z, s);
+    cairo_rectangle(c, r.x, r.y, r.b, r.h);
+    cairo_fill(c);
+  }
+}
+
+AnmerkungPtr KorrekturTeil::entwurf(int seite) const {
+  return offen() && seite == this->seite() && _e.stelle ? einfuegeMarke(_e, "") : nullptr;
+}
+
+Kinder KorrekturTeil::bauen(const SeitenAnsicht& s) {
+  Kinder aus;
+  // Keys are for the document that is shown.
+  if (st.korrigiert() && s.index == ebene.editor->betrachter.sichtbareSeiten().front().index)
+    aus.dazu(Abstand(1, 1).durchlaessig().anker(_gezeigt).als("korrektur_da").platz({.links = 0, .oben = 0}));
+  if (!offen() || s.index != seite()) return aus;
+  constexpr double breite = 240, abstand = 6;
+  const PdfPunkt anker = _e.stelle ? *_e.stelle : PdfPunkt{_e.zeilen.back().links, _e.zeilen.back().unten};
+  const Punkt p = zuBildschirm(anker, s);
+  FeldArt feld = this->feld();
+  feld.platzhalter = _e.stelle ? tr("Einzufügender Text") : tr("Ersetzen durch");
+  feld.schrift = schriftBeschreibung({}, 14);
+  feld.satz = {.farbe = 0xFF000000};
+  feld.beiEnter = [this](std::string) { beenden(); };
+  aus.dazu(
+      feldTafel(Feld(std::move(feld)).als("korrektur_eingabe"), BLAU, 8, 6)
+          .als("korrektur")
+          .platz(
+              {.links = std::max(0.0, std::min(p.x, s.rechteck.b - breite)), .oben = p.y + abstand, .breite = breite}));
+  return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,53 @@
+// Proofreading by keyboard with the correction tool: marked text is struck out, replaced by what is typed or pasted,
+// and text is inserted between two characters.
+#pragma once
+#include "widgets/anmerkungsebene/eingabe.h"
+
+namespace ostrel {
+
+class KorrekturTeil : public EingabeTeil {
+ public:
+  explicit KorrekturTeil(AnmerkungsEbene& ebene);
+  ~KorrekturTeil() override;
+
+  bool tipp(const SeitenZeiger& z) override;
+  bool bearbeiten(int seite, const AnmerkungPtr& a) override;
+  bool ziehAnfang(const SeitenZeiger& z) override;
+  void ziehen(const SeitenZeiger& z) override;
+  void ziehEnde(const SeitenZeiger& z) override;
+  void ziehAbbruch() override { _zug.reset(); }
+  void schweben(const SeitenZeiger& z) override;
+  std::optional<Zeigerform> zeigerform(const SeitenZeiger& z) override;
+  void malen(cairo_t* c, const SeitenAnsicht& s) override;
+  AnmerkungPtr entwurf(int seite) const override;
+  Kinder bauen(const SeitenAnsicht& s) override;
+
+ private:
+  struct Eingabe {
+    std::optional<PdfPunkt> stelle{};   // of a caret; none: something is replaced
+    double groesse = 12;                // of that caret
+    std::vector<PdfRechteck> zeilen{};  // what is replaced
+  };
+  struct Zug {
+    int seite = 0;
+    PdfPunkt von{}, bis{};
+  };
+  bool taste(const Taste& t);
+  bool tasteMitAuswahl(const Taste& t, const KorrekturAuswahl& auswahl);
+  void feldOeffnen(int seite, Eingabe e, const std::string& inhalt = {});
+  void fertig(int seite, std::string inhalt) override;
+  bool tippNurSchliessen() const override { return false; }
+  bool tastenDazu(const Taste& t) override;
+  AnmerkungPtr einfuegeMarke(const Eingabe& e, std::string inhalt) const;
+  void ersetzen(int seite, const std::vector<PdfRechteck>& zeilen, std::string inhalt);
+  Aufgabe<> ausAblage(KorrekturAuswahl auswahl);
+  Aufgabe<> markieren(Zug zug);
+  Eingabe einfuegeStelle(int seite, PdfPunkt p);
+
+  Eingabe _e;
+  std::optional<Zug> _zug;
+  int _tasten = 0;
+  const Anker _gezeigt;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,110 @@
+// The layer's picture. Most annotations rest while the pointer moves: they are painted once, below what follows it.
+#include <cairo.h>
+
+#include <algorithm>
+
+#include "l10n/sprache.h"
+#include "widgets/anmerkungsebene/innen.h"
+#include "widgets/anmerkungsebene/raster.h"
+#include "widgets/malen/anmerkungs_maler.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double VORSCHAU_DECKUNG = 0.5;
+
+// With half its strength, whatever f paints.
+template <class F>
+void blass(cairo_t* c, F f) {
+  cairo_push_group(c);
+  f();
+  cairo_pop_group_to_source(c);
+  cairo_paint_with_alpha(c, VORSCHAU_DECKUNG);
+}
+
+}  // namespace
+
+Radiert AnmerkungsEbene::Innen::ersatz(int seite) {
+  Radiert aus;
+  for (const auto& t : e._teile)
+    for (auto& r : t->ersatz(seite)) aus.push_back(std::move(r));
+  if (griff && zugSeite == seite && griff->neu != griff->alt && !griff->kopieren)
+    aus.push_back({griff->alt, {griff->neu}});
+  return aus;
+}
+
+AnmerkungPtr AnmerkungsEbene::Innen::entwurfAuf(int seite) const {
+  if (entwurf && zugSeite == seite) return entwurf;
+  if (griff && griff->kopieren && zugSeite == seite && griff->neu != griff->alt) return griff->neu;
+  for (const auto& t : e._teile)
+    if (AnmerkungPtr a = t->entwurf(seite)) return a;
+  return nullptr;
+}
+
+AnmerkungPtr AnmerkungsEbene::entwurf(int seite) const { return _i->entwurfAuf(seite); }
+AnmerkungPtr AnmerkungsEbene::gezogen(const AnmerkungPtr& a) const {
+  return _i->griff && _i->griff->alt == a && !_i->griff->kopieren ? _i->griff->neu : a;
+}
+
+void AnmerkungsEbene::malen(cairo_t* c, const SeitenAnsicht& s) {
+  for (const auto& t : _teile) {
+    cairo_save(c);
+    t->malenUnten(c, s);
+    cairo_restore(c);
+  }
+  const Innen::Liste& l = _i->liste(s.index);
+  std::vector<AnmerkungPtr>& fehlende = _i->fehlende[s.index];
+  fehlende = ersetzte(_i->ersatz(s.index));
+  _i->vorrat.malen(c, s, {l.anmerkungen, l.umrisse, fehlende, l.stand});
+}
+
+void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
+  const Radiert ersatz = _i->ersatz(s.index);
+  for (const AnmerkungPtr& a : _i->fehlende[s.index]) {
+    const auto neu = std::find_if(ersatz.begin(), ersatz.end(), [&](const auto& r) { return r.first == a; });
+    if (neu != ersatz.end()) {
+      anmerkungenMalen(c, s, neu->second);
+    } else if (gezeigt(s.index, a)) {
+      anmerkungMalen(c, s, *a);
+    }
+  }
+  const AnmerkungPtr entwurf = _i->entwurfAuf(s.index);
+  if (entwurf) anmerkungMalen(c, s, *entwurf, true);
+
+  const AnmerkungsSteuerung& st = *steuerung;
+  if (st.auswahl && st.auswahl->seite == s.index) {
+    const bool gegriffen = _i->griff && !_i->griff->kopieren;
+    const bool da = gezeigt(s.index, st.auswahl->anmerkung);
+    if (gegriffen || da)
+      griffeMalen(c, s, gegriffen ? *_i->griff->neu : *st.auswahl->anmerkung,
+                  st.modus == Modus::auswahl || st.modus == Modus::zeichnen);
+    for (const AnmerkungPtr& a : st.weitere) weiterenRahmenMalen(c, s, *a);
+  }
+  if (st.objektRahmenSeite == s.index)
+    for (const PdfRechteck& r : st.objektRahmen)
+      rahmenMalen(c, zuBildschirm(r.erweitert(2), s), AUSWAHL_FARBE, 1.5, 0x221AA3D6);
+  if (_i->zug == Innen::Zug::auswahlRahmen && _i->zugSeite == s.index)
+    gummibandMalen(c, zuBildschirm(PdfRechteck::ausPunkten(_i->rahmenVon, _i->rahmenBis), s));
+  _i->vorschauMalen(c, s);
+  for (const auto& t : _teile) {
+    cairo_save(c);
+    t->malen(c, s);
+    cairo_restore(c);
+  }
+  if (_fang && st.fangen.an && st.fangen.markierung && _fangSeite == s.index) fangMarkeMalen(c, *_fang);
+}
+
+// What the next tap would place, below the mouse.
+void AnmerkungsEbene::Innen::vorschauMalen(cairo_t* c, const SeitenAnsicht& s) {
+  if (!schwebt || schwebt->seite.index != s.index || zug != Zug::keiner || e.offen()) return;
+  const bool stempel = st.zeichnet(AnmerkungsArt::stempel) || (st.zeichnet(AnmerkungsArt::bild) && st.stempel);
+  if (stempel) {
+    if (const AnmerkungPtr a = e.platziert(*st.werkzeug, s.index, pdfPunkt(*schwebt)))
+      blass(c, [&] { anmerkungMalen(c, s, *a); });
+  } else if (st.textWerkzeug() && !entwurf) {
+    const Farbe farbe = st.modus == Modus::textHinzufuegen ? 0xFF000000 : st.textFarbeFuer(*st.werkzeug) | 0xFF000000;
+    blass(c, [&] { textMalen(c, schwebt->ort, tr("Text"), st.format, std::max(st.groesse * s.faktor, 6.0), farbe); });
+  }
+}
+
+}  // namespace ostrel

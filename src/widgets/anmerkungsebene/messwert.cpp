@@ -1,0 +1,47 @@
+#include "widgets/anmerkungsebene/messwert.h"
+
+#include <algorithm>
+
+#include "grund/text.h"
+#include "widgets/malen/anmerkungs_maler.h"
+
+namespace ostrel {
+
+bool MesswertTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
+  if (!istMessung(a->art) || a->art == AnmerkungsArt::zaehlen || a->gesperrt) return false;
+  beenden();
+  if (offen()) return true;
+  st.imWerkzeugAuswaehlen({});
+  _a = a;
+  oeffnen(seite, a->messText(), true);
+  return true;
+}
+
+void MesswertTeil::fertig(int seite, std::string inhalt) {
+  const AnmerkungPtr a = std::exchange(_a, nullptr);
+  inhalt = getrimmt(inhalt);
+  if (inhalt == a->messTextGemessen()) inhalt.clear();
+  const AnmerkungPtr neu = a->kopie([&](AnmerkungsDaten& k) { k.text = inhalt; });
+  ebene.aendern(seite, a, neu);
+  const auto& da = ebene.anmerkungen(seite);
+  if (std::find(da.begin(), da.end(), neu) != da.end()) st.imWerkzeugAuswaehlen({{neu, seite}});
+}
+
+Kinder MesswertTeil::bauen(const SeitenAnsicht& s) {
+  if (!offen() || s.index != seite()) return {};
+  constexpr double kleinsteSchrift = 12, kleinsteBreite = 140;
+  const Punkt mitte = zuBildschirm(_a->messLage().mitte, s);
+  const double schrift = std::max(kleinsteSchrift, std::max(9.0, 4 * _a->breite) * s.faktor);
+  const double breite = std::max(kleinsteBreite, static_cast<double>(utf16Laenge(_a->messText())) * schrift * 0.7 + 24);
+  FeldArt feld = this->feld();
+  feld.platzhalter = _a->messTextGemessen();
+  feld.schrift = schriftBeschreibung({}, schrift);
+  feld.ausrichtung = 0.5;
+  feld.satz = {.farbe = _a->farbe};
+  feld.beiEnter = [this](std::string) { beenden(); };
+  return {feldTafel(Feld(std::move(feld)).als("messwert_auf_seite"), FELD_RAHMEN, 6, 4)
+              .als("messwert")
+              .platz({.links = mitte.x - breite / 2, .oben = mitte.y - (1.6 * schrift + 8) / 2, .breite = breite})};
+}
+
+}  // namespace ostrel

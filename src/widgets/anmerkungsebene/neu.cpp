@@ -1,0 +1,105 @@
+// New annotations in the style of the tool, and what a tap places.
+#include "data/modell/anmerkung_formen.h"
+#include "data/modell/stempel_makros.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/einstellungen.h"
+#include "grund/text.h"
+#include "widgets/anmerkungsebene/innen.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double STEMPEL_SCHRIFT = 18;
+constexpr double UNTERSCHRIFT_BREITE = 150, UNTERSCHRIFT_STRICH = 1.5;  // points
+
+struct Groesse {
+  double breite = 0, hoehe = 0;
+};
+
+// As large as its text needs.
+Groesse stempelGroesse(const std::string& text) {
+  const size_t bruch = text.find('\n');
+  const auto zeichen = [](std::string_view t) { return static_cast<double>(utf16Laenge(t)); };
+  const double titel = zeichen(text.substr(0, bruch)),
+               rest = bruch == std::string::npos ? 0 : zeichen(text.substr(bruch + 1));
+  const double breite = std::max(titel * STEMPEL_SCHRIFT * 0.68, rest * STEMPEL_SCHRIFT * 0.45 * 0.55);
+  return {breite + 1.2 * STEMPEL_SCHRIFT, (rest > 0 ? 2.4 : 1.7) * STEMPEL_SCHRIFT};
+}
+
+Groesse eingepasst(double breite, double verhaeltnis, double hoechstens) {
+  const double hoehe = breite / verhaeltnis;
+  return hoehe > hoechstens ? Groesse{verhaeltnis * hoechstens, hoechstens} : Groesse{breite, hoehe};
+}
+
+}  // namespace
+
+int AnmerkungsEbene::textDrehung(int seite) const {
+  const auto s = ansicht(seite);
+  return s ? drehung(*s) : 0;
+}
+
+AnmerkungPtr AnmerkungsEbene::neue(int seite, std::vector<PdfPunkt> punkte,
+                                   std::optional<AnmerkungsArt> gewuenscht) const {
+  const AnmerkungsSteuerung& st = *steuerung;
+  const AnmerkungsArt art = gewuenscht ? *gewuenscht : st.werkzeug.value();
+  if (art == AnmerkungsArt::legende && punkte.size() > 1) punkte = {punkte.back(), punkte.front()};
+  double massstab = st.massstab;
+  if (istMessung(art) && !punkte.empty() && seite < editor->bearbeitung->seitenzahl())
+    massstab = editor->eintrag(seite)->massstabBei(punkte.front()).value_or(massstab);
+  AnmerkungsDaten d{
+      .art = art, .punkte = std::move(punkte), .farbe = st.farbeFuer(art), .breite = st.breite, .massstab = massstab};
+  d.gefuellt = fuellbar(art) && st.gefuellt;
+  if (hatDeckkraft(art)) d.deckkraft = st.deckkraft;
+  if (schriftAufrecht(art)) d.drehung = textDrehung(seite);
+  if (hatMischmodus(art)) d.mischmodus = st.mischmodus;
+  d.gewellt = art == AnmerkungsArt::unterstreichen && st.gewellt;
+  d.bereich = art == AnmerkungsArt::hervorheben &&
+              (st.markierModus == MarkierModus::bereich || st.markierModus == MarkierModus::inhalt);
+  return st.mitFormat(neueAnmerkung(std::move(d)));
+}
+
+AnmerkungPtr AnmerkungsEbene::platziert(AnmerkungsArt art, int seite, PdfPunkt mitte) const {
+  const AnmerkungsSteuerung& st = *steuerung;
+  const auto ansicht = this->ansicht(seite);
+  if (!ansicht) return nullptr;
+  const double breite = ansicht->seite->width(), hoehe = ansicht->seite->height();
+  const auto gemerkt = [&](Groesse g) {
+    const auto it = st.stempel ? st.stempelGroessen.find(*st.stempel) : st.stempelGroessen.end();
+    const bool gilt = it != st.stempelGroessen.end() && it->second[0] > 0 && it->second[1] > 0;
+    return gilt ? Groesse{it->second[0], it->second[1]} : g;
+  };
+  AnmerkungsDaten d{
+      .art = art, .farbe = 0xFFD32F2F, .breite = 2, .deckkraft = st.deckkraft, .drehung = drehung(*ansicht)};
+  const auto fertig = [&](Groesse g) {
+    d.punkte = rahmenUm(mitte, g.breite, g.hoehe, d.drehung);
+    return neueAnmerkung(std::move(d));
+  };
+
+  if (art == AnmerkungsArt::stempel && st.stempelVorlage) {
+    const std::string datei = DateiAktionen::dateiname(editor->bearbeitung->pfad.value_or(editor->bearbeitung->name));
+    d.farbe = st.stempelVorlage->farbe;
+    d.text = stempelMakrosErsetzen(st.stempelVorlage->text, Einstellungen::instanz().autor, datei, seite + 1, jetzt());
+    d.format.schrift = st.stempelSchrift;
+    return fertig(gemerkt(stempelGroesse(d.text)));
+  }
+  if (art == AnmerkungsArt::bild && st.bild && st.bild->breite > 0 && st.bild->hoehe > 0) {
+    d.bild = st.bild;
+    return fertig(
+        gemerkt(eingepasst(0.4 * breite, static_cast<double>(st.bild->breite) / st.bild->hoehe, 0.5 * hoehe)));
+  }
+  if (art == AnmerkungsArt::unterschrift && st.unterschrift && st.unterschrift->verhaeltnis > 0) {
+    const double b = std::min(0.4 * breite, UNTERSCHRIFT_BREITE);
+    if (st.unterschrift->bild) {
+      d.art = AnmerkungsArt::bild;
+      d.bild = st.unterschrift->bild;
+    } else {
+      d.farbe = st.farbe;
+      d.breite = b * UNTERSCHRIFT_STRICH / UNTERSCHRIFT_BREITE;
+      d.striche = st.unterschrift->striche;
+    }
+    return fertig({b, b / st.unterschrift->verhaeltnis});
+  }
+  return nullptr;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,356 @@
+#include "widgets/anmerkungsebene/schreiben.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "data/modell/absatz.h"
+#include "data/modell/anmerkung_formen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/navigator.h"
+#include "widgets/malen/anmerkungs_maler.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double INNEN = 0.4;  // room inside a box, in font sizes
+constexpr int RAHMEN = 3;      // pixels around a field without a box
+constexpr int LEISTE_HOEHE = 30, LEISTE_ABSTAND = 4, KNOPF = 28;
+constexpr double ZEILENABSTAENDE[] = {1, 1.15, 1.5, 2};
+
+struct FormatKnopf {
+  const char* id;
+  const char* symbol;
+  std::string_view titel;
+};
+constexpr FormatKnopf STILE[] = {{"fett", "fett", trSpaeter("Fett")}, {"kursiv", "kursiv", trSpaeter("Kursiv")}};
+// What text in the page's own content cannot have.
+constexpr FormatKnopf ABSATZ[] = {{"unterstrichen", "unterstrichen", trSpaeter("Unterstrichen")},
+                                  {"durchgestrichen", "durchstreichen", trSpaeter("Durchgestrichen")},
+                                  {"links", "linksbuendig", trSpaeter("Linksbündig")},
+                                  {"mitte", "zentriert", trSpaeter("Zentriert")},
+                                  {"rechts", "rechtsbuendig", trSpaeter("Rechtsbündig")}};
+
+bool an(const TextFormat& f, std::string_view id) {
+  if (id == "fett") return f.fett;
+  if (id == "kursiv") return f.kursiv;
+  if (id == "unterstrichen") return f.unterstrichen;
+  if (id == "durchgestrichen") return f.durchgestrichen;
+  return nameVon(f.ausrichtung) == id;
+}
+
+double naechsterAbstand(double jetzt) {
+  const auto it = std::find(std::begin(ZEILENABSTAENDE), std::end(ZEILENABSTAENDE), jetzt);
+  return it == std::end(ZEILENABSTAENDE) || it + 1 == std::end(ZEILENABSTAENDE) ? 1 : *(it + 1);
+}
+
+bool istText(AnmerkungsArt art) { return art == AnmerkungsArt::text || istKasten(art); }
+
+// The box that hangs from the corner where reading begins, at least this large.
+std::array<PdfPunkt, 2> kasten(const PdfRechteck& r, int drehung, double breite, double hoehe) {
+  const PdfPunkt anfang = rahmenPunkt(r, drehung, 0, 0);
+  const bool quer = drehung & 1;
+  return {anfang, sichtPunkt(anfang, drehung, std::max(quer ? r.hoehe() : r.breite(), breite),
+                             std::max(quer ? r.breite() : r.hoehe(), hoehe))};
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- opening
+
+void SchreibTeil::neu(int seite, Schreiben s) {
+  beenden();
+  if (offen()) return;  // it waits for a job
+  _s = std::move(s);
+  oeffnen(seite, _s.vorher ? _s.vorher->text : "");
+}
+
+bool SchreibTeil::beginnen(const SeitenZeiger& z) {
+  const PdfPunkt p = pdfPunkt(z);
+  const int seite = z.seite.index;
+  if (st.modus == Modus::textHinzufuegen) {
+    if (!ebene.editor->beschaeftigt() && ebene.editor->bearbeitung->rechte().aendern)
+      neu(seite, {.punkt = p, .seitentext = true});
+    return true;
+  }
+  if (st.zeichnet(AnmerkungsArt::text) || st.zeichnet(AnmerkungsArt::textkasten)) {
+    neu(seite, {.art = *st.werkzeug, .punkt = p});
+    return true;
+  }
+  if (!st.zeichnet(AnmerkungsArt::legende)) return false;
+  constexpr double rechts = 36, hinauf = 30;
+  legendeBeginnen(seite, p, sichtPunkt(p, drehung(z.seite), rechts, -hinauf));
+  return true;
+}
+
+bool SchreibTeil::aufgezogen(int seite, const AnmerkungPtr& a) {
+  if (a->art == AnmerkungsArt::legende && a->punkte.size() > 1) {
+    legendeBeginnen(seite, a->punkte[1], a->punkte[0]);
+    return true;
+  }
+  if (a->art != AnmerkungsArt::textkasten) return false;
+  if (st.auswahl) st.imWerkzeugAuswaehlen({});
+  const auto [anfang, ecke] = kasten(a->rahmen(), ebene.textDrehung(seite), 2.8 * st.groesse, 2 * st.groesse);
+  neu(seite, {.art = AnmerkungsArt::textkasten, .punkt = anfang, .ecke = ecke});
+  return true;
+}
+
+// The box lies beside the anchor, away from the tip, and inside the page; all of it as the page is seen.
+void SchreibTeil::legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker) {
+  const auto s = ebene.ansicht(seite);
+  if (!s) return;
+  constexpr double rand = 2, kleinste = 150;
+  const double g = st.groesse, breite = std::max(10 * g, kleinste), hoehe = 2 * g;
+  const double blattBreite = s->seite->width(), blattHoehe = s->seite->height();
+  const auto inSicht = [&](PdfPunkt p) {
+    const Punkt q = zuBildschirm(p, *s);
+    return Punkt{q.x / s->faktor, q.y / s->faktor};
+  };
+  const auto zurueck = [&](double x, double y) { return zuPdf(Punkt{x * s->faktor, y * s->faktor}, *s); };
+  const Punkt t = inSicht(spitze), a = inSicht(anker);
+  const double links = std::clamp(t.x > a.x ? a.x - breite : a.x, rand, std::max(blattBreite - breite - rand, rand));
+  const double oben = std::clamp(a.y - hoehe / 2, std::min(rand, std::max(0.0, blattHoehe - hoehe)),
+                                 std::max(blattHoehe - hoehe - rand, 0.0));
+  neu(seite, {.art = AnmerkungsArt::legende,
+              .punkt = zurueck(links, oben),
+              .ecke = zurueck(links + breite, oben + hoehe),
+              .spitze = spitze});
+}
+
+bool SchreibTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
+  if (!istText(a->art) || a->punkte.empty()) return false;
+  const AnmerkungPtr kopie = aufrecht(seite, alsFesteLegende(*a));
+  const auto& p = kopie->punkte;
+  st.imWerkzeugAuswaehlen({});
+  Schreiben s{.art = kopie->art, .punkt = p[0], .vorher = a, .kopie = kopie};
+  if (kopie->legendeFest()) s.ecke = p[3];
+  if (kopie->textkastenFest()) s.ecke = p[1];
+  if (kopie->art == AnmerkungsArt::legende && p.size() > 1) s.spitze = p[1];
+  neu(seite, std::move(s));
+  return true;
+}
+
+// The annotation turned so that it can be read, where it stands.
+AnmerkungPtr SchreibTeil::aufrecht(int seite, const AnmerkungPtr& a) const {
+  const int q = ebene.textDrehung(seite);
+  if (a->drehung == q) return a;
+  return a->kopie([&](AnmerkungsDaten& k) {
+    k.drehung = q;
+    if (!a->kastenFest())
+      k.punkte[0] = rahmenPunkt(a->art == AnmerkungsArt::text ? a->textRechteck() : a->kastenRechteck(), q, 0, 0);
+  });
+}
+
+// ---------------------------------------------------------------- its result
+
+AnmerkungPtr SchreibTeil::mitText(int seite, const Schreiben& s, const std::string& inhalt) const {
+  if (s.kopie) return s.kopie->kopie([&](AnmerkungsDaten& k) { k.text = inhalt; });
+  AnmerkungsDaten d{.art = s.art,
+                    .punkte = {s.punkt},
+                    .farbe = st.farbeFuer(s.art),
+                    .breite = st.breite,
+                    .text = inhalt,
+                    .schriftgroesse = st.groesse};
+  if (s.spitze && s.ecke) {
+    d.punkte = {s.punkt, *s.spitze, s.punkt, *s.ecke};
+  } else if (s.ecke) {
+    d.punkte.push_back(*s.ecke);
+  }
+  d.format = st.format;
+  if (hatDeckkraft(s.art)) d.deckkraft = st.deckkraft;
+  d.drehung = ebene.textDrehung(seite);
+  if (istKasten(s.art)) d.textfarbe = 0xFF000000;
+  return mitStandardKnick(*st.mitFormat(neueAnmerkung(std::move(d))));
+}
+
+void SchreibTeil::fertig(int seite, std::string inhalt) {
+  const Schreiben s = std::exchange(_s, {});
+  inhalt = ohneLeerraumAmEnde(inhalt);
+  if (getrimmt(inhalt).empty()) return;
+  if (s.seitentext) {
+    const EditorPtr e = ebene.editor;
+    if (!e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) return;
+    return e->aendern([&] {
+      e->bearbeitung->seitenTextHinzufuegen(
+          seite, {.position = s.punkt, .text = inhalt, .groesse = st.groesse, .schrift = st.format.pdfSchrift()});
+    });
+  }
+  AnmerkungPtr a = mitText(seite, s, inhalt);
+  if (!s.vorher) return (void)ebene.hinzufuegen(seite, a);
+  if (a == s.vorher) return;
+  const auto& da = ebene.anmerkungen(seite);
+  if (std::find(da.begin(), da.end(), s.vorher) != da.end()) {
+    ebene.aendern(seite, s.vorher, a);
+  } else if (inhalt != s.vorher->text) {
+    a = ebene.hinzufuegen(seite, a);  // it was deleted meanwhile, what was typed was not
+  } else {
+    return;
+  }
+  if (a) st.imWerkzeugAuswaehlen({{a, seite}});
+}
+
+// ---------------------------------------------------------------- format
+
+TextFormat SchreibTeil::format() const {
+  TextFormat f = _s.kopie ? _s.kopie->format : st.format;
+  if (!_s.seitentext) return f;
+  return {.schrift = f.schrift, .fett = f.fett, .kursiv = f.kursiv};
+}
+double SchreibTeil::groesse() const { return _s.kopie ? _s.kopie->schriftgroesse : st.groesse; }
+
+void SchreibTeil::formatSetzen(const std::function<void(TextFormat&)>& aendern) {
+  TextFormat f = _s.kopie ? _s.kopie->format : st.format;
+  aendern(f);
+  if (_s.kopie) {
+    _s.kopie = _s.kopie->kopie([&](AnmerkungsDaten& k) { k.format = f; });
+  } else {
+    st.schriftSetzen(f);
+  }
+}
+
+void SchreibTeil::groesseSetzen(double neu) {
+  constexpr double kleinste = 4, groesste = 200;
+  if (!_s.kopie) return st.schriftSetzen({}, neu);
+  _s.kopie = _s.kopie->kopie([&](AnmerkungsDaten& k) { k.schriftgroesse = std::clamp(neu, kleinste, groesste); });
+}
+
+void SchreibTeil::befehl(const std::string& id) {
+  if (!offen()) return;
+  if (id == "kleiner") groesseSetzen(groesse() - 1);
+  if (id == "groesser") groesseSetzen(groesse() + 1);
+  formatSetzen([&](TextFormat& f) {
+    if (id == "fett") f.fett = !f.fett;
+    if (id == "kursiv") f.kursiv = !f.kursiv;
+    if (id == "unterstrichen") f.unterstrichen = !f.unterstrichen;
+    if (id == "durchgestrichen") f.durchgestrichen = !f.durchgestrichen;
+    if (id == "zeilenabstand") f.zeilenabstand = naechsterAbstand(f.zeilenabstand);
+    if (const auto schrift = ausName<TextSchrift>(id)) f.schrift = *schrift;
+    if (const auto lage = ausName<AbsatzAusrichtung>(id)) f.ausrichtung = *lage;
+  });
+  ebene.neu();
+  ebene.bewegt();
+}
+
+// ---------------------------------------------------------------- on the page
+
+Radiert SchreibTeil::ersatz(int seite) const {
+  if (!offen() || seite != this->seite() || !_s.vorher) return {};
+  return {{_s.vorher, {}}};
+}
+
+// The box grows with its text; the letters are the field's.
+AnmerkungPtr SchreibTeil::entwurf(int seite) const {
+  if (!offen() || seite != this->seite() || !_s.ecke) return nullptr;
+  const AnmerkungPtr a = mitText(seite, _s, text.text());
+  return a->kopie([&](AnmerkungsDaten& k) { k.text = std::string(a->kastenZeilen().size() - 1, '\n'); });
+}
+
+Knoten SchreibTeil::leiste() {
+  const TextFormat f = format();
+  Kinder k;
+  const auto knopf = [&](const char* symbol, std::string hinweis, std::string id, bool gewaehlt,
+                         const char* schluessel = nullptr) {
+    k.dazu(SymbolKnopf({.symbol = symbol,
+                        .hinweis = std::move(hinweis),
+                        .bei = [this, id] { befehl(id); },
+                        .gewaehlt = gewaehlt,
+                        .groesse = 18})
+               .klasse("klein")
+               .groesse(KNOPF, KNOPF)
+               .als(schluessel ? schluessel : "schreib_" + id));
+  };
+  const auto knoepfe = [&](const auto& reihe) {
+    for (const FormatKnopf& b : reihe) knopf(b.symbol, tr(b.titel), b.id, an(f, b.id));
+  };
+  knopf("text_kleiner", tr("Kleiner"), "kleiner", false);
+  k.dazu(Text(std::to_string(std::lround(groesse())) + " pt").klasse("klein").als("schreib_groesse"));
+  knopf("text_groesser", tr("Größer"), "groesser", false);
+  for (const TextSchrift s : alle<TextSchrift>()) {
+    const std::string name(familie(s));
+    k.dazu(Druck({.inhalt = Text(name.substr(0, 1)).klasse("fett").mitte(),
+                  .bei = [this, id = std::string(nameVon(s))] { befehl(id); },
+                  .gewaehlt = f.schrift == s,
+                  .fokussierbar = false,
+                  .text = name})
+               .klasse("symbolknopf klein")
+               .groesse(KNOPF, KNOPF)
+               .hinweis(name)
+               .als("schreib_" + std::string(nameVon(s))));
+  }
+  knoepfe(STILE);
+  if (!_s.seitentext) {
+    knoepfe(ABSATZ);
+    knopf("zeilenabstand", tr("Zeilenabstand"), "zeilenabstand", false);
+    k.dazu(Text(zeilenabstandText(f.zeilenabstand)).klasse("klein").rand(0, 0, 6, 0).als("schreib_abstand"));
+  }
+  return Zeile(std::move(k)).klasse("erhoben rahmen schatten").als("schreibleiste");
+}
+
+Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
+  if (!offen() || s.index != seite()) return {};
+  const TextFormat f = format();
+  const double g = groesse(), pixel = g * s.faktor, innen = istKasten(_s.art) ? INNEN * g : 0;
+  const AnmerkungPtr jetzt = mitText(s.index, _s, text.text());
+  const bool fest = _s.ecke.has_value();
+  const int q = _s.seitentext ? drehung(s) : jetzt->drehung;
+  const Punkt ort = zuBildschirm(sichtPunkt(fest ? jetzt->kastenObenLinks() : _s.punkt, q, innen, innen), s);
+
+  FeldArt feld = this->feld();
+  feld.platzhalter = tr("Text");
+  feld.mehrzeilig = true;
+  feld.schrift = schriftBeschreibung(f, pixel);
+  feld.ausrichtung = faktor(f.ausrichtung);
+  const Farbe farbe = _s.kopie ? _s.kopie->schriftFarbe() : _s.seitentext ? 0xFF000000 : st.textFarbeFuer(_s.art);
+  feld.satz = {.farbe = farbe | 0xFF000000,
+               .zeilenhoehe = 1.2 * f.zeilenabstand * pixel,
+               .textbreite = f.textBreite(getrimmt(ersetzt(text.text(), "\n", " "))) * pixel,
+               .unterstrichen = f.unterstrichen,
+               .durchgestrichen = f.durchgestrichen};
+  feld.beiAenderung = [this](std::string) {
+    ebene.neu();
+    ebene.bewegt();
+  };
+  feld.menue = [this] {
+    const TextFormat f = format();
+    std::vector<MenueZeile> zeilen{{.trenner = true}};
+    const auto dazu = [&](const auto& reihe) {
+      for (const FormatKnopf& b : reihe) zeilen.push_back({.id = b.id, .text = tr(b.titel), .haken = an(f, b.id)});
+    };
+    dazu(STILE);
+    if (!_s.seitentext) {
+      dazu(ABSATZ);
+      zeilen.push_back(
+          {.id = "zeilenabstand", .text = tr("Zeilenabstand") + ": " + zeilenabstandText(f.zeilenabstand)});
+    }
+    zeilen.push_back({.id = "kleiner", .text = tr("Kleiner")});
+    zeilen.push_back({.id = "groesser", .text = tr("Größer")});
+    return zeilen;
+  };
+  feld.beiMenue = [this](std::string id) { befehl(id); };
+
+  const double zeilen = static_cast<double>(fest ? jetzt->kastenZeilen().size() : geteilt(text.text(), "\n").size());
+  const double hoehe = zeilen * feld.satz->zeilenhoehe;
+  Knoten inhalt;
+  if (fest) {
+    const PdfRechteck r = jetzt->kastenRechteck();
+    const double breite = ((q & 1 ? r.hoehe() : r.breite()) - 2 * innen) * s.faktor;
+    inhalt = Feld(std::move(feld))
+                 .als("text_auf_seite")
+                 .platz({.links = ort.x, .oben = ort.y, .breite = std::max(20.0, breite) + 3});
+  } else {
+    inhalt = Schichten({Feld(std::move(feld)).als("text_auf_seite").rand(RAHMEN), feldRahmen(FELD_RAHMEN)})
+                 .als("schreibfeld")
+                 .platz({.links = ort.x - RAHMEN, .oben = ort.y - RAHMEN});
+  }
+
+  // The bar above the text, inside what is seen of the page.
+  const BetrachterSteuerung& b = ebene.editor->betrachter;
+  const double leisteBreite = _s.seitentext ? 9 * KNOPF : 17 * KNOPF;
+  const double x = std::max(-s.rechteck.x, std::min(ort.x, b.breite() - s.rechteck.x - leisteBreite));
+  double y = ort.y - LEISTE_HOEHE - 2 * LEISTE_ABSTAND;
+  if (y < -s.rechteck.y) y = ort.y + hoehe + 2 * LEISTE_ABSTAND;
+  return {std::move(inhalt), leiste().platz({.links = x, .oben = y})};
+}
+
+}  // namespace ostrel

@@ -1,0 +1,45 @@
+// Writing on a page: the text of new and existing text annotations, text boxes and callouts, and text that becomes part
+// of the page itself. What is typed stands where it will stay, in its final font.
+#pragma once
+#include "widgets/anmerkungsebene/eingabe.h"
+
+namespace ostrel {
+
+class SchreibTeil : public EingabeTeil {
+ public:
+  using EingabeTeil::EingabeTeil;
+
+  bool beginnen(const SeitenZeiger& z) override;
+  bool bearbeiten(int seite, const AnmerkungPtr& a) override;
+  bool aufgezogen(int seite, const AnmerkungPtr& entwurf) override;
+  Radiert ersatz(int seite) const override;
+  AnmerkungPtr entwurf(int seite) const override;
+  Kinder bauen(const SeitenAnsicht& s) override;
+
+ private:
+  struct Schreiben {
+    AnmerkungsArt art = AnmerkungsArt::text;
+    PdfPunkt punkt{};                // upper left corner as it is read
+    std::optional<PdfPunkt> ecke{};  // the opposite one of a box with a fixed size
+    std::optional<PdfPunkt> spitze{};
+    bool seitentext = false;
+    AnmerkungPtr vorher{}, kopie{};  // of an existing annotation: as it was, and with its new format
+  };
+  void neu(int seite, Schreiben s);
+  void legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker);
+  void fertig(int seite, std::string inhalt) override;
+  void verworfen() override { _s = {}; }
+  AnmerkungPtr mitText(int seite, const Schreiben& s, const std::string& inhalt) const;  // what it gives now
+  AnmerkungPtr aufrecht(int seite, const AnmerkungPtr& a) const;
+
+  TextFormat format() const;
+  double groesse() const;
+  void formatSetzen(const std::function<void(TextFormat&)>& aendern);
+  void groesseSetzen(double neu);
+  void befehl(const std::string& id);
+  Knoten leiste();
+
+  Schreiben _s;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,248 @@
+// Taps: what they mean depends on the mode, the tool, and what lies there.
+#include <algorithm>
+
+#include "data/modell/anmerkung_formen.h"
+#include "data/plattform/protokoll.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/zustand.h"
+#include "widgets/anmerkungsebene/innen.h"
+
+namespace ostrel {
+
+void AnmerkungsEbene::Innen::los(Aufgabe<> arbeit) {
+  starten(
+      [](Innen& i, Aufgabe<> a) -> Aufgabe<> {
+        try {
+          co_await a;
+        } catch (...) {
+          i.entwurf.reset();
+          i.e.bewegt();
+          i.e.editor->meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
+        }
+      }(*this, std::move(arbeit)),
+      e.shared_from_this());
+}
+
+Aufgabe<> AnmerkungsEbene::Innen::frei() {
+  constexpr int pause = 30;
+  while (e.editor->gezeigt() && e.editor->imUmbau()) co_await warte(pause);
+}
+
+void AnmerkungsEbene::Innen::tippen(const SeitenZeiger& z) {
+  for (const auto& t : std::vector(e._teile))
+    if (t->tipp(z)) return;
+  const int seite = z.seite.index;
+  switch (st.modus) {
+    case Modus::hand:
+    case Modus::radierer:
+      return;
+    case Modus::zeichnen:
+      return werkzeugTipp(z);
+    case Modus::auswahl:
+      return auswahlTipp(z);
+    case Modus::formular:
+      if (const FormFeldPtr feld = e.feldBei(seite, pdfPunkt(z))) e.feldTippen(seite, feld);
+      return;
+    case Modus::feldAnlegen:
+      return feldTipp(z);
+    case Modus::textBearbeiten:
+      if (e.haken.text) los(e.haken.text(seite, pdfPunkt(z)));
+      return;
+    case Modus::textHinzufuegen:
+      for (const auto& t : std::vector(e._teile))
+        if (t->beginnen(z)) return;
+  }
+}
+
+void AnmerkungsEbene::feldTippen(int seite, const FormFeldPtr& feld) {
+  for (const auto& t : std::vector(_teile))
+    if (t->feldTippen(seite, feld)) return;
+  if (haken.feld) _i->los(haken.feld(seite, feld));
+}
+
+// ---------------------------------------------------------------- selecting
+
+void AnmerkungsEbene::Innen::auswahlTipp(const SeitenZeiger& z) {
+  const int seite = z.seite.index;
+  const PdfPunkt p = pdfPunkt(z);
+  const AnmerkungPtr t = e.treffer(seite, p);
+  if (!t && e.mehrfachTaste() && st.auswahl) return;
+  if (t && st.mehrfachKlick({t, seite}, e.mehrfachTaste())) return;
+  if (!t) {
+    if (const FremdeAnmerkungPtr f = e.fremdeBei(seite, p)) {
+      st.imWerkzeugAuswaehlen({});
+      if (e.haken.fremde) los(e.haken.fremde(seite, f));
+    } else if (st.auswahlDurchAntippen) {
+      st.modusSetzen(Modus::hand);
+    } else {
+      st.imWerkzeugAuswaehlen({});
+    }
+    return;
+  }
+  const bool doppelt = e.doppelTipp(t);
+  if (doppelt && e.bearbeiten(seite, t)) return;
+  if (doppelt && t->art == AnmerkungsArt::anhang && e.haken.verweis) return los(e.haken.verweis(seite, t));
+  st.imWerkzeugAuswaehlen({{t, seite}});
+  if (t->art == AnmerkungsArt::notiz && !t->gesperrt && e.aenderbar() && !st.fensterOffenFuer(t))
+    los([](Innen& i, int s, AnmerkungPtr a) -> Aufgabe<> {
+      const auto text = co_await i.e.editor->textErfragen(tr("Notiz"), a->text);
+      if (text && *text != a->text) i.e.aendern(s, a, a->kopie([&](AnmerkungsDaten& k) { k.text = *text; }));
+    }(*this, seite, t));
+}
+
+// What a plain tap does where nothing is being selected. True: there was something.
+bool AnmerkungsEbene::Innen::anmerkungAntippen(const SeitenZeiger& z) {
+  const int seite = z.seite.index;
+  const PdfPunkt p = pdfPunkt(z);
+  const AnmerkungPtr t = e.treffer(seite, p);
+  if (!t) {
+    const FremdeAnmerkungPtr f = e.fremdeBei(seite, p, true);
+    if (!f || !e.haken.fremde) return false;
+    los(e.haken.fremde(seite, f));
+    return true;
+  }
+  if (st.mehrfachKlick({t, seite}, e.mehrfachTaste())) return true;
+  const bool verweis = t->art == AnmerkungsArt::link || t->art == AnmerkungsArt::ton;
+  const bool doppelt = !verweis && e.doppelTipp(t);
+  if (e.haken.verweis && ((verweis && st.modus == Modus::hand) || (doppelt && t->art == AnmerkungsArt::anhang))) {
+    los(e.haken.verweis(seite, t));
+    return true;
+  }
+  if (doppelt && e.bearbeiten(seite, t)) return true;
+  if (t->art == AnmerkungsArt::notiz) {
+    st.fensterOeffnen({t, seite});
+  } else {
+    st.anmerkungAntippen({t, seite});
+  }
+  return true;
+}
+
+// ---------------------------------------------------------------- drawing
+
+void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
+  if (!st.werkzeug) return;
+  const AnmerkungsArt art = *st.werkzeug;
+  const int seite = z.seite.index;
+  const PdfPunkt p = pdfPunkt(z);
+  const bool exklusiv = e.exklusivJetzt();
+  const AnmerkungPtr t = exklusiv ? nullptr : e.treffer(seite, p);
+  const auto neu = [&] {
+    if (!e.aenderbar()) return;
+    if (st.auswahl) st.imWerkzeugAuswaehlen({});
+    for (const auto& teil : std::vector(e._teile))
+      if (teil->beginnen(z)) return;
+  };
+  const auto waehlen = [&] {
+    if (e.doppelTipp(t) && e.bearbeiten(seite, t)) return;
+    st.imWerkzeugAuswaehlen({{t, seite}});
+  };
+
+  switch (art) {
+    case AnmerkungsArt::text:
+    case AnmerkungsArt::textkasten: {
+      const bool bearbeitbar =
+          t && !t->gesperrt && (hatText(t->art) || (istMessung(t->art) && t->art != AnmerkungsArt::zaehlen));
+      return bearbeitbar ? waehlen() : neu();
+    }
+    case AnmerkungsArt::legende:
+      if (!t) return neu();
+      break;
+    case AnmerkungsArt::linie:
+    case AnmerkungsArt::pfeil:
+    case AnmerkungsArt::wolke:
+      if (!t && (exklusiv || !e.fremdeBei(seite, p))) return neu();
+      break;
+    default:
+      if (perPunkte(art)) return neu();
+      if (perTipp(art)) return platzieren(z, art);
+  }
+  if (exklusiv) return;
+  if (!nachZeichnenAusgewaehlt(art) || (t && t->art == AnmerkungsArt::notiz)) {
+    anmerkungAntippen(z);
+  } else if (t) {
+    waehlen();
+  } else if (st.auswahl) {
+    st.imWerkzeugAuswaehlen({});
+  } else {
+    anmerkungAntippen(z);
+  }
+}
+
+void AnmerkungsEbene::Innen::platzieren(const SeitenZeiger& z, AnmerkungsArt art) {
+  const int seite = z.seite.index;
+  const PdfPunkt p = pdfPunkt(z);
+  if (!e.aenderbar()) return;
+  if (art == AnmerkungsArt::einfuegen) {
+    return los([](Innen& i, int s, PdfPunkt ort) -> Aufgabe<> {
+      const auto text = co_await i.e.editor->textErfragen(tr("Einzufügender Text"));
+      if (!text || getrimmt(*text).empty()) co_return;
+      i.e.hinzufuegen(s, neueAnmerkung({.art = AnmerkungsArt::einfuegen,
+                                        .punkte = {ort},
+                                        .farbe = i.st.farbe,
+                                        .breite = 2,
+                                        .text = ohneLeerraumAmEnde(*text),
+                                        .schriftgroesse = i.st.groesse}));
+    }(*this, seite, p));
+  }
+  if (art == AnmerkungsArt::notiz) {
+    const AnmerkungPtr da = e.hinzufuegen(
+        seite, neueAnmerkung({.art = art, .punkte = {p}, .farbe = st.markerFarbe, .breite = 2, .symbol = st.symbol}));
+    if (da) st.fensterOeffnen({da, seite}, true, true);
+    return;
+  }
+  AnmerkungPtr neu;
+  if (art == AnmerkungsArt::anhang) {
+    const auto datei = st.anhangNehmen();
+    if (!datei) return;
+    neu = neueAnmerkung(
+        {.art = art, .punkte = {p}, .farbe = 0xFF1565C0, .breite = 2, .text = datei->name, .datei = datei->bytes});
+  } else {
+    neu = e.platziert(art, seite, p);
+  }
+  if (!neu) return;
+  const AnmerkungPtr da = e.hinzufuegen(seite, neu);
+  if (!da) return;
+  if (st.stempel && (art == AnmerkungsArt::stempel || art == AnmerkungsArt::bild))
+    st.stempelNameMerken(da, *st.stempel);
+  st.modusSetzen(Modus::auswahl);
+  st.imWerkzeugAuswaehlen({{da, seite}});
+}
+
+// ---------------------------------------------------------------- form fields
+
+void AnmerkungsEbene::Innen::feldTipp(const SeitenZeiger& z) {
+  const int seite = z.seite.index;
+  const PdfPunkt p = pdfPunkt(z);
+  if (const FormFeldPtr f = e.feldBei(seite, p)) {
+    if (e.umschalt() || e.strg()) return st.feldAuswahlUmschalten(f);
+    if (e.haken.feld) los(e.haken.feld(seite, f));
+  } else if (st.feldTyp && e.haken.feldAnlegen) {
+    const FeldGroesse g = vorgabeGroesse(*st.feldTyp);
+    los(e.haken.feldAnlegen(seite, *st.feldTyp, {p.x, p.y - g.hoehe, p.x + g.breite, p.y}));
+  }
+}
+
+// ---------------------------------------------------------------- requests of others
+
+void AnmerkungsEbene::Innen::anfragenErfuellen() {
+  const auto offen = [&](int seite) {
+    return e.editor->betrachter.bereit() && seite < e.editor->bearbeitung->seitenzahl();
+  };
+  if (st.tippAnfrage && offen(st.tippAnfrage->seite)) {
+    nachBild([ich = e.weak_from_this(), a = *std::exchange(st.tippAnfrage, std::nullopt)] {
+      const auto ebene = ich.lock();
+      const auto ansicht = ebene && ebene->editor->gezeigt() ? ebene->ansicht(a.seite) : std::nullopt;
+      if (!ansicht) return;
+      SeitenZeiger z;
+      z.seite = *ansicht;
+      z.punkt = {a.punkt.x, a.punkt.y};
+      z.ort = ansicht->zuBild(z.punkt);
+      ebene->_mods = 0;
+      ebene->_i->tippen(z);
+      if (ebene->steuerung->modus == Modus::zeichnen) ebene->steuerung->modusSetzen(Modus::hand);
+    });
+  }
+}
+
+}  // namespace ostrel

@@ -1,0 +1,121 @@
+// Which press belongs to the layer, and what hovering shows. The viewer keeps the middle button, the wheel, two
+// fingers, and everything in the hand mode but taps on annotations and fields.
+#include "widgets/anmerkungsebene/innen.h"
+
+namespace ostrel {
+namespace {
+
+bool istStift(Geraet g) { return g == Geraet::stift || g == Geraet::radierer; }
+
+}  // namespace
+
+void AnmerkungsEbene::Innen::stiftWeg() {
+  if (std::exchange(stiftUnten, false)) st.stiftAbgehoben();
+}
+
+bool AnmerkungsEbene::druck(const SeitenZeiger& z) {
+  _mods = z.mods;
+  const bool finger = z.geraet == Geraet::finger;
+  if (std::exchange(_fingerEingabe, finger || istStift(z.geraet)) != _fingerEingabe) bewegt();
+  for (const auto& t : std::vector(_teile)) t->druck(z);
+  if (steuerung->modus == Modus::hand) return false;
+  if (istStift(z.geraet)) {
+    _i->stiftUnten = true;
+    steuerung->stiftAufgesetzt();
+  }
+  return !finger || !steuerung->nurStift;  // else the finger moves the pages
+}
+
+void AnmerkungsEbene::tipp(const SeitenZeiger& z) {
+  _mods = z.mods;
+  _i->stiftWeg();
+  _i->tippen(z);
+  bewegt();
+}
+
+bool AnmerkungsEbene::willLangDruck() const {
+  return steuerung->modus == Modus::textBearbeiten || steuerung->modus == Modus::feldAnlegen;
+}
+
+void AnmerkungsEbene::langDruck(const SeitenZeiger& z) {
+  _i->stiftWeg();
+  editor->betrachter.kontextmenue(z.fenster);
+}
+
+bool AnmerkungsEbene::antippen(const SeitenZeiger& z) {
+  _mods = z.mods;
+  if (steuerung->modus != Modus::hand) return true;  // a finger beside the pen
+  const int seite = z.seite.index;
+  if (const FormFeldPtr feld = feldBei(seite, pdfPunkt(z)); feld && ausfuellbar(*feld)) {
+    feldTippen(seite, feld);
+    return true;
+  }
+  return _i->anmerkungAntippen(z);
+}
+
+bool AnmerkungsEbene::kontextmenue(const SeitenZeiger&) {
+  if (_i->zug != Innen::Zug::keiner) abbruch();
+  return false;  // the editor opens its menu
+}
+
+// ---------------------------------------------------------------- hovering
+
+void AnmerkungsEbene::schweben(const SeitenZeiger& z) {
+  const AnmerkungsSteuerung& st = *steuerung;
+  _mods = z.mods;
+  const bool maus = z.geraet == Geraet::maus || z.geraet == Geraet::tastfeld;
+  const auto vorher = std::exchange(_i->schwebt, maus ? std::optional(z) : std::nullopt);
+  for (const auto& t : std::vector(_teile)) t->schweben(z);
+  if (st.modus == Modus::hand) {
+    AnmerkungPtr a = treffer(z.seite.index, pdfPunkt(z));
+    if (a && a->autor.empty() && !a->geaendert) a = nullptr;
+    const bool gleich = a == _i->hinweis && (!a || (vorher && vorher->ort == z.ort));
+    _i->hinweis = std::move(a);
+    if (!gleich) neu();
+    return;
+  }
+  if (st.modus == Modus::zeichnen && st.fangen.an && fangbar(st.werkzeug) && !offen()) gefangen(z.seite, pdfPunkt(z));
+  bewegt();
+}
+
+void AnmerkungsEbene::verlassen() {
+  _i->schwebt.reset();
+  for (const auto& t : std::vector(_teile)) t->verlassen();
+  if (std::exchange(_i->hinweis, nullptr)) neu();
+  if (_i->zug == Innen::Zug::keiner) _fang.reset();
+  bewegt();
+}
+
+std::optional<Zeigerform> AnmerkungsEbene::zeigerform(const SeitenZeiger& z) {
+  for (const auto& t : _teile)
+    if (const auto form = t->zeigerform(z)) return form;
+  const PdfPunkt p = pdfPunkt(z);
+  const int seite = z.seite.index;
+  switch (steuerung->modus) {
+    case Modus::hand: {
+      const FormFeldPtr feld = feldBei(seite, p);
+      const bool da = (feld && ausfuellbar(*feld)) || treffer(seite, p);
+      return da ? std::optional(Zeigerform::hand) : std::nullopt;
+    }
+    case Modus::auswahl:
+      return treffer(seite, p) ? Zeigerform::verschieben : Zeigerform::normal;
+    case Modus::zeichnen:
+    case Modus::feldAnlegen:
+      return steuerung->textWerkzeug() ? Zeigerform::text : Zeigerform::kreuz;
+    case Modus::textBearbeiten:
+    case Modus::textHinzufuegen:
+      return Zeigerform::text;
+    default:
+      return Zeigerform::normal;
+  }
+}
+
+void AnmerkungsEbene::steuerungGeaendert() {
+  const AnmerkungsSteuerung& st = *steuerung;
+  if (st.modus != Modus::hand) _i->hinweis = nullptr;
+  // A tool chosen by a key in the middle of a drawing ends it; the hand that is only held does not.
+  if (_i->zug == Innen::Zug::zeichnen && st.modus != Modus::zeichnen && !st.gehaltenJetzt()) _i->zugWeg();
+  _i->anfragenErfuellen();
+}
+
+}  // namespace ostrel

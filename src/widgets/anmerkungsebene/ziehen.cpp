@@ -1,0 +1,271 @@
+// Drags of the annotation layer: previews while the pointer moves, and one change of the document at the end.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "data/dokument/inhalt_markieren.h"
+#include "data/dokument/seiten_zeichen.h"
+#include "data/modell/anmerkung_anordnen.h"
+#include "data/modell/anmerkung_formen.h"
+#include "data/modell/link_ziel.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "ui/eingabe_fragen.h"
+#include "widgets/anmerkungsebene/innen.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double KLEINSTES = 2;  // points: what is smaller was no drawing
+
+double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
+
+}  // namespace
+
+void AnmerkungsEbene::Innen::zugWeg() {
+  zug = Zug::keiner;
+  zugTeil.reset();
+  griff.reset();
+  punkte.clear();
+  entwurf.reset();
+  letzter.reset();
+  e._fang.reset();
+}
+
+void AnmerkungsEbene::ziehen(const SeitenZeiger& z) {
+  _mods = z.mods;
+  _i->letzter = z;
+  switch (_i->zug) {
+    case Innen::Zug::keiner:
+      return;
+    case Innen::Zug::teil:
+      _i->zugTeil->ziehen(z);
+      break;
+    case Innen::Zug::griff:
+      _i->griffZiehen(z);
+      break;
+    case Innen::Zug::auswahlRahmen:
+      _i->rahmenBis = pdfPunkt(z);
+      break;
+    case Innen::Zug::zeichnen:
+      _i->zeichnen(z);
+      break;
+  }
+  bewegt();
+}
+
+void AnmerkungsEbene::ziehEnde(const SeitenZeiger& z) {
+  _mods = z.mods;
+  _i->stiftWeg();
+  _i->letzter.reset();
+  _fang.reset();
+  const Innen::Zug zug = std::exchange(_i->zug, Innen::Zug::keiner);
+  if (zug == Innen::Zug::teil) std::exchange(_i->zugTeil, nullptr)->ziehEnde(z);
+  if (zug == Innen::Zug::griff) _i->los(_i->griffLoslassen(_i->zugSeite, *std::exchange(_i->griff, std::nullopt)));
+  if (zug == Innen::Zug::auswahlRahmen) _i->auswahlRahmenLoslassen();
+  if (zug == Innen::Zug::zeichnen)
+    _i->los(_i->zeichnungFertig(_i->zugSeite, std::exchange(_i->entwurf, nullptr), std::exchange(_i->punkte, {})));
+  bewegt();
+}
+
+void AnmerkungsEbene::abbruch() {
+  _i->stiftWeg();
+  const bool griff = _i->griff.has_value();
+  for (const auto& t : std::vector(_teile)) t->ziehAbbruch();
+  _i->zugWeg();
+  griff ? neu() : bewegt();
+}
+
+// ---------------------------------------------------------------- what is there
+
+void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
+  const Anmerkung& a = *griff->alt;
+  const PdfPunkt p = pdfPunkt(z), weg = p - griff->ort;
+  const auto nr = static_cast<size_t>(griff->nr);
+  // A single point snaps, unless it is held straight.
+  const auto punkt = [&](PdfPunkt q) { return e.gerade() ? q : e.gefangen(z.seite, q, griff->alt); };
+  AnmerkungPtr& neu = griff->neu;
+  switch (griff->teil) {
+    case GriffTeil::eckpunkt:
+      neu = eckpunktGezogen(a, griff->nr, punkt(a.punkte[nr] + weg), e.gerade());
+      break;
+    case GriffTeil::linienEnde:
+      neu = streckenEndeGezogen(a, griff->nr, punkt(a.punkte[nr] + weg), e.gerade());
+      break;
+    case GriffTeil::drehen: {
+      const PdfPunkt mitte = a.rahmen().mitte();
+      double grad = winkel(griff->ort - mitte) - winkel(p - mitte);
+      if (e.umschalt()) grad = std::round(grad / 15) * 15;
+      neu = gedrehtUmGrad(a, grad);
+      break;
+    }
+    case GriffTeil::rahmenEcke: {
+      const PdfPunkt ecke = a.rahmenEcken()[nr];
+      const PdfPunkt d = e.gerade() || e.alt() ? weg : e.gefangen(z.seite, ecke + weg, griff->alt) - ecke;
+      neu = eckeGezogen(a, griff->nr, e.alt(), e.gerade(), d.x, d.y);
+      break;
+    }
+    case GriffTeil::kastenEcke: {
+      const PdfPunkt d = seitenKasten(z.seite).naechster(p) - griff->ort;
+      neu = kastenEckeGezogen(a, griff->nr, d.x, d.y);
+      break;
+    }
+    case GriffTeil::spitze:
+      neu = spitzeVerschoben(a, weg.x, weg.y);
+      break;
+    case GriffTeil::beschriftung:
+      neu = beschriftungVerschoben(a, weg.x, weg.y);
+      break;
+    case GriffTeil::kasten:
+      neu = kastenVerschoben(a, weg.x, weg.y);
+      break;
+    case GriffTeil::knick:
+      neu = knickVerschoben(a, weg.x, weg.y);
+      break;
+    case GriffTeil::koerper:
+      neu = a.verschoben(weg.x, weg.y);
+      break;
+  }
+}
+
+Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g) {
+  if (g.neu == g.alt) co_return e.neu();
+  co_await frei();
+  if (g.kopieren) {
+    if (const AnmerkungPtr da = e.hinzufuegen(seite, dupliziert(*g.neu, 0))) st.imWerkzeugAuswaehlen({{da, seite}});
+    co_return;
+  }
+  e.aendern(seite, g.alt, g.neu);
+  if (const auto name = st.stempelNameVon(g.neu); name && g.teil == GriffTeil::rahmenEcke) {
+    const PdfRechteck r = g.neu->rahmen();
+    const bool quer = g.neu->drehung & 1;
+    st.stempelGroesseMerken(*name, quer ? r.hoehe() : r.breite(), quer ? r.breite() : r.hoehe());
+  }
+  if (st.istAusgewaehlt(g.neu)) st.imWerkzeugAuswaehlen({{g.neu, seite}});
+}
+
+void AnmerkungsEbene::Innen::auswahlRahmenLoslassen() {
+  const PdfRechteck r = PdfRechteck::ausPunkten(rahmenVon, rahmenBis);
+  if (r.breite() < KLEINSTES && r.hoehe() < KLEINSTES) return;
+  std::vector<AnmerkungPtr> neu;
+  if ((e.mehrfachTaste() || st.mehrfach) && st.auswahl && st.auswahl->seite == zugSeite) neu = st.ausgewaehlte();
+  const Liste& l = liste(zugSeite);
+  for (size_t i = 0; i < l.anmerkungen.size(); ++i) {
+    const PdfRechteck& u = l.umrisse[i];
+    if (r.enthaelt({u.links, u.unten}) && r.enthaelt({u.rechts, u.oben}) &&
+        std::find(neu.begin(), neu.end(), l.anmerkungen[i]) == neu.end())
+      neu.push_back(l.anmerkungen[i]);
+  }
+  st.mehrereAuswaehlen(zugSeite, std::move(neu));
+}
+
+// ---------------------------------------------------------------- something new
+
+void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
+  const AnmerkungsArt art = entwurf->art;
+  const PdfPunkt p = pdfPunkt(z);
+  const auto als = [&](std::vector<PdfPunkt> q) { entwurf = e.neue(zugSeite, std::move(q), art); };
+  if (art == AnmerkungsArt::freihand || art == AnmerkungsArt::marker) {
+    punkte.push_back(p);
+    // The way is kept: without the key it is a free stroke again.
+    return als(e.umschalt() ? std::vector{punkte[0], winkelEingerastet(punkte[0], p)} : punkte);
+  }
+  punkte.resize(1);
+  punkte.push_back(p);
+  const PdfPunkt anfang = punkte[0];
+  const PdfPunkt ende = fangbar(art) && !e.gerade() && !e.quadrat() ? e.gefangen(z.seite, p) : p;
+  switch (art) {
+    case AnmerkungsArt::linie:
+    case AnmerkungsArt::pfeil:
+    case AnmerkungsArt::messung:
+      return als({anfang, e.gerade() ? winkelEingerastet(anfang, p) : ende});
+    case AnmerkungsArt::rechteck:
+    case AnmerkungsArt::ellipse:
+    case AnmerkungsArt::wolke:
+      return als(rahmenAufgezogen(anfang, ende, e.quadrat(), e.strg()));
+    default:
+      als({anfang, ende});
+  }
+  if (!istMarkierung(art) || (st.markierModus != MarkierModus::text && st.markierModus != MarkierModus::korrektur))
+    return;
+  const SeitenZeichen* text = e.zeichenDa(zugSeite);
+  if (!text) return;
+  if (const auto zeilen = markierungVonBis(*text, anfang, p); !zeilen.empty())
+    entwurf = entwurf->mitPunkten(alsPunkte(zeilen));
+}
+
+// What a stroke over the page marks, with its text; null when nothing is to be added.
+Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a, std::vector<PdfPunkt> weg) {
+  const MarkierModus modus = st.markierModus;
+  const PdfRechteck bereich = PdfRechteck::ausPunkten(weg);
+  const auto ansicht = e.ansicht(seite);
+  if (!ansicht) co_return nullptr;
+  const PdfPagePtr blatt = ansicht->seite;
+  std::vector<PdfRechteck> zeilen;
+  if (modus == MarkierModus::text || modus == MarkierModus::korrektur) {
+    const auto text = co_await seitenZeichenLaden(blatt);
+    if (text) zeilen = markierungVonBis(*text, weg.front(), weg.back());
+  } else if (modus == MarkierModus::inhalt) {
+    zeilen = co_await markierungAmInhalt(blatt, bereich);
+  }
+  a = a->mitPunkten(zeilen.empty() ? weg : alsPunkte(zeilen));
+  const bool uebernehmen = st.textUebernehmen && modus == MarkierModus::text && a->art != AnmerkungsArt::ersetzen;
+  if (uebernehmen && !zeilen.empty()) {
+    const std::string text = co_await e.markierterText(seite, zeilen);
+    a = a->kopie([&](AnmerkungsDaten& k) { k.text = text; });
+  }
+  co_return a;
+}
+
+Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std::vector<PdfPunkt> weg) {
+  const PdfRechteck r = a->rahmen(), gezogen = PdfRechteck::ausPunkten(weg);
+  const bool klein = std::max({r.breite(), r.hoehe(), istMarkierung(a->art) ? gezogen.breite() : 0}) < KLEINSTES;
+  if (a->punkte.size() < 2 || klein) co_return;
+  for (const auto& t : std::vector(e._teile))
+    if (t->aufgezogen(seite, a)) co_return;
+  const bool markierung = istMarkierung(a->art);
+  if (markierung && st.markierModus == MarkierModus::rechner) {
+    if (e.haken.rechnen) e.haken.rechnen(seite, gezogen);
+    co_return;
+  }
+  entwurf = a;  // stays to be seen while the page is read or something is asked for
+  const auto schluss = [&] {
+    if (entwurf == a) entwurf.reset();
+    if (e.editor->gezeigt()) e.bewegt();
+  };
+  const auto erfragen = [&](std::string titel) { return e.editor->textErfragen(std::move(titel)); };
+  AnmerkungPtr fertig = a;
+  if (markierung) fertig = co_await markiert(seite, a, std::move(weg));
+  if (fertig && a->art == AnmerkungsArt::ersetzen) {
+    const auto text = co_await erfragen(tr("Ersetzen durch"));
+    fertig = text ? fertig->kopie([&](AnmerkungsDaten& k) { k.text = ohneLeerraumAmEnde(*text); }) : nullptr;
+  }
+  if (a->art == AnmerkungsArt::link) {
+    const auto eingabe = co_await ostrel::textErfragen(tr("Linkziel: Webadresse, E-Mail oder Seitenzahl"), "", false);
+    const auto ziel = linkZielAus(eingabe.value_or(""));
+    fertig = ziel ? a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; }) : nullptr;
+  }
+  if (a->art == AnmerkungsArt::messung && st.kalibrieren) {
+    const double meter = (co_await e.editor->streckeErfragen()).value_or(0), papier = a->papierLaengeMm();
+    if (meter > 0 && papier > 0 && e.aenderbar()) {
+      const double massstab = meter * 1000 / papier;
+      st.massstabSetzen(massstab);
+      fertig = a->kopie([&](AnmerkungsDaten& k) { k.massstab = massstab; });
+      e.editor->aendern([&] { e.editor->bearbeitung->massstabSetzen(seite, massstab, false, a->punkte[0]); });
+    }
+  }
+  if (istFreihand(a->art) && a->punkte.size() > 2) fertig = a->mitPunkten(strichGlaetten(a->punkte, st.glaettung));
+  if (fertig) co_await frei();
+  schluss();
+  if (!fertig || !e.editor->gezeigt()) co_return;
+  if (const AnmerkungPtr da = e.hinzufuegen(seite, fertig)) e.nachZeichnen(seite, da);
+}
+
+void AnmerkungsEbene::nachZeichnen(int seite, const AnmerkungPtr& a) {
+  AnmerkungsSteuerung& st = *steuerung;
+  if (!nachZeichnenAusgewaehlt(a->art)) return;
+  if (!st.werkzeugBleibt()) return st.anmerkungAntippen({a, seite});
+  if (!st.werkzeugExklusiv()) st.imWerkzeugAuswaehlen({{a, seite}});
+}
+
+}  // namespace ostrel

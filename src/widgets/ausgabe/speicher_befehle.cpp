@@ -1,0 +1,176 @@
+#include "widgets/ausgabe/speicher_befehle.h"
+
+#include <algorithm>
+
+#include "app/arbeitsbereich.h"
+#include "app/datei_dialoge.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/einstellungen.h"
+#include "grund/datei.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+#include "ui/rueckfragen.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t MEISTE_NAMEN = 8;
+
+struct Antwortknopf {
+  std::string id, text;
+  KnopfStil stil = KnopfStil::schlicht;
+};
+// The id of the chosen button; empty for "Abbrechen" and a closed dialog.
+Aufgabe<std::string> entscheiden(std::string titel, std::string text, std::vector<Antwortknopf> antworten,
+                                 std::string abbrechen, std::string symbol = {}) {
+  const auto wahl = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
+    Kinder knoepfe(Knopf({.text = abbrechen, .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"));
+    for (const Antwortknopf& a : antworten)
+      knoepfe.dazu(Knopf({.text = a.text, .bei = [aus, id = a.id] { aus(id); }, .stil = a.stil}).als(a.id));
+    return DialogRahmen({.titel = titel,
+                         .inhalt = Text(text, {.umbruch = true}),
+                         .knoepfe = std::move(knoepfe),
+                         .breite = 580,
+                         .symbol = symbol});
+  });
+  co_return wahl.value_or("");
+}
+
+}  // namespace
+
+std::vector<Befehl> SpeicherBefehle::befehle() {
+  return {{.id = "speichern",
+           .symbol = "speichern",
+           .titel = trSpaeter("Speichern"),
+           .aktion = [this] { return speichern(); },
+           .kuerzel = "Strg+S"},
+          {.id = "speichern_unter",
+           .symbol = "speichern_unter",
+           .titel = trSpaeter("Speichern unter"),
+           .aktion = [this] { return speichernUnter(); },
+           .kuerzel = "Strg+Umschalt+S"}};
+}
+
+Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
+  const auto teile = e->teile();
+  for (const auto& t : teile) co_await t->eingabeUebernehmen();
+  for (const auto& t : teile)
+    if (!co_await t->vorDemSpeichern() || !e->gezeigt()) co_return false;
+  co_return true;
+}
+
+Aufgabe<bool> SpeicherBefehle::darfErsetzen() {
+  if (!e->bearbeitung->dateiVeraendert()) co_return true;
+  co_return co_await bestaetigen(tr("{0} wurde inzwischen von einem anderen Programm geändert. Beim Speichern gehen "
+                                    "diese Änderungen verloren.",
+                                    {e->bearbeitung->name}),
+                                 tr("Datei ersetzen?"), tr("Trotzdem speichern"));
+}
+
+std::function<void()> SpeicherBefehle::merker() const {
+  PdfBearbeitung& b = *e->bearbeitung;
+  return [&b, stand = b.speicherstand()] { b.alsGespeichertMerken(stand); };
+}
+
+Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
+  const auto alsGespeichert = merker();
+  const auto hinweise = std::make_shared<std::vector<std::string>>();
+  const Bytes pdf =
+      co_await e->bearbeitung->speichern(true, true, [hinweise](std::string h) { hinweise->push_back(std::move(h)); });
+  co_await dateiUeberschreiben(ziel, pdf);
+  const bool anderswo = e->bearbeitung->pfad != ziel;
+  if (anderswo) {
+    e->bearbeitung->pfad = ziel;
+    e->bearbeitung->name = DateiAktionen::dateiname(ziel);
+    Einstellungen::instanz().geoeffnet(ziel);
+  }
+  e->bearbeitung->dateiMerken();
+  alsGespeichert();
+  e->meldung(!anderswo && e->bearbeitung->schutz() ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
+                                                   : tr("Gespeichert: {0}", {e->bearbeitung->name}));
+  if (!hinweise->empty() && e->gezeigt()) starten(hinweiseZeigen(*hinweise, tr("Hinweise zum Speichern")));
+}
+
+Aufgabe<> SpeicherBefehle::speichern() {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
+  const auto pfad = e->bearbeitung->pfad;
+  if (!pfad || pfad->empty()) co_return co_await speichernUnter();
+  if (!co_await darfSpeichern() || !co_await darfErsetzen() || e->beschaeftigt()) co_return;
+  co_await e->ausfuehren([this, ziel = *pfad] { return SpeicherVorgaenge::beobachten(schreiben(ziel)); }, true);
+}
+
+// The place first, so that nobody waits for a file that is not wanted after all.
+Aufgabe<> SpeicherBefehle::speichernUnter() {
+  const auto ich = shared_from_this();
+  if (e->beschaeftigt() || !co_await darfSpeichern()) co_return;
+  const auto alt = e->bearbeitung->pfad;
+  const auto ziel = co_await pdfZielWaehlen(e->bearbeitung->name, alt ? DateiAktionen::ordnerVon(*alt) : std::string());
+  if (!ziel || e->beschaeftigt()) co_return;
+  for (const Tab& t : Arbeitsbereich::instanz().dokumente)  // two tabs would write over each other
+    if (t->bearbeitung != e->bearbeitung && t->bearbeitung->pfad && selbeDatei(*t->bearbeitung->pfad, *ziel))
+      co_return e->meldung(tr("{0} ist in einem anderen Tab geöffnet", {DateiAktionen::dateiname(*ziel)}),
+                           {.fehler = true});
+  co_await e->ausfuehren([this, ziel = *ziel] { return SpeicherVorgaenge::beobachten(schreiben(ziel)); }, true);
+}
+
+// ---------------------------------------------------------------- questions
+
+Aufgabe<bool> SpeicherBefehle::vorDemSpeichern() {
+  co_return co_await pflichtfelderPruefen() && co_await schwaerzungenPruefen();
+}
+
+Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
+  std::vector<std::string> namen;
+  for (const auto& [seite, feld] : e->bearbeitung->alleFelder())
+    if (feld->pflichtLeer() && std::find(namen.begin(), namen.end(), feld->name) == namen.end())
+      namen.push_back(feld->name);
+  if (namen.empty()) co_return true;
+  const bool mehr = namen.size() > MEISTE_NAMEN;
+  if (mehr) namen.resize(MEISTE_NAMEN);
+  const std::string liste = verbunden(namen, ", ") + (mehr ? " …" : "");
+  co_return !(co_await entscheiden(
+                  tr("Pflichtfelder leer"), tr("Diese Pflichtfelder sind noch nicht ausgefüllt: {0}", {liste}),
+                  {{"pflicht_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}, tr("Zurück zum Formular")))
+      .empty();
+}
+
+// Marked areas are never written to a file: what lies below them would still be there.
+Aufgabe<bool> SpeicherBefehle::schwaerzungenPruefen() {
+  size_t anzahl = 0;
+  for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
+    for (const AnmerkungPtr& a : s->anmerkungen) anzahl += a->art == AnmerkungsArt::schwaerzung;
+  if (!anzahl) co_return true;
+  const std::string wahl =
+      co_await entscheiden(tr("Schwärzungen vorgemerkt"),
+                           tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
+                              "darunter wird dabei entfernt.",
+                              {std::to_string(anzahl)}),
+                           {{"ohne_schwaerzen", tr("Ohne Schwärzen speichern")},
+                            {"schwaerzen_speichern", tr("Schwärzen und speichern"), KnopfStil::gefuellt}},
+                           tr("Abbrechen"));
+  if (wahl != "schwaerzen_speichern") co_return !wahl.empty();
+  co_return co_await e->aendernMit([this, anzahl]() -> Aufgabe<> {
+    const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
+    e->meldung(
+        tr("{0} Bereich(e) auf {1} Seite(n) geschwärzt", {std::to_string(anzahl), std::to_string(seiten.size())}));
+  });
+}
+
+std::string SpeicherBefehle::basisName() const {
+  const std::string& name = e->bearbeitung->name;
+  return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
+}
+
+Aufgabe<bool> SpeicherBefehle::ohneSchutzErlaubt() {
+  if (!e->bearbeitung->schutz() && !e->bearbeitung->verschluesselt()) co_return true;
+  co_return !(co_await entscheiden(tr("Ohne Kennwortschutz ausgeben?"),
+                                   tr("Das Original ist kennwortgeschützt. Diese Ausgabe ist es nicht: Wer die Datei "
+                                      "bekommt, kann sie ohne Kennwort öffnen."),
+                                   {{"ohne_schutz_ok", tr("Trotzdem ausgeben"), KnopfStil::gefuellt}}, tr("Abbrechen"),
+                                   "schloss_offen"))
+      .empty();
+}
+
+}  // namespace ostrel

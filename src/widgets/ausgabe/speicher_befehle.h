@@ -1,0 +1,33 @@
+// Save and save as, with what must be settled before: fields still being filled in, empty required fields, and areas
+// that are marked for redaction.
+#pragma once
+#include <string>
+
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+
+class SpeicherBefehle : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+  std::vector<Befehl> befehle() override;
+  Aufgabe<bool> vorDemSpeichern() override;
+
+  // End when saved or given up; the document's unsaved state tells which.
+  Aufgabe<> speichern();
+  Aufgabe<> speichernUnter();
+
+  std::string basisName() const;      // the document's, without ".pdf"
+  Aufgabe<bool> ohneSchutzErlaubt();  // asked before an output that leaves a protected document without its password
+
+ private:
+  Aufgabe<bool> darfSpeichern();
+  Aufgabe<bool> darfErsetzen();
+  Aufgabe<bool> pflichtfelderPruefen();
+  Aufgabe<bool> schwaerzungenPruefen();
+  Aufgabe<> schreiben(std::string ziel);
+  // Edits made while the file was written stay unsaved.
+  std::function<void()> merker() const;
+};
+
+}  // namespace ostrel

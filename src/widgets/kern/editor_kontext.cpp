@@ -1,0 +1,200 @@
+#include "widgets/kern/editor_kontext.h"
+
+#include <algorithm>
+
+#include "data/plattform/protokoll.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/navigator.h"
+#include "ui/eingabe_fragen.h"
+#include "ui/rueckfragen.h"
+#include "widgets/kern/anzeige_dokument.h"
+
+namespace ostrel {
+
+EditorKontext::EditorKontext(std::shared_ptr<PdfBearbeitung> dokument, std::function<void()> beiTitel)
+    : bearbeitung(std::move(dokument)),
+      anzeige(std::make_shared<AnzeigeDokument>(bearbeitung)),
+      _beiTitel(std::move(beiTitel)) {
+  _frei.setzen(0);
+}
+EditorKontext::~EditorKontext() = default;
+
+// ---------------------------------------------------------------- life
+
+void EditorKontext::beginnen(std::vector<std::shared_ptr<EditorTeil>> teile, std::function<void()> f) {
+  bauen = std::move(f);
+  _teile = std::move(teile);
+  _kopf = {bearbeitung->ungespeichert(), bearbeitung->name, bearbeitung->pfad, bearbeitung->seitenzahl()};
+  anzeige->wichtigste = [this] { return seitenIndex(); };
+  anzeige->angleichen();  // the screen is being built already: no need to tell it
+  anzeige->beiNeu = [this] { neu(); };
+  anzeige->beiFehler = [this](const std::exception_ptr& fehler) {
+    FehlerProtokoll::schreiben(fehler, "Editor");
+    meldung(tr("Fehler: {0}", {fehlerText(fehler)}), {.fehler = true});
+  };
+  bearbeitung->beiHinweisen = [ich = weak_from_this()](std::vector<std::string> hinweise) {
+    if (const auto e = ich.lock(); e && e->gezeigt()) starten(hinweiseZeigen(std::move(hinweise), tr("Hinweise")));
+  };
+  for (const auto& t : _teile)
+    for (Befehl& b : t->befehle()) _befehle.push_back(std::move(b));
+  for (const auto& t : _teile) t->start();
+}
+
+void EditorKontext::enden() {
+  bauen = nullptr;
+  anzeige->enden();
+  kontextmenue = nullptr;
+  verweis = nullptr;
+  _befehle.clear();
+  for (const auto& t : std::exchange(_teile, {})) t->ende();
+  // Whatever still works on the document may finish first.
+  starten([](EditorPtr ich) -> Aufgabe<> {
+    while (ich->_auftraege > 0) co_await Signal<int>(ich->_frei);
+    co_await ich->anzeige->abwarten();
+    co_await ich->bearbeitung->dispose();
+  }(shared_from_this()));
+}
+
+void EditorKontext::neu() {
+  if (!bauen) return;
+  bauen();
+  Kopf kopf{bearbeitung->ungespeichert(), bearbeitung->name, bearbeitung->pfad, bearbeitung->seitenzahl()};
+  if (_kopf == kopf) return;
+  _kopf = std::move(kopf);
+  if (_beiTitel) _beiTitel();
+}
+
+// ---------------------------------------------------------------- changing the document
+
+void EditorKontext::nachAenderung(const SeitenStand& vorher) {
+  ansicht.gewaehlteSeiten.erase(ansicht.gewaehlteSeiten.lower_bound(bearbeitung->seitenzahl()),
+                                ansicht.gewaehlteSeiten.end());
+  if (gezeigt()) {
+    anzeige->angleichen();
+    for (const auto& t : std::vector(_teile)) t->geaendert(vorher);
+  }
+  neu();
+}
+
+void EditorKontext::aendern(const std::function<void()>& aenderung) {
+  const SeitenStand vorher = bearbeitung->stand();
+  try {
+    aenderung();
+  } catch (...) {
+    nachAenderung(vorher);
+    throw;
+  }
+  nachAenderung(vorher);
+}
+
+Aufgabe<bool> EditorKontext::aendernMit(std::function<Aufgabe<>()> aenderung) {
+  const SeitenStand vorher = bearbeitung->stand();
+  const bool gut = co_await ausfuehren(std::move(aenderung));
+  nachAenderung(vorher);
+  co_return gut;
+}
+
+void EditorKontext::rueckgaengig() {
+  if (!beschaeftigt() && bearbeitung->kannRueckgaengig()) aendern([this] { bearbeitung->rueckgaengig(); });
+}
+void EditorKontext::wiederholen() {
+  if (!beschaeftigt() && bearbeitung->kannWiederholen()) aendern([this] { bearbeitung->wiederholen(); });
+}
+
+std::function<void()> EditorKontext::rueckgaengigFuerLetzten() {
+  return [ich = weak_from_this(), stand = bearbeitung->stand()] {
+    const auto e = ich.lock();
+    if (e && e->gezeigt() && e->bearbeitung->stand() == stand) e->rueckgaengig();
+  };
+}
+
+// ---------------------------------------------------------------- work and messages
+
+Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool liest) {
+  if (_auftraege++ == 0) _frei = {};
+  _lesende += liest;
+  neu();
+  bool gut = true;
+  try {
+    co_await arbeit();
+  } catch (...) {
+    gut = false;
+    FehlerProtokoll::schreiben(std::current_exception(), "Editor");
+    meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
+  }
+  _lesende -= liest;
+  if (--_auftraege == 0) _frei.setzen(0);
+  neu();
+  co_return gut;
+}
+
+bool EditorKontext::fortschritt() const { return beschaeftigt() || anzeige->schreibt(); }
+
+void EditorKontext::meldung(std::string text, EditorMeldung art) {
+  if (!gezeigt()) return;
+  MeldungArt m{.ms = art.fehler ? 8000 : 4000, .fehler = art.fehler};
+  if (art.rueckgaengig) {
+    m.aktion = tr("Rückgängig");
+    m.bei = std::move(art.rueckgaengig);
+    m.ms = 0;
+  }
+  meldungZeigen(std::move(text), std::move(m));
+}
+
+Aufgabe<std::optional<std::string>> EditorKontext::textErfragen(std::string titel, std::string vorgabe) {
+  return ostrel::textErfragen(std::move(titel), std::move(vorgabe));
+}
+
+Aufgabe<std::optional<double>> EditorKontext::streckeErfragen() {
+  return zahlErfragen({.titel = tr("Maßstab kalibrieren"),
+                       .hilfe = tr("Wie lang ist die gezogene Strecke in Wirklichkeit?"),
+                       .dahinter = "m"});
+}
+
+Aufgabe<Inhalt> EditorKontext::inhalt() {
+  const int lesezeichen = bearbeitung->staende().lesezeichen;
+  if (!_inhalt || _inhalt->seiten != bearbeitung->stand() || _inhalt->lesezeichen != lesezeichen) {
+    _inhalt = Inhaltsstand{bearbeitung->stand(), lesezeichen, {}};
+    starten([](EditorPtr ich, Signal<std::function<Inhalt()>> fertig) -> Aufgabe<> {
+      try {
+        fertig.setzen([inhalt = co_await ich->bearbeitung->inhalt()] { return inhalt; });
+      } catch (const std::exception&) {
+        FehlerProtokoll::schreiben(std::current_exception(), "Editor");
+        fertig.setzen([fehler = std::current_exception()]() -> Inhalt { std::rethrow_exception(fehler); });
+      }
+    }(shared_from_this(), _inhalt->inhalt));
+  }
+  const auto fertig = _inhalt->inhalt;
+  co_return (co_await fertig)();
+}
+
+Knoten EditorKontext::platz(EditorPlatz platz) const {
+  for (const auto& t : _teile)
+    if (Knoten k = t->bauen(platz)) return k;
+  return nullptr;
+}
+
+// ---------------------------------------------------------------- commands
+
+const Befehl* EditorKontext::befehl(std::string_view id) const {
+  const auto b = std::find_if(_befehle.begin(), _befehle.end(), [&](const Befehl& x) { return x.id == id; });
+  return b == _befehle.end() ? nullptr : &*b;
+}
+
+bool EditorKontext::erlaubt(const Befehl& b) const {
+  return b.aktion && (!beschaeftigt() || b.auchBeschaeftigt) && (!b.aktiv || b.aktiv());
+}
+
+bool EditorKontext::befehlen(std::string_view id) {
+  const Befehl* b = befehl(id);
+  if (!b || !erlaubt(*b)) return false;
+  Rueckruf<>(b->aktion)();
+  return true;
+}
+
+bool EditorKontext::aktion(std::string_view name) {
+  const auto teile = _teile;
+  return std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->aktion(name); });
+}
+
+}  // namespace ostrel

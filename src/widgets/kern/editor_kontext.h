@@ -1,0 +1,231 @@
+// The editor of one document, as everything in its screen shares it: the document, the viewer, what the user has set in
+// the view, and the ways to change, to work and to tell. It outlives the screen as long as a coroutine holds it: ask
+// `gezeigt()` after every co_await.
+//
+// Tools, panels, menus and page layers are parts that plug in: derive from EditorTeil and add the part to the list in
+// screens/editor_teile.cpp.
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "betrachter/betrachter.h"
+#include "data/dokument/pdf_bearbeitung.h"
+#include "widgets/kern/befehl.h"
+
+namespace ostrel {
+
+class AnzeigeDokument;
+class EditorTeil;
+class EditorKontext;
+using EditorPtr = std::shared_ptr<EditorKontext>;
+
+enum class EditorModus { lesen, seiten };
+
+struct Hilfslinie {  // from the upper left corner of the page as shown
+  double mm = 0;
+  bool waagrecht = false;
+  bool operator==(const Hilfslinie&) const = default;
+};
+
+// What the user has set in the view; never part of the document.
+struct EditorAnsicht {
+  EditorModus modus = EditorModus::lesen;
+  SeitenLayout layout = SeitenLayout::einzeln;
+  int drehung = 0;  // quarter turns
+  bool duenneLinien = false, transparenzgitter = false, lupe = false, geteilt = false;
+  bool lesemodus = false;  // without tool bar, side bar and status bar
+  bool kommentareAus = false;
+  bool raster = false;  // grid and rulers
+  bool hilfslinienAus = false;
+  std::map<int, std::vector<Hilfslinie>> hilfslinien{};  // by page
+  bool zoomWerkzeug = false;
+  bool eigenschaftenOffen = false;
+  bool leisteOffen = false;                    // narrow windows: the tool bar shows all its rows
+  bool breit = false;                          // room for panels beside the pages
+  bool schmal = false;                         // too little room for the whole tool bar
+  std::optional<bool> seitenleisteGewaehlt{};  // none: shown when there is room
+  std::optional<int> seitenleisteBreite{};     // as dragged
+  int leistenReiter = 0;                       // 0 pages, 1 contents, 2 comments, 3 layers
+  std::set<int> gewaehlteSeiten{};             // in the page sorter
+  bool seitenleiste() const { return seitenleisteGewaehlt.value_or(breit); }
+};
+
+// Where parts can show something. Asked whenever the screen is built; the first part that answers a node has the place.
+enum class EditorPlatz {
+  hauptmenue,      // the button at the end of the title bar
+  vorleseleiste,   // above the tool bar
+  werkzeugleiste,  // not in the reading mode without bars
+  suchleiste,      // below the tool bar
+  seitenleiste,    // the whole panel; its frame, width and grip are there
+  eigenschaften,   // the panel at the right, while `ansicht.eigenschaftenOffen`
+  seitenraster,    // the page sorter
+  seitenrasterLeiste,
+};
+
+struct EditorMeldung {
+  bool fehler = false;
+  std::function<void()> rueckgaengig{};  // its button; the message then stays until it is closed
+};
+
+class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
+ public:
+  EditorKontext(std::shared_ptr<PdfBearbeitung> bearbeitung, std::function<void()> beiTitel);
+  ~EditorKontext();
+
+  const std::shared_ptr<PdfBearbeitung> bearbeitung;
+  const BetrachterSteuerung betrachter, zweiter;  // `zweiter` belongs to the split view
+  // What a secondary click and a tap on a link do; set by the parts that know better than the viewer.
+  std::function<Aufgabe<>(BetrachterKontext)> kontextmenue;
+  std::function<Aufgabe<>(PdfLink)> verweis;
+  std::shared_ptr<TextSuche> suche;  // its hits are shown
+  EditorAnsicht ansicht;             // change it inside `neu`
+  Melder seitenMelder;               // another page became the current one
+
+  // --- the screen
+  bool gezeigt() const { return static_cast<bool>(bauen); }
+  void neu();  // asks for a rebuild, and tells the workspace when name, path, pages or unsaved state differ
+  template <class F>
+  void neu(F aenderung) {
+    aenderung();
+    neu();
+  }
+
+  // --- changing the document. Every change goes through one of these; afterwards selections are put right, the parts
+  // hear of it, and what the viewer shows follows.
+  void aendern(const std::function<void()>& aenderung);
+  // The same for operations that wait, as a busy job; false when it failed, which the user has been told then.
+  Aufgabe<bool> aendernMit(std::function<Aufgabe<>()> aenderung);
+  void rueckgaengig();  // nothing while busy
+  void wiederholen();
+  // For the button of a message: takes back what was just done, as long as nothing else has happened.
+  std::function<void()> rueckgaengigFuerLetzten();
+
+  // --- work and messages
+  // Shows progress meanwhile, holds off commands, and tells the user of a failure; false then. Never throws.
+  // `liest`: it works with the document as it is now, so people may go on drawing.
+  Aufgabe<bool> ausfuehren(std::function<Aufgabe<>()> arbeit, bool liest = false);
+  bool beschaeftigt() const { return _auftraege > 0; }
+  bool imUmbau() const { return _auftraege > _lesende; }  // edits have to wait
+  bool fortschritt() const;                               // busy, or new pages are being drawn up
+  void meldung(std::string text, EditorMeldung art = {});
+  Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {});
+  Aufgabe<std::optional<double>> streckeErfragen();  // metres, to calibrate a scale
+
+  // --- pages
+  int seitenIndex() const;  // the current one, from 0; also while no viewer is shown
+  const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[static_cast<size_t>(seite)]; }
+  Aufgabe<Inhalt> inhalt();  // the table of contents, read once for each state; throws when it cannot be read
+
+  // --- moving the view. These remember where it stood, for "back".
+  void zuSeite(int index);
+  void zuInhalt(InhaltsEintrag eintrag);
+  Aufgabe<> seiteWaehlen();
+  void ansichtMerken();
+  void ansichtVerlaufGehen(int richtung);
+  bool ansichtKuerzel(std::string_view name);  // as the workspace names its keys; false when it means nothing now
+  bool ansichtDavor() const { return _verlaufOrt > 0; }
+  bool ansichtDanach() const { return _verlaufOrt + 1 < _verlauf.size(); }
+  void zoom(int richtung);         // −1, +1; 0: the whole page
+  void zoomAuf(std::string_view);  // "echt", "breite", "inhalt"
+
+  // The reading view with its pages as they are now: leaves the page sorter if need be, and waits for pages that are
+  // being drawn up, within limits. False: there is none, or the editor has closed.
+  Aufgabe<bool> leseansicht();
+
+  // --- view switches with more to them than a flag
+  void kommentarlisteUmschalten();
+  void ansichtDrehen(int viertel);
+  void kommentareSetzen(bool aus);
+  void seitenleisteUmschalten();
+
+  // --- commands
+  const Befehl* befehl(std::string_view id) const;
+  const std::vector<Befehl>& befehle() const { return _befehle; }
+  bool erlaubt(const Befehl& b) const;  // it can be used now
+  bool befehlen(std::string_view id);   // runs it; false when it cannot be used
+  // Something that has no button: asks the parts in order until one has done it. See `EditorTeil::aktion`.
+  bool aktion(std::string_view name);
+
+  // --- parts
+  const std::vector<std::shared_ptr<EditorTeil>>& teile() const { return _teile; }
+  Knoten platz(EditorPlatz platz) const;  // what the parts show there; empty when none does
+  template <class T>
+  std::shared_ptr<T> teil() const {
+    for (const auto& t : _teile)
+      if (auto p = std::dynamic_pointer_cast<T>(t)) return p;
+    return nullptr;
+  }
+
+  // --- the screen's part
+  void beginnen(std::vector<std::shared_ptr<EditorTeil>> teile, std::function<void()> bauen);
+  void enden();  // the screen is gone: the document closes when the last work has ended
+  const std::shared_ptr<AnzeigeDokument> anzeige;
+  std::function<void()> bauen;
+
+ private:
+  struct Kopf {
+    bool ungespeichert = false;
+    std::string name;
+    std::optional<std::string> pfad;
+    int seiten = 0;
+    bool operator==(const Kopf&) const = default;
+  };
+  Aufgabe<> zoomAufInhalt();
+  void gehe(int index);
+  void schmalSchliessen();
+  void nachAenderung(const SeitenStand& vorher);
+
+  std::function<void()> _beiTitel;
+  std::optional<Kopf> _kopf;
+  std::vector<std::shared_ptr<EditorTeil>> _teile;
+  std::vector<Befehl> _befehle;
+  int _auftraege = 0, _lesende = 0;
+  mutable int _seite = 0;  // the last that a viewer told
+  Signal<int> _frei;       // set when the last job has ended
+  std::vector<Ansicht> _verlauf;
+  size_t _verlaufOrt = 0;
+  struct Inhaltsstand {
+    SeitenStand seiten;
+    int lesezeichen = 0;
+    Signal<std::function<Inhalt()>> inhalt;  // answers it, or throws what went wrong
+  };
+  std::optional<Inhaltsstand> _inhalt;
+};
+
+class EditorTeil : public std::enable_shared_from_this<EditorTeil> {
+ public:
+  explicit EditorTeil(EditorPtr editor) : e(std::move(editor)) {}
+  virtual ~EditorTeil() = default;
+
+  virtual void start() {}   // all parts are there
+  virtual void bereit() {}  // the viewer shows the document, for the first time
+  virtual void ende() {}
+  virtual std::vector<Befehl> befehle() { return {}; }
+  virtual Knoten bauen(EditorPlatz platz) { return (void)platz, Knoten(); }
+  virtual std::vector<std::shared_ptr<SeitenEbene>> ebenen() { return {}; }  // over the pages, from the bottom up
+
+  // The document changed; `vorher` are its pages before.
+  virtual void geaendert(const SeitenStand& vorher) { (void)vorher; }
+
+  // Keys and menus of the workspace, by name: "suchen", "ersetzen", "kopieren", "ausschneiden", "einfuegen",
+  // "loeschen", "abbrechen" (Escape), "drucken", "befehl_suchen", "eigenschaften" (of the document),
+  // "seite_umbenennen", "seiten_loeschen", "seiten_extrahieren", "fangen", "exklusiv", "kalibrieren", "hand_halten",
+  // "hand_loslassen"; and, after the switch of the view, "kommentare_gezeigt", "kommentare_verborgen". True: done,
+  // nobody else is asked.
+  virtual bool aktion(std::string_view name) { return (void)name, false; }
+  virtual bool schieben(double dx, double dy) { return (void)dx, (void)dy, false; }  // the selection, points
+
+  virtual Aufgabe<> eingabeUebernehmen() { co_return; }        // what is being typed becomes part of the document
+  virtual Aufgabe<bool> vorDemSpeichern() { co_return true; }  // false: the user does not want to save now
+
+ protected:
+  const EditorPtr e;
+};
+
+}  // namespace ostrel

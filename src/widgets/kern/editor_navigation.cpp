@@ -1,0 +1,154 @@
+// Moving and scaling the view, and the way back to where it stood.
+#include <algorithm>
+#include <cmath>
+
+#include "data/dokument/seiten_auswahl.h"
+#include "data/dokument/seiten_werkzeuge.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+#include "ui/eingabe_fragen.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+namespace {
+constexpr size_t VERLAUF = 50;
+constexpr int MS = 200;
+}  // namespace
+
+int EditorKontext::seitenIndex() const {
+  if (betrachter.bereit()) _seite = betrachter.aktuelleSeite().value_or(_seite);
+  return std::clamp(_seite, 0, std::max(0, bearbeitung->seitenzahl() - 1));
+}
+
+Aufgabe<bool> EditorKontext::leseansicht() {
+  constexpr int pause = 30, geduld = 5000;
+  const auto ich = shared_from_this();
+  if (gezeigt() && ansicht.modus != EditorModus::lesen) neu([this] { ansicht.modus = EditorModus::lesen; });
+  co_await anzeige->abwarten();
+  for (int ms = 0; gezeigt() && !betrachter.bereit() && ms < geduld; ms += pause) co_await warte(pause);
+  co_return gezeigt() && betrachter.bereit();
+}
+
+// ---------------------------------------------------------------- the way back
+
+void EditorKontext::ansichtMerken() {
+  if (!betrachter.bereit()) return;
+  _verlauf.resize(_verlaufOrt);
+  _verlauf.push_back(betrachter.ansicht());
+  if (_verlauf.size() > VERLAUF) _verlauf.erase(_verlauf.begin());
+  _verlaufOrt = _verlauf.size();
+}
+
+void EditorKontext::ansichtVerlaufGehen(int richtung) {
+  if (!betrachter.bereit() || ansicht.modus != EditorModus::lesen) return;
+  if (richtung < 0) {
+    if (!ansichtDavor()) return;
+    if (_verlaufOrt == _verlauf.size()) _verlauf.push_back(betrachter.ansicht());  // so that forward leads back here
+    --_verlaufOrt;
+  } else {
+    if (!ansichtDanach()) return;
+    ++_verlaufOrt;
+  }
+  betrachter.setzen(_verlauf[_verlaufOrt], MS);
+  neu();
+}
+
+// ---------------------------------------------------------------- places
+
+// Where the side bar covers the pages, it makes room for what was chosen in it.
+void EditorKontext::schmalSchliessen() {
+  if (!ansicht.breit) neu([this] { ansicht.seitenleisteGewaehlt = false; });
+}
+
+void EditorKontext::zuSeite(int index) {
+  ansichtMerken();
+  if (betrachter.bereit()) betrachter.gehZuSeite(index);
+  schmalSchliessen();
+}
+
+void EditorKontext::zuInhalt(InhaltsEintrag eintrag) {
+  const PdfPagePtr seite = betrachter.seite(eintrag.seite);
+  if (!betrachter.bereit() || !seite) return;
+  ansichtMerken();
+  if (eintrag.oben) {
+    const double breite = static_cast<int>(seite->rotation()) % 2 ? seite->height() : seite->width();
+    betrachter.gehZuRechteck(eintrag.seite, {0, *eintrag.oben + 12, breite, *eintrag.oben - 12}, SeitenLage::oben);
+  } else {
+    betrachter.gehZuSeite(eintrag.seite, SeitenLage::oben);
+  }
+  schmalSchliessen();
+}
+
+void EditorKontext::gehe(int index) {
+  if (!betrachter.bereit()) return;
+  ansichtMerken();
+  betrachter.gehZuSeite(index);
+}
+
+Aufgabe<> EditorKontext::seiteWaehlen() {
+  const int anzahl = bearbeitung->seitenzahl();
+  if (anzahl == 0) co_return;
+  if (!bearbeitung->beschriftungVon(0)) {
+    const auto zahl = co_await zahlErfragen({.titel = tr("Gehe zu Seite"),
+                                             .hilfe = tr("1 bis {0}", {std::to_string(anzahl)}),
+                                             .vorgabe = std::to_string(seitenIndex() + 1)});
+    if (zahl && gezeigt()) gehe(static_cast<int>(std::clamp(std::round(*zahl), 1.0, double(anzahl))) - 1);
+    co_return;
+  }
+  const auto antwort =
+      co_await ostrel::textErfragen(tr("Gehe zu Seite"), *bearbeitung->beschriftungVon(seitenIndex()), false);
+  if (!antwort || !gezeigt() || !betrachter.bereit()) co_return;
+  Beschriftungen namen;
+  for (int i = 0; i < bearbeitung->seitenzahl(); ++i) namen.push_back(bearbeitung->beschriftungVon(i));
+  if (const auto seite = seiteZuEingabe(*antwort, namen)) {
+    gehe(*seite);
+  } else {
+    meldung(tr("Seite „{0}“ gibt es nicht", {getrimmt(*antwort)}));
+  }
+}
+
+// ---------------------------------------------------------------- zoom
+
+void EditorKontext::zoom(int richtung) {
+  if (!betrachter.bereit() || ansicht.modus != EditorModus::lesen) return;
+  if (richtung == 0) return betrachter.gehZuSeite(seitenIndex(), SeitenLage::ganz);
+  betrachter.zoomSchritt(richtung);
+}
+
+void EditorKontext::zoomAuf(std::string_view art) {
+  if (!betrachter.bereit() || ansicht.modus != EditorModus::lesen) return;
+  if (art == "inhalt") return starten(zoomAufInhalt(), shared_from_this());
+  if (art != "breite") return betrachter.zoomen(echteGroesse);
+  const auto& seiten = betrachter.seitenRechtecke();
+  const auto index = static_cast<size_t>(seitenIndex());
+  if (index >= seiten.size()) return;
+  const Rechteck& r = seiten[index];
+  const Rechteck da = betrachter.sichtbar();
+  const double skala = (betrachter.breite() - 16) / r.b;
+  betrachter.setzen(
+      {skala, betrachter.breite() / 2 - (r.x + r.b / 2) * skala, betrachter.hoehe() / 2 - (da.y + da.h / 2) * skala},
+      MS);
+}
+
+Aufgabe<> EditorKontext::zoomAufInhalt() {
+  const int index = seitenIndex();
+  if (index >= bearbeitung->seitenzahl()) co_return;
+  std::optional<PdfRechteck> rahmen;
+  try {
+    rahmen = co_await inhaltsRahmen(eintrag(index)->seite, 4);
+  } catch (const std::exception&) {  // then the whole page
+  }
+  if (!gezeigt() || !betrachter.bereit()) co_return;
+  if (!rahmen) co_return zoom(0);
+  Rechteck r = betrachter.dokumentRechteck(index, {rahmen->links, rahmen->oben, rahmen->rechts, rahmen->unten});
+  if (r.b <= 0 && r.h <= 0) co_return;
+  ansichtMerken();
+  const Punkt mitte{r.x + r.b / 2, r.y + r.h / 2};
+  r.b = std::max(4.0, r.b), r.h = std::max(4.0, r.h);
+  r.x = mitte.x - r.b / 2, r.y = mitte.y - r.h / 2;
+  betrachter.setzen(betrachter.ansichtFuer(r, 8), MS);
+}
+
+}  // namespace ostrel

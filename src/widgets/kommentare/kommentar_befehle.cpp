@@ -1,0 +1,210 @@
+#include "widgets/kommentare/kommentar_befehle.h"
+
+#include <algorithm>
+
+#include "data/plattform/einstellungen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/navigator.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/fenster.h"
+#include "widgets/kommentare/kommentar_karten.h"
+
+namespace ostrel {
+
+KommentarBefehle::KommentarBefehle(EditorPtr editor)
+    : EditorTeil(std::move(editor)), karten(std::make_shared<KommentarKarten>()) {
+  karten->beiText = [this](const Kommentar& k, const std::string& text) { return textSetzen(k, text); };
+  karten->beiAntwort = [this](const Kommentar& k, const std::string& text) { return antworten(k, text); };
+  karten->neu = [this] { e->neu(); };
+}
+
+AnmerkungsSteuerung& KommentarBefehle::st() const { return *e->teil<AnmerkungsTeil>()->steuerung; }
+
+void KommentarBefehle::start() {
+  if (const auto fenster = e->teil<AnmerkungsTeil>()->ebene->teil<FensterTeil>(); fenster && !fenster->menue)
+    fenster->menue = [this](int seite, AnmerkungPtr a, Punkt ort) {
+      return menue({.seite = seite, .eigene = std::move(a)}, {ort.x, ort.y, 0, 0});
+    };
+}
+
+KommentarBefehle::Eintraege KommentarBefehle::eintraege() {
+  if (_stand == e->bearbeitung->stand() && _sprache == Sprache::aktiv()) return _eintraege;
+  _stand = e->bearbeitung->stand();
+  _sprache = Sprache::aktiv();
+  auto neu = kommentarEintraege(*_stand);
+  _nummern.vergeben(neu);
+  return _eintraege = std::make_shared<const std::vector<KommentarEintrag>>(std::move(neu));
+}
+
+void KommentarBefehle::geaendert(const SeitenStand&) {
+  if (!karten->leer()) karten->angleichen(*eintraege());
+}
+
+Aufgabe<> KommentarBefehle::eingabeUebernehmen() {
+  constexpr int pause = 30;
+  while (!karten->leer() && e->gezeigt() && e->imUmbau()) co_await warte(pause);
+  karten->uebernehmen();
+}
+
+// ---------------------------------------------------------------- changes
+
+bool KommentarBefehle::aendern(const Kommentar& k, const std::function<void(AnmerkungsDaten&)>& eigene,
+                               const std::function<void(FremdeAenderung&)>& fremde) {
+  if (!e->gezeigt()) return false;
+  const auto ebene = e->teil<AnmerkungsTeil>()->ebene;
+  if (!ebene->aenderbar()) return false;
+  if (k.eigene) {
+    ebene->aendern(k.seite, k.eigene, k.eigene->kopie(eigene));
+    return true;
+  }
+  if (!fremde || k.seite >= e->bearbeitung->seitenzahl()) return true;
+  const auto& da = e->eintrag(k.seite)->fremde;
+  if (std::find(da.begin(), da.end(), k.fremde) == da.end()) return true;
+  FremdeAenderung neu;
+  fremde(neu);
+  e->aendern([&] { e->bearbeitung->fremdeErsetzen(k.seite, k.fremde, k.fremde->kopie(std::move(neu))); });
+  return true;
+}
+
+bool KommentarBefehle::textSetzen(const Kommentar& k, const std::string& text) {
+  if (k.eigene ? k.eigene->gesperrt || k.eigene->text == text : k.fremde->text == text) return true;
+  return aendern(
+      k, [&](AnmerkungsDaten& d) { d.text = text; }, [&](FremdeAenderung& f) { f.text = text; });
+}
+
+bool KommentarBefehle::antworten(const Kommentar& k, const std::string& text) {
+  const Antwort antwort{Einstellungen::instanz().autor, text, jetzt()};
+  return aendern(
+      k, [&](AnmerkungsDaten& d) { d.antworten.push_back(antwort); },
+      [&](FremdeAenderung& f) {
+        f.eigeneAntworten = k.fremde->eigeneAntworten;
+        f.eigeneAntworten->push_back(antwort);
+      });
+}
+
+bool KommentarBefehle::statusSetzen(const Kommentar& k, KommentarStatus status) {
+  return aendern(
+      k,
+      [&](AnmerkungsDaten& d) {
+        d.status = status;
+        d.statusAutor.clear();
+        d.statusZeit.reset();
+      },
+      [&](FremdeAenderung& f) { f.status = status; });
+}
+
+bool KommentarBefehle::markierenUmschalten(const Kommentar& k) {
+  return aendern(k, [](AnmerkungsDaten& d) { d.markiert = !d.markiert; });
+}
+bool KommentarBefehle::sperrenUmschalten(const Kommentar& k) {
+  return aendern(k, [](AnmerkungsDaten& d) { d.gesperrt = !d.gesperrt; });
+}
+
+Aufgabe<> KommentarBefehle::antwortErfragen(Kommentar k) {
+  const auto antwort = co_await e->textErfragen(tr("Antwort"));
+  const std::string text = getrimmt(antwort.value_or(""));
+  if (!text.empty() && e->gezeigt()) antworten(k, text);
+}
+
+Aufgabe<> KommentarBefehle::textErfragen(Kommentar k) {
+  const auto antwort = co_await e->textErfragen(tr("Kommentar ändern"), k.fremde->text);
+  if (antwort && e->gezeigt()) textSetzen(k, *antwort);
+}
+
+void KommentarBefehle::loeschen(const Kommentar& k) {
+  if (k.fremde && aendern(k, {}, [](FremdeAenderung& f) { f.entfernt = true; }))
+    e->meldung(tr("Kommentar gelöscht"), {.rueckgaengig = e->rueckgaengigFuerLetzten()});
+}
+
+// ---------------------------------------------------------------- showing
+
+void KommentarBefehle::zeigen(const Kommentar& k) {
+  e->zuSeite(k.seite);
+  if (!k.eigene) return;
+  st().modusSetzen(Modus::auswahl);
+  st().imWerkzeugAuswaehlen({{k.eigene, k.seite}});
+}
+
+// The menu that the page itself has there knows more commands.
+Aufgabe<> KommentarBefehle::aufDerSeite(Kommentar k) {
+  if (!e->betrachter.bereit() || k.eigene->punkte.empty()) co_return;
+  constexpr double umkreis = 60;  // points
+  const PdfPunkt p = k.eigene->punkte.front();
+  e->ansichtMerken();
+  e->betrachter.gehZuRechteck(k.seite, {p.x - umkreis, p.y + umkreis, p.x + umkreis, p.y - umkreis}, SeitenLage::mitte,
+                              0);
+  co_await naechstesBild();
+  if (!e->gezeigt()) co_return;
+  if (const auto ort = e->betrachter.fensterPunkt({k.seite, {p.x, p.y}})) e->betrachter.kontextmenue(*ort);
+}
+
+Aufgabe<> KommentarBefehle::menue(Kommentar k, Rechteck neben) {
+  if (k.eigene && e->kontextmenue) co_return co_await aufDerSeite(std::move(k));
+  std::vector<MenueZeile> zeilen{{.id = "antworten", .text = tr("Antworten …"), .symbol = "antworten"}};
+  for (const KommentarStatus s : alle<KommentarStatus>())
+    zeilen.push_back({.id = "status:" + std::string(pdfVon(s)), .text = tr("Status: {0}", {tr(bezeichnungVon(s))})});
+  if (k.fremde) {
+    zeilen.push_back({.trenner = true});
+    zeilen.push_back({.id = "text", .text = tr("Text ändern …"), .symbol = "text_bearbeiten"});
+    zeilen.push_back({.id = "loeschen", .text = tr("Löschen"), .symbol = "loeschen"});
+  }
+  const auto wahl = co_await menueZeigen(neben, std::move(zeilen));
+  if (!wahl || !e->gezeigt()) co_return;
+  if (*wahl == "antworten") {
+    co_await antwortErfragen(std::move(k));
+  } else if (*wahl == "text") {
+    co_await textErfragen(std::move(k));
+  } else if (*wahl == "loeschen") {
+    loeschen(k);
+  } else {
+    statusSetzen(k, kommentarStatusAusPdf(wahl->substr(wahl->find(':') + 1)));
+  }
+}
+
+int KommentarBefehle::fensterOeffnen(bool nurNichtLeere) {
+  const auto& ebene = *e->teil<AnmerkungsTeil>()->ebene;
+  std::vector<AnmerkungAufSeite> liste;
+  for (int seite = 0; seite < e->bearbeitung->seitenzahl(); ++seite) {
+    if (e->eintrag(seite)->anmerkungen.empty()) continue;
+    for (const AnmerkungPtr& a : ebene.anmerkungen(seite)) {
+      if (a->art == AnmerkungsArt::link || a->art == AnmerkungsArt::schwaerzung) continue;
+      if (!nurNichtLeere || !getrimmt(a->text).empty() || !a->antworten.empty()) liste.push_back({a, seite});
+    }
+  }
+  if (liste.empty()) {
+    e->meldung(tr("Keine Kommentare zum Öffnen"));
+  } else {
+    st().mehrereFensterOeffnen(liste);
+  }
+  return static_cast<int>(liste.size());
+}
+
+void KommentarBefehle::seitenvorschauWaehlen() {
+  if (!st().auswahl) return e->meldung(tr("Zuerst einen Kommentar auswählen"));
+  const int seite = st().auswahl->seite;
+  e->neu([&] {
+    e->ansicht.gewaehlteSeiten = {seite};
+    e->ansicht.seitenleisteGewaehlt = true;
+    e->ansicht.leistenReiter = 0;
+  });
+  e->ansichtMerken();
+  e->betrachter.gehZuSeite(seite);
+}
+
+std::vector<Befehl> KommentarBefehle::befehle() {
+  return {{.id = "popups_oeffnen",
+           .symbol = "kommentare",
+           .titel = trSpaeter("Alle Pop-ups öffnen"),
+           .aktion = [this] { fensterOeffnen(false); }},
+          {.id = "popups_nicht_leer",
+           .symbol = "kommentar_text",
+           .titel = trSpaeter("Alle nicht-leeren Kommentare öffnen"),
+           .aktion = [this] { fensterOeffnen(true); }},
+          {.id = "popups_schliessen",
+           .symbol = "kommentar_aus",
+           .titel = trSpaeter("Alle Pop-ups schließen"),
+           .aktion = [this] { st().alleFensterSchliessen(); }}};
+}
+
+}  // namespace ostrel

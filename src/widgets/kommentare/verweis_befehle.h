@@ -1,0 +1,23 @@
+// What a tap on the pages leads to: the document's links and our own, attached files, comments of other programs.
+// Addresses open only after a question, and only web and mail addresses.
+#pragma once
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+
+class VerweisBefehle : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+  void start() override;
+
+ private:
+  Aufgabe<> folgen(int seite, AnmerkungPtr a);
+  Aufgabe<> folgen(PdfLink link);
+  Aufgabe<> adresse(std::string uri);
+  Aufgabe<> anhang(AnmerkungPtr a);
+  Aufgabe<> fremde(int seite, FremdeAnmerkungPtr f);
+};
+
+bool adresseErlaubt(std::string_view uri);  // http, https and mailto
+
+}  // namespace ostrel

@@ -1,0 +1,104 @@
+// Taps on links, comments of other programs and form fields, as someone who reads a document does them.
+#include "widgets/kommentare/verweis_befehle.h"
+
+#include "ui/datum_waehlen.h"
+#include "widgets/anmerkungsebene/ebene_test.h"
+#include "widgets/formular/formular_befehle.h"
+#include "widgets/kommentare/kommentar_befehle.h"
+
+namespace ostrel {
+namespace {
+
+struct Verweise : AufSeiten {
+  std::vector<std::shared_ptr<EditorTeil>> teile() override {
+    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<KommentarBefehle>(e),
+            std::make_shared<VerweisBefehle>(e), std::make_shared<FormularBefehle>(e)};
+  }
+  void link(const std::string& ziel) {
+    const AnmerkungPtr a =
+        neueAnmerkung({.art = AnmerkungsArt::link, .punkte = {{100, 300}, {200, 250}}, .text = ziel});
+    e->aendern([&] { e->bearbeitung->anmerkungenAendern(0, {a}); });
+    t->ruhe();
+  }
+  std::string wert(size_t feld) const { return e->eintrag(0)->felder.at(feld)->wert; }
+};
+
+}  // namespace
+
+TEST_F(Verweise, OurLinksLeadToTheirPageAndBack) {
+  link("seite:3");
+  tippe({150, 270});
+  t->zeitVor(500);
+  EXPECT_EQ(e->seitenIndex(), 2);
+  EXPECT_FALSE(st->auswahl);
+  e->ansichtVerlaufGehen(-1);
+  t->zeitVor(500);
+  EXPECT_EQ(e->seitenIndex(), 0);
+
+  link("seite:9");
+  tippe({150, 270});
+  t->zeitVor(500);
+  EXPECT_EQ(e->seitenIndex(), 0) << "there is no such page";
+}
+
+TEST_F(Verweise, AddressesOpenOnlyAfterAQuestion) {
+  link("https://example.org/a?b=c");
+  tippe({150, 270});
+  EXPECT_TRUE(t->da("=https://example.org/a?b=c"));
+  t->tippe("link_oeffnen");
+  EXPECT_FALSE(t->da("link_oeffnen"));
+  link("file:///etc/passwd");
+  tippe({150, 270});
+  EXPECT_FALSE(t->da("link_oeffnen"));
+  for (const char* uri : {"javascript:alert(1)", "ftp://x", "example.org", "", "/bin/sh", " https://x"})
+    EXPECT_FALSE(adresseErlaubt(uri)) << uri;
+  EXPECT_TRUE(adresseErlaubt("MailTo:a@b.org"));
+}
+
+TEST_F(Verweise, FieldsAreFilledByTaps) {
+  const auto feld = [](FeldTyp typ, double y, std::string name, std::string an = "Ja") {
+    return neuesFeld({.name = std::move(name),
+                      .typ = typ,
+                      .rechteck = {100, y - 20, 160, y},
+                      .wert = "Off",
+                      .exportwert = std::move(an),
+                      .optionen = {"rot", "grün"}});
+  };
+  e->aendern([&] {
+    e->bearbeitung->felderHinzufuegen(
+        {{0,
+          {feld(FeldTyp::kontrollkaestchen, 500, "k"), feld(FeldTyp::optionsfeld, 450, "o", "a"),
+           feld(FeldTyp::optionsfeld, 400, "o", "b"), feld(FeldTyp::menue, 350, "m"),
+           feld(FeldTyp::datum, 300, "d")}}});
+  });
+  t->ruhe();
+  tippe({130, 490});
+  EXPECT_EQ(wert(0), "Ja");
+  tippe({130, 490});
+  EXPECT_EQ(wert(0), "Off");
+  tippe({130, 440});
+  tippe({130, 390});
+  tippe({130, 390});
+  EXPECT_EQ(wert(1), "b");
+  EXPECT_EQ(wert(2), "b");
+  EXPECT_FALSE(e->eintrag(0)->felder[1]->an());
+  tippe({130, 340});
+  t->tippe("option_1");
+  EXPECT_EQ(wert(3), "grün");
+  tippe({130, 290});
+  t->tippe("tag_7");
+  EXPECT_EQ(wert(4).substr(0, 3), "07.");
+  e->rueckgaengig();
+  EXPECT_EQ(wert(4), "Off");
+}
+
+TEST(Datum, OnlyItsOwnFormIsRead) {
+  using namespace std::chrono;
+  EXPECT_EQ(datumLesen(" 1.2.2025 "), 2025y / 2 / 1);
+  EXPECT_EQ(datumLesen("31.02.2025"), 2025y / 3 / 3);
+  EXPECT_EQ(datumLesen("00.13.2025"), 2025y / 12 / 31);
+  for (const char* text : {"", "01.02.25", "2025-02-01", "1.2.2025.", "a.2.2025", "-1.2.2025"})
+    EXPECT_FALSE(datumLesen(text)) << text;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,297 @@
+// The tool bar and the commands behind it, on two pages in a real window.
+#include <gtest/gtest.h>
+
+#include "data/dokument/ablage.h"
+#include "data/plattform/einstellungen.h"
+#include "engine/test_pdf.h"
+#include "grund/datei.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/treiber.h"
+#include "widgets/anmerkungen/anmerkung_befehle.h"
+#include "widgets/anmerkungen/massstab_befehle.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/leisten/werkzeugleiste.h"
+
+using namespace ostrel;
+
+namespace {
+
+using enum AnmerkungsArt;
+
+struct Eingaben {
+  EditorPtr editor;
+};
+class Blattwerk : public ZustandMit<Eingaben> {
+  Knoten bauen() override {
+    const EditorPtr& e = ein().editor;
+    BetrachterArt b{.steuerung = e->betrachter, .seiten = e->anzeige->seiten(), .aussehen = e->anzeige->aussehen()};
+    for (const auto& t : e->teile())
+      for (const auto& ebene : t->ebenen()) b.ebenen.push_back(ebene);
+    return Spalte({e->platz(EditorPlatz::werkzeugleiste), Betrachter(std::move(b)).als("betrachter").hoch()}).voll();
+  }
+};
+
+struct Befehle : testing::Test {
+  EditorPtr e;
+  std::optional<Treiber> t;
+  std::shared_ptr<AnmerkungsSteuerung> st;
+  std::shared_ptr<AnmerkungsBefehle> b;
+
+  void SetUp() override {
+    Sprache::einstellen("de");
+    const Bytes pdf = testPdf({{"", "/MediaBox [0 0 400 500]"}, {"", "/MediaBox [0 0 500 600]"}});
+    e = std::make_shared<EditorKontext>(abwarten(PdfBearbeitung::oeffnen(pdf, "Plan.PDF")), nullptr);
+    e->beginnen({std::make_shared<AnmerkungsTeil>(e), std::make_shared<AnmerkungsBefehle>(e),
+                 std::make_shared<MassstabBefehle>(e), std::make_shared<SpeicherBefehle>(e),
+                 std::make_shared<WerkzeugleistenTeil>(e)},
+                [] { allesNeuBauen(); });
+    st = e->teil<AnmerkungsTeil>()->steuerung;
+    b = e->teil<AnmerkungsBefehle>();
+    t.emplace([this] { return teil<Blattwerk>({e}); }, 1280, 800);
+    t->warteBis([&] { return e->betrachter.bereit(); });
+    e->betrachter.gehZuSeite(0, SeitenLage::ganz, 0);
+    t->ruhe();
+  }
+  void TearDown() override {
+    t.reset();
+    e->enden();
+    e.reset();
+  }
+
+  const std::vector<AnmerkungPtr>& da(int seite = 0) const { return e->eintrag(seite)->anmerkungen; }
+  AnmerkungPtr neu(AnmerkungsArt art, PdfPunkt p, bool gesperrt = false) {
+    const AnmerkungPtr a =
+        neueAnmerkung({.art = art, .punkte = {p, {p.x + 50, p.y - 30}}, .breite = 2, .gesperrt = gesperrt});
+    e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, a); });
+    return a;
+  }
+  void waehle(std::vector<AnmerkungPtr> liste) {
+    st->modusSetzen(Modus::auswahl);
+    st->mehrereAuswaehlen(0, std::move(liste));
+    t->ruhe();
+  }
+  // How many undo steps this takes.
+  int schritte(const std::function<void()>& f) {
+    const SeitenStand vorher = e->bearbeitung->stand();
+    f();
+    const SeitenStand nachher = e->bearbeitung->stand();
+    int n = 0;
+    while (e->bearbeitung->stand() != vorher && n < 50) e->bearbeitung->rueckgaengig(), ++n;
+    for (int i = 0; i < n; ++i) e->bearbeitung->wiederholen();
+    EXPECT_EQ(e->bearbeitung->stand(), nachher);
+    return n;
+  }
+};
+
+}  // namespace
+
+TEST_F(Befehle, LockedAnnotationsStayAsTheyAre) {
+  const AnmerkungPtr frei = neu(rechteck, {50, 400}), fest = neu(rechteck, {150, 400}, true);
+  const auto rot = [](const Anmerkung& a) { return a.kopie([](auto& k) { k.farbe = 0xFFFF0000; }); };
+  waehle({frei, fest});
+  EXPECT_EQ(schritte([&] { b->eigenschaftAendern(rot); }), 1);
+  EXPECT_EQ(t->text("meldung_text"), "Gesperrte Anmerkungen bleiben unverändert");
+  EXPECT_EQ(da()[0]->farbe, 0xFFFF0000);
+  EXPECT_EQ(da()[1], fest);
+  EXPECT_EQ(st->ausgewaehlte(), da());
+  b->eigenschaftAendern(rot, true);
+  EXPECT_EQ(da()[1]->farbe, 0xFFFF0000);
+
+  waehle({da()[1]});
+  EXPECT_EQ(schritte([&] { t->tippe("auswahl_loeschen"); }), 0);
+  EXPECT_TRUE(st->auswahl);
+  waehle(da());
+  EXPECT_EQ(schritte([&] { t->tippe("auswahl_loeschen"); }), 1);
+  EXPECT_EQ(da().size(), 1u);
+  EXPECT_FALSE(st->auswahl);
+}
+
+TEST_F(Befehle, CutTellsWhatWentAndPasteStepsAside) {
+  const AnmerkungPtr a = neu(rechteck, {50, 400}), fest = neu(rechteck, {150, 400}, true);
+  waehle({a});
+  ASSERT_TRUE(b->kopieren());
+  for (const double weg : {12, 24, 36}) {
+    EXPECT_EQ(schritte([&] { b->einfuegen(); }), 1);
+    EXPECT_EQ(da().back()->punkte[0], (PdfPunkt{50 + weg, 400 - weg}));
+    EXPECT_EQ(st->ausgewaehlte(), std::vector{da().back()});
+  }
+  waehle({a, fest});
+  b->kopieren(true);
+  EXPECT_EQ(t->text("meldung_text"), "1 Anmerkung(en) ausgeschnitten");
+  b->einfuegen();
+  EXPECT_EQ(st->auswahl->anmerkung->punkte, a->punkte);
+  b->einfuegenHier({{10, 490}, 1});
+  ASSERT_EQ(da(1).size(), 2u);
+  EXPECT_EQ(da(1)[0]->punkte[0], (PdfPunkt{10, 490}));
+}
+
+TEST_F(Befehle, AHeldArrowKeyIsOneStep) {
+  const AnmerkungPtr davor = neu(linie, {200, 200}), a = neu(rechteck, {50, 400});
+  waehle({a});
+  const auto halten = [&](double dx, int n) {
+    for (int i = 0; i < n; ++i) EXPECT_TRUE(b->schieben(dx, 0));
+    t->taste("F12");  // any fresh key ends it
+  };
+  EXPECT_EQ(schritte([&] { halten(1, 9); }), 1);
+  EXPECT_EQ(da()[1]->punkte[0], (PdfPunkt{59, 400}));
+  EXPECT_EQ(schritte([&] { halten(10, 3), halten(-10, 3); }), 2);
+  EXPECT_EQ(schritte([&] {
+              for (const double dx : {5., 5., -5., -5.}) b->schieben(dx, 0);
+            }),
+            0);
+  EXPECT_EQ(da()[0], davor) << "nothing else was taken back";
+  waehle({neu(rechteck, {100, 300}, true)});
+  EXPECT_EQ(schritte([&] { halten(1, 4); }), 0);
+  EXPECT_EQ(da().size(), 3u);
+}
+
+TEST_F(Befehle, DuplicatesStacksAndReplacesInPlace) {
+  neu(rechteck, {50, 400}), neu(ellipse, {60, 400}, true), neu(linie, {70, 400});
+  const auto liste = da();
+  EXPECT_EQ(schritte([&] { b->duplizieren(0, {liste[0], liste[1]}); }), 1);
+  EXPECT_EQ(st->ausgewaehlte(), (std::vector{da()[3], da()[4]}));
+  EXPECT_FALSE(da()[4]->gesperrt);
+  EXPECT_EQ(schritte([&] { b->umstapeln(0, {da()[4]}, Stapel::nachVorn); }), 0);
+  EXPECT_EQ(schritte([&] { b->umstapeln(0, {liste[0]}, Stapel::vordergrund); }), 1);
+  EXPECT_EQ(da().back(), liste[0]);
+  const std::vector neue{liste[2]->verschoben(1, 0), liste[2]->verschoben(2, 0)};
+  EXPECT_EQ(schritte([&] { b->ersetzenDurch(0, liste[2], neue); }), 1);
+  EXPECT_EQ(da()[1], neue[0]);
+  EXPECT_EQ(da()[2], neue[1]);
+}
+
+TEST_F(Befehle, RepeatsOnNamedPages) {
+  waehle({neu(rechteck, {50, 400})});
+  for (const auto& [eingabe, meldung] : {std::pair{"7", "Seitenangabe nicht lesbar: 7"},
+                                         {"1", "Auf 0 weitere Seite(n) gesetzt"},
+                                         {"alle", "Auf 1 weitere Seite(n) gesetzt"}}) {
+    t->tippe("auswahl_wiederholen");
+    t->taste("Strg+A");
+    t->schreibe(eingabe);
+    t->tippe("text_ok");
+    EXPECT_EQ(t->text("meldung_text"), meldung);
+  }
+  EXPECT_EQ(da(1).size(), 1u);
+}
+
+TEST_F(Befehle, ToolBarFollowsAndSetsTheTools) {
+  EXPECT_FALSE(t->da("deckkraft"));
+  EXPECT_FALSE(t->da("einrasten"));
+  t->tippe("gruppe_zeichnen");
+  t->tippe("werkzeug_ellipse");
+  EXPECT_TRUE(st->zeichnet(ellipse));
+  t->tippe("fuellung");
+  t->tippe("farbwahl");
+  t->tippe("farbe_Blau");
+  t->tippe("deckkraft");
+  t->tippe("deckkraft_60");
+  EXPECT_EQ(t->text("deckkraft"), "60");
+  const Punkt p = *e->betrachter.fensterPunkt({0, {100, 300}});
+  t->zieheVon(p, {p.x + 100, p.y + 80});
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->farbe, 0xFF1565C0);
+  EXPECT_TRUE(da()[0]->gefuellt);
+  EXPECT_EQ(da()[0]->deckkraft, 0.6);
+  // What was drawn is selected: the style controls mean it, too.
+  EXPECT_EQ(schritte([&] { t->tippe("fuellung"); }), 1);
+  EXPECT_FALSE(da()[0]->gefuellt);
+
+  t->tippe("gruppe_zeichnen_start");
+  EXPECT_EQ(st->modus, Modus::hand) << "the active tool leads back to the hand";
+  t->tippe("gruppe_zeichnen_start");
+  EXPECT_TRUE(st->zeichnet(ellipse)) << "the group remembers its last tool";
+  t->tippe("gruppe_markieren_start");
+  t->tippe("farbwahl");
+  EXPECT_TRUE(t->da("farbe_Pink"));
+  t->taste("Escape");
+  t->tippe("gruppe_messen");
+  t->tippe("werkzeug_zaehlen");
+  EXPECT_TRUE(t->da("massstab"));
+  EXPECT_FALSE(t->da("einrasten"));
+  t->tippe("bereich_formular");
+  EXPECT_EQ(st->modus, Modus::formular);
+  EXPECT_FALSE(t->da("gruppe_zeichnen"));
+  t->tippe("bereich_kommentieren");
+  EXPECT_EQ(st->modus, Modus::hand);
+}
+
+TEST_F(Befehle, ScaleIsKeptWithThePage) {
+  t->tippe("gruppe_messen_start");
+  EXPECT_EQ(t->text("massstab"), "1:100");
+  t->tippe("massstab");
+  t->tippe("massstab_eingeben");
+  t->taste("Strg+A");
+  t->schreibe("250,5");
+  t->tippe("zahl_ok");
+  EXPECT_EQ(t->text("massstab"), "1:250,5");
+  ASSERT_EQ(e->eintrag(0)->messbereiche.size(), 1u);
+  EXPECT_TRUE(e->eintrag(1)->messbereiche.empty());
+}
+
+TEST_F(Befehle, EditsDuringASaveStayUnsaved) {
+  const std::string pfad = testing::TempDir() + "befehle_" + std::to_string(getpid()) + ".pdf";
+  e->bearbeitung->pfad = pfad;
+  neu(rechteck, {50, 400});
+  const auto speicher = e->teil<SpeicherBefehle>();
+  bool fertig = false;
+  const auto sichern = [&]() -> Aufgabe<> {
+    co_await speicher->speichern();
+    fertig = true;
+  };
+  starten(sichern());
+  t->warteBis([&] { return e->beschaeftigt(); });
+  ASSERT_FALSE(fertig);
+  EXPECT_TRUE(
+      e->teil<AnmerkungsTeil>()->ebene->hinzufuegen(0, neueAnmerkung({.art = linie, .punkte = {{1, 1}, {9, 9}}})));
+  t->warteBis([&] { return fertig; });
+  EXPECT_TRUE(e->bearbeitung->ungespeichert());
+  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: Plan.PDF");
+  const auto wieder = abwarten(PdfBearbeitung::oeffnen(dateiLesen(pfad), "x.pdf"));
+  EXPECT_EQ(wieder->eintraege()[0]->anmerkungen.size(), 1u);
+  fertig = false;
+  starten(sichern());
+  t->warteBis([&] { return fertig; });
+  EXPECT_FALSE(e->bearbeitung->ungespeichert());
+  EXPECT_EQ(speicher->basisName(), "Plan");
+}
+
+TEST_F(Befehle, AsksBeforeItReplacesWhatAnotherProgramWrote) {
+  const std::string pfad = testing::TempDir() + "fremd_" + std::to_string(getpid()) + ".pdf";
+  e->bearbeitung->pfad = pfad;
+  const auto speichern = [&] {
+    neu(rechteck, {50, 400});
+    starten(e->teil<SpeicherBefehle>()->speichern());
+  };
+  const auto gespeichert = [&] { return !e->bearbeitung->ungespeichert(); };
+  speichern();
+  t->warteBis(gespeichert);
+  dateiSicherErsetzen(pfad, Bytes(std::string("von anderen")));
+  speichern();
+  t->ruhe();
+  t->tippe("abbrechen");
+  EXPECT_EQ(dateiLesen(pfad).text(), "von anderen");
+  EXPECT_FALSE(gespeichert());
+  starten(e->teil<SpeicherBefehle>()->speichern());
+  t->ruhe();
+  t->tippe("bestaetigen_ok");
+  t->warteBis(gespeichert);
+  speichern();
+  t->warteBis(gespeichert);  // the file is ours again
+}
+
+TEST_F(Befehle, AsksAboutMarkedRedactionsBeforeSaving) {
+  e->bearbeitung->pfad = testing::TempDir() + "schwarz_" + std::to_string(getpid()) + ".pdf";
+  neu(schwaerzung, {50, 400});
+  starten(e->teil<SpeicherBefehle>()->speichern());
+  t->ruhe();
+  t->tippe("abbrechen");
+  EXPECT_TRUE(e->bearbeitung->ungespeichert());
+  starten(e->teil<SpeicherBefehle>()->speichern());
+  t->ruhe();
+  t->tippe("schwaerzen_speichern");
+  t->warteBis([&] { return !e->bearbeitung->ungespeichert(); });
+  EXPECT_TRUE(da().empty());
+}

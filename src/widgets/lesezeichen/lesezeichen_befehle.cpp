@@ -1,0 +1,335 @@
+#include "widgets/lesezeichen/lesezeichen_befehle.h"
+
+#include <algorithm>
+
+#include "data/modell/lesezeichen_baum.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+
+namespace ostrel {
+namespace {
+
+using Baum = std::vector<Lesezeichen>;
+
+constexpr uint32_t FARBEN[] = {0xFFD32F2F, 0xFFE65100, 0xFF2E7D32, 0xFF1565C0, 0xFF6A1B9A, 0xFF757575};
+
+int ebeneVon(const Lesezeichen& l) { return l.ebene; }
+Lesezeichen mitEbene(Lesezeichen l, int ebene) { return l.ebene = ebene, l; }
+std::string zahl(size_t n) { return std::to_string(n); }
+
+SeitenZiel ziel(const SeitenEintrag& e) { return {e.seite->document(), e.seite->pageNumber()}; }
+
+struct Stil {
+  std::optional<uint32_t> farbe;
+  bool fett = false, kursiv = false;
+};
+struct StilEingaben {
+  Lesezeichen lesezeichen;
+  Ausgang<Stil> aus;
+};
+class StilDialog : public ZustandMit<StilEingaben> {
+  Stil _s;
+  void start() override { _s = {ein().lesezeichen.farbe, ein().lesezeichen.fett, ein().lesezeichen.kursiv}; }
+
+  Knoten probe() const {
+    std::string text = ersetzt(ersetzt(ein().lesezeichen.titel, "&", "&amp;"), "<", "&lt;");
+    std::string art = _s.fett ? " weight=\"bold\"" : "";
+    if (_s.kursiv) art += " style=\"italic\"";
+    if (_s.farbe) {
+      art += " foreground=\"#";
+      for (int ort = 20; ort >= 0; ort -= 4) art += "0123456789abcdef"[*_s.farbe >> ort & 15];
+      art += "\"";
+    }
+    return Text("<span" + art + ">" + text + "</span>", {.umbruch = true, .maxZeilen = 2, .markup = true}).als("probe");
+  }
+
+  Knoten bauen() override {
+    Kinder farben{
+        Chip({.text = tr("Ohne Farbe"), .gewaehlt = !_s.farbe, .bei = [this] { neuBauen([&] { _s.farbe.reset(); }); }})
+            .als("lz_farbe_keine")};
+    for (const uint32_t f : FARBEN)
+      farben.dazu(FarbPunkt({.farbe = f,
+                             .ausgewaehlt = _s.farbe == f,
+                             .beiTippen = [this, f] { neuBauen([&] { _s.farbe = f; }); },
+                             .groesse = 28})
+                      .als("lz_farbe_" + std::to_string(f)));
+    std::string titel = tr("Farbe und Stil …");
+    if (const size_t punkte = titel.rfind(" …"); punkte != std::string::npos) titel.resize(punkte);
+    const auto haken = [this](const char* id, std::string text, bool Stil::*wert) {
+      return Haken({.text = std::move(text),
+                    .an = _s.*wert,
+                    .bei = [this, wert](bool an) { neuBauen([&] { _s.*wert = an; }); }})
+          .als(id);
+    };
+    return DialogRahmen(
+        {.titel = titel,
+         .inhalt = Spalte(
+             {probe(), Umbruch(std::move(farben)),
+              Spalte({haken("lz_fett", tr("Fett"), &Stil::fett), haken("lz_kursiv", tr("Kursiv"), &Stil::kursiv)})},
+             14),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus = ein().aus] { aus.abbrechen(); }}).als("abbrechen"),
+                     Knopf({.text = tr("Übernehmen"), .bei = [this] { ein().aus(_s); }, .stil = KnopfStil::gefuellt})
+                         .als("lz_stil_ok")},
+         .breite = 380});
+  }
+};
+
+// Behind the last bookmark, in their order, that lies on this page or before it, and as deep as that one.
+std::pair<size_t, int> einfuegeOrt(const Baum& baum, int seite,
+                                   const std::function<std::optional<int>(const Lesezeichen&)>& seiteVon) {
+  std::pair<size_t, int> ort{0, 0};
+  for (size_t i = 0; i < baum.size(); ++i)
+    if (const auto s = seiteVon(baum[i]); s && *s <= seite) ort = {i + 1, baum[i].ebene};
+  return ort;
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- the tree and its folds
+
+void LesezeichenBefehle::start() {
+  starten([](std::shared_ptr<LesezeichenBefehle> ich) -> Aufgabe<> {
+    const Baum baum = co_await ich->e->bearbeitung->lesezeichen();
+    if (ich->e->gezeigt()) ich->e->neu([&] { ich->klappStandLaden(baum); });
+  }(std::static_pointer_cast<LesezeichenBefehle>(shared_from_this())));
+}
+
+void LesezeichenBefehle::klappStandLaden(const Baum& baum) {
+  _eingeklappt.clear();
+  for (size_t i = 0; i + 1 < baum.size(); ++i)
+    if (!baum[i].offen && baum[i + 1].ebene > baum[i].ebene) _eingeklappt.insert(static_cast<int>(i));
+}
+
+void LesezeichenBefehle::klappStandMerken(size_t anzahl) {
+  std::map<int, bool> offen;
+  for (int i = 0; i < static_cast<int>(anzahl); ++i) offen[i] = !_eingeklappt.count(i);
+  e->bearbeitung->lesezeichenOffenSetzen(offen);
+}
+
+void LesezeichenBefehle::setzen(Baum baum) {
+  e->neu([&] {
+    klappStandLaden(baum);
+    e->bearbeitung->lesezeichenSetzen(std::move(baum));
+  });
+}
+
+std::optional<int> LesezeichenBefehle::seiteVon(const Lesezeichen& l) const {
+  if (!l.hatSeite()) return std::nullopt;
+  const SeitenListe& seiten = e->bearbeitung->eintraege();
+  const auto it =
+      std::find_if(seiten.begin(), seiten.end(), [&](const SeitenEintragPtr& s) { return l.zeigtAuf(ziel(*s)); });
+  return it == seiten.end() ? std::nullopt : std::optional(static_cast<int>(it - seiten.begin()));
+}
+
+// ---------------------------------------------------------------- new ones
+
+Aufgabe<> LesezeichenBefehle::neu(LesezeichenOrt ort) {
+  if (e->bearbeitung->seitenzahl() == 0) co_return;
+  const int seite = std::clamp(ort.seite.value_or(e->seitenIndex()), 0, e->bearbeitung->seitenzahl() - 1);
+  const auto antwort = co_await e->textErfragen(tr("Neues Lesezeichen"),
+                                                ort.titel.value_or(tr("Seite {0}", {std::to_string(seite + 1)})));
+  const std::string titel = getrimmt(antwort.value_or(""));
+  if (titel.empty() || !e->gezeigt()) co_return;
+  Baum baum = co_await e->bearbeitung->lesezeichen();
+  if (!e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) co_return;
+  const auto [stelle, ebene] = einfuegeOrt(baum, seite, [this](const Lesezeichen& l) { return seiteVon(l); });
+  baum.insert(baum.begin() + static_cast<long>(stelle),
+              {.titel = titel, .ebene = ebene, .ziel = ziel(*e->eintrag(seite)), .oben = ort.oben});
+  setzen(std::move(baum));
+  e->meldung(tr("Lesezeichen angelegt, wird beim Speichern ins PDF geschrieben"));
+}
+
+Aufgabe<> LesezeichenBefehle::ueberschriftenUebernehmen() {
+  const Inhalt inhalt = co_await e->inhalt();
+  if (!e->gezeigt()) co_return;
+  Baum baum;
+  for (const InhaltsEintrag& x : inhalt.eintraege) {
+    if (x.seite >= e->bearbeitung->seitenzahl()) continue;
+    baum.push_back({.titel = x.titel, .ebene = x.ebene, .ziel = ziel(*e->eintrag(x.seite))});
+    if (x.oben) baum.back().oben = *x.oben + 12;
+  }
+  if (baum.empty()) co_return;
+  const size_t anzahl = baum.size();
+  setzen(std::move(baum));
+  e->meldung(tr("{0} Lesezeichen übernommen", {zahl(anzahl)}));
+}
+
+// ---------------------------------------------------------------- one bookmark
+
+void LesezeichenBefehle::falten(const std::string& id, int a, const Baum& baum) {
+  e->neu([&] {
+    if (id == "umschalten") {
+      if (!_eingeklappt.erase(a)) _eingeklappt.insert(a);
+    } else {
+      _eingeklappt.clear();
+      for (size_t i = 0; id == "alle_ein" && i + 1 < baum.size(); ++i)
+        if (baum[i + 1].ebene > baum[i].ebene) _eingeklappt.insert(static_cast<int>(i));
+    }
+    klappStandMerken(baum.size());
+  });
+}
+
+void LesezeichenBefehle::naechstesUngueltiges(size_t a, const Baum& baum) {
+  for (size_t k = 1; k <= baum.size(); ++k) {
+    const Lesezeichen& l = baum[(a + k) % baum.size()];
+    if (!seiteVon(l)) return e->meldung(tr("Ungültiges Lesezeichen: {0}", {l.titel}));
+  }
+  e->meldung(tr("Kein ungültiges Lesezeichen (alle Ziele vorhanden)"));
+}
+
+// Changes the tree; false when there is nothing to store.
+bool LesezeichenBefehle::ordnen(const std::string& id, size_t a, Baum& baum) {
+  const auto ort = baum.begin() + static_cast<long>(a);
+  const size_t ende = teilbaumEnde(baum, a, ebeneVon);
+  if (id == "ausschneiden" || id == "kopieren") {
+    const bool weg = id == "ausschneiden";
+    e->meldung(
+        tr(weg ? trSpaeter("{0} Lesezeichen ausgeschnitten") : trSpaeter("{0} Lesezeichen kopiert"), {zahl(ende - a)}));
+    LesezeichenAblage::instanz().setzen({ort, baum.begin() + static_cast<long>(ende)}, e->bearbeitung);
+    if (weg) baum = mitUnterpunktenLoeschen(std::move(baum), a, ebeneVon);
+    return weg;
+  }
+  if (id == "einfuegen") {
+    Baum neue = LesezeichenAblage::instanz().fuer(e->bearbeitung);
+    if (neue.empty()) {
+      e->meldung(LesezeichenAblage::instanz().leer() ? tr("Keine Lesezeichen in der Ablage")
+                                                     : tr("Lesezeichen lassen sich nur im selben Dokument einfügen"));
+      return false;
+    }
+    const int tiefer = ort->ebene - neue.front().ebene;
+    for (Lesezeichen& l : neue) l.ebene = std::max(0, l.ebene + tiefer);
+    baum.insert(baum.begin() + static_cast<long>(ende), neue.begin(), neue.end());
+  } else if (id == "einruecken") {
+    ++ort->ebene;
+  } else if (id == "ausruecken") {
+    if (ort->ebene == 0) return false;
+    --ort->ebene;
+  } else if (id == "hoch") {
+    if (a == 0) return false;
+    std::swap(*ort, *(ort - 1));
+  } else if (id == "runter") {
+    if (a + 1 == baum.size()) return false;
+    std::swap(*ort, *(ort + 1));
+  } else if (id == "loeschen") {
+    baum = mitUnterpunktenLoeschen(std::move(baum), a, ebeneVon);
+  } else if (id == "ohne_unterpunkte") {
+    baum = ohneUnterpunkteLoeschen(std::move(baum), a, ebeneVon, mitEbene);
+  } else if (id == "nur_unterpunkte") {
+    baum = nurUnterpunkteLoeschen(std::move(baum), a, ebeneVon);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+// What asks the user, or the pages, first. None: no change.
+Aufgabe<std::optional<Lesezeichen>> LesezeichenBefehle::bearbeitet(std::string id, Lesezeichen l) {
+  const int seite = e->seitenIndex();
+  if (id == "umbenennen") {
+    l.titel = getrimmt((co_await e->textErfragen(tr("Lesezeichen umbenennen"), l.titel)).value_or(""));
+    if (l.titel.empty()) co_return std::nullopt;
+  } else if (id == "stil") {
+    const auto stil = co_await dialogZeigen<Stil>([l](Ausgang<Stil> aus) { return teil<StilDialog>({l, aus}); });
+    if (!stil) co_return std::nullopt;
+    l.farbe = stil->farbe, l.fett = stil->fett, l.kursiv = stil->kursiv;
+  } else if (id == "hierher") {
+    l = l.mitZiel(ziel(*e->eintrag(seite)));
+    l.oben.reset();
+  } else {  // "aus_auswahl"
+    const auto auswahl = co_await e->betrachter.auswahl();
+    const auto da =
+        std::find_if(auswahl.begin(), auswahl.end(), [](const PdfPageTextRange& r) { return r.start < r.end; });
+    if (!e->gezeigt()) co_return std::nullopt;
+    const int auf = da == auswahl.end() ? -1 : da->pageText->pageNumber - 1;
+    if (auf < 0 || auf >= e->bearbeitung->seitenzahl()) {
+      e->meldung(tr("Erst Text im Dokument markieren"));
+      co_return std::nullopt;
+    }
+    l = l.mitZiel(ziel(*e->eintrag(auf)));
+    l.oben = da->bounds().top + 6;
+  }
+  co_return l;
+}
+
+Aufgabe<> LesezeichenBefehle::neuHinter(size_t a) {
+  if (e->bearbeitung->seitenzahl() == 0) co_return;
+  const auto antwort =
+      co_await e->textErfragen(tr("Neues Lesezeichen"), tr("Seite {0}", {std::to_string(e->seitenIndex() + 1)}));
+  const std::string titel = getrimmt(antwort.value_or(""));
+  if (titel.empty() || !e->gezeigt()) co_return;
+  Baum baum = co_await e->bearbeitung->lesezeichen();
+  if (a >= baum.size() || !e->gezeigt()) co_return;
+  baum.insert(baum.begin() + static_cast<long>(teilbaumEnde(baum, a, ebeneVon)),
+              {.titel = titel, .ebene = baum[a].ebene, .ziel = ziel(*e->eintrag(e->seitenIndex()))});
+  setzen(std::move(baum));
+}
+
+Aufgabe<> LesezeichenBefehle::ausfuehren(std::string id, InhaltsEintrag eintrag) {
+  if (!eintrag.lesezeichenIndex) co_return;
+  const auto a = static_cast<size_t>(*eintrag.lesezeichenIndex);
+  Baum baum = co_await e->bearbeitung->lesezeichen();
+  if (a >= baum.size() || !e->gezeigt()) co_return;
+  if (id == "springen") co_return e->zuInhalt(std::move(eintrag));
+  if (id == "umschalten" || id == "alle_aus" || id == "alle_ein") co_return falten(id, static_cast<int>(a), baum);
+  if (id == "ungueltig") co_return naechstesUngueltiges(a, baum);
+  if (id == "neu") co_return co_await neuHinter(a);
+  if (id != "umbenennen" && id != "stil" && id != "hierher" && id != "aus_auswahl") {
+    if (ordnen(id, a, baum)) setzen(std::move(baum));
+    co_return;
+  }
+  const Lesezeichen vorher = baum[a];
+  auto neu = co_await bearbeitet(id, vorher);
+  if (!neu || !e->gezeigt()) co_return;
+  // The tree may have changed while a dialog was open.
+  baum = co_await e->bearbeitung->lesezeichen();
+  const auto ort = a < baum.size() && baum[a] == vorher ? baum.begin() + static_cast<long>(a)
+                                                        : std::find(baum.begin(), baum.end(), vorher);
+  if (ort == baum.end() || !e->gezeigt()) co_return;
+  *ort = std::move(*neu);
+  setzen(std::move(baum));
+}
+
+// ---------------------------------------------------------------- all bookmarks
+
+Aufgabe<> LesezeichenBefehle::sortieren(bool nachTitel) {
+  co_await e->bearbeitung->lesezeichenSortieren(nachTitel);
+  setzen(co_await e->bearbeitung->lesezeichen());
+  e->meldung(tr("Lesezeichen sortiert"));
+}
+
+Aufgabe<> LesezeichenBefehle::ausMarkierungen() {
+  int anzahl = 0;
+  const bool gut = co_await e->ausfuehren(
+      [this, &anzahl]() -> Aufgabe<> { anzahl = co_await e->bearbeitung->lesezeichenAusMarkierungen(); }, true);
+  if (!gut || !e->gezeigt()) co_return;
+  if (anzahl == 0) co_return e->meldung(tr("Keine Hervorhebungen im Dokument"));
+  setzen(co_await e->bearbeitung->lesezeichen());
+  e->meldung(tr("{0} Lesezeichen angelegt", {std::to_string(anzahl)}));
+}
+
+std::vector<Befehl> LesezeichenBefehle::befehle() {
+  return {{.id = "lesezeichen_aus_markierungen",
+           .symbol = "marker",
+           .titel = trSpaeter("Lesezeichen aus Hervorhebungen"),
+           .aktion = [this] { return ausMarkierungen(); },
+           .aktiv =
+               [this] {
+                 const SeitenListe& seiten = e->bearbeitung->eintraege();
+                 return std::any_of(seiten.begin(), seiten.end(), [](const SeitenEintragPtr& s) {
+                   return std::any_of(s->anmerkungen.begin(), s->anmerkungen.end(),
+                                      [](const AnmerkungPtr& a) { return a->art == AnmerkungsArt::hervorheben; });
+                 });
+               }},
+          {.id = "lesezeichen_sortieren",
+           .symbol = "sortieren",
+           .titel = trSpaeter("Lesezeichen nach Seite sortieren"),
+           .aktion = [this] { return sortieren(false); }},
+          {.id = "lesezeichen_alphabetisch",
+           .symbol = "ordnung_az",
+           .titel = trSpaeter("Lesezeichen alphabetisch sortieren"),
+           .aktion = [this] { return sortieren(true); }}};
+}
+
+}  // namespace ostrel

@@ -1,0 +1,51 @@
+// The commands on bookmarks: new ones, order and levels, colours, targets, clipboard, folding. The tree is changed as a
+// whole and written with the next save; undo does not concern it.
+#pragma once
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+
+struct LesezeichenOrt {
+  std::optional<int> seite{};  // none: the current one
+  std::optional<double> oben{};
+  std::optional<std::string> titel{};
+};
+
+class LesezeichenBefehle : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+
+  const std::set<int>& eingeklappt() const { return _eingeklappt; }  // bookmarks whose children are hidden
+
+  Aufgabe<> neu(LesezeichenOrt ort = {});  // asks for its title
+  Aufgabe<> ueberschriftenUebernehmen();
+  // One row of a bookmark's menu: "springen", "neu", "ausschneiden", "kopieren", "einfuegen", "umbenennen", "stil",
+  // "hierher", "aus_auswahl", "einruecken", "ausruecken", "hoch", "runter", "loeschen", "ohne_unterpunkte",
+  // "nur_unterpunkte", "alle_aus", "alle_ein", "ungueltig"; or "umschalten" for its fold.
+  Aufgabe<> ausfuehren(std::string id, InhaltsEintrag eintrag);
+  void setzen(std::vector<Lesezeichen> baum);
+  std::optional<int> seiteVon(const Lesezeichen& l) const;  // none: its pages were deleted
+
+  void start() override;
+  std::vector<Befehl> befehle() override;  // on all bookmarks
+
+ private:
+  void klappStandLaden(const std::vector<Lesezeichen>& baum);
+  void klappStandMerken(size_t anzahl);
+  void falten(const std::string& id, int a, const std::vector<Lesezeichen>& baum);
+  void naechstesUngueltiges(size_t a, const std::vector<Lesezeichen>& baum);
+  bool ordnen(const std::string& id, size_t a, std::vector<Lesezeichen>& baum);
+  Aufgabe<std::optional<Lesezeichen>> bearbeitet(std::string id, Lesezeichen l);
+  Aufgabe<> neuHinter(size_t a);
+  Aufgabe<> sortieren(bool nachTitel);
+  Aufgabe<> ausMarkierungen();
+
+  std::set<int> _eingeklappt;
+};
+
+}  // namespace ostrel

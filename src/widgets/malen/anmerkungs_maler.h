@@ -1,0 +1,50 @@
+// Paints annotations over a page: on the editor's pages, as previews and on thumbnails. Outlines and texts are those
+// that the saved file gets. `c` is in layer space (see seitenebene.h).
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "data/modell/anmerkung.h"
+#include "grund/melder.h"
+#include "widgets/malen/seiten_lage.h"
+
+typedef struct _cairo_surface cairo_surface_t;
+
+namespace ostrel {
+
+void anmerkungMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a, bool entwurf = false);
+void anmerkungenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<AnmerkungPtr>& liste);
+
+// The frame of the selected annotation with the handles that can be grabbed, and the plain one of further ones.
+void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a, bool drehgriff);
+void weiterenRahmenMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a);
+bool hatDrehgriff(const Anmerkung& a);
+// All sizes in pixels; they hold for painting and for grabbing.
+constexpr double RAHMEN_ABSTAND = 3;  // points around the outline
+constexpr double DREHGRIFF_HOEHE = 26;
+
+constexpr Farbe AUSWAHL_FARBE = 0xFF1AA3D6;
+void rahmenMalen(cairo_t* c, const Rechteck& r, Farbe linie, double breite = 1.5, Farbe flaeche = 0);
+void gummibandMalen(cairo_t* c, const Rechteck& r);
+
+// What a note's icon looks like, in this rectangle.
+void notizSymbolMalen(cairo_t* c, const Rechteck& r, NotizSymbol symbol, Farbe farbe);
+// The font that stands for a text format on the screen, as a Pango description ("Helvetica, Arial, … Bold 12px").
+std::string schriftBeschreibung(const TextFormat& format, double pixel);
+// A text in place, its upper left corner at `ort`.
+void textMalen(cairo_t* c, Punkt ort, const std::string& text, const TextFormat& format, double pixel, Farbe farbe);
+
+// Decoded pictures of annotations, made in the background; listen to paint again when one is ready.
+class BildSpeicher : public Melder {
+ public:
+  static BildSpeicher& instanz();
+  // At least as fine as asked for, if the picture is; null until it is there.
+  std::shared_ptr<cairo_surface_t> bild(const std::shared_ptr<const BildDaten>& daten, double breite, double hoehe);
+
+ private:
+  struct Eintrag;
+  std::vector<std::shared_ptr<Eintrag>> _eintraege;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,225 @@
+#include "widgets/malen/feld_maler.h"
+
+#include <pango/pangocairo.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <unordered_map>
+
+#include "data/bilder/barcode_bild.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/thema.h"
+#include "widgets/malen/anmerkungs_maler.h"
+
+namespace ostrel {
+namespace {
+
+constexpr uint32_t WEISS = 0xFFFFFFFF, SCHWARZ = 0xFF000000, RAHMEN = 0xFF737373, GRAU = 0xFF9E9E9E, LEER = 0xFFF2F2F2,
+                   AUFFORDERUNG = 0xFF595959, KNOPF = 0xFFD9D9D9, FEHLT = 0xFFD32F2F, NUMMER = 0xFFF57C00;
+constexpr double RAND = 2;  // pixels between a field's edge and its text
+
+void fuellen(cairo_t* c, const Rechteck& r, uint32_t farbe) {
+  cairo_new_path(c);
+  cairo_rectangle(c, r.x, r.y, r.b, r.h);
+  nehmen(c, farbe);
+  cairo_fill(c);
+}
+
+struct TextLage {
+  double groesse = 12;
+  uint32_t farbe = SCHWARZ;
+  int zeilen = 1;  // 0: as many as it needs
+  double waagrecht = 0, senkrecht = 0.5;
+};
+
+void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const TextLage& lage) {
+  const double breite = std::max(1.0, r.b - 2 * RAND);
+  PangoLayout* l = pango_cairo_create_layout(c);
+  PangoFontDescription* schrift = pango_font_description_from_string(schriftBeschreibung({}, lage.groesse).c_str());
+  pango_layout_set_font_description(l, schrift);
+  pango_font_description_free(schrift);
+  pango_layout_set_text(l, text.data(), static_cast<int>(text.size()));
+  pango_layout_set_width(l, static_cast<int>(breite * PANGO_SCALE));
+  pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
+  if (lage.zeilen == 1) pango_layout_set_single_paragraph_mode(l, TRUE);
+  if (lage.zeilen > 0) {
+    pango_layout_set_ellipsize(l, PANGO_ELLIPSIZE_END);
+    pango_layout_set_height(l, -lage.zeilen);
+  }
+  pango_layout_set_alignment(l, lage.waagrecht < 0.25   ? PANGO_ALIGN_LEFT
+                                : lage.waagrecht > 0.75 ? PANGO_ALIGN_RIGHT
+                                                        : PANGO_ALIGN_CENTER);
+  int hoehe = 0;
+  pango_layout_get_pixel_size(l, nullptr, &hoehe);
+  cairo_save(c);
+  cairo_rectangle(c, r.x, r.y, r.b, r.h);
+  cairo_clip(c);
+  nehmen(c, lage.farbe);
+  cairo_move_to(c, r.x + RAND, r.y + std::max(1.0, (r.h - hoehe) * lage.senkrecht));
+  pango_cairo_show_layout(c, l);
+  cairo_restore(c);
+  g_object_unref(l);
+}
+
+// Codes are worked out once, not with every frame. Sizes are points.
+const std::vector<Balken>& balken(const std::string& inhalt, const std::string& art, double breite, double hoehe) {
+  constexpr size_t merken = 50;
+  static std::unordered_map<std::string, std::vector<Balken>> da;
+  const std::string schluessel = verbunden({art, zahlText(breite, 2), zahlText(hoehe, 2), inhalt}, "\n");
+  if (const auto it = da.find(schluessel); it != da.end()) return it->second;
+  if (da.size() >= merken) da.clear();
+  return da.emplace(schluessel, codeBalken(inhalt, art, breite, hoehe)).first->second;
+}
+
+bool codeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld,
+               const std::vector<FormFeldPtr>& alle) {
+  constexpr double ueberlappung = 0.3;  // hides the gaps between bars
+  const std::string inhalt = barcodeInhalt(alle, feld);
+  if (getrimmt(ersetzt(inhalt, "\t", "")).empty()) return false;
+  const auto& code = balken(inhalt, feld.beschriftung, r.b / faktor, r.h / faktor);
+  if (code.empty()) return false;
+  fuellen(c, r, WEISS);
+  nehmen(c, SCHWARZ);
+  cairo_new_path(c);
+  for (const Balken& b : code)
+    cairo_rectangle(c, r.x + b.x * faktor, r.y + b.y * faktor, b.b * faktor + ueberlappung,
+                    b.h * faktor + ueberlappung);
+  cairo_fill(c);
+  return true;
+}
+
+std::string aufforderung(const FormFeld& feld) {
+  if (feld.typ == FeldTyp::bild) return bildfeldLesen(feld.wert) ? tr("Bild gewählt") : tr("Bild antippen");
+  const CodeArt art = codeArtVon(feld.beschriftung);
+  return tr("Barcode ({0}): antippen und Inhalt eingeben", {art == CodeArt::dataMatrix ? "DataMatrix"
+                                                            : art == CodeArt::code128  ? "Code 128"
+                                                                                       : "QR"});
+}
+
+std::string sichtbarerWert(const FormFeld& feld) {
+  if (feld.typ == FeldTyp::unterschrift && feld.neu) return tr("Unterschrift");
+  if (!feld.kennwort) return feld.wert;
+  std::string punkte;
+  for (size_t i = zuUtf32(feld.wert).size(); i > 0; --i) punkte += "•";
+  return punkte;
+}
+
+}  // namespace
+
+void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,
+                      const std::vector<FormFeldPtr>& entfernte) {
+  const auto decken = [&](const PdfRechteck& wo) {
+    const Rechteck r = zuBildschirm(wo, s);
+    fuellen(c, {r.x - 1, r.y - 1, r.b + 2, r.h + 2}, WEISS);
+  };
+  for (const FormFeldPtr& f : felder)
+    if (!f->neu && f->bewegt()) decken(*f->quellRechteck);
+  for (const FormFeldPtr& f : entfernte) decken(f->quellRechteck.value_or(f->rechteck));
+}
+
+void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const std::vector<FormFeldPtr>& alle) {
+  if (!feld.geaendert() && !feld.bewegt()) return;
+  const Rechteck r = zuBildschirm(feld.rechteck, s);
+  const double strich = std::max(0.75, 0.75 * s.faktor);
+  const auto rahmen = [&] {
+    rahmenMalen(c, {r.x + strich / 2, r.y + strich / 2, std::max(0.0, r.b - strich), std::max(0.0, r.h - strich)},
+                RAHMEN, strich);
+  };
+  const auto schrift = [&](double anteil, double hoechstens) {
+    return feld.schriftgroesse > 0 ? feld.schriftgroesse * s.faktor : std::min(anteil * r.h, hoechstens * s.faktor);
+  };
+  // The page below shows the field's frame where it stands: only its old value is covered.
+  const bool ganz = feld.neu || feld.bewegt() || feld.istAuswahl() || feld.typ == FeldTyp::liste;
+  const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
+  fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, WEISS);
+  switch (feld.typ) {
+    case FeldTyp::kontrollkaestchen:
+      rahmen();
+      if (!feld.an()) return;
+      cairo_new_path(c);
+      cairo_move_to(c, r.x + 0.2 * r.b, r.y + 0.55 * r.h);
+      cairo_line_to(c, r.x + 0.42 * r.b, r.y + 0.78 * r.h);
+      cairo_line_to(c, r.x + 0.82 * r.b, r.y + 0.22 * r.h);
+      nehmen(c, SCHWARZ);
+      cairo_set_line_width(c, 0.12 * r.h);
+      cairo_stroke(c);
+      return;
+    case FeldTyp::optionsfeld: {
+      const double radius = std::min(r.b, r.h) / 2;
+      const auto kreis = [&](double wie) {
+        cairo_new_path(c);
+        cairo_arc(c, r.x + r.b / 2, r.y + r.h / 2, std::max(0.0, wie), 0, 2 * std::numbers::pi);
+      };
+      kreis(radius - strich / 2);
+      nehmen(c, RAHMEN);
+      cairo_set_line_width(c, strich);
+      cairo_stroke(c);
+      if (!feld.an()) return;
+      kreis(0.45 * radius);
+      nehmen(c, SCHWARZ);
+      cairo_fill(c);
+      return;
+    }
+    case FeldTyp::barcode:
+      if (codeMalen(c, r, s.faktor, feld, alle)) return;
+      [[fallthrough]];
+    case FeldTyp::bild:
+      fuellen(c, r, LEER);
+      rahmen();
+      return textMalen(
+          c, r, aufforderung(feld),
+          {.groesse = std::min(0.25 * r.h, 11 * s.faktor), .farbe = AUFFORDERUNG, .zeilen = 3, .waagrecht = 0.5});
+    case FeldTyp::schaltflaeche:
+      fuellen(c, r, KNOPF);
+      rahmen();
+      return textMalen(c, r, feld.beschriftung.empty() ? "OK" : feld.beschriftung,
+                       {.groesse = schrift(0.55, 12), .waagrecht = 0.5});
+    default:
+      break;
+  }
+  if (feld.neu) rahmen();
+  const std::string text = sichtbarerWert(feld);
+  if (text.empty()) return;
+  const bool mehrzeilig = feld.mehrzeilig && !feld.kennwort;
+  textMalen(c, r, text,
+            {.groesse = schrift(0.65, 12),
+             .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : SCHWARZ,
+             .zeilen = mehrzeilig ? 0 : 1,
+             .waagrecht = feld.ausrichtung / 2.0,
+             .senkrecht = mehrzeilig ? 0 : 0.5});
+}
+
+void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld) {
+  const bool fehlt = feld.pflichtLeer();
+  rahmenMalen(c, zuBildschirm(feld.rechteck, s),
+              fehlt      ? FEHLT
+              : feld.neu ? AUSWAHL_FARBE
+                         : 0x991AA3D6,
+              fehlt || feld.neu ? 1.5 : 1, 0x2E1AA3D6);
+}
+
+void feldGriffeMalen(cairo_t* c, const SeitenAnsicht& s, const PdfRechteck& feld, bool gross) {
+  const Rechteck r = zuBildschirm(feld, s);
+  const double g = gross ? FELD_GRIFF_GROSS : FELD_GRIFF;
+  for (const double x : {r.x, r.x + r.b})
+    for (const double y : {r.y, r.y + r.h}) fuellen(c, {x - g / 2, y - g / 2, g, g}, AUSWAHL_FARBE);
+}
+
+void tabNummerMalen(cairo_t* c, const SeitenAnsicht& s, const PdfRechteck& feld, int nummer) {
+  constexpr double schrift = 11, hoehe = 15;
+  const std::string text = std::to_string(nummer);
+  TextFormat format;
+  format.fett = true;
+  const double breite = format.textBreite(text) * schrift + 8;
+  const Rechteck r = zuBildschirm(feld, s);
+  cairo_new_path(c);
+  abgerundet(c, r.x, r.y, breite, hoehe, 3);
+  nehmen(c, NUMMER);
+  cairo_fill(c);
+  ostrel::textMalen(c, {r.x + 4, r.y + 1.5}, text, format, schrift, WEISS);
+}
+
+}  // namespace ostrel

@@ -1,0 +1,22 @@
+// Paints form fields over the page picture, which shows them as the file has them: new values and places, and in the
+// form modes what can be filled in. `c` is in layer space (see seitenebene.h).
+#pragma once
+#include <vector>
+
+#include "data/modell/formular.h"
+#include "widgets/malen/seiten_lage.h"
+
+namespace ostrel {
+
+constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
+
+// Where fields stood that have moved or are gone.
+void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,
+                      const std::vector<FormFeldPtr>& entfernte);
+// `alle`: the fields of the page, whose values barcodes may show.
+void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const std::vector<FormFeldPtr>& alle);
+void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);
+void feldGriffeMalen(cairo_t* c, const SeitenAnsicht& s, const PdfRechteck& feld, bool gross);
+void tabNummerMalen(cairo_t* c, const SeitenAnsicht& s, const PdfRechteck& feld, int nummer);
+
+}  // namespace ostrel

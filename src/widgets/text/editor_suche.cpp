@@ -1,0 +1,283 @@
+#include "widgets/text/editor_suche.h"
+
+#include <algorithm>
+
+#include "data/plattform/einstellungen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+#include "widgets/kern/anzeige_dokument.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t MINDESTENS = 2;  // characters
+
+// The bar. It rebuilds itself with every hit that is found, and leaves the rest of the editor alone.
+struct LeistenEingaben {
+  std::shared_ptr<EditorSuche> suche;
+};
+class Suchleiste : public ZustandMit<LeistenEingaben> {
+  Abo _abo;
+  Anker _suchVerlauf, _ersatzVerlauf, _optionenKnopf;
+
+  void start() override {
+    _abo = s().treffer()->hoeren([this] { neuBauen(); });
+  }
+  EditorSuche& s() const { return *ein().suche; }
+  std::string begriff() const { return getrimmt(s().text.text()); }
+
+  Knoten zaehler() {
+    const TextSuche& t = *s().treffer();
+    if (t.laeuft()) return Kreisel(16).als("sucht");
+    if (utf16Laenge(begriff()) < MINDESTENS) return nullptr;
+    const size_t anzahl = t.treffer().size();
+    const std::string text =
+        anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : tr("kein Treffer");
+    return Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer");
+  }
+
+  static Knoten knopf(const char* schluessel, const char* symbol, std::string hinweis, Rueckruf<> bei,
+                      bool aktiv = true) {
+    return SymbolKnopf({.symbol = symbol, .hinweis = std::move(hinweis), .bei = std::move(bei), .groesse = 18})
+        .als(schluessel)
+        .aktiv(aktiv);
+  }
+
+  Aufgabe<> verlauf(Anker ort, std::vector<std::string> eintraege, TextSteuerung feld, bool sucht) {
+    std::vector<MenueZeile> zeilen;
+    for (size_t i = 0; i < eintraege.size(); ++i) zeilen.push_back({.id = std::to_string(i), .text = eintraege[i]});
+    const auto wahl = co_await menueZeigen(ort, std::move(zeilen));
+    if (!wahl || !gezeigt()) co_return;
+    feld.setzen(eintraege[std::stoul(*wahl)]);
+    if (sucht) s().suchen();
+  }
+  Knoten verlaufKnopf(const char* schluessel, const Anker& anker, const std::vector<std::string>& eintraege,
+                      const TextSteuerung& feld, bool sucht) {
+    return knopf(
+               schluessel, "verlauf", tr("Zuletzt verwendet"),
+               [=, this] { return verlauf(anker, eintraege, feld, sucht); }, !eintraege.empty())
+        .anker(anker);
+  }
+
+  Knoten suchZeile() {
+    EditorKontext& e = s().editor();
+    const bool treffer = !s().treffer()->treffer().empty();
+    const auto suche = ein().suche;
+    const auto taste = [suche](const Taste& t) {
+      if (t.unten && t.wert == taste::enter) {
+        suche->springen(t.umschalt());
+        return true;
+      }
+      if (t.unten && t.wert == taste::escape) {
+        suche->schliessen();
+        return true;
+      }
+      return false;
+    };
+    return Zeile(
+        {Eingabe({.steuerung = s().text,
+                  .fokus = s().fokus,
+                  .platzhalter = tr("Im Dokument suchen"),
+                  .anfangsFokus = true,
+                  .symbol = "suchen",
+                  .beiAenderung = [suche](std::string) { suche->suchen(); },
+                  .tasten = taste,
+                  .klein = true})
+             .als("suchfeld")
+             .dehnen(),
+         s().ersetzenOffen()
+             ? verlaufKnopf("such_verlauf", _suchVerlauf, Einstellungen::instanz().suchVerlauf, s().text, true)
+             : Knoten(),
+         zaehler(),
+         knopf(
+             "treffer_zurueck", "klappe_hoch", tr("Vorheriger Treffer"), [suche] { suche->springen(true); }, treffer),
+         knopf(
+             "treffer_vor", "klappe_runter", tr("Nächster Treffer"), [suche] { suche->springen(false); }, treffer),
+         e.befehl("treffer_schwaerzen")
+             ? knopf(
+                   "treffer_schwaerzen", "schwaerzen", tr("Alle Treffer zum Schwärzen vormerken"),
+                   [&e] { e.befehlen("treffer_schwaerzen"); }, treffer)
+             : Knoten(),
+         !s().ersetzenOffen() && e.befehl("ersetzen_einzeln")
+             ? knopf("ersetzen_oeffnen", "suchen_ersetzen", tr("Ersetzen …") + " (" + kuerzelText("Strg+H") + ")",
+                     [suche] { suche->mitErsetzenZeigen(); })
+             : Knoten(),
+         Fueller(), knopf("suche_schliessen", "schliessen", tr("Suche schließen"), [suche] { suche->schliessen(); })},
+        4);
+  }
+
+  Knoten ersetzenZeile() {
+    EditorKontext& e = s().editor();
+    const auto suche = ein().suche;
+    const bool frei = !e.beschaeftigt();
+    const auto ersetzen = [&e](const char* befehl) { return [&e, befehl] { e.befehlen(befehl); }; };
+    return Zeile(
+        {Eingabe({.steuerung = s().ersatz,
+                  .platzhalter = tr("Ersetzen durch …"),
+                  .symbol = "suchen_ersetzen",
+                  .beiEnter = [&e](std::string) { e.befehlen("ersetzen_einzeln"); },
+                  .klein = true})
+             .als("ersatzfeld")
+             .dehnen(),
+         verlaufKnopf("ersatz_verlauf", _ersatzVerlauf, Einstellungen::instanz().ersatzVerlauf, s().ersatz, false),
+         Knopf({.text = tr("Ersetzen"), .bei = ersetzen("ersetzen_einzeln"), .stil = KnopfStil::umrandet})
+             .klasse("klein")
+             .als("ersetzen_einzeln")
+             .aktiv(frei && !s().treffer()->treffer().empty()),
+         Knopf({.text = tr("Alle ersetzen"), .bei = ersetzen("ersetzen_alle"), .stil = KnopfStil::umrandet})
+             .klasse("klein")
+             .als("ersetzen_alle")
+             .aktiv(frei && !begriff().empty()),
+         knopf("ersetzen_optionen", "menue", tr("Optionen"), [this] { return optionenMenue(); }).anker(_optionenKnopf),
+         Fueller(),
+         knopf("ersetzen_schliessen", "schliessen", tr("Ersetzen ausblenden"),
+               [suche] { suche->ersetzenSchliessen(); })},
+        4);
+  }
+
+  Aufgabe<> optionenMenue() {
+    struct Option {
+      const char* wort;
+      std::string_view text;
+      bool ErsetzenOptionen::*wert;
+    };
+    static constexpr Option optionen[]{
+        {"gross", trSpaeter("Groß-/Kleinschreibung beachten"), &ErsetzenOptionen::grossKlein},
+        {"wort", trSpaeter("Nur ganze Wörter"), &ErsetzenOptionen::ganzesWort},
+        {"diakritik", trSpaeter("Diakritische Zeichen ignorieren"), &ErsetzenOptionen::diakritikIgnorieren},
+        {"seitentext", trSpaeter("Seitentext einbeziehen"), &ErsetzenOptionen::seitentext},
+        {"lesezeichen", trSpaeter("Lesezeichen einbeziehen"), &ErsetzenOptionen::lesezeichen},
+        {"kommentare", trSpaeter("Kommentare einbeziehen"), &ErsetzenOptionen::kommentare},
+        {"felder", trSpaeter("Formularfelder einbeziehen"), &ErsetzenOptionen::felder}};
+    std::vector<MenueZeile> zeilen;
+    for (const Option& o : optionen) {
+      if (zeilen.size() == 3) zeilen.push_back({.trenner = true});
+      zeilen.push_back(
+          {.id = std::string("ersetzen_option_") + o.wort, .text = tr(o.text), .haken = s().optionen().*o.wert});
+    }
+    const auto wahl = co_await menueZeigen(_optionenKnopf, std::move(zeilen));
+    if (!wahl || !gezeigt()) co_return;
+    ErsetzenOptionen neu = s().optionen();
+    for (const Option& o : optionen)
+      if (*wahl == std::string("ersetzen_option_") + o.wort) neu.*o.wert = !(neu.*o.wert);
+    s().optionenSetzen(neu);
+  }
+
+  Knoten bauen() override {
+    return Spalte({Spalte({suchZeile().als("suchzeile"),
+                           s().ersetzenOffen() ? ersetzenZeile().als("ersetzenzeile") : Knoten()},
+                          6)
+                       .rand(14, 6, 8, 6)})
+        .klasse("tief")
+        .klasse("linie_unten")
+        .als("suchleiste");
+  }
+};
+
+}  // namespace
+
+EditorSuche::EditorSuche(EditorPtr editor) : EditorTeil(std::move(editor)) {
+  e->suche = std::make_shared<TextSuche>(e->betrachter);
+}
+
+void EditorSuche::start() {
+  // A search belongs to the pages that it has read: others are searched again, without moving the view.
+  _seitenAbo = e->betrachter.hoeren([this] {
+    if (!_offen || !e->betrachter.bereit() || _gesuchteSeiten == e->anzeige->seiten()) return;
+    _gesuchteSeiten = e->anzeige->seiten();
+    suchen(false);
+  });
+  _abo = e->suche->hoeren([this] {
+    const TextSuche& t = *e->suche;
+    if (!wartenderTreffer || t.laeuft() || t.treffer().empty()) return;
+    const int ziel = std::min(*std::exchange(wartenderTreffer, std::nullopt), static_cast<int>(t.treffer().size()) - 1);
+    e->suche->gehZu(ziel);
+  });
+}
+
+void EditorSuche::ende() {
+  _abo.reset();
+  _seitenAbo.reset();
+}
+
+void EditorSuche::zeigen() {
+  if (e->ansicht.modus != EditorModus::lesen) return;
+  if (!_offen) {
+    _gesuchteSeiten = e->anzeige->seiten();
+    e->neu([this] { _offen = true; });
+    suchen(false);
+  }
+  fokus.nehmen();
+  nachBild([ich = std::static_pointer_cast<EditorSuche>(shared_from_this())] {
+    if (ich->_offen) ich->text.allesAuswaehlen();
+  });
+}
+
+void EditorSuche::suchenNach(std::string begriff) {
+  text.setzen(std::move(begriff));
+  zeigen();
+  suchen();
+}
+
+void EditorSuche::mitErsetzenZeigen() {
+  if (!e->bearbeitung->rechte().aendern)
+    return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (e->ansicht.modus != EditorModus::lesen || !e->betrachter.bereit())
+    return e->meldung(tr("Suchen und Ersetzen geht in der Leseansicht"));
+  e->neu([this] { _offen = _ersetzenOffen = true; });
+  _gesuchteSeiten = e->anzeige->seiten();
+  suchen(false);
+  zeigen();
+}
+
+void EditorSuche::schliessen() {
+  if (!_offen) return;
+  e->neu([this] { _offen = _ersetzenOffen = false; });
+  e->suche->zuruecksetzen();
+}
+
+void EditorSuche::ersetzenSchliessen() {
+  e->neu([this] { _ersetzenOffen = false; });
+  suchen(false);
+}
+
+void EditorSuche::optionenSetzen(ErsetzenOptionen neu) {
+  e->neu([&] { _optionen = neu; });
+  suchen();
+}
+
+void EditorSuche::suchen(bool zumErsten) {
+  const std::string begriff = getrimmt(text.text());
+  if (utf16Laenge(begriff) < MINDESTENS) return e->suche->zuruecksetzen();
+  if (!_ersetzenOffen) return e->suche->starten(begriff, true, zumErsten);
+  const auto muster = std::make_shared<const Muster>(suchMusterText(begriff, _optionen),
+                                                     MusterOptionen{.ohneGrossKlein = !_optionen.grossKlein});
+  e->suche->starten(muster, zumErsten);
+}
+
+void EditorSuche::springen(bool zurueck) {
+  const int anzahl = static_cast<int>(e->suche->treffer().size());
+  if (anzahl == 0) {
+    if (!e->suche->laeuft()) suchen();
+    return;
+  }
+  const auto jetzt = e->suche->aktuell();
+  const int ziel = !jetzt ? (zurueck ? anzahl - 1 : 0) : (*jetzt + (zurueck ? anzahl - 1 : 1)) % anzahl;
+  e->suche->gehZu(ziel);
+}
+
+Knoten EditorSuche::bauen(EditorPlatz platz) {
+  if (platz != EditorPlatz::suchleiste || !_offen) return nullptr;
+  return teil<Suchleiste>({std::static_pointer_cast<EditorSuche>(shared_from_this())}).als("suchleiste_teil");
+}
+
+bool EditorSuche::aktion(std::string_view name) {
+  if (name == "suchen") zeigen();
+  if (name == "ersetzen" && e->befehl("ersetzen_einzeln")) mitErsetzenZeigen();
+  if (name == "abbrechen") schliessen();
+  return name == "suchen" || name == "ersetzen";
+}
+
+}  // namespace ostrel

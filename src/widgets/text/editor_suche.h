@@ -1,0 +1,45 @@
+// Search in the open document: the bar with its hits, and the row for replacing below it, which is offered as soon as
+// the commands "ersetzen_einzeln" and "ersetzen_alle" exist.
+#pragma once
+#include "betrachter/textsuche.h"
+#include "data/modell/such_muster.h"
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+
+class EditorSuche : public EditorTeil {
+ public:
+  explicit EditorSuche(EditorPtr editor);
+
+  void zeigen();
+  void suchenNach(std::string text);  // opens the bar with this term
+  void mitErsetzenZeigen();
+  void schliessen();
+  bool offen() const { return _offen; }
+  bool ersetzenOffen() const { return _ersetzenOffen; }
+  void ersetzenSchliessen();
+
+  void suchen(bool zumErsten = true);  // what the field says
+  void springen(bool zurueck);
+  void optionenSetzen(ErsetzenOptionen neu);
+
+  const TextSteuerung text, ersatz;
+  const FokusGriff fokus;
+  const ErsetzenOptionen& optionen() const { return _optionen; }
+  const std::shared_ptr<TextSuche>& treffer() const { return e->suche; }
+  std::optional<int> wartenderTreffer;  // after a replacement: the hit to go to once the page is there again
+  EditorKontext& editor() const { return *e; }
+
+  void start() override;
+  void ende() override;
+  Knoten bauen(EditorPlatz platz) override;
+  bool aktion(std::string_view name) override;
+
+ private:
+  bool _offen = false, _ersetzenOffen = false;
+  ErsetzenOptionen _optionen;
+  std::vector<PdfPagePtr> _gesuchteSeiten;
+  Abo _abo, _seitenAbo;
+};
+
+}  // namespace ostrel
