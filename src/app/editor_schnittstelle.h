@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"
@@ -13,31 +14,16 @@ namespace ostrel {
 
 class PdfBearbeitung;
 
-// Members that answer bool say whether they acted; an empty member is one that the editor does not offer.
+// What a key asks of whatever is selected or going on. The parts of an editor are asked in order until one has done it.
+enum class Geste { kopieren, ausschneiden, einfuegen, loeschen, abbrechen, handHalten, handLoslassen };
+
+// Members that answer bool say whether they acted.
 struct EditorAktionen {
-  std::function<bool(std::string name)> ansichtKuerzel;
-  std::function<bool(bool halten)> handHalten;
-  std::function<void()> fangUmschalten;
-  std::function<void()> eigenschaften;  // the dialog of document properties
-  std::function<bool(std::string name)> seitenKuerzel;
+  std::function<bool(std::string_view id)> befehlen;       // runs a command; false when it cannot be used now
+  std::function<bool(std::string_view id)> befehlErlaubt;  // for menus
+  std::function<bool(Geste)> geste;
   std::function<bool(double dx, double dy)> schieben;  // points of page space, y upwards
-  std::function<void(std::string name)> zoomAuf;
-  std::function<void(int schritt)> ansichtVerlaufGehen;
-  std::function<void()> befehlSuchen;
-  std::function<void()> textErsetzen;
-  std::function<void()> seiteUmbenennen;
-  std::function<bool()> kopieren;
-  std::function<bool()> ausschneiden;
-  std::function<bool()> einfuegen;
   std::function<Aufgabe<>()> speichern;  // ends when saved or given up; the document's unsaved state tells which
-  std::function<Aufgabe<>()> speichernUnter;
-  std::function<void()> rueckgaengig;
-  std::function<void()> wiederholen;
-  std::function<void()> sucheZeigen;
-  std::function<void()> drucken;
-  std::function<void(int richtung)> zoom;  // -1, +1; 0 shows the whole page
-  std::function<void()> loeschen;
-  std::function<void()> abbrechen;
   // Takes over what is still being typed into the page. Called before the workspace asks, saves, closes or puts to
   // sleep.
   std::function<Aufgabe<>()> eingabeUebernehmen;

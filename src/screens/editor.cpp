@@ -60,37 +60,19 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
 
   EditorAktionen aktionen() {
     const EditorPtr e = _e;
-    const auto aktion = [e](std::string_view name) { return [e, name] { return e->aktion(name); }; };
-    const auto still = [e](std::string_view name) { return [e, name] { e->aktion(name); }; };
-    const auto speicher = e->teil<SpeicherBefehle>();
     EditorAktionen a;
-    a.ansichtKuerzel = [e](const std::string& name) { return e->ansichtKuerzel(name); };
-    a.handHalten = [e](bool halten) { return e->aktion(halten ? "hand_halten" : "hand_loslassen"); };
-    a.fangUmschalten = still("fangen");
-    a.eigenschaften = still("eigenschaften");
-    a.seitenKuerzel = [e](const std::string& name) { return e->aktion("seiten_" + name); };
+    a.befehlen = [e](std::string_view id) { return e->befehlen(id); };
+    a.befehlErlaubt = [e](std::string_view id) {
+      const Befehl* b = e->befehl(id);
+      return b && e->erlaubt(*b);
+    };
+    a.geste = [e](Geste geste) { return e->geste(geste); };
     a.schieben = [e](double dx, double dy) {
       for (const auto& t : std::vector(e->teile()))
         if (t->schieben(dx, dy)) return true;
       return false;
     };
-    a.zoomAuf = [e](const std::string& art) { e->zoomAuf(art); };
-    a.ansichtVerlaufGehen = [e](int richtung) { e->ansichtVerlaufGehen(richtung); };
-    a.befehlSuchen = still("befehl_suchen");
-    a.textErsetzen = still("ersetzen");
-    a.seiteUmbenennen = still("seite_umbenennen");
-    a.kopieren = aktion("kopieren");
-    a.ausschneiden = aktion("ausschneiden");
-    a.einfuegen = aktion("einfuegen");
-    a.speichern = [speicher] { return speicher->speichern(); };
-    a.speichernUnter = [speicher] { return speicher->speichernUnter(); };
-    a.rueckgaengig = [e] { e->rueckgaengig(); };
-    a.wiederholen = [e] { e->wiederholen(); };
-    a.sucheZeigen = still("suchen");
-    a.drucken = still("drucken");
-    a.zoom = [e](int richtung) { e->zoom(richtung); };
-    a.loeschen = still("loeschen");
-    a.abbrechen = still("abbrechen");
+    a.speichern = [speicher = e->teil<SpeicherBefehle>()] { return speicher->speichern(); };
     a.eingabeUebernehmen = [e]() -> Aufgabe<> {
       for (const auto& t : std::vector(e->teile())) co_await t->eingabeUebernehmen();
     };

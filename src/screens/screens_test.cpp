@@ -302,13 +302,11 @@ TEST_F(Anwendung, ManyTabsScrollAndKeepTheActiveOneInSight) {
 TEST(Tastenbefehle, ReachTheEditor) {
   std::string rufe;
   EditorAktionen e;
-  e.ansichtKuerzel = [&](std::string name) { return rufe += name, true; };
+  e.befehlen = [&](std::string_view id) { return rufe += id, true; };
+  e.geste = [&](Geste g) { return rufe += std::to_string(int(g)), true; };
   e.schieben = [&](double dx, double dy) {
     return rufe += std::to_string(int(dx)) + "," + std::to_string(int(dy)), true;
   };
-  e.rueckgaengig = [&] { rufe += "zurueck"; };
-  e.seitenKuerzel = [&](std::string name) { return rufe += name, true; };
-  e.zoomAuf = [&](std::string name) { rufe += name; };
   struct Fall {
     Taste taste;
     bool imText;
@@ -319,14 +317,17 @@ TEST(Tastenbefehle, ReachTheEditor) {
       {{.wert = '8', .mods = strg}, false, "kommentare_zeigen"},
       {{.wert = '(', .mods = strg | umschalt, .code = 17}, false, "kommentare_verbergen"},
       {{.wert = 'e', .mods = strg}, false, "exklusiv"},
-      {{.wert = 'e', .mods = strg | umschalt}, false, "extrahieren"},
+      {{.wert = 'e', .mods = strg | umschalt}, false, "seiten_extrahieren"},
       {{.wert = 'c', .mods = strg | umschalt}, false, "kalibrieren"},
       {{.wert = taste::rechts, .mods = umschalt}, false, "10,0"},
       {{.wert = taste::oben}, false, "0,1"},
       {{.wert = taste::oben}, true, ""},
-      {{.wert = 'z', .mods = strg}, false, "zurueck"},
+      {{.wert = 'z', .mods = strg}, false, "rueckgaengig"},
       {{.wert = 'z', .mods = strg}, true, ""},
-      {{.wert = '1', .mods = strg}, false, "echt"},
+      {{.wert = '1', .mods = strg}, false, "zoom_echt"},
+      {{.wert = 'v', .mods = strg}, false, "2"},
+      {{.wert = 'v', .mods = strg}, true, ""},
+      {{.wert = 's', .mods = strg}, true, "speichern"},
       {{.wert = 'q', .mods = strg}, false, ""},
   };
   for (const Fall& f : faelle) {

@@ -94,7 +94,7 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
             {.id = "tab_eigenschaften",
              .text = tr("Dokumenteigenschaften …"),
              .symbol = "dokument_info",
-             .aktiv = aktionen && aktionen->eigenschaften},
+             .aktiv = aktionen && aktionen->befehlErlaubt && aktionen->befehlErlaubt("eigenschaften")},
             trenner,
             {.id = "tab_weitere",
              .text = tr("Weitere Tab-Befehle"),
@@ -134,7 +134,7 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
     meldungZeigen(tr("Ordner ließ sich nicht öffnen"), {.fehler = true});
   if (wahl == "tab_eigenschaften") {
     _a.waehlen(_a.indexVon(tab));
-    if (const EditorAktionen* a = _a.aktionenVon(tab); a && a->eigenschaften) a->eigenschaften();
+    if (const EditorAktionen* a = _a.aktionenVon(tab); a && a->befehlen) a->befehlen("eigenschaften");
   }
   if (wahl == "tab_andere") {
     std::vector<Tab> andere;

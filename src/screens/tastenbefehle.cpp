@@ -13,31 +13,46 @@ constexpr unsigned OE = 0xf6, UE = 0xfc;
 
 bool strg(const Taste& t) { return t.mods & (mod::strg | mod::super); }
 
-// The name of a view shortcut, or empty. Ctrl is held.
-const char* ansichtName(const Taste& t) {
+// The command of a key that is held with Ctrl, or empty.
+std::string_view befehlFuer(const Taste& t) {
   const bool u = t.umschalt();
   if (t.wert == '8' || t.code == ORT_8) return u ? "kommentare_verbergen" : "kommentare_zeigen";
-  if (t.wert == 'm' && !u) return "kommentarliste";
-  if (t.wert == 'e' && !u) return "exklusiv";
-  if (t.wert == 'r' && !u) return "lineale";
-  if (t.wert == 'c' && u) return "kalibrieren";
-  if (t.wert == ';' || t.wert == OE || t.code == ORT_OE || (t.wert == ',' && u)) return "hilfslinien";
+  if (u && (t.wert == UE || t.code == ORT_UE)) return "fangen";
+  if (t.wert == ';' || t.wert == OE || t.code == ORT_OE || (t.wert == ',' && u)) return "hilfslinien_zeigen";
   if (t.wert == '"' || t.wert == '#' || t.wert == '\'' || t.code == ORT_AE || t.code == ORT_RAUTE)
-    return "eigenschaften";
-  return "";
+    return "eigenschaften_leiste";
+  struct Kuerzel {
+    uint32_t wert;
+    std::string_view ohne, umschalt;
+  };
+  static constexpr Kuerzel kuerzel[] = {{'s', "speichern", "speichern_unter"},
+                                        {'p', "drucken", "drucken"},
+                                        {'f', "suchen", "suchen"},
+                                        {'k', "befehl_suchen", "befehl_suchen"},
+                                        {'h', "text_ersetzen", ""},
+                                        {'z', "rueckgaengig", "wiederholen"},
+                                        {'y', "wiederholen", ""},
+                                        {'m', "kommentarliste", ""},
+                                        {'e', "exklusiv", "seiten_extrahieren"},
+                                        {'r', "raster", ""},
+                                        {'c', "", "kalibrieren"},
+                                        {'d', "", "seiten_loeschen"},
+                                        {'=', "zoom_groesser", "zoom_groesser"},
+                                        {'+', "zoom_groesser", "zoom_groesser"},
+                                        {'-', "zoom_kleiner", "zoom_kleiner"},
+                                        {'0', "zoom_seite", ""},
+                                        {'1', "zoom_echt", ""},
+                                        {'2', "zoom_breite", ""}};
+  for (const Kuerzel& k : kuerzel)
+    if (k.wert == t.wert) return u ? k.umschalt : k.ohne;
+  return {};
 }
 
-template <class F, class... A>
-bool rufen(const F& f, A... argumente) {
-  if (!f) return false;
-  f(argumente...);
-  return true;
+// These work in text fields, too.
+bool ueberall(std::string_view befehl) {
+  return befehl.starts_with("speichern") || befehl == "drucken" || befehl == "suchen" || befehl == "befehl_suchen";
 }
-bool beginnen(const std::function<Aufgabe<>()>& f) {
-  if (!f) return false;
-  starten(f());
-  return true;
-}
+
 template <class F, class... A>
 bool entscheidet(const F& f, A... argumente) {
   return f && f(argumente...);
@@ -46,7 +61,7 @@ bool entscheidet(const F& f, A... argumente) {
 bool ohneStrg(const Taste& t, const EditorAktionen& a) {
   const double s = t.umschalt() ? 10 : 1;
   const int richtung = t.wert == taste::links ? -1 : t.wert == taste::rechts ? 1 : 0;
-  if (richtung && t.alt()) return rufen(a.ansichtVerlaufGehen, richtung);
+  if (richtung && t.alt()) return entscheidet(a.befehlen, richtung < 0 ? "ansicht_zurueck" : "ansicht_vor");
   if (richtung) return entscheidet(a.schieben, richtung * s, 0.0);
   switch (t.wert) {
     case taste::oben:
@@ -54,73 +69,30 @@ bool ohneStrg(const Taste& t, const EditorAktionen& a) {
     case taste::unten:
       return entscheidet(a.schieben, 0.0, -s);
     case taste::f2:
-      return rufen(a.seiteUmbenennen);
+      return entscheidet(a.befehlen, "seite_umbenennen");
     case taste::entf:
-      return rufen(a.loeschen);
+      return entscheidet(a.geste, Geste::loeschen);
     case taste::escape:
-      return rufen(a.abbrechen);
+      return entscheidet(a.geste, Geste::abbrechen);
     default:
       return false;
   }
 }
 
-// These work in text fields, too.
-bool ueberallMitStrg(const Taste& t, const EditorAktionen& a) {
-  switch (t.wert) {
-    case 's':
-      return beginnen(t.umschalt() ? a.speichernUnter : a.speichern);
-    case 'p':
-      return rufen(a.drucken);
-    case 'f':
-      return rufen(a.sucheZeigen);
-    case 'k':
-      return rufen(a.befehlSuchen);
-    default:
-      return false;
-  }
-}
-
-bool mitStrg(const Taste& t, const EditorAktionen& a) {
-  const bool u = t.umschalt();
-  if (u && t.wert == 'd') return entscheidet(a.seitenKuerzel, "loeschen");
-  if (u && t.wert == 'e') return entscheidet(a.seitenKuerzel, "extrahieren");
-  if (u && (t.wert == UE || t.code == ORT_UE)) return rufen(a.fangUmschalten);
-  switch (t.wert) {
-    case 'h':
-      return rufen(a.textErsetzen);
-    case 'c':
-      return entscheidet(a.kopieren);
-    case 'x':
-      return entscheidet(a.ausschneiden);
-    case 'v':
-      return entscheidet(a.einfuegen);
-    case 'z':
-      return rufen(u ? a.wiederholen : a.rueckgaengig);
-    case 'y':
-      return rufen(a.wiederholen);
-    case '=':
-    case '+':
-      return rufen(a.zoom, 1);
-    case '-':
-      return rufen(a.zoom, -1);
-    case '0':
-      return rufen(a.zoom, 0);
-    case '1':
-      return rufen(a.zoomAuf, "echt");
-    case '2':
-      return rufen(a.zoomAuf, "breite");
-    default:
-      return false;
-  }
+std::optional<Geste> ablageGeste(const Taste& t) {
+  if (t.umschalt()) return {};
+  if (t.wert == 'c') return Geste::kopieren;
+  if (t.wert == 'x') return Geste::ausschneiden;
+  return t.wert == 'v' ? std::optional(Geste::einfuegen) : std::nullopt;
 }
 
 }  // namespace
 
 bool editorTaste(const Taste& t, const EditorAktionen& a, bool imTextfeld) {
   if (!strg(t)) return !imTextfeld && ohneStrg(t, a);
-  if (!imTextfeld)
-    if (const char* name = ansichtName(t); *name) return entscheidet(a.ansichtKuerzel, name);
-  return ueberallMitStrg(t, a) || (!imTextfeld && mitStrg(t, a));
+  if (const auto geste = ablageGeste(t)) return !imTextfeld && entscheidet(a.geste, *geste);
+  const std::string_view befehl = befehlFuer(t);
+  return !befehl.empty() && (!imTextfeld || ueberall(befehl)) && entscheidet(a.befehlen, befehl);
 }
 
 bool ArbeitsbereichSeite::eigeneTaste(const Taste& t) {
@@ -151,7 +123,7 @@ bool ArbeitsbereichSeite::tastatur(const Taste& t) {
   const EditorAktionen* a = _a.aktiveAktionen();
   if (t.wert == taste::leer && !t.unten && _leertasteHaelt) {  // also while a dialog is open
     _leertasteHaelt = false;
-    if (a && a->handHalten) a->handHalten(false);
+    if (a && a->geste) a->geste(Geste::handLoslassen);
     return true;
   }
   if (!t.unten || !gezeigt() || ebeneOffen() || offeneSeiten() != _seitenUnten) return false;
@@ -159,7 +131,7 @@ bool ArbeitsbereichSeite::tastatur(const Taste& t) {
   if (t.wert == taste::leer) {
     if (_leertasteHaelt) return true;
     if (t.wiederholt || imTextfeld || strg(t) || t.alt() || !a) return false;
-    return _leertasteHaelt = entscheidet(a->handHalten, true);
+    return _leertasteHaelt = entscheidet(a->geste, Geste::handHalten);
   }
   if (strg(t) && eigeneTaste(t)) return true;
   return a && editorTaste(t, *a, imTextfeld);

@@ -230,10 +230,10 @@ void AnmerkungsBefehle::hierEinfuegen(PunktAufSeite ort) { st().tippAnfordern(or
 
 // ---------------------------------------------------------------- keys
 
-bool AnmerkungsBefehle::aktion(std::string_view name) {
-  if (name == "kopieren" || name == "ausschneiden") return kopieren(name == "ausschneiden");
-  if (name == "einfuegen") return einfuegen();
-  if (name != "loeschen" || e->ansicht.modus != EditorModus::lesen || st().korrekturAuswahl || !st().auswahl)
+bool AnmerkungsBefehle::geste(Geste geste) {
+  if (geste == Geste::kopieren || geste == Geste::ausschneiden) return kopieren(geste == Geste::ausschneiden);
+  if (geste == Geste::einfuegen) return einfuegen();
+  if (geste != Geste::loeschen || e->ansicht.modus != EditorModus::lesen || st().korrekturAuswahl || !st().auswahl)
     return false;
   auswahlLoeschen();
   return true;

@@ -48,7 +48,7 @@ class AnmerkungsBefehle : public EditorTeil {
 
   void start() override;
   void ende() override;
-  bool aktion(std::string_view name) override;   // "loeschen", "kopieren", "ausschneiden", "einfuegen"
+  bool geste(Geste geste) override;
   bool schieben(double dx, double dy) override;  // as long as a key is held: one undo step
 
  private:

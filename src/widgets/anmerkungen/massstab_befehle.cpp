@@ -79,10 +79,15 @@ void MassstabBefehle::kalibrieren() {
   e->meldung(tr("Bekannte Strecke ziehen"));
 }
 
-bool MassstabBefehle::aktion(std::string_view name) {
-  if (name != "kalibrieren") return false;
-  kalibrieren();
-  return true;
+std::vector<Befehl> MassstabBefehle::befehle() {
+  return {{.id = "kalibrieren",
+           .symbol = "lineal",
+           .titel = trSpaeter("Maßstab kalibrieren"),
+           .aktion = [this] { kalibrieren(); },
+           .kuerzel = "Strg+Umschalt+C",
+           .aktiv = [this] { return e->bearbeitung->rechte().kommentieren; },
+           .nurLesen = true,
+           .auchBeschaeftigt = true}};
 }
 
 }  // namespace ostrel

@@ -12,7 +12,7 @@ class MassstabBefehle : public EditorTeil {
   double jetzt() const;  // 1 : this, on the current page
   Aufgabe<> waehlen();
   void kalibrieren();
-  bool aktion(std::string_view name) override;  // "kalibrieren"
+  std::vector<Befehl> befehle() override;
 
  private:
   AnmerkungsSteuerung& st() const;

@@ -362,34 +362,51 @@ void AnmerkungsTeil::geaendert(const SeitenStand& vorher) {
   ebene->geaendert();
 }
 
-bool AnmerkungsTeil::aktion(std::string_view name) {
+std::vector<Befehl> AnmerkungsTeil::befehle() {
+  AnmerkungsSteuerung* st = steuerung.get();
+  const auto fangen = [st] {
+    FangOptionen f = st->fangen;
+    f.an = !f.an;
+    st->fangSetzen(f);
+  };
+  const auto exklusiv = [this, st] {
+    st->werkzeugOptionSetzen({.exklusiv = !st->werkzeugExklusiv()});
+    e->meldung(st->werkzeugExklusiv() ? tr("Exklusiver Modus an") : tr("Exklusiver Modus aus"));
+  };
+  return {{.id = "fangen",
+           .symbol = "fangen",
+           .titel = trSpaeter("Fangen"),
+           .aktion = fangen,
+           .kuerzel = "Strg+Umschalt+Ü",
+           .auchBeschaeftigt = true},
+          {.id = "exklusiv",
+           .symbol = "exklusiv",
+           .titel = trSpaeter("Exklusiver Modus"),
+           .aktion = exklusiv,
+           .kuerzel = "Strg+E",
+           .aktiv = [st] { return st->modus == Modus::zeichnen && st->werkzeug.has_value(); },
+           .nurLesen = true,
+           .auchBeschaeftigt = true}};
+}
+
+void AnmerkungsTeil::kommentareGezeigt(bool ja) {
   AnmerkungsSteuerung& st = *steuerung;
-  if (name == "hand_halten") return e->ansicht.modus == EditorModus::lesen && !st.korrekturAuswahl && st.handHalten();
-  if (name == "hand_loslassen") {
+  if (!ja) {
+    st.imWerkzeugAuswaehlen({});
+  } else if (st.anzeige.aktiv()) {  // really all of them
+    st.anzeigeSetzen({.ausAusgeblendetenEbenen = st.anzeige.ausAusgeblendetenEbenen});
+  }
+}
+
+bool AnmerkungsTeil::geste(Geste geste) {
+  AnmerkungsSteuerung& st = *steuerung;
+  if (geste == Geste::handHalten)
+    return e->ansicht.modus == EditorModus::lesen && !st.korrekturAuswahl && st.handHalten();
+  if (geste == Geste::handLoslassen) {
     st.handLoslassen();
     return true;
   }
-  if (name == "fangen") {
-    FangOptionen f = st.fangen;
-    f.an = !f.an;
-    st.fangSetzen(f);
-    return true;
-  }
-  if (name == "exklusiv") {
-    if (st.modus != Modus::zeichnen || !st.werkzeug) return false;
-    st.werkzeugOptionSetzen({.exklusiv = !st.werkzeugExklusiv()});
-    e->meldung(st.werkzeugExklusiv() ? tr("Exklusiver Modus an") : tr("Exklusiver Modus aus"));
-    return true;
-  }
-  if (name == "kommentare_verborgen") {
-    st.imWerkzeugAuswaehlen({});
-    return true;
-  }
-  if (name == "kommentare_gezeigt") {  // really all of them
-    if (st.anzeige.aktiv()) st.anzeigeSetzen({.ausAusgeblendetenEbenen = st.anzeige.ausAusgeblendetenEbenen});
-    return true;
-  }
-  if (name != "abbrechen") return false;
+  if (geste != Geste::abbrechen) return false;
   if (ebene->abbrechen()) return true;
   if (st.korrekturAuswahl) {
     st.korrekturAuswahlSetzen({});

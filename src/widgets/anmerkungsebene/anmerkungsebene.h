@@ -153,7 +153,9 @@ class AnmerkungsTeil : public EditorTeil {
   void ende() override;
   std::vector<std::shared_ptr<SeitenEbene>> ebenen() override;
   void geaendert(const SeitenStand& vorher) override;
-  bool aktion(std::string_view name) override;  // "abbrechen", "fangen", "exklusiv", "hand_halten", "hand_loslassen"
+  std::vector<Befehl> befehle() override;
+  bool geste(Geste geste) override;
+  void kommentareGezeigt(bool ja) override;
   Aufgabe<> eingabeUebernehmen() override;
 
  private:

@@ -208,7 +208,7 @@ TEST_F(Klicks, DrawingsOutlastPansAndMenusButNotEscape) {
   EXPECT_EQ(da().size(), 1u);
   st->waehlen(Art::linie);
   tippe({50, 100});
-  EXPECT_TRUE(e->aktion("abbrechen"));
+  EXPECT_TRUE(e->geste(Geste::abbrechen));
   EXPECT_FALSE(ebene->offen());
   EXPECT_TRUE(st->zeichnet(Art::linie));
   st->waehlen(Art::zaehlen);
@@ -437,7 +437,7 @@ TEST_F(PlatzWaehlen, EndsWithoutAnAnswerWhenSomethingElseBegins) {
   const auto erste = frage(), zweite = frage();
   EXPECT_TRUE(*erste && !**erste) << "another place was asked for";
   EXPECT_FALSE(*zweite);
-  e->aktion("abbrechen");
+  e->geste(Geste::abbrechen);
   t->ruhe();
   EXPECT_TRUE(*zweite && !**zweite);
   const auto dritte = frage();

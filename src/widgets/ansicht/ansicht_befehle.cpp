@@ -29,28 +29,7 @@ void EditorKontext::ansichtDrehen(int viertel) {
 
 void EditorKontext::kommentareSetzen(bool aus) {
   neu([&] { ansicht.kommentareAus = aus; });
-  aktion(aus ? "kommentare_verborgen" : "kommentare_gezeigt");
-}
-
-bool EditorKontext::ansichtKuerzel(std::string_view name) {
-  if (ansicht.modus != EditorModus::lesen) return false;
-  const auto umschalten = [this](bool& wert) {
-    neu([&] { wert = !wert; });
-    return true;
-  };
-  if (name == "kommentare_zeigen" || name == "kommentare_verbergen") {
-    kommentareSetzen(name == "kommentare_verbergen");
-    return true;
-  }
-  if (name == "lineale") return umschalten(ansicht.raster);
-  if (name == "hilfslinien") return umschalten(ansicht.hilfslinienAus);
-  if (name == "exklusiv") return aktion(name);
-  if (name == "kalibrieren") return bearbeitung->rechte().kommentieren && aktion(name);
-  if (ansicht.lesemodus) return false;
-  if (name == "eigenschaften") return umschalten(ansicht.eigenschaftenOffen);
-  if (name != "kommentarliste") return false;
-  kommentarlisteUmschalten();
-  return true;
+  for (const auto& t : std::vector(_teile)) t->kommentareGezeigt(!aus);
 }
 
 // ---------------------------------------------------------------- as commands
@@ -125,14 +104,33 @@ std::vector<Befehl> AnsichtBefehle::befehle() {
           trSpaeter("Nur in der Ansicht, sie bleiben im PDF")),
       gang(
           "kommentarliste", "kommentare", trSpaeter("Kommentarliste"), [&k] { k.kommentarlisteUmschalten(); },
-          "Strg+M")};
+          "Strg+M"),
+      gang(
+          "kommentare_zeigen", "kommentar", trSpaeter("Kommentare einblenden"), [&k] { k.kommentareSetzen(false); },
+          "Strg+8"),
+      gang(
+          "kommentare_verbergen", "kommentar_aus", trSpaeter("Kommentare ausblenden"),
+          [&k] { k.kommentareSetzen(true); }, "Strg+Umschalt+8"),
+      schalter("eigenschaften_leiste", "seitenleiste_rechts", trSpaeter("Eigenschaften"), a.eigenschaftenOffen,
+               "Strg+Ä")};
   for (Befehl& b : liste) {
+    b.nurLesen = b.id != "geteilt";
     if (b.id == "ansicht_zurueck") b.aktiv = [&k] { return k.ansichtDavor(); };
     if (b.id == "ansicht_vor") b.aktiv = [&k] { return k.ansichtDanach(); };
     if (b.id == "hilfslinien_zeigen") b.haken = [&a] { return !a.hilfslinienAus; };
     if (b.id == "kommentare_aus") b.haken = [&a] { return a.kommentareAus; };
+    if (b.id == "kommentarliste" || b.id == "eigenschaften_leiste") b.aktiv = [&a] { return !a.lesemodus; };
     if (b.id == "kommentarliste") b.haken = [&a] { return a.seitenleiste() && a.leistenReiter == 2; };
   }
+  for (const int richtung : {-1, 1})
+    liste.push_back(gang(
+        richtung < 0 ? "zoom_kleiner" : "zoom_groesser", richtung < 0 ? "zoom_minus" : "zoom_plus",
+        richtung < 0 ? trSpaeter("Verkleinern") : trSpaeter("Vergrößern"), [&k, richtung] { k.zoom(richtung); },
+        richtung < 0 ? "Strg+-" : "Strg++"));
+  liste.push_back(gang(
+      "rueckgaengig", "rueckgaengig", trSpaeter("Rückgängig"), [&k] { k.rueckgaengig(); }, "Strg+Z"));
+  liste.push_back(gang(
+      "wiederholen", "wiederholen", trSpaeter("Wiederholen"), [&k] { k.wiederholen(); }, "Strg+Y"));
   return liste;
 }
 

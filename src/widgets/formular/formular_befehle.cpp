@@ -89,7 +89,7 @@ Aufgabe<> FormularBefehle::antippen(FormFeldPtr feld) {
 Aufgabe<> FormularBefehle::ausfuehren(std::string aktion) {
   constexpr std::string_view seite = "url:";
   if (aktion == "drucken") {
-    if (!e->aktion("drucken")) e->meldung(tr("Schaltflächen führen Aktionen aus, die Ostrel nicht startet"));
+    if (!e->befehlen("drucken")) e->meldung(tr("Schaltflächen führen Aktionen aus, die Ostrel nicht startet"));
   } else if (aktion == "zuruecksetzen") {
     if (!co_await fragen({.titel = tr("Formular zurücksetzen?"),
                           .text = tr("Alle Eingaben werden geleert."),

@@ -182,7 +182,8 @@ const Befehl* EditorKontext::befehl(std::string_view id) const {
 }
 
 bool EditorKontext::erlaubt(const Befehl& b) const {
-  return b.aktion && (!beschaeftigt() || b.auchBeschaeftigt) && (!b.aktiv || b.aktiv());
+  return b.aktion && (!beschaeftigt() || b.auchBeschaeftigt) && (!b.nurLesen || ansicht.modus == EditorModus::lesen) &&
+         (!b.aktiv || b.aktiv());
 }
 
 bool EditorKontext::befehlen(std::string_view id) {
@@ -192,9 +193,9 @@ bool EditorKontext::befehlen(std::string_view id) {
   return true;
 }
 
-bool EditorKontext::aktion(std::string_view name) {
+bool EditorKontext::geste(Geste geste) {
   const auto teile = _teile;
-  return std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->aktion(name); });
+  return std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->geste(geste); });
 }
 
 }  // namespace ostrel

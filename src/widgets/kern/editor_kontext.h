@@ -14,6 +14,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/editor_schnittstelle.h"
 #include "betrachter/betrachter.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "widgets/kern/befehl.h"
@@ -128,7 +129,6 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   Aufgabe<> seiteWaehlen();
   void ansichtMerken();
   void ansichtVerlaufGehen(int richtung);
-  bool ansichtKuerzel(std::string_view name);  // as the workspace names its keys; false when it means nothing now
   bool ansichtDavor() const { return _verlaufOrt > 0; }
   bool ansichtDanach() const { return _verlaufOrt + 1 < _verlauf.size(); }
   void zoom(int richtung);         // −1, +1; 0: the whole page
@@ -149,8 +149,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   const std::vector<Befehl>& befehle() const { return _befehle; }
   bool erlaubt(const Befehl& b) const;  // it can be used now
   bool befehlen(std::string_view id);   // runs it; false when it cannot be used
-  // Something that has no button: asks the parts in order until one has done it. See `EditorTeil::aktion`.
-  bool aktion(std::string_view name);
+  bool geste(Geste geste);              // asks the parts in order until one has done it
 
   // --- parts
   const std::vector<std::shared_ptr<EditorTeil>>& teile() const { return _teile; }
@@ -213,12 +212,8 @@ class EditorTeil : public std::enable_shared_from_this<EditorTeil> {
   // The document changed; `vorher` are its pages before.
   virtual void geaendert(const SeitenStand& vorher) { (void)vorher; }
 
-  // Keys and menus of the workspace, by name: "suchen", "ersetzen", "kopieren", "ausschneiden", "einfuegen",
-  // "loeschen", "abbrechen" (Escape), "drucken", "befehl_suchen", "eigenschaften" (of the document),
-  // "seite_umbenennen", "seiten_loeschen", "seiten_extrahieren", "fangen", "exklusiv", "kalibrieren", "hand_halten",
-  // "hand_loslassen"; and, after the switch of the view, "kommentare_gezeigt", "kommentare_verborgen". True: done,
-  // nobody else is asked.
-  virtual bool aktion(std::string_view name) { return (void)name, false; }
+  virtual bool geste(Geste geste) { return (void)geste, false; }                     // true: done, nobody else is asked
+  virtual void kommentareGezeigt(bool ja) { (void)ja; }                              // the view was switched
   virtual bool schieben(double dx, double dy) { return (void)dx, (void)dy, false; }  // the selection, points
 
   virtual Aufgabe<> eingabeUebernehmen() { co_return; }        // what is being typed becomes part of the document

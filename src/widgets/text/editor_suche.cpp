@@ -273,11 +273,27 @@ Knoten EditorSuche::bauen(EditorPlatz platz) {
   return teil<Suchleiste>({std::static_pointer_cast<EditorSuche>(shared_from_this())}).als("suchleiste_teil");
 }
 
-bool EditorSuche::aktion(std::string_view name) {
-  if (name == "suchen") zeigen();
-  if (name == "ersetzen" && e->befehl("ersetzen_einzeln")) mitErsetzenZeigen();
-  if (name == "abbrechen") schliessen();
-  return name == "suchen" || name == "ersetzen";
+std::vector<Befehl> EditorSuche::befehle() {
+  return {{.id = "suchen",
+           .symbol = "suchen",
+           .titel = trSpaeter("Im Dokument suchen"),
+           .aktion = [this] { zeigen(); },
+           .kuerzel = "Strg+F",
+           .nurLesen = true,
+           .auchBeschaeftigt = true},
+          {.id = "text_ersetzen",
+           .symbol = "suchen_ersetzen",
+           .titel = trSpaeter("Suchen und Ersetzen …"),
+           .aktion = [this] { mitErsetzenZeigen(); },
+           .kuerzel = "Strg+H",
+           .hinweis = [] { return tr("Im Seitentext, in der Originalschrift"); },
+           .aktiv = [this] { return e->befehl("ersetzen_einzeln") != nullptr; },
+           .nurLesen = true}};
+}
+
+bool EditorSuche::geste(Geste geste) {
+  if (geste == Geste::abbrechen) schliessen();  // and whatever else Escape ends
+  return false;
 }
 
 }  // namespace ostrel

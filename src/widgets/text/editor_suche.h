@@ -33,7 +33,8 @@ class EditorSuche : public EditorTeil {
   void start() override;
   void ende() override;
   Knoten bauen(EditorPlatz platz) override;
-  bool aktion(std::string_view name) override;
+  std::vector<Befehl> befehle() override;
+  bool geste(Geste geste) override;
 
  private:
   bool _offen = false, _ersetzenOffen = false;
