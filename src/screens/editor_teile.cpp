@@ -12,6 +12,7 @@
 #include "widgets/leisten/seitenleiste.h"
 #include "widgets/leisten/werkzeugleiste.h"
 #include "widgets/lesezeichen/lesezeichen_befehle.h"
+#include "widgets/schutz/signatur_befehle.h"
 #include "widgets/text/editor_suche.h"
 
 namespace ostrel {
@@ -23,7 +24,8 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
           std::make_shared<WerkzeugleistenTeil>(e), std::make_shared<LinealTeil>(e),
           std::make_shared<KommentarBefehle>(e),    std::make_shared<LesezeichenBefehle>(e),
           std::make_shared<SeitenleistenTeil>(e),   std::make_shared<VerweisBefehle>(e),
-          std::make_shared<FormularBefehle>(e)};
+          std::make_shared<FormularBefehle>(e),
+          std::make_shared<SignaturBefehle>(e)};
 }
 
 }  // namespace ostrel

@@ -241,6 +241,7 @@ void jederSchluessel(F f) {
   f("stempelMitDatum", &E::stempelMitDatum, abweichend);
   f("radiererDurchmesser", &E::radiererDurchmesser, immer);
   f("stiftGlaettung", &E::stiftGlaettung, immer);
+  f("zeitstempelDienste", &E::zeitstempelDienste, abweichend);
 }
 
 // These texts are whole JSON objects.

@@ -73,6 +73,9 @@ class Einstellungen : public Melder {
   bool stempelMitDatum = true;
   double radiererDurchmesser = 10;
   std::string stiftGlaettung = "normal";
+  std::vector<std::string> zeitstempelDienste{"http://timestamp.digicert.com", "http://timestamp.sectigo.com",
+                                              "http://timestamp.globalsign.com/tsa/r6advanced1",
+                                              "https://freetsa.org/tsr"};
 
   void laden();
   void speichern();         // tells the listeners at once and writes in the background; never fails to its caller

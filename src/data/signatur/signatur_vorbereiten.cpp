@@ -9,7 +9,7 @@
 #include "data/pdf_roh/pdf_datum.h"
 #include "data/pdf_roh/pdf_filter.h"
 #include "data/signatur/signatur_aufbau.h"
-#include "data/signatur/signatur_schrift.h"
+#include "data/signatur/signatur_malen.h"
 #include "data/signatur/signaturen.h"
 #include "grund/abbild.h"
 #include "grund/fehler.h"

@@ -13,6 +13,7 @@ class SpeicherBefehle : public EditorTeil {
   std::vector<Befehl> befehle() override;
   Aufgabe<bool> vorDemSpeichern() override;
 
+  Aufgabe<bool> darfSpeichern();  // all parts have settled what must be settled before; false: not now
   // End when saved or given up; the document's unsaved state tells which.
   Aufgabe<> speichern();
   Aufgabe<> speichernUnter();
@@ -21,7 +22,6 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<bool> ohneSchutzErlaubt();  // asked before an output that leaves a protected document without its password
 
  private:
-  Aufgabe<bool> darfSpeichern();
   Aufgabe<bool> darfErsetzen();
   Aufgabe<bool> pflichtfelderPruefen();
   Aufgabe<bool> schwaerzungenPruefen();

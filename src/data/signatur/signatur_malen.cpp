@@ -1,4 +1,4 @@
-#include "data/signatur/signatur_schrift.h"
+#include "data/signatur/signatur_malen.h"
 
 #include <cairo-pdf.h>
 #include <pango/pangocairo.h>
@@ -30,6 +30,51 @@ Satz satz(cairo_t* c, std::string_view text, bool fett, double groesse) {
   return s;
 }
 
+void zeilenMalen(cairo_t* c, const std::vector<SignaturAufbau::Zeile>& zeilen, double hoehe) {
+  cairo_set_source_rgb(c, 0.07, 0.19, 0.29);
+  for (const SignaturAufbau::Zeile& z : zeilen) {
+    const Satz s = satz(c, z.text, z.fett, z.groesse);
+    cairo_move_to(c, z.x, hoehe - z.y - double(pango_layout_get_baseline(s.get())) / PANGO_SCALE);
+    pango_cairo_show_layout(c, s.get());
+  }
+}
+
+void stricheMalen(cairo_t* c, const PdfRechteck& r, const std::vector<Linienzug>& striche, double hoehe) {
+  cairo_set_source_rgb(c, 0.07, 0.19, 0.29);
+  cairo_set_line_width(c, r.hoehe() / 40);
+  cairo_set_line_cap(c, CAIRO_LINE_CAP_ROUND);
+  cairo_set_line_join(c, CAIRO_LINE_JOIN_ROUND);
+  for (const Linienzug& strich : striche) {
+    cairo_new_path(c);
+    for (const PdfPunkt p : strich) cairo_line_to(c, r.links + p.x * r.breite(), hoehe - r.oben + p.y * r.hoehe());
+    if (strich.size() == 1) cairo_close_path(c);  // a dot
+    cairo_stroke(c);
+  }
+}
+
+void bildMalen(cairo_t* c, const PdfRechteck& r, const Bildpunkte& bild, double hoehe) {
+  const std::unique_ptr<cairo_surface_t, Frei> flaeche(
+      cairo_image_surface_create(CAIRO_FORMAT_ARGB32, bild.breite, bild.hoehe));
+  uint8_t* ziel = cairo_image_surface_get_data(flaeche.get());
+  if (!ziel) return;
+  const int zeile = cairo_image_surface_get_stride(flaeche.get());
+  for (int y = 0; y < bild.hoehe; ++y) {
+    const uint8_t* von = bild.zeile(y);
+    auto* nach = reinterpret_cast<uint32_t*>(ziel + ptrdiff_t(y) * zeile);
+    for (int x = 0; x < bild.breite; ++x, von += 4) {
+      const auto anteil = [&](int i) { return uint32_t(von[i] * von[3] + 127) / 255; };
+      nach[x] = uint32_t(von[3]) << 24 | anteil(0) << 16 | anteil(1) << 8 | anteil(2);
+    }
+  }
+  cairo_surface_mark_dirty(flaeche.get());
+  cairo_save(c);
+  cairo_translate(c, r.links, hoehe - r.oben);
+  cairo_scale(c, r.breite() / bild.breite, r.hoehe() / bild.hoehe);
+  cairo_set_source_surface(c, flaeche.get(), 0, 0);
+  cairo_paint(c);
+  cairo_restore(c);
+}
+
 // A page of its own; what is drawn on it arrives in `ziel` when it ends.
 struct Blatt {
   Blatt(std::string& ziel, double breite, double hoehe)
@@ -46,6 +91,16 @@ struct Blatt {
 
 }  // namespace
 
+void signaturMalen(cairo_t* c, const SignaturAufbau& aufbau, const SignaturStil& stil,
+                   const std::optional<Bildpunkte>& bild, double hoehe) {
+  if (aufbau.grafik && bild) {
+    bildMalen(c, *aufbau.grafik, *bild, hoehe);
+  } else if (aufbau.grafik && stil.unterschrift) {
+    stricheMalen(c, *aufbau.grafik, stil.unterschrift->striche, hoehe);
+  }
+  zeilenMalen(c, aufbau.zeilen, hoehe);
+}
+
 double andereSchriftBreite(std::string_view text, bool fett) {
   std::string nichts;
   const Blatt blatt(nichts, 1, 1);  // widths as in a file, not rounded to the screen's pixels
@@ -58,12 +113,7 @@ PdfWert textFormular(PdfRoh& roh, const std::vector<SignaturAufbau::Zeile>& zeil
   std::string pdf;
   {
     const Blatt blatt(pdf, breite, hoehe);
-    cairo_set_source_rgb(blatt.stift.get(), 0.07, 0.19, 0.29);
-    for (const SignaturAufbau::Zeile& z : zeilen) {
-      const Satz s = satz(blatt.stift.get(), z.text, z.fett, z.groesse);
-      cairo_move_to(blatt.stift.get(), z.x, hoehe - z.y - double(pango_layout_get_baseline(s.get())) / PANGO_SCALE);
-      pango_cairo_show_layout(blatt.stift.get(), s.get());
-    }
+    zeilenMalen(blatt.stift.get(), zeilen, hoehe);
   }
   const PdfDatei quelle{Bytes(std::move(pdf))};
   const std::vector<PdfSeite> seiten = quelle.seiten();

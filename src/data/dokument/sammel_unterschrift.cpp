@@ -1,0 +1,96 @@
+#include "data/dokument/sammel_unterschrift.h"
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/modell/drehung.h"
+#include "data/plattform/protokoll.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+BlattGroesse gedreht(BlattGroesse b, int viertel) { return viertel & 1 ? BlattGroesse{b.hoehe, b.breite} : b; }
+
+// The same annotation on a page that was turned; `danach` is the page's size then.
+AnmerkungPtr mitgedreht(const Anmerkung& a, BlattGroesse danach, int viertel) {
+  const auto punkt = [&](PdfPunkt p) { return zurueckgedreht(p, danach.breite, danach.hoehe, viertel); };
+  return a.kopie([&](AnmerkungsDaten& k) {
+    for (PdfPunkt& p : k.punkte) p = punkt(p);
+    if (k.popupLage) k.popupLage = punkt(*k.popupLage);
+    if (k.beschriftungVersatz) k.beschriftungVersatz = zurueckgedreht(*k.beschriftungVersatz, 0, 0, viertel);
+    k.drehung = (k.drehung + viertel) & 3;
+  });
+}
+
+Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abflachen, SammelSeite wo) {
+  const auto b = co_await PdfBearbeitung::oeffnen(datei.daten, datei.name);
+  std::exception_ptr fehler;
+  Bytes aus;
+  try {
+    const std::vector<int> seiten = sammelZielseiten(wo, vorlage.seite, b->seitenzahl());
+    if (seiten.empty()) throw FormatFehler(tr("PDF ohne Seiten"));
+    std::map<int, std::vector<AnmerkungPtr>> neue;
+    for (const int i : seiten) {
+      const PdfPage& seite = *b->eintraege()[size_t(i)]->seite;
+      const Seitenmasse m = ungedrehteGroesse(seite);
+      neue[i] = sammelAnpassen(vorlage, {m.breite, m.hoehe}, int(seite.rotation()));
+    }
+    b->anmerkungenHinzufuegen(neue);
+    aus = abflachen ? co_await b->speichernAbgeflacht() : co_await b->speichern();
+  } catch (const std::exception&) {
+    fehler = std::current_exception();
+  }
+  co_await b->dispose();
+  if (fehler) std::rethrow_exception(fehler);
+  co_return aus;
+}
+
+}  // namespace
+
+const std::array<MitgliedTexte, 4>& texte(SammelSeite) {
+  static constexpr std::array<MitgliedTexte, 4> tafel{{
+      {"gleicheNummer", "", trSpaeter("Gleiche Seitennummer wie hier")},
+      {"ersteSeite", "", trSpaeter("Erste Seite")},
+      {"letzteSeite", "", trSpaeter("Letzte Seite")},
+      {"alleSeiten", "", trSpaeter("Alle Seiten")},
+  }};
+  return tafel;
+}
+
+std::vector<int> sammelZielseiten(SammelSeite wo, int vorlage, int seitenzahl) {
+  if (seitenzahl < 1) return {};
+  if (wo == SammelSeite::ersteSeite) return {0};
+  if (wo == SammelSeite::letzteSeite) return {seitenzahl - 1};
+  if (wo == SammelSeite::gleicheNummer) return {std::min(vorlage, seitenzahl - 1)};
+  std::vector<int> alle;
+  for (int i = 0; i < seitenzahl; ++i) alle.push_back(i);
+  return alle;
+}
+
+std::vector<AnmerkungPtr> sammelAnpassen(const SammelVorlage& vorlage, BlattGroesse ziel, int drehung) {
+  const BlattGroesse hier = gedreht(vorlage.blatt, vorlage.drehung), dort = gedreht(ziel, drehung);
+  std::vector<AnmerkungPtr> liste;
+  for (const AnmerkungPtr& a : vorlage.anmerkungen) liste.push_back(mitgedreht(*a, hier, -vorlage.drehung));
+  liste = sammelAnpassen(liste, dort, hier);
+  for (AnmerkungPtr& a : liste) a = mitgedreht(*a, ziel, drehung);
+  return liste;
+}
+
+Aufgabe<std::vector<SammelDatei>> sammelUnterschreiben(std::vector<SammelDatei> dateien, SammelVorlage vorlage,
+                                                       bool abflachen, SammelSeite wo, std::string zusatz,
+                                                       std::function<void(int, const std::string&)> fortschritt) {
+  std::vector<SammelDatei> aus;
+  for (const SammelDatei& datei : dateien) {
+    fortschritt(int(aus.size()) + 1, datei.name);
+    try {
+      const Bytes pdf = co_await unterschrieben(datei, vorlage, abflachen, wo);
+      const bool endung = kleinAscii(datei.name).ends_with(".pdf");
+      aus.push_back({pdf, datei.name.substr(0, datei.name.size() - (endung ? 4 : 0)) + zusatz + ".pdf"});
+    } catch (const std::exception&) {
+      aus.push_back({{}, datei.name, fehlerText()});
+    }
+  }
+  co_return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,40 @@
+// Puts annotations of the open document, a signature above all, at the same place of other PDF files.
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/modell/anmerkung_anordnen.h"
+#include "data/modell/aufzaehlung.h"
+#include "grund/aufgabe.h"
+#include "grund/bytes.h"
+
+namespace ostrel {
+
+enum class SammelSeite { gleicheNummer, ersteSeite, letzteSeite, alleSeiten };
+const std::array<MitgliedTexte, 4>& texte(SammelSeite);
+
+struct SammelVorlage {
+  std::vector<AnmerkungPtr> anmerkungen;
+  BlattGroesse blatt;  // of their page, unrotated
+  int drehung = 0;     // quarter turns clockwise in which it is shown
+  int seite = 0;
+};
+
+struct SammelDatei {
+  Bytes daten;
+  std::string name;
+  std::optional<std::string> fehler{};  // of a result: then it has no data
+};
+
+std::vector<int> sammelZielseiten(SammelSeite wo, int vorlage, int seitenzahl);
+// As the reader sees the pages: upright, and as far from the nearer edges as on their own one.
+std::vector<AnmerkungPtr> sammelAnpassen(const SammelVorlage& vorlage, BlattGroesse ziel, int drehung);
+
+// One result for each file. `fortschritt` gets the number of the next one, from 1, and its name.
+Aufgabe<std::vector<SammelDatei>> sammelUnterschreiben(std::vector<SammelDatei> dateien, SammelVorlage vorlage,
+                                                       bool abflachen, SammelSeite wo, std::string zusatz,
+                                                       std::function<void(int, const std::string&)> fortschritt);
+
+}  // namespace ostrel

@@ -1,0 +1,55 @@
+#include "data/dokument/sammel_unterschrift.h"
+
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+
+namespace ostrel {
+namespace {
+
+SammelVorlage vorlage(int seite = 0) {  // at the lower right of a page of 600 × 800
+  const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::unterschrift,
+                                        .punkte = {{400, 80}, {580, 20}},
+                                        .breite = 1,
+                                        .striche = {{{0, 0}, {1, 1}}},
+                                        .antworten = {{"Ada", "Gut", {}}}});
+  return {{a}, {600, 800}, 0, seite};
+}
+
+TEST(Sammel, AufGedrehtenSeitenAufrechtInDerselbenEcke) {
+  struct Fall {
+    BlattGroesse ziel;
+    int drehung;
+    PdfRechteck wo;
+  };
+  for (const Fall& f : {Fall{{600, 800}, 0, {400, 20, 580, 80}}, Fall{{700, 900}, 0, {500, 20, 680, 80}},
+                        Fall{{800, 600}, 1, {720, 400, 780, 580}}, Fall{{600, 800}, 2, {20, 720, 200, 780}},
+                        Fall{{900, 700}, 3, {20, 20, 80, 200}}}) {
+    const auto neue = sammelAnpassen(vorlage(), f.ziel, f.drehung);
+    ASSERT_EQ(neue.size(), 1U);
+    EXPECT_TRUE(neue[0]->rahmen().ungefaehr(f.wo, 1e-6)) << f.drehung << " " << textForm(neue[0]->rahmen());
+    EXPECT_EQ(neue[0]->drehung, f.drehung);
+    EXPECT_TRUE(neue[0]->antworten.empty());
+    // And back from there.
+    const auto zurueck = sammelAnpassen({neue, f.ziel, f.drehung, 0}, {600, 800}, 0);
+    EXPECT_TRUE(zurueck[0]->rahmen().ungefaehr({400, 20, 580, 80}, 1e-6));
+  }
+}
+
+TEST(Sammel, EineGesperrteDateiHaeltDieAnderenNichtAuf) {
+  const Bytes zwei = textSeiten(2);
+  std::string namen;
+  const auto aus = abwarten(sammelUnterschreiben(
+      {{zwei, "A.PDF"}, {verschluesseln(zwei, std::nullopt, "auf", {}), "B.pdf"}, {zwei, "C"}}, vorlage(2), false,
+      SammelSeite::gleicheNummer, "_neu", [&](int nr, const std::string& name) { namen += std::to_string(nr) + name; }));
+  EXPECT_EQ(namen, "1A.PDF2B.pdf3C");
+  ASSERT_EQ(aus.size(), 3U);
+  EXPECT_EQ(aus[0].name + aus[1].name + aus[2].name, "A_neu.pdfB.pdfC_neu.pdf");
+  EXPECT_TRUE(aus[1].fehler && aus[1].daten.empty());
+  const auto b = geoeffnet(aus[0].daten);
+  EXPECT_TRUE(b->eintraege()[0]->anmerkungen.empty());
+  EXPECT_EQ(b->eintraege()[1]->anmerkungen.size(), 1U);  // there is no third page: the last one
+}
+
+}  // namespace
+}  // namespace ostrel

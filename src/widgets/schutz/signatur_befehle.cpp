@@ -1,0 +1,282 @@
+#include "widgets/schutz/signatur_befehle.h"
+
+#include "app/arbeitsbereich.h"
+#include "app/datei_dialoge.h"
+#include "data/modell/druck_seiten.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/einstellungen.h"
+#include "data/signatur/signatur_dienst.h"
+#include "data/signatur/signatur_vorbereiten.h"
+#include "grund/datei.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/schutz/sammel_dialog.h"
+#include "widgets/schutz/signaturen_dialog.h"
+#include "widgets/schutz/signieren_dialog.h"
+
+namespace ostrel {
+namespace {
+
+// ---------------------------------------------------------------- the pages that show it
+
+struct SeitenEingaben {
+  int seite, seitenzahl;
+  std::string wahl, text;
+  struct Antwort {
+    std::string wahl, text;
+    std::set<int> seiten;
+  };
+  Ausgang<Antwort> aus;
+};
+
+class SeitenZustand : public ZustandMit<SeitenEingaben> {
+  std::string _wahl, _fehler;
+  TextSteuerung _text;
+
+  void start() override {
+    _wahl = ein().wahl;
+    _text.setzen(ein().text);
+  }
+
+  void weiter() {
+    std::set<int> seiten{ein().seite};
+    if (_wahl == "alle") {
+      for (int i = 0; i < ein().seitenzahl; ++i) seiten.insert(i);
+    } else if (_wahl == "bereich") {
+      try {
+        const std::vector<int> liste = druckSeitenLesen(_text.text(), ein().seitenzahl);
+        seiten = std::set<int>(liste.begin(), liste.end());
+      } catch (const FormatFehler& f) {
+        return neuBauen([&] { _fehler = f.what(); });
+      }
+    }
+    ein().aus({_wahl, _text.text(), seiten});
+  }
+
+  Knoten bauen() override {
+    return DialogRahmen(
+        {.titel = tr("Signatur auf welchen Seiten zeigen?"),
+         .inhalt = Spalte({Optionen({.werte = {{.wert = "diese",
+                                                .text = tr("Nur diese Seite ({0})", {std::to_string(ein().seite + 1)})},
+                                               {.wert = "alle",
+                                                .text = tr("Alle Seiten (1 bis {0})", {std::to_string(ein().seitenzahl)})},
+                                               {.wert = "bereich", .text = tr("Seiten:")}},
+                                     .wert = _wahl,
+                                     .bei = [this](std::string w) {
+                                       neuBauen([&] {
+                                         _wahl = w;
+                                         _fehler.clear();
+                                       });
+                                     }})
+                               .als("signatur_seiten"),
+                           Eingabe({.steuerung = _text, .platzhalter = tr("z. B. 1-3, 5"), .fehler = _fehler})
+                               .als("signatur_seiten_text")
+                               .aktiv(_wahl == "bereich")
+                               .rand(32, 0, 0, 0),
+                           Text(tr("Es bleibt eine digitale Signatur. Sie ist an derselben Stelle auf jeder gewählten "
+                                   "Seite sichtbar."),
+                                {.umbruch = true})
+                               .klasse("klein")},
+                          10),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),
+                     Knopf({.text = tr("Weiter"), .bei = [this] { weiter(); }, .stil = KnopfStil::gefuellt})
+                         .als("weiter")},
+         .breite = 420});
+  }
+};
+
+// ---------------------------------------------------------------- files
+
+// What is in the document's file now. Changes that wait for the next save are no part of it.
+Aufgabe<Bytes> gespeicherteDatei(std::shared_ptr<PdfBearbeitung> b) {
+  if (b->pfad && dateiDa(*b->pfad)) co_return (co_await dateiInhaltLesen(*b->pfad)).daten;
+  co_return b->quellen().empty() ? Bytes() : b->quellen()[0]->use()->native->data;
+}
+
+// Signatures that are there stay valid only when the file's own bytes stay.
+Aufgabe<Bytes> zuSignierendeDatei(std::shared_ptr<PdfBearbeitung> b) {
+  if (b->pfad && !b->ungespeichert() && !b->dateiVeraendert()) co_return co_await gespeicherteDatei(b);
+  co_return co_await b->speichern();
+}
+
+std::vector<SignaturBefund> geprueft(const Bytes& datei, const std::string& kennwort) {
+  std::vector<SignaturBefund> aus;
+  for (GefundeneSignatur& s : signaturenFinden(PdfDatei(datei, kennwort))) {
+    SignaturBefund b{std::move(s), std::nullopt};
+    b.pruefung = b.signatur.luckeIstContents
+                     ? cmsPruefen(b.signatur.signierteBytes(datei), b.signatur.inhalt)
+                     : SignaturPruefung{.fehler = tr("Aufbau der Signatur manipuliert (ByteRange)"),
+                                        .name = b.signatur.name};
+    aus.push_back(std::move(b));
+  }
+  return aus;
+}
+
+Tab tabVon(const std::string& pfad) {
+  for (const Tab& t : Arbeitsbereich::instanz().dokumente)
+    if (t->bearbeitung->pfad && selbeDatei(*t->bearbeitung->pfad, pfad)) return t;
+  return nullptr;
+}
+
+// A new tab, or the one that shows this file already.
+Aufgabe<> signiertesZeigen(Bytes pdf, std::string pfad) {
+  auto bearbeitung = co_await PdfBearbeitung::oeffnen(pdf, DateiAktionen::dateiname(pfad), pfad);
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  const Tab alt = tabVon(pfad);
+  const int platz = alt ? a.indexVon(alt) : -1;
+  Einstellungen::instanz().geoeffnet(pfad);
+  a.hinzufuegen({pdf, std::move(bearbeitung)});
+  if (!alt) co_return;
+  a.entfernen(alt);
+  a.verschieben(int(a.dokumente.size()) - 1, platz);
+}
+
+}  // namespace
+
+std::vector<Befehl> SignaturBefehle::befehle() {
+  return {{.id = "signieren",
+           .symbol = "siegel_haken",
+           .titel = trSpaeter("Digital signieren …"),
+           .aktion = [this] { return signieren(); }},
+          {.id = "signaturen",
+           .symbol = "schild_haken",
+           .titel = trSpaeter("Signaturen prüfen"),
+           .aktion = [this] { return signaturenPruefen(); }},
+          {.id = "signaturen_loeschen",
+           .symbol = "schild_x",
+           .titel = trSpaeter("Alle Signaturen löschen …"),
+           .aktion = [this] { return signaturenLoeschen(); }},
+          {.id = "auswahl_sammel",
+           .symbol = "unterschrift",
+           .titel = trSpaeter("Auf weitere PDFs übertragen (Sammel-Unterschrift)"),
+           .aktion = [this] { return sammelUnterschrift(); },
+           .aktiv = [this] { return e->teil<AnmerkungsTeil>()->steuerung->auswahl.has_value(); }}};
+}
+
+Aufgabe<std::optional<std::set<int>>> SignaturBefehle::seitenWaehlen(int seite) {
+  const auto antwort = co_await dialogZeigen<SeitenEingaben::Antwort>([&](Ausgang<SeitenEingaben::Antwort> aus) {
+    return teil<SeitenZustand>({seite, e->bearbeitung->seitenzahl(), _seitenWahl, _seitenText, aus});
+  });
+  if (!antwort) co_return std::nullopt;
+  _seitenWahl = antwort->wahl;
+  _seitenText = antwort->text;
+  co_return antwort->seiten;
+}
+
+Aufgabe<> SignaturBefehle::signieren() {
+  const auto ich = shared_from_this();
+  const auto b = e->bearbeitung;
+  if (b->schutz() || b->verschluesselt())
+    co_return e->meldung(
+        tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
+  if (!co_await e->teil<SpeicherBefehle>()->darfSpeichern()) co_return;
+  const auto wahl = co_await signierenDialog();
+  if (!wahl || !e->gezeigt()) co_return;
+  const SignaturVorgaben& v = wahl->vorgaben;
+  if (!co_await e->ausfuehren([&]() -> Aufgabe<> { co_await SignaturStilSpeicher::speichern(v); })) co_return;
+
+  SignaturAngaben angaben{.grund = v.grund,
+                          .ort = v.ort,
+                          .pades = v.pades,
+                          .zertifizieren = wahl->zertifizieren,
+                          .seite = e->seitenIndex(),
+                          .stil = v.stil};
+  if (wahl->sichtbar) {
+    const auto platz = co_await platzAufziehen(e);
+    if (!platz || !e->gezeigt()) co_return;
+    angaben.rechteck = platz->rahmen;
+    angaben.seite = platz->seite;
+    if (b->seitenzahl() > 1) {
+      const auto seiten = co_await seitenWaehlen(platz->seite);
+      if (!seiten || seiten->empty() || !e->gezeigt()) co_return;
+      if (!seiten->contains(platz->seite)) angaben.seite = *seiten->begin();
+      angaben.weitereSeiten = *seiten;
+    }
+  }
+  co_await e->ausfuehren([&]() -> Aufgabe<> {
+    std::optional<Zertifikat> zertifikat;
+    try {
+      zertifikat = co_await SignaturDienst::zertifikat(wahl->pfx, wahl->kennwort);
+    } catch (const ZustandFehler&) {
+      KennwortTresor::instanz().vergessen(wahl->pfx);
+      throw;
+    }
+    angaben.name = zertifikat->name();
+    angaben.aussteller = zertifikat->ausstellerName();
+    const Bytes datei = co_await zuSignierendeDatei(b);
+    const auto bereit = co_await imHintergrund([=] { return SignaturVorbereitung(datei, angaben); });
+    const Bytes cms = co_await SignaturDienst::signieren(bereit.zuSignieren(), wahl->pfx, wahl->kennwort, v.pades,
+                                                         v.zeitstempel);
+    const Bytes pdf = co_await imHintergrund([=] { return bereit.einsetzen(cms); });
+    wahl->kennwortMerken ? KennwortTresor::instanz().merken(wahl->pfx, wahl->kennwort)
+                         : KennwortTresor::instanz().vergessen(wahl->pfx);
+
+    const auto ziel = co_await pdfZielWaehlen(dateinameMitZusatz(b->name, "signiert"),
+                                              b->pfad ? DateiAktionen::ordnerVon(*b->pfad) : std::string());
+    if (!ziel) co_return;
+    if (const Tab t = tabVon(*ziel); t && t->bearbeitung != b)
+      co_return e->meldung(tr("{0} ist in einem anderen Tab geöffnet", {DateiAktionen::dateiname(*ziel)}),
+                           {.fehler = true});
+    co_await dateiUeberschreiben(*ziel, pdf);
+    e->meldung(tr("Signiert von {0} und gespeichert", {angaben.name}));
+    if (e->gezeigt()) co_await signiertesZeigen(pdf, *ziel);
+  });
+}
+
+Aufgabe<> SignaturBefehle::signaturenPruefen() {
+  const auto ich = shared_from_this();
+  const auto b = e->bearbeitung;
+  std::vector<SignaturBefund> befunde;
+  const bool gelungen = co_await e->ausfuehren(
+      [&]() -> Aufgabe<> {
+        const Bytes datei = co_await gespeicherteDatei(b);
+        if (datei.empty()) throw ZustandFehler(tr("Die Originaldatei ist nicht verfügbar"));
+        befunde = co_await imHintergrund(
+            [datei, kennwort = b->quellen().empty() ? "" : b->quellen()[0]->use()->native->password] {
+              return geprueft(datei, kennwort);
+            });
+      },
+      true);
+  if (!gelungen || !e->gezeigt()) co_return;
+  co_await signaturenZeigen(befunde);
+  if (!befunde.empty() && b->ungespeichert() && e->gezeigt())
+    e->meldung(tr("Hinweis: Ungespeicherte Änderungen sind nicht Teil der Prüfung; erneutes Speichern macht die "
+                  "Signatur ungültig."));
+}
+
+Aufgabe<> SignaturBefehle::signaturenLoeschen() {
+  const auto ich = shared_from_this();
+  const auto b = e->bearbeitung;
+  const size_t anzahl =
+      b->quellen().empty() ? 0 : signaturenFinden(b->quellen()[0]->use()->native->data).size();
+  if (anzahl == 0 && !b->signaturenEntfernen())
+    co_return e->meldung(tr("Das PDF enthält keine digitalen Signaturen"));
+  if (!b->rechte().aendern) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
+  const bool ja = co_await fragen(
+      {.titel = tr("Alle Signaturen löschen"),
+       .text = tr("{0} Signatur(en) werden beim Speichern entfernt. Die Signaturfelder bleiben leer stehen und lassen "
+                  "sich neu signieren. Die Originaldatei bleibt unverändert, solange Sie nicht darüber speichern.",
+                  {std::to_string(anzahl)}),
+       .ja = tr("Löschen"),
+       .nein = tr("Abbrechen"),
+       .gefaehrlich = true});
+  if (!ja || !e->gezeigt()) co_return;
+  e->aendern([&] { b->signaturenLoeschen(); });
+  e->meldung(tr("Signaturen werden beim Speichern entfernt"));
+}
+
+Aufgabe<> SignaturBefehle::sammelUnterschrift() {
+  const auto steuerung = e->teil<AnmerkungsTeil>()->steuerung;
+  if (!steuerung->auswahl) co_return;
+  const int nummer = steuerung->auswahl->seite;
+  const PdfPage& seite = *e->eintrag(nummer)->seite;
+  const Seitenmasse blatt = ungedrehteGroesse(seite);
+  co_await sammelUnterschriftStarten(
+      {steuerung->ausgewaehlte(), {blatt.breite, blatt.hoehe}, int(seite.rotation()), nummer});
+}
+
+}  // namespace ostrel

@@ -1,0 +1,8 @@
+// How a visible signature will look.
+#pragma once
+#include "data/signatur/signatur_aufbau.h"
+#include "oberflaeche/knoten.h"
+
+namespace ostrel {
+Knoten SignaturVorschau(SignaturStil stil, SignaturTexte texte);  // 10 : 3, as wide as its place
+}

@@ -1,0 +1,75 @@
+#include "widgets/schutz/signaturen_dialog.h"
+
+#include <ctime>
+
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+
+namespace ostrel {
+namespace {
+
+std::string ortsZeit(Zeitpunkt zeit) {  // "05.01.2030 14:03:09"
+  const std::time_t sekunden = std::chrono::system_clock::to_time_t(zeit);
+  std::tm t{};
+  localtime_r(&sekunden, &t);
+  char text[64];
+  std::strftime(text, sizeof text, "%d.%m.%Y %H:%M:%S", &t);
+  return text;
+}
+
+std::string angaben(const SignaturBefund& b) {
+  const GefundeneSignatur& s = b.signatur;
+  std::vector<std::string> zeilen;
+  if (!b.pruefung) {
+    zeilen.push_back(tr("Nicht prüfbar"));
+  } else if (!b.pruefung->gueltig) {
+    zeilen.push_back(tr("UNGÜLTIG: {0}", {b.pruefung->fehler}));
+  } else {
+    zeilen.push_back(tr("Signatur gültig{0}", {b.pruefung->pades ? " (PAdES)" : ""}));
+    zeilen.push_back(
+        tr("Zertifikat von {0}, Vertrauen auf diesem Gerät nicht geprüft", {b.pruefung->aussteller}));
+  }
+  if (b.pruefung && b.pruefung->zeitstempel)
+    zeilen.push_back(tr("Zeitstempel: {0}", {ortsZeit(*b.pruefung->zeitstempel)}));
+  if (!s.bisZumEnde) zeilen.push_back(tr("Nach dem Signieren wurde das Dokument geändert"));
+  if (!s.grund.empty()) zeilen.push_back(tr("Grund: {0}", {s.grund}));
+  if (!s.zeit.empty()) zeilen.push_back(tr("Zeit: {0}", {s.zeit}));
+  return verbunden(zeilen, "\n");
+}
+
+// Valid speaks of what was signed. Whoever added something later may have signed it himself: that is no forgery, but
+// worth a look.
+Knoten zeichen(const SignaturBefund& b) {
+  if (!b.pruefung) return Symbol("hilfe", 32).klasse("fehler");
+  if (!b.pruefung->gueltig) return Symbol("schild_x", 32).klasse("fehler");
+  return Symbol(b.signatur.bisZumEnde ? "siegel_haken" : "warnung", 32).klasse("warnung");
+}
+
+Knoten eintrag(const SignaturBefund& b) {
+  const bool benannt = b.pruefung && !b.pruefung->name.empty();
+  return Zeile({zeichen(b).oben(),
+                Spalte({Text(benannt ? b.pruefung->name : b.signatur.name, {.umbruch = true}).klasse("fett"),
+                        Text(angaben(b), {.umbruch = true, .auswaehlbar = true})},
+                       2)
+                    .dehnen()},
+               12);
+}
+
+}  // namespace
+
+Aufgabe<> signaturenZeigen(std::vector<SignaturBefund> befunde) {
+  co_await dialogZeigen<bool>([befunde](Ausgang<> aus) {
+    Kinder k;
+    if (befunde.empty()) k.dazu(Text(tr("Das Dokument enthält keine digitalen Signaturen."), {.umbruch = true}));
+    for (size_t i = 0; i < befunde.size(); ++i) k.dazu(eintrag(befunde[i]).als("signatur_" + std::to_string(i)));
+    return DialogRahmen(
+        {.titel = tr("Signaturen"),
+         .inhalt = Spalte(std::move(k), 16),
+         .knoepfe = {Knopf({.text = tr("OK"), .bei = [aus] { aus(true); }, .stil = KnopfStil::gefuellt}).als("ok")},
+         .breite = 520});
+  });
+}
+
+}  // namespace ostrel

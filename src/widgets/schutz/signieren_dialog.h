@@ -1,0 +1,21 @@
+// Asks with which digital ID and how the document is to be signed.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "data/signatur/id_speicher.h"
+#include "data/signatur/signatur_stil.h"
+
+namespace ostrel {
+
+struct SignierWahl {
+  Bytes pfx;
+  Kennwort kennwort;
+  bool kennwortMerken = true;
+  bool zertifizieren = false;
+  bool sichtbar = true;
+  SignaturVorgaben vorgaben;  // to be stored for the next time
+};
+Aufgabe<std::optional<SignierWahl>> signierenDialog();
+
+}  // namespace ostrel

@@ -1,0 +1,150 @@
+// Signing as a person does it, in a real window; pdfsig judges the file.
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+
+#include "app/arbeitsbereich.h"
+#include "data/signatur/signaturen.h"
+#include "engine/test_pdf.h"
+#include "grund/datei.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/treiber.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/schutz/signatur_befehle.h"
+
+using namespace ostrel;
+
+namespace {
+
+struct Eingaben {
+  EditorPtr editor;
+};
+class Blattwerk : public ZustandMit<Eingaben> {
+  Knoten bauen() override {
+    const EditorPtr& e = ein().editor;
+    BetrachterArt b{.steuerung = e->betrachter, .seiten = e->anzeige->seiten(), .aussehen = e->anzeige->aussehen()};
+    for (const auto& t : e->teile())
+      for (const auto& ebene : t->ebenen()) b.ebenen.push_back(ebene);
+    return Betrachter(std::move(b)).als("betrachter").voll();
+  }
+};
+
+struct Signieren : testing::Test {
+  EditorPtr e;
+  std::optional<Treiber> t;
+  std::string ordner = testing::TempDir() + "signieren_" + std::to_string(getpid());
+
+  void SetUp() override {
+    Sprache::einstellen("de");
+    std::filesystem::create_directories(ordner);
+    const Bytes pdf = testPdf({{"", "/MediaBox [0 0 400 500]"}, {"", "/MediaBox [0 0 400 500] /Rotate 90"}});
+    dateiSicherErsetzen(ordner + "/Vertrag.pdf", pdf);
+    e = std::make_shared<EditorKontext>(
+        abwarten(PdfBearbeitung::oeffnen(pdf, "Vertrag.pdf", ordner + "/Vertrag.pdf")), nullptr);
+    e->bearbeitung->dateiMerken();
+    e->beginnen({std::make_shared<AnmerkungsTeil>(e), std::make_shared<SpeicherBefehle>(e),
+                 std::make_shared<SignaturBefehle>(e)},
+                [] { allesNeuBauen(); });
+    t.emplace([this] { return teil<Blattwerk>({e}); }, 1000, 900);
+    t->warteBis([&] { return e->betrachter.bereit(); });
+    e->betrachter.gehZuSeite(0, SeitenLage::ganz, 0);
+    t->ruhe();
+  }
+  void TearDown() override {
+    for (const Tab& tab : std::vector(Arbeitsbereich::instanz().dokumente)) Arbeitsbereich::instanz().entfernen(tab);
+    t.reset();
+    e->enden();
+    e.reset();
+    std::filesystem::remove_all(ordner);
+  }
+
+  void idErstellen() {
+    t->tippe("id_neu");
+    t->tippe("id_name");
+    t->schreibe("Ada Lovelace");
+    t->tippe("id_kennwort");
+    t->schreibe("geheim");
+    t->tippe("id_kennwort2");
+    t->schreibe("gehei");
+    t->tippe("id_erstellen");
+    EXPECT_TRUE(t->da("id_fehler"));
+    t->schreibe("m");
+    t->tippe("id_erstellen");
+    EXPECT_TRUE(t->warteBis([&] { return !t->da("id_erstellen"); }));
+  }
+  std::string urteil(const std::string& datei) {
+    FILE* rohr = popen(("pdfsig -nocert '" + datei + "' 2>&1").c_str(), "r");
+    std::string aus(10000, '\0');
+    aus.resize(fread(aus.data(), 1, aus.size(), rohr));
+    pclose(rohr);
+    return aus;
+  }
+};
+
+}  // namespace
+
+TEST_F(Signieren, SichtbarAufZweiSeiten) {
+  ASSERT_TRUE(e->befehlen("signieren"));
+  t->ruhe();
+  EXPECT_FALSE(t->aktiv("signieren_ok"));
+  EXPECT_TRUE(t->da("kein_zertifikat"));
+  idErstellen();
+  t->tippe("signatur_zusatz");
+  t->schreibe("Geschäftsführerin");
+  t->tippe("signatur_aussteller");
+  t->tippe("signieren_ok");
+  t->ruhe();
+  const Rechteck r = t->ort("betrachter");
+  t->zieheVon({r.x + r.b / 2 - 100, r.y + r.h / 2}, {r.x + r.b / 2 + 100, r.y + r.h / 2 + 70});
+  t->tippe("=Alle Seiten (1 bis 2)");
+  t->dateiAntwort({ordner + "/fertig.pdf"});
+  t->tippe("weiter");
+  ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt(); }));
+  EXPECT_TRUE(t->da("=Signiert von Ada Lovelace und gespeichert"));
+  EXPECT_TRUE(dateiLesen(ordner + "/fertig.pdf").text().starts_with(dateiLesen(ordner + "/Vertrag.pdf").text()));
+  const std::string u = urteil(ordner + "/fertig.pdf");
+  EXPECT_NE(u.find("Signature is Valid"), std::string::npos) << u;
+  const auto& tabs = Arbeitsbereich::instanz().dokumente;
+  ASSERT_EQ(tabs.size(), 1U);
+  EXPECT_EQ(tabs[0]->bearbeitung->name, "fertig.pdf");
+  struct stat st;
+  ASSERT_EQ(stat((datenOrdner() + "/signaturstil.json").c_str(), &st), 0);
+  EXPECT_EQ(st.st_mode & 0777, 0600U);
+}
+
+// Over the document's own file: its tab goes on with the signed one. The same ID signs again without its password.
+TEST_F(Signieren, UeberDieEigeneDateiUndGeprueft) {
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  const Bytes andere = testPdf({{"", "/MediaBox [0 0 100 100]"}});
+  a.hinzufuegen({{}, e->bearbeitung});
+  a.hinzufuegen({{}, abwarten(PdfBearbeitung::oeffnen(andere, "offen.pdf", ordner + "/offen.pdf"))});
+  dateiSicherErsetzen(ordner + "/offen.pdf", andere);
+  const auto signieren = [&](const std::string& ziel) {
+    ASSERT_TRUE(e->befehlen("signieren"));
+    t->ruhe();
+    if (t->da("kein_zertifikat")) idErstellen();
+    t->tippe("signatur_sichtbar");
+    t->dateiAntwort({ordner + ziel});
+    t->tippe("signieren_ok");
+    t->tippe("=Ersetzen");
+    ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt(); }));
+  };
+  signieren("/offen.pdf");
+  EXPECT_TRUE(t->da("=offen.pdf ist in einem anderen Tab geöffnet"));
+  EXPECT_EQ(dateiLesen(ordner + "/offen.pdf"), andere);
+  signieren("/Vertrag.pdf");
+  ASSERT_EQ(a.dokumente.size(), 2U);
+  EXPECT_NE(a.dokumente[0]->bearbeitung, e->bearbeitung);
+  EXPECT_EQ(a.dokumente[0]->bearbeitung->pfad, ordner + "/Vertrag.pdf");
+
+  ASSERT_TRUE(e->befehlen("signaturen"));
+  ASSERT_TRUE(t->warteBis([&] { return t->da("signatur_0"); }));
+  const std::string befund = t->text("signatur_0");
+  for (const char* wort : {"Ada Lovelace", "Signatur gültig (PAdES)", "Vertrauen auf diesem Gerät nicht geprüft"})
+    EXPECT_NE(befund.find(wort), std::string::npos) << befund;
+  EXPECT_EQ(befund.find("geändert"), std::string::npos);
+}
