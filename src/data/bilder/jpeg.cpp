@@ -30,7 +30,7 @@ struct Schreibauftrag {
 };
 
 // libjpeg leaves through longjmp: nothing with a destructor may live in this function.
-bool komprimieren(Schreibauftrag& a, int breite, int hoehe, J_COLOR_SPACE farben, int kanaele, int qualitaet,
+bool komprimieren(Schreibauftrag& a, int breite, int hoehe, J_COLOR_SPACE farben, int kanaele, int qualitaet, int dpi,
                   const std::function<const uint8_t*(int y)>& zeile) {
   jpeg_compress_struct& c = a.c;
   c.err = jpeg_std_error(&a.fehler.verwalter);
@@ -47,6 +47,10 @@ bool komprimieren(Schreibauftrag& a, int breite, int hoehe, J_COLOR_SPACE farben
   c.in_color_space = farben;
   jpeg_set_defaults(&c);
   jpeg_set_quality(&c, qualitaet, TRUE);
+  if (dpi > 0) {
+    c.density_unit = 1;  // per inch
+    c.X_density = c.Y_density = UINT16(dpi);
+  }
   jpeg_start_compress(&c, TRUE);
   while (c.next_scanline < c.image_height) {
     JSAMPROW reihe = const_cast<uint8_t*>(zeile(int(c.next_scanline)));
@@ -91,10 +95,10 @@ bool dekomprimieren(const Bytes& jpeg, Leseauftrag& a) {
   return true;
 }
 
-Bytes jpegAus(int breite, int hoehe, J_COLOR_SPACE farben, int kanaele, int qualitaet,
+Bytes jpegAus(int breite, int hoehe, J_COLOR_SPACE farben, int kanaele, int qualitaet, int dpi,
               const std::function<const uint8_t*(int y)>& zeile) {
   Schreibauftrag a;
-  if (!komprimieren(a, breite, hoehe, farben, kanaele, qualitaet, zeile))
+  if (!komprimieren(a, breite, hoehe, farben, kanaele, qualitaet, dpi, zeile))
     throw std::runtime_error("Das Bild ließ sich nicht als JPEG schreiben");
   const uint8_t* daten = std::exchange(a.aus, nullptr);
   const std::shared_ptr<const void> halter(daten, [](const void* p) { std::free(const_cast<void*>(p)); });
@@ -113,12 +117,12 @@ std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg) {
 
 Bytes jpegSchreiben(const uint8_t* pixel, int breite, int hoehe, int kanaele, int qualitaet) {
   const J_COLOR_SPACE farben = kanaele == 1 ? JCS_GRAYSCALE : kanaele == 3 ? JCS_RGB : JCS_EXT_RGBX;
-  return jpegAus(breite, hoehe, farben, kanaele, qualitaet,
+  return jpegAus(breite, hoehe, farben, kanaele, qualitaet, 0,
                  [&](int y) { return pixel + size_t(y) * size_t(breite) * size_t(kanaele); });
 }
 
-Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet) {
-  return jpegAus(breite, hoehe, JCS_EXT_BGRX, 4, qualitaet, zeile);
+Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet, int dpi) {
+  return jpegAus(breite, hoehe, JCS_EXT_BGRX, 4, qualitaet, dpi, zeile);
 }
 
 }  // namespace ostrel

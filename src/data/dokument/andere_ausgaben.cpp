@@ -14,8 +14,12 @@ namespace ostrel {
 
 Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten) {
   if (seiten.empty()) throw ZustandFehler(tr("Keine Seiten zum Extrahieren gewählt"));
+  return auszug({seiten.begin(), seiten.end()});
+}
+
+Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge) {
   SeitenListe liste;
-  for (const int i : seiten) liste.push_back(eintraege().at(size_t(i)));
+  for (const int i : folge) liste.push_back(eintraege().at(size_t(i)));
   linksNachziehen(liste, eintraege());
   co_return co_await schreiben(std::make_shared<const SeitenListe>(std::move(liste)), {.alsDatei = true});
 }

@@ -161,6 +161,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
   Aufgabe<PdfAErgebnis> speichernAlsPdfA();
   Aufgabe<Bytes> extrahieren(SeitenWahl seiten);
+  Aufgabe<Bytes> auszug(std::vector<int> folge);  // in any order, and a page as often as it is named: for printing
   Aufgabe<Bytes> anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen);
   // These pages alone, as they look below the application's own annotations: for the viewer.
   Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten) { return schreiben(std::move(seiten), {.mitAnmerkungen = false}); }
