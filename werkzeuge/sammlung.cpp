@@ -1,7 +1,9 @@
 // sammlung DIR: opens every PDF of a folder as the editor does, draws its first page and prints a line for each: the
 // result, pages, milliseconds, peak memory. Passwords come from DIR/kennwoerter.txt (file name, tab, password).
+// sammlung DIR --bilder TARGET: also writes that page, as the window draws it, to TARGET/FILE.png.
 // sammlung DIR --speichern TARGET [umkehren | ersteLoeschen | rechteck]: opens, edits and saves each into TARGET.
 // Each file has a process of its own, so that no file can end the run; the exit code is 1 when one crashed or hung.
+#include <cairo.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -16,8 +18,8 @@
 #include <map>
 
 #include "data/dokument/pdf_bearbeitung.h"
-#include "grund/abbild.h"
 #include "engine/dokument.h"
+#include "grund/abbild.h"
 #include "grund/datei.h"
 
 namespace fs = std::filesystem;
@@ -33,13 +35,22 @@ PdfDocument::PasswordProvider einmal(std::string kennwort) {
   return [rest]() -> Aufgabe<std::optional<std::string>> { co_return std::exchange(*rest, std::nullopt); };
 }
 
-Aufgabe<std::string> ersteSeite(std::string pfad, std::string kennwort) {
+void bildSchreiben(const PdfImage& bild, const std::string& ziel) {
+  cairo_surface_t* s = cairo_image_surface_create_for_data(bild.pixels.get(), CAIRO_FORMAT_RGB24, bild.width,
+                                                           bild.height, static_cast<int>(bild.stride()));
+  const cairo_status_t stand = cairo_surface_write_to_png(s, ziel.c_str());
+  cairo_surface_destroy(s);
+  if (stand != CAIRO_STATUS_SUCCESS) throw std::runtime_error(ziel + ": " + cairo_status_to_string(stand));
+}
+
+Aufgabe<std::string> ersteSeite(std::string pfad, std::string kennwort, std::string ziel) {
   const auto dokument = co_await PdfDocument::openData(co_await DateiAbbild::lesen(pfad), einmal(kennwort), true);
   if (dokument->pages().empty()) co_return "no pages";
   const PdfPagePtr seite = dokument->pages()[0];
   const double massstab = 1000 / std::max(seite->width(), seite->height());
   const auto bild = co_await seite->render(
       {.fullWidth = std::max(1.0, seite->width() * massstab), .fullHeight = std::max(1.0, seite->height() * massstab)});
+  if (bild && !ziel.empty()) bildSchreiben(*bild, ziel + "/" + fs::path(pfad).filename().string() + ".png");
   co_return (bild ? "ok" : "no picture") + std::string("\t") + std::to_string(dokument->pages().size());
 }
 
@@ -63,7 +74,8 @@ Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::st
 int eineDatei(char** a) {
   alarm(SEKUNDEN_JE_DATEI);
   try {
-    std::puts(abwarten(*a[2] ? gespeichert(a[0], a[1], a[2], a[3]) : ersteSeite(a[0], a[1])).c_str());
+    const std::string was = a[3];
+    std::puts(abwarten(was.empty() ? ersteSeite(a[0], a[1], a[2]) : gespeichert(a[0], a[1], a[2], was)).c_str());
   } catch (const PdfPasswordException&) {
     std::puts("locked");
   } catch (const std::exception& e) {
@@ -120,13 +132,14 @@ std::map<std::string, std::string> kennwoerter(const fs::path& ordner) {
 int main(int anzahl, char** argumente) {
   if (anzahl == 6 && !std::strcmp(argumente[1], "--datei")) return eineDatei(argumente + 2);
   const bool speichern = anzahl >= 4 && anzahl <= 5 && !std::strcmp(argumente[2], "--speichern");
-  if (!(anzahl == 2 || speichern) || !fs::is_directory(argumente[1])) {
-    std::fprintf(stderr, "sammlung DIR [--speichern TARGET [umkehren | ersteLoeschen | rechteck]]\n");
+  const bool bilder = anzahl == 4 && !std::strcmp(argumente[2], "--bilder");
+  if (!(anzahl == 2 || speichern || bilder) || !fs::is_directory(argumente[1])) {
+    std::fprintf(stderr, "sammlung DIR [--bilder TARGET | --speichern TARGET [umkehren | ersteLoeschen | rechteck]]\n");
     return 2;
   }
-  const char* ziel = speichern ? argumente[3] : "";
-  const char* aenderung = anzahl == 5 ? argumente[4] : "";
-  if (speichern) fs::create_directories(ziel);
+  const char* ziel = speichern || bilder ? argumente[3] : "";
+  const char* aenderung = anzahl == 5 ? argumente[4] : speichern ? "unveraendert" : "";
+  if (*ziel) fs::create_directories(ziel);
   std::vector<fs::path> dateien;
   for (const auto& eintrag : fs::directory_iterator(argumente[1]))
     if (eintrag.path().extension() == ".pdf") dateien.push_back(eintrag.path());

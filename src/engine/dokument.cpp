@@ -1,7 +1,9 @@
 #include "engine/dokument.h"
 
+#include <algorithm>
+
 #include "engine/griffe.h"
-#include "engine/schriften.h"
+#include "engine/malen.h"
 #include "engine/seite_pdfium.h"
 #include "engine/seitenmass.h"
 
@@ -79,8 +81,7 @@ Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::fertigstellen(std::shared_ptr
     co_await dokument->alleSeitenMessen();
     dokument->allesGemessen();
   }
-  if (!(co_await BackgroundWorker::compute(getAndClearMissingFonts)).empty())
-    dokument->senden(PdfDocumentMissingFontsEvent{});
+  dokument->schriftenMelden(co_await BackgroundWorker::compute(getAndClearMissingFonts));
   co_return dokument;
 }
 
@@ -123,6 +124,12 @@ void PdfDocument::senden(PdfDocumentEvent ereignis) {
   for (const auto& h : _hoerer) Hoerer::melden(h, ereignis);
   _letzteEreignisse.push_back(std::move(ereignis));
   if (_letzteEreignisse.size() > 2) _letzteEreignisse.erase(_letzteEreignisse.begin());
+}
+
+void PdfDocument::schriftenMelden(const std::vector<PdfFontQuery>& fehlende) {
+  if (fehlende.empty()) return;
+  senden(PdfDocumentMissingFontsEvent{});
+  if (fehlendeSchrift) std::ranges::for_each(fehlende, fehlendeSchrift);
 }
 
 Aufgabe<std::vector<PdfOutlineNode>> PdfDocument::loadOutline() {

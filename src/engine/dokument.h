@@ -12,6 +12,7 @@
 
 #include "engine/arbeiter.h"
 #include "engine/pdfium.h"
+#include "engine/schriften.h"
 #include "engine/seite.h"
 #include "engine/verweise.h"
 #include "grund/aufgabe.h"
@@ -148,6 +149,7 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   std::vector<int> ungemessene(int startPageNumber) const;
   void allesGemessen();
   void senden(PdfDocumentEvent ereignis);
+  void schriftenMelden(const std::vector<PdfFontQuery>& fehlende);
 
   std::shared_ptr<const PdfDocumentUse> _offen;  // empty once disposal has begun
   Signal<int> _geschlossen;

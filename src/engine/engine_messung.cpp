@@ -55,7 +55,7 @@ MESSUNG(engine_zeichnen) {
       const DokumentGriff d = dokumentOeffnen(daten);
       const FormularGriff formular(d.get());
       const SeitenGriff seite(FPDF_LoadPage(d.get(), 0));
-      const BildGriff bild(FPDFBitmap_CreateEx(BREIT, HOCH, FPDFBitmap_BGRA, allein.data(), BREIT * 4));
+      const BildGriff bild(FPDFBitmap_CreateEx(BREIT, HOCH, FPDFBitmap_BGRx, allein.data(), BREIT * 4));
       for (int i = 0; i < 10; ++i) {
         const SeitenGriff s(FPDF_LoadPage(d.get(), 0));
         FPDFBitmap_FillRect(bild.get(), 0, 0, BREIT, HOCH, 0xFFFFFFFF);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <set>
 
 #include "engine/dokument.h"
@@ -210,8 +211,10 @@ TEST(Zeichnen, GehalteneSeitenUeberlebenDasSchliessenAndererDokumente) {
 TEST(Zeichnen, FehlendeSchriftenWerdenEinmalGemeldet) {
   const Testseite seite{"BT /F2 20 Tf 50 50 Td (A) Tj /F3 9 Tf (B) Tj ET",
                         "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R /F3 7 0 R >> >>"};
-  const Dokument d = oeffnen(testPdf({seite}, {"<< /Type /Font /Subtype /TrueType /BaseFont /Gibtsnicht >>",
-                                               "<< /Type /Font /Subtype /Type1 /BaseFont /Symbol >>"}));
+  const Dokument d =
+      oeffnen(testPdf({seite}, {"<< /Type /Font /Subtype /TrueType /BaseFont /Gibtsnicht /FontDescriptor "
+                                "<< /Type /FontDescriptor /FontName /Gibtsnicht /Flags 4 >> >>",
+                                "<< /Type /Font /Subtype /Type1 /BaseFont /Symbol >>"}));
   int gemeldet = 0;
   const auto abo = d->events(
       [&](const PdfDocumentEvent& e) { gemeldet += std::holds_alternative<PdfDocumentMissingFontsEvent>(e); });
@@ -219,6 +222,34 @@ TEST(Zeichnen, FehlendeSchriftenWerdenEinmalGemeldet) {
   abwarten(d->pages()[0]->render(klein()));
   Schleife::instanz().laufenBis([] { return Schleife::instanz().ruhig(); });
   EXPECT_EQ(gemeldet, 1);
+}
+
+// Fonts that the file does not bring along, in scripts that PDFium's own fonts lack.
+TEST(Zeichnen, SchriftenDesSystemsZeigenJedeSchrift) {
+  const auto einfach = [](const std::string& zeichen) {
+    return "<< /Type /Font /Subtype /TrueType /BaseFont /Calibri /Encoding << /Differences [65 " + zeichen + "] >> >>";
+  };
+  const auto breit = [](const std::string& cmap, const std::string& ordnung) {
+    return "<< /Type /Font /Subtype /Type0 /BaseFont /Unbekannt /Encoding /" + cmap +
+           " /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Unbekannt /CIDSystemInfo "
+           "<< /Registry (Adobe) /Ordering (" +
+           ordnung +
+           ") /Supplement 0 >> /FontDescriptor << /Type /FontDescriptor /FontName /Unbekannt /Flags 4 >> >>] >>";
+  };
+  for (const auto& [name, schrift, text] :
+       std::vector<std::array<std::string, 3>>{{"polnisch", einfach("/lslash"), "(A)"},
+                                               {"griechisch", einfach("/alpha"), "(A)"},
+                                               {"russisch", einfach("/afii10017"), "(A)"},
+                                               {"japanisch", breit("UniJIS-UTF16-H", "Japan1"), "<3042>"},
+                                               {"chinesisch", breit("UniGB-UTF16-H", "GB1"), "<7684>"},
+                                               {"koreanisch", breit("UniKS-UTF16-H", "Korea1"), "<AC00>"}}) {
+    const Testseite seite{"BT /F2 80 Tf 10 20 Td " + text + " Tj ET",
+                          "/MediaBox [0 0 100 100] /Resources << /Font << /F2 6 0 R >> >>"};
+    const auto bild = *abwarten(oeffnen(testPdf({seite}, {schrift}))->pages()[0]->render(klein()));
+    int dunkel = 0;
+    for (int i = 0; i < 100 * 100; ++i) dunkel += (pixel(bild, i % 100, i / 100) & 0xFF) < 128;
+    EXPECT_GT(dunkel, 200) << name;
+  }
 }
 
 TEST(Verweise, GliederungDieSichBeisstEndet) {

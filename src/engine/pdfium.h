@@ -192,6 +192,7 @@ enum : int {
 };
 enum : int { FPDF_FONT_TYPE1 = 1, FPDF_FONT_TRUETYPE };
 
+enum : int { FPDF_RENDER_READY, FPDF_RENDER_TOBECONTINUED, FPDF_RENDER_DONE, FPDF_RENDER_FAILED };
 enum : int { FPDFBitmap_Unknown, FPDFBitmap_Gray, FPDFBitmap_BGR, FPDFBitmap_BGRx, FPDFBitmap_BGRA };
 enum : int {  // render flags
   FPDF_ANNOT = 0x01,

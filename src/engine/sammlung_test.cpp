@@ -28,7 +28,7 @@ std::vector<uint8_t> alleinGezeichnet(const Bytes& daten) {
     const DokumentGriff d(FPDF_LoadMemDocument64(daten.data(), daten.size(), nullptr));
     const SeitenGriff seite(d ? FPDF_LoadPage(d.get(), 0) : nullptr);
     if (!seite) return std::vector<uint8_t>();
-    const BildGriff bild(FPDFBitmap_CreateEx(BREIT, HOCH, FPDFBitmap_BGRA, pixel.data(), BREIT * 4));
+    const BildGriff bild(FPDFBitmap_CreateEx(BREIT, HOCH, FPDFBitmap_BGRx, pixel.data(), BREIT * 4));
     FPDFBitmap_FillRect(bild.get(), 0, 0, BREIT, HOCH, 0xFFFFFFFF);
     FPDF_RenderPageBitmap(bild.get(), seite.get(), 0, 0, BREIT, HOCH, 0, FPDF_ANNOT);
     return pixel;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/pdfium.h"
+#include "engine/systemschrift.h"
 
 namespace ostrel {
 namespace {
@@ -23,10 +24,28 @@ void merken(PdfFontQuery anfrage) {
 
 void* schriftSuchen(FPDF_SYSFONTINFO*, int weight, int italic, int charset, int pitchFamily, const char* face, int*) {
   try {
-    merken({face ? face : "", weight, italic != 0, charset, pitchFamily});
+    const PdfFontQuery anfrage{face ? face : "", weight, italic != 0, charset, pitchFamily};
+    if (const Systemschrift* schrift = systemschriftFuer(anfrage)) return const_cast<Systemschrift*>(schrift);
+    merken(anfrage);
   } catch (const std::exception&) {  // PDFium does not expect one
   }
   return nullptr;  // PDFium takes one of its built-in fonts
+}
+
+// PDFium asks for a whole collection by its mark, then for what begins with this font.
+unsigned long schriftDaten(FPDF_SYSFONTINFO*, void* schrift, unsigned tafel, unsigned char* ziel, unsigned long platz) {
+  const auto& s = *static_cast<const Systemschrift*>(schrift);
+  const bool ganz = tafel == 0x74746366;  // ttcf
+  if ((tafel != 0 && !ganz) || (ganz && !s.sammlung)) return 0;
+  const auto daten = s.datei.subspan(ganz ? 0 : s.versatz);
+  if (ziel && platz >= daten.size()) std::copy(daten.begin(), daten.end(), ziel);
+  return daten.size();
+}
+
+unsigned long schriftName(FPDF_SYSFONTINFO*, void* schrift, char* ziel, unsigned long platz) {
+  const std::string& name = static_cast<const Systemschrift*>(schrift)->familie;
+  if (ziel && platz > name.size()) std::copy_n(name.c_str(), name.size() + 1, ziel);
+  return name.size() + 1;
 }
 
 }  // namespace
@@ -34,8 +53,8 @@ void* schriftSuchen(FPDF_SYSFONTINFO*, int weight, int italic, int charset, int 
 void schriftMelderEinrichten() {
   static FPDF_SYSFONTINFO melder{
       .mapFont = schriftSuchen,
-      .getFontData = [](FPDF_SYSFONTINFO*, void*, unsigned, unsigned char*, unsigned long) { return 0ul; },
-      .getFaceName = [](FPDF_SYSFONTINFO*, void*, char*, unsigned long) { return 0ul; },
+      .getFontData = schriftDaten,
+      .getFaceName = schriftName,
       .getCharset = [](FPDF_SYSFONTINFO*, void*) { return 1; },  // default
       .deleteFont = [](FPDF_SYSFONTINFO*, void*) {},
   };

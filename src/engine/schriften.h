@@ -1,6 +1,7 @@
-// Fonts that documents use without bringing them along. PDFium draws with its own substitutes; this notes which were
-// missing, so that the document can say so.
+// Fonts that documents use without bringing them along. PDFium draws with those of the system or with its own
+// substitutes; this notes which were missing, so that the document can say so.
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,9 @@ struct PdfFontQuery {
   bool operator==(const PdfFontQuery&) const = default;
 };
 std::string text(const PdfFontQuery& anfrage);
+
+// On the user-interface thread: hears of each font that a document misses.
+inline std::function<void(const PdfFontQuery&)> fehlendeSchrift;
 
 // For the worker.
 void schriftMelderEinrichten();                       // once, after FPDF_InitLibrary

@@ -39,7 +39,4 @@ class PdfPagePdfium final : public PdfPage {
   mutable Sperre _linkSperre;
 };
 
-// For the worker: closes the pages that renders keep open for this document.
-void gehalteneSeitenFreigeben(FPDF_DOCUMENT dokument);
-
 }  // namespace ostrel

@@ -1,5 +1,6 @@
 #include "screens/ostrel_app.h"
 
+#include "betrachter/fehlende_schriften.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
@@ -41,6 +42,7 @@ void OstrelApp::vorbereiten(const std::vector<std::string>& argumente) {
   Einstellungen::instanz().laden();
   Sprache::einstellen(Einstellungen::instanz().sprache);
   Arbeitsbereich::seite = ArbeitsbereichSeite::zeigen;
+  fehlendeSchriftenZeigen();
   if (const auto pfad = genanntesDokument(argumente)) vorausOeffnen(*pfad);
 }
 

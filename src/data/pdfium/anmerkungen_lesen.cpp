@@ -8,7 +8,7 @@
 #include "data/pdfium/seite_lesen.h"
 #include "engine/dokument.h"
 #include "engine/griffe.h"
-#include "engine/seite_pdfium.h"
+#include "engine/malen.h"
 
 namespace ostrel {
 namespace {
