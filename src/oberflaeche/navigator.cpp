@@ -492,7 +492,8 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
     } else if (spalte) {
       k.dazu(Symbol(haken && !bild ? "haken" : z.symbol, 16));
     }
-    k.dazu(Text(z.text).dehnen());
+    k.dazu(z.hinweis.empty() ? Text(z.text).dehnen()
+                             : Spalte({Text(z.text), Text(z.hinweis).klasse("blass klein")}).dehnen());
     if (haken && bild) k.dazu(Symbol("haken", 16).rand(12, 0, 0, 0));
     if (!z.kuerzel.empty()) k.dazu(Text(kuerzelText(z.kuerzel)).klasse("blass klein").rand(20, 0, 0, 0));
     if (!z.unter.empty()) k.dazu(Symbol("klappe_rechts", 14).klasse("blass"));
@@ -507,7 +508,6 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
                              .klasse("menuezeile")
                              .klasseWenn(_tafeln[tiefe].wahl == i, "vorn")
                              .aktiv(z.aktiv)
-                             .hinweis(z.hinweis)
                              .als(z.id),
                          {.schweben = [this, tiefe, i](const Zeiger&) { schweben(tiefe, i); }})
         .anker(_anker[tiefe][size_t(i)]);

@@ -9,6 +9,7 @@
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/kommentare/kommentar_befehle.h"
 #include "widgets/kommentare/verweis_befehle.h"
+#include "widgets/leisten/hauptmenue.h"
 #include "widgets/leisten/seitenleiste.h"
 #include "widgets/leisten/werkzeugleiste.h"
 #include "widgets/lesezeichen/lesezeichen_befehle.h"
@@ -18,14 +19,23 @@
 namespace ostrel {
 
 std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
-  return {std::make_shared<EditorSuche>(e),         std::make_shared<AnmerkungsTeil>(e),
-          std::make_shared<AnmerkungsBefehle>(e),   std::make_shared<MassstabBefehle>(e),
-          std::make_shared<AnsichtBefehle>(e),      std::make_shared<SpeicherBefehle>(e),
-          std::make_shared<WerkzeugleistenTeil>(e), std::make_shared<LinealTeil>(e),
-          std::make_shared<KommentarBefehle>(e),    std::make_shared<LesezeichenBefehle>(e),
-          std::make_shared<SeitenleistenTeil>(e),   std::make_shared<VerweisBefehle>(e),
-          std::make_shared<FormularBefehle>(e),
-          std::make_shared<SignaturBefehle>(e)};
+  return {
+      std::make_shared<EditorSuche>(e),
+      std::make_shared<AnmerkungsTeil>(e),
+      std::make_shared<AnmerkungsBefehle>(e),
+      std::make_shared<MassstabBefehle>(e),
+      std::make_shared<AnsichtBefehle>(e),
+      std::make_shared<SpeicherBefehle>(e),
+      std::make_shared<WerkzeugleistenTeil>(e),
+      std::make_shared<LinealTeil>(e),
+      std::make_shared<KommentarBefehle>(e),
+      std::make_shared<LesezeichenBefehle>(e),
+      std::make_shared<SeitenleistenTeil>(e),
+      std::make_shared<VerweisBefehle>(e),
+      std::make_shared<FormularBefehle>(e),
+      std::make_shared<SignaturBefehle>(e),
+      std::make_shared<HauptmenueTeil>(e),
+  };
 }
 
 }  // namespace ostrel

@@ -19,6 +19,7 @@ struct Befehl {
   std::string kuerzel{};                   // "Strg+Umschalt+S": only shown, the keys themselves belong to the workspace
   std::function<std::string()> hinweis{};  // a second line, translated
   std::function<bool()> aktiv{};           // none: always
+  std::function<bool()> sichtbar{};        // none: always
   std::function<bool()> haken{};           // switched on; none: nothing to switch
   bool nurLesen = false;                   // only in the reading view, not among the sorted pages
   bool auchBeschaeftigt = false;           // also while the editor works on the document

@@ -1,0 +1,186 @@
+#include "widgets/leisten/hauptmenue.h"
+
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+#include "widgets/leisten/befehl_suche.h"
+
+namespace ostrel {
+namespace {
+
+constexpr std::string_view EINSTELLUNGEN = "einstellungen";
+
+std::string kuerzel(const EditorKontext& e, const Befehl& b) {
+  return b.id == "kommentare_aus" && e.ansicht.kommentareAus ? "Strg+8" : b.kuerzel;  // the key that undoes it
+}
+
+bool gezeigt(const EditorKontext& e, const Befehl* b) {
+  return b && (!b->nurLesen || e.ansicht.modus == EditorModus::lesen) && (!b->sichtbar || b->sichtbar());
+}
+
+MenueZeile zeile(const EditorKontext& e, const Befehl& b) {
+  return {.id = "menue_" + b.id,
+          .text = tr(b.titel),
+          .symbol = b.symbol,
+          .kuerzel = kuerzel(e, b),
+          .aktiv = e.erlaubt(b),
+          .haken = b.haken ? std::optional(b.haken()) : std::nullopt,
+          .hinweis = b.hinweis ? b.hinweis() : std::string()};
+}
+
+std::vector<MenueZeile> zeilen(const EditorKontext& e, const MenueGruppe& g) {
+  std::vector<MenueZeile> aus;
+  for (const std::string_view id : g.befehle) {
+    if (id.empty()) {
+      if (!aus.empty() && !aus.back().trenner) aus.push_back({.trenner = true});
+    } else if (const Befehl* b = e.befehl(id); gezeigt(e, b)) {
+      aus.push_back(zeile(e, *b));
+    }
+  }
+  if (!aus.empty() && aus.back().trenner) aus.pop_back();
+  return aus;
+}
+
+}  // namespace
+
+const std::vector<MenueGruppe>& hauptmenueGruppen() {
+  static const std::vector<MenueGruppe> gruppen = {
+      {"datei",
+       "dokument",
+       trSpaeter("Datei"),
+       {"speichern_unter", "netzdrucken", "mail", "mail_alle", "", "pdfa", "platzbedarf", "optimieren", "", "anhaenge",
+        "eigenschaften"}},
+      {"seiten",
+       "seiten",
+       trSpaeter("Seiten"),
+       {"seiten_ausschneiden",
+        "seiten_kopieren",
+        "seiten_einfuegen_ablage",
+        "einfuegen",
+        "leer",
+        "ersetzen",
+        "teilen",
+        "bereich_loeschen",
+        "bereich_drehen",
+        "auswaehlen",
+        "leere_loeschen",
+        "doppelte_seiten",
+        "pro_blatt",
+        "",
+        "zuschneiden",
+        "groesse",
+        "normalisieren",
+        "aufteilen",
+        "gerade",
+        "scans_aufbereiten",
+        "als_bild",
+        "",
+        "beschriftung"}},
+      {"gestalten",
+       "pinsel",
+       trSpaeter("Gestalten"),
+       {"kopf", "wasserzeichen", "hintergrund", "ueberlagern", "code", "graustufen", "einfaerben", "schriften", "",
+        "text_ersetzen", "tabelle", "objekte", "ebene_neu", "webadressen"}},
+      {"kommentare",
+       "kommentare",
+       trSpaeter("Kommentare"),
+       {"kommentar_vor", "kommentar_zurueck", "kommentare_aus", "anzeigen", "kommentarliste", "", "xfdf_import",
+        "xfdf_export", "fdf_export", "", "begriffe", "abflachen", "kommentare_loeschen"}},
+      {"formular",
+       "formular",
+       trSpaeter("Formular"),
+       {"formular_erkennen", "formular_tabs", "formular_rechenfolge", "formular_zuruecksetzen", "",
+        "formular_exportieren", "formular_mail", "formular_importieren", "formular_csv"}},
+      {"schuetzen",
+       "schild",
+       trSpaeter("Schützen"),
+       {"schwaerzen", "muster_schwaerzen", "bereinigen", "", "kennwort", "signieren", "signaturen",
+        "signaturen_loeschen"}},
+      {"exportieren", "export", trSpaeter("Exportieren"), {"word", "excel", "powerpoint", "text_export", "bilder"}},
+      {"werkzeuge", "regler", trSpaeter("Werkzeuge"), {"schnappschuss", "ocr", "vergleichen", "barriere", "woerter"}},
+      {"ansicht",
+       "auge",
+       trSpaeter("Ansicht"),
+       {"ansicht_zurueck",
+        "ansicht_vor",
+        "erste_seite",
+        "letzte_seite",
+        "",
+        "zoom_echt",
+        "zoom_breite",
+        "zoom_seite",
+        "zoom_inhalt",
+        "zoom_werkzeug",
+        "raster",
+        "hilfslinien_zeigen",
+        "lesemodus",
+        "ansicht_rechts",
+        "ansicht_links",
+        "duenne_linien",
+        "transparenzgitter",
+        "",
+        "geteilt",
+        "uebergaenge",
+        "hilfslinien",
+        "praesentation"}},
+  };
+  return gruppen;
+}
+
+std::vector<Befehl> HauptmenueTeil::befehle() {
+  return {{.id = "befehl_suchen",
+           .symbol = "suchen",
+           .titel = trSpaeter("Befehl suchen …"),
+           .aktion = [this] { return suchen(); },
+           .kuerzel = "Strg+K"},
+          {.id = "ocr",  // no text recognition comes with the program
+           .symbol = "texterkennung",
+           .titel = trSpaeter("Text erkennen (OCR)"),
+           .aktion = {},
+           .hinweis = [] { return tr("Für Seiten ohne Text, z. B. Scans"); }}};
+}
+
+Knoten HauptmenueTeil::bauen(EditorPlatz platz) {
+  if (platz != EditorPlatz::hauptmenue) return nullptr;
+  return SymbolKnopf({.symbol = "menue", .hinweis = tr("Menü"), .bei = [this] { return zeigen(); }})
+      .anker(_knopf)
+      .aktiv(!e->beschaeftigt())
+      .als("menue");
+}
+
+Aufgabe<> HauptmenueTeil::zeigen() {
+  const auto ich = shared_from_this();
+  std::vector<MenueZeile> alle{zeile(*e, *e->befehl("befehl_suchen")), {.trenner = true}};
+  for (const MenueGruppe& g : hauptmenueGruppen()) {
+    if (g.id == "formular" && e->ansicht.modus != EditorModus::lesen) continue;
+    if (auto unter = zeilen(*e, g); !unter.empty())
+      alle.push_back({.id = "menue_gruppe_" + std::string(g.id),
+                      .text = tr(g.titel),
+                      .symbol = std::string(g.symbol),
+                      .unter = std::move(unter)});
+  }
+  if (const Befehl* b = e->befehl(EINSTELLUNGEN)) {
+    alle.push_back({.trenner = true});
+    alle.push_back(zeile(*e, *b));
+  }
+  const auto wahl = co_await menueZeigen(_knopf, std::move(alle));
+  if (wahl && e->gezeigt()) e->befehlen(wahl->substr(sizeof("menue_") - 1));
+}
+
+Aufgabe<> HauptmenueTeil::suchen() {
+  const auto ich = shared_from_this();
+  std::vector<BefehlZeile> alle;
+  const auto dazu = [&](std::string_view id, const std::string& gruppe) {
+    const Befehl* b = id.empty() ? nullptr : e->befehl(id);
+    if (gezeigt(*e, b) && e->erlaubt(*b))
+      alle.push_back({b->id, b->symbol, tr(b->titel), b->hinweis ? b->hinweis() : "", kuerzel(*e, *b), gruppe});
+  };
+  for (const MenueGruppe& g : hauptmenueGruppen())
+    if (g.id != "formular" || e->ansicht.modus == EditorModus::lesen)
+      for (const std::string_view id : g.befehle) dazu(id, tr(g.titel));
+  dazu(EINSTELLUNGEN, "");
+  const auto wahl = co_await befehlSuchen(std::move(alle));
+  if (wahl && e->gezeigt()) e->befehlen(*wahl);
+}
+
+}  // namespace ostrel
