@@ -19,6 +19,7 @@
 namespace ostrel {
 
 std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
+  // clang-format off
   return {
       std::make_shared<EditorSuche>(e),
       std::make_shared<AnmerkungsTeil>(e),
@@ -36,6 +37,7 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<SignaturBefehle>(e),
       std::make_shared<HauptmenueTeil>(e),
   };
+  // clang-format on
 }
 
 }  // namespace ostrel
