@@ -226,6 +226,22 @@ SignaturPruefung cmsPruefen(const SignierteBytes& daten, const Bytes& cms) {
   return p;
 }
 
+SignaturPruefung pkcs1Pruefen(const SignierteBytes& daten, const Bytes& wert, const Bytes& zertifikat) {
+  const SslFehlerLeeren leeren;
+  const Zertifikat z{{derLesen<X509>(d2i_X509, zertifikat.text()), X509_free}};
+  const Ssl<ASN1_OCTET_STRING, ASN1_OCTET_STRING_free> signatur(
+      derLesen<ASN1_OCTET_STRING>(d2i_ASN1_OCTET_STRING, wert.text()));
+  if (!z.x509 || !signatur) return {.fehler = tr("Signatur nicht lesbar")};
+  SignaturPruefung p{.name = z.name(), .aussteller = z.ausstellerName()};
+  const Ssl<EVP_MD_CTX, EVP_MD_CTX_free> c(EVP_MD_CTX_new());
+  p.gueltig = c && EVP_DigestVerifyInit(c.get(), nullptr, EVP_sha1(), nullptr, X509_get0_pubkey(z.x509.get())) == 1;
+  for (const Bytes& b : daten) p.gueltig = p.gueltig && EVP_DigestVerifyUpdate(c.get(), b.data(), b.size()) == 1;
+  p.gueltig = p.gueltig && EVP_DigestVerifyFinal(c.get(), ASN1_STRING_get0_data(signatur.get()),
+                                                 size_t(ASN1_STRING_length(signatur.get()))) == 1;
+  if (!p.gueltig) p.fehler = tr("Dokument nach dem Signieren verändert");
+  return p;
+}
+
 ZeitstempelAnfrage zeitstempelAnfrage(const Bytes& cms) {
   const SslFehlerLeeren leeren;
   const Cms c = cmsLesen(cms.text());

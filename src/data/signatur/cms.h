@@ -21,7 +21,9 @@ struct SignaturPruefung {
 };
 
 Bytes cmsSignieren(const SignierteBytes& daten, const Pfx& id, bool pades);
-SignaturPruefung cmsPruefen(const SignierteBytes& daten, const Bytes& cms);  // never fails
+// Neither fails. The second is for signatures of SHA-1 and RSA without any structure around them.
+SignaturPruefung cmsPruefen(const SignierteBytes& daten, const Bytes& cms);
+SignaturPruefung pkcs1Pruefen(const SignierteBytes& daten, const Bytes& wert, const Bytes& zertifikat);
 
 struct ZeitstempelAnfrage {
   Bytes der;

@@ -55,8 +55,4 @@ Aufgabe<Zertifikat> SignaturDienst::zertifikat(Bytes pfx, Kennwort kennwort) {
   co_return co_await imHintergrund([=] { return mitDatei([&] { return Pfx::lesen(pfx, kennwort).zertifikat; }); });
 }
 
-Aufgabe<SignaturPruefung> SignaturDienst::pruefen(SignierteBytes daten, Bytes cms) {
-  co_return co_await imHintergrund([=] { return cmsPruefen(daten, cms); });
-}
-
 }  // namespace ostrel

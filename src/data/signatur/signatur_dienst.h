@@ -1,4 +1,4 @@
-// Makes and checks signatures in the background, and asks the time-stamp service that the user chose.
+// Makes signatures in the background, and asks the time-stamp service that the user chose.
 #pragma once
 #include <functional>
 #include <string>
@@ -13,8 +13,6 @@ struct SignaturDienst {
   static Aufgabe<Bytes> signieren(SignierteBytes daten, Bytes pfx, Kennwort kennwort, bool pades,
                                   std::string zeitstempel);
   static Aufgabe<Zertifikat> zertifikat(Bytes pfx, Kennwort kennwort);
-
-  static Aufgabe<SignaturPruefung> pruefen(SignierteBytes daten, Bytes cms);
 
   // Sends a request to a time-stamp service and answers its reply; replaced by tests.
   static std::function<Aufgabe<Bytes>(std::string adresse, Bytes anfrage)> zeitstempelSenden;

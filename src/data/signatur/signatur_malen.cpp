@@ -25,6 +25,12 @@ Satz satz(cairo_t* c, std::string_view text, bool fett, double groesse) {
   pango_font_description_set_absolute_size(schrift, groesse * PANGO_SCALE);
   pango_layout_set_font_description(s.get(), schrift);
   pango_font_description_free(schrift);
+  // As wide on every screen as in the file.
+  cairo_font_options_t* optionen = cairo_font_options_create();
+  cairo_font_options_set_hint_metrics(optionen, CAIRO_HINT_METRICS_OFF);
+  pango_cairo_context_set_font_options(pango_layout_get_context(s.get()), optionen);
+  pango_context_set_round_glyph_positions(pango_layout_get_context(s.get()), FALSE);
+  cairo_font_options_destroy(optionen);
   pango_layout_set_single_paragraph_mode(s.get(), TRUE);
   pango_layout_set_text(s.get(), text.data(), int(text.size()));
   return s;

@@ -59,9 +59,7 @@ Bytes signiert(const Bytes& datei, const Pfx& id, SignaturAngaben a = {}) {
 }
 
 SignaturPruefung geprueft(const Bytes& datei, size_t welche = 0) {
-  const auto alle = signaturenFinden(datei);
-  if (alle.size() <= welche || !alle[welche].luckeIstContents) return {.fehler = "fehlt"};
-  return cmsPruefen(alle[welche].signierteBytes(datei), alle[welche].inhalt);
+  return signaturPruefen(signaturenFinden(datei).at(welche), datei);
 }
 
 // Turned, and only part of it can be seen.
@@ -244,6 +242,29 @@ TEST(Signatur, AndereArtenUndNutzungsrechte) {
     falsch[falsch.find("/Rotate 90") + 8] = '8';
     EXPECT_FALSE(geprueft(Bytes(falsch)).gueltig);
   }
+
+  // The oldest kind: a bare RSA signature, the certificate beside it.
+  std::string pdf = "%PDF-1.4\n1 0 obj << /Type /Catalog /AcroForm << /Fields [<< /FT /Sig /T (a) /V 2 0 R >>] >> >> "
+                    "endobj\n2 0 obj << /SubFilter /adbe.x509.rsa_sha1 /ByteRange [0 ";
+  o.gelingt("openssl x509 -in z.pem -outform DER -out z.der");
+  const size_t platz = 2 * 260 + 2, ende = pdf.size() + 40;
+  const std::string danach = " /Cert <" + hexText(o.lesen("z.der").text()) + "> >> endobj\ntrailer << /Root 1 0 R >>\n";
+  pdf += std::to_string(ende) + " " + std::to_string(ende + platz) + " " + std::to_string(danach.size()) + "]";
+  pdf += std::string(ende - 9 - pdf.size(), ' ') + "/Contents";
+  o.legen("inhalt", Bytes(pdf + danach));
+  o.gelingt("openssl dgst -sha1 -sign k.pem -out sig inhalt");
+  const Bytes alt(pdf + "<" + hexText("\x04\x82\x01" + std::string(1, 0) + std::string(o.lesen("sig").text())) + ">" + danach);
+  EXPECT_TRUE(geprueft(alt).gueltig) << geprueft(alt).fehler;
+  EXPECT_FALSE(geprueft(Bytes(ersetzt(alt.text(), "/T (a)", "/T (b)"))).gueltig);
+
+  // Ranges meant to break a reader.
+  for (const char* bereich : {"0 9223372036854775807 9223372036854775807 9", "-1 5 8 9", "0 1 2 3", "0 0 0 0", "0 5"}) {
+    const size_t von = alt.text().find("[0 ") + 1, bis = alt.text().find(']', von);
+    std::string b(alt.text());
+    b.replace(von, bis - von, bereich);
+    EXPECT_FALSE(geprueft(Bytes(b)).gueltig) << bereich;
+  }
+
   const Bytes rechte = eineSeite("/Perms << /UR3 << /Type /Sig /ByteRange [0 10 20 30] /Contents <00> >> >>").bytes();
   EXPECT_TRUE(signaturenFinden(rechte).empty());
 }

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "data/signatur/ssl.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -44,7 +45,8 @@ Bytes ohneFuellung(const std::string& inhalt) {
 bool nurContents(std::string_view datei, const std::array<int64_t, 4>& r, const std::string& inhalt) {
   const auto groesse = static_cast<int64_t>(datei.size());
   const auto [anfang, ende, weiter, rest] = r;
-  if (anfang != 0 || ende <= 0 || weiter <= ende + 1 || rest <= 0 || weiter > groesse || rest > groesse - weiter)
+  if (anfang != 0 || ende <= 0 || ende > groesse || weiter <= ende + 1 || weiter > groesse || rest <= 0 ||
+      rest > groesse - weiter)
     return false;
   const std::string_view luecke = datei.substr(size_t(ende), size_t(weiter - ende));
   if (!luecke.starts_with('<') || !luecke.ends_with('>') || luecke.starts_with("<<") ||
@@ -70,6 +72,8 @@ std::vector<GefundeneSignatur> signaturenFinden(const PdfDatei& datei) {
     for (size_t i = 0; i < 4; ++i) g.byteRange[i] = datei.aufloesen(bereich[i]).ganz(-1);
     const std::string inhalt = datei.wert(s, "/Contents").bytes();
     g.inhalt = ohneFuellung(inhalt);
+    const PdfWert zertifikat = datei.wert(s, "/Cert");
+    g.zertifikat = Bytes(datei.aufloesen(zertifikat.istListe() ? zertifikat[0] : zertifikat).bytes());
     g.name = datei.wert(s, "/Name").text();
     g.zeit = datei.wert(s, "/M").text();
     g.grund = datei.wert(s, "/Reason").text();
@@ -87,6 +91,12 @@ std::vector<GefundeneSignatur> signaturenFinden(const Bytes& datei) {
   } catch (const std::runtime_error&) {
     return {};
   }
+}
+
+SignaturPruefung signaturPruefen(const GefundeneSignatur& s, const Bytes& datei) {
+  if (!s.luckeIstContents) return {.fehler = tr("Aufbau der Signatur manipuliert (ByteRange)"), .name = s.name};
+  const SignierteBytes daten = s.signierteBytes(datei);
+  return s.zertifikat.empty() ? cmsPruefen(daten, s.inhalt) : pkcs1Pruefen(daten, s.inhalt, s.zertifikat);
 }
 
 std::optional<int> zertifizierung(const PdfObjekte& roh) {

@@ -13,7 +13,8 @@ namespace ostrel {
 
 struct GefundeneSignatur {
   std::array<int64_t, 4> byteRange{};  // start and length of both signed ranges
-  Bytes inhalt;                        // the CMS structure
+  Bytes inhalt;                        // the CMS structure …
+  Bytes zertifikat;                    // … or, in old files, a bare signature by this certificate
   std::string name, zeit, grund;       // /Name, /M and /Reason as they stand there
   bool bisZumEnde = false;             // nothing was added to the file later
   // It signs the whole file as it was but for its own value. Anything else was made to deceive.
@@ -24,6 +25,8 @@ struct GefundeneSignatur {
 
 std::vector<GefundeneSignatur> signaturenFinden(const PdfDatei& datei);  // in the order of the file
 std::vector<GefundeneSignatur> signaturenFinden(const Bytes& datei);     // none when it cannot be read
+
+SignaturPruefung signaturPruefen(const GefundeneSignatur& signatur, const Bytes& datei);
 
 // What a certified document still allows: 1 nothing, 2 forms and signatures, 3 comments too. Nothing when it is none.
 std::optional<int> zertifizierung(const PdfObjekte& roh);

@@ -105,14 +105,8 @@ Aufgabe<Bytes> zuSignierendeDatei(std::shared_ptr<PdfBearbeitung> b) {
 
 std::vector<SignaturBefund> geprueft(const Bytes& datei, const std::string& kennwort) {
   std::vector<SignaturBefund> aus;
-  for (GefundeneSignatur& s : signaturenFinden(PdfDatei(datei, kennwort))) {
-    SignaturBefund b{std::move(s), std::nullopt};
-    b.pruefung = b.signatur.luckeIstContents
-                     ? cmsPruefen(b.signatur.signierteBytes(datei), b.signatur.inhalt)
-                     : SignaturPruefung{.fehler = tr("Aufbau der Signatur manipuliert (ByteRange)"),
-                                        .name = b.signatur.name};
-    aus.push_back(std::move(b));
-  }
+  for (const GefundeneSignatur& s : signaturenFinden(PdfDatei(datei, kennwort)))
+    aus.push_back({s, signaturPruefen(s, datei)});
   return aus;
 }
 

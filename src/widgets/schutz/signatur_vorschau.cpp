@@ -1,5 +1,7 @@
 #include "widgets/schutz/signatur_vorschau.h"
 
+#include <algorithm>
+
 #include "data/signatur/signatur_malen.h"
 #include "oberflaeche/bausteine.h"
 
@@ -7,6 +9,7 @@ namespace ostrel {
 namespace {
 
 constexpr double BREITE = 200, HOEHE = 60;  // points
+constexpr int HOEHE_PIXEL = 141;             // in the dialog's width
 
 struct Eingaben {
   SignaturStil stil;
@@ -32,19 +35,18 @@ class VorschauZustand : public ZustandMit<Eingaben> {
   Knoten bauen() override {
     const SignaturAufbau aufbau =
         signaturAufbau(ein().stil, grafikVerhaeltnis(ein().stil, *_bild), ein().texte, BREITE, HOEHE);
-    return MitPlatz([=, stil = ein().stil, bild = _bild](int breite, int) {
-      return Malen([=](cairo_t* c, double b, double h) {
-               cairo_set_source_rgb(c, 1, 1, 1);
-               cairo_paint(c);
-               cairo_set_source_rgb(c, 0.7, 0.7, 0.7);
-               cairo_set_line_width(c, 1);
-               cairo_rectangle(c, 0.5, 0.5, b - 1, h - 1);
-               cairo_stroke(c);
-               cairo_scale(c, b / BREITE, b / BREITE);
-               signaturMalen(c, aufbau, stil, *bild, HOEHE);
-             })
-          .groesse(breite, int(breite * HOEHE / BREITE));
-    });
+    return Malen([=, stil = ein().stil, bild = _bild](cairo_t* c, double b, double h) {
+             const double f = std::min(b / BREITE, h / HOEHE);
+             cairo_scale(c, f, f);
+             cairo_set_source_rgb(c, 1, 1, 1);
+             cairo_rectangle(c, 0.2, 0.2, BREITE - 0.4, HOEHE - 0.4);
+             cairo_fill_preserve(c);
+             cairo_set_source_rgb(c, 0.7, 0.7, 0.7);
+             cairo_set_line_width(c, 0.4);
+             cairo_stroke(c);
+             signaturMalen(c, aufbau, stil, *bild, HOEHE);
+           })
+        .groesse(-1, HOEHE_PIXEL);
   }
 };
 

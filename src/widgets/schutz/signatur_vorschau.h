@@ -4,5 +4,5 @@
 #include "oberflaeche/knoten.h"
 
 namespace ostrel {
-Knoten SignaturVorschau(SignaturStil stil, SignaturTexte texte);  // 10 : 3, as wide as its place
+Knoten SignaturVorschau(SignaturStil stil, SignaturTexte texte);
 }

@@ -22,17 +22,15 @@ std::string ortsZeit(Zeitpunkt zeit) {  // "05.01.2030 14:03:09"
 std::string angaben(const SignaturBefund& b) {
   const GefundeneSignatur& s = b.signatur;
   std::vector<std::string> zeilen;
-  if (!b.pruefung) {
-    zeilen.push_back(tr("Nicht prüfbar"));
-  } else if (!b.pruefung->gueltig) {
-    zeilen.push_back(tr("UNGÜLTIG: {0}", {b.pruefung->fehler}));
+  if (!b.pruefung.gueltig) {
+    zeilen.push_back(tr("UNGÜLTIG: {0}", {b.pruefung.fehler}));
   } else {
-    zeilen.push_back(tr("Signatur gültig{0}", {b.pruefung->pades ? " (PAdES)" : ""}));
+    zeilen.push_back(tr("Signatur gültig{0}", {b.pruefung.pades ? " (PAdES)" : ""}));
     zeilen.push_back(
-        tr("Zertifikat von {0}, Vertrauen auf diesem Gerät nicht geprüft", {b.pruefung->aussteller}));
+        tr("Zertifikat von {0}, Vertrauen auf diesem Gerät nicht geprüft", {b.pruefung.aussteller}));
   }
-  if (b.pruefung && b.pruefung->zeitstempel)
-    zeilen.push_back(tr("Zeitstempel: {0}", {ortsZeit(*b.pruefung->zeitstempel)}));
+  if (b.pruefung.zeitstempel)
+    zeilen.push_back(tr("Zeitstempel: {0}", {ortsZeit(*b.pruefung.zeitstempel)}));
   if (!s.bisZumEnde) zeilen.push_back(tr("Nach dem Signieren wurde das Dokument geändert"));
   if (!s.grund.empty()) zeilen.push_back(tr("Grund: {0}", {s.grund}));
   if (!s.zeit.empty()) zeilen.push_back(tr("Zeit: {0}", {s.zeit}));
@@ -42,15 +40,14 @@ std::string angaben(const SignaturBefund& b) {
 // Valid speaks of what was signed. Whoever added something later may have signed it himself: that is no forgery, but
 // worth a look.
 Knoten zeichen(const SignaturBefund& b) {
-  if (!b.pruefung) return Symbol("hilfe", 32).klasse("fehler");
-  if (!b.pruefung->gueltig) return Symbol("schild_x", 32).klasse("fehler");
+  if (!b.pruefung.gueltig) return Symbol("schild_x", 32).klasse("fehler");
   return Symbol(b.signatur.bisZumEnde ? "siegel_haken" : "warnung", 32).klasse("warnung");
 }
 
 Knoten eintrag(const SignaturBefund& b) {
-  const bool benannt = b.pruefung && !b.pruefung->name.empty();
+  const std::string& name = b.pruefung.name.empty() ? b.signatur.name : b.pruefung.name;
   return Zeile({zeichen(b).oben(),
-                Spalte({Text(benannt ? b.pruefung->name : b.signatur.name, {.umbruch = true}).klasse("fett"),
+                Spalte({Text(name, {.umbruch = true}).klasse("fett"),
                         Text(angaben(b), {.umbruch = true, .auswaehlbar = true})},
                        2)
                     .dehnen()},

@@ -1,6 +1,5 @@
 // What the check of a document's signatures found.
 #pragma once
-#include <optional>
 #include <vector>
 
 #include "data/signatur/signaturen.h"
@@ -9,7 +8,7 @@ namespace ostrel {
 
 struct SignaturBefund {
   GefundeneSignatur signatur;
-  std::optional<SignaturPruefung> pruefung;  // none: it could not be checked
+  SignaturPruefung pruefung;
 };
 Aufgabe<> signaturenZeigen(std::vector<SignaturBefund> befunde);
 

@@ -292,7 +292,17 @@ class SignierenZustand : public ZustandMit<Eingaben> {
     }
   }
 
+  Aufgabe<> unterschriftWaehlen() {
+    const auto unterschrift = co_await handschriftWaehlen();
+    if (!unterschrift || !gezeigt()) co_return;
+    neuBauen([&] {
+      _stil.unterschrift = *unterschrift;
+      _stil.grafik = SignaturGrafik::unterschrift;
+    });
+  }
+
   Aufgabe<> grafikWaehlen(SignaturGrafik grafik) {
+    if (grafik == SignaturGrafik::unterschrift && !_stil.unterschrift) co_return co_await unterschriftWaehlen();
     if (grafik == SignaturGrafik::bild && !_stil.bildDatei) co_return co_await bildWaehlen();
     neuBauen([&] { _stil.grafik = grafik; });
   }
@@ -313,12 +323,14 @@ class SignierenZustand : public ZustandMit<Eingaben> {
                  SymbolKnopf({.symbol = "lesezeichen_plus",
                               .hinweis = tr("Als Profil speichern …"),
                               .bei = [this] { return profilSpeichern(); }})
-                     .als("signatur_profil_speichern"));
+                     .als("signatur_profil_speichern")
+                     .unten());
     if (!_profil.empty())
       zeile.dazu(SymbolKnopf({.symbol = "loeschen",
                               .hinweis = tr("Profil löschen"),
                               .bei = [this] { return profilLoeschen(); }})
-                     .als("signatur_profil_loeschen"));
+                     .als("signatur_profil_loeschen")
+                     .unten());
     k.dazu(Zeile(std::move(zeile), 4));
     k.dazu(Eingabe({.steuerung = _nameText,
                     .beschriftung = tr("Angezeigter Name"),
@@ -332,13 +344,19 @@ class SignierenZustand : public ZustandMit<Eingaben> {
                     .zeilenMax = 3})
                .als("signatur_zusatz"));
     for (const SignaturGrafik g : alle<SignaturGrafik>()) {
-      if (g == SignaturGrafik::unterschrift && !_stil.unterschrift) continue;
+      if (g == SignaturGrafik::unterschrift && !_stil.unterschrift && !handschriftWaehlen) continue;
       grafiken.push_back({.wert = std::string(nameVon(g)), .text = tr(bezeichnungVon(g))});
     }
     k.dazu(Segmente({.werte = std::move(grafiken),
                      .wert = std::string(nameVon(_stil.grafik)),
                      .bei = [this](std::string g) { return grafikWaehlen(*ausName<SignaturGrafik>(g)); }})
                .als("signatur_grafik"));
+    if (_stil.grafik == SignaturGrafik::unterschrift && handschriftWaehlen)
+      k.dazu(Knopf({.text = tr("Andere Unterschrift …"),
+                    .symbol = "unterschrift",
+                    .bei = [this] { return unterschriftWaehlen(); }})
+                 .als("signatur_unterschrift")
+                 .links());
     if (_stil.grafik == SignaturGrafik::bild)
       k.dazu(Knopf({.text = tr("Anderes Bild …"), .symbol = "bild", .bei = [this] { return bildWaehlen(); }})
                  .als("signatur_bild")

@@ -15,6 +15,7 @@
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/schutz/signatur_befehle.h"
+#include "widgets/schutz/signieren_dialog.h"
 
 using namespace ostrel;
 
@@ -114,6 +115,36 @@ TEST_F(Signieren, SichtbarAufZweiSeiten) {
   struct stat st;
   ASSERT_EQ(stat((datenOrdner() + "/signaturstil.json").c_str(), &st), 0);
   EXPECT_EQ(st.st_mode & 0777, 0600U);
+}
+
+TEST_F(Signieren, ProfileMerkenSichDasAussehen) {
+  handschriftWaehlen = []() -> Aufgabe<std::optional<Unterschrift>> {
+    co_return Unterschrift{{{{0, 0}, {0.5, 1}, {1, 0}}}, 3, {}};
+  };
+  ASSERT_TRUE(e->befehlen("signieren"));
+  t->ruhe();
+  t->tippe("signatur_grafik/unterschrift");
+  EXPECT_TRUE(t->gewaehlt("signatur_grafik/unterschrift"));
+  t->tippe("signatur_name");
+  t->schreibe("Ада");
+  t->tippe("signatur_profil_speichern");
+  EXPECT_EQ(t->text("signatur_profil_titel"), "Ада");
+  t->taste("Enter");
+  t->tippe("signatur_grafik/keine");
+  t->tippe("signatur_datum");
+  t->tippe("abbrechen");
+  ASSERT_TRUE(e->befehlen("signieren"));
+  t->ruhe();
+  EXPECT_TRUE(t->gewaehlt("signatur_grafik/name"));
+  t->tippe("signatur_profil");
+  t->tippe("=Ада");
+  EXPECT_TRUE(t->gewaehlt("signatur_grafik/unterschrift"));
+  EXPECT_EQ(t->text("signatur_name"), "Ада");
+  t->schwebe("signatur_vorschau");
+  t->tippe("signatur_profil_loeschen");
+  EXPECT_FALSE(t->aktiv("signatur_profil"));
+  t->tippe("abbrechen");
+  handschriftWaehlen = nullptr;
 }
 
 // Over the document's own file: its tab goes on with the signed one. The same ID signs again without its password.
