@@ -145,8 +145,8 @@ Aufgabe<Bytes> DateiAbbild::lesen(std::string pfad) {
   });
 }
 
-Aufgabe<Bytes> DateiAbbild::auslagern(Bytes daten) {
-  if (daten.empty() || daten.size() < abGroesse() || istAbbild(daten)) co_return daten;
+Aufgabe<Bytes> DateiAbbild::auslagern(Bytes daten, size_t ab) {
+  if (daten.empty() || daten.size() < ab || istAbbild(daten)) co_return daten;
   co_return co_await imHintergrund([daten] {
     try {
       const Bytes abbild = abbildVon(daten);

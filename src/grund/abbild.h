@@ -18,7 +18,7 @@ struct DateiAbbild {
   // A file's content, as a file image when it is large. Throws DateiFehler when the file cannot be read.
   static Aufgabe<Bytes> lesen(std::string pfad);
   // Moves large bytes out of the heap; small ones, and whatever cannot be moved, come back as they are.
-  static Aufgabe<Bytes> auslagern(Bytes daten);
+  static Aufgabe<Bytes> auslagern(Bytes daten, size_t ab = abGroesse());
   static bool istAbbild(const Bytes& daten);
 
   static inline std::function<void(const std::string& zeile)> protokoll;  // takes diagnostic lines, when set

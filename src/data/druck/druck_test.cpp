@@ -3,6 +3,7 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/dokument/test_dokument.h"
+#include "data/druck/drucker_suche.h"
 #include "data/druck/netzdruck.h"
 #include "data/druck/test_drucker.h"
 #include "data/modell/druck_seiten.h"
@@ -150,6 +151,31 @@ TEST(NetzDrucker, GetippteAdressen) {
     EXPECT_THROW(NetzDrucker::ausAdresse(falsch), FormatFehler) << falsch;
   EXPECT_EQ(NetzDrucker::ausAdresse("ipps://server/a"), NetzDrucker::ausAdresse("ipp://Server/a"));
   EXPECT_FALSE(NetzDrucker::ausAdresse("ipp://server/a") == NetzDrucker::ausAdresse("ipp://server/b"));
+}
+
+TEST(DruckerSuche, AnsagenUndAntworten) {
+  const auto d = druckerAusDienst({.art = "_ipps._tcp.local",
+                                   .name = "Flur",
+                                   .host = "10.0.0.9",
+                                   .port = 443,
+                                   .txt = {{"rp", "ipp/print"},
+                                           {"ty", "Office 3000"},
+                                           {"pdl", "application/octet-stream, ,application/PDF"},
+                                           {"color", "T"}}});
+  EXPECT_EQ(d->uri.text(), "ipps://10.0.0.9:443/ipp/print");
+  EXPECT_EQ(d->name, "Office 3000");
+  EXPECT_EQ(d->formate, (std::vector<std::string>{"application/octet-stream", "application/pdf"}));
+  EXPECT_EQ(d->farbig, true);
+  const auto leer =
+      druckerAusDienst({.art = "_ipp._tcp.local", .name = "Flur", .host = "h", .port = 1, .txt = {{"rp", ""}}});
+  EXPECT_EQ(leer->uri.text(), "ipp://h:1/");
+  EXPECT_EQ(leer->name, "Flur");
+
+  TestDrucker geraet;
+  const auto gefragt = abwarten(ippPruefen(HttpKlient({.geraet = true}), "127.0.0.1", geraet.server.port));
+  EXPECT_EQ(gefragt->name, "Büro drucker");
+  TestServer fremd([](const TestAnfrage&) { return TestAntwort{.koerper = "<html>"}; });
+  EXPECT_FALSE(abwarten(ippPruefen(HttpKlient({.geraet = true}), "127.0.0.1", fremd.port)));
 }
 
 }  // namespace

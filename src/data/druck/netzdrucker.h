@@ -32,6 +32,7 @@ struct NetzDrucker {
 
 class IppKlient {
  public:
+  explicit IppKlient(HttpKlient http = HttpKlient({.geraet = true, .verbindungMs = 5000})) : _http(std::move(http)) {}
   void schliessen() const { _http.schliessen(); }  // also ends what is under way
 
   // Returns when the printer has accepted the job. Throws DruckFehler, and what requests throw.
@@ -40,7 +41,7 @@ class IppKlient {
   Aufgabe<NetzDrucker> eigenschaften(NetzDrucker drucker, int ms = 8000);
 
  private:
-  HttpKlient _http{{.geraet = true, .verbindungMs = 5000}};
+  HttpKlient _http;
   int _nummer = 0;
 };
 

@@ -33,17 +33,19 @@ struct HttpKlient::Kern {
   HttpOptionen optionen;
   Gio<SoupSession> sitzung;
   std::set<GCancellable*> laufende;
+  bool geschlossen = false;
 };
 
 HttpKlient::HttpKlient(HttpOptionen optionen) : _kern(std::make_shared<Kern>()) {
   _kern->optionen = std::move(optionen);
-  _kern->sitzung.reset(soup_session_new());
-  soup_session_set_timeout(_kern->sitzung.get(), 0);  // each request has its own
+  _kern->sitzung.reset(soup_session_new_with_options("max-conns", 100, nullptr));  // searches ask many hosts at once
+  soup_session_set_timeout(_kern->sitzung.get(), 0);                               // each request has its own
   if (_kern->optionen.geraet) soup_session_set_proxy_resolver(_kern->sitzung.get(), nullptr);
   if (!_kern->optionen.name.empty()) soup_session_set_user_agent(_kern->sitzung.get(), _kern->optionen.name.c_str());
 }
 
 void HttpKlient::schliessen() const {
+  _kern->geschlossen = true;
   for (GCancellable* abbruch : std::set(_kern->laufende)) g_cancellable_cancel(abbruch);
   soup_session_abort(_kern->sitzung.get());
 }
@@ -171,6 +173,7 @@ HttpAntwort kopfLesen(SoupMessage* nachricht) {
 
 Aufgabe<HttpAntwort> begrenztAnfragen(HttpKlient klient, HttpAnfrage anfrage) {
   HttpKlient::Kern& kern = *klient.kern();
+  if (kern.geschlossen) throw NetzFehler(tr("Abgebrochen"));
   const Abbruch abbruch(kern, anfrage.ms);
   for (int schritt = 0;; ++schritt) {
     const Gio<SoupMessage> nachricht = nachrichtBauen(anfrage, kern.optionen, abbruch);

@@ -38,7 +38,8 @@ struct HttpOptionen {
   std::string name;          // the User-Agent header; none when empty
 };
 
-// Copies share their connections. `schliessen` ends all that is under way: those requests fail with NetzFehler.
+// Copies share their connections. `schliessen` ends all that is under way: those requests, and new ones, fail with
+// NetzFehler.
 class HttpKlient {
  public:
   explicit HttpKlient(HttpOptionen optionen = {});

@@ -67,8 +67,8 @@ TEST(Netz, WerNichtAntwortetHaeltNiemandenAuf) {
   Schleife::instanz().in(100, [klient] { klient.schliessen(); });
   EXPECT_THROW(abwarten(begrenztHolen(klient, server.adresse(), 100, 20000), 5000), NetzFehler);
 
-  EXPECT_THROW(abwarten(begrenztHolen(klient, "http://127.0.0.1:1/", 100, 5000)), NetzFehler);
-  EXPECT_THROW(abwarten(begrenztHolen(klient, "kein Ort", 100, 5000)), FormatFehler);
+  EXPECT_THROW(abwarten(begrenztHolen(HttpKlient(), "http://127.0.0.1:1/", 100, 5000)), NetzFehler);
+  EXPECT_THROW(abwarten(begrenztHolen(HttpKlient(), "kein Ort", 100, 5000)), FormatFehler);
 }
 
 TEST(Netz, UmleitungenBleibenBeimHost) {

@@ -1,0 +1,57 @@
+// New PDF files, judged by the engine that opens them.
+#include "data/scan/neue_pdf.h"
+
+#include <gtest/gtest.h>
+
+#include "data/bilder/jpeg.h"
+#include "data/dokument/test_dokument.h"
+#include "l10n/sprache.h"
+
+using namespace ostrel;
+
+namespace {
+
+// The left half black. `lage`: as a camera notes that it was held.
+Bytes bild(int breite, int hoehe, int lage = 1) {
+  std::vector<uint8_t> pixel(size_t(breite * hoehe));
+  for (size_t i = 0; i < pixel.size(); ++i) pixel[i] = int(i) % breite < breite / 2 ? 0 : 255;
+  std::string datei(jpegSchreiben(pixel.data(), breite, hoehe, 1).text());
+  const std::string exif = std::string("Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0", 25) + char(lage) +
+                           std::string("\0\0\0\0\0\0", 6);
+  return datei.insert(2, std::string("\xFF\xE1\0", 3) + char(exif.size() + 2) + exif);
+}
+
+TEST(NeuePdf, SeitenSoGrossWieDasPapier) {
+  const Bytes pdf = abwarten(bilderZuPdf({{bild(2480, 3508), 300}, {bild(1000, 500), {}}, {bild(600, 300, 6), 300}}));
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto& seiten = dokument->pages();
+  ASSERT_EQ(seiten.size(), 3u);
+  EXPECT_NEAR(seiten[0]->width(), 595.2, 0.05);
+  EXPECT_NEAR(seiten[0]->height(), 841.92, 0.05);
+  EXPECT_NEAR(seiten[1]->width(), 595.2756, 0.05);
+  EXPECT_NEAR(seiten[1]->height(), 297.6378, 0.05);
+  EXPECT_NEAR(seiten[2]->width(), 72, 0.05);  // held sideways
+  EXPECT_NEAR(seiten[2]->height(), 144, 0.05);
+  const auto gedreht = abwarten(seiten[2]->render({.fullWidth = 72, .fullHeight = 144}));
+  EXPECT_LT(gedreht->pixels[gedreht->stride() * 10 + 4 * 60], 20);  // its left is up now
+  EXPECT_GT(gedreht->pixels[gedreht->stride() * 130 + 4 * 10], 235);
+  EXPECT_THROW(abwarten(bilderZuPdf({{Bytes("kein Bild"), 300}})), FormatFehler);
+}
+
+std::string ausText(const std::string& text, bool markdown) {
+  return seitenTexte(*geoeffnet(abwarten(textZuPdf(text, markdown, "Titel"))));
+}
+
+TEST(NeuePdf, TextMitUndOhneMarkdown) {
+  EXPECT_EQ(ausText("# Über\r\nein **fettes** Wort **", false), "# Über\r\nein **fettes** Wort **");
+  EXPECT_EQ(ausText("# Über\r\nein **fettes** Wort **\r  * Punkt\n####### sieben\n#ohne", true),
+            "Über\r\nein fettes Wort **\r\n• Punkt\r\n####### sieben\r\n#ohne");
+  EXPECT_EQ(ausText("\r\n\r\n", true), "");
+}
+
+TEST(NeuePdf, Scanname) {
+  std::tm t{.tm_min = 5, .tm_hour = 9, .tm_mday = 7, .tm_mon = 2, .tm_year = 124, .tm_isdst = -1};
+  EXPECT_EQ(scanName(std::chrono::system_clock::from_time_t(std::mktime(&t))), "Scan 2024-03-07 09-05.pdf");
+}
+
+}  // namespace
