@@ -17,6 +17,7 @@
 
 typedef struct _GtkWidget GtkWidget;
 typedef struct _cairo cairo_t;
+struct _GdkEventKey;
 
 namespace ostrel {
 
@@ -72,6 +73,9 @@ class Element {
     (void)t;
     return false;
   }
+  // Text editors of our own: keys that write or move the cursor come here, as GTK has them, for input methods.
+  virtual bool textfeld() const { return false; }
+  virtual bool eingabe(_GdkEventKey* e, const Taste& t) { return (void)e, (void)t, false; }
   virtual void fokusGeaendert(bool hat) { (void)hat; }
   virtual void zustandGeaendert() {}  // hovered, pressed, focused or enabled: see below
   bool schwebt = false, gedrueckt = false, fokus = false;

@@ -5,6 +5,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/feldmenue.h"
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
 #include "oberflaeche/navigator.h"
@@ -420,30 +421,26 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
       const auto [von, bis] = selbst->_kern->von < selbst->_kern->bis
                                   ? std::pair{selbst->_kern->von, selbst->_kern->bis}
                                   : std::pair{selbst->_kern->bis, selbst->_kern->von};
-      const bool auswahl = von != bis && !selbst->art().verdeckt, schreibbar = !selbst->art().nurLesen;
-      std::vector<MenueZeile> zeilen{
-          {.id = "ausschneiden", .text = tr("Ausschneiden"), .kuerzel = "Strg+X", .aktiv = auswahl && schreibbar},
-          {.id = "kopieren", .text = tr("Kopieren"), .kuerzel = "Strg+C", .aktiv = auswahl},
-          {.id = "einfuegen", .text = tr("Einfügen"), .kuerzel = "Strg+V", .aktiv = schreibbar},
-          {.trenner = true},
-          {.id = "alles_auswaehlen", .text = tr("Alles auswählen"), .kuerzel = "Strg+A"}};
-      const size_t eigene = zeilen.size();
-      if (selbst->art().menue)
-        for (MenueZeile& z : selbst->art().menue()) zeilen.push_back(std::move(z));
-      const auto wahl = co_await menueZeigen(ort, zeilen);
+      const auto wahl = co_await feldmenueZeigen(
+          ort, {.auswahl = von != bis && !selbst->art().verdeckt,
+                .schreibbar = !selbst->art().nurLesen,
+                .eigene = selbst->art().menue ? selbst->art().menue() : std::vector<MenueZeile>{}});
       const auto p = ich.lock();
       if (!wahl || !p || !*p) co_return;
       fokusSetzen(*selbst);
       selbst->auswahlZeigen(von, bis);
-      if (std::any_of(zeilen.begin() + static_cast<long>(eigene), zeilen.end(),
-                      [&](const MenueZeile& z) { return z.id == *wahl; })) {
-        selbst->art().beiMenue(*wahl);
+      if (*wahl == "rueckgaengig") {
+        selbst->_kern->schritt(true);
       } else if (*wahl == "alles_auswaehlen") {
         selbst->auswahlZeigen(0, selbst->_kern->text.size());
-      } else {
+      } else if (*wahl == "loeschen") {
+        TextSteuerung(selbst->art().steuerung).einfuegen("");
+      } else if (*wahl == "ausschneiden" || *wahl == "kopieren" || *wahl == "einfuegen") {
         g_signal_emit_by_name(selbst->_feld, *wahl == "ausschneiden" ? "cut-clipboard"
                                              : *wahl == "kopieren"   ? "copy-clipboard"
                                                                      : "paste-clipboard");
+      } else {
+        selbst->art().beiMenue(*wahl);
       }
     }(ich(), this, ort));
   }

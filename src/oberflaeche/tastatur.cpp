@@ -98,7 +98,7 @@ unsigned lateinisch(const GdkEventKey* e, unsigned wert) {
 
 // What text fields use themselves. Everything else is for shortcuts first.
 bool textTaste(const Taste& t, GtkWidget* feld) {
-  const bool mehrzeilig = GTK_IS_TEXT_VIEW(feld);
+  const bool mehrzeilig = !feld || GTK_IS_TEXT_VIEW(feld);  // none: a text editor of our own
   if (!t.zeichen.empty() && !t.strg() && !t.alt()) return true;
   switch (t.wert) {
     case taste::rueck:
@@ -180,8 +180,6 @@ bool nativTaste(GtkWidget* feld, GdkEventKey* e) { return gtk_widget_event(feld,
 bool tasteEreignis(GdkEventKey* e) {
   Element* fokus = fokusElement();
   GtkWidget* feld = fokus ? fokus->nativ() : nullptr;
-  if (e->state & vomEingabeverfahren) return feld && nativTaste(feld, e);
-
   Taste t;
   t.unten = e->type == GDK_KEY_PRESS;
   t.mods = modsAus(e->state);
@@ -189,6 +187,10 @@ bool tasteEreignis(GdkEventKey* e) {
   const unsigned selbst = modVon(t.wert);  // the event has the state before it
   modifikatoren = t.unten ? t.mods | selbst : t.mods & ~selbst;
   t.code = e->hardware_keycode;
+  if (e->state & vomEingabeverfahren) {
+    if (fokus && fokus->textfeld()) return fokus->eingabe(e, t);
+    return feld && nativTaste(feld, e);
+  }
   const gunichar zeichen = gdk_keyval_to_unicode(e->keyval);
   if (t.unten && zeichen >= 0x20 && zeichen != 0x7f) t.zeichen = zeichenUtf8(zeichen);
   // A held key sends presses without a mark: the physical key tells. Keys without one (typed by tests) never repeat.
@@ -214,6 +216,15 @@ bool tasteEreignis(GdkEventKey* e) {
     fokus = fokusElement();
     feld = fokus ? fokus->nativ() : nullptr;
     if (feld && (!t.unten || textTaste(t, feld)) && nativTaste(feld, e)) return true;
+  }
+  if (fokus && fokus->textfeld()) {
+    bool ja = false;
+    geschuetzt([&] { ja = fokus->taste(t); });
+    if (ja) return true;
+    fokus = fokusElement();
+    if (fokus && fokus->textfeld() && (!t.unten || textTaste(t, nullptr)))
+      geschuetzt([&] { ja = fokus->eingabe(e, t); });
+    if (ja) return true;
   }
   if (ebeneTaste(t)) return true;
   if (!t.unten) return false;
@@ -246,7 +257,7 @@ bool Tastatur::gedrueckt(unsigned wert) const {
 unsigned Tastatur::mods() const { return modifikatoren; }
 bool Tastatur::textfeldAktiv() const {
   const Element* e = fokusElement();
-  return e && e->nativ() && (GTK_IS_ENTRY(e->nativ()) || GTK_IS_TEXT_VIEW(e->nativ()));
+  return e && (e->textfeld() || (e->nativ() && (GTK_IS_ENTRY(e->nativ()) || GTK_IS_TEXT_VIEW(e->nativ()))));
 }
 
 // ---------------------------------------------------------------- names

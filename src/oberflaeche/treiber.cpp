@@ -32,7 +32,9 @@ Element* durchsuche(Element& e, const F& f) {
   return f(e) ? &e : nullptr;
 }
 
-bool textfeld(const Element& e) { return e.nativ() && (GTK_IS_ENTRY(e.nativ()) || GTK_IS_TEXT_VIEW(e.nativ())); }
+bool textfeld(const Element& e) {
+  return e.textfeld() || (e.nativ() && (GTK_IS_ENTRY(e.nativ()) || GTK_IS_TEXT_VIEW(e.nativ())));
+}
 
 std::string textVon(Element& e) {
   if (e.w && !gtk_widget_get_mapped(e.w)) return {};

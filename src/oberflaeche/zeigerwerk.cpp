@@ -168,7 +168,8 @@ void zweiterFinger() {
 // A press beside a text field ends typing there, except on buttons: they may act on that very text.
 void textVerlassen(const std::vector<Element*>& kette) {
   Element* fokus = fokusElement();
-  if (!fokus || !fokus->nativ() || std::find(kette.begin(), kette.end(), fokus) != kette.end()) return;
+  if (!fokus || !(fokus->nativ() || fokus->textfeld())) return;
+  if (std::find(kette.begin(), kette.end(), fokus) != kette.end()) return;
   for (const Element* e : kette) {
     if (!e->zeiger() && !e->nativ()) continue;
     if (e->laesstFokus()) return;

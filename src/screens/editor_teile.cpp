@@ -15,6 +15,7 @@
 #include "widgets/lesezeichen/lesezeichen_befehle.h"
 #include "widgets/schutz/signatur_befehle.h"
 #include "widgets/text/editor_suche.h"
+#include "widgets/text/text_bearbeiten.h"
 
 namespace ostrel {
 
@@ -38,6 +39,15 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<HauptmenueTeil>(e),
   };
   // clang-format on
+  return {std::make_shared<EditorSuche>(e),         std::make_shared<AnmerkungsTeil>(e),
+          std::make_shared<AnmerkungsBefehle>(e),   std::make_shared<MassstabBefehle>(e),
+          std::make_shared<AnsichtBefehle>(e),      std::make_shared<SpeicherBefehle>(e),
+          std::make_shared<WerkzeugleistenTeil>(e), std::make_shared<LinealTeil>(e),
+          std::make_shared<KommentarBefehle>(e),    std::make_shared<LesezeichenBefehle>(e),
+          std::make_shared<SeitenleistenTeil>(e),   std::make_shared<VerweisBefehle>(e),
+          std::make_shared<FormularBefehle>(e),
+          std::make_shared<SignaturBefehle>(e)};
+          std::make_shared<FormularBefehle>(e),     std::make_shared<TextBearbeiter>(e)};
 }
 
 }  // namespace ostrel

@@ -10,6 +10,9 @@
 
 namespace ostrel {
 
+// Whether these patterns are for this text: by the document's language ("de-AT"), or by its words when that is unknown.
+bool deutscherText(std::string_view sprache, std::string_view text);
+
 class Silbentrennung {
  public:
   // One pattern a line, "." for a word's edge; lines that begin with "%" are comments.

@@ -138,6 +138,13 @@ std::vector<TextZeichen> zeichenDerZeile(const Textstuecke& zeile, FPDF_TEXTPAGE
   return aus;
 }
 
+Grundlinie grundlinie(const Textstuecke& zeile, const Objekttexte& texte, PdfPunkt ursprung) {
+  auto zeichen = texte.zeichen(zeile);
+  std::erase_if(zeichen, [](const Objekttexte::Zeichen& z) { return z.zeichen <= ' ' || z.zeichen == 0xA0; });
+  if (zeichen.empty()) return {};
+  return {zeichen.front().ursprung - ursprung, zeichen.back().ursprung - ursprung};
+}
+
 const Textstueck* getroffen(const Textstuecke& alle, PdfPunkt p) {
   const Textstueck* bestes = nullptr;
   for (const Textstueck& s : alle)
@@ -171,10 +178,13 @@ std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt) {
   if (mitte != zeilen.end() && Absatzsuche::waagrecht(*mitte)) {
     std::vector<TextZeile> absatz;
     for (const Textstuecke* z :
-         Absatzsuche(zeilen, *mitte, [&](const Textstuecke& t) { return texte.zeile(t); }).finden())
+         Absatzsuche(zeilen, *mitte, [&](const Textstuecke& t) { return texte.zeile(t); }).finden()) {
       absatz.push_back({vonUrsprung(*z), texte.zeile(*z)});
+      info.grundlinien.push_back(grundlinie(*z, texte, ursprung));
+    }
     if (absatz.size() > 1) info.absatz = std::move(absatz);
   }
+  if (!info.absatz) info.grundlinien = {grundlinie(zeile, texte, ursprung)};
   if (!info.absatz) info.text = leerzeichenAusAbstaenden(info.text, zeichenDerZeile(zeile, texte.seite()));
   return info;
 }

@@ -12,6 +12,12 @@
 
 namespace ostrel {
 
+struct Grundlinie {  // of a line: where its first and its last glyph begin
+  PdfPunkt anfang{}, ende{};
+
+  bool operator==(const Grundlinie&) const = default;
+};
+
 struct TextObjektInfo {
   std::string text{};  // of the line at the point
   PdfRechteck rahmen{};
@@ -20,6 +26,7 @@ struct TextObjektInfo {
   bool eingebettet = false;
   double groesse = 0;  // as it appears on the page
   uint32_t farbe = 0xFF000000;
+  std::vector<Grundlinie> grundlinien{};  // of the paragraph's lines, or of the one line
 
   std::string bearbeitungsText() const;  // the paragraph's lines, or the line
   std::string absatzText() const;        // the paragraph in one piece; empty without one

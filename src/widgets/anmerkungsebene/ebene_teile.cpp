@@ -9,14 +9,16 @@
 #include "widgets/anmerkungsebene/platz.h"
 #include "widgets/anmerkungsebene/radierer.h"
 #include "widgets/anmerkungsebene/schreiben.h"
+#include "widgets/anmerkungsebene/seitentext.h"
 
 namespace ostrel {
 
 std::vector<std::shared_ptr<EbenenTeil>> ebenenTeile(AnmerkungsEbene& e) {
   // Open editors end before anything else happens.
-  return {std::make_shared<FelderTeil>(e), std::make_shared<SchreibTeil>(e),   std::make_shared<MesswertTeil>(e),
-          std::make_shared<PlatzTeil>(e),  std::make_shared<KorrekturTeil>(e), std::make_shared<KlickTeil>(e),
-          std::make_shared<RadierTeil>(e), std::make_shared<FeldbauTeil>(e),   std::make_shared<FensterTeil>(e)};
+  return {std::make_shared<FelderTeil>(e),     std::make_shared<SchreibTeil>(e), std::make_shared<MesswertTeil>(e),
+          std::make_shared<SeitentextTeil>(e), std::make_shared<PlatzTeil>(e),   std::make_shared<KorrekturTeil>(e),
+          std::make_shared<KlickTeil>(e),      std::make_shared<RadierTeil>(e),  std::make_shared<FeldbauTeil>(e),
+          std::make_shared<FensterTeil>(e)};
 }
 
 }  // namespace ostrel

@@ -39,7 +39,7 @@ bool AnmerkungsEbene::willLangDruck() const {
 
 void AnmerkungsEbene::langDruck(const SeitenZeiger& z) {
   _i->stiftWeg();
-  editor->betrachter.kontextmenue(z.fenster);
+  if (!kontextmenue(z)) editor->betrachter.kontextmenue(z.fenster);
 }
 
 bool AnmerkungsEbene::antippen(const SeitenZeiger& z) {
@@ -53,9 +53,11 @@ bool AnmerkungsEbene::antippen(const SeitenZeiger& z) {
   return _i->anmerkungAntippen(z);
 }
 
-bool AnmerkungsEbene::kontextmenue(const SeitenZeiger&) {
+bool AnmerkungsEbene::kontextmenue(const SeitenZeiger& z) {
   if (_i->zug != Innen::Zug::keiner) abbruch();
-  return false;  // the editor opens its menu
+  if (steuerung->modus != Modus::textBearbeiten || !haken.textMenue) return false;  // the editor opens its menu
+  _i->los(haken.textMenue(z.fenster));
+  return true;
 }
 
 // ---------------------------------------------------------------- hovering

@@ -45,6 +45,7 @@ void EditorKontext::enden() {
   anzeige->enden();
   kontextmenue = nullptr;
   verweis = nullptr;
+  lesezeichenVorschlagen = nullptr;
   _befehle.clear();
   for (const auto& t : std::exchange(_teile, {})) t->ende();
   // Whatever still works on the document may finish first.

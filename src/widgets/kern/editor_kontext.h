@@ -84,6 +84,8 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   // What a secondary click and a tap on a link do; set by the parts that know better than the viewer.
   std::function<Aufgabe<>(BetrachterKontext)> kontextmenue;
   std::function<Aufgabe<>(PdfLink)> verweis;
+  // Asks for the title of a new bookmark to this place, with a proposal; null until bookmarks can be made.
+  std::function<Aufgabe<>(int seite, std::optional<double> oben, std::string titel)> lesezeichenVorschlagen;
   std::shared_ptr<TextSuche> suche;  // its hits are shown
   EditorAnsicht ansicht;             // change it inside `neu`
   Melder seitenMelder;               // another page became the current one

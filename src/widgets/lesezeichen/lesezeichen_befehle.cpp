@@ -90,6 +90,9 @@ std::pair<size_t, int> einfuegeOrt(const Baum& baum, int seite,
 // ---------------------------------------------------------------- the tree and its folds
 
 void LesezeichenBefehle::start() {
+  e->lesezeichenVorschlagen = [this](int seite, std::optional<double> oben, std::string titel) {
+    return neu({.seite = seite, .oben = oben, .titel = std::move(titel)});
+  };
   starten([](std::shared_ptr<LesezeichenBefehle> ich) -> Aufgabe<> {
     const Baum baum = co_await ich->e->bearbeitung->lesezeichen();
     if (ich->e->gezeigt()) ich->e->neu([&] { ich->klappStandLaden(baum); });

@@ -1,0 +1,512 @@
+#include "widgets/anmerkungsebene/seitentext.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "data/modell/absatz.h"
+#include "data/modell/text_einrasten.h"
+#include "data/seiteninhalt/schrift_stil.h"
+#include "data/seiteninhalt/zeilenkarte.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/navigator.h"
+#include "oberflaeche/schreibfeld.h"
+#include "ui/kontextmenue.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double RAND = 3;  // pixels around the lines
+constexpr int LEISTE_HOEHE = 34, KNOPF = 30;
+constexpr Farbe VORSCHAU = 0xFF4CAF50;
+constexpr std::array<double, 20> GROESSEN{4,  5,  6,  7,  8,  9,  10, 11, 12, 14,
+                                          16, 18, 20, 24, 28, 32, 36, 48, 60, 72};
+constexpr std::array<Farbe, 5> FARBEN{0xFF000000, 0xFFD32F2F, 0xFF1565C0, 0xFF2E7D32, 0xFF757575};
+constexpr std::array<std::pair<const char*, std::string_view>, 4> SCHREIBWEISEN{
+    {{"gross", trSpaeter("GROSSBUCHSTABEN")},
+     {"klein", trSpaeter("kleinbuchstaben")},
+     {"satz", trSpaeter("Satzanfang groß")},
+     {"woerter", trSpaeter("Wörter Groß")}}};
+struct Lagenknopf {
+  TextAusrichtung wert;
+  const char* id;
+  const char* symbol;
+  std::string_view titel;
+};
+constexpr std::array<Lagenknopf, 4> LAGEN{
+    {{TextAusrichtung::links, "links", "linksbuendig", trSpaeter("Linksbündig")},
+     {TextAusrichtung::zentriert, "zentriert", "zentriert", trSpaeter("Zentriert")},
+     {TextAusrichtung::rechts, "rechts", "rechtsbuendig", trSpaeter("Rechtsbündig")},
+     {TextAusrichtung::block, "block", "blocksatz", trSpaeter("Blocksatz")}}};
+
+std::vector<TextZeile> zeilenVon(const TextObjektInfo& info) {
+  return info.absatz ? *info.absatz : std::vector<TextZeile>{{info.rahmen, info.text}};
+}
+
+bool liestVonRechts(std::u32string_view text) {
+  const auto n = std::count_if(text.begin(), text.end(), [](char32_t c) { return c >= 0x590 && c < 0x900; });
+  return 2 * static_cast<size_t>(n) > text.size();
+}
+
+double faktorVon(TextAusrichtung a) {
+  return a == TextAusrichtung::zentriert ? 0.5 : a == TextAusrichtung::rechts ? 1 : 0;
+}
+
+bool trennt(char32_t c) {
+  return c <= ' ' || c == 0xA0 || std::u32string_view(U".,;:!?()[]{}\"„“”‚‘’/\\").find(c) != std::u32string_view::npos;
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- the text and what is chosen for it
+
+Seitentext::Seitentext(int64_t seite, TextObjektInfo i)
+    : kennung(seite), info(std::move(i)), inhalt(info.bearbeitungsText()), ausrichtung(erkannt()) {}
+
+TextAusrichtung Seitentext::erkannt() const {
+  std::vector<PdfRechteck> zeilen;
+  if (info.absatz)
+    for (const TextZeile& z : *info.absatz) zeilen.push_back(z.rechteck);
+  return ausrichtungErkennen(zeilen);
+}
+
+TextAenderung Seitentext::alsAenderung() const {
+  const SchriftStil stil(info.schrift);
+  const auto anders = [](const auto& wert, auto vorher) {
+    return wert && *wert != vorher ? wert : std::decay_t<decltype(wert)>();
+  };
+  const bool absatzweise = info.absatz.has_value();
+  const AbsatzWerte werte = absatzweise ? absatz : AbsatzWerte();
+  TextAenderung a{.einzugLinks = werte.links,
+                  .einzugRechts = werte.rechts,
+                  .einzugErsteZeile = werte.erste,
+                  .abstandDavor = werte.davor,
+                  .silbentrennung = absatzweise && silbentrennung,
+                  .zeilenabstand = werte.zeilenabstand,
+                  .fett = anders(fett, stil.fett),
+                  .kursiv = anders(kursiv, stil.kursiv),
+                  .unterstrichen = unterstrichen,
+                  .durchgestrichen = durchgestrichen,
+                  .zeilen = info.absatz,
+                  .rechteck = info.rahmen,
+                  .alt = info.bearbeitungsText(),
+                  .neu = ohneLeerraumAmEnde(inhalt),
+                  .groesse = anders(groesse, info.groesse),
+                  .farbe = farbe};
+  if (absatzweise && ausrichtung != TextAusrichtung::links) a.ausrichtung = ausrichtung;
+  return a;
+}
+
+std::optional<TextAenderung> Seitentext::aenderung() const {
+  TextAenderung a = alsAenderung();
+  const bool format = a.groesse || a.farbe || a.fett || a.kursiv || unterstrichen || durchgestrichen ||
+                      ausrichtung != erkannt() || a.mitEinzug() || a.zeilenabstand;
+  if ((!format && a.neu == ohneLeerraumAmEnde(a.alt)) || getrimmt(a.neuText()).empty()) return std::nullopt;
+  return a;
+}
+
+std::optional<std::pair<size_t, size_t>> wortGrenzen(std::string_view text, size_t byte) {
+  const std::u32string s = zuUtf32(text);
+  size_t i = zuUtf32(text.substr(0, std::min(byte, text.size()))).size();
+  if ((i == s.size() || trennt(s[i])) && i > 0 && !trennt(s[i - 1])) --i;
+  if (i == s.size() || trennt(s[i])) return std::nullopt;
+  size_t von = i, bis = i;
+  while (von > 0 && !trennt(s[von - 1])) --von;
+  while (bis < s.size() && !trennt(s[bis])) ++bis;
+  const auto bytes = [&](size_t n) { return zuUtf8(std::u32string_view(s).substr(0, n)).size(); };
+  return std::pair{bytes(von), bytes(bis)};
+}
+
+// ---------------------------------------------------------------- opening and ending
+
+SeitentextTeil::SeitentextTeil(AnmerkungsEbene& e) : EingabeTeil(e), _griff(std::make_shared<SchreibGriff>()) {}
+
+void SeitentextTeil::schreiben(int seite, Seitentext t, std::optional<PdfPunkt> punkt, bool wort) {
+  _vorschau = false;
+  auto [klar, bereiche] = markenLesen(t.inhalt);
+  _t = std::move(t);
+  _bereiche = std::move(bereiche);
+  _zuletzt = klar;
+  _punkt = punkt;
+  _wortGewaehlt = wort;
+  _beginn = Schleife::instanz().jetzt();
+  oeffnen(seite, klar);
+  if (punkt)
+    nachBild([ich = weak_from_this(), this, p = *punkt, wort] {
+      if (ich.lock() && offen()) auswaehlenBei(p, wort);
+    });
+}
+
+void SeitentextTeil::auswaehlenBei(PdfPunkt punkt, bool wort) {
+  const auto s = ebene.ansicht(seite());
+  if (!s || !_griff->stelleBei) return;
+  const Punkt p = zuBildschirm(punkt, *s);
+  const size_t stelle = _griff->stelleBei({p.x - _feldOrt.x, p.y - _feldOrt.y});
+  const auto grenzen = wort ? wortGrenzen(text.text(), stelle) : std::nullopt;
+  grenzen ? text.auswaehlen(grenzen->first, grenzen->second) : text.auswaehlen(stelle, stelle);
+}
+
+void SeitentextTeil::wortMarkieren(PdfPunkt punkt) {
+  if (!offen()) return;
+  _wortGewaehlt = true;
+  nachBild([ich = weak_from_this(), this, punkt] {
+    if (!ich.lock() || !offen()) return;
+    auswaehlenBei(punkt, true);
+    fokus.nehmen();
+  });
+}
+
+// The second click of a double click that opened the field selects the word.
+void SeitentextTeil::klickImFeld() {
+  constexpr double gleich = 600;
+  if (_wortGewaehlt || !offen() || !_punkt || Schleife::instanz().jetzt() - _beginn > gleich) return;
+  _wortGewaehlt = true;
+  const auto [von, bis] = text.auswahl();
+  if (von != bis) return;
+  if (const auto w = wortGrenzen(text.text(), von)) text.auswaehlen(w->first, w->second);
+}
+
+Seitentext SeitentextTeil::jetzt() const {
+  Seitentext t = _t;
+  t.inhalt = mitMarken(text.text(), text.text() == _zuletzt ? _bereiche : bereicheNachziehen(_zuletzt, text.text(), _bereiche));
+  return t;
+}
+
+void SeitentextTeil::fertig(int seite, std::string) {
+  _t = jetzt();
+  const auto aenderung = _t.aenderung();
+  _vorschau = aenderung.has_value();
+  _vorschauSeite = seite;
+  if (beiEnde) beiEnde(_t, aenderung);
+}
+
+void SeitentextTeil::verworfen() {
+  if (beiEnde) beiEnde(_t, std::nullopt);
+}
+
+void SeitentextTeil::vorschauWeg() {
+  if (std::exchange(_vorschau, false) && ebene.editor->gezeigt()) ebene.neu();
+}
+
+bool SeitentextTeil::tastenDazu(const Taste& t) {
+  if (t.ist("Strg+H") && _t.info.absatz) {
+    starten(absatzBearbeiten(), shared_from_this());
+    return true;
+  }
+  if (!t.ist("Strg+Enter")) return false;
+  beenden();
+  return true;
+}
+
+// ---------------------------------------------------------------- format
+
+bool SeitentextTeil::fett() const { return _t.fett.value_or(SchriftStil(_t.info.schrift).fett); }
+bool SeitentextTeil::kursiv() const { return _t.kursiv.value_or(SchriftStil(_t.info.schrift).kursiv); }
+
+void SeitentextTeil::nachziehen() {
+  if (text.text() == _zuletzt) return;
+  _bereiche = bereicheNachziehen(_zuletzt, text.text(), _bereiche);
+  _zuletzt = text.text();
+}
+
+// The selection, or the run of letters around the cursor.
+void SeitentextTeil::lageUmschaltenFuer(TextLage lage) {
+  nachziehen();
+  auto [von, bis] = text.auswahl();
+  const std::string& s = text.text();
+  if (von == bis) {
+    while (von > 0 && s[von - 1] != ' ' && s[von - 1] != '\n') --von;
+    while (bis < s.size() && s[bis] != ' ' && s[bis] != '\n') ++bis;
+  }
+  if (von == bis) return;
+  _bereiche = lageUmschalten(_bereiche, static_cast<int>(utf16BeiByte(s, von)), static_cast<int>(utf16BeiByte(s, bis)),
+                             lage, static_cast<int>(utf16Laenge(s)));
+}
+
+void SeitentextTeil::schreibweiseSetzen(const std::string& art) {
+  nachziehen();
+  auto [von, bis] = text.auswahl();
+  if (von == bis) von = 0, bis = text.text().size();
+  const std::string alt = text.text().substr(von, bis - von), neu = schreibweiseAendern(alt, art);
+  const TextBereiche vorher = _bereiche;
+  text.auswaehlen(von, bis);
+  text.einfuegen(neu);
+  text.auswaehlen(von, von + neu.size());
+  nachziehen();
+  if (utf16Laenge(alt) == utf16Laenge(neu)) _bereiche = vorher;
+}
+
+void SeitentextTeil::groesseSchritt(bool groesser) {
+  constexpr double gleich = 0.05;
+  const double jetzt = _t.groesse.value_or(_t.info.groesse);
+  if (groesser) {
+    const auto neu = std::find_if(GROESSEN.begin(), GROESSEN.end(), [&](double g) { return g > jetzt + gleich; });
+    if (neu != GROESSEN.end()) _t.groesse = *neu;
+  } else {
+    const auto neu = std::find_if(GROESSEN.rbegin(), GROESSEN.rend(), [&](double g) { return g < jetzt - gleich; });
+    if (neu != GROESSEN.rend()) _t.groesse = *neu;
+  }
+}
+
+void SeitentextTeil::formatEntfernen() {
+  _t.fett.reset(), _t.kursiv.reset(), _t.farbe.reset(), _t.groesse.reset();
+  _t.unterstrichen = _t.durchgestrichen = false;
+  _t.ausrichtung = _t.erkannt();
+  _t.absatz = {};
+  _bereiche.clear();
+}
+
+Aufgabe<> SeitentextTeil::absatzBearbeiten() {
+  if (!offen() || std::exchange(_modal, true)) co_return;
+  const auto neu = co_await absatzDialog(_t.absatz);
+  _modal = false;
+  if (!offen()) co_return;
+  if (neu) _t.absatz = *neu;
+  fokus.nehmen();
+  ebene.neu();
+}
+
+Aufgabe<> SeitentextTeil::schreibweiseMenue() {
+  if (!offen() || std::exchange(_modal, true)) co_return;
+  std::vector<MenueZeile> zeilen;
+  for (const auto& [id, titel] : SCHREIBWEISEN)
+    zeilen.push_back({.id = std::string("text_seite_schreibweise_") + id, .text = tr(titel)});
+  const auto wahl = co_await menueZeigen(_schreibweiseKnopf, std::move(zeilen));
+  _modal = false;
+  if (!offen()) co_return;
+  if (wahl) befehl(wahl->substr(wahl->rfind('_') + 1));
+  fokus.nehmen();
+}
+
+void SeitentextTeil::befehl(const std::string& id) {
+  if (!offen()) return;
+  if (id == "ok") return beenden();
+  if (id == "abbrechen") return beenden(true);
+  if (id == "absatz") return starten(absatzBearbeiten(), shared_from_this());
+  if (id == "schreibweise") return starten(schreibweiseMenue(), shared_from_this());
+  if (id == "mehr") {
+    const Seitentext t = jetzt();
+    const auto ende = std::exchange(beiEnde, nullptr);
+    beenden(true);
+    beiEnde = ende;
+    if (beiDialog) beiDialog(t);
+    return;
+  }
+  nachziehen();
+  if (id == "fett") _t.fett = !fett();
+  if (id == "kursiv") _t.kursiv = !kursiv();
+  if (id == "unter") _t.unterstrichen = !_t.unterstrichen;
+  if (id == "durch") _t.durchgestrichen = !_t.durchgestrichen;
+  if (id == "hoch") lageUmschaltenFuer(TextLage::hoch);
+  if (id == "tief") lageUmschaltenFuer(TextLage::tief);
+  if (id == "groesser" || id == "kleiner") groesseSchritt(id == "groesser");
+  if (id == "silben") _t.silbentrennung = !_t.silbentrennung;
+  if (id == "format_weg") formatEntfernen();
+  for (const auto& [art, titel] : SCHREIBWEISEN)
+    if (id == art) schreibweiseSetzen(id);
+  for (const Lagenknopf& l : LAGEN)
+    if (id == l.id) _t.ausrichtung = l.wert;
+  for (const Farbe f : FARBEN)
+    if (id == "farbe_" + std::to_string(f)) _t.farbe = f;
+  ebene.neu();
+}
+
+// ---------------------------------------------------------------- on the page
+
+std::string SeitentextTeil::schrift(double pixel, bool fett, bool kursiv) const {
+  const SchriftStil::Art art = SchriftStil(_t.info.schrift).art;
+  std::string aus = art == SchriftStil::Art::serif  ? "Times New Roman, Liberation Serif, Noto Serif, Serif"
+                    : art == SchriftStil::Art::mono ? "Courier New, Liberation Mono, Noto Sans Mono, Monospace"
+                                                    : "Arial, Liberation Sans, Roboto, Sans";
+  if (fett) aus += " Bold";
+  if (kursiv) aus += " Italic";
+  return aus + " " + zahlText(std::max(4.0, pixel), 3) + "px";
+}
+
+// Where each line lies below the field, whose corner is that of `rahmen`.
+SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahmen) const {
+  const TextObjektInfo& info = _t.info;
+  const std::vector<TextZeile> zeilen = zeilenVon(info);
+  const SchriftStil stil(info.schrift);
+  const double groesse = _t.groesse.value_or(info.groesse), mass = info.groesse > 0 ? groesse / info.groesse : 1;
+  SchreibfeldArt f;
+  f.schriftVorher = schrift(info.groesse * s.faktor, stil.fett, stil.kursiv);
+  f.schrift = schrift(groesse * s.faktor, fett(), kursiv());
+  f.farbe = _t.farbe.value_or(info.farbe) | 0xFF000000;
+  f.unterstrichen = _t.unterstrichen;
+  f.durchgestrichen = _t.durchgestrichen;
+  f.vorlage = info.bearbeitungsText();
+  f.breite = std::max(rahmen.b, 80.0);
+
+  const std::u32string lauf = zuUtf32(f.vorlage);
+  const Zeilenkarte karte(zeilen, lauf);
+  const bool vonRechts = liestVonRechts(lauf);
+  bool aufrecht = karte.passt() && info.grundlinien.size() == zeilen.size();
+  for (size_t i = 0; aufrecht && i < zeilen.size(); ++i) {
+    const Punkt a = zuBildschirm(info.grundlinien[i].anfang, s), b = zuBildschirm(info.grundlinien[i].ende, s);
+    const double dx = vonRechts ? a.x - b.x : b.x - a.x;
+    aufrecht = dx >= -1 && std::fabs(b.y - a.y) <= std::max(1.0, 0.02 * dx);
+    // A single glyph does not tell its direction; the page does.
+    if (dx < 1 && zeilen.size() == 1) aufrecht = aufrecht && drehung(s) == 0;
+    if (!aufrecht) break;
+    const auto byte = [&](size_t n) { return zuUtf8(std::u32string_view(lauf).substr(0, n)).size(); };
+    size_t ende = i + 1 < zeilen.size() ? karte.anfang(i + 1) : lauf.size();
+    while (ende > karte.anfang(i) && trennt(lauf[ende - 1]) && lauf[ende - 1] <= ' ') --ende;
+    f.zeilen.push_back({.von = i == 0 ? 0 : byte(karte.anfang(i)),
+                        .bis = byte(ende),
+                        .links = std::min(a.x, b.x) - rahmen.x,
+                        .grundlinie = a.y - rahmen.y,
+                        .weite = std::fabs(b.x - a.x),
+                        .strich = karte.getrennt(i)});
+  }
+  const double zeile = 1.2 * info.groesse * s.faktor;
+  if (!aufrecht) {  // text that runs another way in this view is written upright beside its corner
+    f.zeilen = {{.bis = f.vorlage.size(), .links = RAND, .grundlinie = RAND + 0.95 * info.groesse * s.faktor}};
+    f.zeilenBleiben = false;
+  }
+  f.abstand = f.zeilen.size() > 1
+                  ? (f.zeilen.back().grundlinie - f.zeilen.front().grundlinie) / static_cast<double>(f.zeilen.size() - 1)
+                  : zeile;
+  f.unten = std::max(0.3 * zeile, rahmen.h - f.zeilen.back().grundlinie);
+  if (info.absatz) {
+    double links = f.zeilen.back().links, rechts = 0, breiteste = 0;
+    for (size_t i = 1; i < f.zeilen.size(); ++i) links = std::min(links, f.zeilen[i].links);
+    for (const TextZeile& z : zeilen) {
+      const Rechteck r = zuBildschirm(z.rechteck, s);
+      rechts = std::max(rechts, r.x + r.b - rahmen.x);
+      breiteste = std::max(breiteste, z.rechteck.breite() * s.faktor);
+    }
+    f.links = links;
+    f.rechts = (aufrecht ? rechts : RAND + breiteste) + 0.5 * s.faktor;
+    f.ausrichtung = faktorVon(_t.ausrichtung);
+    f.block = _t.ausrichtung == TextAusrichtung::block;
+    if (!aufrecht) f.breite = std::max(f.breite, f.rechts + RAND);
+  }
+
+  const AbsatzWerte& w = _t.absatz;
+  const bool gleich = mass == 1 && fett() == stil.fett && kursiv() == stil.kursiv && _t.ausrichtung == _t.erkannt() &&
+                      w == AbsatzWerte() && _bereiche.empty();
+  if (!gleich) f.zeilenBleiben = false;
+  f.abstand = w.zeilenabstand ? *w.zeilenabstand * groesse * s.faktor : f.abstand * mass;
+  f.zeilen.front().grundlinie += std::max(0.0, w.davor) * s.faktor;
+  f.zeilen.front().links += std::max(0.0, w.links) * s.faktor;
+  f.links += std::max(0.0, w.links) * s.faktor;
+  if (f.rechts > 0) f.rechts -= std::max(0.0, w.rechts) * s.faktor;
+  return f;
+}
+
+Knoten SeitentextTeil::leiste() {
+  Kinder k;
+  const auto knopf = [&](const std::string& id, const char* symbol, std::string hinweis, bool an = false) {
+    return SymbolKnopf({.symbol = symbol,
+                        .hinweis = std::move(hinweis),
+                        .bei = [this, id] { befehl(id); },
+                        .gewaehlt = an,
+                        .groesse = 18})
+        .klasse("klein")
+        .groesse(KNOPF, KNOPF)
+        .als("text_seite_" + id);
+  };
+  const auto luecke = [&] { k.dazu(Abstand(8)); };
+  k.dazu(knopf("fett", "fett", tr("Fett"), fett()));
+  k.dazu(knopf("kursiv", "kursiv", tr("Kursiv"), kursiv()));
+  k.dazu(knopf("unter", "unterstrichen", tr("Unterstrichen"), _t.unterstrichen));
+  k.dazu(knopf("durch", "durchstreichen", tr("Durchgestrichen"), _t.durchgestrichen));
+  k.dazu(knopf("hoch", "hochgestellt", tr("Hochgestellt")));
+  k.dazu(knopf("tief", "tiefgestellt", tr("Tiefgestellt")));
+  k.dazu(knopf("schreibweise", "schreibweise", tr("Groß-/Kleinschreibung")).anker(_schreibweiseKnopf));
+  k.dazu(knopf("groesser", "text_groesser", tr("Schrift größer")));
+  k.dazu(knopf("kleiner", "text_kleiner", tr("Schrift kleiner")));
+  if (_t.info.absatz) {
+    luecke();
+    for (const Lagenknopf& l : LAGEN) k.dazu(knopf(l.id, l.symbol, tr(l.titel), _t.ausrichtung == l.wert));
+    k.dazu(knopf("absatz", "einzug_mehr", mitKuerzel(tr("Absatz …"), "H"), _t.absatz != AbsatzWerte()));
+    k.dazu(knopf("silben", "aufteilen", tr("Silbentrennung"), _t.silbentrennung));
+  }
+  luecke();
+  for (const Farbe f : FARBEN)
+    k.dazu(FarbPunkt({.farbe = f,
+                      .ausgewaehlt = _t.farbe == f,
+                      .beiTippen = [this, f] { befehl("farbe_" + std::to_string(f)); },
+                      .groesse = 18,
+                      .fokussierbar = false})
+               .rand(2, 0)
+               .als("text_seite_farbe_" + std::to_string(f)));
+  k.dazu(knopf("format_weg", "formatierung_entfernen", tr("Formatierung entfernen")));
+  luecke();
+  k.dazu(knopf("mehr", "mehr_waagrecht", tr("Mehr … (Schrift, Größe, Zeilenabstand)")));
+  k.dazu(knopf("ok", "haken", tr("Übernehmen (Esc)")));
+  k.dazu(knopf("abbrechen", "schliessen", tr("Verwerfen")));
+  return Zeile(std::move(k));
+}
+
+Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
+  const bool schreibt = offen() && s.index == seite();
+  if (!schreibt && !(_vorschau && s.index == _vorschauSeite)) return {};
+  nachziehen();
+  Rechteck r = zuBildschirm(_t.info.rahmen, s);
+  double rechts = r.x + r.b, unten = r.y + r.h;
+  for (const TextZeile& z : zeilenVon(_t.info)) {
+    const Rechteck q = zuBildschirm(z.rechteck, s);
+    r.x = std::min(r.x, q.x), r.y = std::min(r.y, q.y);
+    rechts = std::max(rechts, q.x + q.b), unten = std::max(unten, q.y + q.h);
+  }
+  r = {std::floor(r.x - RAND), std::floor(r.y - RAND), std::ceil(rechts - r.x + 2 * RAND + 1),
+       std::ceil(unten - r.y + 2 * RAND + 1)};
+  _feldOrt = {r.x, r.y};
+
+  SchreibfeldArt feld = satz(s, r);
+  feld.steuerung = text;
+  feld.nurLesen = !schreibt;
+  for (const TextBereich& b : _bereiche)
+    feld.laeufe.push_back({byteBeiUtf16(text.text(), static_cast<size_t>(b.von)),
+                           byteBeiUtf16(text.text(), static_cast<size_t>(b.bis)), b.lage == TextLage::hoch});
+  if (schreibt) {
+    const FeldArt eingabe = this->feld();
+    feld.fokus = eingabe.fokus;
+    feld.tasten = eingabe.tasten;
+    feld.griff = _griff;
+    feld.beiKlick = [this] { klickImFeld(); };
+    feld.beiAenderung = [this](std::string) {
+      if (!_bereiche.empty()) ebene.neu();
+    };
+    feld.menue = [this] {
+      std::vector<MenueZeile> zeilen{{.trenner = true}};
+      if (_t.info.absatz) zeilen.push_back({.id = "absatz", .text = tr("Absatz …"), .kuerzel = "Strg+H"});
+      zeilen.push_back({.id = "hoch", .text = tr("Hochgestellt")});
+      zeilen.push_back({.id = "tief", .text = tr("Tiefgestellt")});
+      for (const auto& [id, titel] : SCHREIBWEISEN) zeilen.push_back({.id = id, .text = tr(titel)});
+      if (_t.info.absatz)
+        zeilen.push_back({.id = "silben", .text = tr("Silbentrennung"), .haken = _t.silbentrennung});
+      zeilen.push_back({.id = "format_weg", .text = tr("Formatierung entfernen")});
+      return zeilen;
+    };
+    feld.beiMenue = [this](std::string id) { befehl(id); };
+  }
+  Kinder aus;
+  aus.dazu(Schichten({Schreibfeld(std::move(feld)).als("text_auf_seite_bearbeiten"),
+                      feldRahmen(schreibt ? FELD_RAHMEN : VORSCHAU).als("rahmen")})
+               .klasse("papier")
+               .als(schreibt ? "text_seite" : "text_seite_vorschau")
+               .platz({.links = r.x, .oben = r.y}));
+  if (!schreibt) return aus;
+
+  // The bar above the text, inside what is seen of the page.
+  constexpr double abstand = 4, mindestens = 160;
+  const BetrachterSteuerung& b = ebene.editor->betrachter;
+  const double sichtLinks = std::max(0.0, -s.rechteck.x), sichtOben = -s.rechteck.y;
+  const double sichtRechts = b.breite() - s.rechteck.x;
+  const double x = std::max(sichtLinks, std::min(r.x, sichtRechts - 400));
+  double y = r.y - LEISTE_HOEHE - abstand;
+  if (y < std::max(sichtOben, 2.0)) y = r.y + r.h + abstand;
+  aus.dazu(Begrenzt(Rollen(leiste(), {.waagrecht = true, .leiste = false}),
+                    static_cast<int>(std::max(sichtRechts - x - 8, mindestens)))
+               .klasse("erhoben rahmen schatten")
+               .als("text_seite_leiste")
+               .platz({.links = x, .oben = y, .hoehe = LEISTE_HOEHE}));
+  return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,94 @@
+// Writing in a page's own text, where it stands: the field lies exactly over the lines, in a font that runs like
+// theirs. It never changes the document: whoever opens it hears what became of the text.
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "data/modell/text_bereich.h"
+#include "data/seiteninhalt/seitentexte_lesen.h"
+#include "widgets/anmerkungsebene/absatz_dialog.h"
+#include "widgets/anmerkungsebene/eingabe.h"
+
+namespace ostrel {
+
+struct SchreibfeldArt;
+struct SchreibGriff;
+
+// A text of a page with all that was typed and chosen for it so far.
+struct Seitentext {
+  int64_t kennung = 0;  // of its page
+  TextObjektInfo info{};
+  std::string inhalt{};  // may hold text marks
+  std::optional<double> groesse{};
+  std::optional<Farbe> farbe{};
+  std::optional<bool> fett{}, kursiv{};  // none: as the font is
+  bool unterstrichen = false, durchgestrichen = false, silbentrennung = false;
+  TextAusrichtung ausrichtung = TextAusrichtung::links;
+  AbsatzWerte absatz{};
+
+  Seitentext() = default;
+  Seitentext(int64_t kennung, TextObjektInfo info);     // as it stands
+  TextAenderung alsAenderung() const;
+  std::optional<TextAenderung> aenderung() const;       // nothing when it says and looks the same
+  TextAusrichtung erkannt() const;                      // of the lines as they stand
+};
+
+// The word around this byte; without one, the word that ends there.
+std::optional<std::pair<size_t, size_t>> wortGrenzen(std::string_view text, size_t byte);
+
+class SeitentextTeil : public EingabeTeil {
+ public:
+  explicit SeitentextTeil(AnmerkungsEbene& ebene);
+
+  // With the cursor at this point of the page, or the word there selected.
+  void schreiben(int seite, Seitentext text, std::optional<PdfPunkt> punkt = {}, bool wort = false);
+  void wortMarkieren(PdfPunkt punkt);
+  void vorschauWeg();  // the page shows the new text by now
+  bool zeigtVorschau() const { return _vorschau; }
+
+  std::function<void(Seitentext, std::optional<TextAenderung>)> beiEnde;  // a change stays in view until `vorschauWeg`
+  std::function<void(Seitentext)> beiDialog;                              // "Mehr …": to go on in the dialog
+
+  void befehl(const std::string& id);  // of its bar and its context menu
+  Kinder bauen(const SeitenAnsicht& s) override;
+
+ private:
+  void fertig(int seite, std::string inhalt) override;
+  void verworfen() override;
+  bool tippNurSchliessen() const override { return false; }
+  bool tastenDazu(const Taste& t) override;
+
+  bool fett() const;
+  bool kursiv() const;
+  Seitentext jetzt() const;  // with what stands in the field
+  void nachziehen();         // raised and lowered parts follow the text
+  void lageUmschaltenFuer(TextLage lage);
+  void schreibweiseSetzen(const std::string& art);
+  void groesseSchritt(bool groesser);
+  void formatEntfernen();
+  Aufgabe<> absatzBearbeiten();
+  Aufgabe<> schreibweiseMenue();
+  void auswaehlenBei(PdfPunkt punkt, bool wort);
+  void klickImFeld();
+
+  SchreibfeldArt satz(const SeitenAnsicht& s, const Rechteck& rahmen) const;
+  std::string schrift(double pixel, bool fett, bool kursiv) const;
+  Knoten leiste();
+
+  Seitentext _t;
+  int _vorschauSeite = -1;
+  bool _vorschau = false, _modal = false, _wortGewaehlt = false;
+  TextBereiche _bereiche;
+  std::string _zuletzt;  // the text that `_bereiche` belong to
+  std::optional<PdfPunkt> _punkt;
+  double _beginn = 0;
+  Punkt _feldOrt;  // on the page, pixels
+  const std::shared_ptr<SchreibGriff> _griff;
+  const Anker _schreibweiseKnopf;
+};
+
+}  // namespace ostrel

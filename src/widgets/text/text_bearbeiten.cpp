@@ -1,0 +1,330 @@
+#include "widgets/text/text_bearbeiten.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/dokument/seiten_zeichen.h"
+#include "data/modell/absatz.h"
+#include "data/modell/korrektur_annehmen.h"
+#include "data/modell/silbentrennung.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/text/text_dialog.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double DOPPELT_MS = 500, SCHNELL_MS = 700, DOPPELT_WEITE = 6, GLEICH = 1.5;
+
+// Over the annotation layer: the frame of the selected text.
+class BlockEbene : public SeitenEbene {
+ public:
+  explicit BlockEbene(TextBearbeiter& t) : _t(t.weak_from_this()) {}
+  Kinder bauen(const SeitenAnsicht& s) override {
+    const auto t = std::static_pointer_cast<TextBearbeiter>(_t.lock());
+    return t ? t->blockKnoten(s) : Kinder();
+  }
+
+ private:
+  std::weak_ptr<EditorTeil> _t;
+};
+
+}  // namespace
+
+PdfRechteck textRahmen(const TextObjektInfo& info) {
+  if (!info.absatz) return info.rahmen;
+  PdfRechteck r = info.absatz->front().rechteck;
+  for (const TextZeile& z : *info.absatz) r = r.vereint(z.rechteck);
+  return r;
+}
+
+// ---------------------------------------------------------------- life
+
+void TextBearbeiter::start() {
+  _ebene = e->teil<AnmerkungsTeil>()->ebene;
+  _feld = _ebene->teil<SeitentextTeil>();
+  _ebene->haken.text = [this](int seite, PdfPunkt p) { return antippen(seite, p); };
+  _ebene->haken.textMenue = [this](Punkt fenster) { return objektMenue(fenster); };
+  _feld->beiEnde = [this](Seitentext t, std::optional<TextAenderung> a) { geschrieben(std::move(t), std::move(a)); };
+  _feld->beiDialog = [this](Seitentext t) { starten(dialog(std::move(t), true), shared_from_this()); };
+}
+
+void TextBearbeiter::ende() {
+  _feld->beiEnde = nullptr;
+  _feld->beiDialog = nullptr;
+  _feld.reset();
+  _ebene.reset();
+}
+
+std::vector<std::shared_ptr<SeitenEbene>> TextBearbeiter::ebenen() {
+  if (!_rahmen) _rahmen = std::make_shared<BlockEbene>(*this);
+  return {_rahmen};
+}
+
+std::vector<Befehl> TextBearbeiter::befehle() {
+  const auto marke = [this] {
+    const auto& auswahl = e->teil<AnmerkungsTeil>()->steuerung->auswahl;
+    const bool da = auswahl && (auswahl->anmerkung->art == AnmerkungsArt::einfuegen ||
+                                auswahl->anmerkung->art == AnmerkungsArt::ersetzen);
+    return da && !auswahl->anmerkung->gesperrt && e->bearbeitung->rechte().aendern ? auswahl : std::nullopt;
+  };
+  return {{.id = "a_korrektur_annehmen",
+           .symbol = "haken",
+           .titel = trSpaeter("Korrektur annehmen"),
+           .aktion = [this, marke]() -> Aufgabe<> {
+             if (const auto a = marke()) co_await korrekturAnnehmen(a->seite, a->anmerkung);
+           },
+           .aktiv = [marke] { return marke().has_value(); }},
+          {.id = "a_korrektur_ablehnen",
+           .symbol = "schliessen",
+           .titel = trSpaeter("Korrektur ablehnen"),
+           .aktion =
+               [this, marke] {
+                 if (const auto a = marke()) korrekturAblehnen(a->seite, a->anmerkung);
+               },
+           .aktiv = [marke] { return marke().has_value(); },
+           .auchBeschaeftigt = true}};
+}
+
+void TextBearbeiter::geaendert(const SeitenStand&) {
+  if (!_block) return;
+  const auto seite = seiteMit(_block->kennung);
+  const auto gleich = [&](const SeitenEintrag& a, const SeitenEintrag& b) {
+    return a.seite == b.seite && a.texte == b.texte && a.seitenTexte == b.seitenTexte;
+  };
+  if (!seite || !gleich(*e->eintrag(*seite), *_block->eintrag)) blockSetzen(std::nullopt);
+}
+
+bool TextBearbeiter::aktion(std::string_view name) {
+  if (name != "abbrechen" || !_block) return false;
+  blockSetzen(std::nullopt);
+  return true;
+}
+
+Aufgabe<> TextBearbeiter::eingabeUebernehmen() {
+  const auto ich = shared_from_this();
+  if (_feld) co_await _feld->uebernehmen();
+  if (_uebernahme) co_await Signal<int>(*_uebernahme);
+}
+
+Aufgabe<bool> TextBearbeiter::abgeschlossen() {
+  const auto ich = shared_from_this();
+  co_await eingabeUebernehmen();
+  co_return co_await e->leseansicht();
+}
+
+std::optional<int> TextBearbeiter::seiteMit(int64_t kennung) const {
+  const SeitenListe& liste = e->bearbeitung->eintraege();
+  const auto ort = std::ranges::find(liste, kennung, &SeitenEintrag::kennung);
+  if (ort == liste.end()) return std::nullopt;
+  return static_cast<int>(ort - liste.begin());
+}
+
+PdfPagePtr TextBearbeiter::gezeigte(int seite) const {
+  const auto& seiten = e->anzeige->seiten();
+  return seite >= 0 && static_cast<size_t>(seite) < seiten.size() ? seiten[static_cast<size_t>(seite)] : nullptr;
+}
+
+bool TextBearbeiter::frei() {
+  if (!e->beschaeftigt()) return true;
+  e->meldung(tr("Bitte warten, bis die laufende Bearbeitung fertig ist"));
+  return false;
+}
+
+void TextBearbeiter::blockSetzen(std::optional<Block> neu) {
+  if (!_block && !neu) return;
+  _block = std::move(neu);
+  if (e->gezeigt()) e->betrachter.ebenenNeu();
+}
+
+// ---------------------------------------------------------------- taps
+
+Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
+  const auto ich = shared_from_this();
+  if (!e->bearbeitung->rechte().aendern)
+    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  const double jetzt = Schleife::instanz().jetzt();
+  const bool direkt = art == Tippart::direkt;
+  const Tipp davor = std::exchange(_letzter, direkt ? Tipp() : Tipp{seite, punkt, jetzt});
+  const bool doppelt = !direkt && davor.seite == seite && jetzt - davor.zeit < DOPPELT_MS &&
+                       std::fabs(punkt.x - davor.punkt.x) < DOPPELT_WEITE &&
+                       std::fabs(punkt.y - davor.punkt.y) < DOPPELT_WEITE;
+  if (doppelt) {
+    _letzter = {};
+    if (_feld->offen()) co_return _feld->wortMarkieren(punkt);
+    if (_tippLaeuft) {
+      _doppeltippWartet = true;
+      co_return;
+    }
+  }
+  _tippLaeuft = true;
+  std::exception_ptr fehler;
+  try {
+    co_await tippAblauf(seite, punkt, art, doppelt);
+  } catch (...) {
+    fehler = std::current_exception();
+  }
+  _tippLaeuft = false;
+  if (std::exchange(_doppeltippWartet, false) && _feld) _feld->wortMarkieren(punkt);
+  if (fehler) std::rethrow_exception(fehler);
+}
+
+Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, bool doppelt) {
+  if (seite >= e->bearbeitung->seitenzahl()) co_return;
+  const int64_t kennung = e->eintrag(seite)->kennung;
+  if (!co_await abgeschlossen() || !frei()) co_return;
+  const auto hier = seiteMit(kennung);
+  const PdfPagePtr wie = hier ? gezeigte(*hier) : nullptr;
+  if (!wie) co_return;
+  const SeitenEintragPtr eintrag = e->eintrag(*hier);
+  auto info = co_await textObjektBei(wie, punkt);
+  const auto jetzt = seiteMit(kennung);
+  if (!e->gezeigt() || !jetzt) co_return;
+
+  const bool sofort = doppelt || std::exchange(_doppeltippWartet, false);
+  if (!info && _block) co_return blockSetzen(std::nullopt);
+  if (!info)
+    co_return e->meldung(tr("Hier ist kein bearbeitbarer Text. Bei Scans gibt es nur ein Bild; mit \"Text\" eine neue "
+                            "Textanmerkung setzen."));
+  const bool derselbe =
+      _block && _block->kennung == kennung && textRahmen(_block->info).ungefaehr(textRahmen(*info), GLEICH);
+  if (art == Tippart::einfach && !sofort && !derselbe) {
+    _blockZeit = Schleife::instanz().jetzt();
+    co_return blockSetzen(Block{kennung, std::move(*info), eintrag});
+  }
+  const bool direkt = art == Tippart::direkt;
+  const bool wort = sofort || (!direkt && Schleife::instanz().jetzt() - _blockZeit < SCHNELL_MS);
+  _blockZeit = -1e9;
+  blockSetzen(std::nullopt);
+  e->anzeige->anhalten(true);
+  _feld->schreiben(*jetzt, Seitentext(kennung, std::move(*info)), direkt ? std::nullopt : std::optional(punkt),
+                   wort);
+}
+
+// ---------------------------------------------------------------- what becomes of the text
+
+void TextBearbeiter::geschrieben(Seitentext t, std::optional<TextAenderung> a) {
+  e->anzeige->anhalten(false);
+  if (!a) return;
+  starten(
+      [](TextBearbeiter* ich, int64_t kennung, TextAenderung neu) -> Aufgabe<> {
+        co_await ich->uebernehmen(kennung, std::move(neu));
+        if (ich->_feld) ich->_feld->vorschauWeg();
+      }(this, t.kennung, std::move(*a)),
+      shared_from_this());
+}
+
+Aufgabe<> TextBearbeiter::dialog(Seitentext t, bool ausFeld) {
+  const auto ich = shared_from_this();
+  if (ausFeld) e->anzeige->anhalten(false);
+  const auto [klar, bereiche] = markenLesen(t.inhalt);
+  TextAenderung bisher = t.alsAenderung();
+  bisher.neu = klar;
+  if (!ausFeld) bisher.silbentrennung = true, bisher.alt.clear();
+  auto a = co_await textBearbeitenDialog(t.info, bisher);
+  const auto seite = seiteMit(t.kennung);
+  if (!e->gezeigt() || !seite) co_return;
+  if (!a) {  // back to where it was being written
+    if (!ausFeld) co_return;
+    e->anzeige->anhalten(true);
+    co_return _feld->schreiben(*seite, std::move(t));
+  }
+  a->neu = mitMarken(a->neu, bereicheNachziehen(klar, a->neu, bereiche));
+  const bool format = a->groesse || a->farbe || a->schrift || a->fett || a->kursiv || a->unterstrichen ||
+                      a->durchgestrichen || a->zeilenabstand || a->mitEinzug() ||
+                      (a->zeilen && a->ausrichtung.value_or(TextAusrichtung::links) != t.erkannt());
+  if (!format && ohneLeerraumAmEnde(a->neu) == ohneLeerraumAmEnde(a->alt)) co_return;
+  co_await uebernehmen(t.kennung, std::move(*a));
+}
+
+Aufgabe<std::string> TextBearbeiter::schriftName(PdfPagePtr seite, TextAenderung a) {
+  constexpr int geduld = 3000;
+  Signal<std::string> name;
+  starten([](PdfPagePtr s, TextAenderung a, Signal<std::string> name) -> Aufgabe<> {
+    try {
+      name.setzen(co_await schriftFuerAenderung(s, std::move(a)));
+    } catch (const std::exception&) {  // it only serves the message
+      name.setzen("");
+    }
+  }(std::move(seite), std::move(a), name));
+  const int uhr = Schleife::instanz().in(geduld, [name] { name.setzen(""); });
+  const std::string aus = co_await name;
+  Schleife::instanz().weg(uhr);
+  co_return aus;
+}
+
+// Until the pages show it: whoever wants the next text waits for that.
+Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std::string meldung, AnmerkungPtr korrektur) {
+  const auto ich = shared_from_this();
+  while (_uebernahme) co_await Signal<int>(*_uebernahme);
+  _uebernahme.emplace();
+  const Signal<int> fertig = *_uebernahme;
+  const auto ende = [&](bool gut) {
+    _uebernahme.reset();
+    fertig.setzen(0);
+    return gut;
+  };
+  const auto vorher = seiteMit(kennung);
+  const PdfPagePtr wie = vorher ? gezeigte(*vorher) : nullptr;
+  std::string schrift;
+  if (wie && !getrimmt(a.neuText()).empty()) schrift = co_await schriftName(wie, a);
+  const auto seite = seiteMit(kennung);
+  if (!e->gezeigt() || !seite || !e->bearbeitung->rechte().aendern) co_return ende(false);
+  if (a.silbentrennung && !deutscherText(e->bearbeitung->lesehilfe().sprache, a.neuText()))
+    a.silbentrennung = false;
+  try {
+    e->aendern([&] {
+      korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a) : e->bearbeitung->textAendern(*seite, a);
+    });
+  } catch (...) {
+    ende(false);
+    throw;
+  }
+  if (korrektur) _ebene->steuerung->imWerkzeugAuswaehlen({});
+  e->meldung(!meldung.empty()   ? std::move(meldung)
+             : schrift.empty() ? tr("Text geändert")
+                               : tr("Text geändert, Schrift: {0}", {schrift}));
+  constexpr int pause = 30, geduld = 3000;
+  co_await e->leseansicht();
+  for (int ms = 0; e->gezeigt() && !e->betrachter.scharf() && ms < geduld; ms += pause) co_await warte(pause);
+  co_return ende(true);
+}
+
+// ---------------------------------------------------------------- corrections
+
+Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
+  const auto ich = shared_from_this();
+  const bool einfuegung = marke->art == AnmerkungsArt::einfuegen;
+  if (!e->bearbeitung->rechte().aendern || (!einfuegung && marke->art != AnmerkungsArt::ersetzen)) co_return;
+  if (einfuegung && getrimmt(marke->text).empty()) co_return e->meldung(tr("Das Korrekturzeichen enthält keinen Text"));
+  if (seite >= e->bearbeitung->seitenzahl()) co_return;
+  const int64_t kennung = e->eintrag(seite)->kennung;
+  if (!co_await abgeschlossen() || !frei()) co_return;
+  const auto hier = seiteMit(kennung);
+  const PdfPagePtr wie = hier ? gezeigte(*hier) : nullptr;
+  if (!wie) co_return;
+  const auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
+  const auto zeichen = info ? co_await seitenZeichenLaden(wie) : std::nullopt;
+  if (!e->gezeigt()) co_return;
+  std::optional<std::pair<std::string, std::string>> texte;
+  if (info && zeichen)
+    texte = korrekturAnwenden(*marke, *zeichen,
+                              info->absatz.value_or(std::vector<TextZeile>{{info->rahmen, info->text}}));
+  if (!texte)
+    co_return e->meldung(tr("Die Korrektur ließ sich nicht automatisch übernehmen. Bitte den Text mit „Text "
+                            "bearbeiten“ ändern."));
+  TextAenderung a{.zeilen = info->absatz, .rechteck = info->rahmen, .alt = texte->first, .neu = texte->second};
+  if (const TextAusrichtung lage = Seitentext(kennung, *info).erkannt(); lage != TextAusrichtung::links)
+    a.ausrichtung = lage;
+  co_await uebernehmen(kennung, std::move(a), tr("Korrektur übernommen"), marke);
+}
+
+void TextBearbeiter::korrekturAblehnen(int seite, const AnmerkungPtr& marke) {
+  if (!e->bearbeitung->rechte().aendern || seite >= e->bearbeitung->seitenzahl()) return;
+  e->aendern([&] { e->bearbeitung->anmerkungEntfernen(seite, marke); });
+  _ebene->steuerung->imWerkzeugAuswaehlen({});
+  e->meldung(tr("Korrektur abgelehnt"));
+}
+
+}  // namespace ostrel

@@ -1,0 +1,88 @@
+// Changing the text that stands on the pages: a tap selects a line or paragraph, another one writes in it. Every change
+// is one undo step. Corrections of reviewers are carried out here, too.
+//   text_bearbeiten.cpp: taps and what becomes of them · text_block.cpp: the frame around the selected text, its bar
+//   and its menu
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "widgets/anmerkungsebene/seitentext.h"
+#include "widgets/kern/editor_kontext.h"
+#include "widgets/anmerkungsebene/objekt_rahmen.h"
+
+namespace ostrel {
+
+class TextBearbeiter : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+
+  enum class Tippart {
+    einfach,
+    imBlock,  // inside the frame of the selected text
+    direkt,   // writes at once, without a place for the cursor
+  };
+  Aufgabe<> antippen(int seite, PdfPunkt punkt, Tippart art = Tippart::einfach);
+  Aufgabe<> objektMenue(Punkt fenster);
+  Aufgabe<> korrekturAnnehmen(int seite, AnmerkungPtr marke);
+  void korrekturAblehnen(int seite, const AnmerkungPtr& marke);
+
+  // What others need of it: what is being written becomes part of the document, and the pages show it.
+  Aufgabe<bool> abgeschlossen();
+
+  void start() override;
+  void ende() override;
+  std::vector<Befehl> befehle() override;
+  std::vector<std::shared_ptr<SeitenEbene>> ebenen() override;
+  void geaendert(const SeitenStand& vorher) override;
+  bool aktion(std::string_view name) override;
+  Aufgabe<> eingabeUebernehmen() override;
+
+  // The selected text with its frame.
+  struct Block {
+    int64_t kennung = 0;
+    TextObjektInfo info{};
+    SeitenEintragPtr eintrag{};  // the text is known for this state
+  };
+  Kinder blockKnoten(const SeitenAnsicht& s);
+
+ private:
+  struct Tipp {
+    int seite = -1;
+    PdfPunkt punkt{};
+    double zeit = -1e9;
+  };
+  Aufgabe<> tippAblauf(int seite, PdfPunkt punkt, Tippart art, bool doppelt);
+  void blockSetzen(std::optional<Block> neu);
+  std::optional<int> seiteMit(int64_t kennung) const;  // where this page is now
+  PdfPagePtr gezeigte(int seite) const;                 // with every pending change
+  bool frei();                                          // else the user is told to wait
+
+  void geschrieben(Seitentext t, std::optional<TextAenderung> a);
+  Aufgabe<> dialog(Seitentext t, bool ausFeld);
+  Aufgabe<bool> uebernehmen(int64_t kennung, TextAenderung a, std::string meldung = {}, AnmerkungPtr korrektur = {});
+  Aufgabe<std::string> schriftName(PdfPagePtr seite, TextAenderung a);
+
+  Kinder blockLeiste();
+  Aufgabe<> blockSchreiben();
+  Aufgabe<> blockAktion(RahmenAktion aktion);
+  Aufgabe<> blockAbbilden(std::array<double, 6> matrix);
+  Aufgabe<> blockDrehen();
+  Aufgabe<> blockMasse();
+  Aufgabe<> textLoeschen(int64_t kennung, TextObjektInfo info);
+  Aufgabe<> schriftDetails(TextObjektInfo info);
+
+  std::shared_ptr<AnmerkungsEbene> _ebene;
+  std::shared_ptr<SeitentextTeil> _feld;
+  std::shared_ptr<SeitenEbene> _rahmen;
+  std::optional<Block> _block;
+  double _blockZeit = -1e9;
+  Tipp _letzter;
+  bool _tippLaeuft = false, _doppeltippWartet = false;
+  std::optional<Signal<int>> _uebernahme;  // a change is on its way into the pages
+};
+
+PdfRechteck textRahmen(const TextObjektInfo& info);  // around all its lines
+
+}  // namespace ostrel

@@ -1,0 +1,168 @@
+// Changing the text of pages in a real window: by tapping, typing, dragging its frame, and through corrections.
+#include "widgets/text/text_bearbeiten.h"
+
+#include <cairo.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "grund/datei.h"
+#include "grund/text.h"
+#include "oberflaeche/schreibfeld.h"
+#include "widgets/anmerkungsebene/ebene_test.h"
+
+using namespace ostrel;
+
+namespace {
+
+struct TextAufSeiten : AufSeiten {
+  std::shared_ptr<TextBearbeiter> texte;
+
+  static Bytes absaetze() {
+    return testPdf({{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
+                     "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET "
+                     "BT /F1 18 Tf 60 400 Td (Rechnung Nr. 2023) Tj ET",
+                     "/MediaBox [0 0 450 610]"}});
+  }
+  std::vector<std::shared_ptr<EditorTeil>> teile() override {
+    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<TextBearbeiter>(e)};
+  }
+  void SetUp() override {
+    AufSeiten::SetUp();
+    neu(absaetze());
+  }
+  void neu(const Bytes& pdf) {
+    oeffnen(pdf);
+    texte = e->teil<TextBearbeiter>();
+    st->modusSetzen(Modus::textBearbeiten);
+    t->ruhe();
+  }
+  void TearDown() override {
+    texte.reset();
+    AufSeiten::TearDown();
+  }
+  void schreibenBei(PdfPunkt p) {
+    doppelt(p);
+    t->warteBis([&] { return t->da("text_auf_seite_bearbeiten"); });
+    t->ruhe();
+  }
+  void fertig() {
+    t->warteBis([&] { return !t->da("text_seite_vorschau") && !e->anzeige->schreibt(); });
+    abwarten(texte->eingabeUebernehmen());
+    scharf();
+  }
+  std::string seitentext() { return zuUtf8(abwarten(e->anzeige->seiten()[0]->loadText())->fullText); }
+};
+
+}  // namespace
+
+TEST_F(TextAufSeiten, AWordIsTypedAnewInItsPlace) {
+  tippe({100, 405});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  EXPECT_TRUE(t->da("textblock_schreiben"));
+  bild("text_block");
+  tippe({150, 405});
+  t->warteBis([&] { return t->da("text_auf_seite_bearbeiten"); });
+  t->ruhe();
+  ASSERT_TRUE(t->fokus("text_auf_seite_bearbeiten"));
+  t->taste("Strg+Ende");
+  t->taste("Rück");
+  t->schreibe("4");
+  bild("text_offen");
+  t->taste("Escape");
+  fertig();
+  bild("text_danach");
+  EXPECT_NE(seitentext().find("Rechnung Nr. 2024"), std::string::npos) << seitentext();
+  EXPECT_EQ(seitentext().find("2023"), std::string::npos);
+  e->rueckgaengig();
+  scharf();
+  EXPECT_EQ(e->eintrag(0)->texte.size(), 0u);
+}
+
+// What the issue of everyone's trust is: opening the editor moves nothing.
+TEST_F(TextAufSeiten, TheOpenEditorLiesExactlyOverTheLines) {
+  schreibenBei({100, 490});
+  const auto info = *abwarten(textObjektBei(e->anzeige->seiten()[0], {100, 490}));
+  ASSERT_EQ(info.grundlinien.size(), 3u);
+  const auto s = *e->betrachter.seitenAnsicht(0);
+  EXPECT_NEAR(info.grundlinien[1].anfang.y, 485, 0.01);
+  EXPECT_NEAR(info.grundlinien[1].anfang.x, 60, 0.5);
+  bild("text_absatz");
+  t->taste("Escape");
+  fertig();
+  EXPECT_TRUE(e->eintrag(0)->texte.empty()) << "nothing was changed";
+}
+
+TEST_F(TextAufSeiten, AParagraphGrowsAndKeepsItsOtherLines) {
+  schreibenBei({100, 474});
+  t->taste("Strg+Ende");
+  t->schreibe(" Und hier kommt noch ein ganzer Satz dazu, der weiter geht als eine Zeile.");
+  bild("text_laenger");
+  t->taste("Strg+Enter");
+  fertig();
+  bild("text_laenger_danach");
+  const std::string text = seitentext();
+  EXPECT_NE(text.find("weiter geht"), std::string::npos) << text;
+  EXPECT_EQ(text.find("umbrochen werden"), text.rfind("umbrochen werden"));
+}
+
+TEST_F(TextAufSeiten, EndsWithoutLosingAnything) {
+  schreibenBei({100, 405});
+  t->schreibe("Quittung");  // in place of the word that the double click selected
+  abwarten(texte->eingabeUebernehmen());  // as before saving
+  EXPECT_EQ(e->eintrag(0)->texte.size(), 1u);
+  fertig();
+  schreibenBei({100, 405});
+  t->taste("Strg+A");
+  t->schreibe("weg");
+  t->tippe("text_seite_abbrechen");
+  fertig();
+  EXPECT_EQ(e->eintrag(0)->texte.size(), 1u) << "given up";
+  schreibenBei({100, 405});
+  t->tippe("text_seite_farbe_4292030255");  // red
+  tippe({300, 100});                        // beside it
+  fertig();
+  ASSERT_EQ(e->eintrag(0)->texte.size(), 2u);
+  EXPECT_EQ(e->eintrag(0)->texte[1].farbe, 0xFFD32F2F);
+  EXPECT_EQ(e->eintrag(0)->texte[1].neu, e->eintrag(0)->texte[1].alt);
+}
+
+TEST_F(TextAufSeiten, TheFrameMovesStretchesAndRemovesText) {
+  tippe({100, 405});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  const double k = e->betrachter.seitenAnsicht(0)->faktor;
+  t->ziehe("rahmen_mitte", 30 * k, 20 * k);
+  t->warteBis([&] { return t->da("rahmen_mitte") && !e->beschaeftigt(); });
+  scharf();
+  auto info = abwarten(textObjektBei(e->anzeige->seiten()[0], {130, 385}));
+  ASSERT_TRUE(info);
+  EXPECT_NEAR(info->grundlinien[0].anfang.x, 90, 1.5);
+  EXPECT_NEAR(info->grundlinien[0].anfang.y, 380, 1.5);
+  t->ziehe("rahmen_r", -5000, 0);  // it stops at the other side
+  t->warteBis([&] { return !e->beschaeftigt(); });
+  scharf();
+  e->rueckgaengig();
+  e->rueckgaengig();
+  scharf();
+  EXPECT_TRUE(abwarten(textObjektBei(e->anzeige->seiten()[0], {100, 405})));
+}
+
+TEST_F(TextAufSeiten, CorrectionsAreCarriedOut) {
+  const auto marke = neueAnmerkung({.art = AnmerkungsArt::ersetzen, .punkte = {{60, 414}, {139, 398}}, .text = "Quittung"});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, marke); });
+  abwarten(texte->korrekturAnnehmen(0, marke));
+  fertig();
+  EXPECT_NE(seitentext().find("Quittung Nr. 2023"), std::string::npos) << seitentext();
+  EXPECT_TRUE(da().empty());
+  e->rueckgaengig();
+  EXPECT_EQ(da().size(), 1u);
+  EXPECT_TRUE(e->eintrag(0)->texte.empty());
+}
+
+TEST(Wortgrenzen, OfTheWordAtThePlace) {
+  const std::string text = "Über (den) Rand";
+  EXPECT_EQ(wortGrenzen(text, 0), (std::pair<size_t, size_t>{0, 5}));
+  EXPECT_EQ(wortGrenzen(text, 5), (std::pair<size_t, size_t>{0, 5}));
+  EXPECT_EQ(wortGrenzen(text, 6), std::nullopt);
+  EXPECT_EQ(wortGrenzen(text, 10), (std::pair<size_t, size_t>{7, 10}));
+}

@@ -1,0 +1,204 @@
+// The frame around the selected text: what its handles, its bar and its menu do.
+#include <algorithm>
+
+#include "data/modell/absatz.h"
+#include "data/seiteninhalt/schrift_stil.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
+#include "widgets/anmerkungen/masse_dialog.h"
+#include "widgets/text/text_bearbeiten.h"
+#include "ui/kontextmenue.h"
+
+namespace ostrel {
+
+Kinder TextBearbeiter::blockKnoten(const SeitenAnsicht& s) {
+  if (!_block || !_ebene || _feld->offen() || _ebene->steuerung->modus != Modus::textBearbeiten) return {};
+  const auto seite = seiteMit(_block->kennung);
+  if (seite != s.index) return {};
+  const auto los = [this](Aufgabe<> a) { starten(std::move(a), shared_from_this()); };
+  return {ObjektRahmen({.seite = s,
+                        .rahmen = textRahmen(_block->info),
+                        .beiAktion = [this, los](RahmenAktion a) { los(blockAktion(a)); },
+                        .beiTippen = [this, los, i = s.index](PdfPunkt p) { los(antippen(i, p, Tippart::imBlock)); },
+                        .beiMenue = [this, los](Punkt fenster) { los(objektMenue(fenster)); },
+                        .leiste = [this] { return blockLeiste(); }})
+              .als("textblock_" + std::to_string(s.index))
+              .platz({.links = 0, .oben = 0, .breite = s.rechteck.b, .hoehe = s.rechteck.h})};
+}
+
+Kinder TextBearbeiter::blockLeiste() {
+  const auto knopf = [](const char* id, const char* symbol, std::string hinweis, Rueckruf<> bei) {
+    return SymbolKnopf({.symbol = symbol, .hinweis = std::move(hinweis), .bei = std::move(bei), .groesse = 18})
+        .klasse("klein")
+        .als(std::string("textblock_") + id);
+  };
+  return {knopf("schreiben", "text_bearbeiten", tr("Text bearbeiten"), [this] { return blockSchreiben(); }),
+          knopf("masse", "masse", tr("Position und Größe …"), [this] { return blockMasse(); }),
+          knopf("drehen", "seite_drehen", tr("Um 90° drehen"), [this] { return blockDrehen(); }),
+          knopf("schrift", "schriften", tr("Schriftdetails"),
+                [this]() -> Aufgabe<> {
+                  if (_block) co_await schriftDetails(_block->info);
+                }),
+          knopf("loeschen", "loeschen", tr("Text löschen"), [this]() -> Aufgabe<> {
+            if (_block) co_await textLoeschen(_block->kennung, _block->info);
+          })};
+}
+
+Aufgabe<> TextBearbeiter::blockSchreiben() {
+  const auto seite = _block ? seiteMit(_block->kennung) : std::nullopt;
+  if (!seite) co_return;
+  const TextObjektInfo& info = _block->info;
+  co_await antippen(*seite, info.absatz ? info.absatz->front().rechteck.mitte() : info.rahmen.mitte(),
+                    Tippart::direkt);
+}
+
+// ---------------------------------------------------------------- moving, stretching, turning
+
+Aufgabe<> TextBearbeiter::blockAktion(RahmenAktion aktion) {
+  const auto ich = shared_from_this();
+  if (!_block || !e->bearbeitung->rechte().aendern || !frei()) co_return;
+  const auto* seite = std::get_if<RahmenSeite>(&aktion);
+  if (!seite || !_block->info.absatz || (seite->seite != 'l' && seite->seite != 'r')) {
+    if (const auto m = rahmenMatrix(aktion, textRahmen(_block->info))) co_await blockAbbilden(*m);
+    co_return;
+  }
+  // A paragraph is set anew in its new width.
+  const Block b = *_block;
+  const std::string text = b.info.bearbeitungsText();
+  TextAenderung a{.einzugLinks = seite->seite == 'l' ? -seite->betrag : 0,
+                  .einzugRechts = seite->seite == 'r' ? -seite->betrag : 0,
+                  .zeilen = b.info.absatz,
+                  .rechteck = b.info.rahmen,
+                  .alt = text,
+                  .neu = text};
+  if (const TextAusrichtung lage = Seitentext(b.kennung, b.info).erkannt(); lage != TextAusrichtung::links)
+    a.ausrichtung = lage;
+  blockSetzen(std::nullopt);
+  co_await uebernehmen(b.kennung, std::move(a), tr("Umbruchbreite geändert"));
+}
+
+Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
+  constexpr double rand = 1.5;
+  const auto ich = shared_from_this();
+  const Block b = *_block;
+  const PdfRechteck alt = textRahmen(b.info), suche = alt.erweitert(rand);
+  const auto seite = seiteMit(b.kennung);
+  if (!seite) co_return;
+  int anzahl = 0;
+  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+    anzahl = co_await e->bearbeitung->objekteTransformieren(
+        *seite, [suche](const SeitenObjekt& o) { return o.typ == 1 && suche.enthaelt(o.rahmen.mitte()); }, m);
+  });
+  if (!e->gezeigt()) co_return;
+  blockSetzen(std::nullopt);
+  if (!gut) co_return;
+  if (anzahl == 0) co_return e->meldung(tr("Der Text ließ sich nicht als Objekt fassen"));
+  const PdfPunkt c = alt.mitte(), neu{m[0] * c.x + m[2] * c.y + m[4], m[1] * c.x + m[3] * c.y + m[5]};
+  if (!co_await e->leseansicht()) co_return;
+  const auto hier = seiteMit(b.kennung);
+  const PdfPagePtr wie = hier ? gezeigte(*hier) : nullptr;
+  if (!wie) co_return;
+  const SeitenEintragPtr eintrag = e->eintrag(*hier);
+  auto info = co_await textObjektBei(wie, neu);
+  if (info && e->gezeigt() && !_block && !_feld->offen()) blockSetzen(Block{b.kennung, std::move(*info), eintrag});
+}
+
+Aufgabe<> TextBearbeiter::blockDrehen() {
+  if (_block) co_await blockAktion(RahmenGedreht{90, textRahmen(_block->info).mitte()});
+}
+
+Aufgabe<> TextBearbeiter::blockMasse() {
+  const auto ich = shared_from_this();
+  const auto seite = _block ? seiteMit(_block->kennung) : std::nullopt;
+  const auto ansicht = seite ? e->betrachter.seitenAnsicht(*seite) : std::nullopt;
+  if (!ansicht) co_return;
+  const PdfRechteck r = textRahmen(_block->info);
+  const double blatt = seitenKasten(*ansicht).oben;
+  const auto neu = co_await masseDialog({.x = r.links, .y = blatt - r.oben, .breite = r.breite(), .hoehe = r.hoehe()});
+  if (!neu || !e->gezeigt() || !_block || !e->bearbeitung->rechte().aendern || !frei()) co_return;
+  const double sx = r.breite() > 0 ? neu->breite / r.breite() : 1, sy = r.hoehe() > 0 ? neu->hoehe / r.hoehe() : 1;
+  const double unten = blatt - neu->y - neu->hoehe;
+  co_await blockAbbilden({sx, 0, 0, sy, neu->x - sx * r.links, unten - sy * r.unten});
+}
+
+Aufgabe<> TextBearbeiter::textLoeschen(int64_t kennung, TextObjektInfo info) {
+  const auto ich = shared_from_this();
+  if (!e->bearbeitung->rechte().aendern || !frei()) co_return;
+  blockSetzen(std::nullopt);
+  co_await uebernehmen(kennung, {.zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText()},
+                       tr("Text gelöscht"));
+}
+
+Aufgabe<> TextBearbeiter::schriftDetails(TextObjektInfo info) {
+  const SchriftStil stil(info.schrift);
+  const auto datei = stil.systemschrift();
+  const std::string ersatz =
+      info.eingebettet ? tr("keiner, die eingebettete Schrift wird genutzt, solange sie alle Zeichen hat")
+      : datei          ? datei->substr(datei->rfind('/') + 1) + " (" + tr("System") + ")"
+                       : stil.standardschrift();
+  const std::pair<std::string, std::string> zeilen[] = {{tr("Schrift"), info.schrift},
+                                                        {tr("Eingebettet"), info.eingebettet ? tr("Ja") : tr("Nein")},
+                                                        {tr("Größe"), zahlText(1, info.groesse) + " pt"},
+                                                        {tr("Ersatz beim Bearbeiten"), ersatz}};
+  std::vector<std::pair<std::string, std::string>> liste(std::begin(zeilen), std::end(zeilen));
+  co_await dialogZeigen<bool>([liste](Ausgang<bool> aus) {
+    Kinder k;
+    for (const auto& [name, wert] : liste)
+      k.dazu(Zeile({Text(name + ":", {.kuerzen = false}).klasse("fett").oben(), Text(wert, {.umbruch = true}).dehnen()}, 6)
+                 .als("schriftdetail_" + name));
+    return DialogRahmen({.titel = tr("Schriftdetails"),
+                         .inhalt = Spalte(std::move(k), 6),
+                         .knoepfe = {Knopf({.text = tr("Schließen"), .bei = [aus] { aus.abbrechen(); }}).als("schliessen")}});
+  });
+}
+
+// ---------------------------------------------------------------- its menu
+
+Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
+  constexpr size_t laengster = 120;
+  const auto ich = shared_from_this();
+  const auto stelle = e->betrachter.stelleBei(fenster);
+  if (!stelle || stelle->index >= e->bearbeitung->seitenzahl()) co_return e->betrachter.kontextmenue(fenster);
+  const PdfPunkt punkt = pdfPunkt(stelle->punkt);
+  const int64_t kennung = e->eintrag(stelle->index)->kennung;
+  if (!co_await abgeschlossen()) co_return;
+  const auto da = seiteMit(kennung);
+  const PdfPagePtr wie = da ? gezeigte(*da) : nullptr;
+  if (!wie) co_return;
+  const auto info = co_await textObjektBei(wie, punkt);
+  if (!e->gezeigt()) co_return;
+  if (!info) co_return e->betrachter.kontextmenue(fenster);
+
+  const PdfRechte& rechte = e->bearbeitung->rechte();
+  const bool frei = !e->beschaeftigt(), aendern = rechte.aendern && frei;
+  std::vector<MenueZeile> zeilen;
+  const auto dazu = [&](const char* id, const char* symbol, std::string text, bool aktiv) {
+    zeilen.push_back({.id = std::string("textobjekt_") + id, .text = std::move(text), .symbol = symbol, .aktiv = aktiv});
+  };
+  dazu("bearbeiten", "text_bearbeiten", tr("Text bearbeiten"), aendern);
+  dazu("kopieren", "text_kopieren", tr("Text kopieren"), rechte.kopieren);
+  dazu("loeschen", "loeschen", tr("Text löschen"), aendern);
+  zeilen.push_back({.trenner = true});
+  dazu("lesezeichen", "lesezeichen_plus", tr("Lesezeichen hinzufügen …"), rechte.kommentieren);
+  zeilen.push_back({.trenner = true});
+  dazu("eigenschaften", "einstellungen", tr("Eigenschaften …"), aendern);
+  const auto wahl = co_await menueZeigen(fenster, std::move(zeilen));
+  const auto seite = seiteMit(kennung);
+  if (!wahl || !e->gezeigt() || !seite) co_return;
+
+  const std::string text = info->absatz ? info->absatzText() : info->text;
+  if (*wahl == "textobjekt_bearbeiten") co_return co_await antippen(*seite, punkt, Tippart::direkt);
+  if (*wahl == "textobjekt_loeschen") co_return co_await textLoeschen(kennung, *info);
+  if (*wahl == "textobjekt_eigenschaften") co_return co_await dialog(Seitentext(kennung, *info), false);
+  if (*wahl == "textobjekt_kopieren") {
+    Ablagebrett::textSetzen(text);
+    co_return e->meldung(tr("Text kopiert"));
+  }
+  std::string titel = verbunden(woerter(text), " ");
+  if (utf16Laenge(titel) > laengster) titel = utf16Teil(titel, 0, laengster - 1) + "…";
+  if (const auto neu = e->lesezeichenVorschlagen) co_await neu(*seite, textRahmen(*info).oben, titel);
+}
+
+}  // namespace ostrel
