@@ -15,6 +15,10 @@
 #include "widgets/lesezeichen/lesezeichen_befehle.h"
 #include "widgets/schutz/signatur_befehle.h"
 #include "widgets/text/editor_suche.h"
+#include "widgets/text/ersetzen_befehle.h"
+#include "widgets/text/objekte_bearbeiten.h"
+#include "widgets/text/schriften_befehle.h"
+#include "widgets/text/text_auswahl.h"
 #include "widgets/text/text_bearbeiten.h"
 
 namespace ostrel {
@@ -45,9 +49,10 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
           std::make_shared<WerkzeugleistenTeil>(e), std::make_shared<LinealTeil>(e),
           std::make_shared<KommentarBefehle>(e),    std::make_shared<LesezeichenBefehle>(e),
           std::make_shared<SeitenleistenTeil>(e),   std::make_shared<VerweisBefehle>(e),
-          std::make_shared<FormularBefehle>(e),
-          std::make_shared<SignaturBefehle>(e)};
-          std::make_shared<FormularBefehle>(e),     std::make_shared<TextBearbeiter>(e)};
+          std::make_shared<FormularBefehle>(e),     std::make_shared<SignaturBefehle>(e),
+          std::make_shared<TextBearbeiter>(e),      std::make_shared<ErsetzenBefehle>(e),
+          std::make_shared<TextAuswahlBefehle>(e),  std::make_shared<ObjektBefehle>(e),
+          std::make_shared<SchriftenBefehle>(e)};
 }
 
 }  // namespace ostrel

@@ -14,6 +14,7 @@
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/schreibfeld.h"
 #include "ui/kontextmenue.h"
+#include "widgets/malen/anmerkungs_maler.h"
 
 namespace ostrel {
 namespace {
@@ -315,14 +316,14 @@ void SeitentextTeil::befehl(const std::string& id) {
 
 // ---------------------------------------------------------------- on the page
 
+// The page's own font when the system has it, else one that runs like it.
 std::string SeitentextTeil::schrift(double pixel, bool fett, bool kursiv) const {
-  const SchriftStil::Art art = SchriftStil(_t.info.schrift).art;
-  std::string aus = art == SchriftStil::Art::serif  ? "Times New Roman, Liberation Serif, Noto Serif, Serif"
-                    : art == SchriftStil::Art::mono ? "Courier New, Liberation Mono, Noto Sans Mono, Monospace"
-                                                    : "Arial, Liberation Sans, Roboto, Sans";
-  if (fett) aus += " Bold";
-  if (kursiv) aus += " Italic";
-  return aus + " " + zahlText(std::max(4.0, pixel), 3) + "px";
+  const SchriftStil stil(_t.info.schrift);
+  TextFormat f{.fett = fett, .kursiv = kursiv};
+  if (stil.art == SchriftStil::Art::serif) f.schrift = TextSchrift::times;
+  if (stil.art == SchriftStil::Art::mono) f.schrift = TextSchrift::courier;
+  const std::string aehnlich = schriftBeschreibung(f, pixel);
+  return stil.familie + ", " + aehnlich.substr(0, aehnlich.rfind(' ')) + " " + zahlText(std::max(4.0, pixel), 3) + "px";
 }
 
 // Where each line lies below the field, whose corner is that of `rahmen`.
@@ -498,7 +499,8 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   const BetrachterSteuerung& b = ebene.editor->betrachter;
   const double sichtLinks = std::max(0.0, -s.rechteck.x), sichtOben = -s.rechteck.y;
   const double sichtRechts = b.breite() - s.rechteck.x;
-  const double x = std::max(sichtLinks, std::min(r.x, sichtRechts - 400));
+  const double breite = _t.info.absatz ? 760 : 560;
+  const double x = std::max(sichtLinks, std::min(r.x, sichtRechts - breite));
   double y = r.y - LEISTE_HOEHE - abstand;
   if (y < std::max(sichtOben, 2.0)) y = r.y + r.h + abstand;
   aus.dazu(Begrenzt(Rollen(leiste(), {.waagrecht = true, .leiste = false}),

@@ -52,7 +52,9 @@ class SeitentextTeil : public EingabeTeil {
 
   std::function<void(Seitentext, std::optional<TextAenderung>)> beiEnde;  // a change stays in view until `vorschauWeg`
   std::function<void(Seitentext)> beiDialog;                              // "Mehr …": to go on in the dialog
+  std::function<bool()> beiAbbruch;                                       // Escape while nothing is being written
 
+  bool abbrechen() override { return EingabeTeil::abbrechen() || (beiAbbruch && beiAbbruch()); }
   void befehl(const std::string& id);  // of its bar and its context menu
   Kinder bauen(const SeitenAnsicht& s) override;
 

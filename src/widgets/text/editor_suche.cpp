@@ -252,9 +252,18 @@ void EditorSuche::suchen(bool zumErsten) {
   const std::string begriff = getrimmt(text.text());
   if (utf16Laenge(begriff) < MINDESTENS) return e->suche->zuruecksetzen();
   if (!_ersetzenOffen) return e->suche->starten(begriff, true, zumErsten);
-  const auto muster = std::make_shared<const Muster>(suchMusterText(begriff, _optionen),
-                                                     MusterOptionen{.ohneGrossKlein = !_optionen.grossKlein});
-  e->suche->starten(muster, zumErsten);
+  e->suche->starten(muster(), zumErsten);
+}
+
+std::shared_ptr<const Muster> EditorSuche::muster() const {
+  const std::string begriff = getrimmt(text.text());
+  if (utf16Laenge(begriff) < MINDESTENS) return nullptr;
+  return std::make_shared<const Muster>(suchMusterText(begriff, _optionen),
+                                        MusterOptionen{.ohneGrossKlein = !_optionen.grossKlein});
+}
+
+bool EditorSuche::aktuell() const {
+  return e->betrachter.bereit() && !e->suche->laeuft() && _gesuchteSeiten == e->anzeige->seiten();
 }
 
 void EditorSuche::springen(bool zurueck) {

@@ -23,6 +23,9 @@ class EditorSuche : public EditorTeil {
   void springen(bool zurueck);
   void optionenSetzen(ErsetzenOptionen neu);
 
+  std::shared_ptr<const Muster> muster() const;  // for what the field says; null when that is too short
+  bool aktuell() const;                          // all hits are found, in the pages as they are shown now
+
   const TextSteuerung text, ersatz;
   const FokusGriff fokus;
   const ErsetzenOptionen& optionen() const { return _optionen; }

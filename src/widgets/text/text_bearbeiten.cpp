@@ -47,12 +47,18 @@ void TextBearbeiter::start() {
   _ebene->haken.text = [this](int seite, PdfPunkt p) { return antippen(seite, p); };
   _ebene->haken.textMenue = [this](Punkt fenster) { return objektMenue(fenster); };
   _feld->beiEnde = [this](Seitentext t, std::optional<TextAenderung> a) { geschrieben(std::move(t), std::move(a)); };
+  _feld->beiAbbruch = [this] {
+    const bool da = _block.has_value();
+    blockSetzen(std::nullopt);
+    return da;
+  };
   _feld->beiDialog = [this](Seitentext t) { starten(dialog(std::move(t), true), shared_from_this()); };
 }
 
 void TextBearbeiter::ende() {
   _feld->beiEnde = nullptr;
   _feld->beiDialog = nullptr;
+  _feld->beiAbbruch = nullptr;
   _feld.reset();
   _ebene.reset();
 }
@@ -94,12 +100,6 @@ void TextBearbeiter::geaendert(const SeitenStand&) {
     return a.seite == b.seite && a.texte == b.texte && a.seitenTexte == b.seitenTexte;
   };
   if (!seite || !gleich(*e->eintrag(*seite), *_block->eintrag)) blockSetzen(std::nullopt);
-}
-
-bool TextBearbeiter::aktion(std::string_view name) {
-  if (name != "abbrechen" || !_block) return false;
-  blockSetzen(std::nullopt);
-  return true;
 }
 
 Aufgabe<> TextBearbeiter::eingabeUebernehmen() {

@@ -36,7 +36,6 @@ class TextBearbeiter : public EditorTeil {
   std::vector<Befehl> befehle() override;
   std::vector<std::shared_ptr<SeitenEbene>> ebenen() override;
   void geaendert(const SeitenStand& vorher) override;
-  bool aktion(std::string_view name) override;
   Aufgabe<> eingabeUebernehmen() override;
 
   // The selected text with its frame.

@@ -1,0 +1,264 @@
+#include "widgets/text/ersetzen_befehle.h"
+
+#include <algorithm>
+#include <set>
+
+#include "data/modell/absatz.h"
+#include "data/modell/ersetzen.h"
+#include "data/plattform/einstellungen.h"
+#include "data/seiteninhalt/seitentexte_lesen.h"
+#include "grund/muster.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "widgets/kern/anzeige_dokument.h"
+
+namespace ostrel {
+namespace {
+
+PdfRechteck rechteck(const PdfRect& r) { return PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top}); }
+
+PdfRechteck anfangVon(const PdfPageTextRange& t) {
+  return rechteck(t.pageText->charRects[static_cast<size_t>(t.start)]);
+}
+
+// The paragraph as a whole, in its own alignment.
+TextAenderung absatzAenderung(const TextObjektInfo& info, std::string neu) {
+  TextAenderung a{.zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText(), .neu = std::move(neu)};
+  std::vector<PdfRechteck> zeilen;
+  if (info.absatz)
+    for (const TextZeile& z : *info.absatz) zeilen.push_back(z.rechteck);
+  if (const TextAusrichtung lage = ausrichtungErkennen(zeilen); lage != TextAusrichtung::links) a.ausrichtung = lage;
+  return a;
+}
+
+// The line that goes on below this one, if any.
+const TextZeile* naechste(const std::vector<TextZeile>& zeilen, const TextZeile& hier) {
+  constexpr double weiteste = 2.5;  // heights
+  const TextZeile* beste = nullptr;
+  for (const TextZeile& z : zeilen) {
+    const PdfRechteck &a = hier.rechteck, &b = z.rechteck;
+    const bool darunter = b.mitte().y < a.unten && a.unten - b.oben < weiteste * a.hoehe();
+    if (darunter && b.links < a.rechts && b.rechts > a.links && (!beste || b.oben > beste->rechteck.oben)) beste = &z;
+  }
+  return beste;
+}
+
+int ueberZeilenende(const TextZeile& a, const TextZeile& b, const Muster& muster) {
+  const std::u16string text = zuUtf16(absatzVerbinden({a.text, b.text}));
+  const size_t grenze = text.size() - std::min(text.size(), zuUtf16(getrimmt(b.text)).size());
+  const auto alle = muster.alle(text);
+  return static_cast<int>(std::count_if(alle.begin(), alle.end(), [&](const MusterTreffer& t) {
+    return t.von < grenze && t.bis > grenze;
+  }));
+}
+
+}  // namespace
+
+Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<const Muster> muster, std::string ersatz) {
+  SeitenErsetzung aus;
+  std::vector<TextZeile> zeilen = co_await textZeilenLesen(seite);
+  std::vector<PdfRechteck> fertig;
+  const auto erledigt = [&](const PdfRechteck& r) {
+    return std::any_of(fertig.begin(), fertig.end(), [&](const PdfRechteck& f) { return f.ungefaehr(r, 0.5); });
+  };
+  for (const TextZeile& z : zeilen) {
+    const TextZeile* weiter = naechste(zeilen, z);
+    const int geteilte = weiter && !erledigt(z.rechteck) ? ueberZeilenende(z, *weiter, *muster) : 0;
+    if (geteilte == 0) continue;
+    const auto info = co_await textObjektBei(seite, z.rechteck.mitte());
+    const auto drin = [&](const TextZeile& gesucht) {
+      return info && info->absatz && std::any_of(info->absatz->begin(), info->absatz->end(), [&](const TextZeile& a) {
+               return a.rechteck.ungefaehr(gesucht.rechteck, 0.5);
+             });
+    };
+    const Ersetzung neu =
+        drin(z) && drin(*weiter) ? allesErsetzen(info->bearbeitungsText(), *muster, ersatz) : Ersetzung();
+    if (neu.stellen == 0) {  // not one paragraph: what was found there was no word
+      aus.geteilte += geteilte;
+      continue;
+    }
+    aus.aenderungen.push_back(absatzAenderung(*info, neu.text));
+    aus.stellen += neu.stellen;
+    for (const TextZeile& a : *info->absatz) fertig.push_back(a.rechteck);
+  }
+  std::erase_if(zeilen, [&](const TextZeile& z) { return erledigt(z.rechteck); });
+  auto [einzelne, stellen] = zeilenErsetzen(zeilen, *muster, ersatz);
+  aus.stellen += stellen;
+  for (TextAenderung& a : einzelne) aus.aenderungen.push_back(std::move(a));
+  co_return aus;
+}
+
+std::vector<Befehl> ErsetzenBefehle::befehle() {
+  return {{.id = "ersetzen_einzeln",
+           .symbol = "text_ersetzen",
+           .titel = trSpaeter("Ersetzen"),
+           .aktion = [this] { return einzeln(); },
+           .aktiv = [this] { return e->teil<EditorSuche>()->ersetzenOffen(); },
+           .auchBeschaeftigt = true},
+          {.id = "ersetzen_alle",
+           .symbol = "suchen_ersetzen",
+           .titel = trSpaeter("Alle ersetzen"),
+           .aktion = [this] { return alle(); },
+           .aktiv = [this] { return e->teil<EditorSuche>()->ersetzenOffen(); }}};
+}
+
+void ErsetzenBefehle::verlaufMerken() const {
+  const auto suche = e->teil<EditorSuche>();
+  Einstellungen& s = Einstellungen::instanz();
+  s.suchVerlauf = begriffeMit(s.suchVerlauf, suche->text.text());
+  s.ersatzVerlauf = begriffeMit(s.ersatzVerlauf, suche->ersatz.text());
+  s.speichern();
+}
+
+// ---------------------------------------------------------------- all of them
+
+Aufgabe<> ErsetzenBefehle::alle() {
+  const auto ich = shared_from_this();
+  const auto suche = e->teil<EditorSuche>();
+  const auto muster = suche->muster();
+  if (!muster) co_return;
+  if (!e->bearbeitung->rechte().aendern)
+    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  const ErsetzenOptionen wo = suche->optionen();
+  const std::string ersatz = suche->ersatz.text();
+  if (!co_await e->leseansicht()) co_return;
+
+  const int gefunden = static_cast<int>(e->suche->treffer().size());
+  const bool vollstaendig = !e->suche->laeuft();
+  std::map<int, std::vector<TextAenderung>> texte;
+  std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
+  FeldWerte felder;
+  std::optional<std::vector<Lesezeichen>> lesezeichen;
+  int imText = 0, gesamt = 0, geteilte = 0;
+  const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
+    const auto& seiten = e->anzeige->seiten();
+    for (size_t i = 0; wo.seitentext && i < seiten.size(); ++i) {
+      SeitenErsetzung s = co_await seitentextErsetzen(seiten[i], muster, ersatz);
+      imText += s.stellen;
+      geteilte += s.geteilte;
+      if (!s.aenderungen.empty()) texte[static_cast<int>(i)] = std::move(s.aenderungen);
+    }
+    // Where links lead and what attached files are called is no text.
+    const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };
+    for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i)
+      for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
+        const Ersetzung neu = keinText(a->art) ? Ersetzung() : allesErsetzen(a->text, *muster, ersatz);
+        if (neu.stellen == 0) continue;
+        anmerkungen[i].emplace_back(a, a->kopie([&](AnmerkungsDaten& k) { k.text = neu.text; }));
+        gesamt += neu.stellen;
+      }
+    for (const auto& [seite, f] : wo.felder ? e->bearbeitung->alleFelder() : std::vector<std::pair<int, FormFeldPtr>>()) {
+      if (f->typ != FeldTyp::text || f->nurLesen || f->kennwort || felder.finden(f->name)) continue;
+      const Ersetzung neu = allesErsetzen(f->wert, *muster, ersatz);
+      if (neu.stellen == 0) continue;
+      felder.setzen(f->name, neu.text);
+      gesamt += neu.stellen;
+    }
+    if (!wo.lesezeichen) co_return;
+    auto liste = co_await e->bearbeitung->lesezeichen();
+    int titel = 0;
+    for (Lesezeichen& l : liste) {
+      Ersetzung neu = allesErsetzen(l.titel, *muster, ersatz);
+      titel += neu.stellen;
+      l.titel = std::move(neu.text);
+    }
+    gesamt += titel;
+    if (titel > 0) lesezeichen = std::move(liste);
+  });
+  if (!gut || !e->gezeigt()) co_return;
+  gesamt += imText;
+  if (gesamt == 0) {
+    co_return e->meldung(gefunden == 0  ? tr("Keine Treffer gefunden")
+                         : geteilte > 0 ? tr("Die Treffer gehen über ein Zeilenende und werden nicht ersetzt")
+                                        : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt"));
+  }
+  verlaufMerken();
+  e->aendern([&] {
+    e->bearbeitung->ersetzenAnwenden(anmerkungen, felder, texte);
+    if (lesezeichen) e->bearbeitung->lesezeichenSetzen(std::move(*lesezeichen));
+  });
+  const int uebrig = wo.seitentext && vollstaendig ? gefunden - imText - geteilte : 0;
+  const std::string zahl = std::to_string(gesamt);
+  e->meldung(uebrig > 0     ? tr("Alle {0} Stellen ersetzt, {1} in erkanntem Text übersprungen", {zahl, std::to_string(uebrig)})
+             : geteilte > 0 ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
+                            : tr("Alle {0} Stellen ersetzt", {zahl}));
+}
+
+// ---------------------------------------------------------------- the one that is shown
+
+Aufgabe<> ErsetzenBefehle::einzeln() {
+  const auto ich = shared_from_this();
+  const auto wache = co_await _sperre.nehmen();
+  if (!e->gezeigt()) co_return;
+  if (!e->bearbeitung->rechte().aendern)
+    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  // The hits have to be those of the text as it is now.
+  constexpr int pause = 30, geduld = 10000;
+  const auto suche = e->teil<EditorSuche>();
+  for (int ms = 0; e->gezeigt() && ms < geduld; ms += pause) {
+    if (!e->beschaeftigt() && !e->anzeige->schreibt() && suche->aktuell()) break;
+    co_await warte(pause);
+  }
+  if (e->gezeigt()) co_await trefferErsetzen();
+}
+
+Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
+  const auto suche = e->teil<EditorSuche>();
+  const auto muster = suche->muster();
+  const TextSuche& s = *e->suche;
+  if (!muster || !s.aktuell() || *s.aktuell() >= static_cast<int>(s.treffer().size()))
+    co_return e->meldung(tr("Kein Treffer gewählt"));
+  if (!suche->optionen().seitentext) co_return e->meldung(tr("Seitentext ist in den Optionen ausgeschlossen"));
+  const int nummer = *s.aktuell();
+  const PdfPageTextRange treffer = s.treffer()[static_cast<size_t>(nummer)];
+  const int seite = treffer.pageText->pageNumber - 1;
+  if (seite >= e->bearbeitung->seitenzahl() || static_cast<size_t>(seite) >= e->anzeige->seiten().size()) co_return;
+  const PdfPagePtr wie = e->anzeige->seiten()[static_cast<size_t>(seite)];
+  const auto [von, bis] = s.auf(seite);
+  std::vector<PdfRechteck> ganze, anfaenge;  // of all hits on the page
+  for (int i = von; i < bis; ++i) {
+    ganze.push_back(rechteck(s.treffer()[static_cast<size_t>(i)].bounds()));
+    anfaenge.push_back(anfangVon(s.treffer()[static_cast<size_t>(i)]));
+  }
+
+  const std::string ersatz = suche->ersatz.text();
+  std::optional<TextAenderung> a;
+  bool sichtbar = false;
+  const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
+    const auto zeilen = co_await textZeilenLesen(wie);
+    if (const auto ort = trefferZeile(zeilen, rechteck(treffer.bounds()), ganze, *muster)) {
+      if (auto neu = einenErsetzen(ort->zeile.text, *muster, ersatz, ort->nummer))
+        a = TextAenderung{.rechteck = ort->zeile.rechteck, .alt = ort->zeile.text, .neu = std::move(*neu)};
+      co_return;
+    }
+    // It goes on in the next line: which match of the paragraph is it?
+    const PdfRechteck anfang = anfangVon(treffer);
+    const auto info = co_await textObjektBei(wie, anfang.mitte());
+    sichtbar = info.has_value();
+    if (!info || !info->absatz) co_return;
+    const auto imAbsatz = [&](const PdfRechteck& r) {
+      return std::any_of(info->absatz->begin(), info->absatz->end(),
+                         [&](const TextZeile& z) { return z.rechteck.erweitert(1).enthaelt(r.mitte()); });
+    };
+    int davor = 0, alle = 0;
+    for (int i = von; i < bis; ++i) {
+      const bool drin = imAbsatz(anfaenge[static_cast<size_t>(i - von)]);
+      alle += drin;
+      davor += drin && i < nummer;
+    }
+    const std::string text = info->bearbeitungsText();
+    if (allesErsetzen(text, *muster, "").stellen != alle) co_return;
+    if (auto neu = einenErsetzen(text, *muster, ersatz, davor)) a = absatzAenderung(*info, std::move(*neu));
+  });
+  if (!gut || !e->gezeigt()) co_return;
+  if (!a)
+    co_return e->meldung(sichtbar
+                             ? tr("Dieser Treffer geht über ein Zeilenende und lässt sich nicht einzeln ersetzen")
+                             : tr("Dieser Treffer liegt in erkanntem Text eines Scans und wird nicht ersetzt"));
+  verlaufMerken();
+  suche->wartenderTreffer = nummer;
+  e->aendern([&] { e->bearbeitung->textAenderungenSetzen({{seite, {*a}}}); });
+  e->meldung(tr("1 Stelle ersetzt"));
+}
+
+}  // namespace ostrel

@@ -1,0 +1,166 @@
+// Search and replace, marks on selected text, page objects and fonts, in a real window.
+#include "widgets/text/ersetzen_befehle.h"
+
+#include "grund/muster.h"
+#include "grund/text.h"
+#include "widgets/anmerkungsebene/ebene_test.h"
+#include "widgets/text/objekte_bearbeiten.h"
+#include "widgets/text/schriften_befehle.h"
+#include "widgets/text/text_auswahl.h"
+#include "widgets/text/text_bearbeiten.h"
+
+using namespace ostrel;
+using Art = AnmerkungsArt;
+
+namespace {
+
+// The search bar above the pages, as the editor has it.
+class MitSuchleiste : public ZustandMit<EditorPtr> {
+  Knoten bauen() override {
+    const EditorPtr& e = ein();
+    BetrachterArt b{.steuerung = e->betrachter, .seiten = e->anzeige->seiten(), .aussehen = e->anzeige->aussehen()};
+    for (const auto& t : e->teile())
+      for (const auto& ebene : t->ebenen()) b.ebenen.push_back(ebene);
+    b.suche = e->suche;
+    return Spalte({e->platz(EditorPlatz::suchleiste), Betrachter(std::move(b)).als("betrachter").hoch()}).voll();
+  }
+};
+
+struct TextBefehle : AufSeiten {
+  std::shared_ptr<EditorSuche> suche;
+
+  std::vector<std::shared_ptr<EditorTeil>> teile() override {
+    return {std::make_shared<EditorSuche>(e),      std::make_shared<AnmerkungsTeil>(e),
+            std::make_shared<TextBearbeiter>(e),   std::make_shared<ErsetzenBefehle>(e),
+            std::make_shared<TextAuswahlBefehle>(e), std::make_shared<ObjektBefehle>(e),
+            std::make_shared<SchriftenBefehle>(e)};
+  }
+  Knoten fenster() override { return teil<MitSuchleiste>(e); }
+  void SetUp() override {
+    AufSeiten::SetUp();
+    oeffnen(testPdf({{"BT /F1 12 Tf 60 500 Td 15 TL (Herr Meister, lieber Herr Meister, dies ist ein Brief an den Vor-) Tj T* "
+                      "(stand und an alle, die es lesen wollen, auch an Frau Gross) Tj T* (Meister im Haus.) Tj ET",
+                      "/MediaBox [0 0 450 610]"},
+                     {"1 0 0 rg 100 300 80 40 re f 0 0 1 rg 100 300 80 40 re f BT /F1 12 Tf 60 500 Td (Meister) Tj ET",
+                      "/MediaBox [0 0 450 610]"}}));
+    suche = e->teil<EditorSuche>();
+  }
+  void TearDown() override {
+    suche.reset();
+    AufSeiten::TearDown();
+  }
+  void suchen(const std::string& was, const std::string& ersatz) {
+    suche->mitErsetzenZeigen();
+    suche->text.setzen(was);
+    suche->ersatz.setzen(ersatz);
+    suche->suchen();
+    t->warteBis([&] { return suche->aktuell(); });
+    t->ruhe();
+  }
+  void befehl(const char* id) {
+    ASSERT_TRUE(e->befehlen(id)) << id;
+    t->warteBis([&] { return !e->beschaeftigt() && !e->anzeige->schreibt(); });
+    scharf();
+  }
+  std::string seitentext(size_t i = 0) {
+    std::string text = zuUtf8(abwarten(e->anzeige->seiten()[i]->loadText())->fullText);
+    return verbunden(woerter(text), " ");
+  }
+  static int anzahl(const std::string& text, const std::string& wort) {
+    int n = 0;
+    for (size_t i = text.find(wort); i != std::string::npos; i = text.find(wort, i + 1)) ++n;
+    return n;
+  }
+};
+
+}  // namespace
+
+TEST_F(TextBefehle, AllAtOnceInTextCommentsFieldsAndBookmarks) {
+  const auto notiz = [](Art art, const char* text) {
+    return neueAnmerkung({.art = art, .punkte = {{50, 50}, {90, 80}}, .text = text});
+  };
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(0, notiz(Art::notiz, "Meister fragen"));
+    e->bearbeitung->anmerkungHinzufuegen(0, notiz(Art::link, "https://Meister.example"));
+    e->bearbeitung->feldHinzufuegen(0, neuesFeld({.name = "Name", .rechteck = {60, 100, 200, 120}, .wert = "Meister"}));
+    e->bearbeitung->lesezeichenSetzen({{.titel = "An Meister"}});
+  });
+  suchen("Meister", "Schmidt");
+  befehl("ersetzen_alle");
+  EXPECT_TRUE(t->da("=Alle 7 Stellen ersetzt")) << t->text("meldung_text");
+  EXPECT_EQ(anzahl(seitentext(0) + seitentext(1), "Meister"), 0) << seitentext(0);
+  EXPECT_EQ(anzahl(seitentext(0) + seitentext(1), "Schmidt"), 4);
+  EXPECT_EQ(da()[0]->text, "Schmidt fragen");
+  EXPECT_EQ(da()[1]->text, "https://Meister.example") << "where a link leads is no text";
+  EXPECT_EQ(e->eintrag(0)->felder[0]->wert, "Schmidt");
+  EXPECT_EQ(abwarten(e->bearbeitung->lesezeichen())[0].titel, "An Schmidt");
+  EXPECT_EQ(Einstellungen::instanz().suchVerlauf.at(0), "Meister");
+  e->rueckgaengig();
+  EXPECT_EQ(da()[0]->text, "Meister fragen");
+  EXPECT_EQ(e->eintrag(0)->felder[0]->wert, "Meister");
+  EXPECT_TRUE(e->eintrag(0)->texte.empty());
+}
+
+TEST_F(TextBefehle, TheHitThatIsShownAndNoOther) {
+  suchen("Meister", "Meier");
+  suche->springen(false);  // the second one of the first line
+  befehl("ersetzen_einzeln");
+  EXPECT_NE(seitentext().find("Herr Meister, lieber Herr Meier,"), std::string::npos) << seitentext();
+  t->warteBis([&] { return suche->aktuell(); });
+  EXPECT_EQ(e->suche->aktuell(), 1) << "goes on with the next one";
+
+  suchen("Vorstand", "Verein");  // goes on in the second line
+  ASSERT_EQ(e->suche->treffer().size(), 1u);
+  befehl("ersetzen_einzeln");
+  EXPECT_NE(seitentext().find("Brief an den Verein und an alle"), std::string::npos) << seitentext();
+  suchen("Gross Meister", "Klein");
+  befehl("ersetzen_alle");
+  EXPECT_NE(seitentext().find("auch an Frau Klein im Haus."), std::string::npos) << seitentext();
+}
+
+TEST_F(TextBefehle, SelectedTextIsMarked) {
+  e->betrachter.auswaehlen(0, 5, 0, 90);
+  t->ruhe();
+  befehl("auswahl_unterstreichen");
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->punkte.size(), 4u) << "two lines";
+  EXPECT_FALSE(e->betrachter.auswahlDa());
+
+  e->befehlen("begriffe");
+  t->ruhe();
+  t->tippe("begriffe_text");
+  t->schreibe("meister; Haus, MEISTER");
+  t->tippe("begriffe_ok");
+  t->warteBis([&] { return !e->beschaeftigt(); });
+  EXPECT_TRUE(t->da("=5 Stelle(n) auf 2 Seite(n) hervorgehoben"));
+}
+
+TEST_F(TextBefehle, ObjectsOfThePageAreChanged) {
+  zeigen(1);
+  const auto objekte = [&] { return abwarten(e->bearbeitung->objekteLesen(1)); };
+  e->befehlen("objekte");
+  t->ruhe();
+  ziehe({80, 280}, {200, 360});
+  t->warteBis([&] { return t->da("objekt_verschieben"); });
+  EXPECT_TRUE(t->da("=2 Objekt(e) gewählt (Grafik)")) << "equal frames stay two";
+  bild("objekte");
+  t->tippe("objekt_groesser");
+  t->warteBis([&] { return !e->beschaeftigt() && t->da("=2 Objekt(e) gewählt (Grafik)"); });
+  EXPECT_TRUE(objekte()[0].rahmen.ungefaehr({90, 295, 190, 345}, 1));
+  t->tippe("objekt_loeschen");
+  t->warteBis([&] { return !e->beschaeftigt() && t->da("=2 Objekt(e) gelöscht"); });
+  EXPECT_EQ(objekte().size(), 1u);
+  EXPECT_TRUE(st->objektRahmen.empty());
+}
+
+TEST_F(TextBefehle, FontsAreListedAndReplaced) {
+  e->befehlen("schriften");
+  t->warteBis([&] { return t->da("schriften_einbetten"); });
+  bild("schriften");
+  EXPECT_FALSE(t->aktiv("schriften_ok"));
+  t->tippe("schriften_einbetten");
+  EXPECT_TRUE(t->aktiv("schriften_ok"));
+  t->tippe("schriften_ok");
+  t->warteBis([&] { return !e->beschaeftigt(); });
+  EXPECT_TRUE(t->da("~Textobjekte neu gesetzt"));
+}

@@ -1,0 +1,36 @@
+// Changing the things that a page itself is made of: texts, drawings, pictures. The user marks some on one page and
+// chooses what happens to them, again and again until it is done.
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/seiteninhalt/inhalt_auftraege.h"
+#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+
+// What a tap or a frame means: all objects inside it, or the smallest one at its middle.
+std::vector<SeitenObjekt> objekteIn(const std::vector<SeitenObjekt>& alle, const PlatzAufSeite& platz);
+
+// The same objects after a change, by where each is expected; an object stands for one only.
+std::vector<SeitenObjekt> wiederfinden(const std::vector<SeitenObjekt>& neue, const std::vector<SeitenObjekt>& alte,
+                                       const std::vector<PdfRechteck>& erwartet, double spiel);
+
+class ObjektBefehle : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+
+  std::vector<Befehl> befehle() override;
+
+ private:
+  Aufgabe<> bearbeiten();
+  Aufgabe<> schleife(int64_t kennung, std::vector<SeitenObjekt> gewaehlt);
+  Aufgabe<bool> aendern(int64_t kennung, std::vector<ObjektAenderung> aenderungen);
+  Aufgabe<std::vector<SeitenObjekt>> lesen(int64_t kennung);
+  std::optional<int> seiteMit(int64_t kennung) const;
+  void rahmen(int64_t kennung, const std::vector<SeitenObjekt>& objekte);
+};
+
+}  // namespace ostrel

@@ -1,0 +1,251 @@
+#include "widgets/text/text_auswahl.h"
+
+#include <algorithm>
+
+#include "app/datei_dialoge.h"
+#include "data/dokument/dokument_werkzeuge.h"
+#include "data/dokument/textauswahl.h"
+#include "data/plattform/einstellungen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/text/editor_suche.h"
+
+namespace ostrel {
+namespace {
+
+struct Begriffsliste {
+  std::string text;
+  bool ganzesWort = true;
+};
+struct Eingaben {
+  Ausgang<Begriffsliste> aus;
+};
+class BegriffeDialog : public ZustandMit<Eingaben> {
+  TextSteuerung _text;
+  bool _ganzesWort = true;
+
+  Aufgabe<> laden() {
+    const auto text = co_await textWaehlen({"txt", "csv"});
+    if (text && gezeigt()) _text.setzen(*text);
+  }
+
+  Knoten bauen() override {
+    const auto aus = ein().aus;
+    return DialogRahmen(
+        {.titel = tr("Begriffe aus Liste hervorheben"),
+         .inhalt = Spalte({Eingabe({.steuerung = _text,
+                                    .platzhalter = tr("Ein Begriff je Zeile"),
+                                    .mehrzeilig = true,
+                                    .zeilenMin = 5,
+                                    .zeilenMax = 10,
+                                    .anfangsFokus = true})
+                               .als("begriffe_text"),
+                           Knopf({.text = tr("Aus Textdatei laden …"), .symbol = "oeffnen", .bei = [this] { return laden(); }})
+                               .als("begriffe_laden")
+                               .links(),
+                           Haken({.text = tr("Nur ganze Wörter"),
+                                  .an = _ganzesWort,
+                                  .bei = [this](bool an) { neuBauen([&] { _ganzesWort = an; }); }})
+                               .als("begriffe_wort")},
+                          10),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
+                     Knopf({.text = tr("Hervorheben"),
+                            .bei = [this, aus] { aus({_text.text(), _ganzesWort}); },
+                            .stil = KnopfStil::gefuellt})
+                         .als("begriffe_ok")},
+         .symbol = "liste"});
+  }
+};
+
+}  // namespace
+
+std::vector<Befehl> TextAuswahlBefehle::befehle() {
+  const auto da = [this] { return e->betrachter.auswahlDa() && e->bearbeitung->rechte().kommentieren; };
+  const auto marke = [&](const char* id, const char* symbol, std::string_view titel, AnmerkungsArt art) {
+    return Befehl{.id = id, .symbol = symbol, .titel = titel, .aktion = [this, art] { return markieren(art); }, .aktiv = da};
+  };
+  return {marke("auswahl_hervorheben", "hervorheben", trSpaeter("Text hervorheben"), AnmerkungsArt::hervorheben),
+          marke("auswahl_unterstreichen", "unterstreichen", trSpaeter("Text unterstreichen"),
+                AnmerkungsArt::unterstreichen),
+          marke("auswahl_durchstreichen", "durchstreichen", trSpaeter("Text durchstreichen"),
+                AnmerkungsArt::durchstreichen),
+          {.id = "auswahl_ersetzen",
+           .symbol = "text_ersetzen",
+           .titel = trSpaeter("Text ersetzen …"),
+           .aktion = [this] { return ersetzen(); },
+           .aktiv = da},
+          {.id = "auswahl_einfuegen",
+           .symbol = "einfuegemarke",
+           .titel = trSpaeter("Text einfügen"),
+           .aktion = [this] { return einfuegen(); },
+           .aktiv = da},
+          {.id = "auswahl_kommentar",
+           .symbol = "kommentar_plus",
+           .titel = trSpaeter("Kommentar hinzufügen …"),
+           .aktion = [this] { return kommentieren(); },
+           .aktiv = da},
+          {.id = "auswahl_suchen",
+           .symbol = "suchen",
+           .titel = trSpaeter("Im Dokument suchen"),
+           .aktion =
+               [this]() -> Aufgabe<> {
+                 const auto ich = shared_from_this();
+                 const std::string text = co_await e->betrachter.auswahlText();
+                 if (e->gezeigt()) suchen(text);
+               },
+           .aktiv = [this] { return e->betrachter.auswahlDa() && e->bearbeitung->rechte().kopieren; }},
+          {.id = "a_text",
+           .symbol = "text_bearbeiten",
+           .titel = trSpaeter("Text ändern"),
+           .aktion = [this] { return anmerkungText(); },
+           .aktiv =
+               [this] {
+                 const auto& auswahl = e->teil<AnmerkungsTeil>()->steuerung->auswahl;
+                 return auswahl && !auswahl->anmerkung->gesperrt && e->bearbeitung->rechte().kommentieren;
+               }},
+          {.id = "begriffe",
+           .symbol = "liste",
+           .titel = trSpaeter("Begriffe aus Liste hervorheben …"),
+           .aktion = [this] { return begriffe(); },
+           .hinweis = [] { return tr("z. B. Prüfpunkte, Gewerke, Normen"); },
+           .aktiv = [this] { return e->bearbeitung->rechte().kommentieren; }}};
+}
+
+// ---------------------------------------------------------------- the selection
+
+Aufgabe<TextAuswahlBefehle::Zeilen> TextAuswahlBefehle::zeilen() {
+  const auto ich = shared_from_this();
+  Zeilen aus;
+  for (const PdfPageTextRange& t : co_await e->betrachter.auswahl()) {
+    const int seite = t.pageText->pageNumber - 1;
+    if (seite >= e->bearbeitung->seitenzahl()) continue;
+    SeitenZeichen zeichen{t.pageText->fullText, {}};
+    for (const PdfRect& r : t.pageText->charRects)
+      zeichen.rechtecke.push_back(PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top}));
+    if (auto hier = auswahlZeilen(zeichen, t.start, t.end); !hier.empty()) aus.emplace_back(seite, std::move(hier));
+  }
+  co_return aus;
+}
+
+Aufgabe<std::optional<TextAuswahlBefehle::Ziel>> TextAuswahlBefehle::ziel() {
+  constexpr double luft = 6;
+  const Zeilen alle = co_await zeilen();
+  if (alle.empty()) co_return std::nullopt;
+  double oben = alle.front().second.front().oben;
+  for (const PdfRechteck& r : alle.front().second) oben = std::max(oben, r.oben);
+  co_return Ziel{alle.front().first, oben + luft};
+}
+
+Aufgabe<> TextAuswahlBefehle::markieren(AnmerkungsArt art, std::string text) {
+  const auto ich = shared_from_this();
+  const Zeilen alle = co_await zeilen();
+  if (!e->gezeigt() || e->imUmbau()) co_return;
+  if (alle.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
+  const AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
+  std::map<int, std::vector<AnmerkungPtr>> neue;
+  for (const auto& [seite, zeilen] : alle)
+    neue[seite].push_back(neueAnmerkung({.art = art,
+                                         .punkte = alsPunkte(zeilen),
+                                         .farbe = st.farbeFuer(art),
+                                         .breite = st.breite,
+                                         .text = text,
+                                         .deckkraft = hatDeckkraft(art) ? st.deckkraft : 1,
+                                         .autor = Einstellungen::instanz().autor}));
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
+  e->betrachter.auswahlAufheben();
+}
+
+Aufgabe<> TextAuswahlBefehle::ersetzen() {
+  const auto ich = shared_from_this();
+  const auto text = co_await e->textErfragen(tr("Ersetzen durch"));
+  if (text && e->gezeigt()) co_await markieren(AnmerkungsArt::ersetzen, ohneLeerraumAmEnde(*text));
+}
+
+Aufgabe<> TextAuswahlBefehle::kommentieren() {
+  const auto ich = shared_from_this();
+  const auto text = co_await e->textErfragen(tr("Kommentar"));
+  if (text && !getrimmt(*text).empty() && e->gezeigt())
+    co_await markieren(AnmerkungsArt::hervorheben, getrimmt(*text));
+}
+
+Aufgabe<> TextAuswahlBefehle::einfuegen() {
+  const auto ich = shared_from_this();
+  const Zeilen alle = co_await zeilen();
+  if (!e->gezeigt()) co_return;
+  if (alle.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
+  const int64_t kennung = e->eintrag(alle.back().first)->kennung;
+  const auto text = co_await e->textErfragen(tr("Einzufügender Text"));
+  if (!text || getrimmt(*text).empty() || !e->gezeigt() || e->imUmbau()) co_return;
+  const auto& seiten = e->bearbeitung->eintraege();
+  const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
+  if (ort == seiten.end()) co_return;
+  const AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
+  const PdfRechteck& letzte = alle.back().second.back();
+  const AnmerkungPtr marke = neueAnmerkung({.art = AnmerkungsArt::einfuegen,
+                                            .punkte = {{letzte.rechts, letzte.unten}},
+                                            .farbe = st.farbeFuer(AnmerkungsArt::einfuegen),
+                                            .breite = 2,
+                                            .text = ohneLeerraumAmEnde(*text),
+                                            .schriftgroesse = st.groesse,
+                                            .autor = Einstellungen::instanz().autor});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(static_cast<int>(ort - seiten.begin()), marke); });
+  e->betrachter.auswahlAufheben();
+}
+
+void TextAuswahlBefehle::suchen(std::string_view text) {
+  const std::string begriff = verbunden(woerter(text), " ");
+  if (!begriff.empty()) e->teil<EditorSuche>()->suchenNach(begriff);
+}
+
+Aufgabe<> TextAuswahlBefehle::anmerkungText() {
+  const auto ich = shared_from_this();
+  const auto teil = e->teil<AnmerkungsTeil>();
+  const auto auswahl = teil->steuerung->auswahl;
+  if (!auswahl) co_return;
+  const AnmerkungPtr a = auswahl->anmerkung;
+  const auto neu =
+      co_await e->textErfragen(a->art == AnmerkungsArt::notiz ? tr("Notiz") : tr("Text ändern"), a->text);
+  if (!neu || getrimmt(*neu).empty() || ohneLeerraumAmEnde(*neu) == a->text || !e->gezeigt()) co_return;
+  const AnmerkungPtr kopie = a->kopie([&](AnmerkungsDaten& k) { k.text = ohneLeerraumAmEnde(*neu); });
+  // Its page may have another place now.
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    const auto& da = e->eintrag(i)->anmerkungen;
+    if (std::find(da.begin(), da.end(), a) == da.end()) continue;
+    teil->ebene->aendern(i, a, kopie);
+    teil->steuerung->imWerkzeugAuswaehlen({{kopie, i}});
+  }
+}
+
+// ---------------------------------------------------------------- terms of a list
+
+Aufgabe<> TextAuswahlBefehle::begriffe() {
+  const auto ich = shared_from_this();
+  const auto liste = co_await dialogZeigen<Begriffsliste>(
+      [](Ausgang<Begriffsliste> aus) { return teil<BegriffeDialog>({aus}); });
+  if (!liste || !e->gezeigt()) co_return;
+  const auto woerter = begriffeAus(liste->text);
+  if (woerter.empty()) co_return;
+  std::map<int, std::vector<AnmerkungPtr>> neue;
+  const SeitenStand stand = e->bearbeitung->stand();
+  const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
+    const bool lesen = e->ansicht.modus == EditorModus::lesen && e->betrachter.bereit();
+    neue = co_await begriffeHervorheben(lesen ? e->anzeige->seiten() : e->bearbeitung->seiten(), woerter,
+                                        Einstellungen::instanz().autor, e->teil<AnmerkungsTeil>()->steuerung->markerFarbe,
+                                        liste->ganzesWort);
+  });
+  if (!gut || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
+  size_t stellen = 0, seiten = 0;
+  for (const auto& [seite, marken] : neue) {
+    stellen += marken.size();
+    seiten += !marken.empty();
+  }
+  if (stellen == 0) co_return e->meldung(tr("Keine Treffer gefunden"));
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
+  e->meldung(tr("{0} Stelle(n) auf {1} Seite(n) hervorgehoben", {std::to_string(stellen), std::to_string(seiten)}));
+}
+
+}  // namespace ostrel
