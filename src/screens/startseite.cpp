@@ -11,8 +11,11 @@
 #include "oberflaeche/navigator.h"
 #include "screens/datei_ablage.h"
 #include "screens/oeffnen.h"
+#include "screens/rechtliches_seite.h"
 #include "screens/zusammenfuehren_sammler.h"
 #include "ui/logo.h"
+#include "ui/update.h"
+#include "widgets/ansicht/einstellungen_dialog.h"
 
 namespace ostrel {
 namespace {
@@ -103,8 +106,17 @@ class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
                                                            : Knopf({.text = tr("Fehlerprotokoll speichern"),
                                                                     .symbol = "fehlerbericht",
                                                                     .bei = [this] { return protokollSpeichern(); }})
-                                                                 .als("fehlerprotokoll")
-                                                                 .mitte();
+                                                                 .als("fehlerprotokoll");
+    const Knoten kleine = Umbruch({Knopf({.text = tr("Einstellungen"),
+                                          .symbol = "einstellungen",
+                                          .bei = [] { return einstellungenZeigen(); }})
+                                       .als("einstellungen"),
+                                   protokoll,
+                                   Knopf({.text = tr("Impressum · Datenschutz"),
+                                          .symbol = "info",
+                                          .bei = [] { return RechtlichesSeite::zeigen(); }})
+                                       .als("rechtliches")})
+                              .mitte();
     return Rollen(
                Begrenzt(
                    Spalte({Logo(),
@@ -112,7 +124,7 @@ class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
                                     aktion("pdfs_zusammenfuehren", "zusammenfuehren", tr("PDFs zusammenführen"),
                                            KnopfStil::umrandet, pdfsZusammenfuehren)})
                                .mitte(),
-                           protokoll, ein().zusatz, sitzung(), zuletzt()},
+                           kleine, ein().zusatz, sitzung(), zuletzt(), UpdateHinweis()},
                           20)
                        .rand(24, 32),
                    720))

@@ -2,6 +2,7 @@
 
 #include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/ansicht/einstellungen_dialog.h"
 
 namespace ostrel {
 
@@ -131,6 +132,8 @@ std::vector<Befehl> AnsichtBefehle::befehle() {
       "rueckgaengig", "rueckgaengig", trSpaeter("Rückgängig"), [&k] { k.rueckgaengig(); }, "Strg+Z"));
   liste.push_back(gang(
       "wiederholen", "wiederholen", trSpaeter("Wiederholen"), [&k] { k.wiederholen(); }, "Strg+Y"));
+  liste.push_back(
+      gang("einstellungen", "einstellungen", trSpaeter("Einstellungen …"), [] { starten(einstellungenZeigen()); }));
   return liste;
 }
 
