@@ -30,6 +30,7 @@ void groesseBekannt(GdkPixbufLoader* leser, int breite, int hoehe, gpointer laen
 }  // namespace
 
 std::optional<Bildpunkte> bildSicherDekodieren(const Bytes& datei, int laengste) {
+  if (datei.empty()) return std::nullopt;
   const std::unique_ptr<GdkPixbufLoader, Frei> leser(gdk_pixbuf_loader_new());
   g_signal_connect(leser.get(), "size-prepared", G_CALLBACK(groesseBekannt), GINT_TO_POINTER(laengste));
   const bool gelesen = gdk_pixbuf_loader_write(leser.get(), datei.data(), datei.size(), nullptr);

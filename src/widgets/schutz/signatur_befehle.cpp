@@ -103,6 +103,10 @@ Aufgabe<Bytes> zuSignierendeDatei(std::shared_ptr<PdfBearbeitung> b) {
   co_return co_await b->speichern();
 }
 
+std::string kennwortVon(const PdfBearbeitung& b) {
+  return b.quellen().empty() ? "" : b.quellen()[0]->use()->native->password;
+}
+
 std::vector<SignaturBefund> geprueft(const Bytes& datei, const std::string& kennwort) {
   std::vector<SignaturBefund> aus;
   for (const GefundeneSignatur& s : signaturenFinden(PdfDatei(datei, kennwort)))
@@ -230,9 +234,7 @@ Aufgabe<> SignaturBefehle::signaturenPruefen() {
         const Bytes datei = co_await gespeicherteDatei(b);
         if (datei.empty()) throw ZustandFehler(tr("Die Originaldatei ist nicht verfügbar"));
         befunde = co_await imHintergrund(
-            [datei, kennwort = b->quellen().empty() ? "" : b->quellen()[0]->use()->native->password] {
-              return geprueft(datei, kennwort);
-            });
+            [datei, kennwort = kennwortVon(*b)] { return geprueft(datei, kennwort); });
       },
       true);
   if (!gelungen || !e->gezeigt()) co_return;
@@ -245,8 +247,11 @@ Aufgabe<> SignaturBefehle::signaturenPruefen() {
 Aufgabe<> SignaturBefehle::signaturenLoeschen() {
   const auto ich = shared_from_this();
   const auto b = e->bearbeitung;
-  const size_t anzahl =
-      b->quellen().empty() ? 0 : signaturenFinden(b->quellen()[0]->use()->native->data).size();
+  size_t anzahl = 0;
+  if (!b->quellen().empty())
+    anzahl = co_await imHintergrund([datei = b->quellen()[0]->use()->native->data, kennwort = kennwortVon(*b)] {
+      return signaturenFinden(PdfDatei(datei, kennwort)).size();
+    });
   if (anzahl == 0 && !b->signaturenEntfernen())
     co_return e->meldung(tr("Das PDF enthält keine digitalen Signaturen"));
   if (!b->rechte().aendern) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));

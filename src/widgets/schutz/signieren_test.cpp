@@ -6,14 +6,9 @@
 
 #include "app/arbeitsbereich.h"
 #include "data/signatur/signaturen.h"
-#include "engine/test_pdf.h"
 #include "grund/datei.h"
-#include "l10n/sprache.h"
-#include "oberflaeche/bausteine.h"
-#include "oberflaeche/treiber.h"
-#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/speicher_befehle.h"
-#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/schutz/signatur_befehle.h"
 #include "widgets/schutz/signieren_dialog.h"
 
@@ -21,52 +16,30 @@ using namespace ostrel;
 
 namespace {
 
-struct Eingaben {
-  EditorPtr editor;
-};
-class Blattwerk : public ZustandMit<Eingaben> {
-  Knoten bauen() override {
-    const EditorPtr& e = ein().editor;
-    BetrachterArt b{.steuerung = e->betrachter, .seiten = e->anzeige->seiten(), .aussehen = e->anzeige->aussehen()};
-    for (const auto& t : e->teile())
-      for (const auto& ebene : t->ebenen()) b.ebenen.push_back(ebene);
-    return Betrachter(std::move(b)).als("betrachter").voll();
-  }
-};
-
-struct Signieren : testing::Test {
-  EditorPtr e;
-  std::optional<Treiber> t;
+struct Signieren : AufSeiten {
   std::string ordner = testing::TempDir() + "signieren_" + std::to_string(getpid());
 
+  std::vector<std::shared_ptr<EditorTeil>> teile() override {
+    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<SpeicherBefehle>(e),
+            std::make_shared<SignaturBefehle>(e)};
+  }
   void SetUp() override {
-    Sprache::einstellen("de");
+    AufSeiten::SetUp();
     std::filesystem::create_directories(ordner);
-    const Bytes pdf = testPdf({{"", "/MediaBox [0 0 400 500]"}, {"", "/MediaBox [0 0 400 500] /Rotate 90"}});
-    dateiSicherErsetzen(ordner + "/Vertrag.pdf", pdf);
-    e = std::make_shared<EditorKontext>(
-        abwarten(PdfBearbeitung::oeffnen(pdf, "Vertrag.pdf", ordner + "/Vertrag.pdf")), nullptr);
+    dateiSicherErsetzen(ordner + "/Vertrag.pdf", blaetter());
+    e->bearbeitung->pfad = ordner + "/Vertrag.pdf";
     e->bearbeitung->dateiMerken();
-    e->beginnen({std::make_shared<AnmerkungsTeil>(e), std::make_shared<SpeicherBefehle>(e),
-                 std::make_shared<SignaturBefehle>(e)},
-                [] { allesNeuBauen(); });
-    t.emplace([this] { return teil<Blattwerk>({e}); }, 1000, 900);
-    t->warteBis([&] { return e->betrachter.bereit(); });
-    e->betrachter.gehZuSeite(0, SeitenLage::ganz, 0);
-    t->ruhe();
   }
   void TearDown() override {
     for (const Tab& tab : std::vector(Arbeitsbereich::instanz().dokumente)) Arbeitsbereich::instanz().entfernen(tab);
-    t.reset();
-    e->enden();
-    e.reset();
+    AufSeiten::TearDown();
     std::filesystem::remove_all(ordner);
   }
 
   void idErstellen() {
     t->tippe("id_neu");
     t->tippe("id_name");
-    t->schreibe("Ada Lovelace");
+    t->schreibe(" Lovelace");  // after the author's name
     t->tippe("id_kennwort");
     t->schreibe("geheim");
     t->tippe("id_kennwort2");
@@ -88,7 +61,7 @@ struct Signieren : testing::Test {
 
 }  // namespace
 
-TEST_F(Signieren, SichtbarAufZweiSeiten) {
+TEST_F(Signieren, SichtbarAufAllenSeiten) {
   ASSERT_TRUE(e->befehlen("signieren"));
   t->ruhe();
   EXPECT_FALSE(t->aktiv("signieren_ok"));
@@ -101,7 +74,7 @@ TEST_F(Signieren, SichtbarAufZweiSeiten) {
   t->ruhe();
   const Rechteck r = t->ort("betrachter");
   t->zieheVon({r.x + r.b / 2 - 100, r.y + r.h / 2}, {r.x + r.b / 2 + 100, r.y + r.h / 2 + 70});
-  t->tippe("=Alle Seiten (1 bis 2)");
+  t->tippe("=Alle Seiten (1 bis 3)");
   t->dateiAntwort({ordner + "/fertig.pdf"});
   t->tippe("weiter");
   ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt(); }));
