@@ -166,9 +166,16 @@ class QuellElement : public ElementMit<QuellElement, QuellArt> {
       geschuetzt([&] { fracht.daten = art().daten(); });
       if (fracht.daten.has_value() && art().bild) schwebebildZeigen(art().bild, z.fenster);
     };
+    _zeiger.ziehtNachLang = art().langDruck;
     _zeiger.ziehen = [](Zeiger z) { frachtBewegen(z.fenster); };
-    _zeiger.ziehEnde = [](Zeiger z) { frachtFallen(z.fenster); };
-    _zeiger.ziehAbbruch = [] { frachtAbbrechen(); };
+    _zeiger.ziehEnde = [ende = art().ende](Zeiger z) {
+      frachtFallen(z.fenster);
+      if (ende) ende();
+    };
+    _zeiger.ziehAbbruch = [ende = art().ende] {
+      frachtAbbrechen();
+      if (ende) ende();
+    };
   }
   const ZeigerArt* zeiger() const override { return &_zeiger; }
   bool fest(Punkt) const override { return true; }

@@ -120,6 +120,12 @@ flaeche.vorschaukachel { border-radius: 8px; }
 flaeche.vorschaukachel:hover { background-color: alpha(@auf_flaeche, .05); }
 flaeche.vorschaukachel:checked { background-color: @sekundaer_behaelter; }
 flaeche.vorschaukachel.markiert { background-color: @primaer_behaelter; }
+flaeche.seitenbild { border: 1px solid @umriss_blass; border-radius: 6px; padding: 2px; }
+flaeche.seitenbild.markiert { border: 3px solid @sekundaer; padding: 0; }
+flaeche.ablageziel { background-color: alpha(@sekundaer, .15); border-radius: 8px; }
+flaeche.einfuegestrich { background-color: @sekundaer; border-radius: 2px; }
+flaeche.durchscheinend { opacity: .3; }
+flaeche.gezogene_seite { opacity: .8; box-shadow: 0 2px 8px rgba(0,0,0,.28); }
 flaeche.kommentarkarte { background-color: @flaeche; border: 1px solid @umriss_blass; border-radius: 6px; padding: 1px; }
 flaeche.kommentarkarte.gewaehlt { border: 2px solid @primaer; padding: 0; }
 flaeche.ausklapper.leicht { font-weight: 400; min-height: 28px; padding: 0; }

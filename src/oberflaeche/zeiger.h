@@ -51,8 +51,9 @@ struct ZeigerArt {
 
   // Drags with the main button: `ziehAnfang` has the place of the press, `ziehen` the way since then in dx, dy.
   Rueckruf<Zeiger> ziehAnfang, ziehen, ziehEnde;
-  Rueckruf<> ziehAbbruch;  // Escape, a second finger, or the release never came
-  double schwelle = 4;     // pixels before a press becomes a drag; fingers need more
+  Rueckruf<> ziehAbbruch;      // Escape, a second finger, or the release never came
+  bool ziehtNachLang = false;  // a long press begins the drag, too, without any way
+  double schwelle = 4;         // pixels before a press becomes a drag; fingers need more
   Achse achse = Achse::beide;
   std::function<bool(const Zeiger&)> darfZiehen;  // at the press: false leaves the drag to the areas around
   // Two fingers, or Ctrl and the wheel on most areas: centre inside the element, factor since the last call, way moved.
@@ -65,7 +66,8 @@ Knoten Zeigerflaeche(Knoten inhalt, ZeigerArt art);
 struct QuellArt {
   std::function<std::any()> daten;  // at the start of the drag; empty refuses it
   std::function<Knoten()> bild;     // follows the pointer
-  bool langDruck = false;           // fingers: only after a long press
+  std::function<void()> ende;       // dropped or given up
+  bool langDruck = false;           // begins with a long press; with fingers only so, for else they scroll
 };
 Knoten Ziehquelle(Knoten inhalt, QuellArt art);
 struct AblageArt {

@@ -113,12 +113,24 @@ Element* inKette(F f) {
   return nullptr;
 }
 
+void ziehenBeginnen(Element& e) {
+  griff.art = Art::zieht;
+  griff.besitzer = e.ich();
+  const auto anfang = e.zeiger()->ziehAnfang;
+  anfang(lokal(e, griff.anfang));
+}
+
 void langDruecken() {
   griff.lang = 0;
   if (griff.art != Art::offen) return;
   const bool beruehrt = griff.anfang.geraet != Geraet::maus;
-  Element* e = inKette([&](Element&, const ZeigerArt& a) { return a.langDruck || (beruehrt && a.zweitTipp); });
+  Element* e = inKette(
+      [&](Element&, const ZeigerArt& a) { return a.ziehtNachLang || a.langDruck || (beruehrt && a.zweitTipp); });
   if (!e) return;
+  if (e->zeiger()->ziehtNachLang && griff.anfang.taste == 1) {
+    druckZeigen(nullptr);
+    return ziehenBeginnen(*e);
+  }
   griff.art = Art::fertig;
   druckZeigen(nullptr);
   const auto& a = *e->zeiger();
@@ -291,10 +303,7 @@ GtkWidget* bewegt(Zeiger z) {
   if (!zieher) return nullptr;
   langWeg();
   druckZeigen(nullptr);
-  griff.art = Art::zieht;
-  griff.besitzer = zieher->ich();
-  const auto anfang = zieher->zeiger()->ziehAnfang;
-  anfang(lokal(*zieher, griff.anfang));
+  ziehenBeginnen(*zieher);
   ziehen(z);
   return nullptr;
 }

@@ -20,6 +20,16 @@ std::optional<SeitenGroesse> groesseFuer(const PdfPage& seite, double breite, do
   return SeitenGroesse{breite, hoehe, f, (breite - m.breite * f) * lage.x, (hoehe - m.hoehe * f) * lage.y};
 }
 
+// Leaves what lies in the box.
+void nurIn(const PdfRechteck& box, SeitenDaten& d) {
+  std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& k) { return !box.schneidet(k->umriss()); });
+  std::erase_if(d.felder, [&](const FormFeldPtr& f) {
+    const bool weg = !box.enthaelt(f->rechteck.mitte());
+    if (weg && !f->neu) d.entfernteFelder.push_back(f);
+    return weg;
+  });
+}
+
 template <class T>
 std::vector<int> schluessel(const std::map<int, T>& map) {
   std::vector<int> aus;
@@ -53,12 +63,7 @@ Aufgabe<> PdfBearbeitung::seitenAufteilen(SeitenWahl seiten, Aufteilung a) {
     SeitenListe liste;
     for (const PdfRechteck& box : boxen[size_t(i)])
       liste.push_back(e->mit([&](SeitenDaten& d) {
-        std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& k) { return !box.schneidet(k->umriss()); });
-        std::erase_if(d.felder, [&](const FormFeldPtr& f) {
-          const bool weg = !box.enthaelt(f->rechteck.mitte());
-          if (weg && !f->neu) d.entfernteFelder.push_back(f);
-          return weg;
-        });
+        nurIn(box, d);
         if (liste.empty()) return;
         d.kennung = neueKennung();
         d.beschriftung.reset();
@@ -68,8 +73,8 @@ Aufgabe<> PdfBearbeitung::seitenAufteilen(SeitenWahl seiten, Aufteilung a) {
   return neuBauen(std::move(alte), std::move(o), {.teile = geteilt});
 }
 
-Aufgabe<> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRechteck> boxen,
-                                      std::optional<Raender> rand) {
+Aufgabe<int> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRechteck> boxen,
+                                         std::optional<Raender> rand, bool restEntfernen) {
   SchreibOptionen o;
   for (const int i : seiten) {
     const PdfPagePtr& seite = eintraege().at(size_t(i))->seite;
@@ -79,18 +84,33 @@ Aufgabe<> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRechte
     if (box.breite() >= 10 && box.hoehe() >= 10) o.zuschnitt[i] = box;
   }
   std::vector<int> welche = schluessel(o.zuschnitt);
-  co_await neuSchreiben(std::move(welche), std::move(o));
+  const int anzahl = int(welche.size());
+  Umbau u;
+  if (restEntfernen) {
+    std::vector<PdfRechteck> reste;
+    for (const int i : welche) {
+      reste.push_back(o.zuschnitt[i]);
+      o.schwaerzung[i] = aussenFlaechen(ungedrehteGroesse(*eintraege()[size_t(i)]->seite), reste.back());
+    }
+    u.teile = [reste](const SeitenEintragPtr& e, int i) {
+      return SeitenListe{e->mit([&](SeitenDaten& d) { nurIn(reste[size_t(i)], d); })};
+    };
+  }
+  co_await neuSchreiben(std::move(welche), std::move(o), std::move(u));
+  co_return anzahl;
 }
 
-Aufgabe<> PdfBearbeitung::groesseAendern(SeitenWahl seiten, double ausrichtungX, double ausrichtungY, bool skalieren,
-                                         double breite, double hoehe) {
+Aufgabe<int> PdfBearbeitung::groesseAendern(SeitenWahl seiten, double ausrichtungX, double ausrichtungY, bool skalieren,
+                                            double breite, double hoehe) {
   SchreibOptionen o;
   for (const int i : seiten)
     if (const auto g =
             groesseFuer(*eintraege().at(size_t(i))->seite, breite, hoehe, ausrichtungX, ausrichtungY, skalieren))
       o.groesse[i] = *g;
   std::vector<int> welche = schluessel(o.groesse);
+  const int anzahl = int(welche.size());
   co_await neuSchreiben(std::move(welche), std::move(o));
+  co_return anzahl;
 }
 
 Aufgabe<int> PdfBearbeitung::seitenNormalisieren(double breite, double hoehe, bool lageBeibehalten) {
@@ -131,8 +151,8 @@ void PdfBearbeitung::hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, co
                seiten);
 }
 
-void PdfBearbeitung::hintergrundEntfernen() {
-  zusaetzeFiltern([](const SeitenZusatz& z) { return z.lage != ZusatzLage::hintergrund; });
+void PdfBearbeitung::hintergrundEntfernen(const std::optional<SeitenWahl>& seiten) {
+  zusaetzeFiltern([](const SeitenZusatz& z) { return z.lage != ZusatzLage::hintergrund; }, seiten);
 }
 
 void PdfBearbeitung::zusaetzeEntfernen(bool wasserzeichen) {
@@ -141,11 +161,13 @@ void PdfBearbeitung::zusaetzeEntfernen(bool wasserzeichen) {
   });
 }
 
-int PdfBearbeitung::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt) {
+int PdfBearbeitung::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
+                                    const std::optional<SeitenWahl>& seiten) {
   SeitenListe liste = eintraege();
   int entfernt = 0;
-  for (SeitenEintragPtr& e : liste) {
-    if (std::ranges::all_of(e->zusaetze, bleibt)) continue;
+  for (int i = 0; i < seitenzahl(); ++i) {
+    SeitenEintragPtr& e = liste[size_t(i)];
+    if ((seiten && !seiten->contains(i)) || std::ranges::all_of(e->zusaetze, bleibt)) continue;
     e = e->mit(
         [&](SeitenDaten& d) { entfernt += int(std::erase_if(d.zusaetze, [&](const auto& z) { return !bleibt(z); })); });
   }

@@ -1,14 +1,17 @@
 // Which pages there are, in which order, how they are turned and labelled. Pages of other files come in as new sources.
 #include <algorithm>
 #include <cmath>
-#include <unordered_map>
+#include <thread>
 
 #include "data/dokument/laden.h"
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_werkzeuge.h"
+#include "data/modell/lesezeichen_werkzeuge.h"
 #include "data/modell/seitenbeschriftung.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
+#include "grund/nebeneinander.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -20,26 +23,50 @@ std::runtime_error seitenFehlen(int erste, int letzte) {
   return FormatFehler(tr("Seiten {0} bis {1} gibt es nicht", {std::to_string(erste + 1), std::to_string(letzte + 1)}));
 }
 
-// What a page looks like and carries, in one text: equal pages have equal ones.
-Aufgabe<std::string> fingerabdruck(SeitenEintragPtr e) {
+// All that a page has besides what is drawn on it, in one text.
+Aufgabe<std::string> beigaben(SeitenEintragPtr e) {
   std::string aus = std::to_string(std::lround(e->seite->width())) + "|" +
-                    std::to_string(std::lround(e->seite->height())) + "|" + std::to_string(int(e->seite->rotation())) +
-                    "|";
+                    std::to_string(std::lround(e->seite->height())) + "|" + std::to_string(int(e->seite->rotation()));
+  const auto dazu = [&](const std::string& text) { aus += "|" + std::to_string(text.size()) + ":" + text; };
   const auto text = co_await e->seite->loadText(BackgroundWorkerPriority::low);
-  if (text) aus += getrimmt(zuUtf8(text->fullText));
-  aus += "|";
-  const auto bild =
-      co_await e->seite->render({.fullWidth = 24, .fullHeight = 24, .priority = PdfPageRenderPriority::low});
-  for (size_t i = 0; bild && i < bild->size(); i += 4) {
-    const uint8_t* p = bild->pixels.get() + i;
-    aus += "0123456789abcdef"[(p[0] + p[1] + p[2]) / 3 / 16];
+  dazu(text ? zuUtf8(text->fullText) : "");
+  for (const AnmerkungPtr& a : e->anmerkungen) {
+    dazu(a->toJson().dump());
+    if (a->bild) dazu(std::to_string(std::hash<std::string_view>()(a->bild->pixel.text())));
   }
-  aus += "|";
-  for (const AnmerkungPtr& a : e->anmerkungen) aus += a->toJson().dump();
   for (const FremdeAnmerkungPtr& f : e->fremde)
-    if (!f->entfernt) aus += "|" + f->text;
-  for (const FormFeldPtr& f : e->felder) aus += "|" + f->wert;  // too small for the picture to show
-  co_return aus + "|" + std::to_string(e->zusaetze.size()) + "|" + std::to_string(e->texte.size());
+    if (!f->entfernt) dazu(std::to_string(f->typ) + f->text);
+  for (const FormFeldPtr& f : e->felder) dazu(f->wert);
+  co_return aus;
+}
+
+bool gleicheAenderungen(const SeitenEintrag& a, const SeitenEintrag& b) {
+  return a.texte == b.texte && a.seitenTexte == b.seitenTexte && a.zusaetze == b.zusaetze && a.ocr == b.ocr &&
+         a.entfernteFelder.size() == b.entfernteFelder.size();
+}
+
+// Drawn as large as a printer would, so that pages which differ in one word are not the same. Empty when the engine
+// cannot draw it.
+Aufgabe<std::string> pixelsumme(PdfPagePtr seite) {
+  constexpr double DPI = 200, MEISTE = 12'000'000;
+  const double k = std::min(DPI / 72, std::sqrt(MEISTE / std::max(1.0, seite->width() * seite->height())));
+  const auto bild = co_await seite->render({.fullWidth = std::max(1.0, std::round(seite->width() * k)),
+                                            .fullHeight = std::max(1.0, std::round(seite->height() * k)),
+                                            .priority = PdfPageRenderPriority::low});
+  if (!bild) co_return "";
+  co_return co_await imHintergrund([bild = *bild] {
+    const std::string_view pixel(reinterpret_cast<const char*>(bild.pixels.get()), bild.size());
+    return std::to_string(bild.width) + "x" + std::to_string(std::hash<std::string_view>()(pixel));
+  });
+}
+
+SeitenEintragPtr kopieVon(const SeitenEintrag& e) {
+  return e.mit([](SeitenDaten& d) {
+    d.kennung = neueKennung();
+    // The copy's page still brings its widgets along: they go when it is written.
+    std::ranges::copy_if(d.felder, std::back_inserter(d.entfernteFelder), [](const auto& f) { return !f->neu; });
+    d.felder.clear();
+  });
 }
 
 }  // namespace
@@ -155,15 +182,34 @@ SeitenWahl PdfBearbeitung::duplizieren(const SeitenWahl& seiten) {
     liste.push_back(e);
     if (!seiten.contains(i)) continue;
     kopien.insert(int(liste.size()));
-    liste.push_back(e->mit([](SeitenDaten& d) {
-      d.kennung = neueKennung();
-      // The copy's page still brings its widgets along: they go when it is written.
-      std::ranges::copy_if(d.felder, std::back_inserter(d.entfernteFelder), [](const auto& f) { return !f->neu; });
-      d.felder.clear();
-    }));
+    liste.push_back(kopieVon(*e));
   }
   if (!kopien.empty()) setzen(std::move(liste));
   return kopien;
+}
+
+SeitenAusschnitt PdfBearbeitung::ausschnitt(const SeitenWahl& seiten) {
+  SeitenListe liste;
+  for (const int i : seiten) liste.push_back(eintraege().at(size_t(i)));
+  const auto gehalten = std::make_shared<const SeitenListe>(std::move(liste));
+  _festgehalten.push_back(gehalten);
+  return {gehalten, _eintraege};
+}
+
+void PdfBearbeitung::ausschnittEinfuegen(const SeitenAusschnitt& a, int position) {
+  SeitenListe liste = eintraege(), neue;
+  for (const SeitenEintragPtr& e : *a.seiten) {
+    const bool da = std::ranges::find(liste, e->kennung, &SeitenEintrag::kennung) != liste.end();
+    neue.push_back(da ? kopieVon(*e) : e);
+  }
+  const auto ort = liste.insert(liste.begin() + std::clamp(position, 0, seitenzahl()), neue.begin(), neue.end());
+  const auto ab = ort - liste.begin(), bis = ab + std::ssize(neue);
+  SeitenListe verlinkt = liste;
+  linksNachziehen(verlinkt, *a.gezaehlt);
+  linksNachziehen(liste, eintraege());
+  std::copy(verlinkt.begin() + ab, verlinkt.begin() + bis, liste.begin() + ab);
+  const SeitenListe gezaehlt = liste;
+  setzen(std::move(liste), gezaehlt);
 }
 
 Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string quellname, int quellErste,
@@ -212,14 +258,29 @@ void PdfBearbeitung::beschriftungenSetzen(int erste, int letzte, NummernStil sti
 
 Aufgabe<std::vector<std::vector<int>>> PdfBearbeitung::doppelteSeitenFinden() {
   const SeitenStand jetzt = festhalten();
+  std::vector<std::string> schluessel(jetzt->size());
+  for (size_t i = 0; i < jetzt->size(); ++i) schluessel[i] = co_await beigaben((*jetzt)[i]);
+  std::vector<int> fraglich;  // only these have to be drawn
+  for (const std::vector<int>& gruppe : gleicheSeiten(schluessel))
+    fraglich.insert(fraglich.end(), gruppe.begin(), gruppe.end());
+  co_await nebeneinander(int(fraglich.size()), int(std::thread::hardware_concurrency()), [&](int nr) -> Aufgabe<> {
+    const size_t i = size_t(fraglich[size_t(nr)]);
+    const std::string summe = co_await pixelsumme((*jetzt)[i]->seite);
+    schluessel[i] += "|" + (summe.empty() ? "nicht gezeichnet " + std::to_string(i) : summe);
+  });
+
   std::vector<std::vector<int>> gruppen;
-  std::unordered_map<std::string, size_t> bekannt;
-  for (size_t i = 0; i < jetzt->size(); ++i) {
-    const auto [ort, neu] = bekannt.try_emplace(co_await fingerabdruck((*jetzt)[i]), gruppen.size());
-    if (neu) gruppen.emplace_back();
-    gruppen[ort->second].push_back(int(i));
+  for (const std::vector<int>& gruppe : gleicheSeiten(schluessel)) {
+    std::vector<std::vector<int>> gleiche;
+    for (const int i : gruppe) {
+      const auto dort = std::ranges::find_if(gleiche, [&](const std::vector<int>& g) {
+        return gleicheAenderungen(*(*jetzt)[size_t(g[0])], *(*jetzt)[size_t(i)]);
+      });
+      dort == gleiche.end() ? gleiche.push_back({i}) : dort->push_back(i);
+    }
+    std::ranges::copy_if(gleiche, std::back_inserter(gruppen), [](const auto& g) { return g.size() > 1; });
   }
-  std::erase_if(gruppen, [](const auto& g) { return g.size() < 2; });
+  std::ranges::sort(gruppen);
   co_return gruppen;
 }
 

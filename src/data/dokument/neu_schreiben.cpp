@@ -51,6 +51,7 @@ Aufgabe<> PdfBearbeitung::neuSchreiben(std::vector<int> seiten, SchreibOptionen 
   o.zuschnitt = umgezaehlt(o.zuschnitt, seiten);
   o.groesse = umgezaehlt(o.groesse, seiten);
   o.objekte = umgezaehlt(o.objekte, seiten);
+  o.schwaerzung = umgezaehlt(o.schwaerzung, seiten);
   return neuBauen(std::move(alte), std::move(o), std::move(u));
 }
 

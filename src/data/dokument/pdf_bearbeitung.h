@@ -55,6 +55,10 @@ struct Inhalt {
   std::vector<InhaltsEintrag> eintraege{};
   bool ausLesezeichen = false;
 };
+struct SeitenAusschnitt {
+  SeitenStand seiten;
+  SeitenStand gezaehlt;  // the document then: what the page numbers in their links mean
+};
 struct Aufteilung {
   int spalten = 2, zeilen = 1;
   std::vector<double> xAnteile{}, yAnteile{};  // cuts in place of even parts
@@ -176,6 +180,10 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void verschieben(int von, int nach);
   void umordnen(const std::vector<int>& folge);
   SeitenWahl duplizieren(const SeitenWahl& seiten);  // the copies
+  // For the clipboard: pages as they are now, with their files held open. Those that are still in the document when
+  // they are put in come as copies; the others come back, and their bookmarks lead to them again.
+  SeitenAusschnitt ausschnitt(const SeitenWahl& seiten);
+  void ausschnittEinfuegen(const SeitenAusschnitt& ausschnitt, int position);
   Aufgabe<int> seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string name, int quellErste, int quellAnzahl);
   std::optional<std::string> beschriftungVon(int seite) const;
   void beschriftungenSetzen(int erste, int letzte, NummernStil stil, const std::string& praefix, int nummer = 1);
@@ -186,10 +194,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void tabReihenfolgeSetzen(std::optional<std::string> wert);  // "R", "C", "S"
   void seitenuebergangSetzen(Seitenuebergang uebergang);
   Aufgabe<> seitenAufteilen(SeitenWahl seiten, Aufteilung aufteilung = {});
-  Aufgabe<> zuschneiden(SeitenWahl seiten, std::map<int, PdfRechteck> boxen = {}, std::optional<Raender> rand = {});
-  // Alignments from 0 (left, bottom) to 1; sizes in points as displayed.
-  Aufgabe<> groesseAendern(SeitenWahl seiten, double ausrichtungX, double ausrichtungY, bool skalieren, double breite,
-                           double hoehe);
+  // Answers how many pages it cropped: a page of which nothing would be left stays as it is. `restEntfernen`: what lies
+  // outside goes from the file.
+  Aufgabe<int> zuschneiden(SeitenWahl seiten, std::map<int, PdfRechteck> boxen = {}, std::optional<Raender> rand = {},
+                           bool restEntfernen = false);
+  // Alignments from 0 (left, bottom) to 1; sizes in points as displayed. Answers how many pages changed.
+  Aufgabe<int> groesseAendern(SeitenWahl seiten, double ausrichtungX, double ausrichtungY, bool skalieren,
+                              double breite, double hoehe);
   Aufgabe<int> seitenNormalisieren(double breite, double hoehe, bool lageBeibehalten = true);
 
   // Annotations, form fields and texts. What is replaced or removed is found by identity.
@@ -225,7 +236,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, const std::optional<SeitenWahl>& seiten = {});
-  void hintergrundEntfernen();
+  void hintergrundEntfernen(const std::optional<SeitenWahl>& seiten = {});
   void zusaetzeEntfernen(bool wasserzeichen);
   void massstabSetzen(int seite, double massstab, bool alle = false, std::optional<PdfPunkt> bei = {});
   Aufgabe<BilderErgebnis> inGraustufen(std::optional<SeitenWahl> seiten = {}, bool kommentare = true);
@@ -290,7 +301,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::vector<FormFeldPtr> felder() const;
   std::set<std::string> feldnamen() const;
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
-  int zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt);
+  int zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
+                      const std::optional<SeitenWahl>& seiten = {});
   Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> quellen);
   void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages
 

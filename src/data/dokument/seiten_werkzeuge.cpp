@@ -34,6 +34,7 @@ PdfPunkt sichtbarZuInhalt(double x, double y, Seitenmasse m, int drehung) {
 PdfRechteck sichtbarerRandZuBox(const PdfPage& seite, const Raender& rand) {
   const Seitenmasse m = ungedrehteGroesse(seite);
   const int r = int(seite.rotation());
+  if (rand.links + rand.rechts >= seite.width() || rand.oben + rand.unten >= seite.height()) return {};
   return aufgespannt(sichtbarZuInhalt(rand.links, rand.unten, m, r),
                      sichtbarZuInhalt(seite.width() - rand.rechts, seite.height() - rand.oben, m, r));
 }

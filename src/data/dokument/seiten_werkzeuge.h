@@ -21,6 +21,7 @@ struct Seitenmasse {
 // Boxes count from the lower left corner of the visible box, before the page's rotation.
 Seitenmasse ungedrehteGroesse(const PdfPage& seite);
 PdfPunkt sichtbarZuInhalt(double x, double y, Seitenmasse ungedreht, int drehung);
+// Empty when the margins leave nothing.
 PdfRechteck sichtbarerRandZuBox(const PdfPage& seite, const Raender& rand);
 std::vector<PdfRechteck> teilBoxen(Seitenmasse ungedreht, int drehung, int spalten, int zeilen);
 std::vector<PdfRechteck> schnittBoxen(Seitenmasse ungedreht, int drehung, const std::vector<double>& xAnteile,

@@ -163,14 +163,4 @@ std::string SpeicherBefehle::basisName() const {
   return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
 }
 
-Aufgabe<bool> SpeicherBefehle::ohneSchutzErlaubt() {
-  if (!e->bearbeitung->schutz() && !e->bearbeitung->verschluesselt()) co_return true;
-  co_return !(co_await entscheiden(tr("Ohne Kennwortschutz ausgeben?"),
-                                   tr("Das Original ist kennwortgeschützt. Diese Ausgabe ist es nicht: Wer die Datei "
-                                      "bekommt, kann sie ohne Kennwort öffnen."),
-                                   {{"ohne_schutz_ok", tr("Trotzdem ausgeben"), KnopfStil::gefuellt}}, tr("Abbrechen"),
-                                   "schloss_offen"))
-      .empty();
-}
-
 }  // namespace ostrel

@@ -19,7 +19,6 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<> speichernUnter();
 
   std::string basisName() const;      // the document's, without ".pdf"
-  Aufgabe<bool> ohneSchutzErlaubt();  // asked before an output that leaves a protected document without its password
 
  private:
   Aufgabe<bool> darfErsetzen();

@@ -146,6 +146,13 @@ Aufgabe<std::optional<std::string>> EditorKontext::textErfragen(std::string tite
   return ostrel::textErfragen(std::move(titel), std::move(vorgabe));
 }
 
+Aufgabe<bool> EditorKontext::ohneSchutzErlaubt() {
+  if (!bearbeitung->schutz() && !bearbeitung->verschluesselt()) co_return true;
+  co_return co_await bestaetigen(tr("Das Original ist kennwortgeschützt. Diese Ausgabe ist es nicht: Wer die Datei "
+                                    "bekommt, kann sie ohne Kennwort öffnen."),
+                                 tr("Ohne Kennwortschutz ausgeben?"), tr("Trotzdem ausgeben"));
+}
+
 Aufgabe<std::optional<double>> EditorKontext::streckeErfragen() {
   return zahlErfragen({.titel = tr("Maßstab kalibrieren"),
                        .hilfe = tr("Wie lang ist die gezogene Strecke in Wirklichkeit?"),

@@ -118,6 +118,8 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   bool fortschritt() const;                               // busy, or new pages are being drawn up
   void meldung(std::string text, EditorMeldung art = {});
   Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {});
+  // To be asked before an output that leaves a protected document without its password.
+  Aufgabe<bool> ohneSchutzErlaubt();
   Aufgabe<std::optional<double>> streckeErfragen();  // metres, to calibrate a scale
 
   // --- pages

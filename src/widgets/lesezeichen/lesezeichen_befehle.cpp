@@ -2,11 +2,16 @@
 
 #include <algorithm>
 
+#include "data/dokument/seiten_links.h"
+#include "data/dokument/seiten_zeichen.h"
 #include "data/modell/lesezeichen_baum.h"
+#include "data/modell/text_einrasten.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kern/anzeige_dokument.h"
 
 namespace ostrel {
 namespace {
@@ -77,12 +82,28 @@ class StilDialog : public ZustandMit<StilEingaben> {
 };
 
 // Behind the last bookmark, in their order, that lies on this page or before it, and as deep as that one.
-std::pair<size_t, int> einfuegeOrt(const Baum& baum, int seite,
-                                   const std::function<std::optional<int>(const Lesezeichen&)>& seiteVon) {
+std::pair<size_t, int> einfuegeOrt(const Baum& baum, int seite, const SeitenOrte& orte) {
   std::pair<size_t, int> ort{0, 0};
   for (size_t i = 0; i < baum.size(); ++i)
-    if (const auto s = seiteVon(baum[i]); s && *s <= seite) ort = {i + 1, baum[i].ebene};
+    if (const auto s = orte.ort(baum[i]); s && *s <= seite) ort = {i + 1, baum[i].ebene};
   return ort;
+}
+
+// Moves a bookmark with all below it past its neighbour of the same level; false when there is none.
+bool vorbei(Baum& baum, size_t a, bool hoch) {
+  const int ebene = baum[a].ebene;
+  const auto an = [&](size_t i) { return baum.begin() + static_cast<long>(i); };
+  const size_t ende = teilbaumEnde(baum, a, ebeneVon);
+  if (!hoch) {
+    if (ende == baum.size() || baum[ende].ebene != ebene) return false;
+    std::rotate(an(a), an(ende), an(teilbaumEnde(baum, ende, ebeneVon)));
+    return true;
+  }
+  size_t davor = a;
+  while (davor > 0 && baum[davor - 1].ebene > ebene) --davor;
+  if (davor == 0 || baum[davor - 1].ebene != ebene) return false;
+  std::rotate(an(davor - 1), an(a), an(ende));
+  return true;
 }
 
 }  // namespace
@@ -118,14 +139,6 @@ void LesezeichenBefehle::setzen(Baum baum) {
   });
 }
 
-std::optional<int> LesezeichenBefehle::seiteVon(const Lesezeichen& l) const {
-  if (!l.hatSeite()) return std::nullopt;
-  const SeitenListe& seiten = e->bearbeitung->eintraege();
-  const auto it =
-      std::find_if(seiten.begin(), seiten.end(), [&](const SeitenEintragPtr& s) { return l.zeigtAuf(ziel(*s)); });
-  return it == seiten.end() ? std::nullopt : std::optional(static_cast<int>(it - seiten.begin()));
-}
-
 // ---------------------------------------------------------------- new ones
 
 Aufgabe<> LesezeichenBefehle::neu(LesezeichenOrt ort) {
@@ -137,11 +150,36 @@ Aufgabe<> LesezeichenBefehle::neu(LesezeichenOrt ort) {
   if (titel.empty() || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();
   if (!e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) co_return;
-  const auto [stelle, ebene] = einfuegeOrt(baum, seite, [this](const Lesezeichen& l) { return seiteVon(l); });
+  const auto [stelle, ebene] = einfuegeOrt(baum, seite, SeitenOrte(e->bearbeitung->eintraege()));
   baum.insert(baum.begin() + static_cast<long>(stelle),
               {.titel = titel, .ebene = ebene, .ziel = ziel(*e->eintrag(seite)), .oben = ort.oben});
   setzen(std::move(baum));
   e->meldung(tr("Lesezeichen angelegt, wird beim Speichern ins PDF geschrieben"));
+}
+
+// One for each marked text, from the top of the page down.
+Aufgabe<> LesezeichenBefehle::ausTextmarken(int seite, std::vector<AnmerkungPtr> anmerkungen) {
+  std::erase_if(anmerkungen, [](const AnmerkungPtr& a) { return !istMarkierung(a->art); });
+  if (anmerkungen.empty() || seite >= e->bearbeitung->seitenzahl()) co_return;
+  std::ranges::sort(anmerkungen, std::greater(), [](const AnmerkungPtr& a) { return a->umriss().oben; });
+  const SeitenEintragPtr eintrag = e->eintrag(seite);
+  const SeitenZeichen zeichen =
+      (co_await seitenZeichenLaden(e->anzeige->seiten()[static_cast<size_t>(seite)])).value_or(SeitenZeichen());
+  Baum baum = co_await e->bearbeitung->lesezeichen();
+  if (!e->gezeigt()) co_return;
+  const SeitenOrte orte(e->bearbeitung->eintraege());
+  const auto jetzt = orte.ort(ziel(*eintrag));
+  if (!jetzt) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
+  auto [stelle, ebene] = einfuegeOrt(baum, *jetzt, orte);
+  for (const AnmerkungPtr& a : anmerkungen) {
+    std::string titel = textInRechtecken(zeichen, a->markierungsRechtecke());
+    if (titel.empty()) titel = getrimmt(a->text);
+    if (titel.empty()) titel = tr("Seite {0}", {std::to_string(*jetzt + 1)});
+    baum.insert(baum.begin() + static_cast<long>(stelle++),
+                {.titel = titel, .ebene = ebene, .ziel = ziel(*eintrag), .oben = a->umriss().oben});
+  }
+  setzen(std::move(baum));
+  e->meldung(tr("{0} Lesezeichen aus Markierungen angelegt", {zahl(anmerkungen.size())}));
 }
 
 Aufgabe<> LesezeichenBefehle::ueberschriftenUebernehmen() {
@@ -175,9 +213,10 @@ void LesezeichenBefehle::falten(const std::string& id, int a, const Baum& baum) 
 }
 
 void LesezeichenBefehle::naechstesUngueltiges(size_t a, const Baum& baum) {
+  const SeitenOrte orte(e->bearbeitung->eintraege());
   for (size_t k = 1; k <= baum.size(); ++k) {
     const Lesezeichen& l = baum[(a + k) % baum.size()];
-    if (!seiteVon(l)) return e->meldung(tr("Ungültiges Lesezeichen: {0}", {l.titel}));
+    if (l.hatSeite() && !orte.ort(l)) return e->meldung(tr("Ungültiges Lesezeichen: {0}", {l.titel}));
   }
   e->meldung(tr("Kein ungültiges Lesezeichen (alle Ziele vorhanden)"));
 }
@@ -209,12 +248,8 @@ bool LesezeichenBefehle::ordnen(const std::string& id, size_t a, Baum& baum) {
   } else if (id == "ausruecken") {
     if (ort->ebene == 0) return false;
     --ort->ebene;
-  } else if (id == "hoch") {
-    if (a == 0) return false;
-    std::swap(*ort, *(ort - 1));
-  } else if (id == "runter") {
-    if (a + 1 == baum.size()) return false;
-    std::swap(*ort, *(ort + 1));
+  } else if (id == "hoch" || id == "runter") {
+    return vorbei(baum, a, id == "hoch");
   } else if (id == "loeschen") {
     baum = mitUnterpunktenLoeschen(std::move(baum), a, ebeneVon);
   } else if (id == "ohne_unterpunkte") {
@@ -313,7 +348,21 @@ Aufgabe<> LesezeichenBefehle::ausMarkierungen() {
 }
 
 std::vector<Befehl> LesezeichenBefehle::befehle() {
-  return {{.id = "lesezeichen_aus_markierungen",
+  return {{.id = "a_lesezeichen_markierung",
+           .symbol = "lesezeichen_plus",
+           .titel = trSpaeter("Lesezeichen aus hervorgehobenem Text erzeugen"),
+           .aktion =
+               [this] {
+                 const auto steuerung = e->teil<AnmerkungsTeil>()->steuerung;
+                 return ausTextmarken(steuerung->auswahl->seite, steuerung->ausgewaehlte());
+               },
+           .aktiv =
+               [this] {
+                 const auto teil = e->teil<AnmerkungsTeil>();
+                 return teil && std::ranges::any_of(teil->steuerung->ausgewaehlte(),
+                                                    [](const AnmerkungPtr& a) { return istMarkierung(a->art); });
+               }},
+          {.id = "lesezeichen_aus_markierungen",
            .symbol = "marker",
            .titel = trSpaeter("Lesezeichen aus Hervorhebungen"),
            .aktion = [this] { return ausMarkierungen(); },

@@ -23,13 +23,13 @@ class LesezeichenBefehle : public EditorTeil {
   const std::set<int>& eingeklappt() const { return _eingeklappt; }  // bookmarks whose children are hidden
 
   Aufgabe<> neu(LesezeichenOrt ort = {});  // asks for its title
+  Aufgabe<> ausTextmarken(int seite, std::vector<AnmerkungPtr> anmerkungen);
   Aufgabe<> ueberschriftenUebernehmen();
   // One row of a bookmark's menu: "springen", "neu", "ausschneiden", "kopieren", "einfuegen", "umbenennen", "stil",
   // "hierher", "aus_auswahl", "einruecken", "ausruecken", "hoch", "runter", "loeschen", "ohne_unterpunkte",
   // "nur_unterpunkte", "alle_aus", "alle_ein", "ungueltig"; or "umschalten" for its fold.
   Aufgabe<> ausfuehren(std::string id, InhaltsEintrag eintrag);
   void setzen(std::vector<Lesezeichen> baum);
-  std::optional<int> seiteVon(const Lesezeichen& l) const;  // none: its pages were deleted
 
   void start() override;
   std::vector<Befehl> befehle() override;  // on all bookmarks

@@ -9,6 +9,7 @@
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/malen/seiten_vorschau.h"
 #include "widgets/seiten/leiste_seiten.h"
+#include "widgets/seiten/seiten_menue.h"
 
 namespace ostrel {
 namespace {
@@ -63,11 +64,6 @@ class SeitenZustand : public ZustandMit<Eingaben> {
         .aktiv(!e().imUmbau() && e().bearbeitung->rechte().aendern);
   }
 
-  Aufgabe<> menue(int i, Punkt fenster) {
-    e().zuSeite(i);
-    return e().kontextmenue({.fenster = fenster, .stelle = SeitenStelle{i, {}}});
-  }
-
   // `breite` is the picture's.
   Knoten kachel(int i, int breite, bool klein) {
     const SeitenEintragPtr& eintrag = e().eintrag(i);
@@ -96,8 +92,8 @@ class SeitenZustand : public ZustandMit<Eingaben> {
                    .bei = [this, i] { e().zuSeite(i); },
                    .gewaehlt = aktuell,
                    .text = ansage};
-    if (e().kontextmenue)
-      druck.zweitTipp = druck.langDruck = Rueckruf<Zeiger>([this, i](Zeiger z) { return menue(i, z.fenster); });
+    druck.zweitTipp = druck.langDruck =
+        Rueckruf<Zeiger>([this, i](Zeiger z) { return seitenMenue(ein().editor, i, z.fenster); });
     return Druck(std::move(druck))
         .klasse("vorschaukachel")
         .klasseWenn(markiert, "markiert")

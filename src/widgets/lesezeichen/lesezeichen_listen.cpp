@@ -1,0 +1,252 @@
+#include "widgets/lesezeichen/lesezeichen_listen.h"
+
+#include <algorithm>
+
+#include "app/datei_dialoge.h"
+#include "data/dokument/seiten_links.h"
+#include "data/modell/schrift_breiten.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/protokoll.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "ui/rueckfragen.h"
+#include "widgets/lesezeichen/lesezeichen_befehle.h"
+#include "widgets/lesezeichen/lesezeichen_dialoge.h"
+
+namespace ostrel {
+namespace {
+
+using Baum = std::vector<Lesezeichen>;
+
+constexpr double SCHRIFT = 11;
+
+std::string zahl(size_t n) { return std::to_string(n); }
+
+// The contents of the document, whether they are bookmarks or headings.
+std::vector<LesezeichenZeile> inhaltsZeilen(const Inhalt& inhalt) {
+  std::vector<LesezeichenZeile> aus;
+  for (const InhaltsEintrag& x : inhalt.eintraege) aus.push_back({x.ebene, x.seite + 1, x.titel});
+  return aus;
+}
+
+std::string gekuerzt(std::string text, bool fett, double breite) {
+  const auto passt = [&](const std::string& t) { return standardTextBreite(t, fett, "helvetica") * SCHRIFT <= breite; };
+  if (passt(text)) return text;
+  std::u32string zeichen = zuUtf32(text);
+  while (!zeichen.empty() && !passt(getrimmt(zuUtf8(zeichen)) + "…")) zeichen.pop_back();
+  return getrimmt(zuUtf8(zeichen)) + "…";
+}
+
+struct Blaetter {
+  std::vector<std::vector<SeitenText>> texte;
+  std::vector<std::vector<AnmerkungPtr>> links;
+};
+// `breite` and `hoehe` are those of the sheets.
+Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschrift, double breite, double hoehe) {
+  Blaetter b{std::vector<std::vector<SeitenText>>(size_t(v.blaetter)),
+             std::vector<std::vector<AnmerkungPtr>>(size_t(v.blaetter))};
+  if (!ueberschrift.empty())
+    b.texte[0].push_back({.position = {VERZEICHNIS_RAND, hoehe - VERZEICHNIS_RAND},
+                          .text = ueberschrift,
+                          .groesse = 18,
+                          .schrift = "Helvetica-Bold"});
+  const double rechts = breite - VERZEICHNIS_RAND;
+  for (const VerzeichnisEintrag& x : v.eintraege) {
+    const std::string nummer = x.seite ? std::to_string(v.blaetter + *x.seite) : "";
+    const double oben = hoehe - x.y, ab = rechts - standardTextBreite(nummer, x.fett, "helvetica") * SCHRIFT;
+    const auto text = [&](double links, std::string inhalt) {
+      b.texte[size_t(x.blatt)].push_back({.position = {links, oben},
+                                          .text = std::move(inhalt),
+                                          .groesse = SCHRIFT,
+                                          .schrift = x.fett ? "Helvetica-Bold" : "Helvetica"});
+    };
+    text(x.x, gekuerzt(x.titel, x.fett, ab - x.x - 12));
+    if (!x.seite) continue;
+    text(ab, nummer);
+    b.links[size_t(x.blatt)].push_back(
+        neueAnmerkung({.art = AnmerkungsArt::link,
+                       .punkte = {{VERZEICHNIS_RAND, oben + 3}, {rechts, oben - v.zeilenhoehe + 3}},
+                       .farbe = 0xFFD32F2F,
+                       .breite = 2,
+                       .text = "seite:" + nummer}));
+  }
+  return b;
+}
+
+}  // namespace
+
+std::vector<LesezeichenZeile> LesezeichenListen::zeilen(const Baum& baum) const {
+  const SeitenOrte orte(e->bearbeitung->eintraege());
+  std::vector<LesezeichenZeile> aus;
+  for (const Lesezeichen& l : baum) {
+    const auto ort = orte.ort(l);
+    aus.push_back({l.ebene, ort ? std::optional(*ort + 1) : std::nullopt, l.titel});
+  }
+  return aus;
+}
+
+void LesezeichenListen::setzen(Baum baum) { e->teil<LesezeichenBefehle>()->setzen(std::move(baum)); }
+
+Aufgabe<> LesezeichenListen::jedeNte() {
+  const auto o = co_await lesezeichenJedeNteDialog();
+  if (!o || !e->gezeigt()) co_return;
+  const int anzahl = co_await e->bearbeitung->lesezeichenJedeNteSeite(o->abstand, o->ersetzen, o->vorlage);
+  if (!e->gezeigt()) co_return;
+  setzen(co_await e->bearbeitung->lesezeichen());
+  e->meldung(tr("{0} Lesezeichen angelegt", {std::to_string(anzahl)}));
+}
+
+// ---------------------------------------------------------------- to and from files
+
+Aufgabe<> LesezeichenListen::alsText() {
+  const auto liste = inhaltsZeilen(co_await e->inhalt());
+  if (!e->gezeigt()) co_return;
+  std::string name = dateinameMitZusatz(e->bearbeitung->name, tr("Lesezeichen"));
+  if (name.ends_with(".pdf")) name.resize(name.size() - 4);
+  bool gespeichert = false;
+  co_await e->ausfuehren(
+      [&]() -> Aufgabe<> { gespeichert = co_await textSpeichern(lesezeichenAlsText(liste), name + ".txt"); }, true);
+  if (gespeichert) e->meldung(tr("{0} Lesezeichen als Text gespeichert", {zahl(liste.size())}));
+}
+
+Aufgabe<> LesezeichenListen::alsHtml() {
+  const auto liste = zeilen(co_await e->bearbeitung->lesezeichen());
+  if (!e->gezeigt()) co_return;
+  const std::string name = DateiAktionen::basisname(e->bearbeitung->name);
+  bool gespeichert = false;
+  co_await e->ausfuehren(
+      [&]() -> Aufgabe<> {
+        gespeichert = co_await textSpeichern(lesezeichenAlsHtml(liste, e->bearbeitung->name, name),
+                                             sichererDateiname(name) + ".html");
+      },
+      true);
+  if (gespeichert) e->meldung(tr("{0} Lesezeichen als HTML gespeichert", {zahl(liste.size())}));
+}
+
+Aufgabe<> LesezeichenListen::ausText() {
+  std::optional<std::string> text;
+  try {
+    text = co_await textWaehlen({"txt", "csv", "md"});
+  } catch (const std::exception&) {
+    e->meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
+  }
+  if (!text || !e->gezeigt()) co_return;
+  Baum baum = co_await e->bearbeitung->lesezeichen();
+  const auto neue = lesezeichenAusText(*text, e->bearbeitung->seitenzahl());
+  if (neue.empty()) co_return e->meldung(tr("Keine Lesezeichen in der Datei gefunden"));
+  for (const LesezeichenZeile& z : neue) {
+    const PdfPagePtr seite = e->eintrag(*z.seite - 1)->seite;
+    baum.push_back({.titel = z.titel, .ebene = z.ebene, .ziel = {seite->document(), seite->pageNumber()}});
+  }
+  setzen(std::move(baum));
+  e->meldung(tr("{0} Lesezeichen angelegt", {zahl(neue.size())}));
+}
+
+// ---------------------------------------------------------------- putting them right
+
+Aufgabe<> LesezeichenListen::titel() {
+  const auto aenderung = co_await titelAendernDialog();
+  if (!aenderung || !e->gezeigt()) co_return;
+  Baum baum = co_await e->bearbeitung->lesezeichen();
+  size_t anzahl = 0;
+  for (Lesezeichen& l : baum) {
+    std::string neu = titelAendern(l.titel, *aenderung);
+    anzahl += neu != l.titel;
+    l.titel = std::move(neu);
+  }
+  if (anzahl > 0) setzen(std::move(baum));
+  e->meldung(tr("{0} Lesezeichen geändert", {zahl(anzahl)}));
+}
+
+Aufgabe<> LesezeichenListen::duplikate() {
+  const Baum baum = co_await e->bearbeitung->lesezeichen();
+  const auto doppelte = lesezeichenDuplikate(zeilen(baum));
+  if (doppelte.empty()) co_return e->meldung(tr("Keine doppelten Lesezeichen gefunden"));
+  setzen(lesezeichenEntfernen(baum, {doppelte.begin(), doppelte.end()}));
+  e->meldung(tr("{0} doppelte Lesezeichen entfernt", {zahl(doppelte.size())}));
+}
+
+Aufgabe<> LesezeichenListen::pruefen() {
+  constexpr size_t GENANNT = 12;
+  const Baum baum = co_await e->bearbeitung->lesezeichen();
+  const SeitenOrte orte(e->bearbeitung->eintraege());
+  std::map<size_t, std::optional<size_t>> weg;
+  std::string namen;
+  for (size_t i = 0; i < baum.size(); ++i) {
+    if (!baum[i].hatSeite() || orte.ort(baum[i])) continue;
+    weg.emplace(i, std::nullopt);
+    if (weg.size() <= GENANNT) namen += (namen.empty() ? "• " : "\n• ") + baum[i].titel;
+  }
+  if (weg.empty()) co_return e->meldung(tr("Alle {0} Lesezeichen zeigen auf eine Seite", {zahl(baum.size())}));
+  if (!e->gezeigt()) co_return;
+  const int stand = e->bearbeitung->staende().lesezeichen;
+  if (!co_await bestaetigen(tr("{0} Lesezeichen zeigen auf gelöschte Seiten:\n{1}\n\nDiese Lesezeichen entfernen?",
+                               {zahl(weg.size()), namen}),
+                            tr("Lesezeichen prüfen"), tr("Entfernen")) ||
+      !e->gezeigt() || e->bearbeitung->staende().lesezeichen != stand)
+    co_return;
+  setzen(lesezeichenEntfernen(baum, weg));
+  e->meldung(tr("{0} Lesezeichen entfernt", {zahl(weg.size())}));
+}
+
+// ---------------------------------------------------------------- contents pages
+
+Aufgabe<> LesezeichenListen::verzeichnis() {
+  if (!e->bearbeitung->rechte().aendern)
+    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if ((co_await e->inhalt()).eintraege.empty())
+    co_return e->meldung(tr("Keine Lesezeichen und keine Überschriften im Dokument"));
+  const auto ueberschrift = co_await e->textErfragen(tr("Inhaltsverzeichnis erstellen"), tr("Inhaltsverzeichnis"));
+  if (!ueberschrift || !e->gezeigt()) co_return;
+  Verzeichnis v;
+  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+    const auto liste = inhaltsZeilen(co_await e->inhalt());  // as it is now
+    const PdfPagePtr erste = e->eintrag(0)->seite;
+    const double breite = erste->width(), hoehe = erste->height();
+    v = verzeichnisSetzen(liste, hoehe);
+    Blaetter b = verzeichnisBlaetter(v, getrimmt(*ueberschrift), breite, hoehe);
+    co_await e->bearbeitung->blaetterVoranstellen(std::move(b.texte), std::move(b.links), tr("Inhaltsverzeichnis"),
+                                                  breite, hoehe);
+    e->ansicht.gewaehlteSeiten.clear();
+  });
+  if (gut)
+    e->meldung(tr("Inhaltsverzeichnis mit {0} Einträgen auf {1} Seite(n) eingefügt",
+                  {zahl(v.eintraege.size()), std::to_string(v.blaetter)}));
+}
+
+std::vector<Befehl> LesezeichenListen::befehle() {
+  return {{.id = "lesezeichen_jede_nte",
+           .symbol = "lesezeichen_sammlung",
+           .titel = trSpaeter("Lesezeichen für jede n-te Seite …"),
+           .aktion = [this] { return jedeNte(); }},
+          {.id = "lesezeichen_als_text",
+           .symbol = "text_export",
+           .titel = trSpaeter("Lesezeichen als Text exportieren …"),
+           .aktion = [this] { return alsText(); }},
+          {.id = "lesezeichen_als_html",
+           .symbol = "html",
+           .titel = trSpaeter("Lesezeichen als HTML exportieren …"),
+           .aktion = [this] { return alsHtml(); }},
+          {.id = "lesezeichen_aus_text",
+           .symbol = "import",
+           .titel = trSpaeter("Lesezeichen aus Textdatei …"),
+           .aktion = [this] { return ausText(); }},
+          {.id = "lesezeichen_titel",
+           .symbol = "schreibweise",
+           .titel = trSpaeter("Lesezeichentitel ändern …"),
+           .aktion = [this] { return titel(); }},
+          {.id = "lesezeichen_duplikate",
+           .symbol = "doppelte_seiten",
+           .titel = trSpaeter("Doppelte Lesezeichen zusammenfassen"),
+           .aktion = [this] { return duplikate(); }},
+          {.id = "lesezeichen_pruefen",
+           .symbol = "lesezeichen_haken",
+           .titel = trSpaeter("Lesezeichen prüfen"),
+           .aktion = [this] { return pruefen(); }},
+          {.id = "lesezeichen_verzeichnis",
+           .symbol = "inhaltsverzeichnis",
+           .titel = trSpaeter("Inhaltsverzeichnis erstellen …"),
+           .aktion = [this] { return verzeichnis(); }}};
+}
+
+}  // namespace ostrel

@@ -1,0 +1,303 @@
+// Dialogs about which pages: ranges to delete, turn or mark, pages to replace, parts to split into, labels.
+#include <algorithm>
+#include <array>
+
+#include "grund/fehler.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "ui/fragebogen.h"
+#include "widgets/seiten/seiten_dialoge.h"
+
+namespace ostrel {
+namespace {
+
+std::optional<int> ganze(const TextSteuerung& feld) {
+  const auto n = ganzLesen(getrimmt(feld.text()));
+  return n && *n >= -1'000'000'000 && *n <= 1'000'000'000 ? std::optional(int(*n)) : std::nullopt;
+}
+
+// ---------------------------------------------------------------- a range of pages
+
+class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
+  std::string _umfang, _filter = "0", _richtung = "0";
+  TextSteuerung _eingabe;
+
+  void start() override {
+    const bool loeschen = frage().aktion == BereichsAktion::loeschen;
+    _umfang = !frage().markierte.empty() ? "markierte" : loeschen ? "aktuelle" : "alle";
+  }
+
+  SeitenWahl seiten(std::string& fehler) const {
+    const auto filter = static_cast<SeitenFilter>(_filter[0] - '0');
+    SeitenWahl wahl;
+    if (_umfang == "bereich") {
+      try {
+        return bereichLesen(_eingabe.text(), frage().seitenzahl, filter, frage().groesse);
+      } catch (const FormatFehler& f) {
+        fehler = f.what();
+        return {};
+      }
+    }
+    if (_umfang == "markierte") wahl = frage().markierte;
+    if (_umfang == "aktuelle") wahl = {frage().aktuelle};
+    if (_umfang == "alle") wahl = auswahlUmkehren({}, frage().seitenzahl);
+    return seitenFiltern(wahl, filter, frage().groesse);
+  }
+
+  void bereichWaehlen() {
+    neuBauen([&] { _umfang = "bereich"; });
+  }
+
+  Knoten bauen() override {
+    constexpr std::array<std::pair<std::string_view, std::string_view>, 3> TEXTE{
+        {{trSpaeter("Seiten löschen"), trSpaeter("Löschen")},
+         {trSpaeter("Seiten drehen"), trSpaeter("Drehen")},
+         {trSpaeter("Seiten auswählen"), trSpaeter("Auswählen")}}};
+    const auto& [titel, ok] = TEXTE[static_cast<size_t>(frage().aktion)];
+    std::string fehler;
+    const SeitenWahl betroffen = seiten(fehler);
+    const std::string alle = std::to_string(frage().seitenzahl);
+
+    std::vector<Wahl> umfang{
+        wahl("alle", tr("Alle Seiten ({0})", {alle}), "bereich_alle"),
+        wahl("aktuelle", tr("Aktuelle Seite ({0})", {std::to_string(frage().aktuelle + 1)}), "bereich_aktuelle")};
+    if (!frage().markierte.empty())
+      umfang.push_back(wahl("markierte", tr("Markierte Seiten ({0})", {std::to_string(frage().markierte.size())}),
+                            "bereich_markierte"));
+    Knoten eingabe = Eingabe({.steuerung = _eingabe,
+                              .platzhalter = tr("z. B. 1-3, 5 oder gerade"),
+                              .beiAenderung = [this](std::string) { bereichWaehlen(); },
+                              .beiFokus =
+                                  [this](bool da) {
+                                    if (da) bereichWaehlen();
+                                  },
+                              .klein = true})
+                         .als("bereich_eingabe")
+                         .dehnen();
+    const bool zuViele =
+        frage().aktion == BereichsAktion::loeschen && static_cast<int>(betroffen.size()) >= frage().seitenzahl;
+    Kinder inhalt{Spalte({optionen("bereich_umfang", std::move(umfang), _umfang),
+                          Zeile({optionen("bereich_umfang_text", {wahl("bereich", "", "bereich_bereich")}, _umfang),
+                                 std::move(eingabe)},
+                                4),
+                          _umfang == "bereich" && !fehler.empty() ? fehlerzeile(fehler).rand(32, 2, 0, 0) : Knoten()}),
+                  auswahl("bereich_filter", tr("Davon"),
+                          {wahl("0", tr("Alle Seiten im Bereich")), wahl("1", tr("Nur gerade Seiten")),
+                           wahl("2", tr("Nur ungerade Seiten")), wahl("3", tr("Nur Hochformat")),
+                           wahl("4", tr("Nur Querformat"))},
+                          _filter)};
+    if (frage().aktion == BereichsAktion::drehen)
+      inhalt.dazu(Segmente({.werte = {{.wert = "0", .text = tr("90° rechts"), .symbol = "drehen_rechts"},
+                                      {.wert = "1", .text = tr("90° links"), .symbol = "drehen_links"},
+                                      {.wert = "2", .text = tr("180°"), .symbol = "drehen_180"}},
+                            .wert = _richtung,
+                            .bei = [this](std::string neu) { neuBauen([&] { _richtung = neu; }); }})
+                      .als("bereich_richtung"));
+    inhalt.dazu((zuViele ? Text(tr("Mindestens eine Seite muss bleiben")).klasse("fehler")
+                         : Text(tr("Betrifft {0} Seite(n)", {std::to_string(betroffen.size())})))
+                    .als("bereich_summe"));
+    return DialogRahmen(
+        {.titel = tr(titel),
+         .inhalt = Spalte(std::move(inhalt), 14),
+         .knoepfe = {abbrechen(), bestaetigen(
+                                      "bereich_ok", tr(ok),
+                                      [this, betroffen] {
+                                        antworten({static_cast<DrehRichtung>(_richtung[0] - '0'), betroffen});
+                                      },
+                                      !betroffen.empty() && !zuViele)},
+         .breite = 420});
+  }
+};
+
+// ---------------------------------------------------------------- replace
+
+class ErsetzenDialog : public Fragebogen<ErsetzenFrage, ErsetzenAntwort> {
+  TextSteuerung _von, _bis, _quelleVon, _quelleBis;
+  std::string _fehler;
+
+  void start() override {
+    _von.setzen(std::to_string(frage().erste));
+    _bis.setzen(std::to_string(frage().letzte));
+    _quelleVon.setzen("1");
+    _quelleBis.setzen(
+        std::to_string(std::clamp(frage().letzte - frage().erste + 1, 1, std::max(1, frage().quellSeiten))));
+  }
+
+  void fertig() {
+    const auto ab = ganze(_von), bis = ganze(_bis), quelleAb = ganze(_quelleVon), quelleBis = ganze(_quelleBis);
+    const auto gut = [](std::optional<int> a, std::optional<int> b, int n) {
+      return a && b && 1 <= *a && *a <= *b && *b <= n;
+    };
+    if (gut(ab, bis, frage().seiten) && gut(quelleAb, quelleBis, frage().quellSeiten))
+      return antworten({*ab, *bis, *quelleAb, *quelleBis});
+    neuBauen([&] { _fehler = tr("Seitenangaben prüfen"); });
+  }
+
+  Knoten paar(const char* von, const TextSteuerung& a, const char* bis, const TextSteuerung& b) {
+    return Zeile({feld(von, tr("von"), a).dehnen(), feld(bis, tr("bis"), b).dehnen()}, 12);
+  }
+
+  Knoten bauen() override {
+    return DialogRahmen(
+        {.titel = tr("Seiten ersetzen"),
+         .inhalt =
+             Spalte({erklaerung(tr("Seiten in diesem Dokument ({0} Seiten):", {std::to_string(frage().seiten)})),
+                     paar("ersetzen_von", _von, "ersetzen_bis", _bis),
+                     erklaerung(tr("ersetzen durch Seiten aus {0} ({1}):",
+                                   {frage().name, std::to_string(frage().quellSeiten)})),
+                     paar("ersetzen_quelle_von", _quelleVon, "ersetzen_quelle_bis", _quelleBis), fehlerzeile(_fehler)},
+                    8),
+         .knoepfe = {abbrechen(), bestaetigen("ersetzen_ok", tr("Ersetzen"), [this] { fertig(); })},
+         .breite = 420});
+  }
+};
+
+// ---------------------------------------------------------------- split into files
+
+struct TeilenFrage {
+  bool mitLesezeichen;
+  int seitenzahl;
+};
+class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
+  std::string _art = "seiten";
+  TextSteuerung _jeTeil{"1"}, _bereiche;
+
+  void start() override { _bereiche.setzen("1-" + std::to_string(frage().seitenzahl)); }
+
+  Knoten bauen() override {
+    const bool zeichen = frage().mitLesezeichen;
+    return DialogRahmen(
+        {.titel = tr("Dokument teilen"),
+         .inhalt = Spalte(
+             {optionen("teilen_art_seiten", {wahl("seiten", tr("Nach Seitenzahl"), "teilen_seiten")}, _art),
+              _art == "seiten" ? feld("teilen_je", tr("Seiten je Teil"), _jeTeil).rand(28, 0, 0, 4) : Knoten(),
+              optionen("teilen_art_bereiche", {wahl("bereiche", tr("Nach Seitenbereichen"), "teilen_bereiche")}, _art),
+              _art == "bereiche" ? feld("teilen_bereiche_text", tr("Bereiche"), _bereiche, "",
+                                        tr("z. B. 1-3, 4, 5-9 (je Bereich eine Datei)"))
+                                       .rand(28, 0, 0, 4)
+                                 : Knoten(),
+              optionen("teilen_art_lesezeichen",
+                       {{.wert = "lesezeichen",
+                         .text = tr("Nach Lesezeichen (oberste Ebene)"),
+                         .aktiv = zeichen,
+                         .schluessel = "teilen_lesezeichen"}},
+                       _art),
+              zeichen ? Knoten() : klein(tr("Das Dokument hat keine Lesezeichen")).rand(28, 0, 0, 0)},
+             2),
+         .knoepfe = {abbrechen(), bestaetigen("teilen_ok", tr("Teilen"),
+                                              [this] {
+                                                antworten({_art, _bereiche.text(), ganze(_jeTeil).value_or(1)});
+                                              })},
+         .breite = 420});
+  }
+};
+
+// ---------------------------------------------------------------- labels
+
+class BeschriftungDialog : public Fragebogen<BeschriftungFrage, BeschriftungOptionen> {
+  TextSteuerung _von, _bis, _praefix, _erste{"1"};
+  std::string _stil = std::to_string(static_cast<int>(NummernStil::roemischKlein)), _fehler;
+
+  void start() override {
+    _von.setzen(std::to_string(frage().von + 1));
+    _bis.setzen(std::to_string(frage().bis + 1));
+  }
+
+  NummernStil stil() const { return static_cast<NummernStil>(_stil[0] - '0'); }
+
+  std::string vorschau() const {
+    const int n = ganze(_erste).value_or(1);
+    std::vector<std::string> namen;
+    for (int i = 0; i < 3; ++i) namen.push_back(_praefix.text() + nummerText(stil(), n + i));
+    return tr("Vorschau: {0} …", {verbunden(namen, ", ")});
+  }
+
+  void fertig(bool standard) {
+    const auto von = ganze(_von), bis = ganze(_bis), erste = ganze(_erste);
+    std::string fehler;
+    if (!von || !bis || *von < 1 || *von > *bis || *bis > frage().seitenzahl) {
+      fehler = tr("Seitenbereich prüfen");
+    } else if (standard) {
+      return antworten({*von - 1, *bis - 1, 1, "", NummernStil::keiner});
+    } else if (!erste || *erste < 1 || *erste > 99999) {
+      fehler = tr("Bitte eine Zahl ab 1 eingeben");
+    } else if (stil() == NummernStil::keiner && _praefix.text().empty()) {
+      fehler = tr("Ohne Nummer braucht es einen Präfix");
+    } else {
+      return antworten({*von - 1, *bis - 1, *erste, _praefix.text(), stil()});
+    }
+    neuBauen([&] { _fehler = fehler; });
+  }
+
+  Knoten bauen() override {
+    const std::vector<Wahl> stile{wahl("0", "1, 2, 3"),    wahl("1", "I, II, III"),
+                                  wahl("2", "i, ii, iii"), wahl("3", "A, B, C"),
+                                  wahl("4", "a, b, c"),    wahl("5", tr("Ohne Nummer (nur Präfix)"))};
+    return DialogRahmen(
+        {.titel = tr("Seitenbeschriftung"),
+         .inhalt = Spalte(
+             {erklaerung(tr("Legt fest, welche Seitennummer PDF-Programme anzeigen, z. B. römisch für das Vorwort. "
+                            "Der Seiteninhalt ändert sich nicht.")),
+              Zeile({feld("beschriftung_von", tr("Von Seite"), _von).dehnen(),
+                     feld("beschriftung_bis", tr("Bis Seite"), _bis).dehnen()},
+                    12),
+              auswahl("beschriftung_stil", tr("Stil"), stile, _stil),
+              Zeile({feld("beschriftung_praefix", tr("Präfix"), _praefix, "", tr("z. B. A-")).dehnen().oben(),
+                     feld("beschriftung_erste", tr("Beginnen mit"), _erste).dehnen().oben()},
+                    12),
+              Text(vorschau(), {.umbruch = true}).als("beschriftung_vorschau"), fehlerzeile(_fehler)},
+             12),
+         .knoepfe = {abbrechen(), bestaetigen("beschriftung_ok", tr("Übernehmen"), [this] { fertig(false); })},
+         .breite = 480,
+         .knoepfeLinks = {Knopf({.text = tr("Auf Standard zurücksetzen"), .bei = [this] { fertig(true); }})
+                              .als("beschriftung_standard")}});
+  }
+};
+
+// ---------------------------------------------------------------- pages that come twice
+
+class DoppelteDialog : public Fragebogen<std::vector<std::vector<int>>, std::string> {
+  Knoten bauen() override {
+    size_t anzahl = 0;
+    for (const auto& g : frage()) anzahl += g.size() - 1;
+    const auto zeile = [](const std::vector<int>& gruppe) {
+      std::vector<std::string> nummern;
+      for (size_t i = 1; i < gruppe.size(); ++i) nummern.push_back(std::to_string(gruppe[i] + 1));
+      return Text(tr("Seite {0} wie Seite {1}", {verbunden(nummern, ", "), std::to_string(gruppe[0] + 1)}),
+                  {.umbruch = true});
+    };
+    return DialogRahmen(
+        {.titel = tr("Doppelte Seiten"),
+         .inhalt = Spalte({erklaerung(tr("{0} Seite(n) kommen mehrfach vor. Die jeweils erste bleibt, die "
+                                         "Wiederholungen lassen sich markieren oder löschen.",
+                                         {std::to_string(anzahl)})),
+                           Spalte(jedes(frage(), zeile), 4)},
+                          12),
+         .knoepfe =
+             {abbrechen(),
+              Knopf({.text = tr("Markieren"), .bei = [this] { antworten("markieren"); }}).als("doppelt_markieren"),
+              bestaetigen("doppelt_loeschen", tr("Wiederholungen löschen"), [this] { antworten("loeschen"); })},
+         .breite = 460,
+         .symbol = "doppelte_seiten"});
+  }
+};
+
+}  // namespace
+
+Aufgabe<std::optional<BereichAntwort>> seitenBereichDialog(BereichFrage f) {
+  return ausfuellen<BereichDialog>(std::move(f));
+}
+Aufgabe<std::optional<ErsetzenAntwort>> ersetzenDialog(ErsetzenFrage f) {
+  return ausfuellen<ErsetzenDialog>(std::move(f));
+}
+Aufgabe<std::optional<TeilenAntwort>> teilenDialog(bool mitLesezeichen, int seitenzahl) {
+  return ausfuellen<TeilenDialog>({mitLesezeichen, seitenzahl});
+}
+Aufgabe<std::optional<BeschriftungOptionen>> beschriftungDialog(BeschriftungFrage f) {
+  return ausfuellen<BeschriftungDialog>(f);
+}
+Aufgabe<std::optional<std::string>> doppelteSeitenDialog(std::vector<std::vector<int>> gruppen) {
+  return ausfuellen<DoppelteDialog>(std::move(gruppen));
+}
+
+}  // namespace ostrel

@@ -1,0 +1,445 @@
+#include "widgets/seiten/seiten_befehle.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/arbeitsbereich.h"
+#include "data/plattform/protokoll.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+#include "ui/eingabe_fragen.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/seiten/seiten_wahl.h"
+
+namespace ostrel {
+namespace {
+
+std::string zahl(size_t n) { return std::to_string(n); }
+
+// What was copied last, for all documents of this process.
+struct SeitenAblage {
+  Bytes daten{};  // as a PDF file, for other documents
+  int anzahl = 0;
+  SeitenAusschnitt ausschnitt{};  // for the same document
+  std::weak_ptr<PdfBearbeitung> dokument{};
+};
+SeitenAblage ablage;
+
+// Shows a document that is made first, in a tab of its own.
+Aufgabe<> neuesDokument(EditorPtr e, std::function<Aufgabe<Bytes>()> schreiben, std::string name) {
+  std::optional<GeladenesDokument> neu;
+  const bool gut = co_await e->ausfuehren(
+      [&]() -> Aufgabe<> {
+        const FortschrittsDialog anzeige({.text = tr("Erstelle neues Dokument …")});
+        const Bytes pdf = co_await schreiben();
+        neu = GeladenesDokument{pdf, co_await PdfBearbeitung::oeffnen(pdf, name)};
+        neu->bearbeitung->alsGespeichertMerken({});  // it has no file yet
+      },
+      true);
+  if (gut && e->gezeigt()) starten(Arbeitsbereich::zeigen(std::move(*neu)));
+}
+
+// Nothing is left of the page outside the box.
+Aufgabe<Bytes> zugeschnitten(Bytes pdf, std::string name, PdfRechteck box) {
+  const auto b = co_await PdfBearbeitung::oeffnen(std::move(pdf), std::move(name));
+  std::exception_ptr fehler;
+  Bytes aus;
+  try {
+    co_await b->zuschneiden({0}, {{0, box}}, {}, true);
+    aus = co_await b->speichern();
+  } catch (...) {
+    fehler = std::current_exception();
+  }
+  co_await b->dispose();
+  if (fehler) std::rethrow_exception(fehler);
+  co_return aus;
+}
+
+}  // namespace
+
+void SeitenBefehle::mitRueckgaengig(std::string text) {
+  e->meldung(std::move(text), {.rueckgaengig = e->rueckgaengigFuerLetzten()});
+}
+
+// ---------------------------------------------------------------- at once
+
+void SeitenBefehle::loeschen(SeitenWahl seiten) {
+  if (seiten.empty() || !darfAendern(*e)) return;
+  if (static_cast<int>(seiten.size()) >= e->bearbeitung->seitenzahl())
+    return e->meldung(tr("Mindestens eine Seite muss bleiben"));
+  e->aendern([&] {
+    e->bearbeitung->loeschen(seiten);
+    e->ansicht.gewaehlteSeiten.clear();
+  });
+  mitRueckgaengig(tr("{0} Seite(n) gelöscht", {zahl(seiten.size())}));
+}
+
+void SeitenBefehle::drehen(SeitenWahl seiten, DrehRichtung richtung) {
+  if (seiten.empty() || !darfAendern(*e)) return;
+  e->aendern([&] { e->bearbeitung->drehen(seiten, richtung != DrehRichtung::links, richtung == DrehRichtung::halb); });
+}
+
+void SeitenBefehle::umkehren(SeitenWahl seiten) {
+  if (!darfAendern(*e)) return;
+  const bool einige = seiten.size() > 1;
+  e->aendern([&] { e->bearbeitung->umkehren(einige ? std::optional(seiten) : std::nullopt); });
+  e->meldung(einige ? tr("Reihenfolge der markierten Seiten umgekehrt") : tr("Reihenfolge aller Seiten umgekehrt"));
+}
+
+void SeitenBefehle::tauschen(SeitenWahl seiten) {
+  if (seiten.size() != 2) return e->meldung(tr("Zum Tauschen genau zwei Seiten markieren"));
+  if (!darfAendern(*e)) return;
+  const int a = *seiten.begin(), b = *seiten.rbegin();
+  e->aendern([&] { e->bearbeitung->tauschen(a, b); });
+  e->meldung(tr("Seiten {0} und {1} getauscht", {std::to_string(a + 1), std::to_string(b + 1)}));
+}
+
+void SeitenBefehle::duplizieren(SeitenWahl seiten) {
+  if (seiten.empty() || !darfAendern(*e)) return;
+  e->aendern([&] {
+    const SeitenWahl kopien = e->bearbeitung->duplizieren(seiten);
+    e->ansicht.gewaehlteSeiten = e->ansicht.modus == EditorModus::seiten ? kopien : SeitenWahl();
+  });
+  e->meldung(tr("{0} Seite(n) dupliziert", {zahl(seiten.size())}));
+}
+
+// ---------------------------------------------------------------- after a question
+
+Aufgabe<> SeitenBefehle::tauschenMit(int seite) {
+  const SeitenWahl markierte = markierteSeiten(*e);
+  if (markierte.size() == 2) co_return tauschen(markierte);
+  if (!darfAendern(*e)) co_return;
+  const GemerkteSeiten eine(e, {seite});
+  const auto antwort = co_await zahlErfragen(
+      {.titel = tr("Seite {0} austauschen mit", {std::to_string(seite + 1)}),
+       .hilfe = tr("Nummer der anderen Seite (1 bis {0})", {std::to_string(e->bearbeitung->seitenzahl())})});
+  const auto jetzt = antwort ? eine.jetzt() : std::nullopt;
+  if (!jetzt) co_return;
+  const double n = std::round(*antwort);
+  const int hier = *jetzt->begin();
+  if (!(n >= 1 && n <= e->bearbeitung->seitenzahl()) || n == hier + 1)
+    co_return e->meldung(tr("Diese Seite gibt es nicht"));
+  tauschen({hier, static_cast<int>(n) - 1});
+}
+
+Aufgabe<> SeitenBefehle::bereich(BereichsAktion aktion, int aktuelle) {
+  if (e->beschaeftigt() || (aktion != BereichsAktion::auswaehlen && !darfAendern(*e))) co_return;
+  const SeitenStand stand = e->bearbeitung->stand();
+  const auto antwort = co_await seitenBereichDialog({.aktion = aktion,
+                                                     .aktuelle = aktuelle,
+                                                     .groesse = [stand](int i) -> std::pair<double, double> {
+                                                       const PdfPage& s = *stand->at(static_cast<size_t>(i))->seite;
+                                                       return {s.width(), s.height()};
+                                                     },
+                                                     .markierte = markierteSeiten(*e),
+                                                     .seitenzahl = e->bearbeitung->seitenzahl()});
+  if (!antwort || !e->gezeigt()) co_return;
+  if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
+  const std::string anzahl = zahl(antwort->seiten.size());
+  if (aktion == BereichsAktion::loeschen) co_return loeschen(antwort->seiten);
+  if (aktion == BereichsAktion::drehen) {
+    drehen(antwort->seiten, antwort->richtung);
+    co_return e->meldung(tr("{0} Seite(n) gedreht", {anzahl}));
+  }
+  e->neu([&] {
+    e->ansicht.modus = EditorModus::seiten;
+    e->ansicht.gewaehlteSeiten = antwort->seiten;
+  });
+  e->meldung(tr("{0} Seite(n) markiert", {anzahl}));
+}
+
+Aufgabe<> SeitenBefehle::aufteilen(SeitenWahl seiten) {
+  if (seiten.empty() || !darfAendern(*e)) co_return;
+  const GemerkteSeiten gemerkt(e, seiten);
+  const auto wie = co_await aufteilenDialog(static_cast<int>(seiten.size()));
+  const auto jetzt = wie ? gemerkt.jetzt() : std::nullopt;
+  if (!jetzt) co_return;
+  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+    co_await e->bearbeitung->seitenAufteilen(
+        *jetzt, {.spalten = wie->spalten, .zeilen = wie->zeilen, .inhaltEntfernen = wie->entfernen});
+    e->ansicht.gewaehlteSeiten.clear();
+  });
+  if (gut)
+    e->meldung(tr("{0} Seite(n) in je {1} Teile aufgeteilt",
+                  {zahl(jetzt->size()), std::to_string(wie->spalten * wie->zeilen)}));
+}
+
+Aufgabe<> SeitenBefehle::beschriftung(SeitenWahl seiten) {
+  if (!darfAendern(*e)) co_return;
+  const int letzte = e->bearbeitung->seitenzahl() - 1;
+  const int von = seiten.empty() ? e->seitenIndex() : *seiten.begin();
+  const SeitenStand stand = e->bearbeitung->stand();
+  const auto o = co_await beschriftungDialog({von, seiten.empty() ? letzte : *seiten.rbegin(), letzte + 1});
+  if (!o || !e->gezeigt()) co_return;
+  if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
+  e->aendern([&] { e->bearbeitung->beschriftungenSetzen(o->von, o->bis, o->stil, o->praefix, o->erste); });
+  const auto name = [this](int i) { return e->bearbeitung->beschriftungVon(i).value_or(std::to_string(i + 1)); };
+  e->meldung(tr("Seiten {0} bis {1}: {2} … {3}",
+                {std::to_string(o->von + 1), std::to_string(o->bis + 1), name(o->von), name(o->bis)}));
+}
+
+Aufgabe<> SeitenBefehle::umbenennen(int seite) {
+  if (seite < 0 || seite >= e->bearbeitung->seitenzahl() || !darfAendern(*e)) co_return;
+  const GemerkteSeiten eine(e, {seite});
+  const auto antwort = co_await e->textErfragen(
+      tr("Seite umbenennen"), e->bearbeitung->beschriftungVon(seite).value_or(std::to_string(seite + 1)));
+  const std::string name = getrimmt(antwort.value_or(""));
+  const auto jetzt = name.empty() ? std::nullopt : eine.jetzt();
+  if (!jetzt) co_return;
+  const int i = *jetzt->begin();
+  e->aendern([&] { e->bearbeitung->beschriftungenSetzen(i, i, NummernStil::keiner, name); });
+  e->meldung(tr("Seite {0} heißt jetzt „{1}“", {std::to_string(i + 1), name}));
+}
+
+Aufgabe<> SeitenBefehle::eigenschaften(int seite) {
+  const SeitenEintragPtr s = e->eintrag(seite);
+  const auto mm = [](double punkte) { return zahlText(1, punkte * 25.4 / 72) + " mm"; };
+  const std::vector<std::pair<std::string, std::string>> zeilen{
+      {tr("Seite"), std::to_string(seite + 1) + " / " + std::to_string(e->bearbeitung->seitenzahl())},
+      {tr("Beschriftung"), e->bearbeitung->beschriftungVon(seite).value_or(std::to_string(seite + 1))},
+      {tr("Breite"), mm(s->seite->width())},
+      {tr("Höhe"), mm(s->seite->height())},
+      {tr("Drehung"), std::to_string(static_cast<int>(s->seite->rotation()) * 90) + "°"},
+      {tr("Anmerkungen"), zahl(s->anmerkungen.size() + s->fremde.size())},
+      {tr("Formularfelder"), zahl(s->felder.size())}};
+  co_await dialogZeigen<bool>([=](Ausgang<bool> aus) {
+    return DialogRahmen(
+        {.titel = tr("Seiteneigenschaften"),
+         .inhalt =
+             Spalte(jedes(zeilen, [](const auto& z) { return Text(z.first + ": " + z.second, {.umbruch = true}); }), 6)
+                 .als("seiten_eigenschaften"),
+         .knoepfe = {Knopf({.text = tr("Schließen"), .bei = [aus] { aus(true); }, .stil = KnopfStil::gefuellt})
+                         .als("schliessen")},
+         .breite = 360});
+  });
+}
+
+void SeitenBefehle::anmerkungenWaehlen(int seite, const std::function<bool(const Anmerkung&)>& test) {
+  std::vector<AnmerkungPtr> liste;
+  std::ranges::copy_if(e->eintrag(seite)->anmerkungen, std::back_inserter(liste),
+                       [&](const AnmerkungPtr& a) { return test(*a); });
+  if (liste.empty()) return e->meldung(tr("Keine passenden Anmerkungen auf dieser Seite"));
+  const auto steuerung = e->teil<AnmerkungsTeil>()->steuerung;
+  steuerung->modusSetzen(Modus::auswahl);
+  steuerung->mehrereAuswaehlen(seite, std::move(liste));
+}
+
+// ---------------------------------------------------------------- pages that come in
+
+Aufgabe<> SeitenBefehle::leereSeite(std::optional<int> nach) {
+  if (!darfAendern(*e)) co_return;
+  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+    co_await e->bearbeitung->leereSeitenEinfuegen(nach);
+    e->ansicht.gewaehlteSeiten.clear();
+  });
+  if (gut) e->meldung(tr("Leere Seite eingefügt"));
+}
+
+Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
+  if (!darfAendern(*e)) co_return;
+  const GemerkteSeiten bezug(e, nach ? SeitenWahl{*nach} : SeitenWahl());
+  std::optional<DateiInhalt> datei;
+  try {
+    datei = co_await pdfWaehlen();
+  } catch (const std::exception&) {
+    e->meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
+  }
+  const auto jetzt = datei ? bezug.jetzt() : std::nullopt;
+  if (!jetzt) co_return;
+  const int vorher = e->bearbeitung->seitenzahl();
+  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+    co_await e->bearbeitung->einfuegen(datei->daten, datei->name, jetzt->empty() ? vorher : *jetzt->begin() + 1);
+    e->ansicht.gewaehlteSeiten.clear();
+  });
+  if (gut)
+    e->meldung(
+        tr("{0} Seite(n) aus {1} eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher), datei->name}));
+}
+
+Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
+  if (seiten.empty() || !darfAendern(*e)) co_return;
+  const SeitenStand stand = e->bearbeitung->stand();
+  std::optional<DateiInhalt> datei;
+  int quellSeiten = 0;
+  try {
+    datei = co_await pdfWaehlen();
+    if (!datei || !e->gezeigt()) co_return;
+    const auto dokument = co_await PdfDocument::openData(datei->daten);
+    quellSeiten = static_cast<int>(dokument->pages().size());
+    co_await dokument->dispose();
+  } catch (const std::exception&) {
+    FehlerProtokoll::schreiben(std::current_exception(), "Editor");
+    co_return e->meldung(tr("{0} lässt sich nicht öffnen", {datei ? datei->name : tr("Die Datei")}), {.fehler = true});
+  }
+  if (!e->gezeigt()) co_return;
+  const auto wahl = co_await ersetzenDialog({.erste = *seiten.begin() + 1,
+                                             .letzte = *seiten.rbegin() + 1,
+                                             .name = datei->name,
+                                             .quellSeiten = quellSeiten,
+                                             .seiten = e->bearbeitung->seitenzahl()});
+  if (!wahl || !e->gezeigt()) co_return;
+  if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
+  int anzahl = 0;
+  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+    anzahl = co_await e->bearbeitung->seitenErsetzen(wahl->ab - 1, wahl->bis - wahl->ab + 1, datei->daten, datei->name,
+                                                     wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1);
+    e->ansicht.gewaehlteSeiten.clear();
+  });
+  if (gut)
+    e->meldung(tr("Seiten {0} bis {1} durch {2} Seite(n) aus {3} ersetzt",
+                  {std::to_string(wahl->ab), std::to_string(wahl->bis), std::to_string(anzahl), datei->name}));
+}
+
+// ---------------------------------------------------------------- pages that go elsewhere
+
+Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
+  if (seiten.empty()) co_return;
+  const GemerkteSeiten gemerkt(e, seiten);
+  if (!co_await e->ohneSchutzErlaubt()) co_return;
+  const auto jetzt = gemerkt.jetzt();
+  if (!jetzt) co_return;
+  std::optional<std::string> pfad;
+  co_await e->ausfuehren(
+      [&]() -> Aufgabe<> {
+        Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt);
+        pfad = co_await pdfSpeichern(std::move(pdf), dateinameMitZusatz(e->bearbeitung->name, tr("Auszug")));
+      },
+      true);
+  if (pfad) e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}));
+}
+
+Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRechteck> zuschnitt) {
+  if (seiten.empty() || e->beschaeftigt()) co_return;
+  const GemerkteSeiten gemerkt(e, seiten);
+  if (!co_await e->ohneSchutzErlaubt()) co_return;
+  const auto jetzt = gemerkt.jetzt();
+  if (!jetzt) co_return;
+  const std::string name = dateinameMitZusatz(e->bearbeitung->name, tr("Auszug"));
+  co_await neuesDokument(
+      e,
+      [&]() -> Aufgabe<Bytes> {
+        Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt);
+        if (zuschnitt && jetzt->size() == 1) pdf = co_await zugeschnitten(std::move(pdf), name, *zuschnitt);
+        co_return pdf;
+      },
+      name);
+}
+
+bool SeitenBefehle::ablageLeer() { return ablage.anzahl == 0; }
+
+Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
+  if (seiten.empty() || (ausschneiden && !darfAendern(*e))) co_return;
+  if (ausschneiden && static_cast<int>(seiten.size()) >= e->bearbeitung->seitenzahl())
+    co_return e->meldung(tr("Mindestens eine Seite muss bleiben"));
+  const GemerkteSeiten gemerkt(e, seiten);
+  SeitenAblage neu{.anzahl = static_cast<int>(seiten.size()),
+                   .ausschnitt = e->bearbeitung->ausschnitt(seiten),
+                   .dokument = e->bearbeitung};
+  const bool gut =
+      co_await e->ausfuehren([&]() -> Aufgabe<> { neu.daten = co_await e->bearbeitung->extrahieren(seiten); }, true);
+  if (!gut) co_return;
+  ablage = std::move(neu);
+  if (ausschneiden) {
+    const auto jetzt = gemerkt.jetzt();
+    if (!jetzt || static_cast<int>(jetzt->size()) >= e->bearbeitung->seitenzahl()) co_return;
+    e->aendern([&] {
+      e->bearbeitung->loeschen(*jetzt);
+      e->ansicht.gewaehlteSeiten.clear();
+    });
+  }
+  e->neu();
+  e->meldung(tr(ausschneiden ? trSpaeter("{0} Seite(n) ausgeschnitten") : trSpaeter("{0} Seite(n) kopiert"),
+                {zahl(seiten.size())}));
+}
+
+Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
+  if (ablageLeer()) co_return e->meldung(tr("Keine Seiten in der Zwischenablage"));
+  if (!darfAendern(*e)) co_return;
+  const int vorher = e->bearbeitung->seitenzahl(), position = nach ? *nach + 1 : vorher;
+  const SeitenAblage da = ablage;
+  if (da.dokument.lock() == e->bearbeitung) {
+    e->aendern([&] { e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, position); });
+  } else if (!co_await e->aendernMit(
+                 [&] { return e->bearbeitung->einfuegen(da.daten, tr("Zwischenablage"), position); })) {
+    co_return;
+  }
+  e->meldung(tr("{0} Seite(n) eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher)}));
+}
+
+// ---------------------------------------------------------------- as commands
+
+std::vector<Befehl> SeitenBefehle::befehle() {
+  const auto mehrere = [this] { return e->bearbeitung->seitenzahl() > 1; };
+  const auto hinweis = [](std::string_view text) { return [text] { return tr(text); }; };
+  const auto bereichHinweis = hinweis(trSpaeter("Bereich, gerade/ungerade, Hoch-/Querformat"));
+  return {{.id = "seiten_ausschneiden",
+           .symbol = "ausschneiden",
+           .titel = trSpaeter("Seiten ausschneiden"),
+           .aktion = [this] { return inAblage(gemeinteSeiten(*e), true); }},
+          {.id = "seiten_kopieren",
+           .symbol = "kopieren",
+           .titel = trSpaeter("Seiten kopieren"),
+           .aktion = [this] { return inAblage(gemeinteSeiten(*e), false); }},
+          {.id = "seiten_einfuegen_ablage",
+           .symbol = "einfuegen",
+           .titel = trSpaeter("Seiten aus Zwischenablage einfügen"),
+           .aktion = [this] { return ausAblage(einfuegeSeite(*e)); }},
+          {.id = "einfuegen",
+           .symbol = "seiten_einfuegen",
+           .titel = trSpaeter("PDF einfügen"),
+           .aktion =
+               [this] {
+                 const SeitenWahl markierte = markierteSeiten(*e);
+                 return ausDatei(markierte.empty() ? std::nullopt : std::optional(*markierte.rbegin()));
+               }},
+          {.id = "leer",
+           .symbol = "seite_leer",
+           .titel = trSpaeter("Leere Seite einfügen"),
+           .aktion = [this] { return leereSeite(einfuegeSeite(*e)); }},
+          {.id = "ersetzen",
+           .symbol = "seiten_ersetzen",
+           .titel = trSpaeter("Seiten ersetzen …"),
+           .aktion = [this] { return ersetzen(gemeinteSeiten(*e)); }},
+          {.id = "bereich_loeschen",
+           .symbol = "loeschen",
+           .titel = trSpaeter("Seiten löschen …"),
+           .aktion = [this] { return bereich(BereichsAktion::loeschen, e->seitenIndex()); },
+           .hinweis = bereichHinweis,
+           .aktiv = mehrere},
+          {.id = "bereich_drehen",
+           .symbol = "seite_drehen",
+           .titel = trSpaeter("Seiten drehen …"),
+           .aktion = [this] { return bereich(BereichsAktion::drehen, e->seitenIndex()); },
+           .hinweis = bereichHinweis},
+          {.id = "auswaehlen",
+           .symbol = "alles_auswaehlen",
+           .titel = trSpaeter("Seiten auswählen …"),
+           .aktion = [this] { return bereich(BereichsAktion::auswaehlen, e->seitenIndex()); }},
+          {.id = "aufteilen",
+           .symbol = "aufteilen",
+           .titel = trSpaeter("Seiten aufteilen …"),
+           .aktion = [this] { return aufteilen(gemeinteSeiten(*e)); },
+           .hinweis = hinweis(trSpaeter("z. B. A3 in zwei A4"))},
+          {.id = "beschriftung",
+           .symbol = "seiten_zahl",
+           .titel = trSpaeter("Seitenbeschriftung …"),
+           .aktion = [this] { return beschriftung(markierteSeiten(*e)); },
+           .hinweis = hinweis(trSpaeter("z. B. i, ii, iii oder A-1"))}};
+}
+
+bool SeitenBefehle::aktion(std::string_view name) {
+  if (e->beschaeftigt() || e->bearbeitung->seitenzahl() == 0) return false;
+  if (name == "seiten_loeschen") return e->bearbeitung->rechte().aendern && (loeschen(gemeinteSeiten(*e)), true);
+  if (name == "seiten_extrahieren") return starten(extrahieren(gemeinteSeiten(*e))), true;
+  if (name == "seite_umbenennen") return starten(umbenennen(*gemeinteSeiten(*e).begin())), true;
+  if (e->ansicht.modus != EditorModus::seiten) return false;
+  if (name == "einfuegen" && !ablageLeer()) return starten(ausAblage(einfuegeSeite(*e))), true;
+  if (markierteSeiten(*e).empty()) return false;
+  if (name == "kopieren" || name == "ausschneiden")
+    return starten(inAblage(markierteSeiten(*e), name == "ausschneiden")), true;
+  return false;
+}
+
+}  // namespace ostrel

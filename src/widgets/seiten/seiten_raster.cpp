@@ -1,0 +1,179 @@
+#include "widgets/seiten/seiten_raster.h"
+
+#include <algorithm>
+#include <any>
+#include <cmath>
+
+#include "data/dokument/seiten_auswahl.h"
+#include "data/plattform/einstellungen.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/zeiger.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/malen/seiten_vorschau.h"
+#include "widgets/seiten/seiten_leiste.h"
+
+namespace ostrel {
+namespace {
+
+constexpr int ABSTAND = 12, NUMMER = 20, LUECKE = 4, RAHMEN = 3;
+constexpr int BREITEN[] = {100, 135, 170, 230, 320};  // of tiles at most, by preview level
+constexpr double VERHAELTNIS = 0.66;
+constexpr int GEZOGEN_BREITE = 110;
+
+struct GezogeneSeite {
+  const EditorKontext* editor;
+  int64_t kennung;
+  int von;
+};
+
+struct KachelEingaben {
+  EditorPtr editor;
+  int seite = 0, breite = 0;
+  bool gezogen = false;
+  std::function<void(int64_t kennung)> beiZiehen;  // 0: it ended
+};
+
+class SeitenKachel : public ZustandMit<KachelEingaben> {
+  int _einfuegen = 0;  // a dragged page hovers, and would come before (-1) or behind (1) this one
+
+  EditorKontext& e() const { return *ein().editor; }
+  int i() const { return ein().seite; }
+
+  std::any aufnehmen() {
+    if (e().imUmbau() || !e().bearbeitung->rechte().aendern) return {};
+    const int64_t kennung = e().eintrag(i())->kennung;
+    ein().beiZiehen(kennung);
+    return GezogeneSeite{&e(), kennung, i()};
+  }
+
+  bool darf(const std::any& daten) {
+    const auto* g = std::any_cast<GezogeneSeite>(&daten);
+    if (!g || g->editor != &e() || g->von == i()) return false;
+    const int wo = g->von > i() ? -1 : 1;
+    if (_einfuegen != wo) neuBauen([&] { _einfuegen = wo; });
+    return true;
+  }
+
+  void fallen(const std::any& daten) {
+    const int64_t kennung = std::any_cast<GezogeneSeite>(daten).kennung;
+    const SeitenListe& seiten = e().bearbeitung->eintraege();
+    const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
+    if (ort == seiten.end() || i() >= e().bearbeitung->seitenzahl() || e().imUmbau()) return;
+    e().aendern([&] {
+      e().bearbeitung->verschieben(static_cast<int>(ort - seiten.begin()), i());
+      e().ansicht.gewaehlteSeiten.clear();
+    });
+  }
+
+  // As large as it fits into this box.
+  Knoten vorschau(int breite, int hoehe) const {
+    const PdfPagePtr& seite = e().anzeige->seiten()[static_cast<size_t>(i())];
+    const double h = std::max(1.0, seite->height());
+    const int b = static_cast<int>(std::min(double(breite), std::floor(hoehe * seite->width() / h)));
+    const SeitenEintragPtr& eintrag = e().eintrag(i());
+    return SeitenVorschau(
+        {.seite = seite, .anmerkungen = eintrag->anmerkungen, .eintrag = eintrag, .breite = std::max(8, b)});
+  }
+
+  Knoten bauen() override {
+    if (i() >= static_cast<int>(e().anzeige->seiten().size())) return Abstand();
+    const std::string nummer = seitenNummerText(i(), e().eintrag(i())->beschriftung);
+    const bool markiert = e().ansicht.gewaehlteSeiten.count(i());
+    const int breite = ein().breite, hoehe = static_cast<int>(std::lround(breite / VERHAELTNIS));
+    const int bildHoehe = hoehe - NUMMER - LUECKE;
+    Knoten inhalt = Spalte({Schichten({Abstand(breite, bildHoehe),
+                                       vorschau(breite - 2 * RAHMEN, bildHoehe - 2 * RAHMEN).mitte().als("bild")})
+                                .klasse("seitenbild")
+                                .klasseWenn(markiert, "markiert")
+                                .groesse(breite, bildHoehe),
+                            Text(nummer, {.ausrichtung = 0.5}).groesse(breite, NUMMER).als("nummer")},
+                           LUECKE)
+                        .klasseWenn(ein().gezogen, "durchscheinend");
+    Knoten druck = Druck({.inhalt = std::move(inhalt),
+                          .bei =
+                              [this, markiert] {
+                                e().neu([&] {
+                                  auto& wahl = e().ansicht.gewaehlteSeiten;
+                                  markiert ? void(wahl.erase(i())) : void(wahl.insert(i()));
+                                });
+                              },
+                          .gewaehlt = markiert,
+                          .text = nummer})
+                       .vorlesen(tr("Seite {0}", {std::to_string(i() + 1)}))
+                       .als("seite_" + std::to_string(i()));
+    Knoten quelle =
+        Ziehquelle(std::move(druck),
+                   {.daten = [this] { return aufnehmen(); },
+                    .bild = [this] { return vorschau(GEZOGEN_BREITE, GEZOGEN_BREITE * 2).klasse("gezogene_seite"); },
+                    .ende = [zieh = ein().beiZiehen] { zieh(0); },
+                    .langDruck = true});
+    const int neben = ABSTAND / 2 + 1;
+    const Platz strich = _einfuegen < 0 ? Platz{.links = -neben, .oben = 0, .unten = 0, .breite = 3}
+                                        : Platz{.oben = 0, .rechts = -neben, .unten = 0, .breite = 3};
+    return Schichten({Ablage(std::move(quelle), {.darf = [this](const std::any& d, Punkt) { return darf(d); },
+                                                 .weg = [this] { neuBauen([&] { _einfuegen = 0; }); },
+                                                 .fallen = [this](std::any d, Punkt) { fallen(d); }})
+                          .klasseWenn(_einfuegen != 0, "ablageziel"),
+                      _einfuegen
+                          ? Schichten({}).klasse("einfuegestrich").durchlaessig().platz(strich).als("einfuegestrich")
+                          : Knoten()})
+        .groesse(breite, hoehe);
+  }
+};
+
+class SeitenRaster : public ZustandMit<EditorPtr> {
+  RollSteuerung _rollen;
+  int64_t _gezogen = 0;
+
+  EditorKontext& e() const { return *ein(); }
+
+  Knoten bauenFuer(int breite) {
+    const int anzahl = static_cast<int>(e().anzeige->seiten().size());
+    const int hoechstens = BREITEN[std::clamp(Einstellungen::instanz().vorschauStufe, 0, 4)];
+    const int platz = std::max(ABSTAND, breite - 2 * ABSTAND);
+    const int n = std::max(1, (platz + ABSTAND + hoechstens + ABSTAND - 1) / (hoechstens + ABSTAND));
+    const int kachel = (platz - (n - 1) * ABSTAND) / n;
+    const double hoehe = std::lround(kachel / VERHAELTNIS) + ABSTAND;
+    const auto gezogen = [this](int i) { return _gezogen && e().eintrag(i)->kennung == _gezogen; };
+    const auto bauer = [this, n, kachel, anzahl, gezogen](int zeile) {
+      Kinder k;
+      for (int i = zeile * n; i < std::min(anzahl, (zeile + 1) * n); ++i)
+        k.dazu(teil<SeitenKachel>({.editor = ein(),
+                                   .seite = i,
+                                   .breite = kachel,
+                                   .gezogen = gezogen(i),
+                                   .beiZiehen = [this](int64_t kennung) { neuBauen([&] { _gezogen = kennung; }); }})
+                   .als("kachel_" + std::to_string(i))
+                   .oben());
+      return Zeile(std::move(k), ABSTAND).rand(ABSTAND, 0, 0, ABSTAND);
+    };
+    return Liste({.anzahl = (anzahl + n - 1) / n,
+                  .bauer = bauer,
+                  .hoehe = [hoehe](int) { return hoehe; },
+                  // The dragged tile hears of the drag's end, however far the list has scrolled.
+                  .behalten =
+                      [n, anzahl, gezogen](int zeile) {
+                        for (int i = zeile * n; i < std::min(anzahl, (zeile + 1) * n); ++i)
+                          if (gezogen(i)) return true;
+                        return false;
+                      },
+                  .steuerung = _rollen,
+                  .oben = ABSTAND})
+        .als("seitenkacheln");
+  }
+
+  Knoten bauen() override {
+    return MitPlatz([this](int breite, int) { return bauenFuer(breite); }).klasse("arbeitsflaeche").voll();
+  }
+};
+
+}  // namespace
+
+Knoten SeitenRasterTeil::bauen(EditorPlatz platz) {
+  if (platz == EditorPlatz::seitenraster) return teil<SeitenRaster>(e);
+  if (platz == EditorPlatz::seitenrasterLeiste) return SeitenLeiste(e);
+  return {};
+}
+
+}  // namespace ostrel

@@ -1,0 +1,196 @@
+// The page sorter and the page commands, on small documents in a real window.
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+#include "data/plattform/einstellungen.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/treiber.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/seiten/seiten_befehle.h"
+#include "widgets/seiten/seiten_raster.h"
+#include "widgets/seiten/seiten_suche.h"
+#include "widgets/seiten/seiten_umbau.h"
+
+using namespace ostrel;
+
+namespace {
+
+class Sortierer : public ZustandMit<EditorPtr> {
+  Knoten bauen() override {
+    return Spalte({ein()->platz(EditorPlatz::seitenraster).hoch(), ein()->platz(EditorPlatz::seitenrasterLeiste)})
+        .voll();
+  }
+};
+
+struct Seiten : testing::Test {
+  EditorPtr e;
+  std::optional<Treiber> t;
+  std::shared_ptr<SeitenBefehle> b;
+
+  void SetUp() override {
+    Sprache::einstellen("de");
+    Einstellungen::instanz().vorschauStufe = 2;
+  }
+  void oeffnen(const Bytes& pdf) {
+    e = std::make_shared<EditorKontext>(geoeffnet(pdf, "Akte.pdf"), nullptr);
+    e->ansicht.modus = EditorModus::seiten;
+    e->beginnen({std::make_shared<SeitenBefehle>(e), std::make_shared<SeitenSuche>(e), std::make_shared<SeitenUmbau>(e),
+                 std::make_shared<SeitenRasterTeil>(e), std::make_shared<AnmerkungsTeil>(e)},
+                [] { allesNeuBauen(); });
+    b = e->teil<SeitenBefehle>();
+    t.emplace([this] { return teil<Sortierer>(e); }, 900, 700);
+    t->ruhe();
+  }
+  void TearDown() override {
+    t.reset();
+    b.reset();
+    if (e) e->enden();
+    e.reset();
+  }
+  // The pages by their numbers at the beginning: "1 2 3".
+  std::string folge() const {
+    std::string aus;
+    for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
+      aus += (aus.empty() ? "" : " ") + std::to_string(s->seite->pageNumber());
+    return aus;
+  }
+  void markiere(SeitenWahl wahl) {
+    e->neu([&] { e->ansicht.gewaehlteSeiten = std::move(wahl); });
+    t->ruhe();
+  }
+  std::string meldung() { return t->text("meldung_text"); }
+  void bild(const std::string& name) {
+    if (const char* ordner = std::getenv("BILDER")) t->bild(std::string(ordner) + "/" + name + ".png");
+  }
+};
+
+}  // namespace
+
+TEST_F(Seiten, ADraggedPageLandsWhereItWasShown) {
+  oeffnen(textSeiten(9));
+  markiere({1});
+  const auto mitte = [&](int i) {
+    const Rechteck r = t->ort("seite_" + std::to_string(i));
+    return Punkt{r.x + r.b / 2, r.y + r.h / 2};
+  };
+  t->zieheVon(mitte(0), mitte(3), false);
+  EXPECT_TRUE(t->da("einfuegestrich"));
+  EXPECT_GT(t->ort("einfuegestrich").x, mitte(3).x) << "it comes behind the page whose place it takes";
+  bild("ziehen");
+  t->loslassen();
+  EXPECT_EQ(folge(), "2 3 4 1 5 6 7 8 9");
+  EXPECT_TRUE(e->ansicht.gewaehlteSeiten.empty());
+  t->zieheVon(mitte(3), mitte(0));
+  EXPECT_EQ(folge(), "1 2 3 4 5 6 7 8 9");
+  t->zieheVon(mitte(2), mitte(2));
+  EXPECT_FALSE(t->da("einfuegestrich"));
+  bild("raster");
+}
+
+TEST_F(Seiten, MarksSteerTheBar) {
+  oeffnen(textSeiten(5));
+  EXPECT_FALSE(t->aktiv("loeschen"));
+  t->tippe("seite_0");
+  t->tippe("seite_2");
+  EXPECT_EQ(t->text("seiten_anzahl"), "2 markiert");
+  t->tippe("rechts_drehen");
+  EXPECT_EQ(e->eintrag(2)->seite->rotation(), PdfPageRotation::clockwise90);
+  t->tippe("seiten_mehr");
+  bild("menue");
+  EXPECT_TRUE(t->aktiv("tauschen"));
+  t->tippe("tauschen");
+  EXPECT_EQ(folge(), "3 2 1 4 5");
+  t->tippe("loeschen");
+  EXPECT_EQ(folge(), "2 4 5");
+  EXPECT_EQ(meldung(), "2 Seite(n) gelöscht");
+  t->tippe("meldung_aktion");
+  EXPECT_EQ(folge(), "3 2 1 4 5");
+  t->tippe("alle_markieren");
+  t->tippe("loeschen");
+  EXPECT_EQ(meldung(), "Mindestens eine Seite muss bleiben");
+  t->tippe("alle_markieren");
+  EXPECT_EQ(t->text("seiten_anzahl"), "Antippen markiert, lange drücken verschiebt");
+  for (const auto& befehl : {std::function([&] { b->loeschen({}); }), std::function([&] { b->duplizieren({}); })}) {
+    befehl();
+    EXPECT_EQ(meldung(), "Mindestens eine Seite muss bleiben") << "nothing marked, nothing said";
+  }
+}
+
+TEST_F(Seiten, UndoOfAMessageTakesBackThatChangeOnly) {
+  oeffnen(textSeiten(4));
+  markiere({0});
+  t->tippe("loeschen");
+  b->umkehren({});
+  t->ruhe();
+  EXPECT_EQ(folge(), "4 3 2");
+  b->loeschen({0});
+  e->aendern([&] { e->bearbeitung->drehen({0}); });
+  t->tippe("meldung_aktion");
+  EXPECT_EQ(folge(), "3 2");
+}
+
+TEST_F(Seiten, ACutPageComesBackWithItsBookmarkAndLinks) {
+  oeffnen(textSeiten(4));
+  const auto ziel = [&](int i) {
+    return SeitenZiel{e->eintrag(i)->seite->document(), e->eintrag(i)->seite->pageNumber()};
+  };
+  e->bearbeitung->lesezeichenSetzen({{.titel = "Teil 1", .ziel = ziel(0)},
+                                     {.titel = "Blatt 2", .ebene = 1, .ziel = ziel(1)},
+                                     {.titel = "Teil 2", .ziel = ziel(2)}});
+  const AnmerkungPtr link = neueAnmerkung({.art = AnmerkungsArt::link, .punkte = {{0, 0}, {9, 9}}, .text = "seite:4"});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(1, link); });
+  starten(b->inAblage({1}, true));
+  t->ruhe();
+  EXPECT_EQ(folge(), "1 3 4");
+  EXPECT_EQ(meldung(), "1 Seite(n) ausgeschnitten");
+  starten(b->ausAblage(2));
+  t->ruhe();
+  EXPECT_EQ(folge(), "1 3 4 2");
+  EXPECT_EQ(e->eintrag(3)->anmerkungen.at(0)->text, "seite:3");
+  const Inhalt inhalt = abwarten(e->inhalt());
+  ASSERT_EQ(inhalt.eintraege.size(), 3u);
+  EXPECT_EQ(inhalt.eintraege[1].titel, "Blatt 2");
+  EXPECT_EQ(inhalt.eintraege[1].seite, 3);
+  EXPECT_EQ(inhalt.eintraege[1].ebene, 1);
+  starten(b->ausAblage(0));  // a second time: a copy
+  t->ruhe();
+  EXPECT_EQ(folge(), "1 2 3 4 2");
+  EXPECT_EQ(abwarten(e->inhalt()).eintraege.size(), 3u);
+}
+
+TEST_F(Seiten, ACommandFindsItsPageAgain) {
+  oeffnen(textSeiten(4));
+  starten(b->umbenennen(2));
+  t->ruhe();
+  e->aendern([&] { e->bearbeitung->verschieben(2, 0); });
+  t->schreibe("Anhang");
+  t->tippe("text_ok");
+  EXPECT_EQ(e->eintrag(0)->beschriftung, "Anhang");
+  EXPECT_EQ(meldung(), "Seite 1 heißt jetzt „Anhang“");
+  starten(b->umbenennen(0));
+  t->ruhe();
+  e->aendern([&] { e->bearbeitung->loeschen({0}); });
+  t->tippe("text_ok");
+  EXPECT_EQ(meldung(), "Die Seiten wurden währenddessen geändert");
+}
+
+TEST_F(Seiten, TheRangeDialogCountsAndRefuses) {
+  oeffnen(textSeiten(5));
+  starten(b->bereich(BereichsAktion::loeschen, 1));
+  t->ruhe();
+  EXPECT_EQ(t->text("bereich_summe"), "Betrifft 1 Seite(n)");
+  t->tippe("bereich_alle");
+  EXPECT_EQ(t->text("bereich_summe"), "Mindestens eine Seite muss bleiben");
+  EXPECT_FALSE(t->aktiv("bereich_ok"));
+  t->tippe("bereich_eingabe");
+  t->schreibe("2-3; 9");
+  EXPECT_FALSE(t->aktiv("bereich_ok"));
+  bild("bereich");
+  t->taste("Rück");
+  t->schreibe("5");
+  EXPECT_EQ(t->text("bereich_summe"), "Betrifft 3 Seite(n)");
+  t->tippe("bereich_ok");
+  EXPECT_EQ(folge(), "1 4");
+}
