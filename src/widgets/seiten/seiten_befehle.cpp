@@ -382,6 +382,23 @@ std::vector<Befehl> SeitenBefehle::befehle() {
            .symbol = "kopieren",
            .titel = trSpaeter("Seiten kopieren"),
            .aktion = [this] { return inAblage(gemeinteSeiten(*e), false); }},
+          {.id = "seiten_loeschen",
+           .symbol = "loeschen",
+           .titel = trSpaeter("Seite löschen"),
+           .aktion = [this] { loeschen(gemeinteSeiten(*e)); },
+           .kuerzel = "Strg+Umschalt+D",
+           .aktiv = [this] { return e->bearbeitung->rechte().aendern; }},
+          {.id = "seiten_extrahieren",
+           .symbol = "extrahieren",
+           .titel = trSpaeter("Seite extrahieren …"),
+           .aktion = [this] { return extrahieren(gemeinteSeiten(*e)); },
+           .kuerzel = "Strg+Umschalt+E"},
+          {.id = "seite_umbenennen",
+           .symbol = "umbenennen",
+           .titel = trSpaeter("Seite umbenennen"),
+           .aktion = [this] { return umbenennen(*gemeinteSeiten(*e).begin()); },
+           .kuerzel = "F2",
+           .aktiv = [this] { return e->bearbeitung->rechte().aendern; }},
           {.id = "seiten_einfuegen_ablage",
            .symbol = "einfuegen",
            .titel = trSpaeter("Seiten aus Zwischenablage einfügen"),
@@ -429,17 +446,13 @@ std::vector<Befehl> SeitenBefehle::befehle() {
            .hinweis = hinweis(trSpaeter("z. B. i, ii, iii oder A-1"))}};
 }
 
-bool SeitenBefehle::aktion(std::string_view name) {
-  if (e->beschaeftigt() || e->bearbeitung->seitenzahl() == 0) return false;
-  if (name == "seiten_loeschen") return e->bearbeitung->rechte().aendern && (loeschen(gemeinteSeiten(*e)), true);
-  if (name == "seiten_extrahieren") return starten(extrahieren(gemeinteSeiten(*e))), true;
-  if (name == "seite_umbenennen") return starten(umbenennen(*gemeinteSeiten(*e).begin())), true;
-  if (e->ansicht.modus != EditorModus::seiten) return false;
-  if (name == "einfuegen" && !ablageLeer()) return starten(ausAblage(einfuegeSeite(*e))), true;
-  if (markierteSeiten(*e).empty()) return false;
-  if (name == "kopieren" || name == "ausschneiden")
-    return starten(inAblage(markierteSeiten(*e), name == "ausschneiden")), true;
-  return false;
+// Among the sorted pages, these mean pages.
+bool SeitenBefehle::geste(Geste geste) {
+  if (e->ansicht.modus != EditorModus::seiten || e->beschaeftigt()) return false;
+  if (geste == Geste::einfuegen && !ablageLeer()) return starten(ausAblage(einfuegeSeite(*e))), true;
+  if ((geste != Geste::kopieren && geste != Geste::ausschneiden) || markierteSeiten(*e).empty()) return false;
+  starten(inAblage(markierteSeiten(*e), geste == Geste::ausschneiden));
+  return true;
 }
 
 }  // namespace ostrel

@@ -36,7 +36,7 @@ class SeitenBefehle : public EditorTeil {
   void anmerkungenWaehlen(int seite, const std::function<bool(const Anmerkung&)>& test);
 
   std::vector<Befehl> befehle() override;
-  bool aktion(std::string_view name) override;
+  bool geste(Geste geste) override;
 
  private:
   void mitRueckgaengig(std::string text);

@@ -6,7 +6,8 @@
 #include <array>
 #include <cmath>
 
-#include "data/bilder/hintergrundbild.h"
+#include "data/bilder/bild_sicher.h"
+#include "data/bilder/jpeg.h"
 #include "data/seiteninhalt/blatt.h"
 #include "grund/zahl.h"
 #include "ui/fragebogen.h"
@@ -26,6 +27,24 @@ SeitenWahl alleSeiten(const EditorKontext& e) { return auswahlUmkehren({}, e.bea
 std::optional<SeitenWahl> nurMarkierte(const EditorKontext& e) {
   SeitenWahl markierte = markierteSeiten(e);
   return markierte.empty() ? std::nullopt : std::optional(std::move(markierte));
+}
+
+struct Hintergrundbild {
+  Bytes jpeg{};
+  int breite = 0, hoehe = 0;
+};
+// On white, and no larger than paper needs.
+std::optional<Hintergrundbild> hintergrundbild(const Bytes& datei) {
+  constexpr int LAENGSTE = 3000, QUALITAET = 85;
+  auto bild = bildSicherDekodieren(datei, LAENGSTE);
+  if (!bild) return std::nullopt;
+  for (size_t i = 0; i + 3 < bild->pixel.size(); i += 4) {
+    const int deckung = bild->pixel[i + 3];
+    for (size_t k = i; k < i + 3; ++k)
+      bild->pixel[k] = static_cast<uint8_t>((bild->pixel[k] * deckung + 255 * (255 - deckung)) / 255);
+  }
+  return Hintergrundbild{jpegSchreiben(bild->pixel.data(), bild->breite, bild->hoehe, 4, QUALITAET), bild->breite,
+                         bild->hoehe};
 }
 
 // ---------------------------------------------------------------- dialogs that only these commands have

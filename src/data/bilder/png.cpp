@@ -1,0 +1,22 @@
+#include "data/bilder/png.h"
+
+#include <gdk-pixbuf/gdk-pixbuf.h>
+
+#include <stdexcept>
+
+namespace ostrel {
+
+Bytes pngSchreiben(const Bildpunkte& bild) {
+  GdkPixbuf* pixbuf = gdk_pixbuf_new_from_data(bild.pixel.data(), GDK_COLORSPACE_RGB, bild.kanaele == 4, 8, bild.breite,
+                                               bild.hoehe, bild.breite * bild.kanaele, nullptr, nullptr);
+  gchar* daten = nullptr;
+  gsize laenge = 0;
+  const bool gut = pixbuf && gdk_pixbuf_save_to_buffer(pixbuf, &daten, &laenge, "png", nullptr, nullptr);
+  if (pixbuf) g_object_unref(pixbuf);
+  if (!gut) throw std::runtime_error("PNG");
+  std::string aus(daten, laenge);
+  g_free(daten);
+  return Bytes(std::move(aus));
+}
+
+}  // namespace ostrel

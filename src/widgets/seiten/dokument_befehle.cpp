@@ -1,0 +1,275 @@
+#include "widgets/seiten/dokument_befehle.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "app/arbeitsbereich.h"
+#include "app/datei_dialoge.h"
+#include "data/bilder/png.h"
+#include "data/dokument/dokument_werkzeuge.h"
+#include "data/dokument/schnappschuss.h"
+#include "grund/muster.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "ui/fragebogen.h"
+#include "widgets/anmerkungsebene/platz.h"
+
+namespace ostrel {
+namespace {
+
+constexpr std::array<std::pair<std::string_view, std::string_view>, 7> SEITENUEBERGAENGE{
+    {{"R", trSpaeter("Kein Übergang")},
+     {"Fade", trSpaeter("Überblenden")},
+     {"Dissolve", trSpaeter("Auflösen")},
+     {"Push", trSpaeter("Schieben")},
+     {"Wipe", trSpaeter("Wischen")},
+     {"Split", trSpaeter("Teilen")},
+     {"Box", trSpaeter("Rechteck")}}};
+
+using Zeilen = std::vector<std::pair<std::string, std::string>>;
+
+// "D:20240315103000+01'00'" is 15.03.2024 10:30.
+std::string pdfDatum(const std::string& text) {
+  static const Muster DATUM("D:(\\d{4})(\\d{2})?(\\d{2})?(\\d{2})?(\\d{2})?");
+  const auto t = DATUM.teile(text);
+  if (t.empty()) return text;
+  const auto oder = [&](size_t i, const char* sonst) { return i < t.size() && !t[i].empty() ? t[i] : sonst; };
+  const std::string tag = oder(3, "01") + "." + oder(2, "01") + "." + t[1], stunde = oder(4, "");
+  return stunde.empty() ? tag : tag + " " + stunde + ":" + oder(5, "00");
+}
+
+// ---------------------------------------------------------------- properties
+
+struct EigenschaftenFrage {
+  Metadaten metadaten;
+  Zeilen zeilen;
+};
+class EigenschaftenDialog : public Fragebogen<EigenschaftenFrage, Metadaten> {
+  static constexpr std::array<std::pair<const char*, std::string_view>, 4> FELDER{
+      {{"Title", trSpaeter("Titel")},
+       {"Author", trSpaeter("Autor")},
+       {"Subject", trSpaeter("Betreff")},
+       {"Keywords", trSpaeter("Stichwörter")}}};
+  std::array<TextSteuerung, 4> _texte;
+
+  std::string wert(const char* name) const {
+    const auto ort = frage().metadaten.find(name);
+    return ort == frage().metadaten.end() ? "" : ort->second;
+  }
+
+  void start() override {
+    for (size_t i = 0; i < FELDER.size(); ++i) _texte[i].setzen(wert(FELDER[i].first));
+  }
+
+  void fertig() {
+    Metadaten neu = frage().metadaten;
+    for (size_t i = 0; i < FELDER.size(); ++i) neu[FELDER[i].first] = getrimmt(_texte[i].text());
+    std::erase_if(neu, [](const auto& e) { return e.second.empty(); });
+    antworten(std::move(neu));
+  }
+
+  Knoten bauen() override {
+    Kinder inhalt;
+    for (size_t i = 0; i < FELDER.size(); ++i)
+      inhalt.dazu(feld(std::string("eigenschaft_") + FELDER[i].first, tr(FELDER[i].second), _texte[i]));
+    inhalt.dazu(Trenner());
+    Zeilen zeilen = frage().zeilen;
+    for (const auto& [name, text] :
+         std::array<std::pair<const char*, std::string_view>, 4>{{{"Creator", trSpaeter("Erstellt mit")},
+                                                                  {"Producer", trSpaeter("PDF-Erzeuger")},
+                                                                  {"CreationDate", trSpaeter("Erstellt am")},
+                                                                  {"ModDate", trSpaeter("Geändert am")}}})
+      if (frage().metadaten.contains(name))
+        zeilen.emplace_back(tr(text), std::string_view(name).ends_with("Date") ? pdfDatum(wert(name)) : wert(name));
+    inhalt.dazu(Spalte(jedes(zeilen,
+                             [](const auto& z) {
+                               return Zeile({Text(z.first).klasse("klein blass").groesse(120, -1).oben(),
+                                             Text(z.second, {.umbruch = true, .auswaehlbar = true}).dehnen()},
+                                            8);
+                             }),
+                       4)
+                    .als("eigenschaften_zeilen"));
+    return DialogRahmen(
+        {.titel = tr("Dokumenteigenschaften"),
+         .inhalt = Spalte(std::move(inhalt), 10),
+         .knoepfe = {abbrechen(), bestaetigen("eigenschaften_ok", tr("Übernehmen"), [this] { fertig(); })},
+         .breite = 520});
+  }
+};
+
+// ---------------------------------------------------------------- transitions
+
+class UebergangDialog : public Fragebogen<Seitenuebergang, Seitenuebergang> {
+  Seitenuebergang _u;
+  void start() override { _u = frage(); }
+
+  Knoten bauen() override {
+    std::vector<ChipArt> chips;
+    for (const auto& [stil, name] : SEITENUEBERGAENGE)
+      chips.push_back({.text = tr(name),
+                       .gewaehlt = _u.stil == stil,
+                       .bei = [this, s = std::string(stil)] { neuBauen([&] { _u.stil = s; }); },
+                       .schluessel = "uebergang_" + std::string(stil)});
+    std::string dauer = festText(_u.dauer, 1);
+    std::ranges::replace(dauer, '.', ',');
+    return DialogRahmen(
+        {.titel = tr("Seitenübergänge"),
+         .inhalt =
+             Spalte({erklaerung(tr("Gilt für alle Seiten in der Präsentation (Vollbild).")), Chips(std::move(chips)),
+                     _u.stil == "R" ? Knoten() : Text(tr("Dauer: {0} s", {dauer})).als("uebergang_dauer_text"),
+                     _u.stil == "R" ? Knoten()
+                                    : Schieber({.wert = _u.dauer,
+                                                .min = 0.2,
+                                                .max = 3,
+                                                .schritt = 0.2,
+                                                .bei = [this](double neu) { neuBauen([&] { _u.dauer = neu; }); }})
+                                          .als("uebergang_dauer")},
+                    12),
+         .knoepfe = {abbrechen(), bestaetigen("uebergang_ok", tr("OK"), [this] { antworten(_u); })},
+         .breite = 440,
+         .symbol = "uebergaenge"});
+  }
+};
+
+// ---------------------------------------------------------------- size by content
+
+class PlatzbedarfDialog : public Fragebogen<Platzbedarf, bool> {  // true: make it smaller
+  Knoten bauen() override {
+    int64_t ganz = 0;
+    for (const auto& [name, bytes] : frage()) ganz += bytes;
+    Kinder zeilen;
+    for (const auto& [name, bytes] : frage()) {
+      if (bytes == 0) continue;
+      const double anteil = static_cast<double>(bytes) / static_cast<double>(std::max<int64_t>(ganz, 1));
+      zeilen.dazu(Spalte(
+          {Zeile(
+               {Text(tr(name)).dehnen(),
+                Text(groesseText(bytes) + "  ·  " + std::to_string(std::lround(anteil * 100)) + " %").klasse("blass")}),
+           Fortschritt(anteil)},
+          4));
+    }
+    zeilen.dazu(klein(tr("Große Bilder lassen sich mit „Dateigröße verkleinern“ herunterrechnen.")));
+    return DialogRahmen(
+        {.titel = tr("Platzbedarf: {0}", {groesseText(ganz)}),
+         .inhalt = Spalte(std::move(zeilen), 10),
+         .knoepfe = {Knopf({.text = tr("Schließen"), .bei = [this] { antworten(false); }}).als("schliessen"),
+                     bestaetigen("platz_verkleinern", tr("Dateigröße verkleinern …"), [this] { antworten(true); })},
+         .breite = 460,
+         .symbol = "platzbedarf"});
+  }
+};
+
+std::string mmText(double punkte) { return std::to_string(std::lround(punkte * 25.4 / 72)); }
+
+}  // namespace
+
+Aufgabe<> DokumentBefehle::eigenschaften() {
+  PdfBearbeitung& b = *e->bearbeitung;
+  size_t bytes = 0;
+  const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> { bytes = (co_await b.speichern(false)).size(); }, true);
+  if (!gut || !e->gezeigt()) co_return;
+  const PdfPagePtr erste = e->eintrag(0)->seite;
+  const std::string schutz =
+      b.schutz() ? tr("Kennwort, AES-256{0}", {b.schutz()->eigner ? tr(", mit Berechtigungen") : ""}) : tr("keiner");
+  const auto neu = co_await ausfuellen<EigenschaftenDialog>(
+      {b.metadaten,
+       {{tr("Datei"), b.pfad.value_or(b.name)},
+        {tr("Seiten"), std::to_string(b.seitenzahl())},
+        {tr("Seitengröße"), tr("{0} × {1} mm (Seite 1)", {mmText(erste->width()), mmText(erste->height())})},
+        {tr("Größe ca."), festText(static_cast<double>(bytes) / 1048576, 1) + " MB"},
+        {tr("Schutz"), schutz}}});
+  if (!neu || !e->gezeigt() || *neu == b.metadaten) co_return;
+  if (!b.rechte().aendern) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  e->neu([&] { b.metadaten = *neu; });
+}
+
+Aufgabe<> DokumentBefehle::uebergaenge() {
+  if (!e->bearbeitung->rechte().aendern)
+    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  const auto neu =
+      co_await ausfuellen<UebergangDialog>(e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{"R", 1}));
+  if (!neu || !e->gezeigt()) co_return;
+  e->neu([&] { e->bearbeitung->seitenuebergangSetzen(*neu); });
+  Arbeitsbereich::instanz().geaendert();
+}
+
+Aufgabe<> DokumentBefehle::platzbedarf() {
+  Platzbedarf bedarf;
+  const bool gut = co_await e->ausfuehren(
+      [&]() -> Aufgabe<> {
+        Bytes pdf = co_await e->bearbeitung->speichern();
+        bedarf = co_await platzbedarfImHintergrund(std::move(pdf));
+      },
+      true);
+  if (!gut || !e->gezeigt()) co_return;
+  if (co_await ausfuellen<PlatzbedarfDialog>(bedarf) == true && e->gezeigt()) e->befehlen("optimieren");
+}
+
+Aufgabe<> DokumentBefehle::schnappschuss() {
+  const auto platz =
+      co_await platzAufziehen(e, tr("Bereich für den Schnappschuss aufziehen oder die Seite antippen (Esc bricht ab)"));
+  if (!platz || !e->gezeigt()) co_return;
+  const SeitenListe& seiten = e->bearbeitung->eintraege();
+  const auto ort = std::ranges::find(seiten, platz->kennung, &SeitenEintrag::kennung);
+  if (ort == seiten.end()) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
+  const int seite = static_cast<int>(ort - seiten.begin());
+  bool gespeichert = false, gezeichnet = false;
+  co_await e->ausfuehren(
+      [&]() -> Aufgabe<> {
+        const auto dokument = co_await PdfDocument::openData(co_await e->bearbeitung->extrahieren({seite}));
+        std::optional<Bildpunkte> bild;
+        std::exception_ptr fehler;
+        try {
+          const PdfPagePtr blatt = dokument->pages().at(0);
+          const Seitenmasse m = ungedrehteGroesse(*blatt);
+          const PdfRechteck ganz{0, 0, m.breite, m.hoehe};
+          bild = co_await bereichRendern(blatt,
+                                         platz->tipp ? ganz : schnappschussBereich(platz->rahmen, m.breite, m.hoehe));
+        } catch (...) {
+          fehler = std::current_exception();
+        }
+        co_await dokument->dispose();
+        if (fehler) std::rethrow_exception(fehler);
+        if (!bild) co_return;
+        gezeichnet = true;
+        Bytes png = co_await imHintergrund([bild = std::move(*bild)] { return pngSchreiben(bild); });
+        std::string name = dateinameMitZusatz(e->bearbeitung->name, tr("Ausschnitt"));
+        if (name.ends_with(".pdf")) name.resize(name.size() - 4);
+        gespeichert = co_await bytesSpeichern(std::move(png), name + ".png");
+      },
+      true);
+  if (gespeichert)
+    e->meldung(tr("Schnappschuss gespeichert"));
+  else if (!gezeichnet)
+    e->meldung(tr("Bereich ließ sich nicht darstellen"));
+}
+
+std::vector<Befehl> DokumentBefehle::befehle() {
+  return {{.id = "eigenschaften",
+           .symbol = "dokument_info",
+           .titel = trSpaeter("Dokumenteigenschaften …"),
+           .aktion = [this] { return eigenschaften(); }},
+          {.id = "platzbedarf",
+           .symbol = "platzbedarf",
+           .titel = trSpaeter("Platzbedarf …"),
+           .aktion = [this] { return platzbedarf(); },
+           .hinweis = [] { return tr("Was die Datei groß macht"); }},
+          {.id = "schnappschuss",
+           .symbol = "schnappschuss",
+           .titel = trSpaeter("Schnappschuss …"),
+           .aktion = [this] { return schnappschuss(); },
+           .hinweis = [] { return tr("Bereich als Bild speichern"); }},
+          {.id = "uebergaenge",
+           .symbol = "uebergaenge",
+           .titel = trSpaeter("Seitenübergänge …"),
+           .aktion = [this] { return uebergaenge(); },
+           .hinweis = [this]() -> std::string {
+             const auto& u = e->bearbeitung->seitenuebergang();
+             if (!u || u->stil == "R") return "";
+             const auto ort = std::ranges::find(SEITENUEBERGAENGE, u->stil, [](const auto& x) { return x.first; });
+             return ort == SEITENUEBERGAENGE.end() ? "" : tr(ort->second);
+           }}};
+}
+
+}  // namespace ostrel
