@@ -33,6 +33,11 @@ namespace ostrel {
 std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
   // clang-format off
   return {
+      std::make_shared<SeitenBefehle>(e),
+      std::make_shared<SeitenSuche>(e),
+      std::make_shared<SeitenUmbau>(e),
+      std::make_shared<DokumentBefehle>(e),
+      std::make_shared<SeitenRasterTeil>(e),
       std::make_shared<EditorSuche>(e),
       std::make_shared<AnmerkungsTeil>(e),
       std::make_shared<AnmerkungsBefehle>(e),
@@ -43,6 +48,8 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<LinealTeil>(e),
       std::make_shared<KommentarBefehle>(e),
       std::make_shared<LesezeichenBefehle>(e),
+      std::make_shared<LesezeichenListen>(e),
+      std::make_shared<EbenenBefehle>(e),
       std::make_shared<SeitenleistenTeil>(e),
       std::make_shared<VerweisBefehle>(e),
       std::make_shared<FormularBefehle>(e),
