@@ -1,7 +1,7 @@
 // sammlung DIR: opens every PDF of a folder as the editor does, draws its first page and prints a line for each: the
 // result, pages, milliseconds, peak memory. Passwords come from DIR/kennwoerter.txt (file name, tab, password).
 // sammlung DIR --bilder TARGET: also writes that page, as the window draws it, to TARGET/FILE.png.
-// sammlung DIR --speichern TARGET [umkehren | ersteLoeschen | rechteck]: opens, edits and saves each into TARGET.
+// sammlung DIR --speichern TARGET [umkehren | ersteLoeschen | rechteck | …]: opens, edits and saves each into TARGET.
 // Each file has a process of its own, so that no file can end the run; the exit code is 1 when one crashed or hung.
 #include <cairo.h>
 #include <sys/resource.h>
@@ -64,6 +64,24 @@ Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::st
       b->anmerkungHinzufuegen(
           i, neueAnmerkung(
                  {.art = AnmerkungsArt::rechteck, .punkte = {{20, 40}, {40, 20}}, .farbe = 0xFFFF0000, .breite = 2}));
+  if (aenderung == "drehen") b->drehen({0});
+  if (aenderung == "titel") b->metadaten["Title"] = "Neu";
+  if (aenderung == "text") b->seitenTextHinzufuegen(0, {.position = {100, 100}, .text = "Neu"});
+  if (aenderung == "umschreiben") co_await b->seitenNormalisieren(500, 700);
+  if (aenderung == "bereinigen") co_await b->bereinigen({.kommentare = true});
+  if (aenderung == "einfuegen") co_await b->einfuegen(co_await DateiAbbild::lesen(pfad), name);
+  if (aenderung == "verdoppeln") b->duplizieren({0});
+  if (aenderung == "lesezeichen") {
+    std::vector<Lesezeichen> liste = co_await b->lesezeichen();
+    liste.push_back({.titel = "Neu", .ziel = {b->seiten()[0]->document(), b->seiten()[0]->pageNumber()}});
+    b->lesezeichenSetzen(std::move(liste));
+  }
+  if (aenderung == "feld")
+    for (const auto& [i, feld] : b->alleFelder())
+      if (feld->typ == FeldTyp::text && !feld->nurLesen) {
+        b->feldWerteSetzen({{feld->name, "Neu"}});
+        break;
+      }
   std::string hinweise;
   // Without protection, so that every tool can compare the copy.
   const Bytes pdf = co_await b->speichern(true, false, [&](const std::string& h) { hinweise += "\t" + h; });

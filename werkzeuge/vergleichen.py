@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """vergleichen.py ORIGINALS COPIES [umkehren | ersteLoeschen | rechteck]: prints every difference between PDF files and
 their saved copies, as other programs see them: faults, pages, text, pictures, outline, links, form values, layers,
-labels, attachments, tags. Exit code 1 when there is one."""
+labels, attachments, tags, and what else the catalogue holds. Exit code 1 when there is one."""
 import json, os, re, subprocess, sys, tempfile
 from concurrent.futures import ThreadPoolExecutor
 
@@ -60,13 +60,16 @@ def anders(a, b):
 class Datei:
     """What a file holds beside its content, read with qpdf."""
 
-    def __init__(self, pfad, kennwort):
+    def __init__(self, pfad, kennwort, ordnen=lambda s: s):
         rc, aus = lauf('qpdf', '--password=' + kennwort, '--json=2', '--json-key=qpdf', '--json-stream-data=none', pfad)
         self.objekte = json.loads(aus)['qpdf'][1] if aus else {}
         self.seiten = []
         wurzel = self.dict(self.dict(self.objekte.get('trailer')).get('/Root'))
         self.katalog = wurzel
         self.blaetter(wurzel.get('/Pages'), set())
+        alle = list(range(len(self.seiten)))
+        self.folge = ordnen(alle)  # the pages that the copy has, as it has them
+        self.ort = {i: self.folge.index(i) if i in self.folge else 'nowhere' for i in alle}
 
     def wert(self, w):
         for _ in range(20):
@@ -129,8 +132,13 @@ class Datei:
         if isinstance(ziel, dict):
             ziel = self.wert(ziel.get('/D'))
         if isinstance(ziel, list) and ziel and ziel[0] in self.seiten:
-            return 'page %d' % self.seiten.index(ziel[0])
+            ort = self.ort[self.seiten.index(ziel[0])]
+            return ort if ort == 'nowhere' else (ort, [self.zahl(w) for w in ziel[1:]])
         return 'nowhere'
+
+    def zahl(self, w):
+        w = self.wert(w)
+        return round(float(w), 1) if isinstance(w, (int, float)) else w
 
     def benannte(self):
         """Named destinations, from the old dictionary and the name tree."""
@@ -158,12 +166,32 @@ class Datei:
             art, vorsatz = self.wert(d.get('/S')), str(self.wert(d.get('/P')) or '').removeprefix('u:')
             nummer = (self.wert(d.get('/St')) or 1) + i - ab if art else ''
             aus.append(vorsatz + str(nummer) if art in ('/D', None) else (art, vorsatz, nummer))
-        return [] if aus == [str(i + 1) for i in range(len(aus))] else aus
+        return [] if aus == [str(i + 1) for i in range(len(aus))] else [aus[i] for i in self.folge]
+
+    def ebenen(self):
+        alle = self.dict(self.katalog.get('/OCProperties'))
+        vorgabe = self.dict(alle.get('/D'))
+        aus, an = (self.wert(vorgabe.get(k)) or [] for k in ('/OFF', '/ON'))
+        sonst = self.wert(vorgabe.get('/BaseState')) != '/OFF'
+        gruppen = self.wert(alle.get('/OCGs')) or []
+        return [(self.text(self.dict(g).get('/Name')), g in an or (sonst and g not in aus)) for g in gruppen]
+
+    def uebriges(self):
+        """The other keys of the catalogue; those that say how the file opens with their values."""
+        eigene = ('/Pages', '/Type', '/Outlines', '/PageLabels', '/Dests')
+        aus = {k: '' for k, w in self.katalog.items() if k not in eigene and self.wert(w) not in (None, {}, [])}
+        for k in ('/PageLayout', '/PageMode', '/ViewerPreferences'):
+            if k in aus:
+                aus[k] = str(self.wert(self.katalog[k]))
+        if '/OpenAction' in aus:
+            ziel = self.wert(self.katalog['/OpenAction'])
+            aus['/OpenAction'] = str(self.ziel({'/Dest': ziel} if isinstance(ziel, list) else {'/A': ziel}))
+        return sorted(aus.items())
 
     def uebersicht(self):
         links, felder, kommentare = [], [], []
-        for i, seite in enumerate(self.seiten):
-            for a in self.wert(self.dict(seite).get('/Annots')) or []:
+        for i, alt in enumerate(self.folge):
+            for a in self.wert(self.dict(self.seiten[alt]).get('/Annots')) or []:
                 d = self.dict(a)
                 art = self.wert(d.get('/Subtype'))
                 if art == '/Link':
@@ -179,13 +207,12 @@ class Datei:
                 continue
             gesehen.add(k)
             d = self.dict(k)
-            if titel := self.text(d.get('/Title')).strip():
-                lesezeichen.append((ebene, titel, self.ziel(d)))
+            ziel = self.ziel(d)
+            if (titel := self.text(d.get('/Title')).strip()) and ziel != 'nowhere':  # goes with its page
+                lesezeichen.append((ebene, titel, ziel))
             offen += [(d.get('/Next'), ebene), (d.get('/First'), ebene + 1)]
-        ebenen = [str(self.wert(self.dict(e).get('/Name')))
-                  for e in self.wert(self.dict(self.katalog.get('/OCProperties')).get('/OCGs')) or []]
-        return {'links': links, 'fields': felder, 'annotations': kommentare, 'outline': lesezeichen, 'layers': ebenen,
-                'tags': '/StructTreeRoot' in self.katalog, 'labels': self.beschriftung(),
+        return {'links': links, 'fields': felder, 'annotations': kommentare, 'outline': lesezeichen,
+                'layers': self.ebenen(), 'labels': self.beschriftung(), 'catalogue': self.uebriges(),
                 'language': self.text(self.katalog.get('/Lang'))}
 
 
@@ -210,10 +237,11 @@ def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
         nochmal = ordnen(bilder(alt, kennwort, ablage + '/c'))
         unterschiede = [d if x == y else 0 for d, x, y in zip(unterschiede, b1, nochmal)]
     funde += ['picture of page %d: %.2f %%' % (i + 1, 100 * d) for i, d in enumerate(unterschiede) if d > grenze]
-    if aenderung:
-        return funde
     try:
-        u1, u2 = Datei(alt, kennwort).uebersicht(), Datei(neu, '').uebersicht()
+        u1, u2 = Datei(alt, kennwort, ordnen).uebersicht(), Datei(neu, '').uebersicht()
+        if aenderung == 'rechteck':  # one more on each page
+            for u in u1, u2:
+                u['annotations'] = [a for a in u['annotations'] if a[1:] != ('/Square', 'None')]
     except (ValueError, KeyError, RecursionError) as fehler:
         return funde + ['unreadable: %r' % fehler]
     u1['attachments'], u2['attachments'] = anhaenge(alt, kennwort), anhaenge(neu, '')

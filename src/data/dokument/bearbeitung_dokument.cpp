@@ -37,6 +37,7 @@ Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::lesezeichen() {
     }
   } const ende{_lesezeichenLaden, fertig};
   auto gelesen = co_await zeichenAusQuellen(_quellen);
+  _gelesen.lesezeichen = gelesen;
   if (!_lesezeichen) _lesezeichen = std::move(gelesen);  // unless they were set meanwhile
   co_return *_lesezeichen;
 }
@@ -46,6 +47,8 @@ Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::zeichenAusQuellen(std::vector<
   for (const auto& quelle : quellen) {
     const auto daten = _quellDaten.find(quelle);
     auto neue = co_await lesezeichenLaden(quelle, daten == _quellDaten.end() ? nullptr : daten->second.datei);
+    if (quelle != _quellen.front())
+      for (Lesezeichen& l : neue) l.objekt = 0;
     std::ranges::move(neue, std::back_inserter(alle));
   }
   co_return alle;

@@ -95,15 +95,19 @@ TEST(Dokument, SpeichernUndWiederOeffnen) {
   EXPECT_EQ(c->beschriftungVon(1), "ii");
 }
 
-TEST(Dokument, VerlustEinesXfaFormularsWirdGemeldet) {
-  for (const bool nurXfa : {false, true}) {
-    const auto b = geoeffnet(
-        testPdf({{""}}, {"(<xdp/>)"},
-                std::string("/AcroForm << /Fields [] /XFA 6 0 R >>") + (nurXfa ? " /NeedsRendering true" : "")));
-    std::vector<std::string> hinweise;
-    (void)abwarten(b->speichern(true, true, [&](const std::string& h) { hinweise.push_back(h); }));
-    EXPECT_EQ(hinweise.size(), nurXfa ? 1u : 0u);
-  }
+TEST(Dokument, XfaBleibtBisEinFeldAusgefuelltWird) {
+  const auto b = geoeffnet(testPdf(
+      {{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /Rect [10 10 200 30] /DA (/Helv 12 Tf 0 g) >>", "(<xdp/>)"},
+      "/AcroForm << /Fields [6 0 R] /XFA 7 0 R >>"));
+  b->anmerkungHinzufuegen(0, testRechteck());
+  const auto hatXfa = [&] {
+    const PdfDatei datei(abwarten(b->speichern()));
+    return datei.dict(datei.katalog()["/AcroForm"]).hat("/XFA");
+  };
+  EXPECT_TRUE(hatXfa());
+  b->feldWerteSetzen({{"Name", "Ada"}});
+  EXPECT_FALSE(hatXfa());  // programs that know it would show the old value
 }
 
 TEST(Dokument, WasOhneFormularUndGepacktWarBleibtEs) {

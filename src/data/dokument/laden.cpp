@@ -4,7 +4,6 @@
 #include "data/pdf_roh/pdf_feldnamen.h"
 #include "data/pdf_roh/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/pdf_ton.h"
-#include "data/pdfium/anmerkungen_lesen.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
@@ -93,6 +92,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   if (satz.rohdaten.datei && hatToene(gelesen.anmerkungen))
     toeneEinsetzen(gelesen.anmerkungen,
                    co_await imHintergrund([datei = satz.rohdaten.datei] { return ostrelToeneLesen(*datei); }));
+  satz.eigeneStellen = std::move(gelesen.stellen);
   merken("Anmerkungen gelesen");
   const Beschriftungen beschriftungen = co_await seitenBeschriftungenLesen(satz.dokument);
   satz.anhaenge = co_await anhaengeLesen(satz.dokument, gelesen.anhangSeiten, satz.rohdaten.datei);

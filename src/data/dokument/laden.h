@@ -1,5 +1,6 @@
 // What opening a file yields, for a new document as for pages that come into an open one.
 #pragma once
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -9,6 +10,7 @@
 #include "data/dokument/seiten_eintrag.h"
 #include "data/pdf_roh/rohdaten_lesen.h"
 #include "data/pdfium/anhang.h"
+#include "data/pdfium/anmerkungen_lesen.h"
 #include "engine/dokument.h"
 
 namespace ostrel {
@@ -17,6 +19,7 @@ struct LadeSatz {
   std::shared_ptr<PdfDocument> dokument{};
   Rohdaten rohdaten{};
   SeitenListe eintraege{};
+  std::map<int, EigeneStellen> eigeneStellen{};  // by page index
   std::vector<AnhangPtr> anhaenge{};
   std::map<std::string, std::string> metadaten{};
   std::optional<std::string> kennwort{};  // that opened the file

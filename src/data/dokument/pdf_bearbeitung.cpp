@@ -32,14 +32,14 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, st
   b->_datei = std::move(datei);
   b->name = std::move(name);
   b->pfad = std::move(pfad);
-  b->metadaten = std::move(satz.metadaten);
+  b->metadaten = b->_gelesen.metadaten = std::move(satz.metadaten);
   co_await b->quelleDazu(satz);
   b->_eintraege = std::make_shared<const SeitenListe>(std::move(satz.eintraege));
-  b->_ebenen = std::move(satz.rohdaten.ebenen);
+  b->_ebenen = b->_gelesen.ebenen = std::move(satz.rohdaten.ebenen);
   b->_lesehilfe = std::move(satz.rohdaten.lesehilfe);
   b->_skripte = std::move(satz.rohdaten.skripte.js);
   b->_rechenfolge = std::move(satz.rohdaten.skripte.rechenfolge);
-  b->_anhaenge = std::move(satz.anhaenge);
+  b->_anhaenge = b->_gelesen.anhaenge = std::move(satz.anhaenge);
   const auto& bits = satz.dokument->permissions();
   b->_rechte = rechteAus(bits ? std::optional(uint32_t(bits->permissions)) : std::nullopt);
   b->_verschluesselt = satz.kennwort.has_value();
@@ -67,6 +67,9 @@ Aufgabe<> PdfBearbeitung::quelleDazu(const LadeSatz& satz) {
   _quellen.push_back(quelle);
   Quelle& daten = _quellDaten[quelle];
   daten.datei = satz.rohdaten.datei;
+  daten.geladen = satz.eintraege;
+  daten.fortschreibbar = satz.rohdaten.seiten == int(satz.eintraege.size());
+  daten.eigeneStellen = satz.eigeneStellen;
   for (const auto& e : satz.eintraege) daten.kennungen.push_back(e->kennung);
   for (const auto& e : satz.eintraege)
     for (const AnmerkungPtr& a : e->anmerkungen)

@@ -24,6 +24,7 @@
 #include "data/pdf_roh/pdf_seitenuebergang.h"
 #include "data/pdf_roh/verschluesselung.h"
 #include "data/pdfium/anhang.h"
+#include "data/pdfium/anmerkungen_lesen.h"
 #include "data/seiteninhalt/ueberschriften.h"
 #include "engine/dokument.h"
 #include "grund/aufgabe.h"
@@ -80,6 +81,8 @@ struct PdfAErgebnis {
 };
 struct LadeSatz;
 struct RohAuftrag;
+struct Fortschreibung;
+struct LesezeichenEintrag;
 
 class PdfDatei;
 class PdfSchutz;
@@ -160,6 +163,9 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void alsGespeichertMerken(Speicherstand stand) { _gespeichert = std::move(stand); }
 
   // Saving. `speichern` gives the whole document as a PDF file; sentences for the user go to `hinweis`.
+  // The file begins with the opened one's own bytes, so that signatures in it stay valid, and whoever signs the
+  // document appends to what comes from here. Only when something has to vanish from it, or its encryption changes, it
+  // is a new one. What was signed is another file then: open it anew, for this document knows nothing of the signature.
   Aufgabe<Bytes> speichern(bool mitAnmerkungen = true, bool mitSchutz = true,
                            std::function<void(std::string)> hinweis = {});
   Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
@@ -285,9 +291,12 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
 
  private:
   struct Quelle {
-    std::shared_ptr<const PdfDatei> datei;  // as the raw readers have it; null when they cannot read it
-    std::vector<int64_t> kennungen;         // of its pages
-    bool geschwaerzt = false;               // content was removed from it: its tags may repeat the text
+    std::shared_ptr<const PdfDatei> datei;         // as the raw readers have it; null when they cannot read it
+    std::vector<int64_t> kennungen;                // of its pages
+    bool geschwaerzt = false;                      // content was removed from it: its tags may repeat the text
+    bool fortschreibbar = false;                   // the engine and the raw readers see the same pages
+    SeitenListe geladen{};                         // its pages as they were read
+    std::map<int, EigeneStellen> eigeneStellen{};  // of the annotations there
   };
   struct SeitenTausch {
     PdfPagePtr alt, neu;
@@ -344,6 +353,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<Bytes> sichern(SeitenStand eintraege, bool mitAnmerkungen, bool mitSchutz,
                          std::function<void(std::string)> hinweis);
   std::shared_ptr<const PdfSchutz> neuerSchutz() const;  // for the files that are written
+  // The opened file with the changes in it (fortschreiben.cpp).
+  bool fortschreibbar(const SeitenListe& seiten) const;
+  Aufgabe<Bytes> fortschreiben(SeitenStand stand, bool mitSchutz, std::function<void(std::string)> hinweis);
+  std::optional<std::vector<LesezeichenEintrag>> geaenderteLesezeichen(const SeitenListe& seiten) const;
+  void felderPlanen(const SeitenListe& seiten, Fortschreibung& f) const;
+  void anhaengePlanen(Fortschreibung& f) const;
+  void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
   RohAuftrag rohAuftrag(const SeitenListe& seiten, const SchreibOptionen& optionen, bool formular) const;
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
 
@@ -357,6 +373,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::set<std::shared_ptr<PdfDocument>> _freigabeKandidaten;
   std::vector<std::weak_ptr<const SeitenListe>> _festgehalten;
   bool _geschlossen = false;
+  struct Gelesenes {  // what the opened file says of itself: only changes are written
+    Metadaten metadaten{};
+    Ebenen ebenen{};
+    std::optional<std::vector<Lesezeichen>> lesezeichen{};
+    std::vector<AnhangPtr> anhaenge{};
+  };
+  Gelesenes _gelesen;
   Ebenen _ebenen;
   std::vector<AnhangPtr> _anhaenge;
   std::map<std::string, std::string> _skripte;

@@ -2,9 +2,9 @@
 // drawn on them, PDFium writes the annotations and fields, and raw passes complete what it cannot write.
 #include <algorithm>
 
-#include "data/bilder/barcode_bild.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/seiten_links.h"
+#include "data/dokument/speichern_teile.h"
 #include "data/modell/formular_skripte.h"
 #include "data/modell/seitenbeschriftung.h"
 #include "data/pdf_roh/inhalt_nutzung.h"
@@ -24,7 +24,6 @@
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/formular_schreiben.h"
 #include "data/pdfium/fremdes_schreiben.h"
-#include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/seiten_inhalt.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -58,26 +57,6 @@ struct RohAuftrag {
 };
 
 namespace {
-
-const std::string& dateiname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
-
-// Runs passes one after another. One that cannot read the file leaves nothing behind and is named to the user.
-struct Durchgaenge {
-  PdfRoh& roh;
-  std::vector<std::string>& hinweise;
-
-  template <class F>
-  void lauf(std::string_view was, F&& pass) {
-    const size_t marke = roh.marke();
-    try {
-      pass();
-    } catch (const PdfFormatFehler& fehler) {
-      roh.zurueck(marke);
-      FehlerProtokoll::schreiben(std::string(was) + ": " + fehler.what(), "Speichern");
-      hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr(was)}));
-    }
-  }
-};
 
 // Up to the form fields, which PDFium fills in afterwards.
 void ersteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>& hinweise) {
@@ -134,45 +113,6 @@ void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string
   for (const Ebene& e : a.ebenen) namen.push_back(e.name);
   d.lauf(trSpaeter("Ebenen der Kommentare"), [&] { ebenenZuordnen(roh, namen); });
   d.lauf(trSpaeter("Ebenen"), [&] { ebenenSchreiben(roh, a.ebenen); });
-}
-
-AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen) {
-  AcroFormAuftrag a;
-  a.ohneSignaturen = ohneSignaturen;
-  std::vector<FormFeldPtr> alle;
-  for (const SeitenEintragPtr& e : seiten) alle.insert(alle.end(), e->felder.begin(), e->felder.end());
-  for (size_t i = 0; i < seiten.size(); ++i) {
-    for (size_t j = 0; j < seiten[i]->felder.size(); ++j) {
-      const FormFeldPtr& f = seiten[i]->felder[j];
-      const std::string bild = f->typ == FeldTyp::barcode ? barcodeFeldBild(alle, *f) : std::string();
-      if (f->neu) {
-        a.neueFelder[feldMarke(int(i), j)] =
-            f->typ == FeldTyp::barcode ? f->kopie([&](FeldDaten& d) { d.wert = bild; }) : f;
-        continue;
-      }
-      if (f->umgebaut) a.umgebauteFelder[dateiname(*f)] = f;
-      if (f->typ == FeldTyp::barcode) {
-        a.bildWerte[dateiname(*f)] = bild;
-        a.barcodeMarken[dateiname(*f)] = barcodeMarke(*f);
-      } else if (f->geaendert() && f->istAuswahl()) {
-        a.schalterWerte[dateiname(*f)] = f->wert;
-      } else if (f->geaendert() && f->typ == FeldTyp::bild) {
-        a.bildWerte[dateiname(*f)] = f->wert;
-      }
-    }
-  }
-  return a;
-}
-
-// The texts that PDFium fills in, by the names that the fields have in the new file.
-FeldWerte fuellWerte(const SeitenListe& seiten) {
-  FeldWerte werte;
-  for (const SeitenEintragPtr& e : seiten)
-    for (const FormFeldPtr& f : e->felder)
-      if ((f->geaendert() || f->andereGroesse()) &&
-          (f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue || f->typ == FeldTyp::liste))
-        werte.setzen(f->name, f->wert);
-  return werte;
 }
 
 template <class T>
@@ -261,12 +201,21 @@ Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
 
 Aufgabe<Bytes> PdfBearbeitung::sichern(SeitenStand eintraege, bool mitAnmerkungen, bool mitSchutz,
                                        std::function<void(std::string)> hinweis) {
+  if (mitAnmerkungen && fortschreibbar(*eintraege))
+    return fortschreiben(std::move(eintraege), mitSchutz, std::move(hinweis));
   return schreiben(std::move(eintraege),
                    {.mitAnmerkungen = mitAnmerkungen,
                     .mitAnhaengen = mitAnmerkungen,
                     .alsDatei = mitAnmerkungen,
                     .hinweis = std::move(hinweis)},
                    mitAnmerkungen && mitSchutz);
+}
+
+void PdfBearbeitung::ebenenErgaenzen(const SeitenListe& seiten) {
+  for (const SeitenEintragPtr& e : seiten)
+    for (const AnmerkungPtr& a : e->anmerkungen)
+      if (!a->ebene.empty() && std::ranges::find(_ebenen, a->ebene, &Ebene::name) == _ebenen.end())
+        _ebenen.push_back({a->ebene});
 }
 
 AnmerkungPtr PdfBearbeitung::gestempelt(const AnmerkungPtr& a, Zeitpunkt zeit) {
@@ -334,10 +283,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
   const SeitenListe& seiten = *stand;
   _festgehalten.push_back(stand);
   std::erase_if(_stempel, [](const auto& s) { return s.first.expired(); });
-  for (const SeitenEintragPtr& e : seiten)
-    for (const AnmerkungPtr& a : e->anmerkungen)
-      if (!a->ebene.empty() && std::ranges::find(_ebenen, a->ebene, &Ebene::name) == _ebenen.end())
-        _ebenen.push_back({a->ebene});
+  ebenenErgaenzen(seiten);
 
   // Everything that the document may change while this runs is taken now.
   const Zeitpunkt zeit = jetzt();

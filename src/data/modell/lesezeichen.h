@@ -40,6 +40,8 @@ struct Lesezeichen {
   std::string aktion{};  // in place of a page, as the file has it (PDF syntax): it opens an address or another file,
                          // runs a script … Bookmarks with neither are headings.
 
+  int objekt = 0;  // in the opened file; 0: it does not stand there
+
   bool hatSeite() const { return ziel.dokument != nullptr; }
   bool zeigtAuf(const SeitenZiel& seite) const {
     return ziel == seite || std::find(ersatzZiele.begin(), ersatzZiele.end(), seite) != ersatzZiele.end();

@@ -1,8 +1,10 @@
 #include "data/pdf_roh/pdf_lesezeichen.h"
 
 #include <algorithm>
+#include <set>
 
 #include "data/modell/lesezeichen.h"
+#include "data/pdf_roh/pdf_lesezeichen_stile.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 
@@ -54,22 +56,40 @@ PdfWert farbeAus(uint32_t rgb) {
 }
 
 void kinderSetzen(PdfWert& dict, const Knoten& knoten, const std::vector<int>& nummern, bool offen) {
-  if (knoten.kinder.empty()) return;
+  if (knoten.kinder.empty()) {
+    for (const char* k : {"/First", "/Last", "/Count"}) dict.entfernen(k);
+    return;
+  }
   dict.setzen("/First", PdfWert::verweis(nummern[knoten.kinder.front()]));
   dict.setzen("/Last", PdfWert::verweis(nummern[knoten.kinder.back()]));
   dict.setzen("/Count", offen ? knoten.sichtbar : -knoten.sichtbar);
 }
 
+// Title and style, where the dictionary says something else.
+void beschriften(const PdfRoh& roh, PdfWert& d, const LesezeichenEintrag& e) {
+  const LesezeichenStil alt = lesezeichenStil(roh, d);
+  if (alt.titel != e.titel) d.setzen("/Title", PdfWert::text(e.titel));
+  constexpr uint32_t rgb = 0xFFFFFF;
+  if (alt.farbe.value_or(0) % (rgb + 1) != e.farbe.value_or(0) % (rgb + 1))
+    d.setzen("/C", e.farbe ? farbeAus(*e.farbe) : PdfWert());
+  if (alt.fett != e.fett || alt.kursiv != e.kursiv) d.setzen("/F", (e.kursiv ? 1 : 0) + (e.fett ? 2 : 0));
+}
+
+void gliederungEntfernen(PdfRoh& roh) {
+  if (roh.katalog()["/Outlines"].istNull()) return;
+  roh.katalogSetzen("/Outlines", {});
+  if (roh.katalog()["/PageMode"].istName("/UseOutlines")) roh.katalogSetzen("/PageMode", {});
+}
+
 }  // namespace
 
 void lesezeichenSchreiben(PdfRoh& roh, std::vector<LesezeichenEintrag> eintraege) {
-  if (eintraege.empty()) return;
   const std::vector<PdfSeite> seiten = roh.seiten();
   for (LesezeichenEintrag& e : eintraege) e.titel = getrimmt(e.titel);
   std::erase_if(eintraege, [&](const LesezeichenEintrag& e) {
     return e.titel.empty() || e.seite >= static_cast<int>(seiten.size()) || (e.seite >= 0 && !seiten[e.seite].nummer);
   });
-  if (eintraege.empty()) return;
+  if (eintraege.empty()) return gliederungEntfernen(roh);
   eintraege = ebenenGlaetten(
       std::move(eintraege), [](const LesezeichenEintrag& e) { return e.ebene; },
       [](LesezeichenEintrag e, int ebene) {
@@ -78,34 +98,44 @@ void lesezeichenSchreiben(PdfRoh& roh, std::vector<LesezeichenEintrag> eintraege
       });
 
   const std::vector<Knoten> baum = baumAus(eintraege);
-  std::vector<int> nummern(baum.size());
-  for (int& n : nummern) n = roh.neu();
-  for (size_t i = 0; i < eintraege.size(); ++i) {
-    const LesezeichenEintrag& e = eintraege[i];
-    PdfWert d = PdfWert::dict({{"/Title", PdfWert::text(e.titel)}});
-    d.setzen("/Parent", PdfWert::verweis(nummern[baum[i].eltern]));
-    kinderSetzen(d, baum[i], nummern, e.offen);
-    if (e.farbe) d.setzen("/C", farbeAus(*e.farbe));
-    if (e.fett || e.kursiv) d.setzen("/F", (e.kursiv ? 1 : 0) + (e.fett ? 2 : 0));
-    if (e.seite >= 0) {
-      d.setzen("/Dest", zielAuf(roh, seiten[e.seite], e.oben));
-    } else if (!e.aktion.empty()) {
-      d.setzen("/A", PdfWert::aus(e.aktion));
-    }
-    roh.setzen(nummern[i], std::move(d));
-  }
+  const PdfWert gliederung = roh.katalog()["/Outlines"];
+  const bool hatte = !roh.dict(gliederung).istNull();
+  const int alteWurzel = hatte ? gliederung.verweis() : 0;
+  std::vector<int> nummern;
+  std::set<int> vergeben;
+  for (const LesezeichenEintrag& e : eintraege)
+    nummern.push_back(e.objekt != 0 && vergeben.insert(e.objekt).second ? e.objekt : roh.neu());
+  nummern.push_back(alteWurzel != 0 ? alteWurzel : roh.neu());
+  std::vector<PdfWert> geschwister(baum.size(), PdfWert::dict());
   for (const Knoten& knoten : baum) {
     for (size_t k = 1; k < knoten.kinder.size(); ++k) {
-      const int vorher = nummern[knoten.kinder[k - 1]], nachher = nummern[knoten.kinder[k]];
-      roh.setzen(vorher, "/Next", PdfWert::verweis(nachher));
-      roh.setzen(nachher, "/Prev", PdfWert::verweis(vorher));
+      const int vorher = knoten.kinder[k - 1], nachher = knoten.kinder[k];
+      geschwister[vorher].setzen("/Next", PdfWert::verweis(nummern[nachher]));
+      geschwister[nachher].setzen("/Prev", PdfWert::verweis(nummern[vorher]));
     }
   }
-  PdfWert wurzel = PdfWert::dict({{"/Type", PdfWert::name("/Outlines")}});
+  for (size_t i = 0; i < eintraege.size(); ++i) {
+    const LesezeichenEintrag& e = eintraege[i];
+    const bool alt = nummern[i] == e.objekt;
+    PdfWert d = alt ? roh.objekt(e.objekt) : PdfWert::dict();
+    beschriften(roh, d, e);
+    if (!alt || !e.zielBleibt) {
+      for (const char* k : {"/Dest", "/A", "/SE"}) d.entfernen(k);
+      if (e.seite >= 0)
+        d.setzen("/Dest", zielAuf(roh, seiten[e.seite], e.oben));
+      else if (!e.aktion.empty())
+        d.setzen("/A", PdfWert::aus(e.aktion));
+    }
+    d.setzen("/Parent", PdfWert::verweis(nummern[baum[i].eltern]));
+    for (const char* k : {"/Prev", "/Next"}) d.setzen(k, geschwister[i][k]);
+    kinderSetzen(d, baum[i], nummern, e.offen);
+    roh.setzen(nummern[i], std::move(d));
+  }
+  PdfWert wurzel = alteWurzel != 0 ? roh.objekt(alteWurzel) : PdfWert::dict({{"/Type", PdfWert::name("/Outlines")}});
   kinderSetzen(wurzel, baum.back(), nummern, true);
   roh.setzen(nummern.back(), std::move(wurzel));
   roh.katalogSetzen("/Outlines", PdfWert::verweis(nummern.back()));
-  roh.katalogSetzen("/PageMode", PdfWert::name("/UseOutlines"));
+  if (!hatte) roh.katalogSetzen("/PageMode", PdfWert::name("/UseOutlines"));  // else the file says how it opens
 }
 
 }  // namespace ostrel

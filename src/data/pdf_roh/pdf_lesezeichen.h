@@ -19,11 +19,13 @@ struct LesezeichenEintrag {
   bool fett = false;
   bool kursiv = false;
   bool offen = true;
-  std::string aktion{};  // in place of a page: see Lesezeichen
+  std::string aktion{};     // in place of a page: see Lesezeichen
+  int objekt = 0;           // the file's own one that it is; 0: a new one
+  bool zielBleibt = false;  // where that one leads
 };
 
-// Replaces the file's outline. Those without a title, or whose page is not there, are left out; without any the file
-// stays as it is.
+// Makes them the file's outline. Those without a title, or whose page is not there, are left out. Bookmarks that the
+// file has already keep whatever else they say.
 void lesezeichenSchreiben(PdfRoh& roh, std::vector<LesezeichenEintrag> eintraege);
 
 }  // namespace ostrel

@@ -34,7 +34,7 @@ LesezeichenStil lesezeichenStil(const PdfObjekte& roh, const PdfWert& eintrag) {
           .titel = titel.istZeichenkette() ? getrimmt(titel.text()) : ""};
 }
 
-void gliederungDurchlaufen(const PdfObjekte& roh, const std::function<void(const PdfWert&, int)>& f) {
+void gliederungDurchlaufen(const PdfObjekte& roh, const std::function<void(const PdfWert&, int, int)>& f) {
   size_t anzahl = 0;
   std::set<int> besucht;
   std::vector<std::pair<PdfWert, int>> offen{{roh.dict(roh.katalog()["/Outlines"])["/First"], 0}};
@@ -44,7 +44,7 @@ void gliederungDurchlaufen(const PdfObjekte& roh, const std::function<void(const
     if (tiefe >= TIEFE || (wert.istVerweis() && !besucht.insert(wert.verweis()).second)) continue;
     const PdfWert eintrag = roh.dict(wert);
     if (eintrag.istNull()) continue;
-    f(eintrag, tiefe);
+    f(eintrag, tiefe, wert.verweis());
     ++anzahl;
     offen.emplace_back(eintrag["/Next"], tiefe);  // after all that lies below the entry
     offen.emplace_back(eintrag["/First"], tiefe + 1);
@@ -53,7 +53,7 @@ void gliederungDurchlaufen(const PdfObjekte& roh, const std::function<void(const
 
 std::vector<LesezeichenStil> lesezeichenStileLesen(const PdfObjekte& roh) {
   std::vector<LesezeichenStil> aus;
-  gliederungDurchlaufen(roh, [&](const PdfWert& eintrag, int) { aus.push_back(lesezeichenStil(roh, eintrag)); });
+  gliederungDurchlaufen(roh, [&](const PdfWert& eintrag, int, int) { aus.push_back(lesezeichenStil(roh, eintrag)); });
   return aus;
 }
 

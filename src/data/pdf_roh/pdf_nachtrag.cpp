@@ -278,7 +278,7 @@ bool PdfRoh::Neues::enthaelt(std::string_view schluessel) const {
 }
 
 std::vector<int> PdfRoh::mitSchluessel(std::string_view schluessel) const {
-  std::vector<int> nummern = _datei->mitSchluessel(schluessel);
+  std::vector<int> nummern = nurNeues ? std::vector<int>() : _datei->mitSchluessel(schluessel);
   std::erase_if(nummern, [this](int n) { return _aenderungen.contains(n); });
   for (const auto& [n, neu] : _aenderungen) {
     if (neu.enthaelt(schluessel)) nummern.push_back(n);

@@ -31,6 +31,10 @@ class PdfRoh : public PdfObjekte {
   std::vector<int> mitSchluessel(std::string_view schluessel) const override;
   const PdfDatei& datei() const { return *_datei; }
 
+  // mitSchluessel leaves out the file's own objects as long as they are as they were: for marks that only new ones
+  // carry. Searching a large scan for each of them would take longer than saving it.
+  bool nurNeues = false;
+
   int neu(PdfWert wert = {});  // a new object's number
   // The same content again is no change.
   void setzen(int n, PdfWert wert);

@@ -71,7 +71,7 @@ class AcroForm {
 
   void schreiben() {
     annotationenIndirekt(roh);
-    if (!auftrag.seiten.empty()) formulareUebernehmen(roh, auftrag.seiten, auftrag.quellen);
+    if (!auftrag.bestand && !auftrag.seiten.empty()) formulareUebernehmen(roh, auftrag.seiten, auftrag.quellen);
     sammeln();
     gleicheVerbinden();
     if (widgets.empty() && platzhalter.empty()) return;
@@ -627,7 +627,9 @@ class AcroForm {
     for (const auto& [eltern, neue] : kinder) {
       std::unordered_set<int> fehlende(neue.begin(), neue.end());
       std::vector<PdfWert> liste = roh.array(roh.objekt(eltern)["/Kids"]).liste();
-      std::erase_if(liste, [&](const PdfWert& kind) { return fehlende.erase(kind.verweis()) == 0; });
+      std::erase_if(liste, [&](const PdfWert& kind) {
+        return fehlende.erase(kind.verweis()) == 0 && !(auftrag.bestand && gehoertZu(kind, eltern));
+      });
       for (const int n : neue) {
         if (fehlende.contains(n)) liste.push_back(PdfWert::verweis(n));
       }
@@ -636,9 +638,29 @@ class AcroForm {
     return wurzeln;
   }
 
+  // A field without a widget on any page, like some signatures.
+  bool gehoertZu(const PdfWert& feld, int eltern) const {
+    const PdfWert dict = roh.dict(feld);
+    return !dict.istNull() && dict["/Parent"].verweis() == eltern;
+  }
+
+  std::vector<PdfWert> wurzelnSchreiben(std::vector<PdfWert> alte) {
+    std::vector<PdfWert> neue = baumSchreiben();
+    if (!auftrag.bestand) return neue;
+    std::erase_if(alte, [&](const PdfWert& f) {
+      const auto da = std::ranges::find(neue, f);
+      if (da == neue.end()) return !gehoertZu(f, 0);
+      neue.erase(da);
+      return false;
+    });
+    alte.insert(alte.end(), neue.begin(), neue.end());
+    return alte;
+  }
+
   void formSchreiben() {
     const PdfWert alt = roh.dict(roh.katalog()["/AcroForm"]);
-    PdfWert form = PdfWert::dict({{"/Fields", PdfWert::liste(baumSchreiben())}});
+    PdfWert form = auftrag.bestand && !alt.istNull() ? alt : PdfWert::dict();
+    form.setzen("/Fields", PdfWert::liste(wurzelnSchreiben(roh.array(alt["/Fields"]).liste())));
     form.setzen("/DA", alt.hat("/DA") ? alt["/DA"] : PdfWert::bytes("/Helv 0 Tf 0 g"));
     form.setzen("/Q", alt["/Q"]);
     form.setzen("/NeedAppearances", alt["/NeedAppearances"]);  // else programs would show the stale pictures of fields

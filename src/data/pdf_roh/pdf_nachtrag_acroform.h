@@ -18,6 +18,7 @@ struct AcroFormAuftrag {
   std::map<std::string, std::string> bildWerte;        // changed images, and the pictures of barcodes
   std::map<std::string, std::string> barcodeMarken;
   bool ohneSignaturen = false;  // empties all signature fields
+  bool bestand = false;         // the form stands in this file: what is not worked on stays as it is
   // Where the pages come from: see formulareUebernehmen.
   SeitenHerkuenfte seiten;
   PdfQuellen quellen;

@@ -60,18 +60,20 @@ bool istSymbolname(std::string_view text) {
 
 }  // namespace
 
+void annotationenIndirekt(PdfRoh& roh, int seite) {
+  PdfWert dict = roh.objekt(seite);
+  const auto direkt = [](const PdfWert& a) { return a.istDict(); };
+  if (std::ranges::none_of(roh.array(dict["/Annots"]).liste(), direkt)) return;
+  eintragAendern(roh, dict, "/Annots", [&](PdfWert& liste) {
+    for (PdfWert& a : liste.listeAendern()) {
+      if (direkt(a)) a = PdfWert::verweis(roh.neu(a));
+    }
+  });
+  roh.setzen(seite, std::move(dict));
+}
+
 void annotationenIndirekt(PdfRoh& roh) {
-  for (const int seite : roh.seitenNummern()) {
-    PdfWert dict = roh.objekt(seite);
-    const auto direkt = [](const PdfWert& a) { return a.istDict(); };
-    if (std::ranges::none_of(roh.array(dict["/Annots"]).liste(), direkt)) continue;
-    eintragAendern(roh, dict, "/Annots", [&](PdfWert& liste) {
-      for (PdfWert& a : liste.listeAendern()) {
-        if (direkt(a)) a = PdfWert::verweis(roh.neu(a));
-      }
-    });
-    roh.setzen(seite, std::move(dict));
-  }
+  for (const int seite : roh.seitenNummern()) annotationenIndirekt(roh, seite);
   for (const int n : mitEigenem(roh, "/Popup")) {
     const int fenster = roh.objekt(n)["/Popup"].verweis();
     if (roh.objekt(fenster)["/Subtype"].istName("/Popup")) roh.setzen(fenster, "/Parent", PdfWert::verweis(n));

@@ -8,6 +8,7 @@ namespace ostrel {
 // Annotations that stand directly in a page's /Annots become objects of their own: the other passes rely on it. And
 // pop-ups belong to their annotations again, which PDFium forgets when it copies pages.
 void annotationenIndirekt(PdfRoh& roh);
+void annotationenIndirekt(PdfRoh& roh, int seite);  // of this page object alone, without the pop-ups
 
 void namenSchreiben(PdfRoh& roh);        // /OstrelName: the icon's /Name
 void korrekturenSchreiben(PdfRoh& roh);  // /OstrelCaret, /OstrelErsetzen: carets, grouped with their strike-outs

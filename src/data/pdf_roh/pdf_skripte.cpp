@@ -97,4 +97,14 @@ void formularSkripteSchreiben(PdfRoh& roh, const FormularSkripte& skripte) {
   if (!skripte.js.empty()) skripteSchreiben(roh, skripte.js);
 }
 
+void formularSkripteAendern(PdfRoh& roh, const FormularSkripte& skripte) {
+  const FormularSkripte alt = formularSkripteAus(roh);
+  if (skripte.rechenfolge != alt.rechenfolge) rechenfolgeSchreiben(roh, skripte.rechenfolge);
+  if (skripte.js == alt.js) return;
+  if (!skripte.js.empty()) return skripteSchreiben(roh, skripte.js);
+  PdfWert verzeichnis = roh.katalog()["/Names"];
+  dortAendern(roh, verzeichnis, [](PdfWert& v) { v.entfernen("/JavaScript"); });
+  roh.katalogSetzen("/Names", verzeichnis);
+}
+
 }  // namespace ostrel

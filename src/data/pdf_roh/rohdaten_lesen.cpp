@@ -3,6 +3,7 @@
 #include "data/pdf_roh/pdf_ebenen.h"
 #include "data/pdf_roh/pdf_messbereiche.h"
 #include "data/pdf_roh/pdf_skripte.h"
+#include "data/pdf_roh/seitenbaum.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -20,6 +21,12 @@ Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
   } catch (const std::exception&) {
     return daten;  // an unknown kind of encryption, or another password than the engine's
   }
+  const PdfDatei& datei = *daten.datei;
+  const std::vector<PdfSeite> seiten = datei.seiten();
+  std::vector<int> nummern;
+  for (const PdfSeite& s : seiten) nummern.push_back(s.nummer);
+  if (datei.wurzel().verweis() != 0 && datei.katalog()["/Pages"].verweis() != 0 && seitenEindeutig(nummern))
+    daten.seiten = static_cast<int>(seiten.size());
   daten.ebenen = ebenenAus(*daten.datei);
   daten.lesehilfe = lesehilfeAus(*daten.datei);
   daten.massstaebe = messbereicheAus(*daten.datei);

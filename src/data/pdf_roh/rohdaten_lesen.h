@@ -14,6 +14,7 @@ namespace ostrel {
 
 struct Rohdaten {
   std::shared_ptr<const PdfDatei> datei;  // for all later readers of the same file; absent when it cannot be read
+  int seiten = 0;                         // 0 as well when they cannot be told apart by their objects
   Ebenen ebenen;
   Lesehilfe lesehilfe;
   Messbereiche massstaebe;

@@ -13,6 +13,7 @@ struct Anhang {
   Bytes daten;
   std::string beschreibung{};
   std::optional<int> seite{};  // index of the page whose file-attachment annotation holds it; none: the document itself
+  int stelle = -1;             // in the list of the file that it was read from
 };
 using AnhangPtr = std::shared_ptr<const Anhang>;  // compared by identity
 

@@ -123,6 +123,11 @@ size_t portionEntfernen(FPDF_DOCUMENT dokument, Lesung& lesung, size_t ab) {
 GeleseneAnmerkungen nachSeiten(Lesung& lesung) {
   GeleseneAnmerkungen aus;
   for (Seitenlesung& seite : lesung) {
+    if (!seite.eigene.empty() || !seite.notizen.empty()) {
+      EigeneStellen& stellen = aus.stellen[seite.index];
+      for (Seitenlesung::Eigene& e : seite.eigene) stellen.eigene.push_back(std::move(e.stellen));
+      stellen.notizen = std::move(seite.notizen);
+    }
     if (!seite.eigene.empty()) {
       std::vector<AnmerkungPtr>& liste = aus.anmerkungen[seite.index];
       for (Seitenlesung::Eigene& e : seite.eigene) liste.push_back(std::move(e.anmerkung));

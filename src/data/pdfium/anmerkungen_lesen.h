@@ -16,11 +16,18 @@ namespace ostrel {
 class PdfDatei;
 class PdfDocument;
 
+// Where a page's own annotations stand in the /Annots of the file.
+struct EigeneStellen {
+  std::vector<std::vector<int>> eigene;  // of each, in the order of `anmerkungen`: itself, then what belongs to it
+  std::vector<int> notizen;              // replies that were written here below annotations of other programs
+};
+
 // By page index; pages without any are missing. Positions count from the lower left corner of the visible box.
 struct GeleseneAnmerkungen {
   std::map<int, std::vector<AnmerkungPtr>> anmerkungen;  // sounds come without their recording: see pdf_ton.h
   std::map<int, std::vector<FremdeAnmerkungPtr>> fremde;
   std::map<int, std::vector<FormFeldPtr>> felder;
+  std::map<int, EigeneStellen> stellen;
   std::set<int> anhangSeiten;  // pages with files that annotations of other programs hold
 };
 

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/pdf_roh/pdf_anhaenge.h"
 #include "data/pdf_roh/pdf_datei.h"
 #include "data/pdf_roh/pdf_lesezeichen_stile.h"
 #include "data/pdf_roh/pdf_ziele.h"
@@ -19,32 +20,22 @@ namespace {
 // ---------------------------------------------------------------- attached files
 
 AnhangPtr anhangAus(const PdfObjekte& roh, const PdfWert& angabe, const std::string& schluessel,
-                    std::optional<int> seite) {
+                    std::optional<int> seite, int stelle = -1) {
   std::optional<Bytes> daten = eingebetteteDatei(roh, angabe);
   if (!daten) return nullptr;
   const PdfWert dict = roh.dict(angabe);
   std::string name = textLesen(roh, dict, "/UF");
   if (name.empty()) name = textLesen(roh, dict, "/F");
   if (name.empty()) name = schluessel;
-  return std::make_shared<const Anhang>(
-      Anhang{name.empty() ? "Anhang" : std::move(name), std::move(*daten), textLesen(roh, dict, "/Desc"), seite});
+  return std::make_shared<const Anhang>(Anhang{name.empty() ? "Anhang" : std::move(name), std::move(*daten),
+                                               textLesen(roh, dict, "/Desc"), seite, stelle});
 }
 
 void dokumentAnhaenge(const PdfObjekte& roh, std::vector<AnhangPtr>& aus) {
-  std::unordered_set<int> gesehen;
-  std::vector<PdfWert> offen{roh.dict(roh.katalog()["/Names"])["/EmbeddedFiles"]};
-  while (!offen.empty()) {
-    const PdfWert knoten = std::move(offen.back());
-    offen.pop_back();
-    if (knoten.istVerweis() && !gesehen.insert(knoten.verweis()).second) continue;
-    const PdfWert d = roh.dict(knoten), namen = roh.array(d["/Names"]), kinder = roh.array(d["/Kids"]);
-    for (size_t i = 0; i + 1 < namen.size(); i += 2) {
-      if (AnhangPtr anhang = anhangAus(roh, namen[i + 1], roh.aufloesen(namen[i]).text(), {})) {
-        aus.push_back(std::move(anhang));
-      }
-    }
-    offen.insert(offen.end(), kinder.liste().rbegin(), kinder.liste().rend());
-  }
+  int stelle = 0;
+  for (const auto& [name, angabe] : eingebetteteDateien(roh))
+    if (AnhangPtr anhang = anhangAus(roh, angabe, roh.aufloesen(name).text(), {}, stelle++))
+      aus.push_back(std::move(anhang));
 }
 
 void seitenAnhaenge(const PdfObjekte& roh, const std::set<int>& seiten, std::vector<AnhangPtr>& aus) {
@@ -72,12 +63,13 @@ class Gliederungsleser {
 
   std::vector<Lesezeichen> lesen() {
     std::vector<Lesezeichen> aus;
-    gliederungDurchlaufen(_roh, [&](const PdfWert& eintrag, int ebene) {
+    gliederungDurchlaufen(_roh, [&](const PdfWert& eintrag, int ebene, int nummer) {
       LesezeichenStil stil = lesezeichenStil(_roh, eintrag);
       if (stil.titel.empty()) return;
       Lesezeichen z{.titel = std::move(stil.titel), .ebene = ebene, .farbe = stil.farbe, .fett = stil.fett};
       z.kursiv = stil.kursiv;
       z.offen = stil.offen;
+      z.objekt = nummer;
       zielLesen(eintrag, z);
       aus.push_back(std::move(z));
     });

@@ -18,6 +18,11 @@ Bytes zweiSeiten(const std::vector<std::string>& weitere, const std::string& kat
 
 std::shared_ptr<PdfDocument> offen(const Bytes& pdf) { return abwarten(PdfDocument::openData(pdf)); }
 
+std::vector<Lesezeichen> ohneObjekte(std::vector<Lesezeichen> liste) {
+  for (Lesezeichen& l : liste) l.objekt = 0;
+  return liste;
+}
+
 TEST(DokumentLesen, LesezeichenMitOrtUeberschriftUndAdresse) {
   const Bytes pdf = zweiSeiten(
       {"<< /Title ( Eins ) /Dest [4 0 R /XYZ null 650 null] /Next 9 0 R /First 10 0 R /Count -1 /C [1 0 0] /F 2 >>",
@@ -26,7 +31,7 @@ TEST(DokumentLesen, LesezeichenMitOrtUeberschriftUndAdresse) {
        "<< /Title (Ganz) /Dest [1 /XYZ null null null] /Next 8 0 R >>"},
       "/Outlines << /First 8 0 R >> /Names << /Dests << /Names [(ziel) << /D [6 0 R /FitH 420] >>] >> >>");
   const auto dokument = offen(pdf);
-  const std::vector<Lesezeichen> l = abwarten(lesezeichenLaden(dokument));
+  const std::vector<Lesezeichen> l = ohneObjekte(abwarten(lesezeichenLaden(dokument)));
   const std::vector<Lesezeichen> soll{
       {.titel = "Eins", .ziel = {dokument, 1}, .oben = 630, .farbe = 0xFFFF0000, .fett = true, .offen = false},
       {.titel = "Darunter", .ebene = 1, .ziel = {dokument, 2}, .oben = 400},
@@ -45,7 +50,7 @@ TEST(DokumentLesen, LesezeichenBehaltenIhreAktionen) {
        "<< /Title (Kreis) /A 14 0 R >>", "<< /Type /Filespec /F (Anlage.pdf) /UF (Anlage.pdf) >>",
        "<< /S /JavaScript /JS 15 0 R >>", "<< /S /Named /N /Print /Next 14 0 R >>", strom("app.alert('Hallo');")},
       "/Outlines << /First 8 0 R >>");
-  const std::vector<Lesezeichen> l = abwarten(lesezeichenLaden(offen(pdf)));
+  const std::vector<Lesezeichen> l = ohneObjekte(abwarten(lesezeichenLaden(offen(pdf))));
   ASSERT_EQ(l.size(), 4u);
   const auto aktion = [](const char* text) { return pdfWertText(PdfWert::aus(text)); };
   EXPECT_EQ(l[0].aktion, aktion("<< /S /GoToR /F << /Type /Filespec /F (Anlage.pdf) /UF (Anlage.pdf) >> /D [3 /Fit] "
@@ -57,7 +62,7 @@ TEST(DokumentLesen, LesezeichenBehaltenIhreAktionen) {
   std::vector<LesezeichenEintrag> eintraege{{.titel = "Kopf", .seite = -1}};
   for (const Lesezeichen& z : l) eintraege.push_back({.titel = z.titel, .seite = -1, .aktion = z.aktion});
   lesezeichenSchreiben(roh, eintraege);
-  const std::vector<Lesezeichen> neu = abwarten(lesezeichenLaden(offen(roh.schreiben())));
+  const std::vector<Lesezeichen> neu = ohneObjekte(abwarten(lesezeichenLaden(offen(roh.schreiben()))));
   ASSERT_EQ(neu.size(), 5u);
   EXPECT_EQ(neu[0].aktion, "");
   for (size_t i = 0; i < l.size(); ++i) EXPECT_EQ(neu[i + 1], l[i]);

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <set>
 
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/pdf_nachtrag.h"
+#include "data/pdf_roh/pdf_uebertrag.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/feldtexte.h"
 #include "engine/dokument.h"
+#include "grund/fehler.h"
 
 namespace ostrel {
 namespace {
@@ -100,9 +102,8 @@ std::optional<int> optionFuer(const PdfObjekte& roh, const PdfWert& optionen, co
   return gemeint;
 }
 
-Ausfuellung vorbereiten(const Bytes& daten, const FeldWerte& werte) {
+Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
   Ausfuellung aus;
-  const PdfDatei roh(daten);
   Feldleser felder(roh);
   const std::vector<PdfSeite> seiten = roh.seiten();
   for (size_t i = 0; i < seiten.size(); ++i) {
@@ -224,6 +225,67 @@ void seiteAusfuellen(Schrift& schrift, FPDF_FORMHANDLE formular, int index, cons
   FORM_OnBeforeClosePage(seite.get(), formular);
 }
 
+// The pages whose fields have to be filled in, as a file without their contents: PDFium need not read these.
+Bytes nurFelder(const PdfRoh& roh, const std::set<int>& seiten) {
+  PdfRoh ohne = roh;
+  const std::vector<int> nummern = roh.seitenNummern();
+  for (const int i : seiten) {
+    PdfWert seite = ohne.objekt(nummern.at(size_t(i)));
+    seite.entfernen("/Contents");
+    seite.setzen("/Resources", PdfWert::dict());
+    ohne.setzen(nummern[size_t(i)], std::move(seite));
+  }
+  return roh.datei().schutz() ? ohne.schreiben() : ohne.nachtragen();
+}
+
+// The field itself: the widget, or the nearest one above it that has a name.
+int feldNummer(const PdfRoh& roh, int widget) {
+  int n = widget;
+  for (int schritte = 0; schritte < 100 && !roh.objekt(n).hat("/T"); ++schritte) {
+    const int oben = roh.objekt(n)["/Parent"].verweis();
+    if (oben == 0) return widget;
+    n = oben;
+  }
+  return n;
+}
+
+void wertSetzen(PdfRoh& roh, int widget, const std::string& wert, std::optional<int> option) {
+  const int n = feldNummer(roh, widget);
+  PdfWert feld = roh.objekt(n);
+  PdfWert neu = PdfWert::text(wert);
+  if (option) {
+    const PdfWert gewaehlt = roh.aufloesen(roh.geerbt(feld, "/Opt")[size_t(*option)]);
+    neu = gewaehlt.istListe() ? roh.aufloesen(gewaehlt[0]) : gewaehlt;
+  }
+  feld.setzen("/V", std::move(neu));
+  if (feld.hat("/I")) feld.setzen("/I", option ? PdfWert::liste({*option}) : PdfWert());
+  feld.entfernen("/RV");  // the old value, formatted
+  roh.setzen(n, std::move(feld));
+}
+
+// `gefuellt` has the pages of the order alone.
+void uebernehmen(PdfRoh& roh, const PdfRoh& gefuellt, const Ausfuellung& auftrag) {
+  const std::vector<int> dort = gefuellt.seitenNummern(), hier = roh.seitenNummern();
+  PdfUebertrag kopien(roh, gefuellt);
+  size_t k = 0;
+  for (const int seite : auftrag.seiten) {
+    const std::vector<PdfWert> alte = roh.array(roh.objekt(hier.at(size_t(seite)))["/Annots"]).liste();
+    const std::vector<PdfWert> neue = gefuellt.array(gefuellt.objekt(dort.at(k++))["/Annots"]).liste();
+    for (size_t j = 0; j < alte.size() && j < neue.size(); ++j) {
+      const int widget = alte[j].verweis();
+      const PdfWert a = roh.objekt(widget);
+      if (!roh.wert(a, "/Subtype").istName("/Widget")) continue;
+      const std::string name = roh.feldname(a);
+      const auto wert = auftrag.werte.find(name);
+      if (wert == auftrag.werte.end()) continue;
+      roh.setzen(widget, "/AP", kopien.kopie(gefuellt.dict(gefuellt.dict(neue[j])["/AP"])));
+      const auto option = auftrag.optionen.find(name);
+      wertSetzen(roh, widget, wert->second,
+                 option == auftrag.optionen.end() ? std::nullopt : std::optional(option->second));
+    }
+  }
+}
+
 }  // namespace
 
 Aufgabe<> formularVorbereiten(std::shared_ptr<PdfDocument> dokument, std::map<int, NeueFelder> neue,
@@ -247,7 +309,7 @@ Aufgabe<> formularVorbereiten(std::shared_ptr<PdfDocument> dokument, std::map<in
 
 Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte) {
   if (werte.empty()) co_return daten;
-  const Ausfuellung auftrag = co_await imHintergrund([daten, werte] { return vorbereiten(daten, werte); });
+  const Ausfuellung auftrag = co_await imHintergrund([daten, werte] { return vorbereiten(PdfDatei(daten), werte); });
   if (auftrag.seiten.empty()) co_return daten;
   const Bytes ausgefuellt = co_await BackgroundWorker::compute([daten, auftrag] {
     const DokumentGriff dokument = dokumentOeffnen(daten);
@@ -263,6 +325,32 @@ Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte) {
     PdfRoh roh(ausgefuellt);
     feldtexteEinsetzen(roh);
     return roh.schreiben();
+  });
+}
+
+Aufgabe<> formularAusfuellen(std::shared_ptr<PdfRoh> roh, FeldWerte werte) {
+  if (werte.empty()) co_return;
+  const Ausfuellung auftrag = co_await imHintergrund([roh, werte] { return vorbereiten(*roh, werte); });
+  if (auftrag.seiten.empty()) co_return;
+  const Bytes felder = co_await imHintergrund([roh, seiten = auftrag.seiten] { return nurFelder(*roh, seiten); });
+  const Bytes gefuellt = co_await BackgroundWorker::compute([felder, auftrag] {
+    const DokumentGriff dokument = dokumentOeffnen(felder);
+    const DokumentGriff neu(FPDF_CreateNewDocument());
+    {
+      const FormularGriff formular(dokument.get());
+      Schrift schrift(dokument.get(), {}, auftrag.zeichen());
+      for (const int seite : auftrag.seiten) seiteAusfuellen(schrift, formular.get(), seite, auftrag);
+    }
+    const std::vector<int> seiten(auftrag.seiten.begin(), auftrag.seiten.end());
+    if (!FPDF_ImportPagesByIndex(neu.get(), dokument.get(), seiten.data(), seiten.size(), 0))
+      throw ZustandFehler("PDFium: import failed");
+    return dokumentBytes(neu.get());
+  });
+  co_await imHintergrund([roh, gefuellt, auftrag] {
+    PdfRoh seiten(gefuellt);
+    if (!auftrag.texte.empty()) feldtexteEinsetzen(seiten);
+    uebernehmen(*roh, seiten, auftrag);
+    return true;
   });
 }
 

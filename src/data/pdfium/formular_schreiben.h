@@ -14,6 +14,7 @@
 namespace ostrel {
 
 class PdfDocument;
+class PdfRoh;
 
 using SeitenFelder = std::map<int, std::vector<FormFeldPtr>>;  // by page index
 
@@ -30,5 +31,7 @@ Aufgabe<> formularVorbereiten(std::shared_ptr<PdfDocument> dokument,
 // Fills in fields by their full names, with appearances to match; combo boxes also take a text that is no choice of
 // theirs. Without values the same bytes come back.
 Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte);
+// The same for texts and choices in a file that is being changed: only values and appearances change in it.
+Aufgabe<> formularAusfuellen(std::shared_ptr<PdfRoh> roh, FeldWerte werte);
 
 }  // namespace ostrel

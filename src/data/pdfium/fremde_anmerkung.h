@@ -22,6 +22,7 @@ struct FremdeDaten {
   std::optional<Zeitpunkt> statusZeit{};
   bool entfernt = false;  // the next save removes it
   int typ = 0;            // PDFium's subtype number
+  int stelle = -1;        // its place in the /Annots of the page that it was read from
   PdfRechteck rechteck{};
   std::string text{};   // /Contents
   std::string autor{};  // /T

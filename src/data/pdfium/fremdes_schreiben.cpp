@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "data/pdf_roh/pdf_anhaenge.h"
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
@@ -68,13 +69,6 @@ void entfernen(FPDF_PAGE seite, const std::vector<int>& auswahl) {
   for (const int i : weg) FPDFPage_RemoveAnnot(seite, i);
 }
 
-std::string alsRichText(std::string_view text) {
-  std::string absaetze;
-  for (const std::string& zeile : geteilt(text, "\n"))
-    absaetze += "<p>" + ersetzt(ersetzt(ersetzt(zeile, "&", "&amp;"), "<", "&lt;"), ">", "&gt;") + "</p>";
-  return "<?xml version=\"1.0\"?><body xmlns=\"http://www.w3.org/1999/xhtml\">" + absaetze + "</body>";
-}
-
 // Programs prefer the formatted text, and text boxes show what their appearance says.
 void textErneuern(FPDF_ANNOTATION a, const std::string& text) {
   textSetzen(a, "Contents", text);
@@ -102,27 +96,29 @@ void seiteSchreiben(FPDF_DOCUMENT dokument, int index, const std::vector<FremdeA
     const AnmerkungsGriff a(FPDFPage_GetAnnot(seite.get(), platz));
     if (f.textGeaendert) textErneuern(a.get(), f.text);
     if (!mitAntworten || (f.eigeneAntworten.empty() && !f.statusGeaendert)) continue;
-    Verlauf verlauf{.id = "f" + std::to_string(index) + "x" + std::to_string(i), .antworten = f.eigeneAntworten};
-    if (f.statusGeaendert) verlauf.status = f.status;
-    verlauf.statusZeit = f.statusZeit;
-    verlauf.autor = f.statusZeit || f.eigeneAntworten.empty() ? f.statusAutor : f.eigeneAntworten.back().autor;
+    const Verlauf verlauf = verlaufVon(f, "f" + std::to_string(index) + "x" + std::to_string(i));
     textSetzen(a.get(), "OstrelID", verlauf.id);
     antwortenSchreiben(seite.get(), f.rechteck.verschoben(ursprung.x, ursprung.y), verlauf);
   }
   entfernen(seite.get(), weg);
 }
 
-// "Plan.pdf" becomes "Plan (2).pdf" when the name is taken; case does not count.
-std::string freierName(const std::string& name, std::set<std::string>& vergeben) {
-  const size_t punkt = name.rfind('.');
-  const size_t ende = punkt == std::string::npos || punkt == 0 ? name.size() : punkt;
-  std::string versuch = name;
-  for (int n = 2; !vergeben.insert(klein(versuch)).second; ++n)
-    versuch = name.substr(0, ende) + " (" + std::to_string(n) + ")" + name.substr(ende);
-  return versuch;
+}  // namespace
+
+std::string alsRichText(std::string_view text) {
+  std::string absaetze;
+  for (const std::string& zeile : geteilt(text, "\n"))
+    absaetze += "<p>" + ersetzt(ersetzt(ersetzt(zeile, "&", "&amp;"), "<", "&lt;"), ">", "&gt;") + "</p>";
+  return "<?xml version=\"1.0\"?><body xmlns=\"http://www.w3.org/1999/xhtml\">" + absaetze + "</body>";
 }
 
-}  // namespace
+Verlauf verlaufVon(const FremdeAnmerkung& f, std::string id) {
+  Verlauf aus{.id = std::move(id), .antworten = f.eigeneAntworten};
+  if (f.statusGeaendert) aus.status = f.status;
+  aus.statusZeit = f.statusZeit;
+  aus.autor = f.statusZeit || f.eigeneAntworten.empty() ? f.statusAutor : f.eigeneAntworten.back().autor;
+  return aus;
+}
 
 Aufgabe<> fremdeInDokument(std::shared_ptr<PdfDocument> dokument, std::map<int, std::vector<FremdeAnmerkungPtr>> fremde,
                            bool mitAntworten) {
@@ -137,7 +133,7 @@ Aufgabe<> anhaengeInDokument(std::shared_ptr<PdfDocument> dokument, std::vector<
   co_await dokument->useNativeDocumentHandle([anhaenge = std::move(anhaenge)](FPDF_DOCUMENT d) {
     std::set<std::string> vergeben;
     for (const AnhangPtr& a : anhaenge) {
-      const std::string name = freierName(a->name.empty() ? "Anhang" : a->name, vergeben);
+      const std::string name = freierDateiname(a->name.empty() ? "Anhang" : a->name, vergeben);
       const FPDF_ATTACHMENT datei = FPDFDoc_AddAttachment(d, zuUtf16(name).c_str());
       if (!dateiSetzen(d, datei, a->daten))
         throw ZustandFehler("Die Datei „" + name + "“ ließ sich nicht ins PDF übernehmen");

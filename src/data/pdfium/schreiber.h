@@ -27,6 +27,7 @@ AnmerkungsGriff tonPlatzhalter(FPDF_PAGE seite, const Anmerkung& a, const std::s
 // The caret with the new text beside a struck-out one; `gruppe` ties the two together.
 void ersatzZeichenSchreiben(FPDF_PAGE seite, const Anmerkung& a, const std::string& gruppe);
 
+class FremdeAnmerkung;
 struct Verlauf {
   std::string id;  // of the annotation that is answered
   std::vector<Antwort> antworten{};
@@ -36,6 +37,8 @@ struct Verlauf {
   std::string autor{};                    // of the state and the mark
   bool markiert = false;
 };
+Verlauf verlaufVon(const FremdeAnmerkung& fremde, std::string id);  // what was written here below it
+std::string alsRichText(std::string_view text);                     // for /RC
 // Replies, review state and mark, as hidden notes in the annotation's upper left corner.
 void antwortenSchreiben(FPDF_PAGE seite, const PdfRechteck& rechteck, const Verlauf& verlauf);
 

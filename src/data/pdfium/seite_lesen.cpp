@@ -281,6 +281,7 @@ class Seitenleser {
     FremdeDaten f{.name = textLesen(_roh, e.dict, "/NM"),
                   .betreff = textLesen(_roh, e.dict, "/Subj"),
                   .typ = e.typ,
+                  .stelle = e.stelle,
                   .rechteck = rechteckLesen(_roh, e.dict, _ursprung),
                   .text = kommentar(_roh, e.dict),
                   .autor = textLesen(_roh, e.dict, "/T"),

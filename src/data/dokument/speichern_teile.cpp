@@ -1,0 +1,59 @@
+#include "data/dokument/speichern_teile.h"
+
+#include "data/bilder/barcode_bild.h"
+#include "data/pdfium/formular_schreiben.h"
+#include "data/plattform/protokoll.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+namespace {
+
+const std::string& dateiname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
+
+}  // namespace
+
+void Durchgaenge::melden(std::string_view was, const PdfFormatFehler& fehler) {
+  FehlerProtokoll::schreiben(std::string(was) + ": " + fehler.what(), "Speichern");
+  hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr(was)}));
+}
+
+AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen) {
+  AcroFormAuftrag a;
+  a.ohneSignaturen = ohneSignaturen;
+  std::vector<FormFeldPtr> alle;
+  for (const SeitenEintragPtr& e : seiten) alle.insert(alle.end(), e->felder.begin(), e->felder.end());
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    for (size_t j = 0; j < seiten[i]->felder.size(); ++j) {
+      const FormFeldPtr& f = seiten[i]->felder[j];
+      const std::string bild = f->typ == FeldTyp::barcode ? barcodeFeldBild(alle, *f) : std::string();
+      if (f->neu) {
+        a.neueFelder[feldMarke(int(i), j)] =
+            f->typ == FeldTyp::barcode ? f->kopie([&](FeldDaten& d) { d.wert = bild; }) : f;
+        continue;
+      }
+      if (f->umgebaut) a.umgebauteFelder[dateiname(*f)] = f;
+      if (f->typ == FeldTyp::barcode) {
+        a.bildWerte[dateiname(*f)] = bild;
+        a.barcodeMarken[dateiname(*f)] = barcodeMarke(*f);
+      } else if (f->geaendert() && f->istAuswahl()) {
+        a.schalterWerte[dateiname(*f)] = f->wert;
+      } else if (f->geaendert() && f->typ == FeldTyp::bild) {
+        a.bildWerte[dateiname(*f)] = f->wert;
+      }
+    }
+  }
+  return a;
+}
+
+FeldWerte fuellWerte(const SeitenListe& seiten) {
+  FeldWerte werte;
+  for (const SeitenEintragPtr& e : seiten)
+    for (const FormFeldPtr& f : e->felder)
+      if ((f->geaendert() || f->andereGroesse()) &&
+          (f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue || f->typ == FeldTyp::liste))
+        werte.setzen(f->name, f->wert);
+  return werte;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,72 @@
+#include "data/pdf_roh/pdf_felder.h"
+
+#include <algorithm>
+
+#include "data/pdf_roh/pdf_aendern.h"
+
+namespace ostrel {
+
+namespace {
+
+// Takes what is gone out of lists of fields. `weg` grows by the fields that have nothing left.
+struct Stutzer {
+  PdfRoh& roh;
+  std::unordered_set<int> weg;
+  std::unordered_set<int> gesehen{};
+
+  bool leer(const PdfWert& feld, int tiefe) {
+    constexpr int tiefste = 256;
+    const int n = feld.verweis();
+    if (weg.contains(n)) return true;
+    if (n == 0 || tiefe > tiefste || !gesehen.insert(n).second) return false;
+    const PdfWert kinder = roh.array(roh.objekt(n)["/Kids"]);
+    if (kinder.size() == 0) return false;
+    std::vector<PdfWert> bleibt = gestutzt(kinder.liste(), tiefe + 1);
+    if (bleibt.empty()) {
+      weg.insert(n);
+      roh.loeschen(n);
+      return true;
+    }
+    if (bleibt.size() < kinder.size()) optionenKuerzen(n, kinder.liste(), bleibt);
+    return false;
+  }
+
+  std::vector<PdfWert> gestutzt(std::vector<PdfWert> felder, int tiefe) {
+    std::erase_if(felder, [&](const PdfWert& f) { return leer(f, tiefe); });
+    return felder;
+  }
+
+  // The export values of buttons stand in the order of the buttons.
+  void optionenKuerzen(int feld, const std::vector<PdfWert>& vorher, const std::vector<PdfWert>& nachher) {
+    PdfWert dict = roh.objekt(feld);
+    const std::vector<PdfWert> optionen = roh.array(dict["/Opt"]).liste();
+    if (optionen.size() == vorher.size() && roh.geerbt(dict, "/FT").istName("/Btn")) {
+      std::vector<PdfWert> neue;
+      for (size_t i = 0; i < vorher.size(); ++i)
+        if (std::ranges::find(nachher, vorher[i]) != nachher.end()) neue.push_back(optionen[i]);
+      dict.setzen("/Opt", PdfWert::liste(std::move(neue)));
+    }
+    dict.setzen("/Kids", PdfWert::liste(nachher));
+    roh.setzen(feld, std::move(dict));
+  }
+};
+
+}  // namespace
+
+void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets) {
+  PdfWert form = roh.katalog()["/AcroForm"];
+  if (widgets.empty() || roh.dict(form).istNull()) return;
+  Stutzer s{roh, widgets};
+  dortAendern(roh, form, [&](PdfWert& f) {
+    const std::vector<PdfWert> felder = roh.array(f["/Fields"]).liste();
+    std::vector<PdfWert> bleibt = s.gestutzt(felder, 0);
+    if (bleibt.size() == felder.size()) return;
+    f.setzen("/Fields", PdfWert::liste(std::move(bleibt)));
+    std::vector<PdfWert> folge = roh.array(f["/CO"]).liste();
+    std::erase_if(folge, [&](const PdfWert& feld) { return s.weg.contains(feld.verweis()); });
+    f.setzen("/CO", folge.empty() ? PdfWert() : PdfWert::liste(std::move(folge)));
+  });
+  roh.katalogSetzen("/AcroForm", std::move(form));
+}
+
+}  // namespace ostrel

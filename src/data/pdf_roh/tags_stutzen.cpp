@@ -1,0 +1,61 @@
+#include "data/pdf_roh/tags_stutzen.h"
+
+#include <vector>
+
+namespace ostrel {
+
+namespace {
+
+struct Stutzer {
+  PdfRoh& roh;
+  const std::unordered_set<int>& weg;
+  std::unordered_set<int> gesehen{};
+
+  // Whether this item of a /K stays. `seite`: where its parent's content is.
+  bool bleibt(const PdfWert& kind, int seite, int tiefe) {
+    constexpr int tiefste = 500;
+    if (kind.istGanz()) return !weg.contains(seite);
+    const int n = kind.verweis();
+    if (n != 0 && !gesehen.insert(n).second) return true;
+    const PdfWert d = roh.dict(kind);
+    if (d.istNull()) return false;
+    if (tiefe > tiefste) return true;
+    if (const int blatt = d["/Pg"].verweis()) seite = blatt;
+    if (d["/Type"].istName("/MCR") || d["/Type"].istName("/OBJR")) return !weg.contains(seite);
+    const std::vector<PdfWert> kinder = kinderVon(d["/K"]);
+    std::vector<PdfWert> neue;
+    for (const PdfWert& k : kinder)
+      if (bleibt(k, seite, tiefe + 1)) neue.push_back(k);
+    if (neue.empty() && (!kinder.empty() || weg.contains(seite))) {
+      if (n != 0) roh.loeschen(n);
+      return false;
+    }
+    if (n != 0) aendern(n, d, neue.size() < kinder.size() ? &neue : nullptr);
+    return true;
+  }
+
+  // What is left of an element that reached over several pages does not name one that is gone.
+  void aendern(int n, PdfWert d, const std::vector<PdfWert>* kinder) {
+    const bool andereSeite = weg.contains(d["/Pg"].verweis());
+    if (!kinder && !andereSeite) return;
+    if (kinder) d.setzen("/K", PdfWert::liste(*kinder));
+    if (andereSeite) d.entfernen("/Pg");
+    roh.setzen(n, std::move(d));
+  }
+
+  std::vector<PdfWert> kinderVon(const PdfWert& k) const {
+    const PdfWert liste = roh.array(k);
+    if (liste.istListe()) return liste.liste();
+    return k.istNull() ? std::vector<PdfWert>() : std::vector{k};
+  }
+};
+
+}  // namespace
+
+void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten) {
+  const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
+  if (seiten.empty() || roh.dict(wurzel).istNull()) return;
+  if (!Stutzer{roh, seiten}.bleibt(wurzel, 0, 0)) roh.katalogSetzen("/StructTreeRoot", {});
+}
+
+}  // namespace ostrel
