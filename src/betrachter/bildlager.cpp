@@ -16,6 +16,7 @@ namespace {
 constexpr double GANZ_HOECHSTENS = 6e6;
 constexpr int TEIL_BREITE = 2048, TEIL_HOEHE = 1200;
 constexpr size_t GROESSEN_HOECHSTENS = 3;  // for each page
+constexpr size_t LAUFEND_HOECHSTENS = 4;   // as many as there are drawing processes
 constexpr size_t GROSS = 50'000'000;       // bytes that other programs would miss
 
 std::shared_ptr<cairo_surface_t> oberflaeche(const PdfImage& b, bool deckend) {
@@ -116,6 +117,17 @@ Bildlager::Satz* Bildlager::aktueller(const Bildwunsch& w) {
   return nullptr;
 }
 
+bool Bildlager::unmalbar(int seite) const {
+  for (const Satz& s : _seiten[seite].saetze)
+    if (!s.veraltet && std::any_of(s.teile.begin(), s.teile.end(), [](const Teil& t) { return !t.bild; })) return true;
+  return false;
+}
+
+void Bildlager::ohneGrenze(int seite) {
+  leeren(_seiten[seite]);
+  _seiten[seite].ohneGrenze = true;
+}
+
 std::vector<Pixelrechteck> Bildlager::fehlende(const Bildwunsch& w) {
   auto soll = teilen(w.breite, w.hoehe, w.teil);
   if (const Satz* satz = aktueller(w))
@@ -131,7 +143,8 @@ void Bildlager::wuenschen(std::vector<Bildwunsch> sichtbar, std::vector<Bildwuns
   for (const auto* liste : {&sichtbar, &voraus})
     for (const Bildwunsch& w : *liste)
       for (const Pixelrechteck& r : fehlende(w))
-        alle.push_back({_seiten[w.index].seite, w.index, w.breite, w.hoehe, r, liste == &voraus});
+        alle.push_back(
+            {_seiten[w.index].seite, w.index, w.breite, w.hoehe, r, liste == &voraus, _seiten[w.index].ohneGrenze});
   for (Auftrag& a : _laufend)
     if (std::erase_if(alle, [&](const Auftrag& b) { return b.gleich(a); }) == 0) a.abbruch.cancel();
   _offen = std::move(alle);
@@ -139,8 +152,8 @@ void Bildlager::wuenschen(std::vector<Bildwunsch> sichtbar, std::vector<Bildwuns
 }
 
 void Bildlager::weiter() {
-  // Two at a time keep the engine busy; more would only delay what becomes important meanwhile.
-  while (!_offen.empty() && _laufend.size() < 2 && !(_offen.front().voraus && !_laufend.empty())) {
+  // More would only delay what becomes important meanwhile.
+  while (!_offen.empty() && _laufend.size() < LAUFEND_HOECHSTENS && !(_offen.front().voraus && !_laufend.empty())) {
     Auftrag a = std::move(_offen.front());
     _offen.erase(_offen.begin());
     _laufend.push_back(a);
@@ -169,6 +182,7 @@ Aufgabe<> Bildlager::zeichnen(Auftrag a) {
       .duenneLinien = art.duenneLinien,
       .cancellationToken = a.abbruch,
       .priority = a.voraus ? PdfPageRenderPriority::low : PdfPageRenderPriority::high,
+      .ohneGrenze = a.ohneGrenze,
   });
   if (bild && art.dunkel) {
     bild = co_await imHintergrund([b = *bild] {

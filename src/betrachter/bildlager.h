@@ -48,6 +48,8 @@ class Bildlager : public std::enable_shared_from_this<Bildlager> {
   void malen(cairo_t* c, const Bildwunsch& w);
 
   bool scharf(const Bildwunsch& w) { return fehlende(w).empty(); }  // nothing is missing there
+  bool unmalbar(int seite) const;  // PDFium cannot draw it, or not within reasonable limits
+  void ohneGrenze(int seite);      // tries again, however long it takes
   bool leer(int seite) const { return _seiten[seite].saetze.empty(); }
   bool fertig() const { return _laufend.empty() && _offen.empty(); }
   size_t bytes() const { return _bytes; }
@@ -69,12 +71,14 @@ class Bildlager : public std::enable_shared_from_this<Bildlager> {
   struct Seite {
     PdfPagePtr seite;
     std::vector<Satz> saetze;  // the latest size last
+    bool ohneGrenze = false;
   };
   struct Auftrag {
     PdfPagePtr seite;
     int index = 0, breite = 0, hoehe = 0;
     Pixelrechteck ort;
     bool voraus = false;
+    bool ohneGrenze = false;
     PdfPageRenderCancellationToken abbruch{};
     bool gleich(const Auftrag& a) const {
       return seite == a.seite && breite == a.breite && hoehe == a.hoehe && ort == a.ort;

@@ -8,6 +8,7 @@
 #include "betrachter/textsuche.h"
 #include "engine/dokument.h"
 #include "engine/seite_pdfium.h"
+#include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/flaeche.h"
@@ -80,6 +81,7 @@ Leinwand::Leinwand() {
   _zeiger.zoomen = [this](Punkt mitte, double faktor, Punkt weg) { zoomen(mitte, faktor, weg); };
   _lager->neu = [this] {
     if (_erstesBild && scharf()) _erstesBild.reset();
+    unmalbareZeigen();
     neuMalen();
   };
 }
@@ -215,6 +217,7 @@ void Leinwand::anordnen(int b, int h) {
 void Leinwand::verschoben() {
   if (!w) return;
   neuMalen();
+  unmalbareZeigen();
   if (!_ordnet)  // GTK skips children whose own place is the same
     for (const auto& k : kinder)
       if (GtkWidget* kind = k->koerper().w) gtk_widget_queue_allocate(kind);
@@ -226,6 +229,35 @@ void Leinwand::verschoben() {
     }
   }
   neuSchweben();
+}
+
+void Leinwand::unmalbareZeigen() {
+  std::vector<int> jetzt = _kern->bereit() ? _kern->sichtbareSeiten() : std::vector<int>();
+  std::erase_if(jetzt, [this](int i) { return !_lager->unmalbar(i); });
+  if (jetzt == _unmalbare) return;
+  _unmalbare = std::move(jetzt);
+  schmutzig();
+}
+
+// What stands on a page that cannot be drawn.
+Knoten Leinwand::unmalbar(int index) {
+  const Rechteck seite = _kern->seitenAnsicht(index).rechteck;
+  constexpr double b = 340, h = 84;
+  const auto nochmal = [this, index] {
+    _lager->ohneGrenze(index);
+    unmalbareZeigen();
+    neuMalen();
+  };
+  return Spalte({Text(tr("Diese Seite lässt sich nicht darstellen"), {.umbruch = true, .ausrichtung = 0.5}),
+                 Zeile({Fueller(),
+                        Knopf({.text = tr("Erneut versuchen"), .bei = nochmal, .stil = KnopfStil::umrandet})
+                            .hinweis(tr("Ohne Grenzen für Zeit und Speicher"))
+                            .als("seite_erneut"),
+                        Fueller()})},
+                12)
+      .klasse("karte")
+      .platz({.links = (seite.b - b) / 2, .oben = (seite.h - h) / 2, .breite = b, .hoehe = h, .einpassen = true})
+      .als("unmalbar");
 }
 
 void Leinwand::kinderNeu() {
@@ -241,6 +273,7 @@ void Leinwand::nachbauen() {
       Kinder k;
       for (const auto& e : art().ebenen)
         for (Knoten& n : e->bauen(s)) k.dazu(std::move(n));
+      if (std::ranges::find(_unmalbare, i) != _unmalbare.end()) k.dazu(unmalbar(i));
       if (!k.empty())
         neu.dazu(knoten<TraegerElement>({_kern, i}, std::move(k)).als("seitenebene_" + std::to_string(i)));
     }

@@ -65,6 +65,8 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   Blick lupenBlick(Punkt mitte) const;
   Bildwunsch wunsch(const SeitenAnsicht& s, const Rechteck& teil) const;
   void bilderHolen();
+  Knoten unmalbar(int index);
+  void unmalbareZeigen();
   void szene(cairo_t* c, const Blick& b);
   void seiteMalen(cairo_t* c, const SeitenAnsicht& s, const Blick& b);
   void bewegtes(cairo_t* c, const Blick& b);
@@ -111,6 +113,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   std::vector<std::shared_ptr<const void>> _aussehen;
   std::optional<int> _gemeldeteSeite;
   bool _bereitGemeldet = false, _ordnet = false, _taktet = false;
+  std::vector<int> _unmalbare;      // visible pages that say so
   std::vector<int> _gebauteSeiten;  // controls were made for these, at this zoom
   double _gebauteSkala = 0;
   double _zoomZeit = -1e9, _letztesY = 0;  // when it last zoomed; where it stood in the last frame

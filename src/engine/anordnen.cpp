@@ -34,6 +34,7 @@ std::vector<int> reiheAusEinerQuelle(const std::vector<Platz>& plaetze, size_t a
 
 void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetze) {
   const FPDF_DOCUMENT d = ziel.document();
+  ziel.native->umgebaut = true;
   int anzahl = FPDF_GetPageCount(d);
   for (int i = bekannt; i < anzahl; ++i) plaetze.push_back({nullptr, i, std::nullopt});  // the list does not know them
 

@@ -11,6 +11,7 @@
 
 #include "engine/pdfium.h"
 #include "engine/schriften.h"
+#include "engine/schutz.h"
 
 namespace ostrel {
 namespace {
@@ -83,6 +84,7 @@ void BackgroundWorker::pdfiumBereiten() {
     pdfiumLaden();
     FPDF_InitLibrary();
     schriftMelderEinrichten();
+    schutzEinrichten();
     // Registered after the library was loaded, so that the worker stands still before PDFium's own clean-up at exit.
     std::atexit([] { arbeiter().anhalten(); });
     return true;

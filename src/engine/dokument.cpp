@@ -4,8 +4,11 @@
 
 #include "engine/griffe.h"
 #include "engine/malen.h"
+#include "engine/schutz.h"
 #include "engine/seite_pdfium.h"
 #include "engine/seitenmass.h"
+#include "engine/zeichner.h"
+#include "grund/abbild.h"
 
 namespace ostrel {
 
@@ -23,6 +26,14 @@ NativeDocument::~NativeDocument() {
   gehalteneSeitenFreigeben(document);
   if (form) FPDFDOC_ExitFormFillEnvironment(form);
   FPDF_CloseDocument(document);
+  schuetzen(document, nullptr);
+}
+
+void NativeDocument::anmerkungenEntfernen(FPDF_PAGE seite, int index, const std::vector<int>& stellen) {
+  for (const int stelle : stellen) FPDFPage_RemoveAnnot(seite, stelle);
+  if (!vorlage) return;
+  const std::lock_guard wache(vorlage->schloss);
+  vorlage->ohne[index] = stellen;
 }
 
 PdfDocumentUse::~PdfDocumentUse() {
@@ -30,26 +41,34 @@ PdfDocumentUse::~PdfDocumentUse() {
   Schleife::instanz().spaeter([ende = ended] { ende.setzen(0); });
 }
 
+std::shared_ptr<PdfDocument> PdfDocument::oeffnen(std::shared_ptr<Vorlage> vorlage) {
+  const auto oeffnen = [vorlage](bool mitFormular) {
+    DokumentGriff d = dokumentOeffnen(vorlage->daten, vorlage->kennwort);
+    auto nativ = NativeDocument::make(d.release(), vorlage->daten, mitFormular);
+    nativ->password = vorlage->kennwort.value_or("");
+    nativ->vorlage = vorlage;
+    schuetzen(nativ->document, vorlage);
+    return nativ;
+  };
+  const std::shared_ptr<PdfDocument> neu(new PdfDocument(oeffnen(true)));
+  const FPDF_DOCUMENT d = neu->_offen->document();
+  const int revision = FPDF_GetSecurityHandlerRevision(d);
+  if (revision != -1) neu->_permissions = {FPDF_GetDocPermissions(d), revision};
+  neu->_messOeffner = [oeffnen] { return oeffnen(false); };
+  return neu;
+}
+
 Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::openData(Bytes daten, PasswordProvider passwordProvider,
                                                             bool useProgressiveLoading) {
+  daten = DateiAbbild::geteilt(std::move(daten));
   std::shared_ptr<PdfDocument> dokument;
   std::optional<std::string> kennwort;
   while (!dokument) {
+    const auto vorlage = std::make_shared<Vorlage>(daten, kennwort);
+    if (!co_await Zeichner::pruefen(vorlage, {0}))
+      throw PdfException("The document harms PDFium (FPDF_ERR_FORMAT: 3).", FPDF_ERR_FORMAT);
     try {
-      dokument = co_await BackgroundWorker::compute([daten, kennwort] {
-        const auto oeffnen = [daten, kennwort](bool mitFormular) {
-          DokumentGriff d = dokumentOeffnen(daten, kennwort);
-          auto nativ = NativeDocument::make(d.release(), daten, mitFormular);
-          nativ->password = kennwort.value_or("");
-          return nativ;
-        };
-        const std::shared_ptr<PdfDocument> neu(new PdfDocument(oeffnen(true)));
-        const FPDF_DOCUMENT d = neu->_offen->document();
-        const int revision = FPDF_GetSecurityHandlerRevision(d);
-        if (revision != -1) neu->_permissions = {FPDF_GetDocPermissions(d), revision};
-        neu->_messOeffner = [oeffnen] { return oeffnen(false); };
-        return neu;
-      });
+      dokument = co_await BackgroundWorker::compute([vorlage] { return oeffnen(vorlage); });
     } catch (const PdfException& e) {
       if (e.errorCode != FPDF_ERR_PASSWORD) throw;
     }
@@ -58,6 +77,12 @@ Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::openData(Bytes daten, Passwor
     if (!kennwort) throw PdfPasswordException("No password supplied by PasswordProvider.");
   }
   co_return co_await fertigstellen(dokument, useProgressiveLoading);
+}
+
+Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::openOwn(Bytes daten) {
+  const auto vorlage = std::make_shared<Vorlage>(DateiAbbild::geteilt(std::move(daten)), std::nullopt, true);
+  const auto dokument = co_await BackgroundWorker::compute([vorlage] { return oeffnen(vorlage); });
+  co_return co_await fertigstellen(dokument, false);
 }
 
 Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::createNew() {
@@ -88,6 +113,16 @@ Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::fertigstellen(std::shared_ptr
 std::shared_ptr<const PdfDocumentUse> PdfDocument::use() const {
   if (!_offen) throw ZustandFehler("Document is already disposed.");
   return _offen;
+}
+
+std::shared_ptr<Vorlage> PdfDocument::vorlage() const {
+  const auto& nativ = *use()->native;
+  return nativ.umgebaut ? nullptr : nativ.vorlage;
+}
+
+Aufgabe<bool> PdfDocument::pruefen(std::vector<int> indizes) const {
+  const auto v = vorlage();
+  co_return !v || co_await Zeichner::pruefen(v, std::move(indizes));
 }
 
 Aufgabe<> PdfDocument::dispose() {

@@ -1,6 +1,7 @@
 // A document that PDFium has open: its pages, events, outline, and the way to its native handle. Hold it by shared_ptr;
 // `dispose` closes it once the jobs that use it have ended, and so does letting go of the last pointer.
 #pragma once
+#include <atomic>
 #include <functional>
 #include <map>
 #include <memory>
@@ -19,6 +20,8 @@
 #include "grund/bytes.h"
 
 namespace ostrel {
+
+struct Vorlage;
 
 struct PdfPermissions {
   unsigned long permissions = 0;  // PDFium's bits; set = allowed
@@ -45,9 +48,13 @@ struct NativeDocument {
   FPDF_FORMFILLINFO formInfo;                            // PDFium keeps its address
   Bytes data;                                            // PDFium reads from it as long as the document is open
   std::string password;                                  // that opened it; other readers of the data need it too
+  std::shared_ptr<Vorlage> vorlage;                      // for drawing processes; none when only PDFium has it
+  std::atomic<bool> umgebaut = false;                    // its pages are not those of the data any more
   std::vector<std::shared_ptr<NativeDocument>> sources;  // pages were imported from them: they must close later
 
   static std::shared_ptr<NativeDocument> make(FPDF_DOCUMENT document, Bytes data, bool withForm);
+  // Takes annotations (places on the page, the last first) off what is drawn.
+  void anmerkungenEntfernen(FPDF_PAGE seite, int index, const std::vector<int>& stellen);
   NativeDocument() = default;
   NativeDocument(const NativeDocument&) = delete;
   ~NativeDocument();
@@ -84,6 +91,8 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   // With `useProgressiveLoading` it is there as soon as its first page is measured: call loadPagesProgressively then.
   static Aufgabe<std::shared_ptr<PdfDocument>> openData(Bytes daten, PasswordProvider passwordProvider = {},
                                                         bool useProgressiveLoading = false);
+  // A file that this program has just written out of pages that it had open.
+  static Aufgabe<std::shared_ptr<PdfDocument>> openOwn(Bytes daten);
   static Aufgabe<std::shared_ptr<PdfDocument>> createNew();
 
   bool seitenHalten = false;                 // renders keep the last pages open: for documents on screen
@@ -138,6 +147,9 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
 
   explicit PdfDocument(std::shared_ptr<NativeDocument> nativ)
       : _offen(std::make_shared<PdfDocumentUse>(std::move(nativ))) {}
+  static std::shared_ptr<PdfDocument> oeffnen(std::shared_ptr<Vorlage> vorlage);  // for the worker
+  std::shared_ptr<Vorlage> vorlage() const;               // none when the program's own PDFium must draw
+  Aufgabe<bool> pruefen(std::vector<int> indizes) const;  // whether a drawing process survives these pages
   static Aufgabe<std::shared_ptr<PdfDocument>> fertigstellen(std::shared_ptr<PdfDocument> dokument, bool nurErsteSeite);
 
   Aufgabe<Messung> messen(Messauftrag auftrag);

@@ -47,9 +47,14 @@ struct OffeneSeite {
   FPDF_FORMHANDLE formular = nullptr;  // that has drawn fields here
 };
 
-std::list<std::shared_ptr<OffeneSeite>> gehalten;  // the latest first
+// The latest first. Drawing processes need it before global objects are made.
+std::list<std::shared_ptr<OffeneSeite>>& gehaltene() {
+  static auto& liste = *new std::list<std::shared_ptr<OffeneSeite>>;
+  return liste;
+}
 
 std::shared_ptr<OffeneSeite> gehalteneSeite(FPDF_DOCUMENT dokument, int index, bool duenn) {
+  auto& gehalten = gehaltene();
   const auto alt = std::find_if(gehalten.begin(), gehalten.end(), [&](const auto& s) {
     return s->dokument == dokument && s->index == index && s->duenn == duenn;
   });
@@ -102,8 +107,12 @@ bool malen(FPDF_DOCUMENT dokument, FPDF_FORMHANDLE formular, const Malauftrag& a
   return true;
 }
 
+bool seiteBereithalten(FPDF_DOCUMENT dokument, int index) {
+  return gehalteneSeite(dokument, index, false)->seite != nullptr;
+}
+
 void gehalteneSeitenFreigeben(FPDF_DOCUMENT dokument) {
-  gehalten.remove_if([&](const auto& s) { return s->dokument == dokument; });
+  gehaltene().remove_if([&](const auto& s) { return s->dokument == dokument; });
 }
 
 void grosseSeiten(uint8_t* p, size_t bytes) {

@@ -23,6 +23,7 @@ struct Malauftrag {  // plain values: they travel to another process as they are
 bool malen(FPDF_DOCUMENT dokument, FPDF_FORMHANDLE formular, const Malauftrag& a, uint8_t* pixel,
            int (*abbrechen)(IFSDK_PAUSE*) = nullptr);
 
+bool seiteBereithalten(FPDF_DOCUMENT dokument, int index);  // loads it for the next drawing; false when there is none
 // Closes the pages that are held open for this document.
 void gehalteneSeitenFreigeben(FPDF_DOCUMENT dokument);
 

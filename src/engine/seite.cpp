@@ -36,9 +36,15 @@ std::shared_ptr<PdfDocument> PdfPagePdfium::offenesDokument() const {
   return dokument && !dokument->isDisposed() ? dokument : nullptr;
 }
 
-Aufgabe<std::optional<PdfPageRawText>> PdfPagePdfium::loadText(BackgroundWorkerPriority prioritaet) const {
+Aufgabe<bool> PdfPagePdfium::harmlos() const {
   const auto dokument = offenesDokument();
-  if (!dokument || !_isLoaded) co_return std::nullopt;
+  co_return !dokument || co_await dokument->pruefen({_pageNumber - 1});
+}
+
+Aufgabe<std::optional<PdfPageRawText>> PdfPagePdfium::loadText(BackgroundWorkerPriority prioritaet) const {
+  const bool gut = co_await harmlos();
+  const auto dokument = offenesDokument();
+  if (!dokument || !_isLoaded || !gut) co_return std::nullopt;
   co_return co_await dokument->useNativeDocumentHandle(
       [index = _pageNumber - 1, ursprung = mass.ursprung](FPDF_DOCUMENT d) {
         const SeitenGriff seite(FPDF_LoadPage(d, index));
@@ -51,8 +57,9 @@ Aufgabe<std::vector<PdfLink>> PdfPagePdfium::loadLinks(bool enableAutoLinkDetect
   const auto wache = co_await _linkSperre.nehmen();  // a second caller waits for the first one's answer
   auto& links = _links[enableAutoLinkDetection];
   if (links) co_return *links;
+  const bool gut = co_await harmlos();
   const auto dokument = offenesDokument();
-  if (!dokument || !_isLoaded) co_return std::vector<PdfLink>{};
+  if (!dokument || !_isLoaded || !gut) co_return std::vector<PdfLink>{};
   links = co_await dokument->useNativeDocumentHandle(
       [index = _pageNumber - 1, ursprung = mass.ursprung, enableAutoLinkDetection](FPDF_DOCUMENT d) {
         return linksLesen(d, index, ursprung, enableAutoLinkDetection);

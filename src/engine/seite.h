@@ -49,6 +49,7 @@ struct PdfRenderOptions {
   std::optional<PdfPageRenderCancellationToken> cancellationToken;
   PdfPageRenderPriority priority = PdfPageRenderPriority::high;
   std::optional<PdfPageRotation> rotationOverride;  // the rotation to show instead of the page's own
+  bool ohneGrenze = false;                          // however much time and memory it takes
 };
 
 class PdfPage : public std::enable_shared_from_this<PdfPage> {
@@ -62,13 +63,17 @@ class PdfPage : public std::enable_shared_from_this<PdfPage> {
   virtual PdfPageRotation rotation() const = 0;
   virtual bool isLoaded() const = 0;  // false for a placeholder that has not been measured yet
 
-  // Nothing when cancelled, when the document is closed, or when PDFium cannot draw the page. Never throws.
+  // Nothing when cancelled, when the document is closed, or when PDFium cannot draw the page, not within reasonable
+  // time and memory. Never throws.
   virtual Aufgabe<std::optional<PdfImage>> render(PdfRenderOptions optionen) const = 0;
   // Nothing for a closed document or a placeholder.
   virtual Aufgabe<std::optional<PdfPageRawText>> loadText(
       BackgroundWorkerPriority prioritaet = BackgroundWorkerPriority::normal) const = 0;
   // Link areas and annotation texts; with `enableAutoLinkDetection` also the web addresses in the page's text. Cached.
   virtual Aufgabe<std::vector<PdfLink>> loadLinks(bool enableAutoLinkDetection = true) const = 0;
+
+  // Whether PDFium survives this page. Ask before you give it to the program's own one for the first time.
+  virtual Aufgabe<bool> harmlos() const = 0;
 
   // Never null: an empty text carries the page's number when there is none.
   Aufgabe<std::shared_ptr<const PdfPageText>> loadStructuredText(
@@ -96,6 +101,7 @@ class PdfPageProxy : public PdfPage {
     return basePage->loadText(p);
   }
   Aufgabe<std::vector<PdfLink>> loadLinks(bool web) const override { return basePage->loadLinks(web); }
+  Aufgabe<bool> harmlos() const override { return basePage->harmlos(); }
 };
 
 class PdfPageRotated final : public PdfPageProxy {

@@ -28,6 +28,7 @@ class PdfPagePdfium final : public PdfPage {
   Aufgabe<std::optional<PdfImage>> render(PdfRenderOptions optionen) const override;
   Aufgabe<std::optional<PdfPageRawText>> loadText(BackgroundWorkerPriority prioritaet) const override;
   Aufgabe<std::vector<PdfLink>> loadLinks(bool enableAutoLinkDetection) const override;
+  Aufgabe<bool> harmlos() const override;
 
  private:
   std::shared_ptr<PdfDocument> offenesDokument() const;  // null when it is closed

@@ -16,6 +16,7 @@ using Uhr = std::chrono::steady_clock;
 constexpr int PORTION_MS = 20;            // a job on the worker: renders wait no longer
 constexpr int VEROEFFENTLICHEN_MS = 250;  // between two changes of the page list
 constexpr int ZWEITES_DOKUMENT_AB = 200;
+constexpr size_t SEITEN_JE_PORTION = 50;
 constexpr int SEITEN_JE_MESSDOKUMENT = 500;
 
 int msSeit(Uhr::time_point anfang) {
@@ -59,11 +60,14 @@ Messung seitenMessen(FPDF_DOCUMENT dokument, const Messauftrag& auftrag) {
 }
 
 Aufgabe<Messung> PdfDocument::messen(Messauftrag auftrag) {
+  const auto nutzung = use();
+  auftrag.indizes.resize(std::min(auftrag.indizes.size(), SEITEN_JE_PORTION));
+  co_await pruefen(auftrag.indizes);
   const auto messen = [auftrag = std::move(auftrag)](FPDF_DOCUMENT d) { return seitenMessen(d, auftrag); };
-  if (!_messOeffner || _bekannteSeiten <= ZWEITES_DOKUMENT_AB) co_return co_await useNativeDocumentHandle(messen);
+  const auto imDokument = [nutzung, messen] { return messen(nutzung->document()); };
+  if (!_messOeffner || _bekannteSeiten <= ZWEITES_DOKUMENT_AB) co_return co_await BackgroundWorker::compute(imDokument);
 
   const auto wache = co_await _messSperre.nehmen();
-  const auto nutzung = use();
   if (!_messDokument) {
     _messSeiten = 0;
     _messDokument = co_await BackgroundWorker::compute([oeffnen = _messOeffner]() -> std::shared_ptr<NativeDocument> {
@@ -75,7 +79,7 @@ Aufgabe<Messung> PdfDocument::messen(Messauftrag auftrag) {
     });
     if (isDisposed()) _messDokument.reset();
   }
-  if (!_messDokument) co_return co_await useNativeDocumentHandle(messen);
+  if (!_messDokument) co_return co_await BackgroundWorker::compute(imDokument);
   Messung m = co_await BackgroundWorker::compute([nativ = _messDokument, messen] { return messen(nativ->document); });
   _messSeiten += static_cast<int>(m.seiten.size());
   if (_messSeiten >= SEITEN_JE_MESSDOKUMENT) _messDokument.reset();
@@ -155,7 +159,7 @@ Aufgabe<> PdfDocument::loadPagesProgressively(PageLoadProgress onPageLoadProgres
     int gesamt = _bekannteSeiten;
     const auto anfang = Uhr::now();
     while (!offene.empty() && msSeit(anfang) < VEROEFFENTLICHEN_MS) {
-      const size_t portion = std::min<size_t>(offene.size(), 500);
+      const size_t portion = std::min(offene.size(), SEITEN_JE_PORTION);
       const Messung m = co_await messen({{offene.begin(), offene.begin() + portion}, PORTION_MS});
       if (isDisposed()) co_return;
       gesamt = m.gesamt;

@@ -4,17 +4,19 @@
 #include "engine/dokument.h"
 #include "engine/malen.h"
 #include "engine/seite_pdfium.h"
+#include "engine/zeichner.h"
 
 namespace ostrel {
 namespace {
 
 constexpr size_t PIXEL_HOECHSTENS = size_t{1} << 29;  // what PDFium's bitmaps can address
 
-std::optional<PdfImage> zeichnen(const PdfDocumentUse& dokument, const Malauftrag& a) {
+// By the program's own PDFium, which alone has the pages of a document that is being put together.
+Gezeichnet hierZeichnen(const PdfDocumentUse& dokument, const Malauftrag& a) {
   PdfImage bild{a.breite, a.hoehe, std::shared_ptr<uint8_t[]>(new uint8_t[size_t(a.breite) * size_t(a.hoehe) * 4])};
   grosseSeiten(bild.pixels.get(), bild.size());
-  if (!malen(dokument.document(), dokument.form(), a, bild.pixels.get())) return std::nullopt;
-  return bild;
+  if (!malen(dokument.document(), dokument.form(), a, bild.pixels.get())) return {};
+  return {std::move(bild), getAndClearMissingFonts()};
 }
 
 }  // namespace
@@ -47,19 +49,17 @@ Aufgabe<std::optional<PdfImage>> PdfPagePdfium::render(PdfRenderOptions o) const
   if (auftrag.breite < 1 || auftrag.hoehe < 1 || size_t(auftrag.breite) * size_t(auftrag.hoehe) > PIXEL_HOECHSTENS)
     co_return std::nullopt;
 
-  struct Ergebnis {
-    std::optional<PdfImage> bild;
-    std::vector<PdfFontQuery> fehlendeSchriften{};
-  };
   try {
-    Ergebnis e = co_await BackgroundWorker::compute(
-        [nutzung = dokument->use(), auftrag, abbruch = o.cancellationToken] {
-          if (abbruch && abbruch->cancelled()) return Ergebnis{};
-          Ergebnis e{zeichnen(*nutzung, auftrag)};
-          e.fehlendeSchriften = getAndClearMissingFonts();
-          return e;
-        },
-        o.priority);
+    Gezeichnet e;
+    if (const auto vorlage = dokument->vorlage()) {
+      e = co_await Zeichner::malen(vorlage, auftrag, o.cancellationToken, o.priority, o.ohneGrenze);
+    } else {
+      e = co_await BackgroundWorker::compute(
+          [nutzung = dokument->use(), auftrag, abbruch = o.cancellationToken] {
+            return abbruch && abbruch->cancelled() ? Gezeichnet{} : hierZeichnen(*nutzung, auftrag);
+          },
+          o.priority);
+    }
     dokument->schriftenMelden(e.fehlendeSchriften);
     co_return std::move(e.bild);
   } catch (const std::exception&) {

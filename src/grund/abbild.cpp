@@ -21,11 +21,6 @@
 namespace ostrel {
 namespace {
 
-struct Ausblenden {
-  size_t laenge;
-  void operator()(const void* adresse) const { munmap(const_cast<void*>(adresse), laenge); }
-};
-
 [[noreturn]] void gescheitert(const char* was) {
   throw std::runtime_error(std::string(was) + ": " + std::strerror(errno));
 }
@@ -38,6 +33,13 @@ class Datei {
     if (fd >= 0) close(fd);
   }
   int fd;
+};
+
+struct Ausblenden {
+  size_t laenge;
+  std::shared_ptr<const Datei> datei{};  // other processes may map it, too
+  bool imSpeicher = false;
+  void operator()(const void* adresse) const { munmap(const_cast<void*>(adresse), laenge); }
 };
 
 // Many systems keep /tmp in memory, which is what images are to save.
@@ -60,24 +62,29 @@ Datei namenlos() {
   return datei;
 }
 
-Bytes eingeblendet(const Datei& datei, size_t laenge) {
+Datei speicher() {
+  Datei datei(memfd_create("ostrel", MFD_CLOEXEC));
+  if (datei.fd < 0) gescheitert("memfd_create");
+  return datei;
+}
+
+Bytes eingeblendet(Datei datei, size_t laenge, bool imSpeicher = false) {
   void* adresse = mmap(nullptr, laenge, PROT_READ, MAP_PRIVATE, datei.fd, 0);
   if (adresse == MAP_FAILED) gescheitert("mmap");
-  return Bytes(std::shared_ptr<const void>(adresse, Ausblenden{laenge}), adresse, laenge);
+  Ausblenden ende{laenge, std::make_shared<const Datei>(std::move(datei)), imSpeicher};
+  return Bytes(std::shared_ptr<const void>(adresse, std::move(ende)), adresse, laenge);
 }
 
 // On file systems that can, the image shares the original's blocks and nothing is copied at all.
 std::optional<Bytes> geklont(const Datei& quelle, const std::string& pfad, size_t laenge) {
   const size_t strich = pfad.rfind('/');
   const std::string ordner = strich == std::string::npos ? "." : pfad.substr(0, strich + 1);
-  const Datei klon(open(ordner.c_str(), O_TMPFILE | O_RDWR | O_EXCL | O_CLOEXEC, 0600));
+  Datei klon(open(ordner.c_str(), O_TMPFILE | O_RDWR | O_EXCL | O_CLOEXEC, 0600));
   if (klon.fd < 0 || ioctl(klon.fd, FICLONE, quelle.fd) != 0) return std::nullopt;
-  return eingeblendet(klon, laenge);
+  return eingeblendet(std::move(klon), laenge);
 }
 
-Bytes abbildVon(const Datei& quelle, const std::string& pfad, size_t laenge) {
-  if (auto klon = geklont(quelle, pfad, laenge)) return *klon;
-  const Datei ziel = namenlos();
+void kopieren(const Datei& ziel, const Datei& quelle, size_t laenge) {
   for (size_t fertig = 0; fertig < laenge;) {
     const ssize_t n = sendfile(ziel.fd, quelle.fd, nullptr, laenge - fertig);
     if (n < 0 && errno == EINTR) continue;
@@ -85,7 +92,15 @@ Bytes abbildVon(const Datei& quelle, const std::string& pfad, size_t laenge) {
     if (n == 0) throw std::runtime_error("die Datei wurde kürzer");
     fertig += static_cast<size_t>(n);
   }
-  return eingeblendet(ziel, laenge);
+}
+
+Bytes abbildVon(const Datei& quelle, const std::string& pfad, size_t laenge) {
+  const bool gross = laenge >= DateiAbbild::abGroesse();
+  if (gross)
+    if (auto klon = geklont(quelle, pfad, laenge)) return *klon;
+  Datei ziel = gross ? namenlos() : speicher();
+  kopieren(ziel, quelle, laenge);
+  return eingeblendet(std::move(ziel), laenge, !gross);
 }
 
 void schreiben(const Datei& ziel, std::string_view daten) {
@@ -98,9 +113,9 @@ void schreiben(const Datei& ziel, std::string_view daten) {
 }
 
 Bytes abbildVon(const Bytes& daten) {
-  const Datei ziel = namenlos();
+  Datei ziel = namenlos();
   schreiben(ziel, daten.text());
-  return eingeblendet(ziel, daten.size());
+  return eingeblendet(std::move(ziel), daten.size());
 }
 
 void melden(const std::string& zeile) {
@@ -114,6 +129,7 @@ void bleibtMelden(const std::exception& e) {
 }
 
 void gelungenMelden(const Bytes& abbild) {
+  if (!DateiAbbild::istAbbild(abbild)) return;
   melden(std::to_string(abbild.size() >> 20) + " MB als Dateiabbild eingeblendet");
 }
 
@@ -131,8 +147,7 @@ Aufgabe<Bytes> DateiAbbild::lesen(std::string pfad) {
   return imHintergrund([pfad = std::move(pfad)] {
     const Datei quelle(open(pfad.c_str(), O_RDONLY | O_CLOEXEC));
     struct stat st;
-    if (quelle.fd >= 0 && fstat(quelle.fd, &st) == 0 && S_ISREG(st.st_mode) && st.st_size > 0 &&
-        static_cast<size_t>(st.st_size) >= abGroesse()) {
+    if (quelle.fd >= 0 && fstat(quelle.fd, &st) == 0 && S_ISREG(st.st_mode) && st.st_size > 0) {
       try {
         const Bytes abbild = abbildVon(quelle, pfad, static_cast<size_t>(st.st_size));
         gelungenMelden(abbild);
@@ -159,7 +174,22 @@ Aufgabe<Bytes> DateiAbbild::auslagern(Bytes daten, size_t ab) {
   });
 }
 
-bool DateiAbbild::istAbbild(const Bytes& daten) { return std::get_deleter<Ausblenden>(daten.halter()) != nullptr; }
+bool DateiAbbild::istAbbild(const Bytes& daten) {
+  const auto* a = std::get_deleter<Ausblenden>(daten.halter());
+  return a && !a->imSpeicher;
+}
+
+int DateiAbbild::griff(const Bytes& daten) {
+  const auto* a = std::get_deleter<Ausblenden>(daten.halter());
+  return a && daten.data() == daten.halter().get() && daten.size() == a->laenge ? a->datei->fd : -1;
+}
+
+Bytes DateiAbbild::geteilt(Bytes daten) {
+  if (daten.empty() || griff(daten) >= 0) return daten;
+  Datei ziel = speicher();
+  schreiben(ziel, daten.text());
+  return eingeblendet(std::move(ziel), daten.size(), true);
+}
 
 struct AbbildSchreiber::Ziel {
   Datei datei;
@@ -187,7 +217,7 @@ bool AbbildSchreiber::auslagern(std::string_view daten) {
     schreiben(_ziel->datei, daten);
   } catch (const std::runtime_error& e) {
     bleibtMelden(e);
-    if (_ausgelagert > 0) _puffer.insert(0, eingeblendet(_ziel->datei, _ausgelagert).text());
+    if (_ausgelagert > 0) _puffer.insert(0, eingeblendet(std::move(_ziel->datei), _ausgelagert).text());
     _ziel.reset();
     _ausgelagert = 0;
     _grenze = SIZE_MAX;
@@ -212,7 +242,7 @@ Bytes AbbildSchreiber::fertig(const std::function<void(std::span<char>)>& vorher
     const std::unique_ptr<void, Ausblenden> sicht(adresse, Ausblenden{_ausgelagert});
     vorher({static_cast<char*>(adresse), _ausgelagert});
   }
-  return eingeblendet(_ziel->datei, _ausgelagert);
+  return eingeblendet(std::move(_ziel->datei), _ausgelagert);
 }
 
 }  // namespace ostrel

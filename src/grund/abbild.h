@@ -15,11 +15,16 @@ namespace ostrel {
 struct DateiAbbild {
   static size_t abGroesse();  // bytes from which files count as large: OSTREL_ABBILD_AB, or 8 MiB
 
-  // A file's content, as a file image when it is large. Throws DateiFehler when the file cannot be read.
+  // A file's content: a file image when it is large, else shared memory. Throws DateiFehler when it cannot be read.
   static Aufgabe<Bytes> lesen(std::string pfad);
   // Moves large bytes out of the heap; small ones, and whatever cannot be moved, come back as they are.
   static Aufgabe<Bytes> auslagern(Bytes daten, size_t ab = abGroesse());
   static bool istAbbild(const Bytes& daten);
+  // The descriptor of the file behind such bytes, for other processes to map; −1 for those in the heap. It is open as
+  // long as they are.
+  static int griff(const Bytes& daten);
+  // The same bytes where other processes can map them.
+  static Bytes geteilt(Bytes daten);
 
   static inline std::function<void(const std::string& zeile)> protokoll;  // takes diagnostic lines, when set
 };

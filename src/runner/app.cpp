@@ -1,11 +1,24 @@
-// What the application library offers to the program.
+// What the application library offers to the program: it brings up GTK and takes the arguments as they are.
+#include <gtk/gtk.h>
+
+#include <clocale>
+#include <csignal>
+#include <cstdio>
+
+#include "engine/zeichner.h"
 #include "screens/ostrel_app.h"
 
-// Before GTK starts: the document that the arguments name is read meanwhile.
-extern "C" __attribute__((visibility("default"))) void ostrelVorbereiten(int anzahl, char** argumente) {
-  ostrel::OstrelApp::vorbereiten({argumente, argumente + anzahl});
-}
-
-extern "C" __attribute__((visibility("default"))) int ostrelStarten(int anzahl, char** argumente) {
-  return ostrel::OstrelApp::laufen({argumente, argumente + anzahl});
+extern "C" __attribute__((visibility("default"))) int ostrelHaupt(int anzahl, char** argumente) {
+  g_set_prgname("ostrel_pdf");
+  std::signal(SIGPIPE, [](int) {});  // whoever read our messages may be gone: documents matter more
+  std::setlocale(LC_ALL, "");
+  gtk_disable_setlocale();  // from here on other threads run
+  const std::vector<std::string> alle(argumente + 1, argumente + anzahl);
+  ostrel::Zeichner::waermen();
+  ostrel::OstrelApp::vorbereiten(alle);     // the document that they name is read while GTK starts
+  if (!gtk_init_check(nullptr, nullptr)) {  // none of our arguments is an option of GTK's
+    std::fputs("Ostrel PDF needs a graphical desktop: no display was found.\n", stderr);
+    return 1;
+  }
+  return ostrel::OstrelApp::laufen(alle);
 }

@@ -1,22 +1,20 @@
-// The program that people start. It brings up GTK and hands its arguments, as they are, to the application library.
-#include <gtk/gtk.h>
+// The program that people start. It loads the application library, and GTK with it; a drawing process has turned off
+// before that (engine/zeichner_kind.cpp), so that it starts in a few milliseconds.
+#include <dlfcn.h>
 
-#include <clocale>
-#include <csignal>
 #include <cstdio>
 
-extern "C" void ostrelVorbereiten(int anzahl, char** argumente);
-extern "C" int ostrelStarten(int anzahl, char** argumente);
+namespace ostrel {
+void zeichnerKindEinbinden();
+}
 
 int main(int anzahl, char** argumente) {
-  g_set_prgname("ostrel_pdf");
-  std::signal(SIGPIPE, [](int) {});  // whoever read our messages may be gone: documents matter more
-  std::setlocale(LC_ALL, "");
-  gtk_disable_setlocale();  // from here on other threads run
-  ostrelVorbereiten(anzahl - 1, argumente + 1);
-  if (!gtk_init_check(nullptr, nullptr)) {  // none of our arguments is an option of GTK's
-    std::fputs("Ostrel PDF needs a graphical desktop: no display was found.\n", stderr);
+  ostrel::zeichnerKindEinbinden();
+  void* app = dlopen("libapp.so", RTLD_NOW);
+  auto* haupt = app ? reinterpret_cast<int (*)(int, char**)>(dlsym(app, "ostrelHaupt")) : nullptr;
+  if (!haupt) {
+    std::fprintf(stderr, "%s\n", dlerror());
     return 1;
   }
-  return ostrelStarten(anzahl - 1, argumente + 1);
+  return haupt(anzahl, argumente);
 }

@@ -42,7 +42,6 @@ void OstrelApp::vorbereiten(const std::vector<std::string>& argumente) {
   Einstellungen::instanz().laden();
   Sprache::einstellen(Einstellungen::instanz().sprache);
   Arbeitsbereich::seite = ArbeitsbereichSeite::zeigen;
-  fehlendeSchriftenZeigen();
   if (const auto pfad = genanntesDokument(argumente)) vorausOeffnen(*pfad);
 }
 
@@ -77,6 +76,7 @@ void OstrelApp::oeffnen(std::vector<std::string> argumente) {
 
 int OstrelApp::laufen(std::vector<std::string> argumente) {
   oeffnen(std::move(argumente));
+  fehlendeSchriftenZeigen();
   Fenster::laufen();
   abwarten(Einstellungen::instanz().geschrieben());
   abwarten(SpeicherVorgaenge::abwarten());

@@ -58,7 +58,7 @@ Bytes ohneDeckkraft(const Bytes& rgba) {
 // Closes the document when the work on it has ended, well or not.
 template <class F>
 auto mitDokument(Bytes pdf, F f) -> std::invoke_result_t<F, std::shared_ptr<PdfDocument>> {
-  const auto dokument = co_await PdfDocument::openData(std::move(pdf));
+  const auto dokument = co_await PdfDocument::openOwn(std::move(pdf));
   std::exception_ptr fehler;
   std::optional<decltype(f(dokument).await_resume())> ergebnis;
   try {

@@ -332,7 +332,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
     co_await neu->dispose();
     InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), inhalt);
     ergebnisMelden(ergebnis, o);
-    neu = co_await PdfDocument::openData(std::move(ergebnis.pdf));
+    neu = co_await PdfDocument::openOwn(std::move(ergebnis.pdf));
   } else if (!anhaenge.empty() || !fremde.empty() || !anmerkungen.empty() || formular) {
     co_await neu->assemble();
   }

@@ -94,27 +94,27 @@ void bilderHolen(FPDF_DOCUMENT dokument, FPDF_PAGE blatt, Seitenlesung& seite) {
   });
 }
 
-void eigeneEntfernen(FPDF_DOCUMENT dokument, Seitenlesung& seite) {
+void eigeneEntfernen(const PdfDocumentUse& nutzung, Seitenlesung& seite) {
   if (seite.eigene.empty() && seite.notizen.empty()) return;
-  const SeitenGriff blatt(FPDF_LoadPage(dokument, seite.index));
+  const SeitenGriff blatt(FPDF_LoadPage(nutzung.document(), seite.index));
   if (!blatt || FPDFPage_GetAnnotCount(blatt.get()) != seite.anzahl) {
     // PDFium sees another page there than we do, in a damaged file: all stays as it is.
     seite = {};
     return;
   }
-  bilderHolen(dokument, blatt.get(), seite);
+  bilderHolen(nutzung.document(), blatt.get(), seite);
   std::vector<int> stellen = seite.notizen;
   for (const Seitenlesung::Eigene& e : seite.eigene) stellen.insert(stellen.end(), e.stellen.begin(), e.stellen.end());
   std::ranges::sort(stellen, std::greater());
-  for (const int stelle : stellen) FPDFPage_RemoveAnnot(blatt.get(), stelle);
+  nutzung.native->anmerkungenEntfernen(blatt.get(), seite.index, stellen);
 }
 
 // Some pages at a time, so that other documents are drawn in between. Answers the first page left.
-size_t portionEntfernen(FPDF_DOCUMENT dokument, Lesung& lesung, size_t ab) {
+size_t portionEntfernen(const PdfDocumentUse& nutzung, Lesung& lesung, size_t ab) {
   using Uhr = std::chrono::steady_clock;
   const auto ende = Uhr::now() + std::chrono::milliseconds(20);
-  gehalteneSeitenFreigeben(dokument);
-  while (ab < lesung.size() && Uhr::now() < ende) eigeneEntfernen(dokument, lesung[ab++]);
+  gehalteneSeitenFreigeben(nutzung.document());
+  while (ab < lesung.size() && Uhr::now() < ende) eigeneEntfernen(nutzung, lesung[ab++]);
   return ab;
 }
 
@@ -146,8 +146,8 @@ Aufgabe<GeleseneAnmerkungen> anmerkungenEinlesen(std::shared_ptr<PdfDocument> do
   const auto lesung = std::make_shared<Lesung>(
       co_await imHintergrund([nutzung = dokument->use(), datei] { return lesen(dateiVon(*nutzung, datei)); }));
   for (size_t ab = 0; ab < lesung->size();) {
-    ab = co_await dokument->useNativeDocumentHandle(
-        [lesung, ab](FPDF_DOCUMENT d) { return portionEntfernen(d, *lesung, ab); });
+    ab = co_await BackgroundWorker::compute(
+        [nutzung = dokument->use(), lesung, ab] { return portionEntfernen(*nutzung, *lesung, ab); });
   }
   co_return nachSeiten(*lesung);
 }

@@ -241,11 +241,19 @@ Aufgabe<> AnzeigeDokument::schreiben() {
 }
 
 Aufgabe<> AnzeigeDokument::schreiben(std::vector<BildPtr> bilder) {
+  for (const BildPtr& b : bilder) {
+    if (co_await b->grund->harmlos()) continue;
+    b->seite = b->grund;  // it cannot be shown, whatever changes on it
+    b->dokument = b->grund->document();
+    b->eintrag = nullptr;
+  }
+  std::erase_if(bilder, [](const BildPtr& b) { return b->fertig(); });
+  if (bilder.empty()) co_return;
   SeitenListe liste;
   for (const BildPtr& b : bilder) liste.push_back(b->eintrag);
   const Bytes pdf = co_await _b->fuerAnzeige(std::make_shared<const SeitenListe>(std::move(liste)));
   const size_t bytes = pdf.size() / bilder.size();
-  const auto dokument = co_await PdfDocument::openData(pdf);
+  const auto dokument = co_await PdfDocument::openOwn(pdf);
   if (dokument->pages().size() != bilder.size()) throw PdfException("Eine Seite ging beim Schreiben verloren");
   dokument->seitenHalten = true;
   for (size_t i = 0; i < bilder.size(); ++i) {

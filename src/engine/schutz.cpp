@@ -1,0 +1,30 @@
+#include "engine/schutz.h"
+
+#include <unordered_map>
+#include <utility>
+
+#include "engine/zeichner.h"
+
+namespace ostrel {
+namespace {
+
+std::unordered_map<FPDF_DOCUMENT, std::shared_ptr<Vorlage>> vorlagen;
+decltype(FPDF_LoadPage) seiteLaden = nullptr;
+
+FPDF_PAGE nurHarmlose(FPDF_DOCUMENT dokument, int index) {
+  const auto v = vorlagen.find(dokument);
+  return v != vorlagen.end() && !v->second->bekannt(index).value_or(true) ? nullptr : seiteLaden(dokument, index);
+}
+
+}  // namespace
+
+void schutzEinrichten() { seiteLaden = std::exchange(FPDF_LoadPage, nurHarmlose); }
+
+void schuetzen(FPDF_DOCUMENT dokument, std::shared_ptr<Vorlage> vorlage) {
+  if (vorlage)
+    vorlagen[dokument] = std::move(vorlage);
+  else
+    vorlagen.erase(dokument);
+}
+
+}  // namespace ostrel

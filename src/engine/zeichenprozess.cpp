@@ -1,0 +1,230 @@
+#include "engine/zeichenprozess.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/mman.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <new>
+#include <system_error>
+
+#include "engine/griffe.h"
+#include "engine/zeichner.h"
+#include "grund/abbild.h"
+
+extern char** environ;
+
+namespace ostrel {
+namespace {
+
+using Uhr = std::chrono::steady_clock;
+
+constexpr int BLICK_MS = 20;               // so often we look after a process that works
+constexpr int WARTEN_HOECHSTENS = 60'000;  // whatever it does meanwhile
+constexpr int ABBRUCH_MS = 200;            // PDFium does not look inside patterns whether somebody still waits
+constexpr size_t MB_HOECHSTENS = 1500;
+
+[[noreturn]] void gescheitert(const char* was) { throw std::system_error(errno, std::generic_category(), was); }
+
+int msSeit(Uhr::time_point anfang) {
+  return static_cast<int>(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
+}
+
+// Computing time that a process has used: others on a busy machine do not count.
+int rechenMs(pid_t id) {
+  clockid_t uhr;
+  timespec t;
+  if (clock_getcpuclockid(id, &uhr) != 0 || clock_gettime(uhr, &t) != 0) return 0;
+  return static_cast<int>(t.tv_sec * 1000 + t.tv_nsec / 1'000'000);
+}
+
+// Memory of its own, without file images and pictures.
+size_t eigeneMb(pid_t id) {
+  char zeile[200]{};
+  const int fd = open(("/proc/" + std::to_string(id) + "/statm").c_str(), O_RDONLY | O_CLOEXEC);
+  if (fd < 0) return 0;
+  const ssize_t n = read(fd, zeile, sizeof zeile - 1);
+  close(fd);
+  char* p = zeile;
+  if (n <= 0) return 0;
+  strtoull(p, &p, 10);
+  const size_t da = strtoull(p, &p, 10), geteilt = strtoull(p, &p, 10);
+  return (da - std::min(da, geteilt)) * size_t(sysconf(_SC_PAGESIZE)) >> 20;
+}
+
+}  // namespace
+
+// Memory that both see. Only the process touches all of it beforehand.
+struct Zeichenprozess::Leinwand {
+  explicit Leinwand(size_t bytes) : fd(memfd_create("ostrel-leinwand", MFD_CLOEXEC)), laenge(bytes) {
+    if (fd < 0 || ftruncate(fd, off_t(laenge)) != 0) gescheitert("memfd");
+    adresse = mmap(nullptr, laenge, PROT_READ | PROT_WRITE, MAP_SHARED, fd, 0);
+    if (adresse == MAP_FAILED) gescheitert("mmap");
+  }
+  Leinwand(const Leinwand&) = delete;
+  ~Leinwand() {
+    if (adresse != MAP_FAILED) munmap(adresse, laenge);
+    if (fd >= 0) close(fd);
+  }
+  Leinwandkopf& kopf() const { return *static_cast<Leinwandkopf*>(adresse); }
+  int fd;
+  size_t laenge;
+  void* adresse = MAP_FAILED;
+};
+
+Zeichenprozess::Zeichenprozess() = default;
+Zeichenprozess::~Zeichenprozess() { toeten(); }
+
+void Zeichenprozess::starten() {
+  int paar[2];
+  if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, paar) != 0) gescheitert("socketpair");
+  posix_spawn_file_actions_t griffe;
+  posix_spawn_file_actions_init(&griffe);
+  posix_spawn_file_actions_adddup2(&griffe, paar[1], 3);
+  posix_spawnattr_t art;
+  posix_spawnattr_init(&art);
+  sigset_t keine;
+  sigemptyset(&keine);
+  posix_spawnattr_setsigmask(&art, &keine);
+  posix_spawnattr_setflags(&art, POSIX_SPAWN_SETSIGMASK);
+  std::string name = "ostrel_pdf", schalter = ZEICHNER_SCHALTER;
+  char* argumente[] = {name.data(), schalter.data(), nullptr};
+  pid_t id = 0;
+  const int fehler = posix_spawn(&id, "/proc/self/exe", &griffe, &art, argumente, environ);
+  posix_spawn_file_actions_destroy(&griffe);
+  posix_spawnattr_destroy(&art);
+  close(paar[1]);
+  if (fehler) {
+    close(paar[0]);
+    errno = fehler;
+    gescheitert("posix_spawn");
+  }
+  _id = id;
+  _leitung = paar[0];
+  _speicher = 0;
+}
+
+void Zeichenprozess::senden(const Zeichenbotschaft& b, const void* anhang, int fd) {
+  iovec io[2] = {{const_cast<Zeichenbotschaft*>(&b), sizeof b}, {const_cast<void*>(anhang), size_t(b.anhang)}};
+  alignas(cmsghdr) char neben[CMSG_SPACE(sizeof(int))]{};
+  msghdr m{};
+  m.msg_iov = io, m.msg_iovlen = 2;
+  if (fd >= 0) {
+    m.msg_control = neben, m.msg_controllen = sizeof neben;
+    cmsghdr* c = CMSG_FIRSTHDR(&m);
+    c->cmsg_level = SOL_SOCKET, c->cmsg_type = SCM_RIGHTS, c->cmsg_len = CMSG_LEN(sizeof(int));
+    std::memcpy(CMSG_DATA(c), &fd, sizeof fd);
+  }
+  if (sendmsg(_leitung, &m, MSG_NOSIGNAL) < 0) gescheitert("sendmsg");
+}
+
+void Zeichenprozess::bereiten(const Vorlage* vorlage, size_t bytes) {
+  if (!_id) starten();
+  if (vorlage && std::ranges::find(_offen, vorlage->kennung) == _offen.end()) {
+    const auto& k = vorlage->kennwort;
+    const std::string beide = k ? *k + '\0' + kennwortVereinheitlicht(*k) : "";
+    senden({.art = Zeichenbotschaft::oeffnen,
+            .dokument = vorlage->kennung,
+            .laenge = vorlage->daten.size(),
+            .anhang = static_cast<int>(beide.size()),
+            .kennwort = k.has_value()},
+           beide.data(), DateiAbbild::griff(vorlage->daten));
+    _offen.push_back(vorlage->kennung);
+  }
+  bytes += LEINWAND_KOPF;
+  if (_leinwand && _leinwand->laenge >= bytes) return;
+  _leinwand.reset();
+  _leinwand = std::make_unique<Leinwand>((bytes + bytes / 4 + 4095) / 4096 * 4096);
+  senden({.art = Zeichenbotschaft::leinwand, .laenge = _leinwand->laenge}, nullptr, _leinwand->fd);
+}
+
+void Zeichenprozess::vergessen(uint64_t dokument) {
+  if (_id && std::erase(_offen, dokument)) senden({.art = Zeichenbotschaft::schliessen, .dokument = dokument});
+}
+
+Zeichenprozess::Ausgang Zeichenprozess::arbeiten(const Vorlage& vorlage, const Arbeit& a) {
+  _leinwand->kopf().abbrechen = 0;
+  try {
+    senden({.art = a.art,
+            .dokument = vorlage.kennung,
+            .auftrag = a.auftrag,
+            .anhang = static_cast<int>(a.ohne.size_bytes())},
+           a.ohne.data());
+  } catch (const std::system_error&) {
+    return nachruf();
+  }
+  const auto anfang = Uhr::now();
+  const int gerechnet = rechenMs(_id);
+  std::optional<Uhr::time_point> abgesagt;
+  for (;;) {
+    if (const auto ausgang = empfangen(BLICK_MS)) return *ausgang;
+    if (!abgesagt && a.egal()) {
+      _leinwand->kopf().abbrechen = 1;
+      abgesagt = Uhr::now();
+    }
+    if (abgesagt && msSeit(*abgesagt) > ABBRUCH_MS) {
+      toeten();
+      return Ausgang::misslungen;
+    }
+    _speicher = eigeneMb(_id);
+    if (!a.ohneGrenze && (_speicher > MB_HOECHSTENS || rechenMs(_id) - gerechnet > Zeichner::rechnenHoechstens ||
+                          msSeit(anfang) > WARTEN_HOECHSTENS)) {
+      toeten();
+      return Ausgang::zuViel;
+    }
+  }
+}
+
+std::optional<Zeichenprozess::Ausgang> Zeichenprozess::empfangen(int ms) {
+  pollfd p{_leitung, POLLIN, 0};
+  if (poll(&p, 1, ms) <= 0) return std::nullopt;
+  struct {
+    Zeichenantwort antwort;
+    Schriftbotschaft schriften[SCHRIFTEN_HOECHSTENS];
+  } paket;
+  if (recv(_leitung, &paket, sizeof paket, 0) < ssize_t{sizeof(Zeichenantwort)}) return nachruf();
+  schriften.clear();
+  for (int i = 0; i < paket.antwort.schriften; ++i) {
+    const Schriftbotschaft& s = paket.schriften[i];
+    schriften.push_back({s.face, s.weight, s.italic != 0, s.charset, s.pitchFamily});
+  }
+  return paket.antwort.gelungen ? Ausgang::gelungen : Ausgang::misslungen;
+}
+
+const uint8_t* Zeichenprozess::pixel() const { return static_cast<const uint8_t*>(_leinwand->adresse) + LEINWAND_KOPF; }
+
+// It has ended by itself: why?
+Zeichenprozess::Ausgang Zeichenprozess::nachruf() {
+  int stand = 0;
+  waitpid(_id, &stand, 0);
+  _id = 0;
+  enden();
+  const bool vonAussen = WIFSIGNALED(stand) && (WTERMSIG(stand) == SIGKILL || WTERMSIG(stand) == SIGTERM ||
+                                                WTERMSIG(stand) == SIGINT || WTERMSIG(stand) == SIGHUP);
+  // One that was large was ended by the system, which had no memory left.
+  return vonAussen && _speicher < MB_HOECHSTENS / 3 ? Ausgang::fremdBeendet : Ausgang::gestorben;
+}
+
+void Zeichenprozess::toeten() {
+  if (_id) kill(_id, SIGKILL);
+  enden();
+}
+
+void Zeichenprozess::enden() {
+  if (_leitung >= 0) close(std::exchange(_leitung, -1));  // that is the sign for it to go
+  if (_id) waitpid(_id, nullptr, 0);
+  _id = 0;
+  _offen.clear();
+  _leinwand.reset();
+}
+
+}  // namespace ostrel

@@ -1,0 +1,69 @@
+// One drawing process as the thread sees it that leads it: started when it is needed, watched while it works.
+#pragma once
+#include <sys/types.h>
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/schriften.h"
+#include "engine/zeichner_botschaft.h"
+#include "grund/bytes.h"
+
+namespace ostrel {
+
+struct Vorlage;
+
+class Zeichenprozess {
+ public:
+  Zeichenprozess();
+  Zeichenprozess(const Zeichenprozess&) = delete;
+  ~Zeichenprozess();
+
+  pid_t id() const { return _id; }  // 0: none runs. From any thread
+
+  // Running, with this document (if any) open and room for such a picture. Throws when that fails.
+  void bereiten(const Vorlage* vorlage, size_t bytes);
+  void vergessen(uint64_t dokument);
+  void enden();   // for one that has nothing to do
+  void toeten();  // for any
+
+  struct Arbeit {
+    Zeichenbotschaft::Art art;
+    Malauftrag auftrag;
+    std::span<const int> ohne;   // places of annotations to leave out
+    std::function<bool()> egal;  // true: nobody waits any more
+    bool ohneGrenze = false;
+  };
+  enum class Ausgang {
+    gelungen,
+    misslungen,    // there is no such page, or it was cancelled
+    fremdBeendet,  // somebody ended the process: that says nothing about the page
+    gestorben,
+    zuViel,  // of time or memory
+  };
+  // After the last three there is no process.
+  Ausgang arbeiten(const Vorlage& vorlage, const Arbeit& arbeit);
+
+  const uint8_t* pixel() const;         // of the last picture
+  std::vector<PdfFontQuery> schriften;  // that the last work has missed
+
+ private:
+  struct Leinwand;
+  void starten();
+  void senden(const Zeichenbotschaft& b, const void* anhang = nullptr, int fd = -1);
+  std::optional<Ausgang> empfangen(int ms);
+  Ausgang nachruf();
+
+  std::atomic<pid_t> _id = 0;
+  int _leitung = -1;
+  std::vector<uint64_t> _offen;
+  std::unique_ptr<Leinwand> _leinwand;
+  size_t _speicher = 0;  // megabytes that it had when we last looked
+};
+
+}  // namespace ostrel

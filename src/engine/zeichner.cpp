@@ -1,0 +1,265 @@
+#include "engine/zeichner.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <condition_variable>
+#include <cstring>
+#include <deque>
+#include <thread>
+
+#include "engine/zeichenprozess.h"
+#include "grund/abbild.h"
+
+namespace ostrel {
+
+void zeichnerKindEinbinden();
+
+namespace {
+
+constexpr int HOECHSTENS = 4;  // processes; more would lack the cores of what else the program does
+constexpr auto LEERLAUF = std::chrono::seconds(10);
+constexpr size_t SEITEN_JE_PROZESS = 3;  // that it holds open (malen.cpp)
+constexpr size_t BILDSCHIRM = 8 << 20;   // bytes of a picture that fills one
+constexpr int FREMDE_HOECHSTENS = 20;    // times that somebody ends processes before we give up
+
+using Arbeit = std::function<void(Zeichenprozess&)>;
+
+struct Auftrag {
+  VorlagePtr vorlage;
+  int index;
+  Arbeit arbeit;
+};
+
+// One thread for each process: they wait for it, and copy its pictures.
+struct Helfer {
+  Zeichenprozess prozess;
+  std::condition_variable neu;
+  std::optional<Auftrag> auftrag;
+  std::deque<std::pair<uint64_t, int>> zuletzt;  // pages that it probably still holds open
+  std::vector<uint64_t> geschlossen;             // documents that it may forget
+  bool waermen = false, frei = true;
+};
+
+class Schar {
+ public:
+  Schar() {
+    zeichnerKindEinbinden();
+    const int anzahl = std::clamp(static_cast<int>(std::thread::hardware_concurrency()), 2, HOECHSTENS);
+    for (int i = 0; i < anzahl; ++i) _helfer.push_back(std::make_unique<Helfer>());
+    for (const auto& h : _helfer) std::thread([this, h = h.get()] { laufen(*h); }).detach();
+  }
+
+  void einreihen(BackgroundWorkerPriority prioritaet, Auftrag a) {
+    const std::lock_guard wache(_schloss);
+    _reihen[static_cast<size_t>(prioritaet)].push_back(std::move(a));
+    verteilen();
+  }
+
+  void waermen() {
+    const std::lock_guard wache(_schloss);
+    _helfer.front()->waermen = true;
+    _helfer.front()->neu.notify_one();
+  }
+
+  void geschlossen(uint64_t dokument) {
+    const std::lock_guard wache(_schloss);
+    for (const auto& h : _helfer) {
+      h->geschlossen.push_back(dokument);
+      h->neu.notify_one();
+    }
+  }
+
+  std::vector<int> prozesse() const {
+    std::vector<int> aus;
+    for (const auto& h : _helfer)
+      if (const pid_t id = h->prozess.id()) aus.push_back(id);
+    return aus;
+  }
+
+ private:
+  void verteilen() {
+    for (size_t prioritaet = 0; prioritaet < _reihen.size(); ++prioritaet) {
+      auto& reihe = _reihen[prioritaet];
+      while (!reihe.empty()) {
+        Helfer* h = besterFuer(reihe.front(), prioritaet == static_cast<size_t>(BackgroundWorkerPriority::low));
+        if (!h) break;
+        h->frei = false;
+        h->zuletzt.emplace_front(reihe.front().vorlage->kennung, reihe.front().index);
+        if (h->zuletzt.size() > SEITEN_JE_PROZESS) h->zuletzt.pop_back();
+        h->auftrag = std::move(reihe.front());
+        reihe.pop_front();
+        h->neu.notify_one();
+      }
+    }
+  }
+
+  // Who holds the page, else who runs already, else a new one. The last free one waits for more important work.
+  Helfer* besterFuer(const Auftrag& a, bool unwichtig) const {
+    Helfer* bester = nullptr;
+    int note = -1, freie = 0;
+    for (const auto& h : _helfer) {
+      if (!h->frei) continue;
+      ++freie;
+      const bool haelt = std::ranges::find(h->zuletzt, std::pair(a.vorlage->kennung, a.index)) != h->zuletzt.end();
+      const int n = haelt ? 2 : h->prozess.id() ? 1 : 0;
+      if (n > note) note = n, bester = h.get();
+    }
+    return unwichtig && freie < 2 ? nullptr : bester;
+  }
+
+  void laufen(Helfer& h) {
+    std::unique_lock wache(_schloss);
+    for (;;) {
+      const auto gebraucht = [&] { return h.auftrag || h.waermen || !h.geschlossen.empty(); };
+      if (!h.neu.wait_for(wache, LEERLAUF, gebraucht)) {
+        h.zuletzt.clear();
+        h.prozess.enden();  // it does so at once
+        h.neu.wait(wache, gebraucht);
+      }
+      std::optional<Auftrag> auftrag = std::exchange(h.auftrag, std::nullopt);
+      const std::vector<uint64_t> weg = std::exchange(h.geschlossen, {});
+      const bool waermen = std::exchange(h.waermen, false);
+      wache.unlock();
+      try {
+        for (const uint64_t d : weg) h.prozess.vergessen(d);
+        if (waermen) h.prozess.bereiten(nullptr, BILDSCHIRM);
+      } catch (const std::exception&) {  // the next work starts another
+      }
+      if (auftrag) auftrag->arbeit(h.prozess);
+      auftrag.reset();  // may close a document, which takes the lock
+      wache.lock();
+      h.frei = !h.auftrag;
+      verteilen();
+    }
+  }
+
+  std::mutex _schloss;
+  std::array<std::deque<Auftrag>, 3> _reihen;  // by priority
+  std::vector<std::unique_ptr<Helfer>> _helfer;
+};
+
+Schar& schar() {
+  static Schar& die = *new Schar;  // never destroyed: its threads run until the very end
+  return die;
+}
+
+// Once more when the process dies: what an earlier document has spoiled in it must not count against this page.
+Zeichenprozess::Ausgang versuchen(Zeichenprozess& p, Vorlage& v, size_t bytes, const Zeichenprozess::Arbeit& a) {
+  using Ausgang = Zeichenprozess::Ausgang;
+  for (int gestorben = 0, fremd = 0;;) {
+    if (a.egal()) return Ausgang::misslungen;
+    Ausgang ausgang = Ausgang::fremdBeendet;  // between two works
+    try {
+      p.bereiten(&v, bytes);
+      ausgang = p.arbeiten(v, a);
+    } catch (const std::exception&) {
+      p.toeten();
+    }
+    if (ausgang == Ausgang::fremdBeendet && ++fremd < FREMDE_HOECHSTENS) continue;
+    if (ausgang == Ausgang::gestorben && ++gestorben < 2) continue;
+    return ausgang;
+  }
+}
+
+bool harmlos(Zeichenprozess::Ausgang a) {
+  return a != Zeichenprozess::Ausgang::gestorben && a != Zeichenprozess::Ausgang::zuViel;
+}
+
+Gezeichnet zeichnen(Zeichenprozess& p, Vorlage& v, const Malauftrag& a, const std::function<bool()>& egal,
+                    bool ohneGrenze) {
+  if (!ohneGrenze && !v.bekannt(a.index).value_or(true)) return {};
+  std::vector<int> ohne;
+  {
+    const std::lock_guard wache(v.schloss);
+    if (const auto hier = v.ohne.find(a.index); hier != v.ohne.end()) ohne = hier->second;
+  }
+  const size_t bytes = size_t(a.breite) * size_t(a.hoehe) * 4;
+  const auto ausgang = versuchen(p, v, bytes, {Zeichenbotschaft::malen, a, ohne, egal, ohneGrenze});
+  if (!harmlos(ausgang)) v.merken(a.index, false);
+  if (ausgang != Zeichenprozess::Ausgang::gelungen) return {};
+  if (!ohneGrenze) v.merken(a.index, true);
+  PdfImage bild{a.breite, a.hoehe, std::shared_ptr<uint8_t[]>(new uint8_t[bytes])};
+  grosseSeiten(bild.pixels.get(), bytes);
+  std::memcpy(bild.pixels.get(), p.pixel(), bytes);
+  return {std::move(bild), std::move(p.schriften)};
+}
+
+// Runs f(Zeichenprozess&) with the process that suits this page.
+template <class F>
+auto imProzess(VorlagePtr vorlage, int index, BackgroundWorkerPriority prioritaet, F f)
+    -> Aufgabe<std::invoke_result_t<F&, Zeichenprozess&>> {
+  const auto p = std::make_shared<Zeichenprozess*>();
+  return auswaerts([p, f = std::move(f)]() mutable { return f(**p); },
+                   [=](std::function<void()> arbeit) {
+                     schar().einreihen(prioritaet, {vorlage, index, [p, arbeit](Zeichenprozess& prozess) {
+                                                      *p = &prozess;
+                                                      arbeit();
+                                                    }});
+                   });
+}
+
+uint64_t naechsteKennung() {
+  static std::atomic<uint64_t> letzte = 0;
+  return ++letzte;
+}
+
+}  // namespace
+
+Vorlage::Vorlage(Bytes daten, std::optional<std::string> kennwort, bool eigene)
+    : kennung(naechsteKennung()), daten(std::move(daten)), kennwort(std::move(kennwort)), eigene(eigene) {}
+
+Vorlage::~Vorlage() { schar().geschlossen(kennung); }
+
+std::optional<bool> Vorlage::bekannt(int index) {
+  const std::lock_guard wache(schloss);
+  const auto da = harmlos.find(index);
+  return da == harmlos.end() ? std::nullopt : std::optional(da->second);
+}
+
+void Vorlage::merken(int index, bool gut) {
+  const std::lock_guard wache(schloss);
+  harmlos[index] = gut;
+}
+
+Aufgabe<Gezeichnet> Zeichner::malen(VorlagePtr vorlage, Malauftrag auftrag,
+                                    std::optional<PdfPageRenderCancellationToken> abbruch,
+                                    BackgroundWorkerPriority prioritaet, bool ohneGrenze) {
+  return imProzess(vorlage, auftrag.index, prioritaet, [=](Zeichenprozess& p) {
+    return zeichnen(
+        p, *vorlage, auftrag, [&] { return abbruch && abbruch->cancelled(); }, ohneGrenze);
+  });
+}
+
+Aufgabe<bool> Zeichner::pruefen(VorlagePtr vorlage, std::vector<int> indizes) {
+  bool alle = true;
+  std::erase_if(indizes, [&](int i) {
+    const auto schon = vorlage->bekannt(i);
+    alle = alle && schon.value_or(true);
+    return schon || vorlage->eigene;
+  });
+  if (indizes.empty() || vorlage->daten.empty()) co_return alle;
+  co_return co_await imProzess(vorlage, indizes.front(), BackgroundWorkerPriority::high, [=](Zeichenprozess& p) {
+    bool gut = alle;
+    for (const int i : indizes) {
+      vorlage->merken(
+          i, harmlos(versuchen(p, *vorlage, 0, {Zeichenbotschaft::pruefen, {.index = i}, {}, [] { return false; }})));
+      gut = gut && *vorlage->bekannt(i);
+    }
+    return gut;
+  });
+}
+
+void Zeichner::vorbereiten(VorlagePtr vorlage) {
+  schar().einreihen(BackgroundWorkerPriority::high, {vorlage, 0, [vorlage](Zeichenprozess& p) {
+                                                       try {
+                                                         p.bereiten(vorlage.get(), BILDSCHIRM);
+                                                       } catch (const std::exception&) {  // drawing tries again
+                                                       }
+                                                     }});
+}
+
+void Zeichner::waermen() { schar().waermen(); }
+std::vector<int> Zeichner::prozesse() { return schar().prozesse(); }
+
+}  // namespace ostrel

@@ -1,0 +1,59 @@
+// Pages are drawn by processes of their own: a page that crashes, hangs or eats memory harms nobody, and several are
+// drawn at once. A small pool leads them; they are started when there is something to draw, and end soon afterwards.
+// Documents and pictures go through shared memory.
+#pragma once
+#include <atomic>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/arbeiter.h"
+#include "engine/malen.h"
+#include "engine/schriften.h"
+#include "engine/seite.h"
+#include "grund/bytes.h"
+
+namespace ostrel {
+
+// What the processes must know of a document.
+struct Vorlage {
+  Vorlage(Bytes daten, std::optional<std::string> kennwort, bool eigene = false);
+  Vorlage(const Vorlage&) = delete;
+  ~Vorlage();
+
+  const uint64_t kennung;
+  const Bytes daten;  // where other processes can map them
+  const std::optional<std::string> kennwort;
+  const bool eigene;  // written by this program out of pages that it knows
+
+  std::optional<bool> bekannt(int index);  // whether this page is harmless
+  void merken(int index, bool harmlos);
+
+  std::mutex schloss;                    // for what follows
+  std::map<int, std::vector<int>> ohne;  // annotations that the program has taken off its pages (places, last first)
+  std::map<int, bool> harmlos;           // pages that a process has loaded, or that have ended it
+};
+using VorlagePtr = std::shared_ptr<Vorlage>;
+
+struct Gezeichnet {
+  std::optional<PdfImage> bild{};
+  std::vector<PdfFontQuery> fehlendeSchriften{};
+};
+
+struct Zeichner {
+  // Nothing when it was cancelled, when there is no such page, or when the page asks for too much.
+  static Aufgabe<Gezeichnet> malen(VorlagePtr vorlage, Malauftrag auftrag,
+                                   std::optional<PdfPageRenderCancellationToken> abbruch,
+                                   BackgroundWorkerPriority prioritaet, bool ohneGrenze = false);
+  // Whether a process survives what the program's own PDFium will do with these pages.
+  static Aufgabe<bool> pruefen(VorlagePtr vorlage, std::vector<int> indizes);
+  static void vorbereiten(VorlagePtr vorlage);                // opened in a process while the program opens it, too
+  static void waermen();                                      // one is started now
+  static inline std::atomic<int> rechnenHoechstens = 10'000;  // milliseconds of computing for one picture
+  static std::vector<int> prozesse();                         // the ids of those that run
+};
+
+}  // namespace ostrel

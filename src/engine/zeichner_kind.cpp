@@ -1,0 +1,189 @@
+// The drawing process: this program, started again with a switch of its own. It turns off before `main`, so that every
+// program that draws pages can be one, tests too. Nothing here may need a global object that is made at the start.
+#include <fcntl.h>
+#include <malloc.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/prctl.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "engine/griffe.h"
+#include "engine/schriften.h"
+#include "engine/zeichner_botschaft.h"
+
+namespace ostrel {
+
+void zeichnerKindEinbinden() {}  // is called, so that the linker keeps this file
+
+namespace {
+
+constexpr int LEITUNG = 3;
+
+struct OffenesDokument {
+  OffenesDokument(const void* daten, size_t laenge, const char* kennwort, const char* vereinheitlicht)
+      : daten(daten), laenge(laenge), dokument(FPDF_LoadMemDocument64(daten, laenge, kennwort)) {
+    if (!dokument && kennwort) dokument.reset(FPDF_LoadMemDocument64(daten, laenge, vereinheitlicht));
+    if (dokument) formular = std::make_unique<FormularGriff>(dokument.get());
+  }
+  OffenesDokument(const OffenesDokument&) = delete;
+  ~OffenesDokument() {
+    gehalteneSeitenFreigeben(dokument.get());
+    formular.reset();
+    dokument.reset();
+    munmap(const_cast<void*>(daten), laenge);
+  }
+  const void* daten;
+  size_t laenge;
+  DokumentGriff dokument;
+  std::unique_ptr<FormularGriff> formular;
+  std::set<int> bereinigt;  // pages without the annotations to leave out
+};
+
+struct Botschaft : Zeichenbotschaft {
+  std::string dahinter;
+  int fd = -1;
+};
+
+// Ends the process when the program has gone.
+Botschaft empfangen() {
+  static char puffer[1 << 18];
+  iovec io{puffer, sizeof puffer};
+  alignas(cmsghdr) char neben[CMSG_SPACE(sizeof(int))];
+  msghdr m{};
+  m.msg_iov = &io, m.msg_iovlen = 1, m.msg_control = neben, m.msg_controllen = sizeof neben;
+  const ssize_t n = recvmsg(LEITUNG, &m, MSG_CMSG_CLOEXEC);
+  if (n < ssize_t{sizeof(Zeichenbotschaft)}) _exit(0);
+  Botschaft b;
+  std::memcpy(static_cast<Zeichenbotschaft*>(&b), puffer, sizeof(Zeichenbotschaft));
+  b.dahinter.assign(puffer + sizeof(Zeichenbotschaft), puffer + n);
+  if (const cmsghdr* c = CMSG_FIRSTHDR(&m); c && c->cmsg_type == SCM_RIGHTS)
+    std::memcpy(&b.fd, CMSG_DATA(c), sizeof b.fd);
+  return b;
+}
+
+void antworten(bool gelungen) {
+  std::string paket(sizeof(Zeichenantwort), '\0');
+  Zeichenantwort antwort{.gelungen = gelungen};
+  for (const PdfFontQuery& f : getAndClearMissingFonts()) {
+    if (++antwort.schriften > SCHRIFTEN_HOECHSTENS) break;
+    Schriftbotschaft s{f.weight, f.italic, f.charset, f.pitchFamily, {}};
+    f.face.copy(s.face, sizeof s.face - 1);
+    paket.append(reinterpret_cast<const char*>(&s), sizeof s);
+  }
+  antwort.schriften = std::min(antwort.schriften, SCHRIFTEN_HOECHSTENS);
+  std::memcpy(paket.data(), &antwort, sizeof antwort);
+  if (send(LEITUNG, paket.data(), paket.size(), MSG_NOSIGNAL) < 0) _exit(0);
+}
+
+char* eingeblendet(const Botschaft& b, int rechte, int art) {
+  void* adresse = mmap(nullptr, b.laenge, rechte, art, b.fd, 0);
+  close(b.fd);
+  if (adresse == MAP_FAILED) _exit(3);
+  return static_cast<char*>(adresse);
+}
+
+class Zeichnerei {
+ public:
+  [[noreturn]] void laufen() {
+    for (;;) {
+      const Botschaft b = empfangen();
+      switch (b.art) {
+        case Zeichenbotschaft::oeffnen:
+          oeffnen(b);
+          break;
+        case Zeichenbotschaft::schliessen:
+          _offene.erase(b.dokument);
+          malloc_trim(0);
+          break;
+        case Zeichenbotschaft::leinwand:
+          if (_leinwand) munmap(_leinwand, _laenge);
+          _leinwand = eingeblendet(b, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE);
+          _laenge = b.laenge;
+          break;
+        case Zeichenbotschaft::pruefen:
+          antworten(pruefen(b));
+          break;
+        case Zeichenbotschaft::malen:
+          antworten(malen(b));
+          break;
+      }
+    }
+  }
+
+ private:
+  void oeffnen(const Botschaft& b) {
+    const char* daten = eingeblendet(b, PROT_READ, MAP_SHARED);
+    const char* kennwort = b.kennwort ? b.dahinter.c_str() : nullptr;  // as typed, \0, as it ought to be typed
+    _offene[b.dokument] = std::make_unique<OffenesDokument>(daten, b.laenge, kennwort,
+                                                            kennwort ? kennwort + std::strlen(kennwort) + 1 : nullptr);
+  }
+
+  // Does what the program's own PDFium will do with the page when it reads, shows or saves it.
+  bool pruefen(const Botschaft& b) {
+    const FPDF_DOCUMENT d = _offene.at(b.dokument)->dokument.get();
+    if (!d) return false;
+    FPDF_GetPageLabel(d, b.auftrag.index, nullptr, 0);
+    const DokumentGriff neu(FPDF_CreateNewDocument());
+    FPDF_ImportPagesByIndex(neu.get(), d, &b.auftrag.index, 1, 0);
+    return seiteBereithalten(d, b.auftrag.index);
+  }
+
+  bool malen(const Botschaft& b) {
+    OffenesDokument& o = *_offene.at(b.dokument);
+    const FPDF_DOCUMENT d = o.dokument.get();
+    if (!d) return false;
+    if (!b.dahinter.empty() && o.bereinigt.insert(b.auftrag.index).second) bereinigen(d, b);
+    static Leinwandkopf* kopf;
+    kopf = reinterpret_cast<Leinwandkopf*>(_leinwand);
+    return ostrel::malen(d, o.formular->get(), b.auftrag, reinterpret_cast<uint8_t*>(_leinwand) + LEINWAND_KOPF,
+                         [](IFSDK_PAUSE*) { return kopf->abbrechen.load(std::memory_order_relaxed); });
+  }
+
+  static void bereinigen(FPDF_DOCUMENT d, const Botschaft& b) {
+    gehalteneSeitenFreigeben(d);
+    const SeitenGriff seite(FPDF_LoadPage(d, b.auftrag.index));
+    std::vector<int> stellen(b.dahinter.size() / sizeof(int));
+    std::memcpy(stellen.data(), b.dahinter.data(), stellen.size() * sizeof(int));
+    for (const int stelle : stellen) FPDFPage_RemoveAnnot(seite.get(), stelle);  // from the last place to the first
+  }
+
+  std::map<uint64_t, std::unique_ptr<OffenesDokument>> _offene;
+  char* _leinwand = nullptr;
+  size_t _laenge = 0;
+};
+
+[[noreturn]] void zeichnerHaupt() {
+  prctl(PR_SET_PDEATHSIG, SIGKILL);  // when the thread that started us ends: it lives as long as the program
+  prctl(PR_SET_NAME, "ostrel-zeichner");
+  if (const int fd = open("/proc/self/oom_score_adj", O_WRONLY); fd >= 0) {
+    // When memory runs out, the system ends us and not the program with its documents.
+    [[maybe_unused]] const ssize_t n = write(fd, "800", 3);
+    close(fd);
+  }
+  const rlimit kein{0, 0};
+  setrlimit(RLIMIT_CORE, &kein);
+  close_range(LEITUNG + 1, ~0u, 0);
+  mallopt(M_ARENA_MAX, 1);
+  mallopt(M_TRIM_THRESHOLD, 4 << 20);
+  pdfiumLaden();
+  FPDF_InitLibrary();
+  schriftMelderEinrichten();
+  (new Zeichnerei)->laufen();
+}
+
+__attribute__((constructor)) void weiche(int anzahl, char** argumente, char**) {
+  if (anzahl == 2 && !std::strcmp(argumente[1], ZEICHNER_SCHALTER)) zeichnerHaupt();
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,124 @@
+// Files that harm a program which trusts them, and processes that end: everything else goes on.
+#include "engine/zeichner.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+
+#include <chrono>
+
+#include "engine/dokument.h"
+#include "engine/test_pdf.h"
+
+namespace ostrel {
+namespace {
+
+using Uhr = std::chrono::steady_clock;
+
+int msSeit(Uhr::time_point anfang) {
+  return static_cast<int>(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
+}
+
+std::optional<PdfImage> gemalt(const PdfPagePtr& seite, bool ohneGrenze = false) {
+  return abwarten(seite->render({.fullWidth = 300, .fullHeight = 400, .ohneGrenze = ohneGrenze}));
+}
+
+class Zeichnerei : public testing::Test {
+ protected:
+  Zeichnerei() { Zeichner::rechnenHoechstens = 300; }
+  ~Zeichnerei() override { Zeichner::rechnenHoechstens = 10'000; }
+};
+
+// What PDFium does with these: it eats all memory, ends by endless recursion, goes round in circles, draws for minutes.
+std::vector<std::pair<const char*, Bytes>> boeseDateien() {
+  const Testseite text{"BT /F1 12 Tf 20 20 Td (A) Tj ET"};
+  return {
+      {"a form that draws itself",
+       testPdf({{"/X Do", "/MediaBox [0 0 300 400] /Resources << /XObject << /X 6 0 R >> >>"}},
+               {strom("/X Do /X Do",
+                      "/Type /XObject /Subtype /Form /BBox [0 0 9 9] "
+                      "/Resources << /XObject << /X 6 0 R >> >>")})},
+      {"page labels that name themselves", testPdf({text}, {"<< /Kids [6 0 R] >>"}, "/PageLabels 6 0 R")},
+      {"a page tree that is its own parent",
+       pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+                       "<< /Type /Page /Parent 4 0 R >>", "<< /Parent 4 0 R /Kids [3 0 R] >>"})},
+      {"a very fine pattern", testPdf({{"/Pattern cs /P scn 0 0 300 400 re f",
+                                        "/MediaBox [0 0 300 400] /Resources << /Pattern << /P 6 0 R >> >>"}},
+                                      {strom("0 0 1 1 re f",
+                                             "/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 1 1] "
+                                             "/XStep 0.00001 /YStep 0.00001 /Resources << >>")})},
+  };
+}
+
+TEST_F(Zeichnerei, BoeseDateienHaltenNichtsAuf) {
+  for (const auto& [was, daten] : boeseDateien()) {
+    SCOPED_TRACE(was);
+    bool fertig = false, bild = true;
+    starten([](Bytes daten, bool* fertig, bool* bild) -> Aufgabe<> {
+      try {
+        const auto d = co_await PdfDocument::openData(daten);
+        *bild = (co_await d->pages().at(0)->render({.fullWidth = 300, .fullHeight = 400})).has_value();
+        co_await d->pages()[0]->loadText();
+      } catch (const PdfException& e) {
+        EXPECT_EQ(e.errorCode, FPDF_ERR_FORMAT);
+        *bild = false;
+      }
+      *fertig = true;
+    }(daten, &fertig, &bild));
+    int laengste = 0;  // that other work of PDFium had to wait
+    while (!fertig) {
+      const auto anfang = Uhr::now();
+      abwarten(BackgroundWorker::compute([] {}));
+      laengste = std::max(laengste, msSeit(anfang));
+      Schleife::instanz().laufenBis([&] { return fertig; }, 20);
+    }
+    EXPECT_LT(laengste, 500);
+    EXPECT_FALSE(bild);
+  }
+}
+
+TEST_F(Zeichnerei, SchwereSeitenGehenOhneGrenze) {
+  Zeichner::rechnenHoechstens = 10;
+  std::string viele;
+  for (int i = 0; i < 10'000; ++i) viele += "0 0 m 100 400 200 0 300 " + std::to_string(i % 400) + " c S ";
+  const auto d = abwarten(
+      PdfDocument::openData(testPdf({{"", "/MediaBox [0 0 9 9]"}, {viele, "/MediaBox [0 0 300 400]"}}), {}, true));
+  EXPECT_FALSE(gemalt(d->pages()[1]));
+  EXPECT_TRUE(gemalt(d->pages()[1], true));
+}
+
+TEST_F(Zeichnerei, WerDieProzesseBeendetSchadetKeinerSeite) {
+  std::vector<Testseite> seiten(40, {"0 0 1 rg 0 0 300 400 re f", "/MediaBox [0 0 300 400]"});
+  const auto d = abwarten(PdfDocument::openData(testPdf(seiten)));
+  int fertig = 0, gut = 0;
+  for (const auto& s : d->pages())
+    starten([](PdfPagePtr s, int* fertig, int* gut) -> Aufgabe<> {
+      const auto bild = co_await s->render({.fullWidth = 900, .fullHeight = 1200});
+      *gut += bild && bild->pixels[0] == 255;
+      ++*fertig;
+    }(s, &fertig, &gut));
+  while (fertig < 40) {
+    for (const int id : Zeichner::prozesse()) kill(id, SIGKILL);
+    Schleife::instanz().laufenBis([&] { return fertig == 40; }, 60);
+  }
+  EXPECT_EQ(gut, 40);
+}
+
+TEST_F(Zeichnerei, AbgesagtesEndetBald) {
+  Zeichner::rechnenHoechstens = 10'000;
+  const auto d = abwarten(PdfDocument::openData(boeseDateien().back().second));
+  PdfPageRenderCancellationToken abbruch;
+  bool fertig = false;
+  starten([](PdfPagePtr s, PdfPageRenderCancellationToken t, bool* fertig) -> Aufgabe<> {
+    co_await s->render({.fullWidth = 300, .fullHeight = 400, .cancellationToken = t});
+    *fertig = true;
+  }(d->pages()[0], abbruch, &fertig));
+  Schleife::instanz().laufenBis([] { return false; }, 100);
+  const auto anfang = Uhr::now();
+  abbruch.cancel();
+  Schleife::instanz().laufenBis([&] { return fertig; }, 5000);
+  EXPECT_LT(msSeit(anfang), 1000);
+  EXPECT_TRUE(abwarten(d->pages()[0]->harmlos()));  // that says nothing about the page
+}
+
+}  // namespace
+}  // namespace ostrel
