@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "app/arbeitsbereich.h"
+#include "data/signatur/signatur_vorbereiten.h"
 #include "data/signatur/signaturen.h"
 #include "grund/datei.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
@@ -151,4 +152,24 @@ TEST_F(Signieren, UeberDieEigeneDateiUndGeprueft) {
   for (const char* wort : {"Ada Lovelace", "Signatur gültig (PAdES)", "Vertrauen auf diesem Gerät nicht geprüft"})
     EXPECT_NE(befund.find(wort), std::string::npos) << befund;
   EXPECT_EQ(befund.find("geändert"), std::string::npos);
+}
+
+TEST_F(Signieren, UngespeichertesBrichtFruehereNicht) {
+  const Kennwort kennwort("geheim");
+  const Pfx id = Pfx::lesen(digitaleIdErstellen("Ada", "", "", kennwort, jetzt()), kennwort);
+  const auto signiert = [&](const Bytes& pdf) {
+    const SignaturVorbereitung v(pdf, {.rechteck = PdfRechteck{20, 20, 200, 80}, .weitereSeiten = {1, 2}});
+    return v.einsetzen(cmsSignieren(v.zuSignieren(), id, true));
+  };
+  oeffnen(signiert(blaetter()));
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{50, 50}, {90, 90}}, .breite = 2}));
+  });
+  const Bytes zweimal = signiert(abwarten(e->bearbeitung->speichern()));
+  const auto alle = signaturenFinden(zweimal);
+  ASSERT_EQ(alle.size(), 2U);
+  for (const GefundeneSignatur& s : alle) EXPECT_TRUE(signaturPruefen(s, zweimal).gueltig);
+  EXPECT_FALSE(alle[0].bisZumEnde);
+  EXPECT_TRUE(alle[1].bisZumEnde);
 }
