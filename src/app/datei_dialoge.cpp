@@ -7,6 +7,7 @@
 #include "grund/abbild.h"
 #include "grund/datei.h"
 #include "grund/text.h"
+#include "grund/zeichensatz.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 
@@ -67,8 +68,7 @@ Aufgabe<std::vector<Bytes>> bildDateienWaehlen() {
 
 Aufgabe<std::optional<std::string>> textWaehlen(Endungen endungen) {
   const auto datei = co_await eineLesen(std::move(endungen));
-  // To UTF-16 and back: malformed sequences become U+FFFD.
-  co_return datei ? std::optional(zuUtf8(zuUtf16(datei->daten.text()))) : std::nullopt;
+  co_return datei ? std::optional(textAusBytes(datei->daten.text())) : std::nullopt;
 }
 
 Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::string ordner) {

@@ -10,6 +10,7 @@
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
 #include "screens/datei_ablage.h"
+#include "screens/neue_dokumente.h"
 #include "screens/oeffnen.h"
 #include "screens/rechtliches_seite.h"
 #include "screens/zusammenfuehren_sammler.h"
@@ -122,7 +123,13 @@ class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
                    Spalte({Logo(),
                            Umbruch({aktion("pdf_oeffnen", "oeffnen", tr("PDF öffnen"), KnopfStil::gefuellt, pdfOeffnen),
                                     aktion("pdfs_zusammenfuehren", "zusammenfuehren", tr("PDFs zusammenführen"),
-                                           KnopfStil::umrandet, pdfsZusammenfuehren)})
+                                           KnopfStil::umrandet, pdfsZusammenfuehren),
+                                    aktion("pdf_aus_bildern", "bilder", tr("PDF aus Bildern"), KnopfStil::umrandet,
+                                           bilderOeffnen),
+                                    aktion("pdf_aus_text", "dokument_text", tr("PDF aus Text"), KnopfStil::umrandet,
+                                           textAlsPdfOeffnen),
+                                    aktion("leeres_pdf", "seite_leer", tr("Leeres PDF"), KnopfStil::umrandet,
+                                           leeresOeffnen)})
                                .mitte(),
                            kleine, ein().zusatz, sitzung(), zuletzt(), UpdateHinweis()},
                           20)

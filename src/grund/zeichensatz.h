@@ -1,0 +1,11 @@
+// Texts of unknown origin: files, web pages and old documents in the character set that they name or show.
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace ostrel {
+
+// UTF-8. A byte order mark wins over the named character set; without both, what is no UTF-8 is read as Windows-1252.
+std::string textAusBytes(std::string_view bytes, std::string satz = {});
+
+}  // namespace ostrel

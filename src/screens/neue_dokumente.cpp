@@ -1,0 +1,153 @@
+#include "screens/neue_dokumente.h"
+
+#include "data/dokument/laden.h"
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/protokoll.h"
+#include "data/scan/neue_pdf.h"
+#include "data/scan/text_umwandeln.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
+#include "screens/neues_dokument_dialog.h"
+
+namespace ostrel {
+namespace {
+
+Aufgabe<GeladenesDokument> neu(Bytes pdf, std::string name) {
+  GeladenesDokument d{pdf, co_await PdfBearbeitung::oeffnen(pdf, std::move(name))};
+  d.bearbeitung->alsGespeichertMerken(PdfBearbeitung::Speicherstand{});  // it is on no disk yet
+  co_return d;
+}
+
+struct TextQuelle {
+  std::optional<std::string> text;
+  std::string titel = tr("Text"), name = tr("Text.pdf");
+  std::optional<bool> markdown;  // none: judged by the text
+};
+
+bool siehtNachMarkdownAus(const std::string& text) {
+  for (const std::string& zeile : geteilt(text, "\n")) {
+    const size_t rauten = zeile.find_first_not_of('#');
+    if (rauten != std::string::npos && rauten >= 1 && rauten <= 6 && zeile[rauten] == ' ') return true;
+    const size_t anfang = zeile.find_first_not_of(" \t");
+    if (anfang != std::string::npos && (zeile[anfang] == '-' || zeile[anfang] == '*') &&
+        zeile.substr(anfang + 1).starts_with(' '))
+      return true;
+    const size_t sterne = zeile.find("**");
+    if (sterne != std::string::npos && zeile.find("**", sterne + 3) != std::string::npos) return true;
+  }
+  return false;
+}
+
+Aufgabe<std::optional<std::string>> quelleWaehlen() {
+  return dialogZeigen<std::string>([](Ausgang<std::string> aus) {
+    const auto zeile = [&](const char* wert, const char* symbol, std::string text) {
+      return Kachel({.titel = std::move(text), .symbol = symbol, .bei = [aus, wert] { aus(wert); }})
+          .als("text_" + std::string(wert));
+    };
+    return DialogRahmen({.titel = tr("PDF aus Text"),
+                         .inhalt = Spalte({zeile("datei", "dokument_text", tr("Textdatei oder Markdown wählen …")),
+                                           zeile("zwischenablage", "einfuegen", tr("Text aus der Zwischenablage")),
+                                           zeile("rtf", "textformat", tr("RTF-Datei wählen …")),
+                                           zeile("webseite", "webseite", tr("Webseite (Adresse) …"))})});
+  });
+}
+
+Aufgabe<std::optional<std::string>> adresseErfragen() {
+  const TextSteuerung text;
+  return dialogZeigen<std::string>([text](Ausgang<std::string> aus) {
+    return DialogRahmen(
+        {.titel = tr("PDF aus Webseite"),
+         .inhalt = Eingabe({.steuerung = text,
+                            .platzhalter = "beispiel.de",
+                            .hilfe = tr("Übernommen werden Text, Überschriften und Listen"),
+                            .anfangsFokus = true,
+                            .beiEnter = [aus](std::string t) { aus(std::move(t)); }})
+                       .als("web_adresse"),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
+                     Knopf({.text = tr("Laden"), .bei = [=] { aus(text.text()); }, .stil = KnopfStil::gefuellt})
+                         .als("web_ok")}});
+  });
+}
+
+// Nothing when it was cancelled, or the user has been told what is wrong.
+Aufgabe<std::optional<TextQuelle>> ausRtf() {
+  const auto rtf = co_await textWaehlen({"rtf"});
+  if (!rtf) co_return std::nullopt;
+  try {
+    co_return TextQuelle{.text = co_await imHintergrund([rtf = *rtf] { return rtfZuText(rtf); }),
+                         .name = tr("RTF.pdf"),
+                         .markdown = false};
+  } catch (const FormatFehler&) {
+    meldungZeigen(tr("Die Datei ist kein RTF"));
+  }
+  co_return std::nullopt;
+}
+
+Aufgabe<std::optional<TextQuelle>> ausWebseite(Aufrufer wer) {
+  const auto eingabe = co_await adresseErfragen();
+  if (!eingabe || !wer->gezeigt()) co_return std::nullopt;
+  const auto adresse = webAdresse(*eingabe);
+  if (!adresse) {
+    meldungZeigen(tr("Keine gültige Webadresse"));
+    co_return std::nullopt;
+  }
+  try {
+    const std::string html = co_await webseiteLaden(adresse->adresse);
+    const MarkdownText m = co_await imHintergrund([html] { return htmlZuMarkdown(html); });
+    co_return TextQuelle{.text = m.text,
+                         .titel = m.titel.empty() ? tr("Text") : m.titel,
+                         .name = sichererDateiname(adresse->host + ".pdf"),
+                         .markdown = true};
+  } catch (const std::exception&) {
+    meldungZeigen(tr("Webseite nicht geladen: {0}", {fehlerText()}));
+  }
+  co_return std::nullopt;
+}
+
+}  // namespace
+
+Aufgabe<> leeresOeffnen(Aufrufer wer) {
+  const auto wahl = co_await neuesDokumentDialog();
+  if (!wahl || !wer->gezeigt()) co_return;
+  co_await ladenUndZeigen(wer, [w = *wahl](Ladeanzeige) -> Aufgabe<GeladenesDokument> {
+    co_return co_await neu(co_await leeresPdf(w.breite, w.hoehe, w.anzahl), tr("Neu.pdf"));
+  });
+}
+
+Aufgabe<> bilderOeffnen(Aufrufer wer) {
+  const std::vector<Bytes> bilder = co_await bildDateienWaehlen();
+  if (bilder.empty() || !wer->gezeigt()) co_return;
+  co_await ladenUndZeigen(wer, [bilder](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+    anzeige.zeigen(tr("Erstelle PDF aus {0} Bild(ern) …", {std::to_string(bilder.size())}));
+    std::vector<ScanBild> seiten;
+    for (const Bytes& b : bilder) seiten.push_back({.daten = b});
+    co_return co_await neu(co_await bilderZuPdf(std::move(seiten)), tr("Bilder.pdf"));
+  });
+}
+
+Aufgabe<> textAlsPdfOeffnen(Aufrufer wer) {
+  const auto woher = co_await quelleWaehlen();
+  if (!woher || !wer->gezeigt()) co_return;
+  std::optional<TextQuelle> q = TextQuelle{};
+  try {
+    if (woher == "datei") q->text = co_await textWaehlen({"txt", "md", "markdown", "csv", "log"});
+    if (woher == "zwischenablage") q->text = co_await Ablagebrett::text();
+    if (woher == "rtf") q = co_await ausRtf();
+    if (woher == "webseite") q = co_await ausWebseite(wer);
+  } catch (const DateiFehler&) {
+    meldungZeigen(fehlerText());
+    co_return;
+  }
+  if (!q || !wer->gezeigt()) co_return;
+  if (!q->text || getrimmt(*q->text).empty()) co_return meldungZeigen(tr("Kein Text gefunden"));
+  co_await ladenUndZeigen(wer, [q = *q](Ladeanzeige) -> Aufgabe<GeladenesDokument> {
+    co_return co_await neu(co_await textZuPdf(*q.text, q.markdown.value_or(siehtNachMarkdownAus(*q.text)), q.titel),
+                           q.name);
+  });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,284 @@
+#include "screens/neues_dokument_dialog.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "data/plattform/einstellungen.h"
+#include "grund/json.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+#include "ui/eingabe_fragen.h"
+
+namespace ostrel {
+namespace {
+
+struct Format {
+  std::string_view name, gruppe;
+  double b, h;  // mm, upright
+};
+constexpr Format FORMATE[] = {{"A0", "ISO", 841, 1189},
+                              {"A1", "ISO", 594, 841},
+                              {"A2", "ISO", 420, 594},
+                              {"A3", "ISO", 297, 420},
+                              {"A4", "ISO", 210, 297},
+                              {"A5", "ISO", 148, 210},
+                              {"A6", "ISO", 105, 148},
+                              {"B0", "ISO", 1000, 1414},
+                              {"B1", "ISO", 707, 1000},
+                              {"B2", "ISO", 500, 707},
+                              {"B3", "ISO", 353, 500},
+                              {"B4", "ISO", 250, 353},
+                              {"B5", "ISO", 176, 250},
+                              {"Letter", "ANSI", 215.9, 279.4},
+                              {"Legal", "ANSI", 215.9, 355.6},
+                              {"Tabloid", "ANSI", 279.4, 431.8},
+                              {"ANSI C", "ANSI", 431.8, 558.8},
+                              {"ANSI D", "ANSI", 558.8, 863.6},
+                              {"ANSI E", "ANSI", 863.6, 1117.6},
+                              {"Executive", "ANSI", 184.15, 266.7},
+                              {"Statement", "ANSI", 139.7, 215.9}};
+struct Einheit {
+  std::string_view name;
+  double punkte;
+};
+constexpr double MM = 72 / 25.4;
+constexpr Einheit EINHEITEN[] = {{"mm", MM}, {"cm", 10 * MM}, {"in", 72}, {"pt", 1}};
+constexpr double MIN = 72, MAX = 14400;
+
+template <class T, size_t N>
+const T* mitNamen(const T (&tafel)[N], std::string_view name) {
+  const auto it = std::find_if(std::begin(tafel), std::end(tafel), [&](const T& t) { return t.name == name; });
+  return it == std::end(tafel) ? nullptr : it;
+}
+
+std::string zahl(double wert) {
+  std::string text = zahlText(2, wert);
+  while (text.ends_with('0')) text.pop_back();
+  if (text.ends_with('.') || text.ends_with(',')) text.pop_back();
+  return text;
+}
+
+struct Eingaben {
+  Ausgang<NeuesDokument> aus;
+};
+class Dialog : public ZustandMit<Eingaben> {
+  bool _eigene = false, _quer = false;
+  std::string _format, _einheit, _vorlage;  // empty `_vorlage`: the last choice
+  TextSteuerung _anzahl, _breite, _hoehe;
+
+  void start() override {
+    for (TextSteuerung* t : {&_anzahl, &_breite, &_hoehe}) t->hoeren([this] { neuBauen(); });
+    laden(Einstellungen::instanz().neuesDokument);
+  }
+
+  // ---------------------------------------------------------------- the choice
+
+  void laden(const JsonText& text) {
+    const Json j = jsonLesen(text).value_or(Json::object());
+    const auto wert = [&](const char* name) { return j.is_object() && j.contains(name) ? j[name] : Json(); };
+    const auto alsText = [&](const char* name) { return wert(name).is_string() ? wert(name).get<std::string>() : ""; };
+    const auto mass = [&](const char* name, double sonst) {
+      return zahl(wert(name).is_number() ? wert(name).get<double>() : sonst);
+    };
+    neuBauen([&] {
+      _eigene = wert("eigene") == true;
+      _quer = wert("quer") == true;
+      _format = mitNamen(FORMATE, alsText("format")) ? alsText("format") : "A4";
+      _einheit = mitNamen(EINHEITEN, alsText("einheit")) ? alsText("einheit") : "mm";
+    });
+    const int64_t anzahl = wert("anzahl").is_number_integer() ? wert("anzahl").get<int64_t>() : 1;
+    _anzahl.setzen(std::to_string(std::clamp<int64_t>(anzahl, 1, 999)));
+    _breite.setzen(mass("breite", 210));
+    _hoehe.setzen(mass("hoehe", 297));
+  }
+
+  JsonText wahl() const {
+    Json j{{"eigene", _eigene}, {"format", _format}, {"quer", _quer}, {"einheit", _einheit}};
+    if (const auto n = seiten()) j["anzahl"] = *n;
+    if (const auto b = lesen(_breite)) j["breite"] = *b;
+    if (const auto h = lesen(_hoehe)) j["hoehe"] = *h;
+    return jsonText(j);
+  }
+
+  static std::optional<double> lesen(const TextSteuerung& feld) {
+    const auto wert = zahlAusEingabe(feld.text());
+    return wert && *wert > 0 ? wert : std::nullopt;
+  }
+  std::optional<int> seiten() const {
+    const std::string text = getrimmt(_anzahl.text());
+    int n = 0;
+    const char* ende = text.data() + text.size();
+    const auto r = std::from_chars(text.data(), ende, n);
+    return r.ec == std::errc() && r.ptr == ende && n >= 1 && n <= 999 ? std::optional(n) : std::nullopt;
+  }
+  std::optional<std::pair<double, double>> groesse() const {
+    double b = 0, h = 0;
+    if (_eigene) {
+      const double faktor = mitNamen(EINHEITEN, _einheit)->punkte;
+      b = lesen(_breite).value_or(0) * faktor;
+      h = lesen(_hoehe).value_or(0) * faktor;
+      if (!(std::min(b, h) >= MIN - 1e-9 && std::max(b, h) <= MAX + 1e-9)) return {};
+    } else {
+      const Format& f = *mitNamen(FORMATE, _format);
+      b = f.b * MM;
+      h = f.h * MM;
+    }
+    return _quer == (b > h) ? std::pair(b, h) : std::pair(h, b);
+  }
+
+  // ---------------------------------------------------------------- what buttons do
+
+  void fertig() {
+    const auto g = groesse();
+    const auto n = seiten();
+    if (!g || !n) return;
+    Einstellungen& e = Einstellungen::instanz();
+    e.neuesDokument = wahl();
+    e.speichern();
+    ein().aus({*n, g->first, g->second});
+  }
+
+  static auto vorlageMit(const std::string& name) {
+    auto& alle = Einstellungen::instanz().dokumentVorlagen;
+    return std::find_if(alle.begin(), alle.end(), [&](const auto& v) { return v.first == name; });
+  }
+
+  Aufgabe<> vorlageSpeichern() {
+    const auto antwort = co_await textErfragen(tr("Als Vorlage speichern"), _vorlage, false);
+    const std::string name = getrimmt(antwort.value_or(""));
+    if (name.empty() || !gezeigt()) co_return;
+    Einstellungen& e = Einstellungen::instanz();
+    if (const auto it = vorlageMit(name); it != e.dokumentVorlagen.end()) {
+      it->second = wahl();
+    } else {
+      e.dokumentVorlagen.emplace_back(name, wahl());
+    }
+    e.speichern();
+    neuBauen([&] { _vorlage = name; });
+  }
+
+  void vorlageLoeschen() {
+    Einstellungen& e = Einstellungen::instanz();
+    if (const auto it = vorlageMit(_vorlage); it != e.dokumentVorlagen.end()) e.dokumentVorlagen.erase(it);
+    e.speichern();
+    neuBauen([&] { _vorlage.clear(); });
+  }
+
+  void vorlageWaehlen(std::string name) {
+    const Einstellungen& e = Einstellungen::instanz();
+    const auto it = vorlageMit(name);
+    _vorlage = std::move(name);
+    laden(_vorlage.empty() ? e.neuesDokument : it == e.dokumentVorlagen.end() ? "" : it->second);
+  }
+
+  // ---------------------------------------------------------------- how it looks
+
+  static Knoten zeile(std::string titel, Kinder rechts) {
+    return Zeile({Text(std::move(titel)).groesse(120, -1), Zeile(std::move(rechts), 6).dehnen()}, 8);
+  }
+
+  Knoten vorlagen() {
+    std::vector<Wahl> werte{{.wert = "", .text = tr("Zuletzt verwendet"), .schluessel = "zuletzt"}};
+    for (const auto& [name, wahl] : Einstellungen::instanz().dokumentVorlagen)
+      werte.push_back({.wert = name, .text = name});
+    return zeile(
+        tr("Vorlage"),
+        {Auswahl({.werte = std::move(werte),
+                  .wert = _vorlage,
+                  .bei = [this](std::string v) { vorlageWaehlen(std::move(v)); }})
+             .als("neu_vorlage")
+             .dehnen(),
+         SymbolKnopf({.symbol = "speichern",
+                      .hinweis = tr("Als Vorlage speichern …"),
+                      .bei = [this] { return vorlageSpeichern(); }})
+             .als("neu_vorlage_speichern"),
+         SymbolKnopf({.symbol = "loeschen", .hinweis = tr("Vorlage löschen"), .bei = [this] { vorlageLoeschen(); }})
+             .als("neu_vorlage_loeschen")
+             .aktiv(!_vorlage.empty())});
+  }
+
+  Kinder masse() {
+    if (!_eigene) {
+      std::vector<Wahl> werte;
+      std::string_view gruppe;
+      for (const Format& f : FORMATE) {
+        if (std::exchange(gruppe, f.gruppe) != f.gruppe)
+          werte.push_back({.wert = "#" + std::string(f.gruppe),
+                           .text = f.gruppe == "ISO" ? tr("ISO") : tr("ANSI (US)"),
+                           .aktiv = false});
+        werte.push_back({.wert = std::string(f.name),
+                         .text = std::string(f.name) + "  (" + zahl(f.b) + " × " + zahl(f.h) + " mm)"});
+      }
+      return {zeile(tr("Größe"), {Auswahl({.werte = std::move(werte),
+                                           .wert = _format,
+                                           .bei = [this](std::string f) { neuBauen([&] { _format = std::move(f); }); }})
+                                      .als("neu_format")
+                                      .dehnen()})};
+    }
+    std::vector<Wahl> werte;
+    for (const Einheit& e : EINHEITEN) werte.push_back({.wert = std::string(e.name), .text = std::string(e.name)});
+    return {
+        zeile(tr("Breite"), {feld(_breite, "neu_breite")}), zeile(tr("Höhe"), {feld(_hoehe, "neu_hoehe")}),
+        zeile(tr("Einheit"), {Auswahl({.werte = std::move(werte),
+                                       .wert = _einheit,
+                                       .bei = [this](std::string e) { neuBauen([&] { _einheit = std::move(e); }); }})
+                                  .als("neu_einheit")
+                                  .dehnen()})};
+  }
+
+  Knoten feld(const TextSteuerung& text, const char* schluessel) {
+    return Eingabe({.steuerung = text, .beiEnter = [this](std::string) { fertig(); }}).als(schluessel).dehnen();
+  }
+
+  Knoten anzahl() {
+    const auto n = seiten();
+    const auto schritt = [this, n](const char* schluessel, const char* symbol, std::string hinweis, int um) {
+      return SymbolKnopf({.symbol = symbol,
+                          .hinweis = std::move(hinweis),
+                          .bei = [this, n, um] { _anzahl.setzen(std::to_string(*n + um)); }})
+          .als(schluessel)
+          .aktiv(n && *n + um >= 1 && *n + um <= 999);
+    };
+    return zeile(tr("Seiten"), {feld(_anzahl, "neu_anzahl"), schritt("neu_weniger", "minus", tr("Weniger"), -1),
+                                schritt("neu_mehr", "plus", tr("Mehr"), 1)});
+  }
+
+  Knoten bauen() override {
+    const auto g = groesse();
+    Kinder k(vorlagen(),
+             zeile(tr("Typ"), {Segmente({.werte = {{.wert = "standard", .text = tr("Standard")},
+                                                   {.wert = "eigene", .text = tr("Eigene")}},
+                                         .wert = _eigene ? "eigene" : "standard",
+                                         .bei = [this](std::string w) { neuBauen([&] { _eigene = w == "eigene"; }); }})
+                                   .als("neu_typ")}),
+             masse(),
+             zeile(tr("Ausrichtung"),
+                   {Segmente({.werte = {{.wert = "hoch", .text = tr("Hochformat"), .symbol = "hochformat"},
+                                        {.wert = "quer", .text = tr("Querformat"), .symbol = "querformat"}},
+                              .wert = _quer ? "quer" : "hoch",
+                              .bei = [this](std::string w) { neuBauen([&] { _quer = w == "quer"; }); }})
+                        .als("neu_ausrichtung")}),
+             anzahl(),
+             (g ? Text(tr("{0} × {1} mm", {zahl(g->first / MM), zahl(g->second / MM)}))
+                : Text(tr("Ungültige Größe (1 bis 200 Zoll je Seite)")).klasse("fehler"))
+                 .als("neu_vorschau"));
+    return DialogRahmen(
+        {.titel = tr("Neues leeres Dokument"),
+         .inhalt = Spalte(std::move(k), 10),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus = ein().aus] { aus.abbrechen(); }}).als("abbrechen"),
+                     Knopf({.text = tr("OK"), .bei = [this] { fertig(); }, .stil = KnopfStil::gefuellt})
+                         .als("neu_ok")
+                         .aktiv(g && seiten())}});
+  }
+};
+
+}  // namespace
+
+Aufgabe<std::optional<NeuesDokument>> neuesDokumentDialog() {
+  return dialogZeigen<NeuesDokument>([](Ausgang<NeuesDokument> aus) { return teil<Dialog>({aus}); });
+}
+
+}  // namespace ostrel
