@@ -1,7 +1,8 @@
 #!/usr/bin/env bash
 # szenarien.sh BUILD [NAME...]: runs the scripts of tests/szenarien/, each in a folder of its own with these files:
 # a.pdf (one page), b.pdf (two), c.pdf (three), text.pdf (three pages, two columns), gesperrt.pdf (password "geheim")
-# formular.pdf (text fields "name", "ort" and "text" on the first page, "ende" on the second) and kaputt.pdf.
+# formular.pdf (text fields "name", "ort" and "text" on the first page, "ende" on the second) kaputt.pdf and
+# liste.txt (Markdown).
 # With BILDER=folder they leave their pictures there.
 set -uo pipefail
 wurzel=$(cd "$(dirname "$0")/.." && pwd)
@@ -70,6 +71,7 @@ mkdir "$ablage/dateien"
   text_pdf >text.pdf
   formular_pdf >formular.pdf
   echo "kein PDF" >kaputt.pdf
+  printf "# Einkauf\n\n- Äpfel\n- **viel** Brot\n" >liste.txt
   qpdf --warning-exit-0 --encrypt geheim eigner 256 -- a.pdf gesperrt.pdf 2>/dev/null
 )
 

@@ -437,7 +437,7 @@ MarkdownText htmlZuMarkdown(std::string_view html) {
 std::string rtfZuText(std::string_view rtf) {
   const size_t anfang = rtf.find_first_not_of(" \t\r\n");
   if (anfang == rtf.npos || !rtf.substr(anfang).starts_with("{\\rtf")) throw FormatFehler("Kein RTF");
-  return RtfLeser(rtf).lesen();
+  return RtfLeser(rtf.substr(anfang)).lesen();
 }
 
 }  // namespace ostrel
