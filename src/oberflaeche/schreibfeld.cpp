@@ -198,6 +198,8 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
       a->start_index = static_cast<guint>(ab), a->end_index = static_cast<guint>(bis);
       pango_attr_list_insert(angaben, a);
     };
+    // A page has the letters one by one; some fonts make a single sign of "Nr.".
+    dazu(pango_attr_font_features_new("liga=0, clig=0, dlig=0"), 0, ganz.size());
     if (art().unterstrichen) dazu(pango_attr_underline_new(PANGO_UNDERLINE_SINGLE), 0, ganz.size());
     if (art().durchgestrichen) dazu(pango_attr_strikethrough_new(TRUE), 0, ganz.size());
     for (const SchreibLauf& r : art().laeufe) {
@@ -229,11 +231,15 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
     pango_layout_index_to_pos(l, static_cast<int>(byte), &r);
     return pango_units_to_double(std::min(r.x, r.x + r.width));
   }
+  static size_t ersteGlyphe(const std::string& text) {
+    const size_t i = text.find_first_not_of(" \t");
+    return i == std::string::npos ? 0 : i;
+  }
   // From the first to the last glyph, before any stretching.
   static double weite(PangoLayout* l, const std::string& text) {
     size_t letztes = text.size();
     while (letztes > 0 && leer(text[letztes - 1])) --letztes;
-    return std::fabs(glyphe(l, vorigesZeichen(text, letztes)) - glyphe(l, 0));
+    return std::fabs(glyphe(l, vorigesZeichen(text, letztes)) - glyphe(l, ersteGlyphe(text)));
   }
 
   // How much narrower the page's font is than ours: the smallest of all lines, since blanks are only ever wider.
@@ -243,7 +249,10 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
     for (const SchreibZeile& z : art().zeilen) {
       const std::string text = art().vorlage.substr(z.von, z.bis - z.von);
       if (g_utf8_strlen(text.c_str(), -1) < 4 || z.weite <= 0) continue;
-      if (const double hier = weite(satz(text, false, z.von, schrift).get(), text); hier > 0) werte.push_back(z.weite / hier);
+      const double hier = weite(satz(text, false, z.von, schrift).get(), text);
+      if (hier <= 0) continue;
+      const bool luecken = text.find(' ') != std::string::npos;  // a table's columns make no wide letters
+      werte.push_back(luecken ? std::min(z.weite / hier, 1.1) : z.weite / hier);
     }
     if (werte.empty()) return 1;
     std::sort(werte.begin(), werte.end());
@@ -253,10 +262,11 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
   void leerraumDehnen(PangoLayout* l, const std::string& text, double mehr) {
     size_t ende = text.size();
     while (ende > 0 && leer(text[ende - 1])) --ende;
-    const auto n = std::count(text.begin(), text.begin() + static_cast<long>(ende), ' ');
+    const size_t anfang = std::min(ersteGlyphe(text), ende);
+    const auto n = std::count(text.begin() + static_cast<long>(anfang), text.begin() + static_cast<long>(ende), ' ');
     if (n == 0 || std::fabs(mehr) < 0.05) return;
     PangoAttrList* angaben = pango_attr_list_copy(pango_layout_get_attributes(l));
-    for (size_t i = 0; i < ende; ++i) {
+    for (size_t i = anfang; i < ende; ++i) {
       if (text[i] != ' ') continue;
       PangoAttribute* a = pango_attr_letter_spacing_new(static_cast<int>(std::lround(mehr / double(n) * PANGO_SCALE)));
       a->start_index = static_cast<guint>(i), a->end_index = static_cast<guint>(i + 1);
@@ -272,14 +282,17 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
     Zeile z{.von = von, .bis = bis, .x = alt.links, .y = y, .enger = _faktor, .strich = alt.strich};
     z.satz = satz(teil, alt.strich, von);
     const double hier = weite(z.satz.get(), teil);
-    const bool wort = teil.find(' ') == std::string::npos;
     if (alt.weite > 0 && hier > 0) {
-      if (wort) {
-        z.enger = std::clamp(alt.weite / hier, 0.5, 2.0);
+      // Blanks take what is left, unless the letters would run into each other.
+      const auto luecken = static_cast<double>(std::count(teil.begin(), teil.end(), ' '));
+      const double mehr = alt.weite / _faktor - hier, engste = -0.1 * art().abstand;
+      if (luecken > 0 && mehr / luecken > engste) {
+        leerraumDehnen(z.satz.get(), teil, mehr);
       } else {
-        leerraumDehnen(z.satz.get(), teil, alt.weite / _faktor - hier);
+        z.enger = std::clamp(alt.weite / hier, 0.2, 4.0);
       }
     }
+    if (const size_t erste = ersteGlyphe(teil)) z.x -= (glyphe(z.satz.get(), erste) - glyphe(z.satz.get(), 0)) * z.enger;
     return z;
   }
 

@@ -173,7 +173,7 @@ void SchreibTeil::fertig(int seite, std::string inhalt) {
     if (!e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) return;
     return e->aendern([&] {
       e->bearbeitung->seitenTextHinzufuegen(
-          seite, {.position = s.punkt, .text = inhalt, .groesse = st.groesse, .schrift = st.format.pdfSchrift()});
+          seite, {.position = s.punkt, .text = inhalt, .groesse = st.groesse, .farbe = st.farbe, .schrift = st.format.pdfSchrift()});
     });
   }
   AnmerkungPtr a = mitText(seite, s, inhalt);
@@ -301,7 +301,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.mehrzeilig = true;
   feld.schrift = schriftBeschreibung(f, pixel);
   feld.ausrichtung = faktor(f.ausrichtung);
-  const Farbe farbe = _s.kopie ? _s.kopie->schriftFarbe() : _s.seitentext ? 0xFF000000 : st.textFarbeFuer(_s.art);
+  const Farbe farbe = _s.kopie ? _s.kopie->schriftFarbe() : _s.seitentext ? st.farbe : st.textFarbeFuer(_s.art);
   feld.satz = {.farbe = farbe | 0xFF000000,
                .zeilenhoehe = 1.2 * f.zeilenabstand * pixel,
                .textbreite = f.textBreite(getrimmt(ersetzt(text.text(), "\n", " "))) * pixel,

@@ -166,3 +166,37 @@ TEST(Wortgrenzen, OfTheWordAtThePlace) {
   EXPECT_EQ(wortGrenzen(text, 6), std::nullopt);
   EXPECT_EQ(wortGrenzen(text, 10), (std::pair<size_t, size_t>{7, 10}));
 }
+
+TEST_F(TextAufSeiten, EveryScriptIsWritten) {
+  for (const std::string neu : {"Ελλάδα", "Привет", "Ağaç", "مرحبا", "שלום"}) {
+    this->neu(absaetze());
+    schreibenBei({100, 405});
+    t->schreibe(neu);
+    bild("schrift_" + neu);
+    t->taste("Escape");
+    fertig();
+    EXPECT_NE(seitentext().find(neu), std::string::npos) << neu << ": " << seitentext();
+    EXPECT_EQ(seitentext().find("Rechnung"), std::string::npos);
+  }
+}
+
+TEST_F(TextAufSeiten, TheDialogGoesOnWithWhatWasTyped) {
+  schreibenBei({100, 405});
+  t->schreibe("Quittung");
+  t->tippe("text_seite_fett");
+  t->tippe("text_seite_mehr");
+  ASSERT_TRUE(t->da("text_neu"));
+  EXPECT_EQ(t->text("text_neu"), "Quittung Nr. 2023");
+  EXPECT_TRUE(t->gewaehlt("text_schnitt_fett"));
+  bild("text_dialog");
+  t->tippe("abbrechen");
+  t->ruhe();
+  ASSERT_TRUE(t->fokus("text_auf_seite_bearbeiten")) << "back where it was being written";
+  EXPECT_EQ(t->text("text_auf_seite_bearbeiten"), "Quittung Nr. 2023");
+  t->tippe("text_seite_mehr");
+  t->tippe("text_ok");
+  fertig();
+  ASSERT_EQ(e->eintrag(0)->texte.size(), 1u);
+  EXPECT_EQ(e->eintrag(0)->texte[0].fett, true);
+  EXPECT_EQ(e->eintrag(0)->texte[0].neu, "Quittung Nr. 2023");
+}
