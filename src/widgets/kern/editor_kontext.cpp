@@ -46,6 +46,7 @@ void EditorKontext::enden() {
   kontextmenue = nullptr;
   verweis = nullptr;
   lesezeichenVorschlagen = nullptr;
+  neuesDokumentAus = nullptr;
   _befehle.clear();
   for (const auto& t : std::exchange(_teile, {})) t->ende();
   // Whatever still works on the document may finish first.

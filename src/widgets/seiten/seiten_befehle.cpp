@@ -310,6 +310,10 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   if (pfad) e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}));
 }
 
+void SeitenBefehle::start() {
+  e->neuesDokumentAus = [this](int seite, PdfRechteck teil) { return alsNeuesDokument({seite}, teil); };
+}
+
 Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRechteck> zuschnitt) {
   if (seiten.empty() || e->beschaeftigt()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);

@@ -35,6 +35,7 @@ class SeitenBefehle : public EditorTeil {
   Aufgabe<> eigenschaften(int seite);
   void anmerkungenWaehlen(int seite, const std::function<bool(const Anmerkung&)>& test);
 
+  void start() override;
   std::vector<Befehl> befehle() override;
   bool geste(Geste geste) override;
 

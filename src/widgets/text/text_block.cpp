@@ -182,6 +182,7 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   dazu("loeschen", "loeschen", tr("Text löschen"), aendern);
   zeilen.push_back({.trenner = true});
   dazu("lesezeichen", "lesezeichen_plus", tr("Lesezeichen hinzufügen …"), rechte.kommentieren);
+  if (e->neuesDokumentAus) dazu("dokument", "dokument_neu", tr("Neues Dokument aus Auswahl"), frei);
   zeilen.push_back({.trenner = true});
   dazu("eigenschaften", "einstellungen", tr("Eigenschaften …"), aendern);
   const auto wahl = co_await menueZeigen(fenster, std::move(zeilen));
@@ -195,6 +196,11 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   if (*wahl == "textobjekt_kopieren") {
     Ablagebrett::textSetzen(text);
     co_return e->meldung(tr("Text kopiert"));
+  }
+  if (*wahl == "textobjekt_dokument") {
+    constexpr double rand = 6;
+    if (const auto neu = e->neuesDokumentAus) co_await neu(*seite, textRahmen(*info).erweitert(rand));
+    co_return;
   }
   std::string titel = verbunden(woerter(text), " ");
   if (utf16Laenge(titel) > laengster) titel = utf16Teil(titel, 0, laengster - 1) + "…";

@@ -1,0 +1,87 @@
+#include "widgets/text/rechner.h"
+
+#include <algorithm>
+
+#include "data/dokument/seiten_zeichen.h"
+#include "data/modell/summen.h"
+#include "data/plattform/einstellungen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kern/anzeige_dokument.h"
+
+namespace ostrel {
+namespace {
+
+Aufgabe<std::optional<std::string>> rechnerDialog(Zahlen z) {
+  const auto [kleinster, groesster] = std::minmax_element(z.werte.begin(), z.werte.end());
+  const double summe = z.summe();
+  const std::pair<std::string, std::string> werte[] = {
+      {tr("Summe"), rechnerZahl(z.stellen, summe)},
+      {tr("Anzahl"), std::to_string(z.werte.size())},
+      {tr("Mittelwert"), rechnerZahl(z.stellen + 2, summe / static_cast<double>(z.werte.size()))},
+      {tr("Kleinster Wert"), rechnerZahl(z.stellen, *kleinster)},
+      {tr("Größter Wert"), rechnerZahl(z.stellen, *groesster)}};
+  std::vector<std::pair<std::string, std::string>> zeilen(std::begin(werte), std::end(werte));
+  std::vector<std::string> alle;
+  for (const double w : z.werte) alle.push_back(rechnerZahl(z.stellen, w));
+  co_return co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
+    Kinder k;
+    for (const auto& [name, wert] : zeilen)
+      k.dazu(Zeile({Text(name).dehnen(), Text(wert, {.kuerzen = false}).klasseWenn(&name == &zeilen[0].first, "fett")})
+                 .als("rechner_" + name));
+    k.dazu(Trenner());
+    k.dazu(Rollen(Text(verbunden(alle, " + "), {.umbruch = true}).klasse("klein"), {.maxHoehe = 160}));
+    const auto knopf = [&](const char* id, std::string text, KnopfStil stil) {
+      return Knopf({.text = std::move(text), .bei = [aus, id] { aus(id); }, .stil = stil}).als(std::string("rechner_") + id);
+    };
+    return DialogRahmen({.titel = tr("Rechner"),
+                         .inhalt = Spalte(std::move(k), 6),
+                         .knoepfe = {Knopf({.text = tr("Schließen"), .bei = [aus] { aus.abbrechen(); }}).als("schliessen"),
+                                     knopf("kopieren", tr("Summe kopieren"), KnopfStil::schlicht),
+                                     knopf("einfuegen", tr("Als Textkasten einfügen"), KnopfStil::gefuellt)},
+                         .breite = 440,
+                         .symbol = "rechner"});
+  });
+}
+
+}  // namespace
+
+void Rechner::start() {
+  e->teil<AnmerkungsTeil>()->ebene->haken.rechnen = [this](int seite, PdfRechteck bereich) {
+    starten(rechnen(seite, bereich), shared_from_this());
+  };
+}
+
+Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
+  constexpr double daneben = 6;
+  const auto ich = shared_from_this();
+  if (seite >= e->bearbeitung->seitenzahl() || static_cast<size_t>(seite) >= e->anzeige->seiten().size()) co_return;
+  const int64_t kennung = e->eintrag(seite)->kennung;
+  const auto zeichen = co_await seitenZeichenLaden(e->anzeige->seiten()[static_cast<size_t>(seite)]);
+  if (!e->gezeigt()) co_return;
+  const Zahlen zahlen = zeichen ? zahlenAusText(textImBereich(*zeichen, bereich)) : Zahlen();
+  if (zahlen.werte.empty()) co_return e->meldung(tr("Keine Zahlen im markierten Bereich"));
+  const auto wahl = co_await rechnerDialog(zahlen);
+  if (!wahl || !e->gezeigt()) co_return;
+  if (*wahl == "kopieren") {
+    Ablagebrett::textSetzen(rechnerZahl(zahlen.stellen, zahlen.summe()));
+    co_return e->meldung(tr("Summe kopiert"));
+  }
+  const SeitenListe& liste = e->bearbeitung->eintraege();
+  const auto ort = std::ranges::find(liste, kennung, &SeitenEintrag::kennung);
+  const auto teil = e->teil<AnmerkungsTeil>();
+  if (ort == liste.end()) co_return;
+  teil->ebene->hinzufuegen(static_cast<int>(ort - liste.begin()),
+                           neueAnmerkung({.art = AnmerkungsArt::textkasten,
+                                          .punkte = {{bereich.rechts + daneben, bereich.oben}},
+                                          .farbe = teil->steuerung->farbe,
+                                          .breite = 1,
+                                          .text = rechnerErgebnis(zahlen),
+                                          .schriftgroesse = 10}));
+}
+
+}  // namespace ostrel

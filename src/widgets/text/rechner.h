@@ -1,0 +1,16 @@
+// Adds up the numbers in an area that was marked with the calculator.
+#pragma once
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+
+class Rechner : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+  void start() override;
+
+ private:
+  Aufgabe<> rechnen(int seite, PdfRechteck bereich);
+};
+
+}  // namespace ostrel
