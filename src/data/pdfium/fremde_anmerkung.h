@@ -27,6 +27,9 @@ struct FremdeDaten {
   std::string text{};   // /Contents
   std::string autor{};  // /T
   std::optional<Farbe> farbe{};
+  std::vector<PdfRechteck> bereiche{};  // the marked lines of text
+  std::string aussehen{};               // /DA: font and colour of a text box
+  std::string gruppe{};                 // /NM of the annotation with which it makes one: a replacement's caret
 };
 
 class FremdeAnmerkung;

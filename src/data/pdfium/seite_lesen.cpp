@@ -277,6 +277,19 @@ class Seitenleser {
     });
   }
 
+  std::vector<PdfRechteck> bereicheLesen(const PdfWert& dict) const {
+    std::vector<PdfPunkt> ecken;
+    const PdfWert zahlen = _roh.array(dict["/QuadPoints"]);
+    for (size_t i = 0; i + 1 < zahlen.size(); i += 2) {
+      ecken.push_back(PdfPunkt{_roh.zahl(zahlen[i]).value_or(0), _roh.zahl(zahlen[i + 1]).value_or(0)} - _ursprung);
+    }
+    std::vector<PdfRechteck> aus;
+    for (size_t i = 0; i + 3 < ecken.size(); i += 4) {
+      aus.push_back(PdfRechteck::ausPunkten({ecken[i], ecken[i + 1], ecken[i + 2], ecken[i + 3]}));
+    }
+    return aus;
+  }
+
   FremdeAnmerkungPtr fremdeAus(const Eintrag& e, const Faden& faden) const {
     FremdeDaten f{.name = textLesen(_roh, e.dict, "/NM"),
                   .betreff = textLesen(_roh, e.dict, "/Subj"),
@@ -285,7 +298,10 @@ class Seitenleser {
                   .rechteck = rechteckLesen(_roh, e.dict, _ursprung),
                   .text = kommentar(_roh, e.dict),
                   .autor = textLesen(_roh, e.dict, "/T"),
-                  .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste())};
+                  .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
+                  .bereiche = bereicheLesen(e.dict),
+                  .aussehen = textLesen(_roh, e.dict, "/DA")};
+    if (textLesen(_roh, e.dict, "/RT") == "Group") f.gruppe = textLesen(_roh, _roh.dict(e.dict["/IRT"]), "/NM");
     for (const Beitrag& b : faden.antworten)
       (b.notiz || b.untersteht ? f.eigeneAntworten : f.antworten).push_back(b.antwort);
     if (faden.zustand) f.status = faden.zustand->status;

@@ -1,0 +1,229 @@
+#include "data/export/kommentar_liste.h"
+
+#include <algorithm>
+
+#include "data/modell/stempel_makros.h"
+#include "data/modell/ton.h"
+#include "data/satz/satz.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+std::string tonInhalt(const Anmerkung& a) {
+  std::vector<std::string> teile;
+  if (const auto dauer = a.datei ? wavDauer(*a.datei) : std::nullopt) teile.push_back(dauerText(*dauer));
+  if (!a.text.empty()) teile.push_back(a.text);
+  return verbunden(teile, " · ");
+}
+
+std::string statusText(KommentarStatus status) {
+  return status == KommentarStatus::keiner ? "" : std::string(bezeichnungVon(status));
+}
+
+std::string antwortText(const Antwort& a) {
+  return (a.autor.empty() ? "" : a.autor + " ") + "(" + anmerkungsZeit(a.zeit) + "): " + a.text;
+}
+
+std::string antwortTexte(const std::vector<Antwort>& antworten) {
+  std::vector<std::string> zeilen;
+  for (const Antwort& a : antworten) zeilen.push_back(antwortText(a));
+  return verbunden(zeilen, "\n");
+}
+
+std::string deutsch(double wert, int stellen) { return ersetzt(festText(wert, stellen), ".", ","); }
+
+// Value and unit of one measurement; nothing when it lacks points.
+std::optional<std::pair<double, std::string>> gemessen(const Anmerkung& a) {
+  const size_t punkte = a.punkte.size();
+  switch (a.art) {
+    case AnmerkungsArt::messung:
+      return std::pair(a.papierLaengeMm() * a.massstab / 1000, std::string("m"));
+    case AnmerkungsArt::polylinie:
+      if (punkte < 2) return {};
+      return std::pair(a.polylinieMeter(), std::string("m"));
+    case AnmerkungsArt::umfang:
+      if (punkte < 2) return {};
+      return std::pair(a.umfangMeter(), std::string("m"));
+    case AnmerkungsArt::flaeche:
+      if (punkte < 3) return {};
+      return std::pair(a.flaecheQm(), std::string("m²"));
+    case AnmerkungsArt::winkel:
+      if (punkte < 3) return {};
+      return std::pair(a.winkelGrad(), std::string("°"));
+    case AnmerkungsArt::zaehlen:
+      return std::pair(double(punkte), tr("Stk"));
+    default:
+      return {};
+  }
+}
+
+bool mitStellen(const std::string& einheit) { return einheit == "m" || einheit == "m²" || einheit == "°"; }
+
+satz::Absatz zellentext(const std::string& text, double groesse = 8.5) {
+  return {.teile = {{.text = text}}, .groesse = groesse};
+}
+
+}  // namespace
+
+std::string artName(AnmerkungsArt art) {
+  switch (art) {  // lists tell some kinds apart by other words than the default subjects
+    case AnmerkungsArt::text:
+      return tr("Text");
+    case AnmerkungsArt::notiz:
+      return tr("Notiz");
+    case AnmerkungsArt::messung:
+      return tr("Strecke");
+    case AnmerkungsArt::zaehlen:
+      return tr("Zählung");
+    case AnmerkungsArt::textkasten:
+      return tr("Textkasten");
+    case AnmerkungsArt::vieleck:
+      return tr("Vieleck");
+    case AnmerkungsArt::streckenzug:
+      return tr("Streckenzug");
+    case AnmerkungsArt::schwaerzung:
+      return tr("Schwärzung (vorgemerkt)");
+    default:
+      return tr(bezeichnungVon(art));
+  }
+}
+
+std::string linkZielText(const std::string& ziel) {
+  return ziel.starts_with("seite:") ? tr("Seite {0}", {ziel.substr(6)}) : ziel;
+}
+
+std::string anmerkungsInhalt(const Anmerkung& a) {
+  switch (a.art) {
+    case AnmerkungsArt::stempel:
+      return ersetzt(a.text, "\n", " · ");
+    case AnmerkungsArt::einfuegen:
+      return tr("Einfügen: {0}", {a.text});
+    case AnmerkungsArt::ersetzen:
+      return tr("Ersetzen durch: {0}", {a.text});
+    case AnmerkungsArt::link:
+      return linkZielText(a.text);
+    case AnmerkungsArt::ton:
+      return tonInhalt(a);
+    case AnmerkungsArt::winkel:
+    case AnmerkungsArt::zaehlen:
+      return a.messText();
+    case AnmerkungsArt::messung:
+    case AnmerkungsArt::flaeche:
+    case AnmerkungsArt::umfang:
+    case AnmerkungsArt::polylinie:
+      return a.messText() + " (1:" + festText(a.massstab, 0) + ")";
+    default:
+      return a.text;
+  }
+}
+
+std::vector<KommentarZeile> kommentarListe(const SeitenListe& seiten) {
+  std::vector<KommentarZeile> aus;
+  int nummer = 0;
+  for (const SeitenEintragPtr& seite : seiten) {
+    ++nummer;
+    for (const AnmerkungPtr& a : seite->anmerkungen) {
+      if (a->art == AnmerkungsArt::schwaerzung) continue;
+      aus.push_back({nummer, artName(a->art), a->autor, anmerkungsInhalt(*a), statusText(a->status), a->antworten});
+    }
+    for (const FremdeAnmerkungPtr& f : seite->fremde) {
+      if (f->entfernt) continue;
+      aus.push_back({nummer, tr(f->typName()), f->autor, f->text, statusText(f->status), f->alleAntworten()});
+    }
+  }
+  return aus;
+}
+
+std::string csvZelle(std::string_view text) {
+  const bool formel = !text.empty() && std::string_view("=+-@\t\r").find(text[0]) != std::string_view::npos;
+  return "\"" + std::string(formel ? "'" : "") + ersetzt(text, "\"", "\"\"") + "\"";
+}
+
+std::string kommentareAlsCsv(const std::vector<KommentarZeile>& zeilen) {
+  std::string aus = "\uFEFF" + tr("Seite;Art;Autor;Inhalt;Status;Antworten") + "\r\n";
+  for (const KommentarZeile& z : zeilen) {
+    aus += std::to_string(z.seite);
+    for (const std::string& zelle : {z.art, z.autor, z.inhalt, z.status, antwortTexte(z.antworten)}) {
+      aus += ";" + csvZelle(zelle);
+    }
+    aus += "\r\n";
+  }
+  return aus;
+}
+
+Bytes kommentareAlsPdf(const std::vector<KommentarZeile>& zeilen, const std::string& name) {
+  using namespace satz;
+  Dokument d{.titel = tr("Kommentare {0}", {name}), .blatt = {841.8898, 595.2756, 28, 28, 28, 28}};
+  d.kopf = [titel = tr("Kommentare: {0} ({1})", {name, std::to_string(zeilen.size())})](int, int) {
+    return std::vector<Block>{Absatz{.teile = {{.text = titel}}, .groesse = 14, .fett = true, .nach = 8}};
+  };
+  d.fuss = [](int seite, int seiten) {
+    const std::string text = tr("Seite {0} von {1}", {std::to_string(seite), std::to_string(seiten)});
+    return std::vector<Block>{Absatz{.teile = {{.text = text}}, .groesse = 8, .buendig = Buendig::rechts}};
+  };
+  if (zeilen.empty()) {
+    d.inhalt = {Absatz{.teile = {{.text = tr("Keine Kommentare.")}}}};
+    return pdf(d);
+  }
+  Tabelle tabelle{.spalten = {{34}, {70}, {80}, {0, 3}, {64}, {0, 3}}, .kopfzeilen = 1, .linie = 1, .rand = 5};
+  std::vector<Zelle>& kopf = tabelle.zeilen.emplace_back();
+  for (const auto wort : {trSpaeter("Seite"), trSpaeter("Art"), trSpaeter("Autor"), trSpaeter("Inhalt"),
+                          trSpaeter("Status"), trSpaeter("Antworten")}) {
+    kopf.push_back({Absatz{.teile = {{.text = tr(wort)}}, .groesse = 9, .fett = true, .buendig = Buendig::mitte}});
+  }
+  for (const KommentarZeile& z : zeilen) {
+    std::vector<Zelle>& zeile = tabelle.zeilen.emplace_back();
+    for (const std::string& text :
+         {std::to_string(z.seite), z.art, z.autor, z.inhalt, z.status, antwortTexte(z.antworten)}) {
+      zeile.push_back({zellentext(text)});
+    }
+  }
+  d.inhalt = {std::move(tabelle)};
+  return pdf(d);
+}
+
+std::vector<Messwert> messwerteListe(const SeitenListe& seiten) {
+  std::vector<Messwert> aus;
+  int nummer = 0;
+  for (const SeitenEintragPtr& seite : seiten) {
+    ++nummer;
+    for (const AnmerkungPtr& a : seite->anmerkungen) {
+      const auto wert = gemessen(*a);
+      if (!wert) continue;
+      const bool ohneMassstab = a->art == AnmerkungsArt::zaehlen || a->art == AnmerkungsArt::winkel;
+      aus.push_back({artName(a->art), a->autor, a->text, wert->second,
+                     ohneMassstab ? std::nullopt : std::optional(a->massstab), nummer, wert->first});
+    }
+  }
+  return aus;
+}
+
+std::string messwerteAlsCsv(const std::vector<Messwert>& werte) {
+  std::string aus = "\uFEFF" + tr("Seite;Art;Wert;Einheit;Maßstab;Bezeichnung;Autor") + "\r\n";
+  std::vector<Messwert> summen;  // by kind and unit
+  for (const Messwert& m : werte) {
+    const std::string massstab = m.massstab ? "1:" + festText(*m.massstab, 0) : "";
+    aus += std::to_string(m.seite) + ";" + csvZelle(m.art) + ";" + deutsch(m.wert, mitStellen(m.einheit) ? 2 : 0) +
+           ";" + csvZelle(m.einheit) + ";" + massstab + ";" + csvZelle(m.bezeichnung) + ";" + csvZelle(m.autor) +
+           "\r\n";
+    if (m.einheit == "°") continue;
+    const auto summe =
+        std::ranges::find_if(summen, [&](const Messwert& s) { return s.art == m.art && s.einheit == m.einheit; });
+    if (summe == summen.end()) {
+      summen.push_back(m);
+    } else {
+      summe->wert += m.wert;
+    }
+  }
+  if (!summen.empty()) aus += "\r\n";
+  for (const Messwert& s : summen) {
+    aus += ";" + csvZelle(tr("Summe {0}", {s.art})) + ";" + deutsch(s.wert, mitStellen(s.einheit) ? 2 : 0) + ";" +
+           csvZelle(s.einheit) + ";;;\r\n";
+  }
+  return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,307 @@
+// XFDF elements into annotations. Whatever a file lacks or holds wrongly takes its default.
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <set>
+
+#include "data/export/kommentare_xfdf.h"
+#include "data/export/xml.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+
+namespace ostrel {
+namespace {
+
+std::string attribut(const pugi::xml_node& e, const char* name) { return e.attribute(name).value(); }
+
+std::vector<PdfPunkt> punktListe(std::string_view text) {
+  const std::vector<double> zahlen = xfdfZahlen(text);
+  std::vector<PdfPunkt> aus;
+  for (size_t i = 0; i + 1 < zahlen.size(); i += 2) aus.push_back({zahlen[i], zahlen[i + 1]});
+  return aus;
+}
+
+std::optional<PdfRechteck> rechteckLesen(std::string_view text) {
+  const std::vector<PdfPunkt> ecken = punktListe(text);
+  if (ecken.size() < 2) return {};
+  return PdfRechteck::ausPunkten(ecken[0], ecken[1]);
+}
+
+std::optional<Farbe> farbeLesen(std::string_view text) {
+  if (text.size() != 7 || text[0] != '#') return {};
+  Farbe aus = 0xFF;
+  for (const char c : kleinAscii(text.substr(1))) {
+    const size_t ziffer = std::string_view("0123456789abcdef").find(c);
+    if (ziffer == std::string_view::npos) return {};
+    aus = aus << 4 | Farbe(ziffer);
+  }
+  return aus;
+}
+
+// The text of a comment, also of one that has only its formatted form.
+std::string inhaltVon(const pugi::xml_node& e) {
+  const std::string schlicht = xmlSauber(xmlInhalt(xmlKind(e, "contents")));
+  return schlicht.empty() ? xfdfReinerText(xmlKind(e, "contents-richtext")) : schlicht;
+}
+
+// Font size and colour out of "/Helv 12 Tf 1 0 0 rg".
+struct Aussehen {
+  double groesse = 12;
+  std::optional<Farbe> farbe{};
+};
+Aussehen aussehenLesen(const std::string& text) {
+  Aussehen aus;
+  std::vector<double> zahlen;
+  for (const std::string& wort : woerter(text)) {
+    const size_t n = zahlen.size();
+    if (const auto zahl = zahlLesen(wort)) {
+      zahlen.push_back(*zahl);
+      continue;
+    }
+    if (wort == "Tf" && n > 0 && zahlen.back() >= 4 && zahlen.back() <= 200) aus.groesse = zahlen.back();
+    const auto kanal = [&](size_t i) { return Farbe(std::lround(std::clamp(zahlen[i], 0.0, 1.0) * 255)); };
+    if (wort == "rg" && n >= 3) aus.farbe = 0xFF000000 | kanal(n - 3) << 16 | kanal(n - 2) << 8 | kanal(n - 1);
+    if (wort == "g" && n >= 1) aus.farbe = 0xFF000000 | kanal(n - 1) * 0x010101;
+    zahlen.clear();
+  }
+  return aus;
+}
+
+// One element of the file; `ersatz` is the new text of a replacement.
+class Leser {
+ public:
+  Leser(const pugi::xml_node& e, std::optional<std::string> ersatz)
+      : _e(e), _ersatz(std::move(ersatz)), _rechteck(rechteckLesen(attribut(e, "rect"))), _inhalt(inhaltVon(e)) {}
+
+  std::vector<AnmerkungPtr> lesen() const {
+    const std::string name(xmlName(_e));
+    if (name == "line") return linie();
+    if (name == "ink") return tinte();
+    if (name == "highlight") return markierung(AnmerkungsArt::hervorheben);
+    if (name == "underline" || name == "squiggly") return markierung(AnmerkungsArt::unterstreichen, name == "squiggly");
+    if (name == "strikeout") return markierung(_ersatz ? AnmerkungsArt::ersetzen : AnmerkungsArt::durchstreichen);
+    if (name == "polygon") return ecken(AnmerkungsArt::vieleck, 3);
+    if (name == "polyline") return ecken(AnmerkungsArt::streckenzug, 2);
+    if (!_rechteck) return {};
+    const auto [obenLinks, untenRechts] = _rechteck->ecken();
+    const std::vector<PdfPunkt> rahmen{obenLinks, untenRechts};
+    if (name == "square") {
+      return {neu(attribut(_e, "style") == "cloudy" ? AnmerkungsArt::wolke : AnmerkungsArt::rechteck, rahmen)};
+    }
+    if (name == "circle") return {neu(AnmerkungsArt::ellipse, rahmen)};
+    if (name == "caret" || (name == "text" && attribut(_e, "icon") == "Insert")) {
+      return {neu(AnmerkungsArt::einfuegen, {{_rechteck->mitte().x, _rechteck->unten + 1}})};
+    }
+    if (name == "text") return {neu(AnmerkungsArt::notiz, {obenLinks})};
+    if (name == "freetext") return {textfeld(*_rechteck)};
+    if (name == "stamp") return {stempel(rahmen)};
+    return {};
+  }
+
+ private:
+  double zahl(const char* name, double von, double bis) const {
+    return std::clamp(zahlLesen(getrimmt(attribut(_e, name))).value_or(1), von, bis);
+  }
+
+  AnmerkungPtr neu(AnmerkungsArt art, std::vector<PdfPunkt> punkte,
+                   const std::function<void(AnmerkungsDaten&)>& mehr = {}) const {
+    AnmerkungsDaten a{.art = art,
+                      .punkte = std::move(punkte),
+                      .farbe = farbeLesen(attribut(_e, "color")).value_or(0xFFD32F2F),
+                      .breite = zahl("width", 0.5, 50),
+                      .text = _ersatz.value_or(_inhalt),
+                      .gefuellt = fuellbar(art) && farbeLesen(attribut(_e, "interior-color")),
+                      .deckkraft = hatDeckkraft(art) ? zahl("opacity", 0.05, 1) : 1,
+                      .autor = xmlSauber(attribut(_e, "title"))};
+    const std::string betreff = xmlSauber(attribut(_e, "subject"));
+    if (betreff != betreffVorgabe(art)) a.betreff = betreff;
+    if (mehr) mehr(a);
+    return neueAnmerkung(std::move(a));
+  }
+
+  std::vector<AnmerkungPtr> linie() const {
+    const std::vector<PdfPunkt> start = punktListe(attribut(_e, "start")), ende = punktListe(attribut(_e, "end"));
+    if (start.empty() || ende.empty()) return {};
+    const auto pfeil = [&](const char* name) { return attribut(_e, name).find("Arrow") != std::string::npos; };
+    if (pfeil("head")) return {neu(AnmerkungsArt::pfeil, {ende[0], start[0]})};
+    return {neu(pfeil("tail") ? AnmerkungsArt::pfeil : AnmerkungsArt::linie, {start[0], ende[0]})};
+  }
+
+  std::vector<AnmerkungPtr> tinte() const {
+    struct : pugi::xml_tree_walker {
+      std::vector<pugi::xml_node> striche;
+      bool for_each(pugi::xml_node& n) override {
+        if (xmlName(n) == "gesture") striche.push_back(n);
+        return true;
+      }
+    } sucher;
+    pugi::xml_node wurzel = _e;
+    wurzel.traverse(sucher);
+    std::vector<AnmerkungPtr> aus;
+    for (const pugi::xml_node& strich : sucher.striche) {
+      std::vector<PdfPunkt> punkte = punktListe(xmlInhalt(strich));
+      if (!punkte.empty()) aus.push_back(neu(AnmerkungsArt::freihand, std::move(punkte)));
+    }
+    return aus;
+  }
+
+  std::vector<AnmerkungPtr> markierung(AnmerkungsArt art, bool gewellt = false) const {
+    const std::vector<PdfPunkt> ecken = punktListe(attribut(_e, "coords"));
+    std::vector<PdfPunkt> punkte;
+    const auto dazu = [&](const PdfRechteck& r) { punkte.insert(punkte.end(), {r.ecken()[0], r.ecken()[1]}); };
+    for (size_t i = 0; i + 3 < ecken.size(); i += 4) {
+      dazu(PdfRechteck::ausPunkten({ecken[i], ecken[i + 1], ecken[i + 2], ecken[i + 3]}));
+    }
+    if (punkte.empty() && _rechteck) dazu(*_rechteck);
+    if (punkte.empty()) return {};
+    return {neu(art, std::move(punkte), [&](AnmerkungsDaten& a) { a.gewellt = gewellt; })};
+  }
+
+  std::vector<AnmerkungPtr> ecken(AnmerkungsArt art, size_t mindestens) const {
+    std::vector<PdfPunkt> punkte = punktListe(xmlInhalt(xmlKind(_e, "vertices")));
+    if (punkte.size() < mindestens) return {};
+    return {neu(art, std::move(punkte), [&](AnmerkungsDaten& a) {
+      if (art != AnmerkungsArt::streckenzug) return;
+      if (_e.attribute("head")) a.anfang = linienendeAusPdf(attribut(_e, "head"));
+      if (_e.attribute("tail")) a.ende = linienendeAusPdf(attribut(_e, "tail"));
+    })};
+  }
+
+  // The box keeps its size: other programs break the text into it.
+  AnmerkungPtr textfeld(PdfRechteck kasten) const {
+    const std::vector<PdfPunkt> linie = punktListe(attribut(_e, "callout"));
+    const std::vector<double> rand = xfdfZahlen(attribut(_e, "fringe"));  // left, top, right, bottom
+    if (rand.size() == 4) {
+      const PdfRechteck innen{kasten.links + rand[0], kasten.unten + rand[3], kasten.rechts - rand[2],
+                              kasten.oben - rand[1]};
+      if (innen.breite() > 0 && innen.hoehe() > 0) kasten = innen;
+    }
+    const auto [obenLinks, untenRechts] = kasten.ecken();
+    std::vector<PdfPunkt> punkte{obenLinks};
+    if (linie.empty()) {
+      punkte.push_back(untenRechts);
+    } else {
+      punkte.push_back(linie[0]);
+      if (linie.size() >= 3) punkte.push_back(linie[1]);
+      if (rand.size() == 4) {  // without it, the rectangle encloses the pointer too
+        if (linie.size() < 3) punkte.push_back(Anmerkung::standardKnick(kasten, linie[0]));
+        punkte.push_back(untenRechts);
+      }
+    }
+    const Aussehen aussehen = aussehenLesen(xmlInhalt(xmlKind(_e, "defaultappearance")));
+    return neu(linie.empty() ? AnmerkungsArt::textkasten : AnmerkungsArt::legende, std::move(punkte),
+               [&](AnmerkungsDaten& a) {
+                 a.schriftgroesse = aussehen.groesse;
+                 if (aussehen.farbe && aussehen.farbe != a.farbe) a.textfarbe = aussehen.farbe;
+               });
+  }
+
+  AnmerkungPtr stempel(const std::vector<PdfPunkt>& rahmen) const {
+    return neu(AnmerkungsArt::stempel, rahmen, [&](AnmerkungsDaten& a) {
+      if (a.text.empty()) a.text = gross(_e.attribute("icon") ? attribut(_e, "icon") : "Stempel");
+    });
+  }
+
+  const pugi::xml_node _e;
+  const std::optional<std::string> _ersatz;
+  const std::optional<PdfRechteck> _rechteck;
+  const std::string _inhalt;
+};
+
+class Sammler {
+ public:
+  Sammler(int seitenzahl, const std::vector<PdfPunkt>& ursprunge) : _seitenzahl(seitenzahl), _ursprunge(ursprunge) {}
+
+  // A replacement is an insertion mark with the new text and a strike-out that names it.
+  void lesen(const pugi::xml_node& annots) {
+    std::map<std::string, pugi::xml_node> striche;  // by the name of their insertion mark
+    std::set<std::string> marken;
+    for (const pugi::xml_node e : annots.children()) {
+      if (xmlName(e) == "strikeout" && attribut(e, "replyType") == "group" && e.attribute("inreplyto")) {
+        striche[attribut(e, "inreplyto")] = e;
+      }
+      if (xmlName(e) == "caret" && e.attribute("name")) marken.insert(attribut(e, "name"));
+    }
+    std::erase_if(striche, [&](const auto& s) { return !marken.contains(s.first); });
+    for (const pugi::xml_node e : annots.children()) {
+      if (e.type() != pugi::node_element) continue;
+      const auto von = striche.find(attribut(e, xmlName(e) == "caret" ? "name" : "inreplyto"));
+      if (von == striche.end()) {
+        dazu(attribut(e, "page"), Leser(e, {}).lesen());
+      } else if (xmlName(e) == "caret") {
+        ersetzung(e, von->second);
+      } else if (von->second != e) {
+        dazu(attribut(e, "page"), Leser(e, {}).lesen());
+      }
+    }
+  }
+
+  XfdfEingabe aus;
+
+ private:
+  void ersetzung(const pugi::xml_node& marke, const pugi::xml_node& strich) {
+    const std::string text = inhaltVon(marke);
+    auto neue = Leser(strich, text.empty() ? std::nullopt : std::optional(text)).lesen();
+    const std::string autor = xmlSauber(attribut(marke, "title"));
+    for (AnmerkungPtr& a : neue) {
+      if (a->autor.empty()) a = a->kopie([&](AnmerkungsDaten& d) { d.autor = autor; });
+    }
+    dazu(attribut(marke, "page"), std::move(neue));
+  }
+
+  void dazu(const std::string& seite, std::vector<AnmerkungPtr> neue) {
+    const long long index = ganzLesen(getrimmt(seite)).value_or(-1);
+    if (index < 0 || index >= _seitenzahl || neue.empty()) {
+      ++aus.uebersprungen;
+      return;
+    }
+    ++aus.eingelesen;
+    const PdfPunkt u = size_t(index) < _ursprunge.size() ? _ursprunge[size_t(index)] : PdfPunkt();
+    for (const AnmerkungPtr& a : neue) aus.seiten[int(index)].push_back(a->verschoben(-u.x, -u.y));
+  }
+
+  const int _seitenzahl;
+  const std::vector<PdfPunkt>& _ursprunge;
+};
+
+}  // namespace
+
+std::vector<double> xfdfZahlen(std::string_view text) {
+  std::vector<double> aus;
+  for (const std::string& wort : woerter(ersetzt(ersetzt(text, ",", " "), ";", " "))) {
+    if (const auto zahl = zahlLesen(wort)) aus.push_back(*zahl);
+  }
+  return aus;
+}
+
+std::string xfdfReinerText(pugi::xml_node reich) {
+  struct : pugi::xml_tree_walker {
+    std::string text;
+    bool for_each(pugi::xml_node& n) override {
+      const std::string_view name = xmlName(n);
+      if ((name == "p" && !text.empty()) || name == "br") text += '\n';
+      if (n.type() == pugi::node_pcdata || n.type() == pugi::node_cdata) text += n.value();
+      return true;
+    }
+  } sammler;
+  reich.traverse(sammler);
+  return xmlSauber(getrimmt(sammler.text));
+}
+
+XfdfEingabe kommentareAusXfdf(const Bytes& datei, int seitenzahl, const std::vector<PdfPunkt>& ursprunge) {
+  pugi::xml_document dokument;
+  xmlLesen(datei, dokument);
+  struct : pugi::xml_tree_walker {
+    std::vector<pugi::xml_node> listen;
+    bool for_each(pugi::xml_node& n) override {
+      if (xmlName(n) == "annots") listen.push_back(n);
+      return true;
+    }
+  } sucher;
+  dokument.traverse(sucher);
+  Sammler sammler(seitenzahl, ursprunge);
+  for (const pugi::xml_node& annots : sucher.listen) sammler.lesen(annots);
+  return std::move(sammler.aus);
+}
+
+}  // namespace ostrel

@@ -1,0 +1,302 @@
+// Annotations into XFDF elements.
+#include <algorithm>
+#include <sstream>
+
+#include "data/export/kommentare_xfdf.h"
+#include "data/export/xml.h"
+#include "engine/pdfium.h"
+#include "grund/zahl.h"
+
+namespace ostrel {
+namespace {
+
+std::string z(double wert) { return zahlText(wert, 2); }
+
+std::string farbe(Farbe f) {
+  std::string aus = "#";
+  for (int schub = 20; schub >= 0; schub -= 4) aus += "0123456789ABCDEF"[f >> schub & 15];
+  return aus;
+}
+
+std::string rect(const PdfRechteck& r) { return z(r.links) + "," + z(r.unten) + "," + z(r.rechts) + "," + z(r.oben); }
+
+std::string punkte(const std::vector<PdfPunkt>& liste) {
+  std::string aus;
+  for (const PdfPunkt& p : liste) aus += (aus.empty() ? "" : ";") + z(p.x) + "," + z(p.y);
+  return aus;
+}
+
+std::string vierecke(const std::vector<PdfRechteck>& liste) {
+  std::string aus;
+  for (const PdfRechteck& r : liste) {
+    aus += (aus.empty() ? "" : ",") + z(r.links) + "," + z(r.oben) + "," + z(r.rechts) + "," + z(r.oben) + "," +
+           z(r.links) + "," + z(r.unten) + "," + z(r.rechts) + "," + z(r.unten);
+  }
+  return aus;
+}
+
+std::string aussehen(const Anmerkung& a) {
+  const auto kanal = [&](int schub) { return z((a.farbe >> schub & 255) / 255.0); };
+  return "/Helv " + z(a.schriftgroesse) + " Tf " + kanal(16) + " " + kanal(8) + " " + kanal(0) + " rg";
+}
+
+class Schreiber {
+ public:
+  explicit Schreiber(pugi::xml_node annots) : _annots(annots) {}
+
+  bool eigene(const Anmerkung& a, int seite) {
+    _a = &a;
+    _seite = seite;
+    switch (a.art) {
+      case AnmerkungsArt::freihand:
+      case AnmerkungsArt::marker:
+      case AnmerkungsArt::unterschrift:
+        return tinte();
+      case AnmerkungsArt::linie:
+      case AnmerkungsArt::pfeil:
+      case AnmerkungsArt::messung:
+        return linie();
+      case AnmerkungsArt::rechteck:
+      case AnmerkungsArt::wolke:
+        return rechteck("square");
+      case AnmerkungsArt::ellipse:
+        return rechteck("circle");
+      case AnmerkungsArt::hervorheben:
+        return markierung("highlight");
+      case AnmerkungsArt::unterstreichen:
+        return markierung(a.gewellt ? "squiggly" : "underline");
+      case AnmerkungsArt::durchstreichen:
+        return markierung("strikeout");
+      case AnmerkungsArt::text:
+      case AnmerkungsArt::textkasten:
+      case AnmerkungsArt::legende:
+        return textfeld();
+      case AnmerkungsArt::notiz:
+        return mitInhalt(mit(element("text"), "icon", "Comment"), a.text);
+      case AnmerkungsArt::flaeche:
+      case AnmerkungsArt::umfang:
+      case AnmerkungsArt::vieleck:
+        return vieleck();
+      case AnmerkungsArt::polylinie:
+      case AnmerkungsArt::streckenzug:
+        return linienzug();
+      case AnmerkungsArt::stempel:
+        return mitInhalt(mit(mit(element("stamp"), "icon", "Draft"), "rect", rect(a.rahmen())), a.text);
+      case AnmerkungsArt::einfuegen:
+        return mitInhalt(mit(element("caret"), "symbol", "None"), a.text);
+      case AnmerkungsArt::ersetzen:
+        return ersetzung();
+      default:
+        return false;
+    }
+  }
+
+  bool fremde(const FremdeAnmerkung& f, int seite, PdfPunkt ursprung) {
+    const char* name = elementVon(f.typ);
+    if (!name) return false;
+    const bool markierung = f.typ >= FPDF_ANNOT_HIGHLIGHT && f.typ <= FPDF_ANNOT_STRIKEOUT;
+    const PdfRechteck r = f.rechteck.verschoben(ursprung.x, ursprung.y);
+    pugi::xml_node e = _annots.append_child(name);
+    mit(e, "page", std::to_string(seite));
+    mit(e, "rect", rect(r));
+    if (f.farbe) mit(e, "color", farbe(*f.farbe));
+    if (!f.autor.empty()) mit(e, "title", f.autor);
+    if (!f.name.empty()) mit(e, "name", f.name);
+    if (!f.gruppe.empty()) mit(mit(e, "inreplyto", f.gruppe), "replyType", "group");
+    if (markierung) {
+      std::vector<PdfRechteck> bereiche;
+      for (const PdfRechteck& b : f.bereiche) bereiche.push_back(b.verschoben(ursprung.x, ursprung.y));
+      mit(e, "coords", vierecke(bereiche.empty() ? std::vector{r} : bereiche));
+    }
+    mitInhalt(e, f.text);
+    if (!f.aussehen.empty()) kind(e, "defaultappearance", f.aussehen);
+    return true;
+  }
+
+ private:
+  static const char* elementVon(int typ) {
+    switch (typ) {
+      case FPDF_ANNOT_TEXT:
+        return "text";
+      case FPDF_ANNOT_FREETEXT:
+        return "freetext";
+      case FPDF_ANNOT_SQUARE:
+        return "square";
+      case FPDF_ANNOT_CIRCLE:
+        return "circle";
+      case FPDF_ANNOT_HIGHLIGHT:
+        return "highlight";
+      case FPDF_ANNOT_UNDERLINE:
+        return "underline";
+      case FPDF_ANNOT_SQUIGGLY:
+        return "squiggly";
+      case FPDF_ANNOT_STRIKEOUT:
+        return "strikeout";
+      case FPDF_ANNOT_CARET:
+        return "caret";  // holds the new text of a replacement
+      default:
+        return nullptr;
+    }
+  }
+
+  // Sets an attribute; one that is there keeps its place.
+  static pugi::xml_node mit(pugi::xml_node e, const char* name, const std::string& wert) {
+    pugi::xml_attribute a = e.attribute(name);
+    (a ? a : e.append_attribute(name)).set_value(xmlSauber(wert).c_str());
+    return e;
+  }
+  static void kind(pugi::xml_node e, const char* name, const std::string& text) {
+    e.append_child(name).append_child(pugi::node_pcdata).set_value(xmlSauber(text).c_str());
+  }
+  static bool mitInhalt(pugi::xml_node e, const std::string& text) {
+    if (!xmlSauber(text).empty()) kind(e, "contents", text);
+    return true;
+  }
+
+  pugi::xml_node element(const char* name) const {
+    pugi::xml_node e = _annots.append_child(name);
+    mit(e, "page", std::to_string(_seite));
+    mit(e, "rect", rect(_a->umriss()));
+    mit(e, "color", farbe(_a->farbe));
+    if (!_a->autor.empty()) mit(e, "title", _a->autor);
+    mit(e, "subject", _a->betreffWirksam());
+    if (hatDeckkraft(_a->art) && _a->deckkraft < 1) mit(e, "opacity", z(_a->deckkraft));
+    return e;
+  }
+  pugi::xml_node mitBreite(const char* name) const { return mit(element(name), "width", z(_a->breite)); }
+  void fuellung(pugi::xml_node e) const {
+    if (fuellbar(_a->art) && _a->gefuellt) mit(e, "interior-color", farbe(_a->farbe));
+  }
+  void enden(pugi::xml_node e) const {
+    const auto ende = [&](const char* name, Linienende l) {
+      if (l != Linienende::keine) mit(e, name, std::string(pdfVon(l)));
+    };
+    ende("head", _a->linienAnfang());
+    ende("tail", _a->linienEnde());
+  }
+
+  bool tinte() const {
+    std::vector<Linienzug> striche =
+        _a->art == AnmerkungsArt::unterschrift ? _a->pdfStriche() : std::vector<Linienzug>{_a->punkte};
+    std::erase_if(striche, [](const Linienzug& s) { return s.empty(); });
+    if (striche.empty()) return false;
+    pugi::xml_node e = mitBreite("ink");
+    pugi::xml_node liste = e.append_child("inklist");
+    for (const Linienzug& s : striche) kind(liste, "gesture", punkte(s));
+    return mitInhalt(e, _a->text);
+  }
+
+  bool linie() const {
+    if (_a->punkte.size() < 2) return false;
+    pugi::xml_node e = mitBreite("line");
+    mit(e, "start", punkte({_a->punkte.front()}));
+    mit(e, "end", punkte({_a->punkte.back()}));
+    if (_a->art != AnmerkungsArt::messung) {
+      enden(e);
+      return mitInhalt(e, _a->text);
+    }
+    mit(mit(e, "head", "Butt"), "tail", "Butt");
+    return mitInhalt(e, _a->messText());
+  }
+
+  bool rechteck(const char* name) const {
+    pugi::xml_node e = mitBreite(name);
+    fuellung(e);
+    if (_a->art == AnmerkungsArt::wolke) mit(mit(e, "style", "cloudy"), "intensity", "1");
+    mit(e, "rect", rect(_a->rahmen()));
+    return mitInhalt(e, _a->text);
+  }
+
+  bool markierung(const char* name) const {
+    const std::vector<PdfRechteck> bereiche = _a->markierungsRechtecke();
+    return !bereiche.empty() && mitInhalt(mit(element(name), "coords", vierecke(bereiche)), _a->text);
+  }
+
+  bool textfeld() const {
+    pugi::xml_node e = element("freetext");
+    mit(e, "width", _a->art == AnmerkungsArt::text ? "0" : z(_a->breite));
+    const PdfRechteck kasten = _a->kastenRechteck(), alles = _a->umriss();
+    if (_a->art == AnmerkungsArt::legende && _a->punkte.size() >= 2) {
+      const std::vector<Linienzug> pfeil = _a->legendenPfeil();
+      Linienzug linie{_a->punkte[1], {kasten.links, kasten.oben}};
+      if (!pfeil.empty()) linie.assign(pfeil[0].rbegin(), pfeil[0].rend());
+      mit(e, "callout", punkte(linie));
+    }
+    if (_a->art != AnmerkungsArt::text) {  // from the whole annotation to its box: left, top, right, bottom
+      mit(e, "fringe",
+          z(kasten.links - alles.links) + "," + z(alles.oben - kasten.oben) + "," + z(alles.rechts - kasten.rechts) +
+              "," + z(kasten.unten - alles.unten));
+    }
+    mitInhalt(e, _a->text);
+    kind(e, "defaultappearance", aussehen(*_a));
+    return true;
+  }
+
+  bool vieleck() const {
+    if (_a->punkte.size() < 3) return false;
+    pugi::xml_node e = mitBreite("polygon");
+    fuellung(e);
+    kind(e, "vertices", punkte(_a->punkte));
+    return mitInhalt(e, istMessung(_a->art) ? _a->messText() : _a->text);
+  }
+
+  bool linienzug() const {
+    if (_a->punkte.size() < 2) return false;
+    const bool messung = istMessung(_a->art);
+    pugi::xml_node e = mitBreite("polyline");
+    if (!messung) enden(e);
+    kind(e, "vertices", punkte(_a->punkte));
+    return mitInhalt(e, messung ? _a->messText() : _a->text);
+  }
+
+  // An insertion mark with the new text and the strike-out, held together by a name.
+  bool ersetzung() const {
+    const AnmerkungPtr zeichen = _a->ersatzZeichen();
+    if (!zeichen) return false;
+    const PdfPunkt ort = zeichen->punkte.front();
+    const std::string gruppe = "ostrel-ersetzen-" + std::to_string(_seite) + "-" + z(ort.x) + "-" + z(ort.y);
+    pugi::xml_node caret = mit(element("caret"), "name", gruppe);
+    mit(mit(mit(caret, "rect", rect(zeichen->umriss())), "symbol", "None"), "intent", "Replace");
+    mitInhalt(caret, _a->text);
+    pugi::xml_node strich = mit(mit(element("strikeout"), "inreplyto", gruppe), "replyType", "group");
+    mit(mit(strich, "intent", "StrikeOutTextEdit"), "coords", vierecke(_a->markierungsRechtecke()));
+    return true;
+  }
+
+  mutable pugi::xml_node _annots;  // a handle
+  const Anmerkung* _a = nullptr;
+  int _seite = 0;
+};
+
+}  // namespace
+
+XfdfAusgabe kommentareAlsXfdf(const std::vector<SeitenKommentare>& seiten, const std::string& name,
+                              const std::vector<PdfPunkt>& ursprunge) {
+  pugi::xml_document dokument;
+  pugi::xml_node kopf = dokument.append_child(pugi::node_declaration);
+  kopf.append_attribute("version") = "1.0";
+  kopf.append_attribute("encoding") = "UTF-8";
+  pugi::xml_node xfdf = dokument.append_child("xfdf");
+  xfdf.append_attribute("xmlns") = "http://ns.adobe.com/xfdf/";
+  xfdf.append_attribute("xml:space") = "preserve";
+  xfdf.append_child("f").append_attribute("href") = xmlSauber(name).c_str();
+  Schreiber schreiber(xfdf.append_child("annots"));
+
+  XfdfAusgabe aus;
+  const auto zaehlen = [&](bool geschrieben) { ++(geschrieben ? aus.geschrieben : aus.uebersprungen); };
+  for (int i = 0; i < int(seiten.size()); ++i) {
+    const PdfPunkt ursprung = size_t(i) < ursprunge.size() ? ursprunge[size_t(i)] : PdfPunkt();
+    for (const AnmerkungPtr& a : seiten[size_t(i)].eigene) {
+      if (a->art != AnmerkungsArt::schwaerzung) zaehlen(schreiber.eigene(*a->verschoben(ursprung.x, ursprung.y), i));
+    }
+    for (const FremdeAnmerkungPtr& f : seiten[size_t(i)].fremde) {
+      if (!f->entfernt) zaehlen(schreiber.fremde(*f, i, ursprung));
+    }
+  }
+  std::ostringstream text;
+  dokument.save(text, "  ", pugi::format_indent, pugi::encoding_utf8);
+  aus.text = std::move(text).str();
+  return aus;
+}
+
+}  // namespace ostrel

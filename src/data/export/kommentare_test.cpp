@@ -1,0 +1,180 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "data/export/kommentar_liste.h"
+#include "data/export/kommentare_fdf.h"
+#include "data/export/kommentare_xfdf.h"
+#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdfium/test_schreiben.h"
+#include "engine/pdfium.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+using enum AnmerkungsArt;
+
+const std::vector<PdfPunkt> URSPRUNG{{0, 100}};
+
+XfdfEingabe hinUndZurueck(const std::vector<AnmerkungPtr>& alle, bool fdf) {
+  const XfdfAusgabe aus = kommentareAlsXfdf({{.eigene = alle}}, "a & „b“.pdf", URSPRUNG);
+  const std::string text = fdf ? fdfZuXfdf(xfdfZuFdf(aus.text, "a.pdf")) : aus.text;
+  return kommentareAusXfdf(text, 1, URSPRUNG);
+}
+
+// What XFDF can hold comes back where it was, with its text, colour and author.
+TEST(KommentarDateien, HinUndZurueck) {
+  const std::set<AnmerkungsArt> ohne{bild, winkel, zaehlen, anhang, ton, link, schwaerzung};
+  for (const bool fdf : {false, true}) {
+    for (const AnmerkungsArt art : alle<AnmerkungsArt>()) {
+      SCOPED_TRACE(std::string(nameVon(art)) + (fdf ? " FDF" : " XFDF"));
+      const AnmerkungPtr a = muster(art, 0.5)->kopie([&](AnmerkungsDaten& d) {
+        d.autor = "Jürgen (Büro)";
+        d.text = "Zeile 1\nZeile <2> & \x01 „Ende“";
+      });
+      const XfdfEingabe zurueck = hinUndZurueck({a}, fdf);
+      if (ohne.contains(art)) {
+        EXPECT_TRUE(zurueck.seiten.empty());
+        continue;
+      }
+      ASSERT_EQ(zurueck.seiten.size(), 1u);
+      const AnmerkungPtr b = zurueck.seiten.at(0).front();
+      EXPECT_EQ(b->farbe, a->farbe);
+      EXPECT_EQ(b->autor, a->autor);
+      if (!istMessung(art)) EXPECT_EQ(b->text, "Zeile 1\nZeile <2> &  „Ende“");
+      if (art == einfuegen || art == ersetzen) continue;  // the mark's place follows from its outline
+      const PdfRechteck vorher = art == legende ? a->kastenRechteck() : a->rahmen(), nachher = b->rahmen();
+      EXPECT_NEAR(art == legende ? b->kastenRechteck().links : nachher.links, vorher.links, art == notiz ? 2 : 1);
+      EXPECT_NEAR(art == legende ? b->kastenRechteck().oben : nachher.oben, vorher.oben, art == notiz ? 2 : 1);
+    }
+  }
+}
+
+TEST(KommentarDateien, ErsetzungenSindPaare) {
+  const AnmerkungPtr a = muster(ersetzen)->kopie([](AnmerkungsDaten& d) { d.text = "neu"; });
+  const XfdfEingabe paar = hinUndZurueck({a}, false);
+  ASSERT_EQ(paar.eingelesen, 1);
+  EXPECT_EQ(paar.seiten.at(0)[0]->art, ersetzen);
+  EXPECT_EQ(paar.seiten.at(0)[0]->text, "neu");
+  // A strike-out with a comment is no replacement.
+  const AnmerkungPtr strich = muster(durchstreichen)->kopie([](AnmerkungsDaten& d) { d.text = "warum?"; });
+  EXPECT_EQ(hinUndZurueck({strich}, false).seiten.at(0)[0]->art, durchstreichen);
+}
+
+TEST(KommentarDateien, FremdeKommentare) {
+  const auto fremd = [](FremdeDaten d) { return std::make_shared<const FremdeAnmerkung>(std::move(d)); };
+  const PdfRechteck ort{10, 20, 110, 60};
+  const std::vector<FremdeAnmerkungPtr> fremde{
+      fremd({.typ = FPDF_ANNOT_HIGHLIGHT,
+             .rechteck = ort,
+             .text = "zwei Zeilen",
+             .bereiche = {{10, 40, 110, 60}, {10, 20, 50, 38}}}),
+      fremd({.name = "c1", .typ = FPDF_ANNOT_CARET, .rechteck = ort, .text = "neues Wort"}),
+      fremd({.typ = FPDF_ANNOT_STRIKEOUT, .rechteck = ort, .gruppe = "c1"}),
+      fremd({.typ = FPDF_ANNOT_FREETEXT,
+             .rechteck = ort,
+             .text = "Text",
+             .farbe = 0xFFFFFFFF,
+             .aussehen = "0 0 1 rg /Helv 9 Tf"}),
+      fremd({.typ = FPDF_ANNOT_INK, .rechteck = ort}),
+      fremd({.entfernt = true, .typ = FPDF_ANNOT_TEXT, .rechteck = ort})};
+  const XfdfAusgabe aus = kommentareAlsXfdf({{.fremde = fremde}}, "f.pdf", {});
+  EXPECT_EQ(aus.geschrieben, 4);
+  EXPECT_EQ(aus.uebersprungen, 1);
+  const std::vector<AnmerkungPtr> neu = kommentareAusXfdf(aus.text, 1, {}).seiten.at(0);
+  ASSERT_EQ(neu.size(), 3u);
+  EXPECT_EQ(neu[0]->markierungsRechtecke(), fremde[0]->bereiche);
+  EXPECT_EQ(neu[1]->art, ersetzen);
+  EXPECT_EQ(neu[1]->text, "neues Wort");
+  EXPECT_EQ(neu[2]->textfarbe, 0xFF0000FF);
+  EXPECT_EQ(neu[2]->schriftgroesse, 9);
+}
+
+TEST(KommentarDateien, DateienAndererProgramme) {
+  const std::string kopf = "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><annots>",
+                    ende = "</annots></xfdf>";
+  const XfdfEingabe e = kommentareAusXfdf(
+      kopf +
+          "<text page='0' "
+          "rect='10,20,30,40'><contents-richtext><body><p>eins</p><p>zwei</p></body></contents-richtext></text>"
+          "<square page='0' rect='30 40 10 20' color='#00ff00' width='100'/><square page='9' rect='1,2,3,4'/>"
+          "<square page='0'/><unbekannt page='0'/>" +
+          ende,
+      1, {});
+  EXPECT_EQ(e.eingelesen, 2);
+  EXPECT_EQ(e.uebersprungen, 3);
+  EXPECT_EQ(e.seiten.at(0)[0]->text, "eins\nzwei");
+  EXPECT_EQ(e.seiten.at(0)[1]->rahmen(), (PdfRechteck{10, 20, 30, 40}));
+  EXPECT_EQ(e.seiten.at(0)[1]->breite, 50);
+  EXPECT_THROW(kommentareAusXfdf(std::string("<xfdf>"), 1, {}), FormatFehler);
+
+  // Entities of its own stay unread, and depth has a limit.
+  std::string bombe = "<?xml version='1.0'?><!DOCTYPE x [<!ENTITY a 'aaaaaaaaaa'>";
+  for (char c = 'b'; c <= 'z'; ++c)
+    bombe +=
+        std::string("<!ENTITY ") + c + " '" + ersetzt("xxxxxxxxxx", "x", std::string("&") + char(c - 1) + ";") + "'>";
+  const XfdfEingabe b = kommentareAusXfdf(
+      bombe + "]><xfdf><annots><text page='0' rect='1,1,2,2'><contents>&z;</contents></text></annots></xfdf>", 1, {});
+  EXPECT_EQ(b.seiten.at(0)[0]->text, "&z;");
+  std::string tief;
+  for (int i = 0; i < 100000; ++i) tief += "<a>";
+  for (int i = 0; i < 100000; ++i) tief += "</a>";
+  EXPECT_THROW(kommentareAusXfdf(tief, 1, {}), FormatFehler);
+}
+
+TEST(KommentarDateien, FdfAndererProgramme) {
+  const std::string fdf =
+      "%FDF-1.2\n1 0 obj\n<< /FDF << /Annots [2 0 R 3 0 R] >> >>\nendobj\n"
+      "2 0 obj\n<< /Type /Annot /Subtype /Text /Page 0 /Rect [10 20 30 40] /Contents (\xA0 Preis \x84 Wert) /C [0.5] "
+      ">>\nendobj\n"
+      "3 0 obj\n<< /Subtype /FreeText /Page 0 /Rect [10 20 110 120] /RC (<body><p>nur fett</p></body>) /CL [200 200 "
+      "150 100 110 70] /RD [0 50 20 0] >>\nendobj\n"
+      "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
+  const std::vector<AnmerkungPtr> a = kommentareAusXfdf(fdfZuXfdf(fdf), 1, {}).seiten.at(0);
+  ASSERT_EQ(a.size(), 2u);
+  EXPECT_EQ(a[0]->text, "€ Preis — Wert");
+  EXPECT_EQ(a[1]->text, "nur fett");
+  EXPECT_EQ(a[1]->art, legende);
+  EXPECT_EQ(a[1]->kastenRechteck(), (PdfRechteck{10, 20, 90, 70}));
+  EXPECT_THROW(fdfZuXfdf(std::string("%PDF-1.7")), FormatFehler);
+  EXPECT_THROW(fdfZuXfdf(std::string("%FDF-1.2\ntrailer\n<< >>\n")), FormatFehler);
+}
+
+SeitenListe mit(std::vector<AnmerkungPtr> anmerkungen) {
+  return {std::make_shared<const SeitenEintrag>(SeitenDaten{.anmerkungen = std::move(anmerkungen)})};
+}
+
+TEST(KommentarListen, Csv) {
+  Sprache::einstellen("de");
+  const AnmerkungPtr a = muster(rechteck)->kopie([](AnmerkungsDaten& d) {
+    d.text = "=1+2";
+    d.autor = "A \"B\"";
+    d.antworten = {{.autor = "", .text = "ja", .zeit = *isoLesen("2024-03-05T09:07")}};
+  });
+  const std::string csv = kommentareAlsCsv(kommentarListe(mit({a, muster(schwaerzung)})));
+  EXPECT_EQ(csv,
+            "\uFEFFSeite;Art;Autor;Inhalt;Status;Antworten\r\n"
+            "1;\"Rechteck\";\"A \"\"B\"\"\";\"'=1+2\";\"\";\"(05.03.2024 09:07): ja\"\r\n");
+}
+
+TEST(KommentarListen, Messwerte) {
+  Sprache::einstellen("de");
+  const auto zahl = [](int n) { return neueAnmerkung({.art = zaehlen, .punkte = std::vector<PdfPunkt>(size_t(n))}); };
+  const std::string csv = messwerteAlsCsv(messwerteListe(mit({zahl(4), zahl(5), muster(winkel), muster(notiz)})));
+  EXPECT_NE(csv.find("1;\"Zählung\";4;\"Stk\";;\"\";\"\"\r\n"), std::string::npos) << csv;
+  EXPECT_TRUE(csv.ends_with("\r\n\r\n;\"Summe Zählung\";9;\"Stk\";;;\r\n")) << csv;
+}
+
+TEST(KommentarListen, PdfZeigtAlles) {
+  std::string lang;
+  for (int i = 0; i < 3000; ++i) lang += "wort ";
+  const AnmerkungPtr a = muster(notiz)->kopie([&](AnmerkungsDaten& d) { d.text = lang + "Schluss"; });
+  const Bytes pdf = kommentareAlsPdf(kommentarListe(mit({a})), "x.pdf");
+  EXPECT_NE(ausgabe("pdftotext {} -", pdf).find("Schluss"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace ostrel
