@@ -8,6 +8,7 @@
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/kommentare/kommentar_befehle.h"
+#include "widgets/kommentare/kommentar_dateien.h"
 #include "widgets/kommentare/verweis_befehle.h"
 #include "widgets/leisten/hauptmenue.h"
 #include "widgets/leisten/seitenleiste.h"
@@ -31,6 +32,7 @@
 
 namespace ostrel {
 
+// clang-format off
 std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
   // clang-format off
   return {
@@ -48,6 +50,7 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<WerkzeugleistenTeil>(e),
       std::make_shared<LinealTeil>(e),
       std::make_shared<KommentarBefehle>(e),
+      std::make_shared<KommentarDateien>(e),
       std::make_shared<LesezeichenBefehle>(e),
       std::make_shared<LesezeichenListen>(e),
       std::make_shared<EbenenBefehle>(e),
@@ -89,6 +92,8 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
           std::make_shared<EbenenBefehle>(e),      std::make_shared<SeitenleistenTeil>(e),
           std::make_shared<VerweisBefehle>(e),     std::make_shared<FormularBefehle>(e),
           std::make_shared<SignaturBefehle>(e)};
+  };
 }
+// clang-format on
 
 }  // namespace ostrel

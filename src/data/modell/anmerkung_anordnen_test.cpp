@@ -54,7 +54,10 @@ TEST(LinkZiel, Normalised) {
       {"ada@example", "https://ada@example"},
       {"a@b@c.de", "https://a@b@c.de"},
       {"example.org/x", "https://example.org/x"},
-      {"javascript:alert(1)", "https://javascript:alert(1)"},
+      {"beispiel.de:8080", "https://beispiel.de:8080"},
+      {"localhost:80/x", "https://localhost:80/x"},
+      {"javascript:alert(1)", std::nullopt},
+      {"file:///etc/passwd", std::nullopt},
   };
   for (const auto& [eingabe, ziel] : faelle) EXPECT_EQ(linkZielAus(eingabe), ziel) << eingabe;
 }

@@ -18,6 +18,17 @@ bool istMail(std::string_view t) {
          std::all_of(ende.begin(), ende.end(), istBuchstabe);
 }
 
+// "javascript:…" names a scheme, "beispiel.de:8080/x" a port.
+bool hatSchema(std::string_view t) {
+  const auto imNamen = [](char c) { return istBuchstabe(c) || istZiffer(c) || c == '+' || c == '.' || c == '-'; };
+  const size_t ende = size_t(std::find_if_not(t.begin(), t.end(), imNamen) - t.begin());
+  if (ende == t.size() || t[ende] != ':' || !istBuchstabe(t[0])) return false;
+  const std::string_view rest = t.substr(ende + 1);
+  const size_t ziffern = size_t(std::find_if_not(rest.begin(), rest.end(), istZiffer) - rest.begin());
+  const bool port = ziffern > 0 && ziffern <= 5 && (ziffern == rest.size() || rest.find_first_of("/?#") == ziffern);
+  return !port;
+}
+
 }  // namespace
 
 std::optional<std::string> linkZielAus(std::string_view eingabe) {
@@ -27,6 +38,7 @@ std::optional<std::string> linkZielAus(std::string_view eingabe) {
   const std::string anfang = kleinAscii(t.substr(0, 7));
   for (const char* schema : {"http:", "https:", "mailto:"})
     if (anfang.starts_with(schema)) return t;
+  if (hatSchema(t)) return std::nullopt;
   return (istMail(t) ? "mailto:" : "https://") + t;
 }
 

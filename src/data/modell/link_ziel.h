@@ -6,6 +6,7 @@
 
 namespace ostrel {
 
-std::optional<std::string> linkZielAus(std::string_view eingabe);  // "seite:12", "mailto:…", "https://…"; none: empty
+// "seite:12", "mailto:…", "https://…". Nothing for an empty text, and for schemes that are never opened.
+std::optional<std::string> linkZielAus(std::string_view eingabe);
 
 }  // namespace ostrel

@@ -9,7 +9,9 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <string_view>
+#include <system_error>
 
 #include "grund/datei.h"
 #include "grund/text.h"
@@ -101,15 +103,24 @@ std::string bewegen(const std::string& von, const std::string& nach) {
   throw DateiFehler(std::strerror(nummer), nach, nummer);
 }
 
-std::string vorgabeOrdner() {
-  // Others may own a folder of a fixed name in the shared temporary folder: this one is private to the process.
-  static const std::string ordner = [] {
+// Others may own a folder of a fixed name in the shared temporary folder: this one is private to the process, and goes
+// with it.
+struct PrivaterOrdner {
+  std::string pfad;
+  PrivaterOrdner() {
     char* neu = g_dir_make_tmp("ostrel_anhaenge_XXXXXX", nullptr);
-    const std::string text = neu ? neu : "";
+    if (neu) pfad = neu;
     g_free(neu);
-    return text;
-  }();
-  return ordner;
+  }
+  ~PrivaterOrdner() {
+    std::error_code egal;
+    if (!pfad.empty()) std::filesystem::remove_all(pfad, egal);
+  }
+};
+
+std::string vorgabeOrdner() {
+  static const PrivaterOrdner ordner;
+  return ordner.pfad;
 }
 
 Aufgabe<bool> standardProgramm(std::string pfad) {
@@ -205,11 +216,11 @@ bool anhangOeffenbar(const std::string& name) {
 }
 
 Aufgabe<bool> anhangMitProgrammOeffnen(std::string name, Bytes inhalt) {
-  if (!anhangOeffenbar(name)) co_return false;
   name = DateiAktionen::dateiname(name);
   std::replace_if(name.begin(), name.end(), verboten, '_');
   name = getrimmt(name);
   if (name.empty() || name[0] == '.') name = "Anhang" + name;
+  if (!anhangOeffenbar(name)) co_return false;  // judged by the name that the other program sees
   try {
     const std::string ordner = anhangOrdner ? anhangOrdner() : vorgabeOrdner();
     const std::string pfad = co_await imHintergrund([=] {

@@ -247,6 +247,10 @@ Fluss Setzer::setzen(const std::vector<Block>& bloecke, double breite, double ga
   return aus;
 }
 
+double hoehe(const std::vector<Block>& bloecke, double breite, const std::string& schrift) {
+  return hoeheVon(Setzer(schrift).setzen(bloecke, breite, 1e6));
+}
+
 Bytes pdf(const Dokument& dokument) { return Seitenbauer(dokument).bauen(); }
 
 }  // namespace ostrel::satz

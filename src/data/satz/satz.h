@@ -111,6 +111,9 @@ struct Dokument {
 // Throws FormatFehler when a picture cannot be read. Without content: one empty page.
 Bytes pdf(const Dokument& dokument);
 
+// How high these blocks become at this width, for layouts that have to know it.
+double hoehe(const std::vector<Block>& bloecke, double breite, const std::string& schrift = Dokument().schrift);
+
 // Width and height in pixels as it is shown (cameras note that they were held sideways). Nothing when it is no picture
 // that can be read, or has more than 200 million pixels.
 std::optional<std::pair<int, int>> bildmasse(const Bytes& datei);

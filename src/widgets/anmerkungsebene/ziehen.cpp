@@ -243,6 +243,8 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
   if (a->art == AnmerkungsArt::link) {
     const auto eingabe = co_await ostrel::textErfragen(tr("Linkziel: Webadresse, E-Mail oder Seitenzahl"), "", false);
     const auto ziel = linkZielAus(eingabe.value_or(""));
+    if (!ziel && !getrimmt(eingabe.value_or("")).empty())
+      e.editor->meldung(tr("Links führen nur zu Webadressen, E-Mail-Adressen und Seiten"), {.fehler = true});
     fertig = ziel ? a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; }) : nullptr;
   }
   if (a->art == AnmerkungsArt::messung && st.kalibrieren) {

@@ -8,6 +8,7 @@
 #include "oberflaeche/navigator.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/fenster.h"
+#include "widgets/kommentare/kommentar_dialoge.h"
 #include "widgets/kommentare/kommentar_karten.h"
 
 namespace ostrel {
@@ -117,6 +118,34 @@ void KommentarBefehle::loeschen(const Kommentar& k) {
     e->meldung(tr("Kommentar gelöscht"), {.rueckgaengig = e->rueckgaengigFuerLetzten()});
 }
 
+Aufgabe<> KommentarBefehle::alleLoeschen() {
+  const auto ich = shared_from_this();
+  LoeschbareKommentare anzahl;
+  const int seite = e->seitenIndex();
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    int hier = 0;
+    for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
+      if (a->art == AnmerkungsArt::schwaerzung) continue;
+      ++hier;
+      anzahl.links += a->art == AnmerkungsArt::link;
+      anzahl.gesperrte += a->gesperrt;
+    }
+    for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) hier += !f->entfernt;
+    anzahl.dokument += hier;
+    if (i == seite) anzahl.seite = hier;
+  }
+  if (anzahl.dokument == 0) co_return e->meldung(tr("Keine Kommentare im Dokument"));
+  const auto wahl = co_await kommentareLoeschenDialog(anzahl, seite);
+  if (!wahl || !e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) co_return;
+  st().imWerkzeugAuswaehlen({});
+  int geloescht = 0;
+  e->aendern([&] {
+    geloescht = e->bearbeitung->kommentareLoeschen(wahl->fremde,
+                                                   wahl->nurSeite ? std::optional(SeitenWahl{seite}) : std::nullopt);
+  });
+  e->meldung(tr("{0} Kommentar(e) gelöscht, Rückgängig ist möglich", {std::to_string(geloescht)}));
+}
+
 // ---------------------------------------------------------------- showing
 
 void KommentarBefehle::zeigen(const Kommentar& k) {
@@ -124,6 +153,30 @@ void KommentarBefehle::zeigen(const Kommentar& k) {
   if (!k.eigene) return;
   st().modusSetzen(Modus::auswahl);
   st().imWerkzeugAuswaehlen({{k.eigene, k.seite}});
+}
+
+void KommentarBefehle::springen(int richtung) {
+  std::vector<AnmerkungAufSeite> folge;
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
+      if (a->art != AnmerkungsArt::schwaerzung && a->art != AnmerkungsArt::link) folge.push_back({a, i});
+    }
+  }
+  if (folge.empty()) return e->meldung(tr("Keine Kommentare im Dokument"));
+  const int anzahl = int(folge.size()), seite = e->seitenIndex();
+  const auto da = st().auswahl ? std::ranges::find(folge, *st().auswahl) : folge.end();
+  int ziel = 0;
+  if (da != folge.end()) {
+    ziel = (int(da - folge.begin()) + richtung + anzahl) % anzahl;
+  } else if (richtung > 0) {
+    const auto naechster = std::ranges::find_if(folge, [&](const auto& a) { return a.seite >= seite; });
+    ziel = naechster == folge.end() ? 0 : int(naechster - folge.begin());
+  } else {
+    const auto danach = std::ranges::find_if(folge, [&](const auto& a) { return a.seite > seite; });
+    ziel = danach == folge.begin() ? anzahl - 1 : int(danach - folge.begin()) - 1;
+  }
+  if (e->ansicht.kommentareAus) e->kommentareSetzen(false);
+  zeigen({.seite = folge[size_t(ziel)].seite, .eigene = folge[size_t(ziel)].anmerkung});
 }
 
 // The menu that the page itself has there knows more commands.
@@ -193,7 +246,20 @@ void KommentarBefehle::seitenvorschauWaehlen() {
 }
 
 std::vector<Befehl> KommentarBefehle::befehle() {
-  return {{.id = "popups_oeffnen",
+  return {{.id = "kommentar_vor",
+           .symbol = "kommentar_vor",
+           .titel = trSpaeter("Nächster Kommentar"),
+           .aktion = [this] { springen(1); }},
+          {.id = "kommentar_zurueck",
+           .symbol = "kommentar_zurueck",
+           .titel = trSpaeter("Vorheriger Kommentar"),
+           .aktion = [this] { springen(-1); }},
+          {.id = "kommentare_loeschen",
+           .symbol = "loeschen",
+           .titel = trSpaeter("Kommentare löschen …"),
+           .aktion = [this] { return alleLoeschen(); },
+           .hinweis = [] { return tr("Alle im Dokument oder auf der Seite"); }},
+          {.id = "popups_oeffnen",
            .symbol = "kommentare",
            .titel = trSpaeter("Alle Pop-ups öffnen"),
            .aktion = [this] { fensterOeffnen(false); }},

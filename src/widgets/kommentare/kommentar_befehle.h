@@ -31,8 +31,10 @@ class KommentarBefehle : public EditorTeil {
   Aufgabe<> antwortErfragen(Kommentar k);
   Aufgabe<> textErfragen(Kommentar k);
   void loeschen(const Kommentar& k);  // of other programs
+  Aufgabe<> alleLoeschen();           // after a question
 
   void zeigen(const Kommentar& k);  // goes to its page and selects it
+  void springen(int richtung);      // to the next one, or the one before
   Aufgabe<> menue(Kommentar k, Rechteck neben);
   int fensterOeffnen(bool nurNichtLeere);  // of all comments that are shown; answers how many
   void seitenvorschauWaehlen();            // marks the thumbnail of the selected comment's page

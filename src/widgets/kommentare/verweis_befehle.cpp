@@ -1,21 +1,42 @@
 #include "widgets/kommentare/verweis_befehle.h"
 
+#include <glib.h>
+
 #include "app/datei_dialoge.h"
+#include "data/dokument/webadressen.h"
+#include "data/modell/link_ziel.h"
 #include "data/plattform/datei_aktionen.h"
+#include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
+#include "ui/eingabe_fragen.h"
+#include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/kommentare/kommentar_befehle.h"
+#include "widgets/kommentare/kommentar_dialoge.h"
 
 namespace ostrel {
 
 bool adresseErlaubt(std::string_view uri) {
   const std::string schema = kleinAscii(uri.substr(0, uri.find(':')));
   return uri.find(':') != uri.npos && (schema == "http" || schema == "https" || schema == "mailto");
+}
+
+std::string mailOhneAnhang(const std::string& adresse) {
+  const size_t frage = adresse.find('?');
+  if (!kleinAscii(adresse.substr(0, 7)).starts_with("mailto:") || frage == std::string::npos) return adresse;
+  std::vector<std::string> felder = geteilt(ersetzt(adresse.substr(frage + 1), "&amp;", "&"), "&");
+  std::erase_if(felder, [](const std::string& feld) {
+    char* klar = g_uri_unescape_string(feld.substr(0, feld.find('=')).c_str(), nullptr);
+    const bool anhang = !klar || kleinAscii(klar).starts_with("attach");
+    g_free(klar);
+    return anhang;
+  });
+  return adresse.substr(0, frage) + (felder.empty() ? "" : "?" + verbunden(felder, "&"));
 }
 
 void VerweisBefehle::start() {
@@ -56,6 +77,7 @@ Aufgabe<> VerweisBefehle::folgen(int seite, AnmerkungPtr a) {
 
 Aufgabe<> VerweisBefehle::adresse(std::string uri) {
   const auto ich = shared_from_this();  // the editor may close meanwhile
+  uri = mailOhneAnhang(uri);
   if (!adresseErlaubt(uri)) co_return e->meldung(tr("Dieser Link wird aus Sicherheitsgründen nicht geöffnet"));
   const auto ja = co_await dialogZeigen<bool>([=](Ausgang<bool> aus) {
     return DialogRahmen(
@@ -68,7 +90,125 @@ Aufgabe<> VerweisBefehle::adresse(std::string uri) {
   if (ja && !co_await adresseOeffnen(uri) && e->gezeigt()) e->meldung(tr("Link ließ sich nicht öffnen"));
 }
 
+// ---------------------------------------------------------------- new links
+
+std::vector<Befehl> VerweisBefehle::befehle() {
+  return {{.id = "webadressen",
+           .symbol = "link",
+           .titel = trSpaeter("Webadressen verlinken"),
+           .aktion = [this] { return webadressen(); },
+           .hinweis = [] { return tr("www, https und E-Mail im Text anklickbar"); }},
+          {.id = "anhaenge",
+           .symbol = "anhang",
+           .titel = trSpaeter("Dateianhänge …"),
+           .aktion = [this] { return anhaenge(); },
+           .hinweis =
+               [this] {
+                 const size_t anzahl = e->bearbeitung->anhaenge().size();
+                 return anzahl ? tr("{0} im Dokument", {std::to_string(anzahl)}) : "";
+               }}};
+}
+
+// Nothing when it was cancelled, and, with a message, for addresses that are never opened.
+Aufgabe<std::optional<std::string>> VerweisBefehle::zielErfragen(std::string vorgabe) {
+  const auto eingabe = co_await textErfragen(tr("Linkziel: Webadresse, E-Mail oder Seitenzahl"), vorgabe, false);
+  if (!eingabe || !e->gezeigt()) co_return std::nullopt;
+  const auto ziel = linkZielAus(*eingabe);
+  if (!ziel && !getrimmt(*eingabe).empty()) {
+    e->meldung(tr("Links führen nur zu Webadressen, E-Mail-Adressen und Seiten"), {.fehler = true});
+  }
+  co_return ziel;
+}
+
+Aufgabe<> VerweisBefehle::auswahlVerlinken() {
+  const auto ich = shared_from_this();
+  std::map<int, PdfRechteck> orte;
+  for (const PdfPageTextRange& teil : co_await e->betrachter.auswahl()) {
+    for (const auto& stueck : teil.enumerateFragmentBoundingRects()) {
+      const PdfRect& r = stueck.bounds;
+      const PdfRechteck ort = PdfRechteck::ausPunkten(PdfPunkt{r.left, r.bottom}, PdfPunkt{r.right, r.top});
+      const auto [da, neu] = orte.try_emplace(teil.pageText->pageNumber - 1, ort);
+      if (!neu) da->second = da->second.vereint(ort);
+    }
+  }
+  if (orte.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
+  const auto ziel = co_await zielErfragen(getrimmt(co_await e->betrachter.auswahlText()));
+  if (!ziel || !e->gezeigt()) co_return;
+  const AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
+  std::map<int, std::vector<AnmerkungPtr>> neue;
+  for (const auto& [seite, ort] : orte) {
+    const auto [obenLinks, untenRechts] = ort.ecken();
+    neue[seite] = {neueAnmerkung({.art = AnmerkungsArt::link,
+                                  .punkte = {obenLinks, untenRechts},
+                                  .farbe = st.farbe,
+                                  .breite = st.breite,
+                                  .text = *ziel,
+                                  .autor = Einstellungen::instanz().autor})};
+  }
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
+  e->betrachter.auswahlAufheben();
+}
+
+Aufgabe<> VerweisBefehle::inLinkUmwandeln(int seite, AnmerkungPtr rechteck) {
+  const auto ich = shared_from_this();
+  if (rechteck->art != AnmerkungsArt::rechteck) co_return;
+  const auto ziel = co_await zielErfragen("");
+  if (!ziel) co_return;
+  const auto [obenLinks, untenRechts] = rechteck->rahmen().ecken();
+  e->teil<AnmerkungsBefehle>()->ersetzenDurch(seite, rechteck,
+                                              {neueAnmerkung({.art = AnmerkungsArt::link,
+                                                              .punkte = {obenLinks, untenRechts},
+                                                              .farbe = rechteck->farbe,
+                                                              .breite = 2,
+                                                              .text = *ziel,
+                                                              .autor = rechteck->autor,
+                                                              .ebene = rechteck->ebene})});
+}
+
+Aufgabe<> VerweisBefehle::webadressen() {
+  const auto ich = shared_from_this();
+  co_await e->ausfuehren([this]() -> Aufgabe<> {
+    // What is shown has the changes of text that wait to be saved.
+    std::vector<PdfPagePtr> seiten = e->bearbeitung->seiten();
+    if (e->ansicht.modus == EditorModus::lesen && e->betrachter.bereit() &&
+        e->betrachter.seitenzahl() == e->bearbeitung->seitenzahl()) {
+      for (int i = 0; i < e->betrachter.seitenzahl(); ++i) seiten[size_t(i)] = e->betrachter.seite(i);
+    }
+    std::map<int, std::vector<PdfRechteck>> vorhandene;
+    for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+      for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
+        if (a->art == AnmerkungsArt::link) vorhandene[i].push_back(a->umriss());
+      }
+    }
+    const auto neue = co_await webadressenVerlinken(std::move(seiten), std::move(vorhandene));
+    size_t anzahl = 0;
+    for (const auto& [_, liste] : neue) anzahl += liste.size();
+    if (anzahl == 0) co_return e->meldung(tr("Keine neuen Webadressen gefunden"));
+    e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
+    e->meldung(tr("{0} Link(s) angelegt", {std::to_string(anzahl)}));
+  });
+}
+
 // ---------------------------------------------------------------- attached files
+
+Aufgabe<> VerweisBefehle::anhaenge() {
+  const auto ich = shared_from_this();
+  co_await anhaengeDialog({.liste = [this] { return e->bearbeitung->anhaenge(); },
+                           .entfernen = [this](AnhangPtr a) { e->neu([&] { e->bearbeitung->anhangEntfernen(a); }); },
+                           .hinzufuegen = [this]() -> Aufgabe<> {
+                             const auto datei = co_await beliebigeDateiWaehlen();
+                             if (!datei || !e->gezeigt()) co_return;
+                             e->neu([&] {
+                               e->bearbeitung->anhangHinzufuegen(
+                                   std::make_shared<const Anhang>(Anhang{.name = datei->name, .daten = datei->daten}));
+                             });
+                             e->meldung(tr("{0} angehängt (wirksam beim Speichern)", {datei->name}));
+                           },
+                           .speichern = [this](AnhangPtr a) -> Aufgabe<> {
+                             if (co_await bytesSpeichern(a->daten, sichererDateiname(a->name)))
+                               e->meldung(tr("{0} gespeichert", {a->name}));
+                           }});
+}
 
 Aufgabe<> VerweisBefehle::anhang(AnmerkungPtr a) {
   const auto ich = shared_from_this();

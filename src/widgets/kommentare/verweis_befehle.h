@@ -9,8 +9,15 @@ class VerweisBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
   void start() override;
+  std::vector<Befehl> befehle() override;
+
+  Aufgabe<> auswahlVerlinken();                                 // the text that is selected in the viewer
+  Aufgabe<> inLinkUmwandeln(int seite, AnmerkungPtr rechteck);  // asks where it leads
+  Aufgabe<> webadressen();
+  Aufgabe<> anhaenge();
 
  private:
+  Aufgabe<std::optional<std::string>> zielErfragen(std::string vorgabe);
   Aufgabe<> folgen(int seite, AnmerkungPtr a);
   Aufgabe<> folgen(PdfLink link);
   Aufgabe<> adresse(std::string uri);
@@ -18,6 +25,7 @@ class VerweisBefehle : public EditorTeil {
   Aufgabe<> fremde(int seite, FremdeAnmerkungPtr f);
 };
 
-bool adresseErlaubt(std::string_view uri);  // http, https and mailto
+bool adresseErlaubt(std::string_view uri);               // http, https and mailto
+std::string mailOhneAnhang(const std::string& adresse);  // a mail address never names files to attach
 
 }  // namespace ostrel

@@ -1,0 +1,213 @@
+#include "widgets/kommentare/kommentar_dateien.h"
+
+#include "app/datei_dialoge.h"
+#include "data/export/kommentar_liste.h"
+#include "data/export/kommentare_fdf.h"
+#include "data/export/kommentare_xfdf.h"
+#include "data/pdfium/dokument_lesen.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/einstellungen.h"
+#include "grund/fehler.h"
+#include "grund/json.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kommentare/kommentar_dialoge.h"
+
+namespace ostrel {
+namespace {
+
+std::string endungVon(KommentarDateien::Format format) {
+  return format == KommentarDateien::Format::csv ? "csv" : format == KommentarDateien::Format::fdf ? "fdf" : "xfdf";
+}
+
+std::string csvName(const std::string& name, const std::string& zusatz) {
+  return DateiAktionen::basisname(dateinameMitZusatz(name, zusatz)) + ".csv";
+}
+
+}  // namespace
+
+std::vector<Befehl> KommentarDateien::befehle() {
+  const auto ausgabe = [this](Format format) {
+    return [this, format] { return ausgeben(e->bearbeitung->eintraege(), basisName(), format); };
+  };
+  return {{.id = "xfdf_import",
+           .symbol = "import",
+           .titel = trSpaeter("Kommentare importieren (XFDF, FDF) …"),
+           .aktion = [this] { return einlesen(); }},
+          {.id = "xfdf_export",
+           .symbol = "export",
+           .titel = trSpaeter("Kommentare exportieren (XFDF) …"),
+           .aktion = ausgabe(Format::xfdf)},
+          {.id = "fdf_export",
+           .symbol = "export",
+           .titel = trSpaeter("Kommentare exportieren (FDF) …"),
+           .aktion = ausgabe(Format::fdf)},
+          {.id = "kommentare_xfdf",
+           .symbol = "code",
+           .titel = trSpaeter("Kommentare exportieren (XFDF) …"),
+           .aktion = ausgabe(Format::xfdf)},
+          {.id = "kommentare_csv",
+           .symbol = "tabelle",
+           .titel = trSpaeter("Kommentare als CSV speichern …"),
+           .aktion =
+               [this] {
+                 return ausgeben(e->bearbeitung->eintraege(), csvName(e->bearbeitung->name, tr("Kommentare")),
+                                 Format::csv);
+               }},
+          {.id = "kommentare_pdf",
+           .symbol = "pdf",
+           .titel = trSpaeter("Kommentare als PDF speichern …"),
+           .aktion = [this] { return alsPdf(); }},
+          {.id = "kommentare_zusammenfassung",
+           .symbol = "zusammenfassung",
+           .titel = trSpaeter("Kommentare zusammenfassen …"),
+           .aktion = [this] { return zusammenfassen(); }},
+          {.id = "messwerte_csv",
+           .symbol = "masse",
+           .titel = trSpaeter("Abmessungen in CSV exportieren"),
+           .aktion = [this] { return messwerte(); }}};
+}
+
+std::string KommentarDateien::basisName() const {
+  const std::string& name = e->bearbeitung->name;
+  return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
+}
+
+Aufgabe<std::vector<PdfPunkt>> KommentarDateien::ursprunge() const { return seitenUrsprunge(e->bearbeitung->seiten()); }
+
+// ---------------------------------------------------------------- out
+
+Aufgabe<> KommentarDateien::auswahlExportieren(int seite, std::vector<AnmerkungPtr> anmerkungen, Format format) {
+  SeitenListe seiten;
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    seiten.push_back(e->eintrag(i)->mit([&](SeitenDaten& d) {
+      d.anmerkungen = i == seite ? anmerkungen : std::vector<AnmerkungPtr>();
+      d.fremde.clear();
+    }));
+  }
+  const std::string name = basisName() + "_" + tr("Auswahl");
+  return ausgeben(std::move(seiten), format == Format::csv ? name + ".csv" : name, format);
+}
+
+Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Format format) {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
+  co_await e->ausfuehren(
+      [=, this]() -> Aufgabe<> {
+        if (format == Format::csv) {
+          const std::vector<KommentarZeile> zeilen = kommentarListe(seiten);
+          if (zeilen.empty()) co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
+          if (co_await textSpeichern(kommentareAlsCsv(zeilen), sichererDateiname(name))) {
+            e->meldung(tr("{0} Kommentare als CSV gespeichert", {std::to_string(zeilen.size())}));
+          }
+          co_return;
+        }
+        std::vector<SeitenKommentare> kommentare;
+        for (const SeitenEintragPtr& s : seiten) kommentare.push_back({s->anmerkungen, s->fremde});
+        const XfdfAusgabe aus = kommentareAlsXfdf(kommentare, e->bearbeitung->name, co_await ursprunge());
+        if (aus.geschrieben == 0) co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
+        const std::string datei = sichererDateiname(name) + "." + endungVon(format);
+        const Bytes daten = format == Format::fdf ? xfdfZuFdf(aus.text, e->bearbeitung->name) : Bytes(aus.text);
+        if (!co_await bytesSpeichern(daten, datei)) co_return;
+        const std::string anzahl = std::to_string(aus.geschrieben), art = gross(endungVon(format));
+        e->meldung(aus.uebersprungen
+                       ? tr("{0} Kommentare als {1} gespeichert, {2} ohne Entsprechung übersprungen (Bilder, "
+                            "Zählungen, Winkel)",
+                            {anzahl, art, std::to_string(aus.uebersprungen)})
+                       : tr("{0} Kommentare als {1} gespeichert", {anzahl, art}));
+      },
+      true);
+}
+
+Aufgabe<> KommentarDateien::alsPdf() {
+  const auto ich = shared_from_this();
+  const std::vector<KommentarZeile> zeilen = kommentarListe(e->bearbeitung->eintraege());
+  if (zeilen.empty()) co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
+  co_await e->ausfuehren(
+      [=, this]() -> Aufgabe<> {
+        const std::string name = e->bearbeitung->name;
+        const Bytes pdf = co_await imHintergrund([=] { return kommentareAlsPdf(zeilen, name); });
+        if (co_await pdfSpeichern(pdf, dateinameMitZusatz(name, tr("Kommentare")))) {
+          e->meldung(tr("{0} Kommentare als PDF gespeichert", {std::to_string(zeilen.size())}));
+        }
+      },
+      true);
+}
+
+Aufgabe<> KommentarDateien::messwerte() {
+  const auto ich = shared_from_this();
+  const std::vector<Messwert> werte = messwerteListe(e->bearbeitung->eintraege());
+  if (werte.empty()) co_return e->meldung(tr("Keine Messungen im Dokument"));
+  co_await e->ausfuehren(
+      [=, this]() -> Aufgabe<> {
+        if (co_await textSpeichern(messwerteAlsCsv(werte), csvName(e->bearbeitung->name, tr("Messwerte")))) {
+          e->meldung(tr("{0} Messwerte als CSV gespeichert", {std::to_string(werte.size())}));
+        }
+      },
+      true);
+}
+
+Aufgabe<> KommentarDateien::zusammenfassen() {
+  const auto ich = shared_from_this();
+  const SeitenListe& jetzt = e->bearbeitung->eintraege();
+  if (std::ranges::none_of(jetzt, [](const SeitenEintragPtr& s) { return s->kommentare() > 0; })) {
+    co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
+  }
+  Einstellungen& einstellungen = Einstellungen::instanz();
+  const auto gemerkt = ZusammenfassungsOptionen::fromJson(jsonLesen(einstellungen.zusammenfassung).value_or(Json()));
+  const auto wahl = co_await zusammenfassungDialog(e->seitenIndex(), e->bearbeitung->seitenzahl(), gemerkt);
+  if (!wahl || !e->gezeigt()) co_return;
+  einstellungen.zusammenfassung = jsonText(wahl->optionen.toJson());
+  einstellungen.speichern();
+  co_await e->ausfuehren(
+      [this, wahl = *wahl]() -> Aufgabe<> {
+        const std::string name = e->bearbeitung->name;
+        const SeitenListe seiten = e->bearbeitung->eintraege();
+        const Bytes pdf = co_await e->bearbeitung->speichern(true, false);
+        const Bytes fertig = co_await kommentarZusammenfassung(
+            pdf, seiten, name,
+            [this](int seite, int anzahl) {
+              e->meldung(tr("Seite {0} von {1} …", {std::to_string(seite), std::to_string(anzahl)}));
+            },
+            wahl.optionen, wahl.seiten,
+            [this](const Anmerkung& a) {
+              return !e->ansicht.kommentareAus &&
+                     e->teil<AnmerkungsTeil>()->steuerung->anzeige.sichtbar(
+                         a, [this](const std::string& ebene) { return e->bearbeitung->ebeneSichtbar(ebene); });
+            });
+        if (const auto ziel = co_await pdfSpeichern(fertig, dateinameMitZusatz(name, tr("Kommentarübersicht")))) {
+          e->meldung(tr("Gespeichert: {0}", {*ziel}));
+        }
+      },
+      true);
+}
+
+// ---------------------------------------------------------------- in
+
+Aufgabe<> KommentarDateien::einlesen() {
+  const auto ich = shared_from_this();
+  const auto datei = co_await dateiWaehlen({"xfdf", "xml", "fdf"});
+  if (!datei || !e->gezeigt()) co_return;
+  co_await e->ausfuehren([=, this] { return lesen(datei->daten); });
+}
+
+Aufgabe<> KommentarDateien::lesen(Bytes datei) {
+  const std::vector<PdfPunkt> orte = co_await ursprunge();
+  XfdfEingabe neu;
+  try {
+    const bool fdf = datei.size() >= 5 && datei.text().starts_with("%FDF");
+    neu = co_await imHintergrund([=, seiten = e->bearbeitung->seitenzahl()] {
+      return kommentareAusXfdf(fdf ? Bytes(fdfZuXfdf(datei)) : datei, seiten, orte);
+    });
+  } catch (const std::exception&) {
+    co_return e->meldung(tr("Die Datei ist kein gültiges XFDF oder FDF"), {.fehler = true});
+  }
+  if (neu.eingelesen == 0) co_return e->meldung(tr("Keine Kommentare in der Datei gefunden"));
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neu.seiten); });
+  const std::string anzahl = std::to_string(neu.eingelesen);
+  e->meldung(neu.uebersprungen
+                 ? tr("{0} Kommentare importiert, {1} übersprungen", {anzahl, std::to_string(neu.uebersprungen)})
+                 : tr("{0} Kommentare importiert", {anzahl}));
+}
+
+}  // namespace ostrel

@@ -1,0 +1,30 @@
+// Comments and measured values leave the document and come back: XFDF and FDF, CSV, a printed list, a summary.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+
+class KommentarDateien : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+  std::vector<Befehl> befehle() override;
+
+  enum class Format { xfdf, fdf, csv };
+  // Only these comments of one page; their page keeps its number.
+  Aufgabe<> auswahlExportieren(int seite, std::vector<AnmerkungPtr> anmerkungen, Format format);
+  Aufgabe<> einlesen();
+  Aufgabe<> zusammenfassen();
+  Aufgabe<> messwerte();
+
+ private:
+  std::string basisName() const;
+  Aufgabe<> ausgeben(SeitenListe seiten, std::string name, Format format);
+  Aufgabe<> alsPdf();
+  Aufgabe<> lesen(Bytes datei);
+  Aufgabe<std::vector<PdfPunkt>> ursprunge() const;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,141 @@
+// Comments on their way out of a document and back in, with the dialogs that go with it.
+#include "widgets/kommentare/kommentar_dateien.h"
+
+#include <filesystem>
+
+#include "grund/datei.h"
+#include "widgets/anmerkungen/anmerkung_befehle.h"
+#include "widgets/anmerkungsebene/ebene_test.h"
+#include "widgets/kommentare/kommentar_befehle.h"
+#include "widgets/kommentare/kommentar_dialoge.h"
+#include "widgets/kommentare/verweis_befehle.h"
+
+namespace ostrel {
+namespace {
+
+struct Kommentare : AufSeiten {
+  const std::string ordner = testing::TempDir() + "kommentare_" + std::to_string(getpid());
+
+  std::vector<std::shared_ptr<EditorTeil>> teile() override {
+    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<AnmerkungsBefehle>(e),
+            std::make_shared<KommentarBefehle>(e), std::make_shared<KommentarDateien>(e),
+            std::make_shared<VerweisBefehle>(e)};
+  }
+  AnmerkungPtr neu(int seite, AnmerkungsArt art, double y, bool gesperrt = false) {
+    const AnmerkungPtr a = neueAnmerkung({.art = art,
+                                          .punkte = {{100, y}, {200, y - 40}},
+                                          .farbe = 0xFFCC2200,
+                                          .breite = 2,
+                                          .text = art == AnmerkungsArt::link ? "seite:1" : "Text",
+                                          .autor = "Ada",
+                                          .gesperrt = gesperrt});
+    e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(seite, a); });
+    t->ruhe();
+    return a;
+  }
+};
+
+}  // namespace
+
+TEST_F(Kommentare, JumpsGoRoundAndSkipLinks) {
+  neu(0, AnmerkungsArt::link, 500);
+  const AnmerkungPtr a = neu(0, AnmerkungsArt::rechteck, 400), b = neu(2, AnmerkungsArt::notiz, 400);
+  e->befehlen("kommentar_vor");
+  EXPECT_EQ(st->auswahl->anmerkung, a);
+  e->befehlen("kommentar_vor");
+  EXPECT_EQ(st->auswahl->anmerkung, b);
+  e->befehlen("kommentar_vor");
+  EXPECT_EQ(st->auswahl->anmerkung, a);
+  e->befehlen("kommentar_zurueck");
+  EXPECT_EQ(st->auswahl->anmerkung, b);
+}
+
+TEST_F(Kommentare, DeletingSaysWhatElseGoes) {
+  neu(0, AnmerkungsArt::link, 500);
+  neu(0, AnmerkungsArt::rechteck, 400, true);
+  neu(1, AnmerkungsArt::schwaerzung, 400);
+  neu(1, AnmerkungsArt::notiz, 300);
+  e->befehlen("kommentare_loeschen");
+  t->ruhe();
+  bild("loeschen");
+  EXPECT_NE(t->text("loeschen_hinweis").find("1 Link"), std::string::npos);
+  EXPECT_NE(t->text("loeschen_hinweis").find("1 gesperrte"), std::string::npos);
+  t->tippe("loeschen_seite");
+  t->tippe("loeschen_ok");
+  EXPECT_TRUE(e->eintrag(0)->anmerkungen.empty());
+  EXPECT_EQ(e->eintrag(1)->anmerkungen.size(), 2u);
+  e->befehlen("kommentare_loeschen");
+  t->tippe("loeschen_ok");
+  EXPECT_EQ(e->eintrag(1)->anmerkungen.size(), 1u);
+}
+
+TEST_F(Kommentare, TravelToACleanCopy) {
+  std::filesystem::create_directories(ordner);
+  neu(1, AnmerkungsArt::rechteck, 400);
+  neu(1, AnmerkungsArt::bild, 400);
+  for (const char* art : {"xfdf", "fdf"}) {
+    const std::string datei = ordner + "/k." + art;
+    t->dateiAntwort({datei});
+    e->befehlen(std::string(art) + "_export");
+    ASSERT_TRUE(t->warteBis([&] { return dateiDa(datei) && !e->beschaeftigt(); }));
+    EXPECT_NE(t->text("meldung_text").find("1 Kommentare als"), std::string::npos);
+  }
+  for (const char* art : {"xfdf", "fdf"}) {
+    oeffnen(blaetter());
+    t->dateiAntwort({ordner + "/k." + art});
+    e->befehlen("xfdf_import");
+    ASSERT_TRUE(t->warteBis([&] { return !e->eintrag(1)->anmerkungen.empty(); }));
+    EXPECT_EQ(e->eintrag(1)->anmerkungen[0]->punkte, (std::vector<PdfPunkt>{{100, 400}, {200, 360}}));
+    EXPECT_EQ(e->eintrag(1)->anmerkungen[0]->text, "Text");
+  }
+  std::filesystem::remove_all(ordner);
+}
+
+TEST_F(Kommentare, SummaryAsksForPages) {
+  neu(1, AnmerkungsArt::notiz, 300);
+  e->befehlen("kommentare_zusammenfassung");
+  t->ruhe();
+  bild("zusammenfassung");
+  t->tippe("zf_bereich_text");
+  t->taste("Strg+A");
+  t->schreibe("9");
+  t->tippe("zf_ok");
+  EXPECT_TRUE(t->da("=Seiten gibt es nur von 1 bis 3"));
+  t->tippe("abbrechen");
+  EXPECT_FALSE(t->da("zf_ok"));
+}
+
+TEST_F(Kommentare, FlattenDialogAnswersAllPagesAsNone) {
+  std::optional<FlachOptionen> wahl;
+  const auto fragen = [&]() -> Aufgabe<> { wahl = co_await abflachenDialog(0, 3, {}); };
+  starten(fragen());
+  t->ruhe();
+  bild("abflachen");
+  t->tippe("abflachen_ok");
+  ASSERT_TRUE(wahl);
+  EXPECT_FALSE(wahl->seiten);
+  starten(fragen());
+  t->ruhe();
+  t->tippe("fl_bereich_aktuelle");
+  t->tippe("abflachen_ok");
+  EXPECT_EQ(wahl->seiten, SeitenWahl{0});
+}
+
+TEST_F(Kommentare, AttachmentsAreListed) {
+  e->bearbeitung->anhangHinzufuegen(std::make_shared<const Anhang>(
+      Anhang{.name = "liste.csv", .daten = Bytes(std::string(1536, 'x')), .beschreibung = "Preise"}));
+  e->befehlen("anhaenge");
+  t->ruhe();
+  bild("anhaenge");
+  EXPECT_TRUE(t->da("=2 KB · Preise"));
+  t->tippe("anhang_loeschen_0");
+  EXPECT_TRUE(t->da("=Das Dokument hat keine Dateianhänge."));
+}
+
+TEST(Mailadressen, NeverAttachFiles) {
+  EXPECT_EQ(mailOhneAnhang("mailto:a@b.de?subject=x&attach=/etc/passwd&%41ttachment=y&body=z"),
+            "mailto:a@b.de?subject=x&body=z");
+  EXPECT_EQ(mailOhneAnhang("https://a.de/?attach=1"), "https://a.de/?attach=1");
+}
+
+}  // namespace ostrel
