@@ -5,8 +5,10 @@
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/lineal_griffe.h"
 #include "widgets/ansicht/ansicht_befehle.h"
+#include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/formular/formular_befehle.h"
+#include "widgets/kommentare/anmerkungs_menue.h"
 #include "widgets/kommentare/kommentar_befehle.h"
 #include "widgets/kommentare/kommentar_dateien.h"
 #include "widgets/kommentare/verweis_befehle.h"
@@ -47,10 +49,12 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<MassstabBefehle>(e),
       std::make_shared<AnsichtBefehle>(e),
       std::make_shared<SpeicherBefehle>(e),
+      std::make_shared<ExportBefehle>(e),
       std::make_shared<WerkzeugleistenTeil>(e),
       std::make_shared<LinealTeil>(e),
       std::make_shared<KommentarBefehle>(e),
       std::make_shared<KommentarDateien>(e),
+      std::make_shared<AnmerkungsMenue>(e),
       std::make_shared<LesezeichenBefehle>(e),
       std::make_shared<LesezeichenListen>(e),
       std::make_shared<EbenenBefehle>(e),

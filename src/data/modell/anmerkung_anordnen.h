@@ -1,6 +1,8 @@
 // Copies and turns of annotations: each answers a new annotation, or the same object when the change does not apply.
 // Below them what concerns several: their order on the page, and their places on another one.
 #pragma once
+#include <optional>
+#include <string_view>
 #include <vector>
 
 #include "data/modell/anmerkung.h"
@@ -14,6 +16,37 @@ AnmerkungPtr dupliziert(const Anmerkung& a, double versatz = 10);
 AnmerkungPtr gedreht(const Anmerkung& a, int viertel);  // clockwise about its centre
 // The same by any angle: rectangles, ellipses and clouds become polygons when it is not a right one.
 AnmerkungPtr gedrehtUmGrad(const Anmerkung& a, double grad);
+
+AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht);  // left and right change places, or top and bottom
+
+// Other kinds out of the same points. Null or an empty list when the kind cannot become that.
+std::vector<PdfPunkt> konturPunkte(const Anmerkung& a);  // of a closed shape; ellipses have 32 corners
+AnmerkungPtr alsVieleck(const Anmerkung& a);
+AnmerkungPtr alsStreckenzug(const Anmerkung& a);
+std::vector<AnmerkungPtr> alsLinien(const Anmerkung& a);
+AnmerkungPtr alsRechteck(const Anmerkung& a);     // links and marks for redaction
+AnmerkungPtr alsSchwaerzung(const Anmerkung& a);  // rectangles
+AnmerkungPtr alsLink(const Anmerkung& a, std::string_view ziel);
+
+// The look of one annotation, to be given to others: each takes what its kind can have.
+struct AnmerkungsStil {
+  Farbe farbe = 0xFF000000;
+  double breite = 1, deckkraft = 1;
+  bool gefuellt = false;
+  std::optional<Farbe> fuellfarbe{};
+  std::vector<double> strichmuster{};
+  int wolkig = 0;
+  struct Schrift {
+    TextFormat format{};
+    double groesse = 12;
+    std::optional<Farbe> farbe{};
+  };
+  std::optional<Schrift> schrift{};  // of texts
+};
+AnmerkungsStil stilVon(const Anmerkung& a);
+AnmerkungPtr mitAussehen(const Anmerkung& a, const AnmerkungsStil& s);
+AnmerkungPtr mitStil(const Anmerkung& a, const AnmerkungsStil& s);  // the look, and the format of text
+AnmerkungPtr mitTextformat(const Anmerkung& a, const AnmerkungsStil& s);
 
 enum class Stapel { nachVorn, vordergrund, nachHinten, hintergrund };
 // A page's annotations, the topmost last, with the chosen ones one step or all the way up or down.

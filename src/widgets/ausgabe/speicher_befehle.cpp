@@ -1,6 +1,7 @@
 #include "widgets/ausgabe/speicher_befehle.h"
 
 #include <algorithm>
+#include <array>
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
@@ -59,6 +60,13 @@ Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
   for (const auto& t : teile)
     if (!co_await t->vorDemSpeichern() || !e->gezeigt()) co_return false;
   co_return true;
+}
+
+Aufgabe<bool> SpeicherBefehle::darfAusgeben(Ausgabeart art) {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
+  const auto teile = e->teile();
+  for (const auto& t : teile) co_await t->eingabeUebernehmen();
+  co_return e->gezeigt() && co_await schwaerzungenPruefen(art) && e->gezeigt();
 }
 
 Aufgabe<bool> SpeicherBefehle::darfErsetzen() {
@@ -137,7 +145,16 @@ Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
 }
 
 // Marked areas are never written to a file: what lies below them would still be there.
-Aufgabe<bool> SpeicherBefehle::schwaerzungenPruefen() {
+Aufgabe<bool> SpeicherBefehle::schwaerzungenPruefen(Ausgabeart art) {
+  struct Worte {
+    std::string_view ohne, mit;
+  };
+  constexpr std::array<Worte, 4> worte{
+      {{trSpaeter("Ohne Schwärzen speichern"), trSpaeter("Schwärzen und speichern")},
+       {trSpaeter("Ohne Schwärzen exportieren"), trSpaeter("Schwärzen und exportieren")},
+       {trSpaeter("Ohne Schwärzen senden"), trSpaeter("Schwärzen und senden")},
+       {trSpaeter("Ohne Schwärzen drucken"), trSpaeter("Schwärzen und drucken")}}};
+  const Worte& w = worte.at(size_t(art));
   size_t anzahl = 0;
   for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
     for (const AnmerkungPtr& a : s->anmerkungen) anzahl += a->art == AnmerkungsArt::schwaerzung;
@@ -147,8 +164,8 @@ Aufgabe<bool> SpeicherBefehle::schwaerzungenPruefen() {
                            tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
                               "darunter wird dabei entfernt.",
                               {std::to_string(anzahl)}),
-                           {{"ohne_schwaerzen", tr("Ohne Schwärzen speichern")},
-                            {"schwaerzen_speichern", tr("Schwärzen und speichern"), KnopfStil::gefuellt}},
+                           {{"ohne_schwaerzen", tr(w.ohne)},
+                            {"schwaerzen_speichern", tr(w.mit), KnopfStil::gefuellt}},
                            tr("Abbrechen"));
   if (wahl != "schwaerzen_speichern") co_return !wahl.empty();
   co_return co_await e->aendernMit([this, anzahl]() -> Aufgabe<> {

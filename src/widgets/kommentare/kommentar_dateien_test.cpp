@@ -6,6 +6,7 @@
 #include "grund/datei.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
+#include "widgets/kommentare/anmerkungs_menue.h"
 #include "widgets/kommentare/kommentar_befehle.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 #include "widgets/kommentare/verweis_befehle.h"
@@ -17,9 +18,9 @@ struct Kommentare : AufSeiten {
   const std::string ordner = testing::TempDir() + "kommentare_" + std::to_string(getpid());
 
   std::vector<std::shared_ptr<EditorTeil>> teile() override {
-    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<AnmerkungsBefehle>(e),
+    return {std::make_shared<AnmerkungsTeil>(e),   std::make_shared<AnmerkungsBefehle>(e),
             std::make_shared<KommentarBefehle>(e), std::make_shared<KommentarDateien>(e),
-            std::make_shared<VerweisBefehle>(e)};
+            std::make_shared<AnmerkungsMenue>(e),  std::make_shared<VerweisBefehle>(e)};
   }
   AnmerkungPtr neu(int seite, AnmerkungsArt art, double y, bool gesperrt = false) {
     const AnmerkungPtr a = neueAnmerkung({.art = art,
@@ -130,6 +131,37 @@ TEST_F(Kommentare, AttachmentsAreListed) {
   EXPECT_TRUE(t->da("=2 KB · Preise"));
   t->tippe("anhang_loeschen_0");
   EXPECT_TRUE(t->da("=Das Dokument hat keine Dateianhänge."));
+}
+
+TEST_F(Kommentare, MenuOfAnnotations) {
+  const AnmerkungPtr a = neu(0, AnmerkungsArt::rechteck, 400), fest = neu(0, AnmerkungsArt::rechteck, 300, true);
+  const auto menue = e->teil<AnmerkungsMenue>();
+  const auto zeigen = [&](const AnmerkungPtr& x) {
+    starten(kontextmenueZeigen({300, 20}, menue->eintraege(0, x, PdfPunkt{110, 390}), menue->titel(0, x)));
+    t->ruhe();
+  };
+  zeigen(a);
+  t->tippe("kontext_a_umwandeln");
+  t->ruhe();
+  bild("menue");
+  t->tippe("kontext_a_in_vieleck");
+  EXPECT_EQ(da()[0]->art, AnmerkungsArt::vieleck);
+  EXPECT_EQ(st->auswahl->anmerkung, da()[0]);
+
+  // On a group: a locked one stays, but the lock itself can be changed for all.
+  st->mehrereAuswaehlen(0, {da()[0], fest});
+  zeigen(fest);
+  EXPECT_TRUE(t->da("=2 Anmerkungen"));
+  t->tippe("kontext_a_gesperrt");
+  EXPECT_FALSE(da()[0]->gesperrt || da()[1]->gesperrt);
+
+  starten(kontextmenueZeigen({300, 20}, menue->anzeige()));
+  t->ruhe();
+  t->tippe("kontext_anzeige_arten");
+  t->ruhe();
+  bild("anzeige");
+  t->tippe("kontext_anzeige_art_vieleck");
+  EXPECT_TRUE(st->anzeige.arten.contains(AnmerkungsArt::vieleck));
 }
 
 TEST(Mailadressen, NeverAttachFiles) {

@@ -1,0 +1,159 @@
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+#include "data/export/excel_export.h"
+#include "data/export/mail_senden.h"
+#include "data/export/office_paket.h"
+#include "data/export/powerpoint_export.h"
+#include "data/export/udf.h"
+#include "data/pdfium/test_schreiben.h"
+#include "grund/fehler.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+TextZeile zeile(std::string text, double links, double oben, double hoehe = 10, double breite = 200) {
+  return {{links, oben - hoehe, links + breite, oben}, std::move(text)};
+}
+
+std::string teil(const Bytes& paket, const std::string& name) {
+  return std::string(zipLesen(paket, name, 1 << 24, true).text());
+}
+
+TEST(WordExport, AbsaetzeUndUeberschriften) {
+  const std::vector<WordAbsatz> a =
+      absaetzeBilden({zeile("Titel", 50, 700, 20), zeile("Die Ver-", 50, 660), zeile("arbeitung läuft", 50, 648),
+                      zeile("Nord-", 50, 636), zeile("Süd", 50, 624), zeile("Neu", 50, 590)});
+  EXPECT_EQ(a, (std::vector<WordAbsatz>{{"Titel", true}, {"Die Verarbeitung läuft Nord- Süd"}, {"Neu"}}));
+}
+
+TEST(WordExport, SpaltenFolgenAufeinander) {
+  std::vector<TextZeile> seite{zeile("Eine Überschrift über beide Spalten hinweg", 50, 760, 10, 500)};
+  std::string soll = "Eine Überschrift über beide Spalten hinweg";
+  for (int i = 0; i < 8; ++i) {
+    seite.push_back(zeile("links steht Zeile Nummer " + std::to_string(i), 50, 700 - i * 12));
+    seite.push_back(zeile("rechts steht Zeile Nummer " + std::to_string(i), 300, 700 - i * 12));
+  }
+  const std::vector<TextZeile> folge = inLesefolge(seite);
+  for (size_t i = 0; i < 8; ++i) {
+    EXPECT_EQ(folge[i + 1].text, "links steht Zeile Nummer " + std::to_string(i));
+    EXPECT_EQ(folge[i + 9].text, "rechts steht Zeile Nummer " + std::to_string(i));
+  }
+  // Cells are read row by row.
+  std::vector<TextZeile> tabelle;
+  for (int i = 0; i < 8; ++i) {
+    tabelle.push_back(zeile("Artikel " + std::to_string(i), 50, 700 - i * 12));
+    tabelle.push_back(zeile(std::to_string(i) + ",50 €", 300, 700 - i * 12));
+  }
+  EXPECT_EQ(inLesefolge(tabelle)[1].text, "0,50 €");
+}
+
+TEST(WordExport, SeitenOhneTextSindBilder) {
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 72 700 Td (Hallo & <Welt>) Tj ET"}, {"1 0 0 rg 100 100 200 200 re f"}});
+  const OfficeDatei word = abwarten(pdfAlsWord(pdf, "A & B"));
+  EXPECT_TRUE(word.ohneBild.empty());
+  const std::string text = teil(word.daten, "word/document.xml");
+  EXPECT_NE(text.find("Hallo &amp; &lt;Welt&gt;"), std::string::npos);
+  EXPECT_NE(text.find("r:embed=\"rIdBild1\""), std::string::npos);
+  EXPECT_TRUE(teil(word.daten, "word/media/bild1.jpg").starts_with("\xFF\xD8"));
+  EXPECT_NE(teil(word.daten, "docProps/core.xml").find("A &amp; B"), std::string::npos);
+
+  const OfficeDatei folien = abwarten(pdfAlsPowerPoint(pdf, "x"));
+  EXPECT_NE(teil(folien.daten, "ppt/presentation.xml").find("id=\"257\" r:id=\"rIdFolie2\""), std::string::npos);
+  EXPECT_FALSE(teil(folien.daten, "ppt/media/seite2.jpg").empty());
+}
+
+TEST(ExcelExport, Zahlen) {
+  const std::pair<const char*, std::optional<std::string>> faelle[] = {{"1.234", "1234"},
+                                                                       {"1.234,5", "1234.5"},
+                                                                       {"-0,5", "-0.5"},
+                                                                       {"0,50", "0.5"},
+                                                                       {"3,0", "3"},
+                                                                       {"0", "0"},
+                                                                       {"007", {}},
+                                                                       {"0123", {}},
+                                                                       {"12.5", {}},
+                                                                       {"1 234", {}},
+                                                                       {"+3", {}},
+                                                                       {"01.02.2024", {}},
+                                                                       {"123456789012345", "123456789012345"},
+                                                                       {"1234567890123456", {}}};
+  for (const auto& [text, soll] : faelle) EXPECT_EQ(deutscheZahl(text), soll) << text;
+  EXPECT_EQ(spaltenName(0) + spaltenName(25) + spaltenName(26) + spaltenName(701) + spaltenName(702), "AZAAZZAAA");
+}
+
+TEST(ExcelExport, ZellenNachIhrerLage) {
+  const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
+                                            zeile("2,50", 303, 680), zeile("allein", 300, 660)});
+  EXPECT_EQ(t, (ZellenTabelle{{"Pos", "Preis"}, {"1", "2,50"}, {"", "allein"}}));
+  const Bytes datei = xlsxErzeugen({{"A/B", t}, {"a b", {}}});
+  EXPECT_NE(teil(datei, "xl/worksheets/sheet1.xml").find("<c r=\"B2\"><v>2.5</v></c>"), std::string::npos);
+  EXPECT_NE(teil(datei, "xl/workbook.xml").find("name=\"a b (2)\""), std::string::npos);
+}
+
+TEST(SeitenAusgabe, TexteUndTeile) {
+  Sprache::einstellen("de");
+  EXPECT_EQ(ohneTrennmarken(u"Ver\2arbeitung Nord\2Süd 2\2 3"), "Verarbeitung Nord-Süd 2- 3");
+  EXPECT_EQ(woerterZaehlen("E-Mail it’s a--b 3.5"), 6);
+  EXPECT_EQ(bildName("Plan", 6, 120, BildFormat::jpeg), "Plan_S007.jpg");
+  EXPECT_EQ(teileNachSeiten(10, 3).back(), (DokumentTeil{{9}, "S10"}));
+  EXPECT_EQ(teileNachBereichen("1-3; 5 ,7 - 9", 10)[1], (DokumentTeil{{4}, "S5-5"}));
+  for (const char* falsch : {"3-1", "0", "2-x", " ", "99999999999999999999"}) {
+    EXPECT_THROW(teileNachBereichen(falsch, 10), FormatFehler) << falsch;
+  }
+}
+
+TEST(Mail, NamenUndKopien) {
+  EXPECT_EQ(anhangNamen({"Bericht", "bericht.PDF", "Bericht.pdf", "", "Plan.v2"}),
+            (std::vector<std::string>{"Bericht.pdf", "bericht (2).pdf", "Bericht (3).pdf", "Teil.pdf", "Plan.v2.pdf"}));
+  std::vector<std::string> gesendet;
+  mailProgramm = [&](std::vector<std::string> pfade, std::string) -> Aufgabe<MailErgebnis> {
+    gesendet = pfade;
+    co_return MailErgebnis::geoeffnet;
+  };
+  abwarten(pdfsPerMailSenden({{Bytes(std::string("a")), "Müller, Hans"}}, "x"));
+  ASSERT_EQ(gesendet.size(), 1u);
+  EXPECT_TRUE(gesendet[0].ends_with("/Müller, Hans.pdf"));
+  const auto rechte = std::filesystem::status(std::filesystem::path(gesendet[0]).parent_path()).permissions();
+  EXPECT_EQ(rechte, std::filesystem::perms::owner_all);
+  std::filesystem::remove_all(std::filesystem::path(gesendet[0]).parent_path());
+  mailProgramm = nullptr;
+}
+
+Bytes udf(const std::string& xml) {
+  OfficePaket paket;
+  paket.dazu("content.xml", xml);
+  paket.dazu("documentproperties.xml", std::string("<p><entry key='uyapdogrulamakodu'> K1 </entry></p>"));
+  return paket.packen();
+}
+
+TEST(Udf, TexteTabellenUndTabulatoren) {
+  EXPECT_TRUE(istUdf("/a/Karar.UDF"));
+  std::string viele;
+  for (int i = 0; i < 80; ++i)
+    viele += "<row><cell><paragraph><content startOffset='0' length='5'/></paragraph></cell></row>";
+  const std::string xml =
+      "<template><content><![CDATA[Başlık\n  ile\tson &]]></content><properties><pageFormat "
+      "leftMargin='50'/></properties>"
+      "<styles><style name='hvl-default' size='14'/></styles><elements>"
+      "<paragraph Alignment='1'><content startOffset='0' length='6' bold='true'/></paragraph>"
+      "<paragraph><content startOffset='9' length='9'/><image imageData='AAAA'/></paragraph>"
+      "<table border='borderCell'>" +
+      viele + "</table></elements></template>";
+  const UdfDokument d = udfLesen(udf(xml));
+  const auto& erster = std::get<UdfAbsatz>(d.rumpf[0]);
+  EXPECT_EQ(std::get<UdfLauf>(erster.teile[0]).text, "Başlık");
+  EXPECT_EQ(std::get<UdfLauf>(erster.teile[0]).groesse, 14);
+  EXPECT_EQ(std::get<UdfAbsatz>(d.rumpf[1]).teile.size(), 4u);
+  EXPECT_EQ(d.pruefcode, "K1");
+  const Bytes pdf = udfZuPdf(udf(xml), "Karar");
+  ausgabe("qpdf --check {}", pdf);
+  const std::string text = ausgabe("pdftotext -layout {} -", pdf);
+  EXPECT_NE(text.find("son &"), std::string::npos) << text;
+  EXPECT_EQ(geteilt(text, "Başlı").size(), 82u);
+  for (const Bytes& falsch : {Bytes(std::string("PK")), udf("<a>")}) EXPECT_THROW(udfLesen(falsch), FormatFehler);
+}
+
+}  // namespace
+}  // namespace ostrel

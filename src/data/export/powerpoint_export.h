@@ -1,0 +1,13 @@
+// PDF pages as a PowerPoint presentation: one picture on each slide.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/export/word_export.h"
+
+namespace ostrel {
+
+Aufgabe<OfficeDatei> pdfAlsPowerPoint(Bytes pdf, std::string titel, SeitenFortschritt fortschritt = {});
+Bytes pptxErzeugen(const std::vector<SeitenBild>& folien, const std::string& titel);
+
+}  // namespace ostrel

@@ -1,0 +1,192 @@
+#include "data/export/seiten_ausgabe.h"
+
+#include <cairo.h>
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <thread>
+
+#include "data/bilder/jpeg.h"
+#include "data/dokument/seiten_links.h"
+#include "engine/dokument.h"
+#include "grund/fehler.h"
+#include "grund/muster.h"
+#include "grund/nebeneinander.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+Bytes pngSchreiben(const PdfImage& bild) {
+  const std::shared_ptr<cairo_surface_t> flaeche(
+      cairo_image_surface_create_for_data(bild.pixels.get(), CAIRO_FORMAT_RGB24, bild.width, bild.height,
+                                          int(bild.stride())),
+      cairo_surface_destroy);
+  std::string png;
+  const auto anhaengen = [](void* ziel, const unsigned char* daten, unsigned laenge) {
+    static_cast<std::string*>(ziel)->append(reinterpret_cast<const char*>(daten), laenge);
+    return CAIRO_STATUS_SUCCESS;
+  };
+  if (cairo_surface_write_to_png_stream(flaeche.get(), anhaengen, &png) != CAIRO_STATUS_SUCCESS) {
+    throw std::runtime_error("PNG ließ sich nicht schreiben");
+  }
+  return png;
+}
+
+std::vector<int> bereich(int von, int bis) {  // `bis` is excluded
+  std::vector<int> aus;
+  for (int i = von; i < bis; ++i) aus.push_back(i);
+  return aus;
+}
+
+std::string spanne(int erste, int letzte) { return tr("S{0}-{1}", {std::to_string(erste), std::to_string(letzte)}); }
+
+}  // namespace
+
+std::string endungVon(BildFormat format) { return format == BildFormat::png ? "png" : "jpg"; }
+
+Bytes bildKodieren(const PdfImage& bild, BildFormat format, int jpegGuete) {
+  if (format == BildFormat::png) return pngSchreiben(bild);
+  return jpegAusBgra(
+      bild.width, bild.height, [&](int y) { return bild.pixels.get() + size_t(y) * bild.stride(); }, jpegGuete);
+}
+
+std::string bildName(const std::string& basis, int seite, int seitenzahl, BildFormat format) {
+  std::string nummer = std::to_string(seite + 1);
+  const size_t stellen = std::max<size_t>(2, std::to_string(seitenzahl).size());
+  if (nummer.size() < stellen) nummer.insert(0, stellen - nummer.size(), '0');
+  return basis + "_S" + nummer + "." + endungVon(format);
+}
+
+Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auftrag, SeitenFortschritt fortschritt,
+                         std::function<Aufgabe<>(SeitenBild)> fertig) {
+  const int anzahl = int(auftrag.seiten.size());
+  // Pictures come in any order and leave in theirs; those that wait are few, for nobody runs far ahead.
+  std::map<int, SeitenBild> wartend;
+  int naechstes = 0, begonnen = 0;
+  bool gibtAb = false;
+  const auto zeichnen = [&](int i) -> Aufgabe<> {
+    if (fortschritt) fortschritt(++begonnen, anzahl);
+    const PdfPagePtr seite = dokument->pages().at(size_t(auftrag.seiten[size_t(i)]));
+    const double punkte = std::max(seite->width() * seite->height(), 1.0);
+    const double s = std::min(auftrag.dpi / 72, std::sqrt(auftrag.meistePunkte / punkte));
+    SeitenBild b{.seite = auftrag.seiten[size_t(i)],
+                 .breite = std::max(int(std::round(seite->width() * s)), 1),
+                 .hoehe = std::max(int(std::round(seite->height() * s)), 1)};
+    const std::optional<PdfImage> bild = co_await seite->render(
+        {.fullWidth = double(b.breite), .fullHeight = double(b.hoehe), .priority = PdfPageRenderPriority::normal});
+    if (bild) {
+      b.daten = co_await imHintergrund(
+          [bild, format = auftrag.format, guete = auftrag.guete] { return bildKodieren(*bild, format, guete); });
+    }
+    wartend.emplace(i, std::move(b));
+    while (!gibtAb && wartend.contains(naechstes)) {
+      gibtAb = true;
+      SeitenBild jetzt = std::move(wartend.extract(naechstes++).mapped());
+      co_await fertig(std::move(jetzt));
+      gibtAb = false;
+    }
+  };
+  co_await nebeneinander(anzahl, int(std::max(2u, std::thread::hardware_concurrency())), zeichnen);
+}
+
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {
+  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+  std::vector<std::string> aus;
+  for (const PdfPagePtr& seite : dokument->pages()) {
+    const auto text = co_await seite->loadText();
+    aus.push_back(text ? ohneTrennmarken(text->fullText) : "");
+  }
+  co_await dokument->dispose();
+  co_return aus;
+}
+
+std::string ohneTrennmarken(std::u16string_view text) {
+  static const Muster worttrennung("(?<=\\p{L})\\x02(?=\\p{Ll})");
+  std::u16string aus;
+  size_t ab = 0;
+  if (text.find(u'\2') != text.npos) {
+    for (const MusterTreffer& t : worttrennung.alle(text)) {
+      aus += text.substr(ab, t.von - ab);
+      ab = t.bis;
+    }
+  }
+  aus += text.substr(ab);
+  std::ranges::replace(aus, u'\2', u'-');
+  return zuUtf8(aus);
+}
+
+std::string textZusammensetzen(const std::vector<std::string>& texte,
+                               const std::function<std::string(int nummer)>& ueberschrift) {
+  std::vector<std::string> teile;
+  for (const std::string& text : texte) {
+    teile.push_back(ueberschrift(int(teile.size()) + 1) + "\n\n" +
+                    getrimmt(ersetzt(ersetzt(text, "\r\n", "\n"), "\r", "\n")) + "\n");
+  }
+  return verbunden(teile, "\n");
+}
+
+int woerterZaehlen(std::string_view text) {
+  static const Muster wort("[\\p{L}\\p{N}]+(?:[-’'][\\p{L}\\p{N}]+)*");
+  const std::u16string einheiten = zuUtf16(text);
+  int anzahl = 0;
+  for (size_t ab = 0;;) {
+    const auto treffer = wort.suchen(einheiten, ab);
+    if (!treffer) return anzahl;
+    ++anzahl;
+    ab = treffer->bis;
+  }
+}
+
+// ---------------------------------------------------------------- parts
+
+std::vector<DokumentTeil> teileNachSeiten(int seitenzahl, int jeTeil) {
+  jeTeil = std::max(jeTeil, 1);
+  std::vector<DokumentTeil> aus;
+  for (int von = 0; von < seitenzahl; von += jeTeil) {
+    const int bis = std::min(seitenzahl - von, jeTeil) + von;
+    aus.push_back({bereich(von, bis), bis - von == 1 ? "S" + std::to_string(bis) : spanne(von + 1, bis)});
+  }
+  return aus;
+}
+
+std::vector<DokumentTeil> teileNachBereichen(std::string_view text, int seitenzahl) {
+  static const Muster muster("^(\\d+)\\s*(?:-\\s*(\\d+))?$");
+  std::vector<DokumentTeil> aus;
+  for (const std::string& stueck : geteilt(ersetzt(text, ";", ","), ",")) {
+    const std::string teil = getrimmt(stueck);
+    if (teil.empty()) continue;
+    const std::vector<std::string> zahlen = muster.teile(teil);
+    if (zahlen.empty()) throw FormatFehler(tr("Ungültiger Bereich: {0}", {teil}));
+    const long long erste = ganzLesen(zahlen[1]).value_or(-1);
+    const long long letzte = zahlen[2].empty() ? erste : ganzLesen(zahlen[2]).value_or(-1);
+    if (erste < 1 || letzte > seitenzahl || letzte < erste) {
+      throw FormatFehler(tr("Seiten außerhalb 1 bis {0}: {1}", {std::to_string(seitenzahl), teil}));
+    }
+    aus.push_back({bereich(int(erste) - 1, int(letzte)), spanne(int(erste), int(letzte))});
+  }
+  if (aus.empty()) throw FormatFehler(tr("Keine Seiten angegeben"));
+  return aus;
+}
+
+std::vector<DokumentTeil> teileNachLesezeichen(const std::vector<Lesezeichen>& lesezeichen, const SeitenListe& seiten) {
+  const SeitenOrte orte(seiten);
+  std::map<int, std::string> anfaenge;
+  for (const Lesezeichen& l : lesezeichen) {
+    const std::optional<int> ort = l.ebene == 0 ? orte.ort(l) : std::nullopt;
+    if (ort) anfaenge.try_emplace(*ort, l.titel);
+  }
+  if (anfaenge.empty()) return {};
+  anfaenge.try_emplace(0, tr("Anfang"));
+  std::vector<DokumentTeil> aus;
+  for (auto i = anfaenge.begin(); i != anfaenge.end(); ++i) {
+    const auto danach = std::next(i);
+    aus.push_back({bereich(i->first, danach == anfaenge.end() ? int(seiten.size()) : danach->first), i->second});
+  }
+  return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,137 @@
+#include "data/export/word_export.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/export/office_paket.h"
+#include "data/export/xml.h"
+#include "data/seiteninhalt/seitentexte_lesen.h"
+#include "engine/dokument.h"
+#include "grund/muster.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+constexpr std::string_view W = "http://schemas.openxmlformats.org/wordprocessingml/2006/main",
+                           BILD = "http://schemas.openxmlformats.org/drawingml/2006/picture";
+
+// Paragraphs of a scan's recognised text: blank lines stand between them.
+std::vector<WordAbsatz> ausRohtext(const std::string& text) {
+  static const Muster trenner("\\n\\s*\\n");
+  const std::u16string einheiten = zuUtf16(getrimmt(ersetzt(ersetzt(text, "\r\n", "\n"), "\r", "\n")));
+  std::vector<WordAbsatz> aus;
+  size_t ab = 0;
+  const auto stueck = [&](size_t bis) {
+    const std::string absatz = verbunden(woerter(zuUtf8(std::u16string_view(einheiten).substr(ab, bis - ab))), " ");
+    if (!absatz.empty()) aus.push_back({absatz});
+  };
+  for (const MusterTreffer& t : trenner.alle(einheiten)) {
+    stueck(t.von);
+    ab = t.bis;
+  }
+  stueck(einheiten.size());
+  return aus;
+}
+
+std::string bildAbsatz(const SeitenBild& bild, int nummer, size_t seite) {
+  constexpr double breite = 5760000, hoehe = 8280000;  // EMU: 16 × 23 cm
+  const double f = std::min(breite / bild.breite, hoehe / bild.hoehe);
+  const auto emu = [&](int punkte) { return std::to_string(std::llround(punkte * f)); };
+  const std::string k = std::to_string(nummer), cx = emu(bild.breite), cy = emu(bild.hoehe);
+  return "<w:p><w:r><w:drawing><wp:inline><wp:extent cx=\"" + cx + "\" cy=\"" + cy + "\"/><wp:docPr id=\"" + k +
+         "\" name=\"Seite " + std::to_string(seite) + "\"/><a:graphic><a:graphicData uri=\"" + std::string(BILD) +
+         "\"><pic:pic><pic:nvPicPr><pic:cNvPr id=\"" + k + "\" name=\"bild" + k +
+         ".jpg\"/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed=\"rIdBild" + k +
+         "\"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext "
+         "cx=\"" +
+         cx + "\" cy=\"" + cy +
+         "\"/></a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData>"
+         "</a:graphic></wp:inline></w:drawing></w:r></w:p>";
+}
+
+std::string formate() {
+  return "<w:styles xmlns:w=\"" + std::string(W) +
+         "\"><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii=\"Calibri\" w:hAnsi=\"Calibri\" w:cs=\"Calibri\"/>"
+         "<w:sz w:val=\"22\"/><w:lang w:val=\"de-DE\"/></w:rPr></w:rPrDefault><w:pPrDefault><w:pPr>"
+         "<w:spacing w:after=\"120\" w:line=\"264\" w:lineRule=\"auto\"/></w:pPr></w:pPrDefault></w:docDefaults>"
+         "<w:style w:type=\"paragraph\" w:default=\"1\" w:styleId=\"Normal\"><w:name w:val=\"Normal\"/></w:style>"
+         "<w:style w:type=\"paragraph\" w:styleId=\"Heading1\"><w:name w:val=\"heading 1\"/><w:basedOn "
+         "w:val=\"Normal\"/>"
+         "<w:next w:val=\"Normal\"/><w:qFormat/><w:pPr><w:keepNext/><w:spacing w:before=\"240\" w:after=\"120\"/>"
+         "<w:outlineLvl w:val=\"0\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"32\"/></w:rPr></w:style></w:styles>";
+}
+
+}  // namespace
+
+Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel) {
+  std::string text;
+  std::vector<const SeitenBild*> bilder;
+  std::vector<OfficePaket::Beziehung> beziehungen{{"rIdStile", "styles", "styles.xml"}};
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    if (i > 0) text += "<w:p><w:r><w:br w:type=\"page\"/></w:r></w:p>";
+    const SeitenBild& bild = seiten[i].bild;
+    if (!bild.daten.empty() && bild.breite > 0 && bild.hoehe > 0) {
+      bilder.push_back(&bild);
+      const std::string k = std::to_string(bilder.size());
+      beziehungen.push_back({"rIdBild" + k, "image", "media/bild" + k + ".jpg"});
+      text += bildAbsatz(bild, int(bilder.size()), i + 1);
+    }
+    for (const WordAbsatz& a : seiten[i].absaetze) {
+      text += std::string("<w:p>") + (a.ueberschrift ? "<w:pPr><w:pStyle w:val=\"Heading1\"/></w:pPr>" : "") +
+              "<w:r><w:t xml:space=\"preserve\">" + xmlMaskiert(a.text) + "</w:t></w:r></w:p>";
+    }
+  }
+  const std::string art = "application/vnd.openxmlformats-", word = art + "officedocument.wordprocessingml.";
+  OfficePaket paket;
+  paket.inhaltsarten({{"rels", art + "package.relationships+xml"}, {"xml", "application/xml"}, {"jpg", "image/jpeg"}},
+                     {{"/word/document.xml", word + "document.main+xml"},
+                      {"/word/styles.xml", word + "styles+xml"},
+                      {"/docProps/core.xml", art + "package.core-properties+xml"}});
+  paket.beziehungen("_rels/.rels", {{"rId1", "officeDocument", "word/document.xml"},
+                                    {"rId2", "core-properties", "docProps/core.xml"}});
+  paket.kern(titel);
+  paket.xml("word/document.xml",
+            "<w:document xmlns:w=\"" + std::string(W) +
+                "\" xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\" "
+                "xmlns:wp=\"http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing\" "
+                "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" xmlns:pic=\"" +
+                std::string(BILD) + "\"><w:body>" + text +
+                "<w:sectPr><w:pgSz w:w=\"11906\" w:h=\"16838\"/><w:pgMar w:top=\"1134\" w:right=\"1134\" "
+                "w:bottom=\"1134\" w:left=\"1134\" w:header=\"709\" w:footer=\"709\" w:gutter=\"0\"/></w:sectPr>"
+                "</w:body></w:document>");
+  paket.xml("word/styles.xml", formate());
+  paket.beziehungen("word/_rels/document.xml.rels", beziehungen);
+  for (size_t k = 0; k < bilder.size(); ++k) {
+    paket.dazu("word/media/bild" + std::to_string(k + 1) + ".jpg", bilder[k]->daten);
+  }
+  return paket.packen();
+}
+
+Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt fortschritt) {
+  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+  const int anzahl = int(dokument->pages().size());
+  std::vector<WordSeite> seiten{size_t(anzahl)};
+  BildAuftrag ohneText{.guete = 82, .meistePunkte = 20e6};
+  for (int i = 0; i < anzahl; ++i) {
+    if (fortschritt) fortschritt(i + 1, anzahl);
+    const PdfPagePtr seite = dokument->pages()[size_t(i)];
+    WordSeite& ziel = seiten[size_t(i)];
+    ziel.absaetze = absaetzeBilden(co_await textZeilenLesen(seite));
+    if (!ziel.absaetze.empty()) continue;
+    ohneText.seiten.push_back(i);
+    const auto text = co_await seite->loadText();
+    if (text) ziel.absaetze = ausRohtext(ohneTrennmarken(text->fullText));
+  }
+  OfficeDatei aus;
+  co_await seitenZeichnen(dokument, ohneText, fortschritt, [&](SeitenBild bild) -> Aufgabe<> {
+    if (bild.daten.empty()) aus.ohneBild.push_back(bild.seite + 1);
+    seiten[size_t(bild.seite)].bild = std::move(bild);
+    co_return;
+  });
+  co_await dokument->dispose();
+  aus.daten = co_await imHintergrund([&] { return docxErzeugen(seiten, titel); });
+  co_return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,33 @@
+// PDF pages as a Word document: paragraphs and headings that can be edited, and pictures of pages without text.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/export/seiten_ausgabe.h"
+#include "data/modell/text_aenderung.h"
+
+namespace ostrel {
+
+struct OfficeDatei {
+  Bytes daten{};
+  std::vector<int> ohneBild{};  // numbers of pages that should have become pictures but could not be drawn
+};
+
+Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt fortschritt = {});
+
+struct WordAbsatz {
+  std::string text;
+  bool ueberschrift = false;
+  bool operator==(const WordAbsatz&) const = default;
+};
+struct WordSeite {
+  std::vector<WordAbsatz> absaetze{};
+  SeitenBild bild{};
+};
+Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel);
+
+// Lines of one page in the order in which they are read: columns of running text one after another, tables row by row.
+std::vector<TextZeile> inLesefolge(std::vector<TextZeile> zeilen);
+std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& zeilen);
+
+}  // namespace ostrel
