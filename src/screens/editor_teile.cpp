@@ -5,7 +5,6 @@
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/lineal_griffe.h"
 #include "widgets/ansicht/ansicht_befehle.h"
-#include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/kommentare/anmerkungs_menue.h"
@@ -49,7 +48,6 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<MassstabBefehle>(e),
       std::make_shared<AnsichtBefehle>(e),
       std::make_shared<SpeicherBefehle>(e),
-      std::make_shared<ExportBefehle>(e),
       std::make_shared<WerkzeugleistenTeil>(e),
       std::make_shared<LinealTeil>(e),
       std::make_shared<KommentarBefehle>(e),

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/export/udf.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
@@ -45,17 +46,21 @@ bool offenenTabWaehlen(const std::string& pfad) {
   return true;
 }
 
+Aufgabe<Bytes> ausUdf(DateiInhalt datei) {
+  return imHintergrund([=] { return udfZuPdf(datei.daten, DateiAktionen::basisname(datei.name)); });
+}
+
 Aufgabe<> udfOeffnen(Aufrufer wer, DateiInhalt datei) {
-  const std::string titel = datei.name.substr(0, datei.name.size() - 4);
   return ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
     anzeige.zeigen(tr("Wandle UDF in PDF um …"));
     Bytes pdf;
     try {
-      pdf = co_await udfZuPdf(datei.daten, titel);
+      pdf = co_await ausUdf(datei);
     } catch (const FormatFehler&) {
       throw FormatFehler(tr("Keine gültige UDF-Datei"));
     }
-    co_return GeladenesDokument{pdf, co_await PdfBearbeitung::oeffnen(pdf, titel + ".pdf")};
+    co_return GeladenesDokument{pdf,
+                                co_await PdfBearbeitung::oeffnen(pdf, DateiAktionen::basisname(datei.name) + ".pdf")};
   });
 }
 
@@ -150,8 +155,7 @@ Aufgabe<> dateiOeffnen(Aufrufer wer, DateiInhalt datei) {
 }
 
 Aufgabe<> pdfOeffnen(Aufrufer wer) {
-  const auto pfad =
-      co_await pfadWaehlen(udfZuPdf ? std::vector<std::string>{"pdf", "udf"} : std::vector<std::string>{"pdf"});
+  const auto pfad = co_await pfadWaehlen({"pdf", "udf"});
   if (pfad && wer->gezeigt()) co_await dateiOeffnen(wer, *pfad);
 }
 
@@ -171,15 +175,15 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
   co_await ladenUndZeigen(wer, [reihe = *reihe](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
     anzeige.zeigen(tr("Führe zusammen …"));
     std::vector<DateiQuelle> quellen;
-    for (const DateiInhalt& datei : reihe) quellen.push_back({datei.daten, datei.name, datei.pfad});
+    for (const DateiInhalt& datei : reihe) {
+      quellen.push_back({istUdf(datei.name) ? co_await ausUdf(datei) : datei.daten, datei.name, datei.pfad});
+    }
     co_return GeladenesDokument{{}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"))};
   });
 }
 
-bool istUdf(const std::string& name) { return kleinAscii(name).ends_with(".udf"); }
-
 bool oeffenbar(const std::string& pfad) {
-  return (kleinAscii(pfad).ends_with(".pdf") || (udfZuPdf && istUdf(pfad))) && dateiDa(pfad);
+  return (kleinAscii(pfad).ends_with(".pdf") || istUdf(pfad)) && dateiDa(pfad);
 }
 
 Aufgabe<std::optional<DateiInhalt>> pdfVonPfad(std::string pfad) {

@@ -42,13 +42,9 @@ PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Lade
 void vorausOeffnen(std::string pfad);
 bool vorausGeoeffnet();  // nothing is being read that way
 
-bool istUdf(const std::string& name);
 bool oeffenbar(const std::string& pfad);  // an existing file of a kind that we open
 // The first file that can be opened; none when the arguments ask to merge files.
 std::optional<std::string> genanntesDokument(const std::vector<std::string>& argumente);
 Aufgabe<std::optional<DateiInhalt>> pdfVonPfad(std::string pfad);
-
-// Typesets a UDF document as a PDF; set by whoever can. Without it, UDF files are not offered.
-inline std::function<Aufgabe<Bytes>(Bytes udf, std::string titel)> udfZuPdf;
 
 }  // namespace ostrel

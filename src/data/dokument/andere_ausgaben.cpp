@@ -12,7 +12,7 @@
 
 namespace ostrel {
 
-Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten) {
+Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz) {
   if (seiten.empty()) throw ZustandFehler(tr("Keine Seiten zum Extrahieren gewählt"));
   return auszug({seiten.begin(), seiten.end()});
 }
@@ -21,7 +21,7 @@ Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge) {
   SeitenListe liste;
   for (const int i : folge) liste.push_back(eintraege().at(size_t(i)));
   linksNachziehen(liste, eintraege());
-  co_return co_await schreiben(std::make_shared<const SeitenListe>(std::move(liste)), {.alsDatei = true});
+  co_return co_await schreiben(std::make_shared<const SeitenListe>(std::move(liste)), {.alsDatei = true}, mitSchutz);
 }
 
 Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {

@@ -170,7 +170,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
                            std::function<void(std::string)> hinweis = {});
   Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
   Aufgabe<PdfAErgebnis> speichernAlsPdfA();
-  Aufgabe<Bytes> extrahieren(SeitenWahl seiten);
+  Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false);  // with the passwords of the document
   Aufgabe<Bytes> auszug(std::vector<int> folge);  // in any order, and a page as often as it is named: for printing
   Aufgabe<Bytes> anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen);
   // These pages alone, as they look below the application's own annotations: for the viewer.

@@ -11,38 +11,36 @@ namespace {
 
 double hoehe(const TextZeile& z) { return z.rechteck.hoehe(); }
 
-template <class F>
-double median(const std::vector<const TextZeile*>& zeilen, F wert) {
-  std::vector<double> werte;
-  for (const TextZeile* z : zeilen) werte.push_back(wert(*z));
-  std::ranges::nth_element(werte, werte.begin() + std::ptrdiff_t(werte.size() / 2));
-  return werte[werte.size() / 2];
-}
-
-struct Spalten {
-  std::vector<const TextZeile*> links, rechts;
-  double mitte = 0;
-};
-
-// Two columns of running text with a gap between them; cells of tables are too short for that.
-std::optional<Spalten> spaltenFinden(const std::vector<TextZeile>& zeilen) {
-  constexpr size_t mindestens = 3;
+// The right edge of a left column of running text; cells of tables are too short for that.
+std::optional<double> spaltenEnde(const std::vector<TextZeile>& zeilen) {
   constexpr double luecke = 6, laenge = 20;  // points, characters
-  Spalten beste;
-  for (const TextZeile& rand : zeilen) {
-    const double x = rand.rechteck.rechts;
-    Spalten s{.mitte = x + luecke / 2};
-    for (const TextZeile& z : zeilen) {
-      if (z.rechteck.rechts <= x + 0.5) s.links.push_back(&z);
-      if (z.rechteck.links >= x + luecke) s.rechts.push_back(&z);
-    }
-    if (s.links.size() + s.rechts.size() < zeilen.size() * 2 / 3) continue;  // too many lines run across
-    if (std::min(s.links.size(), s.rechts.size()) > std::min(beste.links.size(), beste.rechts.size())) beste = s;
+  constexpr size_t mindestens = 3;
+  std::vector<double> anfaenge, enden;
+  for (const TextZeile& z : zeilen) {
+    anfaenge.push_back(z.rechteck.links);
+    enden.push_back(z.rechteck.rechts);
   }
-  if (std::min(beste.links.size(), beste.rechts.size()) < mindestens) return {};
-  const auto zeichen = [](const TextZeile& z) { return double(z.text.size()); };
-  if (median(beste.links, zeichen) < laenge || median(beste.rechts, zeichen) < laenge) return {};
-  return beste;
+  std::ranges::sort(anfaenge);
+  std::ranges::sort(enden);
+  double beste = 0;
+  size_t meiste = mindestens - 1;  // lines of the column with fewer of them
+  for (const double x : enden) {
+    const size_t links = size_t(std::ranges::upper_bound(enden, x + 0.5) - enden.begin());
+    const size_t rechts = size_t(anfaenge.end() - std::ranges::lower_bound(anfaenge, x + luecke));
+    if (links + rechts < zeilen.size() * 2 / 3) continue;  // too many lines run across
+    if (std::min(links, rechts) > meiste) beste = x, meiste = std::min(links, rechts);
+  }
+  if (meiste < mindestens) return {};
+  std::vector<size_t> laengen[2];
+  for (const TextZeile& z : zeilen) {
+    if (z.rechteck.rechts <= beste + 0.5) laengen[0].push_back(z.text.size());
+    if (z.rechteck.links >= beste + luecke) laengen[1].push_back(z.text.size());
+  }
+  for (std::vector<size_t>& l : laengen) {
+    std::ranges::nth_element(l, l.begin() + std::ptrdiff_t(l.size() / 2));
+    if (double(l[l.size() / 2]) < laenge) return {};
+  }
+  return beste + luecke / 2;
 }
 
 void ordnen(std::vector<TextZeile>& zeilen, int tiefe) {
@@ -50,8 +48,8 @@ void ordnen(std::vector<TextZeile>& zeilen, int tiefe) {
     return std::pair(-a.rechteck.oben, a.rechteck.links) < std::pair(-b.rechteck.oben, b.rechteck.links);
   });
   constexpr int tiefste = 4;
-  const std::optional<Spalten> spalten = tiefe < tiefste ? spaltenFinden(zeilen) : std::nullopt;
-  if (!spalten) return;
+  const std::optional<double> mitte = tiefe < tiefste ? spaltenEnde(zeilen) : std::nullopt;
+  if (!mitte) return;
   // Lines across both columns end what stands side by side above them.
   std::vector<TextZeile> aus, links, rechts;
   const auto abschliessen = [&] {
@@ -62,9 +60,9 @@ void ordnen(std::vector<TextZeile>& zeilen, int tiefe) {
     }
   };
   for (TextZeile& z : zeilen) {
-    if (z.rechteck.rechts <= spalten->mitte) {
+    if (z.rechteck.rechts <= *mitte) {
       links.push_back(std::move(z));
-    } else if (z.rechteck.links >= spalten->mitte) {
+    } else if (z.rechteck.links >= *mitte) {
       rechts.push_back(std::move(z));
     } else {
       abschliessen();
@@ -75,13 +73,26 @@ void ordnen(std::vector<TextZeile>& zeilen, int tiefe) {
   zeilen = std::move(aus);
 }
 
+// Paragraphs grow long: only their last characters are looked at.
+std::string ende(const std::string& text) { return text.substr(text.size() - std::min<size_t>(text.size(), 8)); }
+
+bool getrennt(const std::string& text) {
+  static const Muster muster("\\p{L}-$");
+  return text.ends_with('-') && !muster.teile(ende(text)).empty();
+}
+bool kleinBeginnt(const std::string& text) {
+  static const Muster muster("^\\p{Ll}");
+  return !muster.teile(text.substr(0, 4)).empty();
+}
+
 class Absatzbauer {
  public:
   explicit Absatzbauer(double ueblich) : _ueblich(ueblich) {}
 
   void dazu(const TextZeile& z) {
     const bool ueberschrift = hoehe(z) > 1.25 * _ueblich;
-    const std::string text = getrimmt(z.text);
+    // The engine marks hyphens at the ends of lines.
+    const std::string text = verbunden(woerter(ersetzt(z.text, "\2", "-")), " ");
     if (_vorige && ueberschrift == _jetzt.ueberschrift && gehtWeiter(z, text)) {
       anhaengen(text);
     } else {
@@ -97,18 +108,17 @@ class Absatzbauer {
 
  private:
   bool gehtWeiter(const TextZeile& z, const std::string& text) const {
-    const double h = hoehe(z), vorher = hoehe(*_vorige);
-    if (std::abs(h - vorher) >= std::max(h, vorher) / 4) return false;
+    static const Muster satzende("[.!?:;]$");
+    const double h = hoehe(z), vorher = hoehe(*_vorige), anders = std::abs(h - vorher) / std::max(h, vorher);
     if (z.rechteck.unten > _vorige->rechteck.oben) {  // the next column: only a sentence goes on there
-      static const Muster ende("[.!?:;]$"), klein("^\\p{Ll}");
-      return ende.teile(_jetzt.text).empty() && !klein.teile(text).empty();
+      return anders < 0.1 && satzende.teile(ende(_jetzt.text)).empty() && kleinBeginnt(text);
     }
-    return _vorige->rechteck.unten - z.rechteck.oben < 0.9 * h;
+    return (anders < 0.25 || (getrennt(_jetzt.text) && kleinBeginnt(text))) &&
+           _vorige->rechteck.unten - z.rechteck.oben < 0.9 * h;
   }
 
   void anhaengen(const std::string& text) {
-    static const Muster getrennt("\\p{L}-$"), klein("^\\p{Ll}");
-    if (!getrennt.teile(_jetzt.text).empty() && !klein.teile(text).empty()) {
+    if (getrennt(_jetzt.text) && kleinBeginnt(text)) {
       _jetzt.text.pop_back();
       _jetzt.text += text;
     } else {

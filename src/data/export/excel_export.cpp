@@ -4,8 +4,8 @@
 #include <set>
 
 #include "data/export/office_paket.h"
+#include "data/export/word_export.h"
 #include "data/export/xml.h"
-#include "data/seiteninhalt/seitentexte_lesen.h"
 #include "engine/dokument.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -98,7 +98,7 @@ ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
     for (const TextZeile* z : reihe) {
       const auto danach = std::ranges::upper_bound(spalten, z->rechteck.links + naehe);
       std::string& zelle = zellen[size_t(std::max<std::ptrdiff_t>(danach - spalten.begin() - 1, 0))];
-      zelle += (zelle.empty() ? "" : " ") + getrimmt(z->text);
+      zelle += (zelle.empty() ? "" : " ") + getrimmt(ersetzt(z->text, "\2", "-"));
     }
     while (!zellen.empty() && zellen.back().empty()) zellen.pop_back();
   }
@@ -160,7 +160,7 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
   for (size_t i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
     blaetter.emplace_back("Seite " + std::to_string(i + 1),
-                          tabelleAusZeilen(co_await textZeilenLesen(dokument->pages()[i])));
+                          tabelleAusZeilen(co_await sichtbareZeilen(dokument->pages()[i])));
   }
   co_await dokument->dispose();
   if (anzahl > meisteBlaetter) {

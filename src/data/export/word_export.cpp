@@ -5,7 +5,6 @@
 
 #include "data/export/office_paket.h"
 #include "data/export/xml.h"
-#include "data/seiteninhalt/seitentexte_lesen.h"
 #include "engine/dokument.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -117,7 +116,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     if (fortschritt) fortschritt(i + 1, anzahl);
     const PdfPagePtr seite = dokument->pages()[size_t(i)];
     WordSeite& ziel = seiten[size_t(i)];
-    ziel.absaetze = absaetzeBilden(co_await textZeilenLesen(seite));
+    ziel.absaetze = absaetzeBilden(co_await sichtbareZeilen(seite));
     if (!ziel.absaetze.empty()) continue;
     ohneText.seiten.push_back(i);
     const auto text = co_await seite->loadText();

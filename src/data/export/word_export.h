@@ -26,6 +26,7 @@ struct WordSeite {
 };
 Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel);
 
+Aufgabe<std::vector<TextZeile>> sichtbareZeilen(PdfPagePtr seite);  // all that a page shows, in no order
 // Lines of one page in the order in which they are read: columns of running text one after another, tables row by row.
 std::vector<TextZeile> inLesefolge(std::vector<TextZeile> zeilen);
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& zeilen);

@@ -159,14 +159,12 @@ Aufgabe<bool> SpeicherBefehle::schwaerzungenPruefen(Ausgabeart art) {
   for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
     for (const AnmerkungPtr& a : s->anmerkungen) anzahl += a->art == AnmerkungsArt::schwaerzung;
   if (!anzahl) co_return true;
-  const std::string wahl =
-      co_await entscheiden(tr("Schwärzungen vorgemerkt"),
-                           tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
-                              "darunter wird dabei entfernt.",
-                              {std::to_string(anzahl)}),
-                           {{"ohne_schwaerzen", tr(w.ohne)},
-                            {"schwaerzen_speichern", tr(w.mit), KnopfStil::gefuellt}},
-                           tr("Abbrechen"));
+  const std::string wahl = co_await entscheiden(
+      tr("Schwärzungen vorgemerkt"),
+      tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
+         "darunter wird dabei entfernt.",
+         {std::to_string(anzahl)}),
+      {{"ohne_schwaerzen", tr(w.ohne)}, {"schwaerzen_speichern", tr(w.mit), KnopfStil::gefuellt}}, tr("Abbrechen"));
   if (wahl != "schwaerzen_speichern") co_return !wahl.empty();
   co_return co_await e->aendernMit([this, anzahl]() -> Aufgabe<> {
     const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");

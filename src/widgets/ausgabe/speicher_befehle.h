@@ -21,7 +21,7 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<> speichern();
   Aufgabe<> speichernUnter();
 
-  std::string basisName() const;      // the document's, without ".pdf"
+  std::string basisName() const;  // the document's, without ".pdf"
   // Before every other output than saving: what is being typed is taken over, areas marked for redaction are settled.
   Aufgabe<bool> darfAusgeben(Ausgabeart art);
 
