@@ -33,7 +33,6 @@
 
 namespace ostrel {
 
-// clang-format off
 std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
   // clang-format off
   return {
@@ -96,6 +95,5 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
           std::make_shared<SignaturBefehle>(e)};
   };
 }
-// clang-format on
 
 }  // namespace ostrel

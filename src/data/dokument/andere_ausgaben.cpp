@@ -14,10 +14,10 @@ namespace ostrel {
 
 Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz) {
   if (seiten.empty()) throw ZustandFehler(tr("Keine Seiten zum Extrahieren gewählt"));
-  return auszug({seiten.begin(), seiten.end()});
+  return auszug({seiten.begin(), seiten.end()}, mitSchutz);
 }
 
-Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge) {
+Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
   SeitenListe liste;
   for (const int i : folge) liste.push_back(eintraege().at(size_t(i)));
   linksNachziehen(liste, eintraege());

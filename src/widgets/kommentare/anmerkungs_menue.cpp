@@ -496,7 +496,13 @@ void AnmerkungsMenue::zeigen(const std::function<AnzeigeFilter(const AnzeigeFilt
 }
 
 std::vector<Befehl> AnmerkungsMenue::befehle() {
-  return {{.id = "anzeigen_alle",
+  constexpr Punkt obenRechts{1e5, 0};  // menus stay inside the window
+  return {{.id = "anzeigen",
+           .symbol = "filter",
+           .titel = trSpaeter("Anzeigen …"),
+           .aktion = [=, this] { return kontextmenueZeigen(obenRechts, anzeige(), tr("Anzeigen")); },
+           .hinweis = [] { return tr("Kommentare nach Art, Autor, Häkchen und Status"); }},
+          {.id = "anzeigen_alle",
            .symbol = "kommentare",
            .titel = trSpaeter("Alle Anmerkungen anzeigen"),
            .aktion = [this] { e->kommentareSetzen(false); },
