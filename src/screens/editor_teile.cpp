@@ -5,6 +5,7 @@
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/lineal_griffe.h"
 #include "widgets/ansicht/ansicht_befehle.h"
+#include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/kommentare/anmerkungs_menue.h"
@@ -47,6 +48,7 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<MassstabBefehle>(e),
       std::make_shared<AnsichtBefehle>(e),
       std::make_shared<SpeicherBefehle>(e),
+      std::make_shared<ExportBefehle>(e),
       std::make_shared<WerkzeugleistenTeil>(e),
       std::make_shared<LinealTeil>(e),
       std::make_shared<KommentarBefehle>(e),

@@ -8,9 +8,7 @@
 #include "data/modell/mess_auswertung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
-#include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
-#include "oberflaeche/navigator.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/fenster.h"
@@ -125,7 +123,8 @@ Zeilen AnmerkungsMenue::eintraege(int seite, AnmerkungPtr a, std::optional<PdfPu
 std::optional<KontextEintrag> AnmerkungsMenue::befehlsZeile(const Ziel& z, const std::string& id) {
   const Befehl* b = e->befehl(id);
   if (!b) return {};
-  return z.zeile(id, b->symbol, tr(b->titel), [this, id] { e->befehlen(id); }, {.aktiv = e->erlaubt(*b)});
+  return z.zeile(id, b->symbol, tr(b->titel), [this, id] { e->befehlen(id); },
+                 {.aktiv = !e->beschaeftigt() || b->auchBeschaeftigt});
 }
 
 void AnmerkungsMenue::kommentarZeilen(const Ziel& z, Zeilen& aus) {
@@ -148,23 +147,18 @@ void AnmerkungsMenue::kommentarZeilen(const Ziel& z, Zeilen& aus) {
                           },
                           {.aktiv = a->popupLage.has_value()}));
   }
-  if (a->art != AnmerkungsArt::notiz && !z.fenster) {
-    aus.push_back(z.zeile("a_text", "notiz_stift", tr("Text ändern"), [this] { return ab().auswahlText(); }));
-  }
+  const auto befehl = [&](const char* id) {
+    if (auto zeile = befehlsZeile(z, id)) {
+      zeile->aktiv = zeile->aktiv && !a->gesperrt;
+      aus.push_back(std::move(*zeile));
+    }
+  };
+  if (a->art != AnmerkungsArt::notiz && !z.fenster) befehl("a_text");
   if (z.fenster) aus.emplace_back();
   const bool korrektur = a->art == AnmerkungsArt::ersetzen || a->art == AnmerkungsArt::einfuegen;
   if (korrektur && e->bearbeitung->rechte().aendern) {
-    if (auto annehmen = befehlsZeile(z, "a_korrektur_annehmen")) {
-      annehmen->aktiv = annehmen->aktiv && !a->gesperrt;
-      aus.push_back(std::move(*annehmen));
-    }
-    aus.push_back(z.zeile("a_korrektur_ablehnen", "abgelehnt", tr("Korrektur ablehnen"),
-                          [=, this] {
-                            st().imWerkzeugAuswaehlen({});
-                            e->aendern([&] { e->bearbeitung->anmerkungEntfernen(seite, a); });
-                            e->meldung(tr("Korrektur abgelehnt"));
-                          },
-                          {.aktiv = !a->gesperrt}));
+    befehl("a_korrektur_annehmen");
+    befehl("a_korrektur_ablehnen");
   }
   aus.push_back(z.zeile("a_antwort", "antworten", tr("Antwort hinzufügen …"), [=, this] {
     return e->teil<KommentarBefehle>()->antwortErfragen({.seite = seite, .eigene = a});
@@ -213,8 +207,11 @@ void AnmerkungsMenue::angabenZeilen(const Ziel& z, Zeilen& aus) {
         {.haken = z.a->status == s}));
   }
   aus.push_back(Ziel::menueZeile("a_status", "daumen", tr("Status"), std::move(status)));
-  aus.push_back(z.zeile("a_ebene", "ebenen", z.a->ebene.empty() ? tr("Ebene: keine") : tr("Ebene: {0}", {z.a->ebene}),
-                        [=, this, seite = z.seite, a = z.a] { return ebeneWaehlen(seite, a); }));
+  if (auto ebene = befehlsZeile(z, "auswahl_ebene")) {
+    ebene->id = "a_ebene";
+    ebene->text = z.a->ebene.empty() ? tr("Ebene: keine") : tr("Ebene: {0}", {z.a->ebene});
+    aus.push_back(std::move(*ebene));
+  }
 }
 
 KontextEintrag AnmerkungsMenue::anordnen(const Ziel& z) {
@@ -467,24 +464,6 @@ Aufgabe<> AnmerkungsMenue::inNeueEbene(int seite, Gruppe gruppe) {
   ab().gruppeAendern(
       seite, gruppe, [&](const Anmerkung& a) { return a.kopie([&](AnmerkungsDaten& k) { k.ebene = name; }); }, true);
   e->meldung(tr("{0} Anmerkung(en) in Ebene \"{1}\"", {std::to_string(gruppe.size()), name}));
-}
-
-Aufgabe<> AnmerkungsMenue::ebeneWaehlen(int seite, AnmerkungPtr a) {
-  const auto ich = shared_from_this();
-  std::vector<Wahl> werte{{.wert = "", .text = tr("Keine Ebene"), .schluessel = "ebene_wahl_"}};
-  for (const Ebene& x : e->bearbeitung->ebenen()) {
-    werte.push_back({.wert = x.name, .text = x.name, .schluessel = "ebene_wahl_" + x.name});
-  }
-  const auto wahl = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-    return DialogRahmen(
-        {.titel = tr("Ebene zuweisen"),
-         .inhalt = Optionen({.werte = werte, .wert = a->ebene, .bei = [aus](std::string w) { aus(w); }}),
-         .breite = 360});
-  });
-  if (!wahl || *wahl == a->ebene || !e->gezeigt()) co_return;
-  ab().gruppeAendern(
-      seite, {a}, [&](const Anmerkung& x) { return x.kopie([&](AnmerkungsDaten& k) { k.ebene = *wahl; }); }, true);
-  if (!e->bearbeitung->ebeneSichtbar(*wahl)) st().imWerkzeugAuswaehlen({});
 }
 
 // ---------------------------------------------------------------- what is shown

@@ -49,7 +49,6 @@ class AnmerkungsMenue : public EditorTeil {
   Aufgabe<> abflachen(int seite, std::vector<AnmerkungPtr> gruppe);
   Aufgabe<> stempel(int seite, std::vector<AnmerkungPtr> gruppe);
   Aufgabe<> inNeueEbene(int seite, std::vector<AnmerkungPtr> gruppe);
-  Aufgabe<> ebeneWaehlen(int seite, AnmerkungPtr a);
   void zeigen(const std::function<AnzeigeFilter(const AnzeigeFilter&)>& aendern);
 };
 

@@ -63,6 +63,10 @@ std::vector<Befehl> KommentarDateien::befehle() {
            .symbol = "zusammenfassung",
            .titel = trSpaeter("Kommentare zusammenfassen …"),
            .aktion = [this] { return zusammenfassen(); }},
+          {.id = "seite_messwerte_csv",  // as the menu of the pages has it
+           .symbol = "tabelle",
+           .titel = trSpaeter("Abmessungen in CSV exportieren"),
+           .aktion = [this] { return messwerte(); }},
           {.id = "messwerte_csv",
            .symbol = "masse",
            .titel = trSpaeter("Abmessungen in CSV exportieren"),

@@ -93,7 +93,12 @@ Aufgabe<> VerweisBefehle::adresse(std::string uri) {
 // ---------------------------------------------------------------- new links
 
 std::vector<Befehl> VerweisBefehle::befehle() {
-  return {{.id = "webadressen",
+  return {{.id = "link",
+           .symbol = "link",
+           .titel = trSpaeter("Link hinzufügen …"),
+           .aktion = [this] { return auswahlVerlinken(); },
+           .aktiv = [this] { return e->betrachter.auswahlDa() && e->bearbeitung->rechte().kommentieren; }},
+          {.id = "webadressen",
            .symbol = "link",
            .titel = trSpaeter("Webadressen verlinken"),
            .aktion = [this] { return webadressen(); },

@@ -1,0 +1,329 @@
+#include "widgets/ausgabe/export_befehle.h"
+
+#include <algorithm>
+#include <array>
+
+#include "app/arbeitsbereich.h"
+#include "app/datei_dialoge.h"
+#include "data/export/excel_export.h"
+#include "data/export/mail_senden.h"
+#include "data/export/powerpoint_export.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/einstellungen.h"
+#include "engine/dokument.h"
+#include "grund/datei.h"
+#include "grund/fehler.h"
+#include "grund/json.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/fenster.h"
+#include "ui/rueckfragen.h"
+#include "widgets/kommentare/kommentar_dialoge.h"
+#include "widgets/seiten/seiten_dialoge.h"
+
+namespace ostrel {
+namespace {
+
+std::string ohnePdf(const std::string& name) {
+  return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
+}
+
+bool hatSchwaerzungen(const PdfBearbeitung& b) {
+  return std::ranges::any_of(b.eintraege(), [](const SeitenEintragPtr& s) {
+    return std::ranges::any_of(s->anmerkungen,
+                               [](const AnmerkungPtr& a) { return a->art == AnmerkungsArt::schwaerzung; });
+  });
+}
+
+}  // namespace
+
+void ExportBefehle::start() {
+  static const bool einmal = (starten(alteMailKopienEntfernen()), true);
+  (void)einmal;
+}
+
+std::vector<Befehl> ExportBefehle::befehle() {
+  const auto office = [this](Art art) { return [this, art] { return alsOffice(art); }; };
+  return {
+      {.id = "word",
+       .symbol = "word",
+       .titel = trSpaeter("Als Word exportieren (.docx) …"),
+       .aktion = office(Art::word)},
+      {.id = "excel",
+       .symbol = "excel",
+       .titel = trSpaeter("Als Excel exportieren (.xlsx) …"),
+       .aktion = office(Art::excel),
+       .hinweis = [] { return tr("Tabellen, Leistungsverzeichnisse"); }},
+      {.id = "powerpoint",
+       .symbol = "powerpoint",
+       .titel = trSpaeter("Als PowerPoint exportieren (.pptx) …"),
+       .aktion = office(Art::powerpoint),
+       .hinweis = [] { return tr("Je Seite eine Folie"); }},
+      {.id = "text_export",
+       .symbol = "text_export",
+       .titel = trSpaeter("Als Text exportieren …"),
+       .aktion = [this] { return alsText(); }},
+      {.id = "bilder",
+       .symbol = "bild_export",
+       .titel = trSpaeter("Als Bilder exportieren …"),
+       .aktion = [this] { return alsBilder(); }},
+      {.id = "teilen",
+       .symbol = "dokument_teilen",
+       .titel = trSpaeter("In mehrere Dateien teilen …"),
+       .aktion = [this] { return teilen(); }},
+      {.id = "mail", .symbol = "mail", .titel = trSpaeter("Per Mail senden …"), .aktion = [this] { return perMail(); }},
+      {.id = "mail_alle",
+       .symbol = "mail_alle",
+       .titel = trSpaeter("Alle geöffneten PDFs per Mail senden …"),
+       .aktion = [this] { return allePerMail(); },
+       .hinweis =
+           [] {
+             return tr("{0} PDFs als Anhänge einer Mail", {std::to_string(Arbeitsbereich::instanz().dokumente.size())});
+           },
+       .aktiv = [] { return Arbeitsbereich::instanz().dokumente.size() > 1; }}};
+}
+
+// ---------------------------------------------------------------- what they share
+
+Aufgabe<bool> ExportBefehle::darf(bool mitBildern, bool fragtNachSchutz) {
+  const PdfRechte& rechte = e->bearbeitung->rechte();
+  if (mitBildern && (!rechte.drucken || !rechte.kopieren)) {
+    e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Bild-Export"));
+    co_return false;
+  }
+  if (!rechte.kopieren) {
+    e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Kopieren"));
+    co_return false;
+  }
+  if (fragtNachSchutz && !co_await e->ohneSchutzErlaubt()) co_return false;
+  co_return co_await speicher().darfAusgeben(Ausgabeart::exportieren) && !e->beschaeftigt();
+}
+
+Aufgabe<Bytes> ExportBefehle::geschrieben() { return e->bearbeitung->speichern(true, false); }
+
+// What is filled into fields and written into text boxes is text of the page, too.
+Aufgabe<Bytes> ExportBefehle::alsEinText() {
+  try {
+    co_return co_await e->bearbeitung->speichernAbgeflacht();
+  } catch (const PdfException&) {  // a page that cannot be flattened
+  }
+  co_return co_await geschrieben();
+}
+
+SeitenFortschritt ExportBefehle::fortschritt() {
+  return [this](int seite, int seiten) {
+    e->meldung(tr("Seite {0} von {1} …", {std::to_string(seite), std::to_string(seiten)}));
+  };
+}
+
+void ExportBefehle::gespeichert(const std::string& text, const std::vector<int>& ohneBild) {
+  if (ohneBild.empty()) return e->meldung(text);
+  std::vector<std::string> nummern;
+  for (const int n : ohneBild) nummern.push_back(std::to_string(n));
+  e->meldung(text + ". " + tr("Nicht gezeichnet: Seite {0}", {verbunden(nummern, ", ")}), {.fehler = true});
+}
+
+// ---------------------------------------------------------------- files
+
+Aufgabe<> ExportBefehle::alsOffice(Art art) {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
+  if (!co_await darf(art == Art::powerpoint)) co_return;
+  co_await e->ausfuehren(
+      [=, this]() -> Aufgabe<> {
+        const std::string name = speicher().basisName();
+        const Bytes pdf = co_await (art == Art::powerpoint ? geschrieben() : alsEinText());
+        OfficeDatei datei;
+        if (art == Art::word) datei = co_await pdfAlsWord(pdf, name, fortschritt());
+        if (art == Art::excel) datei.daten = co_await pdfAlsExcel(pdf, fortschritt());
+        if (art == Art::powerpoint) datei = co_await pdfAlsPowerPoint(pdf, name, fortschritt());
+        const char* endung = art == Art::word ? ".docx" : art == Art::excel ? ".xlsx" : ".pptx";
+        if (!co_await bytesSpeichern(datei.daten, sichererDateiname(name) + endung)) co_return;
+        gespeichert(art == Art::word    ? tr("Als Word-Datei gespeichert")
+                    : art == Art::excel ? tr("Als Excel-Datei gespeichert")
+                                        : tr("Als PowerPoint-Datei gespeichert"),
+                    datei.ohneBild);
+      },
+      true);
+}
+
+Aufgabe<> ExportBefehle::alsText() {
+  const auto ich = shared_from_this();
+  if (!co_await darf(false)) co_return;
+  co_await e->ausfuehren(
+      [this]() -> Aufgabe<> {
+        const std::vector<std::string> texte = co_await seitenTexte(co_await alsEinText());
+        const std::string text =
+            textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
+        const int woerter = woerterZaehlen(verbunden(texte, " "));
+        if (co_await textSpeichern(text, sichererDateiname(speicher().basisName()) + ".txt")) {
+          e->meldung(tr("Text gespeichert ({0} Wörter)", {std::to_string(woerter)}));
+        }
+      },
+      true);
+}
+
+// The place first: each page is written as soon as it is drawn.
+Aufgabe<> ExportBefehle::alsBilder() {
+  const auto ich = shared_from_this();
+  if (!co_await darf(true, false)) co_return;
+  const SeitenWahl markiert = e->ansicht.modus == EditorModus::seiten ? e->ansicht.gewaehlteSeiten : SeitenWahl();
+  const auto wahl = co_await bildExportDialog(!markiert.empty());
+  if (!wahl || !e->gezeigt()) co_return;
+  const BildFormat format = wahl->jpeg ? BildFormat::jpeg : BildFormat::png;
+  BildAuftrag auftrag{.dpi = double(wahl->dpi), .format = format};
+  if (wahl->seiten == "aktuell") {
+    auftrag.seiten = {e->seitenIndex()};
+  } else if (wahl->seiten == "markiert") {
+    auftrag.seiten.assign(markiert.begin(), markiert.end());
+  } else {
+    for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) auftrag.seiten.push_back(i);
+  }
+  const std::string basis = sichererDateiname(speicher().basisName());
+  const int seitenzahl = e->bearbeitung->seitenzahl();
+  const bool eine = auftrag.seiten.size() == 1;
+  const auto ziel = eine ? co_await dateiSpeichern({.titel = tr("Speichern"),
+                                                    .name = bildName(basis, auftrag.seiten[0], seitenzahl, format),
+                                                    .endung = "." + endungVon(format)})
+                         : co_await ordnerWaehlen({.titel = tr("Ordner für die Bilder wählen")});
+  if (!ziel || !e->gezeigt()) co_return;
+  co_await e->ausfuehren(
+      [=, this]() -> Aufgabe<> {
+        const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(co_await geschrieben());
+        std::vector<int> ohneBild;
+        co_await seitenZeichnen(dokument, auftrag, fortschritt(), [&](SeitenBild bild) -> Aufgabe<> {
+          if (bild.daten.empty()) {
+            ohneBild.push_back(bild.seite + 1);
+          } else if (eine) {
+            co_await dateiUeberschreiben(*ziel, bild.daten);
+          } else {
+            co_await imHintergrund(
+                [=] { return neueDatei(*ziel, bildName(basis, bild.seite, seitenzahl, format), bild.daten); });
+          }
+        });
+        co_await dokument->dispose();
+        gespeichert(tr("Gespeichert: {0}", {*ziel}), ohneBild);
+      },
+      true);
+}
+
+Aufgabe<> ExportBefehle::teilen() {
+  const auto ich = shared_from_this();
+  if (!e->bearbeitung->rechte().aendern) {
+    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Teilen"));
+  }
+  if (!co_await speicher().darfAusgeben(Ausgabeart::exportieren)) co_return;
+  const std::vector<Lesezeichen> lesezeichen = co_await e->bearbeitung->lesezeichen();
+  if (!e->gezeigt()) co_return;
+  const bool oberste = std::ranges::any_of(lesezeichen, [](const Lesezeichen& l) { return l.ebene == 0; });
+  const auto wahl = co_await teilenDialog(oberste, e->bearbeitung->seitenzahl());
+  if (!wahl || !e->gezeigt()) co_return;
+  std::vector<DokumentTeil> teile;
+  try {
+    if (wahl->art == "lesezeichen") {
+      teile = teileNachLesezeichen(lesezeichen, e->bearbeitung->eintraege());
+    } else if (wahl->art == "bereiche") {
+      teile = teileNachBereichen(wahl->bereiche, e->bearbeitung->seitenzahl());
+    } else {
+      teile = teileNachSeiten(e->bearbeitung->seitenzahl(), wahl->jeTeil);
+    }
+  } catch (const FormatFehler& f) {
+    co_return e->meldung(f.what(), {.fehler = true});
+  }
+  if (teile.empty()) co_return;
+  co_await e->ausfuehren(
+      [=, this]() -> Aufgabe<> {
+        std::vector<DateiInhalt> dateien;
+        const std::string basis = speicher().basisName(), anzahl = std::to_string(teile.size());
+        for (const DokumentTeil& teil : teile) {
+          const std::string nummer = std::to_string(dateien.size() + 1);
+          e->meldung(tr("Teil {0} von {1} …", {nummer, anzahl}));
+          const std::string name = wahl->art == "lesezeichen" ? tr("{0}_{1} {2}.pdf", {basis, nummer, teil.titel})
+                                                              : basis + "_" + teil.titel + ".pdf";
+          const Bytes pdf =
+              co_await e->bearbeitung->extrahieren(SeitenWahl(teil.seiten.begin(), teil.seiten.end()), true);
+          dateien.push_back({.daten = pdf, .name = sichererDateiname(name)});
+        }
+        if (const auto ziel = co_await dateienSpeichern(std::move(dateien)))
+          e->meldung(tr("Gespeichert: {0}", {*ziel}));
+      },
+      true);
+}
+
+// A copy whose comments are part of its pages.
+Aufgabe<> ExportBefehle::abflachen() {
+  const auto ich = shared_from_this();
+  Einstellungen& einstellungen = Einstellungen::instanz();
+  const std::optional<Json> gemerkt = jsonLesen(einstellungen.abflachen);
+  constexpr std::array<std::string_view, 3> umgang{"abflachen", "belassen", "entfernen"};  // as in FlachUmgang
+  const auto lesen = [&](const char* name, FlachUmgang& ziel) {
+    const Json* wert = gemerkt && gemerkt->is_object() ? jsonFeld(*gemerkt, name) : nullptr;
+    const auto da = wert && wert->is_string() ? std::ranges::find(umgang, wert->get<std::string>()) : umgang.end();
+    if (da != umgang.end()) ziel = FlachUmgang(da - umgang.begin());
+  };
+  FlachOptionen optionen;
+  lesen("nichtDruckbare", optionen.nichtDruckbare);
+  lesen("formularfelder", optionen.formularfelder);
+  const auto wahl = co_await abflachenDialog(e->seitenIndex(), e->bearbeitung->seitenzahl(), optionen);
+  if (!wahl || !e->gezeigt()) co_return;
+  einstellungen.abflachen = jsonText({{"nichtDruckbare", umgang.at(size_t(wahl->nichtDruckbare))},
+                                      {"formularfelder", umgang.at(size_t(wahl->formularfelder))}});
+  einstellungen.speichern();
+  if (!co_await speicher().darfAusgeben(Ausgabeart::exportieren)) co_return;
+  co_await e->ausfuehren(
+      [this, wahl = *wahl]() -> Aufgabe<> {
+        const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(wahl);
+        const auto ziel = co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")));
+        if (ziel) e->meldung(tr("Gespeichert: {0}", {*ziel}));
+      },
+      true);
+}
+
+// ---------------------------------------------------------------- mail
+
+Aufgabe<> ExportBefehle::perMail() {
+  const auto ich = shared_from_this();
+  if (!co_await speicher().darfAusgeben(Ausgabeart::senden) || e->beschaeftigt()) co_return;
+  co_await e->ausfuehren(
+      [this]() -> Aufgabe<> {
+        const std::string name = speicher().basisName(), datei = sichererDateiname(name);
+        const Bytes pdf = co_await e->bearbeitung->speichern();
+        const MailErgebnis ergebnis = co_await pdfsPerMailSenden({{pdf, datei}}, name);
+        e->meldung(ergebnis == MailErgebnis::abgebrochen
+                       ? tr("Mail abgebrochen")
+                       : tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"}));
+      },
+      true);
+}
+
+Aufgabe<> ExportBefehle::allePerMail() {
+  const auto ich = shared_from_this();
+  const std::vector<Tab> tabs = Arbeitsbereich::instanz().dokumente;
+  if (tabs.empty()) co_return co_await perMail();
+  co_await Arbeitsbereich::instanz().eingabenUebernehmen(tabs);
+  if (!co_await speicher().darfAusgeben(Ausgabeart::senden)) co_return;
+  std::vector<std::string> namen;
+  for (const Tab& t : tabs) {
+    if (t->bearbeitung != e->bearbeitung && hatSchwaerzungen(*t->bearbeitung)) namen.push_back(t->bearbeitung->name);
+  }
+  if (!namen.empty() &&
+      !co_await bestaetigen(tr("In {0} sind Bereiche zum Schwärzen vorgemerkt. Ihr Inhalt wird mitgesendet und ist für "
+                               "den Empfänger lesbar.",
+                               {verbunden(namen, ", ")}),
+                            tr("Ungeschwärzt senden?"), tr("Trotzdem senden"))) {
+    co_return;
+  }
+  if (e->beschaeftigt()) co_return;
+  co_await e->ausfuehren(
+      [=, this]() -> Aufgabe<> {
+        std::vector<MailAnhang> pdfs;
+        for (const Tab& t : tabs) pdfs.push_back({co_await t->bearbeitung->speichern(), ohnePdf(t->bearbeitung->name)});
+        const std::string anzahl = std::to_string(pdfs.size());
+        const MailErgebnis ergebnis = co_await pdfsPerMailSenden(std::move(pdfs), speicher().basisName());
+        e->meldung(ergebnis == MailErgebnis::abgebrochen
+                       ? tr("Mail abgebrochen")
+                       : tr("Neue Mail mit {0} PDF(s) geöffnet, gesendet wird im Mailprogramm", {anzahl}));
+      },
+      true);
+}
+
+}  // namespace ostrel

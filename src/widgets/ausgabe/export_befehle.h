@@ -1,0 +1,37 @@
+// The document for other programs: Word, Excel, PowerPoint, text, pictures, parts, and mail. The open document stays as
+// it is.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/export/word_export.h"
+#include "widgets/ausgabe/speicher_befehle.h"
+
+namespace ostrel {
+
+class ExportBefehle : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+  void start() override;
+  std::vector<Befehl> befehle() override;
+
+  Aufgabe<> alsText();
+  Aufgabe<> alsBilder();
+  Aufgabe<> teilen();
+  Aufgabe<> abflachen();
+  Aufgabe<> perMail();
+  Aufgabe<> allePerMail();
+
+ private:
+  enum class Art { word, excel, powerpoint };
+  Aufgabe<> alsOffice(Art art);
+  Aufgabe<Bytes> geschrieben();  // without password
+  Aufgabe<Bytes> alsEinText();   // the same with fields and comments in the pages
+  // The questions that every output begins with; false when it was given up.
+  Aufgabe<bool> darf(bool mitBildern, bool fragtNachSchutz = true);
+  SpeicherBefehle& speicher() const { return *e->teil<SpeicherBefehle>(); }
+  SeitenFortschritt fortschritt();
+  void gespeichert(const std::string& text, const std::vector<int>& ohneBild);
+};
+
+}  // namespace ostrel

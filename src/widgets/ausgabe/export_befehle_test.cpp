@@ -1,0 +1,99 @@
+// The document on its way to other programs, with the questions that come before.
+#include "widgets/ausgabe/export_befehle.h"
+
+#include <filesystem>
+
+#include "data/export/mail_senden.h"
+#include "data/export/office_paket.h"
+#include "grund/datei.h"
+#include "widgets/anmerkungsebene/ebene_test.h"
+
+namespace ostrel {
+namespace {
+
+struct Exporte : AufSeiten {
+  const std::string ordner = testing::TempDir() + "exporte_" + std::to_string(getpid());
+
+  std::vector<std::shared_ptr<EditorTeil>> teile() override {
+    std::filesystem::create_directories(ordner);
+    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<SpeicherBefehle>(e),
+            std::make_shared<ExportBefehle>(e)};
+  }
+  void TearDown() override {
+    AufSeiten::TearDown();
+    std::filesystem::remove_all(ordner);
+    mailProgramm = nullptr;
+  }
+  void fertig() {
+    ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt(); }));
+    t->ruhe();
+  }
+};
+
+}  // namespace
+
+TEST_F(Exporte, OfficeAndText) {
+  e->aendern([&] {
+    e->bearbeitung->feldHinzufuegen(
+        0, neuesFeld({.name = "f", .typ = FeldTyp::text, .rechteck = {100, 100, 300, 120}, .wert = "Ausgefüllt"}));
+  });
+  const std::pair<const char*, const char*> arten[] = {
+      {"word", "docx"}, {"excel", "xlsx"}, {"powerpoint", "pptx"}, {"text_export", "txt"}};
+  for (const auto& [befehl, endung] : arten) {
+    const std::string datei = ordner + "/b." + endung;
+    t->dateiAntwort({datei});
+    ASSERT_TRUE(e->befehlen(befehl)) << befehl;
+    fertig();
+    EXPECT_TRUE(dateiDa(datei)) << befehl << ": " << t->text("meldung_text");
+  }
+  EXPECT_TRUE(std::string(dateiLesen(ordner + "/b.txt").text()).starts_with("--- Seite 1 ---\n\nErste Zeile"));
+  EXPECT_NE(dateiLesen(ordner + "/b.txt").text().find("Ausgefüllt"), std::string_view::npos);
+  const Bytes word = zipLesen(dateiLesen(ordner + "/b.docx"), "word/document.xml", 1 << 20, true);
+  EXPECT_NE(word.text().find("Ausgefüllt"), std::string_view::npos);
+}
+
+TEST_F(Exporte, MarksForRedactionAskFirst) {
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{110, 580}, {300, 540}}}));
+  });
+  std::vector<std::string> gesendet;
+  mailProgramm = [&](std::vector<std::string> pfade, std::string) -> Aufgabe<MailErgebnis> {
+    gesendet = pfade;
+    co_return MailErgebnis::geoeffnet;
+  };
+  e->befehlen("mail");
+  t->ruhe();
+  EXPECT_TRUE(t->da("=Schwärzen und senden"));
+  t->tippe("abbrechen");
+  EXPECT_TRUE(gesendet.empty());
+  e->befehlen("mail");
+  t->ruhe();
+  t->tippe("schwaerzen_speichern");
+  ASSERT_TRUE(t->warteBis([&] { return !gesendet.empty(); }));
+  EXPECT_TRUE(gesendet[0].ends_with("/blaetter.pdf"));
+  fertig();
+  EXPECT_TRUE(e->eintrag(0)->anmerkungen.empty());
+  std::filesystem::remove_all(std::filesystem::path(gesendet[0]).parent_path());
+}
+
+TEST_F(Exporte, PartsAndPicturesGoIntoAFolder) {
+  t->dateiAntwort({ordner});
+  e->befehlen("bilder");
+  t->ruhe();
+  t->tippe("bilder_ok");
+  fertig();
+  EXPECT_TRUE(dateiDa(ordner + "/blaetter_S03.png")) << t->text("meldung_text");
+  t->dateiAntwort({ordner});
+  e->befehlen("teilen");
+  t->ruhe();
+  t->tippe("teilen_je");
+  t->taste("Strg+A");
+  t->schreibe("2");
+  t->tippe("teilen_ok");
+  fertig();
+  EXPECT_TRUE(dateiDa(ordner + "/blaetter_S1-2.pdf")) << t->text("meldung_text");
+  EXPECT_TRUE(dateiDa(ordner + "/blaetter_S3.pdf"));
+}
+
+}  // namespace ostrel
