@@ -94,7 +94,7 @@ class GroesseDialog : public Fragebogen<GroesseFrage, GroesseAntwort> {
               Zeile(
                   {Auswahl({.werte = formate, .wert = _format, .bei = setzen(_format)}).als("groesse_format").dehnen(),
                    Segmente(
-                       {.werte = {wahl("hoch", tr("Hoch"), "groesse_hoch"), wahl("quer", tr("Quer"), "groesse_quer")},
+                       {.werte = {wahl("hoch", tr("Hoch##Ausrichtung"), "groesse_hoch"), wahl("quer", tr("Quer"), "groesse_quer")},
                         .wert = _quer ? "quer" : "hoch",
                         .bei = setzen(_quer)})
                        .als("groesse_ausrichtung")},
@@ -316,12 +316,12 @@ class OptimierenDialog : public Fragebogen<bool, OptimierenAntwort> {
                        wahl("300", tr("300 dpi (Druck)"))},
                       _dpi),
               auswahl("optimieren_qualitaet", tr("Bildqualität"),
-                      {wahl("90", tr("Hoch##Qualität")), wahl("75", tr("Mittel")), wahl("55", tr("Niedrig (klein)"))},
+                      {wahl("90", tr("Hoch")), wahl("75", tr("Mittel")), wahl("55", tr("Niedrig (klein)"))},
                       _qualitaet),
               haken("optimieren_farbbilder", tr("Verlustfreie Farbbilder als JPEG"), _farbbilder,
                     tr("Kleiner, aber Linien in Plänen können unscharf werden"))},
              12),
-         .knoepfe = {abbrechen(), bestaetigen("optimieren_ok", tr("Verkleinern"),
+         .knoepfe = {abbrechen(), bestaetigen("optimieren_ok", tr("Verkleinern##Datei"),
                                               [this] {
                                                 antworten({std::stoi(_dpi), _farbbilder, std::stoi(_qualitaet)});
                                               })},
