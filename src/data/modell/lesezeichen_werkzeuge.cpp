@@ -194,6 +194,20 @@ std::string titelAendern(const std::string& titel, const TitelAenderung& a) {
   return getrimmt(neu).empty() ? titel : neu;
 }
 
+TextZaehlung textZaehlen(std::string_view text) {
+  static const Muster WORT("[\\p{L}\\p{N}]+(?:[-’'.][\\p{L}\\p{N}]+)*");
+  const std::string ohne = ersetzt(text, "\r", "");
+  TextZaehlung aus;
+  for (const std::string& zeile : geteilt(ohne, "\n")) {
+    const std::u16string z = zuUtf16(zeile);
+    for (size_t ab = 0; const auto wort = WORT.suchen(z, ab); ab = wort->bis) ++aus.woerter;
+    aus.zeichen += int(zuUtf32(zeile).size());
+    aus.ohneLeerraum += int(zuUtf32(verbunden(woerter(zeile), "")).size());
+    aus.zeilen += !getrimmt(zeile).empty();
+  }
+  return aus;
+}
+
 std::vector<std::vector<int>> gleicheSeiten(const std::vector<std::string>& schluessel) {
   std::map<std::string_view, std::vector<int>> orte;
   for (size_t i = 0; i < schluessel.size(); ++i) orte[schluessel[i]].push_back(int(i));

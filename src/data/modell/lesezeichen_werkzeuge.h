@@ -57,6 +57,12 @@ struct TitelAenderung {
 };
 std::string titelAendern(const std::string& titel, const TitelAenderung& aenderung);
 
+struct TextZaehlung {
+  int woerter = 0, zeichen = 0, ohneLeerraum = 0, zeilen = 0;
+  bool operator==(const TextZaehlung&) const = default;
+};
+TextZaehlung textZaehlen(std::string_view text);
+
 // Groups of equal texts by index, each of at least two.
 std::vector<std::vector<int>> gleicheSeiten(const std::vector<std::string>& schluessel);
 

@@ -61,3 +61,9 @@ TEST(LesezeichenWerkzeuge, WhatLiesBelowARemovedOneStays) {
     aus += std::string(size_t(l.ebene), '.') + l.titel + " ";
   EXPECT_EQ(aus, "A .a1 ..x .a2 B w1 .w2 ");
 }
+
+TEST(LesezeichenWerkzeuge, CountsWordsAsPeopleDo) {
+  EXPECT_EQ(textZaehlen("Das ist z.B. ein E-Mail-Test, oder?"), (TextZaehlung{6, 35, 30, 1}));
+  EXPECT_EQ(textZaehlen("ä b\r\n\r\n\t🙂c "), (TextZaehlung{3, 7, 4, 2}));
+  EXPECT_EQ(textZaehlen(""), TextZaehlung());
+}

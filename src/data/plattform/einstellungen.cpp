@@ -1,15 +1,11 @@
 #include "data/plattform/einstellungen.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 
 #include "data/modell/werkzeug_format.h"
+#include "data/plattform/datei_sperre.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
 #include "grund/json.h"
@@ -298,13 +294,6 @@ Json alsJson(const Einstellungen& e) {
 
 // --- the file
 
-// Damaged settings are kept for whoever wants to rescue something from them.
-void beiseitelegen(const std::string& pfad) {
-  std::string zeit = isoText(jetzt());
-  std::erase(zeit, ':');
-  std::rename(pfad.c_str(), (pfad + ".beschaedigt-" + zeit).c_str());
-}
-
 std::optional<Json> dateiObjekt(const std::string& pfad) {
   if (!dateiDa(pfad)) return {};
   const auto j = jsonLesen(dateiLesen(pfad, GROESSTE_DATEI).text());
@@ -326,27 +315,10 @@ std::optional<Json> ersteLesbare(const std::string& pfad) {
   return {};
 }
 
-// Several windows write the same file: one at a time, each only what it changed.
-class DateiSperre {
- public:
-  explicit DateiSperre(const std::string& pfad) : _fd(open(pfad.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
-    if (_fd < 0) return;
-    while (flock(_fd, LOCK_EX) != 0 && errno == EINTR) {
-    }
-  }
-  DateiSperre(const DateiSperre&) = delete;
-  ~DateiSperre() {
-    if (_fd >= 0) close(_fd);
-  }
-
- private:
-  int _fd;
-};
-
 // `aenderung` holds the changed keys, null for removed ones; `ganz` is what a new file starts with.
 void mischen(const std::string& pfad, const Json& aenderung, const Json& ganz) {
   ordnerAnlegen(datenOrdner());
-  const DateiSperre sperre(pfad + ".sperre");
+  const DateiSperre sperre(pfad);
   const auto alt = dateiObjekt(pfad);
   Json neu = alt.value_or(ganz);
   for (const auto& [name, wert] : aenderung.items()) {

@@ -8,12 +8,14 @@
 #include "app/datei_dialoge.h"
 #include "data/bilder/png.h"
 #include "data/dokument/dokument_werkzeuge.h"
-#include "data/dokument/schnappschuss.h"
+#include "data/modell/lesezeichen_werkzeuge.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "ui/fragebogen.h"
 #include "widgets/anmerkungsebene/platz.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/seiten/seiten_bild.h"
 
 namespace ostrel {
 namespace {
@@ -160,6 +162,55 @@ class PlatzbedarfDialog : public Fragebogen<Platzbedarf, bool> {  // true: make 
   }
 };
 
+// ---------------------------------------------------------------- words
+
+struct WoerterFrage {
+  TextZaehlung dokument, seite;
+  int nummer = 1, seiten = 1;
+};
+class WoerterDialog : public Fragebogen<WoerterFrage, bool> {
+  static Knoten zeile(std::string name, std::string seite, std::string dokument) {
+    const auto zahl = [](std::string text) { return Text(std::move(text), {.ausrichtung = 1}).groesse(130, -1); };
+    return Zeile({Text(std::move(name)).dehnen(), zahl(std::move(seite)), zahl(std::move(dokument))}, 12);
+  }
+
+  Knoten bauen() override {
+    const auto& [dokument, seite, nummer, seiten] = frage();
+    Kinder zeilen{
+        zeile("", tr("Seite {0}", {std::to_string(nummer)}), tr("Dokument ({0} Seiten)", {std::to_string(seiten)}))
+            .klasse("klein blass")};
+    for (const auto& [name, wert] : std::array<std::pair<std::string_view, int TextZaehlung::*>, 4>{
+             {{trSpaeter("Wörter"), &TextZaehlung::woerter},
+              {trSpaeter("Zeichen mit Leerzeichen"), &TextZaehlung::zeichen},
+              {trSpaeter("Zeichen ohne Leerzeichen"), &TextZaehlung::ohneLeerraum},
+              {trSpaeter("Zeilen"), &TextZaehlung::zeilen}}})
+      zeilen.dazu(zeile(tr(name), std::to_string(seite.*wert), std::to_string(dokument.*wert)));
+    return DialogRahmen(
+        {.titel = tr("Wörter zählen"),
+         .inhalt = Spalte(
+             {Spalte(std::move(zeilen), 8).als("woerter_tabelle"),
+              dokument.woerter > 0 ? Knoten()
+                                   : klein(tr("Kein Text gefunden. Bei Scans erst die Texterkennung laufen lassen."))},
+             12),
+         .knoepfe = {bestaetigen("schliessen", tr("Schließen"), [this] { antworten(true); })},
+         .breite = 520,
+         .symbol = "woerter"});
+  }
+};
+
+// Hyphens at the ends of lines are marked by the engine: the word goes on.
+std::string ohneTrennstellen(std::u16string_view text) {
+  std::u16string aus;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != 0xFFFE && text[i] != 2) {
+      aus += text[i];
+      continue;
+    }
+    while (i + 1 < text.size() && (text[i + 1] == u'\r' || text[i + 1] == u'\n')) ++i;
+  }
+  return zuUtf8(aus);
+}
+
 std::string mmText(double punkte) { return std::to_string(std::lround(punkte * 25.4 / 72)); }
 
 }  // namespace
@@ -217,20 +268,9 @@ Aufgabe<> DokumentBefehle::schnappschuss() {
   bool gespeichert = false, gezeichnet = false;
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        const auto dokument = co_await PdfDocument::openData(co_await e->bearbeitung->extrahieren({seite}));
-        std::optional<Bildpunkte> bild;
-        std::exception_ptr fehler;
-        try {
-          const PdfPagePtr blatt = dokument->pages().at(0);
-          const Seitenmasse m = ungedrehteGroesse(*blatt);
-          const PdfRechteck ganz{0, 0, m.breite, m.hoehe};
-          bild = co_await bereichRendern(blatt,
-                                         platz->tipp ? ganz : schnappschussBereich(platz->rahmen, m.breite, m.hoehe));
-        } catch (...) {
-          fehler = std::current_exception();
-        }
-        co_await dokument->dispose();
-        if (fehler) std::rethrow_exception(fehler);
+        const PdfRechteck& r = platz->rahmen;
+        const bool ganz = platz->tipp || r.breite() < 4 || r.hoehe() < 4;
+        auto bild = co_await seitenBild(e->bearbeitung, seite, {.bereich = ganz ? std::nullopt : std::optional(r)});
         if (!bild) co_return;
         gezeichnet = true;
         Bytes png = co_await imHintergrund([bild = std::move(*bild)] { return pngSchreiben(bild); });
@@ -245,8 +285,32 @@ Aufgabe<> DokumentBefehle::schnappschuss() {
     e->meldung(tr("Bereich ließ sich nicht darstellen"));
 }
 
+Aufgabe<> DokumentBefehle::woerterZaehlen() {
+  TextZaehlung dokument, seite;
+  const int hier = e->seitenIndex();
+  int seiten = 0;
+  const bool gut = co_await e->ausfuehren(
+      [&]() -> Aufgabe<> {
+        co_await e->anzeige->abwarten();
+        for (const PdfPagePtr& s : std::vector(e->anzeige->seiten())) {
+          const auto text = co_await s->loadText(BackgroundWorkerPriority::low);
+          const TextZaehlung z = textZaehlen(text ? ohneTrennstellen(text->fullText) : "");
+          dokument.woerter += z.woerter, dokument.zeichen += z.zeichen;
+          dokument.ohneLeerraum += z.ohneLeerraum, dokument.zeilen += z.zeilen;
+          if (seiten++ == hier) seite = z;
+        }
+      },
+      true);
+  if (gut && e->gezeigt()) co_await ausfuellen<WoerterDialog>({dokument, seite, hier + 1, seiten});
+}
+
 std::vector<Befehl> DokumentBefehle::befehle() {
-  return {{.id = "eigenschaften",
+  return {{.id = "woerter",
+           .symbol = "woerter",
+           .titel = trSpaeter("Wörter zählen …"),
+           .aktion = [this] { return woerterZaehlen(); },
+           .hinweis = [] { return tr("Wörter, Zeichen, Zeilen"); }},
+          {.id = "eigenschaften",
            .symbol = "dokument_info",
            .titel = trSpaeter("Dokumenteigenschaften …"),
            .aktion = [this] { return eigenschaften(); }},

@@ -14,6 +14,7 @@ class DokumentBefehle : public EditorTeil {
   Aufgabe<> uebergaenge();
   Aufgabe<> platzbedarf();
   Aufgabe<> schnappschuss();
+  Aufgabe<> woerterZaehlen();
 };
 
 }  // namespace ostrel

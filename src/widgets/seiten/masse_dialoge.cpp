@@ -93,10 +93,10 @@ class GroesseDialog : public Fragebogen<GroesseFrage, GroesseAntwort> {
              {klein(tr("Jetzt {0} × {1} mm", {mmText(frage().breiteMm), mmText(frage().hoeheMm)})),
               Zeile(
                   {Auswahl({.werte = formate, .wert = _format, .bei = setzen(_format)}).als("groesse_format").dehnen(),
-                   Segmente(
-                       {.werte = {wahl("hoch", tr("Hoch##Ausrichtung"), "groesse_hoch"), wahl("quer", tr("Quer"), "groesse_quer")},
-                        .wert = _quer ? "quer" : "hoch",
-                        .bei = setzen(_quer)})
+                   Segmente({.werte = {wahl("hoch", tr("Hoch##Ausrichtung"), "groesse_hoch"),
+                                       wahl("quer", tr("Quer"), "groesse_quer")},
+                             .wert = _quer ? "quer" : "hoch",
+                             .bei = setzen(_quer)})
                        .als("groesse_ausrichtung")},
                   12),
               Zeile({mmFeld("groesse_breite", tr("Breite"), _breite), mmFeld("groesse_hoehe", tr("Höhe"), _hoehe)}, 12),

@@ -7,6 +7,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/seiten/seiten_befehle.h"
+#include "widgets/seiten/seiten_bild.h"
 #include "widgets/seiten/seiten_leiste.h"
 #include "widgets/seiten/seiten_suche.h"
 #include "widgets/seiten/seiten_umbau.h"
@@ -16,8 +17,7 @@ namespace ostrel {
 namespace {
 
 const std::string ID = "seitenmenue_";
-constexpr const char* FREMDE[] = {"uebergaenge", "neuer_stempel", "drucken",
-                                  "eigenschaften"};  // commands of other parts
+constexpr const char* FREMDE[] = {"uebergaenge", "drucken", "eigenschaften"};  // commands of other parts
 
 MenueZeile punkt(const char* id, const char* symbol, std::string_view text, bool aktiv = true,
                  const char* kuerzel = "") {
@@ -86,7 +86,7 @@ std::vector<MenueZeile> zeilen(const EditorKontext& e) {
   z.push_back(gruppe("weitere", "mehr_waagrecht", trSpaeter("Weitere Seitenoperationen"), std::move(weitere)));
   z.push_back(strich());
   z.push_back(punkt("neues_dokument", "dokument_neu", trSpaeter("Neues Dokument aus Seite")));
-  fremd(z, e, "neuer_stempel", "stempel", trSpaeter("Neuer Stempel aus Seite …"));
+  z.push_back(punkt("neuer_stempel", "stempel", trSpaeter("Neuer Stempel aus Seite …")));
   z.push_back(strich());
   z.push_back(punkt("groesser", "vorschau_groesser", trSpaeter("Vorschau vergrößern"), stufe < 4));
   z.push_back(punkt("kleiner", "vorschau_kleiner", trSpaeter("Vorschau verkleinern"), stufe > 0));
@@ -121,6 +121,7 @@ Aufgabe<> ausfuehren(EditorPtr e, int seite, std::string id) {
   if (id == "bereich_drehen") return b->bereich(BereichsAktion::drehen, seite);
   if (id == "auswaehlen") return b->bereich(BereichsAktion::auswaehlen, seite);
   if (id == "neues_dokument") return b->alsNeuesDokument(eine);
+  if (id == "neuer_stempel") return stempelAusSeite(e, seite);
   if (id == "seite_eigenschaften") return b->eigenschaften(seite);
   if (id.starts_with("auswahl_")) return suche->nachInhaltMarkieren(id.substr(8));
   return [](EditorPtr e, int seite, std::string id) -> Aufgabe<> {

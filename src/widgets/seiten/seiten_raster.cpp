@@ -77,7 +77,9 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
   }
 
   Knoten bauen() override {
-    if (i() >= static_cast<int>(e().anzeige->seiten().size())) return Abstand();
+    // While a command is at work, the pages and their pictures may differ for a moment.
+    if (i() >= std::min(static_cast<int>(e().anzeige->seiten().size()), e().bearbeitung->seitenzahl()))
+      return Abstand();
     const std::string nummer = seitenNummerText(i(), e().eintrag(i())->beschriftung);
     const bool markiert = e().ansicht.gewaehlteSeiten.count(i());
     const int breite = ein().breite, hoehe = static_cast<int>(std::lround(breite / VERHAELTNIS));
@@ -135,7 +137,9 @@ class SeitenRaster : public ZustandMit<EditorPtr> {
     const int n = std::max(1, (platz + ABSTAND + hoechstens + ABSTAND - 1) / (hoechstens + ABSTAND));
     const int kachel = (platz - (n - 1) * ABSTAND) / n;
     const double hoehe = std::lround(kachel / VERHAELTNIS) + ABSTAND;
-    const auto gezogen = [this](int i) { return _gezogen && e().eintrag(i)->kennung == _gezogen; };
+    const auto gezogen = [this](int i) {
+      return _gezogen && i < e().bearbeitung->seitenzahl() && e().eintrag(i)->kennung == _gezogen;
+    };
     const auto bauer = [this, n, kachel, anzahl, gezogen](int zeile) {
       Kinder k;
       for (int i = zeile * n; i < std::min(anzahl, (zeile + 1) * n); ++i)

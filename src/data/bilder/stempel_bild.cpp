@@ -1,0 +1,46 @@
+#include "data/bilder/stempel_bild.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/bilder/bild_sicher.h"
+#include "data/bilder/png.h"
+
+namespace ostrel {
+namespace {
+
+bool papier(const uint8_t* p) { return p[3] < 16 || (p[0] >= 235 && p[1] >= 235 && p[2] >= 235); }
+
+}  // namespace
+
+std::optional<Bytes> stempelAusPixeln(const Bildpunkte& bild, bool durchsichtig) {
+  int links = bild.breite, oben = bild.hoehe, rechts = -1, unten = -1;
+  for (int y = 0; y < bild.hoehe; ++y) {
+    const uint8_t* p = bild.zeile(y);
+    for (int x = 0; x < bild.breite; ++x, p += 4) {
+      if (papier(p)) continue;
+      links = std::min(links, x), rechts = std::max(rechts, x);
+      oben = std::min(oben, y), unten = y;
+    }
+  }
+  if (rechts < 0) return std::nullopt;
+  const int rand = std::max(2, int(std::lround(0.005 * std::max(bild.breite, bild.hoehe))));
+  links = std::max(0, links - rand), oben = std::max(0, oben - rand);
+  rechts = std::min(bild.breite - 1, rechts + rand), unten = std::min(bild.hoehe - 1, unten + rand);
+  Bildpunkte aus = leeresBild(rechts - links + 1, unten - oben + 1, 4);
+  for (int y = 0; y < aus.hoehe; ++y) {
+    uint8_t* q = aus.zeile(y);
+    std::copy_n(bild.zeile(oben + y) + links * 4, aus.breite * 4, q);
+    for (int x = 0; durchsichtig && x < aus.breite; ++x, q += 4)
+      if (papier(q)) q[3] = 0;
+  }
+  return pngSchreiben(aus);
+}
+
+std::optional<Bytes> stempelPngAusBild(const Bytes& datei) {
+  constexpr int LAENGSTE = 1200;
+  const auto bild = bildSicherDekodieren(datei, LAENGSTE);
+  return bild ? std::optional(pngSchreiben(*bild)) : std::nullopt;
+}
+
+}  // namespace ostrel
