@@ -193,7 +193,7 @@ void Leinwand::seiteMalen(cairo_t* c, const SeitenAnsicht& s, const Blick& b) {
   const Bildwunsch w = wunsch(s, b.teil);
   if (!art().papier) {
     ebenen(&SeitenEbene::malenDarunter);
-  } else if (!_lager->scharf(w)) {
+  } else if (!_lager->scharf(w) || _lager->unmalbar(s.index)) {
     cairo_rectangle(c, 0, 0, s.rechteck.b, s.rechteck.h);
     nehmen(c, art().dunkel ? 0xFF000000 : 0xFFFFFFFF);
     cairo_fill(c);

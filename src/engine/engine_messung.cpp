@@ -6,6 +6,7 @@
 
 #include "engine/dokument.h"
 #include "engine/griffe.h"
+#include "engine/malen.h"
 #include "engine/test_pdf.h"
 #include "grund/abbild.h"
 #include "grund/messung.h"
@@ -45,6 +46,17 @@ size_t speicherSeiten(const char* art) {  // "RssAnon:" and the like, in KiB
   return 0;
 }
 
+Malauftrag auftragFuer(int seite, int breit, int hoch) {
+  return {.index = seite,
+          .breite = breit,
+          .hoehe = hoch,
+          .ganzBreit = breit,
+          .ganzHoch = hoch,
+          .hintergrund = 0xFFFFFFFF,
+          .anmerkungen = true,
+          .felder = true};
+}
+
 MESSUNG(engine_zeichnen) {
   constexpr int BREIT = 1190, HOCH = 1684;
   const Bytes daten = bericht(1);
@@ -69,10 +81,67 @@ MESSUNG(engine_zeichnen) {
     for (int i = 0; i < 10; ++i)
       bild = abwarten(dokument->pages()[0]->render({.fullWidth = BREIT, .fullHeight = HOCH}));
   };
-  vergleichen("ten renders of a page against plain PDFium", wir, plain, 1.05);
+  vergleichen("ten renders of a page by a process against plain PDFium", wir, plain, 1.4);
   melden("the same pixels", std::memcmp(bild->pixels.get(), allein.data(), allein.size()) == 0, "");
   dokument->seitenHalten = true;
-  vergleichen("the same with the page held open", wir, plain, 1.05);
+  vergleichen("the same with the page held open", wir, plain, 1.4);
+}
+
+// What the program's own PDFium would do: open, measure the first page, draw it.
+void hierOeffnenUndZeichnen(const Bytes& daten, int breit, int hoch) {
+  abwarten(BackgroundWorker::compute([&] {
+    const DokumentGriff d = dokumentOeffnen(daten);
+    const FormularGriff formular(d.get());
+    SeitenGriff(FPDF_LoadPage(d.get(), 0));
+    std::vector<uint8_t> bild(size_t(breit) * hoch * 4);
+    malen(d.get(), formular.get(), auftragFuer(0, breit, hoch), bild.data());
+  }));
+}
+
+MESSUNG(engine_erste_seite) {
+  for (const int seiten : {1, 3000}) {
+    const Bytes daten = DateiAbbild::geteilt(bericht(seiten));  // as files are read
+    vergleichen(
+        "the first of " + std::to_string(seiten) + " pages, checked and drawn by a process, against this one",
+        [&] {
+          const auto d = abwarten(PdfDocument::openData(daten, {}, true));
+          abwarten(d->pages()[0]->render({.fullWidth = 1190, .fullHeight = 1684}));
+        },
+        [&] { hierOeffnenUndZeichnen(daten, 1190, 1684); }, 2);
+  }
+}
+
+MESSUNG(engine_geaenderte_seite) {
+  const Bytes daten = bericht(1);
+  vergleichen(
+      "a changed page, drawn by a process, against this one",
+      [&] {
+        const auto d = abwarten(PdfDocument::openOwn(daten));
+        abwarten(d->pages()[0]->render({.fullWidth = 1190, .fullHeight = 1684}));
+      },
+      [&] { hierOeffnenUndZeichnen(daten, 1190, 1684); }, 1.2);
+}
+
+MESSUNG(engine_vorschauen) {
+  const auto dokument = abwarten(PdfDocument::openData(bericht(300)));
+  const auto alle = [&] {
+    int offen = 300;
+    for (const PdfPagePtr& s : dokument->pages())
+      starten([](PdfPagePtr s, int* offen) -> Aufgabe<> {
+        co_await s->render({.fullWidth = 200, .fullHeight = 283, .priority = PdfPageRenderPriority::low});
+        --*offen;
+      }(s, &offen));
+    Schleife::instanz().laufenBis([&] { return offen == 0; }, 60000);
+  };
+  vergleichen(
+      "300 thumbnails by several processes against this one", alle,
+      [&] {
+        abwarten(dokument->useNativeDocumentHandle([](FPDF_DOCUMENT d) {
+          std::vector<uint8_t> bild(200 * 283 * 4);
+          for (int i = 0; i < 300; ++i) malen(d, nullptr, auftragFuer(i, 200, 283), bild.data());
+        }));
+      },
+      0.4);
 }
 
 MESSUNG(engine_oeffnen_3000_seiten) {

@@ -17,11 +17,12 @@ void zeichnerKindEinbinden();
 
 namespace {
 
-constexpr int HOECHSTENS = 4;  // processes; more would lack the cores of what else the program does
+constexpr int HOECHSTENS = 5;  // processes; more would lack the cores of what else the program does
 constexpr auto LEERLAUF = std::chrono::seconds(10);
-constexpr size_t SEITEN_JE_PROZESS = 3;  // that it holds open (malen.cpp)
-constexpr size_t BILDSCHIRM = 8 << 20;   // bytes of a picture that fills one
-constexpr int FREMDE_HOECHSTENS = 20;    // times that somebody ends processes before we give up
+constexpr size_t SEITEN_JE_PROZESS = 3;    // that it holds open (malen.cpp)
+constexpr size_t BILDSCHIRM = 8 << 20;     // bytes of a picture that fills one
+constexpr size_t PRUEFEN_JE_PROZESS = 12;  // pages at a time
+constexpr int FREMDE_HOECHSTENS = 20;      // times that somebody ends processes before we give up
 
 using Arbeit = std::function<void(Zeichenprozess&)>;
 
@@ -199,6 +200,19 @@ auto imProzess(VorlagePtr vorlage, int index, BackgroundWorkerPriority prioritae
                    });
 }
 
+Aufgabe<bool> inEinemProzess(VorlagePtr vorlage, std::vector<int> indizes) {
+  return imProzess(vorlage, indizes.front(), BackgroundWorkerPriority::high, [=](Zeichenprozess& p) {
+    bool alle = true;
+    for (const int i : indizes) {
+      const bool gut =
+          harmlos(versuchen(p, *vorlage, 0, {Zeichenbotschaft::pruefen, {.index = i}, {}, [] { return false; }}));
+      vorlage->merken(i, gut);
+      alle = alle && gut;
+    }
+    return alle;
+  });
+}
+
 uint64_t naechsteKennung() {
   static std::atomic<uint64_t> letzte = 0;
   return ++letzte;
@@ -238,16 +252,19 @@ Aufgabe<bool> Zeichner::pruefen(VorlagePtr vorlage, std::vector<int> indizes) {
     alle = alle && schon.value_or(true);
     return schon || vorlage->eigene;
   });
-  if (indizes.empty() || vorlage->daten.empty()) co_return alle;
-  co_return co_await imProzess(vorlage, indizes.front(), BackgroundWorkerPriority::high, [=](Zeichenprozess& p) {
-    bool gut = alle;
-    for (const int i : indizes) {
-      vorlage->merken(
-          i, harmlos(versuchen(p, *vorlage, 0, {Zeichenbotschaft::pruefen, {.index = i}, {}, [] { return false; }})));
-      gut = gut && *vorlage->bekannt(i);
-    }
-    return gut;
-  });
+  if (vorlage->daten.empty()) co_return alle;
+  // Many are shared out among the processes.
+  std::vector<Signal<bool>> weitere;
+  while (indizes.size() > PRUEFEN_JE_PROZESS) {
+    const std::vector<int> teil(indizes.end() - PRUEFEN_JE_PROZESS, indizes.end());
+    indizes.resize(indizes.size() - teil.size());
+    starten([](VorlagePtr v, std::vector<int> teil, Signal<bool> gut) -> Aufgabe<> {
+      gut.setzen(co_await inEinemProzess(v, teil));
+    }(vorlage, teil, weitere.emplace_back()));
+  }
+  if (!indizes.empty()) alle &= co_await inEinemProzess(vorlage, std::move(indizes));
+  for (const Signal<bool>& gut : weitere) alle &= co_await gut;
+  co_return alle;
 }
 
 void Zeichner::vorbereiten(VorlagePtr vorlage) {

@@ -132,7 +132,8 @@ class Zeichnerei {
   bool pruefen(const Botschaft& b) {
     const FPDF_DOCUMENT d = _offene.at(b.dokument)->dokument.get();
     if (!d) return false;
-    FPDF_GetPageLabel(d, b.auftrag.index, nullptr, 0);
+    if (b.auftrag.index == 0)
+      for (int i = 0, n = FPDF_GetPageCount(d); i < n; ++i) FPDF_GetPageLabel(d, i, nullptr, 0);
     const DokumentGriff neu(FPDF_CreateNewDocument());
     FPDF_ImportPagesByIndex(neu.get(), d, &b.auftrag.index, 1, 0);
     return seiteBereithalten(d, b.auftrag.index);

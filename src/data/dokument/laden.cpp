@@ -1,5 +1,8 @@
 #include "data/dokument/laden.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "data/modell/seitenbeschriftung.h"
 #include "data/pdf_roh/pdf_feldnamen.h"
 #include "data/pdf_roh/pdf_nachtrag_dokument.h"
@@ -33,6 +36,21 @@ bool hatToene(const std::map<int, std::vector<AnmerkungPtr>>& seiten) {
     for (const AnmerkungPtr& a : anmerkungen)
       if (a->art == AnmerkungsArt::ton) return true;
   return false;
+}
+
+// PDFium follows the parents of a page until they end, also when they never do.
+void elternPruefen(const PdfObjekte& roh) {
+  std::unordered_set<int> enden;
+  for (const PdfSeite& seite : roh.seiten()) {
+    std::vector<int> weg;
+    for (int n = seite.dict["/Parent"].verweis(); n != 0 && !enden.contains(n);
+         n = roh.objekt(n)["/Parent"].verweis()) {
+      if (std::ranges::find(weg, n) != weg.end())
+        throw PdfException("The page tree goes round in circles.", FPDF_ERR_FORMAT);
+      weg.push_back(n);
+    }
+    enden.insert(weg.begin(), weg.end());
+  }
 }
 
 std::vector<PdfSeitenkasten> seitenkaesten(const PdfObjekte& roh) {
@@ -85,6 +103,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
 
   satz.rohdaten = co_await rohdatenLesenAsync(daten, satz.kennwort.value_or(""));
   merken("Rohleser fertig");
+  if (satz.rohdaten.datei) elternPruefen(*satz.rohdaten.datei);
   if (satz.rohdaten.datei) co_await satz.dokument->kaestenVorgeben(seitenkaesten(*satz.rohdaten.datei));
   co_await satz.dokument->loadPagesProgressively();  // what is left
   merken("Seiten geladen");

@@ -9,6 +9,7 @@
 #include "engine/dokument.h"
 #include "engine/griffe.h"
 #include "engine/malen.h"
+#include "engine/zeichner.h"
 
 namespace ostrel {
 namespace {
@@ -145,6 +146,12 @@ Aufgabe<GeleseneAnmerkungen> anmerkungenEinlesen(std::shared_ptr<PdfDocument> do
                                                  std::shared_ptr<const PdfDatei> datei) {
   const auto lesung = std::make_shared<Lesung>(
       co_await imHintergrund([nutzung = dokument->use(), datei] { return lesen(dateiVon(*nutzung, datei)); }));
+  if (const auto vorlage = dokument->use()->native->vorlage) {
+    std::vector<int> seiten;  // that PDFium will load
+    for (const Seitenlesung& s : *lesung)
+      if (!s.eigene.empty() || !s.notizen.empty()) seiten.push_back(s.index);
+    co_await Zeichner::pruefen(vorlage, std::move(seiten));
+  }
   for (size_t ab = 0; ab < lesung->size();) {
     ab = co_await BackgroundWorker::compute(
         [nutzung = dokument->use(), lesung, ab] { return portionEntfernen(*nutzung, *lesung, ab); });
