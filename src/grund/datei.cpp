@@ -1,8 +1,10 @@
 #include "grund/datei.h"
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <glib.h>
 #include <limits.h>
+#include <sys/file.h>
 #include <sys/random.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -34,7 +36,7 @@ void schritt(std::string_view name, const std::string& pfad) {
 class Griff {
  public:
   explicit Griff(int fd) : _fd(fd) {}
-  Griff(const Griff&) = delete;
+  Griff(Griff&& g) noexcept : _fd(std::exchange(g._fd, -1)) {}
   ~Griff() {
     if (_fd >= 0) close(_fd);
   }
@@ -136,10 +138,38 @@ mode_t besitzerBehalten(int fd, const struct stat& alt) {
   return (rechte & 0707) | (rechte & (rechte & 07) << 3);
 }
 
-// `alt`: the file to be replaced, if there is one.
-void neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct stat* alt) {
-  Griff fd(open(neu.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
+constexpr std::string_view VORLAEUFIG = ".ostrel-tmp";
+
+// Files that are being written are locked, so that one which nobody holds is what a killed save has left.
+void resteEntfernen(const std::string& ordner) {
+  DIR* const liste = opendir(ordner.empty() ? "." : ordner.c_str());
+  if (!liste) return;
+  while (const dirent* eintrag = readdir(liste)) {
+    if (!std::string_view(eintrag->d_name).ends_with(VORLAEUFIG)) continue;
+    const Griff fd(openat(dirfd(liste), eintrag->d_name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    struct stat st;
+    if (fd >= 0 && fstat(fd, &st) == 0 && S_ISREG(st.st_mode) && flock(fd, LOCK_EX | LOCK_NB) == 0)
+      unlinkat(dirfd(liste), eintrag->d_name, 0);
+  }
+  closedir(liste);
+}
+
+// A new file of ours; somebody who cleans up may have taken it away before it was locked.
+int vorlaeufigeDatei(const std::string& pfad) {
+  for (int versuche = 10;; --versuche) {
+    const int fd = open(pfad.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
+    struct stat st;
+    if (fd < 0 || (flock(fd, LOCK_EX | LOCK_NB) != 0 && errno != EWOULDBLOCK) || versuche == 0) return fd;
+    if (fstat(fd, &st) != 0 || st.st_nlink > 0) return fd;
+    close(fd);
+  }
+}
+
+// `alt`: the file to be replaced, if there is one. Answers what keeps the new one locked.
+Griff neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct stat* alt) {
+  Griff fd(vorlaeufigeDatei(neu));
   if (fd < 0) fehler(neu);
+  Griff sperre(dup(fd));
   schritt("schreiben", neu);
   allesSchreiben(fd, inhalt, neu);
   schritt("rechte", neu);
@@ -148,6 +178,7 @@ void neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct stat
   schritt("sichern", neu);
   if (fsync(fd) != 0 && !unbekannt(errno)) fehler(neu);
   if (fd.schliessen() != 0) fehler(neu);
+  return sperre;
 }
 
 }  // namespace
@@ -177,6 +208,12 @@ bool dateiDa(const std::string& pfad) {
   return stat(pfad.c_str(), &st) == 0 && S_ISREG(st.st_mode);
 }
 
+bool schreibgeschuetzt(const std::string& pfad) {
+  struct stat st;
+  if (stat(pfad.c_str(), &st) != 0) return false;
+  return (st.st_mode & 0222) == 0 || (access(pfad.c_str(), W_OK) != 0 && (errno == EACCES || errno == EROFS));
+}
+
 bool selbeDatei(const std::string& a, const std::string& b) {
   if (a == b) return true;
   struct stat sa, sb;
@@ -189,9 +226,12 @@ void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt) {
   const bool da = stat(ziel.c_str(), &alt) == 0;
   if (da && !S_ISREG(alt.st_mode)) fehler(pfad, S_ISDIR(alt.st_mode) ? EISDIR : EINVAL);
 
-  const std::string neu = daneben(ziel, "." + zufallsTeil() + ".ostrel-tmp");
+  if (da && schreibgeschuetzt(ziel)) fehler(pfad, EACCES);
+
+  resteEntfernen(ordnerTeil(ziel));
+  const std::string neu = daneben(ziel, "." + zufallsTeil() + std::string(VORLAEUFIG));
   try {
-    neuSchreiben(neu, inhalt, da ? &alt : nullptr);
+    const Griff sperre = neuSchreiben(neu, inhalt, da ? &alt : nullptr);
     try {
       umbenennen("umbenennen", neu, ziel);
     } catch (const DateiFehler&) {

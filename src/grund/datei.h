@@ -15,6 +15,7 @@ namespace ostrel {
 
 Bytes dateiLesen(const std::string& pfad, size_t hoechstens = size_t{1} << 32);
 bool dateiDa(const std::string& pfad);                        // links followed
+bool schreibgeschuetzt(const std::string& pfad);              // it must not be replaced, even where that would go
 bool selbeDatei(const std::string& a, const std::string& b);  // the same file on disk, by whatever names
 
 // Replaces the content through a temporary file in the same folder; the mode stays, a link stays a link.

@@ -80,17 +80,34 @@ TEST_F(Datei, WhereRenamingOverAFileFailsTheOldOneStepsAside) {
 }
 
 TEST_F(Datei, KeepsModeAndLinks) {
-  const std::string echt = schreiben("echt.pdf", "alt", 0440);
+  const std::string echt = schreiben("echt.pdf", "alt", 0640);
   fs::create_directory(ordner / "links");
   fs::create_symlink("../echt.pdf", ordner / "links/a.pdf");
   fs::create_symlink("a.pdf", ordner / "links/b.pdf");
   dateiSicherErsetzen(pfad("links/b.pdf"), Bytes(std::string("neu")));
   EXPECT_EQ(lesen(echt), "neu");
-  EXPECT_EQ(rechte(echt), 0440u);
+  EXPECT_EQ(rechte(echt), 0640u);
   EXPECT_TRUE(fs::is_symlink(ordner / "links/a.pdf"));
   EXPECT_TRUE(fs::is_symlink(ordner / "links/b.pdf"));
   EXPECT_TRUE(selbeDatei(echt, pfad("links/b.pdf")));
   EXPECT_FALSE(selbeDatei(echt, pfad("ECHT.pdf")));
+}
+
+TEST_F(Datei, ReadOnlyFilesStayAndLeftoversGo) {
+  const std::string ziel = schreiben("a.pdf", "alt", 0444);
+  EXPECT_THROW(dateiSicherErsetzen(ziel, Bytes(std::string("neu"))), DateiFehler);
+  EXPECT_EQ(lesen(ziel), "alt");
+
+  schreiben("b.pdf.1x2y.ostrel-tmp", "half written by a process that was killed");
+  dateiStoerung = [&](std::string_view s) {  // another save meanwhile takes nothing away that is still needed
+    if (s != "umbenennen") return 0;
+    dateiStoerung = nullptr;
+    dateiSicherErsetzen(pfad("c.pdf"), Bytes(std::string("c")));
+    return 0;
+  };
+  dateiSicherErsetzen(pfad("d.pdf"), Bytes(std::string("d")));
+  EXPECT_EQ(lesen(pfad("d.pdf")), "d");
+  EXPECT_EQ(anzahl(), 3u);
 }
 
 TEST_F(Datei, NewFilesLongNamesAndFolders) {

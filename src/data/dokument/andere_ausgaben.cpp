@@ -76,9 +76,10 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
         tr("Keine Systemschrift zum Einbetten gefunden, eigene Texte nutzen Helvetica (nicht eingebettet)."));
   const Metadaten angaben = metadaten;
   Bytes pdf = co_await schreiben(_eintraege, {.schrift = schrift});
-  const FlachErgebnis flach = co_await flachUndPruefen(std::move(pdf), std::nullopt);
-  if (!flach.nichtEingebettet.empty())
-    aus.hinweise.push_back(
+  FlachErgebnis flach = co_await flachUndPruefen(std::move(pdf), std::nullopt);
+  if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
+  if (!flach.nichtEingebettet.empty())  // it must not say that it is what it is not
+    throw ZustandFehler(
         tr("Nicht eingebettete Schriften im Original: {0}. Für volle PDF/A-Konformität das Original mit "
            "eingebetteten Schriften erzeugen.",
            {verbunden({flach.nichtEingebettet.begin(), flach.nichtEingebettet.end()}, ", ")}));

@@ -77,7 +77,7 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(std::ve
   auto b = co_await oeffnen(dateien[0].daten, std::move(name));
   for (size_t i = 1; i < dateien.size(); ++i) co_await b->einfuegen(dateien[i].daten, dateien[i].name);
   b->_rueckgaengig.clear();
-  b->alsGespeichertMerken();
+  b->_gespeichert = {};  // it is nowhere yet
   co_return b;
 }
 

@@ -190,6 +190,14 @@ MESSUNG(dokument_speicher_beim_speichern) {
     const double spitze = spitzeMb([&] { abwarten(dateiUeberschreiben(pfad, abwarten(b->speichern()))); });
     messung::melden(wie, (spitze - vorher) / groesse, "");
   }
+  const auto c = abwarten(PdfBearbeitung::oeffnen(abwarten(DateiAbbild::lesen(pfad)), "scan.pdf", pfad));
+  c->anmerkungHinzufuegen(0, testRechteck());
+  const Bytes datei = abwarten(DateiAbbild::lesen(pfad));
+  const std::string ziel = std::string(ordner) + "/kopie.pdf";
+  messung::vergleichen(
+      "one comment in it, saved, against copying the file (at most 2)",
+      [&] { abwarten(dateiUeberschreiben(ziel, abwarten(c->speichern()))); },
+      [&] { abwarten(dateiUeberschreiben(ziel, datei)); }, 2, 5);
   std::filesystem::remove_all(ordner);
 }
 

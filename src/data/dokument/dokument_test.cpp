@@ -45,6 +45,21 @@ TEST(Dokument, GruppeIstEinSchrittUndMisslingtGanz) {
   EXPECT_TRUE(b->kannWiederholen());
 }
 
+TEST(Dokument, EigeneAenderungenUeberlebenEineMisslungeneGruppe) {
+  const auto b = geoeffnet(textSeiten(2));
+  const AnmerkungPtr notiz = testRechteck();
+  EXPECT_THROW(abwarten(b->schritt([&]() -> Aufgabe<> {
+                 co_await b->seitenNormalisieren(500, 700);
+                 b->anmerkungHinzufuegen(1, notiz);  // as the user does it while the group waits
+                 throw ZustandFehler("voll");
+               })),
+               ZustandFehler);
+  EXPECT_EQ(b->seiten()[0]->width(), 612);
+  EXPECT_EQ(b->eintraege()[1]->anmerkungen, std::vector{notiz});
+  b->rueckgaengig();
+  EXPECT_FALSE(b->kannRueckgaengig());
+}
+
 TEST(Dokument, FuenfzigSchritteAuchNachMisslungenen) {
   const auto b = geoeffnet(textSeiten(2));
   for (int i = 0; i < 51; ++i) b->drehen({0});

@@ -7,6 +7,7 @@
 #include "data/pdf_roh/pdf_feldnamen.h"
 #include "data/pdf_roh/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/pdf_ton.h"
+#include "data/pdf_roh/seitenbaum.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
@@ -69,6 +70,23 @@ std::vector<T> herausgenommen(std::map<int, std::vector<T>>& seiten, int i) {
   return hier == seiten.end() ? std::vector<T>() : std::move(hier->second);
 }
 
+// Where the engine believes a wrong count, it gets the same file with the right one.
+Aufgabe<bool> seitenBerichtigen(LadeSatz& satz) {
+  const std::string kennwort = satz.kennwort.value_or("");
+  const Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei] {
+    PdfRoh roh(datei);
+    seitenbaumErneuern(roh);
+    return roh.nachtragen();
+  });
+  const auto frage = [kennwort]() -> Aufgabe<std::optional<std::string>> { co_return kennwort; };
+  const auto dokument = co_await PdfDocument::openData(daten, frage, true);
+  Rohdaten rohdaten = co_await rohdatenLesenAsync(daten, kennwort);
+  const bool gut = rohdaten.seiten == int(dokument->pages().size());
+  if (gut) satz.rohdaten = std::move(rohdaten);
+  co_await (gut ? std::exchange(satz.dokument, dokument) : dokument)->dispose();
+  co_return gut;
+}
+
 }  // namespace
 
 Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProvider passwort,
@@ -102,6 +120,9 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   merken("PDFium geöffnet");
 
   satz.rohdaten = co_await rohdatenLesenAsync(daten, satz.kennwort.value_or(""));
+  if (satz.rohdaten.seiten > 0 && satz.rohdaten.seiten != int(satz.dokument->pages().size()) &&
+      co_await seitenBerichtigen(satz))
+    daten = satz.rohdaten.datei->bytes();
   merken("Rohleser fertig");
   if (satz.rohdaten.datei) elternPruefen(*satz.rohdaten.datei);
   if (satz.rohdaten.datei) co_await satz.dokument->kaestenVorgeben(seitenkaesten(*satz.rohdaten.datei));

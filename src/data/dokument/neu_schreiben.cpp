@@ -112,6 +112,7 @@ void PdfBearbeitung::einsetzen(const SeitenListe& alte, const SeitenListe& gesch
       if (u.nachher) u.nachher(int(c), d);
     });
     ersatz[alte[woher[c]]].push_back(neu);
+    if (_imSchritt) _imSchrittErsetzt[neu] = alte[woher[c]];
     getauscht.push_back({alt.seite, neu->seite});
     if (const auto g = o.groesse.find(int(c)); g != o.groesse.end())
       std::tie(getauscht.back().faktor, getauscht.back().dy) = std::pair(g->second.faktor, g->second.dy);

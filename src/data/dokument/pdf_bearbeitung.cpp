@@ -37,7 +37,7 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, st
   b->_eintraege = std::make_shared<const SeitenListe>(std::move(satz.eintraege));
   b->_ebenen = b->_gelesen.ebenen = std::move(satz.rohdaten.ebenen);
   b->_lesehilfe = std::move(satz.rohdaten.lesehilfe);
-  b->_skripte = std::move(satz.rohdaten.skripte.js);
+  b->_skripte = b->_gelesen.skripte = std::move(satz.rohdaten.skripte.js);
   b->_rechenfolge = std::move(satz.rohdaten.skripte.rechenfolge);
   b->_anhaenge = b->_gelesen.anhaenge = std::move(satz.anhaenge);
   const auto& bits = satz.dokument->permissions();
@@ -152,10 +152,11 @@ SeitenStand PdfBearbeitung::festhalten() {
   return _eintraege;
 }
 
-// A failed group must leave nothing half done: the pages of its beginning come back, and its undo step goes.
+// A failed group must leave nothing half done: its pages are again as they were at its beginning. What the user has
+// edited beside it stays, as one undo step.
 void PdfBearbeitung::schrittSofort(const std::function<void()>& aktion) {
   if (_imSchritt) return aktion();
-  SchrittWache wache(*this);
+  SchrittWache wache(*this, true);
   aktion();
   wache.gelungen = true;
 }
@@ -165,23 +166,32 @@ Aufgabe<> PdfBearbeitung::schritt(std::function<Aufgabe<>()> aktion) {
     co_await aktion();
     co_return;
   }
-  SchrittWache wache(*this);
+  SchrittWache wache(*this, false);
   co_await aktion();
   wache.gelungen = true;
 }
 
-PdfBearbeitung::SchrittWache::SchrittWache(PdfBearbeitung& b)
-    : b(b), vorher(b._eintraege), rueckgaengig(b._rueckgaengig), wiederholen(b._wiederholen) {
+PdfBearbeitung::SchrittWache::SchrittWache(PdfBearbeitung& b, bool sofort)
+    : b(b), vorher(b._eintraege), rueckgaengig(b._rueckgaengig), wiederholen(b._wiederholen), sofort(sofort) {
   b._imSchritt = true;
   b._schrittGesichert = false;
 }
 
 PdfBearbeitung::SchrittWache::~SchrittWache() {
   if (!gelungen && b._schrittGesichert) {
-    b._eintraege = vorher;
-    b._rueckgaengig = rueckgaengig;
-    b._wiederholen = wiederholen;
+    SeitenListe liste = *b._eintraege;
+    for (SeitenEintragPtr& e : liste)
+      for (auto alt = b._imSchrittErsetzt.find(e); alt != b._imSchrittErsetzt.end(); alt = b._imSchrittErsetzt.find(e))
+        e = alt->second;
+    if (sofort || liste == *vorher) {
+      b._eintraege = vorher;
+      b._rueckgaengig = rueckgaengig;
+      b._wiederholen = wiederholen;
+    } else {
+      b._eintraege = std::make_shared<const SeitenListe>(std::move(liste));
+    }
   }
+  b._imSchrittErsetzt.clear();
   b._imSchritt = false;
   b._schrittGesichert = false;
 }

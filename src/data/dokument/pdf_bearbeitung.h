@@ -82,7 +82,6 @@ struct PdfAErgebnis {
 struct LadeSatz;
 struct RohAuftrag;
 struct Fortschreibung;
-struct LesezeichenEintrag;
 
 class PdfDatei;
 class PdfSchutz;
@@ -168,6 +167,9 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // is a new one. What was signed is another file then: open it anew, for this document knows nothing of the signature.
   Aufgabe<Bytes> speichern(bool mitAnmerkungen = true, bool mitSchutz = true,
                            std::function<void(std::string)> hinweis = {});
+  // The signatures in the opened file that the present changes would make invalid, by whom they are: something has to
+  // vanish from the file.
+  std::vector<std::string> gebrocheneSignaturen();
   Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
   Aufgabe<PdfAErgebnis> speichernAlsPdfA();
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
@@ -317,12 +319,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages
 
   struct SchrittWache {  // as long as a group of edits runs
-    explicit SchrittWache(PdfBearbeitung& b);
+    SchrittWache(PdfBearbeitung& b, bool sofort);
     ~SchrittWache();
     PdfBearbeitung& b;
     const SeitenStand vorher;
     const std::deque<SeitenStand> rueckgaengig;
     const std::vector<SeitenStand> wiederholen;
+    const bool sofort;  // nobody else can edit meanwhile
     bool gelungen = false;
   };
 
@@ -355,11 +358,16 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
                          std::function<void(std::string)> hinweis);
   std::shared_ptr<const PdfSchutz> neuerSchutz() const;  // for the files that are written
   // The opened file with the changes in it (fortschreiben.cpp).
-  bool fortschreibbar(const SeitenListe& seiten) const;
+  bool fortschreibbar() const { return !_quellen.empty() && _quellDaten.at(_quellen.front()).fortschreibbar; }
   Aufgabe<Bytes> fortschreiben(SeitenStand stand, bool mitSchutz, std::function<void(std::string)> hinweis);
-  std::optional<std::vector<LesezeichenEintrag>> geaenderteLesezeichen(const SeitenListe& seiten) const;
-  void felderPlanen(const SeitenListe& seiten, Fortschreibung& f) const;
-  void anhaengePlanen(Fortschreibung& f) const;
+  SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, bool mitSchutz, SeitenListe& neuerInhalt);
+  void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
+  SeitenListe seitenPlanen(Fortschreibung& f, const SeitenListe& seiten, SeitenListe& neuerInhalt);
+  void felderPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
+  void angabenPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
+  void lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
+  Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
+                                     std::function<void(std::string)> hinweis);
   void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
   RohAuftrag rohAuftrag(const SeitenListe& seiten, const SchreibOptionen& optionen, bool formular) const;
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
@@ -368,7 +376,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::deque<SeitenStand> _rueckgaengig;
   std::vector<SeitenStand> _wiederholen;
   bool _imSchritt = false;
-  bool _schrittGesichert = false;  // the running group has its undo step
+  bool _schrittGesichert = false;                                  // the running group has its undo step
+  std::map<SeitenEintragPtr, SeitenEintragPtr> _imSchrittErsetzt;  // pages that it wrote anew, and what they were
   std::vector<std::shared_ptr<PdfDocument>> _quellen;
   std::map<std::shared_ptr<PdfDocument>, Quelle> _quellDaten;
   std::set<std::shared_ptr<PdfDocument>> _freigabeKandidaten;
@@ -379,6 +388,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
     Ebenen ebenen{};
     std::optional<std::vector<Lesezeichen>> lesezeichen{};
     std::vector<AnhangPtr> anhaenge{};
+    std::map<std::string, std::string> skripte{};
   };
   Gelesenes _gelesen;
   Ebenen _ebenen;

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -17,6 +18,8 @@ struct SchreibOptionen {
   bool mitAnhaengen = false;
   bool alsDatei = false;     // the user keeps it: as small as the opened file was
   bool ausDokument = false;  // pages that come back into the document: they keep their numbers in texts and messages
+  bool fuerDatei = false;    // pages that go on into the saved file: own links find their targets there
+  std::set<int> ohneTags{};  // pages that have theirs already
   std::map<int, std::vector<ObjektAenderung>> objekte{};
   std::map<int, PdfRechteck> zuschnitt{};
   std::map<int, SeitenGroesse> groesse{};

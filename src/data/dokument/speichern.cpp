@@ -37,6 +37,7 @@ struct RohAuftrag {
   std::optional<AcroFormAuftrag> formular;
   FormularSkripte skripte;
   bool mitDokument = false;
+  bool fuerDatei = false;  // see SchreibOptionen
   SeitenHerkuenfte herkunft;
   PdfQuellen quellen;
   SeitenKennungen kennungen;
@@ -85,7 +86,7 @@ void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string
     if (!a.skripte.empty()) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, a.skripte); });
     d.lauf(trSpaeter("Beschreibungen der Anhänge"), [&] { anhangTexteSchreiben(roh); });
     d.lauf(trSpaeter("Lesezeichen"), [&] { lesezeichenSchreiben(roh, a.lesezeichen); });
-    d.lauf(trSpaeter("Ziele von Links"), [&] { linkZieleSchreiben(roh); });
+    if (!a.fuerDatei) d.lauf(trSpaeter("Ziele von Links"), [&] { linkZieleSchreiben(roh); });
     d.lauf(trSpaeter("Antworten auf Kommentare"), [&] { antwortenVerknuepfen(roh); });
     d.lauf(trSpaeter("Linien"), [&] { linienSchreiben(roh); });
     d.lauf(trSpaeter("Linienstile"), [&] { stilSchreiben(roh); });
@@ -113,50 +114,6 @@ void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string
   for (const Ebene& e : a.ebenen) namen.push_back(e.name);
   d.lauf(trSpaeter("Ebenen der Kommentare"), [&] { ebenenZuordnen(roh, namen); });
   d.lauf(trSpaeter("Ebenen"), [&] { ebenenSchreiben(roh, a.ebenen); });
-}
-
-template <class T>
-std::map<int, std::vector<T>> jeSeite(const SeitenListe& seiten, const std::vector<T> SeitenDaten::*liste) {
-  std::map<int, std::vector<T>> aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    if (const auto& hier = (*seiten[i]).*liste; !hier.empty()) aus[int(i)] = hier;
-  return aus;
-}
-
-// The numbers of these pages in the document, from 1; parts of a page that is being divided share its number.
-std::vector<int> nummernIn(const SeitenListe& dokument, const SeitenListe& seiten) {
-  std::map<int64_t, int> orte;
-  for (size_t i = 0; i < dokument.size(); ++i) orte[dokument[i]->kennung] = int(i) + 1;
-  std::vector<int> aus;
-  for (const SeitenEintragPtr& e : seiten) {
-    const auto ort = orte.find(e->kennung);
-    aus.push_back(ort != orte.end() ? ort->second : aus.empty() ? 1 : aus.back());
-  }
-  return aus;
-}
-
-InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokument, const SchreibOptionen& o,
-                            const std::string& name) {
-  InhaltAuftrag a;
-  a.nummern = nummernIn(dokument, seiten);
-  a.objekte = o.objekte;
-  a.seitenTexte = jeSeite(seiten, &SeitenDaten::seitenTexte);
-  a.texte = jeSeite(seiten, &SeitenDaten::texte);
-  for (size_t i = 0; i < seiten.size(); ++i) {
-    for (const SeitenZusatz& z : seiten[i]->zusaetze)
-      a.zusaetze[int(i)].emplace_back(z, z.fuerSeite(name, a.nummern[i], int(dokument.size())));
-    if (seiten[i]->ocr && !seiten[i]->ocr->empty()) a.ocr[int(i)] = *seiten[i]->ocr;
-  }
-  a.ueberlagerung = o.ueberlagerung;
-  a.graustufen = o.graustufen;
-  a.einfaerben = o.einfaerben;
-  if (o.schriftErgebnis) a.schriften = o.schriften;
-  a.optimieren = o.optimieren;
-  a.alsBildDpi = o.alsBildDpi;
-  a.schwaerzung = o.schwaerzung;
-  a.schwaerzStil = o.schwaerzStil.value_or(SchwaerzStil());
-  a.schrift = o.schrift;
-  return a;
 }
 
 void ergebnisMelden(const InhaltErgebnis& e, const SchreibOptionen& o) {
@@ -201,8 +158,7 @@ Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
 
 Aufgabe<Bytes> PdfBearbeitung::sichern(SeitenStand eintraege, bool mitAnmerkungen, bool mitSchutz,
                                        std::function<void(std::string)> hinweis) {
-  if (mitAnmerkungen && fortschreibbar(*eintraege))
-    return fortschreiben(std::move(eintraege), mitSchutz, std::move(hinweis));
+  if (mitAnmerkungen && fortschreibbar()) return fortschreiben(std::move(eintraege), mitSchutz, std::move(hinweis));
   return schreiben(std::move(eintraege),
                    {.mitAnmerkungen = mitAnmerkungen,
                     .mitAnhaengen = mitAnmerkungen,
@@ -260,6 +216,8 @@ RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOp
   }
   roh.skripte = {_skripte, rechenfolge()};
   roh.mitDokument = o.mitAnmerkungen;
+  roh.fuerDatei = o.fuerDatei;
+  roh.ohneTags.insert(o.ohneTags.begin(), o.ohneTags.end());
   roh.kuerzen = o.mitAnmerkungen && (!o.schwaerzung.empty() || std::ranges::any_of(benutzte, [](const auto& b) {
                   return b.first && b.second.size() < b.first->pages().size();
                 }));
@@ -320,7 +278,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
   const InhaltAuftrag inhalt = inhaltAuftrag(seiten, o.ausDokument ? eintraege() : seiten, o, name);
   RohAuftrag roh = rohAuftrag(seiten, o, formular);
   roh.toene = std::move(toene);
-  if (o.mitAnmerkungen) roh.lesezeichen = lesezeichenFuer(co_await lesezeichen(), seiten);
+  if (o.mitAnmerkungen && !o.fuerDatei) roh.lesezeichen = lesezeichenFuer(co_await lesezeichen(), seiten);
 
   // PDFium puts the pages together.
   std::shared_ptr<PdfDocument> neu = co_await PdfDocument::createNew();

@@ -56,4 +56,44 @@ FeldWerte fuellWerte(const SeitenListe& seiten) {
   return werte;
 }
 
+namespace {
+
+// The numbers of these pages in the document, from 1; parts of a page that is being divided share its number.
+std::vector<int> nummernIn(const SeitenListe& dokument, const SeitenListe& seiten) {
+  std::map<int64_t, int> orte;
+  for (size_t i = 0; i < dokument.size(); ++i) orte[dokument[i]->kennung] = int(i) + 1;
+  std::vector<int> aus;
+  for (const SeitenEintragPtr& e : seiten) {
+    const auto ort = orte.find(e->kennung);
+    aus.push_back(ort != orte.end() ? ort->second : aus.empty() ? 1 : aus.back());
+  }
+  return aus;
+}
+
+}  // namespace
+
+InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokument, const SchreibOptionen& o,
+                            const std::string& name) {
+  InhaltAuftrag a;
+  a.nummern = nummernIn(dokument, seiten);
+  a.objekte = o.objekte;
+  a.seitenTexte = jeSeite(seiten, &SeitenDaten::seitenTexte);
+  a.texte = jeSeite(seiten, &SeitenDaten::texte);
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    for (const SeitenZusatz& z : seiten[i]->zusaetze)
+      a.zusaetze[int(i)].emplace_back(z, z.fuerSeite(name, a.nummern[i], int(dokument.size())));
+    if (seiten[i]->ocr && !seiten[i]->ocr->empty()) a.ocr[int(i)] = *seiten[i]->ocr;
+  }
+  a.ueberlagerung = o.ueberlagerung;
+  a.graustufen = o.graustufen;
+  a.einfaerben = o.einfaerben;
+  if (o.schriftErgebnis) a.schriften = o.schriften;
+  a.optimieren = o.optimieren;
+  a.alsBildDpi = o.alsBildDpi;
+  a.schwaerzung = o.schwaerzung;
+  a.schwaerzStil = o.schwaerzStil.value_or(SchwaerzStil());
+  a.schrift = o.schrift;
+  return a;
+}
+
 }  // namespace ostrel

@@ -1,13 +1,16 @@
 // What both ways of saving need: a new file out of pages (speichern.cpp), and the opened file with its changes
 // (fortschreiben.cpp).
 #pragma once
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "data/dokument/schreib_optionen.h"
 #include "data/dokument/seiten_eintrag.h"
 #include "data/modell/feld_werte.h"
 #include "data/pdf_roh/pdf_nachtrag_acroform.h"
+#include "data/seiteninhalt/seiten_inhalt.h"
 
 namespace ostrel {
 
@@ -34,5 +37,18 @@ struct Durchgaenge {
 AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen);
 // The texts that PDFium fills in, by the names that the fields have in the new file.
 FeldWerte fuellWerte(const SeitenListe& seiten);
+
+// By index in the list; pages that have none are missing.
+template <class T>
+std::map<int, std::vector<T>> jeSeite(const SeitenListe& seiten, const std::vector<T> SeitenDaten::*liste) {
+  std::map<int, std::vector<T>> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (const auto& hier = (*seiten[i]).*liste; !hier.empty()) aus[int(i)] = hier;
+  return aus;
+}
+
+// What changes in the content of these pages. `dokument`: those among which they count.
+InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokument, const SchreibOptionen& o,
+                            const std::string& name);
 
 }  // namespace ostrel

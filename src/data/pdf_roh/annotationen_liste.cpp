@@ -56,7 +56,8 @@ void annotationenEntfernen(PdfRoh& roh, int seite, std::set<int> stellen) {
   });
 }
 
-void annotationenUebernehmen(PdfRoh& roh, const PdfDatei& blaetter, const std::vector<int>& seiten) {
+void annotationenUebernehmen(PdfRoh& roh, const PdfDatei& blaetter, const std::vector<int>& seiten,
+                             const std::function<bool(int, const PdfWert&)>& welche) {
   const std::vector<int> dort = blaetter.seitenNummern();
   if (dort.size() < seiten.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
   PdfUebertrag kopien(roh, blaetter);
@@ -65,6 +66,7 @@ void annotationenUebernehmen(PdfRoh& roh, const PdfDatei& blaetter, const std::v
     kopien.zuordnen(dort[i], seiten[i]);
     const PdfWert liste = blaetter.array(blaetter.objekt(dort[i])["/Annots"]);
     for (const PdfWert& a : liste.liste()) {
+      if (welche && !welche(static_cast<int>(i), a)) continue;
       neue[i].emplace_back(blaetter.aufloesen(a), roh.neu());
       if (a.istVerweis()) kopien.zuordnen(a.verweis(), neue[i].back().second);
     }

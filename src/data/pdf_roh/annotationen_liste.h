@@ -1,5 +1,6 @@
 // The annotations that pages of a file list: taking some away, and bringing in new ones from other files.
 #pragma once
+#include <functional>
 #include <set>
 #include <vector>
 
@@ -13,6 +14,8 @@ void annotationenEntfernen(PdfRoh& roh, int seite, std::set<int> stellen);
 std::set<int> mitAntworten(const PdfRoh& roh, int seite, std::set<int> stellen);
 
 // Brings over what stands on the pages of `blaetter`: that of its i-th page comes to the end of page `seiten[i]`.
-void annotationenUebernehmen(PdfRoh& roh, const PdfDatei& blaetter, const std::vector<int>& seiten);
+// `welche`: only those for which it answers true, by the page's index and the annotation.
+void annotationenUebernehmen(PdfRoh& roh, const PdfDatei& blaetter, const std::vector<int>& seiten,
+                             const std::function<bool(int, const PdfWert&)>& welche = {});
 
 }  // namespace ostrel

@@ -297,12 +297,22 @@ bool PdfDatei::Kern::stromTabelleLesen(PdfParser& p, PdfWert& trailerHier) {
   return true;
 }
 
+// Some files keep parts of the encryption dictionary in objects of their own.
+static PdfWert ohneVerweise(const PdfObjekte& roh, const PdfWert& wert, int tiefe = 0) {
+  constexpr int tiefste = 4;
+  const PdfWert w = roh.aufloesen(wert);
+  if (!w.istDict() || tiefe > tiefste) return w;
+  PdfWert aus = PdfWert::dict();
+  for (const auto& [schluessel, eintrag] : w.eintraege()) aus.setzen(schluessel, ohneVerweise(roh, eintrag, tiefe + 1));
+  return aus;
+}
+
 void PdfDatei::Kern::schutzOeffnen() {
   const PdfWert eintrag = trailer["/Encrypt"];
   if (eintrag.istNull()) return;
   encryptNummer = eintrag.verweis();
-  const PdfWert encrypt = selbst->dict(eintrag);
-  if (encrypt.istNull()) return;
+  const PdfWert encrypt = ohneVerweise(*selbst, eintrag);
+  if (!encrypt.istDict()) return;
   schutz = PdfSchutz::oeffnen(encrypt, selbst->aufloesen(trailer["/ID"])[0].bytes(), kennwort);
   if (!schutz) throw PdfKennwortFehler("Kennwort falsch");
   vergessen();

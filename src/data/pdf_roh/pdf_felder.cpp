@@ -69,4 +69,25 @@ void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets) {
   roh.katalogSetzen("/AcroForm", std::move(form));
 }
 
+std::vector<std::string> signaturNamen(const PdfObjekte& roh) {
+  std::vector<std::string> aus;
+  std::unordered_set<int> gesehen;
+  std::vector<PdfWert> offen{roh.dict(roh.katalog()["/AcroForm"])["/Fields"]};
+  while (!offen.empty()) {
+    const PdfWert felder = roh.array(offen.back());
+    offen.pop_back();
+    for (const PdfWert& f : felder.liste()) {
+      if (!gesehen.insert(f.verweis()).second) continue;
+      const PdfWert feld = roh.dict(f);
+      if (feld.hat("/Kids")) offen.push_back(feld["/Kids"]);
+      if (!roh.geerbt(feld, "/FT").istName("/Sig") || !feld.hat("/V")) continue;
+      const PdfWert signatur = roh.dict(feld["/V"]);
+      if (!signatur.hat("/Contents")) continue;
+      const std::string name = roh.wert(signatur, "/Name").text();
+      aus.push_back(name.empty() ? roh.feldname(feld) : name);
+    }
+  }
+  return aus;
+}
+
 }  // namespace ostrel

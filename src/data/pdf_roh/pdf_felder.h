@@ -1,6 +1,8 @@
 // The fields of a form beyond their widgets.
 #pragma once
+#include <string>
 #include <unordered_set>
+#include <vector>
 
 #include "data/pdf_roh/pdf_nachtrag.h"
 
@@ -8,5 +10,8 @@ namespace ostrel {
 
 // After widgets were taken off their pages: fields that have none left go, from the form as from the fields above them.
 void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets);
+
+// Who has signed the file; the names of the fields where the signatures do not say it.
+std::vector<std::string> signaturNamen(const PdfObjekte& roh);
 
 }  // namespace ostrel

@@ -374,7 +374,6 @@ void PdfRoh::zurueck(size_t marke) {
     _infoNeu = s.infoNeu;
     _protokoll.pop_back();
   }
-  if (_protokoll.empty()) _groesse = _datei->groesse();
   _neue.resize(static_cast<size_t>(_groesse - _datei->groesse()));
   _gemerkt = _groesse;
 }

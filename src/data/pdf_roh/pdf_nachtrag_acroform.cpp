@@ -9,6 +9,7 @@
 #include "data/pdf_roh/feld_bilder.h"
 #include "data/pdf_roh/feldbits.h"
 #include "data/pdf_roh/pdf_aendern.h"
+#include "data/pdf_roh/pdf_felder.h"
 #include "data/pdf_roh/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/pdf_stuecke.h"
 #include "grund/text.h"
@@ -148,9 +149,19 @@ class AcroForm {
     for (const Feld& f : felder) {
       const auto gruppe = gruppen.find(f.darueber);
       const PdfWert oben = roh.objekt(f.nummer)["/Parent"];
-      if (gruppe != gruppen.end() && roh.objekt(oben.verweis()).hat("/T"))
-        roh.setzen(f.nummer, "/Parent", PdfWert::verweis(gruppe->second));
+      if (gruppe == gruppen.end() || !roh.objekt(oben.verweis()).hat("/T") || oben.verweis() == gruppe->second)
+        continue;
+      roh.setzen(f.nummer, "/Parent", PdfWert::verweis(gruppe->second));
+      ausGruppeNehmen(oben.verweis(), f.nummer);
     }
+    if (auftrag.bestand) felderOhneWidgets(roh, aufgeloest);
+  }
+
+  void ausGruppeNehmen(int gruppe, int feld) {
+    std::vector<PdfWert> kinder = roh.array(roh.objekt(gruppe)["/Kids"]).liste();
+    std::erase(kinder, PdfWert::verweis(feld));
+    if (kinder.empty()) aufgeloest.insert(gruppe);
+    roh.setzen(gruppe, "/Kids", PdfWert::liste(std::move(kinder)));
   }
 
   void widgetsAbgeben(Feld& von, Feld& an) {
@@ -169,6 +180,7 @@ class AcroForm {
       alle.insert(alle.end(), weitere.begin(), weitere.end());
       roh.setzen(feld, "/Opt", PdfWert::liste(std::move(alle)));
     }
+    if (std::ranges::find(von.widgets, von.nummer) == von.widgets.end()) aufgeloest.insert(von.nummer);
     an.widgets.insert(an.widgets.end(), von.widgets.begin(), von.widgets.end());
     von.widgets.clear();
   }
@@ -681,7 +693,8 @@ class AcroForm {
   const AcroFormAuftrag& auftrag;
   std::vector<int> widgets;  // all that belong to the form, in page order
   std::vector<Platzhalter> platzhalter;
-  std::vector<Feld> felder;  // the existing ones
+  std::unordered_set<int> aufgeloest;  // fields whose widgets went to others of the same name
+  std::vector<Feld> felder;            // the existing ones
   std::unordered_map<std::string, const Feld*> nachName;
   std::unordered_map<std::string, int> gruppen;       // fields that only hold others, by full name
   std::unordered_map<std::string, int> knopfgruppen;  // of new radio buttons

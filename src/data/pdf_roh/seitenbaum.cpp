@@ -132,4 +132,10 @@ void seitenfolgeSetzen(PdfRoh& roh, const std::vector<int>& folge) {
   baum.flach(wurzel, folge);
 }
 
+void seitenbaumErneuern(PdfRoh& roh) {
+  Seitenbaum baum{.roh = roh};
+  for (PdfSeite& s : roh.seiten()) baum.vorher.emplace(s.nummer, std::move(s.dict));
+  baum.flach(roh.katalog()["/Pages"].verweis(), roh.seitenNummern());
+}
+
 }  // namespace ostrel

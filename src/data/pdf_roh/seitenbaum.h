@@ -14,4 +14,7 @@ bool seitenEindeutig(const std::vector<int>& nummern);
 // leave it remain as objects.
 void seitenfolgeSetzen(PdfRoh& roh, const std::vector<int>& folge);
 
+// A tree without branches and with the right count, for files in which others see more or fewer pages.
+void seitenbaumErneuern(PdfRoh& roh);
+
 }  // namespace ostrel

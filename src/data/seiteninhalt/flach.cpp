@@ -1,6 +1,8 @@
 #include "data/seiteninhalt/flach.h"
 
+#include "data/pdf_roh/annotationen_liste.h"
 #include "data/pdfium/arbeit.h"
+#include "data/seiteninhalt/schriften_einbetten.h"
 #include "engine/arbeiter.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -40,7 +42,42 @@ void schriftPruefen(FPDF_PAGEOBJECT objekt, std::set<std::string>& nichtEingebet
   nichtEingebettet.insert(name.empty() ? "(ohne Namen)" : name);
 }
 
+std::set<std::string> nichtEingebettete(FPDF_DOCUMENT dokument) {
+  std::set<std::string> aus;
+  for (int i = 0, anzahl = FPDF_GetPageCount(dokument); i < anzahl; ++i) {
+    const SeitenGriff seite(FPDF_LoadPage(dokument, i));
+    for (int j = 0, n = seite ? FPDFPage_CountObjects(seite.get()) : 0; j < n; ++j)
+      schriftPruefen(FPDFPage_GetObject(seite.get(), j), aus);
+  }
+  return aus;
+}
+
+// Flattening takes links off the pages as well: they have nothing to draw.
+Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<int>>& seiten) {
+  PdfRoh roh(std::move(flach));
+  const PdfDatei alt(vorher);
+  annotationenUebernehmen(roh, alt, roh.seitenNummern(), [&](int seite, const PdfWert& a) {
+    return (!seiten || seiten->contains(seite)) && alt.wert(a, "/Subtype").istName("/Link");
+  });
+  roh.nurNeues = true;
+  constexpr int druckbar = 4;  // as every annotation that stays
+  for (const int n : roh.mitSchluessel("/Subtype"))
+    if (const PdfWert a = roh.objekt(n); a["/Subtype"].istName("/Link"))
+      roh.setzen(n, "/F", a["/F"].ganz(0) | druckbar);
+  return roh.nachtragen();
+}
+
 }  // namespace
+
+Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
+  co_return co_await BackgroundWorker::compute([pdf] {
+    PdfRoh roh(pdf);
+    schriftenEinbetten(roh);
+    FlachErgebnis aus{.daten = roh.nachtragen()};
+    aus.nichtEingebettet = nichtEingebettete(dokumentOeffnen(aus.daten).get());
+    return aus;
+  });
+}
 
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten) {
   co_return co_await BackgroundWorker::compute([pdf, seiten] {
@@ -48,13 +85,8 @@ Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> s
     const int anzahl = FPDF_GetPageCount(dokument.get());
     for (int i = 0; i < anzahl; ++i)
       if (!seiten || seiten->contains(i)) abflachen(dokument.get(), i);
-    FlachErgebnis aus;
-    for (int i = 0; i < anzahl; ++i) {
-      const SeitenGriff seite(FPDF_LoadPage(dokument.get(), i));
-      for (int j = 0, n = seite ? FPDFPage_CountObjects(seite.get()) : 0; j < n; ++j)
-        schriftPruefen(FPDFPage_GetObject(seite.get(), j), aus.nichtEingebettet);
-    }
-    aus.daten = dokumentBytes(dokument.get());
+    FlachErgebnis aus{.nichtEingebettet = nichtEingebettete(dokument.get())};
+    aus.daten = mitLinks(dokumentBytes(dokument.get()), pdf, seiten);
     return aus;
   });
 }

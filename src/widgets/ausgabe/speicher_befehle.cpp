@@ -105,6 +105,15 @@ Aufgabe<> SpeicherBefehle::speichern() {
   const auto ich = shared_from_this();  // the editor may close meanwhile
   const auto pfad = e->bearbeitung->pfad;
   if (!pfad || pfad->empty()) co_return co_await speichernUnter();
+  if (schreibgeschuetzt(*pfad)) {
+    const std::string wahl =
+        co_await entscheiden(tr("Datei ist schreibgeschützt"),
+                             tr("{0} wird nicht ersetzt. Das Dokument lässt sich unter einem anderen Namen speichern.",
+                                {e->bearbeitung->name}),
+                             {{"anderer_name", tr("Speichern unter"), KnopfStil::gefuellt}}, tr("Abbrechen"));
+    if (!wahl.empty()) co_await speichernUnter();
+    co_return;
+  }
   if (!co_await darfSpeichern() || !co_await darfErsetzen() || e->beschaeftigt()) co_return;
   co_await e->ausfuehren([this, ziel = *pfad] { return SpeicherVorgaenge::beobachten(schreiben(ziel)); }, true);
 }
@@ -126,7 +135,7 @@ Aufgabe<> SpeicherBefehle::speichernUnter() {
 // ---------------------------------------------------------------- questions
 
 Aufgabe<bool> SpeicherBefehle::vorDemSpeichern() {
-  co_return co_await pflichtfelderPruefen() && co_await schwaerzungenPruefen();
+  co_return co_await pflichtfelderPruefen() && co_await schwaerzungenPruefen() && co_await signaturenPruefen();
 }
 
 Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
@@ -171,6 +180,18 @@ Aufgabe<bool> SpeicherBefehle::schwaerzungenPruefen(Ausgabeart art) {
     e->meldung(
         tr("{0} Bereich(e) auf {1} Seite(n) geschwärzt", {std::to_string(anzahl), std::to_string(seiten.size())}));
   });
+}
+
+// What has to vanish from a signed file takes the signatures with it.
+Aufgabe<bool> SpeicherBefehle::signaturenPruefen() {
+  const std::vector<std::string> namen = e->bearbeitung->gebrocheneSignaturen();
+  if (namen.empty()) co_return true;
+  co_return !(
+      co_await entscheiden(
+          tr("Signatur wird ungültig"),
+          tr("Mit diesen Änderungen ist die Datei nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")}),
+          {{"signatur_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}, tr("Abbrechen")))
+      .empty();
 }
 
 std::string SpeicherBefehle::basisName() const {

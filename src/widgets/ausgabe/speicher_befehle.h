@@ -29,6 +29,7 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<bool> darfErsetzen();
   Aufgabe<bool> pflichtfelderPruefen();
   Aufgabe<bool> schwaerzungenPruefen(Ausgabeart art = Ausgabeart::speichern);
+  Aufgabe<bool> signaturenPruefen();
   Aufgabe<> schreiben(std::string ziel);
   // Edits made while the file was written stay unsaved.
   std::function<void()> merker() const;

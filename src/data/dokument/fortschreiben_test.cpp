@@ -1,0 +1,141 @@
+// What a saved file has of the opened one.
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/pdf_nachtrag.h"
+#include "data/pdf_roh/pdf_ziele.h"
+
+namespace ostrel {
+namespace {
+
+bool enthaelt(const Bytes& pdf, std::string_view text) {  // anywhere, also in compressed streams
+  const PdfDatei datei(pdf);
+  for (const int n : datei.nummern()) {
+    const PdfWert w = datei.objekt(n);
+    if (pdfWertText(w).find(text) != std::string::npos) return true;
+    if (w.istStrom() && datei.dekodiert(w, 1 << 24).bytes.text().find(text) != std::string_view::npos) return true;
+  }
+  return false;
+}
+
+// Three pages (4, 6, 8) in two branches' worth of inheritance, and from 10 on one of everything that belongs to them.
+Bytes alles() {
+  const auto seite = [](const std::string& text, const std::string& rest) {
+    return Testseite{"BT /F1 24 Tf 72 700 Td (" + text + ") Tj ET", rest};
+  };
+  return testPdf(
+      {seite("Eins", "/Annots [10 0 R] /StructParents 0"), seite("Zwei", "/Annots [11 0 R 12 0 R]"), seite("Drei", "")},
+      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Erstes) /V (geheim1) /Rect [10 10 200 30] /P 4 0 R "
+       "/DA (/Helv 12 Tf 0 g) >>",
+       "<< /Type /Annot /Subtype /Text /Contents (fremd2) /Rect [20 30 40 50] >>",
+       "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /Dest (ziel) >>",
+       "<< /Type /StructTreeRoot /K 14 0 R /ParentTree << /Nums [0 [14 0 R]] >> >>",
+       "<< /Type /StructElem /S /P /P 13 0 R /Pg 4 0 R /K 0 /ActualText (tag1) >>",
+       "<< /Type /Outlines /First 16 0 R /Last 17 0 R /Count 2 >>",
+       "<< /Title (A) /Parent 15 0 R /Next 17 0 R /Dest [4 0 R /FitH 700] >>",
+       "<< /Title (B) /Parent 15 0 R /Prev 16 0 R /Dest [8 0 R /XYZ 0 500 2] >>"},
+      "/AcroForm << /Fields [10 0 R] /DA (/Helv 12 Tf 0 g) /SigFlags 1 >> /StructTreeRoot 13 0 R /Outlines 15 0 R "
+      "/PageLayout /TwoPageRight /OpenAction [8 0 R /Fit] /Names << /Dests << /Names [(ziel) [8 0 R /FitV 10]] >> >> "
+      "/OutputIntents [<< /S /GTS_PDFX >>] /PieceInfo << /X << /Private 1 >> >>",
+      "/MediaBox [0 0 600 800] /Rotate 90");
+}
+
+struct Fortschreiben : testing::Test {
+  const Bytes original = alles();
+  std::shared_ptr<PdfBearbeitung> b = geoeffnet(original);
+
+  Bytes gespeichert() { return abwarten(b->speichern()); }
+  bool angehaengt(const Bytes& pdf) const { return pdf.text().starts_with(original.text()); }
+};
+
+TEST_F(Fortschreiben, OhneAenderungDieselbenBytes) { EXPECT_EQ(gespeichert().text(), original.text()); }
+
+TEST_F(Fortschreiben, WasNurDazukommtWirdAngehaengt) {
+  const std::pair<const char*, std::function<void()>> faelle[] = {
+      {"Kommentar", [&] { b->anmerkungHinzufuegen(1, testRechteck()); }},
+      {"Feld",
+       [&] {
+         b->feldWerteSetzen({{"Erstes", "Neu"}});
+       }},
+      {"Drehung", [&] { b->drehen({0}); }},
+      {"Reihenfolge", [&] { b->umkehren(); }},
+      {"Seitentext",
+       [&] {
+         b->seitenTextHinzufuegen(0, {.position = {100, 100}, .text = "Dazu"});
+       }},
+      {"Seiten", [&] { abwarten(b->einfuegen(textSeiten(1), "mehr.pdf", 1)); }},
+      {"Kopie", [&] { b->duplizieren({0}); }},
+      {"Anhang",
+       [&] {
+         b->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{"a.txt", Bytes("Inhalt")}));
+       }},
+      {"Titel", [&] { b->metadaten["Title"] = "Titel"; }},
+      {"Lesezeichen", [&] {
+         auto liste = abwarten(b->lesezeichen());
+         liste.push_back({.titel = "C", .ziel = {b->seiten()[1]->document(), 2}});
+         b->lesezeichenSetzen(liste);
+       }}};
+  for (const auto& [was, aendern] : faelle) {
+    SCOPED_TRACE(was);
+    b = geoeffnet(original);
+    aendern();
+    const std::string soll = seitenTexte(*b);
+    const Bytes pdf = gespeichert();
+    EXPECT_TRUE(angehaengt(pdf));
+    EXPECT_GT(pdf.size(), original.size());
+    EXPECT_EQ(seitenTexte(*geoeffnet(pdf)).substr(0, 4), soll.substr(0, 4));
+    const PdfDatei datei(pdf);
+    const PdfWert katalog = datei.katalog();
+    for (const char* k : {"/PageLayout", "/OpenAction", "/Names", "/OutputIntents", "/PieceInfo", "/StructTreeRoot"})
+      EXPECT_TRUE(katalog.hat(k)) << k;
+    const PdfWert a = datei.dict(datei.dict(katalog["/Outlines"])["/First"]), ziel = datei.dict(a["/Next"])["/Dest"];
+    EXPECT_EQ(pdfWertText(ziel), "[8 0 R /XYZ 0 500 2]");
+  }
+}
+
+TEST_F(Fortschreiben, EigeneUnberuehrteKommentareBleibenStehen) {
+  b->anmerkungHinzufuegen(0, testRechteck());
+  const Bytes einmal = gespeichert();
+  const auto c = geoeffnet(einmal);
+  c->anmerkungHinzufuegen(0, testRechteck({10, 10, 50, 50}));
+  const Bytes zweimal = abwarten(c->speichern());
+  EXPECT_TRUE(zweimal.text().starts_with(einmal.text()));
+  const auto d = geoeffnet(zweimal);
+  ASSERT_EQ(d->eintraege()[0]->anmerkungen.size(), 2u);
+  d->anmerkungEntfernen(0, d->eintraege()[0]->anmerkungen[0]);
+  const auto rest = geoeffnet(abwarten(d->speichern()))->eintraege()[0]->anmerkungen;
+  ASSERT_EQ(rest.size(), 1u);
+  EXPECT_EQ(rest[0]->punkte, testRechteck({10, 10, 50, 50})->punkte);
+}
+
+TEST_F(Fortschreiben, WasEntferntWurdeIstNichtMehrInDerDatei) {
+  const std::tuple<const char*, std::function<void()>, std::vector<const char*>> faelle[] = {
+      {"Seite", [&] { b->loeschen({0}); }, {"Eins", "geheim1", "tag1", "(A)"}},
+      {"Kommentar", [&] { b->kommentareLoeschen(true); }, {"fremd2"}},
+      {"Feld", [&] { b->feldEntfernen(0, b->eintraege()[0]->felder[0]); }, {"geheim1"}}};
+  for (const auto& [was, aendern, weg] : faelle) {
+    SCOPED_TRACE(was);
+    b = geoeffnet(original);
+    aendern();
+    const Bytes pdf = gespeichert();
+    for (const char* text : weg) EXPECT_FALSE(enthaelt(pdf, text)) << text;
+    EXPECT_TRUE(enthaelt(pdf, "Drei"));
+    EXPECT_TRUE(PdfDatei(pdf).katalog().hat("/PieceInfo"));
+  }
+}
+
+TEST_F(Fortschreiben, LinksUndLesezeichenFolgenDenSeiten) {
+  b->umkehren();
+  abwarten(b->seitenNormalisieren(500, 700));  // all pages are written anew
+  const PdfDatei datei(gespeichert());
+  const std::vector<int> seiten = datei.seitenNummern();
+  EXPECT_EQ(seiten, (std::vector<int>{8, 6, 4}));
+  const PdfWert link = datei.dict(datei.array(datei.objekt(6)["/Annots"])[1]);
+  EXPECT_EQ(PdfZiele(datei).ausgeschrieben(pdfZielVon(datei, link))[0].verweis(), 8);
+  const auto c = geoeffnet(datei.bytes());
+  EXPECT_EQ(c->alleFelder().size(), 1u);
+  EXPECT_EQ(abwarten(c->lesezeichen()).at(0).ziel.seite, 3);
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,163 @@
+#include "data/dokument/fortschreibung.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "data/dokument/speichern_teile.h"
+#include "data/pdf_roh/annotationen_liste.h"
+#include "data/pdf_roh/inhalt_nutzung.h"
+#include "data/pdf_roh/pdf_aendern.h"
+#include "data/pdf_roh/pdf_angaben.h"
+#include "data/pdf_roh/pdf_ebenen.h"
+#include "data/pdf_roh/pdf_felder.h"
+#include "data/pdf_roh/pdf_lesehilfe.h"
+#include "data/pdf_roh/pdf_messbereiche.h"
+#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/pdf_nachtrag_dokument.h"
+#include "data/pdf_roh/pdf_seitenbeschriftung.h"
+#include "data/pdf_roh/pdf_skripte.h"
+#include "data/pdf_roh/pdf_ton.h"
+#include "data/pdf_roh/seiten_einfuegen.h"
+#include "data/pdf_roh/seitenbaum.h"
+#include "data/pdf_roh/tags_stutzen.h"
+#include "data/pdf_roh/to_unicode.h"
+#include "data/pdfium/rohe_seite.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+std::vector<Blatt> blaetterVon(const Fortschreibung& f) {
+  std::vector<Blatt> aus;
+  const std::vector<PdfSeite> seiten = f.datei->seiten();
+  for (const int k : f.blaetter) {
+    const PdfWert& seite = seiten.at(size_t(k)).dict;
+    const auto gedreht = f.drehung.find(k);
+    const int grad = gedreht != f.drehung.end() ? gedreht->second : int(f.datei->zahl(seite["/Rotate"]).value_or(0));
+    aus.push_back({sichtbareBox(*f.datei, seite), (grad / 90 % 4 + 4) % 4});
+  }
+  return aus;
+}
+
+namespace {
+
+// Pages that are gone go with their fields and tags, which would keep their text in the file.
+void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
+  if (seiten.empty()) return;
+  std::unordered_set<int> annotationen;
+  for (const int n : seiten) {
+    const PdfWert liste = roh.array(roh.objekt(n)["/Annots"]);
+    for (const PdfWert& a : liste.liste())
+      if (a.istVerweis()) annotationen.insert(a.verweis());
+  }
+  felderOhneWidgets(roh, annotationen);
+  tagsStutzen(roh, {seiten.begin(), seiten.end()});
+  for (const int n : annotationen) roh.loeschen(n);
+  for (const int n : seiten) roh.loeschen(n);
+}
+
+// Answers the objects that the pages of the new file are.
+std::vector<int> seitenZusammenstellen(PdfRoh& roh, const Fortschreibung& f, const Bytes& neueDatei,
+                                       const std::vector<int>& nummern) {
+  std::vector<Seitenziel> ziele;
+  std::unordered_set<int> geschwaerzt;
+  for (const NeueSeite& s : f.neue) {
+    const int alt = s.ersetzt ? nummern.at(size_t(*s.ersetzt)) : 0;
+    ziele.push_back({.nummer = alt ? alt : roh.neu(), .ersetzt = alt != 0, .ohneTags = s.ohneTags});
+    if (s.ohneTags && alt) geschwaerzt.insert(alt);
+  }
+  std::vector<int> folge;
+  for (const int k : f.folge) folge.push_back(k >= 0 ? nummern.at(size_t(k)) : ziele.at(size_t(-k - 1)).nummer);
+  for (const auto& ort : f.linkSeiten) ziele.push_back({.nummer = ort ? folge.at(*ort) : 0, .gibtEs = true});
+  tagsStutzen(roh, geschwaerzt);
+  if (!f.neue.empty()) seitenEinfuegen(roh, PdfDatei(neueDatei), ziele);
+  return folge;
+}
+
+void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, const std::vector<int>& nummern) {
+  for (const auto& [k, bestand] : f.bestand) bestandAendern(roh, nummern.at(size_t(k)), bestand);
+  for (const auto& [k, grad] : f.drehung) roh.setzen(nummern.at(size_t(k)), "/Rotate", grad);
+  for (const Seiteninhalt& inhalt : z.inhalt) {
+    std::vector<int> seiten;
+    for (const int k : inhalt.seiten) seiten.push_back(nummern.at(size_t(k)));
+    seiteninhaltErsetzen(roh, PdfDatei(inhalt.pdf), seiten);
+  }
+  const std::vector<int> folge = seitenZusammenstellen(roh, f, z.neueDatei, nummern);
+  if (!f.neue.empty() || !z.inhalt.empty()) toUnicodeReparieren(roh);
+  seitenfolgeSetzen(roh, folge);
+  const std::unordered_set<int> da(folge.begin(), folge.end());
+  std::vector<int> weg;
+  std::ranges::copy_if(nummern, std::back_inserter(weg), [&](int n) { return !da.contains(n); });
+  seitenTilgen(roh, weg);
+}
+
+// Turns the private marks of the writers into standard entries.
+void markenErsetzen(Durchgaenge& d, const Fortschreibung& f) {
+  PdfRoh& roh = d.roh;
+  d.lauf(trSpaeter("Symbole der Kommentare"), [&] { namenSchreiben(roh); });
+  d.lauf(trSpaeter("Korrekturzeichen"), [&] { korrekturenSchreiben(roh); });
+  if (!f.toene.empty()) d.lauf(trSpaeter("Tonaufnahmen"), [&] { tonAnnotationenSchreiben(roh, f.toene); });
+  d.lauf(trSpaeter("Ziele von Links"), [&] { linkZieleSchreiben(roh); });
+  d.lauf(trSpaeter("Antworten auf Kommentare"), [&] { antwortenVerknuepfen(roh); });
+  d.lauf(trSpaeter("Linien"), [&] { linienSchreiben(roh); });
+  d.lauf(trSpaeter("Linienstile"), [&] { stilSchreiben(roh); });
+  d.lauf(trSpaeter("Mischmodi"), [&] { mischmodusSchreiben(roh); });
+}
+
+// Programs that know XFA would show the old values that stand there.
+void xfaEntfernen(PdfRoh& roh) {
+  PdfWert form = roh.katalog()["/AcroForm"];
+  if (!roh.dict(form).hat("/XFA")) return;
+  dortAendern(roh, form, [](PdfWert& f) { f.entfernen("/XFA"); });
+  roh.katalogSetzen("/AcroForm", std::move(form));
+}
+
+}  // namespace
+
+void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, std::vector<std::string>& hinweise) {
+  roh.nurNeues = true;
+  const std::vector<int> nummern = f.datei->seitenNummern();
+  seitenAendern(roh, f, z, nummern);
+  if (!f.blaetter.empty()) {
+    std::vector<int> seiten;
+    for (const int k : f.blaetter) seiten.push_back(nummern.at(size_t(k)));
+    annotationenUebernehmen(roh, PdfDatei(z.blaetter), seiten);
+  }
+  Durchgaenge d{roh, hinweise};
+  markenErsetzen(d, f);
+  if (!f.formular) return;
+  acroFormSchreiben(roh, *f.formular);
+  if (!f.formular->ohneSignaturen) return;
+  roh.nurNeues = false;
+  signaturResteTilgen(roh);
+  roh.nurNeues = true;
+}
+
+void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std::string>& hinweise) {
+  Durchgaenge d{roh, hinweise};
+  if (f.formular || !f.werte.empty()) xfaEntfernen(roh);
+  if (f.skripte) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteAendern(roh, *f.skripte); });
+  if (!f.entfernteAnhaenge.empty() || !f.neueAnhaenge.empty())
+    d.lauf(trSpaeter("Anhänge"), [&] { eingebetteteDateienAendern(roh, f.entfernteAnhaenge, f.neueAnhaenge); });
+  if (f.lesezeichen) d.lauf(trSpaeter("Lesezeichen"), [&] { lesezeichenSchreiben(roh, *f.lesezeichen); });
+  d.lauf(trSpaeter("Messbereiche"), [&] { messbereicheSchreiben(roh, f.messbereiche); });
+  if (f.tabReihenfolge) d.lauf(trSpaeter("Tab-Reihenfolge"), [&] { tabReihenfolgeSchreiben(roh, *f.tabReihenfolge); });
+  if (f.uebergang) d.lauf(trSpaeter("Seitenübergang"), [&] { seitenuebergangSchreiben(roh, *f.uebergang); });
+  if (f.beschriftungen)
+    d.lauf(trSpaeter("Seitenbeschriftungen"), [&] {
+      f.beschriftungen->empty() ? roh.katalogSetzen("/PageLabels", {})
+                                : seitenbeschriftungenSchreiben(roh, pageLabelsDict(*f.beschriftungen));
+    });
+  d.lauf(trSpaeter("Ebenen"), [&] { ebenenAendern(roh, f.alteEbenen, f.ebenen); });
+  roh.nurNeues = false;
+  d.lauf(trSpaeter("Lesehilfe"), [&] { lesehilfeSchreiben(roh, f.lesehilfe, f.felderBeschriften); });
+  if (roh.geaendert() || f.metadaten != f.alteMetadaten)
+    d.lauf(trSpaeter("Dokumenteigenschaften"), [&] { angabenAendern(roh, f.alteMetadaten, f.metadaten); });
+}
+
+Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
+  if (!f.ganz && f.schutz == f.datei->schutz()) return roh.nachtragen();
+  if (f.ganz) ressourcenKuerzen(roh);
+  return roh.schreiben({.schutz = f.schutz, .objektstroeme = f.datei->mitStromTabelle()});
+}
+
+}  // namespace ostrel

@@ -1,0 +1,89 @@
+// The order for a save that continues the opened file, and the part of it that runs in the background.
+#pragma once
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "data/dokument/schreib_optionen.h"
+#include "data/modell/ebenen.h"
+#include "data/modell/feld_werte.h"
+#include "data/modell/formular_skripte.h"
+#include "data/modell/lesehilfe.h"
+#include "data/modell/messbereich.h"
+#include "data/modell/seitenbeschriftung.h"
+#include "data/pdf_roh/pdf_anhaenge.h"
+#include "data/pdf_roh/pdf_lesezeichen.h"
+#include "data/pdf_roh/pdf_nachtrag_acroform.h"
+#include "data/pdf_roh/pdf_seitenuebergang.h"
+#include "data/pdfium/bestand_aendern.h"
+
+namespace ostrel {
+
+// A page that comes in: one of another file, a copy, or one that was written anew.
+struct NeueSeite {
+  std::optional<int> ersetzt{};  // the page of the opened file whose place it takes
+  bool ohneTags = false;         // those of the old page would repeat redacted text
+};
+
+// All that a save writes, taken before it starts: it runs while the user goes on. Pages of the opened file go by their
+// index there.
+struct Fortschreibung {
+  std::shared_ptr<const PdfDatei> datei;
+  std::vector<int> folge;          // of the pages; below 0: -1 is the first one of `neue`, -2 the second …
+  std::map<int, int> drehung;      // in degrees
+  std::map<int, Bestand> bestand;  // what changes in what stands on them
+  std::vector<int> neuerInhalt;    // those that are painted anew: see Seiteninhalt
+  std::vector<NeueSeite> neue;     // as they stand in `neueDatei`
+  std::vector<std::optional<size_t>> linkSeiten;  // behind these: for which places in `folge` its other pages stand
+
+  std::vector<int> blaetter;  // pages for which something is drawn on a sheet; what is drawn goes by sheet
+  std::map<int, std::vector<AnmerkungPtr>> anmerkungen;
+  std::map<int, std::vector<FremdeAnmerkungPtr>> antworten;
+  std::map<int, std::vector<std::pair<std::string, FormFeldPtr>>> neueFelder;
+  std::map<std::string, Bytes> toene;
+  std::optional<AcroFormAuftrag> formular;
+  FeldWerte werte;
+
+  std::optional<FormularSkripte> skripte;
+  std::optional<std::vector<LesezeichenEintrag>> lesezeichen;
+  Messbereiche messbereiche;
+  std::optional<std::string> tabReihenfolge;
+  std::optional<Seitenuebergang> uebergang;
+  std::optional<std::vector<LabelBereich>> beschriftungen;
+  std::map<std::string, std::string> alteMetadaten, metadaten;
+  Lesehilfe lesehilfe;
+  bool felderBeschriften = false;
+  Ebenen alteEbenen, ebenen;
+  std::set<int> entfernteAnhaenge;
+  std::vector<NeueDatei> neueAnhaenge;
+
+  bool ganz = false;  // something has to vanish: only a new file is without it
+  std::shared_ptr<const PdfSchutz> schutz;
+};
+
+// Empty pages like those of the file, to be drawn on.
+struct Blatt {
+  PdfRechteck box;
+  int drehung = 0;  // quarter turns
+};
+std::vector<Blatt> blaetterVon(const Fortschreibung& f);
+
+// Pages of the opened file, and a file that has them in this order with what they show now.
+struct Seiteninhalt {
+  std::vector<int> seiten;
+  Bytes pdf;
+};
+// What PDFium has written for the save; empty when there was nothing to write.
+struct Zuarbeit {
+  Bytes blaetter, neueDatei;
+  std::vector<Seiteninhalt> inhalt;
+};
+// Pages, annotations and the structure of the form; then fields can be filled in.
+void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, std::vector<std::string>& hinweise);
+void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std::string>& hinweise);
+Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f);
+
+}  // namespace ostrel

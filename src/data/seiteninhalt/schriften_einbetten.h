@@ -1,0 +1,11 @@
+// Gives fonts that a file only names the data of the system's font of the same measures: for files that must look the
+// same everywhere.
+#pragma once
+#include "data/pdf_roh/pdf_nachtrag.h"
+
+namespace ostrel {
+
+// For jobs of the engine's worker. Fonts for which the system has nothing that fits stay as they are.
+void schriftenEinbetten(PdfRoh& roh);
+
+}  // namespace ostrel
