@@ -87,6 +87,8 @@ void Bildlager::seitenSetzen(std::vector<PdfPagePtr> seiten, const std::vector<i
   for (Seite& s : alt) leeren(s);
   if (vorher - _bytes > GROSS) speicherZurueckgeben();
   _offen.clear();
+  for (Auftrag& a : _laufend)
+    if (std::ranges::find(_seiten, a.seite, &Seite::seite) == _seiten.end()) a.abbruch.cancel();
 }
 
 void Bildlager::artSetzen(Bildart art) {

@@ -80,8 +80,8 @@ Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::openData(Bytes daten, Passwor
 }
 
 Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::openOwn(Bytes daten) {
-  const auto vorlage = std::make_shared<Vorlage>(DateiAbbild::geteilt(std::move(daten)), std::nullopt, true);
-  const auto dokument = co_await BackgroundWorker::compute([vorlage] { return oeffnen(vorlage); });
+  const auto dokument = co_await BackgroundWorker::compute(
+      [daten] { return oeffnen(std::make_shared<Vorlage>(DateiAbbild::geteilt(daten), std::nullopt, true)); });
   co_return co_await fertigstellen(dokument, false);
 }
 

@@ -13,7 +13,7 @@ decltype(FPDF_LoadPage) seiteLaden = nullptr;
 
 FPDF_PAGE nurHarmlose(FPDF_DOCUMENT dokument, int index) {
   const auto v = vorlagen.find(dokument);
-  return v != vorlagen.end() && !v->second->bekannt(index).value_or(true) ? nullptr : seiteLaden(dokument, index);
+  return v == vorlagen.end() || Zeichner::jetztPruefen(v->second, index) ? seiteLaden(dokument, index) : nullptr;
 }
 
 }  // namespace

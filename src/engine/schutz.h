@@ -1,4 +1,5 @@
-// The program's own PDFium loads no page that has harmed a drawing process: whoever asks for one gets none.
+// The program's own PDFium loads no page of a file that a drawing process has not survived: whoever asks for one gets
+// none. Ask PdfPage::harmlos() before, so that the worker need not wait for the answer.
 // For the worker.
 #pragma once
 #include <memory>

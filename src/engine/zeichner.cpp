@@ -6,6 +6,7 @@
 #include <condition_variable>
 #include <cstring>
 #include <deque>
+#include <future>
 #include <thread>
 
 #include "engine/zeichenprozess.h"
@@ -200,15 +201,16 @@ auto imProzess(VorlagePtr vorlage, int index, BackgroundWorkerPriority prioritae
                    });
 }
 
+bool ueberlebt(Zeichenprozess& p, Vorlage& v, int index) {
+  const bool gut = harmlos(versuchen(p, v, 0, {Zeichenbotschaft::pruefen, {.index = index}, {}, [] { return false; }}));
+  v.merken(index, gut);
+  return gut;
+}
+
 Aufgabe<bool> inEinemProzess(VorlagePtr vorlage, std::vector<int> indizes) {
   return imProzess(vorlage, indizes.front(), BackgroundWorkerPriority::high, [=](Zeichenprozess& p) {
     bool alle = true;
-    for (const int i : indizes) {
-      const bool gut =
-          harmlos(versuchen(p, *vorlage, 0, {Zeichenbotschaft::pruefen, {.index = i}, {}, [] { return false; }}));
-      vorlage->merken(i, gut);
-      alle = alle && gut;
-    }
+    for (const int i : indizes) alle &= ueberlebt(p, *vorlage, i);
     return alle;
   });
 }
@@ -267,13 +269,13 @@ Aufgabe<bool> Zeichner::pruefen(VorlagePtr vorlage, std::vector<int> indizes) {
   co_return alle;
 }
 
-void Zeichner::vorbereiten(VorlagePtr vorlage) {
-  schar().einreihen(BackgroundWorkerPriority::high, {vorlage, 0, [vorlage](Zeichenprozess& p) {
-                                                       try {
-                                                         p.bereiten(vorlage.get(), BILDSCHIRM);
-                                                       } catch (const std::exception&) {  // drawing tries again
-                                                       }
-                                                     }});
+bool Zeichner::jetztPruefen(const VorlagePtr& vorlage, int index) {
+  if (const auto schon = vorlage->bekannt(index)) return *schon;
+  if (vorlage->eigene || vorlage->daten.empty()) return true;
+  std::promise<bool> gut;
+  schar().einreihen(BackgroundWorkerPriority::high,
+                    {vorlage, index, [&](Zeichenprozess& p) { gut.set_value(ueberlebt(p, *vorlage, index)); }});
+  return gut.get_future().get();
 }
 
 void Zeichner::waermen() { schar().waermen(); }

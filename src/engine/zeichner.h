@@ -50,7 +50,8 @@ struct Zeichner {
                                    BackgroundWorkerPriority prioritaet, bool ohneGrenze = false);
   // Whether a process survives what the program's own PDFium will do with these pages.
   static Aufgabe<bool> pruefen(VorlagePtr vorlage, std::vector<int> indizes);
-  static void vorbereiten(VorlagePtr vorlage);                // opened in a process while the program opens it, too
+  // The same at once; it waits for the answer. For the worker.
+  static bool jetztPruefen(const VorlagePtr& vorlage, int index);
   static void waermen();                                      // one is started now
   static inline std::atomic<int> rechnenHoechstens = 10'000;  // milliseconds of computing for one picture
   static std::vector<int> prozesse();                         // the ids of those that run

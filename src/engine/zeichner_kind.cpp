@@ -71,10 +71,10 @@ Botschaft empfangen() {
   return b;
 }
 
-void antworten(bool gelungen) {
+void antworten(bool gelungen, const std::vector<PdfFontQuery>& fehlende = {}) {
   std::string paket(sizeof(Zeichenantwort), '\0');
   Zeichenantwort antwort{.gelungen = gelungen};
-  for (const PdfFontQuery& f : getAndClearMissingFonts()) {
+  for (const PdfFontQuery& f : fehlende) {
     if (++antwort.schriften > SCHRIFTEN_HOECHSTENS) break;
     Schriftbotschaft s{f.weight, f.italic, f.charset, f.pitchFamily, {}};
     f.face.copy(s.face, sizeof s.face - 1);
@@ -113,9 +113,11 @@ class Zeichnerei {
         case Zeichenbotschaft::pruefen:
           antworten(pruefen(b));
           break;
-        case Zeichenbotschaft::malen:
-          antworten(malen(b));
+        case Zeichenbotschaft::malen: {
+          const bool gemalt = malen(b);
+          antworten(gemalt, getAndClearMissingFonts());
           break;
+        }
       }
     }
   }

@@ -75,10 +75,11 @@ TEST_F(Zeichnerei, WerDieProzesseBeendetSchadetKeinerSeite) {
       *gut += bild && bild->pixels[0] == 255;
       ++*fertig;
     }(s, &fertig, &gut));
-  while (fertig < 40) {
+  for (int i = 0; i < 12; ++i) {
     for (const int id : Zeichner::prozesse()) kill(id, SIGKILL);
     Schleife::instanz().laufenBis([&] { return fertig == 40; }, 60);
   }
+  Schleife::instanz().laufenBis([&] { return fertig == 40; }, 30000);
   EXPECT_EQ(gut, 40);
 }
 

@@ -237,6 +237,18 @@ RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOp
   return roh;
 }
 
+// PDFium loads the pages that it writes on: none that harms it.
+static Aufgabe<> seitenPruefen(const SeitenListe& seiten, std::function<bool(int)> geladen) {
+  std::map<int, Signal<bool>> antworten;  // several processes look at them
+  for (int i = 0; i < int(seiten.size()); ++i)
+    if (geladen(i))
+      starten([](PdfPagePtr seite, Signal<bool> gut) -> Aufgabe<> { gut.setzen(co_await seite->harmlos()); }(
+                                                         seiten[size_t(i)]->seite, antworten[i]));
+  for (const auto& [i, gut] : antworten)
+    if (!co_await gut)
+      throw FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
+}
+
 Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, bool mitSchutz) {
   const SeitenListe& seiten = *stand;
   _festgehalten.push_back(stand);
@@ -279,6 +291,10 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
   RohAuftrag roh = rohAuftrag(seiten, o, formular);
   roh.toene = std::move(toene);
   if (o.mitAnmerkungen && !o.fuerDatei) roh.lesezeichen = lesezeichenFuer(co_await lesezeichen(), seiten);
+
+  if (!inhalt.leer() || formular || !anmerkungen.empty() || !fremde.empty())
+    co_await seitenPruefen(
+        *stand, [&](int i) { return !inhalt.leer() || formular || anmerkungen.contains(i) || fremde.contains(i); });
 
   // PDFium puts the pages together.
   std::shared_ptr<PdfDocument> neu = co_await PdfDocument::createNew();
