@@ -416,9 +416,9 @@ KontextEintrag AnmerkungsMenue::auswahl(const Ziel& z) {
     unter.push_back(z.zeile("a_stempel_aus", "stempel", tr("Neuer Stempel aus Auswahl …"),
                             [=, this] { return stempel(seite, gruppe); }));
   }
-  if (neuesDokument) {
+  if (e->neuesDokumentAus) {
     unter.push_back(z.zeile("a_dokument_aus", "dokument_neu", tr("Neues Dokument aus Auswahl"),
-                            [=, this] { return neuesDokument(seite, umrissVon(gruppe).erweitert(6)); }));
+                            [=, this] { return e->neuesDokumentAus(seite, umrissVon(gruppe).erweitert(6)); }));
   }
   unter.push_back(z.zeile("a_ebene_neu", "ebene_neu", tr("In neue Ebene verschieben …"),
                           [=, this] { return inNeueEbene(seite, gruppe); }));

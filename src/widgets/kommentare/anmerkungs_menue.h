@@ -27,8 +27,7 @@ class AnmerkungsMenue : public EditorTeil {
   std::string titel(int seite, const AnmerkungPtr& a) const;
   std::vector<KontextEintrag> anzeige();  // shows and hides comments by kind, author, mark and state
 
-  // Rows that other rooms carry out. Without them the menu does not have these rows.
-  std::function<Aufgabe<>(int seite, PdfRechteck ausschnitt)> neuesDokument;
+  // Makes a stamp of this part of a page. Set by the room that can; without it the menu does not have that row.
   std::function<Aufgabe<>(PdfPagePtr seite, PdfRechteck bereich)> neuerStempel;
 
  private:

@@ -11,7 +11,6 @@
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
-#include "widgets/kommentare/anmerkungs_menue.h"
 #include "widgets/seiten/seiten_wahl.h"
 
 namespace ostrel {
@@ -374,11 +373,6 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
 }
 
 // ---------------------------------------------------------------- as commands
-
-void SeitenBefehle::start() {
-  if (const auto menue = e->teil<AnmerkungsMenue>())
-    menue->neuesDokument = [this](int seite, PdfRechteck ausschnitt) { return alsNeuesDokument({seite}, ausschnitt); };
-}
 
 std::vector<Befehl> SeitenBefehle::befehle() {
   const auto mehrere = [this] { return e->bearbeitung->seitenzahl() > 1; };
