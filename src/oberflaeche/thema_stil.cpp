@@ -125,6 +125,7 @@ flaeche.seitenbild.markiert { border: 3px solid @sekundaer; padding: 0; }
 flaeche.ablageziel { background-color: alpha(@sekundaer, .15); border-radius: 8px; }
 flaeche.einfuegestrich { background-color: @sekundaer; border-radius: 2px; }
 flaeche.durchscheinend { opacity: .3; }
+flaeche.auf_schwarz { background-color: rgba(0,0,0,.55); color: white; border-radius: 8px; padding: 6px 10px; }
 flaeche.gezogene_seite { opacity: .8; box-shadow: 0 2px 8px rgba(0,0,0,.28); }
 flaeche.kommentarkarte { background-color: @flaeche; border: 1px solid @umriss_blass; border-radius: 6px; padding: 1px; }
 flaeche.kommentarkarte.gewaehlt { border: 2px solid @primaer; padding: 0; }
