@@ -75,32 +75,5 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
   };
   // clang-format on
 }
-  return {
-    std::make_shared<EditorSuche>(e), std::make_shared<AnmerkungsTeil>(e),
-        return {std::make_shared<SeitenBefehle>(e),       std::make_shared<SeitenSuche>(e),
-                std::make_shared<SeitenUmbau>(e),         std::make_shared<SeitenRasterTeil>(e),
-                std::make_shared<EditorSuche>(e),         std::make_shared<AnmerkungsTeil>(e),
-                std::make_shared<AnmerkungsBefehle>(e),   std::make_shared<MassstabBefehle>(e),
-                std::make_shared<AnsichtBefehle>(e),      std::make_shared<SpeicherBefehle>(e),
-                std::make_shared<WerkzeugleistenTeil>(e), std::make_shared<LinealTeil>(e),
-                std::make_shared<KommentarBefehle>(e),    std::make_shared<LesezeichenBefehle>(e),
-                std::make_shared<SeitenleistenTeil>(e),   std::make_shared<VerweisBefehle>(e),
-                std::make_shared<FormularBefehle>(e),     std::make_shared<SignaturBefehle>(e),
-                std::make_shared<TextBearbeiter>(e),      std::make_shared<ErsetzenBefehle>(e),
-                std::make_shared<TextAuswahlBefehle>(e),  std::make_shared<ObjektBefehle>(e),
-                std::make_shared<SchriftenBefehle>(e),    std::make_shared<Rechner>(e)};
-    std::make_shared<FormularBefehle>(e),
-        return {std::make_shared<SeitenBefehle>(e),      std::make_shared<SeitenSuche>(e),
-                std::make_shared<SeitenUmbau>(e),        std::make_shared<DokumentBefehle>(e),
-                std::make_shared<SeitenRasterTeil>(e),   std::make_shared<EditorSuche>(e),
-                std::make_shared<AnmerkungsTeil>(e),     std::make_shared<AnmerkungsBefehle>(e),
-                std::make_shared<MassstabBefehle>(e),    std::make_shared<AnsichtBefehle>(e),
-                std::make_shared<SpeicherBefehle>(e),    std::make_shared<WerkzeugleistenTeil>(e),
-                std::make_shared<LinealTeil>(e),         std::make_shared<KommentarBefehle>(e),
-                std::make_shared<LesezeichenBefehle>(e), std::make_shared<LesezeichenListen>(e),
-                std::make_shared<EbenenBefehle>(e),      std::make_shared<SeitenleistenTeil>(e),
-                std::make_shared<VerweisBefehle>(e),     std::make_shared<FormularBefehle>(e),
-                std::make_shared<SignaturBefehle>(e)};
-  }
 
 }  // namespace ostrel
