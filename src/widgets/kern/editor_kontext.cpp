@@ -47,6 +47,7 @@ void EditorKontext::enden() {
   verweis = nullptr;
   lesezeichenVorschlagen = nullptr;
   neuesDokumentAus = nullptr;
+  stempelAus = nullptr;
   _befehle.clear();
   for (const auto& t : std::exchange(_teile, {})) t->ende();
   // Whatever still works on the document may finish first.

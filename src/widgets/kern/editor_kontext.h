@@ -87,6 +87,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   // Asks for the title of a new bookmark to this place, with a proposal; null until bookmarks can be made.
   std::function<Aufgabe<>(int seite, std::optional<double> oben, std::string titel)> lesezeichenVorschlagen;
   std::function<Aufgabe<>(int seite, PdfRechteck teil)> neuesDokumentAus;  // a part of a page in a new tab
+  std::function<Aufgabe<>(int seite, PdfRechteck teil)> stempelAus;        // as a stamp of the user's
   std::shared_ptr<TextSuche> suche;  // its hits are shown
   EditorAnsicht ansicht;             // change it inside `neu`
   Melder seitenMelder;               // another page became the current one

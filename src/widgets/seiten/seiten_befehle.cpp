@@ -12,6 +12,7 @@
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/seiten/seiten_wahl.h"
+#include "widgets/seiten/seiten_bild.h"
 
 namespace ostrel {
 namespace {
@@ -310,10 +311,6 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   if (pfad) e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}));
 }
 
-void SeitenBefehle::start() {
-  e->neuesDokumentAus = [this](int seite, PdfRechteck teil) { return alsNeuesDokument({seite}, teil); };
-}
-
 Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRechteck> zuschnitt) {
   if (seiten.empty() || e->beschaeftigt()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
@@ -373,6 +370,13 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
 }
 
 // ---------------------------------------------------------------- as commands
+
+void SeitenBefehle::start() {
+  e->neuesDokumentAus = [this](int seite, PdfRechteck teil) { return alsNeuesDokument({seite}, teil); };
+  e->stempelAus = [this](int seite, PdfRechteck teil) { return stempelAusSeite(e, seite, teil); };
+  if (const auto menue = e->teil<AnmerkungsMenue>())
+    menue->neuesDokument = [this](int seite, PdfRechteck ausschnitt) { return alsNeuesDokument({seite}, ausschnitt); };
+}
 
 std::vector<Befehl> SeitenBefehle::befehle() {
   const auto mehrere = [this] { return e->bearbeitung->seitenzahl() > 1; };

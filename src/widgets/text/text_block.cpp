@@ -182,6 +182,7 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   dazu("loeschen", "loeschen", tr("Text löschen"), aendern);
   zeilen.push_back({.trenner = true});
   dazu("lesezeichen", "lesezeichen_plus", tr("Lesezeichen hinzufügen …"), rechte.kommentieren);
+  if (e->stempelAus) dazu("stempel", "stempel", tr("Neuer Stempel aus Auswahl …"), true);
   if (e->neuesDokumentAus) dazu("dokument", "dokument_neu", tr("Neues Dokument aus Auswahl"), frei);
   zeilen.push_back({.trenner = true});
   dazu("eigenschaften", "einstellungen", tr("Eigenschaften …"), aendern);
@@ -196,6 +197,10 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   if (*wahl == "textobjekt_kopieren") {
     Ablagebrett::textSetzen(text);
     co_return e->meldung(tr("Text kopiert"));
+  }
+  if (*wahl == "textobjekt_stempel") {
+    if (const auto neu = e->stempelAus) co_await neu(*seite, textRahmen(*info).erweitert(2));
+    co_return;
   }
   if (*wahl == "textobjekt_dokument") {
     constexpr double rand = 6;

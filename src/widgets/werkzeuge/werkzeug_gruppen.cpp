@@ -52,6 +52,7 @@ std::vector<WerkzeugGruppe> werkzeugGruppen(const std::shared_ptr<AnmerkungsSteu
       {"text",
        tr("Text"),
        {art(text), art(textkasten), art(legende), art(notiz),
+        modus("text_bearbeiten", "dokument_stift", tr("Text im PDF bearbeiten"), Modus::textBearbeiten),
         modus("text_hinzufuegen", "text_hinzufuegen", tr("Text hinzufügen (fest in die Seite)"),
               Modus::textHinzufuegen)}},
       {"messen", tr("Messen"), arten({messung, flaeche, umfang, winkel, polylinie, zaehlen})},
