@@ -374,8 +374,6 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
 void SeitenBefehle::start() {
   e->neuesDokumentAus = [this](int seite, PdfRechteck teil) { return alsNeuesDokument({seite}, teil); };
   e->stempelAus = [this](int seite, PdfRechteck teil) { return stempelAusSeite(e, seite, teil); };
-  if (const auto menue = e->teil<AnmerkungsMenue>())
-    menue->neuesDokument = [this](int seite, PdfRechteck ausschnitt) { return alsNeuesDokument({seite}, ausschnitt); };
 }
 
 std::vector<Befehl> SeitenBefehle::befehle() {
