@@ -8,6 +8,7 @@
 #include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ansicht/praesentation.h"
 #include "widgets/ansicht/vorlese_leiste.h"
+#include "widgets/ausgabe/druck_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/kommentare/anmerkungs_menue.h"
@@ -51,6 +52,7 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<AnsichtBefehle>(e),
       std::make_shared<SpeicherBefehle>(e),
       std::make_shared<ExportBefehle>(e),
+      std::make_shared<DruckBefehle>(e),
       std::make_shared<WerkzeugleistenTeil>(e),
       std::make_shared<LinealTeil>(e),
       std::make_shared<KommentarBefehle>(e),

@@ -1,0 +1,68 @@
+#include "widgets/ausgabe/druck_befehle.h"
+
+#include "data/plattform/protokoll.h"
+#include "l10n/sprache.h"
+#include "widgets/ausgabe/netzdruck_dialog.h"
+#include "widgets/ausgabe/speicher_befehle.h"
+
+namespace ostrel {
+namespace {
+
+// Answers the number of pages. The document's pages and what is drawn on them go out without its password.
+Aufgabe<int> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag) {
+  const std::string name = auftrag.drucker.name;
+  const Bytes pdf = co_await e->bearbeitung->speichern(true, false);
+  const auto dokument = co_await PdfDocument::openData(pdf);
+  e->meldung(tr("Sende an „{0}“ …", {name}));
+  const auto fortschritt = [e](int seite, int gesamt) {
+    if (gesamt > 1) e->meldung(tr("Drucke Seite {0} von {1} …", {std::to_string(seite), std::to_string(gesamt)}));
+  };
+  std::exception_ptr fehler;
+  int seiten = 0;
+  try {
+    seiten = co_await netzDrucken(klient, auftrag, dokument, fortschritt, pdf, e->bearbeitung->name);
+  } catch (...) {
+    fehler = std::current_exception();
+  }
+  co_await dokument->dispose();
+  if (fehler) std::rethrow_exception(fehler);
+  co_return seiten;
+}
+
+}  // namespace
+
+std::vector<Befehl> DruckBefehle::befehle() {
+  return {{.id = "drucken",
+           .symbol = "drucken",
+           .titel = trSpaeter("Drucken …"),
+           .aktion = [this] { return drucken(); },
+           .kuerzel = "Strg+P"},
+          {.id = "netzdrucken", .symbol = "netzdrucker", .titel = trSpaeter("Drucker im Netzwerk …"), .aktion = [this] {
+             return drucken();
+           }}};
+}
+
+Aufgabe<> DruckBefehle::drucken() {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
+  if (e->beschaeftigt()) co_return;
+  if (!e->bearbeitung->rechte().drucken)
+    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Drucken"), {.fehler = true});
+  const auto speicher = e->teil<SpeicherBefehle>();
+  if (speicher && !co_await speicher->darfAusgeben(Ausgabeart::drucken)) co_return;
+  const auto auftrag = co_await netzDruckDialog(e->seitenIndex(), e->bearbeitung->seitenzahl());
+  if (!auftrag || !e->gezeigt() || e->beschaeftigt()) co_return;
+  const auto klient = std::make_shared<IppKlient>();
+  co_await e->ausfuehren(
+      [e = e, klient, auftrag = *auftrag]() -> Aufgabe<> {
+        try {
+          const int seiten = co_await senden(e, klient, auftrag);
+          e->meldung(tr("{0} Seite(n) an „{1}“ gegeben", {std::to_string(seiten), auftrag.drucker.name}));
+        } catch (...) {
+          e->meldung(tr("Drucken nicht möglich: {0}", {fehlerText()}), {.fehler = true});
+        }
+      },
+      true);
+  klient->schliessen();
+}
+
+}  // namespace ostrel
