@@ -12,6 +12,7 @@
 #include "screens/datei_ablage.h"
 #include "screens/editor.h"
 #include "screens/oeffnen.h"
+#include "screens/scan_seite.h"
 #include "screens/startseite.h"
 
 namespace ostrel {
@@ -220,8 +221,10 @@ Aufgabe<> ArbeitsbereichSeite::alleTabsMenue() {
 Aufgabe<> ArbeitsbereichSeite::neuMenue() {
   const auto wahl = co_await menueZeigen(
       _neuKnopf, {{.id = "oeffnen", .text = tr("PDF öffnen"), .symbol = "oeffnen", .kuerzel = "Strg+O"},
+                  {.id = "scannen", .text = tr("Scannen"), .symbol = "scannen"},
                   {.id = "zusammenfuehren", .text = tr("PDFs zusammenführen"), .symbol = "zusammenfuehren"}});
   if (wahl == "oeffnen") co_await pdfOeffnen(shared_from_this());
+  if (wahl == "scannen") co_await scannen(shared_from_this());
   if (wahl == "zusammenfuehren") co_await pdfsZusammenfuehren(shared_from_this());
 }
 

@@ -13,6 +13,7 @@
 #include "screens/neue_dokumente.h"
 #include "screens/oeffnen.h"
 #include "screens/rechtliches_seite.h"
+#include "screens/scan_seite.h"
 #include "screens/zusammenfuehren_sammler.h"
 #include "ui/logo.h"
 #include "ui/update.h"
@@ -122,6 +123,7 @@ class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
                Begrenzt(
                    Spalte({Logo(),
                            Umbruch({aktion("pdf_oeffnen", "oeffnen", tr("PDF öffnen"), KnopfStil::gefuellt, pdfOeffnen),
+                                    aktion("scannen", "scannen", tr("Scannen"), KnopfStil::getoent, scannen),
                                     aktion("pdfs_zusammenfuehren", "zusammenfuehren", tr("PDFs zusammenführen"),
                                            KnopfStil::umrandet, pdfsZusammenfuehren),
                                     aktion("pdf_aus_bildern", "bilder", tr("PDF aus Bildern"), KnopfStil::umrandet,

@@ -1,0 +1,347 @@
+#include "screens/scan_seite.h"
+
+#include <algorithm>
+
+#include "data/bilder/jpeg.h"
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/plattform/einstellungen.h"
+#include "data/plattform/protokoll.h"
+#include "data/scan/nachbearbeiten.h"
+#include "data/scan/neue_pdf.h"
+#include "data/scan/scanner_suche.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
+#include "screens/scan_blatt.h"
+#include "ui/rueckfragen.h"
+
+namespace ostrel {
+namespace {
+
+using Seiten = std::vector<ScanBild>;
+
+constexpr int VORSCHAU_BREIT = 320, VORSCHAU_HOCH = 160;
+
+struct ScanSeiteEingaben {
+  Ausgang<Seiten> aus;
+  std::shared_ptr<bool> hatSeiten;  // for the question before the page is left
+};
+
+Bytes vorschau(const Bytes& datei) {
+  const auto bild = jpegLesen(datei);
+  if (!bild || bild->breite <= VORSCHAU_BREIT) return datei;
+  const int hoehe = std::max(1, bild->hoehe * VORSCHAU_BREIT / bild->breite);
+  const Bildpunkte klein = gemittelt(*bild, VORSCHAU_BREIT, hoehe);
+  return jpegSchreiben(klein.pixel.data(), klein.breite, klein.hoehe, klein.kanaele);
+}
+
+class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
+  struct Blatt {
+    int id;
+    ScanBild bild;
+    Bytes klein;
+  };
+  std::vector<Blatt> _blaetter;
+  std::vector<NetzScanner> _scanner;
+  EsclKlient _klient;
+  std::shared_ptr<void> _suche;
+  bool _suchend = false;
+  std::string _status;  // what it is busy with
+  int _letzteId = 0;
+
+  void start() override { suchen(); }
+  void ende() override {
+    _suche.reset();
+    _klient.schliessen();
+  }
+  void statusSetzen(std::string text) {
+    neuBauen([&] { _status = std::move(text); });
+  }
+
+  void suchen() {
+    neuBauen([&] { _suchend = true; });
+    _suche = scannerImNetzSuchen([this](const NetzScanner& s) { neuBauen([&] { dazu(s); }); },
+                                 [this] { neuBauen([&] { _suchend = false; }); });
+  }
+  void dazu(const NetzScanner& s) {
+    if (std::ranges::find(_scanner, s) == _scanner.end()) _scanner.push_back(s);
+  }
+
+  Aufgabe<> adresseEingeben() {
+    const TextSteuerung text;
+    const auto adresse = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
+      return DialogRahmen(
+          {.titel = tr("Scanner per IP-Adresse"),
+           .inhalt = Eingabe({.steuerung = text,
+                              .platzhalter = tr("z. B. 192.168.1.20"),
+                              .hilfe = tr("Steht im Netzwerkbericht oder Menü des Druckers"),
+                              .anfangsFokus = true})
+                         .als("scanner_adresse"),
+           .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
+                       Knopf({.text = tr("Verbinden"), .bei = [=] { aus(text.text()); }, .stil = KnopfStil::gefuellt})
+                           .als("verbinden")},
+           .breite = 400});
+    });
+    if (!adresse || getrimmt(*adresse).empty() || !gezeigt()) co_return;
+    std::optional<NetzScanner> scanner;
+    try {
+      scanner = NetzScanner::ausAdresse(*adresse);
+    } catch (const FormatFehler&) {
+    }
+    if (!scanner) co_return meldungZeigen(tr("Ungültige Adresse") + ": " + getrimmt(*adresse), {.fehler = true});
+    neuBauen([&] { dazu(*scanner); });
+    co_await scannen(*scanner);
+  }
+
+  // ---------------------------------------------------------------- scanning
+
+  struct Geraet {
+    NetzScanner scanner;
+    ScannerFaehigkeiten faehigkeiten;
+    std::optional<std::string> einzug;
+  };
+
+  Aufgabe<std::optional<Geraet>> verbinden(NetzScanner scanner) {
+    statusSetzen(tr("Verbinde mit {0} …", {scanner.anzeigeName}));
+    std::optional<Geraet> aus;
+    try {
+      Geraet g{.scanner = scanner, .faehigkeiten = co_await _klient.faehigkeiten(scanner)};
+      if (g.faehigkeiten.hatEinzug && gezeigt()) g.einzug = co_await _klient.einzugZustand(scanner);
+      aus = g;
+    } catch (const std::exception&) {
+      if (gezeigt())
+        meldungZeigen(tr("{0} nicht erreichbar: {1}", {scanner.anzeigeName, fehlerText()}), {.fehler = true});
+    }
+    statusSetzen("");
+    co_return aus;
+  }
+
+  // Adds what happened to `meldungen`; the pages that came are answered in any case.
+  Aufgabe<ScanErgebnis> durchgang(Geraet g, ScanWahl wahl, std::string status, std::vector<std::string>& meldungen) {
+    statusSetzen(std::move(status));
+    ScanErgebnis e;
+    try {
+      e = co_await _klient.scannen(g.scanner, g.faehigkeiten, wahl);
+    } catch (...) {
+      e.abbruch = std::current_exception();
+    }
+    if (e.abbruch) meldungen.push_back(fehlerText(e.abbruch));
+    co_return e;
+  }
+
+  // The stack lies the other way round now: its last sheet comes first.
+  Aufgabe<Seiten> rueckseitenDazu(Geraet g, ScanWahl wahl, Seiten vorne, std::vector<std::string>& meldungen) {
+    statusSetzen("");
+    const auto ja = co_await dialogZeigen<bool>([anzahl = vorne.size()](Ausgang<bool> aus) {
+      return DialogRahmen(
+                 {.titel = tr("Rückseiten scannen"),
+                  .inhalt =
+                      Text(tr("{0} Vorderseiten gescannt. Den Stapel umdrehen (ohne ihn neu zu ordnen) und wieder "
+                              "in den Einzug legen.",
+                              {std::to_string(anzahl)}),
+                           {.umbruch = true}),
+                  .knoepfe =
+                      {Knopf({.text = tr("Ohne Rückseiten"), .bei = [aus] { aus(false); }}).als("ohne_rueckseiten"),
+                       Knopf(
+                           {.text = tr("Rückseiten scannen"), .bei = [aus] { aus(true); }, .stil = KnopfStil::gefuellt})
+                           .als("scan_rueckseiten_start")}})
+          .als("scan_rueckseiten");
+    });
+    if (!ja.value_or(false) || !gezeigt()) co_return vorne;
+    const ScanErgebnis hinten = co_await durchgang(g, wahl, tr("Scanne Rückseiten …"), meldungen);
+    if (!hinten.abbruch || hinten.seiten.size() >= vorne.size()) co_return beidseitigMischen(vorne, hinten.seiten);
+    // It ended early: the backs that came belong to the last sheets.
+    const auto ab = vorne.end() - std::ptrdiff_t(hinten.seiten.size());
+    Seiten aus(vorne.begin(), ab);
+    for (const ScanBild& s : beidseitigMischen({ab, vorne.end()}, hinten.seiten)) aus.push_back(s);
+    co_return aus;
+  }
+
+  Aufgabe<Seiten> seitenScannen(Geraet g, ScanWahl wahl, std::vector<std::string>& meldungen) {
+    const std::string status = wahl.quelle == ScanQuelle::glas     ? tr("Scanne …")
+                               : wahl.quelle == ScanQuelle::duplex ? tr("Scanne Einzug beidseitig …")
+                                                                   : tr("Scanne Einzug …");
+    ScanErgebnis e = co_await durchgang(g, wahl, status, meldungen);
+    if (e.duplexAbgelehnt && gezeigt()) {
+      meldungZeigen(
+          tr("Der Scanner nimmt beidseitig über das Netz nicht an. Ostrel scannt erst die Vorderseiten, dann "
+             "die Rückseiten."));
+      wahl.quelle = ScanQuelle::einzug;
+      wahl.manuellBeidseitig = true;
+      const ScanErgebnis rest = co_await durchgang(g, wahl, tr("Scanne Einzug …"), meldungen);
+      e.seiten.insert(e.seiten.end(), rest.seiten.begin(), rest.seiten.end());
+      e.abbruch = rest.abbruch;
+    }
+    // After a jam nobody knows which sheet has which back.
+    if (wahl.manuellBeidseitig && !e.abbruch && !e.seiten.empty() && gezeigt())
+      co_return co_await rueckseitenDazu(g, wahl, e.seiten, meldungen);
+    co_return e.seiten;
+  }
+
+  Aufgabe<> scannen(NetzScanner scanner) {
+    if (!_status.empty()) co_return;
+    const auto geraet = co_await verbinden(scanner);
+    if (!geraet || !gezeigt()) co_return;
+    Einstellungen& einstellungen = Einstellungen::instanz();
+    const auto wahl = co_await scanWahlErfragen(
+        geraet->faehigkeiten, ScanWahl::ausJson(einstellungen.scanVorgaben).fuer(geraet->faehigkeiten), geraet->einzug);
+    if (!wahl || !gezeigt()) co_return;
+    einstellungen.scanVorgaben = wahl->alsJson();
+    einstellungen.speichern();
+
+    std::vector<std::string> meldungen;
+    Seiten seiten = co_await seitenScannen(*geraet, *wahl, meldungen);
+    if (!gezeigt()) co_return;
+    if (!seiten.empty() && (wahl->leereEntfernen || wahl->geradeRichten)) {
+      statusSetzen(tr("Seiten aufbereiten …"));
+      try {
+        const auto n = co_await scansNachbearbeiten(seiten, wahl->geradeRichten, wahl->leereEntfernen);
+        seiten = n.seiten;
+        if (n.entfernt > 0) meldungen.push_back(tr("{0} leere Seite(n) entfernt", {std::to_string(n.entfernt)}));
+      } catch (const std::exception&) {  // the pages stay as they came
+        meldungen.push_back(fehlerText());
+      }
+    }
+    co_await anfuegen(std::move(seiten));
+    statusSetzen("");
+    if (!meldungen.empty() && gezeigt()) meldungZeigen(verbunden(meldungen, "\n"));
+  }
+
+  Aufgabe<> anfuegen(Seiten seiten) {
+    for (const ScanBild& s : seiten) {
+      const Bytes klein = co_await imHintergrund([daten = s.daten] { return vorschau(daten); });
+      neuBauen([&] { _blaetter.push_back({++_letzteId, s, klein}); });
+      *ein().hatSeiten = true;
+    }
+  }
+
+  // ---------------------------------------------------------------- what it shows
+
+  void entfernen(int i) {
+    neuBauen([&] { _blaetter.erase(_blaetter.begin() + i); });
+    *ein().hatSeiten = !_blaetter.empty();
+  }
+
+  void fertig() {
+    Seiten seiten;
+    for (const Blatt& b : _blaetter) seiten.push_back(b.bild);
+    ein().aus(std::move(seiten));
+  }
+
+  Knoten scannerZeile(const NetzScanner& s, int i) {
+    const std::string ort = std::to_string(i), treiber = herstellerTreiberSeite(s.anzeigeName);
+    Kinder dahinter;
+    if (!treiber.empty())
+      dahinter.dazu(SymbolKnopf({.symbol = "herunterladen",
+                                 .hinweis = tr("Treiber beim Hersteller"),
+                                 .bei = [treiber]() -> Aufgabe<> { co_await adresseOeffnen(treiber); }})
+                        .als("scanner_treiber_" + ort));
+    return Kachel({.titel = s.anzeigeName,
+                   .unter = tr("Im Netzwerk (AirScan/eSCL), {0}", {s.basis.host}),
+                   .symbol = "netz",
+                   .bei = [this, s] { return scannen(s); },
+                   .dahinter = std::move(dahinter)})
+        .als("scanner_" + ort);
+  }
+
+  Knoten blatt(const Blatt& b, int i) {
+    return Schichten({Bild({.daten = b.klein, .hoehe = VORSCHAU_HOCH}).als("bild"),
+                      Text(std::to_string(i + 1)).klasse("zaehler").platz({.links = 4, .oben = 4}).als("nummer"),
+                      SymbolKnopf({.symbol = "schliessen",
+                                   .hinweis = tr("Seite entfernen"),
+                                   .bei = [this, i] { entfernen(i); },
+                                   .groesse = 16})
+                          .platz({.oben = 2, .rechts = 2})
+                          .als("seite_entfernen")})
+        .als("blatt_" + std::to_string(b.id));
+  }
+
+  Knoten kopf() {
+    return Zeile({SymbolKnopf({.symbol = "pfeil_links", .hinweis = tr("Zurück"), .bei = [] { zurueck(); }})
+                      .als("zurueck"),
+                  Text(tr("Scannen")).klasse("titel").dehnen()},
+                 8)
+        .klasse("tief");
+  }
+
+  Knoten bauen() override {
+    const bool frei = _status.empty();
+    Kinder k;
+    if (!frei) k.dazu(Spalte({Fortschritt(std::nullopt), Text(_status)}, 8).als("status"));
+    k.dazu(
+        Zeile({Text(tr("Scanner im Netzwerk")).klasse("untertitel").dehnen(),
+               _suchend ? Kreisel(16)
+                        : SymbolKnopf(
+                              {.symbol = "aktualisieren", .hinweis = tr("Erneut suchen"), .bei = [this] { suchen(); }})
+                              .als("scanner_suchen")},
+              8)
+            .als("ueberschrift"));
+    if (_scanner.empty() && !_suchend)
+      k.dazu(Text(tr("Kein Scanner gefunden. Gerät und Tablet müssen im selben WLAN sein; sonst die IP-Adresse des "
+                     "Druckers eingeben."),
+                  {.umbruch = true})
+                 .klasse("blass")
+                 .als("keiner"));
+    k.dazu(Spalte(jedes(_scanner, [this](const NetzScanner& s, int i) { return scannerZeile(s, i); }))
+               .als("scanner")
+               .aktiv(frei));
+    k.dazu(Knopf({.text = tr("Scanner per IP-Adresse"), .symbol = "netz", .bei = [this] { return adresseEingeben(); }})
+               .als("scanner_ip")
+               .links()
+               .aktiv(frei));
+    k.dazu(Text(_blaetter.empty() ? tr("Noch keine Seiten")
+                                  : tr("{0} Seite(n) gescannt", {std::to_string(_blaetter.size())}))
+               .klasse("untertitel")
+               .als("anzahl"));
+    if (!_blaetter.empty())
+      k.dazu(Umordnen(jedes(_blaetter, [this](const Blatt& b, int i) { return blatt(b, i); }),
+                      {.abstand = 8,
+                       .bei =
+                           [this](int von, int nach) {
+                             neuBauen([&] {
+                               const Blatt b = _blaetter[size_t(von)];
+                               _blaetter.erase(_blaetter.begin() + von);
+                               _blaetter.insert(_blaetter.begin() + nach, b);
+                             });
+                           }})
+                 .als("blaetter"));
+    return Spalte({kopf(),
+                   Begrenzt(Spalte({Rollen(Spalte(std::move(k), 12)).hoch(), Knopf({.text = tr("PDF erstellen"),
+                                                                                    .symbol = "pdf",
+                                                                                    .bei = [this] { fertig(); },
+                                                                                    .stil = KnopfStil::gefuellt})
+                                                                                 .als("scan_fertig")
+                                                                                 .aktiv(frei && !_blaetter.empty())},
+                                   12)
+                                .rand(16),
+                            800)
+                       .hoch()})
+        .klasse("flaeche");
+  }
+};
+
+}  // namespace
+
+Aufgabe<std::optional<Seiten>> scanSeiteZeigen() {
+  const auto hatSeiten = std::make_shared<bool>(false);
+  return seiteZeigen<Seiten>(
+      [hatSeiten](Ausgang<Seiten> aus) { return teil<ScanSeite>({.aus = aus, .hatSeiten = hatSeiten}); },
+      {.darfGehen = [hatSeiten]() -> Aufgabe<bool> {
+        co_return !*hatSeiten || co_await bestaetigen(tr("Die gescannten Seiten gehen dabei verloren."),
+                                                      tr("Scannen beenden?"), tr("Seiten verwerfen"));
+      }});
+}
+
+Aufgabe<> scannen(Aufrufer wer) {
+  const auto seiten = co_await scanSeiteZeigen();
+  if (!seiten || seiten->empty() || !wer->gezeigt()) co_return;
+  co_await ladenUndZeigen(wer, [seiten = *seiten](Ladeanzeige) -> Aufgabe<GeladenesDokument> {
+    const auto neu = co_await PdfBearbeitung::oeffnen(co_await bilderZuPdf(seiten), scanName());
+    neu->alsGespeichertMerken({.eintraege = std::make_shared<const SeitenListe>()});  // it exists nowhere else
+    co_return GeladenesDokument{{}, neu};
+  });
+}
+
+}  // namespace ostrel

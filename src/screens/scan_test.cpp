@@ -1,0 +1,120 @@
+// The page for scanning in a real window, with a small scanner on loopback.
+#include <gtest/gtest.h>
+
+#include "data/bilder/jpeg.h"
+#include "data/netz/nachbarn.h"
+#include "data/plattform/einstellungen.h"
+#include "data/scan/test_scanner.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/treiber.h"
+#include "screens/scan_seite.h"
+
+using namespace ostrel;
+
+namespace {
+
+// Each page has a width of its own.
+Bytes seite(int nummer, bool leer = false) {
+  const int b = 100 + nummer, h = 141;
+  std::vector<uint8_t> pixel(size_t(b * h), 255);
+  for (int y = 30; !leer && y < 60; ++y) std::fill_n(pixel.begin() + y * b + 20, 60, uint8_t(0));
+  return jpegSchreiben(pixel.data(), b, h, 1);
+}
+
+struct ScanFenster : testing::Test {
+  TestScanner geraet;
+  std::optional<Treiber> t;
+  std::optional<std::vector<ScanBild>> ergebnis;
+  bool zu = false;
+
+  void SetUp() override {
+    Sprache::einstellen("de");
+    netzAdressen = [] { return std::vector<std::string>(); };
+    dienstZiel = {"127.0.0.1", 9};  // nobody there
+    EsclKlient::pauseMs = 0;
+    Einstellungen::instanz().scanVorgaben = R"({"quelle":"einzug","dpi":"kaputt"})";
+    t.emplace([] { return Text("Start"); });
+    starten([](ScanFenster* ich) -> Aufgabe<> {
+      ich->ergebnis = co_await scanSeiteZeigen();
+      ich->zu = true;
+    }(this));
+    t->ruhe();
+  }
+  void verbinden() {
+    t->tippe("scanner_ip");
+    t->schreibe(geraet.server.adresse(""));
+    t->tippe("verbinden");
+    ASSERT_TRUE(t->warteBis([&] { return t->da("scan_starten"); }));
+  }
+  bool fertigGescannt() {
+    for (int i = 0; i < 200; ++i) {
+      if (t->warteBis([&] { return t->aktiv("scan_fertig"); }, 50)) return true;
+      t->zeitVor(1);  // the scanner is busy, and time is artificial here
+    }
+    return false;
+  }
+  std::string folge() {
+    std::string aus;
+    for (const ScanBild& b : *ergebnis) aus += std::to_string(jpegLesen(b.daten)->breite - 100);
+    return aus;
+  }
+};
+
+TEST_F(ScanFenster, EinzugMitStoerungUndRueckseiten) {
+  EXPECT_FALSE(t->aktiv("scan_fertig"));
+  verbinden();
+  EXPECT_TRUE(t->gewaehlt("scan_quelle_einzug"));
+  EXPECT_TRUE(t->da("=Papier liegt im Einzug"));
+  EXPECT_FALSE(t->da("scan_ocr"));
+  t->tippe("scan_leer");
+  geraet.blatt(seite(1));
+  geraet.antworten.push_back({.status = 503});
+  geraet.blatt(seite(2, true));
+  geraet.blatt(seite(3));
+  geraet.antworten.push_back({.status = 500});
+  t->tippe("scan_starten");
+  ASSERT_TRUE(fertigGescannt());
+  EXPECT_TRUE(t->da("=2 Seite(n) gescannt"));
+  EXPECT_TRUE(t->da("=Scan fehlgeschlagen (500)\n1 leere Seite(n) entfernt"));
+
+  t->tippe("scanner_0");  // once more, with the backs from the turned stack
+  ASSERT_TRUE(t->warteBis([&] { return t->da("scan_starten"); }));
+  t->tippe("scan_leer");
+  t->tippe("scan_manuell");
+  geraet.blatt(seite(4));
+  geraet.blatt(seite(6));
+  t->tippe("scan_starten");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("scan_rueckseiten"); }));
+  geraet.blatt(seite(7));
+  geraet.blatt(seite(5));
+  t->tippe("scan_rueckseiten_start");
+  ASSERT_TRUE(fertigGescannt());
+
+  t->tippe("zurueck");  // pages are not given up without a question
+  ASSERT_TRUE(t->warteBis([&] { return t->da("=Scannen beenden?"); }));
+  t->taste("Escape");
+  EXPECT_FALSE(zu);
+  t->tippe("scan_fertig");
+  ASSERT_TRUE(t->warteBis([&] { return zu; }));
+  EXPECT_EQ(folge(), "134567");
+}
+
+TEST_F(ScanFenster, AbgelehntesDuplex) {
+  verbinden();
+  t->tippe("scan_quelle_duplex");
+  geraet.blatt(seite(1));
+  geraet.antworten.push_back({.status = 404});
+  geraet.blatt(seite(3));
+  t->tippe("scan_starten");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("scan_rueckseiten"); }));
+  geraet.blatt(seite(4));
+  geraet.blatt(seite(2));
+  t->tippe("scan_rueckseiten_start");
+  ASSERT_TRUE(fertigGescannt());
+  t->tippe("scan_fertig");
+  ASSERT_TRUE(t->warteBis([&] { return zu; }));
+  EXPECT_EQ(folge(), "1234");
+}
+
+}  // namespace
