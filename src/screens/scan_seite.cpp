@@ -26,7 +26,7 @@ constexpr int VORSCHAU_BREIT = 320, VORSCHAU_HOCH = 160;
 
 struct ScanSeiteEingaben {
   Ausgang<Seiten> aus;
-  std::shared_ptr<bool> hatSeiten;  // for the question before the page is left
+  std::shared_ptr<bool> hatSeiten;  // or is getting some: for the question before the page is left
 };
 
 Bytes vorschau(const Bytes& datei) {
@@ -191,6 +191,7 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     einstellungen.scanVorgaben = wahl->alsJson();
     einstellungen.speichern();
 
+    *ein().hatSeiten = true;
     std::vector<std::string> meldungen;
     Seiten seiten = co_await seitenScannen(*geraet, *wahl, meldungen);
     if (!gezeigt()) co_return;
@@ -213,8 +214,8 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     for (const ScanBild& s : seiten) {
       const Bytes klein = co_await imHintergrund([daten = s.daten] { return vorschau(daten); });
       neuBauen([&] { _blaetter.push_back({++_letzteId, s, klein}); });
-      *ein().hatSeiten = true;
     }
+    *ein().hatSeiten = !_blaetter.empty();
   }
 
   // ---------------------------------------------------------------- what it shows

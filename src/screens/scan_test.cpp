@@ -1,7 +1,9 @@
 // The page for scanning in a real window, with a small scanner on loopback.
 #include <gtest/gtest.h>
 
+#include "app/arbeitsbereich.h"
 #include "data/bilder/jpeg.h"
+#include "data/dokument/pdf_bearbeitung.h"
 #include "data/netz/nachbarn.h"
 #include "data/plattform/einstellungen.h"
 #include "data/scan/test_scanner.h"
@@ -9,6 +11,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/treiber.h"
 #include "screens/scan_seite.h"
+#include "screens/startseite.h"
 
 using namespace ostrel;
 
@@ -115,6 +118,40 @@ TEST_F(ScanFenster, AbgelehntesDuplex) {
   t->tippe("scan_fertig");
   ASSERT_TRUE(t->warteBis([&] { return zu; }));
   EXPECT_EQ(folge(), "1234");
+}
+
+// From the start page to a new document: A4 as the paper was, and unsaved.
+TEST(Scannen, NeuesDokument) {
+  Sprache::einstellen("de");
+  netzAdressen = [] { return std::vector<std::string>(); };
+  dienstZiel = {"127.0.0.1", 9};
+  Einstellungen::instanz().scanVorgaben = R"({"gerade":true,"leer":true})";
+  TestScanner geraet;
+  std::vector<uint8_t> pixel(2480 * 3508, 255);
+  for (int y = 300; y < 3200; ++y)
+    for (int x = 300; x < 2200; ++x)
+      if ((y - x * 35 / 1000 + 2000) % 90 < 18 && x % 30 < 20) pixel[size_t(y * 2480 + x)] = 0;  // 2 degrees
+  geraet.blatt(jpegSchreiben(pixel.data(), 2480, 3508, 1));
+
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  Treiber t([] { return Startseite({}); });
+  t.tippe("scannen");
+  t.tippe("scanner_ip");
+  t.schreibe(geraet.server.adresse(""));
+  t.tippe("verbinden");
+  ASSERT_TRUE(t.warteBis([&] { return t.da("scan_starten"); }));
+  t.tippe("scan_starten");
+  ASSERT_TRUE(t.warteBis([&] { return t.aktiv("scan_fertig"); }));
+  t.tippe("scan_fertig");
+  ASSERT_TRUE(t.warteBis([&] { return a.dokumente.size() == 1; }));
+  t.ruhe();
+  const Tab tab = a.dokumente[0];
+  EXPECT_TRUE(tab->bearbeitung->ungespeichert());
+  EXPECT_TRUE(tab->bearbeitung->name.starts_with("Scan 20"));
+  EXPECT_NEAR(tab->bearbeitung->seiten()[0]->width(), 595.2, 0.1);
+  EXPECT_NEAR(tab->bearbeitung->seiten()[0]->height(), 841.9, 0.1);
+  a.entfernen(tab);
+  t.ruhe();
 }
 
 }  // namespace
