@@ -40,7 +40,8 @@ Aufgabe<Bytes> seiteAlsJpeg(PdfPagePtr seite, bool grau) {
   const auto bild = co_await seite->render({.fullWidth = std::max(1.0, std::round(seite->width() * dpi / 72)),
                                             .fullHeight = std::max(1.0, std::round(seite->height() * dpi / 72)),
                                             .annotationRenderingMode = PdfAnnotationRenderingMode::annotation,
-                                            .flags = FUER_PAPIER});
+                                            .flags = FUER_PAPIER,
+                                            .ohneGrenze = true});
   if (!bild) throw DruckFehler(tr("Seite ließ sich nicht aufbereiten"));
   co_return co_await imHintergrund([bild = *bild, grau, dpi] {
     if (grau) entfaerben(bild);
