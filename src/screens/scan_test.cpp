@@ -10,6 +10,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/treiber.h"
+#include "screens/ostrel_app.h"
 #include "screens/scan_seite.h"
 #include "screens/startseite.h"
 
@@ -134,6 +135,7 @@ TEST(Scannen, NeuesDokument) {
   geraet.blatt(jpegSchreiben(pixel.data(), 2480, 3508, 1));
 
   Arbeitsbereich& a = Arbeitsbereich::instanz();
+  OstrelApp::vorbereiten();
   Treiber t([] { return Startseite({}); });
   t.tippe("scannen");
   t.tippe("scanner_ip");
