@@ -3,6 +3,7 @@
 #include <libspeechd.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <map>
 #include <mutex>
 
@@ -36,7 +37,11 @@ class SystemSprecher : public Sprecher {
   Aufgabe<int> rufen(F f) {
     co_return co_await imHintergrund([leitung = _leitung, f] {
       const std::lock_guard wache(leitung->schloss);
-      if (!leitung->c) leitung->c = spd_open2("ostrel", "vorlesen", nullptr, SPD_MODE_THREADED, nullptr, 1, nullptr);
+      if (!leitung->c) {
+        char* fehler = nullptr;
+        leitung->c = spd_open2("ostrel", "vorlesen", nullptr, SPD_MODE_THREADED, nullptr, 1, &fehler);
+        free(fehler);
+      }
       if (!leitung->c) throw ZustandFehler("no speech service");
       leitung->c->callback_end = leitung->c->callback_cancel = beiEnde;
       return f(leitung->c);
