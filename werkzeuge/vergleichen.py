@@ -166,7 +166,8 @@ class Datei:
             art, vorsatz = self.wert(d.get('/S')), str(self.wert(d.get('/P')) or '').removeprefix('u:')
             nummer = (self.wert(d.get('/St')) or 1) + i - ab if art else ''
             aus.append(vorsatz + str(nummer) if art in ('/D', None) else (art, vorsatz, nummer))
-        return [] if aus == [str(i + 1) for i in range(len(aus))] else [aus[i] for i in self.folge]
+        aus = [aus[i] for i in self.folge]
+        return [] if aus == [str(i + 1) for i in range(len(aus))] or '/PageLabels' not in self.katalog else aus
 
     def ebenen(self):
         alle = self.dict(self.katalog.get('/OCProperties'))
@@ -239,6 +240,9 @@ def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
     funde += ['picture of page %d: %.2f %%' % (i + 1, 100 * d) for i, d in enumerate(unterschiede) if d > grenze]
     try:
         u1, u2 = Datei(alt, kennwort, ordnen).uebersicht(), Datei(neu, '').uebersicht()
+        if aenderung == 'ersteLoeschen':  # bookmarks below those of the page move up
+            for u in u1, u2:
+                u['outline'] = [l[1:] for l in u['outline']]
         if aenderung == 'rechteck':  # one more on each page
             for u in u1, u2:
                 u['annotations'] = [a for a in u['annotations'] if a[1:] != ('/Square', 'None')]

@@ -175,6 +175,25 @@ TEST(Dokument, EinfuegenTrenntFormulareUndHaeltQuellen) {
   EXPECT_EQ(b->quellen().size(), 1u);
 }
 
+TEST(Dokument, FlacheKopienBehaltenLinksUndBringenSchriftenMit) {
+  const auto b = geoeffnet(
+      testPdf({{"BT /F1 24 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /Rect [10 10 200 30] /F 4 /DA (/Helv 12 Tf 0 g) >>",
+               "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /URI /URI (https://example.org) >> >>"},
+              "/AcroForm << /Fields [6 0 R] /DA (/Helv 12 Tf 0 g) /DR << /Font << /Helv 3 0 R >> >> >>"));
+  b->feldWerteSetzen({{"Name", "Ada"}});
+  const PdfAErgebnis archiv = abwarten(b->speichernAlsPdfA());
+  for (const Bytes& pdf : {abwarten(b->speichernAbgeflacht()), archiv.pdf}) {
+    const PdfDatei datei(pdf);
+    const PdfWert annotationen = datei.array(datei.seiten().at(0).dict["/Annots"]);
+    ASSERT_EQ(annotationen.size(), 1u);
+    EXPECT_EQ(datei.wert(datei.dict(annotationen[0])["/A"], "/URI").bytes(), "https://example.org");
+    EXPECT_NE(seitenTexte(*geoeffnet(pdf)).find("Ada"), std::string::npos);
+  }
+  const PdfDatei datei(archiv.pdf);
+  for (const int n : datei.mitSchluessel("/BaseFont")) EXPECT_TRUE(datei.objekt(n).hat("/FontDescriptor")) << n;
+}
+
 TEST(Seitenauswahl, Eingaben) {
   EXPECT_EQ(bereichLesen("1-3; 5", 10), (SeitenWahl{0, 1, 2, 4}));
   EXPECT_EQ(bereichLesen(" UNGERADE ", 5), (SeitenWahl{0, 2, 4}));

@@ -98,7 +98,8 @@ void PdfBearbeitung::seitePlanen(Fortschreibung& f, int i, int k, const SeitenEi
     f.blaetter.push_back(k);
     aufBlatt(f, bestand.blatt, std::move(neues));
   }
-  f.ganz = f.ganz || verschwindet(bestand) || !e.texte.empty();
+  f.kuerzen = f.kuerzen || !e.texte.empty();
+  f.ganz = f.ganz || verschwindet(bestand);
   if (!bestand.leer()) f.bestand[k] = std::move(bestand);
 }
 
@@ -128,9 +129,10 @@ SeitenListe PdfBearbeitung::seitenPlanen(Fortschreibung& f, const SeitenListe& s
     const auto woher = _quellDaten.find(e->seite->document());
     NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != _quellDaten.end() && woher->second.geschwaerzt});
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
-    f.ganz = f.ganz || s.ersetzt;
+    f.kuerzen = f.kuerzen || s.ersetzt;
   }
-  f.ganz = f.ganz || da.size() < quelle.geladen.size();
+  f.kuerzen = f.kuerzen || da.size() < quelle.geladen.size();
+  f.ganz = f.ganz || f.kuerzen;
   return neue;
 }
 

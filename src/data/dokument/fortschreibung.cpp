@@ -156,7 +156,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
 
 Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
   if (!f.ganz && f.schutz == f.datei->schutz()) return roh.nachtragen();
-  if (f.ganz) ressourcenKuerzen(roh);
+  if (f.kuerzen) ressourcenKuerzen(roh);
   return roh.schreiben({.schutz = f.schutz, .objektstroeme = f.datei->mitStromTabelle()});
 }
 

@@ -171,6 +171,7 @@ class Einfueger {
   void annotationKopieren(int dort, const Neu& hier) {
     PdfWert neu = _kopien.kopie(_quelle.objekt(dort));
     if (!hier.tags.istNull()) neu.setzen("/StructParent", hier.tags);
+    ohneSignatur(dort, neu);
     _roh.setzen(hier.nummer, std::move(neu));
   }
 
@@ -179,7 +180,13 @@ class Einfueger {
     std::vector<PdfWert> kinder = _roh.array(neu["/Kids"]).liste();
     std::erase_if(kinder, [](const PdfWert& k) { return k.istNull(); });
     neu.setzen("/Kids", PdfWert::liste(std::move(kinder)));
+    ohneSignatur(dort, neu);
     _roh.setzen(_kopien.hier(dort), std::move(neu));
+  }
+
+  // It was made for another file.
+  void ohneSignatur(int dort, PdfWert& feld) const {
+    if (_quelle.geerbt(_quelle.objekt(dort), "/FT").istName("/Sig")) feld.entfernen("/V");
   }
 
   // The fields join those of the file; of the fonts that they rely on, those that it has already win.
