@@ -1,6 +1,8 @@
 #include "screens/editor_teile.h"
 
 #include "widgets/anmerkungen/anmerkung_befehle.h"
+#include "widgets/anmerkungen/auswahl_leiste.h"
+#include "widgets/anmerkungen/hilfslinien_befehle.h"
 #include "widgets/anmerkungen/massstab_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/lineal_griffe.h"
@@ -10,6 +12,7 @@
 #include "widgets/ansicht/vorlese_leiste.h"
 #include "widgets/ausgabe/druck_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/eigenschaften/eigenschaften_teil.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/kommentare/anmerkungs_menue.h"
 #include "widgets/kommentare/kommentar_befehle.h"
@@ -48,7 +51,10 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<EditorSuche>(e),
       std::make_shared<AnmerkungsTeil>(e),
       std::make_shared<AnmerkungsBefehle>(e),
+      std::make_shared<AuswahlLeiste>(e),
       std::make_shared<MassstabBefehle>(e),
+      std::make_shared<HilfslinienBefehle>(e),
+      std::make_shared<EigenschaftenTeil>(e),
       std::make_shared<AnsichtBefehle>(e),
       std::make_shared<SpeicherBefehle>(e),
       std::make_shared<ExportBefehle>(e),

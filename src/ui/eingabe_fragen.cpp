@@ -1,10 +1,6 @@
 #include "ui/eingabe_fragen.h"
 
-#include <algorithm>
-#include <cmath>
-
-#include "grund/text.h"
-#include "grund/zahl.h"
+#include "data/modell/formular_rechnen.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -55,10 +51,6 @@ Aufgabe<std::optional<double>> zahlErfragen(ZahlFrage f) {
   co_return antwort ? zahlAusEingabe(*antwort) : std::nullopt;
 }
 
-std::optional<double> zahlAusEingabe(std::string text) {
-  text = getrimmt(text);
-  std::replace(text.begin(), text.end(), ',', '.');
-  return zahlLesen(text);
-}
+std::optional<double> zahlAusEingabe(std::string text) { return eingabeZahl(text); }
 
 }  // namespace ostrel

@@ -15,7 +15,7 @@ struct ZahlFrage {
   std::string davor{}, dahinter{};  // fixed texts in the field: "1 :", "mm"
   std::string vorgabe{};
 };
-// With a decimal point or comma; nothing for everything that is not a finite number.
+// As people type numbers, "1.000" and "12,5"; nothing for everything that is not a finite number.
 Aufgabe<std::optional<double>> zahlErfragen(ZahlFrage frage);
 std::optional<double> zahlAusEingabe(std::string text);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <unordered_map>
 
 namespace ostrel {
 namespace {
@@ -17,16 +18,11 @@ std::vector<PdfPunkt> gedreht(std::vector<PdfPunkt> punkte, PdfPunkt mitte, doub
   return punkte;
 }
 
-// Turned by an angle, a rectangle is one no more.
-void alsVieleck(AnmerkungsDaten& k, std::vector<PdfPunkt> kontur) {
-  if (k.art == AnmerkungsArt::wolke) {
-    const PdfRechteck r = PdfRechteck::ausPunkten(k.punkte);
-    kontur = {{r.links, r.oben}, {r.rechts, r.oben}, {r.rechts, r.unten}, {r.links, r.unten}};
-    k.wolkig = std::max(1, k.wolkig);
-  }
-  k.art = AnmerkungsArt::vieleck;
-  k.eckenradius = 0;
-  k.punkte = std::move(kontur);
+using Orte = std::unordered_map<const Anmerkung*, size_t>;
+Orte orte(const std::vector<AnmerkungPtr>& liste) {
+  Orte aus;
+  for (size_t i = 0; i < liste.size(); ++i) aus.try_emplace(liste[i].get(), i);
+  return aus;
 }
 
 }  // namespace
@@ -72,10 +68,33 @@ AnmerkungPtr gedrehtUmGrad(const Anmerkung& a, double grad) {
   const double winkel = viertel * std::numbers::pi / 2, cosinus = std::cos(winkel), sinus = std::sin(winkel);
   const PdfPunkt mitte = a.rahmen().mitte();
   return a.kopie([&](AnmerkungsDaten& k) {
-    if (a.art == AnmerkungsArt::rechteck || a.art == AnmerkungsArt::ellipse || a.art == AnmerkungsArt::wolke)
-      alsVieleck(k, a.flaechenKontur());
+    if (std::vector<PdfPunkt> ecken = konturPunkte(a); !ecken.empty()) {  // a turned rectangle is one no more
+      if (a.art == AnmerkungsArt::wolke) k.wolkig = std::max(1, k.wolkig);
+      k.art = AnmerkungsArt::vieleck;
+      k.eckenradius = 0;
+      k.punkte = std::move(ecken);
+    }
     k.punkte = gedreht(k.punkte, mitte, cosinus, sinus);
   });
+}
+
+AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht) {
+  if (!lageAenderbar(a)) return a.shared_from_this();
+  const PdfPunkt mitte = a.rahmen().mitte();
+  std::vector<PdfPunkt> punkte = a.punkte;
+  for (PdfPunkt& p : punkte) p = waagrecht ? PdfPunkt{2 * mitte.x - p.x, p.y} : PdfPunkt{p.x, 2 * mitte.y - p.y};
+  return a.mitPunkten(std::move(punkte));
+}
+
+AnmerkungPtr inRechteck(const Anmerkung& a, const PdfRechteck& neu) {
+  const PdfRechteck alt = a.rahmen();
+  if (a.punkte.size() < 2 || alt.breite() <= 0 || alt.hoehe() <= 0)
+    return a.verschoben(neu.links - alt.links, neu.oben - alt.oben);
+  std::vector<PdfPunkt> punkte = a.punkte;
+  for (PdfPunkt& p : punkte)
+    p = {neu.links + (p.x - alt.links) * neu.breite() / alt.breite(),
+         neu.unten + (p.y - alt.unten) * neu.hoehe() / alt.hoehe()};
+  return a.mitPunkten(std::move(punkte));
 }
 
 std::vector<AnmerkungPtr> umstapeln(std::vector<AnmerkungPtr> liste, const std::vector<AnmerkungPtr>& gewaehlt,
@@ -107,6 +126,22 @@ std::vector<AnmerkungPtr> umstapeln(std::vector<AnmerkungPtr> liste, const std::
       break;
   }
   return liste;
+}
+
+std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, const std::vector<AnmerkungPtr>& vorher,
+                                     const std::vector<AnmerkungPtr>& nachher) {
+  const Orte frueher = orte(vorher), jetzt = orte(nachher);
+  std::vector<AnmerkungPtr> aus;
+  for (const AnmerkungPtr& a : alle) {
+    const auto ort = frueher.find(a.get());
+    if (jetzt.contains(a.get())) {
+      aus.push_back(a);
+    } else if (ort != frueher.end() && vorher.size() == nachher.size()) {
+      const AnmerkungPtr& neu = nachher[ort->second];
+      if (neu->art == a->art && !frueher.contains(neu.get())) aus.push_back(neu);
+    }
+  }
+  return aus;
 }
 
 std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, BlattGroesse ziel,

@@ -19,8 +19,13 @@ AnmerkungPtr gedrehtUmGrad(const Anmerkung& a, double grad);
 
 AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht);  // left and right change places, or top and bottom
 
-// Other kinds out of the same points. Null or an empty list when the kind cannot become that.
-std::vector<PdfPunkt> konturPunkte(const Anmerkung& a);  // of a closed shape; ellipses have 32 corners
+// Its points in another frame; where they have no width or height, and for a single one, it is only moved.
+AnmerkungPtr inRechteck(const Anmerkung& a, const PdfRechteck& neu);
+
+// Other kinds out of the same points. Null or an empty list when the kind cannot become that. Author, replies and
+// review state stay.
+std::vector<PdfPunkt> konturPunkte(const Anmerkung& a);  // of a closed shape, clockwise; ellipses have 32 corners
+std::vector<PdfPunkt> offenerZug(std::vector<PdfPunkt> punkte);  // without a last point that only repeats the first
 AnmerkungPtr alsVieleck(const Anmerkung& a);
 AnmerkungPtr alsStreckenzug(const Anmerkung& a);
 std::vector<AnmerkungPtr> alsLinien(const Anmerkung& a);
@@ -28,6 +33,7 @@ AnmerkungPtr alsRechteck(const Anmerkung& a);     // links and marks for redacti
 AnmerkungPtr alsSchwaerzung(const Anmerkung& a);  // rectangles
 AnmerkungPtr alsLink(const Anmerkung& a, std::string_view ziel);
 
+bool hatTextformat(AnmerkungsArt art);  // texts, text boxes, callouts
 // The look of one annotation, to be given to others: each takes what its kind can have.
 struct AnmerkungsStil {
   Farbe farbe = 0xFF000000;
@@ -52,6 +58,11 @@ enum class Stapel { nachVorn, vordergrund, nachHinten, hintergrund };
 // A page's annotations, the topmost last, with the chosen ones one step or all the way up or down.
 std::vector<AnmerkungPtr> umstapeln(std::vector<AnmerkungPtr> liste, const std::vector<AnmerkungPtr>& gewaehlt,
                                     Stapel wohin);
+
+// The annotations that are now what these were: themselves, or what took their places in a list that otherwise stayed
+// the same.
+std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, const std::vector<AnmerkungPtr>& vorher,
+                                     const std::vector<AnmerkungPtr>& nachher);
 
 struct BlattGroesse {  // unrotated, points
   double breite = 0, hoehe = 0;

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "data/modell/anmerkung_anordnen.h"
+#include "data/modell/anmerkung_aussehen.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -60,6 +62,36 @@ TEST(AnmerkungUmwandeln, FormatUebertragen) {
   EXPECT_EQ(mitAussehen(*marke, s)->breite, 1);
   EXPECT_EQ(mitAussehen(*marke, s)->farbe, 0xFF00FF00);
   EXPECT_EQ(gespiegelt(*neu(linie, {{0, 0}, {9, 5}}), true)->punkte, (std::vector<PdfPunkt>{{9, 0}, {0, 5}}));
+}
+
+TEST(AnmerkungUmwandeln, WhatPeopleSaidStays) {
+  const AnmerkungPtr r = neu(rechteck, {{0, 50}, {100, 0}})->kopie([](AnmerkungsDaten& k) {
+    k.autor = "Ada";
+    k.antworten = {{"Bob", "ja", {}}};
+    k.status = KommentarStatus::angenommen;
+  });
+  for (const AnmerkungPtr& a : {alsVieleck(*r), alsStreckenzug(*r), alsSchwaerzung(*r), alsLink(*r, "seite:2"),
+                                alsRechteck(*alsSchwaerzung(*r)), alsLinien(*r)[0]}) {
+    EXPECT_EQ(a->autor, "Ada");
+    EXPECT_EQ(a->antworten.size(), 1u);
+    EXPECT_EQ(a->status, KommentarStatus::angenommen);
+  }
+  EXPECT_TRUE(alsLinien(*r)[1]->antworten.empty());
+}
+
+TEST(AnmerkungUmwandeln, FramesByTheirKeys) {
+  Sprache::einstellen("de");
+  const AnmerkungPtr a = neu(rechteck, {{0, 9}, {9, 0}})->kopie([](AnmerkungsDaten& k) { k.strichmuster = {5, 2.5}; });
+  EXPECT_EQ(rahmenWert(*a), "D:5.0 2.5");
+  EXPECT_EQ(rahmenAuswahl(*a).back().text, "Gestrichelt (5-2,5)");
+  EXPECT_EQ(rahmenAuswahl(*a).size(), 10u);
+  const AnmerkungPtr wolkig = mitRahmen(*a, "C2");
+  EXPECT_EQ(rahmenWert(*wolkig), "C2");
+  EXPECT_EQ(wolkig->strichmuster, a->strichmuster);
+  EXPECT_TRUE(mitRahmen(*wolkig, "S")->strichmuster.empty());
+  EXPECT_EQ(mitRahmen(*wolkig, "S")->wolkig, 0);
+  EXPECT_EQ(mitRahmen(*wolkig, "D:4.0 3.0")->strichmuster, (std::vector<double>{4, 3}));
+  EXPECT_EQ(rahmenAuswahl(*neu(linie, {{0, 0}, {9, 9}})).size(), 7u);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/modell/anmerkung_anordnen.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -19,12 +20,6 @@ const std::array<MitgliedTexte, 5>& texte(MessZiel) {
 
 namespace {
 
-// The points without a last one that only repeats the first.
-std::vector<PdfPunkt> offen(std::vector<PdfPunkt> punkte) {
-  if (punkte.size() > 2 && punkte.front() == punkte.back()) punkte.pop_back();
-  return punkte;
-}
-
 // A freehand line has far more points than a path that is measured needs.
 std::vector<PdfPunkt> ausgeduennt(const std::vector<PdfPunkt>& punkte) {
   std::vector<PdfPunkt> aus;
@@ -37,9 +32,7 @@ std::vector<PdfPunkt> ausgeduennt(const std::vector<PdfPunkt>& punkte) {
 }
 
 std::vector<PdfPunkt> ecken(const Anmerkung& a) {
-  if (a.art != AnmerkungsArt::rechteck && a.art != AnmerkungsArt::wolke) return offen(a.punkte);
-  const PdfRechteck r = a.rahmen();
-  return {{r.links, r.oben}, {r.rechts, r.oben}, {r.rechts, r.unten}, {r.links, r.unten}};
+  return a.art == AnmerkungsArt::rechteck || a.art == AnmerkungsArt::wolke ? konturPunkte(a) : offenerZug(a.punkte);
 }
 
 AnmerkungPtr als(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> punkte, double massstab) {
@@ -56,6 +49,8 @@ AnmerkungPtr als(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> pu
       .autor = a.autor,
       .antworten = a.antworten,
       .status = a.status,
+      .statusAutor = a.statusAutor,
+      .statusZeit = a.statusZeit,
       .ebene = a.ebene,
   });
 }
@@ -121,9 +116,9 @@ std::vector<MessZiel> messUmwandlungen(const Anmerkung& a) {
     case AnmerkungsArt::umfang:
       return {flaeche, ohne};
     case AnmerkungsArt::streckenzug:
-      return offen(a.punkte).size() > 2 ? std::vector{linienzug, umfang} : std::vector{linienzug};
+      return offenerZug(a.punkte).size() > 2 ? std::vector{linienzug, umfang} : std::vector{linienzug};
     case AnmerkungsArt::polylinie:
-      return offen(a.punkte).size() > 2 ? std::vector{umfang, ohne} : std::vector{ohne};
+      return offenerZug(a.punkte).size() > 2 ? std::vector{umfang, ohne} : std::vector{ohne};
     default:
       return {};
   }

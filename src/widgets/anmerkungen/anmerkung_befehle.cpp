@@ -1,6 +1,7 @@
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "data/dokument/ablage.h"
 #include "data/dokument/seiten_auswahl.h"
@@ -8,12 +9,16 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/tastatur.h"
+#include "ui/eingabe_fragen.h"
+#include "widgets/anmerkungen/sicht.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 
 namespace ostrel {
 namespace {
 
 using Liste = AnmerkungsBefehle::Liste;
+
+constexpr double KOPIE_DANEBEN = 10;  // points
 
 bool enthaelt(const Liste& liste, const AnmerkungPtr& a) {
   return std::find(liste.begin(), liste.end(), a) != liste.end();
@@ -37,7 +42,7 @@ struct AnmerkungsBefehle::Schub {
   SeitenStand vorher, jetzt;
   int seite = 0;
   Liste alte;
-  double dx = 0, dy = 0;
+  PdfPunkt um{};
 };
 
 AnmerkungsBefehle::AnmerkungsBefehle(EditorPtr editor) : EditorTeil(std::move(editor)) {}
@@ -71,7 +76,11 @@ Liste AnmerkungsBefehle::gruppe(int seite, const AnmerkungPtr& a) const {
 }
 
 void AnmerkungsBefehle::gruppeAendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte) {
-  if (!darf()) return;
+  if (darf()) st().mehrereAuswaehlen(seite, this->aendern(seite, alte, aendern, auchGesperrte));
+}
+
+Liste AnmerkungsBefehle::aendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte) {
+  if (!darf()) return alte;
   std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare;
   Liste neue;
   bool gesperrt = false;
@@ -86,7 +95,8 @@ void AnmerkungsBefehle::gruppeAendern(int seite, const Liste& alte, const Aender
     e->bearbeitung->anmerkungenErsetzen(seite, paare);
     st().nachziehen(paare);
   });
-  st().mehrereAuswaehlen(seite, std::move(neue));
+  st().melden();
+  return neue;
 }
 
 void AnmerkungsBefehle::eigenschaftAendern(const Aenderung& aendern, bool auchGesperrte, bool nurErste) {
@@ -148,8 +158,32 @@ void AnmerkungsBefehle::umstapeln(int seite, const Liste& anmerkungen, Stapel wo
 void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {
   if (!darf()) return;
   Liste neue;
-  for (const AnmerkungPtr& a : anmerkungen) neue.push_back(dupliziert(*a));
+  const PdfPunkt um = sichtAuf(*e, seite).versatz(KOPIE_DANEBEN, KOPIE_DANEBEN);
+  for (const AnmerkungPtr& a : anmerkungen) neue.push_back(dupliziert(*a, 0)->verschoben(um.x, um.y));
   einsetzen(seite, std::move(neue));
+}
+
+void AnmerkungsBefehle::spiegeln(int seite, const Liste& anmerkungen, bool waagrecht) {
+  const bool quer = sichtAuf(*e, seite).drehung % 2;
+  gruppeAendern(seite, anmerkungen, [&](const Anmerkung& a) { return gespiegelt(a, waagrecht != quer); });
+}
+
+Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
+  const auto ich = shared_from_this();
+  if (!st().auswahl) co_return;
+  const int seite = st().auswahl->seite;
+  const Liste alte = st().ausgewaehlte();
+  double abstand = 0;
+  if (wie == Ausrichtung::waagrechtAbstand || wie == Ausrichtung::senkrechtAbstand) {
+    const auto antwort = co_await e->textErfragen(tr("Abstand zwischen den Objekten (mm)"), "5");
+    const auto mm = antwort ? zahlAusEingabe(*antwort) : std::nullopt;
+    if (!mm || *mm < 0 || !e->gezeigt()) co_return;
+    abstand = *mm / MM_JE_PUNKT;
+  }
+  const Liste neue = ostrel::ausrichten(alte, wie, abstand, sichtAuf(*e, seite).drehung);
+  std::unordered_map<const Anmerkung*, AnmerkungPtr> werden;
+  for (size_t i = 0; i < alte.size(); ++i) werden[alte[i].get()] = neue[i];
+  gruppeAendern(seite, alte, [&](const Anmerkung& a) { return werden[&a]; });
 }
 
 void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
@@ -246,10 +280,9 @@ bool AnmerkungsBefehle::schieben(double dx, double dy) {
   if (!_schub || _schub->jetzt != b.stand())
     _schub = std::make_unique<Schub>(Schub{b.stand(), {}, st().auswahl->seite, st().ausgewaehlte()});
   Schub& s = *_schub;
-  s.dx += dx;
-  s.dy += dy;
+  s.um = s.um + sichtAuf(*e, s.seite).versatz(dx, -dy);
   if (s.jetzt) e->aendern([&] { b.rueckgaengig(); });
-  gruppeAendern(s.seite, s.alte, [&](const Anmerkung& a) { return a.verschoben(s.dx, s.dy); });
+  gruppeAendern(s.seite, s.alte, [&](const Anmerkung& a) { return a.verschoben(s.um.x, s.um.y); });
   if (b.stand() == s.vorher) {
     _schub.reset();  // nothing to take back next time
   } else {

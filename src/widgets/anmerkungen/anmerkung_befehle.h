@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "data/modell/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen_ausrichten.h"
 #include "widgets/kern/editor_kontext.h"
 #include "widgets/werkzeuge/steuerung.h"
 
@@ -26,6 +27,8 @@ class AnmerkungsBefehle : public EditorTeil {
   // Locked ones stay as they are, and the user is told, unless the change concerns them, too.
   void gruppeAendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte = false);
   void eigenschaftAendern(const Aenderung& aendern, bool auchGesperrte = false, bool nurErste = false);
+  // A group changed without selecting it: whatever is selected stays so. Answers what they are now.
+  Liste aendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte = false);
   void auswahlAendern(const Aenderung& aendern);  // the main selected one, locked or not; it alone stays selected
   void ersetzenDurch(int seite, const AnmerkungPtr& alt, const Liste& neue);
   void stil(const AnmerkungsSteuerung::Stil& neu);  // of the selection and of what is drawn next
@@ -33,7 +36,9 @@ class AnmerkungsBefehle : public EditorTeil {
   void auswahlLoeschen();
   void umstapeln(int seite, const Liste& anmerkungen, Stapel wohin);
   void duplizieren(int seite, const Liste& anmerkungen);
-  Aufgabe<> auswahlWiederholen();  // on pages that the user names
+  void spiegeln(int seite, const Liste& anmerkungen, bool waagrecht);  // as the page is shown
+  Aufgabe<> ausrichten(Ausrichtung wie);  // the selection; asks for the gap if there is one
+  Aufgabe<> auswahlWiederholen();         // on pages that the user names
   Aufgabe<> auswahlText();
 
   // True when there was something to do, so that a key goes no further.

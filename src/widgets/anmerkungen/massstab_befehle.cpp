@@ -4,6 +4,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
+#include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/werkzeuge/massstab_vorlagen.h"
 #include "widgets/werkzeuge/werkzeuge.h"
@@ -79,9 +80,72 @@ void MassstabBefehle::kalibrieren() {
   e->meldung(tr("Bekannte Strecke ziehen"));
 }
 
+// ---------------------------------------------------------------- one measurement
+
+void MassstabBefehle::ersetzen(const AnmerkungPtr& alt, int seite,
+                               const std::function<void(AnmerkungsDaten&)>& aendern) {
+  e->teil<AnmerkungsBefehle>()->ersetzenDurch(seite, alt, {alt->kopie(aendern)});
+}
+
+Aufgabe<> MassstabBefehle::vonMessung() {
+  const auto ich = shared_from_this();
+  if (!st().auswahl) co_return;
+  const AnmerkungAufSeite a = *st().auswahl;
+  const auto neu = co_await massstabVorlageWaehlen(a.anmerkung->massstab);
+  if (!neu || !e->gezeigt()) co_return;
+  ersetzen(a.anmerkung, a.seite, [&](AnmerkungsDaten& k) { k.massstab = *neu; });
+  if (st().auswahl) e->meldung(st().auswahl->anmerkung->messText());
+}
+
+Aufgabe<> MassstabBefehle::leitlinie() {
+  const auto ich = shared_from_this();
+  if (!st().auswahl) co_return;
+  const AnmerkungAufSeite a = *st().auswahl;
+  const auto mm = co_await zahlErfragen({.titel = tr("Leitlinien"),
+                                         .hilfe = tr("Abstand der Maßlinie in mm, 0 = keine, negativ = andere Seite"),
+                                         .dahinter = "mm",
+                                         .vorgabe = zahlText(1, a.anmerkung->leitlinie * MM_JE_PUNKT)});
+  if (mm && e->gezeigt()) ersetzen(a.anmerkung, a.seite, [&](AnmerkungsDaten& k) { k.leitlinie = *mm / MM_JE_PUNKT; });
+}
+
+void MassstabBefehle::umwandeln(MessZiel ziel) {
+  if (!st().auswahl) return;
+  const AnmerkungAufSeite a = *st().auswahl;
+  if (a.anmerkung->punkte.empty()) return;
+  const double massstab = e->eintrag(a.seite)->massstabBei(a.anmerkung->punkte.front()).value_or(st().massstab);
+  const AnmerkungPtr neu = messungUmwandeln(*a.anmerkung, ziel, massstab);
+  if (!neu) return;
+  e->teil<AnmerkungsBefehle>()->ersetzenDurch(a.seite, a.anmerkung, {neu});
+  if (istMessung(neu->art)) e->meldung(neu->messText());
+}
+
 std::vector<Befehl> MassstabBefehle::befehle() {
-  return {{.id = "kalibrieren",
-           .symbol = "lineal",
+  const auto gewaehlte = [this] { return st().auswahl ? st().auswahl->anmerkung : nullptr; };
+  const auto frei = [gewaehlte] { return gewaehlte() && !gewaehlte()->gesperrt; };
+  const auto misst = [gewaehlte] { return gewaehlte() && istMessung(gewaehlte()->art); };
+  return {{.id = "a_massstab",
+           .symbol = "massdreieck",
+           .titel = trSpaeter("Maßstab einstellen …"),
+           .aktion = [this] { return vonMessung(); },
+           .aktiv = frei,
+           .sichtbar = misst,
+           .nurLesen = true},
+          {.id = "a_leitlinie",
+           .symbol = "ausrichten_oben",
+           .titel = trSpaeter("Leitlinien …"),
+           .aktion = [this] { return leitlinie(); },
+           .aktiv = frei,
+           .sichtbar = [gewaehlte] { return gewaehlte() && gewaehlte()->art == AnmerkungsArt::messung; },
+           .nurLesen = true},
+          {.id = "seite_massstab",
+           .symbol = "massdreieck",
+           .titel = trSpaeter("Maßstab einstellen …"),
+           .aktion = [this] { return waehlen(); },
+           .aktiv = [this] { return e->bearbeitung->rechte().kommentieren; },
+           .sichtbar = [this] { return st().werkzeug && istMessung(*st().werkzeug); },
+           .nurLesen = true},
+          {.id = "kalibrieren",
+           .symbol = "massstab",
            .titel = trSpaeter("Maßstab kalibrieren"),
            .aktion = [this] { kalibrieren(); },
            .kuerzel = "Strg+Umschalt+C",

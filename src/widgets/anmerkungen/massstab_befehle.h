@@ -1,5 +1,7 @@
-// The scale of measurements: chosen for a page or all pages, or found with a line of known length.
+// The scale of measurements: chosen for a page or all pages, or found with a line of known length. And what one
+// measurement can be given: its own scale, extension lines, another quantity.
 #pragma once
+#include "data/modell/mess_auswertung.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {
@@ -12,12 +14,16 @@ class MassstabBefehle : public EditorTeil {
   double jetzt() const;  // 1 : this, on the current page
   Aufgabe<> waehlen();
   void kalibrieren();
+  Aufgabe<> vonMessung();         // of the selected one alone
+  Aufgabe<> leitlinie();          // its extension lines
+  void umwandeln(MessZiel ziel);  // the selected annotation
   std::vector<Befehl> befehle() override;
 
  private:
   AnmerkungsSteuerung& st() const;
   std::optional<double> derSeite() const;  // none: not set for the page
   void setzen(int seite, double massstab, bool alle);
+  void ersetzen(const AnmerkungPtr& alt, int seite, const std::function<void(AnmerkungsDaten&)>& aendern);
 };
 
 }  // namespace ostrel

@@ -1,8 +1,8 @@
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 
 #include <algorithm>
-#include <unordered_map>
 
+#include "data/modell/anmerkung_anordnen.h"
 #include "data/modell/stempel_makros.h"
 #include "data/modell/treffer.h"
 #include "data/plattform/einstellungen.h"
@@ -21,31 +21,6 @@ constexpr double DOPPELT_MS = 500;
 template <class T>
 bool enthaelt(const std::vector<T>& liste, const T& wert) {
   return std::find(liste.begin(), liste.end(), wert) != liste.end();
-}
-
-using Orte = std::unordered_map<const Anmerkung*, size_t>;
-Orte orte(const std::vector<AnmerkungPtr>& liste) {
-  Orte aus(liste.size());
-  for (size_t i = 0; i < liste.size(); ++i) aus.try_emplace(liste[i].get(), i);
-  return aus;
-}
-
-// The annotations that are now what these were: themselves, or what took their places in a list that otherwise stayed
-// the same.
-std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, const std::vector<AnmerkungPtr>& vorher,
-                                     const std::vector<AnmerkungPtr>& nachher) {
-  const Orte frueher = orte(vorher), jetzt = orte(nachher);
-  std::vector<AnmerkungPtr> aus;
-  for (const AnmerkungPtr& a : alle) {
-    const auto ort = frueher.find(a.get());
-    if (jetzt.contains(a.get())) {
-      aus.push_back(a);
-    } else if (ort != frueher.end() && vorher.size() == nachher.size()) {
-      const AnmerkungPtr& neu = nachher[ort->second];
-      if (neu->art == a->art && !frueher.contains(neu.get())) aus.push_back(neu);
-    }
-  }
-  return aus;
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
+#include "widgets/anmerkungen/massstab_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/fenster.h"
 #include "widgets/kommentare/kommentar_befehle.h"
@@ -24,9 +25,7 @@ using Zeilen = std::vector<KontextEintrag>;
 
 std::optional<AnmerkungsStil> kopiertesFormat;  // one for all documents
 
-bool hatSchrift(const AnmerkungPtr& a) {
-  return a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::textkasten || a->art == AnmerkungsArt::legende;
-}
+bool hatSchrift(const AnmerkungPtr& a) { return hatTextformat(a->art); }
 
 PdfRechteck umrissVon(const Gruppe& gruppe) {
   PdfRechteck r = gruppe.front()->umriss();
@@ -239,10 +238,13 @@ KontextEintrag AnmerkungsMenue::anordnen(const Ziel& z) {
        [](const Anmerkung& a) { return gedreht(a, 1); });
   lage("a_drehen_180", "drehen_180", tr("Um 180° drehen"), [](const Anmerkung& a) { return gedreht(a, 2); });
   unter.emplace_back();
-  lage("a_spiegeln_waagrecht", "spiegeln_waagrecht", tr("Waagrecht spiegeln"),
-       [](const Anmerkung& a) { return gespiegelt(a, true); });
-  lage("a_spiegeln_senkrecht", "spiegeln_senkrecht", tr("Senkrecht spiegeln"),
-       [](const Anmerkung& a) { return gespiegelt(a, false); });
+  const auto spiegeln = [&](const char* id, const std::string& text, bool waagrecht) {
+    unter.push_back(z.zeile(id, std::string(id).substr(2), text,
+                            [=, this, seite = z.seite, gruppe = z.gruppe] { ab().spiegeln(seite, gruppe, waagrecht); },
+                            {.aktiv = beweglich}));
+  };
+  spiegeln("a_spiegeln_waagrecht", tr("Waagrecht spiegeln"), true);
+  spiegeln("a_spiegeln_senkrecht", tr("Senkrecht spiegeln"), false);
   unter.emplace_back();
   if (std::ranges::any_of(z.gruppe, [](const AnmerkungPtr& a) { return istMarkierung(a->art); })) {
     if (auto zeile = befehlsZeile(z, "a_lesezeichen_markierung")) unter.push_back(std::move(*zeile));
@@ -336,8 +338,6 @@ KontextEintrag AnmerkungsMenue::umwandeln(const Ziel& z) {
     std::string text;
   };
   const std::vector<MessZiel> ziele = messUmwandlungen(*a);
-  const double massstab =
-      a->punkte.empty() ? st().massstab : e->eintrag(z.seite)->massstabBei(a->punkte[0]).value_or(st().massstab);
   for (const Messung& m :
        {Messung{MessZiel::strecke, "a_in_strecke", "strecke_messen", tr("In Strecke umwandeln")},
         Messung{MessZiel::linienzug, "a_in_linienzug", "linienzug", tr("In Linienzug (Länge) umwandeln")},
@@ -345,7 +345,8 @@ KontextEintrag AnmerkungsMenue::umwandeln(const Ziel& z) {
         Messung{MessZiel::umfang, "a_in_umfang", "zuschneiden", tr("In Umfang umwandeln")},
         Messung{MessZiel::ohne, "a_ohne_messung", "ebenen_aus", tr("Messung entfernen")}}) {
     if (std::ranges::find(ziele, m.ziel) != ziele.end()) {
-      dazu(m.id, m.symbol, m.text, {messungUmwandeln(*a, m.ziel, massstab)});
+      unter.push_back(
+          z.zeile(m.id, m.symbol, m.text, [this, ziel = m.ziel] { e->teil<MassstabBefehle>()->umwandeln(ziel); }));
     }
   }
   dazu("a_in_vieleck", "vieleck", tr("In Vieleck umwandeln"), {alsVieleck(*a)});

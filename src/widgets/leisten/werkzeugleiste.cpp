@@ -12,6 +12,7 @@
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungen/massstab_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/eigenschaften/stil_palette.h"
 #include "widgets/werkzeuge/fang_menue.h"
 #include "widgets/werkzeuge/werkzeug_gruppen.h"
 #include "widgets/werkzeuge/werkzeuge.h"
@@ -271,7 +272,11 @@ class Leiste : public ZustandMit<Eingaben> {
   // ---------------------------------------------------------------- bars
 
   std::vector<Kinder> kommentarLeiste() {
-    return {bereiche(), zeiger(), gruppen(), {farbwahl(), fuellung(), deckkraft(), strichstaerke()}, eingabe()};
+    return {bereiche(),
+            zeiger(),
+            gruppen(),
+            {farbwahl(), fuellung(), deckkraft(), strichstaerke(), StilPalette(ein().editor).als("stile")},
+            eingabe()};
   }
 
   std::vector<Kinder> formularLeiste() const {

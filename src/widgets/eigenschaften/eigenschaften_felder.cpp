@@ -1,0 +1,164 @@
+#include "widgets/eigenschaften/eigenschaften_felder.h"
+
+#include <cmath>
+
+#include "data/modell/anmerkung_anordnen.h"
+#include "data/modell/formular_rechnen.h"
+#include "data/modell/link_ziel.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+constexpr Farbe RGB = 0xFFFFFF, DECKEND = 0xFF000000;
+
+bool fuellfarbig(AnmerkungsArt art) { return fuellbar(art) || endenWaehlbar(art); }
+bool mitEcken(AnmerkungsArt art) { return art == AnmerkungsArt::hervorheben || art == AnmerkungsArt::rechteck; }
+
+using Kind = bool (*)(AnmerkungsArt);
+template <class T>
+FeldAenderung setze(T AnmerkungsDaten::*wert, T neu, Kind fuer = nullptr, bool auchGesperrte = false) {
+  return {[=](const Anmerkung& a) {
+            return a.kopie([&](AnmerkungsDaten& k) {
+              if (!fuer || fuer(a.art)) k.*wert = neu;
+            });
+          },
+          auchGesperrte};
+}
+
+struct Textfeld {
+  std::string_view name;
+  std::string AnmerkungsDaten::*wert;
+  Kind fuer;
+  bool auchGesperrte;
+};
+constexpr Textfeld TEXTE[] = {{"autor", &AnmerkungsDaten::autor, nullptr, true},
+                              {"betreff", &AnmerkungsDaten::betreff, nullptr, true},
+                              {"einheit", &AnmerkungsDaten::messEinheit, istMessung, false},
+                              {"bezeichnung", &AnmerkungsDaten::messBezeichnung, istMessung, false}};
+
+struct Zahlenfeld {
+  std::string_view name;
+  double AnmerkungsDaten::*wert;
+  double min, max;
+  int stellen = 1;
+  Kind fuer = nullptr;
+  double faktor = 1;  // of the shown number
+};
+constexpr double KLEINSTE = 1e-9;  // for "more than 0"
+constexpr Zahlenfeld ZAHLEN[] = {{"breite", &AnmerkungsDaten::breite, KLEINSTE, 100},
+                                 {"schrift", &AnmerkungsDaten::schriftgroesse, 4, 144},
+                                 {"massstab", &AnmerkungsDaten::massstab, KLEINSTE, 1e12, 0},
+                                 {"linienfaktor", &AnmerkungsDaten::linienFaktor, 0.1, 10, 2, hatLinienFaktor},
+                                 {"eckenradius", &AnmerkungsDaten::eckenradius, 0, 200, 2, mitEcken, MM_JE_PUNKT}};
+
+struct Lagefeld {
+  std::string_view name;
+  double SichtRahmen::*wert;
+};
+constexpr Lagefeld LAGE[] = {
+    {"x", &SichtRahmen::x}, {"y", &SichtRahmen::y}, {"b", &SichtRahmen::breite}, {"h", &SichtRahmen::hoehe}};
+
+template <class T, size_t N>
+const T* mitNamen(const T (&liste)[N], std::string_view name) {
+  for (const T& x : liste)
+    if (x.name == name) return &x;
+  return nullptr;
+}
+
+std::optional<FeldAenderung> inhalt(const std::string& eingabe, const Anmerkung& a) {
+  std::string text = ohneLeerraumAmEnde(eingabe);
+  if (a.art == AnmerkungsArt::link) text = linkZielAus(text).value_or("");
+  const bool noetig = a.art == AnmerkungsArt::link || a.art == AnmerkungsArt::anhang;  // a target, a file's name
+  if (text == a.text || (noetig && getrimmt(text).empty())) return {};
+  FeldAenderung f = setze(&AnmerkungsDaten::text, text, nullptr, true);
+  f.nurErste = true;
+  return f;
+}
+
+// Only what was typed changes: the other three values stay exactly as they are.
+std::optional<FeldAenderung> lage(const Lagefeld& feld, double mm, const Anmerkung& a, const SeitenSicht& sicht) {
+  const bool groesse = feld.wert == &SichtRahmen::breite || feld.wert == &SichtRahmen::hoehe;
+  const double neu = groesse ? std::max(1.0, mm / MM_JE_PUNKT) : mm / MM_JE_PUNKT;
+  SichtRahmen r = sicht.rahmen(a.rahmen());
+  const double weg = neu - r.*feld.wert;
+  if (std::fabs(weg) < 0.01) return {};
+  r.*feld.wert = neu;
+  const PdfPunkt um = feld.wert == &SichtRahmen::x ? sicht.versatz(weg, 0) : sicht.versatz(0, weg);
+  return FeldAenderung{
+      [=](const Anmerkung& a) { return groesse ? inRechteck(a, sicht.rechteck(r)) : a.verschoben(um.x, um.y); }, false,
+      true};
+}
+
+}  // namespace
+
+std::string kurzeZahl(double zahl, int stellen) {
+  return ersetzt(zahlText(zahl, stellen), ".", Sprache::dezimalzeichen());
+}
+
+std::string hexVon(Farbe farbe) {
+  constexpr char ziffern[] = "0123456789ABCDEF";
+  std::string aus = "#";
+  for (int i = 20; i >= 0; i -= 4) aus += ziffern[farbe >> i & 15];
+  return aus;
+}
+
+std::optional<Farbe> hexLesen(std::string_view text) {
+  std::string t = getrimmt(text);
+  if (t.starts_with('#')) t.erase(0, 1);
+  if (t.size() != 6) return {};
+  Farbe farbe = 0;
+  for (const char c : kleinAscii(t)) {
+    const int ziffer = c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+    if (ziffer < 0) return {};
+    farbe = farbe << 4 | static_cast<Farbe>(ziffer);
+  }
+  return farbe | DECKEND;
+}
+
+AnmerkungsAenderung mitLinienfarbe(Farbe farbe) {
+  return [=](const Anmerkung& a) {
+    return a.kopie([&](AnmerkungsDaten& k) { k.farbe = (a.farbe & DECKEND) | (farbe & RGB); });
+  };
+}
+
+std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSicht& sicht) {
+  if (const Textfeld* t = mitNamen(TEXTE, feld)) return a.*t->wert;
+  if (const Zahlenfeld* z = mitNamen(ZAHLEN, feld)) return kurzeZahl(a.*z->wert * z->faktor, z->stellen);
+  if (const Lagefeld* l = mitNamen(LAGE, feld)) return kurzeZahl(sicht.rahmen(a.rahmen()).*l->wert * MM_JE_PUNKT);
+  if (feld == "text") return a.text;
+  if (feld == "farbe") return hexVon(a.farbe);
+  if (feld == "fuellfarbe") return hexVon(a.flaechenFarbe());
+  return {};
+}
+
+std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::string& text, const Anmerkung& a,
+                                           const SeitenSicht& sicht) {
+  if (feld == "text") return inhalt(text, a);
+  if (const Textfeld* t = mitNamen(TEXTE, feld)) {
+    const std::string neu = getrimmt(text);
+    return neu == a.*t->wert ? std::nullopt : std::optional(setze(t->wert, neu, t->fuer, t->auchGesperrte));
+  }
+  if (feld == "farbe" || feld == "fuellfarbe") {
+    const auto farbe = hexLesen(text);
+    const Farbe jetzt = feld == "farbe" ? a.farbe : a.flaechenFarbe();
+    if (!farbe || (*farbe & RGB) == (jetzt & RGB)) return {};
+    if (feld == "farbe") return FeldAenderung{mitLinienfarbe(*farbe)};
+    return setze(&AnmerkungsDaten::fuellfarbe, std::optional(*farbe), fuellfarbig);
+  }
+  const auto zahl = eingabeZahl(text);
+  if (!zahl) return {};
+  if (feld == "drehen") {
+    if (std::remainder(*zahl, 360) == 0) return {};
+    return FeldAenderung{[grad = *zahl](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }};
+  }
+  if (const Lagefeld* l = mitNamen(LAGE, feld)) return lage(*l, *zahl, a, sicht);
+  const Zahlenfeld* z = mitNamen(ZAHLEN, feld);
+  if (!z || *zahl < z->min || *zahl > z->max) return {};
+  if (std::fabs(*zahl / z->faktor - a.*z->wert) <= (z->faktor == 1 ? 0 : 1e-3)) return {};
+  return setze(z->wert, *zahl / z->faktor, z->fuer);
+}
+
+}  // namespace ostrel

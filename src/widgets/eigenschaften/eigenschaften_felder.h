@@ -1,0 +1,35 @@
+// The text fields of the properties panel: what stands in each for an annotation, and what a typed text changes.
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "data/modell/anmerkung.h"
+#include "data/modell/seiten_sicht.h"
+
+namespace ostrel {
+
+using AnmerkungsAenderung = std::function<AnmerkungPtr(const Anmerkung&)>;
+
+inline constexpr const char* EIGENSCHAFTEN_FELDER[] = {
+    "autor",       "betreff", "text",        "farbe", "fuellfarbe", "breite", "schrift", "massstab", "linienfaktor",
+    "eckenradius", "einheit", "bezeichnung", "x",     "y",          "b",      "h",       "drehen"};
+
+std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSicht& sicht);
+
+struct FeldAenderung {
+  AnmerkungsAenderung aendern;
+  bool auchGesperrte = false, nurErste = false;
+};
+// `a` is the annotation that the field was filled from. Nothing for a text that cannot be read or is out of range, and
+// for one that says what is there already.
+std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::string& text, const Anmerkung& a,
+                                           const SeitenSicht& sicht);
+
+std::string kurzeZahl(double zahl, int stellen = 1);  // in the active language, without zeros at its end
+std::string hexVon(Farbe farbe);                      // "#D32F2F"
+std::optional<Farbe> hexLesen(std::string_view text);
+AnmerkungsAenderung mitLinienfarbe(Farbe farbe);  // each keeps its own opacity
+
+}  // namespace ostrel
