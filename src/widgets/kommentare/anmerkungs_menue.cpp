@@ -413,9 +413,9 @@ KontextEintrag AnmerkungsMenue::auswahl(const Ziel& z) {
       z.zeile("a_abflachen", "ebenen_aus", tr("Ausgewählte abflachen"), [=, this] { return abflachen(seite, gruppe); },
               {.aktiv = !z.alleGesperrt() && e->bearbeitung->rechte().aendern}),
       Ziel::menueZeile("a_exportieren", "export", tr("Ausgewählte exportieren"), std::move(formate))};
-  if (neuerStempel) {
+  if (e->stempelAus) {
     unter.push_back(z.zeile("a_stempel_aus", "stempel", tr("Neuer Stempel aus Auswahl …"),
-                            [=, this] { return stempel(seite, gruppe); }));
+                            [=, this] { return e->stempelAus(seite, umrissVon(gruppe).erweitert(2)); }));
   }
   if (e->neuesDokumentAus) {
     unter.push_back(z.zeile("a_dokument_aus", "dokument_neu", tr("Neues Dokument aus Auswahl"),
@@ -443,16 +443,6 @@ Aufgabe<> AnmerkungsMenue::abflachen(int seite, Gruppe gruppe) {
     *anzahl = co_await e->bearbeitung->anmerkungenAbflachen({{seite, gruppe}});
   });
   if (gelungen) e->meldung(tr("{0} Anmerkung(en) abgeflacht", {std::to_string(*anzahl)}));
-}
-
-// The page is drawn as it is saved, with its annotations.
-Aufgabe<> AnmerkungsMenue::stempel(int seite, Gruppe gruppe) {
-  const auto ich = shared_from_this();
-  if (e->beschaeftigt()) co_return;
-  const Bytes pdf = co_await e->bearbeitung->extrahieren({seite});
-  const std::shared_ptr<PdfDocument> blatt = co_await PdfDocument::openData(pdf);
-  if (e->gezeigt()) co_await neuerStempel(blatt->pages()[0], umrissVon(gruppe).erweitert(2));
-  co_await blatt->dispose();
 }
 
 Aufgabe<> AnmerkungsMenue::inNeueEbene(int seite, Gruppe gruppe) {

@@ -27,9 +27,6 @@ class AnmerkungsMenue : public EditorTeil {
   std::string titel(int seite, const AnmerkungPtr& a) const;
   std::vector<KontextEintrag> anzeige();  // shows and hides comments by kind, author, mark and state
 
-  // Makes a stamp of this part of a page. Set by the room that can; without it the menu does not have that row.
-  std::function<Aufgabe<>(PdfPagePtr seite, PdfRechteck bereich)> neuerStempel;
-
  private:
   struct Ziel;
   AnmerkungsSteuerung& st() const;
@@ -46,7 +43,6 @@ class AnmerkungsMenue : public EditorTeil {
   std::optional<KontextEintrag> befehlsZeile(const Ziel& z, const std::string& id);  // of a command of that name
 
   Aufgabe<> abflachen(int seite, std::vector<AnmerkungPtr> gruppe);
-  Aufgabe<> stempel(int seite, std::vector<AnmerkungPtr> gruppe);
   Aufgabe<> inNeueEbene(int seite, std::vector<AnmerkungPtr> gruppe);
   void zeigen(const std::function<AnzeigeFilter(const AnzeigeFilter&)>& aendern);
 };
