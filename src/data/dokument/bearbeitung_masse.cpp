@@ -20,6 +20,9 @@ std::optional<SeitenGroesse> groesseFuer(const PdfPage& seite, double breite, do
   return SeitenGroesse{breite, hoehe, f, (breite - m.breite * f) * lage.x, (hoehe - m.hoehe * f) * lage.y};
 }
 
+// Paper stays where content was cut away: some programs show what lies outside of a page's visible part.
+const SchwaerzStil PAPIER{.farbe = 0xFFFFFFFF};
+
 // Leaves what lies in the box; of comments that reach beyond it, those that `anderswo` does not claim.
 void nurIn(const PdfRechteck& box, SeitenDaten& d, const std::function<bool(PdfPunkt mitte)>& anderswo = {}) {
   std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& k) {
@@ -47,7 +50,7 @@ Aufgabe<> PdfBearbeitung::seitenAufteilen(SeitenWahl seiten, Aufteilung a) {
   const bool schnitte = !a.xAnteile.empty() || !a.yAnteile.empty();
   if (!schnitte && a.spalten * a.zeilen <= 1) return neuBauen({}, {});
   SeitenListe alte;
-  SchreibOptionen o;
+  SchreibOptionen o{.schwaerzStil = PAPIER};
   std::vector<std::vector<PdfRechteck>> boxen;  // by page
   int teile = 0;
   for (const int i : seiten) {
@@ -96,10 +99,12 @@ Aufgabe<int> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRec
   const int anzahl = int(welche.size());
   Umbau u;
   if (restEntfernen) {
+    o.schwaerzStil = PAPIER;
     std::vector<PdfRechteck> reste;
     for (const int i : welche) {
       reste.push_back(o.zuschnitt[i]);
-      o.schwaerzung[i] = aussenFlaechen(ungedrehteGroesse(*eintraege()[size_t(i)]->seite), reste.back());
+      auto aussen = aussenFlaechen(ungedrehteGroesse(*eintraege()[size_t(i)]->seite), reste.back());
+      if (!aussen.empty()) o.schwaerzung[i] = std::move(aussen);
     }
     u.teile = [reste](const SeitenEintragPtr& e, int i) {
       return SeitenListe{e->mit([&](SeitenDaten& d) { nurIn(reste[size_t(i)], d); })};

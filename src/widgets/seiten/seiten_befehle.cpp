@@ -11,8 +11,8 @@
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
-#include "widgets/seiten/seiten_wahl.h"
 #include "widgets/seiten/seiten_bild.h"
+#include "widgets/seiten/seiten_wahl.h"
 
 namespace ostrel {
 namespace {
@@ -360,7 +360,7 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
   if (!darfAendern(*e)) co_return;
   const int vorher = e->bearbeitung->seitenzahl(), position = nach ? *nach + 1 : vorher;
   const SeitenAblage da = ablage;
-  if (da.dokument.lock() == e->bearbeitung) {
+  if (da.ausschnitt.seiten && da.dokument.lock() == e->bearbeitung) {
     e->aendern([&] { e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, position); });
   } else if (!co_await e->aendernMit(
                  [&] { return e->bearbeitung->einfuegen(da.daten, tr("Zwischenablage"), position); })) {
@@ -374,6 +374,11 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
 void SeitenBefehle::start() {
   e->neuesDokumentAus = [this](int seite, PdfRechteck teil) { return alsNeuesDokument({seite}, teil); };
   e->stempelAus = [this](int seite, PdfRechteck teil) { return stempelAusSeite(e, seite, teil); };
+}
+
+// The document closes: other ones go on with the file's bytes.
+void SeitenBefehle::ende() {
+  if (ablage.dokument.lock() == e->bearbeitung) ablage.ausschnitt = {};
 }
 
 std::vector<Befehl> SeitenBefehle::befehle() {

@@ -36,6 +36,7 @@ class SeitenBefehle : public EditorTeil {
   void anmerkungenWaehlen(int seite, const std::function<bool(const Anmerkung&)>& test);
 
   void start() override;
+  void ende() override;
   std::vector<Befehl> befehle() override;
   bool geste(Geste geste) override;
 

@@ -5,6 +5,7 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/dokument/test_dokument.h"
+#include "engine/zeichner.h"
 #include "grund/messung.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/treiber.h"
@@ -96,11 +97,19 @@ MESSUNG(seiten_doppelte) {
                                                       std::to_string(4 + 2 * SEITEN + i % VERSCHIEDENE) +
                                                       " 0 R >> >>"});
   const auto b = geoeffnet(testPdf(seiten, bilder));
-  const double vorher = rechenzeit(CLOCK_PROCESS_CPUTIME_ID);
   size_t gruppen = 0;
+  const auto zeichner = [] {
+    double summe = 0;
+    for (const int id : Zeichner::prozesse()) {
+      clockid_t uhr;
+      if (clock_getcpuclockid(id, &uhr) == 0) summe += rechenzeit(uhr);
+    }
+    return summe;
+  };
+  const double vorher = zeichner();
   const double dauer = messung::dauer([&] { gruppen = abwarten(b->doppelteSeitenFinden()).size(); });
   melden("duplicates among 300 scans", dauer, "ms");
-  melden("  processors busy in this process", (rechenzeit(CLOCK_PROCESS_CPUTIME_ID) - vorher) / dauer, "");
+  melden("  processors busy with drawing", (zeichner() - vorher) / dauer, "");
   melden("  groups found (30)", static_cast<double>(gruppen), "");
 }
 
