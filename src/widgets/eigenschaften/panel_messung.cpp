@@ -2,6 +2,7 @@
 
 #include "engine/test_pdf.h"
 #include "grund/messung.h"
+#include "oberflaeche/bausteine.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/bilduhr.h"
