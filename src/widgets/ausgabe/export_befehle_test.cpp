@@ -77,6 +77,22 @@ TEST_F(Exporte, MarksForRedactionAskFirst) {
   std::filesystem::remove_all(std::filesystem::path(gesendet[0]).parent_path());
 }
 
+TEST_F(Exporte, CommentsBecomePartOfACopy) {
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{100, 300}}, .text = "Eingebrannt"}));
+  });
+  const std::string datei = ordner + "/flach.pdf";
+  t->dateiAntwort({datei});
+  ASSERT_TRUE(e->befehlen("abflachen"));
+  t->ruhe();
+  t->tippe("abflachen_ok");
+  fertig();
+  const auto flach = abwarten(PdfBearbeitung::oeffnen(dateiLesen(datei), "flach.pdf"));
+  EXPECT_EQ(flach->eintraege()[0]->kommentare(), 0);
+  EXPECT_EQ(e->eintrag(0)->kommentare(), 1) << "the document itself stays as it is";
+}
+
 TEST_F(Exporte, PartsAndPicturesGoIntoAFolder) {
   t->dateiAntwort({ordner});
   e->befehlen("bilder");
