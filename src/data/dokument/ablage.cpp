@@ -34,8 +34,10 @@ void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, cons
 std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite) {
   std::vector<AnmerkungPtr> aus = sammelAnpassen(inhalt.anmerkungen, blattVon(*ziel, seite), inhalt.blatt);
   if (inhalt.quelle.lock() != ziel || inhalt.seite != seite) return aus;
-  const double weg = STUFE * inhalt.stufe++;
-  for (AnmerkungPtr& a : aus) a = a->verschoben(weg, -weg);
+  const SichtAchsen sicht =
+      sichtAchsen(static_cast<int>(ziel->eintraege()[static_cast<size_t>(seite)]->seite->rotation()));
+  const PdfPunkt weg = (sicht.x + sicht.y) * (STUFE * inhalt.stufe++);
+  for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
   return aus;
 }
 
