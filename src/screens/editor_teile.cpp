@@ -19,6 +19,7 @@
 #include "widgets/kommentare/kommentar_dateien.h"
 #include "widgets/kommentare/verweis_befehle.h"
 #include "widgets/leisten/hauptmenue.h"
+#include "widgets/leisten/seiten_kontextmenue.h"
 #include "widgets/leisten/seitenleiste.h"
 #include "widgets/leisten/werkzeugleiste.h"
 #include "widgets/lesezeichen/ebenen_befehle.h"
@@ -78,6 +79,7 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<SchriftenBefehle>(e),
       std::make_shared<Rechner>(e),
       std::make_shared<HauptmenueTeil>(e),
+      std::make_shared<SeitenKontextmenue>(e),
       std::make_shared<VorleseTeil>(e),
       std::make_shared<PraesentationsTeil>(e),
   };

@@ -21,8 +21,10 @@ struct Befehl {
   std::function<bool()> aktiv{};           // none: always
   std::function<bool()> sichtbar{};        // none: always
   std::function<bool()> haken{};           // switched on; none: nothing to switch
-  bool nurLesen = false;                   // only in the reading view, not among the sorted pages
-  bool auchBeschaeftigt = false;           // also while the editor works on the document
+  // Inserts something at a place on a page (index, points): the context menu of the pages offers it, too.
+  std::function<Aufgabe<>(int seite, double x, double y)> hier{};
+  bool nurLesen = false;          // only in the reading view, not among the sorted pages
+  bool auchBeschaeftigt = false;  // also while the editor works on the document
 };
 
 }  // namespace ostrel

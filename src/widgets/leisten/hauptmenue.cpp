@@ -3,6 +3,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "widgets/kommentare/anmerkungs_menue.h"
 #include "widgets/leisten/befehl_suche.h"
 
 namespace ostrel {
@@ -28,11 +29,43 @@ MenueZeile zeile(const EditorKontext& e, const Befehl& b) {
           .hinweis = b.hinweis ? b.hinweis() : std::string()};
 }
 
+std::vector<MenueZeile> alsMenue(const std::vector<KontextEintrag>& eintraege) {
+  std::vector<MenueZeile> aus;
+  for (const KontextEintrag& k : eintraege)
+    aus.push_back({.id = k.id,
+                   .text = k.text,
+                   .symbol = k.symbol,
+                   .kuerzel = k.kuerzel,
+                   .aktiv = k.aktiv,
+                   .haken = k.haken,
+                   .trenner = k.id.empty(),
+                   .unter = alsMenue(k.unter)});
+  return aus;
+}
+
+// What comments are shown: by kind, author, mark and state.
+MenueZeile anzeigen(const EditorKontext& e) {
+  return {.id = "menue_gruppe_anzeigen",
+          .text = tr("Anzeigen"),
+          .symbol = "filter",
+          .unter = alsMenue(e.teil<AnmerkungsMenue>()->anzeige())};
+}
+
+const KontextEintrag* gefunden(const std::vector<KontextEintrag>& eintraege, const std::string& id) {
+  for (const KontextEintrag& k : eintraege) {
+    if (k.id == id) return &k;
+    if (const KontextEintrag* unter = gefunden(k.unter, id)) return unter;
+  }
+  return nullptr;
+}
+
 std::vector<MenueZeile> zeilen(const EditorKontext& e, const MenueGruppe& g) {
   std::vector<MenueZeile> aus;
   for (const std::string_view id : g.befehle) {
     if (id.empty()) {
       if (!aus.empty() && !aus.back().trenner) aus.push_back({.trenner = true});
+    } else if (id == "anzeigen") {
+      if (e.ansicht.modus == EditorModus::lesen) aus.push_back(anzeigen(e));
     } else if (const Befehl* b = e.befehl(id); gezeigt(e, b)) {
       aus.push_back(zeile(e, *b));
     }
@@ -132,12 +165,7 @@ std::vector<Befehl> HauptmenueTeil::befehle() {
            .symbol = "suchen",
            .titel = trSpaeter("Befehl suchen …"),
            .aktion = [this] { return suchen(); },
-           .kuerzel = "Strg+K"},
-          {.id = "ocr",  // no text recognition comes with the program
-           .symbol = "texterkennung",
-           .titel = trSpaeter("Text erkennen (OCR)"),
-           .aktion = {},
-           .hinweis = [] { return tr("Für Seiten ohne Text, z. B. Scans"); }}};
+           .kuerzel = "Strg+K"}};
 }
 
 Knoten HauptmenueTeil::bauen(EditorPlatz platz) {
@@ -164,7 +192,13 @@ Aufgabe<> HauptmenueTeil::zeigen() {
     alle.push_back(zeile(*e, *b));
   }
   const auto wahl = co_await menueZeigen(_knopf, std::move(alle));
-  if (wahl && e->gezeigt()) e->befehlen(wahl->substr(sizeof("menue_") - 1));
+  if (!wahl || !e->gezeigt()) co_return;
+  const std::vector<KontextEintrag> anzeige = e->teil<AnmerkungsMenue>()->anzeige();
+  if (const KontextEintrag* k = gefunden(anzeige, *wahl)) {
+    Rueckruf<>(k->aktion)();
+  } else {
+    e->befehlen(wahl->substr(sizeof("menue_") - 1));
+  }
 }
 
 Aufgabe<> HauptmenueTeil::suchen() {
