@@ -15,6 +15,7 @@
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
 #include "screens/scan_blatt.h"
+#include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
 
 namespace ostrel {
@@ -70,27 +71,14 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
   }
 
   Aufgabe<> adresseEingeben() {
-    const TextSteuerung text;
-    const auto adresse = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-      return DialogRahmen(
-          {.titel = tr("Scanner per IP-Adresse"),
-           .inhalt = Eingabe({.steuerung = text,
-                              .platzhalter = tr("z. B. 192.168.1.20"),
-                              .hilfe = tr("Steht im Netzwerkbericht oder Menü des Druckers"),
-                              .anfangsFokus = true})
-                         .als("scanner_adresse"),
-           .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
-                       Knopf({.text = tr("Verbinden"), .bei = [=] { aus(text.text()); }, .stil = KnopfStil::gefuellt})
-                           .als("verbinden")},
-           .breite = 400});
-    });
-    if (!adresse || getrimmt(*adresse).empty() || !gezeigt()) co_return;
+    const auto adresse = co_await geraeteAdresseErfragen(tr("Scanner per IP-Adresse"), "scanner_adresse", false);
+    if (!adresse || !gezeigt()) co_return;
     std::optional<NetzScanner> scanner;
     try {
       scanner = NetzScanner::ausAdresse(*adresse);
     } catch (const FormatFehler&) {
     }
-    if (!scanner) co_return meldungZeigen(tr("Ungültige Adresse") + ": " + getrimmt(*adresse), {.fehler = true});
+    if (!scanner) co_return meldungZeigen(tr("Ungültige Adresse") + ": " + *adresse, {.fehler = true});
     neuBauen([&] { dazu(*scanner); });
     co_await scannen(*scanner);
   }

@@ -1,6 +1,7 @@
 #include "ui/eingabe_fragen.h"
 
 #include "data/modell/formular_rechnen.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -52,5 +53,26 @@ Aufgabe<std::optional<double>> zahlErfragen(ZahlFrage f) {
 }
 
 std::optional<double> zahlAusEingabe(std::string text) { return eingabeZahl(text); }
+
+Aufgabe<std::optional<std::string>> geraeteAdresseErfragen(std::string titel, std::string schluessel, bool enter) {
+  const TextSteuerung text;
+  const auto adresse = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
+    return DialogRahmen(
+        {.titel = titel,
+         .inhalt = Eingabe({.steuerung = text,
+                            .platzhalter = tr("z. B. 192.168.1.20"),
+                            .hilfe = tr("Steht im Netzwerkbericht oder Menü des Druckers"),
+                            .anfangsFokus = true,
+                            .beiEnter = enter ? Rueckruf<std::string>([aus](std::string t) { aus(std::move(t)); })
+                                              : Rueckruf<std::string>()})
+                       .als(schluessel),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
+                     Knopf({.text = tr("Verbinden"), .bei = [=] { aus(text.text()); }, .stil = KnopfStil::gefuellt})
+                         .als("verbinden")},
+         .breite = 400});
+  });
+  const std::string getippt = getrimmt(adresse.value_or(""));
+  co_return getippt.empty() ? std::nullopt : std::optional(getippt);
+}
 
 }  // namespace ostrel

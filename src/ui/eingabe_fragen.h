@@ -19,4 +19,7 @@ struct ZahlFrage {
 Aufgabe<std::optional<double>> zahlErfragen(ZahlFrage frage);
 std::optional<double> zahlAusEingabe(std::string text);
 
+// Where a printer or scanner is, trimmed; nothing when nothing was typed. `enter`: the key is enough to confirm.
+Aufgabe<std::optional<std::string>> geraeteAdresseErfragen(std::string titel, std::string schluessel, bool enter);
+
 }  // namespace ostrel

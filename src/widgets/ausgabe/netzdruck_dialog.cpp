@@ -11,6 +11,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "ui/eingabe_fragen.h"
 
 namespace ostrel {
 namespace {
@@ -91,29 +92,15 @@ class NetzDruckDialog : public ZustandMit<NetzDruckEingaben> {
   }
 
   Aufgabe<> adresseEingeben() {
-    const TextSteuerung text;
-    const auto adresse = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-      return DialogRahmen(
-          {.titel = tr("Drucker per IP-Adresse"),
-           .inhalt = Eingabe({.steuerung = text,
-                              .platzhalter = tr("z. B. 192.168.1.20"),
-                              .hilfe = tr("Steht im Netzwerkbericht oder Menü des Druckers"),
-                              .anfangsFokus = true,
-                              .beiEnter = [aus](std::string t) { aus(std::move(t)); }})
-                         .als("netzdruck_adresse"),
-           .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
-                       Knopf({.text = tr("Verbinden"), .bei = [=] { aus(text.text()); }, .stil = KnopfStil::gefuellt})
-                           .als("verbinden")},
-           .breite = 400});
-    });
-    if (!adresse || getrimmt(*adresse).empty() || !gezeigt()) co_return;
+    const auto adresse = co_await geraeteAdresseErfragen(tr("Drucker per IP-Adresse"), "netzdruck_adresse", true);
+    if (!adresse || !gezeigt()) co_return;
     std::optional<NetzDrucker> neu;
     try {
       neu = NetzDrucker::ausAdresse(*adresse);
     } catch (const FormatFehler&) {
     }
     neuBauen([&] {
-      _adressFehler = neu ? "" : tr("Ungültige Adresse") + ": " + getrimmt(*adresse);
+      _adressFehler = neu ? "" : tr("Ungültige Adresse") + ": " + *adresse;
       if (neu && std::ranges::find(_drucker, *neu) == _drucker.end()) _drucker.push_back(*neu);
     });
     if (neu) co_await waehlen(*neu);
@@ -221,10 +208,11 @@ class NetzDruckDialog : public ZustandMit<NetzDruckEingaben> {
     inhalt.dazu(Trenner().als("trenner"));
     inhalt.dazu(seitenwahl(fehler).als("seiten"));
     inhalt.dazu(
-        Zeile({Eingabe({.steuerung = _kopien, .beschriftung = tr("Exemplare")}).als("netzdruck_kopien").groesse(120, -1),
-               Haken({.text = tr("Graustufen"), .an = _grau, .bei = [this](bool an) { neuBauen([&] { _grau = an; }); }})
-                   .als("netzdruck_grau")},
-              16)
+        Zeile(
+            {Eingabe({.steuerung = _kopien, .beschriftung = tr("Exemplare")}).als("netzdruck_kopien").groesse(120, -1),
+             Haken({.text = tr("Graustufen"), .an = _grau, .bei = [this](bool an) { neuBauen([&] { _grau = an; }); }})
+                 .als("netzdruck_grau")},
+            16)
             .als("druckart"));
     return DialogRahmen(
         {.titel = tr("Drucker im Netzwerk"),
