@@ -124,6 +124,19 @@ TEST_F(Fortschreiben, WasEntferntWurdeIstNichtMehrInDerDatei) {
   }
 }
 
+TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {
+  b = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 800] /Annots [8 0 R 9 0 R]"}, {""}},
+                        {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [0 0 0 0] /V << /Type /Sig "
+                         "/Name (Ada) /Contents <00> >> >>",
+                         "<< /Type /Annot /Subtype /Text /Contents (fremd) /Rect [20 30 40 50] >>"},
+                        "/AcroForm << /Fields [8 0 R] /SigFlags 3 >>"));
+  b->anmerkungHinzufuegen(0, testRechteck());
+  b->umkehren();
+  EXPECT_TRUE(b->gebrocheneSignaturen().empty());
+  b->kommentareLoeschen(true);
+  EXPECT_EQ(b->gebrocheneSignaturen(), std::vector<std::string>{"Ada"});
+}
+
 TEST_F(Fortschreiben, LinksUndLesezeichenFolgenDenSeiten) {
   b->umkehren();
   abwarten(b->seitenNormalisieren(500, 700));  // all pages are written anew

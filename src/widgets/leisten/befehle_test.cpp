@@ -1,6 +1,8 @@
 // The tool bar and the commands behind it, on two pages in a real window.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "data/dokument/ablage.h"
 #include "data/plattform/einstellungen.h"
 #include "engine/test_pdf.h"
@@ -280,6 +282,20 @@ TEST_F(Befehle, AsksBeforeItReplacesWhatAnotherProgramWrote) {
   t->warteBis(gespeichert);
   speichern();
   t->warteBis(gespeichert);  // the file is ours again
+}
+
+TEST_F(Befehle, ReadOnlyFilesAreNotReplaced) {
+  const std::string pfad = testing::TempDir() + "nur_lesen_" + std::to_string(getpid()) + ".pdf";
+  dateiSicherErsetzen(pfad, Bytes(std::string("alt")));
+  std::filesystem::permissions(pfad, std::filesystem::perms::owner_read);
+  e->bearbeitung->pfad = pfad;
+  neu(rechteck, {50, 400});
+  starten(e->teil<SpeicherBefehle>()->speichern());
+  t->ruhe();
+  EXPECT_TRUE(t->da("anderer_name"));
+  t->tippe("abbrechen");
+  EXPECT_EQ(dateiLesen(pfad).text(), "alt");
+  EXPECT_TRUE(e->bearbeitung->ungespeichert());
 }
 
 TEST_F(Befehle, AsksAboutMarkedRedactionsBeforeSaving) {
