@@ -259,11 +259,13 @@ void PdfBearbeitung::beschriftungenSetzen(int erste, int letzte, NummernStil sti
 Aufgabe<std::vector<std::vector<int>>> PdfBearbeitung::doppelteSeitenFinden() {
   const SeitenStand jetzt = festhalten();
   std::vector<std::string> schluessel(jetzt->size());
-  for (size_t i = 0; i < jetzt->size(); ++i) schluessel[i] = co_await beigaben((*jetzt)[i]);
+  const int gleichzeitig = int(std::thread::hardware_concurrency());
+  co_await nebeneinander(int(jetzt->size()), gleichzeitig,
+                         [&](int i) -> Aufgabe<> { schluessel[size_t(i)] = co_await beigaben((*jetzt)[size_t(i)]); });
   std::vector<int> fraglich;  // only these have to be drawn
   for (const std::vector<int>& gruppe : gleicheSeiten(schluessel))
     fraglich.insert(fraglich.end(), gruppe.begin(), gruppe.end());
-  co_await nebeneinander(int(fraglich.size()), int(std::thread::hardware_concurrency()), [&](int nr) -> Aufgabe<> {
+  co_await nebeneinander(int(fraglich.size()), gleichzeitig, [&](int nr) -> Aufgabe<> {
     const size_t i = size_t(fraglich[size_t(nr)]);
     const std::string summe = co_await pixelsumme((*jetzt)[i]->seite);
     schluessel[i] += "|" + (summe.empty() ? "nicht gezeichnet " + std::to_string(i) : summe);

@@ -58,6 +58,7 @@ std::vector<MenueZeile> zeilen(const EditorKontext& e) {
       gruppe("einfuegen", "seiten_einfuegen", trSpaeter("Seiten einfügen"),
              {punkt("leer", "seite_leer", trSpaeter("Leere Seite dahinter einfügen"), frei),
               punkt("datei", "pdf", trSpaeter("Seiten aus Datei einfügen …"), frei),
+              punkt("ablage_bild", "bild", trSpaeter("Bild aus der Zwischenablage"), false),
               punkt("einfuegen_kopiert", "einfuegen", trSpaeter("Kopierte Seiten"), frei && ablage)}),
       punkt("extrahieren", "extrahieren", trSpaeter("Seite extrahieren …"), true, "Strg+Umschalt+E"),
       punkt("ersetzen", "seiten_ersetzen", trSpaeter("Seite ersetzen …"), frei),

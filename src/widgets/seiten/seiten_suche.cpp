@@ -6,6 +6,7 @@
 #include "data/dokument/seiten_links.h"
 #include "data/modell/lesezeichen_werkzeuge.h"
 #include "data/seiteninhalt/seiten_objekte.h"
+#include "grund/nebeneinander.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/rueckfragen.h"
@@ -14,6 +15,8 @@
 
 namespace ostrel {
 namespace {
+
+constexpr int GLEICHZEITIG = 8;  // pages that are looked at
 
 std::string nummern(const SeitenWahl& seiten) {
   std::vector<std::string> aus;
@@ -92,10 +95,10 @@ Aufgabe<> SeitenSuche::leereLoeschen() {
   SeitenWahl leere;
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        for (int i = 0; i < static_cast<int>(stand->size()); ++i) {
+        co_await nebeneinander(static_cast<int>(stand->size()), GLEICHZEITIG, [&](int i) -> Aufgabe<> {
           const SeitenEintragPtr& s = (*stand)[static_cast<size_t>(i)];
           if (nurPapier(*s) && co_await seiteLeer(s->seite)) leere.insert(i);
-        }
+        });
       },
       true);
   if (!gut || !e->gezeigt()) co_return;

@@ -89,6 +89,25 @@ TEST_F(Seiten, ADraggedPageLandsWhereItWasShown) {
   bild("raster");
 }
 
+TEST_F(Seiten, FingersDragAfterALongPressAndScrollBefore) {
+  oeffnen(textSeiten(40));
+  const Rechteck r = t->ort("seite_1"), ziel = t->ort("seite_3");
+  Zeiger z{.fenster = {r.x + 40, r.y + 90}, .taste = 1, .geraet = Geraet::finger};
+  t->zeiger(0, z);
+  t->zeitVor(600);
+  EXPECT_TRUE(t->da("schwebebild"));
+  z.fenster = {ziel.x + 40, ziel.y + 90};
+  t->zeiger(1, z);
+  t->zeiger(2, z);
+  EXPECT_TRUE(folge().starts_with("1 3 4 2 5")) << folge();
+  t->zeiger(0, z);
+  z.fenster.y -= 60;
+  t->zeiger(1, z);
+  EXPECT_FALSE(t->da("schwebebild"));
+  t->zeiger(2, z);
+  EXPECT_TRUE(folge().starts_with("1 3 4 2 5")) << folge();
+}
+
 TEST_F(Seiten, MarksSteerTheBar) {
   oeffnen(textSeiten(5));
   EXPECT_FALSE(t->aktiv("loeschen"));
