@@ -186,6 +186,8 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
     pango_cairo_context_set_font_options(kontext, o);
     cairo_font_options_destroy(o);
     pango_context_set_round_glyph_positions(kontext, FALSE);
+    pango_context_set_base_dir(kontext, art().vonRechts ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
+    pango_layout_set_auto_dir(l.get(), FALSE);
     pango_layout_context_changed(l.get());
     PangoFontDescription* f = pango_font_description_from_string(schrift.c_str());
     pango_layout_set_font_description(l.get(), f);
@@ -371,7 +373,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
       if (a.block && z.bis < absatzende) {
         leerraumDehnen(z.satz.get(), teil, (platz - breite) / _faktor);
       } else {
-        z.x += std::max(0.0, platz - breite) * ausrichtungVon(z);
+        z.x += std::max(0.0, platz - breite) * ausrichtungVon();
       }
     }
     const size_t bis = z.bis;
@@ -387,10 +389,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
   }
 
   // Text that runs from right to left begins there.
-  double ausrichtungVon(const Zeile& z) const {
-    const bool rtl = zeileVon(z)->resolved_dir == PANGO_DIRECTION_RTL;
-    return rtl && art().ausrichtung == 0 ? 1 : art().ausrichtung;
-  }
+  double ausrichtungVon() const { return art().vonRechts && art().ausrichtung == 0 ? 1 : art().ausrichtung; }
 
   std::vector<SchreibZeile> gesetzteZeilen() {
     setzen();

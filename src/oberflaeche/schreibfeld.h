@@ -50,6 +50,7 @@ struct SchreibfeldArt {
   double abstand = 0;                // from line to line
   double ausrichtung = 0;            // 0 left, 0.5 centre, 1 right
   bool block = false;                // justified
+  bool vonRechts = false;            // the text as a whole reads from the right
   double unten = 0;                  // room below the last baseline
   double breite = 0;                 // at least
   std::vector<SchreibLauf> laeufe;

@@ -90,6 +90,8 @@ TEST_F(Feldprobe, IsUsedWithThePointer) {
 }
 
 TEST_F(Feldprobe, ArabicRunsFromTheRight) {
+  art.vonRechts = true;
+  allesNeuBauen();
   text.setzen("");
   t->ruhe();
   t->schreibe("مرحبا");

@@ -166,6 +166,7 @@ std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt) {
   const Textstueck& erstes = zeile.front();
   const FPDF_FONT schrift = FPDFTextObj_GetFont(erstes.objekt);
   info.schrift = schriftStil(schrift).name;
+  info.art = schriftStil(schrift).art;
   info.eingebettet = FPDFFont_GetIsEmbedded(schrift) == 1;
   info.groesse = erstes.groesse;
   unsigned r = 0, g = 0, b = 0, a = 0;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "data/modell/text_aenderung.h"
+#include "data/seiteninhalt/schrift_stil.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
 
@@ -23,6 +24,7 @@ struct TextObjektInfo {
   PdfRechteck rahmen{};
   std::optional<std::vector<TextZeile>> absatz{};  // its paragraph from top to bottom, when that has several lines
   std::string schrift{};                           // without subset prefix
+  SchriftStil::Art art = SchriftStil::Art::sans;   // of that font
   bool eingebettet = false;
   double groesse = 0;  // as it appears on the page
   uint32_t farbe = 0xFF000000;

@@ -320,8 +320,8 @@ void SeitentextTeil::befehl(const std::string& id) {
 std::string SeitentextTeil::schrift(double pixel, bool fett, bool kursiv) const {
   const SchriftStil stil(_t.info.schrift);
   TextFormat f{.fett = fett, .kursiv = kursiv};
-  if (stil.art == SchriftStil::Art::serif) f.schrift = TextSchrift::times;
-  if (stil.art == SchriftStil::Art::mono) f.schrift = TextSchrift::courier;
+  if (_t.info.art == SchriftStil::Art::serif) f.schrift = TextSchrift::times;
+  if (_t.info.art == SchriftStil::Art::mono) f.schrift = TextSchrift::courier;
   const std::string aehnlich = schriftBeschreibung(f, pixel);
   return stil.familie + ", " + aehnlich.substr(0, aehnlich.rfind(' ')) + " " + zahlText(std::max(4.0, pixel), 3) + "px";
 }
@@ -343,7 +343,7 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
 
   const std::u32string lauf = zuUtf32(f.vorlage);
   const Zeilenkarte karte(zeilen, lauf);
-  const bool vonRechts = liestVonRechts(lauf);
+  const bool vonRechts = f.vonRechts = liestVonRechts(lauf);
   bool aufrecht = karte.passt() && info.grundlinien.size() == zeilen.size();
   for (size_t i = 0; aufrecht && i < zeilen.size(); ++i) {
     const Punkt a = zuBildschirm(info.grundlinien[i].anfang, s), b = zuBildschirm(info.grundlinien[i].ende, s);

@@ -240,6 +240,10 @@ Aufgabe<> TextBearbeiter::dialog(Seitentext t, bool ausFeld) {
 
 Aufgabe<std::string> TextBearbeiter::schriftName(PdfPagePtr seite, TextAenderung a) {
   constexpr int geduld = 3000;
+  if (a.zeilen && !a.zeilen->empty()) {  // its first line tells
+    a.rechteck = a.zeilen->front().rechteck;
+    a.alt = a.zeilen->front().text;
+  }
   Signal<std::string> name;
   starten([](PdfPagePtr s, TextAenderung a, Signal<std::string> name) -> Aufgabe<> {
     try {
