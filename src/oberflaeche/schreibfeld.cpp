@@ -6,8 +6,8 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/element.h"
-#include "oberflaeche/fenster.h"
 #include "oberflaeche/feldmenue.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
 #include "oberflaeche/navigator.h"
@@ -294,7 +294,8 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
         z.enger = std::clamp(alt.weite / hier, 0.2, 4.0);
       }
     }
-    if (const size_t erste = ersteGlyphe(teil)) z.x -= (glyphe(z.satz.get(), erste) - glyphe(z.satz.get(), 0)) * z.enger;
+    if (const size_t erste = ersteGlyphe(teil))
+      z.x -= (glyphe(z.satz.get(), erste) - glyphe(z.satz.get(), 0)) * z.enger;
     return z;
   }
 
@@ -330,7 +331,8 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
       // Where the old lines begin again, they come back as they were.
       if (gleich && !_zeilen.empty() && pos >= text.size() - hinten) {
         const size_t alt = pos + a.vorlage.size() - text.size();
-        const auto ort = std::find_if(a.zeilen.begin(), a.zeilen.end(), [&](const SchreibZeile& z) { return z.von == alt; });
+        const auto ort =
+            std::find_if(a.zeilen.begin(), a.zeilen.end(), [&](const SchreibZeile& z) { return z.von == alt; });
         if (ort != a.zeilen.end()) {
           for (auto i = static_cast<size_t>(ort - a.zeilen.begin()); i < a.zeilen.size(); ++i)
             _zeilen.push_back(alte(text, a.zeilen[i], a.zeilen[i].von + text.size() - a.vorlage.size(),
@@ -671,7 +673,8 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
     starten([](std::weak_ptr<Element*> ich, SchreibElement* selbst, Punkt ort) -> Aufgabe<> {
       const size_t von = selbst->_kern->von, bis = selbst->_kern->bis;
       const auto wahl = co_await feldmenueZeigen(
-          ort, {.auswahl = von != bis, .eigene = selbst->art().menue ? selbst->art().menue() : std::vector<MenueZeile>{}});
+          ort,
+          {.auswahl = von != bis, .eigene = selbst->art().menue ? selbst->art().menue() : std::vector<MenueZeile>{}});
       const auto p = ich.lock();
       if (!wahl || !p || !*p) co_return;
       fokusSetzen(*selbst);

@@ -30,7 +30,7 @@ struct SchreibLauf {  // a raised or lowered part, bytes
 
 // What others may ask of the field while it is shown.
 struct SchreibGriff {
-  std::function<size_t(Punkt)> stelleBei;            // the byte at a place in the field
+  std::function<size_t(Punkt)> stelleBei;             // the byte at a place in the field
   std::function<std::vector<SchreibZeile>()> zeilen;  // as they are set now
 };
 

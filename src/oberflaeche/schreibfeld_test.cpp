@@ -24,8 +24,11 @@ struct Feldprobe : testing::Test {
     art.vorlage = TEXT;
     art.zeilen = {{0, 25, 10, 20, 170}, {26, 55, 10, 39.4, 190}};
     art.rechts = 220, art.links = 10, art.abstand = 19.4, art.unten = 6, art.breite = 220;
-    t.emplace([this] { return Schichten({Spalte({}).voll(), Schreibfeld(art).als("feld").platz({.links = 5, .oben = 5})}); },
-              400, 300);
+    t.emplace(
+        [this] {
+          return Schichten({Spalte({}).voll(), Schreibfeld(art).als("feld").platz({.links = 5, .oben = 5})});
+        },
+        400, 300);
     fokus.nehmen();
     t->ruhe();
   }

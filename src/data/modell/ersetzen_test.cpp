@@ -73,8 +73,8 @@ struct Absatz {
     }
   }
   std::string mit(AnmerkungsArt art, std::vector<PdfPunkt> punkte, std::string text) const {
-    const auto neu = korrekturAnwenden(*neueAnmerkung({.art = art, .punkte = std::move(punkte), .text = std::move(text)}),
-                                       zeichen, zeilen);
+    const auto neu = korrekturAnwenden(
+        *neueAnmerkung({.art = art, .punkte = std::move(punkte), .text = std::move(text)}), zeichen, zeilen);
     return neu ? neu->second : "-";
   }
 };
@@ -85,9 +85,12 @@ TEST(Korrektur, Insertions) {
     double x;
     std::string text, neu;
   } faelle[] = {
-      {"Das Haus ist", 80, ",", "Das Haus, ist"}, {"das Haus", 35, "neue", "das neue Haus"},
-      {"Haus", -3, "Das", "Das Haus"},            {"Das Has", 60, "u", "Das Haus"},
-      {"Ende", 41, "gut", "Ende gut"},            {"weit weg", 400, "x", "-"},
+      {"Das Haus ist", 80, ",", "Das Haus, ist"},
+      {"das Haus", 35, "neue", "das neue Haus"},
+      {"Haus", -3, "Das", "Das Haus"},
+      {"Das Has", 60, "u", "Das Haus"},
+      {"Ende", 41, "gut", "Ende gut"},
+      {"weit weg", 400, "x", "-"},
   };
   for (const auto& f : faelle)
     EXPECT_EQ(Absatz({f.zeile}).mit(AnmerkungsArt::einfuegen, {{f.x, 102}}, f.text), f.neu) << f.zeile;

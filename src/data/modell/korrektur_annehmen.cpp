@@ -37,7 +37,8 @@ struct Zeile {
   std::vector<PdfRechteck> kasten;  // and on the page
   bool passt = false;
 
-  Zeile(const TextZeile& z, const SeitenZeichen& seite) : text(zuUtf16(z.text)), box(z.rechteck), orte(sichtbare(text)) {
+  Zeile(const TextZeile& z, const SeitenZeichen& seite)
+      : text(zuUtf16(z.text)), box(z.rechteck), orte(sichtbare(text)) {
     std::u16string da;
     const PdfRechteck weit = box.erweitert(1);
     for (size_t i = 0; i < std::min(seite.text.size(), seite.rechtecke.size()); ++i) {

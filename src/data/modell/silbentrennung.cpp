@@ -11,12 +11,12 @@ namespace ostrel {
 bool deutscherText(std::string_view sprache, std::string_view text) {
   if (const std::string kurz = kleinAscii(sprache.substr(0, sprache.find_first_of("-_"))); !kurz.empty())
     return kurz == "de" || kurz == "deu" || kurz == "ger";
-  static const std::set<std::string, std::less<>> deutsche{"der",  "die", "das", "und",  "ist", "nicht", "ein",
-                                                           "eine", "mit", "für", "auf",  "von", "zu",    "den",
+  static const std::set<std::string, std::less<>> deutsche{"der",  "die", "das",  "und",  "ist", "nicht", "ein",
+                                                           "eine", "mit", "für",  "auf",  "von", "zu",    "den",
                                                            "dem",  "im",  "wird", "sind", "zur", "bei",   "auch"};
-  static const std::set<std::string, std::less<>> andere{"the", "of",  "and", "to",  "is",  "for", "with", "le", "la",
-                                                         "les", "et",  "des", "une", "est", "que", "el",   "de", "los",
-                                                         "il",  "che", "di",  "een", "het", "van"};
+  static const std::set<std::string, std::less<>> andere{"the", "of",  "and", "to",  "is",  "for", "with", "le",
+                                                         "la",  "les", "et",  "des", "une", "est", "que",  "el",
+                                                         "de",  "los", "il",  "che", "di",  "een", "het",  "van"};
   int dafuer = 0, dagegen = 0;
   for (const std::string& wort : woerter(klein(text))) {
     dafuer += int(deutsche.contains(wort)) + int(wort.find("ß") != std::string::npos);

@@ -30,10 +30,11 @@ SchriftStil::Art artVon(std::string_view familie, int flags) {
   constexpr int FESTE_BREITE = 1, SERIFEN = 2;
   if (flags & FESTE_BREITE || enthaelt(familie, {"courier", "mono", "consol", "cmtt", "typewriter"}))
     return SchriftStil::Art::mono;
-  const bool serif = flags & SERIFEN || enthaelt(familie, {"times", "serif", "roman", "georgia", "cambria", "garamond",
-                                                           "book", "minion", "palatino", "nimbusrom", "century",
-                                                           "charter", "utopia", "libertin", "caslon", "bodoni"}) ||
-                     familie == "cmr" || familie == "cmbx" || familie == "cmti" || familie == "cmsl";
+  const bool serif =
+      flags & SERIFEN ||
+      enthaelt(familie, {"times", "serif", "roman", "georgia", "cambria", "garamond", "book", "minion", "palatino",
+                         "nimbusrom", "century", "charter", "utopia", "libertin", "caslon", "bodoni"}) ||
+      familie == "cmr" || familie == "cmbx" || familie == "cmti" || familie == "cmsl";
   return serif && !enthaelt(familie, {"sans"}) ? SchriftStil::Art::serif : SchriftStil::Art::sans;
 }
 

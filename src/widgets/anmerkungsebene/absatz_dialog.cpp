@@ -20,10 +20,11 @@ struct Mass {
   std::string_view titel;
   double AbsatzWerte::*wert;
 };
-constexpr std::array<Mass, 4> MASSE{{{"links", trSpaeter("Linker Rand"), &AbsatzWerte::links},
-                                     {"rechts", trSpaeter("Rechter Rand"), &AbsatzWerte::rechts},
-                                     {"erste", trSpaeter("Einzug erste Zeile (negativ = hängend)"), &AbsatzWerte::erste},
-                                     {"davor", trSpaeter("Abstand davor"), &AbsatzWerte::davor}}};
+constexpr std::array<Mass, 4> MASSE{
+    {{"links", trSpaeter("Linker Rand"), &AbsatzWerte::links},
+     {"rechts", trSpaeter("Rechter Rand"), &AbsatzWerte::rechts},
+     {"erste", trSpaeter("Einzug erste Zeile (negativ = hängend)"), &AbsatzWerte::erste},
+     {"davor", trSpaeter("Abstand davor"), &AbsatzWerte::davor}}};
 
 std::optional<double> zahl(const std::string& text) { return zahlAusEingabe(ersetzt(text, " ", "")); }
 
@@ -89,16 +90,17 @@ class AbsatzDialog : public ZustandMit<Eingaben> {
          .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
                      Knopf({.text = tr("OK"), .bei = [this] { ok(); }, .stil = KnopfStil::gefuellt}).als("absatz_ok")},
          .breite = 368,
-         .knoepfeLinks = {Knopf({.text = tr("Zurücksetzen"), .bei = [aus] { aus(AbsatzWerte()); }})
-                              .als("absatz_zuruecksetzen")}});
+         .knoepfeLinks = {
+             Knopf({.text = tr("Zurücksetzen"), .bei = [aus] { aus(AbsatzWerte()); }}).als("absatz_zuruecksetzen")}});
   }
 };
 
 }  // namespace
 
 Aufgabe<std::optional<AbsatzWerte>> absatzDialog(AbsatzWerte jetzt) {
-  co_return co_await dialogZeigen<AbsatzWerte>(
-      [jetzt](Ausgang<AbsatzWerte> aus) { return teil<AbsatzDialog>({jetzt, aus}); });
+  co_return co_await dialogZeigen<AbsatzWerte>([jetzt](Ausgang<AbsatzWerte> aus) {
+    return teil<AbsatzDialog>({jetzt, aus});
+  });
 }
 
 }  // namespace ostrel

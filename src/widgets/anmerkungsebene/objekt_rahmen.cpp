@@ -12,7 +12,7 @@ namespace ostrel {
 namespace {
 
 constexpr double ABSTAND = 2, STIEL = 22, GRIFF = 10, KNOPF = 14;  // pixels
-constexpr double SCHMALSTE = 1;                                   // points that a side leaves to its opposite
+constexpr double SCHMALSTE = 1;                                    // points that a side leaves to its opposite
 
 struct Griff {
   const char* name;
@@ -142,7 +142,8 @@ class RahmenZustand : public ZustandMit<ObjektRahmenArt> {
     return art;
   }
 
-  Knoten teilVon(const std::string& name, Rechteck r, Zeigerform form, std::function<void(cairo_t*, double, double)> malen) {
+  Knoten teilVon(const std::string& name, Rechteck r, Zeigerform form,
+                 std::function<void(cairo_t*, double, double)> malen) {
     return Zeigerflaeche(Malen(std::move(malen), static_cast<size_t>(Thema::stand()) + 1), gesten(name, {r.x, r.y}))
         .zeigerform(form)
         .als("rahmen_" + name)
@@ -165,7 +166,10 @@ class RahmenZustand : public ZustandMit<ObjektRahmenArt> {
            })
         .durchlaessig()
         .als("rahmen_kasten")
-        .platz({.links = v.x - rand - 1, .oben = v.y - rand - 1, .breite = v.b + 2 * rand + 2, .hoehe = v.h + 2 * rand + 2});
+        .platz({.links = v.x - rand - 1,
+                .oben = v.y - rand - 1,
+                .breite = v.b + 2 * rand + 2,
+                .hoehe = v.h + 2 * rand + 2});
   }
 
   Knoten bauen() override {

@@ -172,8 +172,11 @@ void SchreibTeil::fertig(int seite, std::string inhalt) {
     const EditorPtr e = ebene.editor;
     if (!e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) return;
     return e->aendern([&] {
-      e->bearbeitung->seitenTextHinzufuegen(
-          seite, {.position = s.punkt, .text = inhalt, .groesse = st.groesse, .farbe = st.farbe, .schrift = st.format.pdfSchrift()});
+      e->bearbeitung->seitenTextHinzufuegen(seite, {.position = s.punkt,
+                                                    .text = inhalt,
+                                                    .groesse = st.groesse,
+                                                    .farbe = st.farbe,
+                                                    .schrift = st.format.pdfSchrift()});
     });
   }
   AnmerkungPtr a = mitText(seite, s, inhalt);

@@ -22,8 +22,7 @@ namespace {
 constexpr double RAND = 3;  // pixels around the lines
 constexpr int LEISTE_HOEHE = 34, KNOPF = 30;
 constexpr Farbe VORSCHAU = 0xFF4CAF50;
-constexpr std::array<double, 20> GROESSEN{4,  5,  6,  7,  8,  9,  10, 11, 12, 14,
-                                          16, 18, 20, 24, 28, 32, 36, 48, 60, 72};
+constexpr std::array<double, 20> GROESSEN{4, 5, 6, 7, 8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 48, 60, 72};
 constexpr std::array<Farbe, 5> FARBEN{0xFF000000, 0xFFD32F2F, 0xFF1565C0, 0xFF2E7D32, 0xFF757575};
 constexpr std::array<std::pair<const char*, std::string_view>, 4> SCHREIBWEISEN{
     {{"gross", trSpaeter("GROSSBUCHSTABEN")},
@@ -171,7 +170,8 @@ void SeitentextTeil::klickImFeld() {
 
 Seitentext SeitentextTeil::jetzt() const {
   Seitentext t = _t;
-  t.inhalt = mitMarken(text.text(), text.text() == _zuletzt ? _bereiche : bereicheNachziehen(_zuletzt, text.text(), _bereiche));
+  t.inhalt = mitMarken(text.text(),
+                       text.text() == _zuletzt ? _bereiche : bereicheNachziehen(_zuletzt, text.text(), _bereiche));
   return t;
 }
 
@@ -367,9 +367,9 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
     f.zeilen = {{.bis = f.vorlage.size(), .links = RAND, .grundlinie = RAND + 0.95 * info.groesse * s.faktor}};
     f.zeilenBleiben = false;
   }
-  f.abstand = f.zeilen.size() > 1
-                  ? (f.zeilen.back().grundlinie - f.zeilen.front().grundlinie) / static_cast<double>(f.zeilen.size() - 1)
-                  : zeile;
+  f.abstand = f.zeilen.size() > 1 ? (f.zeilen.back().grundlinie - f.zeilen.front().grundlinie) /
+                                        static_cast<double>(f.zeilen.size() - 1)
+                                  : zeile;
   f.unten = std::max(0.3 * zeile, rahmen.h - f.zeilen.back().grundlinie);
   if (info.absatz) {
     double links = f.zeilen.back().links, rechts = 0, breiteste = 0;
@@ -479,8 +479,7 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
       zeilen.push_back({.id = "hoch", .text = tr("Hochgestellt")});
       zeilen.push_back({.id = "tief", .text = tr("Tiefgestellt")});
       for (const auto& [id, titel] : SCHREIBWEISEN) zeilen.push_back({.id = id, .text = tr(titel)});
-      if (_t.info.absatz)
-        zeilen.push_back({.id = "silben", .text = tr("Silbentrennung"), .haken = _t.silbentrennung});
+      if (_t.info.absatz) zeilen.push_back({.id = "silben", .text = tr("Silbentrennung"), .haken = _t.silbentrennung});
       zeilen.push_back({.id = "format_weg", .text = tr("Formatierung entfernen")});
       return zeilen;
     };

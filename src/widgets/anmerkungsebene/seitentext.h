@@ -31,10 +31,10 @@ struct Seitentext {
   AbsatzWerte absatz{};
 
   Seitentext() = default;
-  Seitentext(int64_t kennung, TextObjektInfo info);     // as it stands
+  Seitentext(int64_t kennung, TextObjektInfo info);  // as it stands
   TextAenderung alsAenderung() const;
-  std::optional<TextAenderung> aenderung() const;       // nothing when it says and looks the same
-  TextAusrichtung erkannt() const;                      // of the lines as they stand
+  std::optional<TextAenderung> aenderung() const;  // nothing when it says and looks the same
+  TextAusrichtung erkannt() const;                 // of the lines as they stand
 };
 
 // The word around this byte; without one, the word that ends there.

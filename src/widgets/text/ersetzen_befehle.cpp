@@ -23,7 +23,8 @@ PdfRechteck anfangVon(const PdfPageTextRange& t) {
 
 // The paragraph as a whole, in its own alignment.
 TextAenderung absatzAenderung(const TextObjektInfo& info, std::string neu) {
-  TextAenderung a{.zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText(), .neu = std::move(neu)};
+  TextAenderung a{
+      .zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText(), .neu = std::move(neu)};
   std::vector<PdfRechteck> zeilen;
   if (info.absatz)
     for (const TextZeile& z : *info.absatz) zeilen.push_back(z.rechteck);
@@ -47,14 +48,14 @@ int ueberZeilenende(const TextZeile& a, const TextZeile& b, const Muster& muster
   const std::u16string text = zuUtf16(absatzVerbinden({a.text, b.text}));
   const size_t grenze = text.size() - std::min(text.size(), zuUtf16(getrimmt(b.text)).size());
   const auto alle = muster.alle(text);
-  return static_cast<int>(std::count_if(alle.begin(), alle.end(), [&](const MusterTreffer& t) {
-    return t.von < grenze && t.bis > grenze;
-  }));
+  return static_cast<int>(std::count_if(alle.begin(), alle.end(),
+                                        [&](const MusterTreffer& t) { return t.von < grenze && t.bis > grenze; }));
 }
 
 }  // namespace
 
-Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<const Muster> muster, std::string ersatz) {
+Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<const Muster> muster,
+                                            std::string ersatz) {
   SeitenErsetzung aus;
   std::vector<TextZeile> zeilen = co_await textZeilenLesen(seite);
   std::vector<PdfRechteck> fertig;
@@ -147,7 +148,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
         anmerkungen[i].emplace_back(a, a->kopie([&](AnmerkungsDaten& k) { k.text = neu.text; }));
         gesamt += neu.stellen;
       }
-    for (const auto& [seite, f] : wo.felder ? e->bearbeitung->alleFelder() : std::vector<std::pair<int, FormFeldPtr>>()) {
+    for (const auto& [seite, f] :
+         wo.felder ? e->bearbeitung->alleFelder() : std::vector<std::pair<int, FormFeldPtr>>()) {
       if (f->typ != FeldTyp::text || f->nurLesen || f->kennwort || felder.finden(f->name)) continue;
       const Ersetzung neu = allesErsetzen(f->wert, *muster, ersatz);
       if (neu.stellen == 0) continue;
@@ -168,9 +170,10 @@ Aufgabe<> ErsetzenBefehle::alle() {
   if (!gut || !e->gezeigt()) co_return;
   gesamt += imText;
   if (gesamt == 0) {
-    co_return e->meldung(gefunden == 0  ? tr("Keine Treffer gefunden")
-                         : geteilte > 0 ? tr("Die Treffer gehen über ein Zeilenende und werden nicht ersetzt")
-                                        : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt"));
+    co_return e->meldung(gefunden == 0 ? tr("Keine Treffer gefunden")
+                         : geteilte > 0
+                             ? tr("Die Treffer gehen über ein Zeilenende und werden nicht ersetzt")
+                             : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt"));
   }
   verlaufMerken();
   e->aendern([&] {
@@ -179,9 +182,11 @@ Aufgabe<> ErsetzenBefehle::alle() {
   });
   const int uebrig = wo.seitentext && vollstaendig ? gefunden - imText - geteilte : 0;
   const std::string zahl = std::to_string(gesamt);
-  e->meldung(uebrig > 0     ? tr("Alle {0} Stellen ersetzt, {1} in erkanntem Text übersprungen", {zahl, std::to_string(uebrig)})
-             : geteilte > 0 ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
-                            : tr("Alle {0} Stellen ersetzt", {zahl}));
+  e->meldung(
+      uebrig > 0 ? tr("Alle {0} Stellen ersetzt, {1} in erkanntem Text übersprungen", {zahl, std::to_string(uebrig)})
+      : geteilte > 0
+          ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
+          : tr("Alle {0} Stellen ersetzt", {zahl}));
 }
 
 // ---------------------------------------------------------------- the one that is shown
@@ -252,9 +257,8 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   });
   if (!gut || !e->gezeigt()) co_return;
   if (!a)
-    co_return e->meldung(sichtbar
-                             ? tr("Dieser Treffer geht über ein Zeilenende und lässt sich nicht einzeln ersetzen")
-                             : tr("Dieser Treffer liegt in erkanntem Text eines Scans und wird nicht ersetzt"));
+    co_return e->meldung(sichtbar ? tr("Dieser Treffer geht über ein Zeilenende und lässt sich nicht einzeln ersetzen")
+                                  : tr("Dieser Treffer liegt in erkanntem Text eines Scans und wird nicht ersetzt"));
   verlaufMerken();
   suche->wartenderTreffer = nummer;
   e->aendern([&] { e->bearbeitung->textAenderungenSetzen({{seite, {*a}}}); });

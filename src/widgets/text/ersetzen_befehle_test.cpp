@@ -30,19 +30,20 @@ struct TextBefehle : AufSeiten {
   std::shared_ptr<EditorSuche> suche;
 
   std::vector<std::shared_ptr<EditorTeil>> teile() override {
-    return {std::make_shared<EditorSuche>(e),      std::make_shared<AnmerkungsTeil>(e),
-            std::make_shared<TextBearbeiter>(e),   std::make_shared<ErsetzenBefehle>(e),
+    return {std::make_shared<EditorSuche>(e),        std::make_shared<AnmerkungsTeil>(e),
+            std::make_shared<TextBearbeiter>(e),     std::make_shared<ErsetzenBefehle>(e),
             std::make_shared<TextAuswahlBefehle>(e), std::make_shared<ObjektBefehle>(e),
             std::make_shared<SchriftenBefehle>(e)};
   }
   Knoten fenster() override { return teil<MitSuchleiste>(e); }
   void SetUp() override {
     AufSeiten::SetUp();
-    oeffnen(testPdf({{"BT /F1 12 Tf 60 500 Td 15 TL (Herr Meister, lieber Herr Meister, dies ist ein Brief an den Vor-) Tj T* "
-                      "(stand und an alle, die es lesen wollen, auch an Frau Gross) Tj T* (Meister im Haus.) Tj ET",
-                      "/MediaBox [0 0 450 610]"},
-                     {"1 0 0 rg 100 300 80 40 re f 0 0 1 rg 100 300 80 40 re f BT /F1 12 Tf 60 500 Td (Meister) Tj ET",
-                      "/MediaBox [0 0 450 610]"}}));
+    oeffnen(testPdf(
+        {{"BT /F1 12 Tf 60 500 Td 15 TL (Herr Meister, lieber Herr Meister, dies ist ein Brief an den Vor-) Tj T* "
+          "(stand und an alle, die es lesen wollen, auch an Frau Gross) Tj T* (Meister im Haus.) Tj ET",
+          "/MediaBox [0 0 450 610]"},
+         {"1 0 0 rg 100 300 80 40 re f 0 0 1 rg 100 300 80 40 re f BT /F1 12 Tf 60 500 Td (Meister) Tj ET",
+          "/MediaBox [0 0 450 610]"}}));
     suche = e->teil<EditorSuche>();
   }
   void TearDown() override {

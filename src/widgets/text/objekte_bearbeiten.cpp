@@ -18,7 +18,11 @@ enum Objekttyp { TEXT = 1, PFAD = 2, BILD = 3, FORM = 5 };
 constexpr double SPIEL = 3;
 
 std::string typName(int typ) {
-  return typ == BILD ? tr("Bild") : typ == PFAD ? tr("Grafik") : typ == TEXT ? tr("Text") : typ == FORM ? tr("Gruppe") : tr("Objekt");
+  return typ == BILD   ? tr("Bild")
+         : typ == PFAD ? tr("Grafik")
+         : typ == TEXT ? tr("Text")
+         : typ == FORM ? tr("Gruppe")
+                       : tr("Objekt");
 }
 
 PdfRechteck umAlle(const std::vector<SeitenObjekt>& objekte) {
@@ -75,8 +79,9 @@ Aufgabe<std::optional<std::string>> aktionWaehlen(std::vector<SeitenObjekt> obje
         Kinder k;
         for (const Aktion& a : AKTIONEN)
           if (a.wann == Aktion::immer || (a.wann == Aktion::mitPfad ? pfad : gemischt))
-            k.dazu(Kachel({.titel = tr(a.titel), .symbol = a.symbol, .bei = [aus, id = a.id] { aus(id); }, .dicht = true})
-                       .als(std::string("objekt_") + a.id));
+            k.dazu(
+                Kachel({.titel = tr(a.titel), .symbol = a.symbol, .bei = [aus, id = a.id] { aus(id); }, .dicht = true})
+                    .als(std::string("objekt_") + a.id));
         return DialogRahmen(
             {.titel = titel,
              .inhalt = Spalte(std::move(k)),
@@ -122,7 +127,10 @@ class FarbDialog : public ZustandMit<FarbEingaben> {
 
 Aufgabe<std::optional<uint32_t>> farbeWaehlen(std::string titel) {
   co_return co_await dialogZeigen<uint32_t>(
-      [=](Ausgang<uint32_t> aus) { return teil<FarbDialog>({titel, aus}); }, {.schleier = false});
+      [=](Ausgang<uint32_t> aus) {
+        return teil<FarbDialog>({titel, aus});
+      },
+      {.schleier = false});
 }
 
 Aufgabe<std::optional<Mischmodus>> mischmodusWaehlen() {
@@ -158,8 +166,8 @@ Aufgabe<std::optional<ObjektStil>> stilWaehlen(std::string aktion) {
     stil.flaeche = co_await farbeWaehlen(tr("Füllfarbe"));
     if (!stil.flaeche) co_return std::nullopt;
   } else if (aktion == "breite") {
-    stil.breite = co_await zahlErfragen(
-        {.titel = tr("Strichbreite"), .hilfe = tr("in Punkt, z. B. 0,5"), .dahinter = "pt"});
+    stil.breite =
+        co_await zahlErfragen({.titel = tr("Strichbreite"), .hilfe = tr("in Punkt, z. B. 0,5"), .dahinter = "pt"});
     if (!stil.breite || *stil.breite < 0) co_return std::nullopt;
   } else if (aktion == "mischmodus") {
     stil.mischen = co_await mischmodusWaehlen();
@@ -189,7 +197,8 @@ std::vector<SeitenObjekt> objekteIn(const std::vector<SeitenObjekt>& alle, const
   const PdfPunkt p = platz.tipp.value_or(r.mitte());
   const SeitenObjekt* bestes = nullptr;
   for (const SeitenObjekt& o : alle)
-    if (o.rahmen.erweitert(SPIEL).enthaelt(p) && (!bestes || o.rahmen.flaeche() < bestes->rahmen.flaeche())) bestes = &o;
+    if (o.rahmen.erweitert(SPIEL).enthaelt(p) && (!bestes || o.rahmen.flaeche() < bestes->rahmen.flaeche()))
+      bestes = &o;
   if (bestes) aus.push_back(*bestes);
   return aus;
 }
@@ -235,7 +244,8 @@ void ObjektBefehle::rahmen(int64_t kennung, const std::vector<SeitenObjekt>& obj
   std::vector<PdfRechteck> kaesten;
   for (const SeitenObjekt& o : objekte) kaesten.push_back(o.rahmen);
   const auto seite = kaesten.empty() ? std::nullopt : seiteMit(kennung);
-  e->teil<AnmerkungsTeil>()->steuerung->objektRahmenSetzen(seite, seite ? std::move(kaesten) : std::vector<PdfRechteck>());
+  e->teil<AnmerkungsTeil>()->steuerung->objektRahmenSetzen(seite,
+                                                           seite ? std::move(kaesten) : std::vector<PdfRechteck>());
 }
 
 Aufgabe<bool> ObjektBefehle::aendern(int64_t kennung, std::vector<ObjektAenderung> aenderungen) {
@@ -250,8 +260,8 @@ Aufgabe<> ObjektBefehle::bearbeiten() {
   const auto ich = shared_from_this();
   if (!e->bearbeitung->rechte().aendern)
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
-  const auto platz = co_await platzAufziehen(
-      e, tr("Objekt antippen oder einen Rahmen um mehrere Objekte aufziehen (Esc bricht ab)"));
+  const auto platz =
+      co_await platzAufziehen(e, tr("Objekt antippen oder einen Rahmen um mehrere Objekte aufziehen (Esc bricht ab)"));
   if (!platz) co_return;
   std::vector<SeitenObjekt> gewaehlt = objekteIn(co_await lesen(platz->kennung), *platz);
   if (!e->gezeigt()) co_return;
@@ -323,8 +333,7 @@ Aufgabe<> ObjektBefehle::schleife(int64_t kennung, std::vector<SeitenObjekt> gew
     if (muster.stil && muster.stil->stapel && *muster.stil->stapel % 2 == 0) std::ranges::reverse(aenderungen);
     const bool gut = co_await aendern(kennung, std::move(aenderungen));
     if (!e->gezeigt()) co_return;
-    if (gut && muster.loeschen)
-      co_return e->meldung(tr("{0} Objekt(e) gelöscht", {std::to_string(gewaehlt.size())}));
+    if (gut && muster.loeschen) co_return e->meldung(tr("{0} Objekt(e) gelöscht", {std::to_string(gewaehlt.size())}));
     if (!gut) {  // the page is as it was
       erwartet.clear();
       for (const SeitenObjekt& o : gewaehlt) erwartet.push_back(o.rahmen);

@@ -36,15 +36,17 @@ Aufgabe<std::optional<std::string>> rechnerDialog(Zahlen z) {
     k.dazu(Trenner());
     k.dazu(Rollen(Text(verbunden(alle, " + "), {.umbruch = true}).klasse("klein"), {.maxHoehe = 160}));
     const auto knopf = [&](const char* id, std::string text, KnopfStil stil) {
-      return Knopf({.text = std::move(text), .bei = [aus, id] { aus(id); }, .stil = stil}).als(std::string("rechner_") + id);
+      return Knopf({.text = std::move(text), .bei = [aus, id] { aus(id); }, .stil = stil})
+          .als(std::string("rechner_") + id);
     };
-    return DialogRahmen({.titel = tr("Rechner"),
-                         .inhalt = Spalte(std::move(k), 6),
-                         .knoepfe = {Knopf({.text = tr("Schließen"), .bei = [aus] { aus.abbrechen(); }}).als("schliessen"),
-                                     knopf("kopieren", tr("Summe kopieren"), KnopfStil::schlicht),
-                                     knopf("einfuegen", tr("Als Textkasten einfügen"), KnopfStil::gefuellt)},
-                         .breite = 440,
-                         .symbol = "rechner"});
+    return DialogRahmen(
+        {.titel = tr("Rechner"),
+         .inhalt = Spalte(std::move(k), 6),
+         .knoepfe = {Knopf({.text = tr("Schließen"), .bei = [aus] { aus.abbrechen(); }}).als("schliessen"),
+                     knopf("kopieren", tr("Summe kopieren"), KnopfStil::schlicht),
+                     knopf("einfuegen", tr("Als Textkasten einfügen"), KnopfStil::gefuellt)},
+         .breite = 440,
+         .symbol = "rechner"});
   });
 }
 

@@ -79,22 +79,23 @@ class SchriftenDialog : public ZustandMit<Eingaben> {
     const bool fremde = std::ranges::any_of(alle, [](const SchriftEintrag& s) { return !s.eingebettet; });
     return DialogRahmen(
         {.titel = tr("Schriften ersetzen und einbetten"),
-         .inhalt = Spalte({Text(tr("Text wird an gleicher Stelle mit der neuen Schrift gesetzt. Abstände innerhalb einer "
-                                   "Zeile können sich ändern. Rückgängig machbar."),
-                                {.umbruch = true})
-                               .klasse("klein"),
-                           fremde ? Knopf({.text = tr("Alle nicht eingebetteten einbetten"),
-                                           .bei =
-                                               [this] {
-                                                 for (const SchriftEintrag& s : ein().schriften)
-                                                   if (!s.eingebettet) waehlen(s.name, "eigene");
-                                               },
-                                           .stil = KnopfStil::umrandet})
-                                        .als("schriften_einbetten")
-                                        .links()
-                                  : Knoten(),
-                           Spalte(jedes(alle, [this](const SchriftEintrag& s) { return zeile(s); }))},
-                          10),
+         .inhalt =
+             Spalte({Text(tr("Text wird an gleicher Stelle mit der neuen Schrift gesetzt. Abstände innerhalb einer "
+                             "Zeile können sich ändern. Rückgängig machbar."),
+                          {.umbruch = true})
+                         .klasse("klein"),
+                     fremde ? Knopf({.text = tr("Alle nicht eingebetteten einbetten"),
+                                     .bei =
+                                         [this] {
+                                           for (const SchriftEintrag& s : ein().schriften)
+                                             if (!s.eingebettet) waehlen(s.name, "eigene");
+                                         },
+                                     .stil = KnopfStil::umrandet})
+                                  .als("schriften_einbetten")
+                                  .links()
+                            : Knoten(),
+                     Spalte(jedes(alle, [this](const SchriftEintrag& s) { return zeile(s); }))},
+                    10),
          .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
                      Knopf({.text = tr("Ersetzen"), .bei = [this, aus] { aus(_wahl); }, .stil = KnopfStil::gefuellt})
                          .als("schriften_ok")
@@ -125,16 +126,17 @@ Aufgabe<> SchriftenBefehle::ersetzen() {
   if (!e->bearbeitung->rechte().aendern)
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
   std::vector<SchriftEintrag> schriften;
-  const bool gelesen = co_await e->ausfuehren(
-      [&]() -> Aufgabe<> { schriften = co_await e->bearbeitung->schriftenLesen(); }, true);
+  const bool gelesen =
+      co_await e->ausfuehren([&]() -> Aufgabe<> { schriften = co_await e->bearbeitung->schriftenLesen(); }, true);
   if (!gelesen || !e->gezeigt()) co_return;
   if (schriften.empty()) co_return e->meldung(tr("Das PDF enthält keinen Text mit Schriften"));
-  const auto wahl = co_await dialogZeigen<Schriftwunsch>(
-      [schriften](Ausgang<Schriftwunsch> aus) { return teil<SchriftenDialog>({schriften, aus}); });
+  const auto wahl = co_await dialogZeigen<Schriftwunsch>([schriften](Ausgang<Schriftwunsch> aus) {
+    return teil<SchriftenDialog>({schriften, aus});
+  });
   if (!wahl || wahl->empty() || !e->gezeigt()) co_return;
   SchriftErgebnis ergebnis;
-  const bool gut = co_await e->aendernMit(
-      [&]() -> Aufgabe<> { ergebnis = co_await e->bearbeitung->schriftenErsetzen(*wahl); });
+  const bool gut =
+      co_await e->aendernMit([&]() -> Aufgabe<> { ergebnis = co_await e->bearbeitung->schriftenErsetzen(*wahl); });
   if (!gut || !e->gezeigt()) co_return;
   const std::string neu = std::to_string(ergebnis.ersetzt);
   e->meldung(ergebnis.uebersprungen > 0

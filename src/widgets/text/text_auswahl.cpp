@@ -37,24 +37,28 @@ class BegriffeDialog : public ZustandMit<Eingaben> {
     const auto aus = ein().aus;
     return DialogRahmen(
         {.titel = tr("Begriffe aus Liste hervorheben"),
-         .inhalt = Spalte({Eingabe({.steuerung = _text,
-                                    .platzhalter = tr("Ein Begriff je Zeile"),
-                                    .mehrzeilig = true,
-                                    .zeilenMin = 5,
-                                    .zeilenMax = 10,
-                                    .anfangsFokus = true})
-                               .als("begriffe_text"),
-                           Knopf({.text = tr("Aus Textdatei laden …"), .symbol = "oeffnen", .bei = [this] { return laden(); }})
-                               .als("begriffe_laden")
-                               .links(),
-                           Haken({.text = tr("Nur ganze Wörter"),
-                                  .an = _ganzesWort,
-                                  .bei = [this](bool an) { neuBauen([&] { _ganzesWort = an; }); }})
-                               .als("begriffe_wort")},
-                          10),
+         .inhalt = Spalte(
+             {Eingabe({.steuerung = _text,
+                       .platzhalter = tr("Ein Begriff je Zeile"),
+                       .mehrzeilig = true,
+                       .zeilenMin = 5,
+                       .zeilenMax = 10,
+                       .anfangsFokus = true})
+                  .als("begriffe_text"),
+              Knopf({.text = tr("Aus Textdatei laden …"), .symbol = "oeffnen", .bei = [this] { return laden(); }})
+                  .als("begriffe_laden")
+                  .links(),
+              Haken({.text = tr("Nur ganze Wörter"),
+                     .an = _ganzesWort,
+                     .bei = [this](bool an) { neuBauen([&] { _ganzesWort = an; }); }})
+                  .als("begriffe_wort")},
+             10),
          .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
                      Knopf({.text = tr("Hervorheben"),
-                            .bei = [this, aus] { aus({_text.text(), _ganzesWort}); },
+                            .bei =
+                                [this, aus] {
+                                  aus({_text.text(), _ganzesWort});
+                                },
                             .stil = KnopfStil::gefuellt})
                          .als("begriffe_ok")},
          .symbol = "liste"});
@@ -66,7 +70,8 @@ class BegriffeDialog : public ZustandMit<Eingaben> {
 std::vector<Befehl> TextAuswahlBefehle::befehle() {
   const auto da = [this] { return e->betrachter.auswahlDa() && e->bearbeitung->rechte().kommentieren; };
   const auto marke = [&](const char* id, const char* symbol, std::string_view titel, AnmerkungsArt art) {
-    return Befehl{.id = id, .symbol = symbol, .titel = titel, .aktion = [this, art] { return markieren(art); }, .aktiv = da};
+    return Befehl{
+        .id = id, .symbol = symbol, .titel = titel, .aktion = [this, art] { return markieren(art); }, .aktiv = da};
   };
   return {marke("auswahl_hervorheben", "hervorheben", trSpaeter("Text hervorheben"), AnmerkungsArt::hervorheben),
           marke("auswahl_unterstreichen", "unterstreichen", trSpaeter("Text unterstreichen"),
@@ -91,12 +96,11 @@ std::vector<Befehl> TextAuswahlBefehle::befehle() {
           {.id = "auswahl_suchen",
            .symbol = "suchen",
            .titel = trSpaeter("Im Dokument suchen"),
-           .aktion =
-               [this]() -> Aufgabe<> {
-                 const auto ich = shared_from_this();
-                 const std::string text = co_await e->betrachter.auswahlText();
-                 if (e->gezeigt()) suchen(text);
-               },
+           .aktion = [this]() -> Aufgabe<> {
+             const auto ich = shared_from_this();
+             const std::string text = co_await e->betrachter.auswahlText();
+             if (e->gezeigt()) suchen(text);
+           },
            .aktiv = [this] { return e->betrachter.auswahlDa() && e->bearbeitung->rechte().kopieren; }},
           {.id = "a_text",
            .symbol = "text_bearbeiten",
@@ -168,8 +172,7 @@ Aufgabe<> TextAuswahlBefehle::ersetzen() {
 Aufgabe<> TextAuswahlBefehle::kommentieren() {
   const auto ich = shared_from_this();
   const auto text = co_await e->textErfragen(tr("Kommentar"));
-  if (text && !getrimmt(*text).empty() && e->gezeigt())
-    co_await markieren(AnmerkungsArt::hervorheben, getrimmt(*text));
+  if (text && !getrimmt(*text).empty() && e->gezeigt()) co_await markieren(AnmerkungsArt::hervorheben, getrimmt(*text));
 }
 
 Aufgabe<> TextAuswahlBefehle::einfuegen() {
@@ -207,8 +210,7 @@ Aufgabe<> TextAuswahlBefehle::anmerkungText() {
   const auto auswahl = teil->steuerung->auswahl;
   if (!auswahl) co_return;
   const AnmerkungPtr a = auswahl->anmerkung;
-  const auto neu =
-      co_await e->textErfragen(a->art == AnmerkungsArt::notiz ? tr("Notiz") : tr("Text ändern"), a->text);
+  const auto neu = co_await e->textErfragen(a->art == AnmerkungsArt::notiz ? tr("Notiz") : tr("Text ändern"), a->text);
   if (!neu || getrimmt(*neu).empty() || ohneLeerraumAmEnde(*neu) == a->text || !e->gezeigt()) co_return;
   const AnmerkungPtr kopie = a->kopie([&](AnmerkungsDaten& k) { k.text = ohneLeerraumAmEnde(*neu); });
   // Its page may have another place now.
@@ -224,8 +226,8 @@ Aufgabe<> TextAuswahlBefehle::anmerkungText() {
 
 Aufgabe<> TextAuswahlBefehle::begriffe() {
   const auto ich = shared_from_this();
-  const auto liste = co_await dialogZeigen<Begriffsliste>(
-      [](Ausgang<Begriffsliste> aus) { return teil<BegriffeDialog>({aus}); });
+  const auto liste =
+      co_await dialogZeigen<Begriffsliste>([](Ausgang<Begriffsliste> aus) { return teil<BegriffeDialog>({aus}); });
   if (!liste || !e->gezeigt()) co_return;
   const auto woerter = begriffeAus(liste->text);
   if (woerter.empty()) co_return;
@@ -234,8 +236,8 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     const bool lesen = e->ansicht.modus == EditorModus::lesen && e->betrachter.bereit();
     neue = co_await begriffeHervorheben(lesen ? e->anzeige->seiten() : e->bearbeitung->seiten(), woerter,
-                                        Einstellungen::instanz().autor, e->teil<AnmerkungsTeil>()->steuerung->markerFarbe,
-                                        liste->ganzesWort);
+                                        Einstellungen::instanz().autor,
+                                        e->teil<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
   });
   if (!gut || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
   size_t stellen = 0, seiten = 0;

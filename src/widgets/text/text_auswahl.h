@@ -1,5 +1,5 @@
-// What is done with text that the user has selected on the pages: marks, corrections, a search. And with the text of the
-// whole document: terms of a list are highlighted.
+// What is done with text that the user has selected on the pages: marks, corrections, a search. And with the text of
+// the whole document: terms of a list are highlighted.
 #pragma once
 #include <optional>
 #include <string>

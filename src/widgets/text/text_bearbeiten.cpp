@@ -185,8 +185,9 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
   const bool sofort = doppelt || std::exchange(_doppeltippWartet, false);
   if (!info && _block) co_return blockSetzen(std::nullopt);
   if (!info)
-    co_return e->meldung(tr("Hier ist kein bearbeitbarer Text. Bei Scans gibt es nur ein Bild; mit \"Text\" eine neue "
-                            "Textanmerkung setzen."));
+    co_return e->meldung(
+        tr("Hier ist kein bearbeitbarer Text. Bei Scans gibt es nur ein Bild; mit \"Text\" eine neue "
+           "Textanmerkung setzen."));
   const bool derselbe =
       _block && _block->kennung == kennung && textRahmen(_block->info).ungefaehr(textRahmen(*info), GLEICH);
   if (art == Tippart::einfach && !sofort && !derselbe) {
@@ -198,8 +199,7 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
   _blockZeit = -1e9;
   blockSetzen(std::nullopt);
   e->anzeige->anhalten(true);
-  _feld->schreiben(*jetzt, Seitentext(kennung, std::move(*info)), direkt ? std::nullopt : std::optional(punkt),
-                   wort);
+  _feld->schreiben(*jetzt, Seitentext(kennung, std::move(*info)), direkt ? std::nullopt : std::optional(punkt), wort);
 }
 
 // ---------------------------------------------------------------- what becomes of the text
@@ -259,7 +259,8 @@ Aufgabe<std::string> TextBearbeiter::schriftName(PdfPagePtr seite, TextAenderung
 }
 
 // Until the pages show it: whoever wants the next text waits for that.
-Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std::string meldung, AnmerkungPtr korrektur) {
+Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std::string meldung,
+                                          AnmerkungPtr korrektur) {
   const auto ich = shared_from_this();
   while (_uebernahme) co_await Signal<int>(*_uebernahme);
   _uebernahme.emplace();
@@ -275,8 +276,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
   if (wie && !getrimmt(a.neuText()).empty()) schrift = co_await schriftName(wie, a);
   const auto seite = seiteMit(kennung);
   if (!e->gezeigt() || !seite || !e->bearbeitung->rechte().aendern) co_return ende(false);
-  if (a.silbentrennung && !deutscherText(e->bearbeitung->lesehilfe().sprache, a.neuText()))
-    a.silbentrennung = false;
+  if (a.silbentrennung && !deutscherText(e->bearbeitung->lesehilfe().sprache, a.neuText())) a.silbentrennung = false;
   try {
     e->aendern([&] {
       korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a) : e->bearbeitung->textAendern(*seite, a);
@@ -286,7 +286,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     throw;
   }
   if (korrektur) _ebene->steuerung->imWerkzeugAuswaehlen({});
-  e->meldung(!meldung.empty()   ? std::move(meldung)
+  e->meldung(!meldung.empty()  ? std::move(meldung)
              : schrift.empty() ? tr("Text geändert")
                                : tr("Text geändert, Schrift: {0}", {schrift}));
   constexpr int pause = 30, geduld = 3000;
@@ -313,11 +313,12 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
   if (!e->gezeigt()) co_return;
   std::optional<std::pair<std::string, std::string>> texte;
   if (info && zeichen)
-    texte = korrekturAnwenden(*marke, *zeichen,
-                              info->absatz.value_or(std::vector<TextZeile>{{info->rahmen, info->text}}));
+    texte =
+        korrekturAnwenden(*marke, *zeichen, info->absatz.value_or(std::vector<TextZeile>{{info->rahmen, info->text}}));
   if (!texte)
-    co_return e->meldung(tr("Die Korrektur ließ sich nicht automatisch übernehmen. Bitte den Text mit „Text "
-                            "bearbeiten“ ändern."));
+    co_return e->meldung(
+        tr("Die Korrektur ließ sich nicht automatisch übernehmen. Bitte den Text mit „Text "
+           "bearbeiten“ ändern."));
   TextAenderung a{.zeilen = info->absatz, .rechteck = info->rahmen, .alt = texte->first, .neu = texte->second};
   if (const TextAusrichtung lage = Seitentext(kennung, *info).erkannt(); lage != TextAusrichtung::links)
     a.ausrichtung = lage;

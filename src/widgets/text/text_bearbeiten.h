@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
+#include "widgets/anmerkungsebene/objekt_rahmen.h"
 #include "widgets/anmerkungsebene/seitentext.h"
 #include "widgets/kern/editor_kontext.h"
-#include "widgets/anmerkungsebene/objekt_rahmen.h"
 
 namespace ostrel {
 
@@ -55,8 +55,8 @@ class TextBearbeiter : public EditorTeil {
   Aufgabe<> tippAblauf(int seite, PdfPunkt punkt, Tippart art, bool doppelt);
   void blockSetzen(std::optional<Block> neu);
   std::optional<int> seiteMit(int64_t kennung) const;  // where this page is now
-  PdfPagePtr gezeigte(int seite) const;                 // with every pending change
-  bool frei();                                          // else the user is told to wait
+  PdfPagePtr gezeigte(int seite) const;                // with every pending change
+  bool frei();                                         // else the user is told to wait
 
   void geschrieben(Seitentext t, std::optional<TextAenderung> a);
   Aufgabe<> dialog(Seitentext t, bool ausFeld);

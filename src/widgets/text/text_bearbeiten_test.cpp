@@ -19,10 +19,11 @@ struct TextAufSeiten : AufSeiten {
   std::shared_ptr<TextBearbeiter> texte;
 
   static Bytes absaetze() {
-    return testPdf({{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
-                     "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET "
-                     "BT /F1 18 Tf 60 400 Td (Rechnung Nr. 2023) Tj ET",
-                     "/MediaBox [0 0 450 610]"}});
+    return testPdf(
+        {{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
+          "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET "
+          "BT /F1 18 Tf 60 400 Td (Rechnung Nr. 2023) Tj ET",
+          "/MediaBox [0 0 450 610]"}});
   }
   std::vector<std::shared_ptr<EditorTeil>> teile() override {
     return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<TextBearbeiter>(e)};
@@ -108,7 +109,7 @@ TEST_F(TextAufSeiten, AParagraphGrowsAndKeepsItsOtherLines) {
 
 TEST_F(TextAufSeiten, EndsWithoutLosingAnything) {
   schreibenBei({100, 405});
-  t->schreibe("Quittung");  // in place of the word that the double click selected
+  t->schreibe("Quittung");                // in place of the word that the double click selected
   abwarten(texte->eingabeUebernehmen());  // as before saving
   EXPECT_EQ(e->eintrag(0)->texte.size(), 1u);
   fertig();
@@ -148,7 +149,8 @@ TEST_F(TextAufSeiten, TheFrameMovesStretchesAndRemovesText) {
 }
 
 TEST_F(TextAufSeiten, CorrectionsAreCarriedOut) {
-  const auto marke = neueAnmerkung({.art = AnmerkungsArt::ersetzen, .punkte = {{60, 414}, {139, 398}}, .text = "Quittung"});
+  const auto marke =
+      neueAnmerkung({.art = AnmerkungsArt::ersetzen, .punkte = {{60, 414}, {139, 398}}, .text = "Quittung"});
   e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, marke); });
   abwarten(texte->korrekturAnnehmen(0, marke));
   fertig();

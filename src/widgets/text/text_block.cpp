@@ -7,9 +7,9 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
+#include "ui/kontextmenue.h"
 #include "widgets/anmerkungen/masse_dialog.h"
 #include "widgets/text/text_bearbeiten.h"
-#include "ui/kontextmenue.h"
 
 namespace ostrel {
 
@@ -50,8 +50,7 @@ Aufgabe<> TextBearbeiter::blockSchreiben() {
   const auto seite = _block ? seiteMit(_block->kennung) : std::nullopt;
   if (!seite) co_return;
   const TextObjektInfo& info = _block->info;
-  co_await antippen(*seite, info.absatz ? info.absatz->front().rechteck.mitte() : info.rahmen.mitte(),
-                    Tippart::direkt);
+  co_await antippen(*seite, info.absatz ? info.absatz->front().rechteck.mitte() : info.rahmen.mitte(), Tippart::direkt);
 }
 
 // ---------------------------------------------------------------- moving, stretching, turning
@@ -134,10 +133,10 @@ Aufgabe<> TextBearbeiter::textLoeschen(int64_t kennung, TextObjektInfo info) {
 Aufgabe<> TextBearbeiter::schriftDetails(TextObjektInfo info) {
   const SchriftStil stil(info.schrift);
   const auto datei = stil.systemschrift();
-  const std::string ersatz =
-      info.eingebettet ? tr("keiner, die eingebettete Schrift wird genutzt, solange sie alle Zeichen hat")
-      : datei          ? datei->substr(datei->rfind('/') + 1) + " (" + tr("System") + ")"
-                       : stil.standardschrift();
+  const std::string ersatz = info.eingebettet
+                                 ? tr("keiner, die eingebettete Schrift wird genutzt, solange sie alle Zeichen hat")
+                             : datei ? datei->substr(datei->rfind('/') + 1) + " (" + tr("System") + ")"
+                                     : stil.standardschrift();
   const std::pair<std::string, std::string> zeilen[] = {{tr("Schrift"), info.schrift},
                                                         {tr("Eingebettet"), info.eingebettet ? tr("Ja") : tr("Nein")},
                                                         {tr("Größe"), zahlText(1, info.groesse) + " pt"},
@@ -146,11 +145,13 @@ Aufgabe<> TextBearbeiter::schriftDetails(TextObjektInfo info) {
   co_await dialogZeigen<bool>([liste](Ausgang<bool> aus) {
     Kinder k;
     for (const auto& [name, wert] : liste)
-      k.dazu(Zeile({Text(name + ":", {.kuerzen = false}).klasse("fett").oben(), Text(wert, {.umbruch = true}).dehnen()}, 6)
-                 .als("schriftdetail_" + name));
-    return DialogRahmen({.titel = tr("Schriftdetails"),
-                         .inhalt = Spalte(std::move(k), 6),
-                         .knoepfe = {Knopf({.text = tr("Schließen"), .bei = [aus] { aus.abbrechen(); }}).als("schliessen")}});
+      k.dazu(
+          Zeile({Text(name + ":", {.kuerzen = false}).klasse("fett").oben(), Text(wert, {.umbruch = true}).dehnen()}, 6)
+              .als("schriftdetail_" + name));
+    return DialogRahmen(
+        {.titel = tr("Schriftdetails"),
+         .inhalt = Spalte(std::move(k), 6),
+         .knoepfe = {Knopf({.text = tr("Schließen"), .bei = [aus] { aus.abbrechen(); }}).als("schliessen")}});
   });
 }
 
@@ -175,7 +176,8 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   const bool frei = !e->beschaeftigt(), aendern = rechte.aendern && frei;
   std::vector<MenueZeile> zeilen;
   const auto dazu = [&](const char* id, const char* symbol, std::string text, bool aktiv) {
-    zeilen.push_back({.id = std::string("textobjekt_") + id, .text = std::move(text), .symbol = symbol, .aktiv = aktiv});
+    zeilen.push_back(
+        {.id = std::string("textobjekt_") + id, .text = std::move(text), .symbol = symbol, .aktiv = aktiv});
   };
   dazu("bearbeiten", "text_bearbeiten", tr("Text bearbeiten"), aendern);
   dazu("kopieren", "text_kopieren", tr("Text kopieren"), rechte.kopieren);

@@ -29,11 +29,10 @@ struct Lage {
   const char* symbol;
   std::string_view titel;
 };
-constexpr std::array<Lage, 4> LAGEN{
-    {{TextAusrichtung::links, "links", "linksbuendig", trSpaeter("Linksbündig")},
-     {TextAusrichtung::zentriert, "zentriert", "zentriert", trSpaeter("Zentriert")},
-     {TextAusrichtung::rechts, "rechts", "rechtsbuendig", trSpaeter("Rechtsbündig")},
-     {TextAusrichtung::block, "block", "blocksatz", trSpaeter("Blocksatz")}}};
+constexpr std::array<Lage, 4> LAGEN{{{TextAusrichtung::links, "links", "linksbuendig", trSpaeter("Linksbündig")},
+                                     {TextAusrichtung::zentriert, "zentriert", "zentriert", trSpaeter("Zentriert")},
+                                     {TextAusrichtung::rechts, "rechts", "rechtsbuendig", trSpaeter("Rechtsbündig")},
+                                     {TextAusrichtung::block, "block", "blocksatz", trSpaeter("Blocksatz")}}};
 
 struct Eingaben {
   TextObjektInfo info;
@@ -82,7 +81,8 @@ class TextDialog : public ZustandMit<Eingaben> {
   }
 
   Knoten schnitt() {
-    const auto knopf = [&](const char* id, const char* symbol, std::string hinweis, bool an, std::function<void()> bei) {
+    const auto knopf = [&](const char* id, const char* symbol, std::string hinweis, bool an,
+                           std::function<void()> bei) {
       return SymbolKnopf({.symbol = symbol,
                           .hinweis = std::move(hinweis),
                           .bei = [this, bei = std::move(bei)] { neuBauen(bei); },
@@ -153,17 +153,17 @@ class TextDialog : public ZustandMit<Eingaben> {
     return DialogRahmen(
         {.titel = tr("Text bearbeiten"),
          .inhalt = Spalte(
-             {info().absatz
-                  ? Schalter({.text = tr("Ganzen Absatz bearbeiten ({0} Zeilen)", {std::to_string(info().absatz->size())}),
-                              .an = _absatz,
-                              .bei =
-                                  [this](bool an) {
-                                    neuBauen([&] { _absatz = an; });
-                                    _text.setzen(an ? info().bearbeitungsText() : info().text);
-                                  },
-                              .erklaerung = tr("Der Text wird auf die Breite des Absatzes neu umbrochen")})
-                        .als("text_absatz")
-                  : Knoten(),
+             {info().absatz ? Schalter({.text = tr("Ganzen Absatz bearbeiten ({0} Zeilen)",
+                                                   {std::to_string(info().absatz->size())}),
+                                        .an = _absatz,
+                                        .bei =
+                                            [this](bool an) {
+                                              neuBauen([&] { _absatz = an; });
+                                              _text.setzen(an ? info().bearbeitungsText() : info().text);
+                                            },
+                                        .erklaerung = tr("Der Text wird auf die Breite des Absatzes neu umbrochen")})
+                                  .als("text_absatz")
+                            : Knoten(),
               Eingabe({.steuerung = _text,
                        .mehrzeilig = true,
                        .zeilenMin = 1,
@@ -176,7 +176,9 @@ class TextDialog : public ZustandMit<Eingaben> {
                               .klein = true})
                          .groesse(120, -1)
                          .als("text_groesse"),
-                     Text(tr("Schrift: {0}{1}", {name, info().eingebettet ? " (eingebettet)" : ""})).klasse("klein").dehnen()},
+                     Text(tr("Schrift: {0}{1}", {name, info().eingebettet ? " (eingebettet)" : ""}))
+                         .klasse("klein")
+                         .dehnen()},
                     12),
               Umbruch({Auswahl({.werte = std::move(schriften),
                                 .wert = _a.schrift.value_or(""),
@@ -190,8 +192,9 @@ class TextDialog : public ZustandMit<Eingaben> {
                        schnitt(), farben()}),
               _absatz ? absatzZeile() : Knoten()},
              12),
-         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
-                     Knopf({.text = tr("OK"), .bei = [this] { fertig(); }, .stil = KnopfStil::gefuellt}).als("text_ok")},
+         .knoepfe =
+             {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
+              Knopf({.text = tr("OK"), .bei = [this] { fertig(); }, .stil = KnopfStil::gefuellt}).als("text_ok")},
          .breite = 568});
   }
 };
@@ -199,10 +202,10 @@ class TextDialog : public ZustandMit<Eingaben> {
 }  // namespace
 
 Aufgabe<std::optional<TextAenderung>> textBearbeitenDialog(TextObjektInfo info, TextAenderung bisher) {
-  co_return co_await dialogZeigen<TextAenderung>([info = std::move(info), bisher = std::move(bisher)](
-                                                     Ausgang<TextAenderung> aus) {
-    return teil<TextDialog>({info, bisher, aus});
-  });
+  co_return co_await dialogZeigen<TextAenderung>(
+      [info = std::move(info), bisher = std::move(bisher)](Ausgang<TextAenderung> aus) {
+        return teil<TextDialog>({info, bisher, aus});
+      });
 }
 
 }  // namespace ostrel

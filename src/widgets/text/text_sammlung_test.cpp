@@ -23,8 +23,8 @@ struct Bildschirm {
     if (x < 0 || y < 0 || x >= cairo_image_surface_get_width(bild.get()) ||
         y >= cairo_image_surface_get_height(bild.get()))
       return 0;
-    const unsigned char* p = cairo_image_surface_get_data(bild.get()) +
-                             y * cairo_image_surface_get_stride(bild.get()) + 4 * x;
+    const unsigned char* p =
+        cairo_image_surface_get_data(bild.get()) + y * cairo_image_surface_get_stride(bild.get()) + 4 * x;
     return 255 - (p[0] + p[1] + p[2]) / 3;
   }
 };
@@ -94,8 +94,8 @@ TEST_F(TextSammlung, TheEditorLiesOverItsLines) {
       const auto info = abwarten(textObjektBei(e->anzeige->seiten()[0], p));
       if (!info) continue;
       const auto ansicht = *e->betrachter.seitenAnsicht(0);
-      e->betrachter.setzen({2, 40 - 2 * info->rahmen.links,
-                            300 - 2 * (ansicht.rechteck.h / ansicht.faktor - info->rahmen.oben)});
+      e->betrachter.setzen(
+          {2, 40 - 2 * info->rahmen.links, 300 - 2 * (ansicht.rechteck.h / ansicht.faktor - info->rahmen.oben)});
       scharf();
       t->schwebeBei({5, 5});
       t->bild(png);
