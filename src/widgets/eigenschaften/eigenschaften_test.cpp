@@ -151,6 +151,77 @@ TEST_F(Eigenschaften, EveryControlIsOneStep) {
   }
 }
 
+TEST_F(Eigenschaften, EachKindHasItsOwnControls) {
+  const auto art = [](Art a, auto mehr) {
+    AnmerkungsDaten k{.art = a, .punkte = {{100, 340}, {180, 300}}, .farbe = 0xFFD32F2F, .breite = 2, .text = "x"};
+    mehr(k);
+    return neueAnmerkung(std::move(k));
+  };
+  const auto nichts = [](AnmerkungsDaten&) {};
+  struct Fall {
+    AnmerkungPtr a;
+    std::vector<std::pair<std::string, std::string>> listen;  // and what is chosen there; nothing: it is only pressed
+    std::vector<std::pair<std::string, std::string>> felder;
+  };
+  const Fall faelle[] = {
+      {art(Art::linie, nichts),
+       {{"eig_anfang", "=Kreis"},
+        {"eig_ende", "=Geschlossener Pfeil"},
+        {"eig_skala_anfang", "=2 ×"},
+        {"eig_skala_ende", "=0,5 ×"},
+        {"eig_fuell_#43A047", ""}},
+       {{"fuellfarbe", "000000"}, {"x", "20"}, {"y", "30"}, {"b", "40"}, {"h", "25"}}},
+      {art(Art::textkasten, nichts),
+       {{"eig_textfarbe_#D32F2F", ""},
+        {"eig_schriftart", "=Times"},
+        {"eig_fett", ""},
+        {"eig_kursiv", ""},
+        {"eig_unterstrichen", ""},
+        {"eig_durchgestrichen", ""},
+        {"eig_ausrichtung_mitte", ""},
+        {"eig_zeilenabstand", "=1,15"},
+        {"eig_format_entfernen", ""}},
+       {{"schrift", "20"}, {"text", "Neuer Text"}}},
+      {art(Art::messung, nichts),
+       {{"eig_stellen", "=3"}, {"eig_textfarbe_#1E88E5", ""}},
+       {{"massstab", "1.000"}, {"bezeichnung", "Wand"}, {"einheit", "mm"}, {"text", "5 m"}}},
+      {art(Art::hervorheben, [](AnmerkungsDaten& k) { k.bereich = true; }),
+       {{"eig_mischmodus", "=Normal"},
+        {"eig_rand_#000000", ""},
+        {"eig_bereich_rahmen", "=Gestrichelt (4-4)"},
+        {"eig_kein_rand", ""}},
+       {{"eckenradius", "3"}}},
+      {art(Art::unterstreichen, nichts), {{"eig_unterstreichstil", "=Gewellt"}}, {{"linienfaktor", "1,5"}}},
+      {art(Art::notiz, [](AnmerkungsDaten& k) { k.punkte.pop_back(); }), {{"eig_symbol", "=Stern"}}, {{"x", "10"}}},
+      {art(Art::stempel, nichts), {{"eig_objekt_mischmodus", "=Abdunkeln"}}, {}},
+      {art(Art::anhang, [](AnmerkungsDaten& k) { k.punkte.pop_back(); }), {{"eig_anhang_symbol", "=Stecknadel"}}, {}}};
+  for (const Fall& f : faelle) {
+    legen({f.a});
+    waehle({da().size() - 1});
+    for (const auto& [liste, eintrag] : f.listen)
+      EXPECT_EQ(schritte([&, liste = liste, eintrag = eintrag] {
+                  t->tippe(liste);
+                  if (!eintrag.empty()) t->tippe(eintrag);
+                }),
+                1)
+          << liste;
+    for (const auto& [feld, text] : f.felder)
+      EXPECT_EQ(schritte([&, feld = feld, text = text] {
+                  eingeben(feld, text);
+                  t->tippe("eig_autor");
+                }),
+                1)
+          << feld;
+    bild("art_" + std::string(nameVon(f.a->art)));
+  }
+  EXPECT_EQ(da()[0]->linienAnfang(), Linienende::kreis);
+  EXPECT_EQ(da()[0]->endeSkala, 0.5);
+  EXPECT_EQ(da()[2]->massstab, 1000);
+  waehle({0});
+  EXPECT_EQ(schritte([&] { t->ziehe("eig_deckkraft/bahn", -40, 0); }), 1) << "one drag is one step";
+  EXPECT_LT(da()[0]->deckkraft, 1);
+}
+
 TEST_F(Eigenschaften, TypedTextBelongsToWhatItWasFilledFrom) {
   legen({rechteck(100, 300), rechteck(100, 200), linie(220, 300)});
   waehle({0});
