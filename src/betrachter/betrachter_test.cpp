@@ -12,6 +12,7 @@
 
 #include "betrachter/textsuche.h"
 #include "engine/test_pdf.h"
+#include "engine/zeichner.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -433,6 +434,21 @@ TEST_F(BetrachterTest, AussehenDerSeiten) {
   aendern([](BetrachterArt& a) { a.drehung = 1; });
   EXPECT_GT(s.seitenAnsicht(0)->rechteck.b, s.seitenAnsicht(0)->rechteck.h);
   EXPECT_EQ(farbe(300, 700), 0xABABABu);
+}
+
+TEST_F(BetrachterTest, ZuSchwereSeitenSagenEsUndGehenOhneGrenze) {
+  std::string viele = "1 0 0 rg 0 0 612 792 re f ";
+  for (int i = 0; i < 8000; ++i) viele += "0 0 m 100 100 200 0 300 " + std::to_string(i % 100) + " c S ";
+  const auto d = abwarten(PdfDocument::openData(testPdf({{"", "/MediaBox [0 0 612 792]"}, {viele}}), {}, true));
+  Zeichner::rechnenHoechstens = 5;
+  zeigen({.dokument = d}, 500, 500);
+  s.gehZuSeite(1, SeitenLage::ganz, 0);
+  EXPECT_TRUE(t->warteBis([this] { return t->da("unmalbar"); }));
+  t->tippe("seite_erneut");
+  EXPECT_TRUE(t->warteBis([this] { return !t->da("unmalbar") && s.scharf(); }));
+  const Punkt p = ort(1, 500, 700);
+  EXPECT_EQ(bild().bei(static_cast<int>(p.x), static_cast<int>(p.y)), 0xFF0000u);
+  Zeichner::rechnenHoechstens = 10'000;
 }
 
 TEST_F(BetrachterTest, SeitenDieNachUndNachGemessenWerden) {
