@@ -136,9 +136,10 @@ MESSUNG(engine_vorschauen) {
   vergleichen(
       "300 thumbnails by several processes against this one", alle,
       [&] {
-        abwarten(dokument->useNativeDocumentHandle([](FPDF_DOCUMENT d) {
+        abwarten(BackgroundWorker::compute([nutzung = dokument->use()] {
           std::vector<uint8_t> bild(200 * 283 * 4);
-          for (int i = 0; i < 300; ++i) malen(d, nullptr, auftragFuer(i, 200, 283), bild.data());
+          for (int i = 0; i < 300; ++i)
+            malen(nutzung->document(), nutzung->form(), auftragFuer(i, 200, 283), bild.data());
         }));
       },
       0.4);

@@ -32,6 +32,7 @@ constexpr int BLICK_MS = 20;               // so often we look after a process t
 constexpr int WARTEN_HOECHSTENS = 60'000;  // whatever it does meanwhile
 constexpr int ABBRUCH_MS = 200;            // PDFium does not look inside patterns whether somebody still waits
 constexpr size_t MB_HOECHSTENS = 1500;
+constexpr size_t BILDSCHIRM = 8 << 20;        // bytes of a picture that fills one: the smallest canvas
 constexpr size_t GROSSE_LEINWAND = 64 << 20;  // is given back when the next picture is small
 
 [[noreturn]] void gescheitert(const char* was) { throw std::system_error(errno, std::generic_category(), was); }
@@ -141,7 +142,7 @@ void Zeichenprozess::bereiten(const Vorlage* vorlage, size_t bytes) {
            beide.data(), DateiAbbild::griff(vorlage->daten));
     _offen.push_back(vorlage->kennung);
   }
-  bytes += LEINWAND_KOPF;
+  bytes = std::max(bytes, BILDSCHIRM) + LEINWAND_KOPF;
   const bool riesig = _leinwand && _leinwand->laenge > GROSSE_LEINWAND && bytes < _leinwand->laenge / 4;
   if (_leinwand && _leinwand->laenge >= bytes && !riesig) return;
   _leinwand.reset();

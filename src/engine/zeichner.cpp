@@ -21,7 +21,6 @@ namespace {
 constexpr int HOECHSTENS = 5;  // processes; more would lack the cores of what else the program does
 constexpr auto LEERLAUF = std::chrono::seconds(10);
 constexpr size_t SEITEN_JE_PROZESS = 3;    // that it holds open (malen.cpp)
-constexpr size_t BILDSCHIRM = 8 << 20;     // bytes of a picture that fills one
 constexpr size_t PRUEFEN_JE_PROZESS = 12;  // pages at a time
 constexpr int FREMDE_HOECHSTENS = 20;      // times that somebody ends processes before we give up
 
@@ -125,7 +124,7 @@ class Schar {
       wache.unlock();
       try {
         for (const uint64_t d : weg) h.prozess.vergessen(d);
-        if (waermen) h.prozess.bereiten(nullptr, BILDSCHIRM);
+        if (waermen) h.prozess.bereiten(nullptr, 0);
       } catch (const std::exception&) {  // the next work starts another
       }
       if (auftrag) auftrag->arbeit(h.prozess);
