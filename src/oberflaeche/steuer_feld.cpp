@@ -13,6 +13,7 @@ namespace {
 class EingabeZustand : public ZustandMit<EingabeArt> {
   TextSteuerung _eigen;
   FokusGriff _eigenerFokus;
+  Anker _feld;  // the field stays, with its focus, when an error text appears below it
   bool _fokus = false, _sichtbar = false;
 
   Knoten bauen() override {
@@ -41,6 +42,7 @@ class EingabeZustand : public ZustandMit<EingabeArt> {
                             },
                         .tasten = a.tasten})
                       .als("feld")
+                      .umzug(_feld)
                       .vorlesen(a.beschriftung.empty() ? a.platzhalter : a.beschriftung)
                       .dehnen();
     Knoten zeile = Zeile({a.symbol.empty() ? nullptr : Symbol(a.symbol, 18).klasse("blass"), a.davor, std::move(feld),

@@ -191,6 +191,19 @@ TEST(KennwortFeld, BehaeltDenTextBeimZeigen) {
   EXPECT_EQ(abgeschickt, "geheim");
 }
 
+TEST(Eingabe, BehaeltDenFokusWennEinFehlerErscheint) {
+  const auto p = probe<std::string>("", [](Probe<std::string>& p) {
+    return Eingabe({.fehler = p.wert.empty() ? "" : "falsch", .beiAenderung = [&p](std::string t) { p.setzen(t); }})
+        .als("feld");
+  });
+  Treiber t([=] { return teil<ProbeZustand<std::string>>(p); });
+  t.tippe("feld");
+  t.schreibe("a");
+  EXPECT_TRUE(t.da("=falsch"));
+  t.schreibe("bc");
+  EXPECT_EQ(p->wert, "abc");
+}
+
 TEST(FarbPunkt, OhneAktionIstGesperrt) {
   int getippt = 0;
   Treiber t([&] {
