@@ -7,13 +7,16 @@
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/lineal_griffe.h"
 #include "widgets/ansicht/ansicht_befehle.h"
-#include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ansicht/praesentation.h"
 #include "widgets/ansicht/vorlese_leiste.h"
 #include "widgets/ausgabe/druck_befehle.h"
+#include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/eigenschaften/eigenschaften_teil.h"
+#include "widgets/formular/feld_entwurf.h"
+#include "widgets/formular/formular_austausch.h"
 #include "widgets/formular/formular_befehle.h"
+#include "widgets/formular/formular_erkennung.h"
 #include "widgets/kommentare/anmerkungs_menue.h"
 #include "widgets/kommentare/kommentar_befehle.h"
 #include "widgets/kommentare/kommentar_dateien.h"
@@ -51,6 +54,7 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<SeitenRasterTeil>(e),
       std::make_shared<EditorSuche>(e),
       std::make_shared<AnmerkungsTeil>(e),
+      std::make_shared<FeldEntwurf>(e),
       std::make_shared<AnmerkungsBefehle>(e),
       std::make_shared<AuswahlLeiste>(e),
       std::make_shared<MassstabBefehle>(e),
@@ -71,6 +75,8 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<SeitenleistenTeil>(e),
       std::make_shared<VerweisBefehle>(e),
       std::make_shared<FormularBefehle>(e),
+      std::make_shared<FormularErkennung>(e),
+      std::make_shared<FormularAustausch>(e),
       std::make_shared<SignaturBefehle>(e),
       std::make_shared<TextBearbeiter>(e),
       std::make_shared<ErsetzenBefehle>(e),

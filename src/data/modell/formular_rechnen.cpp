@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <list>
+#include <map>
 #include <numeric>
 #include <unordered_map>
 
@@ -225,9 +226,12 @@ std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<Pdf
     versatz = PdfPunkt{12, -12} * _eingefuegt;
   }
   std::vector<FormFeldPtr> aus;
+  std::map<std::string, std::string> gruppen;  // radio buttons stay one choice
   for (const FormFeldPtr& feld : _felder) {
+    std::string name = freierFeldname(feld->name, vergeben);
+    if (feld->typ == FeldTyp::optionsfeld) name = gruppen.try_emplace(feld->name, std::move(name)).first->second;
     aus.push_back(feld->kopie([&](FeldDaten& f) {
-      f.name = freierFeldname(f.name, vergeben);
+      f.name = std::move(name);
       f.wert = feld->leer();
       f.rechteck = f.rechteck.verschoben(versatz.x, versatz.y);
       f.neu = true;

@@ -216,6 +216,18 @@ TEST(FeldAblage, EinfuegenGibtNeueFelder) {
   EXPECT_EQ(ablage.holen({}, PdfPunkt{5, 5})[0]->rechteck, (PdfRechteck{5, -5, 15, 5}));
 }
 
+TEST(FeldAblage, RadioButtonsStayOneChoice) {
+  FeldAblage& ablage = FeldAblage::instanz();
+  const auto knopf = [](const char* wert) {
+    return neuesFeld({.name = "Wahl", .typ = FeldTyp::optionsfeld, .exportwert = wert});
+  };
+  ablage.setzen({knopf("A"), knopf("B"), neuesFeld({.name = "Wahl"})});
+  const auto neu = ablage.holen({"Wahl"});
+  EXPECT_EQ(neu[0]->name, "Wahl1");
+  EXPECT_EQ(neu[1]->name, "Wahl1");
+  EXPECT_EQ(neu[2]->name, "Wahl2");
+}
+
 TEST(Csv, Lesen) {
   const auto zeilen = csvLesen("\uFEFF Name ;Ort,PLZ;;Name2\r\n\"A;\"\"b\"\"\nc\"x; \rnur\"so;1;weg;2;3\n;;  \n");
   ASSERT_EQ(zeilen.size(), 2u);

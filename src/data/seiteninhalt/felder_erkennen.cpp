@@ -113,4 +113,8 @@ Aufgabe<std::vector<FormFeldPtr>> formularErkennen(PdfPagePtr seite) {
   co_return felder;
 }
 
+Aufgabe<bool> hatSignaturfeld(std::shared_ptr<PdfDocument> dokument) {
+  co_return co_await dokument->useNativeDocumentHandle([](FPDF_DOCUMENT d) { return FPDF_GetSignatureCount(d) > 0; });
+}
+
 }  // namespace ostrel

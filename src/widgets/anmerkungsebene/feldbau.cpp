@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "data/modell/formular_rechnen.h"
-
+#include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/platz.h"
 #include "widgets/malen/anmerkungs_maler.h"
 #include "widgets/malen/feld_maler.h"
@@ -43,7 +43,11 @@ std::optional<FeldbauTeil::Ecke> FeldbauTeil::eckeBei(const SeitenZeiger& z) con
 bool FeldbauTeil::ziehAnfang(const SeitenZeiger& z) {
   if (st.modus != Modus::feldAnlegen) return false;
   const EditorKontext& e = *ebene.editor;
-  if (e.beschaeftigt() || !e.bearbeitung->rechte().aendern) return true;
+  if (e.beschaeftigt()) return true;
+  if (!e.bearbeitung->rechte().aendern) {
+    ebene.editor->meldung(tr("Das PDF erlaubt keine Änderungen"), {.fehler = true});
+    return true;
+  }
   const int seite = z.seite.index;
   const PdfPunkt p = pdfPunkt(z);
   Zug zug{.seite = seite, .von = p};
@@ -96,8 +100,10 @@ void FeldbauTeil::anwenden(const Zug& zug) {
   std::vector<FormFeldPtr> felder = e->eintrag(zug.seite)->felder;
   for (FormFeldPtr& f : felder)
     if (const auto it = ersatz.find(f); it != ersatz.end()) f = it->second;
-  e->aendern([&] { e->bearbeitung->felderAendern(zug.seite, std::move(felder)); });
-  st.feldAuswahlErsetzen(ersatz);
+  e->aendern([&] {
+    e->bearbeitung->felderAendern(zug.seite, std::move(felder));
+    st.feldAuswahlErsetzen(ersatz);
+  });
 }
 
 std::optional<Zeigerform> FeldbauTeil::zeigerform(const SeitenZeiger& z) {

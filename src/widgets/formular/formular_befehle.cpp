@@ -1,5 +1,11 @@
 #include "widgets/formular/formular_befehle.h"
 
+#include <algorithm>
+
+#include "app/datei_dialoge.h"
+#include "data/bilder/bild_sicher.h"
+#include "data/bilder/bild_vorbereiten.h"
+#include "data/modell/anmerkung_formen.h"
 #include "data/modell/formular_rechnen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -9,6 +15,10 @@
 #include "ui/datum_waehlen.h"
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/formular/barcode_dialog.h"
+#include "widgets/formular/feld_entwurf.h"
+#include "widgets/formular/reihenfolge_dialoge.h"
+#include "widgets/kern/handschrift.h"
 
 namespace ostrel {
 namespace {
@@ -50,15 +60,37 @@ Aufgabe<std::optional<std::string>> feldWertErfragen(FormFeldPtr feld) {
 }
 
 void FormularBefehle::start() {
-  e->teil<AnmerkungsTeil>()->ebene->haken.feld = [this](int, FormFeldPtr feld) { return antippen(std::move(feld)); };
+  e->teil<AnmerkungsTeil>()->ebene->haken.feld = [this](int seite, FormFeldPtr feld) -> Aufgabe<> {
+    const auto entwurf = e->teil<FeldEntwurf>();
+    const bool bauen = entwurf && e->teil<AnmerkungsTeil>()->steuerung->modus == Modus::feldAnlegen;
+    return bauen ? entwurf->bearbeiten(std::move(feld)) : antippen(seite, std::move(feld));
+  };
 }
 
+std::vector<Befehl> FormularBefehle::befehle() {
+  return {{.id = "formular_zuruecksetzen",
+           .symbol = "zuruecksetzen",
+           .titel = trSpaeter("Formular zurücksetzen"),
+           .aktion = [this] { return zuruecksetzen(tr("Alle Felder werden geleert.")); }},
+          {.id = "formular_tabs",
+           .symbol = "tabulator",
+           .titel = trSpaeter("Tab-Reihenfolge der Felder"),
+           .aktion = [this] { return tabReihenfolge(); }},
+          {.id = "formular_rechenfolge",
+           .symbol = "rechner",
+           .titel = trSpaeter("Berechnungsreihenfolge …"),
+           .aktion = [this] { return rechenfolge(); },
+           .hinweis = [] { return tr("Rechenfelder: Summe, Produkt, Mittelwert …"); }}};
+}
+
+bool FormularBefehle::aenderbar() const { return e->teil<AnmerkungsTeil>()->ebene->aenderbar(); }
+
 void FormularBefehle::setzen(const FormFeldPtr& feld, const std::string& wert) {
-  if (wert == feld->wert || !e->teil<AnmerkungsTeil>()->ebene->aenderbar()) return;
+  if (wert == feld->wert || !aenderbar()) return;
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{feld->name, wert}}); });
 }
 
-Aufgabe<> FormularBefehle::antippen(FormFeldPtr feld) {
+Aufgabe<> FormularBefehle::antippen(int seite, FormFeldPtr feld) {
   const auto ich = shared_from_this();  // the editor may close meanwhile
   if (feld->nurLesen) co_return e->meldung(tr("Dieses Feld ist schreibgeschützt"));
   switch (feld->typ) {
@@ -66,24 +98,126 @@ Aufgabe<> FormularBefehle::antippen(FormFeldPtr feld) {
       co_return setzen(feld, feld->an() ? "Off" : feld->exportwert);
     case FeldTyp::optionsfeld:
       co_return setzen(feld, feld->exportwert);
-    case FeldTyp::text:
-    case FeldTyp::datum:
-    case FeldTyp::menue:
-    case FeldTyp::liste: {
-      if (!e->teil<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
-      const auto wert = co_await feldWertErfragen(feld);
-      if (!wert || !e->gezeigt()) co_return;
-      const FeldPruefung p = feldWertPruefen(*feld, *wert);
-      if (!p.meldung.empty()) co_return e->meldung(tr(p.meldung, p.werte), {.fehler = true});
-      co_return setzen(feld, p.wert);
-    }
+    case FeldTyp::unterschrift:
+      co_return co_await unterschreiben(seite, std::move(feld));
+    case FeldTyp::bild:
+      co_return co_await bildWaehlen(std::move(feld));
+    case FeldTyp::barcode:
+      co_return co_await barcode(seite, std::move(feld));
     case FeldTyp::schaltflaeche:
     case FeldTyp::unbekannt:
       if (feld->typ == FeldTyp::schaltflaeche && !feld->aktion.empty()) co_return co_await ausfuehren(feld->aktion);
       co_return e->meldung(tr("Schaltflächen führen Aktionen aus, die Ostrel nicht startet"));
     default:
-      co_return;
+      break;
   }
+  if (!aenderbar()) co_return;
+  const auto wert = co_await feldWertErfragen(feld);
+  if (!wert || !e->gezeigt()) co_return;
+  const FeldPruefung p = feldWertPruefen(*feld, *wert);
+  if (!p.meldung.empty()) co_return e->meldung(tr(p.meldung, p.werte), {.fehler = true});
+  setzen(feld, p.wert);
+}
+
+// ---------------------------------------------------------------- signatures, pictures, barcodes
+
+Aufgabe<> FormularBefehle::unterschreiben(int seite, FormFeldPtr feld) {
+  if (!aenderbar()) co_return;
+  if (!handschriftWaehlen) {  // there is still the digital way
+    e->befehlen("signieren");
+    co_return;
+  }
+  const int64_t kennung = e->eintrag(seite)->kennung;
+  const auto u = co_await handschriftWaehlen();
+  if (!u || !aenderbar() || seite >= e->bearbeitung->seitenzahl() || e->eintrag(seite)->kennung != kennung) co_return;
+  constexpr double anteil = 0.95;  // of the field
+  const int drehung = static_cast<int>(e->eintrag(seite)->seite->rotation());
+  double b = anteil * feld->rechteck.breite(), h = anteil * feld->rechteck.hoehe();
+  if (drehung % 2) std::swap(b, h);
+  const double breite = std::min(b, h * u->verhaeltnis), hoehe = breite / u->verhaeltnis;
+  AnmerkungsDaten a{.art = AnmerkungsArt::unterschrift,
+                    .punkte = rahmenUm(feld->rechteck.mitte(), breite, hoehe, drehung),
+                    .farbe = 0xFF12304A,
+                    .breite = std::max(0.6, breite * 1.5 / 150),
+                    .striche = u->striche,
+                    .drehung = drehung};
+  if (u->png) {
+    auto bild = co_await imHintergrund([png = *u->png] { return bildSicherDekodieren(png, 2400); });
+    if (!bild) co_return e->meldung(tr("Bild ließ sich nicht lesen"), {.fehler = true});
+    if (!aenderbar() || seite >= e->bearbeitung->seitenzahl()) co_return;
+    a.art = AnmerkungsArt::bild;
+    a.farbe = 0xFFD32F2F;
+    a.breite = 2;
+    a.striche.clear();
+    a.bild = std::make_shared<const BildDaten>(BildDaten{Bytes(std::move(bild->pixel)), bild->breite, bild->hoehe, {}});
+  }
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(seite, neueAnmerkung(std::move(a))); });
+}
+
+Aufgabe<> FormularBefehle::bildWaehlen(FormFeldPtr feld) {
+  if (!aenderbar()) co_return;
+  const auto datei = co_await bildDateiWaehlen();
+  if (!datei || !e->gezeigt()) co_return;
+  const auto bild = co_await imHintergrund([daten = *datei] { return bildVorbereiten(daten); });
+  if (!bild) co_return e->meldung(tr("Bild ließ sich nicht lesen"), {.fehler = true});
+  if (!aenderbar()) co_return;
+  setzen(feld, bildfeldWert(bild->jpeg, bild->breite, bild->hoehe));
+  e->meldung(tr("Bild gesetzt, wird beim Speichern ins Feld eingefügt"));
+}
+
+Aufgabe<> FormularBefehle::barcode(int seite, FormFeldPtr feld) {
+  if (!aenderbar()) co_return;
+  std::vector<FormFeldPtr> alle;
+  for (const auto& [s, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
+  const auto neu = co_await barcodeFeldDialog(feld, std::move(alle));
+  if (!neu || !aenderbar() || seite >= e->bearbeitung->seitenzahl()) co_return;
+  e->aendern([&] { e->bearbeitung->feldErsetzen(seite, feld, *neu); });
+  if (getrimmt((*neu)->aktion).empty()) e->meldung(tr("Der Code wird beim Speichern aus den Feldwerten erzeugt"));
+}
+
+// A barcode that cannot hold what was typed since would be saved empty.
+Aufgabe<bool> FormularBefehle::vorDemSpeichern() {
+  std::vector<FormFeldPtr> alle;
+  for (const auto& [s, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
+  for (const FormFeldPtr& f : alle) {
+    const std::string fehler = f->typ == FeldTyp::barcode ? barcodeHindernis(alle, *f) : std::string();
+    if (!fehler.empty())
+      co_return co_await fragen({.titel = tr("Barcode bleibt leer"),
+                                 .text = fehler,
+                                 .ja = tr("Trotzdem speichern"),
+                                 .nein = tr("Zurück zum Formular")});
+  }
+  co_return true;
+}
+
+// ---------------------------------------------------------------- the whole form
+
+Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
+  const auto ich = shared_from_this();
+  const bool ja = co_await fragen({.titel = tr("Formular zurücksetzen?"),
+                                   .text = std::move(text),
+                                   .ja = tr("Zurücksetzen"),
+                                   .nein = tr("Abbrechen")});
+  if (ja && aenderbar()) e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
+}
+
+Aufgabe<> FormularBefehle::rechenfolge() {
+  const auto ich = shared_from_this();
+  const std::vector<std::string> folge = e->bearbeitung->rechenfolge();
+  if (folge.empty())
+    co_return e->meldung(
+        tr("Keine Rechenfelder. Im Feldwerkzeug ein Textfeld antippen und unter „Berechnen“ Summe, "
+           "Produkt usw. wählen."));
+  const auto neu = co_await rechenfolgeDialog(folge);
+  if (neu && aenderbar()) e->aendern([&] { e->bearbeitung->rechenfolgeSetzen(*neu); });
+}
+
+Aufgabe<> FormularBefehle::tabReihenfolge() {
+  const auto ich = shared_from_this();
+  const auto wahl = co_await tabReihenfolgeDialog(e->bearbeitung->tabReihenfolge().value_or(""));
+  if (!wahl || !aenderbar()) co_return;
+  e->neu([&] { e->bearbeitung->tabReihenfolgeSetzen(wahl->empty() ? std::nullopt : wahl); });
+  e->meldung(tr("Tab-Reihenfolge wird beim Speichern festgelegt"));
 }
 
 Aufgabe<> FormularBefehle::ausfuehren(std::string aktion) {
@@ -91,13 +225,7 @@ Aufgabe<> FormularBefehle::ausfuehren(std::string aktion) {
   if (aktion == "drucken") {
     if (!e->befehlen("drucken")) e->meldung(tr("Schaltflächen führen Aktionen aus, die Ostrel nicht startet"));
   } else if (aktion == "zuruecksetzen") {
-    if (!co_await fragen({.titel = tr("Formular zurücksetzen?"),
-                          .text = tr("Alle Eingaben werden geleert."),
-                          .ja = tr("Zurücksetzen"),
-                          .nein = tr("Abbrechen")}))
-      co_return;
-    if (e->gezeigt() && e->teil<AnmerkungsTeil>()->ebene->aenderbar())
-      e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
+    co_await zuruecksetzen(tr("Alle Eingaben werden geleert."));
   } else if (aktion.starts_with(seite)) {
     const std::string uri = getrimmt(aktion.substr(seite.size()));
     const std::string klein = kleinAscii(uri);

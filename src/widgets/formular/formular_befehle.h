@@ -1,4 +1,5 @@
-// Filling in form fields that are not typed into on the page: boxes, choices, dates and buttons.
+// Filling in form fields that are not typed into on the page: boxes, choices, dates, pictures, signatures and buttons.
+// And what holds for a whole form: starting over, and the orders of the Tab key and of calculations.
 #pragma once
 #include "widgets/kern/editor_kontext.h"
 
@@ -8,10 +9,19 @@ class FormularBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
   void start() override;
+  std::vector<Befehl> befehle() override;
+  Aufgabe<bool> vorDemSpeichern() override;
 
  private:
-  Aufgabe<> antippen(FormFeldPtr feld);
+  Aufgabe<> antippen(int seite, FormFeldPtr feld);
   Aufgabe<> ausfuehren(std::string aktion);  // of a button
+  Aufgabe<> zuruecksetzen(std::string text);
+  Aufgabe<> unterschreiben(int seite, FormFeldPtr feld);
+  Aufgabe<> bildWaehlen(FormFeldPtr feld);
+  Aufgabe<> barcode(int seite, FormFeldPtr feld);
+  Aufgabe<> rechenfolge();
+  Aufgabe<> tabReihenfolge();
+  bool aenderbar() const;
   void setzen(const FormFeldPtr& feld, const std::string& wert);
 };
 

@@ -10,6 +10,7 @@
 #include "widgets/anmerkungen/massstab_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/ansicht/vorlese_leiste.h"
+#include "widgets/formular/feld_entwurf.h"
 #include "widgets/kommentare/anmerkungs_menue.h"
 #include "widgets/kommentare/verweis_befehle.h"
 #include "widgets/lesezeichen/lesezeichen_befehle.h"
@@ -74,6 +75,9 @@ void SeitenKontextmenue::befehl(Zeilen& aus, std::string_view id, std::string ti
 
 Aufgabe<> SeitenKontextmenue::zeigen(BetrachterKontext k) {
   const auto ich = shared_from_this();
+  if (const auto entwurf = e->teil<FeldEntwurf>())
+    if (auto eintraege = entwurf->menue(k.stelle))
+      co_return co_await kontextmenueZeigen(k.fenster, std::move(*eintraege));
   const PdfRechte& rechte = e->bearbeitung->rechte();  // those of the document: its display copy has none
   if (!k.auswahl && rechte.kommentieren) {
     if (const auto a = e->teil<AnmerkungsBefehle>()->anmerkungBei(k.fenster)) {

@@ -13,6 +13,7 @@
 #include "widgets/anmerkungen/massstab_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/eigenschaften/stil_palette.h"
+#include "widgets/formular/feld_dialog.h"
 #include "widgets/werkzeuge/fang_menue.h"
 #include "widgets/werkzeuge/werkzeug_gruppen.h"
 #include "widgets/werkzeuge/werkzeuge.h"
@@ -279,14 +280,37 @@ class Leiste : public ZustandMit<Eingaben> {
             eingabe()};
   }
 
+  Kinder feldwerkzeuge() const {
+    using enum FeldTyp;
+    Kinder k;
+    for (const FeldTyp typ :
+         {text, kontrollkaestchen, optionsfeld, liste, menue, datum, unterschrift, schaltflaeche, bild, barcode})
+      k.dazu(SymbolKnopf({.symbol = feldSymbol(typ),
+                          .hinweis = tr("{0} anlegen", {tr(bezeichnungVon(typ))}),
+                          .bei = [this, typ] { st().feldWerkzeugUmschalten(typ); },
+                          .gewaehlt = st().modus == Modus::feldAnlegen && st().feldTyp == typ})
+                 .als("feld_" + std::string(nameVon(typ))));
+    return k;
+  }
+
+  Kinder formularBefehle() const {
+    Kinder k{knopf(
+        "felder_hervorheben", "bereich_hervorheben", tr("Felder hervorheben"), [this] { st().hervorhebenUmschalten(); },
+        st().felderHervorheben)};
+    for (const char* id : {"formular_erkennen", "formular_zuruecksetzen", "formular_exportieren", "formular_mail",
+                           "formular_importieren", "formular_csv", "formular_tabs"})
+      if (const Befehl* b = e().befehl(id))
+        k.dazu(knopf(id, b->symbol.c_str(), tr(b->titel), [this, id] { e().befehlen(id); }).aktiv(e().erlaubt(*b)));
+    return k;
+  }
+
   std::vector<Kinder> formularLeiste() const {
     return {bereiche(),
             {hand(), knopf(
                          "formular_ausfuellen", "tippen", tr("Formular ausfüllen"),
                          [this] { st().modusSetzen(Modus::formular); }, st().modus == Modus::formular)},
-            {knopf(
-                "felder_hervorheben", "bereich_hervorheben", tr("Felder hervorheben"),
-                [this] { st().hervorhebenUmschalten(); }, st().felderHervorheben)}};
+            feldwerkzeuge(),
+            formularBefehle()};
   }
 
   // Takes no room, but knows how wide the bar is.

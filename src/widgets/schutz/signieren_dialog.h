@@ -1,11 +1,11 @@
 // Asks with which digital ID and how the document is to be signed.
 #pragma once
-#include <functional>
 #include <optional>
 #include <string>
 
 #include "data/signatur/id_speicher.h"
 #include "data/signatur/signatur_stil.h"
+#include "widgets/kern/handschrift.h"
 
 namespace ostrel {
 
@@ -18,8 +18,5 @@ struct SignierWahl {
   SignaturVorgaben vorgaben;  // to be stored for the next time
 };
 Aufgabe<std::optional<SignierWahl>> signierenDialog();
-
-// Lets the user choose a handwritten signature; set by whoever keeps them. Without it, the dialog offers none.
-inline std::function<Aufgabe<std::optional<Unterschrift>>()> handschriftWaehlen;
 
 }  // namespace ostrel

@@ -6,8 +6,7 @@
 #include <array>
 #include <cmath>
 
-#include "data/bilder/bild_sicher.h"
-#include "data/bilder/jpeg.h"
+#include "data/bilder/bild_vorbereiten.h"
 #include "data/seiteninhalt/blatt.h"
 #include "grund/zahl.h"
 #include "ui/fragebogen.h"
@@ -27,24 +26,6 @@ SeitenWahl alleSeiten(const EditorKontext& e) { return auswahlUmkehren({}, e.bea
 std::optional<SeitenWahl> nurMarkierte(const EditorKontext& e) {
   SeitenWahl markierte = markierteSeiten(e);
   return markierte.empty() ? std::nullopt : std::optional(std::move(markierte));
-}
-
-struct Hintergrundbild {
-  Bytes jpeg{};
-  int breite = 0, hoehe = 0;
-};
-// On white, and no larger than paper needs.
-std::optional<Hintergrundbild> hintergrundbild(const Bytes& datei) {
-  constexpr int LAENGSTE = 3000, QUALITAET = 85;
-  auto bild = bildSicherDekodieren(datei, LAENGSTE);
-  if (!bild) return std::nullopt;
-  for (size_t i = 0; i + 3 < bild->pixel.size(); i += 4) {
-    const int deckung = bild->pixel[i + 3];
-    for (size_t k = i; k < i + 3; ++k)
-      bild->pixel[k] = static_cast<uint8_t>((bild->pixel[k] * deckung + 255 * (255 - deckung)) / 255);
-  }
-  return Hintergrundbild{jpegSchreiben(bild->pixel.data(), bild->breite, bild->hoehe, 4, QUALITAET), bild->breite,
-                         bild->hoehe};
 }
 
 // ---------------------------------------------------------------- dialogs that only these commands have
@@ -302,9 +283,9 @@ Aufgabe<> SeitenUmbau::hintergrund() {
   const GemerkteSeiten gemerkt(e, markierte), aktuelle(e, {e->seitenIndex()});
   const auto w = co_await hintergrundDialog(!markierte.empty());
   if (!w) co_return;
-  std::optional<Hintergrundbild> bild;
+  std::optional<VorbereitetesBild> bild;
   if (w->bild) {
-    bild = co_await imHintergrund([daten = *w->bild] { return hintergrundbild(daten); });
+    bild = co_await imHintergrund([daten = *w->bild] { return bildVorbereiten(daten); });
     if (!bild) co_return e->meldung(tr("Bild ließ sich nicht lesen"));
   }
   std::optional<SeitenWahl> seiten;

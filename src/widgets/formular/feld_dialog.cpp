@@ -1,0 +1,361 @@
+#include "widgets/formular/feld_dialog.h"
+
+#include <algorithm>
+#include <set>
+
+#include "data/modell/formular_rechnen.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "ui/fragebogen.h"
+
+namespace ostrel {
+namespace {
+
+constexpr std::string_view URL = "url:";
+constexpr uint32_t FARBEN[] = {0xFFFFFFFF, 0xFFFFF9C4, 0xFFE3F2FD, 0xFFE8F5E9, 0xFFFFEBEE,
+                               0xFF737373, 0xFF1565C0, 0xFFD32F2F, 0xFF000000};
+constexpr double BREITEN[] = {0.5, 0.75, 1, 2, 3};
+
+std::string grenzeText(std::optional<double> grenze) {
+  if (!grenze) return {};
+  std::string text = zahlMitKomma(2, *grenze);
+  while (text.back() == '0') text.pop_back();
+  if (text.back() == ',') text.pop_back();
+  return text;
+}
+
+// Choices show one below the other, so a line break within one shows as a space.
+std::string eineZeile(const std::string& option) { return ersetzt(ersetzt(option, "\r", " "), "\n", " "); }
+
+// Lines as they were stand for the choices that they came from, to the last blank.
+std::vector<std::string> optionenAus(const std::string& text, const std::vector<std::string>& alte) {
+  std::vector<std::string> aus, uebrig = alte;
+  for (const std::string& zeile : geteilt(text, "\n")) {
+    const auto alt = std::ranges::find(uebrig, zeile, eineZeile);
+    if (alt != uebrig.end()) {
+      aus.push_back(*alt);
+      uebrig.erase(alt);
+    } else if (std::string neu = getrimmt(zeile); !neu.empty()) {
+      aus.push_back(std::move(neu));
+    }
+  }
+  return aus;
+}
+
+struct FeldFrage {
+  FormFeldPtr feld;
+  std::vector<std::string> namen;  // of the other fields, each once
+  bool anlegen = false;
+};
+
+class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
+  // A text counts only once it was edited: what a stored value looks like may be less than it is.
+  struct Feldtext {
+    TextSteuerung feld;
+    std::string anfang;
+    void setzen(const std::string& text) {
+      feld.setzen(text);
+      anfang = feld.text();
+    }
+    bool geaendert() const { return feld.text() != anfang; }
+  };
+
+  FeldDaten _f;  // as it is to be, except for the texts
+  Feldtext _name, _export, _optionen, _beschriftung, _url, _hinweis, _laenge, _standard, _minimum, _maximum;
+  std::string _aktion, _sichtbarkeit, _ausrichtung, _breite, _rechnung;
+  std::set<std::string> _quellen;
+
+  bool ist(std::initializer_list<FeldTyp> typen) const { return std::ranges::count(typen, _f.typ) > 0; }
+
+  void start() override {
+    _f = *frage().feld;
+    _name.setzen(_f.name);
+    _export.setzen(_f.exportwert);
+    std::vector<std::string> zeilen;
+    for (const std::string& o : _f.optionen) zeilen.push_back(eineZeile(o));
+    _optionen.setzen(verbunden(zeilen, "\n"));
+    _beschriftung.setzen(_f.beschriftung);
+    const bool url = _f.aktion.starts_with(URL);
+    _url.setzen(url ? _f.aktion.substr(URL.size()) : "https://");
+    _aktion = url ? "url" : _f.aktion.empty() ? "zuruecksetzen" : _f.aktion;
+    _hinweis.setzen(_f.hinweis);
+    _laenge.setzen(_f.maxLaenge < 1 ? "" : std::to_string(_f.maxLaenge));
+    _standard.setzen(_f.standardwert);
+    _minimum.setzen(grenzeText(_f.minimum));
+    _maximum.setzen(grenzeText(_f.maximum));
+    _sichtbarkeit = std::to_string(_f.sichtbarkeit);
+    _ausrichtung = std::to_string(_f.ausrichtung);
+    const bool bekannt = std::ranges::count(BREITEN, _f.rahmenbreite) > 0;
+    _breite = zahlText(bekannt ? _f.rahmenbreite : 0.75);
+    if (_f.berechnung) {
+      _rechnung = _f.berechnung->art;
+      _quellen.insert(_f.berechnung->felder.begin(), _f.berechnung->felder.end());
+    }
+  }
+
+  // ---------------------------------------------------------------- the answer
+
+  void fertig() {
+    FeldDaten f = _f;
+    const auto nichtLeer = [](const Feldtext& t, std::string& wert) {
+      if (std::string neu = getrimmt(t.feld.text()); t.geaendert() && !neu.empty()) wert = std::move(neu);
+    };
+    const auto grenze = [](const Feldtext& t, std::optional<double>& wert) {
+      if (t.geaendert()) wert = eingabeZahl(getrimmt(t.feld.text()));
+    };
+    nichtLeer(_name, f.name);
+    nichtLeer(_export, f.exportwert);
+    if (frage().feld->an()) f.wert = f.exportwert;
+    if (_optionen.geaendert()) f.optionen = optionenAus(_optionen.feld.text(), _f.optionen);
+    if (_hinweis.geaendert()) f.hinweis = getrimmt(_hinweis.feld.text());
+    if (_standard.geaendert()) f.standardwert = _standard.feld.text();
+    if (_laenge.geaendert()) {
+      constexpr long long laengste = 100'000;
+      const long long n = ganzLesen(getrimmt(_laenge.feld.text())).value_or(0);
+      f.maxLaenge = static_cast<int>(std::clamp(n, 0LL, laengste));
+    }
+    grenze(_minimum, f.minimum);
+    grenze(_maximum, f.maximum);
+    f.sichtbarkeit = _sichtbarkeit[0] - '0';
+    f.ausrichtung = _ausrichtung[0] - '0';
+    if (ist({FeldTyp::schaltflaeche})) {
+      if (_beschriftung.geaendert()) f.beschriftung = getrimmt(_beschriftung.feld.text());
+      f.aktion = _aktion == "url" ? std::string(URL) + getrimmt(_url.feld.text()) : _aktion;
+    }
+    antworten({frage().feld->ersetztDurch(std::move(f))});
+  }
+
+  void rechnungUebernehmen() {
+    Berechnung neu{_rechnung, {}};
+    for (const std::string& name : frage().namen)
+      if (_quellen.contains(name)) neu.felder.push_back(name);
+    _f.berechnung = _rechnung.empty() || neu.felder.empty() ? std::nullopt : std::optional(std::move(neu));
+  }
+
+  // ---------------------------------------------------------------- blocks
+
+  Knoten text(const char* schluessel, std::string beschriftung, const Feldtext& t, bool fokus = false) {
+    return Eingabe({.steuerung = t.feld,
+                    .beschriftung = std::move(beschriftung),
+                    .anfangsFokus = fokus,
+                    .allesBeiFokus = fokus,
+                    .beiEnter = [this](std::string) { fertig(); }})
+        .als(schluessel);
+  }
+
+  std::string format() const {
+    if (_f.formatArt == "uhrzeit") return "uhrzeit";
+    if (_f.formatArt == "euro") return "euro:" + std::to_string(_f.nachkomma.value_or(2));
+    return _f.nachkomma ? "zahl:" + std::to_string(*_f.nachkomma) : "text";
+  }
+  void formatSetzen(const std::string& wahl) {
+    const std::vector<std::string> teile = geteilt(wahl, ":");
+    _f.formatArt = teile[0] == "euro" || teile[0] == "uhrzeit" ? teile[0] : "";
+    _f.nachkomma.reset();
+    if (teile.size() > 1) _f.nachkomma = teile[1][0] - '0';
+  }
+
+  Kinder textBlock() {
+    std::vector<Wahl> formate{wahl("text", tr("Text (kein Format)"))};
+    for (const char n : {'0', '1', '2', '3', '4'})
+      formate.push_back(wahl(std::string("zahl:") + n, tr("Zahl mit {0} Nachkommastellen", {std::string(1, n)})));
+    formate.push_back(wahl("euro:2", tr("Betrag in Euro (1234,50 €)")));
+    formate.push_back(wahl("euro:0", tr("Betrag in Euro ohne Cent")));
+    formate.push_back(wahl("uhrzeit", tr("Uhrzeit (14:30)")));
+    return {haken("feld_mehrzeilig", tr("Mehrzeilig"), _f.mehrzeilig),
+            text("feld_max", tr("Zeichenbegrenzung (leer = keine)"), _laenge),
+            Auswahl({.werte = std::move(formate),
+                     .wert = format(),
+                     .beschriftung = tr("Format"),
+                     .bei = [this](std::string w) { neuBauen([&] { formatSetzen(w); }); }})
+                .als("feld_zahlformat"),
+            Zeile({text("feld_minimum", tr("Mindestens"), _minimum).dehnen(),
+                   text("feld_maximum", tr("Höchstens"), _maximum).dehnen()},
+                  12),
+            text("feld_standardwert", tr("Standardwert (nach Zurücksetzen)"), _standard),
+            haken("feld_rechtschreibung", tr("Keine Rechtschreibprüfung"), _f.ohneRechtschreibung),
+            haken("feld_kamm", tr("Kamm (braucht Zeichenbegrenzung)"), _f.kamm),
+            haken("feld_kennwort", tr("Kennwortfeld (Eingabe verdeckt)"), _f.kennwort),
+            auswahl("feld_ausrichtung", tr("Ausrichtung"),
+                    {wahl("0", tr("Linksbündig")), wahl("1", tr("Zentriert")), wahl("2", tr("Rechtsbündig"))},
+                    _ausrichtung)};
+  }
+
+  Knoten farbwahl(const std::string& schluessel, std::string beschriftung, std::optional<uint32_t>& farbe) {
+    Kinder punkte{Text(std::move(beschriftung)).groesse(90, -1)};
+    for (const uint32_t f : FARBEN)
+      punkte.dazu(FarbPunkt({.farbe = f,
+                             .ausgewaehlt = farbe == f,
+                             .beiTippen = [this, f, &farbe] { neuBauen([&] { farbe = f; }); },
+                             .groesse = 22,
+                             .rund = false})
+                      .als(schluessel + "_" + std::to_string(f)));
+    return Zeile(std::move(punkte), 6).als(schluessel);
+  }
+
+  Kinder aussehenBlock() {
+    std::vector<Wahl> breiten;
+    for (const double b : BREITEN) {
+      const std::string zahl = zahlText(b);
+      breiten.push_back(wahl(zahl, ersetzt(zahl.size() > 1 ? zahl : zahl + ".0", ".", ",") + " pt"));
+    }
+    return {farbwahl("feld_fuellung", tr("Füllfarbe"), _f.fuellfarbe),
+            farbwahl("feld_rahmen", tr("Rahmenfarbe"), _f.rahmenfarbe),
+            farbwahl("feld_textfarbe", tr("Textfarbe"), _f.schriftfarbe),
+            auswahl("feld_schriftart", tr("Schriftart"),
+                    {wahl("helv", "Helvetica"), wahl("times", "Times"), wahl("cour", "Courier")}, _f.schriftart),
+            Zeile({auswahl("feld_rahmenart", tr("Rahmen"),
+                           {wahl("durchgehend", tr("Durchgehend")), wahl("gestrichelt", tr("Gestrichelt")),
+                            wahl("ohne", tr("Ohne Rahmen"))},
+                           _f.rahmenart)
+                       .dehnen(),
+                   Auswahl({.werte = std::move(breiten),
+                            .wert = _breite,
+                            .beschriftung = tr("Rahmenbreite"),
+                            .bei =
+                                [this](std::string w) {
+                                  neuBauen([&] {
+                                    _breite = w;
+                                    _f.rahmenbreite = zahlLesen(w).value_or(0.75);
+                                  });
+                                }})
+                       .als("feld_rahmenbreite")
+                       .dehnen()},
+                  12)};
+  }
+
+  Kinder rechenBlock() {
+    Kinder k{Auswahl({.werte = {wahl("", tr("keine Berechnung")), wahl("SUM", tr("Summe")), wahl("PRD", tr("Produkt")),
+                                wahl("AVG", tr("Mittelwert")), wahl("MIN", tr("Minimum")), wahl("MAX", tr("Maximum"))},
+                      .wert = _rechnung,
+                      .beschriftung = tr("Berechnen"),
+                      .bei =
+                          [this](std::string w) {
+                            neuBauen([&] {
+                              _rechnung = w;
+                              rechnungUebernehmen();
+                            });
+                          }})
+                 .als("feld_rechnen")};
+    if (_rechnung.empty()) return k;
+    std::vector<ChipArt> chips;
+    for (const std::string& name : frage().namen)
+      chips.push_back({.text = name,
+                       .gewaehlt = _quellen.contains(name),
+                       .bei =
+                           [this, name] {
+                             neuBauen([&] {
+                               if (!_quellen.erase(name)) _quellen.insert(name);
+                               rechnungUebernehmen();
+                             });
+                           },
+                       .schluessel = "rechnen_quelle_" + name});
+    k.dazu(klein(tr("aus den Feldern")));
+    k.dazu(Chips(std::move(chips)).als("rechnen_quellen"));
+    return k;
+  }
+
+  Kinder schaltflaecheBlock() {
+    return {text("feld_beschriftung", tr("Beschriftung"), _beschriftung),
+            auswahl("feld_aktion", tr("Aktion"),
+                    {wahl("zuruecksetzen", tr("Formular zurücksetzen")), wahl("drucken", tr("Drucken")),
+                     wahl("url", tr("Webseite öffnen"))},
+                    _aktion),
+            _aktion == "url" ? text("feld_url", tr("Adresse"), _url) : Knoten()};
+  }
+
+  Knoten bauen() override {
+    using T = FeldTyp;
+    const bool eigenes = _f.quellName.empty();
+    const std::string art = tr(bezeichnungVon(_f.typ));
+    Kinder k{text("feld_name", ist({T::optionsfeld}) ? tr("Gruppe (gleicher Name = eine Auswahl)") : tr("Feldname"),
+                  _name, frage().anlegen)};
+    if (ist({T::kontrollkaestchen, T::optionsfeld}))
+      k.dazu(
+          text("feld_export", ist({T::optionsfeld}) ? tr("Wert dieser Option") : tr("Wert wenn angekreuzt"), _export));
+    if (ist({T::menue, T::liste}))
+      k.dazu(Eingabe({.steuerung = _optionen.feld,
+                      .beschriftung = tr("Einträge, einer pro Zeile"),
+                      .mehrzeilig = true,
+                      .zeilenMin = 3,
+                      .zeilenMax = 8})
+                 .als("feld_optionen"));
+    if (ist({T::schaltflaeche})) k.dazu(schaltflaecheBlock());
+    k.dazu(auswahl("feld_sichtbarkeit", tr("Sichtbarkeit"),
+                   {wahl("0", tr("Sichtbar")), wahl("1", tr("Versteckt")), wahl("2", tr("Sichtbar, nicht drucken")),
+                    wahl("3", tr("Versteckt, aber drucken"))},
+                   _sichtbarkeit));
+    k.dazu(text("feld_hinweis", tr("Hinweis (Kurzinfo)"), _hinweis));
+    if (ist({T::text})) k.dazu(textBlock());
+    if (eigenes && ist({T::text, T::datum, T::menue, T::liste})) k.dazu(aussehenBlock());
+    if (eigenes && ist({T::text}) && !frage().namen.empty()) k.dazu(rechenBlock());
+    if (!ist({T::schaltflaeche, T::barcode}))
+      k.dazu(haken("feld_pflicht", tr("Pflichtfeld"), _f.pflicht, tr("Muss vor dem Speichern ausgefüllt sein")));
+    Kinder knoepfe;
+    if (!frage().anlegen)
+      knoepfe.dazu(Knopf({.text = tr("Feld löschen"),
+                          .bei =
+                              [this] {
+                                antworten({nullptr, true});
+                              },
+                          .stil = KnopfStil::gefahr})
+                       .als("feld_loeschen"));
+    knoepfe.dazu(abbrechen());
+    knoepfe.dazu(bestaetigen("feld_ok", tr("OK"), [this] { fertig(); }));
+    return DialogRahmen({.titel = frage().anlegen ? tr("{0} anlegen", {art}) : art,
+                         .inhalt = Spalte(std::move(k), 12),
+                         .knoepfe = std::move(knoepfe),
+                         .breite = 440});
+  }
+};
+
+}  // namespace
+
+Aufgabe<std::optional<FeldAntwort>> feldEigenschaften(FormFeldPtr feld, std::vector<std::string> namen, bool anlegen) {
+  std::vector<std::string> andere;
+  for (std::string& name : namen)
+    if (name != feld->name && std::ranges::find(andere, name) == andere.end()) andere.push_back(std::move(name));
+  return ausfuellen<FeldDialog>({std::move(feld), std::move(andere), anlegen});
+}
+
+std::string feldGrundname(FeldTyp typ) {
+  switch (typ) {
+    case FeldTyp::optionsfeld:
+      return tr("Optionsgruppe");
+    case FeldTyp::menue:
+      return tr("Menü");
+    case FeldTyp::unterschrift:
+      return tr("Unterschrift");
+    case FeldTyp::barcode:
+      return tr("Barcode");
+    default:
+      return tr(bezeichnungVon(typ));
+  }
+}
+
+const char* feldSymbol(FeldTyp typ) {
+  switch (typ) {
+    case FeldTyp::text:
+      return "textfeld";
+    case FeldTyp::kontrollkaestchen:
+      return "kontrollkaestchen";
+    case FeldTyp::optionsfeld:
+      return "optionsfeld";
+    case FeldTyp::menue:
+      return "auswahlfeld";
+    case FeldTyp::liste:
+      return "listenfeld";
+    case FeldTyp::datum:
+      return "kalender";
+    case FeldTyp::unterschrift:
+      return "unterschriftsfeld";
+    case FeldTyp::bild:
+      return "bild";
+    case FeldTyp::barcode:
+      return "qr_code";
+    default:
+      return "schaltflaeche";
+  }
+}
+
+}  // namespace ostrel

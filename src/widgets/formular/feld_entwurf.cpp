@@ -1,0 +1,445 @@
+#include "widgets/formular/feld_entwurf.h"
+
+#include <algorithm>
+
+#include "data/dokument/seiten_werkzeuge.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "l10n/sprache.h"
+#include "ui/eingabe_fragen.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/formular/feld_dialog.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double LUECKE = 4;  // points between copies
+
+bool enthalten(const std::vector<FormFeldPtr>& liste, const FormFeldPtr& feld) {
+  return std::ranges::find(liste, feld) != liste.end();
+}
+
+const std::string& gruppenname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
+
+FormFeldPtr neueKopie(const FormFeld& feld, std::string name, double dy) {
+  return feld.kopie([&](FeldDaten& f) {
+    f.name = std::move(name);
+    f.wert = feld.leer();
+    f.rechteck = f.rechteck.verschoben(0, dy);
+    f.neu = true;
+    f.umgebaut = false;
+    f.quellName.clear();
+    f.quellRechteck.reset();
+    f.quelle = nullptr;
+  });
+}
+
+struct Ausrichtung {
+  const char *id, *symbol;
+  std::string_view text;
+};
+constexpr Ausrichtung AUSRICHTUNGEN[] = {
+    {"links", "ausrichten_links", trSpaeter("Links ausrichten")},
+    {"rechts", "ausrichten_rechts", trSpaeter("Rechts ausrichten")},
+    {"oben", "ausrichten_oben", trSpaeter("Oben ausrichten")},
+    {"unten", "ausrichten_unten", trSpaeter("Unten ausrichten")},
+    {"mitte_h", "ausrichten_mitte", trSpaeter("Horizontal zentrieren")},
+    {"mitte_v", "ausrichten_mitte_senkrecht", trSpaeter("Vertikal zentrieren")},
+    {"breite", "gleiche_breite", trSpaeter("Gleiche Breite")},
+    {"hoehe", "gleiche_hoehe", trSpaeter("Gleiche Höhe")},
+    {"groesse", "gleiche_groesse", trSpaeter("Gleiche Größe")},
+    {"verteilen_v", "verteilen_senkrecht", trSpaeter("Vertikal verteilen")},
+    {"verteilen_h", "verteilen_waagrecht", trSpaeter("Horizontal verteilen")},
+};
+
+}  // namespace
+
+void FeldEntwurf::start() {
+  e->teil<AnmerkungsTeil>()->ebene->haken.feldAnlegen = [this](int seite, FeldTyp typ, PdfRechteck r) {
+    return anlegen(seite, typ, r);
+  };
+}
+
+AnmerkungsSteuerung& FeldEntwurf::st() const { return *e->teil<AnmerkungsTeil>()->steuerung; }
+
+bool FeldEntwurf::darf() const {
+  if (!e->gezeigt() || e->beschaeftigt()) return false;
+  if (e->bearbeitung->rechte().aendern) return true;
+  e->meldung(tr("Das PDF erlaubt keine Änderungen"), {.fehler = true});
+  return false;
+}
+
+std::vector<std::string> FeldEntwurf::namenListe() const {
+  std::vector<std::string> aus;
+  for (const auto& [seite, feld] : e->bearbeitung->alleFelder()) aus.push_back(feld->name);
+  return aus;
+}
+
+Feldnamen FeldEntwurf::namen() const {
+  const std::vector<std::string> liste = namenListe();
+  return Feldnamen(liste.begin(), liste.end());
+}
+
+std::optional<int> FeldEntwurf::seiteVon(const FormFeldPtr& feld) const {
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if (f == feld) return seite;
+  return {};
+}
+
+FeldEntwurf::Felder FeldEntwurf::gruppe(const FormFeldPtr& feld) const {
+  if (feld->neu) return {feld};
+  Felder aus;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if (f == feld || (!f->neu && gruppenname(*f) == gruppenname(*feld))) aus.push_back(f);
+  return aus;
+}
+
+FeldEntwurf::Felder FeldEntwurf::mitGruppen(const Felder& felder) const {
+  Felder aus = felder;
+  for (const FormFeldPtr& feld : felder)
+    for (const FormFeldPtr& f : gruppe(feld))
+      if (!enthalten(aus, f)) aus.push_back(f);
+  return aus;
+}
+
+// Fields that are gone, by undo for instance, are no longer selected.
+void FeldEntwurf::geaendert(const SeitenStand&) {
+  std::erase_if(st().feldAuswahl, [&](const FormFeldPtr& f) { return !seiteVon(f); });
+}
+
+// ---------------------------------------------------------------- new fields
+
+FormFeldPtr FeldEntwurf::entwurf(int seite, FeldTyp typ, PdfRechteck rechteck) const {
+  const Feldnamen vergeben = namen();
+  FeldDaten f{.typ = typ, .rechteck = rechteck, .exportwert = tr("Ja")};
+  if (typ == FeldTyp::optionsfeld) {  // buttons drawn one after the other are one choice
+    const Felder& hier = e->eintrag(seite)->felder;
+    const auto letztes =
+        std::find_if(hier.rbegin(), hier.rend(), [&](const FormFeldPtr& x) { return x->neu && x->typ == typ; });
+    f.name = letztes != hier.rend() ? (*letztes)->name : freierFeldname(feldGrundname(typ), vergeben);
+    Feldnamen werte;
+    for (const auto& [i, x] : e->bearbeitung->alleFelder())
+      if (x->name == f.name) werte.insert(x->exportwert);
+    f.exportwert = freierFeldname(tr("Option"), werte);
+  } else {
+    f.name = freierFeldname(feldGrundname(typ), vergeben);
+  }
+  if (typ == FeldTyp::optionsfeld || typ == FeldTyp::kontrollkaestchen) f.wert = "Off";
+  if (typ == FeldTyp::menue || typ == FeldTyp::liste) f.optionen = {tr("Option 1"), tr("Option 2")};
+  return neuesFeld(std::move(f));
+}
+
+Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
+  if (!darf() || seite >= e->bearbeitung->seitenzahl()) co_return;
+  const SeitenStand stand = e->bearbeitung->stand();
+  // A tap near the edge gives a field that lies on the page.
+  const Seitenmasse blatt = ungedrehteGroesse(*e->eintrag(seite)->seite);
+  r = r.verschoben(std::max(0.0, -r.links) + std::min(0.0, blatt.breite - r.rechts),
+                   std::max(0.0, -r.unten) + std::min(0.0, blatt.hoehe - r.oben));
+  FormFeldPtr feld = entwurf(seite, typ, r);
+  for (;;) {
+    const auto antwort = co_await feldEigenschaften(feld, namenListe(), true);
+    if (!antwort || !antwort->feld || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
+    feld = antwort->feld;
+    // One name is one value: only fields of the same kind can share it.
+    const auto alle = e->bearbeitung->alleFelder();
+    const bool anders = std::ranges::any_of(
+        alle, [&](const auto& f) { return f.second->name == feld->name && f.second->typ != feld->typ; });
+    if (!anders) break;
+    e->meldung(tr("Der Name „{0}“ ist schon vergeben", {feld->name}), {.fehler = true});
+  }
+  e->aendern([&] { e->bearbeitung->feldHinzufuegen(seite, feld); });
+}
+
+// ---------------------------------------------------------------- properties
+
+Aufgabe<> FeldEntwurf::bearbeiten(FormFeldPtr feld) {
+  const auto ich = shared_from_this();
+  if (!darf()) co_return;
+  const auto antwort = co_await feldEigenschaften(feld, namenListe(), false);
+  if (!antwort || !e->gezeigt() || !seiteVon(feld)) co_return;
+  if (antwort->loeschen) co_return loeschen({feld});
+  if (!antwort->feld || antwort->feld == feld) co_return;
+  const std::string fehler = umbenennenFehler(*feld, antwort->feld->name);
+  if (!fehler.empty()) co_return e->meldung(fehler, {.fehler = true});
+  uebernehmen(feld, *antwort->feld);
+}
+
+std::string FeldEntwurf::umbenennenFehler(const FormFeld& feld, const std::string& name) const {
+  if (name == feld.name) return {};
+  if (!feld.neu) {
+    std::vector<std::string> alt = geteilt(feld.name, "."), neu = geteilt(name, ".");
+    const bool leer = getrimmt(neu.back()).empty();
+    alt.pop_back();
+    neu.pop_back();
+    if (leer || alt != neu) return tr("Bei Feldern aus dem PDF lässt sich nur der letzte Namensteil ändern");
+  }
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    if (f->name != name || (!feld.neu && !f->neu && gruppenname(*f) == gruppenname(feld))) continue;
+    if (!feld.neu || f->typ != feld.typ) return tr("Der Name „{0}“ ist schon vergeben", {name});
+  }
+  return {};
+}
+
+void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
+  std::map<FormFeldPtr, FormFeldPtr> ersatz;
+  const auto gemeinsam = [&](FeldDaten& f) {
+    f.name = a.name;
+    f.pflicht = a.pflicht;
+    f.hinweis = a.hinweis;
+    f.sichtbarkeit = a.sichtbarkeit;
+    f.umgebaut = true;
+  };
+  if (feld->neu) {
+    ersatz[feld] = neuesFeld(a);
+  } else {
+    for (const FormFeldPtr& x : gruppe(feld)) ersatz[x] = x->kopie(gemeinsam);
+    ersatz[feld] = feld->kopie([&](FeldDaten& f) {
+      gemeinsam(f);
+      f.mehrzeilig = a.mehrzeilig;
+      f.maxLaenge = a.maxLaenge;
+      f.ausrichtung = a.ausrichtung;
+      f.standardwert = a.standardwert;
+      f.kennwort = a.kennwort;
+      f.ohneRechtschreibung = a.ohneRechtschreibung;
+      f.kamm = a.kamm;
+      f.nachkomma = a.nachkomma;
+      f.minimum = a.minimum;
+      f.maximum = a.maximum;
+      f.formatArt = a.formatArt;
+    });
+  }
+  // Calculations go on with the field under its new name, unless others still have the old one.
+  const auto alle = e->bearbeitung->alleFelder();
+  const bool umbenannt = a.name != feld->name && std::ranges::none_of(alle, [&](const auto& f) {
+                           return !ersatz.contains(f.second) && f.second->name == feld->name;
+                         });
+  for (const auto& [seite, x] : alle) {
+    if (!umbenannt || !x->berechnung ||
+        std::ranges::find(x->berechnung->felder, feld->name) == x->berechnung->felder.end())
+      continue;
+    const auto da = ersatz.find(x);
+    ersatz[x] = (da == ersatz.end() ? x : da->second)->kopie([&](FeldDaten& f) {
+      std::ranges::replace(f.berechnung->felder, feld->name, a.name);
+      f.umgebaut = !f.neu;
+    });
+  }
+  e->aendern([&] {
+    e->bearbeitung->schrittSofort([&] {
+      for (const auto& [seite, x] : alle)
+        if (const auto neu = ersatz.find(x); neu != ersatz.end()) e->bearbeitung->feldErsetzen(seite, x, neu->second);
+    });
+    st().feldAuswahlErsetzen(ersatz);
+  });
+}
+
+void FeldEntwurf::pflichtUmschalten(int seite, const FormFeldPtr& feld) {
+  if (!darf()) return;
+  const FormFeldPtr neu = feld->kopie([](FeldDaten& f) {
+    f.pflicht = !f.pflicht;
+    f.umgebaut = !f.neu;
+  });
+  e->aendern([&] {
+    e->bearbeitung->feldErsetzen(seite, feld, neu);
+    st().feldAuswahlErsetzen({{feld, neu}});
+  });
+}
+
+// ---------------------------------------------------------------- clipboard
+
+bool FeldEntwurf::geste(Geste geste) {
+  if (st().modus != Modus::feldAnlegen || e->ansicht.modus != EditorModus::lesen) return false;
+  if (geste == Geste::einfuegen) {
+    if (FeldAblage::instanz().leer()) return false;
+    einfuegen(e->seitenIndex());
+    return true;
+  }
+  const Felder felder = st().feldAuswahl;
+  if (felder.empty()) return false;
+  if (geste == Geste::kopieren) return kopieren(felder), true;
+  if (geste == Geste::ausschneiden) return ausschneiden(felder), true;
+  if (geste == Geste::loeschen) return loeschen(felder), true;
+  return false;
+}
+
+void FeldEntwurf::kopieren(const Felder& felder) {
+  FeldAblage::instanz().setzen(felder);
+  e->meldung(tr("{0} Feld(er) kopiert", {std::to_string(felder.size())}));
+}
+
+void FeldEntwurf::ausschneiden(const Felder& felder) {
+  if (!darf()) return;
+  const Felder alle = mitGruppen(felder);  // what goes with a group can be pasted, too
+  FeldAblage::instanz().setzen(alle);
+  loeschen(felder);
+  e->meldung(tr("{0} Feld(er) ausgeschnitten", {std::to_string(alle.size())}));
+}
+
+void FeldEntwurf::loeschen(const Felder& felder) {
+  if (!darf()) return;
+  const Felder alle = mitGruppen(felder);
+  e->aendern([&] {
+    e->bearbeitung->schrittSofort([&] {
+      for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+        if (enthalten(alle, f)) e->bearbeitung->feldEntfernen(seite, f);
+    });
+  });
+  st().feldAuswahlLeeren();
+}
+
+void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
+  if (!darf() || seite >= e->bearbeitung->seitenzahl()) return;
+  const Felder neue = FeldAblage::instanz().holen(namen(), bei);
+  if (neue.empty()) return;
+  e->aendern([&] { e->bearbeitung->felderHinzufuegen({{seite, neue}}); });
+  st().feldAuswahlLeeren();
+  for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(f);
+  e->meldung(tr("{0} Feld(er) eingefügt", {std::to_string(neue.size())}));
+}
+
+// ---------------------------------------------------------------- copies and places
+
+// Below the field, or above it at the lower edge of the page.
+void FeldEntwurf::duplizieren(int seite, const FormFeldPtr& feld) {
+  if (!darf()) return;
+  const double schritt = feld->rechteck.hoehe() + LUECKE;
+  const double dy = feld->rechteck.unten >= schritt ? -schritt : schritt;
+  e->aendern(
+      [&] { e->bearbeitung->feldHinzufuegen(seite, neueKopie(*feld, freierFeldname(feld->name, namen()), dy)); });
+}
+
+Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
+  const auto ich = shared_from_this();
+  constexpr long long hoechstens = 200;
+  const auto eingabe = co_await textErfragen(tr("Anzahl Kopien darunter"), "5", false);
+  const long long anzahl = std::min(hoechstens, ganzLesen(getrimmt(eingabe.value_or(""))).value_or(0));
+  if (anzahl < 1 || seiteVon(feld) != seite || !darf()) co_return;
+  Felder neue;
+  Feldnamen vergeben = namen();
+  const double schritt = feld->rechteck.hoehe() + LUECKE;
+  for (int i = 1; i <= anzahl && feld->rechteck.unten - i * schritt >= 0; ++i) {
+    neue.push_back(neueKopie(*feld, freierFeldname(feld->name, vergeben), -i * schritt));
+    vergeben.insert(neue.back()->name);
+  }
+  if (neue.empty()) co_return e->meldung(tr("Unter dem Feld ist kein Platz mehr auf der Seite"));
+  e->aendern([&] { e->bearbeitung->felderHinzufuegen({{seite, neue}}); });
+  e->meldung(tr("{0} Felder angelegt", {std::to_string(neue.size())}));
+}
+
+void FeldEntwurf::ausrichten(int seite, const Felder& felder, const FormFeldPtr& bezug, std::string_view modus) {
+  if (!darf()) return;
+  std::vector<PdfRechteck> rahmen;
+  for (const FormFeldPtr& f : felder) rahmen.push_back(f->rechteck);
+  const auto ort = static_cast<size_t>(std::ranges::find(felder, bezug) - felder.begin());
+  rahmen = rahmenAusrichten(std::move(rahmen), ort, modus);
+  std::map<FormFeldPtr, FormFeldPtr> ersatz;
+  for (size_t i = 0; i < felder.size(); ++i)
+    ersatz[felder[i]] = felder[i]->kopie([&](FeldDaten& f) { f.rechteck = rahmen[i]; });
+  e->aendern([&] {
+    e->bearbeitung->schrittSofort([&] {
+      for (const auto& [alt, neu] : ersatz) e->bearbeitung->feldErsetzen(seite, alt, neu);
+    });
+    st().feldAuswahlErsetzen(ersatz);
+  });
+}
+
+// ---------------------------------------------------------------- context menu
+
+std::vector<KontextEintrag> FeldEntwurf::ausrichtungen(int seite, const Felder& felder, const FormFeldPtr& bezug) {
+  std::vector<KontextEintrag> aus;
+  for (const Ausrichtung& a : AUSRICHTUNGEN)
+    aus.push_back({.id = std::string("ausrichten_") + a.id,
+                   .symbol = a.symbol,
+                   .text = tr(a.text),
+                   .aktion = [=, this, id = std::string_view(a.id)] { ausrichten(seite, felder, bezug, id); },
+                   .aktiv = felder.size() >= 3 || !std::string_view(a.id).starts_with("verteilen")});
+  return aus;
+}
+
+std::optional<std::vector<KontextEintrag>> FeldEntwurf::menue(const std::optional<SeitenStelle>& ort) {
+  if (!ort || st().modus != Modus::feldAnlegen || ort->index >= e->bearbeitung->seitenzahl()) return {};
+  const int seite = ort->index;
+  const PdfPunkt punkt{ort->punkt.x, ort->punkt.y};
+  const Felder& hier = e->eintrag(seite)->felder;
+  const auto oben =
+      std::find_if(hier.rbegin(), hier.rend(), [&](const FormFeldPtr& f) { return f->rechteck.enthaelt(punkt); });
+  if (oben == hier.rend()) return {};
+  const FormFeldPtr feld = *oben;
+  Felder alle;  // with the selected ones
+  for (const FormFeldPtr& f : hier)
+    if (f == feld || enthalten(st().feldAuswahl, f)) alle.push_back(f);
+  const bool darf = e->bearbeitung->rechte().aendern && !e->beschaeftigt(), einzeln = !feld->istAuswahl();
+  const bool gewaehlt = enthalten(st().feldAuswahl, feld);
+  return std::vector<KontextEintrag>{
+      {.id = "eigenschaften",
+       .symbol = "regler",
+       .text = tr("Eigenschaften …"),
+       .aktion = [=, this] { return bearbeiten(feld); },
+       .aktiv = darf},
+      {.id = "pflicht",
+       .symbol = feld->pflicht ? "kontrollkaestchen" : "kontrollkaestchen_leer",
+       .text = tr("Pflichtfeld"),
+       .aktion = [=, this] { pflichtUmschalten(seite, feld); },
+       .aktiv = darf},
+      {.id = "zuruecksetzen",
+       .symbol = "zuruecksetzen",
+       .text = tr("Feld zurücksetzen"),
+       .aktion =
+           [=, this] {
+             if (e->teil<AnmerkungsTeil>()->ebene->aenderbar())
+               e->aendern([&] { e->bearbeitung->feldWerteSetzen({{feld->name, feld->leer()}}); });
+           },
+       .aktiv = !feld->nurLesen},
+      {},
+      {.id = "duplizieren",
+       .symbol = "duplizieren",
+       .text = tr("Duplizieren"),
+       .aktion = [=, this] { duplizieren(seite, feld); },
+       .aktiv = darf && einzeln},
+      {.id = "kopien",
+       .symbol = "stapel",
+       .text = tr("Mehrere Kopien erzeugen …"),
+       .aktion = [=, this] { return mehrereKopien(seite, feld); },
+       .aktiv = darf && einzeln},
+      {},
+      {.id = "auswahl",
+       .symbol = gewaehlt ? "auswahl_aufheben" : "auswahl",
+       .text = gewaehlt ? tr("Aus der Auswahl nehmen") : tr("Zur Auswahl hinzufügen"),
+       .aktion = [=, this] { st().feldAuswahlUmschalten(feld); }},
+      {.id = "ausrichten",
+       .symbol = "ausrichten_links",
+       .text = tr("Ausrichten …"),
+       .aktiv = darf && alle.size() >= 2,
+       .unter = ausrichtungen(seite, alle, feld)},
+      {},
+      {.id = "ausschneiden",
+       .symbol = "ausschneiden",
+       .text = tr("Ausschneiden"),
+       .kuerzel = strg("X"),
+       .aktion = [=, this] { ausschneiden(alle); },
+       .aktiv = darf},
+      {.id = "kopieren",
+       .symbol = "kopieren",
+       .text = tr("Kopieren"),
+       .kuerzel = strg("C"),
+       .aktion = [=, this] { kopieren(alle); }},
+      {.id = "einfuegen",
+       .symbol = "einfuegen",
+       .text = tr("Einfügen"),
+       .kuerzel = strg("V"),
+       .aktion = [=, this] { einfuegen(seite, punkt); },
+       .aktiv = darf && !FeldAblage::instanz().leer()},
+      {.id = "tabfolge",
+       .symbol = st().tabReihenfolge ? "kontrollkaestchen" : "kontrollkaestchen_leer",
+       .text = tr("Tab-Reihenfolge anzeigen"),
+       .aktion = [this] { st().tabReihenfolgeUmschalten(); }},
+      {},
+      {.id = "loeschen",
+       .symbol = "loeschen",
+       .text = alle.size() < 2 ? tr("Löschen") : tr("{0} Felder löschen", {std::to_string(alle.size())}),
+       .aktion = [=, this] { loeschen(alle); },
+       .aktiv = darf}};
+}
+
+}  // namespace ostrel

@@ -1,0 +1,52 @@
+// Designing a form with a field tool: fields are drawn, copied, aligned, deleted, and asked what they are like.
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/modell/formular_rechnen.h"
+#include "ui/kontextmenue.h"
+#include "widgets/kern/editor_kontext.h"
+#include "widgets/werkzeuge/steuerung.h"
+
+namespace ostrel {
+
+class FeldEntwurf : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+  void start() override;
+  bool geste(Geste geste) override;
+  void geaendert(const SeitenStand& vorher) override;
+
+  Aufgabe<> bearbeiten(FormFeldPtr feld);  // its properties, or its end
+  // The context menu of the field there; nothing outside the field tools, and where no field lies.
+  std::optional<std::vector<KontextEintrag>> menue(const std::optional<SeitenStelle>& ort);
+
+ private:
+  using Felder = std::vector<FormFeldPtr>;
+
+  AnmerkungsSteuerung& st() const;
+  bool darf() const;  // tells the user when the document must not be changed
+  Feldnamen namen() const;
+  std::vector<std::string> namenListe() const;
+  std::optional<int> seiteVon(const FormFeldPtr& feld) const;
+  Felder gruppe(const FormFeldPtr& feld) const;  // what goes with it: a field of the file goes with all its widgets
+  Felder mitGruppen(const Felder& felder) const;
+
+  Aufgabe<> anlegen(int seite, FeldTyp typ, PdfRechteck rechteck);
+  FormFeldPtr entwurf(int seite, FeldTyp typ, PdfRechteck rechteck) const;
+  std::string umbenennenFehler(const FormFeld& feld, const std::string& name) const;  // why not; empty: it may be
+  void uebernehmen(const FormFeldPtr& feld, const FormFeld& antwort);
+  void kopieren(const Felder& felder);
+  void ausschneiden(const Felder& felder);
+  void loeschen(const Felder& felder);
+  void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
+  void ausrichten(int seite, const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
+  void pflichtUmschalten(int seite, const FormFeldPtr& feld);
+  void duplizieren(int seite, const FormFeldPtr& feld);
+  Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
+  std::vector<KontextEintrag> ausrichtungen(int seite, const Felder& felder, const FormFeldPtr& bezug);
+};
+
+}  // namespace ostrel

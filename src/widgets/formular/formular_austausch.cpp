@@ -1,0 +1,166 @@
+#include "widgets/formular/formular_austausch.h"
+
+#include <algorithm>
+
+#include "app/datei_dialoge.h"
+#include "data/export/mail_senden.h"
+#include "data/modell/formular_daten.h"
+#include "data/modell/formular_rechnen.h"
+#include "data/plattform/datei_aktionen.h"
+#include "data/plattform/protokoll.h"
+#include "grund/datei.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/fenster.h"
+#include "ui/rueckfragen.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+
+namespace ostrel {
+
+std::vector<Befehl> FormularAustausch::befehle() {
+  return {
+      {.id = "formular_exportieren",
+       .symbol = "export",
+       .titel = trSpaeter("Formulardaten exportieren (XFDF)"),
+       .aktion = [this] { return exportieren(); }},
+      {.id = "formular_mail",
+       .symbol = "mail_senden",
+       .titel = trSpaeter("Formulardaten per E-Mail senden"),
+       .aktion = [this] { return perMail(); },
+       .hinweis = [] { return tr("Feldwerte als XFDF im Anhang"); }},
+      {.id = "formular_importieren",
+       .symbol = "import",
+       .titel = trSpaeter("Formulardaten importieren (XFDF)"),
+       .aktion = [this] { return importieren(); }},
+      {.id = "formular_csv", .symbol = "stapel", .titel = trSpaeter("Formulare aus CSV befüllen"), .aktion = [this] {
+         return ausCsv();
+       }}};
+}
+
+std::string FormularAustausch::basisName() const {
+  const std::string& name = e->bearbeitung->name;
+  return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
+}
+
+bool FormularAustausch::felderDa() const {
+  if (e->bearbeitung->hatFormular()) return true;
+  e->meldung(tr("Das PDF hat keine Formularfelder"));
+  return false;
+}
+
+FeldWerte FormularAustausch::werte() const {
+  const auto alle = e->bearbeitung->alleFelder();
+  Feldnamen geheim;
+  for (const auto& [seite, f] : alle)
+    if (f->kennwort) geheim.insert(f->name);
+  FeldWerte aus;
+  for (const auto& [seite, f] : alle)
+    if (!geheim.contains(f->name)) aus.setzen(f->name, f->wert);
+  return aus;
+}
+
+// ---------------------------------------------------------------- XFDF
+
+Aufgabe<> FormularAustausch::exportieren() {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
+  if (!felderDa()) co_return;
+  co_await e->ausfuehren(
+      [this]() -> Aufgabe<> {
+        const FeldWerte alle = werte();
+        const std::string text = xfdfSchreiben(alle, e->bearbeitung->name);
+        if (co_await textSpeichern(text, sichererDateiname(basisName() + ".xfdf")))
+          e->meldung(tr("{0} Feldwerte exportiert", {std::to_string(alle.size())}));
+      },
+      true);
+}
+
+Aufgabe<> FormularAustausch::perMail() {
+  const auto ich = shared_from_this();
+  if (!felderDa()) co_return;
+  co_await e->ausfuehren(
+      [this]() -> Aufgabe<> {
+        const std::string datei = sichererDateiname(basisName()) + ".xfdf";
+        const Bytes daten(xfdfSchreiben(werte(), e->bearbeitung->name));
+        const MailErgebnis ergebnis =
+            co_await dateienPerMailSenden({{daten, datei}}, tr("Formulardaten: {0}", {basisName()}));
+        e->meldung(ergebnis == MailErgebnis::abgebrochen
+                       ? tr("Mail abgebrochen")
+                       : tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei}));
+      },
+      true);
+}
+
+Aufgabe<> FormularAustausch::importieren() {
+  const auto ich = shared_from_this();
+  const auto text = co_await textWaehlen({"xfdf", "xml"});
+  if (!text || !e->gezeigt() || !e->teil<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
+  FeldWerte gelesen;
+  try {
+    gelesen = xfdfLesen(*text);
+  } catch (const FormatFehler&) {
+    co_return e->meldung(tr("Die Datei ist kein gültiges XFDF"), {.fehler = true});
+  }
+  Feldnamen namen;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) namen.insert(f->name);
+  FeldWerte passende;
+  for (const auto& [name, wert] : gelesen)
+    if (namen.contains(name)) passende.setzen(name, wert);
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen(passende); });
+  const bool alle = passende.size() == gelesen.size();
+  e->meldung(tr("{0} von {1} Werten übernommen{2}", {std::to_string(passende.size()), std::to_string(gelesen.size()),
+                                                     alle ? "" : tr(" (übrige Felder gibt es hier nicht)")}));
+}
+
+// ---------------------------------------------------------------- a table
+
+Aufgabe<> FormularAustausch::ausCsv() {
+  const auto ich = shared_from_this();
+  if (!felderDa()) co_return;
+  co_await e->ausfuehren([this]() -> Aufgabe<> {
+    const auto text = co_await textWaehlen({"csv", "txt"});
+    if (!text || !e->gezeigt()) co_return;
+    const std::vector<FeldWerte> zeilen = csvLesen(*text);
+    if (zeilen.empty()) co_return e->meldung(tr("Die CSV-Datei enthält keine Datenzeilen"));
+    const auto alle = e->bearbeitung->alleFelder();
+    if (std::ranges::none_of(alle, [&](const auto& f) { return zeilen[0].finden(f.second->name) != nullptr; }))
+      co_return e->meldung(
+          tr("Keine Spalte passt zu einem Feldnamen. Die erste Zeile der CSV muss die Feldnamen enthalten."));
+    const auto& pfad = e->bearbeitung->pfad;
+    const auto ordner =
+        co_await ordnerWaehlen({.titel = tr("Ordner für {0} Formulare", {std::to_string(zeilen.size())}),
+                                .ordner = pfad ? DateiAktionen::ordnerVon(*pfad) : std::string()});
+    if (ordner && e->gezeigt()) co_await befuellen(zeilen, *ordner);
+  });
+}
+
+// One row at a time, each written at once: thousands take no more memory than one, and what is done is done.
+Aufgabe<> FormularAustausch::befuellen(std::vector<FeldWerte> zeilen, std::string ordner) {
+  constexpr size_t MEISTE_FEHLER = 20;
+  const std::string anzahl = std::to_string(zeilen.size()), basis = sichererDateiname(basisName());
+  std::vector<std::string> fehler;
+  size_t fertig = 0;
+  for (size_t i = 0; i < zeilen.size() && e->gezeigt(); ++i) {
+    std::string nummer = std::to_string(i + 1);
+    e->meldung(tr("Formular {0} von {1} …", {nummer, anzahl}));
+    const std::string zeile = nummer;
+    nummer.insert(0, anzahl.size() - nummer.size(), '0');
+    try {
+      const std::string vorgabe = basis + "_" + nummer;
+      DateiQuelle pdf = (co_await e->bearbeitung->formulareAusCsv({zeilen[i]}, vorgabe)).at(0);
+      if (pdf.name == vorgabe + "_1.pdf") pdf.name = vorgabe + ".pdf";  // numbered as if it were alone
+      co_await SpeicherVorgaenge::beobachten(
+          imHintergrund([ordner, pdf] { return neueDatei(ordner, pdf.name, pdf.daten, 0666); }));
+      ++fertig;
+    } catch (const std::exception&) {
+      fehler.push_back(tr("Zeile {0}: {1}", {zeile, fehlerText()}));
+    }
+  }
+  e->meldung(tr("{0} Formulare gespeichert: {1}", {std::to_string(fertig), ordner}));
+  if (fehler.empty() || !e->gezeigt()) co_return;
+  const size_t mehr = fehler.size() > MEISTE_FEHLER ? fehler.size() - MEISTE_FEHLER : 0;
+  if (mehr) fehler.resize(MEISTE_FEHLER);
+  if (mehr) fehler.push_back(tr("und {0} weitere", {std::to_string(mehr)}));
+  co_await hinweiseZeigen(std::move(fehler), tr("Diese Formulare fehlen"));
+}
+
+}  // namespace ostrel

@@ -1,0 +1,28 @@
+// The values of a form leave the document and come back: XFDF files, by mail, and a filled copy for each row of a
+// table.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/modell/feld_werte.h"
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+
+class FormularAustausch : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+  std::vector<Befehl> befehle() override;
+
+ private:
+  std::string basisName() const;
+  bool felderDa() const;    // tells the user when there are none
+  FeldWerte werte() const;  // without passwords
+  Aufgabe<> exportieren();
+  Aufgabe<> perMail();
+  Aufgabe<> importieren();
+  Aufgabe<> ausCsv();
+  Aufgabe<> befuellen(std::vector<FeldWerte> zeilen, std::string ordner);
+};
+
+}  // namespace ostrel

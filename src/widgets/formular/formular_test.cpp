@@ -1,0 +1,312 @@
+// Forms designed, filled in and exchanged in a real window, and what the saved files hold.
+#include <filesystem>
+
+#include "data/export/mail_senden.h"
+#include "data/modell/formular_daten.h"
+#include "grund/datei.h"
+#include "widgets/anmerkungsebene/ebene_test.h"
+#include "widgets/formular/barcode_dialog.h"
+#include "widgets/formular/feld_dialog.h"
+#include "widgets/formular/feld_entwurf.h"
+#include "widgets/formular/formular_austausch.h"
+#include "widgets/formular/formular_befehle.h"
+#include "widgets/formular/formular_erkennung.h"
+#include "widgets/kern/handschrift.h"
+
+namespace ostrel {
+namespace {
+
+struct Formulare : AufSeiten {
+  const std::string ordner = testing::TempDir() + "formulare_" + std::to_string(getpid());
+
+  std::vector<std::shared_ptr<EditorTeil>> teile() override {
+    std::filesystem::create_directories(ordner);
+    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<FeldEntwurf>(e), std::make_shared<FormularBefehle>(e),
+            std::make_shared<FormularErkennung>(e), std::make_shared<FormularAustausch>(e)};
+  }
+  void TearDown() override {
+    AufSeiten::TearDown();
+    std::filesystem::remove_all(ordner);
+    mailProgramm = nullptr;
+    handschriftWaehlen = nullptr;
+  }
+
+  const std::vector<FormFeldPtr>& felder(int index = 0) const { return e->eintrag(index)->felder; }
+  std::string namen(int index = 0) const {
+    std::string aus;
+    for (const FormFeldPtr& f : felder(index)) aus += f->name + " ";
+    return aus;
+  }
+  void dazu(std::vector<FormFeldPtr> neue, int index = 0) {
+    e->aendern([&] { e->bearbeitung->felderHinzufuegen({{index, neue}}); });
+    t->ruhe();
+  }
+  Bytes gespeichert() const { return abwarten(e->bearbeitung->speichern()); }
+  void neuOeffnen() { oeffnen(gespeichert()); }
+  void fertig() {
+    ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt(); }));
+    t->ruhe();
+  }
+  void zeichne(FeldTyp typ, PdfPunkt a, PdfPunkt b) {
+    if (st->feldTyp != typ) st->feldWerkzeugUmschalten(typ);
+    ziehe(a, b);
+    t->ruhe();
+  }
+  // Chooses in the field's context menu, as its row would.
+  void menue(const FormFeldPtr& feld, const std::string& id, const std::string& unter = {}) {
+    const PdfPunkt p = feld->rechteck.mitte();
+    const auto alle = e->teil<FeldEntwurf>()->menue(SeitenStelle{seite, {p.x, p.y}});
+    ASSERT_TRUE(alle);
+    for (const KontextEintrag& k : *alle) {
+      if (k.id != id) continue;
+      EXPECT_TRUE(k.aktiv) << id;
+      if (unter.empty()) k.aktion();
+      for (const KontextEintrag& u : k.unter)
+        if (u.id == unter) u.aktion();
+    }
+    t->ruhe();
+  }
+};
+
+FormFeldPtr knopf(const std::string& name, const std::string& wert, double y) {
+  return neuesFeld(
+      {.name = name, .typ = FeldTyp::optionsfeld, .rechteck = {40, y, 54, y + 14}, .wert = "Off", .exportwert = wert});
+}
+FormFeldPtr textfeld(const std::string& name, double y, const std::string& wert = {}) {
+  return neuesFeld({.name = name, .rechteck = {40, y, 200, y + 18}, .wert = wert});
+}
+
+}  // namespace
+
+TEST_F(Formulare, EveryKindIsDrawnAndStaysAsItWasInTheFile) {
+  using enum FeldTyp;
+  const FeldTyp arten[] = {text,  kontrollkaestchen, optionsfeld,   optionsfeld, liste,  menue,
+                           datum, unterschrift,      schaltflaeche, bild,        barcode};
+  double y = 590;
+  for (const FeldTyp typ : arten) {
+    zeichne(typ, {230, y}, {400, y - 30});
+    if (typ == text) {
+      EXPECT_TRUE(t->da("=Textfeld anlegen"));
+      EXPECT_FALSE(t->da("feld_loeschen"));
+      this->bild("feld_anlegen");
+    }
+    t->tippe("feld_ok");
+    y -= 45;
+  }
+  EXPECT_EQ(namen(),
+            "Textfeld1 Kontrollkästchen1 Optionsgruppe1 Optionsgruppe1 Liste1 Menü1 Datum1 Unterschrift1 "
+            "Schaltfläche1 Bildfeld1 Barcode1 ");
+  EXPECT_EQ(felder()[3]->exportwert, "Option2");
+  this->bild("alle_felder");
+
+  const std::string datei = ordner + "/f.pdf";
+  dateiSicherErsetzen(datei, gespeichert());
+  EXPECT_EQ(std::system(("qpdf --check " + datei + " > /dev/null").c_str()), 0);
+  neuOeffnen();
+  ASSERT_EQ(felder().size(), std::size(arten));
+  for (size_t i = 0; i < std::size(arten); ++i) EXPECT_EQ(felder()[i]->typ, arten[i]) << felder()[i]->name;
+  EXPECT_EQ(felder()[4]->optionen, (std::vector<std::string>{"Option 1", "Option 2"}));
+}
+
+TEST_F(Formulare, UntouchedPropertiesKeepTheirExactValues) {
+  FeldDaten f{.name = "Ort", .typ = FeldTyp::menue, .rechteck = {40, 500, 200, 518}};
+  f.optionen = {" A ", "", "B\nC", "D"};
+  f.rahmenbreite = 1.5;
+  dazu({neuesFeld(f), neuesFeld({.name = "Zahl", .rechteck = {40, 450, 200, 468}, .minimum = 1.23456})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  tippe({100, 509});
+  t->ruhe();
+  t->tippe("feld_optionen");
+  t->taste("Strg+Ende");
+  t->schreibe("\n  E  ");
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[0]->optionen, (std::vector<std::string>{" A ", "", "B\nC", "D", "E"}));
+  EXPECT_EQ(felder()[0]->rahmenbreite, 1.5);
+  tippe({100, 459});
+  t->ruhe();
+  t->tippe("feld_maximum");
+  t->schreibe("1.234,5");
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[1]->minimum, 1.23456);
+  EXPECT_EQ(felder()[1]->maximum, 1234.5);
+}
+
+TEST_F(Formulare, FieldsOfTheFileGoAsGroupsInOneStep) {
+  dazu({knopf("Wahl", "A", 500), knopf("Wahl", "B", 470), textfeld("person.name", 400)});
+  dazu({knopf("Wahl", "C", 500)}, 1);
+  neuOeffnen();
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(felder()[0], "ausschneiden");
+  EXPECT_EQ(namen(), "person.name ");
+  EXPECT_EQ(namen(1), "");
+  e->rueckgaengig();
+  EXPECT_EQ(felder().size() + felder(1).size(), 4u);
+  e->wiederholen();
+  e->geste(Geste::einfuegen);
+  EXPECT_EQ(namen(), "person.name Wahl1 Wahl1 Wahl1 ");
+  EXPECT_EQ(st->feldAuswahl.size(), 3u);
+
+  const auto umbenannt = [&](const std::string& name) {
+    tippe({100, 409});
+    t->ruhe();
+    t->tippe("feld_name");
+    t->taste("Strg+A");
+    t->schreibe(name);
+    t->tippe("feld_ok");
+    return felder()[0]->name;
+  };
+  EXPECT_EQ(umbenannt("kunde.name"), "person.name");
+  EXPECT_EQ(umbenannt("person."), "person.name");
+  EXPECT_EQ(umbenannt("person.vorname"), "person.vorname");
+}
+
+TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
+  dazu({textfeld("Name", 50), textfeld("Ort", 300)});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(felder()[0], "kopien");
+  t->taste("Enter");
+  EXPECT_EQ(namen(), "Name Ort Name1 Name2 ") << "two of five fit";
+  EXPECT_TRUE(t->da("=2 Felder angelegt"));
+  const SeitenStand vorher = e->bearbeitung->stand();
+  st->feldAuswahlUmschalten(felder()[1]);
+  menue(felder()[0], "ausrichten", "ausrichten_oben");
+  EXPECT_EQ(felder()[1]->rechteck.oben, felder()[0]->rechteck.oben);
+  EXPECT_EQ(st->feldAuswahl.front(), felder()[1]);
+  e->rueckgaengig();
+  EXPECT_EQ(e->bearbeitung->stand(), vorher);
+}
+
+TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
+  dazu({textfeld("Name", 500)});
+  e->bearbeitung->schutzSetzen(SchutzAngaben{.eigner = "x", .rechte = {.aendern = false}});
+  neuOeffnen();
+  ASSERT_FALSE(e->bearbeitung->rechte().aendern);
+  zeichne(FeldTyp::text, {40, 400}, {200, 380});
+  EXPECT_FALSE(t->da("feld_ok"));
+  EXPECT_TRUE(t->da("=Das PDF erlaubt keine Änderungen"));
+  st->feldAuswahlUmschalten(felder()[0]);
+  e->geste(Geste::loeschen);
+  e->befehlen("formular_erkennen");
+  fertig();
+  EXPECT_EQ(felder().size(), 1u);
+}
+
+// ---------------------------------------------------------------- filling in
+
+TEST_F(Formulare, BarcodesNameTheFieldThatDoesNotFit) {
+  const FormFeldPtr code =
+      neuesFeld({.name = "Code", .typ = FeldTyp::barcode, .rechteck = {300, 400, 390, 490}, .beschriftung = "code128"});
+  dazu({textfeld("Ort", 500, "Koeln"), code});
+  EXPECT_TRUE(abwarten(e->teil<FormularBefehle>()->vorDemSpeichern()));
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Ort", "Köln"}}); });
+  EXPECT_NE(barcodeHindernis(felder(), *code).find("„Ort“"), std::string::npos);
+  st->modusSetzen(Modus::formular);
+  tippe({345, 445});
+  t->ruhe();
+  t->tippe("barcode_ok");
+  EXPECT_TRUE(t->da("barcode_ok")) << "refused";
+  bild("barcode");
+  t->tippe("=QR");
+  t->tippe("barcode_ok");
+  EXPECT_EQ(felder()[1]->beschriftung, "qr");
+}
+
+TEST_F(Formulare, SignaturesLieInTheirField) {
+  dazu({neuesFeld({.name = "U", .typ = FeldTyp::unterschrift, .rechteck = {100, 300, 280, 340}})}, 2);
+  handschriftWaehlen = []() -> Aufgabe<std::optional<Unterschrift>> {
+    co_return Unterschrift{.striche = {{{0, 0}, {1, 1}}}, .verhaeltnis = 2};
+  };
+  zeigen(2);
+  st->modusSetzen(Modus::formular);
+  tippe({190, 320});
+  ASSERT_TRUE(t->warteBis([&] { return da().size() == 1; }));
+  const PdfRechteck r = PdfRechteck::ausPunkten(da()[0]->punkte);
+  EXPECT_NEAR(r.hoehe(), 38, 0.01) << "on a turned page its width runs along the field's height";
+  EXPECT_NEAR(r.breite(), 19, 0.01);
+  EXPECT_NEAR(r.mitte().x, 190, 0.01);
+}
+
+// ---------------------------------------------------------------- exchange
+
+TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
+  dazu({textfeld("Ort", 500, "Köln"),
+        neuesFeld({.name = "Geheim", .rechteck = {40, 450, 200, 468}, .wert = "xyz", .kennwort = true})});
+  const std::string datei = ordner + "/blaetter.xfdf";
+  t->dateiAntwort({datei});
+  e->befehlen("formular_exportieren");
+  fertig();
+  EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Ort", "Köln"}}));
+  std::string gesendet;
+  mailProgramm = [&](std::vector<std::string> pfade, std::string) -> Aufgabe<MailErgebnis> {
+    gesendet = dateiLesen(pfade.at(0)).text();
+    std::filesystem::remove_all(std::filesystem::path(pfade[0]).parent_path());
+    co_return MailErgebnis::geoeffnet;
+  };
+  e->befehlen("formular_mail");
+  fertig();
+  EXPECT_NE(gesendet.find("Köln"), std::string::npos);
+  EXPECT_EQ(gesendet.find("xyz"), std::string::npos);
+
+  e->befehlen("formular_zuruecksetzen");
+  t->ruhe();
+  t->tippe("=Zurücksetzen");
+  EXPECT_EQ(felder()[0]->wert, "");
+  t->dateiAntwort({datei});
+  e->befehlen("formular_importieren");
+  ASSERT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Köln"; }));
+}
+
+TEST_F(Formulare, EveryRowOfATableBecomesAFile) {
+  dazu({textfeld("Ort", 500)});
+  std::string csv = "Ort;Dateiname\n";
+  for (int i = 0; i < 12; ++i) csv += "Ort " + std::to_string(i) + (i == 3 ? ";Brief\n" : ";\n");
+  dateiSicherErsetzen(ordner + "/w.csv", Bytes(csv));
+  std::filesystem::create_directories(ordner + "/aus");
+  t->dateiAntwort({ordner + "/w.csv"});
+  t->dateiAntwort({ordner + "/aus"});
+  e->befehlen("formular_csv");
+  fertig();
+  EXPECT_TRUE(dateiDa(ordner + "/aus/Brief.pdf"));
+  const auto b = abwarten(PdfBearbeitung::oeffnen(dateiLesen(ordner + "/aus/blaetter_12.pdf"), "x.pdf"));
+  EXPECT_EQ(b->alleFelder().at(0).second->wert, "Ort 11");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(ordner + "/aus"), {}), 12);
+}
+
+// ---------------------------------------------------------------- paper forms
+
+TEST_F(Formulare, PaperFormsAreRecognisedOnce) {
+  const auto blatt = [] {
+    std::string c;
+    for (int i = 0; i < 4; ++i) {
+      const std::string y = std::to_string(500 - 40 * i);
+      c += "BT /F1 11 Tf 60 " + y + " Td (Angabe " + std::to_string(i) + ":) Tj ET 150 " + y + " m 380 " + y + " l S ";
+      c += "60 " + std::to_string(300 - 30 * i) + " 11 11 re S ";
+    }
+    return testPdf({{c, "/MediaBox [0 0 450 610]"}});
+  };
+  Einstellungen::instanz().formularErkennenBeimOeffnen = true;
+  oeffnen(blatt());
+  e->teil<FormularErkennung>()->bereit();
+  ASSERT_TRUE(t->warteBis([&] { return !felder().empty(); }));
+  Einstellungen::instanz().formularErkennenBeimOeffnen = false;
+  t->ruhe();
+  EXPECT_FALSE(e->bearbeitung->ungespeichert());
+  EXPECT_EQ(st->modus, Modus::formular);
+  bild("erkannt");
+  const size_t anzahl = felder().size();
+  EXPECT_GE(anzahl, 8u);
+  e->befehlen("formular_erkennen");
+  fertig();
+  EXPECT_EQ(felder().size(), anzahl) << "what is there is not found again";
+  oeffnen(blatt());
+  Einstellungen::instanz().formularErkennenBeimOeffnen = true;
+  e->teil<FormularErkennung>()->bereit();
+  Einstellungen::instanz().formularErkennenBeimOeffnen = false;
+  ASSERT_TRUE(t->warteBis([&] { return !felder().empty(); }));
+  t->ruhe();
+  t->tippe("=Rückgängig");
+  EXPECT_TRUE(felder().empty());
+  EXPECT_FALSE(e->bearbeitung->ungespeichert());
+}
+
+}  // namespace ostrel
