@@ -27,6 +27,7 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPoint ursprung) {
       aus.fullText += zuUtf16(zeichenUtf8(zeichen));
     aus.charRects.resize(aus.fullText.size(), kasten);  // both halves of a character have its box
   }
+  if (text) inLesefolge(aus, FPDFPage_GetRotation(seite) % 2 == 1);
   return aus;
 }
 

@@ -90,10 +90,19 @@ class Aufbau {
     auto abschnitte = abschnitteVon(von, bis);
     if (abschnitte.size() < 2) abschnitte = {{zeilenrichtung(von, bis), von, bis}};
     for (const Abschnitt& a : abschnitte) {
-      const PdfRect kasten = boundingRect(std::span(_kaesten).subspan(a.von, a.bis - a.von));
+      const PdfRect kasten = zeilenkasten(a);
       woerter(a, kasten);
       if (a.bis == bis && umbruchBis) umbruch(a, kasten);
     }
+  }
+
+  // Blanks that PDFium puts into gaps lie anywhere near the line.
+  PdfRect zeilenkasten(const Abschnitt& a) const {
+    std::vector<PdfRect> sichtbare;
+    for (int i = a.von; i < a.bis; ++i)
+      if (_kaesten[i].width() > 0 || _kaesten[i].height() > 0) sichtbare.push_back(_kaesten[i]);
+    return sichtbare.empty() ? boundingRect(std::span(_kaesten).subspan(a.von, a.bis - a.von))
+                             : boundingRect(sichtbare);
   }
 
   void leerzeile() {

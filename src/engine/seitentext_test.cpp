@@ -114,6 +114,36 @@ TEST(Seitentext, SucheTrifftDieStellenDesUrspruenglichenTexts) {
   EXPECT_EQ(text->allMatches(Muster("s*")).size(), 1u);  // empty matches do not count
 }
 
+std::u16string gelesen(const Bytes& pdf) {
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  return seitentextAufbauen(*abwarten(dokument->pages()[0]->loadText()), 1)->fullText;
+}
+
+TEST(Seitentext, GedrehteZeilenVonObenNachUnten) {
+  const std::string text = " cm BT /F1 12 Tf 50 150 Td (Erste Zeile) Tj 0 -15 Td (Zweite) Tj 0 -15 Td (Dritte) Tj ET";
+  const std::pair<std::string, std::string> faelle[] = {
+      {"1 0 0 1 0 0", "/Rotate 90"}, {"1 0 0 1 0 0", "/Rotate 270"}, {"0 1 -1 0 200 0", "/Rotate 90"},
+      {"0 1 -1 0 200 0", ""},        {"0 -1 1 0 0 200", ""},         {"-1 0 0 -1 200 200", ""}};
+  for (const auto& [matrix, drehung] : faelle)
+    EXPECT_EQ(gelesen(testPdf({{matrix + text, "/MediaBox [0 0 200 200] " + drehung}})), u"Erste Zeile\nZweite\nDritte")
+        << matrix << drehung;
+}
+
+// Some programs write the letters as they stand from left to right, others place each by itself.
+TEST(Seitentext, VonRechtsNachLinks) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 6 beginbfchar <41> <05E9> <42> <05DC> <43> <05D5> "
+      "<44> <05DD> <45> <05D8> <46> <05D1> endbfchar endcmap";
+  for (const std::string zeile : {"50 50 Td (FCE DCBA) Tj",
+                                  "180 50 Td [(A) 1333 (B) 1333 (C) 1333 (D) 1111 ( ) 900 (E) "
+                                  "1333 (C) 1333 (F)] TJ"})
+    EXPECT_EQ(gelesen(testPdf(
+                  {{"BT /F2 20 Tf " + zeile + " ET", "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+                  {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})),
+              u"שלום טוב")
+        << zeile;
+}
+
 TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {
   const std::string karte =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <D83DDE00> endbfchar endcmap";
