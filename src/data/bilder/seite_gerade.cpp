@@ -13,6 +13,7 @@ namespace {
 
 constexpr int groessteProbe = 1200;  // pixels across that are enough to see the skew
 constexpr double groessterWinkel = 5, kleinsterWinkel = 0.15;
+constexpr double deutlich = 1.1;
 
 uint8_t helligkeit(const uint8_t* bgra) { return uint8_t((299U * bgra[2] + 587U * bgra[1] + 114U * bgra[0]) / 1000U); }
 
@@ -35,6 +36,8 @@ class Zeilenprofil {
   }
 
   size_t dunkle() const { return _dunkle.size(); }
+
+  double vorsprung(double winkel) { return double(guete(winkel)) / double(std::max<int64_t>(1, guete(0))); }
 
   // The best of `anzahl` angles from `von` on.
   double bester(double von, double schritt, int anzahl) {
@@ -194,7 +197,8 @@ double schraeglageSchaetzen(std::span<const uint8_t> grau, int breite, int hoehe
   if (profil.dunkle() < 200) return 0;
   const double grob = profil.bester(-groessterWinkel, 0.1, 101);
   const double fein = profil.bester(grob - 0.1, 0.02, 11);
-  return std::fabs(fein) < 1e-9 ? 0 : -fein;
+  // Drawings and a few scattered words fit some angle by chance, which is no skew.
+  return std::fabs(fein) < 1e-9 || profil.vorsprung(fein) < deutlich ? 0 : -fein;
 }
 
 Bildpunkte geradeDrehen(const Bildpunkte& bild, double winkel) {

@@ -50,7 +50,7 @@ Aufgabe<> PdfBearbeitung::seitenAufteilen(SeitenWahl seiten, Aufteilung a) {
   const bool schnitte = !a.xAnteile.empty() || !a.yAnteile.empty();
   if (!schnitte && a.spalten * a.zeilen <= 1) return neuBauen({}, {});
   SeitenListe alte;
-  SchreibOptionen o{.schwaerzStil = PAPIER};
+  SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = PAPIER.farbe, .teilung = true}};
   std::vector<std::vector<PdfRechteck>> boxen;  // by page
   int teile = 0;
   for (const int i : seiten) {

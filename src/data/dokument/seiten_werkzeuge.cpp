@@ -5,6 +5,7 @@
 #include <set>
 
 #include "data/modell/drehung.h"
+#include "data/seiteninhalt/inhalt_auftraege.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -59,7 +60,8 @@ std::vector<PdfRechteck> schnittBoxen(Seitenmasse m, int drehung, const std::vec
 }
 
 std::vector<PdfRechteck> aussenFlaechen(Seitenmasse m, const PdfRechteck& box) {
-  const double x0 = box.links - 1, y0 = box.unten - 1, x1 = box.rechts + 1, y1 = box.oben + 1;
+  const PdfRechteck weit = box.erweitert(SCHNITTRAND);
+  const double x0 = weit.links, y0 = weit.unten, x1 = weit.rechts, y1 = weit.oben;
   std::vector<PdfRechteck> aus;
   if (x0 > 0) aus.push_back({0, 0, x0, m.hoehe});
   if (x1 < m.breite) aus.push_back({x1, 0, m.breite, m.hoehe});

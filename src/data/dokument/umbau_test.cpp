@@ -4,6 +4,7 @@
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/pdf_ziele.h"
 #include "grund/fehler.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -175,8 +176,9 @@ TEST(Umbau, SeitenzahlenBleiben) {
 
 TEST(Umbau, AufgeteilteSeiten) {
   const auto b = geoeffnet(testPdf(
-      {{"BT /F1 24 Tf 72 700 Td (Links) Tj 300 0 Td (Rechts) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
-      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Eins) /V (L) /Rect [10 10 300 30] /DA (/Helv 12 Tf 0 g) >>",
+      {{"BT /F1 24 Tf 72 700 Td (Links) Tj 300 0 Td (Rechts) Tj -80 -100 Td (Wasserfall) Tj ET",
+        "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Eins) /V (L) /Rect [10 10 320 30] /DA (/Helv 12 Tf 0 g) >>",
        "<< /Type /Annot /Subtype /Widget /FT /Tx /T (Zwei) /V (R) /Rect [400 10 600 30] /DA (/Helv 12 Tf 0 g) >>"},
       "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 12 Tf 0 g) >>"));
   b->beschriftungenSetzen(0, 0, NummernStil::keiner, "Doppelseite");
@@ -184,7 +186,10 @@ TEST(Umbau, AufgeteilteSeiten) {
   b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{400, 650}, {450, 600}}}));
   abwarten(b->seitenAufteilen({0}));
   ASSERT_EQ(b->seitenzahl(), 2);
-  EXPECT_EQ(seitenTexte(*b), "Links|Rechts");  // what lies outside is removed
+  // What lies outside is removed; a letter across the cut stays on one side.
+  std::string text = ersetzt(ersetzt(seitenTexte(*b), "\n", ""), "\r", "");
+  EXPECT_TRUE(text.starts_with("LinksW|")) << text;
+  EXPECT_EQ(ersetzt(ersetzt(text, "|", ""), "Rechts", ""), "LinksWasserfall");
   const SeitenEintrag &links = *b->eintraege()[0], &rechts = *b->eintraege()[1];
   EXPECT_EQ(links.anmerkungen.size(), 1u);
   ASSERT_EQ(rechts.anmerkungen.size(), 2u);

@@ -130,12 +130,6 @@ std::string schliessen(const Malobjekt& o) {
 
 // ---------------------------------------------------------------- changes
 
-void entfernen(const Malobjekt& o, std::vector<InhaltErsatz>& ersatz) {
-  if (o.art == Malart::pfad && !o.beschneidet)
-    for (const InhaltOrt& ort : o.bau) ersatz.push_back({ort, ""});
-  ersatz.push_back({{o.befehl.von, o.befehl.bis}, ohneMalen(o)});
-}
-
 // Ends the state at this place, puts the pieces there, and goes on where the content was.
 std::string einschub(const Inhaltsstrom& e, Malobjekt o, const std::vector<std::string>& stuecke) {
   if (!o.bau.empty()) {
@@ -195,6 +189,12 @@ std::string ohneMalen(const Malobjekt& o) {
   return zeile + "[" + inhaltZahl(o.vorschub) + (o.schrift->senkrecht ? " ()] TJ" : "] TJ");
 }
 
+void entfernen(const Malobjekt& o, std::vector<InhaltErsatz>& ersatz) {
+  if (o.art == Malart::pfad && !o.beschneidet)
+    for (const InhaltOrt& ort : o.bau) ersatz.push_back({ort, ""});
+  ersatz.push_back({{o.befehl.von, o.befehl.bis}, ohneMalen(o)});
+}
+
 std::string mitGlyphen(const Malobjekt& o, const std::vector<Glyphe>& glyphen, double schlussluecke) {
   std::string aus = zeilenwechsel(o.befehl) + "[";
   bool offen = false;
@@ -229,19 +229,25 @@ std::string nurGlyphen(const Malobjekt& o, const std::vector<bool>& behalten) {
 }
 
 std::string stueck(const Inhaltsstrom& e, const Malobjekt& o, const StueckWunsch& wunsch) {
-  std::string anfang = "q ", ende = schliessen(o) + "Q\n";
-  for (const Malobjekt::Marke& m : o.offen) {
-    if (!m.ebene) continue;
-    anfang = std::string(e.text(m.ort)) + " " + anfang;
-    ende += "EMC\n";
-  }
-  if (!wunsch.davor.empty()) anfang += wunsch.davor + " ";
-  std::string t = anfang + oeffnen(e, o, wunsch.ohneSchnitt);
+  std::string t = wunsch.davor.empty() ? "q " : "q " + wunsch.davor + " ";
+  t += oeffnen(e, o, wunsch.ohneSchnitt);
   if (!wunsch.eigen.empty()) t += wunsch.eigen + " ";
   for (const InhaltOrt& ort : o.bau)
     if (e.inhalt[ort.von] != 'W') t.append(e.text(ort)) += ' ';
   t.append(wunsch.befehl.empty() ? e.text({o.befehl.von, o.befehl.bis}) : wunsch.befehl);
-  return t + " " + ende;
+  return inEbenen(ebenenUm(e, o), t + " " + schliessen(o) + "Q\n");
+}
+
+std::vector<std::string> ebenenUm(const Inhaltsstrom& e, const Malobjekt& o) {
+  std::vector<std::string> aus;
+  for (const Malobjekt::Marke& m : o.offen)
+    if (m.ebene) aus.emplace_back(e.text(m.ort));
+  return aus;
+}
+
+std::string inEbenen(const std::vector<std::string>& marken, std::string stueck) {
+  for (const std::string& m : marken) stueck = m + " " + stueck + "EMC\n";
+  return stueck;
 }
 
 InhaltErsatz ohneEigenenText(const PdfObjekte& roh, const Inhaltsstrom& strom, const PdfBefehl& marke) {

@@ -21,6 +21,7 @@ std::string ersetzt(const std::string& inhalt, std::vector<InhaltErsatz> ersatz)
 
 // Replacement operators: they leave the state as the old one did.
 std::string ohneMalen(const Malobjekt& o);                                         // and paint nothing
+void entfernen(const Malobjekt& o, std::vector<InhaltErsatz>& ersatz);             // with what constructs it
 std::string nurGlyphen(const Malobjekt& text, const std::vector<bool>& behalten);  // neighbours keep their places
 // Shows these glyphs in its place; of each, code and gap count.
 std::string mitGlyphen(const Malobjekt& text, const std::vector<Glyphe>& glyphen, double schlussluecke);
@@ -48,6 +49,10 @@ struct StueckWunsch {
   bool ohneSchnitt = false;  // what was clipped to its old place shows in the new one
 };
 std::string stueck(const Inhaltsstrom& strom, const Malobjekt& o, const StueckWunsch& wunsch = {});
+
+// The marks of the layers that an object belongs to, and a piece that joins them.
+std::vector<std::string> ebenenUm(const Inhaltsstrom& strom, const Malobjekt& o);
+std::string inEbenen(const std::vector<std::string>& marken, std::string stueck);
 
 // The operators that choose this colour again: an index into Inhaltsstrom::farben, or -1 for the black at the start.
 std::string farbbefehle(const Inhaltsstrom& strom, int farbe);

@@ -29,8 +29,8 @@ class Absatzglyphen::Leser {
       const auto [von, bis] = bereiche[size_t(c.stueck)];
       const int g = naechste(von, bis, _system.hin.punkt(c.ursprung).x);
       if (g < 0) return {};
-      if (Zeilenkarte::leer(c.zeichen)) {
-        // Other control characters are glyphs that PDFium has no text for, such as ligatures.
+      if (trenntWoerter(c.zeichen)) {
+        // What is no blank is a glyph that PDFium has no text for, such as a ligature.
         const Absatzglyphe& leere = _z.glyphen[size_t(g)];
         if (c.zeichen == ' ') _leere.emplace(schrift(leere), leere.code);
         continue;

@@ -355,11 +355,12 @@ std::string Absatzsatz::eigeneFarbe(const Malobjekt& o) {
 }
 
 Absatzsatz::Farbe Absatzsatz::farbe(const Textstueck& quelle) const {
-  if (_a.farbe) return {*_a.farbe, ""};
+  const Malobjekt& o = _w.seite.strom->objekte[size_t(quelle.index)];
+  if (_a.farbe) return {*_a.farbe, "", ebenenUm(*_w.seite.strom, o)};
   unsigned r = 0, g = 0, b = 0, deckkraft = 255;
   FPDFPageObj_GetFillColor(quelle.objekt, &r, &g, &b, &deckkraft);
-  return {deckkraft << 24 | r << 16 | g << 8 | b,
-          farbbefehle(*_w.seite.strom, _w.seite.strom->objekte[size_t(quelle.index)].farbeFuellung)};
+  return {deckkraft << 24 | r << 16 | g << 8 | b, farbbefehle(*_w.seite.strom, o.farbeFuellung),
+          ebenenUm(*_w.seite.strom, o)};
 }
 
 void Absatzsatz::wortSchreiben(const Satzwort& wort, std::string_view text, double x, double y) {
@@ -427,7 +428,7 @@ std::set<int> Absatzsatz::eintragen() {
         [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
           for (ObjektGriff& o : objekte) FPDFPage_InsertObject(blatt, o.release());
         },
-        farbe.befehle);
+        farbe.befehle, farbe.ebenen);
   }
   return beruehrte;
 }

@@ -43,6 +43,7 @@ class Absatzsatz {
   struct Farbe {
     uint32_t argb = 0;
     std::string befehle{};  // the colour as it stands in the content
+    std::vector<std::string> ebenen{};
     auto operator<=>(const Farbe&) const = default;
   };
 

@@ -9,6 +9,7 @@
 
 #include "data/seiteninhalt/inhalt_lauf.h"
 #include "data/seiteninhalt/schrift_stil.h"
+#include "data/seiteninhalt/textunterschied.h"
 #include "data/seiteninhalt/textzeilen.h"
 
 namespace ostrel {
@@ -22,7 +23,7 @@ struct Codetafel {
 
 // Hyphens at the ends of lines are told in several ways: here they are all the same.
 std::u32string textzeichen(std::u32string text);
-inline bool istLeerraum(char32_t c) { return c <= ' ' || c == 0xA0; }
+inline bool istLeerraum(char32_t c) { return trenntWoerter(c) || c == 0xA0; }
 
 class Codetafeln {
  public:

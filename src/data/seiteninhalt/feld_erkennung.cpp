@@ -107,13 +107,16 @@ std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
   return aus;
 }
 
-// The text beside a field: to the right of a check box, to the left of a text field.
-std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, bool rechts) {
+// The text beside a field: to the right of a check box up to the next one, to the left of a text field.
+std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& kaestchen, bool rechts) {
   constexpr size_t LAENGSTE = 40;
+  double ende = feld.rechts + 150;
+  for (const PdfRechteck& k : kaestchen)
+    if (k.links >= feld.rechts && k.oben > feld.unten && k.unten < feld.oben) ende = std::min(ende, k.links);
   Zeichenreihe daneben;
   for (const Zeichen& z : alle) {
     const PdfRechteck& r = z.rechteck;
-    const bool nah = rechts ? r.links >= feld.rechts - 1 && r.links < feld.rechts + 150
+    const bool nah = rechts ? r.links >= feld.rechts - 1 && r.links < ende
                             : r.rechts > feld.links - 200 && r.rechts <= feld.links + 1;
     if (nah && r.oben > feld.unten - 2 && r.unten < feld.oben + 2) daneben.push_back(z);
   }
@@ -301,7 +304,7 @@ class Suche {
     std::set<std::string> vergeben;
     for (const Fund& f : _funde) {
       const bool haken = f.typ == FeldTyp::kontrollkaestchen;
-      std::string name = f.name ? *f.name : beschriftung(_text, f.rechteck, haken);
+      std::string name = f.name ? *f.name : beschriftung(_text, f.rechteck, _kaestchen, haken);
       if (name.empty()) name = haken ? "Kontrollkästchen" : "Textfeld";
       const std::string grundname = name;
       for (int n = 2; !vergeben.insert(name).second; ++n) name = grundname + " " + std::to_string(n);

@@ -33,6 +33,9 @@ TEST(FelderErkennen, LinienUndKaestchen) {
       erkannt(
           "30 100 10 10 re S BT /F1 10 Tf 45 101 Td (Ja) Tj ET 250 100 10 10 re S BT /F1 10 Tf 252 102 Td (X) Tj ET"),
       Felder{"K Ja 30 100 40 110"});
+  EXPECT_EQ(erkannt("30 100 10 10 re S BT /F1 10 Tf 45 101 Td (Ja) Tj ET 70 100 10 10 re S BT /F1 10 Tf 85 101 Td "
+                    "(Nein) Tj ET"),
+            (Felder{"K Ja 30 100 40 110", "K Nein 70 100 80 110"}));
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Ort: ____________) Tj 0 -40 Td (Ort: ............................) Tj ET")
                 .size(),
             2U);

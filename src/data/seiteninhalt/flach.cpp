@@ -1,6 +1,7 @@
 #include "data/seiteninhalt/flach.h"
 
 #include "data/pdf_roh/annotationen_liste.h"
+#include "data/pdf_roh/pdf_nachtrag.h"
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/schriften_einbetten.h"
 #include "engine/arbeiter.h"
@@ -10,6 +11,18 @@
 namespace ostrel {
 
 namespace {
+
+// Where a compressed content is empty, PDFium would take its compressed bytes for operators.
+Bytes ohneLeereInhalte(const Bytes& pdf) {
+  PdfRoh roh(pdf);
+  for (const PdfSeite& s : roh.seiten()) {
+    const PdfWert inhalt = s.dict["/Contents"];
+    if (s.nummer == 0 || !roh.aufloesen(inhalt).istStrom()) continue;
+    const auto daten = roh.stromDaten(roh.aufloesen(inhalt), 1);
+    if (daten && daten->empty()) roh.setzen(s.nummer, "/Contents", {});
+  }
+  return roh.geaendert() ? roh.nachtragen() : pdf;
+}
 
 // PDFium makes the appearances that are missing when it draws, and takes only what has one into the page.
 void abflachen(FPDF_DOCUMENT dokument, int index) {
@@ -81,7 +94,7 @@ Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
 
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten) {
   co_return co_await BackgroundWorker::compute([pdf, seiten] {
-    const DokumentGriff dokument = dokumentOeffnen(pdf);
+    const DokumentGriff dokument = dokumentOeffnen(ohneLeereInhalte(pdf));
     const int anzahl = FPDF_GetPageCount(dokument.get());
     for (int i = 0; i < anzahl; ++i)
       if (!seiten || seiten->contains(i)) abflachen(dokument.get(), i);

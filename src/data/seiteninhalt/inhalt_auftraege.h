@@ -45,7 +45,11 @@ struct SeitenGroesse {
 struct SchwaerzStil {
   uint32_t farbe = 0xFF000000;
   std::string text{};
+  // The areas are what the other parts of a split page show, and begin SCHNITTRAND beyond the cut: a letter goes when
+  // its centre lies there, so that each stays on one side.
+  bool teilung = false;
 };
+constexpr double SCHNITTRAND = 1;
 
 struct Ueberlagerung {
   Bytes pdf{};

@@ -80,7 +80,7 @@ PdfWert& InhaltLauf::ressourcen(int seite) {
 }
 
 void InhaltLauf::einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen,
-                           std::string fuellfarbe) {
+                           std::string fuellfarbe, std::vector<std::string> ebenen) {
   oeffnen();
   const int index = FPDF_GetPageCount(_dokument.get());
   const SeitenGriff blatt(FPDFPage_New(_dokument.get(), index, 1000, 1000));
@@ -89,7 +89,7 @@ void InhaltLauf::einfuegen(int seite, int stelle, const std::function<void(FPDF_
   if (FPDFPage_CountObjects(blatt.get()) > 0 && !FPDFPage_GenerateContent(blatt.get()))
     throw ZustandFehler("Neuer Inhalt ließ sich nicht schreiben");
   std::vector<std::string>& stuecke = umbau(seite).stuecke[stelle];
-  _blaetter.push_back({seite, stelle, stuecke.size(), index, std::move(fuellfarbe)});
+  _blaetter.push_back({seite, stelle, stuecke.size(), index, std::move(fuellfarbe), std::move(ebenen)});
   stuecke.emplace_back();  // the sheet's operators come when it has been written
 }
 
@@ -116,7 +116,7 @@ void InhaltLauf::blaetterUebernehmen() {
     std::string stueck = uebernommen(geschrieben, *inhalt, *_roh, ressourcen(b.seite),
                                      [&](const PdfWert& wert) { return uebertrag.kopie(wert); });
     if (!b.fuellfarbe.empty()) stueck = umgefaerbt(stueck, b.fuellfarbe);
-    _umbauten[b.seite].stuecke[b.stelle][b.platz] = std::move(stueck);
+    _umbauten[b.seite].stuecke[b.stelle][b.platz] = inEbenen(b.ebenen, std::move(stueck));
   }
   _blaetter.clear();
 }

@@ -53,10 +53,10 @@ class InhaltLauf {
 
   // New texts, shapes and pictures: `zeichnen` inserts them into an empty sheet in the coordinates of the page. They
   // are painted before the object `stelle`; 0 is below everything, ZUOBERST above. `fuellfarbe`, operators of the
-  // page's content, stands in for all fill colours of the sheet: PDFium knows RGB alone.
+  // page's content, stands in for all fill colours of the sheet: PDFium knows RGB alone. `ebenen`: see ebenenUm.
   static constexpr int ZUOBERST = 1 << 30;
   void einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen,
-                 std::string fuellfarbe = "");
+                 std::string fuellfarbe = "", std::vector<std::string> ebenen = {});
 
   void abschliessen();  // carries out what was noted; without changes nothing happens
   Bytes fertig();       // the file after the last pass
@@ -70,6 +70,7 @@ class InhaltLauf {
     size_t platz;  // among the pieces there
     int index;     // among PDFium's pages
     std::string fuellfarbe;
+    std::vector<std::string> ebenen;
   };
   void oeffnen();
   std::shared_ptr<const Inhaltsstrom> strom(int index);

@@ -31,8 +31,6 @@ const Silbentrennung* trennmuster() {
   return muster ? &*muster : nullptr;
 }
 
-bool leer(char32_t c) { return c <= ' ' && c != 2; }
-
 // These never begin a line, or never end one.
 bool haengtAn(char32_t c) {
   return std::u32string_view(U"、。，．・：；？！）］｝」』】〉》〕’”ーぁぃぅぇぉっゃゅょァィゥェォッャュョ,.:;?!)]}…—")
@@ -106,7 +104,7 @@ bool Satzwoerter::umbruchVor(size_t i, Teil& davor, Teil& hier) const {
     davor.geteilt = strich >= 0;
     davor.strichzeile = strich >= 0 ? zeile : -1;
     size_t ende = i;
-    while (ende < _neu.size() && !leer(_neu[ende])) ++ende;
+    while (ende < _neu.size() && !trenntWoerter(_neu[ende])) ++ende;
     davor.festerStrich = strich >= 0 && istBindewort(std::u32string_view(_neu).substr(i, ende - i));
     hier.leerraum = davor.festerStrich;
     return true;
@@ -147,7 +145,7 @@ std::vector<Satzwoerter::Teil> Satzwoerter::teile(size_t ab) const {
   Teil naechster;
   bool offen = false;
   for (size_t i = ab; i < _neu.size(); ++i) {
-    if (leer(_neu[i])) {
+    if (trenntWoerter(_neu[i])) {
       if (_neu[i] == '\n') {
         ++naechster.umbrueche;
         naechster.leerraum = 0;
@@ -342,11 +340,11 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
   w.alt = true;
   for (size_t i = t.von + 1; i < t.bis; ++i) w.alt = w.alt && _her[i].alt == a + int(i - t.von);
   const auto altes = [&](size_t von, size_t bis) { return std::u32string_view(_r.alt).substr(von, bis - von); };
-  w.letztes = w.alt && std::ranges::all_of(altes(size_t(a) + t.bis - t.von, _r.alt.size()), leer);
+  w.letztes = w.alt && std::ranges::all_of(altes(size_t(a) + t.bis - t.von, _r.alt.size()), trenntWoerter);
   size_t p = t.von;
-  while (p > 0 && leer(_neu[p - 1])) --p;
+  while (p > 0 && trenntWoerter(_neu[p - 1])) --p;
   const int b = p > 0 ? _her[p - 1].alt : -1;
-  if (p == 0) w.folgt = std::ranges::all_of(altes(0, size_t(a)), leer);
+  if (p == 0) w.folgt = std::ranges::all_of(altes(0, size_t(a)), trenntWoerter);
   if (b < 0) return;
   w.folgt = altes(size_t(b) + 1, size_t(a)) == std::u32string_view(_neu).substr(p, t.von - p);
   if (!w.folgt) return;
@@ -354,7 +352,7 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
   if (alteGlyphe(b)->zeile != zeile || (_vonRechts && t.leerraum > 0)) return;
   // Both as they stood, whichever way they read.
   size_t davor = p - 1;
-  while (davor > 0 && !leer(_neu[davor - 1])) --davor;
+  while (davor > 0 && !trenntWoerter(_neu[davor - 1])) --davor;
   const auto [links, rechts] = ausdehnung(davor, p, zeile);
   const auto [von, bis] = ausdehnung(t.von, t.bis, zeile);
   const double luecke = std::max(von - rechts, links - bis) * _r.faktor;

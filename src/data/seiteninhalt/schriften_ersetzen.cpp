@@ -12,9 +12,10 @@ namespace ostrel {
 
 namespace {
 
-// New objects that are painted one after the other in the same colour: they share a sheet.
+// New objects that are painted one after the other in the same colour and layers: they share a sheet.
 struct Folge {
   int stelle = 0, farbe = -1;
+  std::vector<std::string> ebenen{};
   int naechster = 0;  // the index behind the last one replaced
   Objekte objekte{};
 };
@@ -81,11 +82,14 @@ class Seitenschriften {
   }
 
   void einreihen(int index, Objekte neu) {
-    const int farbe = _s.strom->objekte[size_t(index)].farbeFuellung;
-    if (_folge.naechster != index || _folge.farbe != farbe) {
+    const Malobjekt& alt = _s.strom->objekte[size_t(index)];
+    const int farbe = alt.farbeFuellung;
+    std::vector<std::string> ebenen = ebenenUm(*_s.strom, alt);
+    if (_folge.naechster != index || _folge.farbe != farbe || _folge.ebenen != ebenen) {
       einsetzen();
       _folge.stelle = index;
       _folge.farbe = farbe;
+      _folge.ebenen = std::move(ebenen);
     }
     _folge.naechster = index + 1;
     std::ranges::move(neu, std::back_inserter(_folge.objekte));
@@ -99,7 +103,7 @@ class Seitenschriften {
         [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
           for (ObjektGriff& o : _folge.objekte) FPDFPage_InsertObject(blatt, o.release());
         },
-        farbbefehle(*_s.strom, _folge.farbe));
+        farbbefehle(*_s.strom, _folge.farbe), _folge.ebenen);
     _folge = {};
   }
 

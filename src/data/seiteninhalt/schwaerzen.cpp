@@ -34,6 +34,16 @@ bool verdeckt(const Flaechen& flaechen, const PdfRechteck& r) {
   });
 }
 
+bool zeichenBetroffen(const Flaechen& flaechen, const PdfRechteck& r, bool teilung) {
+  if (!teilung) return getroffen(flaechen, r);
+  const PdfPunkt m = r.mitte();
+  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
+    const PdfRechteck bisZumSchnitt = f.erweitert(SCHNITTRAND);
+    return bisZumSchnitt.links <= m.x && m.x < bisZumSchnitt.rechts && bisZumSchnitt.unten <= m.y &&
+           m.y < bisZumSchnitt.oben;
+  });
+}
+
 // ---------------------------------------------------------------- characters as PDFium sees them
 
 struct Zeichen {
@@ -44,20 +54,23 @@ using Zeichensicht = std::unordered_map<FPDF_PAGEOBJECT, std::vector<Zeichen>>;
 
 // What counts is the ink: the room above and below it reaches into the next lines. Blanks have no ink, and unseen text
 // lies roughly where a scan shows it: there the room counts, too. A character without any box is hit.
-bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen) {
+bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool teilung) {
   double links = 0, rechts = 0, unten = 0, oben = 0;
   const bool mitTinte =
       FPDFText_GetCharBox(text, i, &links, &rechts, &unten, &oben) && links != rechts && unten != oben;
-  if (mitTinte && getroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben})))
+  if (mitTinte &&
+      zeichenBetroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben}), teilung))
     return true;
+  if (mitTinte && teilung) return false;
   if (mitTinte && FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text, i)) != FPDF_TEXTRENDERMODE_INVISIBLE)
     return false;
   FS_RECTF raum;
-  if (!FPDFText_GetLooseCharBox(text, i, &raum)) return !mitTinte;
-  return getroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{raum.left, raum.bottom}, PdfPunkt{raum.right, raum.top}));
+  if (!FPDFText_GetLooseCharBox(text, i, &raum)) return !mitTinte && !teilung;
+  return zeichenBetroffen(
+      flaechen, PdfRechteck::ausPunkten(PdfPunkt{raum.left, raum.bottom}, PdfPunkt{raum.right, raum.top}), teilung);
 }
 
-Zeichensicht zeichensicht(FPDF_PAGE seite, const Flaechen& flaechen) {
+Zeichensicht zeichensicht(FPDF_PAGE seite, const Flaechen& flaechen, bool teilung) {
   Zeichensicht aus;
   const TextseitenGriff text(FPDFText_LoadPage(seite));
   if (!text) throw NichtSchneidbar();
@@ -66,7 +79,7 @@ Zeichensicht zeichensicht(FPDF_PAGE seite, const Flaechen& flaechen) {
     if (!objekt || FPDFText_IsGenerated(text.get(), i) == 1) continue;
     Zeichen z;
     FPDFText_GetCharOrigin(text.get(), i, &z.ort.x, &z.ort.y);
-    z.getroffen = zeichenGetroffen(text.get(), i, flaechen);
+    z.getroffen = zeichenGetroffen(text.get(), i, flaechen, teilung);
     aus[objekt].push_back(z);
   }
   return aus;
@@ -85,15 +98,21 @@ struct Blick {
 
 class Entferner {
  public:
-  Entferner(PdfRoh& roh, const Zeichensicht& sicht) : _roh(roh), _sicht(sicht) {}
+  Entferner(PdfRoh& roh, const Zeichensicht& sicht, bool teilung) : _roh(roh), _sicht(sicht), _teilung(teilung) {}
 
   std::vector<InhaltErsatz> entfernen(Blick& b) {
     std::vector<InhaltErsatz> ersatz;
     std::set<int> marken;
+    Textschnitt schnitt;
     for (int i = 0; i < int(b.strom.objekte.size()); ++i) {
       const Malobjekt& o = b.strom.objekte[size_t(i)];
       const size_t vorher = ersatz.size();
-      objekt(b, o, b.objekt(i), ersatz);
+      _geleert = false;
+      if (schnitt.verbirgt(o))
+        ostrel::entfernen(o, ersatz);
+      else
+        objekt(b, o, b.objekt(i), ersatz);
+      schnitt.nach(o, _geleert);
       if (ersatz.size() > vorher) marken.insert(o.textmarken.begin(), o.textmarken.end());
     }
     for (const Malobjekt& o : b.strom.schnitte)  // shapes that clip can spell a text
@@ -104,6 +123,24 @@ class Entferner {
   }
 
  private:
+  // Letters that clip what follows. Without any of them nothing would be clipped, and it would cover the page.
+  struct Textschnitt {
+    bool offen = false, leer = false;
+    int tiefe = 0;
+
+    bool verbirgt(const Malobjekt& o) const { return leer && o.textclip && !o.beschneidet && o.tiefe >= tiefe; }
+    void nach(const Malobjekt& o, bool geleert) {
+      const bool schneidet = o.art == Malart::text && o.beschneidet;
+      if (schneidet) {
+        leer = geleert && (leer || !offen);
+        tiefe = o.tiefe;
+      } else {
+        leer = verbirgt(o);
+      }
+      offen = schneidet;
+    }
+  };
+
   void objekt(Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) {
     if (!getroffen(b.flaechen, umriss(o, p))) {
       if (o.art == Malart::formular) formular(b, o, p, ersatz);  // what it cuts off can still be read in the file
@@ -189,13 +226,13 @@ class Entferner {
     return jeGlyphe;
   }
 
-  void text(const Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) const {
+  void text(const Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) {
     const std::vector<Zeichen> sicht = entlang(b, o, p);
     const auto getroffenBei = [&](const Glyphe& g) {
       const double x = o.schrift->senkrecht ? -g.x : g.x, nah = 0.05 * std::fabs(o.grad);
       auto z = std::ranges::lower_bound(sicht, x - nah, {}, [](const Zeichen& s) { return s.ort.x; });
       if (z == sicht.end() || z->ort.x > x + nah)  // PDFium does not know it
-        return getroffen(b.flaechen, o.zeile.rahmen(glyphenkasten(*o.schrift, o.grad, g)));
+        return zeichenBetroffen(b.flaechen, o.zeile.rahmen(glyphenkasten(*o.schrift, o.grad, g)), _teilung);
       for (; z != sicht.end() && z->ort.x <= x + nah; ++z)
         if (z->getroffen) return true;
       return false;
@@ -208,6 +245,7 @@ class Entferner {
     if (std::ranges::find(behalten, false) == behalten.end()) return;
     const Malobjekt gemessen = o.schrift->breitenSicher || ganz ? o : mitOrten(o, sicht);
     const bool nichts = std::ranges::find(behalten, true) == behalten.end();
+    _geleert = nichts;
     ersatz.push_back({{o.befehl.von, o.befehl.bis}, nichts ? ohneMalen(gemessen) : nurGlyphen(gemessen, behalten)});
   }
 
@@ -221,7 +259,12 @@ class Entferner {
 
   void bild(Blick& b, const Malobjekt& o, std::vector<InhaltErsatz>& ersatz) {
     const PdfWert alt = o.objekt.istNull() ? ausInlinebild(_roh, b.strom, o.befehl) : o.objekt;
-    PdfWert neu = bildOhne(_roh, alt, o.matrix, b.flaechen);
+    if (verdeckt(b.flaechen, o.grenzen)) return ersatz.push_back({{o.befehl.von, o.befehl.bis}, ""});
+    const auto schon = std::ranges::find_if(_bilder, [&](const Schnittbild& s) {
+      return s.alt == alt && s.matrix == o.matrix && s.flaechen == b.flaechen;
+    });
+    PdfWert neu = schon != _bilder.end() ? schon->neu : bildOhne(_roh, alt, o.matrix, b.flaechen);
+    if (schon == _bilder.end() && alt.istVerweis()) _bilder.push_back({alt, o.matrix, b.flaechen, neu});
     if (neu == alt) return;
     ersatz.push_back({{o.befehl.von, o.befehl.bis},
                       neu.istNull() ? "" : ressourceDazu(_roh, b.ressourcen, "/XObject", std::move(neu)) + " Do"});
@@ -248,14 +291,24 @@ class Entferner {
     ersatz.push_back({ort, ressourceDazu(_roh, b.ressourcen, "/XObject", PdfWert::verweis(neu)) + " Do"});
   }
 
+  struct Schnittbild {  // some pages show a picture many times in one place
+    PdfWert alt{};
+    PdfMatrix matrix{};
+    Flaechen flaechen{};
+    PdfWert neu{};
+  };
+
   PdfRoh& _roh;
   const Zeichensicht& _sicht;
+  const bool _teilung;
+  bool _geleert = false;  // the last object was a text of which nothing is left
+  std::vector<Schnittbild> _bilder{};
 };
 
 // ---------------------------------------------------------------- pages
 
 // Annotations over the rectangles go, with their windows and answers.
-void annotationenEntfernen(PdfRoh& roh, PdfWert& seite, const Flaechen& flaechen) {
+void annotationenEntfernen(PdfRoh& roh, PdfWert& seite, const Flaechen& flaechen, bool teilung) {
   std::vector<PdfWert> liste = roh.array(seite["/Annots"]).liste();
   const size_t anzahl = liste.size();
   std::set<int> weg;
@@ -267,8 +320,8 @@ void annotationenEntfernen(PdfRoh& roh, PdfWert& seite, const Flaechen& flaechen
     std::erase_if(liste, [&](const PdfWert& verweis) {
       const PdfWert a = roh.dict(verweis), r = roh.array(a["/Rect"]);
       const auto z = [&](int i) { return roh.zahl(r[i]).value_or(0); };
-      const bool hier =
-          r.size() != 4 || getroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{z(0), z(1)}, PdfPunkt{z(2), z(3)}));
+      const auto rechteck = PdfRechteck::ausPunkten(PdfPunkt{z(0), z(1)}, PdfPunkt{z(2), z(3)});
+      const bool hier = teilung ? verdeckt(flaechen, rechteck) : r.size() != 4 || getroffen(flaechen, rechteck);
       if (!hier && !gehoertZuEntfernter(a)) return false;
       if (verweis.istVerweis()) weg.insert(verweis.verweis());
       return true;
@@ -278,14 +331,14 @@ void annotationenEntfernen(PdfRoh& roh, PdfWert& seite, const Flaechen& flaechen
 }
 
 // `erlaubt`: characters that may stand there, as blanks always may.
-bool zeichenUebrig(FPDF_PAGE seite, const Flaechen& flaechen, std::u32string erlaubt = {}) {
+bool zeichenUebrig(FPDF_PAGE seite, const Flaechen& flaechen, bool teilung, std::u32string erlaubt = {}) {
   erlaubt += U" \u00A0";
   Flaechen enger;  // what merely touches the edge after rounding does not count
   for (const PdfRechteck& f : flaechen) enger.push_back(f.erweitert(-0.3));
   const TextseitenGriff text(FPDFText_LoadPage(seite));
   if (!text) return true;
   for (int i = 0, n = FPDFText_CountChars(text.get()); i < n; ++i)
-    if (FPDFText_IsGenerated(text.get(), i) != 1 && zeichenGetroffen(text.get(), i, enger) &&
+    if (FPDFText_IsGenerated(text.get(), i) != 1 && zeichenGetroffen(text.get(), i, enger, teilung) &&
         erlaubt.find(char32_t(FPDFText_GetUnicode(text.get(), i))) == std::u32string::npos)
       return true;
   return false;
@@ -323,9 +376,9 @@ class Schwaerzung {
     PdfWert ressourcen = s.strom->ressourcen;
     if (ressourcen.istNull()) ressourcen = PdfWert::dict();
     try {
-      const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen);
+      const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen, _stil.teilung);
       Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, flaechen, {}, ressourcen};
-      std::vector<InhaltErsatz> ersatz = Entferner(roh, sicht).entfernen(blick);
+      std::vector<InhaltErsatz> ersatz = Entferner(roh, sicht, _stil.teilung).entfernen(blick);
       if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
     } catch (const NichtSchneidbar&) {
       roh.zurueck(marke);
@@ -345,7 +398,7 @@ class Schwaerzung {
     PdfRoh& roh = _lauf.roh();
     PdfWert seite = roh.objekt(nummer);
     for (const char* k : {"/Thumb", "/PieceInfo", "/Metadata"}) seite.entfernen(k);
-    annotationenEntfernen(roh, seite, flaechen);
+    annotationenEntfernen(roh, seite, flaechen, _stil.teilung);
     roh.setzen(nummer, std::move(seite));
   }
 
@@ -353,7 +406,7 @@ class Schwaerzung {
   void pruefen() {
     for (const auto& [index, flaechen] : _flaechen) {
       const Inhaltsseite s = _lauf.seite(index);
-      if (!s.griff || zeichenUebrig(s.griff.get(), flaechen)) alsBild(index);
+      if (!s.griff || zeichenUebrig(s.griff.get(), flaechen, _stil.teilung)) alsBild(index);
     }
     _lauf.abschliessen();
   }
@@ -411,7 +464,7 @@ void schwaerzen(InhaltLauf& lauf, const std::map<int, std::vector<PdfRechteck>>&
   Schwaerzung(lauf, stil).ausfuehren(flaechen);
 }
 
-Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, std::string text,
+Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, SchwaerzStil stil,
                              std::vector<int> nummern) {
   co_await BackgroundWorker::compute([=] {
     const DokumentGriff dokument = dokumentOeffnen(pdf);
@@ -420,7 +473,7 @@ Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> 
       Flaechen dort;
       const PdfPunkt ursprung = seite ? seitenUrsprung(seite.get()) : PdfPunkt();
       for (const PdfRechteck& r : hier) dort.push_back(r.verschoben(ursprung.x, ursprung.y));
-      if (!seite || zeichenUebrig(seite.get(), dort, zuUtf32(text)))
+      if (!seite || zeichenUebrig(seite.get(), dort, stil.teilung, zuUtf32(stil.text)))
         throw ZustandFehler(tr("Das Schwärzen der Seite {0} ist misslungen", {seitennummer(nummern, index)}));
     }
   });

@@ -96,6 +96,20 @@ TEST(Schwaerzen, NachbarzeilenBleiben) {
   EXPECT_EQ(klar.find("geheim"), std::string::npos);
 }
 
+TEST(Schwaerzen, TextAlsSchnittmaske) {
+  const Bytes pdf =
+      testPdf({{"q BT 7 Tr /F1 40 Tf 50 200 Td (4711) Tj ET 1 0 0 rg 0 0 300 300 re f Q "
+                "q BT 7 Tr /F1 40 Tf 50 100 Td (Bleibt) Tj ET 0 0 1 rg 0 0 300 300 re f Q",
+                "/MediaBox [0 0 300 300]"}});
+  const Bytes e = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{40, 190, 200, 240}}}}})).pdf;
+  const Bild vorher = gemalt(pdf).at(0), nachher = gemalt(e).at(0);
+  int neue = 0;
+  for (int y = 0; y < 300; ++y)
+    for (int x = 0; x < 300; ++x)
+      neue += !(x >= 38 && x <= 202 && y >= 58 && y <= 112) && anders(vorher, nachher, x, y);
+  EXPECT_EQ(neue, 0);
+}
+
 TEST(Schwaerzen, BilderSindAuchInnenSchwarz) {
   const Bytes neu = abwarten(seitenInhaltSchreiben(vorlage(), {.schwaerzung = {{0, {STREIFEN}}, {1, {STREIFEN}}}})).pdf;
   const std::string ordner = testing::TempDir() + "geschwaerzte_bilder" + std::to_string(getpid());

@@ -52,7 +52,7 @@ struct InhaltErgebnis {
 Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag);
 
 // Reads a finished file and throws when something but this text can still be read in the redacted areas.
-Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, std::string text,
+Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, SchwaerzStil stil,
                              std::vector<int> nummern = {});
 
 // Crop boxes, and new page sizes with content, annotations and fields brought along.

@@ -1,6 +1,7 @@
 #include "data/seiteninhalt/seiten_inhalt.h"
 
 #include "data/bilder/jpeg.h"
+#include "data/pdf_roh/inhalt_strom.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/blatt.h"
 #include "data/seiteninhalt/flach.h"
@@ -224,6 +225,30 @@ TEST(Flach, AnmerkungenWerdenInhalt) {
   const PdfRoh roh(e.daten);
   EXPECT_EQ(roh.array(roh.seiten()[0].dict["/Annots"]).size(), 0U);
   EXPECT_EQ(roh.array(roh.seiten()[1].dict["/Annots"]).size(), 1U);
+}
+
+TEST(Flach, LeereSeiten) {
+  const std::string feld =
+      "<< /Type /Annot /Subtype /Widget /FT /Tx /T (A) /V (Ada) /DA (/Helv 12 Tf 0 g) /Rect [50 50 200 80] /F 4 "
+      "/AP << /N 7 0 R >> >>";
+  for (const std::string inhalt : {"", "/Contents null", "/Contents []", "/Contents 8 0 R"}) {
+    SCOPED_TRACE(inhalt);
+    const Bytes pdf = testPdf(
+        {{"", "/MediaBox [0 0 300 300] /Annots [6 0 R] " + inhalt}},
+        {feld, strom("BT /F1 12 Tf 2 5 Td (Ada) Tj ET",
+                     "/Type /XObject /Subtype /Form /BBox [0 0 150 30] /Resources << /Font << /F1 3 0 R >> >>"),
+         strom(std::string("x\x9c\x03\0\0\0\0\1", 8), "/Filter /FlateDecode")},
+        "/AcroForm << /Fields [6 0 R] /DA (/Helv 12 Tf 0 g) >>");
+    const Bytes flach = abwarten(flachUndPruefen(pdf, {})).daten;
+    ausgabe("qpdf --check {}", flach);
+    EXPECT_NE(ausgabe("pdftotext {} - 2>&1", flach).find("Ada"), std::string::npos);
+    EXPECT_EQ(ausgabe("pdftotext {} - 2>&1", flach).find("rror"), std::string::npos);
+    const PdfRoh roh(flach);
+    InhaltSchriften schriften;
+    const auto strom = seiteninhaltLesen(roh, roh.seiten()[0].dict, schriften);
+    EXPECT_TRUE(strom->befund.ganz && strom->befund.offeneQ == 0 && strom->befund.ueberzaehligeQ.empty())
+        << strom->inhalt;
+  }
 }
 
 TEST(Blatt, ZweiSeitenNebeneinander) {

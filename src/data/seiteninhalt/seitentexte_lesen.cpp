@@ -10,30 +10,12 @@
 #include "data/seiteninhalt/auf_seite.h"
 #include "data/seiteninhalt/schriftwahl.h"
 #include "data/seiteninhalt/textzeilen.h"
+#include "data/seiteninhalt/zeilensystem.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
 
 namespace {
-
-// ---------------------------------------------------------------- the line around an object
-
-Textstuecke zeileUm(const Textstuecke& alle, const Textstueck& mitte) {
-  const double unten = mitte.grenzen.unten, hoehe = mitte.grenzen.hoehe();
-  if (!(hoehe > 0) || mitte.senkrecht()) return {mitte};
-  Textstuecke reihe;
-  std::ranges::copy_if(alle, std::back_inserter(reihe), [&](const Textstueck& s) {
-    return std::fabs(s.grenzen.unten - unten) < 0.3 * hoehe && s.grenzen.hoehe() > 0.6 * hoehe &&
-           s.grenzen.hoehe() < 1.6 * hoehe;
-  });
-  nachRechtsOrdnen(reihe);
-  const auto ort = std::ranges::find(reihe, mitte.objekt, &Textstueck::objekt);
-  const auto nah = [&](const Textstueck& a, const Textstueck& b) { return b.grenzen.links - a.grenzen.rechts < hoehe; };
-  auto von = ort, bis = ort + 1;
-  while (von != reihe.begin() && nah(von[-1], von[0])) --von;
-  while (bis != reihe.end() && nah(bis[-1], bis[0])) ++bis;
-  return {von, bis};
-}
 
 // ---------------------------------------------------------------- the paragraph around a line
 
@@ -43,19 +25,20 @@ class Absatzsuche {
 
   Absatzsuche(const std::vector<Textstuecke>& zeilen, const Textstuecke& mitte, Textleser lesen)
       : _lesen(std::move(lesen)), _groesse(mitte.front().groesse) {
-    const PdfRechteck box = rahmen(mitte);
+    const PdfRechteck box = kasten(mitte);
     for (const Textstuecke& z : zeilen) {
-      const PdfRechteck r = rahmen(z);
-      if (waagrecht(z) && std::fabs(z.front().groesse - _groesse) < 0.08 * _groesse && r.rechts > box.links &&
-          r.links < box.rechts)
-        _zeilen.push_back({&z, r, z.front().matrix.f});
+      const PdfRechteck r = kasten(z);
+      if (gerade(z) && z.front().richtung == mitte.front().richtung &&
+          std::fabs(z.front().groesse - _groesse) < 0.08 * _groesse && r.rechts > box.links && r.links < box.rechts)
+        _zeilen.push_back({&z, r, z.front().lage.f});
     }
     std::ranges::sort(_zeilen, {}, [](const Zeile& z) { return std::pair(-z.grundlinie, z.stuecke); });
     _mitte = size_t(std::ranges::find(_zeilen, &mitte, &Zeile::stuecke) - _zeilen.begin());
   }
 
-  static bool waagrecht(const Textstuecke& z) {
-    return std::fabs(z.front().matrix.b) < 0.001 && std::fabs(z.front().matrix.c) < 0.001;
+  static bool gerade(const Textstuecke& z) {
+    const PdfMatrix& m = z.front().lage;
+    return std::fabs(m.b) < 0.005 * std::fabs(m.a) && std::fabs(m.c) < 0.005 * std::fabs(m.d);
   }
 
   std::vector<const Textstuecke*> finden() {
@@ -148,7 +131,9 @@ Grundlinie grundlinie(const Textstuecke& zeile, const Objekttexte& texte, PdfPun
 const Textstueck* getroffen(const Textstuecke& alle, PdfPunkt p) {
   const Textstueck* bestes = nullptr;
   for (const Textstueck& s : alle)
-    if (s.grenzen.erweitert(2).enthaelt(p) && (!bestes || s.grenzen.flaeche() < bestes->grenzen.flaeche())) bestes = &s;
+    if (s.kasten.erweitert(2).enthaelt(Zeilensystem::von(s).hin.punkt(p)) &&
+        (!bestes || s.kasten.flaeche() < bestes->kasten.flaeche()))
+      bestes = &s;
   return bestes;
 }
 
@@ -159,7 +144,10 @@ std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt) {
   const Textstueck* treffer = getroffen(alle, punkt + ursprung);
   if (!treffer) return {};
   const Objekttexte texte(seite);
-  const Textstuecke zeile = zeileUm(alle, *treffer);
+  const std::vector<Textstuecke> zeilen = alleZeilen(alle);
+  const Textstuecke& zeile = *std::ranges::find_if(zeilen, [&](const Textstuecke& z) {
+    return std::ranges::find(z, treffer->objekt, &Textstueck::objekt) != z.end();
+  });
   TextObjektInfo info{.text = texte.zeile(zeile), .rahmen = vonUrsprung(zeile)};
   if (getrimmt(info.text).empty()) return {};
 
@@ -172,21 +160,18 @@ std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt) {
   unsigned r = 0, g = 0, b = 0, a = 0;
   if (FPDFPageObj_GetFillColor(erstes.objekt, &r, &g, &b, &a)) info.farbe = 0xFF000000 | r << 16 | g << 8 | b;
 
-  const std::vector<Textstuecke> zeilen = alleZeilen(alle);
-  const auto mitte = std::ranges::find_if(zeilen, [&](const Textstuecke& z) {
-    return std::ranges::find(z, treffer->objekt, &Textstueck::objekt) != z.end();
-  });
-  if (mitte != zeilen.end() && Absatzsuche::waagrecht(*mitte)) {
+  if (Absatzsuche::gerade(zeile)) {
     std::vector<TextZeile> absatz;
     for (const Textstuecke* z :
-         Absatzsuche(zeilen, *mitte, [&](const Textstuecke& t) { return texte.zeile(t); }).finden()) {
+         Absatzsuche(zeilen, zeile, [&](const Textstuecke& t) { return texte.zeile(t); }).finden()) {
       absatz.push_back({vonUrsprung(*z), texte.zeile(*z)});
       info.grundlinien.push_back(grundlinie(*z, texte, ursprung));
     }
     if (absatz.size() > 1) info.absatz = std::move(absatz);
   }
   if (!info.absatz) info.grundlinien = {grundlinie(zeile, texte, ursprung)};
-  if (!info.absatz) info.text = leerzeichenAusAbstaenden(info.text, zeichenDerZeile(zeile, texte.seite()));
+  if (!info.absatz && erstes.richtung == 0)
+    info.text = leerzeichenAusAbstaenden(info.text, zeichenDerZeile(zeile, texte.seite()));
   return info;
 }
 

@@ -129,7 +129,7 @@ std::optional<size_t> Seitentext::woertlich(const std::vector<Absatzzeile>& zeil
   const Textunterschied u(alt, neu);
   const size_t i = karte.zeileBei(u.von), anfang = karte.anfang(i), ende = karte.anfang(i + 1);
   const auto leerraum = [&](size_t von, size_t bis) {
-    return std::any_of(alt.begin() + long(von), alt.begin() + long(bis), [](char32_t c) { return c <= ' '; });
+    return std::any_of(alt.begin() + long(von), alt.begin() + long(bis), trenntWoerter);
   };
   // The first word can find room in the line above, and a word that was divided there is set anew as a whole.
   const bool erstesWort = i > 0 && !leerraum(anfang, u.von);

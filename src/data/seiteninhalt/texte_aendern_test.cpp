@@ -256,6 +256,35 @@ TEST(TexteAendern, GezeichneteSchrift) {
   }
 }
 
+// Fonts can leave open what their letters are: PDFium tells control characters for them.
+TEST(TexteAendern, SchriftOhneBedeutung) {
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 10 10] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 1 /LastChar 4 "
+      "/Widths [10 10 10 10] /Encoding << /Differences [1 /g1 /g2 /g3 /g4] >> /CharProcs << /g1 7 0 R /g2 8 0 R /g3 7 "
+      "0 R /g4 8 0 R >> >>";
+  const Bytes pdf = testPdf({{"BT /F3 12 Tf 40 200 Td (\001\003\004) Tj 60 0 Td (\003\001) Tj ET",
+                              "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /F3 6 0 R >> >>"}},
+                            {schrift, strom("10 0 0 0 8 8 d1 0 0 8 8 re f"), strom("10 0 0 0 8 8 d1 0 0 8 4 re f")});
+  for (const TextZeile& z : zeilen(pdf)) {
+    const InhaltErgebnis e = geaendert(pdf, {{.rechteck = z.rechteck, .alt = z.text, .neu = "Neu" + z.text.substr(1)}});
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_NE(text(e.pdf).find("Neu"), std::string::npos) << text(e.pdf);
+    // The letters behind it are still there.
+    const PdfRechteck anders = unterschiede(pdf, e.pdf);
+    EXPECT_GT(anders.breite(), 20) << textForm(anders);
+  }
+}
+
+TEST(TexteAendern, BleibtInSeinerEbene) {
+  const Bytes pdf = testPdf({{"/OC /E1 BDC BT /F1 12 Tf 40 200 Td (Versteckt) Tj ET EMC",
+                              "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R >> /Properties << /E1 6 0 R >> "
+                              ">>"}},
+                            {"<< /Type /OCG /Name (E) >>"}, "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>");
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Versteckt", "Скрыто")});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_TRUE(unterschiede(pdf, e.pdf).breite() <= 0) << "hidden text shows";
+}
+
 // Marked content can give a text of its own for copying: it would still say the old one.
 TEST(TexteAendern, AuchBeimKopierenSteht) {
   const Bytes pdf = testPdf({{"/Span << /ActualText (Alter Text) >> BDC BT /F1 12 Tf 40 200 Td (Alter Text) Tj ET EMC",

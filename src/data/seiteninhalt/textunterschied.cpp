@@ -16,7 +16,7 @@ std::vector<Wort> woerter(std::u32string_view text, size_t von, size_t bis) {
   bool offen = false;
   for (size_t i = von; i < bis; ++i) {
     const bool einzeln = istOstasiatisch(text[i]);
-    if (text[i] <= ' ') {
+    if (trenntWoerter(text[i])) {
       offen = false;
     } else if (!offen || einzeln) {
       aus.push_back({i, i + 1});

@@ -19,6 +19,8 @@ struct Textherkunft {
 // For each character of the new text. Words are matched as a whole, so that several changes leave what is between them.
 std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32string& neu);
 
+// Other control characters are letters of fonts that do not tell what they show.
+inline bool trenntWoerter(char32_t c) { return c == ' ' || (c >= '\t' && c <= '\r') || c == 0; }
 bool istOstasiatisch(char32_t c);  // written without blanks: a line may end behind every character
 
 }  // namespace ostrel

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <numeric>
 
 #include "data/seiteninhalt/inhalt_abgleich.h"
+#include "data/seiteninhalt/zeilensystem.h"
 
 namespace ostrel {
 
@@ -21,6 +23,25 @@ double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
   return laenge > 0 ? groesse * laenge : groesse;
 }
 
+// Pieces of one line agree in their direction, also when they differ a little; a scan may stand a bit askew.
+int richtungVon(const PdfMatrix& m) {
+  constexpr int RECHTER = 360;
+  const double viertelgrad = std::atan2(m.b, m.a) * 720 / std::numbers::pi;
+  const int gerade = RECHTER * int(std::lround(viertelgrad / RECHTER));
+  const int aus = std::fabs(viertelgrad - gerade) < 12 ? gerade : int(std::lround(viertelgrad));
+  return aus == -2 * RECHTER ? 2 * RECHTER : aus;
+}
+
+void ausrichten(Textstueck& s) {
+  s.richtung = richtungVon(s.matrix);
+  s.kasten = s.grenzen;
+  s.lage = s.matrix;
+  if (s.richtung == 0) return;
+  const Zeilensystem system = Zeilensystem::von(s);
+  s.kasten = system.rahmen(s);
+  s.lage = s.matrix.dann(system.hin);
+}
+
 // Type 3 fonts, which have no name, can be drawn in any size: when their letters are much higher than the font size,
 // they tell the true one.
 void gezeichneteGroessen(Textstuecke& alle) {
@@ -28,7 +49,7 @@ void gezeichneteGroessen(Textstuecke& alle) {
   for (const Textstueck& s : alle)
     if (s.groesse > 0 && s.senkrecht() && schriftName(FPDFTextObj_GetFont(s.objekt)).empty()) {
       double& hoehe = hoechste[FPDFTextObj_GetFont(s.objekt)];
-      hoehe = std::max(hoehe, s.grenzen.hoehe() / s.groesse);
+      hoehe = std::max(hoehe, s.kasten.hoehe() / s.groesse);
     }
   if (hoechste.empty()) return;
   for (Textstueck& s : alle)
@@ -72,13 +93,14 @@ Textstuecke textstuecke(FPDF_PAGE seite) {
     if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
     const PdfMatrix matrix = matrixVon(o);
     aus.push_back({o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)});
+    ausrichten(aus.back());
   }
   gezeichneteGroessen(aus);
   return aus;
 }
 
 void nachRechtsOrdnen(Textstuecke& zeile) {
-  std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.grenzen.links, s.index); });
+  std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.kasten.links, s.index); });
 }
 
 PdfRechteck rahmen(const Textstuecke& zeile) {
@@ -98,13 +120,19 @@ bool linkslaeufig(std::u32string_view text) {
   return links > rechts;
 }
 
+PdfRechteck kasten(const Textstuecke& zeile) {
+  PdfRechteck r = zeile.front().kasten;
+  for (const Textstueck& s : zeile) r = r.vereint(s.kasten);
+  return r;
+}
+
 Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
   Text* davor = nullptr;  // the text that the last character went to
   for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
     const char32_t c = FPDFText_GetUnicode(_seite.get(), i);
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
     Text* hier = objekt ? &_texte[objekt] : nullptr;
-    if (c == ' ' && davor && davor != hier) {  // PDFium puts blanks into gaps: they end what stands before
+    if (c == ' ' && davor && !hier) {  // PDFium puts blanks into gaps: they end what stands before
       davor->zeichen += c;
       davor->orte.push_back(-1);
     }
@@ -145,8 +173,8 @@ std::string Objekttexte::zeile(const Textstuecke& zeile) const {
     const Textstueck& s = zeile[i];
     const std::string text = von(s.objekt);
     const double luecke =
-        davor ? std::max(s.grenzen.links - davor->grenzen.rechts, davor->grenzen.links - s.grenzen.rechts) : 0;
-    if (luecke > 0.15 * s.grenzen.hoehe() && !aus.ends_with(' ') && !text.starts_with(' ')) aus += ' ';
+        davor ? std::max(s.kasten.links - davor->kasten.rechts, davor->kasten.links - s.kasten.rechts) : 0;
+    if (luecke > 0.15 * s.kasten.hoehe() && !aus.ends_with(' ') && !text.starts_with(' ')) aus += ' ';
     aus += text;
     davor = &s;
   }
@@ -199,18 +227,23 @@ std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
     double y, groesse;
     size_t zeile;
   };
-  std::ranges::sort(alle, {}, [](const Textstueck& s) { return std::tuple(-s.matrix.f, s.grenzen.links, s.index); });
+  std::ranges::sort(alle, {}, [](const Textstueck& s) {
+    const double zehntel = std::round(-s.lage.f * 10);  // the baselines of one line can differ in the last digits
+    return std::tuple(std::abs(s.richtung), s.richtung, zehntel, s.kasten.links, s.index);
+  });
   std::vector<Textstuecke> zeilen;
   std::vector<Offen> offen;
   for (const Textstueck& s : alle) {
-    const double y = s.matrix.f;
+    const double y = s.lage.f;
     if (s.senkrecht()) {  // columns of signs, each a line of its own
       zeilen.push_back({s});
       continue;
     }
     const auto ort = std::ranges::find_if(offen, [&](const Offen& o) {
-      const double luecke = s.grenzen.links - zeilen[o.zeile].back().grenzen.rechts;
-      return std::fabs(o.y - y) < 0.3 * o.groesse && luecke > -o.groesse && luecke < 1.5 * o.groesse;
+      const Textstueck& davor = zeilen[o.zeile].back();
+      const double luecke = s.kasten.links - davor.kasten.rechts;
+      return davor.richtung == s.richtung && std::fabs(o.y - y) < 0.3 * o.groesse && luecke > -o.groesse &&
+             luecke < 1.5 * o.groesse;
     });
     if (ort != offen.end()) {
       zeilen[ort->zeile].push_back(s);

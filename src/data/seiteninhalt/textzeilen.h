@@ -21,13 +21,19 @@ struct Textstueck {
   PdfMatrix matrix{};
   double groesse = 0;  // as it appears on the page
 
-  bool senkrecht() const { return grenzen.hoehe() > 2 * groesse && std::fabs(matrix.b) < 0.01 * std::fabs(matrix.a); }
+  // The same with the page turned so that its line runs to the right.
+  int richtung = 0;  // by how much, in quarters of a degree
+  PdfRechteck kasten{};
+  PdfMatrix lage{};
+
+  bool senkrecht() const { return kasten.hoehe() > 2 * groesse && std::fabs(lage.b) < 0.01 * std::fabs(lage.a); }
 };
-using Textstuecke = std::vector<Textstueck>;  // of a line: from left to right
+using Textstuecke = std::vector<Textstueck>;  // of a line: from its beginning on
 
 Textstuecke textstuecke(FPDF_PAGE seite);  // without invisible ones, as text recognition leaves them
 void nachRechtsOrdnen(Textstuecke& zeile);
 PdfRechteck rahmen(const Textstuecke& zeile);
+PdfRechteck kasten(const Textstuecke& zeile);
 
 // What the objects of a page say, read in one walk over its characters.
 class Objekttexte {
@@ -60,7 +66,7 @@ bool linkslaeufig(std::u32string_view text);  // most letters are Hebrew, Arabic
 // The objects in this rectangle, when they say what is expected; white space does not count.
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
                                        std::string_view erwartet);
-std::vector<Textstuecke> alleZeilen(Textstuecke alle);  // from top to bottom
+std::vector<Textstuecke> alleZeilen(Textstuecke alle);  // of each direction from top to bottom
 
 std::string schriftName(FPDF_FONT schrift);  // with its subset prefix
 SchriftStil schriftStil(FPDF_FONT schrift);

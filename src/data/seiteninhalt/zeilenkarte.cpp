@@ -9,6 +9,7 @@ namespace ostrel {
 Zeilenkarte::Zeilenkarte(const std::vector<TextZeile>& zeilen, const std::u32string& text)
     : _text(text), _orte(text.size()) {
   for (const TextZeile& z : zeilen) _passt = _passt && zeile(z.text);
+  if (!_anfaenge.empty()) _anfaenge[0] = 0;
   _passt = _passt && naechstes() == text.size();
   _anfaenge.push_back(text.size());
 }
@@ -18,7 +19,7 @@ size_t Zeilenkarte::zeileBei(size_t stelle) const {
 }
 
 size_t Zeilenkarte::naechstes() {
-  while (_stelle < _text.size() && leer(_text[_stelle])) ++_stelle;
+  while (_stelle < _text.size() && trenntWoerter(_text[_stelle])) ++_stelle;
   return _stelle;
 }
 
@@ -28,7 +29,7 @@ bool Zeilenkarte::zeile(const std::string& text) {
   bool getrennt = false;
   int zeichen = 0;
   for (const char32_t c : zuUtf32(text)) {
-    if (leer(c)) continue;
+    if (trenntWoerter(c)) continue;
     const bool strich = c == '-' || c == 2 || c == 0xAD;
     const char32_t hier = naechstes() < _text.size() ? _text[_stelle] : 0;
     if (getrennt) return false;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "data/modell/text_aenderung.h"
+#include "data/seiteninhalt/textunterschied.h"
 
 namespace ostrel {
 
@@ -21,7 +22,6 @@ class Zeilenkarte {
   size_t anfang(size_t zeile) const { return _anfaenge[zeile]; }
   bool getrennt(size_t zeile) const { return _getrennt[zeile]; }  // ends in a hyphen that the text lacks
   size_t zeileBei(size_t ort) const;
-  static bool leer(char32_t c) { return c <= ' ' && c != 2; }    // PDFium tells some hyphens as 2
   const Ort& ort(size_t stelle) const { return _orte[stelle]; }  // white space has none
 
  private:

@@ -1,6 +1,7 @@
 // The page turned so that a text's lines run to the right, whatever its direction.
 #pragma once
 #include <cmath>
+#include <numbers>
 
 #include "data/seiteninhalt/textzeilen.h"
 
@@ -15,6 +16,13 @@ struct Zeilensystem {
     const double c = text.a / laenge, s = text.b / laenge;
     hin = {c, -s, s, c, 0, 0};
     zurueck = {c, s, -s, c, 0, 0};
+  }
+
+  // In which a piece has its `kasten` and `lage`.
+  static Zeilensystem von(const Textstueck& s) {
+    if (s.richtung == 0) return Zeilensystem(PdfMatrix());
+    const double winkel = s.richtung * std::numbers::pi / 720;
+    return Zeilensystem({std::cos(winkel), std::sin(winkel), 0, 0, 0, 0});
   }
 
   PdfRechteck rahmen(const Textstueck& s) const {
