@@ -349,8 +349,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
     for (const auto& [i, box] : o.zuschnitt)
       if (const auto hier = flaechen.find(i); hier != flaechen.end())
         for (PdfRechteck& r : hier->second) r = r.verschoben(-box.links, -box.unten);
-    co_await schwaerzungPruefen(fertig, std::move(flaechen), o.schwaerzStil ? o.schwaerzStil->text : "",
-                                inhalt.nummern);
+    co_await schwaerzungPruefen(fertig, std::move(flaechen), o.schwaerzStil.value_or(SchwaerzStil()), inhalt.nummern);
   }
   co_await geschlossen;
   if (o.linkSeiten) o.linkSeiten(std::move(*linkSeiten));

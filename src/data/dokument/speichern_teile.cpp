@@ -50,7 +50,7 @@ FeldWerte fuellWerte(const SeitenListe& seiten) {
   FeldWerte werte;
   for (const SeitenEintragPtr& e : seiten)
     for (const FormFeldPtr& f : e->felder)
-      if ((f->geaendert() || f->andereGroesse()) &&
+      if ((f->geaendert() || f->neuZuSetzen()) &&
           (f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue || f->typ == FeldTyp::liste))
         werte.setzen(f->name, f->wert);
   return werte;

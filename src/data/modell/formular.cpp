@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <unordered_map>
 
 #include "grund/json.h"
@@ -99,9 +100,14 @@ FormFeldPtr FormFeld::verschoben(double dx, double dy) const {
   return kopie([&](FeldDaten& f) { f.rechteck = f.rechteck.verschoben(dx, dy); });
 }
 
-bool FormFeld::andereGroesse() const {
-  return quellRechteck && (std::fabs(rechteck.breite() - quellRechteck->breite()) > 0.5 ||
-                           std::fabs(rechteck.hoehe() - quellRechteck->hoehe()) > 0.5);
+bool FormFeld::neuZuSetzen() const {
+  if (quellRechteck && (std::fabs(rechteck.breite() - quellRechteck->breite()) > 0.5 ||
+                        std::fabs(rechteck.hoehe() - quellRechteck->hoehe()) > 0.5))
+    return true;
+  const auto satz = [](const FormFeld& f) {
+    return std::tuple(f.kennwort, f.ausrichtung, f.mehrzeilig, f.kamm, f.maxLaenge);
+  };
+  return quelle && umgebaut && !wert.empty() && satz(*this) != satz(*quelle);
 }
 
 bool FormFeld::pflichtLeer() const { return pflicht && (wert == "Off" || getrimmt(wert).empty()); }

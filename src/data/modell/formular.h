@@ -116,8 +116,8 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
   bool an() const { return istAuswahl() && wert == exportwert; }
   bool geaendert() const { return neu || wert != gelesenerWert; }
   bool bewegt() const { return quellRechteck && !rechteck.ungefaehr(*quellRechteck, 0.01); }
-  bool andereGroesse() const;  // its text has to be laid out anew
-  bool pflichtLeer() const;    // required, but nothing is filled in
+  bool neuZuSetzen() const;  // its text has to be laid out anew
+  bool pflichtLeer() const;  // required, but nothing is filled in
   bool hatFormat() const { return nachkomma || !formatArt.empty() || minimum || maximum; }
   std::string leer() const { return istAuswahl() ? "Off" : standardwert; }  // the value of an empty field
 

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <pugixml.hpp>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -189,6 +190,10 @@ std::vector<FeldWerte> csvLesen(std::string_view text) {
 }
 
 FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder) {
+  std::unordered_set<std::string> genaue;  // names of buttons of which one has exactly this export value
+  for (const FormFeldPtr& f : felder)
+    if (const std::string* zelle = zeile.finden(f->name); zelle && f->istAuswahl() && getrimmt(*zelle) == f->exportwert)
+      genaue.insert(f->name);
   FeldWerte aus;
   for (const FormFeldPtr& f : felder) {
     const std::string* zelle = zeile.finden(f->name);
@@ -198,12 +203,11 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
       continue;
     }
     const std::string wahl = getrimmt(*zelle);
-    const bool an = wahl == f->exportwert || (f->typ == FeldTyp::kontrollkaestchen && istJa(wahl));
-    // The buttons of a group share a name: the one that matches decides.
-    if (an)
-      aus.setzen(f->name, f->exportwert);
-    else if (f->typ == FeldTyp::kontrollkaestchen || !aus.finden(f->name))
-      aus.setzen(f->name, "Off");
+    const bool an =
+        genaue.contains(f->name) ? wahl == f->exportwert : f->typ == FeldTyp::kontrollkaestchen && istJa(wahl);
+    // The buttons of a group share a name: the first one that matches decides.
+    const std::string* schon = aus.finden(f->name);
+    if (!schon || (an && *schon == "Off")) aus.setzen(f->name, an ? f->exportwert : "Off");
   }
   return aus;
 }

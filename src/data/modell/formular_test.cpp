@@ -249,6 +249,11 @@ TEST(Csv, WerteFuerFelder) {
   EXPECT_EQ(csvWerteFuerFelder({{"T", " x "}, {"K", " JA "}, {"R", "A"}, {"fest", "1"}, {"fremd", "1"}}, felder),
             (FeldWerte{{"T", " x "}, {"K", "An1"}, {"R", "A"}}));
   EXPECT_EQ(csvWerteFuerFelder({{"K", "nein"}, {"R", "C"}}, felder), (FeldWerte{{"K", "Off"}, {"R", "Off"}}));
+  const auto kaestchen = [](const char* wert) {
+    return neuesFeld({.name = "JN", .typ = FeldTyp::kontrollkaestchen, .exportwert = wert});
+  };
+  for (const char* wahl : {"Ja", "Nein"})
+    EXPECT_EQ(csvWerteFuerFelder({{"JN", wahl}}, {kaestchen("Ja"), kaestchen("Nein")}), (FeldWerte{{"JN", wahl}}));
 }
 
 TEST(Xfdf, Schreiben) {

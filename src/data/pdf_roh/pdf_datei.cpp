@@ -19,6 +19,7 @@ constexpr int groessteNummer = 8388607;            // the standard's own limit
 constexpr size_t vieleEintraege = 10'000'000;      // of all cross-reference sections together
 constexpr size_t groessterObjektstrom = 64 << 20;  // inflated
 constexpr size_t objektstromVorrat = 256 << 20;    // of all that are kept
+constexpr size_t alleObjektstroeme = 1 << 30;      // of one file; large files may have more
 constexpr size_t vieleGelesene = 1 << 14;          // parsed objects kept
 
 enum class Art : uint32_t { frei, direkt, gepackt };
@@ -134,6 +135,8 @@ struct PdfDatei::Kern {
   std::unordered_map<int, PdfWert> gelesen;
   std::unordered_map<int, std::shared_ptr<const Objektstrom>> stroeme;
   size_t stroemeBytes = 0;
+  std::unordered_set<int> ausgepackt;  // a small file could hold thousands of large ones
+  size_t ausgepacktBytes = 0;
 
   bool erschoepft() const { return vergeblich > text.size() * 8 + (16 << 20); }
 
@@ -507,11 +510,17 @@ std::shared_ptr<const Objektstrom> PdfDatei::Kern::objektstrom(int n) {
     const std::lock_guard wache(sperre);
     if (const auto da = stroeme.find(n); da != stroeme.end()) return da->second;
   }
+  size_t grenze = groessterObjektstrom;
+  {
+    const std::lock_guard wache(sperre);
+    const size_t gesamt = std::max(alleObjektstroeme, 20 * text.size());
+    if (!ausgepackt.contains(n)) grenze = std::min(grenze, gesamt - std::min(gesamt, ausgepacktBytes));
+  }
   auto neu = std::make_shared<Objektstrom>();
-  const PdfWert strom = direktOderGesucht(n, true);
+  const PdfWert strom = grenze > 0 ? direktOderGesucht(n, true) : PdfWert();
   if (strom.istStrom()) {
     // Whatever could be inflated counts: the objects at the start are sound.
-    neu->daten = selbst->dekodiert(strom, groessterObjektstrom).bytes;
+    neu->daten = selbst->dekodiert(strom, grenze).bytes;
     const size_t anzahl = static_cast<size_t>(std::clamp<int64_t>(strom["/N"].ganz(0), 0, groessteNummer));
     const size_t erstes = static_cast<size_t>(std::max<int64_t>(strom["/First"].ganz(0), 0));
     PdfParser p(neu->daten.text().substr(0, erstes));
@@ -522,6 +531,7 @@ std::shared_ptr<const Objektstrom> PdfDatei::Kern::objektstrom(int n) {
     }
   }
   const std::lock_guard wache(sperre);
+  if (ausgepackt.insert(n).second) ausgepacktBytes += neu->daten.size();
   const size_t groesseHier = neu->daten.size() + neu->objekte.size() * sizeof(neu->objekte[0]);
   if (stroemeBytes + groesseHier > objektstromVorrat) {
     stroeme.clear();

@@ -66,6 +66,18 @@ std::string davor(const std::string& name) {
   return punkt == std::string::npos ? std::string() : name.substr(0, punkt);
 }
 
+// Grey, RGB or CMYK: what its header says.
+PdfWert jpegFarbraum(std::string_view jpeg) {
+  const auto byte = [&](size_t i) { return i < jpeg.size() ? static_cast<unsigned char>(jpeg[i]) : 0; };
+  for (size_t i = 2; i + 9 < jpeg.size() && byte(i) == 0xFF;) {
+    const int art = byte(i + 1);
+    if (art >= 0xC0 && art <= 0xCF && art != 0xC4 && art != 0xC8 && art != 0xCC)
+      return PdfWert::name(byte(i + 9) == 1 ? "/DeviceGray" : byte(i + 9) == 4 ? "/DeviceCMYK" : "/DeviceRGB");
+    i += art == 0xFF ? 1 : 2 + size_t(byte(i + 2) << 8 | byte(i + 3));
+  }
+  return PdfWert::name("/DeviceRGB");
+}
+
 class AcroForm {
  public:
   AcroForm(PdfRoh& roh, const AcroFormAuftrag& auftrag) : roh(roh), auftrag(auftrag) {}
@@ -251,8 +263,8 @@ class AcroForm {
   PdfWert bildAussehen(Groesse g, const std::string& wert) {
     const std::optional<BildfeldInhalt> b = bildfeldLesen(wert);
     if (!b || b->breite <= 0 || b->hoehe <= 0) return bild(g, "");
-    PdfWert dict = PdfWert::aus(
-        "<< /Type /XObject /Subtype /Image /ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode >>");
+    PdfWert dict = PdfWert::aus("<< /Type /XObject /Subtype /Image /BitsPerComponent 8 /Filter /DCTDecode >>");
+    dict.setzen("/ColorSpace", jpegFarbraum(b->jpeg.text()));
     dict.setzen("/Width", b->breite);
     dict.setzen("/Height", b->hoehe);
     const int jpeg = roh.neu(PdfWert::strom(std::move(dict), b->jpeg));
@@ -294,8 +306,7 @@ class AcroForm {
       const size_t i = stelle == kinder.end() ? 0 : static_cast<size_t>(stelle - kinder.begin());
       if (roh.aufloesen(optionen[i]).text() == wert) return true;
     }
-    const std::string_view name = std::string_view(an).substr(1);
-    return name == wert || pdfBytesText(name) == wert;
+    return pdfNamenText(an) == wert || pdfBytesText(std::string_view(an).substr(1)) == wert;
   }
 
   void schalten(const Feld& f, const std::string& wert) {

@@ -274,6 +274,11 @@ Bytes PdfStrom::klar() const {
 
 std::string PdfZeichenkette::text() const { return pdfBytesText(bytes); }
 
+std::string pdfNamenText(std::string_view name) {
+  name = name.substr(std::min<size_t>(1, name.size()));
+  return istUtf8(name) ? std::string(name) : pdfBytesText(name);
+}
+
 std::string pdfBytesText(std::string_view bytes) {
   if (bytes.starts_with("\xEF\xBB\xBF")) return zuUtf8(zuUtf16(bytes.substr(3)));  // replaces what is invalid
   const bool gross = bytes.starts_with("\xFE\xFF"), klein = bytes.starts_with("\xFF\xFE");

@@ -156,6 +156,7 @@ std::string pdfKetteText(std::string_view bytes);  // "(…)", or "<…>" when i
 
 // Bytes of a text string: ASCII, or UTF-16BE with its mark.
 std::string pdfTextBytes(std::string_view utf8);
+std::string pdfNamenText(std::string_view name);   // of a name with its slash: UTF-8, in old files like strings
 std::string pdfBytesText(std::string_view bytes);  // and back, also from UTF-8 and PDFDocEncoding
 std::string pdfText(std::string_view utf8);        // the string token: "(abc)" or "<FEFF…>"
 

@@ -185,13 +185,15 @@ int32_t PdfRechte::pWert() const {
   if (drucken) p |= 4 | 2048;
   if (aendern) p |= 8 | 1024;
   if (kopieren) p |= 16 | 512;
-  if (kommentieren) p |= 32 | 256;
+  if (kommentieren) p |= 32;
+  if (darfAusfuellen()) p |= 256;
   return static_cast<int32_t>(p);
 }
 
 PdfRechte rechteAus(std::optional<uint32_t> flags) {
   if (!flags) return {};
-  return {(*flags & 4) != 0, (*flags & 8) != 0, (*flags & 16) != 0, (*flags & 32) != 0};
+  const bool kommentieren = (*flags & 32) != 0;
+  return {(*flags & 4) != 0, (*flags & 8) != 0, (*flags & 16) != 0, kommentieren, !kommentieren && (*flags & 256) != 0};
 }
 
 // ---------------------------------------------------------------- keys

@@ -16,6 +16,8 @@ class Aufgabe;
 
 struct PdfRechte {
   bool drucken = true, aendern = true, kopieren = true, kommentieren = true;
+  bool ausfuellen = false;  // of forms, also where comments are denied
+  bool darfAusfuellen() const { return kommentieren || ausfuellen; }
 
   int32_t pWert() const;  // the /P value
   bool operator==(const PdfRechte&) const = default;

@@ -13,7 +13,7 @@ TEST(Verschluesselung, Rechte) {
   } faelle[] = {{{true, true, true, true}, -4},       {{false, false, false, false}, -3904},
                 {{true, false, false, false}, -1852}, {{false, true, false, false}, -2872},
                 {{false, false, true, false}, -3376}, {{false, false, false, true}, -3616},
-                {{true, true, false, false}, -820}};
+                {{true, true, false, false}, -820},   {{true, false, false, false, true}, -1596}};
   for (const auto& f : faelle) {
     EXPECT_EQ(f.rechte.pWert(), f.p);
     EXPECT_EQ(rechteAus(static_cast<uint32_t>(f.p)), f.rechte);

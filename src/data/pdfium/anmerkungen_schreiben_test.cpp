@@ -37,6 +37,160 @@ Farbspur spur(const Bild& b, int drehung) {
   return s;
 }
 
+// What screen and file draw with the same functions is held against a picture that is known to be right.
+TEST(AnmerkungenSchreiben, LinienendenUndKnick) {
+  const auto linie = [](double y, Linienende anfang, Linienende ende) {
+    return neueAnmerkung({.art = AnmerkungsArt::linie,
+                          .punkte = {{12, y}, {52, y}},
+                          .farbe = 0xFF000000,
+                          .breite = 2,
+                          .anfang = anfang,
+                          .ende = ende});
+  };
+  using enum Linienende;
+  const AnmerkungPtr kasten = neueAnmerkung({.art = AnmerkungsArt::legende,
+                                             .punkte = {{30, 50}, {8, 8}, {20, 40}, {60, 32}},
+                                             .farbe = 0xFF000000,
+                                             .breite = 2,
+                                             .text = "",
+                                             .schriftgroesse = 8});
+  const Bytes pdf =
+      geschrieben(testPdf({{"", "/MediaBox [0 0 64 112]"}}),
+                  {{0,
+                    {linie(104, quadrat, geschlossenerPfeil), linie(90, kreis, offenerPfeil),
+                     linie(76, diamant, querstrich), linie(62, offenerPfeilUmgedreht, schraegstrich), kasten}}});
+  const Bild bild = gemalt(pdf).at(0);
+  // clang-format off
+  const std::vector<std::string> soll = {
+      "",
+      "",
+      "",
+      "                                            #",
+      "                                            ###",
+      "         ######                             #####",
+      "         ######                             #######",
+      "         #############################################",
+      "         ############################################",
+      "         ######                             #######",
+      "         ######                             #####",
+      "                                            ###",
+      "                                            #",
+      "",
+      "",
+      "",
+      "",
+      "",
+      "                                            ###",
+      "          ####                               ####",
+      "         ######                                ####",
+      "         #############################################",
+      "         ############################################",
+      "         ######                                ####",
+      "          ####                               ####",
+      "                                            ###",
+      "",
+      "",
+      "",
+      "",
+      "",
+      "",
+      "           ##                                      ##",
+      "          ####                                     ##",
+      "         ######                                    ##",
+      "        #############################################",
+      "        #############################################",
+      "         ######                                    ##",
+      "          ####                                     ##",
+      "           ##                                      ##",
+      "",
+      "",
+      "",
+      "",
+      "",
+      "",
+      "    ###                                          ##",
+      "     ####                                        ###",
+      "       ####                                       ##",
+      "         ############################################",
+      "         ############################################",
+      "       ####                                         ##",
+      "     ####                                           ###",
+      "    ###                                              ##",
+      "",
+      "",
+      "",
+      "",
+      "",
+      "",
+      "",
+      "                             ################################",
+      "                             ################################",
+      "                             ##                            ##",
+      "                             ##                            ##",
+      "                             ##                            ##",
+      "                             ##                            ##",
+      "                             ##                            ##",
+      "                             ##                            ##",
+      "                             ##                            ##",
+      "                         ######                            ##",
+      "                   ############                            ##",
+      "                   ######    ##                            ##",
+      "                  ###        ##                            ##",
+      "                  ##         ##                            ##",
+      "                  ##         ##                            ##",
+      "                 ##          ##                            ##",
+      "                 ##          ##                            ##",
+      "                ###          ##                            ##",
+      "                ##           ################################",
+      "                ##           ################################",
+      "               ###",
+      "               ##",
+      "               ##",
+      "              ##",
+      "              ##",
+      "             ###",
+      "             ##",
+      "             ##",
+      "            ###",
+      "            ##",
+      "            ##",
+      "           ##",
+      "           ##",
+      "          ###",
+      "          ##",
+      "          ##",
+      "         ###",
+      "      #####",
+      "       #####",
+      "       ######",
+      "       #####",
+      "       ####",
+      "       ###",
+      "       ##",
+      "",
+      "",
+      "",
+      "",
+      "",
+      "",
+      "",
+  };
+  // clang-format on
+  int falsch = 0;
+  std::string ist;
+  for (int y = 0; y < bild.hoehe; ++y) {
+    for (int x = 0; x < bild.breite; ++x) {
+      const bool dunkel = bild.pixel(x, y)[0] < 128;
+      ist += dunkel ? '#' : ' ';
+      const bool da =
+          size_t(y) < soll.size() && size_t(x) < soll[size_t(y)].size() && soll[size_t(y)][size_t(x)] == '#';
+      falsch += dunkel != da;
+    }
+    ist += '\n';
+  }
+  EXPECT_LT(falsch, 25) << ist;  // edges differ a little between versions of Poppler
+}
+
 // Every kind, opaque and translucent, on pages turned every way: Poppler shows it where the model has it.
 TEST(AnmerkungenSchreiben, AndereProgrammeZeigenAlleArten) {
   for (int drehung = 0; drehung < 4; ++drehung) {

@@ -186,7 +186,7 @@ std::string Feldleser::exportwert(const Feld& feld, const Auswahl& auswahl) cons
     if (!wert.empty()) return wert;
   }
   const std::string zustand = zustandAn(feld.widget());
-  return zustand.size() > 1 ? pdfBytesText(std::string_view(zustand).substr(1)) : "Ja";
+  return zustand.size() > 1 ? pdfNamenText(zustand) : "Ja";
 }
 
 const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {

@@ -1,6 +1,7 @@
 #include "data/pdfium/formular_schreiben.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "data/pdf_roh/pdf_nachtrag.h"
@@ -82,6 +83,7 @@ struct Ausfuellung {
   std::map<std::string, int> optionen;    // indexes of the choices that are meant, for fields that have them
   std::map<std::string, Feldtext> texte;  // values that PDFium draws badly
   std::set<int> seiten;
+  std::map<int, PdfWert> raender;  // borders by widget whose width PDFium would cut to a whole number, or to none
 
   std::u32string zeichen() const {
     std::string alle;
@@ -116,6 +118,9 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
       if (!wert) continue;
       aus.seiten.insert(static_cast<int>(i));
       aus.werte[name] = *wert;
+      const PdfWert rand = roh.wert(a, "/BS");
+      const double breite = roh.wert(rand, "/W").zahl(1);
+      if (verweis.istVerweis() && breite > 0 && breite != std::floor(breite)) aus.raender[verweis.verweis()] = rand;
       const FormFeldPtr feld = felder.lesen(a, verweis.verweis(), {});
       if (feld && brauchtFeldtext(*feld, *wert)) aus.texte[name] = {feld, feldschriftLesen(roh, a), *wert};
       const PdfWert optionen = roh.geerbt(a, "/Opt");
@@ -124,6 +129,16 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
     }
   }
   return aus;
+}
+
+Bytes mitGanzenRaendern(const Bytes& daten, const Ausfuellung& auftrag) {
+  PdfRoh roh(daten);
+  for (const auto& [widget, alt] : auftrag.raender) {
+    PdfWert rand = alt;
+    rand.setzen("/W", std::max(1.0, std::round(roh.wert(alt, "/W").zahl(1))));
+    roh.setzen(widget, "/BS", std::move(rand));
+  }
+  return roh.nachtragen();
 }
 
 // One page whose fields are being filled in.
@@ -311,6 +326,8 @@ Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte) {
   if (werte.empty()) co_return daten;
   const Ausfuellung auftrag = co_await imHintergrund([daten, werte] { return vorbereiten(PdfDatei(daten), werte); });
   if (auftrag.seiten.empty()) co_return daten;
+  if (!auftrag.raender.empty())
+    daten = co_await imHintergrund([daten, auftrag] { return mitGanzenRaendern(daten, auftrag); });
   const Bytes ausgefuellt = co_await BackgroundWorker::compute([daten, auftrag] {
     const DokumentGriff dokument = dokumentOeffnen(daten);
     {
@@ -320,9 +337,10 @@ Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte) {
     }
     return dokumentBytes(dokument.get());
   });
-  if (auftrag.texte.empty()) co_return ausgefuellt;
-  co_return co_await imHintergrund([ausgefuellt] {
+  if (auftrag.texte.empty() && auftrag.raender.empty()) co_return ausgefuellt;
+  co_return co_await imHintergrund([ausgefuellt, auftrag] {
     PdfRoh roh(ausgefuellt);
+    for (const auto& [widget, rand] : auftrag.raender) roh.setzen(widget, "/BS", rand);
     feldtexteEinsetzen(roh);
     return roh.schreiben();
   });

@@ -51,7 +51,7 @@ PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfP
 
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel) {
   const PdfWert wert = roh.wert(dict, schluessel);
-  return wert.istName() ? pdfBytesText(std::string_view(wert.name()).substr(1)) : wert.text();
+  return wert.istName() ? pdfNamenText(wert.name()) : wert.text();
 }
 
 std::optional<uint32_t> farbeLesen(const PdfObjekte& roh, const std::vector<PdfWert>& anteile) {

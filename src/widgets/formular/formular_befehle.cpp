@@ -84,9 +84,10 @@ std::vector<Befehl> FormularBefehle::befehle() {
 }
 
 bool FormularBefehle::aenderbar() const { return e->teil<AnmerkungsTeil>()->ebene->aenderbar(); }
+bool FormularBefehle::ausfuellbar() const { return e->teil<AnmerkungsTeil>()->ebene->darfAusfuellen(); }
 
 void FormularBefehle::setzen(const FormFeldPtr& feld, const std::string& wert) {
-  if (wert == feld->wert || !aenderbar()) return;
+  if (wert == feld->wert || !ausfuellbar()) return;
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{feld->name, wert}}); });
 }
 
@@ -111,7 +112,7 @@ Aufgabe<> FormularBefehle::antippen(int seite, FormFeldPtr feld) {
     default:
       break;
   }
-  if (!aenderbar()) co_return;
+  if (!ausfuellbar()) co_return;
   const auto wert = co_await feldWertErfragen(feld);
   if (!wert || !e->gezeigt()) co_return;
   const FeldPruefung p = feldWertPruefen(*feld, *wert);
@@ -155,12 +156,12 @@ Aufgabe<> FormularBefehle::unterschreiben(int seite, FormFeldPtr feld) {
 }
 
 Aufgabe<> FormularBefehle::bildWaehlen(FormFeldPtr feld) {
-  if (!aenderbar()) co_return;
+  if (!ausfuellbar()) co_return;
   const auto datei = co_await bildDateiWaehlen();
   if (!datei || !e->gezeigt()) co_return;
   const auto bild = co_await imHintergrund([daten = *datei] { return bildVorbereiten(daten); });
   if (!bild) co_return e->meldung(tr("Bild ließ sich nicht lesen"), {.fehler = true});
-  if (!aenderbar()) co_return;
+  if (!ausfuellbar()) co_return;
   setzen(feld, bildfeldWert(bild->jpeg, bild->breite, bild->hoehe));
   e->meldung(tr("Bild gesetzt, wird beim Speichern ins Feld eingefügt"));
 }
@@ -198,7 +199,7 @@ Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
                                    .text = std::move(text),
                                    .ja = tr("Zurücksetzen"),
                                    .nein = tr("Abbrechen")});
-  if (ja && aenderbar()) e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
+  if (ja && ausfuellbar()) e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
 }
 
 Aufgabe<> FormularBefehle::rechenfolge() {

@@ -22,6 +22,7 @@ class FormularBefehle : public EditorTeil {
   Aufgabe<> rechenfolge();
   Aufgabe<> tabReihenfolge();
   bool aenderbar() const;
+  bool ausfuellbar() const;  // the rights may allow no more than filling in
   void setzen(const FormFeldPtr& feld, const std::string& wert);
 };
 

@@ -1,0 +1,65 @@
+// What form fields show in saved files.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/pdf_datei.h"
+
+namespace ostrel {
+namespace {
+
+FormFeldPtr feld(const PdfBearbeitung& b, const std::string& name) {
+  for (const FormFeldPtr& f : b.eintraege()[0]->felder)
+    if (f->name == name) return f;
+  ADD_FAILURE() << name;
+  return neuesFeld({});
+}
+
+PdfWert aussehen(const PdfDatei& datei, const std::string& name) {
+  for (const PdfWert& a : datei.array(datei.seiten()[0].dict["/Annots"]).liste())
+    if (datei.feldname(datei.dict(a)) == name) return datei.dict(datei.dict(a)["/AP"])["/N"];
+  ADD_FAILURE() << name;
+  return {};
+}
+
+std::string inhalt(const PdfDatei& datei, const std::string& name) {
+  const auto daten = datei.stromDaten(datei.aufloesen(aussehen(datei, name)), 1 << 20);
+  return daten ? std::string(daten->text()) : std::string();
+}
+
+TEST(FelderSpeichern, Bilder) {
+  const auto b = geoeffnet(textSeiten(1));
+  const auto wahl = neuesFeld({.name = "Wahl",
+                               .typ = FeldTyp::kontrollkaestchen,
+                               .rechteck = {10, 10, 30, 30},
+                               .wert = "Männlich",
+                               .exportwert = "Männlich"});
+  const auto code =
+      neuesFeld({.name = "Code", .typ = FeldTyp::barcode, .rechteck = {10, 50, 110, 150}, .aktion = "Hallo"});
+  const auto text = neuesFeld({.name = "Text",
+                               .typ = FeldTyp::text,
+                               .rechteck = {10, 200, 110, 220},
+                               .wert = "Ada",
+                               .rahmenfarbe = 0xFF0000,
+                               .rahmenbreite = 0.75});
+  b->felderHinzufuegen({{0, {wahl, code, text}}});
+  const Bytes pdf = abwarten(b->speichern());
+  const auto c = geoeffnet(pdf);
+  EXPECT_EQ(feld(*c, "Wahl")->exportwert, "Männlich");
+  EXPECT_TRUE(feld(*c, "Wahl")->an());
+  const PdfDatei datei(pdf);
+  const PdfWert bild =
+      datei.dict(datei.dict(datei.aufloesen(aussehen(datei, "Code")).stromDict()["/Resources"])["/XObject"]);
+  EXPECT_TRUE(datei.aufloesen(bild["/Bild"]).stromDict()["/ColorSpace"].istName("/DeviceGray"));
+  EXPECT_NE(inhalt(datei, "Text").find("1 0 0"), std::string::npos) << inhalt(datei, "Text");  // the border
+  EXPECT_NE(inhalt(datei, "Text").find("Ada"), std::string::npos);
+
+  // A password must not stay readable in its old picture.
+  c->feldErsetzen(0, feld(*c, "Text"), feld(*c, "Text")->kopie([](FeldDaten& f) { f.kennwort = f.umgebaut = true; }));
+  const PdfDatei danach(abwarten(c->speichern()));
+  EXPECT_EQ(inhalt(danach, "Text").find("Ada"), std::string::npos) << inhalt(danach, "Text");
+}
+
+}  // namespace
+}  // namespace ostrel
