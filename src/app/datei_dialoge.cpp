@@ -88,14 +88,14 @@ Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschla
 
 Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag) {
   const auto pfad =
-      co_await dateiSpeichern({.titel = "Speichern", .ordner = hier(), .name = sichererDateiname(vorschlag)});
+      co_await dateiSpeichern({.titel = tr("Speichern"), .ordner = hier(), .name = sichererDateiname(vorschlag)});
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, daten);
   co_return true;
 }
 
 Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag) {
-  const auto pfad = co_await dateiSpeichern({.titel = "Speichern", .ordner = hier(), .name = std::move(vorschlag)});
+  const auto pfad = co_await dateiSpeichern({.titel = tr("Speichern"), .ordner = hier(), .name = std::move(vorschlag)});
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, Bytes(std::move(text)));
   co_return true;
@@ -105,13 +105,14 @@ Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> da
   if (dateien.empty()) co_return std::nullopt;
   for (DateiInhalt& datei : dateien) datei.name = sichererDateiname(datei.name);
   if (dateien.size() == 1) {
-    const auto pfad = co_await dateiSpeichern({.titel = "Speichern", .ordner = hier(), .name = dateien[0].name});
+    const auto pfad = co_await dateiSpeichern({.titel = tr("Speichern"), .ordner = hier(), .name = dateien[0].name});
     if (!pfad) co_return std::nullopt;
     co_await dateiUeberschreiben(*pfad, dateien[0].daten);
     co_return dateien[0].name;
   }
   const std::string anzahl = std::to_string(dateien.size());
-  const auto ordner = co_await ordnerWaehlen({.titel = "Ordner für " + anzahl + " Dateien wählen", .ordner = hier()});
+  const auto ordner =
+      co_await ordnerWaehlen({.titel = tr("Ordner für {0} Dateien wählen", {anzahl}), .ordner = hier()});
   if (!ordner) co_return std::nullopt;
   co_await SpeicherVorgaenge::beobachten(imHintergrund([ordner = *ordner, dateien] {
     for (const DateiInhalt& datei : dateien) neueDatei(ordner, datei.name, datei.daten, 0666);

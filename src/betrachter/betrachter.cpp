@@ -8,6 +8,7 @@
 #include "betrachter/bildlager.h"
 #include "betrachter/kern.h"
 #include "betrachter/leinwand.h"
+#include "l10n/sprache.h"
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/tastatur.h"
 #include "oberflaeche/thema.h"
@@ -24,6 +25,8 @@ bool mitStrg(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
     starten(s.kopieren());
   } else if (t.ist("Strg+Pos1")) {
     s.gehZuSeite(0);
+  } else if (t.wert == taste::bildAuf || t.wert == taste::bildAb) {
+    s.blaettern(t.wert == taste::bildAb ? 1 : -1);
   } else if (t.ist("Strg+Ende")) {
     s.gehZuSeite(s.seitenzahl() - 1);
   } else {
@@ -32,12 +35,26 @@ bool mitStrg(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
   return true;
 }
 
+// The view holds one page, and no more of others than its shape leaves over.
+bool ganzeSeite(const BetrachterSteuerung& s) {
+  const auto jetzt = s.aktuelleSeite();
+  if (!jetzt) return false;
+  const Rechteck& r = s.seitenRechtecke()[static_cast<size_t>(*jetzt)];
+  const double b = r.b * s.skala(), h = r.h * s.skala();
+  return b <= s.breite() + 1 && h <= s.hoehe() + 1 && (h > 0.5 * s.hoehe() || b > 0.85 * s.breite());
+}
+
 bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
   if (!t.unten || t.alt() || !s.bereit() || Tastatur::instanz().textfeldAktiv()) return false;
   if (t.strg()) return mitStrg(s, t, textWaehlbar);
   const double blatt = s.hoehe() * 0.9;
   const auto rollen = [&](double dx, double dy) {
     s.rollen(dx, dy, t.wiederholt ? 80 : 130);
+    return true;
+  };
+  const auto blaettern = [&](int richtung) {
+    if (!ganzeSeite(s)) return rollen(0, richtung * blatt);
+    s.blaettern(richtung);
     return true;
   };
   switch (t.wert) {
@@ -50,11 +67,11 @@ bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaeh
     case taste::rechts:
       return rollen(PFEIL, 0);
     case taste::bildAuf:
-      return rollen(0, -blatt);
+      return blaettern(-1);
     case taste::bildAb:
-      return rollen(0, blatt);
+      return blaettern(1);
     case taste::leer:
-      return rollen(0, t.umschalt() ? -blatt : blatt);
+      return blaettern(t.umschalt() ? -1 : 1);
     case taste::pos1:
       return rollen(0, -s.dokumentRechteck().h * s.skala());
     case taste::ende:
@@ -107,7 +124,7 @@ Knoten Betrachter(BetrachterArt art) {
   const auto tasten = [s = art.steuerung, waehlbar = art.textWaehlbar, immer = art.tastenImmer](const Taste& t) {
     return (immer || s.hatFokus()) && betrachterTaste(s, t, waehlbar);
   };
-  return knoten<Leinwand>(std::move(art)).tasten(tasten);
+  return knoten<Leinwand>(std::move(art)).tasten(tasten).rolle(Rolle::dokument).vorlesen(tr("Seiten"));
 }
 
 Knoten EinzelSeite(EinzelSeiteArt art) { return knoten<EinzelElement>(std::move(art)); }

@@ -460,6 +460,25 @@ TEST_F(BetrachterTest, SeitenDieNachUndNachGemessenWerden) {
   EXPECT_NEAR(s.seitenAnsicht(30)->rechteck.y, 0, 10);
 }
 
+TEST_F(BetrachterTest, GanzeSeitenBlaetternEinzeln) {
+  zeigen({.dokument = dokument(gewoehnliche(9))}, 900, 700);
+  s.gehZuSeite(0, SeitenLage::ganz, 0);
+  t->ruhe();
+  const auto nach = [&](const char* taste) {
+    t->taste(taste);
+    t->ruhe();
+    return s.aktuelleSeite().value_or(-1);
+  };
+  EXPECT_EQ(nach("BildAb"), 1);
+  EXPECT_EQ(nach("BildAb"), 2);
+  EXPECT_EQ(nach("Leer"), 3);
+  EXPECT_EQ(nach("BildAuf"), 2);
+  s.zoomen(2, {}, 0);
+  t->ruhe();
+  EXPECT_EQ(nach("Strg+BildAb"), 3);
+  EXPECT_EQ(nach("Strg+BildAb"), 4);
+}
+
 TEST(EinzelSeite, StehtEingepasstInDerMitte) {
   const auto d = dokument({{"1 0 0 rg 0 0 300 300 re f", "/MediaBox [0 0 300 300]"}});
   Treiber t([d] { return EinzelSeite({.seite = d->pages()[0]}).voll(); }, 800, 400);

@@ -25,6 +25,7 @@ struct BetrachterZiel {
   virtual Punkt ecke() const = 0;  // of the viewer, in the window
   virtual bool animiert() const = 0;
   virtual bool hatFokus() const = 0;
+  virtual void fokusNehmen() = 0;
   virtual bool scharf() const = 0;
   virtual bool radDrehen(const Zeiger& z) = 0;
 };

@@ -29,6 +29,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   const ZeigerArt* zeiger() const override { return &_zeiger; }
   Zeigerform zeigerform() const override { return _form; }
   bool fokussierbar() const override { return true; }
+  std::string vorleseText() const override;
 
   // --- what handles ask for
   void verschoben() override;
@@ -43,6 +44,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   Punkt ecke() const override;
   bool animiert() const override;
   bool hatFokus() const override { return fokus; }
+  void fokusNehmen() override;
   bool scharf() const override;
   bool radDrehen(const Zeiger& z) override;
 
@@ -98,6 +100,8 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   std::optional<Textauswahl> textBei(Punkt ort, int koernung);  // nothing while the text is not read
   bool textUnter(const SeitenZeiger& z);
   void auswahlZiehen(Punkt ort);
+  void mitziehen();
+  void auswahlAnbieten();
   void kantenRollen();
   const PdfLink* verweisBei(const SeitenZeiger& z);
   void verweiseLesen(int index);
@@ -129,7 +133,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   Druck _druck;
   std::optional<Zeiger> _schwebt;  // where the pointer rests
   bool _ueberSeite = false, _schwebenGeplant = false;
-  Punkt _zugOrt;
+  Zeiger _zug;
   Zugtempo _tempo;
   int _kantenNr = 0;
   std::map<int, std::vector<PdfLink>> _verweise;

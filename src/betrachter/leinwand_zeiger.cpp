@@ -2,7 +2,9 @@
 #include <cmath>
 
 #include "betrachter/leinwand.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
 #include "oberflaeche/navigator.h"
@@ -65,6 +67,15 @@ bool Leinwand::ebenenFragen(bool (SeitenEbene::*f)(const SeitenZeiger&), const s
   return false;
 }
 
+// That of the current page.
+std::string Leinwand::vorleseText() const {
+  const auto seite = art().steuerung.aktuelleSeite();
+  const auto text = seite ? _kern->textDa(*seite) : nullptr;
+  return text ? zuUtf8(text->text->fullText) : "";
+}
+
+void Leinwand::fokusNehmen() { fokusSetzen(*this); }
+
 // ---------------------------------------------------------------- presses
 
 bool Leinwand::auf(const Zeiger& z) {
@@ -109,11 +120,14 @@ void Leinwand::tipp(const Zeiger& z) {
   if (_druck.ebene) return _druck.ebene->tipp(aufSeite(z, _druck.index));
   const auto s = seiteUnter(z);
   if (ebenenFragen(&SeitenEbene::antippen, s)) return;
-  if (z.klicks > 1 && s && art().textWaehlbar && textUnter(*s))
-    return _kern->auswahlSetzen(textBei(z.ort, std::min(z.klicks, 3)));
+  if (z.klicks > 1 && s && art().textWaehlbar && textUnter(*s)) {
+    _kern->auswahlSetzen(textBei(z.ort, std::min(z.klicks, 3)));
+    return auswahlAnbieten();
+  }
   if (z.umschalt() && _kern->auswahl) {
     _druck.anker = *_kern->auswahl;
-    return auswahlZiehen(z.ort);
+    auswahlZiehen(z.ort);
+    return auswahlAnbieten();
   }
   _kern->auswahlSetzen(std::nullopt);
   if (!s || !art().verweise) return;
@@ -152,15 +166,21 @@ void Leinwand::ziehAnfang(const Zeiger& z) {
 
 void Leinwand::ziehen(const Zeiger& z) {
   if (!_kern->bereit()) return;
-  if (_druck.ebene) return _druck.ebene->ziehen(aufSeite(z, _druck.index));
-  if (_druck.art == Druck::waehlen) {
-    _zugOrt = z.ort;
-    auswahlZiehen(z.ort);
+  if (_druck.ebene || _druck.art == Druck::waehlen) {
+    _zug = z;
+    mitziehen();
     return kantenRollen();
   }
   if (_druck.art != Druck::schieben) return;
   art().steuerung.fuehren(z.fenster);
   _tempo.weiter(z.fenster);
+}
+
+void Leinwand::mitziehen() {
+  if (_druck.ebene)
+    _druck.ebene->ziehen(aufSeite(_zug, _druck.index));
+  else
+    auswahlZiehen(_zug.ort);
 }
 
 void Leinwand::ziehEnde(const Zeiger& z) {
@@ -173,7 +193,15 @@ void Leinwand::ziehEnde(const Zeiger& z) {
     const auto tempo = _tempo.ende();
     if (tempo && z.geraet == Geraet::finger && animiert()) _kern->schwung(*tempo);
   }
+  if (_druck.art == Druck::waehlen) auswahlAnbieten();
   _druck.art = Druck::nichts;
+}
+
+// For the middle button, as every program offers what is selected.
+void Leinwand::auswahlAnbieten() {
+  starten([](BetrachterSteuerung steuerung) -> Aufgabe<> {
+    if (std::string text = co_await steuerung.auswahlText(); !text.empty()) Ablagebrett::auswahlSetzen(std::move(text));
+  }(art().steuerung));
 }
 
 void Leinwand::ziehAbbruch() {
@@ -237,23 +265,24 @@ void Leinwand::auswahlZiehen(Punkt ort) {
 void Leinwand::textGelesen() {
   neuMalen();
   if (_druck.art == Druck::waehlen) {
-    auswahlZiehen(_zugOrt);  // the drag had come to a page that was not read yet
+    auswahlZiehen(_zug.ort);  // the drag had come to a page that was not read yet
   } else {
     neuSchweben();
   }
 }
 
-// A selection dragged beyond the edge takes the pages along.
+// Text that is selected or marked beyond the edge takes the pages along.
 void Leinwand::kantenRollen() {
+  const auto rollt = [this] { return _druck.ebene ? _druck.ebene->rolltMit() : _druck.art == Druck::waehlen; };
   const auto zuviel = [](double ort, double platz) { return ort < 0 ? ort : ort > platz ? ort - platz : 0; };
-  const double dx = zuviel(_zugOrt.x, _kern->breite), dy = zuviel(_zugOrt.y, _kern->hoehe);
-  if (_kantenNr || _druck.art != Druck::waehlen || (dx == 0 && dy == 0)) return;
-  _kantenNr = Schleife::instanz().in(16, [this, dx, dy] {
+  const double dx = zuviel(_zug.ort.x, _kern->breite), dy = zuviel(_zug.ort.y, _kern->hoehe);
+  if (_kantenNr || !rollt() || (dx == 0 && dy == 0)) return;
+  _kantenNr = Schleife::instanz().in(16, [this, dx, dy, rollt] {
     _kantenNr = 0;
-    if (_druck.art != Druck::waehlen || !_kern->bereit()) return;
+    if (!rollt() || !_kern->bereit()) return;
     const Ansicht vorher = _kern->ansicht;
     _kern->rollen(std::clamp(dx / 4, -40.0, 40.0), std::clamp(dy / 4, -40.0, 40.0), 0);
-    auswahlZiehen(_zugOrt);
+    mitziehen();
     if (!(_kern->ansicht == vorher)) kantenRollen();
   });
 }

@@ -58,6 +58,7 @@ class SeitenEbene {
   virtual void ziehAnfang(const SeitenZeiger& z) { (void)z; }  // `z` is the press
   virtual void ziehen(const SeitenZeiger& z) { (void)z; }
   virtual void ziehEnde(const SeitenZeiger& z) { (void)z; }
+  virtual bool rolltMit() const { return false; }  // this drag takes the pages along beyond the edge of the view
   virtual void abbruch() {}  // Escape, a second finger, or the release never came: forget what began
 
   // --- presses that no layer owns: the viewer selects text and moves the pages. True: used, and nobody else acts on

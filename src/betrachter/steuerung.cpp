@@ -124,6 +124,20 @@ void BetrachterSteuerung::setzen(Ansicht ansicht, int ms) const {
 }
 void BetrachterSteuerung::gehZuSeite(int index, SeitenLage lage, int ms) const { _kern->gehZuSeite(index, lage, ms); }
 
+void BetrachterSteuerung::blaettern(int richtung) const {
+  const auto jetzt = aktuelleSeite();
+  if (!jetzt) return;
+  const Rechteck& hier = seitenRechtecke()[static_cast<size_t>(*jetzt)];
+  int ziel = *jetzt + richtung;
+  const auto daneben = [&](int i) {
+    const Rechteck& r = seitenRechtecke()[static_cast<size_t>(i)];
+    return std::min(r.y + r.h, hier.y + hier.h) - std::max(r.y, hier.y) > 0.5 * std::min(r.h, hier.h);
+  };
+  while (ziel >= 0 && ziel < seitenzahl() && daneben(ziel)) ziel += richtung;
+  if (ziel < 0 || ziel >= seitenzahl()) ziel = *jetzt + richtung;  // all pages side by side
+  if (ziel >= 0 && ziel < seitenzahl()) gehZuSeite(ziel, SeitenLage::standard, 0);
+}
+
 void BetrachterSteuerung::gehZuRechteck(int index, const PdfRect& r, SeitenLage lage, int ms) const {
   if (!bereit() || !seite(index)) return;
   const Rechteck d = _kern->dokumentRechteck(index, r);
@@ -242,6 +256,9 @@ void BetrachterSteuerung::kontextmenue(Punkt fenster) const {
   if (bereit()) _kern->ziel->kontextOeffnen(fenster);
 }
 
+void BetrachterSteuerung::fokusNehmen() const {
+  if (_kern->ziel) _kern->ziel->fokusNehmen();
+}
 bool BetrachterSteuerung::hatFokus() const { return _kern->ziel && _kern->ziel->hatFokus(); }
 
 // ---------------------------------------------------------------- painting and events

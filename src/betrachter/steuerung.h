@@ -66,6 +66,7 @@ class BetrachterSteuerung {
   // --- moving, within the document's bounds. `ms` 0: at once.
   void setzen(Ansicht ansicht, int ms = 0) const;
   void gehZuSeite(int index, SeitenLage lage = SeitenLage::standard, int ms = 200) const;
+  void blaettern(int richtung) const;  // to the next (+1) or last page (−1), or row of pages; at once
   void gehZuRechteck(int index, const PdfRect& r, SeitenLage lage = SeitenLage::mitte, int ms = 200) const;
   void gehZuZiel(const PdfDest& ziel, int ms = 200) const;
   void rollen(double dx, double dy, int ms = 0) const;  // pixels; positive shows what lies further right and down
@@ -93,6 +94,7 @@ class BetrachterSteuerung {
   void kontextmenue(Punkt fenster) const;  // opens the viewer's context menu there
 
   bool hatFokus() const;  // of the keyboard
+  void fokusNehmen() const;
 
   // --- painting and events
   bool scharf() const;           // all that is visible is drawn in its final form

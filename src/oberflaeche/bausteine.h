@@ -129,6 +129,7 @@ struct FeldSatz {
   double zeilenhoehe = 0;       // pixels; 0: the font's own
   double textbreite = 0;        // the whole text on one line should run this wide, pixels: its letters move a little
   bool unterstrichen = false, durchgestrichen = false;
+  std::vector<size_t> umbrueche{};  // blanks that end a line there: the field must have room for any line
   bool operator==(const FeldSatz&) const = default;
 };
 

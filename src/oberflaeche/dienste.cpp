@@ -149,6 +149,10 @@ void Ablagebrett::textSetzen(std::string text) {
   gtk_clipboard_set_text(brett(), text.c_str(), static_cast<int>(text.size()));
 }
 
+void Ablagebrett::auswahlSetzen(std::string text) {
+  gtk_clipboard_set_text(gtk_clipboard_get(GDK_SELECTION_PRIMARY), text.c_str(), static_cast<int>(text.size()));
+}
+
 Aufgabe<std::optional<std::string>> Ablagebrett::text() {
   Signal<std::optional<std::string>> da;
   gtk_clipboard_request_text(

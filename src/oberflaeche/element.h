@@ -42,11 +42,12 @@ class Element {
   std::weak_ptr<Element*> ich() const { return _ich; }  // for callbacks that may come too late
 
   // --- life
-  virtual GtkWidget* erzeugen();                         // our own surface; wrappers answer a new GTK widget
-  virtual void anwenden(const Plan* alt) { (void)alt; }  // sets what changed; null the first time
-  virtual void ende() {}                                 // before the widget goes
-  virtual std::string inhaltText() const { return {}; }  // visible text, for tests and accessible names
-  virtual bool gewaehlt() const { return false; }        // checked or selected, for tests and screen readers
+  virtual GtkWidget* erzeugen();                          // our own surface; wrappers answer a new GTK widget
+  virtual void anwenden(const Plan* alt) { (void)alt; }   // sets what changed; null the first time
+  virtual void ende() {}                                  // before the widget goes
+  virtual std::string inhaltText() const { return {}; }   // visible text, for tests and accessible names
+  virtual std::string vorleseText() const { return {}; }  // more than a name, when screen readers ask for it
+  virtual bool gewaehlt() const { return false; }         // checked or selected, for tests and screen readers
 
   // --- layout of our own surface, in pixels inside its padding. `fuer` is the other side's length, or -1.
   virtual Masse messen(bool breite, int fuer);  // default: the largest child

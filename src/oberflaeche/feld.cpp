@@ -366,6 +366,23 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     GtkTextIter von, bis;
     gtk_text_buffer_get_bounds(puffer(), &von, &bis);
     gtk_text_buffer_apply_tag(puffer(), _marke, &von, &bis);
+    if (_bruch) gtk_text_buffer_remove_tag(puffer(), _bruch, &von, &bis);
+    for (const size_t ort : umbrueche()) {
+      if (!_bruch)
+        _bruch = gtk_text_buffer_create_tag(puffer(), nullptr, "letter-spacing", ZEILENFUELLER * PANGO_SCALE, nullptr);
+      gtk_text_buffer_get_iter_at_offset(puffer(), &von, zeichenVon(_kern->text, ort));
+      bis = von;
+      gtk_text_iter_forward_char(&bis);
+      gtk_text_buffer_apply_tag(puffer(), _bruch, &von, &bis);
+    }
+  }
+
+  // A blank as wide as the line leaves no room for the next word.
+  static constexpr int ZEILENFUELLER = 5000;
+  std::vector<size_t> umbrueche() const {
+    std::vector<size_t> aus = art().satz ? art().satz->umbrueche : std::vector<size_t>();
+    std::erase_if(aus, [&](size_t ort) { return ort >= _kern->text.size() || _kern->text[ort] != ' '; });
+    return aus;
   }
 
   // Lines and width of the text as the view sets it.
@@ -375,6 +392,12 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
     pango_attr_list_insert(angaben,
                            pango_attr_letter_spacing_new(static_cast<int>(std::lround(_laufweite * PANGO_SCALE))));
     pango_attr_list_insert(angaben, pango_attr_scale_new(_enger));
+    for (const size_t ort : breite > 0 ? umbrueche() : std::vector<size_t>()) {
+      PangoAttribute* bruch = pango_attr_letter_spacing_new(ZEILENFUELLER * PANGO_SCALE);
+      bruch->start_index = static_cast<guint>(ort);
+      bruch->end_index = bruch->start_index + 1;
+      pango_attr_list_change(angaben, bruch);
+    }
     pango_layout_set_attributes(l, angaben);
     pango_attr_list_unref(angaben);
     pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
@@ -448,7 +471,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
   GtkWidget* _feld = nullptr;
   GtkAdjustment* _rollen = nullptr;
   GtkCssProvider* _stil = nullptr;
-  GtkTextTag* _marke = nullptr;  // the buffer's
+  GtkTextTag *_marke = nullptr, *_bruch = nullptr;  // the buffer's
   std::vector<std::pair<size_t, size_t>> _marken;
   double _laufweite = 0, _enger = 1;
   std::shared_ptr<TextKern> _kern;

@@ -64,6 +64,7 @@ Aufgabe<std::optional<std::string>> ordnerWaehlen(DateiDialogArt art);
 
 struct Ablagebrett {  // the clipboard
   static void textSetzen(std::string text);
+  static void auswahlSetzen(std::string text);  // selected text, for the middle button of other programs
   static Aufgabe<std::optional<std::string>> text();
   static void bildSetzen(Bytes png);
   static Aufgabe<std::optional<Bytes>> bild();  // as PNG

@@ -79,7 +79,7 @@ enum class Zeigerform {
 // What a control is for screen readers. The controls of bausteine.h set theirs.
 enum class Rolle {
   keine, knopf, haken, schalter, feld, text, bild, liste, listenzeile, menue, menuezeile, reiter, dialog, schieber,
-  fortschritt, verweis, gruppe,
+  fortschritt, verweis, gruppe, meldung, dokument,
 };
 // clang-format on
 

@@ -233,6 +233,8 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
         .rand(16, 16, 16, 56)  // above the bars that many pages end with
         .lage(Lage::mitte, Lage::ende)
         .durchlaessig(a.aktion.empty())  // what lies below can be used
+        .rolle(Rolle::meldung)
+        .vorlesen(meldung->text)
         .als("meldung_" + std::to_string(meldung->nr));
   }
 };

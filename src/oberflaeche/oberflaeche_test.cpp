@@ -264,6 +264,16 @@ TEST(Zugang, NenntNamenZustandUndLaesstSichDruecken) {
   EXPECT_EQ(menue, 1);
 }
 
+TEST(Zugang, NenntTexteUndWasKnoepfeZeigen) {
+  auto b = buehne([] {
+    return Spalte({Text("<b>Ein</b> Satz", {.markup = true}).als("text"),
+                   Druck({.inhalt = Zeile({Text("Eins"), Text("Zwei")}), .bei = [] {}}).als("druck")});
+  });
+  Treiber t(zeigen(b));
+  EXPECT_EQ(t.zugang("text").name, "Ein Satz");
+  EXPECT_EQ(t.zugang("druck").name, "Eins Zwei");
+}
+
 TEST(Feld, MeldetEinmalUndMachtRueckgaengig) {
   TextSteuerung text("alt");
   std::vector<std::string> gemeldet;

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 
 #include "l10n/sprache.h"
@@ -68,6 +69,15 @@ TEST(Haken, MachtAusTeilweiseAn) {
   t.tippe("haken");
   t.tippe("haken");
   EXPECT_EQ(p->gemeldet, (std::vector{1, 0}));
+}
+
+TEST(Text, OhneLeerzeichenBleibtSchnell) {
+  std::string lang;
+  for (int i = 0; i < 10'000; ++i) lang += static_cast<char>('a' + i * 7 % 26);
+  const auto beginn = std::chrono::steady_clock::now();
+  Treiber t([=] { return Spalte({Text(lang, {.umbruch = true}).groesse(250, -1), Text(lang)}); });
+  t.bild("/dev/null");
+  EXPECT_LT(std::chrono::steady_clock::now() - beginn, std::chrono::seconds(4));
 }
 
 TEST(Auswahl, LaesstSichMitMausUndTastenBedienen) {

@@ -33,6 +33,31 @@ Rechteck innen(GtkWidget* w, double b, double h) {
   return {static_cast<double>(rand.links), static_cast<double>(rand.oben), b - rand.waagrecht(), h - rand.senkrecht()};
 }
 
+// Pango shapes the rest of a word again for each line that it breaks it into: parts of its own keep that short. They
+// differ by a thousandth of a pixel between letters.
+void langeWoerterTeilen(PangoLayout* l) {
+  constexpr guint teil = 100;
+  const std::string_view text = pango_layout_get_text(l);
+  PangoAttrList* angaben = nullptr;
+  for (size_t von = 0; von < text.size();) {
+    const size_t leer = std::min(text.find_first_of(" \n\t", von), text.size());
+    for (size_t i = von; leer - von > 4 * teil && i < leer; i += 2 * teil) {
+      if (!angaben) {
+        PangoAttrList* da = pango_layout_get_attributes(l);
+        angaben = da ? pango_attr_list_copy(da) : pango_attr_list_new();
+      }
+      PangoAttribute* a = pango_attr_letter_spacing_new(1);
+      a->start_index = static_cast<guint>(i);
+      a->end_index = static_cast<guint>(std::min(i + teil, leer));
+      pango_attr_list_insert(angaben, a);
+    }
+    von = leer + 1;
+  }
+  if (!angaben) return;
+  pango_layout_set_attributes(l, angaben);
+  pango_attr_list_unref(angaben);
+}
+
 struct TextInhalt {
   std::string text;
   TextArt art;
@@ -113,7 +138,10 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
       pango_layout_set_text(_layout, art().text.data(), static_cast<int>(art().text.size()));
     }
     pango_layout_set_wrap(_layout, PANGO_WRAP_WORD_CHAR);
-    const double a = art().art.ausrichtung;
+    langeWoerterTeilen(_layout);
+    double a = art().art.ausrichtung;
+    // Pango turns the sides round for Arabic and Hebrew: right for paragraphs, but a name stays beside its icon.
+    if (!art().art.umbruch && pango_find_base_dir(pango_layout_get_text(_layout), -1) == PANGO_DIRECTION_RTL) a = 1 - a;
     pango_layout_set_alignment(_layout, a < 0.25   ? PANGO_ALIGN_LEFT
                                         : a > 0.75 ? PANGO_ALIGN_RIGHT
                                                    : PANGO_ALIGN_CENTER);
@@ -146,7 +174,12 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
 
   std::string sichtbarerText() const {
     if (!art().art.markup) return art().text;
-    return _layout ? pango_layout_get_text(_layout) : art().text;
+    if (_layout) return pango_layout_get_text(_layout);
+    char* ohne = nullptr;
+    if (!pango_parse_markup(art().text.c_str(), -1, 0, nullptr, &ohne, nullptr, nullptr)) return art().text;
+    const std::string text = ohne;
+    g_free(ohne);
+    return text;
   }
 
   ZeigerArt gesten() {
@@ -329,7 +362,7 @@ class BildElement : public ElementMit<BildElement, BildArt> {
 
 Knoten Text(std::string text, TextArt art) {
   const bool auswaehlbar = art.auswaehlbar;
-  Knoten k = knoten<TextElement>({std::move(text), art});
+  Knoten k = knoten<TextElement>({std::move(text), art}).rolle(Rolle::text);
   return auswaehlbar ? std::move(k).zeigerform(Zeigerform::text) : k;
 }
 

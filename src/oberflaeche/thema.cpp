@@ -9,8 +9,10 @@
 #include <cstdio>
 #include <numbers>
 #include <string>
+#include <vector>
 
 #include "grund/schleife.h"
+#include "grund/text.h"
 #include "oberflaeche/thema_stil.h"
 #include "oberflaeche/zustand.h"
 
@@ -95,6 +97,7 @@ static_assert(std::size(namen) == farbrollen);
 struct Kern {
   Helligkeit art = Helligkeit::system;
   bool dunkel = false;
+  bool gtkDunkel = false;  // what the user has set for all programs, before we set it for this one
   Farben farben = abgeleitet(false), von = farben;
   long stand = 1;
   int termin = 0;
@@ -107,7 +110,7 @@ Kern& kern() {
   return k;
 }
 
-// GNOME says it in its settings; elsewhere the name of the GTK theme tells.
+// GNOME says it in its settings, others in those of GTK; elsewhere the name of the theme tells.
 bool systemDunkel() {
   Kern& k = kern();
   if (k.desktop) {
@@ -116,13 +119,14 @@ bool systemDunkel() {
     g_free(wunsch);
     if (dunkel) return true;
   }
+  if (k.gtkDunkel) return true;
   GtkSettings* einstellungen = gtk_settings_get_default();
   if (!einstellungen) return false;
   gchar* name = nullptr;
   g_object_get(einstellungen, "gtk-theme-name", &name, nullptr);
   const std::string thema = name ? name : "";
   g_free(name);
-  return thema.ends_with("-dark") || thema.ends_with("-Dark") || thema.find("-dark-") != std::string::npos;
+  return dunklesThema(thema);
 }
 
 void stilSetzen() {
@@ -211,8 +215,16 @@ void Thema::einrichten() {
   if (schema) g_settings_schema_unref(schema);
   g_signal_connect(gtk_settings_get_default(), "notify::gtk-theme-name",
                    G_CALLBACK(+[] { geschuetzt(desktopGeaendert); }), nullptr);
+  gboolean gewuenscht = FALSE;
+  g_object_get(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", &gewuenscht, nullptr);
+  k.gtkDunkel = gewuenscht;
   anwenden(false);
   stilSetzen();
+}
+
+bool dunklesThema(std::string_view name) {
+  const std::vector<std::string> teile = geteilt(ersetzt(ersetzt(kleinAscii(name), ":", "-"), "_", "-"), "-");
+  return std::ranges::find(teile, "dark") != teile.end();
 }
 
 void Thema::setzen(Helligkeit art) {

@@ -9,6 +9,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 typedef struct _cairo cairo_t;
 
@@ -54,5 +55,7 @@ struct Thema {
 void nehmen(cairo_t* c, uint32_t argb);
 uint32_t lesbar(uint32_t argb);  // opaque, and nearer to the text's colour where it would hardly be seen on a surface
 void abgerundet(cairo_t* c, double x, double y, double b, double h, double radius);  // adds this path
+
+bool dunklesThema(std::string_view name);  // whether a GTK theme calls itself dark: "Mint-Y-Dark-Aqua"
 
 }  // namespace ostrel

@@ -51,7 +51,7 @@ struct ZeigerArt {
 
   // Drags with the main button: `ziehAnfang` has the place of the press, `ziehen` the way since then in dx, dy.
   Rueckruf<Zeiger> ziehAnfang, ziehen, ziehEnde;
-  Rueckruf<> ziehAbbruch;      // Escape, a second finger, or the release never came
+  Rueckruf<> ziehAbbruch;      // Escape, the secondary button, a second finger, or the release never came
   bool ziehtNachLang = false;  // a long press begins the drag, too, without any way
   double schwelle = 4;         // pixels before a press becomes a drag; fingers need more
   Achse achse = Achse::beide;

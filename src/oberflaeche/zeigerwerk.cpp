@@ -198,6 +198,10 @@ GtkWidget* auf(Zeiger z) {
     unten.clear();
     verlieren();
   }
+  if (griff.art == Art::zieht && z.taste == 3 && !unten.empty() && z.nr == unten.begin()->second.nr) {
+    unten.clear();  // the secondary button gives up the drag and is a press of its own
+    verlieren();
+  }
   if (!unten.empty()) {
     if (z.nr == unten.begin()->second.nr) return griff.art == Art::nativ ? gtkFenster() : nullptr;  // a second button
     unten[z.nr] = z;

@@ -43,6 +43,10 @@ AtkRole atkRolle(Rolle r) {
       return ATK_ROLE_LINK;
     case Rolle::gruppe:
       return ATK_ROLE_PANEL;
+    case Rolle::meldung:
+      return ATK_ROLE_NOTIFICATION;
+    case Rolle::dokument:
+      return ATK_ROLE_DOCUMENT_FRAME;
   }
   return ATK_ROLE_FILLER;
 }
@@ -64,6 +68,37 @@ AtkStateSet* zustaende(AtkObject* o) {
   return menge;
 }
 
+std::string textDarin(const Element& e) {
+  std::string aus = e.inhaltText();
+  for (const auto& kind : e.kinder) {
+    const std::string text = kind ? textDarin(*kind) : "";
+    if (!aus.empty() && !text.empty()) aus += ' ';
+    aus += text;
+  }
+  return aus;
+}
+
+const gchar* merken(AtkObject* o, const char* schluessel, const std::string& text) {
+  gchar* neu = g_strdup(text.c_str());
+  g_object_set_data_full(G_OBJECT(o), schluessel, neu, g_free);
+  return neu;
+}
+
+// What has no name of its own is called as what it shows.
+const gchar* name(AtkObject* o) {
+  const gchar* eigener = elternKlasse->get_name(o);
+  if (eigener && *eigener) return eigener;
+  const Element* e = elementZu(o);
+  if (!e || e->angaben().rolle == Rolle::keine) return eigener;
+  return merken(o, "ostrel-name", textDarin(*e));
+}
+
+const gchar* beschreibung(AtkObject* o) {
+  const Element* e = elementZu(o);
+  const std::string text = e ? e->vorleseText() : "";
+  return text.empty() ? elternKlasse->get_description(o) : merken(o, "ostrel-text", text);
+}
+
 // Pressing is what Enter does.
 gboolean druecken(AtkAction* o, gint) {
   Element* e = elementZu(o);
@@ -83,6 +118,8 @@ GType zugangTyp() {
         [](gpointer k, gpointer) {
           elternKlasse = ATK_OBJECT_CLASS(g_type_class_peek_parent(k));
           ATK_OBJECT_CLASS(k)->ref_state_set = zustaende;
+          ATK_OBJECT_CLASS(k)->get_name = name;
+          ATK_OBJECT_CLASS(k)->get_description = beschreibung;
         },
         sizeof(GtkContainerAccessible), nullptr, GTypeFlags(0));
     static const GInterfaceInfo aktion{[](gpointer i, gpointer) {

@@ -7,7 +7,9 @@
 #include "data/plattform/einstellungen.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
+#include "oberflaeche/tastatur.h"
 #include "oberflaeche/thema.h"
+#include "screens/editor.h"
 #include "widgets/ansicht/zoom_ebene.h"
 #include "widgets/kern/anzeige_dokument.h"
 
@@ -84,6 +86,8 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
     b.beiBereit = [this] {
       if (std::exchange(_schonBereit, true)) return;
       for (const auto& t : std::vector(e().teile())) t->bereit();
+      // Keys go to the pages at once, not to what was pressed before.
+      if (ein().editor == vordererEditor() && !Tastatur::instanz().textfeldAktiv()) e().betrachter.fokusNehmen();
     };
     b.beiSeite = [editor](int) { editor->seitenMelder.melden(); };
     b.beiVerweis = [editor](PdfLink link) { return folgen(editor, std::move(link)); };

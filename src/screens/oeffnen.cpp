@@ -170,16 +170,23 @@ Aufgabe<> pdfsZusammenfuehren(Aufrufer wer) {
 }
 
 Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien) {
-  const auto reihe = co_await zusammenfuehrenZeigen(std::move(dateien));
-  if (!reihe || reihe->empty() || !wer->gezeigt()) co_return;
-  co_await ladenUndZeigen(wer, [reihe = *reihe](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
-    anzeige.zeigen(tr("Führe zusammen …"));
-    std::vector<DateiQuelle> quellen;
-    for (const DateiInhalt& datei : reihe) {
-      quellen.push_back({istUdf(datei.name) ? co_await ausUdf(datei) : datei.daten, datei.name, datei.pfad});
-    }
-    co_return GeladenesDokument{{}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"))};
-  });
+  const auto gelungen = std::make_shared<bool>(false);
+  while (!*gelungen) {  // after a failure the list is there again
+    const auto reihe = co_await zusammenfuehrenZeigen(std::move(dateien));
+    if (!reihe || reihe->empty() || !wer->gezeigt()) co_return;
+    dateien = *reihe;
+    co_await ladenUndZeigen(wer, [wer, gelungen, reihe = *reihe](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+      anzeige.zeigen(tr("Führe zusammen …"));
+      std::vector<DateiQuelle> quellen;
+      for (const DateiInhalt& datei : reihe)
+        quellen.push_back({istUdf(datei.name) ? co_await ausUdf(datei) : datei.daten, datei.name, datei.pfad});
+      const auto frage = [=](const std::string& name) { return passwortFrage(wer, name, anzeige); };
+      GeladenesDokument neu{{}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"), frage)};
+      *gelungen = true;
+      co_return neu;
+    });
+    if (!wer->gezeigt()) co_return;
+  }
 }
 
 bool oeffenbar(const std::string& pfad) {

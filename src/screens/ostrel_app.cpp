@@ -2,6 +2,7 @@
 
 #include "betrachter/fehlende_schriften.h"
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
@@ -72,6 +73,7 @@ void OstrelApp::oeffnen(std::vector<std::string> argumente) {
                     .inhalt = [argumente = std::move(argumente)] { return Startseite(argumente); }});
   Fenster::beiSchliessen(darfEnden);
   einstellungsAbo = Einstellungen::instanz().hoeren(einstellungenAnwenden);
+  starten([]() -> Aufgabe<> { co_await imHintergrund([] { anhaengeAufraeumen(); }); }());
 }
 
 int OstrelApp::laufen(std::vector<std::string> argumente) {

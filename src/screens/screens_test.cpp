@@ -99,6 +99,34 @@ TEST_F(Anwendung, TheFirstUsableArgumentOpens) {
   EXPECT_FALSE(t->da("sitzung_wiederherstellen"));
 }
 
+TEST_F(Anwendung, KeysGoToThePagesOfWhatWasOpened) {
+  starten({datei("a.pdf", 5)});
+  EXPECT_TRUE(t->warteBis([&] { return a.aktiverTab() && t->da("betrachter"); }));
+  t->ruhe();
+  for (const char* taste : {"Leer", "Enter"}) {
+    t->taste(taste);
+    EXPECT_FALSE(a.startSichtbar) << taste;
+  }
+}
+
+TEST_F(Anwendung, MergingAsksForPasswordsAndKeepsItsList) {
+  const std::string zu = (ordner / "zu.pdf").string();
+  ASSERT_EQ(std::system(("qpdf --encrypt geheim geheim 256 -- " + datei("offen.pdf") + " " + zu).c_str()) & 0xFF, 0);
+  starten();
+  t->dateiAntwort({datei("a.pdf"), zu});
+  t->tippe("pdfs_zusammenfuehren");
+  t->tippe("jetzt_zusammenfuehren");
+  EXPECT_TRUE(t->warteBis([&] { return t->da("passwort_eingabe"); }));
+  EXPECT_TRUE(t->da("~zu.pdf"));
+  t->taste("Escape");
+  EXPECT_TRUE(t->warteBis([&] { return t->da("jetzt_zusammenfuehren"); }));
+  t->tippe("jetzt_zusammenfuehren");
+  EXPECT_TRUE(t->warteBis([&] { return t->da("passwort_eingabe"); }));
+  t->schreibe("geheim");
+  t->taste("Enter");
+  EXPECT_TRUE(t->warteBis([&] { return namen() == "Zusammengeführt.pdf "; })) << namen();
+}
+
 TEST_F(Anwendung, OneFileIsOneTabAndCaseTellsFilesApart) {
   starten();
   oeffnen(datei("Plan.pdf"));

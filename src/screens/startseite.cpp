@@ -32,7 +32,7 @@ class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
 
   void start() override {
     _abos = {_dienste.einstellungen.hoeren([this] { neuBauen(); }),
-             _dienste.arbeitsbereich.hoeren([this] { neuBauen(); })};
+             _dienste.arbeitsbereich.hoeren([this] { neuBauen(); }), FehlerProtokoll::hoeren([this] { neuBauen(); })};
   }
 
   Knoten aktion(const char* schluessel, const char* symbol, const std::string& text, KnopfStil stil,

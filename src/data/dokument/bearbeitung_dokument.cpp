@@ -7,6 +7,7 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/formular_rechnen.h"
 #include "data/modell/lesezeichen_baum.h"
+#include "data/pdf_roh/pdf_wert.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/seiteninhalt/ueberschriften.h"
 #include "grund/fehler.h"
@@ -136,6 +137,18 @@ Aufgabe<int> PdfBearbeitung::lesezeichenJedeNteSeite(int abstand, bool ersetzen,
   co_return int(neue.size());
 }
 
+namespace {
+// What an action opens outside of the document; empty for scripts and all else.
+std::string zielAdresse(const std::string& aktion) {
+  if (aktion.empty()) return "";
+  const PdfWert a = PdfWert::aus(aktion);
+  if (a["/S"].istName("/URI")) return a["/URI"].bytes();
+  if (!a["/S"].istName("/GoToR") && !a["/S"].istName("/Launch")) return "";
+  const PdfWert datei = a["/F"];
+  return datei.istDict() ? (datei.hat("/UF") ? datei["/UF"] : datei["/F"]).text() : datei.text();
+}
+}  // namespace
+
 Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
   const SeitenStand jetzt = festhalten();
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
@@ -145,6 +158,8 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
     const Lesezeichen& l = liste[size_t(i)];
     if (const auto seite = orte.ort(l))
       aus.eintraege.push_back({l.titel, l.ebene, *seite, orte.oben(l), i, l.farbe, l.fett, l.kursiv});
+    else if (std::string adresse = zielAdresse(l.aktion); !adresse.empty())
+      aus.eintraege.push_back({l.titel, l.ebene, -1, {}, i, l.farbe, l.fett, l.kursiv, std::move(adresse)});
   }
   if (!aus.eintraege.empty()) co_return aus;
 

@@ -9,6 +9,7 @@
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/lesezeichen_werkzeuge.h"
 #include "data/modell/seitenbeschriftung.h"
+#include "data/plattform/protokoll.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
 #include "grund/nebeneinander.h"
@@ -71,20 +72,32 @@ SeitenEintragPtr kopieVon(const SeitenEintrag& e) {
 
 }  // namespace
 
-Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(std::vector<DateiQuelle> dateien,
-                                                                         std::string name) {
+Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
+    std::vector<DateiQuelle> dateien, std::string name,
+    std::function<PdfDocument::PasswordProvider(const std::string&)> passwort) {
   if (dateien.empty()) throw ZustandFehler(tr("Keine Dateien zum Zusammenführen"));
-  auto b = co_await oeffnen(dateien[0].daten, std::move(name));
-  for (size_t i = 1; i < dateien.size(); ++i) co_await b->einfuegen(dateien[i].daten, dateien[i].name);
+  std::shared_ptr<PdfBearbeitung> b;
+  for (const DateiQuelle& d : dateien) {
+    try {
+      const auto frage = passwort ? passwort(d.name) : PdfDocument::PasswordProvider();
+      if (b)
+        co_await b->einfuegen(d.daten, d.name, {}, frage);
+      else
+        b = co_await oeffnen(d.daten, name, {}, frage);
+    } catch (const std::exception&) {
+      throw ZustandFehler(d.name + ": " + fehlerText());
+    }
+  }
   b->_rueckgaengig.clear();
   b->_gespeichert = {};  // it is nowhere yet
   co_return b;
 }
 
-Aufgabe<> PdfBearbeitung::einfuegen(Bytes pdf, std::string quellname, std::optional<int> position) {
+Aufgabe<> PdfBearbeitung::einfuegen(Bytes pdf, std::string quellname, std::optional<int> position,
+                                    PdfDocument::PasswordProvider passwort) {
   if (position && (*position < 0 || *position > seitenzahl())) throw seitenFehlen(*position, *position);
   const SeitenEintragPtr davor = position && *position < seitenzahl() ? eintraege()[size_t(*position)] : nullptr;
-  LadeSatz quelle = co_await laden(std::move(pdf), std::move(quellname), {}, feldnamen());
+  LadeSatz quelle = co_await laden(std::move(pdf), std::move(quellname), std::move(passwort), feldnamen());
   co_await lesezeichen();  // before the new ones come
   co_await quelleDazu(quelle);
   std::vector<Lesezeichen> neue = co_await zeichenAusQuellen({quelle.dokument});

@@ -51,6 +51,7 @@ struct InhaltsEintrag {
   std::optional<int> lesezeichenIndex{};  // none: a heading that was recognised
   std::optional<uint32_t> farbe{};
   bool fett = false, kursiv = false;
+  std::string adresse{};  // of a web page or another file, in place of a page: `seite` is -1 then
 };
 struct Inhalt {
   std::vector<InhaltsEintrag> eintraege{};
@@ -94,7 +95,10 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   static Aufgabe<std::shared_ptr<PdfBearbeitung>> oeffnen(Bytes daten, std::string name,
                                                           std::optional<std::string> pfad = {},
                                                           PdfDocument::PasswordProvider passwort = {});
-  static Aufgabe<std::shared_ptr<PdfBearbeitung>> zusammenfuehren(std::vector<DateiQuelle> dateien, std::string name);
+  // `passwort` answers who asks for that of the file with this name. Failures name the file.
+  static Aufgabe<std::shared_ptr<PdfBearbeitung>> zusammenfuehren(
+      std::vector<DateiQuelle> dateien, std::string name,
+      std::function<PdfDocument::PasswordProvider(const std::string& datei)> passwort = {});
   PdfBearbeitung();  // without pages
   ~PdfBearbeitung();
   Aufgabe<> dispose();
@@ -180,7 +184,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten) { return schreiben(std::move(seiten), {.mitAnmerkungen = false}); }
 
   // Pages.
-  Aufgabe<> einfuegen(Bytes pdf, std::string name, std::optional<int> position = {});
+  Aufgabe<> einfuegen(Bytes pdf, std::string name, std::optional<int> position = {},
+                      PdfDocument::PasswordProvider passwort = {});
   Aufgabe<> leereSeitenEinfuegen(std::optional<int> nach = {});
   void loeschen(const SeitenWahl& seiten);
   void drehen(const SeitenWahl& seiten, bool imUhrzeigersinn = true, bool halb = false);

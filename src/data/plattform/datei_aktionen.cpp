@@ -2,12 +2,14 @@
 
 #include <fcntl.h>
 #include <gio/gio.h>
+#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <string_view>
@@ -103,12 +105,15 @@ std::string bewegen(const std::string& von, const std::string& nach) {
   throw DateiFehler(std::strerror(nummer), nach, nummer);
 }
 
+constexpr std::string_view ANHAENGE = "ostrel_anhaenge_";  // then the process, then something that nobody else has
+
 // Others may own a folder of a fixed name in the shared temporary folder: this one is private to the process, and goes
 // with it.
 struct PrivaterOrdner {
   std::string pfad;
   PrivaterOrdner() {
-    char* neu = g_dir_make_tmp("ostrel_anhaenge_XXXXXX", nullptr);
+    const std::string muster = std::string(ANHAENGE) + std::to_string(getpid()) + "_XXXXXX";
+    char* neu = g_dir_make_tmp(muster.c_str(), nullptr);
     if (neu) pfad = neu;
     g_free(neu);
   }
@@ -215,6 +220,24 @@ bool anhangOeffenbar(const std::string& name) {
   return !art.empty() && std::find(std::begin(VERWEIGERT), std::end(VERWEIGERT), art) == std::end(VERWEIGERT);
 }
 
+void anhaengeAufraeumen() {
+  std::error_code fehler;
+  for (const auto& da : std::filesystem::directory_iterator(g_get_tmp_dir(), fehler)) {
+    const std::string name = da.path().filename().string();
+    struct stat status {};
+    if (!name.starts_with(ANHAENGE) || lstat(da.path().c_str(), &status) != 0 || !S_ISDIR(status.st_mode) ||
+        status.st_uid != getuid())
+      continue;
+    const pid_t prozess = std::atoi(name.c_str() + ANHAENGE.size());
+    const bool laeuft = prozess > 0 && (kill(prozess, 0) == 0 || errno != ESRCH);
+    if (!laeuft) std::filesystem::remove_all(da.path(), fehler);
+  }
+}
+
+Aufgabe<bool> dateiMitProgrammOeffnen(std::string pfad) {
+  return mitStandardProgramm ? mitStandardProgramm(pfad) : standardProgramm(pfad);
+}
+
 Aufgabe<bool> anhangMitProgrammOeffnen(std::string name, Bytes inhalt) {
   name = DateiAktionen::dateiname(name);
   std::replace_if(name.begin(), name.end(), verboten, '_');
@@ -227,7 +250,7 @@ Aufgabe<bool> anhangMitProgrammOeffnen(std::string name, Bytes inhalt) {
       ordnerAnlegen(ordner);
       return neueDatei(ordner, name, inhalt);
     });
-    co_return co_await (mitStandardProgramm ? mitStandardProgramm(pfad) : standardProgramm(pfad));
+    co_return co_await dateiMitProgrammOeffnen(pfad);
   } catch (const std::exception&) {
     co_return false;
   }

@@ -30,7 +30,9 @@ struct DateiAktionen {
 std::string sichererDateiname(const std::string& name);
 
 bool anhangOeffenbar(const std::string& name);  // false for what the system might run
+Aufgabe<bool> dateiMitProgrammOeffnen(std::string pfad);
 Aufgabe<bool> anhangMitProgrammOeffnen(std::string name, Bytes inhalt);
+void anhaengeAufraeumen();  // deletes what was made for this by programs that ended without doing so
 
 // Replaced by tests.
 inline std::function<std::string()> anhangOrdner;  // default: a private folder below the temporary one

@@ -11,6 +11,7 @@
 #include <memory>
 
 #include "grund/datei.h"
+#include "grund/schleife.h"
 #include "grund/text.h"
 #include "grund/version.h"
 #include "grund/zahl.h"
@@ -120,6 +121,13 @@ void FehlerProtokoll::schreiben(const std::exception_ptr& fehler, std::string_vi
   schreiben(textForm(fehler), quelle);
 }
 
+namespace {
+Melder& neuesProtokoll() {
+  static Melder melder;
+  return melder;
+}
+}  // namespace
+
 void FehlerProtokoll::schreiben(std::string_view fehler, std::string_view quelle, std::string_view ablauf) {
   std::string eintrag = isoText(jetzt()) + " Ostrel ";
   eintrag.append(VERSION).append(" linux [").append(quelle).append("]\n");
@@ -127,8 +135,12 @@ void FehlerProtokoll::schreiben(std::string_view fehler, std::string_view quelle
   drucken(eintrag);
   if (protokollPfad.empty()) return;
   if (groesse(protokollPfad) > GROESSTES) std::rename(protokollPfad.c_str(), aelteres().c_str());
+  const bool erster = !vorhanden();
   anhaengen(protokollPfad, eintrag, true);
+  if (erster) Schleife::instanz().spaeter([] { neuesProtokoll().melden(); });
 }
+
+Abo FehlerProtokoll::hoeren(std::function<void()> f) { return neuesProtokoll().hoeren(std::move(f)); }
 
 bool FehlerProtokoll::vorhanden() { return !protokollPfad.empty() && groesse(protokollPfad) > 0; }
 

@@ -2,9 +2,12 @@
 // failure, and the diagnostic log of OSTREL_PROTOKOLL. None of these ever fails. Never log passwords or document text.
 #pragma once
 #include <exception>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
+
+#include "grund/melder.h"
 
 namespace ostrel {
 
@@ -14,7 +17,8 @@ struct FehlerProtokoll {
   static void schreiben(const std::exception_ptr& fehler, std::string_view quelle);
   static void schreiben(std::string_view fehler, std::string_view quelle, std::string_view ablauf = {});
   static bool vorhanden();
-  static std::string inhalt();  // the older log, then the current one; throws DateiFehler
+  static Abo hoeren(std::function<void()> f);  // there is a log now
+  static std::string inhalt();                 // the older log, then the current one; throws DateiFehler
 };
 
 // One sentence for the user, in the active language.

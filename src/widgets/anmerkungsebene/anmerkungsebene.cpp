@@ -155,6 +155,10 @@ bool AnmerkungsEbene::aenderbar() const {
   return editor->gezeigt() && !editor->imUmbau() && editor->bearbeitung->rechte().kommentieren;
 }
 
+bool AnmerkungsEbene::darfAusfuellen() const {
+  return editor->gezeigt() && !editor->imUmbau() && editor->bearbeitung->rechte().darfAusfuellen();
+}
+
 AnmerkungPtr AnmerkungsEbene::hinzufuegen(int seite, AnmerkungPtr a) {
   if (!aenderbar() || seite >= editor->bearbeitung->seitenzahl()) return nullptr;
   if (const std::string& autor = Einstellungen::instanz().autor; a->autor.empty() && !autor.empty())

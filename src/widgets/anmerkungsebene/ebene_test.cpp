@@ -281,6 +281,30 @@ TEST_F(AnmerkungenAufSeiten, MarksTextAlongItsLines) {
   EXPECT_FALSE(st->auswahl);
 }
 
+TEST_F(AnmerkungenAufSeiten, TheSecondaryButtonGivesUpWhatIsBeingDrawn) {
+  st->waehlen(Art::rechteck);
+  t->zieheVon(ort({100, 300}), ort({200, 200}), false);
+  Zeiger z;
+  z.fenster = ort({200, 200});
+  z.taste = 3;
+  t->zeiger(0, z);
+  t->zeiger(2, z);
+  t->loslassen();
+  t->ruhe();
+  EXPECT_TRUE(da().empty());
+}
+
+TEST_F(AnmerkungenAufSeiten, TheHighlighterTakesThePagesAlong) {
+  e->betrachter.zoomen(3, {}, 0);
+  scharf();
+  st->waehlen(Art::hervorheben);
+  const double vorher = e->betrachter.sichtbar().y;
+  t->zieheVon({300, 300}, {300, 840}, false);
+  t->zeitVor(600);
+  EXPECT_GT(e->betrachter.sichtbar().y, vorher + 20);
+  t->loslassen();
+}
+
 TEST_F(AnmerkungenAufSeiten, KeysShapeADragAtOnce) {
   st->waehlen(Art::linie);
   t->zieheVon(ort({100, 300}), ort({200, 310}), false);

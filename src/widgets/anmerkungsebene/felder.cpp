@@ -29,7 +29,7 @@ std::vector<FormFeldPtr> FelderTeil::textfelder(int seite) const {
 
 bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
   if (feld->typ != FeldTyp::text || feld->nurLesen) return false;
-  if (ebene.aenderbar()) ausfuellen(seite, feld, false);
+  if (ebene.darfAusfuellen()) ausfuellen(seite, feld, false);
   return true;
 }
 
@@ -56,7 +56,7 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
 }
 
 bool FelderTeil::wertSetzen(const FormFeldPtr& feld, const std::string& wert) {
-  if (wert == feld->wert || !ebene.aenderbar()) return true;
+  if (wert == feld->wert || !ebene.darfAusfuellen()) return true;
   const EditorPtr& e = ebene.editor;
   const FeldPruefung p = feldWertPruefen(*feld, wert);
   if (!p.meldung.empty()) {
@@ -96,7 +96,7 @@ void FelderTeil::tab(bool rueckwaerts) {
 
 void FelderTeil::aufAndererSeite(int seite, bool rueckwaerts) {
   const auto liste = textfelder(seite);
-  if (!liste.empty() && ebene.aenderbar()) ausfuellen(seite, rueckwaerts ? liste.back() : liste.front(), true);
+  if (!liste.empty() && ebene.darfAusfuellen()) ausfuellen(seite, rueckwaerts ? liste.back() : liste.front(), true);
 }
 
 void FelderTeil::steuerungGeaendert() {

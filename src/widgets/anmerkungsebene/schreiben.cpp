@@ -55,6 +55,19 @@ std::array<PdfPunkt, 2> kasten(const PdfRechteck& r, int drehung, double breite,
                              std::max(quer ? r.breite() : r.hoehe(), hoehe))};
 }
 
+// The blanks that the end of a line has taken the place of.
+std::vector<size_t> zeilenenden(const std::string& text, const std::vector<std::string>& zeilen) {
+  std::vector<size_t> aus;
+  size_t ort = 0;
+  for (const std::string& zeile : zeilen) {
+    const size_t hier = text.find(zeile, ort);
+    if (hier == std::string::npos) break;
+    ort = hier + zeile.size();
+    if (ort < text.size() && text[ort] == ' ') aus.push_back(ort);
+  }
+  return aus;
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- opening
@@ -336,11 +349,14 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   const double hoehe = zeilen * feld.satz->zeilenhoehe;
   Knoten inhalt;
   if (fest) {
+    // Lines end where they do on the page; the screen's letters may run wider.
+    constexpr double LUFT = 0.25;
     const PdfRechteck r = jetzt->kastenRechteck();
-    const double breite = ((q & 1 ? r.hoehe() : r.breite()) - 2 * innen) * s.faktor;
+    const double breite = std::max(20.0, ((q & 1 ? r.hoehe() : r.breite()) - 2 * innen) * s.faktor), luft = LUFT * breite;
+    feld.satz->umbrueche = zeilenenden(text.text(), jetzt->kastenZeilen());
     inhalt = Feld(std::move(feld))
                  .als("text_auf_seite")
-                 .platz({.links = ort.x, .oben = ort.y, .breite = std::max(20.0, breite) + 3});
+                 .platz({.links = ort.x - luft * faktor(f.ausrichtung), .oben = ort.y, .breite = breite + luft + 3});
   } else {
     inhalt = Schichten({Feld(std::move(feld)).als("text_auf_seite").rand(RAHMEN), feldRahmen(FELD_RAHMEN)})
                  .als("schreibfeld")

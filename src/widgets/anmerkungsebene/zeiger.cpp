@@ -53,6 +53,10 @@ bool AnmerkungsEbene::antippen(const SeitenZeiger& z) {
   return _i->anmerkungAntippen(z);
 }
 
+bool AnmerkungsEbene::rolltMit() const {
+  return _i->zug == Innen::Zug::zeichnen && _i->entwurf && istMarkierung(_i->entwurf->art);
+}
+
 bool AnmerkungsEbene::kontextmenue(const SeitenZeiger& z) {
   if (_i->zug != Innen::Zug::keiner) abbruch();
   if (steuerung->modus != Modus::textBearbeiten || !haken.textMenue) return false;  // the editor opens its menu

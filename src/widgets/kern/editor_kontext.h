@@ -84,6 +84,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   // What a secondary click and a tap on a link do; set by the parts that know better than the viewer.
   std::function<Aufgabe<>(BetrachterKontext)> kontextmenue;
   std::function<Aufgabe<>(PdfLink)> verweis;
+  std::function<Aufgabe<>(std::string)> adresse;  // opens a web page or another PDF file, after a question
   // Asks for the title of a new bookmark to this place, with a proposal; null until bookmarks can be made.
   std::function<Aufgabe<>(int seite, std::optional<double> oben, std::string titel)> lesezeichenVorschlagen;
   std::function<Aufgabe<>(int seite, PdfRechteck teil)> neuesDokumentAus;  // a part of a page in a new tab

@@ -69,6 +69,7 @@ void EditorKontext::zuSeite(int index) {
 }
 
 void EditorKontext::zuInhalt(InhaltsEintrag eintrag) {
+  if (!eintrag.adresse.empty() && adresse) return starten(adresse(std::move(eintrag.adresse)));
   const PdfPagePtr seite = betrachter.seite(eintrag.seite);
   if (!betrachter.bereit() || !seite) return;
   ansichtMerken();

@@ -2,11 +2,14 @@
 
 #include <glib.h>
 
+#include <filesystem>
+
 #include "app/datei_dialoge.h"
 #include "data/dokument/webadressen.h"
 #include "data/modell/link_ziel.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
+#include "grund/datei.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -41,6 +44,7 @@ std::string mailOhneAnhang(const std::string& adresse) {
 
 void VerweisBefehle::start() {
   e->verweis = [this](PdfLink link) { return folgen(std::move(link)); };
+  e->adresse = [this](std::string ziel) { return dateiOderAdresse(std::move(ziel)); };
   EbenenHaken& haken = e->teil<AnmerkungsTeil>()->ebene->haken;
   haken.verweis = [this](int seite, AnmerkungPtr a) { return folgen(seite, std::move(a)); };
   haken.fremde = [this](int seite, FremdeAnmerkungPtr f) { return fremde(seite, std::move(f)); };
@@ -192,6 +196,18 @@ Aufgabe<> VerweisBefehle::webadressen() {
     e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
     e->meldung(tr("{0} Link(s) angelegt", {std::to_string(anzahl)}));
   });
+}
+
+// Files are named from the folder of this document on. Only other documents open.
+Aufgabe<> VerweisBefehle::dateiOderAdresse(std::string ziel) {
+  const auto& pfad = e->bearbeitung->pfad;
+  if (!pfad || !kleinAscii(ziel).ends_with(".pdf") || ziel.find("://") != ziel.npos) co_return co_await adresse(ziel);
+  const auto ich = shared_from_this();
+  const std::string datei = (std::filesystem::path(*pfad).parent_path() / ziel).lexically_normal().string();
+  if (!dateiDa(datei)) co_return e->meldung(tr("{0} gibt es nicht mehr", {datei}));
+  if (!co_await fragen({.titel = tr("Link öffnen?"), .text = datei, .ja = tr("Öffnen"), .nein = tr("Abbrechen")}))
+    co_return;
+  if (!co_await dateiMitProgrammOeffnen(datei) && e->gezeigt()) e->meldung(tr("Link ließ sich nicht öffnen"));
 }
 
 // ---------------------------------------------------------------- attached files

@@ -21,6 +21,7 @@ class VerweisBefehle : public EditorTeil {
   Aufgabe<> folgen(int seite, AnmerkungPtr a);
   Aufgabe<> folgen(PdfLink link);
   Aufgabe<> adresse(std::string uri);
+  Aufgabe<> dateiOderAdresse(std::string ziel);
   Aufgabe<> anhang(AnmerkungPtr a);
   Aufgabe<> fremde(int seite, FremdeAnmerkungPtr f);
 };

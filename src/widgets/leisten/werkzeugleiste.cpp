@@ -117,6 +117,8 @@ class Leiste : public ZustandMit<Eingaben> {
 
   // ---------------------------------------------------------------- blocks
 
+  bool darfKommentieren() const { return e().bearbeitung->rechte().kommentieren; }
+
   Kinder bereiche() const {
     const auto bereich = [this](const char* schluessel, const char* symbol, std::string hinweis, Bereich b) {
       return knopf(
@@ -305,7 +307,7 @@ class Leiste : public ZustandMit<Eingaben> {
   }
 
   std::vector<Kinder> formularLeiste() const {
-    return {bereiche(),
+    return {darfKommentieren() ? bereiche() : Kinder(),
             {hand(), knopf(
                          "formular_ausfuellen", "tippen", tr("Formular ausfüllen"),
                          [this] { st().modusSetzen(Modus::formular); }, st().modus == Modus::formular)},
@@ -323,8 +325,9 @@ class Leiste : public ZustandMit<Eingaben> {
   }
 
   Knoten bauen() override {
-    Knoten leiste = UmbruchLeiste(st().bereich == Bereich::formular ? formularLeiste() : kommentarLeiste());
-    return Spalte({std::move(leiste).rand(8, 5).als("werkzeuge").aktiv(e().bearbeitung->rechte().kommentieren),
+    const bool formular = st().bereich == Bereich::formular || !darfKommentieren();
+    Knoten leiste = UmbruchLeiste(formular ? formularLeiste() : kommentarLeiste());
+    return Spalte({std::move(leiste).rand(8, 5).als("werkzeuge").aktiv(e().bearbeitung->rechte().darfAusfuellen()),
                    breitenmesser()})
         .klasse("werkzeugleiste tief linie_unten");
   }

@@ -197,7 +197,9 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
     constexpr int jeEbene = 14, tiefste = 12;
     DruckArt druck{
         .inhalt = Zeile({std::move(pfeil), titel(x).dehnen(),
-                         Text(std::to_string(x.seite + 1), {.kuerzen = false}).klasse("klein blass"), std::move(knopf)},
+                         x.adresse.empty() ? Text(std::to_string(x.seite + 1), {.kuerzen = false}).klasse("klein blass")
+                                           : Symbol("link", 14).klasse("blass"),
+                         std::move(knopf)},
                         4)
                       .rand(2 + jeEbene * std::min(x.ebene, tiefste), 2, lesezeichen ? 2 : 8, 2),
         .bei = [this, x] { e().zuInhalt(x); },

@@ -100,6 +100,16 @@ TEST(AnmerkungsSteuerung, StyleOfAnAnnotationBecomesTheDefault) {
   EXPECT_EQ(s.textFarbeFuer(Art::legende), 0xFF000000);
 }
 
+// A stored style without a colour for texts leaves them as they are, not in the colour of their frame.
+TEST(AnmerkungsSteuerung, TextKeepsItsColour) {
+  AnmerkungsSteuerung s;
+  s.stilUebernehmen(
+      *neueAnmerkung({.art = Art::textkasten, .punkte = {{0, 0}}, .farbe = 0xFFFF0000, .gefuellt = true}));
+  const AnmerkungPtr neu =
+      s.mitFormat(neueAnmerkung({.art = Art::textkasten, .punkte = {{0, 0}}, .textfarbe = 0xFF000000}));
+  EXPECT_EQ(neu->schriftFarbe(), 0xFF000000);
+}
+
 // A window never shows another annotation than its own.
 TEST(AnmerkungsSteuerung, WindowsFollowTheirAnnotations) {
   AnmerkungsSteuerung s;

@@ -227,7 +227,7 @@ AnmerkungPtr AnmerkungsSteuerung::mitFormat(const AnmerkungPtr& a) const {
   return a->kopie([&](AnmerkungsDaten& k) {
     if (istKasten(a->art)) {
       k.gefuellt = f->gefuellt;
-      k.textfarbe = f->textfarbe;
+      if (f->textfarbe) k.textfarbe = f->textfarbe;
     }
     if (fuellbar(a->art) && f->fuellfarbe) k.fuellfarbe = f->fuellfarbe;
     if (a->wolkenfaehig()) k.wolkig = f->wolkig;
