@@ -147,7 +147,8 @@ class FeldElement : public ElementMit<FeldElement, FeldArt>, public TextZiel {
       return {nat, nat};
     }
     if (art().satz && art().satz->zeilenhoehe > 0) {
-      const int hoehe = static_cast<int>(std::ceil(satzMasse(fuer).first * art().satz->zeilenhoehe));
+      const int zeilen = satzMasse(fuer).first;  // a pixel too few, and the first line would roll out of sight
+      const int hoehe = static_cast<int>(std::ceil(zeilen * art().satz->zeilenhoehe)) + zeilen + 2;
       return {hoehe, hoehe};
     }
     const int zeile = textHoehe("Ag", -1), ganz = textHoehe(_kern->text.c_str(), fuer);

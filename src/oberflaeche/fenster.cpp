@@ -1,6 +1,7 @@
 // The window: opens it, feeds its events to the layer, and asks before it closes.
 #include "oberflaeche/fenster.h"
 
+#include <algorithm>
 #include <cmath>
 #include <stdexcept>
 
@@ -402,6 +403,11 @@ std::pair<int, int> Fenster::groesse() {
   GtkWidget* w = wurzelWidget();
   return w ? std::pair{gtk_widget_get_allocated_width(w), gtk_widget_get_allocated_height(w)} : std::pair{0, 0};
 }
+double Fenster::textFaktor() {
+  const double dpi = gdk_screen_get_resolution(gdk_screen_get_default());
+  return dpi > 0 ? std::clamp(dpi / 96, 0.5, 4.0) : 1;
+}
+
 double Fenster::pixelFaktor() { return fenster ? gtk_widget_get_scale_factor(fenster) : 1; }
 void Fenster::vollbild(bool an) {
   if (!fenster) return;

@@ -32,6 +32,7 @@ struct Fenster {
   static void groesse(int breite, int hoehe);
   static std::pair<int, int> groesse();
   static double pixelFaktor();  // device pixels for each of ours
+  static double textFaktor();   // how much larger than usual the desktop shows text
   static void vollbild(bool an);
   static bool imVollbild();
   static void nachVorn();

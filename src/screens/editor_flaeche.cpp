@@ -166,8 +166,8 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
     const bool leisteDa = a().seitenleisteGewaehlt.value_or(breit);
     Knoten links = leisteDa ? e().platz(EditorPlatz::seitenleiste) : Knoten();
     const int groesste = std::max(LEISTE_MIN, breite * 8 / 10);
-    const int leiste =
-        std::clamp(a().seitenleisteBreite.value_or(breit ? LEISTE : breite * 7 / 10), LEISTE_MIN, groesste);
+    const int vorgabe = breit ? static_cast<int>(LEISTE * std::max(1.0, Fenster::textFaktor())) : breite * 7 / 10;
+    const int leiste = std::clamp(a().seitenleisteBreite.value_or(vorgabe), LEISTE_MIN, groesste);
     const int eigenschaften = breit ? EIGENSCHAFTEN : std::min(EIGENSCHAFTEN_SCHMAL, breite * 85 / 100);
     const int mitte = breite - (links && breit ? leiste + GRIFF : 0) - (rechts && breit ? eigenschaften : 0);
 

@@ -6,6 +6,7 @@
 
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
 
 namespace ostrel {
@@ -134,7 +135,7 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
                   zoomKnopf("verkleinern", "zoom_minus", tr("Verkleinern"), -1),
                   Text(_prozent ? std::to_string(_prozent) + " %" : "", {.ausrichtung = 0.5, .kuerzen = false})
                       .klasse("klein")
-                      .groesse(48, -1)
+                      .groesse(static_cast<int>(48 * Fenster::textFaktor()), -1)
                       .als("zoom_anzeige"),
                   zoomKnopf("vergroessern", "zoom_plus", tr("Vergrößern"), 1),
                   SymbolKnopf({.symbol = "zoom_seite",

@@ -25,7 +25,8 @@ std::string zahl(size_t n) { return std::to_string(n); }
 // The contents of the document, whether they are bookmarks or headings.
 std::vector<LesezeichenZeile> inhaltsZeilen(const Inhalt& inhalt) {
   std::vector<LesezeichenZeile> aus;
-  for (const InhaltsEintrag& x : inhalt.eintraege) aus.push_back({x.ebene, x.seite + 1, x.titel});
+  for (const InhaltsEintrag& x : inhalt.eintraege)
+    aus.push_back({x.ebene, x.adresse.empty() ? std::optional(x.seite + 1) : std::nullopt, x.titel});
   return aus;
 }
 
