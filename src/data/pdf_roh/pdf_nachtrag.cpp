@@ -233,7 +233,13 @@ PdfRoh::PdfRoh(Bytes bytes, std::string_view kennwort)
     : PdfRoh(std::make_shared<const PdfDatei>(std::move(bytes), kennwort)) {}
 
 PdfRoh::PdfRoh(std::shared_ptr<const PdfDatei> datei)
-    : _datei(std::move(datei)), _trailer(_datei->trailer()), _groesse(_datei->groesse()), _gemerkt(_groesse) {}
+    : _datei(std::move(datei)), _trailer(_datei->trailer()), _groesse(_datei->groesse()), _gemerkt(_groesse) {
+  // Damaged files can have the catalogue in the trailer itself, where nothing could be added to it.
+  const PdfWert wurzel = _trailer["/Root"];
+  if (!wurzel.istDict()) return;
+  _trailer.setzen("/Root", PdfWert::verweis(neu(wurzel)));
+  _gemerkt = _groesse;
+}
 
 const PdfRoh::Neues* PdfRoh::aenderung(int n) const {
   if (n >= _groesse) return nullptr;
@@ -330,12 +336,12 @@ void PdfRoh::aendern(int n, Neues neu) {
 }
 
 void PdfRoh::setzen(int n, PdfWert wert) {
-  if (n <= 0 || n >= _groesse) throw std::out_of_range("Objekt " + std::to_string(n) + " gibt es nicht");
+  if (n <= 0 || n >= _groesse) throw PdfFormatFehler("Objekt " + std::to_string(n) + " gibt es nicht");
   if (objekt(n) != wert) aendern(n, {std::move(wert), {}});
 }
 
 void PdfRoh::textSetzen(int n, Bytes text) {
-  if (n <= 0 || n >= _groesse) throw std::out_of_range("Objekt " + std::to_string(n) + " gibt es nicht");
+  if (n <= 0 || n >= _groesse) throw PdfFormatFehler("Objekt " + std::to_string(n) + " gibt es nicht");
   aendern(n, {{}, std::move(text)});
 }
 

@@ -134,5 +134,16 @@ TEST(PdfNachtrag, EchteDateien) {
   EXPECT_GT(geprueft, 0);
 }
 
+TEST(PdfRoh, KatalogImTrailer) {
+  PdfRoh roh(
+      Bytes(std::string("%PDF-1.4\n1 0 obj<</Type/Pages/Count 1/Kids[2 0 R]>>endobj\n2 0 obj<</Type/Page/Parent 1 0 "
+                        "R/MediaBox[0 0 9 9]>>endobj\ntrailer<</Root<</Type/Catalog/Pages 1 0 R>>>>\n%%EOF\n")));
+  roh.katalogSetzen("/Lang", PdfWert::text("de"));
+  const PdfDatei neu(roh.schreiben());
+  EXPECT_EQ(neu.katalog()["/Lang"].text(), "de");
+  EXPECT_EQ(neu.seitenNummern().size(), 1u);
+  EXPECT_THROW(roh.setzen(0, PdfWert()), PdfFormatFehler);
+}
+
 }  // namespace
 }  // namespace ostrel
