@@ -131,14 +131,12 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
   return aus;
 }
 
-Bytes mitGanzenRaendern(const Bytes& daten, const Ausfuellung& auftrag) {
-  PdfRoh roh(daten);
+void ganzeRaender(PdfRoh& roh, const Ausfuellung& auftrag) {
   for (const auto& [widget, alt] : auftrag.raender) {
     PdfWert rand = alt;
     rand.setzen("/W", std::max(1.0, std::round(roh.wert(alt, "/W").zahl(1))));
     roh.setzen(widget, "/BS", std::move(rand));
   }
-  return roh.nachtragen();
 }
 
 // One page whose fields are being filled in.
@@ -241,10 +239,11 @@ void seiteAusfuellen(Schrift& schrift, FPDF_FORMHANDLE formular, int index, cons
 }
 
 // The pages whose fields have to be filled in, as a file without their contents: PDFium need not read these.
-Bytes nurFelder(const PdfRoh& roh, const std::set<int>& seiten) {
+Bytes nurFelder(const PdfRoh& roh, const Ausfuellung& auftrag) {
   PdfRoh ohne = roh;
+  ganzeRaender(ohne, auftrag);
   const std::vector<int> nummern = roh.seitenNummern();
-  for (const int i : seiten) {
+  for (const int i : auftrag.seiten) {
     PdfWert seite = ohne.objekt(nummern.at(size_t(i)));
     seite.entfernen("/Contents");
     seite.setzen("/Resources", PdfWert::dict());
@@ -327,7 +326,11 @@ Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte) {
   const Ausfuellung auftrag = co_await imHintergrund([daten, werte] { return vorbereiten(PdfDatei(daten), werte); });
   if (auftrag.seiten.empty()) co_return daten;
   if (!auftrag.raender.empty())
-    daten = co_await imHintergrund([daten, auftrag] { return mitGanzenRaendern(daten, auftrag); });
+    daten = co_await imHintergrund([daten, auftrag] {
+      PdfRoh roh(daten);
+      ganzeRaender(roh, auftrag);
+      return roh.nachtragen();
+    });
   const Bytes ausgefuellt = co_await BackgroundWorker::compute([daten, auftrag] {
     const DokumentGriff dokument = dokumentOeffnen(daten);
     {
@@ -350,7 +353,7 @@ Aufgabe<> formularAusfuellen(std::shared_ptr<PdfRoh> roh, FeldWerte werte) {
   if (werte.empty()) co_return;
   const Ausfuellung auftrag = co_await imHintergrund([roh, werte] { return vorbereiten(*roh, werte); });
   if (auftrag.seiten.empty()) co_return;
-  const Bytes felder = co_await imHintergrund([roh, seiten = auftrag.seiten] { return nurFelder(*roh, seiten); });
+  const Bytes felder = co_await imHintergrund([roh, auftrag] { return nurFelder(*roh, auftrag); });
   const Bytes gefuellt = co_await BackgroundWorker::compute([felder, auftrag] {
     const DokumentGriff dokument = dokumentOeffnen(felder);
     const DokumentGriff neu(FPDF_CreateNewDocument());
