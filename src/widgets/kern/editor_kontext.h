@@ -89,9 +89,9 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::function<Aufgabe<>(int seite, std::optional<double> oben, std::string titel)> lesezeichenVorschlagen;
   std::function<Aufgabe<>(int seite, PdfRechteck teil)> neuesDokumentAus;  // a part of a page in a new tab
   std::function<Aufgabe<>(int seite, PdfRechteck teil)> stempelAus;        // as a stamp of the user's
-  std::shared_ptr<TextSuche> suche;  // its hits are shown
-  EditorAnsicht ansicht;             // change it inside `neu`
-  Melder seitenMelder;               // another page became the current one
+  std::shared_ptr<TextSuche> suche;                                        // its hits are shown
+  EditorAnsicht ansicht;                                                   // change it inside `neu`
+  Melder seitenMelder;                                                     // another page became the current one
 
   // --- the screen
   bool gezeigt() const { return static_cast<bool>(bauen); }
@@ -128,6 +128,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   // --- pages
   int seitenIndex() const;  // the current one, from 0; also while no viewer is shown
   const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[static_cast<size_t>(seite)]; }
+  std::optional<int> seiteMit(int64_t kennung) const;  // where this page is now; none: it was deleted
   Aufgabe<Inhalt> inhalt();  // the table of contents, read once for each state; throws when it cannot be read
 
   // --- moving the view. These remember where it stood, for "back".

@@ -22,6 +22,12 @@ int EditorKontext::seitenIndex() const {
   return std::clamp(_seite, 0, std::max(0, bearbeitung->seitenzahl() - 1));
 }
 
+std::optional<int> EditorKontext::seiteMit(int64_t kennung) const {
+  const SeitenListe& liste = bearbeitung->eintraege();
+  const auto ort = std::ranges::find(liste, kennung, &SeitenEintrag::kennung);
+  return ort == liste.end() ? std::nullopt : std::optional(static_cast<int>(ort - liste.begin()));
+}
+
 Aufgabe<bool> EditorKontext::leseansicht() {
   constexpr int pause = 30, geduld = 5000;
   const auto ich = shared_from_this();

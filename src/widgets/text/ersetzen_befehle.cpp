@@ -11,14 +11,13 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/malen/seiten_lage.h"
 
 namespace ostrel {
 namespace {
 
-PdfRechteck rechteck(const PdfRect& r) { return PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top}); }
-
 PdfRechteck anfangVon(const PdfPageTextRange& t) {
-  return rechteck(t.pageText->charRects[static_cast<size_t>(t.start)]);
+  return pdfRechteck(t.pageText->charRects[static_cast<size_t>(t.start)]);
 }
 
 // The paragraph as a whole, in its own alignment.
@@ -222,7 +221,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   const auto [von, bis] = s.auf(seite);
   std::vector<PdfRechteck> ganze, anfaenge;  // of all hits on the page
   for (int i = von; i < bis; ++i) {
-    ganze.push_back(rechteck(s.treffer()[static_cast<size_t>(i)].bounds()));
+    ganze.push_back(pdfRechteck(s.treffer()[static_cast<size_t>(i)].bounds()));
     anfaenge.push_back(anfangVon(s.treffer()[static_cast<size_t>(i)]));
   }
 
@@ -231,7 +230,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   bool sichtbar = false;
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     const auto zeilen = co_await textZeilenLesen(wie);
-    if (const auto ort = trefferZeile(zeilen, rechteck(treffer.bounds()), ganze, *muster)) {
+    if (const auto ort = trefferZeile(zeilen, pdfRechteck(treffer.bounds()), ganze, *muster)) {
       if (auto neu = einenErsetzen(ort->zeile.text, *muster, ersatz, ort->nummer))
         a = TextAenderung{.rechteck = ort->zeile.rechteck, .alt = ort->zeile.text, .neu = std::move(*neu)};
       co_return;

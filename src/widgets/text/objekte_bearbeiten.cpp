@@ -228,14 +228,8 @@ std::vector<Befehl> ObjektBefehle::befehle() {
            .hinweis = [] { return tr("Bilder und Grafik des Originals"); }}};
 }
 
-std::optional<int> ObjektBefehle::seiteMit(int64_t kennung) const {
-  const SeitenListe& liste = e->bearbeitung->eintraege();
-  const auto ort = std::ranges::find(liste, kennung, &SeitenEintrag::kennung);
-  return ort == liste.end() ? std::nullopt : std::optional(static_cast<int>(ort - liste.begin()));
-}
-
 Aufgabe<std::vector<SeitenObjekt>> ObjektBefehle::lesen(int64_t kennung) {
-  const auto seite = seiteMit(kennung);
+  const auto seite = e->seiteMit(kennung);
   if (!seite) co_return std::vector<SeitenObjekt>();
   co_return co_await e->bearbeitung->objekteLesen(*seite);
 }
@@ -243,14 +237,15 @@ Aufgabe<std::vector<SeitenObjekt>> ObjektBefehle::lesen(int64_t kennung) {
 void ObjektBefehle::rahmen(int64_t kennung, const std::vector<SeitenObjekt>& objekte) {
   std::vector<PdfRechteck> kaesten;
   for (const SeitenObjekt& o : objekte) kaesten.push_back(o.rahmen);
-  const auto seite = kaesten.empty() ? std::nullopt : seiteMit(kennung);
+  const auto seite = kaesten.empty() ? std::nullopt : e->seiteMit(kennung);
   e->teil<AnmerkungsTeil>()->steuerung->objektRahmenSetzen(seite,
                                                            seite ? std::move(kaesten) : std::vector<PdfRechteck>());
 }
 
 Aufgabe<bool> ObjektBefehle::aendern(int64_t kennung, std::vector<ObjektAenderung> aenderungen) {
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    if (const auto seite = seiteMit(kennung)) co_await e->bearbeitung->objekteAendern(*seite, std::move(aenderungen));
+    if (const auto seite = e->seiteMit(kennung))
+      co_await e->bearbeitung->objekteAendern(*seite, std::move(aenderungen));
   });
   if (gut && e->gezeigt()) co_await e->leseansicht();
   co_return gut;
@@ -278,7 +273,7 @@ Aufgabe<> ObjektBefehle::bearbeiten() {
 
 Aufgabe<> ObjektBefehle::schleife(int64_t kennung, std::vector<SeitenObjekt> gewaehlt) {
   constexpr double groesser = 1.25, kleiner = 0.8, spiel = 2;
-  while (e->gezeigt() && !gewaehlt.empty() && seiteMit(kennung)) {
+  while (e->gezeigt() && !gewaehlt.empty() && e->seiteMit(kennung)) {
     rahmen(kennung, gewaehlt);
     const auto aktion = co_await aktionWaehlen(gewaehlt);
     if (!aktion || !e->gezeigt()) co_return;
@@ -299,7 +294,7 @@ Aufgabe<> ObjektBefehle::schleife(int64_t kennung, std::vector<SeitenObjekt> gew
     ObjektAenderung muster;
     std::array<double, 6> matrix{1, 0, 0, 1, 0, 0};  // where the objects go
     if (*aktion == "verschieben") {
-      e->teil<AnmerkungsTeil>()->steuerung->objektRahmenSetzen(seiteMit(kennung), {umAlle(gewaehlt)});
+      e->teil<AnmerkungsTeil>()->steuerung->objektRahmenSetzen(e->seiteMit(kennung), {umAlle(gewaehlt)});
       const auto ziel = co_await platzAufziehen(e, tr("Neue Stelle antippen: dorthin kommt die Mitte der Auswahl"));
       if (!ziel) co_return;
       if (ziel->kennung != kennung) {

@@ -29,7 +29,6 @@ class ObjektBefehle : public EditorTeil {
   Aufgabe<> schleife(int64_t kennung, std::vector<SeitenObjekt> gewaehlt);
   Aufgabe<bool> aendern(int64_t kennung, std::vector<ObjektAenderung> aenderungen);
   Aufgabe<std::vector<SeitenObjekt>> lesen(int64_t kennung);
-  std::optional<int> seiteMit(int64_t kennung) const;
   void rahmen(int64_t kennung, const std::vector<SeitenObjekt>& objekte);
 };
 

@@ -73,17 +73,15 @@ Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
     Ablagebrett::textSetzen(rechnerZahl(zahlen.stellen, zahlen.summe()));
     co_return e->meldung(tr("Summe kopiert"));
   }
-  const SeitenListe& liste = e->bearbeitung->eintraege();
-  const auto ort = std::ranges::find(liste, kennung, &SeitenEintrag::kennung);
+  const auto jetzt = e->seiteMit(kennung);
   const auto teil = e->teil<AnmerkungsTeil>();
-  if (ort == liste.end()) co_return;
-  teil->ebene->hinzufuegen(static_cast<int>(ort - liste.begin()),
-                           neueAnmerkung({.art = AnmerkungsArt::textkasten,
-                                          .punkte = {{bereich.rechts + daneben, bereich.oben}},
-                                          .farbe = teil->steuerung->farbe,
-                                          .breite = 1,
-                                          .text = rechnerErgebnis(zahlen),
-                                          .schriftgroesse = 10}));
+  if (!jetzt) co_return;
+  teil->ebene->hinzufuegen(*jetzt, neueAnmerkung({.art = AnmerkungsArt::textkasten,
+                                                  .punkte = {{bereich.rechts + daneben, bereich.oben}},
+                                                  .farbe = teil->steuerung->farbe,
+                                                  .breite = 1,
+                                                  .text = rechnerErgebnis(zahlen),
+                                                  .schriftgroesse = 10}));
 }
 
 }  // namespace ostrel

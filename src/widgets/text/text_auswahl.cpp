@@ -128,8 +128,7 @@ Aufgabe<TextAuswahlBefehle::Zeilen> TextAuswahlBefehle::zeilen() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite >= e->bearbeitung->seitenzahl()) continue;
     SeitenZeichen zeichen{t.pageText->fullText, {}};
-    for (const PdfRect& r : t.pageText->charRects)
-      zeichen.rechtecke.push_back(PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top}));
+    for (const PdfRect& r : t.pageText->charRects) zeichen.rechtecke.push_back(pdfRechteck(r));
     if (auto hier = auswahlZeilen(zeichen, t.start, t.end); !hier.empty()) aus.emplace_back(seite, std::move(hier));
   }
   co_return aus;
@@ -183,9 +182,8 @@ Aufgabe<> TextAuswahlBefehle::einfuegen() {
   const int64_t kennung = e->eintrag(alle.back().first)->kennung;
   const auto text = co_await e->textErfragen(tr("Einzufügender Text"));
   if (!text || getrimmt(*text).empty() || !e->gezeigt() || e->imUmbau()) co_return;
-  const auto& seiten = e->bearbeitung->eintraege();
-  const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
-  if (ort == seiten.end()) co_return;
+  const auto seite = e->seiteMit(kennung);
+  if (!seite) co_return;
   const AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
   const PdfRechteck& letzte = alle.back().second.back();
   const AnmerkungPtr marke = neueAnmerkung({.art = AnmerkungsArt::einfuegen,
@@ -195,7 +193,7 @@ Aufgabe<> TextAuswahlBefehle::einfuegen() {
                                             .text = ohneLeerraumAmEnde(*text),
                                             .schriftgroesse = st.groesse,
                                             .autor = Einstellungen::instanz().autor});
-  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(static_cast<int>(ort - seiten.begin()), marke); });
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(*seite, marke); });
   e->betrachter.auswahlAufheben();
 }
 

@@ -95,7 +95,7 @@ std::vector<Befehl> TextBearbeiter::befehle() {
 
 void TextBearbeiter::geaendert(const SeitenStand&) {
   if (!_block) return;
-  const auto seite = seiteMit(_block->kennung);
+  const auto seite = e->seiteMit(_block->kennung);
   const auto gleich = [&](const SeitenEintrag& a, const SeitenEintrag& b) {
     return a.seite == b.seite && a.texte == b.texte && a.seitenTexte == b.seitenTexte;
   };
@@ -105,20 +105,13 @@ void TextBearbeiter::geaendert(const SeitenStand&) {
 Aufgabe<> TextBearbeiter::eingabeUebernehmen() {
   const auto ich = shared_from_this();
   if (_feld) co_await _feld->uebernehmen();
-  if (_uebernahme) co_await Signal<int>(*_uebernahme);
 }
 
 Aufgabe<bool> TextBearbeiter::abgeschlossen() {
   const auto ich = shared_from_this();
   co_await eingabeUebernehmen();
+  while (_uebernahme) co_await Signal<int>(*_uebernahme);
   co_return co_await e->leseansicht();
-}
-
-std::optional<int> TextBearbeiter::seiteMit(int64_t kennung) const {
-  const SeitenListe& liste = e->bearbeitung->eintraege();
-  const auto ort = std::ranges::find(liste, kennung, &SeitenEintrag::kennung);
-  if (ort == liste.end()) return std::nullopt;
-  return static_cast<int>(ort - liste.begin());
 }
 
 PdfPagePtr TextBearbeiter::gezeigte(int seite) const {
@@ -174,12 +167,12 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
   if (seite >= e->bearbeitung->seitenzahl()) co_return;
   const int64_t kennung = e->eintrag(seite)->kennung;
   if (!co_await abgeschlossen() || !frei()) co_return;
-  const auto hier = seiteMit(kennung);
+  const auto hier = e->seiteMit(kennung);
   const PdfPagePtr wie = hier ? gezeigte(*hier) : nullptr;
   if (!wie) co_return;
   const SeitenEintragPtr eintrag = e->eintrag(*hier);
   auto info = co_await textObjektBei(wie, punkt);
-  const auto jetzt = seiteMit(kennung);
+  const auto jetzt = e->seiteMit(kennung);
   if (!e->gezeigt() || !jetzt) co_return;
 
   const bool sofort = doppelt || std::exchange(_doppeltippWartet, false);
@@ -223,7 +216,7 @@ Aufgabe<> TextBearbeiter::dialog(Seitentext t, bool ausFeld) {
   bisher.neu = klar;
   if (!ausFeld) bisher.silbentrennung = true, bisher.alt.clear();
   auto a = co_await textBearbeitenDialog(t.info, bisher);
-  const auto seite = seiteMit(t.kennung);
+  const auto seite = e->seiteMit(t.kennung);
   if (!e->gezeigt() || !seite) co_return;
   if (!a) {  // back to where it was being written
     if (!ausFeld) co_return;
@@ -258,41 +251,34 @@ Aufgabe<std::string> TextBearbeiter::schriftName(PdfPagePtr seite, TextAenderung
   co_return aus;
 }
 
-// Until the pages show it: whoever wants the next text waits for that.
+// The document has the change at once: nothing can lose it. Whoever wants the next text waits until the pages show it.
 Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std::string meldung,
                                           AnmerkungPtr korrektur) {
   const auto ich = shared_from_this();
-  while (_uebernahme) co_await Signal<int>(*_uebernahme);
-  _uebernahme.emplace();
-  const Signal<int> fertig = *_uebernahme;
-  const auto ende = [&](bool gut) {
-    _uebernahme.reset();
-    fertig.setzen(0);
-    return gut;
-  };
-  const auto vorher = seiteMit(kennung);
-  const PdfPagePtr wie = vorher ? gezeigte(*vorher) : nullptr;
-  std::string schrift;
-  if (wie && !getrimmt(a.neuText()).empty()) schrift = co_await schriftName(wie, a);
-  const auto seite = seiteMit(kennung);
-  if (!e->gezeigt() || !seite || !e->bearbeitung->rechte().aendern) co_return ende(false);
+  const auto seite = e->seiteMit(kennung);
+  if (!e->gezeigt() || !seite || !e->bearbeitung->rechte().aendern) co_return false;
   if (a.silbentrennung && !deutscherText(e->bearbeitung->lesehilfe().sprache, a.neuText())) a.silbentrennung = false;
-  try {
-    e->aendern([&] {
-      korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a) : e->bearbeitung->textAendern(*seite, a);
-    });
-  } catch (...) {
-    ende(false);
-    throw;
-  }
+  const PdfPagePtr vorher = gezeigte(*seite);
+  e->aendern([&] {
+    korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a) : e->bearbeitung->textAendern(*seite, a);
+  });
   if (korrektur) _ebene->steuerung->imWerkzeugAuswaehlen({});
-  e->meldung(!meldung.empty()  ? std::move(meldung)
-             : schrift.empty() ? tr("Text geändert")
-                               : tr("Text geändert, Schrift: {0}", {schrift}));
+  const Signal<int> fertig;
+  const int nr = ++_uebernahmeNr;
+  _uebernahme = fertig;
+
+  if (meldung.empty()) {
+    const std::string schrift = vorher && !getrimmt(a.neuText()).empty() ? co_await schriftName(vorher, a) : "";
+    meldung = schrift.empty() ? tr("Text geändert") : tr("Text geändert, Schrift: {0}", {schrift});
+  }
+  e->meldung(std::move(meldung));
   constexpr int pause = 30, geduld = 3000;
-  co_await e->leseansicht();
-  for (int ms = 0; e->gezeigt() && !e->betrachter.scharf() && ms < geduld; ms += pause) co_await warte(pause);
-  co_return ende(true);
+  co_await e->anzeige->abwarten();
+  for (int ms = 0; e->gezeigt() && e->betrachter.bereit() && !e->betrachter.scharf() && ms < geduld; ms += pause)
+    co_await warte(pause);
+  if (nr == _uebernahmeNr) _uebernahme.reset();
+  fertig.setzen(0);
+  co_return true;
 }
 
 // ---------------------------------------------------------------- corrections
@@ -305,7 +291,7 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
   if (seite >= e->bearbeitung->seitenzahl()) co_return;
   const int64_t kennung = e->eintrag(seite)->kennung;
   if (!co_await abgeschlossen() || !frei()) co_return;
-  const auto hier = seiteMit(kennung);
+  const auto hier = e->seiteMit(kennung);
   const PdfPagePtr wie = hier ? gezeigte(*hier) : nullptr;
   if (!wie) co_return;
   const auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
@@ -322,7 +308,12 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
   TextAenderung a{.zeilen = info->absatz, .rechteck = info->rahmen, .alt = texte->first, .neu = texte->second};
   if (const TextAusrichtung lage = Seitentext(kennung, *info).erkannt(); lage != TextAusrichtung::links)
     a.ausrichtung = lage;
-  co_await uebernehmen(kennung, std::move(a), tr("Korrektur übernommen"), marke);
+  const auto jetzt = e->seiteMit(kennung);
+  const auto nochDa = [&](const SeitenEintrag& s) {
+    return std::ranges::find(s.anmerkungen, marke) != s.anmerkungen.end();
+  };
+  if (jetzt && nochDa(*e->eintrag(*jetzt)))
+    co_await uebernehmen(kennung, std::move(a), tr("Korrektur übernommen"), marke);
 }
 
 void TextBearbeiter::korrekturAblehnen(int seite, const AnmerkungPtr& marke) {

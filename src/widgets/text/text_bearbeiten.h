@@ -54,9 +54,8 @@ class TextBearbeiter : public EditorTeil {
   };
   Aufgabe<> tippAblauf(int seite, PdfPunkt punkt, Tippart art, bool doppelt);
   void blockSetzen(std::optional<Block> neu);
-  std::optional<int> seiteMit(int64_t kennung) const;  // where this page is now
-  PdfPagePtr gezeigte(int seite) const;                // with every pending change
-  bool frei();                                         // else the user is told to wait
+  PdfPagePtr gezeigte(int seite) const;  // with every pending change
+  bool frei();                           // else the user is told to wait
 
   void geschrieben(Seitentext t, std::optional<TextAenderung> a);
   Aufgabe<> dialog(Seitentext t, bool ausFeld);
@@ -80,6 +79,7 @@ class TextBearbeiter : public EditorTeil {
   Tipp _letzter;
   bool _tippLaeuft = false, _doppeltippWartet = false;
   std::optional<Signal<int>> _uebernahme;  // a change is on its way into the pages
+  int _uebernahmeNr = 0;
 };
 
 PdfRechteck textRahmen(const TextObjektInfo& info);  // around all its lines

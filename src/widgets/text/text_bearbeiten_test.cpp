@@ -49,7 +49,7 @@ struct TextAufSeiten : AufSeiten {
   }
   void fertig() {
     t->warteBis([&] { return !t->da("text_seite_vorschau") && !e->anzeige->schreibt(); });
-    abwarten(texte->eingabeUebernehmen());
+    abwarten(texte->abgeschlossen());
     scharf();
   }
   std::string seitentext() { return zuUtf8(abwarten(e->anzeige->seiten()[0]->loadText())->fullText); }

@@ -15,7 +15,7 @@ namespace ostrel {
 
 Kinder TextBearbeiter::blockKnoten(const SeitenAnsicht& s) {
   if (!_block || !_ebene || _feld->offen() || _ebene->steuerung->modus != Modus::textBearbeiten) return {};
-  const auto seite = seiteMit(_block->kennung);
+  const auto seite = e->seiteMit(_block->kennung);
   if (seite != s.index) return {};
   const auto los = [this](Aufgabe<> a) { starten(std::move(a), shared_from_this()); };
   return {ObjektRahmen({.seite = s,
@@ -47,7 +47,7 @@ Kinder TextBearbeiter::blockLeiste() {
 }
 
 Aufgabe<> TextBearbeiter::blockSchreiben() {
-  const auto seite = _block ? seiteMit(_block->kennung) : std::nullopt;
+  const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
   if (!seite) co_return;
   const TextObjektInfo& info = _block->info;
   co_await antippen(*seite, info.absatz ? info.absatz->front().rechteck.mitte() : info.rahmen.mitte(), Tippart::direkt);
@@ -83,7 +83,7 @@ Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
   const auto ich = shared_from_this();
   const Block b = *_block;
   const PdfRechteck alt = textRahmen(b.info), suche = alt.erweitert(rand);
-  const auto seite = seiteMit(b.kennung);
+  const auto seite = e->seiteMit(b.kennung);
   if (!seite) co_return;
   int anzahl = 0;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
@@ -96,7 +96,7 @@ Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
   if (anzahl == 0) co_return e->meldung(tr("Der Text ließ sich nicht als Objekt fassen"));
   const PdfPunkt c = alt.mitte(), neu{m[0] * c.x + m[2] * c.y + m[4], m[1] * c.x + m[3] * c.y + m[5]};
   if (!co_await e->leseansicht()) co_return;
-  const auto hier = seiteMit(b.kennung);
+  const auto hier = e->seiteMit(b.kennung);
   const PdfPagePtr wie = hier ? gezeigte(*hier) : nullptr;
   if (!wie) co_return;
   const SeitenEintragPtr eintrag = e->eintrag(*hier);
@@ -110,7 +110,7 @@ Aufgabe<> TextBearbeiter::blockDrehen() {
 
 Aufgabe<> TextBearbeiter::blockMasse() {
   const auto ich = shared_from_this();
-  const auto seite = _block ? seiteMit(_block->kennung) : std::nullopt;
+  const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
   const auto ansicht = seite ? e->betrachter.seitenAnsicht(*seite) : std::nullopt;
   if (!ansicht) co_return;
   const PdfRechteck r = textRahmen(_block->info);
@@ -165,7 +165,7 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   const PdfPunkt punkt = pdfPunkt(stelle->punkt);
   const int64_t kennung = e->eintrag(stelle->index)->kennung;
   if (!co_await abgeschlossen()) co_return;
-  const auto da = seiteMit(kennung);
+  const auto da = e->seiteMit(kennung);
   const PdfPagePtr wie = da ? gezeigte(*da) : nullptr;
   if (!wie) co_return;
   const auto info = co_await textObjektBei(wie, punkt);
@@ -189,7 +189,7 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   zeilen.push_back({.trenner = true});
   dazu("eigenschaften", "einstellungen", tr("Eigenschaften …"), aendern);
   const auto wahl = co_await menueZeigen(fenster, std::move(zeilen));
-  const auto seite = seiteMit(kennung);
+  const auto seite = e->seiteMit(kennung);
   if (!wahl || !e->gezeigt() || !seite) co_return;
 
   const std::string text = info->absatz ? info->absatzText() : info->text;
