@@ -11,6 +11,14 @@ export ASAN_OPTIONS=detect_leaks=0:abort_on_error=0 UBSAN_OPTIONS=print_stacktra
 export GTK_THEME=Adwaita NO_AT_BRIDGE=1 GDK_BACKEND=x11 LC_ALL=C.UTF-8 GSETTINGS_BACKEND=memory
 unset DBUS_SESSION_BUS_ADDRESS
 
+# The same fonts on every machine: texts are measured and compared.
+cat >"$ablage/schriften.conf" <<'ENDE'
+<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd">
+<fontconfig><dir>/usr/share/fonts/truetype/dejavu</dir><cachedir prefix="xdg">fontconfig</cachedir>
+<include ignore_missing="yes">/etc/fonts/conf.d</include></fontconfig>
+ENDE
+export FONTCONFIG_FILE=$ablage/schriften.conf
+
 eines() {  # NAME COMMAND...: runs it and leaves NAME.log and NAME.rc
   local name=$1 heim; shift
   heim=$(mktemp -d "$ablage/heim.XXXX")
