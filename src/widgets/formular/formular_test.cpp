@@ -4,6 +4,7 @@
 #include "data/export/mail_senden.h"
 #include "data/modell/formular_daten.h"
 #include "grund/datei.h"
+#include "grund/json.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/formular/barcode_dialog.h"
 #include "widgets/formular/feld_dialog.h"
@@ -40,6 +41,10 @@ struct Formulare : AufSeiten {
   void dazu(std::vector<FormFeldPtr> neue, int index = 0) {
     e->aendern([&] { e->bearbeitung->felderHinzufuegen({{index, neue}}); });
     t->ruhe();
+  }
+  // For a look at it in other programs.
+  static void zeigbar(const std::string& datei) {
+    if (const char* ablage = std::getenv("BILDER")) std::filesystem::copy(datei, ablage);
   }
   Bytes gespeichert() const { return abwarten(e->bearbeitung->speichern()); }
   void neuOeffnen() { oeffnen(gespeichert()); }
@@ -102,6 +107,7 @@ TEST_F(Formulare, EveryKindIsDrawnAndStaysAsItWasInTheFile) {
   const std::string datei = ordner + "/f.pdf";
   dateiSicherErsetzen(datei, gespeichert());
   EXPECT_EQ(std::system(("qpdf --check " + datei + " > /dev/null").c_str()), 0);
+  zeigbar(datei);
   neuOeffnen();
   ASSERT_EQ(felder().size(), std::size(arten));
   for (size_t i = 0; i < std::size(arten); ++i) EXPECT_EQ(felder()[i]->typ, arten[i]) << felder()[i]->name;
@@ -191,6 +197,37 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   EXPECT_EQ(felder().size(), 1u);
 }
 
+TEST_F(Formulare, CalculationsFollowTheirFields) {
+  dazu({textfeld("a", 500, "2"), textfeld("b", 450, "3")});
+  const auto rechne = [&](double y, const char* art, const char* quelle) {
+    zeichne(FeldTyp::text, {40, y}, {200, y - 20});
+    t->tippe("feld_rechnen");
+    t->tippe(art);
+    t->tippe(quelle);
+    if (quelle == std::string("rechnen_quelle_a")) t->tippe("rechnen_quelle_b");
+    bild("berechnen");
+    t->tippe("feld_ok");
+  };
+  rechne(400, "=Summe", "rechnen_quelle_a");
+  rechne(350, "=Produkt", "rechnen_quelle_Textfeld1");
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"a", "4"}}); });
+  EXPECT_EQ(felder()[2]->wert, "7");
+  EXPECT_EQ(felder()[3]->wert, "7");
+  tippe({100, 509});
+  t->ruhe();
+  t->tippe("feld_name");
+  t->taste("Strg+A");
+  t->schreibe("Anzahl");
+  t->taste("Enter");
+  EXPECT_EQ(felder()[2]->berechnung->felder, (std::vector<std::string>{"Anzahl", "b"}));
+  e->befehlen("formular_rechenfolge");
+  t->ruhe();
+  bild("rechenfolge");
+  t->ziehe("rechen_Textfeld1", 0, 70);
+  t->tippe("rechenfolge_ok");
+  EXPECT_EQ(e->bearbeitung->rechenfolge(), (std::vector<std::string>{"Textfeld2", "Textfeld1"}));
+}
+
 // ---------------------------------------------------------------- filling in
 
 TEST_F(Formulare, BarcodesNameTheFieldThatDoesNotFit) {
@@ -270,6 +307,43 @@ TEST_F(Formulare, EveryRowOfATableBecomesAFile) {
   const auto b = abwarten(PdfBearbeitung::oeffnen(dateiLesen(ordner + "/aus/blaetter_12.pdf"), "x.pdf"));
   EXPECT_EQ(b->alleFelder().at(0).second->wert, "Ort 11");
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(ordner + "/aus"), {}), 12);
+}
+
+// Real files, when OSTREL_PDFS names a folder of them: another program reads what was filled in.
+TEST_F(Formulare, RealFormsHoldWhatIsFilledIn) {
+  const char* quelle = std::getenv("OSTREL_PDFS");
+  if (!quelle) GTEST_SKIP() << "OSTREL_PDFS is not set";
+  int geprueft = 0;
+  for (const auto& datei : std::filesystem::directory_iterator(quelle)) {
+    if (datei.path().extension() != ".pdf") continue;
+    std::shared_ptr<PdfBearbeitung> b;
+    try {
+      b = abwarten(PdfBearbeitung::oeffnen(dateiLesen(datei.path()), "f.pdf"));
+    } catch (const std::exception&) {
+      continue;  // damaged, or with a password
+    }
+    FeldWerte neue;
+    for (const auto& [i, f] : b->alleFelder()) {
+      if (f->typ == FeldTyp::text && !f->nurLesen && f->maxLaenge == 0 && !f->berechnung) neue.setzen(f->name, "Äb 1");
+      if (f->typ == FeldTyp::kontrollkaestchen && !f->nurLesen) neue.setzen(f->name, f->an() ? "Off" : f->exportwert);
+    }
+    if (neue.empty() || !b->rechte().kommentieren) continue;
+    b->feldWerteSetzen(neue);
+    const std::string ziel = ordner + "/" + datei.path().filename().string(), json = ziel + ".json";
+    dateiSicherErsetzen(ziel, abwarten(b->speichern()));
+    (void)std::system(("qpdf --json=2 --json-key=acroform '" + ziel + "' > '" + json + "' 2> /dev/null").c_str());
+    const auto gelesen = jsonLesen(dateiLesen(json).text());
+    ASSERT_TRUE(gelesen) << ziel;
+    for (const Json& feld : (*gelesen)["acroform"]["fields"]) {
+      const std::string* wert = neue.finden(feld["fullname"].get<std::string>());
+      if (!wert) continue;
+      const std::string da = feld["value"].is_string() ? feld["value"].get<std::string>() : "";
+      EXPECT_EQ(da, (feld["fieldtype"] == "/Tx" ? "u:" : "/") + *wert) << ziel << " " << feld["fullname"];
+      ++geprueft;
+    }
+    zeigbar(ziel);
+  }
+  EXPECT_GT(geprueft, 0);
 }
 
 // ---------------------------------------------------------------- paper forms
