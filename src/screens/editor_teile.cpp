@@ -13,6 +13,7 @@
 #include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/eigenschaften/eigenschaften_teil.h"
+#include "widgets/einfuegen/einfuege_befehle.h"
 #include "widgets/formular/feld_entwurf.h"
 #include "widgets/formular/formular_austausch.h"
 #include "widgets/formular/formular_befehle.h"
@@ -60,6 +61,7 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<MassstabBefehle>(e),
       std::make_shared<HilfslinienBefehle>(e),
       std::make_shared<EigenschaftenTeil>(e),
+      std::make_shared<EinfuegeBefehle>(e),
       std::make_shared<AnsichtBefehle>(e),
       std::make_shared<SpeicherBefehle>(e),
       std::make_shared<ExportBefehle>(e),

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <optional>
 
 #include <zint.h>
 
 #include "data/bilder/jpeg.h"
+#include "data/bilder/png.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -25,10 +25,12 @@ std::optional<std::vector<Balken>> symbol(const std::string& text, CodeArt art, 
   s->input_mode = UNICODE_MODE;
   if (art == CodeArt::qr) s->option_1 = 2;  // error correction level M
   if (art == CodeArt::dataMatrix) s->option_3 = DM_SQUARE;
+  const bool ascii = std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 128; });
+  if (art == CodeArt::qr && !ascii)
+    s->eci = 26;  // says that it is UTF-8: readers guess otherwise, and "Ü" misleads them
   const int fehler = ZBarcode_Encode(s.get(), reinterpret_cast<const unsigned char*>(text.data()), int(text.size()));
   if (fehler >= ZINT_ERROR || s->width <= 0 || s->rows <= 0) return std::nullopt;
-  if (art == CodeArt::code128 && std::ranges::any_of(text, [](char c) { return static_cast<unsigned char>(c) > 127; }))
-    return std::nullopt;  // readers disagree about what such codes mean
+  if (art == CodeArt::code128 && !ascii) return std::nullopt;  // readers disagree about what such codes mean
 
   std::vector<Balken> balken;
   const double b = breite / s->width, h = hoehe / s->rows;
@@ -44,6 +46,24 @@ std::optional<std::vector<Balken>> symbol(const std::string& text, CodeArt art, 
   return balken;
 }
 
+// Black on white, with `kanaele` equal bytes a pixel.
+std::optional<Bildpunkte> gemalt(const std::string& text, CodeArt art, int groesse, int kanaele) {
+  const int hoehe = art == CodeArt::code128 ? int(std::lround(groesse / 3.0)) : groesse;
+  const int rand = int(std::lround(groesse * ruhezone(art)));
+  const auto balken = symbol(text, art, groesse, hoehe);
+  if (!balken) return std::nullopt;
+  Bildpunkte bild = leeresBild(groesse + 2 * rand, hoehe + 2 * rand, kanaele);
+  std::ranges::fill(bild.pixel, uint8_t(255));
+  for (const Balken& k : *balken) {
+    const int links = int(std::lround(k.x)) + rand, oben = int(std::lround(k.y)) + rand;
+    const int rechts = std::max(links + 1, int(std::lround(k.x + k.b)) + rand);
+    const int unten = std::max(oben + 1, int(std::lround(k.y + k.h)) + rand);
+    for (int y = oben; y < std::min(unten, bild.hoehe); ++y)
+      std::fill(bild.zeile(y) + links * kanaele, bild.zeile(y) + std::min(rechts, bild.breite) * kanaele, uint8_t(0));
+  }
+  return bild;
+}
+
 }  // namespace
 
 CodeArt codeArtVon(std::string_view name) {
@@ -52,6 +72,11 @@ CodeArt codeArtVon(std::string_view name) {
 
 bool codeMoeglich(const std::string& text, std::string_view art) {
   return symbol(text, codeArtVon(art), 200, 200).has_value();
+}
+
+std::optional<Bytes> codeAlsPng(const std::string& text, CodeArt art, int groesse) {
+  const auto bild = gemalt(text, art, groesse, 3);
+  return bild ? std::optional(pngSchreiben(*bild)) : std::nullopt;
 }
 
 std::vector<Balken> codeBalken(const std::string& text, std::string_view name, double breite, double hoehe) {
@@ -75,22 +100,9 @@ std::vector<Balken> codeBalken(const std::string& text, std::string_view name, d
 std::string barcodeFeldBild(const std::vector<FormFeldPtr>& felder, const FormFeld& feld) {
   const std::string inhalt = barcodeInhalt(felder, feld);
   if (getrimmt(ersetzt(inhalt, "\t", "")).empty()) return {};
-  const CodeArt art = codeArtVon(feld.beschriftung);
-  constexpr int groesse = 480;
-  const int hoehe = art == CodeArt::code128 ? groesse / 3 : groesse, rand = int(std::lround(groesse * ruhezone(art)));
-  const auto balken = symbol(inhalt, art, groesse, hoehe);
-  if (!balken) return {};
-
-  const int b = groesse + 2 * rand, h = hoehe + 2 * rand;
-  std::string grau(size_t(b) * size_t(h), '\xFF');
-  for (const Balken& k : *balken) {
-    const int links = int(std::lround(k.x)) + rand, oben = int(std::lround(k.y)) + rand;
-    const int rechts = std::max(links + 1, int(std::lround(k.x + k.b)) + rand);
-    const int unten = std::max(oben + 1, int(std::lround(k.y + k.h)) + rand);
-    for (int y = oben; y < std::min(unten, h); ++y)
-      for (int x = links; x < std::min(rechts, b); ++x) grau[size_t(y) * size_t(b) + size_t(x)] = 0;
-  }
-  return bildfeldWert(jpegSchreiben(reinterpret_cast<const uint8_t*>(grau.data()), b, h, 1), b, h);
+  const auto bild = gemalt(inhalt, codeArtVon(feld.beschriftung), 480, 1);
+  if (!bild) return {};
+  return bildfeldWert(jpegSchreiben(bild->pixel.data(), bild->breite, bild->hoehe, 1), bild->breite, bild->hoehe);
 }
 
 }  // namespace ostrel

@@ -47,6 +47,13 @@ Bildpunkte leeresBild(int breite, int hoehe, int kanaele) {
   return {breite, hoehe, kanaele, std::vector<uint8_t>(size_t(breite) * size_t(hoehe) * size_t(kanaele))};
 }
 
+Bildpunkte ausschnitt(const Bildpunkte& bild, int links, int oben, int breite, int hoehe) {
+  Bildpunkte aus = leeresBild(breite, hoehe, bild.kanaele);
+  for (int y = 0; y < hoehe; ++y)
+    std::copy_n(bild.zeile(oben + y) + links * bild.kanaele, breite * bild.kanaele, aus.zeile(y));
+  return aus;
+}
+
 Bildpunkte gemittelt(const Bildpunkte& bild, int breite, int hoehe) {
   Bildpunkte aus = leeresBild(breite, hoehe, bild.kanaele);
   const std::vector<Anteil> spalten = anteile(bild.breite, breite), zeilen = anteile(bild.hoehe, hoehe);

@@ -15,7 +15,8 @@ struct Bildpunkte {
   const uint8_t* zeile(int y) const { return pixel.data() + size_t(y) * size_t(breite) * size_t(kanaele); }
 };
 
-Bildpunkte leeresBild(int breite, int hoehe, int kanaele);              // all 0
+Bildpunkte leeresBild(int breite, int hoehe, int kanaele);  // all 0
+Bildpunkte ausschnitt(const Bildpunkte& bild, int links, int oben, int breite, int hoehe);
 Bildpunkte gemittelt(const Bildpunkte& bild, int breite, int hoehe);    // each pixel the mean of what it covers
 Bildpunkte vergroebert(const Bildpunkte& bild, int breite, int hoehe);  // each pixel the nearest one
 Bildpunkte gedreht(const Bildpunkte& bild, int viertel);                // quarter turns clockwise

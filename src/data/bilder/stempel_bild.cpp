@@ -27,13 +27,10 @@ std::optional<Bytes> stempelAusPixeln(const Bildpunkte& bild, bool durchsichtig)
   const int rand = std::max(2, int(std::lround(0.005 * std::max(bild.breite, bild.hoehe))));
   links = std::max(0, links - rand), oben = std::max(0, oben - rand);
   rechts = std::min(bild.breite - 1, rechts + rand), unten = std::min(bild.hoehe - 1, unten + rand);
-  Bildpunkte aus = leeresBild(rechts - links + 1, unten - oben + 1, 4);
-  for (int y = 0; y < aus.hoehe; ++y) {
-    uint8_t* q = aus.zeile(y);
-    std::copy_n(bild.zeile(oben + y) + links * 4, aus.breite * 4, q);
-    for (int x = 0; durchsichtig && x < aus.breite; ++x, q += 4)
-      if (papier(q)) q[3] = 0;
-  }
+  Bildpunkte aus = ausschnitt(bild, links, oben, rechts - links + 1, unten - oben + 1);
+  if (durchsichtig)
+    for (size_t i = 0; i < aus.pixel.size(); i += 4)
+      if (papier(&aus.pixel[i])) aus.pixel[i + 3] = 0;
   return pngSchreiben(aus);
 }
 

@@ -1,6 +1,7 @@
 // Texts and simple drawings that become part of a page's content, and the layout of a table out of them.
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -19,6 +20,7 @@ struct SeitenText {
   double groesse = 12;
   uint32_t farbe = 0xFF000000;
   std::string schrift = "Helvetica";  // or "Helvetica-Bold"
+  int drehung = 0;  // quarter turns of the page for which the text is upright; `position` as seen then
 
   bool operator==(const SeitenText&) const = default;
 };
@@ -33,6 +35,9 @@ struct TabellenVorlage {
   size_t spalten() const { return zeilen.empty() ? 0 : zeilen[0].size(); }
 };
 
-std::vector<SeitenText> tabelleAlsSeitenTexte(const PdfRechteck& platz, const TabellenVorlage& tabelle);
+// Upright where the page is shown with `drehung` quarter turns. Rows grow with their text; with `blatt`, the table is
+// moved, and at last set smaller, so that it stays there: empty when not even that helps.
+std::vector<SeitenText> tabelleAlsSeitenTexte(const PdfRechteck& platz, const TabellenVorlage& tabelle, int drehung = 0,
+                                              const std::optional<PdfRechteck>& blatt = {});
 
 }  // namespace ostrel

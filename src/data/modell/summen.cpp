@@ -25,7 +25,7 @@ struct Ziffern {
 
 // What the separators mean; nothing for dates and the like. Several integers: a list.
 std::vector<Ziffern> gelesen(const std::string& z) {
-  static const Muster tausenderPunkte(R"(^\d{1,3}(\.\d{3})+$)"), tausenderKommas(R"(^\d{1,3}(,\d{3}){2,}$)");
+  static const Muster tausenderPunkte(R"(^[1-9]\d{0,2}(\.\d{3})+$)"), tausenderKommas(R"(^[1-9]\d{0,2}(,\d{3}){2,}$)");
   const size_t punkt = z.rfind('.'), komma = z.rfind(',');
   const bool punkte = punkt != std::string::npos, kommas = komma != std::string::npos;
   const auto geteiltBei = [](const std::string& text, const char* zeichen) -> std::vector<Ziffern> {

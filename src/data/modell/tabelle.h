@@ -6,7 +6,8 @@
 
 namespace ostrel {
 
-// Cells end at tabs, in lines without a tab at semicolons. All rows get the same length; blank lines are left out.
+// Cells end at tabs, in lines without a tab at semicolons; quoted ones may hold both, and line breaks. All rows get the
+// same length; blank lines are left out.
 std::vector<std::vector<std::string>> zellenAusText(std::string_view text);
 
 }  // namespace ostrel

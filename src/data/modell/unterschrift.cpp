@@ -1,11 +1,28 @@
 #include "data/modell/unterschrift.h"
 
+#include <algorithm>
+
 #include "grund/fehler.h"
 #include "grund/json.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 
 namespace ostrel {
+
+std::optional<Unterschrift> Unterschrift::ausStrichen(const std::vector<Linienzug>& gezeichnet) {
+  Linienzug alle;
+  for (const Linienzug& strich : gezeichnet) alle.insert(alle.end(), strich.begin(), strich.end());
+  if (alle.size() < 2) return std::nullopt;
+  const PdfRechteck eng = PdfRechteck::ausPunkten(alle);
+  const PdfRechteck r = eng.erweitert(0.03 * std::max(eng.breite(), eng.hoehe()) + 1);
+  Unterschrift u{.verhaeltnis = r.breite() / r.hoehe()};
+  for (const Linienzug& strich : gezeichnet) {
+    if (strich.empty()) continue;
+    Linienzug& neu = u.striche.emplace_back();
+    for (const PdfPunkt p : strich) neu.push_back({(p.x - r.links) / r.breite(), (p.y - r.unten) / r.hoehe()});
+  }
+  return u;
+}
 
 Json Unterschrift::toJson() const {
   Json form{{"verhaeltnis", verhaeltnis}};

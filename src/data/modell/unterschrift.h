@@ -13,6 +13,9 @@ struct Unterschrift {
   double verhaeltnis = 1;            // width by height
   std::optional<Bytes> png{};        // with a transparent background; a drawn one has none
 
+  // Of strokes as they were drawn, in any unit; nothing for less than two points.
+  static std::optional<Unterschrift> ausStrichen(const std::vector<Linienzug>& gezeichnet);
+
   Json toJson() const;
   static Unterschrift fromJson(const Json& form);  // throws FormatFehler
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/plattform/datei_sperre.h"
+#include "data/plattform/json_liste.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
 #include "grund/json.h"
@@ -13,11 +13,9 @@ namespace {
 
 using Liste = std::vector<BildStempel>;
 
-constexpr size_t GROESSTE_DATEI = 256 << 20;
+constexpr const char* DATEI = "bildstempel.json";
 
-std::string pfad() { return datenOrdner() + "/bildstempel.json"; }
-
-std::optional<BildStempel> gelesen(const Json& form) {
+std::optional<BildStempel> stempelAus(const Json& form) {
   if (!form.is_object() || !form.contains("name") || !form.contains("png")) return std::nullopt;
   const Json &name = form["name"], &png = form["png"];
   if (!name.is_string() || !png.is_string()) return std::nullopt;
@@ -26,17 +24,10 @@ std::optional<BildStempel> gelesen(const Json& form) {
   return BildStempel{name.get<std::string>(), Bytes(std::move(*daten))};
 }
 
-Liste lesen() {
-  if (!dateiDa(pfad())) return {};
-  const auto form = jsonLesen(dateiLesen(pfad(), GROESSTE_DATEI).text());
+Liste gelesen(const Json& liste) {
   Liste aus;
-  if (!form || !form->is_array()) {
-    ostrelProtokoll("Bildstempel beschädigt (" + pfad() + ")");
-    beiseitelegen(pfad());
-    return {};
-  }
-  for (const Json& eintrag : *form)
-    if (auto stempel = gelesen(eintrag)) aus.push_back(std::move(*stempel));
+  for (const Json& eintrag : liste)
+    if (auto stempel = stempelAus(eintrag)) aus.push_back(std::move(*stempel));
   return aus;
 }
 
@@ -44,13 +35,13 @@ Liste lesen() {
 template <class F>
 Aufgabe<> geaendert(F aendern) {
   co_await imHintergrund([aendern = std::move(aendern)]() mutable {
-    ordnerAnlegen(datenOrdner());
-    const DateiSperre sperre(pfad());
-    Liste liste = lesen();
-    if (!aendern(liste)) return;
-    Json form = Json::array();
-    for (const BildStempel& s : liste) form.push_back(Json{{"name", s.name}, {"png", base64(s.png.text())}});
-    dateiSicherErsetzen(pfad(), Bytes(jsonText(form)));
+    jsonListeAendern(DATEI, [&](Json& form) {
+      Liste liste = gelesen(form);
+      if (!aendern(liste)) return false;
+      form = Json::array();
+      for (const BildStempel& s : liste) form.push_back(Json{{"name", s.name}, {"png", base64(s.png.text())}});
+      return true;
+    });
   });
 }
 
@@ -59,7 +50,7 @@ Aufgabe<> geaendert(F aendern) {
 Aufgabe<Liste> BildStempelSpeicher::laden() {
   co_return co_await imHintergrund([]() -> Liste {
     try {
-      return lesen();
+      return gelesen(jsonListeLesen(DATEI));
     } catch (const DateiFehler& f) {
       ostrelProtokoll("Bildstempel nicht lesbar: " + f.meldung);
       return {};

@@ -61,13 +61,16 @@ void seitenText(const SeitenText& t, PdfPunkt ursprung, Schriftwahl& schriften, 
   }
   if (getrimmt(t.text).empty()) return;
   const Setzschrift schrift = schriften.standard(SchriftStil(t.schrift));
-  double y = t.position.y + ursprung.y - 0.8 * t.groesse;
+  const SichtAchsen sicht = sichtAchsen(t.drehung);
+  double runter = 0.8 * t.groesse;
   for (const std::string& text : geteilt(t.text, "\n")) {
     Schrift::Zeile zeile = schrift.zeile(text, t.groesse);
-    transformieren(zeile.objekte, {1, 0, 0, 1, float(t.position.x + ursprung.x), float(y)});
+    const PdfPunkt p = sichtPunkt(t.position + ursprung, t.drehung, 0, runter);
+    transformieren(zeile.objekte,
+                   {float(sicht.x.x), float(sicht.x.y), float(-sicht.y.x), float(-sicht.y.y), float(p.x), float(p.y)});
     fuellen(zeile.objekte, t.farbe);
     std::ranges::move(zeile.objekte, std::back_inserter(objekte));
-    y -= 1.2 * t.groesse;
+    runter += 1.2 * t.groesse;
   }
 }
 

@@ -19,6 +19,7 @@
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/einfuegen/ton_dialoge.h"
 #include "widgets/kommentare/kommentar_befehle.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 
@@ -67,7 +68,8 @@ Aufgabe<> VerweisBefehle::folgen(int seite, AnmerkungPtr a) {
   constexpr std::string_view zurSeite = "seite:";
   if (a->art == AnmerkungsArt::anhang) co_return co_await anhang(std::move(a));
   if (a->art == AnmerkungsArt::ton) {
-    if (!a->datei) e->meldung(tr("Zu diesem Ton-Kommentar fehlt die Aufnahme"));
+    if (a->datei) co_return co_await tonAbspielen(a->text, *a->datei);
+    e->meldung(tr("Zu diesem Ton-Kommentar fehlt die Aufnahme"));
     e->teil<AnmerkungsTeil>()->steuerung->anmerkungAntippen({a, seite});
     co_return;
   }

@@ -54,6 +54,10 @@ class Leiste : public ZustandMit<Eingaben> {
   AnmerkungsSteuerung& st() const { return *steuerung(); }
   AnmerkungsBefehle& befehle() const { return *e().teil<AnmerkungsBefehle>(); }
 
+  std::vector<WerkzeugGruppe> alleGruppen() const {
+    return werkzeugGruppen(steuerung(), [editor = ein().editor](std::string_view id) { editor->befehlen(id); });
+  }
+
   AnmerkungPtr gewaehlte() const { return st().auswahl ? st().auswahl->anmerkung : nullptr; }
   std::optional<AnmerkungsArt> art() const {
     if (const AnmerkungPtr a = gewaehlte()) return a->art;
@@ -92,12 +96,12 @@ class Leiste : public ZustandMit<Eingaben> {
   Knoten gruppe(const WerkzeugGruppe& g) {
     const Werkzeug& vorn = vorderes(g, st());
     const auto waehlen = [this, gruppe = g.id](const std::string& id) {
-      for (const WerkzeugGruppe& g : werkzeugGruppen(steuerung()))
+      for (const WerkzeugGruppe& g : alleGruppen())
         if (const Werkzeug* w = g.id == gruppe ? g.mit(id) : nullptr) werkzeugWaehlen(g, *w, st());
     };
     const auto zeilen = [this, gruppe = g.id] {
       std::vector<MenueZeile> aus;
-      for (const WerkzeugGruppe& g : werkzeugGruppen(steuerung())) {
+      for (const WerkzeugGruppe& g : alleGruppen()) {
         if (g.id != gruppe) continue;
         for (const Werkzeug& w : g.werkzeuge)
           aus.push_back({.id = w.id, .text = w.text, .symbol = w.symbol, .haken = w.aktiv});
@@ -142,6 +146,7 @@ class Leiste : public ZustandMit<Eingaben> {
     const auto skalieren = [&b](double faktor) {
       return [&b, faktor] { b.auswahlAendern([&](const Anmerkung& alt) { return skaliert(alt, faktor); }); };
     };
+    const Befehl* ebene = e().befehl("auswahl_ebene");
     using enum AnmerkungsArt;
     const bool groesse = a->art == unterschrift || a->art == bild || a->art == stempel;
     return {
@@ -149,10 +154,15 @@ class Leiste : public ZustandMit<Eingaben> {
                         : Knoten(),
         groesse ? knopf("auswahl_kleiner", "kleiner", tr("Kleiner"), skalieren(0.8)) : Knoten(),
         groesse ? knopf("auswahl_groesser", "groesser", tr("Größer"), skalieren(1.25)) : Knoten(),
+        ebene && e().erlaubt(*ebene)
+            ? knopf("auswahl_ebene", "ebenen", tr("Ebene zuweisen"), [this] { e().befehlen("auswahl_ebene"); })
+            : Knoten(),
         e().bearbeitung->seitenzahl() > 1
             ? knopf("auswahl_wiederholen", "wiederholen_seiten", tr("Auf weiteren Seiten wiederholen"),
                     [&b] { return b.auswahlWiederholen(); })
             : Knoten(),
+        knopf("auswahl_sammel", "stift_linie", tr("Auf weitere PDFs übertragen (Sammel-Unterschrift)"),
+              [this] { e().befehlen("auswahl_sammel"); }),
         knopf("auswahl_ausschneiden", "ausschneiden", mitKuerzel(tr("Ausschneiden"), "X"), [&b] { b.kopieren(true); }),
         knopf("auswahl_kopieren", "kopieren", mitKuerzel(tr("Kopieren"), "C"), [&b] { b.kopieren(); }),
         knopf("auswahl_loeschen", "loeschen", tr("Auswahl löschen"), [&b] { b.auswahlLoeschen(); })};
@@ -171,7 +181,7 @@ class Leiste : public ZustandMit<Eingaben> {
 
   Kinder gruppen() {
     Kinder k;
-    for (const WerkzeugGruppe& g : werkzeugGruppen(steuerung())) {
+    for (const WerkzeugGruppe& g : alleGruppen()) {
       k.dazu(gruppe(g).als("rahmen_" + g.id));
       if (g.id == "messen") k.dazu(massstab());
     }

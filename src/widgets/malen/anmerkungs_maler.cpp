@@ -36,17 +36,6 @@ Farbe mitAlpha(Farbe farbe, double alpha) {
 
 constexpr double SATZ = 64;  // laid out at this size, then scaled: the same at every zoom
 
-const char* ersatzSchriften(TextSchrift schrift) {
-  switch (schrift) {
-    case TextSchrift::times:
-      return "Times New Roman, Times, Liberation Serif, Serif";
-    case TextSchrift::courier:
-      return "Courier New, Courier, Liberation Mono, Monospace";
-    default:
-      return "Helvetica, Arial, Liberation Sans, Sans";
-  }
-}
-
 struct GesetzteZeile {
   std::shared_ptr<PangoLayout> layout;
   double breite = 0;     // at font size 1, as the saved file has it
@@ -480,6 +469,17 @@ void spitzenGriff(cairo_t* c, Punkt p) {
 }
 
 }  // namespace
+
+const char* ersatzSchriften(TextSchrift schrift) {
+  switch (schrift) {
+    case TextSchrift::times:
+      return "Times New Roman, Times, Liberation Serif, Serif";
+    case TextSchrift::courier:
+      return "Courier New, Courier, Liberation Mono, Monospace";
+    default:
+      return "Helvetica, Arial, Liberation Sans, Sans";
+  }
+}
 
 // ---------------------------------------------------------------- annotations
 

@@ -47,4 +47,6 @@ class BildSpeicher : public Melder {
   std::vector<std::shared_ptr<Eintrag>> _eintraege;
 };
 
+const char* ersatzSchriften(TextSchrift schrift);  // families, as Pango takes them
+
 }  // namespace ostrel

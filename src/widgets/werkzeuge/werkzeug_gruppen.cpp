@@ -17,7 +17,8 @@ const Werkzeug* WerkzeugGruppe::mit(const std::string& gesucht) const {
   return w == werkzeuge.end() ? nullptr : &*w;
 }
 
-std::vector<WerkzeugGruppe> werkzeugGruppen(const std::shared_ptr<AnmerkungsSteuerung>& steuerung) {
+std::vector<WerkzeugGruppe> werkzeugGruppen(const std::shared_ptr<AnmerkungsSteuerung>& steuerung,
+                                            const std::function<void(std::string_view id)>& befehl) {
   using enum AnmerkungsArt;
   const AnmerkungsSteuerung& st = *steuerung;
   const auto art = [&](AnmerkungsArt a) {
@@ -39,6 +40,21 @@ std::vector<WerkzeugGruppe> werkzeugGruppen(const std::shared_ptr<AnmerkungsSteu
     return Werkzeug{std::string("werkzeug_") + name, symbol, std::move(text), st.modus == m,
                     [steuerung, m] { steuerung->modusUmschalten(m); }};
   };
+  const bool bildstempel = st.zeichnet(AnmerkungsArt::bild) && st.stempel;
+  const auto mitBefehl = [&](AnmerkungsArt a, const char* id) {
+    Werkzeug w = art(a);
+    if (a == AnmerkungsArt::bild) w.aktiv = w.aktiv && !bildstempel;
+    if (!w.aktiv) w.wahl = [befehl, id] { befehl(id); };
+    return w;
+  };
+  Werkzeug stempelWerkzeug = art(AnmerkungsArt::stempel);
+  stempelWerkzeug.aktiv = st.zeichnet(AnmerkungsArt::stempel) || bildstempel;
+  stempelWerkzeug.wahl = [befehl, id = stempelWerkzeug.aktiv ? "stempel_palette" : "stempel_werkzeug"] { befehl(id); };
+  const Werkzeug palette{.id = "werkzeug_stempelpalette",
+                         .symbol = "stempelpalette",
+                         .text = tr("Stempelpalette …"),
+                         .wahl = [befehl] { befehl("stempel_palette"); },
+                         .merken = false};
   const Werkzeug korrektur{"werkzeug_korrektur", "textkorrektur", tr("Textkorrektur"), st.korrigiert(),
                            [steuerung] { steuerung->korrekturUmschalten(); }};
 
@@ -56,7 +72,10 @@ std::vector<WerkzeugGruppe> werkzeugGruppen(const std::shared_ptr<AnmerkungsSteu
         modus("text_hinzufuegen", "text_hinzufuegen", tr("Text hinzufügen (fest in die Seite)"),
               Modus::textHinzufuegen)}},
       {"messen", tr("Messen"), arten({messung, flaeche, umfang, winkel, polylinie, zaehlen})},
-      {"einfuegen", tr("Einfügen##Werkzeuge"), arten({link})},
+      {"einfuegen",
+       tr("Einfügen##Werkzeuge"),
+       {mitBefehl(unterschrift, "unterschrift_einfuegen"), stempelWerkzeug, palette, mitBefehl(bild, "bild_einfuegen"),
+        art(link), mitBefehl(anhang, "anhang_einfuegen"), mitBefehl(ton, "ton_aufnehmen")}},
       {"entfernen",
        tr("Entfernen"),
        {modus("radierer", "radierer", tr("Anmerkung entfernen"), Modus::radierer), art(schwaerzung)}}};
@@ -70,7 +89,7 @@ const Werkzeug& vorderes(const WerkzeugGruppe& g, const AnmerkungsSteuerung& st)
 }
 
 void werkzeugWaehlen(const WerkzeugGruppe& g, const Werkzeug& w, AnmerkungsSteuerung& st) {
-  st.gruppenWahl[g.id] = w.id;
+  if (w.merken) st.gruppenWahl[g.id] = w.id;
   w.wahl();
 }
 

@@ -1,0 +1,18 @@
+// Picture files as annotations hold them.
+#pragma once
+#include <memory>
+
+#include "data/modell/anmerkung.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+// At most 2400 pixels on the longer side, upright. An upright JPEG keeps its own bytes beside the pixels.
+// Throws FormatFehler, with a sentence for the user, when it is no picture.
+std::shared_ptr<const BildDaten> bildDaten(const Bytes& datei);  // for background tasks
+Aufgabe<std::shared_ptr<const BildDaten>> bildLaden(Bytes datei);
+
+bool istJpeg(const Bytes& datei);
+int exifAusrichtung(const Bytes& jpeg);  // 1 is upright, also when the file does not say
+
+}  // namespace ostrel

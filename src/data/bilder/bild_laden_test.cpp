@@ -1,0 +1,85 @@
+#include "data/bilder/bild_laden.h"
+
+#include <gtest/gtest.h>
+
+#include "data/bilder/barcode_bild.h"
+#include "data/bilder/bild_sicher.h"
+#include "data/bilder/jpeg.h"
+#include "data/bilder/png.h"
+#include "data/bilder/unterschrift_bild.h"
+#include "grund/fehler.h"
+
+using namespace ostrel;
+
+namespace {
+
+Bildpunkte blatt(int breite, int hoehe, int kanaele, uint8_t wert) {
+  Bildpunkte b = leeresBild(breite, hoehe, kanaele);
+  std::ranges::fill(b.pixel, wert);
+  return b;
+}
+
+// With an EXIF block that names this orientation, in either byte order.
+Bytes mitAusrichtung(const Bytes& jpeg, char wert, bool klein) {
+  using namespace std::string_literals;
+  const std::string zwei = klein ? ""s + wert + '\0' : "\0"s + wert;
+  const std::string exif = klein ? "II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0"s + zwei + "\0\0\0\0\0\0"s
+                                 : "MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01"s + zwei + "\0\0\0\0\0\0"s;
+  const std::string marke = "\xFF\xE1\0"s + char(exif.size() + 8) + "Exif\0\0"s + exif;
+  return Bytes(std::string(jpeg.text().substr(0, 2)) + marke + std::string(jpeg.text().substr(2)));
+}
+
+}  // namespace
+
+TEST(BildLaden, UprightJpegsKeepTheirBytes) {
+  const Bildpunkte grau = blatt(3000, 1000, 3, 90);
+  const Bytes jpeg = jpegSchreiben(grau.pixel.data(), 3000, 1000, 3);
+  const auto bild = abwarten(bildLaden(jpeg));
+  EXPECT_EQ(std::tuple(bild->breite, bild->hoehe), std::tuple(2400, 800));
+  EXPECT_EQ(bild->jpeg, jpeg);
+  for (const bool klein : {false, true}) {
+    const Bytes gedreht = mitAusrichtung(jpeg, 6, klein);
+    EXPECT_EQ(exifAusrichtung(gedreht), 6);
+    const auto aufrecht = bildDaten(gedreht);
+    EXPECT_EQ(std::tuple(aufrecht->breite, aufrecht->hoehe), std::tuple(800, 2400));
+    EXPECT_TRUE(aufrecht->jpeg.empty());
+  }
+  for (size_t ende : {3u, 5u, 12u, 25u}) EXPECT_EQ(exifAusrichtung(mitAusrichtung(jpeg, 6, true).teil(0, ende)), 1);
+  EXPECT_TRUE(bildDaten(pngSchreiben(grau))->jpeg.empty());
+  EXPECT_THROW(bildDaten(Bytes(std::string("\xFF\xD8\xFF und sonst nichts"))), FormatFehler);
+}
+
+TEST(UnterschriftBild, InkComesWithoutThePaper) {
+  // Paper that is grey, in a shadow that deepens to the right, with one dark stroke.
+  Bildpunkte foto = blatt(800, 400, 4, 255);
+  const auto setzen = [&](int x, int y, double wert) { std::fill_n(foto.zeile(y) + x * 4, 3, uint8_t(wert)); };
+  for (int y = 0; y < 400; ++y)
+    for (int x = 0; x < 800; ++x)
+      setzen(x, y, (200 - x * 0.1) * (y >= 190 && y < 200 && x >= 100 && x < 700 ? 0.2 : 1));
+  const auto u = abwarten(unterschriftAusBild(pngSchreiben(foto)));
+  ASSERT_TRUE(u);
+  const auto bild = unterschriftBild(*u);
+  EXPECT_EQ(std::tuple(bild->breite, bild->hoehe), std::tuple(640, 50));  // 3 % and 2 pixels around the stroke
+  const auto deckung = [&](int x, int y) { return bild->pixel[size_t(y * bild->breite + x) * 4 + 3]; };
+  EXPECT_EQ(deckung(2, 2), 0);
+  EXPECT_EQ(deckung(637, 47), 0);
+  EXPECT_EQ(deckung(25, 25), 255);
+  EXPECT_EQ(deckung(615, 25), 255);
+  // On white, a pen of half the strength stays half.
+  Bildpunkte weiss = blatt(100, 100, 4, 255);
+  std::fill_n(weiss.zeile(50) + 200, 3, uint8_t(172));
+  const auto blass = unterschriftBild(*abwarten(unterschriftAusBild(pngSchreiben(weiss))));
+  EXPECT_NEAR(blass->pixel[size_t(2 * blass->breite + 2) * 4 + 3], 129, 1);
+  EXPECT_FALSE(abwarten(unterschriftAusBild(pngSchreiben(blatt(300, 300, 3, 120)))));
+  EXPECT_FALSE(abwarten(unterschriftAusBild(Bytes(std::string("kein Bild")))));
+}
+
+TEST(CodeAlsPng, SizesAndWhatCannotBeEncoded) {
+  const auto groesse = [](CodeArt art, int wunsch) {
+    const auto b = bildSicherDekodieren(codeAlsPng("Text", art, wunsch).value());
+    return std::pair(b->breite, b->hoehe);
+  };
+  EXPECT_EQ(groesse(CodeArt::qr, 600), std::pair(696, 696));
+  EXPECT_EQ(groesse(CodeArt::code128, 480), std::pair(528, 208));
+  EXPECT_FALSE(codeAlsPng("Größe", CodeArt::code128));
+}
