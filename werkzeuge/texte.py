@@ -93,10 +93,12 @@ def pruefen():
 def tafel(ziel):
     sprachen = [gelesen(s) for s in SPRACHEN]
     schluessel = sorted({t for s in sprachen for t, wert in s.items() if wert}, key=lambda t: t.encode())
-    zeilen = ['#include "l10n/tafel.h"\n', "namespace ostrel {", "constinit const TafelZeile textTafel[] = {"]
+    zeilen = ['#include "l10n/tafel.h"\n', "using namespace std::literals;", "namespace ostrel {",
+              "constinit const TafelZeile textTafel[] = {"]
+    # "…"sv knows its length: counting it for each text takes more steps than a compiler allows for a constant.
     for text in schluessel:
-        werte = (geschrieben(s[text]) if s.get(text) else "{}" for s in sprachen)
-        zeilen.append("    {%s, {%s}}," % (geschrieben(text), ", ".join(werte)))
+        werte = (geschrieben(s[text]) + "sv" if s.get(text) else "{}" for s in sprachen)
+        zeilen.append("    {%ssv, {%s}}," % (geschrieben(text), ", ".join(werte)))
     zeilen += ["    {}};", "const size_t textAnzahl = %d;" % len(schluessel), "}  // namespace ostrel", ""]
     pathlib.Path(ziel).write_text("\n".join(zeilen), encoding="utf-8")
 
