@@ -251,6 +251,23 @@ TEST(Zeichnen, SchriftenDesSystemsZeigenJedeSchrift) {
   }
 }
 
+// Files may leave out the widths of the standard fonts: whatever the system has, a line ends where it should.
+TEST(Zeichnen, StandardschriftenBehaltenIhreMasse) {
+  const std::string text(12, 'n');
+  for (const auto& [name, dickte] : {std::pair{"Helvetica", 0.556}, {"Times-Roman", 0.5}, {"Courier", 0.6}}) {
+    const Testseite seite{"BT /F2 20 Tf 10 50 Td (" + text + ") Tj ET",
+                          "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"};
+    const std::string schrift = "<< /Type /Font /Subtype /Type1 /BaseFont /" + std::string(name) + " >>";
+    const Dokument d = oeffnen(testPdf({seite}, {schrift}));
+    const auto bild = *abwarten(d->pages()[0]->render({.fullWidth = 200, .fullHeight = 200}));
+    int rechts = 0;
+    for (int y = 0; y < 200; ++y)
+      for (int x = 0; x < 200; ++x)
+        if ((pixel(bild, x, y) & 0xFF) < 160) rechts = std::max(rechts, x);
+    EXPECT_NEAR(rechts, 10 + 12 * 20 * dickte, 3) << name;
+  }
+}
+
 TEST(Verweise, GliederungDieSichBeisstEndet) {
   const Dokument d =
       oeffnen(testPdf({{""}},

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <string_view>
 #include <utility>
 
 namespace ostrel {
@@ -48,6 +49,14 @@ bool schmal(const std::string& name) {
   return name.find("Narrow") != std::string::npos || name.find("Cond") != std::string::npos;
 }
 
+// PDFium has these in their own measures. Files need not name the measures, so letters of others run into each other.
+bool eingebaut(const std::string& face) {
+  static constexpr std::string_view namen[] = {"Helvetica", "Times", "Courier", "Arial", "TimesNewRoman", "CourierNew"};
+  std::string name = familie(face);
+  std::erase(name, ' ');
+  return std::ranges::find(namen, name) != std::end(namen);
+}
+
 Muster muster(const PdfFontQuery& a) {
   Muster m(FcPatternCreate(), FcPatternDestroy);
   FcPatternAddString(m.get(), FC_FAMILY, fc(familie(a.face)));
@@ -79,13 +88,13 @@ bool gleichwertig(FcPattern* gesucht, const std::string& gefunden) {
   return false;
 }
 
-bool passt(const PdfFontQuery& a, FcPattern* gesucht, FcPattern* gefunden, const std::string& name) {
+bool passt(const PdfFontQuery& a, bool zeichnen, FcPattern* gesucht, FcPattern* gefunden, const std::string& name) {
   FcCharSet* menge = nullptr;
   if (const auto* z = zeichensatz(a.charset))
     return FcPatternGetCharSet(gefunden, FC_CHARSET, 0, &menge) == FcResultMatch && FcCharSetHasChar(menge, z->probe);
   if (gleichwertig(gesucht, name)) return true;
   constexpr int SYMBOLE = 2;  // letters would say something else
-  return a.charset != SYMBOLE && schmal(a.face) == schmal(name);
+  return a.charset != SYMBOLE && !(zeichnen && eingebaut(a.face)) && schmal(a.face) == schmal(name);
 }
 
 std::span<const uint8_t> einblenden(const char* pfad) {
@@ -116,7 +125,7 @@ const Systemschrift* laden(const char* pfad, int nummer, const std::string& name
   return s.datei.empty() ? nullptr : &s;
 }
 
-const Systemschrift* suchen(const PdfFontQuery& a) {
+const Systemschrift* suchen(const PdfFontQuery& a, bool zeichnen) {
   const Muster gesucht = muster(a);
   FcResult ergebnis;
   const Muster m(FcFontMatch(nullptr, gesucht.get(), &ergebnis), FcPatternDestroy);
@@ -127,19 +136,20 @@ const Systemschrift* suchen(const PdfFontQuery& a) {
     return nullptr;
   FcPatternGetInteger(m.get(), FC_INDEX, 0, &nummer);
   const std::string name = reinterpret_cast<const char*>(familie);
-  return passt(a, gesucht.get(), m.get(), name) ? laden(reinterpret_cast<const char*>(pfad), nummer, name) : nullptr;
+  return passt(a, zeichnen, gesucht.get(), m.get(), name) ? laden(reinterpret_cast<const char*>(pfad), nummer, name)
+                                                          : nullptr;
 }
 
 }  // namespace
 
-const Systemschrift* systemschriftFuer(const PdfFontQuery& anfrage) {
+const Systemschrift* systemschriftFuer(const PdfFontQuery& anfrage, bool zeichnen) {
   // Names in the bytes of an old encoding say nothing.
   if (std::any_of(anfrage.face.begin(), anfrage.face.end(), [](char c) { return c < 0; })) {
     PdfFontQuery ohne = anfrage;
     ohne.face.clear();
-    return suchen(ohne);
+    return suchen(ohne, zeichnen);
   }
-  return suchen(anfrage);
+  return suchen(anfrage, zeichnen);
 }
 
 }  // namespace ostrel

@@ -16,7 +16,7 @@ struct Systemschrift {
 };
 
 // The font that was asked for or the one nearest to it that has the letters. None when PDFium's built-in ones serve
-// better, or when no font has them.
-const Systemschrift* systemschriftFuer(const PdfFontQuery& anfrage);
+// better, or when no font has them. For drawing (`zeichnen`) they also serve where the system lacks the measures.
+const Systemschrift* systemschriftFuer(const PdfFontQuery& anfrage, bool zeichnen = false);
 
 }  // namespace ostrel
