@@ -1,12 +1,14 @@
 // What belongs to the document as a whole: bookmarks, contents, layers, protection, attachments. None of it is undone.
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/formular_rechnen.h"
 #include "data/modell/lesezeichen_baum.h"
+#include "data/pdf_roh/pdf_spuren.h"
 #include "data/pdf_roh/pdf_wert.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/seiteninhalt/ueberschriften.h"
@@ -217,6 +219,10 @@ void PdfBearbeitung::lesehilfeSetzen(std::optional<std::string> sprache, std::op
   ++_staende.lesehilfe;
 }
 
+void PdfBearbeitung::felderBeschriftenAn() {
+  if (!std::exchange(_felderBeschriften, true)) ++_staende.lesehilfe;
+}
+
 void PdfBearbeitung::schutzSetzen(std::optional<SchutzAngaben> schutz) {
   _schutz = std::move(schutz);
   _dateiSchutz.reset();
@@ -242,30 +248,55 @@ void PdfBearbeitung::anhangEntfernen(const AnhangPtr& anhang) {
 
 bool PdfBearbeitung::signaturenLoeschen() { return _signaturenEntfernen = true; }
 
+namespace {
+
+bool hatSkript(const Lesezeichen& l) { return l.aktion.find("/JavaScript") != std::string::npos; }
+
+}  // namespace
+
+Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
+  PdfSpuren spuren;
+  for (const auto& quelle : _quellen) {
+    const auto datei = _quellDaten.at(quelle).datei;
+    if (!datei) continue;
+    const PdfSpuren hier = co_await imHintergrund([datei] { return spurenFinden(*datei); });
+    spuren.angaben += hier.angaben;
+    spuren.skripte += hier.skripte;
+  }
+  if (_ohneAngaben) spuren.angaben = 0;
+  if (_ohneAktionsSkripte) spuren.skripte = 0;
+  const std::vector<Lesezeichen> liste = co_await lesezeichen();
+  co_return BereinigungErgebnis{
+      .anhaenge = int(std::ranges::count_if(_anhaenge, [](const auto& a) { return !a->seite; })),
+      .kommentare = entfernbareKommentare(),
+      .lesezeichen = int(liste.size()),
+      .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
+      .skripte = dokumentSkripte() + spuren.skripte + int(std::ranges::count_if(liste, hatSkript))};
+}
+
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
+  const BereinigungErgebnis da = co_await entfernbares();
   BereinigungErgebnis aus;
-  if (was.metadaten) {
-    aus.metadaten = int(metadaten.size());
+  if (was.metadaten && da.metadaten) {
+    aus.metadaten = da.metadaten;
     metadaten.clear();
+    _ohneAngaben = true;
+    ++_staende.bereinigt;
   }
   if (was.anhaenge) {
     aus.anhaenge = int(std::erase_if(_anhaenge, [](const auto& a) { return !a->seite; }));
     _staende.anhaenge += aus.anhaenge > 0;
   }
-  if (was.skripte && !_skripte.empty()) {
-    aus.skripte = int(_skripte.size());
+  if (was.skripte && da.skripte) {
+    aus.skripte = da.skripte;
     _skripte.clear();
+    _ohneAktionsSkripte = true;
     ++_staende.skripte;
-  }
-  if (was.skripte) {
     std::vector<Lesezeichen> liste = co_await lesezeichen();
-    const int vorher = aus.skripte;
-    for (Lesezeichen& l : liste) {
-      if (l.aktion.find("/JavaScript") == std::string::npos) continue;
-      l.aktion.clear();
-      ++aus.skripte;
-    }
-    if (aus.skripte > vorher) lesezeichenSetzen(std::move(liste));
+    const auto mit = std::ranges::count_if(liste, hatSkript);
+    for (Lesezeichen& l : liste)
+      if (hatSkript(l)) l.aktion.clear();
+    if (mit) lesezeichenSetzen(std::move(liste));
   }
   if (was.lesezeichen) {
     aus.lesezeichen = int((co_await lesezeichen()).size());

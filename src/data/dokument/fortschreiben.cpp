@@ -188,7 +188,9 @@ void PdfBearbeitung::angabenPlanen(Fortschreibung& f, const SeitenListe& seiten)
     if (!a->seite && !hat(_anhaenge, a)) f.entfernteAnhaenge.insert(a->stelle);
   for (const AnhangPtr& a : _anhaenge)
     if (!a->seite && !hat(_gelesen.anhaenge, a)) f.neueAnhaenge.push_back({a->name, a->beschreibung, a->daten});
-  f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || _signaturenEntfernen;
+  f.ohneAngaben = _ohneAngaben;
+  f.ohneAktionsSkripte = _ohneAktionsSkripte;
+  f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || _signaturenEntfernen || _ohneAngaben || _ohneAktionsSkripte;
 }
 
 void PdfBearbeitung::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten) const {

@@ -56,6 +56,7 @@ struct Fortschreibung {
   std::map<std::string, std::string> alteMetadaten, metadaten;
   Lesehilfe lesehilfe;
   bool felderBeschriften = false;
+  bool ohneAngaben = false, ohneAktionsSkripte = false;
   Ebenen alteEbenen, ebenen;
   std::set<int> entfernteAnhaenge;
   std::vector<NeueDatei> neueAnhaenge;

@@ -44,7 +44,12 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, st
   b->_rechte = rechteAus(bits ? std::optional(uint32_t(bits->permissions)) : std::nullopt);
   b->_verschluesselt = satz.kennwort.has_value();
   if (satz.rohdaten.datei) b->_dateiSchutz = satz.rohdaten.datei->schutz();
-  if (b->_verschluesselt || b->_dateiSchutz) b->_schutz = {.oeffnen = satz.kennwort.value_or(""), .rechte = b->_rechte};
+  if (b->_verschluesselt || b->_dateiSchutz) {
+    const std::string kennwort = satz.kennwort.value_or("");
+    b->_schutz = {.oeffnen = kennwort, .rechte = b->_rechte};
+    if (b->_dateiSchutz && b->_dateiSchutz->alsEigner)  // the password to open it is not known
+      b->_schutz = {.eigner = kennwort, .rechte = b->_dateiSchutz->rechte};
+  }
   b->alsGespeichertMerken();
   co_return b;
 }

@@ -130,6 +130,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   bool hatFormular() const;
   int entfernbareKommentare() const;
   int dokumentSkripte() const { return int(_skripte.size()); }
+  Aufgabe<BereinigungErgebnis> entfernbares();  // what `bereinigen` finds, with all that only the file itself shows
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
   int64_t seitenKennung(const std::shared_ptr<PdfDocument>& quelle, int seite) const;
@@ -137,7 +138,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // Raised by every change of that setting.
   struct Staende {
     int ebenen = 0, anhaenge = 0, schutz = 0, lesezeichen = 0, lesehilfe = 0, tabReihenfolge = 0, seitenuebergang = 0,
-        skripte = 0;
+        skripte = 0, bereinigt = 0;
     bool operator==(const Staende&) const = default;
   };
   const Staende& staende() const { return _staende; }
@@ -294,7 +295,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void anhangHinzufuegen(AnhangPtr anhang);
   void anhangEntfernen(const AnhangPtr& anhang);
   bool signaturenLoeschen();
-  void felderBeschriftenAn() { _felderBeschriften = true; }  // the next saves name unnamed fields for screen readers
+  void felderBeschriftenAn();  // the next saves name unnamed fields for screen readers
+  bool felderBeschriften() const { return _felderBeschriften; }
   Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
 
  private:
@@ -411,6 +413,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::optional<std::string> _tabReihenfolge;
   std::optional<Seitenuebergang> _seitenuebergang;
   bool _verschluesselt = false, _signaturenEntfernen = false, _felderBeschriften = false;
+  bool _ohneAngaben = false, _ohneAktionsSkripte = false;  // cleaned: the saved file is searched for their traces
   PdfRechte _rechte;
   Staende _staende;
 

@@ -53,6 +53,7 @@ struct RohAuftrag {
   Metadaten metadaten;
   Lesehilfe lesehilfe;
   bool felderBeschriften = false;
+  bool ohneAngaben = false, ohneAktionsSkripte = false;
   Ebenen ebenen;
   bool kuerzen = false;  // pages are gone: what they showed must not stay because others list it
 };
@@ -109,11 +110,13 @@ void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string
     d.lauf(trSpaeter("Dokumenteigenschaften"), [&] { metadatenSchreiben(roh, a.metadaten); });
     d.lauf(trSpaeter("Lesehilfe"), [&] { lesehilfeSchreiben(roh, a.lesehilfe, a.felderBeschriften); });
   }
-  if (a.ebenen.empty()) return;
-  std::vector<std::string> namen;
-  for (const Ebene& e : a.ebenen) namen.push_back(e.name);
-  d.lauf(trSpaeter("Ebenen der Kommentare"), [&] { ebenenZuordnen(roh, namen); });
-  d.lauf(trSpaeter("Ebenen"), [&] { ebenenSchreiben(roh, a.ebenen); });
+  if (!a.ebenen.empty()) {
+    std::vector<std::string> namen;
+    for (const Ebene& e : a.ebenen) namen.push_back(e.name);
+    d.lauf(trSpaeter("Ebenen der Kommentare"), [&] { ebenenZuordnen(roh, namen); });
+    d.lauf(trSpaeter("Ebenen"), [&] { ebenenSchreiben(roh, a.ebenen); });
+  }
+  if (a.mitDokument) spurenTilgen(d, a.ohneAngaben, a.metadaten.empty(), a.ohneAktionsSkripte);
 }
 
 void ergebnisMelden(const InhaltErgebnis& e, const SchreibOptionen& o) {
@@ -231,6 +234,8 @@ RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOp
   roh.metadaten = metadaten;
   roh.lesehilfe = _lesehilfe;
   roh.felderBeschriften = _felderBeschriften;
+  roh.ohneAngaben = _ohneAngaben;
+  roh.ohneAktionsSkripte = _ohneAktionsSkripte;
   roh.ebenen = _ebenen;
   if (o.einfaerben && (o.einfaerben->hintergrund & 0xFFFFFF) != 0xFFFFFF)
     for (int i = 0; i < int(seiten.size()); ++i) roh.papier[i] = o.einfaerben->hintergrund & 0xFFFFFF;
@@ -334,7 +339,8 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
         co_await imHintergrund([zwischen = std::exchange(zwischen, {})] { return std::make_shared<PdfRoh>(zwischen); });
   }
   // An update would keep in the file what was redacted or signed.
-  const bool ganz = schutz || !o.schwaerzung.empty() || (formular && _signaturenEntfernen);
+  const bool ganz = schutz || !o.schwaerzung.empty() || (formular && _signaturenEntfernen) ||
+                    (auftrag->mitDokument && (auftrag->ohneAngaben || auftrag->ohneAktionsSkripte));
   // PDFium writes each object on its own: a file that had them packed would grow several times.
   const bool packen = o.alsDatei && std::ranges::any_of(auftrag->quellen, [](const auto& quelle) {
                         return quelle.second->mitStromTabelle();

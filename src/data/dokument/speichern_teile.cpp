@@ -1,6 +1,7 @@
 #include "data/dokument/speichern_teile.h"
 
 #include "data/bilder/barcode_bild.h"
+#include "data/pdf_roh/pdf_spuren.h"
 #include "data/pdfium/formular_schreiben.h"
 #include "data/plattform/protokoll.h"
 #include "l10n/sprache.h"
@@ -16,6 +17,15 @@ const std::string& dateiname(const FormFeld& f) { return f.quellName.empty() ? f
 void Durchgaenge::melden(std::string_view was, const PdfFormatFehler& fehler) {
   FehlerProtokoll::schreiben(std::string(was) + ": " + fehler.what(), "Speichern");
   hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr(was)}));
+}
+
+void spurenTilgen(Durchgaenge& d, bool angaben, bool ohneInfo, bool skripte) {
+  if (skripte) d.lauf(trSpaeter("Formularskripte"), [&] { aktionsSkripteTilgen(d.roh); });
+  if (!angaben) return;
+  d.lauf(trSpaeter("Dokumenteigenschaften"), [&] {
+    if (ohneInfo) d.roh.infoSetzen({});
+    angabenTilgen(d.roh);
+  });
 }
 
 AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen) {

@@ -34,6 +34,9 @@ struct Durchgaenge {
   void melden(std::string_view was, const PdfFormatFehler& fehler);
 };
 
+// After all other passes. `ohneInfo`: nothing new was entered, so the file says nothing of itself.
+void spurenTilgen(Durchgaenge& d, bool angaben, bool ohneInfo, bool skripte);
+
 AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen);
 // The texts that PDFium fills in, by the names that the fields have in the new file.
 FeldWerte fuellWerte(const SeitenListe& seiten);

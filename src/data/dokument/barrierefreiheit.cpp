@@ -1,0 +1,121 @@
+#include "data/dokument/barrierefreiheit.h"
+
+#include <algorithm>
+#include <set>
+
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t MEISTE_SCHRIFTEN = 5, MEISTE_SEITEN = 10;
+constexpr int TIEFSTE = 20;
+
+struct Schriften {
+  int alle = 0, fremd = 0;
+  std::vector<std::string> namen{};  // of those that the file does not bring along
+};
+
+void schriftenIn(const PdfObjekte& datei, const PdfWert& wert, Schriften& s, int tiefe = 0) {
+  if (tiefe > TIEFSTE || wert.istVerweis()) return;
+  for (const PdfWert& teil : wert.liste()) schriftenIn(datei, teil, s, tiefe + 1);
+  for (const auto& [schluessel, teil] : wert.eintraege()) schriftenIn(datei, teil, s, tiefe + 1);
+  if (!wert.istDict() || !datei.wert(wert, "/Type").istName("/Font")) return;
+  const PdfWert art = datei.wert(wert, "/Subtype");
+  if (art.istName("/Type0") || art.istName("/Type3")) return;  // they have no file of their own
+  ++s.alle;
+  const PdfWert beschreibung = datei.dict(wert["/FontDescriptor"]);
+  const auto da = [&](const char* k) { return datei.aufloesen(beschreibung[k]).istStrom(); };
+  if (da("/FontFile") || da("/FontFile2") || da("/FontFile3")) return;
+  ++s.fremd;
+  const std::string name = datei.wert(wert, "/BaseFont").name();
+  if (name.size() > 1 && std::ranges::find(s.namen, name.substr(1)) == s.namen.end()) s.namen.push_back(name.substr(1));
+}
+
+Schriften schriftenVon(const PdfObjekte& datei) {
+  std::set<int> orte;
+  for (const char* k : {"/BaseFont", "/FontDescriptor"})
+    for (const int n : datei.mitSchluessel(k)) orte.insert(n);
+  Schriften aus;
+  for (const int n : orte) schriftenIn(datei, datei.objekt(n), aus);
+  return aus;
+}
+
+PruefBefund befund(const char* id, std::string titel, PruefStand stand, std::string hinweis, bool behebbar = false) {
+  return {.id = id, .titel = std::move(titel), .hinweis = std::move(hinweis), .stand = stand, .behebbar = behebbar};
+}
+
+PruefBefund schriftBefund(const PdfObjekte& datei) {
+  Schriften s = schriftenVon(datei);
+  if (s.namen.size() > MEISTE_SCHRIFTEN) s.namen.resize(MEISTE_SCHRIFTEN);
+  const std::string alle = std::to_string(s.alle);
+  return befund(
+      "schriften", tr("Schriften eingebettet"), s.fremd ? PruefStand::warnung : PruefStand::ok,
+      !s.alle   ? tr("Keine Schriften im Dokument")
+      : s.fremd ? tr("{0} von {1} nicht eingebettet: {2}", {std::to_string(s.fremd), alle, verbunden(s.namen, ", ")})
+                : tr("Alle {0} eingebettet", {alle}));
+}
+
+PruefBefund textBefund(const PruefSeiten& seiten) {
+  std::vector<std::string> nummern;
+  for (const int i : seiten.ohneText)
+    if (nummern.size() < MEISTE_SEITEN) nummern.push_back(std::to_string(i + 1));
+  const PruefStand stand = nummern.empty()                                             ? PruefStand::ok
+                           : static_cast<int>(seiten.ohneText.size()) == seiten.anzahl ? PruefStand::fehler
+                                                                                       : PruefStand::warnung;
+  return befund("text", tr("Text lesbar (kein reines Bild)"), stand,
+                nummern.empty() ? tr("Auf allen Seiten")
+                                : tr("Ohne Text: Seite {0}. Abhilfe: Texterkennung (OCR)", {verbunden(nummern, ", ")}));
+}
+
+}  // namespace
+
+std::vector<PruefBefund> barrierefreiheitPruefen(const PdfObjekte& datei, const PruefSeiten& seiten,
+                                                 const std::string& titel) {
+  using enum PruefStand;
+  const PdfWert katalog = datei.katalog();
+  const bool getaggt = datei.wert(datei.wert(katalog, "/MarkInfo"), "/Marked").wahr() &&
+                       datei.dict(katalog["/StructTreeRoot"]).istDict();
+  const std::string sprache = getrimmt(datei.wert(katalog, "/Lang").text()), name = getrimmt(titel);
+  const bool anzeigen = datei.wert(datei.wert(katalog, "/ViewerPreferences"), "/DisplayDocTitle").wahr();
+  std::vector<PruefBefund> aus{
+      befund("tags", tr("Getaggtes PDF (Strukturbaum)"), getaggt ? ok : fehler,
+             getaggt ? tr("Vorhanden. Ostrel übernimmt die Tags beim Speichern; neu hinzugefügte Kommentare, Texte und "
+                          "Stempel sind nicht getaggt")
+                     : tr("Fehlt. Tags lassen sich nicht nachträglich erzeugen: im Quellprogramm mit "
+                          "Dokumentstruktur-Tags neu als PDF ausgeben (Word: Optionen beim Speichern als PDF)")),
+      befund("sprache", tr("Dokumentsprache"), sprache.empty() ? fehler : ok,
+             sprache.empty() ? tr("Fehlt. Vorleseprogramme brauchen sie für die Aussprache") : sprache,
+             sprache.empty()),
+      befund("titel", tr("Dokumenttitel"), name.empty() ? fehler : ok, name.empty() ? tr("Fehlt") : name, name.empty()),
+      befund("titelanzeige", tr("Titel statt Dateiname anzeigen"), anzeigen ? ok : warnung,
+             anzeigen ? tr("Eingestellt") : tr("Nicht eingestellt, Programme zeigen den Dateinamen"), !anzeigen),
+      schriftBefund(datei),
+      textBefund(seiten)};
+  // The same fields that `lesehilfeSchreiben` can name.
+  int felder = 0, ohne = 0;
+  for (const int n : datei.mitSchluessel("/T")) {
+    const PdfWert feld = datei.objekt(n);
+    if (!feld.hat("/T") || !datei.geerbt(feld, "/FT").istName()) continue;
+    ++felder;
+    ohne += !feld.hat("/TU");
+  }
+  if (felder)
+    aus.push_back(
+        befund("felder", tr("Beschreibung der Formularfelder"), ohne ? warnung : ok,
+               ohne ? tr("{0} von {1} Feldern ohne Kurzbeschreibung", {std::to_string(ohne), std::to_string(felder)})
+                    : tr("Alle {0} Felder beschrieben", {std::to_string(felder)}),
+               ohne > 0));
+  return aus;
+}
+
+std::string spracheVorschlag() {
+  const std::string s = Sprache::aktiv();
+  if (s == "en") return "en-GB";
+  for (const char* andere : {"es", "fr", "it", "pt", "tr"})
+    if (s == andere) return s + "-" + gross(s);
+  return "de-DE";
+}
+
+}  // namespace ostrel

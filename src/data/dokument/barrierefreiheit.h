@@ -1,0 +1,28 @@
+// Whether people who have a document read to them can use it: what its file says about structure, language, title,
+// fonts and form fields.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/pdf_roh/pdf_objekte.h"
+
+namespace ostrel {
+
+enum class PruefStand { ok, warnung, fehler };
+
+struct PruefBefund {
+  std::string id, titel, hinweis;
+  PruefStand stand = PruefStand::ok;
+  bool behebbar = false;  // the program can mend it
+};
+
+struct PruefSeiten {
+  int anzahl = 0;
+  std::vector<int> ohneText{};  // indices
+};
+std::vector<PruefBefund> barrierefreiheitPruefen(const PdfObjekte& datei, const PruefSeiten& seiten,
+                                                 const std::string& titel);
+
+std::string spracheVorschlag();  // "de-DE": the language of the program
+
+}  // namespace ostrel

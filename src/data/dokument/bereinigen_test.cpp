@@ -1,0 +1,78 @@
+// What a cleaned document still says of itself: its saved file is searched for it.
+#include <gtest/gtest.h>
+
+#include "data/bilder/jpeg.h"
+#include "data/dokument/barrierefreiheit.h"
+#include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/pdf_spuren.h"
+
+namespace ostrel {
+namespace {
+
+std::string mitExif(const std::string& jpeg) {
+  return jpeg.substr(0, 2) + std::string("\xFF\xE1\0\x13", 4) + std::string("Exif\0\0Kamera-471", 17) + jpeg.substr(2);
+}
+
+// With everything that hides beside a page.
+Bytes verraeterisch(const std::string& bild) {
+  return testPdf(
+      {{"q 100 0 0 100 50 50 cm /Foto Do Q BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET",
+        "/MediaBox [0 0 612 792] /Thumb 8 0 R /PieceInfo << /Progr << /Private (Notiz-4711) >> >> /AA << /O << /S "
+        "/JavaScript /JS (seite4711) >> >> /Resources << /Font << /F1 3 0 R >> /XObject << /Foto 6 0 R >> >>"}},
+      {strom(bild,
+             "/Type /XObject /Subtype /Image /Width 4 /Height 4 /ColorSpace /DeviceRGB /BitsPerComponent 8 "
+             "/Filter /DCTDecode"),
+       strom("<x:xmpmeta>Verfasser-4711</x:xmpmeta>", "/Type /Metadata /Subtype /XML"),
+       strom("Daumen-4711", "/Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8")},
+      "/Metadata 7 0 R /OpenAction << /S /GoTo /D [4 0 R /Fit] /Next << /S /JavaScript /JS (start4711) >> >> "
+      "/OCProperties << /OCGs [] /D << >> >>");
+}
+
+}  // namespace
+
+TEST(Bereinigen, NothingStaysInTheFile) {
+  const std::vector<uint8_t> rot(48, 200);
+  const std::string jpeg(jpegSchreiben(rot.data(), 4, 4, 3).text());
+  const auto b = geoeffnet(verraeterisch(mitExif(jpeg)));
+  const auto da = abwarten(b->entfernbares());
+  EXPECT_GT(da.metadaten, 0) << "without any entry of its own";
+  EXPECT_EQ(da.skripte, 2);
+  EXPECT_EQ(abwarten(b->bereinigen({})).skripte, 2);
+  EXPECT_TRUE(b->ungespeichert());
+  const Bytes pdf = abwarten(b->speichern());
+  const PdfRoh offen(pdf);
+  const std::string alles(PdfRoh(pdf).schreiben().text());
+  EXPECT_EQ(alles.find("4711"), std::string::npos);
+  EXPECT_NE(alles.find(jpeg.substr(jpeg.size() / 2)), std::string::npos) << "the picture's own bytes stay";
+  EXPECT_TRUE(offen.katalog()["/OpenAction"].size() > 0) << "it still opens at its page";
+  EXPECT_TRUE(offen.katalog().hat("/OCProperties"));
+  const auto c = geoeffnet(pdf);
+  const auto rest = abwarten(c->entfernbares());
+  EXPECT_EQ(rest.metadaten + rest.skripte, 0);
+  EXPECT_EQ(seitenTexte(*c), "Sichtbar");
+}
+
+TEST(Barrierefreiheit, FactsAndWhatCanBeMended) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                                   {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /Rect [10 10 200 30] >>"},
+                                   "/AcroForm << /Fields [6 0 R] >>"));
+  const auto pruefen = [&] {
+    std::string aus;
+    for (const PruefBefund& f :
+         barrierefreiheitPruefen(PdfDatei(abwarten(b->speichern(true, false))), {2, {1}}, b->metadaten["Title"]))
+      aus += f.id +
+             (f.stand == PruefStand::ok        ? "+"
+              : f.stand == PruefStand::warnung ? "?"
+                                               : "-") +
+             (f.behebbar ? "! " : " ");
+    return aus;
+  };
+  EXPECT_EQ(pruefen(), "tags- sprache-! titel-! titelanzeige?! schriften? text? felder?! ");
+  b->lesehilfeSetzen(spracheVorschlag(), true);
+  b->felderBeschriftenAn();
+  b->metadaten["Title"] = "T";
+  EXPECT_TRUE(b->ungespeichert());
+  EXPECT_EQ(pruefen(), "tags- sprache+ titel+ titelanzeige+ schriften? text? felder+ ");
+}
+
+}  // namespace ostrel

@@ -1,0 +1,41 @@
+// Finds personal data in the text of pages, so that it can be marked for redaction.
+#pragma once
+#include <map>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/modell/geometrie.h"
+#include "engine/seite.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+enum class SchwaerzMuster { email, telefon, iban, kreditkarte, datum };
+
+struct MusterSuche {
+  std::set<SchwaerzMuster> muster{};
+  std::string begriff{};  // of the user's own; may be empty
+  bool regulaer = false;  // it is a regular expression
+};
+
+struct TextStelle {
+  size_t start = 0, ende = 0;  // UTF-16 units; `ende` is exclusive
+  bool operator==(const TextStelle&) const = default;
+};
+// Sorted, and those that overlap are one. Blanks of every kind and ends of lines may stand inside of numbers.
+std::vector<TextStelle> musterBereiche(std::u16string_view text, const MusterSuche& suche);
+
+// What covers this part of a page's text, a little larger on every side; one area for each line.
+std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle stelle);
+
+struct MusterFunde {
+  std::map<int, std::vector<PdfRechteck>> flaechen{};  // by index in the pages; one for each line
+  int treffer = 0;
+};
+Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche);
+
+bool ibanGueltig(std::string_view text);
+
+}  // namespace ostrel

@@ -1,0 +1,65 @@
+#include "data/dokument/schwaerz_muster.h"
+
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+
+namespace ostrel {
+namespace {
+
+using enum SchwaerzMuster;
+
+std::string gefunden(const std::string& text, const MusterSuche& suche) {
+  const std::u16string u = zuUtf16(text);
+  std::string aus;
+  for (const TextStelle& s : musterBereiche(u, suche))
+    aus += (aus.empty() ? "" : "|") + ersetzt(zuUtf8(u.substr(s.start, s.ende - s.start)), "\n", "/");
+  return aus;
+}
+
+}  // namespace
+
+TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
+  const std::tuple<SchwaerzMuster, std::string, std::string> faelle[] = {
+      {iban, "IBAN DE89 3704 0044 0532 0130 00 COBADEFFXXX", "DE89 3704 0044 0532 0130 00"},
+      {iban, "DE89370400440532013000 DE02120300000000202051", "DE89370400440532013000|DE02120300000000202051"},
+      {iban, "DE89 3704 0044 0532 0130 00 DE02 1203 0000 0000 2020 51 12.03.2024",
+       "DE89 3704 0044 0532 0130 00|DE02 1203 0000 0000 2020 51"},
+      {iban, "DE89 3704 0044 0532 0130 00", "DE89 3704 0044 0532 0130 00"},
+      {iban, "DE89 3704 0044\n0532 0130 00", "DE89 3704 0044/0532 0130 00"},
+      {iban, "DE88 3704 0044 0532 0130 00, de89 3704 0044 0532 0130 00", ""},
+      {kreditkarte, "4111 1111 1111 1111 5500 0000 0000 0004", "4111 1111 1111 1111|5500 0000 0000 0004"},
+      {kreditkarte, "Karte 4111-1111-1111-1111 12.03.2024", "4111-1111-1111-1111"},
+      {kreditkarte, "4111 1111\n1111 1111", "4111 1111/1111 1111"},
+      {kreditkarte, "4111 1111 1111 1112", ""},
+      {telefon, "030 1234567 0171 2345678", "030 1234567|0171 2345678"},
+      {telefon, "Tel. +49 (0)30 123456-78 am 2024-03-12", "+49 (0)30 123456-78"},
+      {telefon, "030 1234567 01.02.2024", "030 1234567"},
+      {telefon, "030 1234\n567", "030 1234/567"},
+      {telefon, "0301234567\n10115 Berlin", "0301234567"},
+      {telefon, "012345", ""},
+      {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
+       "1.1.70|2024-02-31|3. Mai 2024|3. Mär. 2024"},
+      {email, "an ada.l@post.example.org, danke", "ada.l@post.example.org"},
+  };
+  for (const auto& [muster, text, soll] : faelle) EXPECT_EQ(gefunden(text, {.muster = {muster}}), soll) << text;
+  EXPECT_EQ(gefunden("aXb A.B", {.begriff = " a.b "}), "A.B");
+  EXPECT_EQ(gefunden("aXb A.B", {.begriff = "a.b", .regulaer = true}), "aXb|A.B");
+  EXPECT_EQ(gefunden("Ada\nLovelace", {.begriff = "ada lovelace"}), "Ada/Lovelace");
+  EXPECT_EQ(gefunden("030 1234567", {}), "");
+}
+
+TEST(SchwaerzMuster, AreasCoverEachLine) {
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Konto DE89 3704 0044) Tj T* (0532 0130 00 Ende) Tj ET"},
+                         {"BT /F1 12 Tf 72 700 Td (nichts) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.muster = {iban}}));
+  EXPECT_EQ(funde.treffer, 1);
+  ASSERT_EQ(funde.flaechen.size(), 1u);
+  const auto& f = funde.flaechen.at(0);
+  ASSERT_EQ(f.size(), 2u);
+  EXPECT_GT(f[0].unten, f[1].mitte().y);
+  EXPECT_NEAR(f[1].links, 71, 2);
+}
+
+}  // namespace ostrel

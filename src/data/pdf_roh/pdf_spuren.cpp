@@ -1,0 +1,173 @@
+#include "data/pdf_roh/pdf_spuren.h"
+
+#include <algorithm>
+#include <set>
+#include <string>
+
+namespace ostrel {
+
+namespace {
+
+constexpr const char* SPUREN[] = {"/Metadata", "/PieceInfo", "/Thumb", "/LastModified"};
+constexpr int TIEFSTE = 30;
+constexpr size_t GROESSTES_BILD = 512 << 20;
+
+// Also out of dictionaries that stand inside. Answers whether there was anything.
+bool herausnehmen(PdfWert& wert, int tiefe = 0) {
+  if (tiefe > TIEFSTE) return false;
+  bool da = false;
+  if (wert.istListe()) {
+    for (size_t i = 0; i < wert.size(); ++i) {
+      PdfWert teil = wert[i];
+      if (!herausnehmen(teil, tiefe + 1)) continue;
+      wert.listeAendern()[i] = std::move(teil);
+      da = true;
+    }
+    return da;
+  }
+  if (!wert.istDict() && !wert.istStrom()) return false;
+  for (const char* s : SPUREN) {
+    if (!wert.hat(s)) continue;
+    wert.entfernen(s);
+    da = true;
+  }
+  for (auto& [schluessel, teil] : std::vector(wert.eintraege())) {
+    PdfWert neu = teil;
+    if (!herausnehmen(neu, tiefe + 1)) continue;
+    wert.setzen(schluessel, std::move(neu));
+    da = true;
+  }
+  return da;
+}
+
+bool istJpeg(const PdfObjekte& roh, const PdfWert& strom) {
+  if (!strom.istStrom()) return false;
+  const PdfWert filter = roh.wert(strom, "/Filter");
+  return filter.istName("/DCTDecode") || (filter.size() == 1 && roh.aufloesen(filter[0]).istName("/DCTDecode"));
+}
+
+std::set<int> mitSpuren(const PdfObjekte& roh) {
+  std::set<int> aus;
+  for (const char* s : {"/Metadata", "/PieceInfo", "/Thumb"})
+    for (const int n : roh.mitSchluessel(s)) aus.insert(n);
+  return aus;
+}
+
+// ---------------------------------------------------------------- scripts
+
+bool istSkript(const PdfObjekte& roh, const PdfWert& aktion) {
+  const PdfWert art = roh.wert(aktion, "/S");
+  return art.istName("/JavaScript") || (art.istName("/Rendition") && roh.dict(aktion).hat("/JS"));
+}
+
+// The action without the scripts in its chain; null when nothing else is left.
+PdfWert ohneSkripte(const PdfObjekte& roh, const PdfWert& aktion, int& anzahl, int tiefe = 0) {
+  const PdfWert ziel = roh.aufloesen(aktion);
+  if (tiefe > TIEFSTE) return {};
+  if (ziel.istListe() && tiefe > 0) {  // several that follow
+    std::vector<PdfWert> bleiben;
+    for (const PdfWert& a : ziel.liste())
+      if (PdfWert rest = ohneSkripte(roh, a, anzahl, tiefe + 1); !rest.istNull()) bleiben.push_back(std::move(rest));
+    return bleiben.empty() ? PdfWert() : PdfWert::liste(std::move(bleiben));
+  }
+  if (!ziel.istDict()) return aktion;  // a destination
+  const int vorher = anzahl;
+  const PdfWert danach = ziel.hat("/Next") ? ohneSkripte(roh, ziel["/Next"], anzahl, tiefe + 1) : PdfWert();
+  if (istSkript(roh, ziel)) return ++anzahl, danach;
+  if (anzahl == vorher) return aktion;
+  PdfWert neu = ziel;
+  danach.istNull() ? neu.entfernen("/Next") : neu.setzen("/Next", danach);
+  return neu;
+}
+
+// The dictionary of the document or a page without scripts in its actions.
+PdfWert aktionenGefiltert(const PdfObjekte& roh, PdfWert dict, int& anzahl) {
+  const int vorher = anzahl;
+  if (dict.hat("/OpenAction")) {
+    PdfWert neu = ohneSkripte(roh, dict["/OpenAction"], anzahl);
+    if (anzahl > vorher) neu.istNull() ? dict.entfernen("/OpenAction") : dict.setzen("/OpenAction", std::move(neu));
+  }
+  PdfWert ereignisse = roh.dict(dict["/AA"]);
+  if (!ereignisse.istDict()) return dict;
+  const int davor = anzahl;
+  for (const auto& [ereignis, aktion] : std::vector(ereignisse.eintraege())) {
+    const int bisher = anzahl;
+    PdfWert neu = ohneSkripte(roh, aktion, anzahl);
+    if (anzahl > bisher) neu.istNull() ? ereignisse.entfernen(ereignis) : ereignisse.setzen(ereignis, std::move(neu));
+  }
+  if (anzahl > davor) ereignisse.size() ? dict.setzen("/AA", std::move(ereignisse)) : dict.entfernen("/AA");
+  return dict;
+}
+
+std::vector<int> mitAktionen(const PdfObjekte& roh) {
+  std::vector<int> aus = roh.seitenNummern();
+  if (const int n = roh.wurzel().verweis()) aus.push_back(n);
+  std::ranges::sort(aus);
+  aus.erase(std::unique(aus.begin(), aus.end()), aus.end());
+  return aus;
+}
+
+}  // namespace
+
+Bytes jpegOhneNotizen(const Bytes& jpeg) {
+  const std::string_view alt = jpeg.text();
+  const auto byte = [&](size_t i) { return static_cast<unsigned char>(alt[i]); };
+  if (!alt.starts_with("\xFF\xD8")) return jpeg;
+  std::string neu(alt.substr(0, 2));
+  size_t i = 2;
+  while (i + 4 <= alt.size() && byte(i) == 0xFF) {
+    const unsigned marke = byte(i + 1);
+    if (marke == 0xFF) {  // padding
+      ++i;
+      continue;
+    }
+    const size_t ende = i + 2 + (size_t{byte(i + 2)} << 8 | byte(i + 3));
+    if (marke == 0xDA || ende > alt.size() || (marke >= 0xD0 && marke <= 0xD9)) break;  // the pixels begin
+    // 0: resolution, 2: colour profile, 14: how colours are stored
+    const bool notiz = marke == 0xFE || (marke >= 0xE1 && marke <= 0xEF && marke != 0xE2 && marke != 0xEE);
+    if (!notiz) neu += alt.substr(i, ende - i);
+    i = ende;
+  }
+  if (neu.size() == i) return jpeg;
+  neu += alt.substr(i);
+  return Bytes(std::move(neu));
+}
+
+PdfSpuren spurenFinden(const PdfObjekte& roh) {
+  PdfSpuren aus;
+  std::set<int> stellen = mitSpuren(roh);
+  for (const int n : roh.mitSchluessel("/Width")) {
+    const PdfWert bild = roh.objekt(n);
+    if (!istJpeg(roh, bild)) continue;
+    const Bytes datei = bild.stromAnsicht()->klar();
+    if (jpegOhneNotizen(datei).size() != datei.size()) stellen.insert(n);
+  }
+  aus.angaben = static_cast<int>(stellen.size());
+  for (const int n : mitAktionen(roh)) aktionenGefiltert(roh, roh.objekt(n), aus.skripte);
+  return aus;
+}
+
+void angabenTilgen(PdfRoh& roh) {
+  for (const int n : mitSpuren(roh)) {
+    PdfWert objekt = roh.objekt(n);
+    if (herausnehmen(objekt)) roh.setzen(n, std::move(objekt));
+  }
+  for (const int n : roh.mitSchluessel("/Width")) {
+    const PdfWert bild = roh.objekt(n);
+    if (!istJpeg(roh, bild)) continue;
+    const Bytes alt = bild.stromAnsicht()->klar();
+    if (alt.size() > GROESSTES_BILD) continue;
+    Bytes neu = jpegOhneNotizen(alt);
+    if (neu.size() != alt.size()) roh.setzen(n, PdfWert::strom(bild.stromDict(), std::move(neu)));
+  }
+}
+
+void aktionsSkripteTilgen(PdfRoh& roh) {
+  for (const int n : mitAktionen(roh)) {
+    int anzahl = 0;
+    PdfWert neu = aktionenGefiltert(roh, roh.objekt(n), anzahl);
+    if (anzahl) roh.setzen(n, std::move(neu));
+  }
+}
+
+}  // namespace ostrel

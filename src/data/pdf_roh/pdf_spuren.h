@@ -1,0 +1,23 @@
+// What a file tells beside its pages: XMP packets, thumbnails, private data of programs, details of cameras in its
+// pictures, and scripts that run by themselves. Finds them, and takes them out.
+#pragma once
+#include "data/pdf_roh/pdf_nachtrag.h"
+
+namespace ostrel {
+
+struct PdfSpuren {
+  int angaben = 0;  // objects that carry any
+  int skripte = 0;  // at the opening of the document, and in actions of it and its pages
+};
+PdfSpuren spurenFinden(const PdfObjekte& roh);
+
+// Pictures keep their pixels as they are: only the notes beside them go.
+void angabenTilgen(PdfRoh& roh);
+// The scripts of form fields stay: they calculate and format.
+void aktionsSkripteTilgen(PdfRoh& roh);
+
+// A JPEG file without the notes of cameras and programs; the same bytes when it has none. Its pixels, colour profile
+// and resolution stay.
+Bytes jpegOhneNotizen(const Bytes& jpeg);
+
+}  // namespace ostrel
