@@ -1,0 +1,140 @@
+#include "data/export/stapel.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/export/excel_export.h"
+#include "data/export/powerpoint_export.h"
+#include "data/export/word_export.h"
+#include "data/plattform/protokoll.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+struct Art {
+  StapelAktion aktion;
+  std::string_view schluessel, name, zusatz, endung;
+};
+constexpr Art ARTEN[] = {
+    {StapelAktion::verkleinern, "verkleinern", trSpaeter("Dateigröße verkleinern (150 dpi)"), "_klein", "pdf"},
+    {StapelAktion::graustufen, "graustufen", trSpaeter("In Graustufen umwandeln"), "_grau", "pdf"},
+    {StapelAktion::abflachen, "abflachen", trSpaeter("Kommentare abflachen"), "_abgeflacht", "pdf"},
+    {StapelAktion::bereinigen, "bereinigen", trSpaeter("Eigenschaften, Anhänge und Skripte entfernen"), "_bereinigt",
+     "pdf"},
+    {StapelAktion::pdfa, "pdfa", trSpaeter("Als PDF/A speichern"), "_PDFA", "pdf"},
+    {StapelAktion::normalisierenA4, "normalisierenA4", trSpaeter("Alle Seiten auf A4"), "_A4", "pdf"},
+    {StapelAktion::word, "word", trSpaeter("Als Word exportieren (.docx)"), "", "docx"},
+    {StapelAktion::excel, "excel", trSpaeter("Als Excel exportieren (.xlsx)"), "", "xlsx"},
+    {StapelAktion::powerpoint, "powerpoint", trSpaeter("Als PowerPoint exportieren (.pptx)"), "", "pptx"},
+    {StapelAktion::wasserzeichen, "wasserzeichen", trSpaeter("Wasserzeichen …"), "_Wasserzeichen", "pdf"},
+    {StapelAktion::seitenzahlen, "seitenzahlen", trSpaeter("Seitenzahlen unten (Seite n von m)"), "_nummeriert", "pdf"},
+};
+const Art& artVon(StapelAktion aktion) { return *std::ranges::find(ARTEN, aktion, &Art::aktion); }
+
+std::string basisVon(const std::string& name) {
+  return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
+}
+
+using Dokument = std::shared_ptr<PdfBearbeitung>;
+
+void rechtePruefen(const PdfRechte& rechte, StapelAktion aktion) {
+  const bool liest =
+      aktion == StapelAktion::word || aktion == StapelAktion::excel || aktion == StapelAktion::powerpoint;
+  if (liest && !rechte.kopieren) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keinen Export"));
+  if (!liest && !rechte.aendern) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+}
+
+// `hinweis` belongs to whoever awaits this.
+Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std::string text, std::string* hinweis) {
+  switch (aktion) {
+    case StapelAktion::verkleinern:
+      co_await b->bilderOptimieren({.dpi = 150, .farbe = true, .qualitaet = 75});
+      break;
+    case StapelAktion::graustufen:
+      co_await b->inGraustufen();
+      break;
+    case StapelAktion::abflachen:
+      co_return co_await b->speichernAbgeflacht();
+    case StapelAktion::bereinigen:
+      co_await b->bereinigen({});
+      break;
+    case StapelAktion::pdfa:
+      co_return (co_await b->speichernAlsPdfA()).pdf;
+    case StapelAktion::normalisierenA4:
+      co_await b->seitenNormalisieren(595.28, 841.89);
+      break;
+    case StapelAktion::word:
+      co_return (co_await pdfAlsWord(co_await b->speichern(true, false), basis)).daten;
+    case StapelAktion::excel:
+      co_return co_await pdfAlsExcel(co_await b->speichern(true, false));
+    case StapelAktion::powerpoint:
+      co_return (co_await pdfAlsPowerPoint(co_await b->speichern(true, false), basis)).daten;
+    case StapelAktion::wasserzeichen:
+      b->zusatzSetzen({.text = text, .lage = ZusatzLage::mitte, .groesse = 72, .farbe = 0x40D32F2F, .winkel = 45});
+      break;
+    case StapelAktion::seitenzahlen:
+      b->zusatzSetzen({.text = "Seite {seite} von {seiten}", .lage = ZusatzLage::untenMitte});
+      break;
+  }
+  co_return co_await b->speichern(true, true,
+                                  [hinweis](std::string h) { *hinweis += (hinweis->empty() ? "" : " ") + h; });
+}
+
+Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, std::string text, std::string* hinweis) {
+  const Dokument b = co_await PdfBearbeitung::oeffnen(
+      std::move(daten), name, {}, []() -> Aufgabe<std::optional<std::string>> { co_return std::nullopt; });
+  std::exception_ptr fehler;
+  Bytes aus;
+  try {
+    rechtePruefen(b->rechte(), aktion);
+    aus = co_await ergebnis(b, aktion, basisVon(name), std::move(text), hinweis);
+  } catch (...) {
+    fehler = std::current_exception();
+  }
+  co_await b->dispose();
+  if (fehler) std::rethrow_exception(fehler);
+  co_return aus;
+}
+
+}  // namespace
+
+const std::vector<StapelAktion>& stapelAktionen() {
+  static const std::vector<StapelAktion> alle = [] {
+    std::vector<StapelAktion> aus;
+    for (const Art& a : ARTEN) aus.push_back(a.aktion);
+    return aus;
+  }();
+  return alle;
+}
+
+std::string stapelSchluessel(StapelAktion aktion) { return std::string(artVon(aktion).schluessel); }
+std::string stapelName(StapelAktion aktion) { return tr(artVon(aktion).name); }
+
+std::string stapelDateiname(StapelAktion aktion, const std::string& name) {
+  const Art& art = artVon(aktion);
+  return basisVon(name) + std::string(art.zusatz) + "." + std::string(art.endung);
+}
+
+Aufgabe<std::vector<StapelErgebnis>> stapelAusfuehren(std::vector<StapelDatei> dateien, StapelAuftrag a) {
+  std::vector<StapelErgebnis> aus;
+  for (const StapelDatei& datei : dateien) {
+    if (a.fortschritt) a.fortschritt(int(aus.size()) + 1, int(dateien.size()), datei.name);
+    StapelErgebnis hier{datei.name};
+    try {
+      Bytes neu = co_await umgewandelt(co_await datei.lesen(), datei.name, a.aktion, a.text, &hier.hinweis);
+      co_await a.abgeben(std::move(neu), stapelDateiname(a.aktion, datei.name));
+    } catch (const PdfPasswordException&) {
+      hier.fehler = tr("Kennwort nötig");
+    } catch (...) {
+      hier.fehler = fehlerText();
+    }
+    aus.push_back(std::move(hier));
+  }
+  co_return aus;
+}
+
+}  // namespace ostrel

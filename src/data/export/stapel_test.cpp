@@ -1,0 +1,84 @@
+// Many files at once, and two files against each other.
+#include "data/export/stapel.h"
+
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+#include "data/export/pdf_vergleich.h"
+
+namespace ostrel {
+namespace {
+
+std::string geschuetzt() {
+  const auto b = geoeffnet(textSeiten(1));
+  b->schutzSetzen(SchutzAngaben{.eigner = "besitzer", .oeffnen = "geheim"});
+  return std::string(abwarten(b->speichern()).text());
+}
+
+// Pages full of text; the last digit can be another one.
+Bytes vollerSeiten(int anzahl, const std::string& letzte) {
+  std::vector<Testseite> seiten;
+  for (int i = 0; i < anzahl; ++i) {
+    std::string text = "BT /F1 8 Tf 50 780 Td 10 TL ";
+    for (int z = 0; z < 70; ++z) text += "(" + std::string(90, 'm') + ") Tj T* ";
+    seiten.push_back({text + "(Summe 12" + (i ? "3" : letzte) + ") Tj ET"});
+  }
+  return testPdf(seiten);
+}
+
+}  // namespace
+
+TEST(Stapel, EachFileGoesOutAtOnceAndFailuresAreNamed) {
+  const Bytes eins = textSeiten(1, "1 0 0 rg Rot"), zwei(geschuetzt()), drei("kein PDF");
+  const std::string vorher(eins.text());
+  std::vector<std::string> folge;
+  const auto datei = [&](std::string name, Bytes daten) {
+    return StapelDatei{name, [&folge, name, daten]() -> Aufgabe<Bytes> {
+                         folge.push_back("<" + name);
+                         co_return daten;
+                       }};
+  };
+  for (const StapelAktion aktion : stapelAktionen()) {
+    folge.clear();
+    std::vector<Bytes> neue;
+    const auto ergebnis = abwarten(stapelAusfuehren(
+        {datei("Bericht.PDF", eins), datei("geheim.pdf", zwei), datei("kaputt", drei), datei("b.pdf", eins)},
+        {.aktion = aktion, .text = "ENTWURF", .abgeben = [&](Bytes daten, std::string name) -> Aufgabe<> {
+           folge.push_back(">" + name);
+           neue.push_back(std::move(daten));
+           co_return;
+         }}));
+    const std::string name = stapelSchluessel(aktion);
+    ASSERT_EQ(neue.size(), 2u) << name << ": " << ergebnis[0].fehler;
+    EXPECT_EQ(folge,
+              (std::vector<std::string>{"<Bericht.PDF", ">" + stapelDateiname(aktion, "Bericht.PDF"), "<geheim.pdf",
+                                        "<kaputt", "<b.pdf", ">" + stapelDateiname(aktion, "b.pdf")}));
+    EXPECT_EQ(ergebnis[1].fehler, "Kennwort nötig");
+    EXPECT_FALSE(ergebnis[2].fehler.empty());
+    if (folge[1].ends_with(".pdf"))
+      EXPECT_NE(seitenTexte(*geoeffnet(neue[0])).find("Rot 1"), std::string::npos) << name;
+    if (aktion == StapelAktion::seitenzahlen)
+      EXPECT_NE(seitenTexte(*geoeffnet(neue[0])).find("Seite 1 von 1"), std::string::npos);
+  }
+  EXPECT_EQ(stapelDateiname(StapelAktion::graustufen, "Bericht.PDF"), "Bericht_grau.pdf");
+  EXPECT_EQ(stapelDateiname(StapelAktion::word, "Notiz"), "Notiz.docx");
+  EXPECT_EQ(eins.text(), vorher);
+}
+
+TEST(Vergleich, OneDigitOnAFullPage) {
+  std::vector<int> gemeldet;
+  const PdfVergleich v = abwarten(pdfsVergleichen({vollerSeiten(3, "3"), "alt"}, {vollerSeiten(2, "8"), "neu.pdf"},
+                                                  [&](int seite, int) { gemeldet.push_back(seite); }));
+  EXPECT_EQ(gemeldet, (std::vector<int>{1, 2}));
+  ASSERT_EQ(v.unterschiede.size(), 2u);
+  EXPECT_TRUE(v.unterschiede[0].sichtbar()) << v.unterschiede[0].hinzu;
+  EXPECT_LT(v.unterschiede[0].anteil, 0.0005) << "too little to count by share";
+  EXPECT_FALSE(v.unterschiede[1].sichtbar());
+  EXPECT_EQ(std::pair(v.seitenAlt, v.seitenNeu), std::pair(3, 2));
+  const auto b = geoeffnet(v.pdf);
+  EXPECT_EQ(b->seitenzahl(), 2);
+  EXPECT_NE(seitenTexte(*b).find("rot = nur alt, blau = nur neu.pdf"), std::string::npos);
+  EXPECT_NEAR(b->seiten()[0]->width(), 612, 0.1);
+}
+
+}  // namespace ostrel
