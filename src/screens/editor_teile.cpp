@@ -29,6 +29,8 @@
 #include "widgets/lesezeichen/ebenen_befehle.h"
 #include "widgets/lesezeichen/lesezeichen_befehle.h"
 #include "widgets/lesezeichen/lesezeichen_listen.h"
+#include "widgets/schutz/pruef_befehle.h"
+#include "widgets/schutz/schwaerz_befehle.h"
 #include "widgets/schutz/signatur_befehle.h"
 #include "widgets/seiten/dokument_befehle.h"
 #include "widgets/seiten/seiten_befehle.h"
@@ -80,6 +82,8 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<FormularErkennung>(e),
       std::make_shared<FormularAustausch>(e),
       std::make_shared<SignaturBefehle>(e),
+      std::make_shared<SchwaerzBefehle>(e),
+      std::make_shared<PruefBefehle>(e),
       std::make_shared<TextBearbeiter>(e),
       std::make_shared<ErsetzenBefehle>(e),
       std::make_shared<TextAuswahlBefehle>(e),

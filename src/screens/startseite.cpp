@@ -18,6 +18,7 @@
 #include "ui/logo.h"
 #include "ui/update.h"
 #include "widgets/ansicht/einstellungen_dialog.h"
+#include "widgets/schutz/stapel_dialog.h"
 
 namespace ostrel {
 namespace {
@@ -131,7 +132,9 @@ class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
                                     aktion("pdf_aus_text", "dokument_text", tr("PDF aus Text"), KnopfStil::umrandet,
                                            textAlsPdfOeffnen),
                                     aktion("leeres_pdf", "seite_leer", tr("Leeres PDF"), KnopfStil::umrandet,
-                                           leeresOeffnen)})
+                                           leeresOeffnen),
+                                    aktion("stapel", "stapel", tr("Stapelverarbeitung"), KnopfStil::umrandet,
+                                           [](Aufrufer) { return stapelStarten(); })})
                                .mitte(),
                            kleine, ein().zusatz, sitzung(), zuletzt(), UpdateHinweis()},
                           20)

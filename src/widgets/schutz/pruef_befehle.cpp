@@ -1,0 +1,158 @@
+#include "widgets/schutz/pruef_befehle.h"
+
+#include <algorithm>
+
+#include "app/arbeitsbereich.h"
+#include "app/datei_dialoge.h"
+#include "data/export/pdf_vergleich.h"
+#include "data/pdf_roh/pdf_datei.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "ui/rueckfragen.h"
+#include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/schutz/barriere_dialog.h"
+#include "widgets/schutz/kennwort_dialog.h"
+
+namespace ostrel {
+namespace {
+
+std::string nummern(int von, int bis) {
+  return von == bis ? std::to_string(von) : std::to_string(von) + "–" + std::to_string(bis);
+}
+
+// What the comparison found, in words. `hier` is the open document.
+std::string ergebnisText(const PdfVergleich& v, const std::string& hier, const std::string& anderes) {
+  std::vector<std::string> seiten, saetze;
+  for (const SeitenUnterschied& u : v.unterschiede)
+    if (u.sichtbar()) seiten.push_back(std::to_string(u.seite));
+  if (!seiten.empty())
+    saetze.push_back(
+        tr("Unterschiede auf Seite {0} (rot = nur hier, blau = nur in {1})", {verbunden(seiten, ", "), anderes}));
+  const int beide = std::min(v.seitenAlt, v.seitenNeu), alle = std::max(v.seitenAlt, v.seitenNeu);
+  if (alle > beide)
+    saetze.push_back(
+        tr("Seite {0} gibt es nur in {1}", {nummern(beide + 1, alle), v.seitenAlt > v.seitenNeu ? hier : anderes}));
+  return saetze.empty() ? tr("Keine sichtbaren Unterschiede gefunden") : verbunden(saetze, ". ");
+}
+
+Aufgabe<bool> hatText(SeitenEintragPtr s) {
+  if ((s->ocr && !s->ocr->empty()) || !s->seitenTexte.empty()) co_return true;
+  const auto text = co_await s->seite->loadText(BackgroundWorkerPriority::low);
+  co_return text && !getrimmt(zuUtf8(text->fullText)).empty();
+}
+
+}  // namespace
+
+std::vector<Befehl> PruefBefehle::befehle() {
+  return {{.id = "kennwort",
+           .symbol = "schloss",
+           .titel = trSpaeter("Kennwortschutz …"),
+           .aktion = [this] { return kennwort(); },
+           .hinweis = [this] { return e->bearbeitung->schutz() ? tr("an (AES-256)") : tr("aus"); }},
+          {.id = "vergleichen",
+           .symbol = "vergleichen",
+           .titel = trSpaeter("Mit anderem PDF vergleichen …"),
+           .aktion = [this] { return vergleichen(); }},
+          {.id = "barriere", .symbol = "barriere", .titel = trSpaeter("Barrierefreiheit prüfen …"), .aktion = [this] {
+             return barrierefreiheit();
+           }}};
+}
+
+// ---------------------------------------------------------------- password
+
+Aufgabe<> PruefBefehle::kennwort() {
+  const auto ich = shared_from_this();
+  const auto b = e->bearbeitung;
+  if (b->rechte() != PdfRechte())
+    co_return e->meldung(
+        tr("Die Berechtigungen dieses PDFs verbieten das Ändern des Schutzes (dafür das "
+           "Berechtigungs-Kennwort beim Öffnen eingeben)"));
+  const auto wahl = co_await kennwortDialog(b->schutz());
+  if (!wahl || !e->gezeigt()) co_return;
+  e->neu([&] { b->schutzSetzen(wahl->schutz); });
+  e->meldung(wahl->schutz ? tr("Kennwortschutz wird beim Speichern gesetzt (AES-256)")
+                          : tr("Kennwortschutz wird beim Speichern entfernt"));
+}
+
+// ---------------------------------------------------------------- comparison
+
+Aufgabe<> PruefBefehle::vergleichen() {
+  const auto ich = shared_from_this();
+  const auto b = e->bearbeitung;
+  if (!b->rechte().kopieren) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Vergleich"));
+  const auto anderes = co_await pdfWaehlen();
+  if (!anderes || !e->gezeigt()) co_return;
+  const std::string basis = e->teil<SpeicherBefehle>()->basisName(), name = tr("Vergleich {0}.pdf", {basis});
+  const auto versuch = std::make_shared<int>(0);
+  PdfVergleich v;
+  std::shared_ptr<PdfBearbeitung> neu;
+  const bool gut = co_await e->ausfuehren(
+      [&]() -> Aufgabe<> {
+        Bytes pdf = co_await b->speichern(true, false);
+        v = co_await pdfsVergleichen(
+            {.pdf = std::move(pdf), .name = basis},
+            {.pdf = anderes->daten,
+             .name = anderes->name,
+             .kennwort = [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); }},
+            [this](int seite, int seiten) {
+              e->meldung(tr("Vergleiche Seite {0} von {1} …", {std::to_string(seite), std::to_string(seiten)}));
+            });
+        neu = co_await PdfBearbeitung::oeffnen(v.pdf, name);
+      },
+      true);
+  if (!gut || !e->gezeigt()) co_return;
+  e->meldung(ergebnisText(v, b->name, anderes->name));
+  Arbeitsbereich::instanz().hinzufuegen({v.pdf, std::move(neu)});
+}
+
+// ---------------------------------------------------------------- accessibility
+
+Aufgabe<std::vector<PruefBefund>> PruefBefehle::befunde() {
+  const auto b = e->bearbeitung;
+  const SeitenStand stand = b->stand();
+  PruefSeiten seiten{.anzahl = static_cast<int>(stand->size())};
+  for (int i = 0; i < seiten.anzahl; ++i)
+    if (!co_await hatText((*stand)[static_cast<size_t>(i)])) seiten.ohneText.push_back(i);
+  const auto titel = b->metadaten.find("Title");
+  const bool wartet = b->ungespeichert() && b->staende().lesehilfe > 0;
+  // What the next save would write, plain: then every kind of file is read the same way.
+  const Bytes pdf = co_await b->speichern(true, false);
+  auto aus = co_await imHintergrund([=, t = titel == b->metadaten.end() ? "" : titel->second] {
+    return barrierefreiheitPruefen(PdfDatei(pdf), seiten, t);
+  });
+  for (PruefBefund& f : aus)
+    if (wartet && f.stand == PruefStand::ok &&
+        ((f.id == "titelanzeige" && b->lesehilfe().titelAnzeigen) || (f.id == "felder" && b->felderBeschriften())))
+      f.hinweis = tr("Wird beim Speichern eingetragen");
+  co_return aus;
+}
+
+Aufgabe<> PruefBefehle::barrierefreiheit() {
+  const auto ich = shared_from_this();
+  std::vector<PruefBefund> gefunden;
+  const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> { gefunden = co_await befunde(); }, true);
+  if (!gut || !e->gezeigt()) co_return;
+  if (co_await barriereBerichtZeigen(gefunden) && e->gezeigt()) co_await beheben(gefunden);
+}
+
+Aufgabe<> PruefBefehle::beheben(std::vector<PruefBefund> befunde) {
+  const auto b = e->bearbeitung;
+  if (!b->rechte().aendern) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  const auto behebbar = [&](std::string_view id) {
+    return std::ranges::any_of(befunde, [&](const PruefBefund& f) { return f.id == id && f.behebbar; });
+  };
+  const auto vorher = b->speicherstand();
+  if (behebbar("titel")) {
+    const auto titel = co_await e->textErfragen(tr("Dokumenttitel"), e->teil<SpeicherBefehle>()->basisName());
+    if (!e->gezeigt()) co_return;
+    if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
+  }
+  e->neu([&] {
+    b->lesehilfeSetzen(behebbar("sprache") ? std::optional(spracheVorschlag()) : std::nullopt,
+                       behebbar("titelanzeige") ? std::optional(true) : std::nullopt);
+    if (behebbar("felder")) b->felderBeschriftenAn();
+  });
+  if (!(b->speicherstand() == vorher)) e->meldung(tr("Behoben, wird beim nächsten Speichern eingetragen"));
+}
+
+}  // namespace ostrel

@@ -1,0 +1,206 @@
+// Redaction, clean-up and passwords as a person does them; other programs judge the saved files.
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <filesystem>
+
+#include "betrachter/textsuche.h"
+#include "grund/datei.h"
+#include "widgets/anmerkungsebene/ebene_test.h"
+#include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/schutz/pruef_befehle.h"
+#include "widgets/schutz/schwaerz_befehle.h"
+
+namespace ostrel {
+namespace {
+
+constexpr const char *IBAN_1 = "DE89 3704 0044 0532 0130 00", *IBAN_2 = "DE02 1203 0000 0000 2020 51",
+                     *KARTE = "4111 1111 1111 1111";
+
+// Two accounts and a card in the page's own text, and the same again inside of a form object.
+Bytes kontoauszug() {
+  const auto zeilen = [](int y) {
+    return "BT /F1 12 Tf 72 " + std::to_string(y) + " Td 20 TL (Von " + IBAN_1 + " an " + IBAN_2 + ") Tj T* (Karte " +
+           KARTE + " Nachbar) Tj ET";
+  };
+  return testPdf({{zeilen(700) + " /Form Do",
+                   "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> /XObject << "
+                   "/Form 6 0 R >> >>"}},
+                 {strom(zeilen(400),
+                        "/Type /XObject /Subtype /Form /BBox [0 0 612 792] /Resources << /Font << /F1 3 0 "
+                        "R >> >>"),
+                  "<< /Type /Outlines /First 8 0 R /Last 8 0 R /Count 1 >>",
+                  std::string("<< /Title (Konto ") + IBAN_1 + ") /Parent 7 0 R /Dest [4 0 R /Fit] >>"},
+                 "/Outlines 7 0 R");
+}
+
+std::string ausgabe(const std::string& befehl) {
+  FILE* rohr = popen((befehl + " 2>&1").c_str(), "r");
+  std::string aus;
+  char stueck[4096];
+  while (const size_t n = fread(stueck, 1, sizeof stueck, rohr)) aus.append(stueck, n);
+  pclose(rohr);
+  return aus;
+}
+
+struct Schutz : AufSeiten {
+  const std::string ordner = testing::TempDir() + "schutz_" + std::to_string(getpid()), datei = ordner + "/neu.pdf";
+
+  std::vector<std::shared_ptr<EditorTeil>> teile() override {
+    std::filesystem::create_directories(ordner);
+    return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<SpeicherBefehle>(e),
+            std::make_shared<SchwaerzBefehle>(e), std::make_shared<PruefBefehle>(e)};
+  }
+  void TearDown() override {
+    AufSeiten::TearDown();
+    std::filesystem::remove_all(ordner);
+  }
+  void fertig() {
+    ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt(); }));
+    t->ruhe();
+  }
+  void befehl(const char* id) {
+    ASSERT_TRUE(e->befehlen(id)) << id;
+    fertig();
+  }
+  void speichern() {
+    t->dateiAntwort({datei});
+    e->befehlen("speichern_unter");
+    fertig();
+    ASSERT_TRUE(dateiDa(datei)) << t->text("meldung_text");
+  }
+  size_t marken() const {
+    return size_t(std::ranges::count(e->eintrag(0)->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
+  }
+};
+
+}  // namespace
+
+TEST_F(Schutz, PatternsAreRedactedForGood) {
+  oeffnen(kontoauszug());
+  befehl("schwaerzen");
+  EXPECT_NE(t->text("meldung_text").find("Nichts vorgemerkt"), std::string::npos);
+  befehl("muster_schwaerzen");
+  bild("muster");
+  t->tippe("muster_kreditkarte");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 6u) << t->text("meldung_text");
+  e->rueckgaengig();
+  EXPECT_EQ(marken(), 0u) << "one step";
+  e->wiederholen();
+
+  befehl("schwaerzen");
+  bild("schwaerzen");
+  t->tippe("schwaerzen_ok");
+  fertig();
+  EXPECT_EQ(marken(), 0u);
+  // The bookmark repeats an account: the clean-up says so.
+  ASSERT_TRUE(t->da("bereinigen_ok"));
+  EXPECT_NE(t->text("bereinigen_hinweis").find(IBAN_1), std::string::npos);
+  bild("bereinigen");
+  t->tippe("bereinigen_lesezeichen");
+  t->tippe("bereinigen_ok");
+  fertig();
+  speichern();
+  bild("geschwaerzt");
+
+  const std::string text = ausgabe("pdftotext -layout '" + datei + "' -"),
+                    roh = ausgabe("qpdf --qdf --object-streams=disable '" + datei + "' -");
+  for (const char* weg : {IBAN_1, IBAN_2, KARTE}) {
+    EXPECT_EQ(text.find(weg), std::string::npos) << text;
+    EXPECT_EQ(roh.find(weg), std::string::npos);
+  }
+  EXPECT_EQ(text.find("3704"), std::string::npos);
+  EXPECT_NE(text.find("Nachbar"), text.rfind("Nachbar")) << text;
+  EXPECT_NE(text.find("Von"), std::string::npos);
+}
+
+TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{100, 300}}, .text = "eine Zeile"}));
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 200}}, .text = "noch eine Zeile"}));
+    e->bearbeitung->feldHinzufuegen(0,
+                                    neuesFeld({.name = "f", .rechteck = {100, 100, 300, 120}, .wert = "Zeile drei"}));
+  });
+  EXPECT_FALSE(e->befehlen("treffer_schwaerzen"));
+  e->suche = std::make_shared<TextSuche>(e->betrachter);
+  e->suche->starten("zeile");
+  ASSERT_TRUE(t->warteBis([&] { return !e->suche->laeuft() && e->suche->treffer().size() == 6; }));
+  befehl("treffer_schwaerzen");
+  EXPECT_EQ(marken(), 4u) << "two lines, the text box and the field";
+  EXPECT_NE(t->text("meldung_text").find("Kommentare enthalten Treffer: Seite 1"), std::string::npos)
+      << t->text("meldung_text");
+  e->rueckgaengig();
+  EXPECT_EQ(marken(), 0u);
+}
+
+TEST_F(Schutz, Password) {
+  befehl("kennwort");
+  t->tippe("kennwort_ok");
+  EXPECT_TRUE(t->da("=Bitte ein Kennwort eingeben"));
+  const auto schreibe = [&](const char* feld, const char* text) {
+    t->tippe(feld);
+    t->taste("Strg+A");
+    t->schreibe(text);
+  };
+  schreibe("kennwort_1", "geheim");
+  schreibe("kennwort_2", "gehei");
+  t->tippe("kennwort_ok");
+  EXPECT_TRUE(t->da("=Die Kennwörter sind verschieden"));
+  bild("kennwort");
+  schreibe("kennwort_2", "geheim");
+  schreibe("kennwort_eigner", "geheim");
+  t->tippe("kennwort_ok");
+  EXPECT_TRUE(t->da("kennwort_ok")) << "equal ones protect no rights";
+  schreibe("kennwort_eigner", "chefin");
+  t->tippe("recht_drucken");
+  t->tippe("kennwort_ok");
+  t->ruhe();
+  speichern();
+  const std::string art = ausgabe("qpdf --show-encryption --password=geheim '" + datei + "'");
+  EXPECT_NE(art.find("AESv3"), std::string::npos) << art;
+  EXPECT_NE(art.find("print high resolution: not allowed"), std::string::npos) << art;
+  EXPECT_NE(art.find("extract for any purpose: allowed"), std::string::npos) << art;
+
+  // Opened with the owner's password, it is confirmed as it was.
+  const auto b = abwarten(PdfBearbeitung::oeffnen(dateiLesen(datei), "neu.pdf", {},
+                                                  []() -> Aufgabe<std::optional<std::string>> { co_return "chefin"; }));
+  EXPECT_EQ(b->schutz()->eigner, "chefin");
+  EXPECT_EQ(b->schutz()->oeffnen, "");
+  EXPECT_FALSE(b->schutz()->rechte.drucken);
+  EXPECT_TRUE(b->rechte().drucken);
+  const auto vorher = e->bearbeitung->speicherstand();
+  befehl("kennwort");
+  t->tippe("kennwort_ok");
+  t->ruhe();
+  EXPECT_FALSE(t->da("kennwort_ok"));
+  EXPECT_EQ(e->bearbeitung->speicherstand(), vorher);
+  befehl("kennwort");
+  t->tippe("kennwort_entfernen");
+  t->ruhe();
+  EXPECT_FALSE(e->bearbeitung->schutz());
+}
+
+TEST_F(Schutz, AccessibilityIsMendedOnceAndWritten) {
+  befehl("barriere");
+  bild("barriere");
+  EXPECT_TRUE(t->da("barriere_sprache"));
+  t->tippe("barriere_beheben");
+  t->ruhe();
+  t->taste("Strg+Enter");
+  t->ruhe();
+  if (t->da("ok")) t->tippe("ok");
+  t->ruhe();
+  EXPECT_NE(t->text("meldung_text").find("Behoben"), std::string::npos) << t->text("meldung_text");
+  befehl("barriere");
+  EXPECT_TRUE(t->da("=Wird beim Speichern eingetragen"));
+  EXPECT_FALSE(t->da("barriere_beheben"));
+  t->tippe("schliessen");
+  speichern();
+  EXPECT_NE(ausgabe("qpdf --qdf --object-streams=disable '" + datei + "' -").find("/Lang (de-DE)"), std::string::npos);
+}
+
+}  // namespace ostrel

@@ -1,0 +1,259 @@
+#include "widgets/schutz/schwaerz_befehle.h"
+
+#include <algorithm>
+#include <set>
+
+#include "betrachter/textsuche.h"
+#include "data/dokument/seiten_zeichen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/schutz/schwaerz_dialoge.h"
+#include "widgets/seiten/seiten_wahl.h"
+
+namespace ostrel {
+namespace {
+
+using Flaechen = std::map<int, std::vector<PdfRechteck>>;
+
+constexpr size_t MEISTE_ORTE = 6, KUERZESTES = 4;
+
+AnmerkungPtr vormerkung(const PdfRechteck& r) {
+  const auto ecken = r.ecken();
+  return neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}});
+}
+
+// Their text stands on the page itself, not in a window beside it.
+bool textAufSeite(AnmerkungsArt art) {
+  using enum AnmerkungsArt;
+  return art == text || art == textkasten || art == legende || art == stempel;
+}
+
+std::string vereinfacht(std::string_view text) { return verbunden(woerter(klein(text)), " "); }
+
+// What of a redacted text would give it away elsewhere: all of it, and the words of short ones such as names.
+std::set<std::string> verraeterische(const std::vector<std::string>& texte) {
+  std::set<std::string> aus;
+  for (const std::string& text : texte) {
+    const std::vector<std::string> teile = woerter(klein(text));
+    aus.insert(verbunden(teile, " "));
+    if (teile.size() <= 3) aus.insert(teile.begin(), teile.end());
+  }
+  std::erase_if(aus, [](const std::string& t) { return utf16Laenge(t) < KUERZESTES; });
+  return aus;
+}
+
+std::string neben(const std::vector<std::string>& seiten) {
+  return seiten.empty() ? "" : " " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
+}
+
+}  // namespace
+
+std::vector<Befehl> SchwaerzBefehle::befehle() {
+  return {{.id = "schwaerzen",
+           .symbol = "schwaerzen",
+           .titel = trSpaeter("Schwärzungen anwenden"),
+           .aktion = [this] { return anwenden(); },
+           .hinweis = [this] { return tr("{0} vorgemerkt", {std::to_string(vorgemerkte())}); }},
+          {.id = "muster_schwaerzen",
+           .symbol = "muster_schwaerzen",
+           .titel = trSpaeter("Suchen und schwärzen …"),
+           .aktion = [this] { return musterVormerken(); }},
+          {.id = "treffer_schwaerzen",
+           .symbol = "schwaerzen",
+           .titel = trSpaeter("Alle Treffer zum Schwärzen vormerken"),
+           .aktion = [this] { trefferVormerken(); },
+           .aktiv = [this] { return e->suche && !e->suche->treffer().empty(); }},
+          {.id = "bereinigen", .symbol = "bereinigen", .titel = trSpaeter("Dokument bereinigen …"), .aktion = [this] {
+             return bereinigen();
+           }}};
+}
+
+int SchwaerzBefehle::vorgemerkte() const {
+  int anzahl = 0;
+  for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
+    anzahl += static_cast<int>(std::ranges::count(s->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
+  return anzahl;
+}
+
+// ---------------------------------------------------------------- applying
+
+Aufgabe<> SchwaerzBefehle::anwenden() {
+  const auto ich = shared_from_this();  // the editor may close meanwhile
+  const int anzahl = vorgemerkte();
+  if (anzahl == 0)
+    co_return e->meldung(
+        tr("Nichts vorgemerkt. Mit dem Werkzeug \"Schwärzen\" Bereiche aufziehen oder in der Suche "
+           "\"Treffer schwärzen\" wählen."));
+  if (!darfAendern(*e)) co_return;
+  const auto wahl = co_await schwaerzenDialog(anzahl);
+  if (!wahl || !e->gezeigt()) co_return;
+  std::vector<std::string> texte;
+  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+    texte = co_await texteDarunter();
+    const auto seiten =
+        co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
+    e->meldung(
+        tr("{0} Bereich(e) auf {1} Seite(n) geschwärzt", {std::to_string(anzahl), std::to_string(seiten.size())}));
+  });
+  if (!gut || !e->gezeigt()) co_return;
+  const BereinigungErgebnis da = co_await e->bearbeitung->entfernbares();
+  if (e->gezeigt() && (da.metadaten || da.skripte || da.anhaenge || da.lesezeichen)) co_await bereinigen(texte);
+}
+
+Aufgabe<std::vector<std::string>> SchwaerzBefehle::texteDarunter() {
+  co_await e->anzeige->abwarten();
+  const SeitenStand stand = e->bearbeitung->stand();
+  const std::vector<PdfPagePtr> seiten = e->anzeige->seiten();
+  std::vector<std::string> aus;
+  for (size_t i = 0; i < std::min(stand->size(), seiten.size()); ++i) {
+    std::vector<PdfRechteck> hier;
+    for (const AnmerkungPtr& a : (*stand)[i]->anmerkungen)
+      if (a->art == AnmerkungsArt::schwaerzung) hier.push_back(a->rahmen());
+    if (hier.empty()) continue;
+    const auto zeichen = co_await seitenZeichenLaden(seiten[i]);
+    if (!zeichen) continue;
+    for (const PdfRechteck& r : hier) aus.push_back(textInRechtecken(*zeichen, {r}, 1000));
+  }
+  co_return aus;
+}
+
+// ---------------------------------------------------------------- marking
+
+void SchwaerzBefehle::vormerken(const Flaechen& flaechen) {
+  std::map<int, std::vector<AnmerkungPtr>> neue;
+  for (const auto& [seite, liste] : flaechen)
+    if (seite >= 0 && seite < e->bearbeitung->seitenzahl())
+      for (const PdfRechteck& r : liste) neue[seite].push_back(vormerkung(r));
+  if (!neue.empty()) e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
+}
+
+std::vector<std::string> SchwaerzBefehle::danebenVormerken(
+    Flaechen& flaechen, const std::function<bool(const std::string&)>& trifft) const {
+  std::vector<std::string> kommentare;
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    const SeitenEintrag& s = *e->eintrag(i);
+    bool daneben = false;
+    const auto antworten = [&](const std::vector<Antwort>& liste) {
+      return std::ranges::any_of(liste, [&](const Antwort& a) { return trifft(a.text); });
+    };
+    for (const FormFeldPtr& f : s.felder)
+      if (f->typ != FeldTyp::bild && !f->istAuswahl() && trifft(f->wert)) flaechen[i].push_back(f->rechteck);
+    for (const AnmerkungPtr& a : s.anmerkungen) {
+      const bool hier = trifft(ohneMarken(a->text));
+      if (hier && textAufSeite(a->art)) flaechen[i].push_back(a->umriss());
+      daneben = daneben || (hier && !textAufSeite(a->art)) || antworten(a->antworten);
+    }
+    for (const FremdeAnmerkungPtr& f : s.fremde) {
+      if (f->entfernt) continue;
+      const bool hier = trifft(f->text), kasten = !f->aussehen.empty();
+      if (hier && kasten) flaechen[i].push_back(f->rechteck);
+      daneben = daneben || (hier && !kasten) || antworten(f->alleAntworten());
+    }
+    if (daneben) kommentare.push_back(std::to_string(i + 1));
+  }
+  return kommentare;
+}
+
+void SchwaerzBefehle::trefferVormerken() {
+  if (!e->suche || e->suche->treffer().empty()) return;
+  Flaechen flaechen;
+  std::set<std::string> texte;
+  size_t anzahl = 0;
+  for (const PdfPageTextRange& t : e->suche->treffer()) {
+    const int seite = t.pageText->pageNumber - 1;
+    if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) continue;
+    texte.insert(vereinfacht(zuUtf8(t.text())));
+    const auto zeilen = textFlaechen(*t.pageText, {static_cast<size_t>(t.start), static_cast<size_t>(t.end)});
+    flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
+    anzahl += !zeilen.empty();
+  }
+  const auto trifft = [&](const std::string& text) {
+    const std::string hier = vereinfacht(text);
+    return std::ranges::any_of(texte, [&](const std::string& t) { return !t.empty() && hier.find(t) != hier.npos; });
+  };
+  const auto kommentare = danebenVormerken(flaechen, trifft);
+  vormerken(flaechen);
+  e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare));
+}
+
+Aufgabe<> SchwaerzBefehle::musterVormerken() {
+  const auto ich = shared_from_this();
+  const auto suche = co_await musterSchwaerzenDialog();
+  if (!suche || !e->gezeigt()) co_return;
+  co_await e->ausfuehren([&]() -> Aufgabe<> {
+    co_await e->anzeige->abwarten();  // texts that were just changed are searched as they are now
+    const SeitenStand stand = e->bearbeitung->stand();
+    MusterFunde funde = co_await musterSuchen(e->anzeige->seiten(), *suche);
+    if (!e->gezeigt()) co_return;
+    if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
+    size_t vorher = 0, nachher = 0;
+    for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
+    const auto kommentare = danebenVormerken(
+        funde.flaechen, [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); });
+    for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
+    const size_t treffer = static_cast<size_t>(funde.treffer) + nachher - vorher;
+    if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + neben(kommentare));
+    vormerken(funde.flaechen);
+    e->meldung(tr("{0} Treffer auf {1} Seite(n) zum Schwärzen vorgemerkt",
+                  {std::to_string(treffer), std::to_string(funde.flaechen.size())}) +
+               neben(kommentare));
+  });
+}
+
+// ---------------------------------------------------------------- clean-up
+
+Aufgabe<std::vector<std::string>> SchwaerzBefehle::wiederholungen(std::vector<std::string> texte) {
+  const std::set<std::string> gesucht = verraeterische(texte);
+  const PdfBearbeitung& b = *e->bearbeitung;
+  std::vector<std::string> aus;
+  const auto pruefen = [&](std::string wo, const std::string& text) {
+    const std::string hier = vereinfacht(text);
+    const bool da = std::ranges::any_of(gesucht, [&](const std::string& g) { return hier.find(g) != hier.npos; });
+    if (da && std::ranges::find(aus, wo) == aus.end()) aus.push_back(std::move(wo));
+  };
+  if (gesucht.empty()) co_return aus;
+  for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen())
+    pruefen(tr("Lesezeichen „{0}“", {l.titel}), l.titel);
+  for (const auto& [name, wert] : b.metadaten) pruefen(tr("Dokumenteigenschaften"), wert);
+  for (const AnhangPtr& a : b.anhaenge())
+    if (!a->seite) pruefen(tr("Anhang „{0}“", {a->name}), a->name + " " + a->beschreibung);
+  for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
+  if (aus.size() > MEISTE_ORTE) {
+    aus.resize(MEISTE_ORTE);
+    aus.push_back("…");
+  }
+  co_return aus;
+}
+
+Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt) {
+  const auto ich = shared_from_this();
+  if (!darfAendern(*e)) co_return;
+  BereinigungErgebnis da;
+  std::vector<std::string> orte;
+  const bool gelesen = co_await e->ausfuehren(
+      [&]() -> Aufgabe<> {
+        da = co_await e->bearbeitung->entfernbares();
+        orte = co_await wiederholungen(geschwaerzt);
+      },
+      true);
+  if (!gelesen || !e->gezeigt()) co_return;
+  const auto wahl = co_await bereinigenDialog(
+      da, orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}));
+  if (!wahl || !e->gezeigt()) co_return;
+  BereinigungErgebnis weg;
+  if (!co_await e->aendernMit([&]() -> Aufgabe<> { weg = co_await e->bearbeitung->bereinigen(*wahl); })) co_return;
+  std::vector<std::string> teile;
+  const auto teil = [&](int anzahl, std::string_view text) {
+    if (anzahl) teile.push_back(tr(text, {std::to_string(anzahl)}));
+  };
+  teil(weg.metadaten, trSpaeter("{0} Eigenschaften"));
+  teil(weg.anhaenge, trSpaeter("{0} Anhänge"));
+  teil(weg.skripte, trSpaeter("{0} Skripte"));
+  teil(weg.kommentare, trSpaeter("{0} Kommentare"));
+  teil(weg.lesezeichen, trSpaeter("{0} Lesezeichen"));
+  e->meldung(teile.empty() ? tr("Nichts zu entfernen")
+                           : tr("Entfernt: {0}. Wirksam beim Speichern.", {verbunden(teile, ", ")}));
+}
+
+}  // namespace ostrel

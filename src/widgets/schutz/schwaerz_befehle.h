@@ -1,0 +1,33 @@
+// Redaction in two steps, marking and applying, and the clean-up of what a document tells beside its pages.
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+
+class SchwaerzBefehle : public EditorTeil {
+ public:
+  using EditorTeil::EditorTeil;
+  std::vector<Befehl> befehle() override;
+
+  Aufgabe<> anwenden();
+  void trefferVormerken();  // of the text search
+  Aufgabe<> musterVormerken();
+  // `geschwaerzt`: texts that were just redacted; where else they stand is told.
+  Aufgabe<> bereinigen(std::vector<std::string> geschwaerzt = {});
+
+ private:
+  int vorgemerkte() const;
+  // Fields and text boxes with a hit are marked, too. Answers the pages of comments that hold one.
+  std::vector<std::string> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
+                                            const std::function<bool(const std::string&)>& trifft) const;
+  void vormerken(const std::map<int, std::vector<PdfRechteck>>& flaechen);  // one step
+  Aufgabe<std::vector<std::string>> texteDarunter();
+  Aufgabe<std::vector<std::string>> wiederholungen(std::vector<std::string> texte);
+};
+
+}  // namespace ostrel

@@ -1,0 +1,158 @@
+#include "widgets/schutz/schwaerz_dialoge.h"
+
+#include <array>
+
+#include "grund/muster.h"
+#include "grund/text.h"
+#include "ui/fragebogen.h"
+
+namespace ostrel {
+namespace {
+
+class SchwaerzDialog : public Fragebogen<int, SchwaerzWahl> {
+  SchwaerzWahl _wahl;
+  TextSteuerung _text;
+
+  void fertig(bool alsBild) {
+    _wahl.alsBild = alsBild;
+    _wahl.text = getrimmt(_text.text());
+    antworten(_wahl);
+  }
+
+  Knoten bauen() override {
+    Kinder k(erklaerung(tr("{0} Bereich(e) werden geschwärzt. Text, Bilder, Linien und Kommentare darunter werden "
+                           "entfernt, nicht nur überdeckt.",
+                           {std::to_string(frage())})),
+             Text(tr("Aussehen der Fläche")).klasse("klein"),
+             Segmente({.werte = {wahl("schwarz", tr("Schwarz")), wahl("verpixeln", tr("Verpixeln")),
+                                 wahl("weich", tr("Weichzeichnen"))},
+                       .wert = _wahl.darstellung,
+                       .bei = [this](std::string w) { neuBauen([&] { _wahl.darstellung = w; }); }})
+                 .als("schwaerz_darstellung"));
+    if (_wahl.darstellung == "schwarz") {
+      k.dazu(Text(tr("Füllfarbe")).klasse("klein"));
+      k.dazu(Farbfelder({.farben = {0xFF000000, 0xFF424242, 0xFF9E9E9E, 0xFFFFFFFF, 0xFF0D2F5C},
+                         .farbe = _wahl.farbe,
+                         .bei = [this](uint32_t f) { neuBauen([&] { _wahl.farbe = f; }); }})
+                 .als("schwaerz_farbe"));
+      k.dazu(feld("schwaerz_text", tr("Überlagerungstext (optional)"), _text, {}, tr("z. B. geschwärzt oder § 5 IFG")));
+    } else {
+      k.dazu(
+          klein(tr("Der Inhalt wird trotzdem entfernt. Darüber liegt ein grobes Bild der Stelle, damit sichtbar "
+                   "bleibt, dass dort etwas stand.")));
+    }
+    return DialogRahmen(
+        {.titel = tr("Endgültig schwärzen?"),
+         .inhalt = Spalte(std::move(k), 10),
+         .knoepfe = {abbrechen(),
+                     Knopf({.text = tr("Seite als Bild (sicherste Methode)"), .bei = [this] { fertig(true); }})
+                         .als("schwaerzen_bild"),
+                     bestaetigen("schwaerzen_ok", tr("Schwärzen"), [this] { fertig(false); })},
+         .breite = 560,
+         .symbol = "schwaerzen"});
+  }
+};
+
+// ---------------------------------------------------------------- patterns
+
+struct MusterZeile {
+  SchwaerzMuster muster;
+  const char* schluessel;
+  std::string_view name;
+};
+constexpr std::array<MusterZeile, 5> MUSTER{
+    {{SchwaerzMuster::email, "muster_email", trSpaeter("E-Mail-Adressen")},
+     {SchwaerzMuster::telefon, "muster_telefon", trSpaeter("Telefon- und Faxnummern")},
+     {SchwaerzMuster::iban, "muster_iban", trSpaeter("IBAN (Bankverbindung)")},
+     {SchwaerzMuster::kreditkarte, "muster_kreditkarte", trSpaeter("Kreditkartennummern")},
+     {SchwaerzMuster::datum, "muster_datum", trSpaeter("Datumsangaben")}}};
+
+class MusterDialog : public Fragebogen<int, MusterSuche> {
+  std::array<bool, MUSTER.size()> _an{true, true, true, false, false};
+  bool _regulaer = false;
+  TextSteuerung _begriff;
+  std::string _fehler;
+
+  void fertig() {
+    MusterSuche suche{.begriff = getrimmt(_begriff.text()), .regulaer = _regulaer};
+    for (size_t i = 0; i < MUSTER.size(); ++i)
+      if (_an[i]) suche.muster.insert(MUSTER[i].muster);
+    if (suche.muster.empty() && suche.begriff.empty())
+      return neuBauen([&] { _fehler = tr("Muster wählen oder Begriff eingeben"); });
+    try {
+      if (_regulaer && !suche.begriff.empty()) Muster(suche.begriff, {.ohneGrossKlein = true});
+    } catch (const MusterFehler&) {
+      return neuBauen([&] { _fehler = tr("Ungültiger Ausdruck"); });
+    }
+    antworten(std::move(suche));
+  }
+
+  Knoten bauen() override {
+    Kinder k(
+        erklaerung(tr("Treffer werden zum Schwärzen vorgemerkt. Prüfen Sie sie, bevor Sie die Schwärzungen "
+                      "anwenden.")));
+    for (size_t i = 0; i < MUSTER.size(); ++i) k.dazu(haken(MUSTER[i].schluessel, tr(MUSTER[i].name), _an[i]));
+    k.dazu(feld("muster_begriff", tr("Eigener Suchbegriff (optional)"), _begriff, {},
+                tr("z. B. ein Name oder eine Projektnummer"), _fehler));
+    k.dazu(haken("muster_regulaer", tr("Als regulären Ausdruck"), _regulaer));
+    return DialogRahmen(
+        {.titel = tr("Suchen und schwärzen"),
+         .inhalt = Spalte(std::move(k), 8),
+         .knoepfe = {abbrechen(), bestaetigen("muster_ok", tr("Suchen und vormerken"), [this] { fertig(); })},
+         .symbol = "muster_schwaerzen"});
+  }
+};
+
+// ---------------------------------------------------------------- clean-up
+
+struct BereinigenFrage {
+  BereinigungErgebnis da;
+  std::string hinweis;
+};
+class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
+  Bereinigung _wahl;
+
+  void start() override {
+    const BereinigungErgebnis& da = frage().da;
+    _wahl = {.anhaenge = da.anhaenge > 0, .metadaten = da.metadaten > 0, .skripte = da.skripte > 0};
+  }
+
+  Knoten zeile(const char* schluessel, std::string text, int anzahl, bool& wert) {
+    return haken(schluessel, std::move(text), wert,
+                 anzahl ? tr("{0} vorhanden", {std::to_string(anzahl)}) : tr("nicht vorhanden"))
+        .aktiv(anzahl > 0);
+  }
+
+  Knoten bauen() override {
+    const BereinigungErgebnis& da = frage().da;
+    const bool etwas = _wahl.metadaten || _wahl.anhaenge || _wahl.skripte || _wahl.kommentare || _wahl.lesezeichen;
+    Kinder k(
+        erklaerung(tr("Entfernt versteckte und persönliche Daten, bevor Sie das PDF weitergeben. Unterschriften "
+                      "und Bilder bleiben.")));
+    if (!frage().hinweis.empty())
+      k.dazu(Text(frage().hinweis, {.umbruch = true}).klasse("fehler").als("bereinigen_hinweis"));
+    k.dazu(zeile("bereinigen_metadaten", tr("Dokumenteigenschaften (Titel, Autor, Programm)"), da.metadaten,
+                 _wahl.metadaten));
+    k.dazu(zeile("bereinigen_anhaenge", tr("Dateianhänge"), da.anhaenge, _wahl.anhaenge));
+    k.dazu(zeile("bereinigen_skripte", tr("JavaScript des Dokuments"), da.skripte, _wahl.skripte));
+    k.dazu(zeile("bereinigen_kommentare", tr("Kommentare und Markierungen (auch fremde)"), da.kommentare,
+                 _wahl.kommentare));
+    k.dazu(zeile("bereinigen_lesezeichen", tr("Lesezeichen"), da.lesezeichen, _wahl.lesezeichen));
+    return DialogRahmen(
+        {.titel = tr("Dokument bereinigen"),
+         .inhalt = Spalte(std::move(k), 8),
+         .knoepfe = {abbrechen(), bestaetigen(
+                                      "bereinigen_ok", tr("Entfernen"), [this] { antworten(_wahl); }, etwas)},
+         .symbol = "bereinigen"});
+  }
+};
+
+}  // namespace
+
+Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche) { return ausfuellen<SchwaerzDialog>(bereiche); }
+Aufgabe<std::optional<MusterSuche>> musterSchwaerzenDialog() { return ausfuellen<MusterDialog>(0); }
+Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, std::string hinweis) {
+  return ausfuellen<BereinigenDialog>({da, std::move(hinweis)});
+}
+
+}  // namespace ostrel
