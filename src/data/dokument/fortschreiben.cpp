@@ -109,14 +109,21 @@ SeitenListe PdfBearbeitung::seitenPlanen(Fortschreibung& f, const SeitenListe& s
   const Zeitpunkt zeit = jetzt();
   SeitenListe neue;
   std::set<int> da;
+  std::set<int64_t> kennungen;
+  for (const SeitenEintragPtr& e : seiten) kennungen.insert(e->kennung);
+  const auto kopie = [&](const SeitenEintrag& e, int k) {  // it may stand before the page itself
+    const int64_t selbst = quelle.kennungen.at(size_t(k));
+    return da.contains(k) || (e.kennung != selbst && kennungen.contains(selbst));
+  };
   for (int i = 0; i < int(seiten.size()); ++i) {
     const SeitenEintragPtr& e = seiten[size_t(i)];
     const int k = e->seite->pageNumber() - 1;
-    if (e->seite->document() != _quellen.front() || !da.insert(k).second) {
+    if (e->seite->document() != _quellen.front() || kopie(*e, k)) {
       neue.push_back(e);
       f.folge.push_back(-int(neue.size()));
       continue;
     }
+    da.insert(k);
     f.folge.push_back(k);
     seitePlanen(f, i, k, *e, zeit);
     if (!hatNeuenInhalt(*e)) continue;
@@ -258,7 +265,7 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
     for (size_t i = 0; i < blaetter.size(); ++i) {
       const PdfRechteck& b = blaetter[i].box;
       const SeitenGriff seite(FPDFPage_New(d, int(i), b.breite(), b.hoehe()));
-      if (!seite) throw PdfException("PDF ließ sich nicht speichern");
+      if (!seite) throw ZustandFehler(tr("PDF ließ sich nicht speichern"));
       FPDFPage_SetMediaBox(seite.get(), float(b.links), float(b.unten), float(b.rechts), float(b.oben));
       FPDFPage_SetRotation(seite.get(), blaetter[i].drehung);
     }

@@ -65,6 +65,7 @@ TEST_F(Fortschreiben, WasNurDazukommtWirdAngehaengt) {
        }},
       {"Seiten", [&] { abwarten(b->einfuegen(textSeiten(1), "mehr.pdf", 1)); }},
       {"Kopie", [&] { b->duplizieren({0}); }},
+      {"Kopie davor", [&] { b->duplizieren({0}), b->tauschen(0, 1); }},
       {"Anhang",
        [&] {
          b->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{"a.txt", Bytes("Inhalt")}));

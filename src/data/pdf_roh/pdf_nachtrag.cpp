@@ -296,6 +296,18 @@ std::vector<int> PdfRoh::mitSchluessel(std::string_view schluessel) const {
   return nummern;
 }
 
+std::vector<int> PdfRoh::neueMit(std::string_view schluessel) const {
+  std::vector<int> nummern;
+  const auto hat = [&](const Neues& neu) {
+    return neu.text.empty() ? neu.wert.hat(schluessel) : neu.lesen().hat(schluessel);
+  };
+  for (const auto& [n, neu] : _aenderungen)
+    if (hat(neu)) nummern.push_back(n);
+  for (size_t i = 0; i < _neue.size(); ++i)
+    if (hat(_neue[i])) nummern.push_back(_datei->groesse() + static_cast<int>(i));
+  return nummern;
+}
+
 // ---------------------------------------------------------------- changes
 
 bool PdfRoh::geaendert() const {

@@ -34,6 +34,7 @@ class PdfRoh : public PdfObjekte {
   // mitSchluessel leaves out the file's own objects as long as they are as they were: for marks that only new ones
   // carry. Searching a large scan for each of them would take longer than saving it.
   bool nurNeues = false;
+  std::vector<int> neueMit(std::string_view schluessel) const;  // new and changed ones that have the key themselves
 
   int neu(PdfWert wert = {});  // a new object's number
   // The same content again is no change.

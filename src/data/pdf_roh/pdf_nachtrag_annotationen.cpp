@@ -15,6 +15,7 @@ namespace {
 
 // The annotations with this key of their own.
 std::vector<int> mitEigenem(const PdfRoh& roh, std::string_view schluessel) {
+  if (roh.nurNeues) return roh.neueMit(schluessel);
   std::vector<int> nummern = roh.mitSchluessel(schluessel);
   std::erase_if(nummern, [&](int n) { return !roh.objekt(n).hat(schluessel); });
   return nummern;

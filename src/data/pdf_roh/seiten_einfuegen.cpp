@@ -41,7 +41,11 @@ class Wiederfinder {
     if (a.istVerweis() && b.istVerweis()) {
       const auto [paar, neu] = _paare.try_emplace(b.verweis(), a.verweis());
       if (!neu) return paar->second == a.verweis();
-      return _paare.size() < hoechstens && gleich(_hier.objekt(a.verweis()), _dort.objekt(b.verweis()));
+      if (_paare.size() > hoechstens || _tiefe > tiefste) return false;
+      ++_tiefe;
+      const bool g = gleich(_hier.objekt(a.verweis()), _dort.objekt(b.verweis()));
+      --_tiefe;
+      return g;
     }
     if (a.istVerweis() != b.istVerweis()) return gleich(_hier.aufloesen(a), _dort.aufloesen(b));
     if (a.istZahl() && b.istZahl()) return std::abs(a.zahl(0) - b.zahl(0)) <= 2e-5 + 1e-6 * std::abs(a.zahl(0));
@@ -62,10 +66,12 @@ class Wiederfinder {
   }
 
   static constexpr size_t hoechstens = 2'000;
+  static constexpr int tiefste = 50;
   const PdfObjekte& _hier;
   const PdfObjekte& _dort;
   PdfUebertrag& _kopien;
   std::unordered_map<int, int> _paare;
+  int _tiefe = 0;
 };
 
 // Layers go by their names, equal ones in their order.

@@ -5,12 +5,13 @@
 #include <cstring>
 
 #include "grund/fehler.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
 SeitenGriff seiteLaden(FPDF_DOCUMENT dokument, int index) {
   SeitenGriff seite(FPDF_LoadPage(dokument, index));
-  if (!seite) throw ZustandFehler("Seite " + std::to_string(index + 1) + " ließ sich nicht laden");
+  if (!seite) throw ZustandFehler(tr("Seite {0} ließ sich nicht laden", {std::to_string(index + 1)}));
   return seite;
 }
 

@@ -4,6 +4,7 @@
 #include "data/pdfium/erscheinungsbild.h"
 #include "data/pdfium/schreiber.h"
 #include "grund/fehler.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -37,7 +38,7 @@ Objekte gebuendelt(FPDF_DOCUMENT dokument, Objekte objekte, const PdfRechteck& r
   FPDFPage_Delete(dokument, index);
   Objekte aus;
   aus.emplace_back(FPDF_NewFormObjectFromXObject(inhalt.get()));
-  if (!aus[0]) throw ZustandFehler("Anmerkung ließ sich nicht ins PDF übernehmen");
+  if (!aus[0]) throw ZustandFehler(tr("Anmerkung ließ sich nicht ins PDF übernehmen"));
   transformieren(aus, {1, 0, 0, 1, x, y});
   return aus;
 }

@@ -7,6 +7,7 @@
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -136,7 +137,7 @@ Aufgabe<> anhaengeInDokument(std::shared_ptr<PdfDocument> dokument, std::vector<
       const std::string name = freierDateiname(a->name.empty() ? "Anhang" : a->name, vergeben);
       const FPDF_ATTACHMENT datei = FPDFDoc_AddAttachment(d, zuUtf16(name).c_str());
       if (!dateiSetzen(d, datei, a->daten))
-        throw ZustandFehler("Die Datei „" + name + "“ ließ sich nicht ins PDF übernehmen");
+        throw ZustandFehler(tr("Die Datei „{0}“ ließ sich nicht ins PDF übernehmen", {name}));
       if (!a->beschreibung.empty())
         FPDFAttachment_SetStringValue(datei, "OstrelText", zuUtf16(a->beschreibung).c_str());
     }

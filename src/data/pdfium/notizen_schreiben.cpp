@@ -4,6 +4,7 @@
 #include "data/pdf_roh/pdf_datum.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -81,7 +82,7 @@ AnmerkungsGriff anhangSchreiben(FPDF_DOCUMENT dokument, FPDF_PAGE seite, const A
   textSetzen(annotation.get(), "OstrelName", pdfVon(a.anhangSymbol));
   const FPDF_ATTACHMENT datei = FPDFAnnot_AddFileAttachment(annotation.get(), zuUtf16(name).c_str());
   if (!dateiSetzen(dokument, datei, a.datei.value_or(Bytes())))
-    throw ZustandFehler("Die Datei „" + name + "“ ließ sich nicht ins PDF übernehmen");
+    throw ZustandFehler(tr("Die Datei „{0}“ ließ sich nicht ins PDF übernehmen", {name}));
   return annotation;
 }
 

@@ -6,6 +6,7 @@
 #include "data/pdfium/schreiber.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -62,7 +63,7 @@ AnmerkungsGriff bildSchreiben(FPDF_DOCUMENT dokument, FPDF_PAGE seite, const Anm
   objekte.emplace_back(FPDFPageObj_NewImageObj(dokument));
   const FPDF_PAGEOBJECT bild = objekte[0].get();
   if (!jpegLaden(bild, a.bild->jpeg) && !pixelLaden(bild, *a.bild))
-    throw ZustandFehler("Bild ließ sich nicht ins PDF übernehmen");
+    throw ZustandFehler(tr("Bild ließ sich nicht ins PDF übernehmen"));
   const PdfPunkt ecke = a.inhaltPunkt(0, 1), rechts = a.inhaltPunkt(1, 1) - ecke, hoch = a.inhaltPunkt(0, 0) - ecke;
   FPDFImageObj_SetMatrix(bild, rechts.x, rechts.y, hoch.x, hoch.y, ecke.x, ecke.y);
   if (a.deckkraft < 1) fuellen(objekte, mitDeckkraft(0, a.deckkraft));
