@@ -65,7 +65,9 @@ void blockLesen(PdfParser& p, bool bereiche, Tafel& tafel) {
   }
 }
 
-std::string bloeckeSchreiben(const std::map<std::string, std::string>& codes) {
+}  // namespace
+
+std::string cmapSchreiben(const std::map<std::string, std::string>& codes) {
   constexpr size_t jeBlock = 100;
   std::string aus;
   size_t rest = codes.size(), imBlock = 0;
@@ -80,8 +82,6 @@ std::string bloeckeSchreiben(const std::map<std::string, std::string>& codes) {
   }
   return aus;
 }
-
-}  // namespace
 
 std::map<std::string, std::string> cmapLesen(std::string_view text) {
   Tafel tafel;
@@ -128,7 +128,7 @@ std::optional<std::string> cmapReparieren(std::string_view text) {
   if (!widerspruch) return {};
   if (text.substr(ende).starts_with('\n')) ++ende;
   if (!dazwischen.empty()) dazwischen += '\n';
-  return std::string(text.substr(0, *anfang)) + dazwischen + bloeckeSchreiben(bereiche.codes) +
+  return std::string(text.substr(0, *anfang)) + dazwischen + cmapSchreiben(bereiche.codes) +
          std::string(text.substr(ende));
 }
 

@@ -15,6 +15,7 @@ void toUnicodeReparieren(PdfRoh& roh);
 
 // What each code of a map stands for: codes as their bytes, texts as UTF-16BE.
 std::map<std::string, std::string> cmapLesen(std::string_view text);
+std::string cmapSchreiben(const std::map<std::string, std::string>& codes);  // the blocks of a map, without its frame
 
 // The rewritten map, in which each code stands once; nothing when it needs no repair.
 std::optional<std::string> cmapReparieren(std::string_view text);

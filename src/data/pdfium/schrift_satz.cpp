@@ -8,6 +8,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/pdf_roh/to_unicode.h"
+#include "grund/text.h"
+
 namespace ostrel {
 namespace {
 
@@ -42,14 +45,58 @@ Blob datei(hb_face_t* gesicht, std::u32string_view zeichen) {
       hb_subset_input_create_or_fail());
   if (!auswahl) return nullptr;
   hb_set_t* wahl = hb_subset_input_unicode_set(auswahl.get());
-  for (const char32_t c : zeichen) {
-    hb_set_add(wahl, c);
-    if (c >= 0x600 && c < 0x700) hb_set_add_range(wahl, 0xFE70, 0xFEFC);  // joined letters, for searching the file
-  }
+  for (const char32_t c : zeichen) hb_set_add(wahl, c);  // joined letters come along
   if (zeichen.empty()) hb_face_collect_unicodes(gesicht, wahl);
   hb_subset_input_set_flags(auswahl.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
   const Gesicht klein(hb_subset_or_fail(gesicht, auswahl.get()));
   return Blob(klein ? hb_face_reference_blob(klein.get()) : nullptr);
+}
+
+constexpr bool arabisch(char32_t c) { return (c >= 0x600 && c < 0x700) || (c >= 0x750 && c < 0x780); }
+
+// What each glyph says when text is copied or searched. Letters that join have up to four glyphs: they say the plain
+// letter. A lam with its alef is one glyph; told as two letters, programs that turn the text round swap them.
+std::map<uint32_t, char32_t> glyphentexte(hb_face_t* gesicht, std::u32string_view zeichen) {
+  constexpr std::pair<char32_t, char32_t> LAM_ALEF[] = {
+      {0x622, 0xFEF5}, {0x623, 0xFEF7}, {0x625, 0xFEF9}, {0x627, 0xFEFB}};
+  const std::unique_ptr<hb_font_t, Frei<hb_font_t, hb_font_destroy>> schrift(hb_font_create(gesicht));
+  const std::unique_ptr<hb_buffer_t, Frei<hb_buffer_t, hb_buffer_destroy>> puffer(hb_buffer_create());
+  std::map<uint32_t, char32_t> aus;
+  for (const char32_t c : zeichen)
+    if (hb_codepoint_t glyphe; hb_font_get_nominal_glyph(schrift.get(), c, &glyphe)) aus.emplace(glyphe, c);
+  const auto verbunden = [&](const std::u32string& text, char32_t ziel) {
+    constexpr char32_t VERBINDER = 0x200D;
+    for (const int seiten : {0, 1, 2, 3}) {
+      const std::u32string davor(seiten & 1, VERBINDER), danach(seiten / 2, VERBINDER), alles = davor + text + danach;
+      hb_buffer_reset(puffer.get());
+      hb_buffer_add_utf32(puffer.get(), reinterpret_cast<const uint32_t*>(alles.data()), int(alles.size()),
+                          unsigned(davor.size()), int(text.size()));
+      hb_buffer_guess_segment_properties(puffer.get());
+      hb_shape(schrift.get(), puffer.get(), nullptr, 0);
+      unsigned anzahl = 0;
+      const hb_glyph_info_t* glyphen = hb_buffer_get_glyph_infos(puffer.get(), &anzahl);
+      if (anzahl == 1 && glyphen[0].codepoint != 0) aus.emplace(glyphen[0].codepoint, ziel);
+    }
+  };
+  for (const char32_t c : zeichen) {
+    if (!arabisch(c)) continue;
+    verbunden({c}, c);
+    for (const auto& [alef, lamAlef] : LAM_ALEF)
+      if (c == alef) verbunden({0x644, c}, lamAlef);
+  }
+  return aus;
+}
+
+std::string zeichenkarte(const std::map<uint32_t, char32_t>& texte) {
+  const auto bytes = [](uint32_t c) { return std::string{char(c >> 8), char(c)}; };
+  std::map<std::string, std::string> codes;
+  for (const auto& [glyphe, zeichen] : texte)
+    for (const char16_t c : zuUtf16(zeichenUtf8(zeichen))) codes[bytes(glyphe)] += bytes(c);
+  return "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
+         "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
+         "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n"
+         "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n" +
+         cmapSchreiben(codes) + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
 }
 
 // PDFium embeds fonts with TrueType outlines only.
@@ -141,8 +188,20 @@ SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u
   unsigned laenge = 0;
   const char* daten = blob ? hb_blob_get_data(blob.get(), &laenge) : nullptr;
   if (laenge == 0) return nullptr;
-  return SchriftGriff(
-      FPDFText_LoadFont(dokument, reinterpret_cast<const uint8_t*>(daten), laenge, FPDF_FONT_TRUETYPE, 1));
+  const auto* schriftdatei = reinterpret_cast<const uint8_t*>(daten);
+  // PDFium's own map would tell joined letters by the codes of their shapes, which no search finds.
+  if (std::ranges::any_of(zeichen, arabisch)) {
+    std::vector<uint8_t> glyphen;  // each code is the glyph's number
+    for (unsigned i = 0, n = std::min(hb_face_get_glyph_count(gesicht), 0xFFFFU); i < n; ++i) {
+      glyphen.push_back(uint8_t(i >> 8));
+      glyphen.push_back(uint8_t(i));
+    }
+    const std::string karte = zeichenkarte(glyphentexte(gesicht, zeichen));
+    SchriftGriff griff(FPDFText_LoadCidType2Font(dokument, schriftdatei, laenge, karte.c_str(), glyphen.data(),
+                                                 uint32_t(glyphen.size())));
+    if (griff) return griff;
+  }
+  return SchriftGriff(FPDFText_LoadFont(dokument, schriftdatei, laenge, FPDF_FONT_TRUETYPE, 1));
 }
 
 Schrift::Satz::Satz(FPDF_DOCUMENT dokument, std::u32string_view zeichen)

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <unordered_map>
 
 #include "data/modell/absatz.h"
@@ -21,16 +20,15 @@ namespace {
 
 class Absatzsuche {
  public:
-  using Textleser = std::function<std::string(const Textstuecke&)>;
-
-  Absatzsuche(const std::vector<Textstuecke>& zeilen, const Textstuecke& mitte, Textleser lesen)
-      : _lesen(std::move(lesen)), _groesse(mitte.front().groesse) {
+  Absatzsuche(const std::vector<Textstuecke>& zeilen, const Textstuecke& mitte, const Objekttexte& texte)
+      : _texte(texte), _groesse(mitte.front().groesse) {
     const PdfRechteck box = kasten(mitte);
     for (const Textstuecke& z : zeilen) {
       const PdfRechteck r = kasten(z);
-      if (gerade(z) && z.front().richtung == mitte.front().richtung &&
-          std::fabs(z.front().groesse - _groesse) < 0.08 * _groesse && r.rechts > box.links && r.links < box.rechts)
-        _zeilen.push_back({&z, r, z.front().lage.f});
+      if (!gerade(z) || z.front().richtung != mitte.front().richtung || r.rechts <= box.links || r.links >= box.rechts)
+        continue;
+      const bool moeglich = std::fabs(z.front().groesse - _groesse) < 0.08 * _groesse && !texte.hatSpalten(z);
+      (moeglich ? _zeilen : _andere).push_back({&z, r, z.front().lage.f});
     }
     std::ranges::sort(_zeilen, {}, [](const Zeile& z) { return std::pair(-z.grundlinie, z.stuecke); });
     _mitte = size_t(std::ranges::find(_zeilen, &mitte, &Zeile::stuecke) - _zeilen.begin());
@@ -59,11 +57,17 @@ class Absatzsuche {
   double schritt(size_t oben) const { return _zeilen[oben].grundlinie - _zeilen[oben + 1].grundlinie; }
   double einzug(size_t oben) const { return _zeilen[oben].box.links - _zeilen[oben + 1].box.links; }
 
+  // Signs above and below the words stand closer to their line.
+  bool zwischen(size_t oben, double y) const {
+    return y < _zeilen[oben].grundlinie - 0.6 * _groesse && y > _zeilen[oben + 1].grundlinie + 0.6 * _groesse;
+  }
+
   // Whether the line and the one below it can belong to one paragraph.
   bool passt(size_t oben) const {
     const double d = schritt(oben), e = einzug(oben);
     if (d < 0.9 * _groesse || d > 2.2 * _groesse) return false;
     if (_abstand && std::fabs(d - *_abstand) > 0.08 * *_abstand) return false;
+    if (std::ranges::any_of(_andere, [&](const Zeile& z) { return zwischen(oben, z.grundlinie); })) return false;
     return std::fabs(e) < 0.6 * _groesse || (e > 0 && e < 4 * _groesse);
   }
 
@@ -86,7 +90,7 @@ class Absatzsuche {
     for (; k + 1 < _zeilen.size() && passt(k); ++k) {
       // A line that had room for the next one's first word ends its paragraph.
       const PdfRechteck &hier = _zeilen[k].box, &naechste = _zeilen[k + 1].box;
-      const std::string text = getrimmt(_lesen(*_zeilen[k + 1].stuecke));
+      const std::string text = getrimmt(_texte.zeile(*_zeilen[k + 1].stuecke));
       const double zeichen = text.empty() ? 0 : naechste.breite() / double(utf16Laenge(text));
       const double wort = double(utf16Laenge(text.substr(0, text.find(' ')))) + 1;
       if (breiteste - hier.breite() > wort * zeichen * 1.05) break;
@@ -97,9 +101,10 @@ class Absatzsuche {
     return k;
   }
 
-  Textleser _lesen;
+  const Objekttexte& _texte;
   double _groesse;
   std::vector<Zeile> _zeilen{};  // that can belong to it, from top to bottom
+  std::vector<Zeile> _andere{};  // of another size, and rows of tables
   size_t _mitte = 0;
   std::optional<double> _abstand{};  // between its lines, once two are known
 };
@@ -140,10 +145,12 @@ const Textstueck* getroffen(const Textstuecke& alle, PdfPunkt p) {
 std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
   const auto vonUrsprung = [&](const Textstuecke& z) { return rahmen(z).verschoben(-ursprung.x, -ursprung.y); };
-  const Textstuecke alle = textstuecke(seite);
+  Textstuecke alle = textstuecke(seite);
+  if (!getroffen(alle, punkt + ursprung)) return {};
+  const Objekttexte texte(seite);
+  texte.ohneFerneLeere(alle);
   const Textstueck* treffer = getroffen(alle, punkt + ursprung);
   if (!treffer) return {};
-  const Objekttexte texte(seite);
   const std::vector<Textstuecke> zeilen = alleZeilen(alle);
   const Textstuecke& zeile = *std::ranges::find_if(zeilen, [&](const Textstuecke& z) {
     return std::ranges::find(z, treffer->objekt, &Textstueck::objekt) != z.end();
@@ -162,8 +169,7 @@ std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt) {
 
   if (Absatzsuche::gerade(zeile)) {
     std::vector<TextZeile> absatz;
-    for (const Textstuecke* z :
-         Absatzsuche(zeilen, zeile, [&](const Textstuecke& t) { return texte.zeile(t); }).finden()) {
+    for (const Textstuecke* z : Absatzsuche(zeilen, zeile, texte).finden()) {
       absatz.push_back({vonUrsprung(*z), texte.zeile(*z)});
       info.grundlinien.push_back(grundlinie(*z, texte, ursprung));
     }
@@ -178,8 +184,10 @@ std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt) {
 std::vector<TextZeile> zeilenLesen(FPDF_PAGE seite) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
   const Objekttexte texte(seite);
+  Textstuecke alle = textstuecke(seite);
+  texte.ohneFerneLeere(alle);
   std::vector<TextZeile> aus;
-  for (const Textstuecke& z : alleZeilen(textstuecke(seite))) {
+  for (const Textstuecke& z : alleZeilen(std::move(alle))) {
     std::string text = texte.zeile(z);
     if (!getrimmt(text).empty()) aus.push_back({rahmen(z).verschoben(-ursprung.x, -ursprung.y), std::move(text)});
   }
@@ -188,8 +196,9 @@ std::vector<TextZeile> zeilenLesen(FPDF_PAGE seite) {
 
 std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
-  const Textstuecke alle = textstuecke(seite);
+  Textstuecke alle = textstuecke(seite);
   const Objekttexte texte(seite);
+  texte.ohneFerneLeere(alle);
   const auto zeile = zeileFinden(alle, texte, a.rechteck.verschoben(ursprung.x, ursprung.y), a.alt);
   if (!zeile) return "";
   const FPDF_FONT schrift = FPDFTextObj_GetFont(zeile->front().objekt);

@@ -73,6 +73,32 @@ TEST(SeitentexteLesen, ObjektBei) {
   EXPECT_FALSE(bei(300, 300));
 }
 
+// Small signs have white beside them, and a gap in one object can hold another.
+TEST(SeitentexteLesen, Luecken) {
+  const auto texte = [](const std::string& inhalt) {
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}})));
+    std::string aus;
+    for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0]))) aus += getrimmt(z.text) + "|";
+    return aus;
+  };
+  EXPECT_EQ(texte("BT /F1 10 Tf 50 250 Td (either --) Tj (, or) Tj ET"), "either --, or|");
+  EXPECT_EQ(texte("BT /F1 10 Tf 50 250 Td (either) Tj 30 0 Td (or) Tj ET"), "either or|");
+  EXPECT_EQ(texte("BT /F1 10 Tf 50 250 Td [( ) -4000 (854.9) -1500 (839.3)] TJ 12 0 Td (851.5) Tj ET"),
+            "851.5 854.9 839.3|");
+}
+
+// Rows of a table are no running text, nor are lines between which another one stands.
+TEST(SeitentexteLesen, KeinAbsatz) {
+  for (const std::string inhalt :
+       {"BT /F1 10 Tf 50 250 Td [(Posten) -3000 (12,50)] TJ 0 -12 Td [(Summe.) -3000 (19,00)] TJ ET",
+        "BT /F1 10 Tf 50 250 Td (Raucher: nein) Tj 0 -20 Td (Alkohol: nein) Tj /F1 8 Tf 0 10 Td (Lebensstil) Tj ET"}) {
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}})));
+    const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, 253}));
+    ASSERT_TRUE(info);
+    EXPECT_FALSE(info->absatz) << info->bearbeitungsText();
+  }
+}
+
 TEST(SeitentexteLesen, SchriftFuerAenderung) {
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{ABSATZ, "/MediaBox [0 0 400 400]"}})));
   const PdfPagePtr seite = dokument->pages()[0];

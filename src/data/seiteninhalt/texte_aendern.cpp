@@ -22,6 +22,7 @@ class Seitentext {
       : _lauf(lauf), _schriften(schriften), _s(lauf.seite(index)), _texte(_s.griff.get()) {
     if (!_s.unpassend.empty()) return;
     _alle = textstuecke(_s.griff.get());
+    _texte.ohneFerneLeere(_alle);
     std::erase_if(_alle, [&](const Textstueck& s) {
       const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
       return o.beschneidet || o.textclip;  // it shapes other objects, or is shaped by them

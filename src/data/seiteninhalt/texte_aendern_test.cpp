@@ -34,7 +34,8 @@ const std::string BRIEF =
 
 TEST(TexteAendern, Schriften) {
   const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
-  for (const std::string neu : {"Schöne Grüße – 5 €", "İstanbul’da ğüşıöç", "Ελληνικά γράμματα", "Русский текст"}) {
+  for (const std::string neu :
+       {"Schöne Grüße – 5 €", "İstanbul’da ğüşıöç", "Ελληνικά γράμματα", "Русский текст", "مرحبا بالعالم"}) {
     SCOPED_TRACE(neu);
     const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Vielen Dank!", neu)});
     EXPECT_TRUE(e.hinweise.empty()) << e.hinweise[0];

@@ -13,6 +13,7 @@ namespace ostrel {
 namespace {
 
 constexpr double SPIELRAUM = 2;  // points around the rectangle of a line
+constexpr double FERN = 1.5;     // font sizes between texts that form no line
 
 std::string ohneLeerraum(std::string_view text) { return verbunden(woerter(text), ""); }
 
@@ -166,6 +167,44 @@ std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   return folge;
 }
 
+// Whether its first glyph begins where the last one before it ends. A comma alone leaves white that looks like a gap.
+bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
+  const std::vector<int>&a = text(davor.objekt).orte, &b = text(s.objekt).orte;
+  FS_RECTF vorn, hinten;
+  if (s.richtung != 0 || a.empty() || b.empty() || !FPDFText_GetLooseCharBox(_seite.get(), a.back(), &vorn) ||
+      !FPDFText_GetLooseCharBox(_seite.get(), b.front(), &hinten))
+    return false;
+  return std::min(std::fabs(hinten.left - vorn.right), std::fabs(vorn.left - hinten.right)) < 0.1 * s.groesse;
+}
+
+void Objekttexte::ohneFerneLeere(Textstuecke& alle) const {
+  for (Textstueck& s : alle) {
+    const Text& t = text(s.objekt);
+    if (s.richtung != 0 || t.zeichen.find(U' ') == t.zeichen.npos) continue;
+    double links = 1e9, rechts = -1e9;
+    std::vector<double> leere;
+    for (size_t i = 0; i < t.orte.size(); ++i) {
+      double l = 0, r = 0, u = 0, o = 0;
+      if (t.orte[i] < 0) continue;
+      if (t.zeichen[i] == ' ') {
+        if (FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &l, &u)) leere.push_back(l);
+      } else if (FPDFText_GetCharBox(_seite.get(), t.orte[i], &l, &r, &u, &o)) {
+        links = std::min(links, l);
+        rechts = std::max(rechts, r);
+      }
+    }
+    if (links > rechts) continue;
+    std::ranges::sort(leere);
+    const double fern = FERN * s.groesse;
+    for (size_t i = leere.size(); i-- > 0;)
+      if (leere[i] < links && links - leere[i] < fern) links = leere[i];
+    for (const double x : leere)
+      if (x > rechts && x - rechts < fern) rechts = x;
+    if (links - s.kasten.links > fern) s.grenzen.links = s.kasten.links = links;
+    if (s.kasten.rechts - rechts > fern) s.grenzen.rechts = s.kasten.rechts = rechts;
+  }
+}
+
 std::string Objekttexte::zeile(const Textstuecke& zeile) const {
   std::string aus;
   const Textstueck* davor = nullptr;
@@ -174,7 +213,8 @@ std::string Objekttexte::zeile(const Textstuecke& zeile) const {
     const std::string text = von(s.objekt);
     const double luecke =
         davor ? std::max(s.kasten.links - davor->kasten.rechts, davor->kasten.links - s.kasten.rechts) : 0;
-    if (luecke > 0.15 * s.kasten.hoehe() && !aus.ends_with(' ') && !text.starts_with(' ')) aus += ' ';
+    if (luecke > 0.15 * s.kasten.hoehe() && !aus.ends_with(' ') && !text.starts_with(' ') && !schliesstAn(*davor, s))
+      aus += ' ';
     aus += text;
     davor = &s;
   }
@@ -194,6 +234,15 @@ std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile)
     }
   }
   return aus;
+}
+
+bool Objekttexte::hatSpalten(const Textstuecke& zeile) const {
+  const double weit = (1 + FERN) * zeile.front().groesse;  // with the letter before the gap
+  std::vector<double> orte;
+  for (const Zeichen& z : zeichen(zeile))
+    if (z.zeichen != ' ') orte.push_back(Zeilensystem::von(zeile.front()).hin.punkt(z.ursprung).x);
+  std::ranges::sort(orte);
+  return std::ranges::adjacent_find(orte, [&](double a, double b) { return b - a > weit; }) != orte.end();
 }
 
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
@@ -243,7 +292,7 @@ std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
       const Textstueck& davor = zeilen[o.zeile].back();
       const double luecke = s.kasten.links - davor.kasten.rechts;
       return davor.richtung == s.richtung && std::fabs(o.y - y) < 0.3 * o.groesse && luecke > -o.groesse &&
-             luecke < 1.5 * o.groesse;
+             luecke < FERN * o.groesse;
     });
     if (ort != offen.end()) {
       zeilen[ort->zeile].push_back(s);

@@ -49,6 +49,9 @@ class Objekttexte {
   };
   std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;   // in the order of the text, without PDFium's blanks
   std::vector<size_t> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
+  // A blank far from the words of its object ends a gap in which other texts can stand: boxes reach from word to word.
+  void ohneFerneLeere(Textstuecke& alle) const;
+  bool hatSpalten(const Textstuecke& zeile) const;  // some of its words stand far apart
   FPDF_TEXTPAGE seite() const { return _seite.get(); }
 
  private:
@@ -57,6 +60,7 @@ class Objekttexte {
     std::vector<int> orte{};  // among the page's characters; -1 for blanks that stand for gaps
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
+  bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
   TextseitenGriff _seite;
   std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
 };

@@ -26,6 +26,7 @@ struct Zeilensystem {
   }
 
   PdfRechteck rahmen(const Textstueck& s) const {
+    if (s.richtung == 0 && s.matrix.b == 0 && hin.a == 1) return s.kasten;
     FS_QUADPOINTSF q;
     if (!FPDFPageObj_GetRotatedBounds(s.objekt, &q)) return hin.rahmen(s.grenzen);
     return PdfRechteck::ausPunkten(
