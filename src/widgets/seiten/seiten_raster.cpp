@@ -16,7 +16,7 @@
 namespace ostrel {
 namespace {
 
-constexpr int ABSTAND = 12, NUMMER = 20, LUECKE = 4, RAHMEN = 3;
+constexpr int ABSTAND = 12, HALB = ABSTAND / 2, NUMMER = 20, LUECKE = 4, RAHMEN = 3;
 constexpr int BREITEN[] = {100, 135, 170, 230, 320};  // of tiles at most, by preview level
 constexpr double VERHAELTNIS = 0.66;
 constexpr int GEZOGEN_BREITE = 110;
@@ -47,21 +47,29 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
     return GezogeneSeite{&e(), kennung, i()};
   }
 
-  bool darf(const std::any& daten) {
+  // A page from `von` takes the tile's place. In the gaps beside the tile it comes exactly there.
+  bool davor(int von, Punkt p) const { return p.x < HALB || (p.x <= HALB + ein().breite && von > i()); }
+  int ziel(int von, Punkt p) const {
+    if (davor(von, p)) return von < i() ? i() - 1 : i();
+    return von > i() ? i() + 1 : i();
+  }
+
+  bool darf(const std::any& daten, Punkt p) {
     const auto* g = std::any_cast<GezogeneSeite>(&daten);
-    if (!g || g->editor != &e() || g->von == i()) return false;
-    const int wo = g->von > i() ? -1 : 1;
+    if (!g || g->editor != &e() || ziel(g->von, p) == g->von) return false;
+    const int wo = davor(g->von, p) ? -1 : 1;
     if (_einfuegen != wo) neuBauen([&] { _einfuegen = wo; });
     return true;
   }
 
-  void fallen(const std::any& daten) {
+  void fallen(const std::any& daten, Punkt p) {
     const int64_t kennung = std::any_cast<GezogeneSeite>(daten).kennung;
     const SeitenListe& seiten = e().bearbeitung->eintraege();
     const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
     if (ort == seiten.end() || i() >= e().bearbeitung->seitenzahl() || e().imUmbau()) return;
+    const int von = static_cast<int>(ort - seiten.begin());
     e().aendern([&] {
-      e().bearbeitung->verschieben(static_cast<int>(ort - seiten.begin()), i());
+      e().bearbeitung->verschieben(von, ziel(von, p));
       e().ansicht.gewaehlteSeiten.clear();
     });
   }
@@ -110,17 +118,16 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
                     .bild = [this] { return vorschau(GEZOGEN_BREITE, GEZOGEN_BREITE * 2).klasse("gezogene_seite"); },
                     .ende = [zieh = ein().beiZiehen] { zieh(0); },
                     .langDruck = true});
-    const int neben = ABSTAND / 2 + 1;
-    const Platz strich = _einfuegen < 0 ? Platz{.links = -neben, .oben = 0, .unten = 0, .breite = 3}
-                                        : Platz{.oben = 0, .rechts = -neben, .unten = 0, .breite = 3};
-    return Schichten({Ablage(std::move(quelle), {.darf = [this](const std::any& d, Punkt) { return darf(d); },
-                                                 .weg = [this] { neuBauen([&] { _einfuegen = 0; }); },
-                                                 .fallen = [this](std::any d, Punkt) { fallen(d); }})
-                          .klasseWenn(_einfuegen != 0, "ablageziel"),
+    const Platz strich = _einfuegen < 0 ? Platz{.links = -1, .oben = 0, .unten = ABSTAND, .breite = 3}
+                                        : Platz{.oben = 0, .rechts = -1, .unten = ABSTAND, .breite = 3};
+    return Schichten({Ablage(std::move(quelle).klasseWenn(_einfuegen != 0, "ablageziel").rand(HALB, 0, HALB, ABSTAND),
+                             {.darf = [this](const std::any& d, Punkt p) { return darf(d, p); },
+                              .weg = [this] { neuBauen([&] { _einfuegen = 0; }); },
+                              .fallen = [this](std::any d, Punkt p) { fallen(d, p); }}),
                       _einfuegen
                           ? Schichten({}).klasse("einfuegestrich").durchlaessig().platz(strich).als("einfuegestrich")
                           : Knoten()})
-        .groesse(breite, hoehe);
+        .groesse(breite + ABSTAND, hoehe + ABSTAND);
   }
 };
 
@@ -150,7 +157,7 @@ class SeitenRaster : public ZustandMit<EditorPtr> {
                                    .beiZiehen = [this](int64_t kennung) { neuBauen([&] { _gezogen = kennung; }); }})
                    .als("kachel_" + std::to_string(i))
                    .oben());
-      return Zeile(std::move(k), ABSTAND).rand(ABSTAND, 0, 0, ABSTAND);
+      return Zeile(std::move(k)).rand(HALB, 0, 0, 0);
     };
     return Liste({.anzahl = (anzahl + n - 1) / n,
                   .bauer = bauer,

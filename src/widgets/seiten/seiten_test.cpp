@@ -86,6 +86,17 @@ TEST_F(Seiten, ADraggedPageLandsWhereItWasShown) {
   EXPECT_EQ(folge(), "1 2 3 4 5 6 7 8 9");
   t->zieheVon(mitte(2), mitte(2));
   EXPECT_FALSE(t->da("einfuegestrich"));
+  // Between two pages, on either side of the middle: it comes exactly there, from both directions.
+  for (const double neben : {-9.0, -3.0}) {
+    const auto vor = [&](int i) { return Punkt{t->ort("seite_" + std::to_string(i)).x + neben, mitte(i).y}; };
+    t->zieheVon(mitte(0), vor(3));
+    EXPECT_EQ(folge(), "2 3 1 4 5 6 7 8 9");
+    t->zieheVon(mitte(2), vor(1));
+    EXPECT_EQ(folge(), "2 1 3 4 5 6 7 8 9");
+    t->zieheVon(mitte(1), vor(2));
+    EXPECT_EQ(folge(), "2 1 3 4 5 6 7 8 9") << "it stays beside itself";
+    t->zieheVon(mitte(1), mitte(0));
+  }
   bild("raster");
 }
 
