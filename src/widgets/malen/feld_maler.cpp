@@ -99,6 +99,20 @@ std::string aufforderung(const FormFeld& feld) {
                                                                                        : "QR"});
 }
 
+// One letter to a cell. The lines between the cells stay those of the page, unless the field stands elsewhere now.
+void zellenMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, const std::string& text, double groesse,
+                 double rand) {
+  const double breite = r.b / feld.maxLaenge;
+  const std::u32string zeichen = zuUtf32(text);
+  for (int i = 0; i < feld.maxLaenge; ++i) {
+    const double x = r.x + i * breite;
+    fuellen(c, {x + rand, r.y + rand, std::max(0.0, breite - 2 * rand), r.h - 2 * rand}, WEISS);
+    if (static_cast<size_t>(i) < zeichen.size())
+      textMalen(c, {x - breite, r.y, 3 * breite, r.h}, zuUtf8(zeichen.substr(static_cast<size_t>(i), 1)),
+                {.groesse = groesse, .waagrecht = 0.5});
+  }
+}
+
 std::string sichtbarerWert(const FormFeld& feld) {
   if (feld.typ == FeldTyp::unterschrift && feld.neu) return tr("Unterschrift");
   if (!feld.kennwort) return feld.wert;
@@ -134,6 +148,13 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
   // The page below shows the field's frame where it stands: only its old value is covered.
   const bool ganz = feld.neu || feld.bewegt() || feld.istAuswahl() || feld.typ == FeldTyp::liste;
   const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
+  const bool zellen = feld.typ == FeldTyp::text && feld.kamm && feld.maxLaenge > 0 && !feld.mehrzeilig;
+  if (zellen && feld.maxLaenge < r.b / 2) {
+    if (ganz) fuellen(c, r, WEISS);
+    zellenMalen(c, r, feld, sichtbarerWert(feld), schrift(0.65, 12), rand);
+    if (feld.neu) rahmen();
+    return;
+  }
   fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, WEISS);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
