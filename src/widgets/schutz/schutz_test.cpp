@@ -10,6 +10,7 @@
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/schutz/pruef_befehle.h"
 #include "widgets/schutz/schwaerz_befehle.h"
+#include "widgets/schutz/stapel_dialog.h"
 
 namespace ostrel {
 namespace {
@@ -17,20 +18,23 @@ namespace {
 constexpr const char *IBAN_1 = "DE89 3704 0044 0532 0130 00", *IBAN_2 = "DE02 1203 0000 0000 2020 51",
                      *KARTE = "4111 1111 1111 1111";
 
-// Two accounts and a card in the page's own text, and the same again inside of a form object.
+// Two accounts and a card in the page's own text, the same again inside of a form object, and a photo.
 Bytes kontoauszug() {
   const auto zeilen = [](int y) {
     return "BT /F1 12 Tf 72 " + std::to_string(y) + " Td 20 TL (Von " + IBAN_1 + " an " + IBAN_2 + ") Tj T* (Karte " +
            KARTE + " Nachbar) Tj ET";
   };
-  return testPdf({{zeilen(700) + " /Form Do",
+  return testPdf({{zeilen(700) + " /Form Do q 200 0 0 50 100 100 cm /Foto Do Q",
                    "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> /XObject << "
-                   "/Form 6 0 R >> >>"}},
+                   "/Form 6 0 R /Foto 9 0 R >> >>"}},
                  {strom(zeilen(400),
                         "/Type /XObject /Subtype /Form /BBox [0 0 612 792] /Resources << /Font << /F1 3 0 "
                         "R >> >>"),
                   "<< /Type /Outlines /First 8 0 R /Last 8 0 R /Count 1 >>",
-                  std::string("<< /Title (Konto ") + IBAN_1 + ") /Parent 7 0 R /Dest [4 0 R /Fit] >>"},
+                  std::string("<< /Title (Konto ") + IBAN_1 + ") /Parent 7 0 R /Dest [4 0 R /Fit] >>",
+                  strom("GEHEIMESFOTO",
+                        "/Type /XObject /Subtype /Image /Width 12 /Height 1 /ColorSpace /DeviceGray "
+                        "/BitsPerComponent 8")},
                  "/Outlines 7 0 R");
 }
 
@@ -89,6 +93,10 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   e->rueckgaengig();
   EXPECT_EQ(marken(), 0u) << "one step";
   e->wiederholen();
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{95, 155}, {305, 95}}}));
+  });
 
   befehl("schwaerzen");
   bild("schwaerzen");
@@ -112,6 +120,7 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
     EXPECT_EQ(roh.find(weg), std::string::npos);
   }
   EXPECT_EQ(text.find("3704"), std::string::npos);
+  EXPECT_EQ(roh.find("GEHEIM"), std::string::npos) << "the photo's samples";
   EXPECT_NE(text.find("Nachbar"), text.rfind("Nachbar")) << text;
   EXPECT_NE(text.find("Von"), std::string::npos);
 }
@@ -135,6 +144,31 @@ TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
       << t->text("meldung_text");
   e->rueckgaengig();
   EXPECT_EQ(marken(), 0u);
+}
+
+TEST_F(Schutz, ManyFilesBecomeGreyCopies) {
+  constexpr int ANZAHL = 4;
+  const std::string ziel = ordner + "/neu", rot = "1 0 0 rg 100 100 200 200 re f";
+  std::filesystem::create_directories(ziel);
+  std::vector<std::string> pfade;
+  for (int i = 0; i < ANZAHL; ++i) {
+    pfade.push_back(ordner + "/a" + std::to_string(i) + ".pdf");
+    dateiSicherErsetzen(pfade.back(), i == 1 ? Bytes("kein PDF") : testPdf({{rot}}));
+  }
+  t->dateiAntwort(pfade);
+  starten(stapelStarten());
+  t->ruhe();
+  EXPECT_TRUE(t->da("stapel_wasserzeichen"));
+  bild("stapel");
+  t->dateiAntwort({ziel});
+  t->tippe("stapel_graustufen");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("=Stapelverarbeitung fertig"); }, 300000));
+  bild("stapel_fertig");
+  EXPECT_EQ(dateiLesen(pfade[0]).text(), testPdf({{rot}}).text());
+  EXPECT_FALSE(dateiDa(ziel + "/a1_grau.pdf"));
+  const std::string roh = ausgabe("qpdf --qdf '" + ziel + "/a" + std::to_string(ANZAHL - 1) + "_grau.pdf' -");
+  EXPECT_NE(roh.find("200 200 re"), std::string::npos) << roh;
+  EXPECT_EQ(roh.find("1 0 0 rg"), std::string::npos);
 }
 
 TEST_F(Schutz, Password) {

@@ -96,9 +96,7 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
     e->meldung(
         tr("{0} Bereich(e) auf {1} Seite(n) geschwärzt", {std::to_string(anzahl), std::to_string(seiten.size())}));
   });
-  if (!gut || !e->gezeigt()) co_return;
-  const BereinigungErgebnis da = co_await e->bearbeitung->entfernbares();
-  if (e->gezeigt() && (da.metadaten || da.skripte || da.anhaenge || da.lesezeichen)) co_await bereinigen(texte);
+  if (gut && e->gezeigt()) co_await bereinigen(texte, true);
 }
 
 Aufgabe<std::vector<std::string>> SchwaerzBefehle::texteDarunter() {
@@ -226,7 +224,7 @@ Aufgabe<std::vector<std::string>> SchwaerzBefehle::wiederholungen(std::vector<st
   co_return aus;
 }
 
-Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt) {
+Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt, bool nurWennLohnend) {
   const auto ich = shared_from_this();
   if (!darfAendern(*e)) co_return;
   BereinigungErgebnis da;
@@ -238,6 +236,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt) {
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
+  if (nurWennLohnend && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen) co_return;
   const auto wahl = co_await bereinigenDialog(
       da, orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}));
   if (!wahl || !e->gezeigt()) co_return;

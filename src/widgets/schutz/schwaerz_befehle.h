@@ -17,8 +17,9 @@ class SchwaerzBefehle : public EditorTeil {
   Aufgabe<> anwenden();
   void trefferVormerken();  // of the text search
   Aufgabe<> musterVormerken();
-  // `geschwaerzt`: texts that were just redacted; where else they stand is told.
-  Aufgabe<> bereinigen(std::vector<std::string> geschwaerzt = {});
+  // `geschwaerzt`: texts that were just redacted; where else they stand is told. `nurWennLohnend`: comments
+  // alone are no reason to ask.
+  Aufgabe<> bereinigen(std::vector<std::string> geschwaerzt = {}, bool nurWennLohnend = false);
 
  private:
   int vorgemerkte() const;
