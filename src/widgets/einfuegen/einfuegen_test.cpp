@@ -212,6 +212,11 @@ TEST_F(Einfuegen, ToeneKommenGleichWiederHeraus) {
                     senke = std::exchange(tonSenke, "fakesink");
   befehl("ton_aufnehmen");
   EXPECT_FALSE(t->aktiv("ton_uebernehmen"));
+  t->tippeBei({5, 5});
+  EXPECT_TRUE(t->da("ton_start"));  // work is not lost by a tap beside the dialog
+  t->taste("Escape");
+  EXPECT_FALSE(t->da("ton_start"));
+  befehl("ton_aufnehmen");
   t->tippe("ton_start");
   ASSERT_TRUE(t->warteBis([&] { return t->da("ton_stopp"); }));
   t->zeitVor(65000);

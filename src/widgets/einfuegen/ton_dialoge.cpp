@@ -9,6 +9,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "widgets/einfuegen/mit_escape.h"
 
 namespace ostrel {
 namespace {
@@ -199,24 +200,20 @@ class AufnahmeDialog : public ZustandMit<AufnahmeEingaben> {
     }
     k.dazu(fehlerzeile(_meldung));
     k.dazu(Eingabe({.steuerung = _text, .beschriftung = tr("Beschreibung (optional)")}).als("ton_text"));
-    return DialogRahmen(
-               {.titel = tr("Ton aufnehmen"),
-                .inhalt = Spalte(std::move(k), 8),
-                .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),
-                            Knopf({.text = tr("Übernehmen"),
-                                   .bei =
-                                       [this] {
-                                         ein().aus({getrimmt(_text.text()), *_wav});
-                                       },
-                                   .stil = KnopfStil::gefuellt})
-                                .aktiv(_wav.has_value())
-                                .als("ton_uebernehmen")},
-                .breite = 392})
-        .tasten([this](const Taste& t) {
-          if (!t.ist("Escape")) return false;
-          ein().aus.abbrechen();
-          return true;
-        });
+    Knoten dialog = DialogRahmen(
+        {.titel = tr("Ton aufnehmen"),
+         .inhalt = Spalte(std::move(k), 8),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),
+                     Knopf({.text = tr("Übernehmen"),
+                            .bei =
+                                [this] {
+                                  ein().aus({getrimmt(_text.text()), *_wav});
+                                },
+                            .stil = KnopfStil::gefuellt})
+                         .aktiv(_wav.has_value())
+                         .als("ton_uebernehmen")},
+         .breite = 392});
+    return mitEscape(std::move(dialog), [this] { ein().aus.abbrechen(); });
   }
 };
 

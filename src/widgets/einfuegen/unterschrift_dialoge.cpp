@@ -14,6 +14,7 @@
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
 #include "oberflaeche/zeiger.h"
+#include "widgets/einfuegen/mit_escape.h"
 
 namespace ostrel {
 namespace {
@@ -82,7 +83,7 @@ class UnterschriftZeichnen : public ZustandMit<ZeichnenEingaben> {
 
   Knoten bauen() override {
     const bool da = !_striche.empty();
-    return DialogRahmen(
+    Knoten dialog = DialogRahmen(
         {.titel = tr("Unterschrift zeichnen"),
          .inhalt = feld(),
          .knoepfe = {Knopf({.text = tr("Leeren"), .bei = [this] { neuBauen([&] { _striche.clear(); }); }})
@@ -96,6 +97,7 @@ class UnterschriftZeichnen : public ZustandMit<ZeichnenEingaben> {
          .rollen = false,
          .knoepfeLinks = {Knopf({.text = tr("Aus Bild …"), .symbol = "bild", .bei = [this] { ein().aus(AusBild()); }})
                               .als("unterschrift_bild_laden")}});
+    return mitEscape(std::move(dialog), [this] { ein().aus.abbrechen(); });
   }
 };
 
