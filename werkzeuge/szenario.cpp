@@ -7,6 +7,8 @@
 
 #include "app/arbeitsbereich.h"
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/netz/dienste.h"
+#include "data/netz/nachbarn.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/treiber.h"
 #include "screens/editor.h"
@@ -20,6 +22,8 @@ namespace {
 using Worte = std::vector<std::string>;
 
 void anwendungStarten(Worte argumente) {
+  netzAdressen = [] { return std::vector<std::string>(); };  // scripts look for no devices on the network
+  dienstZiel = {"127.0.0.1", 9};
   OstrelApp::vorbereiten();
   OstrelApp::oeffnen(std::move(argumente));
 }

@@ -1,3 +1,4 @@
+#include <fontconfig/fontconfig.h>
 #include <gtest/gtest.h>
 
 #include <array>
@@ -223,6 +224,18 @@ TEST(Zeichnen, FehlendeSchriftenWerdenGemeldet) {
   EXPECT_GE(gemeldet, 1);  // by each PDFium that misses them
 }
 
+bool systemHat(FcChar32 zeichen) {  // some font of this machine
+  const std::unique_ptr<FcCharSet, decltype(&FcCharSetDestroy)> satz(FcCharSetCreate(), FcCharSetDestroy);
+  FcCharSetAddChar(satz.get(), zeichen);
+  const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> muster(FcPatternCreate(), FcPatternDestroy);
+  FcPatternAddCharSet(muster.get(), FC_CHARSET, satz.get());
+  const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> was(FcObjectSetBuild(FC_FAMILY, nullptr),
+                                                                        FcObjectSetDestroy);
+  const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> gefunden(FcFontList(nullptr, muster.get(), was.get()),
+                                                                         FcFontSetDestroy);
+  return gefunden->nfont > 0;
+}
+
 // Fonts that the file does not bring along, in scripts that PDFium's own fonts lack.
 TEST(Zeichnen, SchriftenDesSystemsZeigenJedeSchrift) {
   const auto einfach = [](const std::string& zeichen) {
@@ -242,6 +255,7 @@ TEST(Zeichnen, SchriftenDesSystemsZeigenJedeSchrift) {
                                                {"japanisch", breit("UniJIS-UTF16-H", "Japan1"), "<3042>"},
                                                {"chinesisch", breit("UniGB-UTF16-H", "GB1"), "<7684>"},
                                                {"koreanisch", breit("UniKS-UTF16-H", "Korea1"), "<AC00>"}}) {
+    if (text.starts_with('<') && !systemHat(static_cast<FcChar32>(std::stoul(text.substr(1), nullptr, 16)))) continue;
     const Testseite seite{"BT /F2 80 Tf 10 20 Td " + text + " Tj ET",
                           "/MediaBox [0 0 100 100] /Resources << /Font << /F2 6 0 R >> >>"};
     const auto bild = *abwarten(oeffnen(testPdf({seite}, {schrift}))->pages()[0]->render(klein()));

@@ -14,6 +14,7 @@
 #include "screens/arbeitsbereich_seite.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/leisten/hauptmenue.h"
 #include "widgets/text/editor_suche.h"
 
 using namespace ostrel;
@@ -269,4 +270,17 @@ TEST_F(Editor, SurvivesAnyOrderOfUse) {
       EXPECT_EQ(e->anzeige->seiten()[static_cast<size_t>(s)]->rotation(), eintrag.seite->rotation());
     }
   }
+}
+
+TEST_F(Editor, HasEveryCommandOfTheMainMenuOnce) {
+  const EditorPtr e = oeffnen(1);
+  std::string fehlen, doppelt;
+  for (const MenueGruppe& g : hauptmenueGruppen())
+    for (const std::string_view id : g.befehle)
+      if (!id.empty() && id != "anzeigen" && !e->befehl(id)) fehlen += std::string(id) + " ";
+  std::set<std::string> alle;
+  for (const Befehl& b : e->befehle())
+    if (!alle.insert(b.id).second) doppelt += b.id + " ";
+  EXPECT_EQ(fehlen, "");
+  EXPECT_EQ(doppelt, "");
 }
