@@ -38,7 +38,6 @@ std::optional<int> Vorlesen::seite() const {
 
 Aufgabe<> Vorlesen::beginnen(std::vector<LeseStueck> stuecke, std::string sprache,
                              std::function<Aufgabe<std::vector<LeseStueck>>()> mehr) {
-  const auto ich = shared_from_this();
   co_await stoppen();
   co_await _sprecher->einstellen(sprache, _lautstaerke, _tempo);  // tells whether there is a service at all
   _stuecke = std::move(stuecke);
@@ -50,7 +49,6 @@ Aufgabe<> Vorlesen::beginnen(std::vector<LeseStueck> stuecke, std::string sprach
 }
 
 Aufgabe<> Vorlesen::lesen() {
-  const auto ich = shared_from_this();
   const int g = ++_generation;
   try {
     co_await _sprecher->einstellen(_sprache, _lautstaerke, _tempo);
@@ -82,7 +80,6 @@ void Vorlesen::ende() {
 }
 
 Aufgabe<> Vorlesen::einstellen(std::optional<double> tempo, std::optional<double> lautstaerke) {
-  const auto ich = shared_from_this();
   _tempo = std::clamp(tempo.value_or(_tempo), 0.5, 2.0);
   _lautstaerke = std::clamp(lautstaerke.value_or(_lautstaerke), 0.0, 1.0);
   melden();
@@ -94,7 +91,6 @@ Aufgabe<> Vorlesen::einstellen(std::optional<double> tempo, std::optional<double
 
 Aufgabe<> Vorlesen::springen(int schritte) {
   if (!_laeuft || _stuecke.empty()) co_return;
-  const auto ich = shared_from_this();
   const auto letztes = static_cast<int>(_stuecke.size()) - 1;
   _stelle = static_cast<size_t>(std::clamp(static_cast<int>(_stelle) + schritte, 0, letztes));
   const int g = ++_generation;
@@ -107,7 +103,6 @@ Aufgabe<> Vorlesen::springen(int schritte) {
 
 Aufgabe<> Vorlesen::pauseUmschalten() {
   if (!_laeuft) co_return;
-  const auto ich = shared_from_this();
   _pausiert = !_pausiert;
   if (_pausiert) ++_generation;
   melden();
@@ -120,7 +115,6 @@ Aufgabe<> Vorlesen::pauseUmschalten() {
 
 Aufgabe<> Vorlesen::stoppen() {
   if (!_laeuft) co_return;
-  const auto ich = shared_from_this();
   ++_generation;
   ende();
   try {

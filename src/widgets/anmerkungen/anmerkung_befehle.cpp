@@ -169,7 +169,6 @@ void AnmerkungsBefehle::spiegeln(int seite, const Liste& anmerkungen, bool waagr
 }
 
 Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
-  const auto ich = shared_from_this();
   if (!st().auswahl) co_return;
   const int seite = st().auswahl->seite;
   const Liste alte = st().ausgewaehlte();
@@ -192,7 +191,6 @@ void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
 }
 
 Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (!st().auswahl || !darf()) co_return;
   const AnmerkungAufSeite was = *st().auswahl;
   const auto antwort = co_await e->textErfragen(tr("Auf Seiten wiederholen (z. B. alle, 2-5, 7)"), tr("alle"));
@@ -212,7 +210,6 @@ Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
 }
 
 Aufgabe<> AnmerkungsBefehle::auswahlText() {
-  const auto ich = shared_from_this();
   if (!st().auswahl || !darf()) co_return;
   const AnmerkungAufSeite alt = *st().auswahl;
   const bool notiz = alt.anmerkung->art == AnmerkungsArt::notiz;

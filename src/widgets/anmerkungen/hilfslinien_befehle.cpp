@@ -99,7 +99,6 @@ class HilfslinienDialog : public Fragebogen<Frage, Antwort> {
 }  // namespace
 
 Aufgabe<> HilfslinienBefehle::dialog() {
-  const auto ich = shared_from_this();
   if (!e->bearbeitung->seitenzahl()) co_return;
   const int seite = e->seitenIndex();
   const auto da = e->ansicht.hilfslinien.find(seite);
@@ -121,7 +120,6 @@ Aufgabe<> HilfslinienBefehle::dialog() {
 }
 
 Aufgabe<> HilfslinienBefehle::teilen(int seite) {
-  const auto ich = shared_from_this();
   const auto da = e->ansicht.hilfslinien.find(seite);
   if (da == e->ansicht.hilfslinien.end() || seite >= e->bearbeitung->seitenzahl()) co_return;
   // Guide lines lie on the page as the view has it; the cuts are made on the page as it is printed.

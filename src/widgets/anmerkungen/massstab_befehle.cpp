@@ -29,7 +29,6 @@ void MassstabBefehle::setzen(int seite, double massstab, bool alle) {
 }
 
 Aufgabe<> MassstabBefehle::waehlen() {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (!e->bearbeitung->seitenzahl()) co_return;
   const int seite = e->seitenIndex();
   const double massstab = jetzt();
@@ -88,7 +87,6 @@ void MassstabBefehle::ersetzen(const AnmerkungPtr& alt, int seite,
 }
 
 Aufgabe<> MassstabBefehle::vonMessung() {
-  const auto ich = shared_from_this();
   if (!st().auswahl) co_return;
   const AnmerkungAufSeite a = *st().auswahl;
   const auto neu = co_await massstabVorlageWaehlen(a.anmerkung->massstab);
@@ -98,7 +96,6 @@ Aufgabe<> MassstabBefehle::vonMessung() {
 }
 
 Aufgabe<> MassstabBefehle::leitlinie() {
-  const auto ich = shared_from_this();
   if (!st().auswahl) co_return;
   const AnmerkungAufSeite a = *st().auswahl;
   const auto mm = co_await zahlErfragen({.titel = tr("Leitlinien"),

@@ -56,7 +56,6 @@ class EinstellungenDialog : public ZustandMit<Eingaben> {
   }
 
   Aufgabe<> speichern() {
-    const auto ich = shared_from_this();
     Einstellungen& e = Einstellungen::instanz();
     e.autor = getrimmt(_autor.text());
     e.sprache = _w.sprache;

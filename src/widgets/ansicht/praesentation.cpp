@@ -212,7 +212,6 @@ std::vector<Befehl> PraesentationsTeil::befehle() {
 }
 
 Aufgabe<> PraesentationsTeil::zeigen() {
-  const auto ich = shared_from_this();
   Eingaben ein{.seite = e->seitenIndex(), .uebergang = e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{})};
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     for (const SeitenEintragPtr& s : e->bearbeitung->eintraege()) {

@@ -29,7 +29,6 @@ std::string VorleseTeil::sprache() const {
 }
 
 Aufgabe<> VorleseTeil::lesen(std::vector<LeseStueck> stuecke, std::function<Aufgabe<std::vector<LeseStueck>>()> mehr) {
-  const auto ich = shared_from_this();
   try {
     co_await _vorlesen->beginnen(std::move(stuecke), sprache(), std::move(mehr));
   } catch (const std::exception&) {
@@ -53,7 +52,6 @@ Aufgabe<> VorleseTeil::seiteVorlesen() {
 }
 
 Aufgabe<> VorleseTeil::auswahlVorlesen() {
-  const auto ich = shared_from_this();
   const auto auswahl = co_await e->betrachter.auswahl();
   const std::string text = co_await e->betrachter.auswahlText();
   if (!e->gezeigt() || getrimmt(text).empty()) co_return;

@@ -43,7 +43,6 @@ std::vector<Befehl> DruckBefehle::befehle() {
 }
 
 Aufgabe<> DruckBefehle::drucken() {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (e->beschaeftigt()) co_return;
   if (!e->bearbeitung->rechte().drucken)
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Drucken"), {.fehler = true});

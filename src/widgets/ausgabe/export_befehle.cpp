@@ -131,7 +131,6 @@ void ExportBefehle::gespeichert(const std::string& text, const std::vector<int>&
 // ---------------------------------------------------------------- files
 
 Aufgabe<> ExportBefehle::alsOffice(Art art) {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (!co_await darf(art == Art::powerpoint)) co_return;
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
@@ -152,7 +151,6 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
 }
 
 Aufgabe<> ExportBefehle::alsText() {
-  const auto ich = shared_from_this();
   if (!co_await darf(false)) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
@@ -169,7 +167,6 @@ Aufgabe<> ExportBefehle::alsText() {
 
 // The place first: each page is written as soon as it is drawn.
 Aufgabe<> ExportBefehle::alsBilder() {
-  const auto ich = shared_from_this();
   if (!co_await darf(true, false)) co_return;
   const SeitenWahl markiert = e->ansicht.modus == EditorModus::seiten ? e->ansicht.gewaehlteSeiten : SeitenWahl();
   const auto wahl = co_await bildExportDialog(!markiert.empty());
@@ -212,7 +209,6 @@ Aufgabe<> ExportBefehle::alsBilder() {
 }
 
 Aufgabe<> ExportBefehle::teilen() {
-  const auto ich = shared_from_this();
   if (!e->bearbeitung->rechte().aendern) {
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Teilen"));
   }
@@ -256,7 +252,6 @@ Aufgabe<> ExportBefehle::teilen() {
 
 // A copy whose comments are part of its pages.
 Aufgabe<> ExportBefehle::abflachen() {
-  const auto ich = shared_from_this();
   Einstellungen& einstellungen = Einstellungen::instanz();
   const std::optional<Json> gemerkt = jsonLesen(einstellungen.abflachen);
   constexpr std::array<std::string_view, 3> umgang{"abflachen", "belassen", "entfernen"};  // as in FlachUmgang
@@ -286,7 +281,6 @@ Aufgabe<> ExportBefehle::abflachen() {
 // ---------------------------------------------------------------- mail
 
 Aufgabe<> ExportBefehle::perMail() {
-  const auto ich = shared_from_this();
   if (!co_await speicher().darfAusgeben(Ausgabeart::senden) || e->beschaeftigt()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
@@ -301,7 +295,6 @@ Aufgabe<> ExportBefehle::perMail() {
 }
 
 Aufgabe<> ExportBefehle::allePerMail() {
-  const auto ich = shared_from_this();
   const std::vector<Tab> tabs = Arbeitsbereich::instanz().dokumente;
   if (tabs.empty()) co_return co_await perMail();
   co_await Arbeitsbereich::instanz().eingabenUebernehmen(tabs);

@@ -63,7 +63,6 @@ Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
 }
 
 Aufgabe<bool> SpeicherBefehle::darfAusgeben(Ausgabeart art) {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   const auto teile = e->teile();
   for (const auto& t : teile) co_await t->eingabeUebernehmen();
   co_return e->gezeigt() && co_await schwaerzungenPruefen(art) && e->gezeigt();
@@ -102,7 +101,6 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
 }
 
 Aufgabe<> SpeicherBefehle::speichern() {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   const auto pfad = e->bearbeitung->pfad;
   if (!pfad || pfad->empty()) co_return co_await speichernUnter();
   if (schreibgeschuetzt(*pfad)) {
@@ -120,7 +118,6 @@ Aufgabe<> SpeicherBefehle::speichern() {
 
 // The place first, so that nobody waits for a file that is not wanted after all.
 Aufgabe<> SpeicherBefehle::speichernUnter() {
-  const auto ich = shared_from_this();
   if (e->beschaeftigt() || !co_await darfSpeichern()) co_return;
   const auto alt = e->bearbeitung->pfad;
   const auto ziel = co_await pdfZielWaehlen(e->bearbeitung->name, alt ? DateiAktionen::ordnerVon(*alt) : std::string());

@@ -130,7 +130,6 @@ FormFeldPtr FeldEntwurf::entwurf(int seite, FeldTyp typ, PdfRechteck rechteck) c
 }
 
 Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (!darf() || seite >= e->bearbeitung->seitenzahl()) co_return;
   const SeitenStand stand = e->bearbeitung->stand();
   // A tap near the edge gives a field that lies on the page.
@@ -155,7 +154,6 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
 // ---------------------------------------------------------------- properties
 
 Aufgabe<> FeldEntwurf::bearbeiten(FormFeldPtr feld) {
-  const auto ich = shared_from_this();
   if (!darf()) co_return;
   const auto antwort = co_await feldEigenschaften(feld, namenListe(), false);
   if (!antwort || !e->gezeigt() || !seiteVon(feld)) co_return;
@@ -310,7 +308,6 @@ void FeldEntwurf::duplizieren(int seite, const FormFeldPtr& feld) {
 }
 
 Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
-  const auto ich = shared_from_this();
   constexpr long long hoechstens = 200;
   const auto eingabe = co_await textErfragen(tr("Anzahl Kopien darunter"), "5", false);
   const long long anzahl = std::min(hoechstens, ganzLesen(getrimmt(eingabe.value_or(""))).value_or(0));

@@ -62,7 +62,6 @@ FeldWerte FormularAustausch::werte() const {
 // ---------------------------------------------------------------- XFDF
 
 Aufgabe<> FormularAustausch::exportieren() {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (!felderDa()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
@@ -75,7 +74,6 @@ Aufgabe<> FormularAustausch::exportieren() {
 }
 
 Aufgabe<> FormularAustausch::perMail() {
-  const auto ich = shared_from_this();
   if (!felderDa()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
@@ -91,7 +89,6 @@ Aufgabe<> FormularAustausch::perMail() {
 }
 
 Aufgabe<> FormularAustausch::importieren() {
-  const auto ich = shared_from_this();
   const auto text = co_await textWaehlen({"xfdf", "xml"});
   if (!text || !e->gezeigt() || !e->teil<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
   FeldWerte gelesen;
@@ -114,7 +111,6 @@ Aufgabe<> FormularAustausch::importieren() {
 // ---------------------------------------------------------------- a table
 
 Aufgabe<> FormularAustausch::ausCsv() {
-  const auto ich = shared_from_this();
   if (!felderDa()) co_return;
   co_await e->ausfuehren([this]() -> Aufgabe<> {
     const auto text = co_await textWaehlen({"csv", "txt"});

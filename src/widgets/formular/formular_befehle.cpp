@@ -92,7 +92,6 @@ void FormularBefehle::setzen(const FormFeldPtr& feld, const std::string& wert) {
 }
 
 Aufgabe<> FormularBefehle::antippen(int seite, FormFeldPtr feld) {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (feld->nurLesen) co_return e->meldung(tr("Dieses Feld ist schreibgeschützt"));
   switch (feld->typ) {
     case FeldTyp::kontrollkaestchen:
@@ -194,7 +193,6 @@ Aufgabe<bool> FormularBefehle::vorDemSpeichern() {
 // ---------------------------------------------------------------- the whole form
 
 Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
-  const auto ich = shared_from_this();
   const bool ja = co_await fragen({.titel = tr("Formular zurücksetzen?"),
                                    .text = std::move(text),
                                    .ja = tr("Zurücksetzen"),
@@ -203,7 +201,6 @@ Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
 }
 
 Aufgabe<> FormularBefehle::rechenfolge() {
-  const auto ich = shared_from_this();
   const std::vector<std::string> folge = e->bearbeitung->rechenfolge();
   if (folge.empty())
     co_return e->meldung(
@@ -214,7 +211,6 @@ Aufgabe<> FormularBefehle::rechenfolge() {
 }
 
 Aufgabe<> FormularBefehle::tabReihenfolge() {
-  const auto ich = shared_from_this();
   const auto wahl = co_await tabReihenfolgeDialog(e->bearbeitung->tabReihenfolge().value_or(""));
   if (!wahl || !aenderbar()) co_return;
   e->neu([&] { e->bearbeitung->tabReihenfolgeSetzen(wahl->empty() ? std::nullopt : wahl); });

@@ -53,7 +53,6 @@ Aufgabe<FormularErkennung::Vorschlaege> FormularErkennung::suchen(std::optional<
 }
 
 Aufgabe<> FormularErkennung::erkennen() {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (!e->bearbeitung->rechte().aendern) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"), {.fehler = true});
   co_await e->ausfuehren([this]() -> Aufgabe<> {
     const Vorschlaege neue = co_await suchen();

@@ -30,7 +30,6 @@ std::optional<int> EditorKontext::seiteMit(int64_t kennung) const {
 
 Aufgabe<bool> EditorKontext::leseansicht() {
   constexpr int pause = 30, geduld = 5000;
-  const auto ich = shared_from_this();
   if (gezeigt() && ansicht.modus != EditorModus::lesen) neu([this] { ansicht.modus = EditorModus::lesen; });
   co_await anzeige->abwarten();
   for (int ms = 0; gezeigt() && !betrachter.bereit() && ms < geduld; ms += pause) co_await warte(pause);

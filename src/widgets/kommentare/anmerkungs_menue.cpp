@@ -429,7 +429,6 @@ KontextEintrag AnmerkungsMenue::auswahl(const Ziel& z) {
 }
 
 Aufgabe<> AnmerkungsMenue::abflachen(int seite, Gruppe gruppe) {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   if (!e->bearbeitung->rechte().aendern || e->beschaeftigt()) co_return;
   if (std::erase_if(gruppe,
                     [](const AnmerkungPtr& a) { return a->gesperrt || a->art == AnmerkungsArt::schwaerzung; })) {
@@ -446,7 +445,6 @@ Aufgabe<> AnmerkungsMenue::abflachen(int seite, Gruppe gruppe) {
 }
 
 Aufgabe<> AnmerkungsMenue::inNeueEbene(int seite, Gruppe gruppe) {
-  const auto ich = shared_from_this();
   const auto antwort = co_await e->textErfragen(tr("In neue Ebene verschieben"),
                                                 tr("Ebene {0}", {std::to_string(e->bearbeitung->ebenen().size() + 1)}));
   const std::string name = getrimmt(antwort.value_or(""));

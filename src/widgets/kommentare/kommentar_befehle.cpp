@@ -119,7 +119,6 @@ void KommentarBefehle::loeschen(const Kommentar& k) {
 }
 
 Aufgabe<> KommentarBefehle::alleLoeschen() {
-  const auto ich = shared_from_this();
   LoeschbareKommentare anzahl;
   const int seite = e->seitenIndex();
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {

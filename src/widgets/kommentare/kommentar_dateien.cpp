@@ -95,7 +95,6 @@ Aufgabe<> KommentarDateien::auswahlExportieren(int seite, std::vector<AnmerkungP
 }
 
 Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Format format) {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
         if (format == Format::csv) {
@@ -124,7 +123,6 @@ Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Forma
 }
 
 Aufgabe<> KommentarDateien::alsPdf() {
-  const auto ich = shared_from_this();
   const std::vector<KommentarZeile> zeilen = kommentarListe(e->bearbeitung->eintraege());
   if (zeilen.empty()) co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
   co_await e->ausfuehren(
@@ -139,7 +137,6 @@ Aufgabe<> KommentarDateien::alsPdf() {
 }
 
 Aufgabe<> KommentarDateien::messwerte() {
-  const auto ich = shared_from_this();
   const std::vector<Messwert> werte = messwerteListe(e->bearbeitung->eintraege());
   if (werte.empty()) co_return e->meldung(tr("Keine Messungen im Dokument"));
   co_await e->ausfuehren(
@@ -152,7 +149,6 @@ Aufgabe<> KommentarDateien::messwerte() {
 }
 
 Aufgabe<> KommentarDateien::zusammenfassen() {
-  const auto ich = shared_from_this();
   const SeitenListe& jetzt = e->bearbeitung->eintraege();
   if (std::ranges::none_of(jetzt, [](const SeitenEintragPtr& s) { return s->kommentare() > 0; })) {
     co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
@@ -189,7 +185,6 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
 // ---------------------------------------------------------------- in
 
 Aufgabe<> KommentarDateien::einlesen() {
-  const auto ich = shared_from_this();
   const auto datei = co_await dateiWaehlen({"xfdf", "xml", "fdf"});
   if (!datei || !e->gezeigt()) co_return;
   co_await e->ausfuehren([=, this] { return lesen(datei->daten); });

@@ -82,7 +82,6 @@ Aufgabe<> VerweisBefehle::folgen(int seite, AnmerkungPtr a) {
 }
 
 Aufgabe<> VerweisBefehle::adresse(std::string uri) {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   uri = mailOhneAnhang(uri);
   if (!adresseErlaubt(uri)) co_return e->meldung(tr("Dieser Link wird aus Sicherheitsgründen nicht geöffnet"));
   const auto ja = co_await dialogZeigen<bool>([=](Ausgang<bool> aus) {
@@ -132,7 +131,6 @@ Aufgabe<std::optional<std::string>> VerweisBefehle::zielErfragen(std::string vor
 }
 
 Aufgabe<> VerweisBefehle::auswahlVerlinken() {
-  const auto ich = shared_from_this();
   std::map<int, PdfRechteck> orte;
   for (const PdfPageTextRange& teil : co_await e->betrachter.auswahl()) {
     for (const auto& stueck : teil.enumerateFragmentBoundingRects()) {
@@ -161,7 +159,6 @@ Aufgabe<> VerweisBefehle::auswahlVerlinken() {
 }
 
 Aufgabe<> VerweisBefehle::inLinkUmwandeln(int seite, AnmerkungPtr rechteck) {
-  const auto ich = shared_from_this();
   if (rechteck->art != AnmerkungsArt::rechteck) co_return;
   const auto ziel = co_await zielErfragen("");
   if (!ziel) co_return;
@@ -177,7 +174,6 @@ Aufgabe<> VerweisBefehle::inLinkUmwandeln(int seite, AnmerkungPtr rechteck) {
 }
 
 Aufgabe<> VerweisBefehle::webadressen() {
-  const auto ich = shared_from_this();
   co_await e->ausfuehren([this]() -> Aufgabe<> {
     // What is shown has the changes of text that wait to be saved.
     std::vector<PdfPagePtr> seiten = e->bearbeitung->seiten();
@@ -204,7 +200,6 @@ Aufgabe<> VerweisBefehle::webadressen() {
 Aufgabe<> VerweisBefehle::dateiOderAdresse(std::string ziel) {
   const auto& pfad = e->bearbeitung->pfad;
   if (!pfad || !kleinAscii(ziel).ends_with(".pdf") || ziel.find("://") != ziel.npos) co_return co_await adresse(ziel);
-  const auto ich = shared_from_this();
   const std::string datei = (std::filesystem::path(*pfad).parent_path() / ziel).lexically_normal().string();
   if (!dateiDa(datei)) co_return e->meldung(tr("{0} gibt es nicht mehr", {datei}));
   if (!co_await fragen({.titel = tr("Link öffnen?"), .text = datei, .ja = tr("Öffnen"), .nein = tr("Abbrechen")}))
@@ -215,7 +210,6 @@ Aufgabe<> VerweisBefehle::dateiOderAdresse(std::string ziel) {
 // ---------------------------------------------------------------- attached files
 
 Aufgabe<> VerweisBefehle::anhaenge() {
-  const auto ich = shared_from_this();
   co_await anhaengeDialog({.liste = [this] { return e->bearbeitung->anhaenge(); },
                            .entfernen = [this](AnhangPtr a) { e->neu([&] { e->bearbeitung->anhangEntfernen(a); }); },
                            .hinzufuegen = [this]() -> Aufgabe<> {
@@ -234,7 +228,6 @@ Aufgabe<> VerweisBefehle::anhaenge() {
 }
 
 Aufgabe<> VerweisBefehle::anhang(AnmerkungPtr a) {
-  const auto ich = shared_from_this();
   if (!a->datei) co_return;
   const std::string name = a->text.empty() ? tr("Anhang") : a->text;
   if (anhangOeffenbar(name)) {
@@ -263,7 +256,6 @@ Aufgabe<> VerweisBefehle::anhang(AnmerkungPtr a) {
 // ---------------------------------------------------------------- comments of other programs
 
 Aufgabe<> VerweisBefehle::fremde(int seite, FremdeAnmerkungPtr f) {
-  const auto ich = shared_from_this();
   const auto wahl = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
     return DialogRahmen(
         {.titel = tr("Kommentar aus einem anderen Programm"),

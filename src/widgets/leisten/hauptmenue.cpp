@@ -177,7 +177,6 @@ Knoten HauptmenueTeil::bauen(EditorPlatz platz) {
 }
 
 Aufgabe<> HauptmenueTeil::zeigen() {
-  const auto ich = shared_from_this();
   std::vector<MenueZeile> alle{zeile(*e, *e->befehl("befehl_suchen")), {.trenner = true}};
   for (const MenueGruppe& g : hauptmenueGruppen()) {
     if (g.id == "formular" && e->ansicht.modus != EditorModus::lesen) continue;
@@ -202,7 +201,6 @@ Aufgabe<> HauptmenueTeil::zeigen() {
 }
 
 Aufgabe<> HauptmenueTeil::suchen() {
-  const auto ich = shared_from_this();
   std::vector<BefehlZeile> alle;
   const auto dazu = [&](std::string_view id, const std::string& gruppe) {
     const Befehl* b = id.empty() ? nullptr : e->befehl(id);

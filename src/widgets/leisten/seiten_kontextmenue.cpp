@@ -74,7 +74,6 @@ void SeitenKontextmenue::befehl(Zeilen& aus, std::string_view id, std::string ti
 }
 
 Aufgabe<> SeitenKontextmenue::zeigen(BetrachterKontext k) {
-  const auto ich = shared_from_this();
   if (const auto entwurf = e->teil<FeldEntwurf>())
     if (auto eintraege = entwurf->menue(k.stelle))
       co_return co_await kontextmenueZeigen(k.fenster, std::move(*eintraege));
@@ -190,7 +189,6 @@ SeitenKontextmenue::Zeilen SeitenKontextmenue::auswahlZeilen(bool kopierbar) {
 }
 
 Aufgabe<> SeitenKontextmenue::neuesDokument() {
-  const auto ich = shared_from_this();
   const auto zeilen = co_await e->teil<TextAuswahlBefehle>()->zeilen();
   if (zeilen.empty() || !e->gezeigt()) co_return;
   PdfRechteck r = zeilen.front().second.front();
@@ -199,7 +197,6 @@ Aufgabe<> SeitenKontextmenue::neuesDokument() {
 }
 
 Aufgabe<> SeitenKontextmenue::lesezeichen(bool zurAuswahl) {
-  const auto ich = shared_from_this();
   LesezeichenOrt ort;
   if (zurAuswahl) {
     const auto ziel = co_await e->teil<TextAuswahlBefehle>()->ziel();
@@ -212,13 +209,11 @@ Aufgabe<> SeitenKontextmenue::lesezeichen(bool zurAuswahl) {
 }
 
 Aufgabe<> SeitenKontextmenue::suchen() {
-  const auto ich = shared_from_this();
   const std::string text = co_await e->betrachter.auswahlText();
   if (e->gezeigt()) e->teil<TextAuswahlBefehle>()->suchen(text);
 }
 
 Aufgabe<> SeitenKontextmenue::imInternet() {
-  const auto ich = shared_from_this();
   const std::string text = getrimmt(co_await e->betrachter.auswahlText());
   if (!text.empty() && !co_await adresseOeffnen(websucheAdresse(text))) e->meldung(tr("Link ließ sich nicht öffnen"));
 }

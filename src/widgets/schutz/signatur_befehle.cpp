@@ -166,7 +166,6 @@ Aufgabe<std::optional<std::set<int>>> SignaturBefehle::seitenWaehlen(int seite) 
 }
 
 Aufgabe<> SignaturBefehle::signieren() {
-  const auto ich = shared_from_this();
   const auto b = e->bearbeitung;
   if (b->schutz() || b->verschluesselt())
     co_return e->meldung(
@@ -226,7 +225,6 @@ Aufgabe<> SignaturBefehle::signieren() {
 }
 
 Aufgabe<> SignaturBefehle::signaturenPruefen() {
-  const auto ich = shared_from_this();
   const auto b = e->bearbeitung;
   std::vector<SignaturBefund> befunde;
   const bool gelungen = co_await e->ausfuehren(
@@ -245,7 +243,6 @@ Aufgabe<> SignaturBefehle::signaturenPruefen() {
 }
 
 Aufgabe<> SignaturBefehle::signaturenLoeschen() {
-  const auto ich = shared_from_this();
   const auto b = e->bearbeitung;
   size_t anzahl = 0;
   if (!b->quellen().empty())

@@ -113,7 +113,6 @@ void ErsetzenBefehle::verlaufMerken() const {
 // ---------------------------------------------------------------- all of them
 
 Aufgabe<> ErsetzenBefehle::alle() {
-  const auto ich = shared_from_this();
   const auto suche = e->teil<EditorSuche>();
   const auto muster = suche->muster();
   if (!muster) co_return;
@@ -191,7 +190,6 @@ Aufgabe<> ErsetzenBefehle::alle() {
 // ---------------------------------------------------------------- the one that is shown
 
 Aufgabe<> ErsetzenBefehle::einzeln() {
-  const auto ich = shared_from_this();
   const auto wache = co_await _sperre.nehmen();
   if (!e->gezeigt()) co_return;
   if (!e->bearbeitung->rechte().aendern)

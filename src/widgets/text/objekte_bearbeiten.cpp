@@ -252,7 +252,6 @@ Aufgabe<bool> ObjektBefehle::aendern(int64_t kennung, std::vector<ObjektAenderun
 }
 
 Aufgabe<> ObjektBefehle::bearbeiten() {
-  const auto ich = shared_from_this();
   if (!e->bearbeitung->rechte().aendern)
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
   const auto platz =

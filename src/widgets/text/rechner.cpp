@@ -60,7 +60,6 @@ void Rechner::start() {
 
 Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
   constexpr double daneben = 6;
-  const auto ich = shared_from_this();
   if (seite >= e->bearbeitung->seitenzahl() || static_cast<size_t>(seite) >= e->anzeige->seiten().size()) co_return;
   const int64_t kennung = e->eintrag(seite)->kennung;
   const auto zeichen = co_await seitenZeichenLaden(e->anzeige->seiten()[static_cast<size_t>(seite)]);

@@ -122,7 +122,6 @@ std::vector<Befehl> SchriftenBefehle::befehle() {
 }
 
 Aufgabe<> SchriftenBefehle::ersetzen() {
-  const auto ich = shared_from_this();
   if (!e->bearbeitung->rechte().aendern)
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
   std::vector<SchriftEintrag> schriften;

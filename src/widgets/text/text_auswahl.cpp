@@ -122,7 +122,6 @@ std::vector<Befehl> TextAuswahlBefehle::befehle() {
 // ---------------------------------------------------------------- the selection
 
 Aufgabe<TextAuswahlBefehle::Zeilen> TextAuswahlBefehle::zeilen() {
-  const auto ich = shared_from_this();
   Zeilen aus;
   for (const PdfPageTextRange& t : co_await e->betrachter.auswahl()) {
     const int seite = t.pageText->pageNumber - 1;
@@ -144,7 +143,6 @@ Aufgabe<std::optional<TextAuswahlBefehle::Ziel>> TextAuswahlBefehle::ziel() {
 }
 
 Aufgabe<> TextAuswahlBefehle::markieren(AnmerkungsArt art, std::string text) {
-  const auto ich = shared_from_this();
   const Zeilen alle = co_await zeilen();
   if (!e->gezeigt() || e->imUmbau()) co_return;
   if (alle.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
@@ -163,19 +161,16 @@ Aufgabe<> TextAuswahlBefehle::markieren(AnmerkungsArt art, std::string text) {
 }
 
 Aufgabe<> TextAuswahlBefehle::ersetzen() {
-  const auto ich = shared_from_this();
   const auto text = co_await e->textErfragen(tr("Ersetzen durch"));
   if (text && e->gezeigt()) co_await markieren(AnmerkungsArt::ersetzen, ohneLeerraumAmEnde(*text));
 }
 
 Aufgabe<> TextAuswahlBefehle::kommentieren() {
-  const auto ich = shared_from_this();
   const auto text = co_await e->textErfragen(tr("Kommentar"));
   if (text && !getrimmt(*text).empty() && e->gezeigt()) co_await markieren(AnmerkungsArt::hervorheben, getrimmt(*text));
 }
 
 Aufgabe<> TextAuswahlBefehle::einfuegen() {
-  const auto ich = shared_from_this();
   const Zeilen alle = co_await zeilen();
   if (!e->gezeigt()) co_return;
   if (alle.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
@@ -203,7 +198,6 @@ void TextAuswahlBefehle::suchen(std::string_view text) {
 }
 
 Aufgabe<> TextAuswahlBefehle::anmerkungText() {
-  const auto ich = shared_from_this();
   const auto teil = e->teil<AnmerkungsTeil>();
   const auto auswahl = teil->steuerung->auswahl;
   if (!auswahl) co_return;
@@ -223,7 +217,6 @@ Aufgabe<> TextAuswahlBefehle::anmerkungText() {
 // ---------------------------------------------------------------- terms of a list
 
 Aufgabe<> TextAuswahlBefehle::begriffe() {
-  const auto ich = shared_from_this();
   const auto liste =
       co_await dialogZeigen<Begriffsliste>([](Ausgang<Begriffsliste> aus) { return teil<BegriffeDialog>({aus}); });
   if (!liste || !e->gezeigt()) co_return;

@@ -103,12 +103,10 @@ void TextBearbeiter::geaendert(const SeitenStand&) {
 }
 
 Aufgabe<> TextBearbeiter::eingabeUebernehmen() {
-  const auto ich = shared_from_this();
   if (_feld) co_await _feld->uebernehmen();
 }
 
 Aufgabe<bool> TextBearbeiter::abgeschlossen() {
-  const auto ich = shared_from_this();
   co_await eingabeUebernehmen();
   while (_uebernahme) co_await Signal<int>(*_uebernahme);
   co_return co_await e->leseansicht();
@@ -134,7 +132,6 @@ void TextBearbeiter::blockSetzen(std::optional<Block> neu) {
 // ---------------------------------------------------------------- taps
 
 Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
-  const auto ich = shared_from_this();
   if (!e->bearbeitung->rechte().aendern)
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
   const double jetzt = Schleife::instanz().jetzt();
@@ -209,7 +206,6 @@ void TextBearbeiter::geschrieben(Seitentext t, std::optional<TextAenderung> a) {
 }
 
 Aufgabe<> TextBearbeiter::dialog(Seitentext t, bool ausFeld) {
-  const auto ich = shared_from_this();
   if (ausFeld) e->anzeige->anhalten(false);
   const auto [klar, bereiche] = markenLesen(t.inhalt);
   TextAenderung bisher = t.alsAenderung();
@@ -254,7 +250,6 @@ Aufgabe<std::string> TextBearbeiter::schriftName(PdfPagePtr seite, TextAenderung
 // The document has the change at once: nothing can lose it. Whoever wants the next text waits until the pages show it.
 Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std::string meldung,
                                           AnmerkungPtr korrektur) {
-  const auto ich = shared_from_this();
   const auto seite = e->seiteMit(kennung);
   if (!e->gezeigt() || !seite || !e->bearbeitung->rechte().aendern) co_return false;
   if (a.silbentrennung && !deutscherText(e->bearbeitung->lesehilfe().sprache, a.neuText())) a.silbentrennung = false;
@@ -284,7 +279,6 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
 // ---------------------------------------------------------------- corrections
 
 Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
-  const auto ich = shared_from_this();
   const bool einfuegung = marke->art == AnmerkungsArt::einfuegen;
   if (!e->bearbeitung->rechte().aendern || (!einfuegung && marke->art != AnmerkungsArt::ersetzen)) co_return;
   if (einfuegung && getrimmt(marke->text).empty()) co_return e->meldung(tr("Das Korrekturzeichen enthält keinen Text"));

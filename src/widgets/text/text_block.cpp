@@ -56,7 +56,6 @@ Aufgabe<> TextBearbeiter::blockSchreiben() {
 // ---------------------------------------------------------------- moving, stretching, turning
 
 Aufgabe<> TextBearbeiter::blockAktion(RahmenAktion aktion) {
-  const auto ich = shared_from_this();
   if (!_block || !e->bearbeitung->rechte().aendern || !frei()) co_return;
   const auto* seite = std::get_if<RahmenSeite>(&aktion);
   if (!seite || !_block->info.absatz || (seite->seite != 'l' && seite->seite != 'r')) {
@@ -80,7 +79,6 @@ Aufgabe<> TextBearbeiter::blockAktion(RahmenAktion aktion) {
 
 Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
   constexpr double rand = 1.5;
-  const auto ich = shared_from_this();
   const Block b = *_block;
   const PdfRechteck alt = textRahmen(b.info), suche = alt.erweitert(rand);
   const auto seite = e->seiteMit(b.kennung);
@@ -109,7 +107,6 @@ Aufgabe<> TextBearbeiter::blockDrehen() {
 }
 
 Aufgabe<> TextBearbeiter::blockMasse() {
-  const auto ich = shared_from_this();
   const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
   const auto ansicht = seite ? e->betrachter.seitenAnsicht(*seite) : std::nullopt;
   if (!ansicht) co_return;
@@ -123,7 +120,6 @@ Aufgabe<> TextBearbeiter::blockMasse() {
 }
 
 Aufgabe<> TextBearbeiter::textLoeschen(int64_t kennung, TextObjektInfo info) {
-  const auto ich = shared_from_this();
   if (!e->bearbeitung->rechte().aendern || !frei()) co_return;
   blockSetzen(std::nullopt);
   co_await uebernehmen(kennung, {.zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText()},
@@ -159,7 +155,6 @@ Aufgabe<> TextBearbeiter::schriftDetails(TextObjektInfo info) {
 
 Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   constexpr size_t laengster = 120;
-  const auto ich = shared_from_this();
   const auto stelle = e->betrachter.stelleBei(fenster);
   if (!stelle || stelle->index >= e->bearbeitung->seitenzahl()) co_return e->betrachter.kontextmenue(fenster);
   const PdfPunkt punkt = pdfPunkt(stelle->punkt);
