@@ -1,12 +1,12 @@
 # ostrel_schicht(NAME DIR [LINK ...]): a layer is a static library of all sources in one folder.
 # Its *_test.cpp files become one program, NAME_test, that links this layer and what stands below it: a wrong
 # dependency does not link. Files named *_fuzz.cpp become libFuzzer programs when OSTREL_FUZZ is on, those named
-# *_messung.cpp are benchmarks of the program `messen`.
+# *_tempo.cpp are benchmarks of the program `messen`.
 function(ostrel_schicht name dir)
   cmake_parse_arguments(S "" "" "LINK" ${ARGN})
   file(GLOB_RECURSE alle CONFIGURE_DEPENDS ${dir}/*.cpp)
   set(quellen ${alle})
-  list(FILTER quellen EXCLUDE REGEX "(_test|_fuzz|_haupt|_messung)\\.cpp$")
+  list(FILTER quellen EXCLUDE REGEX "(_test|_fuzz|_haupt|_tempo)\\.cpp$")
   set(tests ${alle})
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
   if(quellen)
@@ -29,11 +29,11 @@ function(ostrel_schicht name dir)
       endif()
     endforeach()
   endif()
-  set(messungen ${alle})
-  list(FILTER messungen INCLUDE REGEX "_messung\\.cpp$")
-  if(messungen)
-    set_property(GLOBAL APPEND PROPERTY OSTREL_MESSUNGEN ${messungen})
-    set_property(GLOBAL APPEND PROPERTY OSTREL_MESSUNGEN_SCHICHTEN ${name})
+  set(tempo ${alle})
+  list(FILTER tempo INCLUDE REGEX "_tempo\\.cpp$")
+  if(tempo)
+    set_property(GLOBAL APPEND PROPERTY OSTREL_TEMPO ${tempo})
+    set_property(GLOBAL APPEND PROPERTY OSTREL_TEMPO_SCHICHTEN ${name})
   endif()
   if(OSTREL_FUZZ)
     file(GLOB ziele CONFIGURE_DEPENDS ${dir}/*_fuzz.cpp)

@@ -1,13 +1,13 @@
-// messen [NAME]: runs the benchmarks whose name contains NAME, or all, and prints ratios. See src/grund/messung.h.
+// messen [NAME]: runs the benchmarks whose name contains NAME, or all, and prints ratios. See src/grund/tempo.h.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <exception>
 
-#include "grund/messung.h"
+#include "grund/tempo.h"
 
-namespace ostrel::messung {
+namespace ostrel::tempo {
 
 double dauer(const std::function<void()>& f) {
   const auto anfang = std::chrono::steady_clock::now();
@@ -32,10 +32,10 @@ void melden(const std::string& was, double wert, const std::string& einheit) {
   std::printf("  %-60s %6.1f %s\n", was.c_str(), wert, einheit.c_str());
 }
 
-}  // namespace ostrel::messung
+}  // namespace ostrel::tempo
 
 int main(int anzahl, char** argumente) {
-  using ostrel::messung::eintraege;
+  using ostrel::tempo::eintraege;
   const char* gesucht = anzahl > 1 ? argumente[1] : "";
   std::sort(eintraege().begin(), eintraege().end(),
             [](const auto& a, const auto& b) { return std::strcmp(a.name, b.name) < 0; });

@@ -10,7 +10,7 @@
 #include <fstream>
 #include <stdexcept>
 
-#include "grund/messung.h"
+#include "grund/tempo.h"
 
 using namespace ostrel;
 namespace fs = std::filesystem;
@@ -101,7 +101,7 @@ struct Sitzungsbus {
   }
 };
 
-MESSUNG(erste_seite) {
+TEMPO(erste_seite) {
   const fs::path ordner = fs::temp_directory_path() / ("ostrel_messung_" + std::to_string(getpid()));
   fs::create_directories(ordner);
   const std::string datei = ordner / "lang.pdf";
@@ -113,15 +113,14 @@ MESSUNG(erste_seite) {
   for (const char* anderes : {"evince", "atril"}) {
     gchar* pfad = g_find_program_in_path(anderes);
     if (!pfad) continue;
-    messung::vergleichen(
+    tempo::vergleichen(
         std::string("first page of 300 from the start, against ") + anderes, [&] { bisZurErstenSeite(eigenes, datei); },
         [&] { bisZurErstenSeite(pfad, datei); }, 1, 5);
     g_free(pfad);
     verglichen = true;
   }
   if (!verglichen)
-    messung::melden("first page of 300 from the start", messung::dauer([&] { bisZurErstenSeite(eigenes, datei); }),
-                    "ms");
+    tempo::melden("first page of 300 from the start", tempo::dauer([&] { bisZurErstenSeite(eigenes, datei); }), "ms");
   fs::remove_all(ordner);
 }
 

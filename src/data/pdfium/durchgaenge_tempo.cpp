@@ -4,7 +4,7 @@
 #include "data/pdf_roh/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/to_unicode.h"
 #include "engine/dokument.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 
 namespace ostrel {
 namespace {
@@ -71,7 +71,7 @@ void durchgaengeMessen(const std::string& was, bool getaggt, double hoechstens) 
     abwarten(neu->dispose());
   };
   kodieren();
-  messung::vergleichen(
+  tempo::vergleichen(
       was,
       [&] {
         PdfRoh roh(kodiert);
@@ -93,7 +93,7 @@ void durchgaengeMessen(const std::string& was, bool getaggt, double hoechstens) 
       kodieren, hoechstens);
 }
 
-MESSUNG(sichern_rohe_durchgaenge) {
+TEMPO(sichern_rohe_durchgaenge) {
   durchgaengeMessen("the raw passes of a save against PDFium's encoding", false, 1);
   durchgaengeMessen("the same with 20 tags on each page", true, 1);
 }

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "engine/test_pdf.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 #include "oberflaeche/fenster.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
@@ -11,7 +11,7 @@
 namespace ostrel {
 namespace {
 
-using messung::melden;
+using tempo::melden;
 
 // Shapes, strokes and highlights all over a page.
 std::vector<AnmerkungPtr> viele(int anzahl) {
@@ -59,7 +59,7 @@ struct Editor {
 }  // namespace
 
 // While a line is drawn over a full page, each move paints again what changed.
-MESSUNG(anmerkungen_zeichnen) {
+TEMPO(anmerkungen_zeichnen) {
   Editor editor(2000);
   Fenster::oeffnen({.titel = "Messung", .breite = 1200, .hoehe = 900, .inhalt = [&] {
                       return ostrel::teil<Seitenflaeche>({editor.e});
@@ -108,7 +108,7 @@ MESSUNG(anmerkungen_zeichnen) {
 }
 
 // Thousands on one page: what a user does with them answers at once.
-MESSUNG(anmerkungen_viele) {
+TEMPO(anmerkungen_viele) {
   constexpr int anzahl = 5000;
   Editor editor(anzahl);
   const auto befehle = std::make_shared<AnmerkungsBefehle>(editor.e);
@@ -148,12 +148,12 @@ MESSUNG(anmerkungen_viele) {
   schleife.laufenBis([] { return !Fenster::offen(); }, 5000);
 }
 
-MESSUNG(anmerkungen_treffen) {
+TEMPO(anmerkungen_treffen) {
   Editor editor(10000);
   const AnmerkungsEbene& ebene = *editor.teil->ebene;
   ebene.treffer(0, {1, 1});  // the outlines are known from painting
   int getroffen = 0;
-  const double dauer = messung::dauer([&] {
+  const double dauer = tempo::dauer([&] {
     for (int i = 0; i < 1000; ++i) getroffen += ebene.treffer(0, {i * 13 % 595 + 0.5, i * 29 % 842 + 0.5}) != nullptr;
   });
   melden("finding the annotation below the pointer among 10,000 (goal: 1)", dauer / 1000, "ms");

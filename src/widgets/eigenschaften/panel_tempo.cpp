@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "engine/test_pdf.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 #include "oberflaeche/bausteine.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
@@ -26,7 +26,7 @@ class MitPanel : public ZustandMit<EditorPtr> {
 }  // namespace
 
 // Another annotation is selected, on a page with 500 of them: the panel shows it with the next frame.
-MESSUNG(eigenschaften_folgen) {
+TEMPO(eigenschaften_folgen) {
   constexpr AnmerkungsArt arten[] = {AnmerkungsArt::rechteck, AnmerkungsArt::linie, AnmerkungsArt::textkasten,
                                      AnmerkungsArt::messung};
   std::vector<AnmerkungPtr> viele;
@@ -57,7 +57,7 @@ MESSUNG(eigenschaften_folgen) {
       alle.push_back(arbeit + bild.naechstes());
     }
     std::sort(alle.begin(), alle.end());
-    messung::melden(was, alle[10], "ms");
+    tempo::melden(was, alle[10], "ms");
   };
   messen("the panel follows to another one of the same kind (goal: 16)", 4);
   messen("the same, to another kind (goal: 16)", 5);

@@ -6,7 +6,7 @@
 #include "data/bilder/jpeg.h"
 #include "data/dokument/test_dokument.h"
 #include "engine/zeichner.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/treiber.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
@@ -16,7 +16,7 @@
 namespace ostrel {
 namespace {
 
-using messung::melden;
+using tempo::melden;
 
 double rechenzeit(clockid_t uhr = CLOCK_THREAD_CPUTIME_ID) {
   timespec t;
@@ -41,7 +41,7 @@ std::string scan(int nr) {
 
 }  // namespace
 
-MESSUNG(seiten_sortieren) {
+TEMPO(seiten_sortieren) {
   constexpr int SEITEN = 3000;
   const auto e = std::make_shared<EditorKontext>(geoeffnet(textSeiten(SEITEN)), nullptr);
   e->ansicht.modus = EditorModus::seiten;
@@ -74,7 +74,7 @@ MESSUNG(seiten_sortieren) {
     melden("scrolling by half a row, with all new tiles, median", rollen[30], "ms");
     std::vector<double> umkehren;
     for (int i = 0; i < 5; ++i)
-      umkehren.push_back(messung::dauer([&] {
+      umkehren.push_back(tempo::dauer([&] {
         e->aendern([&] { e->bearbeitung->umkehren(); });
         bildJetzt();
       }));
@@ -84,7 +84,7 @@ MESSUNG(seiten_sortieren) {
   e->enden();
 }
 
-MESSUNG(seiten_doppelte) {
+TEMPO(seiten_doppelte) {
   constexpr int SEITEN = 300, VERSCHIEDENE = 30;
   std::vector<std::string> bilder;
   std::vector<Testseite> seiten;
@@ -107,7 +107,7 @@ MESSUNG(seiten_doppelte) {
     return summe;
   };
   const double vorher = zeichner();
-  const double dauer = messung::dauer([&] { gruppen = abwarten(b->doppelteSeitenFinden()).size(); });
+  const double dauer = tempo::dauer([&] { gruppen = abwarten(b->doppelteSeitenFinden()).size(); });
   melden("duplicates among 300 scans", dauer, "ms");
   melden("  processors busy with drawing", (zeichner() - vorher) / dauer, "");
   melden("  groups found (30)", static_cast<double>(gruppen), "");

@@ -5,7 +5,7 @@
 #include "data/seiteninhalt/seitentexte_lesen.h"
 #include "engine/dokument.h"
 #include "engine/test_pdf.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 
 namespace ostrel {
 namespace {
@@ -23,9 +23,9 @@ Bytes bericht(int seiten) {
 
 }  // namespace
 
-MESSUNG(word) {
+TEMPO(word) {
   const Bytes pdf = bericht(200);
-  messung::vergleichen(
+  tempo::vergleichen(
       "200 pages to Word against reading their lines", [&] { abwarten(pdfAlsWord(pdf, "x")); },
       [&] {
         const auto dokument = abwarten(PdfDocument::openData(pdf));
@@ -34,9 +34,9 @@ MESSUNG(word) {
       2, 3);
 }
 
-MESSUNG(folien) {
+TEMPO(folien) {
   const Bytes pdf = bericht(40);
-  messung::vergleichen(
+  tempo::vergleichen(
       "40 slides against drawing and encoding one page after another", [&] { abwarten(pdfAlsPowerPoint(pdf, "x")); },
       [&] {
         const auto dokument = abwarten(PdfDocument::openData(pdf));

@@ -7,12 +7,12 @@
 #include "data/seiteninhalt/seiten_inhalt.h"
 #include "engine/arbeiter.h"
 #include "engine/test_pdf.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 
 namespace ostrel {
 namespace {
 
-MESSUNG(ein_wort_auf_einer_vollen_seite) {
+TEMPO(ein_wort_auf_einer_vollen_seite) {
   std::string inhalt = "BT /F1 6 Tf 1 0 0 1 20 800 Tm ";
   for (int i = 0; i < 5000; ++i)
     inhalt += "(Wort" + std::to_string(i) + ") Tj " + (i % 20 == 19 ? "-520 -3 Td " : "26 0 Td ");
@@ -26,14 +26,14 @@ MESSUNG(ein_wort_auf_einer_vollen_seite) {
       return seite.anzahl() + FPDFText_CountChars(text.get());
     }));
   };
-  messung::vergleichen(
+  tempo::vergleichen(
       "delete one of 5,000 objects / read them",
       [&] {
         abwarten(seitenInhaltSchreiben(pdf, {.objekte = {{0, {{.index = 2500, .loeschen = true}}}}}));
       },
       lesen, 2);
   TextAenderung wort{.rechteck = {149, 423, 175, 431}, .alt = "Wort2505", .neu = "neues"};
-  messung::vergleichen(
+  tempo::vergleichen(
       "change one of 5,000 words / read them",
       [&] {
         abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {wort}}}}));
@@ -47,7 +47,7 @@ double rechenzeit() {  // of all cores, in milliseconds
   return double(r.ru_utime.tv_sec) * 1000 + double(r.ru_utime.tv_usec) / 1000;
 }
 
-MESSUNG(graustufen_auf_allen_kernen) {
+TEMPO(graustufen_auf_allen_kernen) {
   constexpr int SEITEN = 200, KANTE = 1000;
   std::vector<uint8_t> punkte(size_t(KANTE) * KANTE * 3);
   uint32_t zufall = 1;
@@ -65,10 +65,10 @@ MESSUNG(graustufen_auf_allen_kernen) {
   }
   const Bytes pdf = testPdf(seiten, bilder);
   const double vorher = rechenzeit();
-  const double dauer = messung::dauer([&] { abwarten(seitenInhaltSchreiben(pdf, {.graustufen = true})); });
-  messung::melden("greyscale of 200 photos", dauer, "ms");
-  messung::melden("cores at work, of " + std::to_string(std::thread::hardware_concurrency()),
-                  (rechenzeit() - vorher) / dauer, "");
+  const double dauer = tempo::dauer([&] { abwarten(seitenInhaltSchreiben(pdf, {.graustufen = true})); });
+  tempo::melden("greyscale of 200 photos", dauer, "ms");
+  tempo::melden("cores at work, of " + std::to_string(std::thread::hardware_concurrency()),
+                (rechenzeit() - vorher) / dauer, "");
 }
 
 }  // namespace

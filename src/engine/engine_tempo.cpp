@@ -9,14 +9,14 @@
 #include "engine/malen.h"
 #include "engine/test_pdf.h"
 #include "grund/abbild.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 
 namespace ostrel {
 namespace {
 
-using messung::dauer;
-using messung::melden;
-using messung::vergleichen;
+using tempo::dauer;
+using tempo::melden;
+using tempo::vergleichen;
 
 // A page full of text and lines, of the weight of an ordinary letter or report.
 Testseite berichtsseite(int nummer) {
@@ -57,7 +57,7 @@ Malauftrag auftragFuer(int seite, int breit, int hoch) {
           .felder = true};
 }
 
-MESSUNG(engine_zeichnen) {
+TEMPO(engine_zeichnen) {
   constexpr int BREIT = 1190, HOCH = 1684;
   const Bytes daten = bericht(1);
   const auto dokument = abwarten(PdfDocument::openData(daten));
@@ -98,7 +98,7 @@ void hierOeffnenUndZeichnen(const Bytes& daten, int breit, int hoch) {
   }));
 }
 
-MESSUNG(engine_erste_seite) {
+TEMPO(engine_erste_seite) {
   for (const int seiten : {1, 3000}) {
     const Bytes daten = DateiAbbild::geteilt(bericht(seiten));  // as files are read
     vergleichen(
@@ -111,7 +111,7 @@ MESSUNG(engine_erste_seite) {
   }
 }
 
-MESSUNG(engine_geaenderte_seite) {
+TEMPO(engine_geaenderte_seite) {
   const Bytes daten = bericht(1);
   vergleichen(
       "a changed page, drawn by a process, against this one",
@@ -122,7 +122,7 @@ MESSUNG(engine_geaenderte_seite) {
       [&] { hierOeffnenUndZeichnen(daten, 1190, 1684); }, 1.2);
 }
 
-MESSUNG(engine_vorschauen) {
+TEMPO(engine_vorschauen) {
   const auto dokument = abwarten(PdfDocument::openData(bericht(300)));
   const auto alle = [&] {
     int offen = 300;
@@ -145,7 +145,7 @@ MESSUNG(engine_vorschauen) {
       0.4);
 }
 
-MESSUNG(engine_oeffnen_3000_seiten) {
+TEMPO(engine_oeffnen_3000_seiten) {
   const Bytes daten = bericht(3000);
   const auto erste = [&](bool alle) {
     const auto dokument = abwarten(PdfDocument::openData(daten, {}, true));
@@ -157,7 +157,7 @@ MESSUNG(engine_oeffnen_3000_seiten) {
       "first page on screen against all pages measured", [&] { erste(false); }, [&] { erste(true); }, 0.05, 2);
 }
 
-MESSUNG(engine_schleife_bleibt_frei) {
+TEMPO(engine_schleife_bleibt_frei) {
   const auto dokument = abwarten(PdfDocument::openData(bericht(200)));
   double laengste = 0, zuletzt = Schleife::instanz().jetzt();
   bool fertig = false;
@@ -176,7 +176,7 @@ MESSUNG(engine_schleife_bleibt_frei) {
   melden("longest pause of the main loop meanwhile", laengste, "ms");
 }
 
-MESSUNG(engine_500_mb) {
+TEMPO(engine_500_mb) {
   char pfad[] = "/tmp/ostrel_messungXXXXXX";
   const int fd = mkstemp(pfad);
   const std::string gross(testPdf({berichtsseite(1)}, {strom(std::string(500 << 20, 'x'))}).text());

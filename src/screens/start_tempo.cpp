@@ -3,7 +3,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "grund/messung.h"
+#include "grund/tempo.h"
 #include "oberflaeche/fenster.h"
 #include "screens/ostrel_app.h"
 
@@ -37,8 +37,8 @@ void bisZumErstenBild(void (*oeffnen)()) {
   for (;;) g_main_context_iteration(nullptr, TRUE);
 }
 
-MESSUNG(start) {
-  messung::vergleichen(
+TEMPO(start) {
+  tempo::vergleichen(
       "the start page against an empty window", [] { bisZumErstenBild(anwendung); },
       [] { bisZumErstenBild(leeresFenster); }, 2);
 }

@@ -1,12 +1,12 @@
-// Benchmarks for the program `messen`. They stand in files called *_messung.cpp beside the code that they measure:
-//   MESSUNG(suche) { vergleichen("index against plain search", [&] { … }, [&] { … }, 0.5); }
+// Benchmarks for the program `messen`. They stand in files called *_tempo.cpp beside the code that they measure:
+//   TEMPO(suche) { vergleichen("index against plain search", [&] { … }, [&] { … }, 0.5); }
 // Machines differ, so what counts is the ratio to a reference measured in the same run.
 #pragma once
 #include <functional>
 #include <string>
 #include <vector>
 
-namespace ostrel::messung {
+namespace ostrel::tempo {
 
 struct Eintrag {
   const char* name;
@@ -28,9 +28,9 @@ void melden(const std::string& was, double wert, const std::string& einheit);
 
 double dauer(const std::function<void()>& f);  // milliseconds
 
-}  // namespace ostrel::messung
+}  // namespace ostrel::tempo
 
-#define MESSUNG(name)                                                              \
-  static void messung_##name();                                                    \
-  static const ostrel::messung::Anmeldung anmeldung_##name(#name, messung_##name); \
-  static void messung_##name()
+#define TEMPO(name)                                                            \
+  static void tempo_##name();                                                  \
+  static const ostrel::tempo::Anmeldung anmeldung_##name(#name, tempo_##name); \
+  static void tempo_##name()

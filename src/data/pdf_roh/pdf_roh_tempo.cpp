@@ -4,7 +4,7 @@
 
 #include "data/pdf_roh/pdf_filter.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 
 namespace ostrel {
 namespace {
@@ -33,13 +33,13 @@ Bytes grosseDatei() {
   return roh.schreiben();
 }
 
-MESSUNG(pdf_roh_alle_objekte) {
+TEMPO(pdf_roh_alle_objekte) {
   const Bytes datei = grosseDatei();
   const std::string pfad =
       std::filesystem::temp_directory_path() / ("ostrel_messung_" + std::to_string(getpid()) + ".pdf");
   std::ofstream(pfad, std::ios::binary) << datei.text();
   size_t eintraege = 0;
-  messung::vergleichen(
+  tempo::vergleichen(
       "reading all objects of a 100 MB file against qpdf --check",
       [&] {
         const PdfDatei offen(datei);

@@ -15,7 +15,7 @@
 #include "engine/griffe.h"
 #include "grund/abbild.h"
 #include "grund/datei.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 
 namespace ostrel {
 namespace {
@@ -89,7 +89,7 @@ std::shared_ptr<PdfBearbeitung> kommentierter(bool reich = false) {
 
 void speichernMessen(const std::string& was, const std::shared_ptr<PdfBearbeitung>& b) {
   const Bytes datei = abwarten(b->speichern());
-  messung::vergleichen(
+  tempo::vergleichen(
       was, [&] { abwarten(b->speichern()); },
       [&] {
         abwarten(BackgroundWorker::compute([&] {
@@ -100,7 +100,7 @@ void speichernMessen(const std::string& was, const std::shared_ptr<PdfBearbeitun
       2, 5);
 }
 
-MESSUNG(dokument_speichern) {
+TEMPO(dokument_speichern) {
   speichernMessen("save 1000 pages, 5000 comments against PDFium's reading and writing", kommentierter());
   const auto b = kommentierter(true);
   speichernMessen("the same with tags, links, bookmarks and form fields", b);
@@ -109,23 +109,23 @@ MESSUNG(dokument_speichern) {
   speichernMessen("the same with a field filled in", b);
 }
 
-MESSUNG(dokument_rueckgaengig) {
+TEMPO(dokument_rueckgaengig) {
   const auto b = kommentierter();
   b->anmerkungHinzufuegen(500, testRechteck());
   constexpr int MAL = 1000;
-  const double ms = messung::dauer([&] {
+  const double ms = tempo::dauer([&] {
     for (int i = 0; i < MAL; ++i) {
       b->rueckgaengig();
       b->wiederholen();
     }
   });
-  messung::melden("undo and redo in 1000 pages", ms / MAL * 1000, "µs");
-  messung::melden("an edit in 1000 pages",
-                  messung::dauer([&] {
-                    for (int i = 0; i < MAL; ++i) b->anmerkungHinzufuegen(500, testRechteck());
-                  }) / MAL *
-                      1000,
-                  "µs");
+  tempo::melden("undo and redo in 1000 pages", ms / MAL * 1000, "µs");
+  tempo::melden("an edit in 1000 pages",
+                tempo::dauer([&] {
+                  for (int i = 0; i < MAL; ++i) b->anmerkungHinzufuegen(500, testRechteck());
+                }) / MAL *
+                    1000,
+                "µs");
 }
 
 // Memory that the system cannot take back: the heap, private copies of mapped pages and shared memory. Pages that only
@@ -175,7 +175,7 @@ std::string scan(int seiten) {
 }
 
 // As the application does it: from a file, into a file.
-MESSUNG(dokument_speicher_beim_speichern) {
+TEMPO(dokument_speicher_beim_speichern) {
   char ordner[] = "/var/tmp/ostrel_messungXXXXXX";
   if (!mkdtemp(ordner)) return;
   const std::string pfad = std::string(ordner) + "/scan.pdf";
@@ -185,16 +185,16 @@ MESSUNG(dokument_speicher_beim_speichern) {
   const double vorher = gebundenMb();
   const auto b = abwarten(PdfBearbeitung::oeffnen(abwarten(DateiAbbild::lesen(pfad)), "scan.pdf", pfad));
   for (int i = 0; i < b->seitenzahl(); ++i) b->anmerkungHinzufuegen(i, testRechteck());
-  messung::melden("a 180 MB file open: memory that only it needs, by its size", (gebundenMb() - vorher) / groesse, "");
+  tempo::melden("a 180 MB file open: memory that only it needs, by its size", (gebundenMb() - vorher) / groesse, "");
   for (const char* wie : {"the first save of it (at most 3)", "the second save (at most 3)"}) {
     const double spitze = spitzeMb([&] { abwarten(dateiUeberschreiben(pfad, abwarten(b->speichern()))); });
-    messung::melden(wie, (spitze - vorher) / groesse, "");
+    tempo::melden(wie, (spitze - vorher) / groesse, "");
   }
   const auto c = abwarten(PdfBearbeitung::oeffnen(abwarten(DateiAbbild::lesen(pfad)), "scan.pdf", pfad));
   c->anmerkungHinzufuegen(0, testRechteck());
   const Bytes datei = abwarten(DateiAbbild::lesen(pfad));
   const std::string ziel = std::string(ordner) + "/kopie.pdf";
-  messung::vergleichen(
+  tempo::vergleichen(
       "one comment in it, saved, against copying the file (at most 2)",
       [&] { abwarten(dateiUeberschreiben(ziel, abwarten(c->speichern()))); },
       [&] { abwarten(dateiUeberschreiben(ziel, datei)); }, 2, 5);
@@ -202,16 +202,16 @@ MESSUNG(dokument_speicher_beim_speichern) {
 }
 
 // The viewer gets pages with changed content written anew; all others come out of the opened file.
-MESSUNG(dokument_anzeige) {
+TEMPO(dokument_anzeige) {
   const auto b = kommentierter();
   b->seitenTextHinzufuegen(500, {.position = {100, 100}, .text = "Neu"});
   const auto eine = std::make_shared<const SeitenListe>(SeitenListe{b->eintraege()[500]});
   const auto neu = [&](const SeitenStand& seiten) {
-    return messung::dauer([&] { abwarten(PdfDocument::openData(abwarten(b->fuerAnzeige(seiten)))); });
+    return tempo::dauer([&] { abwarten(PdfDocument::openData(abwarten(b->fuerAnzeige(seiten)))); });
   };
   neu(eine);
-  messung::melden("one changed page of 1000 for the viewer", neu(eine), "ms");
-  messung::melden("all 1000 pages for the viewer", neu(b->stand()), "ms");
+  tempo::melden("one changed page of 1000 for the viewer", neu(eine), "ms");
+  tempo::melden("all 1000 pages for the viewer", neu(b->stand()), "ms");
 }
 
 }  // namespace

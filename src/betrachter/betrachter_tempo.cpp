@@ -8,13 +8,13 @@
 
 #include "betrachter/betrachter.h"
 #include "engine/test_pdf.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 #include "oberflaeche/fenster.h"
 
 namespace ostrel {
 namespace {
 
-using messung::melden;
+using tempo::melden;
 
 // A page full of text, as in a report or a book.
 Bytes buch(int seiten) {
@@ -150,13 +150,13 @@ void rollen(const std::string& was, const Bytes& pdf) {
   }
 }
 
-MESSUNG(betrachter_rollen) {
+TEMPO(betrachter_rollen) {
   rollen("100 text pages", buch(100));
   rollen("100 scans", scan(100));
   rollen("100 plans", plan(100));
 }
 
-MESSUNG(betrachter_speicher) {
+TEMPO(betrachter_speicher) {
   const double vorher = speicherMiB();
   const Schau schau(abwarten(PdfDocument::openData(buch(3000))));
   melden("3,000 pages open", speicherMiB() - vorher, "MiB");

@@ -4,7 +4,7 @@
 #include "engine/dokument.h"
 #include "engine/griffe.h"
 #include "engine/test_pdf.h"
-#include "grund/messung.h"
+#include "grund/tempo.h"
 
 namespace ostrel {
 namespace {
@@ -18,10 +18,10 @@ Bytes volleSeite(int woerter) {
   return testPdf({{t + "ET", "/MediaBox [0 0 595 842]"}});
 }
 
-MESSUNG(wort_aendern) {
+TEMPO(wort_aendern) {
   const Bytes pdf = volleSeite(5000);
   TextAenderung a{.rechteck = {22, 779, 26, 784}, .alt = "w0", .neu = "w7"};
-  messung::vergleichen(
+  tempo::vergleichen(
       "changing a word on a page of 5000 objects against reading the page",
       [&] {
         (void)abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}}));
