@@ -5,7 +5,7 @@
 
 #include "data/export/office_paket.h"
 #include "data/export/word_export.h"
-#include "data/export/xml.h"
+#include "data/modell/xml.h"
 #include "engine/dokument.h"
 #include "grund/muster.h"
 #include "grund/text.h"

@@ -7,7 +7,7 @@
 #include <sstream>
 
 #include "data/export/kommentare_xfdf.h"
-#include "data/export/xml.h"
+#include "data/modell/xml.h"
 #include "data/pdf_roh/pdf_datei.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -234,12 +234,7 @@ std::string fdfZuXfdf(const Bytes& fdf) {
   const PdfWert inhalt = datei.wert(datei.katalog(), "/FDF");
   if (!inhalt.istDict()) throw FormatFehler("Kein /FDF im Katalog");
   pugi::xml_document dokument;
-  pugi::xml_node kopf = dokument.append_child(pugi::node_declaration);
-  kopf.append_attribute("version") = "1.0";
-  kopf.append_attribute("encoding") = "UTF-8";
-  pugi::xml_node xfdf = dokument.append_child("xfdf");
-  xfdf.append_attribute("xmlns") = "http://ns.adobe.com/xfdf/";
-  xfdf.append_attribute("xml:space") = "preserve";
+  pugi::xml_node xfdf = xfdfBeginnen(dokument);
   Umsetzer umsetzer(datei, xfdf.append_child("annots"));
   for (const PdfWert& a : datei.array(inhalt["/Annots"]).liste()) umsetzer.annotation(a);
   std::ostringstream text;

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "data/export/kommentare_xfdf.h"
-#include "data/export/xml.h"
+#include "data/modell/xml.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 

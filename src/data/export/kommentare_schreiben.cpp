@@ -3,7 +3,7 @@
 #include <sstream>
 
 #include "data/export/kommentare_xfdf.h"
-#include "data/export/xml.h"
+#include "data/modell/xml.h"
 #include "engine/pdfium.h"
 #include "grund/zahl.h"
 
@@ -270,15 +270,20 @@ class Schreiber {
 
 }  // namespace
 
+pugi::xml_node xfdfBeginnen(pugi::xml_document& leer) {
+  pugi::xml_node kopf = leer.append_child(pugi::node_declaration);
+  kopf.append_attribute("version") = "1.0";
+  kopf.append_attribute("encoding") = "UTF-8";
+  pugi::xml_node xfdf = leer.append_child("xfdf");
+  xfdf.append_attribute("xmlns") = "http://ns.adobe.com/xfdf/";
+  xfdf.append_attribute("xml:space") = "preserve";
+  return xfdf;
+}
+
 XfdfAusgabe kommentareAlsXfdf(const std::vector<SeitenKommentare>& seiten, const std::string& name,
                               const std::vector<PdfPunkt>& ursprunge) {
   pugi::xml_document dokument;
-  pugi::xml_node kopf = dokument.append_child(pugi::node_declaration);
-  kopf.append_attribute("version") = "1.0";
-  kopf.append_attribute("encoding") = "UTF-8";
-  pugi::xml_node xfdf = dokument.append_child("xfdf");
-  xfdf.append_attribute("xmlns") = "http://ns.adobe.com/xfdf/";
-  xfdf.append_attribute("xml:space") = "preserve";
+  pugi::xml_node xfdf = xfdfBeginnen(dokument);
   xfdf.append_child("f").append_attribute("href") = xmlSauber(name).c_str();
   Schreiber schreiber(xfdf.append_child("annots"));
 

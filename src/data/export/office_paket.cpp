@@ -5,7 +5,7 @@
 #include <memory>
 #include <stdexcept>
 
-#include "data/export/xml.h"
+#include "data/modell/xml.h"
 #include "grund/fehler.h"
 
 namespace ostrel {

@@ -4,7 +4,7 @@
 
 #include "data/export/office_paket.h"
 #include "data/export/udf.h"
-#include "data/export/xml.h"
+#include "data/modell/xml.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "grund/zahl.h"

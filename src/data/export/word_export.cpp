@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "data/export/office_paket.h"
-#include "data/export/xml.h"
+#include "data/modell/xml.h"
 #include "engine/dokument.h"
 #include "grund/muster.h"
 #include "grund/text.h"

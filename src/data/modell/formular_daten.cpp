@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <pugixml.hpp>
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/modell/xml.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 
@@ -72,24 +72,6 @@ bool istJa(const std::string& zelle) {
 
 // ---- XFDF ----
 
-std::string_view ohneNamensraum(const char* name) {
-  const std::string_view ganz = name;
-  return ganz.substr(ganz.find(':') + 1);  // npos + 1 is 0
-}
-
-std::string allerText(const pugi::xml_node& knoten) {
-  struct Sammler : pugi::xml_tree_walker {
-    std::string text;
-    bool for_each(pugi::xml_node& n) override {
-      if (n.type() == pugi::node_pcdata || n.type() == pugi::node_cdata) text += n.value();
-      return true;
-    }
-  } sammler;
-  pugi::xml_node wurzel = knoten;
-  wurzel.traverse(sammler);
-  return std::move(sammler.text);
-}
-
 // Reads the `field` elements below a node. Their names are joined along the way down.
 void felderLesen(const pugi::xml_node& fields, FeldWerte& werte) {
   struct Stelle {
@@ -104,11 +86,11 @@ void felderLesen(const pugi::xml_node& fields, FeldWerte& werte) {
       continue;
     }
     offen.back().knoten = knoten.next_sibling();
-    if (ohneNamensraum(knoten.name()) != "field") continue;
+    if (xmlName(knoten) != "field") continue;
     const std::string name = offen.back().praefix + knoten.attribute("name").value();
     for (const pugi::xml_node kind : knoten.children()) {
-      if (ohneNamensraum(kind.name()) != "value") continue;
-      werte.setzen(name, allerText(kind));
+      if (xmlName(kind) != "value") continue;
+      werte.setzen(name, xmlInhalt(kind));
       break;
     }
     if (offen.size() < TIEFSTER_NAME) offen.push_back({knoten.first_child(), name + "."});
@@ -221,7 +203,7 @@ FeldWerte xfdfLesen(std::string_view text) {
   struct Sucher : pugi::xml_tree_walker {
     FeldWerte werte;
     bool for_each(pugi::xml_node& n) override {
-      if (ohneNamensraum(n.name()) == "fields") felderLesen(n, werte);
+      if (xmlName(n) == "fields") felderLesen(n, werte);
       return true;
     }
   } sucher;

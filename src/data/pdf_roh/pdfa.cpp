@@ -5,36 +5,13 @@
 #include <cstdint>
 #include <ctime>
 
+#include "data/modell/xml.h"
 #include "data/pdf_roh/pdf_datum.h"
 #include "grund/text.h"
 
 namespace ostrel {
 
 namespace {
-
-std::string xmlText(std::string_view text) {
-  std::string aus;
-  for (const char c : text) {
-    switch (c) {
-      case '&':
-        aus += "&amp;";
-        break;
-      case '<':
-        aus += "&lt;";
-        break;
-      case '>':
-        aus += "&gt;";
-        break;
-      case '"':
-        aus += "&quot;";
-        break;
-      default:
-        // XML knows no other control characters, not even escaped.
-        if (static_cast<unsigned char>(c) >= 32 || c == '\n' || c == '\t' || c == '\r') aus += c;
-    }
-  }
-  return aus;
-}
 
 std::map<std::string, std::string> eintraegeAus(const std::map<std::string, std::string>& metadaten) {
   std::map<std::string, std::string> aus;
@@ -178,9 +155,9 @@ std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege) {
       {"Creator", "<xmp:CreatorTool>", "</xmp:CreatorTool>\n"},
   };
   for (const Feld& f : felder) {
-    if (eintraege.contains(f.schluessel)) xmp += f.davor + xmlText(wert(f.schluessel)) + f.danach;
+    if (eintraege.contains(f.schluessel)) xmp += f.davor + xmlMaskiert(wert(f.schluessel)) + f.danach;
   }
-  xmp += "<pdf:Producer>" + xmlText(wert("Producer", "Ostrel PDF")) + "</pdf:Producer>\n";
+  xmp += "<pdf:Producer>" + xmlMaskiert(wert("Producer", "Ostrel PDF")) + "</pdf:Producer>\n";
   xmp += "<xmp:CreateDate>" + xmpDatum(wert("CreationDate")) + "</xmp:CreateDate>\n";
   xmp += "<xmp:ModifyDate>" + xmpDatum(wert("ModDate")) + "</xmp:ModifyDate>\n";
   return xmp + "</rdf:Description>\n</rdf:RDF>\n</x:xmpmeta>\n<?xpacket end=\"w\"?>";

@@ -1,4 +1,4 @@
-#include "data/export/xml.h"
+#include "data/modell/xml.h"
 
 #include "grund/fehler.h"
 #include "grund/text.h"
