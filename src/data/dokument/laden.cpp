@@ -9,6 +9,7 @@
 #include "data/pdf_roh/pdf_ton.h"
 #include "data/pdf_roh/seitenbaum.h"
 #include "data/pdfium/dokument_lesen.h"
+#include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
 #include "engine/griffe.h"
@@ -59,7 +60,7 @@ std::vector<PdfSeitenkasten> seitenkaesten(const PdfObjekte& roh) {
   for (const PdfSeite& seite : roh.seiten()) {
     const PdfRechteck box = sichtbareBox(roh, seite.dict);
     const int drehung = static_cast<int>(roh.zahl(seite.dict["/Rotate"]).value_or(0)) / 90 % 4;
-    aus.push_back({{box.links, box.oben, box.rechts, box.unten}, static_cast<PdfPageRotation>((drehung + 4) % 4)});
+    aus.push_back({pdfRect(box), static_cast<PdfPageRotation>((drehung + 4) % 4)});
   }
   return aus;
 }

@@ -1,5 +1,7 @@
 #include "data/dokument/seiten_zeichen.h"
 
+#include "data/pdfium/rechteck.h"
+
 namespace ostrel {
 
 Aufgabe<std::optional<SeitenZeichen>> seitenZeichenLaden(PdfPagePtr seite) {
@@ -7,8 +9,7 @@ Aufgabe<std::optional<SeitenZeichen>> seitenZeichenLaden(PdfPagePtr seite) {
   if (!text) co_return std::nullopt;
   SeitenZeichen aus{std::move(text->fullText), {}};
   aus.rechtecke.reserve(text->charRects.size());
-  for (const PdfRect& r : text->charRects)
-    aus.rechtecke.push_back(PdfRechteck::ausPunkten(PdfPunkt{r.left, r.bottom}, PdfPunkt{r.right, r.top}));
+  for (const PdfRect& r : text->charRects) aus.rechtecke.push_back(pdfRechteck(r));
   co_return aus;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/dokument/seiten_zeichen.h"
+#include "data/pdfium/rechteck.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -66,7 +67,7 @@ Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> webadressenVerlinken(
     std::vector<PdfRechteck>& belegt = vorhandene[i];
     for (const PdfLink& link : co_await seiten[size_t(i)]->loadLinks(false)) {
       for (const PdfRect& r : link.rects) {
-        belegt.push_back(PdfRechteck::ausPunkten(PdfPunkt{r.left, r.bottom}, PdfPunkt{r.right, r.top}));
+        belegt.push_back(pdfRechteck(r));
       }
     }
     for (const Webadresse& a : webadressenFinden(zeichen->text)) {

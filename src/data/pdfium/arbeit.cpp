@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "data/pdfium/rechteck.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 
@@ -51,8 +52,7 @@ void rechteckSetzen(FPDF_ANNOTATION annotation, const PdfRechteck& r) {
 PdfRechteck rechteckLesen(FPDF_ANNOTATION annotation, PdfPunkt ursprung) {
   FS_RECTF r;
   if (!FPDFAnnot_GetRect(annotation, &r)) return {};
-  return PdfRechteck::ausPunkten(PdfPunkt{r.left, r.bottom}, PdfPunkt{r.right, r.top})
-      .verschoben(-ursprung.x, -ursprung.y);
+  return pdfRechteck(r).verschoben(-ursprung.x, -ursprung.y);
 }
 
 bool jpegLaden(FPDF_PAGEOBJECT bild, const Bytes& jpeg) {

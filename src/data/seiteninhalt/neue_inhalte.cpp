@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/schriftwahl.h"
 #include "grund/text.h"
@@ -85,8 +86,7 @@ SichtbareSeite sichtbar(FPDF_DOCUMENT dokument, int index) {
   const SeitenGriff seite(FPDF_LoadPage(dokument, index));
   FS_RECTF r;
   if (!seite || !FPDF_GetPageBoundingBox(seite.get(), &r)) return {{0, 0, 612, 792}, 0};
-  return {PdfRechteck::ausPunkten(PdfPunkt{r.left, r.bottom}, PdfPunkt{r.right, r.top}),
-          FPDFPage_GetRotation(seite.get())};
+  return {pdfRechteck(r), FPDFPage_GetRotation(seite.get())};
 }
 
 ObjektGriff hintergrund(FPDF_DOCUMENT dokument, const SeitenZusatz& z, const SichtbareSeite& seite) {

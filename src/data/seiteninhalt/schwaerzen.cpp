@@ -7,6 +7,7 @@
 #include "data/pdf_roh/inhalt_nutzung.h"
 #include "data/pdf_roh/pfad_schnitt.h"
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/rechteck.h"
 #include "data/pdfium/schrift.h"
 #include "data/seiteninhalt/bild_proben.h"
 #include "data/seiteninhalt/inhalt_durchgaenge.h"
@@ -66,8 +67,7 @@ bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool 
     return false;
   FS_RECTF raum;
   if (!FPDFText_GetLooseCharBox(text, i, &raum)) return !mitTinte && !teilung;
-  return zeichenBetroffen(
-      flaechen, PdfRechteck::ausPunkten(PdfPunkt{raum.left, raum.bottom}, PdfPunkt{raum.right, raum.top}), teilung);
+  return zeichenBetroffen(flaechen, pdfRechteck(raum), teilung);
 }
 
 Zeichensicht zeichensicht(FPDF_PAGE seite, const Flaechen& flaechen, bool teilung) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/bilder/jpeg.h"
+#include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/inhalt_durchgaenge.h"
 
 namespace ostrel {
@@ -19,9 +20,8 @@ Lage lageFuer(FPDF_PAGE seite, double dpi) {
   constexpr double meiste = 40'000'000;
   FS_RECTF r;
   Lage l;
-  l.box = FPDF_GetPageBoundingBox(seite, &r)
-              ? PdfRechteck::ausPunkten(PdfPunkt{r.left, r.bottom}, PdfPunkt{r.right, r.top})
-              : PdfRechteck{0, 0, FPDF_GetPageWidthF(seite), FPDF_GetPageHeightF(seite)};
+  l.box = FPDF_GetPageBoundingBox(seite, &r) ? pdfRechteck(r)
+                                             : PdfRechteck{0, 0, FPDF_GetPageWidthF(seite), FPDF_GetPageHeightF(seite)};
   double s = dpi / 72;
   if (const double pixel = l.box.flaeche() * s * s; pixel > meiste) s *= std::sqrt(meiste / pixel);
   // A strip a mile long has few pixels, and still more in a row than a picture can have.

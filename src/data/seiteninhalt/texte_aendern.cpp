@@ -4,6 +4,7 @@
 #include <deque>
 #include <set>
 
+#include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/absatzsatz.h"
 #include "data/seiteninhalt/glyphen_aendern.h"
 #include "data/seiteninhalt/inhalt_durchgaenge.h"
@@ -198,7 +199,7 @@ void Seitentext::darunterVerschieben(const Absatzsatz& satz) {
   }
   FS_RECTF seite{};
   FPDF_GetPageBoundingBox(_s.griff.get(), &seite);
-  const double ende = system.hin.rahmen({seite.left, seite.bottom, seite.right, seite.top}).unten;
+  const double ende = system.hin.rahmen(pdfRechteck(seite)).unten;
   std::set<int> verschobene;
   for (const auto& [index, weg] : platzSchaffen(std::move(stuecke), {.text = satz.bereich(),
                                                                     .wachstum = satz.wachstum(),

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "data/modell/formular_rechnen.h"
+#include "data/pdfium/rechteck.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/thema.h"
 #include "widgets/malen/anmerkungs_maler.h"
@@ -48,8 +49,7 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   _feld = it == alle.end() ? feld : *it;
   oeffnen(seite, _feld->wert, allesGewaehlt);
   const BetrachterSteuerung& b = ebene.editor->betrachter;
-  const PdfRechteck& r = _feld->rechteck;
-  const PdfRect wo{r.links, r.oben, r.rechts, r.unten};
+  const PdfRect wo = pdfRect(_feld->rechteck);
   const Rechteck ort = b.dokumentRechteck(seite, wo), sicht = b.sichtbar();
   if (!sicht.enthaelt({ort.x, ort.y}) || !sicht.enthaelt({ort.x + ort.b, ort.y + ort.h}))
     b.gehZuRechteck(seite, wo, SeitenLage::mitte, 0);
