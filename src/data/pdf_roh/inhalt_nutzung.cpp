@@ -32,16 +32,16 @@ bool nennt(std::string_view inhalt, std::string_view name) {
   return false;
 }
 
-bool traegtText(const PdfWert& eigenschaften) {
-  return eigenschaften.hat("/ActualText") || eigenschaften.hat("/Alt") || eigenschaften.hat("/E");
-}
-
 // Whether the entry of a resource dictionary holds something to be seen or read.
 bool traegtInhalt(const PdfObjekte& roh, std::string_view art, const PdfWert& eintrag) {
   if (art == "/Properties") return traegtText(roh.dict(eintrag));
   return art != "/ExtGState" || !roh.dict(roh.dict(eintrag)["/SMask"]).istNull();
 }
 }  // namespace
+
+bool traegtText(const PdfWert& eigenschaften) {
+  return eigenschaften.hat("/ActualText") || eigenschaften.hat("/Alt") || eigenschaften.hat("/E");
+}
 
 bool InhaltNutzung::neu(const PdfWert& verweis) {
   return verweis.verweis() == 0 || _objekte.insert(verweis.verweis()).second;

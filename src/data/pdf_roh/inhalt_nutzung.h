@@ -10,6 +10,8 @@
 
 namespace ostrel {
 
+bool traegtText(const PdfWert& eigenschaften);  // marked content with a text of its own
+
 class InhaltNutzung {
  public:
   explicit InhaltNutzung(const PdfObjekte& roh) : _roh(roh) {}

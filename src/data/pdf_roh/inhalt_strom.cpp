@@ -6,6 +6,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/pdf_roh/inhalt_nutzung.h"
+
 namespace ostrel {
 
 namespace {
@@ -66,10 +68,6 @@ std::shared_ptr<const Strichelung> strichelungAus(const PdfObjekte& roh, const P
 PdfRechteck schnittmenge(const PdfRechteck& a, const PdfRechteck& b) {
   return {std::max(a.links, b.links), std::max(a.unten, b.unten), std::min(a.rechts, b.rechts),
           std::min(a.oben, b.oben)};
-}
-
-bool traegtText(const PdfWert& eigenschaften) {
-  return eigenschaften.hat("/ActualText") || eigenschaften.hat("/Alt") || eigenschaften.hat("/E");
 }
 
 class Gang {

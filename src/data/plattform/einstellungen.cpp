@@ -195,11 +195,15 @@ Json form(const std::vector<std::pair<std::string, T>>& wert) {
 // --- the keys of the file, in their order there
 
 enum class Wann { immer, abweichend };  // written always, or only when it differs from the default
+// What the type does not tell: a text that is a whole JSON object; a list in which only the texts count, while others
+// turn everything into text.
+enum class Form { einfach, objekt, texte };
 
 template <class F>
 void jederSchluessel(F f) {
   using E = Einstellungen;
   using enum Wann;
+  using enum Form;
   f("autor", &E::autor, immer);
   f("farbe", &E::farbe, immer);
   f("markerFarbe", &E::markerFarbe, immer);
@@ -222,15 +226,15 @@ void jederSchluessel(F f) {
   f("formularErkennenBeimOeffnen", &E::formularErkennenBeimOeffnen, immer);
   f("updateGeprueft", &E::updateGeprueft, abweichend);
   f("vorschauStufe", &E::vorschauStufe, immer);
-  f("neuesDokument", &E::neuesDokument, abweichend);
+  f("neuesDokument", &E::neuesDokument, abweichend, objekt);
   f("dokumentVorlagen", &E::dokumentVorlagen, abweichend);
-  f("scanVorgaben", &E::scanVorgaben, abweichend);
-  f("zusammenfassung", &E::zusammenfassung, abweichend);
-  f("abflachen", &E::abflachen, abweichend);
-  f("stempelFavoriten", &E::stempelFavoriten, abweichend);
-  f("stempelZuletzt", &E::stempelZuletzt, abweichend);
-  f("suchVerlauf", &E::suchVerlauf, abweichend);
-  f("ersatzVerlauf", &E::ersatzVerlauf, abweichend);
+  f("scanVorgaben", &E::scanVorgaben, abweichend, objekt);
+  f("zusammenfassung", &E::zusammenfassung, abweichend, objekt);
+  f("abflachen", &E::abflachen, abweichend, objekt);
+  f("stempelFavoriten", &E::stempelFavoriten, abweichend, texte);
+  f("stempelZuletzt", &E::stempelZuletzt, abweichend, texte);
+  f("suchVerlauf", &E::suchVerlauf, abweichend, texte);
+  f("ersatzVerlauf", &E::ersatzVerlauf, abweichend, texte);
   f("stempelSammlungen", &E::stempelSammlungen, abweichend);
   f("stempelGroessen", &E::stempelGroessen, abweichend);
   f("stempelSchriften", &E::stempelSchriften, abweichend);
@@ -240,26 +244,19 @@ void jederSchluessel(F f) {
   f("zeitstempelDienste", &E::zeitstempelDienste, abweichend);
 }
 
-// These texts are whole JSON objects.
-bool istObjekt(std::string_view name) {
-  return name == "neuesDokument" || name == "scanVorgaben" || name == "zusammenfassung" || name == "abflachen";
-}
-// In these lists only the texts count; in the others everything is turned into text.
-bool nurTextListe(std::string_view name) { return name.starts_with("stempel") || name.ends_with("Verlauf"); }
-
 void uebernehmen(Einstellungen& e, const Json& datei) {
-  jederSchluessel([&](const char* name, auto feld, Wann) {
+  jederSchluessel([&](const char* name, auto feld, Wann, Form art = Form::einfach) {
     const Json* j = jsonFeld(datei, name);
     if (!j) return;
     using T = std::decay_t<decltype(e.*feld)>;
     try {
       if constexpr (std::is_same_v<T, std::string>) {
-        if (istObjekt(name)) {
+        if (art == Form::objekt) {
           e.*feld = objekt(*j).empty() ? "" : jsonText(*j);
           return;
         }
       } else if constexpr (std::is_same_v<T, std::vector<std::string>>) {
-        if (nurTextListe(name)) {
+        if (art == Form::texte) {
           e.*feld = nurTexte(*j);
           return;
         }
@@ -278,10 +275,10 @@ void uebernehmen(Einstellungen& e, const Json& datei) {
 Json alsJson(const Einstellungen& e) {
   static const Einstellungen vorgabe;
   Json datei = Json::object();
-  jederSchluessel([&](const char* name, auto feld, Wann wann) {
+  jederSchluessel([&](const char* name, auto feld, Wann wann, Form art = Form::einfach) {
     if (wann == Wann::abweichend && e.*feld == vorgabe.*feld) return;
     if constexpr (std::is_same_v<std::decay_t<decltype(e.*feld)>, std::string>) {
-      if (istObjekt(name)) {
+      if (art == Form::objekt) {
         const auto j = jsonLesen(e.*feld);
         if (j && j->is_object() && !j->empty()) datei[name] = *j;
         return;

@@ -29,7 +29,8 @@ std::vector<float> umriss(FPDF_FONT schrift, char32_t zeichen) {
   return punkte;
 }
 
-bool istLeerraum(char32_t c) { return getrimmt(zeichenUtf8(c)).empty(); }
+// A blank of any width: every font will do.
+bool ohneBild(char32_t c) { return getrimmt(zeichenUtf8(c)).empty(); }
 
 double breite(FPDF_FONT schrift, char32_t zeichen, double groesse) {
   float b = 0;
@@ -93,7 +94,7 @@ TextFormat formatVon(const SchriftStil& stil) {
 std::string familieFuer(std::string_view text, const SchriftStil& stil) {
   FcCharSet* zeichen = FcCharSetCreate();
   for (const char32_t c : zuUtf32(text))
-    if (!istLeerraum(c)) FcCharSetAddChar(zeichen, c);
+    if (!ohneBild(c)) FcCharSetAddChar(zeichen, c);
   FcPattern* wunsch = FcPatternBuild(
       nullptr, FC_FAMILY, FcTypeString, std::string(familie(formatVon(stil).schrift)).c_str(), FC_CHARSET,
       FcTypeCharSet, zeichen, FC_WEIGHT, FcTypeInteger, stil.fett ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR, nullptr);
@@ -135,7 +136,7 @@ bool imSystem(std::string_view text) {
     FcPatternDestroy(jede);
     return vereint;
   }();
-  return std::ranges::all_of(zuUtf32(text), [](char32_t c) { return istLeerraum(c) || FcCharSetHasChar(alle, c); });
+  return std::ranges::all_of(zuUtf32(text), [](char32_t c) { return ohneBild(c) || FcCharSetHasChar(alle, c); });
 }
 
 }  // namespace
@@ -145,7 +146,7 @@ bool hatZeichen(FPDF_FONT schrift, std::string_view text) {
   std::u32string zeichen = zuUtf32(text);
   std::ranges::sort(zeichen);
   zeichen.erase(std::unique(zeichen.begin(), zeichen.end()), zeichen.end());
-  std::erase_if(zeichen, istLeerraum);
+  std::erase_if(zeichen, ohneBild);
   if (zeichen.empty()) return true;
   const std::set<std::vector<float>> fehlende = fehlendeUmrisse(schrift);
   return std::ranges::all_of(zeichen, [&](char32_t c) {
