@@ -10,6 +10,7 @@
 #include "oberflaeche/tastatur.h"
 #include "oberflaeche/thema.h"
 #include "screens/editor.h"
+#include "ui/link_oeffnen.h"
 #include "widgets/ansicht/zoom_ebene.h"
 #include "widgets/kern/anzeige_dokument.h"
 
@@ -101,7 +102,7 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
       e->ansichtMerken();
       e->betrachter.gehZuZiel(*link.dest);
     } else if (link.url) {
-      co_await adresseOeffnen(*link.url);
+      co_await linkOeffnen(*link.url);
     }
   }
 

@@ -15,16 +15,27 @@ Knoten abbrechenKnopf(const Ausgang<T>& aus) {
 
 }  // namespace
 
-Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok) {
-  const auto ja = co_await dialogZeigen<bool>([=](Ausgang<bool> aus) {
-    return DialogRahmen(
-        {.titel = titel,
-         .inhalt = Text(text, {.umbruch = true}),
-         .knoepfe = {
-             abbrechenKnopf(aus),
-             Knopf({.text = ok, .bei = [aus] { aus(true); }, .stil = KnopfStil::gefuellt}).als("bestaetigen_ok")}});
+Aufgabe<std::string> entscheiden(Entscheidung f) {
+  const auto wahl = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
+    Kinder knoepfe(
+        Knopf({.text = f.abbrechen.empty() ? tr("Abbrechen") : f.abbrechen, .bei = [aus] { aus.abbrechen(); }})
+            .als("abbrechen"));
+    for (const Antwortknopf& a : f.antworten)
+      knoepfe.dazu(Knopf({.text = a.text, .bei = [aus, id = a.id] { aus(id); }, .stil = a.stil}).als(a.id));
+    return DialogRahmen({.titel = f.titel,
+                         .inhalt = Text(f.text, {.umbruch = true, .auswaehlbar = f.auswaehlbar}),
+                         .knoepfe = std::move(knoepfe),
+                         .breite = f.antworten.size() > 1 ? 580 : 480});
   });
-  co_return ja.value_or(false);
+  co_return wahl.value_or("");
+}
+
+Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok) {
+  const std::string wahl =
+      co_await entscheiden({.titel = std::move(titel),
+                            .text = std::move(text),
+                            .antworten = {{"bestaetigen_ok", std::move(ok), KnopfStil::gefuellt}}});
+  co_return !wahl.empty();
 }
 
 Aufgabe<> hinweiseZeigen(std::vector<std::string> hinweise, std::string titel) {

@@ -1,12 +1,27 @@
-// The short dialogs that commands everywhere share: confirm, tell notes, ask for a password, ask about unsaved changes.
+// The short dialogs that commands everywhere share: decide, confirm, tell notes, ask for a password, ask about unsaved
+// changes.
 #pragma once
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "grund/aufgabe.h"
+#include "oberflaeche/bausteine.h"
 
 namespace ostrel {
+
+struct Antwortknopf {
+  std::string id, text;
+  KnopfStil stil = KnopfStil::schlicht;
+};
+struct Entscheidung {
+  std::string titel, text;
+  std::vector<Antwortknopf> antworten;
+  std::string abbrechen{};   // empty: "Abbrechen"
+  bool auswaehlbar = false;  // the text, to be copied
+};
+// The id of the chosen button; empty for "Abbrechen" and a closed dialog.
+Aufgabe<std::string> entscheiden(Entscheidung frage);
 
 // False for "Abbrechen", Escape and a tap outside. `ok` is shown as it is.
 Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok = "OK");

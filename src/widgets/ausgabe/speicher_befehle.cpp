@@ -19,26 +19,6 @@ namespace {
 
 constexpr size_t MEISTE_NAMEN = 8;
 
-struct Antwortknopf {
-  std::string id, text;
-  KnopfStil stil = KnopfStil::schlicht;
-};
-// The id of the chosen button; empty for "Abbrechen" and a closed dialog.
-Aufgabe<std::string> entscheiden(std::string titel, std::string text, std::vector<Antwortknopf> antworten,
-                                 std::string abbrechen, std::string symbol = {}) {
-  const auto wahl = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-    Kinder knoepfe(Knopf({.text = abbrechen, .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"));
-    for (const Antwortknopf& a : antworten)
-      knoepfe.dazu(Knopf({.text = a.text, .bei = [aus, id = a.id] { aus(id); }, .stil = a.stil}).als(a.id));
-    return DialogRahmen({.titel = titel,
-                         .inhalt = Text(text, {.umbruch = true}),
-                         .knoepfe = std::move(knoepfe),
-                         .breite = 580,
-                         .symbol = symbol});
-  });
-  co_return wahl.value_or("");
-}
-
 }  // namespace
 
 std::vector<Befehl> SpeicherBefehle::befehle() {
@@ -104,11 +84,11 @@ Aufgabe<> SpeicherBefehle::speichern() {
   const auto pfad = e->bearbeitung->pfad;
   if (!pfad || pfad->empty()) co_return co_await speichernUnter();
   if (schreibgeschuetzt(*pfad)) {
-    const std::string wahl =
-        co_await entscheiden(tr("Datei ist schreibgeschützt"),
-                             tr("{0} wird nicht ersetzt. Das Dokument lässt sich unter einem anderen Namen speichern.",
-                                {e->bearbeitung->name}),
-                             {{"anderer_name", tr("Speichern unter"), KnopfStil::gefuellt}}, tr("Abbrechen"));
+    const std::string wahl = co_await entscheiden(
+        {.titel = tr("Datei ist schreibgeschützt"),
+         .text = tr("{0} wird nicht ersetzt. Das Dokument lässt sich unter einem anderen Namen speichern.",
+                    {e->bearbeitung->name}),
+         .antworten = {{"anderer_name", tr("Speichern unter"), KnopfStil::gefuellt}}});
     if (!wahl.empty()) co_await speichernUnter();
     co_return;
   }
@@ -144,10 +124,12 @@ Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
   const bool mehr = namen.size() > MEISTE_NAMEN;
   if (mehr) namen.resize(MEISTE_NAMEN);
   const std::string liste = verbunden(namen, ", ") + (mehr ? " …" : "");
-  co_return !(co_await entscheiden(
-                  tr("Pflichtfelder leer"), tr("Diese Pflichtfelder sind noch nicht ausgefüllt: {0}", {liste}),
-                  {{"pflicht_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}, tr("Zurück zum Formular")))
-      .empty();
+  const std::string wahl =
+      co_await entscheiden({.titel = tr("Pflichtfelder leer"),
+                            .text = tr("Diese Pflichtfelder sind noch nicht ausgefüllt: {0}", {liste}),
+                            .antworten = {{"pflicht_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}},
+                            .abbrechen = tr("Zurück zum Formular")});
+  co_return !wahl.empty();
 }
 
 // Marked areas are never written to a file: what lies below them would still be there.
@@ -166,11 +148,11 @@ Aufgabe<bool> SpeicherBefehle::schwaerzungenPruefen(Ausgabeart art) {
     for (const AnmerkungPtr& a : s->anmerkungen) anzahl += a->art == AnmerkungsArt::schwaerzung;
   if (!anzahl) co_return true;
   const std::string wahl = co_await entscheiden(
-      tr("Schwärzungen vorgemerkt"),
-      tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
-         "darunter wird dabei entfernt.",
-         {std::to_string(anzahl)}),
-      {{"ohne_schwaerzen", tr(w.ohne)}, {"schwaerzen_speichern", tr(w.mit), KnopfStil::gefuellt}}, tr("Abbrechen"));
+      {.titel = tr("Schwärzungen vorgemerkt"),
+       .text = tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
+                  "darunter wird dabei entfernt.",
+                  {std::to_string(anzahl)}),
+       .antworten = {{"ohne_schwaerzen", tr(w.ohne)}, {"schwaerzen_speichern", tr(w.mit), KnopfStil::gefuellt}}});
   if (wahl != "schwaerzen_speichern") co_return !wahl.empty();
   co_return co_await e->aendernMit([this, anzahl]() -> Aufgabe<> {
     const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
@@ -183,12 +165,11 @@ Aufgabe<bool> SpeicherBefehle::schwaerzungenPruefen(Ausgabeart art) {
 Aufgabe<bool> SpeicherBefehle::signaturenPruefen() {
   const std::vector<std::string> namen = e->bearbeitung->gebrocheneSignaturen();
   if (namen.empty()) co_return true;
-  co_return !(
-      co_await entscheiden(
-          tr("Signatur wird ungültig"),
-          tr("Mit diesen Änderungen ist die Datei nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")}),
-          {{"signatur_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}, tr("Abbrechen")))
-      .empty();
+  const std::string wahl = co_await entscheiden(
+      {.titel = tr("Signatur wird ungültig"),
+       .text = tr("Mit diesen Änderungen ist die Datei nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")}),
+       .antworten = {{"signatur_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}});
+  co_return !wahl.empty();
 }
 
 std::string SpeicherBefehle::basisName() const {

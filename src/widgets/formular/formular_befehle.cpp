@@ -14,6 +14,8 @@
 #include "oberflaeche/navigator.h"
 #include "ui/datum_waehlen.h"
 #include "ui/eingabe_fragen.h"
+#include "ui/link_oeffnen.h"
+#include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/formular/barcode_dialog.h"
 #include "widgets/formular/feld_entwurf.h"
@@ -182,10 +184,12 @@ Aufgabe<bool> FormularBefehle::vorDemSpeichern() {
   for (const FormFeldPtr& f : alle) {
     const std::string fehler = f->typ == FeldTyp::barcode ? barcodeHindernis(alle, *f) : std::string();
     if (!fehler.empty())
-      co_return co_await fragen({.titel = tr("Barcode bleibt leer"),
-                                 .text = fehler,
-                                 .ja = tr("Trotzdem speichern"),
-                                 .nein = tr("Zurück zum Formular")});
+      co_return !(
+          co_await entscheiden({.titel = tr("Barcode bleibt leer"),
+                                .text = fehler,
+                                .antworten = {{"barcode_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}},
+                                .abbrechen = tr("Zurück zum Formular")}))
+          .empty();
   }
   co_return true;
 }
@@ -193,10 +197,7 @@ Aufgabe<bool> FormularBefehle::vorDemSpeichern() {
 // ---------------------------------------------------------------- the whole form
 
 Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
-  const bool ja = co_await fragen({.titel = tr("Formular zurücksetzen?"),
-                                   .text = std::move(text),
-                                   .ja = tr("Zurücksetzen"),
-                                   .nein = tr("Abbrechen")});
+  const bool ja = co_await bestaetigen(std::move(text), tr("Formular zurücksetzen?"), tr("Zurücksetzen"));
   if (ja && ausfuellbar()) e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
 }
 
@@ -225,12 +226,8 @@ Aufgabe<> FormularBefehle::ausfuehren(std::string aktion) {
     co_await zuruecksetzen(tr("Alle Eingaben werden geleert."));
   } else if (aktion.starts_with(seite)) {
     const std::string uri = getrimmt(aktion.substr(seite.size()));
-    const std::string klein = kleinAscii(uri);
-    if (!klein.starts_with("http:") && !klein.starts_with("https:"))
-      co_return e->meldung(tr("Ungültige Adresse"), {.fehler = true});
-    if (!co_await fragen({.titel = tr("Webseite öffnen?"), .text = uri, .ja = tr("Öffnen"), .nein = tr("Abbrechen")}))
-      co_return;
-    if (!co_await adresseOeffnen(uri) && e->gezeigt()) e->meldung(tr("Link ließ sich nicht öffnen"));
+    if (!webAdresseErlaubt(uri)) co_return e->meldung(tr("Ungültige Adresse"), {.fehler = true});
+    co_await linkOeffnen(uri, tr("Webseite öffnen?"));
   }
 }
 

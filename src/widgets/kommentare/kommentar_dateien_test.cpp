@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "grund/datei.h"
+#include "ui/link_oeffnen.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/kommentare/anmerkungs_menue.h"

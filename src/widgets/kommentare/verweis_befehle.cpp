@@ -1,22 +1,21 @@
 #include "widgets/kommentare/verweis_befehle.h"
 
-#include <glib.h>
-
 #include <filesystem>
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/webadressen.h"
 #include "data/modell/link_ziel.h"
+#include "data/pdfium/rechteck.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/datei.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
-#include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
-#include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
+#include "ui/link_oeffnen.h"
+#include "ui/rueckfragen.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/einfuegen/ton_dialoge.h"
@@ -24,24 +23,6 @@
 #include "widgets/kommentare/kommentar_dialoge.h"
 
 namespace ostrel {
-
-bool adresseErlaubt(std::string_view uri) {
-  const std::string schema = kleinAscii(uri.substr(0, uri.find(':')));
-  return uri.find(':') != uri.npos && (schema == "http" || schema == "https" || schema == "mailto");
-}
-
-std::string mailOhneAnhang(const std::string& adresse) {
-  const size_t frage = adresse.find('?');
-  if (!kleinAscii(adresse.substr(0, 7)).starts_with("mailto:") || frage == std::string::npos) return adresse;
-  std::vector<std::string> felder = geteilt(ersetzt(adresse.substr(frage + 1), "&amp;", "&"), "&");
-  std::erase_if(felder, [](const std::string& feld) {
-    char* klar = g_uri_unescape_string(feld.substr(0, feld.find('=')).c_str(), nullptr);
-    const bool anhang = !klar || kleinAscii(klar).starts_with("attach");
-    g_free(klar);
-    return anhang;
-  });
-  return adresse.substr(0, frage) + (felder.empty() ? "" : "?" + verbunden(felder, "&"));
-}
 
 void VerweisBefehle::start() {
   e->verweis = [this](PdfLink link) { return folgen(std::move(link)); };
@@ -60,7 +41,7 @@ Aufgabe<> VerweisBefehle::folgen(PdfLink link) {
     e->betrachter.gehZuZiel(*link.dest);
     e->neu();
   } else if (link.url) {
-    co_await adresse(*link.url);
+    co_await linkOeffnen(*link.url);
   }
 }
 
@@ -73,26 +54,12 @@ Aufgabe<> VerweisBefehle::folgen(int seite, AnmerkungPtr a) {
     e->teil<AnmerkungsTeil>()->steuerung->anmerkungAntippen({a, seite});
     co_return;
   }
-  if (!a->text.starts_with(zurSeite)) co_return co_await adresse(a->text);
+  if (!a->text.starts_with(zurSeite)) co_return co_await linkOeffnen(a->text);
   const auto nummer = ganzLesen(std::string_view(a->text).substr(zurSeite.size()));
   if (!nummer || *nummer < 1 || *nummer > e->bearbeitung->seitenzahl() || !e->betrachter.bereit()) co_return;
   e->ansichtMerken();
   e->betrachter.gehZuSeite(static_cast<int>(*nummer) - 1);
   e->neu();
-}
-
-Aufgabe<> VerweisBefehle::adresse(std::string uri) {
-  uri = mailOhneAnhang(uri);
-  if (!adresseErlaubt(uri)) co_return e->meldung(tr("Dieser Link wird aus Sicherheitsgründen nicht geöffnet"));
-  const auto ja = co_await dialogZeigen<bool>([=](Ausgang<bool> aus) {
-    return DialogRahmen(
-        {.titel = tr("Link öffnen?"),
-         .inhalt = Text(uri, {.umbruch = true, .auswaehlbar = true}),
-         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
-                     Knopf({.text = tr("Öffnen"), .bei = [aus] { aus(true); }, .stil = KnopfStil::gefuellt})
-                         .als("link_oeffnen")}});
-  });
-  if (ja && !co_await adresseOeffnen(uri) && e->gezeigt()) e->meldung(tr("Link ließ sich nicht öffnen"));
 }
 
 // ---------------------------------------------------------------- new links
@@ -135,7 +102,7 @@ Aufgabe<> VerweisBefehle::auswahlVerlinken() {
   for (const PdfPageTextRange& teil : co_await e->betrachter.auswahl()) {
     for (const auto& stueck : teil.enumerateFragmentBoundingRects()) {
       const PdfRect& r = stueck.bounds;
-      const PdfRechteck ort = PdfRechteck::ausPunkten(PdfPunkt{r.left, r.bottom}, PdfPunkt{r.right, r.top});
+      const PdfRechteck ort = pdfRechteck(r);
       const auto [da, neu] = orte.try_emplace(teil.pageText->pageNumber - 1, ort);
       if (!neu) da->second = da->second.vereint(ort);
     }
@@ -199,11 +166,11 @@ Aufgabe<> VerweisBefehle::webadressen() {
 // Files are named from the folder of this document on. Only other documents open.
 Aufgabe<> VerweisBefehle::dateiOderAdresse(std::string ziel) {
   const auto& pfad = e->bearbeitung->pfad;
-  if (!pfad || !kleinAscii(ziel).ends_with(".pdf") || ziel.find("://") != ziel.npos) co_return co_await adresse(ziel);
+  if (!pfad || !kleinAscii(ziel).ends_with(".pdf") || ziel.find("://") != ziel.npos)
+    co_return co_await linkOeffnen(ziel);
   const std::string datei = (std::filesystem::path(*pfad).parent_path() / ziel).lexically_normal().string();
   if (!dateiDa(datei)) co_return e->meldung(tr("{0} gibt es nicht mehr", {datei}));
-  if (!co_await fragen({.titel = tr("Link öffnen?"), .text = datei, .ja = tr("Öffnen"), .nein = tr("Abbrechen")}))
-    co_return;
+  if (!co_await bestaetigen(datei, tr("Link öffnen?"), tr("Öffnen"))) co_return;
   if (!co_await dateiMitProgrammOeffnen(datei) && e->gezeigt()) e->meldung(tr("Link ließ sich nicht öffnen"));
 }
 
@@ -231,20 +198,15 @@ Aufgabe<> VerweisBefehle::anhang(AnmerkungPtr a) {
   if (!a->datei) co_return;
   const std::string name = a->text.empty() ? tr("Anhang") : a->text;
   if (anhangOeffenbar(name)) {
-    const auto wahl = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-      return DialogRahmen(
-          {.titel = tr("Anhang öffnen?"),
-           .inhalt = Text(tr("{0} wird mit dem Standardprogramm geöffnet. Nur öffnen, wenn das Dokument aus einer "
-                             "vertrauenswürdigen Quelle stammt.",
-                             {name}),
-                          {.umbruch = true}),
-           .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
-                       Knopf({.text = tr("Speichern …"), .bei = [aus] { aus("speichern"); }}).als("anhang_speichern"),
-                       Knopf({.text = tr("Öffnen"), .bei = [aus] { aus("oeffnen"); }, .stil = KnopfStil::gefuellt})
-                           .als("anhang_oeffnen")}});
-    });
-    if (!wahl) co_return;
-    if (*wahl == "oeffnen") {
+    const std::string wahl = co_await entscheiden(
+        {.titel = tr("Anhang öffnen?"),
+         .text = tr("{0} wird mit dem Standardprogramm geöffnet. Nur öffnen, wenn das Dokument aus einer "
+                    "vertrauenswürdigen Quelle stammt.",
+                    {name}),
+         .antworten = {{"anhang_speichern", tr("Speichern …")},
+                       {"anhang_oeffnen", tr("Öffnen"), KnopfStil::gefuellt}}});
+    if (wahl.empty()) co_return;
+    if (wahl == "anhang_oeffnen") {
       if (!co_await anhangMitProgrammOeffnen(name, *a->datei) && e->gezeigt())
         e->meldung(tr("Der Anhang ließ sich nicht öffnen"));
       co_return;
@@ -256,19 +218,16 @@ Aufgabe<> VerweisBefehle::anhang(AnmerkungPtr a) {
 // ---------------------------------------------------------------- comments of other programs
 
 Aufgabe<> VerweisBefehle::fremde(int seite, FremdeAnmerkungPtr f) {
-  const auto wahl = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-    return DialogRahmen(
-        {.titel = tr("Kommentar aus einem anderen Programm"),
-         .inhalt = Text(f->text, {.umbruch = true, .auswaehlbar = true}),
-         .knoepfe = {Knopf({.text = tr("Schließen"), .bei = [aus] { aus.abbrechen(); }}).als("schliessen"),
-                     Knopf({.text = tr("Kommentar ändern"), .bei = [aus] { aus("text"); }}).als("fremde_text"),
-                     Knopf({.text = tr("Löschen"), .bei = [aus] { aus("loeschen"); }, .stil = KnopfStil::gefuellt})
-                         .als("fremde_loeschen")}});
-  });
-  if (!wahl || !e->gezeigt()) co_return;
+  const std::string wahl = co_await entscheiden(
+      {.titel = tr("Kommentar aus einem anderen Programm"),
+       .text = f->text,
+       .antworten = {{"fremde_text", tr("Kommentar ändern")}, {"fremde_loeschen", tr("Löschen"), KnopfStil::gefuellt}},
+       .abbrechen = tr("Schließen"),
+       .auswaehlbar = true});
+  if (wahl.empty() || !e->gezeigt()) co_return;
   const auto kommentare = e->teil<KommentarBefehle>();
   const Kommentar k{.seite = seite, .fremde = f};
-  if (*wahl == "text") co_return co_await kommentare->textErfragen(k);
+  if (wahl == "fremde_text") co_return co_await kommentare->textErfragen(k);
   kommentare->loeschen(k);
 }
 

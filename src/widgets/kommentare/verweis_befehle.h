@@ -1,5 +1,4 @@
 // What a tap on the pages leads to: the document's links and our own, attached files, comments of other programs.
-// Addresses open only after a question, and only web and mail addresses.
 #pragma once
 #include "widgets/kern/editor_kontext.h"
 
@@ -20,13 +19,9 @@ class VerweisBefehle : public EditorTeil {
   Aufgabe<std::optional<std::string>> zielErfragen(std::string vorgabe);
   Aufgabe<> folgen(int seite, AnmerkungPtr a);
   Aufgabe<> folgen(PdfLink link);
-  Aufgabe<> adresse(std::string uri);
   Aufgabe<> dateiOderAdresse(std::string ziel);
   Aufgabe<> anhang(AnmerkungPtr a);
   Aufgabe<> fremde(int seite, FremdeAnmerkungPtr f);
 };
-
-bool adresseErlaubt(std::string_view uri);               // http, https and mailto
-std::string mailOhneAnhang(const std::string& adresse);  // a mail address never names files to attach
 
 }  // namespace ostrel

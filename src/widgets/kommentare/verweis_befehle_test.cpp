@@ -2,6 +2,7 @@
 #include "widgets/kommentare/verweis_befehle.h"
 
 #include "ui/datum_waehlen.h"
+#include "ui/link_oeffnen.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/kommentare/kommentar_befehle.h"

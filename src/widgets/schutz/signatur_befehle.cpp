@@ -11,6 +11,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/platz.h"
 #include "widgets/ausgabe/speicher_befehle.h"
@@ -60,31 +61,33 @@ class SeitenZustand : public ZustandMit<SeitenEingaben> {
   Knoten bauen() override {
     return DialogRahmen(
         {.titel = tr("Signatur auf welchen Seiten zeigen?"),
-         .inhalt = Spalte({Optionen({.werte = {{.wert = "diese",
-                                                .text = tr("Nur diese Seite ({0})", {std::to_string(ein().seite + 1)})},
-                                               {.wert = "alle",
-                                                .text = tr("Alle Seiten (1 bis {0})", {std::to_string(ein().seitenzahl)})},
-                                               {.wert = "bereich", .text = tr("Seiten:")}},
-                                     .wert = _wahl,
-                                     .bei = [this](std::string w) {
-                                       neuBauen([&] {
-                                         _wahl = w;
-                                         _fehler.clear();
-                                       });
-                                     }})
-                               .als("signatur_seiten"),
-                           Eingabe({.steuerung = _text, .platzhalter = tr("z. B. 1-3, 5"), .fehler = _fehler})
-                               .als("signatur_seiten_text")
-                               .aktiv(_wahl == "bereich")
-                               .rand(32, 0, 0, 0),
-                           Text(tr("Es bleibt eine digitale Signatur. Sie ist an derselben Stelle auf jeder gewählten "
-                                   "Seite sichtbar."),
-                                {.umbruch = true})
-                               .klasse("klein")},
-                          10),
-         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),
-                     Knopf({.text = tr("Weiter"), .bei = [this] { weiter(); }, .stil = KnopfStil::gefuellt})
-                         .als("weiter")},
+         .inhalt = Spalte(
+             {Optionen(
+                  {.werte = {{.wert = "diese", .text = tr("Nur diese Seite ({0})", {std::to_string(ein().seite + 1)})},
+                             {.wert = "alle",
+                              .text = tr("Alle Seiten (1 bis {0})", {std::to_string(ein().seitenzahl)})},
+                             {.wert = "bereich", .text = tr("Seiten:")}},
+                   .wert = _wahl,
+                   .bei =
+                       [this](std::string w) {
+                         neuBauen([&] {
+                           _wahl = w;
+                           _fehler.clear();
+                         });
+                       }})
+                  .als("signatur_seiten"),
+              Eingabe({.steuerung = _text, .platzhalter = tr("z. B. 1-3, 5"), .fehler = _fehler})
+                  .als("signatur_seiten_text")
+                  .aktiv(_wahl == "bereich")
+                  .rand(32, 0, 0, 0),
+              Text(tr("Es bleibt eine digitale Signatur. Sie ist an derselben Stelle auf jeder gewählten "
+                      "Seite sichtbar."),
+                   {.umbruch = true})
+                  .klasse("klein")},
+             10),
+         .knoepfe =
+             {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),
+              Knopf({.text = tr("Weiter"), .bei = [this] { weiter(); }, .stil = KnopfStil::gefuellt}).als("weiter")},
          .breite = 420});
   }
 };
@@ -168,8 +171,7 @@ Aufgabe<std::optional<std::set<int>>> SignaturBefehle::seitenWaehlen(int seite) 
 Aufgabe<> SignaturBefehle::signieren() {
   const auto b = e->bearbeitung;
   if (b->schutz() || b->verschluesselt())
-    co_return e->meldung(
-        tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
+    co_return e->meldung(tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
   if (!co_await e->teil<SpeicherBefehle>()->darfSpeichern()) co_return;
   const auto wahl = co_await signierenDialog();
   if (!wahl || !e->gezeigt()) co_return;
@@ -206,8 +208,8 @@ Aufgabe<> SignaturBefehle::signieren() {
     angaben.aussteller = zertifikat->ausstellerName();
     const Bytes datei = co_await zuSignierendeDatei(b);
     const auto bereit = co_await imHintergrund([=] { return SignaturVorbereitung(datei, angaben); });
-    const Bytes cms = co_await SignaturDienst::signieren(bereit.zuSignieren(), wahl->pfx, wahl->kennwort, v.pades,
-                                                         v.zeitstempel);
+    const Bytes cms =
+        co_await SignaturDienst::signieren(bereit.zuSignieren(), wahl->pfx, wahl->kennwort, v.pades, v.zeitstempel);
     const Bytes pdf = co_await imHintergrund([=] { return bereit.einsetzen(cms); });
     wahl->kennwortMerken ? KennwortTresor::instanz().merken(wahl->pfx, wahl->kennwort)
                          : KennwortTresor::instanz().vergessen(wahl->pfx);
@@ -231,15 +233,15 @@ Aufgabe<> SignaturBefehle::signaturenPruefen() {
       [&]() -> Aufgabe<> {
         const Bytes datei = co_await gespeicherteDatei(b);
         if (datei.empty()) throw ZustandFehler(tr("Die Originaldatei ist nicht verfügbar"));
-        befunde = co_await imHintergrund(
-            [datei, kennwort = kennwortVon(*b)] { return geprueft(datei, kennwort); });
+        befunde = co_await imHintergrund([datei, kennwort = kennwortVon(*b)] { return geprueft(datei, kennwort); });
       },
       true);
   if (!gelungen || !e->gezeigt()) co_return;
   co_await signaturenZeigen(befunde);
   if (!befunde.empty() && b->ungespeichert() && e->gezeigt())
-    e->meldung(tr("Hinweis: Ungespeicherte Änderungen sind nicht Teil der Prüfung; erneutes Speichern macht die "
-                  "Signatur ungültig."));
+    e->meldung(
+        tr("Hinweis: Ungespeicherte Änderungen sind nicht Teil der Prüfung; erneutes Speichern macht die "
+           "Signatur ungültig."));
 }
 
 Aufgabe<> SignaturBefehle::signaturenLoeschen() {
@@ -249,18 +251,15 @@ Aufgabe<> SignaturBefehle::signaturenLoeschen() {
     anzahl = co_await imHintergrund([datei = b->quellen()[0]->use()->native->data, kennwort = kennwortVon(*b)] {
       return signaturenFinden(PdfDatei(datei, kennwort)).size();
     });
-  if (anzahl == 0 && !b->signaturenEntfernen())
-    co_return e->meldung(tr("Das PDF enthält keine digitalen Signaturen"));
+  if (anzahl == 0 && !b->signaturenEntfernen()) co_return e->meldung(tr("Das PDF enthält keine digitalen Signaturen"));
   if (!b->rechte().aendern) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
-  const bool ja = co_await fragen(
+  const std::string wahl = co_await entscheiden(
       {.titel = tr("Alle Signaturen löschen"),
        .text = tr("{0} Signatur(en) werden beim Speichern entfernt. Die Signaturfelder bleiben leer stehen und lassen "
                   "sich neu signieren. Die Originaldatei bleibt unverändert, solange Sie nicht darüber speichern.",
                   {std::to_string(anzahl)}),
-       .ja = tr("Löschen"),
-       .nein = tr("Abbrechen"),
-       .gefaehrlich = true});
-  if (!ja || !e->gezeigt()) co_return;
+       .antworten = {{"signaturen_loeschen_ok", tr("Löschen"), KnopfStil::gefahr}}});
+  if (wahl.empty() || !e->gezeigt()) co_return;
   e->aendern([&] { b->signaturenLoeschen(); });
   e->meldung(tr("Signaturen werden beim Speichern entfernt"));
 }

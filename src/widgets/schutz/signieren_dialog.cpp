@@ -10,6 +10,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "ui/rueckfragen.h"
 #include "widgets/schutz/digitale_id_dialog.h"
 #include "widgets/schutz/signatur_vorschau.h"
 
@@ -22,17 +23,18 @@ Aufgabe<std::optional<std::string>> profilTitelErfragen(std::string vorschlag) {
     const auto fertig = [=] {
       if (const std::string titel = getrimmt(text.text()); !titel.empty()) aus(titel);
     };
-    return DialogRahmen({.titel = tr("Als Profil speichern"),
-                         .inhalt = Eingabe({.steuerung = text,
-                                            .beschriftung = tr("Name des Profils"),
-                                            .hilfe = tr("Gleicher Name überschreibt das Profil"),
-                                            .anfangsFokus = true,
-                                            .beiEnter = [fertig](std::string) { fertig(); }})
-                                       .als("signatur_profil_titel"),
-                         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
-                                     Knopf({.text = tr("Speichern"), .bei = fertig, .stil = KnopfStil::gefuellt})
-                                         .als("signatur_profil_titel_ok")},
-                         .breite = 360});
+    return DialogRahmen(
+        {.titel = tr("Als Profil speichern"),
+         .inhalt = Eingabe({.steuerung = text,
+                            .beschriftung = tr("Name des Profils"),
+                            .hilfe = tr("Gleicher Name überschreibt das Profil"),
+                            .anfangsFokus = true,
+                            .beiEnter = [fertig](std::string) { fertig(); }})
+                       .als("signatur_profil_titel"),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
+                     Knopf({.text = tr("Speichern"), .bei = fertig, .stil = KnopfStil::gefuellt})
+                         .als("signatur_profil_titel_ok")},
+         .breite = 360});
   });
 }
 
@@ -114,18 +116,13 @@ class SignierenZustand : public ZustandMit<Eingaben> {
   }
 
   Aufgabe<> idEntfernen(DigitaleId id) {
-    const auto ja = co_await dialogZeigen<bool>([id](Ausgang<> aus) {
-      return DialogRahmen(
-          {.titel = tr("Digitale ID entfernen"),
-           .inhalt = Text(tr("Die digitale ID „{0}“ und ihr gemerktes Kennwort werden gelöscht. Damit signierte "
-                             "Dokumente bleiben gültig, mit dieser ID kann aber nicht mehr signiert werden.",
-                             {id.name}),
-                          {.umbruch = true}),
-           .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
-                       Knopf({.text = tr("Entfernen"), .bei = [aus] { aus(true); }, .stil = KnopfStil::gefahr})
-                           .als("id_entfernen_ok")}});
-    });
-    if (!ja || !gezeigt()) co_return;
+    const std::string wahl = co_await entscheiden(
+        {.titel = tr("Digitale ID entfernen"),
+         .text = tr("Die digitale ID „{0}“ und ihr gemerktes Kennwort werden gelöscht. Damit signierte "
+                    "Dokumente bleiben gültig, mit dieser ID kann aber nicht mehr signiert werden.",
+                    {id.name}),
+         .antworten = {{"id_entfernen_ok", tr("Entfernen"), KnopfStil::gefahr}}});
+    if (wahl.empty() || !gezeigt()) co_return;
     try {
       KennwortTresor::instanz().vergessen(id.daten);
       co_await DigitaleIdSpeicher::loeschen(id.datei);
@@ -146,7 +143,10 @@ class SignierenZustand : public ZustandMit<Eingaben> {
       return Kachel({.titel = id.name,
                      .unter = std::move(unter),
                      .symbol = gewaehlt ? "optionsfeld" : "optionsfeld_leer",
-                     .bei = [this, id] { if (!_wahl || _wahl->datei != id.datei) neuBauen([&] { waehlen(id); }); },
+                     .bei =
+                         [this, id] {
+                           if (!_wahl || _wahl->datei != id.datei) neuBauen([&] { waehlen(id); });
+                         },
                      .dahinter = std::move(dahinter),
                      .gewaehlt = gewaehlt})
           .als("id_" + (id.datei.empty() ? "datei" : id.datei));
@@ -182,7 +182,13 @@ class SignierenZustand : public ZustandMit<Eingaben> {
     if (_gemerkt) {
       k.dazu(Zeile({Symbol("schluessel"), Text(tr("Kennwort ist gespeichert")).dehnen(),
                     Knopf({.text = tr("Ändern"),
-                           .bei = [this] { neuBauen([&] { _gemerkt = false; _kennwort.setzen(""); }); }})
+                           .bei =
+                               [this] {
+                                 neuBauen([&] {
+                                   _gemerkt = false;
+                                   _kennwort.setzen("");
+                                 });
+                               }})
                         .als("pfx_kennwort_aendern")},
                    8));
       return;
@@ -218,9 +224,10 @@ class SignierenZustand : public ZustandMit<Eingaben> {
     k.dazu(Eingabe({.steuerung = _ort, .beschriftung = tr("Ort")}).als("signatur_ortstext"));
     k.dazu(schalter(&SignierenZustand::_pades, tr("PAdES (europäischer Standard)"),
                     tr("Empfohlen, Grundlage für eIDAS. Aus: klassisches Adobe-Format"), "signatur_pades"));
-    k.dazu(schalter(&SignierenZustand::_zertifizieren, tr("Dokument zertifizieren"),
-                    tr("Nur als erste Signatur. Danach sind nur noch Formulare ausfüllen und weitere Signaturen erlaubt"),
-                    "signatur_zertifizieren"));
+    k.dazu(
+        schalter(&SignierenZustand::_zertifizieren, tr("Dokument zertifizieren"),
+                 tr("Nur als erste Signatur. Danach sind nur noch Formulare ausfüllen und weitere Signaturen erlaubt"),
+                 "signatur_zertifizieren"));
     k.dazu(schalter(&SignierenZustand::_mitZeit, tr("Zeitstempel von einem Dienst"),
                     tr("Belegt den Zeitpunkt unabhängig von der Uhr des Geräts, braucht Internet"),
                     "signatur_zeitstempel"));
@@ -326,11 +333,11 @@ class SignierenZustand : public ZustandMit<Eingaben> {
                      .als("signatur_profil_speichern")
                      .unten());
     if (!_profil.empty())
-      zeile.dazu(SymbolKnopf({.symbol = "loeschen",
-                              .hinweis = tr("Profil löschen"),
-                              .bei = [this] { return profilLoeschen(); }})
-                     .als("signatur_profil_loeschen")
-                     .unten());
+      zeile.dazu(
+          SymbolKnopf(
+              {.symbol = "loeschen", .hinweis = tr("Profil löschen"), .bei = [this] { return profilLoeschen(); }})
+              .als("signatur_profil_loeschen")
+              .unten());
     k.dazu(Zeile(std::move(zeile), 4));
     k.dazu(Eingabe({.steuerung = _nameText,
                     .beschriftung = tr("Angezeigter Name"),
@@ -413,8 +420,9 @@ Aufgabe<std::optional<SignierWahl>> signierenDialog() {
   const auto vorgaben = co_await SignaturStilSpeicher::laden();
   const auto profile = co_await SignaturProfilSpeicher::laden();
   const auto ids = co_await DigitaleIdSpeicher::laden();
-  co_return co_await dialogZeigen<SignierWahl>(
-      [=](Ausgang<SignierWahl> aus) { return teil<SignierenZustand>({ids, profile, vorgaben, aus}); });
+  co_return co_await dialogZeigen<SignierWahl>([=](Ausgang<SignierWahl> aus) {
+    return teil<SignierenZustand>({ids, profile, vorgaben, aus});
+  });
 }
 
 }  // namespace ostrel
