@@ -7,6 +7,7 @@
 #include "screens/editor_flaeche.h"
 #include "screens/editor_teile.h"
 #include "ui/einklappbare_leiste.h"
+#include "ui/kontextmenue.h"
 #include "widgets/ansicht/statusleiste.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/text/editor_suche.h"
@@ -81,10 +82,6 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
 
   // ---------------------------------------------------------------- title bar
 
-  static std::string mitKuerzel(std::string text, std::string_view kuerzel) {
-    return std::move(text) + " (" + kuerzelText(kuerzel) + ")";
-  }
-
   Knoten titelLeiste() {
     EditorKontext& e = *_e;
     const PdfBearbeitung& b = *e.bearbeitung;
@@ -105,10 +102,10 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
                                true, e.ansicht.seitenleiste())
                          : Knoten(),
          knopf(
-             "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Strg+Z"), [&e] { e.rueckgaengig(); },
+             "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Z"), [&e] { e.rueckgaengig(); },
              frei && b.kannRueckgaengig()),
          knopf(
-             "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Strg+Y"), [&e] { e.wiederholen(); },
+             "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Y"), [&e] { e.wiederholen(); },
              frei && b.kannWiederholen()),
          raster
              ? knopf(
@@ -118,11 +115,11 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
                    frei)
              : Knoten(),
          lesen ? knopf(
-                     "suche", "suchen", mitKuerzel(tr("Suchen"), "Strg+F"),
+                     "suche", "suchen", mitKuerzel(tr("Suchen"), "F"),
                      [suche] { suche->offen() ? suche->schliessen() : suche->zeigen(); }, true, suche->offen())
                : Knoten(),
          knopf(
-             "speichern", "speichern", b.pfad ? mitKuerzel(tr("Speichern"), "Strg+S") : tr("Speichern unter"),
+             "speichern", "speichern", b.pfad ? mitKuerzel(tr("Speichern"), "S") : tr("Speichern unter"),
              [&e] { e.befehlen("speichern"); }, frei),
          e.platz(EditorPlatz::hauptmenue)},
         4);

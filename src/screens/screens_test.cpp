@@ -218,9 +218,9 @@ TEST_F(Anwendung, ClosingAsksOnceAboutWhatIsUnsaved) {
   aendern(1);
   EXPECT_TRUE(t->da("=a *"));
   t->tippe("tab_" + std::to_string(a.dokumente[2]->id), 3);
-  t->tippe("tab_weitere");
+  t->tippe("kontext_tab_weitere");
   bild("tab_menue");
-  t->tippe("tab_andere");
+  t->tippe("kontext_tab_andere");
   EXPECT_TRUE(t->da("=2 Dokumente wurden geändert und noch nicht gespeichert."));
   t->taste("Escape");
   EXPECT_EQ(namen(), "a.pdf b.pdf c.pdf ");
@@ -262,7 +262,7 @@ TEST_F(Anwendung, RenamingKeepsTheTabAndRefusesBadNames) {
   const auto umbenennen = [&](const std::string& name) {
     if (!t->da("tab_neuer_name")) {
       t->tippe("tab_" + std::to_string(a.dokumente[0]->id), 3);
-      t->tippe("tab_umbenennen");
+      t->tippe("kontext_tab_umbenennen");
     }
     t->taste("Strg+A");
     t->schreibe(name);
@@ -290,16 +290,16 @@ TEST_F(Anwendung, FilesMoveAreCopiedAndGoToTheTrash) {
   };
   fs::create_directory(ordner / "neu");
   t->dateiAntwort({(ordner / "neu").string()});
-  befehl("tab_verschieben");
+  befehl("kontext_tab_verschieben");
   EXPECT_EQ(t->text("meldung"), "Verschoben nach " + (ordner / "neu").string());
   EXPECT_FALSE(fs::exists(alt));
 
-  befehl("tab_duplizieren");
+  befehl("kontext_tab_duplizieren");
   EXPECT_EQ(namen(), "a.pdf a.pdf ");
   EXPECT_FALSE(a.dokumente.at(1)->bearbeitung->pfad);
   EXPECT_EQ(a.dokumente[1]->bearbeitung->seitenzahl(), 2);
 
-  befehl("tab_papierkorb");
+  befehl("kontext_tab_papierkorb");
   t->tippe("bestaetigen_ok");
   EXPECT_EQ(t->text("meldung"), "a.pdf liegt im Papierkorb");
   EXPECT_FALSE(fs::exists(ordner / "neu/a.pdf"));

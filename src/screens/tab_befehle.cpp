@@ -10,6 +10,7 @@
 #include "oberflaeche/navigator.h"
 #include "screens/arbeitsbereich_seite.h"
 #include "screens/oeffnen.h"
+#include "ui/kontextmenue.h"
 #include "ui/rueckfragen.h"
 
 namespace ostrel {
@@ -72,7 +73,7 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
   const auto titelWahl = [this](const char* id, const std::string& text, const char* art) {
     return MenueZeile{.id = id, .text = text, .haken = _einstellungen.tabTitel == art};
   };
-  const auto wahl = co_await menueZeigen(
+  const auto wahl = co_await kontextmenueWaehlen(
       ort, {{.id = "tab_umbenennen", .text = tr("Umbenennen …"), .symbol = "umbenennen", .aktiv = da},
             {.id = "tab_verschieben", .text = tr("Datei verschieben …"), .symbol = "verschieben", .aktiv = da},
             trenner,

@@ -6,6 +6,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/element.h"
 #include "oberflaeche/navigator.h"
+#include "oberflaeche/tastatur.h"
 #include "oberflaeche/thema.h"
 
 namespace ostrel {
@@ -157,6 +158,26 @@ class TextKontextMenue : public ZustandMit<Eingaben> {
   }
 };
 
+std::vector<KontextEintrag> eintraegeAus(const std::vector<MenueZeile>& zeilen,
+                                         const std::shared_ptr<std::optional<std::string>>& wahl) {
+  std::vector<KontextEintrag> aus;
+  for (const MenueZeile& z : zeilen) {
+    if (z.trenner)
+      aus.emplace_back();
+    else
+      aus.push_back({.id = z.id,
+                     .symbol = z.symbol,
+                     .text = z.text,
+                     .kuerzel = z.kuerzel,
+                     .farbe = z.farbe,
+                     .aktion = [wahl, id = z.id] { *wahl = id; },
+                     .haken = z.haken,
+                     .aktiv = z.aktiv,
+                     .unter = eintraegeAus(z.unter, wahl)});
+  }
+  return aus;
+}
+
 }  // namespace
 
 Aufgabe<> kontextmenueZeigen(Punkt fenster, std::vector<KontextEintrag> eintraege, std::string titel) {
@@ -167,9 +188,15 @@ Aufgabe<> kontextmenueZeigen(Punkt fenster, std::vector<KontextEintrag> eintraeg
   if (aktion) (*aktion)();
 }
 
+Aufgabe<std::optional<std::string>> kontextmenueWaehlen(Punkt fenster, std::vector<MenueZeile> zeilen) {
+  const auto wahl = std::make_shared<std::optional<std::string>>();
+  co_await kontextmenueZeigen(fenster, eintraegeAus(zeilen, wahl));
+  co_return *wahl;
+}
+
 std::string strg(std::string_view taste) { return "Strg+" + std::string(taste); }
 std::string mitKuerzel(std::string_view text, std::string_view taste) {
-  return std::string(text) + " (" + strg(taste) + ")";
+  return std::string(text) + " (" + kuerzelText(strg(taste)) + ")";
 }
 
 }  // namespace ostrel

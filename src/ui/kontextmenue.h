@@ -9,6 +9,8 @@
 
 namespace ostrel {
 
+struct MenueZeile;
+
 struct KontextEintrag {  // without an `id`: a line between groups
   std::string id{};      // its row's key is "kontext_" and this
   std::string symbol{}, text{};
@@ -21,6 +23,8 @@ struct KontextEintrag {  // without an `id`: a line between groups
 };
 
 Aufgabe<> kontextmenueZeigen(Punkt fenster, std::vector<KontextEintrag> eintraege, std::string titel = {});
+// The same for rows without actions: the answer is the id of the chosen one.
+Aufgabe<std::optional<std::string>> kontextmenueWaehlen(Punkt fenster, std::vector<MenueZeile> zeilen);
 
 std::string strg(std::string_view taste);                               // "Strg+W"
 std::string mitKuerzel(std::string_view text, std::string_view taste);  // "Absatz … (Strg+H)"

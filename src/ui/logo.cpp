@@ -9,16 +9,6 @@ namespace {
 
 constexpr double BREITE = 360, HOEHE = 96;
 
-void abgerundet(cairo_t* c, double x, double y, double b, double h, double r) {
-  constexpr double viertel = 1.5707963267948966;
-  cairo_new_sub_path(c);
-  cairo_arc(c, x + b - r, y + r, r, -viertel, 0);
-  cairo_arc(c, x + b - r, y + h - r, r, 0, viertel);
-  cairo_arc(c, x + r, y + h - r, r, viertel, 2 * viertel);
-  cairo_arc(c, x + r, y + r, r, 2 * viertel, 3 * viertel);
-  cairo_close_path(c);
-}
-
 // A sheet with a folded corner and a ring on it, on a dark tile.
 void zeichenMalen(cairo_t* c) {
   abgerundet(c, 4, 4, 88, 88, 20);

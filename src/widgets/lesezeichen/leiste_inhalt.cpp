@@ -7,6 +7,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
+#include "ui/kontextmenue.h"
 #include "widgets/lesezeichen/leiste_inhalt.h"
 #include "widgets/lesezeichen/lesezeichen_befehle.h"
 
@@ -14,7 +15,7 @@ namespace ostrel {
 namespace {
 
 struct Menuepunkt {
-  const char* id;  // without "lz_"; null: a line
+  const char* id;  // null: a line
   std::string_view text{};
   const char* symbol = "";
 };
@@ -109,17 +110,17 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
 
   // ---------------------------------------------------------------- menus
 
-  Aufgabe<> menue(Rechteck neben, InhaltsEintrag x) {
+  Aufgabe<> menue(Punkt unter, InhaltsEintrag x) {
     std::vector<MenueZeile> zeilen;
     for (const Menuepunkt& m : MENUE) {
       if (m.id) {
-        zeilen.push_back({.id = std::string("lz_") + m.id, .text = tr(m.text), .symbol = m.symbol});
+        zeilen.push_back({.id = m.id, .text = tr(m.text), .symbol = m.symbol});
       } else {
         zeilen.push_back({.trenner = true});
       }
     }
-    const auto wahl = co_await menueZeigen(neben, std::move(zeilen));
-    if (wahl && gezeigt()) co_await befehle()->ausfuehren(wahl->substr(3), std::move(x));
+    const auto wahl = co_await kontextmenueWaehlen(unter, std::move(zeilen));
+    if (wahl && gezeigt()) co_await befehle()->ausfuehren(*wahl, std::move(x));
   }
 
   std::vector<MenueZeile> mehrZeilen() const {
@@ -186,14 +187,17 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
                                .als("lz_klappen_" + nr)
                          : Abstand(26);
     const Anker anker;
-    Knoten knopf =
-        lesezeichen ? SymbolKnopf({.symbol = "mehr_senkrecht",
-                                   .hinweis = tr("Lesezeichen bearbeiten"),
-                                   .bei = [this, anker, x] { return menue(anker.imFenster().value_or(Rechteck{}), x); },
-                                   .groesse = 16})
-                          .anker(anker)
-                          .als("lesezeichen_menue_" + nr)
-                    : Knoten();
+    Knoten knopf = lesezeichen ? SymbolKnopf({.symbol = "mehr_senkrecht",
+                                              .hinweis = tr("Lesezeichen bearbeiten"),
+                                              .bei =
+                                                  [this, anker, x] {
+                                                    const Rechteck r = anker.imFenster().value_or(Rechteck{});
+                                                    return menue({r.x, r.y + r.h}, x);
+                                                  },
+                                              .groesse = 16})
+                                     .anker(anker)
+                                     .als("lesezeichen_menue_" + nr)
+                               : Knoten();
     constexpr int jeEbene = 14, tiefste = 12;
     DruckArt druck{
         .inhalt = Zeile({std::move(pfeil), titel(x).dehnen(),
@@ -205,9 +209,7 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
         .bei = [this, x] { e().zuInhalt(x); },
         .text = x.titel};
     if (lesezeichen)
-      druck.zweitTipp = druck.langDruck = Rueckruf<Zeiger>([this, x](Zeiger z) {
-        return menue({z.fenster.x, z.fenster.y, 0, 0}, x);
-      });
+      druck.zweitTipp = druck.langDruck = Rueckruf<Zeiger>([this, x](Zeiger z) { return menue(z.fenster, x); });
     return Druck(std::move(druck)).klasse("ausklapper leicht").als("inhalt_" + nr);
   }
 

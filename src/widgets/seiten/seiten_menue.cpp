@@ -6,6 +6,7 @@
 #include "data/plattform/einstellungen.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
+#include "ui/kontextmenue.h"
 #include "widgets/seiten/seiten_befehle.h"
 #include "widgets/seiten/seiten_bild.h"
 #include "widgets/seiten/seiten_leiste.h"
@@ -16,15 +17,14 @@
 namespace ostrel {
 namespace {
 
-const std::string ID = "seitenmenue_";
 constexpr const char* FREMDE[] = {"uebergaenge", "drucken", "eigenschaften"};  // commands of other parts
 
 MenueZeile punkt(const char* id, const char* symbol, std::string_view text, bool aktiv = true,
                  const char* kuerzel = "") {
-  return {.id = ID + id, .text = tr(text), .symbol = symbol, .kuerzel = kuerzel, .aktiv = aktiv};
+  return {.id = id, .text = tr(text), .symbol = symbol, .kuerzel = kuerzel, .aktiv = aktiv};
 }
 MenueZeile gruppe(const char* id, const char* symbol, std::string_view text, std::vector<MenueZeile> zeilen) {
-  return {.id = ID + "g_" + id, .text = tr(text), .symbol = symbol, .unter = std::move(zeilen)};
+  return {.id = std::string("g_") + id, .text = tr(text), .symbol = symbol, .unter = std::move(zeilen)};
 }
 MenueZeile strich() { return {.trenner = true}; }
 
@@ -149,9 +149,9 @@ Aufgabe<> seitenMenue(EditorPtr e, int seite, Punkt fenster) {
   if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) co_return;
   e->zuSeite(seite);
   const GemerkteSeiten eine(e, {seite});
-  const auto id = co_await menueZeigen(fenster, zeilen(*e));
+  const auto id = co_await kontextmenueWaehlen(fenster, zeilen(*e));
   const auto jetzt = id ? eine.jetzt() : std::nullopt;
-  if (jetzt) co_await ausfuehren(e, *jetzt->begin(), id->substr(ID.size()));
+  if (jetzt) co_await ausfuehren(e, *jetzt->begin(), *id);
 }
 
 }  // namespace ostrel

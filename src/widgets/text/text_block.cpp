@@ -183,7 +183,7 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   if (e->neuesDokumentAus) dazu("dokument", "dokument_neu", tr("Neues Dokument aus Auswahl"), frei);
   zeilen.push_back({.trenner = true});
   dazu("eigenschaften", "einstellungen", tr("Eigenschaften …"), aendern);
-  const auto wahl = co_await menueZeigen(fenster, std::move(zeilen));
+  const auto wahl = co_await kontextmenueWaehlen(fenster, std::move(zeilen));
   const auto seite = e->seiteMit(kennung);
   if (!wahl || !e->gezeigt() || !seite) co_return;
 
