@@ -257,7 +257,7 @@ void AnmerkungsBefehle::einfuegenHier(PunktAufSeite ort) {
   einsetzen(ort.seite, std::move(neue));
 }
 
-void AnmerkungsBefehle::hierEinfuegen(PunktAufSeite ort) { st().tippAnfordern(ort.seite, ort.punkt); }
+void AnmerkungsBefehle::werkzeugTippen(PunktAufSeite ort) { st().tippAnfordern(ort.seite, ort.punkt); }
 
 // ---------------------------------------------------------------- keys
 

@@ -45,7 +45,7 @@ class AnmerkungsBefehle : public EditorTeil {
   bool kopieren(bool ausschneiden = false);
   bool einfuegen();  // on the current page
   void einfuegenHier(PunktAufSeite ort);
-  void hierEinfuegen(PunktAufSeite ort);  // the tool's tap there
+  void werkzeugTippen(PunktAufSeite ort);  // as if the tool had been tapped there
 
   std::optional<AnmerkungAufSeite> anmerkungBei(Punkt fenster) const;
   // The corner, when a frame was only tapped and not dragged.

@@ -13,11 +13,10 @@ void EditorKontext::seitenleisteUmschalten() {
 }
 
 void EditorKontext::kommentarlisteUmschalten() {
-  constexpr int kommentare = 2;
   neu([this] {
-    const bool schon = ansicht.seitenleiste() && ansicht.leistenReiter == kommentare;
+    const bool schon = ansicht.seitenleiste() && ansicht.leistenReiter == LeistenReiter::kommentare;
     ansicht.seitenleisteGewaehlt = !schon;
-    ansicht.leistenReiter = kommentare;
+    ansicht.leistenReiter = LeistenReiter::kommentare;
   });
 }
 
@@ -121,7 +120,8 @@ std::vector<Befehl> AnsichtBefehle::befehle() {
     if (b.id == "hilfslinien_zeigen") b.haken = [&a] { return !a.hilfslinienAus; };
     if (b.id == "kommentare_aus") b.haken = [&a] { return a.kommentareAus; };
     if (b.id == "kommentarliste" || b.id == "eigenschaften_leiste") b.aktiv = [&a] { return !a.lesemodus; };
-    if (b.id == "kommentarliste") b.haken = [&a] { return a.seitenleiste() && a.leistenReiter == 2; };
+    if (b.id == "kommentarliste")
+      b.haken = [&a] { return a.seitenleiste() && a.leistenReiter == LeistenReiter::kommentare; };
   }
   for (const int richtung : {-1, 1})
     liste.push_back(gang(

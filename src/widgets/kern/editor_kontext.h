@@ -34,6 +34,8 @@ struct Hilfslinie {  // from the upper left corner of the page as shown
   bool operator==(const Hilfslinie&) const = default;
 };
 
+enum class LeistenReiter { seiten, inhalt, kommentare, ebenen };  // tabs of the side bar
+
 // What the user has set in the view; never part of the document.
 struct EditorAnsicht {
   EditorModus modus = EditorModus::lesen;
@@ -52,8 +54,8 @@ struct EditorAnsicht {
   bool schmal = false;                         // too little room for the whole tool bar
   std::optional<bool> seitenleisteGewaehlt{};  // none: shown when there is room
   std::optional<int> seitenleisteBreite{};     // as dragged
-  int leistenReiter = 0;                       // 0 pages, 1 contents, 2 comments, 3 layers
-  std::set<int> gewaehlteSeiten{};             // in the page sorter
+  LeistenReiter leistenReiter = LeistenReiter::seiten;
+  std::set<int> gewaehlteSeiten{};  // in the page sorter
   bool seitenleiste() const { return seitenleisteGewaehlt.value_or(breit); }
 };
 

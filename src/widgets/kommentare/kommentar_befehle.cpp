@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/pdfium/rechteck.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -184,7 +185,7 @@ Aufgabe<> KommentarBefehle::aufDerSeite(Kommentar k) {
   constexpr double umkreis = 60;  // points
   const PdfPunkt p = k.eigene->punkte.front();
   e->ansichtMerken();
-  e->betrachter.gehZuRechteck(k.seite, {p.x - umkreis, p.y + umkreis, p.x + umkreis, p.y - umkreis}, SeitenLage::mitte,
+  e->betrachter.gehZuRechteck(k.seite, pdfRect(PdfRechteck{p.x, p.y, p.x, p.y}.erweitert(umkreis)), SeitenLage::mitte,
                               0);
   co_await naechstesBild();
   if (!e->gezeigt()) co_return;
@@ -238,7 +239,7 @@ void KommentarBefehle::seitenvorschauWaehlen() {
   e->neu([&] {
     e->ansicht.gewaehlteSeiten = {seite};
     e->ansicht.seitenleisteGewaehlt = true;
-    e->ansicht.leistenReiter = 0;
+    e->ansicht.leistenReiter = LeistenReiter::seiten;
   });
   e->ansichtMerken();
   e->betrachter.gehZuSeite(seite);

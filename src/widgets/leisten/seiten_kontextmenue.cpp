@@ -299,7 +299,7 @@ SeitenKontextmenue::Zeilen SeitenKontextmenue::notizen(SeitenStelle ort) {
                  .aktion = [=, farbe = f.farbe] {
                    st->waehlen(AnmerkungsArt::notiz);
                    st->stil({.farbe = farbe});
-                   ab->hierEinfuegen({.seite = ort.index, .punkt = {ort.punkt.x, ort.punkt.y}});
+                   ab->werkzeugTippen({.seite = ort.index, .punkt = {ort.punkt.x, ort.punkt.y}});
                  }});
   }
   return z;

@@ -1,7 +1,5 @@
 #include "widgets/leisten/seitenleiste.h"
 
-#include <algorithm>
-
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "widgets/kommentare/kommentar_liste.h"
@@ -25,27 +23,38 @@ class LeistenZustand : public ZustandMit<Eingaben> {
     EditorAnsicht& a = e->ansicht;
     int kommentare = 0;
     for (const SeitenEintragPtr& s : e->bearbeitung->eintraege()) kommentare += s->kommentare();
+    const auto wert = [](LeistenReiter r) { return std::to_string(static_cast<int>(r)); };
     std::vector<Wahl> reiter{
-        {.wert = "0", .text = tr("Seiten"), .symbol = "seiten", .schluessel = "leiste_seiten"},
-        {.wert = "1", .text = tr("Inhalt"), .symbol = "inhaltsverzeichnis", .schluessel = "leiste_inhalt"},
-        {.wert = "2",
+        {.wert = wert(LeistenReiter::seiten), .text = tr("Seiten"), .symbol = "seiten", .schluessel = "leiste_seiten"},
+        {.wert = wert(LeistenReiter::inhalt),
+         .text = tr("Inhalt"),
+         .symbol = "inhaltsverzeichnis",
+         .schluessel = "leiste_inhalt"},
+        {.wert = wert(LeistenReiter::kommentare),
          .text = tr("Kommentare"),
          .symbol = "kommentar",
          .schluessel = "leiste_kommentare",
          .zaehler = kommentare}};
-    if (!e->bearbeitung->ebenen().empty())
-      reiter.push_back({.wert = "3", .text = tr("Ebenen"), .symbol = "ebenen", .schluessel = "leiste_ebenen"});
-    const int vorn = std::clamp(a.leistenReiter, 0, static_cast<int>(reiter.size()) - 1);
+    const bool mitEbenen = !e->bearbeitung->ebenen().empty();
+    if (mitEbenen)
+      reiter.push_back({.wert = wert(LeistenReiter::ebenen),
+                        .text = tr("Ebenen"),
+                        .symbol = "ebenen",
+                        .schluessel = "leiste_ebenen"});
+    const LeistenReiter vorn =
+        a.leistenReiter == LeistenReiter::ebenen && !mitEbenen ? LeistenReiter::kommentare : a.leistenReiter;
 
-    Knoten inhalt = vorn == 0   ? SeitenReiter(e, _seiten).als("reiter_seiten")
-                    : vorn == 1 ? InhaltsReiter(e, _inhalt).als("reiter_inhalt")
-                    : vorn == 2 ? KommentarListe(e, _kommentare).als("reiter_kommentare")
-                                : EbenenReiter(e, _ebenen).als("reiter_ebenen");
+    Knoten inhalt = vorn == LeistenReiter::seiten       ? SeitenReiter(e, _seiten).als("reiter_seiten")
+                    : vorn == LeistenReiter::inhalt     ? InhaltsReiter(e, _inhalt).als("reiter_inhalt")
+                    : vorn == LeistenReiter::kommentare ? KommentarListe(e, _kommentare).als("reiter_kommentare")
+                                                        : EbenenReiter(e, _ebenen).als("reiter_ebenen");
     return Spalte({Zeile({Reiter({.reiter = std::move(reiter),
-                                  .wert = std::to_string(vorn),
+                                  .wert = wert(vorn),
                                   .bei =
                                       [&e = *e](std::string wert) {
-                                        e.neu([&] { e.ansicht.leistenReiter = std::stoi(wert); });
+                                        e.neu([&] {
+                                          e.ansicht.leistenReiter = static_cast<LeistenReiter>(std::stoi(wert));
+                                        });
                                       },
                                   .symbolOben = true})
                               .als("leiste_reiter")

@@ -5,14 +5,11 @@
 #include <vector>
 
 #include "betrachter/seitenebene.h"
-#include "data/modell/geometrie.h"
+#include "data/pdfium/rechteck.h"
 
 namespace ostrel {
 
 inline PdfPunkt pdfPunkt(PdfPoint p) { return {p.x, p.y}; }
-inline PdfRechteck pdfRechteck(const PdfRect& r) {
-  return PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top});
-}
 inline PdfPunkt pdfPunkt(const SeitenZeiger& z) { return {z.punkt.x, z.punkt.y}; }
 inline Punkt zuBildschirm(PdfPunkt p, const SeitenAnsicht& s) { return s.zuBild(PdfPoint{p.x, p.y}); }
 inline PdfPunkt zuPdf(Punkt ort, const SeitenAnsicht& s) { return pdfPunkt(s.zuPdf(ort)); }
