@@ -72,7 +72,6 @@ std::vector<Befehl> EinfuegeBefehle::befehle() {
 // ---------------------------------------------------------------- stamps
 
 Aufgabe<> EinfuegeBefehle::stempelPalette() {
-  const auto ich = shared_from_this();
   const std::string autor = Einstellungen::instanz().autor;
   const auto bilder = co_await BildStempelSpeicher::laden();
   if (!e->gezeigt()) co_return;
@@ -92,7 +91,6 @@ Aufgabe<> EinfuegeBefehle::stempelPalette() {
 }
 
 Aufgabe<> EinfuegeBefehle::stempelWerkzeug() {
-  const auto ich = shared_from_this();
   const StempelListe zuletzt = Einstellungen::instanz().stempelZuletzt;
   for (const std::string& schluessel : zuletzt) {
     const bool bereit = co_await stempelBereitlegen(schluessel);
@@ -131,14 +129,12 @@ Aufgabe<bool> EinfuegeBefehle::bildBereit(Bytes datei, std::optional<std::string
 }
 
 Aufgabe<> EinfuegeBefehle::bild() {
-  const auto ich = shared_from_this();
   const auto datei = co_await bildDateiWaehlen();
   if (datei && e->gezeigt() && co_await bildBereit(*datei))
     e->meldung(tr("Auf die Stelle tippen, an der das Bild stehen soll"));
 }
 
 Aufgabe<> EinfuegeBefehle::bildHier(int seite, PdfPunkt ort) {
-  const auto ich = shared_from_this();
   const auto datei = co_await bildDateiWaehlen();
   if (datei && e->gezeigt() && co_await bildBereit(*datei)) st().tippAnfordern(seite, ort);
 }
@@ -152,14 +148,12 @@ Aufgabe<std::optional<Bytes>> EinfuegeBefehle::codeErfragen() {
 }
 
 Aufgabe<> EinfuegeBefehle::code() {
-  const auto ich = shared_from_this();
   const auto png = co_await codeErfragen();
   if (png && co_await e->leseansicht() && co_await bildBereit(*png))
     e->meldung(tr("Auf die Stelle tippen, an der der Code stehen soll"));
 }
 
 Aufgabe<> EinfuegeBefehle::codeHier(int seite, PdfPunkt ort) {
-  const auto ich = shared_from_this();
   const auto png = co_await codeErfragen();
   if (png && co_await bildBereit(*png)) st().tippAnfordern(seite, ort);
 }
@@ -167,7 +161,6 @@ Aufgabe<> EinfuegeBefehle::codeHier(int seite, PdfPunkt ort) {
 // ---------------------------------------------------------------- signatures, sounds, files
 
 Aufgabe<> EinfuegeBefehle::unterschrift() {
-  const auto ich = shared_from_this();
   const auto u = co_await unterschriftWaehlen();
   if (!u || !e->gezeigt()) co_return;
   const auto bild = co_await imHintergrund([u] { return unterschriftBild(*u); });
@@ -177,7 +170,6 @@ Aufgabe<> EinfuegeBefehle::unterschrift() {
 }
 
 Aufgabe<> EinfuegeBefehle::ton() {
-  const auto ich = shared_from_this();
   const auto notiz = co_await tonAufnehmen();
   if (!notiz || !e->gezeigt()) co_return;
   const int seite = e->seitenIndex();
@@ -196,7 +188,6 @@ Aufgabe<> EinfuegeBefehle::ton() {
 }
 
 Aufgabe<> EinfuegeBefehle::anhang() {
-  const auto ich = shared_from_this();
   std::optional<DateiInhalt> datei;
   if (!co_await e->ausfuehren([&]() -> Aufgabe<> { datei = co_await beliebigeDateiWaehlen(); }, true)) co_return;
   if (!datei || !e->gezeigt()) co_return;
@@ -210,7 +201,6 @@ Aufgabe<> EinfuegeBefehle::anhang() {
 Aufgabe<> EinfuegeBefehle::tabelle() {
   constexpr double SPALTE = 70, ZEILE = 16;          // points, when the place was only tapped
   constexpr double MIN_BREITE = 20, MIN_HOEHE = 10;  // a smaller drag was a tap
-  const auto ich = shared_from_this();
   if (!e->bearbeitung->rechte().aendern) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
   const auto vorlage = co_await tabellenDialog();
   if (!vorlage || !e->gezeigt()) co_return;

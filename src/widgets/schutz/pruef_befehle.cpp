@@ -61,7 +61,6 @@ std::vector<Befehl> PruefBefehle::befehle() {
 // ---------------------------------------------------------------- password
 
 Aufgabe<> PruefBefehle::kennwort() {
-  const auto ich = shared_from_this();
   const auto b = e->bearbeitung;
   if (b->rechte() != PdfRechte())
     co_return e->meldung(
@@ -77,7 +76,6 @@ Aufgabe<> PruefBefehle::kennwort() {
 // ---------------------------------------------------------------- comparison
 
 Aufgabe<> PruefBefehle::vergleichen() {
-  const auto ich = shared_from_this();
   const auto b = e->bearbeitung;
   if (!b->rechte().kopieren) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Vergleich"));
   const auto anderes = co_await pdfWaehlen();
@@ -128,7 +126,6 @@ Aufgabe<std::vector<PruefBefund>> PruefBefehle::befunde() {
 }
 
 Aufgabe<> PruefBefehle::barrierefreiheit() {
-  const auto ich = shared_from_this();
   std::vector<PruefBefund> gefunden;
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> { gefunden = co_await befunde(); }, true);
   if (!gut || !e->gezeigt()) co_return;

@@ -79,7 +79,6 @@ int SchwaerzBefehle::vorgemerkte() const {
 // ---------------------------------------------------------------- applying
 
 Aufgabe<> SchwaerzBefehle::anwenden() {
-  const auto ich = shared_from_this();  // the editor may close meanwhile
   const int anzahl = vorgemerkte();
   if (anzahl == 0)
     co_return e->meldung(
@@ -176,7 +175,6 @@ void SchwaerzBefehle::trefferVormerken() {
 }
 
 Aufgabe<> SchwaerzBefehle::musterVormerken() {
-  const auto ich = shared_from_this();
   const auto suche = co_await musterSchwaerzenDialog();
   if (!suche || !e->gezeigt()) co_return;
   co_await e->ausfuehren([&]() -> Aufgabe<> {
@@ -225,7 +223,6 @@ Aufgabe<std::vector<std::string>> SchwaerzBefehle::wiederholungen(std::vector<st
 }
 
 Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt, bool nurWennLohnend) {
-  const auto ich = shared_from_this();
   if (!darfAendern(*e)) co_return;
   BereinigungErgebnis da;
   std::vector<std::string> orte;
