@@ -103,6 +103,11 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
       for (const Zeile& z : _zeilen) auswahlMalen(c, z, von, bis);
       cairo_fill(c);
     }
+    if (gezeigt().empty() && !art().platzhalter.empty() && !_zeilen.empty()) {
+      nehmen(c, (art().farbe & 0xFFFFFF) | 0x80000000);
+      cairo_move_to(c, _zeilen[0].x, _zeilen[0].y);
+      pango_cairo_show_layout_line(c, pango_layout_get_line_readonly(satz(art().platzhalter, false).get(), 0));
+    }
     for (const Zeile& z : _zeilen) {
       nehmen(c, art().farbe);
       cairo_save(c);
@@ -288,7 +293,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
       // Blanks take what is left, unless the letters would run into each other.
       const auto luecken = static_cast<double>(std::count(teil.begin(), teil.end(), ' '));
       const double mehr = alt.weite / _faktor - hier, engste = -0.1 * art().abstand;
-      if (luecken > 0 && mehr / luecken > engste) {
+      if (luecken > 0 && !art().gleichmaessig && mehr / luecken > engste) {
         leerraumDehnen(z.satz.get(), teil, mehr);
       } else {
         z.enger = std::clamp(alt.weite / hier, 0.2, 4.0);
@@ -494,9 +499,31 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
     z.bewegt = [this](const Zeiger& p) {
       if (!art().nurLesen) auswahlSetzen(_kern->von, stelleBei(p.ort));
     };
-    z.ab = [this](const Zeiger&) { art().beiKlick(); };
+    z.ab = [this](const Zeiger&) {
+      const auto [von, bis] = std::minmax(_kern->von, _kern->bis);
+      if (von != bis) Ablagebrett::auswahlSetzen(_kern->text.substr(von, bis - von));
+      art().beiKlick();
+    };
+    z.mittelTipp = [this](const Zeiger& p) { auswahlEinfuegen(p.ort); };
     z.zweitTipp = [this](Zeiger p) { menue(p.fenster); };
     return z;
+  }
+
+  // What is selected here or in another program.
+  void auswahlEinfuegen(Punkt ort) {
+    if (art().nurLesen) return;
+    fokusSetzen(*this);
+    verfahrenLeeren();
+    const size_t hier = stelleBei(ort);
+    auswahlSetzen(hier, hier);
+    gtk_clipboard_request_text(
+        gtk_clipboard_get(GDK_SELECTION_PRIMARY),
+        [](GtkClipboard*, const gchar* text, gpointer daten) {
+          const std::unique_ptr<std::weak_ptr<Element*>> ich(static_cast<std::weak_ptr<Element*>*>(daten));
+          if (const auto p = ich->lock(); p && *p && text)
+            static_cast<SchreibElement*>(*p)->ersetzen(ostrel::ersetzt(text, "\r", ""));
+        },
+        new std::weak_ptr<Element*>(ich()));
   }
 
   void auswahlSetzen(size_t von, size_t bis) {

@@ -46,6 +46,7 @@ struct SchreibfeldArt {
   std::string vorlage;               // the text that these lines show
   std::vector<SchreibZeile> zeilen;  // at least one: the first says where the text begins
   bool zeilenBleiben = true;         // false: the look has changed, all are set anew
+  bool gleichmaessig = false;        // lines are as wide as they are by their letters, not by their blanks
   double links = 0, rechts = 0;      // room of broken lines; without `rechts` lines end where the user ends them
   double abstand = 0;                // from line to line
   double ausrichtung = 0;            // 0 left, 0.5 centre, 1 right
@@ -53,6 +54,7 @@ struct SchreibfeldArt {
   bool vonRechts = false;            // the text as a whole reads from the right
   double unten = 0;                  // room below the last baseline
   double breite = 0;                 // at least
+  std::string platzhalter;           // shown while there is no text
   std::vector<SchreibLauf> laeufe;
 
   bool nurLesen = false;

@@ -7,9 +7,12 @@
 #include "data/modell/absatz.h"
 #include "data/modell/anmerkung_formen.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
+#include "oberflaeche/schreibfeld.h"
 #include "widgets/malen/anmerkungs_maler.h"
+#include "widgets/malen/textbreite.h"
 
 namespace ostrel {
 namespace {
@@ -55,15 +58,29 @@ std::array<PdfPunkt, 2> kasten(const PdfRechteck& r, int drehung, double breite,
                              std::max(quer ? r.breite() : r.hoehe(), hoehe))};
 }
 
-// The blanks that the end of a line has taken the place of.
-std::vector<size_t> zeilenenden(const std::string& text, const std::vector<std::string>& zeilen) {
-  std::vector<size_t> aus;
+// The lines as the page and the saved file set them; pixels from the upper left corner of the text.
+std::vector<SchreibZeile> gesetzteZeilen(const std::string& text, const std::vector<std::string>& zeilen,
+                                         const TextFormat& f, double pixel, double grundlinie, double platz) {
+  std::vector<SchreibZeile> aus;
   size_t ort = 0;
   for (const std::string& zeile : zeilen) {
-    const size_t hier = text.find(zeile, ort);
-    if (hier == std::string::npos) break;
-    ort = hier + zeile.size();
-    if (ort < text.size() && text[ort] == ' ') aus.push_back(ort);
+    if (!aus.empty()) {  // past the break, or the blank that the line's end has taken the place of
+      while (ort < text.size() && text[ort] == ' ') ++ort;
+      if (ort < text.size() && text[ort] == '\n') ++ort;
+    }
+    const std::string sichtbar = getrimmt(zeile);
+    const size_t hier = std::min(text.find(zeile, ort), text.size());
+    const std::u32string zeichen = zuUtf32(sichtbar);
+    const auto breite = [&](const std::string& t) { return gemalteBreite(t, f) * pixel; };
+    const auto bisher = static_cast<double>(aus.size());
+    aus.push_back(
+        {.von = ort,
+         .bis = hier + zeile.size(),
+         .links = (platz - breite(zeile)) * faktor(f.ausrichtung) + breite(zeile.substr(0, zeile.find(sichtbar))),
+         .grundlinie = grundlinie + 1.2 * f.zeilenabstand * pixel * bisher});
+    if (zeichen.size() > 1 && winAnsiReicht(sichtbar))
+      aus.back().weite = breite(zuUtf8(std::u32string_view(zeichen).substr(0, zeichen.size() - 1)));
+    ort = std::min(aus.back().bis, text.size());
   }
   return aus;
 }
@@ -312,17 +329,37 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   const int q = _s.seitentext ? drehung(s) : jetzt->drehung;
   const Punkt ort = zuBildschirm(sichtPunkt(fest ? jetzt->kastenObenLinks() : _s.punkt, q, innen, innen), s);
 
-  FeldArt feld = this->feld();
+  const std::string inhaltJetzt = text.text();
+  const std::vector<std::string> zeilen = fest ? jetzt->kastenZeilen() : geteilt(inhaltJetzt, "\n");
+  const double zeilenhoehe = 1.2 * f.zeilenabstand * pixel, hoehe = static_cast<double>(zeilen.size()) * zeilenhoehe;
+  double platz = 0;
+  if (fest) {
+    const PdfRechteck r = jetzt->kastenRechteck();
+    platz = std::max(20.0, (q & 1 ? r.hoehe() : r.breite()) * s.faktor - 2 * innen * s.faktor);
+  } else {
+    for (const std::string& z : zeilen) platz = std::max(platz, gemalteBreite(z, f) * pixel);
+  }
+
+  const FeldArt eingabe = this->feld();
+  SchreibfeldArt feld;
+  feld.steuerung = text;
+  feld.fokus = eingabe.fokus;
+  feld.tasten = eingabe.tasten;
   feld.platzhalter = tr("Text");
-  feld.mehrzeilig = true;
   feld.schrift = schriftBeschreibung(f, pixel);
-  feld.ausrichtung = faktor(f.ausrichtung);
+  feld.schrift = feld.schrift.substr(0, feld.schrift.rfind(' ') + 1) + zahlText(std::max(1.0, pixel), 3) + "px";
   const Farbe farbe = _s.kopie ? _s.kopie->schriftFarbe() : _s.seitentext ? st.farbe : st.textFarbeFuer(_s.art);
-  feld.satz = {.farbe = farbe | 0xFF000000,
-               .zeilenhoehe = 1.2 * f.zeilenabstand * pixel,
-               .textbreite = f.textBreite(getrimmt(ersetzt(text.text(), "\n", " "))) * pixel,
-               .unterstrichen = f.unterstrichen,
-               .durchgestrichen = f.durchgestrichen};
+  feld.farbe = farbe | 0xFF000000;
+  feld.unterstrichen = f.unterstrichen;
+  feld.durchgestrichen = f.durchgestrichen;
+  feld.vorlage = inhaltJetzt;
+  feld.zeilen = gesetzteZeilen(inhaltJetzt, zeilen, f, pixel, (_s.seitentext ? 0.8 : 0.9) * pixel, platz);
+  feld.gleichmaessig = true;
+  feld.rechts = fest ? platz : 0;
+  feld.abstand = zeilenhoehe;
+  feld.ausrichtung = faktor(f.ausrichtung);
+  feld.unten = std::max(0.3 * pixel, zeilenhoehe - feld.zeilen.front().grundlinie);
+  feld.breite = std::max(platz, inhaltJetzt.empty() ? gemalteBreite(feld.platzhalter, f) * pixel : 0) + 3;
   feld.beiAenderung = [this](std::string) {
     ebene.neu();
     ebene.bewegt();
@@ -345,20 +382,11 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   };
   feld.beiMenue = [this](std::string id) { befehl(id); };
 
-  const double zeilen = static_cast<double>(fest ? jetzt->kastenZeilen().size() : geteilt(text.text(), "\n").size());
-  const double hoehe = zeilen * feld.satz->zeilenhoehe;
-  Knoten inhalt;
+  Knoten inhalt = Schreibfeld(std::move(feld)).als("text_auf_seite");
   if (fest) {
-    // Lines end where they do on the page; the screen's letters may run wider.
-    constexpr double LUFT = 0.25;
-    const PdfRechteck r = jetzt->kastenRechteck();
-    const double breite = std::max(20.0, ((q & 1 ? r.hoehe() : r.breite()) - 2 * innen) * s.faktor), luft = LUFT * breite;
-    feld.satz->umbrueche = zeilenenden(text.text(), jetzt->kastenZeilen());
-    inhalt = Feld(std::move(feld))
-                 .als("text_auf_seite")
-                 .platz({.links = ort.x - luft * faktor(f.ausrichtung), .oben = ort.y, .breite = breite + luft + 3});
+    inhalt = std::move(inhalt).platz({.links = ort.x, .oben = ort.y});
   } else {
-    inhalt = Schichten({Feld(std::move(feld)).als("text_auf_seite").rand(RAHMEN), feldRahmen(FELD_RAHMEN)})
+    inhalt = Schichten({std::move(inhalt).rand(RAHMEN), feldRahmen(FELD_RAHMEN)})
                  .als("schreibfeld")
                  .platz({.links = ort.x - RAHMEN, .oben = ort.y - RAHMEN});
   }

@@ -519,6 +519,10 @@ void notizSymbolMalen(cairo_t* c, const Rechteck& r, NotizSymbol symbol, Farbe f
   }
 }
 
+double gemalteBreite(const std::string& text, const TextFormat& format) {
+  return text.empty() ? 0 : gesetzt(text, format).breite;
+}
+
 std::string schriftBeschreibung(const TextFormat& format, double pixel) {
   std::string aus = ersatzSchriften(format.schrift);
   if (format.fett) aus += " Bold";
