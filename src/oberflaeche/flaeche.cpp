@@ -199,10 +199,19 @@ GType typ() {
   return t;
 }
 
+// The same for text that is written on it: screen readers follow the cursor.
+GType textTyp() {
+  static const GType t = g_type_register_static_simple(
+      typ(), "OstrelTextflaeche", sizeof(FlaecheKlasse),
+      [](gpointer k, gpointer) { gtk_widget_class_set_accessible_type(GTK_WIDGET_CLASS(k), textZugangTyp()); },
+      sizeof(Flaeche), nullptr, GTypeFlags(0));
+  return t;
+}
+
 }  // namespace
 
 GtkWidget* flaecheNeu(Element& e) {
-  auto* w = GTK_WIDGET(g_object_new(typ(), nullptr));
+  auto* w = GTK_WIDGET(g_object_new(e.textfeld() ? textTyp() : typ(), nullptr));
   von(w).element = &e;
   return w;
 }

@@ -12,6 +12,7 @@
 #include "oberflaeche/griffkerne.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
+#include "oberflaeche/zugang.h"
 
 namespace ostrel {
 namespace {
@@ -46,6 +47,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
       if (_kern && _kern->ziel == this) _kern->ziel = nullptr;
       _kern = a.steuerung ? a.steuerung.kern() : TextSteuerung().kern();
       _kern->ziel = this;
+      textVorlesbar(*this, _kern.get());
     }
     const auto griff = a.fokus ? a.fokus->kern() : nullptr;
     if (griff != _griff || (_griff && !_griff->element)) {
@@ -61,6 +63,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
   }
 
   void ende() override {
+    textVorlesbar(*this, nullptr);
     if (_kern && _kern->ziel == this) _kern->ziel = nullptr;
     if (_griff) _griff->austragen(*this);
     if (art().griff) *art().griff = {};
@@ -529,6 +532,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
   void auswahlSetzen(size_t von, size_t bis) {
     _kern->von = von, _kern->bis = bis;
     _spalte.reset();
+    cursorVorlesen(*this);
     neuMalen();
   }
 
@@ -582,8 +586,11 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
   }
   void ersetzen(size_t von, size_t bis, const std::string& text) {
     std::string neu = _kern->text;
+    const std::string weg = neu.substr(von, bis - von);
     neu.replace(von, bis - von, text);
     _kern->vomFeld(std::move(neu), von + text.size(), von + text.size());
+    aenderungVorlesen(*this, von, weg, text);
+    cursorVorlesen(*this);
     _spalte.reset();
     veraltet();
     if (std::exchange(_gemerkt, true)) return;

@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 
+#include "oberflaeche/flaeche.h"
 #include "oberflaeche/treiber.h"
 
 using namespace ostrel;
@@ -90,6 +91,24 @@ TEST_F(Feldprobe, IsUsedWithThePointer) {
   t->tippeBei({r.x + 50, r.y + 16}, 3);
   t->tippe("rueckgaengig");
   EXPECT_EQ(text.text(), TEXT);
+}
+
+TEST_F(Feldprobe, IsReadByScreenReaders) {
+  EXPECT_EQ(t->zugang("feld").rolle, "text");
+  AtkObject* atk = gtk_widget_get_accessible(gtk_window_get_focus(GTK_WINDOW(gtkFenster())));
+  ASSERT_TRUE(ATK_IS_TEXT(atk));
+  std::string gemeldet;
+  g_signal_connect(atk, "text-insert",
+                   G_CALLBACK(+[](AtkObject*, gint, gint, const char* neu, std::string* ziel) { *ziel += neu; }),
+                   &gemeldet);
+  t->taste("Strg+Ende");
+  t->schreibe(" Ja");
+  EXPECT_EQ(gemeldet, " Ja");
+  EXPECT_EQ(atk_text_get_caret_offset(ATK_TEXT(atk)), atk_text_get_character_count(ATK_TEXT(atk)));
+  gint von = 0, bis = 0;
+  gchar* wort = atk_text_get_string_at_offset(ATK_TEXT(atk), 5, ATK_TEXT_GRANULARITY_WORD, &von, &bis);
+  EXPECT_STREQ(wort, "schnelle");
+  g_free(wort);
 }
 
 TEST_F(Feldprobe, ArabicRunsFromTheRight) {

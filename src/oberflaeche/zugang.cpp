@@ -3,6 +3,7 @@
 #include <gtk/gtk-a11y.h>
 
 #include "oberflaeche/flaeche.h"
+#include "oberflaeche/griffkerne.h"
 
 namespace ostrel {
 namespace {
@@ -109,7 +110,107 @@ gboolean druecken(AtkAction* o, gint) {
   return TRUE;
 }
 
+// ---------------------------------------------------------------- text that is written on a surface
+
+constexpr const char* TEXT = "ostrel-textkern";
+
+TextKern* kernVon(gpointer zugang) {
+  GtkWidget* w = gtk_accessible_get_widget(GTK_ACCESSIBLE(zugang));
+  return w ? static_cast<TextKern*>(g_object_get_data(G_OBJECT(w), TEXT)) : nullptr;
+}
+std::string textVon(gpointer zugang) {
+  const TextKern* k = kernVon(zugang);
+  return k ? k->text : "";
+}
+gint zeichenBis(const std::string& s, size_t byte) {
+  return static_cast<gint>(g_utf8_strlen(s.c_str(), static_cast<gssize>(std::min(byte, s.size()))));
+}
+gint laenge(const std::string& s) { return static_cast<gint>(g_utf8_strlen(s.c_str(), -1)); }
+
+gchar* ausschnitt(AtkText* o, gint von, gint bis) {
+  const std::string s = textVon(o);
+  const gint n = laenge(s), ende = bis < 0 ? n : std::min(bis, n), anfang = std::clamp(von, 0, ende);
+  return g_utf8_substring(s.c_str(), anfang, ende);
+}
+
+// The character, word or line around a place.
+gchar* umgebung(AtkText* o, gint ort, AtkTextGranularity art, gint* von, gint* bis) {
+  const std::string s = textVon(o);
+  const gint n = laenge(s);
+  const auto zeichen = [&](gint i) { return g_utf8_get_char(g_utf8_offset_to_pointer(s.c_str(), i)); };
+  const auto trennt = [&](gint i) {
+    return art == ATK_TEXT_GRANULARITY_WORD ? !g_unichar_isalnum(zeichen(i)) : zeichen(i) == '\n';
+  };
+  *von = *bis = std::clamp(ort, 0, n);
+  if (art == ATK_TEXT_GRANULARITY_CHAR) {
+    *bis = std::min(*von + 1, n);
+  } else {
+    while (*von > 0 && !trennt(*von - 1)) --*von;
+    while (*bis < n && !trennt(*bis)) ++*bis;
+  }
+  return ausschnitt(o, *von, *bis);
+}
+
+void textSchnittstelle(gpointer i, gpointer) {
+  auto* t = static_cast<AtkTextIface*>(i);
+  t->get_text = ausschnitt;
+  t->get_string_at_offset = umgebung;
+  t->get_text_at_offset = [](AtkText* o, gint ort, AtkTextBoundary art, gint* von, gint* bis) {
+    return umgebung(o, ort,
+                    art == ATK_TEXT_BOUNDARY_CHAR ? ATK_TEXT_GRANULARITY_CHAR
+                    : art == ATK_TEXT_BOUNDARY_WORD_START || art == ATK_TEXT_BOUNDARY_WORD_END
+                        ? ATK_TEXT_GRANULARITY_WORD
+                        : ATK_TEXT_GRANULARITY_LINE,
+                    von, bis);
+  };
+  t->get_character_count = [](AtkText* o) { return laenge(textVon(o)); };
+  t->get_character_at_offset = [](AtkText* o, gint ort) -> gunichar {
+    const std::string s = textVon(o);
+    return ort < 0 || ort >= laenge(s) ? 0 : g_utf8_get_char(g_utf8_offset_to_pointer(s.c_str(), ort));
+  };
+  t->get_caret_offset = [](AtkText* o) {
+    const TextKern* k = kernVon(o);
+    return k ? zeichenBis(k->text, k->bis) : 0;
+  };
+  t->get_n_selections = [](AtkText* o) {
+    const TextKern* k = kernVon(o);
+    return k && k->von != k->bis ? 1 : 0;
+  };
+  t->get_selection = [](AtkText* o, gint, gint* von, gint* bis) -> gchar* {
+    const TextKern* k = kernVon(o);
+    *von = k ? zeichenBis(k->text, std::min(k->von, k->bis)) : 0;
+    *bis = k ? zeichenBis(k->text, std::max(k->von, k->bis)) : 0;
+    return ausschnitt(o, *von, *bis);
+  };
+}
+
 }  // namespace
+
+GType textZugangTyp() {
+  static const GType t = [] {
+    const GType typ =
+        g_type_register_static_simple(zugangTyp(), "OstrelTextZugang", sizeof(GtkContainerAccessibleClass), nullptr,
+                                      sizeof(GtkContainerAccessible), nullptr, GTypeFlags(0));
+    static const GInterfaceInfo text{textSchnittstelle, nullptr, nullptr};
+    g_type_add_interface_static(typ, ATK_TYPE_TEXT, &text);
+    return typ;
+  }();
+  return t;
+}
+
+void textVorlesbar(Element& e, TextKern* text) { g_object_set_data(G_OBJECT(e.w), TEXT, text); }
+
+void cursorVorlesen(Element& e) {
+  AtkObject* atk = gtk_widget_get_accessible(e.w);
+  if (const TextKern* k = kernVon(atk)) g_signal_emit_by_name(atk, "text-caret-moved", zeichenBis(k->text, k->bis));
+}
+
+void aenderungVorlesen(Element& e, size_t von, const std::string& weg, const std::string& dazu) {
+  AtkObject* atk = gtk_widget_get_accessible(e.w);
+  const gint ort = zeichenBis(textVon(atk), von);
+  if (!weg.empty()) g_signal_emit_by_name(atk, "text-remove", ort, laenge(weg), weg.c_str());
+  if (!dazu.empty()) g_signal_emit_by_name(atk, "text-insert", ort, laenge(dazu), dazu.c_str());
+}
 
 GType zugangTyp() {
   static const GType t = [] {
@@ -143,8 +244,8 @@ void vorlesbar(Element& e) {
   if (a.rolle == Rolle::keine && a.vorlesen.empty()) return;
   GtkWidget* w = e.nativ() ? e.nativ() : e.w;
   AtkObject* atk = gtk_widget_get_accessible(w);
-  if (a.rolle != Rolle::keine && w == e.w) atk_object_set_role(atk, atkRolle(a.rolle));
-  std::string name = !a.vorlesen.empty() || e.nativ() ? a.vorlesen : e.inhaltText();
+  if (a.rolle != Rolle::keine && w == e.w) atk_object_set_role(atk, e.textfeld() ? ATK_ROLE_TEXT : atkRolle(a.rolle));
+  std::string name = !a.vorlesen.empty() || e.nativ() || e.textfeld() ? a.vorlesen : e.inhaltText();
   if (name.empty()) name = a.hinweis;
   const char* alt = atk_object_get_name(atk);
   if (!name.empty() && (!alt || name != alt)) atk_object_set_name(atk, name.c_str());
