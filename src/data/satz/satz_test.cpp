@@ -41,11 +41,11 @@ TEST(Satz, TexteJederSchriftSindEingebettetUndLesbar) {
   const Bytes datei = pdf({.titel = "Prüfung (1) „Ω“",
                            .thema = "Thema",
                            .stichwoerter = "",
-                           .inhalt = {text("Straße, Ελληνικά, Русский, Türkçe İı"), text("中文 日本語 한국어"),
+                           .inhalt = {text("Straße, Ελληνικά, Русский, Türkçe İı"), text("ქართული Հայերեն Українська"),
                                       text("\x01Steuer\x7Fzeichen \xFF bleibt")}});
   sauber(datei);
   const std::string gelesen = lesen(datei);
-  for (const char* wort : {"Straße, Ελληνικά, Русский, Türkçe İı", "中文 日本語 한국어", "Steuerzeichen"}) {
+  for (const char* wort : {"Straße, Ελληνικά, Русский, Türkçe İı", "ქართული Հայերեն Українська", "Steuerzeichen"}) {
     EXPECT_NE(gelesen.find(wort), std::string::npos) << wort << " in " << gelesen;
   }
   EXPECT_EQ(werkzeug("pdffonts FILE | tail -n +3 | grep -c ' no  *yes'", datei), "0\n");

@@ -139,6 +139,7 @@ TEST(Signatur, ZweiteLaesstDieErsteGelten) {
 }
 
 TEST(Signatur, SichtbarInJederSchrift) {
+  Sprache::einstellen("de");
   const Ordner o;
   Pfx id = o.id("rsa:2048");
   SignaturAngaben a{.grund = "Größe (€)", .ort = "Αθήνα", .rechteck = PdfRechteck{20, 20, 320, 110}, .weitereSeiten = {1}};
