@@ -126,7 +126,7 @@ class TextKontextMenue : public ZustandMit<Eingaben> {
     if (r.hakenspalte)
       k.dazu(e.haken.value_or(false) ? Symbol("haken", 18).klasse("akzent").rand(0, 0, 4, 0) : Abstand(HAKENSPALTE));
     k.dazu(symbol(e));
-    k.dazu(Text(e.text).rand(12, 0, 0, 0).dehnen());
+    k.dazu(Text(e.text, {.umbruch = true}).rand(12, 0, 0, 0).dehnen());
     if (!e.kuerzel.empty()) k.dazu(Text(kuerzelText(e.kuerzel)).klasse("blass klein").rand(24, 0, 0, 0));
     if (!e.unter.empty()) k.dazu(Symbol(offen ? "klappe_hoch" : "klappe_rechts", 18).klasse("blass").rand(8, 0, 0, 0));
     return Druck({.inhalt = Zeile(std::move(k)).rand(2 + EINZUG * r.tiefe, 6, 2, 6),
