@@ -177,10 +177,33 @@ class Datei:
         gruppen = self.wert(alle.get('/OCGs')) or []
         return [(self.text(self.dict(g).get('/Name')), g in an or (sonst and g not in aus)) for g in gruppen]
 
+    def tagSeiten(self):
+        """The pages that the tags' content is on; None stands for content without a page."""
+        aus, gesehen, offen = set(), set(), [(self.katalog.get('/StructTreeRoot'), None)]
+        while offen:
+            k, seite = offen.pop()
+            if isinstance(k, str):
+                if k in gesehen:
+                    continue
+                gesehen.add(k)
+            w = self.wert(k)
+            if isinstance(w, dict):
+                seite = w.get('/Pg', seite)
+                kinder = self.wert(w.get('/K'))
+                if kinder not in (None, []):
+                    offen += [(x, seite) for x in (kinder if isinstance(kinder, list) else [w['/K']])]
+                    continue
+            if w is not None:
+                aus.add(seite)
+        return aus
+
     def uebriges(self):
         """The other keys of the catalogue; those that say how the file opens with their values."""
         eigene = ('/Pages', '/Type', '/Outlines', '/PageLabels', '/Dests')
         aus = {k: '' for k, w in self.katalog.items() if k not in eigene and self.wert(w) not in (None, {}, [])}
+        entfernt = {s for i, s in enumerate(self.seiten) if i not in self.folge}
+        if entfernt and '/StructTreeRoot' in aus and (seiten := self.tagSeiten()) and seiten <= entfernt:
+            del aus['/StructTreeRoot']  # goes with its pages
         for k in ('/PageLayout', '/PageMode', '/ViewerPreferences'):
             if k in aus:
                 aus[k] = str(self.wert(self.katalog[k]))
@@ -239,13 +262,16 @@ def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
         unterschiede = [d if x == y else 0 for d, x, y in zip(unterschiede, b1, nochmal)]
     funde += ['picture of page %d: %.2f %%' % (i + 1, 100 * d) for i, d in enumerate(unterschiede) if d > grenze]
     try:
-        u1, u2 = Datei(alt, kennwort, ordnen).uebersicht(), Datei(neu, '').uebersicht()
+        d1 = Datei(alt, kennwort, ordnen)
+        u1, u2 = d1.uebersicht(), Datei(neu, '').uebersicht()
         if aenderung == 'ersteLoeschen':  # bookmarks below those of the page move up
             for u in u1, u2:
                 u['outline'] = [l[1:] for l in u['outline']]
         if aenderung == 'rechteck':  # one more on each page
             for u in u1, u2:
                 u['annotations'] = [a for a in u['annotations'] if a[1:] != ('/Square', 'None')]
+        if vorher == 2 and not d1.objekte:  # too damaged for qpdf: nothing to compare with
+            u1, u2 = {}, {}
     except (ValueError, KeyError, RecursionError) as fehler:
         return funde + ['unreadable: %r' % fehler]
     u1['attachments'], u2['attachments'] = anhaenge(alt, kennwort), anhaenge(neu, '')
