@@ -94,7 +94,8 @@ Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
 
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten) {
   co_return co_await BackgroundWorker::compute([pdf, seiten] {
-    const DokumentGriff dokument = dokumentOeffnen(ohneLeereInhalte(pdf));
+    const Bytes gelesen = ohneLeereInhalte(pdf);  // PDFium reads from it as long as the document is open
+    const DokumentGriff dokument = dokumentOeffnen(gelesen);
     const int anzahl = FPDF_GetPageCount(dokument.get());
     for (int i = 0; i < anzahl; ++i)
       if (!seiten || seiten->contains(i)) abflachen(dokument.get(), i);
