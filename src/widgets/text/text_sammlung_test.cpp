@@ -1,5 +1,6 @@
 // Real files, when OSTREL_PDFS names a folder of them: opening the editor over a text moves none of its lines.
-#include <cairo.h>
+#include <pango/pangocairo.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
@@ -59,6 +60,17 @@ Tinte tinte(const Bildschirm& b, const Rechteck& r) {
   return t;
 }
 
+// Whether some font of this machine has these letters: the editor shows boxes for others.
+bool schreibbar(const std::string& text) {
+  PangoContext* kontext = pango_font_map_create_context(pango_cairo_font_map_get_default());
+  PangoLayout* satz = pango_layout_new(kontext);
+  pango_layout_set_text(satz, text.data(), int(text.size()));
+  const bool da = pango_layout_get_unknown_glyphs_count(satz) == 0;
+  g_object_unref(satz);
+  g_object_unref(kontext);
+  return da;
+}
+
 struct TextSammlung : AufSeiten {
   std::vector<std::shared_ptr<EditorTeil>> teile() override {
     return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<TextBearbeiter>(e)};
@@ -70,7 +82,7 @@ struct TextSammlung : AufSeiten {
 TEST_F(TextSammlung, TheEditorLiesOverItsLines) {
   const char* ordner = std::getenv("OSTREL_PDFS");
   if (!ordner) GTEST_SKIP();
-  const std::string png = testing::TempDir() + "text_sammlung.png";
+  const std::string png = testing::TempDir() + "text_sammlung_" + std::to_string(getpid()) + ".png";
   int zeilen = 0, daneben = 0, dateien = 0;
   for (const auto& datei : std::filesystem::directory_iterator(ordner)) {
     if (datei.path().extension() != ".pdf") continue;
@@ -114,7 +126,7 @@ TEST_F(TextSammlung, TheEditorLiesOverItsLines) {
         const Punkt a = *e->betrachter.fensterPunkt({0, {z.rechteck.links, z.rechteck.oben}});
         const Punkt b = *e->betrachter.fensterPunkt({0, {z.rechteck.rechts, z.rechteck.unten}});
         const Rechteck r{a.x - 1, a.y - 1, b.x - a.x + 2, b.y - a.y + 2};
-        if (r.b < 20 || r.h < 5 || r.y < 0 || r.y + r.h > 790) continue;
+        if (r.b < 20 || r.h < 5 || r.y < 0 || r.y + r.h > 790 || !schreibbar(z.text)) continue;
         const Tinte alt = tinte(vorher, r), neu = tinte(nachher, r);
         if (alt.links < 0 || alt.menge / (r.b * r.h) > 120) continue;  // pale, or on a dark ground
         ++zeilen;
@@ -129,6 +141,7 @@ TEST_F(TextSammlung, TheEditorLiesOverItsLines) {
       EXPECT_TRUE(e->eintrag(0)->texte.empty()) << datei.path() << ": nothing was changed";
     }
   }
+  std::filesystem::remove(png);
   std::cerr << dateien << " files, " << zeilen << " lines, " << daneben << " beside their places\n";
   EXPECT_LE(daneben * 5, zeilen);  // what lies beside them in the picture confuses the comparison
 }
