@@ -22,7 +22,7 @@ export FONTCONFIG_FILE=$ablage/schriften.conf
 eines() {  # NAME COMMAND...: runs it and leaves NAME.log and NAME.rc
   local name=$1 heim; shift
   heim=$(mktemp -d "$ablage/heim.XXXX")
-  HOME=$heim XDG_DATA_HOME=$heim/data XDG_CONFIG_HOME=$heim/config XDG_CACHE_HOME=$heim/cache XDG_RUNTIME_DIR=$heim \
+  HOME=$heim TEST_TMPDIR=$heim XDG_DATA_HOME=$heim/data XDG_CONFIG_HOME=$heim/config XDG_CACHE_HOME=$heim/cache XDG_RUNTIME_DIR=$heim \
     timeout 1500 xvfb-run -a -s "-screen 0 1280x1024x24" "$@" >"$ablage/$name.log" 2>&1 </dev/null
   echo $? >"$ablage/$name.rc"
 }
