@@ -83,7 +83,7 @@ Aufgabe<> berichten(Bericht b) {
   if (!b.ueberschrieben && !b.gespeichert && b.gelungen > 0) zeile(tr("Nicht gespeichert (abgebrochen)."));
   if (!b.fehler.empty()) zeile(tr("Nicht verarbeitet (z. B. mit Kennwort geschützt):"));
   for (const std::string& name : b.fehler) zeile("• " + name);
-  co_await dialogZeigen<bool>([&](Ausgang<> aus) {
+  co_await dialogZeigen<bool>([k](Ausgang<> aus) {
     return DialogRahmen(
         {.titel = tr("Sammel-Unterschrift fertig"),
          .inhalt = Spalte(k, 6),

@@ -159,7 +159,7 @@ std::vector<Befehl> SignaturBefehle::befehle() {
 }
 
 Aufgabe<std::optional<std::set<int>>> SignaturBefehle::seitenWaehlen(int seite) {
-  const auto antwort = co_await dialogZeigen<SeitenEingaben::Antwort>([&](Ausgang<SeitenEingaben::Antwort> aus) {
+  const auto antwort = co_await dialogZeigen<SeitenEingaben::Antwort>([=, this](Ausgang<SeitenEingaben::Antwort> aus) {
     return teil<SeitenZustand>({seite, e->bearbeitung->seitenzahl(), _seitenWahl, _seitenText, aus});
   });
   if (!antwort) co_return std::nullopt;
