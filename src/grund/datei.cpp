@@ -159,7 +159,7 @@ int vorlaeufigeDatei(const std::string& pfad) {
   for (int versuche = 10;; --versuche) {
     const int fd = open(pfad.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
     struct stat st;
-    if (fd < 0 || (flock(fd, LOCK_EX | LOCK_NB) != 0 && errno != EWOULDBLOCK) || versuche == 0) return fd;
+    if (fd < 0 || flock(fd, LOCK_EX) != 0 || versuche == 0) return fd;
     if (fstat(fd, &st) != 0 || st.st_nlink > 0) return fd;
     close(fd);
   }

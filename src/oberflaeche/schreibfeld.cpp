@@ -329,7 +329,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt>, public
     const bool unveraendert = gleich && text == a.vorlage;
     for (size_t i = 0; gleich && i < a.zeilen.size(); ++i) {
       const SchreibZeile& z = a.zeilen[i];
-      if (!unveraendert && z.bis >= vorn) break;
+      if (!unveraendert && (z.bis >= vorn || i + 1 == a.zeilen.size() || a.zeilen[i + 1].von > vorn)) break;
       _zeilen.push_back(alte(text, z, pos, zeilenEnde(a, i), z.grundlinie));
       pos = i + 1 < a.zeilen.size() ? a.zeilen[i + 1].von : text.size();
     }

@@ -1,5 +1,6 @@
 // What the application library offers to the program: it brings up GTK and takes the arguments as they are.
 #include <gtk/gtk.h>
+#include <sys/resource.h>
 
 #include <clocale>
 #include <csignal>
@@ -13,6 +14,11 @@ extern "C" __attribute__((visibility("default"))) int ostrelHaupt(int anzahl, ch
   std::signal(SIGPIPE, [](int) {});  // whoever read our messages may be gone: documents matter more
   std::setlocale(LC_ALL, "");
   gtk_disable_setlocale();  // from here on other threads run
+  rlimit griffe;            // every open document holds one
+  if (getrlimit(RLIMIT_NOFILE, &griffe) == 0 && griffe.rlim_cur < 65536) {
+    griffe.rlim_cur = griffe.rlim_max < 65536 ? griffe.rlim_max : 65536;
+    setrlimit(RLIMIT_NOFILE, &griffe);
+  }
   const std::vector<std::string> alle(argumente + 1, argumente + anzahl);
   ostrel::Zeichner::waermen();
   ostrel::OstrelApp::vorbereiten(alle);     // the document that they name is read while GTK starts

@@ -119,7 +119,12 @@ Aufgabe<> leeresOeffnen(Aufrufer wer) {
 }
 
 Aufgabe<> bilderOeffnen(Aufrufer wer) {
-  const std::vector<Bytes> bilder = co_await bildDateienWaehlen();
+  std::vector<Bytes> bilder;
+  try {
+    bilder = co_await bildDateienWaehlen();
+  } catch (const DateiFehler&) {
+    meldungZeigen(fehlerText());
+  }
   if (bilder.empty() || !wer->gezeigt()) co_return;
   co_await ladenUndZeigen(wer, [bilder](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
     anzeige.zeigen(tr("Erstelle PDF aus {0} Bild(ern) …", {std::to_string(bilder.size())}));

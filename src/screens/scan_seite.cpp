@@ -225,7 +225,10 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     if (!treiber.empty())
       dahinter.dazu(SymbolKnopf({.symbol = "herunterladen",
                                  .hinweis = tr("Treiber beim Hersteller"),
-                                 .bei = [treiber]() -> Aufgabe<> { co_await adresseOeffnen(treiber); }})
+                                 .bei = [treiber]() -> Aufgabe<> {
+                                   if (!co_await adresseOeffnen(treiber))
+                                     meldungZeigen(tr("Link ließ sich nicht öffnen"));
+                                 }})
                         .als("scanner_treiber_" + ort));
     return Kachel({.titel = s.anzeigeName,
                    .unter = tr("Im Netzwerk (AirScan/eSCL), {0}", {s.basis.host}),

@@ -47,10 +47,12 @@ Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::lesezeichen() {
 
 Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> quellen) {
   std::vector<Lesezeichen> alle;
+  const std::shared_ptr<PdfDocument> erste =
+      _quellen.empty() ? nullptr : _quellen.front();  // closed meanwhile, perhaps
   for (const auto& quelle : quellen) {
     const auto daten = _quellDaten.find(quelle);
     auto neue = co_await lesezeichenLaden(quelle, daten == _quellDaten.end() ? nullptr : daten->second.datei);
-    if (quelle != _quellen.front())
+    if (quelle != erste)
       for (Lesezeichen& l : neue) l.objekt = 0;
     std::ranges::move(neue, std::back_inserter(alle));
   }
@@ -256,9 +258,10 @@ bool hatSkript(const Lesezeichen& l) { return l.aktion.find("/JavaScript") != st
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
   PdfSpuren spuren;
-  for (const auto& quelle : _quellen) {
-    const auto datei = _quellDaten.at(quelle).datei;
-    if (!datei) continue;
+  std::vector<std::shared_ptr<const PdfDatei>> dateien;  // sources may come and go meanwhile
+  for (const auto& quelle : _quellen)
+    if (const auto& datei = _quellDaten.at(quelle).datei) dateien.push_back(datei);
+  for (const auto& datei : dateien) {
     const PdfSpuren hier = co_await imHintergrund([datei] { return spurenFinden(*datei); });
     spuren.angaben += hier.angaben;
     spuren.skripte += hier.skripte;

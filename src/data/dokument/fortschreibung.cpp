@@ -49,6 +49,11 @@ void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
     for (const PdfWert& a : liste.liste())
       if (a.istVerweis()) annotationen.insert(a.verweis());
   }
+  for (const int n : roh.seitenNummern()) {  // copies of a page may list the same ones
+    const PdfWert liste = roh.array(roh.objekt(n)["/Annots"]);
+    for (const PdfWert& a : liste.liste())
+      if (a.istVerweis()) annotationen.erase(a.verweis());
+  }
   felderOhneWidgets(roh, annotationen);
   tagsStutzen(roh, {seiten.begin(), seiten.end()});
   for (const int n : annotationen) roh.loeschen(n);

@@ -75,7 +75,13 @@ Aufgabe<bool> ueberProgramm(Pfade pfade, std::string betreff) {
     argumente.push_back(nullptr);
     const auto still = GSubprocessFlags(G_SUBPROCESS_FLAGS_STDOUT_SILENCE | G_SUBPROCESS_FLAGS_STDERR_SILENCE);
     GSubprocess* programm = g_subprocess_newv(argumente.data(), still, nullptr);
-    const bool gut = programm && g_subprocess_wait_check(programm, nullptr, nullptr);
+    // Some mail programs end only when they are closed: one that still runs after five seconds has opened.
+    bool laeuft = programm != nullptr;
+    for (int i = 0; laeuft && i < 50; ++i) {
+      g_usleep(100'000);
+      laeuft = g_subprocess_get_identifier(programm) != nullptr;
+    }
+    const bool gut = programm && (laeuft || g_subprocess_get_successful(programm));
     if (programm) g_object_unref(programm);
     return gut;
   });

@@ -48,6 +48,13 @@ void rechtePruefen(const PdfRechte& rechte, StapelAktion aktion) {
   if (!liest && !rechte.aendern) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
 }
 
+Bytes mitHinweis(const OfficeDatei& datei, std::string* hinweis) {
+  std::vector<std::string> nummern;
+  for (const int n : datei.ohneBild) nummern.push_back(std::to_string(n));
+  if (!nummern.empty()) *hinweis = tr("Nicht gezeichnet: Seite {0}", {verbunden(nummern, ", ")});
+  return datei.daten;
+}
+
 // `hinweis` belongs to whoever awaits this.
 Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std::string text, std::string* hinweis) {
   switch (aktion) {
@@ -68,11 +75,11 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       co_await b->seitenNormalisieren(595.28, 841.89);
       break;
     case StapelAktion::word:
-      co_return (co_await pdfAlsWord(co_await b->speichern(true, false), basis)).daten;
+      co_return mitHinweis(co_await pdfAlsWord(co_await b->speichern(true, false), basis), hinweis);
     case StapelAktion::excel:
       co_return co_await pdfAlsExcel(co_await b->speichern(true, false));
     case StapelAktion::powerpoint:
-      co_return (co_await pdfAlsPowerPoint(co_await b->speichern(true, false), basis)).daten;
+      co_return mitHinweis(co_await pdfAlsPowerPoint(co_await b->speichern(true, false), basis), hinweis);
     case StapelAktion::wasserzeichen:
       b->zusatzSetzen({.text = text, .lage = ZusatzLage::mitte, .groesse = 72, .farbe = 0x40D32F2F, .winkel = 45});
       break;

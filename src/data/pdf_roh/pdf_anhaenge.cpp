@@ -74,17 +74,17 @@ PdfWert dateiangabe(PdfRoh& roh, const NeueDatei& datei, const std::string& name
 }  // namespace
 
 void eingebetteteDateienAendern(PdfRoh& roh, const std::set<int>& entfernt, const std::vector<NeueDatei>& neue) {
-  std::map<std::string, PdfWert> nachName;  // viewers search them by their bytes
+  std::multimap<std::string, PdfWert> nachName;  // viewers search them by their bytes; some files repeat a name
   std::set<std::string> vergeben;
   int stelle = 0;
   for (const auto& [name, angabe] : eingebetteteDateien(roh)) {
     if (entfernt.contains(stelle++)) continue;
-    nachName[roh.aufloesen(name).bytes()] = angabe;
+    nachName.emplace(roh.aufloesen(name).bytes(), angabe);
     vergeben.insert(klein(roh.aufloesen(name).text()));
   }
   for (const NeueDatei& datei : neue) {
     const std::string name = freierDateiname(datei.name.empty() ? "Anhang" : datei.name, vergeben);
-    nachName[pdfTextBytes(name)] = dateiangabe(roh, datei, name);
+    nachName.emplace(pdfTextBytes(name), dateiangabe(roh, datei, name));
   }
   std::vector<PdfWert> liste;
   for (const auto& [name, angabe] : nachName) {

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "data/pdf_roh/pdf_nachtrag.h"
+#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/pdf_uebertrag.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/feldtexte.h"
@@ -353,7 +354,11 @@ Aufgabe<> formularAusfuellen(std::shared_ptr<PdfRoh> roh, FeldWerte werte) {
   if (werte.empty()) co_return;
   const Ausfuellung auftrag = co_await imHintergrund([roh, werte] { return vorbereiten(*roh, werte); });
   if (auftrag.seiten.empty()) co_return;
-  const Bytes felder = co_await imHintergrund([roh, auftrag] { return nurFelder(*roh, auftrag); });
+  const Bytes felder = co_await imHintergrund([roh, auftrag] {
+    const std::vector<int> seiten = roh->seitenNummern();
+    for (const int i : auftrag.seiten) annotationenIndirekt(*roh, seiten.at(size_t(i)));
+    return nurFelder(*roh, auftrag);
+  });
   const Bytes gefuellt = co_await BackgroundWorker::compute([felder, auftrag] {
     const DokumentGriff dokument = dokumentOeffnen(felder);
     const DokumentGriff neu(FPDF_CreateNewDocument());

@@ -248,7 +248,7 @@ Aufgabe<bool> anhangMitProgrammOeffnen(std::string name, Bytes inhalt) {
     const std::string ordner = anhangOrdner ? anhangOrdner() : vorgabeOrdner();
     const std::string pfad = co_await imHintergrund([=] {
       ordnerAnlegen(ordner);
-      return neueDatei(ordner, name, inhalt);
+      return neueDatei(ordner, name, inhalt, 0400);  // it goes with the program: changes belong elsewhere
     });
     co_return co_await dateiMitProgrammOeffnen(pfad);
   } catch (const std::exception&) {

@@ -39,7 +39,9 @@ std::optional<int> Vorlesen::seite() const {
 Aufgabe<> Vorlesen::beginnen(std::vector<LeseStueck> stuecke, std::string sprache,
                              std::function<Aufgabe<std::vector<LeseStueck>>()> mehr) {
   co_await stoppen();
+  const int g = ++_generation;
   co_await _sprecher->einstellen(sprache, _lautstaerke, _tempo);  // tells whether there is a service at all
+  if (g != _generation) co_return;                                // stopped, or begun anew, meanwhile
   _stuecke = std::move(stuecke);
   _sprache = std::move(sprache);
   _mehr = std::move(mehr);
@@ -55,7 +57,8 @@ Aufgabe<> Vorlesen::lesen() {
     while (g == _generation) {
       if (_stelle >= _stuecke.size()) {
         std::vector<LeseStueck> neue;
-        if (_mehr) neue = co_await _mehr();
+        const auto mehr = _mehr;  // stopping lets go of it while it still reads
+        if (mehr) neue = co_await mehr();
         if (g != _generation) co_return;
         if (neue.empty()) break;
         _stuecke.insert(_stuecke.end(), neue.begin(), neue.end());
@@ -114,6 +117,7 @@ Aufgabe<> Vorlesen::pauseUmschalten() {
 }
 
 Aufgabe<> Vorlesen::stoppen() {
+  ++_generation;
   if (!_laeuft) co_return;
   ++_generation;
   ende();

@@ -18,7 +18,10 @@ constexpr int erste = 32, letzte = 255;
 
 // Only encodings in which every code stands for a letter that we know.
 bool lateinisch(const PdfObjekte& roh, const PdfWert& schrift) {
-  const PdfWert kodierung = roh.wert(schrift, "/Encoding");
+  constexpr int symbole = 4;
+  const PdfWert kodierung = roh.wert(schrift, "/Encoding"), name = roh.wert(schrift, "/BaseFont");
+  if (name.istName("/Symbol") || name.istName("/ZapfDingbats")) return false;
+  if (kodierung.istNull() && (roh.wert(roh.dict(schrift["/FontDescriptor"]), "/Flags").ganz(0) & symbole)) return false;
   return kodierung.istName("/WinAnsiEncoding") || kodierung.istNull() ||
          (kodierung.istDict() && !kodierung.hat("/Differences"));
 }

@@ -1,5 +1,6 @@
 #include "data/signatur/signatur_stil.h"
 
+#include "data/plattform/datei_sperre.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
 #include "grund/json.h"
@@ -28,7 +29,10 @@ std::string pfadVon(const std::string& name) { return datenOrdner() + "/" + name
 
 std::optional<Json> lesen(const std::string& name) {
   try {
-    if (dateiDa(pfadVon(name))) return jsonLesen(dateiLesen(pfadVon(name), GROESSTE_DATEI).text());
+    if (!dateiDa(pfadVon(name))) return std::nullopt;
+    auto form = jsonLesen(dateiLesen(pfadVon(name), GROESSTE_DATEI).text());
+    if (!form) beiseitelegen(pfadVon(name));  // the next writing would replace it
+    return form;
   } catch (const DateiFehler& f) {
     ostrelProtokoll(f.what());
   }
@@ -62,8 +66,9 @@ std::string SignaturStil::angezeigterName(const std::string& name) const {
 }
 
 Json SignaturStil::toJson() const {
-  Json form{{"grafik", nameVon(grafik)}, {"beschriftung", beschriftung}, {"datum", datum}, {"grund", grund},
-            {"ort", ort},                {"aussteller", aussteller}};
+  Json form{
+      {"grafik", nameVon(grafik)}, {"beschriftung", beschriftung}, {"datum", datum}, {"grund", grund}, {"ort", ort},
+      {"aussteller", aussteller}};
   if (unterschrift) form["unterschrift"] = unterschrift->toJson();
   if (bildDatei) form["bild"] = base64(bildDatei->text());
   if (!nameText.empty()) form["nameText"] = nameText;

@@ -122,6 +122,8 @@ Aufgabe<> HilfslinienBefehle::dialog() {
 Aufgabe<> HilfslinienBefehle::teilen(int seite) {
   const auto da = e->ansicht.hilfslinien.find(seite);
   if (da == e->ansicht.hilfslinien.end() || seite >= e->bearbeitung->seitenzahl()) co_return;
+  if (!e->bearbeitung->rechte().aendern)
+    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
   // Guide lines lie on the page as the view has it; the cuts are made on the page as it is printed.
   const PdfPagePtr blatt = e->eintrag(seite)->seite;
   const double breite = blatt->width(), hoehe = blatt->height();

@@ -7,6 +7,7 @@
 
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
@@ -122,6 +123,11 @@ Aufgabe<> FensterTeil::uebernehmen() {
 }
 
 void FensterTeil::senden(int nr) {
+  if (!ebene.aenderbar()) {  // the answer stays in its field
+    if (!ebene.editor->bearbeitung->rechte().kommentieren)
+      ebene.editor->meldung(tr("Das PDF erlaubt keine Änderungen"));
+    return;
+  }
   textUebernehmen(nr);
   const auto it = _fenster.find(nr);
   if (it == _fenster.end()) return;
@@ -243,6 +249,8 @@ Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
     art.beiMarkiert = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.markiert = an; }); };
     art.beiGesperrt = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.gesperrt = an; }); };
     art.beiSchliessen = [this, nr] {
+      const auto w = _fenster.find(nr);
+      if (ebene.editor->imUmbau() && w != _fenster.end() && w->second.text.text() != w->second.gezeigt) return;
       textUebernehmen(nr);
       st.fensterSchliessenNr(nr);
     };

@@ -199,7 +199,7 @@ Aufgabe<> ExportBefehle::alsBilder() {
             co_await dateiUeberschreiben(*ziel, bild.daten);
           } else {
             co_await imHintergrund(
-                [=] { return neueDatei(*ziel, bildName(basis, bild.seite, seitenzahl, format), bild.daten); });
+                [=] { return neueDatei(*ziel, bildName(basis, bild.seite, seitenzahl, format), bild.daten, 0666); });
           }
         });
         co_await dokument->dispose();

@@ -62,8 +62,8 @@ Aufgabe<std::optional<BildStempel>> neuerBildStempel(bool ausAblage) {
   const auto antwort = co_await ausfuellen<NeuerStempelDialog>({ausAblage, *png});
   if (!antwort) co_return std::nullopt;
   const std::string name = ohneTrenner(antwort->name), sammlung = getrimmt(antwort->sammlung);
-  const BildStempel stempel{name.empty() ? tr("Stempel") : name, *png};
-  co_await BildStempelSpeicher::hinzufuegen(stempel);
+  BildStempel stempel{name.empty() ? tr("Stempel") : name, *png};
+  stempel.name = co_await BildStempelSpeicher::neu(stempel);
   if (!sammlung.empty()) {
     Einstellungen& e = Einstellungen::instanz();
     const std::string schluessel = bildStempelSchluessel(stempel.name);

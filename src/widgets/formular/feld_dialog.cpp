@@ -270,17 +270,17 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     const std::string art = tr(bezeichnungVon(_f.typ));
     Kinder k{text("feld_name", ist({T::optionsfeld}) ? tr("Gruppe (gleicher Name = eine Auswahl)") : tr("Feldname"),
                   _name, frage().anlegen)};
-    if (ist({T::kontrollkaestchen, T::optionsfeld}))
+    if (eigenes && ist({T::kontrollkaestchen, T::optionsfeld}))
       k.dazu(
           text("feld_export", ist({T::optionsfeld}) ? tr("Wert dieser Option") : tr("Wert wenn angekreuzt"), _export));
-    if (ist({T::menue, T::liste}))
+    if (eigenes && ist({T::menue, T::liste}))
       k.dazu(Eingabe({.steuerung = _optionen.feld,
                       .beschriftung = tr("Einträge, einer pro Zeile"),
                       .mehrzeilig = true,
                       .zeilenMin = 3,
                       .zeilenMax = 8})
                  .als("feld_optionen"));
-    if (ist({T::schaltflaeche})) k.dazu(schaltflaecheBlock());
+    if (eigenes && ist({T::schaltflaeche})) k.dazu(schaltflaecheBlock());
     k.dazu(auswahl("feld_sichtbarkeit", tr("Sichtbarkeit"),
                    {wahl("0", tr("Sichtbar")), wahl("1", tr("Versteckt")), wahl("2", tr("Sichtbar, nicht drucken")),
                     wahl("3", tr("Versteckt, aber drucken"))},

@@ -89,7 +89,12 @@ Aufgabe<> FormularAustausch::perMail() {
 }
 
 Aufgabe<> FormularAustausch::importieren() {
-  const auto text = co_await textWaehlen({"xfdf", "xml"});
+  std::optional<std::string> text;
+  try {
+    text = co_await textWaehlen({"xfdf", "xml"});
+  } catch (const std::exception&) {
+    e->meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
+  }
   if (!text || !e->gezeigt() || !e->teil<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
   FeldWerte gelesen;
   try {

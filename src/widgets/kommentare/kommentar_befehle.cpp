@@ -120,6 +120,7 @@ void KommentarBefehle::loeschen(const Kommentar& k) {
 }
 
 Aufgabe<> KommentarBefehle::alleLoeschen() {
+  if (!e->bearbeitung->rechte().kommentieren) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
   LoeschbareKommentare anzahl;
   const int seite = e->seitenIndex();
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {

@@ -11,6 +11,7 @@
 #include "grund/json.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
+#include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 
@@ -157,6 +158,22 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
   const auto gemerkt = ZusammenfassungsOptionen::fromJson(jsonLesen(einstellungen.zusammenfassung).value_or(Json()));
   const auto wahl = co_await zusammenfassungDialog(e->seitenIndex(), e->bearbeitung->seitenzahl(), gemerkt);
   if (!wahl || !e->gezeigt()) co_return;
+  if (wahl->optionen.layout != ZfLayout::nurAnmerkungen) {  // with pictures of the pages
+    const PdfRechte& rechte = e->bearbeitung->rechte();
+    if (!rechte.drucken || !rechte.kopieren)
+      co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Bild-Export"));
+    if (!co_await e->ohneSchutzErlaubt() || !e->gezeigt()) co_return;
+    int offen = 0;  // what lies below marked areas can be read in the pictures
+    for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
+      offen += int(std::ranges::count(s->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
+    if (offen > 0) {
+      const std::string trotzdem = co_await entscheiden(
+          {.titel = tr("Schwärzungen vorgemerkt"),
+           .text = tr("{0} vorgemerkt", {std::to_string(offen)}),
+           .antworten = {{"ohne_schwaerzen", tr("Ohne Schwärzen exportieren"), KnopfStil::gefuellt}}});
+      if (trotzdem.empty() || !e->gezeigt()) co_return;
+    }
+  }
   einstellungen.zusammenfassung = jsonText(wahl->optionen.toJson());
   einstellungen.speichern();
   co_await e->ausfuehren(
@@ -185,6 +202,7 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
 // ---------------------------------------------------------------- in
 
 Aufgabe<> KommentarDateien::einlesen() {
+  if (!e->bearbeitung->rechte().kommentieren) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
   const auto datei = co_await dateiWaehlen({"xfdf", "xml", "fdf"});
   if (!datei || !e->gezeigt()) co_return;
   co_await e->ausfuehren([=, this] { return lesen(datei->daten); });

@@ -141,6 +141,7 @@ Aufgabe<> VerweisBefehle::inLinkUmwandeln(int seite, AnmerkungPtr rechteck) {
 }
 
 Aufgabe<> VerweisBefehle::webadressen() {
+  if (!e->bearbeitung->rechte().kommentieren) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
   co_await e->ausfuehren([this]() -> Aufgabe<> {
     // What is shown has the changes of text that wait to be saved.
     std::vector<PdfPagePtr> seiten = e->bearbeitung->seiten();

@@ -161,7 +161,12 @@ Aufgabe<> LesezeichenListen::titel() {
 
 Aufgabe<> LesezeichenListen::duplikate() {
   const Baum baum = co_await e->bearbeitung->lesezeichen();
-  const auto doppelte = lesezeichenDuplikate(zeilen(baum));
+  auto doppelte = lesezeichenDuplikate(zeilen(baum));
+  // Without a page, the same title may open another address or head another chapter.
+  std::erase_if(doppelte, [&](const auto& d) {
+    const Lesezeichen &neu = baum[d.first], &alt = baum[d.second];
+    return !neu.hatSeite() && (neu.aktion.empty() || neu.aktion != alt.aktion);
+  });
   if (doppelte.empty()) co_return e->meldung(tr("Keine doppelten Lesezeichen gefunden"));
   setzen(lesezeichenEntfernen(baum, {doppelte.begin(), doppelte.end()}));
   e->meldung(tr("{0} doppelte Lesezeichen entfernt", {zahl(doppelte.size())}));
