@@ -33,6 +33,12 @@ AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen) 
   a.ohneSignaturen = ohneSignaturen;
   std::vector<FormFeldPtr> alle;
   for (const SeitenEintragPtr& e : seiten) alle.insert(alle.end(), e->felder.begin(), e->felder.end());
+  for (const FormFeldPtr& f : alle)
+    if (f->umgebaut && !f->neu) a.umgebauteFelder[dateiname(*f)];
+  for (const FormFeldPtr& f : alle) {
+    const auto umgebaut = a.umgebauteFelder.find(dateiname(*f));
+    if (!f->neu && umgebaut != a.umgebauteFelder.end()) umgebaut->second.push_back(f);
+  }
   for (size_t i = 0; i < seiten.size(); ++i) {
     for (size_t j = 0; j < seiten[i]->felder.size(); ++j) {
       const FormFeldPtr& f = seiten[i]->felder[j];
@@ -42,7 +48,6 @@ AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen) 
             f->typ == FeldTyp::barcode ? f->kopie([&](FeldDaten& d) { d.wert = bild; }) : f;
         continue;
       }
-      if (f->umgebaut) a.umgebauteFelder[dateiname(*f)] = f;
       if (f->typ == FeldTyp::barcode) {
         a.bildWerte[dateiname(*f)] = bild;
         a.barcodeMarken[dateiname(*f)] = barcodeMarke(*f);

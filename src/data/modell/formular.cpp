@@ -110,7 +110,10 @@ bool FormFeld::neuZuSetzen() const {
   return quelle && umgebaut && !wert.empty() && satz(*this) != satz(*quelle);
 }
 
-bool FormFeld::pflichtLeer() const { return pflicht && (wert == "Off" || getrimmt(wert).empty()); }
+bool FormFeld::pflichtLeer() const {
+  if (typ == FeldTyp::unterschrift && nurLesen) return false;  // it holds a signature, no text
+  return pflicht && (wert == "Off" || getrimmt(wert).empty());
+}
 
 Json FormFeld::toJson() const {
   return {

@@ -7,6 +7,7 @@
 
 #include "data/modell/formular_skripte.h"
 #include "data/pdf_roh/feld_bilder.h"
+#include "data/pdf_roh/feld_umbau.h"
 #include "data/pdf_roh/feldbits.h"
 #include "data/pdf_roh/pdf_aendern.h"
 #include "data/pdf_roh/pdf_felder.h"
@@ -29,8 +30,6 @@ constexpr int laengsteKette = 256;
 constexpr uint32_t grau = 0x737373;  // of borders, when the field has no colour of its own
 
 const PdfWert aus = PdfWert::name("/Off");
-
-PdfWert zustandsname(const std::string& text) { return PdfWert::name('/' + (text.empty() ? "Ja" : text)); }
 
 PdfWert farbliste(uint32_t farbe) { return PdfWert::aus('[' + pdfFarbe(farbe) + ']'); }
 
@@ -90,6 +89,7 @@ class AcroForm {
     if (widgets.empty() && platzhalter.empty()) return;
     schriftenAnlegen();
     for (const Feld& f : felder) {
+      widgetsAendern(f);
       if (const auto wert = auftrag.schalterWerte.find(f.name); wert != auftrag.schalterWerte.end()) {
         schalten(f, wert->second);
       }
@@ -99,7 +99,8 @@ class AcroForm {
     // Names last: everything else finds fields by their old ones.
     for (const Feld& f : felder) {
       if (const auto neu = auftrag.umgebauteFelder.find(f.name); neu != auftrag.umgebauteFelder.end()) {
-        umbauen(f, *neu->second);
+        const auto umgebaut = std::ranges::find_if(neu->second, &FormFeld::umgebaut);
+        umbauen(f, umgebaut == neu->second.end() ? *neu->second.at(0) : **umgebaut);
       }
     }
     for (const Platzhalter& p : platzhalter) neuesFeldSchreiben(p);
@@ -285,15 +286,26 @@ class AcroForm {
 
   // ---------------------------------------------------------------- existing fields
 
-  // The name of the state in which a button is on; null when it has no appearance for it.
-  PdfWert zustandAn(int widget) const {
-    const PdfWert bilder = roh.dict(roh.dict(roh.objekt(widget)["/AP"])["/N"]);
-    if (!bilder.istDict()) return {};
-    for (const auto& [name, inhalt] : bilder.eintraege()) {
-      if (name != "/Off") return PdfWert::name(name);
+  // What each widget of a field has for itself. The editor has them in the order of the pages, too.
+  void widgetsAendern(const Feld& f) {
+    const auto auftraege = auftrag.umgebauteFelder.find(f.name);
+    if (auftraege == auftrag.umgebauteFelder.end()) return;
+    const std::unordered_set<int> eigene(f.widgets.begin(), f.widgets.end());
+    auto neu = auftraege->second.begin();
+    for (const int w : widgets) {
+      if (!eigene.contains(w) || neu == auftraege->second.end()) continue;
+      const FormFeld& feld = **neu++;
+      if (!feld.quelle || feld.sichtbarkeit != feld.quelle->sichtbarkeit) {
+        const int64_t alt = roh.aufloesen(roh.objekt(w)["/F"]).ganz(4);
+        roh.setzen(w, "/F", (alt & ~alleSichtbarkeitBits) | sichtbarkeitBits[std::clamp(feld.sichtbarkeit, 0, 3)]);
+      }
+      if (feld.typ == FeldTyp::schaltflaeche) druckknopfAendern(roh, w, feld);
+      if (feld.istAuswahl() && feld.quelle && feld.exportwert != feld.quelle->exportwert)
+        exportwertAendern(roh, f.nummer, w, feld.exportwert);
     }
-    return {};
   }
+
+  PdfWert zustandAn(int widget) const { return ostrel::zustandAn(roh, roh.objekt(widget)); }
 
   // Whether `wert` means this button: names of states are UTF-8 or in the encoding of text strings, and the field may
   // list other export values for its buttons.
@@ -368,13 +380,6 @@ class AcroForm {
 
   void umbauen(const Feld& f, const FormFeld& neu) {
     const auto anders = [&](auto... teile) { return !neu.quelle || ((neu.*teile != (*neu.quelle).*teile) || ...); };
-    if (anders(&FormFeld::sichtbarkeit)) {
-      for (const int w : f.widgets) {
-        const int64_t alt = roh.aufloesen(roh.objekt(w)["/F"]).ganz(4);
-        const int64_t sichtbar = sichtbarkeitBits[std::clamp(neu.sichtbarkeit, 0, 3)];
-        roh.setzen(w, "/F", (alt & ~alleSichtbarkeitBits) | sichtbar);
-      }
-    }
     PdfWert feld = roh.objekt(f.nummer);
     const int64_t alteBits = bits(f.nummer);
     int64_t neueBits = alteBits;
@@ -398,6 +403,10 @@ class AcroForm {
         // 0 is written too: it may have to hide an inherited one.
         feld.setzen("/Q", std::clamp(neu.ausrichtung, 0, 2));
       }
+    }
+    if ((neu.typ == FeldTyp::menue || neu.typ == FeldTyp::liste) && anders(&FormFeld::optionen)) {
+      optionenAendern(roh, f.nummer, f.widgets, neu.optionen);
+      feld = roh.objekt(f.nummer);
     }
     if (neueBits != alteBits) feld.setzen("/Ff", neueBits);
     const std::string hinweis = getrimmt(neu.hinweis);
@@ -494,6 +503,7 @@ class AcroForm {
     const FeldBilder bilder{f, g->breite, g->hoehe};
     inhaltSetzen(d, f, bilder);
     roh.setzen(p.nummer, std::move(d));
+    if (f.typ == FeldTyp::liste) optionenAendern(roh, p.nummer, {p.nummer}, f.optionen);  // which draws them, too
     widgets.push_back(p.nummer);
     if (f.typ == FeldTyp::optionsfeld) {
       anGruppeHaengen(p.nummer, f);
@@ -551,7 +561,7 @@ class AcroForm {
         d.setzen("/MK", PdfWert::dict({{"/BC", farbliste(grau)},
                                        {"/BG", PdfWert::aus("[0.85 0.85 0.85]")},
                                        {"/CA", PdfWert::text(bilder.beschriftung())}}));
-        d.setzen("/A", aktion(f.aktion));
+        d.setzen("/A", knopfAktion(f.aktion));
         d.setzen("/OstrelAktion", PdfWert::text(f.aktion));
         d.setzen("/OstrelBeschriftung", PdfWert::text(bilder.beschriftung()));
         d.setzen("/AP", normal(bild(g, bilder.schaltflaeche())));
@@ -572,15 +582,6 @@ class AcroForm {
         d.setzen("/AA", aktionen(f));
         textstilSetzen(d, f, bilder);
     }
-  }
-
-  static PdfWert aktion(const std::string& art) {
-    if (art == "zuruecksetzen") return PdfWert::aus("<< /S /ResetForm >>");
-    if (art == "drucken") return PdfWert::aus("<< /S /Named /N /Print >>");
-    if (art.starts_with("url:")) {
-      return PdfWert::dict({{"/S", PdfWert::name("/URI")}, {"/URI", PdfWert::bytes(art.substr(4))}});
-    }
-    return {};
   }
 
   static PdfWert aktionen(const FormFeld& f) {

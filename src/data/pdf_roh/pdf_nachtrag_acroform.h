@@ -3,6 +3,7 @@
 #pragma once
 #include <map>
 #include <string>
+#include <vector>
 
 #include "data/modell/formular.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
@@ -12,10 +13,11 @@ namespace ostrel {
 
 // Existing fields go by the name that they had when their document was opened.
 struct AcroFormAuftrag {
-  std::map<std::string, FormFeldPtr> neueFelder;       // by the key in their placeholder's /OstrelFeld
-  std::map<std::string, FormFeldPtr> umgebauteFelder;  // existing fields whose properties changed
-  std::map<std::string, std::string> schalterWerte;    // changed check boxes and radio buttons
-  std::map<std::string, std::string> bildWerte;        // changed images, and the pictures of barcodes
+  std::map<std::string, FormFeldPtr> neueFelder;  // by the key in their placeholder's /OstrelFeld
+  // Existing fields whose properties changed: what stands for each of their widgets, in page order.
+  std::map<std::string, std::vector<FormFeldPtr>> umgebauteFelder;
+  std::map<std::string, std::string> schalterWerte;  // changed check boxes and radio buttons
+  std::map<std::string, std::string> bildWerte;      // changed images, and the pictures of barcodes
   std::map<std::string, std::string> barcodeMarken;
   bool ohneSignaturen = false;  // empties all signature fields
   bool bestand = false;         // the form stands in this file: what is not worked on stays as it is

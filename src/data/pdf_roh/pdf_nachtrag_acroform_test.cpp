@@ -89,7 +89,7 @@ TEST(AcroForm, UmbauAendertNurWasAndersIst) {
   PdfRoh roh = mit({widget("/FT /Tx /T (a) /F 28 /Ff 4096 /MaxLen 5 /DV (d) /AA 21 0 R /Eigenes (x)")},
                    "21 0 obj << /V << /S /JavaScript /JS (alt) >> /K << /S /JavaScript /JS (bleibt) >> >> endobj\n");
   AcroFormAuftrag auftrag;
-  auftrag.umgebauteFelder = {{"a", neu}};
+  auftrag.umgebauteFelder = {{"a", {neu}}};
   acroFormSchreiben(roh, auftrag);
   const PdfWert feld = roh.objekt(10), aktionen = roh.objekt(21);
   EXPECT_EQ(feld["/F"].ganz(), 30);
@@ -101,6 +101,76 @@ TEST(AcroForm, UmbauAendertNurWasAndersIst) {
   EXPECT_FALSE(aktionen.hat("/V"));
   EXPECT_EQ(aktionen["/K"]["/JS"].text(), "bleibt");
   EXPECT_EQ(aktionen["/C"]["/JS"].text(), "AFSimple_Calculate(\"SUM\", new Array(\"x\"));");
+}
+
+TEST(AcroForm, EintraegeBehaltenIhreWerte) {
+  const FormFeldPtr alt = gelesen({.name = "Land", .typ = FeldTyp::liste, .optionen = {"Deutschland", "Polen"}});
+  const auto mit = [&](std::vector<std::string> optionen) {
+    PdfRoh roh =
+        ostrel::mit({widget("/FT /Ch /T (Land) /V (PL) /I [1] /Opt [[(DE) (Deutschland)] [(PL) (Polen)]] "
+                            "/MK << /BG [1 1 0] >> /AA << /K 9 0 R >>")});
+    AcroFormAuftrag auftrag;
+    auftrag.umgebauteFelder = {{"Land", {alt->kopie([&](FeldDaten& f) {
+                                  f.optionen = optionen;
+                                  f.umgebaut = true;
+                                })}}};
+    acroFormSchreiben(roh, auftrag);
+    return roh;
+  };
+  const PdfRoh mehr = mit({"Polen", "Österreich", "Deutschland"});
+  const PdfWert feld = mehr.objekt(10);
+  EXPECT_EQ(feld["/Opt"][0], PdfWert::aus("[(PL) (Polen)]"));
+  EXPECT_EQ(feld["/Opt"][1].text(), "Österreich");
+  EXPECT_EQ(feld["/V"].text(), "PL");
+  EXPECT_FALSE(feld.hat("/I"));
+  EXPECT_TRUE(feld["/AA"].hat("/K"));
+  const std::string bild(mehr.stromDaten(feld["/AP"]["/N"])->text());
+  EXPECT_NE(bild.find("1 1 0 rg"), std::string::npos) << "its own ground";
+  EXPECT_NE(bild.find("(\\326sterreich) Tj"), std::string::npos) << bild;
+  EXPECT_EQ(mit({"Deutschland", "Republik Polen"}).objekt(10)["/Opt"][1], PdfWert::aus("[(PL) (Republik Polen)]"));
+}
+
+TEST(AcroForm, KnoepfeDerDatei) {
+  PdfRoh roh = mit({widget("/FT /Btn /Ff 65536 /T (Weg) /MK << /CA (Alt) /BG [0 1 0] /R 90 >> /DA (/HeBo 9 Tf 1 g) "
+                           "/A << /S /JavaScript /JS (x) /Next 30 0 R >> /AA << /E 31 0 R >>"),
+                    knopf("A", "/AS /A /Parent 20 0 R"), knopf("A", "/AS /Off /Parent 20 0 R")},
+                   "20 0 obj << /FT /Btn /Ff 49152 /T (Wahl) /V /A /Kids [11 0 R 12 0 R] >> endobj\n");
+  const FormFeldPtr weg = gelesen({.name = "Weg", .typ = FeldTyp::schaltflaeche, .beschriftung = "Alt"});
+  const FormFeldPtr wahl = gelesen({.name = "Wahl", .typ = FeldTyp::optionsfeld, .wert = "A", .exportwert = "A"});
+  const auto umgebaut = [](const FormFeldPtr& f, std::string beschriftung, std::string aktion, std::string exportwert) {
+    return f->kopie([&](FeldDaten& d) {
+      d.beschriftung = beschriftung;
+      d.aktion = aktion;
+      d.exportwert = exportwert;
+      d.umgebaut = true;
+    });
+  };
+  AcroFormAuftrag auftrag;
+  auftrag.umgebauteFelder = {{"Weg", {umgebaut(weg, "Drucken", "", "Ja")}},
+                             {"Wahl", {umgebaut(wahl, "", "", "Grün"), wahl}}};
+  acroFormSchreiben(roh, auftrag);
+  PdfWert knopf = roh.objekt(10);
+  EXPECT_EQ(knopf["/A"]["/S"].name(), "/JavaScript") << "what it does was not touched";
+  EXPECT_EQ(knopf["/MK"]["/CA"].text(), "Drucken");
+  EXPECT_EQ(knopf["/MK"]["/BG"], PdfWert::aus("[0 1 0]"));
+  const PdfWert bild = roh.aufloesen(knopf["/AP"]["/N"]).stromDict();
+  EXPECT_EQ(bild["/Matrix"], PdfWert::aus("[0 1 -1 0 20 0]"));
+  const std::string text(roh.stromDaten(knopf["/AP"]["/N"])->text());
+  EXPECT_NE(text.find("0 1 0 rg"), std::string::npos) << text;
+  EXPECT_NE(text.find("(Drucken) Tj"), std::string::npos) << text;
+  EXPECT_EQ(roh.dict(bild["/Resources"]["/Font"]["/Schrift"])["/BaseFont"].name(), "/Helvetica-Bold");
+  // Only the button that was changed stands for something else, and it stays on.
+  EXPECT_EQ(roh.objekt(11)["/AS"].name(), "/Gr\xC3\xBCn");
+  EXPECT_TRUE(roh.objekt(11)["/AP"]["/N"].hat("/Gr\xC3\xBCn"));
+  EXPECT_TRUE(roh.objekt(12)["/AP"]["/N"].hat("/A"));
+  EXPECT_EQ(roh.objekt(20)["/V"].name(), "/Gr\xC3\xBCn");
+
+  auftrag.umgebauteFelder = {{"Weg", {umgebaut(weg, "Alt", "drucken", "Ja")}}};
+  acroFormSchreiben(roh, auftrag);
+  knopf = roh.objekt(10);
+  EXPECT_EQ(knopf["/A"]["/N"].name(), "/Print");
+  EXPECT_EQ(knopf["/A"]["/Next"].verweis(), 30);
+  EXPECT_EQ(knopf["/AA"]["/E"].verweis(), 31);
 }
 
 TEST(AcroForm, NamenWandernMitIhrenTeilen) {
@@ -119,7 +189,7 @@ TEST(AcroForm, NamenWandernMitIhrenTeilen) {
                      "20 0 obj << /T (Adresse) /FT /Tx /DA (/F 9 Tf) /Kids [10 0 R 11 0 R] >> endobj\n");
     AcroFormAuftrag auftrag;
     const FormFeldPtr alt = gelesen({.name = "Adresse.Ort"});
-    auftrag.umgebauteFelder = {{"Adresse.Ort", alt->kopie([&](FeldDaten& f) { f.name = fall.neu; })}};
+    auftrag.umgebauteFelder = {{"Adresse.Ort", {alt->kopie([&](FeldDaten& f) { f.name = fall.neu; })}}};
     acroFormSchreiben(roh, auftrag);
     std::vector<std::string> namen = felder(roh);
     for (const std::string& name : fall.felder) EXPECT_EQ(std::ranges::count(namen, name), 1) << fall.neu << name;

@@ -21,7 +21,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* daten, size_t laenge) {
     auftrag.ohneSignaturen = true;
     auftrag.schalterWerte = {{"a", "Ja"}};
     auftrag.neueFelder = {{"a", neuesFeld({.name = "a.b", .typ = FeldTyp::optionsfeld})}};
-    auftrag.umgebauteFelder = {{"a", neuesFeld({.name = "c.d", .pflicht = true})}};
+    auftrag.umgebauteFelder = {{"a", {neuesFeld({.name = "c.d", .pflicht = true})}}};
     auftrag.seiten = seiten;
     auftrag.quellen = {{0, quelle}};
     acroFormSchreiben(roh, auftrag);

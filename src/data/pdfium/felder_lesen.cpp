@@ -5,7 +5,7 @@
 
 #include "data/modell/formular_skripte.h"
 #include "data/pdf_roh/feldbits.h"
-#include "data/pdf_roh/pdf_parser.h"
+#include "data/pdf_roh/feldschrift.h"
 #include "data/pdfium/rohe_seite.h"
 #include "grund/text.h"
 
@@ -24,27 +24,6 @@ int sichtbarkeit(int64_t flags) {
 }
 
 }  // namespace
-
-Feldschrift feldschriftLesen(const PdfObjekte& roh, const PdfWert& widget) {
-  PdfWert aussehen = roh.geerbt(widget, "/DA");
-  if (!aussehen.istZeichenkette()) aussehen = roh.wert(roh.dict(roh.katalog()["/AcroForm"]), "/DA");
-  Feldschrift aus;
-  const std::string text = aussehen.bytes();
-  PdfParser parser(text);
-  for (PdfBefehl b; parser.befehl(b);) {
-    const size_t n = b.werte.size();
-    if (b.name == "Tf" && n >= 2) {
-      const double groesse = b.werte[n - 1].zahl(0);
-      aus.groesse = groesse > 0 && groesse <= 2000 ? groesse : 0;
-      const std::string name = b.werte[n - 2].name();
-      if (name.starts_with("/Ti")) aus.schrift = TextSchrift::times;
-      if (name.starts_with("/Co")) aus.schrift = TextSchrift::courier;
-    } else if (b.name == "g" || b.name == "rg" || b.name == "k") {
-      aus.farbe = farbeLesen(roh, b.werte).value_or(aus.farbe);
-    }
-  }
-  return aus;
-}
 
 struct Feldleser::Feld {
   std::vector<PdfWert> stufen;  // from the widget upwards
@@ -82,6 +61,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
     textfeldLesen(feld, daten);
   } else if (art.istName("/Sig")) {
     daten.typ = FeldTyp::unterschrift;
+    daten.nurLesen = daten.nurLesen || _roh.dict(eintrag(feld, "/V")).hat("/Contents");  // signed already
   } else {
     return nullptr;
   }
@@ -147,7 +127,8 @@ void Feldleser::knopfLesen(const Feld& feld, FeldDaten& daten) const {
     daten.optionen = std::move(barcode.felder);
   } else {
     daten.aktion = text(feld, "/OstrelAktion");
-    daten.beschriftung = text(feld, "/OstrelBeschriftung");
+    daten.beschriftung = _roh.wert(_roh.wert(feld.widget(), "/MK"), "/CA").text();
+    if (daten.beschriftung.empty()) daten.beschriftung = text(feld, "/OstrelBeschriftung");
   }
 }
 

@@ -5,18 +5,9 @@
 #include <vector>
 
 #include "data/modell/formular.h"
-#include "data/modell/text_format.h"
 #include "data/pdf_roh/pdf_objekte.h"
 
 namespace ostrel {
-
-// The default appearance of a field: "/Helv 12 Tf 0 g".
-struct Feldschrift {
-  TextSchrift schrift = TextSchrift::helvetica;
-  double groesse = 0;  // 0: as large as fits
-  uint32_t farbe = 0xFF000000;
-};
-Feldschrift feldschriftLesen(const PdfObjekte& roh, const PdfWert& widget);
 
 class Feldleser {
  public:

@@ -20,7 +20,10 @@ constexpr double kleinste = 4;        // font size
 class Feldsatz {
  public:
   Feldsatz(Schrift& schrift, const Feldtext& text, const PdfRechteck& r)
-      : _schrift(schrift), _text(text), _feld(r.erweitert(-rand)), _format{.schrift = text.schrift.schrift} {}
+      : _schrift(schrift),
+        _text(text),
+        _feld(r.erweitert(-rand)),
+        _format{.schrift = text.schrift.schrift, .fett = text.schrift.fett} {}
 
   Objekte setzen() {
     const FormFeld& f = *_text.feld;

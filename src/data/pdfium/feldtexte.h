@@ -2,8 +2,8 @@
 // that do not fit; here they get a picture of their own in the place of its text.
 #pragma once
 #include "data/modell/formular.h"
+#include "data/pdf_roh/feldschrift.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
-#include "data/pdfium/felder_lesen.h"
 #include "data/pdfium/schrift.h"
 
 namespace ostrel {

@@ -8,6 +8,7 @@
 #include "data/pdf_roh/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/pdf_uebertrag.h"
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/felder_lesen.h"
 #include "data/pdfium/feldtexte.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"

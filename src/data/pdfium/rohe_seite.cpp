@@ -1,7 +1,6 @@
 #include "data/pdfium/rohe_seite.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "data/pdf_roh/pdf_datei.h"
 #include "engine/dokument.h"
@@ -52,18 +51,6 @@ PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfP
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel) {
   const PdfWert wert = roh.wert(dict, schluessel);
   return wert.istName() ? pdfNamenText(wert.name()) : wert.text();
-}
-
-std::optional<uint32_t> farbeLesen(const PdfObjekte& roh, const std::vector<PdfWert>& anteile) {
-  const size_t anzahl = anteile.size();
-  if (anzahl != 1 && anzahl != 3 && anzahl != 4) return {};
-  const auto anteil = [&](size_t i) { return std::clamp(roh.zahl(anteile[i]).value_or(0), 0.0, 1.0); };
-  uint32_t farbe = 0xFF;
-  for (size_t i = 0; i < 3; ++i) {
-    const double wert = anzahl == 4 ? (1 - anteil(i)) * (1 - anteil(3)) : anteil(anzahl == 3 ? i : 0);
-    farbe = farbe << 8 | static_cast<uint32_t>(std::lround(wert * 255));
-  }
-  return farbe;
 }
 
 std::string mitZeilenenden(std::string text) {

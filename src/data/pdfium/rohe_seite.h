@@ -1,8 +1,6 @@
 // Small readings that all readers of a page's dictionary need.
 #pragma once
-#include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -23,8 +21,6 @@ PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite);
 PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
 // Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel);
-// Grey, RGB or CMYK as opaque ARGB; nothing for any other number of parts.
-std::optional<uint32_t> farbeLesen(const PdfObjekte& roh, const std::vector<PdfWert>& anteile);
 std::string mitZeilenenden(std::string text);  // "\n", whatever the program that wrote it used
 
 }  // namespace ostrel

@@ -6,6 +6,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "data/pdf_roh/feldschrift.h"
 #include "data/pdf_roh/pdf_datum.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/stand.h"

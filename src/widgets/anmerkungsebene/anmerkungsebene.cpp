@@ -26,17 +26,8 @@ bool enthaelt(const std::vector<T>& liste, const T& wert) {
 }  // namespace
 
 bool ausfuellbar(const FormFeld& f) {
-  switch (f.typ) {
-    case FeldTyp::unterschrift:
-    case FeldTyp::bild:
-    case FeldTyp::barcode:
-    case FeldTyp::unbekannt:
-      return false;
-    case FeldTyp::schaltflaeche:
-      return !f.nurLesen && !f.aktion.empty();
-    default:
-      return !f.nurLesen;
-  }
+  if (f.nurLesen || f.typ == FeldTyp::unbekannt) return false;
+  return f.typ != FeldTyp::schaltflaeche || !f.aktion.empty();
 }
 
 AnmerkungsEbene::AnmerkungsEbene(EditorPtr e, std::shared_ptr<AnmerkungsSteuerung> st)

@@ -46,7 +46,9 @@ bool AnmerkungsEbene::antippen(const SeitenZeiger& z) {
   _mods = z.mods;
   if (steuerung->modus != Modus::hand) return true;  // a finger beside the pen
   const int seite = z.seite.index;
-  if (const FormFeldPtr feld = feldBei(seite, pdfPunkt(z)); feld && ausfuellbar(*feld)) {
+  const FormFeldPtr feld = feldBei(seite, pdfPunkt(z));
+  const bool unterschrieben = feld && feld->typ == FeldTyp::unterschrift && treffer(seite, pdfPunkt(z));
+  if (feld && ausfuellbar(*feld) && !unterschrieben) {
     feldTippen(seite, feld);
     return true;
   }

@@ -77,7 +77,8 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     _beschriftung.setzen(_f.beschriftung);
     const bool url = _f.aktion.starts_with(URL);
     _url.setzen(url ? _f.aktion.substr(URL.size()) : "https://");
-    _aktion = url ? "url" : _f.aktion.empty() ? "zuruecksetzen" : _f.aktion;
+    // What buttons of other programs do is not known here: nothing is chosen then, and nothing changes.
+    _aktion = url ? "url" : _f.aktion.empty() && _f.quellName.empty() ? "zuruecksetzen" : _f.aktion;
     _hinweis.setzen(_f.hinweis);
     _laenge.setzen(_f.maxLaenge < 1 ? "" : std::to_string(_f.maxLaenge));
     _standard.setzen(_f.standardwert);
@@ -270,17 +271,17 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     const std::string art = tr(bezeichnungVon(_f.typ));
     Kinder k{text("feld_name", ist({T::optionsfeld}) ? tr("Gruppe (gleicher Name = eine Auswahl)") : tr("Feldname"),
                   _name, frage().anlegen)};
-    if (eigenes && ist({T::kontrollkaestchen, T::optionsfeld}))
+    if (ist({T::kontrollkaestchen, T::optionsfeld}))
       k.dazu(
           text("feld_export", ist({T::optionsfeld}) ? tr("Wert dieser Option") : tr("Wert wenn angekreuzt"), _export));
-    if (eigenes && ist({T::menue, T::liste}))
+    if (ist({T::menue, T::liste}))
       k.dazu(Eingabe({.steuerung = _optionen.feld,
                       .beschriftung = tr("Einträge, einer pro Zeile"),
                       .mehrzeilig = true,
                       .zeilenMin = 3,
                       .zeilenMax = 8})
                  .als("feld_optionen"));
-    if (eigenes && ist({T::schaltflaeche})) k.dazu(schaltflaecheBlock());
+    if (ist({T::schaltflaeche})) k.dazu(schaltflaecheBlock());
     k.dazu(auswahl("feld_sichtbarkeit", tr("Sichtbarkeit"),
                    {wahl("0", tr("Sichtbar")), wahl("1", tr("Versteckt")), wahl("2", tr("Sichtbar, nicht drucken")),
                     wahl("3", tr("Versteckt, aber drucken"))},

@@ -182,19 +182,14 @@ std::string FeldEntwurf::umbenennenFehler(const FormFeld& feld, const std::strin
 
 void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
   std::map<FormFeldPtr, FormFeldPtr> ersatz;
-  const auto gemeinsam = [&](FeldDaten& f) {
-    f.name = a.name;
-    f.pflicht = a.pflicht;
-    f.hinweis = a.hinweis;
-    f.sichtbarkeit = a.sichtbarkeit;
-    f.umgebaut = true;
-  };
-  if (feld->neu) {
-    ersatz[feld] = neuesFeld(a);
-  } else {
-    for (const FormFeldPtr& x : gruppe(feld)) ersatz[x] = x->kopie(gemeinsam);
-    ersatz[feld] = feld->kopie([&](FeldDaten& f) {
-      gemeinsam(f);
+  // Most holds for the field as a whole, wherever it shows. What a button stands for, says and does is its own.
+  const auto angepasst = [&](const FormFeldPtr& x) {
+    return x->kopie([&](FeldDaten& f) {
+      f.name = a.name;
+      f.pflicht = a.pflicht;
+      f.hinweis = a.hinweis;
+      if (a.sichtbarkeit != feld->sichtbarkeit) f.sichtbarkeit = a.sichtbarkeit;
+      f.optionen = a.optionen;
       f.mehrzeilig = a.mehrzeilig;
       f.maxLaenge = a.maxLaenge;
       f.ausrichtung = a.ausrichtung;
@@ -206,7 +201,18 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.minimum = a.minimum;
       f.maximum = a.maximum;
       f.formatArt = a.formatArt;
+      f.umgebaut = true;
+      if (feld->an() && f.wert == feld->wert) f.wert = a.wert;
+      if (x != feld) return;
+      f.exportwert = a.exportwert;
+      f.beschriftung = a.beschriftung;
+      f.aktion = a.aktion;
     });
+  };
+  if (feld->neu) {
+    ersatz[feld] = neuesFeld(a);
+  } else {
+    for (const FormFeldPtr& x : gruppe(feld)) ersatz[x] = angepasst(x);
   }
   // Calculations go on with the field under its new name, unless others still have the old one.
   const auto alle = e->bearbeitung->alleFelder();
@@ -223,25 +229,29 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.umgebaut = !f.neu;
     });
   }
+  ersetzen(ersatz);
+}
+
+// In one step, on all pages.
+void FeldEntwurf::ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz) {
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
-      for (const auto& [seite, x] : alle)
+      for (const auto& [seite, x] : e->bearbeitung->alleFelder())
         if (const auto neu = ersatz.find(x); neu != ersatz.end()) e->bearbeitung->feldErsetzen(seite, x, neu->second);
     });
     st().feldAuswahlErsetzen(ersatz);
   });
 }
 
-void FeldEntwurf::pflichtUmschalten(int seite, const FormFeldPtr& feld) {
+void FeldEntwurf::pflichtUmschalten(const FormFeldPtr& feld) {
   if (!darf()) return;
-  const FormFeldPtr neu = feld->kopie([](FeldDaten& f) {
-    f.pflicht = !f.pflicht;
-    f.umgebaut = !f.neu;
-  });
-  e->aendern([&] {
-    e->bearbeitung->feldErsetzen(seite, feld, neu);
-    st().feldAuswahlErsetzen({{feld, neu}});
-  });
+  std::map<FormFeldPtr, FormFeldPtr> ersatz;
+  for (const FormFeldPtr& x : gruppe(feld))
+    ersatz[x] = x->kopie([&](FeldDaten& f) {
+      f.pflicht = !feld->pflicht;
+      f.umgebaut = !f.neu;
+    });
+  ersetzen(ersatz);
 }
 
 // ---------------------------------------------------------------- clipboard
@@ -324,7 +334,7 @@ Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
   e->meldung(tr("{0} Felder angelegt", {std::to_string(neue.size())}));
 }
 
-void FeldEntwurf::ausrichten(int seite, const Felder& felder, const FormFeldPtr& bezug, std::string_view modus) {
+void FeldEntwurf::ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus) {
   if (!darf()) return;
   std::vector<PdfRechteck> rahmen;
   for (const FormFeldPtr& f : felder) rahmen.push_back(f->rechteck);
@@ -333,23 +343,18 @@ void FeldEntwurf::ausrichten(int seite, const Felder& felder, const FormFeldPtr&
   std::map<FormFeldPtr, FormFeldPtr> ersatz;
   for (size_t i = 0; i < felder.size(); ++i)
     ersatz[felder[i]] = felder[i]->kopie([&](FeldDaten& f) { f.rechteck = rahmen[i]; });
-  e->aendern([&] {
-    e->bearbeitung->schrittSofort([&] {
-      for (const auto& [alt, neu] : ersatz) e->bearbeitung->feldErsetzen(seite, alt, neu);
-    });
-    st().feldAuswahlErsetzen(ersatz);
-  });
+  ersetzen(ersatz);
 }
 
 // ---------------------------------------------------------------- context menu
 
-std::vector<KontextEintrag> FeldEntwurf::ausrichtungen(int seite, const Felder& felder, const FormFeldPtr& bezug) {
+std::vector<KontextEintrag> FeldEntwurf::ausrichtungen(const Felder& felder, const FormFeldPtr& bezug) {
   std::vector<KontextEintrag> aus;
   for (const Ausrichtung& a : AUSRICHTUNGEN)
     aus.push_back({.id = std::string("ausrichten_") + a.id,
                    .symbol = a.symbol,
                    .text = tr(a.text),
-                   .aktion = [=, this, id = std::string_view(a.id)] { ausrichten(seite, felder, bezug, id); },
+                   .aktion = [=, this, id = std::string_view(a.id)] { ausrichten(felder, bezug, id); },
                    .aktiv = felder.size() >= 3 || !std::string_view(a.id).starts_with("verteilen")});
   return aus;
 }
@@ -377,7 +382,7 @@ std::optional<std::vector<KontextEintrag>> FeldEntwurf::menue(const std::optiona
       {.id = "pflicht",
        .symbol = feld->pflicht ? "kontrollkaestchen" : "kontrollkaestchen_leer",
        .text = tr("Pflichtfeld"),
-       .aktion = [=, this] { pflichtUmschalten(seite, feld); },
+       .aktion = [=, this] { pflichtUmschalten(feld); },
        .aktiv = darf},
       {.id = "zuruecksetzen",
        .symbol = "zuruecksetzen",
@@ -408,7 +413,7 @@ std::optional<std::vector<KontextEintrag>> FeldEntwurf::menue(const std::optiona
        .symbol = "ausrichten_links",
        .text = tr("Ausrichten …"),
        .aktiv = darf && alle.size() >= 2,
-       .unter = ausrichtungen(seite, alle, feld)},
+       .unter = ausrichtungen(alle, feld)},
       {},
       {.id = "ausschneiden",
        .symbol = "ausschneiden",

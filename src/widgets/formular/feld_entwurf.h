@@ -1,5 +1,6 @@
 // Designing a form with a field tool: fields are drawn, copied, aligned, deleted, and asked what they are like.
 #pragma once
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -38,15 +39,16 @@ class FeldEntwurf : public EditorTeil {
   FormFeldPtr entwurf(int seite, FeldTyp typ, PdfRechteck rechteck) const;
   std::string umbenennenFehler(const FormFeld& feld, const std::string& name) const;  // why not; empty: it may be
   void uebernehmen(const FormFeldPtr& feld, const FormFeld& antwort);
+  void ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz);
   void kopieren(const Felder& felder);
   void ausschneiden(const Felder& felder);
   void loeschen(const Felder& felder);
   void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
-  void ausrichten(int seite, const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
-  void pflichtUmschalten(int seite, const FormFeldPtr& feld);
+  void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
+  void pflichtUmschalten(const FormFeldPtr& feld);
   void duplizieren(int seite, const FormFeldPtr& feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
-  std::vector<KontextEintrag> ausrichtungen(int seite, const Felder& felder, const FormFeldPtr& bezug);
+  std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);
 };
 
 }  // namespace ostrel

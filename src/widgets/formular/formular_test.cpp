@@ -166,6 +166,51 @@ TEST_F(Formulare, FieldsOfTheFileGoAsGroupsInOneStep) {
   EXPECT_EQ(umbenannt("person.vorname"), "person.vorname");
 }
 
+TEST_F(Formulare, FieldsOfTheFileTakeNewEntriesCaptionsAndActions) {
+  dazu({neuesFeld({.name = "Land", .typ = FeldTyp::liste, .rechteck = {40, 480, 200, 540}, .optionen = {"A", "B"}}),
+        neuesFeld({.name = "Los",
+                   .typ = FeldTyp::schaltflaeche,
+                   .rechteck = {40, 430, 150, 454},
+                   .beschriftung = "Los",
+                   .aktion = "drucken"}),
+        knopf("Wahl", "x", 400), knopf("Wahl", "y", 370)});
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Wahl", "x"}}); });
+  neuOeffnen();
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  const auto aendern = [&](PdfPunkt wo, const char* feld, const char* text) {
+    tippe(wo);
+    t->ruhe();
+    t->tippe(feld);
+    t->taste("Strg+A");
+    t->schreibe(text);
+    this->bild(feld);
+    t->tippe("feld_ok");
+  };
+  aendern({100, 510}, "feld_optionen", "B\nNeuer Eintrag");
+  aendern({100, 440}, "feld_beschriftung", "Weiter");
+  aendern({47, 407}, "feld_export", "ja");
+  tippe({100, 440});
+  t->ruhe();
+  t->tippe("feld_aktion");
+  t->tippe("=Webseite öffnen");
+  t->tippe("feld_url");
+  t->taste("Strg+A");
+  t->schreibe("https://example.org");
+  t->tippe("feld_ok");
+  this->bild("geaenderte_felder");
+  const std::string datei = ordner + "/geaendert.pdf";
+  dateiSicherErsetzen(datei, gespeichert());
+  EXPECT_EQ(std::system(("qpdf --check " + datei + " > /dev/null").c_str()), 0);
+  zeigbar(datei);
+  neuOeffnen();
+  EXPECT_EQ(felder()[0]->optionen, (std::vector<std::string>{"B", "Neuer Eintrag"}));
+  EXPECT_EQ(felder()[1]->beschriftung, "Weiter");
+  EXPECT_EQ(felder()[1]->aktion, "url:https://example.org");
+  EXPECT_EQ(felder()[2]->exportwert, "ja");
+  EXPECT_TRUE(felder()[2]->an());
+  EXPECT_EQ(felder()[3]->exportwert, "y");
+}
+
 TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
   dazu({textfeld("Name", 50), textfeld("Ort", 300)});
   st->feldWerkzeugUmschalten(FeldTyp::text);
@@ -246,6 +291,26 @@ TEST_F(Formulare, BarcodesNameTheFieldThatDoesNotFit) {
   t->tippe("=QR");
   t->tippe("barcode_ok");
   EXPECT_EQ(felder()[1]->beschriftung, "qr");
+}
+
+TEST_F(Formulare, TheHandFillsInPicturesAndSignatures) {
+  dazu({neuesFeld({.name = "Bild", .typ = FeldTyp::bild, .rechteck = {40, 400, 160, 490}}),
+        neuesFeld({.name = "U", .typ = FeldTyp::unterschrift, .rechteck = {200, 400, 380, 440}})});
+  handschriftWaehlen = []() -> Aufgabe<std::optional<Unterschrift>> {
+    co_return Unterschrift{.striche = {{{0, 0}, {1, 1}}}, .verhaeltnis = 2};
+  };
+  st->modusSetzen(Modus::hand);
+  t->dateiAntwort({ordner + "/fehlt.png"});
+  tippe({100, 450});
+  ASSERT_TRUE(t->warteBis([&] { return t->da("~Fehler: "); })) << "a picture that cannot be read is told";
+  bild("bild_fehlt");
+  tippe({290, 420});
+  ASSERT_TRUE(t->warteBis([&] { return da().size() == 1; }));
+  t->ruhe();
+  tippe({290, 420});
+  t->ruhe();
+  EXPECT_EQ(da().size(), 1u);
+  EXPECT_TRUE(st->auswahl) << "a signature that is there is selected";
 }
 
 TEST_F(Formulare, SignaturesLieInTheirField) {

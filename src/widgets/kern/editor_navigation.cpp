@@ -103,8 +103,9 @@ Aufgabe<> EditorKontext::seiteWaehlen() {
     if (zahl && gezeigt()) gehe(static_cast<int>(std::clamp(std::round(*zahl), 1.0, double(anzahl))) - 1);
     co_return;
   }
-  const auto antwort =
-      co_await ostrel::textErfragen(tr("Gehe zu Seite"), *bearbeitung->beschriftungVon(seitenIndex()), false);
+  const int jetzt = seitenIndex();  // pages that were put in may have no label
+  const auto antwort = co_await ostrel::textErfragen(
+      tr("Gehe zu Seite"), bearbeitung->beschriftungVon(jetzt).value_or(std::to_string(jetzt + 1)), false);
   if (!antwort || !gezeigt() || !betrachter.bereit()) co_return;
   Beschriftungen namen;
   for (int i = 0; i < bearbeitung->seitenzahl(); ++i) namen.push_back(bearbeitung->beschriftungVon(i));

@@ -113,6 +113,23 @@ void zellenMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, const std:
   }
 }
 
+// As the saved file shows them.
+void eintraegeMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, double groesse) {
+  constexpr uint32_t GEWAEHLT = 0xFF99BFD9;
+  const double hoehe = 1.15 * groesse;
+  Rechteck zeile{r.x + 1, r.y + 1, r.b - 2, hoehe};
+  cairo_save(c);
+  cairo_rectangle(c, r.x, r.y, r.b, r.h);
+  cairo_clip(c);
+  for (const std::string& eintrag : feld.optionen) {
+    if (zeile.y > r.y + r.h) break;
+    if (eintrag == feld.wert) fuellen(c, zeile, GEWAEHLT);
+    textMalen(c, zeile, eintrag, {.groesse = groesse});
+    zeile.y += hoehe;
+  }
+  cairo_restore(c);
+}
+
 std::string sichtbarerWert(const FormFeld& feld) {
   if (feld.typ == FeldTyp::unterschrift && feld.neu) return tr("Unterschrift");
   if (!feld.kennwort) return feld.wert;
@@ -135,7 +152,10 @@ void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<Form
 }
 
 void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const std::vector<FormFeldPtr>& alle) {
-  if (!feld.geaendert() && !feld.bewegt()) return;
+  const bool eintraege = feld.typ == FeldTyp::liste && feld.quelle && feld.optionen != feld.quelle->optionen;
+  const bool beschriftet =
+      feld.typ == FeldTyp::schaltflaeche && feld.quelle && feld.beschriftung != feld.quelle->beschriftung;
+  if (!feld.geaendert() && !feld.bewegt() && !eintraege && !beschriftet) return;
   const Rechteck r = zuBildschirm(feld.rechteck, s);
   const double strich = std::max(0.75, 0.75 * s.faktor);
   const auto rahmen = [&] {
@@ -200,6 +220,10 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
                        {.groesse = schrift(0.55, 12), .waagrecht = 0.5});
     default:
       break;
+  }
+  if (eintraege) {
+    rahmen();
+    return eintraegeMalen(c, r, feld, (feld.schriftgroesse > 0 ? feld.schriftgroesse : 12) * s.faktor);
   }
   if (feld.neu) rahmen();
   const std::string text = sichtbarerWert(feld);
