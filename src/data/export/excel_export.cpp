@@ -66,39 +66,85 @@ std::string formate() {
          "</styleSheet>";
 }
 
+constexpr double NAEHE = 6;  // points: left edges that belong to one column
+
+using Reihen = std::vector<std::vector<TextZeile>>;
+
+// Where the columns begin, and which of them are one: numbers stand at the right of theirs and headings in the middle,
+// above and below one another, but never side by side.
+class Spalten {
+ public:
+  explicit Spalten(const Reihen& reihen) {
+    std::vector<double> kanten;
+    for (const auto& reihe : reihen)
+      for (const TextZeile& z : reihe) kanten.push_back(z.rechteck.links);
+    std::ranges::sort(kanten);
+    for (const double x : kanten) {
+      if (_anfaenge.empty() || x > _anfaenge.back() + NAEHE) _anfaenge.push_back(x);
+    }
+    std::vector<Spalte> roh(_anfaenge.size());
+    for (size_t r = 0; r < reihen.size(); ++r) {
+      if (reihen[r].size() < 2) continue;  // running text reaches across columns
+      for (const TextZeile& z : reihen[r]) roh[anfang(z.rechteck.links)].dazu(z.rechteck, r);
+    }
+    Spalte jetzt;
+    for (const Spalte& s : roh) {
+      if (_nummern.empty() || !jetzt.gehoert(s)) {
+        _nummern.push_back(_nummern.empty() ? 0 : _nummern.back() + 1);
+        jetzt = s;
+      } else {
+        _nummern.push_back(_nummern.back());
+        jetzt.dazu(s);
+      }
+    }
+  }
+
+  size_t anzahl() const { return _nummern.empty() ? 0 : _nummern.back() + 1; }
+  size_t von(double x) const { return _nummern[anfang(x)]; }
+
+ private:
+  struct Spalte {
+    double links = 0, rechts = 0;
+    std::set<size_t> reihen{};
+
+    void dazu(const PdfRechteck& r, size_t reihe) {
+      links = reihen.empty() ? r.links : std::min(links, r.links);
+      rechts = reihen.empty() ? r.rechts : std::max(rechts, r.rechts);
+      reihen.insert(reihe);
+    }
+    void dazu(const Spalte& s) {
+      if (s.reihen.empty()) return;
+      links = std::min(links, s.links);
+      rechts = std::max(rechts, s.rechts);
+      reihen.insert(s.reihen.begin(), s.reihen.end());
+    }
+    bool gehoert(const Spalte& s) const {
+      if (reihen.empty()) return false;
+      return s.reihen.empty() ||
+             (s.links < rechts && std::ranges::none_of(s.reihen, [&](size_t r) { return reihen.contains(r); }));
+    }
+  };
+
+  size_t anfang(double x) const {
+    const auto danach = std::ranges::upper_bound(_anfaenge, x + NAEHE);
+    return size_t(std::max<std::ptrdiff_t>(danach - _anfaenge.begin() - 1, 0));
+  }
+
+  std::vector<double> _anfaenge;
+  std::vector<size_t> _nummern;  // of the column that each belongs to
+};
+
 }  // namespace
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
-  constexpr double naehe = 6;  // points: left edges that belong to one column
-  std::vector<const TextZeile*> zeilen;
-  for (const TextZeile& z : alle) {
-    if (!getrimmt(z.text).empty()) zeilen.push_back(&z);
-  }
-  std::ranges::stable_sort(zeilen, std::greater(), [](const TextZeile* z) { return z->rechteck.oben; });
-
-  std::vector<std::vector<const TextZeile*>> reihen;
-  for (const TextZeile* z : zeilen) {
-    const auto da = std::ranges::find_if(reihen, [&](const auto& reihe) {
-      const PdfRechteck &a = reihe.front()->rechteck, &b = z->rechteck;
-      return std::min(a.oben, b.oben) - std::max(a.unten, b.unten) > 0.5 * std::min(a.hoehe(), b.hoehe());
-    });
-    da == reihen.end() ? reihen.push_back({z}) : da->push_back(z);
-  }
-  std::vector<double> kanten, spalten;
-  for (const TextZeile* z : zeilen) kanten.push_back(z->rechteck.links);
-  std::ranges::sort(kanten);
-  for (const double x : kanten) {
-    if (spalten.empty() || x > spalten.back() + naehe) spalten.push_back(x);
-  }
-
+  const Reihen reihen = reihenBilden(alle);
+  const Spalten spalten(reihen);
   ZellenTabelle aus;
-  for (auto& reihe : reihen) {
-    std::ranges::stable_sort(reihe, {}, [](const TextZeile* z) { return z->rechteck.links; });
-    std::vector<std::string>& zellen = aus.emplace_back(spalten.size());
-    for (const TextZeile* z : reihe) {
-      const auto danach = std::ranges::upper_bound(spalten, z->rechteck.links + naehe);
-      std::string& zelle = zellen[size_t(std::max<std::ptrdiff_t>(danach - spalten.begin() - 1, 0))];
-      zelle += (zelle.empty() ? "" : " ") + getrimmt(ersetzt(z->text, "\2", "-"));
+  for (const auto& reihe : reihen) {
+    std::vector<std::string>& zellen = aus.emplace_back(spalten.anzahl());
+    for (const TextZeile& z : reihe) {
+      std::string& zelle = zellen[spalten.von(z.rechteck.links)];
+      zelle += (zelle.empty() ? "" : " ") + getrimmt(ersetzt(z.text, "\2", "-"));
     }
     while (!zellen.empty() && zellen.back().empty()) zellen.pop_back();
   }
@@ -159,8 +205,9 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
   const size_t anzahl = dokument->pages().size();
   for (size_t i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
-    blaetter.emplace_back("Seite " + std::to_string(i + 1),
-                          tabelleAusZeilen(co_await sichtbareZeilen(dokument->pages()[i])));
+    SichtbareZeilen zeilen = co_await sichtbareZeilen(dokument->pages()[i]);
+    std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
+    blaetter.emplace_back("Seite " + std::to_string(i + 1), tabelleAusZeilen(zeilen.gerade));
   }
   co_await dokument->dispose();
   if (anzahl > meisteBlaetter) {

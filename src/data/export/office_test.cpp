@@ -49,6 +49,40 @@ TEST(WordExport, SpaltenFolgenAufeinander) {
   EXPECT_EQ(inLesefolge(tabelle)[1].text, "0,50 €");
 }
 
+TEST(WordExport, VerzeichnisseTabellenUndListenBehaltenIhreZeilen) {
+  const std::vector<WordAbsatz> a = absaetzeBilden(
+      {zeile("1 Anfang", 50, 700), zeile("3", 500, 700, 10, 5), zeile("1.1 Zweck . . . . . . 3", 50, 688),
+       zeile("1.2 Ziel ........... xiv", 50, 676), zeile("Ein Satz, der", 50, 664), zeile("weitergeht", 50, 652),
+       zeile("aus", 50, 620, 10, 20), zeile("Preis", 300, 620, 10, 20), zeile("ein", 50, 608, 10, 20),
+       zeile("2,50", 300, 608, 10, 20), zeile("1. eins", 50, 580), zeile("2. zwei am", 50, 568),
+       zeile("12. Mai", 50, 556), zeile("• Punkt", 50, 544)});
+  const std::vector<WordAbsatz> soll{{"1 Anfang 3"},
+                                     {"1.1 Zweck . . . . . . 3"},
+                                     {"1.2 Ziel ........... xiv"},
+                                     {"Ein Satz, der weitergeht"},
+                                     {"aus Preis"},
+                                     {"ein 2,50"},
+                                     {"1. eins"},
+                                     {"2. zwei am 12. Mai"},
+                                     {"• Punkt"}};
+  EXPECT_EQ(a, soll);
+}
+
+// A sheet that is shown turned: its text runs upwards. A note at the side runs across it.
+TEST(WordExport, TextQuerZumBlatt) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 12 Tf 0 1 -1 0 100 50 Tm (Das ist der erste Absatz) Tj ET BT /F1 12 Tf 0 1 -1 0 114 50 Tm (und er geht "
+        "weiter.) Tj ET BT /F1 12 Tf 0 1 -1 0 180 50 Tm (Pos) Tj ET BT /F1 12 Tf 0 1 -1 0 180 300 Tm (Preis) Tj ET "
+        "BT /F1 12 Tf 20 90 Td (Randnotiz) Tj ET"}});
+  const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  const size_t absatz = text.find("Das ist der erste Absatz und er geht weiter.<"), notiz = text.find("Randnotiz<");
+  EXPECT_LT(absatz, text.find("Pos Preis<"));
+  EXPECT_LT(text.find("Pos Preis<"), notiz);
+  EXPECT_NE(notiz, std::string::npos) << text;
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find("Preis"), std::string::npos);
+}
+
 TEST(WordExport, SeitenOhneTextSindBilder) {
   const Bytes pdf = testPdf({{"BT /F1 12 Tf 72 700 Td (Hallo & <Welt>) Tj ET"}, {"1 0 0 rg 100 100 200 200 re f"}});
   const OfficeDatei word = abwarten(pdfAlsWord(pdf, "A & B"));
@@ -87,6 +121,15 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
                                             zeile("2,50", 303, 680), zeile("allein", 300, 660)});
   EXPECT_EQ(t, (ZellenTabelle{{"Pos", "Preis"}, {"1", "2,50"}, {"", "allein"}}));
+  // Numbers stand at the right of their column, headings in its middle.
+  EXPECT_EQ(tabelleAusZeilen({zeile("Ware", 80, 700, 10, 30), zeile("Preis", 300, 700, 10, 30),
+                              zeile("Farbe", 50, 688, 10, 90), zeile("1.250,00", 290, 688, 10, 50),
+                              zeile("Holz", 50, 676, 10, 40), zeile("5,00", 315, 676, 10, 25),
+                              zeile("Ein langer Satz über die ganze Breite der Tabelle", 50, 650, 10, 400)}),
+            (ZellenTabelle{{"Ware", "Preis"},
+                           {"Farbe", "1.250,00"},
+                           {"Holz", "5,00"},
+                           {"Ein langer Satz über die ganze Breite der Tabelle"}}));
   const Bytes datei = xlsxErzeugen({{"A/B", t}, {"a b", {}}});
   EXPECT_NE(teil(datei, "xl/worksheets/sheet1.xml").find("<c r=\"B2\"><v>2.5</v></c>"), std::string::npos);
   EXPECT_NE(teil(datei, "xl/workbook.xml").find("name=\"a b (2)\""), std::string::npos);

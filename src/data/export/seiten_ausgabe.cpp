@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "data/bilder/jpeg.h"
+#include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/seiten_links.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
@@ -91,6 +92,14 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
     }
   };
   co_await nebeneinander(anzahl, int(std::max(2u, std::thread::hardware_concurrency())), zeichnen);
+}
+
+Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument) {
+  try {
+    co_return co_await dokument->speichernAbgeflacht();
+  } catch (const PdfException&) {  // a page that cannot be flattened
+  }
+  co_return co_await dokument->speichern(true, false);
 }
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {

@@ -14,6 +14,7 @@
 
 namespace ostrel {
 
+class PdfBearbeitung;
 class PdfDocument;
 
 enum class BildFormat { png, jpeg };
@@ -41,6 +42,10 @@ struct BildAuftrag {
 Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auftrag, SeitenFortschritt fortschritt,
                          std::function<Aufgabe<>(SeitenBild)> fertig);
 std::string bildName(const std::string& basis, int seite, int seitenzahl, BildFormat format);  // "Plan_S07.png"
+
+// A copy without protection in which everything is part of the pages: what is filled into fields and written into text
+// boxes is their text, too.
+Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument);
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf);
 // The engine marks hyphens at the ends of lines: words are joined again, other hyphens stay.

@@ -75,9 +75,9 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       co_await b->seitenNormalisieren(595.28, 841.89);
       break;
     case StapelAktion::word:
-      co_return mitHinweis(co_await pdfAlsWord(co_await b->speichern(true, false), basis), hinweis);
+      co_return mitHinweis(co_await pdfAlsWord(co_await fuerTextExport(b), basis), hinweis);
     case StapelAktion::excel:
-      co_return co_await pdfAlsExcel(co_await b->speichern(true, false));
+      co_return co_await pdfAlsExcel(co_await fuerTextExport(b));
     case StapelAktion::powerpoint:
       co_return mitHinweis(co_await pdfAlsPowerPoint(co_await b->speichern(true, false), basis), hinweis);
     case StapelAktion::wasserzeichen:

@@ -26,7 +26,15 @@ struct WordSeite {
 };
 Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel);
 
-Aufgabe<std::vector<TextZeile>> sichtbareZeilen(PdfPagePtr seite);  // all that a page shows, in no order
+// All that a page shows, in no order, as it looks when most of its text runs to the right. What runs otherwise is told
+// where it begins.
+struct SichtbareZeilen {
+  std::vector<TextZeile> gerade{}, andere{};
+};
+Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
+
+// What stands side by side, from top to bottom and from left to right. Without blank lines.
+std::vector<std::vector<TextZeile>> reihenBilden(std::vector<TextZeile> zeilen);
 // Lines of one page in the order in which they are read: columns of running text one after another, tables row by row.
 std::vector<TextZeile> inLesefolge(std::vector<TextZeile> zeilen);
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& zeilen);

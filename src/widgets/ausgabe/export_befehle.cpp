@@ -106,15 +106,6 @@ Aufgabe<bool> ExportBefehle::darf(bool mitBildern, bool fragtNachSchutz) {
 
 Aufgabe<Bytes> ExportBefehle::geschrieben() { return e->bearbeitung->speichern(true, false); }
 
-// What is filled into fields and written into text boxes is text of the page, too.
-Aufgabe<Bytes> ExportBefehle::alsEinText() {
-  try {
-    co_return co_await e->bearbeitung->speichernAbgeflacht();
-  } catch (const PdfException&) {  // a page that cannot be flattened
-  }
-  co_return co_await geschrieben();
-}
-
 SeitenFortschritt ExportBefehle::fortschritt() {
   return [this](int seite, int seiten) {
     e->meldung(tr("Seite {0} von {1} …", {std::to_string(seite), std::to_string(seiten)}));
@@ -135,7 +126,7 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
         const std::string name = speicher().basisName();
-        const Bytes pdf = co_await (art == Art::powerpoint ? geschrieben() : alsEinText());
+        const Bytes pdf = co_await (art == Art::powerpoint ? geschrieben() : fuerTextExport(e->bearbeitung));
         OfficeDatei datei;
         if (art == Art::word) datei = co_await pdfAlsWord(pdf, name, fortschritt());
         if (art == Art::excel) datei.daten = co_await pdfAlsExcel(pdf, fortschritt());
@@ -154,7 +145,7 @@ Aufgabe<> ExportBefehle::alsText() {
   if (!co_await darf(false)) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
-        const std::vector<std::string> texte = co_await seitenTexte(co_await alsEinText());
+        const std::vector<std::string> texte = co_await seitenTexte(co_await fuerTextExport(e->bearbeitung));
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
         const int woerter = woerterZaehlen(verbunden(texte, " "));

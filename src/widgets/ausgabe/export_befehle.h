@@ -26,7 +26,6 @@ class ExportBefehle : public EditorTeil {
   enum class Art { word, excel, powerpoint };
   Aufgabe<> alsOffice(Art art);
   Aufgabe<Bytes> geschrieben();  // without password
-  Aufgabe<Bytes> alsEinText();   // the same with fields and comments in the pages
   // The questions that every output begins with; false when it was given up.
   Aufgabe<bool> darf(bool mitBildern, bool fragtNachSchutz = true);
   SpeicherBefehle& speicher() const { return *e->teil<SpeicherBefehle>(); }
