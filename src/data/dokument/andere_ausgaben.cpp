@@ -1,8 +1,8 @@
 // Saves other than the normal one: flattened, single pages, PDF/A, annotations alone.
 #include <algorithm>
 
+#include "data/dokument/innen.h"
 #include "data/dokument/laden.h"
-#include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/pdf_roh/pdfa.h"
 #include "data/seiteninhalt/flach.h"
@@ -21,7 +21,8 @@ Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
   SeitenListe liste;
   for (const int i : folge) liste.push_back(eintraege().at(size_t(i)));
   linksNachziehen(liste, eintraege());
-  co_return co_await schreiben(std::make_shared<const SeitenListe>(std::move(liste)), {.alsDatei = true}, mitSchutz);
+  co_return co_await _i->schreiben(std::make_shared<const SeitenListe>(std::move(liste)), {.alsDatei = true},
+                                   mitSchutz);
 }
 
 Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
@@ -53,17 +54,17 @@ Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
     });
   }
   const std::optional<Bytes> schrift = einbettbareSchrift();
-  Bytes pdf = co_await schreiben(std::make_shared<const SeitenListe>(std::move(liste)),
-                                 {.mitAnhaengen = true, .schrift = schrift});
+  Bytes pdf = co_await _i->schreiben(std::make_shared<const SeitenListe>(std::move(liste)),
+                                     {.mitAnhaengen = true, .schrift = schrift});
   pdf = (co_await flachUndPruefen(std::move(pdf), std::move(flach))).daten;
   if (!anmerkungen.empty() || !felder.empty()) {
     const auto b = co_await oeffnen(std::move(pdf), name);
     b->anmerkungenHinzufuegen(anmerkungen);
     b->felderHinzufuegen(felder);
-    pdf = co_await b->schreiben(b->_eintraege, {.mitAnhaengen = true, .schrift = schrift});
+    pdf = co_await b->_i->schreiben(b->_i->eintraege, {.mitAnhaengen = true, .schrift = schrift});
     co_await b->dispose();
   }
-  if (const auto schutz = neuerSchutz())
+  if (const auto schutz = _i->neuerSchutz())
     pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), schutz] { return PdfRoh(pdf).schreiben({schutz}); });
   co_return pdf;
 }
@@ -75,7 +76,7 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
     aus.hinweise.push_back(
         tr("Keine Systemschrift zum Einbetten gefunden, eigene Texte nutzen Helvetica (nicht eingebettet)."));
   const Metadaten angaben = metadaten;
-  Bytes pdf = co_await schreiben(_eintraege, {.schrift = schrift});
+  Bytes pdf = co_await _i->schreiben(_i->eintraege, {.schrift = schrift});
   FlachErgebnis flach = co_await flachUndPruefen(std::move(pdf), std::nullopt);
   if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
   if (!flach.nichtEingebettet.empty())  // it must not say that it is what it is not
@@ -92,20 +93,20 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
 }
 
 Aufgabe<Bytes> PdfBearbeitung::anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen) {
-  return anmerkungenAlsPdf(ungedrehteGroesse(*eintraege().at(size_t(seite))->seite), std::move(anmerkungen));
+  return _i->blattMitAnmerkungen(ungedrehteGroesse(*eintraege().at(size_t(seite))->seite), std::move(anmerkungen));
 }
 
-Aufgabe<Bytes> PdfBearbeitung::anmerkungenAlsPdf(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen) {
-  const auto b = co_await oeffnen(co_await leeresPdf(blatt.breite, blatt.hoehe), tr("Anmerkungen"));
+Aufgabe<Bytes> PdfBearbeitung::Innen::blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen) {
+  const auto neu = co_await oeffnen(co_await leeresPdf(blatt.breite, blatt.hoehe), tr("Anmerkungen"));
   for (AnmerkungPtr& a : anmerkungen) a = a->kopie([](auto& k) { k.druckbar = true; });
-  b->anmerkungenAendern(0, std::move(anmerkungen));
-  Bytes pdf = co_await b->schreiben(b->_eintraege, {.schrift = einbettbareSchrift()});
-  co_await b->dispose();
+  neu->anmerkungenAendern(0, std::move(anmerkungen));
+  Bytes pdf = co_await neu->_i->schreiben(neu->stand(), {.schrift = einbettbareSchrift()});
+  co_await neu->dispose();
   co_return (co_await flachUndPruefen(std::move(pdf), std::nullopt)).daten;
 }
 
 Aufgabe<int> PdfBearbeitung::anmerkungenAbflachen(std::map<int, std::vector<AnmerkungPtr>> auswahl) {
-  const SeitenStand vorher = festhalten();
+  const SeitenStand vorher = _i->festhalten();
   int anzahl = 0;
   co_await schritt([&]() -> Aufgabe<> {
     for (auto& [seite, gewaehlt] : auswahl) {
@@ -116,14 +117,14 @@ Aufgabe<int> PdfBearbeitung::anmerkungenAbflachen(std::map<int, std::vector<Anme
       });
       if (gewaehlt.empty()) continue;
       anzahl += int(gewaehlt.size());
-      Bytes pdf = co_await anmerkungenAlsPdf(ungedrehteGroesse(*e->seite), gewaehlt);
+      Bytes pdf = co_await _i->blattMitAnmerkungen(ungedrehteGroesse(*e->seite), gewaehlt);
       const auto ohne = [&gewaehlt](const SeitenEintragPtr& jetzt, int) {
         return SeitenListe{jetzt->mit([&](SeitenDaten& d) {
           std::erase_if(d.anmerkungen, [&](const auto& a) { return std::ranges::find(gewaehlt, a) != gewaehlt.end(); });
         })};
       };
-      co_await neuBauen({e}, {.ueberlagerung = Ueberlagerung{.pdf = std::move(pdf), .seiten = {{0, 0}}}},
-                        {.teile = ohne});
+      co_await _i->neuBauen({e}, {.ueberlagerung = Ueberlagerung{.pdf = std::move(pdf), .seiten = {{0, 0}}}},
+                            {.teile = ohne});
     }
   });
   co_return anzahl;

@@ -3,7 +3,7 @@
 #include <limits>
 #include <utility>
 
-#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/innen.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/formular_rechnen.h"
@@ -24,13 +24,13 @@ SeitenZiel zielVon(const PdfPagePtr& seite) { return {seite->document(), seite->
 }  // namespace
 
 Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::lesezeichen() {
-  if (!_lesezeichen && _lesezeichenLaden) {
-    const Signal<int> fertig = *_lesezeichenLaden;
+  if (!_i->lesezeichen && _i->lesezeichenKommen) {
+    const Signal<int> fertig = *_i->lesezeichenKommen;
     co_await fertig;
   }
-  if (_lesezeichen) co_return *_lesezeichen;
+  if (_i->lesezeichen) co_return *_i->lesezeichen;
   const Signal<int> fertig;
-  _lesezeichenLaden = fertig;
+  _i->lesezeichenKommen = fertig;
   struct Ende {  // whoever waits goes on, also when reading fails
     std::optional<Signal<int>>& laden;
     Signal<int> fertig;
@@ -38,20 +38,20 @@ Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::lesezeichen() {
       laden.reset();
       fertig.setzen(0);
     }
-  } const ende{_lesezeichenLaden, fertig};
-  auto gelesen = co_await zeichenAusQuellen(_quellen);
-  _gelesen.lesezeichen = gelesen;
-  if (!_lesezeichen) _lesezeichen = std::move(gelesen);  // unless they were set meanwhile
-  co_return *_lesezeichen;
+  } const ende{_i->lesezeichenKommen, fertig};
+  auto gelesen = co_await _i->zeichenAusQuellen(_i->quellen);
+  _i->gelesen.lesezeichen = gelesen;
+  if (!_i->lesezeichen) _i->lesezeichen = std::move(gelesen);  // unless they were set meanwhile
+  co_return *_i->lesezeichen;
 }
 
-Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> quellen) {
+Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::Innen::zeichenAusQuellen(
+    std::vector<std::shared_ptr<PdfDocument>> dokumente) {
   std::vector<Lesezeichen> alle;
-  const std::shared_ptr<PdfDocument> erste =
-      _quellen.empty() ? nullptr : _quellen.front();  // closed meanwhile, perhaps
-  for (const auto& quelle : quellen) {
-    const auto daten = _quellDaten.find(quelle);
-    auto neue = co_await lesezeichenLaden(quelle, daten == _quellDaten.end() ? nullptr : daten->second.datei);
+  const std::shared_ptr<PdfDocument> erste = dokumente.empty() ? nullptr : dokumente.front();  // closed meanwhile, perhaps
+  for (const auto& quelle : dokumente) {
+    const auto daten = quellDaten.find(quelle);
+    auto neue = co_await lesezeichenLaden(quelle, daten == quellDaten.end() ? nullptr : daten->second.datei);
     if (quelle != erste)
       for (Lesezeichen& l : neue) l.objekt = 0;
     std::ranges::move(neue, std::back_inserter(alle));
@@ -59,9 +59,9 @@ Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::zeichenAusQuellen(std::vector<
   co_return alle;
 }
 
-void PdfBearbeitung::zeichenErsetzen(const std::vector<SeitenTausch>& getauscht) {
-  if (!_lesezeichen) return;
-  for (Lesezeichen& l : *_lesezeichen) {
+void PdfBearbeitung::Innen::zeichenErsetzen(const std::vector<SeitenTausch>& getauscht) {
+  if (!lesezeichen) return;
+  for (Lesezeichen& l : *lesezeichen) {
     const auto paar = std::ranges::find_if(getauscht, [&](const auto& t) { return l.zeigtAuf(zielVon(t.alt)); });
     if (paar == getauscht.end()) continue;
     const auto vorher = std::ranges::find_if(l.ersatzZiele, [&](const auto& z) { return z == zielVon(paar->alt); });
@@ -71,18 +71,18 @@ void PdfBearbeitung::zeichenErsetzen(const std::vector<SeitenTausch>& getauscht)
 }
 
 void PdfBearbeitung::lesezeichenSetzen(std::vector<Lesezeichen> liste) {
-  _lesezeichen = ebenenGlaetten(std::move(liste));
-  ++_staende.lesezeichen;
+  _i->lesezeichen = ebenenGlaetten(std::move(liste));
+  ++_i->staende.lesezeichen;
 }
 
 void PdfBearbeitung::lesezeichenOffenSetzen(const std::map<int, bool>& offen) {
-  if (!_lesezeichen) return;
+  if (!_i->lesezeichen) return;
   for (const auto& [i, wert] : offen)
-    if (i >= 0 && i < int(_lesezeichen->size())) (*_lesezeichen)[size_t(i)].offen = wert;
+    if (i >= 0 && i < int(_i->lesezeichen->size())) (*_i->lesezeichen)[size_t(i)].offen = wert;
 }
 
 Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
-  const SeitenStand jetzt = festhalten();
+  const SeitenStand jetzt = _i->festhalten();
   std::vector<Lesezeichen> neue;
   for (const SeitenEintragPtr& e : *jetzt) {
     std::optional<SeitenZeichen> zeichen;  // read for pages with highlights only
@@ -154,7 +154,7 @@ std::string zielAdresse(const std::string& aktion) {
 }  // namespace
 
 Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
-  const SeitenStand jetzt = festhalten();
+  const SeitenStand jetzt = _i->festhalten();
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
   const SeitenOrte orte(*jetzt);
   Inhalt aus{.ausLesezeichen = true};
@@ -173,11 +173,11 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
     if (const auto d = e->seite->document(); d && std::ranges::find(dokumente, d) == dokumente.end())
       dokumente.push_back(d);
   for (const auto& dokument : dokumente) {
-    if (!_ueberschriften.contains(dokument)) {
+    if (!_i->ueberschriften.contains(dokument)) {
       auto gefunden = co_await ueberschriftenErkennen(dokument);
-      _ueberschriften[dokument] = std::move(gefunden);
+      _i->ueberschriften[dokument] = std::move(gefunden);
     }
-    for (const Ueberschrift& u : _ueberschriften[dokument]) {
+    for (const Ueberschrift& u : _i->ueberschriften[dokument]) {
       if (const auto ort = orte.ort(SeitenZiel{dokument, u.seite}))
         aus.eintraege.push_back({.titel = u.titel, .ebene = u.ebene, .seite = *ort, .oben = u.oben});
     }
@@ -190,65 +190,65 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
 
 bool PdfBearbeitung::ebeneAnlegen(const std::string& gewuenscht) {
   const std::string neu = getrimmt(gewuenscht);
-  if (neu.empty() || std::ranges::find(_ebenen, neu, &Ebene::name) != _ebenen.end()) return false;
-  _ebenen.push_back({neu});
-  ++_staende.ebenen;
+  if (neu.empty() || std::ranges::find(_i->ebenen, neu, &Ebene::name) != _i->ebenen.end()) return false;
+  _i->ebenen.push_back({neu});
+  ++_i->staende.ebenen;
   return true;
 }
 
 bool PdfBearbeitung::ebeneSichtbar(const std::string& ebene) const {
-  const auto ort = std::ranges::find(_ebenen, ebene, &Ebene::name);
-  return ort == _ebenen.end() || ort->sichtbar;
+  const auto ort = std::ranges::find(_i->ebenen, ebene, &Ebene::name);
+  return ort == _i->ebenen.end() || ort->sichtbar;
 }
 
 void PdfBearbeitung::ebeneSetzen(const std::string& ebene, bool sichtbar) {
-  const auto ort = std::ranges::find(_ebenen, ebene, &Ebene::name);
-  if (ort == _ebenen.end() || ort->sichtbar == sichtbar) return;
+  const auto ort = std::ranges::find(_i->ebenen, ebene, &Ebene::name);
+  if (ort == _i->ebenen.end() || ort->sichtbar == sichtbar) return;
   ort->sichtbar = sichtbar;
-  ++_staende.ebenen;
+  ++_i->staende.ebenen;
 }
 
 void PdfBearbeitung::alleEbenenSetzen(bool sichtbar) {
-  for (Ebene& e : _ebenen) e.sichtbar = sichtbar;
-  ++_staende.ebenen;
+  for (Ebene& e : _i->ebenen) e.sichtbar = sichtbar;
+  ++_i->staende.ebenen;
 }
 
 void PdfBearbeitung::lesehilfeSetzen(std::optional<std::string> sprache, std::optional<bool> titelAnzeigen) {
-  const Lesehilfe neu{sprache ? getrimmt(*sprache) : _lesehilfe.sprache,
-                      titelAnzeigen.value_or(_lesehilfe.titelAnzeigen)};
-  if (neu == _lesehilfe) return;
-  _lesehilfe = neu;
-  ++_staende.lesehilfe;
+  const Lesehilfe neu{sprache ? getrimmt(*sprache) : _i->lesehilfe.sprache,
+                      titelAnzeigen.value_or(_i->lesehilfe.titelAnzeigen)};
+  if (neu == _i->lesehilfe) return;
+  _i->lesehilfe = neu;
+  ++_i->staende.lesehilfe;
 }
 
 void PdfBearbeitung::felderBeschriftenAn() {
-  if (!std::exchange(_felderBeschriften, true)) ++_staende.lesehilfe;
+  if (!std::exchange(_i->felderBeschriften, true)) ++_i->staende.lesehilfe;
 }
 
 void PdfBearbeitung::schutzSetzen(std::optional<SchutzAngaben> schutz) {
-  _schutz = std::move(schutz);
-  _dateiSchutz.reset();
-  ++_staende.schutz;
+  _i->schutz = std::move(schutz);
+  _i->dateiSchutz.reset();
+  ++_i->staende.schutz;
 }
 
 void PdfBearbeitung::rechenfolgeSetzen(std::vector<std::string> namen) {
-  _rechenfolge = std::move(namen);
-  ++_staende.skripte;
-  feldWerteSetzen(neuBerechnen(felder(), {}, _rechenfolge));
+  _i->rechenfolge = std::move(namen);
+  ++_i->staende.skripte;
+  feldWerteSetzen(neuBerechnen(_i->felder(), {}, _i->rechenfolge));
 }
 
 void PdfBearbeitung::anhangHinzufuegen(AnhangPtr anhang) {
-  _anhaenge.push_back(std::move(anhang));
-  ++_staende.anhaenge;
+  _i->anhaenge.push_back(std::move(anhang));
+  ++_i->staende.anhaenge;
 }
 
 void PdfBearbeitung::anhangEntfernen(const AnhangPtr& anhang) {
   if (anhang->seite) return;  // goes with its annotation
-  std::erase(_anhaenge, anhang);
-  ++_staende.anhaenge;
+  std::erase(_i->anhaenge, anhang);
+  ++_i->staende.anhaenge;
 }
 
-bool PdfBearbeitung::signaturenLoeschen() { return _signaturenEntfernen = true; }
+bool PdfBearbeitung::signaturenLoeschen() { return _i->signaturenEntfernen = true; }
 
 namespace {
 
@@ -259,18 +259,18 @@ bool hatSkript(const Lesezeichen& l) { return l.aktion.find("/JavaScript") != st
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
   PdfSpuren spuren;
   std::vector<std::shared_ptr<const PdfDatei>> dateien;  // sources may come and go meanwhile
-  for (const auto& quelle : _quellen)
-    if (const auto& datei = _quellDaten.at(quelle).datei) dateien.push_back(datei);
+  for (const auto& quelle : _i->quellen)
+    if (const auto& datei = _i->quellDaten.at(quelle).datei) dateien.push_back(datei);
   for (const auto& datei : dateien) {
     const PdfSpuren hier = co_await imHintergrund([datei] { return spurenFinden(*datei); });
     spuren.angaben += hier.angaben;
     spuren.skripte += hier.skripte;
   }
-  if (_ohneAngaben) spuren.angaben = 0;
-  if (_ohneAktionsSkripte) spuren.skripte = 0;
+  if (_i->ohneAngaben) spuren.angaben = 0;
+  if (_i->ohneAktionsSkripte) spuren.skripte = 0;
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
   co_return BereinigungErgebnis{
-      .anhaenge = int(std::ranges::count_if(_anhaenge, [](const auto& a) { return !a->seite; })),
+      .anhaenge = int(std::ranges::count_if(_i->anhaenge, [](const auto& a) { return !a->seite; })),
       .kommentare = entfernbareKommentare(),
       .lesezeichen = int(liste.size()),
       .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
@@ -283,18 +283,18 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
   if (was.metadaten && da.metadaten) {
     aus.metadaten = da.metadaten;
     metadaten.clear();
-    _ohneAngaben = true;
-    ++_staende.bereinigt;
+    _i->ohneAngaben = true;
+    ++_i->staende.bereinigt;
   }
   if (was.anhaenge) {
-    aus.anhaenge = int(std::erase_if(_anhaenge, [](const auto& a) { return !a->seite; }));
-    _staende.anhaenge += aus.anhaenge > 0;
+    aus.anhaenge = int(std::erase_if(_i->anhaenge, [](const auto& a) { return !a->seite; }));
+    _i->staende.anhaenge += aus.anhaenge > 0;
   }
   if (was.skripte && da.skripte) {
     aus.skripte = da.skripte;
-    _skripte.clear();
-    _ohneAktionsSkripte = true;
-    ++_staende.skripte;
+    _i->skripte.clear();
+    _i->ohneAktionsSkripte = true;
+    ++_i->staende.skripte;
     std::vector<Lesezeichen> liste = co_await lesezeichen();
     const auto mit = std::ranges::count_if(liste, hatSkript);
     for (Lesezeichen& l : liste)
@@ -319,7 +319,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
     });
     if (aus.kommentare > vorher) eintrag = neu;
   }
-  if (aus.kommentare) setzen(std::move(liste));
+  if (aus.kommentare) _i->setzen(std::move(liste));
   co_return aus;
 }
 

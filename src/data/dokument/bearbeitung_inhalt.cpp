@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/innen.h"
 #include "data/modell/formular_daten.h"
 #include "data/modell/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
@@ -59,15 +59,15 @@ std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
 
 }  // namespace
 
-void PdfBearbeitung::seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern) {
-  SeitenListe liste = eintraege();
+void PdfBearbeitung::Innen::seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern) {
+  SeitenListe liste = b.eintraege();
   SeitenEintragPtr& eintrag = liste.at(size_t(seite));
   eintrag = eintrag->mit(aendern);
   setzen(std::move(liste));
 }
 
 void PdfBearbeitung::anmerkungHinzufuegen(int seite, AnmerkungPtr anmerkung) {
-  seiteAendern(seite, [&](SeitenDaten& d) { d.anmerkungen.push_back(std::move(anmerkung)); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.anmerkungen.push_back(std::move(anmerkung)); });
 }
 
 void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<AnmerkungPtr>>& neue) {
@@ -75,7 +75,7 @@ void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<Anme
   for (const auto& [seite, anmerkungen] : neue)
     if (seite >= 0 && seite < seitenzahl() && !anmerkungen.empty())
       liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) { anhaengen(d.anmerkungen, anmerkungen); });
-  if (liste != eintraege()) setzen(std::move(liste));
+  if (liste != eintraege()) _i->setzen(std::move(liste));
 }
 
 void PdfBearbeitung::anmerkungErsetzen(int seite, const AnmerkungPtr& alt, AnmerkungPtr neu) {
@@ -101,7 +101,7 @@ void PdfBearbeitung::anmerkungenErsetzen(int seite, const std::vector<std::pair<
 }
 
 void PdfBearbeitung::anmerkungenAendern(int seite, std::vector<AnmerkungPtr> anmerkungen) {
-  seiteAendern(seite, [&](SeitenDaten& d) { d.anmerkungen = std::move(anmerkungen); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.anmerkungen = std::move(anmerkungen); });
 }
 
 void PdfBearbeitung::anmerkungEntfernen(int seite, const AnmerkungPtr& anmerkung) {
@@ -144,17 +144,17 @@ int PdfBearbeitung::kommentareLoeschen(bool fremde, const std::optional<SeitenWa
     });
     if (geloescht > vorher) eintrag = neu;
   }
-  if (geloescht) setzen(std::move(liste));
+  if (geloescht) _i->setzen(std::move(liste));
   return geloescht;
 }
 
 void PdfBearbeitung::fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, FremdeAnmerkungPtr neu) {
   if (auto liste = ersetzt(eintraege().at(size_t(seite))->fremde, alt, std::move(neu)))
-    seiteAendern(seite, [&](SeitenDaten& d) { d.fremde = std::move(*liste); });
+    _i->seiteAendern(seite, [&](SeitenDaten& d) { d.fremde = std::move(*liste); });
 }
 
 void PdfBearbeitung::feldHinzufuegen(int seite, FormFeldPtr feld) {
-  seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(std::move(feld)); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(std::move(feld)); });
 }
 
 void PdfBearbeitung::felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue) {
@@ -162,11 +162,11 @@ void PdfBearbeitung::felderHinzufuegen(const std::map<int, std::vector<FormFeldP
   SeitenListe liste = eintraege();
   for (const auto& [seite, felder] : neue)
     liste.at(size_t(seite)) = liste.at(size_t(seite))->mit([&](SeitenDaten& d) { anhaengen(d.felder, felder); });
-  setzen(std::move(liste));
+  _i->setzen(std::move(liste));
 }
 
 void PdfBearbeitung::felderAendern(int seite, std::vector<FormFeldPtr> felder) {
-  seiteAendern(seite, [&](SeitenDaten& d) { d.felder = std::move(felder); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder = std::move(felder); });
 }
 
 void PdfBearbeitung::feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr neu) {
@@ -177,7 +177,7 @@ void PdfBearbeitung::feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr
 void PdfBearbeitung::feldEntfernen(int seite, const FormFeldPtr& feld) {
   auto liste = ohne(eintraege().at(size_t(seite))->felder, feld);
   if (!liste) return;
-  seiteAendern(seite, [&](SeitenDaten& d) {
+  _i->seiteAendern(seite, [&](SeitenDaten& d) {
     d.felder = std::move(*liste);
     if (!feld->neu) d.entfernteFelder.push_back(feld);
   });
@@ -185,23 +185,23 @@ void PdfBearbeitung::feldEntfernen(int seite, const FormFeldPtr& feld) {
 
 void PdfBearbeitung::feldWerteSetzen(const FeldWerte& werte) {
   if (werte.empty()) return;
-  const FeldWerte alle = neuBerechnen(felder(), werte, _rechenfolge);
+  const FeldWerte alle = neuBerechnen(_i->felder(), werte, _i->rechenfolge);
   SeitenListe liste = eintraege();
   for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, alle, true);
-  setzen(std::move(liste));
+  _i->setzen(std::move(liste));
 }
 
 void PdfBearbeitung::formularZuruecksetzen() {
   FeldWerte werte;
-  for (const FormFeldPtr& feld : felder())
+  for (const FormFeldPtr& feld : _i->felder())
     if (!feld->nurLesen) werte.setzen(feld->name, feld->leer());
   feldWerteSetzen(werte);
 }
 
 Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<FeldWerte> zeilen, std::string basis,
                                                                   std::function<void(int, int)> fortschritt) {
-  const SeitenStand leer = festhalten();
-  const std::vector<FormFeldPtr> alle = felder();
+  const SeitenStand leer = _i->festhalten();
+  const std::vector<FormFeldPtr> alle = _i->felder();
   const size_t stellen = std::to_string(zeilen.size()).size();
   std::vector<DateiQuelle> aus;
   std::unordered_set<std::string> vergeben;  // in lower case
@@ -217,14 +217,14 @@ Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<Fe
     const std::string name = dateinameAus(zeilen[i], basis + "_" + nummer);
     std::string frei = name;
     for (int n = 2; !vergeben.insert(klein(frei)).second; ++n) frei = name + " (" + std::to_string(n) + ")";
-    aus.push_back({.daten = co_await sichern(std::make_shared<const SeitenListe>(std::move(liste)), true, true, {}),
+    aus.push_back({.daten = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)), true, true, {}),
                    .name = frei + ".pdf"});
   }
   co_return aus;
 }
 
 void PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
-  seiteAendern(seite, [&](SeitenDaten& d) { d.texte.push_back(std::move(aenderung)); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.texte.push_back(std::move(aenderung)); });
 }
 
 void PdfBearbeitung::textAenderungenSetzen(const std::map<int, std::vector<TextAenderung>>& aenderungen) {
@@ -232,7 +232,7 @@ void PdfBearbeitung::textAenderungenSetzen(const std::map<int, std::vector<TextA
 }
 
 void PdfBearbeitung::korrekturUebernehmen(int seite, const AnmerkungPtr& korrektur, TextAenderung aenderung) {
-  seiteAendern(seite, [&](SeitenDaten& d) {
+  _i->seiteAendern(seite, [&](SeitenDaten& d) {
     d.texte.push_back(std::move(aenderung));
     std::erase(d.anmerkungen, korrektur);
   });
@@ -259,7 +259,7 @@ void PdfBearbeitung::ersetzenAnwenden(
   }
   if (!felder.empty())
     for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, felder, false);
-  setzen(std::move(liste));
+  _i->setzen(std::move(liste));
 }
 
 void PdfBearbeitung::seitenTextHinzufuegen(int seite, SeitenText text) {
@@ -268,7 +268,7 @@ void PdfBearbeitung::seitenTextHinzufuegen(int seite, SeitenText text) {
 
 void PdfBearbeitung::seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte) {
   if (texte.empty()) return;
-  seiteAendern(seite, [&](SeitenDaten& d) { anhaengen(d.seitenTexte, texte); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { anhaengen(d.seitenTexte, texte); });
 }
 
 }  // namespace ostrel

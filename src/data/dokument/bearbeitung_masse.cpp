@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/innen.h"
 #include "data/modell/mess_auswertung.h"
 
 namespace ostrel {
@@ -48,7 +48,7 @@ std::vector<int> schluessel(const std::map<int, T>& map) {
 
 Aufgabe<> PdfBearbeitung::seitenAufteilen(SeitenWahl seiten, Aufteilung a) {
   const bool schnitte = !a.xAnteile.empty() || !a.yAnteile.empty();
-  if (!schnitte && a.spalten * a.zeilen <= 1) return neuBauen({}, {});
+  if (!schnitte && a.spalten * a.zeilen <= 1) return _i->neuBauen({}, {});
   SeitenListe alte;
   SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = PAPIER.farbe, .teilung = true}};
   std::vector<std::vector<PdfRechteck>> boxen;  // by page
@@ -82,7 +82,7 @@ Aufgabe<> PdfBearbeitung::seitenAufteilen(SeitenWahl seiten, Aufteilung a) {
       }));
     return liste;
   };
-  return neuBauen(std::move(alte), std::move(o), {.teile = geteilt});
+  return _i->neuBauen(std::move(alte), std::move(o), {.teile = geteilt});
 }
 
 Aufgabe<int> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRechteck> boxen,
@@ -97,7 +97,7 @@ Aufgabe<int> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRec
   }
   std::vector<int> welche = schluessel(o.zuschnitt);
   const int anzahl = int(welche.size());
-  Umbau u;
+  Innen::Umbau u;
   if (restEntfernen) {
     o.schwaerzStil = PAPIER;
     std::vector<PdfRechteck> reste;
@@ -110,7 +110,7 @@ Aufgabe<int> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRec
       return SeitenListe{e->mit([&](SeitenDaten& d) { nurIn(reste[size_t(i)], d); })};
     };
   }
-  co_await neuSchreiben(std::move(welche), std::move(o), std::move(u));
+  co_await _i->neuSchreiben(std::move(welche), std::move(o), std::move(u));
   co_return anzahl;
 }
 
@@ -123,7 +123,7 @@ Aufgabe<int> PdfBearbeitung::groesseAendern(SeitenWahl seiten, double ausrichtun
       o.groesse[i] = *g;
   std::vector<int> welche = schluessel(o.groesse);
   const int anzahl = int(welche.size());
-  co_await neuSchreiben(std::move(welche), std::move(o));
+  co_await _i->neuSchreiben(std::move(welche), std::move(o));
   co_return anzahl;
 }
 
@@ -140,7 +140,7 @@ Aufgabe<int> PdfBearbeitung::seitenNormalisieren(double breite, double hoehe, bo
   }
   std::vector<int> welche = schluessel(o.groesse);
   const int anzahl = int(welche.size());
-  co_await neuSchreiben(std::move(welche), std::move(o));
+  co_await _i->neuSchreiben(std::move(welche), std::move(o));
   co_return anzahl;
 }
 
@@ -153,7 +153,7 @@ void PdfBearbeitung::zusatzSetzen(const SeitenZusatz& zusatz, const std::optiona
       d.zusaetze.push_back(zusatz);
     });
   }
-  setzen(std::move(liste));
+  _i->setzen(std::move(liste));
 }
 
 void PdfBearbeitung::hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten) {
@@ -166,20 +166,20 @@ void PdfBearbeitung::hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, co
 }
 
 void PdfBearbeitung::hintergrundEntfernen(const std::optional<SeitenWahl>& seiten) {
-  zusaetzeFiltern([](const SeitenZusatz& z) { return z.lage != ZusatzLage::hintergrund; }, seiten);
+  _i->zusaetzeFiltern([](const SeitenZusatz& z) { return z.lage != ZusatzLage::hintergrund; }, seiten);
 }
 
 void PdfBearbeitung::zusaetzeEntfernen(bool wasserzeichen) {
-  zusaetzeFiltern([&](const SeitenZusatz& z) {
+  _i->zusaetzeFiltern([&](const SeitenZusatz& z) {
     return z.lage == ZusatzLage::hintergrund || (z.lage == ZusatzLage::mitte) != wasserzeichen;
   });
 }
 
-int PdfBearbeitung::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
-                                    const std::optional<SeitenWahl>& seiten) {
-  SeitenListe liste = eintraege();
+int PdfBearbeitung::Innen::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
+                                           const std::optional<SeitenWahl>& seiten) {
+  SeitenListe liste = b.eintraege();
   int entfernt = 0;
-  for (int i = 0; i < seitenzahl(); ++i) {
+  for (int i = 0; i < b.seitenzahl(); ++i) {
     SeitenEintragPtr& e = liste[size_t(i)];
     if ((seiten && !seiten->contains(i)) || std::ranges::all_of(e->zusaetze, bleibt)) continue;
     e = e->mit(
@@ -203,7 +203,7 @@ void PdfBearbeitung::massstabSetzen(int seite, double massstab, bool alle, std::
       std::ranges::find(d.messbereiche, *hier)->massstab = massstab;
     });
   }
-  setzen(std::move(liste));
+  _i->setzen(std::move(liste));
 }
 
 }  // namespace ostrel

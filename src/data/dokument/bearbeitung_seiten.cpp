@@ -3,8 +3,8 @@
 #include <cmath>
 #include <thread>
 
+#include "data/dokument/innen.h"
 #include "data/dokument/laden.h"
-#include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/lesezeichen_werkzeuge.h"
@@ -88,8 +88,8 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
       throw ZustandFehler(d.name + ": " + fehlerText());
     }
   }
-  b->_rueckgaengig.clear();
-  b->_gespeichert = {};  // it is nowhere yet
+  b->_i->rueckgaengig.clear();
+  b->_i->gespeichert = {};  // it is nowhere yet
   co_return b;
 }
 
@@ -97,27 +97,27 @@ Aufgabe<> PdfBearbeitung::einfuegen(Bytes pdf, std::string quellname, std::optio
                                     PdfDocument::PasswordProvider passwort) {
   if (position && (*position < 0 || *position > seitenzahl())) throw seitenFehlen(*position, *position);
   const SeitenEintragPtr davor = position && *position < seitenzahl() ? eintraege()[size_t(*position)] : nullptr;
-  LadeSatz quelle = co_await laden(std::move(pdf), std::move(quellname), std::move(passwort), feldnamen());
+  LadeSatz quelle = co_await laden(std::move(pdf), std::move(quellname), std::move(passwort), _i->feldnamen());
   co_await lesezeichen();  // before the new ones come
-  co_await quelleDazu(quelle);
-  std::vector<Lesezeichen> neue = co_await zeichenAusQuellen({quelle.dokument});
+  co_await _i->quelleDazu(quelle);
+  std::vector<Lesezeichen> neue = co_await _i->zeichenAusQuellen({quelle.dokument});
 
   for (const Ebene& ebene : quelle.rohdaten.ebenen)
-    if (std::ranges::find(_ebenen, ebene.name, &Ebene::name) == _ebenen.end()) _ebenen.push_back(ebene);
+    if (std::ranges::find(_i->ebenen, ebene.name, &Ebene::name) == _i->ebenen.end()) _i->ebenen.push_back(ebene);
   for (const std::string& feld : quelle.rohdaten.skripte.rechenfolge)
-    if (std::ranges::find(_rechenfolge, feld) == _rechenfolge.end()) _rechenfolge.push_back(feld);
-  _skripte.insert(quelle.rohdaten.skripte.js.begin(), quelle.rohdaten.skripte.js.end());
-  const size_t vorher = _anhaenge.size();
-  std::ranges::copy_if(quelle.anhaenge, std::back_inserter(_anhaenge), [](const auto& a) { return !a->seite; });
-  if (_anhaenge.size() > vorher) ++_staende.anhaenge;
-  _lesezeichen->insert(_lesezeichen->end(), neue.begin(), neue.end());
+    if (std::ranges::find(_i->rechenfolge, feld) == _i->rechenfolge.end()) _i->rechenfolge.push_back(feld);
+  _i->skripte.insert(quelle.rohdaten.skripte.js.begin(), quelle.rohdaten.skripte.js.end());
+  const size_t vorher = _i->anhaenge.size();
+  std::ranges::copy_if(quelle.anhaenge, std::back_inserter(_i->anhaenge), [](const auto& a) { return !a->seite; });
+  if (_i->anhaenge.size() > vorher) ++_i->staende.anhaenge;
+  _i->lesezeichen->insert(_i->lesezeichen->end(), neue.begin(), neue.end());
 
   SeitenListe liste = eintraege();
   auto ort = liste.end();  // pages may have moved while the file was read
   if (davor) ort = std::ranges::find(liste, davor->kennung, &SeitenEintrag::kennung);
   if (davor && ort == liste.end()) ort = liste.begin() + std::min(*position, seitenzahl());
   liste.insert(ort, quelle.eintraege.begin(), quelle.eintraege.end());
-  setzen(std::move(liste), quelle.eintraege);
+  _i->setzen(std::move(liste), quelle.eintraege);
 }
 
 Aufgabe<> PdfBearbeitung::leereSeitenEinfuegen(std::optional<int> nach) {
@@ -132,7 +132,7 @@ void PdfBearbeitung::loeschen(const SeitenWahl& seiten) {
   for (int i = 0; i < seitenzahl(); ++i)
     if (!seiten.contains(i)) liste.push_back(eintraege()[size_t(i)]);
   if (liste.empty()) throw ZustandFehler(tr("Ein PDF braucht mindestens eine Seite"));
-  if (liste.size() < eintraege().size()) setzen(std::move(liste));
+  if (liste.size() < eintraege().size()) _i->setzen(std::move(liste));
 }
 
 void PdfBearbeitung::drehen(const SeitenWahl& seiten, bool imUhrzeigersinn, bool halb) {
@@ -145,7 +145,7 @@ void PdfBearbeitung::drehen(const SeitenWahl& seiten, bool imUhrzeigersinn, bool
     e = e->mit([&](SeitenDaten& d) { d.seite = d.seite->rotatedBy(um); });
     anders = true;
   }
-  if (anders) setzen(std::move(liste));
+  if (anders) _i->setzen(std::move(liste));
 }
 
 void PdfBearbeitung::umkehren(const std::optional<SeitenWahl>& seiten) {
@@ -157,14 +157,14 @@ void PdfBearbeitung::umkehren(const std::optional<SeitenWahl>& seiten) {
   SeitenListe liste = eintraege();
   for (size_t i = 0; i < orte.size(); ++i)
     liste.at(size_t(orte[i])) = eintraege().at(size_t(orte[orte.size() - 1 - i]));
-  setzen(std::move(liste));
+  _i->setzen(std::move(liste));
 }
 
 void PdfBearbeitung::tauschen(int a, int b) {
   if (a == b) return;
   SeitenListe liste = eintraege();
   std::swap(liste.at(size_t(a)), liste.at(size_t(b)));
-  setzen(std::move(liste));
+  _i->setzen(std::move(liste));
 }
 
 void PdfBearbeitung::verschieben(int von, int nach) {
@@ -173,7 +173,7 @@ void PdfBearbeitung::verschieben(int von, int nach) {
   SeitenEintragPtr eintrag = liste.at(size_t(von));
   liste.erase(liste.begin() + von);
   liste.insert(liste.begin() + std::clamp(nach, 0, int(liste.size())), std::move(eintrag));
-  setzen(std::move(liste));
+  _i->setzen(std::move(liste));
 }
 
 void PdfBearbeitung::umordnen(const std::vector<int>& folge) {
@@ -184,7 +184,7 @@ void PdfBearbeitung::umordnen(const std::vector<int>& folge) {
   if (std::ranges::is_sorted(folge)) return;
   SeitenListe liste;
   for (const int i : folge) liste.push_back(eintraege()[size_t(i)]);
-  setzen(std::move(liste));
+  _i->setzen(std::move(liste));
 }
 
 SeitenWahl PdfBearbeitung::duplizieren(const SeitenWahl& seiten) {
@@ -197,7 +197,7 @@ SeitenWahl PdfBearbeitung::duplizieren(const SeitenWahl& seiten) {
     kopien.insert(int(liste.size()));
     liste.push_back(kopieVon(*e));
   }
-  if (!kopien.empty()) setzen(std::move(liste));
+  if (!kopien.empty()) _i->setzen(std::move(liste));
   return kopien;
 }
 
@@ -205,8 +205,8 @@ SeitenAusschnitt PdfBearbeitung::ausschnitt(const SeitenWahl& seiten) {
   SeitenListe liste;
   for (const int i : seiten) liste.push_back(eintraege().at(size_t(i)));
   const auto gehalten = std::make_shared<const SeitenListe>(std::move(liste));
-  _festgehalten.push_back(gehalten);
-  return {gehalten, _eintraege};
+  _i->festgehalten.push_back(gehalten);
+  return {gehalten, _i->eintraege};
 }
 
 void PdfBearbeitung::ausschnittEinfuegen(const SeitenAusschnitt& a, int position) {
@@ -222,7 +222,7 @@ void PdfBearbeitung::ausschnittEinfuegen(const SeitenAusschnitt& a, int position
   linksNachziehen(liste, eintraege());
   std::copy(verlinkt.begin() + ab, verlinkt.begin() + bis, liste.begin() + ab);
   const SeitenListe gezaehlt = liste;
-  setzen(std::move(liste), gezaehlt);
+  _i->setzen(std::move(liste), gezaehlt);
 }
 
 Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string quellname, int quellErste,
@@ -230,7 +230,7 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
   if (erste < 0 || anzahl < 1 || erste + anzahl > seitenzahl()) throw seitenFehlen(erste, erste + anzahl - 1);
   const SeitenListe alte(eintraege().begin() + erste, eintraege().begin() + erste + anzahl);
   co_await lesezeichen();
-  LadeSatz quelle = co_await laden(std::move(pdf), quellname, {}, feldnamen());
+  LadeSatz quelle = co_await laden(std::move(pdf), quellname, {}, _i->feldnamen());
   const int ende = std::min(int(quelle.eintraege.size()), quellErste + quellAnzahl);
   if (quellErste < 0 || quellErste >= ende) {
     co_await quelle.dokument->dispose();
@@ -242,15 +242,15 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
     co_await quelle.dokument->dispose();
     throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
   }
-  co_await quelleDazu(quelle);
+  co_await _i->quelleDazu(quelle);
 
   const SeitenListe neue(quelle.eintraege.begin() + quellErste, quelle.eintraege.begin() + ende);
-  std::vector<SeitenTausch> getauscht;
+  std::vector<Innen::SeitenTausch> getauscht;
   for (size_t i = 0; i < alte.size(); ++i)
     getauscht.push_back({alte[i]->seite, neue[std::min(i, neue.size() - 1)]->seite});
   liste.insert(liste.erase(ort, ort + anzahl), neue.begin(), neue.end());
-  zeichenErsetzen(getauscht);
-  setzen(std::move(liste), quelle.eintraege);
+  _i->zeichenErsetzen(getauscht);
+  _i->setzen(std::move(liste), quelle.eintraege);
   co_return int(neue.size());
 }
 
@@ -266,11 +266,11 @@ void PdfBearbeitung::beschriftungenSetzen(int erste, int letzte, NummernStil sti
   SeitenListe liste = eintraege();
   for (int i = erste; i <= letzte; ++i)
     liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) { d.beschriftung = neue[size_t(i - erste)]; });
-  setzen(std::move(liste));
+  _i->setzen(std::move(liste));
 }
 
 Aufgabe<std::vector<std::vector<int>>> PdfBearbeitung::doppelteSeitenFinden() {
-  const SeitenStand jetzt = festhalten();
+  const SeitenStand jetzt = _i->festhalten();
   std::vector<std::string> schluessel(jetzt->size());
   const int gleichzeitig = int(std::thread::hardware_concurrency());
   co_await nebeneinander(int(jetzt->size()), gleichzeitig,
@@ -307,27 +307,27 @@ Aufgabe<> PdfBearbeitung::blaetterVoranstellen(std::vector<std::vector<SeitenTex
   co_await einfuegen(std::move(leer), std::move(quellname), 0);
   SeitenListe liste = eintraege();
   for (SeitenEintragPtr& e : liste) {
-    if (e->seite->document() != _quellen.back()) continue;
+    if (e->seite->document() != _i->quellen.back()) continue;
     const size_t i = size_t(e->seite->pageNumber() - 1);
     e = e->mit([&](SeitenDaten& d) {
       d.seitenTexte = std::move(texte[i]);
       if (i < anmerkungen.size()) d.anmerkungen = std::move(anmerkungen[i]);
     });
   }
-  _eintraege = std::make_shared<const SeitenListe>(std::move(liste));  // part of the insertion's undo step
+  _i->eintraege = std::make_shared<const SeitenListe>(std::move(liste));  // part of the insertion's undo step
 }
 
 void PdfBearbeitung::tabReihenfolgeSetzen(std::optional<std::string> wert) {
   if (wert && *wert != "R" && *wert != "C" && *wert != "S") throw FormatFehler("Tab-Reihenfolge: " + *wert);
-  if (wert == _tabReihenfolge) return;
-  _tabReihenfolge = std::move(wert);
-  ++_staende.tabReihenfolge;
+  if (wert == _i->tabReihenfolge) return;
+  _i->tabReihenfolge = std::move(wert);
+  ++_i->staende.tabReihenfolge;
 }
 
 void PdfBearbeitung::seitenuebergangSetzen(Seitenuebergang uebergang) {
-  if (_seitenuebergang == uebergang) return;
-  _seitenuebergang = std::move(uebergang);
-  ++_staende.seitenuebergang;
+  if (_i->seitenuebergang == uebergang) return;
+  _i->seitenuebergang = std::move(uebergang);
+  ++_i->staende.seitenuebergang;
 }
 
 }  // namespace ostrel

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "data/bilder/seite_gerade.h"
-#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/innen.h"
 #include "data/dokument/schnappschuss.h"
 #include "data/pdf_roh/bild_seiten.h"
 #include "data/seiteninhalt/schriftliste.h"
@@ -125,9 +125,9 @@ Aufgabe<std::optional<GeradesBlatt>> geradesBlatt(Bytes pdf, std::optional<std::
 Aufgabe<BilderErgebnis> PdfBearbeitung::inGraustufen(std::optional<SeitenWahl> seiten, bool kommentare) {
   BilderErgebnis ergebnis;
   const auto grau = [](int r, int g, int b) { return uint32_t(grauwert(r, g, b)) * 0x010101; };
-  co_await neuSchreiben(gewaehlte(seiten, seitenzahl()),
-                        {.graustufen = true, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
-                        {.nachher = kommentareFaerben(kommentare, grau)});
+  co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()),
+                            {.graustufen = true, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
+                            {.nachher = kommentareFaerben(kommentare, grau)});
   co_return ergebnis;
 }
 
@@ -135,31 +135,31 @@ Aufgabe<BilderErgebnis> PdfBearbeitung::einfaerben(Einfaerbung farben, std::opti
                                                    bool kommentare) {
   BilderErgebnis ergebnis;
   const auto farbe = [farben](int r, int g, int b) { return farben.farbeFuer(r, g, b); };
-  co_await neuSchreiben(gewaehlte(seiten, seitenzahl()),
-                        {.einfaerben = farben, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
-                        {.nachher = kommentareFaerben(kommentare, farbe)});
+  co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()),
+                            {.einfaerben = farben, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
+                            {.nachher = kommentareFaerben(kommentare, farbe)});
   co_return ergebnis;
 }
 
 Aufgabe<OptimierErgebnis> PdfBearbeitung::bilderOptimieren(BildOptimierung optionen) {
   OptimierErgebnis ergebnis;
-  co_await neuSchreiben(gewaehlte({}, seitenzahl()),
-                        {.optimieren = optionen, .optimiert = [&](OptimierErgebnis e) { ergebnis = e; }},
-                        {.lohnt = [&] { return ergebnis.bilder > 0; }});
+  co_await _i->neuSchreiben(gewaehlte({}, seitenzahl()),
+                            {.optimieren = optionen, .optimiert = [&](OptimierErgebnis e) { ergebnis = e; }},
+                            {.lohnt = [&] { return ergebnis.bilder > 0; }});
   co_return ergebnis;
 }
 
 Aufgabe<int> PdfBearbeitung::seitenAlsBild(SeitenWahl seiten, int dpi) {
   int anzahl = 0;
-  co_await neuSchreiben(gewaehlte(seiten, seitenzahl()),
-                        {.alsBildDpi = dpi, .alsBild = [&](int seitenzahl) { anzahl = seitenzahl; }});
+  co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()),
+                            {.alsBildDpi = dpi, .alsBild = [&](int seitenzahl) { anzahl = seitenzahl; }});
   co_return anzahl;
 }
 
 Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seiten,
                                                                 std::function<void(int, int)> fortschritt,
                                                                 std::optional<std::string> aufbereiten) {
-  const SeitenStand jetzt = festhalten();
+  const SeitenStand jetzt = _i->festhalten();
   const std::vector<int> gewaehlt = gewaehlte(seiten, seitenzahl());
   std::vector<GeradeSeite> ergebnis;
   SeitenListe alte;
@@ -168,21 +168,21 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
   for (const int i : gewaehlt) {
     if (fortschritt) fortschritt(++nummer, int(gewaehlt.size()));
     const SeitenEintragPtr& e = (*jetzt)[size_t(i)];
-    auto blatt = co_await geradesBlatt(co_await ohneKommentare(e), aufbereiten);
+    auto blatt = co_await geradesBlatt(co_await _i->ohneKommentare(e), aufbereiten);
     if (!blatt) continue;
     ergebnis.push_back({i, blatt->winkel});
     alte.push_back(e);
     bilder[e] = std::move(blatt->bild);
   }
 
-  Umbau u;
+  Innen::Umbau u;
   SeitenListe geschrieben;
   u.schreiber = [&](SeitenListe liste) -> Aufgabe<Bytes> {
     geschrieben = std::move(liste);
     std::vector<BildSeite> blaetter;
     for (const SeitenEintragPtr& e : geschrieben) {
       if (!bilder.contains(e)) {  // edited meanwhile
-        auto blatt = co_await geradesBlatt(co_await ohneKommentare(e), aufbereiten);
+        auto blatt = co_await geradesBlatt(co_await _i->ohneKommentare(e), aufbereiten);
         if (!blatt) throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
         bilder[e] = std::move(blatt->bild);
       }
@@ -191,7 +191,7 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
     co_return co_await imHintergrund([blaetter = std::move(blaetter)] { return bildSeitenPdf(blaetter); });
   };
   u.nachher = [&](int i, SeitenDaten& d) { alsBildUebernehmen(*geschrieben[size_t(i)], d); };
-  co_await neuBauen(std::move(alte), {}, std::move(u));
+  co_await _i->neuBauen(std::move(alte), {}, std::move(u));
   co_return ergebnis;
 }
 
@@ -209,15 +209,15 @@ Aufgabe<int> PdfBearbeitung::ueberlagern(Bytes pdf, bool einpassen, std::optiona
   const int anzahl = int(gewaehlt.size());
   for (int i = 0; i < anzahl; ++i)
     u.seiten[i] = zuordnung == "gleiche" || zuordnung == "wiederholen" ? i % vorhanden : 0;
-  co_await neuBauen(std::move(gewaehlt), {.ueberlagerung = std::move(u)});
+  co_await _i->neuBauen(std::move(gewaehlt), {.ueberlagerung = std::move(u)});
   co_return anzahl;
 }
 
 Aufgabe<SchriftErgebnis> PdfBearbeitung::schriftenErsetzen(std::map<std::string, std::string> schriften) {
   SchriftErgebnis ergebnis;
   if (schriften.empty()) co_return ergebnis;
-  co_await neuSchreiben(gewaehlte({}, seitenzahl()), {.schriften = std::move(schriften),
-                                                      .schriftErgebnis = [&](SchriftErgebnis e) { ergebnis = e; }});
+  co_await _i->neuSchreiben(gewaehlte({}, seitenzahl()), {.schriften = std::move(schriften),
+                                                          .schriftErgebnis = [&](SchriftErgebnis e) { ergebnis = e; }});
   co_return ergebnis;
 }
 
@@ -234,7 +234,7 @@ Aufgabe<std::vector<SeitenObjekt>> PdfBearbeitung::objekteLesen(int seite) {
 
 Aufgabe<> PdfBearbeitung::objekteAendern(int seite, std::vector<ObjektAenderung> aenderungen) {
   if (aenderungen.empty()) co_return;
-  co_await neuSchreiben({seite}, {.objekte = {{seite, std::move(aenderungen)}}});
+  co_await _i->neuSchreiben({seite}, {.objekte = {{seite, std::move(aenderungen)}}});
 }
 
 Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool(const SeitenObjekt&)> welche,
@@ -243,7 +243,7 @@ Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool
   co_await schritt([&]() -> Aufgabe<> {
     SeitenEintragPtr e = eintraege().at(size_t(seite));
     if (!e->texte.empty() || !e->seitenTexte.empty()) {  // they become objects
-      co_await neuBauen({e}, {});
+      co_await _i->neuBauen({e}, {});
       const auto ort = std::ranges::find(eintraege(), e->kennung, &SeitenEintrag::kennung);
       if (ort == eintraege().end()) co_return;
       e = *ort;
@@ -252,7 +252,7 @@ Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool
     for (const SeitenObjekt& o : co_await seitenObjekteLesen(e->seite))
       if (welche(o)) aenderungen.push_back({.index = o.index, .matrix = matrix});
     anzahl = int(aenderungen.size());
-    if (anzahl) co_await neuBauen({e}, {.objekte = {{0, std::move(aenderungen)}}});
+    if (anzahl) co_await _i->neuBauen({e}, {.objekte = {{0, std::move(aenderungen)}}});
   });
   co_return anzahl;
 }
@@ -274,15 +274,15 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
   std::vector<std::vector<AnmerkungPtr>> darueber(alte.size());  // made while the content is still there
   if (darstellung != "schwarz")
     for (size_t i = 0; i < alte.size(); ++i)
-      darueber[i] = co_await ueberdeckungen(alte[i], flaechen[i], darstellung == "verpixeln");
+      darueber[i] = co_await _i->ueberdeckungen(alte[i], flaechen[i], darstellung == "verpixeln");
 
-  Umbau u;
+  Innen::Umbau u;
   u.teile = [&](const SeitenEintragPtr& e, int i) { return SeitenListe{ohneGeschwaerztes(e, flaechen[size_t(i)])}; };
   SeitenListe geschrieben;  // as picture: the last state that was drawn
   if (alsBild)
     u.schreiber = [&](SeitenListe liste) {
       geschrieben = liste;
-      return alsBildGeschwaerzt(std::move(liste), flaechen);
+      return _i->alsBildGeschwaerzt(std::move(liste), flaechen);
     };
   u.nachher = [&](int i, SeitenDaten& d) {
     if (alsBild) alsBildUebernehmen(*geschrieben[size_t(i)], d);
@@ -291,12 +291,13 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
   };
   SchreibOptionen o{.schwaerzStil = SchwaerzStil{farbe, text}};
   for (size_t i = 0; i < flaechen.size(); ++i) o.schwaerzung[int(i)] = flaechen[i];
-  co_await neuBauen(std::move(alte), std::move(o), std::move(u));
+  co_await _i->neuBauen(std::move(alte), std::move(o), std::move(u));
   co_return seiten;
 }
 
-Aufgabe<std::vector<AnmerkungPtr>> PdfBearbeitung::ueberdeckungen(SeitenEintragPtr seite,
-                                                                  std::vector<PdfRechteck> flaechen, bool verpixeln) {
+Aufgabe<std::vector<AnmerkungPtr>> PdfBearbeitung::Innen::ueberdeckungen(SeitenEintragPtr seite,
+                                                                         std::vector<PdfRechteck> flaechen,
+                                                                         bool verpixeln) {
   Bytes pdf = co_await ohneKommentare(std::move(seite));
   co_return co_await mitDokument(
       std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<std::vector<AnmerkungPtr>> {
@@ -319,12 +320,13 @@ Aufgabe<std::vector<AnmerkungPtr>> PdfBearbeitung::ueberdeckungen(SeitenEintragP
 }
 
 // The page with all that waits to be written, but without the application's own annotations.
-Aufgabe<Bytes> PdfBearbeitung::ohneKommentare(SeitenEintragPtr seite) {
+Aufgabe<Bytes> PdfBearbeitung::Innen::ohneKommentare(SeitenEintragPtr seite) {
   SeitenListe eine{seite->mit([](SeitenDaten& d) { d.anmerkungen.clear(); })};
   return schreiben(std::make_shared<const SeitenListe>(std::move(eine)), {.ausDokument = true});
 }
 
-Aufgabe<Bytes> PdfBearbeitung::alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<PdfRechteck>> flaechen) {
+Aufgabe<Bytes> PdfBearbeitung::Innen::alsBildGeschwaerzt(SeitenListe seiten,
+                                                         std::vector<std::vector<PdfRechteck>> flaechen) {
   std::vector<BildSeite> bilder;
   for (size_t i = 0; i < seiten.size(); ++i) {
     Bytes pdf = co_await ohneKommentare(seiten[i]);
@@ -334,8 +336,8 @@ Aufgabe<Bytes> PdfBearbeitung::alsBildGeschwaerzt(SeitenListe seiten, std::vecto
       const double k = bildSkala(m, 300, 40'000'000);
       const auto bild = co_await ungedrehtesBild(blatt, k);
       if (!bild) {
-        const auto ort = std::ranges::find(eintraege(), seiten[i]->kennung, &SeitenEintrag::kennung);
-        throw ZustandFehler("Seite " + std::to_string(ort - eintraege().begin() + 1) + " nicht gerendert");
+        const auto ort = std::ranges::find(b.eintraege(), seiten[i]->kennung, &SeitenEintrag::kennung);
+        throw ZustandFehler("Seite " + std::to_string(ort - b.eintraege().begin() + 1) + " nicht gerendert");
       }
       BildSeite aus{.breite = m.breite, .hoehe = m.hoehe, .spalten = bild->width, .zeilen = bild->height};
       aus.daten =

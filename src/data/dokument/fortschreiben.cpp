@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/dokument/fortschreibung.h"
-#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/innen.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
 #include "data/pdf_roh/pdf_felder.h"
@@ -64,8 +64,8 @@ bool verschwindet(const Bestand& b) {
 }  // namespace
 
 // A page of the opened file, `k` there and `i` now.
-void PdfBearbeitung::seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit) {
-  const Quelle& quelle = _quellDaten.at(_quellen.front());
+void PdfBearbeitung::Innen::seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit) {
+  const Quelle& quelle = quellDaten.at(quellen.front());
   const SeitenEintrag& vorher = *quelle.geladen.at(size_t(k));
   if (e.seite->rotation() != vorher.seite->rotation()) f.drehung[k] = int(e.seite->rotation()) * 90;
   if (e.messbereiche != vorher.messbereiche) f.messbereiche[i] = e.messbereiche;
@@ -104,8 +104,9 @@ void PdfBearbeitung::seitePlanen(Fortschreibung& f, int i, int k, const SeitenEi
 }
 
 // Divides the pages into those that the opened file has and those that come in. Answers the latter.
-SeitenListe PdfBearbeitung::seitenPlanen(Fortschreibung& f, const SeitenListe& seiten, SeitenListe& neuerInhalt) {
-  const Quelle& quelle = _quellDaten.at(_quellen.front());
+SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenListe& seiten,
+                                                SeitenListe& neuerInhalt) {
+  const Quelle& quelle = quellDaten.at(quellen.front());
   const Zeitpunkt zeit = jetzt();
   SeitenListe neue;
   std::set<int> da;
@@ -118,7 +119,7 @@ SeitenListe PdfBearbeitung::seitenPlanen(Fortschreibung& f, const SeitenListe& s
   for (int i = 0; i < int(seiten.size()); ++i) {
     const SeitenEintragPtr& e = seiten[size_t(i)];
     const int k = e->seite->pageNumber() - 1;
-    if (e->seite->document() != _quellen.front() || kopie(*e, k)) {
+    if (e->seite->document() != quellen.front() || kopie(*e, k)) {
       neue.push_back(e);
       f.folge.push_back(-int(neue.size()));
       continue;
@@ -133,8 +134,8 @@ SeitenListe PdfBearbeitung::seitenPlanen(Fortschreibung& f, const SeitenListe& s
   for (const SeitenEintragPtr& e : neue) {
     const auto vorher = std::ranges::find(quelle.kennungen, e->kennung);
     const int k = int(vorher - quelle.kennungen.begin());
-    const auto woher = _quellDaten.find(e->seite->document());
-    NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != _quellDaten.end() && woher->second.geschwaerzt});
+    const auto woher = quellDaten.find(e->seite->document());
+    NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != quellDaten.end() && woher->second.geschwaerzt});
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
     f.kuerzen = f.kuerzen || s.ersetzt;
   }
@@ -144,8 +145,8 @@ SeitenListe PdfBearbeitung::seitenPlanen(Fortschreibung& f, const SeitenListe& s
 }
 
 // The form has to be worked on when more than texts changed.
-void PdfBearbeitung::felderPlanen(Fortschreibung& f, const SeitenListe& seiten) const {
-  bool umbau = _signaturenEntfernen, geaendert = false, barcodes = false;
+void PdfBearbeitung::Innen::felderPlanen(Fortschreibung& f, const SeitenListe& seiten) const {
+  bool umbau = signaturenEntfernen, geaendert = false, barcodes = false;
   SeitenListe alte;
   for (size_t i = 0; i < seiten.size(); ++i) {
     if (f.folge[i] >= 0) alte.push_back(seiten[i]);
@@ -158,54 +159,54 @@ void PdfBearbeitung::felderPlanen(Fortschreibung& f, const SeitenListe& seiten) 
   }
   f.werte = fuellWerte(alte);
   if (!umbau && !(barcodes && geaendert)) return;
-  f.formular = formularAuftrag(seiten, _signaturenEntfernen);
+  f.formular = formularAuftrag(seiten, signaturenEntfernen);
   f.formular->bestand = true;
   for (const int k : f.folge) f.formular->seiten.push_back(SeitenHerkunft{.quelle = k < 0});
 }
 
-void PdfBearbeitung::angabenPlanen(Fortschreibung& f, const SeitenListe& seiten) const {
-  const Quelle& quelle = _quellDaten.at(_quellen.front());
+void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& seiten) const {
+  const Quelle& quelle = quellDaten.at(quellen.front());
   Beschriftungen beschriftungen, alteBeschriftungen;
   for (const SeitenEintragPtr& e : quelle.geladen) alteBeschriftungen.push_back(e->beschriftung);
   for (const SeitenEintragPtr& e : seiten) beschriftungen.push_back(e->beschriftung);
   if (beschriftungen != alteBeschriftungen) f.beschriftungen = bereicheAus(beschriftungen);
 
-  if (_staende.skripte > 0 || !f.neue.empty()) f.skripte = FormularSkripte{_skripte, rechenfolge()};
-  for (const auto& [name, js] : _gelesen.skripte) {
-    const auto neu = _skripte.find(name);
-    f.ganz = f.ganz || neu == _skripte.end() || neu->second != js;
+  if (staende.skripte > 0 || !f.neue.empty()) f.skripte = FormularSkripte{skripte, b.rechenfolge()};
+  for (const auto& [name, js] : gelesen.skripte) {
+    const auto neu = skripte.find(name);
+    f.ganz = f.ganz || neu == skripte.end() || neu->second != js;
   }
-  f.tabReihenfolge = _tabReihenfolge;
-  f.uebergang = _seitenuebergang;
-  f.alteMetadaten = _gelesen.metadaten;
-  f.metadaten = metadaten;
+  f.tabReihenfolge = tabReihenfolge;
+  f.uebergang = seitenuebergang;
+  f.alteMetadaten = gelesen.metadaten;
+  f.metadaten = b.metadaten;
   for (const auto& [schluessel, wert] : f.alteMetadaten) {
-    const auto neu = metadaten.find(schluessel);
-    f.ganz = f.ganz || neu == metadaten.end() || neu->second != wert;
+    const auto neu = b.metadaten.find(schluessel);
+    f.ganz = f.ganz || neu == b.metadaten.end() || neu->second != wert;
   }
-  f.lesehilfe = _lesehilfe;
-  f.felderBeschriften = _felderBeschriften;
-  f.alteEbenen = _gelesen.ebenen;
-  f.ebenen = _ebenen;
+  f.lesehilfe = lesehilfe;
+  f.felderBeschriften = felderBeschriften;
+  f.alteEbenen = gelesen.ebenen;
+  f.ebenen = ebenen;
 
   const auto hat = [](const std::vector<AnhangPtr>& liste, const AnhangPtr& a) {
     return std::ranges::find(liste, a) != liste.end();
   };
-  for (const AnhangPtr& a : _gelesen.anhaenge)
-    if (!a->seite && !hat(_anhaenge, a)) f.entfernteAnhaenge.insert(a->stelle);
-  for (const AnhangPtr& a : _anhaenge)
-    if (!a->seite && !hat(_gelesen.anhaenge, a)) f.neueAnhaenge.push_back({a->name, a->beschreibung, a->daten});
-  f.ohneAngaben = _ohneAngaben;
-  f.ohneAktionsSkripte = _ohneAktionsSkripte;
-  f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || _signaturenEntfernen || _ohneAngaben || _ohneAktionsSkripte;
+  for (const AnhangPtr& a : gelesen.anhaenge)
+    if (!a->seite && !hat(anhaenge, a)) f.entfernteAnhaenge.insert(a->stelle);
+  for (const AnhangPtr& a : anhaenge)
+    if (!a->seite && !hat(gelesen.anhaenge, a)) f.neueAnhaenge.push_back({a->name, a->beschreibung, a->daten});
+  f.ohneAngaben = ohneAngaben;
+  f.ohneAktionsSkripte = ohneAktionsSkripte;
+  f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte;
 }
 
-void PdfBearbeitung::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten) const {
-  if (!_lesezeichen) return;
+void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten) const {
+  if (!lesezeichen) return;
   const SeitenOrte orte(seiten);
   std::map<int, const Lesezeichen*> gelesene;
-  if (_gelesen.lesezeichen)
-    for (const Lesezeichen& l : *_gelesen.lesezeichen) gelesene[l.objekt] = &l;
+  if (gelesen.lesezeichen)
+    for (const Lesezeichen& l : *gelesen.lesezeichen) gelesene[l.objekt] = &l;
   gelesene.erase(0);
   // Whether the page is the object in the file that the bookmark names already.
   const auto dieselbe = [&](const SeitenZiel& ziel, int ort) {
@@ -213,8 +214,8 @@ void PdfBearbeitung::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& sei
     return (k >= 0 ? k : f.neue[size_t(-k - 1)].ersetzt.value_or(-1)) == ziel.seite - 1;
   };
   std::vector<LesezeichenEintrag> aus;
-  bool anders = !_gelesen.lesezeichen || *_lesezeichen != *_gelesen.lesezeichen;
-  for (const Lesezeichen& l : *_lesezeichen) {
+  bool anders = !gelesen.lesezeichen || *lesezeichen != *gelesen.lesezeichen;
+  for (const Lesezeichen& l : *lesezeichen) {
     const std::optional<int> ort = orte.ort(l);
     if (l.hatSeite() && !ort) {
       anders = true;
@@ -236,9 +237,9 @@ void PdfBearbeitung::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& sei
   f.lesezeichen = std::move(aus);
 }
 
-SeitenListe PdfBearbeitung::planen(Fortschreibung& f, const SeitenListe& seiten, bool mitSchutz,
-                                   SeitenListe& neuerInhalt) {
-  f.datei = _quellDaten.at(_quellen.front()).datei;
+SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& seiten, bool mitSchutz,
+                                          SeitenListe& neuerInhalt) {
+  f.datei = quellDaten.at(quellen.front()).datei;
   f.schutz = mitSchutz ? neuerSchutz() : nullptr;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   felderPlanen(f, seiten);
@@ -247,11 +248,11 @@ SeitenListe PdfBearbeitung::planen(Fortschreibung& f, const SeitenListe& seiten,
 }
 
 std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
-  if (!fortschreibbar() || _signaturenEntfernen) return {};
+  if (!_i->fortschreibbar() || _i->signaturenEntfernen) return {};
   Fortschreibung f;
   SeitenListe neuerInhalt;
-  planen(f, eintraege(), true, neuerInhalt);
-  lesezeichenPlanen(f, eintraege());
+  _i->planen(f, eintraege(), true, neuerInhalt);
+  _i->lesezeichenPlanen(f, eintraege());
   return f.ganz || f.schutz != f.datei->schutz() ? signaturNamen(*f.datei) : std::vector<std::string>();
 }
 
@@ -281,9 +282,9 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
 }  // namespace
 
 // As a file of their own, from which they come over.
-Aufgabe<Bytes> PdfBearbeitung::neueSeitenSchreiben(SeitenListe neue, SeitenStand stand,
-                                                   std::shared_ptr<Fortschreibung> f,
-                                                   std::function<void(std::string)> hinweis) {
+Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, SeitenStand stand,
+                                                          std::shared_ptr<Fortschreibung> f,
+                                                          std::function<void(std::string)> hinweis) {
   SchreibOptionen o{.ausDokument = true, .fuerDatei = true, .hinweis = std::move(hinweis)};
   for (size_t i = 0; i < neue.size(); ++i)
     if (f->neue[i].ersetzt) o.ohneTags.insert(int(i));  // the old ones stay
@@ -291,7 +292,7 @@ Aufgabe<Bytes> PdfBearbeitung::neueSeitenSchreiben(SeitenListe neue, SeitenStand
   o.linkSeiten = [&](std::vector<int64_t> seiten) { linkSeiten = std::move(seiten); };
   Bytes pdf = co_await schreiben(std::make_shared<const SeitenListe>(std::move(neue)), std::move(o));
   std::map<int64_t, size_t> orte;
-  for (size_t i = 0; i < stand->size(); ++i) orte.try_emplace(seitenKennung(*(*stand)[i]->seite), i);
+  for (size_t i = 0; i < stand->size(); ++i) orte.try_emplace(b.seitenKennung(*(*stand)[i]->seite), i);
   for (const int64_t kennung : linkSeiten) {
     const auto ort = orte.find(kennung);
     f->linkSeiten.push_back(ort == orte.end() ? std::nullopt : std::optional(ort->second));
@@ -354,20 +355,20 @@ Aufgabe<std::vector<Seiteninhalt>> inhaltZeichnen(SeitenListe seiten, InhaltAuft
 
 }  // namespace
 
-Aufgabe<Bytes> PdfBearbeitung::fortschreiben(SeitenStand stand, bool mitSchutz,
-                                             std::function<void(std::string)> hinweis) {
+Aufgabe<Bytes> PdfBearbeitung::Innen::fortschreiben(SeitenStand stand, bool mitSchutz,
+                                                    std::function<void(std::string)> hinweis) {
   const SeitenListe& seiten = *stand;
-  _festgehalten.push_back(stand);
+  festgehalten.push_back(stand);
   ebenenErgaenzen(seiten);
 
   // Everything that the document may change while this runs is taken now.
   const auto f = std::make_shared<Fortschreibung>();
   SeitenListe neuerInhalt;
   const SeitenListe neue = planen(*f, seiten, mitSchutz, neuerInhalt);
-  const InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {}, name);
+  const InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {}, b.name);
   Zuarbeit z;
   if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, hinweis);
-  if (f->ganz || !neue.empty()) co_await lesezeichen();  // those of pages that are gone have to go
+  if (f->ganz || !neue.empty()) co_await b.lesezeichen();  // those of pages that are gone have to go
   lesezeichenPlanen(*f, seiten);
   if (!neuerInhalt.empty()) z.inhalt = co_await inhaltZeichnen(neuerInhalt, inhalt, f, hinweis);
   z.blaetter = co_await blaetterZeichnen(f);

@@ -3,8 +3,8 @@
 #include <tuple>
 #include <unordered_map>
 
+#include "data/dokument/innen.h"
 #include "data/dokument/laden.h"
-#include "data/dokument/pdf_bearbeitung.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 
@@ -45,9 +45,9 @@ SeitenListe jetzige(const SeitenListe& seiten, const SeitenListe& heute) {
 
 }  // namespace
 
-Aufgabe<> PdfBearbeitung::neuSchreiben(std::vector<int> seiten, SchreibOptionen o, Umbau u) {
+Aufgabe<> PdfBearbeitung::Innen::neuSchreiben(std::vector<int> seiten, SchreibOptionen o, Umbau u) {
   SeitenListe alte;
-  for (const int i : seiten) alte.push_back(eintraege().at(size_t(i)));
+  for (const int i : seiten) alte.push_back(b.eintraege().at(size_t(i)));
   o.zuschnitt = umgezaehlt(o.zuschnitt, seiten);
   o.groesse = umgezaehlt(o.groesse, seiten);
   o.objekte = umgezaehlt(o.objekte, seiten);
@@ -55,10 +55,10 @@ Aufgabe<> PdfBearbeitung::neuSchreiben(std::vector<int> seiten, SchreibOptionen 
   return neuBauen(std::move(alte), std::move(o), std::move(u));
 }
 
-Aufgabe<> PdfBearbeitung::neuBauen(SeitenListe alte, SchreibOptionen o, Umbau u) {
+Aufgabe<> PdfBearbeitung::Innen::neuBauen(SeitenListe alte, SchreibOptionen o, Umbau u) {
   if (alte.empty()) co_return;
-  co_await lesezeichen();  // so that they can follow
-  alte = jetzige(alte, eintraege());
+  co_await b.lesezeichen();  // so that they can follow
+  alte = jetzige(alte, b.eintraege());
   o.ausDokument = true;
   std::vector<std::string> hinweise;
   if (!o.hinweis) o.hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); };
@@ -79,11 +79,11 @@ Aufgabe<> PdfBearbeitung::neuBauen(SeitenListe alte, SchreibOptionen o, Umbau u)
     if (u.lohnt && !u.lohnt()) co_return;
     LadeSatz satz = co_await laden(std::move(pdf), tr("Neu geschrieben"));
 
-    SeitenListe heute = jetzige(alte, eintraege());
+    SeitenListe heute = jetzige(alte, b.eintraege());
     if (heute == alte) {
       co_await quelleDazu(satz);
       einsetzen(alte, geschrieben, woher, satz, linkSeiten, o, u);
-      if (!hinweise.empty() && beiHinweisen) beiHinweisen(std::move(hinweise));
+      if (!hinweise.empty() && b.beiHinweisen) b.beiHinweisen(std::move(hinweise));
       co_return;
     }
     // Somebody edited them meanwhile: once more, with these edits.
@@ -95,12 +95,13 @@ Aufgabe<> PdfBearbeitung::neuBauen(SeitenListe alte, SchreibOptionen o, Umbau u)
   }
 }
 
-void PdfBearbeitung::einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben,
-                               const std::vector<size_t>& woher, const LadeSatz& satz,
-                               const std::vector<int64_t>& linkSeiten, const SchreibOptionen& o, const Umbau& u) {
+void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben,
+                                      const std::vector<size_t>& woher, const LadeSatz& satz,
+                                      const std::vector<int64_t>& linkSeiten, const SchreibOptionen& o,
+                                      const Umbau& u) {
   std::unordered_map<SeitenEintragPtr, SeitenListe> ersatz;
   std::vector<SeitenTausch> getauscht;
-  Quelle& quelle = _quellDaten[satz.dokument];
+  Quelle& quelle = quellDaten[satz.dokument];
   quelle.kennungen.clear();
   for (size_t c = 0; c < geschrieben.size(); ++c) {
     const SeitenEintrag& alt = *geschrieben[c];
@@ -112,22 +113,22 @@ void PdfBearbeitung::einsetzen(const SeitenListe& alte, const SeitenListe& gesch
       if (u.nachher) u.nachher(int(c), d);
     });
     ersatz[alte[woher[c]]].push_back(neu);
-    if (_imSchritt) _imSchrittErsetzt[neu] = alte[woher[c]];
+    if (imSchritt) imSchrittErsetzt[neu] = alte[woher[c]];
     getauscht.push_back({alt.seite, neu->seite});
     if (const auto g = o.groesse.find(int(c)); g != o.groesse.end())
       std::tie(getauscht.back().faktor, getauscht.back().dy) = std::pair(g->second.faktor, g->second.dy);
     else if (const auto z = o.zuschnitt.find(int(c)); z != o.zuschnitt.end())
       getauscht.back().dy = -z->second.unten;
-    quelle.kennungen.push_back(seitenKennung(*alt.seite));
-    const auto vorher = _quellDaten.find(alt.seite->document());
+    quelle.kennungen.push_back(b.seitenKennung(*alt.seite));
+    const auto vorher = quellDaten.find(alt.seite->document());
     quelle.geschwaerzt = quelle.geschwaerzt || o.schwaerzung.contains(int(c)) ||
-                         (vorher != _quellDaten.end() && vorher->second.geschwaerzt);
+                         (vorher != quellDaten.end() && vorher->second.geschwaerzt);
   }
   quelle.kennungen.insert(quelle.kennungen.end(), linkSeiten.begin(), linkSeiten.end());
 
   SeitenListe liste;
   bool anders = false;
-  for (const SeitenEintragPtr& e : eintraege()) {
+  for (const SeitenEintragPtr& e : b.eintraege()) {
     const auto neue = ersatz.find(e);
     if (neue == ersatz.end()) {
       liste.push_back(e);

@@ -1,5 +1,5 @@
 // State of the open document: its pages, undo, what is unsaved, and the sources that pages come from.
-#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/innen.h"
 
 #include <algorithm>
 #include <chrono>
@@ -21,56 +21,81 @@ int SeitenEintrag::kommentare() const {
   return int(anmerkungen.size()) + int(std::ranges::count_if(fremde, [](const auto& f) { return !f->entfernt; }));
 }
 
-PdfBearbeitung::PdfBearbeitung() { alsGespeichertMerken(); }
+PdfBearbeitung::PdfBearbeitung() : _i(std::make_unique<Innen>(*this)) { alsGespeichertMerken(); }
+
+// --- the present state
+const SeitenStand& PdfBearbeitung::stand() const { return _i->eintraege; }
+const SeitenListe& PdfBearbeitung::eintraege() const { return *_i->eintraege; }
+int PdfBearbeitung::seitenzahl() const { return int(_i->eintraege->size()); }
+const std::vector<std::shared_ptr<PdfDocument>>& PdfBearbeitung::quellen() const { return _i->quellen; }
+const Ebenen& PdfBearbeitung::ebenen() const { return _i->ebenen; }
+const std::vector<AnhangPtr>& PdfBearbeitung::anhaenge() const { return _i->anhaenge; }
+const std::map<std::string, std::string>& PdfBearbeitung::skripte() const { return _i->skripte; }
+int PdfBearbeitung::dokumentSkripte() const { return int(_i->skripte.size()); }
+const Lesehilfe& PdfBearbeitung::lesehilfe() const { return _i->lesehilfe; }
+const std::optional<SchutzAngaben>& PdfBearbeitung::schutz() const { return _i->schutz; }
+const std::optional<std::string>& PdfBearbeitung::tabReihenfolge() const { return _i->tabReihenfolge; }
+const std::optional<Seitenuebergang>& PdfBearbeitung::seitenuebergang() const { return _i->seitenuebergang; }
+bool PdfBearbeitung::verschluesselt() const { return _i->verschluesselt; }
+const PdfRechte& PdfBearbeitung::rechte() const { return _i->rechte; }
+bool PdfBearbeitung::signaturenEntfernen() const { return _i->signaturenEntfernen; }
+bool PdfBearbeitung::felderBeschriften() const { return _i->felderBeschriften; }
+const PdfBearbeitung::Staende& PdfBearbeitung::staende() const { return _i->staende; }
+bool PdfBearbeitung::kannRueckgaengig() const { return !_i->rueckgaengig.empty(); }
+bool PdfBearbeitung::kannWiederholen() const { return !_i->wiederholen.empty(); }
+PdfBearbeitung::Speicherstand PdfBearbeitung::speicherstand() const {
+  return {_i->eintraege, metadaten, _i->staende, _i->signaturenEntfernen};
+}
+void PdfBearbeitung::alsGespeichertMerken(Speicherstand stand) { _i->gespeichert = std::move(stand); }
 
 Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, std::string name,
                                                                  std::optional<std::string> pfad,
                                                                  PdfDocument::PasswordProvider passwort) {
-  std::optional<Dateistand> datei = dateistand(pfad);
+  std::optional<Innen::Dateistand> datei = Innen::dateistand(pfad);
   LadeSatz satz = co_await laden(std::move(daten), name, std::move(passwort));
   auto b = std::make_shared<PdfBearbeitung>();
-  b->_datei = std::move(datei);
+  b->_i->datei = std::move(datei);
   b->name = std::move(name);
   b->pfad = std::move(pfad);
-  b->metadaten = b->_gelesen.metadaten = std::move(satz.metadaten);
-  co_await b->quelleDazu(satz);
-  b->_eintraege = std::make_shared<const SeitenListe>(std::move(satz.eintraege));
-  b->_ebenen = b->_gelesen.ebenen = std::move(satz.rohdaten.ebenen);
-  b->_lesehilfe = std::move(satz.rohdaten.lesehilfe);
-  b->_skripte = b->_gelesen.skripte = std::move(satz.rohdaten.skripte.js);
-  b->_rechenfolge = std::move(satz.rohdaten.skripte.rechenfolge);
-  b->_anhaenge = b->_gelesen.anhaenge = std::move(satz.anhaenge);
+  b->metadaten = b->_i->gelesen.metadaten = std::move(satz.metadaten);
+  co_await b->_i->quelleDazu(satz);
+  b->_i->eintraege = std::make_shared<const SeitenListe>(std::move(satz.eintraege));
+  b->_i->ebenen = b->_i->gelesen.ebenen = std::move(satz.rohdaten.ebenen);
+  b->_i->lesehilfe = std::move(satz.rohdaten.lesehilfe);
+  b->_i->skripte = b->_i->gelesen.skripte = std::move(satz.rohdaten.skripte.js);
+  b->_i->rechenfolge = std::move(satz.rohdaten.skripte.rechenfolge);
+  b->_i->anhaenge = b->_i->gelesen.anhaenge = std::move(satz.anhaenge);
   const auto& bits = satz.dokument->permissions();
-  b->_rechte = rechteAus(bits ? std::optional(uint32_t(bits->permissions)) : std::nullopt);
-  b->_verschluesselt = satz.kennwort.has_value();
-  if (satz.rohdaten.datei) b->_dateiSchutz = satz.rohdaten.datei->schutz();
-  if (b->_verschluesselt || b->_dateiSchutz) {
+  b->_i->rechte = rechteAus(bits ? std::optional(uint32_t(bits->permissions)) : std::nullopt);
+  b->_i->verschluesselt = satz.kennwort.has_value();
+  if (satz.rohdaten.datei) b->_i->dateiSchutz = satz.rohdaten.datei->schutz();
+  if (b->_i->verschluesselt || b->_i->dateiSchutz) {
     const std::string kennwort = satz.kennwort.value_or("");
-    b->_schutz = {.oeffnen = kennwort, .rechte = b->_rechte};
-    if (b->_dateiSchutz && b->_dateiSchutz->alsEigner)  // the password to open it is not known
-      b->_schutz = {.eigner = kennwort, .rechte = b->_dateiSchutz->rechte};
+    b->_i->schutz = {.oeffnen = kennwort, .rechte = b->_i->rechte};
+    if (b->_i->dateiSchutz && b->_i->dateiSchutz->alsEigner)  // the password to open it is not known
+      b->_i->schutz = {.eigner = kennwort, .rechte = b->_i->dateiSchutz->rechte};
   }
   b->alsGespeichertMerken();
   co_return b;
 }
 
 PdfBearbeitung::~PdfBearbeitung() {
-  for (const auto& quelle : _quellen) starten(quelle->dispose());
+  for (const auto& quelle : _i->quellen) starten(quelle->dispose());
 }
 
 Aufgabe<> PdfBearbeitung::dispose() {
-  if (std::exchange(_geschlossen, true)) co_return;
-  for (const auto& quelle : std::exchange(_quellen, {})) co_await quelle->dispose();
+  if (std::exchange(_i->geschlossen, true)) co_return;
+  for (const auto& quelle : std::exchange(_i->quellen, {})) co_await quelle->dispose();
 }
 
-Aufgabe<> PdfBearbeitung::quelleDazu(const LadeSatz& satz) {
+Aufgabe<> PdfBearbeitung::Innen::quelleDazu(const LadeSatz& satz) {
   const std::shared_ptr<PdfDocument> quelle = satz.dokument;
-  if (_geschlossen) {
+  if (geschlossen) {
     co_await quelle->dispose();
     throw ZustandFehler(tr("Das Dokument wurde inzwischen geschlossen"));
   }
-  _quellen.push_back(quelle);
-  Quelle& daten = _quellDaten[quelle];
+  quellen.push_back(quelle);
+  Quelle& daten = quellDaten[quelle];
   daten.datei = satz.rohdaten.datei;
   daten.geladen = satz.eintraege;
   daten.fortschreibbar = satz.rohdaten.seiten == int(satz.eintraege.size());
@@ -78,12 +103,12 @@ Aufgabe<> PdfBearbeitung::quelleDazu(const LadeSatz& satz) {
   for (const auto& e : satz.eintraege) daten.kennungen.push_back(e->kennung);
   for (const auto& e : satz.eintraege)
     for (const AnmerkungPtr& a : e->anmerkungen)
-      if (a->geaendert) _stempel[a] = {a->erstellt, a->geaendert};
+      if (a->geaendert) stempel[a] = {a->erstellt, a->geaendert};
 }
 
 std::vector<PdfPagePtr> PdfBearbeitung::seiten() const {
   std::vector<PdfPagePtr> seiten;
-  for (const auto& e : *_eintraege) seiten.push_back(e->seite);
+  for (const auto& e : *_i->eintraege) seiten.push_back(e->seite);
   return seiten;
 }
 
@@ -94,30 +119,30 @@ std::vector<std::pair<int, FormFeldPtr>> PdfBearbeitung::alleFelder() const {
   return felder;
 }
 
-std::vector<FormFeldPtr> PdfBearbeitung::felder() const {
+std::vector<FormFeldPtr> PdfBearbeitung::Innen::felder() const {
   std::vector<FormFeldPtr> felder;
-  for (const auto& e : *_eintraege) felder.insert(felder.end(), e->felder.begin(), e->felder.end());
+  for (const auto& e : *eintraege) felder.insert(felder.end(), e->felder.begin(), e->felder.end());
   return felder;
 }
 
-std::set<std::string> PdfBearbeitung::feldnamen() const {
+std::set<std::string> PdfBearbeitung::Innen::feldnamen() const {
   std::set<std::string> namen;
   for (const FormFeldPtr& feld : felder()) namen.insert(feld->name);
   return namen;
 }
 
 bool PdfBearbeitung::hatFormular() const {
-  return std::ranges::any_of(*_eintraege, [](const auto& e) { return !e->felder.empty(); });
+  return std::ranges::any_of(*_i->eintraege, [](const auto& e) { return !e->felder.empty(); });
 }
 
 std::vector<std::string> PdfBearbeitung::rechenfolge() const {
-  const std::set<std::string> namen = feldnamen();
+  const std::set<std::string> namen = _i->feldnamen();
   std::set<std::string> genannt;
   std::vector<std::string> folge;
   const auto dazu = [&](const std::string& name) {
     if (genannt.insert(name).second) folge.push_back(name);
   };
-  for (const auto& name : _rechenfolge)
+  for (const auto& name : _i->rechenfolge)
     if (namen.contains(name)) dazu(name);
   for (const auto& [seite, feld] : alleFelder())
     if (feld->berechnung) dazu(feld->name);
@@ -126,7 +151,7 @@ std::vector<std::string> PdfBearbeitung::rechenfolge() const {
 
 int PdfBearbeitung::entfernbareKommentare() const {
   int anzahl = 0;
-  for (const auto& e : *_eintraege) {
+  for (const auto& e : *_i->eintraege) {
     anzahl += int(std::ranges::count_if(e->anmerkungen, [](const auto& a) { return istKommentar(a->art); }));
     anzahl += int(std::ranges::count_if(e->fremde, [](const auto& f) { return !f->entfernt; }));
   }
@@ -134,88 +159,89 @@ int PdfBearbeitung::entfernbareKommentare() const {
 }
 
 int64_t PdfBearbeitung::seitenKennung(const std::shared_ptr<PdfDocument>& quelle, int seite) const {
-  const auto daten = _quellDaten.find(quelle);
-  if (daten == _quellDaten.end() || seite < 1 || size_t(seite) > daten->second.kennungen.size()) return 0;
+  const auto daten = _i->quellDaten.find(quelle);
+  if (daten == _i->quellDaten.end() || seite < 1 || size_t(seite) > daten->second.kennungen.size()) return 0;
   return daten->second.kennungen[size_t(seite - 1)];
 }
 
-void PdfBearbeitung::setzen(SeitenListe liste, const SeitenListe& ausDatei) {
-  linksNachziehen(liste, *_eintraege, ausDatei);
-  if (!_imSchritt || !_schrittGesichert) {
-    _rueckgaengig.push_back(_eintraege);
-    _schrittGesichert = _imSchritt;
+void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDatei) {
+  linksNachziehen(liste, *eintraege, ausDatei);
+  if (!imSchritt || !schrittGesichert) {
+    rueckgaengig.push_back(eintraege);
+    schrittGesichert = imSchritt;
   }
-  while (_rueckgaengig.size() > maxSchritte) _rueckgaengig.pop_front();
-  _wiederholen.clear();
-  _eintraege = std::make_shared<const SeitenListe>(std::move(liste));
+  while (rueckgaengig.size() > maxSchritte) rueckgaengig.pop_front();
+  wiederholen.clear();
+  eintraege = std::make_shared<const SeitenListe>(std::move(liste));
   quellenAufraeumen();
 }
 
-SeitenStand PdfBearbeitung::festhalten() {
-  std::erase_if(_festgehalten, [](const auto& s) { return s.expired(); });
-  _festgehalten.push_back(_eintraege);
-  return _eintraege;
+SeitenStand PdfBearbeitung::Innen::festhalten() {
+  std::erase_if(festgehalten, [](const auto& s) { return s.expired(); });
+  festgehalten.push_back(eintraege);
+  return eintraege;
 }
 
 // A failed group must leave nothing half done: its pages are again as they were at its beginning. What the user has
 // edited beside it stays, as one undo step.
 void PdfBearbeitung::schrittSofort(const std::function<void()>& aktion) {
-  if (_imSchritt) return aktion();
-  SchrittWache wache(*this, true);
+  if (_i->imSchritt) return aktion();
+  Innen::SchrittWache wache(*_i, true);
   aktion();
   wache.gelungen = true;
 }
 
 Aufgabe<> PdfBearbeitung::schritt(std::function<Aufgabe<>()> aktion) {
-  if (_imSchritt) {
+  if (_i->imSchritt) {
     co_await aktion();
     co_return;
   }
-  SchrittWache wache(*this, false);
+  Innen::SchrittWache wache(*_i, false);
   co_await aktion();
   wache.gelungen = true;
 }
 
-PdfBearbeitung::SchrittWache::SchrittWache(PdfBearbeitung& b, bool sofort)
-    : b(b), vorher(b._eintraege), rueckgaengig(b._rueckgaengig), wiederholen(b._wiederholen), sofort(sofort) {
-  b._imSchritt = true;
-  b._schrittGesichert = false;
+PdfBearbeitung::Innen::SchrittWache::SchrittWache(Innen& i, bool sofort)
+    : i(i), vorher(i.eintraege), rueckgaengig(i.rueckgaengig), wiederholen(i.wiederholen), sofort(sofort) {
+  i.imSchritt = true;
+  i.schrittGesichert = false;
 }
 
-PdfBearbeitung::SchrittWache::~SchrittWache() {
-  if (!gelungen && b._schrittGesichert) {
-    SeitenListe liste = *b._eintraege;
+PdfBearbeitung::Innen::SchrittWache::~SchrittWache() {
+  if (!gelungen && i.schrittGesichert) {
+    SeitenListe liste = *i.eintraege;
+    const auto& ersetzt = i.imSchrittErsetzt;
     for (SeitenEintragPtr& e : liste)
-      for (auto alt = b._imSchrittErsetzt.find(e); alt != b._imSchrittErsetzt.end(); alt = b._imSchrittErsetzt.find(e))
-        e = alt->second;
+      for (auto alt = ersetzt.find(e); alt != ersetzt.end(); alt = ersetzt.find(e)) e = alt->second;
     if (sofort || liste == *vorher) {
-      b._eintraege = vorher;
-      b._rueckgaengig = rueckgaengig;
-      b._wiederholen = wiederholen;
+      i.eintraege = vorher;
+      i.rueckgaengig = rueckgaengig;
+      i.wiederholen = wiederholen;
     } else {
-      b._eintraege = std::make_shared<const SeitenListe>(std::move(liste));
+      i.eintraege = std::make_shared<const SeitenListe>(std::move(liste));
     }
   }
-  b._imSchrittErsetzt.clear();
-  b._imSchritt = false;
-  b._schrittGesichert = false;
+  i.imSchrittErsetzt.clear();
+  i.imSchritt = false;
+  i.schrittGesichert = false;
 }
 
 void PdfBearbeitung::rueckgaengig() {
-  if (_rueckgaengig.empty() || _imSchritt) return;
-  _wiederholen.push_back(std::exchange(_eintraege, _rueckgaengig.back()));
-  _rueckgaengig.pop_back();
+  if (_i->rueckgaengig.empty() || _i->imSchritt) return;
+  _i->wiederholen.push_back(std::exchange(_i->eintraege, _i->rueckgaengig.back()));
+  _i->rueckgaengig.pop_back();
 }
 
 void PdfBearbeitung::wiederholen() {
-  if (_wiederholen.empty() || _imSchritt) return;
-  _rueckgaengig.push_back(std::exchange(_eintraege, _wiederholen.back()));
-  _wiederholen.pop_back();
+  if (_i->wiederholen.empty() || _i->imSchritt) return;
+  _i->rueckgaengig.push_back(std::exchange(_i->eintraege, _i->wiederholen.back()));
+  _i->wiederholen.pop_back();
 }
 
-bool PdfBearbeitung::ungespeichert() const { return speicherstand() != _gespeichert; }
+bool PdfBearbeitung::ungespeichert() const { return speicherstand() != _i->gespeichert; }
 
-std::optional<PdfBearbeitung::Dateistand> PdfBearbeitung::dateistand(const std::optional<std::string>& pfad) {
+std::optional<PdfBearbeitung::Innen::Dateistand> PdfBearbeitung::Innen::dateistand(
+    const std::optional<std::string>& pfad) {
   std::error_code fehler, zeitFehler;
   Dateistand stand{.pfad = pfad.value_or("")};
   stand.groesse = std::filesystem::file_size(stand.pfad, fehler);
@@ -223,45 +249,45 @@ std::optional<PdfBearbeitung::Dateistand> PdfBearbeitung::dateistand(const std::
   return fehler || zeitFehler ? std::nullopt : std::optional(std::move(stand));
 }
 
-void PdfBearbeitung::dateiMerken() { _datei = dateistand(pfad); }
+void PdfBearbeitung::dateiMerken() { _i->datei = Innen::dateistand(pfad); }
 
 bool PdfBearbeitung::dateiVeraendert() const {
   using namespace std::chrono_literals;
-  const auto heute = dateistand(pfad);
-  if (!heute || !_datei || heute->pfad != _datei->pfad) return false;  // gone, or known by another name
-  const auto spaeter = heute->zeit - _datei->zeit;
-  return heute->groesse != _datei->groesse || spaeter > 2s || spaeter < -2s;  // some file systems round the time
+  const auto heute = Innen::dateistand(pfad);
+  if (!heute || !_i->datei || heute->pfad != _i->datei->pfad) return false;  // gone, or known by another name
+  const auto spaeter = heute->zeit - _i->datei->zeit;
+  return heute->groesse != _i->datei->groesse || spaeter > 2s || spaeter < -2s;  // some file systems round the time
 }
 
-void PdfBearbeitung::quellenAufraeumen() {
-  if (_quellen.size() <= 1) return;
+void PdfBearbeitung::Innen::quellenAufraeumen() {
+  if (quellen.size() <= 1) return;
   std::set<std::shared_ptr<PdfDocument>> gebraucht;
   const auto merken = [&](const SeitenStand& stand) {
-    if (!stand || gebraucht.size() == _quellen.size()) return;
+    if (!stand || gebraucht.size() == quellen.size()) return;
     std::shared_ptr<PdfDocument> zuletzt;
     for (const auto& e : *stand)
       if (auto d = e->seite->document(); d != zuletzt) gebraucht.insert(zuletzt = std::move(d));
   };
-  merken(_eintraege);
-  merken(_gespeichert.eintraege);
-  std::ranges::for_each(_rueckgaengig, merken);
-  std::ranges::for_each(_wiederholen, merken);
-  for (const auto& stand : _festgehalten) merken(stand.lock());
+  merken(eintraege);
+  merken(gespeichert.eintraege);
+  std::ranges::for_each(rueckgaengig, merken);
+  std::ranges::for_each(wiederholen, merken);
+  for (const auto& stand : festgehalten) merken(stand.lock());
 
-  std::set<std::shared_ptr<PdfDocument>> ungebraucht(_quellen.begin() + 1, _quellen.end());
+  std::set<std::shared_ptr<PdfDocument>> ungebraucht(quellen.begin() + 1, quellen.end());
   std::erase_if(ungebraucht, [&](const auto& q) { return gebraucht.contains(q); });
   std::set<std::shared_ptr<PdfDocument>> kandidaten;
   for (const auto& quelle : ungebraucht) {
-    if (!_freigabeKandidaten.contains(quelle)) {
+    if (!freigabeKandidaten.contains(quelle)) {
       kandidaten.insert(quelle);
       continue;
     }
-    std::erase(_quellen, quelle);
-    _quellDaten.erase(quelle);
-    _ueberschriften.erase(quelle);
+    std::erase(quellen, quelle);
+    quellDaten.erase(quelle);
+    ueberschriften.erase(quelle);
     starten(quelle->dispose());
   }
-  _freigabeKandidaten = std::move(kandidaten);
+  freigabeKandidaten = std::move(kandidaten);
 }
 
 }  // namespace ostrel

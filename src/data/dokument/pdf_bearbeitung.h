@@ -1,8 +1,6 @@
 // The open, editable document of one tab. Edits never touch the file: they make new lists of page entries, which undo
 // and redo swap as a whole; the PDF is written from them on saving. Everything here runs on the user-interface thread.
 #pragma once
-#include <deque>
-#include <filesystem>
 #include <functional>
 #include <map>
 #include <memory>
@@ -12,7 +10,6 @@
 #include <utility>
 #include <vector>
 
-#include "data/dokument/schreib_optionen.h"
 #include "data/dokument/seiten_auswahl.h"
 #include "data/dokument/seiten_eintrag.h"
 #include "data/dokument/seiten_werkzeuge.h"
@@ -24,8 +21,7 @@
 #include "data/pdf_roh/pdf_seitenuebergang.h"
 #include "data/pdf_roh/verschluesselung.h"
 #include "data/pdfium/anhang.h"
-#include "data/pdfium/anmerkungen_lesen.h"
-#include "data/seiteninhalt/ueberschriften.h"
+#include "data/seiteninhalt/inhalt_auftraege.h"
 #include "engine/dokument.h"
 #include "grund/aufgabe.h"
 
@@ -80,13 +76,6 @@ struct PdfAErgebnis {
   std::vector<std::string> hinweise{};
   Bytes pdf{};
 };
-struct LadeSatz;
-struct RohAuftrag;
-struct Fortschreibung;
-
-class PdfDatei;
-class PdfSchutz;
-
 class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
  public:
   static constexpr size_t maxSchritte = 50;
@@ -110,26 +99,26 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::function<void(std::vector<std::string>)> beiHinweisen;
 
   // The present state.
-  const SeitenStand& stand() const { return _eintraege; }  // the same pointer as long as no page has changed
-  const SeitenListe& eintraege() const { return *_eintraege; }
-  int seitenzahl() const { return int(_eintraege->size()); }
+  const SeitenStand& stand() const;  // the same pointer as long as no page has changed
+  const SeitenListe& eintraege() const;
+  int seitenzahl() const;
   std::vector<PdfPagePtr> seiten() const;
-  const std::vector<std::shared_ptr<PdfDocument>>& quellen() const { return _quellen; }  // the opened file first
-  const Ebenen& ebenen() const { return _ebenen; }
-  const std::vector<AnhangPtr>& anhaenge() const { return _anhaenge; }
-  const std::map<std::string, std::string>& skripte() const { return _skripte; }
-  const Lesehilfe& lesehilfe() const { return _lesehilfe; }
-  const std::optional<SchutzAngaben>& schutz() const { return _schutz; }
-  const std::optional<std::string>& tabReihenfolge() const { return _tabReihenfolge; }
-  const std::optional<Seitenuebergang>& seitenuebergang() const { return _seitenuebergang; }
-  bool verschluesselt() const { return _verschluesselt; }  // asked for a password when it was opened
-  const PdfRechte& rechte() const { return _rechte; }      // as the file had them
-  bool signaturenEntfernen() const { return _signaturenEntfernen; }
+  const std::vector<std::shared_ptr<PdfDocument>>& quellen() const;  // the opened file first
+  const Ebenen& ebenen() const;
+  const std::vector<AnhangPtr>& anhaenge() const;
+  const std::map<std::string, std::string>& skripte() const;
+  const Lesehilfe& lesehilfe() const;
+  const std::optional<SchutzAngaben>& schutz() const;
+  const std::optional<std::string>& tabReihenfolge() const;
+  const std::optional<Seitenuebergang>& seitenuebergang() const;
+  bool verschluesselt() const;      // asked for a password when it was opened
+  const PdfRechte& rechte() const;  // as the file had them
+  bool signaturenEntfernen() const;
   std::vector<std::pair<int, FormFeldPtr>> alleFelder() const;
   std::vector<std::string> rechenfolge() const;
   bool hatFormular() const;
   int entfernbareKommentare() const;
-  int dokumentSkripte() const { return int(_skripte.size()); }
+  int dokumentSkripte() const;
   Aufgabe<BereinigungErgebnis> entfernbares();  // what `bereinigen` finds, with all that only the file itself shows
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
@@ -141,13 +130,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
         skripte = 0, bereinigt = 0;
     bool operator==(const Staende&) const = default;
   };
-  const Staende& staende() const { return _staende; }
+  const Staende& staende() const;
 
   // Undo. `schritt` makes one step of all edits in the action; when it fails, the pages are as they were before.
   void rueckgaengig();
   void wiederholen();
-  bool kannRueckgaengig() const { return !_rueckgaengig.empty(); }
-  bool kannWiederholen() const { return !_wiederholen.empty(); }
+  bool kannRueckgaengig() const;
+  bool kannWiederholen() const;
   Aufgabe<> schritt(std::function<Aufgabe<>()> aktion);
   void schrittSofort(const std::function<void()>& aktion);
   // A moment of the document, to be taken when a save begins: what is edited while it runs stays unsaved.
@@ -158,13 +147,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
     bool signaturenEntfernen = false;
     bool operator==(const Speicherstand&) const = default;
   };
-  Speicherstand speicherstand() const { return {_eintraege, metadaten, _staende, _signaturenEntfernen}; }
+  Speicherstand speicherstand() const;
   bool ungespeichert() const;
   // Another program may write the file at `pfad`, too: saving would undo that. `dateiMerken` after each save.
   bool dateiVeraendert() const;
   void dateiMerken();
   void alsGespeichertMerken() { alsGespeichertMerken(speicherstand()); }
-  void alsGespeichertMerken(Speicherstand stand) { _gespeichert = std::move(stand); }
+  void alsGespeichertMerken(Speicherstand stand);
 
   // Saving. `speichern` gives the whole document as a PDF file; sentences for the user go to `hinweis`.
   // The file begins with the opened one's own bytes, so that signatures in it stay valid, and whoever signs the
@@ -182,7 +171,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<Bytes> auszug(std::vector<int> folge, bool mitSchutz = false);
   Aufgabe<Bytes> anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen);
   // These pages alone, as they look below the application's own annotations: for the viewer.
-  Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten) { return schreiben(std::move(seiten), {.mitAnmerkungen = false}); }
+  Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten);
 
   // Pages.
   Aufgabe<> einfuegen(Bytes pdf, std::string name, std::optional<int> position = {},
@@ -296,135 +285,12 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void anhangEntfernen(const AnhangPtr& anhang);
   bool signaturenLoeschen();
   void felderBeschriftenAn();  // the next saves name unnamed fields for screen readers
-  bool felderBeschriften() const { return _felderBeschriften; }
+  bool felderBeschriften() const;
   Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
 
  private:
-  struct Quelle {
-    std::shared_ptr<const PdfDatei> datei;         // as the raw readers have it; null when they cannot read it
-    std::vector<int64_t> kennungen;                // of its pages
-    bool geschwaerzt = false;                      // content was removed from it: its tags may repeat the text
-    bool fortschreibbar = false;                   // the engine and the raw readers see the same pages
-    SeitenListe geladen{};                         // its pages as they were read
-    std::map<int, EigeneStellen> eigeneStellen{};  // of the annotations there
-  };
-  struct SeitenTausch {
-    PdfPagePtr alt, neu;
-    double faktor = 1, dy = 0;  // of heights, from the old page to the new one
-  };
-  struct Stempel {
-    std::optional<Zeitpunkt> erstellt, geaendert;
-  };
-
-  Aufgabe<> quelleDazu(const LadeSatz& satz);  // throws when the document was closed meanwhile
-  std::vector<FormFeldPtr> felder() const;
-  std::set<std::string> feldnamen() const;
-  void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
-  int zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
-                      const std::optional<SeitenWahl>& seiten = {});
-  Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> quellen);
-  void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages
-
-  struct SchrittWache {  // as long as a group of edits runs
-    SchrittWache(PdfBearbeitung& b, bool sofort);
-    ~SchrittWache();
-    PdfBearbeitung& b;
-    const SeitenStand vorher;
-    const std::deque<SeitenStand> rueckgaengig;
-    const std::vector<SeitenStand> wiederholen;
-    const bool sofort;  // nobody else can edit meanwhile
-    bool gelungen = false;
-  };
-
-  // One undo step, or part of the running one. `ausDatei`: new pages whose links count the pages of their own file.
-  void setzen(SeitenListe liste, const SeitenListe& ausDatei = {});
-  SeitenStand festhalten();  // the present pages; their sources stay open as long as somebody holds them
-  void quellenAufraeumen();  // closes sources that two edits in a row found unused
-  // How pages are written anew beyond the options. `i` counts what is written.
-  struct Umbau {
-    std::function<SeitenListe(const SeitenEintragPtr&, int i)> teile;  // in place of the page; the first inherits it
-    std::function<Aufgabe<Bytes>(SeitenListe)> schreiber;              // in place of the save pipeline
-    std::function<bool()> lohnt;                                       // false, when written: nothing happens
-    std::function<void(int i, SeitenDaten&)> nachher;                  // last changes to the new pages
-  };
-  // New content for these pages, one undo step. They may move meanwhile; when one is edited, it is written once more.
-  // Maps in the options are keyed by what is written, and by page index in the document for `neuSchreiben`.
-  Aufgabe<> neuBauen(SeitenListe seiten, SchreibOptionen optionen, Umbau umbau = {});
-  Aufgabe<> neuSchreiben(std::vector<int> seiten, SchreibOptionen optionen, Umbau umbau = {});
-  void einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben, const std::vector<size_t>& woher,
-                 const LadeSatz& satz, const std::vector<int64_t>& linkSeiten, const SchreibOptionen& optionen,
-                 const Umbau& umbau);
-  Aufgabe<Bytes> anmerkungenAlsPdf(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
-  Aufgabe<Bytes> ohneKommentare(SeitenEintragPtr seite);
-  Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<PdfRechteck>> flaechen);
-  Aufgabe<std::vector<AnmerkungPtr>> ueberdeckungen(SeitenEintragPtr seite, std::vector<PdfRechteck> flaechen,
-                                                    bool verpixeln);
-
-  Aufgabe<Bytes> schreiben(SeitenStand eintraege, SchreibOptionen optionen, bool mitSchutz = false);
-  Aufgabe<Bytes> sichern(SeitenStand eintraege, bool mitAnmerkungen, bool mitSchutz,
-                         std::function<void(std::string)> hinweis);
-  std::shared_ptr<const PdfSchutz> neuerSchutz() const;  // for the files that are written
-  // The opened file with the changes in it (fortschreiben.cpp).
-  bool fortschreibbar() const { return !_quellen.empty() && _quellDaten.at(_quellen.front()).fortschreibbar; }
-  Aufgabe<Bytes> fortschreiben(SeitenStand stand, bool mitSchutz, std::function<void(std::string)> hinweis);
-  SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, bool mitSchutz, SeitenListe& neuerInhalt);
-  void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
-  SeitenListe seitenPlanen(Fortschreibung& f, const SeitenListe& seiten, SeitenListe& neuerInhalt);
-  void felderPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
-  void angabenPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
-  void lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
-  Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
-                                     std::function<void(std::string)> hinweis);
-  void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
-  RohAuftrag rohAuftrag(const SeitenListe& seiten, const SchreibOptionen& optionen, bool formular) const;
-  AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
-
-  SeitenStand _eintraege = std::make_shared<const SeitenListe>();
-  std::deque<SeitenStand> _rueckgaengig;
-  std::vector<SeitenStand> _wiederholen;
-  bool _imSchritt = false;
-  bool _schrittGesichert = false;                                  // the running group has its undo step
-  std::map<SeitenEintragPtr, SeitenEintragPtr> _imSchrittErsetzt;  // pages that it wrote anew, and what they were
-  std::vector<std::shared_ptr<PdfDocument>> _quellen;
-  std::map<std::shared_ptr<PdfDocument>, Quelle> _quellDaten;
-  std::set<std::shared_ptr<PdfDocument>> _freigabeKandidaten;
-  std::vector<std::weak_ptr<const SeitenListe>> _festgehalten;
-  bool _geschlossen = false;
-  struct Gelesenes {  // what the opened file says of itself: only changes are written
-    Metadaten metadaten{};
-    Ebenen ebenen{};
-    std::optional<std::vector<Lesezeichen>> lesezeichen{};
-    std::vector<AnhangPtr> anhaenge{};
-    std::map<std::string, std::string> skripte{};
-  };
-  Gelesenes _gelesen;
-  Ebenen _ebenen;
-  std::vector<AnhangPtr> _anhaenge;
-  std::map<std::string, std::string> _skripte;
-  std::vector<std::string> _rechenfolge;
-  Lesehilfe _lesehilfe;
-  std::optional<SchutzAngaben> _schutz;
-  std::shared_ptr<const PdfSchutz> _dateiSchutz;         // that of the opened file, as long as the user keeps it
-  std::optional<std::vector<Lesezeichen>> _lesezeichen;  // none: not read yet
-  std::optional<Signal<int>> _lesezeichenLaden;
-  std::map<std::shared_ptr<PdfDocument>, std::vector<Ueberschrift>> _ueberschriften;  // by source
-  // An annotation is stamped by the first save that writes it, and keeps these times.
-  std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> _stempel;
-  std::optional<std::string> _tabReihenfolge;
-  std::optional<Seitenuebergang> _seitenuebergang;
-  bool _verschluesselt = false, _signaturenEntfernen = false, _felderBeschriften = false;
-  bool _ohneAngaben = false, _ohneAktionsSkripte = false;  // cleaned: the saved file is searched for their traces
-  PdfRechte _rechte;
-  Staende _staende;
-
-  Speicherstand _gespeichert;
-  struct Dateistand {
-    std::string pfad;
-    uintmax_t groesse = 0;
-    std::filesystem::file_time_type zeit{};
-  };
-  static std::optional<Dateistand> dateistand(const std::optional<std::string>& pfad);
-  std::optional<Dateistand> _datei;  // as it was read or written
+  struct Innen;  // innen.h
+  std::unique_ptr<Innen> _i;
 };
 
 }  // namespace ostrel

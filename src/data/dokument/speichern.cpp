@@ -2,7 +2,7 @@
 // drawn on them, PDFium writes the annotations and fields, and raw passes complete what it cannot write.
 #include <algorithm>
 
-#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/innen.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
 #include "data/modell/formular_skripte.h"
@@ -154,15 +154,19 @@ std::vector<LesezeichenEintrag> lesezeichenFuer(const std::vector<Lesezeichen>& 
 
 }  // namespace
 
-Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
-                                         std::function<void(std::string)> hinweis) {
-  return sichern(_eintraege, mitAnmerkungen, mitSchutz, std::move(hinweis));
+Aufgabe<Bytes> PdfBearbeitung::fuerAnzeige(SeitenStand seiten) {
+  return _i->schreiben(std::move(seiten), {.mitAnmerkungen = false});
 }
 
-Aufgabe<Bytes> PdfBearbeitung::sichern(SeitenStand eintraege, bool mitAnmerkungen, bool mitSchutz,
-                                       std::function<void(std::string)> hinweis) {
-  if (mitAnmerkungen && fortschreibbar()) return fortschreiben(std::move(eintraege), mitSchutz, std::move(hinweis));
-  return schreiben(std::move(eintraege),
+Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
+                                         std::function<void(std::string)> hinweis) {
+  return _i->sichern(_i->eintraege, mitAnmerkungen, mitSchutz, std::move(hinweis));
+}
+
+Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, bool mitAnmerkungen, bool mitSchutz,
+                                              std::function<void(std::string)> hinweis) {
+  if (mitAnmerkungen && fortschreibbar()) return fortschreiben(std::move(stand), mitSchutz, std::move(hinweis));
+  return schreiben(std::move(stand),
                    {.mitAnmerkungen = mitAnmerkungen,
                     .mitAnhaengen = mitAnmerkungen,
                     .alsDatei = mitAnmerkungen,
@@ -170,27 +174,27 @@ Aufgabe<Bytes> PdfBearbeitung::sichern(SeitenStand eintraege, bool mitAnmerkunge
                    mitAnmerkungen && mitSchutz);
 }
 
-void PdfBearbeitung::ebenenErgaenzen(const SeitenListe& seiten) {
+void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {
   for (const SeitenEintragPtr& e : seiten)
     for (const AnmerkungPtr& a : e->anmerkungen)
-      if (!a->ebene.empty() && std::ranges::find(_ebenen, a->ebene, &Ebene::name) == _ebenen.end())
-        _ebenen.push_back({a->ebene});
+      if (!a->ebene.empty() && std::ranges::find(ebenen, a->ebene, &Ebene::name) == ebenen.end())
+        ebenen.push_back({a->ebene});
 }
 
-AnmerkungPtr PdfBearbeitung::gestempelt(const AnmerkungPtr& a, Zeitpunkt zeit) {
-  const Stempel& s = _stempel.try_emplace(a, Stempel{a->erstellt ? a->erstellt : zeit, zeit}).first->second;
+AnmerkungPtr PdfBearbeitung::Innen::gestempelt(const AnmerkungPtr& a, Zeitpunkt zeit) {
+  const Stempel& s = stempel.try_emplace(a, Stempel{a->erstellt ? a->erstellt : zeit, zeit}).first->second;
   return a->kopie([&](AnmerkungsDaten& d) {
     d.erstellt = s.erstellt;
     d.geaendert = s.geaendert;
   });
 }
 
-std::shared_ptr<const PdfSchutz> PdfBearbeitung::neuerSchutz() const {
-  if (!_schutz || _dateiSchutz) return _schutz ? _dateiSchutz : nullptr;
-  return PdfSchutz::neu(_schutz->eigner, _schutz->oeffnen, _schutz->rechte);
+std::shared_ptr<const PdfSchutz> PdfBearbeitung::Innen::neuerSchutz() const {
+  if (!schutz || dateiSchutz) return schutz ? dateiSchutz : nullptr;
+  return PdfSchutz::neu(schutz->eigner, schutz->oeffnen, schutz->rechte);
 }
 
-RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOptionen& o, bool formular) const {
+RohAuftrag PdfBearbeitung::Innen::rohAuftrag(const SeitenListe& seiten, const SchreibOptionen& o, bool formular) const {
   RohAuftrag roh;
   std::map<std::shared_ptr<PdfDocument>, int> nummern;
   std::map<std::shared_ptr<PdfDocument>, std::set<int>> benutzte;
@@ -199,8 +203,8 @@ RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOp
     const PdfPage& seite = *seiten[size_t(i)]->seite;
     beschriftungen.push_back(seiten[size_t(i)]->beschriftung);
     benutzte[seite.document()].insert(seite.pageNumber());
-    const auto daten = _quellDaten.find(seite.document());
-    if (daten == _quellDaten.end() || !daten->second.datei) {
+    const auto daten = quellDaten.find(seite.document());
+    if (daten == quellDaten.end() || !daten->second.datei) {
       roh.herkunft.push_back(std::nullopt);
       continue;
     }
@@ -213,11 +217,11 @@ RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOp
     if (daten->second.geschwaerzt || o.schwaerzung.contains(i)) roh.ohneTags.insert(i);
   }
   if (formular) {
-    roh.formular = formularAuftrag(seiten, _signaturenEntfernen);
+    roh.formular = formularAuftrag(seiten, signaturenEntfernen);
     roh.formular->seiten = roh.herkunft;
     roh.formular->quellen = roh.quellen;
   }
-  roh.skripte = {_skripte, rechenfolge()};
+  roh.skripte = {skripte, b.rechenfolge()};
   roh.mitDokument = o.mitAnmerkungen;
   roh.fuerDatei = o.fuerDatei;
   roh.ohneTags.insert(o.ohneTags.begin(), o.ohneTags.end());
@@ -228,15 +232,15 @@ RohAuftrag PdfBearbeitung::rohAuftrag(const SeitenListe& seiten, const SchreibOp
   roh.zuschnitt = o.zuschnitt;
   roh.groesse = o.groesse;
   roh.messbereiche = messbereicheNach(seiten, o);
-  roh.tabReihenfolge = _tabReihenfolge.value_or("");
-  roh.uebergang = _seitenuebergang;
+  roh.tabReihenfolge = tabReihenfolge.value_or("");
+  roh.uebergang = seitenuebergang;
   roh.beschriftungen = bereicheAus(beschriftungen);
-  roh.metadaten = metadaten;
-  roh.lesehilfe = _lesehilfe;
-  roh.felderBeschriften = _felderBeschriften;
-  roh.ohneAngaben = _ohneAngaben;
-  roh.ohneAktionsSkripte = _ohneAktionsSkripte;
-  roh.ebenen = _ebenen;
+  roh.metadaten = b.metadaten;
+  roh.lesehilfe = lesehilfe;
+  roh.felderBeschriften = felderBeschriften;
+  roh.ohneAngaben = ohneAngaben;
+  roh.ohneAktionsSkripte = ohneAktionsSkripte;
+  roh.ebenen = ebenen;
   if (o.einfaerben && (o.einfaerben->hintergrund & 0xFFFFFF) != 0xFFFFFF)
     for (int i = 0; i < int(seiten.size()); ++i) roh.papier[i] = o.einfaerben->hintergrund & 0xFFFFFF;
   return roh;
@@ -254,10 +258,10 @@ static Aufgabe<> seitenPruefen(const SeitenListe& seiten, std::function<bool(int
       throw FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
 }
 
-Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, bool mitSchutz) {
+Aufgabe<Bytes> PdfBearbeitung::Innen::schreiben(SeitenStand stand, SchreibOptionen o, bool mitSchutz) {
   const SeitenListe& seiten = *stand;
-  _festgehalten.push_back(stand);
-  std::erase_if(_stempel, [](const auto& s) { return s.first.expired(); });
+  festgehalten.push_back(stand);
+  std::erase_if(stempel, [](const auto& s) { return s.first.expired(); });
   ebenenErgaenzen(seiten);
 
   // Everything that the document may change while this runs is taken now.
@@ -267,7 +271,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
   std::map<int, std::vector<FremdeAnmerkungPtr>> fremde;
   SeitenFelder entfernt, verschoben;
   std::map<int, std::vector<std::pair<std::string, FormFeldPtr>>> neue;
-  bool formular = o.mitAnmerkungen && _signaturenEntfernen;
+  bool formular = o.mitAnmerkungen && signaturenEntfernen;
   for (int i = 0; i < int(seiten.size()); ++i) {
     const SeitenEintrag& e = *seiten[size_t(i)];
     if (std::ranges::any_of(e.fremde, [](const auto& f) { return f->zuSchreiben(); })) fremde[i] = e.fremde;
@@ -288,14 +292,14 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
         verschoben[i].push_back(e.felder[j]);
     }
   }
-  std::vector<AnhangPtr> anhaenge;
+  std::vector<AnhangPtr> dateien;
   if (o.mitAnhaengen)
-    std::ranges::copy_if(_anhaenge, std::back_inserter(anhaenge), [](const auto& a) { return !a->seite; });
-  const std::shared_ptr<const PdfSchutz> schutz = mitSchutz ? neuerSchutz() : nullptr;
-  const InhaltAuftrag inhalt = inhaltAuftrag(seiten, o.ausDokument ? eintraege() : seiten, o, name);
+    std::ranges::copy_if(anhaenge, std::back_inserter(dateien), [](const auto& a) { return !a->seite; });
+  const std::shared_ptr<const PdfSchutz> verschluesselung = mitSchutz ? neuerSchutz() : nullptr;
+  const InhaltAuftrag inhalt = inhaltAuftrag(seiten, o.ausDokument ? b.eintraege() : seiten, o, b.name);
   RohAuftrag roh = rohAuftrag(seiten, o, formular);
   roh.toene = std::move(toene);
-  if (o.mitAnmerkungen && !o.fuerDatei) roh.lesezeichen = lesezeichenFuer(co_await lesezeichen(), seiten);
+  if (o.mitAnmerkungen && !o.fuerDatei) roh.lesezeichen = lesezeichenFuer(co_await b.lesezeichen(), seiten);
 
   if (!inhalt.leer() || formular || !anmerkungen.empty() || !fremde.empty())
     co_await seitenPruefen(
@@ -312,10 +316,10 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
     InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), inhalt);
     ergebnisMelden(ergebnis, o);
     neu = co_await PdfDocument::openOwn(std::move(ergebnis.pdf));
-  } else if (!anhaenge.empty() || !fremde.empty() || !anmerkungen.empty() || formular) {
+  } else if (!dateien.empty() || !fremde.empty() || !anmerkungen.empty() || formular) {
     co_await neu->assemble();
   }
-  if (!anhaenge.empty()) co_await anhaengeInDokument(neu, std::move(anhaenge));
+  if (!dateien.empty()) co_await anhaengeInDokument(neu, std::move(dateien));
   if (!fremde.empty()) co_await fremdeInDokument(neu, std::move(fremde), o.mitAnmerkungen);
   if (!anmerkungen.empty()) co_await anmerkungenInDokument(neu, std::move(anmerkungen), o.schrift);
   if (formular) co_await formularVorbereiten(neu, std::move(neue), std::move(entfernt), std::move(verschoben));
@@ -339,7 +343,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
         co_await imHintergrund([zwischen = std::exchange(zwischen, {})] { return std::make_shared<PdfRoh>(zwischen); });
   }
   // An update would keep in the file what was redacted or signed.
-  const bool ganz = schutz || !o.schwaerzung.empty() || (formular && _signaturenEntfernen) ||
+  const bool ganz = verschluesselung || !o.schwaerzung.empty() || (formular && signaturenEntfernen) ||
                     (auftrag->mitDokument && (auftrag->ohneAngaben || auftrag->ohneAktionsSkripte));
   // PDFium writes each object on its own: a file that had them packed would grow several times.
   const bool packen = o.alsDatei && std::ranges::any_of(auftrag->quellen, [](const auto& quelle) {
@@ -348,7 +352,7 @@ Aufgabe<Bytes> PdfBearbeitung::schreiben(SeitenStand stand, SchreibOptionen o, b
   Bytes fertig = co_await imHintergrund([=, d = std::exchange(datei, {})] {
     letzteDurchgaenge(*d, *auftrag, *hinweise, *linkSeiten);
     const bool gekuerzt = auftrag->kuerzen && ressourcenKuerzen(*d);
-    return ganz || gekuerzt || packen ? d->schreiben({.schutz = schutz, .objektstroeme = packen}) : d->nachtragen();
+    return ganz || gekuerzt || packen ? d->schreiben({.schutz = verschluesselung, .objektstroeme = packen}) : d->nachtragen();
   });
   if (!o.schwaerzung.empty()) {
     std::map<int, std::vector<PdfRechteck>> flaechen = o.schwaerzung;

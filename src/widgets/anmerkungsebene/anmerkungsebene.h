@@ -135,7 +135,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   std::optional<Zeigerform> zeigerform(const SeitenZeiger& z) override;
 
  private:
-  struct Innen;  // drags, caches and what hovers: ebene_innen.h
+  struct Innen;  // drags, caches and what hovers: innen.h
   friend struct Innen;
   std::unique_ptr<Innen> _i;
   std::vector<std::shared_ptr<EbenenTeil>> _teile;

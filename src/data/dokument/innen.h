@@ -1,0 +1,152 @@
+// The inner side of PdfBearbeitung, for its own sources: its sources, undo, what is written and how.
+#pragma once
+#include <deque>
+#include <filesystem>
+#include <set>
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/schreib_optionen.h"
+#include "data/pdf_roh/verschluesselung.h"
+#include "data/pdfium/anmerkungen_lesen.h"
+#include "data/seiteninhalt/ueberschriften.h"
+
+namespace ostrel {
+
+struct LadeSatz;
+struct RohAuftrag;
+struct Fortschreibung;
+class PdfDatei;
+class PdfSchutz;
+
+struct PdfBearbeitung::Innen {
+  explicit Innen(PdfBearbeitung& b) : b(b) {}
+  PdfBearbeitung& b;
+
+  struct Quelle {
+    std::shared_ptr<const PdfDatei> datei;         // as the raw readers have it; null when they cannot read it
+    std::vector<int64_t> kennungen;                // of its pages
+    bool geschwaerzt = false;                      // content was removed from it: its tags may repeat the text
+    bool fortschreibbar = false;                   // the engine and the raw readers see the same pages
+    SeitenListe geladen{};                         // its pages as they were read
+    std::map<int, EigeneStellen> eigeneStellen{};  // of the annotations there
+  };
+  struct SeitenTausch {
+    PdfPagePtr alt, neu;
+    double faktor = 1, dy = 0;  // of heights, from the old page to the new one
+  };
+  struct Stempel {
+    std::optional<Zeitpunkt> erstellt, geaendert;
+  };
+
+  Aufgabe<> quelleDazu(const LadeSatz& satz);  // throws when the document was closed meanwhile
+  std::vector<FormFeldPtr> felder() const;
+  std::set<std::string> feldnamen() const;
+  void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
+  int zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
+                      const std::optional<SeitenWahl>& seiten = {});
+  Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> dokumente);
+  void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages
+
+  struct SchrittWache {  // as long as a group of edits runs
+    SchrittWache(Innen& i, bool sofort);
+    ~SchrittWache();
+    Innen& i;
+    const SeitenStand vorher;
+    const std::deque<SeitenStand> rueckgaengig;
+    const std::vector<SeitenStand> wiederholen;
+    const bool sofort;  // nobody else can edit meanwhile
+    bool gelungen = false;
+  };
+
+  // One undo step, or part of the running one. `ausDatei`: new pages whose links count the pages of their own file.
+  void setzen(SeitenListe liste, const SeitenListe& ausDatei = {});
+  SeitenStand festhalten();  // the present pages; their sources stay open as long as somebody holds them
+  void quellenAufraeumen();  // closes sources that two edits in a row found unused
+  // How pages are written anew beyond the options. `i` counts what is written.
+  struct Umbau {
+    std::function<SeitenListe(const SeitenEintragPtr&, int i)> teile;  // in place of the page; the first inherits it
+    std::function<Aufgabe<Bytes>(SeitenListe)> schreiber;              // in place of the save pipeline
+    std::function<bool()> lohnt;                                       // false, when written: nothing happens
+    std::function<void(int i, SeitenDaten&)> nachher;                  // last changes to the new pages
+  };
+  // New content for these pages, one undo step. They may move meanwhile; when one is edited, it is written once more.
+  // Maps in the options are keyed by what is written, and by page index in the document for `neuSchreiben`.
+  Aufgabe<> neuBauen(SeitenListe seiten, SchreibOptionen optionen, Umbau umbau = {});
+  Aufgabe<> neuSchreiben(std::vector<int> seiten, SchreibOptionen optionen, Umbau umbau = {});
+  void einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben, const std::vector<size_t>& woher,
+                 const LadeSatz& satz, const std::vector<int64_t>& linkSeiten, const SchreibOptionen& optionen,
+                 const Umbau& umbau);
+  Aufgabe<Bytes> blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
+  Aufgabe<Bytes> ohneKommentare(SeitenEintragPtr seite);
+  Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<PdfRechteck>> flaechen);
+  Aufgabe<std::vector<AnmerkungPtr>> ueberdeckungen(SeitenEintragPtr seite, std::vector<PdfRechteck> flaechen,
+                                                    bool verpixeln);
+
+  Aufgabe<Bytes> schreiben(SeitenStand stand, SchreibOptionen optionen, bool mitSchutz = false);
+  Aufgabe<Bytes> sichern(SeitenStand stand, bool mitAnmerkungen, bool mitSchutz,
+                         std::function<void(std::string)> hinweis);
+  std::shared_ptr<const PdfSchutz> neuerSchutz() const;  // for the files that are written
+  // The opened file with the changes in it (fortschreiben.cpp).
+  bool fortschreibbar() const { return !quellen.empty() && quellDaten.at(quellen.front()).fortschreibbar; }
+  Aufgabe<Bytes> fortschreiben(SeitenStand stand, bool mitSchutz, std::function<void(std::string)> hinweis);
+  SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, bool mitSchutz, SeitenListe& neuerInhalt);
+  void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
+  SeitenListe seitenPlanen(Fortschreibung& f, const SeitenListe& seiten, SeitenListe& neuerInhalt);
+  void felderPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
+  void angabenPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
+  void lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
+  Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
+                                     std::function<void(std::string)> hinweis);
+  void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
+  RohAuftrag rohAuftrag(const SeitenListe& seiten, const SchreibOptionen& optionen, bool formular) const;
+  AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
+
+  SeitenStand eintraege = std::make_shared<const SeitenListe>();
+  std::deque<SeitenStand> rueckgaengig;
+  std::vector<SeitenStand> wiederholen;
+  bool imSchritt = false;
+  bool schrittGesichert = false;                                  // the running group has its undo step
+  std::map<SeitenEintragPtr, SeitenEintragPtr> imSchrittErsetzt;  // pages that it wrote anew, and what they were
+  std::vector<std::shared_ptr<PdfDocument>> quellen;
+  std::map<std::shared_ptr<PdfDocument>, Quelle> quellDaten;
+  std::set<std::shared_ptr<PdfDocument>> freigabeKandidaten;
+  std::vector<std::weak_ptr<const SeitenListe>> festgehalten;
+  bool geschlossen = false;
+  struct Gelesenes {  // what the opened file says of itself: only changes are written
+    Metadaten metadaten{};
+    Ebenen ebenen{};
+    std::optional<std::vector<Lesezeichen>> lesezeichen{};
+    std::vector<AnhangPtr> anhaenge{};
+    std::map<std::string, std::string> skripte{};
+  };
+  Gelesenes gelesen;
+  Ebenen ebenen;
+  std::vector<AnhangPtr> anhaenge;
+  std::map<std::string, std::string> skripte;
+  std::vector<std::string> rechenfolge;
+  Lesehilfe lesehilfe;
+  std::optional<SchutzAngaben> schutz;
+  std::shared_ptr<const PdfSchutz> dateiSchutz;         // that of the opened file, as long as the user keeps it
+  std::optional<std::vector<Lesezeichen>> lesezeichen;  // none: not read yet
+  std::optional<Signal<int>> lesezeichenKommen;
+  std::map<std::shared_ptr<PdfDocument>, std::vector<Ueberschrift>> ueberschriften;  // by source
+  // An annotation is stamped by the first save that writes it, and keeps these times.
+  std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> stempel;
+  std::optional<std::string> tabReihenfolge;
+  std::optional<Seitenuebergang> seitenuebergang;
+  bool verschluesselt = false, signaturenEntfernen = false, felderBeschriften = false;
+  bool ohneAngaben = false, ohneAktionsSkripte = false;  // cleaned: the saved file is searched for their traces
+  PdfRechte rechte;
+  Staende staende;
+
+  Speicherstand gespeichert;
+  struct Dateistand {
+    std::string pfad;
+    uintmax_t groesse = 0;
+    std::filesystem::file_time_type zeit{};
+  };
+  static std::optional<Dateistand> dateistand(const std::optional<std::string>& pfad);
+  std::optional<Dateistand> datei;  // as it was read or written
+};
+
+}  // namespace ostrel
