@@ -107,32 +107,16 @@ std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
   return aus;
 }
 
-// The text beside a field: to the right of a check box up to the next one, to the left of a text field.
-std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& kaestchen, bool rechts) {
-  constexpr size_t LAENGSTE = 40;
-  double ende = feld.rechts + 150;
-  for (const PdfRechteck& k : kaestchen)
-    if (k.links >= feld.rechts && k.oben > feld.unten && k.unten < feld.oben) ende = std::min(ende, k.links);
-  Zeichenreihe daneben;
-  for (const Zeichen& z : alle) {
-    const PdfRechteck& r = z.rechteck;
-    const bool nah = rechts ? r.links >= feld.rechts - 1 && r.links < ende
-                            : r.rechts > feld.links - 200 && r.rechts <= feld.links + 1;
-    if (nah && r.oben > feld.unten - 2 && r.unten < feld.oben + 2) daneben.push_back(z);
-  }
-  std::ranges::sort(daneben, {}, [](const Zeichen& z) { return z.rechteck.links; });
-  const std::u32string text = zuUtf32(ohneEnde(zuUtf8(ohneFuellzeichen(daneben)), ":*"));
-  if (text.size() <= LAENGSTE) return zuUtf8(text);
-  return zuUtf8(rechts ? text.substr(0, LAENGSTE) : text.substr(text.size() - LAENGSTE));
-}
-
 std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
+  constexpr double UNTERLAENGE = 0.3;  // commas lie below the letters
   std::ranges::sort(zeichen, {}, [](const Zeichen& z) { return -z.rechteck.mitte().y; });
   std::vector<Zeichenreihe> zeilen;
   for (const Zeichen& z : zeichen) {
     const double y = z.rechteck.mitte().y;
-    const auto ort = std::ranges::find_if(
-        zeilen, [&](const Zeichenreihe& r) { return r[0].rechteck.unten <= y && y <= r[0].rechteck.oben; });
+    const auto ort = std::ranges::find_if(zeilen, [&](const Zeichenreihe& r) {
+      const PdfRechteck& erstes = r[0].rechteck;
+      return erstes.unten - UNTERLAENGE * erstes.hoehe() <= y && y <= erstes.oben;
+    });
     if (ort == zeilen.end())
       zeilen.push_back({z});
     else
@@ -140,6 +124,32 @@ std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
   }
   for (Zeichenreihe& r : zeilen) std::ranges::sort(r, {}, [](const Zeichen& z) { return z.rechteck.links; });
   return zeilen;
+}
+
+// The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
+std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder, bool rechts) {
+  constexpr size_t LAENGSTE = 40;
+  double von = feld.links - 200, bis = feld.rechts + 150;
+  for (const PdfRechteck& f : felder) {
+    if (f.oben <= feld.unten || f.unten >= feld.oben) continue;
+    if (f.links >= feld.rechts) bis = std::min(bis, f.links);
+    if (f.rechts <= feld.links) von = std::max(von, f.rechts);
+  }
+  Zeichenreihe daneben;
+  for (const Zeichen& z : alle) {
+    const PdfRechteck& r = z.rechteck;
+    const bool nah =
+        rechts ? r.links >= feld.rechts - 1 && r.links < bis : r.rechts > von && r.rechts <= feld.links + 1;
+    if (nah && r.oben > feld.unten - 2 && r.unten < feld.oben + 2) daneben.push_back(z);
+  }
+  std::u32string ganz;
+  for (const Zeichenreihe& zeile : textzeilen(std::move(daneben))) {
+    if (!ganz.empty()) ganz += ' ';
+    ganz += ohneFuellzeichen(zeile);
+  }
+  const std::u32string text = zuUtf32(ohneEnde(zuUtf8(ganz), ":*"));
+  if (text.size() <= LAENGSTE) return zuUtf8(text);
+  return zuUtf8(rechts ? text.substr(0, LAENGSTE) : text.substr(text.size() - LAENGSTE));
 }
 
 PdfRechteck rahmen(const Zeichenreihe& zeichen) {
@@ -220,6 +230,9 @@ class Suche {
 
   // What was found earlier wins.
   void annehmen(FeldTyp typ, const PdfRechteck& r, std::optional<std::string> name = {}) {
+    const auto grund = std::find_if(_s.gruende.rbegin(), _s.gruende.rend(),
+                                    [&](const Feldspuren::Grund& g) { return g.rechteck.enthaelt(r.mitte()); });
+    if (grund != _s.gruende.rend() && grund->dunkel) return;  // nobody could read what is written there
     if (std::ranges::any_of(_belegt, [&](const PdfRechteck& b) { return ueberlappt(b, r); })) return;
     _belegt.push_back(r);
     _funde.push_back({typ, r, std::move(name)});
@@ -250,6 +263,20 @@ class Suche {
     for (const PdfRechteck& k : _kaestchen) annehmen(FeldTyp::kontrollkaestchen, k);
   }
 
+  // A picture, or a drawing that does more than round its corners.
+  bool gefuellt(const PdfRechteck& zelle) const {
+    constexpr double ECKE = 4;
+    const PdfRechteck innen = zelle.erweitert(-ECKE), aussen = zelle.erweitert(ECKE);
+    return std::ranges::any_of(_s.bilder,
+                               [&](const PdfRechteck& b) {
+                                 return aussen.enthaelt({b.links, b.unten}) && aussen.enthaelt({b.rechts, b.oben});
+                               }) ||
+           std::ranges::any_of(_s.zeichnung, [&](const PdfPunkt& p) { return innen.enthaelt(p); });
+  }
+
+  // Bands across the page only part its sections.
+  bool istBand(const PdfRechteck& zelle) const { return zelle.hoehe() < 12 && zelle.breite() > 0.85 * _s.breite; }
+
   void zellen(Rechtecke zellen) {
     std::ranges::sort(zellen, {}, [](const PdfRechteck& z) { return std::pair(-z.oben, z.links); });
     for (const PdfRechteck& zelle : zellen) {
@@ -261,7 +288,8 @@ class Suche {
       std::ranges::copy_if(_kaestchen, std::back_inserter(kaestchen),
                            [&](const PdfRechteck& k) { return zelle.enthaelt(k.mitte()); });
       if (text.empty() && kaestchen.empty()) {
-        if (zelle.hoehe() <= 150) annehmen(FeldTyp::text, zelle.erweitert(-RAND));
+        if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle))
+          annehmen(FeldTyp::text, zelle.erweitert(-RAND));
         continue;
       }
       for (auto& [feld, name] : beschriftetInZelle(zelle, text, kaestchen))
@@ -277,6 +305,17 @@ class Suche {
       });
     };
     if (l.breite() < 40 || l.unten < 60 || l.oben > _s.hoehe - 50 || (stoesstAn(l.links) && stoesstAn(l.rechts)))
+      return;
+    const auto knickt = [&](double x) {
+      constexpr double NAH = 4;
+      return std::ranges::any_of(_s.zeichnung,
+                                 [&](const PdfPunkt& p) { return std::hypot(p.x - x, p.y - l.mitte().y) < NAH; });
+    };
+    if (knickt(l.links) && knickt(l.rechts)) return;  // the side of a figure
+    // Underlined words that were taken out leave their colon.
+    const PdfRechteck danach{l.rechts - 1, l.unten - 1, l.rechts + 6, l.oben + 12};
+    if (std::ranges::any_of(_text,
+                            [&](const Zeichen& z) { return z.code == ':' && danach.enthaelt(z.rechteck.mitte()); }))
       return;
 
     constexpr double HOEHE = 16, AUF_DER_LINIE = 7;
@@ -302,9 +341,11 @@ class Suche {
   std::vector<Feldvorschlag> benannt() const {
     std::vector<Feldvorschlag> aus;
     std::set<std::string> vergeben;
+    Rechtecke felder = _s.felder;
+    for (const Fund& f : _funde) felder.push_back(f.rechteck);
     for (const Fund& f : _funde) {
       const bool haken = f.typ == FeldTyp::kontrollkaestchen;
-      std::string name = f.name ? *f.name : beschriftung(_text, f.rechteck, _kaestchen, haken);
+      std::string name = f.name ? *f.name : beschriftung(_text, f.rechteck, felder, haken);
       if (name.empty()) name = haken ? "Kontrollkästchen" : "Textfeld";
       const std::string grundname = name;
       for (int n = 2; !vergeben.insert(name).second; ++n) name = grundname + " " + std::to_string(n);
@@ -338,6 +379,18 @@ void Feldspuren::pfadEinordnen(const Linienzug& punkte) {
       waagrechte.push_back(linie);
     else if (linie.breite() < 1 && linie.hoehe() >= 3)
       senkrechte.push_back(linie);
+    else if (linie.breite() >= 1 && linie.hoehe() >= 1)
+      schraege(punkte[i - 1], punkte[i]);
+  }
+}
+
+void Feldspuren::schraege(PdfPunkt von, PdfPunkt nach) {
+  constexpr double ABSTAND = 5;
+  const PdfPunkt weg{nach.x - von.x, nach.y - von.y};
+  const int schritte = int(std::min(1000.0, std::ceil(std::hypot(weg.x, weg.y) / ABSTAND)));
+  for (int i = 0; i < schritte; ++i) {
+    const double t = (i + 0.5) / schritte;
+    zeichnung.push_back({von.x + t * weg.x, von.y + t * weg.y});
   }
 }
 

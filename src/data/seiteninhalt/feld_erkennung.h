@@ -19,10 +19,21 @@ struct Feldspuren {
     PdfRechteck rechteck{};
   };
   std::vector<Zeichen> zeichen{};
+  Rechtecke bilder{};                 // pictures of any kind
+  std::vector<PdfPunkt> zeichnung{};  // points of what is neither a box nor a line along the page
+  struct Grund {
+    PdfRechteck rechteck{};
+    bool dunkel = false;
+  };
+  std::vector<Grund> gruende{};  // painted areas, the topmost last
 
   // Sorts one part of a drawn path into boxes and lines.
   void pfadEinordnen(const Linienzug& punkte);
-  bool voll() const { return kaestchen.size() + waagrechte.size() + senkrechte.size() > 20'000; }  // a drawing, no form
+  void schraege(PdfPunkt von, PdfPunkt nach);
+  bool voll() const {  // a drawing, no form
+    return kaestchen.size() + waagrechte.size() + senkrechte.size() + gruende.size() > 20'000 ||
+           zeichnung.size() > 200'000;
+  }
 };
 
 struct Feldvorschlag {

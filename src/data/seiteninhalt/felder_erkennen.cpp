@@ -22,11 +22,33 @@ bool sichtbar(FPDF_PAGEOBJECT objekt, Farbleser lesen) {
   return a >= FAST_DURCHSICHTIG && std::min({r, g, b}) <= FAST_WEISS;
 }
 
+// What can be read on it is written in black.
+bool dunkel(FPDF_PAGEOBJECT pfad) {
+  constexpr double KONTRAST = 128;
+  unsigned r = 0, g = 0, b = 0, a = 0;
+  return FPDFPageObj_GetFillColor(pfad, &r, &g, &b, &a) && a > 127 && 0.3 * r + 0.59 * g + 0.11 * b < KONTRAST;
+}
+
 bool sichtbarGemalt(FPDF_PAGEOBJECT pfad) {
   int fuellung = 0, strich = 0;
   if (!FPDFPath_GetDrawMode(pfad, &fuellung, &strich)) return true;
   return (fuellung != FPDF_FILLMODE_NONE && sichtbar(pfad, FPDFPageObj_GetFillColor)) ||
          (strich && sichtbar(pfad, FPDFPageObj_GetStrokeColor));
+}
+
+PdfRechteck umriss(FPDF_PAGEOBJECT objekt, const PdfMatrix& aussen) {
+  float l = 0, u = 0, r = 0, o = 0;
+  if (!FPDFPageObj_GetBounds(objekt, &l, &u, &r, &o)) return {};
+  return PdfRechteck::ausPunkten(
+      Linienzug{aussen.punkt(l, u), aussen.punkt(r, u), aussen.punkt(r, o), aussen.punkt(l, o)});
+}
+
+void grundLesen(FPDF_PAGEOBJECT pfad, const PdfMatrix& aussen, Feldspuren& spuren) {
+  constexpr double KLEINSTER = 8;
+  int fuellung = 0, strich = 0;
+  if (!FPDFPath_GetDrawMode(pfad, &fuellung, &strich) || fuellung == FPDF_FILLMODE_NONE) return;
+  const PdfRechteck r = umriss(pfad, aussen);
+  if (r.breite() >= KLEINSTER && r.hoehe() >= KLEINSTER) spuren.gruende.push_back({r, dunkel(pfad)});
 }
 
 void pfadLesen(FPDF_PAGEOBJECT pfad, const PdfMatrix& matrix, Feldspuren& spuren) {
@@ -50,7 +72,11 @@ void objektLesen(FPDF_PAGEOBJECT objekt, const PdfMatrix& aussen, Feldspuren& sp
   constexpr int TIEFSTE = 40;
   const PdfMatrix matrix = matrixVon(objekt).dann(aussen);
   const int typ = FPDFPageObj_GetType(objekt);
-  if (typ == FPDF_PAGEOBJ_PATH) return pfadLesen(objekt, matrix, spuren);
+  if (typ == FPDF_PAGEOBJ_PATH) {
+    grundLesen(objekt, aussen, spuren);
+    return pfadLesen(objekt, matrix, spuren);
+  }
+  if (typ == FPDF_PAGEOBJ_IMAGE || typ == FPDF_PAGEOBJ_SHADING) spuren.bilder.push_back(umriss(objekt, aussen));
   if (typ != FPDF_PAGEOBJ_FORM || tiefe > TIEFSTE) return;
   for (int i = 0, n = FPDFFormObj_CountObjects(objekt); i < n && !spuren.voll(); ++i)
     objektLesen(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)), matrix, spuren, tiefe + 1);

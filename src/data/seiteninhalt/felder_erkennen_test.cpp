@@ -49,6 +49,26 @@ TEST(FelderErkennen, Zellen) {
   EXPECT_TRUE(zellenFinden({{0, 0, 1, 1}}, {}, 1e7, 0.1).empty());  // a page box of any shape stays affordable
 }
 
+TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Inhaber: ____________ IBAN: ____________) Tj ET").back().substr(0, 7),
+            "T IBAN ");
+  EXPECT_EQ(erkannt("20 300 80 30 re S 100 300 100 30 re S BT /F1 9 Tf 22 320 Td (Weg,) Tj 0 -11 Td (Nummer) Tj ET"),
+            Felder{"T Weg, Nummer 103 303 198 328"});
+}
+
+// Frames of pictures, figures, dark headings and bands, and the underlines of words that were taken out.
+TEST(FelderErkennen, NichtsZumAusfuellen) {
+  const std::string rahmen = "50 300 100 60 re S ";
+  EXPECT_EQ(erkannt(rahmen).size(), 1U);
+  const Felder faelle{rahmen + "q 98 0 0 58 51 301 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x80 EI Q",
+                      rahmen + "50 300 m 150 360 l S",
+                      "0 0 0.4 rg 50 300 100 20 re B",
+                      "0.8 g 10 300 380 10 re B",
+                      "70 150 m 100 198 l 200 198 l 230 150 l S",
+                      "70 198 m 200 198 l S BT /F1 10 Tf 201 200 Td (:) Tj ET"};
+  for (const std::string& inhalt : faelle) EXPECT_EQ(erkannt(inhalt), Felder()) << inhalt;
+}
+
 TEST(FelderErkennen, LinienstueckeWerdenEine) {
   EXPECT_EQ(linienVerbinden({{13, 5, 20, 5}, {0, 5, 10, 6}}, true).size(), 1U);
   EXPECT_EQ(linienVerbinden({{13.5, 5, 20, 5}, {0, 5, 10, 5}}, true).size(), 2U);
