@@ -67,7 +67,7 @@ void eintragen(pugi::xml_node rdf, const XmpFeld& feld, const std::string& wert)
   knoten.text().set(wert.c_str());
 }
 
-std::optional<std::string> xmpGeaendert(std::string_view paket, const Angaben& geaendert) {
+std::optional<std::string> xmpGeaendert(std::string_view paket, const Angaben& geaendert, bool getaggt) {
   pugi::xml_document xml;
   if (!xml.load_buffer(paket.data(), paket.size(), pugi::parse_full | pugi::parse_ws_pcdata)) return {};
   const pugi::xml_node rdf = xml.find_node([](pugi::xml_node n) { return std::string_view(n.name()) == "rdf:RDF"; });
@@ -79,6 +79,8 @@ std::optional<std::string> xmpGeaendert(std::string_view paket, const Angaben& g
     if (neu->second.empty() || (datum && !da)) continue;
     eintragen(rdf, feld, datum ? xmpDatum(neu->second) : neu->second);
   }
+  if (!getaggt)  // then it is not what these declare it to be
+    for (const char* name : {"pdfuaid:part", "pdfuaid:rev"}) herausnehmen(rdf, name);
   std::ostringstream aus;
   xml.save(aus, "", pugi::format_raw | pugi::format_no_declaration, pugi::encoding_utf8);
   return aus.str();
@@ -90,7 +92,8 @@ void xmpAendern(PdfRoh& roh, const Angaben& geaendert) {
   const PdfWert strom = roh.aufloesen(verweis);
   if (!strom.istStrom()) return;
   const std::optional<Bytes> alt = roh.stromDaten(verweis, laengstes);
-  std::optional<std::string> neu = alt ? xmpGeaendert(alt->text(), geaendert) : std::nullopt;
+  std::optional<std::string> neu =
+      alt ? xmpGeaendert(alt->text(), geaendert, roh.katalog().hat("/StructTreeRoot")) : std::nullopt;
   if (!neu) return roh.katalogSetzen("/Metadata", {});  // better none than one that says something else
   PdfWert dict = strom.stromDict();
   for (const char* k : {"/Filter", "/DecodeParms"}) dict.entfernen(k);  // other programs look for its text

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "data/pdf_roh/seiten_karte.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -32,27 +33,116 @@ std::vector<std::pair<int, std::string>> gruppen(const PdfRoh& roh) {
   return aus;
 }
 
+const Ebene* ebeneIn(const Ebenen& ebenen, const std::string& name) {
+  const auto e = std::ranges::find(ebenen, name, &Ebene::name);
+  return e == ebenen.end() ? nullptr : &*e;
+}
+
+class Gruppenfinder {
+ public:
+  Gruppenfinder(const PdfObjekte& hier, const PdfObjekte& dort) : _hier(hier), _dort(dort) {}
+
+  void seite(int hier, int dort) {
+    ressourcen(_hier.geerbt(_hier.objekt(hier), "/Resources"), _dort.geerbt(_dort.objekt(dort), "/Resources"), 0);
+  }
+
+  std::map<int, int> gefunden{};
+
+ private:
+  void ressourcen(const PdfWert& neue, const PdfWert& alte, int tiefe) {
+    constexpr int tiefste = 20;
+    const PdfWert namen = _hier.dict(neue["/Properties"]), alteNamen = _dort.dict(alte["/Properties"]);
+    for (const auto& [name, gruppe] : namen.eintraege()) merken(gruppe, alteNamen[name], 0);
+    for (const char* art : {"/XObject", "/Pattern"}) {
+      const PdfWert da = _hier.dict(neue[art]), dort = _dort.dict(alte[art]);
+      for (const auto& [name, objekt] : da.eintraege()) {
+        if (tiefe > tiefste || !dort.hat(name) || !_gesehen.insert(objekt.verweis()).second) continue;
+        const PdfWert neu = _hier.dict(objekt), alt = _dort.dict(dort[name]);
+        merken(neu["/OC"], alt["/OC"], 0);
+        ressourcen(_hier.dict(neu["/Resources"]), _dort.dict(alt["/Resources"]), tiefe + 1);
+      }
+    }
+  }
+
+  // A group, or what combines several.
+  void merken(const PdfWert& neu, const PdfWert& alt, int tiefe) {
+    constexpr int tiefste = 10;
+    const PdfWert n = _hier.aufloesen(neu), a = _dort.aufloesen(alt);
+    if (tiefe > tiefste || n.istNull() || a.istNull()) return;
+    if (n["/Type"].istName("/OCG") && a["/Type"].istName("/OCG")) {
+      if (neu.istVerweis() && alt.istVerweis()) gefunden.try_emplace(neu.verweis(), alt.verweis());
+      return;
+    }
+    for (const char* k : {"/OCGs", "/VE"}) merken(n[k], a[k], tiefe + 1);
+    for (size_t i = 0; i < n.liste().size() && i < a.liste().size(); ++i) merken(n[i], a[i], tiefe + 1);
+  }
+
+  const PdfObjekte& _hier;
+  const PdfObjekte& _dort;
+  std::set<int> _gesehen;
+};
+
+// By the new file's groups: whether those that came with pages are to be seen.
+std::map<int, bool> mitgebrachte(const PdfRoh& roh, const Ebenen& ebenen, const SeitenHerkuenfte& seiten,
+                                 const PdfQuellen& quellen) {
+  std::map<int, std::vector<std::pair<int, int>>> paare;
+  const std::vector<int> nummern = seiten.empty() ? std::vector<int>() : roh.seitenNummern();
+  const std::map<int, SeitenKarte> karten = seitenKarten(nummern, seiten, quellen);
+  for (size_t i = 0; i < nummern.size(); ++i) {
+    const auto karte = seiten[i] ? karten.find(seiten[i]->quelle) : karten.end();
+    const auto k = size_t(seiten[i] ? seiten[i]->seite - 1 : 0);
+    if (karte != karten.end() && k < karte->second.dort.size())
+      paare[karte->first].emplace_back(nummern[i], karte->second.dort[k]);
+  }
+  std::map<int, bool> aus;
+  for (const auto& [quelle, hier] : paare) {
+    const PdfDatei& datei = *quellen.at(quelle);
+    const std::vector<Ebenengruppe> gruppen = ebenengruppen(datei);
+    if (gruppen.empty()) continue;
+    const Ebenen dort = ebenenAus(datei);
+    for (const auto& [neue, alte] : gruppenWiederfinden(roh, datei, hier)) {
+      const auto g = std::ranges::find(gruppen, alte, &Ebenengruppe::nummer);
+      if (g == gruppen.end()) continue;
+      const Ebene *vorher = ebeneIn(dort, g->name), *jetzt = ebeneIn(ebenen, g->name);
+      const bool geaendert = vorher && jetzt && vorher->sichtbar != jetzt->sichtbar;
+      aus.emplace(neue, geaendert ? jetzt->sichtbar : g->sichtbar);
+    }
+  }
+  return aus;
+}
+
 }  // namespace
 
-Ebenen ebenenAus(const PdfObjekte& roh) {
+std::vector<Ebenengruppe> ebenengruppen(const PdfObjekte& roh) {
   const PdfWert alle = roh.dict(roh.katalog()["/OCProperties"]);
   const PdfWert vorgabe = roh.dict(alle["/D"]);
   const bool sonstAus = vorgabe["/BaseState"].istName("/OFF");
   const std::set<int> ausnahmen = nummern(roh.array(vorgabe[sonstAus ? "/ON" : "/OFF"]));
-
-  Ebenen ebenen;
-  std::unordered_map<std::string, size_t> orte;
+  std::vector<Ebenengruppe> aus;
   for (const PdfWert& verweis : roh.array(alle["/OCGs"]).liste()) {
     const PdfWert name = roh.wert(verweis, "/Name");
-    if (!name.istZeichenkette()) continue;
     const bool ausnahme = verweis.istVerweis() && ausnahmen.contains(verweis.verweis());
-    const bool sichtbar = ausnahme == sonstAus;
-    const std::string text = ebenenName(name);
-    const auto [ort, neu] = orte.try_emplace(text, ebenen.size());
+    if (name.istZeichenkette()) aus.push_back({verweis.verweis(), ebenenName(name), ausnahme == sonstAus});
+  }
+  return aus;
+}
+
+std::map<int, int> gruppenWiederfinden(const PdfObjekte& hier, const PdfObjekte& dort,
+                                       const std::vector<std::pair<int, int>>& seiten) {
+  Gruppenfinder finder(hier, dort);
+  for (const auto& [neue, alte] : seiten) finder.seite(neue, alte);
+  return std::move(finder.gefunden);
+}
+
+Ebenen ebenenAus(const PdfObjekte& roh) {
+  Ebenen ebenen;
+  std::unordered_map<std::string, size_t> orte;
+  for (const Ebenengruppe& g : ebenengruppen(roh)) {
+    const auto [ort, neu] = orte.try_emplace(g.name, ebenen.size());
     if (neu)
-      ebenen.push_back({text, sichtbar});
+      ebenen.push_back({g.name, g.sichtbar});
     else
-      ebenen[ort->second].sichtbar |= sichtbar;  // groups that share a name are one layer
+      ebenen[ort->second].sichtbar |= g.sichtbar;  // groups that share a name are one layer
   }
   return ebenen;
 }
@@ -73,15 +163,15 @@ void ebenenZuordnen(PdfRoh& roh, const std::vector<std::string>& namen) {
   }
 }
 
-void ebenenSchreiben(PdfRoh& roh, const Ebenen& ebenen) {
+void ebenenSchreiben(PdfRoh& roh, const Ebenen& ebenen, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen) {
   if (ebenen.empty()) return;
-  std::set<std::string> versteckt;
-  for (const Ebene& e : ebenen)
-    if (!e.sichtbar) versteckt.insert(e.name);
+  const std::map<int, bool> vonSeiten = mitgebrachte(roh, ebenen, seiten, quellen);
   PdfWert alle = PdfWert::liste({}), aus = PdfWert::liste({});
   for (const auto& [nummer, name] : gruppen(roh)) {
     alle.anfuegen(PdfWert::verweis(nummer));
-    if (versteckt.contains(name)) aus.anfuegen(PdfWert::verweis(nummer));
+    const Ebene* ebene = ebeneIn(ebenen, name);
+    const auto da = vonSeiten.find(nummer);
+    if (da != vonSeiten.end() ? !da->second : ebene && !ebene->sichtbar) aus.anfuegen(PdfWert::verweis(nummer));
   }
   if (alle.size() == 0) return;
   roh.katalogSetzen("/OCProperties",
@@ -102,14 +192,15 @@ class Ebenenliste {
 
   bool hat(const std::string& name) const { return _nachName.contains(name); }
 
-  void dazu(int gruppe, const std::string& name) {
-    if (std::ranges::find(_gruppen, PdfWert::verweis(gruppe)) != _gruppen.end()) return;
+  // Answers whether it was missing.
+  bool dazu(int gruppe, const std::string& name) {
+    if (std::ranges::find(_gruppen, PdfWert::verweis(gruppe)) != _gruppen.end()) return false;
     _gruppen.push_back(PdfWert::verweis(gruppe));
     _nachName[name].push_back(gruppe);
     PdfWert folge = _roh.array(_vorgabe["/Order"]);
     folge.anfuegen(PdfWert::verweis(gruppe));
     _vorgabe.setzen("/Order", std::move(folge));
-    _geaendert = true;
+    return _geaendert = true;
   }
 
   int gruppe(const std::string& name) {
@@ -118,15 +209,18 @@ class Ebenenliste {
     return _nachName[name].front();
   }
 
-  void sichtbarSetzen(const std::string& name, bool sichtbar) {
+  void sichtbarSetzen(int gruppe, bool sichtbar) {
     const char* ausnahmen = _sonstAus ? "/ON" : "/OFF";
+    const bool ausnahme = sichtbar == _sonstAus;
     std::vector<PdfWert> liste = _roh.array(_vorgabe[ausnahmen]).liste();
-    for (const int n : _nachName[name]) std::erase(liste, PdfWert::verweis(n));
-    if (sichtbar == _sonstAus)
-      for (const int n : _nachName[name]) liste.push_back(PdfWert::verweis(n));
-    if (liste == _roh.array(_vorgabe[ausnahmen]).liste()) return;
+    if ((std::erase(liste, PdfWert::verweis(gruppe)) > 0) == ausnahme) return;
+    if (ausnahme) liste.push_back(PdfWert::verweis(gruppe));
     _vorgabe.setzen(ausnahmen, PdfWert::liste(std::move(liste)));
     _geaendert = true;
+  }
+
+  void sichtbarSetzen(const std::string& name, bool sichtbar) {
+    for (const int n : _nachName[name]) sichtbarSetzen(n, sichtbar);
   }
 
   void schreiben() {
@@ -148,24 +242,27 @@ class Ebenenliste {
 
 void ebenenAendern(PdfRoh& roh, const Ebenen& alt, const Ebenen& neu) {
   Ebenenliste liste(roh);
-  const auto da = [](const Ebenen& ebenen, const std::string& name) {
-    const auto e = std::ranges::find(ebenen, name, &Ebene::name);
-    return e == ebenen.end() ? nullptr : &*e;
-  };
   roh.nurNeues = true;
-  const std::vector<std::pair<int, std::string>> mitgebracht = gruppen(roh);
-  for (const auto& [nummer, name] : mitgebracht) liste.dazu(nummer, name);
+  std::set<std::string> mitgebracht;
+  for (const auto& [nummer, name] : gruppen(roh))
+    if (liste.dazu(nummer, name)) mitgebracht.insert(name);
   for (const int n : roh.mitSchluessel("/OstrelEbene")) {
     const std::string name = getrimmt(roh.wert(roh.objekt(n), "/OstrelEbene").text());
     if (!name.empty()) roh.setzen(n, "/OC", PdfWert::verweis(liste.gruppe(name)));
   }
   for (const Ebene& e : neu) {
-    const Ebene* vorher = da(alt, e.name);
+    const Ebene* vorher = ebeneIn(alt, e.name);
     if (!vorher) liste.gruppe(e.name);
-    const bool dazugekommen =
-        !vorher || std::ranges::find(mitgebracht, e.name, [](const auto& g) { return g.second; }) != mitgebracht.end();
-    if (dazugekommen ? !e.sichtbar : vorher->sichtbar != e.sichtbar) liste.sichtbarSetzen(e.name, e.sichtbar);
+    const bool geaendert = vorher ? vorher->sichtbar != e.sichtbar : !e.sichtbar;
+    if (geaendert || (!e.sichtbar && mitgebracht.contains(e.name))) liste.sichtbarSetzen(e.name, e.sichtbar);
   }
+  liste.schreiben();
+}
+
+void ebenenDazu(PdfRoh& roh, const std::vector<Ebenengruppe>& neue) {
+  Ebenenliste liste(roh);
+  for (const Ebenengruppe& g : neue)
+    if (liste.dazu(g.nummer, g.name)) liste.sichtbarSetzen(g.nummer, g.sichtbar);
   liste.schreiben();
 }
 

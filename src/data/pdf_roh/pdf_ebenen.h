@@ -1,21 +1,42 @@
 // Layers in the file: its optional content groups and which annotations belong to them.
 #pragma once
+#include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "data/modell/ebenen.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
+#include "data/pdf_roh/quellen_uebernahme.h"
 
 namespace ostrel {
 
 Ebenen ebenenAus(const PdfObjekte& roh);  // never fails
+
+struct Ebenengruppe {
+  int nummer = 0;  // of the object; 0: it stands in the list itself
+  std::string name{};
+  bool sichtbar = true;  // when the file opens
+};
+std::vector<Ebenengruppe> ebenengruppen(
+    const PdfObjekte& roh);  // as the catalogue lists them; several may share a name
+
+// Pages of `hier` that were copied from `dort` bring groups along, and names do not tell all of them apart. Answers
+// what they are there, by their numbers here. `seiten`: page objects here and there.
+std::map<int, int> gruppenWiederfinden(const PdfObjekte& hier, const PdfObjekte& dort,
+                                       const std::vector<std::pair<int, int>>& seiten);
+
 // Makes the groups that are missing and puts each annotation with the private key /OstrelEbene into its own.
 void ebenenZuordnen(PdfRoh& roh, const std::vector<std::string>& namen);
-// Writes which of the file's groups are hidden. No layers at all leave the file as it is.
-void ebenenSchreiben(PdfRoh& roh, const Ebenen& ebenen);
+// Writes which of the file's groups are hidden. No layers at all leave the file as it is. Groups that came with pages
+// are as their own file shows them, unless `ebenen` says something else of their name than that file.
+void ebenenSchreiben(PdfRoh& roh, const Ebenen& ebenen, const SeitenHerkuenfte& seiten = {},
+                     const PdfQuellen& quellen = {});
 
 // For a file that has layers of its own: new ones join them, and those change of which `neu` says something else than
 // `alt`. Groups that share a name stay several.
 void ebenenAendern(PdfRoh& roh, const Ebenen& alt, const Ebenen& neu);
+void ebenenDazu(PdfRoh& roh,
+                const std::vector<Ebenengruppe>& neue);  // groups that came with pages, by objects of `roh`
 
 }  // namespace ostrel

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "data/pdf_roh/seiten_einfuegen.h"
+
 namespace ostrel {
 namespace {
 
@@ -42,6 +44,65 @@ TEST(PdfEbenen, Schreiben) {
   EXPECT_EQ(ebenenAus(neu), (Ebenen{{"Plan", false}, {"Leer", false}, {"Notizen", true}}));
   EXPECT_EQ(neu.wert(neu.objekt(3)["/OC"], "/Name").text(), "Notizen");
   EXPECT_EQ(neu.objekt(4)["/OC"].verweis(), 2);
+}
+
+// Three layers, two of one name; the pages show the visible one, the hidden one, and both.
+std::shared_ptr<const PdfDatei> plaene() {
+  const auto seite = [](const std::string& ebenen) {
+    return " 0 obj << /Type /Page /Parent 2 0 R /Resources << /Properties << " + ebenen + " >> >> >> endobj\n";
+  };
+  return std::make_shared<const PdfDatei>(
+      pdf("1 0 obj << /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [7 0 R 8 0 R 9 0 R] /D << /OFF [8 0 R 9 0 R]"
+          " /Order [7 0 R 8 0 R 9 0 R] >> >> >> endobj\n"
+          "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R 5 0 R] /Count 3 >> endobj\n3" +
+          seite("/A 7 0 R") + "4" + seite("/B 6 0 R /C 9 0 R") + "5" + seite("/A 7 0 R /B 6 0 R") +
+          "6 0 obj << /Type /OCMD /OCGs [8 0 R] >> endobj\n"
+          "7 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+          "8 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+          "9 0 obj << /Type /OCG /Name (Notizen) >> endobj\n"));
+}
+
+std::string sichtbare(const PdfObjekte& roh) {
+  std::string aus;
+  for (const Ebenengruppe& g : ebenengruppen(roh)) aus += g.name + (g.sichtbar ? "+" : "-");
+  return aus;
+}
+
+// What PDFium makes of the second page and the third: the groups are there, the catalogue says nothing of them.
+TEST(PdfEbenen, GleicherNameBleibtZweierlei) {
+  const Bytes kopiert =
+      pdf("1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
+          "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 >> endobj\n"
+          "3 0 obj << /Type /Page /Resources << /Properties << /B 5 0 R /C 6 0 R >> >> >> endobj\n"
+          "4 0 obj << /Type /Page /Resources << /Properties << /A 8 0 R /B 5 0 R >> >> >> endobj\n"
+          "5 0 obj << /Type /OCMD /OCGs [7 0 R] >> endobj\n"
+          "6 0 obj << /Type /OCG /Name (Notizen) >> endobj\n"
+          "7 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+          "8 0 obj << /Type /OCG /Name (Plan) >> endobj\n");
+  const SeitenHerkuenfte seiten{SeitenHerkunft{0, 2}, SeitenHerkunft{0, 3}};
+  const auto danach = [&](const Ebenen& ebenen) {
+    PdfRoh roh(kopiert);
+    ebenenSchreiben(roh, ebenen, seiten, {{0, plaene()}});
+    return sichtbare(PdfDatei(roh.nachtragen()));
+  };
+  EXPECT_EQ(danach({{"Plan", true}, {"Notizen", false}}), "Notizen-Plan-Plan+");
+  EXPECT_EQ(danach({{"Plan", false}, {"Notizen", true}}), "Notizen+Plan-Plan-");  // as the user wants it now
+}
+
+TEST(PdfEbenen, SeitenFindenIhreEbenenWieder) {
+  PdfRoh roh(plaene());
+  const PdfDatei neu(
+      pdf("1 0 obj << /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [5 0 R 6 0 R] /D << /OFF [5 0 R 6 0 R] >> >>"
+          " >> endobj\n"
+          "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 >> endobj\n"
+          "3 0 obj << /Type /Page /Parent 2 0 R /Resources << /Properties << /X 5 0 R >> >> >> endobj\n"
+          "4 0 obj << /Type /Page /Parent 2 0 R /Resources << /Properties << /X 6 0 R >> >> >> endobj\n"
+          "5 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+          "6 0 obj << /Type /OCG /Name (Fremd) >> endobj\n"));
+  const int a = roh.neu(), b = roh.neu();
+  seitenEinfuegen(roh, neu, {{.nummer = a}, {.nummer = b}});
+  EXPECT_EQ(roh.objekt(a)["/Resources"]["/Properties"]["/X"].verweis(), 8);
+  EXPECT_EQ(sichtbare(roh), "Plan+Plan-Notizen-Fremd-");
 }
 
 TEST(PdfEbenen, OhneEbenenBleibtDieDatei) {

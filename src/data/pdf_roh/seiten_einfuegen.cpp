@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 #include "data/pdf_roh/pdf_aendern.h"
+#include "data/pdf_roh/pdf_ebenen.h"
 #include "data/pdf_roh/pdf_felder.h"
 #include "data/pdf_roh/pdf_uebertrag.h"
 #include "data/pdf_roh/seiten_karte.h"
@@ -74,19 +75,27 @@ class Wiederfinder {
   int _tiefe = 0;
 };
 
-// Layers go by their names, equal ones in their order.
-void ebenenZuordnen(const PdfRoh& roh, const PdfDatei& quelle, PdfUebertrag& kopien) {
-  std::unordered_map<std::string, std::vector<int>> da;
-  const auto gruppen = [](const PdfObjekte& o) {
-    return o.array(o.dict(o.katalog()["/OCProperties"])["/OCGs"]).liste();
-  };
-  const std::vector<PdfWert> hier = gruppen(roh), dort = gruppen(quelle);
-  for (size_t i = hier.size(); i-- > 0;) da[roh.wert(hier[i], "/Name").text()].push_back(hier[i].verweis());
-  for (const PdfWert& g : dort) {
-    std::vector<int>& frei = da[quelle.wert(g, "/Name").text()];
-    if (frei.empty() || !g.istVerweis()) continue;
-    kopien.zuordnen(g.verweis(), frei.back());
-    if (frei.size() > 1) frei.pop_back();
+// Layers of pages that the file has are those that these show; others go by name. Of several with one name it is the
+// one that is as visible, if there is one, and one that has not been taken yet. `seiten`: page objects there and here.
+void ebenenZuordnen(const PdfRoh& roh, const PdfDatei& quelle, PdfUebertrag& kopien,
+                    const std::vector<std::pair<int, int>>& seiten) {
+  const std::vector<Ebenengruppe> da = ebenengruppen(roh);
+  if (da.empty()) return;
+  const std::map<int, int> dieselben = gruppenWiederfinden(quelle, roh, seiten);
+  std::unordered_set<int> vergeben;
+  for (const auto& [dort, hier] : dieselben) {
+    kopien.zuordnen(dort, hier);
+    vergeben.insert(hier);
+  }
+  for (const Ebenengruppe& g : ebenengruppen(quelle)) {
+    if (g.nummer == 0 || dieselben.contains(g.nummer)) continue;
+    const auto guete = [&](const Ebenengruppe& h) {
+      return h.nummer == 0 || h.name != g.name ? 0 : 1 + 2 * (h.sichtbar == g.sichtbar) + !vergeben.contains(h.nummer);
+    };
+    const auto beste = std::ranges::max_element(da, {}, guete);
+    if (guete(*beste) == 0) continue;
+    kopien.zuordnen(g.nummer, beste->nummer);
+    vergeben.insert(beste->nummer);
   }
 }
 
@@ -99,8 +108,12 @@ class Einfueger {
 
   void einfuegen() {
     if (_seiten.size() != _ziele.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
-    for (size_t i = 0; i < _seiten.size(); ++i) _kopien.zuordnen(_seiten[i].nummer, _ziele[i].nummer);
-    ebenenZuordnen(_roh, _quelle, _kopien);
+    std::vector<std::pair<int, int>> ersetzte;
+    for (size_t i = 0; i < _seiten.size(); ++i) {
+      _kopien.zuordnen(_seiten[i].nummer, _ziele[i].nummer);
+      if (_ziele[i].ersetzt) ersetzte.emplace_back(_seiten[i].nummer, _ziele[i].nummer);
+    }
+    ebenenZuordnen(_roh, _quelle, _kopien, ersetzte);
     for (size_t i = 0; i < _seiten.size(); ++i)
       if (!_ziele[i].gibtEs) annotationenZuordnen(_seiten[i].dict, _ziele[i]);
     for (const int w : _widgets) felderZuordnen(w);
@@ -111,6 +124,7 @@ class Einfueger {
     for (const int dort : _felder) feldKopieren(dort);
     formularErgaenzen();
     tagsKopieren();
+    ebenenErgaenzen();
   }
 
  private:
@@ -216,6 +230,13 @@ class Einfueger {
     if (schriften.size() > 0) vorgaben.setzen("/Font", std::move(schriften));
     if (vorgaben.size() > 0) form.setzen("/DR", std::move(vorgaben));
     _roh.katalogSetzen("/AcroForm", std::move(form));
+  }
+
+  void ebenenErgaenzen() {
+    std::vector<Ebenengruppe> neue = ebenengruppen(_quelle);
+    for (Ebenengruppe& g : neue) g.nummer = _kopien.hier(g.nummer);
+    std::erase_if(neue, [this](const Ebenengruppe& g) { return g.nummer < _ab; });
+    if (!neue.empty()) ebenenDazu(_roh, neue);
   }
 
   // ---------------------------------------------------------------- tags
@@ -341,7 +362,9 @@ void seiteninhaltErsetzen(PdfRoh& roh, const PdfDatei& quelle, const std::vector
   const std::vector<PdfSeite> neue = quelle.seiten();
   if (neue.size() < seiten.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
   PdfUebertrag kopien(roh, quelle);
-  ebenenZuordnen(roh, quelle, kopien);
+  std::vector<std::pair<int, int>> ersetzte;
+  for (size_t i = 0; i < seiten.size(); ++i) ersetzte.emplace_back(neue[i].nummer, seiten[i]);
+  ebenenZuordnen(roh, quelle, kopien, ersetzte);
   Wiederfinder wieder(roh, quelle, kopien);
   for (size_t i = 0; i < seiten.size(); ++i) {
     PdfWert seite = roh.objekt(seiten[i]);

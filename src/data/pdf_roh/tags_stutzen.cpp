@@ -55,7 +55,9 @@ struct Stutzer {
 void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten) {
   const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
   if (seiten.empty() || roh.dict(wurzel).istNull()) return;
-  if (!Stutzer{roh, seiten}.bleibt(wurzel, 0, 0)) roh.katalogSetzen("/StructTreeRoot", {});
+  if (Stutzer{roh, seiten}.bleibt(wurzel, 0, 0)) return;
+  roh.katalogSetzen("/StructTreeRoot", {});
+  roh.katalogSetzen("/MarkInfo", {});  // it would go on saying that the file has tags
 }
 
 }  // namespace ostrel
