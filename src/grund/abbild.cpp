@@ -11,6 +11,7 @@
 #include <sys/statfs.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
@@ -184,8 +185,38 @@ int DateiAbbild::griff(const Bytes& daten) {
   return a && daten.data() == daten.halter().get() && daten.size() == a->laenge ? a->datei->fd : -1;
 }
 
+size_t DateiAbbild::ganzeSeiten(const Bytes& daten) {
+  static const auto seite = static_cast<size_t>(sysconf(_SC_PAGESIZE));
+  return istAbbild(daten) && griff(daten) >= 0 ? daten.size() / seite * seite : 0;
+}
+
+Bytes DateiAbbild::verlaengert(const Bytes& abbild, const Bytes& ende) {
+  const size_t vorn = ganzeSeiten(abbild), laenge = vorn + ende.size();
+  void* adresse = mmap(nullptr, laenge, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  if (adresse == MAP_FAILED) gescheitert("mmap");
+  std::shared_ptr<const void> halter(adresse, [laenge](const void* a) { munmap(const_cast<void*>(a), laenge); });
+  const auto einblenden = [&](const Bytes& teil, size_t ab, size_t bis) {
+    void* ort = static_cast<char*>(adresse) + ab;
+    if (bis > ab && mmap(ort, bis - ab, PROT_READ, MAP_PRIVATE | MAP_FIXED, griff(teil), 0) == MAP_FAILED)
+      gescheitert("mmap");
+  };
+  einblenden(abbild, 0, vorn);
+  if (griff(ende) >= 0)
+    einblenden(ende, vorn, laenge);
+  else
+    std::copy(ende.begin(), ende.end(), static_cast<uint8_t*>(adresse) + vorn);
+  return Bytes(std::move(halter), adresse, laenge);
+}
+
 Bytes DateiAbbild::geteilt(Bytes daten) {
   if (daten.empty() || griff(daten) >= 0) return daten;
+  if (daten.size() >= abGroesse()) {
+    try {
+      return abbildVon(daten);
+    } catch (const std::runtime_error& e) {
+      bleibtMelden(e);
+    }
+  }
   Datei ziel = speicher();
   schreiben(ziel, daten.text());
   return eingeblendet(std::move(ziel), daten.size(), true);

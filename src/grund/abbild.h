@@ -23,6 +23,10 @@ struct DateiAbbild {
   // The descriptor of the file behind such bytes, for other processes to map; −1 for those in the heap. It is open as
   // long as they are.
   static int griff(const Bytes& daten);
+  // What is appended to an image needs no copy of it: its pages are mapped once more, with the new bytes behind them.
+  // Only whole pages can be; `ende` begins behind them.
+  static size_t ganzeSeiten(const Bytes& daten);  // how far they reach; 0 for bytes that are no image
+  static Bytes verlaengert(const Bytes& abbild, const Bytes& ende);
   // The same bytes where other processes can map them.
   static Bytes geteilt(Bytes daten);
 

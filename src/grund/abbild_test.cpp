@@ -51,6 +51,21 @@ TEST_F(Abbild, AuslagernBehaeltDenInhalt) {
   EXPECT_EQ(abwarten(DateiAbbild::auslagern(bild)).data(), bild.data());
 }
 
+TEST_F(Abbild, VerlaengertOhneKopie) {
+  const std::string inhalt = std::string(9 << 20, 'x') + "Rest";
+  const Bytes bild = abwarten(DateiAbbild::lesen(datei(inhalt)));
+  const size_t vorn = DateiAbbild::ganzeSeiten(bild);
+  ASSERT_EQ(vorn, size_t{9 << 20});
+  for (const size_t dazu : {size_t{10}, DateiAbbild::abGroesse() + 7}) {
+    const std::string ende = "Rest" + std::string(dazu, 'y');
+    const Bytes lang = DateiAbbild::verlaengert(bild, abwarten(DateiAbbild::auslagern(Bytes(ende))));
+    EXPECT_TRUE(lang.text() == inhalt.substr(0, vorn) + ende);
+    EXPECT_EQ(DateiAbbild::ganzeSeiten(lang), 0u);
+    EXPECT_EQ(abwarten(DateiAbbild::auslagern(lang)), lang);
+  }
+  EXPECT_EQ(DateiAbbild::ganzeSeiten(Bytes(inhalt)), 0u);
+}
+
 TEST_F(Abbild, StueckweiseGeschriebenes) {
   const auto stueck = [](int i) { return std::string(1'000'003, static_cast<char>('a' + i)); };
   const auto schreiben = [&](int stuecke) {

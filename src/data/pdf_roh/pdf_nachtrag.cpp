@@ -69,13 +69,15 @@ void packen(PdfWert& dict, Bytes& daten) {
 struct Schreiber {
   std::string aus;         // the end of it
   AbbildSchreiber vorher;  // all before
+  Bytes abbild;            // what is appended to: its whole pages stand before that
+  size_t vorn = 0;         // how far they reach
   size_t anfang = 0;       // offsets count from here
   std::shared_ptr<const PdfSchutz> schutz;
   PdfGenerationen generation;
   bool packend = false;
   Orte orte;
 
-  size_t hier() const { return vorher.size() + aus.size() - anfang; }
+  size_t hier() const { return vorn + vorher.size() + aus.size() - anfang; }
 
   void weglegen() {
     vorher.anfuegen(aus);
@@ -209,10 +211,16 @@ struct Schreiber {
     aus += "startxref\n" + std::to_string(xref) + "\n%%EOF\n";
   }
 
+  void nach(const Bytes& datei) {
+    abbild = datei;
+    vorn = DateiAbbild::ganzeSeiten(datei);
+    vorher.anfuegen(datei.text().substr(vorn));
+  }
+
   Bytes fertig() {
-    if (vorher.size() == 0) return Bytes(std::move(aus));
+    if (vorn == 0 && vorher.size() == 0) return Bytes(std::move(aus));
     weglegen();
-    return vorher.fertig();
+    return vorn == 0 ? vorher.fertig() : DateiAbbild::verlaengert(abbild, vorher.fertig());
   }
 };
 
@@ -400,13 +408,12 @@ void PdfRoh::zurueck(size_t marke) {
 
 Bytes PdfRoh::nachtragen() const {
   if (!geaendert()) return _datei->bytes();
-  const std::string_view alt = _datei->bytes().text();
   Schreiber s;
   s.anfang = _datei->anfang();
   s.schutz = _datei->schutz();
   s.generation = generationen();
-  s.vorher.anfuegen(alt);
-  if (!alt.ends_with('\n')) s.aus += '\n';
+  s.nach(_datei->bytes());
+  if (!_datei->bytes().text().ends_with('\n')) s.aus += '\n';
 
   bool gepackte = false;
   if (_datei->beschaedigt()) {  // the old section is of no use: the new one lists all objects
