@@ -3,6 +3,7 @@
 
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
+#include "data/seiteninhalt/test_schriften.h"
 #include "grund/fehler.h"
 
 namespace ostrel {
@@ -176,12 +177,19 @@ TEST(Dokument, EinfuegenTrenntFormulareUndHaeltQuellen) {
 }
 
 TEST(Dokument, FlacheKopienBehaltenLinksUndBringenSchriftenMit) {
+  const MitStandardschriften schriften;
   const auto b = geoeffnet(
       testPdf({{"BT /F1 24 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
               {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /Rect [10 10 200 30] /F 4 /DA (/Helv 12 Tf 0 g) >>",
                "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /URI /URI (https://example.org) >> >>"},
               "/AcroForm << /Fields [6 0 R] /DA (/Helv 12 Tf 0 g) /DR << /Font << /Helv 3 0 R >> >> >>"));
   b->feldWerteSetzen({{"Name", "Ada"}});
+  const auto haken = neuesFeld({.name = "Ja",
+                                .typ = FeldTyp::kontrollkaestchen,
+                                .rechteck = {10, 40, 30, 60},
+                                .wert = "Ja",
+                                .exportwert = "Ja"});
+  b->feldHinzufuegen(0, haken);
   const PdfAErgebnis archiv = abwarten(b->speichernAlsPdfA());
   for (const Bytes& pdf : {abwarten(b->speichernAbgeflacht()), archiv.pdf}) {
     const PdfDatei datei(pdf);

@@ -5,7 +5,8 @@
 
 namespace ostrel {
 
-// For jobs of the engine's worker. Fonts for which the system has nothing that fits stay as they are.
+// For jobs of the engine's worker. Fonts for which the system has nothing that fits stay as they are: text may not
+// move, so each letter in use must be as wide as the file says.
 void schriftenEinbetten(PdfRoh& roh);
 
 }  // namespace ostrel
