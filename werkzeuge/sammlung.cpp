@@ -2,6 +2,8 @@
 // result, pages, milliseconds, peak memory. Passwords come from DIR/kennwoerter.txt (file name, tab, password).
 // sammlung DIR --bilder TARGET: also writes that page, as the window draws it, to TARGET/FILE.png.
 // sammlung DIR --speichern TARGET [umkehren | ersteLoeschen | rechteck | …]: opens, edits and saves each into TARGET.
+// sammlung DIR --pruefen TARGET: checks accessibility (+ ? -), cleans each file and compares it with what it was: pages
+// that look different are named, and TARGET/FILE.pdf shows them.
 // Each file has a process of its own, so that no file can end the run; the exit code is 1 when one crashed or hung.
 #include <cairo.h>
 #include <sys/resource.h>
@@ -17,7 +19,9 @@
 #include <fstream>
 #include <map>
 
+#include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/export/pdf_vergleich.h"
 #include "engine/dokument.h"
 #include "grund/abbild.h"
 #include "grund/datei.h"
@@ -89,11 +93,30 @@ Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::st
   co_return "ok\t" + std::to_string(b->seitenzahl()) + hinweise;
 }
 
+Aufgabe<std::string> geprueft(std::string pfad, std::string kennwort, std::string ziel) {
+  const std::string name = fs::path(pfad).filename();
+  const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), name, pfad, einmal(kennwort));
+  const Bytes vorher = co_await b->speichern(true, false);
+  std::string aus = "ok\t" + std::to_string(b->seitenzahl()) + "\t";
+  for (const PruefBefund& f : barrierefreiheitPruefen(PdfDatei(vorher), {.anzahl = b->seitenzahl()}, ""))
+    aus += f.id + "+?-"[static_cast<int>(f.stand)] + ' ';
+  co_await b->bereinigen({});
+  const PdfVergleich v =
+      co_await pdfsVergleichen({.pdf = vorher, .name = name}, {.pdf = co_await b->speichern(true, false), .name = name});
+  dateiSicherErsetzen(ziel + "/" + name, v.pdf);
+  for (const SeitenUnterschied& u : v.unterschiede)
+    if (u.sichtbar()) aus += "\tpage " + std::to_string(u.seite) + " differs";
+  co_return aus;
+}
+
 int eineDatei(char** a) {
   alarm(SEKUNDEN_JE_DATEI);
   try {
     const std::string was = a[3];
-    std::puts(abwarten(was.empty() ? ersteSeite(a[0], a[1], a[2]) : gespeichert(a[0], a[1], a[2], was)).c_str());
+    std::puts(abwarten(was.empty()        ? ersteSeite(a[0], a[1], a[2])
+                       : was == "pruefen" ? geprueft(a[0], a[1], a[2])
+                                          : gespeichert(a[0], a[1], a[2], was))
+                  .c_str());
   } catch (const PdfPasswordException&) {
     std::puts("locked");
   } catch (const std::exception& e) {
@@ -151,12 +174,13 @@ int main(int anzahl, char** argumente) {
   if (anzahl == 6 && !std::strcmp(argumente[1], "--datei")) return eineDatei(argumente + 2);
   const bool speichern = anzahl >= 4 && anzahl <= 5 && !std::strcmp(argumente[2], "--speichern");
   const bool bilder = anzahl == 4 && !std::strcmp(argumente[2], "--bilder");
-  if (!(anzahl == 2 || speichern || bilder) || !fs::is_directory(argumente[1])) {
-    std::fprintf(stderr, "sammlung DIR [--bilder TARGET | --speichern TARGET [umkehren | ersteLoeschen | rechteck]]\n");
+  const bool pruefen = anzahl == 4 && !std::strcmp(argumente[2], "--pruefen");
+  if (!(anzahl == 2 || speichern || bilder || pruefen) || !fs::is_directory(argumente[1])) {
+    std::fprintf(stderr, "sammlung DIR [--bilder TARGET | --pruefen TARGET | --speichern TARGET [umkehren | ersteLoeschen | …]]\n");
     return 2;
   }
-  const char* ziel = speichern || bilder ? argumente[3] : "";
-  const char* aenderung = anzahl == 5 ? argumente[4] : speichern ? "unveraendert" : "";
+  const char* ziel = anzahl > 3 ? argumente[3] : "";
+  const char* aenderung = anzahl == 5 ? argumente[4] : speichern ? "unveraendert" : pruefen ? "pruefen" : "";
   if (*ziel) fs::create_directories(ziel);
   std::vector<fs::path> dateien;
   for (const auto& eintrag : fs::directory_iterator(argumente[1]))

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/scan/texterkennung.h"
+#include "data/plattform/texterkennung.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"

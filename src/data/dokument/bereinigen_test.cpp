@@ -13,17 +13,28 @@ std::string mitExif(const std::string& jpeg) {
   return jpeg.substr(0, 2) + std::string("\xFF\xE1\0\x13", 4) + std::string("Exif\0\0Kamera-471", 17) + jpeg.substr(2);
 }
 
+std::string kasten(const std::string& art, const std::string& inhalt) {
+  return std::string("\0\0\0", 3) + char(8 + inhalt.size()) + art + inhalt;
+}
+// A JPEG 2000 file without any pixels.
+std::string jpx() {
+  return kasten("jP  ", "\r\n\x87\n") + kasten("xml ", "<ort>4711</ort>") +
+         kasten("jp2c", std::string("\xFF\x4F\xFF\x64\0\x0D\0\x01Prog-4711", 17) + "\xFF\x90Pixel");
+}
+
 // With everything that hides beside a page.
 Bytes verraeterisch(const std::string& bild) {
   return testPdf(
       {{"q 100 0 0 100 50 50 cm /Foto Do Q BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET",
         "/MediaBox [0 0 612 792] /Thumb 8 0 R /PieceInfo << /Progr << /Private (Notiz-4711) >> >> /AA << /O << /S "
-        "/JavaScript /JS (seite4711) >> >> /Resources << /Font << /F1 3 0 R >> /XObject << /Foto 6 0 R >> >>"}},
+        "/JavaScript /JS (seite4711) >> >> /Annots [10 0 R] /Resources << /Font << /F1 3 0 R >> /XObject << /Foto 6 0 R /Karte 9 0 R >> >>"}},
       {strom(bild,
              "/Type /XObject /Subtype /Image /Width 4 /Height 4 /ColorSpace /DeviceRGB /BitsPerComponent 8 "
              "/Filter /DCTDecode"),
        strom("<x:xmpmeta>Verfasser-4711</x:xmpmeta>", "/Type /Metadata /Subtype /XML"),
-       strom("Daumen-4711", "/Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8")},
+       strom("Daumen-4711", "/Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8"),
+       strom(jpx(), "/Type /XObject /Subtype /Image /Width 4 /Height 4 /Filter /JPXDecode"),
+       "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (link4711) >> >>"},
       "/Metadata 7 0 R /OpenAction << /S /GoTo /D [4 0 R /Fit] /Next << /S /JavaScript /JS (start4711) >> >> "
       "/OCProperties << /OCGs [] /D << >> >>");
 }
@@ -36,14 +47,15 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   const auto b = geoeffnet(verraeterisch(mitExif(jpeg)));
   const auto da = abwarten(b->entfernbares());
   EXPECT_GT(da.metadaten, 0) << "without any entry of its own";
-  EXPECT_EQ(da.skripte, 2);
-  EXPECT_EQ(abwarten(b->bereinigen({})).skripte, 2);
+  EXPECT_EQ(da.skripte, 3);
+  EXPECT_EQ(abwarten(b->bereinigen({})).skripte, 3);
   EXPECT_TRUE(b->ungespeichert());
   const Bytes pdf = abwarten(b->speichern());
   const PdfRoh offen(pdf);
   const std::string alles(PdfRoh(pdf).schreiben().text());
   EXPECT_EQ(alles.find("4711"), std::string::npos);
   EXPECT_NE(alles.find(jpeg.substr(jpeg.size() / 2)), std::string::npos) << "the picture's own bytes stay";
+  EXPECT_NE(alles.find("Pixel"), std::string::npos);
   EXPECT_TRUE(offen.katalog()["/OpenAction"].size() > 0) << "it still opens at its page";
   EXPECT_TRUE(offen.katalog().hat("/OCProperties"));
   const auto c = geoeffnet(pdf);

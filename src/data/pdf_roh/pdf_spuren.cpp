@@ -1,6 +1,5 @@
 #include "data/pdf_roh/pdf_spuren.h"
 
-#include <algorithm>
 #include <set>
 #include <string>
 
@@ -40,10 +39,12 @@ bool herausnehmen(PdfWert& wert, int tiefe = 0) {
   return da;
 }
 
-bool istJpeg(const PdfObjekte& roh, const PdfWert& strom) {
+// Whether the stream is a picture file as cameras and programs write it.
+bool istBilddatei(const PdfObjekte& roh, const PdfWert& strom) {
   if (!strom.istStrom()) return false;
-  const PdfWert filter = roh.wert(strom, "/Filter");
-  return filter.istName("/DCTDecode") || (filter.size() == 1 && roh.aufloesen(filter[0]).istName("/DCTDecode"));
+  PdfWert filter = roh.wert(strom, "/Filter");
+  if (filter.size() == 1) filter = roh.aufloesen(filter[0]);
+  return filter.istName("/DCTDecode") || filter.istName("/JPXDecode");
 }
 
 std::set<int> mitSpuren(const PdfObjekte& roh) {
@@ -80,12 +81,13 @@ PdfWert ohneSkripte(const PdfObjekte& roh, const PdfWert& aktion, int& anzahl, i
   return neu;
 }
 
-// The dictionary of the document or a page without scripts in its actions.
+// The dictionary of the document, a page or a link without scripts in its actions.
 PdfWert aktionenGefiltert(const PdfObjekte& roh, PdfWert dict, int& anzahl) {
-  const int vorher = anzahl;
-  if (dict.hat("/OpenAction")) {
-    PdfWert neu = ohneSkripte(roh, dict["/OpenAction"], anzahl);
-    if (anzahl > vorher) neu.istNull() ? dict.entfernen("/OpenAction") : dict.setzen("/OpenAction", std::move(neu));
+  for (const char* aktion : {"/OpenAction", "/A"}) {
+    if (!dict.hat(aktion)) continue;
+    const int vorher = anzahl;
+    PdfWert neu = ohneSkripte(roh, dict[aktion], anzahl);
+    if (anzahl > vorher) neu.istNull() ? dict.entfernen(aktion) : dict.setzen(aktion, std::move(neu));
   }
   PdfWert ereignisse = roh.dict(dict["/AA"]);
   if (!ereignisse.istDict()) return dict;
@@ -99,20 +101,62 @@ PdfWert aktionenGefiltert(const PdfObjekte& roh, PdfWert dict, int& anzahl) {
   return dict;
 }
 
-std::vector<int> mitAktionen(const PdfObjekte& roh) {
-  std::vector<int> aus = roh.seitenNummern();
-  if (const int n = roh.wurzel().verweis()) aus.push_back(n);
-  std::ranges::sort(aus);
-  aus.erase(std::unique(aus.begin(), aus.end()), aus.end());
+std::set<int> mitAktionen(const PdfObjekte& roh) {
+  std::set<int> aus;
+  if (const int n = roh.wurzel().verweis()) aus.insert(n);
+  for (const int seite : roh.seitenNummern()) {
+    aus.insert(seite);
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste())
+      if (a.istVerweis() && !roh.wert(a, "/Subtype").istName("/Widget")) aus.insert(a.verweis());
+  }
   return aus;
 }
 
-}  // namespace
+// ---------------------------------------------------------------- pictures
+
+size_t zahlBei(std::string_view bytes, size_t ort, size_t laenge) {
+  size_t zahl = 0;
+  for (const char c : bytes.substr(ort, laenge)) zahl = zahl << 8 | static_cast<unsigned char>(c);
+  return zahl;
+}
+
+// JPEG 2000 is a row of boxes, each with its length and kind. That of the pixels begins with segments like those of JPEG;
+// comments there are blanked, so that no length changes.
+void kommentareLeeren(std::string& strom) {
+  for (size_t i = 2; i + 6 <= strom.size() && strom[i] == '\xFF' && strom[i + 1] != '\x90';) {  // the first tile
+    const size_t ende = i + 2 + zahlBei(strom, i + 2, 2);
+    if (ende > strom.size()) return;
+    if (strom[i + 1] == 'd' && ende > i + 6) strom.replace(i + 6, ende - i - 6, ende - i - 6, ' ');
+    i = ende;
+  }
+}
+
+Bytes jpxOhneNotizen(const Bytes& jpx) {
+  const std::string_view alt = jpx.text();
+  std::string neu;
+  for (size_t i = 0; i < alt.size();) {
+    if (i + 8 > alt.size()) return jpx;
+    const std::string_view art = alt.substr(i + 4, 4);
+    size_t laenge = zahlBei(alt, i, 4);
+    const size_t kopf = laenge == 1 ? 16 : 8;
+    if (laenge == 1) laenge = zahlBei(alt, i + 8, 8);
+    if (laenge == 0) laenge = alt.size() - i;
+    if (laenge < kopf || laenge > alt.size() - i || art == "ftbl") return jpx;  // or it refers to places in the file
+    if (art == "jp2c") {
+      std::string strom(alt.substr(i + kopf, laenge - kopf));
+      kommentareLeeren(strom);
+      neu.append(alt.substr(i, kopf)).append(strom);
+    } else if (art != "xml " && art != "uuid" && art != "uinf" && art != "jp2i") {
+      neu += alt.substr(i, laenge);
+    }
+    i += laenge;
+  }
+  return Bytes(std::move(neu));
+}
 
 Bytes jpegOhneNotizen(const Bytes& jpeg) {
   const std::string_view alt = jpeg.text();
   const auto byte = [&](size_t i) { return static_cast<unsigned char>(alt[i]); };
-  if (!alt.starts_with("\xFF\xD8")) return jpeg;
   std::string neu(alt.substr(0, 2));
   size_t i = 2;
   while (i + 4 <= alt.size() && byte(i) == 0xFF) {
@@ -133,14 +177,26 @@ Bytes jpegOhneNotizen(const Bytes& jpeg) {
   return Bytes(std::move(neu));
 }
 
+}  // namespace
+
+Bytes bildOhneNotizen(const Bytes& bild) {
+  const std::string_view anfang = bild.text().substr(0, 12);
+  if (anfang.starts_with("\xFF\xD8")) return jpegOhneNotizen(bild);
+  if (anfang.size() == 12 && anfang.substr(4, 4) == "jP  ") return jpxOhneNotizen(bild);
+  if (!anfang.starts_with("\xFF\x4F")) return bild;
+  std::string strom(bild.text());
+  kommentareLeeren(strom);
+  return Bytes(std::move(strom));
+}
+
 PdfSpuren spurenFinden(const PdfObjekte& roh) {
   PdfSpuren aus;
   std::set<int> stellen = mitSpuren(roh);
   for (const int n : roh.mitSchluessel("/Width")) {
     const PdfWert bild = roh.objekt(n);
-    if (!istJpeg(roh, bild)) continue;
+    if (!istBilddatei(roh, bild)) continue;
     const Bytes datei = bild.stromAnsicht()->klar();
-    if (jpegOhneNotizen(datei).size() != datei.size()) stellen.insert(n);
+    if (datei.size() <= GROESSTES_BILD && bildOhneNotizen(datei) != datei) stellen.insert(n);
   }
   aus.angaben = static_cast<int>(stellen.size());
   for (const int n : mitAktionen(roh)) aktionenGefiltert(roh, roh.objekt(n), aus.skripte);
@@ -154,11 +210,11 @@ void angabenTilgen(PdfRoh& roh) {
   }
   for (const int n : roh.mitSchluessel("/Width")) {
     const PdfWert bild = roh.objekt(n);
-    if (!istJpeg(roh, bild)) continue;
+    if (!istBilddatei(roh, bild)) continue;
     const Bytes alt = bild.stromAnsicht()->klar();
     if (alt.size() > GROESSTES_BILD) continue;
-    Bytes neu = jpegOhneNotizen(alt);
-    if (neu.size() != alt.size()) roh.setzen(n, PdfWert::strom(bild.stromDict(), std::move(neu)));
+    Bytes neu = bildOhneNotizen(alt);
+    if (neu != alt) roh.setzen(n, PdfWert::strom(bild.stromDict(), std::move(neu)));
   }
 }
 

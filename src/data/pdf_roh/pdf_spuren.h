@@ -7,7 +7,7 @@ namespace ostrel {
 
 struct PdfSpuren {
   int angaben = 0;  // objects that carry any
-  int skripte = 0;  // at the opening of the document, and in actions of it and its pages
+  int skripte = 0;  // at the opening of the document, and in actions of it, its pages and their links
 };
 PdfSpuren spurenFinden(const PdfObjekte& roh);
 
@@ -16,8 +16,8 @@ void angabenTilgen(PdfRoh& roh);
 // The scripts of form fields stay: they calculate and format.
 void aktionsSkripteTilgen(PdfRoh& roh);
 
-// A JPEG file without the notes of cameras and programs; the same bytes when it has none. Its pixels, colour profile
-// and resolution stay.
-Bytes jpegOhneNotizen(const Bytes& jpeg);
+// A JPEG or JPEG 2000 file without the notes of cameras and programs; the same bytes when it has none. Its pixels,
+// colour profile and resolution stay.
+Bytes bildOhneNotizen(const Bytes& bild);
 
 }  // namespace ostrel

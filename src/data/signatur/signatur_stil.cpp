@@ -1,6 +1,9 @@
 #include "data/signatur/signatur_stil.h"
 
+#include <algorithm>
+
 #include "data/plattform/datei_sperre.h"
+#include "data/plattform/json_liste.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
 #include "grund/json.h"
@@ -47,6 +50,19 @@ void privatSchreiben(const std::string& name, const Json& form) {
 }
 
 constexpr const char *STIL = "signaturstil.json", *PROFILE = "signaturprofile.json";
+
+auto mitTitel(const std::string& titel) {
+  return [&titel](const Json& profil) { return textOderLeer(profil, "titel") == titel; };
+}
+
+std::optional<SignaturProfil> profilAus(const Json& eintrag) {
+  try {
+    return SignaturProfil::fromJson(eintrag);
+  } catch (const FormatFehler& f) {
+    ostrelProtokoll(f.what());
+    return std::nullopt;
+  }
+}
 
 }  // namespace
 
@@ -136,24 +152,34 @@ std::optional<SignaturProfil> SignaturProfil::fromJson(const Json& form) {
 Aufgabe<std::vector<SignaturProfil>> SignaturProfilSpeicher::laden() {
   co_return co_await imHintergrund([] {
     std::vector<SignaturProfil> aus;
-    const std::optional<Json> form = lesen(PROFILE);
-    if (!form || !form->is_array()) return aus;
-    for (const Json& eintrag : *form) {
-      try {
-        if (auto profil = SignaturProfil::fromJson(eintrag)) aus.push_back(std::move(*profil));
-      } catch (const FormatFehler& f) {
-        ostrelProtokoll(f.what());
-      }
+    try {
+      for (const Json& eintrag : jsonListeLesen(PROFILE))
+        if (auto profil = profilAus(eintrag)) aus.push_back(std::move(*profil));
+    } catch (const DateiFehler& f) {
+      ostrelProtokoll(f.what());
     }
     return aus;
   });
 }
 
-Aufgabe<> SignaturProfilSpeicher::speichern(std::vector<SignaturProfil> profile) {
-  co_await imHintergrund([profile = std::move(profile)] {
-    Json form = Json::array();
-    for (const SignaturProfil& p : profile) form.push_back(p.toJson());
-    privatSchreiben(PROFILE, form);
+Aufgabe<> SignaturProfilSpeicher::ablegen(SignaturProfil profil) {
+  return imHintergrund([profil = std::move(profil)] {
+    jsonListeAendern(PROFILE, [&](Json& liste) {
+      const auto alt = std::find_if(liste.begin(), liste.end(), mitTitel(profil.titel));
+      alt == liste.end() ? liste.push_back(profil.toJson()) : void(*alt = profil.toJson());
+      return true;
+    });
+  });
+}
+
+Aufgabe<> SignaturProfilSpeicher::entfernen(std::string titel) {
+  return imHintergrund([titel = std::move(titel)] {
+    jsonListeAendern(PROFILE, [&](Json& liste) {
+      const auto rest = std::remove_if(liste.begin(), liste.end(), mitTitel(titel));
+      const bool da = rest != liste.end();
+      liste.erase(rest, liste.end());
+      return da;
+    });
   });
 }
 

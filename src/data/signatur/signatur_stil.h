@@ -52,9 +52,11 @@ struct SignaturProfil {
   static std::optional<SignaturProfil> fromJson(const Json& form);
 };
 
+// Other windows may change the profiles as well: each change is made to those that are stored then.
 struct SignaturProfilSpeicher {
   static Aufgabe<std::vector<SignaturProfil>> laden();  // a damaged profile loses only itself
-  static Aufgabe<> speichern(std::vector<SignaturProfil> profile);
+  static Aufgabe<> ablegen(SignaturProfil profil);      // in place of the one with the same title
+  static Aufgabe<> entfernen(std::string titel);
 };
 
 }  // namespace ostrel

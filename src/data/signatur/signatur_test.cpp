@@ -320,5 +320,17 @@ TEST(Pfx, EigeneIds) {
   EXPECT_TRUE(geprueft(signiert(gedrehteSeite(), Pfx::lesen(datei, kennwort))).gueltig);
 }
 
+TEST(SignaturProfile, EinFensterLaesstDieDesAnderenStehen) {
+  using Speicher = SignaturProfilSpeicher;
+  for (const char* titel : {"Firma", "Privat"}) abwarten(Speicher::ablegen({titel, {}, "Alt", ""}));
+  abwarten(Speicher::ablegen({"Firma", {}, "Neu", ""}));
+  const auto da = abwarten(Speicher::laden());
+  ASSERT_EQ(da.size(), 2U);
+  EXPECT_EQ(da[0].titel + da[0].grund + da[1].titel, "FirmaNeuPrivat");
+  abwarten(Speicher::entfernen("Firma"));
+  EXPECT_EQ(abwarten(Speicher::laden()).at(0).titel, "Privat");
+  abwarten(Speicher::entfernen("Privat"));
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -235,7 +235,8 @@ Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt, bool
   if (!gelesen || !e->gezeigt()) co_return;
   if (nurWennLohnend && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen) co_return;
   const auto wahl = co_await bereinigenDialog(
-      da, orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}));
+      da, orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
+      !e->bearbeitung->alleFelder().empty());
   if (!wahl || !e->gezeigt()) co_return;
   BereinigungErgebnis weg;
   if (!co_await e->aendernMit([&]() -> Aufgabe<> { weg = co_await e->bearbeitung->bereinigen(*wahl); })) co_return;

@@ -108,6 +108,7 @@ class MusterDialog : public Fragebogen<int, MusterSuche> {
 struct BereinigenFrage {
   BereinigungErgebnis da;
   std::string hinweis;
+  bool formular;
 };
 class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
   Bereinigung _wahl;
@@ -138,6 +139,7 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
     k.dazu(zeile("bereinigen_kommentare", tr("Kommentare und Markierungen (auch fremde)"), da.kommentare,
                  _wahl.kommentare));
     k.dazu(zeile("bereinigen_lesezeichen", tr("Lesezeichen"), da.lesezeichen, _wahl.lesezeichen));
+    if (frage().formular) k.dazu(klein(tr("Skripte in Formularfeldern bleiben: Sie rechnen und prüfen die Eingaben.")));
     return DialogRahmen(
         {.titel = tr("Dokument bereinigen"),
          .inhalt = Spalte(std::move(k), 8),
@@ -151,8 +153,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
 
 Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche) { return ausfuellen<SchwaerzDialog>(bereiche); }
 Aufgabe<std::optional<MusterSuche>> musterSchwaerzenDialog() { return ausfuellen<MusterDialog>(0); }
-Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, std::string hinweis) {
-  return ausfuellen<BereinigenDialog>({da, std::move(hinweis)});
+Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, std::string hinweis, bool formular) {
+  return ausfuellen<BereinigenDialog>({da, std::move(hinweis), formular});
 }
 
 }  // namespace ostrel

@@ -18,7 +18,7 @@ Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche);
 
 Aufgabe<std::optional<MusterSuche>> musterSchwaerzenDialog();
 
-// `hinweis`: what else the user should know, in words.
-Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, std::string hinweis = {});
+// `hinweis`: what else the user should know, in words. `formular`: there are form fields.
+Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, std::string hinweis, bool formular);
 
 }  // namespace ostrel

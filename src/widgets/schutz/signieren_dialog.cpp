@@ -257,9 +257,9 @@ class SignierenZustand : public ZustandMit<Eingaben> {
     });
   }
 
-  Aufgabe<> profileSpeichern() {
+  static Aufgabe<> melden(Aufgabe<> speichern) {
     try {
-      co_await SignaturProfilSpeicher::speichern(_profile);
+      co_await std::move(speichern);
     } catch (const DateiFehler&) {
       meldungZeigen(fehlerText());
     }
@@ -274,15 +274,16 @@ class SignierenZustand : public ZustandMit<Eingaben> {
       da == _profile.end() ? _profile.push_back(neu) : void(*da = neu);
       _profil = *titel;
     });
-    co_await profileSpeichern();
+    co_await melden(SignaturProfilSpeicher::ablegen(neu));
   }
 
   Aufgabe<> profilLoeschen() {
+    const std::string titel = _profil;
     neuBauen([&] {
-      std::erase_if(_profile, [&](const SignaturProfil& p) { return p.titel == _profil; });
+      std::erase_if(_profile, [&](const SignaturProfil& p) { return p.titel == titel; });
       _profil.clear();
     });
-    co_await profileSpeichern();
+    co_await melden(SignaturProfilSpeicher::entfernen(titel));
   }
 
   // Cancelling leaves the graphic as it was.

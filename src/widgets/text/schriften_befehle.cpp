@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "data/plattform/texterkennung.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -118,7 +119,7 @@ std::vector<Befehl> SchriftenBefehle::befehle() {
            .titel = trSpaeter("Text erkennen (OCR)"),
            .aktion = [this] { e->meldung(tr("Texterkennung gibt es auf diesem Gerät nicht")); },
            .hinweis = [] { return tr("Für Seiten ohne Text, z. B. Scans"); },
-           .aktiv = [] { return false; }}};  // no recogniser on this system
+           .aktiv = [] { return texterkennungVorhanden(); }}};
 }
 
 Aufgabe<> SchriftenBefehle::ersetzen() {
