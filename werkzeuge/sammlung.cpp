@@ -73,6 +73,12 @@ Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::st
   if (aenderung == "text") b->seitenTextHinzufuegen(0, {.position = {100, 100}, .text = "Neu"});
   if (aenderung == "umschreiben") co_await b->seitenNormalisieren(500, 700);
   if (aenderung == "bereinigen") co_await b->bereinigen({.kommentare = true});
+  if (aenderung == "schwaerzen") {  // the lower half of the first page
+    const Seitenmasse blatt = ungedrehteGroesse(*b->seiten()[0]);
+    b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung,
+                                              .punkte = {{0, 0}, {blatt.breite, blatt.hoehe / 2}}}));
+    co_await b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
+  }
   if (aenderung == "einfuegen") co_await b->einfuegen(co_await DateiAbbild::lesen(pfad), name);
   if (aenderung == "verdoppeln") b->duplizieren({0});
   if (aenderung == "lesezeichen") {

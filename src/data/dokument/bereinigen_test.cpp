@@ -34,9 +34,11 @@ Bytes verraeterisch(const std::string& bild) {
        strom("<x:xmpmeta>Verfasser-4711</x:xmpmeta>", "/Type /Metadata /Subtype /XML"),
        strom("Daumen-4711", "/Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8"),
        strom(jpx(), "/Type /XObject /Subtype /Image /Width 4 /Height 4 /Filter /JPXDecode"),
-       "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (link4711) >> >>"},
+       "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (link4711) >> >>",
+       "<< /Type /Filespec /F (rechnung.xml) /EF << /F 12 0 R >> >>", strom("Betrag-4711", "/Type /EmbeddedFile")},
       "/Metadata 7 0 R /OpenAction << /S /GoTo /D [4 0 R /Fit] /Next << /S /JavaScript /JS (start4711) >> >> "
-      "/OCProperties << /OCGs [] /D << >> >>");
+      "/OCProperties << /OCGs [] /D << >> >> /AF [11 0 R] /Names << /EmbeddedFiles << /Names [(rechnung.xml) 11 0 R] >> "
+      ">>");
 }
 
 }  // namespace

@@ -71,17 +71,37 @@ PdfWert dateiangabe(PdfRoh& roh, const NeueDatei& datei, const std::string& name
   return PdfWert::verweis(roh.neu(std::move(angabe)));
 }
 
+int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe) {
+  return roh.dict(roh.dict(angabe)["/EF"])["/F"].verweis();
+}
+
+// Invoices name their attached data in the document as well, formulas theirs in the structure: what was removed would
+// stay in the file for them.
+void zuordnungenEntfernen(PdfRoh& roh, const std::set<int>& inhalte) {
+  for (const int n : roh.datei().mitSchluessel("/AF")) {
+    const PdfWert liste = roh.array(roh.objekt(n)["/AF"]);
+    std::vector<PdfWert> rest = liste.liste();
+    std::erase_if(rest, [&](const PdfWert& angabe) { return inhalte.contains(inhaltVon(roh, angabe)); });
+    if (rest.size() < liste.size()) roh.setzen(n, "/AF", rest.empty() ? PdfWert() : PdfWert::liste(std::move(rest)));
+  }
+}
+
 }  // namespace
 
 void eingebetteteDateienAendern(PdfRoh& roh, const std::set<int>& entfernt, const std::vector<NeueDatei>& neue) {
   std::multimap<std::string, PdfWert> nachName;  // viewers search them by their bytes; some files repeat a name
   std::set<std::string> vergeben;
+  std::set<int> weg, bleiben;  // their contents
   int stelle = 0;
   for (const auto& [name, angabe] : eingebetteteDateien(roh)) {
-    if (entfernt.contains(stelle++)) continue;
+    const bool bleibt = !entfernt.contains(stelle++);
+    if (const int inhalt = inhaltVon(roh, angabe)) (bleibt ? bleiben : weg).insert(inhalt);
+    if (!bleibt) continue;
     nachName.emplace(roh.aufloesen(name).bytes(), angabe);
     vergeben.insert(klein(roh.aufloesen(name).text()));
   }
+  for (const int inhalt : bleiben) weg.erase(inhalt);
+  if (!weg.empty()) zuordnungenEntfernen(roh, weg);
   for (const NeueDatei& datei : neue) {
     const std::string name = freierDateiname(datei.name.empty() ? "Anhang" : datei.name, vergeben);
     nachName.emplace(pdfTextBytes(name), dateiangabe(roh, datei, name));

@@ -49,7 +49,7 @@ bool istBilddatei(const PdfObjekte& roh, const PdfWert& strom) {
 
 std::set<int> mitSpuren(const PdfObjekte& roh) {
   std::set<int> aus;
-  for (const char* s : {"/Metadata", "/PieceInfo", "/Thumb"})
+  for (const char* s : SPUREN)
     for (const int n : roh.mitSchluessel(s)) aus.insert(n);
   return aus;
 }
