@@ -12,13 +12,38 @@
 
 namespace ostrel {
 
-std::shared_ptr<NativeDocument> NativeDocument::make(FPDF_DOCUMENT document, Bytes data, bool withForm) {
+namespace {
+
+// Where drawing processes can map them. Few are copied before another thread would wake up.
+Aufgabe<Bytes> teilen(Bytes daten) {
+  constexpr size_t wenig = 256 << 10;
+  if (daten.size() <= wenig || DateiAbbild::griff(daten) >= 0) co_return DateiAbbild::geteilt(std::move(daten));
+  co_return co_await imHintergrund([daten] { return DateiAbbild::geteilt(daten); });
+}
+
+// Work of drawing processes that begins now, while the program's own PDFium opens the document.
+Signal<bool> nebenbei(Aufgabe<bool> arbeit) {
+  const Signal<bool> fertig;
+  starten([](Aufgabe<bool> arbeit, Signal<bool> fertig) -> Aufgabe<> {
+    bool gut = false;
+    try {
+      gut = co_await arbeit;
+    } catch (const std::exception&) {  // no memory for it, say
+    }
+    fertig.setzen(gut);
+  }(std::move(arbeit), fertig));
+  return fertig;
+}
+
+}  // namespace
+
+std::shared_ptr<NativeDocument> NativeDocument::make(FPDF_DOCUMENT document, Bytes data) {
   std::shared_ptr<NativeDocument> nativ(new NativeDocument, [](NativeDocument* n) {
     BackgroundWorker::einreihen(BackgroundWorkerPriority::high, [n] { delete n; });
   });
   nativ->document = document;
   nativ->data = std::move(data);
-  if (withForm) nativ->form = FPDFDOC_InitFormFillEnvironment(document, &nativ->formInfo);
+  nativ->form = FPDFDOC_InitFormFillEnvironment(document, &nativ->formInfo);
   return nativ;
 }
 
@@ -42,36 +67,36 @@ PdfDocumentUse::~PdfDocumentUse() {
 }
 
 std::shared_ptr<PdfDocument> PdfDocument::oeffnen(std::shared_ptr<Vorlage> vorlage) {
-  const auto oeffnen = [vorlage](bool mitFormular) {
-    DokumentGriff d = dokumentOeffnen(vorlage->daten, vorlage->kennwort);
-    auto nativ = NativeDocument::make(d.release(), vorlage->daten, mitFormular);
-    nativ->password = vorlage->kennwort.value_or("");
-    nativ->vorlage = vorlage;
-    schuetzen(nativ->document, vorlage);
-    return nativ;
-  };
-  const std::shared_ptr<PdfDocument> neu(new PdfDocument(oeffnen(true)));
-  const FPDF_DOCUMENT d = neu->_offen->document();
+  const FPDF_DOCUMENT d = dokumentOeffnen(vorlage->daten, vorlage->kennwort).release();
+  auto nativ = NativeDocument::make(d, vorlage->daten);
+  nativ->password = vorlage->kennwort.value_or("");
+  nativ->vorlage = vorlage;
+  schuetzen(d, vorlage);
+  const std::shared_ptr<PdfDocument> neu(new PdfDocument(std::move(nativ)));
+  neu->_bekannteSeiten = FPDF_GetPageCount(d);
   const int revision = FPDF_GetSecurityHandlerRevision(d);
   if (revision != -1) neu->_permissions = {FPDF_GetDocPermissions(d), revision};
-  neu->_messOeffner = [oeffnen] { return oeffnen(false); };
   return neu;
 }
 
 Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::openData(Bytes daten, PasswordProvider passwordProvider,
                                                             bool useProgressiveLoading) {
-  daten = DateiAbbild::geteilt(std::move(daten));
+  daten = co_await teilen(std::move(daten));
   std::shared_ptr<PdfDocument> dokument;
   std::optional<std::string> kennwort;
   while (!dokument) {
     const auto vorlage = std::make_shared<Vorlage>(daten, kennwort);
-    if (!co_await Zeichner::pruefen(vorlage, {0}))
-      throw PdfException("The document harms PDFium (FPDF_ERR_FORMAT: 3).", FPDF_ERR_FORMAT);
-    try {
-      dokument = co_await BackgroundWorker::compute([vorlage] { return oeffnen(vorlage); });
-    } catch (const PdfException& e) {
-      if (e.errorCode != FPDF_ERR_PASSWORD) throw;
+    bool gut = co_await Zeichner::oeffnen(vorlage);
+    if (gut) {
+      const Signal<bool> geprueft = nebenbei(Zeichner::pruefen(vorlage, {0}));
+      try {
+        dokument = co_await BackgroundWorker::compute([vorlage] { return oeffnen(vorlage); });
+      } catch (const PdfException& e) {
+        if (e.errorCode != FPDF_ERR_PASSWORD) throw;
+      }
+      gut = co_await geprueft;
     }
+    if (!gut) throw PdfException("The document harms PDFium (FPDF_ERR_FORMAT: 3).", FPDF_ERR_FORMAT);
     if (dokument) break;
     kennwort = passwordProvider ? co_await passwordProvider() : std::nullopt;
     if (!kennwort) throw PdfPasswordException("No password supplied by PasswordProvider.");
@@ -80,8 +105,10 @@ Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::openData(Bytes daten, Passwor
 }
 
 Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::openOwn(Bytes daten) {
-  const auto dokument = co_await BackgroundWorker::compute(
-      [daten] { return oeffnen(std::make_shared<Vorlage>(DateiAbbild::geteilt(daten), std::nullopt, true)); });
+  const auto vorlage = std::make_shared<Vorlage>(co_await teilen(std::move(daten)), std::nullopt, true);
+  const Signal<bool> gemessen = nebenbei(Zeichner::messen(vorlage, {0}));
+  const auto dokument = co_await BackgroundWorker::compute([vorlage] { return oeffnen(vorlage); });
+  co_await gemessen;
   co_return co_await fertigstellen(dokument, false);
 }
 
@@ -89,7 +116,7 @@ Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::createNew() {
   const auto dokument = co_await BackgroundWorker::compute([] {
     const FPDF_DOCUMENT d = FPDF_CreateNewDocument();
     if (!d) throw PdfException("Failed to load PDF document.");
-    return std::shared_ptr<PdfDocument>(new PdfDocument(NativeDocument::make(d, {}, true)));
+    return std::shared_ptr<PdfDocument>(new PdfDocument(NativeDocument::make(d, {})));
   });
   co_return co_await fertigstellen(dokument, false);
 }
@@ -97,16 +124,14 @@ Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::createNew() {
 Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::fertigstellen(std::shared_ptr<PdfDocument> dokument,
                                                                  bool nurErsteSeite) {
   if (nurErsteSeite) {
-    const Messung erste = co_await dokument->messen({.indizes = {0}});
+    const Messung erste = co_await dokument->messen({0});
     std::vector<PdfPagePtr> seiten;
     for (const Seitenmass& m : erste.seiten) seiten.push_back(dokument->gemesseneSeite(m, seiten));
     dokument->_pages = dokument->mitPlatzhaltern(std::move(seiten), erste.gesamt);
-    dokument->_bekannteSeiten = erste.gesamt;
   } else {
     co_await dokument->alleSeitenMessen();
     dokument->allesGemessen();
   }
-  dokument->schriftenMelden(co_await BackgroundWorker::compute(getAndClearMissingFonts));
   co_return dokument;
 }
 
@@ -130,8 +155,6 @@ Aufgabe<> PdfDocument::dispose() {
     _geschlossen = _offen->ended;
     _hoerer.clear();
     _letzteEreignisse.clear();
-    _messDokument.reset();
-    _messOeffner = nullptr;
     _offen.reset();
   }
   return [](Signal<int> geschlossen) -> Aufgabe<> {

@@ -52,7 +52,7 @@ struct NativeDocument {
   std::atomic<bool> umgebaut = false;                    // its pages are not those of the data any more
   std::vector<std::shared_ptr<NativeDocument>> sources;  // pages were imported from them: they must close later
 
-  static std::shared_ptr<NativeDocument> make(FPDF_DOCUMENT document, Bytes data, bool withForm);
+  static std::shared_ptr<NativeDocument> make(FPDF_DOCUMENT document, Bytes data);
   // Takes annotations (places on the page, the last first) off what is drawn.
   void anmerkungenEntfernen(FPDF_PAGE seite, int index, const std::vector<int>& stellen);
   NativeDocument() = default;
@@ -80,7 +80,6 @@ struct PdfSeitenkasten {
 
 struct Seitenmass;
 struct Messung;
-struct Messauftrag;
 
 class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
  public:
@@ -152,7 +151,7 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   Aufgabe<bool> pruefen(std::vector<int> indizes) const;  // whether a drawing process survives these pages
   static Aufgabe<std::shared_ptr<PdfDocument>> fertigstellen(std::shared_ptr<PdfDocument> dokument, bool nurErsteSeite);
 
-  Aufgabe<Messung> messen(Messauftrag auftrag);
+  Aufgabe<Messung> messen(std::vector<int> indizes);
   Aufgabe<std::vector<Seitenmass>> messenInPortionen(std::vector<int> indizes);
   Aufgabe<> alleSeitenMessen();
   Aufgabe<> listeErneuern(std::vector<PdfPagePtr> liste);
@@ -172,13 +171,6 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   bool _fertigGemeldet = false;
   std::vector<std::weak_ptr<Hoerer>> _hoerer;
   std::vector<PdfDocumentEvent> _letzteEreignisse;
-
-  // Large documents are measured on a second handle that is dropped from time to time: what PDFium has read for a page
-  // stays in memory as long as its document is open.
-  std::function<std::shared_ptr<NativeDocument>()> _messOeffner;  // for the worker; none for new documents
-  std::shared_ptr<NativeDocument> _messDokument;
-  int _messSeiten = 0;
-  Sperre _messSperre;
 };
 
 }  // namespace ostrel

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/griffe.h"
+#include "engine/seitenmass.h"
 
 namespace ostrel {
 namespace {
@@ -53,7 +54,7 @@ std::list<std::shared_ptr<OffeneSeite>>& gehaltene() {
   return liste;
 }
 
-std::shared_ptr<OffeneSeite> gehalteneSeite(FPDF_DOCUMENT dokument, int index, bool duenn) {
+std::shared_ptr<OffeneSeite> seiteFuer(FPDF_DOCUMENT dokument, int index, bool halten, bool duenn) {
   auto& gehalten = gehaltene();
   const auto alt = std::find_if(gehalten.begin(), gehalten.end(), [&](const auto& s) {
     return s->dokument == dokument && s->index == index && s->duenn == duenn;
@@ -63,7 +64,7 @@ std::shared_ptr<OffeneSeite> gehalteneSeite(FPDF_DOCUMENT dokument, int index, b
     return gehalten.front();
   }
   auto neu = std::make_shared<OffeneSeite>(dokument, index, duenn);
-  if (!neu->seite) return neu;
+  if (!neu->seite || !halten) return neu;
   gehalten.push_front(neu);
   if (gehalten.size() > GEHALTENE_SEITEN) gehalten.pop_back();
   return neu;
@@ -85,8 +86,7 @@ bool malen(FPDF_DOCUMENT dokument, FPDF_FORMHANDLE formular, const Malauftrag& a
   const BildGriff flaeche(
       FPDFBitmap_CreateEx(a.breite, a.hoehe, deckend ? FPDFBitmap_BGRx : FPDFBitmap_BGRA, pixel, a.breite * 4));
   if (!flaeche) return false;
-  const auto offen = a.halten ? gehalteneSeite(dokument, a.index, a.duenneLinien)
-                              : std::make_shared<OffeneSeite>(dokument, a.index, a.duenneLinien);
+  const auto offen = seiteFuer(dokument, a.index, a.halten, a.duenneLinien);
   const FPDF_PAGE seite = offen->seite.get();
   if (!seite) return false;
 
@@ -107,8 +107,9 @@ bool malen(FPDF_DOCUMENT dokument, FPDF_FORMHANDLE formular, const Malauftrag& a
   return true;
 }
 
-bool seiteBereithalten(FPDF_DOCUMENT dokument, int index) {
-  return gehalteneSeite(dokument, index, false)->seite != nullptr;
+std::optional<Seitenmass> seiteLadenUndMessen(FPDF_DOCUMENT dokument, int index, bool halten) {
+  const auto offen = seiteFuer(dokument, index, halten, false);
+  return offen->seite ? std::optional(seiteMessen(offen->seite.get(), index)) : std::nullopt;
 }
 
 void gehalteneSeitenFreigeben(FPDF_DOCUMENT dokument) {

@@ -1,6 +1,7 @@
 // Drawing a page into memory with the PDFium of this process. Pages come here through PdfPage::render.
 #pragma once
 #include <cstdint>
+#include <optional>
 
 #include "engine/pdfium.h"
 
@@ -23,7 +24,9 @@ struct Malauftrag {  // plain values: they travel to another process as they are
 bool malen(FPDF_DOCUMENT dokument, FPDF_FORMHANDLE formular, const Malauftrag& a, uint8_t* pixel,
            int (*abbrechen)(IFSDK_PAUSE*) = nullptr);
 
-bool seiteBereithalten(FPDF_DOCUMENT dokument, int index);  // loads it for the next drawing; false when there is none
+struct Seitenmass;
+// Loads the page to measure it, and keeps it open for the next drawing when it shall. Nothing when there is none.
+std::optional<Seitenmass> seiteLadenUndMessen(FPDF_DOCUMENT dokument, int index, bool halten);
 // Closes the pages that are held open for this document.
 void gehalteneSeitenFreigeben(FPDF_DOCUMENT dokument);
 

@@ -7,17 +7,16 @@
 
 #include "engine/dokument.h"
 #include "engine/griffe.h"
+#include "engine/zeichner.h"
 
 namespace ostrel {
 namespace {
 
 using Uhr = std::chrono::steady_clock;
 
-constexpr int PORTION_MS = 20;            // a job on the worker: renders wait no longer
+constexpr int PORTION_MS = 20;            // a job on the worker: others wait no longer
 constexpr int VEROEFFENTLICHEN_MS = 250;  // between two changes of the page list
-constexpr int ZWEITES_DOKUMENT_AB = 200;
 constexpr size_t SEITEN_JE_PORTION = 50;
-constexpr int SEITEN_JE_MESSDOKUMENT = 500;
 
 int msSeit(Uhr::time_point anfang) {
   return static_cast<int>(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
@@ -32,58 +31,51 @@ bool hatAnmerkungen(FPDF_PAGE seite) {
   return false;
 }
 
-Seitenmass messenImArbeiter(FPDF_DOCUMENT dokument, int index) {
-  Seitenmass m{.index = index, .mass = {.width = 0, .height = 0}};
-  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
-  if (!seite) return m;
-  FS_RECTF kasten;
-  FPDF_GetPageBoundingBox(seite.get(), &kasten);
-  m.mass = {FPDF_GetPageWidthF(seite.get()),
-            FPDF_GetPageHeightF(seite.get()),
-            static_cast<PdfPageRotation>(std::max(0, FPDFPage_GetRotation(seite.get())) % 4),
-            {kasten.left, kasten.bottom}};
-  m.anmerkungen = hatAnmerkungen(seite.get());
-  return m;
-}
-
 }  // namespace
 
-Messung seitenMessen(FPDF_DOCUMENT dokument, const Messauftrag& auftrag) {
+Seitenmass seiteMessen(FPDF_PAGE seite, int index) {
+  Seitenmass m{.index = index, .mass = {.width = 0, .height = 0}};
+  if (!seite) return m;
+  FS_RECTF kasten;
+  FPDF_GetPageBoundingBox(seite, &kasten);
+  m.mass = {FPDF_GetPageWidthF(seite),
+            FPDF_GetPageHeightF(seite),
+            static_cast<PdfPageRotation>(std::max(0, FPDFPage_GetRotation(seite)) % 4),
+            {kasten.left, kasten.bottom}};
+  m.anmerkungen = hatAnmerkungen(seite);
+  return m;
+}
+
+Messung seitenMessen(FPDF_DOCUMENT dokument, const std::vector<int>& indizes, int ms) {
   const auto anfang = Uhr::now();
   Messung m{.gesamt = FPDF_GetPageCount(dokument)};
-  for (const int index : auftrag.indizes) {
+  for (const int index : indizes) {
     if (index < 0 || index >= m.gesamt) continue;
-    m.seiten.push_back(messenImArbeiter(dokument, index));
-    if (auftrag.ms && msSeit(anfang) >= auftrag.ms) break;
+    m.seiten.push_back(seiteMessen(SeitenGriff(FPDF_LoadPage(dokument, index)).get(), index));
+    if (ms && msSeit(anfang) >= ms) break;
   }
   return m;
 }
 
-Aufgabe<Messung> PdfDocument::messen(Messauftrag auftrag) {
+// So many of the first of these pages as are measured together.
+Aufgabe<Messung> PdfDocument::messen(std::vector<int> indizes) {
   const auto nutzung = use();
-  auftrag.indizes.resize(std::min(auftrag.indizes.size(), SEITEN_JE_PORTION));
-  co_await pruefen(auftrag.indizes);
-  const auto messen = [auftrag = std::move(auftrag)](FPDF_DOCUMENT d) { return seitenMessen(d, auftrag); };
-  const auto imDokument = [nutzung, messen] { return messen(nutzung->document()); };
-  if (!_messOeffner || _bekannteSeiten <= ZWEITES_DOKUMENT_AB) co_return co_await BackgroundWorker::compute(imDokument);
-
-  const auto wache = co_await _messSperre.nehmen();
-  if (!_messDokument) {
-    _messSeiten = 0;
-    _messDokument = co_await BackgroundWorker::compute([oeffnen = _messOeffner]() -> std::shared_ptr<NativeDocument> {
-      try {
-        return oeffnen();
-      } catch (const PdfException&) {
-        return nullptr;  // the main handle serves as well
-      }
-    });
-    if (isDisposed()) _messDokument.reset();
+  indizes.resize(std::min(indizes.size(), SEITEN_JE_PORTION));
+  if (const auto v = vorlage()) {
+    co_await Zeichner::messen(v, indizes);
+    schriftenMelden(v->fehlendeNehmen());
+    Messung m{.gesamt = _bekannteSeiten};
+    for (const int i : indizes) {
+      const auto mass = v->mass(i);
+      if (!mass) break;
+      m.seiten.push_back(*mass);
+    }
+    if (!m.seiten.empty()) co_return m;
+    // No process could load the first ones.
+    indizes.erase(std::ranges::find_if(indizes, [&](int i) { return v->mass(i).has_value(); }), indizes.end());
   }
-  if (!_messDokument) co_return co_await BackgroundWorker::compute(imDokument);
-  Messung m = co_await BackgroundWorker::compute([nativ = _messDokument, messen] { return messen(nativ->document); });
-  _messSeiten += static_cast<int>(m.seiten.size());
-  if (_messSeiten >= SEITEN_JE_MESSDOKUMENT) _messDokument.reset();
-  co_return m;
+  co_return co_await BackgroundWorker::compute(
+      [nutzung, indizes] { return seitenMessen(nutzung->document(), indizes, PORTION_MS); });
 }
 
 // A page that PDFium cannot load, or one without area, takes the size of the page before it.
@@ -112,7 +104,7 @@ std::vector<PdfPagePtr> PdfDocument::mitPlatzhaltern(std::vector<PdfPagePtr> sei
 Aufgabe<std::vector<Seitenmass>> PdfDocument::messenInPortionen(std::vector<int> indizes) {
   std::vector<Seitenmass> aus;
   for (size_t i = 0; i < indizes.size();) {
-    const Messung m = co_await messen({{indizes.begin() + i, indizes.end()}, PORTION_MS});
+    const Messung m = co_await messen({indizes.begin() + i, indizes.end()});
     if (m.seiten.empty()) break;
     aus.insert(aus.end(), m.seiten.begin(), m.seiten.end());
     i = aus.size();
@@ -121,7 +113,7 @@ Aufgabe<std::vector<Seitenmass>> PdfDocument::messenInPortionen(std::vector<int>
 }
 
 Aufgabe<> PdfDocument::alleSeitenMessen() {
-  _bekannteSeiten = co_await useNativeDocumentHandle(FPDF_GetPageCount);
+  if (!vorlage()) _bekannteSeiten = co_await useNativeDocumentHandle(FPDF_GetPageCount);  // it was put together anew
   std::vector<int> indizes(_bekannteSeiten);
   std::iota(indizes.begin(), indizes.end(), 0);
   std::vector<PdfPagePtr> seiten;
@@ -160,7 +152,7 @@ Aufgabe<> PdfDocument::loadPagesProgressively(PageLoadProgress onPageLoadProgres
     const auto anfang = Uhr::now();
     while (!offene.empty() && msSeit(anfang) < VEROEFFENTLICHEN_MS) {
       const size_t portion = std::min(offene.size(), SEITEN_JE_PORTION);
-      const Messung m = co_await messen({{offene.begin(), offene.begin() + portion}, PORTION_MS});
+      const Messung m = co_await messen({offene.begin(), offene.begin() + portion});
       if (isDisposed()) co_return;
       gesamt = m.gesamt;
       for (const Seitenmass& s : m.seiten) gemessen.emplace(s.index, s);
@@ -206,15 +198,15 @@ Aufgabe<> PdfDocument::reloadPages(std::vector<int> pageNumbersToReload) {
   const Messung m = co_await useNativeDocumentHandle(
       [nummern = std::set(pageNumbersToReload.begin(), pageNumbersToReload.end()), bisher](FPDF_DOCUMENT d) {
         const int gesamt = FPDF_GetPageCount(d);
-        Messauftrag auftrag;
+        std::vector<int> indizes;
         for (const int nummer : nummern) {
           if (nummer < 1 || nummer > gesamt)
             throw std::out_of_range("Page number is outside the document: " + std::to_string(nummer));
-          if (nummer <= bisher) auftrag.indizes.push_back(nummer - 1);
+          if (nummer <= bisher) indizes.push_back(nummer - 1);
         }
         if (gesamt < bisher) throw ZustandFehler("The document has lost pages.");
-        for (int i = bisher; i < gesamt; ++i) auftrag.indizes.push_back(i);
-        return seitenMessen(d, auftrag);
+        for (int i = bisher; i < gesamt; ++i) indizes.push_back(i);
+        return seitenMessen(d, indizes);
       },
       BackgroundWorkerPriority::high);
 
@@ -233,7 +225,6 @@ Aufgabe<> PdfDocument::reloadPages(std::vector<int> pageNumbersToReload) {
 }
 
 void PdfDocument::allesGemessen() {
-  _messDokument.reset();  // a measurement that still runs holds it itself
   if (_fertigGemeldet) return;
   _fertigGemeldet = true;
   senden(PdfDocumentLoadCompleteEvent{});

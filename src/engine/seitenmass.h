@@ -1,4 +1,4 @@
-// Measuring pages on the worker. Loading a page means parsing its content, so it is done in short portions.
+// Measuring pages. Loading one means parsing its content: drawing processes do it, or the worker in short portions.
 #pragma once
 #include <vector>
 
@@ -18,11 +18,9 @@ struct Messung {
   int gesamt = 0;  // pages of the document
 };
 
-struct Messauftrag {
-  std::vector<int> indizes;  // in this order; those that the document lacks are left out
-  int ms = 0;                // stop after this time, but not before the first page; 0: never
-};
-
-Messung seitenMessen(FPDF_DOCUMENT dokument, const Messauftrag& auftrag);
+Seitenmass seiteMessen(FPDF_PAGE seite, int index);
+// In this order; pages that the document lacks are left out. Stops after so many milliseconds, but not before the first
+// page; 0: never.
+Messung seitenMessen(FPDF_DOCUMENT dokument, const std::vector<int>& indizes, int ms = 0);
 
 }  // namespace ostrel

@@ -32,6 +32,7 @@ constexpr int BLICK_MS = 20;               // so often we look after a process t
 constexpr int WARTEN_HOECHSTENS = 60'000;  // whatever it does meanwhile
 constexpr int ABBRUCH_MS = 200;            // PDFium does not look inside patterns whether somebody still waits
 constexpr size_t MB_HOECHSTENS = 1500;
+constexpr size_t SEITE = 4096;                // of memory
 constexpr size_t BILDSCHIRM = 8 << 20;        // bytes of a picture that fills one: the smallest canvas
 constexpr size_t GROSSE_LEINWAND = 64 << 20;  // is given back when the next picture is small
 
@@ -146,7 +147,7 @@ void Zeichenprozess::bereiten(const Vorlage* vorlage, size_t bytes) {
   const bool riesig = _leinwand && _leinwand->laenge > GROSSE_LEINWAND && bytes < _leinwand->laenge / 4;
   if (_leinwand && _leinwand->laenge >= bytes && !riesig) return;
   _leinwand.reset();
-  _leinwand = std::make_unique<Leinwand>((bytes + bytes / 4 + 4095) / 4096 * 4096);
+  _leinwand = std::make_unique<Leinwand>((bytes + bytes / 4 + SEITE - 1) / SEITE * SEITE);
   senden({.art = Zeichenbotschaft::leinwand, .laenge = _leinwand->laenge}, nullptr, _leinwand->fd);
 }
 
@@ -156,6 +157,7 @@ void Zeichenprozess::vergessen(uint64_t dokument) {
 
 Zeichenprozess::Ausgang Zeichenprozess::arbeiten(const Vorlage& vorlage, const Arbeit& a) {
   _leinwand->kopf().abbrechen = 0;
+  schriften.clear();
   try {
     senden({.art = a.art,
             .dokument = vorlage.kennung,
@@ -166,10 +168,16 @@ Zeichenprozess::Ausgang Zeichenprozess::arbeiten(const Vorlage& vorlage, const A
     return nachruf();
   }
   const auto anfang = Uhr::now();
+  // Meanwhile the system gives us the memory for the picture.
+  for (size_t i = 0; i < a.ziel.size(); i += SEITE) a.ziel[i] = 0;
   const int gerechnet = rechenMs(_id);
   std::optional<Uhr::time_point> abgesagt;
   for (;;) {
-    if (const auto ausgang = empfangen(BLICK_MS)) return *ausgang;
+    if (const auto ausgang = empfangen(BLICK_MS)) {
+      if (ausgang == Ausgang::gelungen && !a.ziel.empty())
+        std::memcpy(a.ziel.data(), static_cast<const uint8_t*>(_leinwand->adresse) + LEINWAND_KOPF, a.ziel.size());
+      return *ausgang;
+    }
     if (!abgesagt && a.egal()) {
       _leinwand->kopf().abbrechen = 1;
       abgesagt = Uhr::now();
@@ -195,6 +203,7 @@ std::optional<Zeichenprozess::Ausgang> Zeichenprozess::empfangen(int ms) {
     Schriftbotschaft schriften[SCHRIFTEN_HOECHSTENS];
   } paket;
   if (recv(_leitung, &paket, sizeof paket, 0) < ssize_t{sizeof(Zeichenantwort)}) return nachruf();
+  mass = paket.antwort.mass;
   schriften.clear();
   for (int i = 0; i < paket.antwort.schriften; ++i) {
     const Schriftbotschaft& s = paket.schriften[i];
@@ -202,8 +211,6 @@ std::optional<Zeichenprozess::Ausgang> Zeichenprozess::empfangen(int ms) {
   }
   return paket.antwort.gelungen ? Ausgang::gelungen : Ausgang::misslungen;
 }
-
-const uint8_t* Zeichenprozess::pixel() const { return static_cast<const uint8_t*>(_leinwand->adresse) + LEINWAND_KOPF; }
 
 // It has ended by itself: why?
 Zeichenprozess::Ausgang Zeichenprozess::nachruf() {

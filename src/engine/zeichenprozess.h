@@ -26,7 +26,7 @@ class Zeichenprozess {
 
   pid_t id() const { return _id; }  // 0: none runs. From any thread
 
-  // Running, with this document (if any) open and room for such a picture. Throws when that fails.
+  // Running, with this document (if any) open and room for a picture of so many bytes. Throws when that fails.
   void bereiten(const Vorlage* vorlage, size_t bytes);
   void vergessen(uint64_t dokument);
   void enden();   // for one that has nothing to do
@@ -36,6 +36,7 @@ class Zeichenprozess {
     Zeichenbotschaft::Art art;
     Malauftrag auftrag;
     std::span<const int> ohne;   // places of annotations to leave out
+    std::span<uint8_t> ziel;     // for the picture
     std::function<bool()> egal;  // true: nobody waits any more
     bool ohneGrenze = false;
   };
@@ -49,8 +50,9 @@ class Zeichenprozess {
   // After the last three there is no process.
   Ausgang arbeiten(const Vorlage& vorlage, const Arbeit& arbeit);
 
-  const uint8_t* pixel() const;         // of the last picture
-  std::vector<PdfFontQuery> schriften;  // that the last work has missed
+  // Of the last work:
+  Seitenmass mass;
+  std::vector<PdfFontQuery> schriften;  // that it has missed
 
  private:
   struct Leinwand;

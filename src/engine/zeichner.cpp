@@ -4,7 +4,6 @@
 #include <array>
 #include <atomic>
 #include <condition_variable>
-#include <cstring>
 #include <deque>
 #include <future>
 #include <thread>
@@ -146,13 +145,13 @@ Schar& schar() {
 }
 
 // Once more when the process dies: what an earlier document has spoiled in it must not count against this page.
-Zeichenprozess::Ausgang versuchen(Zeichenprozess& p, Vorlage& v, size_t bytes, const Zeichenprozess::Arbeit& a) {
+Zeichenprozess::Ausgang versuchen(Zeichenprozess& p, Vorlage& v, const Zeichenprozess::Arbeit& a) {
   using Ausgang = Zeichenprozess::Ausgang;
   for (int gestorben = 0, fremd = 0;;) {
     if (a.egal()) return Ausgang::misslungen;
     Ausgang ausgang = Ausgang::fremdBeendet;  // between two works
     try {
-      p.bereiten(&v, bytes);
+      p.bereiten(&v, a.ziel.size());
       ausgang = p.arbeiten(v, a);
     } catch (const std::exception&) {
       p.toeten();
@@ -176,13 +175,13 @@ Gezeichnet zeichnen(Zeichenprozess& p, Vorlage& v, const Malauftrag& a, const st
     if (const auto hier = v.ohne.find(a.index); hier != v.ohne.end()) ohne = hier->second;
   }
   const size_t bytes = size_t(a.breite) * size_t(a.hoehe) * 4;
-  const auto ausgang = versuchen(p, v, bytes, {Zeichenbotschaft::malen, a, ohne, egal, ohneGrenze});
+  PdfImage bild{a.breite, a.hoehe, std::shared_ptr<uint8_t[]>(new uint8_t[bytes])};
+  grosseSeiten(bild.pixels.get(), bytes);
+  const auto ausgang =
+      versuchen(p, v, {Zeichenbotschaft::malen, a, ohne, {bild.pixels.get(), bytes}, egal, ohneGrenze});
   if (!harmlos(ausgang)) v.merken(a.index, false);
   if (ausgang != Zeichenprozess::Ausgang::gelungen) return {};
   if (!ohneGrenze) v.merken(a.index, true);
-  PdfImage bild{a.breite, a.hoehe, std::shared_ptr<uint8_t[]>(new uint8_t[bytes])};
-  grosseSeiten(bild.pixels.get(), bytes);
-  std::memcpy(bild.pixels.get(), p.pixel(), bytes);
   return {std::move(bild), std::move(p.schriften)};
 }
 
@@ -200,18 +199,38 @@ auto imProzess(VorlagePtr vorlage, int index, BackgroundWorkerPriority prioritae
                    });
 }
 
-bool ueberlebt(Zeichenprozess& p, Vorlage& v, int index) {
-  const bool gut = harmlos(versuchen(p, v, 0, {Zeichenbotschaft::pruefen, {.index = index}, {}, [] { return false; }}));
-  v.merken(index, gut);
-  return gut;
+bool ueberlebt(Zeichenprozess& p, Vorlage& v, int index, bool halten) {
+  const auto art = v.eigene ? Zeichenbotschaft::messen : Zeichenbotschaft::pruefen;
+  const auto ausgang = versuchen(p, v, {art, {.index = index, .halten = halten}, {}, {}, [] { return false; }});
+  const std::lock_guard wache(v.schloss);
+  if (ausgang == Zeichenprozess::Ausgang::gelungen) v.masse[index] = p.mass;
+  if (harmlos(ausgang)) v.fehlende.insert(v.fehlende.end(), p.schriften.begin(), p.schriften.end());
+  return v.eigene || (v.harmlos[index] = harmlos(ausgang));
 }
 
+// The first page stays open there: it is the one that is wanted next.
 Aufgabe<bool> inEinemProzess(VorlagePtr vorlage, std::vector<int> indizes) {
   return imProzess(vorlage, indizes.front(), BackgroundWorkerPriority::high, [=](Zeichenprozess& p) {
     bool alle = true;
-    for (const int i : indizes) alle &= ueberlebt(p, *vorlage, i);
+    for (const int i : indizes) alle &= ueberlebt(p, *vorlage, i, i == indizes.front());
     return alle;
   });
+}
+
+// Many are shared out among the processes.
+Aufgabe<bool> inProzessen(VorlagePtr vorlage, std::vector<int> indizes) {
+  if (indizes.empty() || vorlage->daten.empty()) co_return true;
+  std::vector<Signal<bool>> weitere;
+  while (indizes.size() > PRUEFEN_JE_PROZESS) {
+    const std::vector<int> teil(indizes.end() - PRUEFEN_JE_PROZESS, indizes.end());
+    indizes.resize(indizes.size() - teil.size());
+    starten([](VorlagePtr v, std::vector<int> teil, Signal<bool> gut) -> Aufgabe<> {
+      gut.setzen(co_await inEinemProzess(v, teil));
+    }(vorlage, teil, weitere.emplace_back()));
+  }
+  bool alle = co_await inEinemProzess(vorlage, std::move(indizes));
+  for (const Signal<bool>& gut : weitere) alle &= co_await gut;
+  co_return alle;
 }
 
 uint64_t naechsteKennung() {
@@ -237,12 +256,30 @@ void Vorlage::merken(int index, bool gut) {
   harmlos[index] = gut;
 }
 
+std::optional<Seitenmass> Vorlage::mass(int index) {
+  const std::lock_guard wache(schloss);
+  const auto da = masse.find(index);
+  return da == masse.end() ? std::nullopt : std::optional(da->second);
+}
+
+std::vector<PdfFontQuery> Vorlage::fehlendeNehmen() {
+  const std::lock_guard wache(schloss);
+  return std::exchange(fehlende, {});
+}
+
 Aufgabe<Gezeichnet> Zeichner::malen(VorlagePtr vorlage, Malauftrag auftrag,
                                     std::optional<PdfPageRenderCancellationToken> abbruch,
                                     BackgroundWorkerPriority prioritaet, bool ohneGrenze) {
   return imProzess(vorlage, auftrag.index, prioritaet, [=](Zeichenprozess& p) {
     return zeichnen(
         p, *vorlage, auftrag, [&] { return abbruch && abbruch->cancelled(); }, ohneGrenze);
+  });
+}
+
+Aufgabe<bool> Zeichner::oeffnen(VorlagePtr vorlage) {
+  if (vorlage->daten.empty()) co_return true;
+  co_return co_await imProzess(vorlage, 0, BackgroundWorkerPriority::high, [=](Zeichenprozess& p) {
+    return harmlos(versuchen(p, *vorlage, {Zeichenbotschaft::bereit, {}, {}, {}, [] { return false; }}));
   });
 }
 
@@ -253,19 +290,12 @@ Aufgabe<bool> Zeichner::pruefen(VorlagePtr vorlage, std::vector<int> indizes) {
     alle = alle && schon.value_or(true);
     return schon || vorlage->eigene;
   });
-  if (vorlage->daten.empty()) co_return alle;
-  // Many are shared out among the processes.
-  std::vector<Signal<bool>> weitere;
-  while (indizes.size() > PRUEFEN_JE_PROZESS) {
-    const std::vector<int> teil(indizes.end() - PRUEFEN_JE_PROZESS, indizes.end());
-    indizes.resize(indizes.size() - teil.size());
-    starten([](VorlagePtr v, std::vector<int> teil, Signal<bool> gut) -> Aufgabe<> {
-      gut.setzen(co_await inEinemProzess(v, teil));
-    }(vorlage, teil, weitere.emplace_back()));
-  }
-  if (!indizes.empty()) alle &= co_await inEinemProzess(vorlage, std::move(indizes));
-  for (const Signal<bool>& gut : weitere) alle &= co_await gut;
-  co_return alle;
+  co_return co_await inProzessen(vorlage, std::move(indizes)) && alle;
+}
+
+Aufgabe<bool> Zeichner::messen(VorlagePtr vorlage, std::vector<int> indizes) {
+  std::erase_if(indizes, [&](int i) { return vorlage->mass(i) || !vorlage->bekannt(i).value_or(true); });
+  co_return co_await inProzessen(vorlage, std::move(indizes));
 }
 
 bool Zeichner::jetztPruefen(const VorlagePtr& vorlage, int index) {
@@ -273,7 +303,7 @@ bool Zeichner::jetztPruefen(const VorlagePtr& vorlage, int index) {
   if (vorlage->eigene || vorlage->daten.empty()) return true;
   std::promise<bool> gut;
   schar().einreihen(BackgroundWorkerPriority::high,
-                    {vorlage, index, [&](Zeichenprozess& p) { gut.set_value(ueberlebt(p, *vorlage, index)); }});
+                    {vorlage, index, [&](Zeichenprozess& p) { gut.set_value(ueberlebt(p, *vorlage, index, false)); }});
   return gut.get_future().get();
 }
 

@@ -14,6 +14,7 @@
 #include "engine/malen.h"
 #include "engine/schriften.h"
 #include "engine/seite.h"
+#include "engine/seitenmass.h"
 #include "grund/bytes.h"
 
 namespace ostrel {
@@ -31,10 +32,14 @@ struct Vorlage {
 
   std::optional<bool> bekannt(int index);  // whether this page is harmless
   void merken(int index, bool harmlos);
+  std::optional<Seitenmass> mass(int index);
+  std::vector<PdfFontQuery> fehlendeNehmen();
 
   std::mutex schloss;                    // for what follows
   std::map<int, std::vector<int>> ohne;  // annotations that the program has taken off its pages (places, last first)
   std::map<int, bool> harmlos;           // pages that a process has loaded, or that have ended it
+  std::map<int, Seitenmass> masse;
+  std::vector<PdfFontQuery> fehlende;  // fonts that were missing when pages were measured
 };
 using VorlagePtr = std::shared_ptr<Vorlage>;
 
@@ -48,9 +53,13 @@ struct Zeichner {
   static Aufgabe<Gezeichnet> malen(VorlagePtr vorlage, Malauftrag auftrag,
                                    std::optional<PdfPageRenderCancellationToken> abbruch,
                                    BackgroundWorkerPriority prioritaet, bool ohneGrenze = false);
+  // Whether a process survives opening it.
+  static Aufgabe<bool> oeffnen(VorlagePtr vorlage);
   // Whether a process survives what the program's own PDFium will do with these pages.
   static Aufgabe<bool> pruefen(VorlagePtr vorlage, std::vector<int> indizes);
-  // The same at once; it waits for the answer. For the worker.
+  // The same, also for own documents: afterwards the measures of these pages are known, where that is possible.
+  static Aufgabe<bool> messen(VorlagePtr vorlage, std::vector<int> indizes);
+  // `pruefen` at once; it waits for the answer. For the worker.
   static bool jetztPruefen(const VorlagePtr& vorlage, int index);
   static void waermen();                                      // one is started now
   static inline std::atomic<int> rechnenHoechstens = 10'000;  // milliseconds of computing for one picture

@@ -5,23 +5,25 @@
 #include <cstdint>
 
 #include "engine/malen.h"
+#include "engine/seitenmass.h"
 
 namespace ostrel {
 
 inline constexpr const char* ZEICHNER_SCHALTER = "--zeichner";
 
 struct Zeichenbotschaft {
-  enum Art : int { oeffnen, schliessen, leinwand, pruefen, malen } art;
+  enum Art : int { oeffnen, schliessen, leinwand, bereit, pruefen, messen, malen } art;
   uint64_t dokument = 0;
   uint64_t laenge = 0;    // oeffnen, leinwand: of the memory whose descriptor comes along
-  Malauftrag auftrag{};   // malen; pruefen needs its page
+  Malauftrag auftrag{};   // malen; pruefen and messen need its page and whether to keep it open
   int anhang = 0;         // so many bytes follow. oeffnen: the password; malen: places of annotations to leave out
   bool kennwort = false;  // oeffnen: there is one, maybe an empty one
 };
 
-// `pruefen` and `malen` are answered, the others are not.
+// The first three are not answered; `bereit` only asks whether they are done.
 struct Zeichenantwort {
   bool gelungen = false;
+  Seitenmass mass{};  // pruefen, messen
   int schriften = 0;  // so many Schriftbotschaft follow: fonts that are missing
 };
 struct Schriftbotschaft {

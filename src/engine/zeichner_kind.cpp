@@ -2,6 +2,7 @@
 // program that draws pages can be one, tests too. Nothing here may need a global object that is made at the start.
 #include <fcntl.h>
 #include <malloc.h>
+#include <poll.h>
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
@@ -28,12 +29,15 @@ void zeichnerKindEinbinden() {}  // is called, so that the linker keeps this fil
 namespace {
 
 constexpr int LEITUNG = 3;
+constexpr int TRIMMEN_NACH_MS = 100;  // giving memory back must keep no page waiting
 
 struct OffenesDokument {
   OffenesDokument(const void* daten, size_t laenge, const char* kennwort, const char* vereinheitlicht)
       : daten(daten), laenge(laenge), dokument(FPDF_LoadMemDocument64(daten, laenge, kennwort)) {
     if (!dokument && kennwort) dokument.reset(FPDF_LoadMemDocument64(daten, laenge, vereinheitlicht));
-    if (dokument) formular = std::make_unique<FormularGriff>(dokument.get());
+    if (!dokument) return;
+    formular = std::make_unique<FormularGriff>(dokument.get());
+    FPDF_GetPageCount(dokument.get());  // as the program will do
   }
   OffenesDokument(const OffenesDokument&) = delete;
   ~OffenesDokument() {
@@ -71,10 +75,10 @@ Botschaft empfangen() {
   return b;
 }
 
-void antworten(bool gelungen, const std::vector<PdfFontQuery>& fehlende = {}) {
+void antworten(bool gelungen, const Seitenmass& mass = {}) {
   std::string paket(sizeof(Zeichenantwort), '\0');
-  Zeichenantwort antwort{.gelungen = gelungen};
-  for (const PdfFontQuery& f : fehlende) {
+  Zeichenantwort antwort{.gelungen = gelungen, .mass = mass};
+  for (const PdfFontQuery& f : getAndClearMissingFonts()) {
     if (++antwort.schriften > SCHRIFTEN_HOECHSTENS) break;
     Schriftbotschaft s{f.weight, f.italic, f.charset, f.pitchFamily, {}};
     f.face.copy(s.face, sizeof s.face - 1);
@@ -83,6 +87,11 @@ void antworten(bool gelungen, const std::vector<PdfFontQuery>& fehlende = {}) {
   antwort.schriften = std::min(antwort.schriften, SCHRIFTEN_HOECHSTENS);
   std::memcpy(paket.data(), &antwort, sizeof antwort);
   if (send(LEITUNG, paket.data(), paket.size(), MSG_NOSIGNAL) < 0) _exit(0);
+}
+
+bool ruhtFuer(int ms) {
+  pollfd p{LEITUNG, POLLIN, 0};
+  return poll(&p, 1, ms) == 0;
 }
 
 char* eingeblendet(const Botschaft& b, int rechte, int art) {
@@ -96,6 +105,10 @@ class Zeichnerei {
  public:
   [[noreturn]] void laufen() {
     for (;;) {
+      if (_geschlossen && ruhtFuer(TRIMMEN_NACH_MS)) {
+        malloc_trim(0);
+        _geschlossen = false;
+      }
       const Botschaft b = empfangen();
       switch (b.art) {
         case Zeichenbotschaft::oeffnen:
@@ -103,19 +116,25 @@ class Zeichnerei {
           break;
         case Zeichenbotschaft::schliessen:
           _offene.erase(b.dokument);
-          malloc_trim(0);
+          _geschlossen = true;
           break;
         case Zeichenbotschaft::leinwand:
           if (_leinwand) munmap(_leinwand, _laenge);
           _leinwand = eingeblendet(b, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE);
           _laenge = b.laenge;
           break;
-        case Zeichenbotschaft::pruefen:
-          antworten(pruefen(b));
+        case Zeichenbotschaft::bereit:
+          antworten(true);
           break;
+        case Zeichenbotschaft::pruefen:
+        case Zeichenbotschaft::messen: {
+          const auto mass = b.art == Zeichenbotschaft::pruefen ? pruefen(b) : messen(b);
+          antworten(mass.has_value(), mass.value_or(Seitenmass{}));
+          break;
+        }
         case Zeichenbotschaft::malen: {
           const bool gemalt = malen(b);
-          antworten(gemalt, getAndClearMissingFonts());
+          antworten(gemalt);
           break;
         }
       }
@@ -131,14 +150,19 @@ class Zeichnerei {
   }
 
   // Does what the program's own PDFium will do with the page when it reads, shows or saves it.
-  bool pruefen(const Botschaft& b) {
+  std::optional<Seitenmass> pruefen(const Botschaft& b) {
     const FPDF_DOCUMENT d = _offene.at(b.dokument)->dokument.get();
-    if (!d) return false;
+    if (!d) return std::nullopt;
     if (b.auftrag.index == 0)
       for (int i = 0, n = FPDF_GetPageCount(d); i < n; ++i) FPDF_GetPageLabel(d, i, nullptr, 0);
     const DokumentGriff neu(FPDF_CreateNewDocument());
     FPDF_ImportPagesByIndex(neu.get(), d, &b.auftrag.index, 1, 0);
-    return seiteBereithalten(d, b.auftrag.index);
+    return messen(b);
+  }
+
+  std::optional<Seitenmass> messen(const Botschaft& b) {
+    const FPDF_DOCUMENT d = _offene.at(b.dokument)->dokument.get();
+    return d ? seiteLadenUndMessen(d, b.auftrag.index, b.auftrag.halten) : std::nullopt;
   }
 
   bool malen(const Botschaft& b) {
@@ -163,6 +187,7 @@ class Zeichnerei {
   std::map<uint64_t, std::unique_ptr<OffenesDokument>> _offene;
   char* _leinwand = nullptr;
   size_t _laenge = 0;
+  bool _geschlossen = false;  // a document, since the last tidying up
 };
 
 [[noreturn]] void zeichnerHaupt() {
