@@ -15,8 +15,13 @@ namespace {
 
 double ruhezone(CodeArt art) { return art == CodeArt::code128 ? 0.05 : 0.08; }  // of the symbol's width, on every side
 
-// The symbol's black modules, as bars in a box of this size; nothing when the text cannot be encoded.
-std::optional<std::vector<Balken>> symbol(const std::string& text, CodeArt art, double breite, double hoehe) {
+struct Symbol {
+  int breite = 0, hoehe = 0;  // in modules; a bar code is one high
+  std::vector<Balken> balken{};
+};
+
+// Nothing when the text cannot be encoded.
+std::optional<Symbol> symbol(const std::string& text, CodeArt art) {
   const std::unique_ptr<zint_symbol, void (*)(zint_symbol*)> s(ZBarcode_Create(), ZBarcode_Delete);
   if (!s || text.empty()) return std::nullopt;
   s->symbology = art == CodeArt::qr           ? BARCODE_QRCODE
@@ -32,35 +37,34 @@ std::optional<std::vector<Balken>> symbol(const std::string& text, CodeArt art, 
   if (fehler >= ZINT_ERROR || s->width <= 0 || s->rows <= 0) return std::nullopt;
   if (art == CodeArt::code128 && !ascii) return std::nullopt;  // readers disagree about what such codes mean
 
-  std::vector<Balken> balken;
-  const double b = breite / s->width, h = hoehe / s->rows;
+  Symbol aus{.breite = s->width, .hoehe = s->rows};
   for (int y = 0; y < s->rows; ++y) {
     for (int x = 0, von = -1; x <= s->width; ++x) {
       const bool schwarz = x < s->width && (s->encoded_data[y][x / 8] >> (x % 8) & 1);
       if (schwarz && von < 0) von = x;
       if (schwarz || von < 0) continue;
-      balken.push_back({von * b, y * h, (x - von) * b, h});
+      aus.balken.push_back({double(von), double(y), double(x - von), 1});
       von = -1;
     }
   }
-  return balken;
+  return aus;
 }
 
-// Black on white, with `kanaele` equal bytes a pixel.
+// Black on white, with `kanaele` equal bytes a pixel. `groesse` wide, or more: readers miss bars of one or two pixels.
 std::optional<Bildpunkte> gemalt(const std::string& text, CodeArt art, int groesse, int kanaele) {
+  constexpr int schmalste = 3;
+  const auto s = symbol(text, art);
+  if (!s) return std::nullopt;
+  groesse = std::max(groesse, s->breite * schmalste);
   const int hoehe = art == CodeArt::code128 ? int(std::lround(groesse / 3.0)) : groesse;
   const int rand = int(std::lround(groesse * ruhezone(art)));
-  const auto balken = symbol(text, art, groesse, hoehe);
-  if (!balken) return std::nullopt;
   Bildpunkte bild = leeresBild(groesse + 2 * rand, hoehe + 2 * rand, kanaele);
   std::ranges::fill(bild.pixel, uint8_t(255));
-  for (const Balken& k : *balken) {
-    const int links = int(std::lround(k.x)) + rand, oben = int(std::lround(k.y)) + rand;
-    const int rechts = std::max(links + 1, int(std::lround(k.x + k.b)) + rand);
-    const int unten = std::max(oben + 1, int(std::lround(k.y + k.h)) + rand);
-    for (int y = oben; y < std::min(unten, bild.hoehe); ++y)
-      std::fill(bild.zeile(y) + links * kanaele, bild.zeile(y) + std::min(rechts, bild.breite) * kanaele, uint8_t(0));
-  }
+  const auto spalte = [&](double x) { return int(std::lround(x * groesse / s->breite)) + rand; };
+  const auto zeile = [&](double y) { return int(std::lround(y * hoehe / s->hoehe)) + rand; };
+  for (const Balken& k : s->balken)
+    for (int y = zeile(k.y); y < zeile(k.y + k.h); ++y)
+      std::fill(bild.zeile(y) + spalte(k.x) * kanaele, bild.zeile(y) + spalte(k.x + k.b) * kanaele, uint8_t(0));
   return bild;
 }
 
@@ -70,9 +74,7 @@ CodeArt codeArtVon(std::string_view name) {
   return name == "dataMatrix" ? CodeArt::dataMatrix : name == "code128" ? CodeArt::code128 : CodeArt::qr;
 }
 
-bool codeMoeglich(const std::string& text, std::string_view art) {
-  return symbol(text, codeArtVon(art), 200, 200).has_value();
-}
+bool codeMoeglich(const std::string& text, std::string_view art) { return symbol(text, codeArtVon(art)).has_value(); }
 
 std::optional<Bytes> codeAlsPng(const std::string& text, CodeArt art, int groesse) {
   const auto bild = gemalt(text, art, groesse, 3);
@@ -89,12 +91,10 @@ std::vector<Balken> codeBalken(const std::string& text, std::string_view name, d
     f *= hoehe / platz;
   }
   if (!(e > 0 && f > 0)) return {};
-  std::vector<Balken> balken = symbol(text, art, e, f).value_or(std::vector<Balken>());
-  for (Balken& k : balken) {
-    k.x += (breite - e) / 2;
-    k.y += (hoehe - f) / 2;
-  }
-  return balken;
+  Symbol s = symbol(text, art).value_or(Symbol());
+  const double b = e / std::max(s.breite, 1), h = f / std::max(s.hoehe, 1);
+  for (Balken& k : s.balken) k = {k.x * b + (breite - e) / 2, k.y * h + (hoehe - f) / 2, k.b * b, k.h * h};
+  return std::move(s.balken);
 }
 
 std::string barcodeFeldBild(const std::vector<FormFeldPtr>& felder, const FormFeld& feld) {

@@ -21,7 +21,8 @@ bool codeMoeglich(const std::string& text, std::string_view art);
 // Black bars, centred in a box of this size with their quiet zone; empty when the text cannot be encoded.
 std::vector<Balken> codeBalken(const std::string& text, std::string_view art, double breite, double hoehe);
 
-// On white, with its quiet zone; nothing when the text cannot be encoded. `groesse`: the symbol's width in pixels.
+// On white, with its quiet zone; nothing when the text cannot be encoded. `groesse`: the symbol's width in pixels;
+// wider when its bars would be too thin for readers.
 std::optional<Bytes> codeAlsPng(const std::string& text, CodeArt art, int groesse = 600);
 
 // The value that holds the picture of a barcode field; empty when there is nothing to draw.

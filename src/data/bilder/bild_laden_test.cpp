@@ -81,5 +81,7 @@ TEST(CodeAlsPng, SizesAndWhatCannotBeEncoded) {
   };
   EXPECT_EQ(groesse(CodeArt::qr, 600), std::pair(696, 696));
   EXPECT_EQ(groesse(CodeArt::code128, 480), std::pair(528, 208));
+  const Bytes lang = codeAlsPng("Ostrel 0123456789 abcdefghijklmnopqrstuvw", CodeArt::code128).value();
+  EXPECT_GT(bildSicherDekodieren(lang)->breite, 3 * 11 * 40);
   EXPECT_FALSE(codeAlsPng("Größe", CodeArt::code128));
 }
