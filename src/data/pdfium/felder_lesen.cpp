@@ -136,11 +136,8 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
   const Auswahl& gruppe = auswahl(feld);
   daten.typ = feld.hat(radio) ? FeldTyp::optionsfeld : FeldTyp::kontrollkaestchen;
   daten.exportwert = exportwert(feld, gruppe);
-  if (istAn(feld.widget())) {
-    daten.wert = daten.exportwert;
-  } else {
-    daten.wert = feld.hat(radio) && !gruppe.wert.empty() ? gruppe.wert : "Off";
-  }
+  // Buttons that share a field share its value, whichever of them is on.
+  daten.wert = istAn(feld.widget()) ? daten.exportwert : gruppe.wert.empty() ? "Off" : gruppe.wert;
 }
 
 // The name of the state in which a button is on, as the file has it; empty without an appearance for it.

@@ -32,7 +32,8 @@ struct Vergleich {
     ASSERT_EQ(f != nullptr, typ > 0 && !name.empty());
     if (!f) return;
     EXPECT_EQ(f->name, name);
-    EXPECT_EQ(f->nurLesen, bool(FPDFAnnot_GetFormFieldFlags(formular, a) & 1));
+    const bool unterschrieben = roh.dict(roh.geerbt(roh.dict(verweis), "/V")).hat("/Contents");
+    EXPECT_EQ(f->nurLesen, unterschrieben || (FPDFAnnot_GetFormFieldFlags(formular, a) & 1));
     if (f->istAuswahl()) EXPECT_EQ(f->exportwert, text(a, FPDFAnnot_GetFormFieldExportValue));
     if (f->typ == FeldTyp::text) EXPECT_EQ(f->wert, mitZeilenenden(text(a, FPDFAnnot_GetFormFieldValue)));
     EXPECT_EQ(f->optionen.size(),

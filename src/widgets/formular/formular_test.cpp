@@ -358,6 +358,28 @@ TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
   ASSERT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Köln"; }));
 }
 
+TEST_F(Formulare, BoxesOfOneFieldShareItsValue) {
+  const auto kaestchen = [](const char* wert, int y, const char* jetzt) {
+    const std::string ort = std::to_string(y), oben = std::to_string(y + 14);
+    return "<< /Type /Annot /Subtype /Widget /Rect [40 " + ort + " 54 " + oben + "] /Parent 8 0 R /AS /" + jetzt +
+           " /AP << /N << /" + wert + " 9 0 R /Off 9 0 R >> >> >>";
+  };
+  oeffnen(testPdf(
+      {{"", "/MediaBox [0 0 450 610] /Annots [6 0 R 7 0 R]"}},
+      {kaestchen("A", 500, "A"), kaestchen("B", 470, "Off"), "<< /FT /Btn /Ff 2 /T (Wahl) /V /A /Kids [6 0 R 7 0 R] >>",
+       strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+      "/AcroForm << /Fields [8 0 R] >>"));
+  ASSERT_EQ(felder().size(), 2u);
+  EXPECT_TRUE(felder()[0]->an());
+  EXPECT_FALSE(felder()[1]->an());
+  EXPECT_FALSE(felder()[1]->pflichtLeer());
+  const std::string datei = ordner + "/wahl.xfdf";
+  t->dateiAntwort({datei});
+  e->befehlen("formular_exportieren");
+  fertig();
+  EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Wahl", "A"}}));
+}
+
 TEST_F(Formulare, EveryRowOfATableBecomesAFile) {
   dazu({textfeld("Ort", 500)});
   std::string csv = "Ort;Dateiname\n";
