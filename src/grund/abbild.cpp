@@ -43,6 +43,12 @@ struct Ausblenden {
   void operator()(const void* adresse) const { munmap(const_cast<void*>(adresse), laenge); }
 };
 
+struct Verlaengerung {
+  Bytes abbild;
+  size_t vorn, laenge;
+  void operator()(const void* adresse) const { munmap(const_cast<void*>(adresse), laenge); }
+};
+
 // Many systems keep /tmp in memory, which is what images are to save.
 std::string ablage() {
   struct statfs fs;
@@ -194,7 +200,7 @@ Bytes DateiAbbild::verlaengert(const Bytes& abbild, const Bytes& ende) {
   const size_t vorn = ganzeSeiten(abbild), laenge = vorn + ende.size();
   void* adresse = mmap(nullptr, laenge, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
   if (adresse == MAP_FAILED) gescheitert("mmap");
-  std::shared_ptr<const void> halter(adresse, [laenge](const void* a) { munmap(const_cast<void*>(a), laenge); });
+  std::shared_ptr<const void> halter(adresse, Verlaengerung{abbild, vorn, laenge});
   const auto einblenden = [&](const Bytes& teil, size_t ab, size_t bis) {
     void* ort = static_cast<char*>(adresse) + ab;
     if (bis > ab && mmap(ort, bis - ab, PROT_READ, MAP_PRIVATE | MAP_FIXED, griff(teil), 0) == MAP_FAILED)
@@ -206,6 +212,23 @@ Bytes DateiAbbild::verlaengert(const Bytes& abbild, const Bytes& ende) {
   else
     std::copy(ende.begin(), ende.end(), static_cast<uint8_t*>(adresse) + vorn);
   return Bytes(std::move(halter), adresse, laenge);
+}
+
+size_t DateiAbbild::anfangKopieren(const Bytes& daten, int ziel) {
+  const auto* v = std::get_deleter<Verlaengerung>(daten.halter());
+  const int quelle = v && daten.data() == daten.halter().get() ? griff(v->abbild) : griff(daten);
+  if (quelle < 0) return 0;
+  const size_t laenge = std::min(v ? v->vorn : daten.size(), daten.size());
+  off_t fertig = 0;
+  const auto rest = [&] { return laenge - static_cast<size_t>(fertig); };
+  while (rest() > 0) {
+    ssize_t n =
+        copy_file_range(quelle, &fertig, ziel, nullptr, rest(), 0);  // some file systems then copy nothing at all
+    if (n < 0) n = sendfile(ziel, quelle, &fertig, rest());
+    if (n < 0 && errno == EINTR) continue;
+    if (n <= 0) break;
+  }
+  return static_cast<size_t>(fertig);
 }
 
 Bytes DateiAbbild::geteilt(Bytes daten) {

@@ -27,6 +27,9 @@ struct DateiAbbild {
   // Only whole pages can be; `ende` begins behind them.
   static size_t ganzeSeiten(const Bytes& daten);  // how far they reach; 0 for bytes that are no image
   static Bytes verlaengert(const Bytes& abbild, const Bytes& ende);
+  // Copies the beginning of such bytes from file to file, as far as it goes: reading them into memory to write them out
+  // takes twice the time. Answers how much is done.
+  static size_t anfangKopieren(const Bytes& daten, int ziel);
   // The same bytes where other processes can map them.
   static Bytes geteilt(Bytes daten);
 

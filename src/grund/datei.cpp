@@ -14,6 +14,8 @@
 #include <cstdio>
 #include <cstring>
 
+#include "grund/abbild.h"
+
 namespace ostrel {
 namespace {
 
@@ -48,7 +50,7 @@ class Griff {
 };
 
 void allesSchreiben(int fd, const Bytes& inhalt, const std::string& pfad) {
-  for (size_t i = 0; i < inhalt.size();) {
+  for (size_t i = DateiAbbild::anfangKopieren(inhalt, fd); i < inhalt.size();) {
     const ssize_t n = write(fd, inhalt.data() + i, std::min<size_t>(inhalt.size() - i, 1 << 30));
     if (n < 0 && errno == EINTR) continue;
     if (n < 0) fehler(pfad);

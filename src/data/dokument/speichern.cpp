@@ -114,7 +114,7 @@ void letzteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string
     std::vector<std::string> namen;
     for (const Ebene& e : a.ebenen) namen.push_back(e.name);
     d.lauf(trSpaeter("Ebenen der Kommentare"), [&] { ebenenZuordnen(roh, namen); });
-    d.lauf(trSpaeter("Ebenen"), [&] { ebenenSchreiben(roh, a.ebenen); });
+    d.lauf(trSpaeter("Ebenen"), [&] { ebenenSchreiben(roh, a.ebenen, a.herkunft, a.quellen); });
   }
   if (a.mitDokument) spurenTilgen(d, a.ohneAngaben, a.metadaten.empty(), a.ohneAktionsSkripte);
 }

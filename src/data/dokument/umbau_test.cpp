@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/pdf_ebenen.h"
 #include "data/pdf_roh/pdf_ziele.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -228,6 +229,33 @@ TEST(Umbau, FelderUeberMehrereSeiten) {
   const auto c = geoeffnet(pdf);
   for (const auto& [seite, feld] : c->alleFelder()) felder += feld->name + "=" + feld->wert + "|";
   EXPECT_EQ(felder, "Name=Grace|Ort.Strasse=|Name=Grace|Ort.Stadt=Ulm|");
+}
+
+std::string ebenen(const Bytes& pdf) {
+  std::string aus;
+  for (const Ebenengruppe& g : ebenengruppen(PdfDatei(pdf))) aus += g.name + (g.sichtbar ? "+" : "-");
+  return aus;
+}
+
+// Page 1 shows a layer, page 2 a hidden one of the same name.
+TEST(Umbau, EbenenGleichenNamensBleibenVerschieden) {
+  const auto seite = [](const std::string& text, const std::string& ebene) {
+    return Testseite{
+        "/OC /E BDC BT /F1 24 Tf 72 700 Td (" + text + ") Tj ET EMC",
+        "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> /Properties << /E " + ebene + " 0 R >> >>"};
+  };
+  const auto b = geoeffnet(testPdf({seite("A", "8"), seite("B", "9")},
+                                   {"<< /Type /OCG /Name (Plan) >>", "<< /Type /OCG /Name (Plan) >>"},
+                                   "/OCProperties << /OCGs [8 0 R 9 0 R] /D << /OFF [9 0 R] >> >>"));
+  EXPECT_EQ(ebenen(abwarten(b->auszug({1}))), "Plan-");
+  EXPECT_EQ(ebenen(abwarten(b->auszug({1, 0}))), "Plan-Plan+");
+  EXPECT_EQ(ebenen(abwarten(b->fuerAnzeige(b->stand()))), "Plan+Plan-");
+  abwarten(b->zuschneiden({1}, {{1, {0, 0, 300, 750}}}));  // written anew
+  b->duplizieren({1});
+  EXPECT_EQ(ebenen(abwarten(b->speichern())), "Plan+Plan-");
+  b->ebeneSetzen("Plan", false);
+  EXPECT_EQ(ebenen(abwarten(b->speichern())), "Plan-Plan-");
+  EXPECT_EQ(ebenen(abwarten(b->auszug({0}))), "Plan-");
 }
 
 }  // namespace
