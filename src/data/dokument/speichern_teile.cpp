@@ -2,6 +2,7 @@
 
 #include "data/bilder/barcode_bild.h"
 #include "data/pdf_roh/pdf_spuren.h"
+#include "data/pdfium/feldtexte.h"
 #include "data/pdfium/formular_schreiben.h"
 #include "data/plattform/protokoll.h"
 #include "l10n/sprache.h"
@@ -63,10 +64,18 @@ AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen) 
 
 FeldWerte fuellWerte(const SeitenListe& seiten) {
   FeldWerte werte;
+  // What the standard fonts lack of captions and entries is drawn as values are.
+  const auto neuBeschriftet = [](const FormFeld& f) {
+    return !f.quelle || f.beschriftung != f.quelle->beschriftung || f.optionen != f.quelle->optionen;
+  };
   for (const SeitenEintragPtr& e : seiten)
     for (const FormFeldPtr& f : e->felder)
-      if ((f->geaendert() || f->neuZuSetzen()) &&
-          (f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue || f->typ == FeldTyp::liste))
+      if (f->typ == FeldTyp::schaltflaeche) {
+        if (neuBeschriftet(*f) && brauchtFeldtext(*f, f->beschriftung)) werte.setzen(f->name, f->beschriftung);
+      } else if (f->typ == FeldTyp::liste && neuBeschriftet(*f) && brauchtFeldtext(*f, f->wert)) {
+        werte.setzen(f->name, f->wert);
+      } else if ((f->geaendert() || f->neuZuSetzen()) && (f->typ == FeldTyp::text || f->typ == FeldTyp::datum ||
+                                                          f->typ == FeldTyp::menue || f->typ == FeldTyp::liste))
         werte.setzen(f->name, f->wert);
   return werte;
 }

@@ -98,8 +98,8 @@ double FeldBilder::schriftgroesse() const {
 std::string FeldBilder::schaltflaeche() const {
   const double s = schriftgroesse();
   const double x = std::max(2.0, (breite - static_cast<double>(utf16Laenge(beschriftung())) * s * 0.5) / 2);
-  return "0.85 0.85 0.85 rg 0 0 " + zahlen({breite, hoehe}) + "re f " + rahmen() + " BT 0 g /Helv " + zahlen({s}) +
-         "Tf " + zahlen({x, (hoehe - s * 0.7) / 2}) + "Td " + winAnsiText(beschriftung()) + " Tj ET";
+  return "0.85 0.85 0.85 rg 0 0 " + zahlen({breite, hoehe}) + "re f " + rahmen() + " /Tx BMC BT 0 g /Helv " +
+         zahlen({s}) + "Tf " + zahlen({x, (hoehe - s * 0.7) / 2}) + "Td " + winAnsiText(beschriftung()) + " Tj ET EMC";
 }
 
 }  // namespace ostrel

@@ -53,7 +53,7 @@ class Widgetbild {
     if (art == links) platz.links = text.rechts = std::min(innen.rechts, innen.links + breite);
     std::string inhalt = kasten();
     if (art != nurText) inhalt += bildIn(bild, platz);
-    if (art != nurBild) inhalt += zeile(beschriftung, groesse, text, 0.5);
+    if (art != nurBild) inhalt += "/Tx BMC " + zeile(beschriftung, groesse, text, 0.5) + "EMC";
     return fertig(std::move(inhalt));
   }
 

@@ -29,6 +29,7 @@ class Feldsatz {
     const FormFeld& f = *_text.feld;
     if (f.kamm && f.maxLaenge > 0) return zellen(f.maxLaenge);
     double groesse = _text.schrift.groesse;
+    if (f.typ == FeldTyp::liste) return eintraege(groesse > 0 ? groesse : 12);
     if (f.mehrzeilig) {
       std::vector<std::string> zeilen = umbrochen(groesse > 0 ? groesse : 12);
       if (groesse <= 0) {
@@ -51,7 +52,21 @@ class Feldsatz {
  private:
   double grundlinie(double groesse) const { return _feld.mitte().y - 0.35 * groesse; }
 
+  Objekte eintraege(double groesse) {
+    constexpr Farbe GEWAEHLT = 0xFF99BFD9;
+    double oben = _feld.oben;
+    for (const std::string& eintrag : _text.feld->optionen) {
+      const PdfRechteck ort{_feld.links, oben - zeilenhoehe * groesse, _feld.rechts, oben};
+      if (ort.unten < _feld.unten) break;
+      if (eintrag == _text.wert) _aus.push_back(bemalt(rahmenPfad(ort, 0), {.flaeche = GEWAEHLT}));
+      zeile(eintrag, groesse, oben - 0.95 * groesse);
+      oben = ort.unten;
+    }
+    return std::move(_aus);
+  }
+
   void hinstellen(Schrift::Zeile zeile, double x, double y) {
+    fuellen(zeile.objekte, _text.schrift.farbe);
     transformieren(zeile.objekte, {1, 0, 0, 1, static_cast<float>(x), static_cast<float>(y)});
     anfuegen(_aus, std::move(zeile.objekte));
   }
@@ -59,7 +74,8 @@ class Feldsatz {
   void zeile(const std::string& text, double groesse, double y) {
     Schrift::Zeile z = _schrift.zeile(text, _format, groesse);
     const double frei = _feld.breite() - z.breite;
-    const double anteil = frei > 0 ? _text.feld->ausrichtung * 0.5 : 0;  // what is too long shows its beginning
+    const double wohin = _text.feld->typ == FeldTyp::schaltflaeche ? 0.5 : _text.feld->ausrichtung * 0.5;
+    const double anteil = frei > 0 ? wohin : 0;  // what is too long shows its beginning
     hinstellen(std::move(z), _feld.links + frei * anteil, y);
   }
 
@@ -149,15 +165,19 @@ void einsetzen(PdfRoh& roh, int widget, int stempel) {
 }  // namespace
 
 bool brauchtFeldtext(const FormFeld& feld, std::string_view wert) {
-  const bool einText = feld.typ == FeldTyp::text || feld.typ == FeldTyp::datum || feld.typ == FeldTyp::menue;
-  return einText && !feld.kennwort && std::ranges::any_of(zuUtf32(wert), [](char32_t c) { return c > 0xFF; });
+  using enum FeldTyp;
+  const auto fremd = [](std::string_view text) {
+    return std::ranges::any_of(zuUtf32(text), [](char32_t c) { return c > 0xFF; });
+  };
+  if (feld.typ == liste) return std::ranges::any_of(feld.optionen, fremd);
+  const bool einText = feld.typ == text || feld.typ == datum || feld.typ == menue || feld.typ == schaltflaeche;
+  return einText && !feld.kennwort && fremd(wert);
 }
 
 void feldtextSchreiben(FPDF_PAGE seite, FPDF_ANNOTATION widget, Schrift& schrift, const Feldtext& text,
                        const std::string& marke) {
   const PdfRechteck rechteck = rechteckLesen(widget, {});
   Objekte objekte = Feldsatz(schrift, text, rechteck).setzen();
-  fuellen(objekte, text.schrift.farbe);
   const AnmerkungsGriff stempel = anlegen(seite, FPDF_ANNOT_STAMP);
   objekteAnhaengen(schrift.dokument, stempel.get(), std::move(objekte), rechteck);
   textSetzen(stempel.get(), "OstrelFeldtext", marke);

@@ -12,6 +12,7 @@
 #include "data/pdfium/feldtexte.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -89,7 +90,7 @@ struct Ausfuellung {
 
   std::u32string zeichen() const {
     std::string alle;
-    for (const auto& [name, text] : texte) alle += text.wert;
+    for (const auto& [name, text] : texte) alle += text.wert + verbunden(text.feld->optionen, "");
     return zuUtf32(alle);
   }
 };
@@ -295,6 +296,7 @@ void uebernehmen(PdfRoh& roh, const PdfRoh& gefuellt, const Ausfuellung& auftrag
       const auto wert = auftrag.werte.find(name);
       if (wert == auftrag.werte.end()) continue;
       roh.setzen(widget, "/AP", kopien.kopie(gefuellt.dict(gefuellt.dict(neue[j])["/AP"])));
+      if (roh.geerbt(a, "/FT").istName("/Btn")) continue;  // what it got is its caption
       const auto option = auftrag.optionen.find(name);
       wertSetzen(roh, widget, wert->second,
                  option == auftrag.optionen.end() ? std::nullopt : std::optional(option->second));

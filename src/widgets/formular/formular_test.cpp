@@ -173,6 +173,16 @@ TEST_F(Formulare, FieldsOfTheFileTakeNewEntriesCaptionsAndActions) {
                    .rechteck = {40, 430, 150, 454},
                    .beschriftung = "Los",
                    .aktion = "drucken"}),
+        neuesFeld({.name = "Yaz",
+                   .typ = FeldTyp::schaltflaeche,
+                   .rechteck = {240, 430, 350, 454},
+                   .beschriftung = "Yazdır: Şiş",
+                   .aktion = "drucken"}),
+        neuesFeld({.name = "Kent",
+                   .typ = FeldTyp::liste,
+                   .rechteck = {240, 480, 400, 540},
+                   .wert = "Iğdır",
+                   .optionen = {"İzmir", "Iğdır"}}),
         knopf("Wahl", "x", 400), knopf("Wahl", "y", 370)});
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Wahl", "x"}}); });
   neuOeffnen();
@@ -206,9 +216,9 @@ TEST_F(Formulare, FieldsOfTheFileTakeNewEntriesCaptionsAndActions) {
   EXPECT_EQ(felder()[0]->optionen, (std::vector<std::string>{"B", "Neuer Eintrag"}));
   EXPECT_EQ(felder()[1]->beschriftung, "Weiter");
   EXPECT_EQ(felder()[1]->aktion, "url:https://example.org");
-  EXPECT_EQ(felder()[2]->exportwert, "ja");
-  EXPECT_TRUE(felder()[2]->an());
-  EXPECT_EQ(felder()[3]->exportwert, "y");
+  EXPECT_EQ(felder()[4]->exportwert, "ja");
+  EXPECT_TRUE(felder()[4]->an());
+  EXPECT_EQ(felder()[5]->exportwert, "y");
 }
 
 TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
