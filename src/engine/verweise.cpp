@@ -98,28 +98,28 @@ void weblinks(FPDF_PAGE seite, PdfPoint ursprung, std::vector<PdfLink>& aus) {
 }  // namespace
 
 std::vector<PdfOutlineNode> outlineLesen(FPDF_DOCUMENT dokument) {
-  struct Ebene {
+  struct Reihe {
     std::vector<PdfOutlineNode>* ziel;
     FPDF_BOOKMARK naechster;
   };
   std::vector<PdfOutlineNode> oberste;
   std::unordered_set<FPDF_BOOKMARK> gelesen;  // damaged outlines lead back to themselves
-  std::vector<Ebene> ebenen{{&oberste, FPDFBookmark_GetFirstChild(dokument, nullptr)}};
-  while (!ebenen.empty()) {
-    Ebene& ebene = ebenen.back();
-    const FPDF_BOOKMARK eintrag = ebene.naechster;
+  std::vector<Reihe> reihen{{&oberste, FPDFBookmark_GetFirstChild(dokument, nullptr)}};
+  while (!reihen.empty()) {
+    Reihe& reihe = reihen.back();
+    const FPDF_BOOKMARK eintrag = reihe.naechster;
     if (!eintrag || !gelesen.insert(eintrag).second) {
-      ebenen.pop_back();
+      reihen.pop_back();
       continue;
     }
-    ebene.naechster = FPDFBookmark_GetNextSibling(dokument, eintrag);
-    PdfOutlineNode& knoten = ebene.ziel->emplace_back();
+    reihe.naechster = FPDFBookmark_GetNextSibling(dokument, eintrag);
+    PdfOutlineNode& knoten = reihe.ziel->emplace_back();
     knoten.title =
         breitLesen([&](void* puffer, unsigned long bytes) { return FPDFBookmark_GetTitle(eintrag, puffer, bytes); });
     knoten.dest = zielLesen(dokument, FPDFBookmark_GetDest(dokument, eintrag));
     // A level's list does not grow while its children are read, so the pointer to theirs holds.
-    if (ebenen.size() < GLIEDERUNG_TIEFE)
-      ebenen.push_back({&knoten.children, FPDFBookmark_GetFirstChild(dokument, eintrag)});
+    if (reihen.size() < GLIEDERUNG_TIEFE)
+      reihen.push_back({&knoten.children, FPDFBookmark_GetFirstChild(dokument, eintrag)});
   }
   return oberste;
 }

@@ -71,7 +71,7 @@ void PdfBearbeitung::Innen::zeichenErsetzen(const std::vector<SeitenTausch>& get
 }
 
 void PdfBearbeitung::lesezeichenSetzen(std::vector<Lesezeichen> liste) {
-  _i->lesezeichen = ebenenGlaetten(std::move(liste));
+  _i->lesezeichen = tiefenGlaetten(std::move(liste));
   ++_i->staende.lesezeichen;
 }
 
@@ -118,7 +118,7 @@ Aufgabe<> PdfBearbeitung::lesezeichenSortieren(bool nachTitel) {
     plaetze.push_back({&l, nachTitel ? klein(l.titel) : "", orte.ort(l).value_or(seitenzahl()),
                        orte.oben(l).value_or(std::numeric_limits<double>::infinity())});
   plaetze = geschwisterSortieren(
-      plaetze, [](const Platz& p) { return p.l->ebene; },
+      plaetze, [](const Platz& p) { return p.l->tiefe; },
       [](const Platz& a, const Platz& b) {
         if (a.titel != b.titel) return a.titel < b.titel;
         return a.seite != b.seite ? a.seite < b.seite : a.oben > b.oben;
@@ -161,9 +161,9 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
   for (int i = 0; i < int(liste.size()); ++i) {
     const Lesezeichen& l = liste[size_t(i)];
     if (const auto seite = orte.ort(l))
-      aus.eintraege.push_back({l.titel, l.ebene, *seite, orte.oben(l), i, l.farbe, l.fett, l.kursiv});
+      aus.eintraege.push_back({l.titel, l.tiefe, *seite, orte.oben(l), i, l.farbe, l.fett, l.kursiv});
     else if (std::string adresse = zielAdresse(l.aktion); !adresse.empty())
-      aus.eintraege.push_back({l.titel, l.ebene, -1, {}, i, l.farbe, l.fett, l.kursiv, std::move(adresse)});
+      aus.eintraege.push_back({l.titel, l.tiefe, -1, {}, i, l.farbe, l.fett, l.kursiv, std::move(adresse)});
   }
   if (!aus.eintraege.empty()) co_return aus;
 
@@ -179,7 +179,7 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
     }
     for (const Ueberschrift& u : _i->ueberschriften[dokument]) {
       if (const auto ort = orte.ort(SeitenZiel{dokument, u.seite}))
-        aus.eintraege.push_back({.titel = u.titel, .ebene = u.ebene, .seite = *ort, .oben = u.oben});
+        aus.eintraege.push_back({.titel = u.titel, .tiefe = u.tiefe, .seite = *ort, .oben = u.oben});
     }
   }
   std::ranges::stable_sort(aus.eintraege, [](const auto& a, const auto& b) {

@@ -109,7 +109,7 @@ TEST(Bearbeitung, FormulareAusTabelle) {
 
 std::string titel(const std::vector<Lesezeichen>& liste) {
   std::string aus;
-  for (const Lesezeichen& l : liste) aus += std::string(size_t(l.ebene), '>') + l.titel + " ";
+  for (const Lesezeichen& l : liste) aus += std::string(size_t(l.tiefe), '>') + l.titel + " ";
   return aus;
 }
 
@@ -127,7 +127,7 @@ TEST(Bearbeitung, Lesezeichen) {
   EXPECT_EQ(liste(), "S1 Seite 2 S4 S7 ");
 
   auto alle = abwarten(b->lesezeichen());
-  for (size_t i = 0; i < 4; ++i) alle[i].ebene = std::array{2, 0, 3, 1}[i];
+  for (size_t i = 0; i < 4; ++i) alle[i].tiefe = std::array{2, 0, 3, 1}[i];
   b->lesezeichenSetzen(alle);
   EXPECT_EQ(liste(), "S1 Seite 2 >S4 >S7 ");
   const auto stand = b->staende();

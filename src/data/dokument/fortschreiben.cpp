@@ -221,7 +221,7 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
       anders = true;
       continue;
     }
-    LesezeichenEintrag e{l.titel, l.ebene,  ort.value_or(-1), orte.oben(l), l.farbe,
+    LesezeichenEintrag e{l.titel, l.tiefe,  ort.value_or(-1), orte.oben(l), l.farbe,
                          l.fett,  l.kursiv, l.offen,          l.aktion};
     if (const auto alt = gelesene.find(l.objekt); alt != gelesene.end()) {
       const Lesezeichen& a = *alt->second;

@@ -41,7 +41,7 @@ struct DateiQuelle {
 };
 struct InhaltsEintrag {
   std::string titel{};
-  int ebene = 0;
+  int tiefe = 0;
   int seite = 0;  // index in the current pages
   std::optional<double> oben{};
   std::optional<int> lesezeichenIndex{};  // none: a heading that was recognised

@@ -147,7 +147,7 @@ std::vector<LesezeichenEintrag> lesezeichenFuer(const std::vector<Lesezeichen>& 
   for (const Lesezeichen& l : liste) {
     const std::optional<int> ort = orte.ort(l);
     if (l.hatSeite() && !ort) continue;
-    aus.push_back({l.titel, l.ebene, ort.value_or(-1), orte.oben(l), l.farbe, l.fett, l.kursiv, l.offen, l.aktion});
+    aus.push_back({l.titel, l.tiefe, ort.value_or(-1), orte.oben(l), l.farbe, l.fett, l.kursiv, l.offen, l.aktion});
   }
   return aus;
 }

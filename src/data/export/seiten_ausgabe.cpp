@@ -185,7 +185,7 @@ std::vector<DokumentTeil> teileNachLesezeichen(const std::vector<Lesezeichen>& l
   const SeitenOrte orte(seiten);
   std::map<int, std::string> anfaenge;
   for (const Lesezeichen& l : lesezeichen) {
-    const std::optional<int> ort = l.ebene == 0 ? orte.ort(l) : std::nullopt;
+    const std::optional<int> ort = l.tiefe == 0 ? orte.ort(l) : std::nullopt;
     if (ort) anfaenge.try_emplace(*ort, l.titel);
   }
   if (anfaenge.empty()) return {};

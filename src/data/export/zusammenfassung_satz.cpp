@@ -106,7 +106,7 @@ class Zusammenfassung {
                                    .fett = true,
                                    .vor = 8,
                                    .nach = 4,
-                                   .ebene = 1});
+                                   .tiefe = 1});
       }
       for (const ZusammenfassungsZeile& z : gruppe) _d.inhalt.push_back(nummeriert(++nummer, zeilenText(z, _o), 9));
     }

@@ -34,11 +34,11 @@ std::vector<std::optional<LesezeichenStil>> stileZuordnen(const std::vector<std:
   return aus;
 }
 
-std::vector<Lesezeichen> ebenenGlaetten(std::vector<Lesezeichen> liste) {
-  return ebenenGlaetten(
-      std::move(liste), [](const Lesezeichen& l) { return l.ebene; },
-      [](Lesezeichen l, int ebene) {
-        l.ebene = ebene;
+std::vector<Lesezeichen> tiefenGlaetten(std::vector<Lesezeichen> liste) {
+  return tiefenGlaetten(
+      std::move(liste), [](const Lesezeichen& l) { return l.tiefe; },
+      [](Lesezeichen l, int tiefe) {
+        l.tiefe = tiefe;
         return l;
       });
 }

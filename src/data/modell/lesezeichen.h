@@ -29,7 +29,7 @@ struct Ersatzziel : SeitenZiel {
 
 struct Lesezeichen {
   std::string titel{};
-  int ebene = 0;  // 0 is the top level
+  int tiefe = 0;  // 0 is the top level
   SeitenZiel ziel{};
   std::optional<double> oben{};  // position on the target's page; none: the page as a whole
   std::vector<Ersatzziel> ersatzZiele{};
@@ -67,19 +67,19 @@ struct LesezeichenStil {
 std::vector<std::optional<LesezeichenStil>> stileZuordnen(const std::vector<std::string>& titel,
                                                           const std::vector<LesezeichenStil>& stile);
 
-// Repairs the levels so that no item is more than one deeper than the one before it. `ebene` answers an item's level,
-// `mitEbene` a copy with another one.
-template <class T, class Ebene, class MitEbene>
-std::vector<T> ebenenGlaetten(std::vector<T> liste, Ebene ebene, MitEbene mitEbene) {
+// Repairs the levels so that no item is more than one deeper than the one before it. `tiefe` answers an item's level,
+// `mitTiefe` a copy with another one.
+template <class T, class Tiefe, class MitTiefe>
+std::vector<T> tiefenGlaetten(std::vector<T> liste, Tiefe tiefe, MitTiefe mitTiefe) {
   int vorige = -1;
   for (T& eintrag : liste) {
-    const int alt = ebene(eintrag);
+    const int alt = tiefe(eintrag);
     const int neu = std::clamp(alt, 0, vorige + 1);
-    if (neu != alt) eintrag = mitEbene(eintrag, neu);
+    if (neu != alt) eintrag = mitTiefe(eintrag, neu);
     vorige = neu;
   }
   return liste;
 }
-std::vector<Lesezeichen> ebenenGlaetten(std::vector<Lesezeichen> liste);
+std::vector<Lesezeichen> tiefenGlaetten(std::vector<Lesezeichen> liste);
 
 }  // namespace ostrel

@@ -1,4 +1,4 @@
-// Bookmarks as a tree: they are one flat list in which deeper items belong to the item before them. `ebene` answers an
+// Bookmarks as a tree: they are one flat list in which deeper items belong to the item before them. `tiefe` answers an
 // item's level. Beside it the clipboard for bookmarks.
 #pragma once
 #include <algorithm>
@@ -11,46 +11,46 @@
 namespace ostrel {
 
 // Just behind the item and everything below it.
-template <class T, class Ebene>
-size_t teilbaumEnde(const std::vector<T>& liste, size_t ort, Ebene ebene) {
-  const int tiefe = ebene(liste[ort]);
+template <class T, class Tiefe>
+size_t teilbaumEnde(const std::vector<T>& liste, size_t ort, Tiefe tiefe) {
+  const int eigene = tiefe(liste[ort]);
   size_t ende = ort + 1;
-  while (ende < liste.size() && ebene(liste[ende]) > tiefe) ++ende;
+  while (ende < liste.size() && tiefe(liste[ende]) > eigene) ++ende;
   return ende;
 }
 
-template <class T, class Ebene>
-std::vector<T> mitUnterpunktenLoeschen(std::vector<T> liste, size_t ort, Ebene ebene) {
-  const size_t ende = teilbaumEnde(liste, ort, ebene);
+template <class T, class Tiefe>
+std::vector<T> mitUnterpunktenLoeschen(std::vector<T> liste, size_t ort, Tiefe tiefe) {
+  const size_t ende = teilbaumEnde(liste, ort, tiefe);
   liste.erase(liste.begin() + ort, liste.begin() + ende);
   return liste;
 }
 
-template <class T, class Ebene>
-std::vector<T> nurUnterpunkteLoeschen(std::vector<T> liste, size_t ort, Ebene ebene) {
-  const size_t ende = teilbaumEnde(liste, ort, ebene);
+template <class T, class Tiefe>
+std::vector<T> nurUnterpunkteLoeschen(std::vector<T> liste, size_t ort, Tiefe tiefe) {
+  const size_t ende = teilbaumEnde(liste, ort, tiefe);
   liste.erase(liste.begin() + ort + 1, liste.begin() + ende);
   return liste;
 }
 
-// What was below the item moves up one level. `mitEbene` answers a copy of an item with another level.
-template <class T, class Ebene, class MitEbene>
-std::vector<T> ohneUnterpunkteLoeschen(std::vector<T> liste, size_t ort, Ebene ebene, MitEbene mitEbene) {
-  const size_t ende = teilbaumEnde(liste, ort, ebene);
-  for (size_t i = ort + 1; i < ende; ++i) liste[i] = mitEbene(liste[i], ebene(liste[i]) - 1);
+// What was below the item moves up one level. `mitTiefe` answers a copy of an item with another level.
+template <class T, class Tiefe, class MitTiefe>
+std::vector<T> ohneUnterpunkteLoeschen(std::vector<T> liste, size_t ort, Tiefe tiefe, MitTiefe mitTiefe) {
+  const size_t ende = teilbaumEnde(liste, ort, tiefe);
+  for (size_t i = ort + 1; i < ende; ++i) liste[i] = mitTiefe(liste[i], tiefe(liste[i]) - 1);
   liste.erase(liste.begin() + ort);
   return liste;
 }
 
 // Sorts the children of every item; each keeps its own subtree behind it.
-template <class T, class Ebene, class Kleiner>
-std::vector<T> geschwisterSortieren(const std::vector<T>& liste, Ebene ebene, Kleiner kleiner) {
+template <class T, class Tiefe, class Kleiner>
+std::vector<T> geschwisterSortieren(const std::vector<T>& liste, Tiefe tiefe, Kleiner kleiner) {
   // Children by the index of their parent; the last entry is the root.
   const size_t wurzel = liste.size();
   std::vector<std::vector<size_t>> kinder(liste.size() + 1);
   std::vector<size_t> weg{wurzel};
   for (size_t i = 0; i < liste.size(); ++i) {
-    while (weg.size() > 1 && ebene(liste[weg.back()]) >= ebene(liste[i])) weg.pop_back();
+    while (weg.size() > 1 && tiefe(liste[weg.back()]) >= tiefe(liste[i])) weg.pop_back();
     kinder[weg.back()].push_back(i);
     weg.push_back(i);
   }

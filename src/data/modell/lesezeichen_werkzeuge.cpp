@@ -72,8 +72,8 @@ Verzeichnis verzeichnisSetzen(const std::vector<LesezeichenZeile>& zeilen, doubl
       ++v.blaetter;
       y = VERZEICHNIS_RAND;
     }
-    v.eintraege.push_back({v.blaetter - 1, z.ebene == 0, z.seite, einzeilig(z.titel),
-                           std::min(z.ebene, TIEFSTE) * EINZUG + VERZEICHNIS_RAND, y});
+    v.eintraege.push_back({v.blaetter - 1, z.tiefe == 0, z.seite, einzeilig(z.titel),
+                           std::min(z.tiefe, TIEFSTE) * EINZUG + VERZEICHNIS_RAND, y});
     y += v.zeilenhoehe;
   }
   return v;
@@ -87,7 +87,7 @@ std::string lesezeichenAlsText(const std::vector<LesezeichenZeile>& zeilen) {
         titel, [](char c) { return c == '\r' || c == '\n' || c == '\t'; }, '\n');
     std::vector<std::string> teile = geteilt(titel, "\n");
     std::erase(teile, "");
-    aus += std::string(size_t(z.ebene), '\t') + getrimmt(verbunden(teile, " "));
+    aus += std::string(size_t(z.tiefe), '\t') + getrimmt(verbunden(teile, " "));
     if (z.seite) aus += "\t" + std::to_string(*z.seite);
     aus += "\n";
   }
@@ -103,13 +103,13 @@ std::string lesezeichenAlsHtml(const std::vector<LesezeichenZeile>& zeilen, std:
       "1em}ul{list-style:none;padding-left:1.4em}li{margin:.25em 0}.s{color:#666;margin-left:.6em}</style>\n"
       "</head>\n<body>\n<h1>" +
       name + "</h1>\n";
-  int tiefe = -1;
-  const auto bis = [&](int ebene) {
-    for (; tiefe < ebene; ++tiefe) aus += "<ul>\n";
-    for (; tiefe > ebene; --tiefe) aus += "</ul>\n";
+  int offen = -1;
+  const auto bis = [&](int tiefe) {
+    for (; offen < tiefe; ++offen) aus += "<ul>\n";
+    for (; offen > tiefe; --offen) aus += "</ul>\n";
   };
   for (const LesezeichenZeile& z : zeilen) {
-    bis(z.ebene);
+    bis(z.tiefe);
     std::string text = html(z.titel);
     if (z.seite) {
       const std::string seite = std::to_string(*z.seite);
@@ -131,7 +131,7 @@ std::vector<LesezeichenZeile> lesezeichenAusText(std::string_view text, int seit
     if (inhalt.empty()) continue;
     const std::string anfang = zeile.substr(0, zeile.find_first_not_of("\t "));
     const auto tabs = std::ranges::count(anfang, '\t');
-    const int ebene = int(tabs + (std::ssize(anfang) - tabs) / 2);
+    const int tiefe = int(tabs + (std::ssize(anfang) - tabs) / 2);
     std::string titel = inhalt;
     if (const auto teile = MIT_SEITE.teile(inhalt); teile.size() == 3 && !getrimmt(teile[1]).empty()) {
       const std::u16string roh = zuUtf16(teile[1]);
@@ -141,8 +141,8 @@ std::vector<LesezeichenZeile> lesezeichenAusText(std::string_view text, int seit
     }
     if (titel.empty()) continue;
     seite = std::clamp(seite, 1, std::max(1, seitenzahl));
-    aus.push_back({std::min(ebene, vorige + 1), seite, titel});
-    vorige = aus.back().ebene;
+    aus.push_back({std::min(tiefe, vorige + 1), seite, titel});
+    vorige = aus.back().tiefe;
   }
   return aus;
 }
@@ -151,7 +151,7 @@ std::map<size_t, size_t> lesezeichenDuplikate(const std::vector<LesezeichenZeile
   std::map<std::tuple<int, std::optional<int>, std::string>, size_t> erste;
   std::map<size_t, size_t> aus;
   for (size_t i = 0; i < zeilen.size(); ++i) {
-    const auto [ort, neu] = erste.try_emplace({zeilen[i].ebene, zeilen[i].seite, klein(getrimmt(zeilen[i].titel))}, i);
+    const auto [ort, neu] = erste.try_emplace({zeilen[i].tiefe, zeilen[i].seite, klein(getrimmt(zeilen[i].titel))}, i);
     if (!neu) aus.emplace(i, ort->second);
   }
   return aus;
@@ -162,7 +162,7 @@ std::vector<Lesezeichen> lesezeichenEntfernen(const std::vector<Lesezeichen>& ba
   std::vector<std::vector<size_t>> kinder(baum.size() + 1);  // the last entry is the root
   std::vector<size_t> pfad{baum.size()};
   for (size_t i = 0; i < baum.size(); ++i) {
-    while (pfad.size() > 1 && baum[pfad.back()].ebene >= baum[i].ebene) pfad.pop_back();
+    while (pfad.size() > 1 && baum[pfad.back()].tiefe >= baum[i].tiefe) pfad.pop_back();
     kinder[pfad.back()].push_back(i);
     pfad.push_back(i);
   }
@@ -174,14 +174,14 @@ std::vector<Lesezeichen> lesezeichenEntfernen(const std::vector<Lesezeichen>& ba
   std::vector<Lesezeichen> aus;
   std::vector<std::pair<size_t, int>> offen{{baum.size(), -1}};
   while (!offen.empty()) {
-    const auto [i, ebene] = offen.back();
+    const auto [i, tiefe] = offen.back();
     offen.pop_back();
     const bool bleibt = i < baum.size() && !weg.contains(i);
     if (bleibt) {
       aus.push_back(baum[i]);
-      aus.back().ebene = ebene;
+      aus.back().tiefe = tiefe;
     }
-    const int darunter = bleibt || i == baum.size() ? ebene + 1 : ebene;
+    const int darunter = bleibt || i == baum.size() ? tiefe + 1 : tiefe;
     for (size_t k = kinder[i].size(); k-- > 0;) offen.emplace_back(kinder[i][k], darunter);
   }
   return aus;

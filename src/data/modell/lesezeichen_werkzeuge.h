@@ -12,7 +12,7 @@
 namespace ostrel {
 
 struct LesezeichenZeile {
-  int ebene = 0;               // 0 is the top level
+  int tiefe = 0;               // 0 is the top level
   std::optional<int> seite{};  // from 1; none: it leads to no page
   std::string titel{};
   bool operator==(const LesezeichenZeile&) const = default;

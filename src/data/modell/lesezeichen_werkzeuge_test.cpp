@@ -53,12 +53,12 @@ TEST(LesezeichenWerkzeuge, TitlesChangeLiterally) {
 
 TEST(LesezeichenWerkzeuge, WhatLiesBelowARemovedOneStays) {
   std::vector<Lesezeichen> baum;
-  for (const auto& [titel, ebene] : std::vector<std::pair<const char*, int>>{
+  for (const auto& [titel, tiefe] : std::vector<std::pair<const char*, int>>{
            {"A", 0}, {"a1", 1}, {"B", 0}, {"A", 0}, {"a1", 1}, {"x", 2}, {"a2", 1}, {"weg", 0}, {"w1", 1}, {"w2", 2}})
-    baum.push_back({.titel = titel, .ebene = ebene});
+    baum.push_back({.titel = titel, .tiefe = tiefe});
   std::string aus;
   for (const Lesezeichen& l : lesezeichenEntfernen(baum, {{3, 0}, {4, 1}, {7, {}}}))
-    aus += std::string(size_t(l.ebene), '.') + l.titel + " ";
+    aus += std::string(size_t(l.tiefe), '.') + l.titel + " ";
   EXPECT_EQ(aus, "A .a1 ..x .a2 B w1 .w2 ");
 }
 

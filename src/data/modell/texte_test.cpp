@@ -97,10 +97,10 @@ TEST(SeitenZusatz, BackgroundFitsThePage) {
 
 TEST(Lesezeichen, LevelsFormATree) {
   std::vector<Lesezeichen> liste;
-  for (const int ebene : {2, 3, 0, 5, -1}) liste.push_back({.ebene = ebene});
-  std::vector<int> ebenen;
-  for (const Lesezeichen& l : ebenenGlaetten(liste)) ebenen.push_back(l.ebene);
-  EXPECT_EQ(ebenen, (std::vector<int>{0, 1, 0, 1, 0}));
+  for (const int tiefe : {2, 3, 0, 5, -1}) liste.push_back({.tiefe = tiefe});
+  std::vector<int> tiefen;
+  for (const Lesezeichen& l : tiefenGlaetten(liste)) tiefen.push_back(l.tiefe);
+  EXPECT_EQ(tiefen, (std::vector<int>{0, 1, 0, 1, 0}));
 }
 
 TEST(Lesezeichen, ReplacedPagesStayTargets) {

@@ -11,27 +11,27 @@ namespace ostrel {
 namespace {
 
 using Baum = std::vector<std::pair<int, char>>;
-constexpr auto EBENE = [](const std::pair<int, char>& e) { return e.first; };
+constexpr auto TIEFE = [](const std::pair<int, char>& e) { return e.first; };
 
 TEST(LesezeichenBaum, Loeschen) {
   const Baum baum{{0, 'a'}, {1, 'b'}, {2, 'c'}, {0, 'd'}};
-  EXPECT_EQ(teilbaumEnde(baum, 0, EBENE), 3u);
-  EXPECT_EQ(teilbaumEnde(baum, 3, EBENE), 4u);
-  EXPECT_EQ(mitUnterpunktenLoeschen(baum, 1, EBENE), (Baum{{0, 'a'}, {0, 'd'}}));
-  EXPECT_EQ(nurUnterpunkteLoeschen(baum, 0, EBENE), (Baum{{0, 'a'}, {0, 'd'}}));
-  const auto mitEbene = [](auto e, int tiefe) { return std::pair(tiefe, e.second); };
-  EXPECT_EQ(ohneUnterpunkteLoeschen(baum, 0, EBENE, mitEbene), (Baum{{0, 'b'}, {1, 'c'}, {0, 'd'}}));
+  EXPECT_EQ(teilbaumEnde(baum, 0, TIEFE), 3u);
+  EXPECT_EQ(teilbaumEnde(baum, 3, TIEFE), 4u);
+  EXPECT_EQ(mitUnterpunktenLoeschen(baum, 1, TIEFE), (Baum{{0, 'a'}, {0, 'd'}}));
+  EXPECT_EQ(nurUnterpunkteLoeschen(baum, 0, TIEFE), (Baum{{0, 'a'}, {0, 'd'}}));
+  const auto mitTiefe = [](auto e, int tiefe) { return std::pair(tiefe, e.second); };
+  EXPECT_EQ(ohneUnterpunkteLoeschen(baum, 0, TIEFE, mitTiefe), (Baum{{0, 'b'}, {1, 'c'}, {0, 'd'}}));
 }
 
 TEST(LesezeichenBaum, Sortieren) {
   const auto kleiner = [](const auto& a, const auto& b) { return a.second < b.second; };
-  EXPECT_EQ(geschwisterSortieren(Baum{{1, 'z'}, {0, 'b'}, {2, 'y'}, {1, 'x'}, {2, 'c'}, {0, 'a'}}, EBENE, kleiner),
+  EXPECT_EQ(geschwisterSortieren(Baum{{1, 'z'}, {0, 'b'}, {2, 'y'}, {1, 'x'}, {2, 'c'}, {0, 'a'}}, TIEFE, kleiner),
             (Baum{{0, 'a'}, {0, 'b'}, {1, 'x'}, {2, 'c'}, {2, 'y'}, {1, 'z'}}));
   const Baum gleich{{0, 'a'}, {1, 'a'}, {0, 'a'}, {2, 'a'}};
-  EXPECT_EQ(geschwisterSortieren(gleich, EBENE, kleiner), gleich);
+  EXPECT_EQ(geschwisterSortieren(gleich, TIEFE, kleiner), gleich);
   Baum treppe;  // as deep as the list is long
   for (int i = 0; i < 100'000; ++i) treppe.emplace_back(i, 'a');
-  EXPECT_EQ(geschwisterSortieren(treppe, EBENE, kleiner), treppe);
+  EXPECT_EQ(geschwisterSortieren(treppe, TIEFE, kleiner), treppe);
 }
 
 TEST(LesezeichenAblage, NurFuerIhrDokument) {

@@ -24,7 +24,7 @@ std::vector<Knoten> baumAus(const std::vector<LesezeichenEintrag>& liste) {
   std::vector<Knoten> baum(liste.size() + 1);
   std::vector<int> weg{wurzel};
   for (int i = 0; i < wurzel; ++i) {
-    while (weg.size() > 1 && liste[weg.back()].ebene >= liste[i].ebene) weg.pop_back();
+    while (weg.size() > 1 && liste[weg.back()].tiefe >= liste[i].tiefe) weg.pop_back();
     baum[i].eltern = weg.back();
     baum[weg.back()].kinder.push_back(i);
     weg.push_back(i);
@@ -90,10 +90,10 @@ void lesezeichenSchreiben(PdfRoh& roh, std::vector<LesezeichenEintrag> eintraege
     return e.titel.empty() || e.seite >= static_cast<int>(seiten.size()) || (e.seite >= 0 && !seiten[e.seite].nummer);
   });
   if (eintraege.empty()) return gliederungEntfernen(roh);
-  eintraege = ebenenGlaetten(
-      std::move(eintraege), [](const LesezeichenEintrag& e) { return e.ebene; },
-      [](LesezeichenEintrag e, int ebene) {
-        e.ebene = ebene;
+  eintraege = tiefenGlaetten(
+      std::move(eintraege), [](const LesezeichenEintrag& e) { return e.tiefe; },
+      [](LesezeichenEintrag e, int tiefe) {
+        e.tiefe = tiefe;
         return e;
       });
 

@@ -12,7 +12,7 @@ namespace ostrel {
 // A bookmark as the file gets it; all of them are a flat list in tree order.
 struct LesezeichenEintrag {
   std::string titel;
-  int ebene = 0;                  // 0 is the top level
+  int tiefe = 0;                  // 0 is the top level
   int seite = 0;                  // index of its page in the file; -1: a heading, or one with an action
   std::optional<double> oben;     // above the lower edge of the page's visible box; none: the whole page
   std::optional<uint32_t> farbe;  // RGB

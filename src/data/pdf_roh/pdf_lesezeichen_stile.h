@@ -9,7 +9,7 @@ namespace ostrel {
 
 // Calls f(entry, level) for every bookmark, in tree order. Damaged outlines are followed as far as they go.
 void gliederungDurchlaufen(const PdfObjekte& roh,
-                           const std::function<void(const PdfWert& eintrag, int ebene, int nummer)>& f);
+                           const std::function<void(const PdfWert& eintrag, int tiefe, int nummer)>& f);
 LesezeichenStil lesezeichenStil(const PdfObjekte& roh, const PdfWert& eintrag);
 
 // In tree order; never fails. `stileZuordnen` pairs them with the titles that the engine reports.

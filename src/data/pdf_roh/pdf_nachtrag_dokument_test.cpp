@@ -48,9 +48,9 @@ TEST(PdfDokument, ReihenfolgeBeschriftungUndMetadaten) {
 TEST(PdfLesezeichen, BaumMitZaehlernStilenUndZielen) {
   PdfRoh roh = drei("/Outlines 99 0 R /PageMode /UseThumbs");
   lesezeichenSchreiben(roh, {{.titel = "A", .seite = 1, .oben = 700, .farbe = 0x336699, .fett = true, .kursiv = true},
-                             {.titel = " ", .ebene = 1},
-                             {.titel = "B", .ebene = 2, .seite = 0, .oben = 123.456, .offen = false},
-                             {.titel = "C", .ebene = 2, .seite = 2},
+                             {.titel = " ", .tiefe = 1},
+                             {.titel = "B", .tiefe = 2, .seite = 0, .oben = 123.456, .offen = false},
+                             {.titel = "C", .tiefe = 2, .seite = 2},
                              {.titel = "D", .seite = 2},
                              {.titel = "E", .seite = 3}});
   const PdfDatei neu(roh.nachtragen());

@@ -259,14 +259,14 @@ PdfWert PdfParser::listeLesen() {
 
 std::string PdfParser::ketteLesen() {
   std::string aus;
-  int ebene = 1;
+  int offen = 1;
   ++pos;
   while (pos < text.size()) {
     const char z = text[pos++];
     if (z == '(') {
-      ++ebene;
+      ++offen;
     } else if (z == ')') {
-      if (--ebene == 0) return aus;
+      if (--offen == 0) return aus;
     } else if (z == '\\') {
       if (pos >= text.size()) break;
       const char f = text[pos++];
@@ -393,13 +393,13 @@ bool PdfParser::nameUeberspringen() {
 }
 
 bool PdfParser::ketteUeberspringen() {
-  int ebene = 0;
+  int offen = 0;
   for (; pos < text.size(); ++pos) {
     if (text[pos] == '\\') {
       ++pos;
     } else if (text[pos] == '(') {
-      ++ebene;
-    } else if (text[pos] == ')' && --ebene == 0) {
+      ++offen;
+    } else if (text[pos] == ')' && --offen == 0) {
       ++pos;
       return true;
     }

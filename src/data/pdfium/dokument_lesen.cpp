@@ -63,10 +63,10 @@ class Gliederungsleser {
 
   std::vector<Lesezeichen> lesen() {
     std::vector<Lesezeichen> aus;
-    gliederungDurchlaufen(_roh, [&](const PdfWert& eintrag, int ebene, int nummer) {
+    gliederungDurchlaufen(_roh, [&](const PdfWert& eintrag, int tiefe, int nummer) {
       LesezeichenStil stil = lesezeichenStil(_roh, eintrag);
       if (stil.titel.empty()) return;
-      Lesezeichen z{.titel = std::move(stil.titel), .ebene = ebene, .farbe = stil.farbe, .fett = stil.fett};
+      Lesezeichen z{.titel = std::move(stil.titel), .tiefe = tiefe, .farbe = stil.farbe, .fett = stil.fett};
       z.kursiv = stil.kursiv;
       z.offen = stil.offen;
       z.objekt = nummer;

@@ -34,7 +34,7 @@ TEST(DokumentLesen, LesezeichenMitOrtUeberschriftUndAdresse) {
   const std::vector<Lesezeichen> l = ohneObjekte(abwarten(lesezeichenLaden(dokument)));
   const std::vector<Lesezeichen> soll{
       {.titel = "Eins", .ziel = {dokument, 1}, .oben = 630, .farbe = 0xFFFF0000, .fett = true, .offen = false},
-      {.titel = "Darunter", .ebene = 1, .ziel = {dokument, 2}, .oben = 400},
+      {.titel = "Darunter", .tiefe = 1, .ziel = {dokument, 2}, .oben = 400},
       {.titel = "Kopf"},
       {.titel = "Netz", .aktion = pdfWertText(PdfWert::aus("<< /S /URI /URI (https://example.org/) >>"))},
       {.titel = "Ganz", .ziel = {dokument, 2}}};

@@ -201,14 +201,14 @@ void Setzer::absatz(const Absatz& a, double breite, Fluss& aus) {
   // No single line is left alone on either side of a page's end.
   const size_t zeilen = aus.size() - erste;
   if (zeilen > 1) aus[erste].haftet = aus[aus.size() - 2].haftet = true;
-  if (a.ebene > 0) {
+  if (a.tiefe > 0) {
     for (size_t i = erste; i < aus.size(); ++i) aus[i].haftet = true;
   }
-  if (a.ebene > 0 || !a.anker.empty()) {
+  if (a.tiefe > 0 || !a.anker.empty()) {
     if (!a.anker.empty()) anker.insert(a.anker);
     aus[erste].malen = [=, this, malen = aus[erste].malen, text = std::string(pango_layout_get_text(satz.get()))](
                            Stift& stift, double x, double y) {
-      if (a.ebene > 0) ueberschriften.push_back({text, a.ebene, seite, y});
+      if (a.tiefe > 0) ueberschriften.push_back({text, a.tiefe, seite, y});
       if (!a.anker.empty()) {
         cairo_tag_begin(stift.cr, CAIRO_TAG_DEST,
                         ("name='" + hexText(a.anker) + "' x=" + zahlText(x, 2) + " y=" + zahlText(y, 2)).c_str());
@@ -217,7 +217,7 @@ void Setzer::absatz(const Absatz& a, double breite, Fluss& aus) {
       malen(stift, x, y);
     };
   }
-  if (a.nach > 0) aus.push_back({.hoehe = a.nach, .abstand = true, .haftet = a.ebene > 0});
+  if (a.nach > 0) aus.push_back({.hoehe = a.nach, .abstand = true, .haftet = a.tiefe > 0});
 }
 
 void Stift::text(const Absatz& absatz, double x, double y, double breite) {

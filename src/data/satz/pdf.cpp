@@ -105,12 +105,12 @@ class Seitenbauer {
   void lesezeichen(cairo_surface_t* pdf) const {
     std::vector<std::pair<int, int>> offen;  // level and number of the headings above
     for (const Setzer::Ueberschrift& u : _setzer.ueberschriften) {
-      while (!offen.empty() && offen.back().first >= u.ebene) offen.pop_back();
+      while (!offen.empty() && offen.back().first >= u.tiefe) offen.pop_back();
       const std::string ziel = "page=" + std::to_string(u.seite) + " pos=[0 " + zahlText(u.y, 2) + "]";
       const int nummer =
           cairo_pdf_surface_add_outline(pdf, offen.empty() ? CAIRO_PDF_OUTLINE_ROOT : offen.back().second,
                                         u.text.c_str(), ziel.c_str(), CAIRO_PDF_OUTLINE_FLAG_OPEN);
-      offen.emplace_back(u.ebene, nummer);
+      offen.emplace_back(u.tiefe, nummer);
     }
   }
 

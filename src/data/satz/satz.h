@@ -3,7 +3,7 @@
 // A document is a plain value, and `pdf` is pure work for a background task:
 //
 //   satz::Dokument d{.titel = "Bericht"};
-//   d.inhalt.push_back(satz::Absatz{.teile = {{.text = "Bericht"}}, .groesse = 18, .fett = true, .ebene = 1});
+//   d.inhalt.push_back(satz::Absatz{.teile = {{.text = "Bericht"}}, .groesse = 18, .fett = true, .tiefe = 1});
 //   d.inhalt.push_back(satz::Absatz{.teile = {{.text = "Fett", .fett = true}, {.text = " und nicht fett."}}});
 //   d.fuss = [](int seite, int seiten) -> std::vector<satz::Block> { … };
 //   Bytes datei = co_await imHintergrund([d] { return satz::pdf(d); });
@@ -53,7 +53,7 @@ struct Absatz {
   double vor = 0, nach = 0;  // space above and below
   double links = 0, rechts = 0, ersteZeile = 0;
   int hoechstens = 0;   // lines, the last of them ends in "…"; 0: all
-  int ebene = 0;        // 1, 2 …: a heading. It stands in the bookmarks and stays with what follows it.
+  int tiefe = 0;        // 1, 2 …: a heading. It stands in the bookmarks and stays with what follows it.
   std::string anker{};  // links lead here
 };
 

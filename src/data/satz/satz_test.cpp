@@ -74,7 +74,7 @@ TEST(Satz, LangeAbsaetzeUndTabellenzeilenGehenWeiter) {
 TEST(Satz, UeberschriftenStehenNieAllein) {
   for (int zeilen = 30; zeilen < 60; ++zeilen) {  // somewhere among them the page ends below the heading
     const Bytes datei = pdf(
-        {.inhalt = {text(folge(1, zeilen, "\n")), Absatz{.teile = {{.text = "Titel"}}, .ebene = 1}, text("Danach")}});
+        {.inhalt = {text(folge(1, zeilen, "\n")), Absatz{.teile = {{.text = "Titel"}}, .tiefe = 1}, text("Danach")}});
     const std::string gelesen = lesen(datei);
     const size_t titel = gelesen.find("Titel");
     EXPECT_EQ(gelesen.find('\f', titel), gelesen.find('\f', gelesen.find("Danach"))) << zeilen;
@@ -85,7 +85,7 @@ TEST(Satz, SeitenzahlenFormateUndVerweise) {
   Dokument d{.inhalt = {Absatz{.teile = {{.text = "Netz", .ziel = "https://beispiel.de/a(b)?x='ä'"}}},
                         Absatz{.teile = {{.text = "Ende", .ziel = "#ende"}, {.text = "nirgends", .ziel = "#fehlt"}}},
                         Umbruch{.blatt = Blatt{300, 200, 10, 10, 10, 10}},
-                        Absatz{.teile = {{.text = "Schluss (2)"}}, .ebene = 1, .anker = "ende"}}};
+                        Absatz{.teile = {{.text = "Schluss (2)"}}, .tiefe = 1, .anker = "ende"}}};
   d.fuss = [](int seite, int seiten) -> std::vector<Block> {
     return {text(std::to_string(seite) + "/" + std::to_string(seiten))};
   };

@@ -55,7 +55,7 @@ class Setzer {
 
   struct Ueberschrift {
     std::string text;
-    int ebene, seite;
+    int tiefe, seite;
     double y;
   };
   std::vector<Ueberschrift> ueberschriften;  // painted so far

@@ -17,7 +17,7 @@ class Vergleich {
   std::string grund{};
 
   void seite(const Inhaltsstrom& strom, FPDF_PAGE s) {
-    ebene(strom, std::max(0, FPDFPage_CountObjects(s)), [s](int i) { return FPDFPage_GetObject(s, i); });
+    alle(strom, std::max(0, FPDFPage_CountObjects(s)), [s](int i) { return FPDFPage_GetObject(s, i); });
   }
 
  private:
@@ -26,7 +26,7 @@ class Vergleich {
   }
 
   template <class F>
-  void ebene(const Inhaltsstrom& strom, int anzahl, F&& objekt) {
+  void alle(const Inhaltsstrom& strom, int anzahl, F&& objekt) {
     if (anzahl != int(strom.objekte.size())) {
       grund = "Anzahl " + std::to_string(anzahl) + " statt " + std::to_string(strom.objekte.size());
       return;
@@ -55,7 +55,7 @@ class Vergleich {
         return;
       case Malart::formular:
         merken(abweichung(o.matrix, m), "Formular");
-        ebene(*o.kinder, std::max(0, FPDFFormObj_CountObjects(p)),
+        alle(*o.kinder, std::max(0, FPDFFormObj_CountObjects(p)),
               [p](int i) { return FPDFFormObj_GetObject(p, static_cast<unsigned long>(i)); });
     }
   }

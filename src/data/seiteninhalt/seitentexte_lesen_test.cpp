@@ -140,11 +140,11 @@ TEST(Ueberschriften, Erkannt) {
   const auto gefunden = abwarten(ueberschriftenErkennen(dokument));
   ASSERT_EQ(gefunden.size(), 10U);
   EXPECT_EQ(gefunden[2].titel, "Kapitel AA");
-  EXPECT_EQ(gefunden[2].ebene, 0);
+  EXPECT_EQ(gefunden[2].tiefe, 0);
   EXPECT_EQ(gefunden[2].seite, 2);
   EXPECT_NEAR(*gefunden[2].oben, 360, 1);
   EXPECT_EQ(gefunden[3].titel, "2.1 Abschnitt");
-  EXPECT_EQ(gefunden[3].ebene, 1);
+  EXPECT_EQ(gefunden[3].tiefe, 1);
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ namespace ostrel {
 class PdfDocument;
 
 struct Ueberschrift {
-  int ebene = 0;  // 0 is the top level
+  int tiefe = 0;  // 0 is the top level
   std::optional<double> oben{};
   int seite = 0;  // from 1
   std::string titel{};

@@ -206,7 +206,7 @@ Aufgabe<> ExportBefehle::teilen() {
   if (!co_await speicher().darfAusgeben(Ausgabeart::exportieren)) co_return;
   const std::vector<Lesezeichen> lesezeichen = co_await e->bearbeitung->lesezeichen();
   if (!e->gezeigt()) co_return;
-  const bool oberste = std::ranges::any_of(lesezeichen, [](const Lesezeichen& l) { return l.ebene == 0; });
+  const bool oberste = std::ranges::any_of(lesezeichen, [](const Lesezeichen& l) { return l.tiefe == 0; });
   const auto wahl = co_await teilenDialog(oberste, e->bearbeitung->seitenzahl());
   if (!wahl || !e->gezeigt()) co_return;
   std::vector<DokumentTeil> teile;

@@ -138,7 +138,7 @@ TEST_F(Seitenleiste, Bookmarks) {
   const auto titel = [&] {
     std::string aus;
     for (const Lesezeichen& l : abwarten(e->bearbeitung->lesezeichen()))
-      aus += std::string(static_cast<size_t>(l.ebene), '>') + l.titel + " ";
+      aus += std::string(static_cast<size_t>(l.tiefe), '>') + l.titel + " ";
     return aus;
   };
   const auto tun = [&](const char* id, int index) {

@@ -152,15 +152,15 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
     std::optional<int> ab;  // everything deeper is hidden
     for (size_t i = 0; i < _inhalt->eintraege.size(); ++i) {
       const InhaltsEintrag& x = _inhalt->eintraege[i];
-      if (ab && x.ebene > *ab) continue;
+      if (ab && x.tiefe > *ab) continue;
       _sichtbar.push_back(static_cast<int>(i));
-      ab = x.lesezeichenIndex && zu.count(*x.lesezeichenIndex) ? std::optional(x.ebene) : std::nullopt;
+      ab = x.lesezeichenIndex && zu.count(*x.lesezeichenIndex) ? std::optional(x.tiefe) : std::nullopt;
     }
   }
 
   Knoten titel(const InhaltsEintrag& x) const {
     std::string text = ersetzt(ersetzt(x.titel, "&", "&amp;"), "<", "&lt;"), art;
-    if (x.fett || x.ebene == 0) art += x.fett ? " weight=\"800\"" : " weight=\"600\"";
+    if (x.fett || x.tiefe == 0) art += x.fett ? " weight=\"800\"" : " weight=\"600\"";
     if (x.kursiv) art += " style=\"italic\"";
     const bool hier = x.seite == e().seitenIndex();
     if (x.farbe && !hier) {
@@ -169,7 +169,7 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
       art += "\"";
     }
     return Text("<span" + art + ">" + text + "</span>", {.umbruch = true, .maxZeilen = 3, .markup = true})
-        .klasseWenn(x.ebene > 0, "klein")
+        .klasseWenn(x.tiefe > 0, "klein")
         .klasseWenn(hier, "akzent");
   }
 
@@ -178,7 +178,7 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
     const std::string nr = std::to_string(k);
     const bool lesezeichen = x.lesezeichenIndex.has_value();
     const bool unter = lesezeichen && static_cast<size_t>(k) + 1 < _inhalt->eintraege.size() &&
-                       _inhalt->eintraege[static_cast<size_t>(k) + 1].ebene > x.ebene;
+                       _inhalt->eintraege[static_cast<size_t>(k) + 1].tiefe > x.tiefe;
     Knoten pfeil = unter ? SymbolKnopf({.symbol = befehle()->eingeklappt().count(*x.lesezeichenIndex) ? "klappe_rechts"
                                                                                                       : "klappe_runter",
                                         .hinweis = tr("Unterpunkte"),
@@ -198,14 +198,14 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
                                      .anker(anker)
                                      .als("lesezeichen_menue_" + nr)
                                : Knoten();
-    constexpr int jeEbene = 14, tiefste = 12;
+    constexpr int jeTiefe = 14, tiefste = 12;
     DruckArt druck{
         .inhalt = Zeile({std::move(pfeil), titel(x).dehnen(),
                          x.adresse.empty() ? Text(std::to_string(x.seite + 1), {.kuerzen = false}).klasse("klein blass")
                                            : Symbol("link", 14).klasse("blass"),
                          std::move(knopf)},
                         4)
-                      .rand(2 + jeEbene * std::min(x.ebene, tiefste), 2, lesezeichen ? 2 : 8, 2),
+                      .rand(2 + jeTiefe * std::min(x.tiefe, tiefste), 2, lesezeichen ? 2 : 8, 2),
         .bei = [this, x] { e().zuInhalt(x); },
         .text = x.titel};
     if (lesezeichen)

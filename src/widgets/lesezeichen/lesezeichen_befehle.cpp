@@ -20,8 +20,8 @@ using Baum = std::vector<Lesezeichen>;
 
 constexpr uint32_t FARBEN[] = {0xFFD32F2F, 0xFFE65100, 0xFF2E7D32, 0xFF1565C0, 0xFF6A1B9A, 0xFF757575};
 
-int ebeneVon(const Lesezeichen& l) { return l.ebene; }
-Lesezeichen mitEbene(Lesezeichen l, int ebene) { return l.ebene = ebene, l; }
+int tiefeVon(const Lesezeichen& l) { return l.tiefe; }
+Lesezeichen mitTiefe(Lesezeichen l, int tiefe) { return l.tiefe = tiefe, l; }
 std::string zahl(size_t n) { return std::to_string(n); }
 
 SeitenZiel ziel(const SeitenEintrag& e) { return {e.seite->document(), e.seite->pageNumber()}; }
@@ -85,23 +85,23 @@ class StilDialog : public ZustandMit<StilEingaben> {
 std::pair<size_t, int> einfuegeOrt(const Baum& baum, int seite, const SeitenOrte& orte) {
   std::pair<size_t, int> ort{0, 0};
   for (size_t i = 0; i < baum.size(); ++i)
-    if (const auto s = orte.ort(baum[i]); s && *s <= seite) ort = {i + 1, baum[i].ebene};
+    if (const auto s = orte.ort(baum[i]); s && *s <= seite) ort = {i + 1, baum[i].tiefe};
   return ort;
 }
 
 // Moves a bookmark with all below it past its neighbour of the same level; false when there is none.
 bool vorbei(Baum& baum, size_t a, bool hoch) {
-  const int ebene = baum[a].ebene;
+  const int tiefe = baum[a].tiefe;
   const auto an = [&](size_t i) { return baum.begin() + static_cast<long>(i); };
-  const size_t ende = teilbaumEnde(baum, a, ebeneVon);
+  const size_t ende = teilbaumEnde(baum, a, tiefeVon);
   if (!hoch) {
-    if (ende == baum.size() || baum[ende].ebene != ebene) return false;
-    std::rotate(an(a), an(ende), an(teilbaumEnde(baum, ende, ebeneVon)));
+    if (ende == baum.size() || baum[ende].tiefe != tiefe) return false;
+    std::rotate(an(a), an(ende), an(teilbaumEnde(baum, ende, tiefeVon)));
     return true;
   }
   size_t davor = a;
-  while (davor > 0 && baum[davor - 1].ebene > ebene) --davor;
-  if (davor == 0 || baum[davor - 1].ebene != ebene) return false;
+  while (davor > 0 && baum[davor - 1].tiefe > tiefe) --davor;
+  if (davor == 0 || baum[davor - 1].tiefe != tiefe) return false;
   std::rotate(an(davor - 1), an(a), an(ende));
   return true;
 }
@@ -123,7 +123,7 @@ void LesezeichenBefehle::start() {
 void LesezeichenBefehle::klappStandLaden(const Baum& baum) {
   _eingeklappt.clear();
   for (size_t i = 0; i + 1 < baum.size(); ++i)
-    if (!baum[i].offen && baum[i + 1].ebene > baum[i].ebene) _eingeklappt.insert(static_cast<int>(i));
+    if (!baum[i].offen && baum[i + 1].tiefe > baum[i].tiefe) _eingeklappt.insert(static_cast<int>(i));
 }
 
 void LesezeichenBefehle::klappStandMerken(size_t anzahl) {
@@ -150,9 +150,9 @@ Aufgabe<> LesezeichenBefehle::neu(LesezeichenOrt ort) {
   if (titel.empty() || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();
   if (!e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) co_return;
-  const auto [stelle, ebene] = einfuegeOrt(baum, seite, SeitenOrte(e->bearbeitung->eintraege()));
+  const auto [stelle, tiefe] = einfuegeOrt(baum, seite, SeitenOrte(e->bearbeitung->eintraege()));
   baum.insert(baum.begin() + static_cast<long>(stelle),
-              {.titel = titel, .ebene = ebene, .ziel = ziel(*e->eintrag(seite)), .oben = ort.oben});
+              {.titel = titel, .tiefe = tiefe, .ziel = ziel(*e->eintrag(seite)), .oben = ort.oben});
   setzen(std::move(baum));
   e->meldung(tr("Lesezeichen angelegt, wird beim Speichern ins PDF geschrieben"));
 }
@@ -170,13 +170,13 @@ Aufgabe<> LesezeichenBefehle::ausTextmarken(int seite, std::vector<AnmerkungPtr>
   const SeitenOrte orte(e->bearbeitung->eintraege());
   const auto jetzt = orte.ort(ziel(*eintrag));
   if (!jetzt) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
-  auto [stelle, ebene] = einfuegeOrt(baum, *jetzt, orte);
+  auto [stelle, tiefe] = einfuegeOrt(baum, *jetzt, orte);
   for (const AnmerkungPtr& a : anmerkungen) {
     std::string titel = textInRechtecken(zeichen, a->markierungsRechtecke());
     if (titel.empty()) titel = getrimmt(a->text);
     if (titel.empty()) titel = tr("Seite {0}", {std::to_string(*jetzt + 1)});
     baum.insert(baum.begin() + static_cast<long>(stelle++),
-                {.titel = titel, .ebene = ebene, .ziel = ziel(*eintrag), .oben = a->umriss().oben});
+                {.titel = titel, .tiefe = tiefe, .ziel = ziel(*eintrag), .oben = a->umriss().oben});
   }
   setzen(std::move(baum));
   e->meldung(tr("{0} Lesezeichen aus Markierungen angelegt", {zahl(anmerkungen.size())}));
@@ -188,7 +188,7 @@ Aufgabe<> LesezeichenBefehle::ueberschriftenUebernehmen() {
   Baum baum;
   for (const InhaltsEintrag& x : inhalt.eintraege) {
     if (x.seite >= e->bearbeitung->seitenzahl()) continue;
-    baum.push_back({.titel = x.titel, .ebene = x.ebene, .ziel = ziel(*e->eintrag(x.seite))});
+    baum.push_back({.titel = x.titel, .tiefe = x.tiefe, .ziel = ziel(*e->eintrag(x.seite))});
     if (x.oben) baum.back().oben = *x.oben + 12;
   }
   if (baum.empty()) co_return;
@@ -206,7 +206,7 @@ void LesezeichenBefehle::falten(const std::string& id, int a, const Baum& baum) 
     } else {
       _eingeklappt.clear();
       for (size_t i = 0; id == "alle_ein" && i + 1 < baum.size(); ++i)
-        if (baum[i + 1].ebene > baum[i].ebene) _eingeklappt.insert(static_cast<int>(i));
+        if (baum[i + 1].tiefe > baum[i].tiefe) _eingeklappt.insert(static_cast<int>(i));
     }
     klappStandMerken(baum.size());
   });
@@ -224,13 +224,13 @@ void LesezeichenBefehle::naechstesUngueltiges(size_t a, const Baum& baum) {
 // Changes the tree; false when there is nothing to store.
 bool LesezeichenBefehle::ordnen(const std::string& id, size_t a, Baum& baum) {
   const auto ort = baum.begin() + static_cast<long>(a);
-  const size_t ende = teilbaumEnde(baum, a, ebeneVon);
+  const size_t ende = teilbaumEnde(baum, a, tiefeVon);
   if (id == "ausschneiden" || id == "kopieren") {
     const bool weg = id == "ausschneiden";
     e->meldung(
         tr(weg ? trSpaeter("{0} Lesezeichen ausgeschnitten") : trSpaeter("{0} Lesezeichen kopiert"), {zahl(ende - a)}));
     LesezeichenAblage::instanz().setzen({ort, baum.begin() + static_cast<long>(ende)}, e->bearbeitung);
-    if (weg) baum = mitUnterpunktenLoeschen(std::move(baum), a, ebeneVon);
+    if (weg) baum = mitUnterpunktenLoeschen(std::move(baum), a, tiefeVon);
     return weg;
   }
   if (id == "einfuegen") {
@@ -240,22 +240,22 @@ bool LesezeichenBefehle::ordnen(const std::string& id, size_t a, Baum& baum) {
                                                      : tr("Lesezeichen lassen sich nur im selben Dokument einfügen"));
       return false;
     }
-    const int tiefer = ort->ebene - neue.front().ebene;
-    for (Lesezeichen& l : neue) l.ebene = std::max(0, l.ebene + tiefer);
+    const int tiefer = ort->tiefe - neue.front().tiefe;
+    for (Lesezeichen& l : neue) l.tiefe = std::max(0, l.tiefe + tiefer);
     baum.insert(baum.begin() + static_cast<long>(ende), neue.begin(), neue.end());
   } else if (id == "einruecken") {
-    ++ort->ebene;
+    ++ort->tiefe;
   } else if (id == "ausruecken") {
-    if (ort->ebene == 0) return false;
-    --ort->ebene;
+    if (ort->tiefe == 0) return false;
+    --ort->tiefe;
   } else if (id == "hoch" || id == "runter") {
     return vorbei(baum, a, id == "hoch");
   } else if (id == "loeschen") {
-    baum = mitUnterpunktenLoeschen(std::move(baum), a, ebeneVon);
+    baum = mitUnterpunktenLoeschen(std::move(baum), a, tiefeVon);
   } else if (id == "ohne_unterpunkte") {
-    baum = ohneUnterpunkteLoeschen(std::move(baum), a, ebeneVon, mitEbene);
+    baum = ohneUnterpunkteLoeschen(std::move(baum), a, tiefeVon, mitTiefe);
   } else if (id == "nur_unterpunkte") {
-    baum = nurUnterpunkteLoeschen(std::move(baum), a, ebeneVon);
+    baum = nurUnterpunkteLoeschen(std::move(baum), a, tiefeVon);
   } else {
     return false;
   }
@@ -299,8 +299,8 @@ Aufgabe<> LesezeichenBefehle::neuHinter(size_t a) {
   if (titel.empty() || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();
   if (a >= baum.size() || !e->gezeigt()) co_return;
-  baum.insert(baum.begin() + static_cast<long>(teilbaumEnde(baum, a, ebeneVon)),
-              {.titel = titel, .ebene = baum[a].ebene, .ziel = ziel(*e->eintrag(e->seitenIndex()))});
+  baum.insert(baum.begin() + static_cast<long>(teilbaumEnde(baum, a, tiefeVon)),
+              {.titel = titel, .tiefe = baum[a].tiefe, .ziel = ziel(*e->eintrag(e->seitenIndex()))});
   setzen(std::move(baum));
 }
 

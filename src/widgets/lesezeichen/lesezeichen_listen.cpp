@@ -26,7 +26,7 @@ std::string zahl(size_t n) { return std::to_string(n); }
 std::vector<LesezeichenZeile> inhaltsZeilen(const Inhalt& inhalt) {
   std::vector<LesezeichenZeile> aus;
   for (const InhaltsEintrag& x : inhalt.eintraege)
-    aus.push_back({x.ebene, x.adresse.empty() ? std::optional(x.seite + 1) : std::nullopt, x.titel});
+    aus.push_back({x.tiefe, x.adresse.empty() ? std::optional(x.seite + 1) : std::nullopt, x.titel});
   return aus;
 }
 
@@ -81,7 +81,7 @@ std::vector<LesezeichenZeile> LesezeichenListen::zeilen(const Baum& baum) const 
   std::vector<LesezeichenZeile> aus;
   for (const Lesezeichen& l : baum) {
     const auto ort = orte.ort(l);
-    aus.push_back({l.ebene, ort ? std::optional(*ort + 1) : std::nullopt, l.titel});
+    aus.push_back({l.tiefe, ort ? std::optional(*ort + 1) : std::nullopt, l.titel});
   }
   return aus;
 }
@@ -137,7 +137,7 @@ Aufgabe<> LesezeichenListen::ausText() {
   if (neue.empty()) co_return e->meldung(tr("Keine Lesezeichen in der Datei gefunden"));
   for (const LesezeichenZeile& z : neue) {
     const PdfPagePtr seite = e->eintrag(*z.seite - 1)->seite;
-    baum.push_back({.titel = z.titel, .ebene = z.ebene, .ziel = {seite->document(), seite->pageNumber()}});
+    baum.push_back({.titel = z.titel, .tiefe = z.tiefe, .ziel = {seite->document(), seite->pageNumber()}});
   }
   setzen(std::move(baum));
   e->meldung(tr("{0} Lesezeichen angelegt", {zahl(neue.size())}));

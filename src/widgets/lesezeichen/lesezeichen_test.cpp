@@ -34,14 +34,14 @@ struct Lesezeichenbaum : testing::Test {
     e->enden();
     e.reset();
   }
-  Lesezeichen auf(int seite, std::string titel, int ebene = 0) const {
+  Lesezeichen auf(int seite, std::string titel, int tiefe = 0) const {
     const PdfPagePtr s = e->eintrag(seite)->seite;
-    return {.titel = std::move(titel), .ebene = ebene, .ziel = {s->document(), s->pageNumber()}};
+    return {.titel = std::move(titel), .tiefe = tiefe, .ziel = {s->document(), s->pageNumber()}};
   }
   std::string baum() {
     std::string aus;
     for (const Lesezeichen& l : abwarten(e->bearbeitung->lesezeichen()))
-      aus += std::string(static_cast<size_t>(l.ebene), '.') + l.titel + " ";
+      aus += std::string(static_cast<size_t>(l.tiefe), '.') + l.titel + " ";
     return aus;
   }
   void ausfuehren(const char* id, int index) {

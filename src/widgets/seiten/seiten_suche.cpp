@@ -122,7 +122,7 @@ Aufgabe<> SeitenSuche::nachLesezeichenOrdnen() {
   const SeitenOrte orte(e->bearbeitung->eintraege());
   std::vector<int> starts;
   for (const Lesezeichen& l : baum)
-    if (const auto ort = l.ebene == 0 ? orte.ort(l) : std::nullopt) starts.push_back(*ort);
+    if (const auto ort = l.tiefe == 0 ? orte.ort(l) : std::nullopt) starts.push_back(*ort);
   const std::vector<int> folge = seitenNachLesezeichen(starts, e->bearbeitung->seitenzahl());
   if (std::ranges::is_sorted(folge))
     co_return e->meldung(tr("Die Seiten stehen schon in der Reihenfolge der Lesezeichen"));

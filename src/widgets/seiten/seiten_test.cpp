@@ -167,7 +167,7 @@ TEST_F(Seiten, ACutPageComesBackWithItsBookmarkAndLinks) {
     return SeitenZiel{e->eintrag(i)->seite->document(), e->eintrag(i)->seite->pageNumber()};
   };
   e->bearbeitung->lesezeichenSetzen({{.titel = "Teil 1", .ziel = ziel(0)},
-                                     {.titel = "Blatt 2", .ebene = 1, .ziel = ziel(1)},
+                                     {.titel = "Blatt 2", .tiefe = 1, .ziel = ziel(1)},
                                      {.titel = "Teil 2", .ziel = ziel(2)}});
   const AnmerkungPtr link = neueAnmerkung({.art = AnmerkungsArt::link, .punkte = {{0, 0}, {9, 9}}, .text = "seite:4"});
   e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(1, link); });
@@ -183,7 +183,7 @@ TEST_F(Seiten, ACutPageComesBackWithItsBookmarkAndLinks) {
   ASSERT_EQ(inhalt.eintraege.size(), 3u);
   EXPECT_EQ(inhalt.eintraege[1].titel, "Blatt 2");
   EXPECT_EQ(inhalt.eintraege[1].seite, 3);
-  EXPECT_EQ(inhalt.eintraege[1].ebene, 1);
+  EXPECT_EQ(inhalt.eintraege[1].tiefe, 1);
   starten(b->ausAblage(0));  // a second time: a copy
   t->ruhe();
   EXPECT_EQ(folge(), "1 2 3 4 2");
