@@ -29,6 +29,7 @@ struct Leser {
 int ausrichtung(const Bytes& jpeg) {
   Leser l{jpeg};
   for (size_t p = 2;; p += 2 + l.zahl(p + 2, 2)) {
+    while (l.zahl(p, 2) == 0xFFFF) ++p;  // padding
     const size_t marke = l.zahl(p, 2);
     if (marke >> 8 != 0xFF || marke == 0xFFDA || marke == 0xFFD9) return 1;
     if (marke != 0xFFE1 || l.zahl(p + 4, 4) != 0x45786966) continue;  // "Exif"
@@ -37,7 +38,9 @@ int ausrichtung(const Bytes& jpeg) {
     const size_t verzeichnis = tiff + l.zahl(tiff + 4, 4);
     for (size_t i = 0, n = l.zahl(verzeichnis, 2); i < n; ++i) {
       const size_t eintrag = verzeichnis + 2 + 12 * i;
-      if (l.zahl(eintrag, 2) == 0x0112) return static_cast<int>(l.zahl(eintrag + 8, 2));
+      if (l.zahl(eintrag, 2) != 0x0112) continue;
+      const size_t wert = l.zahl(eintrag + 8, 2);
+      return wert >= 1 && wert <= 8 ? static_cast<int>(wert) : 1;
     }
     return 1;
   }

@@ -13,6 +13,6 @@ std::shared_ptr<const BildDaten> bildDaten(const Bytes& datei);  // for backgrou
 Aufgabe<std::shared_ptr<const BildDaten>> bildLaden(Bytes datei);
 
 bool istJpeg(const Bytes& datei);
-int exifAusrichtung(const Bytes& jpeg);  // 1 is upright, also when the file does not say
+int exifAusrichtung(const Bytes& jpeg);  // 1 to 8; 1 is upright, also when the file does not say
 
 }  // namespace ostrel

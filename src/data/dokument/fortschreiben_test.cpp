@@ -8,16 +8,6 @@
 namespace ostrel {
 namespace {
 
-bool enthaelt(const Bytes& pdf, std::string_view text) {  // anywhere, also in compressed streams
-  const PdfDatei datei(pdf);
-  for (const int n : datei.nummern()) {
-    const PdfWert w = datei.objekt(n);
-    if (pdfWertText(w).find(text) != std::string::npos) return true;
-    if (w.istStrom() && datei.dekodiert(w, 1 << 24).bytes.text().find(text) != std::string_view::npos) return true;
-  }
-  return false;
-}
-
 // Three pages (4, 6, 8) in two branches' worth of inheritance, and from 10 on one of everything that belongs to them.
 Bytes alles() {
   const auto seite = [](const std::string& text, const std::string& rest) {

@@ -24,25 +24,16 @@ AnmerkungPtr mitgedreht(const Anmerkung& a, BlattGroesse danach, int viertel) {
 
 Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abflachen, SammelSeite wo) {
   const auto b = co_await PdfBearbeitung::oeffnen(datei.daten, datei.name);
-  std::exception_ptr fehler;
-  Bytes aus;
-  try {
-    const std::vector<int> seiten = sammelZielseiten(wo, vorlage.seite, b->seitenzahl());
-    if (seiten.empty()) throw FormatFehler(tr("PDF ohne Seiten"));
-    std::map<int, std::vector<AnmerkungPtr>> neue;
-    for (const int i : seiten) {
-      const PdfPage& seite = *b->eintraege()[size_t(i)]->seite;
-      const Seitenmasse m = ungedrehteGroesse(seite);
-      neue[i] = sammelAnpassen(vorlage, {m.breite, m.hoehe}, int(seite.rotation()));
-    }
-    b->anmerkungenHinzufuegen(neue);
-    aus = abflachen ? co_await b->speichernAbgeflacht() : co_await b->speichern();
-  } catch (const std::exception&) {
-    fehler = std::current_exception();
+  const std::vector<int> seiten = sammelZielseiten(wo, vorlage.seite, b->seitenzahl());
+  if (seiten.empty()) throw FormatFehler(tr("PDF ohne Seiten"));
+  std::map<int, std::vector<AnmerkungPtr>> neue;
+  for (const int i : seiten) {
+    const PdfPage& seite = *b->eintraege()[size_t(i)]->seite;
+    const Seitenmasse m = ungedrehteGroesse(seite);
+    neue[i] = sammelAnpassen(vorlage, {m.breite, m.hoehe}, int(seite.rotation()));
   }
-  co_await b->dispose();
-  if (fehler) std::rethrow_exception(fehler);
-  co_return aus;
+  b->anmerkungenHinzufuegen(neue);
+  co_return abflachen ? co_await b->speichernAbgeflacht() : co_await b->speichern();
 }
 
 }  // namespace

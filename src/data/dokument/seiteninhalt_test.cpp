@@ -1,19 +1,12 @@
 // Edits that write pages anew: what stood on them and what the user added must go along.
 #include <gtest/gtest.h>
 
-#include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schnappschuss.h"
 #include "data/dokument/seiten_werkzeuge.h"
-#include "data/pdf_roh/pdf_datei.h"
-#include "engine/test_pdf.h"
-#include "grund/text.h"
+#include "data/dokument/test_dokument.h"
 
 namespace ostrel {
 namespace {
-
-std::shared_ptr<PdfBearbeitung> geoeffnet(const Bytes& pdf) {
-  return abwarten(PdfBearbeitung::oeffnen(pdf, "test.pdf"));
-}
 
 // Red where the annotation stands, so that the two can be compared.
 const Testseite ROT{"1 0 0 rg 130 140 100 60 re f",
@@ -73,16 +66,6 @@ Bytes texte(const std::vector<std::string>& seiten) {
 std::string text(const PdfBearbeitung& b, int seite) {
   const auto t = abwarten(b.seiten()[size_t(seite)]->loadText());
   return t ? zuUtf8(t->fullText) : "?";
-}
-
-bool enthaelt(const Bytes& pdf, std::string_view text) {  // anywhere, also in compressed streams
-  const PdfDatei datei(pdf);
-  for (const int n : datei.nummern()) {
-    const PdfWert w = datei.objekt(n);
-    if (pdfWertText(w).find(text) != std::string::npos) return true;
-    if (w.istStrom() && datei.dekodiert(w, 1 << 24).bytes.text().find(text) != std::string_view::npos) return true;
-  }
-  return false;
 }
 
 AnmerkungPtr schwaerzung(const PdfRechteck& r) {

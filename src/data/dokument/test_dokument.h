@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/pdf_roh/pdf_datei.h"
 #include "engine/test_pdf.h"
 #include "grund/text.h"
 
@@ -29,6 +30,16 @@ inline std::string seitenTexte(const PdfBearbeitung& b) {
     aus += (aus.empty() ? "" : "|") + (text ? zuUtf8(text->fullText) : "?");
   }
   return aus;
+}
+
+inline bool enthaelt(const Bytes& pdf, std::string_view text) {  // anywhere, also in compressed streams
+  const PdfDatei datei(pdf);
+  for (const int n : datei.nummern()) {
+    const PdfWert w = datei.objekt(n);
+    if (pdfWertText(w).find(text) != std::string::npos) return true;
+    if (w.istStrom() && datei.dekodiert(w, 1 << 24).bytes.text().find(text) != std::string_view::npos) return true;
+  }
+  return false;
 }
 
 inline AnmerkungPtr testRechteck(PdfRechteck r = {100, 100, 200, 200}) {

@@ -17,16 +17,7 @@ constexpr int FUER_PAPIER = 0x800;  // FPDF_PRINTING: leaves out what is meant f
 // Through the editing core: PDFium alone would drop the layers, and show what is hidden.
 Aufgabe<Bytes> teilPdf(Bytes pdf, std::vector<int> seiten) {
   const auto dokument = co_await PdfBearbeitung::oeffnen(std::move(pdf), "");
-  std::exception_ptr fehler;
-  Bytes teil;
-  try {
-    teil = co_await dokument->auszug(std::move(seiten));
-  } catch (...) {
-    fehler = std::current_exception();
-  }
-  co_await dokument->dispose();
-  if (fehler) std::rethrow_exception(fehler);
-  co_return teil;
+  co_return co_await dokument->auszug(std::move(seiten));
 }
 
 void entfaerben(const PdfImage& bild) {

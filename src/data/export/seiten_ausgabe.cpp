@@ -10,12 +10,11 @@
 #include "data/bilder/jpeg.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/seiten_links.h"
+#include "data/modell/druck_seiten.h"
 #include "engine/dokument.h"
-#include "grund/fehler.h"
 #include "grund/muster.h"
 #include "grund/nebeneinander.h"
 #include "grund/text.h"
-#include "grund/zahl.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -140,14 +139,7 @@ std::string textZusammensetzen(const std::vector<std::string>& texte,
 
 int woerterZaehlen(std::string_view text) {
   static const Muster wort("[\\p{L}\\p{N}]+(?:[-’'][\\p{L}\\p{N}]+)*");
-  const std::u16string einheiten = zuUtf16(text);
-  int anzahl = 0;
-  for (size_t ab = 0;;) {
-    const auto treffer = wort.suchen(einheiten, ab);
-    if (!treffer) return anzahl;
-    ++anzahl;
-    ab = treffer->bis;
-  }
+  return int(wort.alle(zuUtf16(text), std::string::npos).size());
 }
 
 // ---------------------------------------------------------------- parts
@@ -163,21 +155,10 @@ std::vector<DokumentTeil> teileNachSeiten(int seitenzahl, int jeTeil) {
 }
 
 std::vector<DokumentTeil> teileNachBereichen(std::string_view text, int seitenzahl) {
-  static const Muster muster("^(\\d+)\\s*(?:-\\s*(\\d+))?$");
   std::vector<DokumentTeil> aus;
-  for (const std::string& stueck : geteilt(ersetzt(text, ";", ","), ",")) {
-    const std::string teil = getrimmt(stueck);
-    if (teil.empty()) continue;
-    const std::vector<std::string> zahlen = muster.teile(teil);
-    if (zahlen.empty()) throw FormatFehler(tr("Ungültiger Bereich: {0}", {teil}));
-    const long long erste = ganzLesen(zahlen[1]).value_or(-1);
-    const long long letzte = zahlen[2].empty() ? erste : ganzLesen(zahlen[2]).value_or(-1);
-    if (erste < 1 || letzte > seitenzahl || letzte < erste) {
-      throw FormatFehler(tr("Seiten außerhalb 1 bis {0}: {1}", {std::to_string(seitenzahl), teil}));
-    }
-    aus.push_back({bereich(int(erste) - 1, int(letzte)), spanne(int(erste), int(letzte))});
-  }
-  if (aus.empty()) throw FormatFehler(tr("Keine Seiten angegeben"));
+  for (const SeitenSpanne& s : seitenSpannenLesen(text, seitenzahl, trSpaeter("Ungültiger Bereich: {0}"),
+                                                  trSpaeter("Seiten außerhalb 1 bis {0}: {1}")))
+    aus.push_back({bereich(s.von - 1, s.bis), spanne(s.von, s.bis)});
   return aus;
 }
 

@@ -94,17 +94,8 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
 Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, std::string text, std::string* hinweis) {
   const Dokument b = co_await PdfBearbeitung::oeffnen(
       std::move(daten), name, {}, []() -> Aufgabe<std::optional<std::string>> { co_return std::nullopt; });
-  std::exception_ptr fehler;
-  Bytes aus;
-  try {
-    rechtePruefen(b->rechte(), aktion);
-    aus = co_await ergebnis(b, aktion, basisVon(name), std::move(text), hinweis);
-  } catch (...) {
-    fehler = std::current_exception();
-  }
-  co_await b->dispose();
-  if (fehler) std::rethrow_exception(fehler);
-  co_return aus;
+  rechtePruefen(b->rechte(), aktion);
+  co_return co_await ergebnis(b, aktion, basisVon(name), std::move(text), hinweis);
 }
 
 }  // namespace

@@ -25,20 +25,29 @@ std::vector<int> jede(int von, int schritt, int seitenzahl) {
 
 }  // namespace
 
-std::vector<int> druckSeitenLesen(std::string_view text, int seitenzahl) {
-  std::vector<int> aus;
+std::vector<SeitenSpanne> seitenSpannenLesen(std::string_view text, int seitenzahl, std::string_view ungueltig,
+                                             std::string_view ausserhalb) {
+  std::vector<SeitenSpanne> aus;
   for (const std::string& stueck : geteilt(ersetzt(text, ";", ","), ",")) {
     const std::string angabe = getrimmt(stueck);
     if (angabe.empty()) continue;
     const size_t strich = angabe.find('-');
     const auto von = nummer(getrimmt(angabe.substr(0, strich)));
     const auto bis = strich == std::string::npos ? von : nummer(getrimmt(angabe.substr(strich + 1)));
-    if (!von || !bis) throw FormatFehler(tr("Ungültige Angabe: {0}", {angabe}));
+    if (!von || !bis) throw FormatFehler(tr(ungueltig, {angabe}));
     if (*von < 1 || *bis > seitenzahl || *bis < *von)
-      throw FormatFehler(tr("Seiten gibt es nur von 1 bis {0}", {std::to_string(seitenzahl)}));
-    for (long long i = *von; i <= *bis; ++i) aus.push_back(int(i - 1));
+      throw FormatFehler(tr(ausserhalb, {std::to_string(seitenzahl), angabe}));
+    aus.push_back({int(*von), int(*bis)});
   }
   if (aus.empty()) throw FormatFehler(tr("Keine Seiten angegeben"));
+  return aus;
+}
+
+std::vector<int> druckSeitenLesen(std::string_view text, int seitenzahl) {
+  std::vector<int> aus;
+  for (const SeitenSpanne& s : seitenSpannenLesen(text, seitenzahl, trSpaeter("Ungültige Angabe: {0}"),
+                                                  trSpaeter("Seiten gibt es nur von 1 bis {0}")))
+    for (int i = s.von; i <= s.bis; ++i) aus.push_back(i - 1);
   return aus;
 }
 

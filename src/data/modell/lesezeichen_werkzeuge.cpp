@@ -199,8 +199,7 @@ TextZaehlung textZaehlen(std::string_view text) {
   const std::string ohne = ersetzt(text, "\r", "");
   TextZaehlung aus;
   for (const std::string& zeile : geteilt(ohne, "\n")) {
-    const std::u16string z = zuUtf16(zeile);
-    for (size_t ab = 0; const auto wort = WORT.suchen(z, ab); ab = wort->bis) ++aus.woerter;
+    aus.woerter += int(WORT.alle(zuUtf16(zeile), std::string::npos).size());
     aus.zeichen += int(zuUtf32(zeile).size());
     aus.ohneLeerraum += int(zuUtf32(verbunden(woerter(zeile), "")).size());
     aus.zeilen += !getrimmt(zeile).empty();

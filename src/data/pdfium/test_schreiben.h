@@ -155,6 +155,15 @@ inline std::vector<Bild> gemalt(const Bytes& pdf, const std::string& schalter = 
   return bilder;
 }
 
+// Of the first page, in points from its lower left corner: "FF0000".
+inline std::string farbeBei(const Bytes& pdf, int x, int y) {
+  const Bild b = gemalt(pdf).at(0);
+  const unsigned char* p = b.pixel(x, b.hoehe - 1 - y);
+  char text[8];
+  std::snprintf(text, sizeof text, "%02X%02X%02X", p[0], p[1], p[2]);
+  return text;
+}
+
 // Whether the pixel of `b` has a colour that `a` does not have there nor right beside it: smoothed edges do not count.
 inline bool anders(const Bild& a, const Bild& b, int x, int y, int toleranz = 40) {
   for (int j = std::max(0, y - 1); j <= std::min(a.hoehe - 1, y + 1); ++j)

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "data/bilder/bild_laden.h"
 #include "data/satz/setzer.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -17,32 +18,11 @@ struct Jpeg {
   int breite = 0, hoehe = 0, kanaele = 0, lage = 1;  // `lage`: the orientation that cameras note, 1 to 8
 };
 
-// The orientation in the TIFF directory of an Exif block.
-int exifLage(std::string_view b) {
-  if (b.size() < 14 || !b.starts_with(std::string_view("Exif\0\0", 6))) return 1;
-  b.remove_prefix(6);
-  const bool klein = b.starts_with("II");
-  const auto zahl = [&](size_t ort, size_t bytes) -> size_t {
-    if (ort > b.size() || b.size() - ort < bytes) return 0;
-    size_t wert = 0;
-    for (size_t i = 0; i < bytes; ++i) wert = wert << 8 | uint8_t(b[ort + (klein ? bytes - 1 - i : i)]);
-    return wert;
-  };
-  const size_t ifd = zahl(4, 4);
-  for (size_t i = 0; i < zahl(ifd, 2); ++i) {
-    const size_t eintrag = ifd + 2 + i * 12;
-    if (zahl(eintrag, 2) != 0x0112) continue;
-    const size_t lage = zahl(eintrag + 8, 2);
-    return lage >= 1 && lage <= 8 ? int(lage) : 1;
-  }
-  return 1;
-}
-
 std::optional<Jpeg> jpegKopf(const Bytes& datei) {
   const std::string_view b = datei.text();
   if (!b.starts_with("\xFF\xD8\xFF")) return {};
   const auto wort = [&](size_t i) { return size_t(datei[i]) << 8 | datei[i + 1]; };
-  Jpeg jpeg;
+  Jpeg jpeg{.lage = exifAusrichtung(datei)};
   for (size_t i = 2; i + 9 < b.size();) {
     if (datei[i] != 0xFF) return {};
     const int marke = datei[i + 1];
@@ -51,7 +31,6 @@ std::optional<Jpeg> jpegKopf(const Bytes& datei) {
       continue;
     }
     const size_t laenge = wort(i + 2);
-    if (marke == 0xE1 && jpeg.lage == 1) jpeg.lage = exifLage(b.substr(i + 4, laenge < 2 ? 0 : laenge - 2));
     if (marke >= 0xC0 && marke <= 0xC2) {  // the kinds that PDF readers decode
       if (datei[i + 4] != 8) return {};
       jpeg.hoehe = int(wort(i + 5));

@@ -11,14 +11,6 @@ Bytes geschrieben(const Bytes& pdf, InhaltAuftrag auftrag) {
   return neu;
 }
 
-std::string farbeBei(const Bytes& pdf, int x, int y) {
-  const Bild b = gemalt(pdf).at(0);
-  const unsigned char* p = b.pixel(x, b.hoehe - 1 - y);
-  char text[8];
-  std::snprintf(text, sizeof text, "%02X%02X%02X", p[0], p[1], p[2]);
-  return text;
-}
-
 // Where Poppler sees the word on the first page: x and y of its upper left corner.
 std::pair<int, int> ort(const Bytes& pdf, const std::string& wort) {
   const std::string alle = ausgabe("pdftotext -bbox -cropbox {} -", pdf);

@@ -89,14 +89,6 @@ TEST(SeitenInhalt, Verschieben) {
   }
 }
 
-std::string farbeBei(const Bytes& pdf, int x, int y) {
-  const Bild b = gemalt(pdf).at(0);
-  const unsigned char* p = b.pixel(x, b.hoehe - 1 - y);
-  char text[8];
-  std::snprintf(text, sizeof text, "%02X%02X%02X", p[0], p[1], p[2]);
-  return text;
-}
-
 TEST(SeitenInhalt, StilUndStapel) {
   // Three squares, each over the one before.
   const Bytes pdf = bunteSeite("1 0 0 rg 50 50 60 60 re f 0 1 0 rg 70 70 60 60 re f 0 0 1 rg 90 90 60 60 re f");
@@ -233,12 +225,13 @@ TEST(Flach, LeereSeiten) {
       "/AP << /N 7 0 R >> >>";
   for (const std::string inhalt : {"", "/Contents null", "/Contents []", "/Contents 8 0 R"}) {
     SCOPED_TRACE(inhalt);
-    const Bytes pdf = testPdf(
-        {{"", "/MediaBox [0 0 300 300] /Annots [6 0 R] " + inhalt}},
-        {feld, strom("BT /F1 12 Tf 2 5 Td (Ada) Tj ET",
-                     "/Type /XObject /Subtype /Form /BBox [0 0 150 30] /Resources << /Font << /F1 3 0 R >> >>"),
-         strom(std::string("x\x9c\x03\0\0\0\0\1", 8), "/Filter /FlateDecode")},
-        "/AcroForm << /Fields [6 0 R] /DA (/Helv 12 Tf 0 g) >>");
+    const Bytes pdf =
+        testPdf({{"", "/MediaBox [0 0 300 300] /Annots [6 0 R] " + inhalt}},
+                {feld,
+                 strom("BT /F1 12 Tf 2 5 Td (Ada) Tj ET",
+                       "/Type /XObject /Subtype /Form /BBox [0 0 150 30] /Resources << /Font << /F1 3 0 R >> >>"),
+                 strom(std::string("x\x9c\x03\0\0\0\0\1", 8), "/Filter /FlateDecode")},
+                "/AcroForm << /Fields [6 0 R] /DA (/Helv 12 Tf 0 g) >>");
     const Bytes flach = abwarten(flachUndPruefen(pdf, {})).daten;
     ausgabe("qpdf --check {}", flach);
     EXPECT_NE(ausgabe("pdftotext {} - 2>&1", flach).find("Ada"), std::string::npos);

@@ -17,16 +17,7 @@ Aufgabe<int> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuf
   const auto fortschritt = [e](int seite, int gesamt) {
     if (gesamt > 1) e->meldung(tr("Drucke Seite {0} von {1} …", {std::to_string(seite), std::to_string(gesamt)}));
   };
-  std::exception_ptr fehler;
-  int seiten = 0;
-  try {
-    seiten = co_await netzDrucken(klient, auftrag, dokument, fortschritt, pdf, e->bearbeitung->name);
-  } catch (...) {
-    fehler = std::current_exception();
-  }
-  co_await dokument->dispose();
-  if (fehler) std::rethrow_exception(fehler);
-  co_return seiten;
+  co_return co_await netzDrucken(klient, auftrag, dokument, fortschritt, pdf, e->bearbeitung->name);
 }
 
 }  // namespace

@@ -45,17 +45,8 @@ Aufgabe<> neuesDokument(EditorPtr e, std::function<Aufgabe<Bytes>()> schreiben, 
 // Nothing is left of the page outside the box.
 Aufgabe<Bytes> zugeschnitten(Bytes pdf, std::string name, PdfRechteck box) {
   const auto b = co_await PdfBearbeitung::oeffnen(std::move(pdf), std::move(name));
-  std::exception_ptr fehler;
-  Bytes aus;
-  try {
-    co_await b->zuschneiden({0}, {{0, box}}, {}, true);
-    aus = co_await b->speichern();
-  } catch (...) {
-    fehler = std::current_exception();
-  }
-  co_await b->dispose();
-  if (fehler) std::rethrow_exception(fehler);
-  co_return aus;
+  co_await b->zuschneiden({0}, {{0, box}}, {}, true);
+  co_return co_await b->speichern();
 }
 
 }  // namespace
@@ -338,9 +329,11 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   SeitenAblage neu{.anzahl = static_cast<int>(seiten.size()),
                    .ausschnitt = e->bearbeitung->ausschnitt(seiten),
                    .dokument = e->bearbeitung};
-  const bool gut =
-      co_await e->ausfuehren([&]() -> Aufgabe<> { neu.daten = co_await e->bearbeitung->extrahieren(seiten); }, true);
+  // What is cut must not change any more: it would be lost.
+  const bool gut = co_await e->ausfuehren(
+      [&]() -> Aufgabe<> { neu.daten = co_await e->bearbeitung->extrahieren(seiten); }, !ausschneiden);
   if (!gut) co_return;
+  if (!e->gezeigt()) neu.ausschnitt = {};
   ablage = std::move(neu);
   if (ausschneiden) {
     const auto jetzt = gemerkt.jetzt();

@@ -44,23 +44,15 @@ class StempelDialog : public Fragebogen<StempelFrage, BildStempel> {
 
 Aufgabe<std::optional<Bildpunkte>> seitenBild(std::shared_ptr<PdfBearbeitung> b, int seite, SeitenBildArt art) {
   const auto dokument = co_await PdfDocument::openData(co_await b->extrahieren({seite}));
-  std::optional<Bildpunkte> bild;
-  std::exception_ptr fehler;
-  try {
-    const PdfPagePtr blatt = dokument->pages().at(0);
-    const Seitenmasse m = ungedrehteGroesse(*blatt);
-    PdfRechteck r{0, 0, m.breite, m.hoehe};
-    if (art.bereich)
-      r = {std::max(r.links, art.bereich->links), std::max(r.unten, art.bereich->unten),
-           std::min(r.rechts, art.bereich->rechts), std::min(r.oben, art.bereich->oben)};
-    if (art.laengste > 0) art.dpi = std::min(art.dpi, 72 * art.laengste / std::max({r.breite(), r.hoehe(), 1.0}));
-    if (r.breite() > 0 && r.hoehe() > 0) bild = co_await bereichRendern(blatt, r, {.dpi = art.dpi});
-  } catch (...) {
-    fehler = std::current_exception();
-  }
-  co_await dokument->dispose();
-  if (fehler) std::rethrow_exception(fehler);
-  co_return bild;
+  const PdfPagePtr blatt = dokument->pages().at(0);
+  const Seitenmasse m = ungedrehteGroesse(*blatt);
+  PdfRechteck r{0, 0, m.breite, m.hoehe};
+  if (art.bereich)
+    r = {std::max(r.links, art.bereich->links), std::max(r.unten, art.bereich->unten),
+         std::min(r.rechts, art.bereich->rechts), std::min(r.oben, art.bereich->oben)};
+  if (r.breite() <= 0 || r.hoehe() <= 0) co_return std::nullopt;
+  if (art.laengste > 0) art.dpi = std::min(art.dpi, 72 * art.laengste / std::max({r.breite(), r.hoehe(), 1.0}));
+  co_return co_await bereichRendern(blatt, r, {.dpi = art.dpi});
 }
 
 Aufgabe<> stempelAusSeite(EditorPtr e, int seite, std::optional<PdfRechteck> bereich) {

@@ -29,7 +29,12 @@ class BegriffeDialog : public ZustandMit<Eingaben> {
   bool _ganzesWort = true;
 
   Aufgabe<> laden() {
-    const auto text = co_await textWaehlen({"txt", "csv"});
+    std::optional<std::string> text;
+    try {
+      text = co_await textWaehlen({"txt", "csv"});
+    } catch (const std::exception&) {
+      meldungZeigen(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
+    }
     if (text && gezeigt()) _text.setzen(*text);
   }
 

@@ -123,6 +123,12 @@ bool TextBearbeiter::frei() {
   return false;
 }
 
+Aufgabe<PdfPagePtr> TextBearbeiter::bereiteSeite(int64_t kennung) {
+  if (!co_await abgeschlossen() || !frei()) co_return nullptr;
+  const auto hier = e->seiteMit(kennung);
+  co_return hier ? gezeigte(*hier) : nullptr;
+}
+
 void TextBearbeiter::blockSetzen(std::optional<Block> neu) {
   if (!_block && !neu) return;
   _block = std::move(neu);
@@ -163,11 +169,9 @@ Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
 Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, bool doppelt) {
   if (seite >= e->bearbeitung->seitenzahl()) co_return;
   const int64_t kennung = e->eintrag(seite)->kennung;
-  if (!co_await abgeschlossen() || !frei()) co_return;
-  const auto hier = e->seiteMit(kennung);
-  const PdfPagePtr wie = hier ? gezeigte(*hier) : nullptr;
+  const PdfPagePtr wie = co_await bereiteSeite(kennung);
   if (!wie) co_return;
-  const SeitenEintragPtr eintrag = e->eintrag(*hier);
+  const SeitenEintragPtr eintrag = e->eintrag(*e->seiteMit(kennung));
   auto info = co_await textObjektBei(wie, punkt);
   const auto jetzt = e->seiteMit(kennung);
   if (!e->gezeigt() || !jetzt) co_return;
@@ -284,9 +288,7 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
   if (einfuegung && getrimmt(marke->text).empty()) co_return e->meldung(tr("Das Korrekturzeichen enthält keinen Text"));
   if (seite >= e->bearbeitung->seitenzahl()) co_return;
   const int64_t kennung = e->eintrag(seite)->kennung;
-  if (!co_await abgeschlossen() || !frei()) co_return;
-  const auto hier = e->seiteMit(kennung);
-  const PdfPagePtr wie = hier ? gezeigte(*hier) : nullptr;
+  const PdfPagePtr wie = co_await bereiteSeite(kennung);
   if (!wie) co_return;
   const auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
   const auto zeichen = info ? co_await seitenZeichenLaden(wie) : std::nullopt;

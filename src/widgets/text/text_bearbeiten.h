@@ -54,8 +54,9 @@ class TextBearbeiter : public EditorTeil {
   };
   Aufgabe<> tippAblauf(int seite, PdfPunkt punkt, Tippart art, bool doppelt);
   void blockSetzen(std::optional<Block> neu);
-  PdfPagePtr gezeigte(int seite) const;  // with every pending change
-  bool frei();                           // else the user is told to wait
+  PdfPagePtr gezeigte(int seite) const;               // with every pending change
+  bool frei();                                        // else the user is told to wait
+  Aufgabe<PdfPagePtr> bereiteSeite(int64_t kennung);  // the page, when a change of its text can begin
 
   void geschrieben(Seitentext t, std::optional<TextAenderung> a);
   Aufgabe<> dialog(Seitentext t, bool ausFeld);
