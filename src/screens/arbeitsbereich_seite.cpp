@@ -11,6 +11,7 @@
 #include "oberflaeche/navigator.h"
 #include "screens/datei_ablage.h"
 #include "screens/editor.h"
+#include "screens/neue_dokumente.h"
 #include "screens/oeffnen.h"
 #include "screens/scan_seite.h"
 #include "screens/startseite.h"
@@ -222,10 +223,14 @@ Aufgabe<> ArbeitsbereichSeite::neuMenue() {
   const auto wahl = co_await menueZeigen(
       _neuKnopf, {{.id = "oeffnen", .text = tr("PDF öffnen"), .symbol = "oeffnen", .kuerzel = "Strg+O"},
                   {.id = "scannen", .text = tr("Scannen"), .symbol = "scannen"},
-                  {.id = "zusammenfuehren", .text = tr("PDFs zusammenführen"), .symbol = "zusammenfuehren"}});
+                  {.id = "zusammenfuehren", .text = tr("PDFs zusammenführen"), .symbol = "zusammenfuehren"},
+                  {.id = "bilder", .text = tr("PDF aus Bildern"), .symbol = "bilder"},
+                  {.id = "leer", .text = tr("Leeres PDF"), .symbol = "seite_leer"}});
   if (wahl == "oeffnen") co_await pdfOeffnen(shared_from_this());
   if (wahl == "scannen") co_await scannen(shared_from_this());
   if (wahl == "zusammenfuehren") co_await pdfsZusammenfuehren(shared_from_this());
+  if (wahl == "bilder") co_await bilderOeffnen(shared_from_this());
+  if (wahl == "leer") co_await leeresOeffnen(shared_from_this());
 }
 
 }  // namespace ostrel

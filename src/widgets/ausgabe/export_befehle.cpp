@@ -69,7 +69,7 @@ std::vector<Befehl> ExportBefehle::befehle() {
        .aktion = [this] { return alsBilder(); }},
       {.id = "teilen",
        .symbol = "dokument_teilen",
-       .titel = trSpaeter("In mehrere Dateien teilen …"),
+       .titel = trSpaeter("Dokument teilen …"),
        .aktion = [this] { return teilen(); }},
       {.id = "abflachen",
        .symbol = "ebenen_aus",

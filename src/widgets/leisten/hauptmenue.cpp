@@ -207,9 +207,14 @@ Aufgabe<> HauptmenueTeil::suchen() {
     if (gezeigt(*e, b) && e->erlaubt(*b))
       alle.push_back({b->id, b->symbol, tr(b->titel), b->hinweis ? b->hinweis() : "", kuerzel(*e, *b), gruppe});
   };
-  for (const MenueGruppe& g : hauptmenueGruppen())
-    if (g.id != "formular" || e->ansicht.modus == EditorModus::lesen)
-      for (const std::string_view id : g.befehle) dazu(id, tr(g.titel));
+  for (const MenueGruppe& g : hauptmenueGruppen()) {
+    if (g.id == "formular" && e->ansicht.modus != EditorModus::lesen) continue;
+    for (const std::string_view id : g.befehle) {
+      dazu(id, tr(g.titel));
+      if (id != "anzeigen" || e->ansicht.modus != EditorModus::lesen) continue;
+      for (const KontextEintrag& k : e->teil<AnmerkungsMenue>()->anzeige()) dazu(k.id, tr(g.titel));
+    }
+  }
   dazu(EINSTELLUNGEN, "");
   const auto wahl = co_await befehlSuchen(std::move(alle));
   if (wahl && e->gezeigt()) e->befehlen(*wahl);

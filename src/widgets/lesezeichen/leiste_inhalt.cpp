@@ -44,10 +44,10 @@ constexpr Menuepunkt MENUE[] = {{"springen", trSpaeter("Zu Lesezeichen springen"
                                 {"alle_ein", trSpaeter("Alle einklappen")},
                                 {"ungueltig", trSpaeter("Zum nächsten ungültigen Lesezeichen")}};
 
-// Commands on all bookmarks. Those of the second number need at least that many bookmarks, and no mere headings.
+// Commands on all bookmarks. They need at least so many of them, or of the headings that stand in for them.
 struct Sammelbefehl {
   const char* id;  // null: a line
-  size_t lesezeichen = 0;
+  size_t lesezeichen = 0, eintraege = 0;
 };
 constexpr Sammelbefehl MEHR[] = {{"lesezeichen_jede_nte"},
                                  {"lesezeichen_aus_markierungen"},
@@ -61,7 +61,7 @@ constexpr Sammelbefehl MEHR[] = {{"lesezeichen_jede_nte"},
                                  {"lesezeichen_duplikate", 2},
                                  {"lesezeichen_pruefen", 1},
                                  {nullptr},
-                                 {"lesezeichen_verzeichnis"},
+                                 {"lesezeichen_verzeichnis", 0, 1},
                                  {"lesezeichen_seiten_sortieren", 2}};
 
 struct Eingaben {
@@ -129,10 +129,11 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
     for (const Sammelbefehl& m : MEHR) {
       const Befehl* b = m.id ? e().befehl(m.id) : nullptr;
       if (b)
-        zeilen.push_back({.id = b->id,
-                          .text = tr(b->titel),
-                          .symbol = b->symbol,
-                          .aktiv = e().erlaubt(*b) && anzahl >= m.lesezeichen});
+        zeilen.push_back(
+            {.id = b->id,
+             .text = tr(b->titel),
+             .symbol = b->symbol,
+             .aktiv = e().erlaubt(*b) && anzahl >= m.lesezeichen && _inhalt->eintraege.size() >= m.eintraege});
       else if (!m.id && !zeilen.empty() && !zeilen.back().trenner)
         zeilen.push_back({.trenner = true});
     }

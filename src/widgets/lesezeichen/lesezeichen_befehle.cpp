@@ -184,7 +184,7 @@ Aufgabe<> LesezeichenBefehle::ausTextmarken(int seite, std::vector<AnmerkungPtr>
 
 Aufgabe<> LesezeichenBefehle::ueberschriftenUebernehmen() {
   const Inhalt inhalt = co_await e->inhalt();
-  if (!e->gezeigt()) co_return;
+  if (!e->gezeigt() || inhalt.ausLesezeichen) co_return;
   Baum baum;
   for (const InhaltsEintrag& x : inhalt.eintraege) {
     if (x.seite >= e->bearbeitung->seitenzahl()) continue;

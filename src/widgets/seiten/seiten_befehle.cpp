@@ -100,8 +100,7 @@ void SeitenBefehle::duplizieren(SeitenWahl seiten) {
 // ---------------------------------------------------------------- after a question
 
 Aufgabe<> SeitenBefehle::tauschenMit(int seite) {
-  const SeitenWahl markierte = markierteSeiten(*e);
-  if (markierte.size() == 2) co_return tauschen(markierte);
+  if (const SeitenWahl paar = e->ansicht.gewaehlteSeiten; paar.size() == 2) co_return tauschen(paar);
   if (!darfAendern(*e)) co_return;
   const GemerkteSeiten eine(e, {seite});
   const auto antwort = co_await zahlErfragen(
@@ -410,15 +409,15 @@ std::vector<Befehl> SeitenBefehle::befehle() {
           {.id = "einfuegen",
            .symbol = "seiten_einfuegen",
            .titel = trSpaeter("PDF einfügen"),
-           .aktion =
-               [this] {
-                 const SeitenWahl markierte = markierteSeiten(*e);
-                 return ausDatei(markierte.empty() ? std::nullopt : std::optional(*markierte.rbegin()));
-               }},
+           .aktion = [this] { return ausDatei(letzteMarkierte(*e)); }},
           {.id = "leer",
            .symbol = "seite_leer",
            .titel = trSpaeter("Leere Seite einfügen"),
-           .aktion = [this] { return leereSeite(einfuegeSeite(*e)); }},
+           .aktion =
+               [this] {
+                 const auto markierte = letzteMarkierte(*e);
+                 return leereSeite(markierte ? markierte : einfuegeSeite(*e));
+               }},
           {.id = "ersetzen",
            .symbol = "seiten_ersetzen",
            .titel = trSpaeter("Seiten ersetzen …"),

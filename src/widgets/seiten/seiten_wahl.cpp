@@ -18,6 +18,10 @@ SeitenWahl gemeinteSeiten(const EditorKontext& e) {
 
 std::optional<int> einfuegeSeite(const EditorKontext& e) {
   if (e.ansicht.modus == EditorModus::lesen) return e.seitenIndex();
+  return letzteMarkierte(e);
+}
+
+std::optional<int> letzteMarkierte(const EditorKontext& e) {
   const SeitenWahl& markierte = e.ansicht.gewaehlteSeiten;
   return markierte.empty() ? std::nullopt : std::optional(*markierte.rbegin());
 }

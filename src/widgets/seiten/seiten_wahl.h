@@ -7,8 +7,9 @@
 
 namespace ostrel {
 
-SeitenWahl markierteSeiten(const EditorKontext& e);  // only the page sorter has marks
-SeitenWahl gemeinteSeiten(const EditorKontext& e);   // those, else the current page
+SeitenWahl markierteSeiten(const EditorKontext& e);          // those of the page sorter
+SeitenWahl gemeinteSeiten(const EditorKontext& e);           // those, else the current page
+std::optional<int> letzteMarkierte(const EditorKontext& e);  // also of the marks that the side bar still shows
 // Behind the last marked page; in the reading view behind the current one. None: at the end.
 std::optional<int> einfuegeSeite(const EditorKontext& e);
 

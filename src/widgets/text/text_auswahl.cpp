@@ -6,6 +6,7 @@
 #include "data/dokument/dokument_werkzeuge.h"
 #include "data/dokument/textauswahl.h"
 #include "data/plattform/einstellungen.h"
+#include "data/plattform/protokoll.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
