@@ -4,6 +4,7 @@
 // sammlung DIR --speichern TARGET [umkehren | ersteLoeschen | rechteck | …]: opens, edits and saves each into TARGET.
 // sammlung DIR --pruefen TARGET: checks accessibility (+ ? -), cleans each file and compares it with what it was: pages
 // that look different are named, and TARGET/FILE.pdf shows them.
+// sammlung DIR --stapel TARGET ACTION: one action of the batch for each, such as graustufen or word.
 // Each file has a process of its own, so that no file can end the run; the exit code is 1 when one crashed or hung.
 #include <cairo.h>
 #include <sys/resource.h>
@@ -22,6 +23,7 @@
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/export/pdf_vergleich.h"
+#include "data/export/stapel.h"
 #include "engine/dokument.h"
 #include "grund/abbild.h"
 #include "grund/datei.h"
@@ -115,11 +117,29 @@ Aufgabe<std::string> geprueft(std::string pfad, std::string kennwort, std::strin
   co_return aus;
 }
 
+const StapelAktion* stapelAktion(const std::string& schluessel) {
+  const auto a = std::ranges::find(stapelAktionen(), schluessel, stapelSchluessel);
+  return a == stapelAktionen().end() ? nullptr : &*a;
+}
+
+Aufgabe<std::string> imStapel(std::string pfad, std::string ziel, StapelAktion aktion) {
+  const StapelDatei datei{fs::path(pfad).filename(), [=] { return DateiAbbild::lesen(pfad); }};
+  const auto ergebnis = co_await stapelAusfuehren({datei}, {.aktion = aktion,
+                                                            .text = "ENTWURF",
+                                                            .abgeben = [=](Bytes daten, std::string name) -> Aufgabe<> {
+                                                              dateiSicherErsetzen(ziel + "/" + name, daten);
+                                                              co_return;
+                                                            }});
+  co_return (ergebnis[0].fehler.empty() ? "ok\t" : "") + ergebnis[0].fehler + ergebnis[0].hinweis;
+}
+
 int eineDatei(char** a) {
   alarm(SEKUNDEN_JE_DATEI);
   try {
     const std::string was = a[3];
+    const StapelAktion* stapel = was.starts_with("stapel ") ? stapelAktion(was.substr(7)) : nullptr;
     std::puts(abwarten(was.empty()        ? ersteSeite(a[0], a[1], a[2])
+                       : stapel           ? imStapel(a[0], a[2], *stapel)
                        : was == "pruefen" ? geprueft(a[0], a[1], a[2])
                                           : gespeichert(a[0], a[1], a[2], was))
                   .c_str());
@@ -181,12 +201,19 @@ int main(int anzahl, char** argumente) {
   const bool speichern = anzahl >= 4 && anzahl <= 5 && !std::strcmp(argumente[2], "--speichern");
   const bool bilder = anzahl == 4 && !std::strcmp(argumente[2], "--bilder");
   const bool pruefen = anzahl == 4 && !std::strcmp(argumente[2], "--pruefen");
-  if (!(anzahl == 2 || speichern || bilder || pruefen) || !fs::is_directory(argumente[1])) {
-    std::fprintf(stderr, "sammlung DIR [--bilder TARGET | --pruefen TARGET | --speichern TARGET [umkehren | ersteLoeschen | …]]\n");
+  const bool stapel = anzahl == 5 && !std::strcmp(argumente[2], "--stapel") && stapelAktion(argumente[4]);
+  if (!(anzahl == 2 || speichern || bilder || pruefen || stapel) || !fs::is_directory(argumente[1])) {
+    std::fprintf(stderr,
+                 "sammlung DIR [--bilder TARGET | --pruefen TARGET | --stapel TARGET ACTION |\n"
+                 "              --speichern TARGET [umkehren | ersteLoeschen | …]]\n");
     return 2;
   }
   const char* ziel = anzahl > 3 ? argumente[3] : "";
-  const char* aenderung = anzahl == 5 ? argumente[4] : speichern ? "unveraendert" : pruefen ? "pruefen" : "";
+  const std::string aenderung = stapel        ? std::string("stapel ") + argumente[4]
+                                : anzahl == 5 ? argumente[4]
+                                : speichern   ? "unveraendert"
+                                : pruefen     ? "pruefen"
+                                              : "";
   if (*ziel) fs::create_directories(ziel);
   std::vector<fs::path> dateien;
   for (const auto& eintrag : fs::directory_iterator(argumente[1]))
@@ -196,7 +223,7 @@ int main(int anzahl, char** argumente) {
   auto kennwort = kennwoerter(argumente[1]);
   int gut = 0, abgestuerzt = 0;
   for (const fs::path& datei : dateien) {
-    const Lauf lauf = inEigenemProzess(datei, kennwort[datei.filename()], ziel, aenderung);
+    const Lauf lauf = inEigenemProzess(datei, kennwort[datei.filename()], ziel, aenderung.c_str());
     gut += lauf.ergebnis.starts_with("ok");
     abgestuerzt += lauf.abgestuerzt;
     std::printf("%s\t%s\t%.0f ms\t%ld MB\n", datei.filename().c_str(), lauf.ergebnis.c_str(), lauf.ms, lauf.mb);

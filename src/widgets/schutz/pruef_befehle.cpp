@@ -8,6 +8,7 @@
 #include "data/pdf_roh/pdf_datei.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
+#include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/schutz/barriere_dialog.h"
@@ -140,7 +141,7 @@ Aufgabe<> PruefBefehle::beheben(std::vector<PruefBefund> befunde) {
   };
   const auto vorher = b->speicherstand();
   if (behebbar("titel")) {
-    const auto titel = co_await e->textErfragen(tr("Dokumenttitel"), e->teil<SpeicherBefehle>()->basisName());
+    const auto titel = co_await textErfragen(tr("Dokumenttitel"), e->teil<SpeicherBefehle>()->basisName(), false);
     if (!e->gezeigt()) co_return;
     if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
   }
