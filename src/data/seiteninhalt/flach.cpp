@@ -13,14 +13,47 @@ namespace ostrel {
 namespace {
 
 // Where a compressed content is empty, PDFium would take its compressed bytes for operators.
-Bytes ohneLeereInhalte(const Bytes& pdf) {
-  PdfRoh roh(pdf);
+void leereInhalteEntfernen(PdfRoh& roh) {
   for (const PdfSeite& s : roh.seiten()) {
     const PdfWert inhalt = s.dict["/Contents"];
     if (s.nummer == 0 || !roh.aufloesen(inhalt).istStrom()) continue;
     const auto daten = roh.stromDaten(roh.aufloesen(inhalt), 1);
     if (daten && daten->empty()) roh.setzen(s.nummer, "/Contents", {});
   }
+}
+
+// Programs that fill in a form without drawing it say so: what its fields show is what they held before. PDFium draws
+// fields that have no picture, but knows no formats: such fields keep theirs. Answers whether there are any to draw.
+bool feldbilderFehlen(PdfRoh& roh) {
+  const PdfWert formular = roh.dict(roh.katalog()["/AcroForm"]);
+  if (formular.istNull()) return false;
+  const bool veraltet = roh.wert(formular, "/NeedAppearances").wahr();
+  bool aus = false;
+  for (const int seite : roh.seitenNummern())
+    for (const PdfWert& verweis : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
+      PdfWert feld = roh.dict(verweis);
+      const PdfWert art = roh.geerbt(feld, "/FT");
+      if (!feld["/Subtype"].istName("/Widget") || !(art.istName("/Tx") || art.istName("/Ch"))) continue;
+      if (feld.hat("/AP")) {
+        const bool schrift = formular.hat("/DA") || !roh.geerbt(feld, "/DA").istNull();
+        if (!veraltet || !schrift || !verweis.istVerweis() || roh.dict(roh.geerbt(feld, "/AA")).hat("/F")) continue;
+        feld.entfernen("/AP");
+        roh.setzen(verweis.verweis(), std::move(feld));
+      }
+      aus = true;
+    }
+  return aus;
+}
+
+void feldbilderMalen(FPDF_PAGE seite) {
+  const BildGriff bild(FPDFBitmap_Create(1, 1, 0));
+  if (bild) FPDF_RenderPageBitmap(bild.get(), seite, 0, 0, 1, 1, 0, FPDF_ANNOT);
+}
+
+Bytes vorbereitet(const Bytes& pdf) {
+  PdfRoh roh(pdf);
+  leereInhalteEntfernen(roh);
+  feldbilderFehlen(roh);
   return roh.geaendert() ? roh.nachtragen() : pdf;
 }
 
@@ -28,8 +61,7 @@ Bytes ohneLeereInhalte(const Bytes& pdf) {
 void abflachen(FPDF_DOCUMENT dokument, int index) {
   {
     const SeitenGriff seite = seiteLaden(dokument, index);
-    const BildGriff bild(FPDFBitmap_Create(1, 1, 0));
-    if (bild) FPDF_RenderPageBitmap(bild.get(), seite.get(), 0, 0, 1, 1, 0, FPDF_ANNOT);
+    feldbilderMalen(seite.get());
     if (FPDFPage_Flatten(seite.get(), FLAT_PRINT) == FLATTEN_FAIL)
       throw ZustandFehler(tr("Seite {0} ließ sich nicht abflachen", {std::to_string(index + 1)}));
   }
@@ -82,6 +114,18 @@ Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<in
 
 }  // namespace
 
+Aufgabe<Bytes> mitFeldbildern(Bytes pdf) {
+  co_return co_await BackgroundWorker::compute([pdf] {
+    PdfRoh roh(pdf);
+    if (!feldbilderFehlen(roh)) return pdf;
+    const Bytes gelesen = roh.nachtragen();  // PDFium reads from it as long as the document is open
+    const DokumentGriff dokument = dokumentOeffnen(gelesen);
+    for (int i = 0, anzahl = FPDF_GetPageCount(dokument.get()); i < anzahl; ++i)
+      feldbilderMalen(seiteLaden(dokument.get(), i).get());
+    return dokumentBytes(dokument.get());
+  });
+}
+
 Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
   co_return co_await BackgroundWorker::compute([pdf] {
     PdfRoh roh(pdf);
@@ -94,7 +138,7 @@ Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
 
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten) {
   co_return co_await BackgroundWorker::compute([pdf, seiten] {
-    const Bytes gelesen = ohneLeereInhalte(pdf);  // PDFium reads from it as long as the document is open
+    const Bytes gelesen = vorbereitet(pdf);  // PDFium reads from it as long as the document is open
     const DokumentGriff dokument = dokumentOeffnen(gelesen);
     const int anzahl = FPDF_GetPageCount(dokument.get());
     for (int i = 0; i < anzahl; ++i)

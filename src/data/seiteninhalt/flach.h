@@ -16,6 +16,9 @@ struct FlachErgebnis {
 // Without `seiten` all pages. A page that cannot be flattened is a failure.
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten);
 
+// The same file with pictures of what its fields hold, where they have none or old ones: printers draw what is there.
+Aufgabe<Bytes> mitFeldbildern(Bytes pdf);
+
 // The same file with the data of all fonts that the system can lend; `nichtEingebettet` are those that are left.
 Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf);
 

@@ -1,6 +1,7 @@
 #include "widgets/ausgabe/druck_befehle.h"
 
 #include "data/plattform/protokoll.h"
+#include "data/seiteninhalt/flach.h"
 #include "l10n/sprache.h"
 #include "widgets/ausgabe/netzdruck_dialog.h"
 #include "widgets/ausgabe/speicher_befehle.h"
@@ -11,7 +12,7 @@ namespace {
 // Answers the number of pages. The document's pages and what is drawn on them go out without its password.
 Aufgabe<int> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag) {
   const std::string name = auftrag.drucker.name;
-  const Bytes pdf = co_await e->bearbeitung->speichern(true, false);
+  const Bytes pdf = co_await mitFeldbildern(co_await e->bearbeitung->speichern(true, false));
   const auto dokument = co_await PdfDocument::openData(pdf);
   e->meldung(tr("Sende an „{0}“ …", {name}));
   const auto fortschritt = [e](int seite, int gesamt) {
