@@ -253,6 +253,37 @@ TEST_F(Eigenschaften, TypedTextBelongsToWhatItWasFilledFrom) {
   EXPECT_EQ(da()[2]->breite, 5);
 }
 
+TEST_F(Eigenschaften, WhatIsTypedDuringAJobComesAfterIt) {
+  legen({rechteck(100, 300), linie(220, 300)});
+  waehle({0});
+  const Signal<int> fertig;
+  starten([](EditorPtr e, Signal<int> fertig) -> Aufgabe<> {  // takes its time, and replaces the annotations
+    co_await e->aendernMit([=]() -> Aufgabe<> {
+      co_await fertig;
+      std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare;
+      for (const AnmerkungPtr& a : e->eintrag(0)->anmerkungen) paare.emplace_back(a, a->verschoben(5, 0));
+      e->bearbeitung->anmerkungenErsetzen(0, paare);
+    });
+  }(e, fertig));
+  eingeben("breite", "7");
+  t->tippe("eig_autor");
+  EXPECT_EQ(t->text("eig_breite"), "7");
+  t->tippe("eig_farbe_#43A047");
+  eingeben("text", "Bitte prüfen");
+  waehle({1});
+  eingeben("breite", "9");
+  t->tippe("eig_schliessen");
+  EXPECT_EQ(da()[0]->breite, 2.04);
+  fertig.setzen(0);
+  t->warteBis([&] { return !e->beschaeftigt(); });
+  t->zeitVor(100);
+  EXPECT_EQ(da()[0]->breite, 7);
+  EXPECT_EQ(da()[1]->breite, 9);
+  EXPECT_EQ(da()[0]->farbe, 0x8043A047u);
+  EXPECT_EQ(da()[0]->text, "Bitte prüfen");
+  EXPECT_EQ(da()[0]->rahmen().links, 105);
+}
+
 TEST_F(Eigenschaften, PlacesOnATurnedPage) {
   zeigen(2);
   legen({rechteck(100, 300)});

@@ -40,9 +40,46 @@ Knoten EigenschaftenTeil::bauen(EditorPlatz platz) {
       .als("eigenschaften");
 }
 
+void EigenschaftenTeil::geaendert(const SeitenStand& vorher) {
+  for (Wartend& w : _wartend) w.quelle = folgend(w.quelle, *vorher, e->bearbeitung->eintraege());
+}
+
+void EigenschaftenTeil::aendern(const Quelle& quelle, const FeldAenderung& aenderung) {
+  if (!e->imUmbau()) return jetztAendern(quelle, aenderung);
+  _wartend.push_back({quelle, aenderung});
+  if (_wartend.size() == 1) starten(nachholen());
+}
+
+void EigenschaftenTeil::jetztAendern(const Quelle& quelle, const FeldAenderung& f) {
+  const auto seite = e->seiteMit(quelle.seite);
+  if (!seite || quelle.alle.empty()) return;
+  e->teil<AnmerkungsBefehle>()->aendern(*seite, f.nurErste ? std::vector{quelle.alle[0]} : quelle.alle, f.aendern,
+                                        f.auchGesperrte);
+}
+
+Aufgabe<> EigenschaftenTeil::nachholen() {
+  constexpr int pause = 30;
+  while (!_wartend.empty() && e->gezeigt()) {
+    if (e->imUmbau()) {
+      co_await warte(pause);
+      continue;
+    }
+    const Wartend w = std::move(_wartend.front());  // the others follow what it changes
+    _wartend.erase(_wartend.begin());
+    jetztAendern(w.quelle, w.aenderung);
+  }
+}
+
 Aufgabe<> EigenschaftenTeil::eingabeUebernehmen() {
   if (uebernehmen) uebernehmen();
-  co_return;
+  return nachholen();
+}
+
+Quelle folgend(const Quelle& q, const SeitenListe& vorher, const SeitenListe& nachher) {
+  const SeitenEintrag *alt = seiteMit(vorher, q.seite), *neu = seiteMit(nachher, q.seite);
+  if (alt == neu) return q;
+  if (!alt || !neu) return {q.seite};
+  return {q.seite, nachfolger(q.alle, alt->anmerkungen, neu->anmerkungen), q.sicht};
 }
 
 // ---------------------------------------------------------------- text fields
@@ -75,7 +112,7 @@ void EigenschaftenPanel::eingabenGeaendert(const PanelEingaben&) {  // undo, or 
   });
 }
 
-EigenschaftenPanel::Quelle EigenschaftenPanel::jetzt() const {
+Quelle EigenschaftenPanel::jetzt() const {
   const auto& auswahl = st().auswahl;
   if (!auswahl || auswahl->seite >= e().bearbeitung->seitenzahl()) return {};
   return {e().eintrag(auswahl->seite)->kennung, st().ausgewaehlte(), sichtAuf(e(), auswahl->seite)};
@@ -100,11 +137,7 @@ void EigenschaftenPanel::folgen() {
   const SeitenStand vorher = std::exchange(_stand, jetzt);
   for (auto& [name, feld] : _felder) {
     if (!feld.fokus.hat() && !feld.getippt()) continue;
-    const SeitenEintrag *alt = seiteMit(*vorher, feld.quelle->seite), *neu = seiteMit(*jetzt, feld.quelle->seite);
-    if (alt == neu) continue;
-    Quelle q = *feld.quelle;
-    q.alle = alt && neu ? nachfolger(q.alle, alt->anmerkungen, neu->anmerkungen) : Liste();
-    feld.quelle = std::make_shared<const Quelle>(std::move(q));
+    feld.quelle = std::make_shared<const Quelle>(folgend(*feld.quelle, *vorher, *jetzt));
   }
 }
 
@@ -114,9 +147,9 @@ void EigenschaftenPanel::fuellen(const std::string& name, Feldstand& feld) {
   if (feld.text.text() != feld.gefuellt) feld.text.setzen(feld.gefuellt);
 }
 
-void EigenschaftenPanel::uebernehmen(const std::string& name) {
+bool EigenschaftenPanel::uebernehmen(const std::string& name) {
   Feldstand& feld = _felder[name];
-  if (!feld.getippt()) return;
+  if (!feld.getippt()) return false;
   const std::string text = feld.text.text();
   if (name == "drehen") {
     feld.text.setzen("");
@@ -124,20 +157,14 @@ void EigenschaftenPanel::uebernehmen(const std::string& name) {
     feld.gefuellt = text;
   }
   const QuellePtr quelle = feld.quelle;
-  if (quelle->alle.empty()) return;
-  if (const auto f = feldAenderung(name, text, *quelle->alle[0], quelle->sicht)) aendernAuf(*quelle, *f);
+  if (quelle->alle.empty()) return false;
+  const auto f = feldAenderung(name, text, *quelle->alle[0], quelle->sicht);
+  if (f) ein().teil->aendern(*quelle, *f);
+  return f.has_value();
 }
 
 void EigenschaftenPanel::alleUebernehmen() {
   for (const char* name : EIGENSCHAFTEN_FELDER) uebernehmen(name);
-}
-
-void EigenschaftenPanel::aendernAuf(const Quelle& quelle, const FeldAenderung& f) {
-  const SeitenListe& seiten = e().bearbeitung->eintraege();
-  const auto ort = std::ranges::find_if(seiten, [&](const SeitenEintragPtr& s) { return s->kennung == quelle.seite; });
-  if (ort == seiten.end() || quelle.alle.empty()) return;
-  e().teil<AnmerkungsBefehle>()->aendern(static_cast<int>(ort - seiten.begin()),
-                                         f.nurErste ? Liste{quelle.alle[0]} : quelle.alle, f.aendern, f.auchGesperrte);
 }
 
 void EigenschaftenPanel::vorgabeUebernehmen() {
@@ -173,7 +200,7 @@ Knoten EigenschaftenPanel::feld(const std::string& name, std::string einheit, st
                  .beiFokus =
                      [this, name](bool da) {
                        if (da) return;
-                       uebernehmen(name);
+                       if (uebernehmen(name) && e().imUmbau()) return;  // it shows already what it is going to be
                        fuellen(name, _felder[name]);  // as it is now, also when the text made no sense
                      },
                  .klein = true};

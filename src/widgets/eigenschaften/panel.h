@@ -10,7 +10,6 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
-#include "widgets/eigenschaften/eigenschaften_felder.h"
 #include "widgets/eigenschaften/eigenschaften_teil.h"
 
 namespace ostrel {
@@ -25,13 +24,6 @@ class EigenschaftenPanel : public ZustandMit<PanelEingaben> {
   using Aenderung = AnmerkungsAenderung;
   using Liste = std::vector<AnmerkungPtr>;
 
-  // The annotations that fields were filled from: a text that is typed belongs to them, whatever is selected meanwhile.
-  struct Quelle {
-    int64_t seite = 0;  // its number for life
-    Liste alle{};       // the main one first
-    SeitenSicht sicht{};
-    bool operator==(const Quelle&) const = default;
-  };
   using QuellePtr = std::shared_ptr<const Quelle>;
   struct Feldstand {
     TextSteuerung text;
@@ -44,6 +36,7 @@ class EigenschaftenPanel : public ZustandMit<PanelEingaben> {
   std::map<std::string, Feldstand, std::less<>> _felder;
   QuellePtr _quelle = std::make_shared<const Quelle>();  // the selection
   SeitenStand _stand;
+  std::map<std::string, Kinder> _gruppen;  // rows as they were last shown
   Abo _steuerung;
   const TextSteuerung _vorgabeGroesse;
   const FokusGriff _vorgabeFokus;
@@ -60,11 +53,12 @@ class EigenschaftenPanel : public ZustandMit<PanelEingaben> {
   void abgleichen();  // with the selection and the document
   void folgen();      // sources whose annotations were changed
   void fuellen(const std::string& name, Feldstand& feld);
-  void uebernehmen(const std::string& name);
+  bool uebernehmen(const std::string& name);  // true: it changes something
   void alleUebernehmen();
   void vorgabeUebernehmen();
-  void aendernAuf(const Quelle& quelle, const FeldAenderung& f);
-  void aendern(Aenderung f, bool auchGesperrte = false) { aendernAuf(*_quelle, {std::move(f), auchGesperrte}); }
+  void aendern(Aenderung f, bool auchGesperrte = false) {
+    ein().teil->aendern(*_quelle, {std::move(f), auchGesperrte});
+  }
 
   static Knoten abschnitt(std::string titel);
   static Knoten zeile(std::string schluessel, std::string titel, Knoten inhalt);
@@ -107,7 +101,10 @@ class EigenschaftenPanel : public ZustandMit<PanelEingaben> {
   static Knoten palette(const std::string& vorsatz, std::optional<Farbe> farbe, const std::function<void(Farbe)>& bei,
                         Knoten extra = {});
   Knoten galerie(const Anmerkung& a);
-  Knoten fuellfarbe(const Anmerkung& a, Knoten extra = {});
+  Kinder fuellfarbe(const Anmerkung& a);
+  Kinder textfarbe(const Anmerkung& a);
+  Kinder schrift(const Anmerkung& a);
+  Knoten gruppe(const std::string& name, Kinder zeilen);
   static Knoten mischmodus(const std::string& schluessel, const std::vector<Mischmodus>& werte, Mischmodus wert,
                            std::function<void(Mischmodus)> bei);
   static Knoten unterstreichstil(const std::string& schluessel, bool gewellt, std::function<void(bool)> bei);

@@ -86,7 +86,6 @@ Knoten EigenschaftenPanel::palette(const std::string& vorsatz, std::optional<Far
 Knoten EigenschaftenPanel::galerie(const Anmerkung& a) {
   Kinder k;
   for (const FormStil& s : formStile) {
-    if (s.gefuellt && !fuellbar(a.art)) continue;
     const auto malen = [s](cairo_t* c, double b, double h) {
       abgerundet(c, 1, 1, b - 2, h - 2, 4);
       const auto nehmen = [c](Farbe f, double deckung) {
@@ -104,24 +103,36 @@ Knoten EigenschaftenPanel::galerie(const Anmerkung& a) {
                   .bei = [this, s] { aendern([s](const Anmerkung& x) { return mitFormStil(x, s); }); }})
                .hinweis(tr(s.name))
                .vorlesen(tr(s.name))
-               .als("eig_stil_" + std::string(s.schluessel)));
+               .als("eig_stil_" + std::string(s.schluessel))
+               .sichtbar(!s.gefuellt || fuellbar(a.art)));
   }
   return Umbruch(std::move(k), 5, 5);
 }
 
-Knoten EigenschaftenPanel::fuellfarbe(const Anmerkung& a, Knoten extra) {
+Kinder EigenschaftenPanel::fuellfarbe(const Anmerkung& a) {
   const bool flaeche = fuellbar(a.art);
-  return Spalte(
-             {zeile("fuellfarbe", tr("Füllfarbe"),
-                    Zeile({Farbklecks(a.flaechenFarbe() | DECKEND, 18, false),
-                           feld("fuellfarbe", {}, {}, false).dehnen()},
-                          6)),
-              palette(
-                  "eig_fuell_", a.flaechenFarbe(),
-                  [this, flaeche](Farbe f) { setzen(&AnmerkungsDaten::fuellfarbe, f, flaeche ? fuellbar : nullptr); },
-                  std::move(extra))},
-             6)
-      .als("fuellung");
+  if (flaeche ? !a.gefuellt : !a.endenWaehlbar() || !(geschlossen(a.linienAnfang()) || geschlossen(a.linienEnde())))
+    return {};
+  Knoten wieLinie =
+      flaeche && a.fuellfarbe
+          ? Knopf({.text = tr("Wie Linie"), .bei = [this] { setzen(&AnmerkungsDaten::fuellfarbe, std::nullopt); }})
+                .klasse("klein")
+                .als("eig_fuell_wie_linie")
+          : Knoten();
+  return {
+      zeile("fuellfarbe", tr("Füllfarbe"),
+            Zeile({Farbklecks(a.flaechenFarbe() | DECKEND, 18, false), feld("fuellfarbe", {}, {}, false).dehnen()}, 6)),
+      palette(
+          "eig_fuell_", a.flaechenFarbe(),
+          [this, flaeche](Farbe f) { setzen(&AnmerkungsDaten::fuellfarbe, f, flaeche ? fuellbar : nullptr); },
+          std::move(wieLinie))};
+}
+
+Kinder EigenschaftenPanel::textfarbe(const Anmerkung& a) {
+  if (!textfarbig(a.art)) return {};
+  const Farbe farbe = istMessung(a.art) ? a.messTextFarbe() : a.schriftFarbe();
+  return {zeile("textfarbe", tr("Textfarbe"), farbschild(farbe, "eig_textfarbe")),
+          palette("eig_textfarbe_", farbe, [this](Farbe f) { setzen(&AnmerkungsDaten::textfarbe, f, textfarbig); })};
 }
 
 // ---------------------------------------------------------------- choices
@@ -155,7 +166,6 @@ Kinder EigenschaftenPanel::linienenden(const Anmerkung& a) {
         [this](Linienende l) { setzen(&AnmerkungsDaten::ende, l, endenWaehlbar); }, zeile));
     k.dazu(skala("eig_skala_anfang", tr("Anfang skalieren"), &AnmerkungsDaten::anfangSkala, endenWaehlbar));
     k.dazu(skala("eig_skala_ende", tr("Ende skalieren"), &AnmerkungsDaten::endeSkala, endenWaehlbar));
-    if (geschlossen(a.linienAnfang()) || geschlossen(a.linienEnde())) k.dazu(fuellfarbe(a));
   } else if (a.art == Art::legende) {
     k.dazu(endzeile(
         "eig_ende", tr("Ende"), a.linienEnde(),
@@ -189,6 +199,7 @@ Kinder EigenschaftenPanel::bereichsrand(const Anmerkung& a) {
 }
 
 Kinder EigenschaftenPanel::messrahmen(const Anmerkung& a) {
+  if (!istMessung(a.art)) return {};
   Kinder k{feldzeile("massstab", tr("Maßstab 1 :"))};
   if (a.art == Art::zaehlen) return k;
   const AnmerkungPtr vorgabe = a.kopie([](AnmerkungsDaten& d) { d.messStellen = -1; });
@@ -266,6 +277,22 @@ Kinder EigenschaftenPanel::textformat(const TextFormat& f, const FormatSetzer& s
   return k;
 }
 
+Kinder EigenschaftenPanel::schrift(const Anmerkung& a) {
+  if (!hatTextformat(a.art)) return {};
+  Kinder k{feldzeile("schrift", tr("Schriftgröße"), "pt")};
+  k.dazu(textformat(
+      a.format,
+      [this](std::function<void(TextFormat&)> neu) {
+        aendern([neu = std::move(neu)](const Anmerkung& x) {
+          return x.kopie([&](AnmerkungsDaten& d) {
+            if (hatTextformat(x.art)) neu(d.format);
+          });
+        });
+      },
+      true));
+  return k;
+}
+
 Kinder EigenschaftenPanel::textvorgaben(Art art) {
   const Farbe farbe = st().textFarbeFuer(art);
   const auto setzen = [this, art](const std::function<void(TextFormat&)>& aendern) {
@@ -293,6 +320,15 @@ Kinder EigenschaftenPanel::textvorgaben(Art art) {
 
 // ---------------------------------------------------------------- the section
 
+// Rows that only some kinds have stay alive, hidden, for the next annotation that has them: to make all their controls
+// takes longer than the frame in which the panel follows the selection.
+Knoten EigenschaftenPanel::gruppe(const std::string& name, Kinder zeilen) {
+  Kinder& da = _gruppen[name];
+  const bool zeigen = !zeilen.empty();
+  if (zeigen) da = std::move(zeilen);
+  return da.empty() ? Knoten() : Spalte(da, 6).als("gruppe_" + name).sichtbar(zeigen);
+}
+
 Kinder EigenschaftenPanel::format(const Anmerkung& a) {
   using enum AnmerkungsArt;
   Kinder k;
@@ -319,28 +355,20 @@ Kinder EigenschaftenPanel::format(const Anmerkung& a) {
   k.dazu(zeile("farbe", fuellbar(a.art) ? tr("Linienfarbe") : tr("Farbe"),
                Zeile({Farbklecks(a.farbe | DECKEND, 18, false), feld("farbe", {}, {}, false).dehnen()}, 6)));
   k.dazu(palette("eig_farbe_", a.farbe, [this](Farbe f) { aendern(mitLinienfarbe(f)); }));
-  if (textfarbig(a.art)) {
-    const Farbe farbe = istMessung(a.art) ? a.messTextFarbe() : a.schriftFarbe();
-    k.dazu(zeile("textfarbe", tr("Textfarbe"), farbschild(farbe, "eig_textfarbe")));
-    k.dazu(palette("eig_textfarbe_", farbe, [this](Farbe f) { setzen(&AnmerkungsDaten::textfarbe, f, textfarbig); }));
-  }
-  if (fuellbar(a.art)) {
+  k.dazu(gruppe("textfarbe", textfarbe(a)));
+  if (fuellbar(a.art))
     k.dazu(hakenzeile("eig_gefuellt", tr("Füllung"), a.gefuellt,
                       [this](bool an) { setzen(&AnmerkungsDaten::gefuellt, an, fuellbar); }));
-    if (a.gefuellt)
-      k.dazu(fuellfarbe(a, a.fuellfarbe ? Knopf({.text = tr("Wie Linie"),
-                                                 .bei = [this] { setzen(&AnmerkungsDaten::fuellfarbe, std::nullopt); }})
-                                              .klasse("klein")
-                                              .als("eig_fuell_wie_linie")
-                                        : Knoten()));
-  }
+  Knoten flaechenfarbe = gruppe("fuellfarbe", fuellfarbe(a));
+  if (!a.endenWaehlbar()) k.dazu(std::exchange(flaechenfarbe, {}));
   if (a.musterfaehig()) {
     std::vector<Wahl> rahmen;
     for (const RahmenWahl& r : rahmenAuswahl(a)) rahmen.push_back({.wert = r.schluessel, .text = r.text});
     k.dazu(wahlzeile("eig_rahmen", tr("Rahmen"), std::move(rahmen), rahmenWert(a),
                      [this](const std::string& w) { aendern([w](const Anmerkung& x) { return mitRahmen(x, w); }); }));
   }
-  k.dazu(linienenden(a));
+  k.dazu(gruppe("enden", linienenden(a)));
+  k.dazu(std::move(flaechenfarbe));  // of closed line ends
   if (!istMarkierung(a.art) && !perTipp(a.art)) k.dazu(feldzeile("breite", tr("Strichstärke"), "pt"));
   if (hatDeckkraft(a.art))
     k.dazu(zeile("deckkraft", tr("Deckkraft"),
@@ -364,20 +392,8 @@ Kinder EigenschaftenPanel::format(const Anmerkung& a) {
   if (hatLinienFaktor(a.art)) k.dazu(feldzeile("linienfaktor", tr("Linienbreite"), {}, "1"));
   k.dazu(bereichsrand(a));
   if (a.art == rechteck && a.wolkig == 0) k.dazu(feldzeile("eckenradius", tr("Eckenradius"), "mm"));
-  if (hatTextformat(a.art)) {
-    k.dazu(feldzeile("schrift", tr("Schriftgröße"), "pt"));
-    k.dazu(textformat(
-        a.format,
-        [this](std::function<void(TextFormat&)> neu) {
-          aendern([neu = std::move(neu)](const Anmerkung& x) {
-            return x.kopie([&](AnmerkungsDaten& d) {
-              if (hatTextformat(x.art)) neu(d.format);
-            });
-          });
-        },
-        true));
-  }
-  if (istMessung(a.art)) k.dazu(messrahmen(a));
+  k.dazu(gruppe("schrift", schrift(a)));
+  k.dazu(gruppe("messen", messrahmen(a)));
   return k;
 }
 

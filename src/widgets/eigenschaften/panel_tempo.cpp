@@ -48,17 +48,18 @@ TEMPO(eigenschaften_folgen) {
   schleife.laufenBis([] { return false; }, 300);
 
   const Bilduhr bild;
-  const auto messen = [&](const char* was, int schritt) {
+  const auto messen = [&](const char* was, int schritt, int runden = 20) {
     std::vector<double> alle;
-    for (int i = 0; i < 20; ++i) {
+    for (int i = 0; i < runden; ++i) {
       const double anfang = rechenzeit();
       ebene->steuerung->imWerkzeugAuswaehlen({{e->eintrag(0)->anmerkungen[static_cast<size_t>(i * schritt)], 0}});
       const double arbeit = rechenzeit() - anfang;
       alle.push_back(arbeit + bild.naechstes());
     }
     std::sort(alle.begin(), alle.end());
-    tempo::melden(was, alle[10], "ms");
+    tempo::melden(was, alle[alle.size() / 2], "ms");
   };
+  messen("the panel shows a kind for the first time", 1, 4);
   messen("the panel follows to another one of the same kind (goal: 16)", 4);
   messen("the same, to another kind (goal: 16)", 5);
   Fenster::schliessen();

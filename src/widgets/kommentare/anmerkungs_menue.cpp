@@ -39,6 +39,7 @@ struct ZeilenArt {
   bool aktiv = true;
   std::optional<bool> haken{};
   std::string kuerzel{};
+  bool allein = false;  // concerns the clicked one, whatever is selected besides
 };
 
 // What one opened menu is about.
@@ -54,7 +55,7 @@ struct AnmerkungsMenue::Ziel {
 
   template <class F>
   KontextEintrag zeile(std::string id, std::string symbol, std::string text, F aktion, ZeilenArt mehr = {}) const {
-    const auto waehlen = [&m = menue, seite = seite, a = a, gruppe = gruppe] {
+    const auto waehlen = [&m = menue, seite = seite, a = a, gruppe = mehr.allein ? Gruppe{a} : gruppe] {
       AnmerkungsSteuerung& st = m.st();
       if (st.modus != Modus::auswahl) st.modusSetzen(Modus::auswahl);
       gruppe.size() < 2 ? st.imWerkzeugAuswaehlen({{a, seite}}) : st.mehrereAuswaehlen(seite, gruppe);
@@ -119,11 +120,11 @@ Zeilen AnmerkungsMenue::eintraege(int seite, AnmerkungPtr a, std::optional<PdfPu
 }
 
 // Rows for which another room has the command; it acts on the selection.
-std::optional<KontextEintrag> AnmerkungsMenue::befehlsZeile(const Ziel& z, const std::string& id) {
+std::optional<KontextEintrag> AnmerkungsMenue::befehlsZeile(const Ziel& z, const std::string& id, bool allein) {
   const Befehl* b = e->befehl(id);
   if (!b) return {};
   return z.zeile(id, b->symbol, tr(b->titel), [this, id] { e->befehlen(id); },
-                 {.aktiv = !e->beschaeftigt() || b->auchBeschaeftigt});
+                 {.aktiv = !e->beschaeftigt() || b->auchBeschaeftigt, .allein = allein});
 }
 
 void AnmerkungsMenue::kommentarZeilen(const Ziel& z, Zeilen& aus) {
@@ -144,10 +145,10 @@ void AnmerkungsMenue::kommentarZeilen(const Ziel& z, Zeilen& aus) {
                             ab().auswahlAendern(
                                 [](const Anmerkung& x) { return x.kopie([](auto& k) { k.popupLage.reset(); }); });
                           },
-                          {.aktiv = a->popupLage.has_value()}));
+                          {.aktiv = a->popupLage.has_value(), .allein = true}));
   }
   const auto befehl = [&](const char* id) {
-    if (auto zeile = befehlsZeile(z, id)) {
+    if (auto zeile = befehlsZeile(z, id, true)) {
       zeile->aktiv = zeile->aktiv && !a->gesperrt;
       aus.push_back(std::move(*zeile));
     }
@@ -305,10 +306,10 @@ void AnmerkungsMenue::messZeilen(const Ziel& z, Zeilen& aus) {
                               return x.kopie([](AnmerkungsDaten& k) { k.beschriftungVersatz.reset(); });
                             });
                           },
-                          {.aktiv = !a->gesperrt && a->beschriftungVersatz}));
+                          {.aktiv = !a->gesperrt && a->beschriftungVersatz, .allein = true}));
   }
   const auto fremd = [&](const char* id) {
-    if (auto zeile = befehlsZeile(z, id)) {
+    if (auto zeile = befehlsZeile(z, id, true)) {
       zeile->aktiv = zeile->aktiv && !a->gesperrt;
       aus.push_back(std::move(*zeile));
     }
@@ -317,7 +318,7 @@ void AnmerkungsMenue::messZeilen(const Ziel& z, Zeilen& aus) {
   if (a->art == AnmerkungsArt::messung) {
     aus.push_back(z.zeile("a_spiegeln", "spiegeln_waagrecht", tr("Linie spiegeln"),
                           [this] { ab().auswahlAendern([](const Anmerkung& x) { return gespiegelt(x); }); },
-                          {.aktiv = !a->gesperrt}));
+                          {.aktiv = !a->gesperrt, .allein = true}));
     fremd("a_leitlinie");
   }
   aus.push_back(z.zeile("a_messwerte_csv", "tabelle", tr("Abmessungen in CSV exportieren"),
@@ -345,8 +346,9 @@ KontextEintrag AnmerkungsMenue::umwandeln(const Ziel& z) {
         Messung{MessZiel::umfang, "a_in_umfang", "zuschneiden", tr("In Umfang umwandeln")},
         Messung{MessZiel::ohne, "a_ohne_messung", "ebenen_aus", tr("Messung entfernen")}}) {
     if (std::ranges::find(ziele, m.ziel) != ziele.end()) {
-      unter.push_back(
-          z.zeile(m.id, m.symbol, m.text, [this, ziel = m.ziel] { e->teil<MassstabBefehle>()->umwandeln(ziel); }));
+      unter.push_back(z.zeile(m.id, m.symbol, m.text,
+                              [this, ziel = m.ziel] { e->teil<MassstabBefehle>()->umwandeln(ziel); },
+                              {.allein = true}));
     }
   }
   dazu("a_in_vieleck", "vieleck", tr("In Vieleck umwandeln"), {alsVieleck(*a)});

@@ -40,7 +40,7 @@ class AnmerkungsMenue : public EditorTeil {
   KontextEintrag umwandeln(const Ziel& z);
   KontextEintrag format(const Ziel& z);
   KontextEintrag auswahl(const Ziel& z);
-  std::optional<KontextEintrag> befehlsZeile(const Ziel& z, const std::string& id);  // of a command of that name
+  std::optional<KontextEintrag> befehlsZeile(const Ziel& z, const std::string& id, bool allein = false);
 
   Aufgabe<> abflachen(int seite, std::vector<AnmerkungPtr> gruppe);
   Aufgabe<> inNeueEbene(int seite, std::vector<AnmerkungPtr> gruppe);

@@ -156,6 +156,14 @@ TEST_F(Kommentare, MenuOfAnnotations) {
   t->tippe("kontext_a_gesperrt");
   EXPECT_FALSE(da()[0]->gesperrt || da()[1]->gesperrt);
 
+  // What fits only one concerns the one that was clicked, not the first of the selection.
+  const AnmerkungPtr strecke = neu(0, AnmerkungsArt::messung, 200), erste = da()[0];
+  st->mehrereAuswaehlen(0, {erste, strecke});
+  zeigen(strecke);
+  t->tippe("kontext_a_spiegeln");
+  EXPECT_EQ(da()[0], erste);
+  EXPECT_EQ(da()[2]->punkte.front(), strecke->punkte.back());
+
   starten(kontextmenueZeigen({300, 20}, menue->anzeige()));
   t->ruhe();
   t->tippe("kontext_anzeige_arten");

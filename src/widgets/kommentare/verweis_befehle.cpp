@@ -129,15 +129,8 @@ Aufgabe<> VerweisBefehle::inLinkUmwandeln(int seite, AnmerkungPtr rechteck) {
   if (rechteck->art != AnmerkungsArt::rechteck) co_return;
   const auto ziel = co_await zielErfragen("");
   if (!ziel) co_return;
-  const auto [obenLinks, untenRechts] = rechteck->rahmen().ecken();
-  e->teil<AnmerkungsBefehle>()->ersetzenDurch(seite, rechteck,
-                                              {neueAnmerkung({.art = AnmerkungsArt::link,
-                                                              .punkte = {obenLinks, untenRechts},
-                                                              .farbe = rechteck->farbe,
-                                                              .breite = 2,
-                                                              .text = *ziel,
-                                                              .autor = rechteck->autor,
-                                                              .ebene = rechteck->ebene})});
+  if (const AnmerkungPtr link = alsLink(*rechteck, *ziel))
+    e->teil<AnmerkungsBefehle>()->ersetzenDurch(seite, rechteck, {link});
 }
 
 Aufgabe<> VerweisBefehle::webadressen() {
