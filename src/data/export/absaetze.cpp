@@ -1,7 +1,9 @@
 // Paragraphs out of the positioned lines of a page.
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <span>
+#include <utility>
 
 #include "data/export/word_export.h"
 #include "grund/muster.h"
@@ -17,68 +19,145 @@ bool nebeneinander(const PdfRechteck& a, const PdfRechteck& b) {
   return std::min(a.oben, b.oben) - std::max(a.unten, b.unten) > 0.5 * std::min(a.hoehe(), b.hoehe());
 }
 
-// The right edge of a left column of running text; cells of tables are too short for that.
-std::optional<double> spaltenEnde(const std::vector<TextZeile>& zeilen) {
-  constexpr double luecke = 6, laenge = 20;  // points, characters
-  constexpr size_t mindestens = 3;
-  std::vector<double> anfaenge, enden;
-  for (const TextZeile& z : zeilen) {
-    anfaenge.push_back(z.rechteck.links);
-    enden.push_back(z.rechteck.rechts);
-  }
-  std::ranges::sort(anfaenge);
-  std::ranges::sort(enden);
-  double beste = 0;
-  size_t meiste = mindestens - 1;  // lines of the column with fewer of them
-  for (const double x : enden) {
-    const size_t links = size_t(std::ranges::upper_bound(enden, x + 0.5) - enden.begin());
-    const size_t rechts = size_t(anfaenge.end() - std::ranges::lower_bound(anfaenge, x + luecke));
-    if (links + rechts < zeilen.size() * 2 / 3) continue;  // too many lines run across
-    if (std::min(links, rechts) > meiste) beste = x, meiste = std::min(links, rechts);
-  }
-  if (meiste < mindestens) return {};
-  std::vector<size_t> laengen[2];
-  for (const TextZeile& z : zeilen) {
-    if (z.rechteck.rechts <= beste + 0.5) laengen[0].push_back(z.text.size());
-    if (z.rechteck.links >= beste + luecke) laengen[1].push_back(z.text.size());
-  }
-  for (std::vector<size_t>& l : laengen) {
-    std::ranges::nth_element(l, l.begin() + std::ptrdiff_t(l.size() / 2));
-    if (double(l[l.size() / 2]) < laenge) return {};
-  }
-  return beste + luecke / 2;
+using Auswahl = std::vector<size_t>;  // some of a page's lines
+
+Auswahl ganze(const std::vector<TextZeile>& zeilen) {
+  Auswahl aus(zeilen.size());
+  std::iota(aus.begin(), aus.end(), 0);
+  return aus;
 }
 
-void ordnen(std::vector<TextZeile>& zeilen, int tiefe) {
-  std::vector<TextZeile> alle;
-  for (std::vector<TextZeile>& reihe : reihenBilden(std::move(zeilen)))
-    std::ranges::move(reihe, std::back_inserter(alle));
-  zeilen = std::move(alle);
-  constexpr int tiefste = 4;
-  const std::optional<double> mitte = tiefe < tiefste ? spaltenEnde(zeilen) : std::nullopt;
-  if (!mitte) return;
-  // Lines across both columns end what stands side by side above them.
-  std::vector<TextZeile> aus, links, rechts;
-  const auto abschliessen = [&] {
-    for (std::vector<TextZeile>* spalte : {&links, &rechts}) {
-      ordnen(*spalte, tiefe + 1);
-      std::ranges::move(*spalte, std::back_inserter(aus));
-      spalte->clear();
-    }
-  };
-  for (TextZeile& z : zeilen) {
-    if (z.rechteck.rechts <= *mitte) {
-      links.push_back(std::move(z));
-    } else if (z.rechteck.links >= *mitte) {
-      rechts.push_back(std::move(z));
-    } else {
-      abschliessen();
-      aus.push_back(std::move(z));
-    }
+// What stands side by side, from top to bottom.
+std::vector<Auswahl> inReihen(const std::vector<TextZeile>& zeilen, Auswahl teil) {
+  const auto kasten = [&](size_t i) -> const PdfRechteck& { return zeilen[i].rechteck; };
+  std::ranges::stable_sort(teil, std::greater(), [&](size_t i) { return kasten(i).oben; });
+  std::vector<Auswahl> reihen;
+  for (const size_t i : teil) {
+    if (getrimmt(zeilen[i].text).empty()) continue;
+    const auto da = std::ranges::find_if(
+        reihen, [&](const Auswahl& reihe) { return nebeneinander(kasten(reihe.front()), kasten(i)); });
+    da == reihen.end() ? reihen.push_back({i}) : da->push_back(i);
   }
-  abschliessen();
-  zeilen = std::move(aus);
+  for (Auswahl& reihe : reihen) std::ranges::stable_sort(reihe, {}, [&](size_t i) { return kasten(i).links; });
+  return reihen;
 }
+
+// Puts columns after one another. `_zeilen` stand in the order in which the file has them.
+class Lesefolge {
+ public:
+  explicit Lesefolge(const std::vector<TextZeile>& zeilen) : _zeilen(zeilen) {}
+
+  Auswahl ordnen(Auswahl teil, int tiefe = 0) const {
+    constexpr int tiefste = 4;
+    Auswahl aus;
+    for (const Auswahl& reihe : inReihen(_zeilen, teil)) aus.insert(aus.end(), reihe.begin(), reihe.end());
+    const std::optional<double> mitte = tiefe < tiefste ? spaltenEnde(aus) : std::nullopt;
+    if (!mitte) return aus;
+    // Lines across both columns end what stands side by side above them.
+    Auswahl links, rechts;
+    teil = std::exchange(aus, {});
+    const auto abschliessen = [&] {
+      for (Auswahl* spalte : {&links, &rechts}) {
+        const Auswahl folge = ordnen(std::exchange(*spalte, {}), tiefe + 1);
+        aus.insert(aus.end(), folge.begin(), folge.end());
+      }
+    };
+    for (const size_t i : teil) {
+      if (kasten(i).rechts <= *mitte) {
+        links.push_back(i);
+      } else if (kasten(i).links >= *mitte) {
+        rechts.push_back(i);
+      } else {
+        abschliessen();
+        aus.push_back(i);
+      }
+    }
+    abschliessen();
+    return aus;
+  }
+
+ private:
+  const PdfRechteck& kasten(size_t i) const { return _zeilen[i].rechteck; }
+
+  // The right edge of a left column.
+  std::optional<double> spaltenEnde(const Auswahl& teil) const {
+    constexpr double luecke = 6;  // points
+    constexpr size_t mindestens = 3;
+    std::vector<double> enden;
+    for (const size_t i : teil) enden.push_back(kasten(i).rechts);
+    std::ranges::sort(enden);
+    std::optional<double> bestes;
+    double hoechste = 0;
+    for (size_t k = 0; k < enden.size(); ++k) {
+      const double x = enden[k];
+      if (k + 1 < enden.size() && enden[k + 1] < x + 0.5) continue;
+      Auswahl links, rechts;
+      for (const size_t i : teil) {
+        if (kasten(i).rechts <= x + 0.5) links.push_back(i);
+        if (kasten(i).links >= x + luecke) rechts.push_back(i);
+      }
+      if (links.size() + rechts.size() < teil.size() * 2 / 3) continue;  // too many lines run across
+      const size_t wenigere = std::min(links.size(), rechts.size()), quer = teil.size() - links.size() - rechts.size();
+      const double guete = double(wenigere) - 0.4 * double(quer);  // words that end early leave false gaps
+      if (wenigere < mindestens || guete <= hoechste || !sindSpalten(links, rechts)) continue;
+      bestes = x + luecke / 2;
+      hoechste = guete;
+    }
+    return bestes;
+  }
+
+  // Cells of tables are short. Where the file has one side first, and then the other, a column may hold tables itself.
+  bool sindSpalten(const Auswahl& links, const Auswahl& rechts) const {
+    const auto beide = [&](auto&& laengen) { return laufenderText(laengen(links)) && laufenderText(laengen(rechts)); };
+    if (beide([&](const Auswahl& spalte) { return zeilenlaengen(spalte); })) return true;
+    return nacheinander(links, rechts) &&
+           (!gleichHoch(links, rechts) || beide([&](const Auswahl& spalte) { return reihenlaengen(spalte); }));
+  }
+
+  static bool laufenderText(std::vector<size_t> laengen) {
+    constexpr size_t zeichen = 20;
+    const auto mitte = laengen.begin() + std::ptrdiff_t(laengen.size() / 2);
+    std::ranges::nth_element(laengen, mitte);
+    return *mitte >= zeichen;
+  }
+
+  std::vector<size_t> zeilenlaengen(const Auswahl& spalte) const {
+    std::vector<size_t> aus;
+    for (const size_t i : spalte) aus.push_back(_zeilen[i].text.size());
+    return aus;
+  }
+  std::vector<size_t> reihenlaengen(const Auswahl& spalte) const {
+    std::vector<size_t> aus;
+    for (const Auswahl& reihe : inReihen(_zeilen, spalte)) {
+      const std::vector<size_t> laengen = zeilenlaengen(reihe);
+      aus.push_back(std::accumulate(laengen.begin(), laengen.end(), size_t(0)));
+    }
+    return aus;
+  }
+
+  // Whether the file has one column first, and then the other.
+  static bool nacheinander(const Auswahl& links, const Auswahl& rechts) {
+    std::vector<std::pair<size_t, bool>> folge;
+    for (const size_t i : links) folge.emplace_back(i, false);
+    for (const size_t i : rechts) folge.emplace_back(i, true);
+    std::ranges::sort(folge);
+    size_t wechsel = 0;
+    for (size_t k = 1; k < folge.size(); ++k) wechsel += folge[k].second != folge[k - 1].second;
+    return wechsel <= 1 + std::min(links.size(), rechts.size()) / 20;
+  }
+
+  bool gleichHoch(const Auswahl& links, const Auswahl& rechts) const {
+    const bool linksWeniger = links.size() < rechts.size();
+    const Auswahl &wenige = linksWeniger ? links : rechts, &viele = linksWeniger ? rechts : links;
+    const auto mitPartner = std::ranges::count_if(wenige, [&](size_t i) {
+      return std::ranges::any_of(
+          viele, [&](size_t k) { return std::abs(kasten(i).unten - kasten(k).unten) < 0.15 * kasten(i).hoehe(); });
+    });
+    return double(mitPartner) > 0.85 * double(wenige.size());
+  }
+
+  const std::vector<TextZeile>& _zeilen;
+};
 
 // Paragraphs grow long: only their last characters are looked at.
 std::string ende(const std::string& text, size_t laenge) {
@@ -163,7 +242,10 @@ class Absatzbauer {
     if (z.rechteck.unten > vorige.rechteck.oben) {  // the next column: only a sentence goes on there
       return anders < 0.1 && satzende.teile(ende(_jetzt.text, 8)).empty() && kleinBeginnt(text);
     }
-    return (anders < 0.25 || (getrennt(_jetzt.text) && kleinBeginnt(text))) &&
+    const bool darunter = std::ranges::any_of(_vorige, [&](const TextZeile& v) {
+      return v.rechteck.links < z.rechteck.rechts && z.rechteck.links < v.rechteck.rechts;
+    });
+    return darunter && (anders < 0.25 || (getrennt(_jetzt.text) && kleinBeginnt(text))) &&
            vorige.rechteck.unten - z.rechteck.oben < 0.9 * h;
   }
 
@@ -190,27 +272,17 @@ class Absatzbauer {
 
 }  // namespace
 
-std::vector<std::vector<TextZeile>> reihenBilden(std::vector<TextZeile> zeilen) {
-  std::erase_if(zeilen, [](const TextZeile& z) { return getrimmt(z.text).empty(); });
-  std::ranges::stable_sort(zeilen, std::greater(), [](const TextZeile& z) { return z.rechteck.oben; });
-  std::vector<std::vector<TextZeile>> reihen;
-  for (TextZeile& z : zeilen) {
-    const auto da = std::ranges::find_if(
-        reihen, [&](const std::vector<TextZeile>& r) { return nebeneinander(r.front().rechteck, z.rechteck); });
-    if (da == reihen.end()) {
-      reihen.push_back({std::move(z)});
-    } else {
-      da->push_back(std::move(z));
-    }
-  }
-  for (std::vector<TextZeile>& r : reihen)
-    std::ranges::stable_sort(r, {}, [](const TextZeile& z) { return z.rechteck.links; });
-  return reihen;
+std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& zeilen) {
+  std::vector<std::vector<TextZeile>> aus;
+  for (const Auswahl& reihe : inReihen(zeilen, ganze(zeilen)))
+    for (const size_t i : reihe) (i == reihe.front() ? aus.emplace_back() : aus.back()).push_back(zeilen[i]);
+  return aus;
 }
 
-std::vector<TextZeile> inLesefolge(std::vector<TextZeile> zeilen) {
-  ordnen(zeilen, 0);
-  return zeilen;
+std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen) {
+  std::vector<TextZeile> aus;
+  for (const size_t i : Lesefolge(zeilen).ordnen(ganze(zeilen))) aus.push_back(zeilen[i]);
+  return aus;
 }
 
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {

@@ -40,6 +40,12 @@ TEST(WordExport, SpaltenFolgenAufeinander) {
     EXPECT_EQ(folge[i + 1].text, "links steht Zeile Nummer " + std::to_string(i));
     EXPECT_EQ(folge[i + 9].text, "rechts steht Zeile Nummer " + std::to_string(i));
   }
+  // A narrow column beside the text: short lines, which the file has first.
+  std::vector<TextZeile> mitRand;
+  for (int i = 0; i < 6; ++i) mitRand.push_back(zeile("Punkt " + std::to_string(i), 50, 703 - i * 17, 10, 60));
+  for (int i = 0; i < 8; ++i)
+    mitRand.push_back(zeile("rechts steht Zeile Nummer " + std::to_string(i), 300, 700 - i * 12));
+  EXPECT_EQ(inLesefolge(mitRand), mitRand);
   // Cells are read row by row.
   std::vector<TextZeile> tabelle;
   for (int i = 0; i < 8; ++i) {

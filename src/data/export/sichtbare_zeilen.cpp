@@ -25,6 +25,7 @@ PdfMatrix aufrecht(int viertel) {
 }
 
 struct Zeile {
+  FPDF_PAGEOBJECT erstes = nullptr;
   int viertel = 0;
   std::string text{};
   double von = 0, bis = 0, grundlinie = 0, groesse = 0;  // in the page turned by `viertel`
@@ -46,7 +47,8 @@ std::vector<Zeile> ganzeZeilen(FPDF_PAGE seite, const Objekttexte& texte, Objekt
     const Textstueck& erstes = stuecke.front();
     if (!erstes.senkrecht() && texte.hatSpalten(stuecke)) continue;
     for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
-    Zeile z{.viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
+    Zeile z{.erstes = erstes.objekt,
+            .viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
             .text = texte.zeile(stuecke),
             .anfang = erstes.matrix.punkt(0, 0)};
     if (getrimmt(z.text).empty()) continue;
@@ -95,7 +97,8 @@ class Zeichenzeilen {
       return;
     const double viertel = std::atan2(m.b, m.a) * 2 / std::numbers::pi;
     const int gerade = int(std::lround(viertel));
-    Zeile neu{.viertel = std::fabs(viertel - gerade) < 0.03 ? gerade & 3 : SCHRAEG,
+    Zeile neu{.erstes = objekt,
+              .viertel = std::fabs(viertel - gerade) < 0.03 ? gerade & 3 : SCHRAEG,
               .groesse = FPDFText_GetFontSize(_text, i) * std::hypot(m.c, m.d),
               .anfang = {x, y}};
     const PdfRechteck kasten =
@@ -132,11 +135,18 @@ int haeufigste(const std::vector<Zeile>& zeilen) {
   return int(std::max_element(zeichen.begin(), zeichen.begin() + SCHRAEG) - zeichen.begin());
 }
 
+void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
+  std::unordered_map<FPDF_PAGEOBJECT, int> orte;
+  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) orte.try_emplace(FPDFText_GetTextObject(text, i), i);
+  std::ranges::stable_sort(zeilen, {}, [&](const Zeile& z) { return orte[z.erstes]; });
+}
+
 SichtbareZeilen lesen(FPDF_PAGE seite) {
   const Objekttexte texte(seite);
   Objekte fertig;
   std::vector<Zeile> zeilen = ganzeZeilen(seite, texte, fertig);
   std::ranges::move(Zeichenzeilen(texte.seite(), std::move(fertig)).lesen(), std::back_inserter(zeilen));
+  ordnen(zeilen, texte.seite());
   const int viertel = haeufigste(zeilen);
   SichtbareZeilen aus;
   for (Zeile& z : zeilen) {

@@ -26,17 +26,17 @@ struct WordSeite {
 };
 Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel);
 
-// All that a page shows, in no order, as it looks when most of its text runs to the right. What runs otherwise is told
-// where it begins.
+// All that a page shows, in the order of the file, as it looks when most of its text runs to the right. What runs
+// otherwise is told where it begins.
 struct SichtbareZeilen {
   std::vector<TextZeile> gerade{}, andere{};
 };
 Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
 
 // What stands side by side, from top to bottom and from left to right. Without blank lines.
-std::vector<std::vector<TextZeile>> reihenBilden(std::vector<TextZeile> zeilen);
+std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& zeilen);
 // Lines of one page in the order in which they are read: columns of running text one after another, tables row by row.
-std::vector<TextZeile> inLesefolge(std::vector<TextZeile> zeilen);
+std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen);
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& zeilen);
 
 }  // namespace ostrel
