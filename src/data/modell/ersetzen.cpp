@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/modell/leserichtung.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -64,7 +65,8 @@ std::optional<TrefferInZeile> trefferZeile(const std::vector<TextZeile>& zeilen,
     std::vector<double> links;
     for (const PdfRechteck& r : alleTreffer)
       if (liegtAuf(z.rechteck, r)) links.push_back(r.links);
-    std::sort(links.begin(), links.end());
+    // The viewer finds them in the order of the text; where it runs to the right, their places are surer.
+    if (!linkslaeufig(zuUtf32(z.text))) std::sort(links.begin(), links.end());
     const auto ort =
         std::find_if(links.begin(), links.end(), [&](double x) { return std::fabs(x - treffer.links) < gleich; });
     if (links.size() != anzahl || ort == links.end()) return std::nullopt;

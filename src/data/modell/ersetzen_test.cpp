@@ -45,6 +45,9 @@ TEST(Ersetzen, FindsTheVeryMatchThatWasChosen) {
   EXPECT_EQ(trefferZeile(zeilen, c, {c, b, a}, muster("eins"))->zeile, zeilen[1]);
   EXPECT_FALSE(trefferZeile(zeilen, b, {c, b}, muster("eins"))) << "which of the two matches it is cannot be told";
   EXPECT_FALSE(trefferZeile(zeilen, {300, 0, 310, 10}, {a}, muster("eins")));
+  const PdfRechteck erster{170, 100, 200, 110}, zweiter{0, 100, 30, 110};
+  const std::vector<TextZeile> arabisch{{{0, 100, 200, 110}, "واحد اثنان واحد"}};
+  EXPECT_EQ(trefferZeile(arabisch, zweiter, {erster, zweiter}, muster("واحد"))->nummer, 1);
 }
 
 TEST(Ersetzen, RemembersTerms) {
@@ -60,13 +63,14 @@ TEST(Ersetzen, RemembersTerms) {
 struct Absatz {
   std::vector<TextZeile> zeilen;
   SeitenZeichen zeichen;
-  explicit Absatz(const std::vector<std::string>& texte) {
+  explicit Absatz(const std::vector<std::string>& texte, bool vonRechts = false) {
     double y = 100;
     for (const std::string& t : texte) {
       const std::u16string text = zuUtf16(t);
       for (size_t i = 0; i < text.size(); ++i) {
         zeichen.text += text[i];
-        zeichen.rechtecke.push_back({10.0 * double(i), y, 10.0 * double(i + 1), y + 10});
+        const double x = 10.0 * double(vonRechts ? text.size() - 1 - i : i);
+        zeichen.rechtecke.push_back({x, y, x + 10, y + 10});
       }
       zeilen.push_back({{0, y, 10.0 * double(text.size()), y + 10}, t});
       y -= 15;
@@ -96,6 +100,7 @@ TEST(Korrektur, Insertions) {
     EXPECT_EQ(Absatz({f.zeile}).mit(AnmerkungsArt::einfuegen, {{f.x, 102}}, f.text), f.neu) << f.zeile;
   EXPECT_EQ(Absatz({"ab"}).mit(AnmerkungsArt::einfuegen, {{10, 113}}, "x"), "axb");
   EXPECT_EQ(Absatz({"ab"}).mit(AnmerkungsArt::einfuegen, {{10, 114}}, "x"), "-");
+  EXPECT_EQ(Absatz({"שלום"}, true).mit(AnmerkungsArt::einfuegen, {{-3, 102}}, "רב"), "שלום רב");
 }
 
 TEST(Korrektur, Replacements) {

@@ -6,6 +6,7 @@
 #include <map>
 
 #include "data/modell/absatz.h"
+#include "data/modell/leserichtung.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -86,8 +87,10 @@ bool einfuegen(std::vector<Zeile>& zeilen, const Anmerkung& marke) {
   const auto nr = zeileBei(zeilen, p);
   if (!nr || !zeilen[*nr].passt) return false;
   Zeile& z = zeilen[*nr];
-  const auto davor = static_cast<size_t>(
-      std::count_if(z.kasten.begin(), z.kasten.end(), [&](const PdfRechteck& r) { return r.mitte().x < p.x; }));
+  const bool linksher = linkslaeufig(zuUtf32(zuUtf8(z.text)));
+  const auto davor = static_cast<size_t>(std::count_if(z.kasten.begin(), z.kasten.end(), [&](const PdfRechteck& r) {
+    return linksher ? r.mitte().x > p.x : r.mitte().x < p.x;
+  }));
   const size_t ort = davor == 0 ? 0 : z.orte[davor - 1] + 1;
   z.text = eingefuegt(z.text.substr(0, ort), marke.text, z.text.substr(ort));
   return true;

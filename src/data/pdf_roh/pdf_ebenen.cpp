@@ -147,6 +147,50 @@ Ebenen ebenenAus(const PdfObjekte& roh) {
   return ebenen;
 }
 
+Ebenensicht::Ebenensicht(const PdfObjekte& roh) : _roh(roh) {
+  const PdfWert alle = roh.dict(roh.katalog()["/OCProperties"]), vorgabe = roh.dict(alle["/D"]);
+  if (vorgabe["/BaseState"].istName("/OFF")) _versteckt = nummern(roh.array(alle["/OCGs"]));
+  for (const int n : nummern(roh.array(vorgabe["/ON"]))) _versteckt.erase(n);
+  _versteckt.merge(nummern(roh.array(vorgabe["/OFF"])));
+  // Some groups follow what they are for: the screen, printing …
+  for (const PdfWert& a : roh.array(vorgabe["/AS"]).liste()) {
+    if (!roh.wert(a, "/Event").istName("/View")) continue;
+    for (const int n : nummern(roh.array(roh.wert(a, "/OCGs")))) {
+      const PdfWert stand = roh.wert(roh.dict(roh.dict(roh.objekt(n))["/Usage"])["/View"], "/ViewState");
+      if (stand.istName("/OFF")) _versteckt.insert(n);
+      if (stand.istName("/ON")) _versteckt.erase(n);
+    }
+  }
+}
+
+bool Ebenensicht::sichtbar(const PdfWert& oc) const {
+  if (oc.istVerweis() && _versteckt.contains(oc.verweis())) return false;
+  const PdfWert dict = _roh.dict(oc);
+  if (!dict["/Type"].istName("/OCMD")) return true;
+  if (const PdfWert ausdruck = _roh.array(dict["/VE"]); ausdruck.size() > 0) return regel(ausdruck, 0);
+  std::vector<PdfWert> gruppen = _roh.array(dict["/OCGs"]).liste();
+  if (gruppen.empty() && dict["/OCGs"].istVerweis()) gruppen = {dict["/OCGs"]};
+  if (gruppen.empty()) return true;
+  const auto an = std::ranges::count_if(gruppen, [&](const PdfWert& g) { return sichtbar(g); });
+  const bool jede = an == std::ssize(gruppen);
+  const PdfWert art = _roh.aufloesen(dict["/P"]);
+  if (art.istName("/AllOn")) return jede;
+  if (art.istName("/AnyOff")) return !jede;
+  if (art.istName("/AllOff")) return an == 0;
+  return an > 0;
+}
+
+// "[/And a [/Not b]]"
+bool Ebenensicht::regel(const PdfWert& ausdruck, int tiefe) const {
+  constexpr int tiefste = 32;
+  const std::vector<PdfWert> teile = _roh.array(ausdruck).liste();
+  if (tiefe > tiefste || teile.size() < 2) return true;
+  const auto an = [&](const PdfWert& t) { return _roh.array(t).size() > 0 ? regel(t, tiefe + 1) : sichtbar(t); };
+  if (teile[0].istName("/Not")) return !an(teile[1]);
+  if (teile[0].istName("/Or")) return std::any_of(teile.begin() + 1, teile.end(), an);
+  return std::all_of(teile.begin() + 1, teile.end(), an);
+}
+
 void ebenenZuordnen(PdfRoh& roh, const std::vector<std::string>& namen) {
   std::map<std::string, int> nachName;
   for (const auto& [nummer, name] : gruppen(roh)) nachName.try_emplace(name, nummer);

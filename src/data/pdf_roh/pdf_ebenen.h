@@ -1,6 +1,7 @@
 // Layers in the file: its optional content groups and which annotations belong to them.
 #pragma once
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -25,6 +26,21 @@ std::vector<Ebenengruppe> ebenengruppen(
 // what they are there, by their numbers here. `seiten`: page objects here and there.
 std::map<int, int> gruppenWiederfinden(const PdfObjekte& hier, const PdfObjekte& dort,
                                        const std::vector<std::pair<int, int>>& seiten);
+
+// Which content is seen on the screen when the file is opened. `oc`: the group, or rule over several groups, that a
+// mark or an object belongs to.
+class Ebenensicht {
+ public:
+  explicit Ebenensicht(const PdfObjekte& roh);
+  bool sichtbar(const PdfWert& oc) const;
+  bool alles() const { return _versteckt.empty(); }
+
+ private:
+  bool regel(const PdfWert& ausdruck, int tiefe) const;
+
+  const PdfObjekte& _roh;
+  std::set<int> _versteckt{};
+};
 
 // Makes the groups that are missing and puts each annotation with the private key /OstrelEbene into its own.
 void ebenenZuordnen(PdfRoh& roh, const std::vector<std::string>& namen);

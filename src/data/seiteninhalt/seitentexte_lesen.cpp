@@ -2,11 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <unordered_map>
 
 #include "data/modell/absatz.h"
+#include "data/pdf_roh/inhalt_schrift.h"
+#include "data/pdf_roh/inhalt_strom.h"
+#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/pdf_ebenen.h"
+#include "data/pdf_roh/pdf_parser.h"
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/auf_seite.h"
+#include "data/seiteninhalt/inhalt_abgleich.h"
 #include "data/seiteninhalt/schriftwahl.h"
 #include "data/seiteninhalt/textzeilen.h"
 #include "data/seiteninhalt/zeilensystem.h"
@@ -142,11 +150,48 @@ const Textstueck* getroffen(const Textstuecke& alle, PdfPunkt p) {
   return bestes;
 }
 
-std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt) {
+// ---------------------------------------------------------------- hidden layers
+
+// The document's own file when it hides layers. For the worker, which asks for many pages of one document.
+std::shared_ptr<const PdfDatei> dateiMitVerstecktem(const PdfDocumentUse& nutzung) {
+  static std::weak_ptr<NativeDocument> zuletzt;
+  static std::shared_ptr<const PdfDatei> datei;
+  if (zuletzt.lock() == nutzung.native) return datei;
+  zuletzt = nutzung.native;
+  datei = nutzung.native->umgebaut ? nullptr : dateiVon(nutzung, nullptr);
+  if (datei && Ebenensicht(*datei).alles()) datei = nullptr;
+  return datei;
+}
+
+// Nobody can mean texts that are not shown.
+void ohneVersteckte(Textstuecke& alle, FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  const auto datei = alle.empty() ? nullptr : dateiMitVerstecktem(nutzung);
+  const std::vector<PdfSeite> seiten = datei ? datei->seiten() : std::vector<PdfSeite>();
+  if (size_t(index) >= seiten.size()) return;
+  InhaltSchriften schriften(standardbreite);
+  const auto strom = seiteninhaltLesen(*datei, seiten[size_t(index)].dict, schriften);
+  if (int(strom->objekte.size()) != FPDFPage_CountObjects(seite)) return;
+  const Ebenensicht sicht(*datei);
+  std::map<std::string, bool, std::less<>> bekannt;  // by operator
+  const auto versteckt = [&](const Malobjekt::Marke& m) {
+    if (!m.ebene) return false;
+    const std::string_view befehl = strom->text(m.ort);
+    if (const auto ort = bekannt.find(befehl); ort != bekannt.end()) return ort->second;
+    PdfBefehl b;
+    const bool gelesen = PdfParser(befehl).befehl(b) && !b.werte.empty() && b.werte.back().istName();
+    return bekannt[std::string(befehl)] =
+               gelesen && !sicht.sichtbar(ressource(*datei, *strom, "/Properties", b.werte.back().name()));
+  };
+  std::erase_if(
+      alle, [&](const Textstueck& s) { return std::ranges::any_of(strom->objekte[size_t(s.index)].offen, versteckt); });
+}
+
+std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt, const PdfDocumentUse& nutzung, int index) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
   const auto vonUrsprung = [&](const Textstuecke& z) { return rahmen(z).verschoben(-ursprung.x, -ursprung.y); };
   Textstuecke alle = textstuecke(seite);
   if (!getroffen(alle, punkt + ursprung)) return {};
+  ohneVersteckte(alle, seite, nutzung, index);
   const Objekttexte texte(seite);
   texte.ohneFerneLeere(alle);
   const Textstueck* treffer = getroffen(alle, punkt + ursprung);
@@ -181,10 +226,11 @@ std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt) {
   return info;
 }
 
-std::vector<TextZeile> zeilenLesen(FPDF_PAGE seite) {
+std::vector<TextZeile> zeilenLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
   const Objekttexte texte(seite);
   Textstuecke alle = textstuecke(seite);
+  ohneVersteckte(alle, seite, nutzung, index);
   texte.ohneFerneLeere(alle);
   std::vector<TextZeile> aus;
   for (const Textstuecke& z : alleZeilen(std::move(alle))) {
@@ -229,10 +275,20 @@ std::string TextObjektInfo::absatzText() const {
 }
 
 Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt) {
-  return aufSeite(std::move(seite), [punkt](FPDF_PAGE s) { return objektBei(s, punkt); });
+  const int index = seite->pageNumber() - 1;
+  const auto dokument = seite->document();
+  return aufSeite(std::move(seite), [punkt, index, nutzung = dokument ? dokument->use() : nullptr](FPDF_PAGE s) {
+    return objektBei(s, punkt, *nutzung, index);
+  });
 }
 
-Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite) { return aufSeite(std::move(seite), zeilenLesen); }
+Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite) {
+  const int index = seite->pageNumber() - 1;
+  const auto dokument = seite->document();
+  return aufSeite(std::move(seite), [index, nutzung = dokument ? dokument->use() : nullptr](FPDF_PAGE s) {
+    return zeilenLesen(s, *nutzung, index);
+  });
+}
 
 Aufgabe<std::string> schriftFuerAenderung(PdfPagePtr seite, TextAenderung aenderung) {
   return aufSeite(std::move(seite),

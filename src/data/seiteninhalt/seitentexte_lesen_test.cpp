@@ -26,6 +26,29 @@ TEST(SeitentexteLesen, Zeilen) {
   EXPECT_EQ(zeilen[4].text, "Tabelle");
 }
 
+// A tap never opens text that nobody sees: that of a hidden layer, or of a rule that is not met.
+TEST(SeitentexteLesen, VersteckteEbenen) {
+  const auto text = [](const char* marke, int y, const char* worte) {
+    return std::string("/OC /") + marke + " BDC BT /F1 10 Tf 50 " + std::to_string(y) + " Td (" + worte +
+           ") Tj ET EMC ";
+  };
+  const Bytes pdf = testPdf(
+      {{text("An", 250, "Gezeigt") + text("Aus", 250, "Versteckt") + text("Nur", 200, "Nicht beide") +
+            text("Nicht", 150, "Ohne die zweite"),
+        "/MediaBox [0 0 400 400] /Resources << /Font << /F1 3 0 R >> /Properties << /An 6 0 R /Aus 7 0 R /Nur << /Type "
+        "/OCMD /OCGs [6 0 R 7 0 R] /P /AllOn >> /Nicht << /Type /OCMD /VE [/And 6 0 R [/Not 7 0 R]] >> >> >>"}},
+      {"<< /Type /OCG /Name (Eins) >>", "<< /Type /OCG /Name (Zwei) >>"},
+      "/OCProperties << /OCGs [6 0 R 7 0 R] /D << /OFF [7 0 R] >> >>");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  std::vector<std::string> zeilen;
+  for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0]))) zeilen.push_back(getrimmt(z.text));
+  EXPECT_EQ(zeilen, (std::vector<std::string>{"Gezeigt", "Ohne die zweite"}));
+  EXPECT_FALSE(abwarten(textObjektBei(dokument->pages()[0], {60, 203})));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, 253}));
+  ASSERT_TRUE(info);
+  EXPECT_EQ(info->text, "Gezeigt");
+}
+
 TEST(SeitentexteLesen, GemischteFormate) {
   const Bytes pdf =
       testPdf({{"BT /F1 10 Tf 50 250 Td (Die Frist ist ) Tj /F2 10 Tf (nun) Tj /F1 10 Tf ( abgelaufen) Tj ET",

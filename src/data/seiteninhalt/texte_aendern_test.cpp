@@ -277,11 +277,14 @@ TEST(TexteAendern, SchriftOhneBedeutung) {
 }
 
 TEST(TexteAendern, BleibtInSeinerEbene) {
-  const Bytes pdf = testPdf({{"/OC /E1 BDC BT /F1 12 Tf 40 200 Td (Versteckt) Tj ET EMC",
-                              "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R >> /Properties << /E1 6 0 R >> "
-                              ">>"}},
-                            {"<< /Type /OCG /Name (E) >>"}, "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>");
-  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Versteckt", "Скрыто")});
+  const auto datei = [](const char* aus) {
+    return testPdf({{"/OC /E1 BDC BT /F1 12 Tf 40 200 Td (Versteckt) Tj ET EMC",
+                     "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R >> /Properties << /E1 6 0 R >> >>"}},
+                   {"<< /Type /OCG /Name (E) >>"},
+                   std::string("/OCProperties << /OCGs [6 0 R] /D << /OFF [") + aus + "] >> >>");
+  };
+  const Bytes pdf = datei("6 0 R");
+  const InhaltErgebnis e = geaendert(pdf, {zeile(datei(""), "Versteckt", "Скрыто")});
   EXPECT_TRUE(e.hinweise.empty());
   EXPECT_TRUE(unterschiede(pdf, e.pdf).breite() <= 0) << "hidden text shows";
 }

@@ -110,17 +110,6 @@ PdfRechteck rahmen(const Textstuecke& zeile) {
   return r;
 }
 
-bool linkslaeufig(std::u32string_view text) {
-  int links = 0, rechts = 0;
-  for (const char32_t c : text) {
-    if ((c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF))
-      ++links;
-    else if ((c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= 0xC0 && c < 0x590) || c >= 0x900)
-      ++rechts;
-  }
-  return links > rechts;
-}
-
 PdfRechteck kasten(const Textstuecke& zeile) {
   PdfRechteck r = zeile.front().kasten;
   for (const Textstueck& s : zeile) r = r.vereint(s.kasten);

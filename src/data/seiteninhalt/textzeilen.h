@@ -8,6 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "data/modell/leserichtung.h"
 #include "data/modell/matrix.h"
 #include "data/seiteninhalt/schrift_stil.h"
 #include "engine/griffe.h"
@@ -64,8 +65,6 @@ class Objekttexte {
   TextseitenGriff _seite;
   std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
 };
-
-bool linkslaeufig(std::u32string_view text);  // most letters are Hebrew, Arabic …
 
 // The objects in this rectangle, when they say what is expected; white space does not count.
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,

@@ -5,15 +5,16 @@
 #include <cmath>
 
 #include "data/modell/absatz.h"
+#include "data/modell/leserichtung.h"
 #include "data/modell/text_einrasten.h"
 #include "data/seiteninhalt/schrift_stil.h"
 #include "data/seiteninhalt/zeilenkarte.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
+#include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/schreibfeld.h"
-#include "ui/kontextmenue.h"
 #include "widgets/malen/anmerkungs_maler.h"
 
 namespace ostrel {
@@ -43,11 +44,6 @@ constexpr std::array<Lagenknopf, 4> LAGEN{
 
 std::vector<TextZeile> zeilenVon(const TextObjektInfo& info) {
   return info.absatz ? *info.absatz : std::vector<TextZeile>{{info.rahmen, info.text}};
-}
-
-bool liestVonRechts(std::u32string_view text) {
-  const auto n = std::count_if(text.begin(), text.end(), [](char32_t c) { return c >= 0x590 && c < 0x900; });
-  return 2 * static_cast<size_t>(n) > text.size();
 }
 
 double faktorVon(TextAusrichtung a) {
@@ -343,7 +339,7 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
 
   const std::u32string lauf = zuUtf32(f.vorlage);
   const Zeilenkarte karte(zeilen, lauf);
-  const bool vonRechts = f.vonRechts = liestVonRechts(lauf);
+  const bool vonRechts = f.vonRechts = linkslaeufig(lauf);
   bool aufrecht = karte.passt() && info.grundlinien.size() == zeilen.size();
   for (size_t i = 0; aufrecht && i < zeilen.size(); ++i) {
     const Punkt a = zuBildschirm(info.grundlinien[i].anfang, s), b = zuBildschirm(info.grundlinien[i].ende, s);
