@@ -7,7 +7,7 @@
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
-#include "oberflaeche/navigator.h"
+#include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/zeigerwerk.h"
 
 namespace ostrel {
@@ -19,12 +19,18 @@ constexpr int GLEIT_MS = 130;    // for one notch of the wheel
 using Stelle = std::pair<int, int>;  // page and character
 
 Aufgabe<> eigenesMenue(BetrachterSteuerung steuerung, Punkt ort, bool waehlbar) {
-  const auto wahl = co_await menueZeigen(
-      ort,
-      {{.id = "kopieren", .text = tr("Kopieren"), .symbol = "", .kuerzel = "Strg+C", .aktiv = steuerung.auswahlDa()},
-       {.id = "alles", .text = tr("Alles auswählen"), .symbol = "", .kuerzel = "Strg+A", .aktiv = waehlbar}});
-  if (wahl == "kopieren") co_await steuerung.kopieren();
-  if (wahl == "alles") steuerung.allesAuswaehlen();
+  return kontextmenueZeigen(ort, {{.id = "kopieren",
+                                   .symbol = "kopieren",
+                                   .text = tr("Kopieren"),
+                                   .kuerzel = strg("C"),
+                                   .aktion = [steuerung] { return steuerung.kopieren(); },
+                                   .aktiv = steuerung.auswahlDa()},
+                                  {.id = "alles",
+                                   .symbol = "alles_auswaehlen",
+                                   .text = tr("Alles auswählen"),
+                                   .kuerzel = strg("A"),
+                                   .aktion = [steuerung] { steuerung.allesAuswaehlen(); },
+                                   .aktiv = waehlbar}});
 }
 
 bool trifft(const PdfLink& link, PdfPoint p, PdfRect* wo = nullptr) {

@@ -472,24 +472,6 @@ class TeilerZustand : public ZustandMit<TeilerEingaben> {
   }
 };
 
-struct RohArt {
-  std::function<GtkWidget*()> erzeugen;
-  std::function<void(GtkWidget*)> anwenden;
-};
-
-class RohElement : public ElementMit<RohElement, RohArt> {
- public:
-  GtkWidget* erzeugen() override {
-    GtkWidget* neu = art().erzeugen();
-    gtk_widget_show_all(neu);
-    return neu;
-  }
-  void anwenden(const RohArt*) override {
-    if (art().anwenden) art().anwenden(w);
-  }
-  GtkWidget* nativ() const override { return w; }
-};
-
 }  // namespace
 
 Knoten Zeile(Kinder kinder, int abstand) { return knoten<KastenElement>({true, abstand}, std::move(kinder)); }
@@ -520,9 +502,6 @@ Knoten Fueller() { return knoten<SchichtElement>(3).voll(); }
 Knoten MitPlatz(std::function<Knoten(int, int)> bauer) { return knoten<PlatzElement>({std::move(bauer)}).voll(); }
 Knoten Gleitend(double ziel, int ms, std::function<Knoten(double)> bauer) {
   return knoten<GleitElement>({ziel, ms, std::move(bauer)});
-}
-Knoten Roh(std::function<GtkWidget*()> erzeugen, std::function<void(GtkWidget*)> anwenden) {
-  return knoten<RohElement>({std::move(erzeugen), std::move(anwenden)});
 }
 
 Knoten Teiler(Knoten erster, Knoten zweiter, TeilerArt art) {

@@ -120,19 +120,6 @@ Knoten Druck(DruckArt art);
 // A value that glides to its new target on the one clock: content is built again for each step.
 Knoten Gleitend(double ziel, int ms, std::function<Knoten(double)> bauer);
 
-// Any GTK widget. The last resort.
-Knoten Roh(std::function<GtkWidget*()> erzeugen, std::function<void(GtkWidget*)> anwenden = {});
-
-// Text in a field that looks as it will on a page, for typing in place. Such a field is as wide as its text.
-struct FeldSatz {
-  uint32_t farbe = 0xff000000;  // ARGB, of text and cursor
-  double zeilenhoehe = 0;       // pixels; 0: the font's own
-  double textbreite = 0;        // the whole text on one line should run this wide, pixels: its letters move a little
-  bool unterstrichen = false, durchgestrichen = false;
-  std::vector<size_t> umbrueche{};  // blanks that end a line there: the field must have room for any line
-  bool operator==(const FeldSatz&) const = default;
-};
-
 // The bare text field inside `Eingabe` and `Zahlfeld`: text, undo, context menu and keys, without label or frame.
 struct FeldArt {
   TextSteuerung steuerung = nullptr;
@@ -144,7 +131,7 @@ struct FeldArt {
   size_t maxZeichen = 0;
   double ausrichtung = 0;
   std::string schrift;  // Pango description, "Sans Bold 12"; empty: the theme's
-  std::optional<FeldSatz> satz;
+  uint32_t farbe = 0;   // ARGB, of text and cursor; 0: the theme's
   std::function<std::vector<std::pair<size_t, size_t>>(const std::string&)> marken;  // see EingabeArt
   std::function<std::vector<MenueZeile>()> menue;  // further rows for its context menu, and what they do
   Rueckruf<std::string> beiMenue;

@@ -65,8 +65,7 @@ class Element {
   // --- pointer and keys
   // A press here does not go through to what lies below. Default: styled surfaces and those with gestures.
   virtual bool fest(Punkt ort) const;
-  virtual const ZeigerArt* zeiger() const { return nullptr; }  // gestures it wants
-  virtual GtkWidget* nativ() const { return nullptr; }         // a GTK widget that handles its pointer events itself
+  virtual const ZeigerArt* zeiger() const { return nullptr; }             // gestures it wants
   virtual Zeigerform zeigerform() const { return angaben().zeigerform; }  // override it when it depends on the place
   virtual bool fokussierbar() const { return false; }
   virtual bool laesstFokus() const { return false; }  // buttons: a press does not end typing in a text field
@@ -116,11 +115,12 @@ Knoten knoten(typename E::Art art, Kinder kinder = {}) {
 //   struct SternArt { int zacken = 5; };
 //   class SternElement : public ElementMit<SternElement, SternArt> { void malen(…) override { … art().zacken … } };
 //   Knoten Stern(int zacken) { return knoten<SternElement>({zacken}); }
-template <class E, class A>
-class ElementMit : public Element {
+// B is what several elements share.
+template <class E, class A, class B = Element>
+class ElementMit : public B {
  public:
   using Art = A;
-  const A& art() const { return static_cast<const PlanFuer<E>&>(*plan).art; }
+  const A& art() const { return static_cast<const PlanFuer<E>&>(*this->plan).art; }
   virtual void anwenden(const A* alt) { (void)alt; }
   void anwenden(const Plan* alt) final { anwenden(alt ? &static_cast<const PlanFuer<E>*>(alt)->art : nullptr); }
 };

@@ -1,21 +1,24 @@
 #include "oberflaeche/feldmenue.h"
 
 #include "l10n/sprache.h"
+#include "oberflaeche/kontextmenue.h"
 
 namespace ostrel {
 
 Aufgabe<std::optional<std::string>> feldmenueZeigen(Punkt fenster, FeldMenue m) {
   std::vector<MenueZeile> zeilen;
-  if (m.schreibbar) zeilen.push_back({.id = "rueckgaengig", .text = tr("Rückgängig"), .kuerzel = "Strg+Z"});
-  zeilen.push_back(
-      {.id = "ausschneiden", .text = tr("Ausschneiden"), .kuerzel = "Strg+X", .aktiv = m.auswahl && m.schreibbar});
-  zeilen.push_back({.id = "kopieren", .text = tr("Kopieren"), .kuerzel = "Strg+C", .aktiv = m.auswahl});
-  zeilen.push_back({.id = "einfuegen", .text = tr("Einfügen"), .kuerzel = "Strg+V", .aktiv = m.schreibbar});
+  const auto dazu = [&](const char* id, std::string text, const char* kuerzel, bool aktiv) {
+    zeilen.push_back({.id = id, .text = std::move(text), .symbol = id, .kuerzel = kuerzel, .aktiv = aktiv});
+  };
+  if (m.schreibbar) dazu("rueckgaengig", tr("Rückgängig"), "Strg+Z", true);
+  dazu("ausschneiden", tr("Ausschneiden"), "Strg+X", m.auswahl && m.schreibbar);
+  dazu("kopieren", tr("Kopieren"), "Strg+C", m.auswahl);
+  dazu("einfuegen", tr("Einfügen"), "Strg+V", m.schreibbar);
   zeilen.push_back({.trenner = true});
-  zeilen.push_back({.id = "alles_auswaehlen", .text = tr("Alles auswählen"), .kuerzel = "Strg+A"});
-  if (m.schreibbar && m.auswahl) zeilen.push_back({.id = "loeschen", .text = tr("Löschen")});
+  dazu("alles_auswaehlen", tr("Alles auswählen"), "Strg+A", true);
+  if (m.schreibbar && m.auswahl) dazu("loeschen", tr("Löschen"), "Entf", true);
   for (MenueZeile& z : m.eigene) zeilen.push_back(std::move(z));
-  co_return co_await menueZeigen(fenster, std::move(zeilen));
+  co_return co_await kontextmenueWaehlen(fenster, std::move(zeilen));
 }
 
 }  // namespace ostrel

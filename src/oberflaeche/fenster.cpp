@@ -127,7 +127,7 @@ void zeigerGeben(Phase phase, GdkEvent* e) {
     gtk_main_do_event(e);
     return;
   }
-  if (GtkWidget* ziel = zeigerEreignis(phase, z)) nativSenden(ziel, e);
+  zeigerEreignis(phase, z);
 }
 
 void ereignis(GdkEvent* e, gpointer) {
@@ -143,12 +143,9 @@ void ereignis(GdkEvent* e, gpointer) {
       return zeigerGeben(phase, e);
     }
     case GDK_2BUTTON_PRESS:
-    case GDK_3BUTTON_PRESS: {
-      const auto kette = treffer(ortVon(e));
-      if (kette.empty()) return gtk_main_do_event(e);
-      if (kette[0]->nativ()) nativSenden(kette[0]->nativ(), e);
+    case GDK_3BUTTON_PRESS:
+      if (treffer(ortVon(e)).empty()) gtk_main_do_event(e);
       return;
-    }
     case GDK_TOUCH_BEGIN:
       return zeigerGeben(Phase::auf, e);
     case GDK_TOUCH_UPDATE:
@@ -260,43 +257,6 @@ void symbolNachErstemBild(std::string name) {
 GtkWidget* gtkFenster() { return fenster; }
 GtkWidget* wurzelWidget() { return wurzel ? wurzel->koerper().w : nullptr; }
 
-// GTK picks windows by its own order; the layer decides which widget is meant.
-void nativSenden(GtkWidget* ziel, GdkEvent* e) {
-  GtkWidget* gemeint = gtk_get_event_widget(e);
-  if (gemeint && (gemeint == ziel || gtk_widget_is_ancestor(gemeint, ziel))) return gtk_main_do_event(e);
-  GdkWindow* w = nativesFenster(ziel);
-  if (!w) return;
-  GdkEvent* kopie = gdk_event_copy(e);
-  const Punkt p = ortVon(e);
-  GtkAllocation a;
-  gtk_widget_get_allocation(wurzelWidget(), &a);
-  double x = p.x + a.x, y = p.y + a.y;
-  for (GdkWindow* v = w; v && v != gtk_widget_get_window(fenster); v = gdk_window_get_effective_parent(v)) {
-    int vx = 0, vy = 0;
-    gdk_window_get_position(v, &vx, &vy);
-    x -= vx, y -= vy;
-  }
-  if (kopie->type == GDK_MOTION_NOTIFY) {
-    kopie->motion.x = x, kopie->motion.y = y;
-  } else {
-    kopie->button.x = x, kopie->button.y = y;
-  }
-  g_object_unref(kopie->any.window);
-  kopie->any.window = GDK_WINDOW(g_object_ref(w));
-  gtk_main_do_event(kopie);
-  gdk_event_free(kopie);
-}
-
-GdkWindow* nativesFenster(GtkWidget* w) {
-  if (GTK_IS_TEXT_VIEW(w)) return gtk_text_view_get_window(GTK_TEXT_VIEW(w), GTK_TEXT_WINDOW_TEXT);
-  GdkWindow* eltern = gtk_widget_get_window(w);
-  if (!eltern || gtk_widget_get_has_window(w)) return eltern;
-  GList* liste = gdk_window_get_children_with_user_data(eltern, w);
-  GdkWindow* erstes = liste ? GDK_WINDOW(liste->data) : nullptr;
-  g_list_free(liste);
-  return erstes;
-}
-
 void Fenster::oeffnen(FensterArt art) {
   if (fenster) return;
   if (!gtk_init_check(nullptr, nullptr)) throw std::runtime_error("no display");
@@ -308,7 +268,6 @@ void Fenster::oeffnen(FensterArt art) {
   gtk_window_set_default_size(f, art.breite, art.hoehe);
   kopfleisteSetzen(f);
   gtk_style_context_add_class(gtk_widget_get_style_context(fenster), "ostrel");
-  g_object_set(gtk_widget_get_settings(fenster), "gtk-entry-select-on-focus", FALSE, nullptr);
   gtk_widget_add_events(fenster, GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK | GDK_POINTER_MOTION_MASK |
                                      GDK_SCROLL_MASK | GDK_SMOOTH_SCROLL_MASK | GDK_TOUCH_MASK |
                                      GDK_TOUCHPAD_GESTURE_MASK | GDK_LEAVE_NOTIFY_MASK);

@@ -44,8 +44,4 @@ class Abbildend {
 GtkWidget* wurzelWidget();
 GtkWidget* gtkFenster();
 
-// Pointer events for real GTK widgets.
-void nativSenden(GtkWidget* ziel, GdkEvent* e);
-GdkWindow* nativesFenster(GtkWidget* w);
-
 }  // namespace ostrel

@@ -51,14 +51,11 @@ Element* fokusElement() {
 
 void fokusSetzen(Element& e) {
   Element& k = e.koerper();
-  GtkWidget* w = k.nativ() ? k.nativ() : k.w;
-  if (!w || !gtk_widget_get_mapped(w) || !gtk_widget_is_sensitive(w)) return;
-  if (GTK_IS_ENTRY(w)) {
-    gtk_entry_grab_focus_without_selecting(GTK_ENTRY(w));
-  } else {
-    gtk_widget_set_can_focus(w, TRUE);
-    gtk_widget_grab_focus(w);
-  }
+  GtkWidget* w = k.w;
+  const bool da = w && (gtk_widget_get_mapped(w) || !gtk_widget_get_mapped(gtkFenster()));  // before the window shows
+  if (!da || !gtk_widget_is_sensitive(w)) return;
+  gtk_widget_set_can_focus(w, TRUE);
+  gtk_widget_grab_focus(w);
   inSicht(k);
 }
 

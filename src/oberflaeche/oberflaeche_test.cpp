@@ -1,7 +1,11 @@
 // The layer itself, used through a real window: reconciling, layers, text, scrolling, gestures.
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 #include <cmath>
+#include <filesystem>
+#include <fstream>
 
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/element.h"
@@ -296,7 +300,7 @@ TEST(Feld, MeldetEinmalUndMachtRueckgaengig) {
   text.einfuegen("XY");
   EXPECT_EQ(t.text("feld"), "XYü");
   t.tippe("feld", 3);
-  t.tippe("alles_auswaehlen");
+  t.tippe("kontext_alles_auswaehlen");
   EXPECT_EQ(text.auswahl(), (std::pair<size_t, size_t>{0, 4}));
 }
 
@@ -315,6 +319,56 @@ TEST(Feld, MehrzeiligWaechstZwischenGrenzen) {
   t.schreibe("\ne\nf");
   EXPECT_EQ(t.ort("feld").h, 2 * zwei);
   EXPECT_EQ(text.text(), "a\nb\nc\nd\ne\nf");
+}
+
+TEST(Feld, SetztNurGeaenderteAbsaetzeNeu) {
+  const std::string anfang =
+      "Der erste Absatz bricht in diesem schmalen Feld um.\n\nKurz.\nNoch ein langer Absatz am Ende.";
+  TextSteuerung text(anfang);
+  auto b = buehne([&] { return Spalte({Feld({.steuerung = text, .mehrzeilig = true}).als("feld")}).voll(); });
+  Treiber t(zeigen(b), 220, 400);
+  t.tippe("feld");
+  const auto bild = [&](const char* name) {
+    const std::string pfad = testing::TempDir() + name + std::to_string(getpid()) + ".png";
+    t.bild(pfad);
+    std::ifstream datei(pfad, std::ios::binary);
+    std::string bytes{std::istreambuf_iterator<char>(datei), {}};
+    std::filesystem::remove(pfad);
+    return bytes;
+  };
+  const std::pair<size_t, const char*> eingaben[] = {
+      {anfang.find("Kurz"), "Jetzt ist auch dieser Absatz viel länger.\n"}, {0, "\nNeu "}, {9, ""}, {60, "x\ny"}};
+  for (const auto& [ort, neu] : eingaben) {
+    text.auswaehlen(ort, std::min(ort + 3, text.text().size()));
+    *neu ? t.schreibe(neu) : t.taste("Entf");
+    const std::string getippt = text.text(), gesehen = bild("stueckweise");
+    const auto [von, bis] = text.auswahl();
+    text.setzen("");
+    t.ruhe();
+    text.setzen(getippt);
+    text.auswaehlen(von, bis);
+    t.ruhe();
+    EXPECT_TRUE(gesehen == bild("ganz")) << getippt;
+  }
+}
+
+TEST(Feld, ZeigtKennwoerterNiemandem) {
+  TextSteuerung text;
+  auto b = buehne([&] { return Feld({.steuerung = text, .verdeckt = true, .maxZeichen = 5}).als("feld"); });
+  Treiber t(zeigen(b));
+  t.tippe("feld");
+  t.schreibe("äbßdefg");
+  EXPECT_EQ(text.text(), "äbßde");
+  t.taste("Pos1");
+  t.taste("Rechts");
+  t.taste("Rechts");
+  t.taste("Entf");
+  EXPECT_EQ(text.text(), "äbde");
+  EXPECT_EQ(t.zugang("feld").rolle, "password text");
+  EXPECT_EQ(t.text("feld"), "");
+  t.taste("Strg+A");
+  t.taste("Strg+X");  // would put it on the clipboard
+  EXPECT_EQ(text.text(), "äbde");
 }
 
 TEST(Feld, EinDruckDanebenEndetDasTippenKnoepfeNicht) {

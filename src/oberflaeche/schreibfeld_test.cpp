@@ -89,7 +89,7 @@ TEST_F(Feldprobe, IsUsedWithThePointer) {
   t->schreibe("rote");
   EXPECT_EQ(text.text().substr(0, 15), "Der rote braune");
   t->tippeBei({r.x + 50, r.y + 16}, 3);
-  t->tippe("rueckgaengig");
+  t->tippe("kontext_rueckgaengig");
   EXPECT_EQ(text.text(), TEXT);
 }
 

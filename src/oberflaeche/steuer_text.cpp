@@ -6,6 +6,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/element.h"
+#include "oberflaeche/feldmenue.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
@@ -204,12 +205,11 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
       return e ? static_cast<TextElement*>(*e) : nullptr;
     };
     const bool etwas = selbst()->_von != selbst()->_bis;
-    const auto wahl = co_await menueZeigen(ort, {{.id = "text_kopieren", .text = tr("Kopieren"), .aktiv = etwas},
-                                                 {.id = "text_alles", .text = tr("Alles auswählen")}});
+    const auto wahl = co_await feldmenueZeigen(ort, {.auswahl = etwas, .schreibbar = false});
     TextElement* t = selbst();
     if (!wahl || !t) co_return;
-    if (*wahl == "text_kopieren") t->kopieren();
-    if (*wahl == "text_alles") t->auswaehlen(0, t->sichtbarerText().size());
+    if (*wahl == "kopieren") t->kopieren();
+    if (*wahl == "alles_auswaehlen") t->auswaehlen(0, t->sichtbarerText().size());
   }
 
   size_t stelle(Punkt p) {

@@ -97,8 +97,7 @@ unsigned lateinisch(const GdkEventKey* e, unsigned wert) {
 }
 
 // What text fields use themselves. Everything else is for shortcuts first.
-bool textTaste(const Taste& t, GtkWidget* feld) {
-  const bool mehrzeilig = !feld || GTK_IS_TEXT_VIEW(feld);  // none: a text editor of our own
+bool textTaste(const Taste& t) {
   if (!t.zeichen.empty() && !t.strg() && !t.alt()) return true;
   switch (t.wert) {
     case taste::rueck:
@@ -110,12 +109,12 @@ bool textTaste(const Taste& t, GtkWidget* feld) {
     case taste::einfg:
       return !t.alt();
     case taste::enter:
-      return mehrzeilig && !t.strg();
+      return !t.strg();
     case taste::oben:
     case taste::unten:
     case taste::bildAuf:
     case taste::bildAb:
-      return mehrzeilig && !t.strg();
+      return !t.strg();
     default:
       break;
   }
@@ -173,13 +172,17 @@ bool kontextmenue() {
   return false;
 }
 
-bool nativTaste(GtkWidget* feld, GdkEventKey* e) { return gtk_widget_event(feld, reinterpret_cast<GdkEvent*>(e)); }
+// The text field that has the focus gets the key as GTK has it.
+bool feldEingabe(GdkEventKey* e, const Taste& t) {
+  Element* fokus = fokusElement();
+  bool ja = false;
+  if (fokus && fokus->textfeld()) geschuetzt([&] { ja = fokus->eingabe(e, t); });
+  return ja;
+}
 
 }  // namespace
 
 bool tasteEreignis(GdkEventKey* e) {
-  Element* fokus = fokusElement();
-  GtkWidget* feld = fokus ? fokus->nativ() : nullptr;
   Taste t;
   t.unten = e->type == GDK_KEY_PRESS;
   t.mods = modsAus(e->state);
@@ -187,10 +190,7 @@ bool tasteEreignis(GdkEventKey* e) {
   const unsigned selbst = modVon(t.wert);  // the event has the state before it
   modifikatoren = t.unten ? t.mods | selbst : t.mods & ~selbst;
   t.code = e->hardware_keycode;
-  if (e->state & vomEingabeverfahren) {
-    if (fokus && fokus->textfeld()) return fokus->eingabe(e, t);
-    return feld && nativTaste(feld, e);
-  }
+  if (e->state & vomEingabeverfahren) return feldEingabe(e, t);
   const gunichar zeichen = gdk_keyval_to_unicode(e->keyval);
   if (t.unten && zeichen >= 0x20 && zeichen != 0x7f) t.zeichen = zeichenUtf8(zeichen);
   // A held key sends presses without a mark: the physical key tells. Keys without one (typed by tests) never repeat.
@@ -209,29 +209,17 @@ bool tasteEreignis(GdkEventKey* e) {
     if (ja) return true;
   }
   if (t.unten && t.wert == taste::escape && ziehenAbbrechen()) return true;
-  if (feld) {
+  if (Element* feld = fokusElement(); feld && feld->textfeld()) {
     bool ja = false;
-    geschuetzt([&] { ja = fokus->taste(t); });
-    if (ja) return true;
-    fokus = fokusElement();
-    feld = fokus ? fokus->nativ() : nullptr;
-    if (feld && (!t.unten || textTaste(t, feld)) && nativTaste(feld, e)) return true;
-  }
-  if (fokus && fokus->textfeld()) {
-    bool ja = false;
-    geschuetzt([&] { ja = fokus->taste(t); });
-    if (ja) return true;
-    fokus = fokusElement();
-    if (fokus && fokus->textfeld() && (!t.unten || textTaste(t, nullptr)))
-      geschuetzt([&] { ja = fokus->eingabe(e, t); });
-    if (ja) return true;
+    geschuetzt([&] { ja = feld->taste(t); });
+    if (ja || ((!t.unten || textTaste(t)) && feldEingabe(e, t))) return true;
   }
   if (ebeneTaste(t)) return true;
   if (!t.unten) return false;
   if (t.wert == taste::tab && !t.strg() && !t.alt()) return fokusWeiter(t.umschalt());
   if (t.wert == taste::escape && ebeneEscape()) return true;
   if ((t.wert == taste::menue || t.ist("Umschalt+F10")) && kontextmenue()) return true;
-  return feld && !textTaste(t, feld) && t.wert != taste::tab && nativTaste(feld, e);
+  return !textTaste(t) && t.wert != taste::tab && feldEingabe(e, t);  // Ctrl+Shift+U begins a character's number
 }
 
 void alleTastenLos() {
@@ -257,7 +245,7 @@ bool Tastatur::gedrueckt(unsigned wert) const {
 unsigned Tastatur::mods() const { return modifikatoren; }
 bool Tastatur::textfeldAktiv() const {
   const Element* e = fokusElement();
-  return e && (e->textfeld() || (e->nativ() && (GTK_IS_ENTRY(e->nativ()) || GTK_IS_TEXT_VIEW(e->nativ()))));
+  return e && e->textfeld();
 }
 
 // ---------------------------------------------------------------- names

@@ -97,10 +97,6 @@ flaeche.kachel:checked { background-color: @primaer_behaelter; color: @auf_prima
 flaeche.kachel:checked .blass { color: mix(@auf_primaer_behaelter, @auf_flaeche_blass, .3); }
 flaeche.ausklapper { min-height: 32px; padding: 0 8px; border-radius: 8px; font-weight: 600; }
 
-/* GTK's own text widgets inside our frames */
-flaeche entry, flaeche textview, flaeche textview text { background: none; border: none; box-shadow: none; outline: none; padding: 0; min-height: 0; color: inherit; caret-color: @auf_flaeche; }
-flaeche entry selection, flaeche textview text selection { background-color: alpha(@sekundaer, .38); color: inherit; }
-
 /* small parts */
 flaeche.zahlpfeil { min-width: 18px; min-height: 12px; border-radius: 4px; color: @auf_flaeche_blass; }
 flaeche.zahlpfeil:hover, flaeche.chip_weg:hover { background-color: alpha(currentColor, .14); }

@@ -32,9 +32,7 @@ Element* durchsuche(Element& e, const F& f) {
   return f(e) ? &e : nullptr;
 }
 
-bool textfeld(const Element& e) {
-  return e.textfeld() || (e.nativ() && (GTK_IS_ENTRY(e.nativ()) || GTK_IS_TEXT_VIEW(e.nativ())));
-}
+bool textfeld(const Element& e) { return e.textfeld(); }
 
 std::string textVon(Element& e) {
   if (e.w && !gtk_widget_get_mapped(e.w)) return {};
@@ -54,34 +52,6 @@ Element* einer(Element& wo, std::string_view name) {
   if (name.starts_with('~'))
     return durchsuche(wo, [&](Element& e) { return e.inhaltText().find(name.substr(1)) != std::string::npos; });
   return durchsuche(wo, [&](Element& e) { return e.plan->a.schluessel == name; });
-}
-
-void anGtk(GtkWidget* ziel, Phase phase, const Zeiger& z) {
-  GdkEvent* e = gdk_event_new(phase == Phase::auf  ? GDK_BUTTON_PRESS
-                              : phase == Phase::ab ? GDK_BUTTON_RELEASE
-                                                   : GDK_MOTION_NOTIFY);
-  GtkAllocation a;
-  gtk_widget_get_allocation(wurzelWidget(), &a);
-  GdkWindow* w = gtk_widget_get_window(gtkFenster());
-  int ox = 0, oy = 0;
-  gdk_window_get_origin(w, &ox, &oy);
-  e->any.window = GDK_WINDOW(g_object_ref(w));
-  const double x = z.fenster.x + a.x, y = z.fenster.y + a.y;
-  GdkDevice* maus = gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default()));
-  if (phase == Phase::bewegt) {
-    e->motion.x = x, e->motion.y = y, e->motion.x_root = ox + x, e->motion.y_root = oy + y;
-    e->motion.time = zeit;
-    e->motion.state = gdkMods(z.mods) | (z.taste ? GDK_BUTTON1_MASK : 0);
-  } else {
-    e->button.x = x, e->button.y = y, e->button.x_root = ox + x, e->button.y_root = oy + y;
-    e->button.time = zeit;
-    e->button.button = static_cast<guint>(z.taste);
-    e->button.state = gdkMods(z.mods);
-  }
-  gdk_event_set_device(e, maus);
-  gdk_event_set_source_device(e, maus);
-  nativSenden(ziel, e);
-  gdk_event_free(e);
 }
 
 void tasteSenden(unsigned wert, unsigned mods, bool unten, bool getippt) {
@@ -181,7 +151,7 @@ std::string Treiber::text(std::string_view name) {
 
 Treiber::Zugang Treiber::zugang(std::string_view name) {
   Element& e = finde(name).koerper();
-  AtkObject* atk = gtk_widget_get_accessible(e.nativ() ? e.nativ() : e.w);
+  AtkObject* atk = gtk_widget_get_accessible(e.w);
   AtkStateSet* menge = atk_object_ref_state_set(atk);
   const bool an = atk_state_set_contains_state(menge, ATK_STATE_CHECKED);
   g_object_unref(menge);
@@ -202,8 +172,7 @@ std::vector<std::string> Treiber::schluessel() {
 }
 
 void Treiber::zeiger(int phase, Zeiger z) {
-  const auto p = static_cast<Phase>(phase);
-  if (GtkWidget* ziel = zeigerEreignis(p, z)) anGtk(ziel, p, z);
+  zeigerEreignis(static_cast<Phase>(phase), z);
   ruhe();
 }
 
@@ -215,7 +184,7 @@ Punkt mitteVon(Treiber& t, Element& e, std::string_view name) {
   Element& k = e.koerper();
   const Rechteck r = imFensterGanz(k.w);
   const Punkt p{r.x + r.b / 2, r.y + r.h / 2};
-  if (!k.zeiger() && !k.nativ()) return p;
+  if (!k.zeiger()) return p;
   const auto kette = treffer(p);
   if (std::find(kette.begin(), kette.end(), &k) == kette.end())
     throw std::runtime_error("covered or outside the window: " + std::string(name));

@@ -22,7 +22,7 @@ Element* lebend(const Schwach& s) {
   return p && *p && Abgleich::lebt(**p) ? *p : nullptr;
 }
 
-enum class Art { frei, offen, roh, zieht, zoomt, nativ, fertig };
+enum class Art { frei, offen, roh, zieht, zoomt, fertig };
 
 struct Griff {
   Art art = Art::frei;
@@ -72,7 +72,7 @@ bool suche(Element& e, Punkt p, std::vector<Element*>& kette) {
     kette.push_back(&e);
     return true;
   }
-  if (!e.nativ() && !e.fest(ortIn(e, p))) return false;
+  if (!e.fest(ortIn(e, p))) return false;
   kette.push_back(&e);
   return true;
 }
@@ -168,7 +168,7 @@ void zweiterFinger() {
   Element* zoomer = inKette([](Element&, const ZeigerArt& a) { return bool(a.zoomen); });
   if (griff.art == Art::zieht) {
     if (Element* e = lebend(griff.besitzer); e && e->zeiger()) e->zeiger()->ziehAbbruch();
-  } else if (griff.art == Art::roh || griff.art == Art::nativ) {
+  } else if (griff.art == Art::roh) {
     return;
   }
   griff.art = zoomer ? Art::zoomt : Art::fertig;
@@ -180,20 +180,20 @@ void zweiterFinger() {
 // A press beside a text field ends typing there, except on buttons: they may act on that very text.
 void textVerlassen(const std::vector<Element*>& kette) {
   Element* fokus = fokusElement();
-  if (!fokus || !(fokus->nativ() || fokus->textfeld())) return;
+  if (!fokus || !fokus->textfeld()) return;
   if (std::find(kette.begin(), kette.end(), fokus) != kette.end()) return;
   for (const Element* e : kette) {
-    if (!e->zeiger() && !e->nativ()) continue;
+    if (!e->zeiger()) continue;
     if (e->laesstFokus()) return;
     break;
   }
   gtk_window_set_focus(GTK_WINDOW(gtkFenster()), nullptr);
 }
 
-GtkWidget* auf(Zeiger z) {
+void auf(Zeiger z) {
   if (griff.art != Art::frei && unten.empty()) verlieren();  // a release got lost
   // The hand that holds a pen rests on the glass: the pen goes before fingers.
-  if (!unten.empty() && stift(unten.begin()->second) && z.geraet == Geraet::finger) return nullptr;
+  if (!unten.empty() && stift(unten.begin()->second) && z.geraet == Geraet::finger) return;
   if (!unten.empty() && stift(z) && unten.begin()->second.geraet == Geraet::finger) {
     unten.clear();
     verlieren();
@@ -203,10 +203,10 @@ GtkWidget* auf(Zeiger z) {
     verlieren();
   }
   if (!unten.empty()) {
-    if (z.nr == unten.begin()->second.nr) return griff.art == Art::nativ ? gtkFenster() : nullptr;  // a second button
+    if (z.nr == unten.begin()->second.nr) return;  // a second button
     unten[z.nr] = z;
     if (unten.size() == 2) zweiterFinger();
-    return nullptr;
+    return;
   }
   const double jetzt = Schleife::instanz().jetzt();
   const bool weiter = jetzt - klick.zeit < doppelMs && weite(klick.ort, z.fenster) < 6 && klick.taste == z.taste;
@@ -222,11 +222,6 @@ GtkWidget* auf(Zeiger z) {
   for (Element* e : kette) griff.kette.push_back(e->ich());
   for (Element* e : kette) {
     if (!e->benutzbar()) continue;
-    if (e->nativ() && z.taste != 3) {
-      griff.art = Art::nativ;
-      griff.besitzer = e->ich();
-      return e->nativ();
-    }
     const ZeigerArt* a = e->zeiger();
     if (!a || !a->auf) continue;
     bool ja = false;
@@ -236,12 +231,11 @@ GtkWidget* auf(Zeiger z) {
     if (!ja) continue;
     griff.art = Art::roh;
     griff.besitzer = ich;
-    return nullptr;
+    return;
   }
   Element* taster = inKette([&](Element&, const ZeigerArt& a) { return tippFuer(a, z.taste) != nullptr; });
   if (taster && z.taste == 1) druckZeigen(taster);
   if (z.taste == 1) griff.lang = Schleife::instanz().in(langMs, langDruecken);
-  return nullptr;
 }
 
 bool passtAchse(Achse a, double dx, double dy) {
@@ -259,28 +253,26 @@ void ziehen(const Zeiger& z) {
   f(q);
 }
 
-GtkWidget* bewegt(Zeiger z) {
+void bewegt(Zeiger z) {
   if (unten.empty() || !unten.count(z.nr)) {
     zuletzt = z;
     if (unten.empty()) schwebenPruefen();
-    return unten.empty() && !schwebende.empty() && lebend(schwebende[0]) ? lebend(schwebende[0])->nativ() : nullptr;
+    return;
   }
   z.taste = unten[z.nr].taste;
   unten[z.nr] = z;
   if (z.geraet != Geraet::finger) zuletzt = z;
   Element* e = lebend(griff.besitzer);
   switch (griff.art) {
-    case Art::nativ:
-      return e ? e->nativ() : nullptr;
     case Art::roh:
       if (e && e->zeiger() && e->zeiger()->bewegt) {
         const auto f = e->zeiger()->bewegt;
         geschuetzt([&] { f(lokal(*e, z)); });
       }
-      return nullptr;
+      return;
     case Art::zieht:
       ziehen(z);
-      return nullptr;
+      return;
     case Art::zoomt:
       if (unten.size() >= 2 && e && e->zeiger()) {
         const auto [mitte, abstand] = paar();
@@ -289,27 +281,26 @@ GtkWidget* bewegt(Zeiger z) {
         griff.mitte = mitte, griff.abstand = abstand;
         e->zeiger()->zoomen(ortIn(*e, mitte), faktor, weg);
       }
-      return nullptr;
+      return;
     case Art::offen:
       break;
     default:
-      return nullptr;
+      return;
   }
   const double dx = z.fenster.x - griff.anfang.fenster.x, dy = z.fenster.y - griff.anfang.fenster.y;
   const double weg = std::hypot(dx, dy);
   if (weg > tippSpiel) langWeg();
-  if (z.taste != 1) return nullptr;
+  if (z.taste != 1) return;
   const double mehr = z.geraet == Geraet::finger ? 8 : 0;
   Element* zieher = inKette([&](Element& x, const ZeigerArt& a) {
     if ((!a.ziehen && !a.ziehAnfang) || weg <= a.schwelle + mehr || !passtAchse(a.achse, dx, dy)) return false;
     return !a.darfZiehen || a.darfZiehen(lokal(x, griff.anfang));
   });
-  if (!zieher) return nullptr;
+  if (!zieher) return;
   langWeg();
   druckZeigen(nullptr);
   ziehenBeginnen(*zieher);
   ziehen(z);
-  return nullptr;
 }
 
 void tippen(const Zeiger& z) {
@@ -333,9 +324,9 @@ void tippen(const Zeiger& z) {
   }
 }
 
-GtkWidget* ab(Zeiger z) {
+void ab(Zeiger z) {
   const auto it = unten.find(z.nr);
-  if (it == unten.end() || (z.taste && it->second.taste != z.taste)) return nullptr;
+  if (it == unten.end() || (z.taste && it->second.taste != z.taste)) return;
   z.taste = it->second.taste;
   unten.erase(it);
   Element* e = lebend(griff.besitzer);
@@ -344,11 +335,10 @@ GtkWidget* ab(Zeiger z) {
     if (unten.size() == 1 && e && e->zeiger()) e->zeiger()->zoomEnde();
     griff.art = unten.empty() ? Art::frei : Art::fertig;
     if (unten.empty()) griffEnden();
-    return nullptr;
+    return;
   }
-  if (!unten.empty()) return nullptr;
+  if (!unten.empty()) return;
   langWeg();
-  GtkWidget* nativ = art == Art::nativ && e ? e->nativ() : nullptr;
   if (art == Art::roh && e && e->zeiger() && e->zeiger()->ab) {
     const auto f = e->zeiger()->ab;
     geschuetzt([&] { f(lokal(*e, z)); });
@@ -366,7 +356,6 @@ GtkWidget* ab(Zeiger z) {
   griffEnden();
   if (z.geraet != Geraet::finger) zuletzt = z;
   schwebenPruefen();
-  return nativ;
 }
 
 const char* formName(Zeigerform f) {
@@ -410,7 +399,6 @@ void formZeigen(const std::vector<Element*>& kette) {
   Zeigerform form = Zeigerform::normal;
   for (Element* e : kette) {
     form = e->zeigerform();
-    if (form == Zeigerform::normal && e->nativ()) form = Zeigerform::text;
     if (form != Zeigerform::normal) break;
   }
   if (gesetzteForm == std::pair{zeigerfenster, form}) return;
@@ -430,8 +418,8 @@ std::vector<Element*> treffer(Punkt fenster) {
   return kette;
 }
 
-GtkWidget* zeigerEreignis(Phase phase, Zeiger z) {
-  if (!wurzel) return nullptr;
+void zeigerEreignis(Phase phase, Zeiger z) {
+  if (!wurzel) return;
   switch (phase) {
     case Phase::auf:
       return auf(z);
@@ -441,10 +429,8 @@ GtkWidget* zeigerEreignis(Phase phase, Zeiger z) {
       return ab(z);
     case Phase::verloren:
       unten.clear();
-      verlieren();
-      return nullptr;
+      return verlieren();
   }
-  return nullptr;
 }
 
 bool radEreignis(Zeiger z) {

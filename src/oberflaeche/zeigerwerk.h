@@ -10,8 +10,7 @@ namespace ostrel {
 
 enum class Phase { auf, bewegt, ab, verloren };
 
-// Answers the GTK widget that must get the original event, or null when it was dealt with here.
-GtkWidget* zeigerEreignis(Phase phase, Zeiger z);
+void zeigerEreignis(Phase phase, Zeiger z);
 bool radEreignis(Zeiger z);
 void zoomEreignis(Punkt fenster, double faktor, Punkt weg, bool ende);  // touchpad
 void zeigerWeg();                                                       // the pointer left the window

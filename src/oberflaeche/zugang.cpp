@@ -2,8 +2,10 @@
 
 #include <gtk/gtk-a11y.h>
 
+#include <cstring>
+
 #include "oberflaeche/flaeche.h"
-#include "oberflaeche/griffkerne.h"
+#include "oberflaeche/schreibwerk.h"
 
 namespace ostrel {
 namespace {
@@ -19,7 +21,7 @@ AtkRole atkRolle(Rolle r) {
     case Rolle::schalter:
       return ATK_ROLE_TOGGLE_BUTTON;
     case Rolle::feld:
-      return ATK_ROLE_PANEL;  // the GTK field inside is the entry
+      return ATK_ROLE_PANEL;  // the text field inside is the entry
     case Rolle::text:
       return ATK_ROLE_LABEL;
     case Rolle::bild:
@@ -52,6 +54,10 @@ AtkRole atkRolle(Rolle r) {
   return ATK_ROLE_FILLER;
 }
 
+AtkRole feldRolle(const Element& e) {
+  return static_cast<const Schreibwerk&>(e).lesbar() ? ATK_ROLE_TEXT : ATK_ROLE_PASSWORD_TEXT;
+}
+
 Element* elementZu(gpointer zugang) { return elementVon(gtk_accessible_get_widget(GTK_ACCESSIBLE(zugang))); }
 
 AtkObjectClass* elternKlasse = nullptr;
@@ -66,6 +72,8 @@ AtkStateSet* zustaende(AtkObject* o) {
     for (const AtkStateType s : {ATK_STATE_CHECKED, ATK_STATE_SELECTED, ATK_STATE_PRESSED})
       atk_state_set_add_state(menge, s);
   }
+  if (e->textfeld() && static_cast<const Schreibwerk*>(e)->schreibbar())
+    atk_state_set_add_state(menge, ATK_STATE_EDITABLE);
   return menge;
 }
 
@@ -112,11 +120,13 @@ gboolean druecken(AtkAction* o, gint) {
 
 // ---------------------------------------------------------------- text that is written on a surface
 
-constexpr const char* TEXT = "ostrel-textkern";
-
-TextKern* kernVon(gpointer zugang) {
-  GtkWidget* w = gtk_accessible_get_widget(GTK_ACCESSIBLE(zugang));
-  return w ? static_cast<TextKern*>(g_object_get_data(G_OBJECT(w), TEXT)) : nullptr;
+Schreibwerk* feldVon(gpointer zugang) {
+  Element* e = elementZu(zugang);
+  return e && e->textfeld() ? static_cast<Schreibwerk*>(e) : nullptr;
+}
+const TextKern* kernVon(gpointer zugang) {
+  const Schreibwerk* feld = feldVon(zugang);
+  return feld ? feld->lesbar() : nullptr;
 }
 std::string textVon(gpointer zugang) {
   const TextKern* k = kernVon(zugang);
@@ -184,6 +194,27 @@ void textSchnittstelle(gpointer i, gpointer) {
   };
 }
 
+// Dictation and keyboards on the screen write through this.
+void zeichenErsetzen(AtkEditableText* o, gint von, gint bis, const gchar* text) {
+  Schreibwerk* feld = feldVon(o);
+  if (!feld || !feld->benutzbar()) return;
+  const std::string s = textVon(o);
+  const gint n = laenge(s), ende = bis < 0 ? n : std::min(bis, n);
+  const auto byte = [&](gint i) { return static_cast<size_t>(g_utf8_offset_to_pointer(s.c_str(), i) - s.c_str()); };
+  feld->ersetzen(byte(std::clamp(von, 0, ende)), byte(ende), text);
+}
+
+void schreibSchnittstelle(gpointer i, gpointer) {
+  auto* t = static_cast<AtkEditableTextIface*>(i);
+  t->set_text_contents = [](AtkEditableText* o, const gchar* text) { zeichenErsetzen(o, 0, -1, text); };
+  t->insert_text = [](AtkEditableText* o, const gchar* text, gint zahl, gint* ort) {
+    const std::string neu(text, zahl < 0 ? strlen(text) : static_cast<size_t>(zahl));
+    zeichenErsetzen(o, *ort, *ort, neu.c_str());
+    *ort += laenge(neu);
+  };
+  t->delete_text = [](AtkEditableText* o, gint von, gint bis) { zeichenErsetzen(o, von, bis, ""); };
+}
+
 }  // namespace
 
 GType textZugangTyp() {
@@ -193,12 +224,12 @@ GType textZugangTyp() {
                                       sizeof(GtkContainerAccessible), nullptr, GTypeFlags(0));
     static const GInterfaceInfo text{textSchnittstelle, nullptr, nullptr};
     g_type_add_interface_static(typ, ATK_TYPE_TEXT, &text);
+    static const GInterfaceInfo schreiben{schreibSchnittstelle, nullptr, nullptr};
+    g_type_add_interface_static(typ, ATK_TYPE_EDITABLE_TEXT, &schreiben);
     return typ;
   }();
   return t;
 }
-
-void textVorlesbar(Element& e, TextKern* text) { g_object_set_data(G_OBJECT(e.w), TEXT, text); }
 
 void cursorVorlesen(Element& e) {
   AtkObject* atk = gtk_widget_get_accessible(e.w);
@@ -242,10 +273,9 @@ GType zugangTyp() {
 void vorlesbar(Element& e) {
   const Angaben& a = e.angaben();
   if (a.rolle == Rolle::keine && a.vorlesen.empty()) return;
-  GtkWidget* w = e.nativ() ? e.nativ() : e.w;
-  AtkObject* atk = gtk_widget_get_accessible(w);
-  if (a.rolle != Rolle::keine && w == e.w) atk_object_set_role(atk, e.textfeld() ? ATK_ROLE_TEXT : atkRolle(a.rolle));
-  std::string name = !a.vorlesen.empty() || e.nativ() || e.textfeld() ? a.vorlesen : e.inhaltText();
+  AtkObject* atk = gtk_widget_get_accessible(e.w);
+  if (a.rolle != Rolle::keine) atk_object_set_role(atk, e.textfeld() ? feldRolle(e) : atkRolle(a.rolle));
+  std::string name = !a.vorlesen.empty() || e.textfeld() ? a.vorlesen : e.inhaltText();
   if (name.empty()) name = a.hinweis;
   const char* alt = atk_object_get_name(atk);
   if (!name.empty() && (!alt || name != alt)) atk_object_set_name(atk, name.c_str());

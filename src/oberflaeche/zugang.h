@@ -10,9 +10,7 @@ void vorlesbar(Element& e);  // after every change of an element
 GType zugangTyp();           // the accessible object of our widget class
 GType textZugangTyp();       // that of fields which are surfaces themselves
 
-struct TextKern;
-void textVorlesbar(Element& e, TextKern* text);  // what the field holds
-void cursorVorlesen(Element& e);                 // it has moved
+void cursorVorlesen(Element& e);  // of a text field: it has moved
 void aenderungVorlesen(Element& e, size_t von, const std::string& weg, const std::string& dazu);
 
 }  // namespace ostrel

@@ -7,10 +7,10 @@
 #include "grund/datei.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
+#include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
 #include "screens/arbeitsbereich_seite.h"
 #include "screens/oeffnen.h"
-#include "ui/kontextmenue.h"
 #include "ui/rueckfragen.h"
 
 namespace ostrel {

@@ -5,8 +5,8 @@
 
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/treiber.h"
-#include "ui/kontextmenue.h"
 #include "widgets/anmerkungen/masse_dialog.h"
 #include "widgets/werkzeuge/fang_menue.h"
 #include "widgets/werkzeuge/massstab_vorlagen.h"

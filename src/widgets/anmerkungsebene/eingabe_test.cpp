@@ -110,7 +110,7 @@ TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
   t->tippe("schreib_groesser");
   EXPECT_TRUE(t->fokus("text_auf_seite"));
   t->tippe("text_auf_seite", 3);  // the menu takes the focus only for a moment
-  t->tippe("kursiv");
+  t->tippe("kontext_kursiv");
   ASSERT_TRUE(t->da("text_auf_seite"));
   t->taste("Strg+A");
   t->schreibe("neu");

@@ -133,7 +133,7 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   feld.maxZeichen = static_cast<size_t>(std::max(0, _feld->maxLaenge));
   feld.ausrichtung = _feld->ausrichtung / 2.0;
   feld.schrift = schriftBeschreibung({}, std::max(kleinste, std::min(groesse, 0.8 * r.h)));
-  feld.satz = {.farbe = 0xFF000000};
+  feld.farbe = 0xFF000000;
   const auto grund = [](cairo_t* c, double b, double h) {
     abgerundet(c, 0, 0, b, h, 4);
     nehmen(c, GRUND);

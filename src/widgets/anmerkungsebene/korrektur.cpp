@@ -222,7 +222,7 @@ Kinder KorrekturTeil::bauen(const SeitenAnsicht& s) {
   FeldArt feld = this->feld();
   feld.platzhalter = _e.stelle ? tr("Einzufügender Text") : tr("Ersetzen durch");
   feld.schrift = schriftBeschreibung({}, 14);
-  feld.satz = {.farbe = 0xFF000000};
+  feld.farbe = 0xFF000000;
   feld.beiEnter = [this](std::string) { beenden(); };
   aus.dazu(
       feldTafel(Feld(std::move(feld)).als("korrektur_eingabe"), BLAU, 8, 6)

@@ -37,7 +37,7 @@ Kinder MesswertTeil::bauen(const SeitenAnsicht& s) {
   feld.platzhalter = _a->messTextGemessen();
   feld.schrift = schriftBeschreibung({}, schrift);
   feld.ausrichtung = 0.5;
-  feld.satz = {.farbe = _a->farbe};
+  feld.farbe = _a->farbe | 0xFF000000;
   feld.beiEnter = [this](std::string) { beenden(); };
   return {feldTafel(Feld(std::move(feld)).als("messwert_auf_seite"), FELD_RAHMEN, 6, 4)
               .als("messwert")

@@ -7,7 +7,7 @@
 #include "data/modell/mess_auswertung.h"
 #include "data/modell/stempel_makros.h"
 #include "l10n/sprache.h"
-#include "ui/kontextmenue.h"
+#include "oberflaeche/kontextmenue.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungen/sicht.h"
 #include "widgets/werkzeuge/werkzeuge.h"

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "data/modell/formular_rechnen.h"
-#include "ui/kontextmenue.h"
+#include "oberflaeche/kontextmenue.h"
 #include "widgets/kern/editor_kontext.h"
 #include "widgets/werkzeuge/steuerung.h"
 

@@ -6,7 +6,7 @@
 
 #include "data/modell/anmerkung_anordnen.h"
 #include "data/modell/anzeige_filter.h"
-#include "ui/kontextmenue.h"
+#include "oberflaeche/kontextmenue.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {

@@ -1,6 +1,6 @@
 // What a secondary click on the pages offers: for the annotation there, for selected text, or for the place itself.
 #pragma once
-#include "ui/kontextmenue.h"
+#include "oberflaeche/kontextmenue.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {

@@ -5,9 +5,9 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
-#include "ui/kontextmenue.h"
 #include "widgets/lesezeichen/leiste_inhalt.h"
 #include "widgets/lesezeichen/lesezeichen_befehle.h"
 

@@ -6,8 +6,8 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
+#include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
-#include "ui/kontextmenue.h"
 #include "widgets/anmerkungen/masse_dialog.h"
 #include "widgets/text/text_bearbeiten.h"
 

@@ -1,4 +1,4 @@
-#include "ui/kontextmenue.h"
+#include "oberflaeche/kontextmenue.h"
 
 #include <algorithm>
 #include <set>
