@@ -176,7 +176,9 @@ bool brauchtFeldtext(const FormFeld& feld, std::string_view wert) {
 
 void feldtextSchreiben(FPDF_PAGE seite, FPDF_ANNOTATION widget, Schrift& schrift, const Feldtext& text,
                        const std::string& marke) {
-  const PdfRechteck rechteck = rechteckLesen(widget, {});
+  PdfRechteck rechteck = rechteckLesen(widget, {});
+  if (text.quer)  // as its picture lies before it is turned
+    rechteck = {rechteck.links, rechteck.unten, rechteck.links + rechteck.hoehe(), rechteck.unten + rechteck.breite()};
   Objekte objekte = Feldsatz(schrift, text, rechteck).setzen();
   const AnmerkungsGriff stempel = anlegen(seite, FPDF_ANNOT_STAMP);
   objekteAnhaengen(schrift.dokument, stempel.get(), std::move(objekte), rechteck);

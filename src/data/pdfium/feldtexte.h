@@ -12,6 +12,7 @@ struct Feldtext {
   FormFeldPtr feld;  // as it was before it got the value
   Feldschrift schrift;
   std::string wert;
+  bool quer = false;  // its text runs up or down the page
 };
 
 bool brauchtFeldtext(const FormFeld& feld, std::string_view wert);

@@ -125,7 +125,9 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
       const double breite = roh.wert(rand, "/W").zahl(1);
       if (verweis.istVerweis() && breite > 0 && breite != std::floor(breite)) aus.raender[verweis.verweis()] = rand;
       const FormFeldPtr feld = felder.lesen(a, verweis.verweis(), {});
-      if (feld && brauchtFeldtext(*feld, *wert)) aus.texte[name] = {feld, feldschriftLesen(roh, a), *wert};
+      const double drehung = roh.zahl(roh.wert(roh.wert(a, "/MK"), "/R")).value_or(0);
+      if (feld && brauchtFeldtext(*feld, *wert))
+        aus.texte[name] = {feld, feldschriftLesen(roh, a), *wert, std::fmod(drehung, 180) != 0};
       const PdfWert optionen = roh.geerbt(a, "/Opt");
       if (optionen.size() == 0) continue;
       if (const auto option = optionFuer(roh, optionen, *wert)) aus.optionen[name] = *option;

@@ -131,6 +131,21 @@ TEST(Formular, GleicherWertWirdNeuGesetzt) {
   EXPECT_EQ(feld(neu, "a")->wert + feld(neu, "b")->wert, "altalt");
 }
 
+TEST(Formular, TextInGedrehtenFeldern) {
+  for (const int drehung : {90, 270}) {
+    const Bytes pdf = testPdf(
+        {{"", "/MediaBox [0 0 200 200] /Annots [6 0 R]"}},
+        {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (a) /F 4 /Rect [90 10 110 190] /DA (/F1 12 Tf 0 g) /MK << /R " +
+         std::to_string(drehung) + " >> >>"},
+        "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
+    const Bild b = gemalt(abwarten(formularAusfuellen(pdf, {{"a", "Ağrı Dağı"}}))).at(0);
+    int anzahl = 0;
+    for (int y = 0; y < b.hoehe; ++y)
+      for (int x = 90; x < 110; ++x) anzahl += b.pixel(x, y)[0] < 128;
+    EXPECT_GT(anzahl, 60) << drehung;
+  }
+}
+
 // As the save does it: the pages go into a new document, which has no fields above the widgets.
 TEST(Formular, GeloeschtesVerschobenesUndNeuesInEinemNeuenDokument) {
   const Bytes alt = formular();
