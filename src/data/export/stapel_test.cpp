@@ -5,6 +5,7 @@
 
 #include "data/dokument/test_dokument.h"
 #include "data/export/pdf_vergleich.h"
+#include "data/seiteninhalt/test_schriften.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -30,6 +31,7 @@ Bytes vollerSeiten(int anzahl, const std::string& letzte) {
 }  // namespace
 
 TEST(Stapel, EachFileGoesOutAtOnceAndFailuresAreNamed) {
+  const MitStandardschriften schriften;  // for PDF/A
   Sprache::einstellen("de");
   const Bytes eins = textSeiten(1, "1 0 0 rg Rot"), zwei(geschuetzt()), drei("kein PDF");
   const std::string vorher(eins.text());
