@@ -495,7 +495,7 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
       k.dazu(Symbol(haken && !bild ? "haken" : z.symbol, 16));
     }
     k.dazu(z.hinweis.empty() ? Text(z.text).dehnen()
-                             : Spalte({Text(z.text), Text(z.hinweis).klasse("blass klein")}).dehnen());
+                             : Spalte({Text(z.text), Text(z.hinweis).klasse("blass klein")}).rand(0, 1).dehnen());
     if (haken && bild) k.dazu(Symbol("haken", 16).rand(12, 0, 0, 0));
     if (!z.kuerzel.empty()) k.dazu(Text(kuerzelText(z.kuerzel)).klasse("blass klein").rand(20, 0, 0, 0));
     if (!z.unter.empty()) k.dazu(Symbol("klappe_rechts", 14).klasse("blass"));

@@ -9,12 +9,14 @@ namespace {
 struct BreiteArt {
   int breite;
 };
-// Wants this width, but gives way in a narrow window.
-class WunschbreiteElement : public ElementMit<WunschbreiteElement, BreiteArt> {
+// Wants this width, or more when its last row, the buttons, needs it; but gives way in a narrow window.
+class DialogElement : public ElementMit<DialogElement, BreiteArt> {
  public:
   Masse messen(bool breite, int fuer) override {
     const Masse m = Element::messen(breite, fuer);
-    return breite ? Masse{std::min(m.min, art().breite), std::max(m.min, art().breite)} : m;
+    if (!breite) return m;
+    const int knoepfe = mass(*kinder.front()->kinder.back(), true).nat;
+    return {std::min(m.min, art().breite), std::max({m.min, art().breite, knoepfe})};
   }
 };
 
@@ -89,7 +91,7 @@ Knoten DialogRahmen(DialogArt a) {
   unten.dazu(std::move(a.knoepfe));
   Knoten rahmen = Spalte({Zeile(std::move(kopf), 10).rand(24, 20, 20, 12), std::move(mitte).hoch(),
                           unten.size() > 1 ? Zeile(std::move(unten), 8).rand(24, 12, 24, 18) : Abstand(0, 14)});
-  return knoten<WunschbreiteElement>({a.breite}, {std::move(rahmen)}).rolle(Rolle::dialog).vorlesen(a.titel);
+  return knoten<DialogElement>({a.breite}, {std::move(rahmen)}).rolle(Rolle::dialog).vorlesen(a.titel);
 }
 
 }  // namespace ostrel

@@ -85,7 +85,7 @@ std::vector<Befehl> ExportBefehle::befehle() {
            [] {
              return tr("{0} PDFs als Anhänge einer Mail", {std::to_string(Arbeitsbereich::instanz().dokumente.size())});
            },
-       .aktiv = [] { return Arbeitsbereich::instanz().dokumente.size() > 1; }}};
+       .sichtbar = [] { return Arbeitsbereich::instanz().dokumente.size() > 1; }}};
 }
 
 // ---------------------------------------------------------------- what they share
