@@ -224,7 +224,7 @@ TEST_F(Schutz, AccessibilityIsMendedOnceAndWritten) {
   EXPECT_TRUE(t->da("barriere_sprache"));
   t->tippe("barriere_beheben");
   t->ruhe();
-  t->taste("Strg+Enter");
+  t->taste("Enter");
   t->ruhe();
   if (t->da("ok")) t->tippe("ok");
   t->ruhe();
