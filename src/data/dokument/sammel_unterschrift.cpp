@@ -24,6 +24,8 @@ AnmerkungPtr mitgedreht(const Anmerkung& a, BlattGroesse danach, int viertel) {
 
 Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abflachen, SammelSeite wo) {
   const auto b = co_await PdfBearbeitung::oeffnen(datei.daten, datei.name);
+  if (!(abflachen ? b->rechte().aendern : b->rechte().kommentieren))
+    throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
   const std::vector<int> seiten = sammelZielseiten(wo, vorlage.seite, b->seitenzahl());
   if (seiten.empty()) throw FormatFehler(tr("PDF ohne Seiten"));
   std::map<int, std::vector<AnmerkungPtr>> neue;
@@ -77,6 +79,8 @@ Aufgabe<std::vector<SammelDatei>> sammelUnterschreiben(std::vector<SammelDatei> 
       const Bytes pdf = co_await unterschrieben(datei, vorlage, abflachen, wo);
       const bool endung = kleinAscii(datei.name).ends_with(".pdf");
       aus.push_back({pdf, datei.name.substr(0, datei.name.size() - (endung ? 4 : 0)) + zusatz + ".pdf"});
+    } catch (const PdfPasswordException&) {
+      aus.push_back({{}, datei.name, tr("Kennwort nötig")});
     } catch (const std::exception&) {
       aus.push_back({{}, datei.name, fehlerText()});
     }

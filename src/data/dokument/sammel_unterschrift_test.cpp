@@ -40,12 +40,16 @@ TEST(Sammel, EineGesperrteDateiHaeltDieAnderenNichtAuf) {
   const Bytes zwei = textSeiten(2);
   std::string namen;
   const auto aus = abwarten(sammelUnterschreiben(
-      {{zwei, "A.PDF"}, {verschluesseln(zwei, std::nullopt, "auf", {}), "B.pdf"}, {zwei, "C"}}, vorlage(2), false,
-      SammelSeite::gleicheNummer, "_neu", [&](int nr, const std::string& name) { namen += std::to_string(nr) + name; }));
-  EXPECT_EQ(namen, "1A.PDF2B.pdf3C");
-  ASSERT_EQ(aus.size(), 3U);
-  EXPECT_EQ(aus[0].name + aus[1].name + aus[2].name, "A_neu.pdfB.pdfC_neu.pdf");
-  EXPECT_TRUE(aus[1].fehler && aus[1].daten.empty());
+      {{zwei, "A.PDF"},
+       {verschluesseln(zwei, std::nullopt, "auf", {}), "B.pdf"},
+       {zwei, "C"},
+       {verschluesseln(zwei, "eigner", "", {.kommentieren = false}), "D.pdf"}},
+      vorlage(2), false, SammelSeite::gleicheNummer, "_neu",
+      [&](int nr, const std::string& name) { namen += std::to_string(nr) + name; }));
+  EXPECT_EQ(namen, "1A.PDF2B.pdf3C4D.pdf");
+  ASSERT_EQ(aus.size(), 4U);
+  EXPECT_EQ(aus[0].name + aus[1].name + aus[2].name + aus[3].name, "A_neu.pdfB.pdfC_neu.pdfD.pdf");
+  for (const size_t i : {1U, 3U}) EXPECT_TRUE(aus[i].fehler && aus[i].daten.empty());
   const auto b = geoeffnet(aus[0].daten);
   EXPECT_TRUE(b->eintraege()[0]->anmerkungen.empty());
   EXPECT_EQ(b->eintraege()[1]->anmerkungen.size(), 1U);  // there is no third page: the last one

@@ -4,7 +4,9 @@
 
 #include "app/datei_dialoge.h"
 #include "data/plattform/protokoll.h"
+#include "data/signatur/signaturen.h"
 #include "grund/datei.h"
+#include "grund/fehler.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -82,13 +84,25 @@ Aufgabe<> berichten(Bericht b) {
   if (b.gespeichert) zeile(tr("Gespeichert: {0}", {*b.gespeichert}));
   if (!b.ueberschrieben && !b.gespeichert && b.gelungen > 0) zeile(tr("Nicht gespeichert (abgebrochen)."));
   if (!b.fehler.empty()) zeile(tr("Nicht verarbeitet (z. B. mit Kennwort geschützt):"));
-  for (const std::string& name : b.fehler) zeile("• " + name);
+  for (const std::string& datei : b.fehler) zeile("• " + datei);
   co_await dialogZeigen<bool>([k](Ausgang<> aus) {
     return DialogRahmen(
         {.titel = tr("Sammel-Unterschrift fertig"),
          .inhalt = Spalte(k, 6),
          .knoepfe = {Knopf({.text = tr("OK"), .bei = [aus] { aus(true); }, .stil = KnopfStil::gefuellt}).als("ok")}});
   });
+}
+
+size_t gueltigeSignaturen(const Bytes& pdf) {
+  const auto alle = signaturenFinden(pdf);
+  return size_t(std::ranges::count_if(alle, [&](const auto& s) { return signaturPruefen(s, pdf).gueltig; }));
+}
+
+// Nobody is asked file by file: what somebody signed is not replaced by a copy on which the signature is broken.
+Aufgabe<> ersetzen(std::string pfad, Bytes alt, Bytes neu) {
+  if (co_await imHintergrund([=] { return gueltigeSignaturen(neu) < gueltigeSignaturen(alt); }))
+    throw ZustandFehler(tr("Signatur wird ungültig"));
+  co_await dateiUeberschreiben(pfad, neu);
 }
 
 Aufgabe<Bericht> uebertragen(std::vector<DateiInhalt> dateien, SammelVorlage vorlage, SammelWahl wahl) {
@@ -107,15 +121,15 @@ Aufgabe<Bericht> uebertragen(std::vector<DateiInhalt> dateien, SammelVorlage vor
   std::vector<std::string> nichtGeschrieben;
   for (size_t i = 0; i < ergebnisse.size(); ++i) {
     if (ergebnisse[i].fehler) {
-      b.fehler.push_back(ergebnisse[i].name);
+      b.fehler.push_back(ergebnisse[i].name + ": " + *ergebnisse[i].fehler);
     } else if (!wahl.ueberschreiben) {
       kopien.push_back({ergebnisse[i].daten, ergebnisse[i].name, {}});
     } else {
       try {
-        co_await dateiUeberschreiben(*dateien[i].pfad, ergebnisse[i].daten);
+        co_await ersetzen(*dateien[i].pfad, dateien[i].daten, ergebnisse[i].daten);
         ++b.gelungen;
-      } catch (const DateiFehler&) {
-        nichtGeschrieben.push_back(dateien[i].name);
+      } catch (const std::runtime_error&) {
+        nichtGeschrieben.push_back(dateien[i].name + ": " + fehlerText());
       }
     }
   }
