@@ -217,22 +217,25 @@ Zeichenprozess::Ausgang Zeichenprozess::nachruf() {
   int stand = 0;
   waitpid(_id, &stand, 0);
   _id = 0;
-  enden();
+  aufraeumen();
   const bool vonAussen = WIFSIGNALED(stand) && (WTERMSIG(stand) == SIGKILL || WTERMSIG(stand) == SIGTERM ||
                                                 WTERMSIG(stand) == SIGINT || WTERMSIG(stand) == SIGHUP);
   // One that was large was ended by the system, which had no memory left.
   return vonAussen && _speicher < MB_HOECHSTENS / 3 ? Ausgang::fremdBeendet : Ausgang::gestorben;
 }
 
+// Closing its socket would not do: whoever was forked from the program meanwhile may hold it, too.
 void Zeichenprozess::toeten() {
-  if (_id) kill(_id, SIGKILL);
-  enden();
+  if (_id) {
+    kill(_id, SIGKILL);
+    waitpid(_id, nullptr, 0);
+    _id = 0;
+  }
+  aufraeumen();
 }
 
-void Zeichenprozess::enden() {
-  if (_leitung >= 0) close(std::exchange(_leitung, -1));  // that is the sign for it to go
-  if (_id) waitpid(_id, nullptr, 0);
-  _id = 0;
+void Zeichenprozess::aufraeumen() {
+  if (_leitung >= 0) close(std::exchange(_leitung, -1));
   _offen.clear();
   _leinwand.reset();
 }

@@ -29,8 +29,7 @@ class Zeichenprozess {
   // Running, with this document (if any) open and room for a picture of so many bytes. Throws when that fails.
   void bereiten(const Vorlage* vorlage, size_t bytes);
   void vergessen(uint64_t dokument);
-  void enden();   // for one that has nothing to do
-  void toeten();  // for any
+  void toeten();  // any time: it has nothing that could be lost
 
   struct Arbeit {
     Zeichenbotschaft::Art art;
@@ -60,6 +59,7 @@ class Zeichenprozess {
   void senden(const Zeichenbotschaft& b, const void* anhang = nullptr, int fd = -1);
   std::optional<Ausgang> empfangen(int ms);
   Ausgang nachruf();
+  void aufraeumen();
 
   std::atomic<pid_t> _id = 0;
   int _leitung = -1;

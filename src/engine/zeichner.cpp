@@ -17,8 +17,7 @@ void zeichnerKindEinbinden();
 
 namespace {
 
-constexpr int HOECHSTENS = 5;  // processes; more would lack the cores of what else the program does
-constexpr auto LEERLAUF = std::chrono::seconds(10);
+constexpr int HOECHSTENS = 5;              // processes; more would lack the cores of what else the program does
 constexpr size_t SEITEN_JE_PROZESS = 3;    // that it holds open (malen.cpp)
 constexpr size_t PRUEFEN_JE_PROZESS = 12;  // pages at a time
 constexpr int FREMDE_HOECHSTENS = 20;      // times that somebody ends processes before we give up
@@ -112,9 +111,11 @@ class Schar {
     std::unique_lock wache(_schloss);
     for (;;) {
       const auto gebraucht = [&] { return h.auftrag || h.waermen || !h.geschlossen.empty(); };
-      if (!h.neu.wait_for(wache, LEERLAUF, gebraucht)) {
+      if (!h.neu.wait_for(wache, std::chrono::milliseconds(Zeichner::leerlauf), gebraucht)) {
         h.zuletzt.clear();
-        h.prozess.enden();  // it does so at once
+        wache.unlock();
+        h.prozess.toeten();
+        wache.lock();
         h.neu.wait(wache, gebraucht);
       }
       std::optional<Auftrag> auftrag = std::exchange(h.auftrag, std::nullopt);

@@ -63,6 +63,7 @@ struct Zeichner {
   static bool jetztPruefen(const VorlagePtr& vorlage, int index);
   static void waermen();                                      // one is started now
   static inline std::atomic<int> rechnenHoechstens = 10'000;  // milliseconds of computing for one picture
+  static inline std::atomic<int> leerlauf = 10'000;           // after so many without work a process ends
   static std::vector<int> prozesse();                         // the ids of those that run
 };
 

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <chrono>
 
@@ -81,6 +83,25 @@ TEST_F(Zeichnerei, WerDieProzesseBeendetSchadetKeinerSeite) {
   }
   Schleife::instanz().laufenBis([&] { return fertig == 40; }, 30000);
   EXPECT_EQ(gut, 40);
+}
+
+// Libraries fork, too, and their processes hold all that the program had open.
+TEST_F(Zeichnerei, WerVomProgrammAbstammtHaeltNichtsAuf) {
+  Zeichner::leerlauf = 50;
+  const auto d = abwarten(PdfDocument::openData(testPdf({{"", "/MediaBox [0 0 300 400]"}})));
+  EXPECT_TRUE(gemalt(d->pages()[0]));
+  const pid_t abkomme = fork();
+  if (abkomme == 0) {
+    alarm(3);
+    pause();
+  }
+  Schleife::instanz().laufenBis([] { return false; }, 300);  // the process has ended
+  const auto anfang = Uhr::now();
+  EXPECT_TRUE(gemalt(d->pages()[0]));
+  EXPECT_LT(msSeit(anfang), 2000);
+  kill(abkomme, SIGKILL);
+  waitpid(abkomme, nullptr, 0);
+  Zeichner::leerlauf = 10'000;
 }
 
 TEST_F(Zeichnerei, AbgesagtesEndetBald) {
