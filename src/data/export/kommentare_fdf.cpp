@@ -167,9 +167,7 @@ class Umsetzer {
 
   std::string formatierterText() const {
     const PdfWert rc = _fdf.wert(_a, "/RC");
-    const std::string xml = rc.istStrom() ? pdfBytesText(_fdf.stromDaten(rc).value_or(Bytes()).text()) : rc.text();
-    pugi::xml_document dokument;
-    return !xml.empty() && dokument.load_string(xml.c_str()) ? xfdfReinerText(dokument) : "";
+    return xmlReinerText(rc.istStrom() ? pdfBytesText(_fdf.stromDaten(rc).value_or(Bytes()).text()) : rc.text());
   }
 
   std::optional<double> zahl(const char* schluessel) const { return _fdf.zahl(_a[schluessel]); }

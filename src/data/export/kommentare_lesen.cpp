@@ -41,7 +41,7 @@ std::optional<Farbe> farbeLesen(std::string_view text) {
 // The text of a comment, also of one that has only its formatted form.
 std::string inhaltVon(const pugi::xml_node& e) {
   const std::string schlicht = xmlSauber(xmlInhalt(xmlKind(e, "contents")));
-  return schlicht.empty() ? xfdfReinerText(xmlKind(e, "contents-richtext")) : schlicht;
+  return schlicht.empty() ? xmlReinerText(xmlKind(e, "contents-richtext")) : schlicht;
 }
 
 // Font size and colour out of "/Helv 12 Tf 1 0 0 rg".
@@ -272,20 +272,6 @@ std::vector<double> xfdfZahlen(std::string_view text) {
     if (const auto zahl = zahlLesen(wort)) aus.push_back(*zahl);
   }
   return aus;
-}
-
-std::string xfdfReinerText(pugi::xml_node reich) {
-  struct : pugi::xml_tree_walker {
-    std::string text;
-    bool for_each(pugi::xml_node& n) override {
-      const std::string_view name = xmlName(n);
-      if ((name == "p" && !text.empty()) || name == "br") text += '\n';
-      if (n.type() == pugi::node_pcdata || n.type() == pugi::node_cdata) text += n.value();
-      return true;
-    }
-  } sammler;
-  reich.traverse(sammler);
-  return xmlSauber(getrimmt(sammler.text));
 }
 
 XfdfEingabe kommentareAusXfdf(const Bytes& datei, int seitenzahl, const std::vector<PdfPunkt>& ursprunge) {

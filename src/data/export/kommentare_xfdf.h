@@ -32,6 +32,5 @@ XfdfEingabe kommentareAusXfdf(const Bytes& datei, int seitenzahl, const std::vec
 
 pugi::xml_node xfdfBeginnen(pugi::xml_document& leer);  // answers the root element
 std::vector<double> xfdfZahlen(std::string_view text);  // what is no number is left out
-std::string xfdfReinerText(pugi::xml_node reich);       // of formatted text: paragraphs and breaks are line ends
 
 }  // namespace ostrel

@@ -35,6 +35,25 @@ std::string xmlInhalt(const pugi::xml_node& knoten) {
   return istUtf8(sammler.text) ? std::move(sammler.text) : zuUtf8(zuUtf16(sammler.text));
 }
 
+std::string xmlReinerText(pugi::xml_node reich) {
+  struct : pugi::xml_tree_walker {
+    std::string text;
+    bool for_each(pugi::xml_node& n) override {
+      const std::string_view name = xmlName(n);
+      if ((name == "p" && !text.empty()) || name == "br") text += '\n';
+      if (n.type() == pugi::node_pcdata || n.type() == pugi::node_cdata) text += n.value();
+      return true;
+    }
+  } sammler;
+  reich.traverse(sammler);
+  return xmlSauber(getrimmt(sammler.text));
+}
+
+std::string xmlReinerText(const std::string& reich) {
+  pugi::xml_document dokument;
+  return !reich.empty() && dokument.load_string(reich.c_str()) ? xmlReinerText(dokument) : "";
+}
+
 pugi::xml_node xmlKind(const pugi::xml_node& knoten, std::string_view name) {
   return knoten.find_child([&](const pugi::xml_node& n) { return xmlName(n) == name; });
 }

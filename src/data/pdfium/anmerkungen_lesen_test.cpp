@@ -196,6 +196,13 @@ TEST(AnmerkungenLesen, AntwortenGehoerenZurWurzel) {
   EXPECT_EQ(g.aufDerSeite(), 7);  // 9, 10, 11, 14, 15, 16 and 18
 }
 
+TEST(AnmerkungenLesen, FormatierterTextZaehltOhneSchlichten) {
+  const Gelesen g = lesen(mitAnnotationen({"/Subtype /Text /RC (<body><p>Hallo <b>du</b></p><p>da</p></body>)",
+                                           "/Subtype /Text /RC (<p>alt</p>) /Contents (neu)"}));
+  EXPECT_EQ(g.fremde(0).text, "Hallo du\nda");
+  EXPECT_EQ(g.fremde(1).text, "neu");
+}
+
 TEST(AnmerkungenLesen, DerNeuesteZustandGilt) {
   struct Fall {
     std::vector<std::string> notizen;

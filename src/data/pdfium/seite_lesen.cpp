@@ -6,6 +6,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "data/modell/xml.h"
 #include "data/pdf_roh/feldschrift.h"
 #include "data/pdf_roh/pdf_datum.h"
 #include "data/pdfium/rohe_seite.h"
@@ -66,6 +67,14 @@ bool sinnvoll(const Anmerkung& a) {
 
 std::string kommentar(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel = "/Contents") {
   return mitZeilenenden(textLesen(roh, dict, schluessel));
+}
+
+// Some programs write nothing but the formatted text.
+std::string fremderText(const PdfObjekte& roh, const PdfWert& dict) {
+  std::string text = kommentar(roh, dict);
+  if (!text.empty() || !dict.hat("/RC")) return text;
+  const PdfWert rc = roh.wert(dict, "/RC");
+  return xmlReinerText(rc.istStrom() ? pdfBytesText(roh.stromDaten(rc).value_or(Bytes()).text()) : rc.text());
 }
 
 class Seitenleser {
@@ -185,7 +194,7 @@ class Seitenleser {
   }
 
   Antwort antwortAus(const Eintrag& e) const {
-    return {textLesen(_roh, e.dict, "/T"), kommentar(_roh, e.dict), zeitVon(e)};
+    return {textLesen(_roh, e.dict, "/T"), fremderText(_roh, e.dict), zeitVon(e)};
   }
 
   void faedenSammeln() {
@@ -297,7 +306,7 @@ class Seitenleser {
                   .typ = e.typ,
                   .stelle = e.stelle,
                   .rechteck = rechteckLesen(_roh, e.dict, _ursprung),
-                  .text = kommentar(_roh, e.dict),
+                  .text = fremderText(_roh, e.dict),
                   .autor = textLesen(_roh, e.dict, "/T"),
                   .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
                   .bereiche = bereicheLesen(e.dict),
