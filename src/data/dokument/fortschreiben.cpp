@@ -247,13 +247,32 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   return neue;
 }
 
+namespace {
+
+// Whether a save changes more than a certified document still allows: see zertifizierung.
+bool uebertritt(const Fortschreibung& f, int erlaubt) {
+  bool seiten = f.folge.size() != f.datei->seitenNummern().size();
+  for (size_t i = 0; i < f.folge.size(); ++i) seiten = seiten || f.folge[i] != int(i);
+  const bool inhalt = seiten || !f.drehung.empty() || !f.neuerInhalt.empty() || !f.neueFelder.empty() ||
+                      !f.messbereiche.empty() || !f.neueAnhaenge.empty();
+  const bool angaben = f.lesezeichen || f.skripte || f.tabReihenfolge || f.uebergang || f.beschriftungen ||
+                       f.metadaten != f.alteMetadaten || f.ebenen != f.alteEbenen || f.felderBeschriften;
+  const bool kommentare = !f.bestand.empty() || !f.blaetter.empty();
+  const bool werte = !f.werte.empty() || f.formular;
+  return inhalt || angaben || (kommentare && erlaubt < 3) || (werte && erlaubt < 2);
+}
+
+}  // namespace
+
 std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   if (!_i->fortschreibbar() || _i->signaturenEntfernen) return {};
   Fortschreibung f;
   SeitenListe neuerInhalt;
   _i->planen(f, eintraege(), true, neuerInhalt);
   _i->lesezeichenPlanen(f, eintraege());
-  return f.ganz || f.schutz != f.datei->schutz() ? signaturNamen(*f.datei) : std::vector<std::string>();
+  const std::optional<int> zertifiziert = zertifizierung(*f.datei);
+  const bool bricht = f.ganz || f.schutz != f.datei->schutz() || (zertifiziert && uebertritt(f, *zertifiziert));
+  return bricht ? signaturNamen(*f.datei) : std::vector<std::string>();
 }
 
 namespace {

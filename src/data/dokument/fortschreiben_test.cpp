@@ -128,6 +128,28 @@ TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {
   EXPECT_EQ(b->gebrocheneSignaturen(), std::vector<std::string>{"Ada"});
 }
 
+TEST_F(Fortschreiben, ZertifizierteErlaubenNurWasSieSagen) {
+  const auto zertifiziert = [&](const char* erlaubt, const std::function<void()>& aendern) {
+    const std::string transform = "/Reference [<< /TransformMethod /DocMDP /TransformParams << /P ";
+    b = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R 7 0 R]"}},
+                          {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [0 0 0 0] /V 8 0 R >>",
+                           "<< /Type /Annot /Subtype /Widget /FT /Tx /T (Text) /Rect [9 9 99 29] >>",
+                           "<< /Type /Sig /Name (Ada) /Contents <00> " + transform + erlaubt + " >> >>] >>"},
+                          "/AcroForm << /Fields [6 0 R 7 0 R] /SigFlags 3 >> /Perms << /DocMDP 8 0 R >>"));
+    aendern();
+    return b->gebrocheneSignaturen().empty();
+  };
+  const auto ausfuellen = [&] { b->feldWerteSetzen({{"Text", "Neu"}}); };
+  const auto kommentieren = [&] { b->anmerkungHinzufuegen(0, testRechteck()); };
+  const auto betiteln = [&] { b->metadaten["Title"] = "Neu"; };
+  for (const char* erlaubt : {"1", "2", "3"}) EXPECT_TRUE(zertifiziert(erlaubt, [] {}));
+  EXPECT_FALSE(zertifiziert("1", ausfuellen));
+  EXPECT_TRUE(zertifiziert("2", ausfuellen));
+  EXPECT_FALSE(zertifiziert("2", kommentieren));
+  EXPECT_TRUE(zertifiziert("3", kommentieren));
+  EXPECT_FALSE(zertifiziert("3", betiteln));
+}
+
 TEST_F(Fortschreiben, LinksUndLesezeichenFolgenDenSeiten) {
   b->umkehren();
   abwarten(b->seitenNormalisieren(500, 700));  // all pages are written anew

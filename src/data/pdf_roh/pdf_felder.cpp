@@ -90,4 +90,14 @@ std::vector<std::string> signaturNamen(const PdfObjekte& roh) {
   return aus;
 }
 
+std::optional<int> zertifizierung(const PdfObjekte& roh) {
+  const PdfWert signatur = roh.dict(roh.wert(roh.katalog()["/Perms"], "/DocMDP"));
+  if (signatur.istNull()) return std::nullopt;
+  for (const PdfWert& r : roh.array(signatur["/Reference"]).liste()) {
+    if (roh.wert(r, "/TransformMethod").istName("/DocMDP"))
+      return static_cast<int>(roh.wert(roh.wert(r, "/TransformParams"), "/P").ganz(2));
+  }
+  return 2;
+}
+
 }  // namespace ostrel

@@ -1,5 +1,6 @@
 // The fields of a form beyond their widgets.
 #pragma once
+#include <optional>
 #include <string>
 #include <unordered_set>
 #include <vector>
@@ -13,5 +14,7 @@ void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets);
 
 // Who has signed the file; the names of the fields where the signatures do not say it.
 std::vector<std::string> signaturNamen(const PdfObjekte& roh);
+// What a certified document still allows: 1 nothing, 2 forms and signatures, 3 comments too. Nothing when it is none.
+std::optional<int> zertifizierung(const PdfObjekte& roh);
 
 }  // namespace ostrel

@@ -7,6 +7,7 @@
 #include "data/pdf_roh/feld_bilder.h"
 #include "data/pdf_roh/pdf_aendern.h"
 #include "data/pdf_roh/pdf_datum.h"
+#include "data/pdf_roh/pdf_felder.h"
 #include "data/pdf_roh/pdf_filter.h"
 #include "data/signatur/signatur_aufbau.h"
 #include "data/signatur/signatur_malen.h"

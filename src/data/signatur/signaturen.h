@@ -28,7 +28,4 @@ std::vector<GefundeneSignatur> signaturenFinden(const Bytes& datei);     // none
 
 SignaturPruefung signaturPruefen(const GefundeneSignatur& signatur, const Bytes& datei);
 
-// What a certified document still allows: 1 nothing, 2 forms and signatures, 3 comments too. Nothing when it is none.
-std::optional<int> zertifizierung(const PdfObjekte& roh);
-
 }  // namespace ostrel
