@@ -191,6 +191,18 @@ TEST(Zeichnen, HintergrundAusschnittUndDrehung) {
   EXPECT_EQ(pixel(*abwarten(s->render(klein())), 75, 75), 0u);
 }
 
+TEST(Zeichnen, LinienUndVieleckeOhneErscheinungsbild) {
+  const Dokument d = oeffnen(
+      testPdf({{"",
+                "/MediaBox [0 0 100 100] /Annots ["
+                "<< /Subtype /Polygon /Rect [0 0 50 50] /Vertices [10 10 40 10 40 40 10 40] /C [1 0 0] /IC [0 0 1] >>"
+                "<< /Subtype /Line /Rect [50 50 100 100] /L [50 75 100 75] /C [0 1 0] /Border [0 0 4] >>]"}}));
+  const auto bild = *abwarten(d->pages()[0]->render(klein()));
+  EXPECT_EQ(pixel(bild, 25, 75), 0xFF0000FF);
+  EXPECT_EQ(pixel(bild, 75, 25), 0xFF00FF00);
+  EXPECT_EQ(pixel(bild, 75, 75), 0xFFFFFFFF);
+}
+
 TEST(Zeichnen, AbgebrochenesBleibtAus) {
   const Dokument d = oeffnen(testPdf(seiten(1)));
   PdfRenderOptions o = klein();

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/griffe.h"
+#include "engine/linienbilder.h"
 #include "engine/seitenmass.h"
 
 namespace ostrel {
@@ -35,7 +36,9 @@ void linienVerduennen(FPDF_PAGE seite) {
 struct OffeneSeite {
   OffeneSeite(FPDF_DOCUMENT dokument, int index, bool duenn)
       : dokument(dokument), index(index), duenn(duenn), seite(FPDF_LoadPage(dokument, index)) {
-    if (duenn && seite) linienVerduennen(seite.get());
+    if (!seite) return;
+    if (nurZeichnen) linienbilderErgaenzen(seite.get());
+    if (duenn) linienVerduennen(seite.get());
   }
   OffeneSeite(const OffeneSeite&) = delete;
   ~OffeneSeite() {

@@ -27,6 +27,9 @@ bool malen(FPDF_DOCUMENT dokument, FPDF_FORMHANDLE formular, const Malauftrag& a
 struct Seitenmass;
 // Loads the page to measure it, and keeps it open for the next drawing when it shall. Nothing when there is none.
 std::optional<Seitenmass> seiteLadenUndMessen(FPDF_DOCUMENT dokument, int index, bool halten);
+// Nothing else is done with the documents of this process: they may be changed to look right.
+inline bool nurZeichnen = false;
+
 // Closes the pages that are held open for this document.
 void gehalteneSeitenFreigeben(FPDF_DOCUMENT dokument);
 

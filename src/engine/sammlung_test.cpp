@@ -6,6 +6,7 @@
 
 #include "engine/dokument.h"
 #include "engine/griffe.h"
+#include "engine/linienbilder.h"
 #include "grund/abbild.h"
 
 namespace ostrel {
@@ -28,6 +29,7 @@ std::vector<uint8_t> alleinGezeichnet(const Bytes& daten) {
     const DokumentGriff d(FPDF_LoadMemDocument64(daten.data(), daten.size(), nullptr));
     const SeitenGriff seite(d ? FPDF_LoadPage(d.get(), 0) : nullptr);
     if (!seite) return std::vector<uint8_t>();
+    linienbilderErgaenzen(seite.get());
     const BildGriff bild(FPDFBitmap_CreateEx(BREIT, HOCH, FPDFBitmap_BGRx, pixel.data(), BREIT * 4));
     FPDFBitmap_FillRect(bild.get(), 0, 0, BREIT, HOCH, 0xFFFFFFFF);
     FPDF_RenderPageBitmap(bild.get(), seite.get(), 0, 0, BREIT, HOCH, 0, FPDF_ANNOT);

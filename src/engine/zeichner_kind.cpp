@@ -206,6 +206,7 @@ class Zeichnerei {
   pdfiumLaden();
   FPDF_InitLibrary();
   schriftMelderEinrichten();
+  nurZeichnen = true;
   (new Zeichnerei)->laufen();
 }
 

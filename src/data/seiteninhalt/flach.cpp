@@ -5,6 +5,7 @@
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/schriften_einbetten.h"
 #include "engine/arbeiter.h"
+#include "engine/linienbilder.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 
@@ -61,6 +62,7 @@ Bytes vorbereitet(const Bytes& pdf) {
 void abflachen(FPDF_DOCUMENT dokument, int index) {
   {
     const SeitenGriff seite = seiteLaden(dokument, index);
+    linienbilderErgaenzen(seite.get());
     feldbilderMalen(seite.get());
     if (FPDFPage_Flatten(seite.get(), FLAT_PRINT) == FLATTEN_FAIL)
       throw ZustandFehler(tr("Seite {0} ließ sich nicht abflachen", {std::to_string(index + 1)}));
