@@ -9,6 +9,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
+#include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungen/massstab_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
@@ -447,8 +448,8 @@ Aufgabe<> AnmerkungsMenue::abflachen(int seite, Gruppe gruppe) {
 }
 
 Aufgabe<> AnmerkungsMenue::inNeueEbene(int seite, Gruppe gruppe) {
-  const auto antwort = co_await e->textErfragen(tr("In neue Ebene verschieben"),
-                                                tr("Ebene {0}", {std::to_string(e->bearbeitung->ebenen().size() + 1)}));
+  const std::string vorgabe = tr("Ebene {0}", {std::to_string(e->bearbeitung->ebenen().size() + 1)});
+  const auto antwort = co_await textErfragen(tr("In neue Ebene verschieben"), vorgabe, false);
   const std::string name = getrimmt(antwort.value_or(""));
   if (name.empty() || !e->gezeigt()) co_return;
   e->neu([&] { e->bearbeitung->ebeneAnlegen(name); });
