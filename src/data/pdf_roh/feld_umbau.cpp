@@ -31,7 +31,7 @@ class Widgetbild {
     const PdfWert r = roh.array(_widget["/Rect"]);
     const auto zahl = [&](int i) { return roh.zahl(r[i]).value_or(0); };
     _ganz = {0, 0, std::abs(zahl(2) - zahl(0)), std::abs(zahl(3) - zahl(1))};
-    _drehung = static_cast<int>((roh.zahl(_merkmale["/R"]).value_or(0) / 90 + 4)) % 4;
+    _drehung = viertel(roh.aufloesen(_merkmale["/R"]));
     if (_drehung % 2) std::swap(_ganz.rechts, _ganz.oben);
     _randbreite =
         _rand.istNull() ? roh.zahl(roh.array(_widget["/Border"])[2]).value_or(1) : roh.zahl(_rand["/W"]).value_or(1);
@@ -147,9 +147,7 @@ class Widgetbild {
     PdfWert form = PdfWert::aus("<< /Type /XObject /Subtype /Form >>");
     const double b = _ganz.rechts, h = _ganz.oben;
     form.setzen("/BBox", PdfWert::liste({0, 0, gerundet(b, 2), gerundet(h, 2)}));
-    if (_drehung == 1) form.setzen("/Matrix", PdfWert::liste({0, 1, -1, 0, h, 0}));
-    if (_drehung == 2) form.setzen("/Matrix", PdfWert::liste({-1, 0, 0, -1, b, h}));
-    if (_drehung == 3) form.setzen("/Matrix", PdfWert::liste({0, -1, 1, 0, 0, b}));
+    form.setzen("/Matrix", drehmatrix(_drehung, b, h));
     form.setzen("/Resources", std::move(ressourcen));
     return PdfWert::dict({{"/N", PdfWert::verweis(_roh.neu(PdfWert::strom(std::move(form), Bytes(inhalt))))}});
   }
@@ -209,6 +207,21 @@ std::vector<bool> gewaehlte(const PdfObjekte& roh, const PdfWert& feld, const st
 }
 
 }  // namespace
+
+int viertel(const PdfWert& grad) { return (static_cast<int>(std::fmod(grad.zahl(0), 360) / 90) + 4) % 4; }
+
+PdfWert drehmatrix(int viertel, double breite, double hoehe) {
+  switch (viertel) {
+    case 1:
+      return PdfWert::liste({0, 1, -1, 0, hoehe, 0});
+    case 2:
+      return PdfWert::liste({-1, 0, 0, -1, breite, hoehe});
+    case 3:
+      return PdfWert::liste({0, -1, 1, 0, 0, breite});
+    default:
+      return {};
+  }
+}
 
 void optionenAendern(PdfRoh& roh, int feld, const std::vector<int>& widgets, const std::vector<std::string>& optionen) {
   PdfWert f = roh.objekt(feld);

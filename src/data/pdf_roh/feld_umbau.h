@@ -20,6 +20,10 @@ PdfWert zustandsname(const std::string& exportwert);
 
 // Caption and action of a push button, as far as they are not those that it was read with.
 void druckknopfAendern(PdfRoh& roh, int widget, const FormFeld& neu);
+// Widgets and pages may be turned by quarters.
+int viertel(const PdfWert& grad);                              // 0 to 3
+PdfWert drehmatrix(int viertel, double breite, double hoehe);  // of a picture of that size; null for none
+
 PdfWert knopfAktion(const std::string& art);  // "zuruecksetzen", "drucken", "url:…"; null for anything else
 
 }  // namespace ostrel

@@ -37,10 +37,12 @@ PdfWert skript(const std::string& js) {
   return PdfWert::dict({{"/S", PdfWert::name("/JavaScript")}, {"/JS", PdfWert::text(js)}});
 }
 
+// Of a widget's picture, before it is turned.
 struct Groesse {
   double breite = 0, hoehe = 0;
+  int drehung = 0;  // quarter turns, counterclockwise
 };
-std::optional<Groesse> groesse(const PdfRoh& roh, const PdfWert& annotation) {
+std::optional<Groesse> groesse(const PdfRoh& roh, const PdfWert& annotation, int drehung) {
   const PdfWert r = roh.array(annotation["/Rect"]);
   double werte[4];
   for (int i = 0; i < 4; ++i) {
@@ -48,7 +50,12 @@ std::optional<Groesse> groesse(const PdfRoh& roh, const PdfWert& annotation) {
     if (!zahl) return {};
     werte[i] = *zahl;
   }
-  return Groesse{std::abs(werte[2] - werte[0]), std::abs(werte[3] - werte[1])};
+  Groesse g{std::abs(werte[2] - werte[0]), std::abs(werte[3] - werte[1]), drehung};
+  if (drehung % 2) std::swap(g.breite, g.hoehe);
+  return g;
+}
+std::optional<Groesse> groesse(const PdfRoh& roh, const PdfWert& widget) {
+  return groesse(roh, widget, viertel(roh.wert(roh.wert(widget, "/MK"), "/R")));
 }
 
 bool istFeld(const PdfWert& w) {
@@ -254,6 +261,7 @@ class AcroForm {
   PdfWert bild(Groesse g, const std::string& inhalt, PdfWert eigene = {}) {
     PdfWert form = PdfWert::aus("<< /Type /XObject /Subtype /Form >>");
     form.setzen("/BBox", PdfWert::liste({0, 0, gerundet(g.breite, 2), gerundet(g.hoehe, 2)}));
+    form.setzen("/Matrix", drehmatrix(g.drehung, g.breite, g.hoehe));
     form.setzen("/Resources", eigene.istNull() ? ressourcen : std::move(eigene));
     return PdfWert::verweis(roh.neu(PdfWert::strom(std::move(form), Bytes(inhalt))));
   }
@@ -277,8 +285,8 @@ class AcroForm {
                 PdfWert::dict({{"/XObject", PdfWert::dict({{"/Bild", PdfWert::verweis(jpeg)}})}}));
   }
 
-  PdfWert schalterBilder(const FeldBilder& bilder, const PdfWert& an) {
-    const Groesse g{bilder.breite, bilder.hoehe};
+  PdfWert schalterBilder(const FormFeld& feld, Groesse g, const PdfWert& an) {
+    const FeldBilder bilder{feld, g.breite, g.hoehe};
     const bool rund = bilder.feld.typ == FeldTyp::optionsfeld;
     const auto inhalt = [&](bool ein) { return rund ? bilder.knopf(ein) : bilder.kaestchen(ein); };
     return normal(PdfWert::dict({{an.name(), bild(g, inhalt(true))}, {"/Off", bild(g, inhalt(false))}}));
@@ -347,7 +355,7 @@ class AcroForm {
     const std::optional<Groesse> g = groesse(roh, roh.objekt(widget));
     if (!g || !zustandAn(widget).istNull()) return;
     const FormFeldPtr feld = neuesFeld({.typ = FeldTyp::kontrollkaestchen});
-    roh.setzen(widget, "/AP", schalterBilder({*feld, g->breite, g->hoehe}, zustandsname(wert)));
+    roh.setzen(widget, "/AP", schalterBilder(*feld, *g, zustandsname(wert)));
   }
 
   void bebildern(const Feld& f, const std::string& wert) {
@@ -492,7 +500,8 @@ class AcroForm {
     const auto eintrag = auftrag.neueFelder.find(alt["/OstrelFeld"].text());
     if (eintrag == auftrag.neueFelder.end()) return;
     const FormFeld& f = *eintrag->second;
-    const std::optional<Groesse> g = groesse(roh, alt);
+    // Upright as the page is seen.
+    const std::optional<Groesse> g = groesse(roh, alt, viertel(roh.geerbt(roh.objekt(p.seite), "/Rotate")));
     if (!g) throw PdfFormatFehler("Das neue Formularfeld " + f.name + " hat keinen Platz");
 
     PdfWert d = PdfWert::aus("<< /Type /Annot /Subtype /Widget >>");
@@ -500,8 +509,12 @@ class AcroForm {
     d.setzen("/Rect", alt["/Rect"]);
     d.setzen("/P", PdfWert::verweis(p.seite));
     if (!getrimmt(f.hinweis).empty()) d.setzen("/TU", PdfWert::text(getrimmt(f.hinweis)));
-    const FeldBilder bilder{f, g->breite, g->hoehe};
-    inhaltSetzen(d, f, bilder);
+    inhaltSetzen(d, f, *g);
+    if (g->drehung != 0) {
+      PdfWert merkmale = d["/MK"];
+      merkmale.setzen("/R", 90 * g->drehung);
+      d.setzen("/MK", std::move(merkmale));
+    }
     roh.setzen(p.nummer, std::move(d));
     if (f.typ == FeldTyp::liste) optionenAendern(roh, p.nummer, {p.nummer}, f.optionen);  // which draws them, too
     widgets.push_back(p.nummer);
@@ -512,8 +525,8 @@ class AcroForm {
     }
   }
 
-  void inhaltSetzen(PdfWert& d, const FormFeld& f, const FeldBilder& bilder) {
-    const Groesse g{bilder.breite, bilder.hoehe};
+  void inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
+    const FeldBilder bilder{f, g.breite, g.hoehe};
     const auto art = [&](const char* ft, int64_t feldbits) {
       d.setzen("/FT", PdfWert::name(ft));
       if (f.pflicht) feldbits |= pflicht;
@@ -527,12 +540,12 @@ class AcroForm {
         d.setzen("/AS", zustand);
         d.setzen("/DA", PdfWert::bytes("/ZaDb 0 Tf 0 g"));
         d.setzen("/MK", PdfWert::aus("<< /BC [0.45 0.45 0.45] /BG [1 1 1] /CA (4) >>"));
-        d.setzen("/AP", schalterBilder(bilder, an));
+        d.setzen("/AP", schalterBilder(f, g, an));
         return;
       case FeldTyp::optionsfeld:  // its group has the rest
         d.setzen("/AS", zustand);
         d.setzen("/MK", PdfWert::aus("<< /BC [0.45 0.45 0.45] /BG [1 1 1] /CA (l) >>"));
-        d.setzen("/AP", schalterBilder(bilder, an));
+        d.setzen("/AP", schalterBilder(f, g, an));
         return;
       case FeldTyp::menue:
       case FeldTyp::liste: {
@@ -541,7 +554,7 @@ class AcroForm {
         for (const std::string& o : f.optionen) optionen.push_back(PdfWert::text(o));
         d.setzen("/Opt", PdfWert::liste(std::move(optionen)));
         d.setzen("/V", PdfWert::bytes(""));
-        textstilSetzen(d, f, bilder);
+        textstilSetzen(d, f, g);
         return;
       }
       case FeldTyp::bild:
@@ -580,7 +593,7 @@ class AcroForm {
         if (f.ausrichtung > 0) d.setzen("/Q", std::min(f.ausrichtung, 2));
         if (f.typ == FeldTyp::datum) d.setzen("/OstrelTyp", PdfWert::bytes("Datum"));
         d.setzen("/AA", aktionen(f));
-        textstilSetzen(d, f, bilder);
+        textstilSetzen(d, f, g);
     }
   }
 
@@ -591,7 +604,8 @@ class AcroForm {
     return dict;
   }
 
-  void textstilSetzen(PdfWert& d, const FormFeld& f, const FeldBilder& bilder) {
+  void textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
+    const FeldBilder bilder{f, g.breite, g.hoehe};
     const char* schrift = f.schriftart == "times" ? "/TiRo " : f.schriftart == "cour" ? "/Cour " : "/Helv ";
     d.setzen("/DA", PdfWert::bytes(schrift + zahlText(std::max(f.schriftgroesse, 0.0), 2) + " Tf " +
                                    (f.schriftfarbe ? pdfFarbe(*f.schriftfarbe) + " rg" : "0 g")));
@@ -604,7 +618,7 @@ class AcroForm {
     if (!ohne) rand.setzen("/S", PdfWert::name(gestrichelt ? "/D" : "/S"));
     if (gestrichelt) rand.setzen("/D", PdfWert::liste({3}));
     d.setzen("/BS", std::move(rand));
-    d.setzen("/AP", normal(bild({bilder.breite, bilder.hoehe}, bilder.kasten())));
+    d.setzen("/AP", normal(bild(g, bilder.kasten())));
   }
 
   // Radio buttons with the same name are one choice, also together with those that the file has already.

@@ -224,6 +224,19 @@ TEST(AcroForm, NeueFelder) {
   EXPECT_EQ(form["/DR"]["/Font"].size(), 5u);
 }
 
+// On a page that is shown turned, new fields stand upright.
+TEST(AcroForm, NeueFelderAufGedrehtenSeiten) {
+  PdfRoh roh = mit({"/Subtype /Square /OstrelFeld (f0x0) /Rect [10 10 30 110]"});
+  roh.setzen(3, "/Rotate", 90);
+  AcroFormAuftrag auftrag;
+  auftrag.neueFelder = {{"f0x0", neuesFeld({.name = "Neu"})}};
+  acroFormSchreiben(roh, auftrag);
+  const PdfWert feld = roh.objekt(10), bild = roh.aufloesen(feld["/AP"]["/N"]).stromDict();
+  EXPECT_EQ(feld["/MK"]["/R"].ganz(), 90);
+  EXPECT_EQ(bild["/BBox"], PdfWert::aus("[0 0 100 20]"));
+  EXPECT_EQ(bild["/Matrix"], PdfWert::aus("[0 1 -1 0 20 0]"));
+}
+
 TEST(AcroForm, BildUndBarcode) {
   PdfRoh roh = mit({widget("/FT /Btn /T (Logo) /OstrelBildfeld (1) /Parent 20 0 R"),
                     widget("/FT /Btn /T (Code) /OstrelBarcode (qr)")},

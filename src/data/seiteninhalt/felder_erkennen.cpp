@@ -94,44 +94,65 @@ bool istSymbolkaestchen(FPDF_TEXTPAGE text, int i, char32_t code) {
   return (schrift.find("zapf") != schrift.npos || schrift.find("dingbat") != schrift.npos) && byte != 168;
 }
 
-void zeichenLesen(FPDF_PAGE seite, PdfPunkt ursprung, Feldspuren& spuren) {
+void zeichenLesen(FPDF_PAGE seite, const PdfMatrix& lage, Feldspuren& spuren) {
   const TextseitenGriff text(FPDFText_LoadPage(seite));
   for (int i = 0, n = FPDFText_CountChars(text.get()); i < n; ++i) {
     double links = 0, rechts = 0, unten = 0, oben = 0;
     if (!FPDFText_GetCharBox(text.get(), i, &links, &rechts, &unten, &oben)) continue;
     const char32_t code = FPDFText_GetUnicode(text.get(), i);
-    spuren.zeichen.push_back({istSymbolkaestchen(text.get(), i, code) ? U'☐' : code,
-                              PdfRechteck{links, unten, rechts, oben}.verschoben(-ursprung.x, -ursprung.y)});
+    spuren.zeichen.push_back(
+        {istSymbolkaestchen(text.get(), i, code) ? U'☐' : code, lage.rahmen({links, unten, rechts, oben})});
   }
 }
 
-void felderLesen(FPDF_PAGE seite, PdfPunkt ursprung, Feldspuren& spuren) {
+void felderLesen(FPDF_PAGE seite, const PdfMatrix& lage, Feldspuren& spuren) {
   for (int i = 0, n = FPDFPage_GetAnnotCount(seite); i < n; ++i) {
     const AnmerkungsGriff a(FPDFPage_GetAnnot(seite, i));
     if (a && FPDFAnnot_GetSubtype(a.get()) == FPDF_ANNOT_WIDGET)
-      spuren.felder.push_back(rechteckLesen(a.get(), ursprung));
+      spuren.felder.push_back(lage.rahmen(rechteckLesen(a.get(), {})));
   }
 }
 
-std::vector<Feldvorschlag> erkennen(FPDF_PAGE seite) {
+// From the page's own space to how it is seen, turned clockwise by quarters.
+PdfMatrix sicht(int viertel, double breite, double hoehe) {
+  switch (viertel) {
+    case 1:
+      return {0, -1, 1, 0, 0, breite};
+    case 2:
+      return {-1, 0, 0, -1, breite, hoehe};
+    case 3:
+      return {0, 1, -1, 0, hoehe, 0};
+    default:
+      return {};
+  }
+}
+
+std::vector<Feldvorschlag> erkennen(FPDF_PAGE seite, int drehung) {
   Feldspuren spuren;
   const PdfPunkt ursprung = seitenUrsprung(seite);
   FS_RECTF box;
   if (!FPDF_GetPageBoundingBox(seite, &box)) return {};
   spuren.breite = box.right - box.left;
   spuren.hoehe = box.top - box.bottom;
+  const PdfMatrix gedreht = sicht(drehung, spuren.breite, spuren.hoehe);
+  const PdfMatrix lage = PdfMatrix::verschiebung(-ursprung.x, -ursprung.y).dann(gedreht);
+  if (drehung % 2) std::swap(spuren.breite, spuren.hoehe);
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n && !spuren.voll(); ++i)
-    objektLesen(FPDFPage_GetObject(seite, i), PdfMatrix::verschiebung(-ursprung.x, -ursprung.y), spuren);
-  zeichenLesen(seite, ursprung, spuren);
-  felderLesen(seite, ursprung, spuren);
-  return felderVorschlagen(spuren);
+    objektLesen(FPDFPage_GetObject(seite, i), lage, spuren);
+  zeichenLesen(seite, lage, spuren);
+  felderLesen(seite, lage, spuren);
+  std::vector<Feldvorschlag> aus = felderVorschlagen(spuren);
+  for (Feldvorschlag& v : aus) v.rechteck = gedreht.umkehrung()->rahmen(v.rechteck);
+  return aus;
 }
 
 }  // namespace
 
 Aufgabe<std::vector<FormFeldPtr>> formularErkennen(PdfPagePtr seite) {
   std::vector<FormFeldPtr> felder;
-  for (Feldvorschlag& v : co_await aufSeite(std::move(seite), erkennen)) {
+  const int drehung = static_cast<int>(seite->rotation());
+  const auto suche = [drehung](FPDF_PAGE s) { return erkennen(s, drehung); };
+  for (Feldvorschlag& v : co_await aufSeite(std::move(seite), suche)) {
     FeldDaten daten{.name = std::move(v.name), .typ = v.typ, .rechteck = v.rechteck};
     if (v.typ == FeldTyp::kontrollkaestchen) daten.wert = "Off";
     felder.push_back(neuesFeld(std::move(daten)));

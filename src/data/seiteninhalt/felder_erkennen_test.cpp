@@ -56,6 +56,14 @@ TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {
             Felder{"T Weg, Nummer 103 303 198 328"});
 }
 
+TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
+  const std::string formular = "BT /F1 10 Tf 30 200 Td (Name:) Tj ET 70 198 m 200 198 l S";
+  EXPECT_EQ(erkannt("0 1 -1 0 400 0 cm " + formular, "/MediaBox [0 0 400 400] /Rotate 90"),
+            Felder{"T Name 186 70 201 200"});
+  EXPECT_EQ(erkannt("0 -1 1 0 0 400 cm " + formular, "/MediaBox [0 0 400 400] /Rotate 270"),
+            Felder{"T Name 199 200 214 330"});
+}
+
 // Frames of pictures, figures, dark headings and bands, and the underlines of words that were taken out.
 TEST(FelderErkennen, NichtsZumAusfuellen) {
   const std::string rahmen = "50 300 100 60 re S ";
