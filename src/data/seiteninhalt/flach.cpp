@@ -46,9 +46,11 @@ bool feldbilderFehlen(PdfRoh& roh) {
   return aus;
 }
 
+// The page lies beside the picture: its content, which can take minutes, is not drawn.
 void feldbilderMalen(FPDF_PAGE seite) {
+  constexpr int daneben = 100;
   const BildGriff bild(FPDFBitmap_Create(1, 1, 0));
-  if (bild) FPDF_RenderPageBitmap(bild.get(), seite, 0, 0, 1, 1, 0, FPDF_ANNOT);
+  if (bild) FPDF_RenderPageBitmap(bild.get(), seite, daneben, daneben, 1, 1, 0, FPDF_ANNOT);
 }
 
 Bytes vorbereitet(const Bytes& pdf) {
