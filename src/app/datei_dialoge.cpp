@@ -4,12 +4,14 @@
 
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
+#include "data/plattform/protokoll.h"
 #include "grund/abbild.h"
 #include "grund/datei.h"
 #include "grund/text.h"
 #include "grund/zeichensatz.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
 
 namespace ostrel {
 namespace {
@@ -70,6 +72,8 @@ Aufgabe<std::optional<std::string>> textWaehlen(Endungen endungen) {
   const auto datei = co_await eineLesen(std::move(endungen));
   co_return datei ? std::optional(textAusBytes(datei->daten.text())) : std::nullopt;
 }
+
+void lesefehlerZeigen() { meldungZeigen(tr("Fehler: {0}", {fehlerText()}), {.fehler = true}); }
 
 Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::string ordner) {
   DateiDialogArt art = nur({"pdf"});

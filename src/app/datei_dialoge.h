@@ -29,6 +29,18 @@ Aufgabe<std::optional<std::string>> textWaehlen(std::vector<std::string> endunge
 Aufgabe<std::optional<DateiInhalt>> dateiWaehlen(std::vector<std::string> endungen);
 Aufgabe<std::optional<DateiInhalt>> beliebigeDateiWaehlen();
 
+void lesefehlerZeigen();  // inside a catch block
+// For commands: `co_await gewaehlt(pdfWaehlen())`. A file that cannot be read is told, and nothing is chosen.
+template <class T>
+Aufgabe<std::optional<T>> gewaehlt(Aufgabe<std::optional<T>> wahl) {
+  try {
+    co_return co_await std::move(wahl);
+  } catch (const std::exception&) {
+    lesefehlerZeigen();
+  }
+  co_return std::nullopt;
+}
+
 // All of them write through the safe replacement and ask before they replace a file.
 Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschlag);  // the path; ".pdf" is added
 Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag);

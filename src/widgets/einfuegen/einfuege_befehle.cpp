@@ -129,13 +129,13 @@ Aufgabe<bool> EinfuegeBefehle::bildBereit(Bytes datei, std::optional<std::string
 }
 
 Aufgabe<> EinfuegeBefehle::bild() {
-  const auto datei = co_await bildDateiWaehlen();
+  const auto datei = co_await gewaehlt(bildDateiWaehlen());
   if (datei && e->gezeigt() && co_await bildBereit(*datei))
     e->meldung(tr("Auf die Stelle tippen, an der das Bild stehen soll"));
 }
 
 Aufgabe<> EinfuegeBefehle::bildHier(int seite, PdfPunkt ort) {
-  const auto datei = co_await bildDateiWaehlen();
+  const auto datei = co_await gewaehlt(bildDateiWaehlen());
   if (datei && e->gezeigt() && co_await bildBereit(*datei)) st().tippAnfordern(seite, ort);
 }
 

@@ -49,7 +49,7 @@ class NeuerStempelDialog : public Fragebogen<NeuFrage, NeuAntwort> {
 }  // namespace
 
 Aufgabe<std::optional<BildStempel>> neuerBildStempel(bool ausAblage) {
-  const auto datei = ausAblage ? co_await Ablagebrett::bild() : co_await bildDateiWaehlen();
+  const auto datei = ausAblage ? co_await Ablagebrett::bild() : co_await gewaehlt(bildDateiWaehlen());
   if (!datei) {
     if (ausAblage) meldungZeigen(tr("In der Zwischenablage liegt kein Bild"));
     co_return std::nullopt;

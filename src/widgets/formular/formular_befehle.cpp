@@ -158,7 +158,7 @@ Aufgabe<> FormularBefehle::unterschreiben(int seite, FormFeldPtr feld) {
 
 Aufgabe<> FormularBefehle::bildWaehlen(FormFeldPtr feld) {
   if (!ausfuellbar()) co_return;
-  const auto datei = co_await bildDateiWaehlen();
+  const auto datei = co_await gewaehlt(bildDateiWaehlen());
   if (!datei || !e->gezeigt()) co_return;
   const auto bild = co_await imHintergrund([daten = *datei] { return bildVorbereiten(daten); });
   if (!bild) co_return e->meldung(tr("Bild ließ sich nicht lesen"), {.fehler = true});

@@ -203,7 +203,7 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
 
 Aufgabe<> KommentarDateien::einlesen() {
   if (!e->bearbeitung->rechte().kommentieren) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
-  const auto datei = co_await dateiWaehlen({"xfdf", "xml", "fdf"});
+  const auto datei = co_await gewaehlt(dateiWaehlen({"xfdf", "xml", "fdf"}));
   if (!datei || !e->gezeigt()) co_return;
   co_await e->ausfuehren([=, this] { return lesen(datei->daten); });
 }

@@ -170,11 +170,18 @@ Aufgabe<> VerweisBefehle::dateiOderAdresse(std::string ziel) {
 
 // ---------------------------------------------------------------- attached files
 
+Aufgabe<> VerweisBefehle::ablegen(Bytes daten, std::string name, std::string meldung) {
+  bool gespeichert = false;
+  co_await e->ausfuehren([&]() -> Aufgabe<> { gespeichert = co_await bytesSpeichern(daten, sichererDateiname(name)); },
+                         true);
+  if (gespeichert) e->meldung(meldung);
+}
+
 Aufgabe<> VerweisBefehle::anhaenge() {
   co_await anhaengeDialog({.liste = [this] { return e->bearbeitung->anhaenge(); },
                            .entfernen = [this](AnhangPtr a) { e->neu([&] { e->bearbeitung->anhangEntfernen(a); }); },
                            .hinzufuegen = [this]() -> Aufgabe<> {
-                             const auto datei = co_await beliebigeDateiWaehlen();
+                             const auto datei = co_await gewaehlt(beliebigeDateiWaehlen());
                              if (!datei || !e->gezeigt()) co_return;
                              e->neu([&] {
                                e->bearbeitung->anhangHinzufuegen(
@@ -183,8 +190,7 @@ Aufgabe<> VerweisBefehle::anhaenge() {
                              e->meldung(tr("{0} angehängt (wirksam beim Speichern)", {datei->name}));
                            },
                            .speichern = [this](AnhangPtr a) -> Aufgabe<> {
-                             if (co_await bytesSpeichern(a->daten, sichererDateiname(a->name)))
-                               e->meldung(tr("{0} gespeichert", {a->name}));
+                             co_await ablegen(a->daten, a->name, tr("{0} gespeichert", {a->name}));
                            }});
 }
 
@@ -206,7 +212,7 @@ Aufgabe<> VerweisBefehle::anhang(AnmerkungPtr a) {
       co_return;
     }
   }
-  if (co_await bytesSpeichern(*a->datei, sichererDateiname(name)) && e->gezeigt()) e->meldung(tr("Anhang gespeichert"));
+  co_await ablegen(*a->datei, name, tr("Anhang gespeichert"));
 }
 
 // ---------------------------------------------------------------- comments of other programs

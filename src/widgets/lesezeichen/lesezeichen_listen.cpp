@@ -6,7 +6,6 @@
 #include "data/dokument/seiten_links.h"
 #include "data/modell/schrift_breiten.h"
 #include "data/plattform/datei_aktionen.h"
-#include "data/plattform/protokoll.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/rueckfragen.h"
@@ -125,12 +124,7 @@ Aufgabe<> LesezeichenListen::alsHtml() {
 }
 
 Aufgabe<> LesezeichenListen::ausText() {
-  std::optional<std::string> text;
-  try {
-    text = co_await textWaehlen({"txt", "csv", "md"});
-  } catch (const std::exception&) {
-    e->meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
-  }
+  const auto text = co_await gewaehlt(textWaehlen({"txt", "csv", "md"}));
   if (!text || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();
   const auto neue = lesezeichenAusText(*text, e->bearbeitung->seitenzahl());

@@ -79,7 +79,7 @@ Aufgabe<> PruefBefehle::kennwort() {
 Aufgabe<> PruefBefehle::vergleichen() {
   const auto b = e->bearbeitung;
   if (!b->rechte().kopieren) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Vergleich"));
-  const auto anderes = co_await pdfWaehlen();
+  const auto anderes = co_await gewaehlt(pdfWaehlen());
   if (!anderes || !e->gezeigt()) co_return;
   const std::string basis = e->teil<SpeicherBefehle>()->basisName(), name = tr("Vergleich {0}.pdf", {basis});
   const auto versuch = std::make_shared<int>(0);

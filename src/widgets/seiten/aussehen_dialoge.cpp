@@ -3,7 +3,6 @@
 #include <array>
 #include <cmath>
 
-#include "data/plattform/protokoll.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "ui/fragebogen.h"
@@ -11,17 +10,6 @@
 
 namespace ostrel {
 namespace {
-
-// A file that cannot be read is told like any other failure, and nothing is chosen.
-template <class T>
-Aufgabe<std::optional<T>> gewaehlt(Aufgabe<std::optional<T>> wahl) {
-  try {
-    co_return co_await std::move(wahl);
-  } catch (const std::exception&) {
-    meldungZeigen(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
-    co_return std::nullopt;
-  }
-}
 
 class UeberlagernDialog : public Fragebogen<bool, UeberlagernOptionen> {
   std::optional<DateiInhalt> _datei;

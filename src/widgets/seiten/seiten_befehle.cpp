@@ -231,12 +231,7 @@ Aufgabe<> SeitenBefehle::leereSeite(std::optional<int> nach) {
 Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
   if (!darfAendern(*e)) co_return;
   const GemerkteSeiten bezug(e, nach ? SeitenWahl{*nach} : SeitenWahl());
-  std::optional<DateiInhalt> datei;
-  try {
-    datei = co_await pdfWaehlen();
-  } catch (const std::exception&) {
-    e->meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
-  }
+  const auto datei = co_await gewaehlt(pdfWaehlen());
   const auto jetzt = datei ? bezug.jetzt() : std::nullopt;
   if (!jetzt) co_return;
   const int vorher = e->bearbeitung->seitenzahl();

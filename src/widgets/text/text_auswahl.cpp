@@ -6,7 +6,6 @@
 #include "data/dokument/dokument_werkzeuge.h"
 #include "data/dokument/textauswahl.h"
 #include "data/plattform/einstellungen.h"
-#include "data/plattform/protokoll.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -30,12 +29,7 @@ class BegriffeDialog : public ZustandMit<Eingaben> {
   bool _ganzesWort = true;
 
   Aufgabe<> laden() {
-    std::optional<std::string> text;
-    try {
-      text = co_await textWaehlen({"txt", "csv"});
-    } catch (const std::exception&) {
-      meldungZeigen(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
-    }
+    const auto text = co_await gewaehlt(textWaehlen({"txt", "csv"}));
     if (text && gezeigt()) _text.setzen(*text);
   }
 
