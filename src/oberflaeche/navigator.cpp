@@ -151,8 +151,10 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
   void start() override;
   void ende() override;
 
-  static bool istMenue(const EbenenArt& a) {
-    return a.art == EbenenArt::menue || (a.art == EbenenArt::ganz && a.wegklickbar);
+  bool deckt(const Ebene& e) const {
+    const EbenenArt& a = e.art;
+    return a.art == EbenenArt::menue || (a.art == EbenenArt::ganz && a.wegklickbar) ||
+           (a.art == EbenenArt::dialog && meldung && e.nr > meldung->nr);
   }
 
   Knoten bauen() override {
@@ -161,10 +163,11 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
     for (size_t i = 0; i < ebenen.size(); ++i)
       if (ebenen[i]->art.art == EbenenArt::seite) ersteSichtbare = i + 1;
     k.dazu(Schichten({erste->knoten}).sichtbar(ersteSichtbare == 0).als("ebene_0"));
-    size_t menues = ebenen.size();  // a message must not cover what one is choosing from
-    while (menues > 0 && istMenue(ebenen[menues - 1]->art)) --menues;
+    size_t drueber =
+        ebenen.size();  // a message must not cover what one is choosing from, nor dialogs that came after it
+    while (drueber > 0 && deckt(*ebenen[drueber - 1])) --drueber;
     for (size_t i = 0; i <= ebenen.size(); ++i) {
-      if (i == menues && meldung) k.dazu(meldungsleiste());
+      if (i == drueber && meldung) k.dazu(meldungsleiste());
       if (i == ebenen.size()) break;
       k.dazu(Schichten({ebenen[i]->knoten})
                  .sichtbar(i + 1 >= ersteSichtbare)

@@ -509,6 +509,23 @@ TEST(Navigator, MeldungMitAktionUndHinweis) {
   EXPECT_FALSE(t.da("=Erklärung"));
 }
 
+// The buttons of a dialog must not lie below an older message.
+TEST(Navigator, MeldungLiegtUnterSpaeterenDialogen) {
+  int zurueckgenommen = 0;
+  auto b = buehne([] { return Text("Seite"); });
+  Treiber t(zeigen(b));
+  const auto melden = [&] { meldungZeigen("Gelöscht", {.aktion = "Rückgängig", .bei = [&] { ++zurueckgenommen; }}); };
+  melden();
+  starten([]() -> Aufgabe<> {
+    co_await dialogZeigen<int>([](Ausgang<int>) { return Text("Dialog"); }, {.wegklickbar = false});
+  }());
+  EXPECT_THROW(t.tippe("meldung_aktion"), std::exception);  // it is covered
+  melden();
+  t.tippe("meldung_aktion");
+  EXPECT_EQ(zurueckgenommen, 1);
+  t.taste("Escape");
+}
+
 // ---------------------------------------------------------------- gestures
 
 TEST(Zeiger, EinBesitzerJeDruck) {
