@@ -89,12 +89,7 @@ Aufgabe<> FormularAustausch::perMail() {
 }
 
 Aufgabe<> FormularAustausch::importieren() {
-  std::optional<std::string> text;
-  try {
-    text = co_await textWaehlen({"xfdf", "xml"});
-  } catch (const std::exception&) {
-    e->meldung(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
-  }
+  const auto text = co_await gewaehlt(textWaehlen({"xfdf", "xml"}));
   if (!text || !e->gezeigt() || !e->teil<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
   FeldWerte gelesen;
   try {
