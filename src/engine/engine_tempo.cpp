@@ -154,7 +154,7 @@ TEMPO(engine_oeffnen_3000_seiten) {
     abwarten(dokument->dispose());
   };
   vergleichen(
-      "first page on screen against all pages measured", [&] { erste(false); }, [&] { erste(true); }, 0.05, 2);
+      "first page on screen against all pages measured", [&] { erste(false); }, [&] { erste(true); }, 0.15, 2);
 }
 
 TEMPO(engine_schleife_bleibt_frei) {

@@ -31,7 +31,7 @@ using Uhr = std::chrono::steady_clock;
 constexpr int BLICK_MS = 20;               // so often we look after a process that works
 constexpr int WARTEN_HOECHSTENS = 60'000;  // whatever it does meanwhile
 constexpr int ABBRUCH_MS = 200;            // PDFium does not look inside patterns whether somebody still waits
-constexpr size_t MB_HOECHSTENS = 1500;
+constexpr size_t MB_HOECHSTENS = 1500, MB_GEWACHSEN = 500;
 constexpr size_t SEITE = 4096;                // of memory
 constexpr size_t BILDSCHIRM = 8 << 20;        // bytes of a picture that fills one: the smallest canvas
 constexpr size_t GROSSE_LEINWAND = 64 << 20;  // is given back when the next picture is small
@@ -131,6 +131,7 @@ void Zeichenprozess::senden(const Zeichenbotschaft& b, const void* anhang, int f
 }
 
 void Zeichenprozess::bereiten(const Vorlage* vorlage, size_t bytes) {
+  if (_speicher > MB_GEWACHSEN) toeten();  // what earlier pages left must not count against this one
   if (!_id) starten();
   if (vorlage && std::ranges::find(_offen, vorlage->kennung) == _offen.end()) {
     const auto& k = vorlage->kennwort;
