@@ -1,7 +1,7 @@
 // The annotation layer over the pages of an editor. It paints the annotations (the page pictures carry none of ours)
 // and turns presses into new and changed ones; every result is one undo step. One object serves all pages.
-//   ebene.cpp: what lies on a page, changes, controls · ebene_zeiger.cpp: which press means what · ebene_greifen.cpp,
-//   ebene_ziehen.cpp: drags · ebene_tippen.cpp: taps · ebene_neu.cpp: new annotations · ebene_malen.cpp: the picture
+//   anmerkungsebene.cpp: what lies on a page, changes, controls · zeiger.cpp: which press means what · greifen.cpp,
+//   ziehen.cpp: drags · tippen.cpp: taps · neu.cpp: new annotations · malen.cpp: the picture
 // In-place editors, the eraser and drawing by clicks are parts of it: ebene_teil.h.
 #pragma once
 #include <functional>

@@ -36,7 +36,7 @@ struct AnmerkungsEbene::Innen {
   AnmerkungsEbene& e;
   AnmerkungsSteuerung& st;
 
-  // --- what lies on the pages, with everything worked out once for each state (ebene.cpp)
+  // --- what lies on the pages, with everything worked out once for each state (anmerkungsebene.cpp)
   struct Liste {
     SeitenEintragPtr eintrag;  // all below holds for this state
     AnzeigeFilter filter;
@@ -54,7 +54,7 @@ struct AnmerkungsEbene::Innen {
   void los(Aufgabe<> arbeit);  // keeps the layer alive, and tells the user when it fails
   Aufgabe<> frei();            // until the document takes changes: what was drawn meanwhile is not lost
 
-  // --- the drag that goes on (ebene_greifen.cpp begins it, ebene_ziehen.cpp does the rest)
+  // --- the drag that goes on (greifen.cpp begins it, ziehen.cpp does the rest)
   enum class Zug { keiner, teil, griff, auswahlRahmen, zeichnen };
   Zug zug = Zug::keiner;
   int zugSeite = 0;
@@ -81,7 +81,7 @@ struct AnmerkungsEbene::Innen {
   Aufgabe<> zeichnungFertig(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
   Aufgabe<AnmerkungPtr> markiert(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
 
-  // --- taps (ebene_tippen.cpp)
+  // --- taps (tippen.cpp)
   void tippen(const SeitenZeiger& z);
   void auswahlTipp(const SeitenZeiger& z);
   void werkzeugTipp(const SeitenZeiger& z);
@@ -100,7 +100,7 @@ struct AnmerkungsEbene::Innen {
   Knoten hinweisKnoten(const SeitenAnsicht& s) const;
   Knoten auswahlLeisteKnoten(const SeitenAnsicht& s) const;
 
-  // --- painting (ebene_malen.cpp)
+  // --- painting (malen.cpp)
   AnmerkungPtr entwurfAuf(int seite) const;  // of the layer or one of its parts
   // What replaces which annotations of a page while they are dragged or erased: painted above all others.
   Radiert ersatz(int seite);
@@ -108,7 +108,7 @@ struct AnmerkungsEbene::Innen {
   AnmerkungsVorrat vorrat;
   void vorschauMalen(cairo_t* c, const SeitenAnsicht& s);
 
-  // --- what is read of the pages (ebene_fangen.cpp)
+  // --- what is read of the pages (fangen.cpp)
   template <class T>
   struct Gelesen {
     PdfPagePtr seite;

@@ -86,8 +86,9 @@ void AnmerkungsEbene::Innen::auswahlTipp(const SeitenZeiger& z) {
   st.imWerkzeugAuswaehlen({{t, seite}});
   if (t->art == AnmerkungsArt::notiz && !t->gesperrt && e.aenderbar() && !st.fensterOffenFuer(t))
     los([](Innen& i, int s, AnmerkungPtr a) -> Aufgabe<> {
-      const auto text = co_await i.e.editor->textErfragen(tr("Notiz"), a->text);
-      if (text && *text != a->text) i.e.aendern(s, a, a->kopie([&](AnmerkungsDaten& k) { k.text = *text; }));
+      const auto antwort = co_await i.e.editor->textErfragen(tr("Notiz"), a->text);
+      const std::string text = ohneLeerraumAmEnde(antwort.value_or(a->text));
+      if (antwort && text != a->text) i.e.aendern(s, a, a->kopie([&](AnmerkungsDaten& k) { k.text = text; }));
     }(*this, seite, t));
 }
 

@@ -79,7 +79,7 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   explicit AnmerkungsSteuerung(Einstellungen* einstellungen = nullptr);
   ~AnmerkungsSteuerung();
 
-  // ------------------------------------------------------------- mode and tool (ebene_steuerung.cpp)
+  // ------------------------------------------------------------- mode and tool (steuerung.cpp)
   Modus modus = Modus::hand;
   std::optional<AnmerkungsArt> werkzeug;  // only in the mode `zeichnen`
   MarkierModus markierModus = MarkierModus::text;
@@ -185,7 +185,7 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   void massstabSetzen(double neu, bool kalibrierenAn = false);
   void fangSetzen(FangOptionen neu);
 
-  // ------------------------------------------------------------- style of new annotations (ebene_stile.cpp)
+  // ------------------------------------------------------------- style of new annotations (stile.cpp)
   Farbe farbe = 0xFFD32F2F, markerFarbe = 0xFFFFEB3B;
   double breite = 2;  // while the marker is the tool, the marker's
   double groesse = 12;
@@ -249,7 +249,7 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   void stempelNameMerken(const AnmerkungPtr& a, std::string name);
   std::optional<std::string> stempelNameVon(const AnmerkungPtr& a) const;
 
-  // ------------------------------------------------------------- note windows (ebene_fenster_liste.cpp)
+  // ------------------------------------------------------------- note windows (fenster_liste.cpp)
   std::vector<OffenesFenster> fenster;  // in the order of opening
   std::optional<int> fensterFokus;      // the window that takes the keyboard when it appears
   void fensterOeffnen(const AnmerkungAufSeite& a, bool auswaehlen = true, bool fokus = false);
