@@ -19,6 +19,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <numeric>
 
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/pdf_bearbeitung.h"
@@ -94,6 +95,18 @@ Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::st
         b->feldWerteSetzen({{feld->name, "Neu"}});
         break;
       }
+  std::optional<Bytes> fertig;
+  if (aenderung == "auszug") {  // the same pages as a file of their own
+    std::vector<int> alle(size_t(b->seitenzahl()));
+    std::iota(alle.begin(), alle.end(), 0);
+    fertig = co_await b->auszug(alle);
+  }
+  if (aenderung == "flach") fertig = co_await b->speichernAbgeflacht();
+  if (aenderung == "pdfa") fertig = (co_await b->speichernAlsPdfA()).pdf;
+  if (fertig) {
+    dateiSicherErsetzen(ziel + "/" + name, *fertig);
+    co_return "ok\t" + std::to_string(b->seitenzahl());
+  }
   std::string hinweise;
   // Without protection, so that every tool can compare the copy.
   const Bytes pdf = co_await b->speichern(true, false, [&](const std::string& h) { hinweise += "\t" + h; });

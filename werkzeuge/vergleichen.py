@@ -204,6 +204,7 @@ class Datei:
         entfernt = {s for i, s in enumerate(self.seiten) if i not in self.folge}
         if entfernt and '/StructTreeRoot' in aus and (seiten := self.tagSeiten()) and seiten <= entfernt:
             del aus['/StructTreeRoot']  # goes with its pages
+            aus.pop('/MarkInfo', None)
         for k in ('/PageLayout', '/PageMode', '/ViewerPreferences'):
             if k in aus:
                 aus[k] = str(self.wert(self.katalog[k]))
@@ -249,7 +250,8 @@ def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
     t1, t2 = texte(alt, kennwort), texte(neu, '')
     if t1 is None:
         return funde  # nothing to compare with
-    ordnen = {'umkehren': lambda s: s[::-1], 'ersteLoeschen': lambda s: s[1:] if len(s) > 1 else s}.get(aenderung, lambda s: s)
+    ordnen = {'umkehren': lambda s: s[::-1], 'ersteLoeschen': lambda s: s[1:] if len(s) > 1 else s,
+              'einfuegen': lambda s: s + s, 'verdoppeln': lambda s: s[:1] + s}.get(aenderung, lambda s: s)
     t1 = ordnen(t1)
     if t2 is None or len(t1) != len(t2):
         return funde + ['pages: %s, were %d' % (t2 and len(t2), len(t1))]
@@ -261,6 +263,8 @@ def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
         nochmal = ordnen(bilder(alt, kennwort, ablage + '/c'))
         unterschiede = [d if x == y else 0 for d, x, y in zip(unterschiede, b1, nochmal)]
     funde += ['picture of page %d: %.2f %%' % (i + 1, 100 * d) for i, d in enumerate(unterschiede) if d > grenze]
+    if aenderung in ('einfuegen', 'verdoppeln'):  # the rest is there twice
+        return funde
     try:
         d1 = Datei(alt, kennwort, ordnen)
         u1, u2 = d1.uebersicht(), Datei(neu, '').uebersicht()

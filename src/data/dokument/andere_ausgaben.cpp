@@ -21,8 +21,8 @@ Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
   SeitenListe liste;
   for (const int i : folge) liste.push_back(eintraege().at(size_t(i)));
   linksNachziehen(liste, eintraege());
-  co_return co_await _i->schreiben(std::make_shared<const SeitenListe>(std::move(liste)), {.alsDatei = true},
-                                   mitSchutz);
+  co_return co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
+                                 {.mitSchutz = mitSchutz, .auszug = true});
 }
 
 Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {

@@ -217,8 +217,8 @@ Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<Fe
     const std::string name = dateinameAus(zeilen[i], basis + "_" + nummer);
     std::string frei = name;
     for (int n = 2; !vergeben.insert(klein(frei)).second; ++n) frei = name + " (" + std::to_string(n) + ")";
-    aus.push_back({.daten = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)), true, true, {}),
-                   .name = frei + ".pdf"});
+    aus.push_back(
+        {.daten = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste))), .name = frei + ".pdf"});
   }
   co_return aus;
 }

@@ -109,6 +109,15 @@ TEMPO(dokument_speichern) {
   speichernMessen("the same with a field filled in", b);
 }
 
+TEMPO(dokument_auszug) {
+  for (const bool reich : {false, true}) {
+    const auto b = geoeffnet(bericht(reich));
+    abwarten(b->auszug({500}));
+    tempo::melden(reich ? "one page out of 1000 with tags, links and fields" : "one page out of 1000",
+                  tempo::dauer([&] { abwarten(b->auszug({500})); }), "ms");
+  }
+}
+
 TEMPO(dokument_rueckgaengig) {
   const auto b = kommentierter();
   b->anmerkungHinzufuegen(500, testRechteck());

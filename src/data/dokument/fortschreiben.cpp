@@ -237,13 +237,18 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
   f.lesezeichen = std::move(aus);
 }
 
-SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& seiten, bool mitSchutz,
+SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s,
                                           SeitenListe& neuerInhalt) {
   f.datei = quellDaten.at(quellen.front()).datei;
-  f.schutz = mitSchutz ? neuerSchutz() : nullptr;
+  f.schutz = s.mitSchutz ? neuerSchutz() : nullptr;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   felderPlanen(f, seiten);
   angabenPlanen(f, seiten);
+  if (!s.auszug) return neue;
+  f.ganz = f.auszug = true;
+  f.neueAnhaenge.clear();
+  for (const AnhangPtr& a : gelesen.anhaenge)
+    if (!a->seite) f.entfernteAnhaenge.insert(a->stelle);
   return neue;
 }
 
@@ -268,7 +273,7 @@ std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   if (!_i->fortschreibbar() || _i->signaturenEntfernen) return {};
   Fortschreibung f;
   SeitenListe neuerInhalt;
-  _i->planen(f, eintraege(), true, neuerInhalt);
+  _i->planen(f, eintraege(), {}, neuerInhalt);
   _i->lesezeichenPlanen(f, eintraege());
   const std::optional<int> zertifiziert = zertifizierung(*f.datei);
   const bool bricht = f.ganz || f.schutz != f.datei->schutz() || (zertifiziert && uebertritt(f, *zertifiziert));
@@ -374,8 +379,7 @@ Aufgabe<std::vector<Seiteninhalt>> inhaltZeichnen(SeitenListe seiten, InhaltAuft
 
 }  // namespace
 
-Aufgabe<Bytes> PdfBearbeitung::Innen::fortschreiben(SeitenStand stand, bool mitSchutz,
-                                                    std::function<void(std::string)> hinweis) {
+Aufgabe<Bytes> PdfBearbeitung::Innen::fortschreiben(SeitenStand stand, Sicherung s) {
   const SeitenListe& seiten = *stand;
   festgehalten.push_back(stand);
   ebenenErgaenzen(seiten);
@@ -383,13 +387,13 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::fortschreiben(SeitenStand stand, bool mitS
   // Everything that the document may change while this runs is taken now.
   const auto f = std::make_shared<Fortschreibung>();
   SeitenListe neuerInhalt;
-  const SeitenListe neue = planen(*f, seiten, mitSchutz, neuerInhalt);
+  const SeitenListe neue = planen(*f, seiten, s, neuerInhalt);
   const InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {}, b.name);
   Zuarbeit z;
-  if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, hinweis);
+  if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s.hinweis);
   if (f->ganz || !neue.empty()) co_await b.lesezeichen();  // those of pages that are gone have to go
   lesezeichenPlanen(*f, seiten);
-  if (!neuerInhalt.empty()) z.inhalt = co_await inhaltZeichnen(neuerInhalt, inhalt, f, hinweis);
+  if (!neuerInhalt.empty()) z.inhalt = co_await inhaltZeichnen(neuerInhalt, inhalt, f, s.hinweis);
   z.blaetter = co_await blaetterZeichnen(f);
   const auto hinweise = std::make_shared<std::vector<std::string>>();
   const auto roh = std::make_shared<PdfRoh>(f->datei);
@@ -403,7 +407,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::fortschreiben(SeitenStand stand, bool mitS
     return dateiSchreiben(*roh, *f);
   });
   for (const std::string& h : *hinweise)
-    if (hinweis) hinweis(h);
+    if (s.hinweis) s.hinweis(h);
   co_return fertig;
 }
 

@@ -127,6 +127,7 @@ void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z
     for (const int k : f.blaetter) seiten.push_back(nummern.at(size_t(k)));
     annotationenUebernehmen(roh, PdfDatei(z.blaetter), seiten);
   }
+  if (f.auszug) signaturenAbloesen(roh);
   Durchgaenge d{roh, hinweise};
   markenErsetzen(d, f);
   if (!f.formular) return;

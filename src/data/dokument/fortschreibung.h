@@ -61,6 +61,7 @@ struct Fortschreibung {
   std::set<int> entfernteAnhaenge;
   std::vector<NeueDatei> neueAnhaenge;
 
+  bool auszug = false;   // the pages become a file of their own: it is not what was signed
   bool ganz = false;     // something has to vanish: only a new file is without it
   bool kuerzen = false;  // from the pages: what they showed must not stay because others list it
   std::shared_ptr<const PdfSchutz> schutz;

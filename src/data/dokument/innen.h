@@ -18,6 +18,12 @@ struct Fortschreibung;
 class PdfDatei;
 class PdfSchutz;
 
+struct Sicherung {
+  bool mitSchutz = true;
+  bool auszug = false;  // a file of its own: without the document's attachments and signatures
+  std::function<void(std::string)> hinweis{};
+};
+
 struct PdfBearbeitung::Innen {
   explicit Innen(PdfBearbeitung& b) : b(b) {}
   PdfBearbeitung& b;
@@ -83,13 +89,12 @@ struct PdfBearbeitung::Innen {
                                                     bool verpixeln);
 
   Aufgabe<Bytes> schreiben(SeitenStand stand, SchreibOptionen optionen, bool mitSchutz = false);
-  Aufgabe<Bytes> sichern(SeitenStand stand, bool mitAnmerkungen, bool mitSchutz,
-                         std::function<void(std::string)> hinweis);
+  Aufgabe<Bytes> sichern(SeitenStand stand, Sicherung s = {});
   std::shared_ptr<const PdfSchutz> neuerSchutz() const;  // for the files that are written
   // The opened file with the changes in it (fortschreiben.cpp).
   bool fortschreibbar() const { return !quellen.empty() && quellDaten.at(quellen.front()).fortschreibbar; }
-  Aufgabe<Bytes> fortschreiben(SeitenStand stand, bool mitSchutz, std::function<void(std::string)> hinweis);
-  SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, bool mitSchutz, SeitenListe& neuerInhalt);
+  Aufgabe<Bytes> fortschreiben(SeitenStand stand, Sicherung s);
+  SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s, SeitenListe& neuerInhalt);
   void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
   SeitenListe seitenPlanen(Fortschreibung& f, const SeitenListe& seiten, SeitenListe& neuerInhalt);
   void felderPlanen(Fortschreibung& f, const SeitenListe& seiten) const;

@@ -16,7 +16,6 @@ namespace ostrel {
 struct SchreibOptionen {
   bool mitAnmerkungen = true;  // false: only what the viewer shows below the application's own annotations
   bool mitAnhaengen = false;
-  bool alsDatei = false;     // the user keeps it: as small as the opened file was
   bool ausDokument = false;  // pages that come back into the document: they keep their numbers in texts and messages
   bool fuerDatei = false;    // pages that go on into the saved file: own links find their targets there
   std::set<int> ohneTags{};  // pages that have theirs already

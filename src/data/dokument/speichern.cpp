@@ -1,5 +1,6 @@
-// The save pipeline: a new PDF out of the present pages. PDFium puts the pages together, content passes change what is
-// drawn on them, PDFium writes the annotations and fields, and raw passes complete what it cannot write.
+// A new PDF out of pages, for the viewer, for pages that are written anew and for flattened copies (the document itself
+// is saved by fortschreiben.cpp). PDFium puts the pages together, content passes change what is drawn on them, PDFium
+// writes the annotations and fields, and raw passes complete what it cannot write.
 #include <algorithm>
 
 #include "data/dokument/innen.h"
@@ -160,18 +161,14 @@ Aufgabe<Bytes> PdfBearbeitung::fuerAnzeige(SeitenStand seiten) {
 
 Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
                                          std::function<void(std::string)> hinweis) {
-  return _i->sichern(_i->eintraege, mitAnmerkungen, mitSchutz, std::move(hinweis));
+  if (mitAnmerkungen) return _i->sichern(_i->eintraege, {.mitSchutz = mitSchutz, .hinweis = std::move(hinweis)});
+  return _i->schreiben(_i->eintraege, {.mitAnmerkungen = false, .hinweis = std::move(hinweis)});
 }
 
-Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, bool mitAnmerkungen, bool mitSchutz,
-                                              std::function<void(std::string)> hinweis) {
-  if (mitAnmerkungen && fortschreibbar()) return fortschreiben(std::move(stand), mitSchutz, std::move(hinweis));
-  return schreiben(std::move(stand),
-                   {.mitAnmerkungen = mitAnmerkungen,
-                    .mitAnhaengen = mitAnmerkungen,
-                    .alsDatei = mitAnmerkungen,
-                    .hinweis = std::move(hinweis)},
-                   mitAnmerkungen && mitSchutz);
+Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
+  if (fortschreibbar()) return fortschreiben(std::move(stand), std::move(s));
+  // Only the engine can read the file, as when it is encrypted in a way of its own: the pages go into a new one.
+  return schreiben(std::move(stand), {.mitAnhaengen = !s.auszug, .hinweis = std::move(s.hinweis)}, s.mitSchutz);
 }
 
 void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {
@@ -345,14 +342,10 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::schreiben(SeitenStand stand, SchreibOption
   // An update would keep in the file what was redacted or signed.
   const bool ganz = verschluesselung || !o.schwaerzung.empty() || (formular && signaturenEntfernen) ||
                     (auftrag->mitDokument && (auftrag->ohneAngaben || auftrag->ohneAktionsSkripte));
-  // PDFium writes each object on its own: a file that had them packed would grow several times.
-  const bool packen = o.alsDatei && std::ranges::any_of(auftrag->quellen, [](const auto& quelle) {
-                        return quelle.second->mitStromTabelle();
-                      });
   Bytes fertig = co_await imHintergrund([=, d = std::exchange(datei, {})] {
     letzteDurchgaenge(*d, *auftrag, *hinweise, *linkSeiten);
     const bool gekuerzt = auftrag->kuerzen && ressourcenKuerzen(*d);
-    return ganz || gekuerzt || packen ? d->schreiben({.schutz = verschluesselung, .objektstroeme = packen}) : d->nachtragen();
+    return ganz || gekuerzt ? d->schreiben({.schutz = verschluesselung}) : d->nachtragen();
   });
   if (!o.schwaerzung.empty()) {
     std::map<int, std::vector<PdfRechteck>> flaechen = o.schwaerzung;

@@ -247,15 +247,15 @@ TEST(Umbau, EbenenGleichenNamensBleibenVerschieden) {
   const auto b = geoeffnet(testPdf({seite("A", "8"), seite("B", "9")},
                                    {"<< /Type /OCG /Name (Plan) >>", "<< /Type /OCG /Name (Plan) >>"},
                                    "/OCProperties << /OCGs [8 0 R 9 0 R] /D << /OFF [9 0 R] >> >>"));
-  EXPECT_EQ(ebenen(abwarten(b->auszug({1}))), "Plan-");
-  EXPECT_EQ(ebenen(abwarten(b->auszug({1, 0}))), "Plan-Plan+");
+  EXPECT_EQ(ebenen(abwarten(b->auszug({1}))), "Plan+Plan-");
+  EXPECT_EQ(ebenen(abwarten(b->auszug({1, 0, 1}))), "Plan+Plan-");
   EXPECT_EQ(ebenen(abwarten(b->fuerAnzeige(b->stand()))), "Plan+Plan-");
   abwarten(b->zuschneiden({1}, {{1, {0, 0, 300, 750}}}));  // written anew
   b->duplizieren({1});
   EXPECT_EQ(ebenen(abwarten(b->speichern())), "Plan+Plan-");
   b->ebeneSetzen("Plan", false);
   EXPECT_EQ(ebenen(abwarten(b->speichern())), "Plan-Plan-");
-  EXPECT_EQ(ebenen(abwarten(b->auszug({0}))), "Plan-");
+  EXPECT_EQ(ebenen(abwarten(b->fuerAnzeige(b->stand()))), "Plan-Plan-Plan-");
 }
 
 }  // namespace

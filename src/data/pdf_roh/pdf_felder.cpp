@@ -69,24 +69,34 @@ void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets) {
   roh.katalogSetzen("/AcroForm", std::move(form));
 }
 
-std::vector<std::string> signaturNamen(const PdfObjekte& roh) {
-  std::vector<std::string> aus;
+namespace {
+
+// By reference and dictionary.
+template <class F>
+void unterschriebeneFelder(const PdfObjekte& roh, F&& f) {
   std::unordered_set<int> gesehen;
   std::vector<PdfWert> offen{roh.dict(roh.katalog()["/AcroForm"])["/Fields"]};
   while (!offen.empty()) {
     const PdfWert felder = roh.array(offen.back());
     offen.pop_back();
-    for (const PdfWert& f : felder.liste()) {
-      if (!gesehen.insert(f.verweis()).second) continue;
-      const PdfWert feld = roh.dict(f);
+    for (const PdfWert& verweis : felder.liste()) {
+      if (!gesehen.insert(verweis.verweis()).second) continue;
+      const PdfWert feld = roh.dict(verweis);
       if (feld.hat("/Kids")) offen.push_back(feld["/Kids"]);
-      if (!roh.geerbt(feld, "/FT").istName("/Sig") || !feld.hat("/V")) continue;
-      const PdfWert signatur = roh.dict(feld["/V"]);
-      if (!signatur.hat("/Contents")) continue;
-      const std::string name = roh.wert(signatur, "/Name").text();
-      aus.push_back(name.empty() ? roh.feldname(feld) : name);
+      if (feld.hat("/V") && roh.geerbt(feld, "/FT").istName("/Sig") && roh.dict(feld["/V"]).hat("/Contents"))
+        f(verweis.verweis(), feld);
     }
   }
+}
+
+}  // namespace
+
+std::vector<std::string> signaturNamen(const PdfObjekte& roh) {
+  std::vector<std::string> aus;
+  unterschriebeneFelder(roh, [&](int, const PdfWert& feld) {
+    const std::string name = roh.wert(feld["/V"], "/Name").text();
+    aus.push_back(name.empty() ? roh.feldname(feld) : name);
+  });
   return aus;
 }
 
@@ -98,6 +108,14 @@ std::optional<int> zertifizierung(const PdfObjekte& roh) {
       return static_cast<int>(roh.wert(roh.wert(r, "/TransformParams"), "/P").ganz(2));
   }
   return 2;
+}
+
+void signaturenAbloesen(PdfRoh& roh) {
+  std::vector<int> felder;
+  unterschriebeneFelder(roh, [&](int n, const PdfWert&) { felder.push_back(n); });
+  for (const int n : felder)
+    if (n != 0) roh.setzen(n, "/V", {});
+  if (!felder.empty()) roh.katalogSetzen("/Perms", {});
 }
 
 }  // namespace ostrel

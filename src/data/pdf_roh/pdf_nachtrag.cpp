@@ -365,7 +365,10 @@ void PdfRoh::textSetzen(int n, Bytes text) {
   aendern(n, {{}, std::move(text)});
 }
 
-void PdfRoh::loeschen(int n) { setzen(n, PdfWert()); }
+void PdfRoh::loeschen(int n) {
+  if (n <= 0 || n >= _groesse) throw PdfFormatFehler("Objekt " + std::to_string(n) + " gibt es nicht");
+  if (const Neues* neu = aenderung(n); !neu || !neu->leer()) aendern(n, {});
+}
 
 void PdfRoh::setzen(int n, std::string_view schluessel, PdfWert wert) {
   PdfWert d = objekt(n);
