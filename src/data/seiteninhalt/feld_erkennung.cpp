@@ -209,7 +209,9 @@ bool ueberlappt(const PdfRechteck& a, const PdfRechteck& b, double anteil = 0.2)
 
 class Suche {
  public:
-  explicit Suche(const Feldspuren& spuren) : _s(spuren), _belegt(spuren.felder) {}
+  explicit Suche(const Feldspuren& spuren) : _s(spuren), _belegt(spuren.felder), _zeichnung(spuren.zeichnung) {
+    std::ranges::sort(_zeichnung, {}, &PdfPunkt::y);
+  }
 
   std::vector<Feldvorschlag> lauf() {
     fuellzeichen();
@@ -271,7 +273,13 @@ class Suche {
                                [&](const PdfRechteck& b) {
                                  return aussen.enthaelt({b.links, b.unten}) && aussen.enthaelt({b.rechts, b.oben});
                                }) ||
-           std::ranges::any_of(_s.zeichnung, [&](const PdfPunkt& p) { return innen.enthaelt(p); });
+           gezeichnetIn(innen);
+  }
+
+  bool gezeichnetIn(const PdfRechteck& r) const {
+    const auto von = std::ranges::lower_bound(_zeichnung, r.unten, {}, &PdfPunkt::y);
+    const auto bis = std::ranges::upper_bound(_zeichnung, r.oben, {}, &PdfPunkt::y);
+    return von < bis && std::any_of(von, bis, [&](const PdfPunkt& p) { return r.links <= p.x && p.x <= r.rechts; });
   }
 
   // Bands across the page only part its sections.
@@ -308,8 +316,7 @@ class Suche {
       return;
     const auto knickt = [&](double x) {
       constexpr double NAH = 4;
-      return std::ranges::any_of(_s.zeichnung,
-                                 [&](const PdfPunkt& p) { return std::hypot(p.x - x, p.y - l.mitte().y) < NAH; });
+      return gezeichnetIn(PdfRechteck{x, l.unten, x, l.oben}.erweitert(NAH));
     };
     if (knickt(l.links) && knickt(l.rechts)) return;  // the side of a figure
     // Underlined words that were taken out leave their colon.
@@ -356,8 +363,9 @@ class Suche {
 
   const Feldspuren& _s;
   Rechtecke _belegt;
-  Rechtecke _kaestchen{};  // drawn or as characters
-  Zeichenreihe _text{};    // all that can belong to a label
+  std::vector<PdfPunkt> _zeichnung;  // from below
+  Rechtecke _kaestchen{};            // drawn or as characters
+  Zeichenreihe _text{};              // all that can belong to a label
   std::vector<Fund> _funde{};
 };
 
