@@ -72,6 +72,7 @@ class Absatzsuche {
 
   // Whether the line and the one below it can belong to one paragraph.
   bool passt(size_t oben) const {
+    if (oben + 1 >= _zeilen.size()) return false;
     const double d = schritt(oben), e = einzug(oben);
     if (d < 0.9 * _groesse || d > 2.2 * _groesse) return false;
     if (_abstand && std::fabs(d - *_abstand) > 0.08 * *_abstand) return false;
@@ -81,6 +82,8 @@ class Absatzsuche {
 
   size_t nachOben() {
     size_t o = _mitte;
+    // The nearer neighbour tells how far apart its lines are: above a paragraph's first line there is often more room.
+    if (o > 0 && passt(o) && passt(o - 1) && schritt(o) < schritt(o - 1)) _abstand = schritt(o);
     while (o > 0 && passt(o - 1)) {
       const double e = einzug(o - 1);
       if (!_abstand) _abstand = schritt(o - 1);
@@ -95,7 +98,7 @@ class Absatzsuche {
     double breiteste = 0;
     for (size_t i = oben; i <= _mitte; ++i) breiteste = std::max(breiteste, _zeilen[i].box.breite());
     size_t k = _mitte;
-    for (; k + 1 < _zeilen.size() && passt(k); ++k) {
+    for (; passt(k); ++k) {
       // A line that had room for the next one's first word ends its paragraph.
       const PdfRechteck &hier = _zeilen[k].box, &naechste = _zeilen[k + 1].box;
       const std::string text = getrimmt(_texte.zeile(*_zeilen[k + 1].stuecke));

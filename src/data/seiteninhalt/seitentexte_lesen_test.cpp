@@ -97,6 +97,21 @@ TEST(SeitentexteLesen, ObjektBei) {
 }
 
 // Small signs have white beside them, and a gap in one object can hold another.
+// Paragraphs with room between them: whichever line is tapped, it is the paragraph around it.
+TEST(SeitentexteLesen, AbsaetzeMitAbstand) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 250 Td (Die erste Zeile eines Absatzes, der) Tj 0 -12 Td (zwei hat.) Tj "
+                "0 -20 Td (Der folgende Absatz beginnt hier und) Tj 0 -12 Td (geht in einer zweiten Zeile "
+                "weiter und) Tj 0 -12 Td (endet dann.) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  for (const auto& [y, zeilen] : {std::pair(253, 2), {241, 2}, {221, 3}, {209, 3}, {197, 3}}) {
+    const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, double(y)}));
+    ASSERT_TRUE(info && info->absatz) << y;
+    EXPECT_EQ(info->absatz->size(), size_t(zeilen)) << y;
+  }
+}
+
 TEST(SeitentexteLesen, Luecken) {
   const auto texte = [](const std::string& inhalt) {
     const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}})));
