@@ -104,6 +104,22 @@ TEST(WordExport, SeitenOhneTextSindBilder) {
   EXPECT_FALSE(teil(folien.daten, "ppt/media/seite2.jpg").empty());
 }
 
+// The second page draws itself twice, without end. The rest is exported, and the program lives.
+TEST(WordExport, EineBoeseSeite) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 72 700 Td (Vorher) Tj ET"},
+               {"/X Do", "/MediaBox [0 0 300 400] /Resources << /XObject << /X 10 0 R >> >>"},
+               {"BT /F1 12 Tf 72 700 Td (Nachher) Tj ET"}},
+              {strom("/X Do /X Do",
+                     "/Type /XObject /Subtype /Form /BBox [0 0 300 400] /Resources << /XObject << /X 10 0 R >> >>")});
+  const Bytes flach = abwarten(fuerTextExport(geoeffnet(pdf)));
+  const OfficeDatei word = abwarten(pdfAlsWord(flach, "x"));
+  const std::string text = teil(word.daten, "word/document.xml");
+  EXPECT_NE(text.find("Vorher"), std::string::npos);
+  EXPECT_NE(text.find("Nachher"), std::string::npos);
+  EXPECT_EQ(word.ohneBild, std::vector<int>{2});
+}
+
 TEST(ExcelExport, Zahlen) {
   const std::pair<const char*, std::optional<std::string>> faelle[] = {{"1.234", "1234"},
                                                                        {"1.234,5", "1234.5"},

@@ -96,7 +96,7 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument) {
   try {
     co_return co_await dokument->speichernAbgeflacht();
-  } catch (const PdfException&) {  // a page that cannot be flattened
+  } catch (const std::exception&) {  // a page that cannot be flattened
   }
   co_return co_await dokument->speichern(true, false);
 }

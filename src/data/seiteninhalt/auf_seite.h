@@ -10,11 +10,12 @@
 
 namespace ostrel {
 
-// Answers f(page); a page that PDFium cannot load gives an empty answer.
+// Answers f(page); a page that PDFium cannot load, or that harms it, gives an empty answer.
 template <class F>
 auto aufSeite(PdfPagePtr seite, F f) -> Aufgabe<std::invoke_result_t<F&, FPDF_PAGE>> {
   const std::shared_ptr<PdfDocument> dokument = seite->document();
   if (!dokument) throw ZustandFehler("Document is already disposed.");
+  if (!co_await seite->harmlos()) co_return std::invoke_result_t<F&, FPDF_PAGE>();
   const int index = seite->pageNumber() - 1;
   co_return co_await dokument->useNativeDocumentHandle([index, f = std::move(f)](FPDF_DOCUMENT d) {
     const SeitenGriff griff(FPDF_LoadPage(d, index));

@@ -5,13 +5,27 @@
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/schriften_einbetten.h"
 #include "engine/arbeiter.h"
+#include "engine/dokument.h"
 #include "engine/linienbilder.h"
 #include "grund/fehler.h"
+#include "grund/nebeneinander.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
 
 namespace {
+
+// PDFium loads all pages here: none that harms it.
+Aufgabe<> seitenPruefen(Bytes pdf) {
+  constexpr int gleichzeitig = 8;  // several processes look at them
+  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(std::move(pdf));
+  const std::vector<PdfPagePtr> seiten = dokument->pages();
+  co_await nebeneinander(int(seiten.size()), gleichzeitig, [&](int i) -> Aufgabe<> {
+    if (!co_await seiten[size_t(i)]->harmlos())
+      throw FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
+  });
+  co_await dokument->dispose();
+}
 
 // Where a compressed content is empty, PDFium would take its compressed bytes for operators.
 void leereInhalteEntfernen(PdfRoh& roh) {
@@ -119,10 +133,13 @@ Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<in
 }  // namespace
 
 Aufgabe<Bytes> mitFeldbildern(Bytes pdf) {
-  co_return co_await BackgroundWorker::compute([pdf] {
+  const std::optional<Bytes> ohneBilder = co_await imHintergrund([pdf] {
     PdfRoh roh(pdf);
-    if (!feldbilderFehlen(roh)) return pdf;
-    const Bytes gelesen = roh.nachtragen();  // PDFium reads from it as long as the document is open
+    return feldbilderFehlen(roh) ? std::optional(roh.nachtragen()) : std::nullopt;
+  });
+  if (!ohneBilder) co_return pdf;
+  co_await seitenPruefen(pdf);
+  co_return co_await BackgroundWorker::compute([gelesen = *ohneBilder] {  // PDFium reads from it until the end
     const DokumentGriff dokument = dokumentOeffnen(gelesen);
     for (int i = 0, anzahl = FPDF_GetPageCount(dokument.get()); i < anzahl; ++i)
       feldbilderMalen(seiteLaden(dokument.get(), i).get());
@@ -141,6 +158,7 @@ Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
 }
 
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten) {
+  co_await seitenPruefen(pdf);
   co_return co_await BackgroundWorker::compute([pdf, seiten] {
     const Bytes gelesen = vorbereitet(pdf);  // PDFium reads from it as long as the document is open
     const DokumentGriff dokument = dokumentOeffnen(gelesen);
