@@ -1,8 +1,10 @@
 #include "data/seiteninhalt/flach.h"
 
 #include "data/pdf_roh/annotationen_liste.h"
+#include "data/pdf_roh/feld_bilder.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/felder_lesen.h"
 #include "data/seiteninhalt/schriften_einbetten.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
@@ -37,6 +39,31 @@ void leereInhalteEntfernen(PdfRoh& roh) {
   }
 }
 
+// A tick or a chosen button of which the file has no picture gets one. Answers whether it was missing.
+bool hakenMalen(PdfRoh& roh, Feldleser& felder, const PdfWert& verweis) {
+  constexpr int druckknopf = 1 << 16, auswahlknopf = 1 << 15;
+  PdfWert widget = roh.dict(verweis);
+  const PdfWert as = roh.wert(widget, "/AS"), wert = as.istName() ? as : roh.geerbt(widget, "/V");
+  const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
+  const int64_t art = roh.geerbt(widget, "/Ff").ganz(0);
+  if (!wert.istName() || wert.istName("/Off") || (art & druckknopf) || bild.istStrom() || !verweis.istVerweis() ||
+      roh.aufloesen(bild[wert.name()]).istStrom())
+    return false;
+  const FormFeldPtr feld = felder.lesen(widget, verweis.verweis(), {});
+  if (!feld) return false;
+  const FeldBilder bilder{*feld, feld->rechteck.breite(), feld->rechteck.hoehe()};
+  PdfWert form = PdfWert::aus(
+      "<< /Type /XObject /Subtype /Form /Resources << /Font << /ZaDb << /Type /Font /Subtype /Type1 /BaseFont "
+      "/ZapfDingbats >> >> >> >>");
+  form.setzen("/BBox", PdfWert::liste({0, 0, bilder.breite, bilder.hoehe}));
+  const std::string inhalt = art & auswahlknopf ? bilder.knopf(true) : bilder.kaestchen(true);
+  const int an = roh.neu(PdfWert::strom(std::move(form), Bytes(inhalt)));
+  widget.setzen("/AP", PdfWert::dict({{"/N", PdfWert::dict({{wert.name(), PdfWert::verweis(an)}})}}));
+  widget.setzen("/AS", wert);
+  roh.setzen(verweis.verweis(), std::move(widget));
+  return true;
+}
+
 // Programs that fill in a form without drawing it say so: what its fields show is what they held before. PDFium draws
 // fields that have no picture, but knows no formats: such fields keep theirs. Answers whether there are any to draw.
 bool feldbilderFehlen(PdfRoh& roh) {
@@ -44,10 +71,12 @@ bool feldbilderFehlen(PdfRoh& roh) {
   if (formular.istNull()) return false;
   const bool veraltet = roh.wert(formular, "/NeedAppearances").wahr();
   bool aus = false;
+  Feldleser felder(roh);
   for (const int seite : roh.seitenNummern())
     for (const PdfWert& verweis : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
       PdfWert feld = roh.dict(verweis);
       const PdfWert art = roh.geerbt(feld, "/FT");
+      if (feld["/Subtype"].istName("/Widget") && art.istName("/Btn")) aus = hakenMalen(roh, felder, verweis) || aus;
       if (!feld["/Subtype"].istName("/Widget") || !(art.istName("/Tx") || art.istName("/Ch"))) continue;
       if (feld.hat("/AP")) {
         const bool schrift = formular.hat("/DA") || !roh.geerbt(feld, "/DA").istNull();

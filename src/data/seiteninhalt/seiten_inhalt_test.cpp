@@ -247,12 +247,13 @@ TEST(Flach, LeereSeiten) {
 // Filled in by a program that left the drawing to others.
 TEST(Flach, FelderZeigenWasSieHalten) {
   const auto formular = [](const std::string& zusatz) {
-    return testPdf({{"", "/MediaBox [0 0 300 300] /Annots [6 0 R]"}},
-                   {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (A) /V (Neu) /Rect [50 50 200 80] /F 4 " + zusatz + " >>",
-                    strom("BT /F1 12 Tf 2 5 Td (Alt) Tj ET",
-                          "/Type /XObject /Subtype /Form /BBox [0 0 150 30] /Resources << /Font << /F1 3 0 R >> >>")},
-                   "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> "
-                   "/NeedAppearances true >>");
+    return testPdf(
+        {{"", "/MediaBox [0 0 300 300] /Annots [6 0 R]"}},
+        {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (A) /V (Neu) /Rect [50 50 200 80] /F 4 " + zusatz + " >>",
+         strom("BT /F1 12 Tf 2 5 Td (Alt) Tj ET",
+               "/Type /XObject /Subtype /Form /BBox [0 0 150 30] /Resources << /Font << /F1 3 0 R >> >>")},
+        "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> "
+        "/NeedAppearances true >>");
   };
   const auto text = [](const Bytes& pdf) { return getrimmt(ausgabe("pdftotext {} -", pdf)); };
   const Bytes ohneBild = formular(""), altesBild = formular("/AP << /N 7 0 R >>"),
@@ -266,6 +267,19 @@ TEST(Flach, FelderZeigenWasSieHalten) {
   const auto bild = fertig.stromDaten(fertig.dict(feld["/AP"])["/N"]);
   ASSERT_TRUE(bild);
   EXPECT_NE(bild->text().find("(Neu)"), std::string_view::npos) << bild->text();
+}
+
+TEST(Flach, HakenOhneBildBleibenZuSehen) {
+  const auto haken = [](const std::string& zustand) {
+    const Bytes pdf =
+        testPdf({{"", "/MediaBox [0 0 300 300] /Annots [6 0 R]"}},
+                {"<< /Type /Annot /Subtype /Widget /FT /Btn /T (A) /Rect [50 50 70 70] /F 4 " + zustand + " >>"},
+                "/AcroForm << /Fields [6 0 R] /NeedAppearances true >>");
+    return getrimmt(ausgabe("pdftotext {} -", abwarten(flachUndPruefen(pdf, {})).daten));
+  };
+  EXPECT_EQ(haken("/V /Ja /AS /Ja"), "✔");
+  EXPECT_EQ(haken("/V /Ja"), "✔");
+  EXPECT_EQ(haken("/V /Off /AS /Off"), "");
 }
 
 TEST(Blatt, ZweiSeitenNebeneinander) {
