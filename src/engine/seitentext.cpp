@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/griffe.h"
+#include "engine/ligaturen.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -25,7 +26,10 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPoint ursprung) {
       aus.fullText += static_cast<char16_t>(zeichen);
     else
       aus.fullText += zuUtf16(zeichenUtf8(zeichen));
+    const bool selbeGlyphe = !aus.charRects.empty() && aus.charRects.back() == kasten;
     aus.charRects.resize(aus.fullText.size(), kasten);  // both halves of a character have its box
+    if (const size_t n = aus.fullText.size(); selbeGlyphe && verkehrteLigatur(aus.fullText[n - 2], zeichen))
+      std::swap(aus.fullText[n - 2], aus.fullText[n - 1]);
   }
   if (text) inLesefolge(aus, FPDFPage_GetRotation(seite) % 2 == 1);
   return aus;

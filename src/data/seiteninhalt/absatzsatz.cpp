@@ -252,6 +252,21 @@ std::vector<size_t> Absatzsatz::sichtfolge(const Zeile& zeile) const {
   return folge;
 }
 
+namespace {
+// The glyphs of a word with letters that run to the left as pages have them: from left to right. Marks go with the
+// letter that they stand on.
+std::vector<Absatzglyphe> sichtbareFolge(std::vector<Absatzglyphe> glyphen) {
+  for (auto von = glyphen.begin(); von != glyphen.end();) {
+    auto bis = von + 1;
+    for (double x = von->x; bis != glyphen.end() && (bis->breite <= 0 || bis->x < x); ++bis)
+      if (bis->breite > 0) x = bis->x;
+    std::reverse(von, bis);
+    von = bis;
+  }
+  return glyphen;
+}
+}  // namespace
+
 void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (zeile.von == zeile.bis) return;
   const double y = grundlinie(nummer);
@@ -288,11 +303,12 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
     }
     const bool mitStrich = strich && &w == &letztes;
     if (w.schrift) wortSchreiben(w, zuUtf8(w.text) + (mitStrich ? "-" : ""), x, y);
-    for (const std::vector<Absatzglyphe>* teil : {&w.glyphen, mitStrich ? &w.strich : nullptr})
-      for (const Absatzglyphe& g : teil ? *teil : std::vector<Absatzglyphe>()) {
-        glyphen.push_back(g);
-        glyphen.back().x += x;
-      }
+    std::vector<Absatzglyphe> wort = linkslaeufig(w.text) ? sichtbareFolge(w.glyphen) : w.glyphen;
+    if (mitStrich) wort.insert(wort.end(), w.strich.begin(), w.strich.end());
+    for (Absatzglyphe& g : wort) {
+      g.x += x;
+      glyphen.push_back(std::move(g));
+    }
     x += w.breite + (mitStrich ? w.strichbreite : 0);
   }
   glyphenSchreiben(glyphen, y);

@@ -50,7 +50,9 @@ std::map<int, double> platzSchaffen(std::vector<Platzstueck> alle, const Platzbe
   std::vector<PdfRechteck> daneben, umher;  // a column beside the text goes its own way; frames around it stay
   std::erase_if(alle, [&](const Platzstueck& s) {
     const PdfRechteck& r = s.rahmen;
-    if (r.oben < b.text.unten + 0.5) return false;
+    // Boxes of close lines overlap a little.
+    if (r.oben < b.text.unten + 0.5 || (r.mitte().y < b.text.unten && r.oben < b.text.unten + 0.35 * b.groesse))
+      return false;
     const bool rahmen = r.links < b.text.mitte().x && r.rechts > b.text.mitte().x;
     if (r.unten < b.text.oben) (rahmen ? umher : daneben).push_back(r);
     return true;

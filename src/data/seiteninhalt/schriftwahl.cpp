@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <set>
 
+#include "data/seiteninhalt/codetafel.h"
 #include "data/seiteninhalt/textzeilen.h"
 #include "grund/datei.h"
 #include "grund/text.h"
@@ -46,6 +47,27 @@ std::set<std::vector<float>> fehlendeUmrisse(FPDF_FONT schrift) {
   for (const auto& [u, anzahl] : umrisse)
     if (anzahl > 2) aus.insert(u);
   return aus;
+}
+
+// Subset fonts number their letters as they come: under the code of a character that they lack can stand another one.
+bool sagtSie(FPDF_FONT schrift, const std::u32string& zeichen) {
+  constexpr float GROESSE = 10;
+  const DokumentGriff probe(FPDF_CreateNewDocument());
+  const SeitenGriff blatt(FPDFPage_New(probe.get(), 0, 1000, 1000));
+  FS_MATRIX ort{1, 0, 0, 1, 0, 0};
+  for (const char32_t c : zeichen) {
+    ObjektGriff objekt(FPDFPageObj_CreateTextObj(probe.get(), schrift, GROESSE));
+    if (!objekt || !FPDFText_SetText(objekt.get(), zuUtf16(zeichenUtf8(c)).c_str())) return false;
+    ort.f += 3 * GROESSE;  // a line for each
+    FPDFPageObj_TransformF(objekt.get(), &ort);
+    FPDFPage_InsertObject(blatt.get(), objekt.release());
+  }
+  const Objekttexte texte(blatt.get());
+  for (size_t i = 0; i < zeichen.size(); ++i) {
+    const std::u32string da = textzeichen(zuUtf32(getrimmt(texte.von(FPDFPage_GetObject(blatt.get(), int(i))))));
+    if (da.size() == 1 && da != textzeichen({zeichen[i]})) return false;
+  }
+  return true;
 }
 
 void anhaengen(Schrift::Zeile& zeile, Schrift::Zeile teil, double dy = 0) {
@@ -149,10 +171,11 @@ bool hatZeichen(FPDF_FONT schrift, std::string_view text) {
   std::erase_if(zeichen, ohneBild);
   if (zeichen.empty()) return true;
   const std::set<std::vector<float>> fehlende = fehlendeUmrisse(schrift);
-  return std::ranges::all_of(zeichen, [&](char32_t c) {
+  const bool gezeichnet = std::ranges::all_of(zeichen, [&](char32_t c) {
     const std::vector<float> u = umriss(schrift, c);
     return !u.empty() && !fehlende.contains(u) && breite(schrift, c, 1) > 0;
   });
+  return gezeichnet && sagtSie(schrift, zeichen);
 }
 
 bool hatLeerzeichen(FPDF_FONT schrift) {

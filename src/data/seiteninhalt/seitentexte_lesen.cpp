@@ -26,16 +26,22 @@ namespace {
 
 // ---------------------------------------------------------------- the paragraph around a line
 
+// An entry of a table of contents, with dots up to its number.
+bool istVerzeichniszeile(std::string_view text) {
+  return verbunden(woerter(text), "").find("....") != std::string::npos;
+}
+
 class Absatzsuche {
  public:
   Absatzsuche(const std::vector<Textstuecke>& zeilen, const Textstuecke& mitte, const Objekttexte& texte)
-      : _texte(texte), _groesse(mitte.front().groesse) {
+      : _texte(texte), _groesse(mitte.front().groesse), _linkslaeufig(linkslaeufig(zuUtf32(texte.zeile(mitte)))) {
     const PdfRechteck box = kasten(mitte);
     for (const Textstuecke& z : zeilen) {
       const PdfRechteck r = kasten(z);
       if (!gerade(z) || z.front().richtung != mitte.front().richtung || r.rechts <= box.links || r.links >= box.rechts)
         continue;
-      const bool moeglich = std::fabs(z.front().groesse - _groesse) < 0.08 * _groesse && !texte.hatSpalten(z);
+      const bool moeglich = std::fabs(z.front().groesse - _groesse) < 0.08 * _groesse && !texte.hatSpalten(z) &&
+                            !istVerzeichniszeile(texte.zeile(z));
       (moeglich ? _zeilen : _andere).push_back({&z, r, z.front().lage.f});
     }
     std::ranges::sort(_zeilen, {}, [](const Zeile& z) { return std::pair(-z.grundlinie, z.stuecke); });
@@ -63,27 +69,35 @@ class Absatzsuche {
   };
 
   double schritt(size_t oben) const { return _zeilen[oben].grundlinie - _zeilen[oben + 1].grundlinie; }
-  double einzug(size_t oben) const { return _zeilen[oben].box.links - _zeilen[oben + 1].box.links; }
+  double einzug(size_t oben) const {  // where reading begins
+    const PdfRechteck &hier = _zeilen[oben].box, &darunter = _zeilen[oben + 1].box;
+    return _linkslaeufig ? darunter.rechts - hier.rechts : hier.links - darunter.links;
+  }
 
   // Signs above and below the words stand closer to their line.
   bool zwischen(size_t oben, double y) const {
     return y < _zeilen[oben].grundlinie - 0.6 * _groesse && y > _zeilen[oben + 1].grundlinie + 0.6 * _groesse;
   }
 
-  // Whether the line and the one below it can belong to one paragraph.
+  // Whether the line and the one below it can belong to one paragraph. With room between paragraphs, closer neighbours
+  // belong together.
   bool passt(size_t oben) const {
-    if (oben + 1 >= _zeilen.size()) return false;
+    const double d = schritt(oben);
+    const auto naeher = [&](size_t i) { return i + 1 < _zeilen.size() && schritt(i) < d / 1.08 && zusammen(i); };
+    if (_abstand ? std::fabs(d - *_abstand) > 0.08 * *_abstand : (oben > 0 && naeher(oben - 1)) || naeher(oben + 1))
+      return false;
+    return zusammen(oben);
+  }
+
+  bool zusammen(size_t oben) const {
     const double d = schritt(oben), e = einzug(oben);
     if (d < 0.9 * _groesse || d > 2.2 * _groesse) return false;
-    if (_abstand && std::fabs(d - *_abstand) > 0.08 * *_abstand) return false;
     if (std::ranges::any_of(_andere, [&](const Zeile& z) { return zwischen(oben, z.grundlinie); })) return false;
     return std::fabs(e) < 0.6 * _groesse || (e > 0 && e < 4 * _groesse);
   }
 
   size_t nachOben() {
     size_t o = _mitte;
-    // The nearer neighbour tells how far apart its lines are: above a paragraph's first line there is often more room.
-    if (o > 0 && passt(o) && passt(o - 1) && schritt(o) < schritt(o - 1)) _abstand = schritt(o);
     while (o > 0 && passt(o - 1)) {
       const double e = einzug(o - 1);
       if (!_abstand) _abstand = schritt(o - 1);
@@ -98,7 +112,7 @@ class Absatzsuche {
     double breiteste = 0;
     for (size_t i = oben; i <= _mitte; ++i) breiteste = std::max(breiteste, _zeilen[i].box.breite());
     size_t k = _mitte;
-    for (; passt(k); ++k) {
+    for (; k + 1 < _zeilen.size() && passt(k); ++k) {
       // A line that had room for the next one's first word ends its paragraph.
       const PdfRechteck &hier = _zeilen[k].box, &naechste = _zeilen[k + 1].box;
       const std::string text = getrimmt(_texte.zeile(*_zeilen[k + 1].stuecke));
@@ -106,7 +120,7 @@ class Absatzsuche {
       const double wort = double(utf16Laenge(text.substr(0, text.find(' ')))) + 1;
       if (breiteste - hier.breite() > wort * zeichen * 1.05) break;
       breiteste = std::max(breiteste, naechste.breite());
-      if (naechste.links - hier.links > 0.6 * _groesse) break;
+      if (-einzug(k) > 0.6 * _groesse) break;
       if (!_abstand) _abstand = schritt(k);
     }
     return k;
@@ -114,6 +128,7 @@ class Absatzsuche {
 
   const Objekttexte& _texte;
   double _groesse;
+  bool _linkslaeufig;
   std::vector<Zeile> _zeilen{};  // that can belong to it, from top to bottom
   std::vector<Zeile> _andere{};  // of another size, and rows of tables
   size_t _mitte = 0;

@@ -26,6 +26,29 @@ TEST(SeitentexteLesen, Zeilen) {
   EXPECT_EQ(zeilen[4].text, "Tabelle");
 }
 
+// More room between two entries than between the lines of one.
+TEST(SeitentexteLesen, ListenMitAbstand) {
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 10 Tf 50 250 Td (Der erste Punkt ist ungefaehr so lang) Tj 0 -16 Td (Der zweite hat noch mehr "
+                "Worte und) Tj 0 -12 Td (eine zweite Zeile, die ihn beendet.) Tj 0 -16 Td (Der dritte Punkt der Liste "
+                "ist auch lang) Tj ET",
+                "/MediaBox [0 0 400 400]"}})));
+  for (const auto& [y, zeilen] : {std::pair(253, 0U), {237, 2U}, {225, 2U}, {209, 0U}}) {
+    const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, double(y)}));
+    ASSERT_TRUE(info);
+    EXPECT_EQ(info->absatz ? info->absatz->size() : 0, zeilen) << info->bearbeitungsText();
+  }
+}
+
+TEST(SeitentexteLesen, InhaltsverzeichnisIstKeinAbsatz) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F1 10 Tf 50 250 Td (Einleitung . . . . . . . . . 3) Tj 0 -12 Td (Ergebnisse . . . . . . . . 14) Tj ET",
+        "/MediaBox [0 0 400 400]"}})));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, 253}));
+  ASSERT_TRUE(info);
+  EXPECT_FALSE(info->absatz);
+}
+
 // A tap never opens text that nobody sees: that of a hidden layer, or of a rule that is not met.
 TEST(SeitentexteLesen, VersteckteEbenen) {
   const auto text = [](const char* marke, int y, const char* worte) {
@@ -96,7 +119,6 @@ TEST(SeitentexteLesen, ObjektBei) {
   EXPECT_FALSE(bei(300, 300));
 }
 
-// Small signs have white beside them, and a gap in one object can hold another.
 // Paragraphs with room between them: whichever line is tapped, it is the paragraph around it.
 TEST(SeitentexteLesen, AbsaetzeMitAbstand) {
   const Bytes pdf =
@@ -112,6 +134,7 @@ TEST(SeitentexteLesen, AbsaetzeMitAbstand) {
   }
 }
 
+// Small signs have white beside them, and a gap in one object can hold another.
 TEST(SeitentexteLesen, Luecken) {
   const auto texte = [](const std::string& inhalt) {
     const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}})));

@@ -7,6 +7,7 @@
 
 #include "data/seiteninhalt/inhalt_abgleich.h"
 #include "data/seiteninhalt/zeilensystem.h"
+#include "engine/ligaturen.h"
 
 namespace ostrel {
 
@@ -117,6 +118,11 @@ PdfRechteck kasten(const Textstuecke& zeile) {
 }
 
 Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
+  const auto selbeGlyphe = [&](int a, int b) {
+    PdfPunkt p, q;
+    return a >= 0 && FPDFText_GetCharOrigin(_seite.get(), a, &p.x, &p.y) &&
+           FPDFText_GetCharOrigin(_seite.get(), b, &q.x, &q.y) && p == q;
+  };
   Text* davor = nullptr;  // the text that the last character went to
   for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
     const char32_t c = FPDFText_GetUnicode(_seite.get(), i);
@@ -127,7 +133,11 @@ Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
       davor->orte.push_back(-1);
     }
     if (hier && c != 0) {
-      hier->zeichen += c;
+      if (!hier->orte.empty() && verkehrteLigatur(hier->zeichen.back(), c) && selbeGlyphe(hier->orte.back(), i)) {
+        hier->zeichen.insert(hier->zeichen.size() - 1, 1, c);
+      } else {
+        hier->zeichen += c;
+      }
       hier->orte.push_back(i);
     }
     davor = hier;
