@@ -260,8 +260,16 @@ TEST(Zeichnen, SchriftenDesSystemsZeigenJedeSchrift) {
            ordnung +
            ") /Supplement 0 >> /FontDescriptor << /Type /FontDescriptor /FontName /Unbekannt /Flags 4 >> >>] >>";
   };
+  // Letters that only a table tells, in a font that PDFium has without them.
+  const std::string tabelle = strom(
+      "1 begincodespacerange <0000> <FFFF> endcodespacerange "
+      "1 beginbfchar <0416> <0416> endbfchar");
+  std::string arial = breit("Identity-H", "Identity");
+  for (size_t i; (i = arial.find("Unbekannt")) != std::string::npos;) arial.replace(i, 9, "Arial");
+  arial.insert(arial.find("/Encoding"), "/ToUnicode 7 0 R ");
   for (const auto& [name, schrift, text] :
        std::vector<std::array<std::string, 3>>{{"polnisch", einfach("/lslash"), "(A)"},
+                                               {"russisch in Arial", arial, "<0416>"},
                                                {"griechisch", einfach("/alpha"), "(A)"},
                                                {"russisch", einfach("/afii10017"), "(A)"},
                                                {"japanisch", breit("UniJIS-UTF16-H", "Japan1"), "<3042>"},
@@ -270,7 +278,7 @@ TEST(Zeichnen, SchriftenDesSystemsZeigenJedeSchrift) {
     if (text.starts_with('<') && !systemHat(static_cast<FcChar32>(std::stoul(text.substr(1), nullptr, 16)))) continue;
     const Testseite seite{"BT /F2 80 Tf 10 20 Td " + text + " Tj ET",
                           "/MediaBox [0 0 100 100] /Resources << /Font << /F2 6 0 R >> >>"};
-    const auto bild = *abwarten(oeffnen(testPdf({seite}, {schrift}))->pages()[0]->render(klein()));
+    const auto bild = *abwarten(oeffnen(testPdf({seite}, {schrift, tabelle}))->pages()[0]->render(klein()));
     int dunkel = 0;
     for (int i = 0; i < 100 * 100; ++i) dunkel += (pixel(bild, i % 100, i / 100) & 0xFF) < 128;
     EXPECT_GT(dunkel, 200) << name;

@@ -11,6 +11,7 @@
 
 #include "engine/griffe.h"
 #include "engine/linienbilder.h"
+#include "engine/schriften.h"
 #include "engine/seitenmass.h"
 
 namespace ostrel {
@@ -33,10 +34,20 @@ void linienVerduennen(FPDF_PAGE seite) {
   }
 }
 
+// Whether all fonts of the page are there once it is loaded. Those of annotations come when it is drawn.
+bool ohneAnmerkungen(FPDF_PAGE seite) {
+  for (int i = FPDFPage_GetAnnotCount(seite); i-- > 0;) {
+    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite, i));
+    if (!a || FPDFAnnot_GetSubtype(a.get()) != FPDF_ANNOT_LINK) return false;
+  }
+  return true;
+}
+
 struct OffeneSeite {
   OffeneSeite(FPDF_DOCUMENT dokument, int index, bool duenn)
       : dokument(dokument), index(index), duenn(duenn), seite(FPDF_LoadPage(dokument, index)) {
     if (!seite) return;
+    alleSchriftenDa = ohneAnmerkungen(seite.get());
     if (nurZeichnen) linienbilderErgaenzen(seite.get());
     if (duenn) linienVerduennen(seite.get());
   }
@@ -48,6 +59,7 @@ struct OffeneSeite {
   const int index;
   const bool duenn;
   const SeitenGriff seite;
+  bool alleSchriftenDa = false;
   FPDF_FORMHANDLE formular = nullptr;  // that has drawn fields here
 };
 
@@ -98,8 +110,10 @@ bool malen(FPDF_DOCUMENT dokument, FPDF_FORMHANDLE formular, const Malauftrag& a
   std::fill_n(reinterpret_cast<uint32_t*>(pixel), anzahl, a.hintergrund);
   const int flags = a.flags | (a.anmerkungen ? int{FPDF_ANNOT} : 0);
   IFSDK_PAUSE pause{.needPause = abbrechen ? abbrechen : [](IFSDK_PAUSE*) { return 0; }};
+  nurFehlendeZeichen = offen->alleSchriftenDa;
   const int stand =
       FPDF_RenderPageBitmap_Start(flaeche.get(), seite, -a.x, -a.y, a.ganzBreit, a.ganzHoch, a.drehung, flags, &pause);
+  nurFehlendeZeichen = false;
   FPDF_RenderPage_Close(seite);
   if (stand == FPDF_RENDER_TOBECONTINUED) return false;  // cancelled
   if (formular && a.felder) {

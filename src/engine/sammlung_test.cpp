@@ -32,7 +32,9 @@ std::vector<uint8_t> alleinGezeichnet(const Bytes& daten) {
     linienbilderErgaenzen(seite.get());
     const BildGriff bild(FPDFBitmap_CreateEx(BREIT, HOCH, FPDFBitmap_BGRx, pixel.data(), BREIT * 4));
     FPDFBitmap_FillRect(bild.get(), 0, 0, BREIT, HOCH, 0xFFFFFFFF);
+    nurFehlendeZeichen = FPDFPage_GetAnnotCount(seite.get()) == 0;
     FPDF_RenderPageBitmap(bild.get(), seite.get(), 0, 0, BREIT, HOCH, 0, FPDF_ANNOT);
+    nurFehlendeZeichen = false;
     return pixel;
   }));
 }

@@ -20,6 +20,9 @@ std::string text(const PdfFontQuery& anfrage);
 // On the user-interface thread: hears of each font that a document misses.
 inline std::function<void(const PdfFontQuery&)> fehlendeSchrift;
 
+// Set while PDFium can only ask for letters that a page's own fonts lack: PDFium's built-in ones then serve nothing.
+inline bool nurFehlendeZeichen = false;
+
 // For the worker.
 void schriftMelderEinrichten();                       // once, after FPDF_InitLibrary
 std::vector<PdfFontQuery> getAndClearMissingFonts();  // in the order of asking
