@@ -8,6 +8,7 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/formular_rechnen.h"
 #include "data/modell/lesezeichen_baum.h"
+#include "data/pdf_roh/pdf_nachtrag_acroform.h"
 #include "data/pdf_roh/pdf_spuren.h"
 #include "data/pdf_roh/pdf_wert.h"
 #include "data/pdfium/dokument_lesen.h"
@@ -246,6 +247,16 @@ void PdfBearbeitung::anhangEntfernen(const AnhangPtr& anhang) {
   if (anhang->seite) return;  // goes with its annotation
   std::erase(_i->anhaenge, anhang);
   ++_i->staende.anhaenge;
+}
+
+std::set<int64_t> PdfBearbeitung::signaturSeiten() const {
+  std::set<int64_t> aus;
+  for (const auto& [dokument, quelle] : _i->quellDaten) {
+    const std::vector<int> seiten = quelle.datei ? quelle.datei->seitenNummern() : std::vector<int>();
+    for (size_t i = 0; i < std::min(seiten.size(), quelle.kennungen.size()); ++i)
+      if (!signaturbilder(*quelle.datei, seiten[i]).empty()) aus.insert(quelle.kennungen[i]);
+  }
+  return aus;
 }
 
 bool PdfBearbeitung::signaturenLoeschen() { return _i->signaturenEntfernen = true; }

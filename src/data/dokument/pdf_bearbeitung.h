@@ -114,6 +114,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   bool verschluesselt() const;      // asked for a password when it was opened
   const PdfRechte& rechte() const;  // as the file had them
   bool signaturenEntfernen() const;
+  std::set<int64_t> signaturSeiten() const;  // whose files show signatures on them, by `seitenKennung`
   std::vector<std::pair<int, FormFeldPtr>> alleFelder() const;
   std::vector<std::string> rechenfolge() const;
   bool hatFormular() const;

@@ -9,6 +9,7 @@
 #include "data/modell/formular_skripte.h"
 #include "data/modell/seitenbeschriftung.h"
 #include "data/pdf_roh/inhalt_nutzung.h"
+#include "data/pdf_roh/annotationen_liste.h"
 #include "data/pdf_roh/pdf_anhaenge.h"
 #include "data/pdf_roh/pdf_ebenen.h"
 #include "data/pdf_roh/pdf_lesehilfe.h"
@@ -57,6 +58,7 @@ struct RohAuftrag {
   bool ohneAngaben = false, ohneAktionsSkripte = false;
   Ebenen ebenen;
   bool kuerzen = false;  // pages are gone: what they showed must not stay because others list it
+  bool ohneSignaturbilder = false;  // the viewer shows none that are to go
 };
 
 namespace {
@@ -70,6 +72,8 @@ void ersteDurchgaenge(PdfRoh& roh, const RohAuftrag& a, std::vector<std::string>
   d.lauf(trSpaeter("Symbole der Kommentare"), [&] { namenSchreiben(roh); });
   d.lauf(trSpaeter("Korrekturzeichen"), [&] { korrekturenSchreiben(roh); });
   if (!a.toene.empty()) d.lauf(trSpaeter("Tonaufnahmen"), [&] { tonAnnotationenSchreiben(roh, a.toene); });
+  if (a.ohneSignaturbilder)
+    for (const int seite : roh.seitenNummern()) annotationenEntfernen(roh, seite, signaturbilder(roh, seite));
   if (!a.formular) return;
   acroFormSchreiben(roh, *a.formular);
   if (a.formular->ohneSignaturen) signaturResteTilgen(roh);
@@ -220,6 +224,7 @@ RohAuftrag PdfBearbeitung::Innen::rohAuftrag(const SeitenListe& seiten, const Sc
   }
   roh.skripte = {skripte, b.rechenfolge()};
   roh.mitDokument = o.mitAnmerkungen;
+  roh.ohneSignaturbilder = !o.mitAnmerkungen && signaturenEntfernen;
   roh.fuerDatei = o.fuerDatei;
   roh.ohneTags.insert(o.ohneTags.begin(), o.ohneTags.end());
   roh.kuerzen = o.mitAnmerkungen && (!o.schwaerzung.empty() || std::ranges::any_of(benutzte, [](const auto& b) {

@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "data/modell/formular_skripte.h"
+#include "data/pdf_roh/annotationen_liste.h"
 #include "data/pdf_roh/feld_bilder.h"
 #include "data/pdf_roh/feld_umbau.h"
 #include "data/pdf_roh/feldbits.h"
@@ -754,7 +755,20 @@ bool umbenannt(PdfWert& wert, std::string_view alt, const std::string& neu) {
 
 }  // namespace
 
+std::set<int> signaturbilder(const PdfObjekte& roh, int seite, bool felder) {
+  const PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
+  std::set<int> aus;
+  for (size_t i = 0; i < liste.size(); ++i) {
+    const PdfWert a = roh.dict(liste[i]);
+    if (a.hat("/OstrelSignaturbild") ||
+        (felder && a["/Subtype"].istName("/Widget") && roh.geerbt(a, "/FT").istName("/Sig")))
+      aus.insert(static_cast<int>(i));
+  }
+  return aus;
+}
+
 void signaturResteTilgen(PdfRoh& roh) {
+  for (const int seite : roh.seitenNummern()) annotationenEntfernen(roh, seite, signaturbilder(roh, seite, false));
   for (const int n : roh.mitSchluessel("/ByteRange")) {
     PdfWert w = roh.objekt(n);
     if (umbenannt(w, "/ByteRange", "/OstrelAlt")) roh.setzen(n, std::move(w));

@@ -253,7 +253,8 @@ TEST(AcroForm, BildUndBarcode) {
 
 TEST(AcroForm, SignaturenVerschwinden) {
   PdfRoh roh = mit({widget("/FT /Sig /T (s) /V 20 0 R /AP << /N 21 0 R >>"), widget("/Parent 22 0 R"),
-                    widget("/FT /Tx /T (t) /V (bleibt) /Contents (/ByteRange [0 1 2 3])")},
+                    widget("/FT /Tx /T (t) /V (bleibt) /Contents (/ByteRange [0 1 2 3])"),
+                    "/Subtype /Stamp /OstrelSignaturbild (s) /Contents (auch hier)"},
                    "20 0 obj << /Type /Sig /ByteRange [0 1 2 3] >> endobj\n"
                    "22 0 obj << /FT /Sig /T (z) /V 20 0 R /Kids [11 0 R] >> endobj\n",
                    "/Perms << /DocMDP 20 0 R >>");
@@ -270,6 +271,7 @@ TEST(AcroForm, SignaturenVerschwinden) {
   EXPECT_EQ(roh.objekt(12)["/Contents"].text(), "/ByteRange [0 1 2 3]");
   const std::string neu(roh.schreiben().text());
   EXPECT_EQ(neu.find("/Type /Sig"), std::string::npos);
+  EXPECT_EQ(neu.find("auch hier"), std::string::npos);
 }
 
 TEST(FeldBilder, Zeichnen) {

@@ -35,6 +35,7 @@ struct AnzeigeDokument::Inhalt {
   std::vector<FremdeAnmerkungPtr> fremde;  // removed or edited where it shows
   std::vector<std::string> ebenen;         // shown otherwise than in the file
   int drehung = 0;                         // additions stand upright in the view
+  bool ohneSignatur = false;               // which the file shows there
   bool operator==(const Inhalt&) const = default;
 };
 
@@ -101,6 +102,7 @@ AnzeigeDokument::BildPtr AnzeigeDokument::bildFuer(const SeitenEintragPtr& e, in
   for (SeitenZusatz& z : inhalt.zusaetze) z.text = z.fuerSeite(_b->name, index + 1, _b->seitenzahl());
   if (!inhalt.zusaetze.empty()) inhalt.drehung = static_cast<int>(e->seite->rotation());
   if (e->ocr) inhalt.ocr = *e->ocr;
+  inhalt.ohneSignatur = _ohneSignatur && _ohneSignatur->contains(_b->seitenKennung(*grund));
   std::copy_if(e->fremde.begin(), e->fremde.end(), std::back_inserter(inhalt.fremde),
                [](const auto& f) { return f->entfernt || (f->textGeaendert && f->typ == FPDF_ANNOT_FREETEXT); });
 
@@ -123,13 +125,14 @@ AnzeigeDokument::BildPtr AnzeigeDokument::bildFuer(const SeitenEintragPtr& e, in
 void AnzeigeDokument::angleichen() {
   const SeitenStand neu = _b->stand();
   const auto ebenen = umgeschalteteEbenen();
-  const bool ebenenGleich = ebenen == _ebenen;
+  const bool signaturenWeg = _b->signaturenEntfernen() && !_ohneSignatur, gleich = ebenen == _ebenen && !signaturenWeg;
   _ebenen = ebenen;
+  if (signaturenWeg) _ohneSignatur = _b->signaturSeiten();
   const bool gleichViele = _stand && _stand->size() == neu->size();
   std::vector<BildPtr> bilder;
   bilder.reserve(neu->size());
   for (size_t i = 0; i < neu->size(); ++i) {
-    const bool wieVorher = gleichViele && ebenenGleich && (*_stand)[i] == (*neu)[i];
+    const bool wieVorher = gleichViele && gleich && (*_stand)[i] == (*neu)[i];
     bilder.push_back(wieVorher ? _bilder[i] : bildFuer((*neu)[i], static_cast<int>(i)));
   }
   _stand = neu;
