@@ -165,8 +165,8 @@ void PdfBearbeitung::hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, co
                seiten);
 }
 
-void PdfBearbeitung::hintergrundEntfernen(const std::optional<SeitenWahl>& seiten) {
-  _i->zusaetzeFiltern([](const SeitenZusatz& z) { return z.lage != ZusatzLage::hintergrund; }, seiten);
+void PdfBearbeitung::hintergrundEntfernen() {
+  _i->zusaetzeFiltern([](const SeitenZusatz& z) { return z.lage != ZusatzLage::hintergrund; });
 }
 
 void PdfBearbeitung::zusaetzeEntfernen(bool wasserzeichen) {
@@ -175,18 +175,15 @@ void PdfBearbeitung::zusaetzeEntfernen(bool wasserzeichen) {
   });
 }
 
-int PdfBearbeitung::Innen::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
-                                           const std::optional<SeitenWahl>& seiten) {
+void PdfBearbeitung::Innen::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt) {
   SeitenListe liste = b.eintraege();
-  int entfernt = 0;
-  for (int i = 0; i < b.seitenzahl(); ++i) {
-    SeitenEintragPtr& e = liste[size_t(i)];
-    if ((seiten && !seiten->contains(i)) || std::ranges::all_of(e->zusaetze, bleibt)) continue;
-    e = e->mit(
-        [&](SeitenDaten& d) { entfernt += int(std::erase_if(d.zusaetze, [&](const auto& z) { return !bleibt(z); })); });
+  bool entfernt = false;
+  for (SeitenEintragPtr& e : liste) {
+    if (std::ranges::all_of(e->zusaetze, bleibt)) continue;
+    e = e->mit([&](SeitenDaten& d) { std::erase_if(d.zusaetze, [&](const auto& z) { return !bleibt(z); }); });
+    entfernt = true;
   }
   if (entfernt) setzen(std::move(liste));
-  return entfernt;
 }
 
 void PdfBearbeitung::massstabSetzen(int seite, double massstab, bool alle, std::optional<PdfPunkt> bei) {

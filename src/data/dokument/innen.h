@@ -48,8 +48,7 @@ struct PdfBearbeitung::Innen {
   std::vector<FormFeldPtr> felder() const;
   std::set<std::string> feldnamen() const;
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
-  int zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
-                      const std::optional<SeitenWahl>& seiten = {});
+  void zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt);
   Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> dokumente);
   void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages
 

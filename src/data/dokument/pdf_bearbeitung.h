@@ -241,7 +241,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, const std::optional<SeitenWahl>& seiten = {});
-  void hintergrundEntfernen(const std::optional<SeitenWahl>& seiten = {});
+  void hintergrundEntfernen();
   void zusaetzeEntfernen(bool wasserzeichen);
   void massstabSetzen(int seite, double massstab, bool alle = false, std::optional<PdfPunkt> bei = {});
   Aufgabe<BilderErgebnis> inGraustufen(std::optional<SeitenWahl> seiten = {}, bool kommentare = true);

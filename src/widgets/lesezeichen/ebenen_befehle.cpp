@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "grund/text.h"
+#include "ui/eingabe_fragen.h"
 #include "ui/fragebogen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 
@@ -34,8 +35,8 @@ class EbeneWaehlen : public Fragebogen<EbenenFrage, std::string> {
 Aufgabe<> EbenenBefehle::neu() {
   if (!e->bearbeitung->rechte().aendern)
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
-  const auto antwort = co_await e->textErfragen(tr("Neue Ebene"),
-                                                tr("Ebene {0}", {std::to_string(e->bearbeitung->ebenen().size() + 1)}));
+  const auto antwort = co_await textErfragen(
+      tr("Neue Ebene"), tr("Ebene {0}", {std::to_string(e->bearbeitung->ebenen().size() + 1)}), false);
   const std::string name = getrimmt(antwort.value_or(""));
   if (name.empty() || !e->gezeigt()) co_return;
   bool angelegt = false;

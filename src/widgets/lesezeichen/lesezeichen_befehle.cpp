@@ -10,6 +10,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/kern/anzeige_dokument.h"
 
@@ -144,8 +145,8 @@ void LesezeichenBefehle::setzen(Baum baum) {
 Aufgabe<> LesezeichenBefehle::neu(LesezeichenOrt ort) {
   if (e->bearbeitung->seitenzahl() == 0) co_return;
   const int seite = std::clamp(ort.seite.value_or(e->seitenIndex()), 0, e->bearbeitung->seitenzahl() - 1);
-  const auto antwort = co_await e->textErfragen(tr("Neues Lesezeichen"),
-                                                ort.titel.value_or(tr("Seite {0}", {std::to_string(seite + 1)})));
+  const auto antwort = co_await textErfragen(
+      tr("Neues Lesezeichen"), ort.titel.value_or(tr("Seite {0}", {std::to_string(seite + 1)})), false);
   const std::string titel = getrimmt(antwort.value_or(""));
   if (titel.empty() || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();
@@ -266,7 +267,7 @@ bool LesezeichenBefehle::ordnen(const std::string& id, size_t a, Baum& baum) {
 Aufgabe<std::optional<Lesezeichen>> LesezeichenBefehle::bearbeitet(std::string id, Lesezeichen l) {
   const int seite = e->seitenIndex();
   if (id == "umbenennen") {
-    l.titel = getrimmt((co_await e->textErfragen(tr("Lesezeichen umbenennen"), l.titel)).value_or(""));
+    l.titel = getrimmt((co_await textErfragen(tr("Lesezeichen umbenennen"), l.titel, false)).value_or(""));
     if (l.titel.empty()) co_return std::nullopt;
   } else if (id == "stil") {
     const auto stil = co_await dialogZeigen<Stil>([l](Ausgang<Stil> aus) { return teil<StilDialog>({l, aus}); });
@@ -294,7 +295,7 @@ Aufgabe<std::optional<Lesezeichen>> LesezeichenBefehle::bearbeitet(std::string i
 Aufgabe<> LesezeichenBefehle::neuHinter(size_t a) {
   if (e->bearbeitung->seitenzahl() == 0) co_return;
   const auto antwort =
-      co_await e->textErfragen(tr("Neues Lesezeichen"), tr("Seite {0}", {std::to_string(e->seitenIndex() + 1)}));
+      co_await textErfragen(tr("Neues Lesezeichen"), tr("Seite {0}", {std::to_string(e->seitenIndex() + 1)}), false);
   const std::string titel = getrimmt(antwort.value_or(""));
   if (titel.empty() || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();

@@ -8,6 +8,7 @@
 #include "data/plattform/datei_aktionen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
+#include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/lesezeichen/lesezeichen_befehle.h"
 #include "widgets/lesezeichen/lesezeichen_dialoge.h"
@@ -196,7 +197,7 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
   if ((co_await e->inhalt()).eintraege.empty())
     co_return e->meldung(tr("Keine Lesezeichen und keine Überschriften im Dokument"));
-  const auto ueberschrift = co_await e->textErfragen(tr("Inhaltsverzeichnis erstellen"), tr("Inhaltsverzeichnis"));
+  const auto ueberschrift = co_await textErfragen(tr("Inhaltsverzeichnis erstellen"), tr("Inhaltsverzeichnis"), false);
   if (!ueberschrift || !e->gezeigt()) co_return;
   Verzeichnis v;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {

@@ -174,8 +174,8 @@ Aufgabe<> SeitenBefehle::beschriftung(SeitenWahl seiten) {
 Aufgabe<> SeitenBefehle::umbenennen(int seite) {
   if (seite < 0 || seite >= e->bearbeitung->seitenzahl() || !darfAendern(*e)) co_return;
   const GemerkteSeiten eine(e, {seite});
-  const auto antwort = co_await e->textErfragen(
-      tr("Seite umbenennen"), e->bearbeitung->beschriftungVon(seite).value_or(std::to_string(seite + 1)));
+  const auto antwort = co_await textErfragen(
+      tr("Seite umbenennen"), e->bearbeitung->beschriftungVon(seite).value_or(std::to_string(seite + 1)), false);
   const std::string name = getrimmt(antwort.value_or(""));
   const auto jetzt = name.empty() ? std::nullopt : eine.jetzt();
   if (!jetzt) co_return;

@@ -282,7 +282,11 @@ Aufgabe<> SeitenUmbau::hintergrund() {
   const SeitenWahl markierte = markierteSeiten(*e);
   const GemerkteSeiten gemerkt(e, markierte), aktuelle(e, {e->seitenIndex()});
   const auto w = co_await hintergrundDialog(!markierte.empty());
-  if (!w) co_return;
+  if (!w || !e->gezeigt()) co_return;
+  if (!w->bild && !w->farbe) {
+    e->aendern([&] { e->bearbeitung->hintergrundEntfernen(); });
+    co_return e->meldung(tr("Hintergrund entfernt"));
+  }
   std::optional<VorbereitetesBild> bild;
   if (w->bild) {
     bild = co_await imHintergrund([daten = *w->bild] { return bildVorbereiten(daten); });
@@ -297,13 +301,10 @@ Aufgabe<> SeitenUmbau::hintergrund() {
   e->aendern([&] {
     if (bild)
       e->bearbeitung->hintergrundBildSetzen(bild->jpeg, bild->breite, bild->hoehe, seiten);
-    else if (w->farbe)
-      e->bearbeitung->hintergrundSetzen(*w->farbe, seiten);
     else
-      e->bearbeitung->hintergrundEntfernen(seiten);
+      e->bearbeitung->hintergrundSetzen(*w->farbe, seiten);
   });
-  e->meldung(bild || w->farbe ? tr("Hintergrund gesetzt, wird beim Speichern fest eingefügt")
-                              : tr("Hintergrund entfernt"));
+  e->meldung(tr("Hintergrund gesetzt, wird beim Speichern fest eingefügt"));
 }
 
 Aufgabe<> SeitenUmbau::zusatz(bool wasserzeichen) {
