@@ -173,14 +173,17 @@ Aufgabe<> EinfuegeBefehle::ton() {
   const auto notiz = co_await tonAufnehmen();
   if (!notiz || !e->gezeigt()) co_return;
   const int seite = e->seitenIndex();
-  const Seitenmasse m = ungedrehteGroesse(*e->eintrag(seite)->seite);
   const auto teil = e->teil<AnmerkungsTeil>();
-  const AnmerkungPtr neu = teil->ebene->hinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::ton,
-                                                                          .punkte = {{m.breite - 40, m.hoehe - 60}},
-                                                                          .farbe = 0xFF1565C0,
-                                                                          .breite = 2,
-                                                                          .text = notiz->text,
-                                                                          .datei = notiz->wav}));
+  const Seitenmasse m = ungedrehteGroesse(*e->eintrag(seite)->seite);
+  const int drehung = teil->ebene->textDrehung(seite);
+  const PdfPunkt ecke = rahmenPunkt(PdfRechteck{0, 0, m.breite, m.hoehe}, drehung, 1, 0);  // top right, as it is shown
+  const AnmerkungPtr neu =
+      teil->ebene->hinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::ton,
+                                                     .punkte = {sichtPunkt(ecke, drehung, -40, 60)},
+                                                     .farbe = 0xFF1565C0,
+                                                     .breite = 2,
+                                                     .text = notiz->text,
+                                                     .datei = notiz->wav}));
   if (!neu) co_return;
   teil->steuerung->modusSetzen(Modus::auswahl);
   teil->steuerung->imWerkzeugAuswaehlen(AnmerkungAufSeite{neu, seite});

@@ -228,6 +228,8 @@ TEST_F(Einfuegen, ToeneKommenGleichWiederHeraus) {
   t->tippe("ton_uebernehmen");
   ASSERT_EQ(da().size(), 1u);
   EXPECT_EQ(da()[0]->text, "Rückruf");
+  const PdfPunkt ort = da()[0]->punkte[0];
+  EXPECT_TRUE(ort.x > 400 && ort.y > 540) << textForm(ort);  // at the top right, as the message says
   EXPECT_TRUE(st->auswahl && st->auswahl->anmerkung == da()[0]);
   const auto wieder = gespeichert("ton");
   const AnmerkungPtr a = wieder->eintraege()[0]->anmerkungen.at(0);
