@@ -93,5 +93,19 @@ TEST(PdfA, Kennzeichnen) {
   EXPECT_EQ(xmpDatum("D:20260131120001+01'30'"), "2026-01-31T12:00:01+01:30");
 }
 
+TEST(PdfA, OhneVerbotenes) {
+  PdfRoh roh = drei();
+  const int skript = roh.neu(PdfWert::aus("<< /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (x) >> /AA << >> >>"));
+  const int link = roh.neu(PdfWert::aus("<< /Subtype /Link /Rect [0 0 9 9] /A << /S /URI /URI (x:y) >> >>"));
+  const int lzw = roh.neu(PdfWert::strom(PdfWert::aus("<< /Filter /LZWDecode /Interpolate true >>"),
+                                         Bytes(std::string("\x80\x0B\x60\x50\x22\x0C\x0C\x85\x01", 9))));
+  pdfAKennzeichnen(roh, {});
+  EXPECT_EQ(roh.objekt(skript).size(), 2u);
+  EXPECT_TRUE(roh.objekt(link).hat("/A"));
+  EXPECT_TRUE(roh.objekt(lzw)["/Filter"].istName("/FlateDecode"));
+  EXPECT_FALSE(roh.objekt(lzw).hat("/Interpolate"));
+  EXPECT_EQ(roh.stromDaten(lzw)->text(), "-----A---B");
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -7,6 +7,7 @@
 
 #include "data/modell/xml.h"
 #include "data/pdf_roh/pdf_datum.h"
+#include "data/pdf_roh/pdf_filter.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -163,7 +164,47 @@ std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege) {
   return xmp + "</rdf:Description>\n</rdf:RDF>\n</x:xmpmeta>\n<?xpacket end=\"w\"?>";
 }
 
+namespace {
+
+// Only actions that lead somewhere may stay.
+bool erlaubt(const PdfObjekte& roh, const PdfWert& aktion, int tiefe = 0) {
+  constexpr int tiefste = 50;
+  const PdfWert danach = roh.wert(aktion, "/Next"), art = roh.wert(aktion, "/S");
+  if (tiefe > tiefste || danach.istListe() || (!danach.istNull() && !erlaubt(roh, danach, tiefe + 1))) return false;
+  return art.istName("/GoTo") || art.istName("/GoToR") || art.istName("/URI") || art.istName("/Named");
+}
+
+PdfWert neuGepackt(const PdfObjekte& roh, const PdfWert& strom) {
+  constexpr size_t groesste = size_t{1} << 28;
+  const PdfWert filter = roh.aufloesen(strom["/Filter"]);
+  if (!filter.istName("/LZWDecode") && !roh.aufloesen(filter[0]).istName("/LZWDecode")) return strom;
+  const std::optional<Bytes> daten = roh.stromDaten(strom, groesste);
+  if (!daten) return strom;
+  PdfWert dict = strom.stromDict();
+  dict.entfernen("/DecodeParms");
+  dict.setzen("/Filter", PdfWert::name("/FlateDecode"));
+  return PdfWert::strom(std::move(dict), Bytes(flateSchreiben(daten->text())));
+}
+
+void verbotenesEntfernen(PdfRoh& roh) {
+  for (const int n : roh.nummern()) {
+    PdfWert w = roh.objekt(n);
+    if (w.hat("/Rect") || w["/Type"].istName("/Page")) w.entfernen("/AA");
+    if (w.hat("/Rect") && w.hat("/A") && !erlaubt(roh, w["/A"])) w.entfernen("/A");
+    if (w["/Type"].istName("/ExtGState"))
+      for (const char* k : {"/TR", "/TR2", "/HTP"}) w.entfernen(k);
+    if (w.istStrom()) {
+      for (const char* k : {"/Alternates", "/OPI", "/Interpolate"}) w.entfernen(k);
+      w = neuGepackt(roh, w);
+    }
+    roh.setzen(n, std::move(w));
+  }
+}
+
+}  // namespace
+
 void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten) {
+  verbotenesEntfernen(roh);
   const std::map<std::string, std::string> eintraege = eintraegeAus(metadaten);
   PdfWert info = PdfWert::dict();
   for (const auto& [schluessel, text] : eintraege) info.setzen('/' + schluessel, PdfWert::text(text));
