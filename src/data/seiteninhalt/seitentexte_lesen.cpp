@@ -31,6 +31,11 @@ bool istVerzeichniszeile(std::string_view text) {
   return verbunden(woerter(text), "").find("....") != std::string::npos;
 }
 
+bool beginntMitPunkt(std::string_view text) {  // an entry of a list
+  const std::u32string s = zuUtf32(getrimmt(text));
+  return s.size() > 1 && std::u32string_view(U"•‣◦▪▫●○■□➢➤✓·∙⋅\uF0B7\uF0A7").find(s[0]) != std::u32string_view::npos;
+}
+
 class Absatzsuche {
  public:
   Absatzsuche(const std::vector<Textstuecke>& zeilen, const Textstuecke& mitte, const Objekttexte& texte)
@@ -92,6 +97,7 @@ class Absatzsuche {
   bool zusammen(size_t oben) const {
     const double d = schritt(oben), e = einzug(oben);
     if (d < 0.9 * _groesse || d > 2.2 * _groesse) return false;
+    if (beginntMitPunkt(_texte.zeile(*_zeilen[oben + 1].stuecke))) return false;
     if (std::ranges::any_of(_andere, [&](const Zeile& z) { return zwischen(oben, z.grundlinie); })) return false;
     return std::fabs(e) < 0.6 * _groesse || (e > 0 && e < 4 * _groesse);
   }

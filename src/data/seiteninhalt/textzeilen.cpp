@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <numeric>
 
@@ -270,37 +271,48 @@ std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttext
   return {};
 }
 
+// From left to right, so that letters beside their baseline ("LaTeX") find the word that they stand in.
 std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
+  constexpr double STUFE = 8;  // points: lines are looked up by their height
   struct Offen {
     double y, groesse;
     size_t zeile;
   };
-  std::ranges::sort(alle, {}, [](const Textstueck& s) {
-    const double zehntel = std::round(-s.lage.f * 10);  // the baselines of one line can differ in the last digits
-    return std::tuple(std::abs(s.richtung), s.richtung, zehntel, s.kasten.links, s.index);
-  });
+  std::ranges::sort(alle, {}, [](const Textstueck& s) { return std::tuple(s.richtung, s.kasten.links, s.index); });
   std::vector<Textstuecke> zeilen;
-  std::vector<Offen> offen;
+  std::map<std::pair<int, long>, std::vector<Offen>> offen;
   for (const Textstueck& s : alle) {
     const double y = s.lage.f;
     if (s.senkrecht()) {  // columns of signs, each a line of its own
       zeilen.push_back({s});
       continue;
     }
-    const auto ort = std::ranges::find_if(offen, [&](const Offen& o) {
-      const Textstueck& davor = zeilen[o.zeile].back();
-      const double luecke = s.kasten.links - davor.kasten.rechts;
-      return davor.richtung == s.richtung && std::fabs(o.y - y) < 0.3 * o.groesse && luecke > -o.groesse &&
-             luecke < FERN * o.groesse;
-    });
-    if (ort != offen.end()) {
-      zeilen[ort->zeile].push_back(s);
-      continue;
+    const long stufe = std::lround(y / STUFE), weit = 1 + std::lround(0.3 * s.groesse / STUFE);
+    const Offen* beste = nullptr;
+    for (long i = stufe - weit; i <= stufe + weit; ++i) {
+      const auto hier = offen.find({s.richtung, i});
+      if (hier == offen.end()) continue;
+      std::erase_if(hier->second, [&](const Offen& o) {
+        return s.kasten.links - zeilen[o.zeile].back().kasten.rechts > FERN * std::max(o.groesse, s.groesse);
+      });
+      for (const Offen& o : hier->second) {
+        const double luecke = s.kasten.links - zeilen[o.zeile].back().kasten.rechts, hoehe = std::fabs(o.y - y);
+        if (hoehe < 0.3 * o.groesse && luecke > -o.groesse && luecke < FERN * o.groesse &&
+            (!beste || hoehe < std::fabs(beste->y - y)))
+          beste = &o;
+      }
     }
-    std::erase_if(offen, [&](const Offen& o) { return std::fabs(o.y - y) > 2 * o.groesse; });
-    offen.push_back({y, s.groesse, zeilen.size()});
-    zeilen.push_back({s});
+    if (beste) {
+      zeilen[beste->zeile].push_back(s);
+    } else {
+      offen[{s.richtung, stufe}].push_back({y, s.groesse, zeilen.size()});
+      zeilen.push_back({s});
+    }
   }
+  std::ranges::stable_sort(zeilen, {}, [](const Textstuecke& z) {
+    const Textstueck& s = z.front();
+    return std::tuple(std::abs(s.richtung), s.richtung, std::round(-s.lage.f * 10), s.kasten.links);
+  });
   return zeilen;
 }
 
