@@ -174,7 +174,7 @@ Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
   const Liste alte = st().ausgewaehlte();
   double abstand = 0;
   if (wie == Ausrichtung::waagrechtAbstand || wie == Ausrichtung::senkrechtAbstand) {
-    const auto antwort = co_await e->textErfragen(tr("Abstand zwischen den Objekten (mm)"), "5");
+    const auto antwort = co_await textErfragen(tr("Abstand zwischen den Objekten (mm)"), "5", false);
     const auto mm = antwort ? zahlAusEingabe(*antwort) : std::nullopt;
     if (!mm || *mm < 0 || !e->gezeigt()) co_return;
     abstand = *mm / MM_JE_PUNKT;
@@ -193,7 +193,7 @@ void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
 Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
   if (!st().auswahl || !darf()) co_return;
   const AnmerkungAufSeite was = *st().auswahl;
-  const auto antwort = co_await e->textErfragen(tr("Auf Seiten wiederholen (z. B. alle, 2-5, 7)"), tr("alle"));
+  const auto antwort = co_await textErfragen(tr("Auf Seiten wiederholen (z. B. alle, 2-5, 7)"), tr("alle"), false);
   const std::string text = getrimmt(antwort.value_or(""));
   if (text.empty() || !e->gezeigt() || !darf()) co_return;
   SeitenWahl seiten;

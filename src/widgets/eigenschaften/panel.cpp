@@ -1,6 +1,7 @@
 #include "widgets/eigenschaften/panel.h"
 
 #include <algorithm>
+#include <set>
 
 #include "data/modell/anmerkung_anordnen.h"
 #include "data/modell/formular_rechnen.h"
@@ -143,7 +144,7 @@ void EigenschaftenPanel::folgen() {
 
 void EigenschaftenPanel::fuellen(const std::string& name, Feldstand& feld) {
   feld.quelle = _quelle;
-  feld.gefuellt = _quelle->alle.empty() ? "" : feldText(name, *_quelle->alle[0], _quelle->sicht);
+  feld.gefuellt = _quelle->alle.empty() ? feld.text.text() : feldText(name, *_quelle->alle[0], _quelle->sicht);
   if (feld.text.text() != feld.gefuellt) feld.text.setzen(feld.gefuellt);
 }
 
@@ -299,11 +300,9 @@ Kinder EigenschaftenPanel::allgemein(const Anmerkung& a) {
                       [this, wert](bool an) { setzen(wert, an, nullptr, true); });
   };
   std::vector<Wahl> ebenen{{.wert = "", .text = tr("Keine Ebene"), .schluessel = "ebene_keine"}};
-  bool da = false;
-  for (const Ebene& e : e().bearbeitung->ebenen()) {
-    ebenen.push_back({.wert = e.name, .text = e.name});
-    da = da || e.name == a.ebene;
-  }
+  std::set<std::string> namen{""};  // files may have several layers of one name
+  for (const Ebene& e : e().bearbeitung->ebenen())
+    if (namen.insert(e.name).second) ebenen.push_back({.wert = e.name, .text = e.name});
   return {
       abschnitt(tr("Allgemein")),
       zeile("art", tr("Art"), Text(beschreibung(a.art).name)),
@@ -313,7 +312,7 @@ Kinder EigenschaftenPanel::allgemein(const Anmerkung& a) {
       zeile("geaendert", tr("Geändert"), zeit(a.geaendert).als("eig_geaendert")),
       mitgliedzeile<KommentarStatus>("eig_status", tr("Status"), alle<KommentarStatus>(), a.status,
                                      [this](KommentarStatus s) { setzen(&AnmerkungsDaten::status, s, nullptr, true); }),
-      wahlzeile("eig_ebene", tr("Ebene"), std::move(ebenen), da ? a.ebene : "",
+      wahlzeile("eig_ebene", tr("Ebene"), std::move(ebenen), namen.contains(a.ebene) ? a.ebene : "",
                 [this](const std::string& name) { setzen(&AnmerkungsDaten::ebene, name, nullptr, true); }),
       merkmal("gesperrt", tr("Gesperrt"), &AnmerkungsDaten::gesperrt),
       merkmal("druckbar", tr("Druckbar"), &AnmerkungsDaten::druckbar),
@@ -392,21 +391,17 @@ std::string EigenschaftenPanel::titel() const {
   return tr("Eigenschaften");
 }
 
+Knoten EigenschaftenPanel::ohneAuswahl() {
+  if (st().modus == Modus::radierer) return Spalte(radierer(), 6).als("radierer");
+  if (st().modus == Modus::zeichnen && st().werkzeug) return Spalte(werkzeug(*st().werkzeug), 6).als("werkzeug");
+  return Text(tr("Eine Anmerkung auswählen, um ihre Eigenschaften zu sehen."), {.umbruch = true})
+      .klasse("blass")
+      .als("hinweis");
+}
+
 Knoten EigenschaftenPanel::bauen() {
-  Kinder k;
-  const char* was = "hinweis";
-  if (!_quelle->alle.empty()) {
-    k = eigenschaften();
-    was = "anmerkung";
-  } else if (st().modus == Modus::radierer) {
-    k = radierer();
-    was = "radierer";
-  } else if (st().modus == Modus::zeichnen && st().werkzeug) {
-    k = werkzeug(*st().werkzeug);
-    was = "werkzeug";
-  } else {
-    k.dazu(Text(tr("Eine Anmerkung auswählen, um ihre Eigenschaften zu sehen."), {.umbruch = true}).klasse("blass"));
-  }
+  const bool gewaehlt = !_quelle->alle.empty();
+  Kinder k{gruppe("anmerkung", gewaehlt ? eigenschaften() : Kinder()), gewaehlt ? Knoten() : ohneAuswahl()};
   const auto schliessen = [this] {
     alleUebernehmen();
     e().neu([this] { e().ansicht.eigenschaftenOffen = false; });
@@ -417,7 +412,7 @@ Knoten EigenschaftenPanel::bauen() {
             SymbolKnopf({.symbol = "schliessen", .hinweis = tr("Schließen"), .bei = schliessen}).als("eig_schliessen")},
            8)
            .rand(12, 6, 6, 6),
-       Trenner(), Rollen(Spalte(std::move(k), 6).rand(12, 6, 12, 16).als(was)).hoch().als("eig_rollen")});
+       Trenner(), Rollen(Spalte(std::move(k)).rand(12, 6, 12, 16)).hoch().als("eig_rollen")});
 }
 
 }  // namespace ostrel

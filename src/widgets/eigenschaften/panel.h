@@ -87,6 +87,7 @@ class EigenschaftenPanel : public ZustandMit<PanelEingaben> {
   Kinder allgemein(const Anmerkung& a);
   Kinder auswertung() const;
   Kinder lage(const Anmerkung& a);
+  Knoten ohneAuswahl();
   Knoten bauen() override;
 
   // ------------------------------------------------------------- panel_format.cpp

@@ -48,9 +48,13 @@ TEMPO(eigenschaften_folgen) {
   schleife.laufenBis([] { return false; }, 300);
 
   const Bilduhr bild;
-  const auto messen = [&](const char* was, int schritt, int runden = 20) {
+  const auto messen = [&](const char* was, int schritt, int runden = 20, bool vonNichts = false) {
     std::vector<double> alle;
     for (int i = 0; i < runden; ++i) {
+      if (vonNichts) {
+        ebene->steuerung->imWerkzeugAuswaehlen({});
+        bild.naechstes();
+      }
       const double anfang = rechenzeit();
       ebene->steuerung->imWerkzeugAuswaehlen({{e->eintrag(0)->anmerkungen[static_cast<size_t>(i * schritt)], 0}});
       const double arbeit = rechenzeit() - anfang;
@@ -62,6 +66,7 @@ TEMPO(eigenschaften_folgen) {
   messen("the panel shows a kind for the first time", 1, 4);
   messen("the panel follows to another one of the same kind (goal: 16)", 4);
   messen("the same, to another kind (goal: 16)", 5);
+  messen("the same, when nothing was selected (goal: 16)", 4, 20, true);
   Fenster::schliessen();
   schleife.laufenBis([] { return !Fenster::offen(); }, 5000);
   e->enden();
