@@ -58,9 +58,11 @@ class Absatzsuche {
     return std::fabs(m.b) < 0.005 * std::fabs(m.a) && std::fabs(m.c) < 0.005 * std::fabs(m.d);
   }
 
+  // Paragraph by paragraph from the top, so that each of its lines leads to the same one.
   std::vector<const Textstuecke*> finden() {
     if (_mitte == _zeilen.size()) return {};
-    const size_t oben = nachOben(), unten = nachUnten(oben);
+    size_t oben = 0, unten = ende(0);
+    while (unten < _mitte) unten = ende(oben = unten + 1);
     std::vector<const Textstuecke*> aus;
     for (size_t i = oben; i <= unten; ++i) aus.push_back(_zeilen[i].stuecke);
     return aus;
@@ -87,6 +89,7 @@ class Absatzsuche {
   // Whether the line and the one below it can belong to one paragraph. With room between paragraphs, closer neighbours
   // belong together.
   bool passt(size_t oben) const {
+    if (oben + 1 >= _zeilen.size()) return false;
     const double d = schritt(oben);
     const auto naeher = [&](size_t i) { return i + 1 < _zeilen.size() && schritt(i) < d / 1.08 && zusammen(i); };
     if (_abstand ? std::fabs(d - *_abstand) > 0.08 * *_abstand : (oben > 0 && naeher(oben - 1)) || naeher(oben + 1))
@@ -102,30 +105,19 @@ class Absatzsuche {
     return std::fabs(e) < 0.6 * _groesse || (e > 0 && e < 4 * _groesse);
   }
 
-  size_t nachOben() {
-    size_t o = _mitte;
-    while (o > 0 && passt(o - 1)) {
-      const double e = einzug(o - 1);
-      if (!_abstand) _abstand = schritt(o - 1);
-      if (-e > 0.6 * _groesse) break;  // this line is indented: the paragraph begins with it
-      --o;
-      if (e > 0.6 * _groesse) break;
-    }
-    return o;
-  }
-
-  size_t nachUnten(size_t oben) {
-    double breiteste = 0;
-    for (size_t i = oben; i <= _mitte; ++i) breiteste = std::max(breiteste, _zeilen[i].box.breite());
-    size_t k = _mitte;
-    for (; k + 1 < _zeilen.size() && passt(k); ++k) {
+  // The last line of the paragraph that begins with this one.
+  size_t ende(size_t oben) {
+    _abstand.reset();
+    double breiteste = _zeilen[oben].box.breite();
+    size_t k = oben;
+    for (; passt(k); ++k) {
       // A line that had room for the next one's first word ends its paragraph.
       const PdfRechteck &hier = _zeilen[k].box, &naechste = _zeilen[k + 1].box;
       const std::string text = getrimmt(_texte.zeile(*_zeilen[k + 1].stuecke));
       const double zeichen = text.empty() ? 0 : naechste.breite() / double(utf16Laenge(text));
       const double wort = double(utf16Laenge(text.substr(0, text.find(' ')))) + 1;
-      if (breiteste - hier.breite() > wort * zeichen * 1.05) break;
       breiteste = std::max(breiteste, naechste.breite());
+      if (breiteste - hier.breite() - std::max(einzug(k), 0.0) > wort * zeichen * 1.05) break;
       if (-einzug(k) > 0.6 * _groesse) break;
       if (!_abstand) _abstand = schritt(k);
     }
