@@ -2,6 +2,7 @@
 // result, pages, milliseconds, peak memory. Passwords come from DIR/kennwoerter.txt (file name, tab, password).
 // sammlung DIR --bilder TARGET: also writes that page, as the window draws it, to TARGET/FILE.png.
 // sammlung DIR --speichern TARGET [umkehren | ersteLoeschen | rechteck | …]: opens, edits and saves each into TARGET.
+// zufall1, zufall2 …: edits at random, and tells where the saved file shows something else than the open document.
 // sammlung DIR --pruefen TARGET: checks accessibility (+ ? -), cleans each file and compares it with what it was: pages
 // that look different are named, and TARGET/FILE.pdf shows them.
 // sammlung DIR --stapel TARGET ACTION: one action of the batch for each, such as graustufen or word.
@@ -20,6 +21,7 @@
 #include <fstream>
 #include <map>
 #include <numeric>
+#include <random>
 
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/pdf_bearbeitung.h"
@@ -28,6 +30,7 @@
 #include "engine/dokument.h"
 #include "grund/abbild.h"
 #include "grund/datei.h"
+#include "grund/text.h"
 
 namespace fs = std::filesystem;
 using namespace ostrel;
@@ -61,9 +64,94 @@ Aufgabe<std::string> ersteSeite(std::string pfad, std::string kennwort, std::str
   co_return (bild ? "ok" : "no picture") + std::string("\t") + std::to_string(dokument->pages().size());
 }
 
+std::string ohneLeerraum(std::u16string_view text) {
+  std::string aus = zuUtf8(text);
+  std::erase_if(aus, [](unsigned char c) { return c <= ' '; });
+  return aus;
+}
+
+// What a reader sees of each page.
+Aufgabe<std::vector<std::string>> seitenbild(std::shared_ptr<PdfBearbeitung> b) {
+  std::vector<std::string> aus;
+  const auto anzeige = co_await PdfDocument::openData(co_await b->fuerAnzeige(b->stand()));
+  for (int i = 0; i < b->seitenzahl(); ++i) {
+    const PdfPagePtr& seite = anzeige->pages().at(size_t(i));
+    const auto text = co_await seite->loadText();
+    const SeitenEintrag& e = *b->eintraege()[size_t(i)];
+    std::string felder;
+    for (const FormFeldPtr& f : e.felder) felder += f->name + "=" + f->wert + ";";
+    aus.push_back(std::to_string(std::lround(seite->width())) + "x" + std::to_string(std::lround(seite->height())) +
+                  " " + std::to_string(e.anmerkungen.size()) + "/" +
+                  std::to_string(std::ranges::count_if(e.fremde, [](const auto& f) { return !f->entfernt; })) + " " +
+                  felder + " " + (text ? ohneLeerraum(text->fullText) : "?"));
+  }
+  co_await anzeige->dispose();
+  co_return aus;
+}
+
+// Edits at random, saves, and tells what the saved file does not show as the open document does.
+Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original, unsigned saat, std::string ziel) {
+  std::mt19937 zufall(saat);
+  const auto wahl = [&](int n) { return int(zufall() % unsigned(std::max(n, 1))); };
+  const auto seite = [&] { return wahl(b->seitenzahl()); };
+  std::string folge;
+  for (int schritt = 0; schritt < 14; ++schritt) {
+    const int was = wahl(16), i = seite();
+    folge += " " + std::to_string(was) + ":" + std::to_string(i);
+    try {
+      if (was == 0) b->drehen({i});
+      if (was == 1 && b->seitenzahl() > 1) b->loeschen({i});
+      if (was == 2 && b->seitenzahl() < 40) b->duplizieren({i});
+      if (was == 3) b->verschieben(i, seite());
+      if (was == 4 && b->seitenzahl() < 20) co_await b->einfuegen(original, "noch einmal", i);
+      if (was == 5)
+        b->anmerkungHinzufuegen(
+            i, neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{20, 40}, {40, 20}}, .breite = 2}));
+      if (was == 6) b->seitenTextHinzufuegen(i, {.position = {50, 50}, .text = "Neu" + std::to_string(schritt)});
+      if (was == 7) co_await b->zuschneiden({i}, {}, Raender{5, 5, 5, 5});
+      if (was == 8) co_await b->leereSeitenEinfuegen(i);
+      if (was == 9) b->kommentareLoeschen(true, SeitenWahl{i});
+      if (was == 10) b->rueckgaengig();
+      if (was == 11) b->zusatzSetzen({.text = "Seite {seite}", .lage = ZusatzLage::untenMitte}, SeitenWahl{i});
+      if (was == 12) co_await b->seitenNormalisieren(500, 700);
+      if (was == 13) b->umkehren();
+      if (was == 14 && !b->eintraege()[size_t(i)]->felder.empty())
+        b->feldEntfernen(i, b->eintraege()[size_t(i)]->felder[0]);
+      if (was == 15)
+        for (const FormFeldPtr& f : b->eintraege()[size_t(i)]->felder)
+          if (f->typ == FeldTyp::text && !f->nurLesen) {
+            b->feldWerteSetzen({{f->name, "Wert" + std::to_string(schritt)}});
+            break;
+          }
+    } catch (const std::exception& e) {
+      folge += std::string("(") + e.what() + ")";
+    }
+  }
+  const std::vector<std::string> soll = co_await seitenbild(b);
+  std::string aus;
+  const Bytes pdf = co_await b->speichern(true, false, [&](const std::string& h) { aus += "\thint: " + h; });
+  dateiSicherErsetzen(ziel, pdf);
+  const auto neu = co_await PdfBearbeitung::oeffnen(pdf, "neu.pdf");
+  const std::vector<std::string> ist = co_await seitenbild(neu);
+  if (ist.size() != soll.size())
+    aus += "\tpages: " + std::to_string(ist.size()) + ", not " + std::to_string(soll.size());
+  for (size_t i = 0; i < std::min(ist.size(), soll.size()); ++i)
+    if (ist[i] != soll[i]) {
+      size_t k = 0;
+      while (k < ist[i].size() && k < soll[i].size() && ist[i][k] == soll[i][k]) ++k;
+      const size_t ab = k > 20 ? k - 20 : 0;
+      aus += "\tpage " + std::to_string(i + 1) + ": \"" + ist[i].substr(ab, 60) + "\", not \"" +
+             soll[i].substr(ab, 60) + "\"";
+    }
+  co_return "ok\t" + std::to_string(b->seitenzahl()) + (aus.empty() ? "" : aus + "\t" + folge);
+}
+
 Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::string ziel, std::string aenderung) {
   const std::string name = fs::path(pfad).filename();
   const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), name, pfad, einmal(kennwort));
+  if (aenderung.starts_with("zufall"))
+    co_return co_await zufaellig(b, co_await DateiAbbild::lesen(pfad), unsigned(std::atoi(aenderung.c_str() + 6)),
+                                 ziel + "/" + name);
   if (aenderung == "umkehren") b->umkehren();
   if (aenderung == "ersteLoeschen" && b->seitenzahl() > 1) b->loeschen({0});
   if (aenderung == "rechteck")
@@ -78,8 +166,8 @@ Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::st
   if (aenderung == "bereinigen") co_await b->bereinigen({.kommentare = true});
   if (aenderung == "schwaerzen") {  // the lower half of the first page
     const Seitenmasse blatt = ungedrehteGroesse(*b->seiten()[0]);
-    b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung,
-                                              .punkte = {{0, 0}, {blatt.breite, blatt.hoehe / 2}}}));
+    b->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{0, 0}, {blatt.breite, blatt.hoehe / 2}}}));
     co_await b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
   }
   if (aenderung == "einfuegen") co_await b->einfuegen(co_await DateiAbbild::lesen(pfad), name);
@@ -122,8 +210,8 @@ Aufgabe<std::string> geprueft(std::string pfad, std::string kennwort, std::strin
   for (const PruefBefund& f : barrierefreiheitPruefen(PdfDatei(vorher), {.anzahl = b->seitenzahl()}, ""))
     aus += f.id + "+?-"[static_cast<int>(f.stand)] + ' ';
   co_await b->bereinigen({});
-  const PdfVergleich v =
-      co_await pdfsVergleichen({.pdf = vorher, .name = name}, {.pdf = co_await b->speichern(true, false), .name = name});
+  const PdfVergleich v = co_await pdfsVergleichen({.pdf = vorher, .name = name},
+                                                  {.pdf = co_await b->speichern(true, false), .name = name});
   dateiSicherErsetzen(ziel + "/" + name, v.pdf);
   for (const SeitenUnterschied& u : v.unterschiede)
     if (u.sichtbar()) aus += "\tpage " + std::to_string(u.seite) + " differs";
@@ -137,12 +225,11 @@ const StapelAktion* stapelAktion(const std::string& schluessel) {
 
 Aufgabe<std::string> imStapel(std::string pfad, std::string ziel, StapelAktion aktion) {
   const StapelDatei datei{fs::path(pfad).filename(), [=] { return DateiAbbild::lesen(pfad); }};
-  const auto ergebnis = co_await stapelAusfuehren({datei}, {.aktion = aktion,
-                                                            .text = "ENTWURF",
-                                                            .abgeben = [=](Bytes daten, std::string name) -> Aufgabe<> {
-                                                              dateiSicherErsetzen(ziel + "/" + name, daten);
-                                                              co_return;
-                                                            }});
+  const auto ergebnis = co_await stapelAusfuehren(
+      {datei}, {.aktion = aktion, .text = "ENTWURF", .abgeben = [=](Bytes daten, std::string name) -> Aufgabe<> {
+                  dateiSicherErsetzen(ziel + "/" + name, daten);
+                  co_return;
+                }});
   co_return (ergebnis[0].fehler.empty() ? "ok\t" : "") + ergebnis[0].fehler + ergebnis[0].hinweis;
 }
 
@@ -183,7 +270,7 @@ Lauf inEigenemProzess(const fs::path& pfad, const std::string& kennwort, const c
     _exit(127);
   }
   close(leitung[1]);
-  char puffer[1000];
+  char puffer[4000];
   for (ssize_t n; (n = read(leitung[0], puffer, sizeof puffer)) > 0;) lauf.ergebnis.append(puffer, size_t(n));
   close(leitung[0]);
   int stand = 0;

@@ -197,6 +197,7 @@ TEST(Dokument, FlacheKopienBehaltenLinksUndBringenSchriftenMit) {
     ASSERT_EQ(annotationen.size(), 1u);
     EXPECT_EQ(datei.wert(datei.dict(annotationen[0])["/A"], "/URI").bytes(), "https://example.org");
     EXPECT_NE(seitenTexte(*geoeffnet(pdf)).find("Ada"), std::string::npos);
+    EXPECT_FALSE(datei.katalog().hat("/AcroForm"));
   }
   const PdfDatei datei(archiv.pdf);
   for (const int n : datei.mitSchluessel("/BaseFont")) EXPECT_TRUE(datei.objekt(n).hat("/FontDescriptor")) << n;

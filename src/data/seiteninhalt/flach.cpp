@@ -1,7 +1,10 @@
 #include "data/seiteninhalt/flach.h"
 
+#include <unordered_set>
+
 #include "data/pdf_roh/annotationen_liste.h"
 #include "data/pdf_roh/feld_bilder.h"
+#include "data/pdf_roh/pdf_felder.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/felder_lesen.h"
@@ -144,6 +147,20 @@ std::set<std::string> nichtEingebettete(FPDF_DOCUMENT dokument) {
   return aus;
 }
 
+// Fields that are drawn into their pages would go on as a form that nobody sees. Answers whether there were any.
+bool verwaisteFelderTilgen(PdfRoh& roh) {
+  std::unordered_set<int> da, weg;
+  for (const int seite : roh.seitenNummern())
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste()) da.insert(a.verweis());
+  for (const int n : roh.mitSchluessel("/Subtype"))
+    if (!da.contains(n) && roh.objekt(n)["/Subtype"].istName("/Widget")) weg.insert(n);
+  if (weg.empty()) return false;
+  felderOhneWidgets(roh, weg);
+  for (const int n : weg) roh.loeschen(n);
+  if (roh.array(roh.dict(roh.katalog()["/AcroForm"])["/Fields"]).size() == 0) roh.katalogSetzen("/AcroForm", {});
+  return true;
+}
+
 // Flattening takes links off the pages as well: they have nothing to draw.
 Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<int>>& seiten) {
   PdfRoh roh(std::move(flach));
@@ -151,12 +168,13 @@ Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<in
   annotationenUebernehmen(roh, alt, roh.seitenNummern(), [&](int seite, const PdfWert& a) {
     return (!seiten || seiten->contains(seite)) && alt.wert(a, "/Subtype").istName("/Link");
   });
+  const bool getilgt = verwaisteFelderTilgen(roh);
   roh.nurNeues = true;
   constexpr int druckbar = 4;  // as every annotation that stays
   for (const int n : roh.mitSchluessel("/Subtype"))
     if (const PdfWert a = roh.objekt(n); a["/Subtype"].istName("/Link"))
       roh.setzen(n, "/F", a["/F"].ganz(0) | druckbar);
-  return roh.nachtragen();
+  return getilgt ? roh.schreiben() : roh.nachtragen();
 }
 
 }  // namespace
