@@ -129,6 +129,7 @@ struct FeldArt {
   int zeilenMin = 1, zeilenMax = 0;  // several lines: it grows between these; 0: no limit
   bool anfangsFokus = false, allesBeiFokus = false;
   size_t maxZeichen = 0;
+  int zellen = 0;  // one line whose letters stand in so many equal cells
   double ausrichtung = 0;
   std::string schrift;  // Pango description, "Sans Bold 12"; empty: the theme's
   uint32_t farbe = 0;   // ARGB, of text and cursor; 0: the theme's

@@ -24,7 +24,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
                                        .beiAenderung = a.beiAenderung,
                                        .tasten = a.tasten});
     const auto aussehen = [](const FeldArt& f) {
-      return std::tie(f.schrift, f.farbe, f.platzhalter, f.mehrzeilig, f.verdeckt, f.nurLesen, f.ausrichtung,
+      return std::tie(f.schrift, f.farbe, f.zellen, f.platzhalter, f.mehrzeilig, f.verdeckt, f.nurLesen, f.ausrichtung,
                       f.zeilenMin, f.zeilenMax);
     };
     if (anderer || !alt || aussehen(*alt) != aussehen(a) || marken() != _marken) {
@@ -138,9 +138,27 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
         pango_attr_list_insert(angaben, a);
       }
     }
+    if (art().zellen > 0) inZellen(l.get(), teil, angaben);
     pango_layout_set_attributes(l.get(), angaben);
     pango_attr_list_unref(angaben);
     return l;
+  }
+
+  // Room around each letter fills its cell.
+  double zelle() const { return static_cast<double>(_fuer) / art().zellen; }
+  static double breiteBei(PangoLayout* l, size_t byte) {
+    PangoRectangle r;
+    pango_layout_index_to_pos(l, static_cast<int>(byte), &r);
+    return std::fabs(pango_units_to_double(r.width));
+  }
+  void inZellen(PangoLayout* l, const std::string& text, PangoAttrList* angaben) const {
+    for (size_t i = 0; i < text.size();) {
+      const auto bis = static_cast<size_t>(g_utf8_next_char(text.c_str() + i) - text.c_str());
+      PangoAttribute* a = pango_attr_letter_spacing_new(pango_units_from_double(zelle() - breiteBei(l, i)));
+      a->start_index = static_cast<guint>(i), a->end_index = static_cast<guint>(bis);
+      pango_attr_list_insert(angaben, a);
+      i = bis;
+    }
   }
 
   static std::string punkte(const std::string& text) {
@@ -229,7 +247,8 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
       const size_t ab = von + static_cast<size_t>(zeile->start_index);
       zeilen.push_back({.von = art().verdeckt ? von : ab,
                         .bis = art().verdeckt ? bis : ab + static_cast<size_t>(zeile->length),
-                        .x = std::max(0.0, (_fuer - CURSOR - breite) * lage),
+                        .x = art().zellen > 0 ? (zelle() - breiteBei(l.get(), 0)) / 2
+                                              : std::max(0.0, (_fuer - CURSOR - breite) * lage),
                         .vonRechts = rtl});
     }
   }

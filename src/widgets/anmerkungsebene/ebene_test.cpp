@@ -393,28 +393,38 @@ TEST_F(AnmerkungenAufSeiten, StampsKeepTheSizeThatWasGivenToThem) {
 
 // Strips of a full page show what painting one annotation after the other shows.
 TEST_F(AnmerkungenAufSeiten, CombFieldsShowEachLetterInItsCell) {
-  oeffnen(testPdf({{"", "/MediaBox [0 0 400 400] /Annots [6 0 R]"}},
-                  {"<< /Type /Annot /Subtype /Widget /FT /Tx /Ff 16777216 /MaxLen 8 /T (Nr) /Rect [40 300 360 330] /F 4 "
-                   "/DA (/Helv 20 Tf 0 g) /MK << /BC [0] >> >>"},
-                  "/AcroForm << /Fields [6 0 R] /DA (/Helv 20 Tf 0 g) /DR << /Font << /Helv 3 0 R >> >> >>"));
+  oeffnen(
+      testPdf({{"", "/MediaBox [0 0 400 400] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /FT /Tx /Ff 16777216 /MaxLen 8 /T (Nr) /Rect [40 300 360 330] /F 4 "
+               "/DA (/Helv 20 Tf 0 g) /MK << /BC [0] >> >>"},
+              "/AcroForm << /Fields [6 0 R] /DA (/Helv 20 Tf 0 g) /DR << /Font << /Helv 3 0 R >> >> >>"));
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Nr", "888"}}); });
   t->ruhe();
   const std::string png = testing::TempDir() + "kamm_" + std::to_string(getpid()) + ".png";
-  t->bild(png);
-  const Bildflaeche b(png);
-  std::remove(png.c_str());
-  const auto dunkelstes = [&](double links, double rechts) {
+  const auto dunkelstes = [&](const Bildflaeche& b, double links, double rechts) {
     const Punkt von = ort({links, 322}), bis = ort({rechts, 308});
     int aus = 255;
     for (int y = int(von.y); y <= int(bis.y); ++y)
       for (int x = int(von.x); x <= int(bis.x); ++x) aus = std::min(aus, b.grau(x, y));
     return aus;
   };
-  for (int i = 0; i < 8; ++i) {
-    const double zelle = 40 + 40 * i;
-    EXPECT_EQ(dunkelstes(zelle + 5, zelle + 35) < 128, i < 3) << i;
-    EXPECT_LT(dunkelstes(zelle - 2, zelle + 2), 200) << "the line before cell " << i;
-  }
+  const auto pruefen = [&](int buchstaben) {
+    t->bild(png);
+    const Bildflaeche b(png);
+    std::remove(png.c_str());
+    for (int i = 0; i < 8; ++i) {
+      const double zelle = 40 + 40 * i;
+      EXPECT_EQ(dunkelstes(b, zelle + 5, zelle + 35) < 128, i < buchstaben) << i;
+      EXPECT_EQ(dunkelstes(b, zelle + 5, zelle + 12) < 128 || dunkelstes(b, zelle + 28, zelle + 35) < 128, false) << i;
+      EXPECT_LT(dunkelstes(b, zelle - 2, zelle + 2), 200) << "the line before cell " << i;
+    }
+  };
+  pruefen(3);
+  tippe({60, 315});  // and while they are typed
+  t->schreibe("88");
+  t->taste("Pos1");
+  bild("kamm");
+  pruefen(5);
 }
 
 TEST_F(AnmerkungenAufSeiten, FullPagesLookTheSame) {

@@ -3,6 +3,7 @@
 #include <cairo.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "data/modell/formular_rechnen.h"
 #include "data/pdfium/rechteck.h"
@@ -131,15 +132,20 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   feld.mehrzeilig = _feld->mehrzeilig && !_feld->kennwort;
   feld.verdeckt = _feld->kennwort;
   feld.maxZeichen = static_cast<size_t>(std::max(0, _feld->maxLaenge));
+  feld.zellen = _feld->kamm && !feld.mehrzeilig && !feld.verdeckt ? _feld->maxLaenge : 0;
   feld.ausrichtung = _feld->ausrichtung / 2.0;
   feld.schrift = schriftBeschreibung({}, std::max(kleinste, std::min(groesse, 0.8 * r.h)));
   feld.farbe = 0xFF000000;
-  const auto grund = [](cairo_t* c, double b, double h) {
+  const auto grund = [zellen = feld.zellen](cairo_t* c, double b, double h) {
     abgerundet(c, 0, 0, b, h, 4);
     nehmen(c, GRUND);
     cairo_fill(c);
+    nehmen(c, FELD_RAHMEN);
+    for (int i = 1; i < zellen; ++i) cairo_rectangle(c, std::round(b * i / zellen), 0, 1, h);
+    cairo_fill(c);
   };
-  return {Schichten({Malen(grund, 1), Feld(std::move(feld)).als("feld_eingabe").rand(2, 0), feldRahmen(FELD_RAHMEN)})
+  const int rand = feld.zellen > 0 ? 0 : 2;
+  return {Schichten({Malen(grund, 1), Feld(std::move(feld)).als("feld_eingabe").rand(rand, 0), feldRahmen(FELD_RAHMEN)})
               .als("feld")
               .platz({.links = r.x, .oben = r.y, .breite = r.b, .hoehe = r.h})};
 }
