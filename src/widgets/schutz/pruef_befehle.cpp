@@ -88,18 +88,22 @@ Aufgabe<> PruefBefehle::vergleichen() {
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         Bytes pdf = co_await b->speichern(true, false);
-        v = co_await pdfsVergleichen(
-            {.pdf = std::move(pdf), .name = basis},
-            {.pdf = anderes->daten,
-             .name = anderes->name,
-             .kennwort = [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); }},
-            [this](int seite, int seiten) {
-              e->meldung(tr("Vergleiche Seite {0} von {1} …", {std::to_string(seite), std::to_string(seiten)}));
-            });
+        try {
+          v = co_await pdfsVergleichen(
+              {.pdf = std::move(pdf), .name = basis},
+              {.pdf = anderes->daten,
+               .name = anderes->name,
+               .kennwort = [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); }},
+              [this](int seite, int seiten) {
+                e->meldung(tr("Vergleiche Seite {0} von {1} …", {std::to_string(seite), std::to_string(seiten)}));
+              });
+        } catch (const PdfPasswordException&) {  // nobody knew it
+          co_return;
+        }
         neu = co_await PdfBearbeitung::oeffnen(v.pdf, name);
       },
       true);
-  if (!gut || !e->gezeigt()) co_return;
+  if (!gut || !neu || !e->gezeigt()) co_return;
   e->meldung(ergebnisText(v, b->name, anderes->name));
   Arbeitsbereich::instanz().hinzufuegen({v.pdf, std::move(neu)});
 }

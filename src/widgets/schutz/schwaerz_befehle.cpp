@@ -154,7 +154,7 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
 }
 
 void SchwaerzBefehle::trefferVormerken() {
-  if (!e->suche || e->suche->treffer().empty()) return;
+  if (!e->suche || e->suche->treffer().empty() || !darfAendern(*e)) return;
   Flaechen flaechen;
   std::set<std::string> texte;
   size_t anzahl = 0;
@@ -176,6 +176,7 @@ void SchwaerzBefehle::trefferVormerken() {
 }
 
 Aufgabe<> SchwaerzBefehle::musterVormerken() {
+  if (!darfAendern(*e)) co_return;
   const auto suche = co_await musterSchwaerzenDialog();
   if (!suche || !e->gezeigt()) co_return;
   co_await e->ausfuehren([&]() -> Aufgabe<> {

@@ -176,10 +176,23 @@ Aufgabe<> SignaturBefehle::signieren() {
   const auto wahl = co_await signierenDialog();
   if (!wahl || !e->gezeigt()) co_return;
   const SignaturVorgaben& v = wahl->vorgaben;
-  if (!co_await e->ausfuehren([&]() -> Aufgabe<> { co_await SignaturStilSpeicher::speichern(v); })) co_return;
+  // A wrong password is told before the signature gets its place.
+  std::optional<Zertifikat> zertifikat;
+  const bool lesbar = co_await e->ausfuehren([&]() -> Aufgabe<> {
+    co_await SignaturStilSpeicher::speichern(v);
+    try {
+      zertifikat = co_await SignaturDienst::zertifikat(wahl->pfx, wahl->kennwort);
+    } catch (const ZustandFehler&) {
+      KennwortTresor::instanz().vergessen(wahl->pfx);
+      throw;
+    }
+  });
+  if (!lesbar || !e->gezeigt()) co_return;
 
   SignaturAngaben angaben{.grund = v.grund,
+                          .name = zertifikat->name(),
                           .ort = v.ort,
+                          .aussteller = zertifikat->ausstellerName(),
                           .pades = v.pades,
                           .zertifizieren = wahl->zertifizieren,
                           .seite = e->seitenIndex(),
@@ -197,15 +210,6 @@ Aufgabe<> SignaturBefehle::signieren() {
     }
   }
   co_await e->ausfuehren([&]() -> Aufgabe<> {
-    std::optional<Zertifikat> zertifikat;
-    try {
-      zertifikat = co_await SignaturDienst::zertifikat(wahl->pfx, wahl->kennwort);
-    } catch (const ZustandFehler&) {
-      KennwortTresor::instanz().vergessen(wahl->pfx);
-      throw;
-    }
-    angaben.name = zertifikat->name();
-    angaben.aussteller = zertifikat->ausstellerName();
     const Bytes datei = co_await zuSignierendeDatei(b);
     const auto bereit = co_await imHintergrund([=] { return SignaturVorbereitung(datei, angaben); });
     const Bytes cms =
