@@ -177,6 +177,19 @@ void EigenschaftenPanel::vorgabeUebernehmen() {
 
 // ---------------------------------------------------------------- rows
 
+Kinder Ruhende::mit(const Kinder& gezeigte) {
+  Kinder aus;
+  std::set<std::string> da;
+  for (const Knoten& k : gezeigte) {
+    const std::string& name = k.schluessel();
+    if (!name.empty() && da.insert(name).second) _da[name] = k;
+    aus.dazu(name.empty() ? k : Spalte({k}).als("ort_" + name));
+  }
+  for (const auto& [name, k] : _da)
+    if (!da.contains(name)) aus.dazu(Spalte({k}).als("ort_" + name).sichtbar(false));
+  return aus;
+}
+
 Knoten EigenschaftenPanel::abschnitt(std::string titel) {
   return Text(std::move(titel)).klasse("klein fett akzent").rand(0, 10, 0, 2);
 }
@@ -375,7 +388,7 @@ Kinder EigenschaftenPanel::eigenschaften() {
   if (!einzeln()) gestalt.dazu(auswertung());
   if (lageAenderbar(a)) gestalt.dazu(feldzeile("drehen", tr("Drehen um"), "°"));
   if (einzeln()) gestalt.dazu(lage(a));
-  k.dazu(Spalte(std::move(gestalt), 6).aktiv(!a.gesperrt).als("eig_gestalt"));
+  k.dazu(Spalte(_zeilen.mit(gestalt), 6).aktiv(!a.gesperrt).als("eig_gestalt"));
   return k;
 }
 
@@ -401,7 +414,7 @@ Knoten EigenschaftenPanel::ohneAuswahl() {
 
 Knoten EigenschaftenPanel::bauen() {
   const bool gewaehlt = !_quelle->alle.empty();
-  Kinder k{gruppe("anmerkung", gewaehlt ? eigenschaften() : Kinder()), gewaehlt ? Knoten() : ohneAuswahl()};
+  const Kinder teile{gewaehlt ? Spalte(eigenschaften(), 6).als("anmerkung") : ohneAuswahl()};
   const auto schliessen = [this] {
     alleUebernehmen();
     e().neu([this] { e().ansicht.eigenschaftenOffen = false; });
@@ -412,7 +425,7 @@ Knoten EigenschaftenPanel::bauen() {
             SymbolKnopf({.symbol = "schliessen", .hinweis = tr("Schließen"), .bei = schliessen}).als("eig_schliessen")},
            8)
            .rand(12, 6, 6, 6),
-       Trenner(), Rollen(Spalte(std::move(k)).rand(12, 6, 12, 16)).hoch().als("eig_rollen")});
+       Trenner(), Rollen(Spalte(_teile.mit(teile)).rand(12, 6, 12, 16)).hoch().als("eig_rollen")});
 }
 
 }  // namespace ostrel

@@ -19,6 +19,16 @@ struct PanelEingaben {
   std::shared_ptr<EigenschaftenTeil> teil;
 };
 
+// Rows that go stay alive, hidden, for when they come back: to make all their controls takes longer than the frame in
+// which the panel follows the selection.
+class Ruhende {
+ public:
+  Kinder mit(const Kinder& gezeigte);
+
+ private:
+  std::map<std::string, Knoten> _da;
+};
+
 class EigenschaftenPanel : public ZustandMit<PanelEingaben> {
   using Art = AnmerkungsArt;
   using Aenderung = AnmerkungsAenderung;
@@ -36,7 +46,7 @@ class EigenschaftenPanel : public ZustandMit<PanelEingaben> {
   std::map<std::string, Feldstand, std::less<>> _felder;
   QuellePtr _quelle = std::make_shared<const Quelle>();  // the selection
   SeitenStand _stand;
-  std::map<std::string, Kinder> _gruppen;  // rows as they were last shown
+  Ruhende _teile, _zeilen;
   Abo _steuerung;
   const TextSteuerung _vorgabeGroesse;
   const FokusGriff _vorgabeFokus;
@@ -105,7 +115,6 @@ class EigenschaftenPanel : public ZustandMit<PanelEingaben> {
   Kinder fuellfarbe(const Anmerkung& a);
   Kinder textfarbe(const Anmerkung& a);
   Kinder schrift(const Anmerkung& a);
-  Knoten gruppe(const std::string& name, Kinder zeilen);
   static Knoten mischmodus(const std::string& schluessel, const std::vector<Mischmodus>& werte, Mischmodus wert,
                            std::function<void(Mischmodus)> bei);
   static Knoten unterstreichstil(const std::string& schluessel, bool gewellt, std::function<void(bool)> bei);

@@ -111,8 +111,6 @@ Knoten EigenschaftenPanel::galerie(const Anmerkung& a) {
 
 Kinder EigenschaftenPanel::fuellfarbe(const Anmerkung& a) {
   const bool flaeche = fuellbar(a.art);
-  if (flaeche ? !a.gefuellt : !a.endenWaehlbar() || !(geschlossen(a.linienAnfang()) || geschlossen(a.linienEnde())))
-    return {};
   Knoten wieLinie =
       flaeche && a.fuellfarbe
           ? Knopf({.text = tr("Wie Linie"), .bei = [this] { setzen(&AnmerkungsDaten::fuellfarbe, std::nullopt); }})
@@ -129,7 +127,6 @@ Kinder EigenschaftenPanel::fuellfarbe(const Anmerkung& a) {
 }
 
 Kinder EigenschaftenPanel::textfarbe(const Anmerkung& a) {
-  if (!textfarbig(a.art)) return {};
   const Farbe farbe = istMessung(a.art) ? a.messTextFarbe() : a.schriftFarbe();
   return {zeile("textfarbe", tr("Textfarbe"), farbschild(farbe, "eig_textfarbe")),
           palette("eig_textfarbe_", farbe, [this](Farbe f) { setzen(&AnmerkungsDaten::textfarbe, f, textfarbig); })};
@@ -166,6 +163,7 @@ Kinder EigenschaftenPanel::linienenden(const Anmerkung& a) {
         [this](Linienende l) { setzen(&AnmerkungsDaten::ende, l, endenWaehlbar); }, zeile));
     k.dazu(skala("eig_skala_anfang", tr("Anfang skalieren"), &AnmerkungsDaten::anfangSkala, endenWaehlbar));
     k.dazu(skala("eig_skala_ende", tr("Ende skalieren"), &AnmerkungsDaten::endeSkala, endenWaehlbar));
+    if (geschlossen(a.linienAnfang()) || geschlossen(a.linienEnde())) k.dazu(fuellfarbe(a));
   } else if (a.art == Art::legende) {
     k.dazu(endzeile(
         "eig_ende", tr("Ende"), a.linienEnde(),
@@ -199,7 +197,6 @@ Kinder EigenschaftenPanel::bereichsrand(const Anmerkung& a) {
 }
 
 Kinder EigenschaftenPanel::messrahmen(const Anmerkung& a) {
-  if (!istMessung(a.art)) return {};
   Kinder k{feldzeile("massstab", tr("Maßstab 1 :"))};
   if (a.art == Art::zaehlen) return k;
   const AnmerkungPtr vorgabe = a.kopie([](AnmerkungsDaten& d) { d.messStellen = -1; });
@@ -278,7 +275,6 @@ Kinder EigenschaftenPanel::textformat(const TextFormat& f, const FormatSetzer& s
 }
 
 Kinder EigenschaftenPanel::schrift(const Anmerkung& a) {
-  if (!hatTextformat(a.art)) return {};
   Kinder k{feldzeile("schrift", tr("Schriftgröße"), "pt")};
   k.dazu(textformat(
       a.format,
@@ -320,15 +316,6 @@ Kinder EigenschaftenPanel::textvorgaben(Art art) {
 
 // ---------------------------------------------------------------- the section
 
-// Rows that only some kinds have stay alive, hidden, for the next annotation that has them: to make all their controls
-// takes longer than the frame in which the panel follows the selection.
-Knoten EigenschaftenPanel::gruppe(const std::string& name, Kinder zeilen) {
-  Kinder& da = _gruppen[name];
-  const bool zeigen = !zeilen.empty();
-  if (zeigen) da = std::move(zeilen);
-  return da.empty() ? Knoten() : Spalte(da, 6).als("gruppe_" + name).sichtbar(zeigen);
-}
-
 Kinder EigenschaftenPanel::format(const Anmerkung& a) {
   using enum AnmerkungsArt;
   Kinder k;
@@ -355,20 +342,19 @@ Kinder EigenschaftenPanel::format(const Anmerkung& a) {
   k.dazu(zeile("farbe", fuellbar(a.art) ? tr("Linienfarbe") : tr("Farbe"),
                Zeile({Farbklecks(a.farbe | DECKEND, 18, false), feld("farbe", {}, {}, false).dehnen()}, 6)));
   k.dazu(palette("eig_farbe_", a.farbe, [this](Farbe f) { aendern(mitLinienfarbe(f)); }));
-  k.dazu(gruppe("textfarbe", textfarbe(a)));
-  if (fuellbar(a.art))
+  if (textfarbig(a.art)) k.dazu(textfarbe(a));
+  if (fuellbar(a.art)) {
     k.dazu(hakenzeile("eig_gefuellt", tr("Füllung"), a.gefuellt,
                       [this](bool an) { setzen(&AnmerkungsDaten::gefuellt, an, fuellbar); }));
-  Knoten flaechenfarbe = gruppe("fuellfarbe", fuellfarbe(a));
-  if (!a.endenWaehlbar()) k.dazu(std::exchange(flaechenfarbe, {}));
+    if (a.gefuellt) k.dazu(fuellfarbe(a));
+  }
   if (a.musterfaehig()) {
     std::vector<Wahl> rahmen;
     for (const RahmenWahl& r : rahmenAuswahl(a)) rahmen.push_back({.wert = r.schluessel, .text = r.text});
     k.dazu(wahlzeile("eig_rahmen", tr("Rahmen"), std::move(rahmen), rahmenWert(a),
                      [this](const std::string& w) { aendern([w](const Anmerkung& x) { return mitRahmen(x, w); }); }));
   }
-  k.dazu(gruppe("enden", linienenden(a)));
-  k.dazu(std::move(flaechenfarbe));  // of closed line ends
+  k.dazu(linienenden(a));
   if (!istMarkierung(a.art) && !perTipp(a.art)) k.dazu(feldzeile("breite", tr("Strichstärke"), "pt"));
   if (hatDeckkraft(a.art))
     k.dazu(zeile("deckkraft", tr("Deckkraft"),
@@ -392,8 +378,8 @@ Kinder EigenschaftenPanel::format(const Anmerkung& a) {
   if (hatLinienFaktor(a.art)) k.dazu(feldzeile("linienfaktor", tr("Linienbreite"), {}, "1"));
   k.dazu(bereichsrand(a));
   if (a.art == rechteck && a.wolkig == 0) k.dazu(feldzeile("eckenradius", tr("Eckenradius"), "mm"));
-  k.dazu(gruppe("schrift", schrift(a)));
-  k.dazu(gruppe("messen", messrahmen(a)));
+  if (hatTextformat(a.art)) k.dazu(schrift(a));
+  if (istMessung(a.art)) k.dazu(messrahmen(a));
   return k;
 }
 
