@@ -115,8 +115,8 @@ AnmerkungPtr anTextAngepasst(const Anmerkung& a) {
 AnmerkungPtr kastenEckeGezogen(const Anmerkung& a, int ecke, double dx, double dy) {
   if (!istLegende(a) && (a.art != AnmerkungsArt::textkasten || a.punkte.empty())) return selbst(a);
   const AnmerkungPtr fest = alsFesterKasten(a);
-  auto [l, o] = fest->punkte.front();
-  auto [r, u] = fest->punkte[fest->legendeFest() ? 3 : 1];
+  // Drawn on a turned page, its first point is another corner.
+  auto [l, u, r, o] = PdfRechteck::ausPunkten(fest->punkte.front(), fest->punkte.back());
   const bool amRechten = ecke == 1 || ecke == 2;
   const bool amUnteren = ecke == 2 || ecke == 3;
   (amRechten ? r : l) += dx;

@@ -92,6 +92,8 @@ TEST(Formen, Textkasten) {
   gleich(kastenEckeGezogen(*a, 1, -300, 0)->punkte, {{0, 200}, {33.6, 100}});
   gleich(kastenEckeGezogen(*a, 0, 0, -300)->punkte, {{0, 124}, {100, 100}});
   gleich(kastenEckeGezogen(*a, 3, 10, 20)->punkte, {{10, 200}, {100, 120}});
+  const AnmerkungPtr andersherum = a->mitPunkten({{0, 100}, {100, 200}});
+  gleich(kastenEckeGezogen(*andersherum, 2, 10, -20)->punkte, {{0, 200}, {110, 80}});
   const AnmerkungPtr quer = a->kopie([](auto& k) { k.drehung = 1; });
   gleich(kastenEckeGezogen(*quer, 2, -300, 300)->punkte, {{0, 200}, {24, 166.4}});
 
