@@ -140,9 +140,7 @@ const Systemschrift* suchen(const PdfFontQuery& a, bool zeichnen) {
                                                           : nullptr;
 }
 
-}  // namespace
-
-const Systemschrift* systemschriftFuer(const PdfFontQuery& anfrage, bool zeichnen) {
+const Systemschrift* nachAnfrage(const PdfFontQuery& anfrage, bool zeichnen) {
   // Names in the bytes of an old encoding say nothing.
   if (std::any_of(anfrage.face.begin(), anfrage.face.end(), [](char c) { return c < 0; })) {
     PdfFontQuery ohne = anfrage;
@@ -150,6 +148,18 @@ const Systemschrift* systemschriftFuer(const PdfFontQuery& anfrage, bool zeichne
     return suchen(ohne, zeichnen);
   }
   return suchen(anfrage, zeichnen);
+}
+
+}  // namespace
+
+// Documents are opened anew with every change of a page, and fontconfig takes a third of a millisecond for each font.
+const Systemschrift* systemschriftFuer(const PdfFontQuery& anfrage, bool zeichnen) {
+  constexpr size_t MERKEN = 1000;
+  static auto& bekannte = *new std::map<std::pair<std::string, bool>, const Systemschrift*>;
+  if (bekannte.size() > MERKEN) bekannte.clear();
+  const auto [ort, neu] = bekannte.try_emplace({text(anfrage), zeichnen});
+  if (neu) ort->second = nachAnfrage(anfrage, zeichnen);
+  return ort->second;
 }
 
 }  // namespace ostrel
