@@ -252,7 +252,8 @@ void AnmerkungsBefehle::einfuegenHier(PunktAufSeite ort) {
   std::vector<PdfPunkt> punkte;
   for (const AnmerkungPtr& a : neue) punkte.insert(punkte.end(), a->punkte.begin(), a->punkte.end());
   const PdfRechteck r = PdfRechteck::ausPunkten(punkte);
-  for (AnmerkungPtr& a : neue) a = a->verschoben(ort.punkt.x - r.links, ort.punkt.y - r.oben);
+  const PdfPunkt weg = ort.punkt - rahmenPunkt(r, sichtAuf(*e, ort.seite).drehung, 0, 0);
+  for (AnmerkungPtr& a : neue) a = a->verschoben(weg.x, weg.y);
   st().modusSetzen(Modus::auswahl);
   einsetzen(ort.seite, std::move(neue));
 }

@@ -298,6 +298,13 @@ TEST_F(Eigenschaften, PlacesOnATurnedPage) {
   EXPECT_NEAR(nachher.y, vorher.y, 1e-6);
   EXPECT_NEAR(nachher.breite, vorher.breite, 1e-6);
   EXPECT_NEAR(nachher.hoehe, 30 / MM_JE_PUNKT, 1e-6);
+  e->teil<AnmerkungsBefehle>()->kopieren();
+  e->teil<AnmerkungsBefehle>()->einfuegenHier({{150, 200}, 2});
+  const SichtRahmen hier = sichtAuf(*e, seite).rahmen({150, 200, 150, 200}),
+                    eingefuegt = sichtAuf(*e, seite).rahmen(da()[1]->rahmen());
+  EXPECT_NEAR(eingefuegt.x, hier.x, 1e-6) << "its upper left corner as it is seen";
+  EXPECT_NEAR(eingefuegt.y, hier.y, 1e-6);
+  waehle({0});
   const Punkt links = ort({da()[0]->rahmen().links, da()[0]->rahmen().unten});
   e->teil<AnmerkungsBefehle>()->schieben(10, 0);  // the Right key
   EXPECT_GT(ort({da()[0]->rahmen().links, da()[0]->rahmen().unten}).x, links.x + 3);
