@@ -81,33 +81,41 @@ class Lesefolge {
 
   // The right edge of a left column.
   std::optional<double> spaltenEnde(const Auswahl& teil) const {
-    constexpr double luecke = 6;  // points
-    constexpr size_t mindestens = 3;
-    std::vector<double> enden;
-    for (const size_t i : teil) enden.push_back(kasten(i).rechts);
-    std::ranges::sort(enden);
-    std::optional<double> bestes;
-    double hoechste = 0;
-    for (size_t k = 0; k < enden.size(); ++k) {
-      const double x = enden[k];
-      if (k + 1 < enden.size() && enden[k + 1] < x + 0.5) continue;
-      Auswahl links, rechts;
-      for (const size_t i : teil) {
-        if (kasten(i).rechts <= x + 0.5) links.push_back(i);
-        if (kasten(i).links >= x + luecke) rechts.push_back(i);
-      }
-      if (links.size() + rechts.size() < teil.size() * 2 / 3) continue;  // too many lines run across
-      const size_t wenigere = std::min(links.size(), rechts.size()), quer = teil.size() - links.size() - rechts.size();
-      const double guete = double(wenigere) - 0.4 * double(quer);  // words that end early leave false gaps
-      if (wenigere < mindestens || guete <= hoechste || !sindSpalten(links, rechts)) continue;
-      bestes = x + luecke / 2;
-      hoechste = guete;
+    constexpr double breite = 6;  // points
+    constexpr size_t mindestens = 3, meisteVersuche = 20;
+    std::vector<double> anfaenge, enden;
+    for (const size_t i : teil) {
+      anfaenge.push_back(kasten(i).links);
+      enden.push_back(kasten(i).rechts);
     }
-    return bestes;
+    std::ranges::sort(anfaenge);
+    std::ranges::sort(enden);
+    std::vector<std::pair<double, double>> luecken;  // how good, and where; the best ones are looked at
+    for (const double x : enden) {
+      const size_t links = size_t(std::ranges::upper_bound(enden, x) - enden.begin());
+      const size_t rechts = size_t(anfaenge.end() - std::ranges::lower_bound(anfaenge, x + breite));
+      const size_t wenigere = std::min(links, rechts), quer = teil.size() - links - rechts;
+      const double guete = double(wenigere) - 0.4 * double(quer);  // words that end early leave false gaps
+      if (wenigere >= mindestens && quer <= teil.size() / 3 && guete > 0) luecken.emplace_back(guete, x + breite / 2);
+    }
+    std::ranges::sort(luecken, std::greater());
+    std::vector<double> versucht;
+    for (const auto& [guete, mitte] : luecken) {
+      if (std::ranges::any_of(versucht, [&](double v) { return std::abs(v - mitte) < breite; })) continue;
+      if (sindSpalten(teil, mitte)) return mitte;
+      versucht.push_back(mitte);
+      if (versucht.size() == meisteVersuche) break;
+    }
+    return {};
   }
 
   // Cells of tables are short. Where the file has one side first, and then the other, a column may hold tables itself.
-  bool sindSpalten(const Auswahl& links, const Auswahl& rechts) const {
+  bool sindSpalten(const Auswahl& teil, double mitte) const {
+    Auswahl links, rechts;
+    for (const size_t i : teil) {
+      if (kasten(i).rechts <= mitte) links.push_back(i);
+      if (kasten(i).links >= mitte) rechts.push_back(i);
+    }
     const auto beide = [&](auto&& laengen) { return laufenderText(laengen(links)) && laufenderText(laengen(rechts)); };
     if (beide([&](const Auswahl& spalte) { return zeilenlaengen(spalte); })) return true;
     return nacheinander(links, rechts) &&
@@ -149,9 +157,13 @@ class Lesefolge {
   bool gleichHoch(const Auswahl& links, const Auswahl& rechts) const {
     const bool linksWeniger = links.size() < rechts.size();
     const Auswahl &wenige = linksWeniger ? links : rechts, &viele = linksWeniger ? rechts : links;
+    std::vector<double> hoehen;
+    for (const size_t i : viele) hoehen.push_back(kasten(i).unten);
+    std::ranges::sort(hoehen);
     const auto mitPartner = std::ranges::count_if(wenige, [&](size_t i) {
-      return std::ranges::any_of(
-          viele, [&](size_t k) { return std::abs(kasten(i).unten - kasten(k).unten) < 0.15 * kasten(i).hoehe(); });
+      const double spiel = 0.15 * kasten(i).hoehe();
+      const auto naechste = std::ranges::lower_bound(hoehen, kasten(i).unten - spiel);
+      return naechste != hoehen.end() && *naechste < kasten(i).unten + spiel;
     });
     return double(mitPartner) > 0.85 * double(wenige.size());
   }

@@ -207,7 +207,8 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
     SichtbareZeilen zeilen = co_await sichtbareZeilen(dokument->pages()[i]);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
-    blaetter.emplace_back("Seite " + std::to_string(i + 1), tabelleAusZeilen(zeilen.gerade));
+    blaetter.emplace_back("Seite " + std::to_string(i + 1),
+                          co_await imHintergrund([&] { return tabelleAusZeilen(zeilen.gerade); }));
   }
   co_await dokument->dispose();
   if (anzahl > meisteBlaetter) {

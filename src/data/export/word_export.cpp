@@ -116,9 +116,11 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     if (fortschritt) fortschritt(i + 1, anzahl);
     const PdfPagePtr seite = dokument->pages()[size_t(i)];
     WordSeite& ziel = seiten[size_t(i)];
-    const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
-    ziel.absaetze = absaetzeBilden(zeilen.gerade);
-    std::ranges::move(absaetzeBilden(zeilen.andere), std::back_inserter(ziel.absaetze));
+    ziel.absaetze = co_await imHintergrund([zeilen = co_await sichtbareZeilen(seite)] {
+      std::vector<WordAbsatz> aus = absaetzeBilden(zeilen.gerade);
+      std::ranges::move(absaetzeBilden(zeilen.andere), std::back_inserter(aus));
+      return aus;
+    });
     if (!ziel.absaetze.empty()) continue;
     ohneText.seiten.push_back(i);
     const auto text = co_await seite->loadText();
