@@ -35,9 +35,10 @@ Bytes verraeterisch(const std::string& bild) {
        strom("Daumen-4711", "/Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8"),
        strom(jpx(), "/Type /XObject /Subtype /Image /Width 4 /Height 4 /Filter /JPXDecode"),
        "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (link4711) >> >>",
-       "<< /Type /Filespec /F (rechnung.xml) /EF << /F 12 0 R >> >>", strom("Betrag-4711", "/Type /EmbeddedFile")},
+       "<< /Type /Filespec /F (rechnung.xml) /EF << /F 12 0 R >> >>", strom("Betrag-4711", "/Type /EmbeddedFile"),
+       strom("<x:xmpmeta>Gestalter-4711</x:xmpmeta>", ""), strom("<template/>", "")},
       "/Metadata 7 0 R /OpenAction << /S /GoTo /D [4 0 R /Fit] /Next << /S /JavaScript /JS (start4711) >> >> "
-      "/OCProperties << /OCGs [] /D << >> >> /AF [11 0 R] /Names << /EmbeddedFiles << /Names [(rechnung.xml) 11 0 R] >> "
+      "/AcroForm << /Fields [] /XFA [(xmpmeta) 13 0 R (template) 14 0 R] >> /OCProperties << /OCGs [] /D << >> >> /AF [11 0 R] /Names << /EmbeddedFiles << /Names [(rechnung.xml) 11 0 R] >> "
       ">>");
 }
 
@@ -57,7 +58,7 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   const std::string alles(PdfRoh(pdf).schreiben().text());
   EXPECT_EQ(alles.find("4711"), std::string::npos);
   EXPECT_NE(alles.find(jpeg.substr(jpeg.size() / 2)), std::string::npos) << "the picture's own bytes stay";
-  EXPECT_NE(alles.find("Pixel"), std::string::npos);
+  for (const char* bleibt : {"Pixel", "<template/>"}) EXPECT_NE(alles.find(bleibt), std::string::npos) << bleibt;
   EXPECT_TRUE(offen.katalog()["/OpenAction"].size() > 0) << "it still opens at its page";
   EXPECT_TRUE(offen.katalog().hat("/OCProperties"));
   const auto c = geoeffnet(pdf);

@@ -1,7 +1,10 @@
 #include "data/pdf_roh/pdf_spuren.h"
 
+#include <optional>
 #include <set>
 #include <string>
+
+#include "data/pdf_roh/pdf_aendern.h"
 
 namespace ostrel {
 
@@ -52,6 +55,15 @@ std::set<int> mitSpuren(const PdfObjekte& roh) {
   for (const char* s : SPUREN)
     for (const int n : roh.mitSchluessel(s)) aus.insert(n);
   return aus;
+}
+
+// The packets of an XFA form without the one that names its author and program; nothing when there is none.
+std::optional<PdfWert> xfaOhneAngaben(const PdfObjekte& roh) {
+  const PdfWert xfa = roh.array(roh.dict(roh.katalog()["/AcroForm"])["/XFA"]);
+  std::vector<PdfWert> rest = xfa.liste();
+  for (size_t i = rest.size() / 2 * 2; i > 0; i -= 2)
+    if (roh.aufloesen(rest[i - 2]).text() == "xmpmeta") rest.erase(rest.begin() + long(i) - 2, rest.begin() + long(i));
+  return rest.size() < xfa.size() ? std::optional(PdfWert::liste(std::move(rest))) : std::nullopt;
 }
 
 // ---------------------------------------------------------------- scripts
@@ -198,12 +210,17 @@ PdfSpuren spurenFinden(const PdfObjekte& roh) {
     const Bytes datei = bild.stromAnsicht()->klar();
     if (datei.size() <= GROESSTES_BILD && bildOhneNotizen(datei) != datei) stellen.insert(n);
   }
-  aus.angaben = static_cast<int>(stellen.size());
+  aus.angaben = static_cast<int>(stellen.size()) + xfaOhneAngaben(roh).has_value();
   for (const int n : mitAktionen(roh)) aktionenGefiltert(roh, roh.objekt(n), aus.skripte);
   return aus;
 }
 
 void angabenTilgen(PdfRoh& roh) {
+  if (const auto xfa = xfaOhneAngaben(roh)) {
+    PdfWert formular = roh.katalog()["/AcroForm"];
+    dortAendern(roh, formular, [&](PdfWert& f) { f.setzen("/XFA", *xfa); });
+    roh.katalogSetzen("/AcroForm", std::move(formular));
+  }
   for (const int n : mitSpuren(roh)) {
     PdfWert objekt = roh.objekt(n);
     if (herausnehmen(objekt)) roh.setzen(n, std::move(objekt));
