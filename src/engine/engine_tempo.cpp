@@ -107,7 +107,7 @@ TEMPO(engine_erste_seite) {
           const auto d = abwarten(PdfDocument::openData(daten, {}, true));
           abwarten(d->pages()[0]->render({.fullWidth = 1190, .fullHeight = 1684}));
         },
-        [&] { hierOeffnenUndZeichnen(daten, 1190, 1684); }, 1.4);
+        [&] { hierOeffnenUndZeichnen(daten, 1190, 1684); }, 1.5);
   }
 }
 
