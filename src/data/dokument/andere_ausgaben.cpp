@@ -54,14 +54,14 @@ Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
     });
   }
   const std::optional<Bytes> schrift = einbettbareSchrift();
-  Bytes pdf = co_await _i->schreiben(std::make_shared<const SeitenListe>(std::move(liste)),
-                                     {.mitAnhaengen = true, .schrift = schrift});
+  Bytes pdf = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
+                                   {.mitSchutz = false, .schrift = schrift});
   pdf = (co_await flachUndPruefen(std::move(pdf), std::move(flach))).daten;
   if (!anmerkungen.empty() || !felder.empty()) {
     const auto b = co_await oeffnen(std::move(pdf), name);
     b->anmerkungenHinzufuegen(anmerkungen);
     b->felderHinzufuegen(felder);
-    pdf = co_await b->_i->schreiben(b->_i->eintraege, {.mitAnhaengen = true, .schrift = schrift});
+    pdf = co_await b->_i->sichern(b->_i->eintraege, {.mitSchutz = false, .schrift = schrift});
     co_await b->dispose();
   }
   if (const auto schutz = _i->neuerSchutz())
@@ -76,7 +76,7 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
     aus.hinweise.push_back(
         tr("Keine Systemschrift zum Einbetten gefunden, eigene Texte nutzen Helvetica (nicht eingebettet)."));
   const Metadaten angaben = metadaten;
-  Bytes pdf = co_await _i->schreiben(_i->eintraege, {.schrift = schrift});
+  Bytes pdf = co_await _i->sichern(_i->eintraege, {.mitSchutz = false, .auszug = true, .schrift = schrift});
   FlachErgebnis flach = co_await flachUndPruefen(std::move(pdf), std::nullopt);
   if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
   if (!flach.nichtEingebettet.empty())  // it must not say that it is what it is not

@@ -241,6 +241,7 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
                                           SeitenListe& neuerInhalt) {
   f.datei = quellDaten.at(quellen.front()).datei;
   f.schutz = s.mitSchutz ? neuerSchutz() : nullptr;
+  f.schrift = s.schrift;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   felderPlanen(f, seiten);
   angabenPlanen(f, seiten);
@@ -295,7 +296,7 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
       FPDFPage_SetRotation(seite.get(), blaetter[i].drehung);
     }
   });
-  if (!f->anmerkungen.empty()) co_await anmerkungenInDokument(neu, f->anmerkungen, {});
+  if (!f->anmerkungen.empty()) co_await anmerkungenInDokument(neu, f->anmerkungen, f->schrift);
   co_await antwortenInDokument(neu, f->antworten);
   co_await formularVorbereiten(neu, f->neueFelder, {}, {});
   Bytes pdf = co_await neu->useNativeDocumentHandle([](FPDF_DOCUMENT d) { return dokumentBytes(d); });
@@ -309,7 +310,7 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
 Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, SeitenStand stand,
                                                           std::shared_ptr<Fortschreibung> f,
                                                           std::function<void(std::string)> hinweis) {
-  SchreibOptionen o{.ausDokument = true, .fuerDatei = true, .hinweis = std::move(hinweis)};
+  SchreibOptionen o{.ausDokument = true, .fuerDatei = true, .schrift = f->schrift, .hinweis = std::move(hinweis)};
   for (size_t i = 0; i < neue.size(); ++i)
     if (f->neue[i].ersetzt) o.ohneTags.insert(int(i));  // the old ones stay
   std::vector<int64_t> linkSeiten;
@@ -388,7 +389,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::fortschreiben(SeitenStand stand, Sicherung
   const auto f = std::make_shared<Fortschreibung>();
   SeitenListe neuerInhalt;
   const SeitenListe neue = planen(*f, seiten, s, neuerInhalt);
-  const InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {}, b.name);
+  const InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {.schrift = f->schrift}, b.name);
   Zuarbeit z;
   if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s.hinweis);
   if (f->ganz || !neue.empty()) co_await b.lesezeichen();  // those of pages that are gone have to go

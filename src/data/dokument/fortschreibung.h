@@ -65,6 +65,7 @@ struct Fortschreibung {
   bool ganz = false;     // something has to vanish: only a new file is without it
   bool kuerzen = false;  // from the pages: what they showed must not stay because others list it
   std::shared_ptr<const PdfSchutz> schutz;
+  std::optional<Bytes> schrift;  // see SchreibOptionen
 };
 
 // Empty pages like those of the file, to be drawn on.

@@ -172,7 +172,7 @@ Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
 Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
   if (fortschreibbar()) return fortschreiben(std::move(stand), std::move(s));
   // Only the engine can read the file, as when it is encrypted in a way of its own: the pages go into a new one.
-  return schreiben(std::move(stand), {.mitAnhaengen = !s.auszug, .hinweis = std::move(s.hinweis)}, s.mitSchutz);
+  return schreiben(std::move(stand), {.mitAnhaengen = !s.auszug, .schrift = std::move(s.schrift), .hinweis = std::move(s.hinweis)}, s.mitSchutz);
 }
 
 void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {

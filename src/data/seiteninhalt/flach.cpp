@@ -42,7 +42,8 @@ void leereInhalteEntfernen(PdfRoh& roh) {
   }
 }
 
-// A tick or a chosen button of which the file has no picture gets one. Answers whether it was missing.
+// A tick or a chosen button of which the file has no picture that can be drawn gets one. Answers whether it was
+// missing.
 bool hakenMalen(PdfRoh& roh, Feldleser& felder, const PdfWert& verweis) {
   constexpr int druckknopf = 1 << 16, auswahlknopf = 1 << 15;
   PdfWert widget = roh.dict(verweis);
@@ -50,7 +51,7 @@ bool hakenMalen(PdfRoh& roh, Feldleser& felder, const PdfWert& verweis) {
   const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
   const int64_t art = roh.geerbt(widget, "/Ff").ganz(0);
   if (!wert.istName() || wert.istName("/Off") || (art & druckknopf) || bild.istStrom() || !verweis.istVerweis() ||
-      roh.aufloesen(bild[wert.name()]).istStrom())
+      roh.dict(bild[wert.name()]).hat("/BBox"))
     return false;
   const FormFeldPtr feld = felder.lesen(widget, verweis.verweis(), {});
   if (!feld) return false;
@@ -99,8 +100,46 @@ void feldbilderMalen(FPDF_PAGE seite) {
   if (bild) FPDF_RenderPageBitmap(bild.get(), seite, daneben, daneben, 1, 1, 0, FPDF_ANNOT);
 }
 
+// PDFium would begin a list of their own for pages that inherit their fonts and pictures.
+void ressourcenNennen(PdfRoh& roh) {
+  for (const PdfSeite& s : roh.seiten())
+    if (s.nummer != 0 && !roh.objekt(s.nummer).hat("/Resources"))
+      roh.setzen(s.nummer, "/Resources", roh.dict(s.dict["/Resources"]));
+}
+
+// Pictures of fields may rely on the fonts of the form, which does not outlast them.
+void formularschriftenNennen(PdfRoh& roh) {
+  const PdfWert formular = roh.dict(roh.katalog()["/AcroForm"]);
+  if (formular.istNull()) return;
+  PdfWert schriften = roh.dict(roh.dict(formular["/DR"])["/Font"]);
+  if (!schriften.hat("/ZaDb"))
+    schriften.setzen("/ZaDb", PdfWert::aus("<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"));
+  const auto nennen = [&](const PdfWert& bild) {
+    const std::optional<Bytes> inhalt = bild.istVerweis() ? roh.stromDaten(bild) : std::nullopt;
+    if (!inhalt) return;
+    PdfWert ressourcen = roh.dict(roh.dict(bild)["/Resources"]), da = roh.dict(ressourcen["/Font"]);
+    const size_t vorher = da.size();
+    for (const auto& [name, schrift] : schriften.eintraege())
+      if (!da.hat(name) && inhalt->text().find(name + " ") != std::string_view::npos) da.setzen(name, schrift);
+    if (da.size() == vorher) return;
+    ressourcen.setzen("/Font", std::move(da));
+    roh.setzen(bild.verweis(), "/Resources", std::move(ressourcen));
+  };
+  for (const int seite : roh.seitenNummern())
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
+      if (!roh.wert(a, "/Subtype").istName("/Widget")) continue;
+      const PdfWert bild = roh.dict(roh.dict(a)["/AP"])["/N"];
+      const PdfWert zustaende = roh.aufloesen(bild);
+      if (zustaende.istStrom()) nennen(bild);
+      if (!zustaende.istDict()) continue;
+      for (const auto& [zustand, einzelnes] : zustaende.eintraege()) nennen(einzelnes);
+    }
+}
+
 Bytes vorbereitet(const Bytes& pdf) {
   PdfRoh roh(pdf);
+  formularschriftenNennen(roh);
+  ressourcenNennen(roh);
   leereInhalteEntfernen(roh);
   feldbilderFehlen(roh);
   return roh.geaendert() ? roh.nachtragen() : pdf;
@@ -161,6 +200,15 @@ bool verwaisteFelderTilgen(PdfRoh& roh) {
   return true;
 }
 
+// PDFium cuts the sheet down to its visible part, on which printers rely for bleed and marks.
+void seitenmasseZurueck(PdfRoh& roh, const PdfDatei& alt) {
+  const std::vector<PdfSeite> vorher = alt.seiten();
+  const std::vector<int> seiten = roh.seitenNummern();
+  for (size_t i = 0; i < seiten.size() && i < vorher.size(); ++i)
+    for (const char* box : {"/MediaBox", "/CropBox", "/BleedBox", "/TrimBox", "/ArtBox"})
+      roh.setzen(seiten[i], box, alt.array(vorher[i].dict[box]));
+}
+
 // Flattening takes links off the pages as well: they have nothing to draw.
 Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<int>>& seiten) {
   PdfRoh roh(std::move(flach));
@@ -168,6 +216,7 @@ Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<in
   annotationenUebernehmen(roh, alt, roh.seitenNummern(), [&](int seite, const PdfWert& a) {
     return (!seiten || seiten->contains(seite)) && alt.wert(a, "/Subtype").istName("/Link");
   });
+  seitenmasseZurueck(roh, alt);
   const bool getilgt = verwaisteFelderTilgen(roh);
   roh.nurNeues = true;
   constexpr int druckbar = 4;  // as every annotation that stays

@@ -273,13 +273,15 @@ TEST(Flach, HakenOhneBildBleibenZuSehen) {
   const auto haken = [](const std::string& zustand) {
     const Bytes pdf =
         testPdf({{"", "/MediaBox [0 0 300 300] /Annots [6 0 R]"}},
-                {"<< /Type /Annot /Subtype /Widget /FT /Btn /T (A) /Rect [50 50 70 70] /F 4 " + zustand + " >>"},
+                {"<< /Type /Annot /Subtype /Widget /FT /Btn /T (A) /Rect [50 50 70 70] /F 4 " + zustand + " >>",
+                 strom("BT /ZaDb 12 Tf 2 5 Td (4) Tj ET", "/Type /XObject /Subtype /Form /BBox [0 0 20 20]")},
                 "/AcroForm << /Fields [6 0 R] /NeedAppearances true >>");
     return getrimmt(ausgabe("pdftotext {} -", abwarten(flachUndPruefen(pdf, {})).daten));
   };
   EXPECT_EQ(haken("/V /Ja /AS /Ja"), "✔");
   EXPECT_EQ(haken("/V /Ja"), "✔");
   EXPECT_EQ(haken("/V /Off /AS /Off"), "");
+  EXPECT_EQ(haken("/AS /Ja /AP << /N << /Ja 7 0 R >> >>"), "✔");  // its font is that of the form
 }
 
 TEST(Blatt, ZweiSeitenNebeneinander) {
