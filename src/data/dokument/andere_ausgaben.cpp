@@ -100,7 +100,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::blattMitAnmerkungen(Seitenmasse blatt, std
   const auto neu = co_await oeffnen(co_await leeresPdf(blatt.breite, blatt.hoehe), tr("Anmerkungen"));
   for (AnmerkungPtr& a : anmerkungen) a = a->kopie([](auto& k) { k.druckbar = true; });
   neu->anmerkungenAendern(0, std::move(anmerkungen));
-  Bytes pdf = co_await neu->_i->schreiben(neu->stand(), {.schrift = einbettbareSchrift()});
+  Bytes pdf = co_await neu->_i->sichern(neu->stand(), {.mitSchutz = false, .schrift = einbettbareSchrift()});
   co_await neu->dispose();
   co_return (co_await flachUndPruefen(std::move(pdf), std::nullopt)).daten;
 }

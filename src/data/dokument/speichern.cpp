@@ -1,5 +1,5 @@
-// A new PDF out of pages, for the viewer, for pages that are written anew and for flattened copies (the document itself
-// is saved by fortschreiben.cpp). PDFium puts the pages together, content passes change what is drawn on them, PDFium
+// A new PDF out of pages, for the viewer and for pages that are written anew (the document itself is saved by
+// fortschreiben.cpp). PDFium puts the pages together, content passes change what is drawn on them, PDFium
 // writes the annotations and fields, and raw passes complete what it cannot write.
 #include <algorithm>
 
@@ -8,8 +8,8 @@
 #include "data/dokument/speichern_teile.h"
 #include "data/modell/formular_skripte.h"
 #include "data/modell/seitenbeschriftung.h"
-#include "data/pdf_roh/inhalt_nutzung.h"
 #include "data/pdf_roh/annotationen_liste.h"
+#include "data/pdf_roh/inhalt_nutzung.h"
 #include "data/pdf_roh/pdf_anhaenge.h"
 #include "data/pdf_roh/pdf_ebenen.h"
 #include "data/pdf_roh/pdf_lesehilfe.h"
@@ -57,7 +57,7 @@ struct RohAuftrag {
   bool felderBeschriften = false;
   bool ohneAngaben = false, ohneAktionsSkripte = false;
   Ebenen ebenen;
-  bool kuerzen = false;  // pages are gone: what they showed must not stay because others list it
+  bool kuerzen = false;             // pages are gone: what they showed must not stay because others list it
   bool ohneSignaturbilder = false;  // the viewer shows none that are to go
 };
 
@@ -172,7 +172,9 @@ Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
 Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
   if (fortschreibbar()) return fortschreiben(std::move(stand), std::move(s));
   // Only the engine can read the file, as when it is encrypted in a way of its own: the pages go into a new one.
-  return schreiben(std::move(stand), {.mitAnhaengen = !s.auszug, .schrift = std::move(s.schrift), .hinweis = std::move(s.hinweis)}, s.mitSchutz);
+  return schreiben(std::move(stand),
+                   {.mitAnhaengen = !s.auszug, .schrift = std::move(s.schrift), .hinweis = std::move(s.hinweis)},
+                   s.mitSchutz);
 }
 
 void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {

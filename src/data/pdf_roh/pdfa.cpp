@@ -216,6 +216,14 @@ void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& met
   PdfWert namen = roh.dict(roh.katalog()["/Names"]);
   namen.entfernen("/JavaScript");
   roh.katalogSetzen("/Names", namen.size() > 0 ? namen : PdfWert());
+  if (PdfWert ebenen = roh.dict(roh.katalog()["/OCProperties"]); !ebenen.istNull()) {
+    PdfWert vorgabe = roh.dict(ebenen["/D"]);
+    vorgabe.entfernen("/AS");
+    if (!vorgabe.hat("/Name")) vorgabe.setzen("/Name", PdfWert::text("Ebenen"));
+    ebenen.setzen("/D", std::move(vorgabe));
+    ebenen.entfernen("/Configs");
+    roh.katalogSetzen("/OCProperties", std::move(ebenen));
+  }
   roh.katalogSetzen("/Metadata", PdfWert::verweis(xmp));
   PdfWert farben = PdfWert::aus(
       "<< /Type /OutputIntent /S /GTS_PDFA1 /OutputConditionIdentifier (sRGB IEC61966-2.1)"
