@@ -294,9 +294,22 @@ void kodierungSetzen(const PdfObjekte& roh, PdfWert& schrift, const Kodierung& k
                                              {"/Differences", PdfWert::liste(std::move(namen))}}));
 }
 
+// Fonts may stand in the very lists that name them: here each becomes an object.
+PdfWert mitSchriftobjekten(PdfRoh& roh, PdfWert liste, int tiefe = 0) {
+  constexpr int tiefste = 10;
+  for (const auto& [name, eintrag] : std::vector(liste.eintraege())) {
+    if (!eintrag.istDict() || tiefe > tiefste) continue;
+    PdfWert neu = mitSchriftobjekten(roh, eintrag, tiefe + 1);
+    if (neu.hat("/BaseFont")) neu = PdfWert::verweis(roh.neu(std::move(neu)));
+    liste.setzen(name, std::move(neu));
+  }
+  return liste;
+}
+
 }  // namespace
 
 void schriftenEinbetten(PdfRoh& roh) {
+  for (const int n : roh.mitSchluessel("/BaseFont")) roh.setzen(n, mitSchriftobjekten(roh, roh.objekt(n)));
   const std::map<int, Codes> benutzt = benutzteCodes(roh);
   std::map<const uint8_t*, int> dateien;
   for (const int n : roh.mitSchluessel("/BaseFont")) {
