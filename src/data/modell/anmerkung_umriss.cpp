@@ -175,35 +175,41 @@ std::vector<PdfRechteck> Anmerkung::markierungsRechtecke() const {
   return aus;
 }
 
+// Marks on text that lies on its side (`drehung`) are drawn as one reads it.
 double Anmerkung::markierLinienDicke(const PdfRechteck& r) const {
-  return std::max(1.0, r.hoehe() / 14) * (hatLinienFaktor(art) ? linienFaktor : 1);
+  return std::max(1.0, (drehung & 1 ? r.breite() : r.hoehe()) / 14) * (hatLinienFaktor(art) ? linienFaktor : 1);
 }
 
 Linienzug Anmerkung::wellenLinie(const PdfRechteck& r) const {
-  const double hub = std::max(1.0, r.hoehe() / 12) + markierLinienDicke(r) / 2;
-  const int stuecke = anzahl(std::ceil(r.breite() / std::max(1.5, r.hoehe() / 8)), 2, 4000);
+  const double breite = drehung & 1 ? r.hoehe() : r.breite(), hoehe = drehung & 1 ? r.breite() : r.hoehe();
+  const double hub = std::max(1.0, hoehe / 12) + markierLinienDicke(r) / 2;
+  const int stuecke = anzahl(std::ceil(breite / std::max(1.5, hoehe / 8)), 2, 4000);
+  const PdfPunkt anfang = rahmenPunkt(r, drehung, 0, 1);
   Linienzug aus;
   for (int i = 0; i <= stuecke; ++i)
-    aus.push_back({r.links + i * r.breite() / stuecke, r.unten + (i % 2 ? 1.5 : 0.5) * hub});
+    aus.push_back(sichtPunkt(anfang, drehung, i * breite / stuecke, (i % 2 ? -1.5 : -0.5) * hub));
   return aus;
 }
 
 std::array<PdfPunkt, 3> Anmerkung::einfuegeZeichen() const {
   const double a = std::max(8.0, 0.9 * schriftgroesse);
   const PdfPunkt p = ersterPunkt();
-  return {{{p.x - a / 2, p.y - 0.4 * a}, {p.x, p.y + 0.45 * a}, {p.x + a / 2, p.y - 0.4 * a}}};
+  const auto ecke = [&](double rechts, double runter) { return sichtPunkt(p, drehung, rechts, runter); };
+  return {{ecke(-a / 2, 0.4 * a), ecke(0, -0.45 * a), ecke(a / 2, 0.4 * a)}};
 }
 
 AnmerkungPtr Anmerkung::ersatzZeichen() const {
   const std::vector<PdfRechteck> rechtecke = markierungsRechtecke();
   if (rechtecke.empty()) return nullptr;
   const PdfRechteck& r = rechtecke.back();
+  const double hoehe = drehung & 1 ? r.breite() : r.hoehe();
   return neueAnmerkung({.art = AnmerkungsArt::einfuegen,
-                        .punkte = {{r.rechts, r.unten + 0.2 * r.hoehe()}},
+                        .punkte = {rahmenPunkt(r, drehung, 1, 0.8)},
                         .farbe = farbe,
                         .breite = breite,
                         .text = text,
-                        .schriftgroesse = std::max(6.0, 0.8 * r.hoehe()),
+                        .schriftgroesse = std::max(6.0, 0.8 * hoehe),
+                        .drehung = drehung,
                         .autor = autor});
 }
 
@@ -281,8 +287,8 @@ PdfRechteck Anmerkung::umriss() const {
       mit(legendenPfeil());
       return r.erweitert(f);
     case AnmerkungsArt::einfuegen: {
-      const auto [links, spitze, rechts] = einfuegeZeichen();
-      return PdfRechteck{links.x, links.y, rechts.x, spitze.y}.erweitert(1);
+      const auto zeichen = einfuegeZeichen();
+      return PdfRechteck::ausPunkten({zeichen.begin(), zeichen.end()}).erweitert(1);
     }
     case AnmerkungsArt::ersetzen:
       return r.erweitert(1);

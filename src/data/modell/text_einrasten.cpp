@@ -24,7 +24,39 @@ bool gleicheZeile(const PdfRechteck& a, const PdfRechteck& b) {
   return ueberlappung(a, b) > std::min(a.hoehe(), b.hoehe()) / 2;
 }
 
+// The page turned so that its text runs from left to right, and back.
+struct Lesart {
+  SichtAchsen achsen;
+  PdfPunkt hin(PdfPunkt p) const { return {skalar(p, achsen.x), -skalar(p, achsen.y)}; }
+  PdfRechteck hin(const PdfRechteck& r) const {
+    return PdfRechteck::ausPunkten(hin(PdfPunkt{r.links, r.unten}), hin(PdfPunkt{r.rechts, r.oben}));
+  }
+  std::vector<PdfRechteck> zurueck(std::vector<PdfRechteck> zeilen) const {
+    const auto punkt = [&](double x, double y) { return x * achsen.x - y * achsen.y; };
+    for (PdfRechteck& r : zeilen) r = PdfRechteck::ausPunkten(punkt(r.links, r.unten), punkt(r.rechts, r.oben));
+    return zeilen;
+  }
+};
+
 }  // namespace
+
+int leseDrehung(const SeitenZeichen& z, size_t von, size_t bis) {
+  constexpr size_t umkreis = 8;  // one character does not tell
+  size_t waagrecht = 0, hinauf = 0, hinunter = 0;
+  for (size_t i = std::max(von, umkreis) - umkreis + 1; i < std::min(bis + umkreis, anzahl(z)); ++i) {
+    if (!sichtbar(z, i - 1) || !sichtbar(z, i)) continue;
+    const PdfPunkt weg = z.rechtecke[i].mitte() - z.rechtecke[i - 1].mitte();
+    ++(std::fabs(weg.x) >= std::fabs(weg.y) ? waagrecht : weg.y > 0 ? hinauf : hinunter);
+  }
+  if (std::max(hinauf, hinunter) <= waagrecht) return 0;
+  return hinauf > hinunter ? 1 : 3;
+}
+
+int leseDrehung(const SeitenZeichen& z, const std::vector<PdfRechteck>& zeilen) {
+  for (size_t i = 0; i < anzahl(z) && !zeilen.empty(); ++i)
+    if (sichtbar(z, i) && zeilen.front().enthaelt(z.rechtecke[i].mitte())) return leseDrehung(z, i, i + 1);
+  return 0;
+}
 
 bool zeichenImBereich(const PdfRechteck& z, const PdfRechteck& b) {
   const PdfPunkt mitte = z.mitte();
@@ -36,6 +68,12 @@ bool zeichenImBereich(const PdfRechteck& z, const PdfRechteck& b) {
 
 std::vector<PdfRechteck> markierungVonBis(const SeitenZeichen& z, PdfPunkt von, PdfPunkt bis) {
   const auto a = naechstesZeichen(z, von), b = naechstesZeichen(z, bis);
+  if (const int drehung = a ? leseDrehung(z, *a, *a + 1) : 0) {
+    const Lesart quer{sichtAchsen(drehung)};
+    SeitenZeichen gelesen = z;
+    for (PdfRechteck& r : gelesen.rechtecke) r = quer.hin(r);
+    return quer.zurueck(markierungVonBis(gelesen, quer.hin(von), quer.hin(bis)));
+  }
   if (a && b && !gleicheZeile(z.rechtecke[*a], z.rechtecke[*b]))
     return bereichRechtecke(z, std::min(*a, *b), std::max(*a, *b) + 1);
   return zeilenRechtecke(z, PdfRechteck::ausPunkten(von, bis));
@@ -89,7 +127,11 @@ std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& z, size_t von, si
   std::vector<PdfRechteck> aus;
   for (size_t i = von; i < std::min(bis, anzahl(z)); ++i)
     if (sichtbar(z, i)) aus.push_back(z.rechtecke[i]);
-  return zeilenZusammenfassen(std::move(aus));
+  const int drehung = leseDrehung(z, von, bis);
+  if (drehung == 0) return zeilenZusammenfassen(std::move(aus));
+  const Lesart quer{sichtAchsen(drehung)};
+  for (PdfRechteck& r : aus) r = quer.hin(r);
+  return quer.zurueck(zeilenZusammenfassen(std::move(aus)));
 }
 
 std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechteck>& rechtecke, int hoechstens) {

@@ -211,9 +211,12 @@ void textlinien(Strom& s, const Anmerkung& a) {
   s("j", {1});
   const bool unten = a.art == AnmerkungsArt::unterstreichen;
   for (const PdfRechteck& r : a.markierungsRechtecke()) {
-    const double dicke = a.markierLinienDicke(r), y = r.unten + (unten ? dicke : 0.45 * r.hoehe());
+    const double dicke = a.markierLinienDicke(r), hoehe = a.drehung & 1 ? r.breite() : r.hoehe();
+    const auto ende = [&](double anteil) {
+      return sichtPunkt(rahmenPunkt(r, a.drehung, anteil, 1), a.drehung, 0, unten ? -dicke : -0.45 * hoehe);
+    };
     s("w", {dicke});
-    s.strich(unten && a.gewellt ? a.wellenLinie(r) : Linienzug{{r.links, y}, {r.rechts, y}});
+    s.strich(unten && a.gewellt ? a.wellenLinie(r) : Linienzug{ende(0), ende(1)});
   }
 }
 
@@ -314,7 +317,8 @@ void erscheinungsbild(const Anmerkung& a, const Zeichenbefehl& ziel) {
 bool eigenesMarkierungsBild(const Anmerkung& a) {
   if (a.art == AnmerkungsArt::hervorheben)
     return a.mischmodus != Mischmodus::multiplizieren || a.bereich || a.hatBereichsRand() || a.eckenradius > 0;
-  return hatLinienFaktor(a.art) && (a.linienFaktor != 1 || (a.art == AnmerkungsArt::unterstreichen && a.gewellt));
+  return hatLinienFaktor(a.art) &&
+         (a.linienFaktor != 1 || a.drehung != 0 || (a.art == AnmerkungsArt::unterstreichen && a.gewellt));
 }
 
 std::optional<std::string> linienMarke(const Anmerkung& a) {

@@ -25,10 +25,16 @@ int subtyp(const Anmerkung& a) {
   }
 }
 
-void markierungspunkte(FPDF_ANNOTATION annotation, const PdfRechteck& r) {
-  const auto links = static_cast<float>(r.links), rechts = static_cast<float>(r.rechts);
-  const auto unten = static_cast<float>(r.unten), oben = static_cast<float>(r.oben);
-  const FS_QUADPOINTSF ecken{links, oben, rechts, oben, links, unten, rechts, unten};
+// The corners as one reads the text: upper left, upper right, lower left, lower right.
+void markierungspunkte(FPDF_ANNOTATION annotation, const PdfRechteck& r, int drehung) {
+  float werte[8], *ziel = werte;
+  for (const int unten : {0, 1})
+    for (const int rechts : {0, 1}) {
+      const PdfPunkt p = rahmenPunkt(r, drehung, rechts, unten);
+      *ziel++ = static_cast<float>(p.x);
+      *ziel++ = static_cast<float>(p.y);
+    }
+  const FS_QUADPOINTSF ecken{werte[0], werte[1], werte[2], werte[3], werte[4], werte[5], werte[6], werte[7]};
   FPDFAnnot_AppendAttachmentPoints(annotation, &ecken);
 }
 
@@ -64,7 +70,7 @@ AnmerkungsGriff grafikSchreiben(FPDF_PAGE seite, const Anmerkung& a) {
   if (!a.text.empty()) textSetzen(griff, "Contents", a.text);
 
   if (istMarkierung(a.art)) {
-    for (const PdfRechteck& r : a.markierungsRechtecke()) markierungspunkte(griff, r);
+    for (const PdfRechteck& r : a.markierungsRechtecke()) markierungspunkte(griff, r, a.drehung);
     if (!eigenesMarkierungsBild(a)) return annotation;
     if (a.hatBereichsRand()) FPDFAnnot_SetBorder(griff, 0, 0, static_cast<float>(a.breite));
   } else {

@@ -57,7 +57,8 @@ bool KorrekturTeil::tasteMitAuswahl(const Taste& t, const KorrekturAuswahl& a) {
                                               .punkte = alsPunkte(a.zeilen),
                                               .farbe = ROT,
                                               .breite = st.breite,
-                                              .text = st.textUebernehmen ? a.text : ""}));
+                                              .text = st.textUebernehmen ? a.text : "",
+                                              .drehung = leseDrehung(a.seite, a.zeilen)}));
     st.korrekturAuswahlSetzen({});
   } else if (t.wert == taste::einfg) {
     feldOeffnen(a.seite, {.zeilen = a.zeilen});
@@ -85,10 +86,15 @@ KorrekturTeil::Eingabe KorrekturTeil::einfuegeStelle(int seite, PdfPunkt p) {
   if (const auto i = z ? naechstesZeichen(*z, p) : std::nullopt) {
     const PdfRechteck& r = z->rechtecke[*i];
     const PdfPunkt weg = p - r.naechster(p);
-    const double h = r.hoehe();
-    if (std::fabs(weg.x) <= 2 * h && std::fabs(weg.y) <= h) {
-      const double x = std::fabs(p.x - r.links) <= std::fabs(p.x - r.rechts) ? r.links : r.rechts;
-      return {.stelle = PdfPunkt{x, r.unten + 0.2 * h}, .groesse = std::max(6.0, 0.8 * h)};
+    const int drehung = ostrel::leseDrehung(*z, *i, *i + 1);
+    const SichtAchsen achsen = sichtAchsen(drehung);
+    const double h = drehung & 1 ? r.breite() : r.hoehe();
+    if (std::fabs(skalar(weg, achsen.x)) <= 2 * h && std::fabs(skalar(weg, achsen.y)) <= h) {
+      const PdfPunkt davor = rahmenPunkt(r, drehung, 0, 0.8), danach = rahmenPunkt(r, drehung, 1, 0.8);
+      const auto entfernt = [&](PdfPunkt q) { return std::fabs(skalar(p - q, achsen.x)); };
+      return {.stelle = entfernt(davor) <= entfernt(danach) ? davor : danach,
+              .groesse = std::max(6.0, 0.8 * h),
+              .drehung = drehung};
     }
   }
   return {.stelle = p, .groesse = st.groesse};
@@ -100,7 +106,13 @@ AnmerkungPtr KorrekturTeil::einfuegeMarke(const Eingabe& e, std::string inhalt) 
                         .farbe = BLAU,
                         .breite = 2,
                         .text = std::move(inhalt),
-                        .schriftgroesse = e.groesse});
+                        .schriftgroesse = e.groesse,
+                        .drehung = e.drehung});
+}
+
+int KorrekturTeil::leseDrehung(int seite, const std::vector<PdfRechteck>& zeilen) {
+  const SeitenZeichen* z = ebene.zeichenDa(seite);
+  return z ? ostrel::leseDrehung(*z, zeilen) : 0;
 }
 
 void KorrekturTeil::ersetzen(int seite, const std::vector<PdfRechteck>& zeilen, std::string inhalt) {
@@ -108,7 +120,8 @@ void KorrekturTeil::ersetzen(int seite, const std::vector<PdfRechteck>& zeilen, 
                                           .punkte = alsPunkte(zeilen),
                                           .farbe = BLAU,
                                           .breite = st.breite,
-                                          .text = std::move(inhalt)}));
+                                          .text = std::move(inhalt),
+                                          .drehung = leseDrehung(seite, zeilen)}));
 }
 
 void KorrekturTeil::feldOeffnen(int seite, Eingabe e, const std::string& inhalt) {
@@ -217,8 +230,8 @@ Kinder KorrekturTeil::bauen(const SeitenAnsicht& s) {
     aus.dazu(Abstand(1, 1).durchlaessig().anker(_gezeigt).als("korrektur_da").platz({.links = 0, .oben = 0}));
   if (!offen() || s.index != seite()) return aus;
   constexpr double breite = 240, abstand = 6;
-  const PdfPunkt anker = _e.stelle ? *_e.stelle : PdfPunkt{_e.zeilen.back().links, _e.zeilen.back().unten};
-  const Punkt p = zuBildschirm(anker, s);
+  const Rechteck r = _e.stelle ? Rechteck() : zuBildschirm(_e.zeilen.back(), s);
+  const Punkt p = _e.stelle ? zuBildschirm(*_e.stelle, s) : Punkt{r.x, r.y + r.h};
   FeldArt feld = this->feld();
   feld.platzhalter = _e.stelle ? tr("Einzufügender Text") : tr("Ersetzen durch");
   feld.schrift = schriftBeschreibung({}, 14);

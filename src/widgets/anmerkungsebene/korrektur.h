@@ -26,6 +26,7 @@ class KorrekturTeil : public EingabeTeil {
   struct Eingabe {
     std::optional<PdfPunkt> stelle{};   // of a caret; none: something is replaced
     double groesse = 12;                // of that caret
+    int drehung = 0;                    // of the text around it
     std::vector<PdfRechteck> zeilen{};  // what is replaced
   };
   struct Zug {
@@ -43,6 +44,7 @@ class KorrekturTeil : public EingabeTeil {
   Aufgabe<> ausAblage(KorrekturAuswahl auswahl);
   Aufgabe<> markieren(Zug zug);
   Eingabe einfuegeStelle(int seite, PdfPunkt p);
+  int leseDrehung(int seite, const std::vector<PdfRechteck>& zeilen);
 
   Eingabe _e;
   std::optional<Zug> _zug;

@@ -18,6 +18,13 @@ namespace {
 
 constexpr double KLEINSTES = 2;  // points: what is smaller was no drawing
 
+AnmerkungPtr aufZeilen(const Anmerkung& a, const std::vector<PdfRechteck>& zeilen, int drehung) {
+  return a.kopie([&](AnmerkungsDaten& k) {
+    k.punkte = alsPunkte(zeilen);
+    k.drehung = drehung;
+  });
+}
+
 double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
 
 }  // namespace
@@ -191,7 +198,7 @@ void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
   const SeitenZeichen* text = e.zeichenDa(zugSeite);
   if (!text) return;
   if (const auto zeilen = markierungVonBis(*text, anfang, p); !zeilen.empty())
-    entwurf = entwurf->mitPunkten(alsPunkte(zeilen));
+    entwurf = aufZeilen(*entwurf, zeilen, leseDrehung(*text, zeilen));
 }
 
 // What a stroke over the page marks, with its text; null when nothing is to be added.
@@ -202,13 +209,15 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
   if (!ansicht) co_return nullptr;
   const PdfPagePtr blatt = ansicht->seite;
   std::vector<PdfRechteck> zeilen;
+  int drehung = 0;
   if (modus == MarkierModus::text || modus == MarkierModus::korrektur) {
     const auto text = co_await seitenZeichenLaden(blatt);
     if (text) zeilen = markierungVonBis(*text, weg.front(), weg.back());
+    if (text) drehung = leseDrehung(*text, zeilen);
   } else if (modus == MarkierModus::inhalt) {
     zeilen = co_await markierungAmInhalt(blatt, bereich);
   }
-  a = a->mitPunkten(zeilen.empty() ? weg : alsPunkte(zeilen));
+  a = zeilen.empty() ? a->mitPunkten(weg) : aufZeilen(*a, zeilen, drehung);
   const bool uebernehmen = st.textUebernehmen && modus == MarkierModus::text && a->art != AnmerkungsArt::ersetzen;
   if (uebernehmen && !zeilen.empty()) {
     const std::string text = co_await e.markierterText(seite, zeilen);

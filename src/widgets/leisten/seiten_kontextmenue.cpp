@@ -191,9 +191,9 @@ SeitenKontextmenue::Zeilen SeitenKontextmenue::auswahlZeilen(bool kopierbar) {
 Aufgabe<> SeitenKontextmenue::neuesDokument() {
   const auto zeilen = co_await e->teil<TextAuswahlBefehle>()->zeilen();
   if (zeilen.empty() || !e->gezeigt()) co_return;
-  PdfRechteck r = zeilen.front().second.front();
-  for (const PdfRechteck& z : zeilen.front().second) r = r.vereint(z);
-  co_await e->neuesDokumentAus(zeilen.front().first, r.erweitert(RAND));
+  PdfRechteck r = zeilen.front().zeilen.front();
+  for (const PdfRechteck& z : zeilen.front().zeilen) r = r.vereint(z);
+  co_await e->neuesDokumentAus(zeilen.front().seite, r.erweitert(RAND));
 }
 
 Aufgabe<> SeitenKontextmenue::lesezeichen(bool zurAuswahl) {

@@ -128,7 +128,8 @@ Aufgabe<TextAuswahlBefehle::Zeilen> TextAuswahlBefehle::zeilen() {
     if (seite >= e->bearbeitung->seitenzahl()) continue;
     SeitenZeichen zeichen{t.pageText->fullText, {}};
     for (const PdfRect& r : t.pageText->charRects) zeichen.rechtecke.push_back(pdfRechteck(r));
-    if (auto hier = auswahlZeilen(zeichen, t.start, t.end); !hier.empty()) aus.emplace_back(seite, std::move(hier));
+    const auto hier = auswahlZeilen(zeichen, t.start, t.end);
+    if (!hier.empty()) aus.push_back({seite, hier, leseDrehung(zeichen, hier)});
   }
   co_return aus;
 }
@@ -137,9 +138,9 @@ Aufgabe<std::optional<TextAuswahlBefehle::Ziel>> TextAuswahlBefehle::ziel() {
   constexpr double luft = 6;
   const Zeilen alle = co_await zeilen();
   if (alle.empty()) co_return std::nullopt;
-  double oben = alle.front().second.front().oben;
-  for (const PdfRechteck& r : alle.front().second) oben = std::max(oben, r.oben);
-  co_return Ziel{alle.front().first, oben + luft};
+  double oben = alle.front().zeilen.front().oben;
+  for (const PdfRechteck& r : alle.front().zeilen) oben = std::max(oben, r.oben);
+  co_return Ziel{alle.front().seite, oben + luft};
 }
 
 Aufgabe<> TextAuswahlBefehle::markieren(AnmerkungsArt art, std::string text) {
@@ -148,13 +149,14 @@ Aufgabe<> TextAuswahlBefehle::markieren(AnmerkungsArt art, std::string text) {
   if (alle.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
   const AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
   std::map<int, std::vector<AnmerkungPtr>> neue;
-  for (const auto& [seite, zeilen] : alle)
+  for (const auto& [seite, zeilen, drehung] : alle)
     neue[seite].push_back(neueAnmerkung({.art = art,
                                          .punkte = alsPunkte(zeilen),
                                          .farbe = st.farbeFuer(art),
                                          .breite = st.breite,
                                          .text = text,
                                          .deckkraft = hatDeckkraft(art) ? st.deckkraft : 1,
+                                         .drehung = drehung,
                                          .autor = Einstellungen::instanz().autor}));
   e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
   e->betrachter.auswahlAufheben();
@@ -174,19 +176,20 @@ Aufgabe<> TextAuswahlBefehle::einfuegen() {
   const Zeilen alle = co_await zeilen();
   if (!e->gezeigt()) co_return;
   if (alle.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
-  const int64_t kennung = e->eintrag(alle.back().first)->kennung;
+  const int64_t kennung = e->eintrag(alle.back().seite)->kennung;
   const auto text = co_await e->textErfragen(tr("Einzufügender Text"));
   if (!text || getrimmt(*text).empty() || !e->gezeigt() || e->imUmbau()) co_return;
   const auto seite = e->seiteMit(kennung);
   if (!seite) co_return;
   const AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
-  const PdfRechteck& letzte = alle.back().second.back();
+  const int drehung = alle.back().drehung;
   const AnmerkungPtr marke = neueAnmerkung({.art = AnmerkungsArt::einfuegen,
-                                            .punkte = {{letzte.rechts, letzte.unten}},
+                                            .punkte = {rahmenPunkt(alle.back().zeilen.back(), drehung, 1, 1)},
                                             .farbe = st.farbeFuer(AnmerkungsArt::einfuegen),
                                             .breite = 2,
                                             .text = ohneLeerraumAmEnde(*text),
                                             .schriftgroesse = st.groesse,
+                                            .drehung = drehung,
                                             .autor = Einstellungen::instanz().autor});
   e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(*seite, marke); });
   e->betrachter.auswahlAufheben();

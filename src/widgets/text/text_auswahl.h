@@ -15,8 +15,13 @@ class TextAuswahlBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
 
-  // The selected lines, by page and from top to bottom; none where only blanks are selected.
-  using Zeilen = std::vector<std::pair<int, std::vector<PdfRechteck>>>;
+  // The selected lines of a page, from top to bottom; none where only blanks are selected.
+  struct SeitenZeilen {
+    int seite = 0;
+    std::vector<PdfRechteck> zeilen{};
+    int drehung = 0;  // of the text, in quarter turns
+  };
+  using Zeilen = std::vector<SeitenZeilen>;
   Aufgabe<Zeilen> zeilen();
   struct Ziel {
     int seite = 0;
