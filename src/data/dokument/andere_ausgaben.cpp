@@ -5,6 +5,7 @@
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/pdf_roh/pdfa.h"
+#include "data/seiteninhalt/druckfarben.h"
 #include "data/seiteninhalt/flach.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -84,6 +85,7 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
         tr("Nicht eingebettete Schriften im Original: {0}. Für volle PDF/A-Konformität das Original mit "
            "eingebetteten Schriften erzeugen.",
            {verbunden({flach.nichtEingebettet.begin(), flach.nichtEingebettet.end()}, ", ")}));
+  flach.daten = co_await druckfarbenFestlegen(std::move(flach.daten));
   aus.pdf = co_await imHintergrund([daten = flach.daten, angaben] {
     PdfRoh roh(daten);
     pdfAKennzeichnen(roh, angaben);

@@ -1,9 +1,11 @@
 #include "data/pdf_roh/pdfa.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdint>
 #include <ctime>
+#include <vector>
 
 #include "data/modell/xml.h"
 #include "data/pdf_roh/pdf_datum.h"
@@ -61,30 +63,24 @@ std::string iccBeschreibung(std::string_view text) {
   return t.aus;
 }
 
-}  // namespace
+constexpr std::array<double, 3> weiss = {0.9642, 1.0, 0.8249};  // D50
+// What the primary colours of sRGB are under it.
+constexpr std::array<double, 3> rot = {0.4361, 0.2225, 0.0139}, gruen = {0.3851, 0.7169, 0.0971},
+                                blau = {0.1431, 0.0606, 0.7141};
 
-std::string srgbProfil() {
-  constexpr std::array<double, 3> weiss = {0.9642, 1.0, 0.8249};  // D50
-  IccText kurve{"curv"};
-  kurve.zahl(0);
-  kurve.zahl(1);
-  kurve.zahl(0x0233, 2);  // gamma 2.2
-  const std::pair<const char*, std::string> marken[] = {
-      {"desc", iccBeschreibung("sRGB IEC61966-2.1 (Ostrel)")},
-      {"cprt", std::string("text\0\0\0\0Public Domain\0", 22)},
-      {"wtpt", iccXyz(weiss)},
-      {"rXYZ", iccXyz({0.4361, 0.2225, 0.0139})},
-      {"gXYZ", iccXyz({0.3851, 0.7169, 0.0971})},
-      {"bXYZ", iccXyz({0.1431, 0.0606, 0.7141})},
-      {"rTRC", kurve.aus},
-      {"gTRC", kurve.aus},
-      {"bTRC", kurve.aus},
-  };
-  constexpr size_t kopf = 128, anzahl = std::size(marken);
+// `art`: device class, colour space and the space that it is translated to, four letters each.
+std::string iccProfil(std::string_view art, std::string_view name,
+                      const std::vector<std::pair<const char*, std::string>>& eigene) {
+  std::vector<std::pair<const char*, std::string>> marken{{"desc", iccBeschreibung(name)},
+                                                          {"cprt", std::string("text\0\0\0\0Public Domain\0", 22)},
+                                                          {"wtpt", iccXyz(weiss)}};
+  marken.insert(marken.end(), eigene.begin(), eigene.end());
+  constexpr size_t kopf = 128;
+  const size_t anzahl = marken.size();
   IccText tabelle, daten;
-  tabelle.zahl(anzahl);
-  for (const auto& [name, inhalt] : marken) {
-    tabelle.aus += name;
+  tabelle.zahl(static_cast<uint32_t>(anzahl));
+  for (const auto& [marke, inhalt] : marken) {
+    tabelle.aus += marke;
     tabelle.zahl(static_cast<uint32_t>(kopf + 4 + 12 * anzahl + daten.aus.size()));
     tabelle.zahl(static_cast<uint32_t>(inhalt.size()));
     daten.aus += inhalt;
@@ -94,13 +90,60 @@ std::string srgbProfil() {
   profil.zahl(static_cast<uint32_t>(kopf + tabelle.aus.size() + daten.aus.size()));
   profil.zahl(0);
   profil.zahl(0x02100000);  // version 2.1
-  profil.aus += "mntrRGB XYZ ";
+  profil.aus += art;
   for (const uint32_t teil : {2026, 1, 1, 0, 0, 0}) profil.zahl(teil, 2);
   profil.aus += "acsp";
   profil.bisAuf(68);
   profil.xyz(weiss);
   profil.bisAuf(kopf);
   return profil.aus + tabelle.aus + daten.aus;
+}
+
+// L, a and b in a byte each.
+std::array<uint8_t, 3> labAus(std::span<const uint8_t> rgb) {
+  std::array<double, 3> linear{}, f{};
+  for (size_t i = 0; i < 3; ++i) {
+    const double w = rgb[i] / 255.0;
+    linear[i] = w <= 0.04045 ? w / 12.92 : std::pow((w + 0.055) / 1.055, 2.4);
+  }
+  for (size_t i = 0; i < 3; ++i) {
+    const double t = (linear[0] * rot[i] + linear[1] * gruen[i] + linear[2] * blau[i]) / weiss[i];
+    f[i] = t > 0.008856 ? std::cbrt(t) : 7.787 * t + 16.0 / 116;
+  }
+  const auto byte = [](double w) { return static_cast<uint8_t>(std::clamp(std::lround(w), 0L, 255L)); };
+  return {byte((116 * f[1] - 16) * 2.55), byte(500 * (f[0] - f[1]) + 128), byte(200 * (f[1] - f[2]) + 128)};
+}
+
+}  // namespace
+
+std::string srgbProfil() {
+  IccText kurve{"curv"};
+  kurve.zahl(0);
+  kurve.zahl(1);
+  kurve.zahl(0x0233, 2);  // gamma 2.2
+  return iccProfil("mntrRGB XYZ ", "sRGB IEC61966-2.1 (Ostrel)",
+                   {{"rXYZ", iccXyz(rot)},
+                    {"gXYZ", iccXyz(gruen)},
+                    {"bXYZ", iccXyz(blau)},
+                    {"rTRC", kurve.aus},
+                    {"gTRC", kurve.aus},
+                    {"bTRC", kurve.aus}});
+}
+
+std::string cmykProfil(std::span<const uint8_t> rgb) {
+  IccText tafel{"mft1"};
+  tafel.zahl(0);
+  for (const uint32_t anzahl : {4, 3, CMYK_STUFEN, 0}) tafel.zahl(anzahl, 1);
+  for (const double w : {1, 0, 0, 0, 1, 0, 0, 0, 1}) tafel.fest(w);
+  const auto unveraendert = [&](int anzahl) {
+    for (int k = 0; k < anzahl; ++k)
+      for (uint32_t w = 0; w < 256; ++w) tafel.zahl(w, 1);
+  };
+  unveraendert(4);
+  for (size_t i = 0; i + 2 < rgb.size(); i += 3)
+    for (const uint8_t w : labAus(rgb.subspan(i, 3))) tafel.zahl(w, 1);
+  unveraendert(3);
+  return iccProfil("scnrCMYKLab ", "CMYK (Ostrel)", {{"A2B0", tafel.aus}});
 }
 
 std::string xmpDatum(std::string_view text) {
