@@ -175,15 +175,19 @@ void AnmerkungsEbene::Innen::platzieren(const SeitenZeiger& z, AnmerkungsArt art
   const PdfPunkt p = pdfPunkt(z);
   if (!e.aenderbar()) return;
   if (art == AnmerkungsArt::einfuegen) {
+    e.zeichenDa(seite);  // there when the text has been typed
     return los([](Innen& i, int s, PdfPunkt ort) -> Aufgabe<> {
       const auto text = co_await i.e.editor->textErfragen(tr("Einzufügender Text"));
       if (!text || getrimmt(*text).empty()) co_return;
+      const SeitenZeichen* z = i.e.zeichenDa(s);
+      const auto daneben = z ? naechstesZeichen(*z, ort) : std::nullopt;
       i.e.hinzufuegen(s, neueAnmerkung({.art = AnmerkungsArt::einfuegen,
                                         .punkte = {ort},
                                         .farbe = i.st.farbe,
                                         .breite = 2,
                                         .text = ohneLeerraumAmEnde(*text),
-                                        .schriftgroesse = i.st.groesse}));
+                                        .schriftgroesse = i.st.groesse,
+                                        .drehung = daneben ? leseDrehung(*z, *daneben, *daneben + 1) : 0}));
     }(*this, seite, p));
   }
   if (art == AnmerkungsArt::notiz) {
