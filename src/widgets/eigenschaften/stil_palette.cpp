@@ -170,15 +170,11 @@ class Palette : public ZustandMit<Eingaben> {
   }
 
   Kinder formate(const Aus& aus, AnmerkungsArt art) {
-    WerkzeugFormat jetzt;
     const WerkzeugFormat* gewaehlt = st().formatVon(art);
-    if (gewaehlt) jetzt = *gewaehlt;
     const auto eintrag = [&](const char* woher, const WerkzeugFormat& f, const std::string& name) {
-      WerkzeugFormat ohneNamen = f;
-      ohneNamen.name = jetzt.name;
       return zeile(
           aus, std::string("format_") + woher + "_" + f.name, formatVorschau(f), name,
-          [this, art, f] { formatWaehlen(art, f); }, gewaehlt && ohneNamen == jetzt);
+          [this, art, f] { formatWaehlen(art, f); }, gewaehlt && *gewaehlt == f);
     };
     Kinder k{Text(tr("Formate für {0}", {beschreibung(art).name})).klasse("klein blass").rand(10, 6)};
     for (const auto& f : st().eigeneFormate(art)) {

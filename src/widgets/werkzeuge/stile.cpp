@@ -173,7 +173,6 @@ void AnmerkungsSteuerung::formateSichern() {
 }
 
 void AnmerkungsSteuerung::formatWaehlen(AnmerkungsArt art, WerkzeugFormat neu) {
-  neu.name.clear();
   formatAnwenden(art, neu);
   werkzeugFormate[schluessel(art)] = std::make_shared<const WerkzeugFormat>(std::move(neu));
   formateSichern();
