@@ -42,14 +42,14 @@ struct Lesart {
 
 int leseDrehung(const SeitenZeichen& z, size_t von, size_t bis) {
   constexpr size_t umkreis = 8;  // one character does not tell
-  size_t waagrecht = 0, hinauf = 0, hinunter = 0;
+  size_t stimmen[4] = {};
   for (size_t i = std::max(von, umkreis) - umkreis + 1; i < std::min(bis + umkreis, anzahl(z)); ++i) {
     if (!sichtbar(z, i - 1) || !sichtbar(z, i)) continue;
     const PdfPunkt weg = z.rechtecke[i].mitte() - z.rechtecke[i - 1].mitte();
-    ++(std::fabs(weg.x) >= std::fabs(weg.y) ? waagrecht : weg.y > 0 ? hinauf : hinunter);
+    const bool rueckwaerts = weg.x < 0 && u_charDirection(z.text[i]) == U_LEFT_TO_RIGHT;  // no Arabic or Hebrew
+    ++stimmen[std::fabs(weg.x) >= std::fabs(weg.y) ? (rueckwaerts ? 2 : 0) : weg.y > 0 ? 1 : 3];
   }
-  if (std::max(hinauf, hinunter) <= waagrecht) return 0;
-  return hinauf > hinunter ? 1 : 3;
+  return static_cast<int>(std::ranges::max_element(stimmen) - stimmen);
 }
 
 int leseDrehung(const SeitenZeichen& z, const std::vector<PdfRechteck>& zeilen) {

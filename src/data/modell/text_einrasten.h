@@ -18,7 +18,7 @@ struct SeitenZeichen {
 bool zeichenImBereich(const PdfRechteck& zeichen, const PdfRechteck& bereich);
 // One rectangle for each line between the two points, in reading order when they lie on different lines.
 std::vector<PdfRechteck> markierungVonBis(const SeitenZeichen& zeichen, PdfPunkt von, PdfPunkt bis);
-// How the text there lies on the page, in quarter turns: 1 or 3 on landscape pages whose content stands on its side.
+// How the text there lies on the page, in quarter turns: landscape pages often have their content on its side.
 int leseDrehung(const SeitenZeichen& zeichen, size_t von, size_t bis);
 int leseDrehung(const SeitenZeichen& zeichen, const std::vector<PdfRechteck>& zeilen);
 std::optional<size_t> naechstesZeichen(const SeitenZeichen& zeichen, PdfPunkt p);

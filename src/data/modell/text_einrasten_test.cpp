@@ -24,7 +24,7 @@ SeitenZeichen zeilen(int drehung) {
 }  // namespace
 
 TEST(TextEinrasten, LinesOfTextThatLiesOnItsSide) {
-  for (const int drehung : {0, 1, 3}) {
+  for (const int drehung : {0, 1, 2, 3}) {
     SCOPED_TRACE(drehung);
     const SeitenZeichen z = zeilen(drehung);
     const auto bei = [&](double x, double y) { return sichtPunkt(ANFANG, drehung, x, y); };
