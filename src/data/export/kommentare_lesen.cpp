@@ -154,7 +154,12 @@ class Leser {
     }
     if (punkte.empty() && _rechteck) dazu(*_rechteck);
     if (punkte.empty()) return {};
-    return {neu(art, std::move(punkte), [&](AnmerkungsDaten& a) { a.gewellt = gewellt; })};
+    const PdfPunkt zeile = ecken.size() > 1 ? ecken[1] - ecken[0] : PdfPunkt();  // along the text
+    const bool quer = std::fabs(zeile.y) > std::fabs(zeile.x);
+    return {neu(art, std::move(punkte), [&](AnmerkungsDaten& a) {
+      a.gewellt = gewellt;
+      a.drehung = quer ? (zeile.y > 0 ? 1 : 3) : zeile.x < 0 ? 2 : 0;
+    })};
   }
 
   std::vector<AnmerkungPtr> ecken(AnmerkungsArt art, size_t mindestens) const {

@@ -26,12 +26,15 @@ std::string punkte(const std::vector<PdfPunkt>& liste) {
   return aus;
 }
 
-std::string vierecke(const std::vector<PdfRechteck>& liste) {
+// The corners as one reads the text, which may lie on its side: the upper ones, then the lower ones.
+std::string vierecke(const std::vector<PdfRechteck>& liste, int drehung = 0) {
   std::string aus;
-  for (const PdfRechteck& r : liste) {
-    aus += (aus.empty() ? "" : ",") + z(r.links) + "," + z(r.oben) + "," + z(r.rechts) + "," + z(r.oben) + "," +
-           z(r.links) + "," + z(r.unten) + "," + z(r.rechts) + "," + z(r.unten);
-  }
+  for (const PdfRechteck& r : liste)
+    for (const int unten : {0, 1})
+      for (const int rechts : {0, 1}) {
+        const PdfPunkt p = rahmenPunkt(r, drehung, rechts, unten);
+        aus += (aus.empty() ? "" : ",") + z(p.x) + "," + z(p.y);
+      }
   return aus;
 }
 
@@ -209,7 +212,7 @@ class Schreiber {
 
   bool markierung(const char* name) const {
     const std::vector<PdfRechteck> bereiche = _a->markierungsRechtecke();
-    return !bereiche.empty() && mitInhalt(mit(element(name), "coords", vierecke(bereiche)), _a->text);
+    return !bereiche.empty() && mitInhalt(mit(element(name), "coords", vierecke(bereiche, _a->drehung)), _a->text);
   }
 
   bool textfeld() const {
@@ -259,7 +262,7 @@ class Schreiber {
     mit(mit(mit(caret, "rect", rect(zeichen->umriss())), "symbol", "None"), "intent", "Replace");
     mitInhalt(caret, _a->text);
     pugi::xml_node strich = mit(mit(element("strikeout"), "inreplyto", gruppe), "replyType", "group");
-    mit(mit(strich, "intent", "StrikeOutTextEdit"), "coords", vierecke(_a->markierungsRechtecke()));
+    mit(mit(strich, "intent", "StrikeOutTextEdit"), "coords", vierecke(_a->markierungsRechtecke(), _a->drehung));
     return true;
   }
 

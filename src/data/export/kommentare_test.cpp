@@ -62,6 +62,8 @@ TEST(KommentarDateien, ErsetzungenSindPaare) {
   // A strike-out with a comment is no replacement.
   const AnmerkungPtr strich = muster(durchstreichen)->kopie([](AnmerkungsDaten& d) { d.text = "warum?"; });
   EXPECT_EQ(hinUndZurueck({strich}, false).seiten.at(0)[0]->art, durchstreichen);
+  const AnmerkungPtr quer = strich->kopie([](AnmerkungsDaten& d) { d.drehung = 3; });
+  EXPECT_EQ(hinUndZurueck({quer}, false).seiten.at(0)[0]->drehung, 3) << "on text that lies on its side";
 }
 
 TEST(KommentarDateien, FremdeKommentare) {
