@@ -89,7 +89,8 @@ Aufgabe<std::vector<std::string>> seitenbild(std::shared_ptr<PdfBearbeitung> b) 
   co_return aus;
 }
 
-// Edits at random, saves, and tells what the saved file does not show as the open document does.
+// Edits at random, saves (every other time with a password), and tells what the saved file does not show as the open
+// document does.
 Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original, unsigned saat, std::string ziel) {
   std::mt19937 zufall(saat);
   const auto wahl = [&](int n) { return int(zufall() % unsigned(std::max(n, 1))); };
@@ -129,9 +130,11 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
   }
   const std::vector<std::string> soll = co_await seitenbild(b);
   std::string aus;
-  const Bytes pdf = co_await b->speichern(true, false, [&](const std::string& h) { aus += "\thint: " + h; });
+  const std::string kennwort = saat % 2 ? "geheim" : "";
+  b->schutzSetzen(kennwort.empty() ? std::nullopt : std::optional(SchutzAngaben{.oeffnen = kennwort}));
+  const Bytes pdf = co_await b->speichern(true, true, [&](const std::string& h) { aus += "\thint: " + h; });
   dateiSicherErsetzen(ziel, pdf);
-  const auto neu = co_await PdfBearbeitung::oeffnen(pdf, "neu.pdf");
+  const auto neu = co_await PdfBearbeitung::oeffnen(pdf, "neu.pdf", {}, einmal(kennwort));
   const std::vector<std::string> ist = co_await seitenbild(neu);
   if (ist.size() != soll.size())
     aus += "\tpages: " + std::to_string(ist.size()) + ", not " + std::to_string(soll.size());
