@@ -89,8 +89,23 @@ Aufgabe<std::vector<std::string>> seitenbild(std::shared_ptr<PdfBearbeitung> b) 
   co_return aus;
 }
 
-// Edits at random, saves (every other time with a password), and tells what the saved file does not show as the open
-// document does.
+std::string abweichungen(const std::vector<std::string>& ist, const std::vector<std::string>& soll) {
+  std::string aus;
+  if (ist.size() != soll.size())
+    aus += "\tpages: " + std::to_string(ist.size()) + ", not " + std::to_string(soll.size());
+  for (size_t i = 0; i < std::min(ist.size(), soll.size()); ++i)
+    if (ist[i] != soll[i]) {
+      size_t k = 0;
+      while (k < ist[i].size() && k < soll[i].size() && ist[i][k] == soll[i][k]) ++k;
+      const size_t ab = k > 20 ? k - 20 : 0;
+      aus += "\tpage " + std::to_string(i + 1) + ": \"" + ist[i].substr(ab, 60) + "\", not \"" +
+             soll[i].substr(ab, 60) + "\"";
+    }
+  return aus;
+}
+
+// Edits at random, saves (every other time with a password), and tells what the saved file and extracted pages do not
+// show as the open document does.
 Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original, unsigned saat, std::string ziel) {
   std::mt19937 zufall(saat);
   const auto wahl = [&](int n) { return int(zufall() % unsigned(std::max(n, 1))); };
@@ -113,7 +128,7 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
       if (was == 8) co_await b->leereSeitenEinfuegen(i);
       if (was == 9) b->kommentareLoeschen(true, SeitenWahl{i});
       if (was == 10) b->rueckgaengig();
-      if (was == 11) b->zusatzSetzen({.text = "Seite {seite}", .lage = ZusatzLage::untenMitte}, SeitenWahl{i});
+      if (was == 11) b->zusatzSetzen({.text = "Entwurf", .lage = ZusatzLage::untenMitte}, SeitenWahl{i});
       if (was == 12) co_await b->seitenNormalisieren(500, 700);
       if (was == 13) b->umkehren();
       if (was == 14 && !b->eintraege()[size_t(i)]->felder.empty())
@@ -135,17 +150,15 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
   const Bytes pdf = co_await b->speichern(true, true, [&](const std::string& h) { aus += "\thint: " + h; });
   dateiSicherErsetzen(ziel, pdf);
   const auto neu = co_await PdfBearbeitung::oeffnen(pdf, "neu.pdf", {}, einmal(kennwort));
-  const std::vector<std::string> ist = co_await seitenbild(neu);
-  if (ist.size() != soll.size())
-    aus += "\tpages: " + std::to_string(ist.size()) + ", not " + std::to_string(soll.size());
-  for (size_t i = 0; i < std::min(ist.size(), soll.size()); ++i)
-    if (ist[i] != soll[i]) {
-      size_t k = 0;
-      while (k < ist[i].size() && k < soll[i].size() && ist[i][k] == soll[i][k]) ++k;
-      const size_t ab = k > 20 ? k - 20 : 0;
-      aus += "\tpage " + std::to_string(i + 1) + ": \"" + ist[i].substr(ab, 60) + "\", not \"" +
-             soll[i].substr(ab, 60) + "\"";
-    }
+  aus += abweichungen(co_await seitenbild(neu), soll);
+  std::vector<int> auswahl;
+  std::vector<std::string> gewaehlt;
+  for (int i = b->seitenzahl() - 1; i >= 0; i -= 2) {
+    auswahl.push_back(i);
+    gewaehlt.push_back(soll[size_t(i)]);
+  }
+  const auto auszug = co_await PdfBearbeitung::oeffnen(co_await b->auszug(auswahl), "auszug.pdf");
+  aus += abweichungen(co_await seitenbild(auszug), gewaehlt);
   co_return "ok\t" + std::to_string(b->seitenzahl()) + (aus.empty() ? "" : aus + "\t" + folge);
 }
 

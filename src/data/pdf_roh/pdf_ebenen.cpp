@@ -86,7 +86,8 @@ class Gruppenfinder {
 std::map<int, bool> mitgebrachte(const PdfRoh& roh, const Ebenen& ebenen, const SeitenHerkuenfte& seiten,
                                  const PdfQuellen& quellen) {
   std::map<int, std::vector<std::pair<int, int>>> paare;
-  const std::vector<int> nummern = seiten.empty() ? std::vector<int>() : roh.seitenNummern();
+  std::vector<int> nummern = seiten.empty() ? std::vector<int>() : roh.seitenNummern();
+  if (nummern.size() > seiten.size()) nummern.resize(seiten.size());  // behind them stand places for links
   const std::map<int, SeitenKarte> karten = seitenKarten(nummern, seiten, quellen);
   for (size_t i = 0; i < nummern.size(); ++i) {
     const auto karte = seiten[i] ? karten.find(seiten[i]->quelle) : karten.end();

@@ -72,7 +72,8 @@ std::string sichtbare(const PdfObjekte& roh) {
 TEST(PdfEbenen, GleicherNameBleibtZweierlei) {
   const Bytes kopiert =
       pdf("1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
-          "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 >> endobj\n"
+          "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R 9 0 R] /Count 3 >> endobj\n"
+          "9 0 obj << /Type /Page >> endobj\n"  // where a link leads
           "3 0 obj << /Type /Page /Resources << /Properties << /B 5 0 R /C 6 0 R >> >> >> endobj\n"
           "4 0 obj << /Type /Page /Resources << /Properties << /A 8 0 R /B 5 0 R >> >> >> endobj\n"
           "5 0 obj << /Type /OCMD /OCGs [7 0 R] >> endobj\n"
