@@ -146,8 +146,26 @@ class Dialog : public ZustandMit<Eingaben> {
     return std::find_if(alle.begin(), alle.end(), [&](const auto& v) { return v.first == name; });
   }
 
+  static Aufgabe<std::optional<std::string>> vorlageBenennen(std::string vorgabe) {
+    const TextSteuerung name(vorgabe);
+    co_return co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
+      return DialogRahmen(
+          {.titel = tr("Als Vorlage speichern"),
+           .inhalt = Eingabe({.steuerung = name,
+                              .beschriftung = tr("Name der Vorlage"),
+                              .anfangsFokus = true,
+                              .allesBeiFokus = true,
+                              .beiEnter = [aus](std::string t) { aus(std::move(t)); }})
+                         .als("neu_vorlage_name"),
+           .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
+                       Knopf({.text = tr("Speichern"), .bei = [=] { aus(name.text()); }, .stil = KnopfStil::gefuellt})
+                           .als("neu_vorlage_ok")},
+           .breite = 420});
+    });
+  }
+
   Aufgabe<> vorlageSpeichern() {
-    const auto antwort = co_await textErfragen(tr("Als Vorlage speichern"), _vorlage, false);
+    const auto antwort = co_await vorlageBenennen(_vorlage);
     const std::string name = getrimmt(antwort.value_or(""));
     if (name.empty() || !gezeigt()) co_return;
     Einstellungen& e = Einstellungen::instanz();
