@@ -157,6 +157,16 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   EXPECT_NE(teil(datei, "xl/workbook.xml").find("name=\"a b (2)\""), std::string::npos);
 }
 
+// The widest text of a column ends where a blank could be.
+TEST(ExcelExport, VolleSpalten) {
+  std::string inhalt = "BT /F1 12 Tf 72 740 Td ";
+  for (const char* zeile :
+       {"(Hut) Tj 75 0 Td (rot) Tj", "(Rad) Tj 75 0 Td (blau) Tj", "(Handschuh) Tj 75 0 Td (gelb) Tj"})
+    inhalt += std::string(zeile) + " -75 -14 Td ";
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt + "ET"}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Handschuh<", ">gelb<"}) EXPECT_NE(blatt.find(zelle), std::string::npos) << blatt;
+}
+
 TEST(SeitenAusgabe, TexteUndTeile) {
   Sprache::einstellen("de");
   EXPECT_EQ(ohneTrennmarken(u"Ver\2arbeitung Nord\2Süd 2\2 3"), "Verarbeitung Nord-Süd 2- 3");

@@ -26,6 +26,7 @@ PdfMatrix aufrecht(int viertel) {
 
 struct Zeile {
   FPDF_PAGEOBJECT erstes = nullptr;
+  std::vector<FPDF_PAGEOBJECT> objekte{};  // of a whole line
   int viertel = 0;
   std::string text{};
   double von = 0, bis = 0, grundlinie = 0, groesse = 0;  // in the page turned by `viertel`
@@ -53,7 +54,10 @@ std::vector<Zeile> ganzeZeilen(FPDF_PAGE seite, const Objekttexte& texte, Objekt
             .anfang = erstes.matrix.punkt(0, 0)};
     if (getrimmt(z.text).empty()) continue;
     PdfRechteck r = kasten(stuecke);
-    for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
+    for (const Textstueck& s : stuecke) {
+      z.groesse = std::max(z.groesse, s.groesse);
+      z.objekte.push_back(s.objekt);
+    }
     if (!(z.groesse > 0)) z.groesse = r.hoehe();
     z.grundlinie = erstes.lage.f;
     if (erstes.senkrecht()) {  // signs below one another: their columns follow from right to left
@@ -68,22 +72,34 @@ std::vector<Zeile> ganzeZeilen(FPDF_PAGE seite, const Objekttexte& texte, Objekt
   return aus;
 }
 
-// The rest, put together letter by letter.
+// Where the columns of tables begin, in the page turned by `viertel`.
+struct Spalten {
+  int viertel = 0;
+  std::vector<double> anfaenge{};
+
+  bool beginnt(double x) const { return beginntZwischen(x - 1.5, x + 1.5); }
+  bool beginntZwischen(double von, double bis) const {
+    const auto ort = std::ranges::lower_bound(anfaenge, von);
+    return ort != anfaenge.end() && *ort <= bis;
+  }
+};
+
+// Lines put together letter by letter.
 class Zeichenzeilen {
  public:
-  Zeichenzeilen(FPDF_TEXTPAGE text, Objekte ohne) : _text(text), _ohne(std::move(ohne)) {}
+  Zeichenzeilen(FPDF_TEXTPAGE text, const Spalten& spalten) : _text(text), _spalten(spalten) {}
 
-  std::vector<Zeile> lesen() {
-    for (int i = 0, n = std::max(0, FPDFText_CountChars(_text)); i < n; ++i) zeichen(i);
+  std::vector<Zeile> fertig() {
     abschliessen();
     return std::move(_aus);
   }
 
- private:
+  bool geteilt() const { return _geteilt; }  // where a column begins
+
   void zeichen(int i) {
     const char32_t c = FPDFText_GetUnicode(_text, i);
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_text, i);
-    if (c == '\r' || c == '\n' || (objekt && _ohne.contains(objekt))) return abschliessen();
+    if (c == '\r' || c == '\n') return abschliessen();
     if (!objekt) {  // a blank that the engine saw in a gap
       if (!_zeile.text.empty()) _zeile.text += zeichenUtf8(c);
       return;
@@ -107,14 +123,19 @@ class Zeichenzeilen {
     neu.bis = kasten.rechts;
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
-    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g ||
+    // The widest text of a column comes close to the next one.
+    const bool naechsteSpalte = !_zeile.text.empty() && c != ' ' && neu.viertel == _spalten.viertel &&
+                                neu.von > _tinte + g && _spalten.beginnt(neu.von);
+    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g || naechsteSpalte ||
                                  std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
       abschliessen();  // the next cell, or another line
+    _geteilt |= naechsteSpalte;
     if (_zeile.text.empty()) _zeile = neu;
     _zeile.text += zeichenUtf8(c);
     _zeile.von = std::min(_zeile.von, neu.von);
     _zeile.bis = std::max(_zeile.bis, neu.bis);
     _zeile.groesse = std::max(_zeile.groesse, neu.groesse);
+    if (c != ' ') _tinte = _zeile.bis;
   }
 
   void abschliessen() {
@@ -122,17 +143,74 @@ class Zeichenzeilen {
     _zeile = {};
   }
 
+ private:
   const FPDF_TEXTPAGE _text;
-  const Objekte _ohne;
+  const Spalten& _spalten;
   Zeile _zeile{};
+  bool _geteilt = false;
+  double _tinte = 0;  // where its last letter ends that is no blank
   std::vector<Zeile> _aus;
 };
+
+std::vector<Zeile> uebrige(FPDF_TEXTPAGE text, const Objekte& ohne, const Spalten& spalten) {
+  Zeichenzeilen zeilen(text, spalten);
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i) {
+    if (const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i); o && ohne.contains(o))
+      zeilen.abschliessen();
+    else
+      zeilen.zeichen(i);
+  }
+  return zeilen.fertig();
+}
 
 // The direction of most letters: pages are shown turned, and tables stand across the sheet.
 int haeufigste(const std::vector<Zeile>& zeilen) {
   std::array<size_t, SCHRAEG + 1> zeichen{};
   for (const Zeile& z : zeilen) zeichen.at(size_t(z.viertel)) += z.text.size();
   return int(std::max_element(zeichen.begin(), zeichen.begin() + SCHRAEG) - zeichen.begin());
+}
+
+// Where texts of at least two rows begin that stand beside another one.
+Spalten spaltenFinden(const std::vector<Zeile>& zeilen) {
+  Spalten aus{.viertel = haeufigste(zeilen)};
+  std::vector<std::pair<long, double>> orte;
+  for (const Zeile& z : zeilen)
+    if (z.viertel == aus.viertel) orte.emplace_back(std::lround(z.grundlinie), z.von);
+  std::ranges::sort(orte);
+  std::vector<double> anfaenge;
+  for (size_t i = 1; i < orte.size(); ++i)
+    if (orte[i].first == orte[i - 1].first) anfaenge.push_back(orte[i].second);
+  std::ranges::sort(anfaenge);
+  for (size_t i = 1; i < anfaenge.size(); ++i)
+    if (anfaenge[i] - anfaenge[i - 1] < 1) aus.anfaenge.push_back(anfaenge[i]);
+  return aus;
+}
+
+// Whole lines that run over the beginning of a column may be several cells.
+void teilen(std::vector<Zeile>& ganze, FPDF_TEXTPAGE text, const Spalten& spalten) {
+  std::unordered_map<FPDF_PAGEOBJECT, size_t> zeilen;
+  for (size_t i = 0; i < ganze.size(); ++i) {
+    const Zeile& z = ganze[i];
+    if (z.viertel == spalten.viertel && spalten.beginntZwischen(z.von + z.groesse, z.bis))
+      for (const FPDF_PAGEOBJECT o : z.objekte) zeilen.emplace(o, i);
+  }
+  if (zeilen.empty()) return;
+  std::unordered_map<size_t, Zeichenzeilen> gelesen;
+  Zeichenzeilen* davor = nullptr;
+  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i);
+    if (const auto ort = zeilen.find(o); ort != zeilen.end())
+      davor = &gelesen.try_emplace(ort->second, text, spalten).first->second;
+    else if (o)
+      davor = nullptr;
+    if (davor) davor->zeichen(i);
+  }
+  for (auto& [i, z] : gelesen) {
+    std::vector<Zeile> teile = z.fertig();
+    if (!z.geteilt() || teile.empty()) continue;
+    ganze[i] = std::move(teile.front());
+    std::move(teile.begin() + 1, teile.end(), std::back_inserter(ganze));
+  }
 }
 
 void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
@@ -145,7 +223,13 @@ SichtbareZeilen lesen(FPDF_PAGE seite) {
   const Objekttexte texte(seite);
   Objekte fertig;
   std::vector<Zeile> zeilen = ganzeZeilen(seite, texte, fertig);
-  std::ranges::move(Zeichenzeilen(texte.seite(), std::move(fertig)).lesen(), std::back_inserter(zeilen));
+  const size_t ganze = zeilen.size();
+  std::ranges::move(uebrige(texte.seite(), fertig, {}), std::back_inserter(zeilen));
+  if (const Spalten spalten = spaltenFinden(zeilen); !spalten.anfaenge.empty()) {
+    zeilen.resize(ganze);
+    teilen(zeilen, texte.seite(), spalten);
+    std::ranges::move(uebrige(texte.seite(), fertig, spalten), std::back_inserter(zeilen));
+  }
   ordnen(zeilen, texte.seite());
   const int viertel = haeufigste(zeilen);
   SichtbareZeilen aus;
