@@ -23,6 +23,8 @@ std::vector<FS_POINTF> punkteVon(FPDF_ANNOTATION a) {
 std::string farbe(FPDF_ANNOTATION a, const char* schluessel, int welche, const char* befehl) {
   unsigned f[4];
   if (!FPDFAnnot_HasKey(a, schluessel) || !FPDFAnnot_GetColor(a, welche, &f[0], &f[1], &f[2], &f[3])) return {};
+  // PDFium also calls it black when the file says "none", and a black ground would hide the page.
+  if (welche == 1 && f[0] + f[1] + f[2] == 0) return {};
   std::string aus;
   for (int i = 0; i < 3; ++i) aus += zahlText(f[i] / 255.0, 3) + " ";
   return aus + befehl + " ";

@@ -256,7 +256,9 @@ void exportwertAendern(PdfRoh& roh, int feld, int widget, const std::string& wer
   if (!werte.empty()) {  // in the order of the buttons, because names of states cannot hold every text
     const std::vector<PdfWert> knoepfe = roh.array(f["/Kids"]).liste();
     const auto ort = static_cast<size_t>(std::ranges::find(knoepfe, PdfWert::verweis(widget)) - knoepfe.begin());
-    if (knoepfe.empty() || ort < knoepfe.size()) werte.at(knoepfe.empty() ? 0 : ort) = PdfWert::text(wert);
+    if (ort == knoepfe.size() && ort > 0) return;
+    if (ort >= werte.size()) werte.resize(ort + 1, PdfWert::text(""));  // for these the names of states hold
+    werte[ort] = PdfWert::text(wert);
     return roh.setzen(feld, "/Opt", PdfWert::liste(std::move(werte)));
   }
   PdfWert w = roh.objekt(widget);

@@ -173,6 +173,21 @@ TEST(AcroForm, KnoepfeDerDatei) {
   EXPECT_EQ(knopf["/AA"]["/E"].verweis(), 31);
 }
 
+// The field may list the values of its first buttons alone.
+TEST(AcroForm, ExportwerteInKurzenListen) {
+  PdfRoh roh = mit({knopf("0", "/Parent 20 0 R"), knopf("1", "/Parent 20 0 R")},
+                   "20 0 obj << /FT /Btn /Ff 49152 /T (Wahl) /Opt [(A)] /Kids [10 0 R 11 0 R] >> endobj\n");
+  const FormFeldPtr a = gelesen({.name = "Wahl", .typ = FeldTyp::optionsfeld, .exportwert = "A"});
+  const FormFeldPtr b = gelesen({.name = "Wahl", .typ = FeldTyp::optionsfeld, .exportwert = "1"});
+  AcroFormAuftrag auftrag;
+  auftrag.umgebauteFelder = {{"Wahl", {a, b->kopie([](FeldDaten& f) {
+                                         f.exportwert = "B";
+                                         f.umgebaut = true;
+                                       })}}};
+  acroFormSchreiben(roh, auftrag);
+  EXPECT_EQ(roh.objekt(20)["/Opt"], PdfWert::aus("[(A) (B)]"));
+}
+
 TEST(AcroForm, NamenWandernMitIhrenTeilen) {
   struct Fall {
     const char* neu;
