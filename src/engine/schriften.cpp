@@ -25,7 +25,8 @@ void merken(PdfFontQuery anfrage) {
 void* schriftSuchen(FPDF_SYSFONTINFO*, int weight, int italic, int charset, int pitchFamily, const char* face, int*) {
   try {
     const PdfFontQuery anfrage{face ? face : "", weight, italic != 0, charset, pitchFamily};
-    if (const Systemschrift* schrift = systemschriftFuer(anfrage, !nurFehlendeZeichen)) return const_cast<Systemschrift*>(schrift);
+    if (const Systemschrift* schrift = systemschriftFuer(anfrage, !nurFehlendeZeichen))
+      return const_cast<Systemschrift*>(schrift);
     merken(anfrage);
   } catch (const std::exception&) {  // PDFium does not expect one
   }

@@ -124,14 +124,24 @@ TEST_F(Kommentare, FlattenDialogAnswersAllPagesAsNone) {
 }
 
 TEST_F(Kommentare, AttachmentsAreListed) {
-  e->bearbeitung->anhangHinzufuegen(std::make_shared<const Anhang>(
-      Anhang{.name = "liste.csv", .daten = Bytes(std::string(1536, 'x')), .beschreibung = "Preise"}));
+  const auto anhang = std::make_shared<const Anhang>(
+      Anhang{.name = "liste.csv", .daten = Bytes(std::string(1536, 'x')), .beschreibung = "Preise"});
+  e->bearbeitung->anhangHinzufuegen(anhang);
   e->befehlen("anhaenge");
   t->ruhe();
   bild("anhaenge");
   EXPECT_TRUE(t->da("=2 KB · Preise"));
   t->tippe("anhang_loeschen_0");
   EXPECT_TRUE(t->da("=Das Dokument hat keine Dateianhänge."));
+
+  e->bearbeitung->anhangHinzufuegen(anhang);
+  e->bearbeitung->schutzSetzen(SchutzAngaben{.eigner = "x", .rechte = {.aendern = false}});
+  oeffnen(abwarten(e->bearbeitung->speichern()));
+  e->befehlen("anhaenge");
+  t->ruhe();
+  t->tippe("anhang_loeschen_0");
+  EXPECT_TRUE(t->da("=Das PDF erlaubt keine Änderungen"));
+  EXPECT_EQ(e->bearbeitung->anhaenge().size(), 1u);
 }
 
 TEST_F(Kommentare, MenuOfAnnotations) {

@@ -178,9 +178,17 @@ Aufgabe<> VerweisBefehle::ablegen(Bytes daten, std::string name, std::string mel
 }
 
 Aufgabe<> VerweisBefehle::anhaenge() {
+  const auto darf = [this] {
+    if (!e->bearbeitung->rechte().aendern) e->meldung(tr("Das PDF erlaubt keine Änderungen"));
+    return e->bearbeitung->rechte().aendern;
+  };
   co_await anhaengeDialog({.liste = [this] { return e->bearbeitung->anhaenge(); },
-                           .entfernen = [this](AnhangPtr a) { e->neu([&] { e->bearbeitung->anhangEntfernen(a); }); },
-                           .hinzufuegen = [this]() -> Aufgabe<> {
+                           .entfernen =
+                               [=, this](AnhangPtr a) {
+                                 if (darf()) e->neu([&] { e->bearbeitung->anhangEntfernen(a); });
+                               },
+                           .hinzufuegen = [=, this]() -> Aufgabe<> {
+                             if (!darf()) co_return;
                              const auto datei = co_await gewaehlt(beliebigeDateiWaehlen());
                              if (!datei || !e->gezeigt()) co_return;
                              e->neu([&] {
