@@ -106,6 +106,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     };
     nichtLeer(_name, f.name);
     nichtLeer(_export, f.exportwert);
+    if (f.exportwert == "Off") f.exportwert = "off";  // in files, "Off" means that none is chosen
     if (frage().feld->an()) f.wert = f.exportwert;
     if (_optionen.geaendert()) f.optionen = optionenAus(_optionen.feld.text(), _f.optionen);
     if (_hinweis.geaendert()) f.hinweis = getrimmt(_hinweis.feld.text());

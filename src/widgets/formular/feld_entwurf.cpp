@@ -182,7 +182,7 @@ std::string FeldEntwurf::umbenennenFehler(const FormFeld& feld, const std::strin
 
 void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
   std::map<FormFeldPtr, FormFeldPtr> ersatz;
-  // Most holds for the field as a whole, wherever it shows. What a button stands for, says and does is its own.
+  // Most holds for the field as a whole, wherever it shows. What a button says and does is its own.
   const auto angepasst = [&](const FormFeldPtr& x) {
     return x->kopie([&](FeldDaten& f) {
       f.name = a.name;
@@ -203,8 +203,9 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.formatArt = a.formatArt;
       f.umgebaut = true;
       if (feld->an() && f.wert == feld->wert) f.wert = a.wert;
+      if (f.exportwert == feld->exportwert)
+        f.exportwert = a.exportwert;  // boxes that mean the same go on and off together
       if (x != feld) return;
-      f.exportwert = a.exportwert;
       f.beschriftung = a.beschriftung;
       f.aktion = a.aktion;
     });

@@ -368,17 +368,40 @@ TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
   ASSERT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Köln"; }));
 }
 
-TEST_F(Formulare, BoxesOfOneFieldShareItsValue) {
+// One field with two boxes, of which the first is on and means "A".
+Bytes zweiKaestchen(const char* zweites, const char* jetzt) {
   const auto kaestchen = [](const char* wert, int y, const char* jetzt) {
     const std::string ort = std::to_string(y), oben = std::to_string(y + 14);
     return "<< /Type /Annot /Subtype /Widget /Rect [40 " + ort + " 54 " + oben + "] /Parent 8 0 R /AS /" + jetzt +
            " /AP << /N << /" + wert + " 9 0 R /Off 9 0 R >> >> >>";
   };
-  oeffnen(testPdf(
-      {{"", "/MediaBox [0 0 450 610] /Annots [6 0 R 7 0 R]"}},
-      {kaestchen("A", 500, "A"), kaestchen("B", 470, "Off"), "<< /FT /Btn /Ff 2 /T (Wahl) /V /A /Kids [6 0 R 7 0 R] >>",
-       strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
-      "/AcroForm << /Fields [8 0 R] >>"));
+  return testPdf({{"", "/MediaBox [0 0 450 610] /Annots [6 0 R 7 0 R]"}},
+                 {kaestchen("A", 500, "A"), kaestchen(zweites, 470, jetzt),
+                  "<< /FT /Btn /Ff 2 /T (Wahl) /V /A /Kids [6 0 R 7 0 R] >>",
+                  strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                 "/AcroForm << /Fields [8 0 R] >>");
+}
+
+TEST_F(Formulare, BoxesThatMeanTheSameChangeTogether) {
+  for (const auto& [getippt, wert] : {std::pair{"ja", "ja"}, {"Off", "off"}}) {
+    oeffnen(zweiKaestchen("A", "A"));
+    st->feldWerkzeugUmschalten(FeldTyp::text);
+    tippe({47, 507});
+    t->ruhe();
+    t->tippe("feld_export");
+    t->taste("Strg+A");
+    t->schreibe(getippt);
+    t->tippe("feld_ok");
+    neuOeffnen();
+    for (const FormFeldPtr& f : felder()) {
+      EXPECT_EQ(f->exportwert, wert);
+      EXPECT_TRUE(f->an());
+    }
+  }
+}
+
+TEST_F(Formulare, BoxesOfOneFieldShareItsValue) {
+  oeffnen(zweiKaestchen("B", "Off"));
   ASSERT_EQ(felder().size(), 2u);
   EXPECT_TRUE(felder()[0]->an());
   EXPECT_FALSE(felder()[1]->an());
