@@ -276,9 +276,12 @@ class UmbruchElement : public ElementMit<UmbruchElement, UmbruchArt> {
       if (zeilen++) y += art().zeilenAbstand;
       int hoehe = 0;
       for (size_t i = 0; i < zeile.size(); ++i) hoehe = std::max(hoehe, mass(*zeile[i], false, breiten[i]).nat);
-      for (size_t i = 0, ort = 0; i < zeile.size() && legenJetzt; ++i) {
+      // Who is centred as a whole has centred lines.
+      const int rest = koerper().angaben().waagrecht == Lage::mitte ? std::max(0, b - x + art().abstand) : 0;
+      int ort = rest / 2;
+      for (size_t i = 0; i < zeile.size() && legenJetzt; ++i) {
         const int h = art().spalte ? hoehe : mass(*zeile[i], false, breiten[i]).nat;
-        legen(*zeile[i], static_cast<int>(ort), y + (hoehe - h) / 2, breiten[i], h);
+        legen(*zeile[i], ort, y + (hoehe - h) / 2, breiten[i], h);
         ort += breiten[i] + art().abstand;
       }
       y += hoehe;

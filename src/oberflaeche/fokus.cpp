@@ -49,14 +49,14 @@ Element* fokusElement() {
   return p && *p && Abgleich::lebt(**p) ? *p : nullptr;
 }
 
-void fokusSetzen(Element& e) {
+void fokusSetzen(Element& e, bool inSichtBringen) {
   Element& k = e.koerper();
   GtkWidget* w = k.w;
   const bool da = w && (gtk_widget_get_mapped(w) || !gtk_widget_get_mapped(gtkFenster()));  // before the window shows
   if (!da || !gtk_widget_is_sensitive(w)) return;
   gtk_widget_set_can_focus(w, TRUE);
   gtk_widget_grab_focus(w);
-  inSicht(k);
+  if (inSichtBringen) inSicht(k);
 }
 
 void fokusMerken(GtkWidget* w) {

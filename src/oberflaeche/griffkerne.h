@@ -95,7 +95,7 @@ struct Sichtfenster {  // an element that shows a part of its content
 };
 
 // --- focus (fokus.cpp)
-void fokusSetzen(Element& e);    // and scroll it into view
+void fokusSetzen(Element& e, bool inSichtBringen = true);  // and scroll it into view
 void fokusMerken(GtkWidget* w);  // gets it again after this frame
 Element* fokusElement();
 bool fokusWeiter(bool rueckwaerts);  // Tab: the next control in the topmost layer

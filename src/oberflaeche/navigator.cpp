@@ -209,7 +209,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
       if (!p || !*p || !Abgleich::lebt(**p) || fokusElement()) return;
       const Element* e = *p;  // another layer may have opened meanwhile
       while (e && e != obersteEbene()) e = e->eltern;
-      if (e) fokusSetzen(**p);
+      if (e) fokusSetzen(**p, false);  // what the user sees stays where it is
     });
   }
 
@@ -498,7 +498,7 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
       k.dazu(Symbol(haken && !bild ? "haken" : z.symbol, 16));
     }
     k.dazu(z.hinweis.empty() ? Text(z.text).dehnen()
-                             : Spalte({Text(z.text), Text(z.hinweis).klasse("blass klein")}).rand(0, 1).dehnen());
+                             : Spalte({Text(z.text), Text(z.hinweis).klasse("blass klein")}).rand(0, 3).dehnen());
     if (haken && bild) k.dazu(Symbol("haken", 16).rand(12, 0, 0, 0));
     if (!z.kuerzel.empty()) k.dazu(Text(kuerzelText(z.kuerzel)).klasse("blass klein").rand(20, 0, 0, 0));
     if (!z.unter.empty()) k.dazu(Symbol("klappe_rechts", 14).klasse("blass"));

@@ -207,10 +207,15 @@ Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<Fe
   std::unordered_set<std::string> vergeben;  // in lower case
   for (size_t i = 0; i < zeilen.size(); ++i) {
     if (fortschritt) fortschritt(int(i) + 1, int(zeilen.size()));
-    const FeldWerte werte = csvWerteFuerFelder(zeilen[i], alle);
+    FeldWerte werte = csvWerteFuerFelder(zeilen[i], alle);
     SeitenListe liste = *leer;
-    if (!werte.empty())
+    if (!werte.empty()) {
+      // Totals follow the row, unless it brings its own: those of the open form belong to other values.
+      std::vector<FormFeldPtr> uebrige = alle;
+      std::erase_if(uebrige, [&](const FormFeldPtr& f) { return werte.finden(f->name) != nullptr; });
+      werte = neuBerechnen(uebrige, std::move(werte), _i->rechenfolge);
       for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, werte, true);
+    }
 
     std::string nummer = std::to_string(i + 1);
     nummer.insert(0, stellen - nummer.size(), '0');

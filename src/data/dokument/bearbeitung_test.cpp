@@ -101,7 +101,7 @@ TEST(Bearbeitung, FormulareAusTabelle) {
   for (const DateiQuelle& d : dateien) namen += d.name + " ";
   EXPECT_TRUE(namen.starts_with("Brief.pdf brief (2).pdf a_b_c.pdf Antrag_04.pdf ")) << namen;
   EXPECT_TRUE(schritte.ends_with("9/10 10/10 "));
-  EXPECT_EQ(werte(*geoeffnet(dateien[0].daten)), "a=7 b=2 summe=3 ja=Ja ");
+  EXPECT_EQ(werte(*geoeffnet(dateien[0].daten)), "a=7 b=2 summe=9 ja=Ja ");
   EXPECT_EQ(werte(*geoeffnet(dateien[2].daten)), werte(*b));
   EXPECT_EQ(b->stand(), vorher);
   EXPECT_FALSE(b->kannRueckgaengig());

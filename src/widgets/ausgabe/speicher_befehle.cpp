@@ -64,13 +64,20 @@ std::function<void()> SpeicherBefehle::merker() const {
 Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   const auto alsGespeichert = merker();
   const auto hinweise = std::make_shared<std::vector<std::string>>();
-  const Bytes pdf =
-      co_await e->bearbeitung->speichern(true, true, [hinweise](std::string h) { hinweise->push_back(std::move(h)); });
-  co_await dateiUeberschreiben(ziel, pdf);
   const bool anderswo = e->bearbeitung->pfad != ziel;
+  // The new name is there first: headers and footers may show it.
+  const std::string alterName = e->bearbeitung->name;
+  if (anderswo) e->bearbeitung->name = DateiAktionen::dateiname(ziel);
+  try {
+    const Bytes pdf = co_await e->bearbeitung->speichern(
+        true, true, [hinweise](std::string h) { hinweise->push_back(std::move(h)); });
+    co_await dateiUeberschreiben(ziel, pdf);
+  } catch (...) {
+    e->bearbeitung->name = alterName;
+    throw;
+  }
   if (anderswo) {
     e->bearbeitung->pfad = ziel;
-    e->bearbeitung->name = DateiAktionen::dateiname(ziel);
     Einstellungen::instanz().geoeffnet(ziel);
   }
   e->bearbeitung->dateiMerken();

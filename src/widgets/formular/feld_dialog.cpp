@@ -184,7 +184,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
   }
 
   Knoten farbwahl(const std::string& schluessel, std::string beschriftung, std::optional<uint32_t>& farbe) {
-    Kinder punkte{Text(std::move(beschriftung)).groesse(90, -1)};
+    Kinder punkte{Text(std::move(beschriftung), {.umbruch = true}).groesse(120, -1)};
     for (const uint32_t f : FARBEN)
       punkte.dazu(FarbPunkt({.farbe = f,
                              .ausgewaehlt = farbe == f,
