@@ -317,6 +317,12 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::schreiben(SeitenStand stand, SchreibOption
   if (!inhalt.leer()) {
     Bytes pdf = co_await neu->encodePdf();
     co_await neu->dispose();
+    if (formular)
+      pdf = co_await imHintergrund([pdf = std::exchange(pdf, {})] {
+        PdfRoh d(pdf);
+        elternMerken(d);
+        return d.nachtragen();
+      });
     InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), inhalt);
     ergebnisMelden(ergebnis, o);
     neu = co_await PdfDocument::openOwn(std::move(ergebnis.pdf));

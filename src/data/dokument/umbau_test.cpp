@@ -258,5 +258,25 @@ TEST(Umbau, EbenenGleichenNamensBleibenVerschieden) {
   EXPECT_EQ(ebenen(abwarten(b->fuerAnzeige(b->stand()))), "Plan-Plan-Plan-");
 }
 
+// Pages that were written anew are written once more, with texts that wait: buttons keep the field above them.
+TEST(Umbau, KnopfgruppenBleibenZusammen) {
+  const std::string box = "/MediaBox [0 0 612 792] ";
+  const auto knopf = [](const std::string& zustand, int y) {
+    return "<< /Type /Annot /Subtype /Widget /Parent 12 0 R /F 4 /Rect [10 " + std::to_string(y) + " 30 " +
+           std::to_string(y + 20) + "] /AS /Off /AP << /N << /" + zustand + " 13 0 R /Off 13 0 R >> >> >>";
+  };
+  const auto b = geoeffnet(
+      testPdf({{"", box}, {"", box + "/Annots [10 0 R 11 0 R]"}, {"", box}},
+              {knopf("Eins", 10), knopf("Zwei", 40), "<< /FT /Btn /Ff 49152 /T (Wahl) /V /Off /Kids [10 0 R 11 0 R] >>",
+               strom("", "/Type /XObject /Subtype /Form /BBox [0 0 20 20]")},
+              "/AcroForm << /Fields [12 0 R] >>"));
+  ASSERT_EQ(b->alleFelder().size(), 2u);
+  abwarten(b->seitenNormalisieren(500, 700));
+  b->seitenTextHinzufuegen(1, {.position = {50, 50}, .text = "Neu"});
+  EXPECT_EQ(geoeffnet(abwarten(b->auszug({1})))->alleFelder().size(), 2u);
+  abwarten(b->zuschneiden({1}, {{1, {0, 0, 400, 400}}}));
+  EXPECT_EQ(b->alleFelder().size(), 2u);
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -31,8 +31,7 @@ class Felder {
  public:
   Felder(PdfRoh& roh, const PdfDatei& quelle) : _roh(roh), _quelle(quelle), _kopien(roh, quelle) {}
 
-  void anschliessen(int widget) {
-    const int dort = _roh.objekt(widget)["/Parent"].verweis();
+  void anschliessen(int widget, int dort) {
     if (!istFeld(_quelle.objekt(dort))) return _roh.setzen(widget, "/Parent", {});
     const int feld = kopie(dort);
     _roh.setzen(widget, "/Parent", PdfWert::verweis(feld));
@@ -143,6 +142,29 @@ class Felder {
 
 }  // namespace
 
+namespace {
+
+constexpr const char* ELTERN = "/OstrelEltern";
+
+// Whether it names a field that does not know it: then the number counts in the file that it came from.
+bool verwaist(const PdfObjekte& roh, const PdfWert& verweis, const PdfWert& widget) {
+  if (!widget["/Parent"].istVerweis()) return false;
+  const PdfWert geschwister = roh.array(roh.dict(widget["/Parent"])["/Kids"]);
+  return std::ranges::find(geschwister.liste(), verweis) == geschwister.liste().end();
+}
+
+}  // namespace
+
+void elternMerken(PdfRoh& roh) {
+  for (const int n : roh.mitSchluessel("/Parent")) {
+    PdfWert widget = roh.objekt(n);
+    if (!widget["/Subtype"].istName("/Widget") || !verwaist(roh, PdfWert::verweis(n), widget)) continue;
+    widget.setzen(ELTERN, widget["/Parent"].verweis());
+    widget.entfernen("/Parent");
+    roh.setzen(n, std::move(widget));
+  }
+}
+
 void formulareUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen) {
   const std::vector<int> nummern = roh.seitenNummern();
   if (nummern.size() != seiten.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
@@ -157,13 +179,14 @@ void formulareUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
       if (!roh.istName(annotation, "/Subtype", "/Widget")) continue;
       const PdfWert widget = roh.aufloesen(verweis);
       if (quelle != quellen.end()) felder.try_emplace(quelle->first, roh, *quelle->second);
-      if (!widget["/Parent"].istVerweis()) continue;
-      const PdfWert geschwister = roh.array(roh.dict(widget["/Parent"])["/Kids"]);
-      if (std::ranges::find(geschwister.liste(), verweis) != geschwister.liste().end()) continue;
+      const int gemerkt = int(widget[ELTERN].ganz(0));
+      if (gemerkt == 0 && !verwaist(roh, verweis, widget)) continue;
+      const int eltern = gemerkt ? gemerkt : widget["/Parent"].verweis();
+      roh.setzen(verweis.verweis(), ELTERN, {});
       if (quelle == quellen.end()) {
         roh.setzen(verweis.verweis(), "/Parent", {});
       } else {
-        felder.at(quelle->first).anschliessen(verweis.verweis());
+        felder.at(quelle->first).anschliessen(verweis.verweis(), eltern);
       }
     }
   }

@@ -26,6 +26,9 @@ using SeitenKennungen = std::map<int, std::vector<int64_t>>;
 
 // PDFium copies the widgets of a page without the fields above them, and leaves them with a /Parent that means an
 // object of the old file. Brings back these fields, and the defaults of the forms that they stood in.
+// When the new file is written more than once before that, the first time has to be followed by `elternMerken`: such
+// numbers get lost, or come to mean something else.
+void elternMerken(PdfRoh& roh);
 void formulareUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
 void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
 // With `platzhalter`, links whose pages are not in the new file lead to empty pages at its end: their numbers in
