@@ -251,6 +251,21 @@ Aufgabe<std::string> TextBearbeiter::schriftName(PdfPagePtr seite, TextAenderung
   co_return aus;
 }
 
+// Whether the pages show the old text still: no font had the new one, or its place was not certain.
+Aufgabe<bool> TextBearbeiter::stehtNoch(int64_t kennung, TextAenderung a) {
+  const auto gleich = [](const std::string& x, const std::string& y) { return woerter(x) == woerter(y); };
+  const auto seite = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
+  const PdfPagePtr wie = seite ? gezeigte(*seite) : nullptr;
+  if (!wie || gleich(a.alt, a.neuText())) co_return false;
+  const PdfRechteck ort = a.zeilen && !a.zeilen->empty() ? a.zeilen->front().rechteck : a.rechteck;
+  try {
+    const auto info = co_await textObjektBei(wie, ort.mitte());
+    co_return info && gleich(info->bearbeitungsText(), a.alt);
+  } catch (const std::exception&) {  // the pages are gone already
+    co_return false;
+  }
+}
+
 // The document has the change at once: nothing can lose it. Whoever wants the next text waits until the pages show it.
 Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std::string meldung,
                                           AnmerkungPtr korrektur) {
@@ -270,11 +285,17 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     const std::string schrift = vorher && !getrimmt(a.neuText()).empty() ? co_await schriftName(vorher, a) : "";
     meldung = schrift.empty() ? tr("Text geändert") : tr("Text geändert, Schrift: {0}", {schrift});
   }
-  e->meldung(std::move(meldung));
   constexpr int pause = 30, geduld = 3000;
   co_await e->anzeige->abwarten();
   for (int ms = 0; e->gezeigt() && e->betrachter.bereit() && !e->betrachter.scharf() && ms < geduld; ms += pause)
     co_await warte(pause);
+  if (co_await stehtNoch(kennung, a)) {
+    const std::string nummer = std::to_string(e->seiteMit(kennung).value_or(0) + 1);
+    e->meldung(tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", {nummer, a.neuText()}),
+               {.fehler = true});
+  } else if (e->gezeigt()) {
+    e->meldung(std::move(meldung));
+  }
   if (nr == _uebernahmeNr) _uebernahme.reset();
   fertig.setzen(0);
   co_return true;

@@ -62,6 +62,7 @@ class TextBearbeiter : public EditorTeil {
   Aufgabe<> dialog(Seitentext t, bool ausFeld);
   Aufgabe<bool> uebernehmen(int64_t kennung, TextAenderung a, std::string meldung = {}, AnmerkungPtr korrektur = {});
   Aufgabe<std::string> schriftName(PdfPagePtr seite, TextAenderung a);
+  Aufgabe<bool> stehtNoch(int64_t kennung, TextAenderung a);
 
   Kinder blockLeiste();
   Aufgabe<> blockSchreiben();

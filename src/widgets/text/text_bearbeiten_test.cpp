@@ -182,6 +182,15 @@ TEST_F(TextAufSeiten, EveryScriptIsWritten) {
   }
 }
 
+TEST_F(TextAufSeiten, WhatNoFontHasIsNotCalledDone) {
+  schreibenBei({100, 405});
+  t->schreibe("𓀀𓁐");
+  t->taste("Escape");
+  fertig();
+  EXPECT_TRUE(t->da("~ließ sich nicht schreiben"));
+  EXPECT_NE(seitentext().find("Rechnung"), std::string::npos);
+}
+
 TEST_F(TextAufSeiten, TheDialogGoesOnWithWhatWasTyped) {
   schreibenBei({100, 405});
   t->schreibe("Quittung");
