@@ -146,4 +146,11 @@ std::optional<Absatzglyphen> Absatzglyphen::lesen(const std::vector<Absatzzeile>
   return aus;
 }
 
+std::optional<double> mittlereLuecke(std::vector<double> luecken) {
+  if (luecken.empty()) return {};
+  const auto mitte = luecken.begin() + long(luecken.size() / 2);
+  std::ranges::nth_element(luecken, mitte);
+  return *mitte;
+}
+
 }  // namespace ostrel

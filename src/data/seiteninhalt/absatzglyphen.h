@@ -26,6 +26,9 @@ struct Absatzglyphe {
   std::vector<int> anhang{};  // signs and marks that stand behind it and that no character tells
 };
 
+// Of the gaps between letters, the one in the middle; none tell nothing.
+std::optional<double> mittlereLuecke(std::vector<double> luecken);
+
 class Absatzglyphen {
  public:
   // None when the places of glyphs are not known for certain.

@@ -39,6 +39,17 @@ Absatzsatz::Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>&
   masse();
 }
 
+bool Absatzsatz::andererWortlaut() const {
+  constexpr int LIGATUR = 3;  // letters of the longest one
+  const auto markiert = [&](const Textstueck& s) {
+    return !_w.seite.strom->objekte[size_t(s.index)].textmarken.empty();
+  };
+  if (_glyphen.vonZeichen.empty())
+    return std::ranges::any_of(_alte, [&](const Absatzzeile& z) { return std::ranges::any_of(z.stuecke, markiert); });
+  return std::ranges::any_of(_glyphen.glyphen,
+                             [&](const Absatzglyphe& g) { return g.zeichen > LIGATUR && markiert(*g.quelle); });
+}
+
 bool Absatzsatz::nurWortlaut(const TextAenderung& a) {
   if (a.groesse || a.farbe || a.schriftGeaendert() || a.zeilenabstand || a.unterstrichen || a.durchgestrichen ||
       a.mitEinzug() || a.mitHochTief() || a.silbentrennung)

@@ -26,6 +26,8 @@ class Absatzsatz {
 
   static bool nurWortlaut(const TextAenderung& a);  // the look stays as it is
 
+  // The page tells readers another text than it shows: setting it anew would write that.
+  bool andererWortlaut() const;
   bool setzen(size_t abZeile);  // lays out the lines from this one on; false when no font can show the text
   std::set<int> eintragen();    // notes the changes; answers the objects that they concern
 

@@ -164,6 +164,7 @@ class Neusatz {
     constexpr double LEER = 0.278;
     const Zeilenteil& t = _zeile.teile[_schnitt.teil];
     const Malobjekt& o = *t.objekt;
+    const double anders = sperrung(_schnitt.teil) - zeichenabstand(t);
     double x = _schnitt.anfang;
     for (size_t i = 0; i < codes.size(); ++i) {
       if (codes[i].empty()) {
@@ -176,7 +177,7 @@ class Neusatz {
       s.glyphe.code = codes[i];
       s.glyphe.weiter = -o.schrift->breite(wert) -
                         (o.textstand.zeichenabstand + (wortabstand ? o.textstand.wortabstand : 0)) * 1000 / o.grad;
-      x -= s.glyphe.weiter * t.tausendstel;
+      x += anders - s.glyphe.weiter * t.tausendstel;
       s.bis = x;
       _neue.push_back(std::move(s));
     }
@@ -214,6 +215,18 @@ class Neusatz {
   }
 
  private:
+  // The room between letters as it is: many programs set a wide one and take it back behind each glyph.
+  double sperrung(size_t teil) const {
+    std::vector<double> luecken;
+    for (size_t i = 1; i < _zeile.stellen.size(); ++i) {
+      const Stelle &a = _zeile.stellen[i - 1], &b = _zeile.stellen[i];
+      if (a.objekt == teil && b.objekt == teil && !istLeer(a) && !istLeer(b)) luecken.push_back(b.von - a.bis);
+    }
+    return mittlereLuecke(std::move(luecken)).value_or(zeichenabstand(_zeile.teile[teil]));
+  }
+  static double zeichenabstand(const Zeilenteil& t) {
+    return t.objekt->textstand.zeichenabstand * 1000 / t.objekt->grad * t.tausendstel;
+  }
   static bool istLeer(const Stelle& s) { return !s.text.empty() && istLeerraum(s.text[0]); }
   static void verschieben(Stelle& s, double weg) {
     s.von += weg;

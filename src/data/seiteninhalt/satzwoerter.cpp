@@ -177,6 +177,21 @@ double Satzwoerter::tausendstel(const Textstueck& s) const {
   return std::hypot(o.zeile.a, o.zeile.b) * o.grad / 1000 * _r.faktor;
 }
 
+// The room between letters as it is, whatever the text state says of it.
+double Satzwoerter::sperrung(const Textstueck& s) {
+  const auto [ort, neu] = _sperrung.try_emplace(s.index);
+  if (!neu) return ort->second;
+  std::vector<double> luecken;
+  const std::vector<Absatzglyphe>& g = _r.glyphen.glyphen;
+  for (size_t i = 1; i < g.size(); ++i)
+    if (g[i].quelle == &s && g[i - 1].quelle == &s && g[i].zeile == g[i - 1].zeile && g[i].zeichen > 0 &&
+        g[i - 1].zeichen > 0 && g[i].x > g[i - 1].x)
+      luecken.push_back((g[i].x - g[i - 1].x - g[i - 1].breite) * _r.faktor);
+  const Malobjekt& o = _r.seite.strom->objekte[size_t(s.index)];
+  return ort->second =
+             mittlereLuecke(std::move(luecken)).value_or(o.textstand.zeichenabstand * 1000 / o.grad * tausendstel(s));
+}
+
 // What the new characters at this place are to look like: those that they replace, else their neighbours.
 const Absatzglyphe* Satzwoerter::nachbar(const Teil& t, size_t i) const {
   if (const Absatzglyphe* g = alteGlyphe(_her[i].vorbild)) return g;
@@ -212,7 +227,7 @@ bool Satzwoerter::neueGlyphen(std::vector<Absatzglyphe>& ziel, std::u32string_vi
     const double breite = o.schrift->breite(wert);
     const double weiter = -breite - o.textstand.zeichenabstand * 1000 / o.grad;
     ziel.push_back({.quelle = &quelle, .code = code, .weiter = weiter, .x = ende, .y = y, .breite = breite * ts});
-    ende -= weiter * ts;
+    ende += breite * ts + sperrung(quelle);
   }
   return true;
 }

@@ -1,5 +1,6 @@
 // Divides a changed text into words and finds the glyphs for them: the old ones where the text kept them.
 #pragma once
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -82,11 +83,13 @@ class Satzwoerter {
   void einordnen(Satzwort& w, const Teil& t) const;
   void zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std::vector<Satzwort>& woerter) const;
   double tausendstel(const Textstueck& s) const;
+  double sperrung(const Textstueck& s);
 
   const Rahmen& _r;
   std::u32string _neu;
   std::vector<Textherkunft> _her;
   bool _vonRechts = false;   // neighbours in the text need not be neighbours on the page
+  std::map<int, double> _sperrung{};  // between letters, by object
   std::set<int> _traeger{};  // glyphs that stayed and took their signs along
 };
 

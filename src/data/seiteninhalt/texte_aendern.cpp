@@ -32,7 +32,7 @@ class Seitentext {
 
   bool geaendert() const { return _geaendert; }
 
-  enum class Ergebnis { fertig, nichtGefunden, ohneSchrift };
+  enum class Ergebnis { fertig, nichtGefunden, nichtLesbar, ohneSchrift };
   Ergebnis aendern(const TextAenderung& a);
 
  private:
@@ -87,6 +87,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a) {
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a) ? woertlich(zeilen, karte, alt, a) : 0;
   if (!ab) return Ergebnis::fertig;
   Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften}, zeilen, karte, alt, a);
+  if (satz.andererWortlaut()) return Ergebnis::nichtLesbar;
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());

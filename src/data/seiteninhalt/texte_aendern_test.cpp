@@ -289,6 +289,27 @@ TEST(TexteAendern, BleibtInSeinerEbene) {
   EXPECT_TRUE(unterschiede(pdf, e.pdf).breite() <= 0) << "hidden text shows";
 }
 
+// Some programs set a wide letter spacing and take it back behind each glyph; others leave texts for readers alone.
+TEST(TexteAendern, NeueBuchstabenStehenWieDieAlten) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 11 Tc 40 200 Td [(E)1100(x)1100(a)1100(m)1100(p)1100(l)1100(e)1100(s)] TJ ET "
+                "BT /F1 10 Tf 0 Tc 40 150 Td (Paare von ) Tj /Span << /ActualText (protect <) >> BDC (= ) "
+                "Tj EMC (Worten) Tj ET",
+                "/MediaBox [0 0 300 300]"}});
+  std::string alt;
+  for (const TextZeile& z : zeilen(pdf))
+    if (z.text.find("Worten") != std::string::npos) alt = getrimmt(z.text);
+  ASSERT_NE(alt.find("protect"), std::string::npos) << alt;
+  const double vorher = zeilen(pdf)[0].rechteck.rechts;
+  const InhaltErgebnis e =
+      geaendert(pdf, {zeile(pdf, "Examples", "Exampels"), zeile(pdf, alt, ersetzt(alt, "Paare", "Apare"))});
+  EXPECT_NEAR(zeilen(e.pdf)[0].rechteck.rechts, vorher, 0.5);
+  EXPECT_EQ(ausgabe("pdftotext {} -", e.pdf).find("protect <protect"), std::string::npos);
+  EXPECT_NE(ausgabe("pdftotext {} -", e.pdf).find("protect"), std::string::npos);
+  const Bytes ohne = geaendert(pdf, {zeile(pdf, "Examples", "Exampels")}).pdf;
+  EXPECT_TRUE(unterschiede(ohne, e.pdf).breite() <= 0) << "the line stayed whole";
+}
+
 // Marked content can give a text of its own for copying: it would still say the old one.
 TEST(TexteAendern, AuchBeimKopierenSteht) {
   const Bytes pdf = testPdf({{"/Span << /ActualText (Alter Text) >> BDC BT /F1 12 Tf 40 200 Td (Alter Text) Tj ET EMC",
