@@ -27,7 +27,9 @@ Bytes verraeterisch(const std::string& bild) {
   return testPdf(
       {{"q 100 0 0 100 50 50 cm /Foto Do Q BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET",
         "/MediaBox [0 0 612 792] /Thumb 8 0 R /PieceInfo << /Progr << /Private (Notiz-4711) >> >> /AA << /O << /S "
-        "/JavaScript /JS (seite4711) >> >> /Annots [10 0 R] /Resources << /Font << /F1 3 0 R >> /XObject << /Foto 6 0 R /Karte 9 0 R >> >>"}},
+        "/JavaScript /JS (seite4711) >> >> /Annots [10 0 R << /Type /Annot /Subtype /Link /Rect [9 0 18 9] /A << /S "
+        "/JavaScript /JS (direkt4711) >> >>] /Resources << /Font << /F1 3 0 R >> /XObject << /Foto 6 0 R /Karte 9 0 R "
+        ">> >>"}},
       {strom(bild,
              "/Type /XObject /Subtype /Image /Width 4 /Height 4 /ColorSpace /DeviceRGB /BitsPerComponent 8 "
              "/Filter /DCTDecode"),
@@ -38,7 +40,8 @@ Bytes verraeterisch(const std::string& bild) {
        "<< /Type /Filespec /F (rechnung.xml) /EF << /F 12 0 R >> >>", strom("Betrag-4711", "/Type /EmbeddedFile"),
        strom("<x:xmpmeta>Gestalter-4711</x:xmpmeta>", ""), strom("<template/>", "")},
       "/Metadata 7 0 R /OpenAction << /S /GoTo /D [4 0 R /Fit] /Next << /S /JavaScript /JS (start4711) >> >> "
-      "/AcroForm << /Fields [] /XFA [(xmpmeta) 13 0 R (template) 14 0 R] >> /OCProperties << /OCGs [] /D << >> >> /AF [11 0 R] /Names << /EmbeddedFiles << /Names [(rechnung.xml) 11 0 R] >> "
+      "/AcroForm << /Fields [] /XFA [(xmpmeta) 13 0 R (template) 14 0 R] >> /OCProperties << /OCGs [] /D << >> >> /AF "
+      "[11 0 R] /Names << /EmbeddedFiles << /Names [(rechnung.xml) 11 0 R] >> "
       ">>");
 }
 
@@ -50,8 +53,8 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   const auto b = geoeffnet(verraeterisch(mitExif(jpeg)));
   const auto da = abwarten(b->entfernbares());
   EXPECT_GT(da.metadaten, 0) << "without any entry of its own";
-  EXPECT_EQ(da.skripte, 3);
-  EXPECT_EQ(abwarten(b->bereinigen({})).skripte, 3);
+  EXPECT_EQ(da.skripte, 4);
+  EXPECT_EQ(abwarten(b->bereinigen({})).skripte, 4);
   EXPECT_TRUE(b->ungespeichert());
   const Bytes pdf = abwarten(b->speichern());
   const PdfRoh offen(pdf);
@@ -65,6 +68,13 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   const auto rest = abwarten(c->entfernbares());
   EXPECT_EQ(rest.metadaten + rest.skripte, 0);
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
+}
+
+TEST(Bereinigen, ActionsThatFollowThemselvesEnd) {
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 612 792]"}},
+                            {"<< /S /GoTo /D [4 0 R /Fit] /Next [6 0 R 6 0 R 6 0 R] >>"}, "/OpenAction 6 0 R");
+  const auto b = geoeffnet(pdf);
+  EXPECT_GT(abwarten(b->entfernbares()).skripte, 0);
 }
 
 TEST(Barrierefreiheit, FactsAndWhatCanBeMended) {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr const char* SPUREN[] = {"/Metadata", "/PieceInfo", "/Thumb", "/LastModified"};
 constexpr int TIEFSTE = 30;
+constexpr int MEISTE_AKTIONEN = 1000;  // that follow one another
 constexpr size_t GROESSTES_BILD = 512 << 20;
 
 // Also out of dictionaries that stand inside. Answers whether there was anything.
@@ -73,19 +74,21 @@ bool istSkript(const PdfObjekte& roh, const PdfWert& aktion) {
   return art.istName("/JavaScript") || (art.istName("/Rendition") && roh.dict(aktion).hat("/JS"));
 }
 
-// The action without the scripts in its chain; null when nothing else is left.
-PdfWert ohneSkripte(const PdfObjekte& roh, const PdfWert& aktion, int& anzahl, int tiefe = 0) {
+// The action without the scripts in its chain; null when nothing else is left. A chain that leads back to itself is
+// cut.
+PdfWert ohneSkripte(const PdfObjekte& roh, const PdfWert& aktion, int& anzahl, int& schritte, int tiefe = 0) {
+  if (tiefe > TIEFSTE || ++schritte > MEISTE_AKTIONEN) return ++anzahl, PdfWert();
   const PdfWert ziel = roh.aufloesen(aktion);
-  if (tiefe > TIEFSTE) return {};
   if (ziel.istListe() && tiefe > 0) {  // several that follow
     std::vector<PdfWert> bleiben;
     for (const PdfWert& a : ziel.liste())
-      if (PdfWert rest = ohneSkripte(roh, a, anzahl, tiefe + 1); !rest.istNull()) bleiben.push_back(std::move(rest));
+      if (PdfWert rest = ohneSkripte(roh, a, anzahl, schritte, tiefe + 1); !rest.istNull())
+        bleiben.push_back(std::move(rest));
     return bleiben.empty() ? PdfWert() : PdfWert::liste(std::move(bleiben));
   }
   if (!ziel.istDict()) return aktion;  // a destination
   const int vorher = anzahl;
-  const PdfWert danach = ziel.hat("/Next") ? ohneSkripte(roh, ziel["/Next"], anzahl, tiefe + 1) : PdfWert();
+  const PdfWert danach = ziel.hat("/Next") ? ohneSkripte(roh, ziel["/Next"], anzahl, schritte, tiefe + 1) : PdfWert();
   if (istSkript(roh, ziel)) return ++anzahl, danach;
   if (anzahl == vorher) return aktion;
   PdfWert neu = ziel;
@@ -93,24 +96,35 @@ PdfWert ohneSkripte(const PdfObjekte& roh, const PdfWert& aktion, int& anzahl, i
   return neu;
 }
 
-// The dictionary of the document, a page or a link without scripts in its actions.
-PdfWert aktionenGefiltert(const PdfObjekte& roh, PdfWert dict, int& anzahl) {
-  for (const char* aktion : {"/OpenAction", "/A"}) {
-    if (!dict.hat(aktion)) continue;
+// The document, a page, a link or a page's list of them without scripts in its actions.
+PdfWert aktionenGefiltert(const PdfObjekte& roh, PdfWert wert, int& anzahl) {
+  if (wert.istListe()) {
+    for (size_t i = 0; i < wert.size(); ++i) {
+      if (!wert[i].istDict() || wert[i]["/Subtype"].istName("/Widget")) continue;
+      const int vorher = anzahl;
+      PdfWert neu = aktionenGefiltert(roh, wert[i], anzahl);
+      if (anzahl > vorher) wert.listeAendern()[i] = std::move(neu);
+    }
+    return wert;
+  }
+  const auto filtern = [&](PdfWert& dict, const std::string& aktion) {
+    if (!dict.hat(aktion)) return;
     const int vorher = anzahl;
-    PdfWert neu = ohneSkripte(roh, dict[aktion], anzahl);
+    int schritte = 0;
+    PdfWert neu = ohneSkripte(roh, dict[aktion], anzahl, schritte);
     if (anzahl > vorher) neu.istNull() ? dict.entfernen(aktion) : dict.setzen(aktion, std::move(neu));
+  };
+  for (const char* aktion : {"/OpenAction", "/A"}) filtern(wert, aktion);
+  const int vorher = anzahl;
+  if (PdfWert ereignisse = roh.dict(wert["/AA"]); ereignisse.istDict()) {
+    for (const auto& [ereignis, aktion] : std::vector(ereignisse.eintraege())) filtern(ereignisse, ereignis);
+    if (anzahl > vorher) ereignisse.size() ? wert.setzen("/AA", std::move(ereignisse)) : wert.entfernen("/AA");
   }
-  PdfWert ereignisse = roh.dict(dict["/AA"]);
-  if (!ereignisse.istDict()) return dict;
+  if (!wert["/Annots"].istListe()) return wert;
   const int davor = anzahl;
-  for (const auto& [ereignis, aktion] : std::vector(ereignisse.eintraege())) {
-    const int bisher = anzahl;
-    PdfWert neu = ohneSkripte(roh, aktion, anzahl);
-    if (anzahl > bisher) neu.istNull() ? ereignisse.entfernen(ereignis) : ereignisse.setzen(ereignis, std::move(neu));
-  }
-  if (anzahl > davor) ereignisse.size() ? dict.setzen("/AA", std::move(ereignisse)) : dict.entfernen("/AA");
-  return dict;
+  PdfWert liste = aktionenGefiltert(roh, wert["/Annots"], anzahl);
+  if (anzahl > davor) wert.setzen("/Annots", std::move(liste));
+  return wert;
 }
 
 std::set<int> mitAktionen(const PdfObjekte& roh) {
@@ -118,7 +132,9 @@ std::set<int> mitAktionen(const PdfObjekte& roh) {
   if (const int n = roh.wurzel().verweis()) aus.insert(n);
   for (const int seite : roh.seitenNummern()) {
     aus.insert(seite);
-    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste())
+    const PdfWert anmerkungen = roh.objekt(seite)["/Annots"];
+    if (anmerkungen.istVerweis()) aus.insert(anmerkungen.verweis());
+    for (const PdfWert& a : roh.array(anmerkungen).liste())
       if (a.istVerweis() && !roh.wert(a, "/Subtype").istName("/Widget")) aus.insert(a.verweis());
   }
   return aus;
@@ -132,8 +148,8 @@ size_t zahlBei(std::string_view bytes, size_t ort, size_t laenge) {
   return zahl;
 }
 
-// JPEG 2000 is a row of boxes, each with its length and kind. That of the pixels begins with segments like those of JPEG;
-// comments there are blanked, so that no length changes.
+// JPEG 2000 is a row of boxes, each with its length and kind. That of the pixels begins with segments like those of
+// JPEG; comments there are blanked, so that no length changes.
 void kommentareLeeren(std::string& strom) {
   for (size_t i = 2; i + 6 <= strom.size() && strom[i] == '\xFF' && strom[i + 1] != '\x90';) {  // the first tile
     const size_t ende = i + 2 + zahlBei(strom, i + 2, 2);
