@@ -54,7 +54,7 @@ void TextKern::melden() {
   });
 }
 
-// GTK reports typing over a selection as two changes, the first one empty: both belong to the same step.
+// Changes at the same moment are one step: some input methods take a word back and write it anew.
 void TextKern::vomFeld(std::string neu, size_t v, size_t b) {
   if (neu == text) {
     von = v, bis = b;

@@ -287,7 +287,7 @@ TEST(Feld, MeldetEinmalUndMachtRueckgaengig) {
   Treiber t(zeigen(b));
   t.tippe("feld");
   t.taste("Strg+A");
-  t.schreibe("n");  // GTK tells "", then "n"
+  t.schreibe("n");
   EXPECT_EQ(gemeldet, std::vector<std::string>{"n"});
   t.schreibe("eü");
   EXPECT_EQ(text.text(), "neü");

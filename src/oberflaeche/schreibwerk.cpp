@@ -4,10 +4,12 @@
 #include <cmath>
 
 #include "grund/text.h"
+#include "oberflaeche/abgleich.h"
 #include "oberflaeche/feldmenue.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/navigator.h"
+#include "oberflaeche/tastatur_kern.h"
 #include "oberflaeche/thema.h"
 #include "oberflaeche/zugang.h"
 
@@ -21,7 +23,10 @@ size_t naechstesZeichen(const std::string& s, size_t i) {
   while (i < s.size() && (static_cast<unsigned char>(s[i]) & 0xC0) == 0x80) ++i;
   return i;
 }
-bool buchstabe(const std::string& s, size_t i) { return g_unichar_isalnum(g_utf8_get_char(s.c_str() + i)) != 0; }
+bool buchstabe(const std::string& s, size_t i) {
+  const gunichar z = g_utf8_get_char(s.c_str() + i);
+  return g_unichar_isalnum(z) || g_unichar_ismark(z);
+}
 
 size_t zeichenzahl(const std::string& s, size_t von, size_t bis) {
   return static_cast<size_t>(g_utf8_strlen(s.c_str() + von, static_cast<gssize>(bis - von)));
@@ -41,6 +46,7 @@ Schreibwerk::~Schreibwerk() { freigeben(); }
 
 bool Schreibwerk::regelnSetzen(SchreibRegeln neu) {
   _r = std::move(neu);
+  zweckSetzen();
   const auto text = _r.steuerung ? _r.steuerung.kern() : kern ? kern : TextSteuerung().kern();
   const bool anderer = text != kern || !text->ziel;  // another field may have had the text meanwhile
   if (anderer) {
@@ -70,8 +76,6 @@ void Schreibwerk::freigeben() {
   gtk_im_context_set_client_window(_im, nullptr);
   g_clear_object(&_im);
 }
-
-const TextKern* Schreibwerk::lesbar() const { return _r.verdeckt ? nullptr : kern.get(); }
 
 void Schreibwerk::veraltet() {
   zeilen.clear();
@@ -236,11 +240,10 @@ ZeigerArt Schreibwerk::gesten() {
     if (!fokussierbar()) return;
     if (_gedrueckt && std::hypot(p.ort.x - _gedrueckt->x, p.ort.y - _gedrueckt->y) < spiel) return;
     _gedrueckt.reset();
-    auswahlSetzen(kern->von, stelleBei(p.ort));
+    auswahlZeigen(kern->von, stelleBei(p.ort));
   };
   z.ab = [this](const Zeiger&) {
-    const auto [von, bis] = std::minmax(kern->von, kern->bis);
-    if (von != bis && !_r.verdeckt) Ablagebrett::auswahlSetzen(kern->text.substr(von, bis - von));
+    if (fokus && !_gedrueckt) auswahlSetzen(kern->von, kern->bis);
     _r.beiKlick();
   };
   z.mittelTipp = [this](const Zeiger& p) { auswahlEinfuegen(p.ort); };
@@ -270,19 +273,35 @@ void Schreibwerk::auswahlEinfuegen(Punkt ort) {
   verfahrenLeeren();
   const size_t hier = stelleBei(ort);
   auswahlSetzen(hier, hier);
+  using Annahme = std::function<void(std::string)>;
   gtk_clipboard_request_text(
       gtk_clipboard_get(GDK_SELECTION_PRIMARY),
       [](GtkClipboard*, const gchar* text, gpointer daten) {
-        const std::unique_ptr<std::weak_ptr<Element*>> ich(static_cast<std::weak_ptr<Element*>*>(daten));
-        if (const auto p = ich->lock(); p && *p && text)
-          static_cast<Schreibwerk*>(*p)->ersetzen(ostrel::ersetzt(text, "\r", ""));
+        const std::unique_ptr<Annahme> f(static_cast<Annahme*>(daten));
+        if (text) (*f)(text);
       },
-      new std::weak_ptr<Element*>(ich()));
+      new Annahme(annahme()));
+}
+
+// For what a clipboard sends later: by then the field may be gone, or show another text.
+std::function<void(std::string)> Schreibwerk::annahme() {
+  return [ich = ich(), fuer = kern, this](std::string text) {
+    const auto p = ich.lock();
+    if (!p || !*p || !Abgleich::lebt(**p) || kern != fuer) return;
+    std::erase(text, '\r');
+    if (!_r.mehrzeilig) {
+      while (text.ends_with('\n')) text.pop_back();
+      std::replace(text.begin(), text.end(), '\n', ' ');
+    }
+    ersetzen(text);
+  };
 }
 
 void Schreibwerk::auswahlSetzen(size_t von, size_t bis) {
   auswahlZeigen(von, bis);
   cursorVorlesen(*this);
+  if (von != bis && !_r.verdeckt)  // the middle button inserts it
+    Ablagebrett::auswahlSetzen(kern->text.substr(std::min(von, bis), std::max(von, bis) - std::min(von, bis)));
 }
 
 std::pair<size_t, size_t> Schreibwerk::wort(size_t hier) const {
@@ -300,7 +319,7 @@ GtkIMContext* Schreibwerk::verfahren() {
   if (_im) return _im;
   _im = gtk_im_multicontext_new();
   gtk_im_context_set_client_window(_im, gtk_widget_get_window(w));
-  if (_r.verdeckt) g_object_set(_im, "input-purpose", GTK_INPUT_PURPOSE_PASSWORD, nullptr);
+  zweckSetzen();
   g_signal_connect(_im, "commit", G_CALLBACK(+[](GtkIMContext*, const char* text, Schreibwerk* e) {
                      e->vorlaeufig.clear();
                      e->_vorlaeufigOrt = 0;
@@ -336,8 +355,24 @@ GtkIMContext* Schreibwerk::verfahren() {
                      return TRUE;
                    }),
                    this);
+  // These come with those of the window, too: other programs use the same input method.
+  g_signal_connect_object(w, "focus-in-event", G_CALLBACK(+[](GtkIMContext* im) -> gboolean {
+                            gtk_im_context_focus_in(im);
+                            return FALSE;
+                          }),
+                          _im, G_CONNECT_SWAPPED);
+  g_signal_connect_object(w, "focus-out-event", G_CALLBACK(+[](GtkIMContext* im) -> gboolean {
+                            gtk_im_context_focus_out(im);
+                            return FALSE;
+                          }),
+                          _im, G_CONNECT_SWAPPED);
   if (fokus) gtk_im_context_focus_in(_im);
   return _im;
+}
+
+void Schreibwerk::zweckSetzen() {  // input methods learn what is typed, but not passwords
+  if (_im)
+    g_object_set(_im, "input-purpose", _r.verdeckt ? GTK_INPUT_PURPOSE_PASSWORD : GTK_INPUT_PURPOSE_FREE_FORM, nullptr);
 }
 
 void Schreibwerk::umgebungGeben() {
@@ -381,6 +416,14 @@ void Schreibwerk::ersetzen(size_t von, size_t bis, std::string text) {
   _spalte.reset();
   cursorFolgen = true;
   veraltet();
+  meldenSpaeter();
+}
+
+void Schreibwerk::schritt(bool zurueck) {
+  if (schreibbar() && kern->schritt(zurueck)) meldenSpaeter();
+}
+
+void Schreibwerk::meldenSpaeter() {
   if (std::exchange(_gemerkt, true)) return;
   Schleife::instanz().spaeter([ich = ich(), this] {
     if (const auto p = ich.lock(); p && *p) melden();
@@ -394,17 +437,19 @@ void Schreibwerk::melden() {
 // ---------------------------------------------------------------- keys
 
 void Schreibwerk::fokusGeaendert(bool hat) {
+  if (!hat) {  // whoever takes the text now gets all of it
+    verfahrenLeeren();
+    melden();
+  }
   if (_griff) _griff->hoerer.rufen(hat);
-  if (_im) hat ? gtk_im_context_focus_in(_im) : gtk_im_context_focus_out(_im);
-  if (!hat) verfahrenLeeren();
   neuMalen();
 }
 
 bool Schreibwerk::taste(const Taste& t) {
   if (!t.unten || !vorlaeufig.empty()) return false;
   if (_r.tasten && _r.tasten(t)) return true;
-  if (t.ist("Strg+Z")) return schreibbar() && kern->schritt(true), true;
-  if (t.ist("Strg+Y") || t.ist("Strg+Umschalt+Z")) return schreibbar() && kern->schritt(false), true;
+  if (t.ist("Strg+Z")) return schritt(true), true;
+  if (t.ist("Strg+Y") || t.ist("Strg+Umschalt+Z")) return schritt(false), true;
   if (t.wert != taste::menue && !t.ist("Umschalt+F10")) return false;
   const Punkt p = imFenster(w);
   menue({p.x + 8, p.y + gtk_widget_get_allocated_height(w)});
@@ -451,6 +496,10 @@ void Schreibwerk::zeilenweise(int schritt, bool auswaehlen) {
 }
 
 bool Schreibwerk::befehl(const Taste& t) {
+  if (!vorlaeufig.empty()) {  // the input method did not want this key
+    if (!textTaste(t)) return false;
+    verfahrenLeeren();
+  }
   setzen();
   if (zeilen.empty()) return false;
   const std::string& s = kern->text;
@@ -504,9 +553,23 @@ void Schreibwerk::loeschen(const Taste& t) {
   const bool vor = t.wert == taste::entf;
   if (vor && t.umschalt()) return ausschneiden();
   if (von != bis) return ersetzen(von, bis, "");
-  const std::string& s = kern->text;
-  const size_t ziel = t.strg() ? wortweise(bis, vor) : vor ? naechstesZeichen(s, bis) : vorigesZeichen(s, bis);
+  const size_t ziel = t.strg() ? wortweise(bis, vor) : loeschziel(bis, vor);
   ersetzen(std::min(ziel, bis), std::max(ziel, bis), "");
+}
+
+// A letter goes with its accents, a flag with both its halves. Some scripts are taken back sign by sign.
+size_t Schreibwerk::loeschziel(size_t hier, bool vor) const {
+  const std::string& s = kern->text;
+  const auto weiter = [&](size_t i) { return vor ? naechstesZeichen(s, i) : vorigesZeichen(s, i); };
+  size_t ziel = weiter(hier);
+  const Feldzeile& z = zeilen[zeileMit(std::min(hier, ziel))];
+  if (_r.verdeckt || std::max(hier, ziel) > z.bis) return ziel;
+  int n = 0;
+  const PangoLogAttr* stellen = pango_layout_get_log_attrs_readonly(zeileVon(z)->layout, &n);
+  const auto bei = [&](size_t byte) { return stellen[zeichenzahl(s, z.von, byte)]; };
+  if (!vor && bei(hier).backspace_deletes_character) return ziel;
+  while (ziel > z.von && ziel < z.bis && !bei(ziel).is_cursor_position) ziel = weiter(ziel);
+  return ziel;
 }
 
 // ---------------------------------------------------------------- clipboard and menu
@@ -521,11 +584,9 @@ void Schreibwerk::ausschneiden() {
   ersetzen("");
 }
 void Schreibwerk::einfuegen() {
-  starten([](std::weak_ptr<Element*> ich, Schreibwerk* selbst) -> Aufgabe<> {
-    const auto text = co_await Ablagebrett::text();
-    const auto p = ich.lock();
-    if (p && *p && text && !text->empty()) selbst->ersetzen(ostrel::ersetzt(*text, "\r", ""));
-  }(ich(), this));
+  starten([](std::function<void(std::string)> annahme) -> Aufgabe<> {
+    if (const auto text = co_await Ablagebrett::text(); text && !text->empty()) annahme(*text);
+  }(annahme()));
 }
 
 void Schreibwerk::menue(Punkt ort) {
@@ -534,19 +595,20 @@ void Schreibwerk::menue(Punkt ort) {
   starten([](std::weak_ptr<Element*> ich, Schreibwerk* selbst, Punkt ort) -> Aufgabe<> {
     const SchreibRegeln& r = selbst->_r;
     const size_t von = selbst->kern->von, bis = selbst->kern->bis;
+    const std::string text = selbst->kern->text;
     const auto wahl = co_await feldmenueZeigen(ort, {.auswahl = von != bis && !r.verdeckt,
                                                      .schreibbar = !r.nurLesen,
                                                      .eigene = r.menue ? r.menue() : std::vector<MenueZeile>{}});
     const auto p = ich.lock();
     if (!wahl || !p || !*p) co_return;
     fokusSetzen(*selbst);
-    selbst->auswahlSetzen(von, bis);
+    if (selbst->kern->text == text) selbst->auswahlSetzen(von, bis);  // who lost the focus may have tidied it up
     selbst->menueWahl(*wahl);
   }(ich(), this, ort));
 }
 
 void Schreibwerk::menueWahl(const std::string& id) {
-  if (id == "rueckgaengig") return void(kern->schritt(true));
+  if (id == "rueckgaengig") return schritt(true);
   if (id == "ausschneiden") return ausschneiden();
   if (id == "kopieren") return kopieren();
   if (id == "einfuegen") return einfuegen();

@@ -48,9 +48,12 @@ class Schreibwerk : public Element, public TextZiel {
  public:
   ~Schreibwerk() override;
 
-  const TextKern* lesbar() const;  // for screen readers; none: nobody else may read it
+  const TextKern* inhalt() const { return kern.get(); }
+  bool verdeckt() const { return _r.verdeckt; }
   bool schreibbar() const { return !_r.nurLesen; }
-  void ersetzen(size_t von, size_t bis, std::string text);  // bytes; as if it were typed
+  void ersetzen(size_t von, size_t bis, std::string text);    // bytes; as if it were typed
+  bool setztZusammen() const { return !vorlaeufig.empty(); }  // an input method does
+  void verfahrenLeeren();                                     // what an input method was composing ends here
 
   void ende() override;
   bool textfeld() const override { return true; }
@@ -101,21 +104,25 @@ class Schreibwerk : public Element, public TextZiel {
   void cursorMalen(cairo_t* c);
   void druck(const Zeiger& p);
   void auswahlEinfuegen(Punkt ort);
+  std::function<void(std::string)> annahme();
   void auswahlSetzen(size_t von, size_t bis);
   std::pair<size_t, size_t> wort(size_t hier) const;
 
   GtkIMContext* verfahren();
-  void verfahrenLeeren();
+  void zweckSetzen();
   void umgebungGeben();
   void freigeben();
 
   void ersetzen(const std::string& text);
+  void schritt(bool zurueck);
+  void meldenSpaeter();
   void gehen(size_t nach, bool auswaehlen) { auswahlSetzen(auswaehlen ? kern->von : nach, nach); }
   size_t daneben(int richtung) const;
   size_t wortweise(size_t i, bool vor) const;
   void zeilenweise(int schritt, bool auswaehlen);
   bool befehl(const Taste& t);
   void loeschen(const Taste& t);
+  size_t loeschziel(size_t hier, bool vor) const;
   void kopieren() const;
   void ausschneiden();
   void einfuegen();

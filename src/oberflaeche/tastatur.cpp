@@ -10,6 +10,7 @@
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
 #include "oberflaeche/navigator_kern.h"
+#include "oberflaeche/schreibwerk.h"
 #include "oberflaeche/tastatur_kern.h"
 #include "oberflaeche/zeigerwerk.h"
 
@@ -96,32 +97,6 @@ unsigned lateinisch(const GdkEventKey* e, unsigned wert) {
   return wert;
 }
 
-// What text fields use themselves. Everything else is for shortcuts first.
-bool textTaste(const Taste& t) {
-  if (!t.zeichen.empty() && !t.strg() && !t.alt()) return true;
-  switch (t.wert) {
-    case taste::rueck:
-    case taste::entf:
-    case taste::links:
-    case taste::rechts:
-    case taste::pos1:
-    case taste::ende:
-    case taste::einfg:
-      return !t.alt();
-    case taste::enter:
-      return !t.strg();
-    case taste::oben:
-    case taste::unten:
-    case taste::bildAuf:
-    case taste::bildAb:
-      return !t.strg();
-    default:
-      break;
-  }
-  return t.strg() && !t.alt() && std::string_view("acvxzy").find(static_cast<char>(t.wert)) != std::string_view::npos &&
-         t.wert < 0x80;
-}
-
 bool elementTaste(Element& e, const Taste& t) {
   bool ja = false;
   if (e.w && e.fokus) geschuetzt([&] { ja = e.taste(t); });
@@ -172,6 +147,11 @@ bool kontextmenue() {
   return false;
 }
 
+bool setztZusammen() {
+  const Element* fokus = fokusElement();
+  return fokus && fokus->textfeld() && static_cast<const Schreibwerk*>(fokus)->setztZusammen();
+}
+
 // The text field that has the focus gets the key as GTK has it.
 bool feldEingabe(GdkEventKey* e, const Taste& t) {
   Element* fokus = fokusElement();
@@ -181,6 +161,31 @@ bool feldEingabe(GdkEventKey* e, const Taste& t) {
 }
 
 }  // namespace
+
+bool textTaste(const Taste& t) {
+  if (!t.zeichen.empty() && !t.strg() && !t.alt()) return true;
+  switch (t.wert) {
+    case taste::rueck:
+    case taste::entf:
+    case taste::links:
+    case taste::rechts:
+    case taste::pos1:
+    case taste::ende:
+    case taste::einfg:
+      return !t.alt();
+    case taste::enter:
+      return !t.strg();
+    case taste::oben:
+    case taste::unten:
+    case taste::bildAuf:
+    case taste::bildAb:
+      return !t.strg();
+    default:
+      break;
+  }
+  return t.strg() && !t.alt() && std::string_view("acvxzy").find(static_cast<char>(t.wert)) != std::string_view::npos &&
+         t.wert < 0x80;
+}
 
 bool tasteEreignis(GdkEventKey* e) {
   Taste t;
@@ -209,17 +214,21 @@ bool tasteEreignis(GdkEventKey* e) {
     if (ja) return true;
   }
   if (t.unten && t.wert == taste::escape && ziehenAbbrechen()) return true;
+  bool angeboten = false;
   if (Element* feld = fokusElement(); feld && feld->textfeld()) {
     bool ja = false;
     geschuetzt([&] { ja = feld->taste(t); });
-    if (ja || ((!t.unten || textTaste(t)) && feldEingabe(e, t))) return true;
+    if (ja) return true;
+    // Escape, Tab and others first serve the input method that is composing something.
+    angeboten = !t.unten || textTaste(t) || (setztZusammen() && !t.strg() && !t.alt());
+    if (angeboten && feldEingabe(e, t)) return true;
   }
   if (ebeneTaste(t)) return true;
   if (!t.unten) return false;
   if (t.wert == taste::tab && !t.strg() && !t.alt()) return fokusWeiter(t.umschalt());
   if (t.wert == taste::escape && ebeneEscape()) return true;
   if ((t.wert == taste::menue || t.ist("Umschalt+F10")) && kontextmenue()) return true;
-  return !textTaste(t) && t.wert != taste::tab && feldEingabe(e, t);  // Ctrl+Shift+U begins a character's number
+  return !angeboten && t.wert != taste::tab && feldEingabe(e, t);  // Ctrl+Shift+U begins a character's number
 }
 
 void alleTastenLos() {

@@ -8,6 +8,7 @@
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
 #include "oberflaeche/hinweisblase.h"
+#include "oberflaeche/schreibwerk.h"
 
 namespace ostrel {
 namespace {
@@ -184,7 +185,7 @@ void textVerlassen(const std::vector<Element*>& kette) {
   if (std::find(kette.begin(), kette.end(), fokus) != kette.end()) return;
   for (const Element* e : kette) {
     if (!e->zeiger()) continue;
-    if (e->laesstFokus()) return;
+    if (e->laesstFokus()) return static_cast<Schreibwerk*>(fokus)->verfahrenLeeren();
     break;
   }
   gtk_window_set_focus(GTK_WINDOW(gtkFenster()), nullptr);

@@ -55,7 +55,7 @@ AtkRole atkRolle(Rolle r) {
 }
 
 AtkRole feldRolle(const Element& e) {
-  return static_cast<const Schreibwerk&>(e).lesbar() ? ATK_ROLE_TEXT : ATK_ROLE_PASSWORD_TEXT;
+  return static_cast<const Schreibwerk&>(e).verdeckt() ? ATK_ROLE_PASSWORD_TEXT : ATK_ROLE_TEXT;
 }
 
 Element* elementZu(gpointer zugang) { return elementVon(gtk_accessible_get_widget(GTK_ACCESSIBLE(zugang))); }
@@ -126,16 +126,18 @@ Schreibwerk* feldVon(gpointer zugang) {
 }
 const TextKern* kernVon(gpointer zugang) {
   const Schreibwerk* feld = feldVon(zugang);
-  return feld ? feld->lesbar() : nullptr;
-}
-std::string textVon(gpointer zugang) {
-  const TextKern* k = kernVon(zugang);
-  return k ? k->text : "";
+  return feld ? feld->inhalt() : nullptr;
 }
 gint zeichenBis(const std::string& s, size_t byte) {
   return static_cast<gint>(g_utf8_strlen(s.c_str(), static_cast<gssize>(std::min(byte, s.size()))));
 }
 gint laenge(const std::string& s) { return static_cast<gint>(g_utf8_strlen(s.c_str(), -1)); }
+std::string textVon(gpointer zugang) {  // as it is shown
+  const Schreibwerk* feld = feldVon(zugang);
+  if (!feld || !feld->inhalt()) return {};
+  const std::string& s = feld->inhalt()->text;
+  return feld->verdeckt() ? std::string(static_cast<size_t>(laenge(s)), '*') : s;
+}
 
 gchar* ausschnitt(AtkText* o, gint von, gint bis) {
   const std::string s = textVon(o);
@@ -198,7 +200,7 @@ void textSchnittstelle(gpointer i, gpointer) {
 void zeichenErsetzen(AtkEditableText* o, gint von, gint bis, const gchar* text) {
   Schreibwerk* feld = feldVon(o);
   if (!feld || !feld->benutzbar()) return;
-  const std::string s = textVon(o);
+  const std::string s = feld->inhalt()->text;
   const gint n = laenge(s), ende = bis < 0 ? n : std::min(bis, n);
   const auto byte = [&](gint i) { return static_cast<size_t>(g_utf8_offset_to_pointer(s.c_str(), i) - s.c_str()); };
   feld->ersetzen(byte(std::clamp(von, 0, ende)), byte(ende), text);
