@@ -41,7 +41,7 @@ std::optional<Farbe> farbeLesen(std::string_view text) {
 // The text of a comment, also of one that has only its formatted form.
 std::string inhaltVon(const pugi::xml_node& e) {
   const std::string schlicht = xmlSauber(xmlInhalt(xmlKind(e, "contents")));
-  return schlicht.empty() ? xmlReinerText(xmlKind(e, "contents-richtext")) : schlicht;
+  return getrimmt(schlicht).empty() ? xmlReinerText(xmlKind(e, "contents-richtext")) : schlicht;
 }
 
 // Font size and colour out of "/Helv 12 Tf 1 0 0 rg".
@@ -281,7 +281,7 @@ std::vector<double> xfdfZahlen(std::string_view text) {
 
 XfdfEingabe kommentareAusXfdf(const Bytes& datei, int seitenzahl, const std::vector<PdfPunkt>& ursprunge) {
   pugi::xml_document dokument;
-  xmlLesen(datei, dokument);
+  xmlLesen(datei, dokument, true);
   struct : pugi::xml_tree_walker {
     std::vector<pugi::xml_node> listen;
     bool for_each(pugi::xml_node& n) override {

@@ -101,14 +101,15 @@ TEST(KommentarDateien, DateienAndererProgramme) {
   const XfdfEingabe e = kommentareAusXfdf(
       kopf +
           "<text page='0' "
-          "rect='10,20,30,40'><contents-richtext><body><p>eins</p><p>zwei</p></body></contents-richtext></text>"
+          "rect='10,20,30,40'><contents-richtext>\n<body>\n <p><b>eins</b> <i>und</i></p>\n <p>zwei</p>\n</body>"
+          "</contents-richtext></text>"
           "<square page='0' rect='30 40 10 20' color='#00ff00' width='100'/><square page='9' rect='1,2,3,4'/>"
           "<square page='0'/><unbekannt page='0'/>" +
           ende,
       1, {});
   EXPECT_EQ(e.eingelesen, 2);
   EXPECT_EQ(e.uebersprungen, 3);
-  EXPECT_EQ(e.seiten.at(0)[0]->text, "eins\nzwei");
+  EXPECT_EQ(e.seiten.at(0)[0]->text, "eins und\nzwei");
   EXPECT_EQ(e.seiten.at(0)[1]->rahmen(), (PdfRechteck{10, 20, 30, 40}));
   EXPECT_EQ(e.seiten.at(0)[1]->breite, 50);
   EXPECT_THROW(kommentareAusXfdf(std::string("<xfdf>"), 1, {}), FormatFehler);

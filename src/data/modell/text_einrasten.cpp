@@ -38,6 +38,13 @@ struct Lesart {
   }
 };
 
+std::vector<PdfRechteck> aufrechtVonBis(const SeitenZeichen& z, PdfPunkt von, PdfPunkt bis) {
+  const auto a = naechstesZeichen(z, von), b = naechstesZeichen(z, bis);
+  if (a && b && !gleicheZeile(z.rechtecke[*a], z.rechtecke[*b]))
+    return bereichRechtecke(z, std::min(*a, *b), std::max(*a, *b) + 1);
+  return zeilenRechtecke(z, PdfRechteck::ausPunkten(von, bis));
+}
+
 }  // namespace
 
 int leseDrehung(const SeitenZeichen& z, size_t von, size_t bis) {
@@ -67,16 +74,13 @@ bool zeichenImBereich(const PdfRechteck& z, const PdfRechteck& b) {
 }
 
 std::vector<PdfRechteck> markierungVonBis(const SeitenZeichen& z, PdfPunkt von, PdfPunkt bis) {
-  const auto a = naechstesZeichen(z, von), b = naechstesZeichen(z, bis);
-  if (const int drehung = a ? leseDrehung(z, *a, *a + 1) : 0) {
-    const Lesart quer{sichtAchsen(drehung)};
-    SeitenZeichen gelesen = z;
-    for (PdfRechteck& r : gelesen.rechtecke) r = quer.hin(r);
-    return quer.zurueck(markierungVonBis(gelesen, quer.hin(von), quer.hin(bis)));
-  }
-  if (a && b && !gleicheZeile(z.rechtecke[*a], z.rechtecke[*b]))
-    return bereichRechtecke(z, std::min(*a, *b), std::max(*a, *b) + 1);
-  return zeilenRechtecke(z, PdfRechteck::ausPunkten(von, bis));
+  const auto a = naechstesZeichen(z, von);
+  const int drehung = a ? leseDrehung(z, *a, *a + 1) : 0;
+  if (drehung == 0) return aufrechtVonBis(z, von, bis);
+  const Lesart quer{sichtAchsen(drehung)};
+  SeitenZeichen gelesen = z;
+  for (PdfRechteck& r : gelesen.rechtecke) r = quer.hin(r);
+  return quer.zurueck(aufrechtVonBis(gelesen, quer.hin(von), quer.hin(bis)));
 }
 
 std::optional<size_t> naechstesZeichen(const SeitenZeichen& z, PdfPunkt p) {

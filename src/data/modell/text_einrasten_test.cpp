@@ -47,4 +47,17 @@ TEST(TextEinrasten, LinesOfTextThatLiesOnItsSide) {
   }
 }
 
+// A line along the margin: which text a point lies nearest to depends on how one holds the page.
+TEST(TextEinrasten, BetweenTextsThatLieDifferently) {
+  SeitenZeichen z = zeilen(1);
+  const PdfRechteck rand = z.rechtecke.front();
+  for (int i = 0; i < 12; ++i) {
+    z.text += u'x';
+    const double links = rand.rechts + 20 + 10 * i;
+    z.rechtecke.push_back({links, rand.unten - 40, links + 10, rand.unten - 28});
+  }
+  for (double x = rand.links - 30; x < rand.rechts + 60; x += 5)
+    for (double y = rand.unten - 60; y < rand.oben + 60; y += 5) markierungVonBis(z, {x, y}, {x + 30, y + 3});
+}
+
 }  // namespace ostrel

@@ -38,10 +38,14 @@ std::string xmlInhalt(const pugi::xml_node& knoten) {
 std::string xmlReinerText(pugi::xml_node reich) {
   struct : pugi::xml_tree_walker {
     std::string text;
+    bool luecke = false;  // between two pieces; white space between paragraphs is none
     bool for_each(pugi::xml_node& n) override {
       const std::string_view name = xmlName(n);
-      if ((name == "p" && !text.empty()) || name == "br") text += '\n';
-      if (n.type() == pugi::node_pcdata || n.type() == pugi::node_cdata) text += n.value();
+      if ((name == "p" && !text.empty()) || name == "br") text += '\n', luecke = false;
+      if (n.type() != pugi::node_pcdata && n.type() != pugi::node_cdata) return true;
+      const bool leer = getrimmt(n.value()).empty();
+      if (!leer) text += std::string(luecke && !text.ends_with('\n') ? " " : "") + n.value();
+      luecke = leer;
       return true;
     }
   } sammler;
@@ -51,7 +55,8 @@ std::string xmlReinerText(pugi::xml_node reich) {
 
 std::string xmlReinerText(const std::string& reich) {
   pugi::xml_document dokument;
-  return !reich.empty() && dokument.load_string(reich.c_str()) ? xmlReinerText(dokument) : "";
+  const bool gut = !reich.empty() && dokument.load_string(reich.c_str(), pugi::parse_default | pugi::parse_ws_pcdata);
+  return gut ? xmlReinerText(dokument) : "";
 }
 
 pugi::xml_node xmlKind(const pugi::xml_node& knoten, std::string_view name) {
