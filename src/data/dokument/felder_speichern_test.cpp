@@ -54,6 +54,7 @@ TEST(FelderSpeichern, Bilder) {
   EXPECT_TRUE(datei.aufloesen(bild["/Bild"]).stromDict()["/ColorSpace"].istName("/DeviceGray"));
   EXPECT_NE(inhalt(datei, "Text").find("1 0 0"), std::string::npos) << inhalt(datei, "Text");  // the border
   EXPECT_NE(inhalt(datei, "Text").find("Ada"), std::string::npos);
+  EXPECT_NE(inhalt(datei, "Text").find(" 12 Tf"), std::string::npos) << inhalt(datei, "Text");  // as on the screen
 
   // A password must not stay readable in its old picture.
   c->feldErsetzen(0, feld(*c, "Text"), feld(*c, "Text")->kopie([](FeldDaten& f) { f.kennwort = f.umgebaut = true; }));

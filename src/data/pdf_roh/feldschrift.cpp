@@ -7,11 +7,15 @@
 
 namespace ostrel {
 
-Feldschrift feldschriftLesen(const PdfObjekte& roh, const PdfWert& widget) {
+std::string feldaussehen(const PdfObjekte& roh, const PdfWert& widget) {
   PdfWert aussehen = roh.geerbt(widget, "/DA");
   if (!aussehen.istZeichenkette()) aussehen = roh.wert(roh.dict(roh.katalog()["/AcroForm"]), "/DA");
+  return aussehen.bytes();
+}
+
+Feldschrift feldschriftLesen(const PdfObjekte& roh, const PdfWert& widget) {
   Feldschrift aus;
-  const std::string text = aussehen.bytes();
+  const std::string text = feldaussehen(roh, widget);
   PdfParser parser(text);
   for (PdfBefehl b; parser.befehl(b);) {
     const size_t n = b.werte.size();

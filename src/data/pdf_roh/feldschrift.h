@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "data/modell/text_format.h"
@@ -16,6 +17,7 @@ struct Feldschrift {
   uint32_t farbe = 0xFF000000;
   bool fett = false;
 };
+std::string feldaussehen(const PdfObjekte& roh, const PdfWert& widget);
 Feldschrift feldschriftLesen(const PdfObjekte& roh, const PdfWert& widget);
 
 // Grey, RGB or CMYK as opaque ARGB; nothing for any other number of parts.

@@ -41,7 +41,7 @@ class Feldsatz {
       return std::move(_aus);
     }
     if (groesse <= 0) {
-      groesse = std::clamp(0.75 * _feld.hoehe(), kleinste, 12.0);
+      groesse = automatischeGroesse(_feld.hoehe() + 2 * rand);
       const double breite = _schrift.zeile(_text.wert, _format, groesse).breite;
       if (breite > _feld.breite()) groesse = std::max(kleinste, groesse * _feld.breite() / breite);
     }
@@ -163,6 +163,8 @@ void einsetzen(PdfRoh& roh, int widget, int stempel) {
 }
 
 }  // namespace
+
+double automatischeGroesse(double feldhoehe) { return std::clamp(0.65 * feldhoehe, kleinste, 12.0); }
 
 bool brauchtFeldtext(const FormFeld& feld, std::string_view wert) {
   using enum FeldTyp;

@@ -15,6 +15,7 @@ struct Feldtext {
   bool quer = false;  // its text runs up or down the page
 };
 
+double automatischeGroesse(double feldhoehe);  // of one line, as it is painted on the screen
 bool brauchtFeldtext(const FormFeld& feld, std::string_view wert);
 // On the engine's worker: draws the text into a stamp over the widget and ties the two together.
 void feldtextSchreiben(FPDF_PAGE seite, FPDF_ANNOTATION widget, Schrift& schrift, const Feldtext& text,

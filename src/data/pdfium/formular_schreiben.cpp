@@ -4,8 +4,10 @@
 #include <cmath>
 #include <set>
 
+#include "data/modell/schrift_breiten.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
 #include "data/pdf_roh/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/pdf_parser.h"
 #include "data/pdf_roh/pdf_uebertrag.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/felder_lesen.h"
@@ -13,6 +15,7 @@
 #include "engine/dokument.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 
 namespace ostrel {
 namespace {
@@ -87,6 +90,7 @@ struct Ausfuellung {
   std::map<std::string, Feldtext> texte;  // values that PDFium draws badly
   std::set<int> seiten;
   std::map<int, PdfWert> raender;  // borders by widget whose width PDFium would cut to a whole number, or to none
+  std::map<int, std::pair<PdfWert, PdfWert>> schriften;  // "/DA" by widget: while PDFium draws, and as it stays
 
   std::u32string zeichen() const {
     std::string alle;
@@ -107,6 +111,28 @@ std::optional<int> optionFuer(const PdfObjekte& roh, const PdfWert& optionen, co
   return gemeint;
 }
 
+// Where a line's size is automatic, PDFium fills the height of the field. It is told the size that the screen shows.
+std::optional<std::string> mitFesterGroesse(const PdfObjekte& roh, const PdfWert& widget, const FormFeld& f,
+                                            const std::string& wert, bool quer) {
+  using enum FeldTyp;
+  const bool zeile = (f.typ == text || f.typ == datum || f.typ == menue) && !f.mehrzeilig && !f.kamm;
+  const Feldschrift schrift = feldschriftLesen(roh, widget);
+  if (!zeile || wert.empty() || schrift.groesse > 0) return {};
+  const double breite = f.rechteck.breite(), hoehe = f.rechteck.hoehe();
+  const double groesse = automatischeGroesse(quer ? breite : hoehe);
+  const char* familie = schrift.schrift == TextSchrift::times     ? "times"
+                        : schrift.schrift == TextSchrift::courier ? "courier"
+                                                                  : "";
+  if (groesse * standardTextBreite(wert, schrift.fett, familie) > (quer ? hoehe : breite) - 4) return {};
+  const std::string aussehen = feldaussehen(roh, widget);
+  PdfParser parser(aussehen);
+  for (PdfBefehl b; parser.befehl(b);)
+    if (b.name == "Tf" && b.werte.size() >= 2)
+      return aussehen.substr(0, b.von) + b.werte[b.werte.size() - 2].name() + ' ' + zahlText(groesse, 2) + " Tf" +
+             aussehen.substr(b.bis);
+  return {};
+}
+
 Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
   Ausfuellung aus;
   Feldleser felder(roh);
@@ -125,9 +151,13 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
       const double breite = roh.wert(rand, "/W").zahl(1);
       if (verweis.istVerweis() && breite > 0 && breite != std::floor(breite)) aus.raender[verweis.verweis()] = rand;
       const FormFeldPtr feld = felder.lesen(a, verweis.verweis(), {});
-      const double drehung = roh.zahl(roh.wert(roh.wert(a, "/MK"), "/R")).value_or(0);
-      if (feld && brauchtFeldtext(*feld, *wert))
-        aus.texte[name] = {feld, feldschriftLesen(roh, a), *wert, std::fmod(drehung, 180) != 0};
+      const bool quer = std::fmod(roh.zahl(roh.wert(roh.wert(a, "/MK"), "/R")).value_or(0), 180) != 0;
+      if (feld && brauchtFeldtext(*feld, *wert)) {
+        aus.texte[name] = {feld, feldschriftLesen(roh, a), *wert, quer};
+      } else if (feld && verweis.istVerweis()) {
+        if (const auto aussehen = mitFesterGroesse(roh, a, *feld, *wert, quer))
+          aus.schriften[verweis.verweis()] = {PdfWert::bytes(*aussehen), a["/DA"]};
+      }
       const PdfWert optionen = roh.geerbt(a, "/Opt");
       if (optionen.size() == 0) continue;
       if (const auto option = optionFuer(roh, optionen, *wert)) aus.optionen[name] = *option;
@@ -136,12 +166,14 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
   return aus;
 }
 
-void ganzeRaender(PdfRoh& roh, const Ausfuellung& auftrag) {
+// Borders and fonts as PDFium draws them well.
+void fuerPdfium(PdfRoh& roh, const Ausfuellung& auftrag) {
   for (const auto& [widget, alt] : auftrag.raender) {
     PdfWert rand = alt;
     rand.setzen("/W", std::max(1.0, std::round(roh.wert(alt, "/W").zahl(1))));
     roh.setzen(widget, "/BS", std::move(rand));
   }
+  for (const auto& [widget, aussehen] : auftrag.schriften) roh.setzen(widget, "/DA", aussehen.first);
 }
 
 // One page whose fields are being filled in.
@@ -246,7 +278,7 @@ void seiteAusfuellen(Schrift& schrift, FPDF_FORMHANDLE formular, int index, cons
 // The pages whose fields have to be filled in, as a file without their contents: PDFium need not read these.
 Bytes nurFelder(const PdfRoh& roh, const Ausfuellung& auftrag) {
   PdfRoh ohne = roh;
-  ganzeRaender(ohne, auftrag);
+  fuerPdfium(ohne, auftrag);
   const std::vector<int> nummern = roh.seitenNummern();
   for (const int i : auftrag.seiten) {
     PdfWert seite = ohne.objekt(nummern.at(size_t(i)));
@@ -331,10 +363,10 @@ Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte) {
   if (werte.empty()) co_return daten;
   const Ausfuellung auftrag = co_await imHintergrund([daten, werte] { return vorbereiten(PdfDatei(daten), werte); });
   if (auftrag.seiten.empty()) co_return daten;
-  if (!auftrag.raender.empty())
+  if (!auftrag.raender.empty() || !auftrag.schriften.empty())
     daten = co_await imHintergrund([daten, auftrag] {
       PdfRoh roh(daten);
-      ganzeRaender(roh, auftrag);
+      fuerPdfium(roh, auftrag);
       return roh.nachtragen();
     });
   const Bytes ausgefuellt = co_await BackgroundWorker::compute([daten, auftrag] {
@@ -346,10 +378,11 @@ Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte) {
     }
     return dokumentBytes(dokument.get());
   });
-  if (auftrag.texte.empty() && auftrag.raender.empty()) co_return ausgefuellt;
+  if (auftrag.texte.empty() && auftrag.raender.empty() && auftrag.schriften.empty()) co_return ausgefuellt;
   co_return co_await imHintergrund([ausgefuellt, auftrag] {
     PdfRoh roh(ausgefuellt);
     for (const auto& [widget, rand] : auftrag.raender) roh.setzen(widget, "/BS", rand);
+    for (const auto& [widget, aussehen] : auftrag.schriften) roh.setzen(widget, "/DA", aussehen.second);
     feldtexteEinsetzen(roh);
     return roh.schreiben();
   });

@@ -148,6 +148,12 @@ TEST_F(Schreiben, TextBecomesPartOfThePage) {
       std::system(
           ("qpdf --check " + pdf + " >/dev/null && pdftotext " + pdf + " - | grep -q 'fest in der Seite'").c_str()),
       0);
+  e->aendern([&] { e->bearbeitung->drehen({0}); });
+  tippe({200, 300});
+  t->schreibe("aufrecht");
+  t->taste("Escape");
+  ASSERT_EQ(e->eintrag(0)->seitenTexte.size(), 2u);
+  EXPECT_EQ(e->eintrag(0)->seitenTexte[1].drehung, 1);
 }
 
 // ---------------------------------------------------------------- clicks

@@ -206,7 +206,8 @@ void SchreibTeil::fertig(int seite, std::string inhalt) {
                                                     .text = inhalt,
                                                     .groesse = st.groesse,
                                                     .farbe = st.farbe,
-                                                    .schrift = st.format.pdfSchrift()});
+                                                    .schrift = st.format.pdfSchrift(),
+                                                    .drehung = ebene.textDrehung(seite)});
     });
   }
   AnmerkungPtr a = mitText(seite, s, inhalt);

@@ -39,7 +39,7 @@ class CodeDialog : public Fragebogen<std::string, CodeOptionen> {  // the propos
                                                     .anfangsFokus = true})
                                                .als("code_daten")},
                                           12),
-                         .knoepfe = {abbrechen(), bestaetigen("code_ok", tr("Einfügen"), [this] { fertig(); })},
+                         .knoepfe = {abbrechen(), bestaetigen("code_ok", tr("Einfügen##Werkzeuge"), [this] { fertig(); })},
                          .symbol = "qr_code"});
   }
 };
