@@ -71,7 +71,7 @@ std::string ohneLeerraum(std::u16string_view text) {
 }
 
 // What a reader sees of each page.
-Aufgabe<std::vector<std::string>> seitenbild(std::shared_ptr<PdfBearbeitung> b) {
+Aufgabe<std::vector<std::string>> seitenbild(std::shared_ptr<PdfBearbeitung> b, bool ganz = true) {
   std::vector<std::string> aus;
   const auto anzeige = co_await PdfDocument::openData(co_await b->fuerAnzeige(b->stand()));
   for (int i = 0; i < b->seitenzahl(); ++i) {
@@ -80,12 +80,19 @@ Aufgabe<std::vector<std::string>> seitenbild(std::shared_ptr<PdfBearbeitung> b) 
     const SeitenEintrag& e = *b->eintraege()[size_t(i)];
     std::string felder;
     for (const FormFeldPtr& f : e.felder) felder += f->name + "=" + f->wert + ";";
+    for (const AnmerkungPtr& a : e.anmerkungen)
+      if (ganz && a->art == AnmerkungsArt::link) felder += a->text + ";";
+    if (ganz) felder += b->beschriftungVon(i).value_or(std::to_string(i + 1));
     aus.push_back(std::to_string(std::lround(seite->width())) + "x" + std::to_string(std::lround(seite->height())) +
-                  " " + std::to_string(e.anmerkungen.size()) + "/" +
-                  std::to_string(std::ranges::count_if(e.fremde, [](const auto& f) { return !f->entfernt; })) + " " +
-                  felder + " " + (text ? ohneLeerraum(text->fullText) : "?"));
+                  " " +
+                  std::to_string(std::ranges::count_if(
+                      e.anmerkungen, [](const auto& a) { return a->art != AnmerkungsArt::schwaerzung; })) +
+                  "/" + std::to_string(std::ranges::count_if(e.fremde, [](const auto& f) { return !f->entfernt; })) +
+                  " " + felder + " " + (text ? ohneLeerraum(text->fullText) : "?"));
   }
   co_await anzeige->dispose();
+  for (const InhaltsEintrag& e : (co_await b->inhalt()).eintraege)
+    if (ganz && e.seite >= 0 && e.lesezeichenIndex) aus[size_t(e.seite)] += " #" + e.titel;
   co_return aus;
 }
 
@@ -112,7 +119,7 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
   const auto seite = [&] { return wahl(b->seitenzahl()); };
   std::string folge;
   for (int schritt = 0; schritt < 14; ++schritt) {
-    const int was = wahl(16), i = seite();
+    const int was = wahl(28), i = seite();
     folge += " " + std::to_string(was) + ":" + std::to_string(i);
     try {
       if (was == 0) b->drehen({i});
@@ -131,19 +138,46 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
       if (was == 11) b->zusatzSetzen({.text = "Entwurf", .lage = ZusatzLage::untenMitte}, SeitenWahl{i});
       if (was == 12) co_await b->seitenNormalisieren(500, 700);
       if (was == 13) b->umkehren();
-      if (was == 14 && !b->eintraege()[size_t(i)]->felder.empty())
-        b->feldEntfernen(i, b->eintraege()[size_t(i)]->felder[0]);
+      if (was == 14)
+        for (const FormFeldPtr& f : b->eintraege()[size_t(i)]->felder)
+          if (!f->istAuswahl()) {
+            b->feldEntfernen(i, f);
+            break;
+          }
       if (was == 15)
         for (const FormFeldPtr& f : b->eintraege()[size_t(i)]->felder)
           if (f->typ == FeldTyp::text && !f->nurLesen) {
             b->feldWerteSetzen({{f->name, "Wert" + std::to_string(schritt)}});
             break;
           }
+      if (was == 16) co_await b->inGraustufen(SeitenWahl{i});
+      if (was == 17) co_await b->seitenAufteilen({i});
+      if (was == 18) co_await b->groesseAendern({i}, 0.5, 0.5, true, 300, 400);
+      if (was == 19) {
+        b->anmerkungHinzufuegen(i, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{50, 50}, {200, 90}}}));
+        co_await b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
+      }
+      if (was == 20) b->ausschnittEinfuegen(b->ausschnitt({i}), seite());
+      if (was == 21) b->wiederholen();
+      if (was == 22) co_await b->seitenErsetzen(i, 1, original, "ersetzt", 0, 1);
+      if (was == 23) b->umkehren(SeitenWahl{0, i});
+      if (was == 25)
+        b->anmerkungHinzufuegen(i, neueAnmerkung({.art = AnmerkungsArt::link,
+                                                  .punkte = {{60, 80}, {90, 60}},
+                                                  .text = "seite:" + std::to_string(seite() + 1)}));
+      if (was == 26) {
+        std::vector<Lesezeichen> liste = co_await b->lesezeichen();
+        liste.push_back({.titel = "Neu" + std::to_string(schritt),
+                         .ziel = {b->seiten()[size_t(i)]->document(), b->seiten()[size_t(i)]->pageNumber()}});
+        b->lesezeichenSetzen(std::move(liste));
+      }
+      if (was == 27) b->beschriftungenSetzen(i, b->seitenzahl() - 1, NummernStil::roemischKlein, "", 3);
+      if (was == 24) co_await b->geradeRichten({i}, {}, "grau");
     } catch (const std::exception& e) {
       folge += std::string("(") + e.what() + ")";
     }
   }
-  const std::vector<std::string> soll = co_await seitenbild(b);
+  const std::vector<std::string> soll = co_await seitenbild(b), einzeln = co_await seitenbild(b, false);
   std::string aus;
   const std::string kennwort = saat % 2 ? "geheim" : "";
   b->schutzSetzen(kennwort.empty() ? std::nullopt : std::optional(SchutzAngaben{.oeffnen = kennwort}));
@@ -155,10 +189,10 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
   std::vector<std::string> gewaehlt;
   for (int i = b->seitenzahl() - 1; i >= 0; i -= 2) {
     auswahl.push_back(i);
-    gewaehlt.push_back(soll[size_t(i)]);
+    gewaehlt.push_back(einzeln[size_t(i)]);
   }
   const auto auszug = co_await PdfBearbeitung::oeffnen(co_await b->auszug(auswahl), "auszug.pdf");
-  aus += abweichungen(co_await seitenbild(auszug), gewaehlt);
+  aus += abweichungen(co_await seitenbild(auszug, false), gewaehlt);
   co_return "ok\t" + std::to_string(b->seitenzahl()) + (aus.empty() ? "" : aus + "\t" + folge);
 }
 
