@@ -138,6 +138,7 @@ void formularschriftenNennen(PdfRoh& roh) {
 
 Bytes vorbereitet(const Bytes& pdf) {
   PdfRoh roh(pdf);
+  signaturenAbloesen(roh);
   formularschriftenNennen(roh);
   ressourcenNennen(roh);
   leereInhalteEntfernen(roh);
