@@ -5,6 +5,8 @@
 #include <limits>
 #include <set>
 
+#include <unicode/uchar.h>
+
 namespace ostrel {
 
 class Absatzglyphen::Leser {
@@ -145,6 +147,8 @@ std::optional<Absatzglyphen> Absatzglyphen::lesen(const std::vector<Absatzzeile>
   }
   return aus;
 }
+
+bool istLetter(const std::u32string& zeichen) { return !zeichen.empty() && u_isalnum(UChar32(zeichen[0])); }
 
 std::optional<double> mittlereLuecke(std::vector<double> luecken) {
   if (luecken.empty()) return {};

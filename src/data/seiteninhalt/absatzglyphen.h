@@ -28,6 +28,7 @@ struct Absatzglyphe {
 
 // Of the gaps between letters, the one in the middle; none tell nothing.
 std::optional<double> mittlereLuecke(std::vector<double> luecken);
+bool istLetter(const std::u32string& zeichen);  // or a digit: dots up to a page number stand further apart
 
 class Absatzglyphen {
  public:

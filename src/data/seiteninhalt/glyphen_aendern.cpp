@@ -220,7 +220,8 @@ class Neusatz {
     std::vector<double> luecken;
     for (size_t i = 1; i < _zeile.stellen.size(); ++i) {
       const Stelle &a = _zeile.stellen[i - 1], &b = _zeile.stellen[i];
-      if (a.objekt == teil && b.objekt == teil && !istLeer(a) && !istLeer(b)) luecken.push_back(b.von - a.bis);
+      if (a.objekt == teil && b.objekt == teil && istLetter(a.text) && istLetter(b.text))
+        luecken.push_back(b.von - a.bis);
     }
     return mittlereLuecke(std::move(luecken)).value_or(zeichenabstand(_zeile.teile[teil]));
   }

@@ -182,11 +182,12 @@ double Satzwoerter::sperrung(const Textstueck& s) {
   const auto [ort, neu] = _sperrung.try_emplace(s.index);
   if (!neu) return ort->second;
   std::vector<double> luecken;
-  const std::vector<Absatzglyphe>& g = _r.glyphen.glyphen;
-  for (size_t i = 1; i < g.size(); ++i)
-    if (g[i].quelle == &s && g[i - 1].quelle == &s && g[i].zeile == g[i - 1].zeile && g[i].zeichen > 0 &&
-        g[i - 1].zeichen > 0 && g[i].x > g[i - 1].x)
-      luecken.push_back((g[i].x - g[i - 1].x - g[i - 1].breite) * _r.faktor);
+  for (size_t i = 1; i < _r.glyphen.vonZeichen.size(); ++i) {
+    const Absatzglyphe *a = alteGlyphe(int(i) - 1), *b = alteGlyphe(int(i));
+    if (a && b && a != b && a->quelle == &s && b->quelle == &s && a->zeile == b->zeile && b->x > a->x &&
+        istLetter(_r.alt.substr(i - 1, 1)) && istLetter(_r.alt.substr(i, 1)))
+      luecken.push_back((b->x - a->x - a->breite) * _r.faktor);
+  }
   const Malobjekt& o = _r.seite.strom->objekte[size_t(s.index)];
   return ort->second =
              mittlereLuecke(std::move(luecken)).value_or(o.textstand.zeichenabstand * 1000 / o.grad * tausendstel(s));
