@@ -275,10 +275,12 @@ class UmbruchElement : public ElementMit<UmbruchElement, UmbruchArt> {
       if (zeile.empty()) return;
       if (zeilen++) y += art().zeilenAbstand;
       int hoehe = 0;
+      int rest = std::max(0, b - x + art().abstand);
+      for (size_t i = 0; i < zeile.size() && rest > 0 && !art().spalte; ++i)
+        if (zeile[i]->koerper().angaben().dehnen > 0) breiten[i] += std::exchange(rest, 0);
       for (size_t i = 0; i < zeile.size(); ++i) hoehe = std::max(hoehe, mass(*zeile[i], false, breiten[i]).nat);
       // Who is centred as a whole has centred lines.
-      const int rest = koerper().angaben().waagrecht == Lage::mitte ? std::max(0, b - x + art().abstand) : 0;
-      int ort = rest / 2;
+      int ort = koerper().angaben().waagrecht == Lage::mitte ? rest / 2 : 0;
       for (size_t i = 0; i < zeile.size() && legenJetzt; ++i) {
         const int h = art().spalte ? hoehe : mass(*zeile[i], false, breiten[i]).nat;
         legen(*zeile[i], ort, y + (hoehe - h) / 2, breiten[i], h);

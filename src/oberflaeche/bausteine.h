@@ -26,7 +26,8 @@ struct MenueZeile;
 Knoten Zeile(Kinder kinder, int abstand = 0);
 // Children below each other over the whole width; `.hoch()` shares the free height, `.links()` keeps a natural width.
 Knoten Spalte(Kinder kinder, int abstand = 0);
-// A row that goes on in the next line when it is full.
+// A row that goes on in the next line when it is full; `.dehnen()` takes what is left of a line, `.mitte()` centres
+// all.
 Knoten Umbruch(Kinder kinder, int abstand = 8, int zeilenAbstand = 8);
 // Equal columns, as many as fit (at least `spalte` wide).
 Knoten Raster(Kinder kinder, int spalte, int abstand = 8);

@@ -161,7 +161,9 @@ class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
     Knoten pfeile =
         a.knoepfe ? Spalte({pfeil("klappe_hoch", "mehr", 1), pfeil("klappe_runter", "weniger", -1)}).hoch() : nullptr;
     Knoten zeile =
-        Zeile({std::move(feld), a.einheit.empty() ? nullptr : Text(a.einheit).klasse("blass"), std::move(pfeile)}, 5);
+        Zeile({std::move(feld), a.einheit.empty() ? nullptr : Text(a.einheit, {.kuerzen = false}).klasse("blass"),
+               std::move(pfeile)},
+              5);
     Knoten rahmen = Feldrahmen(
         std::move(zeile),
         {.klein = a.klein, .fokus = _fokus, .falsch = !a.fehler.empty(), .beiTipp = [this] { _fokusGriff.nehmen(); }});

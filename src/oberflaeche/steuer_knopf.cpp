@@ -114,7 +114,7 @@ Knoten beschriftet(const HakenArt& a) {
 
 Knoten wahlInhalt(const Wahl& w, bool mitText, int groesse = 18) {
   return Zeile({w.symbol.empty() ? nullptr : Symbol(w.symbol, groesse),
-                mitText && !w.text.empty() ? Text(w.text) : nullptr},
+                mitText && !w.text.empty() ? Text(w.text, {.umbruch = true}) : nullptr},
                7)
       .mitte();
 }

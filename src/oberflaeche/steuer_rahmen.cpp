@@ -86,11 +86,13 @@ Knoten DialogRahmen(DialogArt a) {
                  Text(a.titel, {.umbruch = true}).klasse("titel").dehnen(), std::move(a.dahinter)};
   Knoten mitte = std::move(a.inhalt).rand(24, 2, 24, 6);
   if (a.rollen) mitte = Rollen(std::move(mitte), {.maxHoehe = 4000});
-  Kinder unten = std::move(a.knoepfeLinks);
-  unten.dazu(Fueller());
-  unten.dazu(std::move(a.knoepfe));
+  Kinder rechts{Fueller()};
+  rechts.dazu(std::move(a.knoepfe));
+  Knoten knoepfe = rechts.size() > 1 ? Zeile(std::move(rechts), 8) : nullptr;
+  if (a.knoepfeLinks.size() > 0)  // in a narrow window they stand above the others
+    knoepfe = Umbruch({Umbruch(std::move(a.knoepfeLinks)), knoepfe ? std::move(knoepfe).dehnen() : nullptr});
   Knoten rahmen = Spalte({Zeile(std::move(kopf), 10).rand(24, 20, 20, 12), std::move(mitte).hoch(),
-                          unten.size() > 1 ? Zeile(std::move(unten), 8).rand(24, 12, 24, 18) : Abstand(0, 14)});
+                          knoepfe ? std::move(knoepfe).rand(24, 12, 24, 18) : Abstand(0, 14)});
   return knoten<DialogElement>({a.breite}, {std::move(rahmen)}).rolle(Rolle::dialog).vorlesen(a.titel);
 }
 

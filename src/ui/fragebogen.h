@@ -55,12 +55,13 @@ class Fragebogen : public ZustandMit<FragebogenEingaben<F, A>> {
   }
   Knoten feld(std::string schluessel, std::string text, const TextSteuerung& wert, std::string dahinter = {},
               std::string hilfe = {}, std::string fehler = {}) {
-    return Eingabe({.steuerung = wert,
-                    .beschriftung = std::move(text),
-                    .hilfe = std::move(hilfe),
-                    .fehler = std::move(fehler),
-                    .dahinter = dahinter.empty() ? Kinder() : Kinder{Text(dahinter).klasse("blass")},
-                    .beiAenderung = [this](std::string) { this->neuBauen(); }})
+    return Eingabe(
+               {.steuerung = wert,
+                .beschriftung = std::move(text),
+                .hilfe = std::move(hilfe),
+                .fehler = std::move(fehler),
+                .dahinter = dahinter.empty() ? Kinder() : Kinder{Text(dahinter, {.kuerzen = false}).klasse("blass")},
+                .beiAenderung = [this](std::string) { this->neuBauen(); }})
         .als(std::move(schluessel));
   }
   static Knoten erklaerung(std::string text) { return Text(std::move(text), {.umbruch = true}); }

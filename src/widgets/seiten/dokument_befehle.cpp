@@ -170,8 +170,11 @@ struct WoerterFrage {
 };
 class WoerterDialog : public Fragebogen<WoerterFrage, bool> {
   static Knoten zeile(std::string name, std::string seite, std::string dokument) {
-    const auto zahl = [](std::string text) { return Text(std::move(text), {.ausrichtung = 1}).groesse(130, -1); };
-    return Zeile({Text(std::move(name)).dehnen(), zahl(std::move(seite)), zahl(std::move(dokument))}, 12);
+    const auto zahl = [](std::string text) {
+      return Text(std::move(text), {.umbruch = true, .ausrichtung = 1}).groesse(130, -1);
+    };
+    return Zeile({Text(std::move(name), {.umbruch = true}).dehnen(), zahl(std::move(seite)), zahl(std::move(dokument))},
+                 12);
   }
 
   Knoten bauen() override {
