@@ -109,6 +109,7 @@ void Seitentext::zeichenVerteilen(std::vector<Absatzzeile>& zeilen) const {
     double weg = 0;
     for (Absatzzeile& z : zeilen) {
       const double groesse = z.stuecke[0].groesse, grundlinie = z.stuecke[0].matrix.dann(system.hin).f;
+      if (s.richtung != z.stuecke[0].richtung || s.groesse > 1.5 * groesse) continue;  // such as a watermark
       PdfRechteck zeile = system.rahmen(z.stuecke);
       if (s.groesse < 0.9 * groesse) {  // one behind the last word
         zeile.links -= 0.1 * groesse;

@@ -289,6 +289,18 @@ TEST(TexteAendern, BleibtInSeinerEbene) {
   EXPECT_TRUE(unterschiede(pdf, e.pdf).breite() <= 0) << "hidden text shows";
 }
 
+TEST(TexteAendern, WasserzeichenBleibtUndStoertNicht) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 12 Tf 40 200 Td (Der ) Tj /F2 12 Tf (wichtige) Tj /F1 12 Tf ( Absatz unter einem Wasserzeichen) Tj ET "
+        "0.8 g BT /F1 60 Tf 0.7 0.7 -0.7 0.7 70 110 Tm (ENTWURF) Tj ET",
+        "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier-Bold /Encoding /WinAnsiEncoding >>"});
+  const std::string alt = "Der wichtige Absatz unter einem Wasserzeichen";
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, alt, alt + "!")});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_LT(unterschiede(pdf, e.pdf).breite(), 8) << "more than the sign has changed";
+}
+
 // Some programs set a wide letter spacing and take it back behind each glyph; others leave texts for readers alone.
 TEST(TexteAendern, NeueBuchstabenStehenWieDieAlten) {
   const Bytes pdf =
