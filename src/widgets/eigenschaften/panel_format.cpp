@@ -254,7 +254,7 @@ Kinder EigenschaftenPanel::textformat(const TextFormat& f, const FormatSetzer& s
                      zeichen("unterstrichen", "unterstrichen", tr("Unterstrichen"), &TextFormat::unterstrichen),
                      zeichen("durchgestrichen", "durchstreichen", tr("Durchgestrichen"), &TextFormat::durchgestrichen)},
                     2, 2)),
-      zeile("ausrichtung", tr("Ausrichtung"),
+      zeile("ausrichtung", tr("Ausrichtung##Text"),
             Umbruch({ausrichtung(AbsatzAusrichtung::links, "linksbuendig", tr("Linksbündig")),
                      ausrichtung(AbsatzAusrichtung::mitte, "zentriert", tr("Zentriert")),
                      ausrichtung(AbsatzAusrichtung::rechts, "rechtsbuendig", tr("Rechtsbündig"))},

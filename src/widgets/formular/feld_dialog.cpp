@@ -178,7 +178,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
             haken("feld_rechtschreibung", tr("Keine Rechtschreibprüfung"), _f.ohneRechtschreibung),
             haken("feld_kamm", tr("Kamm (braucht Zeichenbegrenzung)"), _f.kamm),
             haken("feld_kennwort", tr("Kennwortfeld (Eingabe verdeckt)"), _f.kennwort),
-            auswahl("feld_ausrichtung", tr("Ausrichtung"),
+            auswahl("feld_ausrichtung", tr("Ausrichtung##Text"),
                     {wahl("0", tr("Linksbündig")), wahl("1", tr("Zentriert")), wahl("2", tr("Rechtsbündig"))},
                     _ausrichtung)};
   }
