@@ -277,6 +277,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a) : e->bearbeitung->textAendern(*seite, a);
   });
   if (korrektur) _ebene->steuerung->imWerkzeugAuswaehlen({});
+  const std::vector<TextAenderung> danach = e->eintrag(*seite)->texte;
   const Signal<int> fertig;
   const int nr = ++_uebernahmeNr;
   _uebernahme = fertig;
@@ -289,11 +290,13 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
   co_await e->anzeige->abwarten();
   for (int ms = 0; e->gezeigt() && e->betrachter.bereit() && !e->betrachter.scharf() && ms < geduld; ms += pause)
     co_await warte(pause);
-  if (co_await stehtNoch(kennung, a)) {
+  const auto hier = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
+  const bool gilt = hier && e->eintrag(*hier)->texte == danach;  // else it has been undone meanwhile
+  if (gilt && co_await stehtNoch(kennung, a)) {
     const std::string nummer = std::to_string(e->seiteMit(kennung).value_or(0) + 1);
     e->meldung(tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", {nummer, a.neuText()}),
                {.fehler = true});
-  } else if (e->gezeigt()) {
+  } else if (gilt && e->gezeigt()) {
     e->meldung(std::move(meldung));
   }
   if (nr == _uebernahmeNr) _uebernahme.reset();
