@@ -270,7 +270,7 @@ TEST(Zugang, NenntNamenZustandUndLaesstSichDruecken) {
 
 TEST(Zugang, NenntTexteUndWasKnoepfeZeigen) {
   auto b = buehne([] {
-    return Spalte({Text("<b>Ein</b> Satz", {.markup = true}).als("text"),
+    return Spalte({Text(std::string("<b>Ein</b>\0 Satz", 16), {.markup = true}).als("text"),
                    Druck({.inhalt = Zeile({Text("Eins"), Text("Zwei")}), .bei = [] {}}).als("druck")});
   });
   Treiber t(zeigen(b));

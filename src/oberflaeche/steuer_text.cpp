@@ -362,6 +362,7 @@ class BildElement : public ElementMit<BildElement, BildArt> {
 
 Knoten Text(std::string text, TextArt art) {
   const bool auswaehlbar = art.auswaehlbar;
+  std::erase(text, '\0');  // many a PDF ends its texts with one, and Pango would stop there
   Knoten k = knoten<TextElement>({std::move(text), art}).rolle(Rolle::text);
   return auswaehlbar ? std::move(k).zeigerform(Zeigerform::text) : k;
 }
