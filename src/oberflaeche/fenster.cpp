@@ -9,6 +9,7 @@
 #include "oberflaeche/flaeche.h"
 #include "oberflaeche/griffkerne.h"
 #include "oberflaeche/navigator_kern.h"
+#include "oberflaeche/schreibwerk.h"
 #include "oberflaeche/tastatur_kern.h"
 #include "oberflaeche/thema.h"
 #include "oberflaeche/zeigerwerk.h"
@@ -194,7 +195,7 @@ Aufgabe<> schliessenFragen() {
   if (ja) Fenster::schliessen();
 }
 
-// ---------------------------------------------------------------- files from other programs
+// ---------------------------------------------------------------- files and text from other programs
 
 Punkt zugOrt(gint x, gint y) {  // below the title bar that the window may paint itself
   GtkAllocation a;
@@ -202,38 +203,61 @@ Punkt zugOrt(gint x, gint y) {  // below the title bar that the window may paint
   return {double(x - a.x), double(y - a.y)};
 }
 
+GdkAtom angeboten(GtkWidget* w, GdkDragContext* zug, void (*arten)(GtkTargetList*, guint)) {
+  GtkTargetList* liste = gtk_target_list_new(nullptr, 0);
+  arten(liste, 0);
+  const GdkAtom ziel = gtk_drag_dest_find_target(w, zug, liste);
+  gtk_target_list_unref(liste);
+  return ziel;
+}
+
+// What to ask the other program for here. File managers offer the names of their files as text, too.
+GdkAtom zugZiel(GtkWidget* w, GdkDragContext* zug, Punkt ort) {
+  const GdkAtom dateien = angeboten(w, zug, gtk_target_list_add_uri_targets);
+  if (dateien != GDK_NONE && fremdesSchwebt(FremdeDateien{}, ort)) return dateien;
+  return schreibbaresBei(ort) ? angeboten(w, zug, gtk_target_list_add_text_targets) : GDK_NONE;
+}
+
 gboolean zugBewegt(GtkWidget* w, GdkDragContext* zug, gint x, gint y, guint zeit, gpointer) {
-  const bool ja =
-      gtk_drag_dest_find_target(w, zug, nullptr) != GDK_NONE && fremdesSchwebt(FremdeDateien{}, zugOrt(x, y));
+  const bool ja = zugZiel(w, zug, zugOrt(x, y)) != GDK_NONE;
   gdk_drag_status(zug, ja ? GDK_ACTION_COPY : GdkDragAction(0), zeit);
   return TRUE;
 }
 
-gboolean zugFaellt(GtkWidget* w, GdkDragContext* zug, gint, gint, guint zeit, gpointer) {
-  const GdkAtom ziel = gtk_drag_dest_find_target(w, zug, nullptr);
+gboolean zugFaellt(GtkWidget* w, GdkDragContext* zug, gint x, gint y, guint zeit, gpointer) {
+  const GdkAtom ziel = zugZiel(w, zug, zugOrt(x, y));
+  fremdesWeg();
   if (ziel == GDK_NONE) return FALSE;
   gtk_drag_get_data(w, zug, ziel, zeit);
   return TRUE;
 }
 
+bool textFaellt(GtkSelectionData* daten, Punkt ort) {
+  guchar* text = gtk_selection_data_get_text(daten);
+  Schreibwerk* feld = text ? schreibbaresBei(ort) : nullptr;
+  if (feld) geschuetzt([&] { feld->fallenLassen(ort, reinterpret_cast<char*>(text)); });
+  g_free(text);
+  return feld != nullptr;
+}
+
 void zugDaten(GtkWidget*, GdkDragContext* zug, gint x, gint y, GtkSelectionData* daten, guint, guint zeit, gpointer) {
   FremdeDateien dateien;
-  if (gchar** uris = gtk_selection_data_get_uris(daten)) {
-    for (gchar** u = uris; *u; ++u) {
-      if (gchar* pfad = g_filename_from_uri(*u, nullptr, nullptr)) {
-        dateien.pfade.emplace_back(pfad);
-        g_free(pfad);
-      }
+  gchar** uris = gtk_selection_data_get_uris(daten);
+  for (gchar** u = uris; u && *u; ++u) {
+    if (gchar* pfad = g_filename_from_uri(*u, nullptr, nullptr)) {
+      dateien.pfade.emplace_back(pfad);
+      g_free(pfad);
     }
-    g_strfreev(uris);
   }
-  const bool ja = wurzel && !dateien.pfade.empty() && fremdesFaellt(std::move(dateien), zugOrt(x, y));
+  const Punkt ort = zugOrt(x, y);
+  const bool ja =
+      wurzel && (uris ? !dateien.pfade.empty() && fremdesFaellt(std::move(dateien), ort) : textFaellt(daten, ort));
+  g_strfreev(uris);
   gtk_drag_finish(zug, ja, FALSE, zeit);
 }
 
 void zuegeAnnehmen() {
   gtk_drag_dest_set(fenster, GtkDestDefaults(0), nullptr, 0, GDK_ACTION_COPY);
-  gtk_drag_dest_add_uri_targets(fenster);
   g_signal_connect(fenster, "drag-motion", G_CALLBACK(zugBewegt), nullptr);
   g_signal_connect(fenster, "drag-leave",
                    G_CALLBACK(+[](GtkWidget*, GdkDragContext*, guint, gpointer) { fremdesWeg(); }), nullptr);

@@ -11,6 +11,7 @@
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/tastatur_kern.h"
 #include "oberflaeche/thema.h"
+#include "oberflaeche/zeigerwerk.h"
 #include "oberflaeche/zugang.h"
 
 namespace ostrel {
@@ -266,13 +267,22 @@ void Schreibwerk::druck(const Zeiger& p) {
   auswahlSetzen(davor == std::string::npos ? 0 : davor + 1, std::min(s.find('\n', hier), s.size()));
 }
 
-// What is selected here or in another program.
-void Schreibwerk::auswahlEinfuegen(Punkt ort) {
-  if (_r.nurLesen) return;
+void Schreibwerk::cursorNach(Punkt ort) {
   fokusSetzen(*this);
   verfahrenLeeren();
   const size_t hier = stelleBei(ort);
   auswahlSetzen(hier, hier);
+}
+
+void Schreibwerk::fallenLassen(Punkt fenster, std::string text) {
+  cursorNach(ortIn(*this, fenster));
+  annahme()(std::move(text));
+}
+
+// What is selected here or in another program.
+void Schreibwerk::auswahlEinfuegen(Punkt ort) {
+  if (_r.nurLesen) return;
+  cursorNach(ort);
   using Annahme = std::function<void(std::string)>;
   gtk_clipboard_request_text(
       gtk_clipboard_get(GDK_SELECTION_PRIMARY),
@@ -615,6 +625,12 @@ void Schreibwerk::menueWahl(const std::string& id) {
   if (id == "loeschen") return ersetzen("");
   if (id == "alles_auswaehlen") return auswahlSetzen(0, kern->text.size());
   _r.beiMenue(id);
+}
+
+Schreibwerk* schreibbaresBei(Punkt fenster) {
+  for (Element* e : treffer(fenster))
+    if (auto* feld = dynamic_cast<Schreibwerk*>(e)) return feld->schreibbar() && feld->fokussierbar() ? feld : nullptr;
+  return nullptr;
 }
 
 }  // namespace ostrel

@@ -54,6 +54,7 @@ class Schreibwerk : public Element, public TextZiel {
   void ersetzen(size_t von, size_t bis, std::string text);    // bytes; as if it were typed
   bool setztZusammen() const { return !vorlaeufig.empty(); }  // an input method does
   void verfahrenLeeren();                                     // what an input method was composing ends here
+  void fallenLassen(Punkt fenster, std::string text);         // from another program
 
   void ende() override;
   bool textfeld() const override { return true; }
@@ -103,6 +104,7 @@ class Schreibwerk : public Element, public TextZiel {
   void auswahlMalen(cairo_t* c, const Feldzeile& z, size_t von, size_t bis) const;
   void cursorMalen(cairo_t* c);
   void druck(const Zeiger& p);
+  void cursorNach(Punkt ort);
   void auswahlEinfuegen(Punkt ort);
   std::function<void(std::string)> annahme();
   void auswahlSetzen(size_t von, size_t bis);
@@ -138,5 +140,7 @@ class Schreibwerk : public Element, public TextZiel {
   std::optional<Punkt> _gedrueckt;  // and not moved since
   bool _gemerkt = false;
 };
+
+Schreibwerk* schreibbaresBei(Punkt fenster);  // null: no field that can be written in
 
 }  // namespace ostrel

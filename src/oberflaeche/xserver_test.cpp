@@ -52,14 +52,15 @@ TEST(Fenster, NimmtEreignisseVomXServer) {
   EXPECT_TRUE(t.warteBis([&] { return text.text() == "ab"; }, 5000)) << text.text();
 }
 
-// A second window, as of a file manager, from which a file is dragged into ours.
-TEST(Fenster, NimmtDateienAusAnderenProgrammen) {
+// A second window, as of a file manager, from which a file is dragged into ours. It offers a text for it, too.
+TEST(Fenster, NimmtDateienUndTextAusAnderenProgrammen) {
   std::vector<std::string> pfade;
+  TextSteuerung text("vor ");
   Punkt ort;
   Treiber t(
       [&] {
         return Spalte(
-            {Abstand(400, 100),
+            {Abstand(400, 40), Eingabe({.steuerung = text}).als("feld"),
              Ablage(Abstand(400, 200),
                     {.darf = [](const std::any& d, Punkt) { return std::any_cast<FremdeDateien>(&d) != nullptr; },
                      .fallen =
@@ -76,10 +77,11 @@ TEST(Fenster, NimmtDateienAusAnderenProgrammen) {
   gtk_window_set_default_size(GTK_WINDOW(andere), 100, 100);
   gtk_drag_source_set(andere, GDK_BUTTON1_MASK, nullptr, 0, GDK_ACTION_COPY);
   gtk_drag_source_add_uri_targets(andere);
+  gtk_drag_source_add_text_targets(andere);
   const auto geben = +[](GtkWidget*, GdkDragContext*, GtkSelectionData* d, guint, guint, gpointer) {
     char eins[] = "file:///tmp/Gr%C3%B6%C3%9Fe%201.pdf", zwei[] = "https://example.org/2.pdf";
     char* uris[] = {eins, zwei, nullptr};
-    gtk_selection_data_set_uris(d, uris);
+    if (!gtk_selection_data_set_uris(d, uris)) gtk_selection_data_set_text(d, "Größe", -1);
   };
   g_signal_connect(andere, "drag-data-get", G_CALLBACK(geben), nullptr);
   bool ende = false;
@@ -107,12 +109,17 @@ TEST(Fenster, NimmtDateienAusAnderenProgrammen) {
     XFlush(x);
     EXPECT_TRUE(t.warteBis([&] { return ende; }, 5000));
   };
-  ziehe(150, 50);  // nobody takes them there
+  ziehe(150, 20);  // nobody takes them there
+  EXPECT_TRUE(pfade.empty());
+  const Rechteck feld = t.ort("feld");
+  ziehe(feld.x + feld.b - 20, feld.y + feld.h / 2);
+  EXPECT_TRUE(t.warteBis([&] { return text.text() == "vor Größe"; }, 5000)) << text.text();
+  EXPECT_TRUE(t.fokus("feld"));
   EXPECT_TRUE(pfade.empty());
   ziehe(150, 160);
   EXPECT_TRUE(t.warteBis([&] { return !pfade.empty(); }, 5000));
   EXPECT_EQ(pfade, std::vector<std::string>{"/tmp/Größe 1.pdf"});
-  EXPECT_EQ(ort, (Punkt{150, 60}));
+  EXPECT_EQ(ort, (Punkt{150, 160 - t.ort("ablage").y}));
   gtk_widget_destroy(andere);
 }
 
