@@ -78,6 +78,7 @@ void TextKern::vomFeld(std::string neu, size_t v, size_t b) {
 
 void TextKern::setzen(std::string neu) {
   if (neu == text) return;
+  ++fassung;
   _vorher.clear();
   _nachher.clear();
   const size_t n = neu.size();

@@ -42,6 +42,7 @@ struct TextZiel {  // the field that shows a text
 struct TextKern : std::enable_shared_from_this<TextKern> {
   std::string text;
   size_t von = 0, bis = 0;
+  int fassung = 0;  // goes up when the program puts another text in
   TextZiel* ziel = nullptr;
   Hoerer<> hoerer;
 

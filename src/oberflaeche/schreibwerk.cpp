@@ -295,15 +295,15 @@ void Schreibwerk::auswahlEinfuegen(Punkt ort) {
 
 // For what a clipboard sends later: by then the field may be gone, or show another text.
 std::function<void(std::string)> Schreibwerk::annahme() {
-  return [ich = ich(), fuer = kern, this](std::string text) {
+  return [ich = ich(), fuer = kern, fassung = kern->fassung, this](std::string text) {
     const auto p = ich.lock();
-    if (!p || !*p || !Abgleich::lebt(**p) || kern != fuer) return;
+    if (!p || !*p || !Abgleich::lebt(**p) || kern != fuer || kern->fassung != fassung) return;
     std::erase(text, '\r');
     if (!_r.mehrzeilig) {
       while (text.ends_with('\n')) text.pop_back();
       std::replace(text.begin(), text.end(), '\n', ' ');
     }
-    ersetzen(text);
+    if (!text.empty()) ersetzen(text);
   };
 }
 

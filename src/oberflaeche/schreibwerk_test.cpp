@@ -102,12 +102,16 @@ TEST_F(Schreiben, ClipboardsThatAnswerLateWriteIntoNoOtherText) {
   EXPECT_EQ(text.text(), "");
   EXPECT_TRUE(t->warteBis([&] { return text.text() == "fremd"; }, 5000));
   sende('v', GDK_CONTROL_MASK);
+  text.setzen("neu");  // the same field goes on with something else
+  EXPECT_EQ(auswahlVon(GDK_SELECTION_CLIPBOARD), "fremd");  // the answer before has arrived, too
+  EXPECT_EQ(text.text(), "neu");
+  sende('v', GDK_CONTROL_MASK);
   getauscht = true;
   allesNeuBauen();
   bildJetzt();
-  EXPECT_EQ(auswahlVon(GDK_SELECTION_CLIPBOARD), "fremd");  // the answer before has arrived, too
+  EXPECT_EQ(auswahlVon(GDK_SELECTION_CLIPBOARD), "fremd");
   t->ruhe();
-  EXPECT_EQ(text.text(), "fremd");
+  EXPECT_EQ(text.text(), "neu");
   EXPECT_EQ(anderer.text(), "anderer");
 }
 

@@ -347,6 +347,18 @@ struct Formular : AufSeiten {
   }
 };
 
+TEST_F(Formular, UndoStaysInItsField) {
+  tippe({100, 490});
+  t->schreibe("Ada");
+  t->zeitVor(2000);  // a step of its own
+  t->taste("Strg+A");
+  t->taste("Entf");
+  t->taste("Tab");
+  t->taste("Strg+Z");
+  t->taste("Enter");
+  EXPECT_EQ(wert("kennwort"), "");
+}
+
 TEST_F(Formular, IsFilledInWithPointerAndTab) {
   tippe({100, 490});  // in the reading mode
   ASSERT_TRUE(t->fokus("feld_eingabe"));
