@@ -26,6 +26,14 @@ TEST(SeitentexteLesen, Zeilen) {
   EXPECT_EQ(zeilen[4].text, "Tabelle");
 }
 
+// Some files have letters as large as a country: lines are found in no time all the same.
+TEST(SeitentexteLesen, RiesigeSchrift) {
+  std::string inhalt = "BT /F1 10 Tf ";
+  for (int i = 0; i < 50; ++i) inhalt += "100000000 0 0 100000000 " + std::to_string(7 * i) + " 100 Tm (Ab) Tj ";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt + "ET"}})));
+  EXPECT_EQ(abwarten(textZeilenLesen(dokument->pages()[0]), 20'000).size(), 1U);
+}
+
 // More room between two entries than between the lines of one.
 TEST(SeitentexteLesen, ListenMitAbstand) {
   const auto dokument = abwarten(PdfDocument::openData(

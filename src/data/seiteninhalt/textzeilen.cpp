@@ -280,18 +280,17 @@ std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
   };
   std::ranges::sort(alle, {}, [](const Textstueck& s) { return std::tuple(s.richtung, s.kasten.links, s.index); });
   std::vector<Textstuecke> zeilen;
-  std::map<std::pair<int, long>, std::vector<Offen>> offen;
+  std::map<std::pair<int, double>, std::vector<Offen>> offen;
   for (const Textstueck& s : alle) {
     const double y = s.lage.f;
     if (s.senkrecht()) {  // columns of signs, each a line of its own
       zeilen.push_back({s});
       continue;
     }
-    const long stufe = std::lround(y / STUFE), weit = 1 + std::lround(0.3 * s.groesse / STUFE);
+    const double stufe = std::round(y / STUFE), weit = 1 + std::round(0.3 * s.groesse / STUFE);
     const Offen* beste = nullptr;
-    for (long i = stufe - weit; i <= stufe + weit; ++i) {
-      const auto hier = offen.find({s.richtung, i});
-      if (hier == offen.end()) continue;
+    const auto oberhalb = offen.upper_bound({s.richtung, stufe + weit});
+    for (auto hier = offen.lower_bound({s.richtung, stufe - weit}); hier != oberhalb; ++hier) {
       std::erase_if(hier->second, [&](const Offen& o) {
         return s.kasten.links - zeilen[o.zeile].back().kasten.rechts > FERN * std::max(o.groesse, s.groesse);
       });
