@@ -1,5 +1,6 @@
 // The tab with the contents: the document's bookmarks as a tree, or the headings that were recognised in its text.
 #include <algorithm>
+#include <cstdio>
 
 #include "data/plattform/protokoll.h"
 #include "grund/text.h"
@@ -160,16 +161,13 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
   }
 
   Knoten titel(const InhaltsEintrag& x) const {
-    std::string text = ersetzt(ersetzt(x.titel, "&", "&amp;"), "<", "&lt;"), art;
-    if (x.fett || x.tiefe == 0) art += x.fett ? " weight=\"800\"" : " weight=\"600\"";
-    if (x.kursiv) art += " style=\"italic\"";
     const bool hier = x.seite == e().seitenIndex();
-    if (x.farbe && !hier) {
-      art += " foreground=\"#";
-      for (int ort = 20; ort >= 0; ort -= 4) art += "0123456789abcdef"[lesbar(*x.farbe) >> ort & 15];
-      art += "\"";
-    }
-    return Text("<span" + art + ">" + text + "</span>", {.umbruch = true, .maxZeilen = 3, .markup = true})
+    const auto farbe = x.farbe && !hier ? std::optional(lesbar(*x.farbe)) : std::nullopt;
+    return lesezeichenTitel(x.titel,
+                            x.fett         ? 800
+                            : x.tiefe == 0 ? 600
+                                           : 0,
+                            x.kursiv, farbe, 3)
         .klasseWenn(x.tiefe > 0, "klein")
         .klasseWenn(hier, "akzent");
   }
@@ -280,6 +278,19 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
 
 Knoten InhaltsReiter(EditorPtr editor, RollSteuerung rollen) {
   return teil<InhaltsZustand>({std::move(editor), std::move(rollen)});
+}
+
+Knoten lesezeichenTitel(const std::string& titel, int gewicht, bool kursiv, std::optional<uint32_t> farbe, int zeilen) {
+  std::string art;
+  if (gewicht) art += " weight=\"" + std::to_string(gewicht) + "\"";
+  if (kursiv) art += " style=\"italic\"";
+  if (farbe) {
+    char hex[7];
+    std::snprintf(hex, sizeof hex, "%06x", *farbe & 0xFFFFFF);
+    art += " foreground=\"#" + std::string(hex) + "\"";
+  }
+  const std::string text = ersetzt(ersetzt(titel, "&", "&amp;"), "<", "&lt;");
+  return Text("<span" + art + ">" + text + "</span>", {.umbruch = true, .maxZeilen = zeilen, .markup = true});
 }
 
 }  // namespace ostrel

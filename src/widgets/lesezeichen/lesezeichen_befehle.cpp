@@ -13,6 +13,7 @@
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/lesezeichen/leiste_inhalt.h"
 
 namespace ostrel {
 namespace {
@@ -39,18 +40,6 @@ class StilDialog : public ZustandMit<StilEingaben> {
   Stil _s;
   void start() override { _s = {ein().lesezeichen.farbe, ein().lesezeichen.fett, ein().lesezeichen.kursiv}; }
 
-  Knoten probe() const {
-    std::string text = ersetzt(ersetzt(ein().lesezeichen.titel, "&", "&amp;"), "<", "&lt;");
-    std::string art = _s.fett ? " weight=\"bold\"" : "";
-    if (_s.kursiv) art += " style=\"italic\"";
-    if (_s.farbe) {
-      art += " foreground=\"#";
-      for (int ort = 20; ort >= 0; ort -= 4) art += "0123456789abcdef"[*_s.farbe >> ort & 15];
-      art += "\"";
-    }
-    return Text("<span" + art + ">" + text + "</span>", {.umbruch = true, .maxZeilen = 2, .markup = true}).als("probe");
-  }
-
   Knoten bauen() override {
     Kinder farben{
         Chip({.text = tr("Ohne Farbe"), .gewaehlt = !_s.farbe, .bei = [this] { neuBauen([&] { _s.farbe.reset(); }); }})
@@ -72,7 +61,8 @@ class StilDialog : public ZustandMit<StilEingaben> {
     return DialogRahmen(
         {.titel = titel,
          .inhalt = Spalte(
-             {probe(), Umbruch(std::move(farben)),
+             {lesezeichenTitel(ein().lesezeichen.titel, _s.fett ? 700 : 0, _s.kursiv, _s.farbe, 2).als("probe"),
+              Umbruch(std::move(farben)),
               Spalte({haken("lz_fett", tr("Fett"), &Stil::fett), haken("lz_kursiv", tr("Kursiv"), &Stil::kursiv)})},
              14),
          .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus = ein().aus] { aus.abbrechen(); }}).als("abbrechen"),
@@ -145,8 +135,8 @@ void LesezeichenBefehle::setzen(Baum baum) {
 Aufgabe<> LesezeichenBefehle::neu(LesezeichenOrt ort) {
   if (e->bearbeitung->seitenzahl() == 0) co_return;
   const int seite = std::clamp(ort.seite.value_or(e->seitenIndex()), 0, e->bearbeitung->seitenzahl() - 1);
-  const auto antwort = co_await textErfragen(
-      tr("Neues Lesezeichen"), ort.titel.value_or(tr("Seite {0}", {std::to_string(seite + 1)})), false);
+  const auto antwort = co_await textErfragen(tr("Neues Lesezeichen"),
+                                             ort.titel.value_or(tr("Seite {0}", {std::to_string(seite + 1)})), false);
   const std::string titel = getrimmt(antwort.value_or(""));
   if (titel.empty() || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();
