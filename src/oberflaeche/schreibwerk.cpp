@@ -93,6 +93,7 @@ void Schreibwerk::auswahlZeigen(size_t von, size_t bis) {
 
 std::string Schreibwerk::gezeigt() const {
   std::string s = kern->text;
+  std::replace(s.begin(), s.end(), '\0', ' ');  // Pango would stop there
   return vorlaeufig.empty() ? s : s.insert(std::min(kern->bis, s.size()), vorlaeufig);
 }
 
@@ -408,19 +409,28 @@ void Schreibwerk::ersetzen(const std::string& text) {
 
 void Schreibwerk::ersetzen(size_t von, size_t bis, std::string text) {
   if (_r.nurLesen) return;
-  std::string neu = kern->text;
-  von = std::min(von, neu.size()), bis = std::clamp(bis, von, neu.size());
+  const std::string& alt = kern->text;
+  von = std::min(von, alt.size()), bis = std::clamp(bis, von, alt.size());
+  // Many a PDF ends its texts with a zero character: what is written behind it would be lost.
+  const auto ohneNull = [&](size_t ab, size_t ende) {
+    std::string teil = alt.substr(ab, ende - ab);
+    std::erase(teil, '\0');
+    return teil;
+  };
+  std::string neu = ohneNull(0, von);
+  const std::string dahinter = ohneNull(bis, alt.size());
   if (_r.maxZeichen > 0) {
-    const size_t da = zeichenzahl(neu, 0, von) + zeichenzahl(neu, bis, neu.size());
+    const size_t da = zeichenzahl(neu, 0, neu.size()) + zeichenzahl(dahinter, 0, dahinter.size());
     const size_t platz = _r.maxZeichen - std::min(da, _r.maxZeichen);
     if (zeichenzahl(text, 0, text.size()) > platz)
       text.resize(
           static_cast<size_t>(g_utf8_offset_to_pointer(text.c_str(), static_cast<glong>(platz)) - text.c_str()));
   }
   if (von == bis && text.empty()) return;
-  const std::string weg = neu.substr(von, bis - von);
-  neu.replace(von, bis - von, text);
-  kern->vomFeld(std::move(neu), von + text.size(), von + text.size());
+  const std::string weg = alt.substr(von, bis - von);
+  neu += text;
+  const size_t cursor = neu.size();
+  kern->vomFeld(neu + dahinter, cursor, cursor);
   if (!_r.verdeckt) aenderungVorlesen(*this, von, weg, text);
   cursorVorlesen(*this);
   _spalte.reset();

@@ -102,7 +102,7 @@ TEST_F(Schreiben, ClipboardsThatAnswerLateWriteIntoNoOtherText) {
   EXPECT_EQ(text.text(), "");
   EXPECT_TRUE(t->warteBis([&] { return text.text() == "fremd"; }, 5000));
   sende('v', GDK_CONTROL_MASK);
-  text.setzen("neu");  // the same field goes on with something else
+  text.setzen("neu");                                       // the same field goes on with something else
   EXPECT_EQ(auswahlVon(GDK_SELECTION_CLIPBOARD), "fremd");  // the answer before has arrived, too
   EXPECT_EQ(text.text(), "neu");
   sende('v', GDK_CONTROL_MASK);
@@ -113,6 +113,15 @@ TEST_F(Schreiben, ClipboardsThatAnswerLateWriteIntoNoOtherText) {
   t->ruhe();
   EXPECT_EQ(text.text(), "neu");
   EXPECT_EQ(anderer.text(), "anderer");
+}
+
+TEST_F(Schreiben, ZeroCharactersOfFilesGoWithTheFirstChange) {
+  text.setzen(std::string("a\0b\0", 4));
+  zeigen();
+  t->taste("Strg+Ende");
+  t->schreibe("c");
+  EXPECT_EQ(text.text(), "abc");
+  EXPECT_EQ(text.auswahl().second, 3u);
 }
 
 TEST_F(Schreiben, OneLineStaysOne) {
