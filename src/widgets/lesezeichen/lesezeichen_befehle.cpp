@@ -144,6 +144,12 @@ Aufgabe<> LesezeichenBefehle::neu(LesezeichenOrt ort) {
   const auto [stelle, tiefe] = einfuegeOrt(baum, seite, SeitenOrte(e->bearbeitung->eintraege()));
   baum.insert(baum.begin() + static_cast<long>(stelle),
               {.titel = titel, .tiefe = tiefe, .ziel = ziel(*e->eintrag(seite)), .oben = ort.oben});
+  int oberhalb = tiefe;  // it shows: the bookmarks above it unfold
+  for (size_t i = stelle; i-- > 0 && oberhalb > 0;) {
+    if (baum[i].tiefe >= oberhalb) continue;
+    baum[i].offen = true;
+    oberhalb = baum[i].tiefe;
+  }
   setzen(std::move(baum));
   e->meldung(tr("Lesezeichen angelegt, wird beim Speichern ins PDF geschrieben"));
 }

@@ -64,6 +64,20 @@ TEST_F(Lesezeichenbaum, MovesPastItsNeighbourWithAllBelow) {
   EXPECT_EQ(baum(), "A .a B .b ..c C ") << "the first child stays below its parent";
 }
 
+TEST_F(Lesezeichenbaum, NewOnesAreSeenAtOnce) {
+  oeffnen(2);
+  auto a = auf(0, "A"), b1 = auf(0, "b", 1);
+  a.offen = b1.offen = false;
+  b->setzen({a, b1, auf(0, "c", 2), auf(1, "D")});
+  starten(b->neu({.seite = 0}));
+  t->ruhe();
+  t->schreibe("neu");
+  t->taste("Enter");
+  EXPECT_EQ(baum(), "A .b ..c ..neu D ");
+  const auto alle = abwarten(e->bearbeitung->lesezeichen());
+  EXPECT_TRUE(alle[0].offen && alle[1].offen);
+}
+
 TEST_F(Lesezeichenbaum, CheckingTakesOnlyThoseOfDeletedPages) {
   oeffnen(4);
   Lesezeichen netz{.titel = "Netz", .aktion = "<</S/URI/URI(https://example.org)>>"};

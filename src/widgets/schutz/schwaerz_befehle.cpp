@@ -44,7 +44,7 @@ std::set<std::string> verraeterische(const std::vector<std::string>& texte) {
 }
 
 std::string neben(const std::vector<std::string>& seiten) {
-  return seiten.empty() ? "" : " " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
+  return seiten.empty() ? "" : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
 }
 
 }  // namespace
