@@ -49,7 +49,7 @@ Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::lesezeichen() {
 Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::Innen::zeichenAusQuellen(
     std::vector<std::shared_ptr<PdfDocument>> dokumente) {
   std::vector<Lesezeichen> alle;
-  const std::shared_ptr<PdfDocument> erste = dokumente.empty() ? nullptr : dokumente.front();  // closed meanwhile, perhaps
+  const std::shared_ptr<PdfDocument> erste = quellen.empty() ? nullptr : quellen.front();  // closed meanwhile, perhaps
   for (const auto& quelle : dokumente) {
     const auto daten = quellDaten.find(quelle);
     auto neue = co_await lesezeichenLaden(quelle, daten == quellDaten.end() ? nullptr : daten->second.datei);

@@ -24,7 +24,7 @@ Bytes alles() {
        "<< /Type /Outlines /First 16 0 R /Last 17 0 R /Count 2 >>",
        "<< /Title (A) /Parent 15 0 R /Next 17 0 R /Dest [4 0 R /FitH 700] >>",
        "<< /Title (B) /Parent 15 0 R /Prev 16 0 R /Dest [8 0 R /XYZ 0 500 2] >>"},
-      "/AcroForm << /Fields [10 0 R] /DA (/Helv 12 Tf 0 g) /SigFlags 1 >> /StructTreeRoot 13 0 R /Outlines 15 0 R "
+      "/AcroForm << /Fields [10 0 R] /DA (/Helv 12 Tf 0 g) /XFA (geheim1) >> /StructTreeRoot 13 0 R /Outlines 15 0 R "
       "/PageLayout /TwoPageRight /OpenAction [8 0 R /Fit] /Names << /Dests << /Names [(ziel) [8 0 R /FitV 10]] >> >> "
       "/OutputIntents [<< /S /GTS_PDFX >>] /PieceInfo << /X << /Private 1 >> >>",
       "/MediaBox [0 0 600 800] /Rotate 90");
@@ -113,6 +113,29 @@ TEST_F(Fortschreiben, WasEntferntWurdeIstNichtMehrInDerDatei) {
     EXPECT_TRUE(enthaelt(pdf, "Drei"));
     EXPECT_TRUE(PdfDatei(pdf).katalog().hat("/PieceInfo"));
   }
+}
+
+TEST_F(Fortschreiben, LesezeichenAusEingefuegtenDateienErsetzenKeine) {
+  abwarten(b->einfuegen(Bytes(ersetzt(std::string(original.text()), "(A)", "(X)")), "mehr.pdf"));
+  auto liste = abwarten(b->lesezeichen());
+  ASSERT_EQ(liste.size(), 4u);
+  liste.erase(liste.begin());
+  b->lesezeichenSetzen(liste);
+  const Bytes pdf = gespeichert();
+  EXPECT_EQ(pdf.text().find("(A)"), std::string_view::npos);
+  EXPECT_TRUE(enthaelt(pdf, "(X)"));
+}
+
+TEST_F(Fortschreiben, AuszuegeSindWederZertifiziertNochSammlungen) {
+  b = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 800] /Annots [8 0 R]"}, {""}},
+                        {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [0 0 0 0] /V 9 0 R >>",
+                         "<< /Type /Sig /Name (Ada) /Contents <00> >>",
+                         "<< /Type /Filespec /F (a) /EF << /F 11 0 R >> >>", strom("Anhang")},
+                        "/AcroForm << /Fields [8 0 R] /SigFlags 3 >> /Perms << /DocMDP 9 0 R >> /Collection << >> "
+                        "/Names << /EmbeddedFiles << /Names [(a) 10 0 R] >> >>"));
+  const Bytes pdf = abwarten(b->extrahieren({1}));
+  for (const char* k : {"/Perms", "/Collection"}) EXPECT_FALSE(PdfDatei(pdf).katalog().hat(k)) << k;
+  for (const char* text : {"Ada", "Anhang"}) EXPECT_FALSE(enthaelt(pdf, text)) << text;
 }
 
 TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {

@@ -116,6 +116,7 @@ void eingebetteteDateienAendern(PdfRoh& roh, const std::set<int>& entfernt, cons
     v.setzen("/EmbeddedFiles", liste.empty() ? PdfWert() : PdfWert::dict({{"/Names", PdfWert::liste(liste)}}));
   });
   roh.katalogSetzen("/Names", std::move(verzeichnis));
+  if (liste.empty()) roh.katalogSetzen("/Collection", {});  // viewers would show an empty one in place of the pages
 }
 
 }  // namespace ostrel

@@ -13,6 +13,7 @@ struct Stutzer {
   PdfRoh& roh;
   std::unordered_set<int> weg;
   std::unordered_set<int> gesehen{};
+  bool gekuerzt = false;
 
   bool leer(const PdfWert& feld, int tiefe) {
     constexpr int tiefste = 256;
@@ -32,7 +33,7 @@ struct Stutzer {
   }
 
   std::vector<PdfWert> gestutzt(std::vector<PdfWert> felder, int tiefe) {
-    std::erase_if(felder, [&](const PdfWert& f) { return leer(f, tiefe); });
+    if (std::erase_if(felder, [&](const PdfWert& f) { return leer(f, tiefe); }) > 0) gekuerzt = true;
     return felder;
   }
 
@@ -60,6 +61,7 @@ void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets) {
   dortAendern(roh, form, [&](PdfWert& f) {
     const std::vector<PdfWert> felder = roh.array(f["/Fields"]).liste();
     std::vector<PdfWert> bleibt = s.gestutzt(felder, 0);
+    if (s.gekuerzt) f.entfernen("/XFA");  // there the fields and their values stand once more
     if (bleibt.size() == felder.size()) return;
     f.setzen("/Fields", PdfWert::liste(std::move(bleibt)));
     std::vector<PdfWert> folge = roh.array(f["/CO"]).liste();
@@ -115,7 +117,7 @@ void signaturenAbloesen(PdfRoh& roh) {
   unterschriebeneFelder(roh, [&](int n, const PdfWert&) { felder.push_back(n); });
   for (const int n : felder)
     if (n != 0) roh.setzen(n, "/V", {});
-  if (!felder.empty()) roh.katalogSetzen("/Perms", {});
+  roh.katalogSetzen("/Perms", {});  // leads to a signature also when its field went with a page
 }
 
 }  // namespace ostrel
