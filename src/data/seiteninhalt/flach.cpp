@@ -1,5 +1,6 @@
 #include "data/seiteninhalt/flach.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "data/pdf_roh/annotationen_liste.h"
@@ -47,12 +48,19 @@ void leereInhalteEntfernen(PdfRoh& roh) {
 bool hakenMalen(PdfRoh& roh, Feldleser& felder, const PdfWert& verweis) {
   constexpr int druckknopf = 1 << 16, auswahlknopf = 1 << 15;
   PdfWert widget = roh.dict(verweis);
-  const PdfWert as = roh.wert(widget, "/AS"), wert = as.istName() ? as : roh.geerbt(widget, "/V");
   const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
   const int64_t art = roh.geerbt(widget, "/Ff").ganz(0);
-  if (!wert.istName() || wert.istName("/Off") || (art & druckknopf) || bild.istStrom() || !verweis.istVerweis() ||
-      roh.dict(bild[wert.name()]).hat("/BBox"))
-    return false;
+  if ((art & druckknopf) || bild.istStrom() || !verweis.istVerweis()) return false;
+  const PdfWert as = roh.wert(widget, "/AS"), wert = as.istName() ? as : roh.geerbt(widget, "/V");
+  // The value of a group names the state of one of its buttons.
+  const auto zustandAn = [](const auto& e) { return e.first != "/Off"; };
+  const bool gewaehlt = wert.istName() && !wert.istName("/Off") &&
+                        (bild.hat(wert.name()) || std::ranges::none_of(bild.eintraege(), zustandAn));
+  if (!as.istName()) {  // PDFium would take any of the pictures into the page
+    widget.setzen("/AS", gewaehlt ? wert : PdfWert::name("/Off"));
+    roh.setzen(verweis.verweis(), widget);
+  }
+  if (!gewaehlt || roh.dict(bild[wert.name()]).hat("/BBox")) return false;
   const FormFeldPtr feld = felder.lesen(widget, verweis.verweis(), {});
   if (!feld) return false;
   const FeldBilder bilder{*feld, feld->rechteck.breite(), feld->rechteck.hoehe()};

@@ -281,6 +281,8 @@ TEST(Flach, HakenOhneBildBleibenZuSehen) {
   EXPECT_EQ(haken("/V /Ja /AS /Ja"), "✔");
   EXPECT_EQ(haken("/V /Ja"), "✔");
   EXPECT_EQ(haken("/V /Off /AS /Off"), "");
+  EXPECT_EQ(haken("/V /Ja /AP << /N << /Nein 7 0 R >> >>"), "");  // the chosen one is another of its group
+  EXPECT_EQ(haken("/V /Ja /AP << /N << /Aus 8 0 R /Ja 7 0 R >> >>"), "✔");
   EXPECT_EQ(haken("/AS /Ja /AP << /N << /Ja 7 0 R >> >>"), "✔");  // its font is that of the form
 }
 
