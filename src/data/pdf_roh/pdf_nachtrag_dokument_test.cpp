@@ -95,10 +95,11 @@ TEST(PdfA, Kennzeichnen) {
 
 TEST(PdfA, OhneVerbotenes) {
   PdfRoh roh = drei();
-  const int skript = roh.neu(PdfWert::aus("<< /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (x) >> /AA << >> >>"));
+  const int skript =
+      roh.neu(PdfWert::aus("<< /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (x) >> /AA << >> >>"));
   const int link = roh.neu(PdfWert::aus("<< /Subtype /Link /Rect [0 0 9 9] /A << /S /URI /URI (x:y) >> >>"));
-  const int lzw = roh.neu(PdfWert::strom(PdfWert::aus("<< /Filter /LZWDecode /Interpolate true >>"),
-                                         Bytes(std::string("\x80\x0B\x60\x50\x22\x0C\x0C\x85\x01", 9))));
+  const int lzw = roh.neu(PdfWert::strom(PdfWert::aus("<< /Filter [/ASCIIHexDecode /LZWDecode] /Interpolate true >>"),
+                                         Bytes("800B6050220C0C8501>")));
   pdfAKennzeichnen(roh, {});
   EXPECT_EQ(roh.objekt(skript).size(), 2u);
   EXPECT_TRUE(roh.objekt(link).hat("/A"));

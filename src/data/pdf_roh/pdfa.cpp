@@ -220,7 +220,8 @@ bool erlaubt(const PdfObjekte& roh, const PdfWert& aktion, int tiefe = 0) {
 PdfWert neuGepackt(const PdfObjekte& roh, const PdfWert& strom) {
   constexpr size_t groesste = size_t{1} << 28;
   const PdfWert filter = roh.aufloesen(strom["/Filter"]);
-  if (!filter.istName("/LZWDecode") && !roh.aufloesen(filter[0]).istName("/LZWDecode")) return strom;
+  const auto lzw = [&](const PdfWert& f) { return roh.aufloesen(f).istName("/LZWDecode"); };
+  if (!lzw(filter) && std::ranges::none_of(filter.liste(), lzw)) return strom;
   const std::optional<Bytes> daten = roh.stromDaten(strom, groesste);
   if (!daten) return strom;
   PdfWert dict = strom.stromDict();
