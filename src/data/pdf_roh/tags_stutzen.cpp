@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "data/pdf_roh/pdf_stuecke.h"
+
 namespace ostrel {
 
 namespace {
@@ -17,12 +19,20 @@ struct Stutzer {
     if (kind.istGanz()) return !weg.contains(seite);
     const int n = kind.verweis();
     if (n != 0 && !gesehen.insert(n).second) return true;
-    const PdfWert d = roh.dict(kind);
-    if (d.istNull()) return false;
+    PdfStuecke d;
+    if (n != 0) roh.stuecke(kind, d);
+    if (n != 0 ? d.liste.empty() : !kind.istDict()) return false;
     if (tiefe > tiefste) return true;
-    if (const int blatt = d["/Pg"].verweis()) seite = blatt;
-    if (d["/Type"].istName("/MCR") || d["/Type"].istName("/OBJR")) return !weg.contains(seite);
-    const std::vector<PdfWert> kinder = kinderVon(d["/K"]);
+    const auto eintrag = [&](std::string_view schluessel) {
+      if (n == 0) return kind[schluessel];
+      const std::string_view text = d[schluessel];
+      return text.empty() ? PdfWert() : PdfWert::aus(text);
+    };
+    const int blatt = eintrag("/Pg").verweis();
+    if (blatt != 0) seite = blatt;
+    const PdfWert art = eintrag("/Type");
+    if (art.istName("/MCR") || art.istName("/OBJR")) return !weg.contains(seite);
+    const std::vector<PdfWert> kinder = kinderVon(eintrag("/K"));
     std::vector<PdfWert> neue;
     for (const PdfWert& k : kinder)
       if (bleibt(k, seite, tiefe + 1)) neue.push_back(k);
@@ -30,14 +40,14 @@ struct Stutzer {
       if (n != 0) roh.loeschen(n);
       return false;
     }
-    if (n != 0) aendern(n, d, neue.size() < kinder.size() ? &neue : nullptr);
+    if (n != 0) aendern(n, weg.contains(blatt), neue.size() < kinder.size() ? &neue : nullptr);
     return true;
   }
 
   // What is left of an element that reached over several pages does not name one that is gone.
-  void aendern(int n, PdfWert d, const std::vector<PdfWert>* kinder) {
-    const bool andereSeite = weg.contains(d["/Pg"].verweis());
+  void aendern(int n, bool andereSeite, const std::vector<PdfWert>* kinder) {
     if (!kinder && !andereSeite) return;
+    PdfWert d = roh.objekt(n);
     if (kinder) d.setzen("/K", PdfWert::liste(*kinder));
     if (andereSeite) d.entfernen("/Pg");
     roh.setzen(n, std::move(d));
