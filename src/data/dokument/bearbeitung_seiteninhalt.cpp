@@ -322,7 +322,7 @@ Aufgabe<std::vector<AnmerkungPtr>> PdfBearbeitung::Innen::ueberdeckungen(SeitenE
 // The page with all that waits to be written, but without the application's own annotations.
 Aufgabe<Bytes> PdfBearbeitung::Innen::ohneKommentare(SeitenEintragPtr seite) {
   SeitenListe eine{seite->mit([](SeitenDaten& d) { d.anmerkungen.clear(); })};
-  return schreiben(std::make_shared<const SeitenListe>(std::move(eine)), {.ausDokument = true});
+  return schreiben(std::make_shared<const SeitenListe>(std::move(eine)), {.dokument = eintraege});
 }
 
 Aufgabe<Bytes> PdfBearbeitung::Innen::alsBildGeschwaerzt(SeitenListe seiten,

@@ -310,7 +310,7 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
 Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, SeitenStand stand,
                                                           std::shared_ptr<Fortschreibung> f,
                                                           std::function<void(std::string)> hinweis) {
-  SchreibOptionen o{.ausDokument = true, .fuerDatei = true, .schrift = f->schrift, .hinweis = std::move(hinweis)};
+  SchreibOptionen o{.dokument = stand, .fuerDatei = true, .schrift = f->schrift, .hinweis = std::move(hinweis)};
   for (size_t i = 0; i < neue.size(); ++i)
     if (f->neue[i].ersetzt) o.ohneTags.insert(int(i));  // the old ones stay
   std::vector<int64_t> linkSeiten;

@@ -59,11 +59,11 @@ Aufgabe<> PdfBearbeitung::Innen::neuBauen(SeitenListe alte, SchreibOptionen o, U
   if (alte.empty()) co_return;
   co_await b.lesezeichen();  // so that they can follow
   alte = jetzige(alte, b.eintraege());
-  o.ausDokument = true;
   std::vector<std::string> hinweise;
   if (!o.hinweis) o.hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); };
   for (int versuche = 3;; --versuche) {
     hinweise.clear();
+    o.dokument = eintraege;
     SeitenListe geschrieben;
     std::vector<size_t> woher;
     for (size_t i = 0; i < alte.size(); ++i) {

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "data/dokument/seiten_eintrag.h"
 #include "data/seiteninhalt/inhalt_auftraege.h"
 
 namespace ostrel {
@@ -16,7 +17,7 @@ namespace ostrel {
 struct SchreibOptionen {
   bool mitAnmerkungen = true;  // false: only what the viewer shows below the application's own annotations
   bool mitAnhaengen = false;
-  bool ausDokument = false;  // pages that come back into the document: they keep their numbers in texts and messages
+  SeitenStand dokument{};    // among which the pages count in texts and messages; none: among themselves
   bool fuerDatei = false;    // pages that go on into the saved file: own links find their targets there
   std::set<int> ohneTags{};  // pages that have theirs already
   std::map<int, std::vector<ObjektAenderung>> objekte{};

@@ -300,7 +300,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::schreiben(SeitenStand stand, SchreibOption
   if (o.mitAnhaengen)
     std::ranges::copy_if(anhaenge, std::back_inserter(dateien), [](const auto& a) { return !a->seite; });
   const std::shared_ptr<const PdfSchutz> verschluesselung = mitSchutz ? neuerSchutz() : nullptr;
-  const InhaltAuftrag inhalt = inhaltAuftrag(seiten, o.ausDokument ? b.eintraege() : seiten, o, b.name);
+  const InhaltAuftrag inhalt = inhaltAuftrag(seiten, o.dokument ? *o.dokument : seiten, o, b.name);
   RohAuftrag roh = rohAuftrag(seiten, o, formular);
   roh.toene = std::move(toene);
   if (o.mitAnmerkungen && !o.fuerDatei) roh.lesezeichen = lesezeichenFuer(co_await b.lesezeichen(), seiten);

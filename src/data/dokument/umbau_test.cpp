@@ -175,6 +175,15 @@ TEST(Umbau, SeitenzahlenBleiben) {
   EXPECT_NE(hinweise[0].find("4"), std::string::npos) << hinweise[0];
 }
 
+TEST(Umbau, SeitenZaehlenImAuszug) {
+  const auto b = geoeffnet(textSeiten(2));
+  abwarten(b->einfuegen(textSeiten(2, "Fremd"), "fremd.pdf"));
+  b->zusatzSetzen({.text = "{seite}/{seiten}", .lage = ZusatzLage::untenMitte});
+  const std::string texte = seitenTexte(*geoeffnet(abwarten(b->extrahieren({1, 3}))));
+  EXPECT_NE(texte.find("1/2"), std::string::npos) << texte;
+  EXPECT_NE(texte.find("2/2"), std::string::npos) << texte;
+}
+
 TEST(Umbau, AufgeteilteSeiten) {
   const auto b = geoeffnet(testPdf(
       {{"BT /F1 24 Tf 72 700 Td (Links) Tj 300 0 Td (Rechts) Tj -80 -100 Td (Wasserfall) Tj ET",
