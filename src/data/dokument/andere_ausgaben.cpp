@@ -65,7 +65,7 @@ Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
     pdf = co_await b->_i->sichern(b->_i->eintraege, {.mitSchutz = false, .schrift = schrift});
     co_await b->dispose();
   }
-  if (const auto schutz = _i->neuerSchutz())
+  if (const auto schutz = o.mitSchutz ? _i->neuerSchutz() : nullptr)
     pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), schutz] { return PdfRoh(pdf).schreiben({schutz}); });
   co_return pdf;
 }

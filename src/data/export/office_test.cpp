@@ -120,6 +120,12 @@ TEST(WordExport, EineBoeseSeite) {
   EXPECT_EQ(word.ohneBild, std::vector<int>{2});
 }
 
+TEST(WordExport, MitKennwortGeschuetzt) {
+  const auto dokument = geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td (Geheimes) Tj ET"}}));
+  dokument->schutzSetzen(SchutzAngaben{.oeffnen = "geheim"});
+  EXPECT_NE(abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0).find("Geheimes"), std::string::npos);
+}
+
 TEST(ExcelExport, Zahlen) {
   const std::pair<const char*, std::optional<std::string>> faelle[] = {{"1.234", "1234"},
                                                                        {"1.234,5", "1234.5"},

@@ -95,7 +95,7 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
 
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument) {
   try {
-    co_return co_await dokument->speichernAbgeflacht();
+    co_return co_await dokument->speichernAbgeflacht({.mitSchutz = false});
   } catch (const std::exception&) {  // a page that cannot be flattened
   }
   co_return co_await dokument->speichern(true, false);

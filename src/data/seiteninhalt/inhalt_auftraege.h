@@ -97,6 +97,7 @@ struct FlachOptionen {
   std::optional<std::set<int>> seiten{};  // none: all
   FlachUmgang nichtDruckbare = FlachUmgang::entfernen;
   FlachUmgang formularfelder = FlachUmgang::abflachen;
+  bool mitSchutz = true;  // with the document's passwords
 };
 
 }  // namespace ostrel

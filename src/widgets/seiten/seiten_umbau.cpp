@@ -433,7 +433,7 @@ Aufgabe<> SeitenUmbau::proBlatt() {
   if (!co_await e->ohneSchutzErlaubt() || !e->gezeigt()) co_return;
   co_await kopieSpeichern(
       [&]() -> Aufgabe<Bytes> {
-        Bytes flach = co_await e->bearbeitung->speichernAbgeflacht();
+        Bytes flach = co_await e->bearbeitung->speichernAbgeflacht({.mitSchutz = false});
         co_return co_await mehrereSeitenProBlatt(std::move(flach), w->spalten, w->zeilen, w->breite, w->hoehe);
       },
       tr("{0} pro Blatt", {zahl(w->spalten * w->zeilen)}));
