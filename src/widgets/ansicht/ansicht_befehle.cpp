@@ -8,14 +8,19 @@ namespace ostrel {
 
 // ---------------------------------------------------------------- the context's switches
 
+// In a narrow window the panels lie over the page, one at a time.
 void EditorKontext::seitenleisteUmschalten() {
-  neu([this] { ansicht.seitenleisteGewaehlt = !ansicht.seitenleiste(); });
+  neu([this] {
+    ansicht.seitenleisteGewaehlt = !ansicht.seitenleiste();
+    if (!ansicht.breit && ansicht.seitenleiste()) ansicht.eigenschaftenOffen = false;
+  });
 }
 
 void EditorKontext::kommentarlisteUmschalten() {
   neu([this] {
     const bool schon = ansicht.seitenleiste() && ansicht.leistenReiter == LeistenReiter::kommentare;
     ansicht.seitenleisteGewaehlt = !schon;
+    if (!ansicht.breit && !schon) ansicht.eigenschaftenOffen = false;
     ansicht.leistenReiter = LeistenReiter::kommentare;
   });
 }

@@ -74,6 +74,10 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
         suche->schliessen();
         return true;
       }
+      if (t.unten && t.ist("Strg+H") && suche->editor().befehl("ersetzen_einzeln")) {
+        suche->mitErsetzenZeigen();
+        return true;
+      }
       return false;
     };
     return Zeile(
