@@ -67,10 +67,10 @@ bool istFeld(const PdfWert& w) {
 constexpr const char* feldSchluessel[] = {"/T",      "/FT", "/V",  "/DV", "/Ff",   "/Opt", "/I",
                                           "/MaxLen", "/TU", "/TM", "/AA", "/Lock", "/SV"};
 
-// The part of a full name that belongs to the fields above.
+// The part of a full name that belongs to the fields above. A dot at the end separates nothing.
 std::string davor(const std::string& name) {
   const size_t punkt = name.rfind('.');
-  return punkt == std::string::npos ? std::string() : name.substr(0, punkt);
+  return punkt == std::string::npos || getrimmt(name.substr(punkt + 1)).empty() ? "" : name.substr(0, punkt);
 }
 
 // Grey, RGB or CMYK: what its header says.
@@ -465,9 +465,10 @@ class AcroForm {
 
   // Puts a field where its full name says.
   void benennen(int nummer, const std::string& name) {
-    const std::optional<int> eltern = gruppe(davor(name));
+    const std::string oben = davor(name);
+    const std::optional<int> eltern = gruppe(oben);
     PdfWert feld = roh.objekt(nummer);
-    feld.setzen("/T", PdfWert::text(eltern ? name.substr(name.rfind('.') + 1) : name));
+    feld.setzen("/T", PdfWert::text(eltern && !oben.empty() ? name.substr(oben.size() + 1) : name));
     feld.setzen("/Parent", eltern.value_or(0) != 0 ? PdfWert::verweis(*eltern) : PdfWert());
     roh.setzen(nummer, std::move(feld));
   }

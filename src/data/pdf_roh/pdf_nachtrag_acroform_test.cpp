@@ -198,6 +198,7 @@ TEST(AcroForm, NamenWandernMitIhrenTeilen) {
       {"Stadt", {"Stadt", "Adresse.Land"}},
       {"Person.Ort", {"Person.Ort", "Adresse.Land"}},
       {"Adresse.Land.Ort", {"Adresse.Land.Ort", "Adresse.Land"}},  // a field cannot hold others: the name in one piece
+      {"Adresse.", {"Adresse.", "Adresse.Land"}},                  // nor has a part no name
   };
   for (const Fall& fall : faelle) {
     PdfRoh roh = mit({widget("/T (Ort) /Parent 20 0 R"), widget("/FT /Tx /T (Land) /Parent 20 0 R")},
