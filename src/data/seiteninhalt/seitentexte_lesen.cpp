@@ -168,26 +168,32 @@ const Textstueck* getroffen(const Textstuecke& alle, PdfPunkt p) {
 
 // ---------------------------------------------------------------- hidden layers
 
+struct Ebenendatei {
+  std::shared_ptr<const PdfDatei> datei;
+  Ebenensicht sicht{*datei};
+  std::vector<PdfSeite> seiten = datei->seiten();
+};
+
 // The document's own file when it hides layers. For the worker, which asks for many pages of one document.
-std::shared_ptr<const PdfDatei> dateiMitVerstecktem(const PdfDocumentUse& nutzung) {
+std::shared_ptr<const Ebenendatei> dateiMitVerstecktem(const PdfDocumentUse& nutzung) {
   static std::weak_ptr<NativeDocument> zuletzt;
-  static std::shared_ptr<const PdfDatei> datei;
-  if (zuletzt.lock() == nutzung.native) return datei;
+  static std::shared_ptr<const Ebenendatei> aus;
+  if (zuletzt.lock() == nutzung.native) return aus;
   zuletzt = nutzung.native;
-  datei = nutzung.native->umgebaut ? nullptr : dateiVon(nutzung, nullptr);
-  if (datei && Ebenensicht(*datei).alles()) datei = nullptr;
-  return datei;
+  aus = nullptr;
+  const auto datei = nutzung.native->umgebaut ? nullptr : dateiVon(nutzung, nullptr);
+  if (datei && !Ebenensicht(*datei).alles()) aus = std::make_shared<const Ebenendatei>(Ebenendatei{datei});
+  return aus;
 }
 
 // Nobody can mean texts that are not shown.
 void ohneVersteckte(Textstuecke& alle, FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  const auto datei = alle.empty() ? nullptr : dateiMitVerstecktem(nutzung);
-  const std::vector<PdfSeite> seiten = datei ? datei->seiten() : std::vector<PdfSeite>();
-  if (size_t(index) >= seiten.size()) return;
+  const auto ebenen = alle.empty() ? nullptr : dateiMitVerstecktem(nutzung);
+  if (!ebenen || size_t(index) >= ebenen->seiten.size()) return;
+  const auto& [datei, sicht, seiten] = *ebenen;
   InhaltSchriften schriften(standardbreite);
   const auto strom = seiteninhaltLesen(*datei, seiten[size_t(index)].dict, schriften);
   if (int(strom->objekte.size()) != FPDFPage_CountObjects(seite)) return;
-  const Ebenensicht sicht(*datei);
   std::map<std::string, bool, std::less<>> bekannt;  // by operator
   const auto versteckt = [&](const Malobjekt::Marke& m) {
     if (!m.ebene) return false;
