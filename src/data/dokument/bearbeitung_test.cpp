@@ -113,6 +113,16 @@ std::string titel(const std::vector<Lesezeichen>& liste) {
   return aus;
 }
 
+TEST(Bearbeitung, LesezeichenRueckenAufWennSeitenGehen) {
+  const auto b = geoeffnet(textSeiten(5));
+  abwarten(b->lesezeichenJedeNteSeite(1, false, "{seite}"));
+  auto alle = abwarten(b->lesezeichen());
+  for (size_t i = 0; i < 5; ++i) alle[i].tiefe = std::array{0, 1, 2, 2, 1}[i];
+  b->lesezeichenSetzen(alle);
+  b->loeschen({0, 1});
+  EXPECT_EQ(titel(abwarten(geoeffnet(abwarten(b->speichern()))->lesezeichen())), "3 4 5 ");
+}
+
 TEST(Bearbeitung, Lesezeichen) {
   const auto b = geoeffnet(textSeiten(7));
   const auto liste = [&] { return titel(abwarten(b->lesezeichen())); };

@@ -215,14 +215,16 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
   };
   std::vector<LesezeichenEintrag> aus;
   bool anders = !gelesen.lesezeichen || *lesezeichen != *gelesen.lesezeichen;
+  Aufruecken tiefen;
   for (const Lesezeichen& l : *lesezeichen) {
     const std::optional<int> ort = orte.ort(l);
+    const int tiefe = tiefen.bleibt(l.tiefe);
     if (l.hatSeite() && !ort) {
       anders = true;
+      tiefen.geht(l.tiefe);
       continue;
     }
-    LesezeichenEintrag e{l.titel, l.tiefe,  ort.value_or(-1), orte.oben(l), l.farbe,
-                         l.fett,  l.kursiv, l.offen,          l.aktion};
+    LesezeichenEintrag e{l.titel, tiefe, ort.value_or(-1), orte.oben(l), l.farbe, l.fett, l.kursiv, l.offen, l.aktion};
     if (const auto alt = gelesene.find(l.objekt); alt != gelesene.end()) {
       const Lesezeichen& a = *alt->second;
       e.objekt = l.objekt;

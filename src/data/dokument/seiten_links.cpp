@@ -74,4 +74,14 @@ std::optional<double> SeitenOrte::oben(const Lesezeichen& l) const {
   return *l.oben * z->faktor + z->dy;
 }
 
+int Aufruecken::bleibt(int tiefe) {
+  while (!_weg.empty() && _weg.back() >= tiefe) _weg.pop_back();
+  return tiefe - int(_weg.size());
+}
+
+void Aufruecken::geht(int tiefe) {
+  bleibt(tiefe);
+  _weg.push_back(tiefe);
+}
+
 }  // namespace ostrel

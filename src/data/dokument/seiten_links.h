@@ -3,6 +3,7 @@
 #include <map>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "data/dokument/seiten_eintrag.h"
 #include "data/modell/lesezeichen.h"
@@ -23,6 +24,16 @@ class SeitenOrte {
 
  private:
   std::map<std::pair<const PdfDocument*, int>, int> _orte;
+};
+
+// The levels of bookmarks, in tree order, while some are left out: what lay below these moves up, and siblings stay so.
+class Aufruecken {
+ public:
+  int bleibt(int tiefe);  // its new level
+  void geht(int tiefe);
+
+ private:
+  std::vector<int> _weg;  // levels of those left out above the place that has been reached
 };
 
 }  // namespace ostrel

@@ -149,10 +149,15 @@ Messbereiche messbereicheNach(const SeitenListe& seiten, const SchreibOptionen& 
 std::vector<LesezeichenEintrag> lesezeichenFuer(const std::vector<Lesezeichen>& liste, const SeitenListe& seiten) {
   const SeitenOrte orte(seiten);
   std::vector<LesezeichenEintrag> aus;
+  Aufruecken tiefen;
   for (const Lesezeichen& l : liste) {
     const std::optional<int> ort = orte.ort(l);
-    if (l.hatSeite() && !ort) continue;
-    aus.push_back({l.titel, l.tiefe, ort.value_or(-1), orte.oben(l), l.farbe, l.fett, l.kursiv, l.offen, l.aktion});
+    const int tiefe = tiefen.bleibt(l.tiefe);
+    if (l.hatSeite() && !ort) {
+      tiefen.geht(l.tiefe);
+      continue;
+    }
+    aus.push_back({l.titel, tiefe, ort.value_or(-1), orte.oben(l), l.farbe, l.fett, l.kursiv, l.offen, l.aktion});
   }
   return aus;
 }
