@@ -138,6 +138,21 @@ TEST_F(Fortschreiben, AuszuegeSindWederZertifiziertNochSammlungen) {
   for (const char* text : {"Ada", "Anhang"}) EXPECT_FALSE(enthaelt(pdf, text)) << text;
 }
 
+// The branch above the pages lists what all of them show.
+TEST_F(Fortschreiben, AuszuegeHabenNichtsVonAnderenSeiten) {
+  const std::string bild =
+      "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8";
+  b = geoeffnet(pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R >>",
+                                "<< /Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 99 99] "
+                                "/Resources << /XObject << /A 7 0 R /B 8 0 R >> >> >>",
+                                "<< /Type /Page /Parent 2 0 R /Contents 5 0 R >>",
+                                "<< /Type /Page /Parent 2 0 R /Contents 6 0 R >>", strom("/A Do"), strom("/B Do"),
+                                strom("x", bild + " /Name /Geheim"), strom("y", bild + " /Name /Offen")}));
+  const Bytes pdf = abwarten(b->extrahieren({1}));
+  EXPECT_FALSE(enthaelt(pdf, "Geheim"));
+  EXPECT_TRUE(enthaelt(pdf, "Offen"));
+}
+
 TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {
   b = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 800] /Annots [8 0 R 9 0 R]"}, {""}},
                         {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [0 0 0 0] /V << /Type /Sig "

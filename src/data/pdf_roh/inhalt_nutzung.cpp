@@ -1,6 +1,7 @@
 #include "data/pdf_roh/inhalt_nutzung.h"
 
 #include <optional>
+#include <vector>
 
 #include "data/pdf_roh/pdf_parser.h"
 
@@ -116,7 +117,29 @@ void InhaltNutzung::inhalt(std::string_view text, const Umgebung& u, int tiefe) 
   }
 }
 
+// Branches of the page tree list what all pages below them show: these get lists of their own.
+static void erbeVerteilen(PdfRoh& roh) {
+  std::set<int> gesehen;
+  std::vector<int> mitListe;
+  std::vector<PdfWert> offen{roh.katalog()["/Pages"]};
+  while (!offen.empty()) {
+    const int n = offen.back().verweis();
+    offen.pop_back();
+    const PdfWert ast = roh.objekt(n), kinder = roh.array(ast["/Kids"]), liste = ast["/Resources"];
+    if (kinder.istNull() || ast["/Type"].istName("/Page") || !gesehen.insert(n).second) continue;
+    offen.insert(offen.end(), kinder.liste().begin(), kinder.liste().end());
+    if (liste.istNull()) continue;
+    mitListe.push_back(n);
+    if (!liste.istVerweis()) roh.setzen(n, "/Resources", PdfWert::verweis(roh.neu(liste)));
+  }
+  if (mitListe.empty()) return;
+  for (const PdfSeite& s : roh.seiten())
+    if (s.nummer != 0) roh.setzen(s.nummer, "/Resources", s.dict["/Resources"]);
+  for (const int n : mitListe) roh.setzen(n, "/Resources", {});
+}
+
 bool ressourcenKuerzen(PdfRoh& roh) {
+  erbeVerteilen(roh);
   bool gekuerzt = false;
   for (const PdfSeite& s : roh.seiten()) {
     PdfWert ressourcen = roh.dict(s.dict["/Resources"]);
