@@ -108,6 +108,7 @@ TEST(Fenster, NimmtDateienUndTextAusAnderenProgrammen) {
     XTestFakeButtonEvent(x, 1, False, 0);
     XFlush(x);
     EXPECT_TRUE(t.warteBis([&] { return ende; }, 5000));
+    t.warteBis([] { return false; }, 200);  // until the X server has let go of the pointer
   };
   ziehe(150, 20);  // nobody takes them there
   EXPECT_TRUE(pfade.empty());
