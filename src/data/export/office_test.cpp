@@ -120,6 +120,17 @@ TEST(WordExport, EineBoeseSeite) {
   EXPECT_EQ(word.ohneBild, std::vector<int>{2});
 }
 
+TEST(WordExport, OhneVersteckteEbenen) {
+  const Bytes pdf = testPdf({{"/OC /E BDC BT /F1 12 Tf 50 700 Td (Versteckt) Tj ET EMC BT /F1 12 Tf 50 700 Td (Gezeigt) "
+                              "Tj ET",
+                              "/Resources << /Font << /F1 3 0 R >> /Properties << /E 6 0 R >> >>"}},
+                            {"<< /Type /OCG /Name (E) >>"}, "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>");
+  const std::string text =
+      teil(abwarten(pdfAlsWord(abwarten(fuerTextExport(geoeffnet(pdf))), "x")).daten, "word/document.xml");
+  EXPECT_NE(text.find("Gezeigt"), std::string::npos);
+  EXPECT_EQ(text.find("Versteckt"), std::string::npos);
+}
+
 TEST(WordExport, MitKennwortGeschuetzt) {
   const auto dokument = geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td (Geheimes) Tj ET"}}));
   dokument->schutzSetzen(SchutzAngaben{.oeffnen = "geheim"});

@@ -9,6 +9,7 @@
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/auf_seite.h"
 #include "data/seiteninhalt/textzeilen.h"
+#include "data/seiteninhalt/versteckte_texte.h"
 #include "data/seiteninhalt/zeilensystem.h"
 #include "grund/text.h"
 
@@ -38,11 +39,19 @@ struct Zeile {
 
 using Objekte = std::unordered_set<FPDF_PAGEOBJECT>;
 
+// Takes out the texts of hidden layers, and answers them.
+Objekte versteckte(Textstuecke& alle, FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  Objekte aus;
+  for (const Textstueck& s : alle) aus.insert(s.objekt);
+  ohneVersteckte(alle, seite, nutzung, index);
+  for (const Textstueck& s : alle) aus.erase(s.objekt);
+  return aus;
+}
+
 // The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table.
-std::vector<Zeile> ganzeZeilen(FPDF_PAGE seite, const Objekttexte& texte, Objekte& fertig) {
+std::vector<Zeile> ganzeZeilen(Textstuecke alle, const Objekttexte& texte, Objekte& fertig) {
   constexpr int rechter = 360;  // quarters of a degree
   std::vector<Zeile> aus;
-  Textstuecke alle = textstuecke(seite);
   texte.ohneFerneLeere(alle);
   for (const Textstuecke& stuecke : alleZeilen(std::move(alle))) {
     const Textstueck& erstes = stuecke.front();
@@ -219,10 +228,11 @@ void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
   std::ranges::stable_sort(zeilen, {}, [&](const Zeile& z) { return orte[z.erstes]; });
 }
 
-SichtbareZeilen lesen(FPDF_PAGE seite) {
+SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const Objekttexte texte(seite);
-  Objekte fertig;
-  std::vector<Zeile> zeilen = ganzeZeilen(seite, texte, fertig);
+  Textstuecke alle = textstuecke(seite);
+  Objekte fertig = versteckte(alle, seite, nutzung, index);
+  std::vector<Zeile> zeilen = ganzeZeilen(std::move(alle), texte, fertig);
   const size_t ganze = zeilen.size();
   std::ranges::move(uebrige(texte.seite(), fertig, {}), std::back_inserter(zeilen));
   if (const Spalten spalten = spaltenFinden(zeilen); !spalten.anfaenge.empty()) {
@@ -246,6 +256,12 @@ SichtbareZeilen lesen(FPDF_PAGE seite) {
 
 }  // namespace
 
-Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite) { return aufSeite(std::move(seite), lesen); }
+Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite) {
+  const int index = seite->pageNumber() - 1;
+  const auto dokument = seite->document();
+  return aufSeite(std::move(seite), [index, nutzung = dokument ? dokument->use() : nullptr](FPDF_PAGE s) {
+    return lesen(s, *nutzung, index);
+  });
+}
 
 }  // namespace ostrel
