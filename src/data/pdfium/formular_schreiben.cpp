@@ -128,7 +128,7 @@ std::optional<std::string> mitFesterGroesse(const PdfObjekte& roh, const PdfWert
   PdfParser parser(aussehen);
   for (PdfBefehl b; parser.befehl(b);)
     if (b.name == "Tf" && b.werte.size() >= 2)
-      return aussehen.substr(0, b.von) + b.werte[b.werte.size() - 2].name() + ' ' + zahlText(groesse, 2) + " Tf" +
+      return aussehen.substr(0, b.von) + pdfWertText(b.werte[b.werte.size() - 2]) + ' ' + zahlText(groesse, 2) + " Tf" +
              aussehen.substr(b.bis);
   return {};
 }

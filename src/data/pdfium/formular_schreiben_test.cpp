@@ -131,6 +131,16 @@ TEST(Formular, GleicherWertWirdNeuGesetzt) {
   EXPECT_EQ(feld(neu, "a")->wert + feld(neu, "b")->wert, "altalt");
 }
 
+TEST(Formular, SchriftMitLeerzeichenImNamen) {
+  const Bytes pdf = testPdf(
+      {{"", "/MediaBox [0 0 200 200] /Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (a) /F 4 /Rect [10 10 190 30] /DA (/Sans#20Fett 0 Tf 0 g) >>"},
+      "/AcroForm << /Fields [6 0 R] /DR << /Font << /Sans#20Fett 3 0 R >> >> >>");
+  const PdfDatei datei(abwarten(formularAusfuellen(pdf, {{"a", "Ada"}})));
+  const PdfWert bild = datei.dict(datei.dict(datei.objekt(6)["/AP"])["/N"]);
+  EXPECT_TRUE(datei.dict(datei.dict(bild["/Resources"])["/Font"]).hat("/Sans Fett")) << pdfWertText(bild);
+}
+
 TEST(Formular, TextInGedrehtenFeldern) {
   for (const int drehung : {90, 270}) {
     const Bytes pdf = testPdf(

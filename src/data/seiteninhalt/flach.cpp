@@ -128,7 +128,8 @@ void formularschriftenNennen(PdfRoh& roh) {
     PdfWert ressourcen = roh.dict(roh.dict(bild)["/Resources"]), da = roh.dict(ressourcen["/Font"]);
     const size_t vorher = da.size();
     for (const auto& [name, schrift] : schriften.eintraege())
-      if (!da.hat(name) && inhalt->text().find(name + " ") != std::string_view::npos) da.setzen(name, schrift);
+      if (!da.hat(name) && inhalt->text().find(pdfNameText(name) + " ") != std::string_view::npos)
+        da.setzen(name, schrift);
     if (da.size() == vorher) return;
     ressourcen.setzen("/Font", std::move(da));
     roh.setzen(bild.verweis(), "/Resources", std::move(ressourcen));
