@@ -181,8 +181,6 @@ const Bild& bildVon(std::string_view name) {
 
 }  // namespace
 
-bool symbolDa(std::string_view name) { return quelle(name) != nullptr; }
-
 std::vector<std::string> symbolNamen() {
   std::vector<std::string> namen;
   for (const SymbolQuelle& q : symbolQuellen) namen.emplace_back(q.name);

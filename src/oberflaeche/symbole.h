@@ -17,7 +17,6 @@ struct SymbolQuelle {
 };
 extern const std::vector<SymbolQuelle> symbolQuellen;  // sorted by name
 
-bool symbolDa(std::string_view name);
 std::vector<std::string> symbolNamen();
 
 // Paints the icon into the square at (x, y). An unknown name paints nothing and is reported once.

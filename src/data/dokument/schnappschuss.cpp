@@ -33,10 +33,6 @@ Aufgabe<std::optional<Bildpunkte>> bereichRendern(PdfPagePtr seite, PdfRechteck 
                                                                      : std::move(aus);
 }
 
-PdfRechteck schnappschussBereich(const PdfRechteck& gezogen, double seitenbreite, double seitenhoehe) {
-  return gezogen.breite() >= 4 && gezogen.hoehe() >= 4 ? gezogen : PdfRechteck{0, 0, seitenbreite, seitenhoehe};
-}
-
 Bildpunkte ueberdecken(const Bildpunkte& bild, bool verpixeln, double breite, double hoehe) {
   constexpr double block = 6;  // points
   if (verpixeln) {

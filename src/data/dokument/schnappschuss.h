@@ -16,9 +16,6 @@ struct BereichOptionen {
 // RGBA; nothing when the engine cannot draw the page.
 Aufgabe<std::optional<Bildpunkte>> bereichRendern(PdfPagePtr seite, PdfRechteck bereich, BereichOptionen optionen = {});
 
-// What a drag meant: a mere tap takes the whole page.
-PdfRechteck schnappschussBereich(const PdfRechteck& gezogen, double seitenbreite, double seitenhoehe);
-
 // Coarse blocks, or a strong blur; `breite` and `hoehe` are the size on the page in points.
 Bildpunkte ueberdecken(const Bildpunkte& bild, bool verpixeln, double breite, double hoehe);
 

@@ -48,7 +48,6 @@ class SeitentextTeil : public EingabeTeil {
   void schreiben(int seite, Seitentext text, std::optional<PdfPunkt> punkt = {}, bool wort = false);
   void wortMarkieren(PdfPunkt punkt);
   void vorschauWeg();  // the page shows the new text by now
-  bool zeigtVorschau() const { return _vorschau; }
 
   std::function<void(Seitentext, std::optional<TextAenderung>)> beiEnde;  // a change stays in view until `vorschauWeg`
   std::function<void(Seitentext)> beiDialog;                              // "Mehr …": to go on in the dialog
