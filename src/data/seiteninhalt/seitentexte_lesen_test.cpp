@@ -26,12 +26,18 @@ TEST(SeitentexteLesen, Zeilen) {
   EXPECT_EQ(zeilen[4].text, "Tabelle");
 }
 
-// Some files have letters as large as a country: lines are found in no time all the same.
-TEST(SeitentexteLesen, RiesigeSchrift) {
-  std::string inhalt = "BT /F1 10 Tf ";
-  for (int i = 0; i < 50; ++i) inhalt += "100000000 0 0 100000000 " + std::to_string(7 * i) + " 100 Tm (Ab) Tj ";
-  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt + "ET"}})));
-  EXPECT_EQ(abwarten(textZeilenLesen(dokument->pages()[0]), 20'000).size(), 1U);
+// Some files have letters as large as a country, turned around by their size, or nowhere: lines are found all the same.
+TEST(SeitentexteLesen, SeltsameGroessen) {
+  const auto zeilen = [](const std::string& schrift, const std::string& matrix) {
+    std::string inhalt = "BT /F1 " + schrift + " Tf ";
+    for (int i = 0; i < 50; ++i) inhalt += matrix + " " + std::to_string(7 * i) + " 100 Tm (Ab) Tj ";
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt + "ET"}})));
+    return abwarten(textZeilenLesen(dokument->pages()[0]), 20'000).size();
+  };
+  EXPECT_EQ(zeilen("10", "100000000 0 0 100000000"), 1U);
+  EXPECT_GT(zeilen("-50", "-1 0 0 -1"), 0U);
+  const std::string riesig = "3" + std::string(38, '0');
+  EXPECT_EQ(zeilen(riesig, riesig + " 0 0 " + riesig), 0U);
 }
 
 // More room between two entries than between the lines of one.

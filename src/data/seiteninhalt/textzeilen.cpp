@@ -95,8 +95,10 @@ Textstuecke textstuecke(FPDF_PAGE seite) {
     float links = 0, unten = 0, rechts = 0, oben = 0;
     if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
     const PdfMatrix matrix = matrixVon(o);
-    aus.push_back({o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)});
-    ausrichten(aus.back());
+    Textstueck s{o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)};
+    ausrichten(s);
+    const PdfRechteck& k = s.kasten;  // damaged matrices put texts nowhere
+    if (std::isfinite(k.links + k.unten + k.rechts + k.oben + s.lage.f + s.groesse)) aus.push_back(s);
   }
   gezeichneteGroessen(aus);
   return aus;
@@ -287,7 +289,7 @@ std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
       zeilen.push_back({s});
       continue;
     }
-    const double stufe = std::round(y / STUFE), weit = 1 + std::round(0.3 * s.groesse / STUFE);
+    const double stufe = std::round(y / STUFE), weit = 1 + std::round(0.3 * std::fabs(s.groesse) / STUFE);
     const Offen* beste = nullptr;
     const auto oberhalb = offen.upper_bound({s.richtung, stufe + weit});
     for (auto hier = offen.lower_bound({s.richtung, stufe - weit}); hier != oberhalb; ++hier) {
