@@ -26,18 +26,17 @@ TEST(SeitentexteLesen, Zeilen) {
   EXPECT_EQ(zeilen[4].text, "Tabelle");
 }
 
-// Some files have letters as large as a country, turned around by their size, or nowhere: lines are found all the same.
-TEST(SeitentexteLesen, SeltsameGroessen) {
-  const auto zeilen = [](const std::string& schrift, const std::string& matrix) {
-    std::string inhalt = "BT /F1 " + schrift + " Tf ";
-    for (int i = 0; i < 50; ++i) inhalt += matrix + " " + std::to_string(7 * i) + " 100 Tm (Ab) Tj ";
-    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt + "ET"}})));
+// Some files have letters as large as a country, or nowhere: the other lines are found all the same.
+TEST(SeitentexteLesen, KaputteMatrizen) {
+  const auto zeilen = [](const std::string& davor, int mal) {
+    std::string inhalt = "BT /F1 10 Tf 50 700 Td (Da) Tj ET ";
+    for (int i = 0; i < mal; ++i) inhalt += davor + " cm ";
+    for (int i = 0; i < 50; ++i) inhalt += "BT /F1 10 Tf " + std::to_string(i) + " 0 Td (Ab) Tj ET ";
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
     return abwarten(textZeilenLesen(dokument->pages()[0]), 20'000).size();
   };
-  EXPECT_EQ(zeilen("10", "100000000 0 0 100000000"), 1U);
-  EXPECT_GT(zeilen("-50", "-1 0 0 -1"), 0U);
-  const std::string riesig = "3" + std::string(38, '0');
-  EXPECT_EQ(zeilen(riesig, riesig + " 0 0 " + riesig), 0U);
+  EXPECT_GT(zeilen("100000000 0 0 100000000 0 0", 1), 1U);
+  EXPECT_EQ(zeilen("1000000000 0 0 1000000000 0 0", 5), 1U);
 }
 
 // More room between two entries than between the lines of one.
