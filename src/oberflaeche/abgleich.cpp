@@ -18,7 +18,7 @@ std::unique_ptr<Element> wurzel;
 
 namespace {
 
-Zustand *bauenderZustand = nullptr, *beginnenderZustand = nullptr;
+Zustand *bauenderZustand = nullptr, *beginnenderZustand = nullptr, *wirt = nullptr;
 bool allesNeu = false;
 std::vector<Element*> offen;  // marked elements; those that go set their place to null
 std::vector<std::function<void()>> danach;
@@ -26,11 +26,25 @@ std::vector<std::unique_ptr<Element>> abschied;
 bool imBild = false;
 guint bildQuelle = 0, notQuelle = 0;
 
-struct Bauend {
+// The state to which the callbacks belong that are made now.
+struct Wirt {
   Zustand* vorher;
-  explicit Bauend(Zustand* z) : vorher(std::exchange(bauenderZustand, z)) {}
+  explicit Wirt(Zustand* z) : vorher(std::exchange(wirt, z)) {}
+  ~Wirt() { wirt = vorher; }
+};
+struct Bauend {
+  Wirt ihm;
+  Zustand* vorher;
+  explicit Bauend(Zustand* z) : ihm(z), vorher(std::exchange(bauenderZustand, z)) {}
   ~Bauend() { bauenderZustand = vorher; }
 };
+
+// A list builds its rows with a function of the state around it.
+Zustand* zustandUm(Element& e) {
+  Element* p = &e;
+  while (p && !dynamic_cast<TeilElement*>(p)) p = p->eltern;
+  return p ? static_cast<TeilElement*>(p)->zustand.get() : nullptr;
+}
 
 class LeerElement : public ElementMit<LeerElement, int> {
  public:
@@ -207,6 +221,7 @@ std::unique_ptr<Element> Abgleich::einbauen(Element* eltern, Knoten k) {
   e->anwenden(static_cast<const Plan*>(nullptr));
   vorlesbar(*e);
   if (e->eigeneKinder()) {
+    const Wirt w(zustandUm(*e));
     e->nachbauen();
     return e;
   }
@@ -232,6 +247,7 @@ void Abgleich::aktualisieren(Element& e, const Knoten& neu) {
   e.anwenden(alt.get());
   vorlesbar(e);
   if (e.eigeneKinder()) {
+    const Wirt w(zustandUm(e));
     e.nachbauen();
   } else {
     kinder(e, e.plan->kinder);
@@ -385,7 +401,7 @@ void TeilElement::ende() {
 std::unique_ptr<Element> TeilBasis::beleben() const { return std::make_unique<TeilElement>(); }
 
 std::weak_ptr<void> innen::bauender() {
-  return bauenderZustand ? std::weak_ptr<void>(bauenderZustand->weak_from_this()) : std::weak_ptr<void>();
+  return wirt ? std::weak_ptr<void>(wirt->weak_from_this()) : std::weak_ptr<void>();
 }
 
 void Zustand::neuBauen() {
@@ -436,9 +452,7 @@ void Abgleich::nachbauen(Element& e) {
     geschuetzt([&] { teil->bauen(); });
     return;
   }
-  Element* p = &e;  // its builder function belongs to the state around it
-  while (p && !dynamic_cast<TeilElement*>(p)) p = p->eltern;
-  Bauend b(p ? static_cast<TeilElement*>(p)->zustand.get() : nullptr);
+  const Bauend b(zustandUm(e));
   geschuetzt([&] { e.nachbauen(); });
 }
 

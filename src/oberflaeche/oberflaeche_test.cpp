@@ -129,6 +129,45 @@ TEST(Seite, TippenMenueDialogUndTasten) {
 
 // ---------------------------------------------------------------- reconciling
 
+// Its list has a button that waits.
+class Wartender : public ZustandMit<Signal<int>> {
+ public:
+  static inline int lebend = 0;
+  Wartender() { ++lebend; }
+  ~Wartender() override { --lebend; }
+
+ private:
+  Knoten bauen() override {
+    return Liste({.anzahl = 1, .bauer = [this](int) {
+                    return Knopf({.text = "Warten",
+                                  .bei = [this]() -> Aufgabe<> {
+                                    neuBauen();
+                                    co_await ein();
+                                    if (gezeigt()) neuBauen();
+                                  }})
+                        .als("warten");
+                  }});
+  }
+};
+
+TEST(Abgleich, WasInListenWartetHaeltSeinenZustand) {
+  const Signal<int> signal;
+  bool da = true;
+  auto b = buehne([&] { return Schichten({da ? teil<Wartender>(signal) : Abstand()}); });
+  Treiber t(zeigen(b));
+  b->neu();
+  t.ruhe();
+  t.tippe("warten");
+  t.tippe("warten");
+  da = false;
+  b->neu();
+  t.ruhe();
+  EXPECT_EQ(Wartender::lebend, 1);
+  signal.setzen(0);
+  t.ruhe();
+  EXPECT_EQ(Wartender::lebend, 0);
+}
+
 TEST(Abgleich, BehaeltZustandNachSchluesselUndBeendetWasGeht) {
   std::vector<std::string> namen{"a", "b", "c"};
   auto b =
