@@ -5,6 +5,7 @@
 #include "data/plattform/protokoll.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
+#include "oberflaeche/navigator.h"
 #include "oberflaeche/zustand.h"
 #include "widgets/anmerkungsebene/innen.h"
 
@@ -206,6 +207,7 @@ void AnmerkungsEbene::Innen::platzieren(const SeitenZeiger& z, AnmerkungsArt art
     neu = e.platziert(art, seite, p);
   }
   if (!neu) return;
+  meldungSchliessen();  // it said where to tap
   const AnmerkungPtr da = e.hinzufuegen(seite, neu);
   if (!da) return;
   if (st.stempel && (art == AnmerkungsArt::stempel || art == AnmerkungsArt::bild))
