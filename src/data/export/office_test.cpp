@@ -121,10 +121,11 @@ TEST(WordExport, EineBoeseSeite) {
 }
 
 TEST(WordExport, OhneVersteckteEbenen) {
-  const Bytes pdf = testPdf({{"/OC /E BDC BT /F1 12 Tf 50 700 Td (Versteckt) Tj ET EMC BT /F1 12 Tf 50 700 Td (Gezeigt) "
-                              "Tj ET",
-                              "/Resources << /Font << /F1 3 0 R >> /Properties << /E 6 0 R >> >>"}},
-                            {"<< /Type /OCG /Name (E) >>"}, "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>");
+  const Bytes pdf =
+      testPdf({{"/OC /E BDC BT /F1 12 Tf 50 700 Td (Versteckt) Tj ET EMC BT /F1 12 Tf 50 700 Td (Gezeigt) "
+                "Tj ET",
+                "/Resources << /Font << /F1 3 0 R >> /Properties << /E 6 0 R >> >>"}},
+              {"<< /Type /OCG /Name (E) >>"}, "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>");
   const std::string text =
       teil(abwarten(pdfAlsWord(abwarten(fuerTextExport(geoeffnet(pdf))), "x")).daten, "word/document.xml");
   EXPECT_NE(text.find("Gezeigt"), std::string::npos);

@@ -56,7 +56,7 @@ class Vergleich {
       case Malart::formular:
         merken(abweichung(o.matrix, m), "Formular");
         alle(*o.kinder, std::max(0, FPDFFormObj_CountObjects(p)),
-              [p](int i) { return FPDFFormObj_GetObject(p, static_cast<unsigned long>(i)); });
+             [p](int i) { return FPDFFormObj_GetObject(p, static_cast<unsigned long>(i)); });
     }
   }
 

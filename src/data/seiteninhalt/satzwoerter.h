@@ -88,9 +88,9 @@ class Satzwoerter {
   const Rahmen& _r;
   std::u32string _neu;
   std::vector<Textherkunft> _her;
-  bool _vonRechts = false;   // neighbours in the text need not be neighbours on the page
+  bool _vonRechts = false;            // neighbours in the text need not be neighbours on the page
   std::map<int, double> _sperrung{};  // between letters, by object
-  std::set<int> _traeger{};  // glyphs that stayed and took their signs along
+  std::set<int> _traeger{};           // glyphs that stayed and took their signs along
 };
 
 }  // namespace ostrel

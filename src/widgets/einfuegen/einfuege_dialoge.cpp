@@ -25,22 +25,23 @@ class CodeDialog : public Fragebogen<std::string, CodeOptionen> {  // the propos
   }
 
   Knoten bauen() override {
-    return DialogRahmen({.titel = tr("QR-Code oder Barcode einfügen"),
-                         .inhalt = Spalte({auswahl("code_art", tr("Art"),
-                                                   {wahl("qr", tr("QR-Code")), wahl("dataMatrix", tr("DataMatrix")),
-                                                    wahl("code128", tr("Strichcode (Code 128)"))},
-                                                   _art),
-                                           Eingabe({.steuerung = _daten,
-                                                    .beschriftung = tr("Inhalt"),
-                                                    .hilfe = tr("z. B. Webadresse, Projektnummer oder Ablageort"),
-                                                    .mehrzeilig = true,
-                                                    .zeilenMin = 1,
-                                                    .zeilenMax = 4,
-                                                    .anfangsFokus = true})
-                                               .als("code_daten")},
-                                          12),
-                         .knoepfe = {abbrechen(), bestaetigen("code_ok", tr("Einfügen##Werkzeuge"), [this] { fertig(); })},
-                         .symbol = "qr_code"});
+    return DialogRahmen(
+        {.titel = tr("QR-Code oder Barcode einfügen"),
+         .inhalt = Spalte({auswahl("code_art", tr("Art"),
+                                   {wahl("qr", tr("QR-Code")), wahl("dataMatrix", tr("DataMatrix")),
+                                    wahl("code128", tr("Strichcode (Code 128)"))},
+                                   _art),
+                           Eingabe({.steuerung = _daten,
+                                    .beschriftung = tr("Inhalt"),
+                                    .hilfe = tr("z. B. Webadresse, Projektnummer oder Ablageort"),
+                                    .mehrzeilig = true,
+                                    .zeilenMin = 1,
+                                    .zeilenMax = 4,
+                                    .anfangsFokus = true})
+                               .als("code_daten")},
+                          12),
+         .knoepfe = {abbrechen(), bestaetigen("code_ok", tr("Einfügen##Werkzeuge"), [this] { fertig(); })},
+         .symbol = "qr_code"});
   }
 };
 
