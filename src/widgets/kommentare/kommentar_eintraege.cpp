@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "data/modell/stempel_makros.h"
@@ -101,29 +102,33 @@ std::vector<KommentarEintrag> kommentarEintraege(const SeitenListe& seiten) {
   return aus;
 }
 
-// An annotation that nobody knows yet took the place of one that is gone, or it is new.
 void KommentarNummern::vergeben(std::vector<KommentarEintrag>& eintraege) {
-  std::unordered_set<const void*> da;
-  for (const KommentarEintrag& e : eintraege) da.insert(e.quelle());
-  std::unordered_map<const void*, Bekannt> bekannt;
-  std::map<std::tuple<int, bool, int>, Platz> plaetze;
+  const auto ort = [](const KommentarEintrag& e) { return Ort{e.seite, e.fremde != nullptr, e.index}; };
+  std::unordered_multimap<const void*, const Platz*> bekannt;
+  for (const auto& [o, platz] : _plaetze) bekannt.emplace(platz.quelle.get(), &platz);
+  std::unordered_set<int> vergeben;
+  const auto nehmen = [&](KommentarEintrag& e, const Platz& platz) {
+    if (e.nr == 0 && vergeben.insert(platz.nr).second) e.nr = platz.nr;
+  };
+  // Those that stayed where they were come first: a copied page shows the same annotations once more.
   for (KommentarEintrag& e : eintraege) {
-    const std::tuple ort{e.seite, e.fremde != nullptr, e.index};
-    const auto alt = _bekannt.find(e.quelle());
-    const auto platz = _plaetze.find(ort);
-    if (alt != _bekannt.end()) {
-      e.nr = alt->second.nr;
-    } else if (platz != _plaetze.end() && !da.count(platz->second.quelle) && platz->second.art == e.art) {
-      e.nr = _bekannt.at(platz->second.quelle).nr;
-    } else {
-      e.nr = ++_letzte;
-    }
-    const std::shared_ptr<const void> halter =
-        e.eigene ? std::shared_ptr<const void>(e.eigene) : std::shared_ptr<const void>(e.fremde);
-    bekannt.emplace(e.quelle(), Bekannt{halter, e.nr});
-    plaetze.emplace(ort, Platz{e.quelle(), e.art});
+    e.nr = 0;
+    const auto platz = _plaetze.find(ort(e));
+    if (platz != _plaetze.end() && platz->second.quelle.get() == e.quelle()) nehmen(e, platz->second);
   }
-  _bekannt = std::move(bekannt);
+  for (KommentarEintrag& e : eintraege) {
+    const auto [von, bis] = bekannt.equal_range(e.quelle());
+    for (auto i = von; i != bis; ++i) nehmen(e, *i->second);
+  }
+  // An annotation that nobody knows yet took the place of one that is gone, or it is new.
+  std::map<Ort, Platz> plaetze;
+  for (KommentarEintrag& e : eintraege) {
+    const auto platz = _plaetze.find(ort(e));
+    if (platz != _plaetze.end() && platz->second.art == e.art) nehmen(e, platz->second);
+    if (e.nr == 0) e.nr = ++_letzte;
+    const auto quelle = e.eigene ? std::shared_ptr<const void>(e.eigene) : std::shared_ptr<const void>(e.fremde);
+    plaetze.emplace(ort(e), Platz{quelle, e.art, e.nr});
+  }
   _plaetze = std::move(plaetze);
 }
 

@@ -8,7 +8,6 @@
 #include <string>
 #include <string_view>
 #include <tuple>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -47,16 +46,13 @@ class KommentarNummern {
   void vergeben(std::vector<KommentarEintrag>& eintraege);  // those of the document as it is now
 
  private:
-  struct Bekannt {
-    std::shared_ptr<const void> halter;  // its address means this comment as long as we know it
+  using Ort = std::tuple<int, bool, int>;  // page, origin and place in its list
+  struct Platz {
+    std::shared_ptr<const void> quelle;  // held: its address means this comment as long as we know it
+    std::string art{};
     int nr = 0;
   };
-  struct Platz {
-    const void* quelle = nullptr;
-    std::string art{};
-  };
-  std::unordered_map<const void*, Bekannt> _bekannt;
-  std::map<std::tuple<int, bool, int>, Platz> _plaetze;  // by page, origin and place in its list
+  std::map<Ort, Platz> _plaetze;
   int _letzte = 0;
 };
 

@@ -42,6 +42,23 @@ TEST(KommentarEintraege, NumbersStayWithTheirComment) {
   EXPECT_GT(jetzt["neu"], anfang.at("c")) << "another comment in the place of one that is gone";
 }
 
+TEST(KommentarEintraege, CopiedPagesHaveCommentsOfTheirOwn) {
+  const auto a = notiz("a");
+  KommentarNummern n;
+  auto liste = kommentarEintraege({seite({a})});
+  n.vergeben(liste);
+  const int erste = liste[0].nr;
+  liste = kommentarEintraege({seite({a}), seite({a})});
+  n.vergeben(liste);
+  const int zweite = liste[1].nr;
+  EXPECT_EQ(liste[0].nr, erste);
+  EXPECT_NE(zweite, erste);
+  liste = kommentarEintraege({seite({a->kopie([](auto& k) { k.text = "neu"; })}), seite({a})});
+  n.vergeben(liste);
+  EXPECT_EQ(liste[0].nr, erste) << "edited on one of the pages";
+  EXPECT_EQ(liste[1].nr, zweite);
+}
+
 TEST(KommentarEintraege, Groups) {
   Sprache::einstellen("de");
   SeitenListe seiten(12, seite({}));
