@@ -38,6 +38,7 @@ bool hatSchwaerzungen(const PdfBearbeitung& b) {
 }  // namespace
 
 void ExportBefehle::start() {
+  _speicher = e->teil<SpeicherBefehle>();
   static const bool einmal = (starten(alteMailKopienEntfernen()), true);
   (void)einmal;
 }

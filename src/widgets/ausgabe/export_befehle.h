@@ -28,9 +28,11 @@ class ExportBefehle : public EditorTeil {
   Aufgabe<Bytes> geschrieben();  // without password
   // The questions that every output begins with; false when it was given up.
   Aufgabe<bool> darf(bool mitBildern, bool fragtNachSchutz = true);
-  SpeicherBefehle& speicher() const { return *e->teil<SpeicherBefehle>(); }
+  SpeicherBefehle& speicher() const { return *_speicher; }
   SeitenFortschritt fortschritt();
   void gespeichert(const std::string& text, const std::vector<int>& ohneBild);
+
+  std::shared_ptr<SpeicherBefehle> _speicher;  // exports go on when their tab has been closed
 };
 
 }  // namespace ostrel
