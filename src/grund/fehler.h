@@ -25,6 +25,9 @@ struct ZustandFehler : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
+// Nobody waits for this work any more: it ends without a word. No std::exception, so that nobody tells the user of it.
+struct Abgebrochen {};
+
 // PDFium cannot read or write a document; `errorCode` is its own, when it names one.
 struct PdfException : std::runtime_error {
   explicit PdfException(const std::string& message, std::optional<unsigned long> errorCode = std::nullopt)

@@ -7,6 +7,7 @@
 
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"
+#include "grund/fehler.h"
 #include "grund/json.h"
 #include "grund/text.h"
 #include "grund/zahl.h"

@@ -6,6 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "grund/fehler.h"
+
 namespace ostrel {
 
 Schleife& Schleife::instanz() {
@@ -139,6 +141,8 @@ void ausnahmeMelden(const char* quelle) {
     throw;
   } catch (const std::exception& e) {
     text = e.what();
+  } catch (const Abgebrochen&) {
+    return;
   } catch (...) {
   }
   const auto& melden = Schleife::instanz().unbehandelt;

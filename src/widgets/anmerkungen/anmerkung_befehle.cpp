@@ -48,8 +48,8 @@ struct AnmerkungsBefehle::Schub {
 AnmerkungsBefehle::AnmerkungsBefehle(EditorPtr editor) : EditorTeil(std::move(editor)) {}
 AnmerkungsBefehle::~AnmerkungsBefehle() = default;
 
-AnmerkungsEbene& AnmerkungsBefehle::ebene() const { return *e->teil<AnmerkungsTeil>()->ebene; }
-AnmerkungsSteuerung& AnmerkungsBefehle::st() const { return *e->teil<AnmerkungsTeil>()->steuerung; }
+AnmerkungsEbene& AnmerkungsBefehle::ebene() const { return *e->gewiss<AnmerkungsTeil>()->ebene; }
+AnmerkungsSteuerung& AnmerkungsBefehle::st() const { return *e->gewiss<AnmerkungsTeil>()->steuerung; }
 const Liste& AnmerkungsBefehle::seite(int index) const {
   static const Liste leer;
   return index < e->bearbeitung->seitenzahl() ? e->eintrag(index)->anmerkungen : leer;

@@ -104,7 +104,7 @@ class Leiste : public ZustandMit<Eingaben> {
     return menue("leiste_schreibweise", "schreibweise", tr("Groß-/Kleinschreibung"), _schreibweise, std::move(zeilen),
                  [e = ein().editor](const std::string& id) {
                    const std::string art = id.substr(id.find('_') + 1);
-                   e->teil<AnmerkungsBefehle>()->auswahlAendern([&](const Anmerkung& a) {
+                   e->gewiss<AnmerkungsBefehle>()->auswahlAendern([&](const Anmerkung& a) {
                      return a.kopie([&](AnmerkungsDaten& k) { k.text = schreibweiseAendern(a.text, art); });
                    });
                  });
@@ -117,7 +117,7 @@ class Leiste : public ZustandMit<Eingaben> {
     return menue("leiste_messung", "massstab", tr("Messung"), _messung, std::move(zeilen),
                  [e = ein().editor](const std::string& id) {
                    if (const auto ziel = ausName<MessZiel>(id.substr(id.find('_') + 1)))
-                     e->teil<MassstabBefehle>()->umwandeln(*ziel);
+                     e->gewiss<MassstabBefehle>()->umwandeln(*ziel);
                  });
   }
 
@@ -131,7 +131,7 @@ class Leiste : public ZustandMit<Eingaben> {
     return menue("leiste_ausrichten", "ausrichten_links", tr("Ausrichten ({0} gewählt)", {std::to_string(anzahl)}),
                  _ausrichten, std::move(zeilen), [e = ein().editor](const std::string& id) {
                    if (const auto wie = ausName<Ausrichtung>(id.substr(id.find('_') + 1)))
-                     ostrel::starten(e->teil<AnmerkungsBefehle>()->ausrichten(*wie));
+                     ostrel::starten(e->gewiss<AnmerkungsBefehle>()->ausrichten(*wie));
                  });
   }
 
@@ -151,10 +151,10 @@ class Leiste : public ZustandMit<Eingaben> {
     }
     return menue("leiste_anordnen", "nach_vorn", tr("Anordnen"), _anordnen, std::move(zeilen),
                  [e = ein().editor](const std::string& id) {
-                   const AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
+                   const AnmerkungsSteuerung& st = *e->gewiss<AnmerkungsTeil>()->steuerung;
                    for (const Anordnung& a : ANORDNEN)
                      if (a.id && st.auswahl && id == std::string("anordnen_") + a.id)
-                       a.tun(*e->teil<AnmerkungsBefehle>(), st.auswahl->seite, st.ausgewaehlte());
+                       a.tun(*e->gewiss<AnmerkungsBefehle>(), st.auswahl->seite, st.ausgewaehlte());
                  });
   }
 
@@ -188,7 +188,7 @@ class Leiste : public ZustandMit<Eingaben> {
 }  // namespace
 
 void AuswahlLeiste::start() {
-  e->teil<AnmerkungsTeil>()->ebene->haken.auswahlLeiste = [e = std::weak_ptr(e)] {
+  e->gewiss<AnmerkungsTeil>()->ebene->haken.auswahlLeiste = [e = std::weak_ptr(e)] {
     const EditorPtr editor = e.lock();
     return editor ? teil<Leiste>({editor}).als("auswahl_leiste") : Knoten();
   };

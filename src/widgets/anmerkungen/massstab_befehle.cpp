@@ -11,7 +11,7 @@
 
 namespace ostrel {
 
-AnmerkungsSteuerung& MassstabBefehle::st() const { return *e->teil<AnmerkungsTeil>()->steuerung; }
+AnmerkungsSteuerung& MassstabBefehle::st() const { return *e->gewiss<AnmerkungsTeil>()->steuerung; }
 
 std::optional<double> MassstabBefehle::derSeite() const {
   if (!e->bearbeitung->seitenzahl()) return {};
@@ -83,7 +83,7 @@ void MassstabBefehle::kalibrieren() {
 
 void MassstabBefehle::ersetzen(const AnmerkungPtr& alt, int seite,
                                const std::function<void(AnmerkungsDaten&)>& aendern) {
-  e->teil<AnmerkungsBefehle>()->ersetzenDurch(seite, alt, {alt->kopie(aendern)});
+  e->gewiss<AnmerkungsBefehle>()->ersetzenDurch(seite, alt, {alt->kopie(aendern)});
 }
 
 Aufgabe<> MassstabBefehle::vonMessung() {
@@ -112,7 +112,7 @@ void MassstabBefehle::umwandeln(MessZiel ziel) {
   const double massstab = e->eintrag(a.seite)->massstabBei(a.anmerkung->punkte.front()).value_or(st().massstab);
   const AnmerkungPtr neu = messungUmwandeln(*a.anmerkung, ziel, massstab);
   if (!neu) return;
-  e->teil<AnmerkungsBefehle>()->ersetzenDurch(a.seite, a.anmerkung, {neu});
+  e->gewiss<AnmerkungsBefehle>()->ersetzenDurch(a.seite, a.anmerkung, {neu});
   if (istMessung(neu->art)) e->meldung(neu->messText());
 }
 

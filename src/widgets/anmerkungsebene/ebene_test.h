@@ -51,8 +51,8 @@ struct AufSeiten : testing::Test {
     if (e) e->enden();
     e = std::make_shared<EditorKontext>(abwarten(PdfBearbeitung::oeffnen(pdf, "blaetter.pdf")), nullptr);
     e->beginnen(teile(), [] { allesNeuBauen(); });
-    st = e->teil<AnmerkungsTeil>()->steuerung;
-    ebene = e->teil<AnmerkungsTeil>()->ebene;
+    st = e->gewiss<AnmerkungsTeil>()->steuerung;
+    ebene = e->gewiss<AnmerkungsTeil>()->ebene;
     t.emplace([this] { return fenster(); }, 900, 800);
     t->ruhe();
     zeigen(0);

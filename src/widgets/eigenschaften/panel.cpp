@@ -54,8 +54,8 @@ void EigenschaftenTeil::aendern(const Quelle& quelle, const FeldAenderung& aende
 void EigenschaftenTeil::jetztAendern(const Quelle& quelle, const FeldAenderung& f) {
   const auto seite = e->seiteMit(quelle.seite);
   if (!seite || quelle.alle.empty()) return;
-  e->teil<AnmerkungsBefehle>()->aendern(*seite, f.nurErste ? std::vector{quelle.alle[0]} : quelle.alle, f.aendern,
-                                        f.auchGesperrte);
+  e->gewiss<AnmerkungsBefehle>()->aendern(*seite, f.nurErste ? std::vector{quelle.alle[0]} : quelle.alle, f.aendern,
+                                          f.auchGesperrte);
 }
 
 Aufgabe<> EigenschaftenTeil::nachholen() {

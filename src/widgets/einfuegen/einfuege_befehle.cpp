@@ -30,7 +30,7 @@ TextSchrift stempelSchrift(const std::string& schluessel) {
 
 }  // namespace
 
-AnmerkungsSteuerung& EinfuegeBefehle::st() const { return *e->teil<AnmerkungsTeil>()->steuerung; }
+AnmerkungsSteuerung& EinfuegeBefehle::st() const { return *e->gewiss<AnmerkungsTeil>()->steuerung; }
 
 void EinfuegeBefehle::start() { handschriftWaehlen = unterschriftWaehlen; }
 
@@ -211,10 +211,10 @@ Aufgabe<> EinfuegeBefehle::tabelle() {
   if (!platz || !e->gezeigt()) co_return;
   const auto& seiten = e->bearbeitung->eintraege();
   const auto ort = std::ranges::find(seiten, platz->kennung, &SeitenEintrag::kennung);
-  if (ort == seiten.end() || !e->teil<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
+  if (ort == seiten.end() || !e->gewiss<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
   const int seite = static_cast<int>(ort - seiten.begin());
 
-  const int drehung = e->teil<AnmerkungsTeil>()->ebene->textDrehung(seite);
+  const int drehung = e->gewiss<AnmerkungsTeil>()->ebene->textDrehung(seite);
   const Seitenmasse m = ungedrehteGroesse(*(*ort)->seite);
   PdfRechteck r = platz->rahmen;
   const bool quer = drehung % 2 != 0;  // as the page is shown

@@ -55,12 +55,12 @@ constexpr Ausrichtung AUSRICHTUNGEN[] = {
 }  // namespace
 
 void FeldEntwurf::start() {
-  e->teil<AnmerkungsTeil>()->ebene->haken.feldAnlegen = [this](int seite, FeldTyp typ, PdfRechteck r) {
+  e->gewiss<AnmerkungsTeil>()->ebene->haken.feldAnlegen = [this](int seite, FeldTyp typ, PdfRechteck r) {
     return anlegen(seite, typ, r);
   };
 }
 
-AnmerkungsSteuerung& FeldEntwurf::st() const { return *e->teil<AnmerkungsTeil>()->steuerung; }
+AnmerkungsSteuerung& FeldEntwurf::st() const { return *e->gewiss<AnmerkungsTeil>()->steuerung; }
 
 bool FeldEntwurf::darf() const {
   if (!e->gezeigt() || e->beschaeftigt()) return false;
@@ -390,7 +390,7 @@ std::optional<std::vector<KontextEintrag>> FeldEntwurf::menue(const std::optiona
        .text = tr("Feld zurücksetzen"),
        .aktion =
            [=, this] {
-             if (e->teil<AnmerkungsTeil>()->ebene->aenderbar())
+             if (e->gewiss<AnmerkungsTeil>()->ebene->aenderbar())
                e->aendern([&] { e->bearbeitung->feldWerteSetzen({{feld->name, feld->leer()}}); });
            },
        .aktiv = !feld->nurLesen},

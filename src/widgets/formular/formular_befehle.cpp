@@ -62,9 +62,9 @@ Aufgabe<std::optional<std::string>> feldWertErfragen(FormFeldPtr feld) {
 }
 
 void FormularBefehle::start() {
-  e->teil<AnmerkungsTeil>()->ebene->haken.feld = [this](int seite, FormFeldPtr feld) -> Aufgabe<> {
+  e->gewiss<AnmerkungsTeil>()->ebene->haken.feld = [this](int seite, FormFeldPtr feld) -> Aufgabe<> {
     const auto entwurf = e->teil<FeldEntwurf>();
-    const bool bauen = entwurf && e->teil<AnmerkungsTeil>()->steuerung->modus == Modus::feldAnlegen;
+    const bool bauen = entwurf && e->gewiss<AnmerkungsTeil>()->steuerung->modus == Modus::feldAnlegen;
     return bauen ? entwurf->bearbeiten(std::move(feld)) : antippen(seite, std::move(feld));
   };
 }
@@ -85,8 +85,8 @@ std::vector<Befehl> FormularBefehle::befehle() {
            .hinweis = [] { return tr("Rechenfelder: Summe, Produkt, Mittelwert …"); }}};
 }
 
-bool FormularBefehle::aenderbar() const { return e->teil<AnmerkungsTeil>()->ebene->aenderbar(); }
-bool FormularBefehle::ausfuellbar() const { return e->teil<AnmerkungsTeil>()->ebene->darfAusfuellen(); }
+bool FormularBefehle::aenderbar() const { return e->gewiss<AnmerkungsTeil>()->ebene->aenderbar(); }
+bool FormularBefehle::ausfuellbar() const { return e->gewiss<AnmerkungsTeil>()->ebene->darfAusfuellen(); }
 
 void FormularBefehle::setzen(const FormFeldPtr& feld, const std::string& wert) {
   if (wert == feld->wert || !ausfuellbar()) return;

@@ -61,7 +61,7 @@ Aufgabe<> FormularErkennung::erkennen() {
       co_return e->meldung(
           tr("Keine Felder erkannt. Bei Scans erst Text erkennen (OCR), sonst Felder mit den Werkzeugen anlegen."));
     e->aendern([&] { e->bearbeitung->felderHinzufuegen(neue); });
-    e->teil<AnmerkungsTeil>()->steuerung->modusSetzen(Modus::formular);
+    e->gewiss<AnmerkungsTeil>()->steuerung->modusSetzen(Modus::formular);
     e->meldung(
         tr("{0} Felder erkannt. Antippen zum Ausfüllen; mit einem Feldwerkzeug antippen zum Umbenennen oder "
            "Löschen.",
@@ -98,7 +98,7 @@ Aufgabe<> FormularErkennung::vonSelbst() {
     }
   if (kaestchen < KAESTCHEN && benannte < BENANNTE) co_return;
 
-  const auto steuerung = e->teil<AnmerkungsTeil>()->steuerung;
+  const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
   e->aendern([&] {
     b.felderHinzufuegen(neue);
     b.alsGespeichertMerken();  // proposals alone are no change of the user's

@@ -17,6 +17,7 @@
 #include "app/editor_schnittstelle.h"
 #include "betrachter/betrachter.h"
 #include "data/dokument/pdf_bearbeitung.h"
+#include "grund/fehler.h"
 #include "widgets/kern/befehl.h"
 
 namespace ostrel {
@@ -169,6 +170,12 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
     for (const auto& t : _teile)
       if (auto p = std::dynamic_pointer_cast<T>(t)) return p;
     return nullptr;
+  }
+  // The same for parts that every editor has. A closed tab has none: whoever still works for it ends here, unharmed.
+  template <class T>
+  std::shared_ptr<T> gewiss() const {
+    if (auto t = teil<T>()) return t;
+    throw Abgebrochen();
   }
 
   // --- the screen's part

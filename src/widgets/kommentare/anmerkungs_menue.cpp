@@ -82,11 +82,11 @@ struct AnmerkungsMenue::Ziel {
   }
 };
 
-AnmerkungsSteuerung& AnmerkungsMenue::st() const { return *e->teil<AnmerkungsTeil>()->steuerung; }
-AnmerkungsBefehle& AnmerkungsMenue::ab() const { return *e->teil<AnmerkungsBefehle>(); }
+AnmerkungsSteuerung& AnmerkungsMenue::st() const { return *e->gewiss<AnmerkungsTeil>()->steuerung; }
+AnmerkungsBefehle& AnmerkungsMenue::ab() const { return *e->gewiss<AnmerkungsBefehle>(); }
 
 void AnmerkungsMenue::start() {
-  if (const auto fenster = e->teil<AnmerkungsTeil>()->ebene->teil<FensterTeil>()) {
+  if (const auto fenster = e->gewiss<AnmerkungsTeil>()->ebene->teil<FensterTeil>()) {
     fenster->menue = [this](int seite, AnmerkungPtr a, Punkt ort) {
       return kontextmenueZeigen(ort, eintraege(seite, a, {}, true), titel(seite, a));
     };
@@ -162,7 +162,7 @@ void AnmerkungsMenue::kommentarZeilen(const Ziel& z, Zeilen& aus) {
     befehl("a_korrektur_ablehnen");
   }
   aus.push_back(z.zeile("a_antwort", "antworten", tr("Antwort hinzufügen …"), [=, this] {
-    return e->teil<KommentarBefehle>()->antwortErfragen({.seite = seite, .eigene = a});
+    return e->gewiss<KommentarBefehle>()->antwortErfragen({.seite = seite, .eigene = a});
   }));
 }
 
@@ -201,11 +201,12 @@ void AnmerkungsMenue::angabenZeilen(const Ziel& z, Zeilen& aus) {
 
   Zeilen status;
   for (const KommentarStatus s : alle<KommentarStatus>()) {
-    status.push_back(z.zeile(
-        "a_status_" + std::string(nameVon(s)), "kreis_voll",
-        s == KommentarStatus::keiner ? tr("Kein Status") : tr(bezeichnungVon(s)),
-        [=, this, k = Kommentar{.seite = z.seite, .eigene = z.a}] { e->teil<KommentarBefehle>()->statusSetzen(k, s); },
-        {.haken = z.a->status == s}));
+    status.push_back(z.zeile("a_status_" + std::string(nameVon(s)), "kreis_voll",
+                             s == KommentarStatus::keiner ? tr("Kein Status") : tr(bezeichnungVon(s)),
+                             [=, this, k = Kommentar{.seite = z.seite, .eigene = z.a}] {
+                               e->gewiss<KommentarBefehle>()->statusSetzen(k, s);
+                             },
+                             {.haken = z.a->status == s}));
   }
   aus.push_back(Ziel::menueZeile("a_status", "daumen", tr("Status"), std::move(status)));
   if (auto ebene = befehlsZeile(z, "auswahl_ebene")) {
@@ -323,7 +324,7 @@ void AnmerkungsMenue::messZeilen(const Ziel& z, Zeilen& aus) {
     fremd("a_leitlinie");
   }
   aus.push_back(z.zeile("a_messwerte_csv", "tabelle", tr("Abmessungen in CSV exportieren"),
-                        [this] { return e->teil<KommentarDateien>()->messwerte(); }));
+                        [this] { return e->gewiss<KommentarDateien>()->messwerte(); }));
   aus.emplace_back();
 }
 
@@ -348,7 +349,7 @@ KontextEintrag AnmerkungsMenue::umwandeln(const Ziel& z) {
         Messung{MessZiel::ohne, "a_ohne_messung", "ebenen_aus", tr("Messung entfernen")}}) {
     if (std::ranges::find(ziele, m.ziel) != ziele.end()) {
       unter.push_back(z.zeile(m.id, m.symbol, m.text,
-                              [this, ziel = m.ziel] { e->teil<MassstabBefehle>()->umwandeln(ziel); },
+                              [this, ziel = m.ziel] { e->gewiss<MassstabBefehle>()->umwandeln(ziel); },
                               {.allein = true}));
     }
   }
@@ -357,7 +358,7 @@ KontextEintrag AnmerkungsMenue::umwandeln(const Ziel& z) {
   dazu("a_in_linien", "linie", tr("In Linien umwandeln"), alsLinien(*a));
   if (a->art == AnmerkungsArt::rechteck) {
     unter.push_back(z.zeile("a_in_link", "link", tr("In Link umwandeln …"), [=, this, seite = z.seite] {
-      return e->teil<VerweisBefehle>()->inLinkUmwandeln(seite, a);
+      return e->gewiss<VerweisBefehle>()->inLinkUmwandeln(seite, a);
     }));
   }
   dazu("a_in_schwaerzung", "schwaerzen", tr("In Schwärzung umwandeln"), {alsSchwaerzung(*a)});
@@ -408,9 +409,10 @@ KontextEintrag AnmerkungsMenue::auswahl(const Ziel& z) {
                                                                     {"fdf", KommentarDateien::Format::fdf},
                                                                     {"csv", KommentarDateien::Format::csv}};
   for (const auto& [art, format] : arten) {
-    formate.push_back(z.zeile(
-        std::string("a_export_") + art, "export", tr("Als {0} …", {gross(art)}),
-        [=, this, format = format] { return e->teil<KommentarDateien>()->auswahlExportieren(seite, gruppe, format); }));
+    formate.push_back(
+        z.zeile(std::string("a_export_") + art, "export", tr("Als {0} …", {gross(art)}), [=, this, format = format] {
+          return e->gewiss<KommentarDateien>()->auswahlExportieren(seite, gruppe, format);
+        }));
   }
   Zeilen unter{
       z.zeile("a_abflachen", "ebenen_aus", tr("Ausgewählte abflachen"), [=, this] { return abflachen(seite, gruppe); },
@@ -427,7 +429,7 @@ KontextEintrag AnmerkungsMenue::auswahl(const Ziel& z) {
   unter.push_back(z.zeile("a_ebene_neu", "ebene_neu", tr("In neue Ebene verschieben …"),
                           [=, this] { return inNeueEbene(seite, gruppe); }));
   unter.push_back(z.zeile("a_seitenvorschau", "seiten", tr("Zugehörige Seitenvorschau auswählen"),
-                          [this] { e->teil<KommentarBefehle>()->seitenvorschauWaehlen(); }));
+                          [this] { e->gewiss<KommentarBefehle>()->seitenvorschauWaehlen(); }));
   return Ziel::menueZeile("a_auswahl", "liste_haken", tr("Auswahl"), std::move(unter));
 }
 

@@ -21,10 +21,10 @@ KommentarBefehle::KommentarBefehle(EditorPtr editor)
   karten->neu = [this] { e->neu(); };
 }
 
-AnmerkungsSteuerung& KommentarBefehle::st() const { return *e->teil<AnmerkungsTeil>()->steuerung; }
+AnmerkungsSteuerung& KommentarBefehle::st() const { return *e->gewiss<AnmerkungsTeil>()->steuerung; }
 
 void KommentarBefehle::start() {
-  if (const auto fenster = e->teil<AnmerkungsTeil>()->ebene->teil<FensterTeil>(); fenster && !fenster->menue)
+  if (const auto fenster = e->gewiss<AnmerkungsTeil>()->ebene->teil<FensterTeil>(); fenster && !fenster->menue)
     fenster->menue = [this](int seite, AnmerkungPtr a, Punkt ort) {
       return menue({.seite = seite, .eigene = std::move(a)}, {ort.x, ort.y, 0, 0});
     };
@@ -54,7 +54,7 @@ Aufgabe<> KommentarBefehle::eingabeUebernehmen() {
 bool KommentarBefehle::aendern(const Kommentar& k, const std::function<void(AnmerkungsDaten&)>& eigene,
                                const std::function<void(FremdeAenderung&)>& fremde) {
   if (!e->gezeigt()) return false;
-  const auto ebene = e->teil<AnmerkungsTeil>()->ebene;
+  const auto ebene = e->gewiss<AnmerkungsTeil>()->ebene;
   if (!ebene->aenderbar()) return false;
   if (k.eigene) {
     ebene->aendern(k.seite, k.eigene, k.eigene->kopie(eigene));
@@ -217,7 +217,7 @@ Aufgabe<> KommentarBefehle::menue(Kommentar k, Rechteck neben) {
 }
 
 int KommentarBefehle::fensterOeffnen(bool nurNichtLeere) {
-  const auto& ebene = *e->teil<AnmerkungsTeil>()->ebene;
+  const auto& ebene = *e->gewiss<AnmerkungsTeil>()->ebene;
   std::vector<AnmerkungAufSeite> liste;
   for (int seite = 0; seite < e->bearbeitung->seitenzahl(); ++seite) {
     if (e->eintrag(seite)->anmerkungen.empty()) continue;

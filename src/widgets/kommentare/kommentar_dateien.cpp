@@ -189,7 +189,7 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
             wahl.optionen, wahl.seiten,
             [this](const Anmerkung& a) {
               return !e->ansicht.kommentareAus &&
-                     e->teil<AnmerkungsTeil>()->steuerung->anzeige.sichtbar(
+                     e->gewiss<AnmerkungsTeil>()->steuerung->anzeige.sichtbar(
                          a, [this](const std::string& ebene) { return e->bearbeitung->ebeneSichtbar(ebene); });
             });
         if (const auto ziel = co_await pdfSpeichern(fertig, dateinameMitZusatz(name, tr("Kommentarübersicht")))) {

@@ -27,7 +27,7 @@ namespace ostrel {
 void VerweisBefehle::start() {
   e->verweis = [this](PdfLink link) { return folgen(std::move(link)); };
   e->adresse = [this](std::string ziel) { return dateiOderAdresse(std::move(ziel)); };
-  EbenenHaken& haken = e->teil<AnmerkungsTeil>()->ebene->haken;
+  EbenenHaken& haken = e->gewiss<AnmerkungsTeil>()->ebene->haken;
   haken.verweis = [this](int seite, AnmerkungPtr a) { return folgen(seite, std::move(a)); };
   haken.fremde = [this](int seite, FremdeAnmerkungPtr f) { return fremde(seite, std::move(f)); };
 }
@@ -35,7 +35,7 @@ void VerweisBefehle::start() {
 // ---------------------------------------------------------------- links
 
 Aufgabe<> VerweisBefehle::folgen(PdfLink link) {
-  if (e->teil<AnmerkungsTeil>()->steuerung->modus != Modus::hand) co_return;
+  if (e->gewiss<AnmerkungsTeil>()->steuerung->modus != Modus::hand) co_return;
   if (link.dest) {
     e->ansichtMerken();
     e->betrachter.gehZuZiel(*link.dest);
@@ -51,7 +51,7 @@ Aufgabe<> VerweisBefehle::folgen(int seite, AnmerkungPtr a) {
   if (a->art == AnmerkungsArt::ton) {
     if (a->datei) co_return co_await tonAbspielen(a->text, *a->datei);
     e->meldung(tr("Zu diesem Ton-Kommentar fehlt die Aufnahme"));
-    e->teil<AnmerkungsTeil>()->steuerung->anmerkungAntippen({a, seite});
+    e->gewiss<AnmerkungsTeil>()->steuerung->anmerkungAntippen({a, seite});
     co_return;
   }
   if (!a->text.starts_with(zurSeite)) co_return co_await linkOeffnen(a->text);
@@ -110,7 +110,7 @@ Aufgabe<> VerweisBefehle::auswahlVerlinken() {
   if (orte.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
   const auto ziel = co_await zielErfragen(getrimmt(co_await e->betrachter.auswahlText()));
   if (!ziel || !e->gezeigt()) co_return;
-  const AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
+  const AnmerkungsSteuerung& st = *e->gewiss<AnmerkungsTeil>()->steuerung;
   std::map<int, std::vector<AnmerkungPtr>> neue;
   for (const auto& [seite, ort] : orte) {
     const auto [obenLinks, untenRechts] = ort.ecken();
@@ -130,7 +130,7 @@ Aufgabe<> VerweisBefehle::inLinkUmwandeln(int seite, AnmerkungPtr rechteck) {
   const auto ziel = co_await zielErfragen("");
   if (!ziel) co_return;
   if (const AnmerkungPtr link = alsLink(*rechteck, *ziel))
-    e->teil<AnmerkungsBefehle>()->ersetzenDurch(seite, rechteck, {link});
+    e->gewiss<AnmerkungsBefehle>()->ersetzenDurch(seite, rechteck, {link});
 }
 
 Aufgabe<> VerweisBefehle::webadressen() {

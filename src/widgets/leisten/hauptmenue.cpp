@@ -192,7 +192,7 @@ Aufgabe<> HauptmenueTeil::zeigen() {
   }
   const auto wahl = co_await menueZeigen(_knopf, std::move(alle));
   if (!wahl || !e->gezeigt()) co_return;
-  const std::vector<KontextEintrag> anzeige = e->teil<AnmerkungsMenue>()->anzeige();
+  const std::vector<KontextEintrag> anzeige = e->gewiss<AnmerkungsMenue>()->anzeige();
   if (const KontextEintrag* k = gefunden(anzeige, *wahl)) {
     Rueckruf<>(k->aktion)();
   } else {
@@ -212,7 +212,7 @@ Aufgabe<> HauptmenueTeil::suchen() {
     for (const std::string_view id : g.befehle) {
       dazu(id, tr(g.titel));
       if (id != "anzeigen" || e->ansicht.modus != EditorModus::lesen) continue;
-      for (const KontextEintrag& k : e->teil<AnmerkungsMenue>()->anzeige()) dazu(k.id, tr(g.titel));
+      for (const KontextEintrag& k : e->gewiss<AnmerkungsMenue>()->anzeige()) dazu(k.id, tr(g.titel));
     }
   }
   dazu(EINSTELLUNGEN, "");

@@ -79,7 +79,7 @@ Aufgabe<> SeitenKontextmenue::zeigen(BetrachterKontext k) {
       co_return co_await kontextmenueZeigen(k.fenster, std::move(*eintraege));
   const PdfRechte& rechte = e->bearbeitung->rechte();  // those of the document: its display copy has none
   if (!k.auswahl && rechte.kommentieren) {
-    if (const auto a = e->teil<AnmerkungsBefehle>()->anmerkungBei(k.fenster)) {
+    if (const auto a = e->gewiss<AnmerkungsBefehle>()->anmerkungBei(k.fenster)) {
       const auto menue = e->teil<AnmerkungsMenue>();
       std::optional<PdfPunkt> hier;
       if (k.stelle && k.stelle->index == a->seite) hier = PdfPunkt{k.stelle->punkt.x, k.stelle->punkt.y};
@@ -189,7 +189,7 @@ SeitenKontextmenue::Zeilen SeitenKontextmenue::auswahlZeilen(bool kopierbar) {
 }
 
 Aufgabe<> SeitenKontextmenue::neuesDokument() {
-  const auto zeilen = co_await e->teil<TextAuswahlBefehle>()->zeilen();
+  const auto zeilen = co_await e->gewiss<TextAuswahlBefehle>()->zeilen();
   if (zeilen.empty() || !e->gezeigt()) co_return;
   PdfRechteck r = zeilen.front().zeilen.front();
   for (const PdfRechteck& z : zeilen.front().zeilen) r = r.vereint(z);
@@ -199,18 +199,18 @@ Aufgabe<> SeitenKontextmenue::neuesDokument() {
 Aufgabe<> SeitenKontextmenue::lesezeichen(bool zurAuswahl) {
   LesezeichenOrt ort;
   if (zurAuswahl) {
-    const auto ziel = co_await e->teil<TextAuswahlBefehle>()->ziel();
+    const auto ziel = co_await e->gewiss<TextAuswahlBefehle>()->ziel();
     std::string titel = verbunden(woerter(co_await e->betrachter.auswahlText()), " ");
     if (utf16Laenge(titel) > TITEL_LAENGE) titel = utf16Teil(titel, 0, TITEL_LAENGE - 1) + "…";
     if (!titel.empty()) ort.titel = titel;
     if (ziel) ort.seite = ziel->seite, ort.oben = ziel->oben;
   }
-  if (e->gezeigt()) co_await e->teil<LesezeichenBefehle>()->neu(ort);
+  if (e->gezeigt()) co_await e->gewiss<LesezeichenBefehle>()->neu(ort);
 }
 
 Aufgabe<> SeitenKontextmenue::suchen() {
   const std::string text = co_await e->betrachter.auswahlText();
-  if (e->gezeigt()) e->teil<TextAuswahlBefehle>()->suchen(text);
+  if (e->gezeigt()) e->gewiss<TextAuswahlBefehle>()->suchen(text);
 }
 
 Aufgabe<> SeitenKontextmenue::imInternet() {
@@ -223,7 +223,7 @@ Aufgabe<> SeitenKontextmenue::imInternet() {
 SeitenKontextmenue::Zeilen SeitenKontextmenue::stellenZeilen(SeitenStelle ort) {
   const bool darf = e->bearbeitung->rechte().kommentieren;
   const auto ab = e->teil<AnmerkungsBefehle>();
-  const auto st = e->teil<AnmerkungsTeil>()->steuerung;
+  const auto st = e->gewiss<AnmerkungsTeil>()->steuerung;
   const PunktAufSeite punkt{.seite = ort.index, .punkt = {ort.punkt.x, ort.punkt.y}};
   Zeilen z;
   if (darf) {
@@ -287,7 +287,7 @@ SeitenKontextmenue::Zeilen SeitenKontextmenue::stellenZeilen(SeitenStelle ort) {
 }
 
 SeitenKontextmenue::Zeilen SeitenKontextmenue::notizen(SeitenStelle ort) {
-  const auto st = e->teil<AnmerkungsTeil>()->steuerung;
+  const auto st = e->gewiss<AnmerkungsTeil>()->steuerung;
   const auto ab = e->teil<AnmerkungsBefehle>();
   Zeilen z;
   for (const auto& f : werkzeuge::markerFarben) {

@@ -46,7 +46,7 @@ Aufgabe<> EbenenBefehle::neu() {
 }
 
 Aufgabe<> EbenenBefehle::zuweisen() {
-  const auto steuerung = e->teil<AnmerkungsTeil>()->steuerung;
+  const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
   if (!steuerung->auswahl) co_return;
   const auto [alt, seite] = std::pair(steuerung->auswahl->anmerkung, steuerung->auswahl->seite);
   const int64_t kennung = e->eintrag(seite)->kennung;

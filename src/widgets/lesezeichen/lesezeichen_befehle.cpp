@@ -350,7 +350,7 @@ std::vector<Befehl> LesezeichenBefehle::befehle() {
            .titel = trSpaeter("Lesezeichen aus hervorgehobenem Text erzeugen"),
            .aktion =
                [this] {
-                 const auto steuerung = e->teil<AnmerkungsTeil>()->steuerung;
+                 const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
                  return ausTextmarken(steuerung->auswahl->seite, steuerung->ausgewaehlte());
                },
            .aktiv =

@@ -86,7 +86,7 @@ std::vector<LesezeichenZeile> LesezeichenListen::zeilen(const Baum& baum) const 
   return aus;
 }
 
-void LesezeichenListen::setzen(Baum baum) { e->teil<LesezeichenBefehle>()->setzen(std::move(baum)); }
+void LesezeichenListen::setzen(Baum baum) { e->gewiss<LesezeichenBefehle>()->setzen(std::move(baum)); }
 
 Aufgabe<> LesezeichenListen::jedeNte() {
   const auto o = co_await lesezeichenJedeNteDialog();

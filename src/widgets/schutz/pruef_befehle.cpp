@@ -81,7 +81,7 @@ Aufgabe<> PruefBefehle::vergleichen() {
   if (!b->rechte().kopieren) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Vergleich"));
   const auto anderes = co_await gewaehlt(pdfWaehlen());
   if (!anderes || !e->gezeigt()) co_return;
-  const std::string basis = e->teil<SpeicherBefehle>()->basisName(), name = tr("Vergleich {0}.pdf", {basis});
+  const std::string basis = e->gewiss<SpeicherBefehle>()->basisName(), name = tr("Vergleich {0}.pdf", {basis});
   const auto versuch = std::make_shared<int>(0);
   PdfVergleich v;
   std::shared_ptr<PdfBearbeitung> neu;
@@ -145,7 +145,7 @@ Aufgabe<> PruefBefehle::beheben(std::vector<PruefBefund> befunde) {
   };
   const auto vorher = b->speicherstand();
   if (behebbar("titel")) {
-    const auto titel = co_await textErfragen(tr("Dokumenttitel"), e->teil<SpeicherBefehle>()->basisName(), false);
+    const auto titel = co_await textErfragen(tr("Dokumenttitel"), e->gewiss<SpeicherBefehle>()->basisName(), false);
     if (!e->gezeigt()) co_return;
     if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
   }

@@ -155,7 +155,7 @@ std::vector<Befehl> SignaturBefehle::befehle() {
            .symbol = "unterschrift",
            .titel = trSpaeter("Auf weitere PDFs übertragen (Sammel-Unterschrift)"),
            .aktion = [this] { return sammelUnterschrift(); },
-           .aktiv = [this] { return e->teil<AnmerkungsTeil>()->steuerung->auswahl.has_value(); }}};
+           .aktiv = [this] { return e->gewiss<AnmerkungsTeil>()->steuerung->auswahl.has_value(); }}};
 }
 
 Aufgabe<std::optional<std::set<int>>> SignaturBefehle::seitenWaehlen(int seite) {
@@ -172,7 +172,7 @@ Aufgabe<> SignaturBefehle::signieren() {
   const auto b = e->bearbeitung;
   if (b->schutz() || b->verschluesselt())
     co_return e->meldung(tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
-  if (!co_await e->teil<SpeicherBefehle>()->darfSpeichern()) co_return;
+  if (!co_await e->gewiss<SpeicherBefehle>()->darfSpeichern()) co_return;
   const auto wahl = co_await signierenDialog();
   if (!wahl || !e->gezeigt()) co_return;
   const SignaturVorgaben& v = wahl->vorgaben;
@@ -269,7 +269,7 @@ Aufgabe<> SignaturBefehle::signaturenLoeschen() {
 }
 
 Aufgabe<> SignaturBefehle::sammelUnterschrift() {
-  const auto steuerung = e->teil<AnmerkungsTeil>()->steuerung;
+  const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
   if (!steuerung->auswahl) co_return;
   const int nummer = steuerung->auswahl->seite;
   const PdfPage& seite = *e->eintrag(nummer)->seite;

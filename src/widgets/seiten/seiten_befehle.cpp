@@ -212,7 +212,7 @@ void SeitenBefehle::anmerkungenWaehlen(int seite, const std::function<bool(const
   std::ranges::copy_if(e->eintrag(seite)->anmerkungen, std::back_inserter(liste),
                        [&](const AnmerkungPtr& a) { return test(*a); });
   if (liste.empty()) return e->meldung(tr("Keine passenden Anmerkungen auf dieser Seite"));
-  const auto steuerung = e->teil<AnmerkungsTeil>()->steuerung;
+  const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
   steuerung->modusSetzen(Modus::auswahl);
   steuerung->mehrereAuswaehlen(seite, std::move(liste));
 }

@@ -138,7 +138,7 @@ Aufgabe<> ausfuehren(EditorPtr e, int seite, std::string id) {
     for (const char* fremder : FREMDE)
       if (id == fremder) e->befehlen(id);
     if (id != "doppelte") co_return;
-    co_await e->teil<SeitenSuche>()->doppelteMarkieren();
+    co_await e->gewiss<SeitenSuche>()->doppelteMarkieren();
     if (e->gezeigt() && !e->ansicht.gewaehlteSeiten.empty()) e->neu([&] { e->ansicht.modus = EditorModus::seiten; });
   }(e, seite, id);
 }

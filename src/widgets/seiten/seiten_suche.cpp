@@ -79,7 +79,7 @@ Aufgabe<> SeitenSuche::doppelteSeiten() {
   const auto antwort = co_await doppelteSeitenDialog(*gruppen);
   const auto jetzt = antwort ? gemerkt.jetzt() : std::nullopt;
   if (!jetzt) co_return;
-  if (antwort == "loeschen") co_return e->teil<SeitenBefehle>()->loeschen(*jetzt);
+  if (antwort == "loeschen") co_return e->gewiss<SeitenBefehle>()->loeschen(*jetzt);
   e->neu([&] {
     e->ansicht.modus = EditorModus::seiten;
     e->ansicht.gewaehlteSeiten = *jetzt;
@@ -110,7 +110,7 @@ Aufgabe<> SeitenSuche::leereLoeschen() {
       tr("{0} leere Seite(n) gefunden: Seite {1}. Löschen?", {std::to_string(leere.size()), nummern(leere)}),
       tr("Leere Seiten löschen"), tr("Löschen"));
   const auto jetzt = ja ? gemerkt.jetzt() : std::nullopt;
-  if (jetzt) e->teil<SeitenBefehle>()->loeschen(*jetzt);
+  if (jetzt) e->gewiss<SeitenBefehle>()->loeschen(*jetzt);
 }
 
 // ---------------------------------------------------------------- the order of the bookmarks

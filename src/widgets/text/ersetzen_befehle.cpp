@@ -93,13 +93,13 @@ std::vector<Befehl> ErsetzenBefehle::befehle() {
            .symbol = "text_ersetzen",
            .titel = trSpaeter("Ersetzen"),
            .aktion = [this] { return einzeln(); },
-           .aktiv = [this] { return e->teil<EditorSuche>()->ersetzenOffen(); },
+           .aktiv = [this] { return e->gewiss<EditorSuche>()->ersetzenOffen(); },
            .auchBeschaeftigt = true},
           {.id = "ersetzen_alle",
            .symbol = "suchen_ersetzen",
            .titel = trSpaeter("Alle ersetzen"),
            .aktion = [this] { return alle(); },
-           .aktiv = [this] { return e->teil<EditorSuche>()->ersetzenOffen(); }}};
+           .aktiv = [this] { return e->gewiss<EditorSuche>()->ersetzenOffen(); }}};
 }
 
 void ErsetzenBefehle::verlaufMerken() const {

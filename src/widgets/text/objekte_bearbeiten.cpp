@@ -238,8 +238,8 @@ void ObjektBefehle::rahmen(int64_t kennung, const std::vector<SeitenObjekt>& obj
   std::vector<PdfRechteck> kaesten;
   for (const SeitenObjekt& o : objekte) kaesten.push_back(o.rahmen);
   const auto seite = kaesten.empty() ? std::nullopt : e->seiteMit(kennung);
-  e->teil<AnmerkungsTeil>()->steuerung->objektRahmenSetzen(seite,
-                                                           seite ? std::move(kaesten) : std::vector<PdfRechteck>());
+  e->gewiss<AnmerkungsTeil>()->steuerung->objektRahmenSetzen(seite,
+                                                             seite ? std::move(kaesten) : std::vector<PdfRechteck>());
 }
 
 Aufgabe<bool> ObjektBefehle::aendern(int64_t kennung, std::vector<ObjektAenderung> aenderungen) {
@@ -293,7 +293,7 @@ Aufgabe<> ObjektBefehle::schleife(int64_t kennung, std::vector<SeitenObjekt> gew
     ObjektAenderung muster;
     std::array<double, 6> matrix{1, 0, 0, 1, 0, 0};  // where the objects go
     if (*aktion == "verschieben") {
-      e->teil<AnmerkungsTeil>()->steuerung->objektRahmenSetzen(e->seiteMit(kennung), {umAlle(gewaehlt)});
+      e->gewiss<AnmerkungsTeil>()->steuerung->objektRahmenSetzen(e->seiteMit(kennung), {umAlle(gewaehlt)});
       const auto ziel = co_await platzAufziehen(e, tr("Neue Stelle antippen: dorthin kommt die Mitte der Auswahl"));
       if (!ziel) co_return;
       if (ziel->kennung != kennung) {

@@ -53,7 +53,7 @@ Aufgabe<std::optional<std::string>> rechnerDialog(Zahlen z) {
 }  // namespace
 
 void Rechner::start() {
-  e->teil<AnmerkungsTeil>()->ebene->haken.rechnen = [this](int seite, PdfRechteck bereich) {
+  e->gewiss<AnmerkungsTeil>()->ebene->haken.rechnen = [this](int seite, PdfRechteck bereich) {
     starten(rechnen(seite, bereich), shared_from_this());
   };
 }

@@ -108,7 +108,7 @@ std::vector<Befehl> TextAuswahlBefehle::befehle() {
            .aktion = [this] { return anmerkungText(); },
            .aktiv =
                [this] {
-                 const auto& auswahl = e->teil<AnmerkungsTeil>()->steuerung->auswahl;
+                 const auto& auswahl = e->gewiss<AnmerkungsTeil>()->steuerung->auswahl;
                  return auswahl && !auswahl->anmerkung->gesperrt && e->bearbeitung->rechte().kommentieren;
                }},
           {.id = "begriffe",
@@ -147,7 +147,7 @@ Aufgabe<> TextAuswahlBefehle::markieren(AnmerkungsArt art, std::string text) {
   const Zeilen alle = co_await zeilen();
   if (!e->gezeigt() || e->imUmbau()) co_return;
   if (alle.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
-  const AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
+  const AnmerkungsSteuerung& st = *e->gewiss<AnmerkungsTeil>()->steuerung;
   std::map<int, std::vector<AnmerkungPtr>> neue;
   for (const auto& [seite, zeilen, drehung] : alle)
     neue[seite].push_back(neueAnmerkung({.art = art,
@@ -181,7 +181,7 @@ Aufgabe<> TextAuswahlBefehle::einfuegen() {
   if (!text || getrimmt(*text).empty() || !e->gezeigt() || e->imUmbau()) co_return;
   const auto seite = e->seiteMit(kennung);
   if (!seite) co_return;
-  const AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;
+  const AnmerkungsSteuerung& st = *e->gewiss<AnmerkungsTeil>()->steuerung;
   const int drehung = alle.back().drehung;
   const AnmerkungPtr marke = neueAnmerkung({.art = AnmerkungsArt::einfuegen,
                                             .punkte = {rahmenPunkt(alle.back().zeilen.back(), drehung, 1, 1)},
@@ -197,7 +197,7 @@ Aufgabe<> TextAuswahlBefehle::einfuegen() {
 
 void TextAuswahlBefehle::suchen(std::string_view text) {
   const std::string begriff = verbunden(woerter(text), " ");
-  if (!begriff.empty()) e->teil<EditorSuche>()->suchenNach(begriff);
+  if (!begriff.empty()) e->gewiss<EditorSuche>()->suchenNach(begriff);
 }
 
 Aufgabe<> TextAuswahlBefehle::anmerkungText() {
@@ -231,7 +231,7 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
     const bool lesen = e->ansicht.modus == EditorModus::lesen && e->betrachter.bereit();
     neue = co_await begriffeHervorheben(lesen ? e->anzeige->seiten() : e->bearbeitung->seiten(), woerter,
                                         Einstellungen::instanz().autor,
-                                        e->teil<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
+                                        e->gewiss<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
   });
   if (!gut || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
   size_t stellen = 0, seiten = 0;

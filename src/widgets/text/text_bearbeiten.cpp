@@ -42,7 +42,7 @@ PdfRechteck textRahmen(const TextObjektInfo& info) {
 // ---------------------------------------------------------------- life
 
 void TextBearbeiter::start() {
-  _ebene = e->teil<AnmerkungsTeil>()->ebene;
+  _ebene = e->gewiss<AnmerkungsTeil>()->ebene;
   _feld = _ebene->teil<SeitentextTeil>();
   _ebene->haken.text = [this](int seite, PdfPunkt p) { return antippen(seite, p); };
   _ebene->haken.textMenue = [this](Punkt fenster) { return objektMenue(fenster); };
@@ -70,7 +70,7 @@ std::vector<std::shared_ptr<SeitenEbene>> TextBearbeiter::ebenen() {
 
 std::vector<Befehl> TextBearbeiter::befehle() {
   const auto marke = [this] {
-    const auto& auswahl = e->teil<AnmerkungsTeil>()->steuerung->auswahl;
+    const auto& auswahl = e->gewiss<AnmerkungsTeil>()->steuerung->auswahl;
     const bool da = auswahl && (auswahl->anmerkung->art == AnmerkungsArt::einfuegen ||
                                 auswahl->anmerkung->art == AnmerkungsArt::ersetzen);
     return da && !auswahl->anmerkung->gesperrt && e->bearbeitung->rechte().aendern ? auswahl : std::nullopt;
@@ -260,7 +260,7 @@ Aufgabe<bool> TextBearbeiter::stehtNoch(int64_t kennung, TextAenderung a) {
   const PdfRechteck ort = a.zeilen && !a.zeilen->empty() ? a.zeilen->front().rechteck : a.rechteck;
   try {
     const auto info = co_await textObjektBei(wie, ort.mitte());
-    co_return info && gleich(info->bearbeitungsText(), a.alt);
+    co_return info&& gleich(info->bearbeitungsText(), a.alt);
   } catch (const std::exception&) {  // the pages are gone already
     co_return false;
   }
