@@ -103,3 +103,19 @@ TEST(Schleife, kuenstlicheUhrGehtInDerReihenfolge) {
   EXPECT_EQ(folge, "axb");
   s.kuenstlicheUhrSetzen(false);
 }
+
+// Whoever works for a tab that was closed ends there; a real failure is told.
+TEST(Aufgabe, abgebrochenesEndetOhneMeldung) {
+  std::vector<std::string> gemeldet;
+  Schleife::instanz().unbehandelt = [&](const std::string&, const std::string& s) { gemeldet.push_back(s); };
+  starten([]() -> Aufgabe<> {
+    throw Abgebrochen();
+    co_return;
+  }());
+  starten([]() -> Aufgabe<> {
+    throw std::runtime_error("kaputt");
+    co_return;
+  }());
+  Schleife::instanz().unbehandelt = nullptr;
+  EXPECT_EQ(gemeldet, std::vector<std::string>{"kaputt"});
+}
