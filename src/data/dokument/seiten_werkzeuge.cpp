@@ -135,7 +135,7 @@ Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
   if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return false;
   const Seitenmasse m = ungedrehteGroesse(*seite);
   const auto bild = co_await ungedrehtesBild(seite, 400 / std::max({m.breite, m.hoehe, 1.0}));
-  co_return bild&& dunkelAnteil(*bild) <= 0.002;
+  co_return bild.has_value() && dunkelAnteil(*bild) <= 0.002;
 }
 
 }  // namespace ostrel

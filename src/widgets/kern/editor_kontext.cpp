@@ -121,6 +121,8 @@ Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool 
   bool gut = true;
   try {
     co_await arbeit();
+  } catch (const Abgebrochen&) {
+    gut = false;
   } catch (...) {
     gut = false;
     FehlerProtokoll::schreiben(std::current_exception(), "Editor");

@@ -117,8 +117,9 @@ void KommentarNummern::vergeben(std::vector<KommentarEintrag>& eintraege) {
     if (platz != _plaetze.end() && platz->second.quelle.get() == e.quelle()) nehmen(e, platz->second);
   }
   for (KommentarEintrag& e : eintraege) {
+    if (e.nr != 0) continue;
     const auto [von, bis] = bekannt.equal_range(e.quelle());
-    for (auto i = von; i != bis; ++i) nehmen(e, *i->second);
+    for (auto i = von; i != bis && e.nr == 0; ++i) nehmen(e, *i->second);
   }
   // An annotation that nobody knows yet took the place of one that is gone, or it is new.
   std::map<Ort, Platz> plaetze;

@@ -260,7 +260,7 @@ Aufgabe<bool> TextBearbeiter::stehtNoch(int64_t kennung, TextAenderung a) {
   const PdfRechteck ort = a.zeilen && !a.zeilen->empty() ? a.zeilen->front().rechteck : a.rechteck;
   try {
     const auto info = co_await textObjektBei(wie, ort.mitte());
-    co_return info&& gleich(info->bearbeitungsText(), a.alt);
+    co_return info.has_value() && gleich(info->bearbeitungsText(), a.alt);
   } catch (const std::exception&) {  // the pages are gone already
     co_return false;
   }
