@@ -250,6 +250,21 @@ PdfWert zustandAn(const PdfObjekte& roh, const PdfWert& widget) {
   return {};
 }
 
+void zustandUmbenennen(PdfRoh& roh, int widget, const PdfWert& alt, const PdfWert& neu) {
+  PdfWert w = roh.objekt(widget), bilder = roh.dict(w["/AP"]);
+  for (const char* art : {"/N", "/D", "/R"}) {
+    const PdfWert zustaende = roh.dict(bilder[art]);
+    if (!zustaende.istDict() || !zustaende.hat(alt.name())) continue;
+    PdfWert umbenannt = PdfWert::dict();
+    for (const auto& [name, bild] : zustaende.eintraege())
+      umbenannt.setzen(name == alt.name() ? neu.name() : name, bild);
+    bilder.setzen(art, std::move(umbenannt));
+  }
+  w.setzen("/AP", std::move(bilder));
+  if (roh.aufloesen(w["/AS"]) == alt) w.setzen("/AS", neu);
+  roh.setzen(widget, std::move(w));
+}
+
 void exportwertAendern(PdfRoh& roh, int feld, int widget, const std::string& wert) {
   const PdfWert f = roh.objekt(feld);
   std::vector<PdfWert> werte = roh.geerbt(f, "/Opt").liste();
@@ -261,22 +276,10 @@ void exportwertAendern(PdfRoh& roh, int feld, int widget, const std::string& wer
     werte[ort] = PdfWert::text(wert);
     return roh.setzen(feld, "/Opt", PdfWert::liste(std::move(werte)));
   }
-  PdfWert w = roh.objekt(widget);
-  const PdfWert alt = zustandAn(roh, w), neu = zustandsname(wert);
+  const PdfWert w = roh.objekt(widget), alt = zustandAn(roh, w), neu = zustandsname(wert);
   if (alt.istNull() || alt == neu) return;
-  PdfWert bilder = roh.dict(w["/AP"]);
-  for (const char* art : {"/N", "/D", "/R"}) {
-    const PdfWert zustaende = roh.dict(bilder[art]);
-    if (!zustaende.istDict() || !zustaende.hat(alt.name())) continue;
-    PdfWert umbenannt = PdfWert::dict();
-    for (const auto& [name, bild] : zustaende.eintraege())
-      umbenannt.setzen(name == alt.name() ? neu.name() : name, bild);
-    bilder.setzen(art, std::move(umbenannt));
-  }
-  w.setzen("/AP", std::move(bilder));
   const bool an = roh.aufloesen(w["/AS"]) == alt;
-  if (an) w.setzen("/AS", neu);
-  roh.setzen(widget, std::move(w));
+  zustandUmbenennen(roh, widget, alt, neu);
   if (an && roh.aufloesen(roh.objekt(feld)["/V"]) == alt) roh.setzen(feld, "/V", neu);
   if (roh.aufloesen(roh.objekt(feld)["/DV"]) == alt) roh.setzen(feld, "/DV", neu);
 }

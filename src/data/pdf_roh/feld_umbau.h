@@ -16,6 +16,7 @@ void optionenAendern(PdfRoh& roh, int feld, const std::vector<int>& widgets, con
 void exportwertAendern(PdfRoh& roh, int feld, int widget, const std::string& wert);
 // The name of the state in which a button is on; null when it has no appearance for it.
 PdfWert zustandAn(const PdfObjekte& roh, const PdfWert& widget);
+void zustandUmbenennen(PdfRoh& roh, int widget, const PdfWert& alt, const PdfWert& neu);
 PdfWert zustandsname(const std::string& exportwert);
 
 // Caption and action of a push button, as far as they are not those that it was read with.

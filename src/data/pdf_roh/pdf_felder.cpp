@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/pdf_roh/feld_umbau.h"
 #include "data/pdf_roh/pdf_aendern.h"
 
 namespace ostrel {
@@ -43,12 +44,46 @@ struct Stutzer {
     const std::vector<PdfWert> optionen = roh.array(dict["/Opt"]).liste();
     if (optionen.size() == vorher.size() && roh.geerbt(dict, "/FT").istName("/Btn")) {
       std::vector<PdfWert> neue;
-      for (size_t i = 0; i < vorher.size(); ++i)
-        if (std::ranges::find(nachher, vorher[i]) != nachher.end()) neue.push_back(optionen[i]);
+      std::vector<size_t> orte;
+      for (size_t i = 0; i < vorher.size(); ++i) {
+        if (std::ranges::find(nachher, vorher[i]) == nachher.end()) continue;
+        neue.push_back(optionen[i]);
+        orte.push_back(i);
+      }
+      neuZaehlen(dict, optionen, nachher, orte);
       dict.setzen("/Opt", PdfWert::liste(std::move(neue)));
     }
     dict.setzen("/Kids", PdfWert::liste(nachher));
     roh.setzen(feld, std::move(dict));
+  }
+
+  // Many programs name the states of buttons by the places of their export values, and find these by them.
+  // `orte`: where those of the buttons stood.
+  void neuZaehlen(PdfWert& feld, const std::vector<PdfWert>& optionen, const std::vector<PdfWert>& knoepfe,
+                  const std::vector<size_t>& orte) {
+    const auto zahl = [](size_t i) { return PdfWert::name('/' + std::to_string(i)); };
+    std::vector<std::pair<PdfWert, PdfWert>> namen;  // old and new; buttons that go on together share theirs
+    const auto neuer = [&](const PdfWert& alt) {
+      return std::ranges::find(namen, alt, &std::pair<PdfWert, PdfWert>::first);
+    };
+    for (size_t i = 0; i < knoepfe.size(); ++i) {
+      const PdfWert an = zustandAn(roh, roh.dict(knoepfe[i]));
+      if (an.istNull() || neuer(an) != namen.end()) continue;
+      size_t ort = 0;
+      while (ort < optionen.size() && an != zahl(ort)) ++ort;
+      if (ort == optionen.size() || optionen[ort] != optionen[orte[i]]) return;  // names of another kind
+      namen.emplace_back(an, zahl(i));
+    }
+    if (namen.empty()) return;
+    for (const PdfWert& k : knoepfe)
+      if (const auto n = neuer(zustandAn(roh, roh.dict(k))); n != namen.end())
+        zustandUmbenennen(roh, k.verweis(), n->first, n->second);
+    for (const char* wert : {"/V", "/DV"}) {
+      const PdfWert alt = roh.aufloesen(feld[wert]);
+      if (!alt.istName() || alt.istName("/Off")) continue;
+      const auto n = neuer(alt);
+      feld.setzen(wert, n != namen.end() ? n->second : PdfWert::name("/Off"));
+    }
   }
 };
 
@@ -110,6 +145,17 @@ std::optional<int> zertifizierung(const PdfObjekte& roh) {
       return static_cast<int>(roh.wert(roh.wert(r, "/TransformParams"), "/P").ganz(2));
   }
   return 2;
+}
+
+void zertifizierungPruefen(PdfRoh& roh) {
+  PdfWert rechte = roh.katalog()["/Perms"];
+  const PdfWert signatur = roh.dict(rechte)["/DocMDP"];
+  if (signatur.istNull()) return;
+  bool da = false;
+  unterschriebeneFelder(roh, [&](int, const PdfWert& feld) { da = da || feld["/V"] == signatur; });
+  if (da) return;
+  dortAendern(roh, rechte, [](PdfWert& r) { r.entfernen("/DocMDP"); });
+  roh.katalogSetzen("/Perms", roh.dict(rechte).size() == 0 ? PdfWert() : std::move(rechte));
 }
 
 void signaturenAbloesen(PdfRoh& roh) {

@@ -16,6 +16,8 @@ void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets);
 std::vector<std::string> signaturNamen(const PdfObjekte& roh);
 // What a certified document still allows: 1 nothing, 2 forms and signatures, 3 comments too. Nothing when it is none.
 std::optional<int> zertifizierung(const PdfObjekte& roh);
+// Where the field with the certifying signature is gone, the file no longer says that it is certified.
+void zertifizierungPruefen(PdfRoh& roh);
 // For a file that is no longer the one that was signed: what the signatures look like stays, but they vouch for
 // nothing.
 void signaturenAbloesen(PdfRoh& roh);

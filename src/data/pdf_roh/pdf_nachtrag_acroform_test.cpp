@@ -5,6 +5,8 @@
 #include <algorithm>
 
 #include "data/pdf_roh/feld_bilder.h"
+#include "data/pdf_roh/feld_umbau.h"
+#include "data/pdf_roh/pdf_felder.h"
 
 namespace ostrel {
 namespace {
@@ -171,6 +173,25 @@ TEST(AcroForm, KnoepfeDerDatei) {
   EXPECT_EQ(knopf["/A"]["/N"].name(), "/Print");
   EXPECT_EQ(knopf["/A"]["/Next"].verweis(), 30);
   EXPECT_EQ(knopf["/AA"]["/E"].verweis(), 31);
+}
+
+// States named by the places of their export values follow these; other names stay.
+TEST(AcroForm, ExportwerteOhneEinenKnopf) {
+  const auto ohneErsten = [](const std::string& a, const std::string& b, const std::string& c, const std::string& v) {
+    PdfRoh roh = mit({knopf(a, "/Parent 20 0 R /AS /Off"), knopf(b, "/Parent 20 0 R /AS /Off"),
+                      knopf(c, "/Parent 20 0 R /AS /" + c)},
+                     "20 0 obj << /FT /Btn /Ff 49152 /T (Wahl) /V /" + v +
+                         " /Opt [(A) (B) (C)] /Kids [10 0 R 11 0 R 12 0 R] >> endobj\n",
+                     "/AcroForm << /Fields [20 0 R] >>");
+    felderOhneWidgets(roh, {10});
+    EXPECT_EQ(roh.objekt(20)["/Opt"], PdfWert::aus("[(B) (C)]"));
+    return zustandAn(roh, roh.objekt(11)).name() + zustandAn(roh, roh.objekt(12)).name() +
+           roh.objekt(12)["/AS"].name() + roh.objekt(20)["/V"].name();
+  };
+  EXPECT_EQ(ohneErsten("0", "1", "2", "2"), "/0/1/1/1");
+  EXPECT_EQ(ohneErsten("0", "1", "2", "0"), "/0/1/1/Off");
+  EXPECT_EQ(ohneErsten("1", "2", "3", "3"), "/2/3/3/3");
+  EXPECT_EQ(ohneErsten("x", "y", "z", "z"), "/y/z/z/z");
 }
 
 // The field may list the values of its first buttons alone.
