@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/pdf_felder.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
 #include "data/pdf_roh/pdf_ziele.h"
 
@@ -151,6 +152,29 @@ TEST_F(Fortschreiben, AuszuegeHabenNichtsVonAnderenSeiten) {
   const Bytes pdf = abwarten(b->extrahieren({1}));
   EXPECT_FALSE(enthaelt(pdf, "Geheim"));
   EXPECT_TRUE(enthaelt(pdf, "Offen"));
+}
+
+TEST_F(Fortschreiben, AuszuegeHabenKeineVorlagenseiten) {
+  b = geoeffnet(testPdf({{""}, {""}},
+                        {"<< /Type /Template /MediaBox [0 0 99 99] /Contents 9 0 R >>", strom("% Vorlage"),
+                         "<< /Names [(Vorrat) 8 0 R] >>", "<< /Programm << /Private (Notiz) >> >>"},
+                        "/Names << /Templates 10 0 R >> /PieceInfo 11 0 R"));
+  EXPECT_TRUE(enthaelt(gespeichert(), "Vorlage"));
+  const Bytes pdf = abwarten(b->extrahieren({1}));
+  for (const char* text : {"Vorlage", "Vorrat", "Notiz"}) EXPECT_FALSE(enthaelt(pdf, text)) << text;
+}
+
+TEST_F(Fortschreiben, DieZertifizierungGehtMitIhrerSeite) {
+  const auto ohneSeite = [&](int i) {
+    b = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 800] /Annots [8 0 R]"}, {""}},
+                          {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [0 0 0 0] /V 9 0 R >>",
+                           "<< /Type /Sig /Name (Ada) /Contents <00> >>"},
+                          "/AcroForm << /Fields [8 0 R] /SigFlags 3 >> /Perms << /DocMDP 9 0 R >>"));
+    b->loeschen({i});
+    return zertifizierung(PdfDatei(gespeichert()));
+  };
+  EXPECT_EQ(ohneSeite(1), 2);
+  EXPECT_EQ(ohneSeite(0), std::nullopt);
 }
 
 TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {

@@ -56,6 +56,7 @@ void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
   }
   felderOhneWidgets(roh, annotationen);
   tagsStutzen(roh, {seiten.begin(), seiten.end()});
+  zertifizierungPruefen(roh);
   for (const int n : annotationen) roh.loeschen(n);
   for (const int n : seiten) roh.loeschen(n);
 }
@@ -116,6 +117,15 @@ void xfaEntfernen(PdfRoh& roh) {
   roh.katalogSetzen("/AcroForm", std::move(form));
 }
 
+// Pages that wait in the file to be added by scripts, and what other programs note about the whole of it.
+void fremdesTilgen(PdfRoh& roh) {
+  roh.katalogSetzen("/PieceInfo", {});
+  PdfWert namen = roh.katalog()["/Names"];
+  if (!roh.dict(namen).hat("/Templates")) return;
+  dortAendern(roh, namen, [](PdfWert& n) { n.entfernen("/Templates"); });
+  roh.katalogSetzen("/Names", std::move(namen));
+}
+
 }  // namespace
 
 void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, std::vector<std::string>& hinweise) {
@@ -127,7 +137,10 @@ void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z
     for (const int k : f.blaetter) seiten.push_back(nummern.at(size_t(k)));
     annotationenUebernehmen(roh, PdfDatei(z.blaetter), seiten);
   }
-  if (f.auszug) signaturenAbloesen(roh);
+  if (f.auszug) {
+    signaturenAbloesen(roh);
+    fremdesTilgen(roh);
+  }
   Durchgaenge d{roh, hinweise};
   markenErsetzen(d, f);
   if (!f.formular) return;
