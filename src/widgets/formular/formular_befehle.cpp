@@ -197,6 +197,7 @@ Aufgabe<bool> FormularBefehle::vorDemSpeichern() {
 // ---------------------------------------------------------------- the whole form
 
 Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
+  if (!e->bearbeitung->hatFormular()) co_return e->meldung(tr("Das PDF hat keine Formularfelder"));
   const bool ja = co_await bestaetigen(std::move(text), tr("Formular zurücksetzen?"), tr("Zurücksetzen"));
   if (ja && ausfuellbar()) e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
 }
