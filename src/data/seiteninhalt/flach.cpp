@@ -21,14 +21,13 @@ namespace ostrel {
 
 namespace {
 
-// PDFium loads all pages here: none that harms it.
-Aufgabe<> seitenPruefen(Bytes pdf) {
+// PDFium loads all pages here: hands over those that would harm it.
+Aufgabe<> seitenPruefen(Bytes pdf, std::function<void(int)> schaedlich) {
   constexpr int gleichzeitig = 8;  // several processes look at them
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(std::move(pdf));
   const std::vector<PdfPagePtr> seiten = dokument->pages();
   co_await nebeneinander(int(seiten.size()), gleichzeitig, [&](int i) -> Aufgabe<> {
-    if (!co_await seiten[size_t(i)]->harmlos())
-      throw FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
+    if (!co_await seiten[size_t(i)]->harmlos()) schaedlich(i);
   });
   co_await dokument->dispose();
 }
@@ -77,26 +76,29 @@ bool hakenMalen(PdfRoh& roh, Feldleser& felder, const PdfWert& verweis) {
 }
 
 // Programs that fill in a form without drawing it say so: what its fields show is what they held before. PDFium draws
-// fields that have no picture, but knows no formats: such fields keep theirs. Answers whether there are any to draw.
-bool feldbilderFehlen(PdfRoh& roh) {
+// fields that have no picture, but knows no formats: such fields keep theirs, and those on the pages `belassen`.
+// Answers the pages that have any to draw.
+std::set<int> feldbilderFehlen(PdfRoh& roh, const std::set<int>& belassen = {}) {
   const PdfWert formular = roh.dict(roh.katalog()["/AcroForm"]);
-  if (formular.istNull()) return false;
+  if (formular.istNull()) return {};
   const bool veraltet = roh.wert(formular, "/NeedAppearances").wahr();
-  bool aus = false;
+  std::set<int> aus;
   Feldleser felder(roh);
-  for (const int seite : roh.seitenNummern())
-    for (const PdfWert& verweis : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
+  const std::vector<int> seiten = roh.seitenNummern();
+  for (int i = 0; i < int(seiten.size()); ++i)
+    for (const PdfWert& verweis : roh.array(roh.objekt(seiten[size_t(i)])["/Annots"]).liste()) {
       PdfWert feld = roh.dict(verweis);
       const PdfWert art = roh.geerbt(feld, "/FT");
-      if (feld["/Subtype"].istName("/Widget") && art.istName("/Btn")) aus = hakenMalen(roh, felder, verweis) || aus;
-      if (!feld["/Subtype"].istName("/Widget") || !(art.istName("/Tx") || art.istName("/Ch"))) continue;
+      if (feld["/Subtype"].istName("/Widget") && art.istName("/Btn") && hakenMalen(roh, felder, verweis)) aus.insert(i);
+      if (belassen.contains(i) || !feld["/Subtype"].istName("/Widget") || !(art.istName("/Tx") || art.istName("/Ch")))
+        continue;
       if (feld.hat("/AP")) {
         const bool schrift = formular.hat("/DA") || !roh.geerbt(feld, "/DA").istNull();
         if (!veraltet || !schrift || !verweis.istVerweis() || roh.dict(roh.geerbt(feld, "/AA")).hat("/F")) continue;
         feld.entfernen("/AP");
         roh.setzen(verweis.verweis(), std::move(feld));
       }
-      aus = true;
+      aus.insert(i);
     }
   return aus;
 }
@@ -238,17 +240,29 @@ Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<in
 
 }  // namespace
 
-Aufgabe<Bytes> mitFeldbildern(Bytes pdf) {
-  const std::optional<Bytes> ohneBilder = co_await imHintergrund([pdf] {
+Aufgabe<Bytes> mitFeldbildern(Bytes pdf, std::function<void(int)> schaedlich) {
+  struct Vorlage {
+    std::set<int> seiten{};
+    Bytes daten{};
+  };
+  const auto vorlage = [pdf](std::set<int> belassen) {
     PdfRoh roh(pdf);
-    return feldbilderFehlen(roh) ? std::optional(roh.nachtragen()) : std::nullopt;
-  });
-  if (!ohneBilder) co_return pdf;
-  co_await seitenPruefen(pdf);
-  co_return co_await BackgroundWorker::compute([gelesen = *ohneBilder] {  // PDFium reads from it until the end
+    Vorlage aus{.seiten = feldbilderFehlen(roh, belassen)};
+    if (!aus.seiten.empty()) aus.daten = roh.nachtragen();
+    return aus;
+  };
+  Vorlage v = co_await imHintergrund([vorlage] { return vorlage({}); });
+  if (v.seiten.empty()) co_return pdf;
+  std::set<int> belassen;
+  co_await seitenPruefen(pdf, [&](int i) { belassen.insert(i); });
+  for (const int i : belassen)
+    if (v.seiten.contains(i)) schaedlich(i);
+  if (!belassen.empty()) v = co_await imHintergrund([vorlage, belassen] { return vorlage(belassen); });
+  if (v.seiten.empty()) co_return pdf;
+  co_return co_await BackgroundWorker::compute([gelesen = v.daten, belassen] {  // PDFium reads from it until the end
     const DokumentGriff dokument = dokumentOeffnen(gelesen);
     for (int i = 0, anzahl = FPDF_GetPageCount(dokument.get()); i < anzahl; ++i)
-      feldbilderMalen(seiteLaden(dokument.get(), i).get());
+      if (!belassen.contains(i)) feldbilderMalen(seiteLaden(dokument.get(), i).get());
     return dokumentBytes(dokument.get());
   });
 }
@@ -264,7 +278,9 @@ Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
 }
 
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten) {
-  co_await seitenPruefen(pdf);
+  co_await seitenPruefen(pdf, [](int i) {
+    throw FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
+  });
   co_return co_await BackgroundWorker::compute([pdf, seiten] {
     const Bytes gelesen = vorbereitet(pdf);  // PDFium reads from it as long as the document is open
     const DokumentGriff dokument = dokumentOeffnen(gelesen);

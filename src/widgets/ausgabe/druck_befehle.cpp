@@ -1,5 +1,7 @@
 #include "widgets/ausgabe/druck_befehle.h"
 
+#include <algorithm>
+
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/flach.h"
 #include "l10n/sprache.h"
@@ -9,16 +11,22 @@
 namespace ostrel {
 namespace {
 
-// Answers the number of pages. The document's pages and what is drawn on them go out without its password.
-Aufgabe<int> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag) {
+// Answers what to tell. The document's pages and what is drawn on them go out without its password.
+Aufgabe<std::string> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag) {
   const std::string name = auftrag.drucker.name;
-  const Bytes pdf = co_await mitFeldbildern(co_await e->bearbeitung->speichern(true, false));
+  std::string hinweise;
+  const Bytes pdf = co_await mitFeldbildern(co_await e->bearbeitung->speichern(true, false), [&](int i) {
+    if (std::ranges::find(auftrag.seiten, i) != auftrag.seiten.end())
+      hinweise += ' ' + tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)});
+  });
   const auto dokument = co_await PdfDocument::openData(pdf);
   e->meldung(tr("Sende an „{0}“ …", {name}));
   const auto fortschritt = [e](int seite, int gesamt) {
     if (gesamt > 1) e->meldung(tr("Drucke Seite {0} von {1} …", {std::to_string(seite), std::to_string(gesamt)}));
   };
-  co_return co_await netzDrucken(klient, auftrag, dokument, fortschritt, pdf, e->bearbeitung->name);
+  const int seiten = co_await netzDrucken(klient, auftrag, dokument, fortschritt, pdf, e->bearbeitung->name);
+  co_return tr("{0} Seite(n) an „{1}“ gegeben", {std::to_string(seiten), name}) +
+      (hinweise.empty() ? "" : "." + hinweise);
 }
 
 }  // namespace
@@ -46,8 +54,7 @@ Aufgabe<> DruckBefehle::drucken() {
   co_await e->ausfuehren(
       [e = e, klient, auftrag = *auftrag]() -> Aufgabe<> {
         try {
-          const int seiten = co_await senden(e, klient, auftrag);
-          e->meldung(tr("{0} Seite(n) an „{1}“ gegeben", {std::to_string(seiten), auftrag.drucker.name}));
+          e->meldung(co_await senden(e, klient, auftrag));
         } catch (...) {
           e->meldung(tr("Drucken nicht möglich: {0}", {fehlerText()}), {.fehler = true});
         }
