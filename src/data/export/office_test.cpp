@@ -121,15 +121,24 @@ TEST(WordExport, EineBoeseSeite) {
 }
 
 TEST(WordExport, OhneVersteckteEbenen) {
-  const Bytes pdf =
-      testPdf({{"/OC /E BDC BT /F1 12 Tf 50 700 Td (Versteckt) Tj ET EMC BT /F1 12 Tf 50 700 Td (Gezeigt) "
-                "Tj ET",
-                "/Resources << /Font << /F1 3 0 R >> /Properties << /E 6 0 R >> >>"}},
-              {"<< /Type /OCG /Name (E) >>"}, "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>");
-  const std::string text =
-      teil(abwarten(pdfAlsWord(abwarten(fuerTextExport(geoeffnet(pdf))), "x")).daten, "word/document.xml");
-  EXPECT_NE(text.find("Gezeigt"), std::string::npos);
-  EXPECT_EQ(text.find("Versteckt"), std::string::npos);
+  const std::string form =
+      "/Type /XObject /Subtype /Form /BBox [0 0 600 800] "
+      "/Resources << /Font << /F1 3 0 R >> /Properties << /E 6 0 R >> >> ";
+  const Bytes pdf = testPdf(
+      {{"/OC /E BDC BT /F1 12 Tf 50 700 Td (Versteckt) Tj ET /A Do EMC BT /F1 12 Tf 50 700 Td (Gezeigt) Tj ET /B Do /C "
+        "Do",
+        "/Resources << /Font << /F1 3 0 R >> /Properties << /E 6 0 R >> /XObject << /A 7 0 R /B 8 0 R /C 9 0 R >> >>"}},
+      {"<< /Type /OCG /Name (E) >>", strom("BT /F1 12 Tf 50 600 Td (Versteckt A) Tj ET", form),
+       strom("BT /F1 12 Tf 50 500 Td (Versteckt B) Tj ET", form + "/OC 6 0 R"),
+       strom("BT /F1 12 Tf 50 400 Td (Briefkopf) Tj ET /OC /E BDC BT /F1 12 Tf 50 300 Td (Versteckt C) Tj ET EMC",
+             form)},
+      "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>");
+  const Bytes flach = abwarten(fuerTextExport(geoeffnet(pdf)));
+  for (const std::string& text :
+       {teil(abwarten(pdfAlsWord(flach, "x")).daten, "word/document.xml"), abwarten(seitenTexte(flach)).at(0)}) {
+    for (const char* da : {"Gezeigt", "Briefkopf"}) EXPECT_NE(text.find(da), std::string::npos) << da;
+    EXPECT_EQ(text.find("Versteckt"), std::string::npos) << text;
+  }
 }
 
 TEST(WordExport, MitKennwortGeschuetzt) {

@@ -11,6 +11,8 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/modell/druck_seiten.h"
+#include "data/seiteninhalt/auf_seite.h"
+#include "data/seiteninhalt/versteckte_texte.h"
 #include "engine/dokument.h"
 #include "grund/muster.h"
 #include "grund/nebeneinander.h"
@@ -104,12 +106,19 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument) {
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   std::vector<std::string> aus;
-  for (const PdfPagePtr& seite : dokument->pages()) {
-    const auto text = co_await seite->loadText();
-    aus.push_back(text ? ohneTrennmarken(text->fullText) : "");
-  }
+  for (const PdfPagePtr& seite : dokument->pages()) aus.push_back(co_await sichtbarerText(seite));
   co_await dokument->dispose();
   co_return aus;
+}
+
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) {
+  const int index = seite->pageNumber() - 1;
+  const auto dokument = seite->document();
+  co_return ohneTrennmarken(
+      co_await aufSeite(std::move(seite), [index, nutzung = dokument ? dokument->use() : nullptr](FPDF_PAGE s) {
+        verstecktesEntfernen(s, *nutzung, index);
+        return seitentextLesen(s, {}).fullText;
+      }));
 }
 
 std::string ohneTrennmarken(std::u16string_view text) {

@@ -48,6 +48,7 @@ std::string bildName(const std::string& basis, int seite, int seitenzahl, BildFo
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument);
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf);
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);  // without hidden layers
 // The engine marks hyphens at the ends of lines: words are joined again, other hyphens stay.
 std::string ohneTrennmarken(std::u16string_view text);
 std::string textZusammensetzen(const std::vector<std::string>& texte,

@@ -39,15 +39,6 @@ struct Zeile {
 
 using Objekte = std::unordered_set<FPDF_PAGEOBJECT>;
 
-// Takes out the texts of hidden layers, and answers them.
-Objekte versteckte(Textstuecke& alle, FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  Objekte aus;
-  for (const Textstueck& s : alle) aus.insert(s.objekt);
-  ohneVersteckte(alle, seite, nutzung, index);
-  for (const Textstueck& s : alle) aus.erase(s.objekt);
-  return aus;
-}
-
 // The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table.
 std::vector<Zeile> ganzeZeilen(Textstuecke alle, const Objekttexte& texte, Objekte& fertig) {
   constexpr int rechter = 360;  // quarters of a degree
@@ -231,7 +222,8 @@ void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const Objekttexte texte(seite);
   Textstuecke alle = textstuecke(seite);
-  Objekte fertig = versteckte(alle, seite, nutzung, index);
+  Objekte fertig = versteckteObjekte(seite, nutzung, index);
+  std::erase_if(alle, [&](const Textstueck& s) { return fertig.contains(s.objekt); });
   std::vector<Zeile> zeilen = ganzeZeilen(std::move(alle), texte, fertig);
   const size_t ganze = zeilen.size();
   std::ranges::move(uebrige(texte.seite(), fertig, {}), std::back_inserter(zeilen));

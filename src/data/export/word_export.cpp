@@ -123,8 +123,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     });
     if (!ziel.absaetze.empty()) continue;
     ohneText.seiten.push_back(i);
-    const auto text = co_await seite->loadText();
-    if (text) ziel.absaetze = ausRohtext(ohneTrennmarken(text->fullText));
+    ziel.absaetze = ausRohtext(co_await sichtbarerText(seite));
   }
   OfficeDatei aus;
   co_await seitenZeichnen(dokument, ohneText, fortschritt, [&](SeitenBild bild) -> Aufgabe<> {
