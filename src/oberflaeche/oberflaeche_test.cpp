@@ -343,6 +343,26 @@ TEST(Feld, MeldetEinmalUndMachtRueckgaengig) {
   EXPECT_EQ(text.auswahl(), (std::pair<size_t, size_t>{0, 4}));
 }
 
+TEST(Feld, WaehltWeiterSolangeDerZeigerJenseitsDesRandesRuht) {
+  std::string viel;
+  for (int i = 0; i < 60; ++i) viel += "Wort ";
+  TextSteuerung text(viel);
+  auto b = buehne([&] { return Spalte({Eingabe({.steuerung = text}).als("feld").groesse(200, -1).links()}); });
+  Treiber t(zeigen(b));
+  t.tippe("feld");
+  t.taste("Pos1");
+  const Rechteck r = t.ort("feld");
+  t.zieheVon({r.x + 20, r.y + r.h / 2}, {r.x + r.b + 30, r.y + r.h / 2}, false);
+  const size_t vorher = text.auswahl().second;
+  for (int i = 0; i < 20; ++i) {
+    t.bild(testing::TempDir() + "feld.png");
+    t.zeitVor(70);
+  }
+  EXPECT_GT(text.auswahl().second, vorher + 40);
+  t.loslassen();
+  EXPECT_LT(text.auswahl().first, 10u);
+}
+
 TEST(Feld, MehrzeiligWaechstZwischenGrenzen) {
   TextSteuerung text;
   auto b = buehne([&] {

@@ -65,6 +65,7 @@ bool Schreibwerk::regelnSetzen(SchreibRegeln neu) {
 }
 
 void Schreibwerk::ende() {
+  _weiter.anhalten();
   if (kern && kern->ziel == this) kern->ziel = nullptr;
   if (_griff) _griff->austragen(*this);
   freigeben();
@@ -243,14 +244,34 @@ ZeigerArt Schreibwerk::gesten() {
     if (_gedrueckt && std::hypot(p.ort.x - _gedrueckt->x, p.ort.y - _gedrueckt->y) < spiel) return;
     _gedrueckt.reset();
     auswahlZeigen(kern->von, stelleBei(p.ort));
+    weiterWaehlen(p.ort);
   };
+  z.verloren = [this] { _weiter.anhalten(); };
   z.ab = [this](const Zeiger&) {
+    _weiter.anhalten();
     if (fokus && !_gedrueckt) auswahlSetzen(kern->von, kern->bis);
     _r.beiKlick();
   };
   z.mittelTipp = [this](const Zeiger& p) { auswahlEinfuegen(p.ort); };
   z.zweitTipp = [this](Zeiger p) { menue(p.fenster); };
   return z;
+}
+
+// Past an edge, the selection grows and the text rolls as long as the pointer rests there.
+void Schreibwerk::weiterWaehlen(Punkt ort) {
+  constexpr double takt = 60, weit = 16;
+  const auto hinaus = [](double x, int bis) { return x < 0 ? -weit : x > bis ? weit : 0; };
+  const double dx = hinaus(ort.x, gtk_widget_get_allocated_width(w));
+  const double dy = hinaus(ort.y, gtk_widget_get_allocated_height(w));
+  _weiter.anhalten();
+  if (dx == 0 && dy == 0) return;
+  _weiter.laufen([this, ziel = Punkt{ort.x + dx, ort.y + dy}, seit = 0.0](double ms) mutable {
+    if ((seit += ms) < takt || cursorFolgen) return true;  // it rolls when it is painted
+    seit = 0;
+    const size_t vorher = kern->bis;
+    auswahlZeigen(kern->von, stelleBei(ziel));
+    return kern->bis != vorher;
+  });
 }
 
 void Schreibwerk::druck(const Zeiger& p) {
@@ -294,9 +315,12 @@ void Schreibwerk::auswahlEinfuegen(Punkt ort) {
       new Annahme(annahme()));
 }
 
-// For what a clipboard sends later: by then the field may be gone, or show another text.
+// For what a clipboard sends later: by then the field may be gone, or show another text. Fields that select all of it
+// when they get the focus do so meanwhile.
 std::function<void(std::string)> Schreibwerk::annahme() {
-  return [ich = ich(), fuer = kern, fassung = kern->fassung, this](std::string text) {
+  const auto [von, bis] = std::minmax(kern->von, kern->bis);
+  return [ich = ich(), fuer = kern, fassung = kern->fassung, vorher = kern->text, von = von, bis = bis,
+          this](std::string text) {
     const auto p = ich.lock();
     if (!p || !*p || !Abgleich::lebt(**p) || kern != fuer || kern->fassung != fassung) return;
     std::erase(text, '\r');
@@ -304,7 +328,9 @@ std::function<void(std::string)> Schreibwerk::annahme() {
       while (text.ends_with('\n')) text.pop_back();
       std::replace(text.begin(), text.end(), '\n', ' ');
     }
-    if (!text.empty()) ersetzen(text);
+    if (text.empty()) return;
+    if (kern->text == vorher) return ersetzen(von, bis, std::move(text));
+    ersetzen(text);
   };
 }
 

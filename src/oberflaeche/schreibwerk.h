@@ -104,6 +104,7 @@ class Schreibwerk : public Element, public TextZiel {
   void auswahlMalen(cairo_t* c, const Feldzeile& z, size_t von, size_t bis) const;
   void cursorMalen(cairo_t* c);
   void druck(const Zeiger& p);
+  void weiterWaehlen(Punkt ort);
   void cursorNach(Punkt ort);
   void auswahlEinfuegen(Punkt ort);
   std::function<void(std::string)> annahme();
@@ -138,6 +139,7 @@ class Schreibwerk : public Element, public TextZiel {
   GtkIMContext* _im = nullptr;
   mutable std::unique_ptr<ZeigerArt> _zeiger;
   std::optional<Punkt> _gedrueckt;  // and not moved since
+  Animation _weiter;                // selects on while the pointer rests beyond an edge
   bool _gemerkt = false;
 };
 

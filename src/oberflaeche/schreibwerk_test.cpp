@@ -29,6 +29,12 @@ std::string auswahlVon(GdkAtom brett) {
   return aus;
 }
 
+void fremdesKopieren(const char* text) {  // as another program: it answers by way of the X server
+  GdkDisplay* fremd = gdk_display_open(nullptr);
+  gtk_clipboard_set_text(gtk_clipboard_get_for_display(fremd, GDK_SELECTION_CLIPBOARD), text, -1);
+  gdk_display_sync(fremd);
+}
+
 struct Schreiben : testing::Test {
   TextSteuerung text, anderer{"anderer"};
   bool getauscht = false, verdeckt = false, mehrzeilig = true, alles = false;
@@ -95,9 +101,7 @@ TEST_F(Schreiben, UndoneChangesAreToldToo) {
 
 TEST_F(Schreiben, ClipboardsThatAnswerLateWriteIntoNoOtherText) {
   zeigen();
-  GdkDisplay* fremd = gdk_display_open(nullptr);  // as another program: it answers by way of the X server
-  gtk_clipboard_set_text(gtk_clipboard_get_for_display(fremd, GDK_SELECTION_CLIPBOARD), "fremd", -1);
-  gdk_display_sync(fremd);
+  fremdesKopieren("fremd");
   sende('v', GDK_CONTROL_MASK);
   EXPECT_EQ(text.text(), "");
   EXPECT_TRUE(t->warteBis([&] { return text.text() == "fremd"; }, 5000));
@@ -113,6 +117,19 @@ TEST_F(Schreiben, ClipboardsThatAnswerLateWriteIntoNoOtherText) {
   t->ruhe();
   EXPECT_EQ(text.text(), "neu");
   EXPECT_EQ(anderer.text(), "anderer");
+}
+
+// Meanwhile the field has selected all of it, because it got the focus back from the menu.
+TEST_F(Schreiben, ClipboardsThatAnswerLateReplaceWhatWasSelectedBefore) {
+  text.setzen("12");
+  alles = true;
+  zeigen();
+  fremdesKopieren("5");
+  t->taste("Ende");
+  t->tippe("feld", 3);
+  t->tippe("kontext_einfuegen");
+  EXPECT_TRUE(t->warteBis([&] { return text.text() != "12"; }, 5000));
+  EXPECT_EQ(text.text(), "125");
 }
 
 TEST_F(Schreiben, ZeroCharactersOfFilesGoWithTheFirstChange) {
