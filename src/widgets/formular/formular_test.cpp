@@ -341,6 +341,9 @@ TEST_F(Formulare, SignaturesLieInTheirField) {
 // ---------------------------------------------------------------- exchange
 
 TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
+  e->befehlen("formular_zuruecksetzen");
+  t->ruhe();
+  EXPECT_FALSE(t->da("=Zurücksetzen"));  // there is nothing to ask
   dazu({textfeld("Ort", 500, "Köln"),
         neuesFeld({.name = "Geheim", .rechteck = {40, 450, 200, 468}, .wert = "xyz", .kennwort = true})});
   const std::string datei = ordner + "/blaetter.xfdf";
