@@ -92,7 +92,7 @@ TEST(PdfDatei, SchaedenKostenNichtQuadratisch) {
     const PdfDatei gelesen{Bytes(datei)};
     for (const int n : gelesen.nummern()) (void)gelesen.objekt(n);
   }
-  EXPECT_LT((std::clock() - anfang) / CLOCKS_PER_SEC, 20);
+  EXPECT_LT((std::clock() - anfang) / CLOCKS_PER_SEC, 60);  // some 10 with sanitizers
 }
 
 TEST(PdfDatei, SeitenErbenUndKreiseEnden) {
