@@ -192,12 +192,12 @@ TEST(Zeichnen, HintergrundAusschnittUndDrehung) {
 }
 
 TEST(Zeichnen, LinienUndVieleckeOhneErscheinungsbild) {
-  const Dokument d = oeffnen(
-      testPdf({{"",
-                "/MediaBox [0 0 100 100] /Annots ["
-                "<< /Subtype /Polygon /Rect [0 0 50 50] /Vertices [10 10 40 10 40 40 10 40] /C [1 0 0] /IC [0 0 1] >>"
-                "<< /Subtype /Line /Rect [50 50 100 100] /L [50 75 100 75] /C [0 1 0] /Border [0 0 4] >>"
-                "<< /Subtype /Polygon /Rect [50 0 100 50] /Vertices [60 10 90 10 90 40 60 40] /C [1 0 0] /IC [] >>]"}}));
+  const Dokument d = oeffnen(testPdf(
+      {{"",
+        "/MediaBox [0 0 100 100] /Annots ["
+        "<< /Subtype /Polygon /Rect [0 0 50 50] /Vertices [10 10 40 10 40 40 10 40] /C [1 0 0] /IC [0 0 1] >>"
+        "<< /Subtype /Line /Rect [50 50 100 100] /L [50 75 100 75] /C [0 1 0] /Border [0 0 4] >>"
+        "<< /Subtype /Polygon /Rect [50 0 100 50] /Vertices [60 10 90 10 90 40 60 40] /C [1 0 0] /IC [] >>]"}}));
   const auto bild = *abwarten(d->pages()[0]->render(klein()));
   EXPECT_EQ(pixel(bild, 25, 75), 0xFF0000FF);
   EXPECT_EQ(pixel(bild, 75, 25), 0xFF00FF00);

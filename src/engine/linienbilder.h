@@ -4,7 +4,8 @@
 
 namespace ostrel {
 
-// Gives them one: in the colours of the file, as wide as /Border says (/BS is out of PDFium's reach), without line ends.
+// Gives them one: in the colours of the file, as wide as /Border says (/BS is out of PDFium's reach), without line
+// ends.
 void linienbilderErgaenzen(FPDF_PAGE seite);
 
 }  // namespace ostrel

@@ -97,7 +97,7 @@ struct Sichtfenster {  // an element that shows a part of its content
 
 // --- focus (fokus.cpp)
 void fokusSetzen(Element& e, bool inSichtBringen = true);  // and scroll it into view
-void fokusMerken(GtkWidget* w);  // gets it again after this frame
+void fokusMerken(GtkWidget* w);                            // gets it again after this frame
 Element* fokusElement();
 bool fokusWeiter(bool rueckwaerts);  // Tab: the next control in the topmost layer
 void inSicht(Element& e);            // scrolls the areas around it

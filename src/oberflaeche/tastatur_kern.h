@@ -8,7 +8,7 @@ namespace ostrel {
 
 bool tasteEreignis(GdkEventKey* e);
 bool textTaste(const Taste& t);  // what text fields use themselves; everything else is for shortcuts first
-void alleTastenLos();  // the window lost the focus: no release will come
+void alleTastenLos();            // the window lost the focus: no release will come
 std::pair<unsigned, unsigned> kuerzelLesen(std::string_view kuerzel);  // value, modifiers
 
 }  // namespace ostrel

@@ -20,7 +20,7 @@ class PdfSchutz;
 
 struct Sicherung {
   bool mitSchutz = true;
-  bool auszug = false;  // a file of its own: without the document's attachments and signatures
+  bool auszug = false;             // a file of its own: without the document's attachments and signatures
   std::optional<Bytes> schrift{};  // see SchreibOptionen
   std::function<void(std::string)> hinweis{};
 };

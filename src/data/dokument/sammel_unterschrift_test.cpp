@@ -39,13 +39,13 @@ TEST(Sammel, AufGedrehtenSeitenAufrechtInDerselbenEcke) {
 TEST(Sammel, EineGesperrteDateiHaeltDieAnderenNichtAuf) {
   const Bytes zwei = textSeiten(2);
   std::string namen;
-  const auto aus = abwarten(sammelUnterschreiben(
-      {{zwei, "A.PDF"},
-       {verschluesseln(zwei, std::nullopt, "auf", {}), "B.pdf"},
-       {zwei, "C"},
-       {verschluesseln(zwei, "eigner", "", {.kommentieren = false}), "D.pdf"}},
-      vorlage(2), false, SammelSeite::gleicheNummer, "_neu",
-      [&](int nr, const std::string& name) { namen += std::to_string(nr) + name; }));
+  const auto aus =
+      abwarten(sammelUnterschreiben({{zwei, "A.PDF"},
+                                     {verschluesseln(zwei, std::nullopt, "auf", {}), "B.pdf"},
+                                     {zwei, "C"},
+                                     {verschluesseln(zwei, "eigner", "", {.kommentieren = false}), "D.pdf"}},
+                                    vorlage(2), false, SammelSeite::gleicheNummer, "_neu",
+                                    [&](int nr, const std::string& name) { namen += std::to_string(nr) + name; }));
   EXPECT_EQ(namen, "1A.PDF2B.pdf3C4D.pdf");
   ASSERT_EQ(aus.size(), 4U);
   EXPECT_EQ(aus[0].name + aus[1].name + aus[2].name + aus[3].name, "A_neu.pdfB.pdfC_neu.pdfD.pdf");

@@ -133,8 +133,7 @@ std::vector<AnmerkungPtr> ausrichten(const std::vector<AnmerkungPtr>& anmerkunge
   if (wie == Ausrichtung::gleicheBreite || wie == Ausrichtung::gleicheHoehe || wie == Ausrichtung::gleicheGroesse) {
     for (size_t i = 1; i < anmerkungen.size(); ++i) {
       const Umriss &u = umrisse[i], &ziel = umrisse[0];
-      aus.push_back(gestreckt(*anmerkungen[i], achsen, u,
-                              (wie == Ausrichtung::gleicheHoehe ? u : ziel).x.laenge(),
+      aus.push_back(gestreckt(*anmerkungen[i], achsen, u, (wie == Ausrichtung::gleicheHoehe ? u : ziel).x.laenge(),
                               (wie == Ausrichtung::gleicheBreite ? u : ziel).y.laenge()));
     }
     return aus;

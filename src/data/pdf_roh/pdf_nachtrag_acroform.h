@@ -30,8 +30,8 @@ struct AcroFormAuftrag {
 // Works on all widget annotations and on the placeholders marked with /OstrelFeld.
 void acroFormSchreiben(PdfRoh& roh, const AcroFormAuftrag& auftrag);
 
-// After signatures were emptied: other pages show them no longer, and no dictionary keeps a /ByteRange by which it would
-// still count as one. In an incremental update the old bytes stay in the file; PdfRoh::schreiben leaves them out.
+// After signatures were emptied: other pages show them no longer, and no dictionary keeps a /ByteRange by which it
+// would still count as one. In an incremental update the old bytes stay in the file; PdfRoh::schreiben leaves them out.
 void signaturResteTilgen(PdfRoh& roh);
 
 // Where the page's /Annots show signatures: those that stand for a field on another page, and with `felder` the fields.

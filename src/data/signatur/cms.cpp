@@ -50,7 +50,8 @@ std::string attributmenge(const CMS_SignerInfo* s) {
     attribute.push_back(derText(i2d_X509_ATTRIBUTE, CMS_signed_get_attr(s, i)));
   std::ranges::sort(attribute, [](const std::string& a, const std::string& b) {
     return std::ranges::lexicographical_compare(
-        a, b, {}, [](char c) { return static_cast<unsigned char>(c); }, [](char c) { return static_cast<unsigned char>(c); });
+        a, b, {}, [](char c) { return static_cast<unsigned char>(c); },
+        [](char c) { return static_cast<unsigned char>(c); });
   });
   std::string inhalt;
   for (const std::string& a : attribute) inhalt += a;
@@ -275,7 +276,8 @@ Bytes zeitstempelEinsetzen(const Bytes& cms, const Bytes& antwort, const std::st
   const std::unique_ptr<ASN1_SEQUENCE_ANY, StueckeFrei> stuecke(
       derLesen<ASN1_SEQUENCE_ANY>(d2i_ASN1_SEQUENCE_ANY, antwort.text()));
   const auto stueck = [&](int i) -> std::string_view {
-    const ASN1_TYPE* t = stuecke && i < sk_ASN1_TYPE_num(stuecke.get()) ? sk_ASN1_TYPE_value(stuecke.get(), i) : nullptr;
+    const ASN1_TYPE* t =
+        stuecke && i < sk_ASN1_TYPE_num(stuecke.get()) ? sk_ASN1_TYPE_value(stuecke.get(), i) : nullptr;
     return t && t->type == V_ASN1_SEQUENCE ? sslText(t->value.sequence) : std::string_view();
   };
   const Ssl<TS_STATUS_INFO, TS_STATUS_INFO_free> status(derLesen<TS_STATUS_INFO>(d2i_TS_STATUS_INFO, stueck(0)));

@@ -17,7 +17,7 @@ struct DigitaleId {
 };
 
 struct DigitaleIdSpeicher {
-  static Aufgabe<std::vector<DigitaleId>> laden();  // never fails: what cannot be read is missing
+  static Aufgabe<std::vector<DigitaleId>> laden();                     // never fails: what cannot be read is missing
   static Aufgabe<std::string> ablegen(std::string name, Bytes daten);  // answers the new file's path
   static Aufgabe<> loeschen(std::string datei);
 };

@@ -59,14 +59,12 @@ void verfahrenPruefen(const X509_ALGOR* verfahren) {
     case NID_pbe_WithSHA1And2_Key_TripleDES_CBC:
     case NID_pbe_WithSHA1And128BitRC2_CBC:
     case NID_pbe_WithSHA1And40BitRC2_CBC: {
-      const Ssl<PBEPARAM, PBEPARAM_free> p(
-          static_cast<PBEPARAM*>(parameter(verfahren, ASN1_ITEM_rptr(PBEPARAM))));
+      const Ssl<PBEPARAM, PBEPARAM_free> p(static_cast<PBEPARAM*>(parameter(verfahren, ASN1_ITEM_rptr(PBEPARAM))));
       if (!p) throw unbekannt(art);
       return rundenPruefen(p->iter);
     }
     case NID_pbes2: {
-      const Ssl<PBE2PARAM, PBE2PARAM_free> p(
-          static_cast<PBE2PARAM*>(parameter(verfahren, ASN1_ITEM_rptr(PBE2PARAM))));
+      const Ssl<PBE2PARAM, PBE2PARAM_free> p(static_cast<PBE2PARAM*>(parameter(verfahren, ASN1_ITEM_rptr(PBE2PARAM))));
       if (!p) throw unbekannt(art);
       if (OBJ_obj2nid(p->keyfunc->algorithm) != NID_id_pbkdf2) throw FormatFehler(tr("Nur PBKDF2 wird unterstützt"));
       const Ssl<PBKDF2PARAM, PBKDF2PARAM_free> k(

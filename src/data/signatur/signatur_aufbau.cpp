@@ -17,7 +17,9 @@ using Zeile = SignaturAufbau::Zeile;
 
 std::vector<Zeile> zeilenVon(const SignaturStil& s, const SignaturTexte& t) {
   std::vector<Zeile> aus;
-  const auto dazu = [&](std::string text, bool fett = false) { aus.push_back({.fett = fett, .text = std::move(text)}); };
+  const auto dazu = [&](std::string text, bool fett = false) {
+    aus.push_back({.fett = fett, .text = std::move(text)});
+  };
   const auto angabe = [&](bool zeigen, std::string_view beschriftung, const std::string& text) {
     const std::string wert = getrimmt(text);
     if (zeigen && !wert.empty()) dazu((s.beschriftung ? tr(beschriftung) : "") + wert);
@@ -53,7 +55,8 @@ void setzen(std::vector<Zeile>& zeilen, const PdfRechteck& flaeche) {
 
 PdfRechteck eingepasst(const PdfRechteck& flaeche, double verhaeltnis) {
   const bool hoch = flaeche.breite() / verhaeltnis > flaeche.hoehe();
-  const double b = hoch ? verhaeltnis * flaeche.hoehe() : flaeche.breite(), h = hoch ? flaeche.hoehe() : b / verhaeltnis;
+  const double b = hoch ? verhaeltnis * flaeche.hoehe() : flaeche.breite(),
+               h = hoch ? flaeche.hoehe() : b / verhaeltnis;
   const PdfPunkt m = flaeche.mitte();
   return {m.x - b / 2, m.y - h / 2, m.x + b / 2, m.y + h / 2};
 }
@@ -118,7 +121,8 @@ std::string signaturDatum(Zeitpunkt zeit) {
 }
 
 bool standardSchriftReicht(std::string_view text) {
-  return std::ranges::all_of(zuUtf32(text), [](char32_t c) { return c == '?' || winAnsiText(zeichenUtf8(c)) != "(?)"; });
+  return std::ranges::all_of(zuUtf32(text),
+                             [](char32_t c) { return c == '?' || winAnsiText(zeichenUtf8(c)) != "(?)"; });
 }
 
 double helveticaBreite(std::string_view text, bool fett) {

@@ -10,8 +10,8 @@ namespace {
 constexpr int ZEITSTEMPEL_MS = 30'000;
 
 Aufgabe<Bytes> perHttp(std::string adresse, Bytes anfrage) {
-  const HttpAntwort antwort = co_await begrenztSenden(HttpKlient(), adresse, anfrage,
-                                                      {{"Content-Type", "application/timestamp-query"}}, ZEITSTEMPEL_MS);
+  const HttpAntwort antwort = co_await begrenztSenden(
+      HttpKlient(), adresse, anfrage, {{"Content-Type", "application/timestamp-query"}}, ZEITSTEMPEL_MS);
   if (antwort.status != 200)
     throw ZustandFehler(tr("Zeitstempeldienst antwortet mit HTTP {0}", {std::to_string(antwort.status)}));
   co_return antwort.koerper;

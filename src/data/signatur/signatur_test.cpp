@@ -142,7 +142,8 @@ TEST(Signatur, SichtbarInJederSchrift) {
   Sprache::einstellen("de");
   const Ordner o;
   Pfx id = o.id("rsa:2048");
-  SignaturAngaben a{.grund = "Größe (€)", .ort = "Αθήνα", .rechteck = PdfRechteck{20, 20, 320, 110}, .weitereSeiten = {1}};
+  SignaturAngaben a{
+      .grund = "Größe (€)", .ort = "Αθήνα", .rechteck = PdfRechteck{20, 20, 320, 110}, .weitereSeiten = {1}};
   a.stil.grafik = SignaturGrafik::unterschrift;
   a.stil.unterschrift = Unterschrift{{{{0, 0}, {1, 1}}, {{0.5, 0.5}}}, 2, {}};
   a.stil.nameText = "Юлия Ада";
@@ -161,8 +162,9 @@ std::string zeitdienst(const Ordner& o) {
   o.legen("ts.cnf", Bytes(std::string("[tsa]\ndefault_tsa=t\n[t]\nserial=./nr\nsigner_cert=./tz.pem\n"
                                       "signer_key=./tk.pem\nsigner_digest=sha256\ndefault_policy=1.2.3\n"
                                       "digests=sha256\n")));
-  o.gelingt("echo 01 > nr && openssl req -x509 -nodes -newkey rsa:2048 -keyout tk.pem -out tz.pem -subj /CN=Uhr "
-            "-addext extendedKeyUsage=critical,timeStamping");
+  o.gelingt(
+      "echo 01 > nr && openssl req -x509 -nodes -newkey rsa:2048 -keyout tk.pem -out tz.pem -subj /CN=Uhr "
+      "-addext extendedKeyUsage=critical,timeStamping");
   return "openssl ts -reply -config ts.cnf -queryfile q ";
 }
 
@@ -221,14 +223,17 @@ TEST(Signatur, AndereArtenUndNutzungsrechte) {
     std::string befehl;
   };
   for (const Fall& f : {
-           Fall{"a document time stamp", "openssl ts -query -data inhalt -sha256 -cert -out q && " + stempeln +
-                                             "-token_out -out sig"},
-           Fall{"an embedded SHA-1 sum", "openssl sha1 -binary inhalt > summe && openssl cms -sign -binary -nodetach "
-                                         "-in summe -signer z.pem -inkey k.pem -outform DER -out sig"},
-           Fall{"without attributes", "openssl cms -sign -binary -noattr -in inhalt -signer z.pem -inkey k.pem -outform "
-                                      "DER -out sig"},
-           Fall{"a key identifier and RSA-PSS", "openssl cms -sign -binary -keyid -in inhalt -signer z.pem -inkey k.pem "
-                                                "-keyopt rsa_padding_mode:pss -md sha512 -outform DER -out sig"},
+           Fall{"a document time stamp",
+                "openssl ts -query -data inhalt -sha256 -cert -out q && " + stempeln + "-token_out -out sig"},
+           Fall{"an embedded SHA-1 sum",
+                "openssl sha1 -binary inhalt > summe && openssl cms -sign -binary -nodetach "
+                "-in summe -signer z.pem -inkey k.pem -outform DER -out sig"},
+           Fall{"without attributes",
+                "openssl cms -sign -binary -noattr -in inhalt -signer z.pem -inkey k.pem -outform "
+                "DER -out sig"},
+           Fall{"a key identifier and RSA-PSS",
+                "openssl cms -sign -binary -keyid -in inhalt -signer z.pem -inkey k.pem "
+                "-keyopt rsa_padding_mode:pss -md sha512 -outform DER -out sig"},
        }) {
     SCOPED_TRACE(f.was);
     const SignaturVorbereitung v(gedrehteSeite(), {});
@@ -245,8 +250,9 @@ TEST(Signatur, AndereArtenUndNutzungsrechte) {
   }
 
   // The oldest kind: a bare RSA signature, the certificate beside it.
-  std::string pdf = "%PDF-1.4\n1 0 obj << /Type /Catalog /AcroForm << /Fields [<< /FT /Sig /T (a) /V 2 0 R >>] >> >> "
-                    "endobj\n2 0 obj << /SubFilter /adbe.x509.rsa_sha1 /ByteRange [0 ";
+  std::string pdf =
+      "%PDF-1.4\n1 0 obj << /Type /Catalog /AcroForm << /Fields [<< /FT /Sig /T (a) /V 2 0 R >>] >> >> "
+      "endobj\n2 0 obj << /SubFilter /adbe.x509.rsa_sha1 /ByteRange [0 ";
   o.gelingt("openssl x509 -in z.pem -outform DER -out z.der");
   const size_t platz = 2 * 260 + 2, ende = pdf.size() + 40;
   const std::string danach = " /Cert <" + hexText(o.lesen("z.der").text()) + "> >> endobj\ntrailer << /Root 1 0 R >>\n";
@@ -254,7 +260,8 @@ TEST(Signatur, AndereArtenUndNutzungsrechte) {
   pdf += std::string(ende - 9 - pdf.size(), ' ') + "/Contents";
   o.legen("inhalt", Bytes(pdf + danach));
   o.gelingt("openssl dgst -sha1 -sign k.pem -out sig inhalt");
-  const Bytes alt(pdf + "<" + hexText("\x04\x82\x01" + std::string(1, 0) + std::string(o.lesen("sig").text())) + ">" + danach);
+  const Bytes alt(pdf + "<" + hexText("\x04\x82\x01" + std::string(1, 0) + std::string(o.lesen("sig").text())) + ">" +
+                  danach);
   EXPECT_TRUE(geprueft(alt).gueltig) << geprueft(alt).fehler;
   EXPECT_FALSE(geprueft(Bytes(ersetzt(alt.text(), "/T (a)", "/T (b)"))).gueltig);
 
@@ -287,7 +294,8 @@ std::string grund(const std::function<void()>& f) {
 TEST(Pfx, LiestWasAndereSchreiben) {
   const Ordner o;
   (void)o.id("rsa:2048");
-  for (const char* art : {"-legacy", "-descert -legacy", "-nomac", "-certpbe NONE", "-keypbe AES-128-CBC -macalg sha512"}) {
+  for (const char* art :
+       {"-legacy", "-descert -legacy", "-nomac", "-certpbe NONE", "-keypbe AES-128-CBC -macalg sha512"}) {
     SCOPED_TRACE(art);
     o.gelingt(std::string("openssl pkcs12 -export -inkey k.pem -in z.pem -passout pass:gehäim -out a.p12 ") + art);
     EXPECT_EQ(Pfx::lesen(o.lesen("a.p12"), Kennwort("gehäim")).zertifikat.name(), "Ada Lovelace");
@@ -312,8 +320,8 @@ TEST(Pfx, EigeneIds) {
   const Bytes datei = digitaleIdErstellen(" " + name + " ", "Büro", "a@b.de", kennwort, *beginn);
   EXPECT_EQ(Pfx::zertifikatOhneKennwort(datei)->name(), name);
   o.legen("id.p12", datei);
-  const std::string aus =
-      o.tun("openssl pkcs12 -in id.p12 -passin pass:gehäim -nodes -info | tee alles; openssl x509 -in alles -noout -text");
+  const std::string aus = o.tun(
+      "openssl pkcs12 -in id.p12 -passin pass:gehäim -nodes -info | tee alles; openssl x509 -in alles -noout -text");
   for (const char* wort : {"MAC: sha256, Iteration 2048", "PBKDF2, AES-256-CBC, Iteration 10000", "BEGIN PRIVATE KEY",
                            "Not After : Feb 28 12:00:00 2050 GMT", "Digital Signature, Non Repudiation"})
     EXPECT_NE(aus.find(wort), std::string::npos) << wort << "\n" << aus;

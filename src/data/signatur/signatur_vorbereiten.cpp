@@ -55,7 +55,8 @@ class Aussehen {
     if (drehung % 2 == 1) std::swap(b, h);
     PdfWert dict = PdfWert::aus(
         "<< /Type /XObject /Subtype /Form /BBox [" + zahlen({0, 0, b, h}) + "]" + matrizen[drehung] +
-        " /Resources << /Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>"
+        " /Resources << /Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
+        ">>"
         " /HeBo << /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >> >> >> >>");
     PdfWert objekte;
     std::string inhalt;
@@ -148,8 +149,9 @@ std::string signaturText(const SignaturAngaben& a, std::time_t zeit) {
   if (const std::string grund = getrimmt(a.grund); !grund.empty()) aus += " /Reason " + pdfText(grund);
   if (const std::string ort = getrimmt(a.ort); !ort.empty()) aus += " /Location " + pdfText(ort);
   if (a.zertifizieren)
-    aus += " /Reference [<< /Type /SigRef /TransformMethod /DocMDP /TransformParams << /Type /TransformParams /P 2 /V "
-           "/1.2 >> >>]";
+    aus +=
+        " /Reference [<< /Type /SigRef /TransformMethod /DocMDP /TransformParams << /Type /TransformParams /P 2 /V "
+        "/1.2 >> >>]";
   return aus + " >>";
 }
 
@@ -184,8 +186,7 @@ PdfWert rechteckWert(const SignaturAngaben& a, PdfPunkt ecke) {
 
 void pruefen(const PdfRoh& roh, const SignaturAngaben& a, std::optional<int> zertifiziert) {
   if (roh.datei().schutz())
-    throw ZustandFehler(
-        tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
+    throw ZustandFehler(tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
   if (a.zertifizieren && (zertifiziert || !signaturenFinden(roh.datei()).empty()))
     throw ZustandFehler(tr("Das Dokument ist schon signiert, zertifizieren geht nur als erste Signatur"));
   if (zertifiziert == 1) throw ZustandFehler(tr("Das Dokument ist zertifiziert und erlaubt keine weiteren Signaturen"));
@@ -259,8 +260,7 @@ SignaturVorbereitung::SignaturVorbereitung(Bytes datei, const SignaturAngaben& a
   try {
     roh = std::make_unique<PdfRoh>(_datei);
   } catch (const PdfKennwortFehler&) {
-    throw ZustandFehler(
-        tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
+    throw ZustandFehler(tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
   }
   const int signatur = eintragen(*roh, angaben);
   _nachtrag = std::string(roh->nachtragen().text().substr(_datei.size()));

@@ -12,10 +12,10 @@ namespace ostrel {
 struct SignaturAngaben {
   std::string grund{}, name{}, ort{}, aussteller{};
   bool pades = true;
-  bool zertifizieren = false;              // from then on only forms may be filled in and signed
-  int seite = 0;                           // that holds the field
-  std::optional<PdfRechteck> rechteck{};   // from the page's visible corner; none: the signature is invisible
-  std::set<int> weitereSeiten{};           // show it too, at the same place
+  bool zertifizieren = false;             // from then on only forms may be filled in and signed
+  int seite = 0;                          // that holds the field
+  std::optional<PdfRechteck> rechteck{};  // from the page's visible corner; none: the signature is invisible
+  std::set<int> weitereSeiten{};          // show it too, at the same place
   SignaturStil stil{};
 };
 

@@ -50,7 +50,8 @@ bool nurContents(std::string_view datei, const std::array<int64_t, 4>& r, const 
     return false;
   const std::string_view luecke = datei.substr(size_t(ende), size_t(weiter - ende));
   if (!luecke.starts_with('<') || !luecke.ends_with('>') || luecke.starts_with("<<") ||
-      luecke.substr(1, luecke.size() - 2).find_first_not_of("0123456789abcdefABCDEF \t\r\n\f") != std::string_view::npos)
+      luecke.substr(1, luecke.size() - 2).find_first_not_of("0123456789abcdefABCDEF \t\r\n\f") !=
+          std::string_view::npos)
     return false;
   std::string_view davor = datei.substr(0, size_t(ende));
   const size_t letztes = davor.find_last_not_of(" \t\r\n\f");
@@ -61,7 +62,8 @@ bool nurContents(std::string_view datei, const std::array<int64_t, 4>& r, const 
 }  // namespace
 
 SignierteBytes GefundeneSignatur::signierteBytes(const Bytes& datei) const {
-  return {datei.teil(size_t(byteRange[0]), size_t(byteRange[1])), datei.teil(size_t(byteRange[2]), size_t(byteRange[3]))};
+  return {datei.teil(size_t(byteRange[0]), size_t(byteRange[1])),
+          datei.teil(size_t(byteRange[2]), size_t(byteRange[3]))};
 }
 
 std::vector<GefundeneSignatur> signaturenFinden(const PdfDatei& datei) {

@@ -58,7 +58,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   // ------------------------------------------------------------- changes, one undo step each
   // Nothing happens while the document cannot be changed: ask `aenderbar` before a longer operation.
   bool aenderbar() const;
-  bool darfAusfuellen() const;                             // fields: files can allow that alone
+  bool darfAusfuellen() const;                          // fields: files can allow that alone
   AnmerkungPtr hinzufuegen(int seite, AnmerkungPtr a);  // as it is stored, with its author; null when refused
   void aendern(int seite, const AnmerkungPtr& alt, const AnmerkungPtr& neu);  // selection and windows follow
   void entfernen(int seite, const AnmerkungPtr& a);

@@ -55,7 +55,7 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
 
   std::shared_ptr<PdfBearbeitung> _b;
   const Ebenen _ebenenDerDatei;
-  std::vector<std::string> _ebenen;  // shown otherwise than in the file
+  std::vector<std::string> _ebenen;                // shown otherwise than in the file
   std::optional<std::set<int64_t>> _ohneSignatur;  // pages that showed one, once all are to go
   SeitenStand _stand;
   std::vector<BildPtr> _bilder;     // of the present pages

@@ -81,26 +81,29 @@ class IdZustand : public ZustandMit<Eingaben> {
                  .aktiv(!_arbeitet));
     if (!_fehler.empty()) k.dazu(Text(_fehler, {.umbruch = true}).klasse("fehler").als("id_fehler"));
     if (_arbeitet) k.dazu(Zeile({Kreisel(), Text(tr("Schlüssel wird erzeugt …"))}, 8).als("id_arbeitet"));
-    return DialogRahmen({.titel = tr("Digitale ID erstellen"),
-                         .inhalt = Spalte(std::move(k), 10),
-                         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }})
-                                         .als("abbrechen")
-                                         .aktiv(!_arbeitet),
-                                     Knopf({.text = tr("Erstellen"),
-                                            .bei = [this] { return erstellen(); },
-                                            .stil = KnopfStil::gefuellt})
-                                         .als("id_erstellen")
-                                         .aktiv(!_arbeitet)},
-                         .breite = 400,
-                         .symbol = "zertifikat"});
+    return DialogRahmen(
+        {.titel = tr("Digitale ID erstellen"),
+         .inhalt = Spalte(std::move(k), 10),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }})
+                         .als("abbrechen")
+                         .aktiv(!_arbeitet),
+                     Knopf(
+                         {.text = tr("Erstellen"), .bei = [this] { return erstellen(); }, .stil = KnopfStil::gefuellt})
+                         .als("id_erstellen")
+                         .aktiv(!_arbeitet)},
+         .breite = 400,
+         .symbol = "zertifikat"});
   }
 };
 
 }  // namespace
 
 Aufgabe<std::optional<NeueId>> digitaleIdErstellenDialog(std::string name) {
-  return dialogZeigen<NeueId>([=](Ausgang<NeueId> aus) { return teil<IdZustand>({name, aus}); },
-                              {.wegklickbar = false});
+  return dialogZeigen<NeueId>(
+      [=](Ausgang<NeueId> aus) {
+        return teil<IdZustand>({name, aus});
+      },
+      {.wegklickbar = false});
 }
 
 }  // namespace ostrel

@@ -63,9 +63,10 @@ class SammelDialog : public ZustandMit<Eingaben> {
     return DialogRahmen(
         {.titel = tr("Auf {0} PDF(s) übertragen", {std::to_string(ein().dateien)}),
          .inhalt = Spalte(std::move(k), 10),
-         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),
-                     Knopf({.text = tr("Unterschreiben"), .bei = [this] { ein().aus(_wahl); }, .stil = KnopfStil::gefuellt})
-                         .als("sammel_start")}});
+         .knoepfe = {
+             Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),
+             Knopf({.text = tr("Unterschreiben"), .bei = [this] { ein().aus(_wahl); }, .stil = KnopfStil::gefuellt})
+                 .als("sammel_start")}});
   }
 };
 

@@ -9,7 +9,7 @@ namespace ostrel {
 namespace {
 
 constexpr double BREITE = 200, HOEHE = 60;  // points
-constexpr int HOEHE_PIXEL = 141;             // in the dialog's width
+constexpr int HOEHE_PIXEL = 141;            // in the dialog's width
 
 struct Eingaben {
   SignaturStil stil;

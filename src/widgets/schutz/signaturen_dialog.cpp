@@ -26,11 +26,9 @@ std::string angaben(const SignaturBefund& b) {
     zeilen.push_back(tr("UNGÜLTIG: {0}", {b.pruefung.fehler}));
   } else {
     zeilen.push_back(tr("Signatur gültig{0}", {b.pruefung.pades ? " (PAdES)" : ""}));
-    zeilen.push_back(
-        tr("Zertifikat von {0}, Vertrauen auf diesem Gerät nicht geprüft", {b.pruefung.aussteller}));
+    zeilen.push_back(tr("Zertifikat von {0}, Vertrauen auf diesem Gerät nicht geprüft", {b.pruefung.aussteller}));
   }
-  if (b.pruefung.zeitstempel)
-    zeilen.push_back(tr("Zeitstempel: {0}", {ortsZeit(*b.pruefung.zeitstempel)}));
+  if (b.pruefung.zeitstempel) zeilen.push_back(tr("Zeitstempel: {0}", {ortsZeit(*b.pruefung.zeitstempel)}));
   if (!s.bisZumEnde) zeilen.push_back(tr("Nach dem Signieren wurde das Dokument geändert"));
   if (!s.grund.empty()) zeilen.push_back(tr("Grund: {0}", {s.grund}));
   if (!s.zeit.empty()) zeilen.push_back(tr("Zeit: {0}", {s.zeit}));
@@ -46,11 +44,10 @@ Knoten zeichen(const SignaturBefund& b) {
 
 Knoten eintrag(const SignaturBefund& b) {
   const std::string& name = b.pruefung.name.empty() ? b.signatur.name : b.pruefung.name;
-  return Zeile({zeichen(b).oben(),
-                Spalte({Text(name, {.umbruch = true}).klasse("fett"),
-                        Text(angaben(b), {.umbruch = true, .auswaehlbar = true})},
-                       2)
-                    .dehnen()},
+  return Zeile({zeichen(b).oben(), Spalte({Text(name, {.umbruch = true}).klasse("fett"),
+                                           Text(angaben(b), {.umbruch = true, .auswaehlbar = true})},
+                                          2)
+                                       .dehnen()},
                12);
 }
 
