@@ -224,7 +224,7 @@ SeitenKontextmenue::Zeilen SeitenKontextmenue::stellenZeilen(SeitenStelle ort) {
   const bool darf = e->bearbeitung->rechte().kommentieren;
   const auto ab = e->teil<AnmerkungsBefehle>();
   const auto st = e->gewiss<AnmerkungsTeil>()->steuerung;
-  const PunktAufSeite punkt{.seite = ort.index, .punkt = {ort.punkt.x, ort.punkt.y}};
+  const PunktAufSeite punkt{.punkt = {ort.punkt.x, ort.punkt.y}, .seite = ort.index};
   Zeilen z;
   if (darf) {
     z.push_back({.id = "kommentar_hier",
@@ -299,7 +299,7 @@ SeitenKontextmenue::Zeilen SeitenKontextmenue::notizen(SeitenStelle ort) {
                  .aktion = [=, farbe = f.farbe] {
                    st->waehlen(AnmerkungsArt::notiz);
                    st->stil({.farbe = farbe});
-                   ab->werkzeugTippen({.seite = ort.index, .punkt = {ort.punkt.x, ort.punkt.y}});
+                   ab->werkzeugTippen({.punkt = {ort.punkt.x, ort.punkt.y}, .seite = ort.index});
                  }});
   }
   return z;
