@@ -10,6 +10,7 @@
 
 #include "engine/zeichenprozess.h"
 #include "grund/abbild.h"
+#include "grund/nebeneinander.h"
 
 namespace ostrel {
 
@@ -220,17 +221,14 @@ Aufgabe<bool> inEinemProzess(VorlagePtr vorlage, std::vector<int> indizes) {
 
 // Many are shared out among the processes.
 Aufgabe<bool> inProzessen(VorlagePtr vorlage, std::vector<int> indizes) {
-  if (indizes.empty() || vorlage->daten.empty()) co_return true;
-  std::vector<Signal<bool>> weitere;
-  while (indizes.size() > PRUEFEN_JE_PROZESS) {
-    const std::vector<int> teil(indizes.end() - PRUEFEN_JE_PROZESS, indizes.end());
-    indizes.resize(indizes.size() - teil.size());
-    starten([](VorlagePtr v, std::vector<int> teil, Signal<bool> gut) -> Aufgabe<> {
-      gut.setzen(co_await inEinemProzess(v, teil));
-    }(vorlage, teil, weitere.emplace_back()));
-  }
-  bool alle = co_await inEinemProzess(vorlage, std::move(indizes));
-  for (const Signal<bool>& gut : weitere) alle &= co_await gut;
+  if (vorlage->daten.empty()) co_return true;
+  const int teile = static_cast<int>((indizes.size() + PRUEFEN_JE_PROZESS - 1) / PRUEFEN_JE_PROZESS);
+  bool alle = true;
+  co_await nebeneinander(teile, teile, [&](int i) -> Aufgabe<> {
+    const size_t ab = size_t(i) * PRUEFEN_JE_PROZESS, bis = std::min(ab + PRUEFEN_JE_PROZESS, indizes.size());
+    const std::vector<int> teil(indizes.begin() + long(ab), indizes.begin() + long(bis));
+    if (!co_await inEinemProzess(vorlage, teil)) alle = false;
+  });
   co_return alle;
 }
 

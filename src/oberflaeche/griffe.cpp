@@ -77,7 +77,10 @@ void TextKern::vomFeld(std::string neu, size_t v, size_t b) {
 }
 
 void TextKern::setzen(std::string neu) {
-  if (neu == text) return;
+  if (neu != text) beginnen(std::move(neu));
+}
+
+void TextKern::beginnen(std::string neu) {
   ++fassung;
   _vorher.clear();
   _nachher.clear();
@@ -113,6 +116,7 @@ TextSteuerung::TextSteuerung(std::string text) : _kern(std::make_shared<TextKern
 }
 const std::string& TextSteuerung::text() const { return _kern->text; }
 void TextSteuerung::setzen(std::string text) const { _kern->setzen(std::move(text)); }
+void TextSteuerung::beginnen(std::string text) const { _kern->beginnen(std::move(text)); }
 void TextSteuerung::einfuegen(const std::string& text) const {
   const auto [von, bis] = auswahl();
   std::string neu = _kern->text;

@@ -50,6 +50,7 @@ class TextSteuerung {
   explicit operator bool() const { return _kern != nullptr; }
   const std::string& text() const;
   void setzen(std::string text) const;            // also clears the undo steps when it differs
+  void beginnen(std::string text) const;          // clears them always: the field is for something else now
   void einfuegen(const std::string& text) const;  // in place of the selection, as if typed
   std::pair<size_t, size_t> auswahl() const;      // start and end; equal: the cursor
   void auswaehlen(size_t von, size_t bis) const;

@@ -48,6 +48,7 @@ struct TextKern : std::enable_shared_from_this<TextKern> {
 
   void vomFeld(std::string neu, size_t v, size_t b);  // typed; remembers how to undo it
   void setzen(std::string neu);
+  void beginnen(std::string neu);
   bool schritt(bool zurueck);
 
  private:

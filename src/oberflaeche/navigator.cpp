@@ -313,7 +313,7 @@ bool ebeneEscape() { return ebeneOffen() && zurueck(); }
 bool zurueck(bool erzwungen) {
   if (!nav || nav->ebenen.empty()) return false;
   const auto e = nav->ebenen.back();
-  if (erzwungen || e->art.wegklickbar) nav->starten(schliessen(e, erzwungen));
+  if (erzwungen || e->art.wegklickbar || e->art.escape) nav->starten(schliessen(e, erzwungen));
   return true;
 }
 

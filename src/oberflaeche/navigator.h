@@ -27,6 +27,7 @@ struct EbenenArt {
   // on working. ganz: the content does everything itself.
   enum Art { seite, dialog, menue, blattUnten, blattRechts, frei, ganz } art = seite;
   bool wegklickbar = true;  // Escape and a tap outside close it
+  bool escape = false;      // Escape does even when a tap outside does not: work would be lost
   bool schleier = true;     // dialogs and sheets: darkens what lies below
   std::string schluessel;
   // Asked before Escape, a tap outside or `zurueck` closes it; false stays. For pages with unsaved changes.

@@ -125,14 +125,14 @@ void Schreibwerk::malen(cairo_t* c, double, double) {
       if (zuSehen(z)) auswahlMalen(c, z, von, bis);
     cairo_fill(c);
   }
-  if (!zeilen.empty() && gezeigt().empty()) {
-    const uint32_t farbe = schriftfarbe();
+  const uint32_t farbe = schriftfarbe();
+  if (!zeilen.empty() && kern->text.empty() && vorlaeufig.empty()) {
     nehmen(c, (farbe & 0xFFFFFF) | (farbe >> 25) << 24);
     platzhalterMalen(c);
   }
   for (const Feldzeile& z : zeilen) {
     if (!zuSehen(z)) continue;
-    nehmen(c, schriftfarbe());
+    nehmen(c, farbe);
     cairo_save(c);
     cairo_translate(c, z.x, z.y);
     cairo_scale(c, z.enger, 1);

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "grund/text.h"
-#include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/element.h"
 #include "oberflaeche/feldmenue.h"

@@ -174,7 +174,6 @@ bool textTaste(const Taste& t) {
     case taste::einfg:
       return !t.alt();
     case taste::enter:
-      return !t.strg();
     case taste::oben:
     case taste::unten:
     case taste::bildAuf:

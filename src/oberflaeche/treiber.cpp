@@ -16,8 +16,6 @@
 namespace ostrel {
 namespace {
 
-guint32 zeit = 100000;  // for events to GTK widgets, which tell double clicks apart by it
-
 guint gdkMods(unsigned m) {
   return (m & mod::umschalt ? GDK_SHIFT_MASK : 0) | (m & mod::strg ? GDK_CONTROL_MASK : 0) |
          (m & mod::alt ? GDK_MOD1_MASK : 0) | (m & mod::super ? GDK_SUPER_MASK : 0);
@@ -59,7 +57,6 @@ void tasteSenden(unsigned wert, unsigned mods, bool unten, bool getippt) {
   e->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(gtkFenster())));
   e->key.keyval = wert;
   e->key.state = gdkMods(mods);
-  e->key.time = ++zeit;
   GdkKeymapKey* tasten = nullptr;
   gint n = 0;
   // GTK's own key bindings go by the physical key; plain typing needs none.
@@ -194,7 +191,6 @@ Punkt mitteVon(Treiber& t, Element& e, std::string_view name) {
 
 void Treiber::tippeBei(Punkt p, int taste, unsigned mods) {
   klicksVergessen();
-  zeit += 1000;
   zeiger(1, {.fenster = p, .mods = mods});
   zeiger(0, {.fenster = p, .taste = taste, .mods = mods});
   zeiger(2, {.fenster = p, .taste = taste, .mods = mods});
@@ -205,7 +201,6 @@ void Treiber::tippe(std::string_view name, int taste, unsigned mods) {
 void Treiber::doppelTippe(std::string_view name) { doppelTippeBei(mitteVon(*this, finde(name), name)); }
 void Treiber::doppelTippeBei(Punkt p) {
   tippeBei(p);
-  zeit += 10;
   zeiger(0, {.fenster = p, .taste = 1});
   zeiger(2, {.fenster = p, .taste = 1});
 }
@@ -222,7 +217,6 @@ void Treiber::schwebeBei(Punkt p) { zeiger(1, {.fenster = p}); }
 
 void Treiber::zieheVon(Punkt von, Punkt nach, bool los, unsigned mods) {
   klicksVergessen();
-  zeit += 1000;
   zeiger(1, {.fenster = von, .mods = mods});
   zeiger(0, {.fenster = von, .taste = 1, .mods = mods});
   constexpr int schritte = 8;

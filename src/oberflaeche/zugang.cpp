@@ -149,16 +149,17 @@ gchar* ausschnitt(AtkText* o, gint von, gint bis) {
 gchar* umgebung(AtkText* o, gint ort, AtkTextGranularity art, gint* von, gint* bis) {
   const std::string s = textVon(o);
   const gint n = laenge(s);
-  const auto zeichen = [&](gint i) { return g_utf8_get_char(g_utf8_offset_to_pointer(s.c_str(), i)); };
-  const auto trennt = [&](gint i) {
-    return art == ATK_TEXT_GRANULARITY_WORD ? !g_unichar_isalnum(zeichen(i)) : zeichen(i) == '\n';
+  const auto trennt = [&](const char* p) {
+    const gunichar z = g_utf8_get_char(p);
+    return art == ATK_TEXT_GRANULARITY_WORD ? !g_unichar_isalnum(z) && !g_unichar_ismark(z) : z == '\n';
   };
   *von = *bis = std::clamp(ort, 0, n);
   if (art == ATK_TEXT_GRANULARITY_CHAR) {
     *bis = std::min(*von + 1, n);
   } else {
-    while (*von > 0 && !trennt(*von - 1)) --*von;
-    while (*bis < n && !trennt(*bis)) ++*bis;
+    const char* hier = g_utf8_offset_to_pointer(s.c_str(), *von);
+    for (const char* p = hier; *von > 0 && !trennt(g_utf8_prev_char(p)); p = g_utf8_prev_char(p)) --*von;
+    for (const char* p = hier; *bis < n && !trennt(p); p = g_utf8_next_char(p)) ++*bis;
   }
   return ausschnitt(o, *von, *bis);
 }

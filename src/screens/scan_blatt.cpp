@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "data/plattform/texterkennung.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -129,9 +128,6 @@ class ScanBlatt : public ZustandMit<ScanBlattEingaben> {
                       tr("Erst Vorderseiten, dann den umgedrehten Stapel")));
     k.dazu(schalter("scan_leer", tr("Leere Seiten entfernen"), &ScanWahl::leereEntfernen));
     k.dazu(schalter("scan_gerade", tr("Seiten gerade richten"), &ScanWahl::geradeRichten));
-    if (texterkennungVorhanden())
-      k.dazu(
-          schalter("scan_ocr", tr("Text erkennen (OCR)"), &ScanWahl::texterkennung, tr("Durchsuchbar und kopierbar")));
     k.dazu(
         Knopf(
             {.text = tr("Scannen"), .symbol = "scannen", .bei = [this] { ein().aus(_w); }, .stil = KnopfStil::gefuellt})

@@ -16,6 +16,7 @@
 #include "oberflaeche/navigator.h"
 #include "screens/scan_blatt.h"
 #include "ui/eingabe_fragen.h"
+#include "ui/link_oeffnen.h"
 #include "ui/rueckfragen.h"
 
 namespace ostrel {
@@ -225,10 +226,7 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     if (!treiber.empty())
       dahinter.dazu(SymbolKnopf({.symbol = "herunterladen",
                                  .hinweis = tr("Treiber beim Hersteller"),
-                                 .bei = [treiber]() -> Aufgabe<> {
-                                   if (!co_await adresseOeffnen(treiber))
-                                     meldungZeigen(tr("Link ließ sich nicht öffnen"));
-                                 }})
+                                 .bei = [treiber] { return adresseZeigen(treiber); }})
                         .als("scanner_treiber_" + ort));
     return Kachel({.titel = s.anzeigeName,
                    .unter = tr("Im Netzwerk (AirScan/eSCL), {0}", {s.basis.host}),

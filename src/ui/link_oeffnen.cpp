@@ -31,6 +31,10 @@ std::string mailOhneAnhang(const std::string& adresse) {
   return adresse.substr(0, frage) + (felder.empty() ? "" : "?" + verbunden(felder, "&"));
 }
 
+Aufgabe<> adresseZeigen(std::string uri) {
+  if (!co_await adresseOeffnen(uri)) meldungZeigen(tr("Link ließ sich nicht öffnen"));
+}
+
 Aufgabe<> linkOeffnen(std::string uri, std::string titel) {
   uri = mailOhneAnhang(uri);
   if (!adresseErlaubt(uri)) co_return meldungZeigen(tr("Dieser Link wird aus Sicherheitsgründen nicht geöffnet"));
@@ -38,7 +42,7 @@ Aufgabe<> linkOeffnen(std::string uri, std::string titel) {
                                                  .text = uri,
                                                  .antworten = {{"link_oeffnen", tr("Öffnen"), KnopfStil::gefuellt}},
                                                  .auswaehlbar = true});
-  if (!wahl.empty() && !co_await adresseOeffnen(uri)) meldungZeigen(tr("Link ließ sich nicht öffnen"));
+  if (!wahl.empty()) co_await adresseZeigen(uri);
 }
 
 }  // namespace ostrel

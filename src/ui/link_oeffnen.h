@@ -13,5 +13,7 @@ std::string mailOhneAnhang(const std::string& adresse);  // a mail address never
 
 // Asks, opens, and tells the user when it is never opened or could not be. Without `titel`: "Link öffnen?".
 Aufgabe<> linkOeffnen(std::string uri, std::string titel = {});
+// The program's own addresses: opens without a question, and tells the user when that fails.
+Aufgabe<> adresseZeigen(std::string uri);
 
 }  // namespace ostrel

@@ -53,27 +53,21 @@ Aufgabe<std::optional<std::string>> passwortErfragen(std::string name, int versu
   co_return co_await dialogZeigen<std::string>(
       [=](Ausgang<std::string> aus) {
         return DialogRahmen(
-                   {.titel = tr("Geschütztes PDF"),
-                    .inhalt = Spalte({Text(tr("{0} ist mit einem Kennwort geschützt.", {name}), {.umbruch = true}),
-                                      KennwortFeld({.eingabe = text,
-                                                    .beschriftung = tr("Kennwort"),
-                                                    .fehler = versuch > 1 ? tr("Kennwort falsch") : "",
-                                                    .autofokus = true,
-                                                    .beiAbschicken = [aus](std::string t) { aus(std::move(t)); }})
-                                          .als("passwort_eingabe")},
-                                     12),
-                    .knoepfe = {abbrechenKnopf(aus), Knopf({.text = tr("Öffnen"),
-                                                            .bei = [=] { aus(text.text()); },
-                                                            .stil = KnopfStil::gefuellt})
-                                                         .als("passwort_ok")},
-                    .symbol = "schloss"})
-            .tasten([aus](const Taste& t) {
-              if (t.wert != taste::escape) return false;
-              if (t.unten) aus.abbrechen();
-              return true;
-            });
+            {.titel = tr("Geschütztes PDF"),
+             .inhalt = Spalte({Text(tr("{0} ist mit einem Kennwort geschützt.", {name}), {.umbruch = true}),
+                               KennwortFeld({.eingabe = text,
+                                             .beschriftung = tr("Kennwort"),
+                                             .fehler = versuch > 1 ? tr("Kennwort falsch") : "",
+                                             .autofokus = true,
+                                             .beiAbschicken = [aus](std::string t) { aus(std::move(t)); }})
+                                   .als("passwort_eingabe")},
+                              12),
+             .knoepfe = {abbrechenKnopf(aus),
+                         Knopf({.text = tr("Öffnen"), .bei = [=] { aus(text.text()); }, .stil = KnopfStil::gefuellt})
+                             .als("passwort_ok")},
+             .symbol = "schloss"});
       },
-      {.wegklickbar = false});
+      {.wegklickbar = false, .escape = true});
 }
 
 Aufgabe<UngespeichertWahl> ungespeichertFragen(UngespeichertArt art) {

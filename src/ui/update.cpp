@@ -7,6 +7,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
+#include "ui/link_oeffnen.h"
 
 namespace ostrel {
 namespace {
@@ -15,9 +16,7 @@ Knoten aktion(const UpdateInfo& info) {
   if (!info.download.starts_with("https://")) return nullptr;
   return Knopf({.text = tr("Herunterladen"),
                 .symbol = "herunterladen",
-                .bei = [adresse = info.download]() -> Aufgabe<> {
-                  if (!co_await adresseOeffnen(adresse)) meldungZeigen(tr("Link ließ sich nicht öffnen"));
-                }})
+                .bei = [adresse = info.download] { return adresseZeigen(adresse); }})
       .als("update_download")
       .links();
 }

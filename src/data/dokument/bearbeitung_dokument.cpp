@@ -285,7 +285,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
       .kommentare = entfernbareKommentare(),
       .lesezeichen = int(liste.size()),
       .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
-      .skripte = dokumentSkripte() + spuren.skripte + int(std::ranges::count_if(liste, hatSkript))};
+      .skripte = int(_i->skripte.size()) + spuren.skripte + int(std::ranges::count_if(liste, hatSkript))};
 }
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {

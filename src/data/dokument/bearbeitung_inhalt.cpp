@@ -60,7 +60,7 @@ std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
 }  // namespace
 
 void PdfBearbeitung::Innen::seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern) {
-  SeitenListe liste = b.eintraege();
+  SeitenListe liste = *eintraege;
   SeitenEintragPtr& eintrag = liste.at(size_t(seite));
   eintrag = eintrag->mit(aendern);
   setzen(std::move(liste));

@@ -176,7 +176,7 @@ void PdfBearbeitung::zusaetzeEntfernen(bool wasserzeichen) {
 }
 
 void PdfBearbeitung::Innen::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt) {
-  SeitenListe liste = b.eintraege();
+  SeitenListe liste = *eintraege;
   bool entfernt = false;
   for (SeitenEintragPtr& e : liste) {
     if (std::ranges::all_of(e->zusaetze, bleibt)) continue;

@@ -336,8 +336,8 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::alsBildGeschwaerzt(SeitenListe seiten,
       const double k = bildSkala(m, 300, 40'000'000);
       const auto bild = co_await ungedrehtesBild(blatt, k);
       if (!bild) {
-        const auto ort = std::ranges::find(b.eintraege(), seiten[i]->kennung, &SeitenEintrag::kennung);
-        throw ZustandFehler("Seite " + std::to_string(ort - b.eintraege().begin() + 1) + " nicht gerendert");
+        const auto ort = std::ranges::find(*eintraege, seiten[i]->kennung, &SeitenEintrag::kennung);
+        throw ZustandFehler("Seite " + std::to_string(ort - eintraege->begin() + 1) + " nicht gerendert");
       }
       BildSeite aus{.breite = m.breite, .hoehe = m.hoehe, .spalten = bild->width, .zeilen = bild->height};
       aus.daten =

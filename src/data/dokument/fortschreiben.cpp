@@ -264,7 +264,7 @@ bool uebertritt(const Fortschreibung& f, int erlaubt) {
   const bool inhalt = seiten || !f.drehung.empty() || !f.neuerInhalt.empty() || !f.neueFelder.empty() ||
                       !f.messbereiche.empty() || !f.neueAnhaenge.empty();
   const bool angaben = f.lesezeichen || f.skripte || f.tabReihenfolge || f.uebergang || f.beschriftungen ||
-                       f.metadaten != f.alteMetadaten || f.ebenen != f.alteEbenen || f.felderBeschriften;
+                       f.metadaten != f.alteMetadaten || f.ebenen != f.alteEbenen;
   const bool kommentare = !f.bestand.empty() || !f.blaetter.empty();
   const bool werte = !f.werte.empty() || f.formular;
   return inhalt || angaben || (kommentare && erlaubt < 3) || (werte && erlaubt < 2);
@@ -279,7 +279,8 @@ std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   _i->planen(f, eintraege(), {}, neuerInhalt);
   _i->lesezeichenPlanen(f, eintraege());
   const std::optional<int> zertifiziert = zertifizierung(*f.datei);
-  const bool bricht = f.ganz || f.schutz != f.datei->schutz() || (zertifiziert && uebertritt(f, *zertifiziert));
+  const bool bricht = f.ganz || f.schutz != f.datei->schutz() ||
+                      (zertifiziert && (_i->staende.lesehilfe > 0 || uebertritt(f, *zertifiziert)));
   return bricht ? signaturNamen(*f.datei) : std::vector<std::string>();
 }
 
@@ -372,9 +373,9 @@ Aufgabe<std::vector<Seiteninhalt>> inhaltZeichnen(SeitenListe seiten, InhaltAuft
     try {
       aus.push_back({{f->neuerInhalt[i]}, co_await gezeichnet({seiten[i]}, nurSeite(auftrag, int(i)), hinweis)});
     } catch (const std::exception& fehler) {
+      if (!hinweis) throw;  // nobody would hear what is missing
       FehlerProtokoll::schreiben(fehler.what(), "Speichern");
-      if (hinweis)
-        hinweis(tr("Beim Speichern nicht übernommen: {0}", {tr("Seite {0}", {std::to_string(auftrag.nummern.at(i))})}));
+      hinweis(tr("Beim Speichern nicht übernommen: {0}", {tr("Seite {0}", {std::to_string(auftrag.nummern.at(i))})}));
     }
   }
   co_return aus;

@@ -210,6 +210,7 @@ TEST_F(Fortschreiben, ZertifizierteErlaubenNurWasSieSagen) {
   EXPECT_FALSE(zertifiziert("2", kommentieren));
   EXPECT_TRUE(zertifiziert("3", kommentieren));
   EXPECT_FALSE(zertifiziert("3", betiteln));
+  EXPECT_FALSE(zertifiziert("3", [&] { b->lesehilfeSetzen("fr", {}); }));
 }
 
 TEST_F(Fortschreiben, LinksUndLesezeichenFolgenDenSeiten) {

@@ -47,7 +47,7 @@ SeitenListe jetzige(const SeitenListe& seiten, const SeitenListe& heute) {
 
 Aufgabe<> PdfBearbeitung::Innen::neuSchreiben(std::vector<int> seiten, SchreibOptionen o, Umbau u) {
   SeitenListe alte;
-  for (const int i : seiten) alte.push_back(b.eintraege().at(size_t(i)));
+  for (const int i : seiten) alte.push_back(eintraege->at(size_t(i)));
   o.zuschnitt = umgezaehlt(o.zuschnitt, seiten);
   o.groesse = umgezaehlt(o.groesse, seiten);
   o.objekte = umgezaehlt(o.objekte, seiten);
@@ -58,7 +58,7 @@ Aufgabe<> PdfBearbeitung::Innen::neuSchreiben(std::vector<int> seiten, SchreibOp
 Aufgabe<> PdfBearbeitung::Innen::neuBauen(SeitenListe alte, SchreibOptionen o, Umbau u) {
   if (alte.empty()) co_return;
   co_await b.lesezeichen();  // so that they can follow
-  alte = jetzige(alte, b.eintraege());
+  alte = jetzige(alte, *eintraege);
   std::vector<std::string> hinweise;
   if (!o.hinweis) o.hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); };
   for (int versuche = 3;; --versuche) {
@@ -79,7 +79,7 @@ Aufgabe<> PdfBearbeitung::Innen::neuBauen(SeitenListe alte, SchreibOptionen o, U
     if (u.lohnt && !u.lohnt()) co_return;
     LadeSatz satz = co_await laden(std::move(pdf), tr("Neu geschrieben"));
 
-    SeitenListe heute = jetzige(alte, b.eintraege());
+    SeitenListe heute = jetzige(alte, *eintraege);
     if (heute == alte) {
       co_await quelleDazu(satz);
       einsetzen(alte, geschrieben, woher, satz, linkSeiten, o, u);
@@ -128,7 +128,7 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
 
   SeitenListe liste;
   bool anders = false;
-  for (const SeitenEintragPtr& e : b.eintraege()) {
+  for (const SeitenEintragPtr& e : *eintraege) {
     const auto neue = ersatz.find(e);
     if (neue == ersatz.end()) {
       liste.push_back(e);

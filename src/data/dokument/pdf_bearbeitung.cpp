@@ -31,7 +31,6 @@ const std::vector<std::shared_ptr<PdfDocument>>& PdfBearbeitung::quellen() const
 const Ebenen& PdfBearbeitung::ebenen() const { return _i->ebenen; }
 const std::vector<AnhangPtr>& PdfBearbeitung::anhaenge() const { return _i->anhaenge; }
 const std::map<std::string, std::string>& PdfBearbeitung::skripte() const { return _i->skripte; }
-int PdfBearbeitung::dokumentSkripte() const { return int(_i->skripte.size()); }
 const Lesehilfe& PdfBearbeitung::lesehilfe() const { return _i->lesehilfe; }
 const std::optional<SchutzAngaben>& PdfBearbeitung::schutz() const { return _i->schutz; }
 const std::optional<std::string>& PdfBearbeitung::tabReihenfolge() const { return _i->tabReihenfolge; }

@@ -76,6 +76,7 @@ struct PdfAErgebnis {
   std::vector<std::string> hinweise{};
   Bytes pdf{};
 };
+
 class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
  public:
   static constexpr size_t maxSchritte = 50;
@@ -119,7 +120,6 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::vector<std::string> rechenfolge() const;
   bool hatFormular() const;
   int entfernbareKommentare() const;
-  int dokumentSkripte() const;
   Aufgabe<BereinigungErgebnis> entfernbares();  // what `bereinigen` finds, with all that only the file itself shows
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }

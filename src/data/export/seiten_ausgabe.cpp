@@ -112,11 +112,9 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {
 }
 
 Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) {
-  const int index = seite->pageNumber() - 1;
-  const auto dokument = seite->document();
   co_return ohneTrennmarken(
-      co_await aufSeite(std::move(seite), [index, nutzung = dokument ? dokument->use() : nullptr](FPDF_PAGE s) {
-        verstecktesEntfernen(s, *nutzung, index);
+      co_await aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+        verstecktesEntfernen(s, nutzung, index);
         return seitentextLesen(s, {}).fullText;
       }));
 }

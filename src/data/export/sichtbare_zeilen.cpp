@@ -248,12 +248,6 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
 
 }  // namespace
 
-Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite) {
-  const int index = seite->pageNumber() - 1;
-  const auto dokument = seite->document();
-  return aufSeite(std::move(seite), [index, nutzung = dokument ? dokument->use() : nullptr](FPDF_PAGE s) {
-    return lesen(s, *nutzung, index);
-  });
-}
+Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite) { return aufSeiteMitDokument(std::move(seite), lesen); }
 
 }  // namespace ostrel

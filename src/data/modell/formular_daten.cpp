@@ -196,9 +196,7 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
 
 FeldWerte xfdfLesen(std::string_view text) {
   pugi::xml_document dokument;
-  const pugi::xml_parse_result ergebnis =
-      dokument.load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata);
-  if (!ergebnis) throw FormatFehler(std::string("Kein gültiges XML: ") + ergebnis.description());
+  xmlLesen(Bytes(std::string(text)), dokument, true);
 
   struct Sucher : pugi::xml_tree_walker {
     FeldWerte werte;

@@ -14,9 +14,9 @@ namespace ostrel {
 
 namespace {
 
-std::string fuellung(const PdfRechteck& r) {
+std::string pfad(const PdfRechteck& r) {
   return zahlText(r.links, 2) + ' ' + zahlText(r.unten, 2) + ' ' + zahlText(r.breite(), 2) + ' ' +
-         zahlText(r.hoehe(), 2) + " re f ";
+         zahlText(r.hoehe(), 2) + " re ";
 }
 
 // The picture of a widget in the colours, border and letters that its file gives it.
@@ -60,12 +60,11 @@ class Widgetbild {
   PdfWert liste(const std::vector<std::string>& eintraege, const std::vector<bool>& gewaehlt) {
     const PdfRechteck innen = _ganz.erweitert(-rand());
     const double groesse = _schrift.groesse > 0 ? _schrift.groesse : 12, hoehe = 1.15 * groesse;
-    std::string inhalt = kasten() + "/Tx BMC q " + fuellung(innen);
-    inhalt.replace(inhalt.size() - 2, 2, "W n ");
+    std::string inhalt = kasten() + "/Tx BMC q " + pfad(innen) + "W n ";
     double oben = innen.oben;
     for (size_t i = 0; i < eintraege.size() && oben > innen.unten; ++i, oben -= hoehe) {
       const PdfRechteck ort{innen.links, oben - hoehe, innen.rechts, oben};
-      if (gewaehlt[i]) inhalt += "0.6 0.75 0.85 rg " + fuellung(ort);
+      if (gewaehlt[i]) inhalt += "0.6 0.75 0.85 rg " + pfad(ort) + "f ";
       inhalt += zeile(eintraege[i], groesse, ort, 0);
     }
     return fertig(inhalt + "Q EMC");
@@ -83,16 +82,14 @@ class Widgetbild {
   std::string kasten() const {
     const auto grund = farbe("/BG"), strich = farbe("/BC");
     std::string aus;
-    if (grund) aus += pdfFarbe(*grund) + " rg " + fuellung(_ganz);
+    if (grund) aus += pdfFarbe(*grund) + " rg " + pfad(_ganz) + "f ";
     if (erhaben()) aus += kanten("1 g ", "0.5 g ");
     if (vertieft()) aus += kanten("0.5 g ", "0.75 g ");
     if (!strich || _randbreite <= 0) return aus;
     const PdfRechteck r = _ganz.erweitert(-_randbreite / 2);
-    std::string linie = fuellung(r);
-    linie.replace(linie.size() - 2, 2, "S ");
     const bool gestrichelt = _roh.aufloesen(_rand["/S"]).istName("/D");
     return aus + "q " + pdfFarbe(*strich) + " RG " + zahlText(_randbreite, 2) + " w " +
-           (gestrichelt ? "[3] 0 d " : "") + linie + "Q ";
+           (gestrichelt ? "[3] 0 d " : "") + pfad(r) + "S Q ";
   }
 
   // The upper left and the lower right edge of a button that stands out, or in.

@@ -140,10 +140,6 @@ class Felder {
   std::unordered_map<int, std::vector<int>> _widgets;  // new widgets by the old number of their field
 };
 
-}  // namespace
-
-namespace {
-
 constexpr const char* ELTERN = "/OstrelEltern";
 
 // Whether it names a field that does not know it: then the number counts in the file that it came from.

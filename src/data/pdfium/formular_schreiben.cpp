@@ -4,7 +4,7 @@
 #include <cmath>
 #include <set>
 
-#include "data/modell/schrift_breiten.h"
+#include "data/pdf_roh/feld_umbau.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
 #include "data/pdf_roh/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/pdf_parser.h"
@@ -120,10 +120,8 @@ std::optional<std::string> mitFesterGroesse(const PdfObjekte& roh, const PdfWert
   if (!zeile || wert.empty() || schrift.groesse > 0) return {};
   const double breite = f.rechteck.breite(), hoehe = f.rechteck.hoehe();
   const double groesse = automatischeGroesse(quer ? breite : hoehe);
-  const char* familie = schrift.schrift == TextSchrift::times     ? "times"
-                        : schrift.schrift == TextSchrift::courier ? "courier"
-                                                                  : "";
-  if (groesse * standardTextBreite(wert, schrift.fett, familie) > (quer ? hoehe : breite) - 4) return {};
+  const TextFormat format{.schrift = schrift.schrift, .fett = schrift.fett};
+  if (groesse * format.textBreite(wert) > (quer ? hoehe : breite) - 4) return {};
   const std::string aussehen = feldaussehen(roh, widget);
   PdfParser parser(aussehen);
   for (PdfBefehl b; parser.befehl(b);)
@@ -151,7 +149,7 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
       const double breite = roh.wert(rand, "/W").zahl(1);
       if (verweis.istVerweis() && breite > 0 && breite != std::floor(breite)) aus.raender[verweis.verweis()] = rand;
       const FormFeldPtr feld = felder.lesen(a, verweis.verweis(), {});
-      const bool quer = std::fmod(roh.zahl(roh.wert(roh.wert(a, "/MK"), "/R")).value_or(0), 180) != 0;
+      const bool quer = viertel(roh.wert(roh.wert(a, "/MK"), "/R")) % 2 != 0;
       if (feld && brauchtFeldtext(*feld, *wert)) {
         aus.texte[name] = {feld, feldschriftLesen(roh, a), *wert, quer};
       } else if (feld && verweis.istVerweis()) {

@@ -27,7 +27,14 @@ void jsonListeAendern(const std::string& name, const std::function<bool(Json& li
   const std::string pfad = datenOrdner() + "/" + name;
   const DateiSperre sperre(pfad);
   Json liste = jsonListeLesen(name);
-  if (aendern(liste)) dateiSicherErsetzen(pfad, Bytes(jsonText(liste)));
+  if (aendern(liste)) jsonPrivatSchreiben(name, liste);
+}
+
+void jsonPrivatSchreiben(const std::string& name, const Json& form) {
+  const Bytes inhalt(jsonText(form));
+  const std::string ordner = datenOrdner(), pfad = ordner + "/" + name;
+  ordnerAnlegen(ordner);
+  dateiDa(pfad) ? dateiSicherErsetzen(pfad, inhalt) : void(neueDatei(ordner, name, inhalt));
 }
 
 }  // namespace ostrel

@@ -11,5 +11,7 @@ namespace ostrel {
 Json jsonListeLesen(const std::string& name);  // an array; empty without a file, and when it is damaged
 // `aendern` answers false when there is nothing to write. A damaged file is kept under another name.
 void jsonListeAendern(const std::string& name, const std::function<bool(Json& liste)>& aendern);
+// Names and handwriting are nobody else's business: a new file is private.
+void jsonPrivatSchreiben(const std::string& name, const Json& form);
 
 }  // namespace ostrel

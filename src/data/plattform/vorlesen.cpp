@@ -119,7 +119,6 @@ Aufgabe<> Vorlesen::pauseUmschalten() {
 Aufgabe<> Vorlesen::stoppen() {
   ++_generation;
   if (!_laeuft) co_return;
-  ++_generation;
   ende();
   try {
     co_await _sprecher->stoppen();

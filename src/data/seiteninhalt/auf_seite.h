@@ -23,4 +23,16 @@ auto aufSeite(PdfPagePtr seite, F f) -> Aufgabe<std::invoke_result_t<F&, FPDF_PA
   });
 }
 
+// The same for questions that need the document, too: answers f(page, use, index).
+template <class F>
+auto aufSeiteMitDokument(PdfPagePtr seite, F f)
+    -> Aufgabe<std::invoke_result_t<const F&, FPDF_PAGE, const PdfDocumentUse&, int>> {
+  const std::shared_ptr<PdfDocument> dokument = seite->document();
+  if (!dokument) throw ZustandFehler("Document is already disposed.");
+  const int index = seite->pageNumber() - 1;
+  co_return co_await aufSeite(std::move(seite), [index, nutzung = dokument->use(), f = std::move(f)](FPDF_PAGE s) {
+    return f(s, *nutzung, index);
+  });
+}
+
 }  // namespace ostrel

@@ -5,6 +5,7 @@
 
 #include "data/pdf_roh/annotationen_liste.h"
 #include "data/pdf_roh/feld_bilder.h"
+#include "data/pdf_roh/pdf_aendern.h"
 #include "data/pdf_roh/pdf_felder.h"
 #include "data/pdf_roh/pdf_nachtrag.h"
 #include "data/pdfium/arbeit.h"
@@ -21,12 +22,13 @@ namespace ostrel {
 
 namespace {
 
-// PDFium loads all pages here: hands over those that would harm it.
-Aufgabe<> seitenPruefen(Bytes pdf, std::function<void(int)> schaedlich) {
+// Hands over those of the pages (all, if none are named) that would harm PDFium when it loads them.
+Aufgabe<> seitenPruefen(Bytes pdf, std::optional<std::set<int>> nur, std::function<void(int)> schaedlich) {
   constexpr int gleichzeitig = 8;  // several processes look at them
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(std::move(pdf));
   const std::vector<PdfPagePtr> seiten = dokument->pages();
   co_await nebeneinander(int(seiten.size()), gleichzeitig, [&](int i) -> Aufgabe<> {
+    if (nur && !nur->contains(i)) co_return;
     if (!co_await seiten[size_t(i)]->harmlos()) schaedlich(i);
   });
   co_await dokument->dispose();
@@ -75,6 +77,14 @@ bool hakenMalen(PdfRoh& roh, Feldleser& felder, const PdfWert& verweis) {
   return true;
 }
 
+// PDFium draws missing pictures only for forms that ask for it.
+void feldbilderVerlangen(PdfRoh& roh, const PdfWert& wert) {
+  PdfWert form = roh.katalog()["/AcroForm"];
+  if (roh.dict(form).istNull()) return;
+  dortAendern(roh, form, [&](PdfWert& f) { f.setzen("/NeedAppearances", wert); });
+  roh.katalogSetzen("/AcroForm", std::move(form));
+}
+
 // Programs that fill in a form without drawing it say so: what its fields show is what they held before. PDFium draws
 // fields that have no picture, but knows no formats: such fields keep theirs, and those on the pages `belassen`.
 // Answers the pages that have any to draw.
@@ -100,6 +110,7 @@ std::set<int> feldbilderFehlen(PdfRoh& roh, const std::set<int>& belassen = {}) 
       }
       aus.insert(i);
     }
+  if (!veraltet && !aus.empty()) feldbilderVerlangen(roh, PdfWert(true));
   return aus;
 }
 
@@ -230,6 +241,7 @@ Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<in
   });
   seitenmasseZurueck(roh, alt);
   const bool getilgt = verwaisteFelderTilgen(roh);
+  feldbilderVerlangen(roh, alt.wert(alt.dict(alt.katalog()["/AcroForm"]), "/NeedAppearances"));
   roh.nurNeues = true;
   constexpr int druckbar = 4;  // as every annotation that stays
   for (const int n : roh.mitSchluessel("/Subtype"))
@@ -242,28 +254,31 @@ Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<in
 
 Aufgabe<Bytes> mitFeldbildern(Bytes pdf, std::function<void(int)> schaedlich) {
   struct Vorlage {
+    PdfWert verlangt{};  // what the form says of its pictures
     std::set<int> seiten{};
     Bytes daten{};
   };
   const auto vorlage = [pdf](std::set<int> belassen) {
     PdfRoh roh(pdf);
-    Vorlage aus{.seiten = feldbilderFehlen(roh, belassen)};
+    Vorlage aus{.verlangt = roh.wert(roh.dict(roh.katalog()["/AcroForm"]), "/NeedAppearances")};
+    aus.seiten = feldbilderFehlen(roh, belassen);
     if (!aus.seiten.empty()) aus.daten = roh.nachtragen();
     return aus;
   };
   Vorlage v = co_await imHintergrund([vorlage] { return vorlage({}); });
   if (v.seiten.empty()) co_return pdf;
   std::set<int> belassen;
-  co_await seitenPruefen(pdf, [&](int i) { belassen.insert(i); });
-  for (const int i : belassen)
-    if (v.seiten.contains(i)) schaedlich(i);
+  co_await seitenPruefen(pdf, v.seiten, [&](int i) { belassen.insert(i); });
+  for (const int i : belassen) schaedlich(i);
   if (!belassen.empty()) v = co_await imHintergrund([vorlage, belassen] { return vorlage(belassen); });
   if (v.seiten.empty()) co_return pdf;
-  co_return co_await BackgroundWorker::compute([gelesen = v.daten, belassen] {  // PDFium reads from it until the end
-    const DokumentGriff dokument = dokumentOeffnen(gelesen);
-    for (int i = 0, anzahl = FPDF_GetPageCount(dokument.get()); i < anzahl; ++i)
+  co_return co_await BackgroundWorker::compute([v, belassen] {  // PDFium reads from v.daten until the end
+    const DokumentGriff dokument = dokumentOeffnen(v.daten);
+    for (const int i : v.seiten)
       if (!belassen.contains(i)) feldbilderMalen(seiteLaden(dokument.get(), i).get());
-    return dokumentBytes(dokument.get());
+    PdfRoh fertig(dokumentBytes(dokument.get()));
+    feldbilderVerlangen(fertig, v.verlangt);
+    return fertig.nachtragen();
   });
 }
 
@@ -278,7 +293,7 @@ Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
 }
 
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten) {
-  co_await seitenPruefen(pdf, [](int i) {
+  co_await seitenPruefen(pdf, std::nullopt, [](int i) {
     throw FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
   });
   co_return co_await BackgroundWorker::compute([pdf, seiten] {

@@ -246,23 +246,26 @@ TEST(Flach, LeereSeiten) {
 
 // Filled in by a program that left the drawing to others.
 TEST(Flach, FelderZeigenWasSieHalten) {
-  const auto formular = [](const std::string& zusatz) {
+  const auto formular = [](const std::string& zusatz, const std::string& verlangt = "/NeedAppearances true") {
     return testPdf(
         {{"", "/MediaBox [0 0 300 300] /Annots [6 0 R]"}},
         {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (A) /V (Neu) /Rect [50 50 200 80] /F 4 " + zusatz + " >>",
          strom("BT /F1 12 Tf 2 5 Td (Alt) Tj ET",
                "/Type /XObject /Subtype /Form /BBox [0 0 150 30] /Resources << /Font << /F1 3 0 R >> >>")},
-        "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> "
-        "/NeedAppearances true >>");
+        "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> " + verlangt + " >>");
   };
   const auto text = [](const Bytes& pdf) { return getrimmt(ausgabe("pdftotext {} -", pdf)); };
   const Bytes ohneBild = formular(""), altesBild = formular("/AP << /N 7 0 R >>"),
               formatiert = formular("/AP << /N 7 0 R >> /AA << /F << /S /JavaScript /JS (f) >> >>");
   EXPECT_EQ(text(abwarten(flachUndPruefen(ohneBild, {})).daten), "Neu");
+  EXPECT_EQ(text(abwarten(flachUndPruefen(formular("", ""), {})).daten), "Neu");
   EXPECT_EQ(text(abwarten(flachUndPruefen(altesBild, {})).daten), "Neu");
   EXPECT_EQ(text(abwarten(flachUndPruefen(formatiert, {})).daten), "Alt");
   const auto keine = [](int i) { ADD_FAILURE() << i; };
   EXPECT_EQ(abwarten(mitFeldbildern(formatiert, keine)), formatiert);
+  const Bytes gemalt = abwarten(mitFeldbildern(formular("", ""), keine));
+  EXPECT_EQ(text(gemalt), "Neu");
+  EXPECT_FALSE(PdfDatei(gemalt).dict(PdfDatei(gemalt).katalog()["/AcroForm"]).hat("/NeedAppearances"));
   const PdfRoh fertig(abwarten(mitFeldbildern(altesBild, keine)));
   const PdfWert feld = fertig.dict(fertig.array(fertig.seiten()[0].dict["/Annots"])[0]);
   const auto bild = fertig.stromDaten(fertig.dict(feld["/AP"])["/N"]);

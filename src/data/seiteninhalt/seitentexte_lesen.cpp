@@ -248,19 +248,13 @@ std::string TextObjektInfo::absatzText() const {
 }
 
 Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt) {
-  const int index = seite->pageNumber() - 1;
-  const auto dokument = seite->document();
-  return aufSeite(std::move(seite), [punkt, index, nutzung = dokument ? dokument->use() : nullptr](FPDF_PAGE s) {
-    return objektBei(s, punkt, *nutzung, index);
+  return aufSeiteMitDokument(std::move(seite), [punkt](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+    return objektBei(s, punkt, nutzung, index);
   });
 }
 
 Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite) {
-  const int index = seite->pageNumber() - 1;
-  const auto dokument = seite->document();
-  return aufSeite(std::move(seite), [index, nutzung = dokument ? dokument->use() : nullptr](FPDF_PAGE s) {
-    return zeilenLesen(s, *nutzung, index);
-  });
+  return aufSeiteMitDokument(std::move(seite), zeilenLesen);
 }
 
 Aufgabe<std::string> schriftFuerAenderung(PdfPagePtr seite, TextAenderung aenderung) {

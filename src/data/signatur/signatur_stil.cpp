@@ -42,13 +42,6 @@ std::optional<Json> lesen(const std::string& name) {
   return std::nullopt;
 }
 
-// Names and handwriting are nobody else's business.
-void privatSchreiben(const std::string& name, const Json& form) {
-  const Bytes inhalt(jsonText(form));
-  ordnerAnlegen(datenOrdner());
-  dateiDa(pfadVon(name)) ? dateiSicherErsetzen(pfadVon(name), inhalt) : void(neueDatei(datenOrdner(), name, inhalt));
-}
-
 constexpr const char *STIL = "signaturstil.json", *PROFILE = "signaturprofile.json";
 
 auto mitTitel(const std::string& titel) {
@@ -131,7 +124,7 @@ Aufgabe<> SignaturStilSpeicher::speichern(SignaturVorgaben v) {
     form["ortText"] = v.ort;
     form["pades"] = v.pades;
     form["zeitstempel"] = v.zeitstempel;
-    privatSchreiben(STIL, form);
+    jsonPrivatSchreiben(STIL, form);
   });
 }
 

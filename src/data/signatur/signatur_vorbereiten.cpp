@@ -5,6 +5,7 @@
 #include <map>
 
 #include "data/pdf_roh/feld_bilder.h"
+#include "data/pdf_roh/feld_umbau.h"
 #include "data/pdf_roh/pdf_aendern.h"
 #include "data/pdf_roh/pdf_datum.h"
 #include "data/pdf_roh/pdf_felder.h"
@@ -209,7 +210,7 @@ int eintragen(PdfRoh& roh, const SignaturAngaben& a) {
     if (index < 0 || size_t(index) >= seiten.size() || seiten[size_t(index)].nummer == 0)
       throw ZustandFehler(tr("Seite {0} gibt es nicht", {std::to_string(index + 1)}));
     const PdfSeite& seite = seiten[size_t(index)];
-    const int drehung = int((roh.aufloesen(seite.dict["/Rotate"]).ganz(0) / 90 % 4 + 4) % 4);
+    const int drehung = viertel(roh.aufloesen(seite.dict["/Rotate"]));
     PdfWert bild = index == a.seite
                        ? PdfWert::aus("<< /Type /Annot /Subtype /Widget /FT /Sig /F 132 >>")
                        : PdfWert::aus("<< /Type /Annot /Subtype /Stamp /Name /Signatur /F 708 /Border [0 0 0] >>");

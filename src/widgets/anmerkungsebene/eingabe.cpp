@@ -20,8 +20,7 @@ void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaeh
   _hatteFokus = false;
   _modus = st.modus;
   _werkzeug = st.werkzeug;
-  text.setzen(inhalt + ' ');  // another text, also when it reads the same: undo does not lead back to the last one
-  text.setzen(inhalt);
+  text.beginnen(inhalt);
   text.auswaehlen(allesGewaehlt ? 0 : inhalt.size(), inhalt.size());
   fokus.nehmen();
   _sicht = ebene.editor->betrachter.hoeren([this] {

@@ -122,15 +122,24 @@ Aufgabe<> FensterTeil::uebernehmen() {
   for (const int nr : nummern) textUebernehmen(nr);
 }
 
-void FensterTeil::senden(int nr) {
+Aufgabe<> FensterTeil::schliessen(int nr) {
+  const auto w = _fenster.find(nr);
+  const bool getippt = w != _fenster.end() && w->second.text.text() != w->second.gezeigt;
+  if (getippt && ebene.editor->imUmbau()) co_await uebernehmen();
+  textUebernehmen(nr);
+  st.fensterSchliessenNr(nr);
+}
+
+Aufgabe<> FensterTeil::senden(int nr) {
+  if (ebene.editor->imUmbau()) co_await uebernehmen();
   if (!ebene.aenderbar()) {  // the answer stays in its field
     if (!ebene.editor->bearbeitung->rechte().kommentieren)
       ebene.editor->meldung(tr("Das PDF erlaubt keine Änderungen"));
-    return;
+    co_return;
   }
   textUebernehmen(nr);
   const auto it = _fenster.find(nr);
-  if (it == _fenster.end()) return;
+  if (it == _fenster.end()) co_return;
   const std::string text = getrimmt(it->second.antwort.text());
   it->second.antwort.setzen("");
   it->second.antwortOffen = false;
@@ -245,15 +254,10 @@ Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
       if (const auto it = _fenster.find(nr); it != _fenster.end()) it->second.antwortOffen = !it->second.antwortOffen;
       ebene.neu();
     };
-    art.beiSenden = [this, nr] { senden(nr); };
+    art.beiSenden = [this, nr] { starten(senden(nr), ebene.shared_from_this()); };
     art.beiMarkiert = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.markiert = an; }); };
     art.beiGesperrt = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.gesperrt = an; }); };
-    art.beiSchliessen = [this, nr] {
-      const auto w = _fenster.find(nr);
-      if (ebene.editor->imUmbau() && w != _fenster.end() && w->second.text.text() != w->second.gezeigt) return;
-      textUebernehmen(nr);
-      st.fensterSchliessenNr(nr);
-    };
+    art.beiSchliessen = [this, nr] { starten(schliessen(nr), ebene.shared_from_this()); };
     if (menue)
       art.beiMenue = [this, nr](Punkt p) {
         textUebernehmen(nr);

@@ -36,7 +36,8 @@ class FensterTeil : public EbenenTeil {
   void abgleichen();
   void textUebernehmen(int nr);
   void aendern(int nr, const std::function<void(AnmerkungsDaten&)>& f);
-  void senden(int nr);
+  Aufgabe<> senden(int nr);  // this and closing wait for the end of a job that holds the document
+  Aufgabe<> schliessen(int nr);
   void ablegen(int nr);
   void sichtGeaendert();
 

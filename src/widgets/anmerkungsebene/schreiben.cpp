@@ -12,7 +12,6 @@
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/schreibfeld.h"
 #include "widgets/malen/anmerkungs_maler.h"
-#include "widgets/malen/textbreite.h"
 
 namespace ostrel {
 namespace {
@@ -347,8 +346,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.fokus = eingabe.fokus;
   feld.tasten = eingabe.tasten;
   feld.platzhalter = tr("Text");
-  feld.schrift = schriftBeschreibung(f, pixel);
-  feld.schrift = feld.schrift.substr(0, feld.schrift.rfind(' ') + 1) + zahlText(std::max(1.0, pixel), 3) + "px";
+  feld.schrift = genaueSchrift(f, std::max(1.0, pixel));
   const Farbe farbe = _s.kopie ? _s.kopie->schriftFarbe() : _s.seitentext ? st.farbe : st.textFarbeFuer(_s.art);
   feld.farbe = farbe | 0xFF000000;
   feld.unterstrichen = f.unterstrichen;

@@ -318,8 +318,7 @@ std::string SeitentextTeil::schrift(double pixel, bool fett, bool kursiv) const 
   TextFormat f{.fett = fett, .kursiv = kursiv};
   if (_t.info.art == SchriftStil::Art::serif) f.schrift = TextSchrift::times;
   if (_t.info.art == SchriftStil::Art::mono) f.schrift = TextSchrift::courier;
-  const std::string aehnlich = schriftBeschreibung(f, pixel);
-  return stil.familie + ", " + aehnlich.substr(0, aehnlich.rfind(' ')) + " " + zahlText(std::max(4.0, pixel), 3) + "px";
+  return stil.familie + ", " + genaueSchrift(f, std::max(4.0, pixel));
 }
 
 // Where each line lies below the field, whose corner is that of `rahmen`.

@@ -7,6 +7,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
+#include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
 
 namespace ostrel {
@@ -103,7 +104,7 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
         std::find_if(layouts.begin(), layouts.end(), [&](const auto& l) { return l.layout == ein().layout; });
     return {
         SymbolKnopf({.symbol = "raster",
-                     .hinweis = tr("Raster und Lineale") + " (" + kuerzelText("Strg+R") + ")",
+                     .hinweis = mitKuerzel(tr("Raster und Lineale"), "R"),
                      .bei = [this] { ein().rasterUmschalten(); },
                      .gewaehlt = ein().raster})
             .als("raster_knopf"),

@@ -39,6 +39,7 @@ bool hatSchwaerzungen(const PdfBearbeitung& b) {
 
 void ExportBefehle::start() {
   _speicher = e->teil<SpeicherBefehle>();
+  e->bilderErlaubt = [this] { return darf(true); };
   static const bool einmal = (starten(alteMailKopienEntfernen()), true);
   (void)einmal;
 }

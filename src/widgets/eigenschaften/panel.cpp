@@ -46,9 +46,8 @@ void EigenschaftenTeil::geaendert(const SeitenStand& vorher) {
 }
 
 void EigenschaftenTeil::aendern(const Quelle& quelle, const FeldAenderung& aenderung) {
-  if (!e->imUmbau()) return jetztAendern(quelle, aenderung);
   _wartend.push_back({quelle, aenderung});
-  if (_wartend.size() == 1) starten(nachholen());
+  if (_wartend.size() == 1) starten(nachholen());  // at once, unless a job runs
 }
 
 void EigenschaftenTeil::jetztAendern(const Quelle& quelle, const FeldAenderung& f) {

@@ -9,7 +9,6 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
-#include "widgets/einfuegen/mit_escape.h"
 
 namespace ostrel {
 namespace {
@@ -200,7 +199,7 @@ class AufnahmeDialog : public ZustandMit<AufnahmeEingaben> {
     }
     k.dazu(fehlerzeile(_meldung));
     k.dazu(Eingabe({.steuerung = _text, .beschriftung = tr("Beschreibung (optional)")}).als("ton_text"));
-    Knoten dialog = DialogRahmen(
+    return DialogRahmen(
         {.titel = tr("Ton aufnehmen"),
          .inhalt = Spalte(std::move(k), 8),
          .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),
@@ -213,7 +212,6 @@ class AufnahmeDialog : public ZustandMit<AufnahmeEingaben> {
                          .aktiv(_wav.has_value())
                          .als("ton_uebernehmen")},
          .breite = 392});
-    return mitEscape(std::move(dialog), [this] { ein().aus.abbrechen(); });
   }
 };
 
@@ -301,7 +299,7 @@ class WiedergabeDialog : public ZustandMit<WiedergabeEingaben> {
 
 Aufgabe<std::optional<TonNotiz>> tonAufnehmen() {
   return dialogZeigen<TonNotiz>([](Ausgang<TonNotiz> aus) { return teil<AufnahmeDialog>({aus}); },
-                                {.wegklickbar = false});
+                                {.wegklickbar = false, .escape = true});
 }
 
 Aufgabe<> tonAbspielen(std::string text, Bytes wav) {

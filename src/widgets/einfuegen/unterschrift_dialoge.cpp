@@ -14,7 +14,6 @@
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
 #include "oberflaeche/zeiger.h"
-#include "widgets/einfuegen/mit_escape.h"
 
 namespace ostrel {
 namespace {
@@ -83,7 +82,7 @@ class UnterschriftZeichnen : public ZustandMit<ZeichnenEingaben> {
 
   Knoten bauen() override {
     const bool da = !_striche.empty();
-    Knoten dialog = DialogRahmen(
+    return DialogRahmen(
         {.titel = tr("Unterschrift zeichnen"),
          .inhalt = feld(),
          .knoepfe = {Knopf({.text = tr("Leeren"), .bei = [this] { neuBauen([&] { _striche.clear(); }); }})
@@ -97,7 +96,6 @@ class UnterschriftZeichnen : public ZustandMit<ZeichnenEingaben> {
          .rollen = false,
          .knoepfeLinks = {Knopf({.text = tr("Aus Bild …"), .symbol = "bild", .bei = [this] { ein().aus(AusBild()); }})
                               .als("unterschrift_bild_laden")}});
-    return mitEscape(std::move(dialog), [this] { ein().aus.abbrechen(); });
   }
 };
 
@@ -184,8 +182,9 @@ Aufgabe<std::optional<Unterschrift>> neuAusBild() {
 }
 
 Aufgabe<std::optional<Unterschrift>> neuGezeichnet() {
-  const auto antwort = co_await dialogZeigen<Gezeichnet>(
-      [](Ausgang<Gezeichnet> aus) { return teil<UnterschriftZeichnen>({aus}); }, {.wegklickbar = false});
+  const auto antwort =
+      co_await dialogZeigen<Gezeichnet>([](Ausgang<Gezeichnet> aus) { return teil<UnterschriftZeichnen>({aus}); },
+                                        {.wegklickbar = false, .escape = true});
   if (!antwort) co_return std::nullopt;
   if (const auto* u = std::get_if<Unterschrift>(&*antwort)) co_return co_await behalten(*u);
   co_return co_await neuAusBild();

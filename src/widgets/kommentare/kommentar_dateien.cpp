@@ -158,22 +158,8 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
   const auto gemerkt = ZusammenfassungsOptionen::fromJson(jsonLesen(einstellungen.zusammenfassung).value_or(Json()));
   const auto wahl = co_await zusammenfassungDialog(e->seitenIndex(), e->bearbeitung->seitenzahl(), gemerkt);
   if (!wahl || !e->gezeigt()) co_return;
-  if (wahl->optionen.layout != ZfLayout::nurAnmerkungen) {  // with pictures of the pages
-    const PdfRechte& rechte = e->bearbeitung->rechte();
-    if (!rechte.drucken || !rechte.kopieren)
-      co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Bild-Export"));
-    if (!co_await e->ohneSchutzErlaubt() || !e->gezeigt()) co_return;
-    int offen = 0;  // what lies below marked areas can be read in the pictures
-    for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
-      offen += int(std::ranges::count(s->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
-    if (offen > 0) {
-      const std::string trotzdem = co_await entscheiden(
-          {.titel = tr("Schwärzungen vorgemerkt"),
-           .text = tr("{0} vorgemerkt", {std::to_string(offen)}),
-           .antworten = {{"ohne_schwaerzen", tr("Ohne Schwärzen exportieren"), KnopfStil::gefuellt}}});
-      if (trotzdem.empty() || !e->gezeigt()) co_return;
-    }
-  }
+  if (wahl->optionen.layout != ZfLayout::nurAnmerkungen && e->bilderErlaubt)  // with pictures of the pages
+    if (!co_await e->bilderErlaubt() || !e->gezeigt()) co_return;
   einstellungen.zusammenfassung = jsonText(wahl->optionen.toJson());
   einstellungen.speichern();
   co_await e->ausfuehren(

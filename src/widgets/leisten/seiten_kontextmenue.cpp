@@ -114,7 +114,7 @@ Aufgabe<> SeitenKontextmenue::zeigen(BetrachterKontext k) {
   if (kopierbar) {
     sonst.push_back(
         {.id = "suchen", .symbol = "suchen", .text = tr("Im Dokument suchen"), .kuerzel = strg("F"), .aktion = [this] {
-           return suchen();
+           return e->gewiss<TextAuswahlBefehle>()->suchen();
          }});
     sonst.push_back({.id = "web", .symbol = "webseite", .text = tr("Im Internet suchen (Google)"), .aktion = [this] {
                        return imInternet();
@@ -206,11 +206,6 @@ Aufgabe<> SeitenKontextmenue::lesezeichen(bool zurAuswahl) {
     if (ziel) ort.seite = ziel->seite, ort.oben = ziel->oben;
   }
   if (e->gezeigt()) co_await e->gewiss<LesezeichenBefehle>()->neu(ort);
-}
-
-Aufgabe<> SeitenKontextmenue::suchen() {
-  const std::string text = co_await e->betrachter.auswahlText();
-  if (e->gezeigt()) e->gewiss<TextAuswahlBefehle>()->suchen(text);
 }
 
 Aufgabe<> SeitenKontextmenue::imInternet() {

@@ -23,7 +23,6 @@ class SeitenKontextmenue : public EditorTeil {
   Aufgabe<> neuesDokument();
   Aufgabe<> lesezeichen(bool zurAuswahl);
   Aufgabe<> imInternet();
-  Aufgabe<> suchen();
   void dokumentWechseln(int richtung);
 };
 

@@ -14,6 +14,7 @@
 #include "data/modell/text_aenderung.h"
 #include "data/pdfium/erscheinungsbild.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "oberflaeche/thema.h"
 
 namespace ostrel {
@@ -523,11 +524,15 @@ double gemalteBreite(const std::string& text, const TextFormat& format) {
   return text.empty() ? 0 : gesetzt(text, format).breite;
 }
 
-std::string schriftBeschreibung(const TextFormat& format, double pixel) {
+std::string genaueSchrift(const TextFormat& format, double pixel) {
   std::string aus = ersatzSchriften(format.schrift);
   if (format.fett) aus += " Bold";
   if (format.kursiv) aus += " Italic";
-  return aus + " " + std::to_string(std::max(1L, std::lround(pixel))) + "px";
+  return aus + " " + zahlText(pixel, 3) + "px";
+}
+
+std::string schriftBeschreibung(const TextFormat& format, double pixel) {
+  return genaueSchrift(format, std::max(1.0, std::round(pixel)));
 }
 
 void textMalen(cairo_t* c, Punkt ort, const std::string& text, const TextFormat& format, double pixel, Farbe farbe) {

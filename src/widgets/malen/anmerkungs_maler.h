@@ -32,6 +32,8 @@ void gummibandMalen(cairo_t* c, const Rechteck& r);
 void notizSymbolMalen(cairo_t* c, const Rechteck& r, NotizSymbol symbol, Farbe farbe);
 // The font that stands for a text format on the screen, as a Pango description ("Helvetica, Arial, … Bold 12px").
 std::string schriftBeschreibung(const TextFormat& format, double pixel);
+std::string genaueSchrift(const TextFormat& format, double pixel);        // the same, not rounded to whole pixels
+double gemalteBreite(const std::string& text, const TextFormat& format);  // of a painted line, at font size 1
 // A text in place, its upper left corner at `ort`.
 void textMalen(cairo_t* c, Punkt ort, const std::string& text, const TextFormat& format, double pixel, Farbe farbe);
 

@@ -6,6 +6,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/kern/anzeige_dokument.h"
 
@@ -105,7 +106,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
                    [&e] { e.befehlen("treffer_schwaerzen"); }, treffer)
              : Knoten(),
          !s().ersetzenOffen() && e.befehl("ersetzen_einzeln")
-             ? knopf("ersetzen_oeffnen", "suchen_ersetzen", tr("Ersetzen …") + " (" + kuerzelText("Strg+H") + ")",
+             ? knopf("ersetzen_oeffnen", "suchen_ersetzen", mitKuerzel(tr("Ersetzen …"), "H"),
                      [suche] { suche->mitErsetzenZeigen(); })
              : Knoten(),
          Fueller(), knopf("suche_schliessen", "schliessen", tr("Suche schließen"), [suche] { suche->schliessen(); })},

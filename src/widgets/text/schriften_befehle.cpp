@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "data/plattform/texterkennung.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -119,7 +118,7 @@ std::vector<Befehl> SchriftenBefehle::befehle() {
            .titel = trSpaeter("Text erkennen (OCR)"),
            .aktion = [this] { e->meldung(tr("Texterkennung gibt es auf diesem Gerät nicht")); },
            .hinweis = [] { return tr("Für Seiten ohne Text, z. B. Scans"); },
-           .aktiv = [] { return texterkennungVorhanden(); }}};
+           .aktiv = [] { return false; }}};  // no recogniser on this system
 }
 
 Aufgabe<> SchriftenBefehle::ersetzen() {

@@ -96,11 +96,7 @@ std::vector<Befehl> TextAuswahlBefehle::befehle() {
           {.id = "auswahl_suchen",
            .symbol = "suchen",
            .titel = trSpaeter("Im Dokument suchen"),
-           .aktion = [this]() -> Aufgabe<> {
-             const auto ich = shared_from_this();
-             const std::string text = co_await e->betrachter.auswahlText();
-             if (e->gezeigt()) suchen(text);
-           },
+           .aktion = [this] { return suchen(); },
            .aktiv = [this] { return e->betrachter.auswahlDa() && e->bearbeitung->rechte().kopieren; }},
           {.id = "a_text",
            .symbol = "text_bearbeiten",
@@ -195,9 +191,9 @@ Aufgabe<> TextAuswahlBefehle::einfuegen() {
   e->betrachter.auswahlAufheben();
 }
 
-void TextAuswahlBefehle::suchen(std::string_view text) {
-  const std::string begriff = verbunden(woerter(text), " ");
-  if (!begriff.empty()) e->gewiss<EditorSuche>()->suchenNach(begriff);
+Aufgabe<> TextAuswahlBefehle::suchen() {
+  const std::string begriff = verbunden(woerter(co_await e->betrachter.auswahlText()), " ");
+  if (!begriff.empty() && e->gezeigt()) e->gewiss<EditorSuche>()->suchenNach(begriff);
 }
 
 Aufgabe<> TextAuswahlBefehle::anmerkungText() {

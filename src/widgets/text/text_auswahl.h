@@ -33,7 +33,7 @@ class TextAuswahlBefehle : public EditorTeil {
   Aufgabe<> einfuegen();                                          // asks for text that is missing behind it
   Aufgabe<> ersetzen();                                           // asks for text in its place
   Aufgabe<> kommentieren();
-  void suchen(std::string_view text);
+  Aufgabe<> suchen();
 
   std::vector<Befehl> befehle() override;
 
