@@ -47,7 +47,7 @@ PdfDocument::PasswordProvider einmal(std::string kennwort) {
 
 void bildSchreiben(const PdfImage& bild, const std::string& ziel) {
   cairo_surface_t* s = cairo_image_surface_create_for_data(bild.pixels.get(), CAIRO_FORMAT_RGB24, bild.width,
-                                                           bild.height, static_cast<int>(bild.stride()));
+                                                           bild.height, int(bild.stride()));
   const cairo_status_t stand = cairo_surface_write_to_png(s, ziel.c_str());
   cairo_surface_destroy(s);
   if (stand != CAIRO_STATUS_SUCCESS) throw std::runtime_error(ziel + ": " + cairo_status_to_string(stand));
@@ -258,7 +258,7 @@ Aufgabe<std::string> geprueft(std::string pfad, std::string kennwort, std::strin
   const Bytes vorher = co_await b->speichern(true, false);
   std::string aus = "ok\t" + std::to_string(b->seitenzahl()) + "\t";
   for (const PruefBefund& f : barrierefreiheitPruefen(PdfDatei(vorher), {.anzahl = b->seitenzahl()}, ""))
-    aus += f.id + "+?-"[static_cast<int>(f.stand)] + ' ';
+    aus += f.id + "+?-"[int(f.stand)] + ' ';
   co_await b->bereinigen({});
   const PdfVergleich v = co_await pdfsVergleichen({.pdf = vorher, .name = name},
                                                   {.pdf = co_await b->speichern(true, false), .name = name});

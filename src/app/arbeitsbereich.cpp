@@ -22,7 +22,7 @@ int wachGrenzeLesen() {
   const bool hex = text.find("0x") != std::string::npos || text.find("0X") != std::string::npos;
   char* ende = nullptr;
   const long zahl = std::strtol(text.c_str(), &ende, hex ? 16 : 10);
-  return text.empty() || *ende ? 3 : static_cast<int>(std::clamp(zahl, -1L, 1000000L));
+  return text.empty() || *ende ? 3 : int(std::clamp(zahl, -1L, 1000000L));
 }
 
 }  // namespace
@@ -52,7 +52,7 @@ void Arbeitsbereich::hinzufuegen(GeladenesDokument geladen) {
   eingabeAbschliessen();
   dokumente.push_back(std::make_shared<const OffenesDokument>(
       OffenesDokument{_naechsteId++, std::move(geladen.bearbeitung), std::move(geladen.ansicht)}));
-  aktiv = static_cast<int>(dokumente.size()) - 1;
+  aktiv = int(dokumente.size()) - 1;
   startSichtbar = false;
   benutzt();
   sitzungSpeichern();
@@ -63,7 +63,7 @@ void Arbeitsbereich::hinzufuegen(GeladenesDokument geladen) {
 void Arbeitsbereich::waehlen(int index) {
   if (dokumente.empty()) return;
   eingabeAbschliessen();
-  aktiv = std::clamp(index, 0, static_cast<int>(dokumente.size()) - 1);
+  aktiv = std::clamp(index, 0, int(dokumente.size()) - 1);
   startSichtbar = false;
   benutzt();
   melden();
@@ -71,12 +71,12 @@ void Arbeitsbereich::waehlen(int index) {
 }
 
 void Arbeitsbereich::verschieben(int von, int nach) {
-  const int anzahl = static_cast<int>(dokumente.size());
+  const int anzahl = int(dokumente.size());
   if (von < 0 || von >= anzahl) return;
   nach = std::clamp(nach, 0, anzahl - 1);
   if (von == nach) return;
   const Tab gezeigt = aktiverTab();
-  const Tab bewegt = dokumente[static_cast<size_t>(von)];
+  const Tab bewegt = dokumente[size_t(von)];
   dokumente.erase(dokumente.begin() + von);
   dokumente.insert(dokumente.begin() + nach, bewegt);
   aktiv = indexVon(gezeigt);
@@ -138,12 +138,12 @@ void Arbeitsbereich::seiteGeschlossen() {
 
 Tab Arbeitsbereich::aktiverTab() const {
   if (dokumente.empty()) return nullptr;
-  return dokumente[std::clamp<size_t>(static_cast<size_t>(std::max(aktiv, 0)), 0, dokumente.size() - 1)];
+  return dokumente[std::clamp<size_t>(size_t(std::max(aktiv, 0)), 0, dokumente.size() - 1)];
 }
 
 int Arbeitsbereich::indexVon(const Tab& tab) const {
   const auto it = std::find(dokumente.begin(), dokumente.end(), tab);
-  return it == dokumente.end() ? -1 : static_cast<int>(it - dokumente.begin());
+  return it == dokumente.end() ? -1 : int(it - dokumente.begin());
 }
 
 bool Arbeitsbereich::wach(const Tab& tab) const {

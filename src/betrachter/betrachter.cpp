@@ -9,7 +9,7 @@
 #include "betrachter/kern.h"
 #include "betrachter/leinwand.h"
 #include "l10n/sprache.h"
-#include "oberflaeche/flaeche.h"
+#include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/tastatur.h"
 #include "oberflaeche/thema.h"
 
@@ -39,7 +39,7 @@ bool mitStrg(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
 bool ganzeSeite(const BetrachterSteuerung& s) {
   const auto jetzt = s.aktuelleSeite();
   if (!jetzt) return false;
-  const Rechteck& r = s.seitenRechtecke()[static_cast<size_t>(*jetzt)];
+  const Rechteck& r = s.seitenRechtecke()[size_t(*jetzt)];
   const double b = r.b * s.skala(), h = r.h * s.skala();
   return b <= s.breite() + 1 && h <= s.hoehe() + 1 && (h > 0.5 * s.hoehe() || b > 0.85 * s.breite());
 }
@@ -106,8 +106,8 @@ class EinzelElement : public ElementMit<EinzelElement, EinzelSeiteArt> {
     nehmen(c, 0xFFFFFFFF);
     cairo_fill(c);
     const double fein = vorschauSkala(s->width(), s->height(), std::min(faktor * pixel, art().dpi / 72));
-    const int pb = std::max(1, static_cast<int>(std::lround(s->width() * fein))),
-              ph = std::max(1, static_cast<int>(std::lround(s->height() * fein)));
+    const int pb = std::max(1, int(std::lround(s->width() * fein))),
+              ph = std::max(1, int(std::lround(s->height() * fein)));
     const Bildwunsch alles{0, pb, ph, {0, 0, pb, ph}};
     _lager->wuenschen({alles}, {});
     cairo_scale(c, breite / pb, hoehe / ph);

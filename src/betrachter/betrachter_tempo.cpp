@@ -33,10 +33,10 @@ Bytes buch(int seiten) {
 Bytes scan(int seiten) {
   constexpr int breite = 1654, hoehe = 2339;  // A4 at 200 dpi
   std::string punkte(size_t{breite} * hoehe, '\xF4');
-  for (size_t i = 0; i < punkte.size(); i += 1 + i * 7919 % 37) punkte[i] = static_cast<char>(i % 251);
+  for (size_t i = 0; i < punkte.size(); i += 1 + i * 7919 % 37) punkte[i] = char(i % 251);
   const std::string eintraege =
       "/MediaBox [0 0 595 842] /Resources << /XObject << /Bild " + std::to_string(4 + 2 * seiten) + " 0 R >> >>";
-  return testPdf(std::vector<Testseite>(static_cast<size_t>(seiten), {"q 595 0 0 842 0 0 cm /Bild Do Q", eintraege}),
+  return testPdf(std::vector<Testseite>(size_t(seiten), {"q 595 0 0 842 0 0 cm /Bild Do Q", eintraege}),
                  {strom(punkte, "/Type /XObject /Subtype /Image /Width " + std::to_string(breite) + " /Height " +
                                     std::to_string(hoehe) + " /ColorSpace /DeviceGray /BitsPerComponent 8")});
 }
@@ -47,7 +47,7 @@ Bytes plan(int seiten) {
   for (int i = 0; i < 20000; ++i)
     linien += std::to_string(i * 7919 % 595) + " " + std::to_string(i * 104729 % 842) + " m " +
               std::to_string(i * 1299709LL % 595) + " " + std::to_string(i * 15485863LL % 842) + " l S ";
-  return testPdf(std::vector<Testseite>(static_cast<size_t>(seiten), {linien, "/MediaBox [0 0 595 842]"}));
+  return testPdf(std::vector<Testseite>(size_t(seiten), {linien, "/MediaBox [0 0 595 842]"}));
 }
 
 double jetzt() {
@@ -57,7 +57,7 @@ double jetzt() {
 double rechenzeit() {  // of this thread: what a busy machine takes away does not count
   timespec t;
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &t);
-  return static_cast<double>(t.tv_sec) * 1e3 + static_cast<double>(t.tv_nsec) / 1e6;
+  return double(t.tv_sec) * 1e3 + double(t.tv_nsec) / 1e6;
 }
 
 // The time that each frame of the window takes on the user-interface thread.
@@ -80,7 +80,7 @@ struct Bildzeiten {
   }
   static double anteil(std::vector<double> alle, double teil) {
     std::sort(alle.begin(), alle.end());
-    return alle.empty() ? 0 : alle[static_cast<size_t>(teil * static_cast<double>(alle.size() - 1))];
+    return alle.empty() ? 0 : alle[size_t(teil * double(alle.size() - 1))];
   }
 
  private:
@@ -140,8 +140,8 @@ void rollen(const std::string& was, const Bytes& pdf) {
     Schau::bis([] { return false; }, 500);  // the window's own first frames
     Bildzeiten zeiten(Fenster::widget());
     schau.durchrollen(pixel);
-    const std::string wie = was + ", " + std::to_string(static_cast<int>(pixel)) + " pixels a frame: ";
-    melden(wie + "frames", static_cast<double>(zeiten.alle.size()), "");
+    const std::string wie = was + ", " + std::to_string(int(pixel)) + " pixels a frame: ";
+    melden(wie + "frames", double(zeiten.alle.size()), "");
     for (const auto& [anteil, teil] : {std::pair{"median", 0.5}, {"99th percentile", 0.99}, {"worst", 1.0}}) {
       melden(wie + anteil, Bildzeiten::anteil(zeiten.alle, teil), "ms");
       melden(std::string(60 - 29, ' ') + "computing time of the thread", Bildzeiten::anteil(zeiten.gerechnet, teil),

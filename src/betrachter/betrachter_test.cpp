@@ -112,9 +112,9 @@ TEST_F(BetrachterTest, ZeigtGedrehteBeschnitteneUndVerschiedenGrosseSeitenWieAnd
   for (size_t i = 0; i < seiten.size(); ++i) {
     const Bild soll(ordner + "seite-" + std::to_string(i + 1) + ".png");
     s.zoomen(1, {}, 0);
-    s.gehZuSeite(static_cast<int>(i), SeitenLage::mitte, 0);
+    s.gehZuSeite(int(i), SeitenLage::mitte, 0);
     const Bild ist = bild();
-    const Rechteck r = s.seitenAnsicht(static_cast<int>(i))->rechteck;
+    const Rechteck r = s.seitenAnsicht(int(i))->rechteck;
     ASSERT_EQ(soll.breite(), r.b) << "page " << i + 1;
     ASSERT_EQ(soll.hoehe(), r.h) << "page " << i + 1;
     double groesste = 0;
@@ -332,7 +332,7 @@ TEST_F(BetrachterTest, EbenenMalenUndNehmenDenZeigerZuerst) {
   const Bild b = bild();
   const auto farbe = [&](double x, double y) {
     const Punkt p = ort(0, x, y);
-    return b.bei(static_cast<int>(p.x), static_cast<int>(p.y));
+    return b.bei(int(p.x), int(p.y));
   };
   EXPECT_EQ(farbe(150, 620), 0x808000u) << "grey below, seen through";
   EXPECT_EQ(farbe(250, 620), 0xFFFF00u);
@@ -424,7 +424,7 @@ TEST_F(BetrachterTest, AussehenDerSeiten) {
   const auto farbe = [&](double x, double y) {
     const Bild b = bild();
     const Punkt p = ort(0, x, y);
-    return b.bei(static_cast<int>(p.x), static_cast<int>(p.y));
+    return b.bei(int(p.x), int(p.y));
   };
   EXPECT_EQ(farbe(300, 390), 0x0000FFu);
   aendern([](BetrachterArt& a) { a.duenneLinien = true; });
@@ -447,7 +447,7 @@ TEST_F(BetrachterTest, ZuSchwereSeitenSagenEsUndGehenOhneGrenze) {
   t->tippe("seite_erneut");
   EXPECT_TRUE(t->warteBis([this] { return !t->da("unmalbar") && s.scharf(); }));
   const Punkt p = ort(1, 500, 700);
-  EXPECT_EQ(bild().bei(static_cast<int>(p.x), static_cast<int>(p.y)), 0xFF0000u);
+  EXPECT_EQ(bild().bei(int(p.x), int(p.y)), 0xFF0000u);
   Zeichner::rechnenHoechstens = 10'000;
 }
 
@@ -525,7 +525,7 @@ TEST_F(BetrachterTest, VieleGriffeDurcheinander) {
   const auto ebene = std::make_shared<Probe>();
   zeigen({.dokument = dokumente[0], .ebenen = {ebene}});
   std::mt19937 zufall(7);
-  const auto wahl = [&](int n) { return static_cast<int>(zufall() % static_cast<unsigned>(n)); };
+  const auto wahl = [&](int n) { return int(zufall() % unsigned(n)); };
   for (int i = 0; i < 200; ++i) {
     switch (wahl(12)) {
       case 0:

@@ -20,9 +20,8 @@ constexpr size_t LAUFEND_HOECHSTENS = 4;   // as many as there are drawing proce
 constexpr size_t GROSS = 50'000'000;       // bytes that other programs would miss
 
 std::shared_ptr<cairo_surface_t> oberflaeche(const PdfImage& b, bool deckend) {
-  cairo_surface_t* s =
-      cairo_image_surface_create_for_data(b.pixels.get(), deckend ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32, b.width,
-                                          b.height, static_cast<int>(b.stride()));
+  cairo_surface_t* s = cairo_image_surface_create_for_data(
+      b.pixels.get(), deckend ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32, b.width, b.height, int(b.stride()));
   return {s, [pixel = b.pixels](cairo_surface_t* weg) mutable {
             cairo_surface_finish(weg);  // whatever still refers to it, the pixels go now
             cairo_surface_destroy(weg);
@@ -35,13 +34,13 @@ void verdunkeln(const PdfImage& b) {
   uint8_t* p = b.pixels.get();
   for (const uint8_t* ende = p + b.size(); p != ende; p += 4) {
     const int wert = (100 * p[3] - 11 * p[0] - 66 * p[1] - 33 * p[2] + 50) / 100;
-    p[0] = p[1] = p[2] = static_cast<uint8_t>(std::max(0, wert));
+    p[0] = p[1] = p[2] = uint8_t(std::max(0, wert));
   }
 }
 
 Pixelrechteck gestreckt(const Pixelrechteck& r, double fx, double fy) {
-  const int x = static_cast<int>(std::floor(r.x * fx)), y = static_cast<int>(std::floor(r.y * fy));
-  return {x, y, static_cast<int>(std::ceil((r.x + r.b) * fx)) - x, static_cast<int>(std::ceil((r.y + r.h) * fy)) - y};
+  const int x = int(std::floor(r.x * fx)), y = int(std::floor(r.y * fy));
+  return {x, y, int(std::ceil((r.x + r.b) * fx)) - x, int(std::ceil((r.y + r.h) * fy)) - y};
 }
 
 // The C library keeps large blocks that were freed; the system gets them back when it is asked to.
@@ -56,7 +55,7 @@ std::vector<Pixelrechteck> Bildlager::teilen(int breite, int hoehe, const Pixelr
   const bool ganz = double(breite) * hoehe <= GANZ_HOECHSTENS && std::max(breite, hoehe) <= 8192;
   const int64_t spalten = ganz ? 1 : (breite + TEIL_BREITE - 1) / TEIL_BREITE,
                 zeilen = ganz ? 1 : (hoehe + TEIL_HOEHE - 1) / TEIL_HOEHE;
-  const auto kante = [](int64_t i, int64_t anzahl, int laenge) { return static_cast<int>(i * laenge / anzahl); };
+  const auto kante = [](int64_t i, int64_t anzahl, int laenge) { return int(i * laenge / anzahl); };
   const auto nummer = [](int ort, int64_t anzahl, int laenge) {
     return std::clamp<int64_t>(int64_t{ort} * anzahl / std::max(1, laenge), 0, anzahl - 1);
   };
@@ -74,7 +73,7 @@ void Bildlager::seitenSetzen(std::vector<PdfPagePtr> seiten, const std::vector<i
   _seiten.resize(seiten.size());
   for (size_t i = 0; i < seiten.size(); ++i) {
     const int h = i < herkunft.size() ? herkunft[i] : -1;
-    if (h >= 0 && h < static_cast<int>(alt.size())) _seiten[i].saetze = std::exchange(alt[h].saetze, {});
+    if (h >= 0 && h < int(alt.size())) _seiten[i].saetze = std::exchange(alt[h].saetze, {});
   }
   for (size_t i = 0; i < seiten.size(); ++i) {
     _seiten[i].seite = std::move(seiten[i]);
@@ -172,8 +171,8 @@ Aufgabe<> Bildlager::zeichnen(Auftrag a) {
   }();
   const uint32_t papier = art.papier ? 0xFFFFFFFF : 0;
   auto bild = co_await a.seite->render({
-      .fullWidth = static_cast<double>(a.breite),
-      .fullHeight = static_cast<double>(a.hoehe),
+      .fullWidth = double(a.breite),
+      .fullHeight = double(a.hoehe),
       .x = a.ort.x,
       .y = a.ort.y,
       .width = a.ort.b,
@@ -200,7 +199,7 @@ Aufgabe<> Bildlager::zeichnen(Auftrag a) {
 }
 
 void Bildlager::ablegen(const Auftrag& a, std::optional<PdfImage> bild, bool deckend) {
-  if (a.index >= static_cast<int>(_seiten.size()) || _seiten[a.index].seite != a.seite) return;
+  if (a.index >= int(_seiten.size()) || _seiten[a.index].seite != a.seite) return;
   const Bildwunsch w{a.index, a.breite, a.hoehe, a.ort};
   auto& saetze = _seiten[a.index].saetze;
   Satz* satz = aktueller(w);

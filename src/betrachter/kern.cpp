@@ -41,7 +41,7 @@ std::vector<int> BetrachterKern::seitenIn(const Rechteck& betrachter, const Ansi
   std::vector<int> aus;
   for (size_t i = 0; i < anordnung.seiten.size(); ++i) {
     const Rechteck& r = anordnung.seiten[i];
-    if (r.x < u.x && r.x + r.b > o.x && r.y < u.y && r.y + r.h > o.y) aus.push_back(static_cast<int>(i));
+    if (r.x < u.x && r.x + r.b > o.x && r.y < u.y && r.y + r.h > o.y) aus.push_back(int(i));
   }
   return aus;
 }
@@ -74,7 +74,7 @@ std::optional<int> BetrachterKern::seiteBei(Punkt betrachter) const {
     const double d = dx * dx + dy * dy;
     if (d >= weite) continue;
     weite = d;
-    naechste = static_cast<int>(i);
+    naechste = int(i);
     if (d == 0) break;
   }
   return naechste;
@@ -92,7 +92,7 @@ Rechteck BetrachterKern::dokumentRechteck(int index, const PdfRect& r) const {
 Rechteck BetrachterKern::zeileUm(int index) const {
   Rechteck r = anordnung.seiten[index];
   for (const int i : {index - 1, index + 1}) {
-    if (i < 0 || i >= static_cast<int>(seiten.size())) continue;
+    if (i < 0 || i >= int(seiten.size())) continue;
     const Rechteck& n = anordnung.seiten[i];
     if (n.y >= r.y + r.h || n.y + n.h <= r.y) continue;
     const double rechts = std::max(r.x + r.b, n.x + n.b), unten = std::max(r.y + r.h, n.y + n.h);
@@ -202,7 +202,7 @@ Ansicht BetrachterKern::fuerSeite(int index, SeitenLage lage) const {
     return eingepasst({r.x - RAND, r.y - RAND, r.b + 2 * RAND, r.h + 2 * RAND}, 0);
   }
   const double skala = naechste().skala, x = waagrecht(zeileUm(index), skala);
-  const bool letzte = index > 0 && index + 1 == static_cast<int>(seiten.size());
+  const bool letzte = index > 0 && index + 1 == int(seiten.size());
   double y = -(r.y - RAND) * skala;
   if (lage == SeitenLage::mitte) y = hoehe / 2 - (r.y + r.h / 2) * skala;
   if (lage == SeitenLage::standard && letzte) y = hoehe - (r.y + r.h + RAND) * skala;
@@ -211,7 +211,7 @@ Ansicht BetrachterKern::fuerSeite(int index, SeitenLage lage) const {
 
 void BetrachterKern::gehZuSeite(int index, SeitenLage lage, int ms) {
   if (!bereit()) return;
-  index = std::clamp(index, 0, static_cast<int>(seiten.size()) - 1);
+  index = std::clamp(index, 0, int(seiten.size()) - 1);
   gleiten(fuerSeite(index, lage), ms);
   _gewollt = index;  // also where the document's end keeps it from the top
   melden();
@@ -229,12 +229,11 @@ std::optional<BetrachterKern::Halt> BetrachterKern::halt() const {
   const int i = *seiteBei({breite / 2, 0});
   const Rechteck& r = anordnung.seiten[i];
   const Punkt p = zuDokument({breite / 2, 0});
-  return Halt{i, (p.x - r.x) / std::max(1.0, r.b), (p.y - r.y) / std::max(1.0, r.h), ansicht.skala,
-              static_cast<int>(seiten.size())};
+  return Halt{i, (p.x - r.x) / std::max(1.0, r.b), (p.y - r.y) / std::max(1.0, r.h), ansicht.skala, int(seiten.size())};
 }
 
 void BetrachterKern::wiederherstellen(const Halt& h) {
-  const int i = std::clamp(h.index, 0, static_cast<int>(seiten.size()) - 1);
+  const int i = std::clamp(h.index, 0, int(seiten.size()) - 1);
   const Rechteck& r = anordnung.seiten[i];
   const double skala = _automatisch ? leseSkala(i) : h.skala;
   anhalten();
@@ -249,10 +248,10 @@ void BetrachterKern::groesse(double b, double h, double neuePixel) {
   const auto gewollt = _gewollt;
   if (vorher) {
     wiederherstellen(*vorher);
-  } else if (_gemerkt && _gemerkt->seitenzahl == static_cast<int>(seiten.size())) {
+  } else if (_gemerkt && _gemerkt->seitenzahl == int(seiten.size())) {
     wiederherstellen(*_gemerkt);
   } else {
-    const int i = std::clamp(startSeite, 0, static_cast<int>(seiten.size()) - 1);
+    const int i = std::clamp(startSeite, 0, int(seiten.size()) - 1);
     if (_automatisch) ansicht.skala = leseSkala(i);
     uebernehmen(fuerSeite(i, SeitenLage::oben));
   }
@@ -267,13 +266,12 @@ void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layo
   bool auswahlBleibt = auswahl.has_value();
   for (size_t i = 0; i < neu.size(); ++i) {
     const int alt = i < herkunft.size() ? herkunft[i] : -1;
-    if (const auto t = _texte.find(alt); t != _texte.end() && alt == static_cast<int>(i)) texte[alt] = t->second;
-    if (auswahl && static_cast<int>(i) >= auswahl->vonSeite && static_cast<int>(i) <= auswahl->bisSeite)
-      auswahlBleibt &= alt == static_cast<int>(i);
+    if (const auto t = _texte.find(alt); t != _texte.end() && alt == int(i)) texte[alt] = t->second;
+    if (auswahl && int(i) >= auswahl->vonSeite && int(i) <= auswahl->bisSeite) auswahlBleibt &= alt == int(i);
   }
   if (vorher)  // the page may have moved
     if (const auto it = std::find(herkunft.begin(), herkunft.end(), vorher->index); it != herkunft.end())
-      vorher->index = static_cast<int>(it - herkunft.begin());
+      vorher->index = int(it - herkunft.begin());
   _texte = std::move(texte);
   _lesend.clear();
   _gewollt.reset();
@@ -282,7 +280,7 @@ void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layo
   for (const auto& s : seiten) groessen.push_back({s->width(), s->height()});
   anordnung = seitenAnordnen(groessen, layout);
   _paare = layout != SeitenLayout::einzeln;
-  if (auswahl && (!auswahlBleibt || auswahl->bisSeite >= static_cast<int>(seiten.size()))) auswahlSetzen(std::nullopt);
+  if (auswahl && (!auswahlBleibt || auswahl->bisSeite >= int(seiten.size()))) auswahlSetzen(std::nullopt);
 
   if (seiten.empty()) {
     _gemerkt = vorher ? vorher : _gemerkt;
@@ -333,7 +331,7 @@ std::shared_ptr<const TextKarte> BetrachterKern::textDa(int index) {
 }
 
 Aufgabe<std::shared_ptr<const TextKarte>> BetrachterKern::text(int index, BackgroundWorkerPriority prioritaet) {
-  if (index < 0 || index >= static_cast<int>(seiten.size())) co_return nullptr;
+  if (index < 0 || index >= int(seiten.size())) co_return nullptr;
   if (const auto it = _texte.find(index); it != _texte.end()) co_return it->second;
   const PdfPagePtr seite = seiten[index];
   if (const auto it = _lesend.find(index); it != _lesend.end()) {
@@ -352,7 +350,7 @@ Aufgabe<std::shared_ptr<const TextKarte>> BetrachterKern::text(int index, Backgr
   } catch (const std::exception&) {
     t = std::make_shared<const TextKarte>(seitentextAufbauen({}, index + 1));  // a damaged page has none
   }
-  if (index < static_cast<int>(seiten.size()) && seiten[index] == seite) {
+  if (index < int(seiten.size()) && seiten[index] == seite) {
     _lesend.erase(index);
     _texte[index] = t;
     if (_texte.size() > TEXTE_HOECHSTENS)  // the farther end goes

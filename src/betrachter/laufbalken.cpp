@@ -5,10 +5,10 @@
 
 #include "betrachter/kern.h"
 #include "l10n/sprache.h"
-#include "oberflaeche/animation.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/element.h"
-#include "oberflaeche/flaeche.h"
+#include "oberflaeche/kern/animation.h"
+#include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/thema.h"
 #include "oberflaeche/zeiger.h"
 
@@ -122,8 +122,7 @@ class BalkenElement : public ElementMit<BalkenElement, LaufbalkenArt> {
     gtk_widget_set_child_visible(kinder[0]->w, lage.has_value());
     if (!lage) return;
     _lage = *lage;
-    const int ort = static_cast<int>(std::lround(lage->anfang + FREI)),
-              lang = static_cast<int>(std::lround(lage->laenge)), dick = static_cast<int>(DICKE);
+    const int ort = int(std::lround(lage->anfang + FREI)), lang = int(std::lround(lage->laenge)), dick = int(DICKE);
     if (quer) {
       legen(*kinder[0], ort, h - dick, lang, dick);
     } else {

@@ -9,10 +9,10 @@
 #include "engine/dokument.h"
 #include "engine/seite_pdfium.h"
 #include "l10n/sprache.h"
+#include "oberflaeche/anordnung/platz.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
-#include "oberflaeche/flaeche.h"
-#include "oberflaeche/platz.h"
+#include "oberflaeche/kern/flaeche.h"
 
 namespace ostrel {
 namespace {
@@ -30,7 +30,7 @@ class TraegerElement : public ElementMit<TraegerElement, TraegerArt> {
   bool fest(Punkt) const override { return false; }
 
   void anordnen(int, int) override {
-    if (art().index >= static_cast<int>(art().kern->seiten.size())) return;
+    if (art().index >= int(art().kern->seiten.size())) return;
     const Rechteck seite = art().kern->seitenAnsicht(art().index).rechteck;
     for (auto& k : kinder) anPlatzLegen(*k, seite, {0, 0, art().kern->breite, art().kern->hoehe});
   }
@@ -153,7 +153,7 @@ std::vector<PdfPagePtr> Leinwand::gedreht(const std::vector<PdfPagePtr>& seiten)
   if (!drehung) return seiten;
   std::vector<PdfPagePtr> aus;
   for (size_t i = 0; i < seiten.size(); ++i) {
-    const auto ziel = static_cast<PdfPageRotation>((static_cast<int>(seiten[i]->rotation()) + drehung) % 4);
+    const auto ziel = PdfPageRotation((int(seiten[i]->rotation()) + drehung) % 4);
     const bool schon = i < _grundseiten.size() && _grundseiten[i] == seiten[i] && i < _kern->seiten.size() &&
                        _kern->seiten[i]->rotation() == ziel;
     aus.push_back(schon ? _kern->seiten[i] : seiten[i]->rotatedTo(ziel));
@@ -171,11 +171,11 @@ void Leinwand::seitenNeu() {
   }
 
   std::unordered_map<const void*, int> frueher;
-  for (size_t i = _aussehen.size(); i-- > 0;) frueher[_aussehen[i].get()] = static_cast<int>(i);
+  for (size_t i = _aussehen.size(); i-- > 0;) frueher[_aussehen[i].get()] = int(i);
   std::vector<int> herkunft(neu.size(), -1);
   for (size_t i = 0; i < neu.size(); ++i) {
     if (i < _aussehen.size() && _aussehen[i] == aussehen[i]) {
-      herkunft[i] = static_cast<int>(i);
+      herkunft[i] = int(i);
     } else if (const auto it = frueher.find(aussehen[i].get()); it != frueher.end()) {
       herkunft[i] = it->second;
     }
@@ -198,9 +198,9 @@ void Leinwand::anordnen(int b, int h) {
   for (auto& k : kinder) {
     if (dynamic_cast<LupeElement*>(k.get())) {
       const bool da = _schwebt.has_value();
-      const int r = static_cast<int>(lupeRadius);
-      const int x = da ? static_cast<int>(std::lround(_schwebt->ort.x)) - r : -10 * r;
-      const int y = da ? std::max(0, static_cast<int>(std::lround(_schwebt->ort.y)) - 200) : 0;
+      const int r = int(lupeRadius);
+      const int x = da ? int(std::lround(_schwebt->ort.x)) - r : -10 * r;
+      const int y = da ? std::max(0, int(std::lround(_schwebt->ort.y)) - 200) : 0;
       legen(*k, x, y, 2 * r, 2 * r);
     } else {
       legen(*k, 0, 0, b, h);

@@ -5,7 +5,7 @@
 
 #include "betrachter/leinwand.h"
 #include "betrachter/textsuche.h"
-#include "oberflaeche/flaeche.h"
+#include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/thema.h"
 
 namespace ostrel {
@@ -48,12 +48,10 @@ Rechteck schnitt(const Rechteck& a, const Rechteck& b) {
 Bildwunsch Leinwand::wunsch(const SeitenAnsicht& s, const Rechteck& teil) const {
   const double p = _kern->pixel;
   const Rechteck da = schnitt(s.rechteck, teil);
-  Bildwunsch w{
-      s.index, static_cast<int>(std::lround(s.rechteck.b * p)), static_cast<int>(std::lround(s.rechteck.h * p)), {}};
-  const int x = static_cast<int>(std::floor((da.x - s.rechteck.x) * p)),
-            y = static_cast<int>(std::floor((da.y - s.rechteck.y) * p));
-  w.teil = {x, y, std::min(w.breite - x, static_cast<int>(std::ceil(da.b * p)) + 1),
-            std::min(w.hoehe - y, static_cast<int>(std::ceil(da.h * p)) + 1)};
+  Bildwunsch w{s.index, int(std::lround(s.rechteck.b * p)), int(std::lround(s.rechteck.h * p)), {}};
+  const int x = int(std::floor((da.x - s.rechteck.x) * p)), y = int(std::floor((da.y - s.rechteck.y) * p));
+  w.teil = {x, y, std::min(w.breite - x, int(std::ceil(da.b * p)) + 1),
+            std::min(w.hoehe - y, int(std::ceil(da.h * p)) + 1)};
   return w;
 }
 
@@ -89,7 +87,7 @@ void Leinwand::bilderHolen() {
     const int vor = seiten.back() + 1, zurueck = seiten.front() - 1;
     const bool rueckwaerts = _kern->ansicht.y > y;
     for (const int i : {rueckwaerts ? zurueck : vor, rueckwaerts ? vor : zurueck}) {
-      if (i < 0 || i >= static_cast<int>(_kern->seiten.size())) continue;
+      if (i < 0 || i >= int(_kern->seiten.size())) continue;
       const SeitenAnsicht s = _kern->seitenAnsicht(i);
       Rechteck naechster = s.rechteck;  // the part that scrolling shows first
       naechster.h = std::min(naechster.h, _kern->hoehe);
@@ -136,7 +134,7 @@ void Leinwand::malen(cairo_t* c, double, double) {
     ruhendes(c);
   } else {
     if (!_ruhend) {
-      const auto breite = static_cast<int>(std::ceil(_kern->breite)), hoehe = static_cast<int>(std::ceil(_kern->hoehe));
+      const auto breite = int(std::ceil(_kern->breite)), hoehe = int(std::ceil(_kern->hoehe));
       _ruhend.reset(cairo_surface_create_similar(cairo_get_target(c), CAIRO_CONTENT_COLOR, breite, hoehe),
                     cairo_surface_destroy);
       cairo_t* bild = cairo_create(_ruhend.get());

@@ -5,10 +5,10 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
-#include "oberflaeche/flaeche.h"
-#include "oberflaeche/griffkerne.h"
+#include "oberflaeche/kern/flaeche.h"
+#include "oberflaeche/kern/griffkerne.h"
+#include "oberflaeche/kern/zeigerwerk.h"
 #include "oberflaeche/kontextmenue.h"
-#include "oberflaeche/zeigerwerk.h"
 
 namespace ostrel {
 namespace {
@@ -46,7 +46,7 @@ bool trifft(const PdfLink& link, PdfPoint p, PdfRect* wo = nullptr) {
 }  // namespace
 
 SeitenZeiger Leinwand::aufSeite(const Zeiger& z, int index) const {
-  SeitenZeiger s{z, _kern->seitenAnsicht(std::min(index, static_cast<int>(_kern->seiten.size()) - 1)), {}};
+  SeitenZeiger s{z, _kern->seitenAnsicht(std::min(index, int(_kern->seiten.size()) - 1)), {}};
   s.ort = {z.ort.x - s.seite.rechteck.x, z.ort.y - s.seite.rechteck.y};
   s.punkt = s.seite.zuPdf(s.ort);
   return s;
@@ -302,7 +302,7 @@ void Leinwand::verweiseLesen(int index) {
     const auto p = ich.lock();
     if (!p || !*p) co_return;
     auto& l = static_cast<Leinwand&>(**p);
-    if (i >= static_cast<int>(l._kern->seiten.size()) || l._kern->seiten[i] != seite) co_return;
+    if (i >= int(l._kern->seiten.size()) || l._kern->seiten[i] != seite) co_return;
     l._verweise[i] = std::move(links);
     l.neuSchweben();
   }(ich(), index, _kern->seiten[index]));

@@ -7,13 +7,12 @@
 namespace ostrel {
 
 Punkt SeitenAnsicht::zuBild(PdfPoint punkt) const {
-  const PdfPoint p = punkt.rotate(static_cast<int>(seite->rotation()), *seite);
+  const PdfPoint p = punkt.rotate(int(seite->rotation()), *seite);
   return {p.x * faktor, (seite->height() - p.y) * faktor};
 }
 
 PdfPoint SeitenAnsicht::zuPdf(Punkt ort) const {
-  return PdfPoint{ort.x / faktor, seite->height() - ort.y / faktor}.rotateReverse(static_cast<int>(seite->rotation()),
-                                                                                  *seite);
+  return PdfPoint{ort.x / faktor, seite->height() - ort.y / faktor}.rotateReverse(int(seite->rotation()), *seite);
 }
 
 Rechteck SeitenAnsicht::zuBild(const PdfRect& r) const {

@@ -36,7 +36,7 @@ SeitenAnordnung untereinander(const std::vector<Seitengroesse>& seiten) {
 
 SeitenAnordnung seitenAnordnen(const std::vector<Seitengroesse>& seiten, SeitenLayout layout) {
   if (layout == SeitenLayout::einzeln) return untereinander(seiten);
-  const auto zeilen = paaren(static_cast<int>(seiten.size()), layout);
+  const auto zeilen = paaren(int(seiten.size()), layout);
   const auto groesse = [&](int i) { return i < 0 ? Seitengroesse{} : seiten[i]; };
   double links = 0, rechts = 0;
   for (const Zeile& z : zeilen) {

@@ -22,11 +22,11 @@ Aufgabe<std::vector<PdfPageTextRange>> auswahlLesen(std::shared_ptr<BetrachterKe
   std::vector<PdfPageTextRange> aus;
   const auto auswahl = k->auswahl;
   if (!auswahl) co_return aus;
-  for (int i = auswahl->vonSeite; i <= auswahl->bisSeite && i < static_cast<int>(k->seiten.size()); ++i) {
+  for (int i = auswahl->vonSeite; i <= auswahl->bisSeite && i < int(k->seiten.size()); ++i) {
     const auto t = co_await k->text(i);
     const auto teil = auswahl->auf(i);
     if (!t || !teil) continue;
-    const int laenge = static_cast<int>(t->text->fullText.size());
+    const int laenge = int(t->text->fullText.size());
     const int von = std::min(teil->first, laenge), bis = std::min(teil->second, laenge);
     if (von < bis) aus.push_back({t->text, von, bis});
   }
@@ -54,7 +54,7 @@ bool BetrachterSteuerung::bereit() const { return _kern && _kern->bereit(); }
 
 // ---------------------------------------------------------------- the document
 
-int BetrachterSteuerung::seitenzahl() const { return static_cast<int>(_kern->seiten.size()); }
+int BetrachterSteuerung::seitenzahl() const { return int(_kern->seiten.size()); }
 PdfPagePtr BetrachterSteuerung::seite(int index) const {
   return index >= 0 && index < seitenzahl() ? _kern->seiten[index] : nullptr;
 }
@@ -127,10 +127,10 @@ void BetrachterSteuerung::gehZuSeite(int index, SeitenLage lage, int ms) const {
 void BetrachterSteuerung::blaettern(int richtung) const {
   const auto jetzt = aktuelleSeite();
   if (!jetzt) return;
-  const Rechteck& hier = seitenRechtecke()[static_cast<size_t>(*jetzt)];
+  const Rechteck& hier = seitenRechtecke()[size_t(*jetzt)];
   int ziel = *jetzt + richtung;
   const auto daneben = [&](int i) {
-    const Rechteck& r = seitenRechtecke()[static_cast<size_t>(i)];
+    const Rechteck& r = seitenRechtecke()[size_t(i)];
     return std::min(r.y + r.h, hier.y + hier.h) - std::max(r.y, hier.y) > 0.5 * std::min(r.h, hier.h);
   };
   while (ziel >= 0 && ziel < seitenzahl() && daneben(ziel)) ziel += richtung;

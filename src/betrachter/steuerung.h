@@ -14,7 +14,7 @@
 #include "engine/verweise.h"
 #include "grund/aufgabe.h"
 #include "grund/melder.h"
-#include "oberflaeche/ansicht.h"
+#include "oberflaeche/kern/ansicht.h"
 
 namespace ostrel {
 

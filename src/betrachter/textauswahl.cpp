@@ -27,7 +27,7 @@ bool setztFort(const PdfRect& block, const PdfRect& zeile, const PdfRect& vorige
 }  // namespace
 
 TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t) : text(std::move(t)) {
-  const int laenge = static_cast<int>(text->fullText.size());
+  const int laenge = int(text->fullText.size());
   for (int i = 0; i < laenge;) {
     if (umbruch(text->fullText[i])) {
       ++i;
@@ -104,7 +104,7 @@ int TextKarte::stelleBei(PdfPoint p) const {
   if (dahinter) ++i;
   // Never between the two halves of one character.
   const auto& t = text->fullText;
-  if (i > 0 && i < static_cast<int>(t.size()) && t[i] >= 0xDC00 && t[i] < 0xE000) ++i;
+  if (i > 0 && i < int(t.size()) && t[i] >= 0xDC00 && t[i] < 0xE000) ++i;
   return i;
 }
 

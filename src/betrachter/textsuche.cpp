@@ -23,7 +23,7 @@ Lesetext lesetext(const std::u16string& t, bool trennungenWeg) {
   Lesetext aus;
   const auto dazu = [&](char16_t c, size_t i) {
     aus.text += c == TRENNUNG ? u'-' : c;
-    aus.stelle.push_back(static_cast<int>(i));
+    aus.stelle.push_back(int(i));
   };
   for (size_t i = 0; i < t.size(); ++i) {
     const bool strich = t[i] == u'-' || t[i] == 0xAD || t[i] == 0x2010;
@@ -38,7 +38,7 @@ Lesetext lesetext(const std::u16string& t, bool trennungenWeg) {
       dazu(u' ', i);
     }
   }
-  aus.stelle.push_back(static_cast<int>(t.size()));
+  aus.stelle.push_back(int(t.size()));
   return aus;
 }
 
@@ -116,7 +116,7 @@ void TextSuche::beginnen(Finder finder, bool zumErsten) {
 // From the current page to the end, then what lies before it, so that the first hit is a near one.
 Aufgabe<> TextSuche::suchen(Finder finder, bool zumErsten, int lauf) {
   const auto kern = _steuerung.kern();
-  const int anzahl = static_cast<int>(kern->seiten.size()), anfang = kern->aktuelleSeite().value_or(0);
+  const int anzahl = int(kern->seiten.size()), anfang = kern->aktuelleSeite().value_or(0);
   double gemeldet = Schleife::instanz().jetzt();
   for (int n = 0; n < anzahl; ++n) {
     const int index = (anfang + n) % anzahl;
@@ -134,8 +134,8 @@ Aufgabe<> TextSuche::suchen(Finder finder, bool zumErsten, int lauf) {
     for (const auto& [von, bis] : stellen) neue.push_back({seite->text, von, bis});
     const auto davor = std::find_if(_treffer.begin(), _treffer.end(),
                                     [&](const auto& t) { return t.pageText->pageNumber > index + 1; });
-    if (_aktuell && davor - _treffer.begin() <= *_aktuell) *_aktuell += static_cast<int>(neue.size());
-    const int erster = static_cast<int>(davor - _treffer.begin());
+    if (_aktuell && davor - _treffer.begin() <= *_aktuell) *_aktuell += int(neue.size());
+    const int erster = int(davor - _treffer.begin());
     _treffer.insert(davor, neue.begin(), neue.end());
     if (std::exchange(zumErsten, false)) {
       gehZu(erster);
@@ -149,7 +149,7 @@ Aufgabe<> TextSuche::suchen(Finder finder, bool zumErsten, int lauf) {
 }
 
 void TextSuche::gehZu(int treffer) {
-  if (treffer < 0 || treffer >= static_cast<int>(_treffer.size())) return;
+  if (treffer < 0 || treffer >= int(_treffer.size())) return;
   _aktuell = treffer;
   const PdfPageTextRange& t = _treffer[treffer];
   _steuerung.gehZuRechteck(t.pageText->pageNumber - 1, t.bounds(), SeitenLage::standard);
@@ -158,9 +158,9 @@ void TextSuche::gehZu(int treffer) {
 
 std::pair<int, int> TextSuche::auf(int seite) const {
   const auto ab = [&](int nummer) {
-    return static_cast<int>(std::lower_bound(_treffer.begin(), _treffer.end(), nummer,
-                                             [](const auto& t, int n) { return t.pageText->pageNumber < n; }) -
-                            _treffer.begin());
+    return int(std::lower_bound(_treffer.begin(), _treffer.end(), nummer,
+                                [](const auto& t, int n) { return t.pageText->pageNumber < n; }) -
+               _treffer.begin());
   };
   return {ab(seite + 1), ab(seite + 2)};
 }

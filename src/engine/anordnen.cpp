@@ -51,7 +51,7 @@ void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetz
 
   for (size_t ort = 0; ort < plaetze.size();) {
     const Platz& p = plaetze[ort];
-    const int an = static_cast<int>(ort);
+    const int an = int(ort);
     if (p.quelle) {
       const std::vector<int> indizes = reiheAusEinerQuelle(plaetze, ort);
       pruefen(FPDF_ImportPagesByIndex(d, p.quelle->document(), indizes.data(), indizes.size(), an), "import failed");
@@ -64,20 +64,20 @@ void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetz
     }
     const auto noch = std::find(stand.begin() + an, stand.end(), p.index);
     if (noch == stand.end()) {  // placed before: a copy
-      const int von = static_cast<int>(std::find(stand.begin(), stand.end(), p.index) - stand.begin());
+      const int von = int(std::find(stand.begin(), stand.end(), p.index) - stand.begin());
       pruefen(FPDF_ImportPagesByIndex(d, d, &von, 1, an), "copying a page failed");
       stand.insert(stand.begin() + an, -1);
-    } else if (const int von = static_cast<int>(noch - stand.begin()); von != an) {
+    } else if (const int von = int(noch - stand.begin()); von != an) {
       pruefen(FPDF_MovePages(d, &von, 1, an), "moving a page failed");
       std::rotate(stand.begin() + an, noch, noch + 1);
     }
     ++ort;
   }
-  pruefen(FPDF_GetPageCount(d) == static_cast<int>(plaetze.size()), "pages were lost");
+  pruefen(FPDF_GetPageCount(d) == int(plaetze.size()), "pages were lost");
 
   for (size_t i = 0; i < plaetze.size(); ++i) {
     if (!plaetze[i].drehung) continue;
-    const SeitenGriff seite(FPDF_LoadPage(d, static_cast<int>(i)));
+    const SeitenGriff seite(FPDF_LoadPage(d, int(i)));
     pruefen(seite != nullptr, "a page cannot be turned");
     FPDFPage_SetRotation(seite.get(), *plaetze[i].drehung);
     pruefen(FPDFPage_GetRotation(seite.get()) == *plaetze[i].drehung, "a page cannot be turned");
@@ -94,14 +94,14 @@ PdfPagePtr umnummeriert(PdfPagePtr seite, int nummer) {
 
 void PdfDocument::setPages(std::vector<PdfPagePtr> newPages) {
   std::unordered_map<const PdfPage*, int> alteNummern;
-  for (size_t i = 0; i < _pages.size(); ++i) alteNummern.emplace(_pages[i].get(), static_cast<int>(i) + 1);
+  for (size_t i = 0; i < _pages.size(); ++i) alteNummern.emplace(_pages[i].get(), int(i) + 1);
 
   PdfDocumentPageStatusChangedEvent ereignis;
   for (size_t i = 0; i < newPages.size(); ++i) {
     if (i < _pages.size() && newPages[i] == _pages[i]) continue;
     if (!unwrap<PdfPagePdfium>(newPages[i]))
       throw std::invalid_argument("Unsupported PdfPage instances found at [" + std::to_string(i) + "]");
-    const int nummer = static_cast<int>(i) + 1;
+    const int nummer = int(i) + 1;
     const auto alt = alteNummern.find(newPages[i].get());
     newPages[i] = umnummeriert(newPages[i], nummer);
     ereignis.changes[nummer] = {newPages[i], alt == alteNummern.end() ? std::nullopt : std::optional(alt->second)};
@@ -118,7 +118,7 @@ Aufgabe<bool> PdfDocument::assemble() {
   const std::vector<PdfPagePtr> liste = _pages;
   std::unordered_map<const PdfDocument*, std::shared_ptr<const PdfDocumentUse>> quellen;
   std::vector<Platz> plaetze;
-  bool geaendert = static_cast<int>(liste.size()) < _bekannteSeiten;
+  bool geaendert = int(liste.size()) < _bekannteSeiten;
   for (size_t i = 0; i < liste.size(); ++i) {
     const auto basis = unwrap<PdfPagePdfium>(liste[i]);
     const auto dokument = basis->document();
@@ -129,8 +129,8 @@ Aufgabe<bool> PdfDocument::assemble() {
       if (!quelle) quelle = dokument->use();
       p.quelle = quelle;
     }
-    if (liste[i]->rotation() != basis->rotation()) p.drehung = static_cast<int>(liste[i]->rotation());
-    geaendert = geaendert || p.quelle || p.drehung || p.index != static_cast<int>(i);
+    if (liste[i]->rotation() != basis->rotation()) p.drehung = int(liste[i]->rotation());
+    geaendert = geaendert || p.quelle || p.drehung || p.index != int(i);
     plaetze.push_back(std::move(p));
   }
   if (!geaendert) co_return false;
@@ -147,7 +147,7 @@ Aufgabe<> PdfDocument::listeErneuern(std::vector<PdfPagePtr> liste) {
   std::vector<int> fehlende;
   _bekannteSeiten = co_await useNativeDocumentHandle(FPDF_GetPageCount);
   for (int i = 0; i < _bekannteSeiten; ++i) {
-    const PdfPagePtr alt = i < static_cast<int>(liste.size()) && liste[i]->isLoaded() ? liste[i] : nullptr;
+    const PdfPagePtr alt = i < int(liste.size()) && liste[i]->isLoaded() ? liste[i] : nullptr;
     if (!alt) fehlende.push_back(i);
     PdfPagePdfium::Mass mass;
     if (alt) mass = {alt->width(), alt->height(), alt->rotation(), unwrap<PdfPagePdfium>(alt)->mass.ursprung};

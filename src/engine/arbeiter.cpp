@@ -27,7 +27,7 @@ class Arbeiter {
   void einreihen(BackgroundWorkerPriority prioritaet, std::function<void()> f) {
     {
       const std::lock_guard wache(_schloss);
-      _reihen[static_cast<size_t>(prioritaet)].push_back(std::move(f));
+      _reihen[size_t(prioritaet)].push_back(std::move(f));
     }
     _neu.notify_one();
   }

@@ -88,7 +88,7 @@ std::shared_ptr<OffeneSeite> seiteFuer(FPDF_DOCUMENT dokument, int index, bool h
 void vormultiplizieren(uint8_t* p, size_t pixel) {
   for (const uint8_t* ende = p + pixel * 4; p != ende; p += 4) {
     const unsigned a = p[3];
-    for (int i = 0; i < 3; ++i) p[i] = static_cast<uint8_t>(p[i] * a / 255);
+    for (int i = 0; i < 3; ++i) p[i] = uint8_t(p[i] * a / 255);
   }
 }
 

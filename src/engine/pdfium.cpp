@@ -18,7 +18,7 @@ namespace {
 std::string programmOrdner() {
   char pfad[PATH_MAX];
   const ssize_t n = readlink("/proc/self/exe", pfad, sizeof pfad);
-  const std::string text(pfad, n > 0 ? static_cast<size_t>(n) : 0);
+  const std::string text(pfad, n > 0 ? size_t(n) : 0);
   return text.substr(0, text.rfind('/') + 1);
 }
 

@@ -19,7 +19,7 @@ constexpr int VEROEFFENTLICHEN_MS = 250;  // between two changes of the page lis
 constexpr size_t SEITEN_JE_PORTION = 50;
 
 int msSeit(Uhr::time_point anfang) {
-  return static_cast<int>(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
+  return int(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
 }
 
 // Links are drawn by nobody and read on their own; only those that carry our own data count as annotations.
@@ -40,7 +40,7 @@ Seitenmass seiteMessen(FPDF_PAGE seite, int index) {
   FPDF_GetPageBoundingBox(seite, &kasten);
   m.mass = {FPDF_GetPageWidthF(seite),
             FPDF_GetPageHeightF(seite),
-            static_cast<PdfPageRotation>(std::max(0, FPDFPage_GetRotation(seite)) % 4),
+            PdfPageRotation(std::max(0, FPDFPage_GetRotation(seite)) % 4),
             {kasten.left, kasten.bottom}};
   m.anmerkungen = hatAnmerkungen(seite);
   return m;
@@ -96,7 +96,7 @@ std::vector<PdfPagePtr> PdfDocument::mitPlatzhaltern(std::vector<PdfPagePtr> sei
   if (vorbild == seiten.rend()) vorbild = seiten.rbegin();
   const PdfPagePdfium::Mass mass{(*vorbild)->width(), (*vorbild)->height(), (*vorbild)->rotation(), {}};
   seiten.resize(std::min(seiten.size(), size_t(anzahl)));
-  for (int i = static_cast<int>(seiten.size()); i < anzahl; ++i)
+  for (int i = int(seiten.size()); i < anzahl; ++i)
     seiten.push_back(std::make_shared<PdfPagePdfium>(weak_from_this(), i + 1, mass, false));
   return seiten;
 }
@@ -129,7 +129,7 @@ Aufgabe<> PdfDocument::alleSeitenMessen() {
 // The start page, then its neighbours outwards.
 std::vector<int> PdfDocument::ungemessene(int startPageNumber) const {
   std::vector<int> aus;
-  const int n = static_cast<int>(_pages.size());
+  const int n = int(_pages.size());
   const int mitte = std::clamp(startPageNumber - 1, 0, std::max(0, n - 1));
   const auto nehmen = [&](int i) {
     if (i >= 0 && i < n && !_pages[i]->isLoaded()) aus.push_back(i);
@@ -168,7 +168,7 @@ Aufgabe<> PdfDocument::loadPagesProgressively(PageLoadProgress onPageLoadProgres
     setPages(std::move(seiten));
 
     const auto geladen = std::count_if(_pages.begin(), _pages.end(), [](const PdfPagePtr& s) { return s->isLoaded(); });
-    if (onPageLoadProgress && !onPageLoadProgress(static_cast<int>(geladen), static_cast<int>(_pages.size()))) break;
+    if (onPageLoadProgress && !onPageLoadProgress(int(geladen), int(_pages.size()))) break;
   }
   if (!isDisposed() && ungemessene(1).empty()) allesGemessen();
 }
@@ -215,7 +215,7 @@ Aufgabe<> PdfDocument::reloadPages(std::vector<int> pageNumbersToReload) {
     if (_seitenMitAnnots && s.anmerkungen) _seitenMitAnnots->insert(s.index);
     if (_seitenMitAnnots && !s.anmerkungen) _seitenMitAnnots->erase(s.index);
     const PdfPagePtr neu = gemesseneSeite(s, seiten);
-    if (s.index < static_cast<int>(seiten.size()))
+    if (s.index < int(seiten.size()))
       seiten[s.index] = neu;
     else
       seiten.push_back(neu);

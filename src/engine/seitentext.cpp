@@ -23,7 +23,7 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPoint ursprung) {
     if (!std::isfinite(kasten.width() + kasten.height())) kasten = {};  // damaged matrices lead there
     const char32_t zeichen = FPDFText_GetUnicode(text.get(), i);
     if (zeichen <= 0xFFFF)
-      aus.fullText += static_cast<char16_t>(zeichen);
+      aus.fullText += char16_t(zeichen);
     else
       aus.fullText += zuUtf16(zeichenUtf8(zeichen));
     const bool selbeGlyphe = !aus.charRects.empty() && aus.charRects.back() == kasten;
@@ -49,21 +49,21 @@ std::span<const PdfRect> PdfPageText::rects(const PdfPageTextFragment& f) const 
 }
 
 int PdfPageText::getFragmentIndexForTextIndex(int position) const {
-  if (position == static_cast<int>(fullText.size())) return static_cast<int>(fragments.size());
-  if (position < 0 || position > static_cast<int>(fullText.size())) return -1;
+  if (position == int(fullText.size())) return int(fragments.size());
+  if (position < 0 || position > int(fullText.size())) return -1;
   const auto danach = std::upper_bound(fragments.begin(), fragments.end(), position,
                                        [](int p, const PdfPageTextFragment& f) { return p < f.index; });
-  return static_cast<int>(danach - fragments.begin()) - 1;
+  return int(danach - fragments.begin()) - 1;
 }
 
 const PdfPageTextFragment* PdfPageText::getFragmentForTextIndex(int position) const {
   const int i = getFragmentIndexForTextIndex(position);
-  return i >= 0 && i < static_cast<int>(fragments.size()) ? &fragments[i] : nullptr;
+  return i >= 0 && i < int(fragments.size()) ? &fragments[i] : nullptr;
 }
 
 PdfPageTextRange PdfPageText::getRangeFromAB(int a, int b) const {
   const auto [von, bis] = std::minmax(a, b);
-  const int laenge = static_cast<int>(fullText.size());
+  const int laenge = int(fullText.size());
   if (von < 0 || bis > laenge)
     throw std::out_of_range("Indices out of range: " + std::to_string(von) + ", " + std::to_string(bis) +
                             " for fullText length " + std::to_string(laenge) + ".");
@@ -76,14 +76,14 @@ std::vector<PdfPageTextRange> PdfPageText::allMatches(std::u16string_view gesuch
   const std::u16string worin = caseInsensitive ? kleinGleichLang(fullText) : fullText;
   std::vector<PdfPageTextRange> treffer;
   for (size_t i = worin.find(wort); i != std::u16string::npos; i = worin.find(wort, i + wort.size()))
-    treffer.push_back({shared_from_this(), static_cast<int>(i), static_cast<int>(i + wort.size())});
+    treffer.push_back({shared_from_this(), int(i), int(i + wort.size())});
   return treffer;
 }
 
 std::vector<PdfPageTextRange> PdfPageText::allMatches(const Muster& pattern) const {
   std::vector<PdfPageTextRange> treffer;
   for (const MusterTreffer& t : pattern.alle(fullText))
-    if (t.bis > t.von) treffer.push_back({shared_from_this(), static_cast<int>(t.von), static_cast<int>(t.bis)});
+    if (t.bis > t.von) treffer.push_back({shared_from_this(), int(t.von), int(t.bis)});
   return treffer;
 }
 

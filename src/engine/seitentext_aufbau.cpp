@@ -16,7 +16,7 @@ struct Umbruch {
 std::optional<Umbruch> naechsterUmbruch(std::u16string_view text, int ab) {
   const size_t i = text.find(u'\n', ab);
   if (i == std::u16string_view::npos) return std::nullopt;
-  const int n = static_cast<int>(i);
+  const int n = int(i);
   return Umbruch{n > ab && text[n - 1] == u'\r' ? n - 1 : n, n + 1};
 }
 
@@ -43,7 +43,7 @@ PdfPageRawText spaltenVerbunden(const PdfPageRawText& roh) {
     zuletzt = umbruch->bis;
     umbruch = danach;
   }
-  anhaengen(zuletzt, static_cast<int>(roh.fullText.size()));
+  anhaengen(zuletzt, int(roh.fullText.size()));
   return aus;
 }
 
@@ -69,7 +69,7 @@ class Aufbau {
 
   void alles() {
     int a = 0;
-    const int ende = static_cast<int>(_text.size());
+    const int ende = int(_text.size());
     for (auto u = naechsterUmbruch(_text, 0); u; u = naechsterUmbruch(_text, a)) {
       if (a < u->von)
         zeile(a, u->von, u->bis);
@@ -121,7 +121,7 @@ class Aufbau {
 
   // From the centre of this character to that of the next one; `sonst` when that has no box.
   PdfPoint schritt(int i, PdfPoint sonst) const {
-    if (i + 1 >= static_cast<int>(_kaesten.size()) || _kaesten[i + 1].isEmpty()) return sonst;
+    if (i + 1 >= int(_kaesten.size()) || _kaesten[i + 1].isEmpty()) return sonst;
     return _kaesten[i].center().differenceTo(_kaesten[i + 1].center());
   }
 
@@ -172,7 +172,7 @@ class Aufbau {
 
   // One blank for the whole run; none at the very start and the very end of the text.
   void leerzeichen(int von, int bis, PdfTextDirection richtung, const PdfRect& zeile) {
-    if (von == 0 || bis >= static_cast<int>(_kaesten.size())) return;
+    if (von == 0 || bis >= int(_kaesten.size())) return;
     const PdfRect &vor = _kaesten[von - 1], &nach = _kaesten[bis];
     const bool sichtbar = std::any_of(_kaesten.begin() + von, _kaesten.begin() + bis,
                                       [](const PdfRect& r) { return r.width() > 0 || r.height() > 0; });
@@ -208,7 +208,7 @@ class Aufbau {
   }
 
   void stueck(PdfTextDirection richtung, int laenge) {
-    const int von = static_cast<int>(_ziel.fullText.size()) - laenge;
+    const int von = int(_ziel.fullText.size()) - laenge;
     _ziel.fragments.push_back({von, laenge, boundingRect(std::span(_ziel.charRects).subspan(von, laenge)), richtung});
   }
 

@@ -46,7 +46,7 @@ std::shared_ptr<const PdfPageText> gebaut(const PdfPageRawText& roh) {
     EXPECT_EQ(f.index, ende);
     ende = f.end();
   }
-  EXPECT_EQ(ende, static_cast<int>(text->fullText.size()));
+  EXPECT_EQ(ende, int(text->fullText.size()));
   return text;
 }
 

@@ -89,7 +89,7 @@ void weblinks(FPDF_PAGE seite, PdfPoint ursprung, std::vector<PdfLink>& aus) {
       link.rects.push_back({r.left - ursprung.x, r.top - ursprung.y, r.right - ursprung.x, r.bottom - ursprung.y});
     }
     std::u16string url(std::max(0, FPDFLink_GetURL(links.get(), i, nullptr, 0)), u'\0');  // with its terminator
-    FPDFLink_GetURL(links.get(), i, url.data(), static_cast<int>(url.size()));
+    FPDFLink_GetURL(links.get(), i, url.data(), int(url.size()));
     link.url = adresse(zuUtf8(url.substr(0, url.find(u'\0'))));
     aus.push_back(std::move(link));
   }

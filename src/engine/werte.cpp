@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <limits>
 
-#include "data/modell/drehung.h"
 #include "engine/seite.h"
+#include "grund/drehung.h"
 #include "grund/zahl.h"
 
 namespace ostrel {

@@ -17,7 +17,7 @@ std::shared_ptr<const PdfPage> seite(double breit, double hoch, PdfPageRotation 
 TEST(Werte, DrehenUndZurueckdrehen) {
   const PdfPoint p{10, 20};
   for (int eigene = 0; eigene < 4; ++eigene) {
-    const auto s = seite(100, 200, static_cast<PdfPageRotation>(eigene));
+    const auto s = seite(100, 200, PdfPageRotation(eigene));
     for (int n = -1; n <= 5; ++n) EXPECT_EQ(p.rotate(n, *s).rotateReverse(n, *s), p);
   }
   const auto quer = seite(792, 612, PdfPageRotation::clockwise90);

@@ -39,7 +39,7 @@ constexpr size_t GROSSE_LEINWAND = 64 << 20;  // is given back when the next pic
 [[noreturn]] void gescheitert(const char* was) { throw std::system_error(errno, std::generic_category(), was); }
 
 int msSeit(Uhr::time_point anfang) {
-  return static_cast<int>(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
+  return int(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
 }
 
 // Computing time that a process has used: others on a busy machine do not count.
@@ -47,7 +47,7 @@ int rechenMs(pid_t id) {
   clockid_t uhr;
   timespec t;
   if (clock_getcpuclockid(id, &uhr) != 0 || clock_gettime(uhr, &t) != 0) return 0;
-  return static_cast<int>(t.tv_sec * 1000 + t.tv_nsec / 1'000'000);
+  return int(t.tv_sec * 1000 + t.tv_nsec / 1'000'000);
 }
 
 // Memory of its own, without file images and pictures.
@@ -139,7 +139,7 @@ void Zeichenprozess::bereiten(const Vorlage* vorlage, size_t bytes) {
     senden({.art = Zeichenbotschaft::oeffnen,
             .dokument = vorlage->kennung,
             .laenge = vorlage->daten.size(),
-            .anhang = static_cast<int>(beide.size()),
+            .anhang = int(beide.size()),
             .kennwort = k.has_value()},
            beide.data(), DateiAbbild::griff(vorlage->daten));
     _offen.push_back(vorlage->kennung);
@@ -160,10 +160,7 @@ Zeichenprozess::Ausgang Zeichenprozess::arbeiten(const Vorlage& vorlage, const A
   _leinwand->kopf().abbrechen = 0;
   schriften.clear();
   try {
-    senden({.art = a.art,
-            .dokument = vorlage.kennung,
-            .auftrag = a.auftrag,
-            .anhang = static_cast<int>(a.ohne.size_bytes())},
+    senden({.art = a.art, .dokument = vorlage.kennung, .auftrag = a.auftrag, .anhang = int(a.ohne.size_bytes())},
            a.ohne.data());
   } catch (const std::system_error&) {
     return nachruf();

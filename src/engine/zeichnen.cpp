@@ -27,7 +27,7 @@ Aufgabe<std::optional<PdfImage>> PdfPagePdfium::render(PdfRenderOptions o) const
   const auto gueltig = [](double mass) { return mass >= 1 && mass < (1 << 30); };
   if (!dokument || abgebrochen() || !gueltig(o.fullWidth) || !gueltig(o.fullHeight)) co_return std::nullopt;
 
-  const int ganzBreit = static_cast<int>(o.fullWidth), ganzHoch = static_cast<int>(o.fullHeight);
+  const int ganzBreit = int(o.fullWidth), ganzHoch = int(o.fullHeight);
   const Malauftrag auftrag{
       .index = _pageNumber - 1,
       .x = o.x,

@@ -45,14 +45,14 @@ class Schar {
  public:
   Schar() {
     zeichnerKindEinbinden();
-    const int anzahl = std::clamp(static_cast<int>(std::thread::hardware_concurrency()), 2, HOECHSTENS);
+    const int anzahl = std::clamp(int(std::thread::hardware_concurrency()), 2, HOECHSTENS);
     for (int i = 0; i < anzahl; ++i) _helfer.push_back(std::make_unique<Helfer>());
     for (const auto& h : _helfer) std::thread([this, h = h.get()] { laufen(*h); }).detach();
   }
 
   void einreihen(BackgroundWorkerPriority prioritaet, Auftrag a) {
     const std::lock_guard wache(_schloss);
-    _reihen[static_cast<size_t>(prioritaet)].push_back(std::move(a));
+    _reihen[size_t(prioritaet)].push_back(std::move(a));
     verteilen();
   }
 
@@ -82,7 +82,7 @@ class Schar {
     for (size_t prioritaet = 0; prioritaet < _reihen.size(); ++prioritaet) {
       auto& reihe = _reihen[prioritaet];
       while (!reihe.empty()) {
-        Helfer* h = besterFuer(reihe.front(), prioritaet == static_cast<size_t>(BackgroundWorkerPriority::low));
+        Helfer* h = besterFuer(reihe.front(), prioritaet == size_t(BackgroundWorkerPriority::low));
         if (!h) break;
         h->frei = false;
         h->zuletzt.emplace_front(reihe.front().vorlage->kennung, reihe.front().index);
@@ -222,7 +222,7 @@ Aufgabe<bool> inEinemProzess(VorlagePtr vorlage, std::vector<int> indizes) {
 // Many are shared out among the processes.
 Aufgabe<bool> inProzessen(VorlagePtr vorlage, std::vector<int> indizes) {
   if (vorlage->daten.empty()) co_return true;
-  const int teile = static_cast<int>((indizes.size() + PRUEFEN_JE_PROZESS - 1) / PRUEFEN_JE_PROZESS);
+  const int teile = int((indizes.size() + PRUEFEN_JE_PROZESS - 1) / PRUEFEN_JE_PROZESS);
   bool alle = true;
   co_await nebeneinander(teile, teile, [&](int i) -> Aufgabe<> {
     const size_t ab = size_t(i) * PRUEFEN_JE_PROZESS, bis = std::min(ab + PRUEFEN_JE_PROZESS, indizes.size());

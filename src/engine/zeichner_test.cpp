@@ -17,7 +17,7 @@ namespace {
 using Uhr = std::chrono::steady_clock;
 
 int msSeit(Uhr::time_point anfang) {
-  return static_cast<int>(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
+  return int(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
 }
 
 std::optional<PdfImage> gemalt(const PdfPagePtr& seite, bool ohneGrenze = false) {

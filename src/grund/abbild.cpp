@@ -97,7 +97,7 @@ void kopieren(const Datei& ziel, const Datei& quelle, size_t laenge) {
     if (n < 0 && errno == EINTR) continue;
     if (n < 0) gescheitert("sendfile");
     if (n == 0) throw std::runtime_error("die Datei wurde kürzer");
-    fertig += static_cast<size_t>(n);
+    fertig += size_t(n);
   }
 }
 
@@ -115,7 +115,7 @@ void schreiben(const Datei& ziel, std::string_view daten) {
     const ssize_t n = write(ziel.fd, daten.data(), std::min<size_t>(daten.size(), 1 << 30));
     if (n < 0 && errno == EINTR) continue;
     if (n < 0) gescheitert("write");
-    daten.remove_prefix(static_cast<size_t>(n));
+    daten.remove_prefix(size_t(n));
   }
 }
 
@@ -145,7 +145,7 @@ void gelungenMelden(const Bytes& abbild) {
 size_t DateiAbbild::abGroesse() {
   static const size_t groesse = [] {
     const char* wert = std::getenv("OSTREL_ABBILD_AB");
-    return static_cast<size_t>(std::max(0ll, ganzLesen(wert ? wert : "").value_or(8 << 20)));
+    return size_t(std::max(0ll, ganzLesen(wert ? wert : "").value_or(8 << 20)));
   }();
   return groesse;
 }
@@ -156,7 +156,7 @@ Aufgabe<Bytes> DateiAbbild::lesen(std::string pfad) {
     struct stat st;
     if (quelle.fd >= 0 && fstat(quelle.fd, &st) == 0 && S_ISREG(st.st_mode) && st.st_size > 0) {
       try {
-        const Bytes abbild = abbildVon(quelle, pfad, static_cast<size_t>(st.st_size));
+        const Bytes abbild = abbildVon(quelle, pfad, size_t(st.st_size));
         gelungenMelden(abbild);
         return abbild;
       } catch (const std::exception& e) {
@@ -192,7 +192,7 @@ int DateiAbbild::griff(const Bytes& daten) {
 }
 
 size_t DateiAbbild::ganzeSeiten(const Bytes& daten) {
-  static const auto seite = static_cast<size_t>(sysconf(_SC_PAGESIZE));
+  static const auto seite = size_t(sysconf(_SC_PAGESIZE));
   return istAbbild(daten) && griff(daten) >= 0 ? daten.size() / seite * seite : 0;
 }
 
@@ -220,7 +220,7 @@ size_t DateiAbbild::anfangKopieren(const Bytes& daten, int ziel) {
   if (quelle < 0) return 0;
   const size_t laenge = std::min(v ? v->vorn : daten.size(), daten.size());
   off_t fertig = 0;
-  const auto rest = [&] { return laenge - static_cast<size_t>(fertig); };
+  const auto rest = [&] { return laenge - size_t(fertig); };
   while (rest() > 0) {
     ssize_t n =
         copy_file_range(quelle, &fertig, ziel, nullptr, rest(), 0);  // some file systems then copy nothing at all
@@ -228,7 +228,7 @@ size_t DateiAbbild::anfangKopieren(const Bytes& daten, int ziel) {
     if (n < 0 && errno == EINTR) continue;
     if (n <= 0) break;
   }
-  return static_cast<size_t>(fertig);
+  return size_t(fertig);
 }
 
 Bytes DateiAbbild::geteilt(Bytes daten) {

@@ -67,7 +67,7 @@ TEST_F(Abbild, VerlaengertOhneKopie) {
 }
 
 TEST_F(Abbild, StueckweiseGeschriebenes) {
-  const auto stueck = [](int i) { return std::string(1'000'003, static_cast<char>('a' + i)); };
+  const auto stueck = [](int i) { return std::string(1'000'003, char('a' + i)); };
   const auto schreiben = [&](int stuecke) {
     AbbildSchreiber s;
     for (int i = 0; i < stuecke; ++i) s.anfuegen(stueck(i));

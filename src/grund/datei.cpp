@@ -54,7 +54,7 @@ void allesSchreiben(int fd, const Bytes& inhalt, const std::string& pfad) {
     const ssize_t n = write(fd, inhalt.data() + i, std::min<size_t>(inhalt.size() - i, 1 << 30));
     if (n < 0 && errno == EINTR) continue;
     if (n < 0) fehler(pfad);
-    i += static_cast<size_t>(n);
+    i += size_t(n);
   }
 }
 
@@ -69,7 +69,7 @@ std::string ohneVerweise(std::string pfad) {
     char ziel[PATH_MAX];
     const ssize_t n = readlink(pfad.c_str(), ziel, sizeof ziel);
     if (n < 0) return pfad;
-    const std::string text(ziel, static_cast<size_t>(n));
+    const std::string text(ziel, size_t(n));
     pfad = text.starts_with('/') ? text : ordnerTeil(pfad) + text;
   }
   fehler(pfad, ELOOP);
@@ -191,7 +191,7 @@ Bytes dateiLesen(const std::string& pfad, size_t hoechstens) {
   if (fd < 0 || fstat(fd, &st) != 0) fehler(pfad);
   if (S_ISDIR(st.st_mode)) fehler(pfad, EISDIR);
   if (!S_ISREG(st.st_mode)) fehler(pfad, EINVAL);
-  if (static_cast<size_t>(st.st_size) > hoechstens) fehler(pfad, EFBIG);
+  if (size_t(st.st_size) > hoechstens) fehler(pfad, EFBIG);
   std::string inhalt(static_cast<size_t>(st.st_size), '\0');
   size_t da = 0;
   while (da < inhalt.size()) {
@@ -199,7 +199,7 @@ Bytes dateiLesen(const std::string& pfad, size_t hoechstens) {
     if (n < 0 && errno == EINTR) continue;
     if (n < 0) fehler(pfad);
     if (n == 0) break;  // it became shorter meanwhile
-    da += static_cast<size_t>(n);
+    da += size_t(n);
   }
   inhalt.resize(da);
   return Bytes(std::move(inhalt));

@@ -37,8 +37,8 @@ struct Datei : testing::Test {
     return pfad(name);
   }
   static std::string lesen(const std::string& p) { return std::string(dateiLesen(p).text()); }
-  static unsigned rechte(const std::string& p) { return static_cast<unsigned>(fs::status(p).permissions()); }
-  size_t anzahl() const { return static_cast<size_t>(std::distance(fs::directory_iterator(ordner), {})); }
+  static unsigned rechte(const std::string& p) { return unsigned(fs::status(p).permissions()); }
+  size_t anzahl() const { return size_t(std::distance(fs::directory_iterator(ordner), {})); }
 };
 
 TEST_F(Datei, EveryFailingStepKeepsTheOldFileAndLeavesNothingBehind) {
@@ -127,8 +127,7 @@ TEST_F(Datei, AKilledProcessLeavesAWholeFile) {
   for (int lauf = 0; lauf < 25; ++lauf) {
     const pid_t kind = fork();
     if (kind == 0) {
-      for (char c = 'b';; c = c == 'z' ? 'b' : static_cast<char>(c + 1))
-        dateiSicherErsetzen(ziel, Bytes(std::string(300000, c)));
+      for (char c = 'b';; c = c == 'z' ? 'b' : char(c + 1)) dateiSicherErsetzen(ziel, Bytes(std::string(300000, c)));
     }
     usleep(2000 + lauf * 700);
     kill(kind, SIGKILL);

@@ -41,7 +41,7 @@ void Schleife::leeren() {
   }
 }
 
-double Schleife::jetzt() const { return _kuenstlich ? _zeit : static_cast<double>(g_get_monotonic_time()) / 1000.0; }
+double Schleife::jetzt() const { return _kuenstlich ? _zeit : double(g_get_monotonic_time()) / 1000.0; }
 
 int Schleife::in(int ms, std::function<void()> f) {
   _termine[++_letzteNr] = {jetzt() + ms, std::move(f)};
@@ -58,7 +58,7 @@ void Schleife::uhrStellen() {
   for (const auto& [id, t] : _termine) naechster = std::min(naechster, t.faellig);
   const double rest = std::clamp(naechster - jetzt(), 0.0, 1e9);
   _uhrQuelle = g_timeout_add(
-      static_cast<guint>(rest + 0.999),
+      guint(rest + 0.999),
       [](gpointer) -> gboolean {
         instanz()._uhrQuelle = 0;
         instanz().faelligesTun();

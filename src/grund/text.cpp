@@ -24,7 +24,7 @@ void jedesZeichen(std::string_view s, F&& f) {
     const size_t anfang = i;
     UChar32 c = 0;
     U8_NEXT_OR_FFFD(p, i, s.size(), c);
-    if (!f(static_cast<char32_t>(c), anfang, i)) return;
+    if (!f(char32_t(c), anfang, i)) return;
   }
 }
 
@@ -48,7 +48,7 @@ std::u16string zuUtf16(std::string_view utf8) {
       aus += U16_LEAD(c);
       aus += U16_TRAIL(c);
     } else {
-      aus += static_cast<char16_t>(c);
+      aus += char16_t(c);
     }
     return true;
   });
@@ -62,7 +62,7 @@ std::string zuUtf8(std::u16string_view s) {
     char32_t c = s[i];
     if (U16_IS_LEAD(c) && i + 1 < s.size() && U16_IS_TRAIL(s[i + 1])) c = U16_GET_SUPPLEMENTARY(c, s[++i]);
     if (c < 0x80) {
-      aus += static_cast<char>(c);
+      aus += char(c);
     } else {
       aus += zeichenUtf8(c);
     }
@@ -130,7 +130,7 @@ std::string utf16Teil(std::string_view utf8, size_t von, size_t bis) {
 
 std::string klein(std::string_view text, const char* sprache) {
   std::string aus;
-  icu::UnicodeString::fromUTF8(icu::StringPiece(text.data(), static_cast<int32_t>(text.size())))
+  icu::UnicodeString::fromUTF8(icu::StringPiece(text.data(), int32_t(text.size())))
       .toLower(icu::Locale(sprache))
       .toUTF8String(aus);
   return aus;
@@ -138,7 +138,7 @@ std::string klein(std::string_view text, const char* sprache) {
 
 std::string gross(std::string_view text, const char* sprache) {
   std::string aus;
-  icu::UnicodeString::fromUTF8(icu::StringPiece(text.data(), static_cast<int32_t>(text.size())))
+  icu::UnicodeString::fromUTF8(icu::StringPiece(text.data(), int32_t(text.size())))
       .toUpper(icu::Locale(sprache))
       .toUTF8String(aus);
   return aus;
@@ -146,7 +146,7 @@ std::string gross(std::string_view text, const char* sprache) {
 
 std::u16string kleinGleichLang(std::u16string_view text) {
   std::u16string aus(text);
-  for (int32_t i = 0, von = 0, n = static_cast<int32_t>(aus.size()); i < n; von = i) {
+  for (int32_t i = 0, von = 0, n = int32_t(aus.size()); i < n; von = i) {
     UChar32 c = 0;
     U16_NEXT(aus, i, n, c);
     c = u_tolower(c);
@@ -158,7 +158,7 @@ std::u16string kleinGleichLang(std::u16string_view text) {
 std::string kleinAscii(std::string_view text) {
   std::string aus(text);
   for (char& c : aus)
-    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 32);
+    if (c >= 'A' && c <= 'Z') c = char(c + 32);
   return aus;
 }
 
@@ -171,8 +171,8 @@ int vergleichen(std::string_view a, std::string_view b, const char* sprache) {
   if (!ordnung) ordnung.reset(icu::Collator::createInstance(icu::Locale(sprache), fehler));
   if (!ordnung) return a.compare(b);
   fehler = U_ZERO_ERROR;
-  return ordnung->compareUTF8(icu::StringPiece(a.data(), static_cast<int32_t>(a.size())),
-                              icu::StringPiece(b.data(), static_cast<int32_t>(b.size())), fehler);
+  return ordnung->compareUTF8(icu::StringPiece(a.data(), int32_t(a.size())),
+                              icu::StringPiece(b.data(), int32_t(b.size())), fehler);
 }
 
 std::string kennwortVereinheitlicht(std::string_view kennwort) {
@@ -250,7 +250,7 @@ std::string gefuellt(std::string_view muster, const std::vector<std::string>& we
   return benanntGefuellt(muster, [&](std::string_view name) -> std::optional<std::string> {
     if (name.empty() || name.size() > 3 || name.find_first_not_of("0123456789") != std::string_view::npos) return {};
     size_t i = 0;
-    for (char c : name) i = i * 10 + static_cast<size_t>(c - '0');
+    for (char c : name) i = i * 10 + size_t(c - '0');
     if (i >= werte.size()) return {};
     return werte[i];
   });
@@ -304,11 +304,11 @@ std::optional<std::string> base64Lesen(std::string_view text) {
     else
       return {};
     if (fuellung) return {};
-    v = v << 6 | static_cast<uint32_t>(w);
+    v = v << 6 | uint32_t(w);
     bits += 6;
     if (bits >= 8) {
       bits -= 8;
-      aus += static_cast<char>(v >> bits & 255);
+      aus += char(v >> bits & 255);
     }
   }
   if (fuellung > 2 || bits >= 6) return {};

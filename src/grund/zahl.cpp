@@ -14,7 +14,7 @@ std::string dezimal(double wert, int stellen) {
     punkt = t.size();
     t += '.';
   }
-  const size_t ende = punkt + 1 + static_cast<size_t>(stellen);
+  const size_t ende = punkt + 1 + size_t(stellen);
   bool auf = t.size() > ende && t[ende] >= '5';
   t.resize(ende, '0');
   for (size_t i = ende; auf && i-- > 0;) {

@@ -10,11 +10,11 @@ namespace ostrel {
 std::string textAusBytes(std::string_view bytes, std::string satz) {
   UErrorCode fehler = U_ZERO_ERROR;
   int32_t marke = 0;
-  if (const char* name = ucnv_detectUnicodeSignature(
-          bytes.data(), static_cast<int32_t>(std::min<size_t>(bytes.size(), 16)), &marke, &fehler);
+  if (const char* name =
+          ucnv_detectUnicodeSignature(bytes.data(), int32_t(std::min<size_t>(bytes.size(), 16)), &marke, &fehler);
       name && U_SUCCESS(fehler)) {
     satz = name;
-    bytes.remove_prefix(static_cast<size_t>(marke));
+    bytes.remove_prefix(size_t(marke));
   }
   satz = kleinAscii(getrimmt(satz));
   if (satz == "iso-8859-1" || satz == "latin1" || satz == "us-ascii") satz = "windows-1252";  // as browsers read them
@@ -23,7 +23,7 @@ std::string textAusBytes(std::string_view bytes, std::string satz) {
   fehler = U_ZERO_ERROR;
   UConverter* wandler = ucnv_open(satz.c_str(), &fehler);
   if (U_FAILURE(fehler)) return textAusBytes(bytes);  // a character set that nobody knows
-  const icu::UnicodeString text(bytes.data(), static_cast<int32_t>(bytes.size()), wandler, fehler);
+  const icu::UnicodeString text(bytes.data(), int32_t(bytes.size()), wandler, fehler);
   ucnv_close(wandler);
   std::string aus;
   return text.toUTF8String(aus);

@@ -43,10 +43,10 @@ std::string isoText(Zeitpunkt zeit) {
   localtime_r(&sekunden, &t);
   char puffer[80];
   std::snprintf(puffer, sizeof puffer, "%04d-%02d-%02dT%02d:%02d:%02d.%03d", t.tm_year + 1900, t.tm_mon + 1, t.tm_mday,
-                t.tm_hour, t.tm_min, t.tm_sec, static_cast<int>(rest / 1000));
+                t.tm_hour, t.tm_min, t.tm_sec, int(rest / 1000));
   std::string text = puffer;
   if (rest % 1000) {
-    std::snprintf(puffer, sizeof puffer, "%03d", static_cast<int>(rest % 1000));
+    std::snprintf(puffer, sizeof puffer, "%03d", int(rest % 1000));
     text += puffer;
   }
   return text;

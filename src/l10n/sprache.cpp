@@ -18,7 +18,7 @@ using Namen = std::vector<std::pair<std::string, std::string>>;
 int indexVon(std::string_view kuerzel) {
   const Namen& namen = Sprache::namen();
   const auto it = std::find_if(namen.begin(), namen.end(), [&](const auto& n) { return n.first == kuerzel; });
-  return it == namen.end() ? -1 : static_cast<int>(it - namen.begin());
+  return it == namen.end() ? -1 : int(it - namen.begin());
 }
 
 int systemSprache() {
@@ -85,7 +85,7 @@ std::string Sprache::eingestellt() {
   return gewaehlt;
 }
 
-std::string Sprache::aktiv() { return namen()[static_cast<size_t>(aktiverIndex())].first; }
+std::string Sprache::aktiv() { return namen()[size_t(aktiverIndex())].first; }
 std::string Sprache::dezimalzeichen() { return aktiverIndex() == ENGLISCH ? "." : ","; }
 bool Sprache::rechtstexteEnglisch() { return aktiverIndex() != 0; }
 

@@ -10,7 +10,7 @@
 #include <optional>
 #include <vector>
 
-#include "oberflaeche/plan.h"
+#include "oberflaeche/kern/plan.h"
 #include "oberflaeche/tastatur.h"
 #include "oberflaeche/zeiger.h"
 #include "oberflaeche/zustand.h"

@@ -5,14 +5,14 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "oberflaeche/abgleich.h"
-#include "oberflaeche/flaeche.h"
-#include "oberflaeche/griffkerne.h"
-#include "oberflaeche/navigator_kern.h"
-#include "oberflaeche/schreibwerk.h"
-#include "oberflaeche/tastatur_kern.h"
+#include "oberflaeche/kern/abgleich.h"
+#include "oberflaeche/kern/flaeche.h"
+#include "oberflaeche/kern/griffkerne.h"
+#include "oberflaeche/kern/navigator_kern.h"
+#include "oberflaeche/kern/tastatur_kern.h"
+#include "oberflaeche/kern/zeigerwerk.h"
+#include "oberflaeche/schreiben/schreibwerk.h"
 #include "oberflaeche/thema.h"
-#include "oberflaeche/zeigerwerk.h"
 
 namespace ostrel {
 
@@ -73,11 +73,11 @@ Zeiger zeigerVon(GdkEvent* e) {
   z.mods = (s & GDK_SHIFT_MASK ? mod::umschalt : 0) | (s & GDK_CONTROL_MASK ? mod::strg : 0) |
            (s & GDK_MOD1_MASK ? mod::alt : 0) | (s & GDK_SUPER_MASK ? mod::super : 0);
   guint taste = 0;
-  if (gdk_event_get_button(e, &taste)) z.taste = static_cast<int>(taste);
+  if (gdk_event_get_button(e, &taste)) z.taste = int(taste);
   z.geraet = geraetVon(e);
   gdk_event_get_axis(e, GDK_AXIS_PRESSURE, &z.druck);
   if (GdkEventSequence* folge = gdk_event_get_event_sequence(e)) {
-    z.nr = 1 + static_cast<int>(reinterpret_cast<uintptr_t>(folge) & 0x3fffffff);
+    z.nr = 1 + int(reinterpret_cast<uintptr_t>(folge) & 0x3fffffff);
     z.taste = 1;
     z.geraet = Geraet::finger;
   }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "oberflaeche/flaeche.h"
-#include "oberflaeche/griffkerne.h"
+#include "oberflaeche/kern/flaeche.h"
+#include "oberflaeche/kern/griffkerne.h"
 
 namespace ostrel {
 

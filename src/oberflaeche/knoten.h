@@ -32,8 +32,8 @@ class Rueckruf {
   Rueckruf(std::nullptr_t) {}  // NOLINT
   template <class F>
   requires(!std::same_as<std::remove_cvref_t<F>, Rueckruf> && std::invocable<F&, A...>) Rueckruf(F f) {  // NOLINT
-    if constexpr (requires { static_cast<bool>(f); }) {
-      if (!static_cast<bool>(f)) return;  // an empty std::function or Rueckruf stays empty
+    if constexpr (requires { bool(f); }) {
+      if (!bool(f)) return;  // an empty std::function or Rueckruf stays empty
     }
     const auto wirt = innen::bauender();
     const bool gebunden = !wirt.expired();

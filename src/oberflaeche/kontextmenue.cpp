@@ -24,7 +24,7 @@ class MenueLage : public ElementMit<MenueLage, Punkt> {
     const auto ort = [](double zeiger, int laenge, int platz) {
       double p = zeiger + SPALT;
       if (p + laenge > platz - RAND) p = zeiger - laenge - SPALT;
-      return static_cast<int>(std::clamp(p, RAND, std::max(platz - laenge - RAND, RAND)));
+      return int(std::clamp(p, RAND, std::max(platz - laenge - RAND, RAND)));
     };
     legen(*kinder[0], ort(art().x, breite, b), ort(art().y, hoehe, h), breite, hoehe);
   }
@@ -33,7 +33,7 @@ class MenueLage : public ElementMit<MenueLage, Punkt> {
 
 bool benutzbar(const KontextEintrag& e) {
   if (!e.aktiv) return false;
-  if (e.unter.empty()) return static_cast<bool>(e.aktion);
+  if (e.unter.empty()) return bool(e.aktion);
   return std::any_of(e.unter.begin(), e.unter.end(), [](const KontextEintrag& u) { return !u.id.empty(); });
 }
 
@@ -86,10 +86,10 @@ class TextKontextMenue : public ZustandMit<Eingaben> {
     for (const Reihe& r : alle)
       if (r.eintrag && benutzbar(*r.eintrag)) ids.push_back(r.eintrag->id);
     if (ids.empty()) return;
-    const int n = static_cast<int>(ids.size());
+    const int n = int(ids.size());
     const auto it = std::find(ids.begin(), ids.end(), _vorn);
-    const int jetzt = it == ids.end() ? (schritt > 0 ? -1 : 0) : static_cast<int>(it - ids.begin());
-    neuBauen([&] { _vorn = ids[static_cast<size_t>((jetzt + schritt + n) % n)]; });
+    const int jetzt = it == ids.end() ? (schritt > 0 ? -1 : 0) : int(it - ids.begin());
+    neuBauen([&] { _vorn = ids[size_t((jetzt + schritt + n) % n)]; });
     nachBild([ort = _vornOrt] { ort.zeigen(); });
   }
 

@@ -5,11 +5,11 @@
 
 #include "grund/text.h"
 #include "l10n/sprache.h"
-#include "oberflaeche/abgleich.h"
 #include "oberflaeche/bausteine.h"
-#include "oberflaeche/flaeche.h"
-#include "oberflaeche/griffkerne.h"
-#include "oberflaeche/navigator_kern.h"
+#include "oberflaeche/kern/abgleich.h"
+#include "oberflaeche/kern/flaeche.h"
+#include "oberflaeche/kern/griffkerne.h"
+#include "oberflaeche/kern/navigator_kern.h"
 
 namespace ostrel {
 namespace {
@@ -44,15 +44,15 @@ class NebenElement : public ElementMit<NebenElement, NebenArt> {
       y = n.y + n.h + art().luft;
       const double ueber = n.y - art().luft, unter = H - saum - y;
       if (h > unter && ueber - saum > unter) {
-        h = std::min<int>(h, static_cast<int>(ueber) - saum);
+        h = std::min<int>(h, int(ueber) - saum);
         y = ueber - h;
       } else if (h > unter && n.h > 1) {
-        h = std::max(40, static_cast<int>(unter));  // as long as there is room, and it scrolls
+        h = std::max(40, int(unter));  // as long as there is room, and it scrolls
       }
     }
     x = std::clamp<double>(x, saum, std::max(saum, B - saum - b));
     y = std::clamp<double>(y, saum, std::max(saum, H - saum - h));
-    legen(*kinder[0], static_cast<int>(x), static_cast<int>(y), b, h);
+    legen(*kinder[0], int(x), int(y), b, h);
   }
 };
 
@@ -103,7 +103,7 @@ class EbenenZustand : public ZustandMit<std::shared_ptr<Ebene>> {
       case EbenenArt::dialog: {
         const bool schmal = a.breite > 0;
         k = Schichten({std::move(k)}).klasse("dialog schatten").als("dialog");
-        if (schmal) k = Begrenzt(std::move(k), static_cast<int>(a.breite));
+        if (schmal) k = Begrenzt(std::move(k), int(a.breite));
         return Schichten({schleier(a.schleier), std::move(k).lage(Lage::mitte, Lage::mitte).rand(24)});
       }
       case EbenenArt::menue:
@@ -114,14 +114,14 @@ class EbenenZustand : public ZustandMit<std::shared_ptr<Ebene>> {
       }
       case EbenenArt::blattUnten:
         k = Schichten({std::move(k)}).klasse("blatt schatten").als("blatt");
-        return Schichten({schleier(a.schleier), Begrenzt(std::move(k), a.breite > 0 ? static_cast<int>(a.breite) : 640)
+        return Schichten({schleier(a.schleier), Begrenzt(std::move(k), a.breite > 0 ? int(a.breite) : 640)
                                                     .rand(0, 48, 0, 0)
                                                     .lage(Lage::fuellen, Lage::ende)});
       case EbenenArt::blattRechts:
         k = Schichten({std::move(k)}).klasse("blatt_rechts schatten").als("blatt");
-        return Schichten({schleier(a.schleier), std::move(k)
-                                                    .groesse(a.breite > 0 ? static_cast<int>(a.breite) : 420, -1)
-                                                    .lage(Lage::ende, Lage::fuellen)});
+        return Schichten(
+            {schleier(a.schleier),
+             std::move(k).groesse(a.breite > 0 ? int(a.breite) : 420, -1).lage(Lage::ende, Lage::fuellen)});
       case EbenenArt::ganz:
         return k;
     }
@@ -321,8 +321,8 @@ bool ebeneOffen() { return nav && !nav->ebenen.empty() && nav->ebenen.back()->ar
 
 int offeneSeiten() {
   if (!nav) return 0;
-  return static_cast<int>(std::count_if(nav->ebenen.begin(), nav->ebenen.end(),
-                                        [](const auto& e) { return e->art.art == EbenenArt::seite; }));
+  return int(std::count_if(nav->ebenen.begin(), nav->ebenen.end(),
+                           [](const auto& e) { return e->art.art == EbenenArt::seite; }));
 }
 
 // ---------------------------------------------------------------- messages, tooltips, dragged pictures
@@ -383,7 +383,7 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
 
   const std::vector<MenueZeile>& zeilen(size_t tiefe) const {
     const auto* z = &ein().zeilen;
-    for (size_t i = 0; i < tiefe; ++i) z = &(*z)[static_cast<size_t>(_tafeln[i].wahl)].unter;
+    for (size_t i = 0; i < tiefe; ++i) z = &(*z)[size_t(_tafeln[i].wahl)].unter;
     return *z;
   }
 
@@ -399,9 +399,9 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
   }
 
   void oeffnen(size_t tiefe, int wahl, bool ersteZeile) {
-    const auto& z = zeilen(tiefe)[static_cast<size_t>(wahl)];
+    const auto& z = zeilen(tiefe)[size_t(wahl)];
     if (z.unter.empty() || !z.aktiv) return;
-    const auto ort = _anker[tiefe][static_cast<size_t>(wahl)].imFenster();
+    const auto ort = _anker[tiefe][size_t(wahl)].imFenster();
     if (!ort) return;
     zeigen(tiefe, wahl);
     neuBauen([&] {
@@ -423,7 +423,7 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
   }
 
   void nehmen(size_t tiefe, int wahl) {
-    const auto& z = zeilen(tiefe)[static_cast<size_t>(wahl)];
+    const auto& z = zeilen(tiefe)[size_t(wahl)];
     if (!waehlbar(z)) return;
     if (z.unter.empty()) return ein().aus(z.id);
     oeffnen(tiefe, wahl, true);
@@ -432,14 +432,14 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
   void weiter(int schritt) {
     const size_t tiefe = _tafeln.size() - 1;
     const auto& z = zeilen(tiefe);
-    const int n = static_cast<int>(z.size());
+    const int n = int(z.size());
     int i = _tafeln[tiefe].wahl;
     if (i < 0) i = schritt > 0 ? -1 : n;
     for (int k = 0; k < n; ++k) {
       i = (i + schritt + n) % n;
-      if (waehlbar(z[static_cast<size_t>(i)])) break;
+      if (waehlbar(z[size_t(i)])) break;
     }
-    if (n == 0 || !waehlbar(z[static_cast<size_t>(i)])) return;
+    if (n == 0 || !waehlbar(z[size_t(i)])) return;
     neuBauen([&] { _tafeln[tiefe].wahl = i; });
     nachBild(
         [a = _anker.size() > tiefe && _anker[tiefe].size() > size_t(i) ? _anker[tiefe][size_t(i)] : Anker(nullptr)] {
@@ -477,7 +477,7 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
     }
     if (t.zeichen.empty() || t.strg() || t.alt()) return true;
     const auto& z = zeilen(tiefe);
-    const int n = static_cast<int>(z.size());
+    const int n = int(z.size());
     for (int k = 1; k <= n; ++k) {  // the next row that begins with this letter
       const int i = (std::max(wahl, -1) + k) % n;
       if (i < 0 || !waehlbar(z[size_t(i)]) || !klein(z[size_t(i)].text).starts_with(klein(t.zeichen))) continue;
@@ -523,7 +523,7 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
     const bool spalte =
         std::any_of(z.begin(), z.end(), [](const MenueZeile& x) { return x.haken || !x.symbol.empty(); });
     Kinder k;
-    for (size_t i = 0; i < z.size(); ++i) k.dazu(zeile(tiefe, static_cast<int>(i), z[i], spalte));
+    for (size_t i = 0; i < z.size(); ++i) k.dazu(zeile(tiefe, int(i), z[i], spalte));
     const Tafel& t = _tafeln[tiefe];
     return neben(Rollen(Spalte(std::move(k)), {.steuerung = t.rollen}).klasse("menue schatten").rolle(Rolle::menue),
                  {.neben = t.ort, .seitlich = tiefe > 0, .luft = t.ort.h > 1 ? 4 : 0})

@@ -708,7 +708,7 @@ TEST(Liste, BautNurSichtbaresUndHaeltFokusUndStelle) {
   int gebaut = 0;
   std::map<int, TextSteuerung> texte;
   auto b = buehne([&] {
-    return Liste({.anzahl = static_cast<int>(ids.size()),
+    return Liste({.anzahl = int(ids.size()),
                   .bauer =
                       [&](int i) {
                         ++gebaut;
@@ -749,7 +749,7 @@ TEST(Liste, ZeilenBehaltenIhrenZustand) {
   const RollSteuerung rollen;
   std::string text = "A";
   auto b = buehne([&] {
-    return Liste({.anzahl = static_cast<int>(namen.size()),
+    return Liste({.anzahl = int(namen.size()),
                   .bauer = [&](int i) { return teil<Zaehler>(text).als(namen[size_t(i)]); },
                   .schluessel = [&](int i) { return namen[size_t(i)]; },
                   .steuerung = rollen});

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "grund/text.h"
-#include "oberflaeche/flaeche.h"
-#include "oberflaeche/schreibwerk.h"
+#include "oberflaeche/kern/flaeche.h"
+#include "oberflaeche/schreiben/schreibwerk.h"
 
 namespace ostrel {
 namespace {
@@ -45,7 +45,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
       b = std::max(b, z.x + natuerlich(z) + 3);
       h = std::max(h, z.y);
     }
-    const int wert = static_cast<int>(std::ceil(breite ? b : h + art().unten));
+    const int wert = int(std::ceil(breite ? b : h + art().unten));
     return {wert, wert};
   }
 
@@ -86,10 +86,10 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     const double groesse = pango_font_description_get_size(f);
     pango_font_description_free(f);
     const std::string ganz = strich ? text + "-" : text;
-    pango_layout_set_text(l.get(), ganz.data(), static_cast<int>(ganz.size()));
+    pango_layout_set_text(l.get(), ganz.data(), int(ganz.size()));
     PangoAttrList* angaben = pango_attr_list_new();
     const auto dazu = [&](PangoAttribute* a, size_t ab, size_t bis) {
-      a->start_index = static_cast<guint>(ab), a->end_index = static_cast<guint>(bis);
+      a->start_index = guint(ab), a->end_index = guint(bis);
       pango_attr_list_insert(angaben, a);
     };
     // A page has the letters one by one; some fonts make a single sign of "Nr.".
@@ -101,7 +101,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
       if (ab >= bis) continue;
       const guint16 gruen = r.hoch ? 0xE3E3 : 0xF2F2, rot = r.hoch ? 0xE8E8 : 0xEAEA, blau = r.hoch ? 0xF7F7 : 0xEBEB;
       dazu(pango_attr_scale_new(KLEIN), ab - von, bis - von);
-      dazu(pango_attr_rise_new(static_cast<int>(groesse * (r.hoch ? 0.35 : -0.15))), ab - von, bis - von);
+      dazu(pango_attr_rise_new(int(groesse * (r.hoch ? 0.35 : -0.15))), ab - von, bis - von);
       dazu(pango_attr_background_new(rot, gruen, blau), ab - von, bis - von);
     }
     vorlaeufigesMarken(angaben, von, text.size());
@@ -118,7 +118,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
   }
   static double glyphe(PangoLayout* l, size_t byte) {  // where it begins
     PangoRectangle r;
-    pango_layout_index_to_pos(l, static_cast<int>(byte), &r);
+    pango_layout_index_to_pos(l, int(byte), &r);
     return pango_units_to_double(std::min(r.x, r.x + r.width));
   }
   static size_t ersteGlyphe(const std::string& text) {
@@ -153,13 +153,13 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     size_t ende = text.size();
     while (ende > 0 && leerzeichen(text[ende - 1])) --ende;
     const size_t anfang = std::min(ersteGlyphe(text), ende);
-    const auto n = std::count(text.begin() + static_cast<long>(anfang), text.begin() + static_cast<long>(ende), ' ');
+    const auto n = std::count(text.begin() + long(anfang), text.begin() + long(ende), ' ');
     if (n == 0 || std::fabs(mehr) < 0.05) return;
     PangoAttrList* angaben = pango_attr_list_copy(pango_layout_get_attributes(l));
     for (size_t i = anfang; i < ende; ++i) {
       if (text[i] != ' ') continue;
-      PangoAttribute* a = pango_attr_letter_spacing_new(static_cast<int>(std::lround(mehr / double(n) * PANGO_SCALE)));
-      a->start_index = static_cast<guint>(i), a->end_index = static_cast<guint>(i + 1);
+      PangoAttribute* a = pango_attr_letter_spacing_new(int(std::lround(mehr / double(n) * PANGO_SCALE)));
+      a->start_index = guint(i), a->end_index = guint(i + 1);
       pango_attr_list_insert(angaben, a);
     }
     pango_layout_set_attributes(l, angaben);
@@ -174,7 +174,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     const double hier = weite(z.satz.get(), teil);
     if (alt.weite > 0 && hier > 0) {
       // Blanks take what is left, unless the letters would run into each other.
-      const auto luecken = static_cast<double>(std::count(teil.begin(), teil.end(), ' '));
+      const auto luecken = double(std::count(teil.begin(), teil.end(), ' '));
       const double mehr = alt.weite / _faktor - hier, engste = -0.1 * art().abstand;
       if (luecken > 0 && !art().gleichmaessig && mehr / luecken > engste) {
         leerraumDehnen(z.satz.get(), teil, mehr);
@@ -202,7 +202,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     const auto grundlinie = [&](size_t nr) {
       if (nr < a.zeilen.size() && gleich) return a.zeilen[nr].grundlinie;
       const size_t letzte = gleich ? a.zeilen.size() - 1 : 0;
-      return a.zeilen[letzte].grundlinie + static_cast<double>(nr - letzte) * a.abstand;
+      return a.zeilen[letzte].grundlinie + double(nr - letzte) * a.abstand;
     };
 
     size_t pos = 0;
@@ -222,7 +222,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
         const auto ort =
             std::find_if(a.zeilen.begin(), a.zeilen.end(), [&](const SchreibZeile& z) { return z.von == alt; });
         if (ort != a.zeilen.end()) {
-          for (auto i = static_cast<size_t>(ort - a.zeilen.begin()); i < a.zeilen.size(); ++i)
+          for (auto i = size_t(ort - a.zeilen.begin()); i < a.zeilen.size(); ++i)
             zeilen.push_back(alte(text, a.zeilen[i], a.zeilen[i].von + text.size() - a.vorlage.size(),
                                   zeilenEnde(a, i) + text.size() - a.vorlage.size(), grundlinie(zeilen.size())));
           return;
@@ -252,8 +252,8 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     Feldzeile z{.von = von, .bis = absatzende, .x = links, .y = y, .enger = _faktor};
     if (platz > 0 && absatzende > von) {
       const Layout probe = satz(text.substr(von, absatzende - von), false, von);
-      pango_layout_set_width(probe.get(), static_cast<int>(platz / _faktor * PANGO_SCALE) + 1);
-      z.bis = von + static_cast<size_t>(std::max(1, pango_layout_get_line_readonly(probe.get(), 0)->length));
+      pango_layout_set_width(probe.get(), int(platz / _faktor * PANGO_SCALE) + 1);
+      z.bis = von + size_t(std::max(1, pango_layout_get_line_readonly(probe.get(), 0)->length));
     }
     const std::string teil = text.substr(z.von, z.bis - z.von);
     z.satz = satz(teil, false, von);

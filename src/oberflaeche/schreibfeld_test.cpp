@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-#include "oberflaeche/flaeche.h"
+#include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/treiber.h"
 
 using namespace ostrel;

@@ -137,7 +137,7 @@ class PfadLeser {
     double weite = std::atan2(y - my, x - mx) - von;
     if (imUhrzeigersinn && weite <= 0) weite += 2 * std::numbers::pi;
     if (!imUhrzeigersinn && weite >= 0) weite -= 2 * std::numbers::pi;
-    const int teile = static_cast<int>(std::ceil(std::abs(weite) / (std::numbers::pi / 2) - 1e-9));
+    const int teile = int(std::ceil(std::abs(weite) / (std::numbers::pi / 2) - 1e-9));
     const double schritt = weite / teile, k = 4.0 / 3 * std::tan(schritt / 4) * radius;
     for (int i = 0; i < teile; i++) {
       const double a = von + i * schritt, b = a + schritt;

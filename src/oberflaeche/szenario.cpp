@@ -10,7 +10,7 @@
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "oberflaeche/fenster.h"
-#include "oberflaeche/tastatur_kern.h"
+#include "oberflaeche/kern/tastatur_kern.h"
 #include "oberflaeche/treiber.h"
 
 namespace ostrel {
@@ -36,7 +36,7 @@ unsigned mods(const Worte& w, size_t i) { return i < w.size() ? kuerzelLesen(w[i
 Punkt seitenort(Lauf& l, const std::string& seite, const std::string& x, const std::string& y) {
   if (!l.haken.seitenort) throw std::runtime_error("no pages here");
   l.t.ruhe();
-  const auto p = l.haken.seitenort(static_cast<int>(zahl(seite)), {zahl(x), zahl(y)});
+  const auto p = l.haken.seitenort(int(zahl(seite)), {zahl(x), zahl(y)});
   l.t.ruhe();
   if (!p) throw std::runtime_error("page " + seite + " is not shown");
   return *p;
@@ -79,9 +79,7 @@ const Befehl befehle[] = {
     {"rad", "ELEMENT DX DY [Strg]  turns the wheel over it", 3,
      [](Lauf& l, const Worte& w) { l.t.rad(w[0], zahl(w[1]), zahl(w[2]), mods(w, 3)); }},
     {"seite_tippe", "SEITE X Y [1|2|3]  taps a page (from 1) at a point in PDF units, with this button", 3,
-     [](Lauf& l, const Worte& w) {
-       l.t.tippeBei(seitenort(l, w[0], w[1], w[2]), w.size() > 3 ? static_cast<int>(zahl(w[3])) : 1);
-     }},
+     [](Lauf& l, const Worte& w) { l.t.tippeBei(seitenort(l, w[0], w[1], w[2]), w.size() > 3 ? int(zahl(w[3])) : 1); }},
     {"seite_doppeltippe", "SEITE X Y", 3,
      [](Lauf& l, const Worte& w) {
        const Punkt p = seitenort(l, w[0], w[1], w[2]);
@@ -132,10 +130,10 @@ const Befehl befehle[] = {
        std::filesystem::create_directories(l.bilder);
        l.t.bild(l.bilder + "/" + w[0] + ".png");
      }},
-    {"zeit", "MS  moves the clock", 1, [](Lauf& l, const Worte& w) { l.t.zeitVor(static_cast<int>(zahl(w[0]))); }},
+    {"zeit", "MS  moves the clock", 1, [](Lauf& l, const Worte& w) { l.t.zeitVor(int(zahl(w[0]))); }},
     {"groesse", "BREITE HOEHE  of the window", 2,
      [](Lauf& l, const Worte& w) {
-       const int b = static_cast<int>(zahl(w[0])), h = static_cast<int>(zahl(w[1]));
+       const int b = int(zahl(w[0])), h = int(zahl(w[1]));
        Fenster::groesse(b, h);
        l.t.warteBis([&] { return Fenster::groesse() == std::pair{b, h}; }, 3000);
      }},

@@ -6,13 +6,13 @@
 
 #include "grund/text.h"
 #include "l10n/sprache.h"
-#include "oberflaeche/abgleich.h"
-#include "oberflaeche/flaeche.h"
-#include "oberflaeche/griffkerne.h"
-#include "oberflaeche/navigator_kern.h"
-#include "oberflaeche/schreibwerk.h"
-#include "oberflaeche/tastatur_kern.h"
-#include "oberflaeche/zeigerwerk.h"
+#include "oberflaeche/kern/abgleich.h"
+#include "oberflaeche/kern/flaeche.h"
+#include "oberflaeche/kern/griffkerne.h"
+#include "oberflaeche/kern/navigator_kern.h"
+#include "oberflaeche/kern/tastatur_kern.h"
+#include "oberflaeche/kern/zeigerwerk.h"
+#include "oberflaeche/schreiben/schreibwerk.h"
 
 namespace ostrel {
 namespace {
@@ -182,7 +182,7 @@ bool textTaste(const Taste& t) {
     default:
       break;
   }
-  return t.strg() && !t.alt() && std::string_view("acvxzy").find(static_cast<char>(t.wert)) != std::string_view::npos &&
+  return t.strg() && !t.alt() && std::string_view("acvxzy").find(char(t.wert)) != std::string_view::npos &&
          t.wert < 0x80;
 }
 
@@ -286,7 +286,7 @@ unsigned tastenwert(std::string_view name) {
     if (name == n) return wert;
   if (name.size() > 1 && name[0] == 'F' && name[1] >= '1' && name[1] <= '9') {
     unsigned n = 0;
-    for (const char c : name.substr(1)) n = n * 10 + static_cast<unsigned>(c - '0');
+    for (const char c : name.substr(1)) n = n * 10 + unsigned(c - '0');
     return taste::f1 + n - 1;
   }
   const auto zeichen = zuUtf32(klein(name));

@@ -43,9 +43,7 @@ uint32_t ton(double farbton, double helligkeit, double buntheit) {
   const double l = std::pow(helligkeit + 0.3963377774 * a + 0.2158037573 * b, 3);
   const double m = std::pow(helligkeit - 0.1055613458 * a - 0.0638541728 * b, 3);
   const double s = std::pow(helligkeit - 0.0894841775 * a - 1.2914855480 * b, 3);
-  const auto byte = [](double k) {
-    return static_cast<uint32_t>(std::lround(255 * gekruemmt(std::clamp(k, 0.0, 1.0))));
-  };
+  const auto byte = [](double k) { return uint32_t(std::lround(255 * gekruemmt(std::clamp(k, 0.0, 1.0)))); };
   return 0xFF000000 | byte(4.0767416621 * l - 3.3077115913 * m + 0.2309699292 * s) << 16 |
          byte(-1.2684380046 * l + 2.6097574011 * m - 0.3413193965 * s) << 8 |
          byte(-0.0041960863 * l - 0.7034186147 * m + 1.7076147010 * s);
@@ -54,9 +52,7 @@ uint32_t ton(double farbton, double helligkeit, double buntheit) {
 Farben abgeleitet(bool dunkel) {
   const double blau = farbton(saat), rot = 27 * std::numbers::pi / 180;
   Farben f{};
-  const auto setzen = [&](Farbrolle rolle, uint32_t hell, uint32_t nacht) {
-    f[static_cast<size_t>(rolle)] = dunkel ? nacht : hell;
-  };
+  const auto setzen = [&](Farbrolle rolle, uint32_t hell, uint32_t nacht) { f[size_t(rolle)] = dunkel ? nacht : hell; };
   using enum Farbrolle;
   setzen(primaer, saat, 0xFFBFE6F6);
   setzen(aufPrimaer, 0xFFFFFFFF, ton(blau, 0.27, 0.05));
@@ -138,7 +134,7 @@ void stilSetzen() {
     char zeile[80];
     const uint32_t f = k.farben[i];
     // Whole hundredths, put together by hand: printf writes a comma in some languages.
-    const int deckung = static_cast<int>(std::lround((f >> 24) / 2.55));
+    const int deckung = int(std::lround((f >> 24) / 2.55));
     std::snprintf(zeile, sizeof zeile, "@define-color %s rgba(%u,%u,%u,%d.%02d);\n", namen[i], f >> 16 & 255,
                   f >> 8 & 255, f & 255, deckung / 100, deckung % 100);
     css += zeile;
@@ -161,7 +157,7 @@ uint32_t gemischt(uint32_t a, uint32_t b, double anteil) {
   uint32_t aus = 0;
   for (int i = 0; i < 32; i += 8) {
     const double x = a >> i & 255, y = b >> i & 255;
-    aus |= static_cast<uint32_t>(std::lround(x + (y - x) * anteil)) << i;
+    aus |= uint32_t(std::lround(x + (y - x) * anteil)) << i;
   }
   return aus;
 }
@@ -233,12 +229,12 @@ void Thema::setzen(Helligkeit art) {
 }
 
 bool Thema::dunkel() { return kern().dunkel; }
-uint32_t Thema::farbe(Farbrolle rolle) { return kern().farben[static_cast<size_t>(rolle)]; }
+uint32_t Thema::farbe(Farbrolle rolle) { return kern().farben[size_t(rolle)]; }
 long Thema::stand() { return kern().stand; }
 
 void Thema::nehmen(cairo_t* c, Farbrolle rolle, double deckung) {
   const uint32_t f = farbe(rolle);
-  ostrel::nehmen(c, (f & 0xFFFFFF) | static_cast<uint32_t>(std::lround((f >> 24) * deckung)) << 24);
+  ostrel::nehmen(c, (f & 0xFFFFFF) | uint32_t(std::lround((f >> 24) * deckung)) << 24);
 }
 
 uint32_t lesbar(uint32_t argb) {

@@ -40,7 +40,7 @@ enum class Farbrolle {
   schleier,
   arbeitsflaeche,
 };
-inline constexpr size_t farbrollen = static_cast<size_t>(Farbrolle::arbeitsflaeche) + 1;
+inline constexpr size_t farbrollen = size_t(Farbrolle::arbeitsflaeche) + 1;
 
 enum class Helligkeit { system, hell, dunkel };
 

@@ -5,13 +5,13 @@
 #include <stdexcept>
 
 #include "grund/text.h"
-#include "oberflaeche/abgleich.h"
 #include "oberflaeche/fenster.h"
-#include "oberflaeche/flaeche.h"
-#include "oberflaeche/griffkerne.h"
-#include "oberflaeche/tastatur_kern.h"
-#include "oberflaeche/treiber_kern.h"
-#include "oberflaeche/zeigerwerk.h"
+#include "oberflaeche/kern/abgleich.h"
+#include "oberflaeche/kern/flaeche.h"
+#include "oberflaeche/kern/griffkerne.h"
+#include "oberflaeche/kern/tastatur_kern.h"
+#include "oberflaeche/kern/zeigerwerk.h"
+#include "oberflaeche/pruefen/treiber_kern.h"
 
 namespace ostrel {
 namespace {
@@ -319,7 +319,7 @@ void frameAbwarten() {
 void Treiber::bild(const std::string& png) {
   ruhe();
   frameAbwarten();
-  const int faktor = static_cast<int>(Fenster::pixelFaktor());
+  const int faktor = int(Fenster::pixelFaktor());
   const auto [b, h] = Fenster::groesse();
   cairo_surface_t* flaeche = cairo_image_surface_create(CAIRO_FORMAT_RGB24, b * faktor, h * faktor);
   cairo_surface_set_device_scale(flaeche, faktor, faktor);

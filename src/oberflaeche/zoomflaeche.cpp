@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "oberflaeche/bausteine.h"
-#include "oberflaeche/flaeche.h"
-#include "oberflaeche/griffkerne.h"
-#include "oberflaeche/rollwerk.h"
-#include "oberflaeche/zeigerwerk.h"
+#include "oberflaeche/kern/flaeche.h"
+#include "oberflaeche/kern/griffkerne.h"
+#include "oberflaeche/kern/rollwerk.h"
+#include "oberflaeche/kern/zeigerwerk.h"
 
 namespace ostrel {
 
@@ -171,7 +171,7 @@ class InhaltElement : public ElementMit<InhaltElement, int>, public Abbildend {
     return {kern->ansicht.skala, std::round(kern->ansicht.x * p) / p, std::round(kern->ansicht.y * p) / p};
   }
   void anordnen(int, int) override {
-    if (kern) legen(*kinder[0], 0, 0, static_cast<int>(kern->inhaltB), static_cast<int>(kern->inhaltH));
+    if (kern) legen(*kinder[0], 0, 0, int(kern->inhaltB), int(kern->inhaltH));
   }
 };
 

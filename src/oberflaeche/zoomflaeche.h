@@ -2,7 +2,7 @@
 // plans. Its content is any node: it keeps its natural size (or its `.groesse`), is painted sharp at every zoom, and
 // can be pressed. Text fields do not zoom: lay them above the area.
 #pragma once
-#include "oberflaeche/ansicht.h"
+#include "oberflaeche/kern/ansicht.h"
 #include "oberflaeche/knoten.h"
 
 namespace ostrel {

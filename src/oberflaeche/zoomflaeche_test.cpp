@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "oberflaeche/bausteine.h"
-#include "oberflaeche/flaeche.h"
+#include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/treiber.h"
 
 namespace ostrel {

@@ -60,7 +60,7 @@ void allesNeuBauen();                    // every state, for example after the l
 
 }  // namespace ostrel
 
-#include "oberflaeche/plan.h"
+#include "oberflaeche/kern/plan.h"
 
 namespace ostrel {
 

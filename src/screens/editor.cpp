@@ -92,8 +92,8 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
           .als(schluessel)
           .aktiv(aktiv);
     };
-    const bool raster = static_cast<bool>(e.platz(EditorPlatz::seitenraster));
-    const bool leiste = static_cast<bool>(e.platz(EditorPlatz::seitenleiste));
+    const bool raster = bool(e.platz(EditorPlatz::seitenraster));
+    const bool leiste = bool(e.platz(EditorPlatz::seitenleiste));
     const auto suche = e.teil<EditorSuche>();
     Knoten zeile = Zeile(
         {Text(b.name + (b.ungespeichert() ? " *" : "")).klasse("untertitel").als("dokumentname").dehnen(),

@@ -140,11 +140,9 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
     art.schwelle = 1;
     art.ziehAnfang = [this, jetzt](Zeiger) { _griffStart = jetzt; };
     art.ziehen = [this, groesste](Zeiger z) {
-      e().neu([&] {
-        e().ansicht.seitenleisteBreite = std::clamp(_griffStart + static_cast<int>(z.dx), LEISTE_MIN, groesste);
-      });
+      e().neu([&] { e().ansicht.seitenleisteBreite = std::clamp(_griffStart + int(z.dx), LEISTE_MIN, groesste); });
     };
-    return Zeigerflaeche(Malen(malen, static_cast<size_t>(Thema::stand()) + 1), std::move(art))
+    return Zeigerflaeche(Malen(malen, size_t(Thema::stand()) + 1), std::move(art))
         .groesse(GRIFF, -1)
         .klasse("tief")
         .zeigerform(Zeigerform::breite)
@@ -167,7 +165,7 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
     const bool leisteDa = a().seitenleisteGewaehlt.value_or(breit);
     Knoten links = leisteDa ? e().platz(EditorPlatz::seitenleiste) : Knoten();
     const int groesste = std::max(LEISTE_MIN, breite * 8 / 10);
-    const int vorgabe = breit ? static_cast<int>(LEISTE * std::max(1.0, Fenster::textFaktor())) : breite * 7 / 10;
+    const int vorgabe = breit ? int(LEISTE * std::max(1.0, Fenster::textFaktor())) : breite * 7 / 10;
     const int leiste = std::clamp(a().seitenleisteBreite.value_or(vorgabe), LEISTE_MIN, groesste);
     const int eigenschaften = breit ? EIGENSCHAFTEN : std::min(EIGENSCHAFTEN_SCHMAL, breite * 85 / 100);
     const int mitte = breite - (links && breit ? leiste + GRIFF : 0) - (rechts && breit ? eigenschaften : 0);

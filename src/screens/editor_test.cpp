@@ -65,7 +65,7 @@ struct Editor : testing::Test {
     return vordererEditor();
   }
   std::string text(const EditorPtr& e, int seite) {
-    const auto roh = abwarten(e->anzeige->seiten().at(static_cast<size_t>(seite))->loadText());
+    const auto roh = abwarten(e->anzeige->seiten().at(size_t(seite))->loadText());
     return getrimmt(zuUtf8(roh->fullText));
   }
 };
@@ -219,7 +219,7 @@ TEST_F(Editor, SurvivesAnyOrderOfUse) {
   oeffnen(4);
   oeffnen(7);
   std::mt19937 zufall(7);
-  const auto wahl = [&](int n) { return static_cast<int>(zufall() % static_cast<unsigned>(n)); };
+  const auto wahl = [&](int n) { return int(zufall() % unsigned(n)); };
   for (int i = 0; i < 500; ++i) {
     const EditorPtr e = vordererEditor();
     PdfBearbeitung& b = *e->bearbeitung;
@@ -249,12 +249,12 @@ TEST_F(Editor, SurvivesAnyOrderOfUse) {
       default:
         e->aendern([&] {
           const int seite = wahl(b.seitenzahl());
-          const double y = 20 + 14.0 * static_cast<double>(e->eintrag(seite)->seitenTexte.size());
+          const double y = 20 + 14.0 * double(e->eintrag(seite)->seitenTexte.size());
           b.seitenTextHinzufuegen(seite, {.position = {20, y}, .text = "x"});
         });
     }
     if (i % 5 == 0) t->ruhe();
-    ASSERT_EQ(e->anzeige->seiten().size(), static_cast<size_t>(b.seitenzahl()));
+    ASSERT_EQ(e->anzeige->seiten().size(), size_t(b.seitenzahl()));
   }
   for (int i = 0; i < 2; ++i) {
     a.waehlen(i);
@@ -266,8 +266,8 @@ TEST_F(Editor, SurvivesAnyOrderOfUse) {
       const std::string soll = getrimmt(zuUtf8(abwarten(eintrag.seite->loadText())->fullText));
       const std::string ist = text(e, s);
       EXPECT_EQ(ist.substr(0, soll.size()), soll);
-      EXPECT_EQ(std::count(ist.begin(), ist.end(), 'x'), static_cast<long>(eintrag.seitenTexte.size()));
-      EXPECT_EQ(e->anzeige->seiten()[static_cast<size_t>(s)]->rotation(), eintrag.seite->rotation());
+      EXPECT_EQ(std::count(ist.begin(), ist.end(), 'x'), long(eintrag.seitenTexte.size()));
+      EXPECT_EQ(e->anzeige->seiten()[size_t(s)]->rotation(), eintrag.seite->rotation());
     }
   }
 }

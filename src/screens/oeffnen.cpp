@@ -42,7 +42,7 @@ bool offenenTabWaehlen(const std::string& pfad) {
     return t->bearbeitung->pfad && selbeDatei(*t->bearbeitung->pfad, pfad);
   });
   if (it == a.dokumente.end()) return false;
-  a.waehlen(static_cast<int>(it - a.dokumente.begin()));
+  a.waehlen(int(it - a.dokumente.begin()));
   return true;
 }
 

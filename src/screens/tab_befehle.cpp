@@ -106,7 +106,7 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
             {.id = "tab_rechts",
              .text = tr("Tabs rechts davon schließen"),
              .symbol = "schliessen",
-             .aktiv = index + 1 < static_cast<int>(alle.size())},
+             .aktiv = index + 1 < int(alle.size())},
             {.id = "tab_wieder",
              .text = tr("Geschlossenen Tab wieder öffnen"),
              .symbol = "rueckgaengig",

@@ -96,7 +96,7 @@ bool editorTaste(const Taste& t, const EditorAktionen& a, bool imTextfeld) {
 }
 
 bool ArbeitsbereichSeite::eigeneTaste(const Taste& t) {
-  const int anzahl = static_cast<int>(_a.dokumente.size());
+  const int anzahl = int(_a.dokumente.size());
   switch (t.wert) {
     case 'o':
       starten(pdfOeffnen(shared_from_this()));

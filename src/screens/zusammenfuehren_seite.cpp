@@ -15,7 +15,7 @@ namespace {
 using Dateien = std::vector<DateiInhalt>;
 
 std::string groessenText(size_t bytes) {
-  const double n = static_cast<double>(bytes);
+  const double n = double(bytes);
   return n >= 1048576 ? zahlText(1, n / 1048576) + " MB" : std::to_string(std::lround(n / 1024)) + " KB";
 }
 
@@ -59,7 +59,7 @@ class ZusammenfuehrenSeite : public ZustandMit<ZusammenfuehrenEingaben> {
 
   void verschieben(int von, int nach) {
     neuBauen([&] {
-      const Zeile_ zeile = _zeilen[static_cast<size_t>(von)];
+      const Zeile_ zeile = _zeilen[size_t(von)];
       _zeilen.erase(_zeilen.begin() + von);
       _zeilen.insert(_zeilen.begin() + nach, zeile);
     });

@@ -25,7 +25,7 @@ std::vector<std::string> namen(bool tage) {
       tage ? alle.getWeekdays(anzahl, icu::DateFormatSymbols::STANDALONE, icu::DateFormatSymbols::SHORT)
            : alle.getMonths(anzahl, icu::DateFormatSymbols::STANDALONE, icu::DateFormatSymbols::WIDE);
   std::vector<std::string> aus(static_cast<size_t>(anzahl));
-  for (int32_t i = 0; i < anzahl; ++i) texte[i].toUTF8String(aus[static_cast<size_t>(i)]);
+  for (int32_t i = 0; i < anzahl; ++i) texte[i].toUTF8String(aus[size_t(i)]);
   return aus;
 }
 
@@ -120,7 +120,7 @@ std::optional<year_month_day> datumLesen(std::string_view text) {
   int zahlen[3];
   for (size_t i = 0; i < 3; ++i) {
     if (teile[i].empty() || teile[i].find_first_not_of("0123456789") != std::string::npos) return {};
-    zahlen[i] = static_cast<int>(*ganzLesen(teile[i]));
+    zahlen[i] = int(*ganzLesen(teile[i]));
   }
   const year_month monat = year(zahlen[2]) / January + months(zahlen[1] - 1);
   return year_month_day(sys_days(monat / 1) + days(zahlen[0] - 1));

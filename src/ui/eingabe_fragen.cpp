@@ -1,6 +1,6 @@
 #include "ui/eingabe_fragen.h"
 
-#include "data/modell/formular_rechnen.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"

@@ -54,11 +54,7 @@ void malen(cairo_t* c, double b, double h) {
 }  // namespace
 
 Knoten Logo() {
-  return Malen(malen, static_cast<size_t>(Thema::stand()) + 1)
-      .groesse(360, 96)
-      .rolle(Rolle::bild)
-      .vorlesen("Ostrel PDF")
-      .mitte();
+  return Malen(malen, size_t(Thema::stand()) + 1).groesse(360, 96).rolle(Rolle::bild).vorlesen("Ostrel PDF").mitte();
 }
 
 }  // namespace ostrel

@@ -1,6 +1,6 @@
 #include "ui/update.h"
 
-#include "data/modell/stempel_makros.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/update.h"
 #include "grund/version.h"

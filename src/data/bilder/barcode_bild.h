@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "data/modell/formular.h"
+#include "data/modell/formular/formular.h"
 #include "grund/bytes.h"
 
 namespace ostrel {

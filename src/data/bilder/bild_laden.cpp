@@ -16,10 +16,10 @@ struct Leser {
   bool klein = false;  // little-endian
 
   size_t zahl(size_t ort, int bytes) const {
-    if (ort > daten.size() || daten.size() - ort < static_cast<size_t>(bytes)) throw AmEnde();
+    if (ort > daten.size() || daten.size() - ort < size_t(bytes)) throw AmEnde();
     size_t wert = 0;
     for (int i = 0; i < bytes; ++i) {
-      const size_t b = daten[ort + static_cast<size_t>(klein ? bytes - 1 - i : i)];
+      const size_t b = daten[ort + size_t(klein ? bytes - 1 - i : i)];
       wert = wert << 8 | b;
     }
     return wert;
@@ -40,7 +40,7 @@ int ausrichtung(const Bytes& jpeg) {
       const size_t eintrag = verzeichnis + 2 + 12 * i;
       if (l.zahl(eintrag, 2) != 0x0112) continue;
       const size_t wert = l.zahl(eintrag + 8, 2);
-      return wert >= 1 && wert <= 8 ? static_cast<int>(wert) : 1;
+      return wert >= 1 && wert <= 8 ? int(wert) : 1;
     }
     return 1;
   }

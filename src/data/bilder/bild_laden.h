@@ -2,7 +2,7 @@
 #pragma once
 #include <memory>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

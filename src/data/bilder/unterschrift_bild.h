@@ -2,8 +2,8 @@
 #pragma once
 #include <memory>
 
-#include "data/modell/anmerkung.h"
-#include "data/modell/unterschrift.h"
+#include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/anmerkungen/unterschrift.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

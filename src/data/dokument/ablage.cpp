@@ -1,7 +1,7 @@
 #include "data/dokument/ablage.h"
 
 #include "data/dokument/pdf_bearbeitung.h"
-#include "data/modell/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
 
 namespace ostrel {
 namespace {
@@ -17,7 +17,7 @@ struct Inhalt {
 } inhalt;
 
 BlattGroesse blattVon(const PdfBearbeitung& b, int seite) {
-  const Seitenmasse m = ungedrehteGroesse(*b.eintraege().at(static_cast<size_t>(seite))->seite);
+  const Seitenmasse m = ungedrehteGroesse(*b.eintraege().at(size_t(seite))->seite);
   return {m.breite, m.hoehe};
 }
 
@@ -34,8 +34,7 @@ void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, cons
 std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite) {
   std::vector<AnmerkungPtr> aus = sammelAnpassen(inhalt.anmerkungen, blattVon(*ziel, seite), inhalt.blatt);
   if (inhalt.quelle.lock() != ziel || inhalt.seite != seite) return aus;
-  const SichtAchsen sicht =
-      sichtAchsen(static_cast<int>(ziel->eintraege()[static_cast<size_t>(seite)]->seite->rotation()));
+  const SichtAchsen sicht = sichtAchsen(int(ziel->eintraege()[size_t(seite)]->seite->rotation()));
   const PdfPunkt weg = (sicht.x + sicht.y) * (STUFE * inhalt.stufe++);
   for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
   return aus;

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 
 namespace ostrel {
 

@@ -61,9 +61,9 @@ PruefBefund textBefund(const PruefSeiten& seiten) {
   std::vector<std::string> nummern;
   for (const int i : seiten.ohneText)
     if (nummern.size() < MEISTE_SEITEN) nummern.push_back(std::to_string(i + 1));
-  const PruefStand stand = nummern.empty()                                             ? PruefStand::ok
-                           : static_cast<int>(seiten.ohneText.size()) == seiten.anzahl ? PruefStand::fehler
-                                                                                       : PruefStand::warnung;
+  const PruefStand stand = nummern.empty()                                ? PruefStand::ok
+                           : int(seiten.ohneText.size()) == seiten.anzahl ? PruefStand::fehler
+                                                                          : PruefStand::warnung;
   return befund("text", tr("Text lesbar (kein reines Bild)"), stand,
                 nummern.empty() ? tr("Auf allen Seiten")
                                 : tr("Ohne Text: Seite {0}. Abhilfe: Texterkennung (OCR)", {verbunden(nummern, ", ")}));

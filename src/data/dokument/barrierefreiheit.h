@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "data/pdf_roh/pdf_objekte.h"
+#include "data/pdf_roh/datei/pdf_objekte.h"
 
 namespace ostrel {
 

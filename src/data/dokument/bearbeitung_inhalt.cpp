@@ -5,8 +5,8 @@
 #include <unordered_set>
 
 #include "data/dokument/innen.h"
-#include "data/modell/formular_daten.h"
-#include "data/modell/formular_rechnen.h"
+#include "data/modell/formular/formular_daten.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "grund/text.h"
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "data/dokument/innen.h"
-#include "data/modell/mess_auswertung.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 
 namespace ostrel {
 

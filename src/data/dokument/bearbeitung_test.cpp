@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/test_dokument.h"
-#include "data/seiteninhalt/flach.h"
+#include "data/seiteninhalt/seiten/flach.h"
 #include "grund/fehler.h"
 
 namespace ostrel {

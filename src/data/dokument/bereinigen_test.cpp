@@ -4,7 +4,7 @@
 #include "data/bilder/jpeg.h"
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
-#include "data/pdf_roh/pdf_spuren.h"
+#include "data/pdf_roh/dokument/pdf_spuren.h"
 
 namespace ostrel {
 namespace {

@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/test_dokument.h"
-#include "data/pdf_roh/pdf_nachtrag.h"
-#include "data/seiteninhalt/test_schriften.h"
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/seiteninhalt/schriften/test_schriften.h"
 #include "grund/fehler.h"
 
 namespace ostrel {

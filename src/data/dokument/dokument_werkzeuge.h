@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "data/dokument/test_dokument.h"
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 
 namespace ostrel {
 namespace {

@@ -6,11 +6,11 @@
 #include "data/dokument/innen.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
-#include "data/pdf_roh/pdf_felder.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/formular_schreiben.h"
 #include "data/plattform/protokoll.h"
-#include "data/seiteninhalt/seiten_inhalt.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "engine/griffe.h"
 #include "l10n/sprache.h"
 

@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/test_dokument.h"
-#include "data/pdf_roh/pdf_felder.h"
-#include "data/pdf_roh/pdf_nachtrag.h"
-#include "data/pdf_roh/pdf_ziele.h"
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_ziele.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 
 namespace ostrel {
 namespace {

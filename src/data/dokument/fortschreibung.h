@@ -8,16 +8,16 @@
 #include <vector>
 
 #include "data/dokument/schreib_optionen.h"
-#include "data/modell/ebenen.h"
-#include "data/modell/feld_werte.h"
-#include "data/modell/formular_skripte.h"
-#include "data/modell/lesehilfe.h"
-#include "data/modell/messbereich.h"
-#include "data/modell/seitenbeschriftung.h"
-#include "data/pdf_roh/pdf_anhaenge.h"
-#include "data/pdf_roh/pdf_lesezeichen.h"
-#include "data/pdf_roh/pdf_nachtrag_acroform.h"
-#include "data/pdf_roh/pdf_seitenuebergang.h"
+#include "data/modell/formular/feld_werte.h"
+#include "data/modell/formular/formular_skripte.h"
+#include "data/modell/seiten/ebenen.h"
+#include "data/modell/seiten/lesehilfe.h"
+#include "data/modell/seiten/messbereich.h"
+#include "data/modell/seiten/seitenbeschriftung.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
+#include "data/pdf_roh/dokument/pdf_lesezeichen.h"
+#include "data/pdf_roh/dokument/pdf_seitenuebergang.h"
+#include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdfium/bestand_aendern.h"
 
 namespace ostrel {

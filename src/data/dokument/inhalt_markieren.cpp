@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/seiteninhalt/seiten_objekte.h"
+#include "data/seiteninhalt/seiten/seiten_objekte.h"
 
 namespace ostrel {
 namespace {

@@ -2,7 +2,7 @@
 #pragma once
 #include <vector>
 
-#include "data/seiteninhalt/inhalt_auftraege.h"
+#include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
 

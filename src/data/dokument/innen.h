@@ -6,9 +6,9 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schreib_optionen.h"
-#include "data/pdf_roh/verschluesselung.h"
+#include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdfium/anmerkungen_lesen.h"
-#include "data/seiteninhalt/ueberschriften.h"
+#include "data/seiteninhalt/text/ueberschriften.h"
 
 namespace ostrel {
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "data/modell/seitenbeschriftung.h"
-#include "data/pdf_roh/pdf_feldnamen.h"
-#include "data/pdf_roh/pdf_nachtrag_dokument.h"
-#include "data/pdf_roh/pdf_ton.h"
-#include "data/pdf_roh/seitenbaum.h"
+#include "data/modell/seiten/seitenbeschriftung.h"
+#include "data/pdf_roh/anmerkungen/pdf_ton.h"
+#include "data/pdf_roh/datei/seitenbaum.h"
+#include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
+#include "data/pdf_roh/formular/pdf_feldnamen.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
@@ -59,8 +59,8 @@ std::vector<PdfSeitenkasten> seitenkaesten(const PdfObjekte& roh) {
   std::vector<PdfSeitenkasten> aus;
   for (const PdfSeite& seite : roh.seiten()) {
     const PdfRechteck box = sichtbareBox(roh, seite.dict);
-    const int drehung = static_cast<int>(roh.zahl(seite.dict["/Rotate"]).value_or(0)) / 90 % 4;
-    aus.push_back({pdfRect(box), static_cast<PdfPageRotation>((drehung + 4) % 4)});
+    const int drehung = int(roh.zahl(seite.dict["/Rotate"]).value_or(0)) / 90 % 4;
+    aus.push_back({pdfRect(box), PdfPageRotation((drehung + 4) % 4)});
   }
   return aus;
 }

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "data/dokument/seiten_eintrag.h"
-#include "data/pdf_roh/rohdaten_lesen.h"
+#include "data/pdf_roh/dokument/rohdaten_lesen.h"
 #include "data/pdfium/anhang.h"
 #include "data/pdfium/anmerkungen_lesen.h"
 #include "engine/dokument.h"

@@ -33,7 +33,7 @@ void vergleichen(const Bytes& pdf, const std::string& name) {
   }
   if (engine->pages().empty()) return;
   const auto b = abwarten(PdfBearbeitung::oeffnen(pdf, name));
-  ASSERT_EQ(b->seitenzahl(), static_cast<int>(engine->pages().size())) << name;
+  ASSERT_EQ(b->seitenzahl(), int(engine->pages().size())) << name;
   for (int i = 0; i < b->seitenzahl(); ++i) {
     const auto ist = unwrap<PdfPagePdfium>(b->eintraege()[i]->seite), soll = unwrap<PdfPagePdfium>(engine->pages()[i]);
     EXPECT_EQ(ist->mass.width, soll->mass.width) << name << " page " << i + 1;

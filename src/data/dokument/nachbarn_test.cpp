@@ -14,8 +14,7 @@ namespace {
 int msFuer(const std::function<void()>& f) {
   const auto anfang = std::chrono::steady_clock::now();
   f();
-  return static_cast<int>(
-      std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - anfang).count());
+  return int(std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - anfang).count());
 }
 
 // As somebody does who scrolls through it, comments every page and saves.

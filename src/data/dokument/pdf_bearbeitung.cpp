@@ -6,7 +6,7 @@
 
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
-#include "data/modell/mess_auswertung.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 

@@ -1,8 +1,8 @@
 #include "data/dokument/sammel_unterschrift.h"
 
 #include "data/dokument/pdf_bearbeitung.h"
-#include "data/modell/drehung.h"
 #include "data/plattform/protokoll.h"
+#include "grund/drehung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/anmerkung_anordnen.h"
-#include "data/modell/aufzaehlung.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "grund/aufgabe.h"
+#include "grund/aufzaehlung.h"
 #include "grund/bytes.h"
 
 namespace ostrel {

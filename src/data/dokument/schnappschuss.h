@@ -3,9 +3,9 @@
 #include <optional>
 
 #include "data/bilder/bildpunkte.h"
-#include "data/modell/geometrie.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
+#include "grund/geometrie.h"
 
 namespace ostrel {
 

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "data/dokument/seiten_eintrag.h"
-#include "data/seiteninhalt/inhalt_auftraege.h"
+#include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 
 namespace ostrel {
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <optional>
 
-#include "data/modell/text_einrasten.h"
+#include "data/modell/text/text_einrasten.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -46,7 +46,7 @@ Kette kette(std::u16string_view text, size_t ab, size_t hoechstens, bool buchsta
   Kette aus;
   for (size_t i = ab; i < text.size() && aus.zeichen.size() < hoechstens; ++i) {
     if (ziffer(text[i]) || (buchstaben && grossbuchstabe(text[i]))) {
-      aus.zeichen += static_cast<char>(text[i]);
+      aus.zeichen += char(text[i]);
       aus.enden.push_back(i + 1);
       continue;
     }
@@ -140,7 +140,7 @@ constexpr int WENIGSTE = 7, MEISTE = 15;
 
 // A number goes on in the next line only when it is not whole yet.
 bool gehtWeiter(std::u16string_view rest, int ziffern) {
-  const int danach = static_cast<int>(std::ranges::find_if(rest, [](char16_t z) { return !ziffer(z); }) - rest.begin());
+  const int danach = int(std::ranges::find_if(rest, [](char16_t z) { return !ziffer(z); }) - rest.begin());
   return ziffern < 10 && ziffern + danach <= 13;
 }
 
@@ -282,7 +282,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
     });
     for (const std::vector<PdfRechteck>& zeilen : funde) {
       if (zeilen.empty()) continue;
-      auto& hier = aus.flaechen[static_cast<int>(i)];
+      auto& hier = aus.flaechen[int(i)];
       hier.insert(hier.end(), zeilen.begin(), zeilen.end());
       ++aus.treffer;
     }

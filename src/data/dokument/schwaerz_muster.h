@@ -6,9 +6,9 @@
 #include <string_view>
 #include <vector>
 
-#include "data/modell/geometrie.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
+#include "grund/geometrie.h"
 
 namespace ostrel {
 

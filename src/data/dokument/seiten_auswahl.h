@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "data/modell/seitenbeschriftung.h"
+#include "data/modell/seiten/seitenbeschriftung.h"
 
 namespace ostrel {
 

@@ -7,13 +7,13 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
-#include "data/modell/formular.h"
-#include "data/modell/messbereich.h"
-#include "data/modell/ocr_zeile.h"
-#include "data/modell/seiten_text.h"
-#include "data/modell/seiten_zusatz.h"
-#include "data/modell/text_aenderung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/formular/formular.h"
+#include "data/modell/seiten/messbereich.h"
+#include "data/modell/seiten/seiten_text.h"
+#include "data/modell/seiten/seiten_zusatz.h"
+#include "data/modell/text/ocr_zeile.h"
+#include "data/modell/text/text_aenderung.h"
 #include "data/pdfium/fremde_anmerkung.h"
 #include "engine/seite.h"
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "data/dokument/seiten_eintrag.h"
-#include "data/modell/lesezeichen.h"
+#include "data/modell/lesezeichen/lesezeichen.h"
 
 namespace ostrel {
 

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <set>
 
-#include "data/modell/drehung.h"
-#include "data/seiteninhalt/inhalt_auftraege.h"
+#include "data/seiteninhalt/lauf/inhalt_auftraege.h"
+#include "grund/drehung.h"
 #include "grund/text.h"
 
 namespace ostrel {

@@ -3,10 +3,10 @@
 #include <optional>
 #include <vector>
 
-#include "data/modell/geometrie.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"
+#include "grund/geometrie.h"
 
 namespace ostrel {
 

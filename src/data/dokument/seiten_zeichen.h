@@ -2,7 +2,7 @@
 #pragma once
 #include <optional>
 
-#include "data/modell/text_einrasten.h"
+#include "data/modell/text/text_einrasten.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
 

@@ -1,7 +1,7 @@
 #include "data/dokument/speichern_teile.h"
 
 #include "data/bilder/barcode_bild.h"
-#include "data/pdf_roh/pdf_spuren.h"
+#include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdfium/feldtexte.h"
 #include "data/pdfium/formular_schreiben.h"
 #include "data/plattform/protokoll.h"

@@ -8,9 +8,9 @@
 
 #include "data/dokument/schreib_optionen.h"
 #include "data/dokument/seiten_eintrag.h"
-#include "data/modell/feld_werte.h"
-#include "data/pdf_roh/pdf_nachtrag_acroform.h"
-#include "data/seiteninhalt/seiten_inhalt.h"
+#include "data/modell/formular/feld_werte.h"
+#include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
 
 namespace ostrel {
 

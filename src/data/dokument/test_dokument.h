@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "data/dokument/pdf_bearbeitung.h"
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "engine/test_pdf.h"
 #include "grund/text.h"
 

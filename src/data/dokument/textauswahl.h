@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "data/modell/text_einrasten.h"
+#include "data/modell/text/text_einrasten.h"
 
 namespace ostrel {
 

@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/test_dokument.h"
-#include "data/pdf_roh/pdf_ebenen.h"
-#include "data/pdf_roh/pdf_ziele.h"
+#include "data/pdf_roh/datei/pdf_ziele.h"
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
 

@@ -6,7 +6,7 @@
 #include "data/druck/drucker_suche.h"
 #include "data/druck/netzdruck.h"
 #include "data/druck/test_drucker.h"
-#include "data/modell/druck_seiten.h"
+#include "data/modell/seiten/druck_seiten.h"
 #include "l10n/sprache.h"
 
 using namespace ostrel;

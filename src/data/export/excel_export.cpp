@@ -5,10 +5,10 @@
 
 #include "data/export/office_paket.h"
 #include "data/export/word_export.h"
-#include "data/modell/xml.h"
 #include "engine/dokument.h"
 #include "grund/muster.h"
 #include "grund/text.h"
+#include "grund/xml.h"
 
 namespace ostrel {
 namespace {

@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "data/export/powerpoint_export.h"
-#include "data/seiteninhalt/seitentexte_lesen.h"
+#include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "engine/dokument.h"
 #include "engine/test_pdf.h"
 #include "grund/tempo.h"

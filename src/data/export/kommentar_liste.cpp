@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "data/modell/stempel_makros.h"
-#include "data/modell/ton.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
+#include "data/modell/anmerkungen/ton.h"
 #include "data/satz/satz.h"
 #include "grund/text.h"
 #include "grund/zahl.h"

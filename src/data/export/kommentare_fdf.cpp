@@ -7,10 +7,10 @@
 #include <sstream>
 
 #include "data/export/kommentare_xfdf.h"
-#include "data/modell/xml.h"
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
+#include "grund/xml.h"
 #include "grund/zahl.h"
 
 namespace ostrel {

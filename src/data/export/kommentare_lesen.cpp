@@ -5,8 +5,8 @@
 #include <set>
 
 #include "data/export/kommentare_xfdf.h"
-#include "data/modell/xml.h"
 #include "grund/text.h"
+#include "grund/xml.h"
 #include "grund/zahl.h"
 
 namespace ostrel {

@@ -3,8 +3,8 @@
 #include <sstream>
 
 #include "data/export/kommentare_xfdf.h"
-#include "data/modell/xml.h"
 #include "engine/pdfium.h"
+#include "grund/xml.h"
 #include "grund/zahl.h"
 
 namespace ostrel {

@@ -5,7 +5,7 @@
 #include "data/export/kommentar_liste.h"
 #include "data/export/kommentare_fdf.h"
 #include "data/export/kommentare_xfdf.h"
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/test_schreiben.h"
 #include "engine/pdfium.h"
 #include "grund/fehler.h"

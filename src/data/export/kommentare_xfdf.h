@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "data/pdfium/fremde_anmerkung.h"
 
 namespace ostrel {

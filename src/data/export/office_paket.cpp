@@ -5,8 +5,8 @@
 #include <memory>
 #include <stdexcept>
 
-#include "data/modell/xml.h"
 #include "grund/fehler.h"
+#include "grund/xml.h"
 
 namespace ostrel {
 namespace {

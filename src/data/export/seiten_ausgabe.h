@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "data/dokument/seiten_eintrag.h"
-#include "data/modell/lesezeichen.h"
+#include "data/modell/lesezeichen/lesezeichen.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"

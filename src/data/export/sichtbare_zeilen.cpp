@@ -7,10 +7,10 @@
 #include <unordered_set>
 
 #include "data/export/word_export.h"
-#include "data/seiteninhalt/auf_seite.h"
-#include "data/seiteninhalt/textzeilen.h"
-#include "data/seiteninhalt/versteckte_texte.h"
-#include "data/seiteninhalt/zeilensystem.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/text/textzeilen.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
+#include "data/seiteninhalt/text/zeilensystem.h"
 #include "grund/text.h"
 
 namespace ostrel {

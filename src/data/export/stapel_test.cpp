@@ -5,7 +5,7 @@
 
 #include "data/dokument/test_dokument.h"
 #include "data/export/pdf_vergleich.h"
-#include "data/seiteninhalt/test_schriften.h"
+#include "data/seiteninhalt/schriften/test_schriften.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {

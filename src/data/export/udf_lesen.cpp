@@ -4,9 +4,9 @@
 
 #include "data/export/office_paket.h"
 #include "data/export/udf.h"
-#include "data/modell/xml.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
+#include "grund/xml.h"
 #include "grund/zahl.h"
 
 namespace ostrel {

@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "data/export/office_paket.h"
-#include "data/modell/xml.h"
 #include "engine/dokument.h"
 #include "grund/muster.h"
 #include "grund/text.h"
+#include "grund/xml.h"
 
 namespace ostrel {
 namespace {

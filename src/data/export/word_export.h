@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "data/export/seiten_ausgabe.h"
-#include "data/modell/text_aenderung.h"
+#include "data/modell/text/text_aenderung.h"
 
 namespace ostrel {
 

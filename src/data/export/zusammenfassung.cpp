@@ -6,7 +6,7 @@
 #include <numeric>
 
 #include "data/export/kommentar_liste.h"
-#include "data/modell/stempel_makros.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
 #include "grund/json.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

@@ -5,7 +5,7 @@
 #include "data/bilder/jpeg.h"
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/export/zusammenfassung.h"
-#include "data/modell/stempel_makros.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
 #include "engine/dokument.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

@@ -1,11 +1,11 @@
 // Text changes, page additions, bookmarks, measuring areas and pasted tables.
 #include <gtest/gtest.h>
 
-#include "data/modell/lesezeichen.h"
-#include "data/modell/messbereich.h"
-#include "data/modell/seiten_zusatz.h"
-#include "data/modell/tabelle.h"
-#include "data/modell/text_aenderung.h"
+#include "data/modell/lesezeichen/lesezeichen.h"
+#include "data/modell/seiten/messbereich.h"
+#include "data/modell/seiten/seiten_zusatz.h"
+#include "data/modell/text/tabelle.h"
+#include "data/modell/text/text_aenderung.h"
 #include "grund/json.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -32,10 +32,10 @@ std::string umbrochen(std::string_view text, double breite, std::optional<double
   const Trennstellen stellen = [](std::string_view wort) {
     std::vector<Trennstelle> aus;
     for (const int i : {3, 6})
-      if (i < static_cast<int>(utf16Laenge(wort))) aus.push_back({i, wort.find('-') == std::string_view::npos});
+      if (i < int(utf16Laenge(wort))) aus.push_back({i, wort.find('-') == std::string_view::npos});
     return aus;
   };
-  const auto messen = [](std::string_view t) { return static_cast<double>(utf16Laenge(t)); };
+  const auto messen = [](std::string_view t) { return double(utf16Laenge(t)); };
   std::string aus;
   for (const auto& [zeile, ende] : umbrechenMitEnde(text, messen, erste, trennen ? stellen : Trennstellen(), breite))
     aus += zeile + (ende ? "|" : "/");

@@ -65,8 +65,7 @@ std::string HttpAntwort::text() const {
   // Many devices send UTF-8 without saying so.
   if (satz.empty() && istUtf8(koerper.text())) return std::string(koerper.text());
   const auto lesen = [&](const char* name) {
-    return icu::UnicodeString(reinterpret_cast<const char*>(koerper.data()), static_cast<int32_t>(koerper.size()),
-                              name);
+    return icu::UnicodeString(reinterpret_cast<const char*>(koerper.data()), int32_t(koerper.size()), name);
   };
   icu::UnicodeString text = lesen(satz.empty() ? "iso-8859-1" : satz.c_str());
   if (text.isEmpty() && !koerper.empty()) text = lesen("iso-8859-1");  // a character set that nobody knows
@@ -157,7 +156,7 @@ std::string umleitung(SoupMessage* nachricht, const HttpOptionen& optionen) {
 
 HttpAntwort kopfLesen(SoupMessage* nachricht) {
   HttpAntwort antwort;
-  antwort.status = static_cast<int>(soup_message_get_status(nachricht));
+  antwort.status = int(soup_message_get_status(nachricht));
   if (const char* grund = soup_message_get_reason_phrase(nachricht)) antwort.grund = grund;
   const std::unique_ptr<char, decltype(&g_free)> adresse(g_uri_to_string(soup_message_get_uri(nachricht)), g_free);
   antwort.adresse = adresse.get();
@@ -205,7 +204,7 @@ Aufgabe<HttpAntwort> begrenztAnfragen(HttpKlient klient, HttpAnfrage anfrage) {
       const void* daten = g_bytes_get_data(stueck, &laenge);
       if (laenge == 0) break;
       koerper.append(static_cast<const char*>(daten), laenge);
-      if (static_cast<int64_t>(koerper.size()) > anfrage.grenze) throw NetzAntwortZuGross(anfrage.grenze);
+      if (int64_t(koerper.size()) > anfrage.grenze) throw NetzAntwortZuGross(anfrage.grenze);
     }
     antwort.koerper = Bytes(std::move(koerper));
     co_return antwort;

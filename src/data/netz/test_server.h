@@ -77,11 +77,11 @@ class TestServer {
         },
         &anfrage.kopf);
     const SoupMessageBody* koerper = soup_server_message_get_request_body(n);
-    if (koerper->length) anfrage.koerper.assign(koerper->data, static_cast<size_t>(koerper->length));
+    if (koerper->length) anfrage.koerper.assign(koerper->data, size_t(koerper->length));
     anfragen.push_back(anfrage);
     const TestAntwort a = _antworten(anfrage);
     if (a.status == 0) return soup_server_message_pause(n);
-    soup_server_message_set_status(n, static_cast<guint>(a.status), a.grund.empty() ? nullptr : a.grund.c_str());
+    soup_server_message_set_status(n, guint(a.status), a.grund.empty() ? nullptr : a.grund.c_str());
     SoupMessageHeaders* kopf = soup_server_message_get_response_headers(n);
     for (const auto& [name, wert] : a.kopf) soup_message_headers_replace(kopf, name.c_str(), wert.c_str());
     if (a.ohneLaenge) soup_message_headers_set_encoding(kopf, SOUP_ENCODING_CHUNKED);

@@ -2,10 +2,10 @@
 #pragma once
 #include <string_view>
 
-#include "data/pdf_roh/inhalt_umbau.h"
-#include "data/pdf_roh/pdf_nachtrag.h"
-#include "data/pdf_roh/pdf_parser.h"
-#include "data/pdf_roh/to_unicode.h"
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/inhalt/inhalt_umbau.h"
+#include "data/pdf_roh/inhalt/to_unicode.h"
 
 namespace ostrel {
 

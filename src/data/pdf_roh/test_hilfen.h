@@ -27,12 +27,12 @@ struct PdfBau {
       const bool frei = koerper[i] == "-";
       std::snprintf(zeile, sizeof zeile, "%010zu 00000 %c\r\n", frei ? 0 : text.size(), frei ? 'f' : 'n');
       tabelle += zeile;
-      if (!frei) text += std::to_string(ab + static_cast<int>(i)) + " 0 obj\n" + koerper[i] + "\nendobj\n";
+      if (!frei) text += std::to_string(ab + int(i)) + " 0 obj\n" + koerper[i] + "\nendobj\n";
     }
     const std::string davor = xref ? " /Prev " + std::to_string(xref) : "";
     xref = text.size();
-    text += tabelle + "trailer\n<< /Size " + std::to_string(ab + static_cast<int>(koerper.size())) + " /Root 1 0 R" +
-            davor + mehr + " >>\nstartxref\n" + std::to_string(xref) + "\n%%EOF\n";
+    text += tabelle + "trailer\n<< /Size " + std::to_string(ab + int(koerper.size())) + " /Root 1 0 R" + davor + mehr +
+            " >>\nstartxref\n" + std::to_string(xref) + "\n%%EOF\n";
     return *this;
   }
   Bytes bytes() const { return Bytes(text); }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
 #include "engine/dokument.h"
@@ -23,7 +23,7 @@ Lesung lesen(const std::shared_ptr<const PdfDatei>& datei) {
   const std::vector<PdfSeite> seiten = datei->seiten();
   for (size_t i = 0; i < seiten.size(); ++i) {
     Seitenlesung seite = seiteLesen(*datei, seiten[i].dict, felder);
-    seite.index = static_cast<int>(i);
+    seite.index = int(i);
     if (seite.anzahl > 0) aus.push_back(std::move(seite));
   }
   return aus;
@@ -63,11 +63,10 @@ std::shared_ptr<const BildDaten> bildLesen(FPDF_DOCUMENT dokument, FPDF_PAGE sei
   FPDFImageObj_SetMatrix(bild, breite, 0, 0, hoehe, 0, 0);
   const BildGriff pixel(FPDFImageObj_GetRenderedBitmap(dokument, seite, bild));
   if (!pixel || FPDFBitmap_GetFormat(pixel.get()) != FPDFBitmap_BGRA ||
-      FPDFBitmap_GetWidth(pixel.get()) != static_cast<int>(breite) ||
-      FPDFBitmap_GetHeight(pixel.get()) != static_cast<int>(hoehe))
+      FPDFBitmap_GetWidth(pixel.get()) != int(breite) || FPDFBitmap_GetHeight(pixel.get()) != int(hoehe))
     return nullptr;
   const auto* bgra = static_cast<const uint8_t*>(FPDFBitmap_GetBuffer(pixel.get()));
-  const size_t zeile = static_cast<size_t>(FPDFBitmap_GetStride(pixel.get()));
+  const size_t zeile = size_t(FPDFBitmap_GetStride(pixel.get()));
   std::vector<uint8_t> rgba(size_t{breite} * hoehe * 4);
   uint8_t* ziel = rgba.data();
   for (unsigned y = 0; y < hoehe; ++y) {
@@ -79,8 +78,7 @@ std::shared_ptr<const BildDaten> bildLesen(FPDF_DOCUMENT dokument, FPDF_PAGE sei
       ziel[3] = p[3];
     }
   }
-  return std::make_shared<const BildDaten>(
-      BildDaten{Bytes(std::move(rgba)), static_cast<int>(breite), static_cast<int>(hoehe), jpegVon(bild)});
+  return std::make_shared<const BildDaten>(BildDaten{Bytes(std::move(rgba)), int(breite), int(hoehe), jpegVon(bild)});
 }
 
 // A picture that PDFium cannot read stays on its page.

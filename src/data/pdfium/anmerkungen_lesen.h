@@ -6,8 +6,8 @@
 #include <set>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
-#include "data/modell/formular.h"
+#include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/formular/formular.h"
 #include "data/pdfium/fremde_anmerkung.h"
 #include "grund/aufgabe.h"
 

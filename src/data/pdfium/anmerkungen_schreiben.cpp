@@ -1,6 +1,6 @@
 #include "data/pdfium/anmerkungen_schreiben.h"
 
-#include "data/pdf_roh/pdf_datum.h"
+#include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdfium/schreiber.h"
 #include "data/pdfium/stand.h"
 #include "engine/dokument.h"

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

@@ -1,6 +1,6 @@
 #include "data/pdfium/anmerkungen_schreiben.h"
 
-#include "data/modell/ton.h"
+#include "data/modell/anmerkungen/ton.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/json.h"
 #include "l10n/sprache.h"

@@ -24,7 +24,7 @@ PdfPunkt seitenUrsprung(FPDF_PAGE seite) {
 
 Farbe mitDeckkraft(Farbe farbe, double deckkraft) {
   const double alpha = std::clamp(std::round(deckkraft * 255), 0.0, 255.0);
-  return (farbe & 0xFFFFFF) | static_cast<Farbe>(alpha) << 24;
+  return (farbe & 0xFFFFFF) | Farbe(alpha) << 24;
 }
 
 AnmerkungsGriff anlegen(FPDF_PAGE seite, int subtyp) {
@@ -44,8 +44,7 @@ std::string textLesen(FPDF_ANNOTATION annotation, const char* schluessel) {
 }
 
 void rechteckSetzen(FPDF_ANNOTATION annotation, const PdfRechteck& r) {
-  const FS_RECTF rechteck{static_cast<float>(r.links), static_cast<float>(r.oben), static_cast<float>(r.rechts),
-                          static_cast<float>(r.unten)};
+  const FS_RECTF rechteck{float(r.links), float(r.oben), float(r.rechts), float(r.unten)};
   FPDFAnnot_SetRect(annotation, &rechteck);
 }
 

@@ -4,9 +4,9 @@
 #include <string>
 #include <string_view>
 
-#include "data/modell/anmerkung.h"
-#include "data/modell/geometrie.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "engine/griffe.h"
+#include "grund/geometrie.h"
 
 namespace ostrel {
 

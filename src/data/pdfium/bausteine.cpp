@@ -11,7 +11,7 @@ namespace {
 
 constexpr double KREIS = 0.5523;  // a quarter circle's control points, as a part of the radius
 
-FS_POINTF kurz(PdfPunkt p) { return {static_cast<float>(p.x), static_cast<float>(p.y)}; }
+FS_POINTF kurz(PdfPunkt p) { return {float(p.x), float(p.y)}; }
 
 ObjektGriff anfang(PdfPunkt punkt) {
   const FS_POINTF p = kurz(punkt);
@@ -26,7 +26,7 @@ void bogen(FPDF_PAGEOBJECT pfad, PdfPunkt a, PdfPunkt b, PdfPunkt ende) {
 // Many objects as one group, by way of a page that exists only meanwhile: PDFium writes the whole appearance anew for
 // each object that is added to it.
 Objekte gebuendelt(FPDF_DOCUMENT dokument, Objekte objekte, const PdfRechteck& r) {
-  const auto x = static_cast<float>(r.links), y = static_cast<float>(r.unten);
+  const auto x = float(r.links), y = float(r.unten);
   transformieren(objekte, {1, 0, 0, 1, -x, -y});
   const int index = FPDF_GetPageCount(dokument);
   {
@@ -82,7 +82,7 @@ ObjektGriff bemalt(ObjektGriff pfad, const Malweise& m) {
   if (m.linie) {
     const Kanaele k = kanaele(*m.linie);
     FPDFPageObj_SetStrokeColor(pfad.get(), k.rot, k.gruen, k.blau, k.alpha);
-    FPDFPageObj_SetStrokeWidth(pfad.get(), static_cast<float>(m.breite));
+    FPDFPageObj_SetStrokeWidth(pfad.get(), float(m.breite));
     FPDFPageObj_SetLineJoin(pfad.get(), m.ecke);
   }
   FPDFPath_SetDrawMode(pfad.get(), m.flaeche ? FPDF_FILLMODE_WINDING : FPDF_FILLMODE_NONE, m.linie.has_value());

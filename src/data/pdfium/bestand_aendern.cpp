@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "data/pdf_roh/annotationen_liste.h"
-#include "data/pdf_roh/pdf_felder.h"
-#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/anmerkungen/annotationen_liste.h"
+#include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"

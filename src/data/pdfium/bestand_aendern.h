@@ -5,8 +5,8 @@
 #include <set>
 #include <vector>
 
-#include "data/modell/formular.h"
-#include "data/pdf_roh/pdf_nachtrag.h"
+#include "data/modell/formular/formular.h"
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
 #include "data/pdfium/fremde_anmerkung.h"
 #include "grund/aufgabe.h"
 

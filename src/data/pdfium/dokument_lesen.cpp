@@ -4,10 +4,10 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "data/pdf_roh/pdf_anhaenge.h"
-#include "data/pdf_roh/pdf_datei.h"
-#include "data/pdf_roh/pdf_lesezeichen_stile.h"
-#include "data/pdf_roh/pdf_ziele.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_ziele.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
+#include "data/pdf_roh/dokument/pdf_lesezeichen_stile.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
 #include "engine/dokument.h"
@@ -42,7 +42,7 @@ void seitenAnhaenge(const PdfObjekte& roh, const std::set<int>& seiten, std::vec
   if (seiten.empty()) return;
   const std::vector<PdfSeite> alle = roh.seiten();
   for (const int seite : seiten) {
-    if (seite < 0 || seite >= static_cast<int>(alle.size())) continue;
+    if (seite < 0 || seite >= int(alle.size())) continue;
     const PdfWert annotationen = roh.array(alle[seite].dict["/Annots"]);
     for (const PdfWert& verweis : annotationen.liste()) {
       const PdfWert a = roh.dict(verweis);
@@ -58,7 +58,7 @@ void seitenAnhaenge(const PdfObjekte& roh, const std::set<int>& seiten, std::vec
 class Gliederungsleser {
  public:
   explicit Gliederungsleser(const PdfObjekte& roh) : _roh(roh), _ziele(roh), _seiten(roh.seiten()) {
-    for (size_t i = 0; i < _seiten.size(); ++i) _index.try_emplace(_seiten[i].nummer, static_cast<int>(i));
+    for (size_t i = 0; i < _seiten.size(); ++i) _index.try_emplace(_seiten[i].nummer, int(i));
   }
 
   std::vector<Lesezeichen> lesen() {
@@ -120,7 +120,7 @@ class Gliederungsleser {
   // Some files count the pages instead of naming them.
   std::optional<int> seitenIndex(const PdfWert& seite) const {
     if (const auto nummer = seite.ganz(); nummer && *nummer >= 0 && std::cmp_less(*nummer, _seiten.size()))
-      return static_cast<int>(*nummer);
+      return int(*nummer);
     const auto stelle = _index.find(seite.verweis());
     return seite.verweis() == 0 || stelle == _index.end() ? std::nullopt : std::optional(stelle->second);
   }
@@ -184,8 +184,8 @@ Aufgabe<Beschriftungen> seitenBeschriftungenLesen(std::shared_ptr<PdfDocument> d
   co_return co_await dokument->useNativeDocumentHandle([](FPDF_DOCUMENT d) {
     Beschriftungen aus(static_cast<size_t>(std::max(0, FPDF_GetPageCount(d))));
     for (size_t i = 0; i < aus.size(); ++i) {
-      std::string text = breitLesen(
-          [&](void* puffer, unsigned long bytes) { return FPDF_GetPageLabel(d, static_cast<int>(i), puffer, bytes); });
+      std::string text =
+          breitLesen([&](void* puffer, unsigned long bytes) { return FPDF_GetPageLabel(d, int(i), puffer, bytes); });
       if (!text.empty()) aus[i] = std::move(text);
     }
     return aus;

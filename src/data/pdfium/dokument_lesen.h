@@ -7,12 +7,12 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/geometrie.h"
-#include "data/modell/lesezeichen.h"
-#include "data/modell/seitenbeschriftung.h"
+#include "data/modell/lesezeichen/lesezeichen.h"
+#include "data/modell/seiten/seitenbeschriftung.h"
 #include "data/pdfium/anhang.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
+#include "grund/geometrie.h"
 
 namespace ostrel {
 

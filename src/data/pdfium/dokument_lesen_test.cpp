@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "data/pdf_roh/pdf_lesezeichen.h"
-#include "data/pdf_roh/verschluesselung.h"
+#include "data/pdf_roh/datei/verschluesselung.h"
+#include "data/pdf_roh/dokument/pdf_lesezeichen.h"
 #include "engine/dokument.h"
 #include "engine/test_pdf.h"
 

@@ -1,8 +1,8 @@
-#include "data/pdf_roh/pdf_lesezeichen.h"
-#include "data/pdf_roh/pdf_nachtrag_acroform.h"
-#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
-#include "data/pdf_roh/pdf_nachtrag_dokument.h"
-#include "data/pdf_roh/to_unicode.h"
+#include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/dokument/pdf_lesezeichen.h"
+#include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
+#include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
+#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "engine/dokument.h"
 #include "grund/tempo.h"
 

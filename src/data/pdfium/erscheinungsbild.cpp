@@ -5,7 +5,7 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "data/modell/notiz_symbole.h"
+#include "data/modell/anmerkungen/notiz_symbole.h"
 #include "data/pdfium/arbeit.h"
 #include "grund/zahl.h"
 
@@ -276,7 +276,7 @@ void zeichnen(Strom& s, const Anmerkung& a, bool gefuellt, bool gestrichelt) {
 }  // namespace
 
 uint8_t alphaVon(const Anmerkung& a) {
-  return static_cast<uint8_t>(kanaele(hatDeckkraft(a.art) ? mitDeckkraft(a.farbe, a.deckkraft) : a.farbe).alpha);
+  return uint8_t(kanaele(hatDeckkraft(a.art) ? mitDeckkraft(a.farbe, a.deckkraft) : a.farbe).alpha);
 }
 
 std::string erscheinungsbild(const Anmerkung& a) {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/modell/formular_skripte.h"
-#include "data/pdf_roh/feldbits.h"
-#include "data/pdf_roh/feldschrift.h"
+#include "data/modell/formular/formular_skripte.h"
+#include "data/pdf_roh/formular/feldbits.h"
+#include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdfium/rohe_seite.h"
 #include "grund/text.h"
 
@@ -213,10 +213,10 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   daten.kennwort = feld.hat(kennwort);
   daten.ohneRechtschreibung = feld.hat(ohneRechtschreibung);
   daten.kamm = feld.hat(kamm);
-  daten.maxLaenge = static_cast<int>(std::clamp(std::round(eintrag(feld, "/MaxLen").zahl(0)), 0.0, 1e6));
+  daten.maxLaenge = int(std::clamp(std::round(eintrag(feld, "/MaxLen").zahl(0)), 0.0, 1e6));
   PdfWert ausrichtung = eintrag(feld, "/Q");
   if (ausrichtung.istNull()) ausrichtung = _roh.wert(_roh.dict(_roh.katalog()["/AcroForm"]), "/Q");
-  daten.ausrichtung = static_cast<int>(std::clamp(std::round(ausrichtung.zahl(0)), 0.0, 2.0));
+  daten.ausrichtung = int(std::clamp(std::round(ausrichtung.zahl(0)), 0.0, 2.0));
   daten.standardwert = text(feld, "/DV");
   daten.nachkomma = nachkommaLesen(format);
   daten.formatArt = formatArtLesen(format);

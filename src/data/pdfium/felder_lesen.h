@@ -4,8 +4,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "data/modell/formular.h"
-#include "data/pdf_roh/pdf_objekte.h"
+#include "data/modell/formular/formular.h"
+#include "data/pdf_roh/datei/pdf_objekte.h"
 
 namespace ostrel {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <map>
 
-#include "data/pdf_roh/pdf_aendern.h"
-#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
-#include "data/pdf_roh/pdf_parser.h"
+#include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/datei/pdf_parser.h"
 #include "data/pdfium/schreiber.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -67,7 +67,7 @@ class Feldsatz {
 
   void hinstellen(Schrift::Zeile zeile, double x, double y) {
     fuellen(zeile.objekte, _text.schrift.farbe);
-    transformieren(zeile.objekte, {1, 0, 0, 1, static_cast<float>(x), static_cast<float>(y)});
+    transformieren(zeile.objekte, {1, 0, 0, 1, float(x), float(y)});
     anfuegen(_aus, std::move(zeile.objekte));
   }
 

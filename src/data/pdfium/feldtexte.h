@@ -1,9 +1,9 @@
 // Values, entries and captions of form fields beyond Latin-1 (the euro sign, Turkish, Greek …). PDFium stores them but
 // draws them with fonts that do not fit; here they get a picture of their own in the place of its text.
 #pragma once
-#include "data/modell/formular.h"
-#include "data/pdf_roh/feldschrift.h"
-#include "data/pdf_roh/pdf_nachtrag.h"
+#include "data/modell/formular/formular.h"
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdfium/schrift.h"
 
 namespace ostrel {

@@ -4,11 +4,11 @@
 #include <cmath>
 #include <set>
 
-#include "data/pdf_roh/feld_umbau.h"
-#include "data/pdf_roh/pdf_nachtrag.h"
-#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
-#include "data/pdf_roh/pdf_parser.h"
-#include "data/pdf_roh/pdf_uebertrag.h"
+#include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/datei/pdf_uebertrag.h"
+#include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/felder_lesen.h"
 #include "data/pdfium/feldtexte.h"
@@ -105,8 +105,8 @@ std::optional<int> optionFuer(const PdfObjekte& roh, const PdfWert& optionen, co
   for (size_t i = optionen.size(); i-- > 0;) {
     const PdfWert option = roh.aufloesen(optionen[i]);
     const bool paar = option.istListe();
-    if ((paar ? roh.aufloesen(option[1]) : option).text() == wert) return static_cast<int>(i);
-    if (paar && !gemeint && roh.aufloesen(option[0]).text() == wert) gemeint = static_cast<int>(i);
+    if ((paar ? roh.aufloesen(option[1]) : option).text() == wert) return int(i);
+    if (paar && !gemeint && roh.aufloesen(option[0]).text() == wert) gemeint = int(i);
   }
   return gemeint;
 }
@@ -143,7 +143,7 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
       const std::string name = roh.feldname(a);
       const std::string* wert = werte.finden(name);
       if (!wert) continue;
-      aus.seiten.insert(static_cast<int>(i));
+      aus.seiten.insert(int(i));
       aus.werte[name] = *wert;
       const PdfWert rand = roh.wert(a, "/BS");
       const double breite = roh.wert(rand, "/W").zahl(1);

@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-#include "data/modell/feld_werte.h"
-#include "data/modell/formular.h"
+#include "data/modell/formular/feld_werte.h"
+#include "data/modell/formular/formular.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

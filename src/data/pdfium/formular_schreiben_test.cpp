@@ -1,6 +1,6 @@
 #include "data/pdfium/formular_schreiben.h"
 
-#include "data/pdf_roh/pdf_nachtrag_acroform.h"
+#include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdfium/anmerkungen_lesen.h"
 #include "data/pdfium/test_schreiben.h"
 

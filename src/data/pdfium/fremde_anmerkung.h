@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 
 namespace ostrel {
 

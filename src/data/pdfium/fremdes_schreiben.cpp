@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "data/pdf_roh/pdf_anhaenge.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
@@ -23,7 +23,7 @@ struct Vorhandene {
 std::vector<Vorhandene> vorhandene(FPDF_PAGE seite, PdfPunkt ursprung) {
   std::vector<Vorhandene> alle(static_cast<size_t>(std::max(0, FPDFPage_GetAnnotCount(seite))));
   for (size_t i = 0; i < alle.size(); ++i) {
-    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite, static_cast<int>(i)));
+    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite, int(i)));
     if (a) alle[i] = {FPDFAnnot_GetSubtype(a.get()), textLesen(a.get(), "NM"), rechteckLesen(a.get(), ursprung)};
   }
   return alle;
@@ -42,7 +42,7 @@ int finden(std::vector<Vorhandene>& alle, const FremdeAnmerkung& f) {
   });
   if (da == alle.end()) return -1;
   da->vergeben = true;
-  return static_cast<int>(da - alle.begin());
+  return int(da - alle.begin());
 }
 
 int verknuepft(FPDF_PAGE seite, FPDF_ANNOTATION a, const char* schluessel) {

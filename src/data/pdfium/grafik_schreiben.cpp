@@ -31,8 +31,8 @@ void markierungspunkte(FPDF_ANNOTATION annotation, const PdfRechteck& r, int dre
   for (const int unten : {0, 1})
     for (const int rechts : {0, 1}) {
       const PdfPunkt p = rahmenPunkt(r, drehung, rechts, unten);
-      *ziel++ = static_cast<float>(p.x);
-      *ziel++ = static_cast<float>(p.y);
+      *ziel++ = float(p.x);
+      *ziel++ = float(p.y);
     }
   const FS_QUADPOINTSF ecken{werte[0], werte[1], werte[2], werte[3], werte[4], werte[5], werte[6], werte[7]};
   FPDFAnnot_AppendAttachmentPoints(annotation, &ecken);
@@ -40,7 +40,7 @@ void markierungspunkte(FPDF_ANNOTATION annotation, const PdfRechteck& r, int dre
 
 void tintenstrich(FPDF_ANNOTATION annotation, const Linienzug& linie) {
   std::vector<FS_POINTF> punkte;
-  for (const PdfPunkt& p : linie) punkte.push_back({static_cast<float>(p.x), static_cast<float>(p.y)});
+  for (const PdfPunkt& p : linie) punkte.push_back({float(p.x), float(p.y)});
   if (!punkte.empty()) FPDFAnnot_AddInkStroke(annotation, punkte.data(), punkte.size());
 }
 
@@ -59,7 +59,7 @@ AnmerkungsGriff grafikSchreiben(FPDF_PAGE seite, const Anmerkung& a) {
   const int typ = subtyp(a);
   AnmerkungsGriff annotation = anlegen(seite, typ);
   const FPDF_ANNOTATION griff = annotation.get();
-  const Farbe alpha = static_cast<Farbe>(alphaVon(a)) << 24;
+  const Farbe alpha = Farbe(alphaVon(a)) << 24;
   rechteckSetzen(griff, a.umriss());
   farbeSetzen(griff, (a.farbe & 0xFFFFFF) | alpha);
   if (fuellbar(a.art) && a.gefuellt)
@@ -72,9 +72,9 @@ AnmerkungsGriff grafikSchreiben(FPDF_PAGE seite, const Anmerkung& a) {
   if (istMarkierung(a.art)) {
     for (const PdfRechteck& r : a.markierungsRechtecke()) markierungspunkte(griff, r, a.drehung);
     if (!eigenesMarkierungsBild(a)) return annotation;
-    if (a.hatBereichsRand()) FPDFAnnot_SetBorder(griff, 0, 0, static_cast<float>(a.breite));
+    if (a.hatBereichsRand()) FPDFAnnot_SetBorder(griff, 0, 0, float(a.breite));
   } else {
-    FPDFAnnot_SetBorder(griff, 0, 0, static_cast<float>(a.breite));
+    FPDFAnnot_SetBorder(griff, 0, 0, float(a.breite));
     if (typ == FPDF_ANNOT_INK) tinte(griff, a);
   }
   erscheinungsbildSetzen(griff, a);

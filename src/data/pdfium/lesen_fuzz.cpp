@@ -1,5 +1,5 @@
 // Everything that is read out of a document when it is opened, on files of any kind.
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/seite_lesen.h"
 

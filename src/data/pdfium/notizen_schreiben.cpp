@@ -1,7 +1,7 @@
 // Notes, links, attached files, sounds, carets, and what was answered to a comment.
 #include "data/pdfium/schreiber.h"
 
-#include "data/pdf_roh/pdf_datum.h"
+#include "data/pdf_roh/datei/pdf_datum.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

@@ -1,7 +1,7 @@
 // Between PDFium's rectangles (left, top, right, bottom) and ours, which count from the lower left corner.
 #pragma once
-#include "data/modell/geometrie.h"
 #include "engine/werte.h"
+#include "grund/geometrie.h"
 
 namespace ostrel {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "engine/dokument.h"
 #include "grund/text.h"
 

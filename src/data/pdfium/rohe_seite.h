@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/geometrie.h"
-#include "data/pdf_roh/pdf_objekte.h"
+#include "data/pdf_roh/datei/pdf_objekte.h"
+#include "grund/geometrie.h"
 
 namespace ostrel {
 

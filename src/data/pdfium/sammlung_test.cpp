@@ -3,7 +3,7 @@
 
 #include <filesystem>
 
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"

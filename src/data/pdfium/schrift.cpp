@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "data/modell/text_aenderung.h"
+#include "data/modell/text/text_aenderung.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/schrift_satz.h"
 #include "grund/text.h"
@@ -51,8 +51,8 @@ struct Schrift::Mitgegeben {
   SchriftGriff griff;
 
   Mitgegeben(FPDF_DOCUMENT dokument, const Bytes& datei, std::u32string_view zeichen) {
-    hb_blob_t* blob = hb_blob_create(datei.text().data(), static_cast<unsigned>(datei.size()), HB_MEMORY_MODE_DUPLICATE,
-                                     nullptr, nullptr);
+    hb_blob_t* blob =
+        hb_blob_create(datei.text().data(), unsigned(datei.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr);
     hb_face_t* gesicht = hb_face_create(blob, 0);
     hb_blob_destroy(blob);
     glyphen.reset(hb_font_create(gesicht));
@@ -96,7 +96,7 @@ Schrift::Zeile Schrift::zeile(std::string_view roh, const TextFormat& format, do
     return _satz->zeile(text, format, groesse);
   }
   const FPDF_FONT schrift = mitgegeben ? _mitgegeben->griff.get() : standard(format.pdfSchrift());
-  ObjektGriff objekt(FPDFPageObj_CreateTextObj(dokument, schrift, static_cast<float>(groesse)));
+  ObjektGriff objekt(FPDFPageObj_CreateTextObj(dokument, schrift, float(groesse)));
   FPDFText_SetText(objekt.get(), zuUtf16(text).c_str());
   if (mitgegeben && format.kursiv) FPDFPageObj_TransformF(objekt.get(), &SCHRAEG);
   float links = 0, unten = 0, rechts = 0, oben = 0;

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "data/modell/text_format.h"
+#include "data/modell/text/text_format.h"
 #include "engine/griffe.h"
 
 namespace ostrel {

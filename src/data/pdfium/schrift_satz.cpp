@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/pdf_roh/to_unicode.h"
+#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -133,8 +133,8 @@ struct Umriss {
   double x = 0, y = 0, f = 1;
   bool leer = true;
 
-  float px(float v) const { return static_cast<float>((x + v) * f); }
-  float py(float v) const { return static_cast<float>((y + v) * f); }
+  float px(float v) const { return float((x + v) * f); }
+  float py(float v) const { return float((y + v) * f); }
   static Umriss& von(void* daten) { return *static_cast<Umriss*>(daten); }
 
   static hb_draw_funcs_t* griffe() {
@@ -227,13 +227,12 @@ void Schrift::Satz::setzen(const Lauf& lauf, double groesse, Objekte& ziel) {
   const double f = groesse / EINHEIT;
   ObjektGriff objekt;
   if (const FPDF_FONT schrift = eingebettet(hb_font_get_face(lauf.schrift))) {
-    objekt.reset(FPDFPageObj_CreateTextObj(_dokument, schrift, static_cast<float>(groesse)));
+    objekt.reset(FPDFPageObj_CreateTextObj(_dokument, schrift, float(groesse)));
     FPDFText_SetCharcodes(objekt.get(), lauf.glyphen.data(), lauf.glyphen.size());
     std::vector<float> abstaende;
-    for (size_t i = 1; i < lauf.x.size(); ++i) abstaende.push_back(static_cast<float>((lauf.x[i] - lauf.x[0]) * f));
+    for (size_t i = 1; i < lauf.x.size(); ++i) abstaende.push_back(float((lauf.x[i] - lauf.x[0]) * f));
     if (!abstaende.empty()) FPDFText_SetPositions(objekt.get(), abstaende.data(), abstaende.size());
-    const FS_MATRIX ort{
-        1, 0, lauf.schraeg ? 0.21F : 0, 1, static_cast<float>(lauf.x[0] * f), static_cast<float>(lauf.y * f)};
+    const FS_MATRIX ort{1, 0, lauf.schraeg ? 0.21F : 0, 1, float(lauf.x[0] * f), float(lauf.y * f)};
     FPDFPageObj_TransformF(objekt.get(), &ort);
   } else {
     Umriss umriss;
@@ -260,7 +259,7 @@ PangoLayout* Schrift::Satz::satz(PangoContext* kontext, std::string_view text, c
   pango_layout_set_font_description(neu, wunsch);
   pango_font_description_free(wunsch);
   pango_layout_set_single_paragraph_mode(neu, true);
-  pango_layout_set_text(neu, text.data(), static_cast<int>(text.size()));
+  pango_layout_set_text(neu, text.data(), int(text.size()));
   return neu;
 }
 

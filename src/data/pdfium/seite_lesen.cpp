@@ -6,15 +6,15 @@
 #include <map>
 #include <unordered_map>
 
-#include "data/modell/xml.h"
-#include "data/pdf_roh/feldschrift.h"
-#include "data/pdf_roh/pdf_datum.h"
+#include "data/pdf_roh/datei/pdf_datum.h"
+#include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/stand.h"
 #include "engine/pdfium.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
 #include "grund/text.h"
+#include "grund/xml.h"
 
 namespace ostrel {
 namespace {
@@ -30,7 +30,7 @@ constexpr std::array<std::string_view, 28> subtypen = {
 
 int subtypVon(const PdfWert& name) {
   const auto stelle = std::ranges::find(subtypen, name.name());
-  return stelle == subtypen.end() ? 0 : static_cast<int>(stelle - subtypen.begin()) + 1;
+  return stelle == subtypen.end() ? 0 : int(stelle - subtypen.begin()) + 1;
 }
 
 struct Eintrag {
@@ -82,12 +82,12 @@ class Seitenleser {
   Seitenleser(const PdfObjekte& roh, const PdfWert& seite) : _roh(roh), _ursprung(seitenUrsprung(roh, seite)) {}
 
   Seitenlesung lesen(const PdfWert& annotationen, Feldleser& felder) {
-    _aus.anzahl = static_cast<int>(annotationen.size());
+    _aus.anzahl = int(annotationen.size());
     for (int i = 0; i < _aus.anzahl; ++i) eintragen(i, annotationen[i], felder);
     verknuepfen();
     faedenSammeln();
     for (size_t i = 0; i < _eintraege.size(); ++i) {
-      if (_eintraege[i].wurzel == static_cast<int>(i)) entscheiden(i);
+      if (_eintraege[i].wurzel == int(i)) entscheiden(i);
     }
     std::ranges::sort(_aus.notizen);
     return std::move(_aus);
@@ -126,7 +126,7 @@ class Seitenleser {
     e.notiz = dict.hat("/OstrelAntwort");
     e.gruppe = textLesen(_roh, dict, e.teil ? "/OstrelTeil" : "/OstrelErsetzen");
     if (dict.hat("/OstrelDaten")) e.eigene = eigeneLesen(dict);
-    if (const int nummer = verweis.verweis()) _nachNummer.try_emplace(nummer, static_cast<int>(_eintraege.size()));
+    if (const int nummer = verweis.verweis()) _nachNummer.try_emplace(nummer, int(_eintraege.size()));
     _eintraege.push_back(std::move(e));
   }
 
@@ -156,7 +156,7 @@ class Seitenleser {
     std::map<std::string, int> ersetzungen;
     for (size_t i = 0; i < _eintraege.size(); ++i) {
       Eintrag& e = _eintraege[i];
-      if (e.eigene && !e.gruppe.empty()) ersetzungen.try_emplace(e.gruppe, static_cast<int>(i));
+      if (e.eigene && !e.gruppe.empty()) ersetzungen.try_emplace(e.gruppe, int(i));
       if (e.eigene || e.teil || textLesen(_roh, e.dict, "/RT") == "Group") continue;
       const auto ziel = _nachNummer.find(e.dict[e.typ == FPDF_ANNOT_POPUP ? "/Parent" : "/IRT"].verweis());
       if (ziel != _nachNummer.end()) e.ziel = ziel->second;
@@ -167,7 +167,7 @@ class Seitenleser {
       const auto besitzer = ersetzungen.find(e.gruppe);
       if (besitzer != ersetzungen.end()) e.ziel = besitzer->second;
     }
-    for (size_t i = 0; i < _eintraege.size(); ++i) wurzelSuchen(static_cast<int>(i));
+    for (size_t i = 0; i < _eintraege.size(); ++i) wurzelSuchen(int(i));
   }
 
   void wurzelSuchen(int anfang) {
@@ -201,14 +201,14 @@ class Seitenleser {
     std::unordered_map<int, std::vector<Vermerk>> vermerke;  // by the reply that got them
     for (size_t i = 0; i < _eintraege.size(); ++i) {
       const Eintrag& e = _eintraege[i];
-      if (e.wurzel == static_cast<int>(i)) continue;
+      if (e.wurzel == int(i)) continue;
       Faden& faden = _faeden[e.wurzel];
       faden.stellen.push_back(e.stelle);
       if (e.notiz || e.untersteht) faden.eigeneStellen.push_back(e.stelle);
       if (e.teil || e.typ == FPDF_ANNOT_POPUP) continue;
       const std::string zustand = textLesen(_roh, e.dict, "/State");
       if (zustand.empty()) {
-        faden.antworten.push_back({antwortAus(e), e.notiz, e.untersteht, static_cast<int>(i)});
+        faden.antworten.push_back({antwortAus(e), e.notiz, e.untersteht, int(i)});
       } else if (const int gemeint = beurteilt(e); gemeint != e.wurzel && !_eintraege[gemeint].teil) {
         vermerke[gemeint].push_back({textLesen(_roh, e.dict, "/T"), kommentar(_roh, e.dict), zeitVon(e), zustand,
                                      textLesen(_roh, e.dict, "/StateModel")});
@@ -238,7 +238,7 @@ class Seitenleser {
 
   void entscheiden(size_t i) {
     const Eintrag& e = _eintraege[i];
-    const Faden& faden = _faeden[static_cast<int>(i)];
+    const Faden& faden = _faeden[int(i)];
     if (e.eigene) {
       Seitenlesung::Eigene eigene{eigeneFertig(e, faden), {e.stelle}};
       eigene.stellen.insert(eigene.stellen.end(), faden.stellen.begin(), faden.stellen.end());

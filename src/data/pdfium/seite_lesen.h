@@ -3,8 +3,8 @@
 #pragma once
 #include <vector>
 
-#include "data/modell/anmerkung.h"
-#include "data/pdf_roh/pdf_objekte.h"
+#include "data/modell/anmerkungen/anmerkung.h"
+#include "data/pdf_roh/datei/pdf_objekte.h"
 #include "data/pdfium/felder_lesen.h"
 #include "data/pdfium/fremde_anmerkung.h"
 

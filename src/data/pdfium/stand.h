@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 
 namespace ostrel {
 

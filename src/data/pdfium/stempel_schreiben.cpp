@@ -18,7 +18,7 @@ void mischen(const Objekte& objekte, const Anmerkung& a) {
 }
 
 bool pixelLaden(FPDF_PAGEOBJECT objekt, const BildDaten& bild) {
-  const size_t anzahl = static_cast<size_t>(std::max(0, bild.breite)) * static_cast<size_t>(std::max(0, bild.hoehe));
+  const size_t anzahl = size_t(std::max(0, bild.breite)) * size_t(std::max(0, bild.hoehe));
   if (anzahl == 0 || bild.pixel.size() < anzahl * 4) return false;
   std::vector<uint8_t> bgra(bild.pixel.begin(), bild.pixel.begin() + anzahl * 4);
   bool durchsichtig = false;
@@ -46,9 +46,8 @@ AnmerkungsGriff stempelSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
   objekte.push_back(bemalt(rahmenPfad(rand, 0.15 * b), {.linie = mitDeckkraft(s.farbe, s.deckkraft), .breite = dicke}));
   const SichtAchsen achsen = sichtAchsen(s.drehung);
   const PdfPunkt mitte = r.mitte();
-  transformieren(objekte,
-                 {static_cast<float>(achsen.x.x), static_cast<float>(achsen.x.y), static_cast<float>(-achsen.y.x),
-                  static_cast<float>(-achsen.y.y), static_cast<float>(mitte.x), static_cast<float>(mitte.y)});
+  transformieren(objekte, {float(achsen.x.x), float(achsen.x.y), float(-achsen.y.x), float(-achsen.y.y), float(mitte.x),
+                           float(mitte.y)});
   anfuegen(objekte, textObjekte(schrift, s));
   mischen(objekte, s);
   objekteAnhaengen(schrift.dokument, annotation.get(), std::move(objekte));

@@ -10,9 +10,9 @@
 #include <string>
 #include <vector>
 
-#include "data/pdf_roh/pdf_anhaenge.h"
-#include "data/pdf_roh/pdf_nachtrag_annotationen.h"
-#include "data/pdf_roh/pdf_ton.h"
+#include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/anmerkungen/pdf_ton.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "engine/dokument.h"
 #include "engine/test_pdf.h"

@@ -1,5 +1,5 @@
 // Annotations made of text: typewriter text, text boxes and callouts.
-#include "data/modell/anmerkung_satz.h"
+#include "data/modell/anmerkungen/anmerkung_satz.h"
 #include "data/pdfium/schreiber.h"
 
 namespace ostrel {
@@ -41,9 +41,8 @@ Objekte textObjekte(Schrift& schrift, const Anmerkung& a) {
   for (const SatzZeile& z : gesetzterText(a)) {
     Schrift::Zeile zeile = schrift.zeile(z.text, z.format, z.groesse);
     const auto [anfang, enger] = z.lage(zeile.breite);
-    transformieren(zeile.objekte, {static_cast<float>(z.achsen.x.x * enger), static_cast<float>(z.achsen.x.y * enger),
-                                   static_cast<float>(-z.achsen.y.x), static_cast<float>(-z.achsen.y.y),
-                                   static_cast<float>(anfang.x), static_cast<float>(anfang.y)});
+    transformieren(zeile.objekte, {float(z.achsen.x.x * enger), float(z.achsen.x.y * enger), float(-z.achsen.y.x),
+                                   float(-z.achsen.y.y), float(anfang.x), float(anfang.y)});
     fuellen(zeile.objekte, z.farbe);
     anfuegen(objekte, std::move(zeile.objekte));
     for (const Linienzug& strich : z.striche(zeile.breite))

@@ -197,7 +197,7 @@ std::string sichererDateiname(const std::string& name) {
   for (const char32_t c : zuUtf32(name)) {
     const bool leer = c == ' ' || c == 0xA0 || (c >= 0x2000 && c <= 0x200A) || c == 0x3000;
     if (leer && (text.empty() || text.back() == ' ')) continue;
-    text += leer ? U' ' : c == 0x7F || (c < 0x80 && verboten(static_cast<char>(c))) ? U'_' : c;
+    text += leer ? U' ' : c == 0x7F || (c < 0x80 && verboten(char(c))) ? U'_' : c;
   }
   const auto ohneEnde = [](std::u32string t) { return t.substr(0, t.find_last_not_of(U". ") + 1); };
   while (text.ends_with(U' ')) text.pop_back();

@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "data/modell/werkzeug_format.h"
+#include "data/modell/anmerkungen/werkzeug_format.h"
 #include "data/plattform/datei_sperre.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
@@ -22,8 +22,8 @@ constexpr size_t ZULETZT = 12;
 void lesen(const Json& j, std::string& wert) { wert = alsText(j, "Text"); }
 void lesen(const Json& j, bool& wert) { wert = alsWahr(j, "Wahrheitswert"); }
 void lesen(const Json& j, double& wert) { wert = alsZahl(j, "Zahl"); }
-void lesen(const Json& j, uint32_t& wert) { wert = static_cast<uint32_t>(alsGanz(j, "Farbe")); }
-void lesen(const Json& j, int& wert) { wert = static_cast<int>(std::clamp(alsGanz(j, "Zahl"), -1000000LL, 1000000LL)); }
+void lesen(const Json& j, uint32_t& wert) { wert = uint32_t(alsGanz(j, "Farbe")); }
+void lesen(const Json& j, int& wert) { wert = int(std::clamp(alsGanz(j, "Zahl"), -1000000LL, 1000000LL)); }
 void lesen(const Json& j, std::optional<Zeitpunkt>& wert) { wert = isoLesen(alsText(j, "Zeit")); }
 
 const Json& liste(const Json& j) {
@@ -50,7 +50,7 @@ std::vector<std::string> nurTexte(const Json& j) {
 
 KommentarStil stilAus(const Json& e) {
   const KommentarStil s;
-  return {textFeld(e, "name"), static_cast<uint32_t>(ganzFeld(e, "farbe", s.farbe)), zahlFeld(e, "breite", s.breite),
+  return {textFeld(e, "name"), uint32_t(ganzFeld(e, "farbe", s.farbe)), zahlFeld(e, "breite", s.breite),
           zahlFeld(e, "deckkraft", s.deckkraft), wahrFeld(e, "gefuellt")};
 }
 

@@ -11,7 +11,7 @@
 #include <utility>
 #include <vector>
 
-#include "data/modell/fang_optionen.h"
+#include "data/modell/anmerkungen/fang_optionen.h"
 #include "grund/aufgabe.h"
 #include "grund/melder.h"
 #include "grund/zeit.h"

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "data/modell/werkzeug_format.h"
+#include "data/modell/anmerkungen/werkzeug_format.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"

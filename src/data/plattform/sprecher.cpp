@@ -53,18 +53,18 @@ class SystemSprecher : public Sprecher {
     co_await rufen([=](SPDConnection* c) {
       spd_set_notification_on(c, SPD_END);
       spd_set_notification_on(c, SPD_CANCEL);
-      spd_set_voice_rate(c, static_cast<int>(std::lround(tempo < 1 ? (tempo - 1) * 200 : (tempo - 1) * 100)));
-      spd_set_volume(c, static_cast<int>(std::lround(lautstaerke * 200 - 100)));
+      spd_set_voice_rate(c, int(std::lround(tempo < 1 ? (tempo - 1) * 200 : (tempo - 1) * 100)));
+      spd_set_volume(c, int(std::lround(lautstaerke * 200 - 100)));
       return spd_set_language(c, sprache.c_str());
     });
   }
   Aufgabe<> sprechen(std::string text) override {
     const int nr = co_await rufen([=](SPDConnection* c) { return spd_say(c, SPD_TEXT, text.c_str()); });
     if (nr < 0) throw ZustandFehler("the speech service does not speak");
-    _nachricht = static_cast<size_t>(nr);
+    _nachricht = size_t(nr);
     const Signal<int> ende = enden[_nachricht];
     co_await ende;
-    enden.erase(static_cast<size_t>(nr));
+    enden.erase(size_t(nr));
   }
   Aufgabe<> stoppen() override {
     if (_leitung->c) co_await rufen([](SPDConnection* c) { return spd_cancel(c); });

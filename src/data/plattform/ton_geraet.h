@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "data/modell/ton.h"
+#include "data/modell/anmerkungen/ton.h"
 #include "grund/aufgabe.h"
 #include "grund/fehler.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 #include <vector>
 
-#include "data/modell/unterschrift.h"
+#include "data/modell/anmerkungen/unterschrift.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

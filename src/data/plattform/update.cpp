@@ -38,7 +38,7 @@ std::optional<std::string> ausHex(std::string_view hex) {
     unsigned wert = 0;
     const char* ende = hex.data() + i + 2;
     if (const auto r = std::from_chars(hex.data() + i, ende, wert, 16); r.ec != std::errc() || r.ptr != ende) return {};
-    aus += static_cast<char>(wert);
+    aus += char(wert);
   }
   return aus;
 }
@@ -98,7 +98,7 @@ UpdateErgebnis updateLesen(std::string_view beschreibung) {
       const double groesse = zahlFeld(*eintrag, "groesse");
       if (!(std::abs(groesse) < 1e15)) return {};
       info.download = textFeld(*eintrag, "url");
-      info.groesse = static_cast<int64_t>(groesse);
+      info.groesse = int64_t(groesse);
       info.sha256 = kleinAscii(textFeld(*eintrag, "sha256"));
       const std::string signatur = textFeld(*eintrag, "signatur");
       if (!info.sha256.empty() && !updateSignaturPruefen(updateSignaturText(info), signatur)) info.sha256.clear();
@@ -133,7 +133,7 @@ bool updateSignaturPruefen(const std::string& text, std::string_view signatur) {
   if (laenge <= 0) return false;
   const std::unique_ptr<EVP_MD_CTX, Los<EVP_MD_CTX_free>> pruefer(EVP_MD_CTX_new());
   const bool gut = EVP_DigestVerifyInit(pruefer.get(), nullptr, EVP_sha256(), nullptr, key.get()) == 1 &&
-                   EVP_DigestVerify(pruefer.get(), der, static_cast<size_t>(laenge),
+                   EVP_DigestVerify(pruefer.get(), der, size_t(laenge),
                                     reinterpret_cast<const unsigned char*>(text.data()), text.size()) == 1;
   OPENSSL_free(der);
   return gut;

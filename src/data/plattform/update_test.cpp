@@ -49,7 +49,7 @@ TEST(Update, KeepsADigestOnlyWithTheMakersSignature) {
   size_t n = sizeof der;
   ASSERT_EQ(EVP_DigestSign(c, der, &n, reinterpret_cast<const unsigned char*>(text.data()), text.size()), 1);
   const unsigned char* ende = der;
-  ECDSA_SIG* sig = d2i_ECDSA_SIG(nullptr, &ende, static_cast<long>(n));
+  ECDSA_SIG* sig = d2i_ECDSA_SIG(nullptr, &ende, long(n));
   unsigned char rs[64];
   BN_bn2binpad(ECDSA_SIG_get0_r(sig), rs, 32);
   BN_bn2binpad(ECDSA_SIG_get0_s(sig), rs + 32, 32);

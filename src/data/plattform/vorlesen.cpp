@@ -94,8 +94,8 @@ Aufgabe<> Vorlesen::einstellen(std::optional<double> tempo, std::optional<double
 
 Aufgabe<> Vorlesen::springen(int schritte) {
   if (!_laeuft || _stuecke.empty()) co_return;
-  const auto letztes = static_cast<int>(_stuecke.size()) - 1;
-  _stelle = static_cast<size_t>(std::clamp(static_cast<int>(_stelle) + schritte, 0, letztes));
+  const auto letztes = int(_stuecke.size()) - 1;
+  _stelle = size_t(std::clamp(int(_stelle) + schritte, 0, letztes));
   const int g = ++_generation;
   co_await _sprecher->stoppen();
   if (g != _generation) co_return;

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "data/modell/aufzaehlung.h"
+#include "grund/aufzaehlung.h"
 
 namespace ostrel {
 

@@ -236,7 +236,7 @@ class RtfLeser {
     if (_ersatzOffen > 0) {
       --_ersatzOffen;
     } else {
-      _bytes += static_cast<char>(byte);
+      _bytes += char(byte);
     }
   }
 
@@ -247,7 +247,7 @@ class RtfLeser {
     int zahl = 0;
     const auto r = std::from_chars(_rtf.data() + _i, _rtf.data() + std::min(_rtf.size(), _i + 11), zahl);
     const bool mitZahl = r.ec != std::errc::invalid_argument;
-    _i = mitZahl ? static_cast<size_t>(r.ptr - _rtf.data()) : _i;
+    _i = mitZahl ? size_t(r.ptr - _rtf.data()) : _i;
     if (_i < _rtf.size() && _rtf[_i] == ' ') ++_i;
     ausfuehren(name, mitZahl ? std::optional(zahl) : std::nullopt);
   }
@@ -307,7 +307,7 @@ class RtfLeser {
       if (const char* seite = codeseiteFuer(zahl)) _seiten[g.schrift] = seite;
     if (name != "u") return;
     bytesSetzen();
-    const auto einheit = static_cast<char16_t>(zahl < 0 ? zahl + 65536 : zahl);
+    const auto einheit = char16_t(zahl < 0 ? zahl + 65536 : zahl);
     if (einheit >= 0xd800 && einheit < 0xdc00) {
       _halb = einheit;  // the other half follows
     } else if (einheit >= 0xdc00 && einheit < 0xe000) {
@@ -401,7 +401,7 @@ MarkdownText htmlZuMarkdown(std::string_view html) {
       if (!s.schluss || s.name != offen) continue;
       const std::string text = einzeilig(sammeln);
       if (offen[0] == 'h') {
-        aus += "\n\n" + std::string(static_cast<size_t>(offen[1] - '0'), '#') + " " + text + "\n\n";
+        aus += "\n\n" + std::string(size_t(offen[1] - '0'), '#') + " " + text + "\n\n";
       } else if (!text.empty()) {
         aus += "**" + text + "**";
       }

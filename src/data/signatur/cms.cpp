@@ -55,9 +55,9 @@ std::string attributmenge(const CMS_SignerInfo* s) {
   });
   std::string inhalt;
   for (const std::string& a : attribute) inhalt += a;
-  std::string aus(static_cast<size_t>(ASN1_object_size(1, static_cast<int>(inhalt.size()), V_ASN1_SET)), '\0');
+  std::string aus(static_cast<size_t>(ASN1_object_size(1, int(inhalt.size()), V_ASN1_SET)), '\0');
   auto* p = reinterpret_cast<unsigned char*>(aus.data());
-  ASN1_put_object(&p, 1, static_cast<int>(inhalt.size()), V_ASN1_SET, V_ASN1_UNIVERSAL);
+  ASN1_put_object(&p, 1, int(inhalt.size()), V_ASN1_SET, V_ASN1_UNIVERSAL);
   std::ranges::copy(inhalt, p);
   return aus;
 }
@@ -194,7 +194,7 @@ Bytes cmsSignieren(const SignierteBytes& daten, const Pfx& id, bool pades) {
   // CMS_final would put the signing time into every signature: PAdES forbids it, the document's dictionary has it.
   attribut(s, NID_pkcs9_contentType, V_ASN1_OBJECT, OBJ_nid2obj(NID_pkcs7_data), -1);
   const std::string summe = hash(EVP_sha256(), daten);
-  attribut(s, NID_pkcs9_messageDigest, V_ASN1_OCTET_STRING, summe.data(), static_cast<int>(summe.size()));
+  attribut(s, NID_pkcs9_messageDigest, V_ASN1_OCTET_STRING, summe.data(), int(summe.size()));
   if (!pades) {
     const Ssl<ASN1_TIME, ASN1_TIME_free> zeit(X509_gmtime_adj(nullptr, 0));
     sslPruefen(zeit != nullptr, "Zeit");
@@ -210,7 +210,7 @@ Bytes cmsSignieren(const SignierteBytes& daten, const Pfx& id, bool pades) {
              "Signatur");
   std::vector<unsigned char> wert(laenge);
   sslPruefen(EVP_DigestSign(c.get(), wert.data(), &laenge, bytes, menge.size()) == 1, "Signatur");
-  ASN1_STRING_set(CMS_SignerInfo_get0_signature(s), wert.data(), static_cast<int>(laenge));
+  ASN1_STRING_set(CMS_SignerInfo_get0_signature(s), wert.data(), int(laenge));
   return derText(i2d_CMS_ContentInfo, cms.get());
 }
 
@@ -259,7 +259,7 @@ ZeitstempelAnfrage zeitstempelAnfrage(const Bytes& cms) {
   std::string abdruckBytes = summe;
   sslPruefen(nonce && TS_MSG_IMPRINT_set_algo(abdruck.get(), art.get()) == 1 &&
                  TS_MSG_IMPRINT_set_msg(abdruck.get(), reinterpret_cast<unsigned char*>(abdruckBytes.data()),
-                                        static_cast<int>(abdruckBytes.size())) == 1 &&
+                                        int(abdruckBytes.size())) == 1 &&
                  TS_REQ_set_version(anfrage.get(), 1) == 1 &&
                  TS_REQ_set_msg_imprint(anfrage.get(), abdruck.get()) == 1 &&
                  TS_REQ_set_nonce(anfrage.get(), nonce.get()) == 1 && TS_REQ_set_cert_req(anfrage.get(), 1) == 1,
@@ -295,7 +295,7 @@ Bytes zeitstempelEinsetzen(const Bytes& cms, const Bytes& antwort, const std::st
       !gestempelt(stempel.get(), {Bytes(std::string(signaturWert(s)))}))
     throw FormatFehler(tr("Der Zeitstempel gehört nicht zu dieser Signatur"));
   sslPruefen(CMS_unsigned_add1_attr_by_NID(s, NID_id_smime_aa_timeStampToken, V_ASN1_SEQUENCE, token.data(),
-                                           static_cast<int>(token.size())) == 1,
+                                           int(token.size())) == 1,
              "Zeitstempel");
   return derText(i2d_CMS_ContentInfo, c.get());
 }

@@ -111,7 +111,7 @@ std::string kennungVon(const PKCS12_SAFEBAG* tasche) {
 }
 
 void auspacken(const STACK_OF(PKCS12_SAFEBAG) * taschen, const std::string& kennwort, Inhalt& aus) {
-  const int laenge = static_cast<int>(kennwort.size());
+  const int laenge = int(kennwort.size());
   for (int i = 0; i < sk_PKCS12_SAFEBAG_num(taschen); ++i) {
     PKCS12_SAFEBAG* tasche = sk_PKCS12_SAFEBAG_value(taschen, i);
     switch (PKCS12_SAFEBAG_get_nid(tasche)) {
@@ -152,7 +152,7 @@ bool macStimmt(PKCS12* p12, const std::string& kennwort) {
   X509_ALGOR_get0(&hash, nullptr, nullptr, verfahren);
   (void)hashFuer(hash);
   // An empty password stands in some files as two zero bytes, in others as nothing at all.
-  return PKCS12_verify_mac(p12, kennwort.c_str(), static_cast<int>(kennwort.size())) == 1 ||
+  return PKCS12_verify_mac(p12, kennwort.c_str(), int(kennwort.size())) == 1 ||
          (kennwort.empty() && PKCS12_verify_mac(p12, nullptr, 0) == 1);
 }
 
@@ -163,7 +163,7 @@ std::string namensteil(const X509_NAME* name) {
     unsigned char* text = nullptr;
     const int laenge = ASN1_STRING_to_UTF8(&text, X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, stelle)));
     if (laenge < 0) continue;
-    std::string aus(reinterpret_cast<char*>(text), static_cast<size_t>(laenge));
+    std::string aus(reinterpret_cast<char*>(text), size_t(laenge));
     OPENSSL_free(text);
     return aus;
   }
@@ -175,7 +175,7 @@ void namensteilDazu(X509_NAME* name, int art, int form, const std::string& text)
   if (t.empty()) return;
   // Given as it is to stand there: OpenSSL would refuse names of more than 64 characters.
   sslPruefen(X509_NAME_add_entry_by_NID(name, art, form, reinterpret_cast<const unsigned char*>(t.data()),
-                                        static_cast<int>(t.size()), -1, 0) == 1,
+                                        int(t.size()), -1, 0) == 1,
              "Name");
 }
 
@@ -217,7 +217,7 @@ Pfx Pfx::lesen(const Bytes& datei, const Kennwort& kennwort) {
       taschen.reset(PKCS12_unpack_p7data(safe));
     } else if (PKCS7_type_is_encrypted(safe)) {
       verfahrenPruefen(safe->d.encrypted->enc_data->algorithm);
-      taschen.reset(PKCS12_unpack_p7encdata(safe, wort.c_str(), static_cast<int>(wort.size())));
+      taschen.reset(PKCS12_unpack_p7encdata(safe, wort.c_str(), int(wort.size())));
     } else {
       continue;
     }

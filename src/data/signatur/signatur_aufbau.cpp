@@ -4,8 +4,8 @@
 #include <cstdio>
 
 #include "data/bilder/bild_sicher.h"
-#include "data/modell/schrift_breiten.h"
-#include "data/pdf_roh/feld_bilder.h"
+#include "data/modell/text/schrift_breiten.h"
+#include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/signatur/signatur_malen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "data/bilder/bildpunkte.h"
-#include "data/modell/geometrie.h"
 #include "data/signatur/signatur_stil.h"
+#include "grund/geometrie.h"
 #include "grund/zeit.h"
 
 namespace ostrel {

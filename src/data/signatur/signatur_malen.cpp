@@ -5,8 +5,8 @@
 
 #include <memory>
 
-#include "data/pdf_roh/pdf_filter.h"
-#include "data/pdf_roh/pdf_uebertrag.h"
+#include "data/pdf_roh/datei/pdf_filter.h"
+#include "data/pdf_roh/datei/pdf_uebertrag.h"
 
 namespace ostrel {
 namespace {

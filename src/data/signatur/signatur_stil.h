@@ -6,9 +6,9 @@
 #include <string_view>
 #include <vector>
 
-#include "data/modell/aufzaehlung.h"
-#include "data/modell/unterschrift.h"
+#include "data/modell/anmerkungen/unterschrift.h"
 #include "grund/aufgabe.h"
+#include "grund/aufzaehlung.h"
 
 namespace ostrel {
 

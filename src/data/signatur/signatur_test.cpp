@@ -7,8 +7,8 @@
 #include <fstream>
 
 #include "data/netz/test_server.h"
+#include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdf_roh/test_hilfen.h"
-#include "data/pdf_roh/verschluesselung.h"
 #include "data/signatur/signatur_dienst.h"
 #include "data/signatur/signatur_vorbereiten.h"
 #include "data/signatur/signaturen.h"

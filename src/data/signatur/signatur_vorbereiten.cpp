@@ -4,12 +4,12 @@
 #include <cstdio>
 #include <map>
 
-#include "data/pdf_roh/feld_bilder.h"
-#include "data/pdf_roh/feld_umbau.h"
-#include "data/pdf_roh/pdf_aendern.h"
-#include "data/pdf_roh/pdf_datum.h"
-#include "data/pdf_roh/pdf_felder.h"
-#include "data/pdf_roh/pdf_filter.h"
+#include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/datei/pdf_datum.h"
+#include "data/pdf_roh/datei/pdf_filter.h"
+#include "data/pdf_roh/formular/feld_bilder.h"
+#include "data/pdf_roh/formular/feld_umbau.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/signatur/signatur_aufbau.h"
 #include "data/signatur/signatur_malen.h"
 #include "data/signatur/signaturen.h"
@@ -117,7 +117,7 @@ class Aussehen {
     std::string farben, deckung;
     for (size_t i = 0; i < _bild->pixel.size(); i += 4) {
       farben.append(reinterpret_cast<const char*>(&_bild->pixel[i]), 3);
-      deckung += static_cast<char>(_bild->pixel[i + 3]);
+      deckung += char(_bild->pixel[i + 3]);
     }
     const auto strom = [&](const char* farbraum, const std::string& daten, const PdfWert& maske) {
       PdfWert dict = PdfWert::aus("<< /Type /XObject /Subtype /Image /BitsPerComponent 8 /Filter /FlateDecode >>");

@@ -35,15 +35,15 @@ Bytes ohneFuellung(const std::string& inhalt) {
   const auto* anfang = p;
   long laenge = 0;
   int art = 0, klasse = 0;
-  const int form = ASN1_get_object(&p, &laenge, &art, &klasse, static_cast<long>(inhalt.size()));
+  const int form = ASN1_get_object(&p, &laenge, &art, &klasse, long(inhalt.size()));
   ERR_clear_error();
   if ((form & 0x80) != 0 || (form & 1) != 0) return inhalt;  // no DER, or without a stated length
-  return inhalt.substr(0, static_cast<size_t>(p - anfang + laenge));
+  return inhalt.substr(0, size_t(p - anfang + laenge));
 }
 
 // Whether the gap between the signed ranges is the signature's own hexadecimal string and nothing else.
 bool nurContents(std::string_view datei, const std::array<int64_t, 4>& r, const std::string& inhalt) {
-  const auto groesse = static_cast<int64_t>(datei.size());
+  const auto groesse = int64_t(datei.size());
   const auto [anfang, ende, weiter, rest] = r;
   if (anfang != 0 || ende <= 0 || ende > groesse || weiter <= ende + 1 || weiter > groesse || rest <= 0 ||
       rest > groesse - weiter)
@@ -80,7 +80,7 @@ std::vector<GefundeneSignatur> signaturenFinden(const PdfDatei& datei) {
     g.zeit = datei.wert(s, "/M").text();
     g.grund = datei.wert(s, "/Reason").text();
     g.luckeIstContents = bereich.size() == 4 && nurContents(datei.bytes().text(), g.byteRange, inhalt);
-    g.bisZumEnde = g.luckeIstContents && g.byteRange[2] + g.byteRange[3] == static_cast<int64_t>(datei.bytes().size());
+    g.bisZumEnde = g.luckeIstContents && g.byteRange[2] + g.byteRange[3] == int64_t(datei.bytes().size());
     aus.push_back(std::move(g));
   }
   std::ranges::stable_sort(aus, {}, [](const GefundeneSignatur& g) { return g.byteRange[1]; });

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/signatur/cms.h"
 
 namespace ostrel {

@@ -39,21 +39,21 @@ inline void sslPruefen(bool gut, const char* was) {
 template <class T, class F>
 T* derLesen(F d2i, std::string_view der) {
   const auto* p = reinterpret_cast<const unsigned char*>(der.data());
-  return d2i(nullptr, &p, static_cast<long>(der.size()));
+  return d2i(nullptr, &p, long(der.size()));
 }
 template <class T, class F>
 std::string derText(F i2d, const T* wert) {
   std::string aus;
   const int laenge = i2d(wert, nullptr);
   sslPruefen(laenge > 0, "DER");
-  aus.resize(static_cast<size_t>(laenge));
+  aus.resize(size_t(laenge));
   auto* p = reinterpret_cast<unsigned char*>(aus.data());
   i2d(wert, &p);
   return aus;
 }
 
 inline std::string_view sslText(const ASN1_STRING* text) {
-  return {reinterpret_cast<const char*>(ASN1_STRING_get0_data(text)), static_cast<size_t>(ASN1_STRING_length(text))};
+  return {reinterpret_cast<const char*>(ASN1_STRING_get0_data(text)), size_t(ASN1_STRING_length(text))};
 }
 std::string oidText(const ASN1_OBJECT* objekt);  // "1.2.840.113549.1.1.1"
 

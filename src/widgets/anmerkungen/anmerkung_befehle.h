@@ -5,8 +5,8 @@
 #include <optional>
 #include <vector>
 
-#include "data/modell/anmerkung_anordnen.h"
-#include "data/modell/anmerkungen_ausrichten.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/anmerkungen_ausrichten.h"
 #include "widgets/kern/editor_kontext.h"
 #include "widgets/werkzeuge/steuerung.h"
 

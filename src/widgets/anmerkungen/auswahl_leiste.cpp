@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/modell/text_einrasten.h"
+#include "data/modell/text/text_einrasten.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -127,7 +127,7 @@ class Leiste : public ZustandMit<Eingaben> {
       if (anzahl >= mindestens(a))
         zeilen.push_back({.id = "ausrichten_" + std::string(nameVon(a)),
                           .text = tr(bezeichnungVon(a)),
-                          .symbol = AUSRICHTEN[static_cast<size_t>(a)]});
+                          .symbol = AUSRICHTEN[size_t(a)]});
     return menue("leiste_ausrichten", "ausrichten_links", tr("Ausrichten ({0} gewählt)", {std::to_string(anzahl)}),
                  _ausrichten, std::move(zeilen), [e = ein().editor](const std::string& id) {
                    if (const auto wie = ausName<Ausrichtung>(id.substr(id.find('_') + 1)))

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "data/modell/formular_rechnen.h"
-#include "data/modell/seiten_sicht.h"
+#include "data/modell/formular/formular_rechnen.h"
+#include "data/modell/seiten/seiten_sicht.h"
 #include "l10n/sprache.h"
 #include "ui/fragebogen.h"
 

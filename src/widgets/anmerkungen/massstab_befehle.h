@@ -1,7 +1,7 @@
 // The scale of measurements: chosen for a page or all pages, or found with a line of known length. And what one
 // measurement can be given: its own scale, extension lines, another quantity.
 #pragma once
-#include "data/modell/mess_auswertung.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {

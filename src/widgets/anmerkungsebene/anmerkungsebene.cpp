@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "data/modell/anmerkung_anordnen.h"
-#include "data/modell/stempel_makros.h"
-#include "data/modell/treffer.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
+#include "data/modell/anmerkungen/treffer.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -70,7 +70,7 @@ const AnmerkungsEbene::Innen::Liste& AnmerkungsEbene::Innen::liste(int seite) {
   static const Liste leer;
   const PdfBearbeitung& b = *e.editor->bearbeitung;
   if (seite < 0 || seite >= b.seitenzahl()) return leer;
-  const SeitenEintragPtr& eintrag = b.eintraege()[static_cast<size_t>(seite)];
+  const SeitenEintragPtr& eintrag = b.eintraege()[size_t(seite)];
   const bool aus = e.editor->ansicht.kommentareAus;
   Liste& l = listen[seite];
   if (l.eintrag == eintrag && l.ebenen == b.staende().ebenen && l.aus == aus && l.filter == st.anzeige) return l;
@@ -96,13 +96,12 @@ bool AnmerkungsEbene::gezeigt(int seite, const AnmerkungPtr& a) const {
 std::vector<FremdeAnmerkungPtr> AnmerkungsEbene::fremde(int seite) const {
   const PdfBearbeitung& b = *editor->bearbeitung;
   if (seite < 0 || seite >= b.seitenzahl() || editor->ansicht.kommentareAus) return {};
-  return b.eintraege()[static_cast<size_t>(seite)]->fremde;
+  return b.eintraege()[size_t(seite)]->fremde;
 }
 
 std::vector<FormFeldPtr> AnmerkungsEbene::felder(int seite) const {
   const PdfBearbeitung& b = *editor->bearbeitung;
-  return seite < 0 || seite >= b.seitenzahl() ? std::vector<FormFeldPtr>()
-                                              : b.eintraege()[static_cast<size_t>(seite)]->felder;
+  return seite < 0 || seite >= b.seitenzahl() ? std::vector<FormFeldPtr>() : b.eintraege()[size_t(seite)]->felder;
 }
 
 AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {
@@ -321,8 +320,8 @@ void AnmerkungsTeil::geaendert(const SeitenStand& vorher) {
     const auto alle = st.ausgewaehlte();
     int seite = st.auswahl->seite;
     for (size_t i = 0; i < jetzt.size(); ++i)
-      if (enthaelt(jetzt[i]->anmerkungen, alle.front())) seite = static_cast<int>(i);  // its page has another place now
-    const auto da = static_cast<size_t>(seite);
+      if (enthaelt(jetzt[i]->anmerkungen, alle.front())) seite = int(i);  // its page has another place now
+    const auto da = size_t(seite);
     std::vector<AnmerkungPtr> neu;
     if (da < jetzt.size())
       neu = nachfolger(alle, da < vorher->size() ? (*vorher)[da]->anmerkungen : jetzt[da]->anmerkungen,

@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "betrachter/seitenebene.h"
-#include "data/modell/einrasten.h"
-#include "data/modell/striche.h"
-#include "data/modell/text_einrasten.h"
+#include "data/modell/anmerkungen/einrasten.h"
+#include "data/modell/anmerkungen/striche.h"
+#include "data/modell/text/text_einrasten.h"
 #include "oberflaeche/tastatur.h"
 #include "widgets/kern/editor_kontext.h"
 #include "widgets/malen/seiten_lage.h"

@@ -10,7 +10,7 @@ namespace ostrel {
 inline double rechenzeit() {  // of this thread: what a busy machine takes away does not count
   timespec t;
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &t);
-  return static_cast<double>(t.tv_sec) * 1e3 + static_cast<double>(t.tv_nsec) / 1e6;
+  return double(t.tv_sec) * 1e3 + double(t.tv_nsec) / 1e6;
 }
 
 // What the frames of the window cost.

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "data/modell/striche.h"
+#include "data/modell/anmerkungen/striche.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 
 namespace ostrel {

@@ -55,8 +55,7 @@ struct AnmerkungenAufSeiten : AufSeiten {
     long anders = 0, gemalt = 0;
     for (int y = 2; y < b.hoehe() - 2; ++y)
       for (int x = 2; x < b.breite() - 2; ++x) {
-        const int fx = static_cast<int>(std::lround(s.rechteck.x)) + x,
-                  fy = static_cast<int>(std::lround(s.rechteck.y)) + y;
+        const int fx = int(std::lround(s.rechteck.x)) + x, fy = int(std::lround(s.rechteck.y)) + y;
         gemalt += b.grau(x, y) < 200;
         int naechster = 255;  // edges may lie a pixel aside
         for (int i = -1; i <= 1; ++i)
@@ -64,7 +63,7 @@ struct AnmerkungenAufSeiten : AufSeiten {
             naechster = std::min(naechster, std::abs(a.grau(fx + i, fy + j) - b.grau(x, y)));
         anders += naechster > 90;
       }
-    const double anteil = gemalt > 2000 ? static_cast<double>(anders) / static_cast<double>(gemalt) : 1;
+    const double anteil = gemalt > 2000 ? double(anders) / double(gemalt) : 1;
     if (anteil < 0.05)  // otherwise they stay to be looked at
       for (const char* ende : {".pdf", "_fenster.png", "_datei.png"}) std::remove((ordner + ende).c_str());
     return anteil;
@@ -102,7 +101,7 @@ TEST_F(AnmerkungenAufSeiten, StyledOnesLookLikeTheSavedFile) {
   const auto bild = std::make_shared<BildDaten>();
   std::vector<uint8_t> pixel;
   for (int i = 0; i < 40 * 20; ++i)
-    for (const int k : {i % 40 * 6, i / 40 * 12, 40, 255}) pixel.push_back(static_cast<uint8_t>(k));
+    for (const int k : {i % 40 * 6, i / 40 * 12, 40, 255}) pixel.push_back(uint8_t(k));
   bild->pixel = std::move(pixel);
   bild->breite = 40, bild->hoehe = 20;
   constexpr Farbe rot = 0xFFD32F2F, blau = 0xFF1565C0, gelb = 0xFFFFEB3B;
@@ -435,7 +434,7 @@ TEST_F(AnmerkungenAufSeiten, FullPagesLookTheSame) {
     const double x = 5 + i * 37 % 400, y = 5 + i * 53 % 580;
     alle.push_back(neueAnmerkung({.art = arten[i % 5],
                                   .punkte = {{x, y}, {x + 40, y + 25}},
-                                  .farbe = 0xFF000000 | static_cast<Farbe>(i * 7919 % 0xFFFFFF),
+                                  .farbe = 0xFF000000 | Farbe(i * 7919 % 0xFFFFFF),
                                   .breite = 3,
                                   .text = i % 5 == 4 ? "Text" : "",
                                   .gefuellt = i % 3 == 0,
@@ -446,7 +445,7 @@ TEST_F(AnmerkungenAufSeiten, FullPagesLookTheSame) {
     zeigen(index);
     const SeitenAnsicht s = *e->betrachter.seitenAnsicht(index);
     const auto malen = [&](auto f) {
-      const auto breite = static_cast<int>(s.rechteck.b), hoehe = static_cast<int>(s.rechteck.h);
+      const auto breite = int(s.rechteck.b), hoehe = int(s.rechteck.h);
       std::shared_ptr<cairo_surface_t> bild(cairo_image_surface_create(CAIRO_FORMAT_RGB24, breite, hoehe),
                                             cairo_surface_destroy);
       cairo_t* c = cairo_create(bild.get());

@@ -62,7 +62,7 @@ TEST_F(Schreiben, WhatWasTypedIsNeverLost) {
   const auto tippen = [&](const std::string& text) {
     zeigen(0);
     st->waehlen(Art::text);
-    tippe({60, 450.0 - 40 * static_cast<double>(da().size())});
+    tippe({60, 450.0 - 40 * double(da().size())});
     t->schreibe(text);
   };
   const auto letzter = [&] {

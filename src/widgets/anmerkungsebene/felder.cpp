@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/modell/formular_rechnen.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/pdfium/rechteck.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/thema.h"
@@ -87,8 +87,7 @@ void FelderTeil::tab(bool rueckwaerts) {
   const auto it = std::find_if(liste.begin(), liste.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
   if (it == liste.end()) return beenden();
   const auto ziel = it - liste.begin() + (rueckwaerts ? -1 : 1);
-  if (ziel >= 0 && ziel < static_cast<long>(liste.size()))
-    return ausfuellen(hier, liste[static_cast<size_t>(ziel)], true);
+  if (ziel >= 0 && ziel < long(liste.size())) return ausfuellen(hier, liste[size_t(ziel)], true);
   beenden();
   for (int s = hier + (rueckwaerts ? -1 : 1); s >= 0 && s < ebene.editor->bearbeitung->seitenzahl();
        s += rueckwaerts ? -1 : 1)
@@ -131,7 +130,7 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   feld.platzhalter = _feld->hinweis;
   feld.mehrzeilig = _feld->mehrzeilig && !_feld->kennwort;
   feld.verdeckt = _feld->kennwort;
-  feld.maxZeichen = static_cast<size_t>(std::max(0, _feld->maxLaenge));
+  feld.maxZeichen = size_t(std::max(0, _feld->maxLaenge));
   feld.zellen = _feld->kamm && !feld.mehrzeilig && !feld.verdeckt ? _feld->maxLaenge : 0;
   feld.ausrichtung = _feld->ausrichtung / 2.0;
   feld.schrift = schriftBeschreibung({}, std::max(kleinste, std::min(groesse, 0.8 * r.h)));

@@ -168,8 +168,8 @@ Rechteck FensterTeil::blickfeld(const SeitenAnsicht& s, double rand) const {
 // From the topmost down: those that others cover but for a narrow edge would only darken it with their shadows.
 std::vector<OffenesFenster> FensterTeil::sehenswerte(const SeitenAnsicht& s, const Rechteck& feld) {
   constexpr double zelle = 20, frei = 0.25;  // the least part that has to be free
-  const int breite = static_cast<int>(feld.b / zelle) + 1, hoehe = static_cast<int>(feld.h / zelle) + 1;
-  std::vector<bool> belegt(static_cast<size_t>(breite) * static_cast<size_t>(hoehe));
+  const int breite = int(feld.b / zelle) + 1, hoehe = int(feld.h / zelle) + 1;
+  std::vector<bool> belegt(static_cast<size_t>(breite) * size_t(hoehe));
   std::vector<OffenesFenster> aus;
   for (size_t i = st.fenster.size(); i-- > 0;) {
     const OffenesFenster& f = st.fenster[i];
@@ -177,17 +177,17 @@ std::vector<OffenesFenster> FensterTeil::sehenswerte(const SeitenAnsicht& s, con
     if (!wo || wo->x + BREITE < feld.x || wo->x > feld.x + feld.b || wo->y + GROESSTE < feld.y ||
         wo->y > feld.y + feld.h)
       continue;
-    const auto bis = [](double wert, int grenze) { return std::clamp(static_cast<int>(wert / zelle), 0, grenze); };
+    const auto bis = [](double wert, int grenze) { return std::clamp(int(wert / zelle), 0, grenze); };
     const int x1 = bis(wo->x - feld.x, breite), x2 = bis(wo->x + BREITE - feld.x, breite);
     const int y1 = bis(wo->y - feld.y, hoehe), y2 = bis(wo->y + KLEINSTE - feld.y, hoehe);
     int zellen = 0;
     for (int y = y1; y < y2; ++y)
-      for (int x = x1; x < x2; ++x) zellen += !belegt[static_cast<size_t>(y * breite + x)];
+      for (int x = x1; x < x2; ++x) zellen += !belegt[size_t(y * breite + x)];
     const auto w = _fenster.find(f.nr);
     const bool benutzt = f.nr == st.fensterFokus || (w != _fenster.end() && w->second.fokus.hat());
     if (!benutzt && zellen < frei * (BREITE * KLEINSTE) / (zelle * zelle)) continue;
     for (int y = y1; y < y2; ++y)
-      for (int x = x1; x < x2; ++x) belegt[static_cast<size_t>(y * breite + x)] = true;
+      for (int x = x1; x < x2; ++x) belegt[size_t(y * breite + x)] = true;
     aus.push_back(f);
   }
   std::reverse(aus.begin(), aus.end());

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/modell/anmerkung_anordnen.h"
-#include "data/modell/treffer.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/treffer.h"
 #include "widgets/anmerkungsebene/innen.h"
 #include "widgets/malen/anmerkungs_maler.h"
 
@@ -68,7 +68,7 @@ std::optional<Griff> AnmerkungsEbene::Innen::griffBei(const SeitenZeiger& z) con
   if ((legende || a->art == AnmerkungsArt::textkasten) && st.weitere.empty()) {
     const auto ecken = a->kastenEcken();
     for (int i = 0; i < 4; ++i)
-      if (nahe(p, ecken[static_cast<size_t>(i)], 0.45 * t)) return griffArt(GriffTeil::kastenEcke, i);
+      if (nahe(p, ecken[size_t(i)], 0.45 * t)) return griffArt(GriffTeil::kastenEcke, i);
     const auto pfeil = a->legendenPfeil();
     if (!pfeil.empty() && pfeil[0].size() == 3 && nahe(p, pfeil[0][1], 0.45 * t)) return griffArt(GriffTeil::knick);
   }

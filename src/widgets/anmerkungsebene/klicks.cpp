@@ -238,8 +238,8 @@ void KlickTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
   const Rechteck r{rechts - breite - 2 * innenX,
                    ebene.fingerEingabe() ? std::max(0.0, -s.rechteck.y) + rand
                                          : std::min(s.rechteck.h, b.hoehe() - s.rechteck.y) - rand - 2 * innenY -
-                                               hoehe * static_cast<double>(zeilen.size()),
-                   breite + 2 * innenX, 2 * innenY + hoehe * static_cast<double>(zeilen.size())};
+                                               hoehe * double(zeilen.size()),
+                   breite + 2 * innenX, 2 * innenY + hoehe * double(zeilen.size())};
   abgerundet(c, r.x, r.y + 1.5, r.b, r.h, 6);
   nehmen(c, 0x30000000);
   cairo_fill(c);
@@ -250,8 +250,8 @@ void KlickTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
   cairo_set_line_width(c, 1);
   cairo_stroke(c);
   for (size_t i = 0; i < zeilen.size(); ++i)
-    textMalen(c, {r.x + innenX, r.y + innenY + hoehe * static_cast<double>(i)}, zeilen[i], i == 0 ? titel : format,
-              schrift, Thema::farbe(Farbrolle::aufFlaeche));
+    textMalen(c, {r.x + innenX, r.y + innenY + hoehe * double(i)}, zeilen[i], i == 0 ? titel : format, schrift,
+              Thema::farbe(Farbrolle::aufFlaeche));
 }
 
 }  // namespace ostrel

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "data/modell/stempel_makros.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/thema.h"
@@ -25,7 +25,7 @@ KopfFarben kopfFarben(Farbe farbe) {
   double hell = 0;
   for (const auto& [ort, gewicht] : {std::pair{16, 0.3}, {8, 0.59}, {0, 0.11}}) {
     const double kanal = anteil * (farbe >> ort & 0xFF) + (1 - anteil) * (flaeche >> ort & 0xFF);
-    grund |= static_cast<uint32_t>(kanal) << ort;
+    grund |= uint32_t(kanal) << ort;
     hell += gewicht * kanal;
   }
   return {grund, hell > 120 ? 0xFF1B1B1B : 0xFFF5F5F5};

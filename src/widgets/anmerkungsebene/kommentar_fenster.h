@@ -3,7 +3,7 @@
 #pragma once
 #include <functional>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "oberflaeche/knoten.h"
 
 namespace ostrel {

@@ -32,7 +32,7 @@ Kinder MesswertTeil::bauen(const SeitenAnsicht& s) {
   constexpr double kleinsteSchrift = 12, kleinsteBreite = 140;
   const Punkt mitte = zuBildschirm(_a->messLage().mitte, s);
   const double schrift = std::max(kleinsteSchrift, std::max(9.0, 4 * _a->breite) * s.faktor);
-  const double breite = std::max(kleinsteBreite, static_cast<double>(utf16Laenge(_a->messText())) * schrift * 0.7 + 24);
+  const double breite = std::max(kleinsteBreite, double(utf16Laenge(_a->messText())) * schrift * 0.7 + 24);
   FeldArt feld = this->feld();
   feld.platzhalter = _a->messTextGemessen();
   feld.schrift = schriftBeschreibung({}, schrift);

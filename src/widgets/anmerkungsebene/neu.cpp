@@ -1,6 +1,6 @@
 // New annotations in the style of the tool, and what a tap places.
-#include "data/modell/anmerkung_formen.h"
-#include "data/modell/stempel_makros.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
@@ -19,7 +19,7 @@ struct Groesse {
 // As large as its text needs.
 Groesse stempelGroesse(const std::string& text) {
   const size_t bruch = text.find('\n');
-  const auto zeichen = [](std::string_view t) { return static_cast<double>(utf16Laenge(t)); };
+  const auto zeichen = [](std::string_view t) { return double(utf16Laenge(t)); };
   const double titel = zeichen(text.substr(0, bruch)),
                rest = bruch == std::string::npos ? 0 : zeichen(text.substr(bruch + 1));
   const double breite = std::max(titel * STEMPEL_SCHRIFT * 0.68, rest * STEMPEL_SCHRIFT * 0.45 * 0.55);
@@ -84,8 +84,7 @@ AnmerkungPtr AnmerkungsEbene::platziert(AnmerkungsArt art, int seite, PdfPunkt m
   }
   if (art == AnmerkungsArt::bild && st.bild && st.bild->breite > 0 && st.bild->hoehe > 0) {
     d.bild = st.bild;
-    return fertig(
-        gemerkt(eingepasst(0.4 * breite, static_cast<double>(st.bild->breite) / st.bild->hoehe, 0.5 * hoehe)));
+    return fertig(gemerkt(eingepasst(0.4 * breite, double(st.bild->breite) / st.bild->hoehe, 0.5 * hoehe)));
   }
   if (art == AnmerkungsArt::unterschrift && st.unterschrift && st.unterschrift->verhaeltnis > 0) {
     const double b = std::min(0.4 * breite, UNTERSCHRIFT_BREITE);

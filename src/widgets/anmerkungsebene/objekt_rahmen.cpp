@@ -144,7 +144,7 @@ class RahmenZustand : public ZustandMit<ObjektRahmenArt> {
 
   Knoten teilVon(const std::string& name, Rechteck r, Zeigerform form,
                  std::function<void(cairo_t*, double, double)> malen) {
-    return Zeigerflaeche(Malen(std::move(malen), static_cast<size_t>(Thema::stand()) + 1), gesten(name, {r.x, r.y}))
+    return Zeigerflaeche(Malen(std::move(malen), size_t(Thema::stand()) + 1), gesten(name, {r.x, r.y}))
         .zeigerform(form)
         .als("rahmen_" + name)
         .platz({.links = r.x, .oben = r.y, .breite = r.b, .hoehe = r.h});

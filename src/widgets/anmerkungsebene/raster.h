@@ -1,6 +1,6 @@
 // Drawing aids over the pages: millimetre grid with rulers, guide lines, and the mark where the pointer has snapped.
 #pragma once
-#include "data/modell/einrasten.h"
+#include "data/modell/anmerkungen/einrasten.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {

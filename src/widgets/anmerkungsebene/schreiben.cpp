@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
-#include "data/modell/absatz.h"
-#include "data/modell/anmerkung_formen.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/text/absatz.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -71,7 +71,7 @@ std::vector<SchreibZeile> gesetzteZeilen(const std::string& text, const std::vec
     const size_t hier = std::min(text.find(zeile, ort), text.size());
     const std::u32string zeichen = zuUtf32(sichtbar);
     const auto breite = [&](const std::string& t) { return gemalteBreite(t, f) * pixel; };
-    const auto bisher = static_cast<double>(aus.size());
+    const auto bisher = double(aus.size());
     aus.push_back(
         {.von = ort,
          .bis = hier + zeile.size(),
@@ -331,7 +331,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
 
   const std::string inhaltJetzt = text.text();
   const std::vector<std::string> zeilen = fest ? jetzt->kastenZeilen() : geteilt(inhaltJetzt, "\n");
-  const double zeilenhoehe = 1.2 * f.zeilenabstand * pixel, hoehe = static_cast<double>(zeilen.size()) * zeilenhoehe;
+  const double zeilenhoehe = 1.2 * f.zeilenabstand * pixel, hoehe = double(zeilen.size()) * zeilenhoehe;
   double platz = 0;
   if (fest) {
     const PdfRechteck r = jetzt->kastenRechteck();

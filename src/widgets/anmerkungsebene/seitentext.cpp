@@ -4,11 +4,11 @@
 #include <array>
 #include <cmath>
 
-#include "data/modell/absatz.h"
-#include "data/modell/leserichtung.h"
-#include "data/modell/text_einrasten.h"
-#include "data/seiteninhalt/schrift_stil.h"
-#include "data/seiteninhalt/zeilenkarte.h"
+#include "data/modell/text/absatz.h"
+#include "data/modell/text/leserichtung.h"
+#include "data/modell/text/text_einrasten.h"
+#include "data/seiteninhalt/schriften/schrift_stil.h"
+#include "data/seiteninhalt/text/zeilenkarte.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -218,8 +218,8 @@ void SeitentextTeil::lageUmschaltenFuer(TextLage lage) {
     while (bis < s.size() && s[bis] != ' ' && s[bis] != '\n') ++bis;
   }
   if (von == bis) return;
-  _bereiche = lageUmschalten(_bereiche, static_cast<int>(utf16BeiByte(s, von)), static_cast<int>(utf16BeiByte(s, bis)),
-                             lage, static_cast<int>(utf16Laenge(s)));
+  _bereiche =
+      lageUmschalten(_bereiche, int(utf16BeiByte(s, von)), int(utf16BeiByte(s, bis)), lage, int(utf16Laenge(s)));
 }
 
 void SeitentextTeil::schreibweiseSetzen(const std::string& art) {
@@ -362,9 +362,9 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
     f.zeilen = {{.bis = f.vorlage.size(), .links = RAND, .grundlinie = RAND + 0.95 * info.groesse * s.faktor}};
     f.zeilenBleiben = false;
   }
-  f.abstand = f.zeilen.size() > 1 ? (f.zeilen.back().grundlinie - f.zeilen.front().grundlinie) /
-                                        static_cast<double>(f.zeilen.size() - 1)
-                                  : zeile;
+  f.abstand = f.zeilen.size() > 1
+                  ? (f.zeilen.back().grundlinie - f.zeilen.front().grundlinie) / double(f.zeilen.size() - 1)
+                  : zeile;
   f.unten = std::max(0.3 * zeile, rahmen.h - f.zeilen.back().grundlinie);
   if (info.absatz) {
     double links = f.zeilen.back().links, rechts = 0, breiteste = 0;
@@ -457,8 +457,8 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   feld.steuerung = text;
   feld.nurLesen = !schreibt;
   for (const TextBereich& b : _bereiche)
-    feld.laeufe.push_back({byteBeiUtf16(text.text(), static_cast<size_t>(b.von)),
-                           byteBeiUtf16(text.text(), static_cast<size_t>(b.bis)), b.lage == TextLage::hoch});
+    feld.laeufe.push_back(
+        {byteBeiUtf16(text.text(), size_t(b.von)), byteBeiUtf16(text.text(), size_t(b.bis)), b.lage == TextLage::hoch});
   if (schreibt) {
     const FeldArt eingabe = this->feld();
     feld.fokus = eingabe.fokus;
@@ -497,11 +497,11 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   const double x = std::max(sichtLinks, std::min(r.x, sichtRechts - breite));
   double y = r.y - LEISTE_HOEHE - abstand;
   if (y < std::max(sichtOben, 2.0)) y = r.y + r.h + abstand;
-  aus.dazu(Begrenzt(Rollen(leiste(), {.waagrecht = true, .leiste = false}),
-                    static_cast<int>(std::max(sichtRechts - x - 8, mindestens)))
-               .klasse("erhoben rahmen schatten")
-               .als("text_seite_leiste")
-               .platz({.links = x, .oben = y, .hoehe = LEISTE_HOEHE}));
+  aus.dazu(
+      Begrenzt(Rollen(leiste(), {.waagrecht = true, .leiste = false}), int(std::max(sichtRechts - x - 8, mindestens)))
+          .klasse("erhoben rahmen schatten")
+          .als("text_seite_leiste")
+          .platz({.links = x, .oben = y, .hoehe = LEISTE_HOEHE}));
   return aus;
 }
 

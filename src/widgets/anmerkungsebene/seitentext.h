@@ -8,8 +8,8 @@
 #include <string_view>
 #include <utility>
 
-#include "data/modell/text_bereich.h"
-#include "data/seiteninhalt/seitentexte_lesen.h"
+#include "data/modell/text/text_bereich.h"
+#include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "widgets/anmerkungsebene/absatz_dialog.h"
 #include "widgets/anmerkungsebene/eingabe.h"
 

@@ -1,7 +1,7 @@
 // Taps: what they mean depends on the mode, the tool, and what lies there.
 #include <algorithm>
 
-#include "data/modell/anmerkung_formen.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/plattform/protokoll.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

@@ -47,9 +47,8 @@ Bild halter(cairo_surface_t* s) { return {s, cairo_surface_destroy}; }
 // In memory, which is quicker than on the display. `grund`: the grey below, or none.
 Bild gemalt(const SeitenAnsicht& s, const Rechteck& ort, double pixel, const std::vector<AnmerkungPtr>& welche,
             std::optional<double> grund) {
-  const Bild bild =
-      halter(cairo_image_surface_create(grund ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32,
-                                        static_cast<int>(ort.b * pixel), static_cast<int>(ort.h * pixel)));
+  const Bild bild = halter(cairo_image_surface_create(grund ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32,
+                                                      int(ort.b * pixel), int(ort.h * pixel)));
   cairo_surface_set_device_scale(bild.get(), pixel, pixel);
   cairo_t* c = cairo_create(bild.get());
   if (grund) {
@@ -68,18 +67,16 @@ void abziehen(cairo_surface_t* von, cairo_surface_t* was) {
   uint8_t* ziel = cairo_image_surface_get_data(von);
   const uint8_t* quelle = cairo_image_surface_get_data(was);
   if (!ziel || !quelle) return;
-  const size_t bytes = static_cast<size_t>(cairo_image_surface_get_stride(von)) *
-                       static_cast<size_t>(cairo_image_surface_get_height(von));
-  for (size_t i = 0; i < bytes; ++i) ziel[i] = static_cast<uint8_t>(ziel[i] - std::min(ziel[i], quelle[i]));
+  const size_t bytes = size_t(cairo_image_surface_get_stride(von)) * size_t(cairo_image_surface_get_height(von));
+  for (size_t i = 0; i < bytes; ++i) ziel[i] = uint8_t(ziel[i] - std::min(ziel[i], quelle[i]));
   cairo_surface_mark_dirty(von);
 }
 
 // Handed to the display once.
 Bild beimSchirm(cairo_t* c, const Bild& bild, const Rechteck& ort) {
   const bool deckend = cairo_surface_get_content(bild.get()) == CAIRO_CONTENT_COLOR;
-  const Bild aus = halter(cairo_surface_create_similar(cairo_get_target(c),
-                                                       deckend ? CAIRO_CONTENT_COLOR : CAIRO_CONTENT_COLOR_ALPHA,
-                                                       static_cast<int>(ort.b), static_cast<int>(ort.h)));
+  const Bild aus = halter(cairo_surface_create_similar(
+      cairo_get_target(c), deckend ? CAIRO_CONTENT_COLOR : CAIRO_CONTENT_COLOR_ALPHA, int(ort.b), int(ort.h)));
   cairo_t* p = cairo_create(aus.get());
   cairo_set_operator(p, CAIRO_OPERATOR_SOURCE);
   cairo_set_source_surface(p, bild.get(), 0, 0);
@@ -133,7 +130,7 @@ void AnmerkungsVorrat::streifenMalen(cairo_t* c, const SeitenAnsicht& s, const R
         t.darueber = beimSchirm(c, gemalt(s, ort, pixel, t.welche, {}), ort);
       } else {
         const Bild weiss = gemalt(s, ort, pixel, t.welche, 1);
-        if (m < static_cast<long>(t.welche.size())) {
+        if (m < long(t.welche.size())) {
           const Bild schwarz = gemalt(s, ort, pixel, t.welche, 0);
           abziehen(weiss.get(), schwarz.get());
           t.plus = beimSchirm(c, schwarz, ort);
@@ -158,12 +155,11 @@ void AnmerkungsVorrat::malen(cairo_t* c, const SeitenAnsicht& s, const Bestand& 
   cairo_surface_get_device_scale(cairo_get_target(c), &pixel, &egal);
   Seite& da = _seiten[s.index];
   if (da.seite != s.seite || da.faktor != s.faktor || da.pixel != pixel) da = {s.seite, s.faktor, pixel};
-  const int erster = static_cast<int>(std::floor(sicht.y / HOEHE)),
-            letzter = static_cast<int>(std::ceil((sicht.y + sicht.h) / HOEHE)) - 1;
+  const int erster = int(std::floor(sicht.y / HOEHE)), letzter = int(std::ceil((sicht.y + sicht.h) / HOEHE)) - 1;
   std::erase_if(da.streifen, [&](const auto& x) { return x.first < erster - DANEBEN || x.first > letzter + DANEBEN; });
   const double rand = std::floor(s.rechteck.b / 8);  // labels may stand beside the page
   for (int k = erster; k <= letzter; ++k) {
-    const Rechteck ort{-rand, static_cast<double>(k) * HOEHE, std::ceil(s.rechteck.b + 2 * rand), HOEHE};
+    const Rechteck ort{-rand, double(k) * HOEHE, std::ceil(s.rechteck.b + 2 * rand), HOEHE};
     Streifen& streifen = da.streifen[k];
     angleichen(s, b, ort, streifen);
     streifenMalen(c, s, ort, streifen);

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "widgets/malen/seiten_lage.h"
 
 typedef struct _cairo_surface cairo_surface_t;

@@ -5,9 +5,9 @@
 
 #include "data/dokument/inhalt_markieren.h"
 #include "data/dokument/seiten_zeichen.h"
-#include "data/modell/anmerkung_anordnen.h"
-#include "data/modell/anmerkung_formen.h"
-#include "data/modell/link_ziel.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/lesezeichen/link_ziel.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
@@ -88,7 +88,7 @@ void AnmerkungsEbene::abbruch() {
 void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
   const Anmerkung& a = *griff->alt;
   const PdfPunkt p = pdfPunkt(z), weg = p - griff->ort;
-  const auto nr = static_cast<size_t>(griff->nr);
+  const auto nr = size_t(griff->nr);
   // A single point snaps, unless it is held straight.
   const auto punkt = [&](PdfPunkt q) { return e.gerade() ? q : e.gefangen(z.seite, q, griff->alt); };
   AnmerkungPtr& neu = griff->neu;

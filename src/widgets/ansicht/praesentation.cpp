@@ -37,7 +37,7 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
   bool _anzeige = true, _warVollbild = false;
   Seitenbild _alt, _neu;
 
-  int anzahl() const { return static_cast<int>(ein().dokument->pages().size()); }
+  int anzahl() const { return int(ein().dokument->pages().size()); }
 
   void start() override {
     _warVollbild = Fenster::imVollbild();
@@ -53,7 +53,7 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
 
   // The page as large as the screen shows it. One that cannot be drawn stays white.
   Aufgabe<Seitenbild> malen(int seite) {
-    const PdfPagePtr p = ein().dokument->pages()[static_cast<size_t>(seite)];
+    const PdfPagePtr p = ein().dokument->pages()[size_t(seite)];
     const auto [breite, hoehe] = Fenster::groesse();
     const double faktor = std::min({breite / p->width(), hoehe / p->height(), DPI / 72}) * Fenster::pixelFaktor();
     const double b = std::max(1.0, std::round(p->width() * faktor)),
@@ -61,8 +61,7 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
     Seitenbild s;
     if (auto bild = co_await p->render({.fullWidth = b, .fullHeight = h, .premultiplied = true}))
       s.bild = std::move(*bild);
-    const int pb = s.bild.width ? s.bild.width : static_cast<int>(b),
-              ph = s.bild.height ? s.bild.height : static_cast<int>(h);
+    const int pb = s.bild.width ? s.bild.width : int(b), ph = s.bild.height ? s.bild.height : int(h);
     s.flaeche.reset(s.bild.pixels
                         ? cairo_image_surface_create_for_data(s.bild.pixels.get(), CAIRO_FORMAT_RGB24, pb, ph, pb * 4)
                         : cairo_image_surface_create(CAIRO_FORMAT_RGB24, pb, ph),
@@ -75,7 +74,7 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
     const SeitenAnsicht lage{
         .index = seite, .seite = p, .rechteck = {0, 0, double(pb), double(ph)}, .faktor = pb / p->width()};
     nehmen(c.get(), 0xff000000);
-    for (const PdfRechteck& r : ein().schwarz[static_cast<size_t>(seite)]) {
+    for (const PdfRechteck& r : ein().schwarz[size_t(seite)]) {
       const Rechteck k = zuBildschirm(r, lage);
       cairo_rectangle(c.get(), k.x, k.y, k.b, k.h);
       cairo_fill(c.get());
@@ -159,10 +158,9 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
   Knoten buehne() {
     const std::string& stil = ein().uebergang.stil;
     const bool schiebt = stil == "Push" || stil == "Wipe" || stil == "Split" || stil == "Box";
-    const int ms =
-        stil.empty() || stil == "R"
-            ? 0
-            : static_cast<int>(std::clamp(std::round(ein().uebergang.dauer * 1000), 0.0, double(LAENGSTE_MS)));
+    const int ms = stil.empty() || stil == "R"
+                       ? 0
+                       : int(std::clamp(std::round(ein().uebergang.dauer * 1000), 0.0, double(LAENGSTE_MS)));
     return Gleitend(_schritt, ms,
                     [=, this, alt = _alt, neu = _neu, schritt = _schritt, richtung = _richtung](double wert) {
                       const double t = std::clamp(1 - (schritt - wert), 0.0, 1.0);

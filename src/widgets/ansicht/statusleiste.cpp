@@ -50,7 +50,7 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
   void lesen() {
     const auto& b = ein().betrachter;
     _seite = b.bereit() ? b.aktuelleSeite() : std::nullopt;
-    _prozent = b.bereit() ? static_cast<int>(std::lround(b.skala() / echteGroesse * 100)) : 0;
+    _prozent = b.bereit() ? int(std::lround(b.skala() / echteGroesse * 100)) : 0;
   }
 
   std::string seitenText() const {
@@ -130,13 +130,13 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
                   Knopf({.text = seitenText(), .bei = [this] { ein().seiteWaehlen(); }})
                       .als("seitenanzeige")
                       .klasse("klein")
-                      .aktiv(static_cast<bool>(ein().seiteWaehlen)),
+                      .aktiv(bool(ein().seiteWaehlen)),
                   blaettern("naechste_seite", "klappe_rechts", tr("Nächste Seite"), 1), Fueller(),
                   ansichtKnoepfe(breit), breit ? Trenner(true).groesse(1, 20).rand(6, 0) : Knoten(),
                   zoomKnopf("verkleinern", "zoom_minus", tr("Verkleinern"), -1),
                   Text(_prozent ? std::to_string(_prozent) + " %" : "", {.ausrichtung = 0.5, .kuerzen = false})
                       .klasse("klein")
-                      .groesse(static_cast<int>(48 * Fenster::textFaktor()), -1)
+                      .groesse(int(48 * Fenster::textFaktor()), -1)
                       .als("zoom_anzeige"),
                   zoomKnopf("vergroessern", "zoom_plus", tr("Vergrößern"), 1),
                   SymbolKnopf({.symbol = "zoom_seite",

@@ -42,8 +42,8 @@ Aufgabe<> VorleseTeil::seiteVorlesen() {
     while (editor->gezeigt()) {
       const auto& seiten = editor->anzeige->seiten();
       const int i = (*seite)++;
-      if (i >= static_cast<int>(seiten.size())) break;
-      const auto text = co_await seiten[static_cast<size_t>(i)]->loadText(BackgroundWorkerPriority::low);
+      if (i >= int(seiten.size())) break;
+      const auto text = co_await seiten[size_t(i)]->loadText(BackgroundWorkerPriority::low);
       auto stuecke = text ? leseStuecke(i, zuUtf8(text->fullText), sprache) : std::vector<LeseStueck>{};
       if (!stuecke.empty()) co_return stuecke;
     }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/plattform/protokoll.h"
-#include "data/seiteninhalt/flach.h"
+#include "data/seiteninhalt/seiten/flach.h"
 #include "l10n/sprache.h"
 #include "widgets/ausgabe/netzdruck_dialog.h"
 #include "widgets/ausgabe/speicher_befehle.h"

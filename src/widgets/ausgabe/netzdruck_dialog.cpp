@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "data/druck/drucker_suche.h"
-#include "data/modell/druck_seiten.h"
+#include "data/modell/seiten/druck_seiten.h"
 #include "data/plattform/protokoll.h"
 #include "grund/text.h"
 #include "grund/zahl.h"

@@ -36,15 +36,14 @@ class BildAuswahlZustand : public ZustandMit<BildAuswahlArt> {
   Aufgabe<> oeffnen() {
     const auto ort = _ort.imFenster();
     if (!ort) co_return;
-    const auto neu =
-        co_await ebeneZeigen<std::string>({.art = EbenenArt::menue, .neben = *ort},
-                                          [a = ein(), breite = static_cast<int>(ort->b)](Ausgang<std::string> aus) {
-                                            Kinder k = jedes(a.werte, [&](const BildWahl& w) {
-                                              return zeile(w, w.wert == a.wert, [aus, wert = w.wert] { aus(wert); });
-                                            });
-                                            k.dazu(Abstand(std::max(breite - 12, 120), 0));
-                                            return Rollen(Spalte(std::move(k)), {.maxHoehe = HOECHSTENS});
-                                          });
+    const auto neu = co_await ebeneZeigen<std::string>(
+        {.art = EbenenArt::menue, .neben = *ort}, [a = ein(), breite = int(ort->b)](Ausgang<std::string> aus) {
+          Kinder k = jedes(a.werte, [&](const BildWahl& w) {
+            return zeile(w, w.wert == a.wert, [aus, wert = w.wert] { aus(wert); });
+          });
+          k.dazu(Abstand(std::max(breite - 12, 120), 0));
+          return Rollen(Spalte(std::move(k)), {.maxHoehe = HOECHSTENS});
+        });
     if (neu && gezeigt() && *neu != ein().wert) ein().bei(*neu);
   }
 
@@ -84,13 +83,13 @@ Knoten LinienendeVorschau(Linienende ende) {
       cairo_stroke(c);
     }
   };
-  const size_t stand = (static_cast<size_t>(Thema::stand()) + 1) * 16 + static_cast<size_t>(ende);
+  const size_t stand = (size_t(Thema::stand()) + 1) * 16 + size_t(ende);
   return Malen(malen, stand).groesse(34, 14);
 }
 
 Knoten SymbolVorschau(NotizSymbol symbol, Farbe farbe) {
   const auto malen = [=](cairo_t* c, double b, double h) { notizSymbolMalen(c, {0, 0, b, h}, symbol, farbe); };
-  return Malen(malen, (static_cast<size_t>(farbe) + 1) * 16 + static_cast<size_t>(symbol)).groesse(18, 18);
+  return Malen(malen, (size_t(farbe) + 1) * 16 + size_t(symbol)).groesse(18, 18);
 }
 
 }  // namespace ostrel

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "oberflaeche/knoten.h"
 
 namespace ostrel {

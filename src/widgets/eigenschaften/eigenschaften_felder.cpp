@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "data/modell/anmerkung_anordnen.h"
-#include "data/modell/formular_rechnen.h"
-#include "data/modell/link_ziel.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/formular/formular_rechnen.h"
+#include "data/modell/lesezeichen/link_ziel.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -113,7 +113,7 @@ std::optional<Farbe> hexLesen(std::string_view text) {
   for (const char c : kleinAscii(t)) {
     const int ziffer = c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
     if (ziffer < 0) return {};
-    farbe = farbe << 4 | static_cast<Farbe>(ziffer);
+    farbe = farbe << 4 | Farbe(ziffer);
   }
   return farbe | DECKEND;
 }

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "data/modell/anmerkung.h"
-#include "data/modell/seiten_sicht.h"
+#include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/seiten/seiten_sicht.h"
 
 namespace ostrel {
 

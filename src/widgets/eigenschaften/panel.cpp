@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <set>
 
-#include "data/modell/anmerkung_anordnen.h"
-#include "data/modell/formular_rechnen.h"
-#include "data/modell/mess_auswertung.h"
-#include "data/modell/stempel_makros.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/kontextmenue.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/modell/anmerkung_anordnen.h"
-#include "data/modell/anmerkung_aussehen.h"
-#include "data/modell/formular_rechnen.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/anmerkung_aussehen.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/thema.h"
 #include "widgets/eigenschaften/bild_auswahl.h"
@@ -99,7 +99,7 @@ Knoten EigenschaftenPanel::galerie(const Anmerkung& a) {
       cairo_set_line_width(c, 2);
       cairo_stroke(c);
     };
-    k.dazu(Druck({.inhalt = Malen(malen, static_cast<size_t>(s.farbe) * 2 + s.gefuellt).groesse(26, 20),
+    k.dazu(Druck({.inhalt = Malen(malen, size_t(s.farbe) * 2 + s.gefuellt).groesse(26, 20),
                   .bei = [this, s] { aendern([s](const Anmerkung& x) { return mitFormStil(x, s); }); }})
                .hinweis(tr(s.name))
                .vorlesen(tr(s.name))
@@ -233,9 +233,8 @@ Kinder EigenschaftenPanel::textformat(const TextFormat& f, const FormatSetzer& s
                                       "Courier New, Courier, Liberation Mono, monospace"};
   std::vector<BildWahl> schriften;
   for (const TextSchrift s : alle<TextSchrift>())
-    schriften.push_back({.wert = std::string(nameVon(s)),
-                         .text = std::string(familie(s)),
-                         .schrift = familien[static_cast<size_t>(s)]});
+    schriften.push_back(
+        {.wert = std::string(nameVon(s)), .text = std::string(familie(s)), .schrift = familien[size_t(s)]});
   const auto abstandText = [](double a) { return zahlText(std::fabs(a * 10 - std::round(a * 10)) < 1e-9 ? 1 : 2, a); };
   std::vector<Wahl> abstaende;
   for (const double a : ZEILENABSTAENDE) abstaende.push_back({.wert = abstandText(a), .text = abstandText(a)});

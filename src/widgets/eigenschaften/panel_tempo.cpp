@@ -56,7 +56,7 @@ TEMPO(eigenschaften_folgen) {
         bild.naechstes();
       }
       const double anfang = rechenzeit();
-      ebene->steuerung->imWerkzeugAuswaehlen({{e->eintrag(0)->anmerkungen[static_cast<size_t>(i * schritt)], 0}});
+      ebene->steuerung->imWerkzeugAuswaehlen({{e->eintrag(0)->anmerkungen[size_t(i * schritt)], 0}});
       const double arbeit = rechenzeit() - anfang;
       alle.push_back(arbeit + bild.naechstes());
     }

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/modell/werkzeug_vorgaben.h"
+#include "data/modell/anmerkungen/werkzeug_vorgaben.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

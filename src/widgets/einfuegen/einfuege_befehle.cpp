@@ -212,7 +212,7 @@ Aufgabe<> EinfuegeBefehle::tabelle() {
   const auto& seiten = e->bearbeitung->eintraege();
   const auto ort = std::ranges::find(seiten, platz->kennung, &SeitenEintrag::kennung);
   if (ort == seiten.end() || !e->gewiss<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
-  const int seite = static_cast<int>(ort - seiten.begin());
+  const int seite = int(ort - seiten.begin());
 
   const int drehung = e->gewiss<AnmerkungsTeil>()->ebene->textDrehung(seite);
   const Seitenmasse m = ungedrehteGroesse(*(*ort)->seite);
@@ -220,8 +220,7 @@ Aufgabe<> EinfuegeBefehle::tabelle() {
   const bool quer = drehung % 2 != 0;  // as the page is shown
   if (platz->tipp || (quer ? r.hoehe() : r.breite()) < MIN_BREITE || (quer ? r.breite() : r.hoehe()) < MIN_HOEHE)
     r = sichtRechteck(platz->tipp ? *platz->tipp : rahmenPunkt(r, drehung, 0, 0), drehung,
-                      SPALTE * static_cast<double>(vorlage->spalten()),
-                      ZEILE * static_cast<double>(vorlage->zeilen.size()));
+                      SPALTE * double(vorlage->spalten()), ZEILE * double(vorlage->zeilen.size()));
   const auto texte = tabelleAlsSeitenTexte(r, *vorlage, drehung, PdfRechteck{0, 0, m.breite, m.hoehe});
   if (texte.empty()) co_return e->meldung(tr("Die Tabelle passt nicht auf die Seite"), {.fehler = true});
   e->aendern([&] { e->bearbeitung->seitenTexteHinzufuegen(seite, texte); });

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/modell/tabelle.h"
+#include "data/modell/text/tabelle.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "oberflaeche/fenster.h"
@@ -99,7 +99,7 @@ class TabellenDialog : public Fragebogen<OhneEingaben, TabellenVorlage> {
                           .bei =
                               [this, &wert, schritt] {
                                 neuBauen([&] {
-                                  wert += static_cast<size_t>(schritt);
+                                  wert += size_t(schritt);
                                   anpassen();
                                 });
                               },

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "data/bilder/barcode_bild.h"
-#include "data/modell/seiten_text.h"
+#include "data/modell/seiten/seiten_text.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "data/modell/text_format.h"
+#include "data/modell/text/text_format.h"
 #include "data/plattform/protokoll.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

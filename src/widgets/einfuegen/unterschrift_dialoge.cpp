@@ -201,9 +201,9 @@ Knoten UnterschriftVorschau(const Unterschrift& u, int hoehe) {
     cairo_translate(c, (b - innen) / 2, (h - innen / v) / 2);
     stricheMalen(c, striche, innen, innen / v, 1.5);
   };
-  Kinder k{Malen(malen).groesse(static_cast<int>(breite), hoehe)};
+  Kinder k{Malen(malen).groesse(int(breite), hoehe)};
   if (u.png)
-    k.dazu(Bild({.daten = *u.png, .breite = static_cast<int>(innen), .hoehe = static_cast<int>(innen / v)})
+    k.dazu(Bild({.daten = *u.png, .breite = int(innen), .hoehe = int(innen / v)})
                .platz({.links = (breite - innen) / 2, .oben = (hoehe - innen / v) / 2})
                .durchlaessig());
   return Schichten(std::move(k));

@@ -2,7 +2,7 @@
 #pragma once
 #include <optional>
 
-#include "data/modell/unterschrift.h"
+#include "data/modell/anmerkungen/unterschrift.h"
 #include "grund/aufgabe.h"
 #include "oberflaeche/knoten.h"
 

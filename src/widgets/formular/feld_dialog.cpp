@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "data/modell/formular_rechnen.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "ui/fragebogen.h"
@@ -114,7 +114,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     if (_laenge.geaendert()) {
       constexpr long long laengste = 100'000;
       const long long n = ganzLesen(getrimmt(_laenge.feld.text())).value_or(0);
-      f.maxLaenge = static_cast<int>(std::clamp(n, 0LL, laengste));
+      f.maxLaenge = int(std::clamp(n, 0LL, laengste));
     }
     grenze(_minimum, f.minimum);
     grenze(_maximum, f.maximum);

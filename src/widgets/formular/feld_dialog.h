@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/formular.h"
+#include "data/modell/formular/formular.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

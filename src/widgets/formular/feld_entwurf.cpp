@@ -339,7 +339,7 @@ void FeldEntwurf::ausrichten(const Felder& felder, const FormFeldPtr& bezug, std
   if (!darf()) return;
   std::vector<PdfRechteck> rahmen;
   for (const FormFeldPtr& f : felder) rahmen.push_back(f->rechteck);
-  const auto ort = static_cast<size_t>(std::ranges::find(felder, bezug) - felder.begin());
+  const auto ort = size_t(std::ranges::find(felder, bezug) - felder.begin());
   rahmen = rahmenAusrichten(std::move(rahmen), ort, modus);
   std::map<FormFeldPtr, FormFeldPtr> ersatz;
   for (size_t i = 0; i < felder.size(); ++i)

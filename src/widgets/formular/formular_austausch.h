@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/feld_werte.h"
+#include "data/modell/formular/feld_werte.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {

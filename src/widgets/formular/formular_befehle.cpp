@@ -5,8 +5,8 @@
 #include "app/datei_dialoge.h"
 #include "data/bilder/bild_sicher.h"
 #include "data/bilder/bild_vorbereiten.h"
-#include "data/modell/anmerkung_formen.h"
-#include "data/modell/formular_rechnen.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -28,9 +28,9 @@ namespace {
 Aufgabe<std::optional<std::string>> eintragWaehlen(FormFeldPtr feld) {
   constexpr int breite = 360, zeile = 36, hoechstens = 420, ganze = 100;
   return dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-    const int anzahl = static_cast<int>(feld->optionen.size());
+    const int anzahl = int(feld->optionen.size());
     const auto bauer = [=](int i) {
-      const std::string& wert = feld->optionen[static_cast<size_t>(i)];
+      const std::string& wert = feld->optionen[size_t(i)];
       return Kachel({.titel = wert,
                      .symbol = wert == feld->wert ? "optionsfeld" : "optionsfeld_leer",
                      .bei = [aus, wert] { aus(wert); },
@@ -133,7 +133,7 @@ Aufgabe<> FormularBefehle::unterschreiben(int seite, FormFeldPtr feld) {
   const auto u = co_await handschriftWaehlen();
   if (!u || !aenderbar() || seite >= e->bearbeitung->seitenzahl() || e->eintrag(seite)->kennung != kennung) co_return;
   constexpr double anteil = 0.95;  // of the field
-  const int drehung = static_cast<int>(e->eintrag(seite)->seite->rotation());
+  const int drehung = int(e->eintrag(seite)->seite->rotation());
   double b = anteil * feld->rechteck.breite(), h = anteil * feld->rechteck.hoehe();
   if (drehung % 2) std::swap(b, h);
   const double breite = std::min(b, h * u->verhaeltnis), hoehe = breite / u->verhaeltnis;

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "data/modell/formular_rechnen.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
-#include "data/seiteninhalt/felder_erkennen.h"
+#include "data/seiteninhalt/felder/felder_erkennen.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
@@ -33,10 +33,10 @@ Aufgabe<FormularErkennung::Vorschlaege> FormularErkennung::suchen(std::optional<
   Feldnamen vergeben;
   for (const auto& [seite, feld] : e->bearbeitung->alleFelder()) vergeben.insert(feld->name);
   const SeitenStand stand = e->bearbeitung->stand();
-  const int seiten = std::min(static_cast<int>(stand->size()), hoechstens.value_or(INT_MAX));
+  const int seiten = std::min(int(stand->size()), hoechstens.value_or(INT_MAX));
   Vorschlaege aus;
   for (int i = 0; i < seiten && e->gezeigt(); ++i) {
-    const SeitenEintrag& blatt = *(*stand)[static_cast<size_t>(i)];
+    const SeitenEintrag& blatt = *(*stand)[size_t(i)];
     if (!co_await blatt.seite->harmlos()) continue;
     for (const FormFeldPtr& f : co_await formularErkennen(blatt.seite)) {
       // Fields that are not in the file yet are there all the same.

@@ -2,7 +2,7 @@
 #include <filesystem>
 
 #include "data/export/mail_senden.h"
-#include "data/modell/formular_daten.h"
+#include "data/modell/formular/formular_daten.h"
 #include "grund/datei.h"
 #include "grund/json.h"
 #include "widgets/anmerkungsebene/ebene_test.h"

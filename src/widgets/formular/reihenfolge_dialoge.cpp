@@ -14,7 +14,7 @@ class RechenfolgeDialog : public Fragebogen<std::vector<std::string>, std::vecto
 
   void verschieben(int von, int nach) {
     neuBauen([&] {
-      std::string name = std::move(_namen[static_cast<size_t>(von)]);
+      std::string name = std::move(_namen[size_t(von)]);
       _namen.erase(_namen.begin() + von);
       _namen.insert(_namen.begin() + nach, std::move(name));
     });
@@ -22,7 +22,7 @@ class RechenfolgeDialog : public Fragebogen<std::vector<std::string>, std::vecto
 
   Knoten bauen() override {
     constexpr int breite = 400, zeile = 56, hoechstens = 420;
-    const int hoehe = std::min(hoechstens, zeile * static_cast<int>(_namen.size()) + 8);
+    const int hoehe = std::min(hoechstens, zeile * int(_namen.size()) + 8);
     const auto kachel = [](const std::string& name, int i) {
       return Kachel({.titel = name,
                      .davor = {Text(std::to_string(i + 1), {.ausrichtung = 0.5}).klasse("zaehler")},

@@ -100,7 +100,7 @@ AnzeigeDokument::BildPtr AnzeigeDokument::bildFuer(const SeitenEintragPtr& e, in
   Bekannte& hier = _bekannte[grund.get()];
   Inhalt inhalt{.texte = e->texte, .seitenTexte = e->seitenTexte, .zusaetze = e->zusaetze, .ebenen = _ebenen};
   for (SeitenZusatz& z : inhalt.zusaetze) z.text = z.fuerSeite(_b->name, index + 1, _b->seitenzahl());
-  if (!inhalt.zusaetze.empty()) inhalt.drehung = static_cast<int>(e->seite->rotation());
+  if (!inhalt.zusaetze.empty()) inhalt.drehung = int(e->seite->rotation());
   if (e->ocr) inhalt.ocr = *e->ocr;
   inhalt.ohneSignatur = _ohneSignatur && _ohneSignatur->contains(_b->seitenKennung(*grund));
   std::copy_if(e->fremde.begin(), e->fremde.end(), std::back_inserter(inhalt.fremde),
@@ -133,7 +133,7 @@ void AnzeigeDokument::angleichen() {
   bilder.reserve(neu->size());
   for (size_t i = 0; i < neu->size(); ++i) {
     const bool wieVorher = gleichViele && gleich && (*_stand)[i] == (*neu)[i];
-    bilder.push_back(wieVorher ? _bilder[i] : bildFuer((*neu)[i], static_cast<int>(i)));
+    bilder.push_back(wieVorher ? _bilder[i] : bildFuer((*neu)[i], int(i)));
   }
   _stand = neu;
   _bilder = std::move(bilder);
@@ -151,7 +151,7 @@ void AnzeigeDokument::zeigen() {
     Bekannte& bekannte = _bekannte[_bilder[i]->grund.get()];
     const BildPtr b = !_bilder[i]->fertig() && bekannte.zuletzt ? bekannte.zuletzt : _bilder[i];
     if (b->fertig()) bekannte.zuletzt = b;
-    Bild::Gezeigt& g = b->gezeigt[static_cast<size_t>(wie->rotation())];
+    Bild::Gezeigt& g = b->gezeigt[size_t(wie->rotation())];
     if (!g.seite) {
       const PdfPagePtr inhalt = b->fertig() ? b->seite : b->grund;
       g.seite = std::make_shared<Seite>(
@@ -160,7 +160,7 @@ void AnzeigeDokument::zeigen() {
     }
     seiten.push_back(g.seite);
     aussehen.push_back(g.aussehen);
-    ziele.try_emplace(_b->seitenKennung(*b->grund), static_cast<int>(i) + 1);
+    ziele.try_emplace(_b->seitenKennung(*b->grund), int(i) + 1);
   }
   _wege->ziele = std::move(ziele);
   if (seiten == _seiten) return;
@@ -197,7 +197,7 @@ std::vector<AnzeigeDokument::BildPtr> AnzeigeDokument::offene() const {
   std::vector<std::pair<int, size_t>> nachNaehe;
   const int mitte = wichtigste ? wichtigste() : 0;
   for (size_t i = 0; i < _bilder.size(); ++i)
-    if (!_bilder[i]->fertig()) nachNaehe.emplace_back(std::abs(static_cast<int>(i) - mitte), i);
+    if (!_bilder[i]->fertig()) nachNaehe.emplace_back(std::abs(int(i) - mitte), i);
   std::sort(nachNaehe.begin(), nachNaehe.end());
   std::vector<BildPtr> aus;
   std::unordered_set<const Bild*> schon;

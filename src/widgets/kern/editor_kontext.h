@@ -98,7 +98,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   Melder seitenMelder;                           // another page became the current one
 
   // --- the screen
-  bool gezeigt() const { return static_cast<bool>(bauen); }
+  bool gezeigt() const { return bool(bauen); }
   void neu();  // asks for a rebuild, and tells the workspace when name, path, pages or unsaved state differ
   template <class F>
   void neu(F aenderung) {
@@ -131,7 +131,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
 
   // --- pages
   int seitenIndex() const;  // the current one, from 0; also while no viewer is shown
-  const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[static_cast<size_t>(seite)]; }
+  const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[size_t(seite)]; }
   std::optional<int> seiteMit(int64_t kennung) const;  // where this page is now; none: it was deleted
   Aufgabe<Inhalt> inhalt();  // the table of contents, read once for each state; throws when it cannot be read
 

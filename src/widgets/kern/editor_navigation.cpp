@@ -25,7 +25,7 @@ int EditorKontext::seitenIndex() const {
 std::optional<int> EditorKontext::seiteMit(int64_t kennung) const {
   const SeitenListe& liste = bearbeitung->eintraege();
   const auto ort = std::ranges::find(liste, kennung, &SeitenEintrag::kennung);
-  return ort == liste.end() ? std::nullopt : std::optional(static_cast<int>(ort - liste.begin()));
+  return ort == liste.end() ? std::nullopt : std::optional(int(ort - liste.begin()));
 }
 
 Aufgabe<bool> EditorKontext::leseansicht() {
@@ -79,7 +79,7 @@ void EditorKontext::zuInhalt(InhaltsEintrag eintrag) {
   if (!betrachter.bereit() || !seite) return;
   ansichtMerken();
   if (eintrag.oben) {
-    const double breite = static_cast<int>(seite->rotation()) % 2 ? seite->height() : seite->width();
+    const double breite = int(seite->rotation()) % 2 ? seite->height() : seite->width();
     betrachter.gehZuRechteck(eintrag.seite, {0, *eintrag.oben + 12, breite, *eintrag.oben - 12}, SeitenLage::oben);
   } else {
     betrachter.gehZuSeite(eintrag.seite, SeitenLage::oben);
@@ -100,7 +100,7 @@ Aufgabe<> EditorKontext::seiteWaehlen() {
     const auto zahl = co_await zahlErfragen({.titel = tr("Gehe zu Seite"),
                                              .hilfe = tr("1 bis {0}", {std::to_string(anzahl)}),
                                              .vorgabe = std::to_string(seitenIndex() + 1)});
-    if (zahl && gezeigt()) gehe(static_cast<int>(std::clamp(std::round(*zahl), 1.0, double(anzahl))) - 1);
+    if (zahl && gezeigt()) gehe(int(std::clamp(std::round(*zahl), 1.0, double(anzahl))) - 1);
     co_return;
   }
   const int jetzt = seitenIndex();  // pages that were put in may have no label
@@ -129,7 +129,7 @@ void EditorKontext::zoomAuf(std::string_view art) {
   if (art == "inhalt") return starten(zoomAufInhalt(), shared_from_this());
   if (art != "breite") return betrachter.zoomen(echteGroesse);
   const auto& seiten = betrachter.seitenRechtecke();
-  const auto index = static_cast<size_t>(seitenIndex());
+  const auto index = size_t(seitenIndex());
   if (index >= seiten.size()) return;
   const Rechteck& r = seiten[index];
   const Rechteck da = betrachter.sichtbar();

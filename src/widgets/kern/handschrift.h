@@ -3,7 +3,7 @@
 #include <functional>
 #include <optional>
 
-#include "data/modell/unterschrift.h"
+#include "data/modell/anmerkungen/unterschrift.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

@@ -4,8 +4,8 @@
 
 #include "data/dokument/ablage.h"
 #include "data/export/kommentar_liste.h"
-#include "data/modell/anmerkung_formen.h"
-#include "data/modell/mess_auswertung.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"

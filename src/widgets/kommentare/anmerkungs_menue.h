@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "data/modell/anmerkung_anordnen.h"
-#include "data/modell/anzeige_filter.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/anzeige_filter.h"
 #include "oberflaeche/kontextmenue.h"
 #include "widgets/kern/editor_kontext.h"
 

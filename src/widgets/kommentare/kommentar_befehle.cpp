@@ -231,7 +231,7 @@ int KommentarBefehle::fensterOeffnen(bool nurNichtLeere) {
   } else {
     st().mehrereFensterOeffnen(liste);
   }
-  return static_cast<int>(liste.size());
+  return int(liste.size());
 }
 
 void KommentarBefehle::seitenvorschauWaehlen() {

@@ -6,7 +6,7 @@
 
 #include "data/export/zusammenfassung.h"
 #include "data/pdfium/anhang.h"
-#include "data/seiteninhalt/inhalt_auftraege.h"
+#include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

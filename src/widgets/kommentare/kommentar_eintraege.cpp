@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "data/modell/stempel_makros.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/werkzeuge/werkzeuge.h"
@@ -94,10 +94,9 @@ std::vector<KommentarEintrag> kommentarEintraege(const SeitenListe& seiten) {
   for (size_t s = 0; s < seiten.size(); ++s) {
     const SeitenEintrag& seite = *seiten[s];
     for (size_t i = 0; i < seite.anmerkungen.size(); ++i)
-      aus.push_back(KommentarEintrag::ausAnmerkung(static_cast<int>(s), static_cast<int>(i), seite.anmerkungen[i]));
+      aus.push_back(KommentarEintrag::ausAnmerkung(int(s), int(i), seite.anmerkungen[i]));
     for (size_t i = 0; i < seite.fremde.size(); ++i)
-      if (!seite.fremde[i]->entfernt)
-        aus.push_back(KommentarEintrag::ausFremder(static_cast<int>(s), static_cast<int>(i), seite.fremde[i]));
+      if (!seite.fremde[i]->entfernt) aus.push_back(KommentarEintrag::ausFremder(int(s), int(i), seite.fremde[i]));
   }
   return aus;
 }
@@ -156,7 +155,7 @@ const std::array<MitgliedTexte, 9>& texte(KommentarGruppe) {
 
 std::pair<std::string, std::string> kommentarGruppe(const KommentarEintrag& e, KommentarGruppe gruppe) {
   const std::string autor = e.autor.empty() ? tr("ohne Autor") : e.autor;
-  const std::string status = std::to_string(static_cast<int>(e.status));
+  const std::string status = std::to_string(int(e.status));
   switch (gruppe) {
     case KommentarGruppe::seite: {
       const std::string nr = std::to_string(e.seite);

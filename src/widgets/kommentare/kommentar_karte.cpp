@@ -2,7 +2,7 @@
 
 #include <cairo.h>
 
-#include "data/modell/stempel_makros.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"

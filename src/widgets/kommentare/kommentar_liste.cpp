@@ -305,8 +305,7 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
     return Druck(
                {.inhalt =
                     Zeile({Symbol(zu ? "klappe_rechts" : "klappe_runter", 16).klasse("blass"),
-                           punkt ? Farbklecks(0xFF000000 | static_cast<uint32_t>(std::stoul(g.schluessel, nullptr, 16)),
-                                              12)
+                           punkt ? Farbklecks(0xFF000000 | uint32_t(std::stoul(g.schluessel, nullptr, 16)), 12)
                                  : Knoten(),
                            Text(g.titel + "  ·  " + std::to_string(g.eintraege.size())).klasse("fett klein").dehnen()},
                           6)
@@ -354,11 +353,11 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
     const auto ebenen = ausgeblendeteEbenen();
     ordnen(ebenen, suche);
     if (_gezeigte == 0) _zeilen.emplace_back();
-    return Liste({.anzahl = static_cast<int>(_zeilen.size()),
+    return Liste({.anzahl = int(_zeilen.size()),
                   .bauer =
                       [this, suche, ebenen](int i) {
                         if (i == 0) return kopf(ebenen);
-                        const Listenzeile& z = _zeilen[static_cast<size_t>(i)];
+                        const Listenzeile& z = _zeilen[size_t(i)];
                         if (z.eintrag) return karte(*z.eintrag, suche);
                         if (z.gruppe) return gruppenKopf(*z.gruppe);
                         return leer(!suche.empty() && !s().filter.aktiv() ? tr("Kein Kommentar enthält „{0}“.", {suche})
@@ -366,7 +365,7 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
                       },
                   .schluessel =
                       [this](int i) {
-                        const Listenzeile& z = _zeilen[static_cast<size_t>(i)];
+                        const Listenzeile& z = _zeilen[size_t(i)];
                         return z.eintrag  ? "karte#" + std::to_string(z.eintrag->nr)
                                : z.gruppe ? "gruppe_kopf_" + z.gruppe->schluessel
                                : i == 0   ? "kopf"
@@ -375,7 +374,7 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
                   .schaetzung = s().ansicht.kompakt ? 70.0 : 130.0,
                   .behalten =
                       [this, b](int i) {
-                        const KommentarEintrag* x = _zeilen[static_cast<size_t>(i)].eintrag;
+                        const KommentarEintrag* x = _zeilen[size_t(i)].eintrag;
                         return x && b->karten->inArbeit(x->nr);
                       },
                   .steuerung = s().rollen,

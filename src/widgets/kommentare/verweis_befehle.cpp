@@ -4,7 +4,7 @@
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/webadressen.h"
-#include "data/modell/link_ziel.h"
+#include "data/modell/lesezeichen/link_ziel.h"
 #include "data/pdfium/rechteck.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
@@ -58,7 +58,7 @@ Aufgabe<> VerweisBefehle::folgen(int seite, AnmerkungPtr a) {
   const auto nummer = ganzLesen(std::string_view(a->text).substr(zurSeite.size()));
   if (!nummer || *nummer < 1 || *nummer > e->bearbeitung->seitenzahl() || !e->betrachter.bereit()) co_return;
   e->ansichtMerken();
-  e->betrachter.gehZuSeite(static_cast<int>(*nummer) - 1);
+  e->betrachter.gehZuSeite(int(*nummer) - 1);
   e->neu();
 }
 

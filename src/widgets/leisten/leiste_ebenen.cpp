@@ -10,7 +10,7 @@ namespace ostrel {
 Knoten EbenenReiter(EditorPtr editor, RollSteuerung rollen) {
   const Ebenen& ebenen = editor->bearbeitung->ebenen();
   const auto an = std::count_if(ebenen.begin(), ebenen.end(), [](const Ebene& x) { return x.sichtbar; });
-  const bool alle = an == static_cast<long>(ebenen.size());
+  const bool alle = an == long(ebenen.size());
   Knoten kopf =
       Haken({.text = tr("Alle Ebenen"),
              .an = alle      ? std::optional(true)
@@ -19,7 +19,7 @@ Knoten EbenenReiter(EditorPtr editor, RollSteuerung rollen) {
              .bei = [editor, alle](bool) { editor->aendern([&] { editor->bearbeitung->alleEbenenSetzen(!alle); }); }})
           .als("ebenen_alle");
   const auto zeile = [editor](int i) {
-    const Ebene& x = editor->bearbeitung->ebenen()[static_cast<size_t>(i)];
+    const Ebene& x = editor->bearbeitung->ebenen()[size_t(i)];
     return Zeile(
         {Haken({.text = x.name,
                 .an = x.sichtbar,
@@ -30,7 +30,7 @@ Knoten EbenenReiter(EditorPtr editor, RollSteuerung rollen) {
          Symbol(x.sichtbar ? "auge" : "auge_aus", 18).klasse("blass").rand(6, 0)});
   };
   return Spalte({std::move(kopf).rand(8, 8, 8, 4), Trenner(),
-                 Liste({.anzahl = static_cast<int>(ebenen.size()),
+                 Liste({.anzahl = int(ebenen.size()),
                         .bauer = zeile,
                         .schaetzung = 32,
                         .steuerung = std::move(rollen),

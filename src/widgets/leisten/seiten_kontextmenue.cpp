@@ -348,7 +348,7 @@ SeitenKontextmenue::Zeilen SeitenKontextmenue::springen(int seite) {
 
 void SeitenKontextmenue::dokumentWechseln(int richtung) {
   Arbeitsbereich& a = Arbeitsbereich::instanz();
-  const int anzahl = static_cast<int>(a.dokumente.size());
+  const int anzahl = int(a.dokumente.size());
   a.waehlen((a.indexVon(a.aktiverTab()) + richtung + anzahl) % anzahl);
 }
 

@@ -23,7 +23,7 @@ class LeistenZustand : public ZustandMit<Eingaben> {
     EditorAnsicht& a = e->ansicht;
     int kommentare = 0;
     for (const SeitenEintragPtr& s : e->bearbeitung->eintraege()) kommentare += s->kommentare();
-    const auto wert = [](LeistenReiter r) { return std::to_string(static_cast<int>(r)); };
+    const auto wert = [](LeistenReiter r) { return std::to_string(int(r)); };
     std::vector<Wahl> reiter{
         {.wert = wert(LeistenReiter::seiten), .text = tr("Seiten"), .symbol = "seiten", .schluessel = "leiste_seiten"},
         {.wert = wert(LeistenReiter::inhalt),

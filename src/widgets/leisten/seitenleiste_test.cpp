@@ -30,7 +30,7 @@ struct Seitenleiste : AufSeiten {
     std::vector<AnmerkungPtr> neu;
     for (size_t i = 0; i < texte.size(); ++i)
       neu.push_back(neueAnmerkung({.art = AnmerkungsArt::notiz,
-                                   .punkte = {{100, 500 - 50.0 * static_cast<double>(i)}},
+                                   .punkte = {{100, 500 - 50.0 * double(i)}},
                                    .farbe = 0xFFFFCC00,
                                    .text = texte[i]}));
     e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, neu}}); });
@@ -138,7 +138,7 @@ TEST_F(Seitenleiste, Bookmarks) {
   const auto titel = [&] {
     std::string aus;
     for (const Lesezeichen& l : abwarten(e->bearbeitung->lesezeichen()))
-      aus += std::string(static_cast<size_t>(l.tiefe), '>') + l.titel + " ";
+      aus += std::string(size_t(l.tiefe), '>') + l.titel + " ";
     return aus;
   };
   const auto tun = [&](const char* id, int index) {

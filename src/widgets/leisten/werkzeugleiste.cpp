@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "data/dokument/ablage.h"
-#include "data/modell/anmerkung_formen.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
@@ -39,7 +39,7 @@ bool einrastenSinnvoll(std::optional<AnmerkungsArt> art) {
   }
 }
 
-int prozent(double anteil) { return static_cast<int>(std::lround(anteil * 100)); }
+int prozent(double anteil) { return int(std::lround(anteil * 100)); }
 bool gleich(double a, double b) { return std::fabs(a - b) < 0.01; }
 
 struct Eingaben {

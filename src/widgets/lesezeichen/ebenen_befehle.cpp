@@ -57,7 +57,7 @@ Aufgabe<> EbenenBefehle::zuweisen() {
   const SeitenListe& seiten = e->bearbeitung->eintraege();
   const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
   if (ort == seiten.end() || std::ranges::find((*ort)->anmerkungen, alt) == (*ort)->anmerkungen.end()) co_return;
-  const int hier = static_cast<int>(ort - seiten.begin());
+  const int hier = int(ort - seiten.begin());
   const AnmerkungPtr neu = alt->kopie([&](AnmerkungsDaten& d) { d.ebene = *name; });
   e->aendern([&] { e->bearbeitung->anmerkungErsetzen(hier, alt, neu); });
   steuerung->mehrereAuswaehlen(hier,

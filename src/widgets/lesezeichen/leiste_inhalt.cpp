@@ -155,7 +155,7 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
     for (size_t i = 0; i < _inhalt->eintraege.size(); ++i) {
       const InhaltsEintrag& x = _inhalt->eintraege[i];
       if (ab && x.tiefe > *ab) continue;
-      _sichtbar.push_back(static_cast<int>(i));
+      _sichtbar.push_back(int(i));
       ab = x.lesezeichenIndex && zu.count(*x.lesezeichenIndex) ? std::optional(x.tiefe) : std::nullopt;
     }
   }
@@ -173,11 +173,11 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
   }
 
   Knoten zeile(int k) {
-    const InhaltsEintrag& x = _inhalt->eintraege[static_cast<size_t>(k)];
+    const InhaltsEintrag& x = _inhalt->eintraege[size_t(k)];
     const std::string nr = std::to_string(k);
     const bool lesezeichen = x.lesezeichenIndex.has_value();
-    const bool unter = lesezeichen && static_cast<size_t>(k) + 1 < _inhalt->eintraege.size() &&
-                       _inhalt->eintraege[static_cast<size_t>(k) + 1].tiefe > x.tiefe;
+    const bool unter =
+        lesezeichen && size_t(k) + 1 < _inhalt->eintraege.size() && _inhalt->eintraege[size_t(k) + 1].tiefe > x.tiefe;
     Knoten pfeil = unter ? SymbolKnopf({.symbol = befehle()->eingeklappt().count(*x.lesezeichenIndex) ? "klappe_rechts"
                                                                                                       : "klappe_runter",
                                         .hinweis = tr("Unterpunkte"),
@@ -252,25 +252,24 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
                                      tr("Bei Scans erst die Texterkennung laufen lassen."))
                                  .als("inhalt_leer")
                                  .hoch()});
-    return Spalte(
-        {kopf(),
-         _inhalt->ausLesezeichen
-             ? Knoten()
-             : Text(tr("Keine Lesezeichen im PDF, Überschriften aus Schriftgröße und Fettdruck erkannt."),
-                    {.umbruch = true})
-                   .klasse("klein blass")
-                   .rand(12, 2, 12, 4)
-                   .als("inhalt_erkannt"),
-         Liste({.anzahl = static_cast<int>(_sichtbar.size()),
-                .bauer = [this](int i) { return zeile(_sichtbar[static_cast<size_t>(i)]); },
-                .schluessel = [this](int i) { return "inhalt_" + std::to_string(_sichtbar[static_cast<size_t>(i)]); },
-                .schaetzung = 32,
-                .steuerung = ein().rollen,
-                .oben = 2,
-                .unten = 10})
-             .rand(4, 0, 0, 0)
-             .als("inhaltsliste")
-             .hoch()});
+    return Spalte({kopf(),
+                   _inhalt->ausLesezeichen
+                       ? Knoten()
+                       : Text(tr("Keine Lesezeichen im PDF, Überschriften aus Schriftgröße und Fettdruck erkannt."),
+                              {.umbruch = true})
+                             .klasse("klein blass")
+                             .rand(12, 2, 12, 4)
+                             .als("inhalt_erkannt"),
+                   Liste({.anzahl = int(_sichtbar.size()),
+                          .bauer = [this](int i) { return zeile(_sichtbar[size_t(i)]); },
+                          .schluessel = [this](int i) { return "inhalt_" + std::to_string(_sichtbar[size_t(i)]); },
+                          .schaetzung = 32,
+                          .steuerung = ein().rollen,
+                          .oben = 2,
+                          .unten = 10})
+                       .rand(4, 0, 0, 0)
+                       .als("inhaltsliste")
+                       .hoch()});
   }
 };
 

@@ -4,8 +4,8 @@
 
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_zeichen.h"
-#include "data/modell/lesezeichen_baum.h"
-#include "data/modell/text_einrasten.h"
+#include "data/modell/lesezeichen/lesezeichen_baum.h"
+#include "data/modell/text/text_einrasten.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -83,7 +83,7 @@ std::pair<size_t, int> einfuegeOrt(const Baum& baum, int seite, const SeitenOrte
 // Moves a bookmark with all below it past its neighbour of the same level; false when there is none.
 bool vorbei(Baum& baum, size_t a, bool hoch) {
   const int tiefe = baum[a].tiefe;
-  const auto an = [&](size_t i) { return baum.begin() + static_cast<long>(i); };
+  const auto an = [&](size_t i) { return baum.begin() + long(i); };
   const size_t ende = teilbaumEnde(baum, a, tiefeVon);
   if (!hoch) {
     if (ende == baum.size() || baum[ende].tiefe != tiefe) return false;
@@ -114,12 +114,12 @@ void LesezeichenBefehle::start() {
 void LesezeichenBefehle::klappStandLaden(const Baum& baum) {
   _eingeklappt.clear();
   for (size_t i = 0; i + 1 < baum.size(); ++i)
-    if (!baum[i].offen && baum[i + 1].tiefe > baum[i].tiefe) _eingeklappt.insert(static_cast<int>(i));
+    if (!baum[i].offen && baum[i + 1].tiefe > baum[i].tiefe) _eingeklappt.insert(int(i));
 }
 
 void LesezeichenBefehle::klappStandMerken(size_t anzahl) {
   std::map<int, bool> offen;
-  for (int i = 0; i < static_cast<int>(anzahl); ++i) offen[i] = !_eingeklappt.count(i);
+  for (int i = 0; i < int(anzahl); ++i) offen[i] = !_eingeklappt.count(i);
   e->bearbeitung->lesezeichenOffenSetzen(offen);
 }
 
@@ -142,7 +142,7 @@ Aufgabe<> LesezeichenBefehle::neu(LesezeichenOrt ort) {
   Baum baum = co_await e->bearbeitung->lesezeichen();
   if (!e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) co_return;
   const auto [stelle, tiefe] = einfuegeOrt(baum, seite, SeitenOrte(e->bearbeitung->eintraege()));
-  baum.insert(baum.begin() + static_cast<long>(stelle),
+  baum.insert(baum.begin() + long(stelle),
               {.titel = titel, .tiefe = tiefe, .ziel = ziel(*e->eintrag(seite)), .oben = ort.oben});
   int oberhalb = tiefe;  // it shows: the bookmarks above it unfold
   for (size_t i = stelle; i-- > 0 && oberhalb > 0;) {
@@ -161,7 +161,7 @@ Aufgabe<> LesezeichenBefehle::ausTextmarken(int seite, std::vector<AnmerkungPtr>
   std::ranges::sort(anmerkungen, std::greater(), [](const AnmerkungPtr& a) { return a->umriss().oben; });
   const SeitenEintragPtr eintrag = e->eintrag(seite);
   const SeitenZeichen zeichen =
-      (co_await seitenZeichenLaden(e->anzeige->seiten()[static_cast<size_t>(seite)])).value_or(SeitenZeichen());
+      (co_await seitenZeichenLaden(e->anzeige->seiten()[size_t(seite)])).value_or(SeitenZeichen());
   Baum baum = co_await e->bearbeitung->lesezeichen();
   if (!e->gezeigt()) co_return;
   const SeitenOrte orte(e->bearbeitung->eintraege());
@@ -172,7 +172,7 @@ Aufgabe<> LesezeichenBefehle::ausTextmarken(int seite, std::vector<AnmerkungPtr>
     std::string titel = textInRechtecken(zeichen, a->markierungsRechtecke());
     if (titel.empty()) titel = getrimmt(a->text);
     if (titel.empty()) titel = tr("Seite {0}", {std::to_string(*jetzt + 1)});
-    baum.insert(baum.begin() + static_cast<long>(stelle++),
+    baum.insert(baum.begin() + long(stelle++),
                 {.titel = titel, .tiefe = tiefe, .ziel = ziel(*eintrag), .oben = a->umriss().oben});
   }
   setzen(std::move(baum));
@@ -203,7 +203,7 @@ void LesezeichenBefehle::falten(const std::string& id, int a, const Baum& baum) 
     } else {
       _eingeklappt.clear();
       for (size_t i = 0; id == "alle_ein" && i + 1 < baum.size(); ++i)
-        if (baum[i + 1].tiefe > baum[i].tiefe) _eingeklappt.insert(static_cast<int>(i));
+        if (baum[i + 1].tiefe > baum[i].tiefe) _eingeklappt.insert(int(i));
     }
     klappStandMerken(baum.size());
   });
@@ -220,13 +220,13 @@ void LesezeichenBefehle::naechstesUngueltiges(size_t a, const Baum& baum) {
 
 // Changes the tree; false when there is nothing to store.
 bool LesezeichenBefehle::ordnen(const std::string& id, size_t a, Baum& baum) {
-  const auto ort = baum.begin() + static_cast<long>(a);
+  const auto ort = baum.begin() + long(a);
   const size_t ende = teilbaumEnde(baum, a, tiefeVon);
   if (id == "ausschneiden" || id == "kopieren") {
     const bool weg = id == "ausschneiden";
     e->meldung(
         tr(weg ? trSpaeter("{0} Lesezeichen ausgeschnitten") : trSpaeter("{0} Lesezeichen kopiert"), {zahl(ende - a)}));
-    LesezeichenAblage::instanz().setzen({ort, baum.begin() + static_cast<long>(ende)}, e->bearbeitung);
+    LesezeichenAblage::instanz().setzen({ort, baum.begin() + long(ende)}, e->bearbeitung);
     if (weg) baum = mitUnterpunktenLoeschen(std::move(baum), a, tiefeVon);
     return weg;
   }
@@ -239,7 +239,7 @@ bool LesezeichenBefehle::ordnen(const std::string& id, size_t a, Baum& baum) {
     }
     const int tiefer = ort->tiefe - neue.front().tiefe;
     for (Lesezeichen& l : neue) l.tiefe = std::max(0, l.tiefe + tiefer);
-    baum.insert(baum.begin() + static_cast<long>(ende), neue.begin(), neue.end());
+    baum.insert(baum.begin() + long(ende), neue.begin(), neue.end());
   } else if (id == "einruecken") {
     ++ort->tiefe;
   } else if (id == "ausruecken") {
@@ -296,18 +296,18 @@ Aufgabe<> LesezeichenBefehle::neuHinter(size_t a) {
   if (titel.empty() || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();
   if (a >= baum.size() || !e->gezeigt()) co_return;
-  baum.insert(baum.begin() + static_cast<long>(teilbaumEnde(baum, a, tiefeVon)),
+  baum.insert(baum.begin() + long(teilbaumEnde(baum, a, tiefeVon)),
               {.titel = titel, .tiefe = baum[a].tiefe, .ziel = ziel(*e->eintrag(e->seitenIndex()))});
   setzen(std::move(baum));
 }
 
 Aufgabe<> LesezeichenBefehle::ausfuehren(std::string id, InhaltsEintrag eintrag) {
   if (!eintrag.lesezeichenIndex) co_return;
-  const auto a = static_cast<size_t>(*eintrag.lesezeichenIndex);
+  const auto a = size_t(*eintrag.lesezeichenIndex);
   Baum baum = co_await e->bearbeitung->lesezeichen();
   if (a >= baum.size() || !e->gezeigt()) co_return;
   if (id == "springen") co_return e->zuInhalt(std::move(eintrag));
-  if (id == "umschalten" || id == "alle_aus" || id == "alle_ein") co_return falten(id, static_cast<int>(a), baum);
+  if (id == "umschalten" || id == "alle_aus" || id == "alle_ein") co_return falten(id, int(a), baum);
   if (id == "ungueltig") co_return naechstesUngueltiges(a, baum);
   if (id == "neu") co_return co_await neuHinter(a);
   if (id != "umbenennen" && id != "stil" && id != "hierher" && id != "aus_auswahl") {
@@ -319,8 +319,8 @@ Aufgabe<> LesezeichenBefehle::ausfuehren(std::string id, InhaltsEintrag eintrag)
   if (!neu || !e->gezeigt()) co_return;
   // The tree may have changed while a dialog was open.
   baum = co_await e->bearbeitung->lesezeichen();
-  const auto ort = a < baum.size() && baum[a] == vorher ? baum.begin() + static_cast<long>(a)
-                                                        : std::find(baum.begin(), baum.end(), vorher);
+  const auto ort =
+      a < baum.size() && baum[a] == vorher ? baum.begin() + long(a) : std::find(baum.begin(), baum.end(), vorher);
   if (ort == baum.end() || !e->gezeigt()) co_return;
   *ort = std::move(*neu);
   setzen(std::move(baum));

@@ -48,7 +48,7 @@ class JedeNteDialog : public Fragebogen<bool, JedeNteOptionen> {
     const auto n = ganzLesen(getrimmt(_abstand.text()));
     if (!n || *n < 1 || *n > 10000) return neuBauen([&] { _fehler = tr("Bitte eine Zahl ab 1 eingeben"); });
     const std::string vorlage = getrimmt(_vorlage.text());
-    antworten({static_cast<int>(*n), _ersetzen, vorlage.empty() ? "{seite}" : vorlage});
+    antworten({int(*n), _ersetzen, vorlage.empty() ? "{seite}" : vorlage});
   }
 
   Knoten bauen() override {

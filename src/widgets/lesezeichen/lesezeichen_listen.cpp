@@ -4,7 +4,7 @@
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/seiten_links.h"
-#include "data/modell/schrift_breiten.h"
+#include "data/modell/text/schrift_breiten.h"
 #include "data/plattform/datei_aktionen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

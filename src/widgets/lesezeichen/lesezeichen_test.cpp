@@ -41,7 +41,7 @@ struct Lesezeichenbaum : testing::Test {
   std::string baum() {
     std::string aus;
     for (const Lesezeichen& l : abwarten(e->bearbeitung->lesezeichen()))
-      aus += std::string(static_cast<size_t>(l.tiefe), '.') + l.titel + " ";
+      aus += std::string(size_t(l.tiefe), '.') + l.titel + " ";
     return aus;
   }
   void ausfuehren(const char* id, int index) {
@@ -107,9 +107,9 @@ TEST_F(Lesezeichenbaum, ContentsPagesNameAndReachTheirPages) {
   const auto neu = geoeffnet(abwarten(e->bearbeitung->speichern()));
   int links = 0;
   for (int blatt = 0; blatt < 2; ++blatt) {
-    const PdfPagePtr seite = neu->eintraege()[static_cast<size_t>(blatt)]->seite;
+    const PdfPagePtr seite = neu->eintraege()[size_t(blatt)]->seite;
     const auto text = abwarten(seite->loadText());
-    for (const AnmerkungPtr& a : neu->eintraege()[static_cast<size_t>(blatt)]->anmerkungen) {
+    for (const AnmerkungPtr& a : neu->eintraege()[size_t(blatt)]->anmerkungen) {
       if (a->art != AnmerkungsArt::link) continue;
       const PdfRechteck r = a->umriss();
       std::u16string zeile;

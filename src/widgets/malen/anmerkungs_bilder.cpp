@@ -20,15 +20,13 @@ Flaeche dekodiert(const BildDaten& d, int teiler) {
   unsigned char* pixel = cairo_image_surface_get_data(ziel.get());
   const int zeile = cairo_image_surface_get_stride(ziel.get());
   const uint8_t* quelle = d.pixel.data();
-  const unsigned anzahl = static_cast<unsigned>(teiler) * static_cast<unsigned>(teiler);
+  const unsigned anzahl = unsigned(teiler) * unsigned(teiler);
   for (int y = 0; y < h; ++y) {
     auto* aus = reinterpret_cast<uint32_t*>(pixel + static_cast<ptrdiff_t>(y) * zeile);
     for (int x = 0; x < b; ++x) {
       unsigned rot = 0, gruen = 0, blau = 0, alpha = 0;
       for (int j = 0; j < teiler; ++j) {
-        const uint8_t* p = quelle + (static_cast<size_t>(y * teiler + j) * static_cast<size_t>(d.breite) +
-                                     static_cast<size_t>(x) * static_cast<size_t>(teiler)) *
-                                        4;
+        const uint8_t* p = quelle + (size_t(y * teiler + j) * size_t(d.breite) + size_t(x) * size_t(teiler)) * 4;
         for (int i = 0; i < teiler; ++i, p += 4) {
           rot += p[0] * p[3];
           gruen += p[1] * p[3];
@@ -70,7 +68,7 @@ std::shared_ptr<cairo_surface_t> BildSpeicher::bild(const std::shared_ptr<const 
   int teiler = 1;  // at least as many pixels as the screen shows
   while (teiler < 64 && daten->breite / (2 * teiler) >= breite && daten->hoehe / (2 * teiler) >= hoehe) teiler *= 2;
   const bool fein = eintrag->bild && eintrag->teiler <= teiler;
-  const auto pixel = static_cast<size_t>(std::max(0, daten->breite)) * static_cast<size_t>(std::max(0, daten->hoehe));
+  const auto pixel = size_t(std::max(0, daten->breite)) * size_t(std::max(0, daten->hoehe));
   if (fein || (eintrag->laufend && eintrag->laufend <= teiler) || daten->pixel.size() < pixel * 4) return eintrag->bild;
   eintrag->laufend = teiler;
   starten([](BildSpeicher* ich, std::shared_ptr<Eintrag> e, std::shared_ptr<const BildDaten> d, int t) -> Aufgabe<> {

@@ -8,10 +8,10 @@
 #include <numbers>
 #include <unordered_map>
 
-#include "data/modell/anmerkung_anordnen.h"
-#include "data/modell/anmerkung_satz.h"
-#include "data/modell/notiz_symbole.h"
-#include "data/modell/text_aenderung.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/anmerkung_satz.h"
+#include "data/modell/anmerkungen/notiz_symbole.h"
+#include "data/modell/text/text_aenderung.h"
 #include "data/pdfium/erscheinungsbild.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -29,9 +29,7 @@ struct Sicherung {  // restores the state of the canvas at its end
   cairo_t* c;
 };
 
-Farbe mitAlpha(Farbe farbe, double alpha) {
-  return (farbe & 0xFFFFFF) | static_cast<Farbe>(std::lround(alpha * 255)) << 24;
-}
+Farbe mitAlpha(Farbe farbe, double alpha) { return (farbe & 0xFFFFFF) | Farbe(std::lround(alpha * 255)) << 24; }
 
 // ---------------------------------------------------------------- text
 
@@ -64,7 +62,7 @@ std::shared_ptr<PangoLayout> layoutNeu(const std::string& text, const TextFormat
   pango_layout_set_font_description(layout.get(), schrift);
   pango_font_description_free(schrift);
   pango_layout_set_single_paragraph_mode(layout.get(), true);
-  pango_layout_set_text(layout.get(), text.data(), static_cast<int>(text.size()));
+  pango_layout_set_text(layout.get(), text.data(), int(text.size()));
   return layout;
 }
 
@@ -72,8 +70,7 @@ std::shared_ptr<PangoLayout> layoutNeu(const std::string& text, const TextFormat
 const GesetzteZeile& gesetzt(const std::string& text, const TextFormat& format) {
   constexpr size_t MERKEN = 4000;
   static std::unordered_map<std::string, GesetzteZeile> zeilen;
-  std::string schluessel = {
-      static_cast<char>('0' + static_cast<int>(format.schrift) * 4 + format.fett * 2 + format.kursiv)};
+  std::string schluessel = {char('0' + int(format.schrift) * 4 + format.fett * 2 + format.kursiv)};
   schluessel += text;
   const auto da = zeilen.find(schluessel);
   if (da != zeilen.end()) return da->second;
@@ -143,7 +140,7 @@ class Stift {
       case 'j':
         return cairo_set_line_join(_c, static_cast<cairo_line_join_t>(w[0]));
       case 'd':
-        return cairo_set_dash(_c, w.data(), static_cast<int>(w.size()), 0);
+        return cairo_set_dash(_c, w.data(), int(w.size()), 0);
       case 'r':
         if (befehl == "re") return cairo_rectangle(_c, w[0], w[1], w[2], w[3]);
         return void(_flaeche = {w[0], w[1], w[2]});
@@ -184,7 +181,7 @@ void striche(cairo_t* c, const std::vector<Linienzug>& linien) {
 
 void strichmuster(cairo_t* c, const Anmerkung& a) {
   if (const auto muster = a.musterZumZeichnen(); a.musterfaehig() && muster.size() > 1)
-    cairo_set_dash(c, muster.data(), static_cast<int>(muster.size()), 0);
+    cairo_set_dash(c, muster.data(), int(muster.size()), 0);
 }
 
 void endenMalen(cairo_t* c, const std::vector<Figur>& formen, Farbe linie, Farbe flaeche) {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "grund/melder.h"
 #include "widgets/malen/seiten_lage.h"
 

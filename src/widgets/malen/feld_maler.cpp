@@ -41,8 +41,8 @@ void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const Tex
   PangoFontDescription* schrift = pango_font_description_from_string(schriftBeschreibung({}, lage.groesse).c_str());
   pango_layout_set_font_description(l, schrift);
   pango_font_description_free(schrift);
-  pango_layout_set_text(l, text.data(), static_cast<int>(text.size()));
-  pango_layout_set_width(l, static_cast<int>(breite * PANGO_SCALE));
+  pango_layout_set_text(l, text.data(), int(text.size()));
+  pango_layout_set_width(l, int(breite * PANGO_SCALE));
   pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
   if (lage.zeilen == 1) pango_layout_set_single_paragraph_mode(l, TRUE);
   if (lage.zeilen > 0) {
@@ -107,8 +107,8 @@ void zellenMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, const std:
   for (int i = 0; i < feld.maxLaenge; ++i) {
     const double x = r.x + i * breite;
     fuellen(c, {x + rand, r.y + rand, std::max(0.0, breite - 2 * rand), r.h - 2 * rand}, WEISS);
-    if (static_cast<size_t>(i) < zeichen.size())
-      textMalen(c, {x - breite, r.y, 3 * breite, r.h}, zuUtf8(zeichen.substr(static_cast<size_t>(i), 1)),
+    if (size_t(i) < zeichen.size())
+      textMalen(c, {x - breite, r.y, 3 * breite, r.h}, zuUtf8(zeichen.substr(size_t(i), 1)),
                 {.groesse = groesse, .waagrecht = 0.5});
   }
 }

@@ -3,7 +3,7 @@
 #pragma once
 #include <vector>
 
-#include "data/modell/formular.h"
+#include "data/modell/formular/formular.h"
 #include "widgets/malen/seiten_lage.h"
 
 namespace ostrel {

@@ -17,7 +17,7 @@ inline Rechteck zuBildschirm(const PdfRechteck& r, const SeitenAnsicht& s) {
   const Punkt a = zuBildschirm(PdfPunkt{r.links, r.oben}, s), b = zuBildschirm(PdfPunkt{r.rechts, r.unten}, s);
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::fabs(a.x - b.x), std::fabs(a.y - b.y)};
 }
-inline int drehung(const SeitenAnsicht& s) { return static_cast<int>(s.seite->rotation()); }
+inline int drehung(const SeitenAnsicht& s) { return int(s.seite->rotation()); }
 inline double inPunkten(const SeitenAnsicht& s, double pixel) { return pixel / s.faktor; }  // of this many pixels
 
 // Marked lines as the points of their annotation: two corners for each.

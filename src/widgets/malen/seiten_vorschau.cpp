@@ -46,8 +46,8 @@ class VorschauSpeicher {
     return it->flaeche;
   }
   void ablegen(const PdfPagePtr& seite, int breite, const Flaeche& flaeche) {
-    const auto bytes = static_cast<size_t>(cairo_image_surface_get_stride(flaeche.get())) *
-                       static_cast<size_t>(cairo_image_surface_get_height(flaeche.get()));
+    const auto bytes =
+        size_t(cairo_image_surface_get_stride(flaeche.get())) * size_t(cairo_image_surface_get_height(flaeche.get()));
     _bilder.push_front({seite.get(), seite, breite, flaeche, bytes});
     _bytes += bytes;
     while (_bytes > SPEICHER || _bilder.back().seite.expired()) {
@@ -78,8 +78,7 @@ Flaeche alsFlaeche(const PdfImage& bild) {
   uint8_t* ziel = cairo_image_surface_get_data(f.get());
   const int zeile = cairo_image_surface_get_stride(f.get());
   for (int y = 0; y < bild.height; ++y)
-    std::copy_n(bild.pixels.get() + static_cast<size_t>(y) * bild.stride(), bild.stride(),
-                ziel + static_cast<ptrdiff_t>(y) * zeile);
+    std::copy_n(bild.pixels.get() + size_t(y) * bild.stride(), bild.stride(), ziel + static_cast<ptrdiff_t>(y) * zeile);
   cairo_surface_mark_dirty(f.get());
   return f;
 }
@@ -125,7 +124,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
   }
 
   static int pixelBreite(int breite) {
-    return (static_cast<int>(std::ceil(breite * Fenster::pixelFaktor())) + STUFE - 1) / STUFE * STUFE;
+    return (int(std::ceil(breite * Fenster::pixelFaktor())) + STUFE - 1) / STUFE * STUFE;
   }
   void neuMalen() {
     neuBauen([&] {
@@ -200,7 +199,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
   }
 
   void zusammensetzen(double b, double h, double pixel) {
-    _fertig = flaecheNeu(static_cast<int>(std::ceil(b * pixel)), static_cast<int>(std::ceil(h * pixel)));
+    _fertig = flaecheNeu(int(std::ceil(b * pixel)), int(std::ceil(h * pixel)));
     const std::unique_ptr<cairo_t, void (*)(cairo_t*)> halter(cairo_create(_fertig.get()), cairo_destroy);
     cairo_t* c = halter.get();
     cairo_scale(c, pixel, pixel);
@@ -233,7 +232,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
 
   void malen(cairo_t* c, double b, double h) {
     const double pixel = Fenster::pixelFaktor();
-    if (!_fertig || cairo_image_surface_get_width(_fertig.get()) != static_cast<int>(std::ceil(b * pixel)))
+    if (!_fertig || cairo_image_surface_get_width(_fertig.get()) != int(std::ceil(b * pixel)))
       zusammensetzen(b, h, pixel);
     cairo_scale(c, 1 / pixel, 1 / pixel);
     cairo_set_source_surface(c, _fertig.get(), 0, 0);
@@ -242,7 +241,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
 
   Knoten bauen() override {
     return Schichten({Malen([this](cairo_t* c, double b, double h) { malen(c, b, h); },
-                            static_cast<size_t>(Thema::stand() * 1'000'003 + _stand) + 1)
+                            size_t(Thema::stand() * 1'000'003 + _stand) + 1)
                           .durchlaessig()
                           .groesse(ein().breite, vorschauHoehe(*ein().seite, ein().breite)),
                       _fehlgeschlagen ? SymbolKnopf({.symbol = "aktualisieren",
@@ -259,8 +258,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
 
 int vorschauHoehe(const PdfPage& seite, int breite) {
   if (!(seite.width() > 0) || !(seite.height() > 0)) return breite;
-  return static_cast<int>(
-      std::clamp(std::round(breite * seite.height() / seite.width()), double(KUERZESTE), breite * LAENGSTE));
+  return int(std::clamp(std::round(breite * seite.height() / seite.width()), double(KUERZESTE), breite * LAENGSTE));
 }
 
 Knoten SeitenVorschau(SeitenVorschauArt art) { return teil<VorschauZustand>(std::move(art)); }

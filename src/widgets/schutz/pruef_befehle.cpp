@@ -5,7 +5,7 @@
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
 #include "data/export/pdf_vergleich.h"
-#include "data/pdf_roh/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
@@ -113,9 +113,9 @@ Aufgabe<> PruefBefehle::vergleichen() {
 Aufgabe<std::vector<PruefBefund>> PruefBefehle::befunde() {
   const auto b = e->bearbeitung;
   const SeitenStand stand = b->stand();
-  PruefSeiten seiten{.anzahl = static_cast<int>(stand->size())};
+  PruefSeiten seiten{.anzahl = int(stand->size())};
   for (int i = 0; i < seiten.anzahl; ++i)
-    if (!co_await hatText((*stand)[static_cast<size_t>(i)])) seiten.ohneText.push_back(i);
+    if (!co_await hatText((*stand)[size_t(i)])) seiten.ohneText.push_back(i);
   const auto titel = b->metadaten.find("Title");
   const bool wartet = b->ungespeichert() && b->staende().lesehilfe > 0;
   // What the next save would write, plain: then every kind of file is read the same way.

@@ -73,7 +73,7 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
 int SchwaerzBefehle::vorgemerkte() const {
   int anzahl = 0;
   for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
-    anzahl += static_cast<int>(std::ranges::count(s->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
+    anzahl += int(std::ranges::count(s->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
   return anzahl;
 }
 
@@ -162,7 +162,7 @@ void SchwaerzBefehle::trefferVormerken() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) continue;
     texte.insert(vereinfacht(zuUtf8(t.text())));
-    const auto zeilen = textFlaechen(*t.pageText, {static_cast<size_t>(t.start), static_cast<size_t>(t.end)});
+    const auto zeilen = textFlaechen(*t.pageText, {size_t(t.start), size_t(t.end)});
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
     anzahl += !zeilen.empty();
   }
@@ -190,7 +190,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     const auto kommentare = danebenVormerken(
         funde.flaechen, [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); });
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
-    const size_t treffer = static_cast<size_t>(funde.treffer) + nachher - vorher;
+    const size_t treffer = size_t(funde.treffer) + nachher - vorher;
     if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + neben(kommentare));
     vormerken(funde.flaechen);
     e->meldung(tr("{0} Treffer auf {1} Seite(n) zum Schwärzen vorgemerkt",

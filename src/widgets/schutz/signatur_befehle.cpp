@@ -2,7 +2,7 @@
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
-#include "data/modell/druck_seiten.h"
+#include "data/modell/seiten/druck_seiten.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/signatur/signatur_dienst.h"

@@ -122,7 +122,7 @@ struct ZusatzFrage {
 };
 class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
   TextSteuerung _text, _erste{"1"}, _stellen{"0"};
-  std::string _lage = std::to_string(static_cast<int>(ZusatzLage::untenMitte));
+  std::string _lage = std::to_string(int(ZusatzLage::untenMitte));
   std::string _farbe = std::to_string(0xFF000000);
   double _groesse = 10, _winkel = 0, _deckkraft = 1;
   bool _nurAktuelle = false;
@@ -146,15 +146,14 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
 
   static int ganze(const TextSteuerung& feld, int sonst) {
     const auto n = ganzLesen(getrimmt(feld.text()));
-    return n ? static_cast<int>(std::clamp(*n, -2'000'000'000LL, 2'000'000'000LL)) : sonst;
+    return n ? int(std::clamp(*n, -2'000'000'000LL, 2'000'000'000LL)) : sonst;
   }
 
   void fertig() {
     SeitenZusatz z{.text = _text.text(),
                    .lage = wasserzeichen() ? ZusatzLage::mitte : static_cast<ZusatzLage>(_lage[0] - '0'),
                    .groesse = std::round(_groesse),
-                   .farbe = (static_cast<uint32_t>(std::stoul(_farbe)) & 0xFFFFFF) |
-                            static_cast<uint32_t>(std::lround(_deckkraft * 255)) << 24,
+                   .farbe = (uint32_t(std::stoul(_farbe)) & 0xFFFFFF) | uint32_t(std::lround(_deckkraft * 255)) << 24,
                    .winkel = std::round(_winkel),
                    .rand = 28,
                    .startnummer = ganze(_erste, 1),
@@ -188,7 +187,7 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
                      .als(std::string("zusatz_platz_") + schluessel));
     std::vector<Wahl> lagen;
     for (const ZusatzLage l : alle<ZusatzLage>())
-      if (l < ZusatzLage::mitte) lagen.push_back(wahl(std::to_string(static_cast<int>(l)), tr(bezeichnungVon(l))));
+      if (l < ZusatzLage::mitte) lagen.push_back(wahl(std::to_string(int(l)), tr(bezeichnungVon(l))));
     std::vector<Wahl> farben;
     for (const auto& [farbe, name] :
          std::array<std::pair<uint32_t, std::string_view>, 5>{{{0xFF000000, trSpaeter("Schwarz")},

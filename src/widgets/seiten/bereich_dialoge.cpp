@@ -53,7 +53,7 @@ class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
         {{trSpaeter("Seiten löschen"), trSpaeter("Löschen")},
          {trSpaeter("Seiten drehen"), trSpaeter("Drehen")},
          {trSpaeter("Seiten auswählen"), trSpaeter("Auswählen")}}};
-    const auto& [titel, ok] = TEXTE[static_cast<size_t>(frage().aktion)];
+    const auto& [titel, ok] = TEXTE[size_t(frage().aktion)];
     std::string fehler;
     const SeitenWahl betroffen = seiten(fehler);
     const std::string alle = std::to_string(frage().seitenzahl);
@@ -74,8 +74,7 @@ class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
                               .klein = true})
                          .als("bereich_eingabe")
                          .dehnen();
-    const bool zuViele =
-        frage().aktion == BereichsAktion::loeschen && static_cast<int>(betroffen.size()) >= frage().seitenzahl;
+    const bool zuViele = frage().aktion == BereichsAktion::loeschen && int(betroffen.size()) >= frage().seitenzahl;
     Kinder inhalt{Spalte({optionen("bereich_umfang", std::move(umfang), _umfang),
                           Zeile({optionen("bereich_umfang_text", {wahl("bereich", "", "bereich_bereich")}, _umfang),
                                  std::move(eingabe)},
@@ -196,7 +195,7 @@ class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
 
 class BeschriftungDialog : public Fragebogen<BeschriftungFrage, BeschriftungOptionen> {
   TextSteuerung _von, _bis, _praefix, _erste{"1"};
-  std::string _stil = std::to_string(static_cast<int>(NummernStil::roemischKlein)), _fehler;
+  std::string _stil = std::to_string(int(NummernStil::roemischKlein)), _fehler;
 
   void start() override {
     _von.setzen(std::to_string(frage().von + 1));

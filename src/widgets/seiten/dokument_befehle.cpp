@@ -8,7 +8,7 @@
 #include "app/datei_dialoge.h"
 #include "data/bilder/png.h"
 #include "data/dokument/dokument_werkzeuge.h"
-#include "data/modell/lesezeichen_werkzeuge.h"
+#include "data/modell/lesezeichen/lesezeichen_werkzeuge.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -143,7 +143,7 @@ class PlatzbedarfDialog : public Fragebogen<Platzbedarf, bool> {  // true: make 
     Kinder zeilen;
     for (const auto& [name, bytes] : frage()) {
       if (bytes == 0) continue;
-      const double anteil = static_cast<double>(bytes) / static_cast<double>(std::max<int64_t>(ganz, 1));
+      const double anteil = double(bytes) / double(std::max<int64_t>(ganz, 1));
       zeilen.dazu(Spalte(
           {Zeile(
                {Text(tr(name)).dehnen(),
@@ -231,7 +231,7 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
        {{tr("Datei"), b.pfad.value_or(b.name)},
         {tr("Seiten"), std::to_string(b.seitenzahl())},
         {tr("Seitengröße"), tr("{0} × {1} mm (Seite 1)", {mmText(erste->width()), mmText(erste->height())})},
-        {tr("Größe ca."), festText(static_cast<double>(bytes) / 1048576, 1) + " MB"},
+        {tr("Größe ca."), festText(double(bytes) / 1048576, 1) + " MB"},
         {tr("Schutz"), schutz}}});
   if (!neu || !e->gezeigt() || *neu == b.metadaten) co_return;
   if (!b.rechte().aendern) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
@@ -267,7 +267,7 @@ Aufgabe<> DokumentBefehle::schnappschuss() {
   const SeitenListe& seiten = e->bearbeitung->eintraege();
   const auto ort = std::ranges::find(seiten, platz->kennung, &SeitenEintrag::kennung);
   if (ort == seiten.end()) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
-  const int seite = static_cast<int>(ort - seiten.begin());
+  const int seite = int(ort - seiten.begin());
   bool gespeichert = false, gezeichnet = false;
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {

@@ -74,7 +74,7 @@ class SeitenZustand : public ZustandMit<Eingaben> {
     if (aktuell) ansage += ", " + tr("aktuelle Seite");
     if (kommentare > 0) ansage += ", " + tr("{0} Kommentare", {std::to_string(kommentare)});
 
-    Knoten bild = Schichten({SeitenVorschau({.seite = seiten()[static_cast<size_t>(i)],
+    Knoten bild = Schichten({SeitenVorschau({.seite = seiten()[size_t(i)],
                                              .anmerkungen = e().teil<AnmerkungsTeil>()->ebene->anmerkungen(i),
                                              .eintrag = eintrag,
                                              .breite = breite})
@@ -102,15 +102,15 @@ class SeitenZustand : public ZustandMit<Eingaben> {
   }
 
   Knoten bauenFuer(int breite) {
-    const int stufe = Einstellungen::instanz().vorschauStufe, anzahl = static_cast<int>(seiten().size());
-    const bool klein = stufe < static_cast<int>(std::size(KLEIN));
+    const int stufe = Einstellungen::instanz().vorschauStufe, anzahl = int(seiten().size());
+    const bool klein = stufe < int(std::size(KLEIN));
     _spalten = klein ? std::max(1, (breite - 2 * RAND) / KLEIN[std::max(0, stufe)]) : 1;
     const int n = _spalten, spalte = std::max(40, (breite - 2 * RAND) / n), bild = spalte - 2 * (INNEN + RAHMEN);
     const bool kleineKacheln = n > 1;
     const auto hoehe = [this, n, bild, anzahl, kleineKacheln](int zeile) {
       int h = 0;
       for (int i = zeile * n; i < std::min(anzahl, (zeile + 1) * n); ++i)
-        h = std::max(h, vorschauHoehe(*seiten()[static_cast<size_t>(i)], bild));
+        h = std::max(h, vorschauHoehe(*seiten()[size_t(i)], bild));
       return double(h + 2 * RAHMEN + INNEN + (kleineKacheln ? FUSS_KLEIN : FUSS) + 4);
     };
     const auto bauer = [this, n, bild, spalte, anzahl, kleineKacheln](int zeile) {

@@ -181,7 +181,7 @@ class AufteilenDialog : public Fragebogen<int, AufteilenOptionen> {
                           12),
          .knoepfe = {abbrechen(), bestaetigen("aufteilen_ok", tr("Aufteilen"),
                                               [this] {
-                                                const Art& a = ARTEN[static_cast<size_t>(_wahl[0] - '0')];
+                                                const Art& a = ARTEN[size_t(_wahl[0] - '0')];
                                                 antworten({_entfernen, a.spalten, a.zeilen});
                                               })},
          .breite = 440});

@@ -59,8 +59,7 @@ void SeitenBefehle::mitRueckgaengig(std::string text) {
 
 void SeitenBefehle::loeschen(SeitenWahl seiten) {
   if (seiten.empty() || !darfAendern(*e)) return;
-  if (static_cast<int>(seiten.size()) >= e->bearbeitung->seitenzahl())
-    return e->meldung(tr("Mindestens eine Seite muss bleiben"));
+  if (int(seiten.size()) >= e->bearbeitung->seitenzahl()) return e->meldung(tr("Mindestens eine Seite muss bleiben"));
   e->aendern([&] {
     e->bearbeitung->loeschen(seiten);
     e->ansicht.gewaehlteSeiten.clear();
@@ -112,7 +111,7 @@ Aufgabe<> SeitenBefehle::tauschenMit(int seite) {
   const int hier = *jetzt->begin();
   if (!(n >= 1 && n <= e->bearbeitung->seitenzahl()) || n == hier + 1)
     co_return e->meldung(tr("Diese Seite gibt es nicht"));
-  tauschen({hier, static_cast<int>(n) - 1});
+  tauschen({hier, int(n) - 1});
 }
 
 Aufgabe<> SeitenBefehle::bereich(BereichsAktion aktion, int aktuelle) {
@@ -121,7 +120,7 @@ Aufgabe<> SeitenBefehle::bereich(BereichsAktion aktion, int aktuelle) {
   const auto antwort = co_await seitenBereichDialog({.aktion = aktion,
                                                      .aktuelle = aktuelle,
                                                      .groesse = [stand](int i) -> std::pair<double, double> {
-                                                       const PdfPage& s = *stand->at(static_cast<size_t>(i))->seite;
+                                                       const PdfPage& s = *stand->at(size_t(i))->seite;
                                                        return {s.width(), s.height()};
                                                      },
                                                      .markierte = markierteSeiten(*e),
@@ -192,7 +191,7 @@ Aufgabe<> SeitenBefehle::eigenschaften(int seite) {
       {tr("Beschriftung"), e->bearbeitung->beschriftungVon(seite).value_or(std::to_string(seite + 1))},
       {tr("Breite"), mm(s->seite->width())},
       {tr("Höhe"), mm(s->seite->height())},
-      {tr("Drehung"), std::to_string(static_cast<int>(s->seite->rotation()) * 90) + "°"},
+      {tr("Drehung"), std::to_string(int(s->seite->rotation()) * 90) + "°"},
       {tr("Anmerkungen"), zahl(s->anmerkungen.size() + s->fremde.size())},
       {tr("Formularfelder"), zahl(s->felder.size())}};
   co_await dialogZeigen<bool>([=](Ausgang<bool> aus) {
@@ -253,7 +252,7 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
     datei = co_await pdfWaehlen();
     if (!datei || !e->gezeigt()) co_return;
     const auto dokument = co_await PdfDocument::openData(datei->daten);
-    quellSeiten = static_cast<int>(dokument->pages().size());
+    quellSeiten = int(dokument->pages().size());
     co_await dokument->dispose();
   } catch (const std::exception&) {
     FehlerProtokoll::schreiben(std::current_exception(), "Editor");
@@ -317,12 +316,11 @@ bool SeitenBefehle::ablageLeer() { return ablage.anzahl == 0; }
 
 Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   if (seiten.empty() || (ausschneiden && !darfAendern(*e))) co_return;
-  if (ausschneiden && static_cast<int>(seiten.size()) >= e->bearbeitung->seitenzahl())
+  if (ausschneiden && int(seiten.size()) >= e->bearbeitung->seitenzahl())
     co_return e->meldung(tr("Mindestens eine Seite muss bleiben"));
   const GemerkteSeiten gemerkt(e, seiten);
-  SeitenAblage neu{.anzahl = static_cast<int>(seiten.size()),
-                   .ausschnitt = e->bearbeitung->ausschnitt(seiten),
-                   .dokument = e->bearbeitung};
+  SeitenAblage neu{
+      .anzahl = int(seiten.size()), .ausschnitt = e->bearbeitung->ausschnitt(seiten), .dokument = e->bearbeitung};
   // What is cut must not change any more: it would be lost.
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> { neu.daten = co_await e->bearbeitung->extrahieren(seiten); }, !ausschneiden);
@@ -331,7 +329,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   ablage = std::move(neu);
   if (ausschneiden) {
     const auto jetzt = gemerkt.jetzt();
-    if (!jetzt || static_cast<int>(jetzt->size()) >= e->bearbeitung->seitenzahl()) co_return;
+    if (!jetzt || int(jetzt->size()) >= e->bearbeitung->seitenzahl()) co_return;
     e->aendern([&] {
       e->bearbeitung->loeschen(*jetzt);
       e->ansicht.gewaehlteSeiten.clear();

@@ -7,7 +7,7 @@
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/seiten_auswahl.h"
-#include "data/modell/seiten_zusatz.h"
+#include "data/modell/seiten/seiten_zusatz.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

@@ -23,7 +23,7 @@ class Leiste : public ZustandMit<EditorPtr> {
     const int n = e().bearbeitung->seitenzahl();
     e().neu([&] { e().ansicht.gewaehlteSeiten = alleGewaehlt() ? SeitenWahl() : auswahlUmkehren({}, n); });
   }
-  bool alleGewaehlt() const { return static_cast<int>(wahl().size()) == e().bearbeitung->seitenzahl(); }
+  bool alleGewaehlt() const { return int(wahl().size()) == e().bearbeitung->seitenzahl(); }
 
   std::vector<MenueZeile> zeilen() const {
     const int seiten = e().bearbeitung->seitenzahl(), stufe = Einstellungen::instanz().vorschauStufe;

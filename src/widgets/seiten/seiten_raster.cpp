@@ -67,7 +67,7 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
     const SeitenListe& seiten = e().bearbeitung->eintraege();
     const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
     if (ort == seiten.end() || i() >= e().bearbeitung->seitenzahl() || e().imUmbau()) return;
-    const int von = static_cast<int>(ort - seiten.begin());
+    const int von = int(ort - seiten.begin());
     e().aendern([&] {
       e().bearbeitung->verschieben(von, ziel(von, p));
       e().ansicht.gewaehlteSeiten.clear();
@@ -76,9 +76,9 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
 
   // As large as it fits into this box.
   Knoten vorschau(int breite, int hoehe) const {
-    const PdfPagePtr& seite = e().anzeige->seiten()[static_cast<size_t>(i())];
+    const PdfPagePtr& seite = e().anzeige->seiten()[size_t(i())];
     const double h = std::max(1.0, seite->height());
-    const int b = static_cast<int>(std::min(double(breite), std::floor(hoehe * seite->width() / h)));
+    const int b = int(std::min(double(breite), std::floor(hoehe * seite->width() / h)));
     const SeitenEintragPtr& eintrag = e().eintrag(i());
     return SeitenVorschau(
         {.seite = seite, .anmerkungen = eintrag->anmerkungen, .eintrag = eintrag, .breite = std::max(8, b)});
@@ -86,11 +86,10 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
 
   Knoten bauen() override {
     // While a command is at work, the pages and their pictures may differ for a moment.
-    if (i() >= std::min(static_cast<int>(e().anzeige->seiten().size()), e().bearbeitung->seitenzahl()))
-      return Abstand();
+    if (i() >= std::min(int(e().anzeige->seiten().size()), e().bearbeitung->seitenzahl())) return Abstand();
     const std::string nummer = seitenNummerText(i(), e().eintrag(i())->beschriftung);
     const bool markiert = e().ansicht.gewaehlteSeiten.count(i());
-    const int breite = ein().breite, hoehe = static_cast<int>(std::lround(breite / VERHAELTNIS));
+    const int breite = ein().breite, hoehe = int(std::lround(breite / VERHAELTNIS));
     const int bildHoehe = hoehe - NUMMER - LUECKE;
     Knoten inhalt = Spalte({Schichten({Abstand(breite, bildHoehe),
                                        vorschau(breite - 2 * RAHMEN, bildHoehe - 2 * RAHMEN).mitte().als("bild")})
@@ -138,7 +137,7 @@ class SeitenRaster : public ZustandMit<EditorPtr> {
   EditorKontext& e() const { return *ein(); }
 
   Knoten bauenFuer(int breite) {
-    const int anzahl = static_cast<int>(e().anzeige->seiten().size());
+    const int anzahl = int(e().anzeige->seiten().size());
     const int hoechstens = BREITEN[std::clamp(Einstellungen::instanz().vorschauStufe, 0, 4)];
     const int platz = std::max(ABSTAND, breite - 2 * ABSTAND);
     const int n = std::max(1, (platz + ABSTAND + hoechstens + ABSTAND - 1) / (hoechstens + ABSTAND));

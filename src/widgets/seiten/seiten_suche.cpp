@@ -4,8 +4,8 @@
 
 #include "betrachter/textsuche.h"
 #include "data/dokument/seiten_links.h"
-#include "data/modell/lesezeichen_werkzeuge.h"
-#include "data/seiteninhalt/seiten_objekte.h"
+#include "data/modell/lesezeichen/lesezeichen_werkzeuge.h"
+#include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "grund/nebeneinander.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -96,7 +96,7 @@ Aufgabe<> SeitenSuche::leereLoeschen() {
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         co_await nebeneinander(static_cast<int>(stand->size()), GLEICHZEITIG, [&](int i) -> Aufgabe<> {
-          const SeitenEintragPtr& s = (*stand)[static_cast<size_t>(i)];
+          const SeitenEintragPtr& s = (*stand)[size_t(i)];
           if (nurPapier(*s) && co_await seiteLeer(s->seite)) leere.insert(i);
         });
       },
@@ -141,8 +141,8 @@ Aufgabe<SeitenWahl> SeitenSuche::mit(std::string inhalt, SeitenStand seiten) {
   }
   std::vector<Lesezeichen> baum;
   if (inhalt == "lesezeichen") baum = co_await e->bearbeitung->lesezeichen();
-  for (int i = 0; i < static_cast<int>(seiten->size()); ++i) {
-    const SeitenEintragPtr& s = (*seiten)[static_cast<size_t>(i)];
+  for (int i = 0; i < int(seiten->size()); ++i) {
+    const SeitenEintragPtr& s = (*seiten)[size_t(i)];
     bool ja = inhalt == "alle";
     if (inhalt == "anmerkungen") ja = !s->anmerkungen.empty() || !s->fremde.empty();
     if (inhalt == "felder") ja = !s->felder.empty();
@@ -164,7 +164,7 @@ Aufgabe<> SeitenSuche::nachInhaltMarkieren(std::string inhalt) {
   SeitenWahl seiten;
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> { seiten = co_await mit(inhalt, stand); }, true);
   if (!gut || !e->gezeigt()) co_return;
-  seiten.erase(seiten.lower_bound(static_cast<int>(stand->size())), seiten.end());
+  seiten.erase(seiten.lower_bound(int(stand->size())), seiten.end());
   if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
   if (seiten.empty()) co_return e->meldung(tr("Keine passenden Seiten"));
   e->neu([&] {

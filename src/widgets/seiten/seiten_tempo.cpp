@@ -21,7 +21,7 @@ using tempo::melden;
 double rechenzeit(clockid_t uhr = CLOCK_THREAD_CPUTIME_ID) {
   timespec t;
   clock_gettime(uhr, &t);
-  return static_cast<double>(t.tv_sec) * 1e3 + static_cast<double>(t.tv_nsec) / 1e6;
+  return double(t.tv_sec) * 1e3 + double(t.tv_nsec) / 1e6;
 }
 
 class Sortierer : public ZustandMit<EditorPtr> {
@@ -31,10 +31,10 @@ class Sortierer : public ZustandMit<EditorPtr> {
 // A page of grey noise, as from a scanner.
 std::string scan(int nr) {
   std::vector<uint8_t> pixel(1240 * 1754);
-  uint32_t zufall = static_cast<uint32_t>(nr) * 2654435761u + 1;
+  uint32_t zufall = uint32_t(nr) * 2654435761u + 1;
   for (uint8_t& p : pixel) {
     zufall = zufall * 1664525 + 1013904223;
-    p = static_cast<uint8_t>(200 + (zufall >> 27));
+    p = uint8_t(200 + (zufall >> 27));
   }
   return std::string(jpegSchreiben(pixel.data(), 1240, 1754, 1, 60).text());
 }
@@ -110,7 +110,7 @@ TEMPO(seiten_doppelte) {
   const double dauer = tempo::dauer([&] { gruppen = abwarten(b->doppelteSeitenFinden()).size(); });
   melden("duplicates among 300 scans", dauer, "ms");
   melden("  processors busy with drawing", (zeichner() - vorher) / dauer, "");
-  melden("  groups found (30)", static_cast<double>(gruppen), "");
+  melden("  groups found (30)", double(gruppen), "");
 }
 
 }  // namespace ostrel

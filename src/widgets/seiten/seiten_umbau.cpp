@@ -7,7 +7,7 @@
 #include <cmath>
 
 #include "data/bilder/bild_vorbereiten.h"
-#include "data/seiteninhalt/blatt.h"
+#include "data/seiteninhalt/seiten/blatt.h"
 #include "grund/zahl.h"
 #include "ui/fragebogen.h"
 #include "ui/rueckfragen.h"
@@ -374,10 +374,9 @@ Aufgabe<> SeitenUmbau::optimieren() {
         {.dpi = w->dpi, .farbe = w->farbbilderAlsJpeg, .qualitaet = w->qualitaet});
   });
   if (!gut) co_return;
-  e->meldung(ergebnis.bilder > 0
-                 ? tr("{0} Bild(er) verkleinert, etwa {1} MB gespart. Wirksam beim Speichern.",
-                      {zahl(ergebnis.bilder), zahlText(1, static_cast<double>(ergebnis.gespart) / 1048576)})
-                 : tr("Keine Bilder zum Verkleinern gefunden"));
+  e->meldung(ergebnis.bilder > 0 ? tr("{0} Bild(er) verkleinert, etwa {1} MB gespart. Wirksam beim Speichern.",
+                                      {zahl(ergebnis.bilder), zahlText(1, double(ergebnis.gespart) / 1048576)})
+                                 : tr("Keine Bilder zum Verkleinern gefunden"));
 }
 
 Aufgabe<> SeitenUmbau::scansAufbereiten() {

@@ -197,7 +197,7 @@ void EditorSuche::start() {
   _abo = e->suche->hoeren([this] {
     const TextSuche& t = *e->suche;
     if (!wartenderTreffer || t.laeuft() || t.treffer().empty()) return;
-    const int ziel = std::min(*std::exchange(wartenderTreffer, std::nullopt), static_cast<int>(t.treffer().size()) - 1);
+    const int ziel = std::min(*std::exchange(wartenderTreffer, std::nullopt), int(t.treffer().size()) - 1);
     e->suche->gehZu(ziel);
   });
 }
@@ -272,7 +272,7 @@ bool EditorSuche::aktuell() const {
 }
 
 void EditorSuche::springen(bool zurueck) {
-  const int anzahl = static_cast<int>(e->suche->treffer().size());
+  const int anzahl = int(e->suche->treffer().size());
   if (anzahl == 0) {
     if (!e->suche->laeuft()) suchen();
     return;

@@ -2,7 +2,7 @@
 // the commands "ersetzen_einzeln" and "ersetzen_alle" exist.
 #pragma once
 #include "betrachter/textsuche.h"
-#include "data/modell/such_muster.h"
+#include "data/modell/text/such_muster.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {

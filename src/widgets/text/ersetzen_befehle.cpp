@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <set>
 
-#include "data/modell/absatz.h"
-#include "data/modell/ersetzen.h"
+#include "data/modell/text/absatz.h"
+#include "data/modell/text/ersetzen.h"
 #include "data/plattform/einstellungen.h"
-#include "data/seiteninhalt/seitentexte_lesen.h"
+#include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -16,9 +16,7 @@
 namespace ostrel {
 namespace {
 
-PdfRechteck anfangVon(const PdfPageTextRange& t) {
-  return pdfRechteck(t.pageText->charRects[static_cast<size_t>(t.start)]);
-}
+PdfRechteck anfangVon(const PdfPageTextRange& t) { return pdfRechteck(t.pageText->charRects[size_t(t.start)]); }
 
 // The paragraph as a whole, in its own alignment.
 TextAenderung absatzAenderung(const TextObjektInfo& info, std::string neu) {
@@ -47,8 +45,8 @@ int ueberZeilenende(const TextZeile& a, const TextZeile& b, const Muster& muster
   const std::u16string text = zuUtf16(absatzVerbinden({a.text, b.text}));
   const size_t grenze = text.size() - std::min(text.size(), zuUtf16(getrimmt(b.text)).size());
   const auto alle = muster.alle(text);
-  return static_cast<int>(std::count_if(alle.begin(), alle.end(),
-                                        [&](const MusterTreffer& t) { return t.von < grenze && t.bis > grenze; }));
+  return int(std::count_if(alle.begin(), alle.end(),
+                           [&](const MusterTreffer& t) { return t.von < grenze && t.bis > grenze; }));
 }
 
 }  // namespace
@@ -122,7 +120,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   const std::string ersatz = suche->ersatz.text();
   if (!co_await e->leseansicht()) co_return;
 
-  const int gefunden = static_cast<int>(e->suche->treffer().size());
+  const int gefunden = int(e->suche->treffer().size());
   const bool vollstaendig = !e->suche->laeuft();
   std::map<int, std::vector<TextAenderung>> texte;
   std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
@@ -135,7 +133,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
       SeitenErsetzung s = co_await seitentextErsetzen(seiten[i], muster, ersatz);
       imText += s.stellen;
       geteilte += s.geteilte;
-      if (!s.aenderungen.empty()) texte[static_cast<int>(i)] = std::move(s.aenderungen);
+      if (!s.aenderungen.empty()) texte[int(i)] = std::move(s.aenderungen);
     }
     // Where links lead and what attached files are called is no text.
     const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };
@@ -208,19 +206,19 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   const auto suche = e->teil<EditorSuche>();
   const auto muster = suche->muster();
   const TextSuche& s = *e->suche;
-  if (!muster || !s.aktuell() || *s.aktuell() >= static_cast<int>(s.treffer().size()))
+  if (!muster || !s.aktuell() || *s.aktuell() >= int(s.treffer().size()))
     co_return e->meldung(tr("Kein Treffer gewählt"));
   if (!suche->optionen().seitentext) co_return e->meldung(tr("Seitentext ist in den Optionen ausgeschlossen"));
   const int nummer = *s.aktuell();
-  const PdfPageTextRange treffer = s.treffer()[static_cast<size_t>(nummer)];
+  const PdfPageTextRange treffer = s.treffer()[size_t(nummer)];
   const int seite = treffer.pageText->pageNumber - 1;
-  if (seite >= e->bearbeitung->seitenzahl() || static_cast<size_t>(seite) >= e->anzeige->seiten().size()) co_return;
-  const PdfPagePtr wie = e->anzeige->seiten()[static_cast<size_t>(seite)];
+  if (seite >= e->bearbeitung->seitenzahl() || size_t(seite) >= e->anzeige->seiten().size()) co_return;
+  const PdfPagePtr wie = e->anzeige->seiten()[size_t(seite)];
   const auto [von, bis] = s.auf(seite);
   std::vector<PdfRechteck> ganze, anfaenge;  // of all hits on the page
   for (int i = von; i < bis; ++i) {
-    ganze.push_back(pdfRechteck(s.treffer()[static_cast<size_t>(i)].bounds()));
-    anfaenge.push_back(anfangVon(s.treffer()[static_cast<size_t>(i)]));
+    ganze.push_back(pdfRechteck(s.treffer()[size_t(i)].bounds()));
+    anfaenge.push_back(anfangVon(s.treffer()[size_t(i)]));
   }
 
   const std::string ersatz = suche->ersatz.text();
@@ -244,7 +242,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
     };
     int davor = 0, alle = 0;
     for (int i = von; i < bis; ++i) {
-      const bool drin = imAbsatz(anfaenge[static_cast<size_t>(i - von)]);
+      const bool drin = imAbsatz(anfaenge[size_t(i - von)]);
       alle += drin;
       davor += drin && i < nummer;
     }

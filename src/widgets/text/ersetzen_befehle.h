@@ -1,7 +1,7 @@
 // Replacing what the search finds: all of it in page text, comments, form fields and bookmarks at once, or the hit that
 // is shown.
 #pragma once
-#include "data/modell/text_aenderung.h"
+#include "data/modell/text/text_aenderung.h"
 #include "engine/seite.h"
 #include "widgets/text/editor_suche.h"
 

@@ -106,7 +106,7 @@ class FarbDialog : public ZustandMit<FarbEingaben> {
          .inhalt = Spalte({Farbfelder({.farben = {PALETTE.begin(), PALETTE.end()},
                                        .bei =
                                            [this, aus](uint32_t f) {
-                                             const auto alpha = static_cast<uint32_t>(std::lround(_deckkraft * 255));
+                                             const auto alpha = uint32_t(std::lround(_deckkraft * 255));
                                              aus((f & 0xFFFFFF) | alpha << 24);
                                            },
                                        .groesse = 32})
@@ -176,7 +176,7 @@ Aufgabe<std::optional<ObjektStil>> stilWaehlen(std::string aktion) {
     constexpr std::string_view stapel[] = {"hintergrund", "nach_hinten", "nach_vorn", "vordergrund"};
     const auto ort = std::ranges::find(stapel, aktion);
     if (ort == std::end(stapel)) co_return std::nullopt;
-    stil.stapel = static_cast<int>(ort - std::begin(stapel));
+    stil.stapel = int(ort - std::begin(stapel));
   }
   co_return stil;
 }

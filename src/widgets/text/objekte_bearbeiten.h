@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "data/seiteninhalt/inhalt_auftraege.h"
+#include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "widgets/anmerkungsebene/platz.h"
 #include "widgets/kern/editor_kontext.h"
 

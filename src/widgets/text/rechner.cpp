@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/dokument/seiten_zeichen.h"
-#include "data/modell/summen.h"
+#include "data/modell/text/summen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -22,7 +22,7 @@ Aufgabe<std::optional<std::string>> rechnerDialog(Zahlen z) {
   const std::pair<std::string, std::string> werte[] = {
       {tr("Summe"), rechnerZahl(z.stellen, summe)},
       {tr("Anzahl"), std::to_string(z.werte.size())},
-      {tr("Mittelwert"), rechnerZahl(z.stellen + 2, summe / static_cast<double>(z.werte.size()))},
+      {tr("Mittelwert"), rechnerZahl(z.stellen + 2, summe / double(z.werte.size()))},
       {tr("Kleinster Wert"), rechnerZahl(z.stellen, *kleinster)},
       {tr("Größter Wert"), rechnerZahl(z.stellen, *groesster)}};
   std::vector<std::pair<std::string, std::string>> zeilen(std::begin(werte), std::end(werte));
@@ -60,9 +60,9 @@ void Rechner::start() {
 
 Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
   constexpr double daneben = 6;
-  if (seite >= e->bearbeitung->seitenzahl() || static_cast<size_t>(seite) >= e->anzeige->seiten().size()) co_return;
+  if (seite >= e->bearbeitung->seitenzahl() || size_t(seite) >= e->anzeige->seiten().size()) co_return;
   const int64_t kennung = e->eintrag(seite)->kennung;
-  const auto zeichen = co_await seitenZeichenLaden(e->anzeige->seiten()[static_cast<size_t>(seite)]);
+  const auto zeichen = co_await seitenZeichenLaden(e->anzeige->seiten()[size_t(seite)]);
   if (!e->gezeigt()) co_return;
   const Zahlen zahlen = zeichen ? zahlenAusText(textImBereich(*zeichen, bereich)) : Zahlen();
   if (zahlen.werte.empty()) co_return e->meldung(tr("Keine Zahlen im markierten Bereich"));

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "data/dokument/seiten_zeichen.h"
-#include "data/modell/absatz.h"
-#include "data/modell/korrektur_annehmen.h"
-#include "data/modell/silbentrennung.h"
+#include "data/modell/anmerkungen/korrektur_annehmen.h"
+#include "data/modell/text/absatz.h"
+#include "data/modell/text/silbentrennung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
@@ -114,7 +114,7 @@ Aufgabe<bool> TextBearbeiter::abgeschlossen() {
 
 PdfPagePtr TextBearbeiter::gezeigte(int seite) const {
   const auto& seiten = e->anzeige->seiten();
-  return seite >= 0 && static_cast<size_t>(seite) < seiten.size() ? seiten[static_cast<size_t>(seite)] : nullptr;
+  return seite >= 0 && size_t(seite) < seiten.size() ? seiten[size_t(seite)] : nullptr;
 }
 
 bool TextBearbeiter::frei() {

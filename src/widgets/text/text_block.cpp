@@ -1,8 +1,8 @@
 // The frame around the selected text: what its handles, its bar and its menu do.
 #include <algorithm>
 
-#include "data/modell/absatz.h"
-#include "data/seiteninhalt/schrift_stil.h"
+#include "data/modell/text/absatz.h"
+#include "data/seiteninhalt/schriften/schrift_stil.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"

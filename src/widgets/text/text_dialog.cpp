@@ -3,8 +3,8 @@
 #include <array>
 #include <cmath>
 
-#include "data/modell/absatz.h"
-#include "data/seiteninhalt/schrift_stil.h"
+#include "data/modell/text/absatz.h"
+#include "data/seiteninhalt/schriften/schrift_stil.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"

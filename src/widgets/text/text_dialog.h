@@ -2,7 +2,7 @@
 #pragma once
 #include <optional>
 
-#include "data/seiteninhalt/seitentexte_lesen.h"
+#include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

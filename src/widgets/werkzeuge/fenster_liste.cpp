@@ -67,14 +67,14 @@ void AnmerkungsSteuerung::fensterAbgleichen(const SeitenAnmerkungen& vorher, con
   const Orte frueher = orte(vorher), jetzt = orte(nachher);
 
   const auto folgen = [&](OffenesFenster& f) {
-    const auto seite = static_cast<size_t>(f.seite);
+    const auto seite = size_t(f.seite);
     if (gleich(seite)) return true;
     if (const auto da = jetzt.find(f.anmerkung.get()); da != jetzt.end()) {
       const auto hier = [&](const std::vector<AnmerkungPtr>& l) {
         return std::find(l.begin(), l.end(), f.anmerkung) != l.end();
       };
       if (da->second.seite != seite && (seite >= nachher.size() || !hier(*nachher[seite])))
-        f.seite = static_cast<int>(da->second.seite);
+        f.seite = int(da->second.seite);
       return true;
     }
     const auto alt = frueher.find(f.anmerkung.get());

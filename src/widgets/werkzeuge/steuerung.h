@@ -9,12 +9,12 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/anmerkung.h"
-#include "data/modell/anzeige_filter.h"
-#include "data/modell/fang_optionen.h"
-#include "data/modell/formular.h"
-#include "data/modell/striche.h"
-#include "data/modell/werkzeug_format.h"
+#include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/anmerkungen/anzeige_filter.h"
+#include "data/modell/anmerkungen/fang_optionen.h"
+#include "data/modell/anmerkungen/striche.h"
+#include "data/modell/anmerkungen/werkzeug_format.h"
+#include "data/modell/formular/formular.h"
 #include "grund/bytes.h"
 #include "grund/melder.h"
 

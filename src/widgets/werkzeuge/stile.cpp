@@ -1,7 +1,7 @@
 // The controller's part that knows how new annotations look: colours, widths, presets, options of the tools, stamps.
 #include <algorithm>
 
-#include "data/modell/werkzeug_vorgaben.h"
+#include "data/modell/anmerkungen/werkzeug_vorgaben.h"
 #include "data/plattform/einstellungen.h"
 #include "widgets/werkzeuge/steuerung.h"
 

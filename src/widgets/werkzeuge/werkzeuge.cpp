@@ -41,12 +41,12 @@ constexpr Zeile ARTEN[] = {{"freihand", trSpaeter("Freihand")},
                            {"ton", trSpaeter("Ton aufnehmen (Kommentar)")},
                            {"link", trSpaeter("Link (Webadresse oder Seite)")},
                            {"schwaerzen", trSpaeter("Schwärzen (Bereich vormerken)")}};
-static_assert(std::size(ARTEN) == static_cast<size_t>(AnmerkungsArt::schwaerzung) + 1);
+static_assert(std::size(ARTEN) == size_t(AnmerkungsArt::schwaerzung) + 1);
 
 }  // namespace
 
 ArtBeschreibung beschreibung(AnmerkungsArt art) {
-  const Zeile& z = ARTEN[static_cast<size_t>(art)];
+  const Zeile& z = ARTEN[size_t(art)];
   return {z.symbol, tr(z.name)};
 }
 

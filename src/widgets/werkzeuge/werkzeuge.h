@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "data/modell/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {

@@ -1,0 +1,74 @@
+// Copies and turns of annotations: each answers a new annotation, or the same object when the change does not apply.
+// Below them what concerns several: their order on the page, and their places on another one.
+#pragma once
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "data/modell/anmerkungen/anmerkung.h"
+
+namespace ostrel {
+
+bool lageAenderbar(const Anmerkung& a);  // its points may be turned and mirrored freely
+
+// A copy to the right and below, without replies, state, lock and mark.
+AnmerkungPtr dupliziert(const Anmerkung& a, double versatz = 10);
+AnmerkungPtr gedreht(const Anmerkung& a, int viertel);  // clockwise about its centre
+// The same by any angle: rectangles, ellipses and clouds become polygons when it is not a right one.
+AnmerkungPtr gedrehtUmGrad(const Anmerkung& a, double grad);
+
+AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht);  // left and right change places, or top and bottom
+
+// Its points in another frame; where they have no width or height, and for a single one, it is only moved.
+AnmerkungPtr inRechteck(const Anmerkung& a, const PdfRechteck& neu);
+
+// Other kinds out of the same points. Null or an empty list when the kind cannot become that. Author, replies and
+// review state stay.
+std::vector<PdfPunkt> konturPunkte(const Anmerkung& a);  // of a closed shape, clockwise; ellipses have 32 corners
+std::vector<PdfPunkt> offenerZug(std::vector<PdfPunkt> punkte);  // without a last point that only repeats the first
+AnmerkungPtr alsVieleck(const Anmerkung& a);
+AnmerkungPtr alsStreckenzug(const Anmerkung& a);
+std::vector<AnmerkungPtr> alsLinien(const Anmerkung& a);
+AnmerkungPtr alsRechteck(const Anmerkung& a);     // links and marks for redaction
+AnmerkungPtr alsSchwaerzung(const Anmerkung& a);  // rectangles
+AnmerkungPtr alsLink(const Anmerkung& a, std::string_view ziel);
+
+bool hatTextformat(AnmerkungsArt art);  // texts, text boxes, callouts
+// The look of one annotation, to be given to others: each takes what its kind can have.
+struct AnmerkungsStil {
+  Farbe farbe = 0xFF000000;
+  double breite = 1, deckkraft = 1;
+  bool gefuellt = false;
+  std::optional<Farbe> fuellfarbe{};
+  std::vector<double> strichmuster{};
+  int wolkig = 0;
+  struct Schrift {
+    TextFormat format{};
+    double groesse = 12;
+    std::optional<Farbe> farbe{};
+  };
+  std::optional<Schrift> schrift{};  // of texts
+};
+AnmerkungsStil stilVon(const Anmerkung& a);
+AnmerkungPtr mitAussehen(const Anmerkung& a, const AnmerkungsStil& s);
+AnmerkungPtr mitStil(const Anmerkung& a, const AnmerkungsStil& s);  // the look, and the format of text
+AnmerkungPtr mitTextformat(const Anmerkung& a, const AnmerkungsStil& s);
+
+enum class Stapel { nachVorn, vordergrund, nachHinten, hintergrund };
+// A page's annotations, the topmost last, with the chosen ones one step or all the way up or down.
+std::vector<AnmerkungPtr> umstapeln(std::vector<AnmerkungPtr> liste, const std::vector<AnmerkungPtr>& gewaehlt,
+                                    Stapel wohin);
+
+// The annotations that are now what these were: themselves, or what took their places in a list that otherwise stayed
+// the same.
+std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, const std::vector<AnmerkungPtr>& vorher,
+                                     const std::vector<AnmerkungPtr>& nachher);
+
+struct BlattGroesse {  // unrotated, points
+  double breite = 0, hoehe = 0;
+};
+// Copies without replies for a page of another size: together they keep their distance to the nearer edges.
+std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, BlattGroesse ziel,
+                                         BlattGroesse quelle);
+
+}  // namespace ostrel

@@ -1,0 +1,83 @@
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+
+#include <gtest/gtest.h>
+
+#include "data/modell/anmerkungen/anmerkung_satz.h"
+#include "data/modell/lesezeichen/link_ziel.h"
+
+using namespace ostrel;
+
+namespace {
+
+using Art = AnmerkungsArt;
+
+AnmerkungPtr eine(Art art, std::vector<PdfPunkt> punkte) {
+  return neueAnmerkung({.art = art, .punkte = std::move(punkte), .text = "x", .antworten = {{"Ada", "ja", {}}}});
+}
+
+}  // namespace
+
+TEST(AnmerkungAnordnen, Turns) {
+  const AnmerkungPtr linie = eine(Art::linie, {{0, 0}, {10, 0}});
+  EXPECT_EQ(gedrehtUmGrad(*linie, 90)->punkte, (std::vector<PdfPunkt>{{5, 5}, {5, -5}})) << "clockwise";
+  EXPECT_EQ(gedrehtUmGrad(*linie, -90)->punkte, gedreht(*linie, 3)->punkte);
+  EXPECT_EQ(gedrehtUmGrad(*linie, 720), linie);
+  const AnmerkungPtr notiz = eine(Art::notiz, {{0, 0}});
+  EXPECT_EQ(gedrehtUmGrad(*notiz, 45), notiz);
+
+  const AnmerkungPtr schief = gedrehtUmGrad(*eine(Art::rechteck, {{0, 20}, {40, 0}}), 45);
+  EXPECT_EQ(schief->art, Art::vieleck);
+  EXPECT_EQ(schief->punkte.size(), 4u);
+  EXPECT_EQ(schief->antworten.size(), 1u) << "nothing else is lost";
+  EXPECT_NEAR(schief->rahmen().mitte().x, 20, 1e-9);
+  const AnmerkungPtr wolke = gedrehtUmGrad(*eine(Art::wolke, {{0, 20}, {40, 0}}), 30);
+  EXPECT_EQ(wolke->punkte.size(), 4u);
+  EXPECT_EQ(wolke->wolkig, 1);
+}
+
+TEST(AnmerkungAnordnen, CopiesHaveNoHistory) {
+  const AnmerkungPtr a = eine(Art::linie, {{0, 0}, {10, 0}});
+  const AnmerkungPtr b = dupliziert(*a, 0);
+  EXPECT_NE(a, b);
+  EXPECT_EQ(b->punkte, a->punkte);
+  EXPECT_TRUE(b->antworten.empty());
+  EXPECT_EQ(dupliziert(*a)->punkte[0], (PdfPunkt{10, -10}));
+}
+
+TEST(LinkZiel, Normalised) {
+  const std::pair<const char*, std::optional<std::string>> faelle[] = {
+      {"  ", std::nullopt},
+      {"007", "seite:7"},
+      {"123456", "https://123456"},
+      {" HTTP://a.de ", "HTTP://a.de"},
+      {"ada@example.org", "mailto:ada@example.org"},
+      {"ada@example", "https://ada@example"},
+      {"a@b@c.de", "https://a@b@c.de"},
+      {"example.org/x", "https://example.org/x"},
+      {"beispiel.de:8080", "https://beispiel.de:8080"},
+      {"localhost:80/x", "https://localhost:80/x"},
+      {"javascript:alert(1)", std::nullopt},
+      {"file:///etc/passwd", std::nullopt},
+  };
+  for (const auto& [eingabe, ziel] : faelle) EXPECT_EQ(linkZielAus(eingabe), ziel) << eingabe;
+}
+
+TEST(AnmerkungSatz, LinesStandWhereTheTextReads) {
+  const AnmerkungPtr text =
+      neueAnmerkung({.art = Art::text,
+                     .punkte = {{100, 100}},
+                     .text = "lang lang\nkurz",
+                     .schriftgroesse = 10,
+                     .drehung = 1,
+                     .format = {.unterstrichen = true, .ausrichtung = AbsatzAusrichtung::rechts}});
+  const auto zeilen = gesetzterText(*text);
+  ASSERT_EQ(zeilen.size(), 2u);
+  EXPECT_EQ(zeilen[0].anfang, (PdfPunkt{109, 100})) << "turned, text runs upwards and lines follow to the right";
+  EXPECT_NEAR(zeilen[1].anfang.x, 121, 1e-9);
+  EXPECT_NEAR(zeilen[1].lage(10).anfang.y, 100 + zeilen[1].platz - 10, 1e-9);
+  EXPECT_EQ(zeilen[1].striche(10).size(), 1u);
+
+  const AnmerkungPtr stempel = neueAnmerkung({.art = Art::stempel, .punkte = {{0, 50}, {200, 0}}, .text = "OK"});
+  const SatzZeile z = gesetzterText(*stempel).at(0);
+  EXPECT_EQ(z.lage(2 * z.platz).enger, 0.5) << "long words are squeezed into the frame";
+}

@@ -1,0 +1,276 @@
+// What measurements say and where their labels, lines and arcs stand.
+#include <algorithm>
+#include <numbers>
+
+#include "data/modell/anmerkungen/anmerkung.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+using std::numbers::pi;
+
+PdfPunkt beiWinkel(double w) { return {std::cos(w), std::sin(w)}; }
+double winkelVon(PdfPunkt p) { return std::atan2(p.y, p.x); }
+double vorzeichen(double wert) { return wert < 0 ? -1 : 1; }
+
+// The unit vector from a to b; points that coincide count as lying side by side.
+PdfPunkt richtung(PdfPunkt a, PdfPunkt b) {
+  const double l = abstand(a, b);
+  return l > 0 ? (b - a) * (1 / l) : PdfPunkt{1, 0};
+}
+
+double zugLaenge(const Linienzug& punkte) {
+  double summe = 0;
+  for (size_t i = 1; i < punkte.size(); ++i) summe += abstand(punkte[i - 1], punkte[i]);
+  return summe;
+}
+
+// About as wide as Helvetica. Labels are measured on every repaint, so no font is asked.
+double zeichenBreite(char32_t c) {
+  if (std::u32string_view(U" ,.:;iljiftI!/()").find(c) != std::u32string_view::npos) return 0.278;
+  if (c == 'r' || c == '-' || c == U'²' || c == U'³') return 0.333;
+  if (c == U'°') return 0.4;
+  if (c == 'm' || c == 'M') return 0.833;
+  if (c == 'w') return 0.722;
+  if (c == 'W') return 0.944;
+  if ((c >= 'A' && c <= 'Z') || c == U'Ä' || c == U'Ö' || c == U'Ü') return 0.667;
+  return 0.556;
+}
+
+}  // namespace
+
+double Anmerkung::papierLaengeMm() const {
+  return punkte.empty() ? 0 : abstand(punkte.front(), punkte.back()) * MM_JE_PUNKT;
+}
+
+double Anmerkung::messLaengeMeter() const { return papierLaengeMm() * massstab / 1000; }
+
+double Anmerkung::polylinieMeter() const { return zugLaenge(punkte) * massstab * MM_JE_PUNKT / 1000; }
+
+double Anmerkung::umfangMeter() const {
+  const double schluss = punkte.size() > 2 ? abstand(punkte.back(), punkte.front()) : 0;
+  return (zugLaenge(punkte) + schluss) * massstab * MM_JE_PUNKT / 1000;
+}
+
+double Anmerkung::flaecheQm() const {
+  if (punkte.size() < 3) return 0;
+  double summe = 0;
+  for (size_t i = 0; i < punkte.size(); ++i) {
+    const PdfPunkt a = punkte[i], b = punkte[(i + 1) % punkte.size()];
+    summe += a.x * b.y - b.x * a.y;
+  }
+  const double f = massstab * MM_JE_PUNKT / 1000;
+  return std::fabs(summe) / 2 * f * f;
+}
+
+double Anmerkung::winkelGrad() const {
+  if (punkte.size() < 3) return 0;
+  const double grad = std::fabs(winkelVon(punkte[0] - punkte[1]) - winkelVon(punkte[2] - punkte[1])) * 180 / pi;
+  return grad > 180 ? 360 - grad : grad;
+}
+
+int Anmerkung::messStellenWirksam() const {
+  if (messStellen < 0) return art == AnmerkungsArt::winkel ? 1 : 2;
+  return std::min(messStellen, 4);
+}
+
+bool Anmerkung::messwertFrei() const {
+  return istMessung(art) && art != AnmerkungsArt::zaehlen && !getrimmt(text).empty();
+}
+
+std::string Anmerkung::messText() const { return messwertFrei() ? getrimmt(text) : messTextGemessen(); }
+
+std::string Anmerkung::messTextGemessen() const {
+  const auto werte = [&](size_t mindestens, const char* vorsatz, double wert, const char* einheit) -> std::string {
+    if (punkte.size() < mindestens) return {};
+    const std::string davor = messBezeichnung.empty() ? vorsatz : messBezeichnung;
+    const char* luecke = art == AnmerkungsArt::winkel ? "" : " ";
+    return (davor.empty() ? "" : davor + ": ") + zahlText(messStellenWirksam(), wert) + luecke +
+           (messEinheit.empty() ? einheit : messEinheit);
+  };
+  switch (art) {
+    case AnmerkungsArt::flaeche:
+      return werte(3, "", flaecheQm(), "m²");
+    case AnmerkungsArt::umfang:
+      return werte(2, "U", umfangMeter(), "m");
+    case AnmerkungsArt::winkel:
+      return werte(3, "", winkelGrad(), "°");
+    case AnmerkungsArt::polylinie:
+      return werte(2, "L", polylinieMeter(), "m");
+    case AnmerkungsArt::vieleck:
+    case AnmerkungsArt::streckenzug:
+      return {};
+    case AnmerkungsArt::zaehlen: {
+      const std::string n = std::to_string(punkte.size());
+      return text.empty() ? tr("Anzahl {0}", {n}) : text + ": " + n;
+    }
+    default:
+      return werte(1, "", messLaengeMeter(), "m");
+  }
+}
+
+double Anmerkung::messSchriftgroesse() const { return std::max(9.0, 4 * breite); }
+
+double Anmerkung::messTextBreite() const {
+  double summe = 0;
+  for (const char32_t c : zuUtf32(messText())) summe += zeichenBreite(c);
+  return summe * messSchriftgroesse();
+}
+
+Linienzug Anmerkung::messStrecke() const {
+  if (art != AnmerkungsArt::messung || leitlinie == 0 || punkte.size() < 2) return punkte;
+  const PdfPunkt versatz = leitlinie * nachLinks(richtung(punkte.front(), punkte.back()));
+  return {punkte.front() + versatz, punkte.back() + versatz};
+}
+
+std::array<PdfPunkt, 4> MessBeschriftung::ecken() const {
+  const PdfPunkt x = achseX * (breite / 2), y = achseY * (hoehe / 2);
+  return {{mitte - x - y, mitte + x - y, mitte + x + y, mitte - x + y}};
+}
+
+PdfRechteck MessBeschriftung::rechteck() const {
+  const auto e = ecken();
+  return PdfRechteck::ausPunkten({e.begin(), e.end()});
+}
+
+bool MessBeschriftung::enthaelt(PdfPunkt p, double toleranz) const {
+  const PdfPunkt v = p - mitte;
+  return std::fabs(skalar(v, achseX)) <= breite / 2 + toleranz && std::fabs(skalar(v, achseY)) <= hoehe / 2 + toleranz;
+}
+
+PdfPunkt Anmerkung::beschriftungsMitteVorgabe(double w, double h) const {
+  if (punkte.empty()) return {};
+  switch (art) {
+    case AnmerkungsArt::zaehlen: {
+      const double r = std::max(6.0, 3 * breite) + 2;
+      return sichtPunkt(punkte[0], drehung, w / 2 + r, -r - h / 2);
+    }
+    case AnmerkungsArt::polylinie: {
+      if (punkte.size() < 2) break;
+      return sichtPunkt(beschriftungsAnker({}), drehung, 0, -(breite / 2 + 3 + h / 2));
+    }
+    case AnmerkungsArt::flaeche:
+    case AnmerkungsArt::umfang:
+    case AnmerkungsArt::vieleck: {
+      PdfPunkt summe;
+      for (const PdfPunkt& p : punkte) summe = summe + p;
+      return summe * (1 / double(punkte.size()));
+    }
+    case AnmerkungsArt::winkel: {
+      if (punkte.size() < 3) break;
+      const PdfPunkt halb = beiWinkel(winkelVon(punkte[0] - punkte[1])) + beiWinkel(winkelVon(punkte[2] - punkte[1]));
+      const double r = std::max(10.0, 6 * breite) + 1.4 * messSchriftgroesse();
+      return punkte[1] + r * beiWinkel(winkelVon(halb));
+    }
+    default:
+      break;
+  }
+  return punkte[0];
+}
+
+// Where the leader of a label that was moved away starts.
+PdfPunkt Anmerkung::beschriftungsAnker(PdfPunkt mitte) const {
+  if (art == AnmerkungsArt::zaehlen && !punkte.empty()) return punkte[0];
+  if (art == AnmerkungsArt::winkel && punkte.size() > 2) return punkte[1];
+  if (art == AnmerkungsArt::polylinie && punkte.size() > 1) {
+    const size_t k = (punkte.size() - 1) / 2;
+    return (punkte[k] + punkte[k + 1]) * 0.5;
+  }
+  return mitte;
+}
+
+MessBeschriftung Anmerkung::messLage() const {
+  const double s = messSchriftgroesse();
+  const double w = std::max(messTextBreite(), 0.55 * s), h = 1.2 * s;
+  const SichtAchsen sicht = sichtAchsen(drehung);
+  if (art == AnmerkungsArt::messung && punkte.size() > 1) return streckenLage(sicht, w, h);
+
+  const PdfPunkt vorgabe = beschriftungsMitteVorgabe(w, h);
+  MessBeschriftung lage{.mitte = vorgabe, .achseX = sicht.x, .achseY = sicht.y, .breite = w, .hoehe = h};
+  if (!beschriftungVersatz) return lage;
+  lage.mitte = vorgabe + *beschriftungVersatz;
+  const PdfPunkt anker = beschriftungsAnker(vorgabe);
+  const PdfRechteck kasten = lage.rechteck().erweitert(2);
+  if (!kasten.enthaelt(anker)) lage.bezugslinie = {anker, kasten.naechster(anker)};
+  return lage;
+}
+
+// The label of a distance lies along its line: in a gap of it when there is room, else beside it.
+MessBeschriftung Anmerkung::streckenLage(SichtAchsen sicht, double w, double h) const {
+  const double s = messSchriftgroesse();
+  const Linienzug strecke = messStrecke();
+  const PdfPunkt von = strecke.front(), bis = strecke.back(), mitte = (von + bis) * 0.5;
+  const double laenge = abstand(von, bis);
+  const PdfPunkt d = richtung(von, bis), n = nachLinks(d);
+
+  // Never text that reads backwards.
+  const double entlang = skalar(d, sicht.x);
+  const bool kehrt = std::fabs(entlang) > 1e-9 ? entlang < 0 : skalar(d, sicht.y) > 0;
+  const PdfPunkt t = kehrt ? -d : d;
+  const PdfPunkt unten = -skalar(t, sicht.y) * sicht.x + skalar(t, sicht.x) * sicht.y;
+  MessBeschriftung lage{.mitte = mitte, .achseX = t, .achseY = unten, .breite = w, .hoehe = h};
+
+  if (!beschriftungVersatz) {
+    const double enden = (linienAnfang() != Linienende::keine ? endGroesse(true) : 0) +
+                         (linienEnde() != Linienende::keine ? endGroesse(false) : 0);
+    const double halb = w / 2 + 0.3 * s;
+    if (!(laenge >= 2 * halb + 0.2 * s + enden)) {
+      lage.mitte = mitte - (breite / 2 + 3 + h / 2) * unten;
+      return lage;
+    }
+    lage.geteilt = true;
+    lage.lueckeAnfang = mitte - halb * d;
+    lage.lueckeEnde = mitte + halb * d;
+    return lage;
+  }
+
+  const auto [a, b] = *beschriftungVersatz;
+  lage.mitte = mitte + a * d + b * n;
+  if (std::fabs(a) > w / 2 + 2) {
+    lage.bezugslinie = {mitte, mitte + b * n, mitte + (a - vorzeichen(a) * (w / 2 + 2)) * d + b * n};
+  } else if (std::fabs(b) > 2 + h / 2) {
+    lage.bezugslinie = {mitte, mitte + (b - vorzeichen(b) * (h / 2 + 1)) * n};
+  }
+  return lage;
+}
+
+std::vector<Linienzug> Anmerkung::messEnden() const {
+  if (punkte.empty()) return {};
+  const Linienzug strecke = messStrecke();
+  const PdfPunkt von = strecke.front(), bis = strecke.back(), quer = nachLinks(richtung(von, bis));
+  if (leitlinie != 0 && punkte.size() > 1) {
+    const PdfPunkt ueber = 3 * vorzeichen(leitlinie) * quer;  // beyond the dimension line
+    return {{punkte.front(), von + ueber}, {punkte.back(), bis + ueber}};
+  }
+  const PdfPunkt halb = std::max(6.0, 3 * breite) * quer;
+  return {{von - halb, von + halb}, {bis - halb, bis + halb}};
+}
+
+std::vector<Linienzug> Anmerkung::messLinien() const {
+  const bool flaechig = art == AnmerkungsArt::flaeche || art == AnmerkungsArt::umfang || art == AnmerkungsArt::vieleck;
+  if (art == AnmerkungsArt::zaehlen) return {};
+  Linienzug linie = messStrecke();
+  if (flaechig && linie.size() > 2) linie.push_back(linie.front());
+  return {std::move(linie)};
+}
+
+std::vector<Linienzug> Anmerkung::messStreckeTeile(const MessBeschriftung& lage) const {
+  const Linienzug strecke = messStrecke();
+  if (!lage.geteilt || !lage.lueckeAnfang || !lage.lueckeEnde || strecke.empty()) return {strecke};
+  return {{strecke.front(), *lage.lueckeAnfang}, {*lage.lueckeEnde, strecke.back()}};
+}
+
+Linienzug Anmerkung::winkelBogen() const {
+  if (art != AnmerkungsArt::winkel || punkte.size() < 3) return {};
+  const PdfPunkt scheitel = punkte[1], a = punkte[0] - scheitel, b = punkte[2] - scheitel;
+  const double r = std::min(std::max(10.0, 6 * breite), 0.4 * std::min(laenge(a), laenge(b)));
+  const double start = winkelVon(a);
+  const double weite = std::remainder(winkelVon(b) - start, 2 * pi);
+  Linienzug aus;
+  for (int i = 0; i <= 16; ++i) aus.push_back(scheitel + r * beiWinkel(start + i * weite / 16));
+  return aus;
+}
+
+}  // namespace ostrel

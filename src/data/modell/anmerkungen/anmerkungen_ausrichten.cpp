@@ -1,0 +1,149 @@
+#include "data/modell/anmerkungen/anmerkungen_ausrichten.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+const std::array<MitgliedTexte, 13>& texte(Ausrichtung) {
+  static constexpr std::array<MitgliedTexte, 13> tafel{{
+      {"links", "", trSpaeter("Links ausrichten")},
+      {"mitteWaagrecht", "", trSpaeter("Waagrecht zentrieren")},
+      {"rechts", "", trSpaeter("Rechts ausrichten")},
+      {"oben", "", trSpaeter("Oben ausrichten")},
+      {"mitteSenkrecht", "", trSpaeter("Senkrecht zentrieren")},
+      {"unten", "", trSpaeter("Unten ausrichten")},
+      {"waagrechtVerteilen", "", trSpaeter("Waagrecht verteilen")},
+      {"senkrechtVerteilen", "", trSpaeter("Senkrecht verteilen")},
+      {"gleicheBreite", "", trSpaeter("Gleiche Breite")},
+      {"gleicheHoehe", "", trSpaeter("Gleiche Höhe")},
+      {"gleicheGroesse", "", trSpaeter("Gleiche Größe")},
+      {"waagrechtAbstand", "", trSpaeter("Waagrecht mit Abstand …")},
+      {"senkrechtAbstand", "", trSpaeter("Senkrecht mit Abstand …")},
+  }};
+  return tafel;
+}
+
+size_t mindestens(Ausrichtung wie) {
+  return wie == Ausrichtung::waagrechtVerteilen || wie == Ausrichtung::senkrechtVerteilen ? 3 : 2;
+}
+
+namespace {
+
+// From the least to the greatest place along one axis of the shown page.
+struct Strecke {
+  double von = 0, bis = 0;
+  double mitte() const { return (von + bis) / 2; }
+  double laenge() const { return bis - von; }
+};
+struct Umriss {
+  Strecke x, y;  // y downwards
+};
+
+Strecke entlang(const PdfRechteck& r, PdfPunkt achse) {
+  const double a = skalar({r.links, r.unten}, achse), b = skalar({r.rechts, r.oben}, achse);
+  return {std::min(a, b), std::max(a, b)};
+}
+
+AnmerkungPtr verschoben(const Anmerkung& a, PdfPunkt um) {
+  return um == PdfPunkt() ? a.shared_from_this() : a.verschoben(um.x, um.y);
+}
+
+// The factor for the points so that the whole outline gets the wanted length; what is drawn around them keeps its size.
+double streckung(const Strecke& umriss, double ziel, const Strecke& punkte) {
+  if (umriss.laenge() <= 0 || punkte.laenge() <= 0) return 1;
+  return std::max(0.0, ziel - umriss.laenge() + punkte.laenge()) / punkte.laenge();
+}
+
+AnmerkungPtr gestreckt(const Anmerkung& a, const SichtAchsen& achsen, const Umriss& u, double breite, double hoehe) {
+  if (a.punkte.size() < 2) return a.shared_from_this();
+  const Strecke px = entlang(a.rahmen(), achsen.x), py = entlang(a.rahmen(), achsen.y);
+  const double fx = streckung(u.x, breite, px), fy = streckung(u.y, hoehe, py);
+  if (fx == 1 && fy == 1) return a.shared_from_this();
+  std::vector<PdfPunkt> punkte = a.punkte;
+  for (PdfPunkt& p : punkte)
+    p = achsen.x * (px.von + (skalar(p, achsen.x) - px.von) * fx) +
+        achsen.y * (py.von + (skalar(p, achsen.y) - py.von) * fy);
+  return a.mitPunkten(std::move(punkte));
+}
+
+// How far each has to go along the axis.
+std::vector<double> wege(const std::vector<Strecke>& s, Ausrichtung wie, double abstand) {
+  std::vector<double> aus(s.size());
+  const auto alle = [&](auto weg) { std::transform(s.begin(), s.end(), aus.begin(), weg); };
+  const auto reihe = [&](auto ort) {
+    std::vector<size_t> r(s.size());
+    std::iota(r.begin(), r.end(), 0);
+    std::stable_sort(r.begin(), r.end(), [&](size_t a, size_t b) { return ort(s[a]) < ort(s[b]); });
+    return r;
+  };
+  switch (wie) {
+    case Ausrichtung::links:
+    case Ausrichtung::oben:
+      alle([&](const Strecke& x) { return s[0].von - x.von; });
+      break;
+    case Ausrichtung::mitteWaagrecht:
+    case Ausrichtung::mitteSenkrecht:
+      alle([&](const Strecke& x) { return s[0].mitte() - x.mitte(); });
+      break;
+    case Ausrichtung::rechts:
+    case Ausrichtung::unten:
+      alle([&](const Strecke& x) { return s[0].bis - x.bis; });
+      break;
+    case Ausrichtung::waagrechtVerteilen:
+    case Ausrichtung::senkrechtVerteilen: {
+      const std::vector<size_t> r = reihe([](const Strecke& x) { return x.mitte(); });
+      const double anfang = s[r.front()].mitte(), ende = s[r.back()].mitte();
+      for (size_t i = 1; i + 1 < r.size(); ++i)
+        aus[r[i]] = anfang + double(i) * (ende - anfang) / double(r.size() - 1) - s[r[i]].mitte();
+      break;
+    }
+    default: {
+      const std::vector<size_t> r = reihe([](const Strecke& x) { return x.von; });
+      double ende = s[r.front()].bis;
+      for (size_t i = 1; i < r.size(); ++i) {
+        aus[r[i]] = ende + abstand - s[r[i]].von;
+        ende += abstand + s[r[i]].laenge();
+      }
+    }
+  }
+  return aus;
+}
+
+bool waagrecht(Ausrichtung wie) {
+  using enum Ausrichtung;
+  return wie == links || wie == mitteWaagrecht || wie == rechts || wie == waagrechtVerteilen || wie == waagrechtAbstand;
+}
+
+}  // namespace
+
+std::vector<AnmerkungPtr> ausrichten(const std::vector<AnmerkungPtr>& anmerkungen, Ausrichtung wie, double abstand,
+                                     int drehung) {
+  if (anmerkungen.size() < mindestens(wie)) return anmerkungen;
+  const SichtAchsen achsen = sichtAchsen(drehung);
+  std::vector<Umriss> umrisse;
+  for (const AnmerkungPtr& a : anmerkungen) {
+    const PdfRechteck r = a->umriss();
+    umrisse.push_back({entlang(r, achsen.x), entlang(r, achsen.y)});
+  }
+  std::vector<AnmerkungPtr> aus{anmerkungen.front()};
+  if (wie == Ausrichtung::gleicheBreite || wie == Ausrichtung::gleicheHoehe || wie == Ausrichtung::gleicheGroesse) {
+    for (size_t i = 1; i < anmerkungen.size(); ++i) {
+      const Umriss &u = umrisse[i], &ziel = umrisse[0];
+      aus.push_back(gestreckt(*anmerkungen[i], achsen, u, (wie == Ausrichtung::gleicheHoehe ? u : ziel).x.laenge(),
+                              (wie == Ausrichtung::gleicheBreite ? u : ziel).y.laenge()));
+    }
+    return aus;
+  }
+  std::vector<Strecke> strecken;
+  for (const Umriss& u : umrisse) strecken.push_back(waagrecht(wie) ? u.x : u.y);
+  const std::vector<double> weg = wege(strecken, wie, abstand);
+  const PdfPunkt achse = waagrecht(wie) ? achsen.x : achsen.y;
+  aus.clear();
+  for (size_t i = 0; i < anmerkungen.size(); ++i) aus.push_back(verschoben(*anmerkungen[i], achse * weg[i]));
+  return aus;
+}
+
+}  // namespace ostrel

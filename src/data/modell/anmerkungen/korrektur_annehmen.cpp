@@ -1,0 +1,207 @@
+#include "data/modell/anmerkungen/korrektur_annehmen.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <map>
+
+#include "data/modell/text/absatz.h"
+#include "data/modell/text/leserichtung.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+using Bereich = std::pair<size_t, size_t>;  // UTF-16 units, the end excluded
+
+bool leer(char16_t c) { return u_isUWhiteSpace(c) || c == 0xFEFF; }
+bool wortzeichen(char16_t c) { return u_isalnum(c); }
+
+bool satzzeichen(char16_t c) { return std::u16string_view(u".,;:!?)]}»\"'").find(c) != std::u16string_view::npos; }
+
+std::vector<size_t> sichtbare(std::u16string_view text) {
+  std::vector<size_t> aus;
+  for (size_t i = 0; i < text.size(); ++i)
+    if (!leer(text[i])) aus.push_back(i);
+  return aus;
+}
+
+std::string verbundene(const std::vector<std::string>& texte) {
+  return texte.size() == 1 ? texte[0] : absatzVerbinden(texte);
+}
+
+// The characters of a line as the page has them, when they are those of its text.
+struct Zeile {
+  std::u16string text;
+  PdfRechteck box;
+  std::vector<size_t> orte;         // of the visible ones in the text
+  std::vector<PdfRechteck> kasten;  // and on the page
+  bool passt = false;
+
+  Zeile(const TextZeile& z, const SeitenZeichen& seite)
+      : text(zuUtf16(z.text)), box(z.rechteck), orte(sichtbare(text)) {
+    std::u16string da;
+    const PdfRechteck weit = box.erweitert(1);
+    for (size_t i = 0; i < std::min(seite.text.size(), seite.rechtecke.size()); ++i) {
+      if (leer(seite.text[i]) || !weit.enthaelt(seite.rechtecke[i].mitte())) continue;
+      da += seite.text[i];
+      kasten.push_back(seite.rechtecke[i]);
+    }
+    passt = da.size() == orte.size();
+    for (size_t i = 0; passt && i < da.size(); ++i) passt = da[i] == text[orte[i]];
+  }
+};
+
+std::u16string eingefuegt(const std::u16string& davor, std::string_view neu, const std::u16string& danach) {
+  const std::u16string t = zuUtf16(getrimmt(neu));
+  const bool imWort = !davor.empty() && !danach.empty() && wortzeichen(davor.back()) && wortzeichen(danach.front());
+  if (imWort || t.empty()) return davor + t + danach;
+  const bool vorn = !davor.empty() && davor.back() != u' ' && !satzzeichen(t.front());
+  const bool hinten = !danach.empty() && danach.front() != u' ' && !satzzeichen(danach.front());
+  return davor + (vorn ? u" " : u"") + t + (hinten ? u" " : u"") + danach;
+}
+
+// What was marked already stood between the right blanks; only a deletion leaves one too many.
+std::u16string ersetzt(const std::u16string& text, Bereich wo, std::string_view neu) {
+  const std::u16string davor = text.substr(0, wo.first), t = zuUtf16(getrimmt(neu));
+  std::u16string danach = text.substr(wo.second);
+  const bool doppelt = (davor.empty() || davor.back() == u' ') && !danach.empty() && danach.front() == u' ';
+  if (t.empty() && doppelt) danach.erase(0, 1);
+  return davor + t + danach;
+}
+
+// ---------------------------------------------------------------- insertions
+
+std::optional<size_t> zeileBei(const std::vector<Zeile>& zeilen, PdfPunkt p) {
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const PdfRechteck& r = zeilen[i].box;
+    const double h = r.hoehe(), spiel = std::max(0.3 * h, 2.0);
+    if (p.y >= r.unten - spiel && p.y <= r.oben + spiel && p.x >= r.links - h && p.x <= r.rechts + h) return i;
+  }
+  return std::nullopt;
+}
+
+bool einfuegen(std::vector<Zeile>& zeilen, const Anmerkung& marke) {
+  if (marke.punkte.empty()) return false;
+  const PdfPunkt p = marke.punkte.front();
+  const auto nr = zeileBei(zeilen, p);
+  if (!nr || !zeilen[*nr].passt) return false;
+  Zeile& z = zeilen[*nr];
+  const bool linksher = linkslaeufig(zuUtf32(zuUtf8(z.text)));
+  const auto davor = size_t(std::count_if(z.kasten.begin(), z.kasten.end(), [&](const PdfRechteck& r) {
+    return linksher ? r.mitte().x > p.x : r.mitte().x < p.x;
+  }));
+  const size_t ort = davor == 0 ? 0 : z.orte[davor - 1] + 1;
+  z.text = eingefuegt(z.text.substr(0, ort), marke.text, z.text.substr(ort));
+  return true;
+}
+
+// ---------------------------------------------------------------- replacements
+
+std::optional<size_t> zeileZu(const std::vector<Zeile>& zeilen, const PdfRechteck& r) {
+  std::optional<size_t> beste;
+  double meiste = 0;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const PdfRechteck& z = zeilen[i].box;
+    const double gemeinsam = std::min(z.oben, r.oben) - std::max(z.unten, r.unten);
+    if (gemeinsam > meiste) meiste = gemeinsam, beste = i;
+  }
+  if (beste) return beste;
+  const double mitte = r.mitte().y;
+  double naechste = 0;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const PdfRechteck& z = zeilen[i].box;
+    const double weg = std::max({0.0, z.unten - mitte, mitte - z.oben});
+    if (weg > 0.4 * z.hoehe() || (beste && weg >= naechste)) continue;
+    naechste = weg, beste = i;
+  }
+  return beste;
+}
+
+std::optional<Bereich> bereichIn(const Zeile& z, const PdfRechteck& r) {
+  if (!z.passt) return std::nullopt;
+  std::optional<Bereich> aus;
+  for (size_t i = 0; i < z.kasten.size(); ++i) {
+    const double x = z.kasten[i].mitte().x;
+    if (x < r.links - 0.5 || x > r.rechts + 0.5) continue;
+    if (!aus) aus = {z.orte[i], z.orte[i] + 1};
+    aus = {std::min(aus->first, z.orte[i]), std::max(aus->second, z.orte[i] + 1)};
+  }
+  return aus;
+}
+
+bool ersetzen(std::vector<Zeile>& zeilen, const Anmerkung& marke) {
+  std::map<size_t, std::vector<Bereich>> stellen;  // by line
+  for (const PdfRechteck& r : marke.markierungsRechtecke()) {
+    const auto nr = zeileZu(zeilen, r);
+    const auto bereich = nr ? bereichIn(zeilen[*nr], r) : std::nullopt;
+    if (!bereich) return false;
+    stellen[*nr].push_back(*bereich);
+  }
+  if (stellen.empty()) return false;
+  for (auto& [nr, liste] : stellen) {
+    std::sort(liste.begin(), liste.end());
+    std::vector<Bereich> einzelne;
+    for (const Bereich& b : liste) {
+      if (!einzelne.empty() && b.first <= einzelne.back().second)
+        einzelne.back().second = std::max(einzelne.back().second, b.second);
+      else
+        einzelne.push_back(b);
+    }
+    const bool erste = nr == stellen.begin()->first;
+    for (size_t i = einzelne.size(); i-- > 0;)
+      zeilen[nr].text = ersetzt(zeilen[nr].text, einzelne[i], erste && i == 0 ? marke.text : "");
+  }
+  return true;
+}
+
+// The lines say something else than the page's characters; what is marked may still stand there just once.
+std::optional<std::string> imGanzen(const Anmerkung& marke, const SeitenZeichen& zeichen, const std::string& alt) {
+  std::vector<PdfRechteck> flaechen;
+  for (const PdfRechteck& r : marke.markierungsRechtecke()) flaechen.push_back(r.erweitert(0.5));
+  std::u16string gemeint;
+  for (size_t i = 0; i < std::min(zeichen.text.size(), zeichen.rechtecke.size()); ++i)
+    if (std::any_of(flaechen.begin(), flaechen.end(),
+                    [&](const PdfRechteck& f) { return zeichenImBereich(zeichen.rechtecke[i], f); }))
+      gemeint += zeichen.text[i];
+  const std::u16string text = zuUtf16(alt), wort = zuUtf16(verbunden(woerter(zuUtf8(gemeint)), " "));
+  const size_t ort = wort.empty() ? std::u16string::npos : text.find(wort);
+  if (ort == std::u16string::npos || text.find(wort, ort + 1) != std::u16string::npos) return std::nullopt;
+  return zuUtf8(ersetzt(text, {ort, ort + wort.size()}, marke.text));
+}
+
+}  // namespace
+
+PdfPunkt korrekturStelle(const Anmerkung& marke) {
+  const auto flaechen = marke.markierungsRechtecke();
+  if (marke.art == AnmerkungsArt::ersetzen && !flaechen.empty()) return flaechen.front().mitte();
+  return marke.punkte.empty() ? PdfPunkt() : marke.punkte.front() + PdfPunkt{-1, 2};
+}
+
+std::optional<std::pair<std::string, std::string>> korrekturAnwenden(const Anmerkung& marke,
+                                                                     const SeitenZeichen& zeichen,
+                                                                     const std::vector<TextZeile>& zeilen) {
+  const bool einfuegung = marke.art == AnmerkungsArt::einfuegen;
+  if (zeilen.empty() || (!einfuegung && marke.art != AnmerkungsArt::ersetzen)) return std::nullopt;
+  std::vector<Zeile> gelesen;
+  std::vector<std::string> texte;
+  for (const TextZeile& z : zeilen) {
+    gelesen.emplace_back(z, zeichen);
+    texte.push_back(z.text);
+  }
+  const std::string alt = verbundene(texte);
+  std::string neu;
+  if (einfuegung ? einfuegen(gelesen, marke) : ersetzen(gelesen, marke)) {
+    for (size_t i = 0; i < gelesen.size(); ++i) texte[i] = zuUtf8(gelesen[i].text);
+    neu = verbundene(texte);
+  } else {
+    const bool passen = std::all_of(gelesen.begin(), gelesen.end(), [](const Zeile& z) { return z.passt; });
+    const auto ganz = einfuegung || passen ? std::nullopt : imGanzen(marke, zeichen, alt);
+    if (!ganz) return std::nullopt;
+    neu = *ganz;
+  }
+  if (neu == alt) return std::nullopt;
+  return std::pair{alt, neu};
+}
+
+}  // namespace ostrel

@@ -1,0 +1,188 @@
+#include "data/modell/anmerkungen/mess_auswertung.h"
+
+#include <algorithm>
+
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+const std::array<MitgliedTexte, 5>& texte(MessZiel) {
+  static constexpr std::array<MitgliedTexte, 5> tafel{{
+      {"strecke", "", trSpaeter("In Strecke umwandeln")},
+      {"linienzug", "", trSpaeter("In Linienzug (Länge) umwandeln")},
+      {"flaeche", "", trSpaeter("In Fläche umwandeln")},
+      {"umfang", "", trSpaeter("In Umfang umwandeln")},
+      {"ohne", "", trSpaeter("Messung entfernen")},
+  }};
+  return tafel;
+}
+
+namespace {
+
+// A freehand line has far more points than a path that is measured needs.
+std::vector<PdfPunkt> ausgeduennt(const std::vector<PdfPunkt>& punkte) {
+  std::vector<PdfPunkt> aus;
+  for (const PdfPunkt p : punkte) {
+    if (!aus.empty() && std::fabs(p.x - aus.back().x) + std::fabs(p.y - aus.back().y) < 2) continue;
+    aus.push_back(p);
+  }
+  if (!punkte.empty() && aus.back() != punkte.back()) aus.push_back(punkte.back());
+  return aus;
+}
+
+std::vector<PdfPunkt> ecken(const Anmerkung& a) {
+  return a.art == AnmerkungsArt::rechteck || a.art == AnmerkungsArt::wolke ? konturPunkte(a) : offenerZug(a.punkte);
+}
+
+AnmerkungPtr als(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> punkte, double massstab) {
+  return neueAnmerkung({
+      .art = art,
+      .punkte = std::move(punkte),
+      .farbe = a.farbe,
+      .breite = a.breite,
+      .text = istMessung(art) ? "" : a.text,
+      .schriftgroesse = a.schriftgroesse,
+      .massstab = massstab,
+      .gefuellt = art == AnmerkungsArt::vieleck && a.gefuellt,
+      .deckkraft = a.deckkraft,
+      .autor = a.autor,
+      .antworten = a.antworten,
+      .status = a.status,
+      .statusAutor = a.statusAutor,
+      .statusZeit = a.statusZeit,
+      .ebene = a.ebene,
+  });
+}
+
+AnmerkungsArt ohneMessung(AnmerkungsArt art) {
+  if (art == AnmerkungsArt::messung) return AnmerkungsArt::linie;
+  return art == AnmerkungsArt::polylinie ? AnmerkungsArt::streckenzug : AnmerkungsArt::vieleck;
+}
+
+constexpr std::array<std::pair<std::string_view, std::string_view>, 5> GROESSEN{{
+    {trSpaeter("Länge"), "m"},
+    {trSpaeter("Fläche"), "m²"},
+    {trSpaeter("Umfang"), "m"},
+    {trSpaeter("Winkel"), "°"},
+    {trSpaeter("Anzahl"), ""},
+}};
+
+// The measured value and the index of its quantity.
+std::optional<std::pair<size_t, double>> messwert(const Anmerkung& a) {
+  const size_t n = a.punkte.size();
+  switch (a.art) {
+    case AnmerkungsArt::messung:
+      if (n > 1) return {{0, a.papierLaengeMm() * a.massstab / 1000}};
+      break;
+    case AnmerkungsArt::polylinie:
+      if (n > 1) return {{0, a.polylinieMeter()}};
+      break;
+    case AnmerkungsArt::flaeche:
+      if (n > 2) return {{1, a.flaecheQm()}};
+      break;
+    case AnmerkungsArt::umfang:
+      if (n > 1) return {{2, a.umfangMeter()}};
+      break;
+    case AnmerkungsArt::winkel:
+      if (n > 2) return {{3, a.winkelGrad()}};
+      break;
+    case AnmerkungsArt::zaehlen:
+      return {{4, double(n)}};
+    default:
+      break;
+  }
+  return {};
+}
+
+}  // namespace
+
+std::vector<MessZiel> messUmwandlungen(const Anmerkung& a) {
+  using enum MessZiel;
+  switch (a.art) {
+    case AnmerkungsArt::linie:
+    case AnmerkungsArt::pfeil:
+      return {strecke};
+    case AnmerkungsArt::freihand:
+      return a.punkte.size() > 1 ? std::vector{linienzug} : std::vector<MessZiel>();
+    case AnmerkungsArt::rechteck:
+    case AnmerkungsArt::vieleck:
+    case AnmerkungsArt::wolke:
+      return {flaeche, umfang};
+    case AnmerkungsArt::messung:
+      return {ohne};
+    case AnmerkungsArt::flaeche:
+      return {umfang, ohne};
+    case AnmerkungsArt::umfang:
+      return {flaeche, ohne};
+    case AnmerkungsArt::streckenzug:
+      return offenerZug(a.punkte).size() > 2 ? std::vector{linienzug, umfang} : std::vector{linienzug};
+    case AnmerkungsArt::polylinie:
+      return offenerZug(a.punkte).size() > 2 ? std::vector{umfang, ohne} : std::vector{ohne};
+    default:
+      return {};
+  }
+}
+
+AnmerkungPtr messungUmwandeln(const Anmerkung& a, MessZiel ziel, double massstab) {
+  const std::vector<MessZiel> angeboten = messUmwandlungen(a);
+  if (a.punkte.empty() || std::find(angeboten.begin(), angeboten.end(), ziel) == angeboten.end()) return nullptr;
+  if (istMessung(a.art)) massstab = a.massstab;
+  switch (ziel) {
+    case MessZiel::strecke:
+      return als(a, AnmerkungsArt::messung, {a.punkte.front(), a.punkte.back()}, massstab);
+    case MessZiel::linienzug:
+      return als(a, AnmerkungsArt::polylinie, ausgeduennt(a.punkte), massstab);
+    case MessZiel::flaeche:
+      return als(a, AnmerkungsArt::flaeche, ecken(a), massstab);
+    case MessZiel::umfang:
+      return als(a, AnmerkungsArt::umfang, ecken(a), massstab);
+    case MessZiel::ohne:
+      break;
+  }
+  return als(a, ohneMessung(a.art), a.punkte, massstab);
+}
+
+std::optional<Messbereich> messbereichBei(const std::vector<Messbereich>& bereiche, PdfPunkt p) {
+  const Messbereich* kleinster = nullptr;
+  const Messbereich* ganzeSeite = nullptr;
+  for (const Messbereich& b : bereiche) {
+    if (!b.bereich) {
+      if (!ganzeSeite) ganzeSeite = &b;
+    } else if (b.bereich->enthaelt(p) && (!kleinster || b.bereich->flaeche() < kleinster->bereich->flaeche())) {
+      kleinster = &b;
+    }
+  }
+  const Messbereich* gefunden = kleinster ? kleinster : ganzeSeite;
+  return gefunden ? std::optional(*gefunden) : std::nullopt;
+}
+
+std::vector<MessSumme> messAuswertung(const std::vector<AnmerkungPtr>& anmerkungen) {
+  std::array<MessSumme, GROESSEN.size()> summen;
+  for (const AnmerkungPtr& a : anmerkungen) {
+    const auto wert = messwert(*a);
+    if (!wert) continue;
+    MessSumme& s = summen[wert->first];
+    s.min = s.anzahl ? std::min(s.min, wert->second) : wert->second;
+    s.max = s.anzahl ? std::max(s.max, wert->second) : wert->second;
+    s.summe += wert->second;
+    ++s.anzahl;
+  }
+  std::vector<MessSumme> aus;
+  for (size_t i = 0; i < summen.size(); ++i) {
+    if (!summen[i].anzahl) continue;
+    summen[i].groesse = GROESSEN[i].first;
+    summen[i].einheit = GROESSEN[i].second;
+    summen[i].mittel = summen[i].summe / summen[i].anzahl;
+    aus.push_back(std::move(summen[i]));
+  }
+  return aus;
+}
+
+double zugLaengeMm(const Anmerkung& a) {
+  double summe = 0;
+  for (size_t i = 1; i < a.punkte.size(); ++i) summe += abstand(a.punkte[i - 1], a.punkte[i]);
+  return summe * MM_JE_PUNKT;
+}
+
+}  // namespace ostrel

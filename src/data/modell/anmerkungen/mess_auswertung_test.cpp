@@ -1,0 +1,63 @@
+#include "data/modell/anmerkungen/mess_auswertung.h"
+
+#include <gtest/gtest.h>
+
+namespace ostrel {
+namespace {
+
+using enum AnmerkungsArt;
+
+AnmerkungPtr neu(AnmerkungsArt art, std::vector<PdfPunkt> punkte) {
+  return neueAnmerkung(
+      {.art = art, .punkte = std::move(punkte), .breite = 1, .text = "t", .massstab = 50, .gefuellt = true});
+}
+
+TEST(MessUmwandlung, Angebote) {
+  using enum MessZiel;
+  const std::vector<PdfPunkt> zu4{{0, 0}, {9, 0}, {9, 9}, {0, 0}}, zu3{{0, 0}, {9, 0}, {0, 0}};
+  EXPECT_EQ(messUmwandlungen(*neu(linie, zu3)), (std::vector{strecke}));
+  EXPECT_EQ(messUmwandlungen(*neu(streckenzug, zu4)), (std::vector{linienzug, umfang}));
+  EXPECT_EQ(messUmwandlungen(*neu(streckenzug, zu3)), (std::vector{linienzug}));
+  EXPECT_TRUE(messUmwandlungen(*neu(notiz, {{0, 0}})).empty());
+}
+
+TEST(MessUmwandlung, Formen) {
+  const AnmerkungPtr f = messungUmwandeln(*neu(rechteck, {{0, 0}, {20, 10}}), MessZiel::flaeche, 200);
+  EXPECT_EQ(f->punkte, (std::vector<PdfPunkt>{{0, 10}, {20, 10}, {20, 0}, {0, 0}}));
+  EXPECT_EQ(f->massstab, 200);
+  EXPECT_TRUE(!f->gefuellt && f->text.empty());
+  EXPECT_EQ(messungUmwandeln(*f, MessZiel::umfang, 7)->massstab, 200);  // a measurement keeps its scale
+  EXPECT_EQ(messungUmwandeln(*neu(flaeche, f->punkte), MessZiel::ohne, 1)->art, vieleck);
+  EXPECT_TRUE(messungUmwandeln(*neu(flaeche, f->punkte), MessZiel::ohne, 1)->gefuellt);
+  EXPECT_EQ(messungUmwandeln(*neu(freihand, {{0, 0}, {1, 0.5}, {2, 0}, {3, 0}}), MessZiel::linienzug, 1)->punkte,
+            (std::vector<PdfPunkt>{{0, 0}, {2, 0}, {3, 0}}));
+  EXPECT_FALSE(messungUmwandeln(*f, MessZiel::strecke, 1));
+}
+
+TEST(Messbereich, KleinsterUmDenPunkt) {
+  const std::vector<Messbereich> b{
+      {10, PdfRechteck{0, 0, 100, 100}}, {20, {}}, {30, PdfRechteck{0, 0, 50, 50}}, {40, {}}};
+  EXPECT_EQ(messbereichBei(b, {50, 50})->massstab, 30);
+  EXPECT_EQ(messbereichBei(b, {60, 60})->massstab, 10);
+  EXPECT_EQ(messbereichBei(b, {200, 60})->massstab, 20);
+  EXPECT_FALSE(messbereichBei({b[0]}, {200, 60}));
+}
+
+TEST(MessAuswertung, Summen) {
+  const double meter = 1000.0 / 50 / MM_JE_PUNKT;  // on paper, in points
+  const auto s = messAuswertung({neu(winkel, {{10, 0}, {0, 0}, {0, 10}}), neu(messung, {{0, 0}, {2 * meter, 0}}),
+                                 neu(polylinie, {{0, 0}, {0, 4 * meter}}), neu(messung, {{0, 0}}),
+                                 neu(linie, {{0, 0}, {1, 1}}), neu(zaehlen, {{0, 0}, {1, 1}, {2, 2}})});
+  ASSERT_EQ(s.size(), 3u);
+  EXPECT_EQ(s[0].groesse + s[0].einheit, "Längem");
+  EXPECT_EQ(s[0].anzahl, 2);
+  EXPECT_NEAR(s[0].summe, 6, 1e-9);
+  EXPECT_NEAR(s[0].mittel, 3, 1e-9);
+  EXPECT_NEAR(s[0].min, 2, 1e-9);
+  EXPECT_NEAR(s[0].max, 4, 1e-9);
+  EXPECT_NEAR(s[1].summe, 90, 1e-9);
+  EXPECT_EQ(s[2].summe, 3);
+}
+
+}  // namespace
+}  // namespace ostrel

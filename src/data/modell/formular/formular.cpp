@@ -1,0 +1,193 @@
+#include "data/modell/formular/formular.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+#include <unordered_map>
+
+#include "grund/json.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+constexpr std::string_view JPEG = "jpeg:";
+constexpr std::string_view INHALT = "#inhalt:";
+
+// Digits only, and no more pixels than an image can have.
+std::optional<int> pixelZahl(std::string_view text) {
+  if (text.empty() || text.find_first_not_of("0123456789") != std::string_view::npos) return {};
+  const std::optional<long long> zahl = ganzLesen(text);
+  if (!zahl || *zahl > 1'000'000) return {};
+  return int(*zahl);
+}
+
+bool traegtWert(const FormFeld& feld) {
+  switch (feld.typ) {
+    case FeldTyp::text:
+    case FeldTyp::datum:
+    case FeldTyp::kontrollkaestchen:
+    case FeldTyp::optionsfeld:
+    case FeldTyp::menue:
+    case FeldTyp::liste:
+      return !feld.kennwort;
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+const std::array<MitgliedTexte, 11>& texte(FeldTyp) {
+  static constexpr std::array<MitgliedTexte, 11> tafel{{
+      {"text", "", trSpaeter("Textfeld")},
+      {"kontrollkaestchen", "", trSpaeter("Kontrollkästchen")},
+      {"optionsfeld", "", trSpaeter("Optionsfeld")},
+      {"menue", "", trSpaeter("Menü (Auswahlliste)")},
+      {"liste", "", trSpaeter("Liste")},
+      {"datum", "", trSpaeter("Datum")},
+      {"unterschrift", "", trSpaeter("Unterschriftsfeld")},
+      {"bild", "", trSpaeter("Bildfeld")},
+      {"barcode", "", trSpaeter("Barcodefeld")},
+      {"schaltflaeche", "", trSpaeter("Schaltfläche")},
+      {"unbekannt", "", trSpaeter("Feld")},
+  }};
+  return tafel;
+}
+
+FeldGroesse vorgabeGroesse(FeldTyp typ) {
+  switch (typ) {
+    case FeldTyp::kontrollkaestchen:
+    case FeldTyp::optionsfeld:
+      return {14, 14};
+    case FeldTyp::datum:
+      return {90, 18};
+    case FeldTyp::unterschrift:
+      return {180, 40};
+    case FeldTyp::bild:
+      return {120, 90};
+    case FeldTyp::barcode:
+      return {90, 90};
+    case FeldTyp::schaltflaeche:
+      return {110, 24};
+    default:
+      return {160, 18};
+  }
+}
+
+FormFeldPtr neuesFeld(FeldDaten daten) { return std::make_shared<const FormFeld>(std::move(daten)); }
+
+FormFeldPtr gelesenesFeld(FeldDaten daten) {
+  daten.neu = false;
+  daten.umgebaut = false;
+  daten.gelesenerWert = daten.wert;
+  daten.quellName = daten.name;
+  daten.quellRechteck = daten.rechteck;
+  daten.quelle = nullptr;
+  daten.quelle = neuesFeld(daten);
+  return neuesFeld(std::move(daten));
+}
+
+FormFeldPtr FormFeld::ersetztDurch(FeldDaten neu) const {
+  if (neu == *this)
+    if (FormFeldPtr selbst = weak_from_this().lock()) return selbst;
+  return neuesFeld(std::move(neu));
+}
+
+FormFeldPtr FormFeld::verschoben(double dx, double dy) const {
+  return kopie([&](FeldDaten& f) { f.rechteck = f.rechteck.verschoben(dx, dy); });
+}
+
+bool FormFeld::neuZuSetzen() const {
+  if (quellRechteck && (std::fabs(rechteck.breite() - quellRechteck->breite()) > 0.5 ||
+                        std::fabs(rechteck.hoehe() - quellRechteck->hoehe()) > 0.5))
+    return true;
+  const auto satz = [](const FormFeld& f) {
+    return std::tuple(f.kennwort, f.ausrichtung, f.mehrzeilig, f.kamm, f.maxLaenge);
+  };
+  return quelle && umgebaut && !wert.empty() && satz(*this) != satz(*quelle);
+}
+
+bool FormFeld::pflichtLeer() const {
+  if (typ == FeldTyp::unterschrift && nurLesen) return false;  // it holds a signature, no text
+  return pflicht && (wert == "Off" || getrimmt(wert).empty());
+}
+
+Json FormFeld::toJson() const {
+  return {
+      {"name", name},
+      {"typ", nameVon(typ)},
+      {"rechteck", {rechteck.links, rechteck.unten, rechteck.rechts, rechteck.oben}},
+      {"wert", wert},
+      {"exportwert", exportwert},
+      {"optionen", optionen},
+      {"mehrzeilig", mehrzeilig},
+      {"pflicht", pflicht},
+      {"berechnung", berechnung ? Json{{"art", berechnung->art}, {"felder", berechnung->felder}} : Json()},
+      {"schriftgroesse", schriftgroesse},
+      {"beschriftung", beschriftung},
+      {"aktion", aktion},
+  };
+}
+
+std::string bildfeldWert(const Bytes& jpeg, int breite, int hoehe) {
+  return std::string(JPEG) + std::to_string(breite) + "x" + std::to_string(hoehe) + ":" + base64(jpeg.text());
+}
+
+std::optional<BildfeldInhalt> bildfeldLesen(std::string_view wert) {
+  if (!wert.starts_with(JPEG)) return {};
+  wert.remove_prefix(JPEG.size());
+  const size_t mal = wert.find('x'), ende = wert.find(':');
+  if (ende == std::string_view::npos || mal > ende) return {};
+  const std::optional<int> breite = pixelZahl(wert.substr(0, mal));
+  const std::optional<int> hoehe = pixelZahl(wert.substr(mal + 1, ende - mal - 1));
+  if (!breite || !hoehe || ende + 1 == wert.size()) return {};
+  std::optional<std::string> jpeg = base64Lesen(wert.substr(ende + 1));
+  if (!jpeg) return {};
+  return BildfeldInhalt{*breite, *hoehe, Bytes(std::move(*jpeg))};
+}
+
+std::string barcodeMarke(const FormFeld& feld) {
+  std::vector<std::string> zeilen{feld.beschriftung.empty() ? "qr" : feld.beschriftung};
+  zeilen.insert(zeilen.end(), feld.optionen.begin(), feld.optionen.end());
+  if (!getrimmt(feld.aktion).empty()) zeilen.push_back(std::string(INHALT) + base64(feld.aktion));
+  return verbunden(zeilen, "\n");
+}
+
+BarcodeMarke barcodeMarkeLesen(std::string_view text) {
+  const std::vector<std::string> zeilen = geteilt(text, "\n");
+  BarcodeMarke marke;
+  if (std::string art = getrimmt(zeilen[0]); !art.empty()) marke.art = std::move(art);
+  for (size_t i = 1; i < zeilen.size(); ++i) {
+    if (zeilen[i].starts_with(INHALT)) {
+      const std::optional<std::string> inhalt = base64Lesen(getrimmt(zeilen[i].substr(INHALT.size())));
+      marke.inhalt = inhalt && istUtf8(*inhalt) ? *inhalt : "";
+    } else if (!getrimmt(zeilen[i]).empty()) {
+      marke.felder.push_back(zeilen[i]);
+    }
+  }
+  return marke;
+}
+
+std::string barcodeInhalt(const std::vector<FormFeldPtr>& felder, const FormFeld& feld) {
+  if (!getrimmt(feld.aktion).empty()) return feld.aktion;
+  const auto gewaehlt = [&](const std::string& name) {
+    return feld.optionen.empty() || std::find(feld.optionen.begin(), feld.optionen.end(), name) != feld.optionen.end();
+  };
+  std::vector<std::string> werte;
+  std::unordered_map<std::string, size_t> orte;  // by field name
+  for (const FormFeldPtr& f : felder) {
+    if (!traegtWert(*f) || !gewaehlt(f->name)) continue;
+    const std::string wert = !f->istAuswahl() || f->an() ? f->wert : "";
+    const auto [ort, neu] = orte.try_emplace(f->name, werte.size());
+    if (neu)
+      werte.push_back(wert);
+    else if (f->typ == FeldTyp::optionsfeld && !wert.empty())
+      werte[ort->second] = wert;  // the button that is on
+  }
+  return verbunden(werte, "\t");
+}
+
+}  // namespace ostrel

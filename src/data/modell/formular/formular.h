@@ -1,0 +1,145 @@
+// Form fields as the editor holds them: immutable values that remember how the file had them, so that saving can tell
+// what changed. Beside them the text forms of image fields and barcodes, which travel in field values and private keys.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "grund/aufzaehlung.h"
+#include "grund/bytes.h"
+#include "grund/geometrie.h"
+#include "grund/json_vor.h"
+
+namespace ostrel {
+
+enum class FeldTyp {
+  text,
+  kontrollkaestchen,
+  optionsfeld,
+  menue,
+  liste,
+  datum,
+  unterschrift,
+  bild,
+  barcode,
+  schaltflaeche,
+  unbekannt,
+};
+const std::array<MitgliedTexte, 11>& texte(FeldTyp);
+
+struct FeldGroesse {
+  double breite, hoehe;
+};
+FeldGroesse vorgabeGroesse(FeldTyp typ);  // of a new field, in points
+
+// The value of a field worked out from others: `art` is "SUM", "PRD", "AVG", "MIN" or "MAX".
+struct Berechnung {
+  std::string art;
+  std::vector<std::string> felder;
+  bool operator==(const Berechnung&) const = default;
+};
+
+class FormFeld;
+using FormFeldPtr = std::shared_ptr<const FormFeld>;  // compared by identity
+
+// The fields of a form field. Build one with `neuesFeld({.name = …, .typ = …, .rechteck = …})`.
+struct FeldDaten {
+  std::string name;  // full name, its parts joined by "."
+  FeldTyp typ = FeldTyp::text;
+  PdfRechteck rechteck;
+  std::string wert;                   // check boxes and radio buttons: the export value or "Off"; images: bildfeldWert
+  std::string exportwert = "Ja";      // of a check box or radio button that is on
+  std::vector<std::string> optionen;  // choices; for a barcode the fields that it encodes (none: all)
+  std::string standardwert;           // taken by a form reset
+  std::string hinweis;                // tool tip
+  std::string beschriftung;           // caption of a push button; for a barcode its kind
+  std::string aktion;                 // "zuruecksetzen", "drucken", "url:…"; for a barcode its fixed content
+
+  bool mehrzeilig = false;
+  bool pflicht = false;
+  bool nurLesen = false;
+  bool kennwort = false;
+  bool kamm = false;  // the text is spread over `maxLaenge` equal cells
+  bool ohneRechtschreibung = false;
+  int maxLaenge = 0;     // in characters; 0: no limit
+  int ausrichtung = 0;   // 0 left, 1 centred, 2 right
+  int sichtbarkeit = 0;  // 0 visible, 1 hidden, 2 not printed, 3 only printed
+
+  std::string formatArt;         // "", "euro", "uhrzeit"
+  std::optional<int> nachkomma;  // decimals of a number or amount
+  std::optional<double> minimum;
+  std::optional<double> maximum;
+  std::optional<Berechnung> berechnung;
+
+  std::string schriftart = "helv";       // "times", "cour"
+  double schriftgroesse = 0;             // in points; 0: automatic
+  std::optional<uint32_t> schriftfarbe;  // all colours are ARGB
+  std::optional<uint32_t> fuellfarbe;
+  std::optional<uint32_t> rahmenfarbe;
+  double rahmenbreite = 0.75;
+  std::string rahmenart = "durchgehend";  // "gestrichelt", "ohne"
+
+  // How the field came to be.
+  bool neu = true;        // not in the file yet
+  bool umgebaut = false;  // its properties were changed, so saving rebuilds its dictionary
+  std::string gelesenerWert;
+  std::string quellName;  // its name in the file; empty for new fields and copies
+  std::optional<PdfRechteck> quellRechteck;
+  FormFeldPtr quelle;  // exactly as read; itself without a `quelle`
+
+  bool operator==(const FeldDaten&) const = default;  // `quelle` counts by identity
+};
+
+FormFeldPtr neuesFeld(FeldDaten daten);
+FormFeldPtr gelesenesFeld(FeldDaten daten);  // as a file holds it: remembers value, name and place as its origin
+
+class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld> {
+ public:
+  explicit FormFeld(FeldDaten daten) : FeldDaten(std::move(daten)) {}
+
+  // The field with some values changed: `feld->kopie([&](auto& f) { f.wert = "7"; })`.
+  // The same object when nothing has changed.
+  template <class F>
+  FormFeldPtr kopie(F&& aendern) const {
+    FeldDaten neu = *this;
+    aendern(neu);
+    return ersetztDurch(std::move(neu));
+  }
+  FormFeldPtr ersetztDurch(FeldDaten neu) const;
+  FormFeldPtr verschoben(double dx, double dy) const;
+
+  bool istAuswahl() const { return typ == FeldTyp::kontrollkaestchen || typ == FeldTyp::optionsfeld; }
+  bool an() const { return istAuswahl() && wert == exportwert; }
+  bool geaendert() const { return neu || wert != gelesenerWert; }
+  bool bewegt() const { return quellRechteck && !rechteck.ungefaehr(*quellRechteck, 0.01); }
+  bool neuZuSetzen() const;  // its text has to be laid out anew
+  bool pflichtLeer() const;  // required, but nothing is filled in
+  bool hatFormat() const { return nachkomma || !formatArt.empty() || minimum || maximum; }
+  std::string leer() const { return istAuswahl() ? "Off" : standardwert; }  // the value of an empty field
+
+  Json toJson() const;
+};
+
+struct BildfeldInhalt {
+  int breite = 0, hoehe = 0;  // in pixels
+  Bytes jpeg;
+};
+std::string bildfeldWert(const Bytes& jpeg, int breite, int hoehe);
+std::optional<BildfeldInhalt> bildfeldLesen(std::string_view wert);
+
+struct BarcodeMarke {
+  std::string art = "qr";
+  std::vector<std::string> felder;
+  std::string inhalt;
+  bool operator==(const BarcodeMarke&) const = default;
+};
+std::string barcodeMarke(const FormFeld& feld);
+BarcodeMarke barcodeMarkeLesen(std::string_view text);
+// What the barcode encodes: its fixed content, or the values of the other fields joined by tabs. Passwords stay out.
+std::string barcodeInhalt(const std::vector<FormFeldPtr>& felder, const FormFeld& feld);
+
+}  // namespace ostrel

@@ -1,0 +1,237 @@
+#include "data/modell/formular/formular_daten.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "grund/fehler.h"
+#include "grund/text.h"
+#include "grund/xml.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t TIEFSTER_NAME = 100;  // parts of a field name
+
+// ---- CSV ----
+
+using Zeile = std::vector<std::string>;
+
+// The separator that cuts the first line into most pieces.
+char trennerVon(std::string_view text) {
+  const std::string_view erste = text.substr(0, text.find('\n'));
+  char bester = ';';
+  long meiste = -1;
+  for (const char c : {';', '\t', ','}) {
+    const long anzahl = std::count(erste.begin(), erste.end(), c);
+    if (anzahl <= meiste) continue;
+    bester = c;
+    meiste = anzahl;
+  }
+  return bester;
+}
+
+std::vector<Zeile> zeilenLesen(std::string_view text) {
+  const char trenner = trennerVon(text);
+  std::vector<Zeile> zeilen;
+  Zeile zeile;
+  std::string feld;
+  bool zitat = false;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char c = text[i];
+    if (zitat) {
+      if (c != '"')
+        feld += c;
+      else if (text.substr(i + 1, 1) == "\"")
+        feld += text[++i];
+      else
+        zitat = false;
+    } else if (c == '"' && feld.empty()) {
+      zitat = true;
+    } else if (c == trenner || c == '\n') {
+      zeile.push_back(std::move(feld));
+      feld.clear();
+      if (c == '\n') zeilen.push_back(std::exchange(zeile, {}));
+    } else {
+      feld += c;
+    }
+  }
+  if (!feld.empty() || !zeile.empty()) {
+    zeile.push_back(std::move(feld));
+    zeilen.push_back(std::move(zeile));
+  }
+  return zeilen;
+}
+
+bool istJa(const std::string& zelle) {
+  constexpr std::array JA{"x", "ja", "j", "1", "true", "yes", "y", "an", "on", "wahr"};
+  return std::find(JA.begin(), JA.end(), klein(zelle)) != JA.end();
+}
+
+// ---- XFDF ----
+
+// Reads the `field` elements below a node. Their names are joined along the way down.
+void felderLesen(const pugi::xml_node& fields, FeldWerte& werte) {
+  struct Stelle {
+    pugi::xml_node knoten;
+    std::string praefix;
+  };
+  std::vector<Stelle> offen{{fields.first_child(), ""}};
+  while (!offen.empty()) {
+    const pugi::xml_node knoten = offen.back().knoten;
+    if (!knoten) {
+      offen.pop_back();
+      continue;
+    }
+    offen.back().knoten = knoten.next_sibling();
+    if (xmlName(knoten) != "field") continue;
+    const std::string name = offen.back().praefix + knoten.attribute("name").value();
+    for (const pugi::xml_node kind : knoten.children()) {
+      if (xmlName(kind) != "value") continue;
+      werte.setzen(name, xmlInhalt(kind));
+      break;
+    }
+    if (offen.size() < TIEFSTER_NAME) offen.push_back({knoten.first_child(), name + "."});
+  }
+}
+
+bool istSteuerzeichen(char32_t c) {
+  return (c < 0x20 && c != '\t' && c != '\n') || (c >= 0x7F && c <= 0x9F && c != 0x85);
+}
+
+// Values keep their line breaks and blanks: the document says that space is preserved.
+std::string xmlText(std::string_view text, bool attribut) {
+  std::string aus;
+  for (const char32_t c : zuUtf32(text)) {
+    if (c == '&')
+      aus += "&amp;";
+    else if (c == '<')
+      aus += "&lt;";
+    else if (c == '>' && !attribut && aus.ends_with("]]"))
+      aus += "&gt;";
+    else if (c == '"' && attribut)
+      aus += "&quot;";
+    else if (istSteuerzeichen(c) || (attribut && (c == '\n' || c == '\t'))) {
+      char puffer[16];
+      std::snprintf(puffer, sizeof puffer, "&#x%X;", unsigned(c));
+      aus += c ? puffer : "";
+    } else {
+      aus += zeichenUtf8(c);
+    }
+  }
+  return aus;
+}
+
+// One part of the dotted field names: it has either a value or parts of its own.
+struct Ast {
+  std::string name;
+  const std::string* wert = nullptr;
+  std::vector<Ast> kinder{};
+  std::unordered_map<std::string, size_t> orte{};  // of the children by name
+
+  Ast& kind(const std::string& teil) {
+    const auto [ort, neu] = orte.try_emplace(teil, kinder.size());
+    return neu ? kinder.emplace_back(Ast{teil}) : kinder[ort->second];
+  }
+  void setzen(const std::string& neu) {
+    wert = &neu;
+    kinder.clear();
+    orte.clear();
+  }
+};
+
+void asteSchreiben(const std::vector<Ast>& aeste, size_t tiefe, std::string& aus) {
+  const std::string einzug(2 * tiefe, ' ');
+  for (const Ast& ast : aeste) {
+    aus += einzug + "<field name=\"" + xmlText(ast.name, true) + "\">\n";
+    if (ast.wert) aus += einzug + "  <value>" + xmlText(*ast.wert, false) + "</value>\n";
+    asteSchreiben(ast.kinder, tiefe + 1, aus);
+    aus += einzug + "</field>\n";
+  }
+}
+
+}  // namespace
+
+std::vector<FeldWerte> csvLesen(std::string_view text) {
+  if (text.starts_with("\uFEFF")) text.remove_prefix(3);
+  const std::vector<Zeile> zeilen = zeilenLesen(ersetzt(ersetzt(text, "\r\n", "\n"), "\r", "\n"));
+  std::vector<FeldWerte> aus;
+  for (size_t i = 1; i < zeilen.size(); ++i) {
+    const Zeile& zeile = zeilen[i];
+    if (std::all_of(zeile.begin(), zeile.end(), [](const std::string& z) { return getrimmt(z).empty(); })) continue;
+    FeldWerte werte;
+    for (size_t k = 0; k < zeilen[0].size(); ++k) {
+      const std::string name = getrimmt(zeilen[0][k]);
+      if (!name.empty()) werte.setzen(name, k < zeile.size() ? zeile[k] : "");
+    }
+    aus.push_back(std::move(werte));
+  }
+  return aus;
+}
+
+FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder) {
+  std::unordered_set<std::string> genaue;  // names of buttons of which one has exactly this export value
+  for (const FormFeldPtr& f : felder)
+    if (const std::string* zelle = zeile.finden(f->name); zelle && f->istAuswahl() && getrimmt(*zelle) == f->exportwert)
+      genaue.insert(f->name);
+  FeldWerte aus;
+  for (const FormFeldPtr& f : felder) {
+    const std::string* zelle = zeile.finden(f->name);
+    if (!zelle || f->nurLesen) continue;
+    if (!f->istAuswahl()) {
+      aus.setzen(f->name, *zelle);
+      continue;
+    }
+    const std::string wahl = getrimmt(*zelle);
+    const bool an =
+        genaue.contains(f->name) ? wahl == f->exportwert : f->typ == FeldTyp::kontrollkaestchen && istJa(wahl);
+    // The buttons of a group share a name: the first one that matches decides.
+    const std::string* schon = aus.finden(f->name);
+    if (!schon || (an && *schon == "Off")) aus.setzen(f->name, an ? f->exportwert : "Off");
+  }
+  return aus;
+}
+
+FeldWerte xfdfLesen(std::string_view text) {
+  pugi::xml_document dokument;
+  xmlLesen(Bytes(std::string(text)), dokument, true);
+
+  struct Sucher : pugi::xml_tree_walker {
+    FeldWerte werte;
+    bool for_each(pugi::xml_node& n) override {
+      if (xmlName(n) == "fields") felderLesen(n, werte);
+      return true;
+    }
+  } sucher;
+  dokument.traverse(sucher);
+  return std::move(sucher.werte);
+}
+
+std::string xfdfSchreiben(const FeldWerte& werte, std::string_view dateiname) {
+  Ast wurzel;
+  for (const auto& [name, wert] : werte) {
+    std::vector<std::string> teile = geteilt(name, ".");
+    if (teile.size() > TIEFSTER_NAME) teile = {name};
+    Ast* ast = &wurzel;
+    for (const std::string& teil : teile) {
+      ast->wert = nullptr;
+      ast = &ast->kind(teil);
+    }
+    ast->setzen(wert);
+  }
+  std::string aus =
+      "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
+      "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\" xml:space=\"preserve\">\n";
+  if (wurzel.kinder.empty()) {
+    aus += "  <fields/>\n";
+  } else {
+    aus += "  <fields>\n";
+    asteSchreiben(wurzel.kinder, 2, aus);
+    aus += "  </fields>\n";
+  }
+  return aus + "  <f href=\"" + xmlText(dateiname, true) + "\"/>\n</xfdf>";
+}
+
+}  // namespace ostrel

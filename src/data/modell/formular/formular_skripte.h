@@ -1,0 +1,38 @@
+// The small scripts in which form fields carry their formats, ranges and calculations, and the scripts of the whole
+// form. They are written and recognised here, never run.
+#pragma once
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "data/modell/formular/formular.h"
+
+namespace ostrel {
+
+// The document's named scripts and the full names of its calculated fields, in the order of calculation.
+struct FormularSkripte {
+  std::map<std::string, std::string> js;
+  std::vector<std::string> rechenfolge;
+  bool empty() const { return js.empty() && rechenfolge.empty(); }
+  bool operator==(const FormularSkripte&) const = default;
+};
+
+using FeldSkripte = std::vector<std::pair<std::string, std::string>>;  // "/F", "/K", "/V" and their scripts
+FeldSkripte formatSkripte(const FormFeld& feld);
+std::string berechnungJs(const Berechnung& berechnung);
+
+std::string formatArtLesen(std::string_view skript);  // "uhrzeit", "euro" or ""
+std::optional<int> nachkommaLesen(std::string_view skript);
+struct WertBereich {
+  std::optional<double> minimum, maximum;
+  bool operator==(const WertBereich&) const = default;
+};
+WertBereich bereichLesen(std::string_view skript);
+std::optional<Berechnung> berechnungLesen(std::string_view skript);
+
+std::string jsZahl(double x);
+
+}  // namespace ostrel

@@ -1,0 +1,46 @@
+#include "data/modell/lesezeichen/lesezeichen.h"
+
+#include "grund/text.h"
+
+namespace ostrel {
+
+Lesezeichen Lesezeichen::mitErsatz(SeitenZiel seite, double faktor, double dy) const {
+  Lesezeichen neu = *this;
+  neu.ersatzZiele.push_back({std::move(seite), faktor, dy});
+  return neu;
+}
+
+Lesezeichen Lesezeichen::mitZiel(SeitenZiel seite) const {
+  Lesezeichen neu = *this;
+  neu.ziel = std::move(seite);
+  neu.ersatzZiele.clear();
+  return neu;
+}
+
+std::vector<std::optional<LesezeichenStil>> stileZuordnen(const std::vector<std::string>& titel,
+                                                          const std::vector<LesezeichenStil>& stile) {
+  std::vector<std::optional<LesezeichenStil>> aus;
+  auto ab = stile.begin();
+  for (const std::string& t : titel) {
+    const auto treffer =
+        std::find_if(ab, stile.end(), [gesucht = getrimmt(t)](const auto& stil) { return stil.titel == gesucht; });
+    if (treffer == stile.end()) {
+      aus.emplace_back();
+      continue;
+    }
+    aus.emplace_back(*treffer);
+    ab = treffer + 1;
+  }
+  return aus;
+}
+
+std::vector<Lesezeichen> tiefenGlaetten(std::vector<Lesezeichen> liste) {
+  return tiefenGlaetten(
+      std::move(liste), [](const Lesezeichen& l) { return l.tiefe; },
+      [](Lesezeichen l, int tiefe) {
+        l.tiefe = tiefe;
+        return l;
+      });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,45 @@
+#include "data/modell/lesezeichen/link_ziel.h"
+
+#include <algorithm>
+
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+bool istZiffer(char c) { return c >= '0' && c <= '9'; }
+bool istBuchstabe(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+
+bool istMail(std::string_view t) {
+  const size_t at = t.find('@'), punkt = t.rfind('.');
+  if (at == 0 || at == std::string_view::npos || punkt == std::string_view::npos || punkt < at + 2) return false;
+  const std::string_view ende = t.substr(punkt + 1);
+  return t.find('@', at + 1) == std::string_view::npos && woerter(t).size() == 1 && ende.size() >= 2 &&
+         std::all_of(ende.begin(), ende.end(), istBuchstabe);
+}
+
+// "javascript:…" names a scheme, "beispiel.de:8080/x" a port.
+bool hatSchema(std::string_view t) {
+  const auto imNamen = [](char c) { return istBuchstabe(c) || istZiffer(c) || c == '+' || c == '.' || c == '-'; };
+  const size_t ende = size_t(std::find_if_not(t.begin(), t.end(), imNamen) - t.begin());
+  if (ende == t.size() || t[ende] != ':' || !istBuchstabe(t[0])) return false;
+  const std::string_view rest = t.substr(ende + 1);
+  const size_t ziffern = size_t(std::find_if_not(rest.begin(), rest.end(), istZiffer) - rest.begin());
+  const bool port = ziffern > 0 && ziffern <= 5 && (ziffern == rest.size() || rest.find_first_of("/?#") == ziffern);
+  return !port;
+}
+
+}  // namespace
+
+std::optional<std::string> linkZielAus(std::string_view eingabe) {
+  std::string t = getrimmt(eingabe);
+  if (t.empty()) return std::nullopt;
+  if (t.size() <= 5 && std::all_of(t.begin(), t.end(), istZiffer)) return "seite:" + std::to_string(std::stoi(t));
+  const std::string anfang = kleinAscii(t.substr(0, 7));
+  for (const char* schema : {"http:", "https:", "mailto:"})
+    if (anfang.starts_with(schema)) return t;
+  if (hatSchema(t)) return std::nullopt;
+  return (istMail(t) ? "mailto:" : "https://") + t;
+}
+
+}  // namespace ostrel

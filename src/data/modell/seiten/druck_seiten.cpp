@@ -1,0 +1,65 @@
+#include "data/modell/seiten/druck_seiten.h"
+
+#include <algorithm>
+#include <string>
+
+#include "grund/fehler.h"
+#include "grund/text.h"
+#include "grund/zahl.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+// Digits alone; too many of them are a page that no document has.
+std::optional<long long> nummer(std::string_view text) {
+  if (text.empty() || text.find_first_not_of("0123456789") != std::string_view::npos) return std::nullopt;
+  return ganzLesen(text).value_or(1LL << 62);
+}
+
+std::vector<int> jede(int von, int schritt, int seitenzahl) {
+  std::vector<int> aus;
+  for (int i = von; i < seitenzahl; i += schritt) aus.push_back(i);
+  return aus;
+}
+
+}  // namespace
+
+std::vector<SeitenSpanne> seitenSpannenLesen(std::string_view text, int seitenzahl, std::string_view ungueltig,
+                                             std::string_view ausserhalb) {
+  std::vector<SeitenSpanne> aus;
+  for (const std::string& stueck : geteilt(ersetzt(text, ";", ","), ",")) {
+    const std::string angabe = getrimmt(stueck);
+    if (angabe.empty()) continue;
+    const size_t strich = angabe.find('-');
+    const auto von = nummer(getrimmt(angabe.substr(0, strich)));
+    const auto bis = strich == std::string::npos ? von : nummer(getrimmt(angabe.substr(strich + 1)));
+    if (!von || !bis) throw FormatFehler(tr(ungueltig, {angabe}));
+    if (*von < 1 || *bis > seitenzahl || *bis < *von)
+      throw FormatFehler(tr(ausserhalb, {std::to_string(seitenzahl), angabe}));
+    aus.push_back({int(*von), int(*bis)});
+  }
+  if (aus.empty()) throw FormatFehler(tr("Keine Seiten angegeben"));
+  return aus;
+}
+
+std::vector<int> druckSeitenLesen(std::string_view text, int seitenzahl) {
+  std::vector<int> aus;
+  for (const SeitenSpanne& s : seitenSpannenLesen(text, seitenzahl, trSpaeter("Ungültige Angabe: {0}"),
+                                                  trSpaeter("Seiten gibt es nur von 1 bis {0}")))
+    for (int i = s.von; i <= s.bis; ++i) aus.push_back(i - 1);
+  return aus;
+}
+
+std::vector<int> wiederholSeitenLesen(std::string_view text, int seitenzahl) {
+  const std::string wort = klein(getrimmt(text));
+  const auto ist = [&](const char* name, const std::string& uebersetzt) {
+    return wort == name || wort == klein(uebersetzt);
+  };
+  if (ist("alle", tr("alle"))) return jede(0, 1, seitenzahl);
+  if (ist("gerade", tr("gerade"))) return jede(1, 2, seitenzahl);
+  if (ist("ungerade", tr("ungerade"))) return jede(0, 2, seitenzahl);
+  return druckSeitenLesen(text, seitenzahl);
+}
+
+}  // namespace ostrel

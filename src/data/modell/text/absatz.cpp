@@ -1,0 +1,126 @@
+#include "data/modell/text/absatz.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double BUENDIG = 1.5;               // edges this close count as aligned
+constexpr double LEERZEICHEN_BREITE = 0.278;  // of the font size
+
+// Text extraction marks a word that was divided at the end of a line in one of these ways.
+bool endetGetrennt(std::string_view zeile) {
+  return zeile.ends_with('-') || zeile.ends_with('\x02') || zeile.ends_with("\u00AD");
+}
+
+bool beginntKlein(std::string_view text) {
+  const std::string erstes = zeichenUtf8(zuUtf32(text.substr(0, 4))[0]);
+  return gross(erstes) != erstes && klein(erstes) == erstes;
+}
+
+// Whether the next line's first word would have fitted at the end of this one.
+bool wortHaettePlatz(const TextZeile& zeile, const TextZeile& naechste, const std::string& text, double breite) {
+  const double laenge = double(utf16Laenge(text));
+  const double wort = double(utf16Laenge(text.substr(0, text.find(' '))) + 1);
+  return breite - zeile.rechteck.breite() > wort * (naechste.rechteck.breite() / laenge) * 1.1;
+}
+
+bool absatzEndet(const TextZeile& zeile, const TextZeile& naechste, double breite) {
+  const std::string text = getrimmt(naechste.text);
+  if (text.empty() || endetGetrennt(getrimmt(zeile.text))) return false;
+  return zeile.rechteck.breite() < 0.85 * breite || wortHaettePlatz(zeile, naechste, text, breite);
+}
+
+using Kante = std::function<double(const PdfRechteck&)>;
+
+bool buendig(const std::vector<PdfRechteck>& zeilen, size_t von, size_t bis, const Kante& kante) {
+  for (size_t i = von; i < bis; ++i)
+    if (std::fabs(kante(zeilen[i]) - kante(zeilen[von])) > BUENDIG) return false;
+  return true;
+}
+
+}  // namespace
+
+std::string absatzVerbinden(const std::vector<std::string>& zeilen) {
+  std::string aus;
+  for (const std::string& roh : zeilen) {
+    std::string zeile = getrimmt(roh);
+    if (zeile.ends_with('\x02')) zeile.replace(zeile.size() - 1, 1, "-");
+    if (zeile.ends_with("\u00AD")) zeile.replace(zeile.size() - 2, 2, "-");
+    if (zeile.empty()) continue;
+    if (aus.ends_with('-') && beginntKlein(zeile))
+      aus.pop_back();
+    else if (!aus.empty())
+      aus += ' ';
+    aus += zeile;
+  }
+  return aus;
+}
+
+std::string absatzMitUmbruechen(const std::vector<TextZeile>& zeilen) {
+  if (zeilen.empty()) return "";
+  PdfRechteck block = zeilen[0].rechteck;
+  for (const TextZeile& z : zeilen) block = block.vereint(z.rechteck);
+
+  std::vector<std::string> absaetze, absatz;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    absatz.push_back(zeilen[i].text);
+    if (i + 1 < zeilen.size() && !absatzEndet(zeilen[i], zeilen[i + 1], block.breite())) continue;
+    absaetze.push_back(absatzVerbinden(absatz));
+    absatz.clear();
+  }
+  return verbunden(absaetze, "\n");
+}
+
+std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeichen> zeichen) {
+  std::erase_if(zeichen, [](const TextZeichen& z) { return z.code == ' '; });
+  std::sort(zeichen.begin(), zeichen.end(),
+            [](const TextZeichen& a, const TextZeichen& b) { return a.links < b.links; });
+  std::string aus;
+  int offen = 0;  // blanks not written yet
+  size_t k = 0;
+  for (const char32_t c : zuUtf32(text)) {
+    if (c == ' ') {
+      ++offen;
+      continue;
+    }
+    if (k == zeichen.size() || zeichen[k].code != c) return std::string(text);
+    if (offen > 0 && k > 0) {
+      const double breite = LEERZEICHEN_BREITE * zeichen[k].groesse;
+      const double luecke = zeichen[k].links - zeichen[k - 1].rechts;
+      if (breite > 0 && luecke > 1.6 * breite)
+        offen = std::max(offen, int(std::min(std::round(luecke / breite), 12.0)));
+      aus.append(std::min(offen, 12), ' ');
+    }
+    offen = 0;
+    aus += zeichenUtf8(c);
+    ++k;
+  }
+  return k == zeichen.size() ? aus : std::string(text);
+}
+
+TextAusrichtung ausrichtungErkennen(const std::vector<PdfRechteck>& zeilen) {
+  const size_t n = zeilen.size();
+  if (n < 2) return TextAusrichtung::links;
+  const Kante links = [](const PdfRechteck& r) { return r.links; };
+  const Kante rechts = [](const PdfRechteck& r) { return r.rechts; };
+  const Kante mitte = [](const PdfRechteck& r) { return r.mitte().x; };
+  const bool alleLinks = buendig(zeilen, 0, n, links);
+  // The first line may be indented, the last one is short.
+  if (n > 2 && (alleLinks || buendig(zeilen, 1, n, links)) && buendig(zeilen, 0, n - 1, rechts) &&
+      zeilen[n - 1].rechts < zeilen[0].rechts - BUENDIG)
+    return TextAusrichtung::block;
+  if (alleLinks) return TextAusrichtung::links;
+  if (buendig(zeilen, 0, n, rechts)) return TextAusrichtung::rechts;
+  if (buendig(zeilen, 0, n, mitte)) return TextAusrichtung::zentriert;
+  return TextAusrichtung::links;
+}
+
+std::string zeilenabstandText(double faktor) { return zahlText(std::lround(100 * faktor) % 10 == 0 ? 1 : 2, faktor); }
+
+}  // namespace ostrel

@@ -1,0 +1,88 @@
+#include "data/modell/text/ersetzen.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/modell/text/leserichtung.h"
+#include "grund/muster.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+std::vector<MusterTreffer> stellen(const std::u16string& text, const Muster& muster) {
+  auto alle = muster.alle(text);
+  std::erase_if(alle, [](const MusterTreffer& t) { return t.von == t.bis; });
+  return alle;
+}
+
+bool liegtAuf(const PdfRechteck& zeile, const PdfRechteck& r) { return zeile.erweitert(1).enthaelt(r.mitte()); }
+
+}  // namespace
+
+Ersetzung allesErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz) {
+  const std::u16string alt = zuUtf16(text), neu = zuUtf16(ersatz);
+  const auto alle = stellen(alt, muster);
+  if (alle.empty()) return {std::string(text), 0};
+  std::u16string aus;
+  size_t bis = 0;
+  for (const MusterTreffer& t : alle) {
+    aus.append(alt, bis, t.von - bis);
+    aus += neu;
+    bis = t.bis;
+  }
+  return {zuUtf8(aus.append(alt, bis)), int(alle.size())};
+}
+
+std::optional<std::string> einenErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz,
+                                         int nummer) {
+  std::u16string alt = zuUtf16(text);
+  const auto alle = stellen(alt, muster);
+  if (nummer < 0 || size_t(nummer) >= alle.size()) return std::nullopt;
+  const MusterTreffer& t = alle[size_t(nummer)];
+  return zuUtf8(alt.replace(t.von, t.bis - t.von, zuUtf16(ersatz)));
+}
+
+std::pair<std::vector<TextAenderung>, int> zeilenErsetzen(const std::vector<TextZeile>& zeilen, const Muster& muster,
+                                                          std::string_view ersatz) {
+  std::pair<std::vector<TextAenderung>, int> aus;
+  for (const TextZeile& z : zeilen) {
+    Ersetzung neu = allesErsetzen(z.text, muster, ersatz);
+    if (neu.stellen == 0) continue;
+    aus.second += neu.stellen;
+    aus.first.push_back({.rechteck = z.rechteck, .alt = z.text, .neu = std::move(neu.text)});
+  }
+  return aus;
+}
+
+std::optional<TrefferInZeile> trefferZeile(const std::vector<TextZeile>& zeilen, const PdfRechteck& treffer,
+                                           const std::vector<PdfRechteck>& alleTreffer, const Muster& muster) {
+  constexpr double gleich = 0.5;
+  for (const TextZeile& z : zeilen) {
+    if (!liegtAuf(z.rechteck, treffer)) continue;
+    const size_t anzahl = stellen(zuUtf16(z.text), muster).size();
+    if (anzahl == 0) continue;
+    std::vector<double> links;
+    for (const PdfRechteck& r : alleTreffer)
+      if (liegtAuf(z.rechteck, r)) links.push_back(r.links);
+    // The viewer finds them in the order of the text; where it runs to the right, their places are surer.
+    if (!linkslaeufig(zuUtf32(z.text))) std::sort(links.begin(), links.end());
+    const auto ort =
+        std::find_if(links.begin(), links.end(), [&](double x) { return std::fabs(x - treffer.links) < gleich; });
+    if (links.size() != anzahl || ort == links.end()) return std::nullopt;
+    return TrefferInZeile{int(ort - links.begin()), z};
+  }
+  return std::nullopt;
+}
+
+std::vector<std::string> begriffeMit(std::vector<std::string> verlauf, std::string_view begriff) {
+  constexpr size_t hoechstens = 10;
+  const std::string neu = getrimmt(begriff);
+  if (neu.empty()) return verlauf;
+  std::erase(verlauf, neu);
+  verlauf.insert(verlauf.begin(), neu);
+  if (verlauf.size() > hoechstens) verlauf.resize(hoechstens);
+  return verlauf;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,39 @@
+// Search and replace in texts: all matches or a single one, in lines of a page and elsewhere. The replacement goes in
+// as it was typed; nothing in it has a meaning.
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "data/modell/text/text_aenderung.h"
+
+namespace ostrel {
+
+class Muster;
+
+struct Ersetzung {
+  std::string text;
+  int stellen = 0;  // 0: the text is as it was
+};
+Ersetzung allesErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz);
+std::optional<std::string> einenErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz,
+                                         int nummer);  // from 0; nothing without such a match
+
+// One change for each line with a match, and how many matches there were.
+std::pair<std::vector<TextAenderung>, int> zeilenErsetzen(const std::vector<TextZeile>& zeilen, const Muster& muster,
+                                                          std::string_view ersatz);
+
+// The line in which a hit of the viewer lies, and which of its matches it is. Nothing when that is not certain: another
+// word must never be replaced in its place.
+struct TrefferInZeile {
+  int nummer = 0;
+  TextZeile zeile;
+};
+std::optional<TrefferInZeile> trefferZeile(const std::vector<TextZeile>& zeilen, const PdfRechteck& treffer,
+                                           const std::vector<PdfRechteck>& alleTreffer, const Muster& muster);
+
+std::vector<std::string> begriffeMit(std::vector<std::string> verlauf, std::string_view begriff);  // the latest first
+
+}  // namespace ostrel

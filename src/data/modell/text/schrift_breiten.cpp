@@ -1,0 +1,114 @@
+#include "data/modell/text/schrift_breiten.h"
+
+#include <array>
+
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+// Advance widths of the characters 32 to 126 in thousandths of the font size, as the standard fonts publish them.
+using Breiten = std::array<short, 95>;
+constexpr Breiten HELVETICA{
+    278,  278, 355, 556, 556, 889, 667, 191, 333, 333, 389, 584, 278, 333, 278, 278,  // space to /
+    556,  556, 556, 556, 556, 556, 556, 556, 556, 556, 278, 278, 584, 584, 584, 556,  // 0 to ?
+    1015, 667, 667, 722, 722, 667, 611, 778, 722, 278, 500, 667, 556, 833, 722, 778,  // @ to O
+    667,  778, 722, 667, 611, 722, 667, 944, 667, 667, 611, 278, 278, 278, 469, 556,  // P to _
+    333,  556, 556, 500, 556, 556, 278, 556, 556, 222, 222, 500, 222, 833, 556, 556,  // ` to o
+    556,  556, 333, 500, 278, 556, 500, 722, 500, 500, 500, 334, 260, 334, 584,       // p to ~
+};
+constexpr Breiten TIMES{
+    250, 333, 408, 500, 500, 833, 778, 180, 333, 333, 500, 564, 250, 333, 250, 278,  // space to /
+    500, 500, 500, 500, 500, 500, 500, 500, 500, 500, 278, 278, 564, 564, 564, 444,  // 0 to ?
+    921, 722, 667, 667, 722, 611, 556, 722, 722, 333, 389, 722, 611, 889, 722, 722,  // @ to O
+    556, 722, 667, 556, 611, 722, 722, 944, 722, 722, 611, 333, 278, 333, 469, 500,  // P to _
+    333, 444, 500, 444, 500, 444, 333, 500, 500, 278, 278, 500, 278, 778, 500, 500,  // ` to o
+    500, 500, 333, 389, 278, 500, 500, 722, 500, 500, 444, 480, 200, 480, 541,       // p to ~
+};
+
+// Letters with accents are as wide as those without.
+char32_t ohneAkzent(char32_t c) {
+  switch (c) {
+    case 0xA0:
+      return ' ';
+    case U'Ä':
+    case U'Á':
+    case U'À':
+    case U'Â':
+      return 'A';
+    case U'Ö':
+    case U'Ó':
+    case U'Ò':
+    case U'Ô':
+      return 'O';
+    case U'Ü':
+    case U'Ú':
+    case U'Ù':
+    case U'Û':
+      return 'U';
+    case U'ß':
+      return 'B';
+    case U'ä':
+    case U'á':
+    case U'à':
+    case U'â':
+    case U'ã':
+    case U'å':
+      return 'a';
+    case U'ö':
+    case U'ó':
+    case U'ò':
+    case U'ô':
+    case U'õ':
+      return 'o';
+    case U'ü':
+    case U'ú':
+    case U'ù':
+    case U'û':
+      return 'u';
+    case U'é':
+    case U'è':
+    case U'ê':
+    case U'ë':
+      return 'e';
+    case U'–':
+      return '-';
+    default:
+      return c;
+  }
+}
+
+}  // namespace
+
+double standardTextBreite(std::string_view text, bool fett, std::string_view familie) {
+  const std::u32string zeichen = zuUtf32(text);
+  if (familie == "courier") return double(zeichen.size()) * 0.6;
+  const bool times = familie == "times";
+  const Breiten& breiten = times ? TIMES : HELVETICA;
+  double summe = 0;
+  for (const char32_t c : zeichen) {
+    const char32_t f = ohneAkzent(c);
+    summe += f >= 32 && f <= 126 ? breiten[f - 32] : times ? 500 : 556;
+  }
+  return summe / 1000 * (fett ? 1.06 : 1);
+}
+
+std::vector<std::string> textUmbrechen(std::string_view text, const std::function<double(std::string_view)>& messen,
+                                       double breite) {
+  std::vector<std::string> zeilen;
+  for (const std::string& absatz : geteilt(text, "\n")) {
+    std::string zeile;
+    for (const std::string& wort : geteilt(absatz, " ")) {
+      std::string versuch = zeile.empty() ? wort : zeile + " " + wort;
+      if (!zeile.empty() && messen(versuch) > breite) {
+        zeilen.push_back(std::move(zeile));
+        versuch = wort;
+      }
+      zeile = std::move(versuch);
+    }
+    zeilen.push_back(std::move(zeile));
+  }
+  return zeilen;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,37 @@
+#include "data/modell/text/such_muster.h"
+
+#include <array>
+
+#include "grund/muster.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+// A base letter and its accented forms.
+constexpr std::array<std::u32string_view, 15> formen{U"aàáâãäåāăą", U"cçćčĉ", U"dď",       U"eèéêëēėęě", U"gğ",
+                                                     U"iìíîïīįı",   U"lł",    U"nñńň",     U"oòóôõöøō",  U"rř",
+                                                     U"sśšş",       U"tť",    U"uùúûüūůű", U"yýÿ",       U"zźżž"};
+
+}  // namespace
+
+std::string suchMusterText(std::string_view begriff, const ErsetzenOptionen& optionen) {
+  std::string muster;
+  for (const char32_t zeichen : zuUtf32(begriff)) {
+    const std::string text = zeichenUtf8(zeichen);
+    const std::u32string unten = zuUtf32(klein(text));
+    const std::u32string_view* klasse = nullptr;
+    if (optionen.diakritikIgnorieren && unten.size() == 1)
+      for (const auto& f : formen)
+        if (f.find(unten[0]) != std::u32string_view::npos) klasse = &f;
+    if (!klasse) {
+      muster += Muster::woertlich(text);
+      continue;
+    }
+    const std::string alle = zuUtf8(*klasse);
+    muster += "[" + (optionen.grossKlein && unten[0] != zeichen ? gross(alle) : alle) + "]";
+  }
+  return optionen.ganzesWort ? R"((?<![\p{L}\p{N}]))" + muster + R"((?![\p{L}\p{N}]))" : muster;
+}
+
+}  // namespace ostrel

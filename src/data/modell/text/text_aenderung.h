@@ -1,0 +1,74 @@
+// A pending change of text that already stands on a page, and how its new lines are broken and set.
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/modell/text/text_marken.h"
+#include "grund/geometrie.h"
+
+namespace ostrel {
+
+enum class TextAusrichtung { links, zentriert, rechts, block };
+
+struct TextZeile {
+  PdfRechteck rechteck{};
+  std::string text{};
+
+  bool operator==(const TextZeile&) const = default;
+};
+
+struct TextAenderung {
+  double einzugLinks = 0;  // indents in points
+  double einzugRechts = 0;
+  double einzugErsteZeile = 0;
+  double abstandDavor = 0;
+  bool silbentrennung = false;
+  std::optional<TextAusrichtung> ausrichtung{};
+  std::optional<double> zeilenabstand{};  // as a multiple of the font size; none keeps the lines' pitch
+  std::optional<std::string> schrift{};   // "helvetica", "times", "courier" or a system family; none keeps the font
+  std::optional<bool> fett{};
+  std::optional<bool> kursiv{};
+  bool unterstrichen = false;
+  bool durchgestrichen = false;
+  std::optional<std::vector<TextZeile>> zeilen{};  // the paragraph as it is now; none: one text object
+  PdfRechteck rechteck{};
+  std::string alt{};
+  std::string neu{};  // line breaks separate paragraphs; may hold text marks
+  std::optional<double> groesse{};
+  std::optional<uint32_t> farbe{};  // ARGB
+
+  std::string neuText() const { return ohneMarken(neu); }
+  bool mitHochTief() const { return hatMarken(neu); }
+  bool mitEinzug() const { return einzugLinks != 0 || einzugRechts != 0 || einzugErsteZeile != 0 || abstandDavor != 0; }
+  bool schriftGeaendert() const { return schrift || fett || kursiv; }
+  bool mitFormat() const {
+    return schriftGeaendert() || ausrichtung || zeilenabstand || unterstrichen || durchgestrichen || mitEinzug() ||
+           mitHochTief();
+  }
+
+  bool operator==(const TextAenderung&) const = default;
+};
+
+// A place where a word may be broken: before the UTF-16 unit `stelle`, with a hyphen when `strich`.
+struct Trennstelle {
+  int stelle = 0;
+  bool strich = true;
+
+  bool operator==(const Trennstelle&) const = default;
+};
+using Trennstellen = std::function<std::vector<Trennstelle>(std::string_view wort)>;
+using Textbreite = std::function<double(std::string_view text)>;
+
+// Breaks a text into lines. `ersteBreite` is the width of each paragraph's first line, `trennstellen` may be empty.
+std::vector<ZeileMitEnde> umbrechenMitEnde(std::string_view text, const Textbreite& messen,
+                                           std::optional<double> ersteBreite, const Trennstellen& trennstellen,
+                                           double breite);
+// Where the words of a justified line start.
+std::vector<double> blocksatzPositionen(const std::vector<double>& breiten, double anfang, double ende);
+bool winAnsiReicht(std::string_view text);  // a standard font can show the text
+
+}  // namespace ostrel

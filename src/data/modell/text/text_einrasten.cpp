@@ -1,0 +1,175 @@
+#include "data/modell/text/text_einrasten.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <unicode/uchar.h>
+
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+size_t anzahl(const SeitenZeichen& z) { return std::min(z.text.size(), z.rechtecke.size()); }
+
+bool sichtbar(const SeitenZeichen& z, size_t i) {
+  return !u_isUWhiteSpace(z.text[i]) && z.rechtecke[i].breite() > 0 && z.rechtecke[i].hoehe() > 0;
+}
+
+double ueberlappung(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::min(a.oben, b.oben) - std::max(a.unten, b.unten);
+}
+
+bool gleicheZeile(const PdfRechteck& a, const PdfRechteck& b) {
+  return ueberlappung(a, b) > std::min(a.hoehe(), b.hoehe()) / 2;
+}
+
+// The page turned so that its text runs from left to right, and back.
+struct Lesart {
+  SichtAchsen achsen;
+  PdfPunkt hin(PdfPunkt p) const { return {skalar(p, achsen.x), -skalar(p, achsen.y)}; }
+  PdfRechteck hin(const PdfRechteck& r) const {
+    return PdfRechteck::ausPunkten(hin(PdfPunkt{r.links, r.unten}), hin(PdfPunkt{r.rechts, r.oben}));
+  }
+  std::vector<PdfRechteck> zurueck(std::vector<PdfRechteck> zeilen) const {
+    const auto punkt = [&](double x, double y) { return x * achsen.x - y * achsen.y; };
+    for (PdfRechteck& r : zeilen) r = PdfRechteck::ausPunkten(punkt(r.links, r.unten), punkt(r.rechts, r.oben));
+    return zeilen;
+  }
+};
+
+std::vector<PdfRechteck> aufrechtVonBis(const SeitenZeichen& z, PdfPunkt von, PdfPunkt bis) {
+  const auto a = naechstesZeichen(z, von), b = naechstesZeichen(z, bis);
+  if (a && b && !gleicheZeile(z.rechtecke[*a], z.rechtecke[*b]))
+    return bereichRechtecke(z, std::min(*a, *b), std::max(*a, *b) + 1);
+  return zeilenRechtecke(z, PdfRechteck::ausPunkten(von, bis));
+}
+
+}  // namespace
+
+int leseDrehung(const SeitenZeichen& z, size_t von, size_t bis) {
+  constexpr size_t umkreis = 8;  // one character does not tell
+  size_t stimmen[4] = {};
+  for (size_t i = std::max(von, umkreis) - umkreis + 1; i < std::min(bis + umkreis, anzahl(z)); ++i) {
+    if (!sichtbar(z, i - 1) || !sichtbar(z, i)) continue;
+    const PdfPunkt weg = z.rechtecke[i].mitte() - z.rechtecke[i - 1].mitte();
+    const bool rueckwaerts = weg.x < 0 && u_charDirection(z.text[i]) == U_LEFT_TO_RIGHT;  // no Arabic or Hebrew
+    ++stimmen[std::fabs(weg.x) >= std::fabs(weg.y) ? (rueckwaerts ? 2 : 0) : weg.y > 0 ? 1 : 3];
+  }
+  return int(std::ranges::max_element(stimmen) - stimmen);
+}
+
+int leseDrehung(const SeitenZeichen& z, const std::vector<PdfRechteck>& zeilen) {
+  for (size_t i = 0; i < anzahl(z) && !zeilen.empty(); ++i)
+    if (sichtbar(z, i) && zeilen.front().enthaelt(z.rechtecke[i].mitte())) return leseDrehung(z, i, i + 1);
+  return 0;
+}
+
+bool zeichenImBereich(const PdfRechteck& z, const PdfRechteck& b) {
+  const PdfPunkt mitte = z.mitte();
+  if (b.enthaelt(mitte)) return true;
+  const double spiel = 0.4 * z.hoehe();  // thin bands lie a little above or below what they mean
+  return b.hoehe() < z.hoehe() / 2 && b.links <= mitte.x && mitte.x <= b.rechts && b.unten <= z.oben + spiel &&
+         b.oben >= z.unten - spiel;
+}
+
+std::vector<PdfRechteck> markierungVonBis(const SeitenZeichen& z, PdfPunkt von, PdfPunkt bis) {
+  const auto a = naechstesZeichen(z, von);
+  const int drehung = a ? leseDrehung(z, *a, *a + 1) : 0;
+  if (drehung == 0) return aufrechtVonBis(z, von, bis);
+  const Lesart quer{sichtAchsen(drehung)};
+  SeitenZeichen gelesen = z;
+  for (PdfRechteck& r : gelesen.rechtecke) r = quer.hin(r);
+  return quer.zurueck(aufrechtVonBis(gelesen, quer.hin(von), quer.hin(bis)));
+}
+
+std::optional<size_t> naechstesZeichen(const SeitenZeichen& z, PdfPunkt p) {
+  std::optional<size_t> bestes;
+  double abstand = 0;
+  for (size_t i = 0; i < anzahl(z); ++i) {
+    if (!sichtbar(z, i)) continue;
+    const PdfPunkt d = p - z.rechtecke[i].naechster(p);
+    const double neu = d.x * d.x + 9 * d.y * d.y;  // a line's neighbours count before the next line
+    if (bestes && neu >= abstand) continue;
+    bestes = i;
+    abstand = neu;
+    if (neu == 0) break;
+  }
+  return bestes;
+}
+
+std::vector<PdfRechteck> zeilenRechtecke(const SeitenZeichen& z, const PdfRechteck& bereich) {
+  std::vector<PdfRechteck> getroffene;
+  bool duenn = true;
+  for (size_t i = 0; i < anzahl(z); ++i) {
+    if (!sichtbar(z, i) || !zeichenImBereich(z.rechtecke[i], bereich)) continue;
+    getroffene.push_back(z.rechtecke[i]);
+    duenn = duenn && bereich.hoehe() < z.rechtecke[i].hoehe() / 2;
+  }
+  std::vector<PdfRechteck> zeilen = zeilenZusammenfassen(std::move(getroffene));
+  if (!duenn || zeilen.size() < 2) return zeilen;
+  return {*std::ranges::min_element(zeilen, {},
+                                    [&](const PdfRechteck& r) { return std::fabs(r.mitte().y - bereich.mitte().y); })};
+}
+
+std::vector<PdfRechteck> zeilenZusammenfassen(std::vector<PdfRechteck> rechtecke) {
+  const auto oberste = [](const PdfRechteck& a, const PdfRechteck& b) { return a.oben > b.oben; };
+  std::ranges::stable_sort(rechtecke, oberste);
+  std::vector<PdfRechteck> zeilen;
+  for (const PdfRechteck& r : rechtecke) {
+    const auto zeile = std::ranges::find_if(zeilen, [&](const PdfRechteck& z) { return gleicheZeile(z, r); });
+    if (zeile == zeilen.end())
+      zeilen.push_back(r);
+    else
+      *zeile = zeile->vereint(r);
+  }
+  std::ranges::stable_sort(zeilen, oberste);
+  return zeilen;
+}
+
+std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& z, size_t von, size_t bis) {
+  std::vector<PdfRechteck> aus;
+  for (size_t i = von; i < std::min(bis, anzahl(z)); ++i)
+    if (sichtbar(z, i)) aus.push_back(z.rechtecke[i]);
+  const int drehung = leseDrehung(z, von, bis);
+  if (drehung == 0) return zeilenZusammenfassen(std::move(aus));
+  const Lesart quer{sichtAchsen(drehung)};
+  for (PdfRechteck& r : aus) r = quer.hin(r);
+  return quer.zurueck(zeilenZusammenfassen(std::move(aus)));
+}
+
+std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechteck>& rechtecke, int hoechstens) {
+  std::u16string aus;
+  for (size_t i = 0; i < anzahl(z); ++i) {
+    const bool drin = !u_isUWhiteSpace(z.text[i]) && std::ranges::any_of(rechtecke, [&](const PdfRechteck& r) {
+      return r.erweitert(1).enthaelt(z.rechtecke[i].mitte());
+    });
+    if (drin)
+      aus += z.text[i];
+    else if (!aus.empty() && aus.back() != u' ')
+      aus += u' ';
+  }
+  while (!aus.empty() && aus.back() == u' ') aus.pop_back();
+  if (hoechstens > 0 && aus.size() > size_t(hoechstens)) return zuUtf8(aus.substr(0, size_t(hoechstens) - 1)) + "…";
+  return zuUtf8(aus);
+}
+
+std::string schreibweiseAendern(std::string_view text, std::string_view art) {
+  if (art == "gross") return ersetzt(gross(text), "ß", "SS");
+  if (art == "klein") return klein(text);
+  if (art != "satz" && art != "woerter") return std::string(text);
+  std::u32string aus = zuUtf32(klein(text));
+  char32_t vorher = art == "satz" ? U'\n' : U' ';  // the last character that is no blank inside a sentence
+  bool luecke = true;
+  for (char32_t& c : aus) {
+    const bool leer = u_isUWhiteSpace(UChar32(c));
+    const bool satzende = vorher == U'.' || vorher == U'!' || vorher == U'?';
+    const bool anfang = art == "satz" ? vorher == U'\n' || (satzende && luecke) : !u_isalnum(UChar32(vorher));
+    if (anfang && u_isalpha(UChar32(c))) c = char32_t(u_toupper(UChar32(c)));
+    luecke = leer;
+    if (art == "woerter" || !leer || c == U'\n') vorher = c;
+  }
+  return zuUtf8(aus);
+}
+
+}  // namespace ostrel

@@ -1,0 +1,34 @@
+// Finds characters by their place on the page: what a stroke marks, what lies in a rectangle, and the lines of it.
+// `boxen` runs parallel to the text's UTF-16 units.
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "grund/geometrie.h"
+
+namespace ostrel {
+
+struct SeitenZeichen {
+  std::u16string text;
+  std::vector<PdfRechteck> rechtecke;
+};
+
+bool zeichenImBereich(const PdfRechteck& zeichen, const PdfRechteck& bereich);
+// One rectangle for each line between the two points, in reading order when they lie on different lines.
+std::vector<PdfRechteck> markierungVonBis(const SeitenZeichen& zeichen, PdfPunkt von, PdfPunkt bis);
+// How the text there lies on the page, in quarter turns: landscape pages often have their content on its side.
+int leseDrehung(const SeitenZeichen& zeichen, size_t von, size_t bis);
+int leseDrehung(const SeitenZeichen& zeichen, const std::vector<PdfRechteck>& zeilen);
+std::optional<size_t> naechstesZeichen(const SeitenZeichen& zeichen, PdfPunkt p);
+std::vector<PdfRechteck> zeilenRechtecke(const SeitenZeichen& zeichen, const PdfRechteck& bereich);
+std::vector<PdfRechteck> zeilenZusammenfassen(std::vector<PdfRechteck> rechtecke);  // from top to bottom
+std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& zeichen, size_t von, size_t bis);
+std::string textInRechtecken(const SeitenZeichen& zeichen, const std::vector<PdfRechteck>& rechtecke,
+                             int hoechstens = 120);
+
+// `art`: "gross", "klein", "satz", "woerter".
+std::string schreibweiseAendern(std::string_view text, std::string_view art);
+
+}  // namespace ostrel

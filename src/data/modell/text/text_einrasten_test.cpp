@@ -1,0 +1,63 @@
+#include "data/modell/text/text_einrasten.h"
+
+#include <gtest/gtest.h>
+
+#include "data/modell/anmerkungen/anmerkung.h"
+
+namespace ostrel {
+namespace {
+
+constexpr PdfPunkt ANFANG{100, 300};  // the upper left corner of the text as it is read
+
+// Two lines of characters, 10 wide and 12 high, on a page that is turned by quarter turns.
+SeitenZeichen zeilen(int drehung) {
+  SeitenZeichen z{u"Erste Zeile\nZweite Zeile", {}};
+  double x = 0, y = 0;
+  for (const char16_t c : z.text) {
+    z.rechtecke.push_back(sichtRechteck(sichtPunkt(ANFANG, drehung, x, y), drehung, 10, 12));
+    x = c == u'\n' ? 0 : x + 10;
+    y += c == u'\n' ? 16 : 0;
+  }
+  return z;
+}
+
+}  // namespace
+
+TEST(TextEinrasten, LinesOfTextThatLiesOnItsSide) {
+  for (const int drehung : {0, 1, 2, 3}) {
+    SCOPED_TRACE(drehung);
+    const SeitenZeichen z = zeilen(drehung);
+    const auto bei = [&](double x, double y) { return sichtPunkt(ANFANG, drehung, x, y); };
+    const auto flaeche = [&](double x, double y, double b) { return sichtRechteck(bei(x, y), drehung, b, 12); };
+    EXPECT_EQ(leseDrehung(z, 0, z.text.size()), drehung);
+    EXPECT_EQ(bereichRechtecke(z, 6, 18), (std::vector{flaeche(60, 0, 50), flaeche(0, 16, 60)}));
+    EXPECT_EQ(markierungVonBis(z, bei(2, 6), bei(47, 7)), std::vector{flaeche(0, 0, 50)});
+    const auto beide = markierungVonBis(z, bei(62, 6), bei(58, 22));
+    EXPECT_EQ(beide, (std::vector{flaeche(60, 0, 50), flaeche(0, 16, 60)}));
+    EXPECT_EQ(leseDrehung(z, beide), drehung);
+
+    // The wave lies below the line as it is read, the mark for insertions behind it.
+    const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::ersetzen, .drehung = drehung});
+    const PdfRechteck r = flaeche(0, 0, 50);
+    const SichtAchsen achsen = sichtAchsen(drehung);
+    for (const PdfPunkt& p : a->wellenLinie(r)) EXPECT_GT(skalar(p - bei(0, 0), achsen.y), 9);
+    const auto ecken = r.ecken();
+    const AnmerkungPtr zeichen = a->mitPunkten({ecken.begin(), ecken.end()})->ersatzZeichen();
+    EXPECT_NEAR(skalar(zeichen->punkte[0] - bei(0, 0), achsen.x), 50, 1e-9);
+  }
+}
+
+// A line along the margin: which text a point lies nearest to depends on how one holds the page.
+TEST(TextEinrasten, BetweenTextsThatLieDifferently) {
+  SeitenZeichen z = zeilen(1);
+  const PdfRechteck rand = z.rechtecke.front();
+  for (int i = 0; i < 12; ++i) {
+    z.text += u'x';
+    const double links = rand.rechts + 20 + 10 * i;
+    z.rechtecke.push_back({links, rand.unten - 40, links + 10, rand.unten - 28});
+  }
+  for (double x = rand.links - 30; x < rand.rechts + 60; x += 5)
+    for (double y = rand.unten - 60; y < rand.oben + 60; y += 5) markierungVonBis(z, {x, y}, {x + 30, y + 3});
+}
+
+}  // namespace ostrel

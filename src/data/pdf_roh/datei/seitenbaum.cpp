@@ -1,0 +1,140 @@
+#include "data/pdf_roh/datei/seitenbaum.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace ostrel {
+
+namespace {
+
+constexpr const char* erbe[] = {"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
+
+// The most pages that can stay where they are: the longest ascending part of their old places.
+std::unordered_set<int> bleibende(const std::vector<int>& alt, const std::vector<int>& folge) {
+  std::unordered_map<int, int> orte;
+  for (size_t i = 0; i < alt.size(); ++i) orte.emplace(alt[i], int(i));
+  std::vector<int> enden;  // by length: where in `folge` the best part of it ends
+  std::vector<int> davor(folge.size(), -1);
+  const auto ort = [&](int i) { return orte.at(folge[size_t(i)]); };
+  for (size_t i = 0; i < folge.size(); ++i) {
+    if (!orte.contains(folge[i])) continue;
+    const auto ende = std::ranges::lower_bound(enden, ort(int(i)), {}, ort);
+    if (ende != enden.begin()) davor[i] = *std::prev(ende);
+    if (ende == enden.end())
+      enden.push_back(int(i));
+    else
+      *ende = int(i);
+  }
+  std::unordered_set<int> aus;
+  for (int i = enden.empty() ? -1 : enden.back(); i >= 0; i = davor[size_t(i)]) aus.insert(folge[size_t(i)]);
+  return aus;
+}
+
+struct Seitenbaum {
+  PdfRoh& roh;
+  std::unordered_set<int> bleibt;
+  std::vector<int> vorn;                               // pages before the first one that stays
+  std::unordered_map<int, std::vector<int>> dahinter;  // pages that come behind one that stays
+  std::unordered_map<int, PdfWert> vorher;             // old pages with what they inherit
+  std::unordered_set<int> gesehen{};
+
+  // Answers the number of pages below the branch.
+  int64_t ordnen(int n, int tiefe = 0) {
+    constexpr int tiefste = 100;
+    if (tiefe > tiefste || !gesehen.insert(n).second) return 0;
+    PdfWert knoten = roh.objekt(n);
+    std::vector<PdfWert> kinder;
+    int64_t anzahl = 0;
+    const auto seite = [&](int s) {
+      umhaengen(s, n);
+      kinder.push_back(PdfWert::verweis(s));
+      ++anzahl;
+    };
+    const std::vector<PdfWert> alte = roh.array(knoten["/Kids"]).liste();
+    for (const PdfWert& kind : alte) {
+      const int k = kind.verweis();
+      const PdfWert dict = roh.objekt(k);
+      if (!roh.array(dict["/Kids"]).istNull() && !dict["/Type"].istName("/Page")) {
+        const int64_t darin = ordnen(k, tiefe + 1);
+        if (darin > 0) kinder.push_back(kind);
+        anzahl += darin;
+      } else if (bleibt.contains(k)) {
+        for (const int s : std::exchange(vorn, {})) seite(s);
+        seite(k);
+        for (const int s : dahinter[k]) seite(s);
+      }
+    }
+    if (kinder != alte) knoten.setzen("/Kids", PdfWert::liste(std::move(kinder)));
+    if (knoten["/Count"].ganz(-1) != anzahl) knoten.setzen("/Count", anzahl);
+    roh.setzen(n, std::move(knoten));
+    return anzahl;
+  }
+
+  // Without branches: for trees that hold together badly, and when none of the old pages is left.
+  void flach(int wurzel, const std::vector<int>& folge) {
+    bleibt.clear();
+    PdfWert knoten = roh.objekt(wurzel);
+    std::vector<PdfWert> kinder;
+    for (const int n : folge) {
+      umhaengen(n, wurzel);
+      kinder.push_back(PdfWert::verweis(n));
+    }
+    knoten.setzen("/Kids", PdfWert::liste(std::move(kinder)));
+    knoten.setzen("/Count", int64_t(folge.size()));
+    roh.setzen(wurzel, std::move(knoten));
+  }
+
+  // A page takes along what it had from the branches above it, and nothing from the new ones.
+  void umhaengen(int n, int eltern) {
+    PdfWert seite = roh.objekt(n);
+    if (bleibt.contains(n) && seite["/Parent"].verweis() == eltern) return;
+    const auto alt = vorher.find(n);
+    const PdfWert oben = roh.objekt(eltern);
+    for (const std::string_view k : erbe) {
+      if (seite.hat(k)) continue;
+      if (alt != vorher.end() && alt->second.hat(k))
+        seite.setzen(k, alt->second[k]);
+      else if (!roh.geerbt(oben, k).istNull())
+        seite.setzen(k, k == "/Rotate" ? PdfWert(0) : k == "/CropBox" ? seite["/MediaBox"] : PdfWert::dict());
+    }
+    seite.setzen("/Parent", PdfWert::verweis(eltern));
+    roh.setzen(n, std::move(seite));
+  }
+};
+
+}  // namespace
+
+bool seitenEindeutig(const std::vector<int>& nummern) {
+  std::unordered_set<int> gesehen{0};
+  return std::ranges::all_of(nummern, [&](int n) { return gesehen.insert(n).second; });
+}
+
+void seitenfolgeSetzen(PdfRoh& roh, const std::vector<int>& folge) {
+  std::vector<int> alt = roh.seitenNummern();
+  if (alt == folge) return;
+  const int wurzel = roh.katalog()["/Pages"].verweis();
+  if (wurzel == 0 || !seitenEindeutig(folge)) throw PdfFormatFehler("Seitenbaum nicht lesbar");
+  Seitenbaum baum{.roh = roh, .bleibt = bleibende(alt, folge)};
+  for (PdfSeite& s : roh.seiten()) baum.vorher.emplace(s.nummer, std::move(s.dict));
+  int anker = 0;
+  for (const int n : folge) {
+    if (baum.bleibt.contains(n))
+      anker = n;
+    else
+      (anker == 0 ? baum.vorn : baum.dahinter[anker]).push_back(n);
+  }
+  const size_t marke = roh.marke();
+  if (anker != 0) baum.ordnen(wurzel);
+  if (roh.seitenNummern() == folge) return;
+  roh.zurueck(marke);
+  baum.flach(wurzel, folge);
+}
+
+void seitenbaumErneuern(PdfRoh& roh) {
+  Seitenbaum baum{.roh = roh};
+  for (PdfSeite& s : roh.seiten()) baum.vorher.emplace(s.nummer, std::move(s.dict));
+  baum.flach(roh.katalog()["/Pages"].verweis(), roh.seitenNummern());
+}
+
+}  // namespace ostrel

@@ -1,0 +1,20 @@
+// The order of a file's pages, changed in its own page tree: branches and pages that stay where they are stay
+// untouched.
+#pragma once
+#include <vector>
+
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+
+namespace ostrel {
+
+// Whether each page is an object of its own that stands in the tree once: only then can it be found by its number.
+bool seitenEindeutig(const std::vector<int>& nummern);
+
+// `folge`: the pages that the file is to have. Those not in the tree yet are complete but for their /Parent; those that
+// leave it remain as objects.
+void seitenfolgeSetzen(PdfRoh& roh, const std::vector<int>& folge);
+
+// A tree without branches and with the right count, for files in which others see more or fewer pages.
+void seitenbaumErneuern(PdfRoh& roh);
+
+}  // namespace ostrel

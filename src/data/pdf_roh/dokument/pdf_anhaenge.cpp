@@ -1,0 +1,122 @@
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
+
+#include <algorithm>
+#include <ctime>
+#include <map>
+#include <unordered_set>
+
+#include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/datei/pdf_datum.h"
+#include "data/pdf_roh/datei/pdf_filter.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+void anhangTexteSchreiben(PdfRoh& roh) {
+  std::map<int, PdfWert> texte;  // by the object number of the embedded file
+  for (const int n : roh.mitSchluessel("/Params")) {
+    PdfWert datei = roh.objekt(n);
+    const PdfWert text = roh.wert(roh.dict(datei["/Params"]), "/OstrelText");
+    if (text.istNull()) continue;
+    eintragAendern(roh, datei, "/Params", [](PdfWert& angaben) { angaben.entfernen("/OstrelText"); });
+    roh.setzen(n, std::move(datei));
+    // PDFium writes UTF-8 without the mark that would say so.
+    texte[n] = istUtf8(text.bytes()) ? PdfWert::text(text.bytes()) : text;
+  }
+  if (texte.empty()) return;
+  for (const int n : roh.mitSchluessel("/EF")) {
+    const auto text = texte.find(roh.dict(roh.objekt(n)["/EF"])["/F"].verweis());
+    if (text != texte.end()) roh.setzen(n, "/Desc", text->second);
+  }
+}
+
+EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh) {
+  EingebetteteDateien aus;
+  std::unordered_set<int> gesehen;
+  std::vector<PdfWert> offen{roh.dict(roh.katalog()["/Names"])["/EmbeddedFiles"]};
+  while (!offen.empty()) {
+    const PdfWert knoten = std::move(offen.back());
+    offen.pop_back();
+    if (knoten.istVerweis() && !gesehen.insert(knoten.verweis()).second) continue;
+    const PdfWert d = roh.dict(knoten), namen = roh.array(d["/Names"]), kinder = roh.array(d["/Kids"]);
+    for (size_t i = 0; i + 1 < namen.size(); i += 2) aus.emplace_back(namen[i], namen[i + 1]);
+    offen.insert(offen.end(), kinder.liste().rbegin(), kinder.liste().rend());
+  }
+  return aus;
+}
+
+std::string freierDateiname(const std::string& name, std::set<std::string>& vergeben) {
+  const size_t punkt = name.rfind('.');
+  const size_t ende = punkt == std::string::npos || punkt == 0 ? name.size() : punkt;
+  std::string versuch = name;
+  for (int n = 2; !vergeben.insert(klein(versuch)).second; ++n)
+    versuch = name.substr(0, ende) + " (" + std::to_string(n) + ")" + name.substr(ende);
+  return versuch;
+}
+
+namespace {
+
+PdfWert dateiangabe(PdfRoh& roh, const NeueDatei& datei, const std::string& name) {
+  PdfWert strom =
+      PdfWert::dict({{"/Type", PdfWert::name("/EmbeddedFile")}, {"/Filter", PdfWert::name("/FlateDecode")}});
+  strom.setzen("/Params", PdfWert::dict({{"/Size", int64_t(datei.daten.size())},
+                                         {"/ModDate", PdfWert::text(pdfDatum(std::time(nullptr)))}}));
+  const PdfWert inhalt =
+      PdfWert::verweis(roh.neu(PdfWert::strom(std::move(strom), Bytes(flateSchreiben(datei.daten.text())))));
+  PdfWert angabe = PdfWert::dict({{"/Type", PdfWert::name("/Filespec")},
+                                  {"/F", PdfWert::text(name)},
+                                  {"/UF", PdfWert::text(name)},
+                                  {"/EF", PdfWert::dict({{"/F", inhalt}, {"/UF", inhalt}})}});
+  if (!datei.beschreibung.empty()) angabe.setzen("/Desc", PdfWert::text(datei.beschreibung));
+  return PdfWert::verweis(roh.neu(std::move(angabe)));
+}
+
+int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe) {
+  return roh.dict(roh.dict(angabe)["/EF"])["/F"].verweis();
+}
+
+// Invoices name their attached data in the document as well, formulas theirs in the structure: what was removed would
+// stay in the file for them.
+void zuordnungenEntfernen(PdfRoh& roh, const std::set<int>& inhalte) {
+  for (const int n : roh.datei().mitSchluessel("/AF")) {
+    const PdfWert liste = roh.array(roh.objekt(n)["/AF"]);
+    std::vector<PdfWert> rest = liste.liste();
+    std::erase_if(rest, [&](const PdfWert& angabe) { return inhalte.contains(inhaltVon(roh, angabe)); });
+    if (rest.size() < liste.size()) roh.setzen(n, "/AF", rest.empty() ? PdfWert() : PdfWert::liste(std::move(rest)));
+  }
+}
+
+}  // namespace
+
+void eingebetteteDateienAendern(PdfRoh& roh, const std::set<int>& entfernt, const std::vector<NeueDatei>& neue) {
+  std::multimap<std::string, PdfWert> nachName;  // viewers search them by their bytes; some files repeat a name
+  std::set<std::string> vergeben;
+  std::set<int> weg, bleiben;  // their contents
+  int stelle = 0;
+  for (const auto& [name, angabe] : eingebetteteDateien(roh)) {
+    const bool bleibt = !entfernt.contains(stelle++);
+    if (const int inhalt = inhaltVon(roh, angabe)) (bleibt ? bleiben : weg).insert(inhalt);
+    if (!bleibt) continue;
+    nachName.emplace(roh.aufloesen(name).bytes(), angabe);
+    vergeben.insert(klein(roh.aufloesen(name).text()));
+  }
+  for (const int inhalt : bleiben) weg.erase(inhalt);
+  if (!weg.empty()) zuordnungenEntfernen(roh, weg);
+  for (const NeueDatei& datei : neue) {
+    const std::string name = freierDateiname(datei.name.empty() ? "Anhang" : datei.name, vergeben);
+    nachName.emplace(pdfTextBytes(name), dateiangabe(roh, datei, name));
+  }
+  std::vector<PdfWert> liste;
+  for (const auto& [name, angabe] : nachName) {
+    liste.push_back(PdfWert::bytes(name));
+    liste.push_back(angabe);
+  }
+  PdfWert verzeichnis = roh.katalog()["/Names"];
+  dortAendern(roh, verzeichnis, [&](PdfWert& v) {
+    v.setzen("/EmbeddedFiles", liste.empty() ? PdfWert() : PdfWert::dict({{"/Names", PdfWert::liste(liste)}}));
+  });
+  roh.katalogSetzen("/Names", std::move(verzeichnis));
+  if (liste.empty()) roh.katalogSetzen("/Collection", {});  // viewers would show an empty one in place of the pages
+}
+
+}  // namespace ostrel

@@ -1,0 +1,28 @@
+// Descriptions of embedded files. PDFium can only set entries of a file's /Params; readers look in its /Filespec.
+#pragma once
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+
+namespace ostrel {
+
+void anhangTexteSchreiben(PdfRoh& roh);  // /OstrelText in /Params: the /Desc of its /Filespec
+
+// The files that travel inside the document: their keys and entries, in order.
+using EingebetteteDateien = std::vector<std::pair<PdfWert, PdfWert>>;
+EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh);
+
+// "Plan.pdf" becomes "Plan (2).pdf" when the name is taken; case does not count.
+std::string freierDateiname(const std::string& name, std::set<std::string>& vergeben);
+
+struct NeueDatei {
+  std::string name, beschreibung;
+  Bytes daten;
+};
+// Takes those at these places away and adds the new ones; a name that is taken gets a number.
+void eingebetteteDateienAendern(PdfRoh& roh, const std::set<int>& entfernt, const std::vector<NeueDatei>& neue);
+
+}  // namespace ostrel

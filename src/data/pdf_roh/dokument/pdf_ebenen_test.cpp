@@ -1,0 +1,118 @@
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
+
+#include <gtest/gtest.h>
+
+#include "data/pdf_roh/seiten/seiten_einfuegen.h"
+
+namespace ostrel {
+namespace {
+
+Bytes pdf(const std::string& objekte) { return "%PDF-1.7\n" + objekte + "trailer << /Root 1 0 R >>\n"; }
+
+// Four groups; two of them share a name, one has none.
+std::string gruppen(const std::string& vorgabe) {
+  return "1 0 obj << /Type /Catalog /OCProperties 2 0 R >> endobj\n"
+         "2 0 obj << /OCGs [3 0 R 4 0 R 5 0 R 6 0 R 7 0 R] /D << " +
+         vorgabe +
+         " >> >> endobj\n"
+         "3 0 obj << /Type /OCG /Name ( Plan ) >> endobj\n"
+         "4 0 obj << /Type /OCG /Name <FEFF00DC> >> endobj\n"
+         "5 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+         "6 0 obj << /Type /OCG /Name () >> endobj\n"
+         "7 0 obj << /Type /OCG /Name /Plan2 >> endobj\n";
+}
+
+TEST(PdfEbenen, Lesen) {
+  EXPECT_EQ(ebenenAus(PdfDatei(pdf(gruppen("/OFF [3 0 R 4 0 R]")))),
+            (Ebenen{{"Plan", true}, {"Ü", false}, {"Ebene", true}}));
+  EXPECT_EQ(ebenenAus(PdfDatei(pdf(gruppen("/BaseState /OFF /ON [5 0 R]")))),
+            (Ebenen{{"Plan", true}, {"Ü", false}, {"Ebene", false}}));
+  EXPECT_TRUE(ebenenAus(PdfDatei(pdf("1 0 obj << >> endobj\n"))).empty());
+  EXPECT_TRUE(ebenenAus(PdfDatei(std::string("kaputt"))).empty());
+}
+
+TEST(PdfEbenen, Schreiben) {
+  PdfRoh roh(
+      pdf("1 0 obj << /Type /Catalog >> endobj\n"
+          "2 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+          "3 0 obj << /Subtype /Square /OC 2 0 R /OstrelEbene ( Notizen ) >> endobj\n"
+          "4 0 obj << /Subtype /Square /OstrelEbene (Plan) >> endobj\n"));
+  ebenenZuordnen(roh, {"Plan", "Leer "});
+  ebenenSchreiben(roh, {{"Plan", false}, {"Notizen", true}, {"Leer", false}});
+
+  const PdfDatei neu(roh.nachtragen());
+  EXPECT_EQ(ebenenAus(neu), (Ebenen{{"Plan", false}, {"Leer", false}, {"Notizen", true}}));
+  EXPECT_EQ(neu.wert(neu.objekt(3)["/OC"], "/Name").text(), "Notizen");
+  EXPECT_EQ(neu.objekt(4)["/OC"].verweis(), 2);
+}
+
+// Three layers, two of one name; the pages show the visible one, the hidden one, and both.
+std::shared_ptr<const PdfDatei> plaene() {
+  const auto seite = [](const std::string& ebenen) {
+    return " 0 obj << /Type /Page /Parent 2 0 R /Resources << /Properties << " + ebenen + " >> >> >> endobj\n";
+  };
+  return std::make_shared<const PdfDatei>(
+      pdf("1 0 obj << /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [7 0 R 8 0 R 9 0 R] /D << /OFF [8 0 R 9 0 R]"
+          " /Order [7 0 R 8 0 R 9 0 R] >> >> >> endobj\n"
+          "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R 5 0 R] /Count 3 >> endobj\n3" +
+          seite("/A 7 0 R") + "4" + seite("/B 6 0 R /C 9 0 R") + "5" + seite("/A 7 0 R /B 6 0 R") +
+          "6 0 obj << /Type /OCMD /OCGs [8 0 R] >> endobj\n"
+          "7 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+          "8 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+          "9 0 obj << /Type /OCG /Name (Notizen) >> endobj\n"));
+}
+
+std::string sichtbare(const PdfObjekte& roh) {
+  std::string aus;
+  for (const Ebenengruppe& g : ebenengruppen(roh)) aus += g.name + (g.sichtbar ? "+" : "-");
+  return aus;
+}
+
+// What PDFium makes of the second page and the third: the groups are there, the catalogue says nothing of them.
+TEST(PdfEbenen, GleicherNameBleibtZweierlei) {
+  const Bytes kopiert =
+      pdf("1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
+          "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R 9 0 R] /Count 3 >> endobj\n"
+          "9 0 obj << /Type /Page >> endobj\n"  // where a link leads
+          "3 0 obj << /Type /Page /Resources << /Properties << /B 5 0 R /C 6 0 R >> >> >> endobj\n"
+          "4 0 obj << /Type /Page /Resources << /Properties << /A 8 0 R /B 5 0 R >> >> >> endobj\n"
+          "5 0 obj << /Type /OCMD /OCGs [7 0 R] >> endobj\n"
+          "6 0 obj << /Type /OCG /Name (Notizen) >> endobj\n"
+          "7 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+          "8 0 obj << /Type /OCG /Name (Plan) >> endobj\n");
+  const SeitenHerkuenfte seiten{SeitenHerkunft{0, 2}, SeitenHerkunft{0, 3}};
+  const auto danach = [&](const Ebenen& ebenen) {
+    PdfRoh roh(kopiert);
+    ebenenSchreiben(roh, ebenen, seiten, {{0, plaene()}});
+    return sichtbare(PdfDatei(roh.nachtragen()));
+  };
+  EXPECT_EQ(danach({{"Plan", true}, {"Notizen", false}}), "Notizen-Plan-Plan+");
+  EXPECT_EQ(danach({{"Plan", false}, {"Notizen", true}}), "Notizen+Plan-Plan-");  // as the user wants it now
+}
+
+TEST(PdfEbenen, SeitenFindenIhreEbenenWieder) {
+  PdfRoh roh(plaene());
+  const PdfDatei neu(
+      pdf("1 0 obj << /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [5 0 R 6 0 R] /D << /OFF [5 0 R 6 0 R] >> >>"
+          " >> endobj\n"
+          "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 >> endobj\n"
+          "3 0 obj << /Type /Page /Parent 2 0 R /Resources << /Properties << /X 5 0 R >> >> >> endobj\n"
+          "4 0 obj << /Type /Page /Parent 2 0 R /Resources << /Properties << /X 6 0 R >> >> >> endobj\n"
+          "5 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+          "6 0 obj << /Type /OCG /Name (Fremd) >> endobj\n"));
+  const int a = roh.neu(), b = roh.neu();
+  seitenEinfuegen(roh, neu, {{.nummer = a}, {.nummer = b}});
+  EXPECT_EQ(roh.objekt(a)["/Resources"]["/Properties"]["/X"].verweis(), 8);
+  EXPECT_EQ(sichtbare(roh), "Plan+Plan-Notizen-Fremd-");
+}
+
+TEST(PdfEbenen, OhneEbenenBleibtDieDatei) {
+  PdfRoh roh(pdf("1 0 obj << /Type /Catalog >> endobj\n"));
+  ebenenZuordnen(roh, {});
+  ebenenSchreiben(roh, {});
+  ebenenSchreiben(roh, {{"Plan", true}});  // no groups in the file
+  EXPECT_FALSE(roh.geaendert());
+}
+
+}  // namespace
+}  // namespace ostrel

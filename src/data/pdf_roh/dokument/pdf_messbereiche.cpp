@@ -1,0 +1,134 @@
+#include "data/pdf_roh/dokument/pdf_messbereiche.h"
+
+#include <cmath>
+
+#include "data/modell/anmerkungen/anmerkung.h"
+#include "grund/zahl.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t HOECHSTENS = 10'000;  // viewports of one page
+
+std::optional<PdfRechteck> rechteckAus(const PdfObjekte& roh, const PdfWert& wert) {
+  const PdfWert liste = roh.array(wert);
+  if (liste.size() != 4) return {};
+  const auto zahl = [&](int i) { return roh.zahl(liste[i]).value_or(0); };
+  return PdfRechteck::ausPunkten({zahl(0), zahl(1)}, {zahl(2), zahl(3)});
+}
+
+std::optional<PdfRechteck> seitenBox(const PdfObjekte& roh, const PdfWert& seite) {
+  const auto schnitt = rechteckAus(roh, seite["/CropBox"]);
+  return schnitt ? schnitt : rechteckAus(roh, seite["/MediaBox"]);
+}
+
+// Only rectilinear measures whose first number format has a unit that we know.
+std::optional<double> massstabAus(const PdfObjekte& roh, const PdfWert& mass) {
+  const PdfWert art = roh.wert(mass, "/Subtype");
+  if (art.istName() && !art.istName("/RL")) return {};
+  const PdfWert format = roh.dict(roh.array(roh.wert(mass, "/X"))[0]);
+  const PdfWert einheit = roh.wert(format, "/U");
+  const auto faktor = roh.zahl(format["/C"]);
+  const auto meter = einheit.istZeichenkette() ? meterJeEinheit(einheit.text()) : std::nullopt;
+  if (!faktor || !(*faktor > 0) || !meter) return {};
+  const double massstab = *faktor * *meter * 1000 / MM_JE_PUNKT;
+  return std::isfinite(massstab) && massstab > 0 ? std::optional(massstab) : std::nullopt;
+}
+
+std::optional<Messbereich> bereichAus(const PdfObjekte& roh, const PdfWert& fenster,
+                                      const std::optional<PdfRechteck>& box) {
+  const PdfWert dict = roh.dict(fenster);
+  const auto massstab = massstabAus(roh, roh.dict(dict["/Measure"]));
+  if (!massstab) return {};
+  Messbereich bereich{.massstab = *massstab, .bereich = rechteckAus(roh, dict["/BBox"])};
+  const bool ganzeSeite = box && bereich.bereich && bereich.bereich->flaeche() >= 0.98 * box->flaeche();
+  if (ganzeSeite)
+    bereich.bereich.reset();
+  else if (bereich.bereich && box)
+    bereich.bereich = bereich.bereich->verschoben(-box->links, -box->unten);
+  const PdfWert name = roh.wert(dict, "/Name");
+  if (name.istZeichenkette()) bereich.name = name.text();
+  return bereich;
+}
+
+PdfWert zahlWert(double wert, int stellen) {
+  const double r = gerundet(wert, stellen);
+  return r == std::trunc(r) && std::fabs(r) < 1e15 ? PdfWert(int64_t(r)) : PdfWert(r);
+}
+
+PdfWert zahlenFormat(std::string_view einheit, PdfWert faktor) {
+  return PdfWert::dict({{"/Type", PdfWert::name("/NumberFormat")},
+                        {"/U", PdfWert::text(einheit)},
+                        {"/C", std::move(faktor)},
+                        {"/D", 100}});
+}
+
+PdfWert fensterVon(const Messbereich& bereich, const PdfRechteck& box) {
+  const PdfRechteck r = bereich.bereich ? bereich.bereich->verschoben(box.links, box.unten) : box;
+  PdfWert fenster = PdfWert::dict({{"/Type", PdfWert::name("/Viewport")},
+                                   {"/BBox", PdfWert::liste({zahlWert(r.links, 3), zahlWert(r.unten, 3),
+                                                             zahlWert(r.rechts, 3), zahlWert(r.oben, 3)})}});
+  if (!bereich.name.empty()) fenster.setzen("/Name", PdfWert::text(bereich.name));
+  const PdfWert faktor = zahlWert(MM_JE_PUNKT * bereich.massstab / 1000, 10);
+  fenster.setzen("/Measure", PdfWert::dict({{"/Type", PdfWert::name("/Measure")},
+                                            {"/Subtype", PdfWert::name("/RL")},
+                                            {"/R", PdfWert::text("1:" + zahlText(bereich.massstab, 3))},
+                                            {"/X", PdfWert::liste({zahlenFormat("m", faktor)})},
+                                            {"/D", PdfWert::liste({zahlenFormat("m", 1)})},
+                                            {"/A", PdfWert::liste({zahlenFormat("sq m", 1)})}}));
+  return fenster;
+}
+
+bool gleich(const Messbereich& a, const Messbereich& b) {
+  const bool flaeche = a.bereich && b.bereich ? a.bereich->ungefaehr(*b.bereich, 0.01) : !a.bereich && !b.bereich;
+  return flaeche && a.name == b.name && std::fabs(a.massstab - b.massstab) <= 1e-6 * a.massstab;
+}
+
+}  // namespace
+
+Messbereiche messbereicheAus(const PdfObjekte& roh) {
+  Messbereiche aus;
+  const std::vector<PdfSeite> seiten = roh.seiten();
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const PdfWert fenster = roh.array(seiten[i].dict["/VP"]);
+    const auto box = seitenBox(roh, seiten[i].dict);
+    std::vector<Messbereich> bereiche;
+    for (size_t k = 0; k < std::min(fenster.size(), HOECHSTENS); ++k)
+      if (auto bereich = bereichAus(roh, fenster[k], box)) bereiche.push_back(std::move(*bereich));
+    if (!bereiche.empty()) aus[int(i)] = std::move(bereiche);
+  }
+  return aus;
+}
+
+void messbereicheSchreiben(PdfRoh& roh, const Messbereiche& bereiche) {
+  if (bereiche.empty()) return;
+  const std::vector<PdfSeite> seiten = roh.seiten();
+  for (const auto& [index, liste] : bereiche) {
+    if (index < 0 || size_t(index) >= seiten.size() || !seiten[index].nummer) continue;
+    const PdfSeite& seite = seiten[index];
+    const auto box = seitenBox(roh, seite.dict);
+    const PdfRechteck rahmen = box.value_or(PdfRechteck{0, 0, 612, 792});
+
+    std::vector<PdfWert> neu;
+    auto naechster = liste.begin();
+    const PdfWert alt = roh.array(seite.dict["/VP"]);
+    for (const PdfWert& fenster : alt.liste()) {
+      const auto gelesen = bereichAus(roh, fenster, box);
+      if (!gelesen) {
+        neu.push_back(fenster);
+      } else if (naechster != liste.end()) {
+        neu.push_back(gleich(*gelesen, *naechster) ? fenster : fensterVon(*naechster, rahmen));
+        ++naechster;
+      }
+    }
+    for (; naechster != liste.end(); ++naechster) neu.push_back(fensterVon(*naechster, rahmen));
+
+    if (neu == alt.liste()) continue;
+    PdfWert dict = roh.objekt(seite.nummer);
+    dict.entfernen("/VP");
+    if (!neu.empty()) dict.setzen("/VP", PdfWert::liste(std::move(neu)));
+    roh.setzen(seite.nummer, std::move(dict));
+  }
+}
+
+}  // namespace ostrel

@@ -1,0 +1,13 @@
+// Measuring areas in the file: the viewports of pages that carry a scale.
+#pragma once
+#include "data/modell/seiten/messbereich.h"
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+
+namespace ostrel {
+
+Messbereiche messbereicheAus(const PdfObjekte& roh);  // never fails
+// For the pages in the map; an empty list removes a page's areas. Viewports without a scale that we understand (maps,
+// unknown units) and those that already say the same stay as they are.
+void messbereicheSchreiben(PdfRoh& roh, const Messbereiche& bereiche);
+
+}  // namespace ostrel

@@ -1,0 +1,112 @@
+#include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
+
+#include <gtest/gtest.h>
+
+#include "data/pdf_roh/dokument/pdf_lesezeichen.h"
+#include "data/pdf_roh/dokument/pdf_lesezeichen_stile.h"
+#include "data/pdf_roh/dokument/pdfa.h"
+
+namespace ostrel {
+namespace {
+
+// Three pages; the last has no content.
+PdfRoh drei(const std::string& katalog = "") {
+  return PdfRoh(Bytes("%PDF-1.7\n1 0 obj << /Type /Catalog /Pages 2 0 R " + katalog + " >> endobj\n" +
+                      "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R 5 0 R] /MediaBox [0 20 100 200] >> endobj\n"
+                      "3 0 obj << /Type /Page /Parent 2 0 R /Contents 7 0 R /Tabs /R >> endobj\n"
+                      "4 0 obj << /Type /Page /Parent 2 0 R /Contents [7 0 R] /CropBox [0 -10 100 782] >> endobj\n"
+                      "5 0 obj << /Type /Page /Parent 2 0 R >> endobj\n"
+                      "7 0 obj << /Length 3 >> stream\nq Q\nendstream endobj\n"
+                      "trailer << /Root 1 0 R >>\n"));
+}
+
+TEST(PdfDokument, PapierLiegtUnterDemInhalt) {
+  PdfRoh roh = drei();
+  papierUnterlegen(roh, {{0, 0xFFF0C0}, {1, 0xFFF0C0}, {2, 0x000000}, {9, 1}});
+  const PdfWert inhalt = roh.objekt(3)["/Contents"];
+  ASSERT_EQ(inhalt.size(), 2u);
+  EXPECT_EQ(inhalt[1].verweis(), 7);
+  EXPECT_EQ(inhalt[0], roh.objekt(4)["/Contents"][0]);
+  EXPECT_EQ(roh.stromDaten(inhalt[0])->text(), "q 1.000 0.941 0.753 rg -50000 -50000 100000 100000 re f Q\n");
+  EXPECT_EQ(roh.objekt(5)["/Contents"].size(), 1u);
+}
+
+TEST(PdfDokument, ReihenfolgeBeschriftungUndMetadaten) {
+  PdfRoh roh = drei("/PageLabels << /Nums [] >>");
+  tabReihenfolgeSchreiben(roh, "S");
+  seitenbeschriftungenSchreiben(roh, PdfWert::aus("<< /Nums [0 << /S /r >>] >>"));
+  metadatenSchreiben(roh, {{"Title", "Größe"}, {"Custom1", "x"}, {"Author", "   "}, {"Producer", "Andere"}});
+  const PdfDatei neu(roh.nachtragen());
+  for (const int seite : {3, 4, 5}) EXPECT_TRUE(neu.objekt(seite)["/Tabs"].istName("/S"));
+  EXPECT_EQ(neu.wert(neu.katalog(), "/PageLabels")["/Nums"].size(), 2u);
+  const PdfWert info = neu.dict(neu.trailer()["/Info"]);
+  EXPECT_EQ(info["/Title"].text(), "Größe");
+  EXPECT_EQ(info["/Producer"].text(), "Ostrel PDF");
+  EXPECT_EQ(info.size(), 3u);  // and the date
+}
+
+TEST(PdfLesezeichen, BaumMitZaehlernStilenUndZielen) {
+  PdfRoh roh = drei("/Outlines 99 0 R /PageMode /UseThumbs");
+  lesezeichenSchreiben(roh, {{.titel = "A", .seite = 1, .oben = 700, .farbe = 0x336699, .fett = true, .kursiv = true},
+                             {.titel = " ", .tiefe = 1},
+                             {.titel = "B", .tiefe = 2, .seite = 0, .oben = 123.456, .offen = false},
+                             {.titel = "C", .tiefe = 2, .seite = 2},
+                             {.titel = "D", .seite = 2},
+                             {.titel = "E", .seite = 3}});
+  const PdfDatei neu(roh.nachtragen());
+  const PdfWert katalog = neu.katalog(), baum = neu.dict(katalog["/Outlines"]);
+  EXPECT_TRUE(katalog["/PageMode"].istName("/UseOutlines"));
+  EXPECT_EQ(baum["/Count"].ganz(), 3);  // A, B, D: C is hidden in B
+  const PdfWert a = neu.dict(baum["/First"]), b = neu.dict(a["/First"]), c = neu.dict(b["/First"]);
+  EXPECT_EQ(b["/Count"].ganz(), -1);
+  EXPECT_EQ(c["/Title"].text(), "C");
+  EXPECT_EQ(neu.dict(a["/Next"])["/Title"].text(), "D");
+  EXPECT_EQ(a["/Dest"][3].zahl(0), 690);
+  EXPECT_EQ(b["/Dest"][3].zahl(0), 143.46);  // the box comes from the page tree
+  EXPECT_EQ(a["/F"].ganz(), 3);
+  const std::vector<LesezeichenStil> stile = lesezeichenStileLesen(neu);
+  ASSERT_EQ(stile.size(), 4u);
+  EXPECT_EQ(stile[0].farbe, 0xFF336699u);
+  EXPECT_FALSE(stile[1].offen);
+}
+
+TEST(PdfLesezeichen, OhneBrauchbareBleibtDieDatei) {
+  PdfRoh roh = drei();
+  lesezeichenSchreiben(roh, {{.titel = "  "}, {.titel = "X", .seite = 3}});
+  EXPECT_FALSE(roh.geaendert());
+}
+
+TEST(PdfA, Kennzeichnen) {
+  PdfRoh roh = drei(
+      "/OpenAction [3 0 R /Fit] /AA << /WC 4 0 R >> /NeedsRendering true /Metadata 7 0 R"
+      " /Names << /JavaScript << >> >>");
+  pdfAKennzeichnen(roh, {{"Title", "A & B <1>"}, {"Author", "  "}, {"CreationDate", "D:20260102"}});
+  const PdfDatei neu(roh.nachtragen());
+  const PdfWert katalog = neu.katalog();
+  EXPECT_EQ(katalog.size(), 4u);
+  const std::string xmp(neu.stromDaten(katalog["/Metadata"])->text());
+  EXPECT_NE(xmp.find("A &amp; B &lt;1&gt;"), std::string::npos);
+  EXPECT_NE(xmp.find("<xmp:CreateDate>2026-01-02T00:00:00Z<"), std::string::npos);
+  EXPECT_EQ(xmp.find("dc:creator"), std::string::npos);
+  EXPECT_EQ(neu.stromDaten(katalog["/OutputIntents"][0]["/DestOutputProfile"])->size(), 512u);
+  EXPECT_EQ(neu.dict(neu.trailer()["/Info"])["/Title"].text(), "A & B <1>");
+  EXPECT_EQ(xmpDatum("D:20260131120001+01'30'"), "2026-01-31T12:00:01+01:30");
+}
+
+TEST(PdfA, OhneVerbotenes) {
+  PdfRoh roh = drei();
+  const int skript =
+      roh.neu(PdfWert::aus("<< /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (x) >> /AA << >> >>"));
+  const int link = roh.neu(PdfWert::aus("<< /Subtype /Link /Rect [0 0 9 9] /A << /S /URI /URI (x:y) >> >>"));
+  const int lzw = roh.neu(PdfWert::strom(PdfWert::aus("<< /Filter [/ASCIIHexDecode /LZWDecode] /Interpolate true >>"),
+                                         Bytes("800B6050220C0C8501>")));
+  pdfAKennzeichnen(roh, {});
+  EXPECT_EQ(roh.objekt(skript).size(), 2u);
+  EXPECT_TRUE(roh.objekt(link).hat("/A"));
+  EXPECT_TRUE(roh.objekt(lzw)["/Filter"].istName("/FlateDecode"));
+  EXPECT_FALSE(roh.objekt(lzw).hat("/Interpolate"));
+  EXPECT_EQ(roh.stromDaten(lzw)->text(), "-----A---B");
+}
+
+}  // namespace
+}  // namespace ostrel

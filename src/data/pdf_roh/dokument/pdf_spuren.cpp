@@ -1,0 +1,262 @@
+#include "data/pdf_roh/dokument/pdf_spuren.h"
+
+#include <optional>
+#include <set>
+#include <string>
+
+#include "data/pdf_roh/datei/pdf_aendern.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr const char* SPUREN[] = {"/Metadata", "/PieceInfo", "/Thumb", "/LastModified"};
+constexpr int TIEFSTE = 30;
+constexpr int MEISTE_AKTIONEN = 1000;  // that follow one another
+constexpr size_t GROESSTES_BILD = 512 << 20;
+
+// Also out of dictionaries that stand inside. Answers whether there was anything.
+bool herausnehmen(PdfWert& wert, int tiefe = 0) {
+  if (tiefe > TIEFSTE) return false;
+  bool da = false;
+  if (wert.istListe()) {
+    for (size_t i = 0; i < wert.size(); ++i) {
+      PdfWert teil = wert[i];
+      if (!herausnehmen(teil, tiefe + 1)) continue;
+      wert.listeAendern()[i] = std::move(teil);
+      da = true;
+    }
+    return da;
+  }
+  if (!wert.istDict() && !wert.istStrom()) return false;
+  for (const char* s : SPUREN) {
+    if (!wert.hat(s)) continue;
+    wert.entfernen(s);
+    da = true;
+  }
+  for (auto& [schluessel, teil] : std::vector(wert.eintraege())) {
+    PdfWert neu = teil;
+    if (!herausnehmen(neu, tiefe + 1)) continue;
+    wert.setzen(schluessel, std::move(neu));
+    da = true;
+  }
+  return da;
+}
+
+// Whether the stream is a picture file as cameras and programs write it.
+bool istBilddatei(const PdfObjekte& roh, const PdfWert& strom) {
+  if (!strom.istStrom()) return false;
+  PdfWert filter = roh.wert(strom, "/Filter");
+  if (filter.size() == 1) filter = roh.aufloesen(filter[0]);
+  return filter.istName("/DCTDecode") || filter.istName("/JPXDecode");
+}
+
+std::set<int> mitSpuren(const PdfObjekte& roh) {
+  std::set<int> aus;
+  for (const char* s : SPUREN)
+    for (const int n : roh.mitSchluessel(s)) aus.insert(n);
+  return aus;
+}
+
+// The packets of an XFA form without the one that names its author and program; nothing when there is none.
+std::optional<PdfWert> xfaOhneAngaben(const PdfObjekte& roh) {
+  const PdfWert xfa = roh.array(roh.dict(roh.katalog()["/AcroForm"])["/XFA"]);
+  std::vector<PdfWert> rest = xfa.liste();
+  for (size_t i = rest.size() / 2 * 2; i > 0; i -= 2)
+    if (roh.aufloesen(rest[i - 2]).text() == "xmpmeta") rest.erase(rest.begin() + long(i) - 2, rest.begin() + long(i));
+  return rest.size() < xfa.size() ? std::optional(PdfWert::liste(std::move(rest))) : std::nullopt;
+}
+
+// ---------------------------------------------------------------- scripts
+
+bool istSkript(const PdfObjekte& roh, const PdfWert& aktion) {
+  const PdfWert art = roh.wert(aktion, "/S");
+  return art.istName("/JavaScript") || (art.istName("/Rendition") && roh.dict(aktion).hat("/JS"));
+}
+
+// The action without the scripts in its chain; null when nothing else is left. A chain that leads back to itself is
+// cut.
+PdfWert ohneSkripte(const PdfObjekte& roh, const PdfWert& aktion, int& anzahl, int& schritte, int tiefe = 0) {
+  if (tiefe > TIEFSTE || ++schritte > MEISTE_AKTIONEN) return ++anzahl, PdfWert();
+  const PdfWert ziel = roh.aufloesen(aktion);
+  if (ziel.istListe() && tiefe > 0) {  // several that follow
+    std::vector<PdfWert> bleiben;
+    for (const PdfWert& a : ziel.liste())
+      if (PdfWert rest = ohneSkripte(roh, a, anzahl, schritte, tiefe + 1); !rest.istNull())
+        bleiben.push_back(std::move(rest));
+    return bleiben.empty() ? PdfWert() : PdfWert::liste(std::move(bleiben));
+  }
+  if (!ziel.istDict()) return aktion;  // a destination
+  const int vorher = anzahl;
+  const PdfWert danach = ziel.hat("/Next") ? ohneSkripte(roh, ziel["/Next"], anzahl, schritte, tiefe + 1) : PdfWert();
+  if (istSkript(roh, ziel)) return ++anzahl, danach;
+  if (anzahl == vorher) return aktion;
+  PdfWert neu = ziel;
+  danach.istNull() ? neu.entfernen("/Next") : neu.setzen("/Next", danach);
+  return neu;
+}
+
+// The document, a page, a link or a page's list of them without scripts in its actions.
+PdfWert aktionenGefiltert(const PdfObjekte& roh, PdfWert wert, int& anzahl) {
+  if (wert.istListe()) {
+    for (size_t i = 0; i < wert.size(); ++i) {
+      if (!wert[i].istDict() || wert[i]["/Subtype"].istName("/Widget")) continue;
+      const int vorher = anzahl;
+      PdfWert neu = aktionenGefiltert(roh, wert[i], anzahl);
+      if (anzahl > vorher) wert.listeAendern()[i] = std::move(neu);
+    }
+    return wert;
+  }
+  const auto filtern = [&](PdfWert& dict, const std::string& aktion) {
+    if (!dict.hat(aktion)) return;
+    const int vorher = anzahl;
+    int schritte = 0;
+    PdfWert neu = ohneSkripte(roh, dict[aktion], anzahl, schritte);
+    if (anzahl > vorher) neu.istNull() ? dict.entfernen(aktion) : dict.setzen(aktion, std::move(neu));
+  };
+  for (const char* aktion : {"/OpenAction", "/A"}) filtern(wert, aktion);
+  const int vorher = anzahl;
+  if (PdfWert ereignisse = roh.dict(wert["/AA"]); ereignisse.istDict()) {
+    for (const auto& [ereignis, aktion] : std::vector(ereignisse.eintraege())) filtern(ereignisse, ereignis);
+    if (anzahl > vorher) ereignisse.size() ? wert.setzen("/AA", std::move(ereignisse)) : wert.entfernen("/AA");
+  }
+  if (!wert["/Annots"].istListe()) return wert;
+  const int davor = anzahl;
+  PdfWert liste = aktionenGefiltert(roh, wert["/Annots"], anzahl);
+  if (anzahl > davor) wert.setzen("/Annots", std::move(liste));
+  return wert;
+}
+
+std::set<int> mitAktionen(const PdfObjekte& roh) {
+  std::set<int> aus;
+  if (const int n = roh.wurzel().verweis()) aus.insert(n);
+  for (const int seite : roh.seitenNummern()) {
+    aus.insert(seite);
+    const PdfWert anmerkungen = roh.objekt(seite)["/Annots"];
+    if (anmerkungen.istVerweis()) aus.insert(anmerkungen.verweis());
+    for (const PdfWert& a : roh.array(anmerkungen).liste())
+      if (a.istVerweis() && !roh.wert(a, "/Subtype").istName("/Widget")) aus.insert(a.verweis());
+  }
+  return aus;
+}
+
+// ---------------------------------------------------------------- pictures
+
+size_t zahlBei(std::string_view bytes, size_t ort, size_t laenge) {
+  size_t zahl = 0;
+  for (const char c : bytes.substr(ort, laenge)) zahl = zahl << 8 | static_cast<unsigned char>(c);
+  return zahl;
+}
+
+// JPEG 2000 is a row of boxes, each with its length and kind. That of the pixels begins with segments like those of
+// JPEG; comments there are blanked, so that no length changes.
+void kommentareLeeren(std::string& strom) {
+  for (size_t i = 2; i + 6 <= strom.size() && strom[i] == '\xFF' && strom[i + 1] != '\x90';) {  // the first tile
+    const size_t ende = i + 2 + zahlBei(strom, i + 2, 2);
+    if (ende > strom.size()) return;
+    if (strom[i + 1] == 'd' && ende > i + 6) strom.replace(i + 6, ende - i - 6, ende - i - 6, ' ');
+    i = ende;
+  }
+}
+
+Bytes jpxOhneNotizen(const Bytes& jpx) {
+  const std::string_view alt = jpx.text();
+  std::string neu;
+  for (size_t i = 0; i < alt.size();) {
+    if (i + 8 > alt.size()) return jpx;
+    const std::string_view art = alt.substr(i + 4, 4);
+    size_t laenge = zahlBei(alt, i, 4);
+    const size_t kopf = laenge == 1 ? 16 : 8;
+    if (laenge == 1) laenge = zahlBei(alt, i + 8, 8);
+    if (laenge == 0) laenge = alt.size() - i;
+    if (laenge < kopf || laenge > alt.size() - i || art == "ftbl") return jpx;  // or it refers to places in the file
+    if (art == "jp2c") {
+      std::string strom(alt.substr(i + kopf, laenge - kopf));
+      kommentareLeeren(strom);
+      neu.append(alt.substr(i, kopf)).append(strom);
+    } else if (art != "xml " && art != "uuid" && art != "uinf" && art != "jp2i") {
+      neu += alt.substr(i, laenge);
+    }
+    i += laenge;
+  }
+  return Bytes(std::move(neu));
+}
+
+Bytes jpegOhneNotizen(const Bytes& jpeg) {
+  const std::string_view alt = jpeg.text();
+  const auto byte = [&](size_t i) { return static_cast<unsigned char>(alt[i]); };
+  std::string neu(alt.substr(0, 2));
+  size_t i = 2;
+  while (i + 4 <= alt.size() && byte(i) == 0xFF) {
+    const unsigned marke = byte(i + 1);
+    if (marke == 0xFF) {  // padding
+      ++i;
+      continue;
+    }
+    const size_t ende = i + 2 + (size_t{byte(i + 2)} << 8 | byte(i + 3));
+    if (marke == 0xDA || ende > alt.size() || (marke >= 0xD0 && marke <= 0xD9)) break;  // the pixels begin
+    // 0: resolution, 2: colour profile, 14: how colours are stored
+    const bool notiz = marke == 0xFE || (marke >= 0xE1 && marke <= 0xEF && marke != 0xE2 && marke != 0xEE);
+    if (!notiz) neu += alt.substr(i, ende - i);
+    i = ende;
+  }
+  if (neu.size() == i) return jpeg;
+  neu += alt.substr(i);
+  return Bytes(std::move(neu));
+}
+
+}  // namespace
+
+Bytes bildOhneNotizen(const Bytes& bild) {
+  const std::string_view anfang = bild.text().substr(0, 12);
+  if (anfang.starts_with("\xFF\xD8")) return jpegOhneNotizen(bild);
+  if (anfang.size() == 12 && anfang.substr(4, 4) == "jP  ") return jpxOhneNotizen(bild);
+  if (!anfang.starts_with("\xFF\x4F")) return bild;
+  std::string strom(bild.text());
+  kommentareLeeren(strom);
+  return Bytes(std::move(strom));
+}
+
+PdfSpuren spurenFinden(const PdfObjekte& roh) {
+  PdfSpuren aus;
+  std::set<int> stellen = mitSpuren(roh);
+  for (const int n : roh.mitSchluessel("/Width")) {
+    const PdfWert bild = roh.objekt(n);
+    if (!istBilddatei(roh, bild)) continue;
+    const Bytes datei = bild.stromAnsicht()->klar();
+    if (datei.size() <= GROESSTES_BILD && bildOhneNotizen(datei) != datei) stellen.insert(n);
+  }
+  aus.angaben = int(stellen.size()) + xfaOhneAngaben(roh).has_value();
+  for (const int n : mitAktionen(roh)) aktionenGefiltert(roh, roh.objekt(n), aus.skripte);
+  return aus;
+}
+
+void angabenTilgen(PdfRoh& roh) {
+  if (const auto xfa = xfaOhneAngaben(roh)) {
+    PdfWert formular = roh.katalog()["/AcroForm"];
+    dortAendern(roh, formular, [&](PdfWert& f) { f.setzen("/XFA", *xfa); });
+    roh.katalogSetzen("/AcroForm", std::move(formular));
+  }
+  for (const int n : mitSpuren(roh)) {
+    PdfWert objekt = roh.objekt(n);
+    if (herausnehmen(objekt)) roh.setzen(n, std::move(objekt));
+  }
+  for (const int n : roh.mitSchluessel("/Width")) {
+    const PdfWert bild = roh.objekt(n);
+    if (!istBilddatei(roh, bild)) continue;
+    const Bytes alt = bild.stromAnsicht()->klar();
+    if (alt.size() > GROESSTES_BILD) continue;
+    Bytes neu = bildOhneNotizen(alt);
+    if (neu != alt) roh.setzen(n, PdfWert::strom(bild.stromDict(), std::move(neu)));
+  }
+}
+
+void aktionsSkripteTilgen(PdfRoh& roh) {
+  for (const int n : mitAktionen(roh)) {
+    int anzahl = 0;
+    PdfWert neu = aktionenGefiltert(roh, roh.objekt(n), anzahl);
+    if (anzahl) roh.setzen(n, std::move(neu));
+  }
+}
+
+}  // namespace ostrel

@@ -1,0 +1,23 @@
+// What a file tells beside its pages: XMP packets, thumbnails, private data of programs, details of cameras in its
+// pictures, and scripts that run by themselves. Finds them, and takes them out.
+#pragma once
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+
+namespace ostrel {
+
+struct PdfSpuren {
+  int angaben = 0;  // objects that carry any
+  int skripte = 0;  // at the opening of the document, and in actions of it, its pages and their links
+};
+PdfSpuren spurenFinden(const PdfObjekte& roh);
+
+// Pictures keep their pixels as they are: only the notes beside them go.
+void angabenTilgen(PdfRoh& roh);
+// The scripts of form fields stay: they calculate and format.
+void aktionsSkripteTilgen(PdfRoh& roh);
+
+// A JPEG or JPEG 2000 file without the notes of cameras and programs; the same bytes when it has none. Its pixels,
+// colour profile and resolution stay.
+Bytes bildOhneNotizen(const Bytes& bild);
+
+}  // namespace ostrel

@@ -1,0 +1,44 @@
+#include "data/pdf_roh/dokument/rohdaten_lesen.h"
+
+#include "data/pdf_roh/datei/seitenbaum.h"
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
+#include "data/pdf_roh/dokument/pdf_messbereiche.h"
+#include "data/pdf_roh/formular/pdf_skripte.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+Lesehilfe lesehilfeAus(const PdfObjekte& roh) {
+  const PdfWert katalog = roh.katalog();
+  return {getrimmt(roh.wert(katalog, "/Lang").text()),
+          roh.wert(roh.wert(katalog, "/ViewerPreferences"), "/DisplayDocTitle").wahr()};
+}
+
+Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
+  Rohdaten daten;
+  try {
+    daten.datei = std::make_shared<const PdfDatei>(std::move(bytes), kennwort);
+  } catch (const std::exception&) {
+    return daten;  // an unknown kind of encryption, or another password than the engine's
+  }
+  const PdfDatei& datei = *daten.datei;
+  const std::vector<PdfSeite> seiten = datei.seiten();
+  std::vector<int> nummern;
+  for (const PdfSeite& s : seiten) nummern.push_back(s.nummer);
+  if (datei.wurzel().verweis() != 0 && datei.katalog()["/Pages"].verweis() != 0 && seitenEindeutig(nummern))
+    daten.seiten = int(seiten.size());
+  daten.ebenen = ebenenAus(*daten.datei);
+  daten.lesehilfe = lesehilfeAus(*daten.datei);
+  daten.massstaebe = messbereicheAus(*daten.datei);
+  daten.skripte = formularSkripteAus(*daten.datei);
+  return daten;
+}
+
+Aufgabe<Rohdaten> rohdatenLesenAsync(Bytes bytes, std::string kennwort) {
+  constexpr size_t grosseDatei = 4 << 20;  // below, a background task costs more than it saves
+  if (bytes.size() < grosseDatei) co_return rohdatenLesen(std::move(bytes), kennwort);
+  co_return co_await imHintergrund(
+      [bytes = std::move(bytes), kennwort = std::move(kennwort)] { return rohdatenLesen(bytes, kennwort); });
+}
+
+}  // namespace ostrel

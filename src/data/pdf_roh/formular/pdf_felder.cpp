@@ -1,0 +1,169 @@
+#include "data/pdf_roh/formular/pdf_felder.h"
+
+#include <algorithm>
+
+#include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/formular/feld_umbau.h"
+
+namespace ostrel {
+
+namespace {
+
+// Takes what is gone out of lists of fields. `weg` grows by the fields that have nothing left.
+struct Stutzer {
+  PdfRoh& roh;
+  std::unordered_set<int> weg;
+  std::unordered_set<int> gesehen{};
+  bool gekuerzt = false;
+
+  bool leer(const PdfWert& feld, int tiefe) {
+    constexpr int tiefste = 256;
+    const int n = feld.verweis();
+    if (weg.contains(n)) return true;
+    if (n == 0 || tiefe > tiefste || !gesehen.insert(n).second) return false;
+    const PdfWert kinder = roh.array(roh.objekt(n)["/Kids"]);
+    if (kinder.size() == 0) return false;
+    std::vector<PdfWert> bleibt = gestutzt(kinder.liste(), tiefe + 1);
+    if (bleibt.empty()) {
+      weg.insert(n);
+      roh.loeschen(n);
+      return true;
+    }
+    if (bleibt.size() < kinder.size()) optionenKuerzen(n, kinder.liste(), bleibt);
+    return false;
+  }
+
+  std::vector<PdfWert> gestutzt(std::vector<PdfWert> felder, int tiefe) {
+    if (std::erase_if(felder, [&](const PdfWert& f) { return leer(f, tiefe); }) > 0) gekuerzt = true;
+    return felder;
+  }
+
+  // The export values of buttons stand in the order of the buttons.
+  void optionenKuerzen(int feld, const std::vector<PdfWert>& vorher, const std::vector<PdfWert>& nachher) {
+    PdfWert dict = roh.objekt(feld);
+    const std::vector<PdfWert> optionen = roh.array(dict["/Opt"]).liste();
+    if (optionen.size() == vorher.size() && roh.geerbt(dict, "/FT").istName("/Btn")) {
+      std::vector<PdfWert> neue;
+      std::vector<size_t> orte;
+      for (size_t i = 0; i < vorher.size(); ++i) {
+        if (std::ranges::find(nachher, vorher[i]) == nachher.end()) continue;
+        neue.push_back(optionen[i]);
+        orte.push_back(i);
+      }
+      neuZaehlen(dict, optionen, nachher, orte);
+      dict.setzen("/Opt", PdfWert::liste(std::move(neue)));
+    }
+    dict.setzen("/Kids", PdfWert::liste(nachher));
+    roh.setzen(feld, std::move(dict));
+  }
+
+  // Many programs name the states of buttons by the places of their export values, and find these by them.
+  // `orte`: where those of the buttons stood.
+  void neuZaehlen(PdfWert& feld, const std::vector<PdfWert>& optionen, const std::vector<PdfWert>& knoepfe,
+                  const std::vector<size_t>& orte) {
+    const auto zahl = [](size_t i) { return PdfWert::name('/' + std::to_string(i)); };
+    std::vector<std::pair<PdfWert, PdfWert>> namen;  // old and new; buttons that go on together share theirs
+    const auto neuer = [&](const PdfWert& alt) {
+      return std::ranges::find(namen, alt, &std::pair<PdfWert, PdfWert>::first);
+    };
+    for (size_t i = 0; i < knoepfe.size(); ++i) {
+      const PdfWert an = zustandAn(roh, roh.dict(knoepfe[i]));
+      if (an.istNull() || neuer(an) != namen.end()) continue;
+      size_t ort = 0;
+      while (ort < optionen.size() && an != zahl(ort)) ++ort;
+      if (ort == optionen.size() || optionen[ort] != optionen[orte[i]]) return;  // names of another kind
+      namen.emplace_back(an, zahl(i));
+    }
+    if (namen.empty()) return;
+    for (const PdfWert& k : knoepfe)
+      if (const auto n = neuer(zustandAn(roh, roh.dict(k))); n != namen.end())
+        zustandUmbenennen(roh, k.verweis(), n->first, n->second);
+    for (const char* wert : {"/V", "/DV"}) {
+      const PdfWert alt = roh.aufloesen(feld[wert]);
+      if (!alt.istName() || alt.istName("/Off")) continue;
+      const auto n = neuer(alt);
+      feld.setzen(wert, n != namen.end() ? n->second : PdfWert::name("/Off"));
+    }
+  }
+};
+
+}  // namespace
+
+void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets) {
+  PdfWert form = roh.katalog()["/AcroForm"];
+  if (widgets.empty() || roh.dict(form).istNull()) return;
+  Stutzer s{roh, widgets};
+  dortAendern(roh, form, [&](PdfWert& f) {
+    const std::vector<PdfWert> felder = roh.array(f["/Fields"]).liste();
+    std::vector<PdfWert> bleibt = s.gestutzt(felder, 0);
+    if (s.gekuerzt) f.entfernen("/XFA");  // there the fields and their values stand once more
+    if (bleibt.size() == felder.size()) return;
+    f.setzen("/Fields", PdfWert::liste(std::move(bleibt)));
+    std::vector<PdfWert> folge = roh.array(f["/CO"]).liste();
+    std::erase_if(folge, [&](const PdfWert& feld) { return s.weg.contains(feld.verweis()); });
+    f.setzen("/CO", folge.empty() ? PdfWert() : PdfWert::liste(std::move(folge)));
+  });
+  roh.katalogSetzen("/AcroForm", std::move(form));
+}
+
+namespace {
+
+// By reference and dictionary.
+template <class F>
+void unterschriebeneFelder(const PdfObjekte& roh, F&& f) {
+  std::unordered_set<int> gesehen;
+  std::vector<PdfWert> offen{roh.dict(roh.katalog()["/AcroForm"])["/Fields"]};
+  while (!offen.empty()) {
+    const PdfWert felder = roh.array(offen.back());
+    offen.pop_back();
+    for (const PdfWert& verweis : felder.liste()) {
+      if (!gesehen.insert(verweis.verweis()).second) continue;
+      const PdfWert feld = roh.dict(verweis);
+      if (feld.hat("/Kids")) offen.push_back(feld["/Kids"]);
+      if (feld.hat("/V") && roh.geerbt(feld, "/FT").istName("/Sig") && roh.dict(feld["/V"]).hat("/Contents"))
+        f(verweis.verweis(), feld);
+    }
+  }
+}
+
+}  // namespace
+
+std::vector<std::string> signaturNamen(const PdfObjekte& roh) {
+  std::vector<std::string> aus;
+  unterschriebeneFelder(roh, [&](int, const PdfWert& feld) {
+    const std::string name = roh.wert(feld["/V"], "/Name").text();
+    aus.push_back(name.empty() ? roh.feldname(feld) : name);
+  });
+  return aus;
+}
+
+std::optional<int> zertifizierung(const PdfObjekte& roh) {
+  const PdfWert signatur = roh.dict(roh.wert(roh.katalog()["/Perms"], "/DocMDP"));
+  if (signatur.istNull()) return std::nullopt;
+  for (const PdfWert& r : roh.array(signatur["/Reference"]).liste()) {
+    if (roh.wert(r, "/TransformMethod").istName("/DocMDP"))
+      return int(roh.wert(roh.wert(r, "/TransformParams"), "/P").ganz(2));
+  }
+  return 2;
+}
+
+void zertifizierungPruefen(PdfRoh& roh) {
+  PdfWert rechte = roh.katalog()["/Perms"];
+  const PdfWert signatur = roh.dict(rechte)["/DocMDP"];
+  if (signatur.istNull()) return;
+  bool da = false;
+  unterschriebeneFelder(roh, [&](int, const PdfWert& feld) { da = da || feld["/V"] == signatur; });
+  if (da) return;
+  dortAendern(roh, rechte, [](PdfWert& r) { r.entfernen("/DocMDP"); });
+  roh.katalogSetzen("/Perms", roh.dict(rechte).size() == 0 ? PdfWert() : std::move(rechte));
+}
+
+void signaturenAbloesen(PdfRoh& roh) {
+  std::vector<int> felder;
+  unterschriebeneFelder(roh, [&](int n, const PdfWert&) { felder.push_back(n); });
+  for (const int n : felder)
+    if (n != 0) roh.setzen(n, "/V", {});
+  roh.katalogSetzen("/Perms", {});  // leads to a signature also when its field went with a page
+}
+
+}  // namespace ostrel

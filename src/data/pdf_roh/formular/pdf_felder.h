@@ -1,0 +1,25 @@
+// The fields of a form beyond their widgets.
+#pragma once
+#include <optional>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+
+namespace ostrel {
+
+// After widgets were taken off their pages: fields that have none left go, from the form as from the fields above them.
+void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets);
+
+// Who has signed the file; the names of the fields where the signatures do not say it.
+std::vector<std::string> signaturNamen(const PdfObjekte& roh);
+// What a certified document still allows: 1 nothing, 2 forms and signatures, 3 comments too. Nothing when it is none.
+std::optional<int> zertifizierung(const PdfObjekte& roh);
+// Where the field with the certifying signature is gone, the file no longer says that it is certified.
+void zertifizierungPruefen(PdfRoh& roh);
+// For a file that is no longer the one that was signed: what the signatures look like stays, but they vouch for
+// nothing.
+void signaturenAbloesen(PdfRoh& roh);
+
+}  // namespace ostrel

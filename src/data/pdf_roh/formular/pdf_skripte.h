@@ -1,0 +1,14 @@
+// The scripts of a whole form in the file: the document's named JavaScript and the order of calculation.
+#pragma once
+#include "data/modell/formular/formular_skripte.h"
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+
+namespace ostrel {
+
+FormularSkripte formularSkripteAus(const PdfObjekte& roh);  // never fails
+void formularSkripteSchreiben(PdfRoh& roh, const FormularSkripte& skripte);
+
+// In a file that has some: its order of calculation, and its scripts when they are others than these.
+void formularSkripteAendern(PdfRoh& roh, const FormularSkripte& skripte);
+
+}  // namespace ostrel

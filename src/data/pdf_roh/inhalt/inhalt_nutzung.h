@@ -1,0 +1,46 @@
+// The objects that contents really use. Resource dictionaries list more, and are often shared by pages: what was taken
+// out of one page could stay in the file because another one merely lists it.
+#pragma once
+#include <set>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+
+namespace ostrel {
+
+bool traegtText(const PdfWert& eigenschaften);  // marked content with a text of its own
+
+class InhaltNutzung {
+ public:
+  explicit InhaltNutzung(const PdfObjekte& roh) : _roh(roh) {}
+
+  void seite(const PdfWert& seite);  // its content and the appearances of its annotations
+
+  // Object numbers of pictures, forms, patterns, glyph procedures, and of marked content that carries a text.
+  const std::set<int>& objekte() const { return _objekte; }
+  // Kind and name of what was found in the page's own dictionary: certain for one page alone.
+  using Name = std::pair<std::string, std::string>;
+  const std::set<Name>& seitennamen() const { return _seitennamen; }
+
+ private:
+  struct Umgebung {
+    PdfWert ressourcen{}, seitenressourcen{};
+    bool derSeite = true;  // `ressourcen` are those of the page
+  };
+  void inhalt(std::string_view text, const Umgebung& u, int tiefe);
+  void strom(const PdfWert& verweis, const Umgebung& u, int tiefe);  // a form, pattern or glyph
+  void zustand(const PdfWert& zustand, const Umgebung& u, int tiefe);
+  void schrift(const PdfWert& schrift, const Umgebung& u, int tiefe);
+  bool neu(const PdfWert& verweis);
+
+  const PdfObjekte& _roh;
+  std::set<int> _objekte{};
+  std::set<Name> _seitennamen{};
+};
+
+// Takes off the pages' lists what they do not paint. Answers whether there was anything: only a new file is without it.
+bool ressourcenKuerzen(PdfRoh& roh);
+
+}  // namespace ostrel

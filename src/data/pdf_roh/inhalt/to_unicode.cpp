@@ -1,0 +1,150 @@
+#include "data/pdf_roh/inhalt/to_unicode.h"
+
+#include <map>
+#include <unordered_set>
+#include <vector>
+
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_parser.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr size_t vieleCodes = 1 << 18;  // of one map
+constexpr uint32_t groessterBereich = 65535;
+
+struct Tafel {
+  std::map<std::string, std::string> codes;  // to UTF-16BE; both as bytes
+  size_t eintraege = 0;                      // read, also those of codes that were there before
+
+  void dazu(std::string code, std::string ziel) {
+    codes.emplace(std::move(code), std::move(ziel));
+    ++eintraege;
+  }
+  bool voll() const { return eintraege > vieleCodes; }
+};
+
+std::string plus(std::string zahl, uint32_t dazu) {
+  for (size_t i = zahl.size(); i-- > 0 && dazu > 0;) {
+    dazu += static_cast<unsigned char>(zahl[i]);
+    zahl[i] = char(dazu);
+    dazu >>= 8;
+  }
+  return zahl;
+}
+
+uint32_t zahlAus(std::string_view bytes) {
+  uint32_t zahl = 0;
+  for (const char b : bytes) zahl = zahl << 8 | static_cast<unsigned char>(b);
+  return zahl;
+}
+
+void bereichLesen(const std::string& von, const std::string& bis, const PdfWert& ziel, Tafel& tafel) {
+  const uint32_t erster = zahlAus(von), letzter = zahlAus(bis);
+  if (von.empty() || von.size() > 4 || letzter < erster || letzter - erster > groessterBereich) return;
+  for (uint32_t i = 0; i <= letzter - erster && !tafel.voll(); ++i) {
+    if (ziel.istListe() && i >= ziel.size()) return;
+    tafel.dazu(plus(von, i), ziel.istListe() ? ziel[size_t{i}].bytes() : plus(ziel.bytes(), i));
+  }
+}
+
+// A block's entries up to its "endbfchar" or "endbfrange".
+void blockLesen(PdfParser& p, bool bereiche, Tafel& tafel) {
+  std::vector<PdfWert> werte;
+  for (PdfWert w; !tafel.voll() && p.naechster(w) && !(w.istName() && w.name().starts_with("endbf"));) {
+    werte.push_back(std::move(w));
+    if (werte.size() < (bereiche ? 3 : 2)) continue;
+    if (bereiche) {
+      bereichLesen(werte[0].bytes(), werte[1].bytes(), werte[2], tafel);
+    } else if (werte[1].istZeichenkette()) {
+      tafel.dazu(werte[0].bytes(), werte[1].bytes());
+    }
+    werte.clear();
+  }
+}
+
+}  // namespace
+
+std::string cmapSchreiben(const std::map<std::string, std::string>& codes) {
+  constexpr size_t jeBlock = 100;
+  std::string aus;
+  size_t rest = codes.size(), imBlock = 0;
+  for (const auto& [code, ziel] : codes) {
+    if (imBlock == 0) {
+      imBlock = std::min(rest, jeBlock);
+      rest -= imBlock;
+      aus += std::to_string(imBlock) + " beginbfchar\n";
+    }
+    aus += '<' + gross(hexText(code)) + "> <" + gross(hexText(ziel)) + ">\n";
+    if (--imBlock == 0) aus += "endbfchar\n";
+  }
+  return aus;
+}
+
+std::map<std::string, std::string> cmapLesen(std::string_view text) {
+  Tafel tafel;
+  PdfParser p(text);
+  for (PdfWert w; p.naechster(w) && !tafel.voll();) {
+    const bool bereich = w.istName("beginbfrange");
+    if (bereich || w.istName("beginbfchar")) blockLesen(p, bereich, tafel);
+  }
+  return std::move(tafel.codes);
+}
+
+std::optional<std::string> cmapReparieren(std::string_view text) {
+  // Only single codes and ranges together can contradict each other, and ranges may be long.
+  for (const char* art : {"beginbfchar", "beginbfrange"}) {
+    if (text.find(art) == std::string_view::npos) return {};
+  }
+  Tafel einzelne, bereiche;
+  std::string dazwischen;  // whatever else stands between the blocks
+  std::optional<size_t> anfang;
+  size_t ende = 0, anzahlOrt = 0;
+  PdfParser p(text);
+  for (PdfWert w;;) {
+    p.leer();
+    const size_t ort = p.pos;
+    if (!p.naechster(w)) break;
+    const bool bereich = w.istName("beginbfrange");
+    if (!bereich && !w.istName("beginbfchar")) {
+      anzahlOrt = w.istGanz() ? ort : p.pos;  // a block begins with its count
+      continue;
+    }
+    if (anfang) dazwischen += getrimmt(text.substr(ende, anzahlOrt - ende));
+    if (!anfang) anfang = anzahlOrt;
+    blockLesen(p, bereich, bereich ? bereiche : einzelne);
+    ende = anzahlOrt = p.pos;
+  }
+  if (einzelne.voll() || bereiche.voll()) return {};
+
+  bool widerspruch = false;
+  for (const auto& [code, ziel] : einzelne.codes) {
+    const auto [da, neu] = bereiche.codes.try_emplace(code, ziel);
+    widerspruch |= !neu && da->second != ziel;
+    da->second = ziel;
+  }
+  if (!widerspruch) return {};
+  if (text.substr(ende).starts_with('\n')) ++ende;
+  if (!dazwischen.empty()) dazwischen += '\n';
+  return std::string(text.substr(0, *anfang)) + dazwischen + cmapSchreiben(bereiche.codes) +
+         std::string(text.substr(ende));
+}
+
+void toUnicodeReparieren(PdfRoh& roh) {
+  std::unordered_set<int> gesehen;
+  for (const int n : roh.mitSchluessel("/ToUnicode")) {
+    const int karte = roh.objekt(n)["/ToUnicode"].verweis();
+    if (karte == 0 || !gesehen.insert(karte).second) continue;
+    const std::optional<Bytes> daten = roh.stromDaten(karte);
+    std::optional<std::string> neu = daten ? cmapReparieren(daten->text()) : std::nullopt;
+    if (!neu) continue;
+    PdfWert dict = roh.objekt(karte).stromDict();
+    dict.entfernen("/Filter");
+    dict.entfernen("/DecodeParms");
+    roh.setzen(karte, PdfWert::strom(std::move(dict), std::move(*neu)));
+  }
+}
+
+}  // namespace ostrel

@@ -1,0 +1,379 @@
+#include "data/pdf_roh/seiten/seiten_einfuegen.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/datei/pdf_uebertrag.h"
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/uebernahme/seiten_karte.h"
+
+namespace ostrel {
+
+namespace {
+
+// ---------------------------------------------------------------- what the file has already
+
+// Finds the resources of a page again that another program has copied: fonts and pictures need not be there twice.
+class Wiederfinder {
+ public:
+  Wiederfinder(const PdfObjekte& hier, const PdfObjekte& dort, PdfUebertrag& kopien)
+      : _hier(hier), _dort(dort), _kopien(kopien) {}
+
+  void ressourcen(const PdfWert& alte, const PdfWert& neue) {
+    for (const char* art : {"/Font", "/XObject", "/ColorSpace", "/ExtGState", "/Pattern", "/Shading", "/Properties"}) {
+      const PdfWert da = _hier.dict(alte[art]), dazu = _dort.dict(neue[art]);
+      for (const auto& [name, wert] : dazu.eintraege()) {
+        const int n = wert.verweis(), alt = da[name].verweis();
+        if (n == 0 || alt == 0 || _kopien.hier(n) != 0) continue;
+        _paare.clear();
+        if (!gleich(da[name], wert)) continue;
+        for (const auto& [dort, hier] : _paare) _kopien.zuordnen(dort, hier);
+      }
+    }
+  }
+
+ private:
+  bool gleich(const PdfWert& a, const PdfWert& b) {
+    if (a.istVerweis() && b.istVerweis()) {
+      const auto [paar, neu] = _paare.try_emplace(b.verweis(), a.verweis());
+      if (!neu) return paar->second == a.verweis();
+      if (_paare.size() > hoechstens || _tiefe > tiefste) return false;
+      ++_tiefe;
+      const bool g = gleich(_hier.objekt(a.verweis()), _dort.objekt(b.verweis()));
+      --_tiefe;
+      return g;
+    }
+    if (a.istVerweis() != b.istVerweis()) return gleich(_hier.aufloesen(a), _dort.aufloesen(b));
+    if (a.istZahl() && b.istZahl()) return std::abs(a.zahl(0) - b.zahl(0)) <= 2e-5 + 1e-6 * std::abs(a.zahl(0));
+    if (a.istStrom() && b.istStrom())
+      return a.stromAnsicht()->klar().text() == b.stromAnsicht()->klar().text() && eintraegeGleich(a, b);
+    if (a.istDict() && b.istDict()) return eintraegeGleich(a, b);
+    if (!a.istListe() || !b.istListe()) return a == b;
+    return std::ranges::equal(a.liste(), b.liste(), [&](const auto& x, const auto& y) { return gleich(x, y); });
+  }
+
+  bool eintraegeGleich(const PdfWert& a, const PdfWert& b) {
+    const auto alleIn = [&](const PdfWert& x, const PdfWert& y) {
+      return std::ranges::all_of(x.eintraege(), [&](const auto& e) { return e.first == "/Length" || y.hat(e.first); });
+    };
+    return alleIn(a, b) && alleIn(b, a) && std::ranges::all_of(a.eintraege(), [&](const auto& e) {
+             return e.first == "/Length" || gleich(e.second, b[e.first]);
+           });
+  }
+
+  static constexpr size_t hoechstens = 2'000;
+  static constexpr int tiefste = 50;
+  const PdfObjekte& _hier;
+  const PdfObjekte& _dort;
+  PdfUebertrag& _kopien;
+  std::unordered_map<int, int> _paare;
+  int _tiefe = 0;
+};
+
+// Layers of pages that the file has are those that these show; others go by name. Of several with one name it is the
+// one that is as visible, if there is one, and one that has not been taken yet. `seiten`: page objects there and here.
+void ebenenZuordnen(const PdfRoh& roh, const PdfDatei& quelle, PdfUebertrag& kopien,
+                    const std::vector<std::pair<int, int>>& seiten) {
+  const std::vector<Ebenengruppe> da = ebenengruppen(roh);
+  if (da.empty()) return;
+  const std::map<int, int> dieselben = gruppenWiederfinden(quelle, roh, seiten);
+  std::unordered_set<int> vergeben;
+  for (const auto& [dort, hier] : dieselben) {
+    kopien.zuordnen(dort, hier);
+    vergeben.insert(hier);
+  }
+  for (const Ebenengruppe& g : ebenengruppen(quelle)) {
+    if (g.nummer == 0 || dieselben.contains(g.nummer)) continue;
+    const auto guete = [&](const Ebenengruppe& h) {
+      return h.nummer == 0 || h.name != g.name ? 0 : 1 + 2 * (h.sichtbar == g.sichtbar) + !vergeben.contains(h.nummer);
+    };
+    const auto beste = std::ranges::max_element(da, {}, guete);
+    if (guete(*beste) == 0) continue;
+    kopien.zuordnen(g.nummer, beste->nummer);
+    vergeben.insert(beste->nummer);
+  }
+}
+
+// ---------------------------------------------------------------- pages
+
+class Einfueger {
+ public:
+  Einfueger(PdfRoh& roh, const PdfDatei& quelle, const std::vector<Seitenziel>& ziele)
+      : _roh(roh), _quelle(quelle), _ziele(ziele), _seiten(quelle.seiten()), _kopien(roh, quelle), _ab(roh.groesse()) {}
+
+  void einfuegen() {
+    if (_seiten.size() != _ziele.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
+    std::vector<std::pair<int, int>> ersetzte;
+    for (size_t i = 0; i < _seiten.size(); ++i) {
+      _kopien.zuordnen(_seiten[i].nummer, _ziele[i].nummer);
+      if (_ziele[i].ersetzt) ersetzte.emplace_back(_seiten[i].nummer, _ziele[i].nummer);
+    }
+    ebenenZuordnen(_roh, _quelle, _kopien, ersetzte);
+    for (size_t i = 0; i < _seiten.size(); ++i)
+      if (!_ziele[i].gibtEs) annotationenZuordnen(_seiten[i].dict, _ziele[i]);
+    for (const int w : _widgets) felderZuordnen(w);
+    tagsZuordnen();
+    for (size_t i = 0; i < _seiten.size(); ++i)
+      if (!_ziele[i].gibtEs) seiteKopieren(_seiten[i].dict, _ziele[i]);
+    for (const auto& [dort, hier] : _annotationen) annotationKopieren(dort, hier);
+    for (const int dort : _felder) feldKopieren(dort);
+    formularErgaenzen();
+    tagsKopieren();
+    ebenenErgaenzen();
+  }
+
+ private:
+  struct Neu {
+    int nummer = 0;
+    PdfWert tags;  // of the older version in its place
+  };
+
+  void annotationenZuordnen(const PdfWert& seite, const Seitenziel& ziel) {
+    std::optional<Anmerkungsorte> alte;
+    std::unordered_set<int> uebrige, widgets;
+    if (ziel.ersetzt) {
+      alte.emplace(_roh, ziel.nummer);
+      const PdfWert liste = _roh.array(_roh.objekt(ziel.nummer)["/Annots"]);
+      for (const PdfWert& a : liste.liste()) {
+        if (!a.istVerweis()) continue;
+        uebrige.insert(a.verweis());
+        if (_roh.wert(a, "/Subtype").istName("/Widget")) widgets.insert(a.verweis());
+      }
+    }
+    const PdfWert liste = _quelle.array(seite["/Annots"]);
+    for (const PdfWert& a : liste.liste()) {
+      if (!a.istVerweis() || _annotationen.contains(a.verweis())) continue;
+      const PdfWert dict = _quelle.dict(a);
+      const std::optional<Ort> ort = ortVon(_quelle, _quelle.wert(dict, "/Rect"));
+      const int alt = alte && ort ? alte->nehmen(_quelle.wert(dict, "/Subtype").name(), *ort) : 0;
+      uebrige.erase(alt);
+      _annotationen[a.verweis()] = {alt != 0 ? alt : _roh.neu(),
+                                    alt != 0 && !ziel.ohneTags ? _roh.objekt(alt)["/StructParent"] : PdfWert()};
+      _kopien.zuordnen(a.verweis(), _annotationen[a.verweis()].nummer);
+      if (_quelle.wert(dict, "/Subtype").istName("/Widget")) _widgets.push_back(a.verweis());
+    }
+    felderOhneWidgets(_roh, widgets);  // their successors bring fields along
+    for (const int n : uebrige) _roh.loeschen(n);
+  }
+
+  void felderZuordnen(int widget) {
+    constexpr int laengsteKette = 256;
+    int n = _quelle.objekt(widget)["/Parent"].verweis();
+    for (int i = 0; i < laengsteKette && n != 0 && _kopien.hier(n) == 0; ++i) {
+      const PdfWert feld = _quelle.objekt(n);
+      if (feld.istNull() || feld.hat("/Type")) return;
+      _kopien.zuordnen(n, _roh.neu());
+      _felder.push_back(n);
+      n = feld["/Parent"].verweis();
+    }
+  }
+
+  void seiteKopieren(const PdfWert& seite, const Seitenziel& ziel) {
+    const PdfWert vorher = ziel.ersetzt ? _roh.objekt(ziel.nummer) : PdfWert();
+    if (ziel.ersetzt)
+      Wiederfinder(_roh, _quelle, _kopien)
+          .ressourcen(_roh.dict(_roh.geerbt(vorher, "/Resources")), _quelle.dict(seite["/Resources"]));
+    PdfWert neu = seite;
+    neu.entfernen("/Parent");
+    neu = _kopien.kopie(neu);
+    if (ziel.ersetzt) {
+      neu.setzen("/Parent", vorher["/Parent"]);
+      neu.setzen("/StructParents", ziel.ohneTags ? PdfWert() : vorher["/StructParents"]);
+    }
+    _roh.setzen(ziel.nummer, std::move(neu));
+  }
+
+  void annotationKopieren(int dort, const Neu& hier) {
+    PdfWert neu = _kopien.kopie(_quelle.objekt(dort));
+    if (!hier.tags.istNull()) neu.setzen("/StructParent", hier.tags);
+    ohneSignatur(dort, neu);
+    _roh.setzen(hier.nummer, std::move(neu));
+  }
+
+  void feldKopieren(int dort) {
+    PdfWert neu = _kopien.kopie(_quelle.objekt(dort));
+    std::vector<PdfWert> kinder = _roh.array(neu["/Kids"]).liste();
+    std::erase_if(kinder, [](const PdfWert& k) { return k.istNull(); });
+    neu.setzen("/Kids", PdfWert::liste(std::move(kinder)));
+    ohneSignatur(dort, neu);
+    _roh.setzen(_kopien.hier(dort), std::move(neu));
+  }
+
+  // It was made for another file.
+  void ohneSignatur(int dort, PdfWert& feld) const {
+    if (_quelle.geerbt(_quelle.objekt(dort), "/FT").istName("/Sig")) feld.entfernen("/V");
+  }
+
+  // The fields join those of the file; of the fonts that they rely on, those that it has already win.
+  void formularErgaenzen() {
+    if (_widgets.empty()) return;
+    const PdfWert dort = _quelle.dict(_quelle.katalog()["/AcroForm"]);
+    PdfWert form = _roh.dict(_roh.katalog()["/AcroForm"]);
+    std::vector<PdfWert> felder = _roh.array(form["/Fields"]).liste();
+    const PdfWert neue = _quelle.array(dort["/Fields"]);
+    for (const PdfWert& f : neue.liste())
+      if (const int n = _kopien.hier(f.verweis());
+          n != 0 && std::ranges::find(felder, PdfWert::verweis(n)) == felder.end())
+        felder.push_back(PdfWert::verweis(n));
+    form.setzen("/Fields", PdfWert::liste(std::move(felder)));
+    for (const char* k : {"/DA", "/Q", "/NeedAppearances"})
+      if (!form.hat(k)) form.setzen(k, _kopien.kopie(_quelle.aufloesen(dort[k])));
+    PdfWert vorgaben = _roh.dict(form["/DR"]), schriften = _roh.dict(vorgaben["/Font"]);
+    const PdfWert dazu = _quelle.dict(_quelle.dict(dort["/DR"])["/Font"]);
+    for (const auto& [name, schrift] : dazu.eintraege())
+      if (!schriften.hat(name)) schriften.setzen(name, _kopien.kopie(schrift));
+    if (schriften.size() > 0) vorgaben.setzen("/Font", std::move(schriften));
+    if (vorgaben.size() > 0) form.setzen("/DR", std::move(vorgaben));
+    _roh.katalogSetzen("/AcroForm", std::move(form));
+  }
+
+  void ebenenErgaenzen() {
+    std::vector<Ebenengruppe> neue = ebenengruppen(_quelle);
+    for (Ebenengruppe& g : neue) g.nummer = _kopien.hier(g.nummer);
+    std::erase_if(neue, [this](const Ebenengruppe& g) { return g.nummer < _ab; });
+    if (!neue.empty()) ebenenDazu(_roh, neue);
+  }
+
+  // ---------------------------------------------------------------- tags
+
+  void tagsZuordnen() {
+    _tags = _quelle.dict(_quelle.katalog()["/StructTreeRoot"]);
+    if (_tags.istNull()) return;
+    const PdfWert wurzel = _roh.katalog()["/StructTreeRoot"];
+    _tagWurzel = !_roh.dict(wurzel).istNull() && wurzel.istVerweis() ? wurzel.verweis() : _roh.neu();
+    _kopien.zuordnen(_quelle.katalog()["/StructTreeRoot"].verweis(), _tagWurzel);
+    std::vector<PdfWert> offen{_tags["/K"]};
+    while (!offen.empty()) {
+      const PdfWert k = std::move(offen.back());
+      offen.pop_back();
+      const PdfWert liste = _quelle.array(k);
+      if (liste.istListe()) {
+        offen.insert(offen.end(), liste.liste().begin(), liste.liste().end());
+        continue;
+      }
+      const int n = k.verweis();
+      const PdfWert element = n != 0 && _kopien.hier(n) == 0 ? _quelle.objekt(n) : PdfWert();
+      if (!element.hat("/S")) continue;
+      _kopien.zuordnen(n, _roh.neu());
+      _elemente.push_back(n);
+      offen.push_back(element["/K"]);
+    }
+  }
+
+  void tagsKopieren() {
+    for (const int n : _elemente) _roh.setzen(_kopien.hier(n), _kopien.kopie(_quelle.objekt(n)));
+    const int64_t versatz = _tags.istNull() ? -1 : tagsVerbinden();
+    // Numbers in the new objects mean entries of their own file's tree.
+    for (int n = _ab; n < _roh.groesse(); ++n) {
+      PdfWert objekt = _roh.objekt(n);
+      for (const char* k : {"/StructParents", "/StructParent"})
+        if (const auto alt = _roh.aufloesen(objekt[k]).ganz())
+          objekt.setzen(k, versatz < 0 ? PdfWert() : PdfWert(*alt + versatz));
+      _roh.setzen(n, std::move(objekt));
+    }
+  }
+
+  // Answers by how much the numbers grow.
+  int64_t tagsVerbinden() {
+    PdfWert wurzel = _roh.objekt(_tagWurzel);
+    const bool neu = wurzel.istNull();
+    if (neu) wurzel = PdfWert::dict({{"/Type", PdfWert::name("/StructTreeRoot")}});
+    const auto kinderVon = [](const PdfObjekte& o, const PdfWert& k) {
+      const PdfWert liste = o.array(k);
+      return liste.istListe() ? liste.liste() : k.istNull() ? std::vector<PdfWert>() : std::vector{k};
+    };
+    std::vector<PdfWert> kinder = kinderVon(_roh, wurzel["/K"]);
+    for (const PdfWert& k : kinderVon(_quelle, _tags["/K"])) kinder.push_back(_kopien.kopie(k));
+    wurzel.setzen("/K", PdfWert::liste(std::move(kinder)));
+
+    std::map<int64_t, PdfWert> eltern = elternbaum(_roh, wurzel["/ParentTree"]);
+    const int64_t letzte = eltern.empty() ? 0 : eltern.rbegin()->first + 1;
+    const int64_t versatz = std::max(letzte, _roh.wert(wurzel, "/ParentTreeNextKey").ganz(0));
+    int64_t naechste = versatz;
+    for (const auto& [n, wert] : elternbaum(_quelle, _tags["/ParentTree"])) {
+      eltern[n + versatz] = _kopien.kopie(wert);
+      naechste = n + versatz + 1;
+    }
+    std::vector<PdfWert> nummern;
+    for (const auto& [n, wert] : eltern) {
+      nummern.push_back(n);
+      nummern.push_back(wert);
+    }
+    wurzel.setzen("/ParentTree",
+                  PdfWert::verweis(_roh.neu(PdfWert::dict({{"/Nums", PdfWert::liste(std::move(nummern))}}))));
+    wurzel.setzen("/ParentTreeNextKey", naechste);
+    for (const char* karte : {"/RoleMap", "/ClassMap"}) {
+      PdfWert alle = _roh.dict(wurzel[karte]);
+      const PdfWert dazu = _quelle.dict(_tags[karte]);
+      for (const auto& [name, wert] : dazu.eintraege())
+        if (!alle.hat(name)) alle.setzen(name, _kopien.kopie(wert));
+      if (alle.size() > 0) wurzel.setzen(karte, std::move(alle));
+    }
+    _roh.setzen(_tagWurzel, std::move(wurzel));
+    if (neu) {
+      _roh.katalogSetzen("/StructTreeRoot", PdfWert::verweis(_tagWurzel));
+      PdfWert angaben = _roh.dict(_roh.katalog()["/MarkInfo"]);
+      angaben.setzen("/Marked", true);
+      _roh.katalogSetzen("/MarkInfo", std::move(angaben));
+    }
+    return versatz;
+  }
+
+  static std::map<int64_t, PdfWert> elternbaum(const PdfObjekte& o, const PdfWert& baum) {
+    std::map<int64_t, PdfWert> aus;
+    std::unordered_set<int> gesehen;
+    std::vector<PdfWert> offen{baum};
+    while (!offen.empty()) {
+      const PdfWert w = std::move(offen.back());
+      offen.pop_back();
+      if (w.istVerweis() && !gesehen.insert(w.verweis()).second) continue;
+      const PdfWert d = o.dict(w), zahlen = o.array(d["/Nums"]), kinder = o.array(d["/Kids"]);
+      for (size_t i = 0; i + 1 < zahlen.size(); i += 2)
+        if (const auto n = o.aufloesen(zahlen[i]).ganz()) aus.try_emplace(*n, zahlen[i + 1]);
+      offen.insert(offen.end(), kinder.liste().begin(), kinder.liste().end());
+    }
+    return aus;
+  }
+
+  PdfRoh& _roh;
+  const PdfDatei& _quelle;
+  const std::vector<Seitenziel>& _ziele;
+  const std::vector<PdfSeite> _seiten;
+  PdfUebertrag _kopien;
+  const int _ab;                     // objects from this number on are new
+  std::map<int, Neu> _annotationen;  // by their numbers in the source
+  std::vector<int> _widgets, _felder, _elemente;
+  PdfWert _tags;
+  int _tagWurzel = 0;
+};
+
+}  // namespace
+
+void seitenEinfuegen(PdfRoh& roh, const PdfDatei& quelle, const std::vector<Seitenziel>& ziele) {
+  Einfueger(roh, quelle, ziele).einfuegen();
+}
+
+void seiteninhaltErsetzen(PdfRoh& roh, const PdfDatei& quelle, const std::vector<int>& seiten) {
+  const std::vector<PdfSeite> neue = quelle.seiten();
+  if (neue.size() < seiten.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
+  PdfUebertrag kopien(roh, quelle);
+  std::vector<std::pair<int, int>> ersetzte;
+  for (size_t i = 0; i < seiten.size(); ++i) ersetzte.emplace_back(neue[i].nummer, seiten[i]);
+  ebenenZuordnen(roh, quelle, kopien, ersetzte);
+  Wiederfinder wieder(roh, quelle, kopien);
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    PdfWert seite = roh.objekt(seiten[i]);
+    const PdfWert ressourcen = quelle.dict(neue[i].dict["/Resources"]);
+    wieder.ressourcen(roh.dict(roh.geerbt(seite, "/Resources")), ressourcen);
+    seite.setzen("/Contents", kopien.kopie(neue[i].dict["/Contents"]));
+    seite.setzen("/Resources", kopien.kopie(ressourcen));
+    roh.setzen(seiten[i], std::move(seite));
+  }
+}
+
+}  // namespace ostrel

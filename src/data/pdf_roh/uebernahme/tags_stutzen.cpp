@@ -1,0 +1,73 @@
+#include "data/pdf_roh/uebernahme/tags_stutzen.h"
+
+#include <vector>
+
+#include "data/pdf_roh/datei/pdf_stuecke.h"
+
+namespace ostrel {
+
+namespace {
+
+struct Stutzer {
+  PdfRoh& roh;
+  const std::unordered_set<int>& weg;
+  std::unordered_set<int> gesehen{};
+
+  // Whether this item of a /K stays. `seite`: where its parent's content is.
+  bool bleibt(const PdfWert& kind, int seite, int tiefe) {
+    constexpr int tiefste = 500;
+    if (kind.istGanz()) return !weg.contains(seite);
+    const int n = kind.verweis();
+    if (n != 0 && !gesehen.insert(n).second) return true;
+    PdfStuecke d;
+    if (n != 0) roh.stuecke(kind, d);
+    if (n != 0 ? d.liste.empty() : !kind.istDict()) return false;
+    if (tiefe > tiefste) return true;
+    const auto eintrag = [&](std::string_view schluessel) {
+      if (n == 0) return kind[schluessel];
+      const std::string_view text = d[schluessel];
+      return text.empty() ? PdfWert() : PdfWert::aus(text);
+    };
+    const int blatt = eintrag("/Pg").verweis();
+    if (blatt != 0) seite = blatt;
+    const PdfWert art = eintrag("/Type");
+    if (art.istName("/MCR") || art.istName("/OBJR")) return !weg.contains(seite);
+    const std::vector<PdfWert> kinder = kinderVon(eintrag("/K"));
+    std::vector<PdfWert> neue;
+    for (const PdfWert& k : kinder)
+      if (bleibt(k, seite, tiefe + 1)) neue.push_back(k);
+    if (neue.empty() && (!kinder.empty() || weg.contains(seite))) {
+      if (n != 0) roh.loeschen(n);
+      return false;
+    }
+    if (n != 0) aendern(n, weg.contains(blatt), neue.size() < kinder.size() ? &neue : nullptr);
+    return true;
+  }
+
+  // What is left of an element that reached over several pages does not name one that is gone.
+  void aendern(int n, bool andereSeite, const std::vector<PdfWert>* kinder) {
+    if (!kinder && !andereSeite) return;
+    PdfWert d = roh.objekt(n);
+    if (kinder) d.setzen("/K", PdfWert::liste(*kinder));
+    if (andereSeite) d.entfernen("/Pg");
+    roh.setzen(n, std::move(d));
+  }
+
+  std::vector<PdfWert> kinderVon(const PdfWert& k) const {
+    const PdfWert liste = roh.array(k);
+    if (liste.istListe()) return liste.liste();
+    return k.istNull() ? std::vector<PdfWert>() : std::vector{k};
+  }
+};
+
+}  // namespace
+
+void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten) {
+  const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
+  if (seiten.empty() || roh.dict(wurzel).istNull()) return;
+  if (Stutzer{roh, seiten}.bleibt(wurzel, 0, 0)) return;
+  roh.katalogSetzen("/StructTreeRoot", {});
+  roh.katalogSetzen("/MarkInfo", {});  // it would go on saying that the file has tags
+}
+
+}  // namespace ostrel

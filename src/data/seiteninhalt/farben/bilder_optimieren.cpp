@@ -1,0 +1,130 @@
+// Makes a file smaller: pictures finer than needed are scaled down, and all are stored as JPEG where that pays.
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "data/bilder/jpeg.h"
+#include "data/seiteninhalt/farben/bild_proben.h"
+#include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
+#include "grund/nebenher.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr size_t KLEINSTES = 16384;  // bytes; below, there is nothing to gain
+
+struct Auftrag {
+  int nummer = 0;
+  int breite = 0, hoehe = 0;  // pixels to store
+  bool kleiner = false;       // fewer than it has
+};
+
+std::vector<std::string> filter(const PdfObjekte& roh, const PdfWert& bild) {
+  const PdfWert f = roh.wert(bild, "/Filter");
+  std::vector<std::string> namen;
+  if (f.istName()) namen.push_back(f.name());
+  for (const PdfWert& w : f.liste()) namen.push_back(roh.aufloesen(w).name());
+  return namen;
+}
+bool hat(const std::vector<std::string>& namen, std::initializer_list<const char*> welche) {
+  return std::ranges::any_of(welche, [&](const char* n) { return std::ranges::find(namen, n) != namen.end(); });
+}
+
+// Partly transparent, judged by a grid of samples of its mask.
+bool durchscheinend(const PdfObjekte& roh, const PdfWert& bild) {
+  if (!roh.aufloesen(bild["/Mask"]).istNull() || roh.wert(bild, "/SMaskInData").ganz(0) > 0) return true;
+  if (roh.aufloesen(bild["/SMask"]).istNull()) return false;
+  const auto maske = bildPunkte(roh, bild["/SMask"]);
+  if (!maske) return true;
+  const int sx = std::max(1, maske->breite / 64), sy = std::max(1, maske->hoehe / 64);
+  for (int y = 0; y < maske->hoehe; y += sy)
+    for (int x = 0; x < maske->breite; x += sx)
+      if (maske->zeile(y)[x * maske->kanaele] < 250) return true;
+  return false;
+}
+
+// What to do with a picture that is drawn like this; nothing when it stays.
+std::optional<Auftrag> auftragFuer(const PdfObjekte& roh, const Malobjekt& o, const BildOptimierung& optionen) {
+  const PdfWert bild = roh.aufloesen(o.objekt);
+  if (bild.stromAnsicht()->daten.size() < KLEINSTES || roh.wert(bild, "/ImageMask").wahr()) return {};
+  const int breite = int(roh.wert(bild, "/Width").ganz(0)), hoehe = int(roh.wert(bild, "/Height").ganz(0));
+  if (breite < 8 || hoehe < 8 || roh.wert(bild, "/BitsPerComponent").ganz(8) <= 1) return {};
+  const std::vector<std::string> namen = filter(roh, bild);
+  if (hat(namen, {"/JBIG2Decode", "/CCITTFaxDecode", "/CCF"})) return {};
+  const double b = std::hypot(o.matrix.a, o.matrix.b), h = std::hypot(o.matrix.c, o.matrix.d);  // points
+  if (b < 1 || h < 1) return {};
+  const double dpi = std::min(breite / b, hoehe / h) * 72;
+  const bool kleiner = dpi > 1.2 * optionen.dpi;
+  if (!kleiner && (!optionen.farbe || hat(namen, {"/DCTDecode", "/DCT"}))) return {};
+  if (durchscheinend(roh, bild)) return {};
+  const auto neu = [&](int pixel) {
+    return kleiner ? std::max(1, int(std::lround(optionen.dpi / dpi * pixel))) : pixel;
+  };
+  return Auftrag{o.objekt.verweis(), neu(breite), neu(hoehe), kleiner};
+}
+
+std::optional<PdfWert> verkleinert(const PdfWert& bild, const Bildpunkte& punkte, const Auftrag& a, int qualitaet) {
+  const Bildpunkte neu = a.kleiner ? gemittelt(punkte, a.breite, a.hoehe) : punkte;
+  const Bytes jpeg = jpegSchreiben(neu.pixel.data(), neu.breite, neu.hoehe, neu.kanaele, qualitaet);
+  if (double(jpeg.size()) > double(bild.stromAnsicht()->daten.size()) * (a.kleiner ? 0.9 : 0.5)) return {};
+  PdfWert dict = bild.stromDict();
+  for (const char* k : {"/DecodeParms", "/Length", "/Decode", "/SMask", "/Alternates"}) dict.entfernen(k);
+  dict.setzen("/Width", neu.breite);
+  dict.setzen("/Height", neu.hoehe);
+  dict.setzen("/BitsPerComponent", 8);
+  dict.setzen("/ColorSpace", PdfWert::name(neu.kanaele == 1 ? "/DeviceGray" : "/DeviceRGB"));
+  dict.setzen("/Filter", PdfWert::name("/DCTDecode"));
+  return PdfWert::strom(std::move(dict), jpeg);
+}
+
+void zaehlen(const Inhaltsstrom& strom, std::unordered_map<int, int>& gemalt) {
+  for (const Malobjekt& o : strom.objekte) {
+    if (o.art == Malart::bild && o.objekt.verweis() != 0) ++gemalt[o.objekt.verweis()];
+    if (o.kinder) zaehlen(*o.kinder, gemalt);
+  }
+}
+
+}  // namespace
+
+// Only pictures that are drawn once: in another place, more pixels may be needed.
+OptimierErgebnis bilderOptimieren(InhaltLauf& lauf, const BildOptimierung& optionen) {
+  PdfRoh& roh = lauf.roh();
+  std::unordered_map<int, int> gemalt;
+  std::map<int, Auftrag> auftraege;
+  for (int i = 0; i < lauf.seitenzahl(); ++i) {
+    const Inhaltsseite s = lauf.seite(i);
+    zaehlen(*s.strom, gemalt);
+    for (const Malobjekt& o : s.strom->objekte)
+      if (o.art == Malart::bild && o.objekt.verweis() != 0 && !auftraege.contains(o.objekt.verweis()))
+        if (const auto a = auftragFuer(roh, o, optionen)) auftraege[a->nummer] = *a;
+  }
+
+  std::mutex schloss;
+  std::map<int, PdfWert> neue;
+  {
+    Nebenher nebenher;
+    for (const auto& [nummer, a] : auftraege) {
+      if (gemalt[nummer] > 1) continue;
+      auto punkte = bildPunkte(roh, PdfWert::verweis(nummer));
+      if (!punkte) continue;
+      nebenher.dazu([&, nummer = nummer, a = a, bild = roh.objekt(nummer), punkte = std::move(*punkte)] {
+        if (auto neu = verkleinert(bild, punkte, a, optionen.qualitaet)) {
+          const std::lock_guard wache(schloss);
+          neue[nummer] = std::move(*neu);
+        }
+      });
+    }
+    nebenher.warten();
+  }
+  OptimierErgebnis aus;
+  for (auto& [nummer, strom] : neue) {
+    ++aus.bilder;
+    aus.gespart +=
+        int64_t(roh.objekt(nummer).stromAnsicht()->daten.size()) - int64_t(strom.stromAnsicht()->daten.size());
+    roh.setzen(nummer, std::move(strom));
+  }
+  return aus;
+}
+
+}  // namespace ostrel

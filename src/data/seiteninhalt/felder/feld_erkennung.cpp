@@ -1,0 +1,434 @@
+#include "data/seiteninhalt/felder/feld_erkennung.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+using Zeichen = Feldspuren::Zeichen;
+using Zeichenreihe = std::vector<Zeichen>;
+
+constexpr double RAND = 1.5;  // of a field in its cell
+
+// ---------------------------------------------------------------- cells
+
+class Raster {
+ public:
+  Raster(double breite, double hoehe)
+      : _flaeche(breite * hoehe),
+        _s(std::max({1.0, std::sqrt(_flaeche / 2e6), std::max(breite, hoehe) / 2e4})),
+        _spalten(int(std::ceil(breite / _s)) + 2),
+        _zeilen(int(std::ceil(hoehe / _s)) + 2),
+        _feld(size_t(_spalten) * size_t(_zeilen)) {}
+
+  // Widened along the line, so that corners close.
+  void zeichnen(const PdfRechteck& linie, bool waagrecht) {
+    const double x = waagrecht ? 2 : 0.5, y = waagrecht ? 0.5 : 2;
+    const int links = stelle(linie.links - x, _spalten), rechts = stelle(linie.rechts + x, _spalten);
+    for (int zeile = stelle(linie.unten - y, _zeilen), oben = stelle(linie.oben + y, _zeilen); zeile <= oben; ++zeile)
+      std::fill_n(_feld.begin() + zeile * _spalten + links, rechts - links + 1, true);
+  }
+
+  Rechtecke zellen() {
+    Rechtecke aus;
+    for (int i = 0; i < int(_feld.size()); ++i)
+      if (!_feld[size_t(i)])
+        if (const PdfRechteck zelle = fuellen(i); zelle.breite() > 0) aus.push_back(zelle);
+    return aus;
+  }
+
+ private:
+  int stelle(double x, int anzahl) const { return int(std::clamp(std::floor(x / _s) + 1, 0.0, anzahl - 1.0)); }
+
+  // The region around this place as a rectangle; an empty one when it is open or no rectangle.
+  PdfRechteck fuellen(int start) {
+    int links = _spalten, rechts = 0, unten = _zeilen, oben = 0;
+    bool offen = false;
+    _wartend.assign(1, start);
+    _feld[size_t(start)] = true;
+    for (size_t n = 0; n < _wartend.size(); ++n) {
+      const int i = _wartend[n], x = i % _spalten, y = i / _spalten;
+      links = std::min(links, x);
+      rechts = std::max(rechts, x);
+      unten = std::min(unten, y);
+      oben = std::max(oben, y);
+      if (x == 0 || y == 0 || x == _spalten - 1 || y == _zeilen - 1) {
+        offen = true;
+        continue;
+      }
+      for (const int nachbar : {i - 1, i + 1, i - _spalten, i + _spalten})
+        if (!_feld[size_t(nachbar)]) {
+          _feld[size_t(nachbar)] = true;
+          _wartend.push_back(nachbar);
+        }
+    }
+    if (offen || double(_wartend.size()) < 0.8 * (rechts - links + 1) * (oben - unten + 1)) return {};
+    const PdfRechteck r{(links - 1) * _s, (unten - 1) * _s, rechts * _s, oben * _s};
+    return r.flaeche() > _flaeche / 2 ? PdfRechteck{} : r;
+  }
+
+  double _flaeche, _s;
+  int _spalten, _zeilen;    // with a ring around the page
+  std::vector<bool> _feld;  // drawn or visited
+  std::vector<int> _wartend{};
+};
+
+// ---------------------------------------------------------------- characters
+
+bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢").find(c) != std::u32string_view::npos; }
+
+std::string textVon(const Zeichenreihe& zeichen) {
+  std::u32string text;
+  for (const Zeichen& z : zeichen) text += z.code;
+  return zuUtf8(text);
+}
+
+std::string ohneEnde(std::string text, std::string_view enden) {
+  text = getrimmt(text);
+  while (!text.empty() && enden.find(text.back()) != enden.npos) text = getrimmt(text.substr(0, text.size() - 1));
+  return text;
+}
+
+// Runs of lines and dots to write on become one blank.
+std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
+  const auto fuellt = [](char32_t c) { return c == '_' || c == '.' || c == U'…'; };
+  std::u32string aus;
+  for (size_t i = 0; i < zeichen.size();) {
+    size_t bis = i;
+    while (bis < zeichen.size() && fuellt(zeichen[bis].code)) ++bis;
+    aus += bis >= i + 2 ? ' ' : zeichen[i].code;
+    i = bis >= i + 2 ? bis : i + 1;
+  }
+  return aus;
+}
+
+std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
+  constexpr double UNTERLAENGE = 0.3;  // commas lie below the letters
+  std::ranges::sort(zeichen, {}, [](const Zeichen& z) { return -z.rechteck.mitte().y; });
+  std::vector<Zeichenreihe> zeilen;
+  for (const Zeichen& z : zeichen) {
+    const double y = z.rechteck.mitte().y;
+    const auto ort = std::ranges::find_if(zeilen, [&](const Zeichenreihe& r) {
+      const PdfRechteck& erstes = r[0].rechteck;
+      return erstes.unten - UNTERLAENGE * erstes.hoehe() <= y && y <= erstes.oben;
+    });
+    if (ort == zeilen.end())
+      zeilen.push_back({z});
+    else
+      ort->push_back(z);
+  }
+  for (Zeichenreihe& r : zeilen) std::ranges::sort(r, {}, [](const Zeichen& z) { return z.rechteck.links; });
+  return zeilen;
+}
+
+// The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
+std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder, bool rechts) {
+  constexpr size_t LAENGSTE = 40;
+  double von = feld.links - 200, bis = feld.rechts + 150;
+  for (const PdfRechteck& f : felder) {
+    if (f.oben <= feld.unten || f.unten >= feld.oben) continue;
+    if (f.links >= feld.rechts) bis = std::min(bis, f.links);
+    if (f.rechts <= feld.links) von = std::max(von, f.rechts);
+  }
+  Zeichenreihe daneben;
+  for (const Zeichen& z : alle) {
+    const PdfRechteck& r = z.rechteck;
+    const bool nah =
+        rechts ? r.links >= feld.rechts - 1 && r.links < bis : r.rechts > von && r.rechts <= feld.links + 1;
+    if (nah && r.oben > feld.unten - 2 && r.unten < feld.oben + 2) daneben.push_back(z);
+  }
+  std::u32string ganz;
+  for (const Zeichenreihe& zeile : textzeilen(std::move(daneben))) {
+    if (!ganz.empty()) ganz += ' ';
+    ganz += ohneFuellzeichen(zeile);
+  }
+  const std::u32string text = zuUtf32(ohneEnde(zuUtf8(ganz), ":*"));
+  if (text.size() <= LAENGSTE) return zuUtf8(text);
+  return zuUtf8(rechts ? text.substr(0, LAENGSTE) : text.substr(text.size() - LAENGSTE));
+}
+
+PdfRechteck rahmen(const Zeichenreihe& zeichen) {
+  PdfRechteck r = zeichen[0].rechteck;
+  for (const Zeichen& z : zeichen) r = r.vereint(z.rechteck);
+  return r;
+}
+
+// ---------------------------------------------------------------- labelled cells
+
+using Beschriftete = std::vector<std::pair<PdfRechteck, std::string>>;
+
+// A line's pieces between wide gaps.
+std::vector<Zeichenreihe> abschnitte(const Zeichenreihe& zeile) {
+  const double weit = std::max(12.0, 1.2 * rahmen(zeile).hoehe());
+  std::vector<Zeichenreihe> aus;
+  for (const Zeichen& z : zeile) {
+    if (aus.empty() || z.rechteck.links - aus.back().back().rechteck.rechts > weit) aus.emplace_back();
+    aus.back().push_back(z);
+  }
+  return aus;
+}
+
+Beschriftete beschriftetInZelle(const PdfRechteck& zelle, const Zeichenreihe& zeichen, const Rechtecke& kaestchen) {
+  Beschriftete aus;
+  const std::vector<Zeichenreihe> zeilen = textzeilen(zeichen);
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const PdfRechteck zeile = rahmen(zeilen[i]);
+    const double darunter = i + 1 < zeilen.size() ? rahmen(zeilen[i + 1]).oben : zelle.unten;
+    const std::vector<Zeichenreihe> teile = abschnitte(zeilen[i]);
+    for (size_t k = 0; k < teile.size(); ++k) {
+      const std::string text = getrimmt(textVon(teile[k]));
+      if (!text.ends_with(':')) continue;
+      PdfRechteck feld;
+      if (teile.size() == 1 && zeile.unten - darunter >= 24) {
+        feld = {zelle.links + RAND, darunter + 2, zelle.rechts - RAND, zeile.unten - 1};
+      } else {
+        feld = {teile[k].back().rechteck.rechts + 3, std::max(zelle.unten + RAND, zeile.unten - 3),
+                k + 1 < teile.size() ? teile[k + 1][0].rechteck.links - 3 : zelle.rechts - RAND,
+                std::min(zelle.oben - RAND, zeile.oben + 3)};
+        if (feld.breite() < 40) continue;
+      }
+      if (std::ranges::none_of(kaestchen, [&](const PdfRechteck& b) { return b.schneidet(feld); }))
+        aus.emplace_back(feld, ohneEnde(text.substr(0, text.size() - 1), "*"));
+    }
+  }
+  return aus;
+}
+
+bool ueberlappt(const PdfRechteck& a, const PdfRechteck& b, double anteil = 0.2) {
+  const double x = std::min(a.rechts, b.rechts) - std::max(a.links, b.links);
+  const double y = std::min(a.oben, b.oben) - std::max(a.unten, b.unten);
+  return x > 0 && y > 0 && x * y >= anteil * std::min(a.flaeche(), b.flaeche());
+}
+
+// ---------------------------------------------------------------- the search
+
+class Suche {
+ public:
+  explicit Suche(const Feldspuren& spuren) : _s(spuren), _belegt(spuren.felder), _zeichnung(spuren.zeichnung) {
+    std::ranges::sort(_zeichnung, {}, &PdfPunkt::y);
+  }
+
+  std::vector<Feldvorschlag> lauf() {
+    fuellzeichen();
+    kaestchen();
+    const Rechtecke waagrechte = linienVerbinden(_s.waagrechte, true);
+    const Rechtecke senkrechte = linienVerbinden(_s.senkrechte, false);
+    zellen(zellenFinden(waagrechte, senkrechte, _s.breite, _s.hoehe));
+    for (size_t i = 0; i < waagrechte.size(); ++i) freieLinie(waagrechte, i, senkrechte);
+    return benannt();
+  }
+
+ private:
+  struct Fund {
+    FeldTyp typ;
+    PdfRechteck rechteck;
+    std::optional<std::string> name;
+  };
+
+  // What was found earlier wins.
+  void annehmen(FeldTyp typ, const PdfRechteck& r, std::optional<std::string> name = {}) {
+    const auto grund = std::find_if(_s.gruende.rbegin(), _s.gruende.rend(),
+                                    [&](const Feldspuren::Grund& g) { return g.rechteck.enthaelt(r.mitte()); });
+    if (grund != _s.gruende.rend() && grund->dunkel) return;  // nobody could read what is written there
+    if (std::ranges::any_of(_belegt, [&](const PdfRechteck& b) { return ueberlappt(b, r); })) return;
+    _belegt.push_back(r);
+    _funde.push_back({typ, r, std::move(name)});
+  }
+
+  void fuellzeichen() {
+    for (const auto& [c, mindestens] : {std::pair{U'_', 3U}, {U'.', 6U}, {U'…', 6U}})
+      for (size_t i = 0; i < _s.zeichen.size(); ++i) {
+        PdfRechteck r = _s.zeichen[i].rechteck;
+        const size_t von = i;
+        for (; i < _s.zeichen.size() && _s.zeichen[i].code == c; ++i) r = r.vereint(_s.zeichen[i].rechteck);
+        if (i - von >= mindestens && r.breite() >= 20)
+          annehmen(FeldTyp::text, {r.links, r.unten, r.rechts, r.unten + 14});
+      }
+  }
+
+  void kaestchen() {
+    for (const Zeichen& z : _s.zeichen) {
+      if (istKaestchen(z.code))
+        _kaestchen.push_back(z.rechteck);
+      else if (!getrimmt(zeichenUtf8(z.code)).empty())
+        _text.push_back(z);
+    }
+    for (const PdfRechteck& k : _s.kaestchen)
+      if (std::ranges::none_of(_text,
+                               [&](const Zeichen& z) { return z.code != '_' && ueberlappt(k, z.rechteck, 0.3); }))
+        _kaestchen.push_back(k);
+    for (const PdfRechteck& k : _kaestchen) annehmen(FeldTyp::kontrollkaestchen, k);
+  }
+
+  // A picture, or a drawing that does more than round its corners.
+  bool gefuellt(const PdfRechteck& zelle) const {
+    constexpr double ECKE = 4;
+    const PdfRechteck innen = zelle.erweitert(-ECKE), aussen = zelle.erweitert(ECKE);
+    return std::ranges::any_of(_s.bilder,
+                               [&](const PdfRechteck& b) {
+                                 return aussen.enthaelt({b.links, b.unten}) && aussen.enthaelt({b.rechts, b.oben});
+                               }) ||
+           gezeichnetIn(innen);
+  }
+
+  bool gezeichnetIn(const PdfRechteck& r) const {
+    const auto von = std::ranges::lower_bound(_zeichnung, r.unten, {}, &PdfPunkt::y);
+    const auto bis = std::ranges::upper_bound(_zeichnung, r.oben, {}, &PdfPunkt::y);
+    return von < bis && std::any_of(von, bis, [&](const PdfPunkt& p) { return r.links <= p.x && p.x <= r.rechts; });
+  }
+
+  // Bands across the page only part its sections.
+  bool istBand(const PdfRechteck& zelle) const { return zelle.hoehe() < 12 && zelle.breite() > 0.85 * _s.breite; }
+
+  void zellen(Rechtecke zellen) {
+    std::ranges::sort(zellen, {}, [](const PdfRechteck& z) { return std::pair(-z.oben, z.links); });
+    for (const PdfRechteck& zelle : zellen) {
+      if (zelle.breite() < 30 || zelle.hoehe() < 8) continue;
+      Zeichenreihe text;
+      Rechtecke kaestchen;
+      std::ranges::copy_if(_text, std::back_inserter(text),
+                           [&](const Zeichen& z) { return zelle.enthaelt(z.rechteck.mitte()); });
+      std::ranges::copy_if(_kaestchen, std::back_inserter(kaestchen),
+                           [&](const PdfRechteck& k) { return zelle.enthaelt(k.mitte()); });
+      if (text.empty() && kaestchen.empty()) {
+        if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle))
+          annehmen(FeldTyp::text, zelle.erweitert(-RAND));
+        continue;
+      }
+      for (auto& [feld, name] : beschriftetInZelle(zelle, text, kaestchen))
+        annehmen(FeldTyp::text, feld, std::move(name));
+    }
+  }
+
+  void freieLinie(const Rechtecke& linien, size_t nummer, const Rechtecke& senkrechte) {
+    const PdfRechteck& l = linien[nummer];
+    const auto stoesstAn = [&](double x) {
+      return std::ranges::any_of(senkrechte, [&](const PdfRechteck& s) {
+        return std::fabs(s.mitte().x - x) < 3 && s.unten <= l.oben + 2 && s.oben >= l.unten - 2;
+      });
+    };
+    if (l.breite() < 40 || l.unten < 60 || l.oben > _s.hoehe - 50 || (stoesstAn(l.links) && stoesstAn(l.rechts)))
+      return;
+    const auto knickt = [&](double x) {
+      constexpr double NAH = 4;
+      return gezeichnetIn(PdfRechteck{x, l.unten, x, l.oben}.erweitert(NAH));
+    };
+    if (knickt(l.links) && knickt(l.rechts)) return;  // the side of a figure
+    // Underlined words that were taken out leave their colon.
+    const PdfRechteck danach{l.rechts - 1, l.unten - 1, l.rechts + 6, l.oben + 12};
+    if (std::ranges::any_of(_text,
+                            [&](const Zeichen& z) { return z.code == ':' && danach.enthaelt(z.rechteck.mitte()); }))
+      return;
+
+    constexpr double HOEHE = 16, AUF_DER_LINIE = 7;
+    double anfang = l.links, oben = l.oben + HOEHE;
+    bool frei = true;
+    const auto hindernis = [&](const PdfRechteck& r, bool kaestchen) {
+      if (r.links > l.rechts || r.rechts < l.links || r.unten > l.oben + HOEHE || r.oben < l.oben + 1) return;
+      if (r.unten >= l.oben + AUF_DER_LINIE)
+        oben = std::min(oben, r.unten - 1);
+      else if (kaestchen && r.rechts <= l.mitte().x)
+        anfang = std::max(anfang, r.rechts + 3);
+      else
+        frei = false;
+    };
+    for (const Zeichen& z : _text) hindernis(z.rechteck, false);
+    for (const PdfRechteck& k : _kaestchen) hindernis(k, true);
+    for (size_t i = 0; i < linien.size(); ++i)
+      if (i != nummer) hindernis(linien[i], false);
+    const PdfRechteck feld{anfang, l.oben + 1, l.rechts, oben};
+    if (frei && feld.breite() >= 40 && feld.hoehe() >= 9) annehmen(FeldTyp::text, feld);
+  }
+
+  std::vector<Feldvorschlag> benannt() const {
+    std::vector<Feldvorschlag> aus;
+    std::set<std::string> vergeben;
+    Rechtecke felder = _s.felder;
+    for (const Fund& f : _funde) felder.push_back(f.rechteck);
+    for (const Fund& f : _funde) {
+      const bool haken = f.typ == FeldTyp::kontrollkaestchen;
+      std::string name = f.name ? *f.name : beschriftung(_text, f.rechteck, felder, haken);
+      if (name.empty()) name = haken ? "Kontrollkästchen" : "Textfeld";
+      const std::string grundname = name;
+      for (int n = 2; !vergeben.insert(name).second; ++n) name = grundname + " " + std::to_string(n);
+      aus.push_back({f.typ, f.rechteck, std::move(name)});
+    }
+    return aus;
+  }
+
+  const Feldspuren& _s;
+  Rechtecke _belegt;
+  std::vector<PdfPunkt> _zeichnung;  // from below
+  Rechtecke _kaestchen{};            // drawn or as characters
+  Zeichenreihe _text{};              // all that can belong to a label
+  std::vector<Fund> _funde{};
+};
+
+}  // namespace
+
+void Feldspuren::pfadEinordnen(const Linienzug& punkte) {
+  if (punkte.size() < 2) return;
+  const PdfRechteck r = PdfRechteck::ausPunkten(punkte);
+  const double w = r.breite(), h = r.hoehe();
+  if (punkte.size() > 3 && punkte.size() <= 6 && punkte.front() == punkte.back()) {
+    if (w >= 5 && w <= 20 && std::fabs(w - h) <= 3) return kaestchen.push_back(r);
+    if (w <= 3 && h <= 3) return;
+    if (h <= 3) return waagrechte.push_back(r);
+    if (w <= 3) return senkrechte.push_back(r);
+  }
+  for (size_t i = 1; i < punkte.size(); ++i) {
+    const PdfRechteck linie = PdfRechteck::ausPunkten(punkte[i - 1], punkte[i]);
+    if (linie.hoehe() < 1 && linie.breite() >= 3)
+      waagrechte.push_back(linie);
+    else if (linie.breite() < 1 && linie.hoehe() >= 3)
+      senkrechte.push_back(linie);
+    else if (linie.breite() >= 1 && linie.hoehe() >= 1)
+      schraege(punkte[i - 1], punkte[i]);
+  }
+}
+
+void Feldspuren::schraege(PdfPunkt von, PdfPunkt nach) {
+  constexpr double ABSTAND = 5;
+  const PdfPunkt weg{nach.x - von.x, nach.y - von.y};
+  const int schritte = int(std::min(1000.0, std::ceil(std::hypot(weg.x, weg.y) / ABSTAND)));
+  for (int i = 0; i < schritte; ++i) {
+    const double t = (i + 0.5) / schritte;
+    zeichnung.push_back({von.x + t * weg.x, von.y + t * weg.y});
+  }
+}
+
+Rechtecke linienVerbinden(Rechtecke linien, bool waagrecht) {
+  constexpr double DANEBEN = 1.5, LUECKE = 3;
+  const auto ort = [&](const PdfRechteck& r) { return waagrecht ? r.mitte().y : r.mitte().x; };
+  const auto von = [&](const PdfRechteck& r) { return waagrecht ? r.links : r.unten; };
+  const auto bis = [&](const PdfRechteck& r) { return waagrecht ? r.rechts : r.oben; };
+  std::ranges::sort(linien, {}, [&](const PdfRechteck& r) { return std::pair(ort(r), von(r)); });
+  Rechtecke aus;
+  for (const PdfRechteck& r : linien) {
+    const auto daneben = std::find_if(aus.rbegin(), aus.rend(), [&](const PdfRechteck& o) {
+      return ort(r) - ort(o) > DANEBEN || (von(r) <= bis(o) + LUECKE && von(o) - LUECKE <= bis(r));
+    });
+    if (daneben == aus.rend() || ort(r) - ort(*daneben) > DANEBEN)
+      aus.push_back(r);
+    else
+      *daneben = daneben->vereint(r);
+  }
+  return aus;
+}
+
+Rechtecke zellenFinden(const Rechtecke& waagrechte, const Rechtecke& senkrechte, double breite, double hoehe) {
+  if (!(breite > 0) || !(hoehe > 0)) return {};
+  Raster raster(breite, hoehe);
+  for (const PdfRechteck& l : waagrechte) raster.zeichnen(l, true);
+  for (const PdfRechteck& l : senkrechte) raster.zeichnen(l, false);
+  return raster.zellen();
+}
+
+std::vector<Feldvorschlag> felderVorschlagen(const Feldspuren& spuren) { return Suche(spuren).lauf(); }
+
+}  // namespace ostrel

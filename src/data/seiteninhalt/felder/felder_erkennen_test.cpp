@@ -1,0 +1,87 @@
+#include "data/seiteninhalt/felder/felder_erkennen.h"
+
+#include <gtest/gtest.h>
+
+#include "data/seiteninhalt/felder/feld_erkennung.h"
+#include "engine/dokument.h"
+#include "engine/test_pdf.h"
+
+namespace ostrel {
+namespace {
+
+// Each field as "type name left bottom right top", in whole points.
+std::vector<std::string> erkannt(const std::string& inhalt, const std::string& eintraege = "/MediaBox [0 0 400 400]") {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, eintraege}})));
+  std::vector<std::string> aus;
+  for (const FormFeldPtr& f : abwarten(formularErkennen(dokument->pages()[0]))) {
+    std::string t = f->typ == FeldTyp::text ? "T " : "K ";
+    t += f->name;
+    for (const double x : {f->rechteck.links, f->rechteck.unten, f->rechteck.rechts, f->rechteck.oben})
+      t += " " + std::to_string(std::lround(x));
+    aus.push_back(t);
+  }
+  return aus;
+}
+
+using Felder = std::vector<std::string>;
+
+TEST(FelderErkennen, LinienUndKaestchen) {
+  // A rule to write on, white ones are none; a square with a word beside it, one with a letter in it.
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Name:) Tj ET 70 198 m 200 198 l S 1 G 70 150 m 200 150 l S"),
+            Felder{"T Name 70 199 200 214"});
+  EXPECT_EQ(
+      erkannt(
+          "30 100 10 10 re S BT /F1 10 Tf 45 101 Td (Ja) Tj ET 250 100 10 10 re S BT /F1 10 Tf 252 102 Td (X) Tj ET"),
+      Felder{"K Ja 30 100 40 110"});
+  EXPECT_EQ(erkannt("30 100 10 10 re S BT /F1 10 Tf 45 101 Td (Ja) Tj ET 70 100 10 10 re S BT /F1 10 Tf 85 101 Td "
+                    "(Nein) Tj ET"),
+            (Felder{"K Ja 30 100 40 110", "K Nein 70 100 80 110"}));
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Ort: ____________) Tj 0 -40 Td (Ort: ............................) Tj ET")
+                .size(),
+            2U);
+}
+
+TEST(FelderErkennen, Zellen) {
+  const std::string tabelle = "50 300 100 20 re S 150 300 100 20 re S 50 200 200 80 re S ";
+  EXPECT_EQ(erkannt(tabelle + "BT /F1 10 Tf 55 306 Td (Datum) Tj 0 -40 Td (Anschrift:) Tj ET"),
+            (Felder{"T Datum 153 303 248 318", "T Anschrift 53 203 248 265"}));
+  EXPECT_TRUE(erkannt("").empty());
+  EXPECT_TRUE(zellenFinden({{0, 0, 1, 1}}, {}, 1e7, 0.1).empty());  // a page box of any shape stays affordable
+}
+
+TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Inhaber: ____________ IBAN: ____________) Tj ET").back().substr(0, 7),
+            "T IBAN ");
+  EXPECT_EQ(erkannt("20 300 80 30 re S 100 300 100 30 re S BT /F1 9 Tf 22 320 Td (Weg,) Tj 0 -11 Td (Nummer) Tj ET"),
+            Felder{"T Weg, Nummer 103 303 198 328"});
+}
+
+TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
+  const std::string formular = "BT /F1 10 Tf 30 200 Td (Name:) Tj ET 70 198 m 200 198 l S";
+  EXPECT_EQ(erkannt("0 1 -1 0 400 0 cm " + formular, "/MediaBox [0 0 400 400] /Rotate 90"),
+            Felder{"T Name 186 70 201 200"});
+  EXPECT_EQ(erkannt("0 -1 1 0 0 400 cm " + formular, "/MediaBox [0 0 400 400] /Rotate 270"),
+            Felder{"T Name 199 200 214 330"});
+}
+
+// Frames of pictures, figures, dark headings and bands, and the underlines of words that were taken out.
+TEST(FelderErkennen, NichtsZumAusfuellen) {
+  const std::string rahmen = "50 300 100 60 re S ";
+  EXPECT_EQ(erkannt(rahmen).size(), 1U);
+  const Felder faelle{rahmen + "q 98 0 0 58 51 301 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x80 EI Q",
+                      rahmen + "50 300 m 150 360 l S",
+                      "0 0 0.4 rg 50 300 100 20 re B",
+                      "0.8 g 10 300 380 10 re B",
+                      "70 150 m 100 198 l 200 198 l 230 150 l S",
+                      "70 198 m 200 198 l S BT /F1 10 Tf 201 200 Td (:) Tj ET"};
+  for (const std::string& inhalt : faelle) EXPECT_EQ(erkannt(inhalt), Felder()) << inhalt;
+}
+
+TEST(FelderErkennen, LinienstueckeWerdenEine) {
+  EXPECT_EQ(linienVerbinden({{13, 5, 20, 5}, {0, 5, 10, 6}}, true).size(), 1U);
+  EXPECT_EQ(linienVerbinden({{13.5, 5, 20, 5}, {0, 5, 10, 5}}, true).size(), 2U);
+  EXPECT_EQ(linienVerbinden({{0, 5, 10, 5}, {0, 7, 10, 7}}, true).size(), 2U);
+}
+
+}  // namespace
+}  // namespace ostrel

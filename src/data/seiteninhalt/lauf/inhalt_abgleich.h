@@ -1,0 +1,18 @@
+// PDFium finds, measures and renders; the content stream tells which operators to change. Both must mean the same
+// objects: compare them before every change.
+#pragma once
+#include <string>
+
+#include "data/pdf_roh/inhalt/inhalt_strom.h"
+#include "engine/griffe.h"
+#include "grund/matrix.h"
+
+namespace ostrel {
+
+// Why the content does not fit the page's objects; empty when it does.
+std::string unterschied(const Inhaltsstrom& strom, FPDF_PAGE seite);
+
+double standardbreite(const std::string& grundname, unsigned code);  // for InhaltSchriften
+PdfMatrix matrixVon(FPDF_PAGEOBJECT objekt);
+
+}  // namespace ostrel

@@ -1,0 +1,103 @@
+// What can be asked of a page's content: the values that the passes over page content take and answer.
+// Positions and sizes are points from the lower left corner of the page's visible box, before its rotation.
+#pragma once
+#include <array>
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "data/modell/anmerkungen/anmerkung_stile.h"
+#include "grund/bytes.h"
+#include "grund/geometrie.h"
+
+namespace ostrel {
+
+struct SeitenObjekt {
+  int index = 0;  // among the page's objects, bottom first
+  PdfRechteck rahmen{};
+  int typ = 0;  // 1 text, 2 path, 3 picture, 4 shading, 5 form
+};
+
+struct ObjektStil {
+  std::optional<uint32_t> linie{}, flaeche{};  // ARGB
+  std::optional<double> breite{};
+  std::optional<Mischmodus> mischen{};
+  std::optional<int> stapel{};  // 0 to the back, 1 one back, 2 one forward, 3 to the front
+};
+struct ObjektAenderung {
+  int index = 0;
+  bool loeschen = false;
+  std::optional<std::array<double, 6>> matrix{};  // in place of the next three
+  double faktor = 1;                              // scales about `anker`
+  PdfPunkt anker{};
+  double dx = 0, dy = 0;
+  std::optional<ObjektStil> stil{};
+};
+
+// The page's new size and where its content goes: scaled, then moved.
+struct SeitenGroesse {
+  double breite = 0, hoehe = 0, faktor = 1, dx = 0, dy = 0;
+};
+
+struct SchwaerzStil {
+  uint32_t farbe = 0xFF000000;
+  std::string text{};
+  // The areas are what the other parts of a split page show, and begin SCHNITTRAND beyond the cut: a letter goes when
+  // its centre lies there, so that each stays on one side.
+  bool teilung = false;
+};
+constexpr double SCHNITTRAND = 1;
+
+struct Ueberlagerung {
+  Bytes pdf{};
+  std::map<int, int> seiten{};  // page index to the other PDF's page index
+  bool einpassen = false;
+  bool vorne = true;
+};
+
+// Maps every colour by its grey value onto the line from text to background colour.
+struct Einfaerbung {
+  uint32_t text = 0;
+  uint32_t hintergrund = 0xFFFFFF;
+  bool bilder = false;
+
+  uint32_t farbeFuer(int rot, int gruen, int blau) const;  // RGB
+};
+int grauwert(int rot, int gruen, int blau);
+
+struct BilderErgebnis {
+  int bilder = 0, uebersprungen = 0;
+};
+
+struct BildOptimierung {
+  int dpi = 150;
+  bool farbe = true;
+  int qualitaet = 80;
+};
+struct OptimierErgebnis {
+  int bilder = 0;
+  int64_t gespart = 0;  // bytes
+};
+
+struct SchriftEintrag {
+  std::string name{};
+  bool eingebettet = false;
+  int anzahl = 0;
+  std::vector<int> seiten{};  // from 1
+};
+struct SchriftErgebnis {
+  int ersetzt = 0, uebersprungen = 0;
+};
+
+enum class FlachUmgang { abflachen, belassen, entfernen };
+struct FlachOptionen {
+  std::optional<std::set<int>> seiten{};  // none: all
+  FlachUmgang nichtDruckbare = FlachUmgang::entfernen;
+  FlachUmgang formularfelder = FlachUmgang::abflachen;
+  bool mitSchutz = true;  // with the document's passwords
+};
+
+}  // namespace ostrel

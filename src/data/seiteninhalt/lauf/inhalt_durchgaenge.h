@@ -1,0 +1,33 @@
+// The passes of `seitenInhaltSchreiben` (seiten_inhalt.h), in their order. Each works on an InhaltLauf and leaves it
+// with its changes noted; the frame carries them out. They run on the engine's worker.
+#pragma once
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "data/modell/seiten/seiten_text.h"
+#include "data/modell/seiten/seiten_zusatz.h"
+#include "data/modell/text/ocr_zeile.h"
+#include "data/modell/text/text_aenderung.h"
+#include "data/seiteninhalt/lauf/inhalt_auftraege.h"
+#include "data/seiteninhalt/lauf/inhalt_lauf.h"
+
+namespace ostrel {
+
+void objekteAendern(InhaltLauf& lauf, const std::map<int, std::vector<ObjektAenderung>>& aenderungen);
+void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenText>>& texte);
+void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen);
+void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>>& zusaetze,
+                    const std::optional<Bytes>& schrift);
+void textebeneSetzen(InhaltLauf& lauf, const std::map<int, std::vector<OcrZeile>>& zeilen);
+void ueberlagern(InhaltLauf& lauf, const Ueberlagerung& ueberlagerung);
+BilderErgebnis graustufen(InhaltLauf& lauf);
+BilderErgebnis einfaerben(InhaltLauf& lauf, const Einfaerbung& farben);
+SchriftErgebnis schriftenErsetzen(InhaltLauf& lauf, const std::map<std::string, std::string>& schriften);
+OptimierErgebnis bilderOptimieren(InhaltLauf& lauf, const BildOptimierung& optionen);
+int seitenAlsBild(InhaltLauf& lauf, int dpi);
+// Throws rather than leave anything under a rectangle.
+void schwaerzen(InhaltLauf& lauf, const std::map<int, std::vector<PdfRechteck>>& flaechen, const SchwaerzStil& stil);
+
+}  // namespace ostrel

@@ -1,0 +1,153 @@
+#include "data/seiteninhalt/lauf/inhalt_lauf.h"
+
+#include <algorithm>
+
+#include "data/pdf_roh/datei/pdf_uebertrag.h"
+#include "data/pdfium/arbeit.h"
+#include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "grund/fehler.h"
+
+namespace ostrel {
+
+FPDF_PAGEOBJECT Inhaltsseite::objekt(int i) const { return FPDFPage_GetObject(griff.get(), i); }
+
+InhaltLauf::InhaltLauf(Bytes pdf, std::vector<std::string>& hinweise, std::vector<int> nummern)
+    : _hinweise(hinweise), _nummern(std::move(nummern)), _pdf(std::move(pdf)) {}
+
+InhaltLauf::~InhaltLauf() = default;
+
+void InhaltLauf::oeffnen() {
+  if (_roh) return;
+  _roh = std::make_unique<PdfRoh>(_pdf);
+  _dokument = dokumentOeffnen(_pdf);
+  _seiten = _roh->seiten();
+  if (int(_seiten.size()) != FPDF_GetPageCount(_dokument.get())) throw ZustandFehler("Die Seiten sind nicht lesbar");
+  _schriften = InhaltSchriften(standardbreite);
+}
+
+PdfRoh& InhaltLauf::roh() {
+  oeffnen();
+  return *_roh;
+}
+
+FPDF_DOCUMENT InhaltLauf::dokument() {
+  oeffnen();
+  return _dokument.get();
+}
+
+int InhaltLauf::seitenzahl() {
+  oeffnen();
+  return int(_seiten.size());
+}
+
+std::shared_ptr<const Inhaltsstrom> InhaltLauf::strom(int index) {
+  constexpr size_t GEMERKTE = 16;  // passes work page by page; many large pages would fill the memory
+  const auto ort = _stroeme.find(index);
+  if (ort != _stroeme.end()) return ort->second;
+  auto gelesen = seiteninhaltLesen(*_roh, _seiten[size_t(index)].dict, _schriften);
+  if (_stroeme.size() >= GEMERKTE) _stroeme.clear();
+  return _stroeme[index] = std::move(gelesen);
+}
+
+Inhaltsseite InhaltLauf::inhalt(int index) {
+  if (index < 0 || index >= seitenzahl()) throw ZustandFehler("Seite " + std::to_string(index + 1) + " fehlt");
+  const PdfSeite& s = _seiten[size_t(index)];
+  return {index, s.nummer, s.dict, {}, strom(index), {}, {}};
+}
+
+Inhaltsseite InhaltLauf::seite(int index) {
+  Inhaltsseite aus = inhalt(index);
+  aus.griff.reset(FPDF_LoadPage(_dokument.get(), index));
+  if (!aus.griff) {
+    aus.unpassend = "nicht ladbar";
+    return aus;
+  }
+  aus.ursprung = seitenUrsprung(aus.griff.get());
+  aus.unpassend = aus.nummer == 0           ? "ohne Objekt"
+                  : !aus.strom->befund.ganz ? "nicht ganz lesbar"
+                                            : unterschied(*aus.strom, aus.griff.get());
+  return aus;
+}
+
+PdfWert& InhaltLauf::ressourcen(int seite) {
+  oeffnen();
+  const auto [ort, neu] = _ressourcen.try_emplace(seite);
+  if (neu) {
+    ort->second = _roh->dict(_seiten.at(size_t(seite)).dict["/Resources"]);
+    if (ort->second.istNull()) ort->second = PdfWert::dict();
+  }
+  return ort->second;
+}
+
+void InhaltLauf::einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen,
+                           std::string fuellfarbe, std::vector<std::string> ebenen) {
+  oeffnen();
+  const int index = FPDF_GetPageCount(_dokument.get());
+  const SeitenGriff blatt(FPDFPage_New(_dokument.get(), index, 1000, 1000));
+  if (!blatt) throw ZustandFehler("Neuer Inhalt ließ sich nicht anlegen");
+  zeichnen(_dokument.get(), blatt.get());
+  if (FPDFPage_CountObjects(blatt.get()) > 0 && !FPDFPage_GenerateContent(blatt.get()))
+    throw ZustandFehler("Neuer Inhalt ließ sich nicht schreiben");
+  std::vector<std::string>& stuecke = umbau(seite).stuecke[stelle];
+  _blaetter.push_back({seite, stelle, stuecke.size(), index, std::move(fuellfarbe), std::move(ebenen)});
+  stuecke.emplace_back();  // the sheet's operators come when it has been written
+}
+
+namespace {
+std::string umgefaerbt(const std::string& inhalt, const std::string& fuellfarbe) {
+  std::vector<InhaltErsatz> ersatz;
+  PdfParser parser(inhalt);
+  for (PdfBefehl b; parser.befehl(b);)
+    if (b.name == "rg") ersatz.push_back({{b.von, b.bis}, fuellfarbe});
+  return ersetzt(inhalt, std::move(ersatz));
+}
+}  // namespace
+
+// PDFium writes the whole document, and the sheets' operators and resources are taken from there.
+void InhaltLauf::blaetterUebernehmen() {
+  if (_blaetter.empty()) return;
+  const PdfDatei geschrieben(dokumentBytes(_dokument.get()));
+  const std::vector<PdfSeite> seiten = geschrieben.seiten();
+  PdfUebertrag uebertrag(*_roh, geschrieben);
+  for (const int n : _roh->datei().nummern()) uebertrag.zuordnen(n, n);  // PDFium keeps the numbers of what was there
+  InhaltSchriften schriften;
+  for (const Blatt& b : _blaetter) {
+    const auto inhalt = seiteninhaltLesen(geschrieben, seiten.at(size_t(b.index)).dict, schriften);
+    std::string stueck = uebernommen(geschrieben, *inhalt, *_roh, ressourcen(b.seite),
+                                     [&](const PdfWert& wert) { return uebertrag.kopie(wert); });
+    if (!b.fuellfarbe.empty()) stueck = umgefaerbt(stueck, b.fuellfarbe);
+    _umbauten[b.seite].stuecke[b.stelle][b.platz] = inEbenen(b.ebenen, std::move(stueck));
+  }
+  _blaetter.clear();
+}
+
+void InhaltLauf::abschliessen() {
+  if (!_roh) return;
+  blaetterUebernehmen();
+  for (const auto& [index, umbau] : _umbauten) {
+    if (umbau.leer()) continue;
+    const int nummer = _seiten.at(size_t(index)).nummer;
+    if (nummer == 0) throw ZustandFehler("Seite " + std::to_string(index + 1) + " lässt sich nicht ändern");
+    seiteninhaltSetzen(*_roh, nummer, umgebaut(*strom(index), umbau), {});
+  }
+  for (auto& [index, ressourcen] : _ressourcen)
+    _roh->setzen(_seiten[size_t(index)].nummer, "/Resources", std::move(ressourcen));
+  _umbauten.clear();
+  _ressourcen.clear();
+  if (!_roh->geaendert()) return;
+  _pdf = _roh->schreiben();
+  _stroeme.clear();
+  _dokument.reset();
+  _roh.reset();  // opened again when something asks for it
+}
+
+Bytes InhaltLauf::fertig() {
+  abschliessen();
+  return _pdf;
+}
+
+void InhaltLauf::hinweis(std::string text) {
+  if (std::ranges::find(_hinweise, text) == _hinweise.end()) _hinweise.push_back(std::move(text));
+}
+
+}  // namespace ostrel

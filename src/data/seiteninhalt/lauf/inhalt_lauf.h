@@ -1,0 +1,92 @@
+// One run of changes over the content of pages: the file's objects, and PDFium open on the same bytes. A pass looks at
+// pages, notes what is to change, and calls `abschliessen`, after which both show the new state.
+//   const Inhaltsseite s = lauf.seite(3);
+//   if (!s.unpassend.empty()) return lauf.hinweis(…);
+//   lauf.umbau(3).weg.insert(7);
+//   lauf.einfuegen(3, 7, [&](FPDF_DOCUMENT d, FPDF_PAGE blatt) { …FPDFPage_InsertObject(blatt, neuerText)… });
+//   lauf.abschliessen();
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/inhalt/inhalt_umbau.h"
+#include "engine/griffe.h"
+
+namespace ostrel {
+
+struct Inhaltsseite {
+  int index = 0;
+  int nummer = 0;       // the page's object in the file
+  PdfWert dict{};       // with inherited entries
+  SeitenGriff griff{};  // null when PDFium cannot load the page
+  std::shared_ptr<const Inhaltsstrom> strom{};
+  PdfPunkt ursprung{};      // the lower left corner of the visible box: the model counts from there
+  std::string unpassend{};  // why no object of this page may be changed; empty: all may. New ones can always be added.
+
+  FPDF_PAGEOBJECT objekt(int i) const;
+  int anzahl() const { return int(strom->objekte.size()); }
+};
+
+// The number that a page has for the user.
+inline std::string seitennummer(const std::vector<int>& nummern, int index) {
+  return std::to_string(size_t(index) < nummern.size() ? nummern[size_t(index)] : index + 1);
+}
+
+class InhaltLauf {
+ public:
+  // `nummern`: as the user counts the pages, when they are a part of a document.
+  InhaltLauf(Bytes pdf, std::vector<std::string>& hinweise, std::vector<int> nummern = {});
+  ~InhaltLauf();
+
+  PdfRoh& roh();
+  FPDF_DOCUMENT dokument();  // for reading; new objects go through `einfuegen`
+  int seitenzahl();
+  Inhaltsseite seite(int index);   // throws when there is no such page
+  Inhaltsseite inhalt(int index);  // the same without PDFium's view of it, for changes that need no object's index
+
+  InhaltUmbau& umbau(int seite) { return _umbauten[seite]; }
+  PdfWert& ressourcen(int seite);  // the page's own from now on, for new entries: see ressourceDazu
+
+  // New texts, shapes and pictures: `zeichnen` inserts them into an empty sheet in the coordinates of the page. They
+  // are painted before the object `stelle`; 0 is below everything, ZUOBERST above. `fuellfarbe`, operators of the
+  // page's content, stands in for all fill colours of the sheet: PDFium knows RGB alone. `ebenen`: see ebenenUm.
+  static constexpr int ZUOBERST = 1 << 30;
+  void einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen,
+                 std::string fuellfarbe = "", std::vector<std::string> ebenen = {});
+
+  void abschliessen();  // carries out what was noted; without changes nothing happens
+  Bytes fertig();       // the file after the last pass
+
+  void hinweis(std::string text);  // a translated sentence for the user, once
+  std::string seitenname(int index) const { return seitennummer(_nummern, index); }  // for such sentences
+
+ private:
+  struct Blatt {
+    int seite, stelle;
+    size_t platz;  // among the pieces there
+    int index;     // among PDFium's pages
+    std::string fuellfarbe;
+    std::vector<std::string> ebenen;
+  };
+  void oeffnen();
+  std::shared_ptr<const Inhaltsstrom> strom(int index);
+  void blaetterUebernehmen();
+
+  std::vector<std::string>& _hinweise;
+  const std::vector<int> _nummern;
+  Bytes _pdf;
+  std::unique_ptr<PdfRoh> _roh;  // null: what _pdf holds has not been asked for yet
+  DokumentGriff _dokument;
+  std::vector<PdfSeite> _seiten;
+  InhaltSchriften _schriften;
+  std::map<int, std::shared_ptr<const Inhaltsstrom>> _stroeme;
+  std::map<int, InhaltUmbau> _umbauten;
+  std::map<int, PdfWert> _ressourcen;
+  std::vector<Blatt> _blaetter;
+};
+
+}  // namespace ostrel

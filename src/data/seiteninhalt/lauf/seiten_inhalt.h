@@ -1,0 +1,62 @@
+// Changes of what is drawn on pages. They work on a file that PDFium has just written, on the operators concerned
+// alone, so that everything beside them stays as it is.
+#pragma once
+#include <map>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "data/modell/seiten/seiten_text.h"
+#include "data/modell/seiten/seiten_zusatz.h"
+#include "data/modell/text/ocr_zeile.h"
+#include "data/modell/text/text_aenderung.h"
+#include "data/seiteninhalt/lauf/inhalt_auftraege.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+class PdfRoh;
+
+// Carried out in the order of the fields; maps are keyed by page index in the file.
+struct InhaltAuftrag {
+  std::map<int, std::vector<ObjektAenderung>> objekte{};
+  std::map<int, std::vector<SeitenText>> seitenTexte{};
+  std::map<int, std::vector<TextAenderung>> texte{};
+  std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>> zusaetze{};  // each with its text for this page
+  std::map<int, std::vector<OcrZeile>> ocr{};
+  std::optional<Ueberlagerung> ueberlagerung{};
+  bool graustufen = false;
+  std::optional<Einfaerbung> einfaerben{};
+  std::map<std::string, std::string> schriften{};
+  std::optional<BildOptimierung> optimieren{};
+  std::optional<int> alsBildDpi{};
+  std::map<int, std::vector<PdfRechteck>> schwaerzung{};
+  SchwaerzStil schwaerzStil{};
+  std::optional<Bytes> schrift{};  // embedded for added texts
+  std::vector<int> nummern{};      // as the user counts the pages, when they are a part of a document
+
+  bool leer() const;
+};
+
+struct InhaltErgebnis {
+  Bytes pdf{};
+  BilderErgebnis farben{};  // of turning grey or recolouring
+  SchriftErgebnis schriften{};
+  OptimierErgebnis optimiert{};
+  int alsBild = 0;
+  std::vector<std::string> hinweise{};  // translated sentences for the user
+};
+
+// Fails as a whole rather than leave out a redaction.
+Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag);
+
+// Reads a finished file and throws when something but this text can still be read in the redacted areas.
+Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, SchwaerzStil stil,
+                             std::vector<int> nummern = {});
+
+// Crop boxes, and new page sizes with content, annotations and fields brought along.
+void seitenMasseSchreiben(PdfRoh& roh, const std::map<int, PdfRechteck>& zuschnitt,
+                          const std::map<int, SeitenGroesse>& groesse);
+
+}  // namespace ostrel

@@ -1,0 +1,173 @@
+#include "data/seiteninhalt/schriften/codetafel.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/pdf_roh/inhalt/to_unicode.h"
+#include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+char32_t vereinheitlicht(char32_t c) { return c == 2 || c == 0xAD ? U'-' : c; }
+
+// PDFium reads all 256 codes of the font from a sheet on which each has a place of its own.
+Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift) {
+  constexpr double SCHRITT = 10;
+  Codetafel tafel;
+  const int index = FPDF_GetPageCount(dokument);
+  {
+    const SeitenGriff blatt(FPDFPage_New(dokument, index, 1000, 1000));
+    std::vector<uint32_t> codes;
+    std::vector<float> orte;
+    for (uint32_t c = 0; c < 256; ++c) {
+      codes.push_back(c);
+      if (c > 0) orte.push_back(float(c * SCHRITT));
+    }
+    ObjektGriff objekt(FPDFPageObj_CreateTextObj(dokument, schrift, 1));
+    FPDFText_SetCharcodes(objekt.get(), codes.data(), codes.size());
+    FPDFText_SetPositions(objekt.get(), orte.data(), orte.size());
+    FPDFPage_InsertObject(blatt.get(), objekt.release());
+    const TextseitenGriff text(FPDFText_LoadPage(blatt.get()));
+    for (int i = 0, n = FPDFText_CountChars(text.get()); i < n; ++i) {
+      double x = 0, y = 0;
+      if (FPDFText_IsGenerated(text.get(), i) || !FPDFText_GetCharOrigin(text.get(), i, &x, &y)) continue;
+      const char code = char(std::lround(x / SCHRITT));
+      tafel.texte[std::string(1, code)] += vereinheitlicht(FPDFText_GetUnicode(text.get(), i));
+    }
+  }
+  FPDFPage_Delete(dokument, index);
+  for (int c = 0; c < 256; ++c) tafel.texte.try_emplace(std::string(1, char(c)), U" ");  // PDFium joins blanks
+  return tafel;
+}
+
+Codetafel zusammengesetzteCodes(const PdfObjekte& roh, const InhaltSchrift& schrift) {
+  Codetafel tafel;
+  const PdfWert strom = roh.aufloesen(schrift.dict["/ToUnicode"]);
+  if (!strom.istStrom()) return tafel;
+  for (const auto& [code, ziel] : cmapLesen(roh.dekodiert(strom, 1 << 24).bytes.text())) {
+    std::u16string text;
+    for (size_t i = 0; i + 1 < ziel.size(); i += 2)
+      text += char16_t(static_cast<unsigned char>(ziel[i]) << 8 | static_cast<unsigned char>(ziel[i + 1]));
+    tafel.texte[code] = textzeichen(zuUtf32(zuUtf8(text)));
+  }
+  return tafel;
+}
+
+// Takes from PDFium what the codes of an object say, for fonts without a map: one character for each glyph.
+void ausTextLernen(const Malobjekt& o, const std::u32string& text, Codetafel& tafel) {
+  const size_t n = o.glyphen.size();
+  if (text.size() != n && (text.size() != n + 1 || text.back() != ' ')) return;
+  for (size_t i = 0; i < n; ++i) tafel.texte.try_emplace(o.glyphen[i].code, 1, text[i]);
+}
+
+// The glyphs of a Type 3 font are drawings, each under the name that its code has.
+bool gezeichnet(const PdfObjekte& roh, const InhaltSchrift& schrift, const std::string& code) {
+  const PdfWert glyphen = roh.dict(schrift.dict["/CharProcs"]);
+  int hier = 0;
+  std::string name;
+  for (const PdfWert& w : roh.array(roh.dict(schrift.dict["/Encoding"])["/Differences"]).liste()) {
+    if (const auto zahl = w.zahl())
+      hier = int(*zahl);
+    else if (hier++ == static_cast<unsigned char>(code[0]))
+      name = w.name();
+  }
+  return !name.empty() && glyphen.hat(name);
+}
+
+}  // namespace
+
+std::u32string textzeichen(std::u32string text) {
+  std::ranges::transform(text, text.begin(), vereinheitlicht);
+  return text;
+}
+
+const Codetafel& Codetafeln::tafel(const Textstueck& stueck) {
+  const InhaltSchrift* schrift = _s.strom->objekte[size_t(stueck.index)].schrift.get();
+  const auto [ort, neu] = _tafeln.try_emplace(schrift);
+  Codetafel& tafel = ort->second;
+  if (!neu) return tafel;
+  tafel = schrift->cid ? zusammengesetzteCodes(_lauf.roh(), *schrift)
+                       : einfacheCodes(_lauf.dokument(), FPDFTextObj_GetFont(stueck.objekt));
+  for (const auto& [code, text] : tafel.texte)
+    if (text.size() == 1) tafel.codes.try_emplace(text[0], code);
+  for (int i = 0; i < _s.anzahl(); ++i)
+    if (const Malobjekt& o = _s.strom->objekte[size_t(i)]; o.schrift.get() == schrift) lernen(o, i, tafel);
+  return tafel;
+}
+
+// What the page shows in the font is sure to be there.
+void Codetafeln::lernen(const Malobjekt& o, int index, Codetafel& tafel) const {
+  if (o.schrift->cid) ausTextLernen(o, textzeichen(zuUtf32(_texte.von(_s.objekt(index)))), tafel);
+  for (const Glyphe& g : o.glyphen) {
+    const size_t byte = g.code.size() == 1 ? static_cast<unsigned char>(g.code[0]) : 0;
+    if (byte && tafel.gelernt[byte]) continue;
+    const auto text = tafel.texte.find(g.code);
+    if (text == tafel.texte.end() || text->second.size() != 1) continue;
+    tafel.gelernt[byte] = true;
+    if (tafel.benutzt.insert(text->second[0]).second) tafel.codes[text->second[0]] = g.code;
+  }
+}
+
+bool Codetafeln::hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::u32string_view text) const {
+  std::u32string fragliche(text);
+  std::erase_if(fragliche, [&](char32_t c) { return istLeerraum(c) || tafel.benutzt.contains(c); });
+  const InhaltSchrift& schrift = *_s.strom->objekte[size_t(stueck.index)].schrift;
+  if (!schrift.typ3) return hatZeichen(FPDFTextObj_GetFont(stueck.objekt), zuUtf8(fragliche));
+  return std::ranges::all_of(fragliche, [&](char32_t c) {
+    const auto code = tafel.codes.find(c);
+    return code != tafel.codes.end() && gezeichnet(_lauf.roh(), schrift, code->second);
+  });
+}
+
+std::optional<std::vector<std::string>> Codetafeln::codes(const Textstueck& stueck, std::u32string_view text) {
+  const Codetafel& t = tafel(stueck);
+  if (!hatAlle(stueck, t, text)) return {};
+  const bool typ3 = _s.strom->objekte[size_t(stueck.index)].schrift->typ3;
+  std::vector<std::string> aus;
+  for (const char32_t c : text) {
+    const auto code = t.codes.find(istLeerraum(c) ? U' ' : c);
+    if (istLeerraum(c) && !t.benutzt.contains(' ') && (typ3 || !hatLeerzeichen(FPDFTextObj_GetFont(stueck.objekt)))) {
+      aus.emplace_back();
+      continue;
+    }
+    if (code == t.codes.end()) return {};
+    aus.push_back(code->second);
+  }
+  return aus;
+}
+
+Codetafeln::Gesicht Codetafeln::gesicht(const Textstueck& stueck) {
+  const FPDF_FONT schrift = FPDFTextObj_GetFont(stueck.objekt);
+  const Malobjekt& o = _s.strom->objekte[size_t(stueck.index)];
+  const InhaltSchrift& f = *o.schrift;
+  if (!f.typ3) return {schriftStil(schrift), stueck.groesse};
+  std::string beste = schriftName(schrift);
+  const bool ohneNamen = beste.empty();
+  double kleinste = 1e9, groesse = stueck.groesse;
+  for (const char* name : {"Helvetica", "Times-Roman", "Courier"}) {
+    std::vector<std::pair<double, double>> breiten;  // there and here
+    double dort = 0, hier = 0, fehler = 0;
+    for (const auto& [c, code] : tafel(stueck).codes) {
+      if (c <= ' ' || c > '~' || code.size() != 1) continue;
+      breiten.emplace_back(standardbreite(name, c), f.breite(f.code(code, 0)));
+      if (breiten.back().second <= 0) breiten.pop_back();
+    }
+    for (const auto& [d, h] : breiten) {
+      dort += d;
+      hier += h;
+    }
+    if (breiten.size() < 3 || !(dort > 0) || !(hier > 0)) break;
+    for (const auto& [d, h] : breiten) fehler += std::fabs(h / hier - d / dort);
+    if (fehler >= kleinste) continue;
+    kleinste = fehler;
+    groesse = hier / dort * o.grad * std::hypot(o.zeile.a, o.zeile.b);
+    if (ohneNamen) beste = name;
+  }
+  return {SchriftStil(beste), groesse};
+}
+
+}  // namespace ostrel

@@ -1,0 +1,124 @@
+#include "data/seiteninhalt/schriften/schrift_stil.h"
+
+#include <fontconfig/fontconfig.h>
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+#include "data/seiteninhalt/seiten/flach.h"
+#include "grund/datei.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+bool enthaelt(std::string_view text, std::initializer_list<std::string_view> teile) {
+  return std::ranges::any_of(teile, [&](std::string_view t) { return text.find(t) != text.npos; });
+}
+
+std::string familieVon(std::string_view name) {
+  std::string familie = kleinAscii(name.substr(0, name.find_first_of("-,")));
+  std::erase_if(familie, [](char c) { return c < 'a' || c > 'z'; });
+  for (const std::string_view ende : {"psmt", "mt", "ps"})
+    if (familie.ends_with(ende)) return familie.substr(0, familie.size() - ende.size());
+  return familie;
+}
+
+SchriftStil::Art artVon(std::string_view familie, int flags) {
+  constexpr int FESTE_BREITE = 1, SERIFEN = 2;
+  if (flags & FESTE_BREITE || enthaelt(familie, {"courier", "mono", "consol", "cmtt", "typewriter"}))
+    return SchriftStil::Art::mono;
+  const bool serif =
+      flags & SERIFEN ||
+      enthaelt(familie, {"times", "serif", "roman", "georgia", "cambria", "garamond", "book", "minion", "palatino",
+                         "nimbusrom", "century", "charter", "utopia", "libertin", "caslon", "bodoni"}) ||
+      familie == "cmr" || familie == "cmbx" || familie == "cmti" || familie == "cmsl";
+  return serif && !enthaelt(familie, {"sans"}) ? SchriftStil::Art::serif : SchriftStil::Art::sans;
+}
+
+struct Schriftdatei {
+  std::string familie, pfad;
+  bool fett, kursiv;
+};
+
+// The installed TrueType fonts.
+const std::vector<Schriftdatei>& schriftdateien() {
+  static const std::vector<Schriftdatei> alle = [] {
+    std::vector<Schriftdatei> aus;
+    FcPattern* wahl = FcPatternBuild(nullptr, FC_FONTFORMAT, FcTypeString, "TrueType", FC_VARIABLE, FcTypeBool, FcFalse,
+                                     FC_INDEX, FcTypeInteger, 0, nullptr);
+    FcObjectSet* angaben = FcObjectSetBuild(FC_FAMILY, FC_FILE, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr);
+    FcFontSet* liste = FcFontList(nullptr, wahl, angaben);
+    for (int i = 0; liste && i < liste->nfont; ++i) {
+      FcPattern* f = liste->fonts[i];
+      FcChar8 *familie = nullptr, *pfad = nullptr;
+      int gewicht = FC_WEIGHT_REGULAR, neigung = FC_SLANT_ROMAN, breite = FC_WIDTH_NORMAL;
+      FcPatternGetInteger(f, FC_WEIGHT, 0, &gewicht);
+      FcPatternGetInteger(f, FC_SLANT, 0, &neigung);
+      FcPatternGetInteger(f, FC_WIDTH, 0, &breite);
+      const bool ueblich = gewicht == FC_WEIGHT_BOLD || (gewicht >= FC_WEIGHT_BOOK && gewicht <= FC_WEIGHT_MEDIUM);
+      if (!ueblich || breite != FC_WIDTH_NORMAL || FcPatternGetString(f, FC_FILE, 0, &pfad) != FcResultMatch) continue;
+      for (int n = 0; FcPatternGetString(f, FC_FAMILY, n, &familie) == FcResultMatch; ++n)
+        aus.push_back({familieVon(reinterpret_cast<char*>(familie)), reinterpret_cast<char*>(pfad),
+                       gewicht == FC_WEIGHT_BOLD, neigung != FC_SLANT_ROMAN});
+    }
+    if (liste) FcFontSetDestroy(liste);
+    FcObjectSetDestroy(angaben);
+    FcPatternDestroy(wahl);
+    return aus;
+  }();
+  return alle;
+}
+
+const char* stilZusatz(bool fett, bool kursiv) {
+  return fett && kursiv ? "-BoldItalic" : fett ? "-Bold" : kursiv ? "-Italic" : "";
+}
+
+}  // namespace
+
+SchriftStil::SchriftStil(std::string_view roh, int flags, int gewicht) {
+  constexpr int KURSIV = 0x40;
+  const size_t plus = roh.find('+');
+  name = roh.substr(plus == roh.npos ? 0 : plus + 1);
+  const std::string k = kleinAscii(name);
+  fett = gewicht >= 600 || enthaelt(k, {"bold", "black", "heavy", "demi"});
+  kursiv = flags & KURSIV || enthaelt(k, {"italic", "oblique"});
+  familie = familieVon(name);
+  art = artVon(familie, flags);
+}
+
+std::string SchriftStil::standardschrift() const {
+  if (art == Art::serif) return std::string("Times") + (fett || kursiv ? stilZusatz(fett, kursiv) : "-Roman");
+  const char* zusatz = fett && kursiv ? "-BoldOblique" : fett ? "-Bold" : kursiv ? "-Oblique" : "";
+  return (art == Art::mono ? "Courier" : "Helvetica") + std::string(zusatz);
+}
+
+std::optional<std::string> SchriftStil::systemschrift() const {
+  std::optional<std::string> aufrecht;  // serves a family without italics
+  for (const Schriftdatei& s : schriftdateien()) {
+    if (s.familie != familie || s.fett != fett) continue;
+    if (s.kursiv == kursiv) return s.pfad;
+    if (!s.kursiv) aufrecht = s.pfad;
+  }
+  return aufrecht;
+}
+
+std::optional<Bytes> einbettbareSchrift() {
+  for (const char* familie : {"DejaVuSans", "Arial", "LiberationSans", "Roboto"})
+    if (const auto pfad = SchriftStil(familie).systemschrift()) return dateiLesen(*pfad);
+  return {};
+}
+
+std::string zielSchriftName(std::string_view schrift, const SchriftStil& stil) {
+  static const std::map<std::string_view, const char*> namen{
+      {"arial", "Arial"},     {"timesnewroman", "TimesNewRoman"}, {"couriernew", "CourierNew"},
+      {"calibri", "Calibri"}, {"helvetica", "Helvetica"},         {"times", "Times"},
+      {"courier", "Courier"}};
+  const auto ort = namen.find(schrift);
+  return (ort != namen.end() ? ort->second : stil.name.substr(0, stil.name.find_first_of("-,"))) +
+         std::string(stilZusatz(stil.fett, stil.kursiv));
+}
+
+}  // namespace ostrel

@@ -1,0 +1,141 @@
+// Sets the texts of chosen fonts again in others, object by object.
+#include <set>
+
+#include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
+#include "data/seiteninhalt/schriften/schriftliste.h"
+#include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "data/seiteninhalt/text/textzeilen.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+// New objects that are painted one after the other in the same colour and layers: they share a sheet.
+struct Folge {
+  int stelle = 0, farbe = -1;
+  std::vector<std::string> ebenen{};
+  int naechster = 0;  // the index behind the last one replaced
+  Objekte objekte{};
+};
+
+class Seitenschriften {
+ public:
+  Seitenschriften(InhaltLauf& lauf, Schriftwahl& schriften, const std::map<std::string, std::string>& wahl, int index,
+                  SchriftErgebnis& ergebnis)
+      : _lauf(lauf), _schriften(schriften), _wahl(wahl), _s(lauf.seite(index)), _ergebnis(ergebnis) {}
+
+  void ersetzen() {
+    for (int i = 0, n = FPDFPage_CountObjects(_s.griff.get()); i < n; ++i) {
+      const FPDF_PAGEOBJECT o = _s.objekt(i);
+      const std::string* ziel =
+          FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_TEXT ? gewaehlt(FPDFTextObj_GetFont(o)) : nullptr;
+      if (!ziel) continue;
+      if (!_texte) _texte = std::make_unique<Objekttexte>(_s.griff.get());
+      const std::string text = _texte->von(o);
+      if (text.empty()) continue;
+      if (Objekte neu = neuGesetzt(i, ohneLeerraumAmEnde(text), *ziel); !neu.empty()) {
+        einreihen(i, std::move(neu));
+        ++_ergebnis.ersetzt;
+      } else {
+        ++_ergebnis.uebersprungen;
+      }
+    }
+    einsetzen();
+  }
+
+ private:
+  const std::string* gewaehlt(FPDF_FONT schrift) {
+    const auto [ort, neu] = _ziele.try_emplace(schrift);
+    if (neu && schrift) {
+      const auto ziel = _wahl.find(schriftSchluessel(schriftName(schrift)));
+      if (ziel != _wahl.end()) ort->second = &ziel->second;
+    }
+    return ort->second;
+  }
+
+  Objekte neuGesetzt(int index, const std::string& text, const std::string& ziel) {
+    if (!_s.unpassend.empty() || getrimmt(text).empty() || text.find("\uFFFD") != text.npos) return {};
+    const Malobjekt& alt = _s.strom->objekte[size_t(index)];
+    if (alt.beschneidet || alt.textclip) return {};
+    const FPDF_PAGEOBJECT o = _s.objekt(index);
+    const auto schrift = _schriften.genau(ziel, schriftStil(FPDFTextObj_GetFont(o)), text);
+    if (!schrift) return {};
+    float groesse = 0;
+    FPDFTextObj_GetFontSize(o, &groesse);
+    Objekte neu = schrift->zeile(text, groesse).objekte;
+    FS_MATRIX matrix;
+    FPDFPageObj_GetMatrix(o, &matrix);
+    transformieren(neu, matrix);
+    for (const ObjektGriff& n : neu) aussehenUebernehmen(o, n.get());
+    return neu;
+  }
+
+  static void aussehenUebernehmen(FPDF_PAGEOBJECT von, FPDF_PAGEOBJECT nach) {
+    unsigned r = 0, g = 0, b = 0, a = 0;
+    if (FPDFPageObj_GetFillColor(von, &r, &g, &b, &a)) FPDFPageObj_SetFillColor(nach, r, g, b, a);
+    if (FPDFPageObj_GetStrokeColor(von, &r, &g, &b, &a)) FPDFPageObj_SetStrokeColor(nach, r, g, b, a);
+    float breite = 0;
+    if (FPDFPageObj_GetStrokeWidth(von, &breite)) FPDFPageObj_SetStrokeWidth(nach, breite);
+    FPDFTextObj_SetTextRenderMode(nach, FPDFTextObj_GetTextRenderMode(von));
+  }
+
+  void einreihen(int index, Objekte neu) {
+    const Malobjekt& alt = _s.strom->objekte[size_t(index)];
+    const int farbe = alt.farbeFuellung;
+    std::vector<std::string> ebenen = ebenenUm(*_s.strom, alt);
+    if (_folge.naechster != index || _folge.farbe != farbe || _folge.ebenen != ebenen) {
+      einsetzen();
+      _folge.stelle = index;
+      _folge.farbe = farbe;
+      _folge.ebenen = std::move(ebenen);
+    }
+    _folge.naechster = index + 1;
+    std::ranges::move(neu, std::back_inserter(_folge.objekte));
+    _lauf.umbau(_s.index).weg.insert(index);
+  }
+
+  void einsetzen() {
+    if (_folge.objekte.empty()) return;
+    _lauf.einfuegen(
+        _s.index, _folge.stelle,
+        [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
+          for (ObjektGriff& o : _folge.objekte) FPDFPage_InsertObject(blatt, o.release());
+        },
+        farbbefehle(*_s.strom, _folge.farbe), _folge.ebenen);
+    _folge = {};
+  }
+
+  InhaltLauf& _lauf;
+  Schriftwahl& _schriften;
+  const std::map<std::string, std::string>& _wahl;
+  Inhaltsseite _s;
+  SchriftErgebnis& _ergebnis;
+  std::unique_ptr<Objekttexte> _texte{};
+  std::map<FPDF_FONT, const std::string*> _ziele{};
+  Folge _folge{};
+};
+
+// For the fonts to embed: they keep no others.
+std::u32string alleZeichen(FPDF_DOCUMENT dokument, int seitenzahl) {
+  std::set<char32_t> zeichen;
+  for (int i = 0; i < seitenzahl; ++i) {
+    const SeitenGriff seite(FPDF_LoadPage(dokument, i));
+    if (!seite) continue;
+    const TextseitenGriff text(FPDFText_LoadPage(seite.get()));
+    for (int k = 0, n = FPDFText_CountChars(text.get()); k < n; ++k) zeichen.insert(FPDFText_GetUnicode(text.get(), k));
+  }
+  return {zeichen.begin(), zeichen.end()};
+}
+
+}  // namespace
+
+SchriftErgebnis schriftenErsetzen(InhaltLauf& lauf, const std::map<std::string, std::string>& wahl) {
+  SchriftErgebnis ergebnis;
+  Schriftwahl schriften(lauf.dokument(), alleZeichen(lauf.dokument(), lauf.seitenzahl()));
+  for (int i = 0; i < lauf.seitenzahl(); ++i) Seitenschriften(lauf, schriften, wahl, i, ergebnis).ersetzen();
+  return ergebnis;
+}
+
+}  // namespace ostrel

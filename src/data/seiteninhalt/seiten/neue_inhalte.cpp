@@ -1,0 +1,176 @@
+// Content that pages get in addition: texts, tables, headers, watermarks, backgrounds, and the invisible text of scans.
+#include <algorithm>
+#include <numbers>
+
+#include "data/pdfium/arbeit.h"
+#include "data/pdfium/rechteck.h"
+#include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
+#include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+ObjektGriff flaeche(const PdfRechteck& r, uint32_t argb) {
+  ObjektGriff o(FPDFPageObj_CreateNewRect(float(r.links), float(r.unten), float(r.breite()), float(r.hoehe())));
+  const Kanaele k = kanaele(argb);
+  FPDFPageObj_SetFillColor(o.get(), k.rot, k.gruen, k.blau, k.alpha);
+  FPDFPath_SetDrawMode(o.get(), FPDF_FILLMODE_WINDING, 0);
+  return o;
+}
+
+void einsetzen(InhaltLauf& lauf, int seite, int stelle, Objekte objekte) {
+  if (objekte.empty()) return;
+  lauf.einfuegen(seite, stelle, [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
+    for (ObjektGriff& o : objekte) FPDFPage_InsertObject(blatt, o.release());
+  });
+}
+
+// The pages that there are, each with what it gets.
+template <class T, class F>
+void jedeSeite(InhaltLauf& lauf, const std::map<int, std::vector<T>>& neues, F&& f) {
+  for (const auto& [index, liste] : neues)
+    if (!liste.empty() && index >= 0 && index < lauf.seitenzahl()) f(index, liste);
+}
+
+template <class T, class F>
+std::u32string alleZeichen(const std::map<int, std::vector<T>>& neues, F&& text) {
+  std::u32string aus;
+  for (const auto& [index, liste] : neues)
+    for (const T& t : liste) aus += zuUtf32(text(t));
+  return aus;
+}
+
+// ---------------------------------------------------------------- texts and tables
+
+void seitenText(const SeitenText& t, PdfPunkt ursprung, Schriftwahl& schriften, Objekte& objekte) {
+  for (const auto& [rechteck, farbe] : t.rechtecke)
+    objekte.push_back(flaeche(rechteck.verschoben(ursprung.x, ursprung.y), farbe));
+  if (!t.linien.empty()) {
+    const PdfPunkt anfang = t.linien[0].first + ursprung;
+    ObjektGriff pfad(FPDFPageObj_CreateNewPath(float(anfang.x), float(anfang.y)));
+    for (const auto& [von, bis] : t.linien) {
+      FPDFPath_MoveTo(pfad.get(), float(von.x + ursprung.x), float(von.y + ursprung.y));
+      FPDFPath_LineTo(pfad.get(), float(bis.x + ursprung.x), float(bis.y + ursprung.y));
+    }
+    const Kanaele k = kanaele(t.linienfarbe);
+    FPDFPageObj_SetStrokeColor(pfad.get(), k.rot, k.gruen, k.blau, k.alpha);
+    FPDFPageObj_SetStrokeWidth(pfad.get(), float(t.linienbreite));
+    FPDFPath_SetDrawMode(pfad.get(), FPDF_FILLMODE_NONE, 1);
+    objekte.push_back(std::move(pfad));
+  }
+  if (getrimmt(t.text).empty()) return;
+  const Setzschrift schrift = schriften.standard(SchriftStil(t.schrift));
+  const SichtAchsen sicht = sichtAchsen(t.drehung);
+  double runter = 0.8 * t.groesse;
+  for (const std::string& text : geteilt(t.text, "\n")) {
+    Schrift::Zeile zeile = schrift.zeile(text, t.groesse);
+    const PdfPunkt p = sichtPunkt(t.position + ursprung, t.drehung, 0, runter);
+    transformieren(zeile.objekte,
+                   {float(sicht.x.x), float(sicht.x.y), float(-sicht.y.x), float(-sicht.y.y), float(p.x), float(p.y)});
+    fuellen(zeile.objekte, t.farbe);
+    std::ranges::move(zeile.objekte, std::back_inserter(objekte));
+    runter += 1.2 * t.groesse;
+  }
+}
+
+// ---------------------------------------------------------------- headers, watermarks, backgrounds
+
+struct SichtbareSeite {
+  PdfRechteck box{};
+  int drehung = 0;
+};
+
+SichtbareSeite sichtbar(FPDF_DOCUMENT dokument, int index) {
+  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
+  FS_RECTF r;
+  if (!seite || !FPDF_GetPageBoundingBox(seite.get(), &r)) return {{0, 0, 612, 792}, 0};
+  return {pdfRechteck(r), FPDFPage_GetRotation(seite.get())};
+}
+
+ObjektGriff hintergrund(FPDF_DOCUMENT dokument, const SeitenZusatz& z, const SichtbareSeite& seite) {
+  ObjektGriff o;
+  if (z.bild) {
+    o.reset(FPDFPageObj_NewImageObj(dokument));
+    if (!jpegLaden(o.get(), *z.bild)) return nullptr;
+    const std::array<double, 6> m = hintergrundMatrix(z.bildBreite, z.bildHoehe, seite.drehung, seite.box);
+    FPDFImageObj_SetMatrix(o.get(), m[0], m[1], m[2], m[3], m[4], m[5]);
+  } else {
+    o = flaeche(seite.box, z.farbe);
+  }
+  FPDFPageObj_SetBlendMode(o.get(), "Multiply");
+  return o;
+}
+
+void zusatztext(Schrift& schrift, const SeitenZusatz& z, const std::string& text, const SichtbareSeite& seite,
+                Objekte& objekte) {
+  if (getrimmt(text).empty()) return;
+  Schrift::Zeile zeile = schrift.zeile(text, {.fett = z.lage == ZusatzLage::mitte}, z.groesse);
+  const ZusatzPlatz platz = zusatzPlatz(z, seite.drehung, seite.box.breite(), seite.box.hoehe(), zeile.breite);
+  const double w = platz.winkel * std::numbers::pi / 180;
+  const auto c = float(std::cos(w)), s = float(std::sin(w));
+  transformieren(zeile.objekte, {c, s, -s, c, float(platz.x + seite.box.links), float(platz.y + seite.box.unten)});
+  fuellen(zeile.objekte, z.farbe);
+  std::ranges::move(zeile.objekte, std::back_inserter(objekte));
+}
+
+// ---------------------------------------------------------------- invisible text
+
+// Fits the line into its box, so that selecting it marks what the picture shows there.
+void unsichtbar(const OcrZeile& z, PdfPunkt ursprung, const Setzschrift& schrift, Objekte& objekte) {
+  constexpr double UNTERLAENGE = 0.21;  // of the font size, which fills the box
+  Schrift::Zeile zeile = schrift.zeile(z.text, 1);
+  if (!(zeile.breite > 0) || !(z.rechteck.breite() > 0) || !(z.rechteck.hoehe() > 0)) return;
+  const double hoehe = z.rechteck.hoehe();
+  transformieren(zeile.objekte,
+                 {float(z.rechteck.breite() / zeile.breite), 0, 0, float(hoehe), float(z.rechteck.links + ursprung.x),
+                  float(z.rechteck.unten + ursprung.y + UNTERLAENGE * hoehe)});
+  for (ObjektGriff& o : zeile.objekte)
+    if (FPDFPageObj_GetType(o.get()) == FPDF_PAGEOBJ_TEXT &&
+        FPDFTextObj_SetTextRenderMode(o.get(), FPDF_TEXTRENDERMODE_INVISIBLE))
+      objekte.push_back(std::move(o));
+}
+
+}  // namespace
+
+void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenText>>& texte) {
+  Schriftwahl schriften(lauf.dokument(), alleZeichen(texte, [](const SeitenText& t) { return t.text; }));
+  jedeSeite(lauf, texte, [&](int index, const std::vector<SeitenText>& liste) {
+    const PdfRechteck box = sichtbar(lauf.dokument(), index).box;
+    Objekte objekte;
+    for (const SeitenText& t : liste) seitenText(t, {box.links, box.unten}, schriften, objekte);
+    einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(objekte));
+  });
+}
+
+void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>>& zusaetze,
+                    const std::optional<Bytes>& schriftdatei) {
+  using Zusatz = std::pair<SeitenZusatz, std::string>;
+  Schrift schrift(lauf.dokument(), schriftdatei, alleZeichen(zusaetze, [](const Zusatz& z) { return z.second; }));
+  jedeSeite(lauf, zusaetze, [&](int index, const std::vector<Zusatz>& liste) {
+    const SichtbareSeite seite = sichtbar(lauf.dokument(), index);
+    Objekte unten, oben;
+    for (const auto& [zusatz, text] : liste) {
+      if (zusatz.lage != ZusatzLage::hintergrund)
+        zusatztext(schrift, zusatz, text, seite, oben);
+      else if (ObjektGriff o = hintergrund(lauf.dokument(), zusatz, seite))
+        unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
+    }
+    einsetzen(lauf, index, 0, std::move(unten));
+    einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(oben));
+  });
+}
+
+void textebeneSetzen(InhaltLauf& lauf, const std::map<int, std::vector<OcrZeile>>& zeilen) {
+  Schriftwahl schriften(lauf.dokument(), alleZeichen(zeilen, [](const OcrZeile& z) { return z.text; }));
+  jedeSeite(lauf, zeilen, [&](int index, const std::vector<OcrZeile>& liste) {
+    const PdfRechteck box = sichtbar(lauf.dokument(), index).box;
+    Objekte objekte;
+    for (const OcrZeile& z : liste)
+      unsichtbar(z, {box.links, box.unten}, schriften.standard(SchriftStil("Helvetica")), objekte);
+    einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(objekte));
+  });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,83 @@
+#include "data/pdfium/test_schreiben.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/schriften/schriftliste.h"
+
+namespace ostrel {
+namespace {
+
+Bytes geschrieben(const Bytes& pdf, InhaltAuftrag auftrag) {
+  const Bytes neu = abwarten(seitenInhaltSchreiben(pdf, std::move(auftrag))).pdf;
+  ausgabe("qpdf --check {}", neu);
+  return neu;
+}
+
+// Where Poppler sees the word on the first page: x and y of its upper left corner.
+std::pair<int, int> ort(const Bytes& pdf, const std::string& wort) {
+  const std::string alle = ausgabe("pdftotext -bbox -cropbox {} -", pdf);
+  const size_t bis = alle.find(">" + wort + "</word>"), von = alle.rfind("<word", bis);
+  double x = -1, y = -1;
+  if (bis != std::string::npos) std::sscanf(alle.c_str() + von, "<word xMin=\"%lf\" yMin=\"%lf\"", &x, &y);
+  return {int(x), int(y)};
+}
+
+TEST(NeueInhalte, Seitentexte) {
+  // The page leaves a clip open, and counts from (50, 50).
+  const Bytes pdf =
+      testPdf({{"1 0 0 rg 0 0 400 400 re f 0 0 5 5 re W n", "/MediaBox [0 0 300 300] /CropBox [50 50 250 250]"}});
+  const SeitenText tabelle{
+      .linien = {{{0, 20}, {100, 20}}}, .rechtecke = {{{0, 0, 100, 20}, 0xFF00FF00}}, .linienbreite = 4};
+  const SeitenText text{.position = {10, 150}, .text = "Größe\n\nΕλλάδα", .groesse = 10};
+  const Bytes neu = geschrieben(pdf, {.seitenTexte = {{0, {tabelle, text}}}});
+  EXPECT_EQ(farbeBei(neu, 50, 10), "00FF00");
+  EXPECT_EQ(farbeBei(neu, 50, 20), "000000");
+  EXPECT_EQ(farbeBei(neu, 50, 40), "FF0000");
+  EXPECT_EQ(ort(neu, "Größe").first, 10);
+  EXPECT_NEAR(ort(neu, "Ελλάδα").second - ort(neu, "Größe").second, 24, 4);
+}
+
+TEST(NeueInhalte, KopfzeileUndHintergrund) {
+  const SeitenZusatz kopf{.lage = ZusatzLage::obenLinks},
+      wasserzeichen{.lage = ZusatzLage::mitte, .groesse = 40, .winkel = 45};
+  const SeitenZusatz grund{.lage = ZusatzLage::hintergrund, .farbe = 0xFFFFFF00};
+  for (const int drehung : {0, 90, 180, 270}) {
+    SCOPED_TRACE(drehung);
+    const Bytes pdf =
+        testPdf({{"0 1 1 rg 0 0 150 400 re f", "/MediaBox [100 100 500 400] /Rotate " + std::to_string(drehung)}});
+    const Bytes neu = geschrieben(
+        pdf, {.zusaetze = {{0, {{kopf, "Seite 1"}, {wasserzeichen, "Entwurf"}, {grund, ""}, {kopf, " "}}}}});
+    EXPECT_EQ(ort(neu, "Seite").first, 28);  // upright in the view, at its upper left
+    EXPECT_LT(ort(neu, "Seite").second, 40);
+    EXPECT_EQ(farbeBei(neu, 3, 3), drehung == 0 || drehung == 270 ? "00FFFF" : "FFFF00");  // beneath the content
+  }
+}
+
+TEST(NeueInhalte, UnsichtbareTextebene) {
+  const Bytes pdf = testPdf({{"0 1 1 rg 0 0 150 300 re f", "/MediaBox [0 0 300 300]"}});
+  const Bytes neu = geschrieben(pdf, {.ocr = {{0, {{{50, 100, 250, 120}, "Erkannte Zeile"}}}}});
+  EXPECT_EQ(ort(neu, "Erkannte").first, 50);
+  EXPECT_NEAR(ort(neu, "Erkannte").second, 180, 4);
+  EXPECT_EQ(gemalt(neu)[0].rgb, gemalt(pdf)[0].rgb);
+}
+
+TEST(NeueInhalte, SchriftenErsetzen) {
+  const Bytes pdf = testPdf(
+      {{"0 1 1 0 k BT /F1 20 Tf 20 100 Td (Hallo ) Tj (Welt) Tj ET 0 0 10 10 re f", "/MediaBox [0 0 300 300]"}});
+  const auto schriften = [](const Bytes& datei) {
+    std::string aus;
+    for (const SchriftEintrag& e : abwarten(schriftenAuflisten(abwarten(PdfDocument::openData(datei)))))
+      aus += e.name + " " + std::to_string(e.anzahl) + (e.eingebettet ? " embedded" : "") + "; ";
+    return aus;
+  };
+  EXPECT_EQ(schriften(pdf), "Helvetica 2; ");
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.schriften = {{"Helvetica", "times"}}}));
+  EXPECT_EQ(e.schriften.ersetzt, 2);
+  EXPECT_EQ(schriften(e.pdf), "Times-Roman 2; ");
+  EXPECT_EQ(ort(e.pdf, "Hallo").first, 20);
+  EXPECT_EQ(ausgabe("pdftotext {} -", e.pdf).substr(0, 10), "Hallo Welt");
+  EXPECT_EQ(farbeBei(e.pdf, 5, 5), farbeBei(pdf, 5, 5));
+  EXPECT_EQ(abwarten(seitenInhaltSchreiben(pdf, {.schriften = {{"Helvetica", "gibtesnicht"}}})).schriften.uebersprungen,
+            2);
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,131 @@
+// Moves, recolours, restacks and deletes objects of pages.
+#include <algorithm>
+#include <cmath>
+
+#include "data/pdfium/arbeit.h"
+#include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
+#include "grund/fehler.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+namespace {
+
+std::string farbbefehl(uint32_t argb, const char* befehl) {
+  const Kanaele k = kanaele(argb);
+  std::string t;
+  for (const unsigned kanal : {k.rot, k.gruen, k.blau}) t += inhaltZahl(kanal / 255.0) + " ";
+  return t + befehl + " ";
+}
+
+class Seitenaenderung {
+ public:
+  Seitenaenderung(InhaltLauf& lauf, const Inhaltsseite& seite) : _lauf(lauf), _s(seite) {
+    for (int i = 0; i < _s.anzahl(); ++i) _folge.push_back(i);
+  }
+
+  void aendern(const ObjektAenderung& a) {
+    if (a.index < 0 || a.index >= _s.anzahl()) return;
+    const Malobjekt& o = _s.strom->objekte[size_t(a.index)];
+    if (o.textclip || (o.art == Malart::text && o.beschneidet)) {
+      _lauf.hinweis(tr("Ein Objekt auf Seite {0} formt andere und blieb, wie es war", {_lauf.seitenname(_s.index)}));
+      return;
+    }
+    if (a.loeschen) {
+      _geloescht.insert(a.index);
+      return;
+    }
+    StueckWunsch& wunsch = _wuensche[a.index];
+    if (a.stil) stil(*a.stil, o, wunsch.eigen);
+    if (a.stil && a.stil->stapel) _stapel.emplace_back(a.index, *a.stil->stapel);
+    PdfMatrix& matrix = _matrizen[a.index];
+    matrix = matrix.dann(abbildung(a));
+  }
+
+  // Objects that changed are written as pieces before the next one that stands where it stood.
+  void eintragen() {
+    for (const auto& [index, art] : _stapel) umstapeln(index, art);
+    InhaltUmbau& umbau = _lauf.umbau(_s.index);
+    std::vector<std::string> wartend;
+    const auto hierhin = [&](int stelle) {
+      if (wartend.empty()) return;
+      auto& dort = umbau.stuecke[stelle];
+      std::ranges::move(std::exchange(wartend, {}), std::back_inserter(dort));
+    };
+    for (const int i : _folge) {
+      const bool geloescht = _geloescht.contains(i), geaendert = _wuensche.contains(i);
+      if (geloescht || geaendert) umbau.weg.insert(i);
+      if (geaendert && !geloescht) {
+        StueckWunsch& wunsch = _wuensche[i];
+        if (_matrizen[i] != PdfMatrix()) wunsch.davor = inhaltMatrix(_matrizen[i]);
+        wartend.push_back(stueck(*_s.strom, _s.strom->objekte[size_t(i)], wunsch));
+      }
+      if (!_umgestapelt.contains(i)) hierhin(i);
+    }
+    hierhin(InhaltLauf::ZUOBERST);
+  }
+
+ private:
+  // About the anchor, in the coordinates of the page.
+  PdfMatrix abbildung(const ObjektAenderung& a) const {
+    PdfMatrix m{a.faktor, 0, 0, a.faktor, a.anker.x * (1 - a.faktor) + a.dx, a.anker.y * (1 - a.faktor) + a.dy};
+    if (a.matrix) {
+      const std::array<double, 6>& z = *a.matrix;
+      m = {z[0], z[1], z[2], z[3], z[4], z[5]};
+    }
+    const PdfPunkt u = _s.ursprung;
+    return PdfMatrix::verschiebung(-u.x, -u.y).dann(m).dann(PdfMatrix::verschiebung(u.x, u.y));
+  }
+
+  void stil(const ObjektStil& stil, const Malobjekt& o, std::string& eigen) {
+    PdfWert zustand = PdfWert::dict();
+    if (stil.linie) {
+      eigen += farbbefehl(*stil.linie, "RG");
+      zustand.setzen("/CA", kanaele(*stil.linie).alpha / 255.0);
+    }
+    if (stil.flaeche) {
+      eigen += farbbefehl(*stil.flaeche, "rg");
+      zustand.setzen("/ca", kanaele(*stil.flaeche).alpha / 255.0);
+    }
+    if (stil.breite) {
+      const double massstab = std::sqrt(std::fabs(o.matrix.determinante()));
+      eigen += inhaltZahl(massstab > 0 ? *stil.breite / massstab : *stil.breite) + " w ";
+    }
+    if (stil.mischen) zustand.setzen("/BM", PdfWert::name("/" + std::string(pdfVon(*stil.mischen))));
+    if (zustand.size() == 0) return;
+    eigen += ressourceDazu(_lauf.roh(), _lauf.ressourcen(_s.index), "/ExtGState", std::move(zustand)) + " gs ";
+  }
+
+  void umstapeln(int index, int art) {
+    const auto ort = std::ranges::find(_folge, index);
+    const int j = int(ort - _folge.begin()), letzte = int(_folge.size()) - 1;
+    _folge.erase(ort);
+    const int ziel = art == 0 ? 0 : art == 1 ? std::max(j - 1, 0) : art == 2 ? std::min(j + 1, letzte) : letzte;
+    _folge.insert(_folge.begin() + ziel, index);
+    _umgestapelt.insert(index);
+  }
+
+  InhaltLauf& _lauf;
+  const Inhaltsseite& _s;
+  std::vector<int> _folge{};  // the painting order
+  std::set<int> _geloescht{}, _umgestapelt{};
+  std::map<int, StueckWunsch> _wuensche{};
+  std::map<int, PdfMatrix> _matrizen{};
+  std::vector<std::pair<int, int>> _stapel{};
+};
+
+}  // namespace
+
+void objekteAendern(InhaltLauf& lauf, const std::map<int, std::vector<ObjektAenderung>>& aenderungen) {
+  for (const auto& [index, liste] : aenderungen) {
+    if (liste.empty() || index < 0 || index >= lauf.seitenzahl()) continue;
+    const Inhaltsseite seite = lauf.seite(index);
+    if (!seite.unpassend.empty())
+      throw ZustandFehler(tr("Die Objekte der Seite {0} lassen sich nicht ändern", {lauf.seitenname(index)}));
+    Seitenaenderung aenderung(lauf, seite);
+    for (const ObjektAenderung& a : liste) aenderung.aendern(a);
+    aenderung.eintragen();
+  }
+}
+
+}  // namespace ostrel

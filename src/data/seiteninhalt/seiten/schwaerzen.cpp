@@ -1,0 +1,482 @@
+// Redaction: takes out of pages whatever lies under rectangles, and covers them. What cannot be cut safely turns the
+// whole page into a picture.
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "data/pdf_roh/inhalt/inhalt_nutzung.h"
+#include "data/pdf_roh/inhalt/pfad_schnitt.h"
+#include "data/pdfium/arbeit.h"
+#include "data/pdfium/rechteck.h"
+#include "data/pdfium/schrift.h"
+#include "data/seiteninhalt/farben/bild_proben.h"
+#include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/seiten/seitenbild.h"
+#include "engine/arbeiter.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+
+namespace {
+
+using Flaechen = std::vector<PdfRechteck>;  // in the coordinates of the page or form
+
+struct NichtSchneidbar {};
+
+bool getroffen(const Flaechen& flaechen, const PdfRechteck& r) {
+  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return f.schneidet(r); });
+}
+bool verdeckt(const Flaechen& flaechen, const PdfRechteck& r) {
+  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
+    return f.links <= r.links && r.rechts <= f.rechts && f.unten <= r.unten && r.oben <= f.oben;
+  });
+}
+
+bool zeichenBetroffen(const Flaechen& flaechen, const PdfRechteck& r, bool teilung) {
+  if (!teilung) return getroffen(flaechen, r);
+  const PdfPunkt m = r.mitte();
+  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
+    const PdfRechteck bisZumSchnitt = f.erweitert(SCHNITTRAND);
+    return bisZumSchnitt.links <= m.x && m.x < bisZumSchnitt.rechts && bisZumSchnitt.unten <= m.y &&
+           m.y < bisZumSchnitt.oben;
+  });
+}
+
+// ---------------------------------------------------------------- characters as PDFium sees them
+
+struct Zeichen {
+  PdfPunkt ort{};  // on the page
+  bool getroffen = false;
+};
+using Zeichensicht = std::unordered_map<FPDF_PAGEOBJECT, std::vector<Zeichen>>;
+
+// What counts is the ink: the room above and below it reaches into the next lines. Blanks have no ink, and unseen text
+// lies roughly where a scan shows it: there the room counts, too. A character without any box is hit.
+bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool teilung) {
+  double links = 0, rechts = 0, unten = 0, oben = 0;
+  const bool mitTinte =
+      FPDFText_GetCharBox(text, i, &links, &rechts, &unten, &oben) && links != rechts && unten != oben;
+  if (mitTinte &&
+      zeichenBetroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben}), teilung))
+    return true;
+  if (mitTinte && teilung) return false;
+  if (mitTinte && FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text, i)) != FPDF_TEXTRENDERMODE_INVISIBLE)
+    return false;
+  FS_RECTF raum;
+  if (!FPDFText_GetLooseCharBox(text, i, &raum)) return !mitTinte && !teilung;
+  return zeichenBetroffen(flaechen, pdfRechteck(raum), teilung);
+}
+
+Zeichensicht zeichensicht(FPDF_PAGE seite, const Flaechen& flaechen, bool teilung) {
+  Zeichensicht aus;
+  const TextseitenGriff text(FPDFText_LoadPage(seite));
+  if (!text) throw NichtSchneidbar();
+  for (int i = 0, n = FPDFText_CountChars(text.get()); i < n; ++i) {
+    const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(text.get(), i);
+    if (!objekt || FPDFText_IsGenerated(text.get(), i) == 1) continue;
+    Zeichen z;
+    FPDFText_GetCharOrigin(text.get(), i, &z.ort.x, &z.ort.y);
+    z.getroffen = zeichenGetroffen(text.get(), i, flaechen, teilung);
+    aus[objekt].push_back(z);
+  }
+  return aus;
+}
+
+// ---------------------------------------------------------------- content
+
+// The rectangles in one content: a page's, or that of a form on it.
+struct Blick {
+  const Inhaltsstrom& strom;
+  std::function<FPDF_PAGEOBJECT(int)> objekt;
+  Flaechen flaechen;
+  PdfMatrix zurSeite;
+  PdfWert& ressourcen;  // for new names; the content's own
+};
+
+class Entferner {
+ public:
+  Entferner(PdfRoh& roh, const Zeichensicht& sicht, bool teilung) : _roh(roh), _sicht(sicht), _teilung(teilung) {}
+
+  std::vector<InhaltErsatz> entfernen(Blick& b) {
+    std::vector<InhaltErsatz> ersatz;
+    std::set<int> marken;
+    Textschnitt schnitt;
+    for (int i = 0; i < int(b.strom.objekte.size()); ++i) {
+      const Malobjekt& o = b.strom.objekte[size_t(i)];
+      const size_t vorher = ersatz.size();
+      _geleert = false;
+      if (schnitt.verbirgt(o))
+        ostrel::entfernen(o, ersatz);
+      else
+        objekt(b, o, b.objekt(i), ersatz);
+      schnitt.nach(o, _geleert);
+      if (ersatz.size() > vorher) marken.insert(o.textmarken.begin(), o.textmarken.end());
+    }
+    for (const Malobjekt& o : b.strom.schnitte)  // shapes that clip can spell a text
+      if (getroffen(b.flaechen, o.grenzen) && !istRechteck(o))
+        pfadErsetzen(o, pfadOhne(b.strom, o, b.flaechen), ersatz);
+    for (const int m : marken) ersatz.push_back(ohneEigenenText(_roh, b.strom, b.strom.textmarken[size_t(m)]));
+    return ersatz;
+  }
+
+ private:
+  // Letters that clip what follows. Without any of them nothing would be clipped, and it would cover the page.
+  struct Textschnitt {
+    bool offen = false, leer = false;
+    int tiefe = 0;
+
+    bool verbirgt(const Malobjekt& o) const { return leer && o.textclip && !o.beschneidet && o.tiefe >= tiefe; }
+    void nach(const Malobjekt& o, bool geleert) {
+      const bool schneidet = o.art == Malart::text && o.beschneidet;
+      if (schneidet) {
+        leer = geleert && (leer || !offen);
+        tiefe = o.tiefe;
+      } else {
+        leer = verbirgt(o);
+      }
+      offen = schneidet;
+    }
+  };
+
+  void objekt(Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) {
+    if (!getroffen(b.flaechen, umriss(o, p))) {
+      if (o.art == Malart::formular) formular(b, o, p, ersatz);  // what it cuts off can still be read in the file
+      return;
+    }
+    if (hatWeicheMaske(b.strom, o) || hatMuster(b.strom, o)) throw NichtSchneidbar();
+    const InhaltOrt ort{o.befehl.von, o.befehl.bis};
+    switch (o.art) {
+      case Malart::text:
+        return text(b, o, p, ersatz);
+      case Malart::pfad:
+        return pfadErsetzen(o, pfadOhne(b.strom, o, b.flaechen), ersatz);
+      case Malart::verlauf:
+        if (verdeckt(b.flaechen, o.grenzen)) ersatz.push_back({ort, ""});
+        return;
+      case Malart::bild:
+        return bild(b, o, ersatz);
+      case Malart::formular:
+        return formular(b, o, p, ersatz);
+    }
+  }
+
+  // Everything that the object may paint, in the coordinates of its content.
+  static PdfRechteck umriss(const Malobjekt& o, FPDF_PAGEOBJECT p) {
+    const PdfRechteck r = o.grenzen.erweitert(halbeStrichbreite(o));
+    float links = 0, unten = 0, rechts = 0, oben = 0;
+    if (o.art != Malart::text || !FPDFPageObj_GetBounds(p, &links, &unten, &rechts, &oben)) return r;
+    const auto tinte = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
+    const bool sicher =
+        tinte.flaeche() > 0 && !o.schrift->typ3 && FPDFTextObj_GetTextRenderMode(p) != FPDF_TEXTRENDERMODE_INVISIBLE;
+    return sicher ? tinte : r.vereint(tinte);
+  }
+
+  // A soft mask is drawn by a group that no list of objects shows.
+  bool hatWeicheMaske(const Inhaltsstrom& strom, const Malobjekt& o) const {
+    for (int i = o.glied; i >= 0; i = strom.kette[size_t(i)].davor) {
+      const std::string& klasse = strom.kette[size_t(i)].klasse;
+      if (!klasse.starts_with("gs ")) continue;
+      const PdfWert maske = _roh.wert(_roh.dict(ressource(_roh, strom, "/ExtGState", klasse.substr(3))), "/SMask");
+      if (!maske.istNull()) return maske.istDict();
+    }
+    return false;
+  }
+
+  // Neither does any list show what a pattern is made of, or a glyph of a Type 3 font.
+  bool hatMuster(const Inhaltsstrom& strom, const Malobjekt& o) const {
+    if (o.art == Malart::text && o.schrift->typ3) return true;
+    const auto muster = [&](int farbe) {
+      if (farbe < 0) return false;
+      const PdfBefehl& b = strom.farben[size_t(farbe)].befehl;
+      if (b.werte.empty() || !b.werte.back().istName() || (b.name != "scn" && b.name != "SCN")) return false;
+      return _roh.aufloesen(ressource(_roh, strom, "/Pattern", b.werte.back().name())).istStrom();
+    };
+    if (o.art == Malart::pfad) return (o.fuellung && muster(o.farbeFuellung)) || (o.strich && muster(o.farbeStrich));
+    return o.art == Malart::text && (muster(o.farbeFuellung) || muster(o.farbeStrich));
+  }
+
+  static void pfadErsetzen(const Malobjekt& o, std::string neu, std::vector<InhaltErsatz>& ersatz) {
+    for (const InhaltOrt& ort : o.bau) ersatz.push_back({ort, ""});
+    ersatz.push_back({{o.befehl.von, o.befehl.bis}, std::move(neu)});
+  }
+
+  // What PDFium sees of the glyphs, by their place along the line (`ort.x`): it lists them in reading order, and the
+  // letters of a ligature one by one. Where marked content has a text of its own, it lists that instead.
+  std::vector<Zeichen> entlang(const Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p) const {
+    const auto gesehen = o.textmarken.empty() ? _sicht.find(p) : _sicht.end();
+    const auto zurueck = o.zeile.dann(b.zurSeite).umkehrung();
+    std::vector<Zeichen> aus;
+    if (gesehen == _sicht.end() || !zurueck) return aus;
+    for (const Zeichen& z : gesehen->second) {
+      const PdfPunkt hier = zurueck->punkt(z.ort);
+      aus.push_back({{o.schrift->senkrecht ? -hier.y : hier.x, 0}, z.getroffen});
+    }
+    std::ranges::sort(aus, {}, [](const Zeichen& z) { return z.ort.x; });
+    if (aus.size() <= o.glyphen.size()) return aus;
+    std::vector<Zeichen> jeGlyphe;
+    for (const Zeichen& z : aus) {
+      if (jeGlyphe.empty() || z.ort.x - jeGlyphe.back().ort.x > 1e-3)
+        jeGlyphe.push_back(z);
+      else
+        jeGlyphe.back().getroffen = jeGlyphe.back().getroffen || z.getroffen;
+    }
+    return jeGlyphe;
+  }
+
+  void text(const Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) {
+    const std::vector<Zeichen> sicht = entlang(b, o, p);
+    const auto getroffenBei = [&](const Glyphe& g) {
+      const double x = o.schrift->senkrecht ? -g.x : g.x, nah = 0.05 * std::fabs(o.grad);
+      auto z = std::ranges::lower_bound(sicht, x - nah, {}, [](const Zeichen& s) { return s.ort.x; });
+      if (z == sicht.end() || z->ort.x > x + nah)  // PDFium does not know it
+        return zeichenBetroffen(b.flaechen, o.zeile.rahmen(glyphenkasten(*o.schrift, o.grad, g)), _teilung);
+      for (; z != sicht.end() && z->ort.x <= x + nah; ++z)
+        if (z->getroffen) return true;
+      return false;
+    };
+    // Without sure widths, only PDFium's view can tell where the glyphs are.
+    const bool ganz = !o.schrift->codesSicher || (!o.schrift->breitenSicher && sicht.size() != o.glyphen.size());
+    std::vector<bool> behalten(o.glyphen.size(), !ganz);
+    for (size_t i = 0; i < o.glyphen.size() && !ganz; ++i)
+      behalten[i] = !(o.schrift->breitenSicher ? getroffenBei(o.glyphen[i]) : sicht[i].getroffen);
+    if (std::ranges::find(behalten, false) == behalten.end()) return;
+    const Malobjekt gemessen = o.schrift->breitenSicher || ganz ? o : mitOrten(o, sicht);
+    const bool nichts = std::ranges::find(behalten, true) == behalten.end();
+    _geleert = nichts;
+    ersatz.push_back({{o.befehl.von, o.befehl.bis}, nichts ? ohneMalen(gemessen) : nurGlyphen(gemessen, behalten)});
+  }
+
+  // For fonts without widths in the file: the distances that PDFium keeps between the glyphs.
+  static Malobjekt mitOrten(Malobjekt o, const std::vector<Zeichen>& sicht) {
+    if (o.grad == 0) return o;
+    for (size_t i = 0; i + 1 < o.glyphen.size(); ++i)
+      o.glyphen[i].weiter = -(sicht[i + 1].ort.x - sicht[i].ort.x) * 1000 / o.grad - o.glyphen[i + 1].luecke;
+    return o;
+  }
+
+  void bild(Blick& b, const Malobjekt& o, std::vector<InhaltErsatz>& ersatz) {
+    const PdfWert alt = o.objekt.istNull() ? ausInlinebild(_roh, b.strom, o.befehl) : o.objekt;
+    if (verdeckt(b.flaechen, o.grenzen)) return ersatz.push_back({{o.befehl.von, o.befehl.bis}, ""});
+    const auto schon = std::ranges::find_if(_bilder, [&](const Schnittbild& s) {
+      return s.alt == alt && s.matrix == o.matrix && s.flaechen == b.flaechen;
+    });
+    PdfWert neu = schon != _bilder.end() ? schon->neu : bildOhne(_roh, alt, o.matrix, b.flaechen);
+    if (schon == _bilder.end() && alt.istVerweis()) _bilder.push_back({alt, o.matrix, b.flaechen, neu});
+    if (neu == alt) return;
+    ersatz.push_back({{o.befehl.von, o.befehl.bis},
+                      neu.istNull() ? "" : ressourceDazu(_roh, b.ressourcen, "/XObject", std::move(neu)) + " Do"});
+  }
+
+  // A form may be painted in many places: this one gets a copy of its own.
+  void formular(Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) {
+    const InhaltOrt ort{o.befehl.von, o.befehl.bis};
+    const auto zurueck = o.matrix.umkehrung();
+    if (!zurueck) return;  // squeezed to a line: it shows nothing
+    Flaechen dort;
+    for (const PdfRechteck& f : b.flaechen) dort.push_back(zurueck->rahmen(f));
+    PdfWert ressourcen = o.kinder->ressourcen;
+    if (ressourcen.istNull()) ressourcen = PdfWert::dict();
+    Blick kind{*o.kinder, [p](int i) { return FPDFFormObj_GetObject(p, static_cast<unsigned long>(i)); },
+               std::move(dort), o.matrix.dann(b.zurSeite), ressourcen};
+    std::vector<InhaltErsatz> innen = entfernen(kind);
+    if (innen.empty()) return;
+    PdfWert dict = _roh.aufloesen(o.objekt).stromDict();
+    for (const char* k : {"/Filter", "/DecodeParms", "/Length", "/PieceInfo", "/Metadata", "/StructParents"})
+      dict.entfernen(k);
+    dict.setzen("/Resources", std::move(ressourcen));
+    const int neu = _roh.neu(PdfWert::strom(std::move(dict), Bytes(ersetzt(o.kinder->inhalt, std::move(innen)))));
+    ersatz.push_back({ort, ressourceDazu(_roh, b.ressourcen, "/XObject", PdfWert::verweis(neu)) + " Do"});
+  }
+
+  struct Schnittbild {  // some pages show a picture many times in one place
+    PdfWert alt{};
+    PdfMatrix matrix{};
+    Flaechen flaechen{};
+    PdfWert neu{};
+  };
+
+  PdfRoh& _roh;
+  const Zeichensicht& _sicht;
+  const bool _teilung;
+  bool _geleert = false;  // the last object was a text of which nothing is left
+  std::vector<Schnittbild> _bilder{};
+};
+
+// ---------------------------------------------------------------- pages
+
+// Annotations over the rectangles go, with their windows and answers.
+void annotationenEntfernen(PdfRoh& roh, PdfWert& seite, const Flaechen& flaechen, bool teilung) {
+  std::vector<PdfWert> liste = roh.array(seite["/Annots"]).liste();
+  const size_t anzahl = liste.size();
+  std::set<int> weg;
+  const auto gehoertZuEntfernter = [&](const PdfWert& a) {
+    return weg.contains(a["/IRT"].verweis()) || weg.contains(a["/Parent"].verweis());
+  };
+  for (size_t vorher = anzahl + 1; liste.size() < vorher;) {
+    vorher = liste.size();
+    std::erase_if(liste, [&](const PdfWert& verweis) {
+      const PdfWert a = roh.dict(verweis), r = roh.array(a["/Rect"]);
+      const auto z = [&](int i) { return roh.zahl(r[i]).value_or(0); };
+      const auto rechteck = PdfRechteck::ausPunkten(PdfPunkt{z(0), z(1)}, PdfPunkt{z(2), z(3)});
+      const bool hier = teilung ? verdeckt(flaechen, rechteck) : r.size() != 4 || getroffen(flaechen, rechteck);
+      if (!hier && !gehoertZuEntfernter(a)) return false;
+      if (verweis.istVerweis()) weg.insert(verweis.verweis());
+      return true;
+    });
+  }
+  if (liste.size() < anzahl) seite.setzen("/Annots", PdfWert::liste(std::move(liste)));
+}
+
+// `erlaubt`: characters that may stand there, as blanks always may.
+bool zeichenUebrig(FPDF_PAGE seite, const Flaechen& flaechen, bool teilung, std::u32string erlaubt = {}) {
+  erlaubt += U" \u00A0";
+  Flaechen enger;  // what merely touches the edge after rounding does not count
+  for (const PdfRechteck& f : flaechen) enger.push_back(f.erweitert(-0.3));
+  const TextseitenGriff text(FPDFText_LoadPage(seite));
+  if (!text) return true;
+  for (int i = 0, n = FPDFText_CountChars(text.get()); i < n; ++i)
+    if (FPDFText_IsGenerated(text.get(), i) != 1 && zeichenGetroffen(text.get(), i, enger, teilung) &&
+        erlaubt.find(char32_t(FPDFText_GetUnicode(text.get(), i))) == std::u32string::npos)
+      return true;
+  return false;
+}
+
+class Schwaerzung {
+ public:
+  Schwaerzung(InhaltLauf& lauf, const SchwaerzStil& stil) : _lauf(lauf), _stil(stil) {}
+
+  void ausfuehren(const std::map<int, std::vector<PdfRechteck>>& auftrag) {
+    InhaltNutzung vorher(_lauf.roh());
+    for (const auto& [index, rechtecke] : auftrag) {
+      const Inhaltsseite s = _lauf.seite(index);
+      if (!s.griff || s.nummer == 0)
+        throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen", {_lauf.seitenname(index)}));
+      Flaechen& flaechen = _flaechen[index];
+      for (const PdfRechteck& r : rechtecke)
+        flaechen.push_back(PdfRechteck::ausPunkten(PdfPunkt{r.links, r.unten}, PdfPunkt{r.rechts, r.oben})
+                               .verschoben(s.ursprung.x, s.ursprung.y));
+      vorher.seite(s.dict);
+      if (!entfernen(s, flaechen)) alsBild(index);
+      seiteAufraeumen(s.nummer, flaechen);
+    }
+    _lauf.abschliessen();
+    pruefen();
+    reste(vorher.objekte());
+    for (const auto& [index, flaechen] : _flaechen) abdecken(index, flaechen);
+  }
+
+ private:
+  bool entfernen(const Inhaltsseite& s, const Flaechen& flaechen) {
+    if (!s.unpassend.empty()) return false;
+    PdfRoh& roh = _lauf.roh();
+    const size_t marke = roh.marke();
+    PdfWert ressourcen = s.strom->ressourcen;
+    if (ressourcen.istNull()) ressourcen = PdfWert::dict();
+    try {
+      const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen, _stil.teilung);
+      Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, flaechen, {}, ressourcen};
+      std::vector<InhaltErsatz> ersatz = Entferner(roh, sicht, _stil.teilung).entfernen(blick);
+      if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
+    } catch (const NichtSchneidbar&) {
+      roh.zurueck(marke);
+      return false;
+    }
+    return true;
+  }
+
+  void alsBild(int index) {
+    if (!alsBildSetzen(_lauf, index, 300, _flaechen[index]))
+      throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen", {_lauf.seitenname(index)}));
+    _lauf.hinweis(tr("Seite {0} ist nach dem Schwärzen ein Bild: Ihr Inhalt ließ sich nicht sicher zerschneiden",
+                     {_lauf.seitenname(index)}));
+  }
+
+  void seiteAufraeumen(int nummer, const Flaechen& flaechen) {
+    PdfRoh& roh = _lauf.roh();
+    PdfWert seite = roh.objekt(nummer);
+    for (const char* k : {"/Thumb", "/PieceInfo", "/Metadata"}) seite.entfernen(k);
+    annotationenEntfernen(roh, seite, flaechen, _stil.teilung);
+    roh.setzen(nummer, std::move(seite));
+  }
+
+  // Reads what was written: a character that is still there means that something was not understood.
+  void pruefen() {
+    for (const auto& [index, flaechen] : _flaechen) {
+      const Inhaltsseite s = _lauf.seite(index);
+      if (!s.griff || zeichenUebrig(s.griff.get(), flaechen, _stil.teilung)) alsBild(index);
+    }
+    _lauf.abschliessen();
+  }
+
+  // What nothing paints any more must not stay because some resource dictionary lists it.
+  void reste(const std::set<int>& vorher) {
+    PdfRoh& roh = _lauf.roh();
+    InhaltNutzung jetzt(roh);
+    for (const PdfSeite& s : roh.seiten()) jetzt.seite(s.dict);
+    for (const int n : vorher)
+      if (!jetzt.objekte().contains(n) && !roh.objekt(n).istNull()) roh.loeschen(n);
+  }
+
+  void abdecken(int index, const Flaechen& flaechen) {
+    const Kanaele k = kanaele(_stil.farbe);
+    const std::string text = getrimmt(_stil.text);
+    std::string decke = "q ";
+    for (const unsigned kanal : {k.rot, k.gruen, k.blau}) decke += inhaltZahl(kanal / 255.0) + " ";
+    decke += "rg ";
+    for (const PdfRechteck& f : flaechen) {
+      for (const double wert : {f.links, f.unten, f.breite(), f.hoehe()}) decke += inhaltZahl(wert) + " ";
+      decke += "re f ";
+    }
+    _lauf.umbau(index).stuecke[InhaltLauf::ZUOBERST].push_back(decke + "Q\n");
+    if (text.empty()) return;
+    const bool hell = 0.299 * k.rot + 0.587 * k.gruen + 0.114 * k.blau >= 140;
+    _lauf.einfuegen(index, InhaltLauf::ZUOBERST, [&](FPDF_DOCUMENT dokument, FPDF_PAGE blatt) {
+      Schrift schrift(dokument, {}, zuUtf32(text));
+      for (const PdfRechteck& f : flaechen) beschriften(schrift, blatt, text, f, hell ? 0xFF000000 : 0xFFFFFFFF);
+    });
+  }
+
+  static void beschriften(Schrift& schrift, FPDF_PAGE blatt, const std::string& text, const PdfRechteck& f,
+                          uint32_t farbe) {
+    const TextFormat fett{.fett = true};
+    const double breite = schrift.zeile(text, fett, 10).breite / 10;  // at size 1
+    if (breite <= 0) return;
+    const double groesse = std::min(0.7 * f.hoehe(), (f.breite() - 4) / breite);
+    if (groesse < 3) return;
+    Schrift::Zeile zeile = schrift.zeile(text, fett, groesse);
+    fuellen(zeile.objekte, farbe);
+    transformieren(zeile.objekte, {1, 0, 0, 1, float(f.links + (f.breite() - breite * groesse) / 2),
+                                   float(f.unten + (f.hoehe() - 0.72 * groesse) / 2)});
+    for (ObjektGriff& o : zeile.objekte) FPDFPage_InsertObject(blatt, o.release());
+  }
+
+  InhaltLauf& _lauf;
+  const SchwaerzStil& _stil;
+  std::map<int, Flaechen> _flaechen{};
+};
+
+}  // namespace
+
+void schwaerzen(InhaltLauf& lauf, const std::map<int, std::vector<PdfRechteck>>& flaechen, const SchwaerzStil& stil) {
+  Schwaerzung(lauf, stil).ausfuehren(flaechen);
+}
+
+Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, SchwaerzStil stil,
+                             std::vector<int> nummern) {
+  co_await BackgroundWorker::compute([=] {
+    const DokumentGriff dokument = dokumentOeffnen(pdf);
+    for (const auto& [index, hier] : flaechen) {
+      const SeitenGriff seite(FPDF_LoadPage(dokument.get(), index));
+      Flaechen dort;
+      const PdfPunkt ursprung = seite ? seitenUrsprung(seite.get()) : PdfPunkt();
+      for (const PdfRechteck& r : hier) dort.push_back(r.verschoben(ursprung.x, ursprung.y));
+      if (!seite || zeichenUebrig(seite.get(), dort, stil.teilung, zuUtf32(stil.text)))
+        throw ZustandFehler(tr("Das Schwärzen der Seite {0} ist misslungen", {seitennummer(nummern, index)}));
+    }
+  });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,138 @@
+// Redaction, checked with other programs: a number that stands on two pages in every way that a file knows.
+#include <algorithm>
+
+#include "data/bilder/jpeg.h"
+#include "data/pdfium/test_schreiben.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
+
+namespace ostrel {
+namespace {
+
+constexpr const char* ZAHL = "4711";
+
+std::string ziffernbild(const std::string& filter) {  // a white picture with a black mark where the number would be
+  std::vector<uint8_t> punkte(100 * 20, 255);
+  for (int y = 5; y < 15; ++y)
+    for (int x = 40; x < 60; ++x) punkte[size_t(y * 100 + x)] = (x + y) % 2 ? 60 : 90;
+  const Bytes daten = filter == "/DCTDecode" ? jpegSchreiben(punkte.data(), 100, 20, 1, 95) : Bytes(punkte);
+  return strom(std::string(daten.text()),
+               "/Type /XObject /Subtype /Image /Width 100 /Height 20 /BitsPerComponent 8 "
+               "/ColorSpace /DeviceGray" +
+                   (filter.empty() ? "" : " /Filter " + filter));
+}
+
+// Text, marked text, a path, an inline picture, a photo and a form, the number always between x = 150 and 178; on two
+// pages.
+Bytes vorlage() {
+  const std::string seite =
+      "BT /F1 12 Tf 100 250 Td (Vor dem 4711 danach) Tj ET "
+      "/Span << /ActualText (4711) >> BDC BT /F1 12 Tf 100 220 Td [(Nummer )-100(4711)-100( Ende)] TJ ET EMC "
+      "1 0 0 rg 100 190 100 10 re f 0 0 1 RG 2 w 100 180 m 200 180 l S "
+      "q 100 0 0 20 100 150 cm /Foto Do Q q 100 0 0 20 100 120 cm /Roh Do Q "
+      "q 1 0 0 1 107 90 cm /Fm Do Q "
+      "q 100 0 0 4 100 80 cm BI /W 100 /H 1 /CS /G /BPC 8 ID " +
+      std::string(100, '\x37') + " EI Q";
+  const std::string ressourcen = "<< /Font << /F1 5 0 R >> /XObject << /Foto 6 0 R /Roh 7 0 R /Fm 8 0 R >> >>";
+  const std::string blatt = "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Contents 4 0 R /Resources 9 0 R";
+  return pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 2 /Kids [3 0 R 10 0 R] >>",
+       blatt + " /Annots [11 0 R 12 0 R] >>", strom(seite),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>", ziffernbild("/DCTDecode"),
+       ziffernbild(""),
+       strom("BT /F1 12 Tf 0 5 Td (Vertrag 4711 gilt) Tj ET", "/Type /XObject /Subtype /Form /BBox [0 0 150 20]"),
+       ressourcen, blatt + " >>",
+       "<< /Type /Annot /Subtype /Text /Rect [152 240 170 265] /Contents (4711 im Kommentar) >>",
+       "<< /Type /Annot /Subtype /Text /Rect [10 10 30 30] /Contents (bleibt) >>"});
+}
+
+const PdfRechteck STREIFEN{149.5, 60, 178.5, 270};
+
+TEST(Schwaerzen, NichtsBleibtUebrig) {
+  const Bytes pdf = vorlage();
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(
+      pdf, {.schwaerzung = {{0, {STREIFEN}}, {1, {STREIFEN}}}, .schwaerzStil = {.text = "geheim"}}));
+  EXPECT_EQ(e.hinweise, std::vector<std::string>());
+  ausgabe("qpdf --check {}", e.pdf);
+  const std::string text = ausgabe("pdftotext -layout {} -", e.pdf);
+  EXPECT_EQ(text.find(ZAHL), std::string::npos) << text;
+  for (const char* nachbar : {"Vor dem", "danach", "Nummer", "Ende", "Vertrag", "gilt"})
+    EXPECT_NE(text.find(nachbar), std::string::npos) << nachbar << "\n" << text;
+  const std::string klar = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
+  EXPECT_EQ(klar.find(ZAHL), std::string::npos);
+  EXPECT_EQ(klar.find("34373131"), std::string::npos);  // the same in hexadecimal digits
+  EXPECT_EQ(klar.find("im Kommentar"), std::string::npos);
+  EXPECT_NE(klar.find("bleibt"), std::string::npos);
+  EXPECT_EQ(klar.find("Z\xFFZ\xFF"
+                      "Z"),
+            std::string::npos);
+
+  const std::vector<Bild> vorher = gemalt(pdf), nachher = gemalt(e.pdf);
+  for (size_t s = 0; s < 2; ++s) {
+    int neue = 0;
+    for (int y = 0; y < 300; ++y)
+      for (int x = 0; x < 300; ++x)
+        neue += !(x >= 147 && x <= 181 && y >= 29 && y <= 241) && anders(vorher[s], nachher[s], x, y);
+    EXPECT_EQ(neue, 0);
+  }
+}
+
+// The room around the letters of one line reaches into the next, and a form may cut off text that stays in the file.
+TEST(Schwaerzen, NachbarzeilenBleiben) {
+  const Bytes pdf = pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> "
+       "/XObject << /Fm 6 0 R >> >> >>",
+       strom("BT /F1 12 Tf 11 TL 100 200 Td (Zeile davor hier) Tj (Konto 4711 eins) ' (Zeile danach hier) ' ET /Fm Do"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+       strom("BT /F1 12 Tf 130 189 Td (geheim) Tj ET",
+             "/Type /XObject /Subtype /Form /BBox [0 0 50 50] /Resources << /Font << /F1 5 0 R >> >>")});
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{135, 188, 162, 198.5}}}}}));
+  EXPECT_EQ(e.hinweise, std::vector<std::string>());
+  const std::string text = ausgabe("pdftotext -layout {} -", e.pdf);
+  for (const char* bleibt : {"Zeile davor hier", "Konto", "eins", "Zeile danach hier"})
+    EXPECT_NE(text.find(bleibt), std::string::npos) << bleibt << "\n" << text;
+  const std::string klar = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
+  EXPECT_EQ(klar.find("4711"), std::string::npos);
+  EXPECT_EQ(klar.find("geheim"), std::string::npos);
+}
+
+TEST(Schwaerzen, TextAlsSchnittmaske) {
+  const Bytes pdf =
+      testPdf({{"q BT 7 Tr /F1 40 Tf 50 200 Td (4711) Tj ET 1 0 0 rg 0 0 300 300 re f Q "
+                "q BT 7 Tr /F1 40 Tf 50 100 Td (Bleibt) Tj ET 0 0 1 rg 0 0 300 300 re f Q",
+                "/MediaBox [0 0 300 300]"}});
+  const Bytes e = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{40, 190, 200, 240}}}}})).pdf;
+  const Bild vorher = gemalt(pdf).at(0), nachher = gemalt(e).at(0);
+  int neue = 0;
+  for (int y = 0; y < 300; ++y)
+    for (int x = 0; x < 300; ++x)
+      neue += !(x >= 38 && x <= 202 && y >= 58 && y <= 112) && anders(vorher, nachher, x, y);
+  EXPECT_EQ(neue, 0);
+}
+
+TEST(Schwaerzen, BilderSindAuchInnenSchwarz) {
+  const Bytes neu = abwarten(seitenInhaltSchreiben(vorlage(), {.schwaerzung = {{0, {STREIFEN}}, {1, {STREIFEN}}}})).pdf;
+  const std::string ordner = testing::TempDir() + "geschwaerzte_bilder" + std::to_string(getpid());
+  std::filesystem::create_directories(ordner);
+  ausgabe("pdfimages {} " + ordner + "/bild", neu);
+  int bilder = 0;
+  for (const auto& datei : std::filesystem::directory_iterator(ordner)) {
+    const Bytes ppm = dateiLesen(datei.path().string());
+    int breite = 0, hoehe = 0, kopf = 0;
+    if (std::sscanf(std::string(ppm.text().substr(0, 40)).c_str(), "P6 %d %d 255%n", &breite, &hoehe, &kopf) != 2)
+      continue;
+    ++bilder;
+    ASSERT_EQ(breite, 100);
+    const auto bei = [&](int x, int y) { return ppm[size_t(kopf) + 1 + size_t(y * breite + x) * 3]; };
+    for (int y = 0; y < hoehe; ++y) {
+      EXPECT_NE(bei(48, y), 0);
+      for (int x = 50; x < 78; ++x) ASSERT_EQ(bei(x, y), 0) << datei.path() << " " << x << " " << y;
+      EXPECT_NE(bei(80, y), 0);
+    }
+  }
+  EXPECT_EQ(bilder, 6);
+  std::filesystem::remove_all(ordner);
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,236 @@
+// Crops pages and gives them new sizes. Annotations go along, also with what the application keeps of them privately.
+#include <algorithm>
+
+#include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/inhalt/inhalt_umbau.h"
+#include "data/pdfium/rohe_seite.h"
+#include "data/pdfium/seite_lesen.h"
+#include "data/pdfium/stand.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "grund/json.h"
+
+namespace ostrel {
+
+namespace {
+
+// Scales, then moves.
+struct Verlegung {
+  double faktor = 1, dx = 0, dy = 0;
+
+  double x(double wert) const { return wert * faktor + dx; }
+  double y(double wert) const { return wert * faktor + dy; }
+  PdfRechteck operator()(const PdfRechteck& r) const { return {x(r.links), y(r.unten), x(r.rechts), y(r.oben)}; }
+  PdfMatrix matrix() const { return {faktor, 0, 0, faktor, dx, dy}; }
+};
+
+PdfWert rechteckWert(const PdfRechteck& r) { return PdfWert::liste({r.links, r.unten, r.rechts, r.oben}); }
+
+// ---------------------------------------------------------------- annotations
+
+// Its own view of where it stands, from the lower left corner of the visible box.
+void privatVerlegen(PdfWert& a, const Verlegung& v) {
+  if (const AnmerkungPtr eigene = eigeneDatenLesen(a["/OstrelDaten"].text()))
+    a.setzen("/OstrelDaten", PdfWert::text(jsonText(eigene->transformiert(v.faktor, v.dx, v.dy)->toJson())));
+  if (std::optional<Stand> stand = standLesen(a["/OstrelStand"].text())) {
+    stand->rechteck = v(stand->rechteck);
+    a.setzen("/OstrelStand", PdfWert::text(standText(*stand)));
+  }
+}
+
+class Geometrie {
+ public:
+  Geometrie(PdfRoh& roh, const Verlegung& v) : _roh(roh), _v(v) {}
+
+  void verlegen(PdfWert& a) {
+    for (const char* schluessel : {"/Rect", "/QuadPoints", "/L", "/Vertices", "/CL", "/InkList", "/Path"})
+      if (a.hat(schluessel)) a.setzen(schluessel, punkte(a[schluessel]));
+    for (const char* schluessel : {"/RD", "/Border"})
+      if (a.hat(schluessel)) a.setzen(schluessel, laengen(a[schluessel]));
+    if (PdfWert stil = _roh.dict(a["/BS"]); !stil.istNull() && _v.faktor != 1) {
+      stil.setzen("/W", _roh.wert(stil, "/W").zahl(1) * _v.faktor);
+      if (stil.hat("/D")) stil.setzen("/D", laengen(stil["/D"]));
+      a.setzen("/BS", std::move(stil));
+    }
+    if (const std::string schrift = _roh.wert(a, "/DA").bytes(); !schrift.empty() && _v.faktor != 1)
+      a.setzen("/DA", PdfWert::bytes(mitSchriftgroesse(schrift)));
+  }
+
+ private:
+  // Coordinates in pairs, or lists of such lists.
+  PdfWert punkte(const PdfWert& wert) const {
+    std::vector<PdfWert> aus = _roh.array(wert).liste();
+    for (size_t i = 0; i < aus.size(); ++i) {
+      const PdfWert w = _roh.aufloesen(aus[i]);
+      if (w.istListe())
+        aus[i] = punkte(w);
+      else if (const auto zahl = w.zahl())
+        aus[i] = i % 2 == 0 ? _v.x(*zahl) : _v.y(*zahl);
+    }
+    return PdfWert::liste(std::move(aus));
+  }
+  PdfWert laengen(const PdfWert& wert) const {
+    std::vector<PdfWert> aus = _roh.array(wert).liste();
+    for (PdfWert& w : aus) w = _roh.array(w).istListe() ? laengen(w) : PdfWert(_roh.zahl(w).value_or(0) * _v.faktor);
+    return PdfWert::liste(std::move(aus));
+  }
+  std::string mitSchriftgroesse(const std::string& da) const {
+    std::vector<InhaltErsatz> ersatz;
+    PdfParser parser(da);
+    for (PdfBefehl b; parser.befehl(b);)
+      if (b.name == "Tf" && b.werte.size() == 2)
+        ersatz.push_back(
+            {{b.von, b.bis}, pdfWertText(b.werte[0]) + " " + inhaltZahl(b.werte[1].zahl(0) * _v.faktor) + " Tf"});
+    return ersetzt(da, std::move(ersatz));
+  }
+
+  PdfRoh& _roh;
+  const Verlegung& _v;
+};
+
+template <class F>
+void anAnnotationen(PdfRoh& roh, PdfWert& seite, F&& aendern) {
+  if (seite["/Annots"].istNull()) return;
+  eintragAendern(roh, seite, "/Annots", [&](PdfWert& liste) {
+    if (!liste.istListe()) return;
+    for (PdfWert& a : liste.listeAendern())
+      dortAendern(roh, a, [&](PdfWert& dict) {
+        if (dict.istDict()) aendern(dict);
+      });
+  });
+}
+
+// ---------------------------------------------------------------- content
+
+// Patterns hang on the page, not on the matrix that its content is drawn with.
+void musterVerlegen(PdfRoh& roh, PdfWert& ressourcen, const PdfMatrix& matrix) {
+  PdfWert muster = roh.dict(ressourcen["/Pattern"]);
+  if (muster.istNull()) return;
+  for (const auto& [name, verweis] : std::vector(muster.eintraege())) {
+    PdfWert kopie = roh.aufloesen(verweis);
+    const PdfWert alt = roh.array(kopie["/Matrix"]);
+    PdfMatrix m;
+    if (alt.size() == 6) {
+      const auto z = [&](int i) { return roh.zahl(alt[i]).value_or(0); };
+      m = {z(0), z(1), z(2), z(3), z(4), z(5)};
+    }
+    m = m.dann(matrix);
+    kopie.setzen("/Matrix", PdfWert::liste({m.a, m.b, m.c, m.d, m.e, m.f}));
+    muster.setzen(name, PdfWert::verweis(roh.neu(std::move(kopie))));
+  }
+  ressourcen.setzen("/Pattern", std::move(muster));
+}
+
+void inhaltVerlegen(PdfRoh& roh, int nummer, const PdfWert& seite, const Verlegung& v, const PdfRechteck& sichtbar) {
+  InhaltSchriften schriften;
+  const auto strom = seiteninhaltLesen(roh, seite, schriften);
+  std::string rahmen = "q ";
+  for (const double wert : {sichtbar.links, sichtbar.unten, sichtbar.breite(), sichtbar.hoehe()})
+    rahmen += inhaltZahl(wert) + " ";
+  rahmen += "re W n " + inhaltMatrix(v.matrix()) + "\n";
+  PdfWert ressourcen = strom->ressourcen;
+  musterVerlegen(roh, ressourcen, v.matrix());
+  // The empty piece makes it end in the state in which it began.
+  seiteninhaltSetzen(roh, nummer, rahmen + umgebaut(*strom, {.stuecke = {{0, {""}}}}) + "Q\n", std::move(ressourcen));
+}
+
+// ---------------------------------------------------------------- destinations of links and bookmarks
+
+class Ziele {
+ public:
+  explicit Ziele(std::map<int, Verlegung> seiten) : _seiten(std::move(seiten)) {}
+
+  void verlegen(PdfRoh& roh) const {
+    for (const int n : roh.nummern())
+      if (auto neu = verlegt(roh.objekt(n))) roh.setzen(n, std::move(*neu));
+  }
+
+ private:
+  // The value with its destinations in their new places; nothing when there are none on these pages.
+  std::optional<PdfWert> verlegt(const PdfWert& wert) const {
+    std::optional<PdfWert> aus;
+    if (wert.istListe()) {
+      if (const auto seite = _seiten.find(wert[0].verweis()); seite != _seiten.end() && wert[1].istName())
+        return amNeuenOrt(wert, seite->second);
+      for (size_t i = 0; i < wert.size(); ++i) {
+        auto neu = verlegt(wert[i]);
+        if (!neu) continue;
+        if (!aus) aus = wert;
+        aus->listeAendern()[i] = std::move(*neu);
+      }
+    } else if (wert.istDict()) {
+      for (const auto& [schluessel, w] : wert.eintraege()) {
+        auto neu = verlegt(w);
+        if (!neu) continue;
+        if (!aus) aus = wert;
+        aus->setzen(schluessel, std::move(*neu));
+      }
+    }
+    return aus;
+  }
+
+  static PdfWert amNeuenOrt(PdfWert ziel, const Verlegung& v) {
+    const std::string art = ziel[1].name();
+    std::string_view achsen;  // of the numbers behind it
+    if (art == "/XYZ") achsen = "xy";
+    if (art == "/FitR") achsen = "xyxy";
+    if (art == "/FitH" || art == "/FitBH") achsen = "y";
+    if (art == "/FitV" || art == "/FitBV") achsen = "x";
+    for (size_t i = 0; i < achsen.size() && i + 2 < ziel.size(); ++i)
+      if (const auto zahl = ziel[i + 2].zahl()) ziel.listeAendern()[i + 2] = achsen[i] == 'x' ? v.x(*zahl) : v.y(*zahl);
+    return ziel;
+  }
+
+  const std::map<int, Verlegung> _seiten;
+};
+
+// ---------------------------------------------------------------- pages
+
+void zuschneiden(PdfRoh& roh, const PdfSeite& s, const PdfRechteck& box) {
+  const PdfPunkt ursprung = seitenUrsprung(roh, s.dict);
+  PdfWert seite = roh.objekt(s.nummer);
+  seite.setzen("/CropBox", rechteckWert(box.verschoben(ursprung.x, ursprung.y)));
+  anAnnotationen(roh, seite, [&](PdfWert& a) { privatVerlegen(a, {1, -box.links, -box.unten}); });
+  roh.setzen(s.nummer, std::move(seite));
+}
+
+Verlegung verlegungFuer(const PdfRechteck& box, const SeitenGroesse& g) {
+  return {g.faktor, g.dx - g.faktor * box.links, g.dy - g.faktor * box.unten};
+}
+
+void groesseSetzen(PdfRoh& roh, const PdfSeite& s, const SeitenGroesse& g) {
+  const PdfRechteck box = sichtbareBox(roh, s.dict);
+  const Verlegung vonEcke{g.faktor, g.dx, g.dy}, v = verlegungFuer(box, g);
+  inhaltVerlegen(roh, s.nummer, s.dict, v, v(box));
+  PdfWert seite = roh.objekt(s.nummer);
+  anAnnotationen(roh, seite, [&](PdfWert& a) {
+    privatVerlegen(a, vonEcke);
+    Geometrie(roh, v).verlegen(a);
+  });
+  for (const char* schluessel : {"/MediaBox", "/CropBox", "/TrimBox", "/BleedBox", "/ArtBox"})
+    seite.setzen(schluessel, rechteckWert({0, 0, g.breite, g.hoehe}));
+  roh.setzen(s.nummer, std::move(seite));
+}
+
+template <class T, class F>
+void jeSeite(PdfRoh& roh, const std::map<int, T>& angaben, F&& setzen) {
+  if (angaben.empty()) return;
+  const std::vector<PdfSeite> seiten = roh.seiten();
+  for (const auto& [index, angabe] : angaben)
+    if (index >= 0 && size_t(index) < seiten.size() && seiten[size_t(index)].nummer != 0)
+      setzen(roh, seiten[size_t(index)], angabe);
+}
+
+}  // namespace
+
+void seitenMasseSchreiben(PdfRoh& roh, const std::map<int, PdfRechteck>& zuschnitt,
+                          const std::map<int, SeitenGroesse>& groesse) {
+  jeSeite(roh, zuschnitt, zuschneiden);
+  std::map<int, Verlegung> verlegt;
+  jeSeite(roh, groesse, [&](PdfRoh&, const PdfSeite& s, const SeitenGroesse& g) {
+    verlegt[s.nummer] = verlegungFuer(sichtbareBox(roh, s.dict), g);
+  });
+  if (!verlegt.empty()) Ziele(std::move(verlegt)).verlegen(roh);
+  jeSeite(roh, groesse, groesseSetzen);
+}
+
+}  // namespace ostrel

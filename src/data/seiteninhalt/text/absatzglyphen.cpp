@@ -1,0 +1,160 @@
+#include "data/seiteninhalt/text/absatzglyphen.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <set>
+
+#include <unicode/uchar.h>
+
+namespace ostrel {
+
+class Absatzglyphen::Leser {
+ public:
+  Leser(Absatzglyphen& ziel, const Zeilensystem& system, const Inhaltsseite& seite, const Objekttexte& texte)
+      : _z(ziel), _system(system), _s(seite), _texte(texte) {}
+
+  // Answers the glyph of each character that is no white space; nothing when one is not to be found.
+  std::optional<std::vector<int>> zeile(const Absatzzeile& zeile, int nummer) {
+    const PdfMatrix erste = zeile.stuecke[0].matrix.dann(_system.hin);
+    _zeile = nummer;
+    _z.zeilen.push_back({.links = std::numeric_limits<double>::max(), .rechts = -1e9, .grundlinie = erste.f});
+    const size_t anfang = _z.glyphen.size();
+    std::vector<std::pair<size_t, size_t>> bereiche;  // of the objects
+    for (const Textstueck& s : zeile.stuecke) {
+      const size_t von = _z.glyphen.size();
+      if (!objekt(s)) return {};
+      bereiche.emplace_back(von, _z.glyphen.size());
+    }
+    std::vector<int> aus;
+    for (const Objekttexte::Zeichen& c : _texte.zeichen(zeile.stuecke)) {
+      const auto [von, bis] = bereiche[size_t(c.stueck)];
+      const int g = naechste(von, bis, _system.hin.punkt(c.ursprung).x);
+      if (g < 0) return {};
+      if (trenntWoerter(c.zeichen)) {
+        // What is no blank is a glyph that PDFium has no text for, such as a ligature.
+        const Absatzglyphe& leere = _z.glyphen[size_t(g)];
+        if (c.zeichen == ' ') _leere.emplace(schrift(leere), leere.code);
+        continue;
+      }
+      ++_z.glyphen[size_t(g)].zeichen;
+      aus.push_back(g);
+    }
+    for (const Textstueck& s : zeile.zeichen)
+      if (!objekt(s)) return {};
+    _anfaenge.push_back(anfang);
+    masse(anfang);
+    return aus;
+  }
+
+  void anhaengen() {
+    _anfaenge.push_back(_z.glyphen.size());
+    for (size_t i = 0; i + 1 < _anfaenge.size(); ++i) anhaengen(_anfaenge[i], _anfaenge[i + 1]);
+  }
+
+ private:
+  bool objekt(const Textstueck& s) {
+    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+    const double laenge = std::hypot(o.zeile.a, o.zeile.b);
+    if (o.schrift->senkrecht || !o.schrift->codesSicher || !o.schrift->breitenSicher || !(laenge > 0) || !(o.grad > 0))
+      return false;
+    const PdfMatrix zeile = o.zeile.dann(_system.hin);
+    if (std::fabs(zeile.b) > 0.002 * laenge || zeile.a < 0) return false;
+    for (const Glyphe& g : o.glyphen) {
+      const PdfPunkt p = zeile.punkt(g.x, 0);
+      _z.glyphen.push_back({.quelle = &s,
+                            .code = g.code,
+                            .weiter = g.weiter,
+                            .x = p.x,
+                            .y = p.y - _z.zeilen.back().grundlinie,
+                            .breite = laenge * g.breite,
+                            .zeile = _zeile});
+    }
+    return true;
+  }
+
+  int naechste(size_t von, size_t bis, double x) const {
+    int beste = -1;
+    double weg = 0;
+    for (size_t i = von; i < bis; ++i) {
+      const double d = std::fabs(_z.glyphen[i].x - x);
+      if (beste >= 0 && d >= weg) continue;
+      beste = int(i);
+      weg = d;
+    }
+    return beste >= 0 && weg < 0.5 * _z.glyphen[size_t(beste)].quelle->groesse ? beste : -1;
+  }
+
+  const InhaltSchrift* schrift(const Absatzglyphe& g) const {
+    return _s.strom->objekte[size_t(g.quelle->index)].schrift.get();
+  }
+
+  // Blanks go: they are set anew. Of several PDFium tells only the first.
+  void anhaengen(size_t anfang, size_t ende) {
+    for (size_t i = anfang; i < ende; ++i) {
+      if (_z.glyphen[i].zeichen > 0 || _leere.contains({schrift(_z.glyphen[i]), _z.glyphen[i].code})) continue;
+      int traeger = -1, erster = -1;
+      for (size_t k = anfang; k < ende; ++k) {
+        const Absatzglyphe& g = _z.glyphen[k];
+        if (g.zeichen == 0) continue;
+        if (erster < 0 || g.x < _z.glyphen[size_t(erster)].x) erster = int(k);
+        if (g.x <= _z.glyphen[i].x + 0.01 && (traeger < 0 || g.x > _z.glyphen[size_t(traeger)].x)) traeger = int(k);
+      }
+      if (traeger < 0) traeger = erster;
+      if (traeger >= 0) _z.glyphen[size_t(traeger)].anhang.push_back(int(i));
+    }
+  }
+
+  void masse(size_t anfang) {
+    Zeile& z = _z.zeilen.back();
+    for (size_t i = anfang; i < _z.glyphen.size(); ++i) {
+      const Absatzglyphe& g = _z.glyphen[i];
+      if (g.zeichen == 0) continue;
+      z.links = std::min(z.links, g.x);
+      z.rechts = std::max(z.rechts, g.x + g.breite);
+    }
+  }
+
+  Absatzglyphen& _z;
+  const Zeilensystem& _system;
+  const Inhaltsseite& _s;
+  const Objekttexte& _texte;
+  int _zeile = 0;
+  std::set<std::pair<const InhaltSchrift*, std::string>> _leere{};  // the codes of blanks
+  std::vector<size_t> _anfaenge{};                                  // of the lines, among the glyphs
+};
+
+std::optional<Absatzglyphen> Absatzglyphen::lesen(const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system,
+                                                  const Zeilenkarte& karte, size_t textlaenge,
+                                                  const Inhaltsseite& seite, const Objekttexte& texte) {
+  Absatzglyphen aus;
+  Leser leser(aus, system, seite, texte);
+  std::vector<std::vector<int>> glyphen;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    auto zeile = leser.zeile(zeilen[i], int(i));
+    if (!zeile || zeile->empty()) return {};
+    if (karte.getrennt(i)) aus.zeilen.back().trennstrich = zeile->back();
+    glyphen.push_back(std::move(*zeile));
+  }
+  leser.anhaengen();
+  aus.vonZeichen.assign(textlaenge, -1);
+  for (size_t i = 0; i < textlaenge; ++i) {
+    const Zeilenkarte::Ort& ort = karte.ort(i);
+    if (ort.zeile < 0) continue;
+    const std::vector<int>& z = glyphen[size_t(ort.zeile)];
+    if (size_t(ort.zeichen) >= z.size()) return {};
+    aus.vonZeichen[i] = z[size_t(ort.zeichen)];
+  }
+  return aus;
+}
+
+bool istLetter(const std::u32string& zeichen) { return !zeichen.empty() && u_isalnum(UChar32(zeichen[0])); }
+
+std::optional<double> mittlereLuecke(std::vector<double> luecken) {
+  if (luecken.empty()) return {};
+  const auto mitte = luecken.begin() + long(luecken.size() / 2);
+  std::ranges::nth_element(luecken, mitte);
+  return *mitte;
+}
+
+}  // namespace ostrel

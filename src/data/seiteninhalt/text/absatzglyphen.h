@@ -1,0 +1,52 @@
+// The lines of a paragraph as glyphs, and which of them show each character of its text.
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/seiteninhalt/lauf/inhalt_lauf.h"
+#include "data/seiteninhalt/text/zeilenkarte.h"
+#include "data/seiteninhalt/text/zeilensystem.h"
+
+namespace ostrel {
+
+struct Absatzzeile {
+  Textstuecke stuecke{};
+  Textstuecke zeichen{};  // raised and lowered signs among its words, which its text does not tell
+};
+
+struct Absatzglyphe {
+  const Textstueck* quelle = nullptr;  // the object whose look it has
+  std::string code{};
+  double weiter = 0;    // what a TJ number must say in its place
+  double x = 0, y = 0;  // along the line, and above its baseline; in points of the line system
+  double breite = 0;
+  int zeile = -1;
+  int zeichen = 0;            // how many characters it shows
+  std::vector<int> anhang{};  // signs and marks that stand behind it and that no character tells
+};
+
+// Of the gaps between letters, the one in the middle; none tell nothing.
+std::optional<double> mittlereLuecke(std::vector<double> luecken);
+bool istLetter(const std::u32string& zeichen);  // or a digit: dots up to a page number stand further apart
+
+class Absatzglyphen {
+ public:
+  // None when the places of glyphs are not known for certain.
+  static std::optional<Absatzglyphen> lesen(const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system,
+                                            const Zeilenkarte& karte, size_t textlaenge, const Inhaltsseite& seite,
+                                            const Objekttexte& texte);
+
+  std::vector<Absatzglyphe> glyphen{};
+  std::vector<int> vonZeichen{};  // for each character of the text its glyph; -1 for white space
+  struct Zeile {
+    double links = 0, rechts = 0, grundlinie = 0;
+    int trennstrich = -1;  // the glyph of a hyphen that the text lacks
+  };
+  std::vector<Zeile> zeilen{};
+
+ private:
+  class Leser;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,463 @@
+#include "data/seiteninhalt/text/absatzsatz.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/modell/text/absatz.h"
+#include "data/pdf_roh/formular/feld_bilder.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr double SPIEL = 0.5;  // points that a line may be too long
+
+FS_MATRIX fs(const PdfMatrix& m) { return {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)}; }
+
+TextAusrichtung ausrichtungAlt(const TextAenderung& a) {
+  std::vector<PdfRechteck> zeilen;
+  if (a.zeilen)
+    for (const TextZeile& z : *a.zeilen) zeilen.push_back(z.rechteck);
+  return ausrichtungErkennen(zeilen);
+}
+
+}  // namespace
+
+Absatzsatz::Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
+                       const std::u32string& alt, const TextAenderung& aenderung)
+    : _w(werkzeug),
+      _alte(zeilen),
+      _karte(karte),
+      _alt(alt),
+      _a(aenderung),
+      _system(zeilen[0].stuecke[0].matrix),
+      _linkslaeufig(linkslaeufig(alt)),
+      _nurWortlaut(nurWortlaut(aenderung)) {
+  if (auto gelesen = Absatzglyphen::lesen(zeilen, _system, karte, alt.size(), _w.seite, _w.texte))
+    _glyphen = std::move(*gelesen);
+  masse();
+}
+
+bool Absatzsatz::andererWortlaut() const {
+  constexpr int LIGATUR = 3;  // letters of the longest one
+  const auto markiert = [&](const Textstueck& s) {
+    return !_w.seite.strom->objekte[size_t(s.index)].textmarken.empty();
+  };
+  if (_glyphen.vonZeichen.empty())
+    return std::ranges::any_of(_alte, [&](const Absatzzeile& z) { return std::ranges::any_of(z.stuecke, markiert); });
+  return std::ranges::any_of(_glyphen.glyphen,
+                             [&](const Absatzglyphe& g) { return g.zeichen > LIGATUR && markiert(*g.quelle); });
+}
+
+bool Absatzsatz::nurWortlaut(const TextAenderung& a) {
+  if (a.groesse || a.farbe || a.schriftGeaendert() || a.zeilenabstand || a.unterstrichen || a.durchgestrichen ||
+      a.mitEinzug() || a.mitHochTief() || a.silbentrennung)
+    return false;
+  return a.ausrichtung.value_or(TextAusrichtung::links) == ausrichtungAlt(a);
+}
+
+void Absatzsatz::masse() {
+  const Textstueck& erstes = _alte[0].stuecke[0];
+  if (_glyphen.zeilen.empty())  // only the lines are known
+    for (const Absatzzeile& z : _alte) {
+      const PdfRechteck r = _system.rahmen(z.stuecke);
+      _glyphen.zeilen.push_back({r.links, r.rechts, z.stuecke[0].matrix.dann(_system.hin).f});
+    }
+  const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
+  _box = _system.rahmen(_alte[0].stuecke);
+  for (const Absatzzeile& alte : _alte) _box = _box.vereint(_system.rahmen(alte.stuecke));
+  _links = _box.links;
+  _rand = _box.rechts;
+  if (_a.groesse && erstes.groesse > 0) _faktor = *_a.groesse / erstes.groesse;
+  _abstand = z.size() > 1 ? z[0].grundlinie - z[1].grundlinie : 0;
+  if (!(_abstand > 0)) _abstand = 1.2 * erstes.groesse;
+  const bool eigener = _a.zeilenabstand.value_or(0) > 0 && erstes.groesse > 0;
+  _abstand = (eigener ? erstes.groesse * *_a.zeilenabstand : _abstand) * _faktor;
+  _grundlinienBleiben = !eigener && _faktor == 1 && !_a.mitEinzug();
+  _leer = ueblicheLuecke() * _faktor;
+}
+
+double Absatzsatz::ueblicheLuecke() const {
+  std::vector<double> luecken;
+  const Absatzglyphe* davor = nullptr;
+  int leerraum = 0;
+  for (size_t i = 0; i < _glyphen.vonZeichen.size(); ++i) {
+    const int g = _glyphen.vonZeichen[i];
+    if (g < 0) {
+      ++leerraum;
+      continue;
+    }
+    const Absatzglyphe& hier = _glyphen.glyphen[size_t(g)];
+    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty())
+      luecken.push_back(hier.x > davor->x ? hier.x - davor->x - davor->breite : davor->x - hier.x - hier.breite);
+    davor = &hier;
+    leerraum = 0;
+  }
+  const double groesse = _alte[0].stuecke[0].groesse;
+  std::erase_if(luecken, [&](double l) { return l < 0.1 * groesse || l > groesse; });
+  if (luecken.empty()) return 0.278 * groesse;
+  const auto mitte = luecken.begin() + long((luecken.size() - 1) / 2);
+  std::ranges::nth_element(luecken, mitte);
+  return *mitte;
+}
+
+// ---------------------------------------------------------------- lines
+
+bool Absatzsatz::setzen(size_t abZeile) {
+  _ab = abZeile;
+  _danach = _alte.size();
+  const Satzwoerter::Rahmen rahmen{.seite = _w.seite,
+                                   .tafeln = _w.tafeln,
+                                   .schriften = _w.schriften,
+                                   .glyphen = _glyphen,
+                                   .karte = _karte,
+                                   .alt = _alt,
+                                   .aenderung = _a,
+                                   .erstes = _alte[0].stuecke[0],
+                                   .faktor = _faktor,
+                                   .leer = _leer,
+                                   .gedehnt = ausrichtungAlt(_a) == TextAusrichtung::block};
+  auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
+  if (!woerter) return false;
+  _woerter = std::move(*woerter);
+  umbrechen();
+  return true;
+}
+
+double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
+  const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
+  const bool neuerAbsatz = zeile.von == 0 ? _ab == 0 : _woerter[zeile.von].umbrueche > 0;
+  const double folgende = z.size() > 1 ? z[1].links : z[0].links;
+  if (_a.mitEinzug()) return (neuerAbsatz ? z[0].links + _a.einzugErsteZeile : folgende) + _a.einzugLinks;
+  if (nummer == 0) return z[_ab].links;
+  const int alte = _woerter[zeile.von].altzeile;
+  return neuerAbsatz && alte >= 0 ? z[size_t(alte)].links : folgende;
+}
+
+// The right edge of a line; the first one is indented there when it reads from the right.
+double Absatzsatz::ende(size_t nummer) const {
+  return _alte.size() == 1 || (_linkslaeufig && nummer == 0) ? _glyphen.zeilen[_ab].rechts : rand();
+}
+
+double Absatzsatz::grundlinie(size_t nummer) const {
+  const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
+  if (!_grundlinienBleiben) return z[0].grundlinie - _a.abstandDavor - double(nummer) * _abstand;
+  const size_t k = _ab + nummer;
+  return k < z.size() ? z[k].grundlinie : z.back().grundlinie - double(k + 1 - z.size()) * _abstand;
+}
+
+double Absatzsatz::breite(size_t von, size_t bis) const {
+  double x = 0;
+  for (size_t i = von; i < bis; ++i) x += (i > von ? _woerter[i].luecke : 0) + _woerter[i].breite;
+  return x;
+}
+
+size_t Absatzsatz::zeilenende(size_t von, double frei) const {
+  const bool block = _a.ausrichtung == TextAusrichtung::block;
+  double x = _woerter[von].breite, enger = 0;
+  size_t bis = von + 1;
+  for (; bis < _woerter.size() && _woerter[bis].umbrueche == 0; ++bis) {
+    const Satzwort& w = _woerter[bis];
+    x += w.luecke + w.breite;
+    if (block && w.leerraum > 0) enger += 0.12 * _leer;  // justified lines can draw their words closer
+    if (x > frei + SPIEL + enger) break;
+  }
+  const bool mitten = bis < _woerter.size() && _woerter[bis].umbrueche == 0;
+  while (mitten && bis > von + 1 && _woerter[bis - 1].geteilt &&
+         breite(von, bis) + _woerter[bis - 1].strichbreite > frei + SPIEL + enger)
+    --bis;
+  return bis;
+}
+
+// Whether this word begins an old line, and all from here on is as it was.
+bool Absatzsatz::abHierAlt(size_t wort) const {
+  if (!_nurWortlaut || _woerter[wort].altzeile < 0 || !_woerter[wort].alt || !_woerter.back().letztes) return false;
+  return std::all_of(_woerter.begin() + long(wort) + 1, _woerter.end(),
+                     [](const Satzwort& w) { return w.alt && w.folgt; });
+}
+
+void Absatzsatz::umbrechen() {
+  for (size_t w = 0; w < _woerter.size();) {
+    if (w > 0 && abHierAlt(w)) {
+      _danach = size_t(_woerter[w].altzeile);
+      return;
+    }
+    for (int i = 1; i < _woerter[w].umbrueche; ++i) _zeilen.push_back({w, w, true});  // empty ones
+    Zeile z{w, w};
+    const bool einzige = _alte.size() == 1 && !_a.mitEinzug();
+    const size_t nummer = _zeilen.size();
+    const double frei = _linkslaeufig ? ende(nummer) - _links : rand() - anfang(z, nummer);
+    z.bis = zeilenende(w, einzige ? 1e9 : frei);
+    z.ende = z.bis == _woerter.size() || _woerter[z.bis].umbrueche > 0;
+    _zeilen.push_back(z);
+    w = z.bis;
+  }
+}
+
+// Whether the line holds the same words in the same place as the old one.
+bool Absatzsatz::bleibt(size_t nummer) const {
+  const Zeile& z = _zeilen[nummer];
+  const int alte = int(_ab + nummer);
+  if (!_nurWortlaut || z.von == z.bis || _woerter[z.von].altzeile != alte || !_woerter[z.von].alt) return false;
+  for (size_t i = z.von + 1; i < z.bis; ++i)
+    if (!_woerter[i].alt || !_woerter[i].folgt || _woerter[i].altzeile >= 0) return false;
+  if (z.bis == _woerter.size()) return _woerter[z.bis - 1].letztes;
+  return _woerter[z.bis].altzeile == alte + 1 && _woerter[z.bis].folgt;
+}
+
+PdfRechteck Absatzsatz::bereich() const {
+  PdfRechteck r = _box;
+  r.rechts = std::max(r.rechts, _rechts);
+  return r;
+}
+
+double Absatzsatz::wachstum() const {
+  const size_t uebrige = _alte.size() - _danach;
+  size_t letzte = _zeilen.size() + uebrige;
+  while (uebrige == 0 && letzte > 1 && _zeilen[letzte - 1].von == _zeilen[letzte - 1].bis) --letzte;
+  return _glyphen.zeilen.back().grundlinie - grundlinie(letzte - 1);
+}
+
+// ---------------------------------------------------------------- writing
+
+// Not inside a mark that says something else in place of what it holds.
+int Absatzsatz::stelle() const {
+  const std::vector<Malobjekt>& objekte = _w.seite.strom->objekte;
+  size_t i = size_t(_alte[_ab].stuecke[0].index);
+  while (i < objekte.size() && !objekte[i].textmarken.empty()) ++i;
+  return i < objekte.size() ? int(i) : InhaltLauf::ZUOBERST;
+}
+
+// Whether some of these words stood side by side from left to right: text extraction does not always turn them.
+bool Absatzsatz::standenSo(size_t von, size_t bis) const {
+  for (size_t i = von; i < bis && !_linkslaeufig; ++i) {
+    const std::optional<PdfPunkt>&a = _woerter[i].altesLinks, &b = _woerter[i + 1].altesLinks;
+    if (a && b && a->y == b->y && a->x < b->x) return true;
+  }
+  return false;
+}
+
+// The words of a line from left to right, also where some of them read the other way.
+std::vector<size_t> Absatzsatz::sichtfolge(const Zeile& zeile) const {
+  std::vector<size_t> folge;
+  for (size_t i = zeile.von; i < zeile.bis; ++i) folge.push_back(i);
+  std::vector<bool> links(folge.size(), _linkslaeufig);
+  const auto hatLetter = [](const std::u32string& t) {
+    return std::ranges::any_of(t, [](char32_t c) { return (c >= '0' && c <= '9') || (c | 32) - 'a' < 26 || c > 0xBF; });
+  };
+  for (size_t i = 0; i < folge.size(); ++i) {
+    const std::u32string& text = _woerter[folge[i]].text;
+    if (hatLetter(text)) links[i] = linkslaeufig(text);
+  }
+  if (std::ranges::find(links, !_linkslaeufig) == links.end() && !_linkslaeufig) return folge;
+  // Runs against the direction of the paragraph turn round; then everything does, when that reads from the right.
+  for (size_t i = 0; i < folge.size();) {
+    size_t bis = i + 1;
+    while (bis < folge.size() && links[bis] == links[i]) ++bis;
+    if (links[i] != _linkslaeufig && !standenSo(folge[i], folge[bis - 1]))
+      std::reverse(folge.begin() + long(i), folge.begin() + long(bis));
+    i = bis;
+  }
+  if (_linkslaeufig) std::ranges::reverse(folge);
+  return folge;
+}
+
+namespace {
+// The glyphs of a word with letters that run to the left as pages have them: from left to right. Marks go with the
+// letter that they stand on.
+std::vector<Absatzglyphe> sichtbareFolge(std::vector<Absatzglyphe> glyphen) {
+  for (auto von = glyphen.begin(); von != glyphen.end();) {
+    auto bis = von + 1;
+    for (double x = von->x; bis != glyphen.end() && (bis->breite <= 0 || bis->x < x); ++bis)
+      if (bis->breite > 0) x = bis->x;
+    std::reverse(von, bis);
+    von = bis;
+  }
+  return glyphen;
+}
+}  // namespace
+
+void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
+  if (zeile.von == zeile.bis) return;
+  const double y = grundlinie(nummer);
+  const std::vector<size_t> folge = sichtfolge(zeile);
+  const Satzwort& letztes = _woerter[zeile.bis - 1];
+  const bool strich = letztes.geteilt && !zeile.ende;
+  double ganze = strich ? letztes.strichbreite : 0;
+  int dehnbare = 0;
+  // The gap before a word stands between it and its neighbour, on whichever side that is.
+  const auto luecke = [&](size_t i) { return std::max(folge[i - 1], folge[i]); };
+  for (size_t i = 0; i < folge.size(); ++i) {
+    ganze += _woerter[folge[i]].breite + (i > 0 ? _woerter[luecke(i)].luecke : 0);
+    dehnbare += i > 0 && _woerter[luecke(i)].leerraum > 0;
+  }
+  const double links = anfang(zeile, nummer);
+  const TextAusrichtung ausrichtung = _a.ausrichtung.value_or(TextAusrichtung::links);
+  double x = links, dehnung = 0;
+  if (ausrichtung == TextAusrichtung::zentriert) x = (_links + _a.einzugLinks + rand() - ganze) / 2;
+  if (ausrichtung == TextAusrichtung::rechts || (_linkslaeufig && ausrichtung != TextAusrichtung::zentriert))
+    x = ende(nummer) - ganze;
+  if (ausrichtung == TextAusrichtung::block && !zeile.ende && dehnbare > 0) {
+    dehnung = (rand() - links - ganze) / dehnbare;
+    x = links;
+  }
+
+  const double von = x;
+  std::vector<Absatzglyphe> glyphen;
+  for (size_t i = 0; i < folge.size(); ++i) {
+    const Satzwort& w = _woerter[folge[i]];
+    if (i > 0) {
+      const Satzwort& l = _woerter[luecke(i)];
+      x += l.luecke + (l.leerraum > 0 ? dehnung : 0);
+      if (l.leerraum > 0 && !glyphen.empty()) glyphen.push_back({.x = x, .zeichen = -1});  // here a blank may stand
+    }
+    const bool mitStrich = strich && &w == &letztes;
+    if (w.schrift) wortSchreiben(w, zuUtf8(w.text) + (mitStrich ? "-" : ""), x, y);
+    std::vector<Absatzglyphe> wort = linkslaeufig(w.text) ? sichtbareFolge(w.glyphen) : w.glyphen;
+    if (mitStrich) wort.insert(wort.end(), w.strich.begin(), w.strich.end());
+    for (Absatzglyphe& g : wort) {
+      g.x += x;
+      glyphen.push_back(std::move(g));
+    }
+    x += w.breite + (mitStrich ? w.strichbreite : 0);
+  }
+  glyphenSchreiben(glyphen, y);
+  linien(*_woerter[zeile.von].quelle, von, x, y);
+  _rechts = std::max(_rechts, x);
+}
+
+// Neighbours that come from one object, or look the same, become one object again.
+void Absatzsatz::glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
+  std::vector<std::string>& stuecke = _w.lauf.umbau(_w.seite.index).stuecke[stelle()];
+  for (size_t i = 0; i < glyphen.size();) {
+    const Absatzglyphe& erste = glyphen[i];
+    if (!erste.quelle) {
+      ++i;
+      continue;
+    }
+    const Malobjekt& o = _w.seite.strom->objekte[size_t(erste.quelle->index)];
+    const double ts = std::hypot(o.zeile.a, o.zeile.b) * o.grad / 1000 * _faktor;
+    const auto leer = _w.tafeln.codes(*erste.quelle, U" ");
+    std::vector<Glyphe> lauf;
+    double x = erste.x;
+    bool leerraum = false;
+    for (; i < glyphen.size(); ++i) {
+      const Absatzglyphe& g = glyphen[i];
+      if (!g.quelle) {
+        leerraum = true;
+        continue;
+      }
+      if (g.quelle != erste.quelle || std::fabs(g.y - erste.y) > 0.01) break;
+      if (std::exchange(leerraum, false) && leer && !leer->front().empty()) {
+        const InhaltSchrift::Code wert = o.schrift->code(leer->front(), 0);
+        const double tw = wert.wert == ' ' && wert.bytes == 1 ? o.textstand.wortabstand : 0;
+        const double weiter = -o.schrift->breite(wert) - (o.textstand.zeichenabstand + tw) * 1000 / o.grad;
+        lauf.push_back({.code = leer->front(), .weiter = weiter});
+        x -= weiter * ts;
+      }
+      const double luecke = std::round((x - g.x) / ts * 1000) / 1000;
+      lauf.push_back({.code = g.code, .weiter = g.weiter, .luecke = std::fabs(luecke) < 0.01 ? 0 : luecke});
+      x -= (lauf.back().luecke + g.weiter) * ts;
+    }
+    const PdfPunkt alt = o.zeile.punkt(0, 0), neu = _system.zurueck.punkt(erste.x, y + erste.y);
+    const PdfMatrix weg{_faktor, 0, 0, _faktor, neu.x - _faktor * alt.x, neu.y - _faktor * alt.y};
+    stuecke.push_back(stueck(
+        *_w.seite.strom, o,
+        {.davor = inhaltMatrix(weg), .eigen = eigeneFarbe(o), .befehl = mitGlyphen(o, lauf, 0), .ohneSchnitt = true}));
+  }
+}
+
+std::string Absatzsatz::eigeneFarbe(const Malobjekt& o) {
+  if (!_a.farbe) return "";
+  const std::string farbe = pdfFarbe(*_a.farbe);
+  const bool umriss = o.textstand.modus == 1 || o.textstand.modus == 2;
+  std::string aus = farbe + " rg" + (umriss ? " " + farbe + " RG" : "");
+  const double deckkraft = (*_a.farbe >> 24) / 255.0;
+  if (deckkraft == 1) return aus;
+  PdfWert zustand = PdfWert::dict();
+  zustand.setzen("/ca", deckkraft);
+  return aus + " " +
+         ressourceDazu(_w.lauf.roh(), _w.lauf.ressourcen(_w.seite.index), "/ExtGState", std::move(zustand)) + " gs";
+}
+
+Absatzsatz::Farbe Absatzsatz::farbe(const Textstueck& quelle) const {
+  const Malobjekt& o = _w.seite.strom->objekte[size_t(quelle.index)];
+  if (_a.farbe) return {*_a.farbe, "", ebenenUm(*_w.seite.strom, o)};
+  unsigned r = 0, g = 0, b = 0, deckkraft = 255;
+  FPDFPageObj_GetFillColor(quelle.objekt, &r, &g, &b, &deckkraft);
+  return {deckkraft << 24 | r << 16 | g << 8 | b, farbbefehle(*_w.seite.strom, o.farbeFuellung),
+          ebenenUm(*_w.seite.strom, o)};
+}
+
+void Absatzsatz::wortSchreiben(const Satzwort& wort, std::string_view text, double x, double y) {
+  Schrift::Zeile satz = laufSetzen(*wort.schrift, text, wort.grad);
+  PdfMatrix ort = wort.quelle->matrix;
+  const PdfPunkt anfang = _system.zurueck.punkt(x, y);
+  ort.e = anfang.x;
+  ort.f = anfang.y;
+  transformieren(satz.objekte, fs(ort));
+  std::ranges::move(satz.objekte, std::back_inserter(_neue[farbe(*wort.quelle)]));
+}
+
+void Absatzsatz::linien(const Textstueck& quelle, double von, double bis, double y) {
+  if (!_a.unterstrichen && !_a.durchgestrichen) return;
+  Schrift::Zeile linien{{}, bis - von};
+  linienDazu(linien, _a.unterstrichen, _a.durchgestrichen, quelle.groesse * _faktor, 1);
+  const PdfPunkt anfang = _system.zurueck.punkt(von, y);
+  PdfMatrix ort = _system.zurueck;
+  ort.e = anfang.x;
+  ort.f = anfang.y;
+  transformieren(linien.objekte, fs(ort));
+  std::ranges::move(linien.objekte, std::back_inserter(_neue[farbe(quelle)]));
+}
+
+void Absatzsatz::verschieben(const Absatzzeile& zeile, double hoch) {
+  const PdfPunkt weg = _system.zurueck.punkt(0, hoch);
+  InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
+  for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})
+    for (const Textstueck& s : *stuecke) {
+      umbau.weg.insert(s.index);
+      umbau.stuecke[s.index].push_back(stueck(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)],
+                                              {.davor = inhaltMatrix(PdfMatrix::verschiebung(weg.x, weg.y))}));
+    }
+}
+
+std::set<int> Absatzsatz::eintragen() {
+  std::set<int> beruehrte;
+  InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
+  const auto merken = [&](const Absatzzeile& zeile) {
+    for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})
+      for (const Textstueck& s : *stuecke) beruehrte.insert(s.index);
+  };
+  for (size_t k = _danach; k < _alte.size(); ++k) {
+    const double hoch = grundlinie(_zeilen.size() + k - _danach) - _glyphen.zeilen[k].grundlinie;
+    if (std::fabs(hoch) < 0.01) continue;
+    merken(_alte[k]);
+    verschieben(_alte[k], hoch);
+  }
+  std::set<size_t> bleibende;
+  for (size_t i = 0; i < _zeilen.size(); ++i)
+    if (bleibt(i)) bleibende.insert(_ab + i);
+  for (size_t k = _ab; k < _danach; ++k) {
+    merken(_alte[k]);
+    if (bleibende.contains(k)) continue;
+    for (const Textstueck& s : _alte[k].stuecke) umbau.weg.insert(s.index);
+    if (_glyphen.vonZeichen.empty()) continue;  // signs have not been set anew
+    for (const Textstueck& s : _alte[k].zeichen) umbau.weg.insert(s.index);
+  }
+  for (size_t i = 0; i < _zeilen.size(); ++i)
+    if (!bleibende.contains(_ab + i)) schreiben(_zeilen[i], i);
+  for (auto& [farbe, objekte] : _neue) {
+    fuellen(objekte, farbe.argb);
+    _w.lauf.einfuegen(
+        _w.seite.index, stelle(),
+        [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
+          for (ObjektGriff& o : objekte) FPDFPage_InsertObject(blatt, o.release());
+        },
+        farbe.befehle, farbe.ebenen);
+  }
+  return beruehrte;
+}
+
+}  // namespace ostrel

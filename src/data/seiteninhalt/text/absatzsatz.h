@@ -1,0 +1,96 @@
+// Sets the text of a line or paragraph anew, out of the glyphs that stand there: each keeps its font, size and colour.
+// Only what is new comes from the fonts beside it, or from the closest face where they lack a character.
+#pragma once
+#include <compare>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "data/seiteninhalt/text/satzwoerter.h"
+
+namespace ostrel {
+
+class Absatzsatz {
+ public:
+  struct Werkzeug {
+    InhaltLauf& lauf;
+    const Inhaltsseite& seite;
+    const Objekttexte& texte;
+    Codetafeln& tafeln;
+    Schriftwahl& schriften;
+  };
+  // `karte` leads from `alt`, the running text as it was, to the lines.
+  Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
+             const std::u32string& alt, const TextAenderung& aenderung);
+
+  static bool nurWortlaut(const TextAenderung& a);  // the look stays as it is
+
+  // The page tells readers another text than it shows: setting it anew would write that.
+  bool andererWortlaut() const;
+  bool setzen(size_t abZeile);  // lays out the lines from this one on; false when no font can show the text
+  std::set<int> eintragen();    // notes the changes; answers the objects that they concern
+
+  const Zeilensystem& system() const { return _system; }
+  PdfRechteck bereich() const;  // of the old and new lines, in the line system
+  double wachstum() const;      // how far down the last line has moved
+  double zeilenabstand() const { return _abstand; }
+  double groesse() const { return _alte[0].stuecke[0].groesse; }
+
+ private:
+  struct Zeile {
+    size_t von = 0, bis = 0;  // words
+    bool ende = false;        // of a paragraph
+  };
+  struct Farbe {
+    uint32_t argb = 0;
+    std::string befehle{};  // the colour as it stands in the content
+    std::vector<std::string> ebenen{};
+    auto operator<=>(const Farbe&) const = default;
+  };
+
+  void masse();
+  double ueblicheLuecke() const;
+
+  double anfang(const Zeile& zeile, size_t nummer) const;
+  double rand() const { return _rand - _a.einzugRechts; }
+  double ende(size_t nummer) const;
+  double grundlinie(size_t nummer) const;
+  double breite(size_t von, size_t bis) const;
+  size_t zeilenende(size_t von, double frei) const;
+  bool abHierAlt(size_t wort) const;
+  void umbrechen();
+  bool bleibt(size_t nummer) const;
+
+  int stelle() const;
+  bool standenSo(size_t von, size_t bis) const;
+  std::vector<size_t> sichtfolge(const Zeile& zeile) const;
+  void schreiben(const Zeile& zeile, size_t nummer);
+  void glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
+  void wortSchreiben(const Satzwort& wort, std::string_view text, double x, double y);
+  void linien(const Textstueck& quelle, double von, double bis, double y);
+  void verschieben(const Absatzzeile& zeile, double hoch);
+  Farbe farbe(const Textstueck& quelle) const;
+  std::string eigeneFarbe(const Malobjekt& o);
+
+  Werkzeug _w;
+  const std::vector<Absatzzeile>& _alte;
+  const Zeilenkarte& _karte;
+  const std::u32string& _alt;
+  const TextAenderung& _a;
+  Zeilensystem _system;
+  Absatzglyphen _glyphen{};
+  bool _linkslaeufig = false;
+  bool _nurWortlaut = true, _grundlinienBleiben = true;
+  double _faktor = 1, _abstand = 0, _leer = 0, _links = 0, _rand = 0;
+  PdfRechteck _box{};  // of the old lines
+
+  size_t _ab = 0;
+  std::vector<Satzwort> _woerter{};
+  std::vector<Zeile> _zeilen{};
+  size_t _danach = 0;  // the old lines from here on keep their words
+  std::map<Farbe, Objekte> _neue{};
+  double _rechts = -1e9;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,327 @@
+#include "data/seiteninhalt/text/glyphen_aendern.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/seiteninhalt/text/textunterschied.h"
+
+namespace ostrel {
+
+namespace {
+
+// ---------------------------------------------------------------- the line, glyph by glyph
+
+struct Stelle {
+  size_t objekt = 0;  // in the line
+  Glyphe glyphe{};
+  std::u32string text{};
+  double von = 0, bis = 0;  // along the line, in points
+};
+
+// One object of the line, and its measure in the line's coordinates.
+struct Zeilenteil {
+  const Malobjekt* objekt = nullptr;
+  int index = 0;
+  double anfang = 0;
+  double tausendstel = 0;  // what a TJ number of 1 moves back, in points
+  double geviert = 0;      // the font size as it appears
+};
+
+class Zeile {
+ public:
+  std::vector<Zeilenteil> teile{};
+  std::vector<Stelle> stellen{};
+
+  bool dazu(const Malobjekt& o, const Textstueck& stueck, const Codetafel& tafel) {
+    std::vector<Stelle> glyphen;
+    if (!lesen(o, stueck, glyphen)) return false;
+    for (Stelle& s : glyphen) {
+      const auto text = tafel.texte.find(s.glyphe.code);
+      if (text == tafel.texte.end()) return false;
+      s.text = text->second;
+      stellen.push_back(std::move(s));
+    }
+    return true;
+  }
+
+  // A sign that the text does not tell: it stands among the glyphs without one.
+  bool zeichenDazu(const Malobjekt& o, const Textstueck& stueck) {
+    std::vector<Stelle> glyphen;
+    if (!lesen(o, stueck, glyphen) || glyphen.empty()) return false;
+    const auto ort = std::ranges::find_if(stellen, [&](const Stelle& s) { return s.von >= glyphen[0].von - 0.01; });
+    stellen.insert(ort, glyphen.begin(), glyphen.end());
+    return true;
+  }
+
+  // The glyph of each character that is no blank. Empty when the line does not say what is expected.
+  std::vector<size_t> glyphenVon(const std::u32string& text) const {
+    std::vector<size_t> aus;
+    std::u32string hier;
+    for (size_t i = 0; i < stellen.size(); ++i)
+      for (const char32_t c : stellen[i].text)
+        if (!istLeerraum(c)) {
+          aus.push_back(i);
+          hier += c;
+        }
+    std::u32string erwartet = text;
+    std::erase_if(erwartet, istLeerraum);
+    return hier == erwartet ? aus : std::vector<size_t>();
+  }
+
+ private:
+  bool lesen(const Malobjekt& o, const Textstueck& stueck, std::vector<Stelle>& ziel) {
+    const InhaltSchrift& f = *o.schrift;
+    // Vertical lines run down, against the direction in which their places count.
+    const PdfPunkt achse = f.senkrecht ? PdfPunkt{-o.zeile.c, -o.zeile.d} : PdfPunkt{o.zeile.a, o.zeile.b};
+    const double lang = laenge(achse);
+    if (!f.codesSicher || !f.breitenSicher || !(lang > 0) || !(o.grad > 0)) return false;
+    const PdfPunkt richtung = achse * (1 / lang);
+    if (teile.empty()) _richtung = richtung;
+    if (abstand(richtung, _richtung) > 0.001) return false;
+    const auto ort = [&](double x) {
+      return skalar(f.senkrecht ? o.zeile.punkt(0, x) : o.zeile.punkt(x, 0), _richtung);
+    };
+    teile.push_back({&o, stueck.index, ort(0), (f.senkrecht ? -lang : lang) * o.grad / 1000, stueck.groesse});
+    for (const Glyphe& g : o.glyphen) ziel.push_back({teile.size() - 1, g, {}, ort(g.x), ort(g.x + g.breite)});
+    return true;
+  }
+
+  PdfPunkt _richtung{};
+};
+
+// The glyphs [von, bis) make room for new ones that begin at `anfang`; what follows stood at `ende`.
+struct Schnitt {
+  size_t von = 0, bis = 0;
+  size_t teil = 0;  // the object that the new ones join
+  double anfang = 0, ende = 0;
+  std::u32string neu{};
+};
+
+std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, const std::u32string& neuerText) {
+  const std::vector<size_t> glyphen = zeile.glyphenVon(alt);
+  if (glyphen.empty()) return {};
+  Textunterschied u(alt, neuerText);
+  const auto davor = [&](size_t ort) {
+    return size_t(std::count_if(alt.begin(), alt.begin() + long(ort), [](char32_t c) { return !istLeerraum(c); }));
+  };
+  size_t a = davor(u.von), b = davor(u.bis);
+  // A glyph can stand for several characters: it goes as a whole.
+  while (a > 0 && a < glyphen.size() && glyphen[a] == glyphen[a - 1]) {
+    u.neu.insert(u.neu.begin(), alt[--u.von]);
+    --a;
+  }
+  while (b > 0 && b < glyphen.size() && glyphen[b] == glyphen[b - 1]) {
+    u.neu += alt[u.bis++];
+    ++b;
+  }
+
+  // Blanks beside the change stay as they are, be they glyphs or gaps.
+  const std::vector<Stelle>& s = zeile.stellen;
+  Schnitt aus;
+  const bool nachLeerraum = u.von == 0 || istLeerraum(alt[u.von - 1]);
+  if (a == 0 || (nachLeerraum && a < glyphen.size())) {
+    aus.von = glyphen[a];
+    aus.teil = s[aus.von].objekt;
+    aus.anfang = s[aus.von].von;
+  } else {
+    aus.von = glyphen[a - 1] + 1;
+    aus.teil = s[aus.von - 1].objekt;
+    aus.anfang = s[aus.von - 1].bis;
+    if (nachLeerraum) u.neu.insert(u.neu.begin(), ' ');
+  }
+  const bool vorLeerraum = u.bis < alt.size() && istLeerraum(alt[u.bis]);
+  if (b < glyphen.size() && !vorLeerraum) {
+    aus.bis = glyphen[b];
+    aus.ende = s[aus.bis].von;
+  } else if (b == 0) {
+    aus.bis = aus.von;
+    aus.ende = aus.anfang;
+    u.neu += ' ';
+  } else {
+    aus.bis = glyphen[b - 1] + 1;
+    aus.ende = s[aus.bis - 1].bis;
+  }
+  if (aus.bis < aus.von) {  // something new between two blanks
+    aus.bis = aus.von;
+    aus.ende = aus.anfang;
+    u.neu += ' ';
+  }
+  for (size_t i = aus.von; i < aus.bis; ++i)
+    if (s[i].text.empty()) return {};                   // a sign among words that go
+  if (aus.von < aus.bis) aus.teil = s[aus.von].objekt;  // what takes the place of others looks like them
+  aus.neu = std::move(u.neu);
+  return aus;
+}
+
+// ---------------------------------------------------------------- the new line
+
+class Neusatz {
+ public:
+  Neusatz(const Zeile& zeile, Schnitt schnitt) : _zeile(zeile), _schnitt(std::move(schnitt)) {}
+
+  // `codes` are those of the new characters, empty ones for blanks that the font lacks.
+  void setzen(const std::vector<std::string>& codes) {
+    constexpr double LEER = 0.278;
+    const Zeilenteil& t = _zeile.teile[_schnitt.teil];
+    const Malobjekt& o = *t.objekt;
+    const double anders = sperrung(_schnitt.teil) - zeichenabstand(t);
+    double x = _schnitt.anfang;
+    for (size_t i = 0; i < codes.size(); ++i) {
+      if (codes[i].empty()) {
+        x += LEER * t.geviert;
+        continue;
+      }
+      const InhaltSchrift::Code wert = o.schrift->code(codes[i], 0);
+      const bool wortabstand = wert.wert == ' ' && wert.bytes == 1;
+      Stelle s{.objekt = _schnitt.teil, .text = std::u32string(1, _schnitt.neu[i]), .von = x};
+      s.glyphe.code = codes[i];
+      s.glyphe.weiter = -o.schrift->breite(wert) -
+                        (o.textstand.zeichenabstand + (wortabstand ? o.textstand.wortabstand : 0)) * 1000 / o.grad;
+      x += anders - s.glyphe.weiter * t.tausendstel;
+      s.bis = x;
+      _neue.push_back(std::move(s));
+    }
+    _laenger = x - _schnitt.ende;
+  }
+  double laenger() const { return _laenger; }
+
+  // Answers false when the words would stand too close or too far apart.
+  bool verteilen(TextAusrichtung ausrichtung) {
+    std::vector<Stelle> alle(_zeile.stellen.begin(), _zeile.stellen.begin() + long(_schnitt.von));
+    std::ranges::copy(_neue, std::back_inserter(alle));
+    const size_t danach = alle.size();
+    std::copy(_zeile.stellen.begin() + long(_schnitt.bis), _zeile.stellen.end(), std::back_inserter(alle));
+    bool geschoben = true;
+    for (size_t i = danach; i < alle.size(); ++i) {
+      // Columns that stand apart stay where they are as long as there is room.
+      const double vorher = _zeile.stellen[_schnitt.bis + i - danach].von,
+                   luecke = i > 0 ? vorher - altesEnde(i, danach) : 0;
+      const double em = _zeile.teile[alle[i].objekt].geviert;
+      if (ausrichtung == TextAusrichtung::links && luecke > 0.8 * em && luecke - _laenger > 0.3 * em) geschoben = false;
+      if (geschoben) verschieben(alle[i], _laenger);
+    }
+    _alle = std::move(alle);
+    if (ausrichtung == TextAusrichtung::links) return true;
+    if (ausrichtung != TextAusrichtung::block) {
+      const double weg = ausrichtung == TextAusrichtung::rechts ? -_laenger : -_laenger / 2;
+      for (Stelle& s : _alle) verschieben(s, weg);
+      return true;
+    }
+    return ausgleichen();
+  }
+
+  void eintragen(InhaltUmbau& umbau) const {
+    for (size_t k = 0; k < _zeile.teile.size(); ++k) teilEintragen(k, umbau);
+  }
+
+ private:
+  // The room between letters as it is: many programs set a wide one and take it back behind each glyph.
+  double sperrung(size_t teil) const {
+    std::vector<double> luecken;
+    for (size_t i = 1; i < _zeile.stellen.size(); ++i) {
+      const Stelle &a = _zeile.stellen[i - 1], &b = _zeile.stellen[i];
+      if (a.objekt == teil && b.objekt == teil && istLetter(a.text) && istLetter(b.text))
+        luecken.push_back(b.von - a.bis);
+    }
+    return mittlereLuecke(std::move(luecken)).value_or(zeichenabstand(_zeile.teile[teil]));
+  }
+  static double zeichenabstand(const Zeilenteil& t) {
+    return t.objekt->textstand.zeichenabstand * 1000 / t.objekt->grad * t.tausendstel;
+  }
+  static bool istLeer(const Stelle& s) { return !s.text.empty() && istLeerraum(s.text[0]); }
+  static void verschieben(Stelle& s, double weg) {
+    s.von += weg;
+    s.bis += weg;
+  }
+  double altesEnde(size_t i, size_t danach) const {
+    const size_t alt = _schnitt.bis + i - danach;
+    return alt > 0 ? _zeile.stellen[alt - 1].bis : _zeile.stellen[alt].von;
+  }
+
+  // Spreads the difference over the gaps between the words, so that the line ends where it did.
+  bool ausgleichen() {
+    std::vector<size_t> anfaenge;  // of words
+    for (size_t i = 1; i < _alle.size(); ++i) {
+      const double em = _zeile.teile[_alle[i].objekt].geviert;
+      if (!_alle[i].text.empty() && !istLeer(_alle[i]) &&
+          (istLeer(_alle[i - 1]) || _alle[i].von - _alle[i - 1].bis > 0.15 * em))
+        anfaenge.push_back(i);
+    }
+    if (anfaenge.empty()) return std::fabs(_laenger) < 0.5;
+    const double jede = -_laenger / double(anfaenge.size());
+    const double em = _zeile.teile[0].geviert;
+    if (jede < -0.12 * em || jede > 0.5 * em) return false;
+    size_t wort = 0;
+    for (size_t i = 0; i < _alle.size(); ++i) {
+      while (wort < anfaenge.size() && anfaenge[wort] <= i) ++wort;
+      verschieben(_alle[i], jede * double(wort));
+    }
+    return true;
+  }
+
+  // Objects in which nothing changed keep their operators.
+  void teilEintragen(size_t k, InhaltUmbau& umbau) const {
+    const Zeilenteil& t = _zeile.teile[k];
+    std::vector<Stelle> hier;
+    std::ranges::copy_if(_alle, std::back_inserter(hier), [&](const Stelle& s) { return s.objekt == k; });
+    if (hier.empty()) {
+      umbau.weg.insert(t.index);
+      return;
+    }
+    std::vector<const Stelle*> alte;
+    for (const Stelle& s : _zeile.stellen)
+      if (s.objekt == k) alte.push_back(&s);
+    const auto gleich = [](const Stelle& a, const Stelle* b) {
+      return a.glyphe.code == b->glyphe.code && std::fabs(a.von - b->von) < 1e-6;
+    };
+    if (std::ranges::equal(hier, alte, gleich)) return;
+
+    double x = t.anfang, summe = 0;  // where the next glyph would stand
+    std::vector<Glyphe> glyphen;
+    for (Stelle& s : hier) {
+      Glyphe g = std::move(s.glyphe);
+      g.luecke = gerundeteLuecke((x - s.von) / t.tausendstel);
+      x -= (g.luecke + g.weiter) * t.tausendstel;
+      summe += g.luecke + g.weiter;
+      glyphen.push_back(std::move(g));
+    }
+    const double schluss = t.objekt->folgeHaengtAb ? t.objekt->vorschub - summe : 0;
+    umbau.ersatz.push_back(
+        {{t.objekt->befehl.von, t.objekt->befehl.bis}, mitGlyphen(*t.objekt, glyphen, gerundeteLuecke(schluss))});
+  }
+  static double gerundeteLuecke(double luecke) {
+    return std::fabs(luecke) < 0.01 ? 0 : std::round(luecke * 1000) / 1000;
+  }
+
+  const Zeile& _zeile;
+  Schnitt _schnitt;
+  std::vector<Stelle> _neue{}, _alle{};
+  double _laenger = 0;
+};
+
+}  // namespace
+
+bool Glyphenaenderung::aendern(const Absatzzeile& absatzzeile, const std::u32string& alt, const std::u32string& neu,
+                               const Platz& platz) {
+  Zeile zeile;
+  for (const Textstueck& s : absatzzeile.stuecke)
+    if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s, _tafeln.tafel(s))) return false;
+  for (const Textstueck& s : absatzzeile.zeichen)
+    if (!zeile.zeichenDazu(_s.strom->objekte[size_t(s.index)], s)) return false;
+  std::optional<Schnitt> ort = schnitt(zeile, textzeichen(alt), textzeichen(neu));
+  if (!ort || ort->teil >= absatzzeile.stuecke.size()) return false;
+  const Textstueck& dort = absatzzeile.stuecke[ort->teil];
+  const auto codes = _tafeln.codes(dort, ort->neu);
+  if (!codes) return false;
+  Neusatz satz(zeile, std::move(*ort));
+  satz.setzen(*codes);
+  if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz.ausrichtung))
+    return false;
+  InhaltUmbau& umbau = _lauf.umbau(_s.index);
+  satz.eintragen(umbau);
+  for (const int m : _s.strom->objekte[size_t(dort.index)].textmarken)
+    umbau.ersatz.push_back(ohneEigenenText(_lauf.roh(), *_s.strom, _s.strom->textmarken[size_t(m)]));
+  return true;
+}
+
+}  // namespace ostrel

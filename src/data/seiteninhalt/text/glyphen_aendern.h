@@ -1,0 +1,31 @@
+// Changes characters inside a line of text where they stand: in the same font, colour and spacing, while every other
+// glyph keeps its place, or moves along with those before it.
+#pragma once
+#include <string>
+
+#include "data/modell/text/text_aenderung.h"
+#include "data/seiteninhalt/schriften/codetafel.h"
+#include "data/seiteninhalt/text/absatzglyphen.h"
+
+namespace ostrel {
+
+class Glyphenaenderung {
+ public:
+  Glyphenaenderung(InhaltLauf& lauf, const Inhaltsseite& seite, Codetafeln& tafeln)
+      : _lauf(lauf), _s(seite), _tafeln(tafeln) {}
+
+  struct Platz {
+    TextAusrichtung ausrichtung = TextAusrichtung::links;
+    double wachsen = 1e9;  // how much longer the line may get
+    double schrumpfen = 1e9;
+  };
+  // Notes the change; false when it cannot be made this way, or does not fit.
+  bool aendern(const Absatzzeile& zeile, const std::u32string& alt, const std::u32string& neu, const Platz& platz);
+
+ private:
+  InhaltLauf& _lauf;
+  const Inhaltsseite& _s;
+  Codetafeln& _tafeln;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,421 @@
+#include "data/seiteninhalt/text/satzwoerter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "data/modell/text/silbentrennung.h"
+#include "grund/datei.h"
+#include "grund/fehler.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+// The patterns that Debian's hyphen-de brings along; none when it is not installed.
+const Silbentrennung* trennmuster() {
+  static const std::optional<Silbentrennung> muster = []() -> std::optional<Silbentrennung> {
+    try {
+      const Bytes datei = dateiLesen("/usr/share/hyphen/hyph_de_DE.dic");
+      constexpr std::string_view VORSPANN = "NEXTLEVEL\n";  // patterns for compounds, which the others cover
+      const size_t ort = datei.text().find(VORSPANN);
+      std::u32string text;  // Latin-1
+      for (const char c : datei.text().substr(ort == std::string_view::npos ? 0 : ort + VORSPANN.size()))
+        text += static_cast<unsigned char>(c);
+      return Silbentrennung(zuUtf8(text));
+    } catch (const DateiFehler&) {
+      return {};
+    }
+  }();
+  return muster ? &*muster : nullptr;
+}
+
+// These never begin a line, or never end one.
+bool haengtAn(char32_t c) {
+  return std::u32string_view(U"、。，．・：；？！）］｝」』】〉》〕’”ーぁぃぅぇぉっゃゅょァィゥェォッャュョ,.:;?!)]}…—")
+             .find(c) != std::u32string_view::npos;
+}
+bool ziehtAn(char32_t c) {
+  return std::u32string_view(U"（［｛「『【〈《〔‘“([{").find(c) != std::u32string_view::npos;
+}
+
+// Behind these a hyphen stands for a word left out: "Vor- und Nachteile".
+bool istBindewort(std::u32string_view wort) {  // those that are no syllables of other words
+  return wort == U"und" || wort == U"oder" || wort == U"sowie" || wort == U"bzw." || wort == U"and";
+}
+
+bool istBuchstabe(char32_t c) {
+  const std::string z = zeichenUtf8(c);
+  return gross(z) != z || klein(z) != z;
+}
+bool istGross(char32_t c) {
+  const std::string z = zeichenUtf8(c);
+  return klein(z) != z;
+}
+
+}  // namespace
+
+Satzwoerter::Satzwoerter(const Rahmen& rahmen)
+    : _r(rahmen), _neu(zuUtf32(rahmen.aenderung.neu)), _her(herkunft(rahmen.alt, _neu)) {
+  _vonRechts = std::ranges::any_of(_r.alt, [](char32_t c) { return linkslaeufig(std::u32string_view(&c, 1)); });
+  if (_r.glyphen.vonZeichen.empty())
+    for (Textherkunft& h : _her) h = {};
+  ganzeGlyphen();
+}
+
+const Absatzglyphe* Satzwoerter::alteGlyphe(int zeichen) const {
+  const int g = zeichen < 0 ? -1 : _r.glyphen.vonZeichen[size_t(zeichen)];
+  return g < 0 ? nullptr : &_r.glyphen.glyphen[size_t(g)];
+}
+
+int Satzwoerter::alteZeile(size_t i) const {
+  const Absatzglyphe* g = alteGlyphe(_her[i].alt);
+  return g ? g->zeile : -1;
+}
+
+// A glyph that shows several characters stays only when all of them do.
+void Satzwoerter::ganzeGlyphen() {
+  const std::vector<int>& glyphen = _r.glyphen.vonZeichen;
+  for (size_t i = 0; i < _her.size(); ++i) {
+    const int a = _her[i].alt;
+    const Absatzglyphe* g = alteGlyphe(a);
+    if (!g || g->zeichen < 2) continue;
+    const size_t n = size_t(g->zeichen);
+    bool ganz = a == 0 || glyphen[size_t(a) - 1] != glyphen[size_t(a)];
+    for (size_t k = 1; k < n && ganz; ++k)
+      ganz = i + k < _her.size() && _her[i + k].alt == a + int(k) && glyphen[size_t(a) + k] == glyphen[size_t(a)];
+    if (ganz)
+      i += n - 1;
+    else
+      _her[i] = {-1, a};
+  }
+}
+
+// ---------------------------------------------------------------- where lines may begin
+
+// Whether a line may begin inside a word: between East Asian characters, and where the old line did.
+bool Satzwoerter::umbruchVor(size_t i, Teil& davor, Teil& hier) const {
+  const char32_t c = _neu[i], vorher = _neu[i - 1];
+  if (haengtAn(c) || ziehtAn(vorher)) return false;
+  const int zeile = alteZeile(i - 1);
+  if (zeile >= 0 && alteZeile(i) == zeile + 1) {
+    const int strich = _r.glyphen.zeilen[size_t(zeile)].trennstrich;
+    davor.geteilt = strich >= 0;
+    davor.strichzeile = strich >= 0 ? zeile : -1;
+    size_t ende = i;
+    while (ende < _neu.size() && !trenntWoerter(_neu[ende])) ++ende;
+    davor.festerStrich = strich >= 0 && istBindewort(std::u32string_view(_neu).substr(i, ende - i));
+    hier.leerraum = davor.festerStrich;
+    return true;
+  }
+  return istOstasiatisch(c) || istOstasiatisch(vorher);
+}
+
+// Text extraction puts a blank between lines also where the text has none.
+void Satzwoerter::ohneScheinleere(size_t i, Teil& hier) const {
+  if (hier.leerraum != 1 || i < 2) return;
+  const int zeile = alteZeile(i - 2);
+  if (zeile < 0 || alteZeile(i) != zeile + 1) return;
+  const char32_t vorher = _neu[i - 2];
+  const bool kompositum = vorher == '-' && i > 2 && istBuchstabe(_neu[i - 3]) && istGross(_neu[i]);
+  if (kompositum || (istOstasiatisch(vorher) && istOstasiatisch(_neu[i]))) hier.leerraum = 0;
+}
+
+void Satzwoerter::silben(const Teil& t, std::vector<Teil>& ziel) const {
+  const Silbentrennung* muster = _r.aenderung.silbentrennung ? trennmuster() : nullptr;
+  const std::string wort = zuUtf8(std::u32string_view(_neu).substr(t.von, t.bis - t.von));
+  Teil rest = t;
+  if (muster && !hatMarken(wort))
+    for (const Trennstelle& s : muster->stellenImText(wort)) {
+      const size_t ort = t.von + zuUtf32(utf16Teil(wort, 0, size_t(s.stelle))).size();
+      if (ort <= rest.von || ort >= rest.bis) continue;
+      Teil vorn = rest;
+      vorn.bis = rest.von = ort;
+      vorn.geteilt = s.strich;
+      vorn.strichzeile = -1;
+      rest.leerraum = rest.umbrueche = 0;
+      ziel.push_back(vorn);
+    }
+  ziel.push_back(rest);
+}
+
+std::vector<Satzwoerter::Teil> Satzwoerter::teile(size_t ab) const {
+  std::vector<Teil> roh;
+  Teil naechster;
+  bool offen = false;
+  for (size_t i = ab; i < _neu.size(); ++i) {
+    if (trenntWoerter(_neu[i])) {
+      if (_neu[i] == '\n') {
+        ++naechster.umbrueche;
+        naechster.leerraum = 0;
+      } else {
+        ++naechster.leerraum;
+      }
+      offen = false;
+      continue;
+    }
+    if (offen && !umbruchVor(i, roh.back(), naechster)) {
+      roh.back().bis = i + 1;
+      continue;
+    }
+    if (!offen && !roh.empty()) ohneScheinleere(i, naechster);
+    naechster.von = i;
+    naechster.bis = i + 1;
+    roh.push_back(std::exchange(naechster, {}));
+    offen = true;
+  }
+  std::vector<Teil> aus;
+  for (const Teil& t : roh) silben(t, aus);
+  return aus;
+}
+
+// ---------------------------------------------------------------- glyphs
+
+double Satzwoerter::tausendstel(const Textstueck& s) const {
+  const Malobjekt& o = _r.seite.strom->objekte[size_t(s.index)];
+  return std::hypot(o.zeile.a, o.zeile.b) * o.grad / 1000 * _r.faktor;
+}
+
+// The room between letters as it is, whatever the text state says of it.
+double Satzwoerter::sperrung(const Textstueck& s) {
+  const auto [ort, neu] = _sperrung.try_emplace(s.index);
+  if (!neu) return ort->second;
+  std::vector<double> luecken;
+  for (size_t i = 1; i < _r.glyphen.vonZeichen.size(); ++i) {
+    const Absatzglyphe *a = alteGlyphe(int(i) - 1), *b = alteGlyphe(int(i));
+    if (a && b && a != b && a->quelle == &s && b->quelle == &s && a->zeile == b->zeile && b->x > a->x &&
+        istLetter(_r.alt.substr(i - 1, 1)) && istLetter(_r.alt.substr(i, 1)))
+      luecken.push_back((b->x - a->x - a->breite) * _r.faktor);
+  }
+  const Malobjekt& o = _r.seite.strom->objekte[size_t(s.index)];
+  return ort->second =
+             mittlereLuecke(std::move(luecken)).value_or(o.textstand.zeichenabstand * 1000 / o.grad * tausendstel(s));
+}
+
+// What the new characters at this place are to look like: those that they replace, else their neighbours.
+const Absatzglyphe* Satzwoerter::nachbar(const Teil& t, size_t i) const {
+  if (const Absatzglyphe* g = alteGlyphe(_her[i].vorbild)) return g;
+  for (size_t k = i; k-- > t.von;)
+    if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
+  for (size_t k = i; k < t.bis; ++k)
+    if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
+  for (size_t k = t.von; k-- > 0;)
+    if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
+  for (size_t k = t.bis; k < _her.size(); ++k)
+    if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
+  return nullptr;
+}
+
+const Textstueck& Satzwoerter::vorbild(const Teil& t) const {
+  const Absatzglyphe* g = nachbar(t, t.von);
+  return g ? *g->quelle : _r.erstes;
+}
+
+bool Satzwoerter::neueGlyphen(std::vector<Absatzglyphe>& ziel, std::u32string_view text, const Textstueck& quelle,
+                              double y, double& ende) {
+  const Malobjekt& o = _r.seite.strom->objekte[size_t(quelle.index)];
+  if (o.schrift->senkrecht || !o.schrift->codesSicher || !o.schrift->breitenSicher) return false;
+  const auto codes = _r.tafeln.codes(quelle, text);
+  if (!codes) return false;
+  const double ts = tausendstel(quelle);
+  for (const std::string& code : *codes) {
+    if (code.empty()) {
+      ende += _r.leer;
+      continue;
+    }
+    const InhaltSchrift::Code wert = o.schrift->code(code, 0);
+    const double breite = o.schrift->breite(wert);
+    const double weiter = -breite - o.textstand.zeichenabstand * 1000 / o.grad;
+    ziel.push_back({.quelle = &quelle, .code = code, .weiter = weiter, .x = ende, .y = y, .breite = breite * ts});
+    ende += breite * ts + sperrung(quelle);
+  }
+  return true;
+}
+
+bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
+  if (_r.aenderung.schriftGeaendert() || hatMarken(zuUtf8(w.text))) return false;
+  double ende = 0;
+  int davor = -1;      // the last character, if it is an old one …
+  double letztes = 0;  // … and where its glyph stands now
+  std::vector<int> traeger;
+  for (size_t i = t.von; i < t.bis;) {
+    const int a = _her[i].alt;
+    const Absatzglyphe* g = alteGlyphe(a);
+    if (!g) {
+      size_t bis = i + 1;
+      while (bis < t.bis && _her[bis].alt < 0) ++bis;
+      const Absatzglyphe* wie = nachbar(t, i);
+      const std::u32string_view text = std::u32string_view(_neu).substr(i, bis - i);
+      if (linkslaeufig(text) ||
+          !neueGlyphen(w.glyphen, text, wie ? *wie->quelle : _r.erstes, wie ? wie->y * _r.faktor : 0, ende))
+        return false;
+      i = bis;
+      davor = -1;
+      continue;
+    }
+    const Absatzglyphe* vorher = davor >= 0 && davor == a - 1 ? alteGlyphe(davor) : nullptr;
+    const double x = vorher && vorher->zeile == g->zeile ? letztes + (g->x - vorher->x) * _r.faktor : ende;
+    const auto dazu = [&](const Absatzglyphe& alt) {
+      Absatzglyphe neu = alt;
+      neu.x = x + (alt.x - g->x) * _r.faktor;
+      neu.y *= _r.faktor;
+      neu.breite *= _r.faktor;
+      ende = std::max(ende, neu.x - neu.weiter * tausendstel(*neu.quelle));
+      w.glyphen.push_back(std::move(neu));
+    };
+    dazu(*g);
+    for (const int anhang : g->anhang) dazu(_r.glyphen.glyphen[size_t(anhang)]);
+    if (!g->anhang.empty()) traeger.push_back(_r.glyphen.vonZeichen[size_t(a)]);
+    letztes = x;
+    davor = a + std::max(1, g->zeichen) - 1;
+    i += size_t(std::max(1, g->zeichen));
+  }
+  _traeger.insert(traeger.begin(), traeger.end());
+  // Words that read from right to left have grown to the left.
+  double links = 1e9, rechts = -1e9;
+  for (const Absatzglyphe& g : w.glyphen) {
+    links = std::min(links, g.x);
+    rechts = std::max(rechts, g.x + g.breite);
+  }
+  if (w.glyphen.empty()) return true;
+  for (Absatzglyphe& g : w.glyphen) g.x -= links;
+  w.breite = rechts - links;
+  return true;
+}
+
+bool Satzwoerter::gesetzt(Satzwort& w) {
+  TextAenderung a{.schrift = _r.aenderung.schrift, .fett = _r.aenderung.fett, .kursiv = _r.aenderung.kursiv};
+  a.neu = zuUtf8(w.text);
+  // Joined letters, and those drawn for this file alone, cannot be set with the old font.
+  const bool andere = linkslaeufig(w.text) || _r.seite.strom->objekte[size_t(w.quelle->index)].schrift->typ3;
+  const Codetafeln::Gesicht gesicht = _r.tafeln.gesicht(*w.quelle);
+  auto gefunden = andere && !a.schriftGeaendert()
+                      ? _r.schriften.ersatz(gesicht.stil, a.neuText())
+                      : _r.schriften.fuerAenderung(FPDFTextObj_GetFont(w.quelle->objekt), a);
+  if (!gefunden) return false;
+  const PdfMatrix& m = w.quelle->matrix;
+  const double hoch = std::hypot(m.c, m.d);
+  w.grad = (hoch > 0 ? gesicht.groesse / hoch : gesicht.groesse) * _r.faktor;
+  w.schrift = std::make_shared<const Setzschrift>(std::move(*gefunden));
+  w.breite = laufSetzen(*w.schrift, a.neu, w.grad).breite * std::hypot(m.a, m.b);
+  w.glyphen.clear();
+  return true;
+}
+
+void Satzwoerter::strich(Satzwort& w, const Teil& t) {
+  w.geteilt = t.geteilt;
+  if (!t.geteilt) return;
+  w.strichbreite = _r.leer;
+  if (w.schrift) return;
+  const Absatzglyphe& letzte = w.glyphen.back();
+  double ende = letzte.x - letzte.weiter * tausendstel(*letzte.quelle);
+  if (t.strichzeile >= 0) {
+    Absatzglyphe strich = _r.glyphen.glyphen[size_t(_r.glyphen.zeilen[size_t(t.strichzeile)].trennstrich)];
+    strich.x = ende;
+    strich.y *= _r.faktor;
+    strich.breite *= _r.faktor;
+    w.strich.push_back(std::move(strich));
+  } else if (!neueGlyphen(w.strich, U"-", *letzte.quelle, letzte.y, ende)) {
+    w.geteilt = false;
+    return;
+  }
+  w.strichbreite = w.strich.back().x + w.strich.back().breite - w.breite;
+  if (!t.festerStrich) return;
+  w.glyphen.push_back(w.strich.back());
+  w.breite += w.strichbreite;
+  w.geteilt = false;
+}
+
+// Where these characters stood in the old line, with the signs behind them.
+std::pair<double, double> Satzwoerter::ausdehnung(size_t von, size_t bis, int zeile) const {
+  std::pair<double, double> aus{1e9, -1e9};
+  const auto dazu = [&](const Absatzglyphe& g) {
+    aus.first = std::min(aus.first, g.x);
+    aus.second = std::max(aus.second, g.x + g.breite);
+  };
+  for (size_t i = von; i < bis; ++i) {
+    const Absatzglyphe* g = alteGlyphe(_her[i].alt);
+    if (!g || g->zeile != zeile) continue;
+    dazu(*g);
+    for (const int k : g->anhang) dazu(_r.glyphen.glyphen[size_t(k)]);
+  }
+  return aus;
+}
+
+// How the word follows the one before it, and what of that is as it was.
+void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
+  w.leerraum = t.leerraum;
+  w.umbrueche = t.umbrueche;
+  w.luecke = t.leerraum * _r.leer;
+  const int a = _her[t.von].alt;
+  if (a < 0) return;
+  const Zeilenkarte::Ort& ort = _r.karte.ort(size_t(a));
+  if (ort.zeichen == 0) w.altzeile = ort.zeile;
+  w.altesLinks = {ausdehnung(t.von, t.bis, ort.zeile).first, double(ort.zeile)};
+  w.alt = true;
+  for (size_t i = t.von + 1; i < t.bis; ++i) w.alt = w.alt && _her[i].alt == a + int(i - t.von);
+  const auto altes = [&](size_t von, size_t bis) { return std::u32string_view(_r.alt).substr(von, bis - von); };
+  w.letztes = w.alt && std::ranges::all_of(altes(size_t(a) + t.bis - t.von, _r.alt.size()), trenntWoerter);
+  size_t p = t.von;
+  while (p > 0 && trenntWoerter(_neu[p - 1])) --p;
+  const int b = p > 0 ? _her[p - 1].alt : -1;
+  if (p == 0) w.folgt = std::ranges::all_of(altes(0, size_t(a)), trenntWoerter);
+  if (b < 0) return;
+  w.folgt = altes(size_t(b) + 1, size_t(a)) == std::u32string_view(_neu).substr(p, t.von - p);
+  if (!w.folgt) return;
+  const int zeile = alteGlyphe(a)->zeile;
+  if (alteGlyphe(b)->zeile != zeile || (_vonRechts && t.leerraum > 0)) return;
+  // Both as they stood, whichever way they read.
+  size_t davor = p - 1;
+  while (davor > 0 && !trenntWoerter(_neu[davor - 1])) --davor;
+  const auto [links, rechts] = ausdehnung(davor, p, zeile);
+  const auto [von, bis] = ausdehnung(t.von, t.bis, zeile);
+  const double luecke = std::max(von - rechts, links - bis) * _r.faktor;
+  if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * w.luecke) w.luecke = luecke;
+}
+
+// Signs beside a word that went stand behind what took its place; marks above its letters go with them.
+void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std::vector<Satzwort>& woerter) const {
+  if (woerter.empty()) return;
+  std::map<int, size_t> wort;  // by the old character that stands there or was replaced
+  for (size_t i = 0; i < teile.size(); ++i)
+    for (size_t k = teile[i].von; k < teile[i].bis; ++k) wort[std::max(_her[k].alt, _her[k].vorbild)] = i;
+  for (size_t a = ab; a < _r.glyphen.vonZeichen.size(); ++a) {
+    const int nummer = _r.glyphen.vonZeichen[a];
+    const Absatzglyphe* g = alteGlyphe(int(a));
+    if (!g || g->anhang.empty() || _traeger.contains(nummer)) continue;
+    if (a > 0 && _r.glyphen.vonZeichen[a - 1] == nummer) continue;
+    const auto danach = wort.upper_bound(int(a));
+    Satzwort& w = woerter[danach == wort.begin() ? 0 : std::prev(danach)->second];
+    for (const int k : g->anhang) {
+      Absatzglyphe zeichen = _r.glyphen.glyphen[size_t(k)];
+      if (zeichen.quelle == g->quelle || zeichen.x + 0.3 * zeichen.breite < g->x + g->breite) continue;
+      zeichen.x = w.breite;
+      zeichen.y *= _r.faktor;
+      zeichen.breite *= _r.faktor;
+      w.breite += zeichen.breite;
+      w.glyphen.push_back(std::move(zeichen));
+    }
+  }
+}
+
+std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {
+  const std::vector<Teil> alle = teile(ab);
+  std::vector<ZeileMitEnde> texte;  // raised and lowered parts can reach over several words
+  for (const Teil& t : alle) texte.emplace_back(zuUtf8(std::u32string_view(_neu).substr(t.von, t.bis - t.von)), false);
+  if (_r.aenderung.mitHochTief()) texte = markenJeZeile(texte);
+  std::vector<Satzwort> aus;
+  for (size_t i = 0; i < alle.size(); ++i) {
+    const Teil& t = alle[i];
+    Satzwort w{.text = zuUtf32(texte[i].first), .quelle = &vorbild(t)};
+    if (!glyphenwort(w, t) && !gesetzt(w)) return {};
+    strich(w, t);
+    einordnen(w, t);
+    aus.push_back(std::move(w));
+  }
+  zeichenBehalten(alle, ab, aus);
+  return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,360 @@
+#include <algorithm>
+#include <cstring>
+
+#include "data/pdfium/test_schreiben.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/text/seitentexte_lesen.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+InhaltErgebnis geaendert(const Bytes& pdf, std::vector<TextAenderung> aenderungen) {
+  return abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, std::move(aenderungen)}}}));
+}
+
+std::vector<TextZeile> zeilen(const Bytes& pdf) {
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  return abwarten(textZeilenLesen(dokument->pages()[0]));
+}
+
+// The change that replaces the line with this text.
+TextAenderung zeile(const Bytes& pdf, const std::string& alt, const std::string& neu) {
+  for (const TextZeile& z : zeilen(pdf))
+    if (getrimmt(z.text) == alt) return {.rechteck = z.rechteck, .alt = z.text, .neu = neu};
+  ADD_FAILURE() << alt << " is not on the page";
+  return {};
+}
+
+std::string text(const Bytes& pdf) { return ausgabe("pdftotext -layout {} -", pdf); }
+
+const std::string BRIEF =
+    "BT /F1 12 Tf 40 250 Td (Sehr geehrte Frau Meier,) Tj ET "
+    "0.1 0.9 0.8 0 k BT /F1 12 Tf 40 200 Td (Ihre Rechnung ) Tj (ist bezahlt.) Tj 0 -15 Td (Vielen Dank!) Tj ET";
+
+TEST(TexteAendern, Schriften) {
+  const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
+  for (const std::string neu :
+       {"Schöne Grüße – 5 €", "İstanbul’da ğüşıöç", "Ελληνικά γράμματα", "Русский текст", "مرحبا بالعالم"}) {
+    SCOPED_TRACE(neu);
+    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Vielen Dank!", neu)});
+    EXPECT_TRUE(e.hinweise.empty()) << e.hinweise[0];
+    ausgabe("qpdf --check {}", e.pdf);
+    EXPECT_NE(text(e.pdf).find(neu), std::string::npos) << text(e.pdf);
+    EXPECT_EQ(text(e.pdf).find("Vielen"), std::string::npos);
+    EXPECT_NE(text(e.pdf).find("Ihre Rechnung ist bezahlt."), std::string::npos);
+  }
+}
+
+// A font that brings a few letters along draws boxes for all others.
+TEST(TexteAendern, TeilschriftOhneZeichen) {
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 40 200 Td (x) Tj ET", "/MediaBox [0 0 300 300]"}});
+  const SeitenText kyrillisch{.position = {40, 150}, .text = "Привет мир"};
+  const Bytes mit = abwarten(seitenInhaltSchreiben(pdf, {.seitenTexte = {{0, {kyrillisch}}}})).pdf;
+  for (const auto& [neu, schriften] : {std::pair<std::string, int>{"Привет рим", 2}, {"Щука плывёт", 3}}) {
+    const InhaltErgebnis e = geaendert(mit, {zeile(mit, "Привет мир", neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_NE(text(e.pdf).find(neu), std::string::npos) << text(e.pdf);
+    const std::string liste = ausgabe("pdffonts {}", e.pdf);
+    EXPECT_EQ(std::ranges::count(liste, '\n'), schriften + 2) << liste;
+  }
+}
+
+TEST(TexteAendern, NacheinanderUndNichtGefunden) {
+  const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
+  TextAenderung erste = zeile(pdf, "Vielen Dank!", "Besten Dank!"), zweite = erste, fremde = erste;
+  zweite.alt = "Besten Dank!";
+  zweite.neu = "Herzlichen Dank!";
+  fremde.alt = fremde.neu = "gibt es nicht";
+  const InhaltErgebnis e = geaendert(pdf, {erste, fremde, zweite, zeile(pdf, "Sehr geehrte Frau Meier,", "")});
+  EXPECT_NE(text(e.pdf).find("Herzlichen Dank!"), std::string::npos) << text(e.pdf);
+  EXPECT_EQ(text(e.pdf).find("Meier"), std::string::npos);
+  ASSERT_EQ(e.hinweise.size(), 1U);
+  EXPECT_NE(e.hinweise[0].find("gibt es nicht"), std::string::npos);
+}
+
+// Where two pictures of the page differ, in points from the lower left.
+PdfRechteck unterschiede(const Bytes& vorher, const Bytes& nachher) {
+  const Bild a = gemalt(vorher).at(0), b = gemalt(nachher).at(0);
+  PdfRechteck r = PdfRechteck::ausPunkten(std::vector<PdfPunkt>{});
+  for (int y = 0; y < a.hoehe; ++y)
+    for (int x = 0; x < a.breite; ++x)
+      if (std::memcmp(a.pixel(x, y), b.pixel(x, y), 3) != 0)
+        r = r.vereint({double(x), double(a.hoehe - y - 1), double(x + 1), double(a.hoehe - y)});
+  return r;
+}
+
+// CMYK text with kerning and wide letters, a shading and an inline image.
+const std::string BUNT =
+    "q 20 150 60 40 re W n /Sh0 sh Q q 40 0 0 40 100 150 cm BI /W 1 /H 2 /CS /RGB /BPC 8 ID \xFF\x01\x01\x01\xFF\x01 "
+    "EI Q "
+    "0 0.8 0.9 0.1 k BT 1 Tc /F1 14 Tf 20 250 Td [(Die )-200(R)50(echnung )] TJ (Nr. ) Tj [(4711 )-300(ist "
+    "be)40(zahlt)] TJ ET "
+    "BT /F1 12 Tf 20 120 Td (Darunter) Tj ET";
+
+Bytes bunteSeite() {
+  return testPdf(
+      {{BUNT,
+        "/MediaBox [0 0 400 300] /Resources << /Font << /F1 3 0 R >> /Shading << /Sh0 << /ShadingType 2 "
+        "/ColorSpace /DeviceCMYK /Coords [20 0 80 0] /Function << /FunctionType 2 /Domain [0 1] /C0 [1 0 0 0] "
+        "/C1 [0 1 0 0] /N 1 >> >> >> >>"}});
+}
+
+TEST(TexteAendern, NurDasWortAendertSich) {
+  const Bytes pdf = bunteSeite();
+  const auto mit = [&](const std::string& neu) {
+    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Die Rechnung Nr. 4711 ist bezahlt", neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_NE(text(e.pdf).find(neu), std::string::npos) << text(e.pdf);
+    return unterschiede(pdf, e.pdf);
+  };
+  // Letters of the same width: nothing else moves. Otherwise only what follows does.
+  const PdfRechteck zahl = mit("Die Rechnung Nr. 4712 ist bezahlt");
+  EXPECT_LT(zahl.breite(), 12) << textForm(zahl);
+  EXPECT_NEAR(zahl.links, 177, 8);
+  const PdfRechteck laenger = mit("Die Rechnung Nummer 4711 ist bezahlt");
+  EXPECT_GT(laenger.links, 130) << textForm(laenger);
+  EXPECT_GT(laenger.unten, 240);
+  EXPECT_GT(mit("Die Rechnung Nr. 4711 ist offen").links, 200);
+  EXPECT_GT(mit("Die Rechnung 4711 ist bezahlt").links, 120);
+  EXPECT_GT(mit("Die Rechnung Nr. 4711 ist gut bezahlt").links, 190);
+}
+
+const std::string ABSATZ =
+    "BT /F1 10 Tf 50 250 Td (Die erste Zeile eines Absatzes, der) Tj 0 -12 Td (mehrere Zeilen hat und eine Sil-) Tj "
+    "0 -12 Td (bentrennung, die ganz bleiben soll,) Tj 0 -12 Td (weil sie so dasteht.) Tj 0 -20 Td (Darunter) Tj ET";
+
+TextAenderung absatz(const Bytes& pdf) {
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, 253}));
+  return {.zeilen = info->absatz,
+          .rechteck = info->rahmen,
+          .alt = info->bearbeitungsText(),
+          .neu = info->bearbeitungsText()};
+}
+
+PdfRechteck rahmen(const Bytes& pdf) {
+  PdfRechteck r = PdfRechteck::ausPunkten(std::vector<PdfPunkt>{});
+  for (const TextZeile& z : zeilen(pdf)) r = r.vereint(z.rechteck);
+  return r;
+}
+
+TEST(TexteAendern, Absatz) {
+  const Bytes pdf = testPdf({{ABSATZ, "/MediaBox [0 0 300 300]"}});
+  const auto mit = [&](const std::string& alt, const std::string& neu) {
+    TextAenderung a = absatz(pdf);
+    EXPECT_EQ(a.zeilen->size(), 4U);
+    a.neu = ersetzt(a.neu, alt, neu);
+    const InhaltErgebnis e = geaendert(pdf, {a});
+    EXPECT_TRUE(e.hinweise.empty());
+    return e.pdf;
+  };
+  // In its line there is room for the word.
+  const Bytes wort = mit("so dasteht", "da steht");
+  EXPECT_LT(unterschiede(pdf, wort).oben, 224);
+  EXPECT_NE(text(wort).find("eine Sil-\n"), std::string::npos) << text(wort);
+  // Here there is none: from this line on the text is broken anew, and what stands below makes room.
+  const Bytes laenger = mit("ganz bleiben", "ganz und gar unbedingt und auf jeden Fall erhalten bleiben");
+  EXPECT_LT(unterschiede(pdf, laenger).oben, 237);
+  EXPECT_NE(text(laenger).find("bentrennung, die ganz und gar"), std::string::npos) << text(laenger);
+  const std::vector<TextZeile> neue = zeilen(laenger);
+  ASSERT_EQ(neue.size(), 7U);
+  EXPECT_NEAR(neue[5].rechteck.unten - neue[6].rechteck.unten, 20, 1) << text(laenger);
+  for (const TextZeile& z : neue) EXPECT_LT(z.rechteck.rechts, 218);
+}
+
+TEST(TexteAendern, Absatzformat) {
+  const Bytes pdf = testPdf({{ABSATZ, "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = absatz(pdf);
+  a.neu = "Die Donaudampfschifffahrtsgesellschaft H\uE0012\uE002O kurz";
+  a.silbentrennung = a.unterstrichen = true;
+  a.fett = true;
+  a.ausrichtung = TextAusrichtung::block;
+  a.groesse = 12;
+  const InhaltErgebnis e = geaendert(pdf, {a});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_NE(text(e.pdf).find("Donaudampfschiff-\n"), std::string::npos) << text(e.pdf);
+  EXPECT_NEAR(rahmen(e.pdf).rechts, rahmen(pdf).rechts, 1.5);
+  EXPECT_NE(text(e.pdf).find("kurz"), std::string::npos);
+  EXPECT_NE(ausgabe("pdffonts {}", e.pdf).find("Helvetica-Bold"), std::string::npos);
+}
+
+TEST(TexteAendern, HochgestelltesBleibtBeiSeinemWort) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td (Meier) Tj ET BT /F1 6 Tf 66 203.5 Td (1) Tj ET BT /F1 10 Tf 72 200 Td (und "
+                "Kunz) Tj ET",
+                "/MediaBox [0 0 300 300]"}});
+  const auto ort = [](const Bytes& p, const std::string& text) {
+    for (const TextZeile& z : zeilen(p))
+      if (getrimmt(z.text) == text) return z.rechteck.links;
+    ADD_FAILURE() << text << " is not on the page";
+    return 0.0;
+  };
+  for (const std::string neu : {"Meier und Kuns", "Obermeier und Kunz", "Мейер und Kunz"}) {
+    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Meier und Kunz", neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    const double laenger = zeilen(e.pdf).back().rechteck.breite() - zeilen(pdf).back().rechteck.breite();
+    EXPECT_NEAR(ort(e.pdf, "1") - ort(pdf, "1"), laenger, 1) << text(e.pdf);
+  }
+}
+
+// Bold words, colours and raised signs go with their text when lines are broken anew.
+TEST(TexteAendern, AbsatzBehaeltSeineSchriften) {
+  const std::string seite =
+      "BT /F1 10 Tf 50 250 Td (Ein Absatz mit einem) Tj /F2 10 Tf ( fetten) Tj /F1 10 Tf ( Wort und) Tj "
+      "0 -12 Td 1 0 0 rg (rotem Text) Tj 0 g ( in mehreren vollen Zeilen,) Tj 0 -12 Td (der weiter w\344chst.) Tj ET "
+      "BT /F1 6 Tf 131 229.5 Td (7) Tj ET BT /F1 10 Tf 50 206 Td (Darunter) Tj ET";
+  const Bytes pdf = testPdf({{seite, "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
+  TextAenderung a = absatz(pdf);
+  ASSERT_EQ(a.zeilen->size(), 3U);
+  a.neu = ersetzt(ersetzt(a.neu, "Ein Absatz", "Ein ziemlich langer Absatz"), "weiter", "immer weiter");
+  const InhaltErgebnis e = geaendert(pdf, {a});
+  EXPECT_TRUE(e.hinweise.empty());
+  const std::string neu = verbunden(woerter(ausgabe("pdftotext {} -", e.pdf)), "");
+  EXPECT_EQ(neu,
+            "EinziemlichlangerAbsatzmiteinemfettenWortundrotemTextinmehrerenvollenZeilen,derimmerweiterwächst.7"
+            "Darunter");
+  EXPECT_EQ(ausgabe("pdffonts {}", e.pdf), ausgabe("pdffonts {}", pdf));
+  const Bild bild = gemalt(e.pdf).at(0);
+  int rote = 0;
+  for (int y = 0; y < bild.hoehe; ++y)
+    for (int x = 0; x < bild.breite; ++x) rote += bild.pixel(x, y)[0] > 200 && bild.pixel(x, y)[1] < 90;
+  EXPECT_GT(rote, 20);
+}
+
+// What makes room takes its frame along, and nothing leaves the page.
+TEST(TexteAendern, DarunterBleibtAllesAufDerSeite) {
+  std::string seite = ABSATZ + " 1 0.9 0.5 rg 45 170 120 16 re f 0 g BT /F1 10 Tf 50 174 Td (Im Rahmen) Tj ET";
+  for (int y = 150; y > 10; y -= 14) seite += " BT /F1 10 Tf 50 " + std::to_string(y) + " Td (Zeile) Tj ET";
+  const Bytes pdf = testPdf({{seite, "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = absatz(pdf);
+  a.neu = ersetzt(a.neu, "ganz", "ganz und gar und immer und ewig und noch viel l\u00E4nger als das ganz");
+  const InhaltErgebnis e = geaendert(pdf, {a});
+  const std::vector<TextZeile> neue = zeilen(e.pdf);
+  EXPECT_GT(neue.back().rechteck.unten, -0.01);
+  for (const TextZeile& z : neue) {
+    if (getrimmt(z.text) != "Im Rahmen") continue;
+    EXPECT_LT(z.rechteck.unten, 170);
+    const auto bilder = gemalt(e.pdf);
+    EXPECT_LT(bilder.at(0).pixel(150, 300 - int(z.rechteck.mitte().y))[2], 200) << "the frame stayed behind";
+  }
+}
+
+TEST(TexteAendern, GezeichneteSchrift) {
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 10 10] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 97 /LastChar 99 "
+      "/Widths [10 10 10] /Encoding << /Differences [97 /a /b /c] >> /CharProcs << /a 7 0 R /b 8 0 R /c 8 0 R >> >>";
+  const Bytes pdf = testPdf(
+      {{"BT /F3 12 Tf 40 200 Td (abba) Tj ET", "/MediaBox [0 0 300 300] /Resources << /Font << /F3 6 0 R >> >>"}},
+      {schrift, strom("10 0 0 0 8 8 d1 0 0 8 8 re f"), strom("10 0 0 0 8 8 d1 0 0 8 4 re f")});
+  for (const auto& [neu, schriften] : {std::pair<std::string, int>{"bacab", 1}, {"abxab", 2}}) {
+    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "abba", neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_NE(text(e.pdf).find(neu), std::string::npos) << text(e.pdf);
+    const std::string liste = ausgabe("pdffonts {}", e.pdf);
+    EXPECT_EQ(std::ranges::count(liste, '\n'), schriften + 2) << liste;
+  }
+}
+
+// Fonts can leave open what their letters are: PDFium tells control characters for them.
+TEST(TexteAendern, SchriftOhneBedeutung) {
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 10 10] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 1 /LastChar 4 "
+      "/Widths [10 10 10 10] /Encoding << /Differences [1 /g1 /g2 /g3 /g4] >> /CharProcs << /g1 7 0 R /g2 8 0 R /g3 7 "
+      "0 R /g4 8 0 R >> >>";
+  const Bytes pdf = testPdf({{"BT /F3 12 Tf 40 200 Td (\001\003\004) Tj 60 0 Td (\003\001) Tj ET",
+                              "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /F3 6 0 R >> >>"}},
+                            {schrift, strom("10 0 0 0 8 8 d1 0 0 8 8 re f"), strom("10 0 0 0 8 8 d1 0 0 8 4 re f")});
+  for (const TextZeile& z : zeilen(pdf)) {
+    const InhaltErgebnis e = geaendert(pdf, {{.rechteck = z.rechteck, .alt = z.text, .neu = "Neu" + z.text.substr(1)}});
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_NE(text(e.pdf).find("Neu"), std::string::npos) << text(e.pdf);
+    // The letters behind it are still there.
+    const PdfRechteck anders = unterschiede(pdf, e.pdf);
+    EXPECT_GT(anders.breite(), 20) << textForm(anders);
+  }
+}
+
+TEST(TexteAendern, BleibtInSeinerEbene) {
+  const auto datei = [](const char* aus) {
+    return testPdf({{"/OC /E1 BDC BT /F1 12 Tf 40 200 Td (Versteckt) Tj ET EMC",
+                     "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R >> /Properties << /E1 6 0 R >> >>"}},
+                   {"<< /Type /OCG /Name (E) >>"},
+                   std::string("/OCProperties << /OCGs [6 0 R] /D << /OFF [") + aus + "] >> >>");
+  };
+  const Bytes pdf = datei("6 0 R");
+  const InhaltErgebnis e = geaendert(pdf, {zeile(datei(""), "Versteckt", "Скрыто")});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_TRUE(unterschiede(pdf, e.pdf).breite() <= 0) << "hidden text shows";
+}
+
+TEST(TexteAendern, WasserzeichenBleibtUndStoertNicht) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 12 Tf 40 200 Td (Der ) Tj /F2 12 Tf (wichtige) Tj /F1 12 Tf ( Absatz unter einem Wasserzeichen) Tj ET "
+        "0.8 g BT /F1 60 Tf 0.7 0.7 -0.7 0.7 70 110 Tm (ENTWURF) Tj ET",
+        "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier-Bold /Encoding /WinAnsiEncoding >>"});
+  const std::string alt = "Der wichtige Absatz unter einem Wasserzeichen";
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, alt, alt + "!")});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_LT(unterschiede(pdf, e.pdf).breite(), 8) << "more than the sign has changed";
+}
+
+// Some programs set a wide letter spacing and take it back behind each glyph; others leave texts for readers alone.
+TEST(TexteAendern, NeueBuchstabenStehenWieDieAlten) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 11 Tc 40 200 Td [(E)1100(x)1100(a)1100(m)1100(p)1100(l)1100(e)1100(s)] TJ ET "
+                "BT /F1 10 Tf 0 Tc 40 150 Td (Paare von ) Tj /Span << /ActualText (protect <) >> BDC (= ) "
+                "Tj EMC (Worten) Tj ET",
+                "/MediaBox [0 0 300 300]"}});
+  std::string alt;
+  for (const TextZeile& z : zeilen(pdf))
+    if (z.text.find("Worten") != std::string::npos) alt = getrimmt(z.text);
+  ASSERT_NE(alt.find("protect"), std::string::npos) << alt;
+  const double vorher = zeilen(pdf)[0].rechteck.rechts;
+  const InhaltErgebnis e =
+      geaendert(pdf, {zeile(pdf, "Examples", "Exampels"), zeile(pdf, alt, ersetzt(alt, "Paare", "Apare"))});
+  EXPECT_NEAR(zeilen(e.pdf)[0].rechteck.rechts, vorher, 0.5);
+  EXPECT_EQ(ausgabe("pdftotext {} -", e.pdf).find("protect <protect"), std::string::npos);
+  EXPECT_NE(ausgabe("pdftotext {} -", e.pdf).find("protect"), std::string::npos);
+  const Bytes ohne = geaendert(pdf, {zeile(pdf, "Examples", "Exampels")}).pdf;
+  EXPECT_TRUE(unterschiede(ohne, e.pdf).breite() <= 0) << "the line stayed whole";
+}
+
+// Marked content can give a text of its own for copying: it would still say the old one.
+TEST(TexteAendern, AuchBeimKopierenSteht) {
+  const Bytes pdf = testPdf({{"/Span << /ActualText (Alter Text) >> BDC BT /F1 12 Tf 40 200 Td (Alter Text) Tj ET EMC",
+                              "/MediaBox [0 0 300 300]"}});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Alter Text", "Neuer Text")});
+  EXPECT_NE(text(e.pdf).find("Neuer Text"), std::string::npos) << text(e.pdf);
+}
+
+TEST(TexteAendern, VonRechtsNachLinks) {
+  const Bytes leer = testPdf({{"BT /F1 12 Tf 40 200 Td (x) Tj ET", "/MediaBox [0 0 300 300]"}});
+  const SeitenText hebraeisch{.position = {40, 150}, .text = "שלום עולם טוב"};
+  const Bytes pdf = abwarten(seitenInhaltSchreiben(leer, {.seitenTexte = {{0, {hebraeisch}}}})).pdf;
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "שלום עולם טוב", "שלום עולם גדול טוב")});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_NE(ausgabe("pdftotext {} -", e.pdf).find("שלום עולם גדול טוב"), std::string::npos) << text(e.pdf);
+}
+
+TEST(TexteAendern, GedrehterAbsatz) {
+  const Bytes pdf = testPdf({{"0 1 -1 0 300 0 cm " + ABSATZ, "/MediaBox [0 0 300 300]"}});
+  TextAenderung a{.zeilen = std::vector<TextZeile>{}};
+  for (const TextZeile& z : zeilen(pdf))
+    if (z.text != "Darunter") a.zeilen->push_back(z);
+  std::ranges::sort(*a.zeilen, {}, [](const TextZeile& z) { return z.rechteck.links; });
+  a.neu = "Ein neuer Text, der wieder umbrochen wird und sich dreht wie der alte";
+  a.farbe = 0xFFFF0000;
+  const InhaltErgebnis e = geaendert(pdf, {a});
+  EXPECT_TRUE(e.hinweise.empty());
+  const std::string neu = text(e.pdf);
+  EXPECT_NE(neu.find("Ein neuer Text, der wieder"), std::string::npos) << neu;
+  EXPECT_EQ(neu.find("Absatzes"), std::string::npos);
+  const PdfRechteck anders = unterschiede(pdf, e.pdf);
+  EXPECT_GT(anders.hoehe(), anders.breite()) << textForm(anders);
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,37 @@
+#include "data/pdfium/test_schreiben.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/text/seitentexte_lesen.h"
+#include "grund/datei.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+std::vector<TextZeile> zeilen(const Bytes& pdf) {
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  return abwarten(textZeilenLesen(dokument->pages().back()));
+}
+
+// Its font numbers the letters as they come: the code of "4" draws another one. Lam with alef is a single glyph.
+TEST(TexteVonRechts, ArabischerAbsatz) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/arabisch.pdf");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto info = abwarten(textObjektBei(dokument->pages().back(), zeilen(pdf)[1].rechteck.mitte()));
+  ASSERT_TRUE(info && info->absatz);
+  EXPECT_EQ(info->absatz->size(), 3U);
+  const std::string alt = info->bearbeitungsText();
+  EXPECT_NE(alt.find("كل شهر ميلادي دون تأخير."), std::string::npos) << alt;
+  const TextAenderung a{.ausrichtung = TextAusrichtung::rechts,
+                        .zeilen = info->absatz,
+                        .rechteck = info->rahmen,
+                        .alt = alt,
+                        .neu = ersetzt(alt, "15", "4711")};
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{1, {a}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  std::string neu;
+  for (const TextZeile& z : zeilen(e.pdf)) neu += getrimmt(z.text) + " ";
+  EXPECT_NE(neu.find("رقم 4711 لمدة"), std::string::npos) << neu;
+}
+
+}  // namespace
+}  // namespace ostrel

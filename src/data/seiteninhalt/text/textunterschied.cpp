@@ -1,0 +1,103 @@
+#include "data/seiteninhalt/text/textunterschied.h"
+
+#include <algorithm>
+#include <cstdint>
+
+namespace ostrel {
+
+namespace {
+
+struct Wort {
+  size_t von = 0, bis = 0;
+};
+
+std::vector<Wort> woerter(std::u32string_view text, size_t von, size_t bis) {
+  std::vector<Wort> aus;
+  bool offen = false;
+  for (size_t i = von; i < bis; ++i) {
+    const bool einzeln = istOstasiatisch(text[i]);
+    if (trenntWoerter(text[i])) {
+      offen = false;
+    } else if (!offen || einzeln) {
+      aus.push_back({i, i + 1});
+      offen = !einzeln;
+    } else {
+      aus.back().bis = i + 1;
+    }
+  }
+  return aus;
+}
+
+// The longest common sequence of words, as pairs of indices.
+std::vector<std::pair<size_t, size_t>> gemeinsame(std::u32string_view alt, const std::vector<Wort>& a,
+                                                  std::u32string_view neu, const std::vector<Wort>& b) {
+  constexpr size_t ZU_VIEL = 4'000'000;
+  const size_t n = a.size(), m = b.size();
+  if (n == 0 || m == 0 || n * m > ZU_VIEL) return {};
+  const auto gleich = [&](size_t i, size_t j) {
+    return alt.substr(a[i].von, a[i].bis - a[i].von) == neu.substr(b[j].von, b[j].bis - b[j].von);
+  };
+  std::vector<uint16_t> laenge((n + 1) * (m + 1));  // of the sequence in what follows
+  const auto feld = [&](size_t i, size_t j) -> uint16_t& { return laenge[i * (m + 1) + j]; };
+  for (size_t i = n; i-- > 0;)
+    for (size_t j = m; j-- > 0;)
+      feld(i, j) = gleich(i, j) ? uint16_t(feld(i + 1, j + 1) + 1) : std::max(feld(i + 1, j), feld(i, j + 1));
+  std::vector<std::pair<size_t, size_t>> aus;
+  for (size_t i = 0, j = 0; i < n && j < m;) {
+    if (gleich(i, j))
+      aus.emplace_back(i++, j++);
+    else if (feld(i + 1, j) >= feld(i, j + 1))
+      ++i;
+    else
+      ++j;
+  }
+  return aus;
+}
+
+}  // namespace
+
+bool istOstasiatisch(char32_t c) {
+  return (c >= 0x2E80 && c < 0xA4D0 && !(c >= 0x3130 && c < 0x3190)) || (c >= 0xF900 && c < 0xFB00) ||
+         (c >= 0xFE30 && c < 0xFE50) || (c >= 0xFF00 && c < 0xFFF0) || (c >= 0x20000 && c < 0x40000);
+}
+
+Textunterschied::Textunterschied(std::u32string_view alt, std::u32string_view neuerText) {
+  const size_t kurz = std::min(alt.size(), neuerText.size());
+  while (von < kurz && alt[von] == neuerText[von]) ++von;
+  size_t gleich = 0;  // at the end
+  while (gleich < kurz - von && alt[alt.size() - 1 - gleich] == neuerText[neuerText.size() - 1 - gleich]) ++gleich;
+  bis = alt.size() - gleich;
+  neu = neuerText.substr(von, neuerText.size() - gleich - von);
+}
+
+std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32string& neu) {
+  std::vector<Textherkunft> aus(neu.size());
+  // The old [a, b) became the new [c, d).
+  const auto stelle = [&](size_t a, size_t b, size_t c, size_t d) {
+    const Textunterschied u(std::u32string_view(alt).substr(a, b - a), std::u32string_view(neu).substr(c, d - c));
+    for (size_t i = 0; i < d - c; ++i) {
+      if (i < u.von)
+        aus[c + i].alt = int(a + i);
+      else if (i >= u.von + u.neu.size())
+        aus[c + i].alt = int(b - (d - c - i));
+      else if (u.von < u.bis)
+        aus[c + i].vorbild = int(a + u.von + std::min(i - u.von, u.bis - u.von - 1));
+    }
+  };
+  const Textunterschied u(alt, neu);
+  const size_t ende = u.von + u.neu.size();
+  const std::vector<Wort> a = woerter(alt, u.von, u.bis), b = woerter(neu, u.von, ende);
+  size_t i = u.von, j = u.von;
+  for (const auto& [k, l] : gemeinsame(alt, a, neu, b)) {
+    stelle(i, a[k].von, j, b[l].von);
+    stelle(a[k].von, a[k].bis, b[l].von, b[l].bis);
+    i = a[k].bis;
+    j = b[l].bis;
+  }
+  stelle(i, u.bis, j, ende);
+  for (size_t k = 0; k < u.von; ++k) aus[k].alt = int(k);
+  for (size_t k = ende; k < neu.size(); ++k) aus[k].alt = int(k + alt.size() - neu.size());
+  return aus;
+}
+
+}  // namespace ostrel

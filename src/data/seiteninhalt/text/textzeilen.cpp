@@ -1,0 +1,329 @@
+#include "data/seiteninhalt/text/textzeilen.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+#include <numeric>
+
+#include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "data/seiteninhalt/text/zeilensystem.h"
+#include "engine/ligaturen.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr double SPIELRAUM = 2;  // points around the rectangle of a line
+constexpr double FERN = 1.5;     // font sizes between texts that form no line
+
+std::string ohneLeerraum(std::string_view text) { return verbunden(woerter(text), ""); }
+
+double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
+  float groesse = 0;
+  FPDFTextObj_GetFontSize(objekt, &groesse);
+  const double laenge = std::hypot(m.c, m.d);
+  return laenge > 0 ? groesse * laenge : groesse;
+}
+
+// Pieces of one line agree in their direction, also when they differ a little; a scan may stand a bit askew.
+int richtungVon(const PdfMatrix& m) {
+  constexpr int RECHTER = 360;
+  const double viertelgrad = std::atan2(m.b, m.a) * 720 / std::numbers::pi;
+  const int gerade = RECHTER * int(std::lround(viertelgrad / RECHTER));
+  const int aus = std::fabs(viertelgrad - gerade) < 12 ? gerade : int(std::lround(viertelgrad));
+  return aus == -2 * RECHTER ? 2 * RECHTER : aus;
+}
+
+void ausrichten(Textstueck& s) {
+  s.richtung = richtungVon(s.matrix);
+  s.kasten = s.grenzen;
+  s.lage = s.matrix;
+  if (s.richtung == 0) return;
+  const Zeilensystem system = Zeilensystem::von(s);
+  s.kasten = system.rahmen(s);
+  s.lage = s.matrix.dann(system.hin);
+}
+
+// Type 3 fonts, which have no name, can be drawn in any size: when their letters are much higher than the font size,
+// they tell the true one.
+void gezeichneteGroessen(Textstuecke& alle) {
+  std::unordered_map<FPDF_FONT, double> hoechste;
+  for (const Textstueck& s : alle)
+    if (s.groesse > 0 && s.senkrecht() && schriftName(FPDFTextObj_GetFont(s.objekt)).empty()) {
+      double& hoehe = hoechste[FPDFTextObj_GetFont(s.objekt)];
+      hoehe = std::max(hoehe, s.kasten.hoehe() / s.groesse);
+    }
+  if (hoechste.empty()) return;
+  for (Textstueck& s : alle)
+    if (const auto hoehe = hoechste.find(FPDFTextObj_GetFont(s.objekt)); hoehe != hoechste.end())
+      s.groesse *= hoehe->second;
+}
+
+// Those of the pieces that together say the text; `texte` are theirs, in reading order.
+std::vector<size_t> teilfolge(const std::vector<std::string>& texte, std::string_view gesucht) {
+  // davor[i][n]: whether the first i pieces can say the first n characters, and how.
+  enum : char { nein, ohne, mit };
+  std::vector<std::string> davor(texte.size() + 1, std::string(gesucht.size() + 1, nein));
+  davor[0][0] = ohne;
+  for (size_t i = 0; i < texte.size(); ++i)
+    for (size_t n = 0; n <= gesucht.size(); ++n) {
+      if (davor[i][n] == nein) continue;
+      if (davor[i + 1][n] == nein) davor[i + 1][n] = ohne;
+      if (!texte[i].empty() && gesucht.substr(n).starts_with(texte[i])) davor[i + 1][n + texte[i].size()] = mit;
+    }
+  std::vector<size_t> aus;
+  size_t n = gesucht.size();
+  if (davor[texte.size()][n] == nein) return aus;
+  for (size_t i = texte.size(); i-- > 0;)
+    if (davor[i + 1][n] == mit) {
+      aus.push_back(i);
+      n -= texte[i].size();
+    }
+  return aus;
+}
+
+}  // namespace
+
+Textstuecke textstuecke(FPDF_PAGE seite) {
+  Textstuecke aus;
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+    if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_TEXT ||
+        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE)
+      continue;
+    float links = 0, unten = 0, rechts = 0, oben = 0;
+    if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
+    const PdfMatrix matrix = matrixVon(o);
+    Textstueck s{o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)};
+    ausrichten(s);
+    const PdfRechteck& k = s.kasten;  // damaged matrices put texts nowhere
+    if (std::isfinite(k.links + k.unten + k.rechts + k.oben + s.lage.f + s.groesse)) aus.push_back(s);
+  }
+  gezeichneteGroessen(aus);
+  return aus;
+}
+
+void nachRechtsOrdnen(Textstuecke& zeile) {
+  std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.kasten.links, s.index); });
+}
+
+PdfRechteck rahmen(const Textstuecke& zeile) {
+  PdfRechteck r = zeile.front().grenzen;
+  for (const Textstueck& s : zeile) r = r.vereint(s.grenzen);
+  return r;
+}
+
+PdfRechteck kasten(const Textstuecke& zeile) {
+  PdfRechteck r = zeile.front().kasten;
+  for (const Textstueck& s : zeile) r = r.vereint(s.kasten);
+  return r;
+}
+
+Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
+  const auto selbeGlyphe = [&](int a, int b) {
+    PdfPunkt p, q;
+    return a >= 0 && FPDFText_GetCharOrigin(_seite.get(), a, &p.x, &p.y) &&
+           FPDFText_GetCharOrigin(_seite.get(), b, &q.x, &q.y) && p == q;
+  };
+  Text* davor = nullptr;  // the text that the last character went to
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
+    const char32_t c = FPDFText_GetUnicode(_seite.get(), i);
+    const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
+    Text* hier = objekt ? &_texte[objekt] : nullptr;
+    if (c == ' ' && davor && !hier) {  // PDFium puts blanks into gaps: they end what stands before
+      davor->zeichen += c;
+      davor->orte.push_back(-1);
+    }
+    if (hier && c != 0) {
+      if (!hier->orte.empty() && verkehrteLigatur(hier->zeichen.back(), c) && selbeGlyphe(hier->orte.back(), i)) {
+        hier->zeichen.insert(hier->zeichen.size() - 1, 1, c);
+      } else {
+        hier->zeichen += c;
+      }
+      hier->orte.push_back(i);
+    }
+    davor = hier;
+  }
+}
+
+const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
+  static const Text nichts;
+  const auto ort = _texte.find(objekt);
+  return ort == _texte.end() ? nichts : ort->second;
+}
+
+std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const { return zuUtf8(text(objekt).zeichen); }
+
+// Lines that read from right to left are told in PDFium's order.
+std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
+  std::vector<size_t> folge(zeile.size());
+  std::iota(folge.begin(), folge.end(), 0);
+  std::u32string alles;
+  for (const Textstueck& s : zeile) alles += text(s.objekt).zeichen;
+  if (!linkslaeufig(alles)) return folge;
+  std::ranges::stable_sort(folge, {}, [&](size_t i) {
+    const std::vector<int>& orte = text(zeile[i].objekt).orte;
+    return orte.empty() ? -1 : orte[0];
+  });
+  return folge;
+}
+
+// Whether its first glyph begins where the last one before it ends. A comma alone leaves white that looks like a gap.
+bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
+  const std::vector<int>&a = text(davor.objekt).orte, &b = text(s.objekt).orte;
+  FS_RECTF vorn, hinten;
+  if (s.richtung != 0 || a.empty() || b.empty() || !FPDFText_GetLooseCharBox(_seite.get(), a.back(), &vorn) ||
+      !FPDFText_GetLooseCharBox(_seite.get(), b.front(), &hinten))
+    return false;
+  return std::min(std::fabs(hinten.left - vorn.right), std::fabs(vorn.left - hinten.right)) < 0.1 * s.groesse;
+}
+
+void Objekttexte::ohneFerneLeere(Textstuecke& alle) const {
+  for (Textstueck& s : alle) {
+    const Text& t = text(s.objekt);
+    if (s.richtung != 0 || t.zeichen.find(U' ') == t.zeichen.npos) continue;
+    double links = 1e9, rechts = -1e9;
+    std::vector<double> leere;
+    for (size_t i = 0; i < t.orte.size(); ++i) {
+      double l = 0, r = 0, u = 0, o = 0;
+      if (t.orte[i] < 0) continue;
+      if (t.zeichen[i] == ' ') {
+        if (FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &l, &u)) leere.push_back(l);
+      } else if (FPDFText_GetCharBox(_seite.get(), t.orte[i], &l, &r, &u, &o)) {
+        links = std::min(links, l);
+        rechts = std::max(rechts, r);
+      }
+    }
+    if (links > rechts) continue;
+    std::ranges::sort(leere);
+    const double fern = FERN * s.groesse;
+    for (size_t i = leere.size(); i-- > 0;)
+      if (leere[i] < links && links - leere[i] < fern) links = leere[i];
+    for (const double x : leere)
+      if (x > rechts && x - rechts < fern) rechts = x;
+    if (links - s.kasten.links > fern) s.grenzen.links = s.kasten.links = links;
+    if (s.kasten.rechts - rechts > fern) s.grenzen.rechts = s.kasten.rechts = rechts;
+  }
+}
+
+std::string Objekttexte::zeile(const Textstuecke& zeile) const {
+  std::string aus;
+  const Textstueck* davor = nullptr;
+  for (const size_t i : lesefolge(zeile)) {
+    const Textstueck& s = zeile[i];
+    const std::string text = von(s.objekt);
+    const double luecke =
+        davor ? std::max(s.kasten.links - davor->kasten.rechts, davor->kasten.links - s.kasten.rechts) : 0;
+    if (luecke > 0.15 * s.kasten.hoehe() && !aus.ends_with(' ') && !text.starts_with(' ') && !schliesstAn(*davor, s))
+      aus += ' ';
+    aus += text;
+    davor = &s;
+  }
+  return aus;
+}
+
+std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile) const {
+  std::vector<Zeichen> aus;
+  for (const size_t i : lesefolge(zeile)) {
+    const Text& t = text(zeile[i].objekt);
+    for (size_t k = 0; k < t.orte.size(); ++k) {
+      double x = 0, y = 0;
+      if (t.orte[k] < 0 || FPDFText_IsGenerated(_seite.get(), t.orte[k]) ||
+          !FPDFText_GetCharOrigin(_seite.get(), t.orte[k], &x, &y))
+        continue;
+      aus.push_back({t.zeichen[k], int(i), {x, y}});
+    }
+  }
+  return aus;
+}
+
+bool Objekttexte::hatSpalten(const Textstuecke& zeile) const {
+  const double weit = (1 + FERN) * zeile.front().groesse;  // with the letter before the gap
+  std::vector<double> orte;
+  for (const Zeichen& z : zeichen(zeile))
+    if (z.zeichen != ' ') orte.push_back(Zeilensystem::von(zeile.front()).hin.punkt(z.ursprung).x);
+  std::ranges::sort(orte);
+  return std::ranges::adjacent_find(orte, [&](double a, double b) { return b - a > weit; }) != orte.end();
+}
+
+std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
+                                       std::string_view erwartet) {
+  const std::string gesucht = ohneLeerraum(erwartet);
+  // In close print the wider rectangle takes in neighbours; the narrow one holds the line alone.
+  for (const double spielraum : {SPIELRAUM, 0.01}) {
+    const PdfRechteck weit = rechteck.erweitert(spielraum);
+    Textstuecke zeile;
+    std::ranges::copy_if(alle, std::back_inserter(zeile),
+                         [&](const Textstueck& s) { return weit.enthaelt(s.grenzen.mitte()); });
+    nachRechtsOrdnen(zeile);
+    if (!zeile.empty() && ohneLeerraum(texte.zeile(zeile)) == gesucht) return zeile;
+    // Raised signs stand in its rectangle too, but form lines of their own.
+    for (Textstuecke& teil : alleZeilen(zeile))
+      if (ohneLeerraum(texte.zeile(teil)) == gesucht) return std::move(teil);
+    if (zeile.size() > 500) continue;
+    std::vector<std::string> einzelne;
+    const std::vector<size_t> folge = texte.lesefolge(zeile);
+    for (const size_t i : folge) einzelne.push_back(ohneLeerraum(texte.von(zeile[i].objekt)));
+    Textstuecke teil;
+    for (const size_t i : teilfolge(einzelne, gesucht)) teil.push_back(zeile[folge[i]]);
+    nachRechtsOrdnen(teil);
+    if (!teil.empty() && ohneLeerraum(texte.zeile(teil)) == gesucht) return teil;
+  }
+  return {};
+}
+
+// From left to right, so that letters beside their baseline ("LaTeX") find the word that they stand in.
+std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
+  constexpr double STUFE = 8;  // points: lines are looked up by their height
+  struct Offen {
+    double y, groesse;
+    size_t zeile;
+  };
+  std::ranges::sort(alle, {}, [](const Textstueck& s) { return std::tuple(s.richtung, s.kasten.links, s.index); });
+  std::vector<Textstuecke> zeilen;
+  std::map<std::pair<int, double>, std::vector<Offen>> offen;
+  for (const Textstueck& s : alle) {
+    const double y = s.lage.f;
+    if (s.senkrecht()) {  // columns of signs, each a line of its own
+      zeilen.push_back({s});
+      continue;
+    }
+    const double stufe = std::round(y / STUFE), weit = 1 + std::round(0.3 * std::fabs(s.groesse) / STUFE);
+    const Offen* beste = nullptr;
+    const auto oberhalb = offen.upper_bound({s.richtung, stufe + weit});
+    for (auto hier = offen.lower_bound({s.richtung, stufe - weit}); hier != oberhalb; ++hier) {
+      std::erase_if(hier->second, [&](const Offen& o) {
+        return s.kasten.links - zeilen[o.zeile].back().kasten.rechts > FERN * std::max(o.groesse, s.groesse);
+      });
+      for (const Offen& o : hier->second) {
+        const double luecke = s.kasten.links - zeilen[o.zeile].back().kasten.rechts, hoehe = std::fabs(o.y - y);
+        if (hoehe < 0.3 * o.groesse && luecke > -o.groesse && luecke < FERN * o.groesse &&
+            (!beste || hoehe < std::fabs(beste->y - y)))
+          beste = &o;
+      }
+    }
+    if (beste) {
+      zeilen[beste->zeile].push_back(s);
+    } else {
+      offen[{s.richtung, stufe}].push_back({y, s.groesse, zeilen.size()});
+      zeilen.push_back({s});
+    }
+  }
+  std::ranges::stable_sort(zeilen, {}, [](const Textstuecke& z) {
+    const Textstueck& s = z.front();
+    return std::tuple(std::abs(s.richtung), s.richtung, std::round(-s.lage.f * 10), s.kasten.links);
+  });
+  return zeilen;
+}
+
+std::string schriftName(FPDF_FONT schrift) {
+  return schmalLesen(
+      [&](char* puffer, unsigned long bytes) { return FPDFFont_GetBaseFontName(schrift, puffer, bytes); });
+}
+
+SchriftStil schriftStil(FPDF_FONT schrift) {
+  return SchriftStil(schriftName(schrift), FPDFFont_GetFlags(schrift), FPDFFont_GetWeight(schrift));
+}
+
+}  // namespace ostrel

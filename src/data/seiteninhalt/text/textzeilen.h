@@ -1,0 +1,77 @@
+// The text objects of a page and the lines that they form. All who look for text agree here on what a line is and what
+// it says. For jobs of the engine's worker; places are in page space, as PDFium gives them.
+#pragma once
+#include <cmath>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "data/modell/text/leserichtung.h"
+#include "data/seiteninhalt/schriften/schrift_stil.h"
+#include "engine/griffe.h"
+#include "grund/matrix.h"
+
+namespace ostrel {
+
+struct Textstueck {
+  FPDF_PAGEOBJECT objekt = nullptr;
+  int index = 0;  // among the page's objects
+  PdfRechteck grenzen{};
+  PdfMatrix matrix{};
+  double groesse = 0;  // as it appears on the page
+
+  // The same with the page turned so that its line runs to the right.
+  int richtung = 0;  // by how much, in quarters of a degree
+  PdfRechteck kasten{};
+  PdfMatrix lage{};
+
+  bool senkrecht() const { return kasten.hoehe() > 2 * groesse && std::fabs(lage.b) < 0.01 * std::fabs(lage.a); }
+};
+using Textstuecke = std::vector<Textstueck>;  // of a line: from its beginning on
+
+Textstuecke textstuecke(FPDF_PAGE seite);  // without invisible ones, as text recognition leaves them
+void nachRechtsOrdnen(Textstuecke& zeile);
+PdfRechteck rahmen(const Textstuecke& zeile);
+PdfRechteck kasten(const Textstuecke& zeile);
+
+// What the objects of a page say, read in one walk over its characters.
+class Objekttexte {
+ public:
+  explicit Objekttexte(FPDF_PAGE seite);
+
+  std::string von(FPDF_PAGEOBJECT objekt) const;
+  std::string zeile(const Textstuecke& zeile) const;  // with a blank where there is a gap
+  struct Zeichen {
+    char32_t zeichen = 0;
+    int stueck = 0;       // in the line
+    PdfPunkt ursprung{};  // where its glyph begins
+  };
+  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;   // in the order of the text, without PDFium's blanks
+  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
+  // A blank far from the words of its object ends a gap in which other texts can stand: boxes reach from word to word.
+  void ohneFerneLeere(Textstuecke& alle) const;
+  bool hatSpalten(const Textstuecke& zeile) const;  // some of its words stand far apart
+  FPDF_TEXTPAGE seite() const { return _seite.get(); }
+
+ private:
+  struct Text {
+    std::u32string zeichen{};
+    std::vector<int> orte{};  // among the page's characters; -1 for blanks that stand for gaps
+  };
+  const Text& text(FPDF_PAGEOBJECT objekt) const;
+  bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
+  TextseitenGriff _seite;
+  std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
+};
+
+// The objects in this rectangle, when they say what is expected; white space does not count.
+std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
+                                       std::string_view erwartet);
+std::vector<Textstuecke> alleZeilen(Textstuecke alle);  // of each direction from top to bottom
+
+std::string schriftName(FPDF_FONT schrift);  // with its subset prefix
+SchriftStil schriftStil(FPDF_FONT schrift);
+
+}  // namespace ostrel

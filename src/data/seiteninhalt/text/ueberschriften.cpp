@@ -1,0 +1,180 @@
+#include "data/seiteninhalt/text/ueberschriften.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <set>
+#include <unordered_map>
+
+#include "data/pdfium/arbeit.h"
+#include "data/seiteninhalt/text/textzeilen.h"
+#include "engine/dokument.h"
+#include "grund/fehler.h"
+#include "grund/muster.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr int MEISTE_SEITEN = 400;
+
+// Collects the characters of a page into lines.
+class Zeilenleser {
+ public:
+  Zeilenleser(FPDF_PAGE seite, int nummer)
+      : _text(FPDFText_LoadPage(seite)), _nummer(nummer), _unten(seitenUrsprung(seite).y) {}
+
+  std::vector<Schriftzeile> lesen() {
+    for (int i = 0, n = std::max(0, FPDFText_CountChars(_text.get())); i < n; ++i) zeichen(i);
+    abschliessen();
+    return std::move(_zeilen);
+  }
+
+ private:
+  struct Aussehen {
+    double massstab = 1;  // of the raw font size
+    bool fett = false;
+  };
+
+  // PDFium knows no weight of the standard fonts: their names tell it.
+  Aussehen aussehen(FPDF_PAGEOBJECT objekt) {
+    const auto [ort, neu] = _aussehen.try_emplace(objekt);
+    if (neu && objekt) {
+      FS_MATRIX m;
+      if (FPDFPageObj_GetMatrix(objekt, &m) && std::hypot(m.c, m.d) > 0) ort->second.massstab = std::hypot(m.c, m.d);
+      const FPDF_FONT schrift = FPDFTextObj_GetFont(objekt);
+      const auto [fett, unbekannt] = _fett.try_emplace(schrift);
+      if (unbekannt && schrift) fett->second = schriftStil(schrift).fett;
+      ort->second.fett = fett->second;
+    }
+    return ort->second;
+  }
+
+  void zeichen(int i) {
+    const char32_t c = FPDFText_GetUnicode(_text.get(), i);
+    if (c == '\n' || c == '\r') return abschliessen();
+    if (c != 0) _inhalt += c;
+    if (c == ' ') return;
+    const Aussehen a = aussehen(FPDFText_GetTextObject(_text.get(), i));
+    _groessen += FPDFText_GetFontSize(_text.get(), i) * a.massstab;
+    if (a.fett || FPDFText_GetFontWeight(_text.get(), i) >= 600) ++_fette;
+    ++_anzahl;
+    double links = 0, rechts = 0, unten = 0, oben = 0;
+    if (FPDFText_GetCharBox(_text.get(), i, &links, &rechts, &unten, &oben))
+      _oben = std::max(_oben.value_or(oben), oben);
+  }
+
+  void abschliessen() {
+    std::string text = verbunden(woerter(zuUtf8(_inhalt)), " ");
+    if (!text.empty() && _anzahl > 0) {
+      if (_oben) *_oben -= _unten;
+      _zeilen.push_back({_fette * 2 > _anzahl, _groessen / _anzahl, _oben, _nummer, std::move(text)});
+    }
+    _inhalt.clear();
+    _oben.reset();
+    _groessen = 0;
+    _fette = _anzahl = 0;
+  }
+
+  TextseitenGriff _text;
+  int _nummer;
+  double _unten;
+  std::vector<Schriftzeile> _zeilen{};
+  std::unordered_map<FPDF_PAGEOBJECT, Aussehen> _aussehen{};
+  std::unordered_map<FPDF_FONT, bool> _fett{};
+  std::u32string _inhalt{};  // of the line that is being read, like all below
+  std::optional<double> _oben{};
+  double _groessen = 0;
+  int _fette = 0, _anzahl = 0;
+};
+
+// The font size that most of the text has.
+double grundgroesse(const std::vector<Schriftzeile>& zeilen) {
+  std::vector<std::pair<double, size_t>> groessen;  // with the number of characters
+  size_t alle = 0;
+  for (const Schriftzeile& z : zeilen) {
+    groessen.emplace_back(z.groesse, std::min<size_t>(utf16Laenge(z.text), 200));
+    alle += groessen.back().second;
+  }
+  std::ranges::sort(groessen);
+  size_t davor = 0;
+  for (const auto& [groesse, anzahl] : groessen)
+    if ((davor += anzahl) > alle / 2) return groesse;
+  return groessen.back().first;
+}
+
+class Auswahl {
+ public:
+  Auswahl(const std::vector<Schriftzeile>& zeilen, int seitenzahl)
+      : _grundgroesse(grundgroesse(zeilen)), _seitenzahl(seitenzahl) {
+    if (seitenzahl > 3)
+      for (const Schriftzeile& z : zeilen) _vorkommen[z.text].insert(z.seite);
+  }
+
+  bool istUeberschrift(const Schriftzeile& z) const {
+    const size_t laenge = utf16Laenge(z.text);
+    const bool gross = z.groesse >= 1.2 * _grundgroesse;
+    if (laenge < 2 || laenge > 120 || !(gross || (z.fett && z.groesse >= 0.95 * _grundgroesse))) return false;
+    if (_seitenzahl > 3 && double(_vorkommen.at(z.text).size()) > 0.3 * _seitenzahl) return false;  // a running head
+    static const Muster buchstaben("[A-Za-zÄÖÜäöüß][^A-Za-zÄÖÜäöüß]*[A-Za-zÄÖÜäöüß]");
+    static const Muster nummeriert("^(\\d+(\\.\\d+)*\\.?|[A-Z]\\.|[IVX]+\\.)\\s+\\S");
+    const std::u16string text = zuUtf16(z.text);
+    return buchstaben.suchen(text) && (gross || nummeriert.suchen(text));
+  }
+
+ private:
+  double _grundgroesse;
+  int _seitenzahl;
+  std::map<std::string, std::set<int>> _vorkommen{};
+};
+
+int nummerntiefe(const std::string& text) {
+  static const Muster nummer("^(\\d+(?:\\.\\d+)*)\\.?\\s");
+  const std::vector<std::string> teile = nummer.teile(text);
+  return teile.empty() ? 0 : int(std::ranges::count(teile[1], '.'));
+}
+
+}  // namespace
+
+std::vector<Ueberschrift> ueberschriftenAusZeilen(const std::vector<Schriftzeile>& zeilen, int seitenzahl) {
+  if (zeilen.empty()) return {};
+  const Auswahl auswahl(zeilen, seitenzahl);
+  std::vector<const Schriftzeile*> gewaehlte;
+  std::set<long, std::greater<>> groessen;  // in half points, largest first
+  const auto halbe = [](const Schriftzeile& z) { return std::lround(2 * z.groesse); };
+  for (const Schriftzeile& z : zeilen)
+    if (auswahl.istUeberschrift(z)) {
+      gewaehlte.push_back(&z);
+      groessen.insert(halbe(z));
+    }
+  std::vector<Ueberschrift> aus;
+  for (const Schriftzeile* z : gewaehlte) {
+    const int rang = int(std::distance(groessen.begin(), groessen.find(halbe(*z))));
+    aus.push_back({std::min(std::max(rang, nummerntiefe(z->text)), 2), z->oben, z->seite, z->text});
+  }
+  return aus;
+}
+
+Aufgabe<std::vector<Ueberschrift>> ueberschriftenErkennen(std::shared_ptr<PdfDocument> dokument) {
+  std::vector<Schriftzeile> zeilen;
+  int seitenzahl = 0;
+  try {
+    // Page by page: whoever reads or scrolls meanwhile goes first.
+    for (int i = 0; i == 0 || i < std::min(seitenzahl, MEISTE_SEITEN); ++i) {
+      auto hier = co_await dokument->useNativeDocumentHandle(
+          [i, &seitenzahl](FPDF_DOCUMENT d) {
+            seitenzahl = FPDF_GetPageCount(d);
+            const SeitenGriff seite(FPDF_LoadPage(d, i));
+            return seite ? Zeilenleser(seite.get(), i + 1).lesen() : std::vector<Schriftzeile>();
+          },
+          BackgroundWorkerPriority::low);
+      std::ranges::move(hier, std::back_inserter(zeilen));
+    }
+  } catch (const ZustandFehler&) {  // closed meanwhile
+    co_return std::vector<Ueberschrift>();
+  }
+  co_return co_await imHintergrund(
+      [zeilen = std::move(zeilen), seitenzahl] { return ueberschriftenAusZeilen(zeilen, seitenzahl); });
+}
+
+}  // namespace ostrel

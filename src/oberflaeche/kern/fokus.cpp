@@ -1,0 +1,95 @@
+// The keyboard focus: who has it, who comes next, and bringing it into view.
+#include <algorithm>
+
+#include "oberflaeche/kern/abgleich.h"
+#include "oberflaeche/kern/flaeche.h"
+#include "oberflaeche/kern/griffkerne.h"
+#include "oberflaeche/kern/navigator_kern.h"
+
+namespace ostrel {
+namespace {
+
+std::weak_ptr<Element*> jetziger;
+
+Element* elementUm(GtkWidget* w) {
+  while (w && !elementVon(w)) w = gtk_widget_get_parent(w);
+  return elementVon(w);
+}
+
+void sammeln(Element& e, std::vector<Element*>& liste) {
+  if (e.w && (!gtk_widget_get_mapped(e.w) || !gtk_widget_get_sensitive(e.w))) return;
+  if (e.w && e.fokussierbar()) liste.push_back(&e);
+  for (auto& k : e.kinder)
+    if (k) sammeln(*k, liste);
+}
+
+void gewechselt(GtkWidget* w) {
+  Element* neu = elementUm(w);
+  const auto p = jetziger.lock();
+  Element* alt = p ? *p : nullptr;
+  if (alt == neu) return;
+  jetziger = neu ? neu->ich() : std::weak_ptr<Element*>{};
+  if (alt && Abgleich::lebt(*alt)) {
+    alt->fokus = false;
+    geschuetzt([&] { alt->fokusGeaendert(false); });
+    alt->zustandGeaendert();
+    alt->neuMalen();
+  }
+  if (!neu) return;
+  neu->fokus = true;
+  geschuetzt([&] { neu->fokusGeaendert(true); });
+  neu->zustandGeaendert();
+  neu->neuMalen();
+}
+
+}  // namespace
+
+Element* fokusElement() {
+  const auto p = jetziger.lock();
+  return p && *p && Abgleich::lebt(**p) ? *p : nullptr;
+}
+
+void fokusSetzen(Element& e, bool inSichtBringen) {
+  Element& k = e.koerper();
+  GtkWidget* w = k.w;
+  const bool da = w && (gtk_widget_get_mapped(w) || !gtk_widget_get_mapped(gtkFenster()));  // before the window shows
+  if (!da || !gtk_widget_is_sensitive(w)) return;
+  gtk_widget_set_can_focus(w, TRUE);
+  gtk_widget_grab_focus(w);
+  if (inSichtBringen) inSicht(k);
+}
+
+void fokusMerken(GtkWidget* w) {
+  Element* e = elementUm(w);
+  if (!e) return;
+  nachBild([ich = e->ich()] {
+    const auto p = ich.lock();
+    if (p && *p && !fokusElement()) fokusSetzen(**p);
+  });
+}
+
+bool fokusWeiter(bool rueckwaerts) {
+  Element* ebene = obersteEbene();
+  if (!ebene) return false;
+  std::vector<Element*> liste;
+  sammeln(*ebene, liste);
+  if (liste.empty()) return false;
+  if (rueckwaerts) std::reverse(liste.begin(), liste.end());
+  const auto it = std::find(liste.begin(), liste.end(), fokusElement());
+  Element* ziel = it == liste.end() || it + 1 == liste.end() ? liste.front() : *(it + 1);
+  gtk_window_set_focus_visible(GTK_WINDOW(gtkFenster()), TRUE);
+  fokusSetzen(*ziel);
+  return true;
+}
+
+void fokusVerfolgen(GtkWidget* fenster) {
+  g_signal_connect_after(fenster, "set-focus", G_CALLBACK(+[](GtkWindow*, GtkWidget* w, gpointer) { gewechselt(w); }),
+                         nullptr);
+}
+
+void inSicht(Element& e) {
+  for (Element* p = e.eltern; p; p = p->eltern)
+    if (auto* r = dynamic_cast<Sichtfenster*>(p)) r->zeigen(e.koerper());
+}
+
+}  // namespace ostrel

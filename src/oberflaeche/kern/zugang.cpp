@@ -1,0 +1,288 @@
+#include "oberflaeche/kern/zugang.h"
+
+#include <gtk/gtk-a11y.h>
+
+#include <cstring>
+
+#include "oberflaeche/kern/flaeche.h"
+#include "oberflaeche/schreiben/schreibwerk.h"
+
+namespace ostrel {
+namespace {
+
+AtkRole atkRolle(Rolle r) {
+  switch (r) {
+    case Rolle::keine:
+      return ATK_ROLE_FILLER;
+    case Rolle::knopf:
+      return ATK_ROLE_PUSH_BUTTON;
+    case Rolle::haken:
+      return ATK_ROLE_CHECK_BOX;
+    case Rolle::schalter:
+      return ATK_ROLE_TOGGLE_BUTTON;
+    case Rolle::feld:
+      return ATK_ROLE_PANEL;  // the text field inside is the entry
+    case Rolle::text:
+      return ATK_ROLE_LABEL;
+    case Rolle::bild:
+      return ATK_ROLE_IMAGE;
+    case Rolle::liste:
+      return ATK_ROLE_LIST;
+    case Rolle::listenzeile:
+      return ATK_ROLE_LIST_ITEM;
+    case Rolle::menue:
+      return ATK_ROLE_MENU;
+    case Rolle::menuezeile:
+      return ATK_ROLE_MENU_ITEM;
+    case Rolle::reiter:
+      return ATK_ROLE_PAGE_TAB;
+    case Rolle::dialog:
+      return ATK_ROLE_DIALOG;
+    case Rolle::schieber:
+      return ATK_ROLE_SLIDER;
+    case Rolle::fortschritt:
+      return ATK_ROLE_PROGRESS_BAR;
+    case Rolle::verweis:
+      return ATK_ROLE_LINK;
+    case Rolle::gruppe:
+      return ATK_ROLE_PANEL;
+    case Rolle::meldung:
+      return ATK_ROLE_NOTIFICATION;
+    case Rolle::dokument:
+      return ATK_ROLE_DOCUMENT_FRAME;
+  }
+  return ATK_ROLE_FILLER;
+}
+
+AtkRole feldRolle(const Element& e) {
+  return static_cast<const Schreibwerk&>(e).verdeckt() ? ATK_ROLE_PASSWORD_TEXT : ATK_ROLE_TEXT;
+}
+
+Element* elementZu(gpointer zugang) { return elementVon(gtk_accessible_get_widget(GTK_ACCESSIBLE(zugang))); }
+
+AtkObjectClass* elternKlasse = nullptr;
+
+AtkStateSet* zustaende(AtkObject* o) {
+  AtkStateSet* menge = elternKlasse->ref_state_set(o);
+  const Element* e = elementZu(o);
+  if (!e) return menge;
+  const Rolle r = e->angaben().rolle;
+  if (r == Rolle::haken || r == Rolle::schalter) atk_state_set_add_state(menge, ATK_STATE_CHECKABLE);
+  if (e->gewaehlt()) {
+    for (const AtkStateType s : {ATK_STATE_CHECKED, ATK_STATE_SELECTED, ATK_STATE_PRESSED})
+      atk_state_set_add_state(menge, s);
+  }
+  if (e->textfeld() && static_cast<const Schreibwerk*>(e)->schreibbar())
+    atk_state_set_add_state(menge, ATK_STATE_EDITABLE);
+  return menge;
+}
+
+std::string textDarin(const Element& e) {
+  std::string aus = e.inhaltText();
+  for (const auto& kind : e.kinder) {
+    const std::string text = kind ? textDarin(*kind) : "";
+    if (!aus.empty() && !text.empty()) aus += ' ';
+    aus += text;
+  }
+  return aus;
+}
+
+const gchar* merken(AtkObject* o, const char* schluessel, const std::string& text) {
+  gchar* neu = g_strdup(text.c_str());
+  g_object_set_data_full(G_OBJECT(o), schluessel, neu, g_free);
+  return neu;
+}
+
+// What has no name of its own is called as what it shows.
+const gchar* name(AtkObject* o) {
+  const gchar* eigener = elternKlasse->get_name(o);
+  if (eigener && *eigener) return eigener;
+  const Element* e = elementZu(o);
+  if (!e || e->angaben().rolle == Rolle::keine) return eigener;
+  return merken(o, "ostrel-name", textDarin(*e));
+}
+
+const gchar* beschreibung(AtkObject* o) {
+  const Element* e = elementZu(o);
+  const std::string text = e ? e->vorleseText() : "";
+  return text.empty() ? elternKlasse->get_description(o) : merken(o, "ostrel-text", text);
+}
+
+// Pressing is what Enter does.
+gboolean druecken(AtkAction* o, gint) {
+  Element* e = elementZu(o);
+  if (!e || !e->benutzbar()) return FALSE;
+  Schleife::instanz().spaeter([ich = e->ich()] {
+    if (const auto p = ich.lock(); p && *p) (*p)->taste({.wert = taste::enter});
+  });
+  return TRUE;
+}
+
+// ---------------------------------------------------------------- text that is written on a surface
+
+Schreibwerk* feldVon(gpointer zugang) {
+  Element* e = elementZu(zugang);
+  return e && e->textfeld() ? static_cast<Schreibwerk*>(e) : nullptr;
+}
+const TextKern* kernVon(gpointer zugang) {
+  const Schreibwerk* feld = feldVon(zugang);
+  return feld ? feld->inhalt() : nullptr;
+}
+gint zeichenBis(const std::string& s, size_t byte) {
+  return gint(g_utf8_strlen(s.c_str(), static_cast<gssize>(std::min(byte, s.size()))));
+}
+gint laenge(const std::string& s) { return gint(g_utf8_strlen(s.c_str(), -1)); }
+std::string textVon(gpointer zugang) {  // as it is shown
+  const Schreibwerk* feld = feldVon(zugang);
+  if (!feld || !feld->inhalt()) return {};
+  const std::string& s = feld->inhalt()->text;
+  return feld->verdeckt() ? std::string(size_t(laenge(s)), '*') : s;
+}
+
+gchar* ausschnitt(AtkText* o, gint von, gint bis) {
+  const std::string s = textVon(o);
+  const gint n = laenge(s), ende = bis < 0 ? n : std::min(bis, n), anfang = std::clamp(von, 0, ende);
+  return g_utf8_substring(s.c_str(), anfang, ende);
+}
+
+// The character, word or line around a place.
+gchar* umgebung(AtkText* o, gint ort, AtkTextGranularity art, gint* von, gint* bis) {
+  const std::string s = textVon(o);
+  const gint n = laenge(s);
+  const auto trennt = [&](const char* p) {
+    const gunichar z = g_utf8_get_char(p);
+    return art == ATK_TEXT_GRANULARITY_WORD ? !g_unichar_isalnum(z) && !g_unichar_ismark(z) : z == '\n';
+  };
+  *von = *bis = std::clamp(ort, 0, n);
+  if (art == ATK_TEXT_GRANULARITY_CHAR) {
+    *bis = std::min(*von + 1, n);
+  } else {
+    const char* hier = g_utf8_offset_to_pointer(s.c_str(), *von);
+    for (const char* p = hier; *von > 0 && !trennt(g_utf8_prev_char(p)); p = g_utf8_prev_char(p)) --*von;
+    for (const char* p = hier; *bis < n && !trennt(p); p = g_utf8_next_char(p)) ++*bis;
+  }
+  return ausschnitt(o, *von, *bis);
+}
+
+void textSchnittstelle(gpointer i, gpointer) {
+  auto* t = static_cast<AtkTextIface*>(i);
+  t->get_text = ausschnitt;
+  t->get_string_at_offset = umgebung;
+  t->get_text_at_offset = [](AtkText* o, gint ort, AtkTextBoundary art, gint* von, gint* bis) {
+    return umgebung(o, ort,
+                    art == ATK_TEXT_BOUNDARY_CHAR ? ATK_TEXT_GRANULARITY_CHAR
+                    : art == ATK_TEXT_BOUNDARY_WORD_START || art == ATK_TEXT_BOUNDARY_WORD_END
+                        ? ATK_TEXT_GRANULARITY_WORD
+                        : ATK_TEXT_GRANULARITY_LINE,
+                    von, bis);
+  };
+  t->get_character_count = [](AtkText* o) { return laenge(textVon(o)); };
+  t->get_character_at_offset = [](AtkText* o, gint ort) -> gunichar {
+    const std::string s = textVon(o);
+    return ort < 0 || ort >= laenge(s) ? 0 : g_utf8_get_char(g_utf8_offset_to_pointer(s.c_str(), ort));
+  };
+  t->get_caret_offset = [](AtkText* o) {
+    const TextKern* k = kernVon(o);
+    return k ? zeichenBis(k->text, k->bis) : 0;
+  };
+  t->get_n_selections = [](AtkText* o) {
+    const TextKern* k = kernVon(o);
+    return k && k->von != k->bis ? 1 : 0;
+  };
+  t->get_selection = [](AtkText* o, gint, gint* von, gint* bis) -> gchar* {
+    const TextKern* k = kernVon(o);
+    *von = k ? zeichenBis(k->text, std::min(k->von, k->bis)) : 0;
+    *bis = k ? zeichenBis(k->text, std::max(k->von, k->bis)) : 0;
+    return ausschnitt(o, *von, *bis);
+  };
+}
+
+// Dictation and keyboards on the screen write through this.
+void zeichenErsetzen(AtkEditableText* o, gint von, gint bis, const gchar* text) {
+  Schreibwerk* feld = feldVon(o);
+  if (!feld || !feld->benutzbar()) return;
+  const std::string s = feld->inhalt()->text;
+  const gint n = laenge(s), ende = bis < 0 ? n : std::min(bis, n);
+  const auto byte = [&](gint i) { return size_t(g_utf8_offset_to_pointer(s.c_str(), i) - s.c_str()); };
+  feld->ersetzen(byte(std::clamp(von, 0, ende)), byte(ende), text);
+}
+
+void schreibSchnittstelle(gpointer i, gpointer) {
+  auto* t = static_cast<AtkEditableTextIface*>(i);
+  t->set_text_contents = [](AtkEditableText* o, const gchar* text) { zeichenErsetzen(o, 0, -1, text); };
+  t->insert_text = [](AtkEditableText* o, const gchar* text, gint zahl, gint* ort) {
+    const std::string neu(text, zahl < 0 ? strlen(text) : size_t(zahl));
+    zeichenErsetzen(o, *ort, *ort, neu.c_str());
+    *ort += laenge(neu);
+  };
+  t->delete_text = [](AtkEditableText* o, gint von, gint bis) { zeichenErsetzen(o, von, bis, ""); };
+}
+
+}  // namespace
+
+GType textZugangTyp() {
+  static const GType t = [] {
+    const GType typ =
+        g_type_register_static_simple(zugangTyp(), "OstrelTextZugang", sizeof(GtkContainerAccessibleClass), nullptr,
+                                      sizeof(GtkContainerAccessible), nullptr, GTypeFlags(0));
+    static const GInterfaceInfo text{textSchnittstelle, nullptr, nullptr};
+    g_type_add_interface_static(typ, ATK_TYPE_TEXT, &text);
+    static const GInterfaceInfo schreiben{schreibSchnittstelle, nullptr, nullptr};
+    g_type_add_interface_static(typ, ATK_TYPE_EDITABLE_TEXT, &schreiben);
+    return typ;
+  }();
+  return t;
+}
+
+void cursorVorlesen(Element& e) {
+  AtkObject* atk = gtk_widget_get_accessible(e.w);
+  if (const TextKern* k = kernVon(atk)) g_signal_emit_by_name(atk, "text-caret-moved", zeichenBis(k->text, k->bis));
+}
+
+void aenderungVorlesen(Element& e, size_t von, const std::string& weg, const std::string& dazu) {
+  AtkObject* atk = gtk_widget_get_accessible(e.w);
+  const gint ort = zeichenBis(textVon(atk), von);
+  if (!weg.empty()) g_signal_emit_by_name(atk, "text-remove", ort, laenge(weg), weg.c_str());
+  if (!dazu.empty()) g_signal_emit_by_name(atk, "text-insert", ort, laenge(dazu), dazu.c_str());
+}
+
+GType zugangTyp() {
+  static const GType t = [] {
+    const GType typ = g_type_register_static_simple(
+        GTK_TYPE_CONTAINER_ACCESSIBLE, "OstrelZugang", sizeof(GtkContainerAccessibleClass),
+        [](gpointer k, gpointer) {
+          elternKlasse = ATK_OBJECT_CLASS(g_type_class_peek_parent(k));
+          ATK_OBJECT_CLASS(k)->ref_state_set = zustaende;
+          ATK_OBJECT_CLASS(k)->get_name = name;
+          ATK_OBJECT_CLASS(k)->get_description = beschreibung;
+        },
+        sizeof(GtkContainerAccessible), nullptr, GTypeFlags(0));
+    static const GInterfaceInfo aktion{[](gpointer i, gpointer) {
+                                         auto* a = static_cast<AtkActionIface*>(i);
+                                         a->do_action = druecken;
+                                         a->get_n_actions = [](AtkAction* o) {
+                                           const Element* e = elementZu(o);
+                                           return e && e->fokussierbar() ? 1 : 0;
+                                         };
+                                         a->get_name = [](AtkAction*, gint) { return "click"; };
+                                       },
+                                       nullptr, nullptr};
+    g_type_add_interface_static(typ, ATK_TYPE_ACTION, &aktion);
+    return typ;
+  }();
+  return t;
+}
+
+void vorlesbar(Element& e) {
+  const Angaben& a = e.angaben();
+  if (a.rolle == Rolle::keine && a.vorlesen.empty()) return;
+  AtkObject* atk = gtk_widget_get_accessible(e.w);
+  if (a.rolle != Rolle::keine) atk_object_set_role(atk, e.textfeld() ? feldRolle(e) : atkRolle(a.rolle));
+  std::string name = !a.vorlesen.empty() || e.textfeld() ? a.vorlesen : e.inhaltText();
+  if (name.empty()) name = a.hinweis;
+  const char* alt = atk_object_get_name(atk);
+  if (!name.empty() && (!alt || name != alt)) atk_object_set_name(atk, name.c_str());
+  if (!e.plan->a.schluessel.empty()) atk_object_set_accessible_id(atk, e.plan->a.schluessel.c_str());
+}
+
+}  // namespace ostrel
