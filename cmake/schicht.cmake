@@ -5,6 +5,13 @@
 function(ostrel_schicht name dir)
   cmake_parse_arguments(S "" "" "LINK" ${ARGN})
   file(GLOB_RECURSE alle CONFIGURE_DEPENDS ${dir}/*.cpp)
+  get_property(davor GLOBAL PROPERTY OSTREL_ORDNER)
+  foreach(ordner ${davor})  # rooms that are layers themselves
+    if(ordner MATCHES "^${dir}/")
+      list(FILTER alle EXCLUDE REGEX "/${ordner}/")
+    endif()
+  endforeach()
+  set_property(GLOBAL APPEND PROPERTY OSTREL_ORDNER ${dir})
   set(quellen ${alle})
   list(FILTER quellen EXCLUDE REGEX "(_test|_fuzz|_haupt|_tempo)\\.cpp$")
   set(tests ${alle})

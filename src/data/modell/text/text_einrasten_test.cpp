@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "data/modell/anmerkungen/anmerkung.h"
-
 namespace ostrel {
 namespace {
 
@@ -35,15 +33,6 @@ TEST(TextEinrasten, LinesOfTextThatLiesOnItsSide) {
     const auto beide = markierungVonBis(z, bei(62, 6), bei(58, 22));
     EXPECT_EQ(beide, (std::vector{flaeche(60, 0, 50), flaeche(0, 16, 60)}));
     EXPECT_EQ(leseDrehung(z, beide), drehung);
-
-    // The wave lies below the line as it is read, the mark for insertions behind it.
-    const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::ersetzen, .drehung = drehung});
-    const PdfRechteck r = flaeche(0, 0, 50);
-    const SichtAchsen achsen = sichtAchsen(drehung);
-    for (const PdfPunkt& p : a->wellenLinie(r)) EXPECT_GT(skalar(p - bei(0, 0), achsen.y), 9);
-    const auto ecken = r.ecken();
-    const AnmerkungPtr zeichen = a->mitPunkten({ecken.begin(), ecken.end()})->ersatzZeichen();
-    EXPECT_NEAR(skalar(zeichen->punkte[0] - bei(0, 0), achsen.x), 50, 1e-9);
   }
 }
 

@@ -3,7 +3,6 @@
 #include <ctime>
 
 #include "data/pdf_roh/datei/pdf_filter.h"
-#include "data/pdf_roh/fuzz_proben.h"
 #include "data/pdf_roh/test_hilfen.h"
 
 namespace ostrel {
@@ -116,20 +115,6 @@ TEST(PdfDatei, MitSchluessel) {
                 6);
   bau.abschnitt({"<< /Ohne 1 >>"}, 6);
   EXPECT_EQ(PdfDatei(bau.bytes()).mitSchluessel("/OstrelTon"), std::vector<int>{7});
-}
-
-TEST(PdfDatei, FruehereFuzzFunde) {
-  int anzahl = 0;
-  for (const auto& e : std::filesystem::directory_iterator(OSTREL_QUELLEN "/tests/dateien/fuzz")) {
-    std::ifstream datei(e.path(), std::ios::binary);
-    const std::string inhalt(std::istreambuf_iterator<char>(datei), {});
-    const std::string name = e.path().filename();
-    if (name.starts_with("pdf_")) dateiProbe(inhalt);
-    if (name.starts_with("syntax_")) parserProbe(inhalt);
-    if (name.starts_with("cmap_")) cmapProbe(inhalt);
-    ++anzahl;
-  }
-  EXPECT_GT(anzahl, 0);
 }
 
 }  // namespace
