@@ -61,8 +61,10 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, st
   b->_i->eintraege = std::make_shared<const SeitenListe>(std::move(satz.eintraege));
   b->_i->ebenen = b->_i->gelesen.ebenen = std::move(satz.rohdaten.ebenen);
   b->_i->lesehilfe = std::move(satz.rohdaten.lesehilfe);
-  b->_i->skripte = b->_i->gelesen.skripte = std::move(satz.rohdaten.skripte.js);
+  b->_i->skripte = std::move(satz.rohdaten.skripte.js);
   b->_i->rechenfolge = std::move(satz.rohdaten.skripte.rechenfolge);
+  b->_i->gelesen.skripte = {b->_i->skripte, b->rechenfolge()};
+  for (const SeitenEintragPtr& e : b->eintraege()) b->_i->gelesen.beschriftungen.push_back(e->beschriftung);
   b->_i->anhaenge = b->_i->gelesen.anhaenge = std::move(satz.anhaenge);
   const auto& bits = satz.dokument->permissions();
   b->_i->rechte = rechteAus(bits ? std::optional(uint32_t(bits->permissions)) : std::nullopt);

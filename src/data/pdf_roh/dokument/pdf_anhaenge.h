@@ -1,4 +1,4 @@
-// Descriptions of embedded files. PDFium can only set entries of a file's /Params; readers look in its /Filespec.
+// The files that travel inside a document.
 #pragma once
 #include <set>
 #include <string>
@@ -9,9 +9,7 @@
 
 namespace ostrel {
 
-void anhangTexteSchreiben(PdfRoh& roh);  // /OstrelText in /Params: the /Desc of its /Filespec
-
-// The files that travel inside the document: their keys and entries, in order.
+// Their keys and entries, in order.
 using EingebetteteDateien = std::vector<std::pair<PdfWert, PdfWert>>;
 EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh);
 
