@@ -59,7 +59,7 @@ Aufgabe<bool> OstrelApp::darfEnden() {
                                                   .verwerfenText = tr("Verwerfen und beenden"),
                                                   .verwerfenSchluessel = "beenden_verwerfen"});
   if (wahl == UngespeichertWahl::speichern)
-    co_return co_await a.alleSpeichern(Arbeitsbereich::ungespeicherte(a.dokumente));
+    co_return co_await speichernUndSchliessen(Arbeitsbereich::ungespeicherte(a.dokumente));
   co_return wahl == UngespeichertWahl::verwerfen;
 }
 

@@ -190,7 +190,10 @@ TEST(Dokument, FlacheKopienBehaltenLinksUndBringenSchriftenMit) {
                                 .wert = "Ja",
                                 .exportwert = "Ja"});
   b->feldHinzufuegen(0, haken);
+  b->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{.name = "daten.csv", .daten = Bytes("a;b")}));
   const PdfAErgebnis archiv = abwarten(b->speichernAlsPdfA());
+  ASSERT_EQ(archiv.hinweise.size(), 1u);
+  EXPECT_NE(archiv.hinweise[0].find("„daten.csv“"), std::string::npos) << archiv.hinweise[0];
   for (const Bytes& pdf : {abwarten(b->speichernAbgeflacht()), archiv.pdf}) {
     const PdfDatei datei(pdf);
     const PdfWert annotationen = datei.array(datei.seiten().at(0).dict["/Annots"]);

@@ -13,6 +13,7 @@
 
 namespace ostrel {
 
+struct Deckung;
 struct LadeSatz;
 struct Fortschreibung;
 struct Seitenauftrag;
@@ -86,7 +87,7 @@ struct PdfBearbeitung::Innen {
                  const Umbau& umbau);
   Aufgabe<Bytes> blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
   Aufgabe<Bytes> ohneKommentare(SeitenEintragPtr seite);
-  Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<PdfRechteck>> flaechen);
+  Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<Deckung>> deckungen, SchwaerzStil stil);
   Aufgabe<std::vector<AnmerkungPtr>> ueberdeckungen(SeitenEintragPtr seite, std::vector<PdfRechteck> flaechen,
                                                     bool verpixeln);
 
@@ -97,6 +98,7 @@ struct PdfBearbeitung::Innen {
     std::vector<AnhangPtr> anhaenge{};
     FormularSkripte skripte{};
     Beschriftungen beschriftungen{};
+    std::optional<Seitenuebergang> seitenuebergang{};
   };
 
   // Pages alone (speichern.cpp).

@@ -21,6 +21,14 @@ int SeitenEintrag::kommentare() const {
   return int(anmerkungen.size()) + int(std::ranges::count_if(fremde, [](const auto& f) { return !f->entfernt; }));
 }
 
+std::map<int, std::vector<AnmerkungPtr>> vorgemerkteSchwaerzungen(const SeitenListe& seiten) {
+  std::map<int, std::vector<AnmerkungPtr>> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    for (const AnmerkungPtr& a : seiten[i]->anmerkungen)
+      if (a->art == AnmerkungsArt::schwaerzung) aus[int(i)].push_back(a);
+  return aus;
+}
+
 PdfBearbeitung::PdfBearbeitung() : _i(std::make_unique<Innen>(*this)) { alsGespeichertMerken(); }
 
 // --- the present state
@@ -34,7 +42,9 @@ const std::map<std::string, std::string>& PdfBearbeitung::skripte() const { retu
 const Lesehilfe& PdfBearbeitung::lesehilfe() const { return _i->lesehilfe; }
 const std::optional<SchutzAngaben>& PdfBearbeitung::schutz() const { return _i->schutz; }
 const std::optional<std::string>& PdfBearbeitung::tabReihenfolge() const { return _i->tabReihenfolge; }
-const std::optional<Seitenuebergang>& PdfBearbeitung::seitenuebergang() const { return _i->seitenuebergang; }
+const std::optional<Seitenuebergang>& PdfBearbeitung::seitenuebergang() const {
+  return _i->seitenuebergang ? _i->seitenuebergang : _i->gelesen.seitenuebergang;
+}
 bool PdfBearbeitung::verschluesselt() const { return _i->verschluesselt; }
 const PdfRechte& PdfBearbeitung::rechte() const { return _i->rechte; }
 bool PdfBearbeitung::signaturenEntfernen() const { return _i->signaturenEntfernen; }
@@ -60,6 +70,7 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, st
   co_await b->_i->quelleDazu(satz);
   b->_i->eintraege = std::make_shared<const SeitenListe>(std::move(satz.eintraege));
   b->_i->ebenen = b->_i->gelesen.ebenen = std::move(satz.rohdaten.ebenen);
+  b->_i->gelesen.seitenuebergang = std::move(satz.rohdaten.uebergang);
   b->_i->lesehilfe = std::move(satz.rohdaten.lesehilfe);
   b->_i->skripte = std::move(satz.rohdaten.skripte.js);
   b->_i->rechenfolge = std::move(satz.rohdaten.skripte.rechenfolge);
@@ -239,7 +250,11 @@ void PdfBearbeitung::wiederholen() {
   _i->wiederholen.pop_back();
 }
 
-bool PdfBearbeitung::ungespeichert() const { return speicherstand() != _i->gespeichert; }
+bool PdfBearbeitung::ungespeichert() const {
+  return speicherstand() != _i->gespeichert || !vorgemerkteSchwaerzungen(eintraege()).empty();
+}
+
+bool PdfBearbeitung::nurSchwaerzungenOffen() const { return ungespeichert() && speicherstand() == _i->gespeichert; }
 
 std::optional<PdfBearbeitung::Innen::Dateistand> PdfBearbeitung::Innen::dateistand(
     const std::optional<std::string>& pfad) {

@@ -108,11 +108,15 @@ TEST(WordExport, SeitenOhneTextSindBilder) {
 TEST(WordExport, EineBoeseSeite) {
   const Bytes pdf =
       testPdf({{"BT /F1 12 Tf 72 700 Td (Vorher) Tj ET"},
-               {"/X Do", "/MediaBox [0 0 300 400] /Resources << /XObject << /X 10 0 R >> >>"},
+               {"/X Do",
+                "/MediaBox [0 0 300 400] /Resources << /XObject << /X 10 0 R >> >> /Annots [<< /Type /Annot /Subtype "
+                "/FreeText /Rect [9 9 99 99] /Contents (Kommentar) >>]"},
                {"BT /F1 12 Tf 72 700 Td (Nachher) Tj ET"}},
               {strom("/X Do /X Do",
                      "/Type /XObject /Subtype /Form /BBox [0 0 300 400] /Resources << /XObject << /X 10 0 R >> >>")});
-  const Bytes flach = abwarten(fuerTextExport(geoeffnet(pdf)));
+  std::string hinweis;
+  const Bytes flach = abwarten(fuerTextExport(geoeffnet(pdf), &hinweis));
+  EXPECT_EQ(hinweis, "Ohne Kommentare und Formularwerte: Seite 2");
   const OfficeDatei word = abwarten(pdfAlsWord(flach, "x"));
   const std::string text = teil(word.daten, "word/document.xml");
   EXPECT_NE(text.find("Vorher"), std::string::npos);

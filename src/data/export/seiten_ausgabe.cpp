@@ -95,12 +95,18 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
   co_await nebeneinander(anzahl, int(std::max(2u, std::thread::hardware_concurrency())), zeichnen);
 }
 
-Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument) {
-  try {
-    co_return co_await dokument->speichernAbgeflacht({.mitSchutz = false});
-  } catch (const std::exception&) {  // a page that cannot be flattened
-  }
-  co_return co_await dokument->speichern(true, false);
+Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis) {
+  const SeitenStand stand = dokument->stand();
+  std::set<int> ohne;
+  Bytes pdf =
+      co_await dokument->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [&](int i) { ohne.insert(i); }});
+  std::vector<std::string> nummern;
+  for (const int i : ohne)
+    if (const SeitenEintrag& e = *stand->at(size_t(i)); e.kommentare() > 0 || !e.felder.empty())
+      nummern.push_back(std::to_string(i + 1));
+  if (hinweis && !nummern.empty())
+    *hinweis = tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")});
+  co_return pdf;
 }
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {

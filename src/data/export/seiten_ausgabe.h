@@ -44,8 +44,9 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
 std::string bildName(const std::string& basis, int seite, int seitenzahl, BildFormat format);  // "Plan_S07.png"
 
 // A copy without protection in which everything is part of the pages: what is filled into fields and written into text
-// boxes is their text, too.
-Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument);
+// boxes is their text, too. `hinweis` belongs to whoever awaits this: a sentence for the user when that failed
+// somewhere.
+Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis = nullptr);
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf);
 Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);  // without hidden layers

@@ -3,8 +3,10 @@
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
 #include "data/modell/seiten/druck_seiten.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
+#include "data/seiteninhalt/seiten/flach.h"
 #include "data/signatur/signatur_dienst.h"
 #include "data/signatur/signatur_vorbereiten.h"
 #include "grund/datei.h"
@@ -106,6 +108,19 @@ Aufgabe<Bytes> zuSignierendeDatei(std::shared_ptr<PdfBearbeitung> b) {
   co_return co_await b->speichern();
 }
 
+// Where a certified document lets only forms change, a signature shows on one page: pictures of it on others would
+// break the certification.
+Aufgabe<bool> bilderErlaubt(std::shared_ptr<PdfBearbeitung> b) {
+  const Bytes datei = co_await gespeicherteDatei(b);
+  co_return co_await imHintergrund([&] {
+    try {
+      return zertifizierung(PdfDatei(datei)) != 2;
+    } catch (const std::exception&) {
+      return true;  // signing says better what is wrong with the file
+    }
+  });
+}
+
 std::string kennwortVon(const PdfBearbeitung& b) {
   return b.quellen().empty() ? "" : b.quellen()[0]->use()->native->password;
 }
@@ -202,7 +217,7 @@ Aufgabe<> SignaturBefehle::signieren() {
     if (!platz || !e->gezeigt()) co_return;
     angaben.rechteck = platz->rahmen;
     angaben.seite = platz->seite;
-    if (b->seitenzahl() > 1) {
+    if (b->seitenzahl() > 1 && co_await bilderErlaubt(b)) {
       const auto seiten = co_await seitenWaehlen(platz->seite);
       if (!seiten || seiten->empty() || !e->gezeigt()) co_return;
       if (!seiten->contains(platz->seite)) angaben.seite = *seiten->begin();
@@ -210,7 +225,7 @@ Aufgabe<> SignaturBefehle::signieren() {
     }
   }
   co_await e->ausfuehren([&]() -> Aufgabe<> {
-    const Bytes datei = co_await zuSignierendeDatei(b);
+    const Bytes datei = co_await feldbilderFestlegen(co_await zuSignierendeDatei(b));
     const auto bereit = co_await imHintergrund([=] { return SignaturVorbereitung(datei, angaben); });
     const Bytes cms =
         co_await SignaturDienst::signieren(bereit.zuSignieren(), wahl->pfx, wahl->kennwort, v.pades, v.zeitstempel);

@@ -15,6 +15,7 @@
 #include "ui/fragebogen.h"
 #include "widgets/anmerkungsebene/platz.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_bild.h"
 
 namespace ostrel {
@@ -263,7 +264,7 @@ Aufgabe<> DokumentBefehle::platzbedarf() {
 Aufgabe<> DokumentBefehle::schnappschuss() {
   const auto platz =
       co_await platzAufziehen(e, tr("Bereich für den Schnappschuss aufziehen oder die Seite antippen (Esc bricht ab)"));
-  if (!platz || !e->gezeigt()) co_return;
+  if (!platz || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   const SeitenListe& seiten = e->bearbeitung->eintraege();
   const auto ort = std::ranges::find(seiten, platz->kennung, &SeitenEintrag::kennung);
   if (ort == seiten.end()) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));

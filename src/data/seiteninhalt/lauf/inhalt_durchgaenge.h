@@ -2,6 +2,7 @@
 // with its changes noted; the frame carries them out. They run on the engine's worker.
 #pragma once
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -12,6 +13,7 @@
 #include "data/modell/text/text_aenderung.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "data/seiteninhalt/lauf/inhalt_lauf.h"
+#include "data/seiteninhalt/seiten/seitenbild.h"
 
 namespace ostrel {
 
@@ -26,8 +28,9 @@ BilderErgebnis graustufen(InhaltLauf& lauf);
 BilderErgebnis einfaerben(InhaltLauf& lauf, const Einfaerbung& farben);
 SchriftErgebnis schriftenErsetzen(InhaltLauf& lauf, const std::map<std::string, std::string>& schriften);
 OptimierErgebnis bilderOptimieren(InhaltLauf& lauf, const BildOptimierung& optionen);
-int seitenAlsBild(InhaltLauf& lauf, int dpi);
-// Throws rather than leave anything under a rectangle.
-void schwaerzen(InhaltLauf& lauf, const std::map<int, std::vector<PdfRechteck>>& flaechen, const SchwaerzStil& stil);
+// Throws rather than leave anything under a rectangle. Pages whose content cannot be cut with certainty are set as one
+// of the `bilder`; answers those that have none yet, and then the file is of no use.
+std::set<int> schwaerzen(InhaltLauf& lauf, const std::map<int, std::vector<PdfRechteck>>& flaechen,
+                         const SchwaerzStil& stil, const Seitenbilder& bilder);
 
 }  // namespace ostrel
