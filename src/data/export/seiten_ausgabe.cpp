@@ -117,12 +117,27 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {
   co_return aus;
 }
 
-Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) {
-  co_return ohneTrennmarken(
-      co_await aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-        verstecktesEntfernen(s, nutzung, index);
-        return seitentextLesen(s, {}).fullText;
-      }));
+// With the engine's marks for hyphens.
+static Aufgabe<std::u16string> rohtext(PdfPagePtr seite) {
+  return aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+    verstecktesEntfernen(s, nutzung, index);
+    return seitentextLesen(s, {}).fullText;
+  });
+}
+
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) { co_return ohneTrennmarken(co_await rohtext(std::move(seite))); }
+
+Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
+  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+  std::vector<TextZaehlung> aus;
+  for (const PdfPagePtr& seite : dokument->pages()) {
+    const std::u16string text = co_await rohtext(seite);
+    TextZaehlung z = textZaehlen(ohneTrennmarken(text));
+    z.zeilen += int(std::ranges::count(text, u'\2'));  // the line that a word goes on in begins without a break
+    aus.push_back(z);
+  }
+  co_await dokument->dispose();
+  co_return aus;
 }
 
 std::string ohneTrennmarken(std::u16string_view text) {
@@ -148,11 +163,6 @@ std::string textZusammensetzen(const std::vector<std::string>& texte,
                     getrimmt(ersetzt(ersetzt(text, "\r\n", "\n"), "\r", "\n")) + "\n");
   }
   return verbunden(teile, "\n");
-}
-
-int woerterZaehlen(std::string_view text) {
-  static const Muster wort("[\\p{L}\\p{N}]+(?:[-’'][\\p{L}\\p{N}]+)*");
-  return int(wort.alle(zuUtf16(text), std::string::npos).size());
 }
 
 // ---------------------------------------------------------------- parts

@@ -132,7 +132,8 @@ Aufgabe<> ExportBefehle::alsText() {
         const std::vector<std::string> texte = co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis));
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
-        const int woerter = woerterZaehlen(verbunden(texte, " "));
+        int woerter = 0;
+        for (const std::string& seite : texte) woerter += textZaehlen(seite).woerter;
         if (co_await textSpeichern(text, sichererDateiname(speicher().basisName()) + ".txt")) {
           gespeichert(tr("Text gespeichert ({0} Wörter)", {std::to_string(woerter)}), {}, hinweis);
         }

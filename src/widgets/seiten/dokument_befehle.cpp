@@ -8,6 +8,7 @@
 #include "app/datei_dialoge.h"
 #include "data/bilder/png.h"
 #include "data/dokument/dokument_werkzeuge.h"
+#include "data/export/seiten_ausgabe.h"
 #include "data/modell/lesezeichen/lesezeichen_werkzeuge.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -202,19 +203,6 @@ class WoerterDialog : public Fragebogen<WoerterFrage, bool> {
   }
 };
 
-// Hyphens at the ends of lines are marked by the engine: the word goes on.
-std::string ohneTrennstellen(std::u16string_view text) {
-  std::u16string aus;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != 0xFFFE && text[i] != 2) {
-      aus += text[i];
-      continue;
-    }
-    while (i + 1 < text.size() && (text[i + 1] == u'\r' || text[i + 1] == u'\n')) ++i;
-  }
-  return zuUtf8(aus);
-}
-
 std::string mmText(double punkte) { return std::to_string(std::lround(punkte * 25.4 / 72)); }
 
 }  // namespace
@@ -295,10 +283,7 @@ Aufgabe<> DokumentBefehle::woerterZaehlen() {
   int seiten = 0;
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        co_await e->anzeige->abwarten();
-        for (const PdfPagePtr& s : std::vector(e->anzeige->seiten())) {
-          const auto text = co_await s->loadText(BackgroundWorkerPriority::low);
-          const TextZaehlung z = textZaehlen(text ? ohneTrennstellen(text->fullText) : "");
+        for (const TextZaehlung& z : co_await seitenZaehlen(co_await fuerTextExport(e->bearbeitung))) {
           dokument.woerter += z.woerter, dokument.zeichen += z.zeichen;
           dokument.ohneLeerraum += z.ohneLeerraum, dokument.zeilen += z.zeilen;
           if (seiten++ == hier) seite = z;
