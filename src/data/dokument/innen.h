@@ -1,7 +1,6 @@
 // The inner side of PdfBearbeitung, for its own sources: its sources, undo, what is written and how.
 #pragma once
 #include <deque>
-#include <filesystem>
 #include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
@@ -159,8 +158,9 @@ struct PdfBearbeitung::Innen {
   Speicherstand gespeichert;
   struct Dateistand {
     std::string pfad;
-    uintmax_t groesse = 0;
-    std::filesystem::file_time_type zeit{};
+    int64_t groesse = 0;
+    uint64_t nummer = 0;  // on its disk: a file that took the place of another has a new one
+    double zeit = 0;      // seconds
   };
   static std::optional<Dateistand> dateistand(const std::optional<std::string>& pfad);
   std::optional<Dateistand> datei;  // as it was read or written

@@ -1,8 +1,10 @@
 // State of the open document: its pages, undo, what is unsaved, and the sources that pages come from.
 #include "data/dokument/innen.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
-#include <chrono>
+#include <cmath>
 
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
@@ -258,21 +260,22 @@ bool PdfBearbeitung::nurSchwaerzungenOffen() const { return ungespeichert() && s
 
 std::optional<PdfBearbeitung::Innen::Dateistand> PdfBearbeitung::Innen::dateistand(
     const std::optional<std::string>& pfad) {
-  std::error_code fehler, zeitFehler;
-  Dateistand stand{.pfad = pfad.value_or("")};
-  stand.groesse = std::filesystem::file_size(stand.pfad, fehler);
-  stand.zeit = std::filesystem::last_write_time(stand.pfad, zeitFehler);
-  return fehler || zeitFehler ? std::nullopt : std::optional(std::move(stand));
+  struct stat st;
+  if (!pfad || stat(pfad->c_str(), &st) != 0) return std::nullopt;
+  return Dateistand{.pfad = *pfad,
+                    .groesse = st.st_size,
+                    .nummer = st.st_ino,
+                    .zeit = double(st.st_mtim.tv_sec) + double(st.st_mtim.tv_nsec) / 1e9};
 }
 
 void PdfBearbeitung::dateiMerken() { _i->datei = Innen::dateistand(pfad); }
 
 bool PdfBearbeitung::dateiVeraendert() const {
-  using namespace std::chrono_literals;
   const auto heute = Innen::dateistand(pfad);
   if (!heute || !_i->datei || heute->pfad != _i->datei->pfad) return false;  // gone, or known by another name
-  const auto spaeter = heute->zeit - _i->datei->zeit;
-  return heute->groesse != _i->datei->groesse || spaeter > 2s || spaeter < -2s;  // some file systems round the time
+  // Some file systems round the time, others number their files anew: neither alone is a change.
+  const double spaeter = std::abs(heute->zeit - _i->datei->zeit);
+  return heute->groesse != _i->datei->groesse || spaeter > 2 || (spaeter > 0 && heute->nummer != _i->datei->nummer);
 }
 
 void PdfBearbeitung::Innen::quellenAufraeumen() {
