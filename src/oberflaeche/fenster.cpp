@@ -12,6 +12,7 @@
 #include "oberflaeche/kern/tastatur_kern.h"
 #include "oberflaeche/kern/zeigerwerk.h"
 #include "oberflaeche/schreiben/schreibwerk.h"
+#include "oberflaeche/sitzungsende.h"
 #include "oberflaeche/thema.h"
 
 namespace ostrel {
@@ -182,8 +183,8 @@ void ereignis(GdkEvent* e, gpointer) {
   }
 }
 
-Aufgabe<> schliessenFragen() {
-  if (std::exchange(fragt, true)) co_return;
+Aufgabe<bool> darfZu() {
+  if (std::exchange(fragt, true)) co_return false;
   bool ja = true;
   try {
     if (darfSchliessen) ja = co_await darfSchliessen();
@@ -192,7 +193,11 @@ Aufgabe<> schliessenFragen() {
     throw;
   }
   fragt = false;
-  if (ja) Fenster::schliessen();
+  co_return ja;
+}
+
+Aufgabe<> schliessenFragen() {
+  if (co_await darfZu()) Fenster::schliessen();
 }
 
 // ---------------------------------------------------------------- files and text from other programs
@@ -365,6 +370,7 @@ bool Fenster::offen() { return fenster != nullptr; }
 void Fenster::laufen() {
   if (!fenster) return;
   schleife = g_main_loop_new(nullptr, FALSE);
+  sitzungsendeHoeren(darfZu, schliessen);
   g_main_loop_run(schleife);
   g_main_loop_unref(std::exchange(schleife, nullptr));
   // What was copied stays there when we are gone, where the desktop has a keeper for it.
