@@ -92,6 +92,12 @@ TEST(PdfDatei, SchaedenKostenNichtQuadratisch) {
     for (const int n : gelesen.nummern()) (void)gelesen.objekt(n);
   }
   EXPECT_LT((std::clock() - anfang) / CLOCKS_PER_SEC, 60);  // some 10 with sanitizers
+
+  std::string trailer = eineSeite().text;
+  const std::clock_t danach = std::clock();
+  for (int i = 0; i < 200000; ++i) trailer += "trailer << ";
+  EXPECT_EQ(PdfDatei{Bytes(trailer)}.seiten().size(), 1u);
+  EXPECT_LT((std::clock() - danach) / CLOCKS_PER_SEC, 10);
 }
 
 TEST(PdfDatei, SeitenErbenUndKreiseEnden) {
