@@ -304,7 +304,7 @@ Aufgabe<std::vector<AnmerkungPtr>> PdfBearbeitung::Innen::ueberdeckungen(SeitenE
           Bildpunkte grob = ueberdecken(*bild, verpixeln, r.breite(), r.hoehe());
           const auto daten = std::make_shared<const BildDaten>(
               BildDaten{.pixel = Bytes(std::move(grob.pixel)), .breite = grob.breite, .hoehe = grob.hoehe, .jpeg = {}});
-          const auto ecken = r.ecken();
+          const auto ecken = r.erweitert(0.25).ecken();  // programs round its edges: what is below must not show
           liste.push_back(neueAnmerkung({.art = AnmerkungsArt::bild,
                                          .punkte = {ecken.begin(), ecken.end()},
                                          .farbe = 0xFFD32F2F,

@@ -195,7 +195,9 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
     if (!a->seite && !auszug && !hat(datei.anhaenge, a)) f.neueAnhaenge.push_back({a->name, a->beschreibung, a->daten});
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
-  f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte;
+  f.ohneZuordnungen = ohneZuordnungen;
+  f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte ||
+           ohneZuordnungen;
 }
 
 void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten,

@@ -51,7 +51,7 @@ struct Fortschreibung {
   std::map<std::string, std::string> alteMetadaten, metadaten;
   Lesehilfe lesehilfe;
   bool felderBeschriften = false;
-  bool ohneAngaben = false, ohneAktionsSkripte = false;
+  bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
   Ebenen alteEbenen, ebenen;
   std::set<int> entfernteAnhaenge;
   std::vector<NeueDatei> neueAnhaenge;

@@ -151,7 +151,8 @@ struct PdfBearbeitung::Innen {
   std::optional<std::string> tabReihenfolge;
   std::optional<Seitenuebergang> seitenuebergang;
   bool verschluesselt = false, signaturenEntfernen = false, felderBeschriften = false;
-  bool ohneAngaben = false, ohneAktionsSkripte = false;  // cleaned: the saved file is searched for their traces
+  // Cleaned: the saved file is searched for their traces.
+  bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
   PdfRechte rechte;
   Staende staende;
 

@@ -50,7 +50,8 @@ void formularSchreiben(PdfRoh& roh, const Zeichnung& z) {
   roh.nurNeues = nurNeues;
 }
 
-void spurenTilgen(Durchgaenge& d, bool angaben, bool ohneInfo, bool skripte) {
+void spurenTilgen(Durchgaenge& d, bool angaben, bool ohneInfo, bool skripte, bool dateien) {
+  if (dateien) d.lauf(trSpaeter("Anhänge"), [&] { zuordnungenTilgen(d.roh); });
   if (skripte) d.lauf(trSpaeter("Formularskripte"), [&] { aktionsSkripteTilgen(d.roh); });
   if (!angaben) return;
   d.lauf(trSpaeter("Dokumenteigenschaften"), [&] {

@@ -53,7 +53,7 @@ void markenErsetzen(Durchgaenge& d, const Zeichnung& z, bool mitZielen);
 void formularSchreiben(PdfRoh& roh, const Zeichnung& z);
 
 // After all other passes. `ohneInfo`: nothing new was entered, so the file says nothing of itself.
-void spurenTilgen(Durchgaenge& d, bool angaben, bool ohneInfo, bool skripte);
+void spurenTilgen(Durchgaenge& d, bool angaben, bool ohneInfo, bool skripte, bool dateien);
 
 AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen);
 // The texts that PDFium fills in, by the names that the fields have in the new file.

@@ -27,6 +27,10 @@ EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh) {
   return aus;
 }
 
+int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe) {
+  return roh.dict(roh.dict(angabe)["/EF"])["/F"].verweis();
+}
+
 std::string freierDateiname(const std::string& name, std::set<std::string>& vergeben) {
   const size_t punkt = name.rfind('.');
   const size_t ende = punkt == std::string::npos || punkt == 0 ? name.size() : punkt;
@@ -51,10 +55,6 @@ PdfWert dateiangabe(PdfRoh& roh, const NeueDatei& datei, const std::string& name
                                   {"/EF", PdfWert::dict({{"/F", inhalt}, {"/UF", inhalt}})}});
   if (!datei.beschreibung.empty()) angabe.setzen("/Desc", PdfWert::text(datei.beschreibung));
   return PdfWert::verweis(roh.neu(std::move(angabe)));
-}
-
-int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe) {
-  return roh.dict(roh.dict(angabe)["/EF"])["/F"].verweis();
 }
 
 // Invoices name their attached data in the document as well, formulas theirs in the structure: what was removed would

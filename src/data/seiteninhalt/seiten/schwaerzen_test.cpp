@@ -134,5 +134,23 @@ TEST(Schwaerzen, BilderSindAuchInnenSchwarz) {
   std::filesystem::remove_all(ordner);
 }
 
+// An area seldom ends where a sample does: around a bright cover, nothing dark may stand out.
+TEST(Schwaerzen, GescannteSeitenHabenKeinenSchwarzenRand) {
+  const Bytes pdf = pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Contents 4 0 R /Resources << /XObject << /S 5 0 R >> >> "
+       ">>",
+       strom("300 0 0 300 0 0 cm /S Do"),
+       strom(std::string(40 * 40, '\xF0'),
+             "/Type /XObject /Subtype /Image /Width 40 /Height 40 /BitsPerComponent 8 /ColorSpace /DeviceGray")});
+  const InhaltErgebnis e = abwarten(
+      seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{52, 52, 203, 203}}}}, .schwaerzStil = {.farbe = 0xFFFFFFFF}}));
+  const Bild bild = gemalt(e.pdf).at(0);
+  int dunkelste = 255;
+  for (int y = 0; y < 300; ++y)
+    for (int x = 0; x < 300; ++x) dunkelste = std::min<int>(dunkelste, bild.pixel(x, y)[0]);
+  EXPECT_GT(dunkelste, 0xE0);
+}
+
 }  // namespace
 }  // namespace ostrel
