@@ -50,7 +50,7 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
     aus.hinweise.push_back(
         tr("Keine Systemschrift zum Einbetten gefunden, eigene Texte nutzen Helvetica (nicht eingebettet)."));
   std::vector<std::string> anhaenge;
-  for (const AnhangPtr& a : _i->anhaenge) anhaenge.push_back("„" + a->name + "“");
+  for (const AnhangPtr& a : _i->anhaenge) anhaenge.push_back(a->name);
   if (!anhaenge.empty())
     aus.hinweise.push_back(
         tr("PDF/A-2b erlaubt keine beliebigen Anhänge. In dieser Datei fehlen: {0}", {verbunden(anhaenge, ", ")}));

@@ -193,7 +193,7 @@ TEST(Dokument, FlacheKopienBehaltenLinksUndBringenSchriftenMit) {
   b->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{.name = "daten.csv", .daten = Bytes("a;b")}));
   const PdfAErgebnis archiv = abwarten(b->speichernAlsPdfA());
   ASSERT_EQ(archiv.hinweise.size(), 1u);
-  EXPECT_NE(archiv.hinweise[0].find("„daten.csv“"), std::string::npos) << archiv.hinweise[0];
+  EXPECT_NE(archiv.hinweise[0].find("daten.csv"), std::string::npos) << archiv.hinweise[0];
   for (const Bytes& pdf : {abwarten(b->speichernAbgeflacht()), archiv.pdf}) {
     const PdfDatei datei(pdf);
     const PdfWert annotationen = datei.array(datei.seiten().at(0).dict["/Annots"]);

@@ -398,7 +398,8 @@ Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen o) {
         if (!abflachen(dokument.get(), index)) misslungen.insert(index);
       if (misslungen.size() + schaedlich.size() > belassen.size()) return e;
       e.nichtEingebettet = nichtEingebettete(dokument.get(), schaedlich);
-      e.daten = aufgeraeumt(dokumentBytes(dokument.get()), vorlage, pdf);
+      const bool unveraendert = vorlage.gemalt.empty();  // nothing for PDFium to write anew
+      e.daten = aufgeraeumt(unveraendert ? vorlage.pdf : dokumentBytes(dokument.get()), vorlage, pdf);
       return e;
     });
     if (!aus.daten.empty()) {
