@@ -198,7 +198,10 @@ TEST(Bearbeitung, UebergaengeDerDateiBleiben) {
   b->seitenuebergangSetzen({"Wipe", 2});  // "OK" without a change
   EXPECT_FALSE(b->ungespeichert());
   b->drehen({0});
+  abwarten(b->inGraustufen({{1}}));
+  abwarten(b->zuschneiden({2}, {{2, {10, 10, 200, 200}}}));
   EXPECT_EQ(uebergaenge(abwarten(b->speichern())), "R Wipe Fly ");
+  EXPECT_EQ(uebergaenge(abwarten(b->extrahieren({1, 2}))), "Wipe Fly ");
   b->seitenuebergangSetzen({"Fade", 1});
   EXPECT_EQ(uebergaenge(abwarten(b->speichern())), "Fade Fade Fade ");
 }
