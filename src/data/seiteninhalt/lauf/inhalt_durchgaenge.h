@@ -11,6 +11,7 @@
 #include "data/modell/seiten/seiten_zusatz.h"
 #include "data/modell/text/ocr_zeile.h"
 #include "data/modell/text/text_aenderung.h"
+#include "data/modell/text/textumzug.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "data/seiteninhalt/lauf/inhalt_lauf.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
@@ -19,7 +20,9 @@ namespace ostrel {
 
 void objekteAendern(InhaltLauf& lauf, const std::map<int, std::vector<ObjektAenderung>>& aenderungen);
 void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenText>>& texte);
-void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen);
+// `umzuege` learns what each of them moved.
+void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen,
+                  std::map<int, std::vector<Textumzug>>* umzuege = nullptr);
 void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>>& zusaetze,
                     const std::optional<Bytes>& schrift);
 void textebeneSetzen(InhaltLauf& lauf, const std::map<int, std::vector<OcrZeile>>& zeilen);

@@ -4,6 +4,7 @@
 
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "engine/arbeiter.h"
+#include "engine/dokument.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 
@@ -87,6 +88,27 @@ Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag a) {
   if (a.alsBildDpi) co_await alsBilder(e, a);
   if (!a.schwaerzung.empty()) co_await schwaerzungSchreiben(e, a);
   co_return e;
+}
+
+// By the pass that will write them, on the page alone.
+Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, std::vector<TextAenderung> aenderungen,
+                                            std::function<void(std::string)> hinweis) {
+  if (!co_await seite->harmlos()) co_return std::vector<Textumzug>(aenderungen.size());
+  const int nummer = seite->pageNumber();
+  const std::shared_ptr<PdfDocument> allein = co_await PdfDocument::createNew();
+  allein->setPages({std::move(seite)});
+  Bytes pdf = co_await allein->encodePdf();
+  co_await allein->dispose();
+  std::vector<std::string> hinweise;
+  auto umzuege = co_await BackgroundWorker::compute([&] {
+    std::map<int, std::vector<Textumzug>> aus;
+    InhaltLauf lauf(std::move(pdf), hinweise, {nummer});
+    texteAendern(lauf, {{0, std::move(aenderungen)}}, &aus);
+    return std::move(aus[0]);
+  });
+  for (std::string& h : hinweise)
+    if (hinweis) hinweis(std::move(h));
+  co_return umzuege;
 }
 
 }  // namespace ostrel

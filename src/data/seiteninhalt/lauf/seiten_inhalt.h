@@ -1,7 +1,9 @@
 // Changes of what is drawn on pages. They work on a file that PDFium has just written, on the operators concerned
 // alone, so that everything beside them stays as it is.
 #pragma once
+#include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
@@ -11,11 +13,13 @@
 #include "data/modell/seiten/seiten_zusatz.h"
 #include "data/modell/text/ocr_zeile.h"
 #include "data/modell/text/text_aenderung.h"
+#include "data/modell/text/textumzug.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {
 
+class PdfPage;
 class PdfRoh;
 
 // Carried out in the order of the fields; maps are keyed by page index in the file.
@@ -50,6 +54,11 @@ struct InhaltErgebnis {
 
 // Fails as a whole rather than leave out a redaction.
 Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag);
+
+// What each of these changes will move on the page when it is written; `seite` shows all that was changed before.
+// Sentences for the user go to `hinweis`.
+Aufgabe<std::vector<Textumzug>> textumzuege(std::shared_ptr<PdfPage> seite, std::vector<TextAenderung> aenderungen,
+                                            std::function<void(std::string)> hinweis = {});
 
 // Reads a finished file and throws when something but this text can still be read in the redacted areas.
 Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, SchwaerzStil stil,

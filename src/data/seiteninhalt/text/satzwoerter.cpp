@@ -412,6 +412,8 @@ std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {
     if (!glyphenwort(w, t) && !gesetzt(w)) return {};
     strich(w, t);
     einordnen(w, t);
+    for (size_t k = t.von; k < t.bis; ++k)
+      if (const int a = std::max(_her[k].alt, _her[k].vorbild); a >= 0) w.alte.push_back(a);
     aus.push_back(std::move(w));
   }
   zeichenBehalten(alle, ab, aus);

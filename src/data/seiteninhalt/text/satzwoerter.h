@@ -31,6 +31,7 @@ struct Satzwort {
   std::optional<PdfPunkt> altesLinks{};  // where its left edge stood; y counts the old lines
   int altzeile = -1;                     // the old line that begins with it
   bool geteilt = false;                  // goes on in the next one: a line that ends here shows a hyphen
+  std::vector<int> alte{};               // the old characters that it shows or replaces
   std::vector<Absatzglyphe> strich{};    // that hyphen, x from the left edge of the word; none for set words
   double strichbreite = 0;
 };

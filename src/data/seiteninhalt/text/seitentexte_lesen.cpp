@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <unordered_map>
 
 #include "data/modell/text/absatz.h"
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textzeilen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
@@ -16,115 +18,6 @@
 namespace ostrel {
 
 namespace {
-
-// ---------------------------------------------------------------- the paragraph around a line
-
-// An entry of a table of contents, with dots up to its number.
-bool istVerzeichniszeile(std::string_view text) {
-  return verbunden(woerter(text), "").find("....") != std::string::npos;
-}
-
-bool beginntMitPunkt(std::string_view text) {  // an entry of a list
-  const std::u32string s = zuUtf32(getrimmt(text));
-  return s.size() > 1 && std::u32string_view(U"•‣◦▪▫●○■□➢➤✓·∙⋅\uF0B7\uF0A7").find(s[0]) != std::u32string_view::npos;
-}
-
-class Absatzsuche {
- public:
-  Absatzsuche(const std::vector<Textstuecke>& zeilen, const Textstuecke& mitte, const Objekttexte& texte)
-      : _texte(texte), _groesse(mitte.front().groesse), _linkslaeufig(linkslaeufig(zuUtf32(texte.zeile(mitte)))) {
-    const PdfRechteck box = kasten(mitte);
-    for (const Textstuecke& z : zeilen) {
-      const PdfRechteck r = kasten(z);
-      if (!gerade(z) || z.front().richtung != mitte.front().richtung || r.rechts <= box.links || r.links >= box.rechts)
-        continue;
-      const bool moeglich = std::fabs(z.front().groesse - _groesse) < 0.08 * _groesse && !texte.hatSpalten(z) &&
-                            !istVerzeichniszeile(texte.zeile(z));
-      (moeglich ? _zeilen : _andere).push_back({&z, r, z.front().lage.f});
-    }
-    std::ranges::sort(_zeilen, {}, [](const Zeile& z) { return std::pair(-z.grundlinie, z.stuecke); });
-    _mitte = size_t(std::ranges::find(_zeilen, &mitte, &Zeile::stuecke) - _zeilen.begin());
-  }
-
-  static bool gerade(const Textstuecke& z) {
-    const PdfMatrix& m = z.front().lage;
-    return std::fabs(m.b) < 0.005 * std::fabs(m.a) && std::fabs(m.c) < 0.005 * std::fabs(m.d);
-  }
-
-  // Paragraph by paragraph from the top, so that each of its lines leads to the same one.
-  std::vector<const Textstuecke*> finden() {
-    if (_mitte == _zeilen.size()) return {};
-    size_t oben = 0, unten = ende(0);
-    while (unten < _mitte) unten = ende(oben = unten + 1);
-    std::vector<const Textstuecke*> aus;
-    for (size_t i = oben; i <= unten; ++i) aus.push_back(_zeilen[i].stuecke);
-    return aus;
-  }
-
- private:
-  struct Zeile {
-    const Textstuecke* stuecke;
-    PdfRechteck box;
-    double grundlinie;
-  };
-
-  double schritt(size_t oben) const { return _zeilen[oben].grundlinie - _zeilen[oben + 1].grundlinie; }
-  double einzug(size_t oben) const {  // where reading begins
-    const PdfRechteck &hier = _zeilen[oben].box, &darunter = _zeilen[oben + 1].box;
-    return _linkslaeufig ? darunter.rechts - hier.rechts : hier.links - darunter.links;
-  }
-
-  // Signs above and below the words stand closer to their line.
-  bool zwischen(size_t oben, double y) const {
-    return y < _zeilen[oben].grundlinie - 0.6 * _groesse && y > _zeilen[oben + 1].grundlinie + 0.6 * _groesse;
-  }
-
-  // Whether the line and the one below it can belong to one paragraph. With room between paragraphs, closer neighbours
-  // belong together.
-  bool passt(size_t oben) const {
-    if (oben + 1 >= _zeilen.size()) return false;
-    const double d = schritt(oben);
-    const auto naeher = [&](size_t i) { return i + 1 < _zeilen.size() && schritt(i) < d / 1.08 && zusammen(i); };
-    if (_abstand ? std::fabs(d - *_abstand) > 0.08 * *_abstand : (oben > 0 && naeher(oben - 1)) || naeher(oben + 1))
-      return false;
-    return zusammen(oben);
-  }
-
-  bool zusammen(size_t oben) const {
-    const double d = schritt(oben), e = einzug(oben);
-    if (d < 0.9 * _groesse || d > 2.2 * _groesse) return false;
-    if (beginntMitPunkt(_texte.zeile(*_zeilen[oben + 1].stuecke))) return false;
-    if (std::ranges::any_of(_andere, [&](const Zeile& z) { return zwischen(oben, z.grundlinie); })) return false;
-    return std::fabs(e) < 0.6 * _groesse || (e > 0 && e < 4 * _groesse);
-  }
-
-  // The last line of the paragraph that begins with this one.
-  size_t ende(size_t oben) {
-    _abstand.reset();
-    double breiteste = _zeilen[oben].box.breite();
-    size_t k = oben;
-    for (; passt(k); ++k) {
-      // A line that had room for the next one's first word ends its paragraph.
-      const PdfRechteck &hier = _zeilen[k].box, &naechste = _zeilen[k + 1].box;
-      const std::string text = getrimmt(_texte.zeile(*_zeilen[k + 1].stuecke));
-      const double zeichen = text.empty() ? 0 : naechste.breite() / double(utf16Laenge(text));
-      const double wort = double(utf16Laenge(text.substr(0, text.find(' ')))) + 1;
-      breiteste = std::max(breiteste, naechste.breite());
-      if (breiteste - hier.breite() - std::max(einzug(k), 0.0) > wort * zeichen * 1.05) break;
-      if (-einzug(k) > 0.6 * _groesse) break;
-      if (!_abstand) _abstand = schritt(k);
-    }
-    return k;
-  }
-
-  const Objekttexte& _texte;
-  double _groesse;
-  bool _linkslaeufig;
-  std::vector<Zeile> _zeilen{};  // that can belong to it, from top to bottom
-  std::vector<Zeile> _andere{};  // of another size, and rows of tables
-  size_t _mitte = 0;
-  std::optional<double> _abstand{};  // between its lines, once two are known
-};
 
 // ---------------------------------------------------------------- what is told of it
 
@@ -159,23 +52,11 @@ const Textstueck* getroffen(const Textstuecke& alle, PdfPunkt p) {
   return bestes;
 }
 
-std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt, const PdfDocumentUse& nutzung, int index) {
-  const PdfPunkt ursprung = seitenUrsprung(seite);
+TextObjektInfo objektInfo(const Seitenaufbau& aufbau, const Seitenaufbau::Zeile& hier, const Objekttexte& texte,
+                          PdfPunkt ursprung) {
   const auto vonUrsprung = [&](const Textstuecke& z) { return rahmen(z).verschoben(-ursprung.x, -ursprung.y); };
-  Textstuecke alle = textstuecke(seite);
-  if (!getroffen(alle, punkt + ursprung)) return {};
-  ohneVersteckte(alle, seite, nutzung, index);
-  const Objekttexte texte(seite);
-  texte.ohneFerneLeere(alle);
-  const Textstueck* treffer = getroffen(alle, punkt + ursprung);
-  if (!treffer) return {};
-  const std::vector<Textstuecke> zeilen = alleZeilen(alle);
-  const Textstuecke& zeile = *std::ranges::find_if(zeilen, [&](const Textstuecke& z) {
-    return std::ranges::find(z, treffer->objekt, &Textstueck::objekt) != z.end();
-  });
+  const Textstuecke& zeile = hier.stuecke;
   TextObjektInfo info{.text = texte.zeile(zeile), .rahmen = vonUrsprung(zeile)};
-  if (getrimmt(info.text).empty()) return {};
-
   const Textstueck& erstes = zeile.front();
   const FPDF_FONT schrift = FPDFTextObj_GetFont(erstes.objekt);
   info.schrift = schriftStil(schrift).name;
@@ -185,11 +66,13 @@ std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt, const P
   unsigned r = 0, g = 0, b = 0, a = 0;
   if (FPDFPageObj_GetFillColor(erstes.objekt, &r, &g, &b, &a)) info.farbe = 0xFF000000 | r << 16 | g << 8 | b;
 
-  if (Absatzsuche::gerade(zeile)) {
+  if (const Seitenaufbau::Absatz* ganzer = aufbau.absatzVon(erstes.index); ganzer && hier.traeger < 0) {
+    info.ausrichtung = ganzer->ausrichtung;
     std::vector<TextZeile> absatz;
-    for (const Textstuecke* z : Absatzsuche(zeilen, zeile, texte).finden()) {
-      absatz.push_back({vonUrsprung(*z), texte.zeile(*z)});
-      info.grundlinien.push_back(grundlinie(*z, texte, ursprung));
+    for (const int i : ganzer->zeilen) {
+      const Seitenaufbau::Zeile& z = aufbau.zeilen()[size_t(i)];
+      absatz.push_back({vonUrsprung(z.stuecke), z.text});
+      info.grundlinien.push_back(grundlinie(z.stuecke, texte, ursprung));
     }
     if (absatz.size() > 1) info.absatz = std::move(absatz);
   }
@@ -197,6 +80,37 @@ std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt, const P
   if (!info.absatz && erstes.richtung == 0)
     info.text = leerzeichenAusAbstaenden(info.text, zeichenDerZeile(zeile, texte.seite()));
   return info;
+}
+
+std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt, const PdfDocumentUse& nutzung, int index) {
+  const PdfPunkt ursprung = seitenUrsprung(seite);
+  Textstuecke alle = textstuecke(seite);
+  if (!getroffen(alle, punkt + ursprung)) return {};
+  ohneVersteckte(alle, seite, nutzung, index);
+  const Objekttexte texte(seite);
+  texte.ohneFerneLeere(alle);
+  const Textstueck* treffer = getroffen(alle, punkt + ursprung);
+  if (!treffer) return {};
+  const Seitenaufbau aufbau(seite, alle, texte, treffer->richtung);
+  const Seitenaufbau::Zeile* hier = aufbau.zeileVon(treffer->index);
+  return hier ? std::optional(objektInfo(aufbau, *hier, texte, ursprung)) : std::nullopt;
+}
+
+std::vector<TextObjektInfo> objekteLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  const PdfPunkt ursprung = seitenUrsprung(seite);
+  Textstuecke alle = textstuecke(seite);
+  ohneVersteckte(alle, seite, nutzung, index);
+  const Objekttexte texte(seite);
+  texte.ohneFerneLeere(alle);
+  std::set<int> richtungen;
+  for (const Textstueck& s : alle) richtungen.insert(s.richtung);
+  std::vector<TextObjektInfo> aus;
+  for (const int richtung : richtungen) {
+    const Seitenaufbau aufbau(seite, alle, texte, richtung);
+    for (const Seitenaufbau::Absatz& a : aufbau.absaetze())
+      aus.push_back(objektInfo(aufbau, aufbau.zeilen()[size_t(a.zeilen[0])], texte, ursprung));
+  }
+  return aus;
 }
 
 std::vector<TextZeile> zeilenLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
@@ -238,7 +152,7 @@ std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
 
 }  // namespace
 
-std::string TextObjektInfo::bearbeitungsText() const { return absatz ? absatzMitUmbruechen(*absatz) : text; }
+std::string TextObjektInfo::bearbeitungsText() const { return absatz ? absatzText() : text; }
 
 std::string TextObjektInfo::absatzText() const {
   std::vector<std::string> texte;
@@ -251,6 +165,10 @@ Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt 
   return aufSeiteMitDokument(std::move(seite), [punkt](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
     return objektBei(s, punkt, nutzung, index);
   });
+}
+
+Aufgabe<std::vector<TextObjektInfo>> textObjekteLesen(PdfPagePtr seite) {
+  return aufSeiteMitDokument(std::move(seite), objekteLesen);
 }
 
 Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite) {
