@@ -57,7 +57,8 @@ Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag);
 
 // What each of these changes will move on the page when it is written; `seite` shows all that was changed before.
 // Sentences for the user go to `hinweis`.
-Aufgabe<std::vector<Textumzug>> textumzuege(std::shared_ptr<PdfPage> seite, std::vector<TextAenderung> aenderungen,
+Aufgabe<std::vector<Textumzug>> textumzuege(std::shared_ptr<const PdfPage> seite,
+                                            std::vector<TextAenderung> aenderungen,
                                             std::function<void(std::string)> hinweis = {});
 
 // Reads a finished file and throws when something but this text can still be read in the redacted areas.

@@ -204,7 +204,9 @@ void Absatzsatz::umbrechen() {
     const size_t nummer = _zeilen.size();
     const bool vonLinks = _a.ausrichtung.value_or(TextAusrichtung::links) == TextAusrichtung::links ||
                           _a.ausrichtung == TextAusrichtung::block;
-    const double frei = _linkslaeufig ? ende(nummer) - _links : rand() - (vonLinks ? anfang(z, nummer) : _links);
+    // A line of its own that reads from the right takes the room on its other side when it needs it.
+    const double frei = _linkslaeufig ? (_alte.size() == 1 ? std::max(rand(), ende(nummer)) : ende(nummer)) - _links
+                                      : rand() - (vonLinks ? anfang(z, nummer) : _links);
     z.bis = std::max(zeilenende(w, frei), altesZeilenende(w, frei));
     z.ende = z.bis == _woerter.size() || _woerter[z.bis].umbrueche > 0;
     _zeilen.push_back(z);
@@ -314,7 +316,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   double x = links, dehnung = 0;
   if (ausrichtung == TextAusrichtung::zentriert) x = (_links + _a.einzugLinks + rand() - ganze) / 2;
   if (ausrichtung == TextAusrichtung::rechts || (_linkslaeufig && ausrichtung != TextAusrichtung::zentriert))
-    x = ende(nummer) - ganze;
+    x = _linkslaeufig ? std::max(_links, ende(nummer) - ganze) : ende(nummer) - ganze;
   if (ausrichtung == TextAusrichtung::block && !zeile.ende && dehnbare > 0) {
     dehnung = (rand() - links - ganze) / dehnbare;
     x = links;

@@ -9,7 +9,7 @@
 
 #include "data/seiteninhalt/text/satzwoerter.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
-#include "data/seiteninhalt/wortwege.h"
+#include "data/seiteninhalt/text/wortwege.h"
 
 namespace ostrel {
 

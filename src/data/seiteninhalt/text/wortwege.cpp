@@ -1,4 +1,4 @@
-#include "data/seiteninhalt/wortwege.h"
+#include "data/seiteninhalt/text/wortwege.h"
 
 #include <algorithm>
 #include <cmath>
