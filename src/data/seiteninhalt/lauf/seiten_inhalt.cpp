@@ -20,6 +20,7 @@ namespace {
 InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
   InhaltErgebnis e;
   InhaltLauf lauf(std::move(pdf), e.hinweise, a.nummern);
+  lauf.ebenen = a.ebenen;
   const auto durchgang = [&](bool noetig, auto&& pass) {
     if (!noetig) return;
     pass();
@@ -91,19 +92,21 @@ Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag a) {
 }
 
 // By the pass that will write them, on the page alone.
-Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, std::vector<TextAenderung> aenderungen,
+Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, InhaltAuftrag bisher, std::vector<TextAenderung> neue,
                                             std::function<void(std::string)> hinweis) {
-  if (!co_await seite->harmlos()) co_return std::vector<Textumzug>(aenderungen.size());
-  const int nummer = seite->pageNumber();
+  if (!co_await seite->harmlos()) co_return std::vector<Textumzug>(neue.size());
+  if (bisher.nummern.empty()) bisher.nummern = {seite->pageNumber()};
   const std::shared_ptr<PdfDocument> allein = co_await PdfDocument::createNew();
   allein->setPages({std::move(seite)});
   Bytes pdf = co_await allein->encodePdf();
   co_await allein->dispose();
   std::vector<std::string> hinweise;
   auto umzuege = co_await BackgroundWorker::compute([&] {
+    if (!bisher.leer()) pdf = schreiben(std::move(pdf), bisher).pdf;
+    InhaltLauf lauf(std::move(pdf), hinweise, bisher.nummern);
+    lauf.ebenen = bisher.ebenen;
     std::map<int, std::vector<Textumzug>> aus;
-    InhaltLauf lauf(std::move(pdf), hinweise, {nummer});
-    texteAendern(lauf, {{0, std::move(aenderungen)}}, &aus);
+    texteAendern(lauf, {{0, std::move(neue)}}, &aus);
     return std::move(aus[0]);
   });
   for (std::string& h : hinweise)

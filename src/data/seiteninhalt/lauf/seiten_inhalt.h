@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "data/modell/seiten/ebenen.h"
 #include "data/modell/seiten/seiten_text.h"
 #include "data/modell/seiten/seiten_zusatz.h"
 #include "data/modell/text/ocr_zeile.h"
@@ -38,6 +39,7 @@ struct InhaltAuftrag {
   std::map<int, std::vector<PdfRechteck>> schwaerzung{};
   SchwaerzStil schwaerzStil{};
   std::optional<Bytes> schrift{};  // embedded for added texts
+  Ebenen ebenen{};                 // as the document shows them
   std::vector<int> nummern{};      // as the user counts the pages, when they are a part of a document
 
   bool leer() const;
@@ -55,10 +57,10 @@ struct InhaltErgebnis {
 // Fails as a whole rather than leave out a redaction.
 Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag);
 
-// What each of these changes will move on the page when it is written; `seite` shows all that was changed before.
-// Sentences for the user go to `hinweis`.
-Aufgabe<std::vector<Textumzug>> textumzuege(std::shared_ptr<const PdfPage> seite,
-                                            std::vector<TextAenderung> aenderungen,
+// What each of the new changes will move on the page when it is written; `bisher` waits there already, as for a file
+// of this page alone. Sentences for the user go to `hinweis`.
+Aufgabe<std::vector<Textumzug>> textumzuege(std::shared_ptr<const PdfPage> seite, InhaltAuftrag bisher,
+                                            std::vector<TextAenderung> neue,
                                             std::function<void(std::string)> hinweis = {});
 
 // Reads a finished file and throws when something but this text can still be read in the redacted areas.

@@ -162,12 +162,50 @@ class Seitenaufbau::Verschieber {
     }
   }
 
+  // The text or thing directly above a line.
+  int darueber(int i) const {
+    const Teil& t = _teile[size_t(i)];
+    int aus = -1;
+    for (const int k : _folge) {
+      const PdfRechteck& r = _teile[size_t(k)].box;
+      if (r.oben < t.box.oben) break;
+      if (k != i && untereinander(r, t.box) && darunter(t.box, r.unten, t.groesse) &&
+          (aus < 0 || r.unten < _teile[size_t(aus)].box.unten))
+        aus = k;
+    }
+    return aus;
+  }
+
+  // Columns that begin side by side below something that moved, such as a rule or a heading, stay side by side.
+  std::vector<int> nachbarn() {
+    std::vector<int> aus;
+    for (const auto& [zeile, t] : _teilVon) {
+      if (!_bewegt[size_t(gruppe(t))]) continue;
+      for (const int schritt : {-1, 1})
+        for (auto k = _teilVon.find(zeile); k != _teilVon.end(); schritt < 0 ? --k : ++k) {
+          const Teil &hier = _teile[size_t(t)], &da = _teile[size_t(k->second)];
+          if (std::fabs(da.grundlinie - hier.grundlinie) > 0.15 * hier.groesse) break;
+          if (!_bewegt[size_t(gruppe(k->second))])
+            if (const int oben = darueber(k->second); oben >= 0 && _bewegt[size_t(gruppe(oben))])
+              aus.push_back(k->second);
+          if (k == _teilVon.begin() && schritt < 0) break;
+        }
+    }
+    return aus;
+  }
+
   // Each that moves pushes what is close below it.
   void anstossen(const PdfRechteck& text) {
     _bewegt.assign(_teile.size(), false);
     _dehnung.clear();
     std::vector<const Grafik*> umher = _umher;
     std::vector<std::pair<PdfRechteck, double>> offen{{text, _letzte.groesse}};
+    const auto bewegen = [&](int i) {
+      const int g = gruppe(i);
+      if (_bewegt[size_t(g)]) return;
+      _bewegt[size_t(g)] = true;
+      for (const int k : _mitglieder[g]) offen.emplace_back(_teile[size_t(k)].box, _teile[size_t(k)].groesse);
+    };
     while (!offen.empty()) {
       const auto [r, groesse] = offen.back();
       offen.pop_back();
@@ -182,12 +220,11 @@ class Seitenaufbau::Verschieber {
       });
       for (auto i = abHoehe(r.unten + 0.35 * groesse + 0.5);
            i != _folge.end() && r.unten - _teile[size_t(*i)].box.oben < WEIT * _letzte.groesse + _wachstum; ++i) {
-        const int g = gruppe(*i);
         const PdfRechteck& box = _teile[size_t(*i)].box;
-        if (_bewegt[size_t(g)] || !darunter(box, r.unten, groesse) || !untereinander(box, r)) continue;
-        _bewegt[size_t(g)] = true;
-        for (const int k : _mitglieder[g]) offen.emplace_back(_teile[size_t(k)].box, _teile[size_t(k)].groesse);
+        if (darunter(box, r.unten, groesse) && untereinander(box, r)) bewegen(*i);
       }
+      if (offen.empty())
+        for (const int i : nachbarn()) bewegen(i);
     }
   }
 

@@ -60,7 +60,7 @@ class Seitenaufbau::Leser {
   }
 
   void zeilen();
-  void grafiken(FPDF_PAGE seite, const Zeilensystem& system);
+  void grafiken(FPDF_PAGE seite, const Zeilensystem& system, const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
   bool pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   void spalten();
@@ -156,7 +156,8 @@ void Seitenaufbau::Leser::zeilen() {
     }
     dazu(std::move(teil));
   }
-  std::ranges::stable_sort(_a._zeilen, {}, [](const Zeile& z) { return std::pair(-z.grundlinie, z.box.links); });
+  std::ranges::stable_sort(_a._zeilen, {},
+                           [](const Zeile& z) { return std::pair(std::round(-10 * z.grundlinie), z.box.links); });
   ueberZeichen();
   traeger();
   for (size_t i = 0; i < _a._zeilen.size(); ++i) {
@@ -222,12 +223,13 @@ void Seitenaufbau::Leser::traeger() {
 
 // ---------------------------------------------------------------- rules and pictures
 
-void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Zeilensystem& system) {
+void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Zeilensystem& system,
+                                   const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
     const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
     const int art = FPDFPageObj_GetType(o);
     float l = 0, u = 0, r = 0, h = 0;
-    if (art == FPDF_PAGEOBJ_TEXT || !FPDFPageObj_GetBounds(o, &l, &u, &r, &h)) continue;
+    if (art == FPDF_PAGEOBJ_TEXT || versteckt.contains(o) || !FPDFPageObj_GetBounds(o, &l, &u, &r, &h)) continue;
     const PdfRechteck box = system.hin.rahmen({l, u, r, h});
     if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
     _a._grafiken.push_back({i, box, art != FPDF_PAGEOBJ_PATH, art == FPDF_PAGEOBJ_PATH && pfad(o, box, system)});
@@ -542,9 +544,10 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
                        [&](const PdfRechteck& r) { return std::fabs(r.*kante - boxen[von].*kante) < BUENDIG; });
   };
   const bool volle = buendig(0, boxen.size() - 1, &PdfRechteck::rechts);
-  // In a justified column the last line can be full, too.
-  if (spalte.block && boxen.size() > 1 && volle && buendig(1, boxen.size(), &PdfRechteck::links) &&
-      std::fabs(boxen[0].rechts - *spalte.rand) < BUENDIG)
+  // In a justified column the last line can be full, too: the paragraph goes on elsewhere.
+  const bool alleVoll = boxen.size() > 2 && buendig(0, boxen.size(), &PdfRechteck::rechts);
+  const bool imBlock = spalte.block && boxen.size() > 1 && std::fabs(boxen[0].rechts - *spalte.rand) < BUENDIG;
+  if (volle && (alleVoll || imBlock) && buendig(1, boxen.size(), &PdfRechteck::links))
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
@@ -575,7 +578,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
 
 // ---------------------------------------------------------------- the page
 
-Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung) {
+Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung,
+                           const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
   Textstueck muster;
   muster.richtung = richtung;
   const Zeilensystem system = Zeilensystem::von(muster);
@@ -587,7 +591,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
     if (s.richtung != richtung) fremde.emplace_back(system.hin.rahmen(s.grenzen), s.groesse);
   Leser leser(*this, alle, texte, richtung);
   leser.zeilen();
-  leser.grafiken(seite, system);
+  leser.grafiken(seite, system, versteckt);
   leser.raum(fremde);
   leser.spalten();
   leser.tabellen();

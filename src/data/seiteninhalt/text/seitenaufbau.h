@@ -8,6 +8,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "data/modell/text/text_aenderung.h"
@@ -37,8 +38,9 @@ class Seitenaufbau {
     TextAusrichtung ausrichtung = TextAusrichtung::links;
     double links = 0, rechts = 0;  // between which it is set
   };
-  // `alle` are the texts of the page; those of another direction only stand in the way.
-  Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung);
+  // `alle` are the texts of the page; those of another direction only stand in the way. `versteckt`: on hidden layers.
+  Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung,
+               const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
 
   const std::vector<Zeile>& zeilen() const { return _zeilen; }
   const std::vector<Spalte>& spalten() const { return _spalten; }

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <list>
+#include <map>
 #include <set>
-#include <unordered_map>
+#include <unordered_set>
 
 #include "data/modell/text/absatz.h"
 #include "data/pdfium/arbeit.h"
@@ -13,6 +15,8 @@
 #include "data/seiteninhalt/text/textzeilen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "engine/dokument.h"
+#include "grund/fehler.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -21,17 +25,13 @@ namespace {
 
 // ---------------------------------------------------------------- what is told of it
 
-std::vector<TextZeichen> zeichenDerZeile(const Textstuecke& zeile, FPDF_TEXTPAGE text) {
-  std::unordered_map<FPDF_PAGEOBJECT, double> groessen;  // as they appear: PDFium tells them without the matrix
-  for (const Textstueck& s : zeile) groessen[s.objekt] = s.groesse;
+std::vector<TextZeichen> breiten(const Textstuecke& zeile, const Objekttexte& texte) {
   std::vector<TextZeichen> aus;
-  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
-    const auto groesse = groessen.find(FPDFText_GetTextObject(text, i));
-    if (groesse == groessen.end()) continue;
-    const char32_t c = FPDFText_GetUnicode(text, i);
+  for (const Objekttexte::Zeichen& z : texte.zeichen(zeile)) {
     FS_RECTF box;
-    if (c == 0 || c == '\n' || c == '\r' || !FPDFText_GetLooseCharBox(text, i, &box)) continue;
-    aus.push_back({c, groesse->second, std::min(box.left, box.right), std::max(box.left, box.right)});
+    if (!FPDFText_GetLooseCharBox(texte.seite(), z.ort, &box)) continue;
+    const double groesse = zeile[size_t(z.stueck)].groesse;  // as it appears: PDFium tells it without the matrix
+    aus.push_back({z.zeichen, groesse, std::min(box.left, box.right), std::max(box.left, box.right)});
   }
   return aus;
 }
@@ -43,88 +43,124 @@ Grundlinie grundlinie(const Textstuecke& zeile, const Objekttexte& texte, PdfPun
   return {zeichen.front().ursprung - ursprung, zeichen.back().ursprung - ursprung};
 }
 
-const Textstueck* getroffen(const Textstuecke& alle, PdfPunkt p) {
-  const Textstueck* bestes = nullptr;
-  for (const Textstueck& s : alle)
-    if (s.kasten.erweitert(2).enthaelt(Zeilensystem::von(s).hin.punkt(p)) &&
-        (!bestes || s.kasten.flaeche() < bestes->kasten.flaeche()))
-      bestes = &s;
-  return bestes;
-}
+// ---------------------------------------------------------------- the page
 
-TextObjektInfo objektInfo(const Seitenaufbau& aufbau, const Seitenaufbau::Zeile& hier, const Objekttexte& texte,
-                          PdfPunkt ursprung) {
-  const auto vonUrsprung = [&](const Textstuecke& z) { return rahmen(z).verschoben(-ursprung.x, -ursprung.y); };
-  const Textstuecke& zeile = hier.stuecke;
-  TextObjektInfo info{.text = texte.zeile(zeile), .rahmen = vonUrsprung(zeile)};
-  const Textstueck& erstes = zeile.front();
-  const FPDF_FONT schrift = FPDFTextObj_GetFont(erstes.objekt);
-  info.schrift = schriftStil(schrift).name;
-  info.art = schriftStil(schrift).art;
-  info.eingebettet = FPDFFont_GetIsEmbedded(schrift) == 1;
-  info.groesse = erstes.groesse;
-  unsigned r = 0, g = 0, b = 0, a = 0;
-  if (FPDFPageObj_GetFillColor(erstes.objekt, &r, &g, &b, &a)) info.farbe = 0xFF000000 | r << 16 | g << 8 | b;
+// Kept while the page is shown: it holds nothing of the engine's.
+struct Seitentexte {
+  struct Ort {  // of an object, with the page turned by `hin`
+    PdfRechteck kasten{};
+    PdfMatrix hin{};
+    int zeile = 0;
+    int text = 0;
+  };
+  std::vector<Ort> orte{};
+  std::vector<TextZeile> zeilen{};
+  std::vector<TextObjektInfo> texte{};  // paragraphs, and lines of their own
+};
 
-  if (const Seitenaufbau::Absatz* ganzer = aufbau.absatzVon(erstes.index); ganzer && hier.traeger < 0) {
-    info.ausrichtung = ganzer->ausrichtung;
-    std::vector<TextZeile> absatz;
-    for (const int i : ganzer->zeilen) {
-      const Seitenaufbau::Zeile& z = aufbau.zeilen()[size_t(i)];
-      absatz.push_back({vonUrsprung(z.stuecke), z.text});
-      info.grundlinien.push_back(grundlinie(z.stuecke, texte, ursprung));
+class Textleser {
+ public:
+  Textleser(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
+      : _seite(seite), _ursprung(seitenUrsprung(seite)), _texte(seite) {
+    _versteckt = versteckteObjekte(seite, nutzung, index);
+    _alle = textstuecke(seite);
+    std::erase_if(_alle, [&](const Textstueck& s) { return _versteckt.contains(s.objekt); });
+    _texte.ohneFerneLeere(_alle);
+  }
+
+  Seitentexte lesen() {
+    std::set<std::pair<int, int>> richtungen;
+    for (const Textstueck& s : _alle) richtungen.emplace(std::abs(s.richtung), s.richtung);
+    for (const auto& [schraeg, richtung] : richtungen)
+      richtungLesen(Seitenaufbau(_seite, _alle, _texte, richtung, _versteckt));
+    return std::move(_aus);
+  }
+
+ private:
+  TextZeile zeile(const Seitenaufbau::Zeile& z) const {
+    return {rahmen(z.stuecke).verschoben(-_ursprung.x, -_ursprung.y), z.text};
+  }
+
+  void richtungLesen(const Seitenaufbau& aufbau) {
+    std::map<int, int> absaetze;
+    for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) {
+      const int nummer = int(_aus.zeilen.size());
+      _aus.zeilen.push_back(zeile(z));
+      const auto [ort, neu] = absaetze.try_emplace(z.traeger < 0 ? z.absatz : -1 - nummer, int(_aus.texte.size()));
+      if (neu) _aus.texte.push_back(text(aufbau, z));
+      const PdfMatrix hin = PdfMatrix::verschiebung(_ursprung.x, _ursprung.y).dann(Zeilensystem::von(z.stuecke[0]).hin);
+      for (const Textstueck& s : z.stuecke) _aus.orte.push_back({s.kasten, hin, nummer, ort->second});
     }
-    if (absatz.size() > 1) info.absatz = std::move(absatz);
   }
-  if (!info.absatz) info.grundlinien = {grundlinie(zeile, texte, ursprung)};
-  if (!info.absatz && erstes.richtung == 0)
-    info.text = leerzeichenAusAbstaenden(info.text, zeichenDerZeile(zeile, texte.seite()));
-  return info;
+
+  TextObjektInfo text(const Seitenaufbau& aufbau, const Seitenaufbau::Zeile& hier) const {
+    const Textstueck& erstes = hier.stuecke.front();
+    const TextZeile z = zeile(hier);
+    TextObjektInfo info{.text = z.text, .rahmen = z.rechteck, .groesse = erstes.groesse};
+    const FPDF_FONT schrift = FPDFTextObj_GetFont(erstes.objekt);
+    const SchriftStil stil = schriftStil(schrift);
+    info.schrift = stil.name;
+    info.art = stil.art;
+    info.eingebettet = FPDFFont_GetIsEmbedded(schrift) == 1;
+    unsigned r = 0, g = 0, b = 0, a = 0;
+    if (FPDFPageObj_GetFillColor(erstes.objekt, &r, &g, &b, &a)) info.farbe = 0xFF000000 | r << 16 | g << 8 | b;
+    if (hier.traeger < 0 && hier.absatz >= 0) {
+      const Seitenaufbau::Absatz& absatz = aufbau.absaetze()[size_t(hier.absatz)];
+      info.ausrichtung = absatz.ausrichtung;
+      if (absatz.zeilen.size() > 1) info.absatz.emplace();
+      for (const int i : absatz.zeilen) {
+        const Seitenaufbau::Zeile& k = aufbau.zeilen()[size_t(i)];
+        if (info.absatz) info.absatz->push_back(zeile(k));
+        info.grundlinien.push_back(grundlinie(k.stuecke, _texte, _ursprung));
+      }
+    }
+    if (info.grundlinien.empty()) info.grundlinien = {grundlinie(hier.stuecke, _texte, _ursprung)};
+    if (!info.absatz && erstes.richtung == 0)
+      info.text = leerzeichenAusAbstaenden(info.text, breiten(hier.stuecke, _texte));
+    return info;
+  }
+
+  const FPDF_PAGE _seite;
+  const PdfPunkt _ursprung;
+  const Objekttexte _texte;
+  std::unordered_set<FPDF_PAGEOBJECT> _versteckt{};
+  Textstuecke _alle{};
+  Seitentexte _aus{};
+};
+
+using Seitentext = std::shared_ptr<const Seitentexte>;
+
+// On the worker: the pages that were asked for last.
+Seitentext gelesen(FPDF_DOCUMENT dokument, const PdfDocumentUse& nutzung, int index) {
+  constexpr size_t GEMERKTE = 8;
+  struct Gemerkt {
+    std::weak_ptr<NativeDocument> dokument;
+    int index;
+    Seitentext texte;
+  };
+  static std::list<Gemerkt> letzte;
+  const bool fest = !nutzung.native->umgebaut;
+  const auto da = std::ranges::find_if(
+      letzte, [&](const Gemerkt& g) { return fest && g.index == index && g.dokument.lock() == nutzung.native; });
+  if (da != letzte.end()) {
+    letzte.splice(letzte.begin(), letzte, da);
+    return da->texte;
+  }
+  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
+  auto texte =
+      std::make_shared<const Seitentexte>(seite ? Textleser(seite.get(), nutzung, index).lesen() : Seitentexte());
+  if (!fest) return texte;
+  letzte.push_front({nutzung.native, index, texte});
+  if (letzte.size() > GEMERKTE) letzte.pop_back();
+  return texte;
 }
 
-std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt, const PdfDocumentUse& nutzung, int index) {
-  const PdfPunkt ursprung = seitenUrsprung(seite);
-  Textstuecke alle = textstuecke(seite);
-  if (!getroffen(alle, punkt + ursprung)) return {};
-  ohneVersteckte(alle, seite, nutzung, index);
-  const Objekttexte texte(seite);
-  texte.ohneFerneLeere(alle);
-  const Textstueck* treffer = getroffen(alle, punkt + ursprung);
-  if (!treffer) return {};
-  const Seitenaufbau aufbau(seite, alle, texte, treffer->richtung);
-  const Seitenaufbau::Zeile* hier = aufbau.zeileVon(treffer->index);
-  return hier ? std::optional(objektInfo(aufbau, *hier, texte, ursprung)) : std::nullopt;
-}
-
-std::vector<TextObjektInfo> objekteLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  const PdfPunkt ursprung = seitenUrsprung(seite);
-  Textstuecke alle = textstuecke(seite);
-  ohneVersteckte(alle, seite, nutzung, index);
-  const Objekttexte texte(seite);
-  texte.ohneFerneLeere(alle);
-  std::set<int> richtungen;
-  for (const Textstueck& s : alle) richtungen.insert(s.richtung);
-  std::vector<TextObjektInfo> aus;
-  for (const int richtung : richtungen) {
-    const Seitenaufbau aufbau(seite, alle, texte, richtung);
-    for (const Seitenaufbau::Absatz& a : aufbau.absaetze())
-      aus.push_back(objektInfo(aufbau, aufbau.zeilen()[size_t(a.zeilen[0])], texte, ursprung));
-  }
-  return aus;
-}
-
-std::vector<TextZeile> zeilenLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  const PdfPunkt ursprung = seitenUrsprung(seite);
-  const Objekttexte texte(seite);
-  Textstuecke alle = textstuecke(seite);
-  ohneVersteckte(alle, seite, nutzung, index);
-  texte.ohneFerneLeere(alle);
-  std::vector<TextZeile> aus;
-  for (const Textstuecke& z : alleZeilen(std::move(alle))) {
-    std::string text = texte.zeile(z);
-    if (!getrimmt(text).empty()) aus.push_back({rahmen(z).verschoben(-ursprung.x, -ursprung.y), std::move(text)});
-  }
-  return aus;
+Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
+  const std::shared_ptr<PdfDocument> dokument = seite->document();
+  if (!dokument) throw ZustandFehler("Document is already disposed.");
+  if (!co_await seite->harmlos()) co_return std::make_shared<const Seitentexte>();
+  co_return co_await dokument->useNativeDocumentHandle([nutzung = dokument->use(), index = seite->pageNumber() - 1](
+                                                           FPDF_DOCUMENT d) { return gelesen(d, *nutzung, index); });
 }
 
 std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
@@ -161,18 +197,28 @@ std::string TextObjektInfo::absatzText() const {
   return absatzVerbinden(texte);
 }
 
+// Where several texts lie on each other, the smallest is meant.
 Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt) {
-  return aufSeiteMitDokument(std::move(seite), [punkt](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-    return objektBei(s, punkt, nutzung, index);
-  });
+  const Seitentext texte = co_await seitentexte(std::move(seite));
+  const Seitentexte::Ort* ort = nullptr;
+  for (const Seitentexte::Ort& o : texte->orte)
+    if (o.kasten.erweitert(2).enthaelt(o.hin.punkt(punkt)) && (!ort || o.kasten.flaeche() < ort->kasten.flaeche()))
+      ort = &o;
+  if (!ort) co_return std::nullopt;
+  TextObjektInfo info = texte->texte[size_t(ort->text)];
+  if (info.absatz) {
+    info.text = texte->zeilen[size_t(ort->zeile)].text;
+    info.rahmen = texte->zeilen[size_t(ort->zeile)].rechteck;
+  }
+  co_return info;
 }
 
 Aufgabe<std::vector<TextObjektInfo>> textObjekteLesen(PdfPagePtr seite) {
-  return aufSeiteMitDokument(std::move(seite), objekteLesen);
+  co_return (co_await seitentexte(std::move(seite)))->texte;
 }
 
 Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite) {
-  return aufSeiteMitDokument(std::move(seite), zeilenLesen);
+  co_return (co_await seitentexte(std::move(seite)))->zeilen;
 }
 
 Aufgabe<std::string> schriftFuerAenderung(PdfPagePtr seite, TextAenderung aenderung) {

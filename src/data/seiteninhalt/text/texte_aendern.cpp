@@ -3,11 +3,14 @@
 #include <cmath>
 #include <deque>
 #include <set>
+#include <unordered_set>
 
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/text/absatzsatz.h"
 #include "data/seiteninhalt/text/glyphen_aendern.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -27,6 +30,7 @@ class Seitentext {
       const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
       return o.beschneidet || o.textclip;  // it shapes other objects, or is shaped by them
     });
+    _versteckt = versteckteObjekte(_s.griff.get(), _lauf.roh(), Ebenensicht(_lauf.roh(), _lauf.ebenen), *_s.strom);
   }
 
   bool geaendert() const { return _geaendert; }
@@ -43,9 +47,8 @@ class Seitentext {
     Seitenaufbau::Absatz raum{};     // of the lines as they stand
     std::optional<Wortwege> wege{};  // when somebody asks
   };
-  std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const {
-    return zeileFinden(_alle, _texte, rechteck.verschoben(_s.ursprung.x, _s.ursprung.y), text);
-  }
+  std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
+  Textstuecke sichtbare() const;
   void zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
   void loeschen(const std::vector<Absatzzeile>& zeilen);
   Ergebnis setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug);
@@ -63,10 +66,24 @@ class Seitentext {
   Inhaltsseite _s;
   Objekttexte _texte;
   Codetafeln _tafeln{_lauf, _s, _texte};
-  Textstuecke _alle{};                    // that no change has touched yet
-  std::map<int, Seitenaufbau> _aufbau{};  // by direction; as the page was read
+  std::unordered_set<FPDF_PAGEOBJECT> _versteckt{};  // on layers that the document hides
+  Textstuecke _alle{};                               // that no change has touched yet
+  std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
   bool _geaendert = false;
 };
+
+Textstuecke Seitentext::sichtbare() const {
+  Textstuecke aus = _alle;
+  std::erase_if(aus, [&](const Textstueck& s) { return _versteckt.contains(s.objekt); });
+  return aus;
+}
+
+// Its layer may have been hidden since the text was changed.
+std::optional<Textstuecke> Seitentext::finden(const PdfRechteck& rechteck, const std::string& text) const {
+  const PdfRechteck ort = rechteck.verschoben(_s.ursprung.x, _s.ursprung.y);
+  auto zeile = zeileFinden(sichtbare(), _texte, ort, text);
+  return zeile || _versteckt.empty() ? std::move(zeile) : zeileFinden(_alle, _texte, ort, text);
+}
 
 Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzug) {
   std::vector<TextZeile> alte = a.zeilen.value_or(std::vector<TextZeile>{});
@@ -219,8 +236,9 @@ void Seitentext::verlegen(int index, const PdfMatrix& matrix) {
 
 const Seitenaufbau& Seitentext::aufbau(int richtung) {
   const auto ort = _aufbau.find(richtung);
-  return ort != _aufbau.end() ? ort->second
-                              : _aufbau.try_emplace(richtung, _s.griff.get(), _alle, _texte, richtung).first->second;
+  return ort != _aufbau.end()
+             ? ort->second
+             : _aufbau.try_emplace(richtung, _s.griff.get(), sichtbare(), _texte, richtung, _versteckt).first->second;
 }
 
 std::vector<PdfRechteck> Seitentext::felder(const TextAenderung& a, const Zeilensystem& system) const {

@@ -170,7 +170,7 @@ TEST(TexteAendern, Umzug) {
   const auto umzug = [&](const std::string& alt, const std::string& neu) {
     TextAenderung a = absatz(pdf);
     a.neu = ersetzt(a.neu, alt, neu);
-    return abwarten(textumzuege(dokument->pages()[0], {a})).at(0);
+    return abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
   };
   // In its line: what follows moves along, the rest stays.
   const Textumzug wort = umzug("so dasteht", "da steht");
