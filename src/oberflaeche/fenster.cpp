@@ -270,6 +270,16 @@ void zuegeAnnehmen() {
   g_signal_connect(fenster, "drag-data-received", G_CALLBACK(zugDaten), nullptr);
 }
 
+// Some of them run a loop of their own, which would outlive ours.
+void desktopDialogeAbbrechen() {
+  GList* const alle = gtk_window_list_toplevels();
+  g_list_foreach(
+      alle, [](gpointer w, gpointer) { g_object_ref(w); }, nullptr);
+  for (const GList* w = alle; w; w = w->next)
+    if (GTK_IS_DIALOG(w->data)) gtk_dialog_response(GTK_DIALOG(w->data), GTK_RESPONSE_DELETE_EVENT);
+  g_list_free_full(alle, g_object_unref);
+}
+
 // Finding an icon means reading the desktop's icon themes.
 void symbolNachErstemBild(std::string name) {
   static std::string symbol;
@@ -355,6 +365,7 @@ void Fenster::schliessen() {
   Abgleich::verabschieden();
   // Whoever waited for an answer goes on once more and ends, while the loop still runs.
   Schleife::instanz().spaeter([f = std::exchange(fenster, nullptr)] {
+    desktopDialogeAbbrechen();
     gtk_widget_destroy(f);
     Schleife::instanz().spaeter([] {
       if (schleife) g_main_loop_quit(schleife);

@@ -4,6 +4,7 @@
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_nachtrag.h"
 #include "data/seiteninhalt/schriften/test_schriften.h"
+#include "grund/datei.h"
 #include "grund/fehler.h"
 
 namespace ostrel {
@@ -90,6 +91,21 @@ TEST(Dokument, WasWaehrendDesSpeichernsGeschiehtBleibtUngespeichert) {
   EXPECT_FALSE(b->ungespeichert());
   b->signaturenLoeschen();
   EXPECT_TRUE(b->ungespeichert());
+}
+
+// Another program saves within the same second, as many bytes as before.
+TEST(Dokument, MerktDassEinAnderesProgrammGespeichertHat) {
+  const std::string pfad = testing::TempDir() + "fremd_" + std::to_string(getpid()) + ".pdf";
+  const Bytes pdf = textSeiten(1);
+  dateiSicherErsetzen(pfad, pdf);
+  const auto b = abwarten(PdfBearbeitung::oeffnen(pdf, "fremd.pdf", pfad));
+  b->dateiMerken();
+  EXPECT_FALSE(b->dateiVeraendert());
+  dateiSicherErsetzen(pfad, textSeiten(1, "Saite"));
+  EXPECT_TRUE(b->dateiVeraendert());
+  b->dateiMerken();
+  EXPECT_FALSE(b->dateiVeraendert());
+  std::remove(pfad.c_str());
 }
 
 TEST(Dokument, SpeichernUndWiederOeffnen) {

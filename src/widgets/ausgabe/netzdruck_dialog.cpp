@@ -131,10 +131,12 @@ class NetzDruckDialog : public ZustandMit<NetzDruckEingaben> {
   }
 
   static std::string formatText(const NetzDrucker& d) {
-    if (d.formate.empty()) return d.uri.host;
-    if (d.nimmt("application/pdf")) return tr("{0} · druckt PDF direkt", {d.uri.host});
-    if (d.nimmt("image/jpeg")) return tr("{0} · druckt seitenweise als Bild", {d.uri.host});
-    return tr("{0} · kein passendes Format", {d.uri.host});
+    const bool ueblich = d.uri.port < 0 || d.uri.port == 631 || d.uri.port == 443;
+    const std::string ort = d.uri.host + (ueblich ? "" : ":" + std::to_string(d.uri.port));
+    if (d.formate.empty()) return ort;
+    if (d.nimmt("application/pdf")) return tr("{0} · druckt PDF direkt", {ort});
+    if (d.nimmt("image/jpeg")) return tr("{0} · druckt seitenweise als Bild", {ort});
+    return tr("{0} · kein passendes Format", {ort});
   }
 
   Knoten kopfzeile() {

@@ -154,6 +154,28 @@ TEST_F(Signieren, UeberDieEigeneDateiUndGeprueft) {
   EXPECT_EQ(befund.find("geändert"), std::string::npos);
 }
 
+// Nothing can be appended to a file without its table of objects. What the dialog remembers cannot be written, either.
+TEST_F(Signieren, BeschaedigteDateiOhneMerkbareVorgaben) {
+  std::string kaputt(blaetter().text());
+  kaputt.resize(kaputt.rfind("xref\n0 "));
+  dateiSicherErsetzen(ordner + "/Vertrag.pdf", Bytes(kaputt + "trailer << /Root 1 0 R >>"));
+  e->bearbeitung->dateiMerken();
+  const std::string vorgaben = datenOrdner() + "/signaturstil.json";
+  std::filesystem::remove(vorgaben);
+  std::filesystem::create_directories(vorgaben);
+  ASSERT_TRUE(e->befehlen("signieren"));
+  t->ruhe();
+  if (t->da("kein_zertifikat")) idErstellen();
+  t->tippe("signatur_sichtbar");
+  t->dateiAntwort({ordner + "/fertig.pdf"});
+  t->tippe("signieren_ok");
+  ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt(); }));
+  std::filesystem::remove_all(vorgaben);
+  const std::string u = urteil(ordner + "/fertig.pdf");
+  EXPECT_NE(u.find("Signature is Valid"), std::string::npos) << u;
+  EXPECT_FALSE(PdfDatei(dateiLesen(ordner + "/fertig.pdf")).beschaedigt());
+}
+
 TEST_F(Signieren, UngespeichertesBrichtFruehereNicht) {
   const Kennwort kennwort("geheim");
   const Pfx id = Pfx::lesen(digitaleIdErstellen("Ada", "", "", kennwort, jetzt()), kennwort);
