@@ -136,6 +136,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
   if (f.zeichnung.formular || !f.zeichnung.werte.empty()) xfaEntfernen(roh);
   if (f.skripte) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, *f.skripte); });
   std::set<int> anhaengeWeg = f.entfernteAnhaenge;
+  for (size_t i = 0; f.auszug && i < eingebetteteDateien(roh).size(); ++i) anhaengeWeg.insert(int(i));
   if (f.schutz != f.datei->schutz())  // nobody could open them any more
     if (std::set<int> verschlossene = verschlosseneDateien(roh); !verschlossene.empty()) {
       if (!f.auszug) hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("Anhänge")}));
