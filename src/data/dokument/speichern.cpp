@@ -157,7 +157,7 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
   Seitenauftrag a{.optionen = o, .inhalt = inhaltAuftrag(seiten, o.dokument ? *o.dokument : seiten, o, b.name)};
   a.zeichnung.schrift = o.schrift;
   a.messbereiche = messbereicheNach(seiten, o);
-  a.ebenen = ebenen;
+  a.ebenen = a.inhalt.ebenen = ebenen;
   a.ohneSignaturbilder = !o.mitAnmerkungen && signaturenEntfernen;
   herkunftPlanen(a, seiten);
   bool formular = signaturenEntfernen;
