@@ -56,7 +56,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   std::optional<int> aktuelleSeite() const;
   std::optional<int> seiteBei(Punkt betrachter) const;
   Punkt zuDokument(Punkt betrachter) const { return ansicht.nachInnen(betrachter); }
-  Rechteck dokumentRechteck(int index, const PdfRect& r) const;
+  Rechteck dokumentRechteck(int index, const PdfRechteck& r) const;
 
   // --- moving
   double kleinste() const;

@@ -74,7 +74,7 @@ struct PdfDocumentUse {
 
 // A page's visible box in the file's coordinates, and its clockwise quarter turns.
 struct PdfSeitenkasten {
-  PdfRect box;  // empty: not known
+  PdfRechteck box;  // empty: not known
   PdfPageRotation rotation = PdfPageRotation::none;
 };
 

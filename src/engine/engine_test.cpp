@@ -117,8 +117,8 @@ TEST(Dokument, SeitenkaestenWerdenGeerbt) {
   EXPECT_EQ(s->height(), 200);
   EXPECT_EQ(s->rotation(), PdfPageRotation::clockwise90);
   const auto roh = abwarten(s->loadText());
-  EXPECT_NEAR(roh->charRects.at(0).left, 10, 1);
-  EXPECT_NEAR(roh->charRects.at(0).bottom, 20, 1);
+  EXPECT_NEAR(roh->charRects.at(0).links, 10, 1);
+  EXPECT_NEAR(roh->charRects.at(0).unten, 20, 1);
 }
 
 TEST(Dokument, MerktSichSeitenMitAnmerkungen) {
@@ -342,7 +342,7 @@ TEST(Verweise, LinksUndAnmerkungstexte) {
   const auto links = abwarten(d->pages()[0]->loadLinks());
   ASSERT_EQ(links.size(), 4u);
   EXPECT_EQ(links[0].url, "https://example.org/a b");
-  EXPECT_EQ(links[0].rects.at(0), (PdfRect{10, 40, 30, 10}));
+  EXPECT_EQ(links[0].rects.at(0), (PdfRechteck{10, 10, 30, 40}));
   EXPECT_EQ(links[1].dest, (PdfDest{1, PdfDestCommand::fit, {}}));
   EXPECT_EQ(links[2].annotation->content, "Hallo");
   EXPECT_EQ(links[3].url, "http://www.example.org");

@@ -184,10 +184,10 @@ Aufgabe<> PdfDocument::kaestenVorgeben(std::vector<PdfSeitenkasten> kaesten) {
   for (size_t i = 0; i < seiten.size() && i < groessen.size(); ++i) {
     const auto& [box, rotation] = kaesten[i];
     const bool quer = int(rotation) % 2 == 1;
-    const double breite = quer ? box.height() : box.width(), hoehe = quer ? box.width() : box.height();
+    const double breite = quer ? box.hoehe() : box.breite(), hoehe = quer ? box.breite() : box.hoehe();
     const auto [b, h] = groessen[i];
-    if (seiten[i]->isLoaded() || box.isEmpty() || std::abs(b - breite) > 0.01 || std::abs(h - hoehe) > 0.01) continue;
-    const PdfPagePdfium::Mass mass{b, h, rotation, {float(box.left), float(box.bottom)}};
+    if (seiten[i]->isLoaded() || box.leer() || std::abs(b - breite) > 0.01 || std::abs(h - hoehe) > 0.01) continue;
+    const PdfPagePdfium::Mass mass{b, h, rotation, {float(box.links), float(box.unten)}};
     seiten[i] = std::make_shared<PdfPagePdfium>(weak_from_this(), int(i) + 1, mass, true);
   }
   setPages(std::move(seiten));

@@ -36,13 +36,13 @@ struct PdfAnnotation {
 struct PdfLink {
   std::optional<std::string> url;
   std::optional<PdfDest> dest;
-  std::vector<PdfRect> rects;
+  std::vector<PdfRechteck> rects;
   std::optional<PdfAnnotation> annotation;
   bool operator==(const PdfLink&) const = default;
 };
 
 // For the worker. `ursprung` is the lower left corner of the page's bounding box, which becomes the origin.
 std::vector<PdfOutlineNode> outlineLesen(FPDF_DOCUMENT dokument);
-std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPoint ursprung, bool webadressen);
+std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPunkt ursprung, bool webadressen);
 
 }  // namespace ostrel

@@ -1,7 +1,5 @@
 #include "data/dokument/seiten_zeichen.h"
 
-#include "data/pdfium/rechteck.h"
-
 namespace ostrel {
 
 Aufgabe<std::optional<SeitenZeichen>> seitenZeichenLaden(PdfPagePtr seite) {
@@ -9,7 +7,7 @@ Aufgabe<std::optional<SeitenZeichen>> seitenZeichenLaden(PdfPagePtr seite) {
   if (!text) co_return std::nullopt;
   SeitenZeichen aus{std::move(text->fullText), {}};
   aus.rechtecke.reserve(text->charRects.size());
-  for (const PdfRect& r : text->charRects) aus.rechtecke.push_back(pdfRechteck(r));
+  for (const PdfRechteck& r : text->charRects) aus.rechtecke.push_back(r);
   co_return aus;
 }
 

@@ -547,7 +547,7 @@ TEST_F(AufSeiten, ThousandsOfNoteWindowsOpenAtOnce) {
   t->ruhe();
   EXPECT_FALSE(gezeigt().contains("kommentarfenster_lage_4999"));
   e->betrachter.zoomen(8, {}, 0);
-  e->betrachter.gehZuRechteck(0, {10, 600, 60, 580}, SeitenLage::mitte, 0);
+  e->betrachter.gehZuRechteck(0, {10, 580, 60, 600}, SeitenLage::mitte, 0);
   t->ruhe();
   const auto links = gezeigt();
   e->betrachter.rollen(2200, 0);

@@ -52,7 +52,7 @@ void AnmerkungsEbene::ziehen(const SeitenZeiger& z) {
       _i->griffZiehen(z);
       break;
     case Innen::Zug::auswahlRahmen:
-      _i->rahmenBis = pdfPunkt(z);
+      _i->rahmenBis = z.punkt;
       break;
     case Innen::Zug::zeichnen:
       _i->zeichnen(z);
@@ -87,7 +87,7 @@ void AnmerkungsEbene::abbruch() {
 
 void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
   const Anmerkung& a = *griff->alt;
-  const PdfPunkt p = pdfPunkt(z), weg = p - griff->ort;
+  const PdfPunkt p = z.punkt, weg = p - griff->ort;
   const auto nr = size_t(griff->nr);
   // A single point snaps, unless it is held straight.
   const auto punkt = [&](PdfPunkt q) { return e.gerade() ? q : e.gefangen(z.seite, q, griff->alt); };
@@ -170,7 +170,7 @@ void AnmerkungsEbene::Innen::auswahlRahmenLoslassen() {
 
 void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
   const AnmerkungsArt art = entwurf->art;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const auto als = [&](std::vector<PdfPunkt> q) { entwurf = e.neue(zugSeite, std::move(q), art); };
   if (art == AnmerkungsArt::freihand || art == AnmerkungsArt::marker) {
     punkte.push_back(p);

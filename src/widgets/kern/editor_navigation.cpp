@@ -80,7 +80,7 @@ void EditorKontext::zuInhalt(InhaltsEintrag eintrag) {
   ansichtMerken();
   if (eintrag.oben) {
     const double breite = int(seite->rotation()) % 2 ? seite->height() : seite->width();
-    betrachter.gehZuRechteck(eintrag.seite, {0, *eintrag.oben + 12, breite, *eintrag.oben - 12}, SeitenLage::oben);
+    betrachter.gehZuRechteck(eintrag.seite, {0, *eintrag.oben - 12, breite, *eintrag.oben + 12}, SeitenLage::oben);
   } else {
     betrachter.gehZuSeite(eintrag.seite, SeitenLage::oben);
   }
@@ -149,7 +149,7 @@ Aufgabe<> EditorKontext::zoomAufInhalt() {
   }
   if (!gezeigt() || !betrachter.bereit()) co_return;
   if (!rahmen) co_return zoom(0);
-  Rechteck r = betrachter.dokumentRechteck(index, {rahmen->links, rahmen->oben, rahmen->rechts, rahmen->unten});
+  Rechteck r = betrachter.dokumentRechteck(index, *rahmen);
   if (r.b <= 0 && r.h <= 0) co_return;
   ansichtMerken();
   const Punkt mitte{r.x + r.b / 2, r.y + r.h / 2};

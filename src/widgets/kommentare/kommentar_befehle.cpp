@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "data/pdfium/rechteck.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -186,8 +185,7 @@ Aufgabe<> KommentarBefehle::aufDerSeite(Kommentar k) {
   constexpr double umkreis = 60;  // points
   const PdfPunkt p = k.eigene->punkte.front();
   e->ansichtMerken();
-  e->betrachter.gehZuRechteck(k.seite, pdfRect(PdfRechteck{p.x, p.y, p.x, p.y}.erweitert(umkreis)), SeitenLage::mitte,
-                              0);
+  e->betrachter.gehZuRechteck(k.seite, PdfRechteck{p.x, p.y, p.x, p.y}.erweitert(umkreis), SeitenLage::mitte, 0);
   co_await naechstesBild();
   if (!e->gezeigt()) co_return;
   if (const auto ort = e->betrachter.fensterPunkt({k.seite, {p.x, p.y}})) e->betrachter.kontextmenue(*ort);

@@ -5,7 +5,6 @@
 #include "app/datei_dialoge.h"
 #include "data/dokument/webadressen.h"
 #include "data/modell/lesezeichen/link_ziel.h"
-#include "data/pdfium/rechteck.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/datei.h"
@@ -101,8 +100,8 @@ Aufgabe<> VerweisBefehle::auswahlVerlinken() {
   std::map<int, PdfRechteck> orte;
   for (const PdfPageTextRange& teil : co_await e->betrachter.auswahl()) {
     for (const auto& stueck : teil.enumerateFragmentBoundingRects()) {
-      const PdfRect& r = stueck.bounds;
-      const PdfRechteck ort = pdfRechteck(r);
+      const PdfRechteck& r = stueck.bounds;
+      const PdfRechteck ort = r;
       const auto [da, neu] = orte.try_emplace(teil.pageText->pageNumber - 1, ort);
       if (!neu) da->second = da->second.vereint(ort);
     }

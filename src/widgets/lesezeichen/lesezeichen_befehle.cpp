@@ -283,7 +283,7 @@ Aufgabe<std::optional<Lesezeichen>> LesezeichenBefehle::bearbeitet(std::string i
       co_return std::nullopt;
     }
     l = l.mitZiel(ziel(*e->eintrag(auf)));
-    l.oben = da->bounds().top + 6;
+    l.oben = da->bounds().oben + 6;
   }
   co_return l;
 }

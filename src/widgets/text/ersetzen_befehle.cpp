@@ -16,7 +16,7 @@
 namespace ostrel {
 namespace {
 
-PdfRechteck anfangVon(const PdfPageTextRange& t) { return pdfRechteck(t.pageText->charRects[size_t(t.start)]); }
+PdfRechteck anfangVon(const PdfPageTextRange& t) { return t.pageText->charRects[size_t(t.start)]; }
 
 // The paragraph as a whole, in its own alignment.
 TextAenderung absatzAenderung(const TextObjektInfo& info, std::string neu) {
@@ -173,7 +173,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   const auto [von, bis] = s.auf(seite);
   std::vector<PdfRechteck> ganze, anfaenge;  // of all hits on the page
   for (int i = von; i < bis; ++i) {
-    ganze.push_back(pdfRechteck(s.treffer()[size_t(i)].bounds()));
+    ganze.push_back(s.treffer()[size_t(i)].bounds());
     anfaenge.push_back(anfangVon(s.treffer()[size_t(i)]));
   }
 
@@ -182,7 +182,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   bool sichtbar = false;
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     const auto zeilen = co_await textZeilenLesen(wie);
-    if (const auto ort = trefferZeile(zeilen, pdfRechteck(treffer.bounds()), ganze, *muster)) {
+    if (const auto ort = trefferZeile(zeilen, treffer.bounds(), ganze, *muster)) {
       if (auto neu = einenErsetzen(ort->zeile.text, *muster, ersatz, ort->nummer))
         a = TextAenderung{.rechteck = ort->zeile.rechteck, .alt = ort->zeile.text, .neu = std::move(*neu)};
       co_return;

@@ -123,7 +123,7 @@ Aufgabe<TextAuswahlBefehle::Zeilen> TextAuswahlBefehle::zeilen() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite >= e->bearbeitung->seitenzahl()) continue;
     SeitenZeichen zeichen{t.pageText->fullText, {}};
-    for (const PdfRect& r : t.pageText->charRects) zeichen.rechtecke.push_back(pdfRechteck(r));
+    for (const PdfRechteck& r : t.pageText->charRects) zeichen.rechtecke.push_back(r);
     const auto hier = auswahlZeilen(zeichen, t.start, t.end);
     if (!hier.empty()) aus.push_back({seite, hier, leseDrehung(zeichen, hier)});
   }
