@@ -52,7 +52,6 @@ Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad) {
 
 Aufgabe<std::optional<std::string>> pfadWaehlen(Endungen endungen) { return dateiOeffnen(nur(endungen)); }
 Aufgabe<std::optional<DateiInhalt>> pdfWaehlen() { return eineLesen({"pdf"}); }
-Aufgabe<std::optional<DateiInhalt>> pdfOderUdfWaehlen() { return eineLesen({"pdf", "udf"}); }
 Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen() { return mehrereLesen({"pdf"}); }
 Aufgabe<std::optional<DateiInhalt>> dateiWaehlen(Endungen endungen) { return eineLesen(std::move(endungen)); }
 Aufgabe<std::optional<DateiInhalt>> beliebigeDateiWaehlen() { return eineLesen({}); }

@@ -21,7 +21,6 @@ Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad);  // large files are map
 
 Aufgabe<std::optional<std::string>> pfadWaehlen(std::vector<std::string> endungen);  // reads nothing yet
 Aufgabe<std::optional<DateiInhalt>> pdfWaehlen();
-Aufgabe<std::optional<DateiInhalt>> pdfOderUdfWaehlen();
 Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen();
 Aufgabe<std::optional<Bytes>> bildDateiWaehlen();
 Aufgabe<std::vector<Bytes>> bildDateienWaehlen();

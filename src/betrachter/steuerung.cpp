@@ -277,6 +277,5 @@ void BetrachterSteuerung::bilderVerwerfen() const {
   if (_kern->ziel) _kern->ziel->bilderWeg();
 }
 Abo BetrachterSteuerung::hoeren(std::function<void()> f) const { return _kern->ansichtMelder.hoeren(std::move(f)); }
-Abo BetrachterSteuerung::beiAuswahl(std::function<void()> f) const { return _kern->auswahlMelder.hoeren(std::move(f)); }
 
 }  // namespace ostrel

@@ -103,7 +103,6 @@ class BetrachterSteuerung {
   void ebenenNeu() const;        // their controls, too
   void bilderVerwerfen() const;  // gives the memory of all page pictures back; visible pages are drawn anew
   [[nodiscard]] Abo hoeren(std::function<void()> f) const;  // position, zoom, size, layout or document changed
-  [[nodiscard]] Abo beiAuswahl(std::function<void()> f) const;
 
   const std::shared_ptr<BetrachterKern>& kern() const { return _kern; }
   bool operator==(const BetrachterSteuerung&) const = default;

@@ -61,15 +61,6 @@ const PdfPageTextFragment* PdfPageText::getFragmentForTextIndex(int position) co
   return i >= 0 && i < int(fragments.size()) ? &fragments[i] : nullptr;
 }
 
-PdfPageTextRange PdfPageText::getRangeFromAB(int a, int b) const {
-  const auto [von, bis] = std::minmax(a, b);
-  const int laenge = int(fullText.size());
-  if (von < 0 || bis > laenge)
-    throw std::out_of_range("Indices out of range: " + std::to_string(von) + ", " + std::to_string(bis) +
-                            " for fullText length " + std::to_string(laenge) + ".");
-  return {shared_from_this(), von, std::min(bis + 1, laenge)};
-}
-
 std::vector<PdfPageTextRange> PdfPageText::allMatches(std::u16string_view gesucht, bool caseInsensitive) const {
   if (gesucht.empty()) return {};
   const std::u16string wort = caseInsensitive ? kleinGleichLang(gesucht) : std::u16string(gesucht);

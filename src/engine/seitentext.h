@@ -45,7 +45,6 @@ struct PdfPageText : std::enable_shared_from_this<PdfPageText> {
   // −1 when the position lies in no fragment; the number of fragments at the end of the text.
   int getFragmentIndexForTextIndex(int position) const;
   const PdfPageTextFragment* getFragmentForTextIndex(int position) const;  // null when there is none
-  PdfPageTextRange getRangeFromAB(int a, int b) const;                     // both included, in either order
 
   std::vector<PdfPageTextRange> allMatches(std::u16string_view text, bool caseInsensitive) const;
   std::vector<PdfPageTextRange> allMatches(const Muster& pattern) const;

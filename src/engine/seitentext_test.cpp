@@ -94,10 +94,8 @@ TEST(Seitentext, StellenUndBereiche) {
   const int erwartet[][2] = {{0, 0}, {4, 0}, {5, 1}, {6, 2}, {9, 2}, {10, 3}, {11, -1}, {-1, -1}};
   for (const auto& [stelle, fragment] : erwartet) EXPECT_EQ(text->getFragmentIndexForTextIndex(stelle), fragment);
 
-  const auto bereich = text->getRangeFromAB(7, 3);
+  const PdfPageTextRange bereich{text, 3, 8};
   EXPECT_EQ(bereich.text(), u"de fg");
-  EXPECT_EQ(text->getRangeFromAB(10, 9).text(), u"i");  // nothing is read beyond the end
-  EXPECT_THROW(text->getRangeFromAB(-1, 3), std::out_of_range);
   const auto teile = bereich.enumerateFragmentBoundingRects();
   ASSERT_EQ(teile.size(), 3u);
   EXPECT_EQ(teile[0].startInFragment, 3);

@@ -97,33 +97,6 @@ void weblinks(FPDF_PAGE seite, PdfPunkt ursprung, std::vector<PdfLink>& aus) {
 
 }  // namespace
 
-std::vector<PdfOutlineNode> outlineLesen(FPDF_DOCUMENT dokument) {
-  struct Reihe {
-    std::vector<PdfOutlineNode>* ziel;
-    FPDF_BOOKMARK naechster;
-  };
-  std::vector<PdfOutlineNode> oberste;
-  std::unordered_set<FPDF_BOOKMARK> gelesen;  // damaged outlines lead back to themselves
-  std::vector<Reihe> reihen{{&oberste, FPDFBookmark_GetFirstChild(dokument, nullptr)}};
-  while (!reihen.empty()) {
-    Reihe& reihe = reihen.back();
-    const FPDF_BOOKMARK eintrag = reihe.naechster;
-    if (!eintrag || !gelesen.insert(eintrag).second) {
-      reihen.pop_back();
-      continue;
-    }
-    reihe.naechster = FPDFBookmark_GetNextSibling(dokument, eintrag);
-    PdfOutlineNode& knoten = reihe.ziel->emplace_back();
-    knoten.title =
-        breitLesen([&](void* puffer, unsigned long bytes) { return FPDFBookmark_GetTitle(eintrag, puffer, bytes); });
-    knoten.dest = zielLesen(dokument, FPDFBookmark_GetDest(dokument, eintrag));
-    // A level's list does not grow while its children are read, so the pointer to theirs holds.
-    if (reihen.size() < GLIEDERUNG_TIEFE)
-      reihen.push_back({&knoten.children, FPDFBookmark_GetFirstChild(dokument, eintrag)});
-  }
-  return oberste;
-}
-
 std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPunkt ursprung, bool webadressen) {
   std::vector<PdfLink> links;
   const SeitenGriff seite(FPDF_LoadPage(dokument, index));

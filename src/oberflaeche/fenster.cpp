@@ -26,7 +26,6 @@ constexpr double radschritt = 53;  // pixels for one notch of the wheel
 GtkWidget* fenster = nullptr;
 GMainLoop* schleife = nullptr;
 std::function<Aufgabe<bool>()> darfSchliessen;
-std::function<void(bool)> aktivGeaendert;
 bool fragt = false, imVollen = false;
 
 Punkt ortVon(GdkEvent* e) {
@@ -176,7 +175,6 @@ void ereignis(GdkEvent* e, gpointer) {
     case GDK_FOCUS_CHANGE:
       if (!e->focus_change.in) alleTastenLos();
       gtk_main_do_event(e);
-      if (aktivGeaendert) geschuetzt([&] { aktivGeaendert(e->focus_change.in); });
       return;
     default:
       gtk_main_do_event(e);
@@ -373,7 +371,6 @@ void Fenster::schliessen() {
   });
   zeigerfensterSetzen(nullptr);
   darfSchliessen = nullptr;
-  aktivGeaendert = nullptr;
 }
 
 bool Fenster::offen() { return fenster != nullptr; }
@@ -422,7 +419,6 @@ void Fenster::nachVorn() {
   if (fenster) gtk_window_present(GTK_WINDOW(fenster));
 }
 void Fenster::beiSchliessen(std::function<Aufgabe<bool>()> f) { darfSchliessen = std::move(f); }
-void Fenster::beiAktiv(std::function<void(bool)> f) { aktivGeaendert = std::move(f); }
 GtkWidget* Fenster::widget() { return fenster; }
 
 }  // namespace ostrel

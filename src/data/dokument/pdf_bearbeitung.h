@@ -171,7 +171,6 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
   Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false);
   Aufgabe<Bytes> auszug(std::vector<int> folge, bool mitSchutz = false);
-  Aufgabe<Bytes> anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen);
   // These pages alone, as they look below the application's own annotations: for the viewer.
   Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten);
 

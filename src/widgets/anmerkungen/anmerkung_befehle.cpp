@@ -298,11 +298,4 @@ std::optional<AnmerkungAufSeite> AnmerkungsBefehle::anmerkungBei(Punkt fenster) 
   return a ? std::optional<AnmerkungAufSeite>({a, ort->index}) : std::nullopt;
 }
 
-std::optional<PdfPunkt> AnmerkungsBefehle::tippPunkt(const PdfRechteck& rahmen) {
-  constexpr double genau = 0.01;
-  const FeldGroesse g = vorgabeGroesse(FeldTyp::unterschrift);
-  const bool getippt = std::abs(rahmen.breite() - g.breite) < genau && std::abs(rahmen.hoehe() - g.hoehe) < genau;
-  return getippt ? std::optional<PdfPunkt>({rahmen.links, rahmen.oben}) : std::nullopt;
-}
-
 }  // namespace ostrel

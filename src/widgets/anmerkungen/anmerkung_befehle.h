@@ -48,8 +48,6 @@ class AnmerkungsBefehle : public EditorTeil {
   void werkzeugTippen(PunktAufSeite ort);  // as if the tool had been tapped there
 
   std::optional<AnmerkungAufSeite> anmerkungBei(Punkt fenster) const;
-  // The corner, when a frame was only tapped and not dragged.
-  static std::optional<PdfPunkt> tippPunkt(const PdfRechteck& rahmen);
 
   void start() override;
   void ende() override;

@@ -288,7 +288,6 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   // What a measurement draws.
   Linienzug messStrecke() const;  // the dimension line of a distance, else the points
   MessBeschriftung messLage() const;
-  PdfRechteck messBeschriftungsRechteck() const { return messLage().rechteck(); }
   std::vector<Linienzug> messEnden() const;
   std::vector<Linienzug> messLinien() const;
   std::vector<Linienzug> messStreckeTeile(const MessBeschriftung& lage) const;
