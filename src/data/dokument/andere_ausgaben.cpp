@@ -38,7 +38,7 @@ Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
   Bytes pdf = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
                                    {.mitSchutz = false, .schrift = einbettbareSchrift()});
   pdf = (co_await flachUndPruefen(std::move(pdf), o)).daten;
-  if (const auto schutz = o.mitSchutz ? _i->neuerSchutz() : nullptr)
+  if (const auto schutz = o.mitSchutz && _i->schutz ? _i->neuerSchutz() : nullptr)
     pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), schutz] { return PdfRoh(pdf).schreiben({schutz}); });
   co_return pdf;
 }

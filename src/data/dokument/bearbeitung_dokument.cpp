@@ -152,6 +152,17 @@ std::string zielAdresse(const std::string& aktion) {
   const PdfWert datei = a["/F"];
   return datei.istDict() ? (datei.hat("/UF") ? datei["/UF"] : datei["/F"]).text() : datei.text();
 }
+
+// "First page", "next page" …: where it leads to in a document of so many pages.
+std::optional<InhaltsEintrag> benannteSeite(const std::string& aktion, int seiten) {
+  const PdfWert a = aktion.empty() ? PdfWert() : PdfWert::aus(aktion);
+  if (!a["/S"].istName("/Named")) return {};
+  if (a["/N"].istName("/FirstPage")) return InhaltsEintrag{.seite = 0};
+  if (a["/N"].istName("/LastPage")) return InhaltsEintrag{.seite = seiten - 1};
+  if (a["/N"].istName("/NextPage")) return InhaltsEintrag{.seite = -1, .schritt = 1};
+  if (a["/N"].istName("/PrevPage")) return InhaltsEintrag{.seite = -1, .schritt = -1};
+  return {};
+}
 }  // namespace
 
 Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
@@ -165,6 +176,8 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
       aus.eintraege.push_back({l.titel, l.tiefe, *seite, orte.oben(l), i, l.farbe, l.fett, l.kursiv});
     else if (std::string adresse = zielAdresse(l.aktion); !adresse.empty())
       aus.eintraege.push_back({l.titel, l.tiefe, -1, {}, i, l.farbe, l.fett, l.kursiv, std::move(adresse)});
+    else if (const auto ziel = benannteSeite(l.aktion, int(jetzt->size())))
+      aus.eintraege.push_back({l.titel, l.tiefe, ziel->seite, {}, i, l.farbe, l.fett, l.kursiv, {}, ziel->schritt});
   }
   if (!aus.eintraege.empty()) co_return aus;
 

@@ -154,7 +154,17 @@ void PdfBearbeitung::fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, Fr
 }
 
 void PdfBearbeitung::feldHinzufuegen(int seite, FormFeldPtr feld) {
-  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(std::move(feld)); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(mitErgebnis(feld)); });
+}
+
+FormFeldPtr PdfBearbeitung::mitErgebnis(const FormFeldPtr& feld) const {
+  if (!feld->berechnung) return feld;
+  std::vector<FormFeldPtr> alle = _i->felder();
+  std::erase_if(alle, [&](const FormFeldPtr& f) { return f->name == feld->name; });
+  alle.push_back(feld);
+  const FeldWerte werte = neuBerechnen(alle, {}, _i->rechenfolge);
+  const std::string* wert = werte.finden(feld->name);
+  return wert ? feld->kopie([&](FeldDaten& f) { f.wert = *wert; }) : feld;
 }
 
 void PdfBearbeitung::felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue) {
@@ -223,7 +233,8 @@ Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<Fe
     std::string frei = name;
     for (int n = 2; !vergeben.insert(klein(frei)).second; ++n) frei = name + " (" + std::to_string(n) + ")";
     aus.push_back(
-        {.daten = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste))), .name = frei + ".pdf"});
+        {.daten = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)), {.fuerAndere = true}),
+         .name = frei + ".pdf"});
   }
   co_return aus;
 }

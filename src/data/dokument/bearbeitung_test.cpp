@@ -164,6 +164,20 @@ TEST(Bearbeitung, Lesezeichen) {
   EXPECT_FALSE(abwarten(b->inhalt()).ausLesezeichen);
 }
 
+TEST(Bearbeitung, LesezeichenZuBenanntenSeitenStehenImInhalt) {
+  const auto eintrag = [](const char* name) {
+    return "<< /Title (" + std::string(name) + ") /A << /S /Named /N /" + name + " >> /Next ";
+  };
+  const auto b = geoeffnet(testPdf({{""}, {""}, {""}},
+                                   {"<< /Type /Outlines /First 11 0 R >>", eintrag("LastPage") + "12 0 R >>",
+                                    eintrag("PrevPage") + "13 0 R >>", eintrag("Print") + "null >>"},
+                                   "/Outlines 10 0 R"));
+  std::string aus;
+  for (const InhaltsEintrag& e : abwarten(b->inhalt()).eintraege)
+    aus += e.titel + " " + std::to_string(e.seite) + " " + std::to_string(e.schritt) + "|";
+  EXPECT_EQ(aus, "LastPage 2 0|PrevPage -1 -1|");
+}
+
 TEST(Bearbeitung, Bereinigen) {
   const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
                                    {"<< /Type /Annot /Subtype /Text /Rect [10 10 30 30] /Contents (fremd) >>"},

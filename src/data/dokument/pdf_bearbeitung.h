@@ -48,6 +48,7 @@ struct InhaltsEintrag {
   std::optional<uint32_t> farbe{};
   bool fett = false, kursiv = false;
   std::string adresse{};  // of a web page or another file, in place of a page: `seite` is -1 then
+  int schritt = 0;        // as well: to the next page (1) or the one before (-1)
 };
 struct Inhalt {
   std::vector<InhaltsEintrag> eintraege{};
@@ -96,6 +97,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::string name;                 // as tabs and messages show it
   std::optional<std::string> pfad;  // none for a document that was never saved
   Metadaten metadaten;              // "Title", "Author" …
+  Metadaten angaben() const;        // the same, and what the last save said of itself
   // Sentences for the user about an edit that wrote pages anew, but not quite as wanted.
   std::function<void(std::vector<std::string>)> beiHinweisen;
 
@@ -120,6 +122,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::vector<std::string> rechenfolge() const;
   bool hatFormular() const;
   int entfernbareKommentare() const;
+  // When an own annotation was made and last changed, as saved files say it; none before it is saved.
+  std::pair<std::optional<Zeitpunkt>, std::optional<Zeitpunkt>> zeitenVon(const Anmerkung& a) const;
   Aufgabe<BereinigungErgebnis> entfernbares();  // what `bereinigen` finds, with all that only the file itself shows
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
@@ -166,6 +170,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // The signatures in the opened file that the present changes would make invalid, by whom they are: something has to
   // vanish from the file.
   std::vector<std::string> gebrocheneSignaturen();
+  // What the next save cannot carry over, by the names that users know ("Anhänge" …); mostly nothing.
+  std::vector<std::string> unspeicherbares() const;
   Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
   Aufgabe<PdfAErgebnis> speichernAlsPdfA();
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
@@ -188,7 +194,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // For the clipboard: pages as they are now, with their files held open. Those that are still in the document when
   // they are put in come as copies; the others come back, and their bookmarks lead to them again.
   SeitenAusschnitt ausschnitt(const SeitenWahl& seiten);
-  void ausschnittEinfuegen(const SeitenAusschnitt& ausschnitt, int position);
+  // `daten`: the same pages as a file, from which copies have their form fields, by other names.
+  Aufgabe<> ausschnittEinfuegen(SeitenAusschnitt ausschnitt, Bytes daten, int position);
   Aufgabe<int> seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string name, int quellErste, int quellAnzahl);
   std::optional<std::string> beschriftungVon(int seite) const;
   void beschriftungenSetzen(int erste, int letzte, NummernStil stil, const std::string& praefix, int nummer = 1);
@@ -221,6 +228,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, FremdeAnmerkungPtr neu);
   Aufgabe<int> anmerkungenAbflachen(std::map<int, std::vector<AnmerkungPtr>> auswahl);
   void feldHinzufuegen(int seite, FormFeldPtr feld);
+  FormFeldPtr mitErgebnis(const FormFeldPtr& feld) const;  // a calculated field with what its sources give now
   void felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue);
   void felderAendern(int seite, std::vector<FormFeldPtr> felder);
   void feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr neu);

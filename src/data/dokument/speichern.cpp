@@ -33,6 +33,7 @@ struct Seitenauftrag {
   PdfQuellen quellen{};
   SeitenKennungen kennungen{};
   std::set<int> ohneTags{};
+  std::map<int, Textwechsel> texte{};  // what tags must not go on repeating
   Messbereiche messbereiche{};
   Ebenen ebenen{};
   bool kuerzen = false;             // pages are gone: what they showed must not stay because others list it
@@ -62,16 +63,37 @@ void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {
 }
 
 AnmerkungPtr PdfBearbeitung::Innen::gestempelt(const AnmerkungPtr& a, Zeitpunkt zeit) {
-  const Stempel& s = stempel.try_emplace(a, Stempel{a->erstellt ? a->erstellt : zeit, zeit}).first->second;
+  const auto erstellt = b.zeitenVon(*a).first;
+  const Stempel& s = stempel.try_emplace(a, Stempel{erstellt ? erstellt : zeit, zeit}).first->second;
   return a->kopie([&](AnmerkungsDaten& d) {
     d.erstellt = s.erstellt;
     d.geaendert = s.geaendert;
   });
 }
 
-std::shared_ptr<const PdfSchutz> PdfBearbeitung::Innen::neuerSchutz() const {
-  if (!schutz || dateiSchutz) return schutz ? dateiSchutz : nullptr;
-  return PdfSchutz::neu(schutz->eigner, schutz->oeffnen, schutz->rechte);
+std::pair<std::optional<Zeitpunkt>, std::optional<Zeitpunkt>> PdfBearbeitung::zeitenVon(const Anmerkung& a) const {
+  if (const auto s = _i->stempel.find(a.weak_from_this()); s != _i->stempel.end())
+    return {s->second.erstellt, s->second.geaendert};
+  const auto geerbt = _i->geerbteErstellzeiten.find(a.weak_from_this());
+  return {a.erstellt || geerbt == _i->geerbteErstellzeiten.end() ? a.erstellt : geerbt->second, std::nullopt};
+}
+
+void PdfBearbeitung::Innen::erstellzeitenVererben(const SeitenListe& neu) {
+  for (size_t i = 0; i < std::min(neu.size(), eintraege->size()); ++i) {
+    const SeitenEintrag &vorher = *(*eintraege)[i], &nachher = *neu[i];
+    const auto &alte = vorher.anmerkungen, &neue = nachher.anmerkungen;
+    if (&vorher == &nachher || vorher.kennung != nachher.kennung || alte.size() != neue.size()) continue;
+    for (size_t j = 0; j < neue.size(); ++j)
+      if (alte[j] != neue[j] && !neue[j]->erstellt)
+        if (const auto zeit = b.zeitenVon(*alte[j]).first) geerbteErstellzeiten[neue[j]] = zeit;
+  }
+}
+
+std::shared_ptr<const PdfSchutz> PdfBearbeitung::Innen::neuerSchutz(const Sicherung& s) const {
+  if (!s.mitSchutz) return nullptr;
+  if (dateiSchutz && dateiSchutz->nurAnhaenge()) return s.auszug ? nullptr : dateiSchutz;
+  if (!schutz) return nullptr;
+  return dateiSchutz ? dateiSchutz : PdfSchutz::neu(schutz->eigner, schutz->oeffnen, schutz->rechte);
 }
 
 // ---------------------------------------------------------------- planning
@@ -147,6 +169,7 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
     for (const AnmerkungPtr& anmerkung : e.anmerkungen)
       if (anmerkung->art != AnmerkungsArt::schwaerzung) anmerkungen.push_back(gestempelt(anmerkung, zeit));
     a.zeichnung.dazu(i, std::move(anmerkungen));
+    if (Textwechsel texte = textwechsel(e); !texte.empty()) a.texte[i] = std::move(texte);
     formularPlanen(a, i, e);
     formular = formular || !e.felder.empty() || !e.entfernteFelder.empty();
   }
@@ -253,6 +276,7 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
     for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags, a.kennungen,
                                                    o.linkSeiten ? &linkSeiten : nullptr))
       hinweise.push_back(std::move(text));
+    tagTexteAendern(roh, nachSeiten(a.texte, roh.seitenNummern()));
     if (std::ranges::any_of(a.quellen, [](const auto& quelle) { return quelle.second && nurAlsXfa(*quelle.second); }))
       hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("XFA-Formular")}));
   }
@@ -305,7 +329,6 @@ Aufgabe<> schwaerzungNachsehen(Bytes fertig, const Seitenauftrag& a) {
 
 Aufgabe<Bytes> PdfBearbeitung::Innen::schreiben(SeitenStand stand, SchreibOptionen o) {
   festgehalten.push_back(stand);
-  std::erase_if(stempel, [](const auto& s) { return s.first.expired(); });
   ebenenErgaenzen(*stand);
   const auto auftrag = std::make_shared<const Seitenauftrag>(seitenauftrag(*stand, o));
   Bytes fertig = co_await vervollstaendigen(co_await zeichnen(stand, auftrag), auftrag);

@@ -307,6 +307,7 @@ Kinder EigenschaftenPanel::allgemein(const Anmerkung& a) {
   const auto zeit = [](const std::optional<Zeitpunkt>& z) {
     return Text(z ? anmerkungsZeit(*z) : tr("beim Speichern"));
   };
+  const auto [erstellt, geaendert] = e().bearbeitung->zeitenVon(a);
   const auto merkmal = [&](const char* name, std::string titel, bool AnmerkungsDaten::*wert) {
     return hakenzeile(std::string("eig_") + name, std::move(titel), a.*wert,
                       [this, wert](bool an) { setzen(wert, an, nullptr, true); });
@@ -320,8 +321,8 @@ Kinder EigenschaftenPanel::allgemein(const Anmerkung& a) {
       zeile("art", tr("Art"), Text(beschreibung(a.art).name)),
       feldzeile("autor", tr("Autor"), {}, {}, false),
       feldzeile("betreff", tr("Betreff"), {}, betreffVorgabe(a.art), false),
-      zeile("erstellt", tr("Erstellt"), zeit(a.erstellt).als("eig_erstellt")),
-      zeile("geaendert", tr("Geändert"), zeit(a.geaendert).als("eig_geaendert")),
+      zeile("erstellt", tr("Erstellt"), zeit(erstellt).als("eig_erstellt")),
+      zeile("geaendert", tr("Geändert"), zeit(geaendert).als("eig_geaendert")),
       mitgliedzeile<KommentarStatus>("eig_status", tr("Status"), alle<KommentarStatus>(), a.status,
                                      [this](KommentarStatus s) { setzen(&AnmerkungsDaten::status, s, nullptr, true); }),
       wahlzeile("eig_ebene", tr("Ebene"), std::move(ebenen), namen.contains(a.ebene) ? a.ebene : "",

@@ -211,7 +211,7 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
     });
   };
   if (feld->neu) {
-    ersatz[feld] = neuesFeld(a);
+    ersatz[feld] = e->bearbeitung->mitErgebnis(neuesFeld(a));
   } else {
     for (const FormFeldPtr& x : gruppe(feld)) ersatz[x] = angepasst(x);
   }

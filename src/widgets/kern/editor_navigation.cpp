@@ -75,6 +75,8 @@ void EditorKontext::zuSeite(int index) {
 
 void EditorKontext::zuInhalt(InhaltsEintrag eintrag) {
   if (!eintrag.adresse.empty() && adresse) return starten(adresse(std::move(eintrag.adresse)));
+  if (eintrag.schritt != 0)
+    eintrag.seite = std::clamp(seitenIndex() + eintrag.schritt, 0, bearbeitung->seitenzahl() - 1);
   const PdfPagePtr seite = betrachter.seite(eintrag.seite);
   if (!betrachter.bereit() || !seite) return;
   ansichtMerken();

@@ -356,13 +356,12 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
   if (!darfAendern(*e)) co_return;
   const int vorher = e->bearbeitung->seitenzahl(), position = nach ? *nach + 1 : vorher;
   const SeitenAblage da = ablage;
-  if (da.ausschnitt.seiten && da.dokument.lock() == e->bearbeitung) {
-    e->aendern([&] { e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, position); });
-  } else if (!co_await e->aendernMit([&]() -> Aufgabe<> {
-               co_await e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });
-             })) {
+  const bool hierher = da.ausschnitt.seiten && da.dokument.lock() == e->bearbeitung;
+  if (!co_await e->aendernMit([&]() -> Aufgabe<> {
+        if (hierher) return e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, da.daten, position);
+        return e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });
+      }))
     co_return;
-  }
   e->meldung(tr("{0} Seite(n) eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher)}));
 }
 
