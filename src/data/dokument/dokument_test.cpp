@@ -111,6 +111,15 @@ TEST(Dokument, MerktDassEinAnderesProgrammGespeichertHat) {
   std::remove(pfad.c_str());
 }
 
+// A page tree that names no pages counts as an empty one. It cannot become its own branch.
+TEST(Dokument, BeschaedigterSeitenbaumNimmtSeitenAuf) {
+  const auto b = geoeffnet(Bytes(ersetzt(textSeiten(1).text(), "/Kids", "/Kidz")));
+  ASSERT_EQ(b->seitenzahl(), 1);
+  abwarten(b->leereSeitenEinfuegen(0));
+  b->duplizieren({0});
+  EXPECT_EQ(geoeffnet(abwarten(b->speichern()))->seitenzahl(), 3);
+}
+
 TEST(Dokument, SpeichernUndWiederOeffnen) {
   const auto b = geoeffnet(textSeiten(3));
   b->umkehren();
