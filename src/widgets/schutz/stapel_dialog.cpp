@@ -80,8 +80,8 @@ Aufgabe<> berichten(std::vector<StapelErgebnis> ergebnisse, Ziel ziel) {
     if (!r.hinweis.empty()) hinweise.push_back("• " + r.name + ": " + r.hinweis);
   }
   const size_t fertig = ergebnisse.size() - fehler.size();
-  std::vector<std::string> zeilen{
-      tr("{0} von {1} Datei(en) verarbeitet.", {std::to_string(fertig), std::to_string(ergebnisse.size())})};
+  std::vector<std::string> zeilen{tr(
+      "{0} von {1} verarbeitet.", {std::to_string(fertig), tr("{0} Datei(en)", {std::to_string(ergebnisse.size())})})};
   if (fertig)
     zeilen.push_back(
         tr("Gespeichert: {0}", {ziel.datei.empty() ? tr("{0} Dateien in {1}", {std::to_string(fertig), ziel.ordner})
