@@ -104,7 +104,7 @@ std::vector<StapelDatei> eingaben(const std::vector<std::string>& pfade) {
 }  // namespace
 
 Aufgabe<> stapelStarten() {
-  const std::vector<std::string> pfade = co_await dateienOeffnen({.filter = {{"*.pdf", {"pdf"}}}});
+  const std::vector<std::string> pfade = co_await dateienOeffnen({.titel = tr("PDFs wählen"), .filter = {{tr("{0}-Dateien", {"PDF"}), {"pdf"}}}});
   if (pfade.empty()) co_return;
   const auto aktion = co_await aktionWaehlen(pfade.size());
   if (!aktion) co_return;
