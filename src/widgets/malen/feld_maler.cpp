@@ -246,6 +246,10 @@ void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld) {
               fehlt || feld.neu ? 1.5 : 1, 0x2E1AA3D6);
 }
 
+void feldToenen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld) {
+  fuellen(c, zuBildschirm(feld.rechteck, s), 0x1F1AA3D6);
+}
+
 void feldGriffeMalen(cairo_t* c, const SeitenAnsicht& s, const PdfRechteck& feld, bool gross) {
   const Rechteck r = zuBildschirm(feld, s);
   const double g = gross ? FELD_GRIFF_GROSS : FELD_GRIFF;
