@@ -284,7 +284,7 @@ TEST_F(AnmerkungenAufSeiten, ADoubleClickOpensTheNoteAndWritesInIt) {
   for (const Art art : {Art::hervorheben, Art::rechteck}) {
     zeichne(art, {122, 564}, {220, 546});
     st->modusSetzen(Modus::hand);
-    const Punkt p = ort({140, art == Art::rechteck ? 564 : 560});
+    const Punkt p = ort({140, art == Art::rechteck ? 564.0 : 560.0});
     for (const char* text : {"Wichtig", ", sehr"}) {  // the second time it is open already
       t->zeitVor(1000);
       t->doppelTippeBei(p);
