@@ -24,11 +24,21 @@ std::string hier() {
   return zuletzt.empty() ? "" : std::filesystem::path(zuletzt[0]).parent_path().string();
 }
 
-DateiDialogArt nur(const Endungen& endungen) {
-  if (endungen.empty()) return {.ordner = hier()};
-  return {.filter = {{"*." + verbunden(endungen, ", *."), endungen}}, .ordner = hier()};
-}
 const Endungen BILDER = {"bmp", "gif", "jpeg", "jpg", "png", "webp"};
+
+std::string artName(const Endungen& endungen) {
+  if (endungen == BILDER) return tr("Bilder");
+  return endungen[0] == "txt" ? tr("Textdateien") : tr("{0}-Dateien", {gross(endungen[0])});
+}
+
+DateiDialogArt nur(const Endungen& endungen, bool mehrere = false) {
+  DateiDialogArt art{.titel = tr("Datei wählen"), .ordner = hier()};
+  if (endungen.empty()) return art;
+  art.filter = {{artName(endungen) + " (*." + verbunden(endungen, ", *.") + ")", endungen}};
+  if (endungen[0] == "pdf") art.titel = mehrere ? tr("PDFs wählen") : tr("PDF wählen");
+  if (endungen == BILDER) art.titel = mehrere ? tr("Bilder wählen") : tr("Bild wählen");
+  return art;
+}
 
 Aufgabe<std::optional<DateiInhalt>> eineLesen(Endungen endungen) {
   const auto pfad = co_await dateiOeffnen(nur(endungen));
@@ -38,7 +48,7 @@ Aufgabe<std::optional<DateiInhalt>> eineLesen(Endungen endungen) {
 
 Aufgabe<std::vector<DateiInhalt>> mehrereLesen(Endungen endungen) {
   std::vector<DateiInhalt> dateien;
-  for (const std::string& pfad : co_await dateienOeffnen(nur(endungen)))
+  for (const std::string& pfad : co_await dateienOeffnen(nur(endungen, true)))
     dateien.push_back(co_await dateiInhaltLesen(pfad));
   co_return dateien;
 }
@@ -50,7 +60,11 @@ Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad) {
   co_return DateiInhalt{std::move(daten), DateiAktionen::dateiname(pfad), pfad};
 }
 
-Aufgabe<std::optional<std::string>> pfadWaehlen(Endungen endungen) { return dateiOeffnen(nur(endungen)); }
+Aufgabe<std::optional<std::string>> pfadWaehlen(Endungen endungen) {
+  DateiDialogArt art = nur(endungen);
+  art.titel = tr("PDF öffnen");
+  return dateiOeffnen(std::move(art));
+}
 Aufgabe<std::optional<DateiInhalt>> pdfWaehlen() { return eineLesen({"pdf"}); }
 Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen() { return mehrereLesen({"pdf"}); }
 Aufgabe<std::optional<DateiInhalt>> dateiWaehlen(Endungen endungen) { return eineLesen(std::move(endungen)); }

@@ -76,7 +76,8 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void gehZuSeite(int index, SeitenLage lage, int ms);
 
   // --- the control's part
-  void groesse(double b, double h, double pixel);
+  // `tiefer`: its upper edge has come down by so much, while what is seen stays on the screen.
+  void groesse(double b, double h, double pixel, double tiefer = 0);
   void seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layout, const std::vector<int>& herkunft);
   void gegangen();  // the control is no longer shown
   int startSeite = 0;

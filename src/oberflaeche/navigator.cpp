@@ -36,8 +36,8 @@ class NebenElement : public ElementMit<NebenElement, NebenArt> {
     int h = std::min(mass(*kinder[0], false, b).nat, H - 2 * saum);
     double x, y;
     if (art().seitlich) {
-      x = n.x + n.b - 4;
-      if (x + b > B - saum && n.x - b + 4 >= saum) x = n.x - b + 4;
+      x = n.x + n.b + art().luft;
+      if (x + b > B - saum && n.x - b - art().luft >= saum) x = n.x - b - art().luft;
       y = n.y - 6;
     } else {
       x = art().mittig ? n.x + (n.b - b) / 2 : n.x;
@@ -106,7 +106,9 @@ class EbenenZustand : public ZustandMit<std::shared_ptr<Ebene>> {
         const bool schmal = a.breite > 0;
         k = Schichten({std::move(k)}).klasse("dialog schatten").als("dialog");
         if (schmal) k = Begrenzt(std::move(k), int(a.breite));
-        return Schichten({schleier(a.schleier), std::move(k).lage(Lage::mitte, Lage::mitte).rand(24)});
+        k = a.neben ? neben(std::move(k), {.neben = *a.neben, .seitlich = true, .luft = 16})
+                    : std::move(k).lage(Lage::mitte, Lage::mitte).rand(24);
+        return Schichten({schleier(a.schleier), std::move(k)});
       }
       case EbenenArt::menue:
       case EbenenArt::frei: {
@@ -536,7 +538,11 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
     for (size_t i = 0; i < z.size(); ++i) k.dazu(zeile(tiefe, int(i), z[i], spalte));
     const Tafel& t = _tafeln[tiefe];
     return neben(Rollen(Spalte(std::move(k)), {.steuerung = t.rollen}).klasse("menue schatten").rolle(Rolle::menue),
-                 {.neben = t.ort, .seitlich = tiefe > 0, .luft = t.ort.h > 1 ? 4 : 0})
+                 {.neben = t.ort,
+                  .seitlich = tiefe > 0,
+                  .luft = tiefe > 0     ? -4
+                          : t.ort.h > 1 ? 4
+                                        : 0})
         .als("tafel_" + std::to_string(tiefe));
   }
 

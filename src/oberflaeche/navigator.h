@@ -33,7 +33,7 @@ struct EbenenArt {
   // Asked before Escape, a tap outside, `zurueck` or the end of the program closes it; false stays. For pages with
   // unsaved changes.
   std::function<Aufgabe<bool>()> darfGehen;
-  std::optional<Rechteck> neben;  // menues and free layers: beside this place in the window
+  std::optional<Rechteck> neben;  // menues, free layers and dialogs: beside this place in the window
   double breite = 0;              // sheets: their width; dialogs: their greatest width
 };
 

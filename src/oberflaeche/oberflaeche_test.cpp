@@ -317,6 +317,16 @@ TEST(Zugang, NenntTexteUndWasKnoepfeZeigen) {
   EXPECT_EQ(t.zugang("druck").name, "Eins Zwei");
 }
 
+TEST(Zugang, SagtBeschriftungenEinmal) {
+  auto b = buehne([] {
+    return Spalte({Knopf({.text = "Speichern", .symbol = "speichern", .bei = [] {}}).als("knopf"),
+                   Chip({.text = "Filter", .bei = [] {}, .beiWeg = [] {}}).als("chip")});
+  });
+  Treiber t(zeigen(b));
+  EXPECT_EQ(t.zugang("knopf").darin, std::vector<std::string>());
+  EXPECT_EQ(t.zugang("chip").darin.size(), 1U);  // the button that removes it
+}
+
 TEST(Feld, MeldetEinmalUndMachtRueckgaengig) {
   TextSteuerung text("alt");
   std::vector<std::string> gemeldet;

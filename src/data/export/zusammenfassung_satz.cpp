@@ -178,8 +178,8 @@ class Zusammenfassung {
 
  private:
   void kopf(const Seitenbild& b) {
-    const std::string text = tr("{0}, Seite {1}: {2} Kommentar(e)",
-                                {_titel, std::to_string(b.zeilen[0].seite + 1), std::to_string(b.zeilen.size())});
+    const std::string text = tr("{0}, Seite {1}: {2}", {_titel, std::to_string(b.zeilen[0].seite + 1),
+                                                        tr("{0} Kommentar(e)", {std::to_string(b.zeilen.size())})});
     _d.inhalt.push_back(Umbruch{});
     _d.inhalt.push_back(Absatz{.teile = {{.text = text}}, .groesse = 12, .fett = true, .nach = 10, .hoechstens = 1});
   }

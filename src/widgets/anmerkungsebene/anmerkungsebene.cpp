@@ -343,13 +343,13 @@ std::vector<Befehl> AnmerkungsTeil::befehle() {
     e->meldung(st->werkzeugExklusiv() ? tr("Exklusiver Modus an") : tr("Exklusiver Modus aus"));
   };
   return {{.id = "fangen",
-           .symbol = "fangen",
+           .symbol = "fangziel",
            .titel = trSpaeter("Fangen"),
            .aktion = fangen,
            .kuerzel = "Strg+Umschalt+Ü",
            .auchBeschaeftigt = true},
           {.id = "exklusiv",
-           .symbol = "exklusiv",
+           .symbol = "stecknadel",
            .titel = trSpaeter("Exklusiver Modus"),
            .aktion = exklusiv,
            .kuerzel = "Strg+E",

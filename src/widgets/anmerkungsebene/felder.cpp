@@ -113,10 +113,15 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   const SeitenEintrag& blatt = *e.eintrag(s.index);
   const bool bauen = st.modus == Modus::feldAnlegen;
   const bool zeigen = st.felderHervorheben && (st.bereich == Bereich::formular || st.modus == Modus::formular || bauen);
+  const bool lesen = st.felderHervorheben && st.modus == Modus::hand && ebene.darfAusfuellen();
   feldLueckenMalen(c, s, blatt.felder, blatt.entfernteFelder);
   for (const FormFeldPtr& f : blatt.felder) {
     feldMalen(c, s, *f, blatt.felder);
-    if (zeigen) feldHervorheben(c, s, *f);
+    if (zeigen) {
+      feldHervorheben(c, s, *f);
+    } else if (lesen && ausfuellbar(*f)) {
+      feldToenen(c, s, *f);
+    }
   }
 }
 

@@ -100,6 +100,14 @@ void FensterTeil::steuerungGeaendert() {
   if (f != st.fenster.end()) fenster(*f).fokus.nehmen();
 }
 
+// What has no text of its own on the page is written about in its note.
+bool FensterTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
+  if (!st.hatFenster(*a) || a->art == AnmerkungsArt::anhang || a->art == AnmerkungsArt::ton) return false;
+  _fokus.reset();  // it may be open already, and the cursor elsewhere
+  st.fensterOeffnen({a, seite}, true, true);
+  return true;
+}
+
 void FensterTeil::aendern(int nr, const std::function<void(AnmerkungsDaten&)>& f) {
   const auto it =
       std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
@@ -151,9 +159,7 @@ Aufgabe<> FensterTeil::senden(int nr) {
 // ---------------------------------------------------------------- their places
 
 std::optional<Punkt> FensterTeil::ort(const SeitenAnsicht& s, const OffenesFenster& f) {
-  if (f.seite != s.index || f.anmerkung->art == AnmerkungsArt::link || f.anmerkung->art == AnmerkungsArt::schwaerzung)
-    return std::nullopt;
-  if (!ebene.gezeigt(s.index, f.anmerkung)) return std::nullopt;
+  if (f.seite != s.index || !st.hatFenster(*f.anmerkung) || !ebene.gezeigt(s.index, f.anmerkung)) return std::nullopt;
   const Punkt p = vorgabe(*f.anmerkung, s);
   const auto w = _fenster.find(f.nr);
   const Punkt v = w == _fenster.end() ? Punkt{} : w->second.versatz;

@@ -146,13 +146,6 @@ Aufgabe<> KorrekturTeil::ausAblage(KorrekturAuswahl a) {
     st.korrekturAuswahlSetzen({});
 }
 
-// The text of these marks is changed in their note window.
-bool KorrekturTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
-  if (a->art != AnmerkungsArt::einfuegen && a->art != AnmerkungsArt::ersetzen) return false;
-  st.fensterOeffnen({a, seite}, true, true);
-  return true;
-}
-
 // ---------------------------------------------------------------- marking text
 
 bool KorrekturTeil::tipp(const SeitenZeiger& z) {

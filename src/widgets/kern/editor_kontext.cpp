@@ -136,14 +136,38 @@ Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool 
 
 bool EditorKontext::fortschritt() const { return beschaeftigt() || anzeige->schreibt(); }
 
+std::function<void(int, int)> EditorKontext::schritte(std::string_view text) {
+  struct Lauf {
+    std::weak_ptr<EditorKontext> editor;
+    bool abbruch = false;
+    ~Lauf() {
+      const auto e = editor.lock();
+      if (!e || !e->gezeigt()) return;
+      abbruch ? e->meldung(tr("Abgebrochen")) : meldungSchliessen();
+    }
+  };
+  const std::shared_ptr<Lauf> lauf(new Lauf{weak_from_this()});
+  _abbruch = std::shared_ptr<bool>(lauf, &lauf->abbruch);
+  return [lauf, text](int nummer, int anzahl) {
+    if (lauf->abbruch) throw Abgebrochen();
+    if (const auto e = lauf->editor.lock())
+      e->meldung(tr(text, {std::to_string(nummer), std::to_string(anzahl)}), {.abbrechen = [l = std::weak_ptr(lauf)] {
+                   if (const auto da = l.lock()) da->abbruch = true;
+                 }});
+  };
+}
+
 void EditorKontext::meldung(std::string text, EditorMeldung art) {
   if (!gezeigt()) return;
   MeldungArt m{.ms = art.fehler ? 8000 : 4000, .fehler = art.fehler};
-  if (art.rueckgaengig) {
-    m.aktion = tr("Rückgängig");
-    m.bei = std::move(art.rueckgaengig);
+  const auto knopf = [&](std::string aktion, std::function<void()> bei) {
+    if (!bei) return;
+    m.aktion = std::move(aktion);
+    m.bei = std::move(bei);
     m.ms = 0;
-  }
+  };
+  knopf(tr("Rückgängig"), std::move(art.rueckgaengig));
+  knopf(tr("Abbrechen"), std::move(art.abbrechen));
   meldungZeigen(std::move(text), std::move(m));
 }
 
@@ -207,6 +231,7 @@ bool EditorKontext::befehlen(std::string_view id) {
 }
 
 bool EditorKontext::geste(Geste geste) {
+  if (const auto abbruch = _abbruch.lock(); abbruch && !*abbruch && geste == Geste::abbrechen) return *abbruch = true;
   const auto teile = _teile;
   return std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->geste(geste); });
 }

@@ -18,6 +18,7 @@
 #include "betrachter/betrachter.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "grund/fehler.h"
+#include "l10n/sprache.h"
 #include "widgets/kern/befehl.h"
 
 namespace ostrel {
@@ -75,6 +76,7 @@ enum class EditorPlatz {
 struct EditorMeldung {
   bool fehler = false;
   std::function<void()> rueckgaengig{};  // its button; the message then stays until it is closed
+  std::function<void()> abbrechen{};     // the same
 };
 
 class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
@@ -122,6 +124,9 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   bool beschaeftigt() const { return _auftraege > 0; }
   bool imUmbau() const { return _auftraege > _lesende; }  // edits have to wait
   bool fortschritt() const;                               // busy, or new pages are being drawn up
+  // For long work to call at each page, from 1: tells how far it is, and ends it (Abgebrochen) when the user wants
+  // that.
+  std::function<void(int nummer, int anzahl)> schritte(std::string_view text = trSpaeter("Seite {0} von {1} …"));
   void meldung(std::string text, EditorMeldung art = {});
   Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {});
   // To be asked before an output that leaves a protected document without its password.
@@ -202,8 +207,9 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::vector<std::shared_ptr<EditorTeil>> _teile;
   std::vector<Befehl> _befehle;
   int _auftraege = 0, _lesende = 0;
-  mutable int _seite = 0;  // the last that a viewer told
-  Signal<int> _frei;       // set when the last job has ended
+  std::weak_ptr<bool> _abbruch;  // of long work: true ends it
+  mutable int _seite = 0;        // the last that a viewer told
+  Signal<int> _frei;             // set when the last job has ended
   std::vector<Ansicht> _verlauf;
   size_t _verlaufOrt = 0;
   struct Inhaltsstand {

@@ -131,13 +131,13 @@ std::optional<KontextEintrag> AnmerkungsMenue::befehlsZeile(const Ziel& z, const
 void AnmerkungsMenue::kommentarZeilen(const Ziel& z, Zeilen& aus) {
   const AnmerkungPtr a = z.a;
   const int seite = z.seite;
-  const bool mitFenster = a->art != AnmerkungsArt::link && a->art != AnmerkungsArt::schwaerzung;
+  const bool mitFenster = st().hatFenster(*a);
   if (mitFenster && (z.fenster || st().fensterOffenFuer(a))) {
     aus.push_back(
         z.zeile("a_verbergen", "kommentar_aus", tr("Kommentar verbergen"), [this, a] { st().fensterSchliessen(a); }));
   } else if (mitFenster) {
     aus.push_back(z.zeile("a_oeffnen", "kommentar", tr("Kommentar öffnen"), [=, this] {
-      st().fensterOeffnen({a, seite});
+      st().fensterOeffnen({a, seite}, true, true);
     }));
   }
   if (mitFenster) {

@@ -159,7 +159,7 @@ void KommentarBefehle::springen(int richtung) {
   std::vector<AnmerkungAufSeite> folge;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
-      if (a->art != AnmerkungsArt::schwaerzung && a->art != AnmerkungsArt::link) folge.push_back({a, i});
+      if (st().hatFenster(*a)) folge.push_back({a, i});
     }
   }
   if (folge.empty()) return e->meldung(tr("Keine Kommentare im Dokument"));
@@ -220,7 +220,7 @@ int KommentarBefehle::fensterOeffnen(bool nurNichtLeere) {
   for (int seite = 0; seite < e->bearbeitung->seitenzahl(); ++seite) {
     if (e->eintrag(seite)->anmerkungen.empty()) continue;
     for (const AnmerkungPtr& a : ebene.anmerkungen(seite)) {
-      if (a->art == AnmerkungsArt::link || a->art == AnmerkungsArt::schwaerzung) continue;
+      if (!st().hatFenster(*a)) continue;
       if (!nurNichtLeere || !getrimmt(a->text).empty() || !a->antworten.empty()) liste.push_back({a, seite});
     }
   }

@@ -283,8 +283,9 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
     e->ansicht.gewaehlteSeiten.clear();
   });
   if (gut)
-    e->meldung(tr("Seiten {0} bis {1} durch {2} Seite(n) aus {3} ersetzt",
-                  {std::to_string(wahl->ab), std::to_string(wahl->bis), std::to_string(anzahl), datei->name}));
+    e->meldung(tr("Seiten {0} bis {1} durch {2} aus {3} ersetzt",
+                  {std::to_string(wahl->ab), std::to_string(wahl->bis), tr("{0} Seite(n)", {std::to_string(anzahl)}),
+                   datei->name}));
 }
 
 // ---------------------------------------------------------------- pages that go elsewhere

@@ -183,10 +183,6 @@ std::string SeitenUmbau::umfang(const SeitenWahl& seiten) const {
                                      : tr("{0} markierte Seite(n)", {std::to_string(seiten.size())});
 }
 
-std::function<void(int, int)> SeitenUmbau::fortschritt() const {
-  return [e = e](int seite, int seiten) { e->meldung(tr("Seite {0} von {1} …", {zahl(seite), zahl(seiten)})); };
-}
-
 // ---------------------------------------------------------------- size
 
 Aufgabe<> SeitenUmbau::groesseAendern(SeitenWahl seiten) {
@@ -256,7 +252,7 @@ Aufgabe<> SeitenUmbau::alsBild(SeitenWahl seiten) {
   if (!jetzt) co_return;
   int anzahl = 0;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    anzahl = co_await e->bearbeitung->seitenAlsBild(w->first ? alleSeiten(*e) : *jetzt, w->second);
+    anzahl = co_await e->bearbeitung->seitenAlsBild(w->first ? alleSeiten(*e) : *jetzt, w->second, e->schritte());
   });
   if (gut) e->meldung(tr("{0} Seite(n) in Bilder umgewandelt", {zahl(anzahl)}));
 }
@@ -388,7 +384,7 @@ Aufgabe<> SeitenUmbau::scansAufbereiten() {
   if (!jetzt) co_return;
   std::vector<GeradeSeite> fertige;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    fertige = co_await e->bearbeitung->geradeRichten(w->alle ? alleSeiten(*e) : *jetzt, fortschritt(), w->art);
+    fertige = co_await e->bearbeitung->geradeRichten(w->alle ? alleSeiten(*e) : *jetzt, e->schritte(), w->art);
   });
   if (gut) e->meldung(tr("{0} Seite(n) aufbereitet", {std::to_string(fertige.size())}));
 }
@@ -406,7 +402,7 @@ Aufgabe<> SeitenUmbau::geradeRichten() {
   if (!jetzt) co_return;
   std::vector<GeradeSeite> fertige;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    fertige = co_await e->bearbeitung->geradeRichten(markierte ? *jetzt : alleSeiten(*e), fortschritt());
+    fertige = co_await e->bearbeitung->geradeRichten(markierte ? *jetzt : alleSeiten(*e), e->schritte());
   });
   if (!gut) co_return;
   if (fertige.empty()) co_return e->meldung(tr("Alle Seiten sind gerade"));

@@ -237,7 +237,8 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
   }
   if (stellen == 0) co_return e->meldung(tr("Keine Treffer gefunden"));
   e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
-  e->meldung(tr("{0} Stelle(n) auf {1} Seite(n) hervorgehoben", {std::to_string(stellen), std::to_string(seiten)}));
+  e->meldung(tr("{0} Stelle(n) auf {1} hervorgehoben",
+                {std::to_string(stellen), tr("{0} Seite(n)", {std::to_string(seiten)})}));
 }
 
 }  // namespace ostrel

@@ -98,7 +98,7 @@ std::string rechnerZahl(int stellen, double zahl) {
 }
 
 std::string rechnerErgebnis(const Zahlen& z) {
-  return tr("Summe: {0} ({1} Werte)", {rechnerZahl(z.stellen, z.summe()), std::to_string(z.werte.size())});
+  return tr("Summe: {0} ({1})", {rechnerZahl(z.stellen, z.summe()), tr("{0} Werte", {std::to_string(z.werte.size())})});
 }
 
 }  // namespace ostrel

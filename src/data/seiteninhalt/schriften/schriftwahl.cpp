@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
 #include <set>
 
 #include "data/seiteninhalt/schriften/codetafel.h"
@@ -203,7 +202,7 @@ std::optional<Setzschrift> Schriftwahl::system(const SchriftStil& stil, std::str
   if (!schrift) schrift = std::make_unique<Schrift>(_dokument, dateiLesen(*pfad), _zeichen);
   if (!schrift->reicht(text)) return {};
   return Setzschrift{
-      std::filesystem::path(*pfad).filename().string() + std::string(AUS_DEM_SYSTEM), false,
+      stil.name + std::string(AUS_DEM_SYSTEM), false,
       [s = schrift.get()](std::string_view t, double groesse) { return zeileMitLeerraum(*s, t, {}, groesse); }};
 }
 
