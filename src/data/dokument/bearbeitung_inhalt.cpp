@@ -5,9 +5,12 @@
 #include <unordered_set>
 
 #include "data/dokument/innen.h"
+#include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
+#include "data/plattform/protokoll.h"
+#include "data/seiteninhalt/text/textumzug_lesen.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -228,43 +231,100 @@ Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<Fe
   co_return aus;
 }
 
-void PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
-  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.texte.push_back(std::move(aenderung)); });
+// ---------------------------------------------------------------- text that stands on the pages
+
+namespace {
+
+bool gleicherText(const SeitenEintrag& a, const SeitenEintrag& b) {
+  return a.seite->document() == b.seite->document() && a.seite->pageNumber() == b.seite->pageNumber() &&
+         a.texte == b.texte && a.seitenTexte == b.seitenTexte;
 }
 
-void PdfBearbeitung::textAenderungenSetzen(const std::map<int, std::vector<TextAenderung>>& aenderungen) {
-  ersetzenAnwenden({}, {}, aenderungen);
+void umziehen(SeitenDaten& d, const Textumzug& umzug) {
+  if (umzug.leer()) return;
+  d.umzuege.push_back(umzug);
+  d.anmerkungen = umgezogen(d.anmerkungen, umzug);
+  for (FormFeldPtr& f : d.felder)
+    if (const PdfPunkt weg = mitgehendUm(f->rechteck, umzug); laenge(weg) > 0.01) f = f->verschoben(weg.x, weg.y);
+  for (FremdeAnmerkungPtr& f : d.fremde)
+    if (FremdeAnmerkungPtr neu = f->umgezogen(umzug)) f = std::move(neu);
 }
 
-void PdfBearbeitung::korrekturUebernehmen(int seite, const AnmerkungPtr& korrektur, TextAenderung aenderung) {
-  _i->seiteAendern(seite, [&](SeitenDaten& d) {
-    d.texte.push_back(std::move(aenderung));
-    std::erase(d.anmerkungen, korrektur);
-  });
+}  // namespace
+
+// What the changes will move on the page. Nobody asks for pages on which nothing lies.
+Aufgabe<Textumzug> PdfBearbeitung::Innen::umzugDurch(SeitenEintragPtr e, std::vector<TextAenderung> texte) {
+  try {
+    if (e->anmerkungen.empty() && e->fremde.empty() && e->felder.empty() && (co_await e->seite->loadLinks()).empty()) {
+      const SeitenZiel hier{e->seite->document(), e->seite->pageNumber()};
+      const std::vector<Lesezeichen> zeichen = co_await b.lesezeichen();
+      if (std::ranges::none_of(zeichen, [&](const Lesezeichen& l) { return l.oben && l.zeigtAuf(hier); }))
+        co_return Textumzug();
+    }
+    InhaltAuftrag bisher;
+    if (!e->seitenTexte.empty()) bisher.seitenTexte[0] = e->seitenTexte;
+    if (!e->texte.empty()) bisher.texte[0] = e->texte;
+    co_return co_await textumzugLesen(e->seite, std::move(bisher), std::move(texte));
+  } catch (const std::exception& fehler) {  // the text itself must not be lost for that
+    FehlerProtokoll::schreiben(fehler.what(), "Text");
+  }
+  co_return Textumzug();
 }
 
-void PdfBearbeitung::ersetzenAnwenden(
-    const std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>>& anmerkungen, const FeldWerte& felder,
-    const std::map<int, std::vector<TextAenderung>>& texte) {
-  const auto leer = [](const auto& gruppen) {
-    return std::ranges::all_of(gruppen, [](const auto& g) { return g.second.empty(); });
-  };
-  if (leer(texte) && leer(anmerkungen) && felder.empty()) return;
-  SeitenListe liste = eintraege();
-  for (const auto& [seite, neue] : texte)
-    if (!neue.empty())
-      liste.at(size_t(seite)) = liste.at(size_t(seite))->mit([&](SeitenDaten& d) { anhaengen(d.texte, neue); });
-  for (const auto& [seite, paare] : anmerkungen) {
-    liste.at(size_t(seite)) = liste.at(size_t(seite))->mit([&](SeitenDaten& d) {
-      for (const auto& [alt, neu] : paare) {
-        const auto ort = std::ranges::find(d.anmerkungen, alt);
-        if (ort != d.anmerkungen.end()) *ort = neu;
-      }
+// The document may change while the pages are asked: then they are asked again.
+Aufgabe<> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder) {
+  const auto ort = [&](int64_t kennung) { return std::ranges::find(*eintraege, kennung, &SeitenEintrag::kennung); };
+  for (bool offen = true; std::exchange(offen, false);)
+    for (Textauftrag& t : auftraege) {
+      const auto hier = ort(t.kennung);
+      if (t.texte.empty() || hier == eintraege->end() || (t.gefragt && gleicherText(*t.gefragt, **hier))) continue;
+      t.gefragt = *hier;
+      t.umzug = co_await umzugDurch(t.gefragt, t.texte);
+      offen = true;
+    }
+  SeitenListe liste = *eintraege;
+  for (const Textauftrag& t : auftraege) {
+    const auto hier = ort(t.kennung);
+    if (hier == eintraege->end()) continue;  // deleted meanwhile
+    SeitenEintragPtr& e = liste[size_t(hier - eintraege->begin())];
+    e = e->mit([&](SeitenDaten& d) {
+      if (t.dazu) t.dazu(d);
+      anhaengen(d.texte, t.texte);
+      umziehen(d, t.umzug);
     });
   }
   if (!felder.empty())
-    for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, felder, false);
-  _i->setzen(std::move(liste));
+    for (SeitenEintragPtr& e : liste) e = mitWerten(e, felder, false);
+  if (liste != *eintraege) setzen(std::move(liste));
+}
+
+Aufgabe<> PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
+  co_await _i->texteAufnehmen({{.kennung = eintraege().at(size_t(seite))->kennung, .texte = {std::move(aenderung)}}});
+}
+
+Aufgabe<> PdfBearbeitung::textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen) {
+  co_await ersetzenAnwenden({}, {}, std::move(aenderungen));
+}
+
+Aufgabe<> PdfBearbeitung::korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung) {
+  co_await _i->texteAufnehmen({{.kennung = eintraege().at(size_t(seite))->kennung,
+                                .texte = {std::move(aenderung)},
+                                .dazu = [korrektur](SeitenDaten& d) { std::erase(d.anmerkungen, korrektur); }}});
+}
+
+Aufgabe<> PdfBearbeitung::ersetzenAnwenden(
+    std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen, FeldWerte felder,
+    std::map<int, std::vector<TextAenderung>> texte) {
+  std::vector<Innen::Textauftrag> auftraege;
+  for (int i = 0; i < seitenzahl(); ++i) {
+    Innen::Textauftrag t{.kennung = eintraege()[size_t(i)]->kennung, .texte = std::move(texte[i])};
+    if (const auto& paare = anmerkungen[i]; !paare.empty())
+      t.dazu = [paare](SeitenDaten& d) {
+        for (const auto& [alt, neu] : paare) std::ranges::replace(d.anmerkungen, alt, neu);
+      };
+    if (!t.texte.empty() || t.dazu) auftraege.push_back(std::move(t));
+  }
+  co_await _i->texteAufnehmen(std::move(auftraege), std::move(felder));
 }
 
 void PdfBearbeitung::seitenTextHinzufuegen(int seite, SeitenText text) {

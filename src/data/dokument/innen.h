@@ -41,7 +41,8 @@ struct PdfBearbeitung::Innen {
   };
   struct SeitenTausch {
     PdfPagePtr alt, neu;
-    double faktor = 1, dy = 0;  // of heights, from the old page to the new one
+    double faktor = 1, dy = 0;         // of heights, from the old page to the new one
+    std::vector<Textumzug> umzuege{};  // that waited on the old one
   };
   struct Stempel {
     std::optional<Zeitpunkt> erstellt, geaendert;
@@ -51,6 +52,15 @@ struct PdfBearbeitung::Innen {
   std::vector<FormFeldPtr> felder() const;
   std::set<std::string> feldnamen() const;
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
+  struct Textauftrag {  // for one page
+    int64_t kennung = 0;
+    std::vector<TextAenderung> texte{};
+    std::function<void(SeitenDaten&)> dazu{};  // what else changes there, before anything moves
+    SeitenEintragPtr gefragt{};                // for which `umzug` holds
+    Textumzug umzug{};
+  };
+  Aufgabe<Textumzug> umzugDurch(SeitenEintragPtr seite, std::vector<TextAenderung> texte);
+  Aufgabe<> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
   void zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt);
   Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> dokumente);
   void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages

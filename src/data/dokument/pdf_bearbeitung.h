@@ -230,11 +230,12 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void formularZuruecksetzen();
   Aufgabe<std::vector<DateiQuelle>> formulareAusCsv(std::vector<FeldWerte> zeilen, std::string name,
                                                     std::function<void(int zeile, int zeilen)> fortschritt = {});
-  void textAendern(int seite, TextAenderung aenderung);
-  void textAenderungenSetzen(const std::map<int, std::vector<TextAenderung>>& aenderungen);
-  void korrekturUebernehmen(int seite, const AnmerkungPtr& korrektur, TextAenderung aenderung);
-  void ersetzenAnwenden(const std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>>& anmerkungen,
-                        const FeldWerte& felder, const std::map<int, std::vector<TextAenderung>>& texte);
+  // What lies on a text goes along with it, in the same undo step: the page is asked first where that will be.
+  Aufgabe<> textAendern(int seite, TextAenderung aenderung);
+  Aufgabe<> textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen);
+  Aufgabe<> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
+  Aufgabe<> ersetzenAnwenden(std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen,
+                             FeldWerte felder, std::map<int, std::vector<TextAenderung>> texte);
   void seitenTextHinzufuegen(int seite, SeitenText text);
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
 
