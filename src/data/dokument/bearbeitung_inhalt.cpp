@@ -244,8 +244,16 @@ void umziehen(SeitenDaten& d, const Textumzug& umzug) {
   if (umzug.leer()) return;
   d.umzuege.push_back(umzug);
   d.anmerkungen = umgezogen(d.anmerkungen, umzug);
-  for (FormFeldPtr& f : d.felder)
-    if (const PdfPunkt weg = mitgehendUm(f->rechteck, umzug); laenge(weg) > 0.01) f = f->verschoben(weg.x, weg.y);
+  const auto mit = [&](const PdfRechteck& r) {
+    const PdfPunkt weg = mitgehendUm(r, umzug);
+    return r.verschoben(weg.x, weg.y);
+  };
+  for (std::vector<FormFeldPtr>* felder : {&d.felder, &d.entfernteFelder})
+    for (FormFeldPtr& f : *felder)
+      f = f->kopie([&](FeldDaten& k) {
+        if (const PdfRechteck alt = f->gezeigtBei(), neu = mit(alt); k.quellRechteck && neu != alt) k.mitText = neu;
+        k.rechteck = mit(k.rechteck);
+      });
   for (FremdeAnmerkungPtr& f : d.fremde)
     if (FremdeAnmerkungPtr neu = f->umgezogen(umzug)) f = std::move(neu);
 }

@@ -191,11 +191,12 @@ Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument
   Bytes pdf = co_await neu->encodePdf();
   co_await neu->dispose();
   if (a.hatFormular() || !a.umzuege.empty())
-    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular = a.hatFormular(), umzuege = a.umzuege] {
+    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular = a.hatFormular(), umzuege = a.umzuege,
+                                  ansicht = !a.optionen.mitAnmerkungen] {
       PdfRoh d(pdf);
       if (formular) elternMerken(d);
       const std::vector<int> seiten = d.seitenNummern();
-      for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier);
+      for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
       return d.nachtragen();
     });
   InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), a.inhalt);

@@ -70,6 +70,7 @@ TEST(Textumzug, NichtsBleibtZurueck) {
   };
   const auto gezeigt = geoeffnet(abwarten(b->fuerAnzeige(b->stand())));
   pruefen(*b, gezeigt->seiten()[0]);
+  EXPECT_EQ(gezeigt->eintraege()[0]->felder.at(0)->rechteck, b->eintraege()[0]->felder.at(0)->gezeigtBei());
   EXPECT_TRUE(b->eintraege()[0]->anmerkungen[0]->rahmen().ungefaehr(wortAuf(gezeigt->seiten()[0], u"4711"), 1));
   EXPECT_EQ(b->eintraege()[0]->anmerkungen[1], gelb) << "its word stayed where it was";
   EXPECT_NEAR(abwarten(b->inhalt()).eintraege.at(0).oben.value(),

@@ -63,7 +63,7 @@ void schreiben(const PdfRoh& roh, PdfWert& a, const Annotationslage& alt, const 
 }  // namespace
 
 std::set<int> umgezogeneAnnotationen(PdfRoh& roh, int seite, const std::vector<Textumzug>& umzuege,
-                                     const std::set<int>& ausser) {
+                                     const std::set<int>& ausser, bool mitFeldern) {
   std::set<int> weg;
   PdfWert dict = roh.objekt(seite);
   for (const char* k : {"/MediaBox", "/CropBox"}) dict.setzen(k, roh.geerbt(dict, k));
@@ -73,7 +73,8 @@ std::set<int> umgezogeneAnnotationen(PdfRoh& roh, int seite, const std::vector<T
     const int nummer = alle[i].verweis();
     PdfWert a = roh.dict(alle[i]);
     const int typ = subtypVon(roh.wert(a, "/Subtype"));
-    if (nummer == 0 || ausser.contains(int(i)) || typ == FPDF_ANNOT_WIDGET || typ == FPDF_ANNOT_POPUP) continue;
+    const bool bleibt = typ == FPDF_ANNOT_POPUP || (typ == FPDF_ANNOT_WIDGET && !mitFeldern);
+    if (nummer == 0 || ausser.contains(int(i)) || bleibt) continue;
     const Annotationslage alt{rechteckLesen(roh, a, ursprung), markierteZeilen(roh, a, ursprung)};
     std::optional<Annotationslage> neu = alt;
     for (auto u = umzuege.begin(); neu && u != umzuege.end(); ++u) neu = umgezogen(*neu, typ, *u);
@@ -85,12 +86,12 @@ std::set<int> umgezogeneAnnotationen(PdfRoh& roh, int seite, const std::vector<T
   return weg;
 }
 
-void annotationenUmziehen(PdfRoh& roh, int seite, const std::vector<Textumzug>& umzuege) {
+void annotationenUmziehen(PdfRoh& roh, int seite, const std::vector<Textumzug>& umzuege, bool mitFeldern) {
   annotationenIndirekt(roh, seite);
   const PdfWert alle = roh.array(roh.objekt(seite)["/Annots"]);
   std::map<int, PdfWert> orte;
   for (const PdfWert& a : alle.liste()) orte[a.verweis()] = roh.wert(roh.dict(a), "/Rect");
-  annotationenEntfernen(roh, seite, umgezogeneAnnotationen(roh, seite, umzuege, {}));
+  annotationenEntfernen(roh, seite, umgezogeneAnnotationen(roh, seite, umzuege, {}, mitFeldern));
   for (const auto& [nummer, ort] : orte)
     if (nummer && roh.dict(PdfWert::verweis(nummer)).hat("/Rect") && roh.wert(roh.objekt(nummer), "/Rect") != ort)
       roh.setzen(nummer, ALTER_ORT, ort);
