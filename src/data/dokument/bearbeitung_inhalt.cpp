@@ -5,12 +5,13 @@
 #include <unordered_set>
 
 #include "data/dokument/innen.h"
+#include "data/dokument/speichern_teile.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
-#include "data/seiteninhalt/text/textumzug_lesen.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -240,14 +241,16 @@ bool gleicherText(const SeitenEintrag& a, const SeitenEintrag& b) {
          a.texte == b.texte && a.seitenTexte == b.seitenTexte;
 }
 
+PdfRechteck mitgegangen(const PdfRechteck& r, const Textumzug& umzug) {
+  const PdfPunkt weg = mitgehendUm(r, umzug);
+  return r.verschoben(weg.x, weg.y);
+}
+
 void umziehen(SeitenDaten& d, const Textumzug& umzug) {
   if (umzug.leer()) return;
   d.umzuege.push_back(umzug);
   d.anmerkungen = umgezogen(d.anmerkungen, umzug);
-  const auto mit = [&](const PdfRechteck& r) {
-    const PdfPunkt weg = mitgehendUm(r, umzug);
-    return r.verschoben(weg.x, weg.y);
-  };
+  const auto mit = [&](const PdfRechteck& r) { return mitgegangen(r, umzug); };
   for (std::vector<FormFeldPtr>* felder : {&d.felder, &d.entfernteFelder})
     for (FormFeldPtr& f : *felder)
       f = f->kopie([&](FeldDaten& k) {
@@ -260,35 +263,55 @@ void umziehen(SeitenDaten& d, const Textumzug& umzug) {
 
 }  // namespace
 
-// What the changes will move on the page. Nobody asks for pages on which nothing lies.
-Aufgabe<Textumzug> PdfBearbeitung::Innen::umzugDurch(SeitenEintragPtr e, std::vector<TextAenderung> texte) {
-  try {
-    if (e->anmerkungen.empty() && e->fremde.empty() && e->felder.empty() && (co_await e->seite->loadLinks()).empty()) {
-      const SeitenZiel hier{e->seite->document(), e->seite->pageNumber()};
-      const std::vector<Lesezeichen> zeichen = co_await b.lesezeichen();
-      if (std::ranges::none_of(zeichen, [&](const Lesezeichen& l) { return l.oben && l.zeigtAuf(hier); }))
-        co_return Textumzug();
+// Pages of a document that is searched through are not asked when nothing lies on them.
+Aufgabe<bool> PdfBearbeitung::Innen::traegtEtwas(SeitenEintragPtr e) {
+  if (!e->anmerkungen.empty() || !e->fremde.empty() || !e->felder.empty()) co_return true;
+  if (!(co_await e->seite->loadLinks()).empty()) co_return true;
+  const SeitenZiel hier{e->seite->document(), e->seite->pageNumber()};
+  const std::vector<Lesezeichen> zeichen = co_await b.lesezeichen();
+  co_return std::ranges::any_of(zeichen, [&](const Lesezeichen& l) { return l.oben && l.zeigtAuf(hier); });
+}
+
+// Asks the page what the changes will move there, and tells them of the fields beside them.
+Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
+  const SeitenEintrag& e = *t.gefragt;
+  std::vector<PdfRechteck> felder;
+  for (const FormFeldPtr& f : e.felder) felder.push_back(f->rechteck);
+  InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b.name);
+  bisher.zusaetze.clear();  // these come later
+  bisher.ocr.clear();
+  t.umzuege.clear();
+  t.hinweise.clear();
+  const auto hinweis = [&](std::string h) { t.hinweise.push_back(std::move(h)); };
+  // One change after the other, when there are fields that each may move.
+  const size_t menge = felder.empty() ? t.texte.size() : 1;
+  for (size_t i = 0; i < t.texte.size(); i += menge) {
+    const auto von = t.texte.begin() + long(i);
+    for (auto a = von; a != von + long(menge); ++a) a->felder = felder;
+    for (const Textumzug& u :
+         co_await textumzuege(e.seite, bisher, std::vector<TextAenderung>(von, von + long(menge)), hinweis)) {
+      for (PdfRechteck& f : felder) f = mitgegangen(f, u);
+      t.umzuege.push_back(u);
     }
-    InhaltAuftrag bisher;
-    if (!e->seitenTexte.empty()) bisher.seitenTexte[0] = e->seitenTexte;
-    if (!e->texte.empty()) bisher.texte[0] = e->texte;
-    co_return co_await textumzugLesen(e->seite, std::move(bisher), std::move(texte));
-  } catch (const std::exception& fehler) {  // the text itself must not be lost for that
-    FehlerProtokoll::schreiben(fehler.what(), "Text");
+    bisher.texte[0].insert(bisher.texte[0].end(), von, von + long(menge));
   }
-  co_return Textumzug();
 }
 
 // The document may change while the pages are asked: then they are asked again.
-Aufgabe<> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder) {
+Aufgabe<std::vector<std::string>> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege,
+                                                                        FeldWerte felder) {
   const auto ort = [&](int64_t kennung) { return std::ranges::find(*eintraege, kennung, &SeitenEintrag::kennung); };
   for (bool offen = true; std::exchange(offen, false);)
     for (Textauftrag& t : auftraege) {
       const auto hier = ort(t.kennung);
       if (t.texte.empty() || hier == eintraege->end() || (t.gefragt && gleicherText(*t.gefragt, **hier))) continue;
       t.gefragt = *hier;
-      t.umzug = co_await umzugDurch(t.gefragt, t.texte);
       offen = true;
+      try {
+        if (auftraege.size() == 1 || co_await traegtEtwas(t.gefragt)) co_await umzuegeLesen(t);
+      } catch (const std::exception& fehler) {  // the text itself must not be lost for that
+        FehlerProtokoll::schreiben(fehler.what(), "Text");
+      }
     }
   SeitenListe liste = *eintraege;
   for (const Textauftrag& t : auftraege) {
@@ -298,29 +321,36 @@ Aufgabe<> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftrae
     e = e->mit([&](SeitenDaten& d) {
       if (t.dazu) t.dazu(d);
       anhaengen(d.texte, t.texte);
-      umziehen(d, t.umzug);
+      for (const Textumzug& u : t.umzuege) umziehen(d, u);
     });
   }
   if (!felder.empty())
     for (SeitenEintragPtr& e : liste) e = mitWerten(e, felder, false);
   if (liste != *eintraege) setzen(std::move(liste));
+  std::vector<std::string> hinweise;
+  for (Textauftrag& t : auftraege) std::ranges::move(t.hinweise, std::back_inserter(hinweise));
+  co_return hinweise;
 }
 
-Aufgabe<> PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
-  co_await _i->texteAufnehmen({{.kennung = eintraege().at(size_t(seite))->kennung, .texte = {std::move(aenderung)}}});
+Aufgabe<std::vector<std::string>> PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
+  co_return co_await _i->texteAufnehmen(
+      {{.kennung = eintraege().at(size_t(seite))->kennung, .texte = {std::move(aenderung)}}});
 }
 
-Aufgabe<> PdfBearbeitung::textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen) {
-  co_await ersetzenAnwenden({}, {}, std::move(aenderungen));
+Aufgabe<std::vector<std::string>> PdfBearbeitung::textAenderungenSetzen(
+    std::map<int, std::vector<TextAenderung>> aenderungen) {
+  co_return co_await ersetzenAnwenden({}, {}, std::move(aenderungen));
 }
 
-Aufgabe<> PdfBearbeitung::korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung) {
-  co_await _i->texteAufnehmen({{.kennung = eintraege().at(size_t(seite))->kennung,
-                                .texte = {std::move(aenderung)},
-                                .dazu = [korrektur](SeitenDaten& d) { std::erase(d.anmerkungen, korrektur); }}});
+Aufgabe<std::vector<std::string>> PdfBearbeitung::korrekturUebernehmen(int seite, AnmerkungPtr korrektur,
+                                                                       TextAenderung aenderung) {
+  co_return co_await _i->texteAufnehmen(
+      {{.kennung = eintraege().at(size_t(seite))->kennung,
+        .texte = {std::move(aenderung)},
+        .dazu = [korrektur](SeitenDaten& d) { std::erase(d.anmerkungen, korrektur); }}});
 }
 
-Aufgabe<> PdfBearbeitung::ersetzenAnwenden(
+Aufgabe<std::vector<std::string>> PdfBearbeitung::ersetzenAnwenden(
     std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen, FeldWerte felder,
     std::map<int, std::vector<TextAenderung>> texte) {
   std::vector<Innen::Textauftrag> auftraege;
@@ -332,7 +362,7 @@ Aufgabe<> PdfBearbeitung::ersetzenAnwenden(
       };
     if (!t.texte.empty() || t.dazu) auftraege.push_back(std::move(t));
   }
-  co_await _i->texteAufnehmen(std::move(auftraege), std::move(felder));
+  co_return co_await _i->texteAufnehmen(std::move(auftraege), std::move(felder));
 }
 
 void PdfBearbeitung::seitenTextHinzufuegen(int seite, SeitenText text) {

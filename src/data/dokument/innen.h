@@ -56,11 +56,13 @@ struct PdfBearbeitung::Innen {
     int64_t kennung = 0;
     std::vector<TextAenderung> texte{};
     std::function<void(SeitenDaten&)> dazu{};  // what else changes there, before anything moves
-    SeitenEintragPtr gefragt{};                // for which `umzug` holds
-    Textumzug umzug{};
+    SeitenEintragPtr gefragt{};                // for which `umzuege` hold
+    std::vector<Textumzug> umzuege{};
+    std::vector<std::string> hinweise{};
   };
-  Aufgabe<Textumzug> umzugDurch(SeitenEintragPtr seite, std::vector<TextAenderung> texte);
-  Aufgabe<> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
+  Aufgabe<bool> traegtEtwas(SeitenEintragPtr seite);
+  Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
+  Aufgabe<std::vector<std::string>> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
   void zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt);
   Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> dokumente);
   void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages

@@ -231,11 +231,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<std::vector<DateiQuelle>> formulareAusCsv(std::vector<FeldWerte> zeilen, std::string name,
                                                     std::function<void(int zeile, int zeilen)> fortschritt = {});
   // What lies on a text goes along with it, in the same undo step: the page is asked first where that will be.
-  Aufgabe<> textAendern(int seite, TextAenderung aenderung);
-  Aufgabe<> textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen);
-  Aufgabe<> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
-  Aufgabe<> ersetzenAnwenden(std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen,
-                             FeldWerte felder, std::map<int, std::vector<TextAenderung>> texte);
+  // They answer sentences for the user about what does not come as wanted.
+  Aufgabe<std::vector<std::string>> textAendern(int seite, TextAenderung aenderung);
+  Aufgabe<std::vector<std::string>> textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen);
+  Aufgabe<std::vector<std::string>> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
+  Aufgabe<std::vector<std::string>> ersetzenAnwenden(
+      std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen, FeldWerte felder,
+      std::map<int, std::vector<TextAenderung>> texte);
   void seitenTextHinzufuegen(int seite, SeitenText text);
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
 

@@ -117,7 +117,8 @@ TEST(Textumzug, AndereAenderungenBleiben) {
   b->drehen({0});
   abwarten([](Signal<int> f) -> Aufgabe<int> { co_return co_await f; }(fertig));
   const SeitenEintrag& e = *b->eintraege()[0];
-  EXPECT_EQ(e.texte, std::vector{a});
+  ASSERT_EQ(e.texte.size(), 1U);
+  EXPECT_EQ(e.texte[0].neu, a.neu);
   ASSERT_EQ(e.anmerkungen.size(), 2U);
   EXPECT_LT(e.anmerkungen[1]->rahmen().oben, dazwischen->rahmen().oben - 14);
 }

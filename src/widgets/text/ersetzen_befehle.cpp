@@ -132,11 +132,13 @@ Aufgabe<> ErsetzenBefehle::alle() {
                              : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt"));
   }
   verlaufMerken();
+  std::vector<std::string> hinweise;
   const bool ersetzt = co_await e->aendernMit([&]() -> Aufgabe<> {
-    co_await e->bearbeitung->ersetzenAnwenden(anmerkungen, felder, texte);
+    hinweise = co_await e->bearbeitung->ersetzenAnwenden(anmerkungen, felder, texte);
     if (lesezeichen) e->bearbeitung->lesezeichenSetzen(std::move(*lesezeichen));
   });
   if (!ersetzt) co_return;
+  if (!hinweise.empty() && e->bearbeitung->beiHinweisen) e->bearbeitung->beiHinweisen(std::move(hinweise));
   const std::string zahl = std::to_string(gesamt);
   e->meldung(
       eingebettet
@@ -237,7 +239,12 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
                              : tr("Dieser Treffer liegt in erkanntem Text eines Scans und wird nicht ersetzt"));
   verlaufMerken();
   suche->wartenderTreffer = nummer;
-  if (!co_await e->aendernMit([&] { return e->bearbeitung->textAenderungenSetzen({{seite, {*a}}}); })) co_return;
+  std::vector<std::string> hinweise;
+  const bool ersetzt = co_await e->aendernMit([&]() -> Aufgabe<> {
+    hinweise = co_await e->bearbeitung->textAenderungenSetzen({{seite, {*a}}});
+  });
+  if (!ersetzt) co_return;
+  if (!hinweise.empty()) co_return e->meldung(verbunden(hinweise, "\n"), {.fehler = true});
   e->meldung(tr("1 Stelle ersetzt"));
 }
 

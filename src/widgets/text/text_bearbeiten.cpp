@@ -299,9 +299,10 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
       fertig.setzen(0);
     }
   } const ende{*this, fertig, ++_uebernahmeNr};
-  co_await e->aendernGleich([&] {
-    return korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a)
-                     : e->bearbeitung->textAendern(*seite, a);
+  std::vector<std::string> hinweise;
+  co_await e->aendernGleich([&]() -> Aufgabe<> {
+    hinweise = co_await (korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a)
+                                   : e->bearbeitung->textAendern(*seite, a));
   });
   const auto dort = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   if (!dort) co_return false;
@@ -318,7 +319,9 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     co_await warte(pause);
   const auto hier = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   const bool gilt = hier && e->eintrag(*hier)->texte == danach;  // else it has been undone meanwhile
-  if (gilt && co_await stehtNoch(kennung, a)) {
+  if (gilt && !hinweise.empty()) {
+    e->meldung(verbunden(hinweise, "\n"), {.fehler = true});
+  } else if (gilt && co_await stehtNoch(kennung, a)) {
     const std::string nummer = std::to_string(e->seiteMit(kennung).value_or(0) + 1);
     e->meldung(tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", {nummer, a.neuText()}),
                {.fehler = true});
