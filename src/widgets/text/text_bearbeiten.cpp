@@ -319,14 +319,12 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     co_await warte(pause);
   const auto hier = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   const bool gilt = hier && e->eintrag(*hier)->texte == danach;  // else it has been undone meanwhile
-  if (gilt && !hinweise.empty()) {
-    e->meldung(verbunden(hinweise, "\n"), {.fehler = true});
-  } else if (gilt && co_await stehtNoch(kennung, a)) {
+  if (gilt && co_await stehtNoch(kennung, a)) {
     const std::string nummer = std::to_string(e->seiteMit(kennung).value_or(0) + 1);
     e->meldung(tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", {nummer, a.neuText()}),
                {.fehler = true});
   } else if (gilt && e->gezeigt()) {
-    e->meldung(std::move(meldung));
+    hinweise.empty() ? e->meldung(std::move(meldung)) : e->meldung(verbunden(hinweise, "\n"), {.fehler = true});
   }
   co_return true;
 }
