@@ -130,9 +130,9 @@ class NetzDruckDialog : public ZustandMit<NetzDruckEingaben> {
     ein().aus({*_gewaehlt, auswahl().first, int(std::clamp(kopien, 1LL, 999LL)), _grau});
   }
 
-  static std::string formatText(const NetzDrucker& d) {
-    const bool ueblich = d.uri.port < 0 || d.uri.port == 631 || d.uri.port == 443;
-    const std::string ort = d.uri.host + (ueblich ? "" : ":" + std::to_string(d.uri.port));
+  std::string formatText(const NetzDrucker& d) const {
+    const bool mehrere = std::ranges::count(_drucker, d.uri.host, [](const NetzDrucker& n) { return n.uri.host; }) > 1;
+    const std::string ort = d.uri.host + (mehrere ? ":" + std::to_string(d.uri.port) : "");
     if (d.formate.empty()) return ort;
     if (d.nimmt("application/pdf")) return tr("{0} · druckt PDF direkt", {ort});
     if (d.nimmt("image/jpeg")) return tr("{0} · druckt seitenweise als Bild", {ort});

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace ostrel {
 namespace {
 
@@ -45,8 +47,15 @@ TEST(TextEinrasten, BetweenTextsThatLieDifferently) {
     const double links = rand.rechts + 20 + 10 * i;
     z.rechtecke.push_back({links, rand.unten - 40, links + 10, rand.unten - 28});
   }
+  int marken = 0;
   for (double x = rand.links - 30; x < rand.rechts + 60; x += 5)
-    for (double y = rand.unten - 60; y < rand.oben + 60; y += 5) markierungVonBis(z, {x, y}, {x + 30, y + 3});
+    for (double y = rand.unten - 60; y < rand.oben + 60; y += 5)
+      for (const PdfRechteck& zeile : markierungVonBis(z, {x, y}, {x + 30, y + 3})) {
+        ++marken;
+        EXPECT_TRUE(std::ranges::any_of(z.rechtecke, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); }))
+            << "nothing is marked from " << x << ", " << y;
+      }
+  EXPECT_GT(marken, 100);
 }
 
 }  // namespace ostrel

@@ -12,6 +12,7 @@
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/felder_lesen.h"
+#include "data/pdfium/linienbild.h"
 #include "data/seiteninhalt/schriften/schriften_einbetten.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
@@ -193,14 +194,6 @@ std::set<int> bleibende(PdfRoh& roh, const std::vector<PdfWert>& liste, const Fl
   return aus;
 }
 
-// Where lines have no picture, PDFium is told their width in the old way, the only one that it can tell us.
-void linienbreiteNennen(PdfRoh& roh, const PdfWert& verweis) {
-  const PdfWert a = roh.dict(verweis), art = roh.wert(a, "/Subtype"), breite = roh.wert(roh.dict(a["/BS"]), "/W");
-  if (a.hat("/AP") || !breite.zahl()) return;
-  if (art.istName("/Line") || art.istName("/PolyLine") || art.istName("/Polygon"))
-    roh.setzen(verweis.verweis(), "/Border", PdfWert::liste({0, 0, breite}));
-}
-
 struct Flachvorlage {
   Bytes pdf{};
   std::map<int, std::unordered_set<int>> gemalt{};  // what PDFium paints, by page
@@ -222,7 +215,7 @@ Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::se
     for (int k = 0; k < int(liste.size()); ++k) (bleiben.contains(k) ? beiseite : flach).push_back(liste[size_t(k)]);
     for (const PdfWert& a : flach) {
       aus.gemalt[i].insert(a.verweis());
-      linienbreiteNennen(roh, a);
+      linienbildSchreiben(roh, a.verweis());
     }
     if (beiseite.empty()) continue;
     roh.setzen(seiten[size_t(i)], BEISEITE, PdfWert::liste(std::move(beiseite)));
