@@ -237,11 +237,14 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void formularZuruecksetzen();
   Aufgabe<std::vector<DateiQuelle>> formulareAusCsv(std::vector<FeldWerte> zeilen, std::string name,
                                                     std::function<void(int zeile, int zeilen)> fortschritt = {});
-  void textAendern(int seite, TextAenderung aenderung);
-  void textAenderungenSetzen(const std::map<int, std::vector<TextAenderung>>& aenderungen);
-  void korrekturUebernehmen(int seite, const AnmerkungPtr& korrektur, TextAenderung aenderung);
-  void ersetzenAnwenden(const std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>>& anmerkungen,
-                        const FeldWerte& felder, const std::map<int, std::vector<TextAenderung>>& texte);
+  // What lies on a text goes along with it, in the same undo step: the page is asked first where that will be.
+  // They answer sentences for the user about what does not come as wanted.
+  Aufgabe<std::vector<std::string>> textAendern(int seite, TextAenderung aenderung);
+  Aufgabe<std::vector<std::string>> textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen);
+  Aufgabe<std::vector<std::string>> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
+  Aufgabe<std::vector<std::string>> ersetzenAnwenden(
+      std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen, FeldWerte felder,
+      std::map<int, std::vector<TextAenderung>> texte);
   void seitenTextHinzufuegen(int seite, SeitenText text);
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
 

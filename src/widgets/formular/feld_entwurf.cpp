@@ -30,6 +30,7 @@ FormFeldPtr neueKopie(const FormFeld& feld, std::string name, double dy) {
     f.umgebaut = false;
     f.quellName.clear();
     f.quellRechteck.reset();
+    f.mitText.reset();
     f.quelle = nullptr;
   });
 }

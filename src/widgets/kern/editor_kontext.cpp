@@ -98,7 +98,30 @@ Aufgabe<bool> EditorKontext::aendernMit(std::function<Aufgabe<>()> aenderung) {
   co_return gut;
 }
 
+Aufgabe<> EditorKontext::aendernGleich(std::function<Aufgabe<>()> aenderung) {
+  const SeitenStand vorher = bearbeitung->stand();
+  if (_kommende++ == 0) _angekommen = {};
+  std::exception_ptr fehler;
+  try {
+    co_await aenderung();
+  } catch (...) {
+    fehler = std::current_exception();
+  }
+  if (--_kommende == 0) _angekommen.setzen(0);
+  nachAenderung(vorher);
+  if (fehler) std::rethrow_exception(fehler);
+}
+
+Aufgabe<> EditorKontext::angekommen() {
+  while (_kommende > 0) co_await Signal<int>(_angekommen);
+}
+
 void EditorKontext::rueckgaengig() {
+  if (_kommende > 0)
+    return starten([](EditorPtr ich) -> Aufgabe<> {
+      co_await ich->angekommen();
+      ich->rueckgaengig();
+    }(shared_from_this()));
   if (!beschaeftigt() && bearbeitung->kannRueckgaengig()) aendern([this] { bearbeitung->rueckgaengig(); });
 }
 void EditorKontext::wiederholen() {

@@ -112,7 +112,10 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   void aendern(const std::function<void()>& aenderung);
   // The same for operations that wait, as a busy job; false when it failed, which the user has been told then.
   Aufgabe<bool> aendernMit(std::function<Aufgabe<>()> aenderung);
-  void rueckgaengig();  // nothing while busy
+  // The same for what takes a moment only, while people go on: undo waits for it.
+  Aufgabe<> aendernGleich(std::function<Aufgabe<>()> aenderung);
+  Aufgabe<> angekommen();  // waits until the document has all of these
+  void rueckgaengig();     // nothing while busy
   void wiederholen();
   // For the button of a message: takes back what was just done, as long as nothing else has happened.
   std::function<void()> rueckgaengigFuerLetzten();
@@ -208,8 +211,10 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::vector<Befehl> _befehle;
   int _auftraege = 0, _lesende = 0;
   std::weak_ptr<bool> _abbruch;  // of long work: true ends it
-  mutable int _seite = 0;        // the last that a viewer told
-  Signal<int> _frei;             // set when the last job has ended
+  mutable int _seite = 0;  // the last that a viewer told
+  Signal<int> _frei;       // set when the last job has ended
+  int _kommende = 0;       // changes that are on their way into the document
+  Signal<int> _angekommen;
   std::vector<Ansicht> _verlauf;
   size_t _verlaufOrt = 0;
   struct Inhaltsstand {

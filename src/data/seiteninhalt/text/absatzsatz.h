@@ -54,6 +54,7 @@ class Absatzsatz {
   void masse();
   double ueblicheLuecke();
 
+  double haengend() const;
   double anfang(const Zeile& zeile, size_t nummer) const;
   double rand() const { return _rand - _a.einzugRechts; }
   double ende(size_t nummer) const;
@@ -62,6 +63,7 @@ class Absatzsatz {
   size_t zeilenende(size_t von, double frei) const;
   bool abHierAlt(size_t wort) const;
   size_t altesZeilenende(size_t von, double frei) const;
+  bool kuerzer(size_t von, size_t bis) const;
   void umbrechen();
   bool bleibt(size_t nummer) const;
 
