@@ -49,7 +49,8 @@ struct PdfBearbeitung::Innen {
   std::vector<FormFeldPtr> felder() const;
   std::set<std::string> feldnamen() const;
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
-  void zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt);
+  bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
+                       const std::optional<SeitenWahl>& seiten = {});  // false: all of them stay
   Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> dokumente);
   void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages
 

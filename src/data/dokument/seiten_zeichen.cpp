@@ -4,13 +4,16 @@
 
 namespace ostrel {
 
+SeitenZeichen seitenZeichen(std::u16string text, const std::vector<PdfRect>& rechtecke) {
+  SeitenZeichen aus{std::move(text), {}};
+  aus.rechtecke.reserve(rechtecke.size());
+  for (const PdfRect& r : rechtecke) aus.rechtecke.push_back(pdfRechteck(r));
+  return aus;
+}
+
 Aufgabe<std::optional<SeitenZeichen>> seitenZeichenLaden(PdfPagePtr seite) {
   auto text = co_await seite->loadText();
-  if (!text) co_return std::nullopt;
-  SeitenZeichen aus{std::move(text->fullText), {}};
-  aus.rechtecke.reserve(text->charRects.size());
-  for (const PdfRect& r : text->charRects) aus.rechtecke.push_back(pdfRechteck(r));
-  co_return aus;
+  co_return text ? std::optional(seitenZeichen(std::move(text->fullText), text->charRects)) : std::nullopt;
 }
 
 }  // namespace ostrel

@@ -8,6 +8,7 @@
 
 namespace ostrel {
 
+SeitenZeichen seitenZeichen(std::u16string text, const std::vector<PdfRect>& rechtecke);
 Aufgabe<std::optional<SeitenZeichen>> seitenZeichenLaden(PdfPagePtr seite);  // nothing for pages without text
 
 }  // namespace ostrel

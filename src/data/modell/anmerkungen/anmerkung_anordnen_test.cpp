@@ -58,8 +58,24 @@ TEST(LinkZiel, Normalised) {
       {"localhost:80/x", "https://localhost:80/x"},
       {"javascript:alert(1)", std::nullopt},
       {"file:///etc/passwd", std::nullopt},
+      {"seite:2", "seite:2"},
+      {"https://example.org/ein/lan\r\nger/pfad", "https://example.org/ein/langer/pfad"},
   };
   for (const auto& [eingabe, ziel] : faelle) EXPECT_EQ(linkZielAus(eingabe), ziel) << eingabe;
+}
+
+TEST(LinkZiel, ChangingTheTextOfAnnotations) {
+  const auto mit = [](AnmerkungsArt art, std::string text) {
+    return neueAnmerkung({.art = art, .text = std::move(text)});
+  };
+  const AnmerkungPtr link = mit(AnmerkungsArt::link, "seite:3"), datei = mit(AnmerkungsArt::anhang, "Plan.pdf");
+  EXPECT_EQ(textZumTippen(*link), "3");
+  EXPECT_EQ(textAusEingabe(*link, "2"), "seite:2");
+  EXPECT_EQ(textAusEingabe(*link, "www.beispiel.de"), "https://www.beispiel.de");
+  EXPECT_FALSE(textAusEingabe(*link, "javascript:x"));
+  EXPECT_FALSE(textAusEingabe(*datei, " ")) << "its name says what kind of file it is";
+  EXPECT_EQ(textAusEingabe(*datei, " Grundriss.pdf\n"), "Grundriss.pdf");
+  EXPECT_EQ(textAusEingabe(*mit(AnmerkungsArt::notiz, "alt"), "2\nneu \n"), "2\nneu");
 }
 
 TEST(AnmerkungSatz, LinesStandWhereTheTextReads) {
