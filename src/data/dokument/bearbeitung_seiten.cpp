@@ -84,9 +84,10 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
         co_await b->einfuegen(d.daten, d.name, {}, frage);
       else
         b = co_await oeffnen(d.daten, name, {}, frage);
-    } catch (const std::exception&) {
-      const bool letzte = !b && &d == &dateien.back();  // none could be read
-      if (!unlesbare || letzte) throw ZustandFehler(d.name + ": " + fehlerText());
+    } catch (const std::exception& fehler) {
+      const bool keine = !b && &d == &dateien.back();
+      const bool gewollt = dynamic_cast<const PdfPasswordException*>(&fehler);  // the question was cancelled
+      if (!unlesbare || keine || gewollt) throw ZustandFehler(d.name + ": " + fehlerText());
       FehlerProtokoll::schreiben(std::current_exception(), "Zusammenführen");
       unlesbare->push_back(d.name);
     }

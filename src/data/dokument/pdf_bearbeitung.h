@@ -89,7 +89,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   static Aufgabe<std::shared_ptr<PdfBearbeitung>> zusammenfuehren(
       std::vector<DateiQuelle> dateien, std::string name,
       std::function<PdfDocument::PasswordProvider(const std::string& datei)> passwort = {},
-      std::vector<std::string>* unlesbare = nullptr);  // gets their names; without it, the first one ends the merge
+      std::vector<std::string>* unlesbare = nullptr);  // their names; without it, the first one ends the merge
   PdfBearbeitung();                                    // without pages
   ~PdfBearbeitung();
   Aufgabe<> dispose();
