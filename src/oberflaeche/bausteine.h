@@ -281,6 +281,7 @@ struct ZahlfeldArt {
   bool leerErlaubt = false, klein = false;
   bool knoepfe = true, anfangsFokus = false;
   bool tausender = false;  // "1.000" is a thousand although there may be decimals: for scales
+  bool nullen = false;     // with `steuerung`: the program writes all decimals, "25,0"
 };
 Knoten Zahlfeld(ZahlfeldArt art);
 struct SchieberArt {

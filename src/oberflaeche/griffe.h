@@ -1,6 +1,7 @@
 // Handles: shared, copyable connections between a screen's state and living elements. A state has them as members and
 // passes them to its nodes; they may outlive the element, and then simply answer "not there".
 #pragma once
+#include <concepts>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -118,7 +119,8 @@ struct ZahlKern;
 class ZahlSteuerung {
  public:
   explicit ZahlSteuerung(std::optional<double> wert = {});
-  ZahlSteuerung(std::nullptr_t) {}  // NOLINT
+  template <std::same_as<std::nullptr_t> T>  // a plain 0 is a number
+  ZahlSteuerung(T) {}                        // NOLINT
   explicit operator bool() const { return _kern != nullptr; }
   std::optional<double> wert() const;  // nothing where there is no number, or one that the field does not allow
   void setzen(std::optional<double> wert) const;

@@ -142,7 +142,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
  public:
   std::shared_ptr<Ebene> erste;
   std::vector<std::shared_ptr<Ebene>> ebenen;
-  std::vector<Meldung> meldungen;  // the latest first; all others are errors whose time has not come
+  std::vector<Meldung> meldungen;  // the latest last; all others are errors whose time has not come
   std::function<Knoten()> schwebebild;
   Knoten schwebeknoten;
   Punkt schwebeort;
@@ -154,7 +154,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
   bool deckt(const Ebene& e) const {
     const EbenenArt& a = e.art;
     return a.art == EbenenArt::menue || (a.art == EbenenArt::ganz && a.wegklickbar) ||
-           (a.art == EbenenArt::dialog && !meldungen.empty() && e.nr > meldungen.front().nr);
+           (a.art == EbenenArt::dialog && !meldungen.empty() && e.nr > meldungen.back().nr);
   }
 
   Knoten bauen() override {
@@ -347,17 +347,17 @@ void meldungZeigen(std::string text, MeldungArt art) {
   meldungSchliessen();
   const auto gleiche = std::ranges::find(nav->meldungen, text, &Meldung::text);
   if (gleiche != nav->meldungen.end()) nav->meldungWeg(gleiche->nr);
-  if (nav->meldungen.size() >= hoechstens) nav->meldungWeg(nav->meldungen.back().nr);
+  if (nav->meldungen.size() >= hoechstens) nav->meldungWeg(nav->meldungen.front().nr);
   const int nr = ++letzteNr;
   const int zeit = art.ms <= 0 ? 0 : Schleife::instanz().in(art.ms, [nr] {
     if (nav) nav->meldungWeg(nr);
   });
-  nav->neuBauen([&] { nav->meldungen.insert(nav->meldungen.begin(), {nr, std::move(text), std::move(art), zeit}); });
+  nav->neuBauen([&] { nav->meldungen.push_back({nr, std::move(text), std::move(art), zeit}); });
 }
 
 void meldungSchliessen() {
   if (!nav || nav->meldungen.empty()) return;
-  const Meldung& m = nav->meldungen.front();
+  const Meldung& m = nav->meldungen.back();
   if (!m.art.fehler || m.art.ms <= 0) nav->meldungWeg(m.nr);
 }
 

@@ -574,7 +574,7 @@ TEST(Navigator, FehlerWerdenNichtVerdeckt) {
   meldungZeigen("Nicht gespeichert", {.fehler = true});
   meldungZeigen("Antippen setzt sie");
   meldungZeigen("Gesetzt");
-  EXPECT_EQ(t.text("meldung_text"), "Gesetzt") << "the latest comes first";
+  EXPECT_EQ(t.text("meldung_text"), "Gesetzt") << "the latest is the lowest";
   EXPECT_TRUE(t.da("=Nicht gespeichert"));
   EXPECT_FALSE(t.da("=Antippen setzt sie"));
   t.zeitVor(4100);

@@ -17,7 +17,7 @@ struct ZahlKern {
 
   void setzen(std::optional<double> wert) {
     _wert = wert;
-    _geschrieben = wert ? kurzeZahl(*wert, _nachkomma) : "";
+    _geschrieben = !wert ? "" : _nullen ? zahlText(_nachkomma, *wert) : kurzeZahl(*wert, _nachkomma);
     text.setzen(_geschrieben);
     geprueft = false;
   }
@@ -26,8 +26,10 @@ struct ZahlKern {
     _max = a.max;
     _leerErlaubt = a.leerErlaubt;
     _tausender = a.tausender;
-    const bool neu = unberuehrt();
-    if (std::exchange(_nachkomma, a.nachkomma) != a.nachkomma && neu) setzen(_wert);
+    const bool neu = unberuehrt() && (a.nachkomma != _nachkomma || a.nullen != _nullen);
+    _nachkomma = a.nachkomma;
+    _nullen = a.nullen;
+    if (neu) setzen(_wert);
   }
   std::optional<double> gelesen() const { return getippteZahl(text.text(), _nachkomma == 0 || _tausender); }
 
@@ -57,7 +59,7 @@ struct ZahlKern {
   std::string _geschrieben;
   double _min = -HUGE_VAL, _max = HUGE_VAL;
   int _nachkomma = STELLEN;
-  bool _leerErlaubt = false, _tausender = false;
+  bool _leerErlaubt = false, _tausender = false, _nullen = false;
 };
 
 ZahlSteuerung::ZahlSteuerung(std::optional<double> wert) : _kern(std::make_shared<ZahlKern>()) { setzen(wert); }
@@ -138,6 +140,7 @@ class EingabeZustand : public ZustandMit<EingabeArt> {
 // The text holds what is being typed; the value is told when it is finished, and the parent's answer is shown again.
 class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
   ZahlSteuerung _eigene;
+  Anker _feld;  // as above
   bool _fokus = false;
 
   ZahlKern& kern() const { return *(ein().steuerung ? ein().steuerung : _eigene).kern(); }
@@ -185,6 +188,14 @@ class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
     kern().geprueft = false;  // it is not finished
     neuBauen();
     ein().beiAenderung(ein().steuerung.wert());
+  }
+
+  // A field that moves in the window is without the focus for a moment.
+  void verlassen() {
+    if (!imDialog()) return fertig();
+    Schleife::instanz().spaeter([ich = std::weak_ptr(shared_from_this()), this] {
+      if (const auto da = ich.lock(); da && !kern().fokus.hat()) fertig();
+    });
   }
 
   void fertig() {
@@ -245,10 +256,11 @@ class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
                         .beiFokus =
                             [this](bool hat) {
                               neuBauen([&] { _fokus = hat; });
-                              if (!hat) fertig();
+                              if (!hat) verlassen();
                             },
                         .tasten = [this](const Taste& t) { return taste(t); }})
                       .als("feld")
+                      .umzug(_feld)
                       .vorlesen(a.beschriftung)
                       .dehnen();
     Knoten pfeile =

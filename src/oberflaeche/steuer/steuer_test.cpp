@@ -153,7 +153,7 @@ TEST(Zahlfeld, SagtImDialogWasNichtStimmt) {
   });
   const auto tippen = [&](const char* feld, const char* text) {
     t.tippe(std::string(feld) + "/feld");
-    t.taste("Strg+A");
+    for (const char* taste : {"Strg+A", "Rück"}) t.taste(taste);
     t.schreibe(text);
   };
   EXPECT_EQ(t.text("mm/feld"), "10,1");

@@ -66,7 +66,8 @@ class MasseZustand : public ZustandMit<Eingaben> {
                      .beschriftung = tr(FELDER[i].titel),
                      .einheit = "mm",
                      .klein = true,
-                     .anfangsFokus = i == 0})
+                     .anfangsFokus = i == 0,
+                     .nullen = true})
         .als(std::string("masse_") + FELDER[i].schluessel);
   }
 

@@ -164,7 +164,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     formate.push_back(wahl("uhrzeit", tr("Uhrzeit (14:30)")));
     return {haken("feld_mehrzeilig", tr("Mehrzeilig"), _f.mehrzeilig),
             Zahlfeld({.steuerung = _laenge,
-                      .max = std::max(100'000, _f.maxLaenge),
+                      .max = double(std::max(100'000, _f.maxLaenge)),
                       .beschriftung = tr("Zeichenbegrenzung (leer = keine)"),
                       .leerErlaubt = true})
                 .als("feld_max"),

@@ -75,7 +75,6 @@ bool KommentarBefehle::textSetzen(const Kommentar& k, const std::string& text) {
   const auto ebene = e->gewiss<AnmerkungsTeil>()->ebene;
   if (!ebene->aenderbar()) return false;
   ebene->textAendern(k.seite, k.eigene, text);
-  e->neu();  // what could not be taken is as it was
   return true;
 }
 

@@ -190,7 +190,7 @@ TEST_F(Seiten, ABackgroundGoesWhereItIsMeantTo) {
 }
 
 TEST_F(Seiten, DeletedCommentsOfOthersCountNoMore) {
-  oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}, {""}},
+  oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
                   {"<< /Type /Annot /Subtype /Square /Rect [10 10 50 50] /Contents (fremd) >>"}));
   const auto suche = e->teil<SeitenSuche>();
   starten(suche->nachInhaltMarkieren("anmerkungen"));
