@@ -29,6 +29,23 @@ bool gleicheZeile(const PdfRechteck& a, const PdfRechteck& b) {
   return ueberlappung(a, b) > std::min(a.hoehe(), b.hoehe()) / 2;
 }
 
+// The lines of characters in the order in which they are read. What stands beside a line but was read after others is
+// in another column; only raised and lowered signs come between the parts of one line.
+std::vector<PdfRechteck> gelesenZusammenfassen(const std::vector<PdfRechteck>& zeichen) {
+  std::vector<PdfRechteck> zeilen;
+  for (const PdfRechteck& r : zeichen) {
+    size_t i = zeilen.size();
+    while (i > 0 && !gleicheZeile(zeilen[i - 1], r) &&
+           std::fabs(zeilen[i - 1].mitte().y - r.mitte().y) < std::max(zeilen[i - 1].hoehe(), r.hoehe()))
+      --i;
+    if (i > 0 && gleicheZeile(zeilen[i - 1], r))
+      zeilen[i - 1] = zeilen[i - 1].vereint(r);
+    else
+      zeilen.push_back(r);
+  }
+  return zeilen;
+}
+
 std::vector<PdfRechteck> aufrechtVonBis(const SeitenZeichen& z, PdfPunkt von, PdfPunkt bis) {
   const auto a = naechstesZeichen(z, von), b = naechstesZeichen(z, bis);
   if (a && b && !gleicheZeile(z.rechtecke[*a], z.rechtecke[*b]))
@@ -134,9 +151,8 @@ std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& z, size_t von, si
   for (size_t i = von; i < std::min(bis, anzahl(z)); ++i)
     if (sichtbar(z, i)) aus.push_back(z.rechtecke[i]);
   const int drehung = leseDrehung(z, von, bis);
-  if (drehung == 0) return zeilenZusammenfassen(std::move(aus));
-  const Lesart quer(drehung);
-  return quer.zurueck(zeilenZusammenfassen(quer.hin(std::move(aus))));
+  const Lesart lesart(drehung);
+  return lesart.zurueck(gelesenZusammenfassen(lesart.hin(std::move(aus))));
 }
 
 std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechteck>& rechtecke, int hoechstens) {
