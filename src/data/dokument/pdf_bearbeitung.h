@@ -89,8 +89,9 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // `passwort` answers who asks for that of the file with this name. Failures name the file.
   static Aufgabe<std::shared_ptr<PdfBearbeitung>> zusammenfuehren(
       std::vector<DateiQuelle> dateien, std::string name,
-      std::function<PdfDocument::PasswordProvider(const std::string& datei)> passwort = {});
-  PdfBearbeitung();  // without pages
+      std::function<PdfDocument::PasswordProvider(const std::string& datei)> passwort = {},
+      std::vector<std::string>* unlesbare = nullptr);  // their names; without it, the first one ends the merge
+  PdfBearbeitung();                                    // without pages
   ~PdfBearbeitung();
   Aufgabe<> dispose();
 
@@ -252,7 +253,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, const std::optional<SeitenWahl>& seiten = {});
-  void hintergrundEntfernen();
+  bool hintergrundEntfernen(const std::optional<SeitenWahl>& seiten = {});  // false: there was none
   void zusaetzeEntfernen(bool wasserzeichen);
   void massstabSetzen(int seite, double massstab, bool alle = false, std::optional<PdfPunkt> bei = {});
   Aufgabe<BilderErgebnis> inGraustufen(std::optional<SeitenWahl> seiten = {}, bool kommentare = true);

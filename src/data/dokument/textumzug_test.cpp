@@ -83,7 +83,7 @@ TEST(Textumzug, NichtsBleibtZurueck) {
   const auto links = abwarten(neu->seiten()[0]->loadLinks(false));
   const auto link = std::ranges::find_if(links, [](const PdfLink& l) { return l.url.has_value(); });
   ASSERT_NE(link, links.end());
-  EXPECT_NEAR(link->rects[0].bottom, wortAuf(neu->seiten()[0], u"klicken").unten, 4);
+  EXPECT_NEAR(link->rects[0].unten, wortAuf(neu->seiten()[0], u"klicken").unten, 4);
 
   b->rueckgaengig();  // one step
   EXPECT_EQ(b->eintraege()[0], vorher);
@@ -96,7 +96,7 @@ TEST(Textumzug, NichtsBleibtZurueck) {
   const auto verweis = std::ranges::find_if(verweise, [](const PdfLink& l) { return l.dest.has_value(); });
   ASSERT_NE(verweis, verweise.end());
   EXPECT_EQ(b->seitenKennung(seite->document(), verweis->dest->pageNumber), b->eintraege()[1]->kennung);
-  EXPECT_NEAR(verweis->rects[0].bottom, wortAuf(seite, u"Lesen").unten, 4);
+  EXPECT_NEAR(verweis->rects[0].unten, wortAuf(seite, u"Lesen").unten, 4);
   for (const char* nachbar : {"Konto", "bei der Bank", "Hier klicken", "weitere Zeile", "muessen."})
     EXPECT_NE(text.find(nachbar), std::string::npos) << nachbar << " in " << text;
 }

@@ -562,7 +562,7 @@ struct Lineale : AufSeiten {
   std::vector<std::shared_ptr<EditorTeil>> teile() override {
     return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<LinealTeil>(e)};
   }
-  const std::vector<Hilfslinie>& linien() { return e->ansicht.hilfslinien[0]; }
+  const std::vector<Hilfslinie>& linien() { return e->ansicht.hilfslinien[e->eintrag(0)->kennung]; }
 };
 
 TEST_F(Lineale, GiveMoveAndTakeGuideLines) {

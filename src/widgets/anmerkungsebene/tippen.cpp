@@ -88,8 +88,7 @@ void AnmerkungsEbene::Innen::auswahlTipp(const SeitenZeiger& z) {
   if (t->art == AnmerkungsArt::notiz && !t->gesperrt && e.aenderbar() && !st.fensterOffenFuer(t))
     los([](Innen& i, int s, AnmerkungPtr a) -> Aufgabe<> {
       const auto antwort = co_await i.e.editor->textErfragen(tr("Notiz"), a->text);
-      const std::string text = ohneLeerraumAmEnde(antwort.value_or(a->text));
-      if (antwort && text != a->text) i.e.aendern(s, a, a->kopie([&](AnmerkungsDaten& k) { k.text = text; }));
+      if (antwort) i.e.textAendern(s, a, *antwort);
     }(*this, seite, t));
 }
 

@@ -7,7 +7,6 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
-#include "data/modell/lesezeichen/link_ziel.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
@@ -250,10 +249,7 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     fertig = text ? fertig->kopie([&](AnmerkungsDaten& k) { k.text = ohneLeerraumAmEnde(*text); }) : nullptr;
   }
   if (a->art == AnmerkungsArt::link) {
-    const auto eingabe = co_await ostrel::textErfragen(tr("Linkziel: Webadresse, E-Mail oder Seitenzahl"), "", false);
-    const auto ziel = linkZielAus(eingabe.value_or(""));
-    if (!ziel && !getrimmt(eingabe.value_or("")).empty())
-      e.editor->meldung(tr("Links führen nur zu Webadressen, E-Mail-Adressen und Seiten"), {.fehler = true});
+    const auto ziel = co_await linkZielErfragen(e.editor);
     fertig = ziel ? a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; }) : nullptr;
   }
   if (a->art == AnmerkungsArt::messung && st.kalibrieren) {

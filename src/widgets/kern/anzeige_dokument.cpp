@@ -6,7 +6,6 @@
 #include <unordered_set>
 
 #include "data/modell/anmerkungen/mitgehen.h"
-#include "data/pdfium/rechteck.h"
 #include "engine/seite_pdfium.h"
 
 namespace ostrel {
@@ -83,12 +82,7 @@ class AnzeigeDokument::Seite final : public PdfPageProxy {
 
  private:
   static void umziehen(std::vector<PdfLink>& links, const Textumzug& umzug) {
-    for (PdfLink& l : links) {
-      std::vector<PdfRechteck> zeilen;
-      for (const PdfRect& r : l.rects) zeilen.push_back(pdfRechteck(r));
-      l.rects.clear();
-      for (const PdfRechteck& z : mitWoertern(zeilen, umzug)) l.rects.push_back(pdfRect(z));
-    }
+    for (PdfLink& l : links) l.rects = mitWoertern(l.rects, umzug);
     std::erase_if(links, [](const PdfLink& l) { return l.rects.empty(); });
   }
 

@@ -48,7 +48,7 @@ struct EditorAnsicht {
   bool kommentareAus = false;
   bool raster = false;  // grid and rulers
   bool hilfslinienAus = false;
-  std::map<int, std::vector<Hilfslinie>> hilfslinien{};  // by page
+  std::map<int64_t, std::vector<Hilfslinie>> hilfslinien{};  // by the `kennung` of the page
   bool zoomWerkzeug = false;
   bool eigenschaftenOffen = false;
   bool leisteOffen = false;                    // narrow windows: the tool bar shows all its rows
@@ -140,6 +140,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   int seitenIndex() const;  // the current one, from 0; also while no viewer is shown
   const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[size_t(seite)]; }
   std::optional<int> seiteMit(int64_t kennung) const;  // where this page is now; none: it was deleted
+  SeitenWahl wiedergefunden(const SeitenWahl& seiten, const SeitenListe& vorher) const;  // those that are still there
   Aufgabe<Inhalt> inhalt();  // the table of contents, read once for each state; throws when it cannot be read
 
   // --- moving the view. These remember where it stood, for "back".
@@ -203,7 +204,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   Aufgabe<> zoomAufInhalt();
   void gehe(int index);
   void schmalSchliessen();
-  void nachAenderung(const SeitenStand& vorher);
+  void nachAenderung(const SeitenStand& vorher, const SeitenWahl& markierte);
 
   std::function<void()> _beiTitel;
   std::optional<Kopf> _kopf;

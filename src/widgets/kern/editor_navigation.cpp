@@ -28,6 +28,18 @@ std::optional<int> EditorKontext::seiteMit(int64_t kennung) const {
   return ort == liste.end() ? std::nullopt : std::optional(int(ort - liste.begin()));
 }
 
+SeitenWahl EditorKontext::wiedergefunden(const SeitenWahl& seiten, const SeitenListe& vorher) const {
+  if (seiten.empty()) return {};
+  std::set<int64_t> gemeint;
+  for (const int i : seiten)
+    if (size_t(i) < vorher.size()) gemeint.insert(vorher[size_t(i)]->kennung);
+  SeitenWahl aus;
+  const SeitenListe& jetzt = bearbeitung->eintraege();
+  for (size_t i = 0; i < jetzt.size(); ++i)
+    if (gemeint.contains(jetzt[i]->kennung)) aus.insert(int(i));
+  return aus;
+}
+
 Aufgabe<bool> EditorKontext::leseansicht() {
   constexpr int pause = 30, geduld = 5000;
   if (gezeigt() && ansicht.modus != EditorModus::lesen) neu([this] { ansicht.modus = EditorModus::lesen; });
@@ -101,8 +113,11 @@ Aufgabe<> EditorKontext::seiteWaehlen() {
   if (!bearbeitung->beschriftungVon(0)) {
     const auto zahl = co_await zahlErfragen({.titel = tr("Gehe zu Seite"),
                                              .hilfe = tr("1 bis {0}", {std::to_string(anzahl)}),
-                                             .vorgabe = std::to_string(seitenIndex() + 1)});
-    if (zahl && gezeigt()) gehe(int(std::clamp(std::round(*zahl), 1.0, double(anzahl))) - 1);
+                                             .vorgabe = seitenIndex() + 1,
+                                             .min = 1,
+                                             .max = double(anzahl),
+                                             .nachkomma = 0});
+    if (zahl && gezeigt()) gehe(int(*zahl) - 1);
     co_return;
   }
   const int jetzt = seitenIndex();  // pages that were put in may have no label

@@ -69,9 +69,12 @@ bool KommentarBefehle::aendern(const Kommentar& k, const std::function<void(Anme
 }
 
 bool KommentarBefehle::textSetzen(const Kommentar& k, const std::string& text) {
-  if (k.eigene ? k.eigene->gesperrt || k.eigene->text == text : k.fremde->text == text) return true;
-  return aendern(
-      k, [&](AnmerkungsDaten& d) { d.text = text; }, [&](FremdeAenderung& f) { f.text = text; });
+  if (k.eigene ? k.eigene->gesperrt : k.fremde->text == text) return true;
+  if (k.fremde) return aendern(k, {}, [&](FremdeAenderung& f) { f.text = text; });
+  const auto ebene = e->gewiss<AnmerkungsTeil>()->ebene;
+  if (!ebene->aenderbar()) return false;
+  ebene->textAendern(k.seite, k.eigene, text);
+  return true;
 }
 
 bool KommentarBefehle::antworten(const Kommentar& k, const std::string& text) {

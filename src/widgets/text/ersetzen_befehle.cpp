@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "data/dokument/seiten_zeichen.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/ersetzen.h"
 #include "data/plattform/einstellungen.h"
@@ -201,12 +202,14 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
     anfaenge.push_back(anfangVon(s.treffer()[size_t(i)]));
   }
 
+  const int drehung = leseDrehung(SeitenZeichen{treffer.pageText->fullText, treffer.pageText->charRects},
+                                  size_t(treffer.start), size_t(treffer.end));
   const std::string ersatz = suche->ersatz.text();
   std::optional<TextAenderung> a;
   bool sichtbar = false, eingebettet = false;
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     const auto zeilen = co_await textZeilenLesen(wie);
-    if (const auto ort = trefferZeile(zeilen, treffer.bounds(), ganze, *muster)) {
+    if (const auto ort = trefferZeile(zeilen, treffer.bounds(), ganze, *muster, drehung)) {
       if (auto neu = einenErsetzen(ort->zeile.text, *muster, ersatz, ort->nummer))
         a = TextAenderung{.rechteck = ort->zeile.rechteck, .alt = ort->zeile.text, .neu = std::move(*neu)};
       co_return;

@@ -298,7 +298,7 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   PdfPunkt kastenGegenecke() const { return legendeFest() ? punkte[3] : punkte[1]; }
   Linienzug legendenLinie() const;
   double breitestesWort() const;
-  double textBreite(size_t mindestens) const;
+  double textBreite(int mindestens) const;
   double textHoehe(size_t zeilen) const;
   PdfPunkt beschriftungsMitteVorgabe(double w, double h) const;
   PdfPunkt beschriftungsAnker(PdfPunkt mitte) const;
