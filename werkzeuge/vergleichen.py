@@ -44,8 +44,13 @@ def anhaenge(pfad, kennwort):
 
 def angaben(pfad, kennwort):
     """What documents say of themselves and how they open."""
-    zeilen = lauf('pdfinfo', '-upw', kennwort, '-isodates', pfad)[1].decode('utf-8', 'replace').splitlines()
-    return [z for z in zeilen if z.split(':', 1)[1].strip() and z.split(':')[0] in ('Title', 'Subject', 'Keywords', 'Author', 'Creator', 'CreationDate')]
+    gefragt = ('Title', 'Subject', 'Keywords', 'Author', 'Creator', 'CreationDate')
+    aus = []
+    for zeile in lauf('pdfinfo', '-upw', kennwort, '-isodates', pfad)[1].decode('utf-8', 'replace').splitlines():
+        name, punkt, wert = zeile.partition(':')
+        if not punkt or (name in gefragt and wert.strip()):  # without a colon: a title of several lines goes on
+            aus.append(zeile)
+    return aus
 
 
 def anders(a, b):

@@ -1,6 +1,7 @@
 // The page list of a document and what makes the native document match it. New files are built this way: an empty
 // document takes a list of pages of open ones, assembles, and is written.
 #include <algorithm>
+#include <span>
 #include <unordered_map>
 
 #include "engine/dokument.h"
@@ -15,6 +16,7 @@ struct Platz {
   std::shared_ptr<const PdfDocumentUse> quelle;  // of a page of another document
   int index = 0;
   std::optional<int> drehung;  // quarter turns to set
+  double breite = 0, hoehe = 0;
 };
 
 void pruefen(int gelungen, const char* was) {
@@ -23,20 +25,36 @@ void pruefen(int gelungen, const char* was) {
 
 // From `ab` on, pages of one source are imported together, so that they share their fonts and pictures as before. A
 // page that comes twice starts anew: its copies must not share their annotations.
-std::vector<int> reiheAusEinerQuelle(const std::vector<Platz>& plaetze, size_t ab) {
+size_t reiheAusEinerQuelle(const std::vector<Platz>& plaetze, size_t ab) {
   std::vector<int> indizes;
   for (size_t i = ab; i < plaetze.size() && plaetze[i].quelle == plaetze[ab].quelle; ++i) {
     if (std::find(indizes.begin(), indizes.end(), plaetze[i].index) != indizes.end()) break;
     indizes.push_back(plaetze[i].index);
   }
-  return indizes;
+  return indizes.size();
+}
+
+// A page that a damaged file names but does not hold is shown as an empty sheet, and becomes one here. It is searched
+// for by halves: the others go on sharing their fonts and pictures.
+void importieren(FPDF_DOCUMENT d, std::span<const Platz> plaetze, int an) {
+  std::vector<int> indizes;
+  for (const Platz& p : plaetze) indizes.push_back(p.index);
+  const int vorher = FPDF_GetPageCount(d);
+  if (FPDF_ImportPagesByIndex(d, plaetze[0].quelle->document(), indizes.data(), indizes.size(), an)) return;
+  for (int halbe = FPDF_GetPageCount(d) - vorher; halbe-- > 0;) FPDFPage_Delete(d, an);
+  if (const size_t mitte = plaetze.size() / 2; mitte > 0) {
+    importieren(d, plaetze.first(mitte), an);
+    return importieren(d, plaetze.subspan(mitte), an + int(mitte));
+  }
+  const SeitenGriff leer(FPDFPage_New(d, an, plaetze[0].breite, plaetze[0].hoehe));
+  pruefen(leer != nullptr, "import failed");
 }
 
 void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetze) {
   const FPDF_DOCUMENT d = ziel.document();
   ziel.native->umgebaut = true;
   int anzahl = FPDF_GetPageCount(d);
-  for (int i = bekannt; i < anzahl; ++i) plaetze.push_back({nullptr, i, std::nullopt});  // the list does not know them
+  for (int i = bekannt; i < anzahl; ++i) plaetze.push_back({.index = i});  // the list does not know them
 
   std::vector<int> stand;  // which former page stands where now; −1 for others
   for (int i = 0; i < anzahl; ++i) stand.push_back(i);
@@ -53,13 +71,13 @@ void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetz
     const Platz& p = plaetze[ort];
     const int an = int(ort);
     if (p.quelle) {
-      const std::vector<int> indizes = reiheAusEinerQuelle(plaetze, ort);
-      pruefen(FPDF_ImportPagesByIndex(d, p.quelle->document(), indizes.data(), indizes.size(), an), "import failed");
+      const size_t reihe = reiheAusEinerQuelle(plaetze, ort);
+      importieren(d, std::span(plaetze).subspan(ort, reihe), an);
       auto& quellen = ziel.native->sources;
       if (std::find(quellen.begin(), quellen.end(), p.quelle->native) == quellen.end())
         quellen.push_back(p.quelle->native);
-      stand.insert(stand.begin() + an, indizes.size(), -1);
-      ort += indizes.size();
+      stand.insert(stand.begin() + an, reihe, -1);
+      ort += reihe;
       continue;
     }
     const auto noch = std::find(stand.begin() + an, stand.end(), p.index);
@@ -123,7 +141,7 @@ Aufgabe<bool> PdfDocument::assemble() {
     const auto basis = unwrap<PdfPagePdfium>(liste[i]);
     const auto dokument = basis->document();
     if (!dokument) throw ZustandFehler("Document is already disposed.");
-    Platz p{.index = basis->pageNumber() - 1};
+    Platz p{.index = basis->pageNumber() - 1, .breite = basis->width(), .hoehe = basis->height()};
     if (dokument.get() != this) {
       auto& quelle = quellen[dokument.get()];
       if (!quelle) quelle = dokument->use();

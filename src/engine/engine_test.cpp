@@ -145,6 +145,20 @@ TEST(Seitenliste, NeuesDokumentAusFremdenSeiten) {
   EXPECT_EQ(gelesen->pages()[1]->rotation(), PdfPageRotation::clockwise90);
 }
 
+// The page tree names a page that is not there.
+TEST(Seitenliste, FehlendeSeitenSindLeereBlaetter) {
+  std::string pdf(testPdf(seiten(3)).text());
+  pdf.replace(pdf.find("/Count 3") + 7, 1, "4");
+  const size_t kinder = pdf.find("/Kids [") + 7;
+  pdf.replace(kinder, 0, "99 0 R ");  // the table of objects is off by this: it is searched anew
+  const Dokument quelle = oeffnen(pdf);
+  ASSERT_EQ(quelle->pages().size(), 4u);
+  const Dokument ziel = abwarten(PdfDocument::createNew());
+  ziel->setPages(quelle->pages());
+  ASSERT_TRUE(abwarten(ziel->assemble()));
+  EXPECT_EQ(texte(ziel), (std::vector<std::u16string>{u"", u"Seite 1", u"Seite 2", u"Seite 3"}));
+}
+
 TEST(Seitenliste, EigeneSeitenUmstellenVerdoppelnEntfernen) {
   const Dokument d = oeffnen(testPdf(seiten(3)));
   const auto q = d->pages();

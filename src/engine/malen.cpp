@@ -85,6 +85,31 @@ std::shared_ptr<OffeneSeite> seiteFuer(FPDF_DOCUMENT dokument, int index, bool h
   return neu;
 }
 
+// On paper stand the fields that are meant for it; PDFium's forms know only what the screen shows.
+class Druckfelder {
+ public:
+  explicit Druckfelder(FPDF_PAGE seite) : _seite(seite) {
+    for (int i = FPDFPage_GetAnnotCount(seite); i-- > 0;) {
+      const AnmerkungsGriff a(FPDFPage_GetAnnot(seite, i));
+      if (!a || FPDFAnnot_GetSubtype(a.get()) != FPDF_ANNOT_WIDGET) continue;
+      const int alt = FPDFAnnot_GetFlags(a.get());
+      const int neu = alt & FPDF_ANNOT_FLAG_PRINT ? alt & ~FPDF_ANNOT_FLAG_NOVIEW : alt | FPDF_ANNOT_FLAG_HIDDEN;
+      if (neu == alt) continue;
+      FPDFAnnot_SetFlags(a.get(), neu);
+      _vorher.emplace_back(i, alt);
+    }
+  }
+  Druckfelder(const Druckfelder&) = delete;
+  ~Druckfelder() {
+    for (const auto& [i, flags] : _vorher)
+      if (const AnmerkungsGriff a(FPDFPage_GetAnnot(_seite, i)); a) FPDFAnnot_SetFlags(a.get(), flags);
+  }
+
+ private:
+  const FPDF_PAGE _seite;
+  std::vector<std::pair<int, int>> _vorher;
+};
+
 void vormultiplizieren(uint8_t* p, size_t pixel) {
   for (const uint8_t* ende = p + pixel * 4; p != ende; p += 4) {
     const unsigned a = p[3];
@@ -118,6 +143,8 @@ bool malen(FPDF_DOCUMENT dokument, FPDF_FORMHANDLE formular, const Malauftrag& a
   if (stand == FPDF_RENDER_TOBECONTINUED) return false;  // cancelled
   if (formular && a.felder) {
     offen->formular = formular;
+    std::optional<Druckfelder> aufPapier;
+    if (a.flags & FPDF_PRINTING) aufPapier.emplace(seite);
     FPDF_FFLDraw(formular, flaeche.get(), seite, -a.x, -a.y, a.ganzBreit, a.ganzHoch, a.drehung, a.flags);
   }
   if (a.vormultipliziert && !deckend) vormultiplizieren(pixel, anzahl);

@@ -152,7 +152,7 @@ size_t DateiAbbild::abGroesse() {
 
 Aufgabe<Bytes> DateiAbbild::lesen(std::string pfad) {
   return imHintergrund([pfad = std::move(pfad)] {
-    const Datei quelle(open(pfad.c_str(), O_RDONLY | O_CLOEXEC));
+    const Datei quelle(open(pfad.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // nobody may ever write into a pipe
     struct stat st;
     if (quelle.fd >= 0 && fstat(quelle.fd, &st) == 0 && S_ISREG(st.st_mode) && st.st_size > 0) {
       try {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <csignal>
 #include <filesystem>
@@ -32,6 +33,8 @@ TEST_F(Abbild, NurGrosseDateien) {
   EXPECT_FALSE(DateiAbbild::istAbbild(abwarten(DateiAbbild::lesen(datei(std::string(8388607, 'x'))))));
   EXPECT_TRUE(DateiAbbild::istAbbild(abwarten(DateiAbbild::lesen(datei(std::string(8388608, 'x'))))));
   EXPECT_THROW(abwarten(DateiAbbild::lesen(ordner / "fehlt.pdf")), DateiFehler);
+  ASSERT_EQ(mkfifo((ordner / "rohr.pdf").c_str(), 0600), 0);
+  EXPECT_THROW(abwarten(DateiAbbild::lesen(ordner / "rohr.pdf")), DateiFehler);  // nobody writes into it
 }
 
 TEST_F(Abbild, DasOriginalDarfVerschwinden) {

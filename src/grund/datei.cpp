@@ -39,6 +39,10 @@ class Griff {
  public:
   explicit Griff(int fd) : _fd(fd) {}
   Griff(Griff&& g) noexcept : _fd(std::exchange(g._fd, -1)) {}
+  Griff& operator=(Griff&& g) noexcept {
+    std::swap(_fd, g._fd);
+    return *this;
+  }
   ~Griff() {
     if (_fd >= 0) close(_fd);
   }
@@ -142,7 +146,6 @@ mode_t besitzerBehalten(int fd, const struct stat& alt) {
 
 constexpr std::string_view VORLAEUFIG = ".ostrel-tmp";
 
-// Files that are being written are locked, so that one which nobody holds is what a killed save has left.
 void resteEntfernen(const std::string& ordner) {
   DIR* const liste = opendir(ordner.empty() ? "." : ordner.c_str());
   if (!liste) return;
@@ -167,9 +170,14 @@ int vorlaeufigeDatei(const std::string& pfad) {
   }
 }
 
-// `alt`: the file to be replaced, if there is one. Answers what keeps the new one locked.
-Griff neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct stat* alt) {
-  Griff fd(vorlaeufigeDatei(neu));
+// `alt`: the file to be replaced, if there is one. Answers what keeps the new one locked. Where the file system can, it
+// has no name before it is whole: whoever is killed on the way leaves nothing behind.
+Griff neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct stat* alt, bool namenlos = true) {
+  const std::string ordner = ordnerTeil(neu);
+  Griff fd(namenlos ? open(ordner.empty() ? "." : ordner.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600) : -1);
+  namenlos = fd >= 0;
+  if (namenlos) flock(fd, LOCK_EX);
+  if (!namenlos) fd = Griff(vorlaeufigeDatei(neu));
   if (fd < 0) fehler(neu);
   Griff sperre(dup(fd));
   schritt("schreiben", neu);
@@ -179,6 +187,9 @@ Griff neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct sta
     fehler(neu);
   schritt("sichern", neu);
   if (fsync(fd) != 0 && !unbekannt(errno)) fehler(neu);
+  if (namenlos &&
+      linkat(AT_FDCWD, ("/proc/self/fd/" + std::to_string(fd)).c_str(), AT_FDCWD, neu.c_str(), AT_SYMLINK_FOLLOW) != 0)
+    return neuSchreiben(neu, inhalt, alt, false);
   if (fd.schliessen() != 0) fehler(neu);
   return sperre;
 }
@@ -221,6 +232,8 @@ bool selbeDatei(const std::string& a, const std::string& b) {
   struct stat sa, sb;
   return stat(a.c_str(), &sa) == 0 && stat(b.c_str(), &sb) == 0 && sa.st_dev == sb.st_dev && sa.st_ino == sb.st_ino;
 }
+
+void speicherResteEntfernen(const std::string& pfad) { resteEntfernen(ordnerTeil(ohneVerweise(pfad))); }
 
 void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt) {
   const std::string ziel = ohneVerweise(pfad);
@@ -268,6 +281,7 @@ std::string neueDatei(const std::string& ordner, const std::string& name, const 
     Griff fd(open(pfad.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, rechte));
     if (fd < 0 && errno == EEXIST) continue;
     if (fd < 0) fehler(pfad);
+    flock(fd, LOCK_EX | LOCK_NB);
     try {
       schritt("schreiben", pfad);
       allesSchreiben(fd, inhalt, pfad);

@@ -21,6 +21,8 @@ bool selbeDatei(const std::string& a, const std::string& b);  // the same file o
 // Replaces the content through a temporary file in the same folder; the mode stays, a link stays a link.
 // Blocks: from the user-interface thread use `dateiUeberschreiben`.
 void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt);
+// What killed saves have left in the folder of this file: those that are running hold theirs locked. Blocks, too.
+void speicherResteEntfernen(const std::string& pfad);
 
 // The same in the background, registered as a running save.
 Aufgabe<> dateiUeberschreiben(std::string pfad, Bytes inhalt);

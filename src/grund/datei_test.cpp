@@ -98,11 +98,16 @@ TEST_F(Datei, ReadOnlyFilesStayAndLeftoversGo) {
   EXPECT_THROW(dateiSicherErsetzen(ziel, Bytes(std::string("neu"))), DateiFehler);
   EXPECT_EQ(lesen(ziel), "alt");
 
-  schreiben("b.pdf.1x2y.ostrel-tmp", "half written by a process that was killed");
+  const auto rest = [&] { schreiben("b.pdf.1x2y.ostrel-tmp", "half written by a process that was killed"); };
+  rest();
+  speicherResteEntfernen(ziel);
+  EXPECT_EQ(anzahl(), 1u);
+  rest();
   dateiStoerung = [&](std::string_view s) {  // another save meanwhile takes nothing away that is still needed
     if (s != "umbenennen") return 0;
     dateiStoerung = nullptr;
     dateiSicherErsetzen(pfad("c.pdf"), Bytes(std::string("c")));
+    speicherResteEntfernen(ziel);
     return 0;
   };
   dateiSicherErsetzen(pfad("d.pdf"), Bytes(std::string("d")));

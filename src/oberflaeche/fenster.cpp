@@ -12,6 +12,7 @@
 #include "oberflaeche/kern/tastatur_kern.h"
 #include "oberflaeche/kern/zeigerwerk.h"
 #include "oberflaeche/schreiben/schreibwerk.h"
+#include "oberflaeche/sitzungsende.h"
 #include "oberflaeche/thema.h"
 
 namespace ostrel {
@@ -182,8 +183,8 @@ void ereignis(GdkEvent* e, gpointer) {
   }
 }
 
-Aufgabe<> schliessenFragen() {
-  if (std::exchange(fragt, true)) co_return;
+Aufgabe<bool> darfZu() {
+  if (std::exchange(fragt, true)) co_return false;
   bool ja = true;
   try {
     if (darfSchliessen) ja = co_await darfSchliessen();
@@ -192,7 +193,11 @@ Aufgabe<> schliessenFragen() {
     throw;
   }
   fragt = false;
-  if (ja) Fenster::schliessen();
+  co_return ja;
+}
+
+Aufgabe<> schliessenFragen() {
+  if (co_await darfZu()) Fenster::schliessen();
 }
 
 // ---------------------------------------------------------------- files and text from other programs
@@ -263,6 +268,16 @@ void zuegeAnnehmen() {
                    G_CALLBACK(+[](GtkWidget*, GdkDragContext*, guint, gpointer) { fremdesWeg(); }), nullptr);
   g_signal_connect(fenster, "drag-drop", G_CALLBACK(zugFaellt), nullptr);
   g_signal_connect(fenster, "drag-data-received", G_CALLBACK(zugDaten), nullptr);
+}
+
+// Some of them run a loop of their own, which would outlive ours.
+void desktopDialogeAbbrechen() {
+  GList* const alle = gtk_window_list_toplevels();
+  g_list_foreach(
+      alle, [](gpointer w, gpointer) { g_object_ref(w); }, nullptr);
+  for (const GList* w = alle; w; w = w->next)
+    if (GTK_IS_DIALOG(w->data)) gtk_dialog_response(GTK_DIALOG(w->data), GTK_RESPONSE_DELETE_EVENT);
+  g_list_free_full(alle, g_object_unref);
 }
 
 // Finding an icon means reading the desktop's icon themes.
@@ -350,6 +365,7 @@ void Fenster::schliessen() {
   Abgleich::verabschieden();
   // Whoever waited for an answer goes on once more and ends, while the loop still runs.
   Schleife::instanz().spaeter([f = std::exchange(fenster, nullptr)] {
+    desktopDialogeAbbrechen();
     gtk_widget_destroy(f);
     Schleife::instanz().spaeter([] {
       if (schleife) g_main_loop_quit(schleife);
@@ -365,6 +381,7 @@ bool Fenster::offen() { return fenster != nullptr; }
 void Fenster::laufen() {
   if (!fenster) return;
   schleife = g_main_loop_new(nullptr, FALSE);
+  sitzungsendeHoeren(darfZu, schliessen);
   g_main_loop_run(schleife);
   g_main_loop_unref(std::exchange(schleife, nullptr));
   // What was copied stays there when we are gone, where the desktop has a keeper for it.

@@ -71,14 +71,16 @@ struct Ebene {
   bool fragt = false;
 };
 
+Aufgabe<bool> darfGehen(std::shared_ptr<Ebene> e) {
+  if (!e->art.darfGehen) co_return true;
+  if (std::exchange(e->fragt, true)) co_return false;
+  const bool ja = co_await e->art.darfGehen();
+  e->fragt = false;
+  co_return ja;
+}
+
 Aufgabe<> schliessen(std::shared_ptr<Ebene> e, bool erzwungen) {
-  if (!erzwungen && e->art.darfGehen) {
-    if (std::exchange(e->fragt, true)) co_return;
-    const bool ja = co_await e->art.darfGehen();
-    e->fragt = false;
-    if (!ja) co_return;
-  }
-  e->abbruch();
+  if (erzwungen || co_await darfGehen(e)) e->abbruch();
 }
 
 class EbenenZustand : public ZustandMit<std::shared_ptr<Ebene>> {
@@ -327,6 +329,14 @@ bool zurueck(bool erzwungen) {
   const auto e = nav->ebenen.back();
   if (erzwungen || e->art.wegklickbar || e->art.escape) nav->starten(schliessen(e, erzwungen));
   return true;
+}
+
+Aufgabe<bool> alleDuerfenGehen() {
+  if (!nav) co_return true;
+  const auto ebenen = nav->ebenen;
+  for (const auto& e : ebenen)
+    if (!co_await darfGehen(e)) co_return false;
+  co_return true;
 }
 
 bool ebeneOffen() { return nav && !nav->ebenen.empty() && nav->ebenen.back()->art.art != EbenenArt::seite; }

@@ -30,7 +30,8 @@ struct EbenenArt {
   bool escape = false;      // Escape does even when a tap outside does not: work would be lost
   bool schleier = true;     // dialogs and sheets: darkens what lies below
   std::string schluessel;
-  // Asked before Escape, a tap outside or `zurueck` closes it; false stays. For pages with unsaved changes.
+  // Asked before Escape, a tap outside, `zurueck` or the end of the program closes it; false stays. For pages with
+  // unsaved changes.
   std::function<Aufgabe<bool>()> darfGehen;
   std::optional<Rechteck> neben;  // menues and free layers: beside this place in the window
   double breite = 0;              // sheets: their width; dialogs: their greatest width
@@ -127,7 +128,8 @@ class FortschrittsDialog {
 
 // Closes the topmost layer as Escape does; false when only the first page is left. `erzwungen` does not ask.
 bool zurueck(bool erzwungen = false);
-bool ebeneOffen();   // a dialog, sheet or menu is open
-int offeneSeiten();  // pages above the first
+Aufgabe<bool> alleDuerfenGehen();  // asks each layer that wants to be asked, until one stays
+bool ebeneOffen();                 // a dialog, sheet or menu is open
+int offeneSeiten();                // pages above the first
 
 }  // namespace ostrel

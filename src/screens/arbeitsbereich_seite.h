@@ -10,6 +10,9 @@
 
 namespace ostrel {
 
+// Saves documents that are to close. False: one of them still has something to lose, and the user wants to keep it.
+Aufgabe<bool> speichernUndSchliessen(std::vector<Tab> tabs);
+
 class ArbeitsbereichSeite : public ZustandMit<> {
  public:
   static Aufgabe<> zeigen();  // ends when the page is closed

@@ -24,6 +24,7 @@ std::string vollerPfad(const std::string& pfad) { return std::filesystem::absolu
 
 Aufgabe<GeladenesDokument> dateiLaden(std::string pfad, PdfDocument::PasswordProvider passwort) {
   const DateiInhalt datei = co_await dateiInhaltLesen(pfad);
+  starten(imHintergrund([pfad] { speicherResteEntfernen(pfad); }));
   co_return GeladenesDokument{datei.daten,
                               co_await PdfBearbeitung::oeffnen(datei.daten, datei.name, pfad, std::move(passwort))};
 }

@@ -9,6 +9,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
 #include "screens/arbeitsbereich_seite.h"
 #include "screens/oeffnen.h"
@@ -47,6 +48,7 @@ void OstrelApp::vorbereiten(const std::vector<std::string>& argumente) {
 }
 
 Aufgabe<bool> OstrelApp::darfEnden() {
+  if (!co_await alleDuerfenGehen()) co_return false;
   Arbeitsbereich& a = Arbeitsbereich::instanz();
   co_await a.eingabenUebernehmen(a.dokumente);
   co_await SpeicherVorgaenge::abwarten();
@@ -59,7 +61,7 @@ Aufgabe<bool> OstrelApp::darfEnden() {
                                                   .verwerfenText = tr("Verwerfen und beenden"),
                                                   .verwerfenSchluessel = "beenden_verwerfen"});
   if (wahl == UngespeichertWahl::speichern)
-    co_return co_await a.alleSpeichern(Arbeitsbereich::ungespeicherte(a.dokumente));
+    co_return co_await speichernUndSchliessen(Arbeitsbereich::ungespeicherte(a.dokumente));
   co_return wahl == UngespeichertWahl::verwerfen;
 }
 

@@ -6,6 +6,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
+#include "data/satz/satz.h"
 #include "data/scan/nachbearbeiten.h"
 #include "data/scan/neue_pdf.h"
 #include "data/scan/scanner_suche.h"
@@ -28,6 +29,7 @@ constexpr int VORSCHAU_BREIT = 320, VORSCHAU_HOCH = 160;
 
 struct ScanSeiteEingaben {
   Ausgang<Seiten> aus;
+  ScanVerwendung verwenden;
   std::shared_ptr<bool> hatSeiten;  // or is getting some: for the question before the page is left
 };
 
@@ -184,6 +186,7 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     std::vector<std::string> meldungen;
     Seiten seiten = co_await seitenScannen(*geraet, *wahl, meldungen);
     if (!gezeigt()) co_return;
+    seiten = co_await lesbare(std::move(seiten), meldungen);
     if (!seiten.empty() && (wahl->leereEntfernen || wahl->geradeRichten)) {
       statusSetzen(tr("Seiten aufbereiten …"));
       try {
@@ -197,6 +200,19 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     co_await anfuegen(std::move(seiten));
     statusSetzen("");
     if (!meldungen.empty() && gezeigt()) meldungZeigen(verbunden(meldungen, "\n"));
+  }
+
+  // One page that cannot be read would keep all of them from becoming a document.
+  static Aufgabe<Seiten> lesbare(Seiten seiten, std::vector<std::string>& meldungen) {
+    Seiten aus;
+    for (size_t i = 0; i < seiten.size(); ++i) {
+      if (co_await imHintergrund([daten = seiten[i].daten] { return satz::bildLesbar(daten); }))
+        aus.push_back(seiten[i]);
+      else
+        meldungen.push_back(
+            tr("Seite {0} ließ sich nicht lesen und fehlt. Bitte noch einmal scannen.", {std::to_string(i + 1)}));
+    }
+    co_return aus;
   }
 
   Aufgabe<> anfuegen(Seiten seiten) {
@@ -214,10 +230,24 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     *ein().hatSeiten = !_blaetter.empty();
   }
 
-  void fertig() {
+  // The pages exist nowhere else: they stay until they have been used.
+  Aufgabe<> fertig() {
+    if (!_status.empty()) co_return;
     Seiten seiten;
     for (const Blatt& b : _blaetter) seiten.push_back(b.bild);
-    ein().aus(std::move(seiten));
+    const auto aus = ein().aus;
+    if (const auto verwenden = ein().verwenden) {
+      statusSetzen(tr("Erstelle PDF …"));
+      try {
+        co_await verwenden(seiten);
+      } catch (const std::exception&) {
+        FehlerProtokoll::schreiben(std::current_exception(), "Scannen");
+        if (gezeigt()) meldungZeigen(tr("PDF konnte nicht erstellt werden: {0}", {fehlerText()}), {.fehler = true});
+        statusSetzen("");
+        co_return;
+      }
+    }
+    aus(std::move(seiten));
   }
 
   Knoten scannerZeile(const NetzScanner& s, int i) {
@@ -300,7 +330,7 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     return Spalte({kopf(),
                    Begrenzt(Spalte({Rollen(Spalte(std::move(k), 12)).hoch(), Knopf({.text = tr("PDF erstellen"),
                                                                                     .symbol = "pdf",
-                                                                                    .bei = [this] { fertig(); },
+                                                                                    .bei = [this] { return fertig(); },
                                                                                     .stil = KnopfStil::gefuellt})
                                                                                  .als("scan_fertig")
                                                                                  .aktiv(frei && !_blaetter.empty())},
@@ -314,10 +344,12 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
 
 }  // namespace
 
-Aufgabe<std::optional<Seiten>> scanSeiteZeigen() {
+Aufgabe<std::optional<Seiten>> scanSeiteZeigen(ScanVerwendung verwenden) {
   const auto hatSeiten = std::make_shared<bool>(false);
   return seiteZeigen<Seiten>(
-      [hatSeiten](Ausgang<Seiten> aus) { return teil<ScanSeite>({.aus = aus, .hatSeiten = hatSeiten}); },
+      [=](Ausgang<Seiten> aus) {
+        return teil<ScanSeite>({.aus = aus, .verwenden = verwenden, .hatSeiten = hatSeiten});
+      },
       {.darfGehen = [hatSeiten]() -> Aufgabe<bool> {
         co_return !*hatSeiten || co_await bestaetigen(tr("Die gescannten Seiten gehen dabei verloren."),
                                                       tr("Scannen beenden?"), tr("Seiten verwerfen"));
@@ -325,12 +357,14 @@ Aufgabe<std::optional<Seiten>> scanSeiteZeigen() {
 }
 
 Aufgabe<> scannen(Aufrufer wer) {
-  const auto seiten = co_await scanSeiteZeigen();
-  if (!seiten || seiten->empty() || !wer->gezeigt()) co_return;
-  co_await ladenUndZeigen(wer, [seiten = *seiten](Ladeanzeige) -> Aufgabe<GeladenesDokument> {
-    const auto neu = co_await PdfBearbeitung::oeffnen(co_await bilderZuPdf(seiten), scanName());
-    neu->alsGespeichertMerken({.eintraege = std::make_shared<const SeitenListe>()});  // it exists nowhere else
-    co_return GeladenesDokument{{}, neu};
+  const auto neu = std::make_shared<std::shared_ptr<PdfBearbeitung>>();
+  const auto seiten = co_await scanSeiteZeigen([neu](Seiten seiten) -> Aufgabe<> {
+    *neu = co_await PdfBearbeitung::oeffnen(co_await bilderZuPdf(std::move(seiten)), scanName());
+  });
+  if (!seiten || !*neu || !wer->gezeigt()) co_return;
+  (*neu)->alsGespeichertMerken({.eintraege = std::make_shared<const SeitenListe>()});  // it exists nowhere else
+  co_await ladenUndZeigen(wer, [neu](Ladeanzeige) -> Aufgabe<GeladenesDokument> {
+    co_return GeladenesDokument{{}, *neu};
   });
 }
 

@@ -31,6 +31,7 @@ struct ScanFenster : testing::Test {
   std::optional<Treiber> t;
   std::optional<std::vector<ScanBild>> ergebnis;
   bool zu = false;
+  std::function<void(const std::vector<ScanBild>&)> verwenden;
 
   void SetUp() override {
     Sprache::einstellen("de");
@@ -40,7 +41,10 @@ struct ScanFenster : testing::Test {
     Einstellungen::instanz().scanVorgaben = R"({"quelle":"einzug","dpi":"kaputt"})";
     t.emplace([] { return Text("Start"); });
     starten([](ScanFenster* ich) -> Aufgabe<> {
-      ich->ergebnis = co_await scanSeiteZeigen();
+      ich->ergebnis = co_await scanSeiteZeigen([ich](std::vector<ScanBild> seiten) -> Aufgabe<> {
+        if (ich->verwenden) ich->verwenden(seiten);
+        co_return;
+      });
       ich->zu = true;
     }(this));
     t->ruhe();
@@ -102,6 +106,33 @@ TEST_F(ScanFenster, EinzugMitStoerungUndRueckseiten) {
   t->tippe("scan_fertig");
   ASSERT_TRUE(t->warteBis([&] { return zu; }));
   EXPECT_EQ(folge(), "134567");
+}
+
+// One page comes as rubbish: the others become the document, and it is named. What cannot be used keeps the page open.
+TEST_F(ScanFenster, EineUnlesbareSeite) {
+  verbinden();
+  geraet.blatt(seite(1));
+  geraet.antworten.push_back({.koerper = "<html>busy</html>"});
+  geraet.blatt(seite(3));
+  t->tippe("scan_starten");
+  ASSERT_TRUE(fertigGescannt());
+  EXPECT_TRUE(t->da("=2 Seite(n) gescannt"));
+  EXPECT_TRUE(t->da("=Seite 2 ließ sich nicht lesen und fehlt. Bitte noch einmal scannen."));
+  verwenden = [](const std::vector<ScanBild>&) { throw ZustandFehler("kein Platz"); };
+  t->tippe("scan_fertig");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("=PDF konnte nicht erstellt werden: kein Platz"); }));
+  EXPECT_FALSE(zu);
+
+  bool ende = true;
+  starten([](bool& ende) -> Aufgabe<> { ende = co_await OstrelApp::darfEnden(); }(ende));  // the window's own button
+  ASSERT_TRUE(t->warteBis([&] { return t->da("=Scannen beenden?"); }));
+  t->taste("Escape");
+  ASSERT_TRUE(t->warteBis([&] { return !ende; }));
+
+  verwenden = {};
+  t->tippe("scan_fertig");
+  ASSERT_TRUE(t->warteBis([&] { return zu; }));
+  EXPECT_EQ(folge(), "13");
 }
 
 TEST_F(ScanFenster, AbgelehntesDuplex) {

@@ -248,6 +248,23 @@ TEST_F(Anwendung, ClosingAsksOnceAboutWhatIsUnsaved) {
   EXPECT_EQ(namen(), "b.pdf c.pdf a.pdf ");
 }
 
+TEST_F(Anwendung, MarksForRedactionAreNotLostWithoutAWord) {
+  starten();
+  oeffnen(datei("a.pdf"));
+  a.dokumente[0]->bearbeitung->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{100, 100}, {200, 200}}}));
+  for (const char* antwort : {"abbrechen", "bestaetigen_ok"}) {
+    ASSERT_EQ(namen(), "a.pdf ");
+    t->tippe("tab_" + std::to_string(a.dokumente[0]->id), 2);
+    t->tippe("ungespeichert_speichern");
+    ASSERT_TRUE(t->warteBis([&] { return t->da("ohne_schwaerzen"); }));
+    t->tippe("ohne_schwaerzen");
+    ASSERT_TRUE(t->warteBis([&] { return t->da("=Vorgemerkte Schwärzungen verwerfen?"); }));
+    t->tippe(antwort);
+  }
+  EXPECT_EQ(namen(), "");
+}
+
 TEST_F(Anwendung, QuittingSavesAllOrStays) {
   starten();
   for (const char* name : {"a.pdf", "b.pdf"}) oeffnen(datei(name));

@@ -5,6 +5,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/datei_aktionen.h"
 #include "grund/datei.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/kontextmenue.h"
@@ -157,6 +158,20 @@ void ArbeitsbereichSeite::titelArt(const char* art) {
   _einstellungen.speichern();
 }
 
+Aufgabe<bool> speichernUndSchliessen(std::vector<Tab> tabs) {
+  if (co_await Arbeitsbereich::instanz().alleSpeichern(tabs)) co_return true;
+  std::vector<std::string> namen;
+  for (const Tab& tab : Arbeitsbereich::ungespeicherte(tabs)) {
+    if (!tab->bearbeitung->nurSchwaerzungenOffen()) co_return false;
+    namen.push_back(tab->bearbeitung->name);
+  }
+  co_return co_await bestaetigen(
+      tr("In {0} sind noch Bereiche zum Schwärzen vorgemerkt. Sie stehen in keiner Datei und "
+         "gehen beim Schließen verloren.",
+         {verbunden(namen, ", ")}),
+      tr("Vorgemerkte Schwärzungen verwerfen?"), tr("Trotzdem schließen"));
+}
+
 // True when these documents may close now: nothing is unsaved any more, or its loss is wanted.
 Aufgabe<bool> ArbeitsbereichSeite::verwerfenErlaubt(std::vector<Tab> tabs) {
   co_await _a.eingabenUebernehmen(tabs);
@@ -168,7 +183,7 @@ Aufgabe<bool> ArbeitsbereichSeite::verwerfenErlaubt(std::vector<Tab> tabs) {
        .text = offen.size() == 1
                    ? tr("{0} wurde geändert und noch nicht gespeichert.", {offen[0]->bearbeitung->name})
                    : tr("{0} Dokumente wurden geändert und noch nicht gespeichert.", {std::to_string(offen.size())})});
-  if (wahl == UngespeichertWahl::speichern) co_return co_await _a.alleSpeichern(offen);
+  if (wahl == UngespeichertWahl::speichern) co_return co_await speichernUndSchliessen(offen);
   co_return wahl == UngespeichertWahl::verwerfen;
 }
 
@@ -188,14 +203,17 @@ Aufgabe<> ArbeitsbereichSeite::duplizieren(Tab tab) {
   co_await _a.eingabenUebernehmen({tab});
   co_await ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
     PdfBearbeitung& b = *tab->bearbeitung;
+    const auto schwaerzungen = vorgemerkteSchwaerzungen(b.eintraege());  // are in no file
     Bytes daten;
     if (b.ungespeichert() || !b.pfad || !dateiDa(*b.pfad)) {
       daten = co_await b.speichern();
     } else {
       daten = (co_await dateiInhaltLesen(*b.pfad)).daten;
     }
-    co_return GeladenesDokument{
-        daten, co_await PdfBearbeitung::oeffnen(daten, b.name, {}, passwortFrage(wer, b.name, anzeige))};
+    GeladenesDokument neu{daten,
+                          co_await PdfBearbeitung::oeffnen(daten, b.name, {}, passwortFrage(wer, b.name, anzeige))};
+    if (!schwaerzungen.empty()) neu.bearbeitung->anmerkungenHinzufuegen(schwaerzungen);
+    co_return neu;
   });
 }
 

@@ -61,7 +61,7 @@ int exifAusrichtung(const Bytes& jpeg) {
 }
 
 std::shared_ptr<const BildDaten> bildDaten(const Bytes& datei) {
-  auto bild = bildSicherDekodieren(datei, LAENGSTE);
+  auto bild = bildSicherDekodieren(datei, {.laengste = LAENGSTE});
   if (!bild) throw FormatFehler(tr("Bild ließ sich nicht lesen"));
   const bool aufrecht = istJpeg(datei) && exifAusrichtung(datei) == 1;
   return std::make_shared<const BildDaten>(BildDaten{.pixel = Bytes(std::move(bild->pixel)),

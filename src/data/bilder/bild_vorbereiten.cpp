@@ -7,7 +7,7 @@ namespace ostrel {
 
 std::optional<VorbereitetesBild> bildVorbereiten(const Bytes& datei) {
   constexpr int LAENGSTE = 3000, QUALITAET = 85;
-  auto bild = bildSicherDekodieren(datei, LAENGSTE);
+  auto bild = bildSicherDekodieren(datei, {.laengste = LAENGSTE});
   if (!bild) return std::nullopt;
   for (size_t i = 0; i + 3 < bild->pixel.size(); i += 4) {
     const int deckung = bild->pixel[i + 3];

@@ -36,7 +36,7 @@ std::optional<Bytes> stempelAusPixeln(const Bildpunkte& bild, bool durchsichtig)
 
 std::optional<Bytes> stempelPngAusBild(const Bytes& datei) {
   constexpr int LAENGSTE = 1200;
-  const auto bild = bildSicherDekodieren(datei, LAENGSTE);
+  const auto bild = bildSicherDekodieren(datei, {.laengste = LAENGSTE});
   return bild ? std::optional(pngSchreiben(*bild)) : std::nullopt;
 }
 

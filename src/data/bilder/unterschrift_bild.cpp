@@ -95,7 +95,7 @@ std::optional<Unterschrift> freigestellt(Bildpunkte bild) {
 
 Aufgabe<std::optional<Unterschrift>> unterschriftAusBild(Bytes datei) {
   return imHintergrund([datei = std::move(datei)]() -> std::optional<Unterschrift> {
-    auto bild = bildSicherDekodieren(datei, LAENGSTE);
+    auto bild = bildSicherDekodieren(datei, {.laengste = LAENGSTE});
     return bild ? freigestellt(std::move(*bild)) : std::nullopt;
   });
 }

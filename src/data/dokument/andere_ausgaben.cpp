@@ -28,43 +28,16 @@ Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
 
 Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
   SeitenListe liste = eintraege();
-  SeitenWahl flach;
-  std::map<int, std::vector<AnmerkungPtr>> anmerkungen;  // set aside, and put back behind the flattening
-  std::map<int, std::vector<FormFeldPtr>> felder;
-  for (int i = 0; i < seitenzahl(); ++i) {
+  for (int i = 0; i < seitenzahl() && o.formularfelder == FlachUmgang::entfernen; ++i) {
     if (o.seiten && !o.seiten->contains(i)) continue;
-    flach.insert(i);
     liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {
-      std::vector<AnmerkungPtr> bleiben;
-      for (const AnmerkungPtr& a : d.anmerkungen) {
-        if (a->druckbar || a->art == AnmerkungsArt::schwaerzung)
-          bleiben.push_back(a);
-        else if (o.nichtDruckbare == FlachUmgang::abflachen)
-          bleiben.push_back(a->kopie([](auto& k) { k.druckbar = true; }));
-        else if (o.nichtDruckbare == FlachUmgang::belassen)
-          anmerkungen[i].push_back(a);
-      }
-      d.anmerkungen = std::move(bleiben);
-      if (o.formularfelder == FlachUmgang::abflachen || d.felder.empty()) return;
-      for (const FormFeldPtr& f : d.felder) {
-        if (o.formularfelder == FlachUmgang::belassen)
-          felder[i].push_back(f->kopie([](FeldDaten& k) { k.neu = true; }));
-        if (!f->neu) d.entfernteFelder.push_back(f);
-      }
+      std::ranges::copy_if(d.felder, std::back_inserter(d.entfernteFelder), [](const auto& f) { return !f->neu; });
       d.felder.clear();
     });
   }
-  const std::optional<Bytes> schrift = einbettbareSchrift();
   Bytes pdf = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
-                                   {.mitSchutz = false, .schrift = schrift});
-  pdf = (co_await flachUndPruefen(std::move(pdf), std::move(flach))).daten;
-  if (!anmerkungen.empty() || !felder.empty()) {
-    const auto b = co_await oeffnen(std::move(pdf), name);
-    b->anmerkungenHinzufuegen(anmerkungen);
-    b->felderHinzufuegen(felder);
-    pdf = co_await b->_i->sichern(b->_i->eintraege, {.mitSchutz = false, .schrift = schrift});
-    co_await b->dispose();
-  }
+                                   {.mitSchutz = false, .schrift = einbettbareSchrift()});
+  pdf = (co_await flachUndPruefen(std::move(pdf), o)).daten;
   if (const auto schutz = o.mitSchutz ? _i->neuerSchutz() : nullptr)
     pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), schutz] { return PdfRoh(pdf).schreiben({schutz}); });
   co_return pdf;
@@ -76,9 +49,14 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
   if (!schrift)
     aus.hinweise.push_back(
         tr("Keine Systemschrift zum Einbetten gefunden, eigene Texte nutzen Helvetica (nicht eingebettet)."));
+  std::vector<std::string> anhaenge;
+  for (const AnhangPtr& a : _i->anhaenge) anhaenge.push_back(a->name);
+  if (!anhaenge.empty())
+    aus.hinweise.push_back(
+        tr("PDF/A-2b erlaubt keine beliebigen Anhänge. In dieser Datei fehlen: {0}", {verbunden(anhaenge, ", ")}));
   const Metadaten angaben = metadaten;
   Bytes pdf = co_await _i->sichern(_i->eintraege, {.mitSchutz = false, .auszug = true, .schrift = schrift});
-  FlachErgebnis flach = co_await flachUndPruefen(std::move(pdf), std::nullopt);
+  FlachErgebnis flach = co_await flachUndPruefen(std::move(pdf));
   if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
   if (!flach.nichtEingebettet.empty())  // it must not say that it is what it is not
     throw ZustandFehler(
@@ -104,7 +82,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::blattMitAnmerkungen(Seitenmasse blatt, std
   neu->anmerkungenAendern(0, std::move(anmerkungen));
   Bytes pdf = co_await neu->_i->sichern(neu->stand(), {.mitSchutz = false, .schrift = einbettbareSchrift()});
   co_await neu->dispose();
-  co_return (co_await flachUndPruefen(std::move(pdf), std::nullopt)).daten;
+  co_return (co_await flachUndPruefen(std::move(pdf))).daten;
 }
 
 Aufgabe<int> PdfBearbeitung::anmerkungenAbflachen(std::map<int, std::vector<AnmerkungPtr>> auswahl) {

@@ -276,12 +276,14 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
     const PdfSpuren hier = co_await imHintergrund([datei] { return spurenFinden(*datei); });
     spuren.angaben += hier.angaben;
     spuren.skripte += hier.skripte;
+    spuren.dateien += hier.dateien;
   }
   if (_i->ohneAngaben) spuren.angaben = 0;
   if (_i->ohneAktionsSkripte) spuren.skripte = 0;
+  if (_i->ohneZuordnungen) spuren.dateien = 0;
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
   co_return BereinigungErgebnis{
-      .anhaenge = int(std::ranges::count_if(_i->anhaenge, [](const auto& a) { return !a->seite; })),
+      .anhaenge = spuren.dateien + int(std::ranges::count_if(_i->anhaenge, [](const auto& a) { return !a->seite; })),
       .kommentare = entfernbareKommentare(),
       .lesezeichen = int(liste.size()),
       .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
@@ -297,9 +299,11 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
     _i->ohneAngaben = true;
     ++_i->staende.bereinigt;
   }
-  if (was.anhaenge) {
-    aus.anhaenge = int(std::erase_if(_i->anhaenge, [](const auto& a) { return !a->seite; }));
-    _i->staende.anhaenge += aus.anhaenge > 0;
+  if (was.anhaenge && da.anhaenge) {
+    aus.anhaenge = da.anhaenge;
+    std::erase_if(_i->anhaenge, [](const auto& a) { return !a->seite; });
+    _i->ohneZuordnungen = true;
+    ++_i->staende.anhaenge;
   }
   if (was.skripte && da.skripte) {
     aus.skripte = da.skripte;

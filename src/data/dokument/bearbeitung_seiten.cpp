@@ -329,7 +329,7 @@ void PdfBearbeitung::tabReihenfolgeSetzen(std::optional<std::string> wert) {
 }
 
 void PdfBearbeitung::seitenuebergangSetzen(Seitenuebergang uebergang) {
-  if (_i->seitenuebergang == uebergang) return;
+  if (seitenuebergang() == uebergang) return;  // pages with other ones keep theirs
   _i->seitenuebergang = std::move(uebergang);
   ++_i->staende.seitenuebergang;
 }

@@ -6,8 +6,10 @@
 #include "data/dokument/innen.h"
 #include "data/dokument/schnappschuss.h"
 #include "data/pdf_roh/seiten/bild_seiten.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
+#include "data/seiteninhalt/seiten/seitenbild.h"
 #include "engine/griffe.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -48,13 +50,6 @@ SeitenEintragPtr ohneGeschwaerztes(const SeitenEintragPtr& e, const std::vector<
   });
 }
 
-Bytes ohneDeckkraft(const Bytes& rgba) {
-  std::string rgb;
-  rgb.reserve(rgba.size() / 4 * 3);
-  for (size_t i = 0; i + 3 < rgba.size(); i += 4) rgb.append(rgba.text().substr(i, 3));
-  return Bytes(std::move(rgb));
-}
-
 // Closes the document when the work on it has ended, well or not.
 template <class F>
 auto mitDokument(Bytes pdf, F f) -> std::invoke_result_t<F, std::shared_ptr<PdfDocument>> {
@@ -82,13 +77,6 @@ std::function<void(int, SeitenDaten&)> kommentareFaerben(bool ja, std::function<
   };
 }
 
-// Pixels a point for pictures of whole pages. A strip a mile long has few pixels, but more in a row than files can
-// hold.
-double bildSkala(Seitenmasse m, double dpi, double meiste) {
-  const double k = std::min(dpi / 72, std::sqrt(meiste / std::max(m.breite * m.hoehe, 1.0)));
-  return std::min(k, 60'000 / std::max({m.breite, m.hoehe, 1.0}));
-}
-
 // A page that became a picture shows the other one's content; what lies above it stays.
 void alsBildUebernehmen(const SeitenEintrag& alt, SeitenDaten& d) {
   if (d.seite->rotation() != alt.seite->rotation()) d.seite = d.seite->rotatedTo(alt.seite->rotation());
@@ -106,7 +94,7 @@ Aufgabe<std::optional<GeradesBlatt>> geradesBlatt(Bytes pdf, std::optional<std::
   co_return co_await mitDokument(
       std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<std::optional<GeradesBlatt>> {
         const Seitenmasse m = ungedrehteGroesse(*d->pages().at(0));
-        const auto bild = co_await ungedrehtesBild(d->pages().at(0), bildSkala(m, 200, 30'000'000));
+        const auto bild = co_await ungedrehtesBild(d->pages().at(0), bildSkala(m.breite, m.hoehe, 200, 30'000'000));
         if (!bild) co_return std::nullopt;
         const GeradesBild neu = co_await imHintergrund([bild = *bild, modus] {
           const std::span pixel(bild.pixels.get(), bild.size());
@@ -282,14 +270,22 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
   if (alsBild)
     u.schreiber = [&](SeitenListe liste) {
       geschrieben = liste;
-      return _i->alsBildGeschwaerzt(std::move(liste), flaechen);
+      std::vector<std::vector<Deckung>> deckungen(flaechen.size());
+      for (size_t i = 0; i < flaechen.size(); ++i) {
+        for (const PdfRechteck& r : flaechen[i]) deckungen[i].push_back({r, farbe});
+        for (const AnmerkungPtr& a : darueber[i])
+          deckungen[i].push_back({PdfRechteck::ausPunkten(a->punkte), farbe, a->bild});
+      }
+      return _i->alsBildGeschwaerzt(std::move(liste), std::move(deckungen),
+                                    {.farbe = farbe, .text = text, .nurDecken = true});
     };
   u.nachher = [&](int i, SeitenDaten& d) {
     if (alsBild) alsBildUebernehmen(*geschrieben[size_t(i)], d);
     const auto& neue = darueber[size_t(i)];
     d.anmerkungen.insert(d.anmerkungen.end(), neue.begin(), neue.end());
   };
-  SchreibOptionen o{.schwaerzStil = SchwaerzStil{farbe, text}};
+  SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = farbe, .text = text}};
+  if (darstellung != "schwarz") o.schwaerzStil->einzug = 0.5;
   for (size_t i = 0; i < flaechen.size(); ++i) o.schwaerzung[int(i)] = flaechen[i];
   co_await _i->neuBauen(std::move(alte), std::move(o), std::move(u));
   co_return seiten;
@@ -308,7 +304,7 @@ Aufgabe<std::vector<AnmerkungPtr>> PdfBearbeitung::Innen::ueberdeckungen(SeitenE
           Bildpunkte grob = ueberdecken(*bild, verpixeln, r.breite(), r.hoehe());
           const auto daten = std::make_shared<const BildDaten>(
               BildDaten{.pixel = Bytes(std::move(grob.pixel)), .breite = grob.breite, .hoehe = grob.hoehe, .jpeg = {}});
-          const auto ecken = r.ecken();
+          const auto ecken = r.erweitert(0.25).ecken();  // programs round its edges: what is below must not show
           liste.push_back(neueAnmerkung({.art = AnmerkungsArt::bild,
                                          .punkte = {ecken.begin(), ecken.end()},
                                          .farbe = 0xFFD32F2F,
@@ -326,26 +322,27 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::ohneKommentare(SeitenEintragPtr seite) {
 }
 
 Aufgabe<Bytes> PdfBearbeitung::Innen::alsBildGeschwaerzt(SeitenListe seiten,
-                                                         std::vector<std::vector<PdfRechteck>> flaechen) {
+                                                         std::vector<std::vector<Deckung>> deckungen,
+                                                         SchwaerzStil stil) {
   std::vector<BildSeite> bilder;
+  InhaltAuftrag beschriftung{.schwaerzStil = stil};  // as text, over the areas
   for (size_t i = 0; i < seiten.size(); ++i) {
     Bytes pdf = co_await ohneKommentare(seiten[i]);
     bilder.push_back(co_await mitDokument(std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<BildSeite> {
-      const PdfPagePtr blatt = d->pages().at(0);
-      const Seitenmasse m = ungedrehteGroesse(*blatt);
-      const double k = bildSkala(m, 300, 40'000'000);
-      const auto bild = co_await ungedrehtesBild(blatt, k);
+      const Seitenmasse m = ungedrehteGroesse(*d->pages().at(0));
+      const auto bild = co_await seiteMalen(d->pages().at(0), 300, true, deckungen[i]);
       if (!bild) {
         const auto ort = std::ranges::find(*eintraege, seiten[i]->kennung, &SeitenEintrag::kennung);
-        throw ZustandFehler("Seite " + std::to_string(ort - eintraege->begin() + 1) + " nicht gerendert");
+        throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen",
+                               {std::to_string(ort - eintraege->begin() + 1)}));
       }
-      BildSeite aus{.breite = m.breite, .hoehe = m.hoehe, .spalten = bild->width, .zeilen = bild->height};
-      aus.daten =
-          co_await imHintergrund([&] { return ohneDeckkraft(schwaerzenInPixel(*bild, flaechen[i], k, m.hoehe)); });
-      co_return aus;
+      co_return BildSeite{m.breite, m.hoehe, bild->breite, bild->hoehe, Bytes(bild->pixel)};
     }));
+    for (const Deckung& d : deckungen[i]) beschriftung.schwaerzung[int(i)].push_back(d.flaeche);
   }
-  co_return co_await imHintergrund([&] { return bildSeitenPdf(bilder); });
+  Bytes pdf = co_await imHintergrund([&] { return bildSeitenPdf(bilder); });
+  if (stil.text.empty()) co_return pdf;
+  co_return (co_await seitenInhaltSchreiben(std::move(pdf), std::move(beschriftung))).pdf;
 }
 
 }  // namespace ostrel

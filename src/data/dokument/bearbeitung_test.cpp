@@ -184,6 +184,28 @@ TEST(Bearbeitung, Bereinigen) {
   EXPECT_TRUE(b->metadaten.empty());
 }
 
+// Files say for each page how a presentation comes to it. The dialog shows the first, and sets all at once.
+TEST(Bearbeitung, UebergaengeDerDateiBleiben) {
+  const auto uebergaenge = [](const Bytes& pdf) {
+    const PdfDatei datei(pdf);
+    std::string aus;
+    for (const PdfSeite& s : datei.seiten()) aus += seitenuebergangLesen(datei, s).stil + " ";
+    return aus;
+  };
+  const Bytes pdf = testPdf({{""}, {"", "/Trans << /S /Wipe /D 2 >>"}, {"", "/Trans << /S /Fly >>"}});
+  const auto b = geoeffnet(pdf);
+  EXPECT_EQ(b->seitenuebergang(), (Seitenuebergang{"Wipe", 2}));
+  b->seitenuebergangSetzen({"Wipe", 2});  // "OK" without a change
+  EXPECT_FALSE(b->ungespeichert());
+  b->drehen({0});
+  abwarten(b->inGraustufen({{1}}));
+  abwarten(b->zuschneiden({2}, {{2, {10, 10, 200, 200}}}));
+  EXPECT_EQ(uebergaenge(abwarten(b->speichern())), "R Wipe Fly ");
+  EXPECT_EQ(uebergaenge(abwarten(b->extrahieren({1, 2}))), "Wipe Fly ");
+  b->seitenuebergangSetzen({"Fade", 1});
+  EXPECT_EQ(uebergaenge(abwarten(b->speichern())), "Fade Fade Fade ");
+}
+
 TEST(Bearbeitung, AbgeflachteAusgabe) {
   const auto b = geoeffnet(rechnung());
   b->anmerkungenHinzufuegen(

@@ -70,6 +70,20 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
 }
 
+// Data that belongs to a page or a formula is no attachment for viewers, but a file inside of the file.
+TEST(Bereinigen, FilesThatBelongToPagesGoToo) {
+  const auto b = geoeffnet(testPdf(
+      {{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /AF [6 0 R]"}},
+      {"<< /Type /Filespec /F (tabelle.csv) /AFRelationship /Data /EF << /F 7 0 R >> >>", strom("Umsatz-4711", "")}));
+  EXPECT_TRUE(enthaelt(abwarten(b->speichern()), "4711"));
+  EXPECT_EQ(abwarten(b->bereinigen({})).anhaenge, 1);
+  EXPECT_TRUE(b->ungespeichert());
+  EXPECT_EQ(abwarten(b->entfernbares()).anhaenge, 0);
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(pdf, "4711"));
+  EXPECT_EQ(seitenTexte(*geoeffnet(pdf)), "Text");
+}
+
 TEST(Bereinigen, ActionsThatFollowThemselvesEnd) {
   const Bytes pdf = testPdf({{"", "/MediaBox [0 0 612 792]"}},
                             {"<< /S /GoTo /D [4 0 R /Fit] /Next [6 0 R 6 0 R 6 0 R] >>"}, "/OpenAction 6 0 R");

@@ -4,6 +4,7 @@
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_nachtrag.h"
 #include "data/seiteninhalt/schriften/test_schriften.h"
+#include "grund/datei.h"
 #include "grund/fehler.h"
 
 namespace ostrel {
@@ -90,6 +91,21 @@ TEST(Dokument, WasWaehrendDesSpeichernsGeschiehtBleibtUngespeichert) {
   EXPECT_FALSE(b->ungespeichert());
   b->signaturenLoeschen();
   EXPECT_TRUE(b->ungespeichert());
+}
+
+// Another program saves within the same second, as many bytes as before.
+TEST(Dokument, MerktDassEinAnderesProgrammGespeichertHat) {
+  const std::string pfad = testing::TempDir() + "fremd_" + std::to_string(getpid()) + ".pdf";
+  const Bytes pdf = textSeiten(1);
+  dateiSicherErsetzen(pfad, pdf);
+  const auto b = abwarten(PdfBearbeitung::oeffnen(pdf, "fremd.pdf", pfad));
+  b->dateiMerken();
+  EXPECT_FALSE(b->dateiVeraendert());
+  dateiSicherErsetzen(pfad, textSeiten(1, "Saite"));
+  EXPECT_TRUE(b->dateiVeraendert());
+  b->dateiMerken();
+  EXPECT_FALSE(b->dateiVeraendert());
+  std::remove(pfad.c_str());
 }
 
 TEST(Dokument, SpeichernUndWiederOeffnen) {
@@ -190,7 +206,10 @@ TEST(Dokument, FlacheKopienBehaltenLinksUndBringenSchriftenMit) {
                                 .wert = "Ja",
                                 .exportwert = "Ja"});
   b->feldHinzufuegen(0, haken);
+  b->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{.name = "daten.csv", .daten = Bytes("a;b")}));
   const PdfAErgebnis archiv = abwarten(b->speichernAlsPdfA());
+  ASSERT_EQ(archiv.hinweise.size(), 1u);
+  EXPECT_NE(archiv.hinweise[0].find("daten.csv"), std::string::npos) << archiv.hinweise[0];
   for (const Bytes& pdf : {abwarten(b->speichernAbgeflacht()), archiv.pdf}) {
     const PdfDatei datei(pdf);
     const PdfWert annotationen = datei.array(datei.seiten().at(0).dict["/Annots"]);

@@ -48,12 +48,9 @@ struct Neues {
 };
 
 void aufBlatt(Fortschreibung& f, int blatt, Neues neues) {
-  for (size_t j = 0; j < neues.anmerkungen.size(); ++j)
-    if (const Anmerkung& a = *neues.anmerkungen[j]; a.art == AnmerkungsArt::ton && a.datei)
-      f.toene["t" + std::to_string(blatt) + "x" + std::to_string(j)] = *a.datei;
-  if (!neues.anmerkungen.empty()) f.anmerkungen[blatt] = std::move(neues.anmerkungen);
+  f.zeichnung.dazu(blatt, std::move(neues.anmerkungen));
   if (!neues.antworten.empty()) f.antworten[blatt] = std::move(neues.antworten);
-  if (!neues.felder.empty()) f.neueFelder[blatt] = std::move(neues.felder);
+  if (!neues.felder.empty()) f.zeichnung.neueFelder[blatt] = std::move(neues.felder);
 }
 
 bool verschwindet(const Bestand& b) {
@@ -157,28 +154,28 @@ void PdfBearbeitung::Innen::felderPlanen(Fortschreibung& f, const SeitenListe& s
       barcodes = barcodes || feld->typ == FeldTyp::barcode;
     }
   }
-  f.werte = fuellWerte(alte);
+  f.zeichnung.werte = fuellWerte(alte);
   if (!umbau && !(barcodes && geaendert)) return;
-  f.formular = formularAuftrag(seiten, signaturenEntfernen);
-  f.formular->bestand = true;
-  for (const int k : f.folge) f.formular->seiten.push_back(SeitenHerkunft{.quelle = k < 0});
+  AcroFormAuftrag& formular = f.zeichnung.formular.emplace(formularAuftrag(seiten, signaturenEntfernen));
+  formular.bestand = true;
+  for (const int k : f.folge) formular.seiten.push_back(SeitenHerkunft{.quelle = k < 0});
 }
 
-void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& seiten) const {
-  const Quelle& quelle = quellDaten.at(quellen.front());
-  Beschriftungen beschriftungen, alteBeschriftungen;
-  for (const SeitenEintragPtr& e : quelle.geladen) alteBeschriftungen.push_back(e->beschriftung);
+void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei,
+                                          bool auszug) const {
+  Beschriftungen beschriftungen;
   for (const SeitenEintragPtr& e : seiten) beschriftungen.push_back(e->beschriftung);
-  if (beschriftungen != alteBeschriftungen) f.beschriftungen = bereicheAus(beschriftungen);
+  if (beschriftungen != datei.beschriftungen) f.beschriftungen = bereicheAus(beschriftungen);
 
-  if (staende.skripte > 0 || !f.neue.empty()) f.skripte = FormularSkripte{skripte, b.rechenfolge()};
-  for (const auto& [name, js] : gelesen.skripte) {
+  FormularSkripte jetzt{skripte, b.rechenfolge()};
+  if (jetzt != datei.skripte || !f.neue.empty()) f.skripte = std::move(jetzt);
+  for (const auto& [name, js] : datei.skripte.js) {
     const auto neu = skripte.find(name);
     f.ganz = f.ganz || neu == skripte.end() || neu->second != js;
   }
   f.tabReihenfolge = tabReihenfolge;
   f.uebergang = seitenuebergang;
-  f.alteMetadaten = gelesen.metadaten;
+  f.alteMetadaten = datei.metadaten;
   f.metadaten = b.metadaten;
   for (const auto& [schluessel, wert] : f.alteMetadaten) {
     const auto neu = b.metadaten.find(schluessel);
@@ -186,27 +183,30 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   }
   f.lesehilfe = lesehilfe;
   f.felderBeschriften = felderBeschriften;
-  f.alteEbenen = gelesen.ebenen;
+  f.alteEbenen = datei.ebenen;
   f.ebenen = ebenen;
 
   const auto hat = [](const std::vector<AnhangPtr>& liste, const AnhangPtr& a) {
     return std::ranges::find(liste, a) != liste.end();
   };
-  for (const AnhangPtr& a : gelesen.anhaenge)
-    if (!a->seite && !hat(anhaenge, a)) f.entfernteAnhaenge.insert(a->stelle);
+  for (const AnhangPtr& a : datei.anhaenge)
+    if (!a->seite && (auszug || !hat(anhaenge, a))) f.entfernteAnhaenge.insert(a->stelle);
   for (const AnhangPtr& a : anhaenge)
-    if (!a->seite && !hat(gelesen.anhaenge, a)) f.neueAnhaenge.push_back({a->name, a->beschreibung, a->daten});
+    if (!a->seite && !auszug && !hat(datei.anhaenge, a)) f.neueAnhaenge.push_back({a->name, a->beschreibung, a->daten});
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
-  f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte;
+  f.ohneZuordnungen = ohneZuordnungen;
+  f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte ||
+           ohneZuordnungen;
 }
 
-void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten) const {
+void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten,
+                                              const Gelesenes& datei) const {
   if (!lesezeichen) return;
   const SeitenOrte orte(seiten);
   std::map<int, const Lesezeichen*> gelesene;
-  if (gelesen.lesezeichen)
-    for (const Lesezeichen& l : *gelesen.lesezeichen) gelesene[l.objekt] = &l;
+  if (datei.lesezeichen)
+    for (const Lesezeichen& l : *datei.lesezeichen) gelesene[l.objekt] = &l;
   gelesene.erase(0);
   // Whether the page is the object in the file that the bookmark names already.
   const auto dieselbe = [&](const SeitenZiel& ziel, int ort) {
@@ -214,7 +214,7 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
     return (k >= 0 ? k : f.neue[size_t(-k - 1)].ersetzt.value_or(-1)) == ziel.seite - 1;
   };
   std::vector<LesezeichenEintrag> aus;
-  bool anders = !gelesen.lesezeichen || *lesezeichen != *gelesen.lesezeichen;
+  bool anders = !datei.lesezeichen || *lesezeichen != *datei.lesezeichen;
   Aufruecken tiefen;
   for (const Lesezeichen& l : *lesezeichen) {
     const std::optional<int> ort = orte.ort(l);
@@ -243,15 +243,11 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
                                           SeitenListe& neuerInhalt) {
   f.datei = quellDaten.at(quellen.front()).datei;
   f.schutz = s.mitSchutz ? neuerSchutz() : nullptr;
-  f.schrift = s.schrift;
+  f.zeichnung.schrift = s.schrift;
+  f.ganz = f.auszug = s.auszug;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   felderPlanen(f, seiten);
-  angabenPlanen(f, seiten);
-  if (!s.auszug) return neue;
-  f.ganz = f.auszug = true;
-  f.neueAnhaenge.clear();
-  for (const AnhangPtr& a : gelesen.anhaenge)
-    if (!a->seite) f.entfernteAnhaenge.insert(a->stelle);
+  angabenPlanen(f, seiten, gelesen, s.auszug);
   return neue;
 }
 
@@ -261,12 +257,12 @@ namespace {
 bool uebertritt(const Fortschreibung& f, int erlaubt) {
   bool seiten = f.folge.size() != f.datei->seitenNummern().size();
   for (size_t i = 0; i < f.folge.size(); ++i) seiten = seiten || f.folge[i] != int(i);
-  const bool inhalt = seiten || !f.drehung.empty() || !f.neuerInhalt.empty() || !f.neueFelder.empty() ||
+  const bool inhalt = seiten || !f.drehung.empty() || !f.neuerInhalt.empty() || !f.zeichnung.neueFelder.empty() ||
                       !f.messbereiche.empty() || !f.neueAnhaenge.empty();
   const bool angaben = f.lesezeichen || f.skripte || f.tabReihenfolge || f.uebergang || f.beschriftungen ||
                        f.metadaten != f.alteMetadaten || f.ebenen != f.alteEbenen;
   const bool kommentare = !f.bestand.empty() || !f.blaetter.empty();
-  const bool werte = !f.werte.empty() || f.formular;
+  const bool werte = !f.zeichnung.werte.empty() || f.zeichnung.formular;
   return inhalt || angaben || (kommentare && erlaubt < 3) || (werte && erlaubt < 2);
 }
 
@@ -277,7 +273,7 @@ std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   Fortschreibung f;
   SeitenListe neuerInhalt;
   _i->planen(f, eintraege(), {}, neuerInhalt);
-  _i->lesezeichenPlanen(f, eintraege());
+  _i->lesezeichenPlanen(f, eintraege(), _i->gelesen);
   const std::optional<int> zertifiziert = zertifizierung(*f.datei);
   const bool bricht = f.ganz || f.schutz != f.datei->schutz() ||
                       (zertifiziert && (_i->staende.lesehilfe > 0 || uebertritt(f, *zertifiziert)));
@@ -299,9 +295,10 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
       FPDFPage_SetRotation(seite.get(), blaetter[i].drehung);
     }
   });
-  if (!f->anmerkungen.empty()) co_await anmerkungenInDokument(neu, f->anmerkungen, f->schrift);
+  const Zeichnung& z = f->zeichnung;
+  if (!z.anmerkungen.empty()) co_await anmerkungenInDokument(neu, z.anmerkungen, z.schrift);
   co_await antwortenInDokument(neu, f->antworten);
-  co_await formularVorbereiten(neu, f->neueFelder, {}, {});
+  co_await formularVorbereiten(neu, z.neueFelder, {}, {});
   Bytes pdf = co_await neu->useNativeDocumentHandle([](FPDF_DOCUMENT d) { return dokumentBytes(d); });
   co_await neu->dispose();
   co_return pdf;
@@ -313,7 +310,8 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
 Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, SeitenStand stand,
                                                           std::shared_ptr<Fortschreibung> f,
                                                           std::function<void(std::string)> hinweis) {
-  SchreibOptionen o{.dokument = stand, .fuerDatei = true, .schrift = f->schrift, .hinweis = std::move(hinweis)};
+  SchreibOptionen o{
+      .dokument = stand, .fuerDatei = true, .schrift = f->zeichnung.schrift, .hinweis = std::move(hinweis)};
   for (size_t i = 0; i < neue.size(); ++i)
     if (f->neue[i].ersetzt) o.ohneTags.insert(int(i));  // the old ones stay
   std::vector<int64_t> linkSeiten;
@@ -383,29 +381,51 @@ Aufgabe<std::vector<Seiteninhalt>> inhaltZeichnen(SeitenListe seiten, InhaltAuft
 
 }  // namespace
 
-Aufgabe<Bytes> PdfBearbeitung::Innen::fortschreiben(SeitenStand stand, Sicherung s) {
+// The opened file with its pages as they are now.
+Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::shared_ptr<Fortschreibung> f,
+                                                                      SeitenStand stand, Sicherung s,
+                                                                      Hinweise hinweise) {
   const SeitenListe& seiten = *stand;
-  festgehalten.push_back(stand);
-  ebenenErgaenzen(seiten);
-
-  // Everything that the document may change while this runs is taken now.
-  const auto f = std::make_shared<Fortschreibung>();
   SeitenListe neuerInhalt;
   const SeitenListe neue = planen(*f, seiten, s, neuerInhalt);
-  const InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {.schrift = f->schrift}, b.name);
+  const InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {.schrift = s.schrift}, b.name);
   Zuarbeit z;
   if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s.hinweis);
   if (f->ganz || !neue.empty()) co_await b.lesezeichen();  // those of pages that are gone have to go
-  lesezeichenPlanen(*f, seiten);
+  lesezeichenPlanen(*f, seiten, gelesen);
   if (!neuerInhalt.empty()) z.inhalt = co_await inhaltZeichnen(neuerInhalt, inhalt, f, s.hinweis);
   z.blaetter = co_await blaetterZeichnen(f);
-  const auto hinweise = std::make_shared<std::vector<std::string>>();
   const auto roh = std::make_shared<PdfRoh>(f->datei);
   co_await imHintergrund([f, z, roh, hinweise] {
     seitenFortschreiben(*roh, *f, z, *hinweise);
     return true;
   });
-  co_await formularAusfuellen(roh, f->werte);
+  co_await formularAusfuellen(roh, f->zeichnung.werte);
+  co_return roh;
+}
+
+// Only the engine can read the opened file, as when it is encrypted in a way of its own: its pages go into a new one.
+Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::vonVorn(std::shared_ptr<Fortschreibung> f, SeitenStand stand,
+                                                                Sicherung s) {
+  f->schutz = s.mitSchutz ? neuerSchutz() : nullptr;
+  angabenPlanen(*f, *stand, {}, s.auszug);
+  f->ganz = true;
+  const Bytes pdf = co_await schreiben(stand, {.schrift = s.schrift, .hinweis = s.hinweis});
+  co_await b.lesezeichen();
+  lesezeichenPlanen(*f, *stand, {});
+  f->datei = co_await imHintergrund([pdf] { return std::make_shared<const PdfDatei>(pdf); });
+  const auto roh = std::make_shared<PdfRoh>(f->datei);
+  roh->infoSetzen({});
+  co_return roh;
+}
+
+Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
+  festgehalten.push_back(stand);
+  ebenenErgaenzen(*stand);
+  // Everything that the document may change while this runs is taken first.
+  const auto f = std::make_shared<Fortschreibung>();
+  const auto hinweise = std::make_shared<std::vector<std::string>>();
+  const auto roh = co_await (fortschreibbar() ? fortschreiben(f, stand, s, hinweise) : vonVorn(f, stand, s));
   Bytes fertig = co_await imHintergrund([f, roh, hinweise] {
     dokumentFortschreiben(*roh, *f, *hinweise);
     return dateiSchreiben(*roh, *f);

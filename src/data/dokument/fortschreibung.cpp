@@ -3,10 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "data/dokument/speichern_teile.h"
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
-#include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
-#include "data/pdf_roh/anmerkungen/pdf_ton.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
@@ -96,19 +93,6 @@ void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, cons
   seitenTilgen(roh, weg);
 }
 
-// Turns the private marks of the writers into standard entries.
-void markenErsetzen(Durchgaenge& d, const Fortschreibung& f) {
-  PdfRoh& roh = d.roh;
-  d.lauf(trSpaeter("Symbole der Kommentare"), [&] { namenSchreiben(roh); });
-  d.lauf(trSpaeter("Korrekturzeichen"), [&] { korrekturenSchreiben(roh); });
-  if (!f.toene.empty()) d.lauf(trSpaeter("Tonaufnahmen"), [&] { tonAnnotationenSchreiben(roh, f.toene); });
-  d.lauf(trSpaeter("Ziele von Links"), [&] { linkZieleSchreiben(roh); });
-  d.lauf(trSpaeter("Antworten auf Kommentare"), [&] { antwortenVerknuepfen(roh); });
-  d.lauf(trSpaeter("Linien"), [&] { linienSchreiben(roh); });
-  d.lauf(trSpaeter("Linienstile"), [&] { stilSchreiben(roh); });
-  d.lauf(trSpaeter("Mischmodi"), [&] { mischmodusSchreiben(roh); });
-}
-
 // Programs that know XFA would show the old values that stand there.
 void xfaEntfernen(PdfRoh& roh) {
   PdfWert form = roh.katalog()["/AcroForm"];
@@ -142,19 +126,14 @@ void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z
     fremdesTilgen(roh);
   }
   Durchgaenge d{roh, hinweise};
-  markenErsetzen(d, f);
-  if (!f.formular) return;
-  acroFormSchreiben(roh, *f.formular);
-  if (!f.formular->ohneSignaturen) return;
-  roh.nurNeues = false;
-  signaturResteTilgen(roh);
-  roh.nurNeues = true;
+  markenErsetzen(d, f.zeichnung, true);
+  formularSchreiben(roh, f.zeichnung);
 }
 
 void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std::string>& hinweise) {
   Durchgaenge d{roh, hinweise};
-  if (f.formular || !f.werte.empty()) xfaEntfernen(roh);
-  if (f.skripte) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteAendern(roh, *f.skripte); });
+  if (f.zeichnung.formular || !f.zeichnung.werte.empty()) xfaEntfernen(roh);
+  if (f.skripte) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, *f.skripte); });
   if (!f.entfernteAnhaenge.empty() || !f.neueAnhaenge.empty())
     d.lauf(trSpaeter("Anhänge"), [&] { eingebetteteDateienAendern(roh, f.entfernteAnhaenge, f.neueAnhaenge); });
   if (f.lesezeichen) d.lauf(trSpaeter("Lesezeichen"), [&] { lesezeichenSchreiben(roh, *f.lesezeichen); });
@@ -171,7 +150,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
   d.lauf(trSpaeter("Lesehilfe"), [&] { lesehilfeSchreiben(roh, f.lesehilfe, f.felderBeschriften); });
   if (roh.geaendert() || f.metadaten != f.alteMetadaten)
     d.lauf(trSpaeter("Dokumenteigenschaften"), [&] { angabenAendern(roh, f.alteMetadaten, f.metadaten); });
-  spurenTilgen(d, f.ohneAngaben, f.metadaten.empty(), f.ohneAktionsSkripte);
+  spurenTilgen(d, f.ohneAngaben, f.metadaten.empty(), f.ohneAktionsSkripte, f.ohneZuordnungen);
 }
 
 Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {

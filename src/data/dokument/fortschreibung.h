@@ -1,4 +1,5 @@
-// The order for a save that continues the opened file, and the part of it that runs in the background.
+// The order for a save, and the part of it that runs in the background. Mostly it continues the opened file; what the
+// document says beside its pages goes the same way into a new one.
 #pragma once
 #include <map>
 #include <memory>
@@ -7,8 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "data/dokument/schreib_optionen.h"
-#include "data/modell/formular/feld_werte.h"
+#include "data/dokument/speichern_teile.h"
 #include "data/modell/formular/formular_skripte.h"
 #include "data/modell/seiten/ebenen.h"
 #include "data/modell/seiten/lesehilfe.h"
@@ -17,7 +17,6 @@
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdf_lesezeichen.h"
 #include "data/pdf_roh/dokument/pdf_seitenuebergang.h"
-#include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdfium/bestand_aendern.h"
 
 namespace ostrel {
@@ -40,12 +39,8 @@ struct Fortschreibung {
   std::vector<std::optional<size_t>> linkSeiten;  // behind these: for which places in `folge` its other pages stand
 
   std::vector<int> blaetter;  // pages for which something is drawn on a sheet; what is drawn goes by sheet
-  std::map<int, std::vector<AnmerkungPtr>> anmerkungen;
+  Zeichnung zeichnung;
   std::map<int, std::vector<FremdeAnmerkungPtr>> antworten;
-  std::map<int, std::vector<std::pair<std::string, FormFeldPtr>>> neueFelder;
-  std::map<std::string, Bytes> toene;
-  std::optional<AcroFormAuftrag> formular;
-  FeldWerte werte;
 
   std::optional<FormularSkripte> skripte;
   std::optional<std::vector<LesezeichenEintrag>> lesezeichen;
@@ -56,7 +51,7 @@ struct Fortschreibung {
   std::map<std::string, std::string> alteMetadaten, metadaten;
   Lesehilfe lesehilfe;
   bool felderBeschriften = false;
-  bool ohneAngaben = false, ohneAktionsSkripte = false;
+  bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
   Ebenen alteEbenen, ebenen;
   std::set<int> entfernteAnhaenge;
   std::vector<NeueDatei> neueAnhaenge;
@@ -65,7 +60,6 @@ struct Fortschreibung {
   bool ganz = false;     // something has to vanish: only a new file is without it
   bool kuerzen = false;  // from the pages: what they showed must not stay because others list it
   std::shared_ptr<const PdfSchutz> schutz;
-  std::optional<Bytes> schrift;  // see SchreibOptionen
 };
 
 // Empty pages like those of the file, to be drawn on.

@@ -1,21 +1,23 @@
 // The inner side of PdfBearbeitung, for its own sources: its sources, undo, what is written and how.
 #pragma once
 #include <deque>
-#include <filesystem>
 #include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schreib_optionen.h"
+#include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdfium/anmerkungen_lesen.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
 
 namespace ostrel {
 
+struct Deckung;
 struct LadeSatz;
-struct RohAuftrag;
 struct Fortschreibung;
+struct Seitenauftrag;
 class PdfDatei;
+class PdfRoh;
 class PdfSchutz;
 
 struct Sicherung {
@@ -85,26 +87,42 @@ struct PdfBearbeitung::Innen {
                  const Umbau& umbau);
   Aufgabe<Bytes> blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
   Aufgabe<Bytes> ohneKommentare(SeitenEintragPtr seite);
-  Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<PdfRechteck>> flaechen);
+  Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<Deckung>> deckungen, SchwaerzStil stil);
   Aufgabe<std::vector<AnmerkungPtr>> ueberdeckungen(SeitenEintragPtr seite, std::vector<PdfRechteck> flaechen,
                                                     bool verpixeln);
 
-  Aufgabe<Bytes> schreiben(SeitenStand stand, SchreibOptionen optionen, bool mitSchutz = false);
+  struct Gelesenes {  // what the opened file says of itself: only changes are written
+    Metadaten metadaten{};
+    Ebenen ebenen{};
+    std::optional<std::vector<Lesezeichen>> lesezeichen{};
+    std::vector<AnhangPtr> anhaenge{};
+    FormularSkripte skripte{};
+    Beschriftungen beschriftungen{};
+    std::optional<Seitenuebergang> seitenuebergang{};
+  };
+
+  // Pages alone (speichern.cpp).
+  Aufgabe<Bytes> schreiben(SeitenStand stand, SchreibOptionen optionen);
+  Seitenauftrag seitenauftrag(const SeitenListe& seiten, const SchreibOptionen& optionen);
+  void herkunftPlanen(Seitenauftrag& a, const SeitenListe& seiten) const;
+  // The whole document: the opened file with the changes in it (fortschreiben.cpp).
+  using Hinweise = std::shared_ptr<std::vector<std::string>>;
   Aufgabe<Bytes> sichern(SeitenStand stand, Sicherung s = {});
   std::shared_ptr<const PdfSchutz> neuerSchutz() const;  // for the files that are written
-  // The opened file with the changes in it (fortschreiben.cpp).
   bool fortschreibbar() const { return !quellen.empty() && quellDaten.at(quellen.front()).fortschreibbar; }
-  Aufgabe<Bytes> fortschreiben(SeitenStand stand, Sicherung s);
+  Aufgabe<std::shared_ptr<PdfRoh>> fortschreiben(std::shared_ptr<Fortschreibung> f, SeitenStand stand, Sicherung s,
+                                                 Hinweise hinweise);
+  Aufgabe<std::shared_ptr<PdfRoh>> vonVorn(std::shared_ptr<Fortschreibung> f, SeitenStand stand, Sicherung s);
   SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s, SeitenListe& neuerInhalt);
   void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
   SeitenListe seitenPlanen(Fortschreibung& f, const SeitenListe& seiten, SeitenListe& neuerInhalt);
   void felderPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
-  void angabenPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
-  void lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
+  // `datei`: what the file says that is continued.
+  void angabenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei, bool auszug) const;
+  void lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei) const;
   Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
                                      std::function<void(std::string)> hinweis);
   void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
-  RohAuftrag rohAuftrag(const SeitenListe& seiten, const SchreibOptionen& optionen, bool formular) const;
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
 
   SeitenStand eintraege = std::make_shared<const SeitenListe>();
@@ -118,13 +136,6 @@ struct PdfBearbeitung::Innen {
   std::set<std::shared_ptr<PdfDocument>> freigabeKandidaten;
   std::vector<std::weak_ptr<const SeitenListe>> festgehalten;
   bool geschlossen = false;
-  struct Gelesenes {  // what the opened file says of itself: only changes are written
-    Metadaten metadaten{};
-    Ebenen ebenen{};
-    std::optional<std::vector<Lesezeichen>> lesezeichen{};
-    std::vector<AnhangPtr> anhaenge{};
-    std::map<std::string, std::string> skripte{};
-  };
   Gelesenes gelesen;
   Ebenen ebenen;
   std::vector<AnhangPtr> anhaenge;
@@ -141,15 +152,17 @@ struct PdfBearbeitung::Innen {
   std::optional<std::string> tabReihenfolge;
   std::optional<Seitenuebergang> seitenuebergang;
   bool verschluesselt = false, signaturenEntfernen = false, felderBeschriften = false;
-  bool ohneAngaben = false, ohneAktionsSkripte = false;  // cleaned: the saved file is searched for their traces
+  // Cleaned: the saved file is searched for their traces.
+  bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
   PdfRechte rechte;
   Staende staende;
 
   Speicherstand gespeichert;
   struct Dateistand {
     std::string pfad;
-    uintmax_t groesse = 0;
-    std::filesystem::file_time_type zeit{};
+    int64_t groesse = 0;
+    uint64_t nummer = 0;  // on its disk: a file that took the place of another has a new one
+    double zeit = 0;      // seconds
   };
   static std::optional<Dateistand> dateistand(const std::optional<std::string>& pfad);
   std::optional<Dateistand> datei;  // as it was read or written

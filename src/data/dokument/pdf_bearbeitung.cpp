@@ -1,8 +1,10 @@
 // State of the open document: its pages, undo, what is unsaved, and the sources that pages come from.
 #include "data/dokument/innen.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
-#include <chrono>
+#include <cmath>
 
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
@@ -21,6 +23,14 @@ int SeitenEintrag::kommentare() const {
   return int(anmerkungen.size()) + int(std::ranges::count_if(fremde, [](const auto& f) { return !f->entfernt; }));
 }
 
+std::map<int, std::vector<AnmerkungPtr>> vorgemerkteSchwaerzungen(const SeitenListe& seiten) {
+  std::map<int, std::vector<AnmerkungPtr>> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    for (const AnmerkungPtr& a : seiten[i]->anmerkungen)
+      if (a->art == AnmerkungsArt::schwaerzung) aus[int(i)].push_back(a);
+  return aus;
+}
+
 PdfBearbeitung::PdfBearbeitung() : _i(std::make_unique<Innen>(*this)) { alsGespeichertMerken(); }
 
 // --- the present state
@@ -34,7 +44,9 @@ const std::map<std::string, std::string>& PdfBearbeitung::skripte() const { retu
 const Lesehilfe& PdfBearbeitung::lesehilfe() const { return _i->lesehilfe; }
 const std::optional<SchutzAngaben>& PdfBearbeitung::schutz() const { return _i->schutz; }
 const std::optional<std::string>& PdfBearbeitung::tabReihenfolge() const { return _i->tabReihenfolge; }
-const std::optional<Seitenuebergang>& PdfBearbeitung::seitenuebergang() const { return _i->seitenuebergang; }
+const std::optional<Seitenuebergang>& PdfBearbeitung::seitenuebergang() const {
+  return _i->seitenuebergang ? _i->seitenuebergang : _i->gelesen.seitenuebergang;
+}
 bool PdfBearbeitung::verschluesselt() const { return _i->verschluesselt; }
 const PdfRechte& PdfBearbeitung::rechte() const { return _i->rechte; }
 bool PdfBearbeitung::signaturenEntfernen() const { return _i->signaturenEntfernen; }
@@ -60,9 +72,12 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, st
   co_await b->_i->quelleDazu(satz);
   b->_i->eintraege = std::make_shared<const SeitenListe>(std::move(satz.eintraege));
   b->_i->ebenen = b->_i->gelesen.ebenen = std::move(satz.rohdaten.ebenen);
+  b->_i->gelesen.seitenuebergang = std::move(satz.rohdaten.uebergang);
   b->_i->lesehilfe = std::move(satz.rohdaten.lesehilfe);
-  b->_i->skripte = b->_i->gelesen.skripte = std::move(satz.rohdaten.skripte.js);
+  b->_i->skripte = std::move(satz.rohdaten.skripte.js);
   b->_i->rechenfolge = std::move(satz.rohdaten.skripte.rechenfolge);
+  b->_i->gelesen.skripte = {b->_i->skripte, b->rechenfolge()};
+  for (const SeitenEintragPtr& e : b->eintraege()) b->_i->gelesen.beschriftungen.push_back(e->beschriftung);
   b->_i->anhaenge = b->_i->gelesen.anhaenge = std::move(satz.anhaenge);
   const auto& bits = satz.dokument->permissions();
   b->_i->rechte = rechteAus(bits ? std::optional(uint32_t(bits->permissions)) : std::nullopt);
@@ -237,25 +252,30 @@ void PdfBearbeitung::wiederholen() {
   _i->wiederholen.pop_back();
 }
 
-bool PdfBearbeitung::ungespeichert() const { return speicherstand() != _i->gespeichert; }
+bool PdfBearbeitung::ungespeichert() const {
+  return speicherstand() != _i->gespeichert || !vorgemerkteSchwaerzungen(eintraege()).empty();
+}
+
+bool PdfBearbeitung::nurSchwaerzungenOffen() const { return ungespeichert() && speicherstand() == _i->gespeichert; }
 
 std::optional<PdfBearbeitung::Innen::Dateistand> PdfBearbeitung::Innen::dateistand(
     const std::optional<std::string>& pfad) {
-  std::error_code fehler, zeitFehler;
-  Dateistand stand{.pfad = pfad.value_or("")};
-  stand.groesse = std::filesystem::file_size(stand.pfad, fehler);
-  stand.zeit = std::filesystem::last_write_time(stand.pfad, zeitFehler);
-  return fehler || zeitFehler ? std::nullopt : std::optional(std::move(stand));
+  struct stat st;
+  if (!pfad || stat(pfad->c_str(), &st) != 0) return std::nullopt;
+  return Dateistand{.pfad = *pfad,
+                    .groesse = st.st_size,
+                    .nummer = st.st_ino,
+                    .zeit = double(st.st_mtim.tv_sec) + double(st.st_mtim.tv_nsec) / 1e9};
 }
 
 void PdfBearbeitung::dateiMerken() { _i->datei = Innen::dateistand(pfad); }
 
 bool PdfBearbeitung::dateiVeraendert() const {
-  using namespace std::chrono_literals;
   const auto heute = Innen::dateistand(pfad);
   if (!heute || !_i->datei || heute->pfad != _i->datei->pfad) return false;  // gone, or known by another name
-  const auto spaeter = heute->zeit - _i->datei->zeit;
-  return heute->groesse != _i->datei->groesse || spaeter > 2s || spaeter < -2s;  // some file systems round the time
+  // Some file systems round the time, others number their files anew: neither alone is a change.
+  const double spaeter = std::abs(heute->zeit - _i->datei->zeit);
+  return heute->groesse != _i->datei->groesse || spaeter > 2 || (spaeter > 0 && heute->nummer != _i->datei->nummer);
 }
 
 void PdfBearbeitung::Innen::quellenAufraeumen() {

@@ -151,6 +151,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   };
   Speicherstand speicherstand() const;
   bool ungespeichert() const;
+  bool nurSchwaerzungenOffen() const;  // what is unsaved are marked areas alone: no save can hold them
   // Another program may write the file at `pfad`, too: saving would undo that. `dateiMerken` after each save.
   bool dateiVeraendert() const;
   void dateiMerken();

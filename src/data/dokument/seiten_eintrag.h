@@ -2,6 +2,7 @@
 // it. Entries never change; an edit makes a new one. Positions count from the lower left corner of the visible box.
 #pragma once
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -66,5 +67,8 @@ class SeitenEintrag : public SeitenDaten {
   std::optional<double> massstabBei(PdfPunkt p) const;  // scale of the measuring area there
   int kommentare() const;
 };
+
+// What is marked for redaction, by page. No file holds it.
+std::map<int, std::vector<AnmerkungPtr>> vorgemerkteSchwaerzungen(const SeitenListe& seiten);
 
 }  // namespace ostrel

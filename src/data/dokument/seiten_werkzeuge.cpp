@@ -93,25 +93,6 @@ double dunkelAnteil(const PdfImage& bild) {
   return alle ? double(dunkel) / double(alle) : 0;
 }
 
-Bytes schwaerzenInPixel(const PdfImage& bild, const std::vector<PdfRechteck>& boxen, double k, double seitenhoehe) {
-  std::string aus(bild.size(), '\xFF');
-  const uint8_t* quelle = bild.pixels.get();
-  for (size_t i = 0; i < aus.size(); i += 4) {
-    aus[i] = char(quelle[i + 2]);
-    aus[i + 1] = char(quelle[i + 1]);
-    aus[i + 2] = char(quelle[i]);
-  }
-  const auto begrenzt = [](double wert, int ende) { return int(std::clamp(wert, 0.0, double(ende))); };
-  for (const PdfRechteck& b : boxen) {
-    const int von = begrenzt(std::floor(b.links * k) - 1, bild.width),
-              bis = begrenzt(std::ceil(b.rechts * k) + 1, bild.width);
-    const int unten = begrenzt(std::ceil((seitenhoehe - b.unten) * k) + 1, bild.height);
-    for (int y = begrenzt(std::floor((seitenhoehe - b.oben) * k) - 1, bild.height); y < unten; ++y)
-      for (int x = von; x < bis; ++x) aus.replace((size_t(y) * size_t(bild.width) + size_t(x)) * 4, 4, "\0\0\0\xFF", 4);
-  }
-  return Bytes(std::move(aus));
-}
-
 Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k) {
   const Seitenmasse m = ungedrehteGroesse(*seite);
   co_return co_await seite->render({.fullWidth = std::max(1.0, std::round(m.breite * k)),

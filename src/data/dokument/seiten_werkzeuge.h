@@ -33,8 +33,6 @@ struct PixelBox {
 };
 std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild);
 double dunkelAnteil(const PdfImage& bild);
-// RGBA with the boxes burnt in black, each a pixel wider on every side; `k` is pixels per point.
-Bytes schwaerzenInPixel(const PdfImage& bild, const std::vector<PdfRechteck>& boxen, double k, double seitenhoehe);
 
 // `k` is pixels per point; nothing when the engine cannot draw the page.
 Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k);

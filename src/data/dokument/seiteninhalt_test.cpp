@@ -111,6 +111,40 @@ TEST(Schwaerzung, NichtsBleibtInDerDatei) {
   EXPECT_FALSE(b->kannRueckgaengig());
 }
 
+// The page becomes a picture, and its areas look as the user wanted them.
+TEST(Schwaerzung, SeitenAlsBildTragenFarbeTextUndGrobesBild) {
+  const PdfRechteck flaeche{50, 50, 250, 100};
+  const Bytes pdf = testPdf({{"0.2 0.4 0.8 rg 0 0 300 200 re f 1 1 1 rg BT /F1 12 Tf 60 70 Td (Konto 4711) Tj ET",
+                              "/MediaBox [0 0 300 200]"}});
+  const auto geschwaerzt = [&](const char* darstellung, uint32_t farbe, const char* beschriftung) {
+    const auto b = geoeffnet(pdf);
+    b->anmerkungHinzufuegen(0, schwaerzung(flaeche));
+    abwarten(b->schwaerzenAnwenden(true, darstellung, farbe, beschriftung));
+    return geoeffnet(abwarten(b->speichern()));
+  };
+  // Channel by channel, the least and the most that the strip shows.
+  const auto grenzen = [](PdfBearbeitung& b, PdfRechteck streifen) {
+    const auto bild = abwarten(bereichRendern(b.seiten()[0], streifen, {.dpi = 300}));
+    std::array<int, 6> aus{255, 0, 255, 0, 255, 0};
+    for (size_t i = 0; bild && i < bild->pixel.size(); ++i) {
+      if (i % 4 == 3) continue;
+      int& kleinstes = aus[i % 4 * 2];
+      int& groesstes = aus[i % 4 * 2 + 1];
+      kleinstes = std::min(kleinstes, int(bild->pixel[i]));
+      groesstes = std::max(groesstes, int(bild->pixel[i]));
+    }
+    return aus;
+  };
+  const auto gelb = geschwaerzt("schwarz", 0xFFFFFF00, "geheim");
+  EXPECT_EQ(text(*gelb, 0), "geheim");
+  EXPECT_EQ(grenzen(*gelb, {52, 52, 60, 98}), (std::array{255, 255, 255, 255, 0, 0}));
+  const auto grob = geschwaerzt("verpixeln", 0xFF000000, "");
+  const auto rand = grenzen(*grob, {40, 40, 260, 110});
+  EXPECT_GT(rand[0], 40) << "no black line around the picture";
+  EXPECT_GT(rand[4], 190);
+  EXPECT_EQ(text(*grob, 0), "");
+}
+
 // Page 1 is a scan that lies 2 degrees off, page 2 the same text set straight.
 TEST(Seiteninhalt, SchraegeScansWerdenGerade) {
   std::string inhalt = "BT /F1 12 Tf 14 TL 50 780 Td";

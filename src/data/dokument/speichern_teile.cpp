@@ -1,9 +1,10 @@
 #include "data/dokument/speichern_teile.h"
 
 #include "data/bilder/barcode_bild.h"
+#include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/anmerkungen/pdf_ton.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdfium/feldtexte.h"
-#include "data/pdfium/formular_schreiben.h"
 #include "data/plattform/protokoll.h"
 #include "l10n/sprache.h"
 
@@ -20,7 +21,37 @@ void Durchgaenge::melden(std::string_view was, const PdfFormatFehler& fehler) {
   hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr(was)}));
 }
 
-void spurenTilgen(Durchgaenge& d, bool angaben, bool ohneInfo, bool skripte) {
+void Zeichnung::dazu(int blatt, std::vector<AnmerkungPtr> hier) {
+  if (hier.empty()) return;
+  for (size_t j = 0; j < hier.size(); ++j)
+    if (hier[j]->art == AnmerkungsArt::ton && hier[j]->datei)
+      toene["t" + std::to_string(blatt) + "x" + std::to_string(j)] = *hier[j]->datei;
+  anmerkungen[blatt] = std::move(hier);
+}
+
+void markenErsetzen(Durchgaenge& d, const Zeichnung& z, bool mitZielen) {
+  PdfRoh& roh = d.roh;
+  d.lauf(trSpaeter("Symbole der Kommentare"), [&] { namenSchreiben(roh); });
+  d.lauf(trSpaeter("Korrekturzeichen"), [&] { korrekturenSchreiben(roh); });
+  if (!z.toene.empty()) d.lauf(trSpaeter("Tonaufnahmen"), [&] { tonAnnotationenSchreiben(roh, z.toene); });
+  if (mitZielen) d.lauf(trSpaeter("Ziele von Links"), [&] { linkZieleSchreiben(roh); });
+  d.lauf(trSpaeter("Antworten auf Kommentare"), [&] { antwortenVerknuepfen(roh); });
+  d.lauf(trSpaeter("Linien"), [&] { linienSchreiben(roh); });
+  d.lauf(trSpaeter("Linienstile"), [&] { stilSchreiben(roh); });
+  d.lauf(trSpaeter("Mischmodi"), [&] { mischmodusSchreiben(roh); });
+}
+
+void formularSchreiben(PdfRoh& roh, const Zeichnung& z) {
+  if (!z.formular) return;
+  acroFormSchreiben(roh, *z.formular);
+  if (!z.formular->ohneSignaturen) return;
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
+  signaturResteTilgen(roh);
+  roh.nurNeues = nurNeues;
+}
+
+void spurenTilgen(Durchgaenge& d, bool angaben, bool ohneInfo, bool skripte, bool dateien) {
+  if (dateien) d.lauf(trSpaeter("Anhänge"), [&] { zuordnungenTilgen(d.roh); });
   if (skripte) d.lauf(trSpaeter("Formularskripte"), [&] { aktionsSkripteTilgen(d.roh); });
   if (!angaben) return;
   d.lauf(trSpaeter("Dokumenteigenschaften"), [&] {

@@ -10,6 +10,7 @@
 #include "data/dokument/seiten_eintrag.h"
 #include "data/modell/formular/feld_werte.h"
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
+#include "data/pdfium/formular_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 
 namespace ostrel {
@@ -34,8 +35,25 @@ struct Durchgaenge {
   void melden(std::string_view was, const PdfFormatFehler& fehler);
 };
 
+// What PDFium draws for a save, by page or sheet, and what the passes need to complete it.
+struct Zeichnung {
+  std::map<int, std::vector<AnmerkungPtr>> anmerkungen;
+  std::map<int, std::vector<std::pair<std::string, FormFeldPtr>>> neueFelder;
+  std::map<std::string, Bytes> toene;  // recordings, by the marks of their annotations
+  std::optional<Bytes> schrift;        // see SchreibOptionen
+  std::optional<AcroFormAuftrag> formular;
+  FeldWerte werte;  // filled in when the form stands
+
+  void dazu(int blatt, std::vector<AnmerkungPtr> hier);
+};
+
+// Turns the private marks of the writers into standard entries. Without `mitZielen` own links keep theirs: their pages
+// are in the file that these pages go into.
+void markenErsetzen(Durchgaenge& d, const Zeichnung& z, bool mitZielen);
+void formularSchreiben(PdfRoh& roh, const Zeichnung& z);
+
 // After all other passes. `ohneInfo`: nothing new was entered, so the file says nothing of itself.
-void spurenTilgen(Durchgaenge& d, bool angaben, bool ohneInfo, bool skripte);
+void spurenTilgen(Durchgaenge& d, bool angaben, bool ohneInfo, bool skripte, bool dateien);
 
 AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen);
 // The texts that PDFium fills in, by the names that the fields have in the new file.

@@ -86,11 +86,19 @@ TEST_F(Druck, FelderStehenAufJederWiederholung) {
 
 TEST_F(Druck, SeitenweiseAlsBild) {
   geraet.formate = {"image/jpeg", "image/urf"};
-  // The second annotation is not meant for paper; the page is A4.
-  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 595.2756 841.8898] /Annots [6 0 R 7 0 R]"}},
+  // The second annotation and the second field are not meant for paper, the third field for nothing else. The page is
+  // A4.
+  const auto feld = [](const char* name, int flags, int x) {
+    return "<< /Type /Annot /Subtype /Widget /FT /Btn /Ff 65536 /T (" + std::string(name) + ") /F " +
+           std::to_string(flags) + " /Rect [" + std::to_string(x) + " 541 " + std::to_string(x + 100) +
+           " 641] /AP << /N 8 0 R >> >>";
+  };
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 595.2756 841.8898] /Annots [6 0 R 7 0 R 9 0 R 10 0 R 11 0 R]"}},
                             {"<< /Type /Annot /Subtype /Square /F 4 /Rect [0 741 100 841] /AP << /N 8 0 R >> >>",
                              "<< /Type /Annot /Subtype /Square /F 0 /Rect [300 741 400 841] /AP << /N 8 0 R >> >>",
-                             strom("1 0 0 rg 0 0 100 100 re f", "/Type /XObject /Subtype /Form /BBox [0 0 100 100]")});
+                             strom("1 0 0 rg 0 0 100 100 re f", "/Type /XObject /Subtype /Form /BBox [0 0 100 100]"),
+                             feld("a", 4, 0), feld("b", 0, 300), feld("c", 36, 450)},
+                            "/AcroForm << /Fields [9 0 R 10 0 R 11 0 R] >>");
   EXPECT_EQ(drucken(pdf, {0, 0}, 1, true), 2);
   ASSERT_EQ(geraet.auftraege.size(), 2u);
   EXPECT_EQ(geraet.auftraege[1].text("job-name"), "Plan (2/2)");
@@ -101,9 +109,31 @@ TEST_F(Druck, SeitenweiseAlsBild) {
   ASSERT_TRUE(bild);
   EXPECT_EQ(bild->breite, 2480);
   EXPECT_EQ(bild->hoehe, 3508);
-  const auto punkt = [&](int x) { return int(bild->zeile(200)[x * bild->kanaele]); };
-  EXPECT_NEAR(punkt(200), 76, 4);  // red as grey
-  EXPECT_GT(punkt(1450), 250);
+  const auto punkt = [&](int x, int y) { return int(bild->zeile(y)[x * bild->kanaele]); };
+  for (const int y : {200, 1050}) {
+    EXPECT_NEAR(punkt(200, y), 76, 4) << y;  // red as grey
+    EXPECT_GT(punkt(1450, y), 250) << y;
+  }
+  EXPECT_NEAR(punkt(2080, 1050), 76, 4);
+}
+
+// One page at a time: each comes while the last one is being printed.
+TEST_F(Druck, WartetAufDenDruckerZwischenDenSeiten) {
+  IppKlient::pauseMs = 1;
+  geraet.formate = {"image/jpeg"};
+  geraet.ersteAntworten = {0, 0x0507, 0x0506, 0, 0x0507};
+  EXPECT_EQ(drucken(textSeiten(3), {0, 1, 2}), 3);
+  ASSERT_EQ(geraet.auftraege.size(), 3u);
+  EXPECT_EQ(geraet.auftraege[2].text("job-name"), "Plan (3/3)");
+
+  geraet.ersteAntworten = {0, 0};
+  geraet.status = 0x0507;
+  try {
+    drucken(textSeiten(3), {0, 1, 2});
+    ADD_FAILURE() << "printed";
+  } catch (const DruckFehler& e) {
+    EXPECT_STREQ(e.what(), "Drucker ist gerade beschäftigt (2 von 3 Seiten sind schon beim Drucker)");
+  }
 }
 
 TEST_F(Druck, AbsagenDesDruckers) {
@@ -150,7 +180,9 @@ TEST(NetzDrucker, GetippteAdressen) {
   for (const char* falsch : {"", "a b", "ftp://10.0.0.5", "ipp://"})
     EXPECT_THROW(NetzDrucker::ausAdresse(falsch), FormatFehler) << falsch;
   EXPECT_EQ(NetzDrucker::ausAdresse("ipps://server/a"), NetzDrucker::ausAdresse("ipp://Server/a"));
+  EXPECT_EQ(NetzDrucker::ausAdresse("ipps://server:443/a"), NetzDrucker::ausAdresse("ipp://server/a"));
   EXPECT_FALSE(NetzDrucker::ausAdresse("ipp://server/a") == NetzDrucker::ausAdresse("ipp://server/b"));
+  EXPECT_FALSE(NetzDrucker::ausAdresse("ipp://server:8001/a") == NetzDrucker::ausAdresse("ipp://server:8002/a"));
 }
 
 TEST(DruckerSuche, AnsagenUndAntworten) {

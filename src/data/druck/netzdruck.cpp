@@ -5,6 +5,7 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/plattform/protokoll.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -12,7 +13,8 @@ namespace {
 
 constexpr int DRUCK_DPI = 300;
 constexpr double PIXEL_HOECHSTENS = 60e6;
-constexpr int FUER_PAPIER = 0x800;  // FPDF_PRINTING: leaves out what is meant for the screen alone
+constexpr int VERSUCHE_HOECHSTENS = 150;  // for one page: five minutes
+constexpr int FUER_PAPIER = 0x800;        // FPDF_PRINTING: leaves out what is meant for the screen alone
 
 // Through the editing core: PDFium alone would drop the layers, and show what is hidden.
 Aufgabe<Bytes> teilPdf(Bytes pdf, std::vector<int> seiten) {
@@ -30,7 +32,6 @@ Aufgabe<Bytes> seiteAlsJpeg(PdfPagePtr seite, bool grau) {
   const double dpi = DRUCK_DPI * std::min(1.0, std::sqrt(PIXEL_HOECHSTENS / voll));
   const auto bild = co_await seite->render({.fullWidth = std::max(1.0, std::round(seite->width() * dpi / 72)),
                                             .fullHeight = std::max(1.0, std::round(seite->height() * dpi / 72)),
-                                            .annotationRenderingMode = PdfAnnotationRenderingMode::annotation,
                                             .flags = FUER_PAPIER,
                                             .ohneGrenze = true});
   if (!bild) throw DruckFehler(tr("Seite ließ sich nicht aufbereiten"));
@@ -39,6 +40,19 @@ Aufgabe<Bytes> seiteAlsJpeg(PdfPagePtr seite, bool grau) {
     const auto zeile = [&](int y) { return bild.pixels.get() + size_t(y) * bild.stride(); };
     return jpegAusBgra(bild.width, bild.height, zeile, 90, int(std::lround(dpi)));
   });
+}
+
+// Many printers take one page at a time: they are busy with the last one when the next comes.
+Aufgabe<> seiteSenden(std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag, Bytes jpeg, std::string name,
+                      bool warten) {
+  for (int versuch = 1;; ++versuch) {
+    try {
+      co_return co_await klient->drucken(auftrag.drucker, jpeg, "image/jpeg", auftrag.grau, auftrag.kopien, name);
+    } catch (const DruckerBeschaeftigt&) {
+      if (!warten || versuch == VERSUCHE_HOECHSTENS) throw;
+    }
+    co_await warte(IppKlient::pauseMs);
+  }
 }
 
 }  // namespace
@@ -58,14 +72,23 @@ Aufgabe<int> netzDrucken(std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auf
     co_await klient->drucken(drucker, pdf, "application/pdf", auftrag.grau, auftrag.kopien, name);
     co_return anzahl;
   }
-  for (int k = 1; k <= anzahl; ++k) {
-    fortschritt(k, anzahl);
-    const Bytes jpeg = co_await seiteAlsJpeg(dokument->pages().at(size_t(auftrag.seiten[size_t(k - 1)])), auftrag.grau);
-    const std::string nummer = " (" + std::to_string(k) + "/" + std::to_string(anzahl) + ")";
-    co_await klient->drucken(drucker, jpeg, "image/jpeg", auftrag.grau, auftrag.kopien,
-                             anzahl == 1 ? name : name + nummer);
+  int k = 1;
+  std::string fehler;
+  try {
+    for (; k <= anzahl; ++k) {
+      fortschritt(k, anzahl);
+      const Bytes jpeg =
+          co_await seiteAlsJpeg(dokument->pages().at(size_t(auftrag.seiten[size_t(k - 1)])), auftrag.grau);
+      const std::string nummer = " (" + std::to_string(k) + "/" + std::to_string(anzahl) + ")";
+      co_await seiteSenden(klient, auftrag, jpeg, anzahl == 1 ? name : name + nummer, k > 1);
+    }
+    co_return anzahl;
+  } catch (const std::exception&) {
+    if (k == 1) throw;
+    fehler = fehlerText();
   }
-  co_return anzahl;
+  throw DruckFehler(
+      tr("{0} ({1} von {2} Seiten sind schon beim Drucker)", {fehler, std::to_string(k - 1), std::to_string(anzahl)}));
 }
 
 }  // namespace ostrel

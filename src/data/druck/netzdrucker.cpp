@@ -10,6 +10,9 @@
 namespace ostrel {
 namespace {
 
+// Some take in a document only as fast as they print it, and answer when they are done.
+constexpr int STILLE_MS = 300000;
+
 std::vector<IppAttribut> kopf(const NetzDrucker& drucker) {
   return {{"attributes-charset", IPP_TAG_CHARSET, {"utf-8"}},
           {"attributes-natural-language", IPP_TAG_LANGUAGE, {"en"}},
@@ -32,9 +35,14 @@ std::string ippNummer(int status) {
   return text;
 }
 
-Aufgabe<IppAntwort> fragen(HttpKlient http, NetzAdresse adresse, std::string nachricht, int ms) {
-  const HttpAntwort antwort =
-      co_await begrenztSenden(http, adresse.text(), std::move(nachricht), {{"Content-Type", "application/ipp"}}, ms);
+Aufgabe<IppAntwort> fragen(HttpKlient http, NetzAdresse adresse, std::string nachricht, int ms,
+                           bool jeFortschritt = false) {
+  const HttpAntwort antwort = co_await begrenztAnfragen(http, {.verfahren = "POST",
+                                                               .adresse = adresse.text(),
+                                                               .kopf = {{"Content-Type", "application/ipp"}},
+                                                               .koerper = std::move(nachricht),
+                                                               .ms = ms,
+                                                               .jeFortschritt = jeFortschritt});
   if (antwort.status != 200)
     throw DruckFehler(tr("Drucker antwortet nicht wie erwartet ({0})", {std::to_string(antwort.status)}));
   co_return ippAntwortLesen(antwort.koerper);
@@ -70,7 +78,12 @@ NetzAdresse NetzDrucker::http() const {
 bool NetzDrucker::nimmt(std::string_view format) const { return std::ranges::find(formate, format) != formate.end(); }
 
 bool NetzDrucker::operator==(const NetzDrucker& anderer) const {
-  return kleinAscii(uri.host) == kleinAscii(anderer.uri.host) && uri.pfad == anderer.uri.pfad;
+  // Many printers answer at ipp on 631 and at ipps on 443.
+  const auto port = [](const NetzAdresse& a) {
+    return a.port < 0 || (a.art == "ipps" && a.port == 443) ? 631 : a.port;
+  };
+  return kleinAscii(uri.host) == kleinAscii(anderer.uri.host) && port(uri) == port(anderer.uri) &&
+         uri.pfad == anderer.uri.pfad;
 }
 
 Aufgabe<> IppKlient::drucken(NetzDrucker drucker, Bytes dokument, std::string format, bool grau, int kopien,
@@ -83,13 +96,13 @@ Aufgabe<> IppKlient::drucken(NetzDrucker drucker, Bytes dokument, std::string fo
   if (grau) auftrag.push_back({"print-color-mode", IPP_TAG_KEYWORD, {"monochrome"}});
   std::string nachricht = ippAnfrage(++_nummer, IPP_OP_PRINT_JOB, attribute, auftrag);
   nachricht += dokument.text();
-  const IppAntwort antwort = co_await fragen(_http, drucker.http(), std::move(nachricht), 120000);
+  const IppAntwort antwort = co_await fragen(_http, drucker.http(), std::move(nachricht), STILLE_MS, true);
   switch (antwort.status) {
     case IPP_STATUS_ERROR_DOCUMENT_FORMAT_NOT_SUPPORTED:
       throw DruckFehler(tr("Der Drucker kann dieses Format nicht drucken"));
     case IPP_STATUS_ERROR_NOT_ACCEPTING_JOBS:
     case IPP_STATUS_ERROR_BUSY:
-      throw DruckFehler(tr("Drucker ist gerade beschäftigt"));
+      throw DruckerBeschaeftigt(tr("Drucker ist gerade beschäftigt"));
     default:
       if (antwort.status > 0xFF)
         throw DruckFehler(tr("Drucker lehnt den Auftrag ab (IPP {0})", {ippNummer(antwort.status)}));

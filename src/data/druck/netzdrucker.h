@@ -15,6 +15,10 @@ struct DruckFehler : ZustandFehler {
   using ZustandFehler::ZustandFehler;
 };
 
+struct DruckerBeschaeftigt : DruckFehler {
+  using DruckFehler::DruckFehler;
+};
+
 struct NetzDrucker {
   std::string name;
   NetzAdresse uri;  // "ipp" or "ipps"
@@ -39,6 +43,8 @@ class IppKlient {
   Aufgabe<> drucken(NetzDrucker drucker, Bytes dokument, std::string format, bool grau, int kopien, std::string name);
   // The printer with what it says of itself.
   Aufgabe<NetzDrucker> eigenschaften(NetzDrucker drucker, int ms = 8000);
+
+  static inline int pauseMs = 2000;  // until a busy printer is asked again
 
  private:
   HttpKlient _http;

@@ -1,5 +1,6 @@
 // A printer for tests: answers as one on the network does, and keeps what it was given.
 #pragma once
+#include <deque>
 #include <memory>
 #include <string>
 #include <vector>
@@ -21,7 +22,8 @@ struct TestDrucker {
   };
 
   std::vector<std::string> formate{"application/octet-stream", "Application/PDF", "image/jpeg"};
-  int status = 0;  // what it answers to jobs
+  int status = 0;                  // what it answers to jobs
+  std::deque<int> ersteAntworten;  // before that
   std::vector<Auftrag> auftraege;
   std::string letzteAnfrage;
 
@@ -36,6 +38,11 @@ struct TestDrucker {
     int ergebnis = 0;
     if (a.koerper[3] == IPP_OP_PRINT_JOB) {
       ergebnis = status;
+      if (!ersteAntworten.empty()) {
+        ergebnis = ersteAntworten.front();
+        ersteAntworten.pop_front();
+      }
+      if (ergebnis > 0xFF) return {.koerper = ippAnfrage(1, ipp_op_t(ergebnis), eigene)};
       // The message ends where its attributes do; the document follows.
       const size_t ende =
           a.koerper.find("\x03%PDF") == std::string::npos ? a.koerper.find("\x03\xFF\xD8") : a.koerper.find("\x03%PDF");

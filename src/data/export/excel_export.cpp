@@ -5,10 +5,13 @@
 
 #include "data/export/office_paket.h"
 #include "data/export/word_export.h"
+#include "data/modell/text/schrift_breiten.h"
 #include "engine/dokument.h"
+#include "grund/fehler.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/xml.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -69,6 +72,46 @@ std::string formate() {
 constexpr double NAEHE = 6;  // points: left edges that belong to one column
 
 using Reihen = std::vector<std::vector<TextZeile>>;
+
+// Decimals of an amount such as "1.513,56 €"; nothing for other texts.
+std::optional<size_t> nachkommastellen(const std::string& text) {
+  static const Muster betrag("^(-?\\d[\\d.,]*)(?:\\s?(?:€|EUR|CHF|\\$|£))?$");
+  const std::vector<std::string> teile = betrag.teile(text);
+  if (teile.empty() || !deutscheZahl(teile[1])) return {};
+  const size_t komma = teile[1].rfind(',');
+  return komma == std::string::npos ? 0 : teile[1].size() - komma - 1;
+}
+
+// A total stands so close to its label that both were read as one text: "Gesamtbetrag 1.513,56". Other amounts end at
+// the same place.
+void summenAbtrennen(Reihen& reihen) {
+  constexpr double gleich = 2;  // points
+  static const Muster mitBetrag("^(.*\\S)\\s+(-?\\d[\\d.,]*(?:\\s?(?:€|EUR|CHF|\\$|£))?)$");
+  std::vector<std::pair<double, size_t>> kanten;  // where amounts end, and their decimals
+  double anfang = 1e9;
+  for (const auto& reihe : reihen)
+    for (const TextZeile& z : reihe) {
+      anfang = std::min(anfang, z.rechteck.links);
+      if (const auto stellen = nachkommastellen(getrimmt(z.text))) kanten.emplace_back(z.rechteck.rechts, *stellen);
+    }
+  for (auto& reihe : reihen)
+    for (size_t i = 0; i < reihe.size(); ++i) {
+      TextZeile& z = reihe[i];
+      const std::vector<std::string> teile = mitBetrag.teile(getrimmt(z.text));
+      const auto stellen = teile.size() == 3 ? nachkommastellen(teile[2]) : std::nullopt;
+      if (!stellen || std::ranges::none_of(kanten, [&](const auto& k) {
+            return std::abs(k.first - z.rechteck.rechts) < gleich && k.second == *stellen;
+          }))
+        continue;
+      const auto breite = [](const std::string& text) { return standardTextBreite(text, false, "helvetica"); };
+      TextZeile zahl{z.rechteck, teile[2]};
+      zahl.rechteck.links = z.rechteck.rechts - z.rechteck.breite() * breite(teile[2]) / breite(getrimmt(z.text));
+      z.text = teile[1];
+      if (i == 0) z.rechteck.links = anfang;  // it heads its row, however far to the right it was moved
+      z.rechteck.rechts = z.rechteck.links + 1;
+      reihe.insert(reihe.begin() + std::ptrdiff_t(++i), std::move(zahl));
+    }
+}
 
 // Where the columns begin, and which of them are one: numbers stand at the right of theirs and headings in the middle,
 // above and below one another, but never side by side.
@@ -137,7 +180,8 @@ class Spalten {
 }  // namespace
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
-  const Reihen reihen = reihenBilden(alle);
+  Reihen reihen = reihenBilden(alle);
+  summenAbtrennen(reihen);
   const Spalten spalten(reihen);
   ZellenTabelle aus;
   for (const auto& reihe : reihen) {
@@ -207,10 +251,13 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
     SichtbareZeilen zeilen = co_await sichtbareZeilen(dokument->pages()[i]);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
+    if (zeilen.scan || zeilen.gerade.empty()) std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
     blaetter.emplace_back("Seite " + std::to_string(i + 1),
                           co_await imHintergrund([&] { return tabelleAusZeilen(zeilen.gerade); }));
   }
   co_await dokument->dispose();
+  if (std::ranges::all_of(blaetter, [](const auto& blatt) { return blatt.second.empty(); }))
+    throw ZustandFehler(tr("Kein Text gefunden. Bei Scans erst die Texterkennung laufen lassen."));
   if (anzahl > meisteBlaetter) {
     ZellenTabelle alle;
     for (auto& [name, tabelle] : blaetter) {

@@ -120,7 +120,7 @@ class Umsetzer {
     const auto art = std::ranges::find_if(ARTEN, [&](const auto& p) { return subtyp == "/" + std::string(p.second); });
     if (art == ARTEN.end()) return;
     _e = _annots.append_child(std::string(art->first).c_str());
-    attribut("page", std::to_string(int64_t(zahl("/Page").value_or(0))));
+    attribut("page", std::to_string(std::lround(std::clamp(zahl("/Page").value_or(0), -1.0, 1e6))));
     attribut("rect", zahlen("/Rect").value_or(""));
     attribut("fringe", zahlen("/RD"));
     attribut("color", farbe("/C"));

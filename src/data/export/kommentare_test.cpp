@@ -130,11 +130,12 @@ TEST(KommentarDateien, DateienAndererProgramme) {
 
 TEST(KommentarDateien, FdfAndererProgramme) {
   const std::string fdf =
-      "%FDF-1.2\n1 0 obj\n<< /FDF << /Annots [2 0 R 3 0 R] >> >>\nendobj\n"
+      "%FDF-1.2\n1 0 obj\n<< /FDF << /Annots [2 0 R 3 0 R 4 0 R] >> >>\nendobj\n"
       "2 0 obj\n<< /Type /Annot /Subtype /Text /Page 0 /Rect [10 20 30 40] /Contents (\xA0 Preis \x84 Wert) /C [0.5] "
       ">>\nendobj\n"
       "3 0 obj\n<< /Subtype /FreeText /Page 0 /Rect [10 20 110 120] /RC (<body><p>nur fett</p></body>) /CL [200 200 "
       "150 100 110 70] /RD [0 50 20 0] >>\nendobj\n"
+      "4 0 obj\n<< /Subtype /Text /Page 100000000000000000000 /Rect [10 20 30 40] >>\nendobj\n"
       "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
   const std::vector<AnmerkungPtr> a = kommentareAusXfdf(fdfZuXfdf(fdf), 1, {}).seiten.at(0);
   ASSERT_EQ(a.size(), 2u);

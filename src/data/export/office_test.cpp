@@ -104,15 +104,50 @@ TEST(WordExport, SeitenOhneTextSindBilder) {
   EXPECT_FALSE(teil(folien.daten, "ppt/media/seite2.jpg").empty());
 }
 
+// A picture of the whole page, in two strips. Text recognition has left its words below it, and somebody has typed a
+// comment onto it.
+Bytes scan(const std::string& erkannt, const std::string& getippt) {
+  const std::string bild = " cm BI /W 1 /H 1 /CS /G /BPC 8 ID \xE0 EI Q ";
+  return testPdf({{"q 580 0 0 400 10 10" + bild + "q 580 0 0 370 10 410" + bild + "BT 3 Tr /F1 10 Tf " + erkannt +
+                   " ET BT 0 Tr /F1 12 Tf " + getippt + " ET"}});
+}
+
+TEST(WordExport, ScansBehaltenIhrBild) {
+  const Bytes pdf =
+      scan("72 700 Td (Erkannte Zeile) Tj 0 -12 Td (geht weiter.) Tj 0 -60 Td (Gruss) Tj", "300 50 Td (Notiz dazu) Tj");
+  const OfficeDatei word = abwarten(pdfAlsWord(pdf, "x"));
+  EXPECT_FALSE(teil(word.daten, "word/media/bild1.jpg").empty());
+  const std::string text = teil(word.daten, "word/document.xml");
+  size_t ort = 0;
+  for (const char* stueck : {"rIdBild1", ">Erkannte Zeile geht weiter.<", ">Gruss<", ">Notiz dazu<"}) {
+    ort = text.find(stueck, ort);
+    EXPECT_NE(ort, std::string::npos) << stueck << "\n" << text;
+  }
+}
+
+TEST(ExcelExport, ScansNachIhremErkanntenText) {
+  const Bytes pdf = scan("72 700 Td (Miete) Tj 200 0 Td (850,00) Tj -200 -14 Td (Strom) Tj 200 0 Td (92,50) Tj",
+                         "72 50 Td (bezahlt) Tj");
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const char* zelle :
+       {"<c r=\"A1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Miete<", "<c r=\"B2\"><v>92.5</v></c>", ">bezahlt<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+  EXPECT_THROW(abwarten(pdfAlsExcel(scan("", ""))), ZustandFehler);
+}
+
 // The second page draws itself twice, without end. The rest is exported, and the program lives.
 TEST(WordExport, EineBoeseSeite) {
   const Bytes pdf =
       testPdf({{"BT /F1 12 Tf 72 700 Td (Vorher) Tj ET"},
-               {"/X Do", "/MediaBox [0 0 300 400] /Resources << /XObject << /X 10 0 R >> >>"},
+               {"/X Do",
+                "/MediaBox [0 0 300 400] /Resources << /XObject << /X 10 0 R >> >> /Annots [<< /Type /Annot /Subtype "
+                "/FreeText /Rect [9 9 99 99] /Contents (Kommentar) >>]"},
                {"BT /F1 12 Tf 72 700 Td (Nachher) Tj ET"}},
               {strom("/X Do /X Do",
                      "/Type /XObject /Subtype /Form /BBox [0 0 300 400] /Resources << /XObject << /X 10 0 R >> >>")});
-  const Bytes flach = abwarten(fuerTextExport(geoeffnet(pdf)));
+  std::string hinweis;
+  const Bytes flach = abwarten(fuerTextExport(geoeffnet(pdf), &hinweis));
+  EXPECT_EQ(hinweis, "Ohne Kommentare und Formularwerte: Seite 2");
   const OfficeDatei word = abwarten(pdfAlsWord(flach, "x"));
   const std::string text = teil(word.daten, "word/document.xml");
   EXPECT_NE(text.find("Vorher"), std::string::npos);
@@ -174,10 +209,13 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   EXPECT_EQ(tabelleAusZeilen({zeile("Ware", 80, 700, 10, 30), zeile("Preis", 300, 700, 10, 30),
                               zeile("Farbe", 50, 688, 10, 90), zeile("1.250,00", 290, 688, 10, 50),
                               zeile("Holz", 50, 676, 10, 40), zeile("5,00", 315, 676, 10, 25),
-                              zeile("Ein langer Satz über die ganze Breite der Tabelle", 50, 650, 10, 400)}),
+                              zeile("Summe 1.255,00", 250, 664, 10, 90), zeile("seit 2020", 290, 652, 10, 50),
+                              zeile("Ein langer Satz über die ganze Breite der Tabelle", 50, 636, 10, 400)}),
             (ZellenTabelle{{"Ware", "Preis"},
                            {"Farbe", "1.250,00"},
                            {"Holz", "5,00"},
+                           {"Summe", "1.255,00"},
+                           {"", "seit 2020"},
                            {"Ein langer Satz über die ganze Breite der Tabelle"}}));
   const Bytes datei = xlsxErzeugen({{"A/B", t}, {"a b", {}}});
   EXPECT_NE(teil(datei, "xl/worksheets/sheet1.xml").find("<c r=\"B2\"><v>2.5</v></c>"), std::string::npos);
@@ -197,7 +235,6 @@ TEST(ExcelExport, VolleSpalten) {
 TEST(SeitenAusgabe, TexteUndTeile) {
   Sprache::einstellen("de");
   EXPECT_EQ(ohneTrennmarken(u"Ver\2arbeitung Nord\2Süd 2\2 3"), "Verarbeitung Nord-Süd 2- 3");
-  EXPECT_EQ(woerterZaehlen("E-Mail it’s a--b 3.5"), 6);
   EXPECT_EQ(bildName("Plan", 6, 120, BildFormat::jpeg), "Plan_S007.jpg");
   EXPECT_EQ(teileNachSeiten(10, 3).back(), (DokumentTeil{{9}, "S10"}));
   EXPECT_EQ(teileNachBereichen("1-3; 5 ,7 - 9", 10)[1], (DokumentTeil{{4}, "S5-5"}));
@@ -240,14 +277,15 @@ TEST(Udf, TexteTabellenUndTabulatoren) {
       "leftMargin='50'/></properties>"
       "<styles><style name='hvl-default' size='14'/></styles><elements>"
       "<paragraph Alignment='1'><content startOffset='0' length='6' bold='true'/></paragraph>"
-      "<paragraph><content startOffset='9' length='9'/><image imageData='AAAA'/></paragraph>"
+      "<paragraph><content startOffset='9' length='9'/><image imageData='AAAA'/>"
+      "<image imageData='iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjd'/></paragraph>"
       "<table border='borderCell'>" +
       viele + "</table></elements></template>";
   const UdfDokument d = udfLesen(udf(xml));
   const auto& erster = std::get<UdfAbsatz>(d.rumpf[0]);
   EXPECT_EQ(std::get<UdfLauf>(erster.teile[0]).text, "Başlık");
   EXPECT_EQ(std::get<UdfLauf>(erster.teile[0]).groesse, 14);
-  EXPECT_EQ(std::get<UdfAbsatz>(d.rumpf[1]).teile.size(), 4u);
+  EXPECT_EQ(std::get<UdfAbsatz>(d.rumpf[1]).teile.size(), 5u);  // both pictures; neither has pixels
   EXPECT_EQ(d.pruefcode, "K1");
   const Bytes pdf = udfZuPdf(udf(xml), "Karar");
   ausgabe("qpdf --check {}", pdf);

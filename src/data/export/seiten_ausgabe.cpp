@@ -95,12 +95,18 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
   co_await nebeneinander(anzahl, int(std::max(2u, std::thread::hardware_concurrency())), zeichnen);
 }
 
-Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument) {
-  try {
-    co_return co_await dokument->speichernAbgeflacht({.mitSchutz = false});
-  } catch (const std::exception&) {  // a page that cannot be flattened
-  }
-  co_return co_await dokument->speichern(true, false);
+Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis) {
+  const SeitenStand stand = dokument->stand();
+  std::set<int> ohne;
+  Bytes pdf =
+      co_await dokument->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [&](int i) { ohne.insert(i); }});
+  std::vector<std::string> nummern;
+  for (const int i : ohne)
+    if (const SeitenEintrag& e = *stand->at(size_t(i)); e.kommentare() > 0 || !e.felder.empty())
+      nummern.push_back(std::to_string(i + 1));
+  if (hinweis && !nummern.empty())
+    *hinweis = tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")});
+  co_return pdf;
 }
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {
@@ -111,12 +117,27 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {
   co_return aus;
 }
 
-Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) {
-  co_return ohneTrennmarken(
-      co_await aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-        verstecktesEntfernen(s, nutzung, index);
-        return seitentextLesen(s, {}).fullText;
-      }));
+// With the engine's marks for hyphens.
+static Aufgabe<std::u16string> rohtext(PdfPagePtr seite) {
+  return aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+    verstecktesEntfernen(s, nutzung, index);
+    return seitentextLesen(s, {}).fullText;
+  });
+}
+
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) { co_return ohneTrennmarken(co_await rohtext(std::move(seite))); }
+
+Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
+  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+  std::vector<TextZaehlung> aus;
+  for (const PdfPagePtr& seite : dokument->pages()) {
+    const std::u16string text = co_await rohtext(seite);
+    TextZaehlung z = textZaehlen(ohneTrennmarken(text));
+    z.zeilen += int(std::ranges::count(text, u'\2'));  // the line that a word goes on in begins without a break
+    aus.push_back(z);
+  }
+  co_await dokument->dispose();
+  co_return aus;
 }
 
 std::string ohneTrennmarken(std::u16string_view text) {
@@ -142,11 +163,6 @@ std::string textZusammensetzen(const std::vector<std::string>& texte,
                     getrimmt(ersetzt(ersetzt(text, "\r\n", "\n"), "\r", "\n")) + "\n");
   }
   return verbunden(teile, "\n");
-}
-
-int woerterZaehlen(std::string_view text) {
-  static const Muster wort("[\\p{L}\\p{N}]+(?:[-’'][\\p{L}\\p{N}]+)*");
-  return int(wort.alle(zuUtf16(text), std::string::npos).size());
 }
 
 // ---------------------------------------------------------------- parts

@@ -8,6 +8,7 @@
 
 #include "data/dokument/seiten_eintrag.h"
 #include "data/modell/lesezeichen/lesezeichen.h"
+#include "data/modell/lesezeichen/lesezeichen_werkzeuge.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"
@@ -44,16 +45,17 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
 std::string bildName(const std::string& basis, int seite, int seitenzahl, BildFormat format);  // "Plan_S07.png"
 
 // A copy without protection in which everything is part of the pages: what is filled into fields and written into text
-// boxes is their text, too.
-Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument);
+// boxes is their text, too. `hinweis` belongs to whoever awaits this: a sentence for the user when that failed
+// somewhere.
+Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis = nullptr);
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf);
-Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);  // without hidden layers
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);        // without hidden layers
+Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf);  // of the same texts
 // The engine marks hyphens at the ends of lines: words are joined again, other hyphens stay.
 std::string ohneTrennmarken(std::u16string_view text);
 std::string textZusammensetzen(const std::vector<std::string>& texte,
                                const std::function<std::string(int nummer)>& ueberschrift);
-int woerterZaehlen(std::string_view text);
 
 // Parts of a document: page indices, and what they are called.
 struct DokumentTeil {

@@ -8,7 +8,8 @@
 
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
-#include "data/seiteninhalt/text/textzeilen.h"
+#include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "grund/text.h"
@@ -40,19 +41,18 @@ struct Zeile {
 using Objekte = std::unordered_set<FPDF_PAGEOBJECT>;
 
 // The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table.
-std::vector<Zeile> ganzeZeilen(Textstuecke alle, const Objekttexte& texte, Objekte& fertig) {
+std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, Objekte& fertig) {
   constexpr int rechter = 360;  // quarters of a degree
   std::vector<Zeile> aus;
-  texte.ohneFerneLeere(alle);
-  for (const Textstuecke& stuecke : alleZeilen(std::move(alle))) {
+  for (const Seitenaufbau::Zeile& zeile : aufbau.zeilen()) {
+    const Textstuecke& stuecke = zeile.stuecke;
     const Textstueck& erstes = stuecke.front();
-    if (!erstes.senkrecht() && texte.hatSpalten(stuecke)) continue;
+    if (!erstes.senkrecht() && zeile.luecken) continue;
     for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
     Zeile z{.erstes = erstes.objekt,
             .viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
-            .text = texte.zeile(stuecke),
+            .text = zeile.text,
             .anfang = erstes.matrix.punkt(0, 0)};
-    if (getrimmt(z.text).empty()) continue;
     PdfRechteck r = kasten(stuecke);
     for (const Textstueck& s : stuecke) {
       z.groesse = std::max(z.groesse, s.groesse);
@@ -87,7 +87,8 @@ struct Spalten {
 // Lines put together letter by letter.
 class Zeichenzeilen {
  public:
-  Zeichenzeilen(FPDF_TEXTPAGE text, const Spalten& spalten) : _text(text), _spalten(spalten) {}
+  Zeichenzeilen(FPDF_TEXTPAGE text, const Spalten& spalten, bool erkannte = false)
+      : _text(text), _spalten(spalten), _erkannte(erkannte) {}
 
   std::vector<Zeile> fertig() {
     abschliessen();
@@ -104,7 +105,7 @@ class Zeichenzeilen {
       if (!_zeile.text.empty()) _zeile.text += zeichenUtf8(c);
       return;
     }
-    if (c == 0 || FPDFTextObj_GetTextRenderMode(objekt) == FPDF_TEXTRENDERMODE_INVISIBLE) return;
+    if (c == 0 || (FPDFTextObj_GetTextRenderMode(objekt) == FPDF_TEXTRENDERMODE_INVISIBLE) != _erkannte) return;
     double x = 0, y = 0;
     FS_RECTF r;
     FS_MATRIX m;
@@ -146,14 +147,15 @@ class Zeichenzeilen {
  private:
   const FPDF_TEXTPAGE _text;
   const Spalten& _spalten;
+  const bool _erkannte;  // invisible ones instead of visible ones
   Zeile _zeile{};
   bool _geteilt = false;
   double _tinte = 0;  // where its last letter ends that is no blank
   std::vector<Zeile> _aus;
 };
 
-std::vector<Zeile> uebrige(FPDF_TEXTPAGE text, const Objekte& ohne, const Spalten& spalten) {
-  Zeichenzeilen zeilen(text, spalten);
+std::vector<Zeile> uebrige(FPDF_TEXTPAGE text, const Objekte& ohne, const Spalten& spalten, bool erkannte = false) {
+  Zeichenzeilen zeilen(text, spalten, erkannte);
   for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i) {
     if (const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i); o && ohne.contains(o))
       zeilen.abschliessen();
@@ -219,12 +221,42 @@ void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
   std::ranges::stable_sort(zeilen, {}, [&](const Zeile& z) { return orte[z.erstes]; });
 }
 
+void bilderSammeln(FPDF_PAGEOBJECT objekt, const PdfMatrix& aussen, std::vector<PdfRechteck>& bilder, int tiefe = 0) {
+  constexpr int tiefste = 20;
+  const int art = FPDFPageObj_GetType(objekt);
+  if (art != FPDF_PAGEOBJ_IMAGE && art != FPDF_PAGEOBJ_FORM) return;
+  const PdfMatrix matrix = matrixVon(objekt).dann(aussen);
+  if (art == FPDF_PAGEOBJ_IMAGE) return bilder.push_back(matrix.rahmen({0, 0, 1, 1}));
+  if (tiefe == tiefste) return;
+  for (int i = 0, n = FPDFFormObj_CountObjects(objekt); i < n; ++i)
+    bilderSammeln(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)), matrix, bilder, tiefe + 1);
+}
+
+// Scanners cut pages into strips and layers: it is their union that counts.
+bool istScan(FPDF_PAGE seite) {
+  constexpr int felder = 20;
+  constexpr double meist = 0.7;
+  std::vector<PdfRechteck> bilder;
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) bilderSammeln(FPDFPage_GetObject(seite, i), {}, bilder);
+  FS_RECTF r;
+  if (bilder.empty() || !FPDF_GetPageBoundingBox(seite, &r)) return false;
+  int bedeckt = 0;
+  for (int y = 0; y < felder; ++y)
+    for (int x = 0; x < felder; ++x) {
+      const PdfPunkt p{r.left + (x + 0.5) * (r.right - r.left) / felder,
+                       r.bottom + (y + 0.5) * (r.top - r.bottom) / felder};
+      bedeckt += std::ranges::any_of(bilder, [&](const PdfRechteck& b) { return b.enthaelt(p); });
+    }
+  return bedeckt > meist * felder * felder;
+}
+
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const Objekttexte texte(seite);
-  Textstuecke alle = textstuecke(seite);
-  Objekte fertig = versteckteObjekte(seite, nutzung, index);
-  std::erase_if(alle, [&](const Textstueck& s) { return fertig.contains(s.objekt); });
-  std::vector<Zeile> zeilen = ganzeZeilen(std::move(alle), texte, fertig);
+  const Objekte versteckt = versteckteObjekte(seite, nutzung, index);
+  Objekte fertig = versteckt;
+  std::vector<Zeile> zeilen;
+  for (const Seitenaufbau& aufbau : seitenaufbau(seite, texte, versteckt))
+    std::ranges::move(ganzeZeilen(aufbau, fertig), std::back_inserter(zeilen));
   const size_t ganze = zeilen.size();
   std::ranges::move(uebrige(texte.seite(), fertig, {}), std::back_inserter(zeilen));
   if (const Spalten spalten = spaltenFinden(zeilen); !spalten.anfaenge.empty()) {
@@ -233,16 +265,21 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
     std::ranges::move(uebrige(texte.seite(), fertig, spalten), std::back_inserter(zeilen));
   }
   ordnen(zeilen, texte.seite());
-  const int viertel = haeufigste(zeilen);
-  SichtbareZeilen aus;
-  for (Zeile& z : zeilen) {
-    if (z.viertel == viertel) {
-      aus.gerade.push_back({z.kasten(), std::move(z.text)});
-      continue;
-    }
+  std::vector<Zeile> erkannte = uebrige(texte.seite(), versteckt, {}, true);
+  const int viertel = haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen);
+  const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
+  const auto andere = [&](Zeile& z) {
     const PdfPunkt p = aufrecht(viertel).punkt(z.anfang);
-    aus.andere.push_back({{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)});
+    return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
+  };
+  SichtbareZeilen aus{.scan = istScan(seite)};
+  for (Zeile& z : zeilen) {
+    if (z.viertel == viertel)
+      aus.gerade.push_back(gerade(z));
+    else
+      aus.andere.push_back(andere(z));
   }
+  for (Zeile& z : erkannte) aus.erkannt.push_back(z.viertel == viertel ? gerade(z) : andere(z));
   return aus;
 }
 

@@ -51,7 +51,8 @@ void rechtePruefen(const PdfRechte& rechte, StapelAktion aktion) {
 Bytes mitHinweis(const OfficeDatei& datei, std::string* hinweis) {
   std::vector<std::string> nummern;
   for (const int n : datei.ohneBild) nummern.push_back(std::to_string(n));
-  if (!nummern.empty()) *hinweis = tr("Nicht gezeichnet: Seite {0}", {verbunden(nummern, ", ")});
+  if (!nummern.empty())
+    *hinweis += (hinweis->empty() ? "" : ". ") + tr("Nicht gezeichnet: Seite {0}", {verbunden(nummern, ", ")});
   return datei.daten;
 }
 
@@ -69,15 +70,18 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
     case StapelAktion::bereinigen:
       co_await b->bereinigen({});
       break;
-    case StapelAktion::pdfa:
-      co_return (co_await b->speichernAlsPdfA()).pdf;
+    case StapelAktion::pdfa: {
+      PdfAErgebnis archiv = co_await b->speichernAlsPdfA();
+      *hinweis = verbunden(archiv.hinweise, " ");
+      co_return std::move(archiv.pdf);
+    }
     case StapelAktion::normalisierenA4:
       co_await b->seitenNormalisieren(595.28, 841.89);
       break;
     case StapelAktion::word:
-      co_return mitHinweis(co_await pdfAlsWord(co_await fuerTextExport(b), basis), hinweis);
+      co_return mitHinweis(co_await pdfAlsWord(co_await fuerTextExport(b, hinweis), basis), hinweis);
     case StapelAktion::excel:
-      co_return co_await pdfAlsExcel(co_await fuerTextExport(b));
+      co_return co_await pdfAlsExcel(co_await fuerTextExport(b, hinweis));
     case StapelAktion::powerpoint:
       co_return mitHinweis(co_await pdfAlsPowerPoint(co_await b->speichern(true, false), basis), hinweis);
     case StapelAktion::wasserzeichen:

@@ -33,7 +33,7 @@ std::vector<Lauf> laeufe(const std::vector<UdfTeil>& teile) {
                      .farbe = l->farbe});
     }
     const auto* b = std::get_if<UdfBild>(&teil);
-    if (b && bildmasse(b->daten)) aus.push_back({.bild = Bild{b->daten, b->breite.value_or(0), b->hoehe.value_or(0)}});
+    if (b && bildLesbar(b->daten)) aus.push_back({.bild = Bild{b->daten, b->breite.value_or(0), b->hoehe.value_or(0)}});
   }
   return aus;
 }

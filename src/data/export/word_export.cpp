@@ -33,6 +33,16 @@ std::vector<WordAbsatz> ausRohtext(const std::string& text) {
   return aus;
 }
 
+// Of a scan first what was recognised in it, then what was written onto it. Recognised letters are of any height.
+std::vector<WordAbsatz> absaetzeVon(const SichtbareZeilen& zeilen) {
+  std::vector<WordAbsatz> aus;
+  if (zeilen.scan) aus = absaetzeBilden(zeilen.erkannt);
+  for (WordAbsatz& a : aus) a.ueberschrift = false;
+  std::ranges::move(absaetzeBilden(zeilen.gerade), std::back_inserter(aus));
+  std::ranges::move(absaetzeBilden(zeilen.andere), std::back_inserter(aus));
+  return aus;
+}
+
 std::string bildAbsatz(const SeitenBild& bild, int nummer, size_t seite) {
   constexpr double breite = 5760000, hoehe = 8280000;  // EMU: 16 × 23 cm
   const double f = std::min(breite / bild.breite, hoehe / bild.hoehe);
@@ -111,22 +121,19 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   const int anzahl = int(dokument->pages().size());
   std::vector<WordSeite> seiten{size_t(anzahl)};
-  BildAuftrag ohneText{.guete = 82, .meistePunkte = 20e6};
+  BildAuftrag alsBild{.guete = 82, .meistePunkte = 20e6};
   for (int i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(i + 1, anzahl);
     const PdfPagePtr seite = dokument->pages()[size_t(i)];
     WordSeite& ziel = seiten[size_t(i)];
-    ziel.absaetze = co_await imHintergrund([zeilen = co_await sichtbareZeilen(seite)] {
-      std::vector<WordAbsatz> aus = absaetzeBilden(zeilen.gerade);
-      std::ranges::move(absaetzeBilden(zeilen.andere), std::back_inserter(aus));
-      return aus;
-    });
-    if (!ziel.absaetze.empty()) continue;
-    ohneText.seiten.push_back(i);
-    ziel.absaetze = ausRohtext(co_await sichtbarerText(seite));
+    const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
+    ziel.absaetze = co_await imHintergrund([&zeilen] { return absaetzeVon(zeilen); });
+    if (!ziel.absaetze.empty() && !zeilen.scan) continue;
+    alsBild.seiten.push_back(i);
+    if (ziel.absaetze.empty()) ziel.absaetze = ausRohtext(co_await sichtbarerText(seite));
   }
   OfficeDatei aus;
-  co_await seitenZeichnen(dokument, ohneText, fortschritt, [&](SeitenBild bild) -> Aufgabe<> {
+  co_await seitenZeichnen(dokument, alsBild, fortschritt, [&](SeitenBild bild) -> Aufgabe<> {
     if (bild.daten.empty()) aus.ohneBild.push_back(bild.seite + 1);
     seiten[size_t(bild.seite)].bild = std::move(bild);
     co_return;

@@ -30,6 +30,8 @@ Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& tite
 // otherwise is told where it begins.
 struct SichtbareZeilen {
   std::vector<TextZeile> gerade{}, andere{};
+  std::vector<TextZeile> erkannt{};  // invisible: what text recognition has found in a scan
+  bool scan = false;                 // pictures cover most of the page
 };
 Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
 

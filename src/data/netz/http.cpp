@@ -81,9 +81,12 @@ struct Abbruch {
   HttpKlient::Kern& kern;
   Gio<GCancellable> griff{g_cancellable_new()};
   std::shared_ptr<bool> abgelaufen = std::make_shared<bool>(false);
+  const int ms;
+  const bool jeFortschritt;
   int wecker, verbindung = 0;
 
-  Abbruch(HttpKlient::Kern& kern, int ms) : kern(kern), wecker(stellen(ms)) {
+  Abbruch(HttpKlient::Kern& kern, const HttpAnfrage& anfrage)
+      : kern(kern), ms(anfrage.ms), jeFortschritt(anfrage.jeFortschritt), wecker(stellen(ms)) {
     kern.laufende.insert(griff.get());
     if (kern.optionen.verbindungMs > 0) verbindung = stellen(kern.optionen.verbindungMs);
   }
@@ -95,6 +98,11 @@ struct Abbruch {
     verbunden();
   }
   void verbunden() const { Schleife::instanz().weg(verbindung); }
+  void fortschritt() {
+    if (!jeFortschritt || *abgelaufen) return;
+    Schleife::instanz().weg(wecker);
+    wecker = stellen(ms);
+  }
 
  private:
   int stellen(int ms) const {
@@ -116,7 +124,7 @@ std::string hostVon(SoupMessage* nachricht) {
   throw NetzFehler(tr("Keine Verbindung zu {0} ({1})", {host, fehler.text()}));
 }
 
-Gio<SoupMessage> nachrichtBauen(const HttpAnfrage& anfrage, const HttpOptionen& optionen, const Abbruch& abbruch) {
+Gio<SoupMessage> nachrichtBauen(const HttpAnfrage& anfrage, const HttpOptionen& optionen, Abbruch& abbruch) {
   Gio<SoupMessage> nachricht(soup_message_new(anfrage.verfahren.c_str(), anfrage.adresse.c_str()));
   if (!nachricht) throw FormatFehler(tr("Ungültige Adresse") + ": " + anfrage.adresse);
   soup_message_set_flags(nachricht.get(), SOUP_MESSAGE_NO_REDIRECT);
@@ -127,7 +135,9 @@ Gio<SoupMessage> nachrichtBauen(const HttpAnfrage& anfrage, const HttpOptionen& 
     soup_message_set_request_body_from_bytes(nachricht.get(), nullptr, koerper.get());
   }
   g_signal_connect(nachricht.get(), "starting", G_CALLBACK(+[](SoupMessage*, const Abbruch* a) { a->verbunden(); }),
-                   const_cast<Abbruch*>(&abbruch));
+                   &abbruch);
+  g_signal_connect(nachricht.get(), "wrote-body-data",
+                   G_CALLBACK(+[](SoupMessage*, guint, Abbruch* a) { a->fortschritt(); }), &abbruch);
   if (optionen.geraet) {
     const auto pruefen = +[](SoupMessage* n, GTlsCertificate*, GTlsCertificateFlags, gpointer) -> gboolean {
       return istLokaleAdresse(hostVon(n));
@@ -173,7 +183,7 @@ HttpAntwort kopfLesen(SoupMessage* nachricht) {
 Aufgabe<HttpAntwort> begrenztAnfragen(HttpKlient klient, HttpAnfrage anfrage) {
   HttpKlient::Kern& kern = *klient.kern();
   if (kern.geschlossen) throw NetzFehler(tr("Abgebrochen"));
-  const Abbruch abbruch(kern, anfrage.ms);
+  Abbruch abbruch(kern, anfrage);
   for (int schritt = 0;; ++schritt) {
     const Gio<SoupMessage> nachricht = nachrichtBauen(anfrage, kern.optionen, abbruch);
     const GioErgebnis gesendet = co_await gioWarten([&](GAsyncReadyCallback ruf, gpointer daten) {
@@ -203,6 +213,7 @@ Aufgabe<HttpAntwort> begrenztAnfragen(HttpKlient klient, HttpAnfrage anfrage) {
       gsize laenge = 0;
       const void* daten = g_bytes_get_data(stueck, &laenge);
       if (laenge == 0) break;
+      abbruch.fortschritt();
       koerper.append(static_cast<const char*>(daten), laenge);
       if (int64_t(koerper.size()) > anfrage.grenze) throw NetzAntwortZuGross(anfrage.grenze);
     }

@@ -1,5 +1,5 @@
-// HTTP requests with one time limit for the whole exchange and a bound for the answer: devices on the local network,
-// web pages, time stamps, updates. No status code is judged here: a 404 is an answer like any other.
+// HTTP requests with a time limit and a bound for the answer: devices on the local network, web pages, time stamps,
+// updates. No status code is judged here: a 404 is an answer like any other.
 #pragma once
 #include <cstdint>
 #include <map>
@@ -71,7 +71,8 @@ struct HttpAnfrage {
   HttpKopf kopf;
   Bytes koerper;
   int64_t grenze = netzGrenze;
-  int ms = 10000;
+  int ms = 10000;              // for the whole exchange
+  bool jeFortschritt = false;  // `ms` begins anew whenever something moves: for what may be long, such as documents
 };
 
 Aufgabe<HttpAntwort> begrenztAnfragen(HttpKlient klient, HttpAnfrage anfrage);

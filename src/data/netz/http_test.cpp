@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "data/netz/test_server.h"
 #include "l10n/sprache.h"
 
@@ -69,6 +71,38 @@ TEST(Netz, WerNichtAntwortetHaeltNiemandenAuf) {
 
   EXPECT_THROW(abwarten(begrenztHolen(HttpKlient(), "http://127.0.0.1:1/", 100, 5000)), NetzFehler);
   EXPECT_THROW(abwarten(begrenztHolen(HttpKlient(), "kein Ort", 100, 5000)), FormatFehler);
+}
+
+// A slow device is no dead one: 300 ms of silence are allowed, and all of it takes longer.
+TEST(Netz, LangesDarfDauernSolangeEsVorangeht) {
+  const auto warten = [](int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); };
+  GSocketListener* horcher = g_socket_listener_new();
+  const int port = g_socket_listener_add_any_inet_port(horcher, nullptr, nullptr);
+  std::thread geraet([&] {
+    for (const bool stirbt : {false, true}) {
+      GSocketConnection* leitung = g_socket_listener_accept(horcher, nullptr, nullptr, nullptr);
+      GInputStream* ein = g_io_stream_get_input_stream(G_IO_STREAM(leitung));
+      GOutputStream* aus = g_io_stream_get_output_stream(G_IO_STREAM(leitung));
+      std::vector<char> puffer(1 << 20);
+      g_input_stream_read(ein, puffer.data(), puffer.size(), nullptr, nullptr);
+      const auto schreiben = [&](std::string_view text) {
+        g_output_stream_write_all(aus, text.data(), text.size(), nullptr, nullptr, nullptr);
+      };
+      schreiben("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\n");
+      for (int i = 0; i < (stirbt ? 2 : 5); ++i) {
+        warten(150);
+        schreiben("x");
+      }
+      if (stirbt) warten(900);
+      g_object_unref(leitung);
+    }
+  });
+  const HttpAnfrage anfrage{
+      .adresse = "http://127.0.0.1:" + std::to_string(port) + "/", .ms = 300, .jeFortschritt = true};
+  EXPECT_EQ(abwarten(begrenztAnfragen(HttpKlient(), anfrage)).text(), "xxxxx");
+  EXPECT_THROW(abwarten(begrenztAnfragen(HttpKlient(), anfrage)), NetzZeitAbgelaufen);
+  geraet.join();
+  g_object_unref(horcher);
 }
 
 TEST(Netz, UmleitungenBleibenBeimHost) {

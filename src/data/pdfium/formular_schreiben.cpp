@@ -193,14 +193,7 @@ struct Ausfueller {
 
  private:
   void eintragen(FPDF_ANNOTATION a, const std::string& name, const std::string& wert) const {
-    const bool an = FPDFAnnot_IsChecked(formular, a);
     switch (FPDFAnnot_GetFormFieldType(formular, a)) {
-      case FPDF_FORMFIELD_CHECKBOX:
-        if (an == (wert.empty() || wert == "Off")) umschalten(a);
-        return;
-      case FPDF_FORMFIELD_RADIOBUTTON:
-        if (!an && text(a, FPDFAnnot_GetFormFieldExportValue) == wert) umschalten(a);
-        return;
       case FPDF_FORMFIELD_COMBOBOX:
       case FPDF_FORMFIELD_LISTBOX:
         return waehlen(a, name, wert);
@@ -214,12 +207,6 @@ struct Ausfueller {
   using Leser = unsigned long (*)(FPDF_FORMHANDLE, FPDF_ANNOTATION, char16_t*, unsigned long);
   std::string text(FPDF_ANNOTATION a, Leser lesen) const {
     return breitLesen([&](char16_t* puffer, unsigned long bytes) { return lesen(formular, a, puffer, bytes); });
-  }
-
-  void umschalten(FPDF_ANNOTATION a) const {
-    if (!FORM_SetFocusedAnnot(formular, a)) return;
-    FORM_OnChar(formular, seite, ' ', 0);
-    FORM_ForceToKillFocus(formular);
   }
 
   void schreiben(FPDF_ANNOTATION a, const std::string& wert) const {
@@ -354,35 +341,6 @@ Aufgabe<> formularVorbereiten(std::shared_ptr<PdfDocument> dokument, std::map<in
       const SeitenGriff seite(FPDF_LoadPage(d, index));
       if (seite) seiteVorbereiten(seite.get(), von(neue, index), von(entfernt, index), von(verschoben, index));
     }
-  });
-}
-
-Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte) {
-  if (werte.empty()) co_return daten;
-  const Ausfuellung auftrag = co_await imHintergrund([daten, werte] { return vorbereiten(PdfDatei(daten), werte); });
-  if (auftrag.seiten.empty()) co_return daten;
-  if (!auftrag.raender.empty() || !auftrag.schriften.empty())
-    daten = co_await imHintergrund([daten, auftrag] {
-      PdfRoh roh(daten);
-      fuerPdfium(roh, auftrag);
-      return roh.nachtragen();
-    });
-  const Bytes ausgefuellt = co_await BackgroundWorker::compute([daten, auftrag] {
-    const DokumentGriff dokument = dokumentOeffnen(daten);
-    {
-      const FormularGriff formular(dokument.get());
-      Schrift schrift(dokument.get(), {}, auftrag.zeichen());
-      for (const int seite : auftrag.seiten) seiteAusfuellen(schrift, formular.get(), seite, auftrag);
-    }
-    return dokumentBytes(dokument.get());
-  });
-  if (auftrag.texte.empty() && auftrag.raender.empty() && auftrag.schriften.empty()) co_return ausgefuellt;
-  co_return co_await imHintergrund([ausgefuellt, auftrag] {
-    PdfRoh roh(ausgefuellt);
-    for (const auto& [widget, rand] : auftrag.raender) roh.setzen(widget, "/BS", rand);
-    for (const auto& [widget, aussehen] : auftrag.schriften) roh.setzen(widget, "/DA", aussehen.second);
-    feldtexteEinsetzen(roh);
-    return roh.schreiben();
   });
 }
 

@@ -28,10 +28,8 @@ Aufgabe<> formularVorbereiten(std::shared_ptr<PdfDocument> dokument,
                               std::map<int, std::vector<std::pair<std::string, FormFeldPtr>>> neue,
                               SeitenFelder entfernt, SeitenFelder verschoben);
 
-// Fills in fields by their full names, with appearances to match; combo boxes also take a text that is no choice of
-// theirs. Without values the same bytes come back.
-Aufgabe<Bytes> formularAusfuellen(Bytes daten, FeldWerte werte);
-// The same for texts and choices in a file that is being changed: only values and appearances change in it.
+// Fills in texts and choices by the full names of their fields, with appearances to match; combo boxes also take a text
+// that is no choice of theirs. Only values and appearances change in the file.
 Aufgabe<> formularAusfuellen(std::shared_ptr<PdfRoh> roh, FeldWerte werte);
 
 }  // namespace ostrel

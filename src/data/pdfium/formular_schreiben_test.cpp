@@ -39,6 +39,12 @@ std::vector<FormFeldPtr> felder(const Bytes& pdf) {
   return abwarten(anmerkungenEinlesen(abwarten(PdfDocument::openData(pdf)))).felder[0];
 }
 
+Bytes ausgefuellt(const Bytes& pdf, FeldWerte werte) {
+  const auto roh = std::make_shared<PdfRoh>(pdf);
+  abwarten(formularAusfuellen(roh, std::move(werte)));
+  return roh->nachtragen();
+}
+
 FormFeldPtr feld(const Bytes& pdf, const std::string& name) {
   for (const FormFeldPtr& f : felder(pdf))
     if (f->name == name) return f;
@@ -83,15 +89,15 @@ TEST(Formular, KreuzMitMehrerenZustaenden) {
 
 TEST(Formular, AusgefuelltesStehtInDerDateiUndAufDerSeite) {
   const Bytes alt = formular();
-  const FeldWerte werte{{"Person.Name", "Şahin – 5 €"},
-                        {"Person.Notiz", "eins\nzwei"},
-                        {"Land", "Österreich"},
-                        {"Liste", "drei"},
-                        {"Haken", "An"},
-                        {"Fest", "grün"},
-                        {"Wahl", "zwei"},
-                        {"Fehlt", "x"}};
-  const Bytes neu = abwarten(formularAusfuellen(alt, werte));
+  const auto roh = std::make_shared<PdfRoh>(alt);
+  acroFormSchreiben(*roh, {.schalterWerte = {{"Haken", "An"}, {"Wahl", "zwei"}}, .bestand = true});
+  abwarten(formularAusfuellen(roh, {{"Person.Name", "Şahin – 5 €"},
+                                    {"Person.Notiz", "eins\nzwei"},
+                                    {"Land", "Österreich"},
+                                    {"Liste", "drei"},
+                                    {"Fest", "grün"},
+                                    {"Fehlt", "x"}}));
+  const Bytes neu = roh->nachtragen();
   EXPECT_EQ(feld(neu, "Person.Name")->wert, "Şahin – 5 €");
   EXPECT_EQ(feld(neu, "Person.Notiz")->wert, "eins\nzwei");
   EXPECT_EQ(feld(neu, "Land")->wert, "Österreich");
@@ -104,8 +110,7 @@ TEST(Formular, AusgefuelltesStehtInDerDateiUndAufDerSeite) {
   for (const char* t : {"Şahin – 5 €", "eins", "zwei", "Österreich", "drei", "grün"})
     EXPECT_NE(text.find(t), std::string::npos) << t << "\n" << text;
 
-  const Bytes ohne = abwarten(formularAusfuellen(alt, {}));
-  EXPECT_EQ(ohne.data(), alt.data());
+  EXPECT_EQ(ausgefuellt(alt, {}).data(), alt.data());
 }
 
 // PDFium leaves a field as it is when it gets the value that it has: its old picture would be stretched.
@@ -126,7 +131,7 @@ TEST(Formular, GleicherWertWirdNeuGesetzt) {
     return anzahl;
   };
   EXPECT_GT(dunkel(pdf), 2000);
-  const Bytes neu = abwarten(formularAusfuellen(pdf, {{"a", "alt"}, {"b", "alt"}}));
+  const Bytes neu = ausgefuellt(pdf, {{"a", "alt"}, {"b", "alt"}});
   EXPECT_LT(dunkel(neu), 400);
   EXPECT_EQ(feld(neu, "a")->wert + feld(neu, "b")->wert, "altalt");
 }
@@ -136,7 +141,7 @@ TEST(Formular, SchriftMitLeerzeichenImNamen) {
       {{"", "/MediaBox [0 0 200 200] /Annots [6 0 R]"}},
       {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (a) /F 4 /Rect [10 10 190 30] /DA (/Sans#20Fett 0 Tf 0 g) >>"},
       "/AcroForm << /Fields [6 0 R] /DR << /Font << /Sans#20Fett 3 0 R >> >> >>");
-  const PdfDatei datei(abwarten(formularAusfuellen(pdf, {{"a", "Ada"}})));
+  const PdfDatei datei(ausgefuellt(pdf, {{"a", "Ada"}}));
   const PdfWert bild = datei.dict(datei.dict(datei.objekt(6)["/AP"])["/N"]);
   EXPECT_TRUE(datei.dict(datei.dict(bild["/Resources"])["/Font"]).hat("/Sans Fett")) << pdfWertText(bild);
 }
@@ -148,7 +153,7 @@ TEST(Formular, TextInGedrehtenFeldern) {
         {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (a) /F 4 /Rect [90 10 110 190] /DA (/F1 12 Tf 0 g) /MK << /R " +
          std::to_string(drehung) + " >> >>"},
         "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
-    const Bild b = gemalt(abwarten(formularAusfuellen(pdf, {{"a", "Ağrı Dağı"}}))).at(0);
+    const Bild b = gemalt(ausgefuellt(pdf, {{"a", "Ağrı Dağı"}})).at(0);
     int anzahl = 0;
     for (int y = 0; y < b.hoehe; ++y)
       for (int x = 90; x < 110; ++x) anzahl += b.pixel(x, y)[0] < 128;

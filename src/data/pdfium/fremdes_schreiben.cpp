@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
@@ -125,22 +124,6 @@ Aufgabe<> fremdeInDokument(std::shared_ptr<PdfDocument> dokument, std::map<int, 
                            bool mitAntworten) {
   co_await dokument->useNativeDocumentHandle([fremde = std::move(fremde), mitAntworten](FPDF_DOCUMENT d) {
     for (const auto& [index, liste] : fremde) seiteSchreiben(d, index, liste, mitAntworten);
-  });
-}
-
-Aufgabe<> anhaengeInDokument(std::shared_ptr<PdfDocument> dokument, std::vector<AnhangPtr> anhaenge) {
-  std::erase_if(anhaenge, [](const AnhangPtr& a) { return a->seite.has_value(); });
-  if (anhaenge.empty()) co_return;
-  co_await dokument->useNativeDocumentHandle([anhaenge = std::move(anhaenge)](FPDF_DOCUMENT d) {
-    std::set<std::string> vergeben;
-    for (const AnhangPtr& a : anhaenge) {
-      const std::string name = freierDateiname(a->name.empty() ? "Anhang" : a->name, vergeben);
-      const FPDF_ATTACHMENT datei = FPDFDoc_AddAttachment(d, zuUtf16(name).c_str());
-      if (!dateiSetzen(d, datei, a->daten))
-        throw ZustandFehler(tr("Die Datei „{0}“ ließ sich nicht ins PDF übernehmen", {name}));
-      if (!a->beschreibung.empty())
-        FPDFAttachment_SetStringValue(datei, "OstrelText", zuUtf16(a->beschreibung).c_str());
-    }
   });
 }
 

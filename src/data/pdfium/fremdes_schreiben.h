@@ -1,11 +1,9 @@
-// Writes what belongs to others into a document that is about to be saved: the user's changes to annotations of other
-// programs, and the files that travel inside the document.
+// Writes the user's changes to annotations of other programs into a document that is about to be saved.
 #pragma once
 #include <map>
 #include <memory>
 #include <vector>
 
-#include "data/pdfium/anhang.h"
 #include "data/pdfium/fremde_anmerkung.h"
 #include "grund/aufgabe.h"
 
@@ -17,8 +15,5 @@ class PdfDocument;
 // Without `mitAntworten` only removals and new texts are written.
 Aufgabe<> fremdeInDokument(std::shared_ptr<PdfDocument> dokument, std::map<int, std::vector<FremdeAnmerkungPtr>> fremde,
                            bool mitAntworten);
-
-// Those that belong to the document itself. Their descriptions need the pass `anhangTexteSchreiben` afterwards.
-Aufgabe<> anhaengeInDokument(std::shared_ptr<PdfDocument> dokument, std::vector<AnhangPtr> anhaenge);
 
 }  // namespace ostrel

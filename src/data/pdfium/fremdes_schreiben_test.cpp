@@ -1,5 +1,6 @@
 #include "data/pdfium/fremdes_schreiben.h"
 
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdfium/test_schreiben.h"
 
 namespace ostrel {
@@ -93,24 +94,21 @@ TEST(FremdeTexte, KeinProgrammZeigtDenAlten) {
 }
 
 TEST(AnhaengeSchreiben, NamenUndBeschreibungen) {
-  const auto anhang = [](const char* name, const char* beschreibung = "", std::optional<int> seite = {}) {
-    return std::make_shared<const Anhang>(Anhang{name, Bytes(std::string(name)), beschreibung, seite});
-  };
-  const auto dokument = abwarten(PdfDocument::openData(testPdf({{}})));
-  abwarten(anhaengeInDokument(dokument, {anhang("Plan.pdf", "Größe"), anhang("plan.pdf"), anhang("PLAN.pdf"),
-                                         anhang(".profil"), anhang(".profil"), anhang(""), anhang("am Blatt", "", 0)}));
-  const Bytes pdf = fertig(dokument);
+  PdfRoh roh(testPdf({{}}));
+  std::vector<NeueDatei> dateien;
+  for (const char* name : {"Plan.pdf", "plan.pdf", "PLAN.pdf", ".profil", ".profil", ""})
+    dateien.push_back({name, dateien.empty() ? "Größe" : "", Bytes(std::string(name))});
+  eingebetteteDateienAendern(roh, {}, dateien);
+  const Bytes pdf = roh.nachtragen();
   ausgabe("qpdf --check {}", pdf);
   const std::string liste = ausgabe("pdfdetach -list {}", pdf);
   EXPECT_TRUE(liste.starts_with("6 embedded files")) << liste;
   for (const char* name : {"Plan.pdf", "plan (2).pdf", "PLAN (3).pdf", ".profil (2)", "Anhang"})
     EXPECT_NE(liste.find(name), std::string::npos) << name;
-  const PdfDatei roh(pdf);
   int beschrieben = 0;
   for (const int n : roh.mitSchluessel("/EF"))
     if (roh.objekt(n)["/F"].text() == "Plan.pdf") beschrieben += roh.objekt(n)["/Desc"].text() == "Größe";
   EXPECT_EQ(beschrieben, 1);
-  EXPECT_TRUE(roh.mitSchluessel("/OstrelText").empty());
 }
 
 }  // namespace

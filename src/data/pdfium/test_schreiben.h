@@ -12,7 +12,6 @@
 
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
-#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "engine/dokument.h"
 #include "engine/test_pdf.h"
@@ -34,7 +33,6 @@ inline Bytes fertig(const std::shared_ptr<PdfDocument>& dokument, const std::map
   linienSchreiben(roh);
   stilSchreiben(roh);
   mischmodusSchreiben(roh);
-  anhangTexteSchreiben(roh);
   return roh.nachtragen();
 }
 

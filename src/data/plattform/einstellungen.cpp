@@ -50,8 +50,9 @@ std::vector<std::string> nurTexte(const Json& j) {
 
 KommentarStil stilAus(const Json& e) {
   const KommentarStil s;
-  return {textFeld(e, "name"), uint32_t(ganzFeld(e, "farbe", s.farbe)), zahlFeld(e, "breite", s.breite),
-          zahlFeld(e, "deckkraft", s.deckkraft), wahrFeld(e, "gefuellt")};
+  return {textFeld(e, "name"), uint32_t(ganzFeld(e, "farbe", s.farbe)),
+          std::clamp(zahlFeld(e, "breite", s.breite), 0.0, 200.0),
+          std::clamp(zahlFeld(e, "deckkraft", s.deckkraft), 0.0, 1.0), wahrFeld(e, "gefuellt")};
 }
 
 WerkzeugFormatWert formatAus(const Json& j) {
@@ -267,6 +268,8 @@ void uebernehmen(Einstellungen& e, const Json& datei) {
     }
   });
   if (e.tabTitel != "titel" && e.tabTitel != "pfad") e.tabTitel = "datei";
+  e.breite = std::clamp(e.breite, 0.1, 200.0);
+  e.schriftgroesse = std::clamp(e.schriftgroesse, 4.0, 200.0);
   e.mausradTempo = std::clamp(e.mausradTempo, 0.1, 5.0);
   e.vorschauStufe = std::clamp(e.vorschauStufe, 0, 4);
   e.radiererDurchmesser = std::clamp(e.radiererDurchmesser, 1.0, 200.0);

@@ -44,7 +44,7 @@ struct Plattform : testing::Test {
 TEST_F(Plattform, SettingsReadBackAndOddValuesLoseOnlyThemselves) {
   dateiSchreiben(datei,
                  R"({"autor":"Eva","farbe":"rot","breite":3,"zuletzt":["a",3],"fangen":{"an":true,"schwelle":"hoch"},
-    "tabTitel":3,"mausradTempo":9,"vorschauStufe":-3,"radiererDurchmesser":500,"stempelFavoriten":["x",1,null],
+    "tabTitel":3,"mausradTempo":9,"schriftgroesse":1e9,"vorschauStufe":-3,"radiererDurchmesser":500,"stempelFavoriten":["x",1,null],
     "stempelGroessen":{"a":[10,0],"b":[10],"c":[12,8]},"neuesDokument":{"seiten":2},"stempelMitDatum":false,
     "stempelSammlungen":{"z":["1"],"a":[]},
     "eigeneWerkzeugFormate":{"linie":[{"name":"gut"},{"name":"schlecht","breite":"zwei"},{"name":"auch gut"}]},
@@ -57,6 +57,7 @@ TEST_F(Plattform, SettingsReadBackAndOddValuesLoseOnlyThemselves) {
   EXPECT_TRUE(e.fangen.an && e.fangen.kante && e.fangen.schwelle == FangSchwelle::hoch);
   EXPECT_EQ(e.tabTitel, "datei");
   EXPECT_EQ(e.mausradTempo, 5);
+  EXPECT_EQ(e.schriftgroesse, 200);
   EXPECT_EQ(e.vorschauStufe, 0);
   EXPECT_EQ(e.radiererDurchmesser, 200);
   EXPECT_EQ(e.stempelFavoriten, std::vector<std::string>{"x"});

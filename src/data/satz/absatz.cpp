@@ -16,13 +16,20 @@ constexpr double nahtlos = 1e6;  // "no limit", still inside Pango's range
 int pango(double punkte) { return int(std::lround(std::clamp(punkte, -nahtlos, nahtlos) * PANGO_SCALE)); }
 double punkte(int pango) { return double(pango) / PANGO_SCALE; }
 
-// What Pango would show as a box, or stop at, goes; all line ends are one character.
+// What Pango would show as a box, or stop at, goes; all line ends are one character. Endless words may be broken here
+// and there: looking for a place in them costs Pango the square of their length.
 std::string sauber(const std::string& text) {
+  constexpr int laengstesWort = 2000;  // letters
+  int wort = 0;
   const std::string gueltig = istUtf8(text) ? text : zuUtf8(zuUtf16(text));
   std::string aus;
   aus.reserve(gueltig.size());
   for (size_t i = 0; i < gueltig.size(); ++i) {
     const auto c = static_cast<unsigned char>(gueltig[i]);
+    if ((c & 0xC0) != 0x80 && (wort = c <= ' ' ? 0 : wort + 1) > laengstesWort) {
+      aus += "\u200B";
+      wort = 1;
+    }
     if (c == '\r') {
       if (i + 1 == gueltig.size() || gueltig[i + 1] != '\n') aus += '\n';
     } else if (c >= 0x20 ? c != 0x7F : c == '\n' || c == '\t') {

@@ -1,10 +1,10 @@
 // Pictures: JPEG files go into the PDF as they are, everything else is decoded by the system's readers.
-#include <gdk-pixbuf/gdk-pixbuf.h>
-
-#include <cmath>
-#include <cstring>
+#include <algorithm>
+#include <ranges>
 
 #include "data/bilder/bild_laden.h"
+#include "data/bilder/bild_sicher.h"
+#include "data/bilder/jpeg.h"
 #include "data/satz/setzer.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -12,7 +12,7 @@
 namespace ostrel::satz {
 namespace {
 
-constexpr double hoechstensPunkte = 200e6;
+constexpr int64_t HOECHSTENS_PUNKTE = 200'000'000;
 
 struct Jpeg {
   int breite = 0, hoehe = 0, kanaele = 0, lage = 1;  // `lage`: the orientation that cameras note, 1 to 8
@@ -44,26 +44,6 @@ std::optional<Jpeg> jpegKopf(const Bytes& datei) {
   return {};
 }
 
-struct Lader {
-  GdkPixbufLoader* lader = gdk_pixbuf_loader_new();
-  std::pair<int, int> masse{};
-  bool zuGross = false;
-
-  Lader() {
-    void (*bereit)(GdkPixbufLoader*, int, int, Lader*) = [](GdkPixbufLoader* l, int b, int h, Lader* selbst) {
-      selbst->masse = {b, h};
-      selbst->zuGross = double(b) * h > hoechstensPunkte;
-      if (selbst->zuGross) gdk_pixbuf_loader_set_size(l, 1, 1);
-    };
-    g_signal_connect(lader, "size-prepared", G_CALLBACK(bereit), this);
-  }
-  ~Lader() {
-    gdk_pixbuf_loader_close(lader, nullptr);
-    g_object_unref(lader);
-  }
-  Lader(const Lader&) = delete;
-};
-
 using Flaeche = std::shared_ptr<cairo_surface_t>;
 
 Flaeche leereFlaeche(cairo_format_t format, int breite, int hoehe) {
@@ -79,22 +59,19 @@ void beilegen(const Flaeche& flaeche, const char* art, const Bytes& daten) {
 }
 
 Flaeche entpackt(const Bytes& datei) {
-  Lader l;
-  gdk_pixbuf_loader_write(l.lader, datei.data(), datei.size(), nullptr);
-  gdk_pixbuf_loader_close(l.lader, nullptr);  // what could be read of a damaged picture is shown
-  GdkPixbuf* roh = gdk_pixbuf_loader_get_pixbuf(l.lader);
-  if (!roh || l.zuGross) throw FormatFehler("Ein Bild ist nicht lesbar");
-  const std::shared_ptr<GdkPixbuf> bild(gdk_pixbuf_apply_embedded_orientation(roh), g_object_unref);
-  const int breite = gdk_pixbuf_get_width(bild.get()), hoehe = gdk_pixbuf_get_height(bild.get());
-  const int kanaele = gdk_pixbuf_get_n_channels(bild.get());
-  Flaeche flaeche = leereFlaeche(kanaele == 4 ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24, breite, hoehe);
+  // What could be read of a damaged picture is shown.
+  const auto bild = bildSicherDekodieren(datei, {.punkte = HOECHSTENS_PUNKTE, .auchBeschaedigte = true});
+  if (!bild) throw FormatFehler("Ein Bild ist nicht lesbar");
+  const bool deckend = std::ranges::all_of(std::views::iota(size_t{0}, bild->pixel.size() / 4),
+                                           [&](size_t i) { return bild->pixel[4 * i + 3] == 255; });
+  Flaeche flaeche = leereFlaeche(deckend ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32, bild->breite, bild->hoehe);
   cairo_surface_flush(flaeche.get());
-  for (int y = 0; y < hoehe; ++y) {
-    const uint8_t* von = gdk_pixbuf_read_pixels(bild.get()) + size_t(y) * size_t(gdk_pixbuf_get_rowstride(bild.get()));
+  for (int y = 0; y < bild->hoehe; ++y) {
+    const uint8_t* von = bild->zeile(y);
     auto* nach = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(flaeche.get()) +
                                              size_t(y) * size_t(cairo_image_surface_get_stride(flaeche.get())));
-    for (int x = 0; x < breite; ++x, von += kanaele) {
-      const uint32_t a = kanaele == 4 ? von[3] : 255;
+    for (int x = 0; x < bild->breite; ++x, von += 4) {
+      const uint32_t a = von[3];
       const auto k = [&](int i) { return (von[i] * a + 127) / 255; };
       nach[x] = a << 24 | k(0) << 16 | k(1) << 8 | k(2);
     }
@@ -129,17 +106,17 @@ cairo_matrix_t aufgerichtet(int lage) {
 
 std::optional<std::pair<int, int>> bildmasse(const Bytes& datei) {
   if (const auto jpeg = jpegKopf(datei)) {
-    if (double(jpeg->breite) * jpeg->hoehe > hoechstensPunkte) return {};
+    if (int64_t{jpeg->breite} * jpeg->hoehe > HOECHSTENS_PUNKTE) return {};
     return jpeg->lage > 4 ? std::pair(jpeg->hoehe, jpeg->breite) : std::pair(jpeg->breite, jpeg->hoehe);
   }
-  Lader l;
-  for (size_t ort = 0; ort < datei.size() && l.masse.first == 0; ort += 4096) {
-    if (!gdk_pixbuf_loader_write(l.lader, datei.data() + ort, std::min<size_t>(4096, datei.size() - ort), nullptr))
-      break;
-  }
-  if (l.masse.first == 0) gdk_pixbuf_loader_close(l.lader, nullptr);  // small files are looked at only now
-  if (l.masse.first <= 0 || l.masse.second <= 0 || l.zuGross) return {};
-  return l.masse;
+  return bildSicherMasse(datei, {.punkte = HOECHSTENS_PUNKTE});
+}
+
+bool bildLesbar(const Bytes& datei) {
+  if (!bildmasse(datei)) return false;
+  return istJpeg(datei)
+             ? jpegLesen(datei).has_value()
+             : bildSicherDekodieren(datei, {.punkte = HOECHSTENS_PUNKTE, .auchBeschaedigte = true}).has_value();
 }
 
 void Bildvorrat::malen(cairo_t* cr, const Bytes& datei, double x, double y, double breite, double hoehe) {

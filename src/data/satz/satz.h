@@ -117,6 +117,8 @@ double hoehe(const std::vector<Block>& bloecke, double breite, const std::string
 // Width and height in pixels as it is shown (cameras note that they were held sideways). Nothing when it is no picture
 // that can be read, or has more than 200 million pixels.
 std::optional<std::pair<int, int>> bildmasse(const Bytes& datei);
+// Its pixels are there, too. Drawing one without them fails.
+bool bildLesbar(const Bytes& datei);
 
 // What drawings are made with.
 class Stift {

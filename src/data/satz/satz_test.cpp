@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "data/pdf_roh/test_hilfen.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -69,6 +71,17 @@ TEST(Satz, LangeAbsaetzeUndTabellenzeilenGehenWeiter) {
   const std::string gelesen = lesen(lang, "-layout");
   vollzaehlig(gelesen, 1500);
   EXPECT_EQ(int(geteilt(gelesen, "Kopf").size()) - 1, seitenzahl(lang));
+}
+
+TEST(Satz, EndloseWorte) {
+  std::string wort;
+  for (int i = 0; i < 100000; ++i) wort += i % 3 ? "b" : "ä";
+  const std::clock_t beginn = std::clock();
+  const Bytes datei = pdf({.inhalt = {text(wort)}});
+  EXPECT_LT((std::clock() - beginn) / CLOCKS_PER_SEC, 8);  // half a second, or a quarter of a minute
+  std::string gelesen;
+  for (const std::string& zeile : woerter(ersetzt(lesen(datei), "\f", " "))) gelesen += ersetzt(zeile, "\u2010", "");
+  EXPECT_TRUE(gelesen == wort);
 }
 
 TEST(Satz, UeberschriftenStehenNieAllein) {

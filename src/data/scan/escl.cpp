@@ -120,7 +120,8 @@ Aufgabe<NetzAdresse> beauftragen(HttpKlient http, NetzScanner scanner, std::stri
 Aufgabe<> seitenHolen(HttpKlient http, NetzAdresse auftrag, bool einzug, int dpi, std::vector<ScanBild>& seiten) {
   int beschaeftigt = 0;
   while (seiten.size() < SEITEN_HOECHSTENS) {
-    const HttpAntwort a = co_await begrenztHolen(http, naechsteSeite(auftrag), SEITE_HOECHSTENS, 120000);
+    const HttpAntwort a = co_await begrenztAnfragen(
+        http, {.adresse = naechsteSeite(auftrag), .grenze = SEITE_HOECHSTENS, .ms = 120000, .jeFortschritt = true});
     if (a.status == 200 && !a.koerper.empty()) {
       seiten.push_back({co_await DateiAbbild::auslagern(a.koerper, 0), dpi});
       if (!einzug) co_return;

@@ -149,6 +149,37 @@ TEST(ScanNachbearbeiten, LeereWegSchiefeGerade) {
   EXPECT_FALSE(leereSeite(seite(0, 30, 240)));  // light writing on a dark page
   EXPECT_FALSE(leereSeite(Bytes("kein Bild")));
 
+  // Rectangles of other tones on an A4 page at 200 dpi. What is left on backs of sheets does not count: what shines
+  // through, four punched holes, dust.
+  struct Fleck {
+    int x, y, b, h;
+    std::array<uint8_t, 3> farbe;
+  };
+  const auto blatt = [](std::array<uint8_t, 3> grund, const std::vector<Fleck>& flecken) {
+    constexpr int b = 1654, h = 2339;
+    std::vector<uint8_t> pixel(size_t{b} * h * 3);
+    for (size_t i = 0; i < pixel.size(); ++i) pixel[i] = grund[i % 3];
+    for (const Fleck& f : flecken)
+      for (int y = f.y; y < f.y + f.h; ++y)
+        for (int x = f.x; x < f.x + f.b; ++x) std::ranges::copy(f.farbe, &pixel[size_t(y * b + x) * 3]);
+    return jpegSchreiben(pixel.data(), b, h, 3);
+  };
+  const auto zeile = [](std::array<uint8_t, 3> farbe, int strich, int zeichen) {  // letters of two strokes
+    std::vector<Fleck> aus;
+    for (int i = 0; i < 2 * zeichen; ++i) aus.push_back({300 + i * 4 * strich, 1000, strich, 8 * strich, farbe});
+    return aus;
+  };
+  constexpr std::array<uint8_t, 3> weiss{255, 255, 255}, blau{40, 70, 160}, blass{205, 205, 205}, durch{232, 232, 232};
+  EXPECT_FALSE(leereSeite(blatt(weiss, zeile({30, 30, 30}, 3, 6))));  // a word of six letters
+  EXPECT_FALSE(leereSeite(blatt(weiss, zeile(blass, 3, 40))));
+  EXPECT_FALSE(leereSeite(blatt(blau, zeile(weiss, 12, 8))));  // a cover with its title
+  EXPECT_TRUE(leereSeite(blatt(blau, {})));
+  EXPECT_TRUE(leereSeite(blatt(weiss, zeile(durch, 3, 100))));
+  std::vector<Fleck> reste;
+  for (const int y : {480, 1110, 1740, 2000}) reste.push_back({80, y, 40, 40, {20, 20, 20}});
+  for (int i = 0; i < 20; ++i) reste.push_back({200 + i * 60, 300 + i * 77, 3, 3, {60, 60, 60}});
+  EXPECT_TRUE(leereSeite(blatt(weiss, reste)));
+
   const auto e = abwarten(scansNachbearbeiten({{seite(2), 100}, {seite({}), 100}, {seite(0), 100}}, true, true));
   EXPECT_EQ(e.entfernt, 1);
   ASSERT_EQ(e.seiten.size(), 2u);

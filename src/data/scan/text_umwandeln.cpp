@@ -1,9 +1,13 @@
 #include "data/scan/text_umwandeln.h"
 
+#include <libxml/HTMLparser.h>
+
 #include <algorithm>
 #include <array>
 #include <charconv>
 #include <map>
+#include <memory>
+#include <span>
 #include <vector>
 
 #include "data/netz/http.h"
@@ -36,102 +40,141 @@ std::string aufgeraeumt(std::vector<std::string> zeilen) {
 
 // ---------------------------------------------------------------- HTML
 
-const std::map<std::string_view, std::string_view> ENTITAETEN = {
-    {"amp", "&"},    {"lt", "<"},    {"gt", ">"},    {"quot", "\""},  {"apos", "'"},   {"nbsp", " "}, {"euro", "€"},
-    {"ndash", "–"},  {"mdash", "—"}, {"bdquo", "„"}, {"ldquo", "“"},  {"auml", "ä"},   {"ouml", "ö"}, {"uuml", "ü"},
-    {"Auml", "Ä"},   {"Ouml", "Ö"},  {"Uuml", "Ü"},  {"szlig", "ß"},  {"middot", "·"}, {"bull", "•"}, {"eacute", "é"},
-    {"agrave", "à"}, {"rdquo", "”"}, {"lsquo", "‘"}, {"rsquo", "’"},  {"hellip", "…"}, {"copy", "©"}, {"reg", "®"},
-    {"deg", "°"},    {"sect", "§"},  {"times", "×"}, {"egrave", "è"}, {"ccedil", "ç"}};
-
-std::string entitaet(std::string_view name) {  // between & and ;
-  if (name.starts_with('#')) {
-    const bool hex = name.starts_with("#x");
-    const std::string_view ziffern = name.substr(hex ? 2 : 1);
-    uint32_t code = 0;
-    const char* ende = ziffern.data() + ziffern.size();
-    const auto r = std::from_chars(ziffern.data(), ende, code, hex ? 16 : 10);
-    if (r.ec == std::errc() && r.ptr == ende && code && code < 0x110000 && (code < 0xd800 || code > 0xdfff))
-      return zeichenUtf8(static_cast<char32_t>(code));
-  } else if (const auto it = ENTITAETEN.find(name); it != ENTITAETEN.end()) {
-    return std::string(it->second);
-  }
-  return "&" + std::string(name) + ";";
-}
-
-std::string entitaetenLoesen(std::string_view text) {
-  constexpr size_t LAENGSTE = 12;
-  std::string aus;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const size_t ende = text[i] == '&' ? text.substr(0, i + LAENGSTE).find(';', i) : std::string_view::npos;
-    if (ende == std::string_view::npos) {
-      aus += text[i];
-    } else {
-      aus += entitaet(text.substr(i + 1, ende - i - 1));
-      i = ende;
-    }
-  }
-  return aus;
-}
-
-struct Stueck {  // a tag, or the text between two
-  std::string_view text;
-  std::string name{};  // lower case; empty: text
-  bool schluss = false;
-};
-
-// Comments are left out, and what stands in elements that show no text.
-std::vector<Stueck> zerlegt(std::string_view html) {
-  static constexpr std::string_view STUMM[] = {"script", "style",    "head", "nav",    "footer",
-                                               "svg",    "noscript", "form", "iframe", "template"};
-  const std::string klein = kleinAscii(html);
-  std::map<std::string, size_t> schluesse;  // where the next end of such an element is, looked up once
-  const auto schluss = [&](const std::string& name, size_t ab) {
-    size_t& ort = schluesse.try_emplace(name, 0).first->second;
-    if (ort != std::string::npos && ort < ab) ort = klein.find("</" + name + ">", ab);
-    return ort;
-  };
-  std::vector<Stueck> aus;
-  for (size_t i = 0; i < html.size();) {
-    const size_t auf = html.find('<', i);
-    if (auf > i) aus.push_back({html.substr(i, auf == html.npos ? html.npos : auf - i)});
-    if (auf == html.npos) break;
-    if (html.substr(auf).starts_with("<!--")) {
-      const size_t ende = html.find("-->", auf);
-      i = ende == html.npos ? html.size() : ende + 3;
-      continue;
-    }
-    const size_t zu = html.find('>', auf);
-    if (zu == html.npos) break;
-    const bool ende = html[auf + 1] == '/';
-    const size_t anfang = auf + 1 + ende;
-    size_t n = anfang;
-    while (n < zu && std::isalnum(static_cast<unsigned char>(klein[n]))) ++n;
-    const std::string name = klein.substr(anfang, n - anfang);
-    i = zu + 1;
-    if (!ende && std::count(std::begin(STUMM), std::end(STUMM), name)) {
-      if (const size_t weg = schluss(name, i); weg != std::string::npos) i = weg + name.size() + 3;
-      continue;
-    }
-    if (!name.empty()) aus.push_back({html.substr(auf, i - auf), name, ende});
-  }
-  return aus;
-}
-
-// The part of the page that it marks as its content.
-void aufInhalt(std::vector<Stueck>& stuecke) {
-  for (const char* name : {"main", "article", "body"}) {
-    const auto ist = [&](bool schluss) {
-      return [=](const Stueck& s) { return s.name == name && s.schluss == schluss; };
-    };
-    const auto von = std::find_if(stuecke.begin(), stuecke.end(), ist(false));
-    const auto bis = std::find_if(von, stuecke.end(), ist(true));
-    if (bis == stuecke.end()) continue;
-    stuecke = std::vector(von + 1, bis);
-    return;
-  }
-}
-
 std::string einzeilig(std::string_view text) { return verbunden(woerter(text), " "); }
+
+bool eines(std::span<const std::string_view> namen, std::string_view name) {
+  return std::ranges::find(namen, name) != namen.end();
+}
+
+// Writes the text down while libxml2 reads. What an element means is known at its end; one that ends only with the page
+// means nothing.
+class HtmlLeser {
+ public:
+  MarkdownText lesen(std::string_view html) {
+    // The reader keeps the names of open elements and searches them: a page of nothing but beginnings would take hours.
+    constexpr size_t tiefste = 512, portion = 4096;
+    while (!html.empty()) {
+      const Leser leser = neuerLeser();
+      while (!html.empty() && _offen.size() < tiefste) {
+        const std::string_view teil = html.substr(0, html.find('<', portion));
+        htmlParseChunk(leser.get(), teil.data(), int(teil.size()), 0);
+        html.remove_prefix(teil.size());
+      }
+      _amEnde = true;
+      htmlParseChunk(leser.get(), nullptr, 0, 1);
+      _amEnde = false;
+      _offen.clear();
+    }
+    return {aufgeraeumt(zeilen()), _titel};
+  }
+
+ private:
+  struct Offen {
+    std::string name;
+    size_t ort;  // where its text begins
+  };
+  struct LeserFrei {
+    void operator()(htmlParserCtxt* leser) const { htmlFreeParserCtxt(leser); }
+  };
+  using Leser = std::unique_ptr<htmlParserCtxt, LeserFrei>;
+
+  Leser neuerLeser() {
+    static htmlSAXHandler ereignisse{
+        .startElement =
+            [](void* ich, const xmlChar* name, const xmlChar**) {
+              static_cast<HtmlLeser*>(ich)->anfang(reinterpret_cast<const char*>(name));
+            },
+        .endElement =
+            [](void* ich, const xmlChar* name) {
+              static_cast<HtmlLeser*>(ich)->ende(reinterpret_cast<const char*>(name));
+            },
+        .characters =
+            [](void* ich, const xmlChar* text, int laenge) {
+              static_cast<HtmlLeser*>(ich)->text({reinterpret_cast<const char*>(text), size_t(laenge)});
+            },
+        .cdataBlock = [](void*, const xmlChar*, int) {},  // scripts and styles
+    };
+    Leser leser(htmlCreatePushParserCtxt(&ereignisse, this, nullptr, 0, nullptr, XML_CHAR_ENCODING_UTF8));
+    if (!leser) throw std::bad_alloc();
+    htmlCtxtUseOptions(leser.get(),
+                       HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET | HTML_PARSE_IGNORE_ENC);
+    return leser;
+  }
+
+  static bool istTitel(std::string_view name) {
+    return name.size() == 2 && name[0] == 'h' && name[1] >= '1' && name[1] <= '6';
+  }
+  static bool istFett(std::string_view name) { return name == "b" || name == "strong"; }
+
+  void anfang(std::string_view name) {
+    if (name == "li") _text += "\n- ";
+    if (name == "br") _text += "\n";
+    if (eines(BLOECKE, name)) _text += "\n\n";
+    _offen.push_back({std::string(name), _text.size()});
+  }
+
+  void text(std::string_view text) {
+    for (const char c : text) _text += c == '\n' || c == '\r' || c == '\t' ? ' ' : c;
+  }
+
+  void ende(std::string_view name) {
+    if (_offen.empty()) return;
+    const size_t ort = _offen.back().ort;
+    _offen.pop_back();
+    if (!_amEnde) deuten(name, ort);
+    if (name == "td" || name == "th") _text += "\t";
+    if (eines(BLOECKE, name)) _text += "\n\n";
+  }
+
+  void deuten(std::string_view name, size_t ort) {
+    if (name == "title" && _titel.empty()) _titel = einzeilig(_text.substr(ort));
+    if (eines(STUMM, name)) return _text.resize(ort);
+    if (istFett(name)) return fett(ort);
+    if (istTitel(name)) {
+      const std::string titel = einzeilig(_text.substr(ort));
+      _text.resize(ort);
+      _text += "\n\n" + std::string(size_t(name[1] - '0'), '#') + " " + titel + "\n\n";
+    }
+    const auto rang = std::ranges::find(INHALT, name) - INHALT.begin();
+    if (rang >= _rang) return;
+    _rang = rang;
+    _inhalt = _text.substr(ort);
+  }
+
+  // Not around whole paragraphs, and not in what is bold already.
+  void fett(size_t ort) {
+    const std::string inhalt = _text.substr(ort), innen = getrimmt(inhalt);
+    if (innen.empty() || inhalt.find('\n') != inhalt.npos ||
+        std::ranges::any_of(_offen, [](const Offen& o) { return istTitel(o.name) || istFett(o.name); }))
+      return;
+    _text.replace(ort + inhalt.find(innen), innen.size(), "**" + innen + "**");
+  }
+
+  std::vector<std::string> zeilen() const {
+    std::vector<std::string> aus;
+    for (const std::string& roh : geteilt(_inhalt.value_or(_text), "\n")) {
+      std::string zeile;
+      for (const char c : ersetzt(roh, "\u00a0", " "))
+        if (c != ' ' || !zeile.ends_with(' ')) zeile += c;
+      zeile = getrimmt(zeile);
+      aus.push_back(zeile == "-" ? "" : zeile);
+    }
+    return aus;
+  }
+
+  static constexpr std::array<std::string_view, 11> STUMM{"script", "style",    "head", "nav",    "footer",  "title",
+                                                          "svg",    "noscript", "form", "iframe", "template"};
+  static constexpr std::array<std::string_view, 15> BLOECKE{"p",  "div",        "section", "ul",     "ol",
+                                                            "tr", "table",      "dl",      "header", "dt",
+                                                            "dd", "blockquote", "pre",     "main",   "article"};
+  static constexpr std::array<std::string_view, 3> INHALT{"main", "article", "body"};  // the first counts most
+
+  std::vector<Offen> _offen;
+  std::string _text, _titel;
+  std::optional<std::string> _inhalt;  // of the element that the page marks as its content
+  std::ptrdiff_t _rang = INHALT.size();
+  bool _amEnde = false;
+};
 
 // ---------------------------------------------------------------- RTF
 
@@ -369,70 +412,7 @@ Aufgabe<std::string> webseiteLaden(std::string adresse) {
   co_return textAusBytes(seite, satz);
 }
 
-MarkdownText htmlZuMarkdown(std::string_view html) {
-  MarkdownText m;
-  const std::string klein = kleinAscii(html);
-  if (const size_t auf = klein.find("<title"); auf != std::string::npos) {
-    const size_t von = klein.find('>', auf), bis = klein.find("</title>", auf);
-    if (von < bis && bis != std::string::npos)
-      m.titel = entitaetenLoesen(einzeilig(html.substr(von + 1, bis - von - 1)));
-  }
-  std::vector<Stueck> stuecke = zerlegt(html);
-  aufInhalt(stuecke);
-
-  static constexpr std::string_view BLOECKE[] = {"p",  "div",        "section", "ul",     "ol", "tr", "table",
-                                                 "dl", "blockquote", "pre",     "header", "dt", "dd"};
-  std::map<std::string, size_t> letzterSchluss;  // an element counts only when it ends
-  for (size_t i = 0; i < stuecke.size(); ++i)
-    if (stuecke[i].schluss) letzterSchluss[stuecke[i].name] = i;
-
-  std::string aus, sammeln, offen;  // `offen`: the heading or bold element whose text is collected
-  for (size_t i = 0; i < stuecke.size(); ++i) {
-    const Stueck& s = stuecke[i];
-    const bool titel = s.name.size() == 2 && s.name[0] == 'h' && s.name[1] >= '1' && s.name[1] <= '6';
-    const bool fett = s.name == "b" || s.name == "strong";
-    if (s.name.empty()) {
-      std::string text(s.text);
-      std::replace_if(
-          text.begin(), text.end(), [](char c) { return c == '\n' || c == '\r' || c == '\t'; }, ' ');
-      (offen.empty() ? aus : sammeln) += text;
-    } else if (!offen.empty()) {
-      if (s.name == "br") sammeln += " ";
-      if (!s.schluss || s.name != offen) continue;
-      const std::string text = einzeilig(sammeln);
-      if (offen[0] == 'h') {
-        aus += "\n\n" + std::string(size_t(offen[1] - '0'), '#') + " " + text + "\n\n";
-      } else if (!text.empty()) {
-        aus += "**" + text + "**";
-      }
-      offen.clear();
-    } else if ((titel || fett) && !s.schluss) {
-      const auto ende = letzterSchluss.find(s.name);
-      if (ende == letzterSchluss.end() || ende->second < i) continue;
-      offen = s.name;
-      sammeln.clear();
-    } else if (s.name == "li" && !s.schluss) {
-      aus += "\n- ";
-    } else if (s.name == "br") {
-      aus += "\n";
-    } else if ((s.name == "td" || s.name == "th") && s.schluss) {
-      aus += "\t";
-    } else if (std::count(std::begin(BLOECKE), std::end(BLOECKE), s.name)) {
-      aus += "\n\n";
-    }
-  }
-
-  std::vector<std::string> zeilen;
-  for (const std::string& roh : geteilt(entitaetenLoesen(aus), "\n")) {
-    std::string zeile;
-    for (const char c : ersetzt(roh, "\u00a0", " "))
-      if (c != ' ' || !zeile.ends_with(' ')) zeile += c;
-    zeile = getrimmt(zeile);
-    zeilen.push_back(zeile == "-" ? "" : zeile);
-  }
-  m.text = aufgeraeumt(std::move(zeilen));
-  return m;
-}
+MarkdownText htmlZuMarkdown(std::string_view html) { return HtmlLeser().lesen(html); }
 
 std::string rtfZuText(std::string_view rtf) {
   const size_t anfang = rtf.find_first_not_of(" \t\r\n");

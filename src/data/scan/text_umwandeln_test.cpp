@@ -30,7 +30,10 @@ TEST(TextUmwandeln, HtmlBecomesMarkdown) {
       {"<ul><li>Eins</li><li></li></ul>", "- Eins"},
       {"<body><nav><a>weg</a></nav><p>da<!-- <p> --></p></body>", "da"},
       {"<body>x<main>Kern</main>y</body>", "Kern"},
-      {"&#X41;&#65;&#x41;&Nbsp;&#1114112;&euro;", "&#X41;AA&Nbsp;&#1114112;€"},
+      {"&#X41;&#65;&#x41;&Nbsp;&ntilde;&euro;", "AAA&Nbsp;ñ€"},
+      {"<p title='a > b'>Text</p><style>p > a {}</style>", "Text"},
+      {"<nav>offen<p>da <b>war</b></p>", "offen\n\nda **war**"},
+      {"<b><p>Ein</p><p>Absatz</p></b>", "Ein\n\nAbsatz"},
       {"<table><tr><td>a</td><td>b</td></tr></table>", "a\tb"},
       {"ein <strong> dickes </strong> Wort<br>neu", "ein **dickes** Wort\nneu"},
       {"<b>offen", "offen"}};

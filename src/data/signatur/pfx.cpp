@@ -27,8 +27,6 @@ struct SafesFrei {
 };
 using Safes = std::unique_ptr<STACK_OF(PKCS7), SafesFrei>;
 
-constexpr long MAX_RUNDEN = 10'000'000;
-
 // Old files hide their certificates with RC2, which OpenSSL keeps in a module of its own.
 void alteVerfahrenLaden() {
   static std::once_flag einmal;
@@ -39,13 +37,21 @@ void alteVerfahrenLaden() {
   });
 }
 
-void rundenPruefen(const ASN1_INTEGER* runden) {
-  const long n = runden ? ASN1_INTEGER_get(runden) : 1;
-  if (n < 1 || n > MAX_RUNDEN) throw FormatFehler(tr("Ungültige Iterationszahl in der Datei"));
-}
+// The file decides how much work its passwords are: all that it asks for counts together.
+class Rundenvorrat {
+ public:
+  void nehmen(const ASN1_INTEGER* runden) {
+    const long n = runden ? ASN1_INTEGER_get(runden) : 1;
+    if (n < 1 || n > _uebrig) throw FormatFehler(tr("Ungültige Iterationszahl in der Datei"));
+    _uebrig -= n;
+  }
 
-// Before anything is decrypted: the file decides how much work that is.
-void verfahrenPruefen(const X509_ALGOR* verfahren) {
+ private:
+  long _uebrig = 10'000'000;
+};
+
+// Before anything is decrypted.
+void verfahrenPruefen(const X509_ALGOR* verfahren, Rundenvorrat& runden) {
   const ASN1_OBJECT* art = nullptr;
   X509_ALGOR_get0(&art, nullptr, nullptr, verfahren);
   const auto unbekannt = [](const ASN1_OBJECT* o) {
@@ -61,7 +67,7 @@ void verfahrenPruefen(const X509_ALGOR* verfahren) {
     case NID_pbe_WithSHA1And40BitRC2_CBC: {
       const Ssl<PBEPARAM, PBEPARAM_free> p(static_cast<PBEPARAM*>(parameter(verfahren, ASN1_ITEM_rptr(PBEPARAM))));
       if (!p) throw unbekannt(art);
-      return rundenPruefen(p->iter);
+      return runden.nehmen(p->iter);
     }
     case NID_pbes2: {
       const Ssl<PBE2PARAM, PBE2PARAM_free> p(static_cast<PBE2PARAM*>(parameter(verfahren, ASN1_ITEM_rptr(PBE2PARAM))));
@@ -70,7 +76,7 @@ void verfahrenPruefen(const X509_ALGOR* verfahren) {
       const Ssl<PBKDF2PARAM, PBKDF2PARAM_free> k(
           static_cast<PBKDF2PARAM*>(parameter(p->keyfunc, ASN1_ITEM_rptr(PBKDF2PARAM))));
       if (!k) throw unbekannt(art);
-      return rundenPruefen(k->iter);
+      return runden.nehmen(k->iter);
     }
     default:
       throw unbekannt(art);
@@ -99,6 +105,11 @@ std::shared_ptr<evp_pkey_st> schluesselAus(const PKCS8_PRIV_KEY_INFO* info) {
   return {schluessel, EVP_PKEY_free};
 }
 
+// A safe may name its kind and hold nothing.
+Taschen offeneTaschen(PKCS7* safe) {
+  return Taschen(PKCS7_type_is_data(safe) && safe->d.data ? PKCS12_unpack_p7data(safe) : nullptr);
+}
+
 struct Inhalt {
   std::shared_ptr<evp_pkey_st> schluessel;  // the first one
   std::string kennung;                      // its localKeyID
@@ -110,7 +121,8 @@ std::string kennungVon(const PKCS12_SAFEBAG* tasche) {
   return wert && wert->type == V_ASN1_OCTET_STRING ? std::string(sslText(wert->value.octet_string)) : "";
 }
 
-void auspacken(const STACK_OF(PKCS12_SAFEBAG) * taschen, const std::string& kennwort, Inhalt& aus) {
+void auspacken(const STACK_OF(PKCS12_SAFEBAG) * taschen, const std::string& kennwort, Rundenvorrat& runden,
+               Inhalt& aus) {
   const int laenge = int(kennwort.size());
   for (int i = 0; i < sk_PKCS12_SAFEBAG_num(taschen); ++i) {
     PKCS12_SAFEBAG* tasche = sk_PKCS12_SAFEBAG_value(taschen, i);
@@ -124,7 +136,7 @@ void auspacken(const STACK_OF(PKCS12_SAFEBAG) * taschen, const std::string& kenn
         if (aus.schluessel) break;
         const X509_ALGOR* verfahren = nullptr;
         X509_SIG_get0(PKCS12_SAFEBAG_get0_pkcs8(tasche), &verfahren, nullptr);
-        verfahrenPruefen(verfahren);
+        verfahrenPruefen(verfahren, runden);
         const Ssl<PKCS8_PRIV_KEY_INFO, PKCS8_PRIV_KEY_INFO_free> info(
             PKCS12_decrypt_skey(tasche, kennwort.c_str(), laenge));
         if (!info) throw FormatFehler(tr("Kennwort falsch oder Datei beschädigt"));
@@ -143,11 +155,11 @@ void auspacken(const STACK_OF(PKCS12_SAFEBAG) * taschen, const std::string& kenn
   }
 }
 
-bool macStimmt(PKCS12* p12, const std::string& kennwort) {
+bool macStimmt(PKCS12* p12, const std::string& kennwort, Rundenvorrat& vorrat) {
   const ASN1_INTEGER* runden = nullptr;
   const X509_ALGOR* verfahren = nullptr;
   PKCS12_get0_mac(nullptr, &verfahren, nullptr, &runden, p12);
-  rundenPruefen(runden);
+  vorrat.nehmen(runden);
   const ASN1_OBJECT* hash = nullptr;
   X509_ALGOR_get0(&hash, nullptr, nullptr, verfahren);
   (void)hashFuer(hash);
@@ -207,22 +219,23 @@ Pfx Pfx::lesen(const Bytes& datei, const Kennwort& kennwort) {
   const Safes safes(PKCS12_unpack_authsafes(p12.get()));
   if (!safes) throw FormatFehler(tr("PFX mit Public-Key-Schutz wird nicht unterstützt"));
   const std::string& wort = kennwort.text();
-  if (PKCS12_mac_present(p12.get()) && !macStimmt(p12.get(), wort)) throw FormatFehler(tr("Kennwort falsch"));
+  Rundenvorrat runden;
+  if (PKCS12_mac_present(p12.get()) && !macStimmt(p12.get(), wort, runden)) throw FormatFehler(tr("Kennwort falsch"));
 
   Inhalt inhalt;
   for (int i = 0; i < sk_PKCS7_num(safes.get()); ++i) {
     PKCS7* safe = sk_PKCS7_value(safes.get(), i);
     Taschen taschen;
     if (PKCS7_type_is_data(safe)) {
-      taschen.reset(PKCS12_unpack_p7data(safe));
-    } else if (PKCS7_type_is_encrypted(safe)) {
-      verfahrenPruefen(safe->d.encrypted->enc_data->algorithm);
+      taschen = offeneTaschen(safe);
+    } else if (PKCS7_type_is_encrypted(safe) && safe->d.encrypted && safe->d.encrypted->enc_data) {
+      verfahrenPruefen(safe->d.encrypted->enc_data->algorithm, runden);
       taschen.reset(PKCS12_unpack_p7encdata(safe, wort.c_str(), int(wort.size())));
     } else {
       continue;
     }
     if (!taschen) throw FormatFehler(tr("Kennwort falsch oder Datei beschädigt"));
-    auspacken(taschen.get(), wort, inhalt);
+    auspacken(taschen.get(), wort, runden, inhalt);
   }
   if (!inhalt.schluessel) throw FormatFehler(tr("Kein privater Schlüssel in der PFX-Datei"));
 
@@ -276,7 +289,7 @@ std::optional<Zertifikat> Pfx::zertifikatOhneKennwort(const Bytes& datei) {
   const Safes safes(p12 ? PKCS12_unpack_authsafes(p12.get()) : nullptr);
   for (int i = 0; safes && i < sk_PKCS7_num(safes.get()); ++i) {
     PKCS7* safe = sk_PKCS7_value(safes.get(), i);
-    const Taschen taschen(PKCS7_type_is_data(safe) ? PKCS12_unpack_p7data(safe) : nullptr);
+    const Taschen taschen = offeneTaschen(safe);
     for (int k = 0; taschen && k < sk_PKCS12_SAFEBAG_num(taschen.get()); ++k) {
       const PKCS12_SAFEBAG* tasche = sk_PKCS12_SAFEBAG_value(taschen.get(), k);
       if (PKCS12_SAFEBAG_get_nid(tasche) != NID_certBag) continue;

@@ -98,7 +98,8 @@ SignaturAufbau signaturAufbau(const SignaturStil& stil, std::optional<double> ve
 std::optional<Bildpunkte> signaturBild(const SignaturStil& stil) {
   if (stil.grafik == SignaturGrafik::unterschrift && stil.unterschrift && stil.unterschrift->png)
     return bildSicherDekodieren(*stil.unterschrift->png);
-  if (stil.grafik == SignaturGrafik::bild && stil.bildDatei) return bildSicherDekodieren(*stil.bildDatei, 1000);
+  if (stil.grafik == SignaturGrafik::bild && stil.bildDatei)
+    return bildSicherDekodieren(*stil.bildDatei, {.laengste = 1000});
   return std::nullopt;
 }
 

@@ -17,15 +17,6 @@ Aufgabe<Bytes> perHttp(std::string adresse, Bytes anfrage) {
   co_return antwort.koerper;
 }
 
-template <class F>
-auto mitDatei(F f) -> std::invoke_result_t<F&> {
-  try {
-    return f();
-  } catch (const FormatFehler& fehler) {
-    throw ZustandFehler(tr("Zertifikatsdatei: {0}", {fehler.what()}));
-  }
-}
-
 Aufgabe<Bytes> gestempelt(Bytes cms, std::string adresse) {
   try {
     const ZeitstempelAnfrage anfrage = zeitstempelAnfrage(cms);
@@ -42,17 +33,19 @@ Aufgabe<Bytes> gestempelt(Bytes cms, std::string adresse) {
 
 std::function<Aufgabe<Bytes>(std::string, Bytes)> SignaturDienst::zeitstempelSenden = perHttp;
 
-Aufgabe<Bytes> SignaturDienst::signieren(SignierteBytes daten, Bytes pfx, Kennwort kennwort, bool pades,
-                                         std::string zeitstempel) {
-  const Bytes cms = co_await imHintergrund(
-      [=] { return mitDatei([&] { return cmsSignieren(daten, Pfx::lesen(pfx, kennwort), pades); }); });
+Aufgabe<Pfx> SignaturDienst::id(Bytes pfx, Kennwort kennwort) {
+  try {
+    co_return co_await imHintergrund([=] { return Pfx::lesen(pfx, kennwort); });
+  } catch (const FormatFehler& fehler) {
+    throw ZustandFehler(tr("Zertifikatsdatei: {0}", {fehler.what()}));
+  }
+}
+
+Aufgabe<Bytes> SignaturDienst::signieren(SignierteBytes daten, Pfx id, bool pades, std::string zeitstempel) {
+  const Bytes cms = co_await imHintergrund([=] { return cmsSignieren(daten, id, pades); });
   const std::string adresse = getrimmt(zeitstempel);
   if (adresse.empty()) co_return cms;
   co_return co_await gestempelt(cms, adresse);
-}
-
-Aufgabe<Zertifikat> SignaturDienst::zertifikat(Bytes pfx, Kennwort kennwort) {
-  co_return co_await imHintergrund([=] { return mitDatei([&] { return Pfx::lesen(pfx, kennwort).zertifikat; }); });
 }
 
 }  // namespace ostrel

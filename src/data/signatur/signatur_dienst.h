@@ -8,11 +8,11 @@
 namespace ostrel {
 
 struct SignaturDienst {
-  // Both throw ZustandFehler ("Zertifikatsdatei: Kennwort falsch"). Without the time stamp that was asked for
-  // (`zeitstempel`: the service's address, empty for none) there is no signature.
-  static Aufgabe<Bytes> signieren(SignierteBytes daten, Bytes pfx, Kennwort kennwort, bool pades,
-                                  std::string zeitstempel);
-  static Aufgabe<Zertifikat> zertifikat(Bytes pfx, Kennwort kennwort);
+  // Throws ZustandFehler ("Zertifikatsdatei: Kennwort falsch").
+  static Aufgabe<Pfx> id(Bytes pfx, Kennwort kennwort);
+  // Without the time stamp that was asked for (`zeitstempel`: the service's address, empty for none) there is no
+  // signature: ZustandFehler.
+  static Aufgabe<Bytes> signieren(SignierteBytes daten, Pfx id, bool pades, std::string zeitstempel);
 
   // Sends a request to a time-stamp service and answers its reply; replaced by tests.
   static std::function<Aufgabe<Bytes>(std::string adresse, Bytes anfrage)> zeitstempelSenden;

@@ -183,7 +183,8 @@ TEST(Signatur, Zeitstempel) {
   });
   const SignaturVorbereitung v(gedrehteSeite(), {});
   const auto signieren = [&](const std::string& kennwort, const std::string& adresse) {
-    return abwarten(SignaturDienst::signieren(v.zuSignieren(), id, Kennwort(kennwort), true, adresse));
+    const Pfx pfx = abwarten(SignaturDienst::id(id, Kennwort(kennwort)));
+    return abwarten(SignaturDienst::signieren(v.zuSignieren(), pfx, true, adresse));
   };
   const SignaturPruefung p = geprueft(v.einsetzen(signieren("geheim", " " + server.adresse() + " ")));
   EXPECT_TRUE(p.gueltig) << p.fehler;
@@ -310,6 +311,24 @@ TEST(Pfx, LiestWasAndereSchreiben) {
   const Bytes keineRunde(ersetzt(o.lesen("a.p12").text(), "\x02\x02\x12\x34", "\x02\x02\xff\x12"));
   EXPECT_EQ(grund([&] { Pfx::lesen(keineRunde, Kennwort()); }), tr("Ungültige Iterationszahl in der Datei"));
   EXPECT_NE(grund([&] { Pfx::lesen(Bytes(std::string("Unsinn")), Kennwort()); }), "");
+  // Each entry may ask for so many rounds, but not all of them together.
+  o.gelingt(
+      "openssl pkcs12 -export -iter 1700000 -nomac -certpbe PBE-SHA1-3DES -keypbe PBE-SHA1-3DES -inkey k.pem -in z.pem "
+      "-passout pass:x -out a.p12");
+  std::string zuViele(o.lesen("a.p12").text());
+  const std::string runden("\x02\x03\x19\xf0\xa0", 5);
+  ASSERT_NE(zuViele.rfind(runden), std::string::npos);
+  zuViele.replace(zuViele.rfind(runden), 5, std::string("\x02\x03\x7f\xff\xff", 5));
+  EXPECT_EQ(grund([&] { Pfx::lesen(Bytes(zuViele), Kennwort("x")); }), tr("Ungültige Iterationszahl in der Datei"));
+
+  // A safe that names its kind and holds nothing: encrypted, and plain.
+  for (const char art : {6, 1}) {
+    const std::string oid("\x06\x09\x2a\x86\x48\x86\xf7\x0d\x01\x07", 10);
+    const Bytes leer("\x30\x23\x02\x01\x03\x30\x1e" + oid + "\x01\xa0\x11\x04\x0f\x30\x0d\x30\x0b" + oid + art);
+    ASSERT_EQ(leer.size(), 37u);
+    EXPECT_NE(grund([&] { Pfx::lesen(leer, Kennwort()); }), "");
+    EXPECT_FALSE(Pfx::zertifikatOhneKennwort(leer));
+  }
 }
 
 TEST(Pfx, EigeneIds) {

@@ -90,10 +90,10 @@ class HilfslinienDialog : public Fragebogen<Frage, Antwort> {
               Spalte(jedes(_linien, [this](const Hilfslinie& h, int i) { return zeile(h, i); }), 2)},
              10),
          .knoepfe = {knopf("hilfslinien_ok", tr("OK"), "ok", true)},
-         .knoepfeLinks = {knopf("hilfslinien_alle", tr("Auf alle Seiten"), "alle"),
-                          knopf("hilfslinien_teilen", tr("Seite an den Linien teilen"), "teilen")},
          .breite = 520,
-         .symbol = "hilfslinien"});
+         .symbol = "hilfslinien",
+         .knoepfeLinks = {knopf("hilfslinien_alle", tr("Auf alle Seiten"), "alle"),
+                          knopf("hilfslinien_teilen", tr("Seite an den Linien teilen"), "teilen")}});
   }
 };
 

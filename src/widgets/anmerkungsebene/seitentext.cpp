@@ -61,12 +61,7 @@ bool trennt(char32_t c) {
 Seitentext::Seitentext(int64_t seite, TextObjektInfo i)
     : kennung(seite), info(std::move(i)), inhalt(info.bearbeitungsText()), ausrichtung(erkannt()) {}
 
-TextAusrichtung Seitentext::erkannt() const {
-  std::vector<PdfRechteck> zeilen;
-  if (info.absatz)
-    for (const TextZeile& z : *info.absatz) zeilen.push_back(z.rechteck);
-  return ausrichtungErkennen(zeilen);
-}
+TextAusrichtung Seitentext::erkannt() const { return info.absatz ? info.ausrichtung : TextAusrichtung::links; }
 
 TextAenderung Seitentext::alsAenderung() const {
   const SchriftStil stil(info.schrift);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
@@ -28,9 +29,19 @@ struct Eingaben {
   std::shared_ptr<PdfDocument> dokument;
   std::vector<std::vector<PdfRechteck>> schwarz;  // by page: marked for redaction, but not redacted yet
   int seite = 0;
-  Seitenuebergang uebergang;
+  std::vector<Seitenuebergang> uebergaenge;  // by page
   Ausgang<bool> aus;
 };
+
+std::vector<Seitenuebergang> uebergaengeIn(const Bytes& pdf) {
+  std::vector<Seitenuebergang> aus;
+  try {
+    const PdfDatei datei(pdf);
+    for (const PdfSeite& s : datei.seiten()) aus.push_back(seitenuebergangLesen(datei, s));
+  } catch (const std::exception&) {  // the engine reads more than we do: pages change at once then
+  }
+  return aus;
+}
 
 class PraesentationSeite : public ZustandMit<Eingaben> {
   int _seite = -1, _wunsch = 0, _richtung = 1, _schritt = 0, _uhr = 0;
@@ -156,21 +167,24 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
   }
 
   Knoten buehne() {
-    const std::string& stil = ein().uebergang.stil;
+    const auto& alle = ein().uebergaenge;
+    const Seitenuebergang uebergang =
+        _seite >= 0 && size_t(_seite) < alle.size() ? alle[size_t(_seite)] : Seitenuebergang{};
+    const std::string& stil = uebergang.stil;
     const bool schiebt = stil == "Push" || stil == "Wipe" || stil == "Split" || stil == "Box";
-    const int ms = stil.empty() || stil == "R"
-                       ? 0
-                       : int(std::clamp(std::round(ein().uebergang.dauer * 1000), 0.0, double(LAENGSTE_MS)));
-    return Gleitend(_schritt, ms,
-                    [=, this, alt = _alt, neu = _neu, schritt = _schritt, richtung = _richtung](double wert) {
-                      const double t = std::clamp(1 - (schritt - wert), 0.0, 1.0);
-                      return Malen([=](cairo_t* c, double b, double h) {
-                        nehmen(c, 0xff000000);
-                        cairo_paint(c);
-                        if (t < 1) einpassen(c, alt, b, h, schiebt ? -richtung * b * t : 0, schiebt ? 1 : 1 - t);
-                        einpassen(c, neu, b, h, schiebt ? richtung * b * (1 - t) : 0, schiebt ? 1 : t);
-                      });
-                    });
+    const int ms =
+        stil.empty() || stil == "R" ? 0 : int(std::clamp(std::round(uebergang.dauer * 1000), 0.0, double(LAENGSTE_MS)));
+    const std::string schluessel = "praesentation_" + std::to_string(_seite + 1);
+    return Gleitend(_schritt, ms, [=, alt = _alt, neu = _neu, schritt = _schritt, richtung = _richtung](double wert) {
+      const double t = std::clamp(1 - (schritt - wert), 0.0, 1.0);
+      return Malen([=](cairo_t* c, double b, double h) {
+               nehmen(c, 0xff000000);
+               cairo_paint(c);
+               if (t < 1) einpassen(c, alt, b, h, schiebt ? -richtung * b * t : 0, schiebt ? 1 : 1 - t);
+               einpassen(c, neu, b, h, schiebt ? richtung * b * (1 - t) : 0, schiebt ? 1 : t);
+             })
+          .als(schluessel);
+    });
   }
 
   Knoten bauen() override {
@@ -181,7 +195,7 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
                                      [this](const Zeiger& z) {
                                        if (std::abs(z.dx) > WISCHEN) gehen(z.dx > 0 ? -1 : 1);
                                      }})
-            .als("praesentation_" + std::to_string(_seite + 1)));
+            .als("buehne"));  // stays: a new one would not glide
     if (_seite < 0) k.dazu(Kreisel(32).mitte().als("laedt"));
     if (_anzeige) {
       k.dazu(SymbolKnopf({.symbol = "schliessen",
@@ -210,7 +224,7 @@ std::vector<Befehl> PraesentationsTeil::befehle() {
 }
 
 Aufgabe<> PraesentationsTeil::zeigen() {
-  Eingaben ein{.seite = e->seitenIndex(), .uebergang = e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{})};
+  Eingaben ein{.seite = e->seitenIndex()};
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     for (const SeitenEintragPtr& s : e->bearbeitung->eintraege()) {
       auto& schwarz = ein.schwarz.emplace_back();
@@ -218,7 +232,9 @@ Aufgabe<> PraesentationsTeil::zeigen() {
         if (a->art == AnmerkungsArt::schwaerzung)
           for (const PdfRechteck& r : a->markierungsRechtecke()) schwarz.push_back(r);
     }
-    ein.dokument = co_await PdfDocument::openData(co_await e->bearbeitung->speichern(true, false));
+    const Bytes pdf = co_await e->bearbeitung->speichern(true, false);
+    ein.uebergaenge = co_await imHintergrund([pdf] { return uebergaengeIn(pdf); });
+    ein.dokument = co_await PdfDocument::openData(pdf);
   });
   if (!gut || !e->gezeigt()) co_return;
   ein.schwarz.resize(ein.dokument->pages().size());

@@ -6,7 +6,7 @@
 #include "data/seiteninhalt/seiten/flach.h"
 #include "l10n/sprache.h"
 #include "widgets/ausgabe/netzdruck_dialog.h"
-#include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
 namespace {
@@ -46,8 +46,7 @@ Aufgabe<> DruckBefehle::drucken() {
   if (e->beschaeftigt()) co_return;
   if (!e->bearbeitung->rechte().drucken)
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Drucken"), {.fehler = true});
-  const auto speicher = e->teil<SpeicherBefehle>();
-  if (speicher && !co_await speicher->darfAusgeben(Ausgabeart::drucken)) co_return;
+  if (!co_await darfAusgeben(e, Ausgabeart::drucken)) co_return;
   const auto auftrag = co_await netzDruckDialog(e->seitenIndex(), e->bearbeitung->seitenzahl());
   if (!auftrag || !e->gezeigt() || e->beschaeftigt()) co_return;
   const auto klient = std::make_shared<IppKlient>();

@@ -18,6 +18,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 #include "widgets/seiten/seiten_dialoge.h"
 
@@ -28,18 +29,10 @@ std::string ohnePdf(const std::string& name) {
   return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
 }
 
-bool hatSchwaerzungen(const PdfBearbeitung& b) {
-  return std::ranges::any_of(b.eintraege(), [](const SeitenEintragPtr& s) {
-    return std::ranges::any_of(s->anmerkungen,
-                               [](const AnmerkungPtr& a) { return a->art == AnmerkungsArt::schwaerzung; });
-  });
-}
-
 }  // namespace
 
 void ExportBefehle::start() {
   _speicher = e->teil<SpeicherBefehle>();
-  e->bilderErlaubt = [this] { return darf(true); };
   static const bool einmal = (starten(alteMailKopienEntfernen()), true);
   (void)einmal;
 }
@@ -92,20 +85,6 @@ std::vector<Befehl> ExportBefehle::befehle() {
 
 // ---------------------------------------------------------------- what they share
 
-Aufgabe<bool> ExportBefehle::darf(bool mitBildern, bool fragtNachSchutz) {
-  const PdfRechte& rechte = e->bearbeitung->rechte();
-  if (mitBildern && (!rechte.drucken || !rechte.kopieren)) {
-    e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Bild-Export"));
-    co_return false;
-  }
-  if (!rechte.kopieren) {
-    e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Kopieren"));
-    co_return false;
-  }
-  if (fragtNachSchutz && !co_await e->ohneSchutzErlaubt()) co_return false;
-  co_return co_await speicher().darfAusgeben(Ausgabeart::exportieren) && !e->beschaeftigt();
-}
-
 Aufgabe<Bytes> ExportBefehle::geschrieben() { return e->bearbeitung->speichern(true, false); }
 
 SeitenFortschritt ExportBefehle::fortschritt() {
@@ -114,21 +93,23 @@ SeitenFortschritt ExportBefehle::fortschritt() {
   };
 }
 
-void ExportBefehle::gespeichert(const std::string& text, const std::vector<int>& ohneBild) {
-  if (ohneBild.empty()) return e->meldung(text);
-  std::vector<std::string> nummern;
+void ExportBefehle::gespeichert(const std::string& text, const std::vector<int>& ohneBild, const std::string& hinweis) {
+  std::vector<std::string> saetze{text}, nummern;
+  if (!hinweis.empty()) saetze.push_back(hinweis);
   for (const int n : ohneBild) nummern.push_back(std::to_string(n));
-  e->meldung(text + ". " + tr("Nicht gezeichnet: Seite {0}", {verbunden(nummern, ", ")}), {.fehler = true});
+  if (!nummern.empty()) saetze.push_back(tr("Nicht gezeichnet: Seite {0}", {verbunden(nummern, ", ")}));
+  e->meldung(verbunden(saetze, ". "), {.fehler = saetze.size() > 1});
 }
 
 // ---------------------------------------------------------------- files
 
 Aufgabe<> ExportBefehle::alsOffice(Art art) {
-  if (!co_await darf(art == Art::powerpoint)) co_return;
+  if (!co_await darfExportieren(e, art == Art::powerpoint)) co_return;
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
         const std::string name = speicher().basisName();
-        const Bytes pdf = co_await (art == Art::powerpoint ? geschrieben() : fuerTextExport(e->bearbeitung));
+        std::string hinweis;
+        const Bytes pdf = co_await (art == Art::powerpoint ? geschrieben() : fuerTextExport(e->bearbeitung, &hinweis));
         OfficeDatei datei;
         if (art == Art::word) datei = co_await pdfAlsWord(pdf, name, fortschritt());
         if (art == Art::excel) datei.daten = co_await pdfAlsExcel(pdf, fortschritt());
@@ -138,21 +119,23 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
         gespeichert(art == Art::word    ? tr("Als Word-Datei gespeichert")
                     : art == Art::excel ? tr("Als Excel-Datei gespeichert")
                                         : tr("Als PowerPoint-Datei gespeichert"),
-                    datei.ohneBild);
+                    datei.ohneBild, hinweis);
       },
       true);
 }
 
 Aufgabe<> ExportBefehle::alsText() {
-  if (!co_await darf(false)) co_return;
+  if (!co_await darfExportieren(e, false)) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
-        const std::vector<std::string> texte = co_await seitenTexte(co_await fuerTextExport(e->bearbeitung));
+        std::string hinweis;
+        const std::vector<std::string> texte = co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis));
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
-        const int woerter = woerterZaehlen(verbunden(texte, " "));
+        int woerter = 0;
+        for (const std::string& seite : texte) woerter += textZaehlen(seite).woerter;
         if (co_await textSpeichern(text, sichererDateiname(speicher().basisName()) + ".txt")) {
-          e->meldung(tr("Text gespeichert ({0} Wörter)", {std::to_string(woerter)}));
+          gespeichert(tr("Text gespeichert ({0} Wörter)", {std::to_string(woerter)}), {}, hinweis);
         }
       },
       true);
@@ -160,7 +143,7 @@ Aufgabe<> ExportBefehle::alsText() {
 
 // The place first: each page is written as soon as it is drawn.
 Aufgabe<> ExportBefehle::alsBilder() {
-  if (!co_await darf(true, false)) co_return;
+  if (!co_await darfExportieren(e, true, false)) co_return;
   const SeitenWahl markiert = e->ansicht.modus == EditorModus::seiten ? e->ansicht.gewaehlteSeiten : SeitenWahl();
   const auto wahl = co_await bildExportDialog(!markiert.empty());
   if (!wahl || !e->gezeigt()) co_return;
@@ -205,7 +188,7 @@ Aufgabe<> ExportBefehle::teilen() {
   if (!e->bearbeitung->rechte().aendern) {
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Teilen"));
   }
-  if (!co_await speicher().darfAusgeben(Ausgabeart::exportieren)) co_return;
+  if (!co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   const std::vector<Lesezeichen> lesezeichen = co_await e->bearbeitung->lesezeichen();
   if (!e->gezeigt()) co_return;
   const bool oberste = std::ranges::any_of(lesezeichen, [](const Lesezeichen& l) { return l.tiefe == 0; });
@@ -261,7 +244,7 @@ Aufgabe<> ExportBefehle::abflachen() {
   einstellungen.abflachen = jsonText({{"nichtDruckbare", umgang.at(size_t(wahl->nichtDruckbare))},
                                       {"formularfelder", umgang.at(size_t(wahl->formularfelder))}});
   einstellungen.speichern();
-  if (!co_await speicher().darfAusgeben(Ausgabeart::exportieren)) co_return;
+  if (!co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   co_await e->ausfuehren(
       [this, wahl = *wahl]() -> Aufgabe<> {
         const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(wahl);
@@ -274,7 +257,7 @@ Aufgabe<> ExportBefehle::abflachen() {
 // ---------------------------------------------------------------- mail
 
 Aufgabe<> ExportBefehle::perMail() {
-  if (!co_await speicher().darfAusgeben(Ausgabeart::senden) || e->beschaeftigt()) co_return;
+  if (!co_await darfAusgeben(e, Ausgabeart::senden) || e->beschaeftigt()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         const std::string name = speicher().basisName(), datei = sichererDateiname(name);
@@ -291,10 +274,11 @@ Aufgabe<> ExportBefehle::allePerMail() {
   const std::vector<Tab> tabs = Arbeitsbereich::instanz().dokumente;
   if (tabs.empty()) co_return co_await perMail();
   co_await Arbeitsbereich::instanz().eingabenUebernehmen(tabs);
-  if (!co_await speicher().darfAusgeben(Ausgabeart::senden)) co_return;
+  if (!co_await darfAusgeben(e, Ausgabeart::senden)) co_return;
   std::vector<std::string> namen;
   for (const Tab& t : tabs) {
-    if (t->bearbeitung != e->bearbeitung && hatSchwaerzungen(*t->bearbeitung)) namen.push_back(t->bearbeitung->name);
+    if (t->bearbeitung != e->bearbeitung && !vorgemerkteSchwaerzungen(t->bearbeitung->eintraege()).empty())
+      namen.push_back(t->bearbeitung->name);
   }
   if (!namen.empty() &&
       !co_await bestaetigen(tr("In {0} sind Bereiche zum Schwärzen vorgemerkt. Ihr Inhalt wird mitgesendet und ist für "

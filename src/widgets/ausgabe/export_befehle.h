@@ -26,11 +26,9 @@ class ExportBefehle : public EditorTeil {
   enum class Art { word, excel, powerpoint };
   Aufgabe<> alsOffice(Art art);
   Aufgabe<Bytes> geschrieben();  // without password
-  // The questions that every output begins with; false when it was given up.
-  Aufgabe<bool> darf(bool mitBildern, bool fragtNachSchutz = true);
   SpeicherBefehle& speicher() const { return *_speicher; }
   SeitenFortschritt fortschritt();
-  void gespeichert(const std::string& text, const std::vector<int>& ohneBild);
+  void gespeichert(const std::string& text, const std::vector<int>& ohneBild, const std::string& hinweis = "");
 
   std::shared_ptr<SpeicherBefehle> _speicher;  // exports go on when their tab has been closed
 };

@@ -129,11 +129,13 @@ class NetzDruckDialog : public ZustandMit<NetzDruckEingaben> {
     ein().aus({*_gewaehlt, auswahl().first, int(*_kopien.wert()), _grau});
   }
 
-  static std::string formatText(const NetzDrucker& d) {
-    if (d.formate.empty()) return d.uri.host;
-    if (d.nimmt("application/pdf")) return tr("{0} · druckt PDF direkt", {d.uri.host});
-    if (d.nimmt("image/jpeg")) return tr("{0} · druckt seitenweise als Bild", {d.uri.host});
-    return tr("{0} · kein passendes Format", {d.uri.host});
+  std::string formatText(const NetzDrucker& d) const {
+    const bool mehrere = std::ranges::count(_drucker, d.uri.host, [](const NetzDrucker& n) { return n.uri.host; }) > 1;
+    const std::string ort = d.uri.host + (mehrere ? ":" + std::to_string(d.uri.port) : "");
+    if (d.formate.empty()) return ort;
+    if (d.nimmt("application/pdf")) return tr("{0} · druckt PDF direkt", {ort});
+    if (d.nimmt("image/jpeg")) return tr("{0} · druckt seitenweise als Bild", {ort});
+    return tr("{0} · kein passendes Format", {ort});
   }
 
   Knoten kopfzeile() {

@@ -1,7 +1,6 @@
 #include "widgets/ausgabe/speicher_befehle.h"
 
 #include <algorithm>
-#include <array>
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
@@ -13,6 +12,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
 #include "ui/rueckfragen.h"
+#include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
 namespace {
@@ -40,12 +40,6 @@ Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
   for (const auto& t : teile)
     if (!co_await t->vorDemSpeichern() || !e->gezeigt()) co_return false;
   co_return true;
-}
-
-Aufgabe<bool> SpeicherBefehle::darfAusgeben(Ausgabeart art) {
-  const auto teile = e->teile();
-  for (const auto& t : teile) co_await t->eingabeUebernehmen();
-  co_return e->gezeigt() && co_await schwaerzungenPruefen(art) && e->gezeigt();
 }
 
 Aufgabe<bool> SpeicherBefehle::darfErsetzen() {
@@ -119,7 +113,8 @@ Aufgabe<> SpeicherBefehle::speichernUnter() {
 // ---------------------------------------------------------------- questions
 
 Aufgabe<bool> SpeicherBefehle::vorDemSpeichern() {
-  co_return co_await pflichtfelderPruefen() && co_await schwaerzungenPruefen() && co_await signaturenPruefen();
+  co_return co_await pflichtfelderPruefen() && co_await schwaerzungenKlaeren(e, Ausgabeart::speichern) &&
+      co_await signaturenPruefen();
 }
 
 Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
@@ -137,35 +132,6 @@ Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
                             .antworten = {{"pflicht_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}},
                             .abbrechen = tr("Zurück zum Formular")});
   co_return !wahl.empty();
-}
-
-// Marked areas are never written to a file: what lies below them would still be there.
-Aufgabe<bool> SpeicherBefehle::schwaerzungenPruefen(Ausgabeart art) {
-  struct Worte {
-    std::string_view ohne, mit;
-  };
-  constexpr std::array<Worte, 4> worte{
-      {{trSpaeter("Ohne Schwärzen speichern"), trSpaeter("Schwärzen und speichern")},
-       {trSpaeter("Ohne Schwärzen exportieren"), trSpaeter("Schwärzen und exportieren")},
-       {trSpaeter("Ohne Schwärzen senden"), trSpaeter("Schwärzen und senden")},
-       {trSpaeter("Ohne Schwärzen drucken"), trSpaeter("Schwärzen und drucken")}}};
-  const Worte& w = worte.at(size_t(art));
-  size_t anzahl = 0;
-  for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
-    for (const AnmerkungPtr& a : s->anmerkungen) anzahl += a->art == AnmerkungsArt::schwaerzung;
-  if (!anzahl) co_return true;
-  const std::string wahl = co_await entscheiden(
-      {.titel = tr("Schwärzungen vorgemerkt"),
-       .text = tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
-                  "darunter wird dabei entfernt.",
-                  {std::to_string(anzahl)}),
-       .antworten = {{"ohne_schwaerzen", tr(w.ohne)}, {"schwaerzen_speichern", tr(w.mit), KnopfStil::gefuellt}}});
-  if (wahl != "schwaerzen_speichern") co_return !wahl.empty();
-  co_return co_await e->aendernMit([this, anzahl]() -> Aufgabe<> {
-    const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
-    e->meldung(
-        tr("{0} Bereich(e) auf {1} Seite(n) geschwärzt", {std::to_string(anzahl), std::to_string(seiten.size())}));
-  });
 }
 
 // What has to vanish from a signed file takes the signatures with it.

@@ -7,9 +7,6 @@
 
 namespace ostrel {
 
-// What a question calls the output that it holds up.
-enum class Ausgabeart { speichern, exportieren, senden, drucken };
-
 class SpeicherBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
@@ -22,13 +19,10 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<> speichernUnter();
 
   std::string basisName() const;  // the document's, without ".pdf"
-  // Before every other output than saving: what is being typed is taken over, areas marked for redaction are settled.
-  Aufgabe<bool> darfAusgeben(Ausgabeart art);
 
  private:
   Aufgabe<bool> darfErsetzen();
   Aufgabe<bool> pflichtfelderPruefen();
-  Aufgabe<bool> schwaerzungenPruefen(Ausgabeart art = Ausgabeart::speichern);
   Aufgabe<bool> signaturenPruefen();
   Aufgabe<> schreiben(std::string ziel);
   // Edits made while the file was written stay unsaved.

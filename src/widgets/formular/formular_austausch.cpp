@@ -14,6 +14,7 @@
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
 
@@ -111,7 +112,7 @@ Aufgabe<> FormularAustausch::importieren() {
 // ---------------------------------------------------------------- a table
 
 Aufgabe<> FormularAustausch::ausCsv() {
-  if (!felderDa()) co_return;
+  if (!felderDa() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   co_await e->ausfuehren([this]() -> Aufgabe<> {
     const auto text = co_await textWaehlen({"csv", "txt"});
     if (!text || !e->gezeigt()) co_return;

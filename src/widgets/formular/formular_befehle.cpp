@@ -144,7 +144,7 @@ Aufgabe<> FormularBefehle::unterschreiben(int seite, FormFeldPtr feld) {
                     .striche = u->striche,
                     .drehung = drehung};
   if (u->png) {
-    auto bild = co_await imHintergrund([png = *u->png] { return bildSicherDekodieren(png, 2400); });
+    auto bild = co_await imHintergrund([png = *u->png] { return bildSicherDekodieren(png, {.laengste = 2400}); });
     if (!bild) co_return e->meldung(tr("Bild ließ sich nicht lesen"), {.fehler = true});
     if (!aenderbar() || seite >= e->bearbeitung->seitenzahl()) co_return;
     a.art = AnmerkungsArt::bild;

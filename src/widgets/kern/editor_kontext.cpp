@@ -48,7 +48,6 @@ void EditorKontext::enden() {
   lesezeichenVorschlagen = nullptr;
   neuesDokumentAus = nullptr;
   stempelAus = nullptr;
-  bilderErlaubt = nullptr;
   adresse = nullptr;
   _befehle.clear();
   for (const auto& t : std::exchange(_teile, {})) t->ende();

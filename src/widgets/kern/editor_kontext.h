@@ -92,10 +92,9 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::function<Aufgabe<>(int seite, std::optional<double> oben, std::string titel)> lesezeichenVorschlagen;
   std::function<Aufgabe<>(int seite, PdfRechteck teil)> neuesDokumentAus;  // a part of a page in a new tab
   std::function<Aufgabe<>(int seite, PdfRechteck teil)> stempelAus;        // as a stamp of the user's
-  std::function<Aufgabe<bool>()> bilderErlaubt;  // asks what must be asked before pictures of the pages go out
-  std::shared_ptr<TextSuche> suche;              // its hits are shown
-  EditorAnsicht ansicht;                         // change it inside `neu`
-  Melder seitenMelder;                           // another page became the current one
+  std::shared_ptr<TextSuche> suche;                                        // its hits are shown
+  EditorAnsicht ansicht;                                                   // change it inside `neu`
+  Melder seitenMelder;                                                     // another page became the current one
 
   // --- the screen
   bool gezeigt() const { return bool(bauen); }

@@ -13,6 +13,7 @@
 #include "l10n/sprache.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 
 namespace ostrel {
@@ -158,8 +159,8 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
   const auto gemerkt = ZusammenfassungsOptionen::fromJson(jsonLesen(einstellungen.zusammenfassung).value_or(Json()));
   const auto wahl = co_await zusammenfassungDialog(e->seitenIndex(), e->bearbeitung->seitenzahl(), gemerkt);
   if (!wahl || !e->gezeigt()) co_return;
-  if (wahl->optionen.layout != ZfLayout::nurAnmerkungen && e->bilderErlaubt)  // with pictures of the pages
-    if (!co_await e->bilderErlaubt() || !e->gezeigt()) co_return;
+  if (wahl->optionen.layout != ZfLayout::nurAnmerkungen)  // with pictures of the pages
+    if (!co_await darfExportieren(e, true)) co_return;
   einstellungen.zusammenfassung = jsonText(wahl->optionen.toJson());
   einstellungen.speichern();
   co_await e->ausfuehren(

@@ -335,6 +335,10 @@ TEST_F(Befehle, AsksAboutMarkedRedactionsBeforeSaving) {
   EXPECT_TRUE(e->bearbeitung->ungespeichert());
   starten(e->teil<SpeicherBefehle>()->speichern());
   t->ruhe();
+  t->tippe("ohne_schwaerzen");
+  ASSERT_TRUE(t->warteBis([&] { return e->bearbeitung->nurSchwaerzungenOffen(); })) << "no file holds the mark";
+  starten(e->teil<SpeicherBefehle>()->speichern());
+  t->ruhe();
   t->tippe("schwaerzen_speichern");
   t->warteBis([&] { return !e->bearbeitung->ungespeichert(); });
   EXPECT_TRUE(da().empty());

@@ -11,6 +11,7 @@
 #include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/schutz/barriere_dialog.h"
 #include "widgets/schutz/kennwort_dialog.h"
 
@@ -80,7 +81,7 @@ Aufgabe<> PruefBefehle::vergleichen() {
   const auto b = e->bearbeitung;
   if (!b->rechte().kopieren) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Vergleich"));
   const auto anderes = co_await gewaehlt(pdfWaehlen());
-  if (!anderes || !e->gezeigt()) co_return;
+  if (!anderes || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   const std::string basis = e->gewiss<SpeicherBefehle>()->basisName(), name = tr("Vergleich {0}.pdf", {basis});
   const auto versuch = std::make_shared<int>(0);
   PdfVergleich v;

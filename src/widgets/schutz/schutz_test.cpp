@@ -125,6 +125,26 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   EXPECT_NE(text.find("Von"), std::string::npos);
 }
 
+TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {
+  const std::string mail = "ada@example.org";
+  e->aendern([&] {
+    e->bearbeitung->felderHinzufuegen(
+        {{0,
+          {neuesFeld({.name = "wert", .rechteck = {100, 100, 300, 120}, .wert = mail}),
+           neuesFeld(
+               {.name = "liste", .typ = FeldTyp::liste, .rechteck = {100, 130, 300, 150}, .optionen = {"a", mail}}),
+           neuesFeld({.name = "knopf",
+                      .typ = FeldTyp::schaltflaeche,
+                      .rechteck = {100, 160, 300, 180},
+                      .beschriftung = "An " + mail}),
+           neuesFeld({.name = "ohne", .rechteck = {100, 190, 300, 210}, .wert = "Ada"})}}});
+  });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 3u) << t->text("meldung_text");
+}
+
 TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
   e->aendern([&] {
     e->bearbeitung->anmerkungHinzufuegen(

@@ -8,6 +8,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/schutz/schwaerz_dialoge.h"
 #include "widgets/seiten/seiten_wahl.h"
 
@@ -27,6 +28,14 @@ AnmerkungPtr vormerkung(const PdfRechteck& r) {
 bool textAufSeite(AnmerkungsArt art) {
   using enum AnmerkungsArt;
   return art == text || art == textkasten || art == legende || art == stempel;
+}
+
+// All that the file tells of a field in words: what it offers and what its button says, too.
+std::vector<std::string> feldTexte(const FormFeld& f) {
+  std::vector<std::string> aus{f.standardwert, f.hinweis, f.beschriftung, f.aktion};
+  if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) aus.insert(aus.end(), f.optionen.begin(), f.optionen.end());
+  if (f.typ != FeldTyp::bild && !f.istAuswahl()) aus.push_back(f.wert);
+  return aus;
 }
 
 std::string vereinfacht(std::string_view text) { return verbunden(woerter(klein(text)), " "); }
@@ -54,7 +63,7 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
            .symbol = "schwaerzen",
            .titel = trSpaeter("Schwärzungen anwenden"),
            .aktion = [this] { return anwenden(); },
-           .hinweis = [this] { return tr("{0} vorgemerkt", {std::to_string(vorgemerkte())}); }},
+           .hinweis = [this] { return tr("{0} vorgemerkt", {std::to_string(vorgemerkteSchwaerzungen(*e))}); }},
           {.id = "muster_schwaerzen",
            .symbol = "muster_schwaerzen",
            .titel = trSpaeter("Suchen und schwärzen …"),
@@ -70,17 +79,10 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
            }}};
 }
 
-int SchwaerzBefehle::vorgemerkte() const {
-  int anzahl = 0;
-  for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
-    anzahl += int(std::ranges::count(s->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
-  return anzahl;
-}
-
 // ---------------------------------------------------------------- applying
 
 Aufgabe<> SchwaerzBefehle::anwenden() {
-  const int anzahl = vorgemerkte();
+  const int anzahl = vorgemerkteSchwaerzungen(*e);
   if (anzahl == 0)
     co_return e->meldung(
         tr("Nichts vorgemerkt. Mit dem Werkzeug \"Schwärzen\" Bereiche aufziehen oder in der Suche "
@@ -136,7 +138,7 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
       return std::ranges::any_of(liste, [&](const Antwort& a) { return trifft(a.text); });
     };
     for (const FormFeldPtr& f : s.felder)
-      if (f->typ != FeldTyp::bild && !f->istAuswahl() && trifft(f->wert)) flaechen[i].push_back(f->rechteck);
+      if (std::ranges::any_of(feldTexte(*f), trifft)) flaechen[i].push_back(f->rechteck);
     for (const AnmerkungPtr& a : s.anmerkungen) {
       const bool hier = trifft(ohneMarken(a->text));
       if (hier && textAufSeite(a->art)) flaechen[i].push_back(a->umriss());

@@ -22,7 +22,6 @@ class SchwaerzBefehle : public EditorTeil {
   Aufgabe<> bereinigen(std::vector<std::string> geschwaerzt = {}, bool nurWennLohnend = false);
 
  private:
-  int vorgemerkte() const;
   // Fields and text boxes with a hit are marked, too. Answers the pages of comments that hold one.
   std::vector<std::string> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                             const std::function<bool(const std::string&)>& trifft) const;

@@ -3,8 +3,11 @@
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
 #include "data/modell/seiten/druck_seiten.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
+#include "data/plattform/protokoll.h"
+#include "data/seiteninhalt/seiten/flach.h"
 #include "data/signatur/signatur_dienst.h"
 #include "data/signatur/signatur_vorbereiten.h"
 #include "grund/datei.h"
@@ -100,10 +103,26 @@ Aufgabe<Bytes> gespeicherteDatei(std::shared_ptr<PdfBearbeitung> b) {
   co_return b->quellen().empty() ? Bytes() : b->quellen()[0]->use()->native->data;
 }
 
-// Signatures that are there stay valid only when the file's own bytes stay.
+// Signatures that are there stay valid only when the file's own bytes stay. Nothing can be appended to a damaged file.
 Aufgabe<Bytes> zuSignierendeDatei(std::shared_ptr<PdfBearbeitung> b) {
-  if (b->pfad && !b->ungespeichert() && !b->dateiVeraendert()) co_return co_await gespeicherteDatei(b);
+  if (b->pfad && !b->ungespeichert() && !b->dateiVeraendert()) {
+    const Bytes datei = co_await gespeicherteDatei(b);
+    if (!co_await imHintergrund([datei] { return PdfDatei(datei).beschaedigt(); })) co_return datei;
+  }
   co_return co_await b->speichern();
+}
+
+// Where a certified document lets only forms change, a signature shows on one page: pictures of it on others would
+// break the certification.
+Aufgabe<bool> bilderErlaubt(std::shared_ptr<PdfBearbeitung> b) {
+  const Bytes datei = co_await gespeicherteDatei(b);
+  co_return co_await imHintergrund([&] {
+    try {
+      return zertifizierung(PdfDatei(datei)) != 2;
+    } catch (const std::exception&) {
+      return true;  // signing says better what is wrong with the file
+    }
+  });
 }
 
 std::string kennwortVon(const PdfBearbeitung& b) {
@@ -177,11 +196,15 @@ Aufgabe<> SignaturBefehle::signieren() {
   if (!wahl || !e->gezeigt()) co_return;
   const SignaturVorgaben& v = wahl->vorgaben;
   // A wrong password is told before the signature gets its place.
-  std::optional<Zertifikat> zertifikat;
+  std::optional<Pfx> id;
   const bool lesbar = co_await e->ausfuehren([&]() -> Aufgabe<> {
-    co_await SignaturStilSpeicher::speichern(v);
     try {
-      zertifikat = co_await SignaturDienst::zertifikat(wahl->pfx, wahl->kennwort);
+      co_await SignaturStilSpeicher::speichern(v);
+    } catch (const std::exception&) {  // the next signature begins without them
+      FehlerProtokoll::schreiben(std::current_exception(), "Signieren");
+    }
+    try {
+      id = co_await SignaturDienst::id(wahl->pfx, wahl->kennwort);
     } catch (const ZustandFehler&) {
       KennwortTresor::instanz().vergessen(wahl->pfx);
       throw;
@@ -190,9 +213,9 @@ Aufgabe<> SignaturBefehle::signieren() {
   if (!lesbar || !e->gezeigt()) co_return;
 
   SignaturAngaben angaben{.grund = v.grund,
-                          .name = zertifikat->name(),
+                          .name = id->zertifikat.name(),
                           .ort = v.ort,
-                          .aussteller = zertifikat->ausstellerName(),
+                          .aussteller = id->zertifikat.ausstellerName(),
                           .pades = v.pades,
                           .zertifizieren = wahl->zertifizieren,
                           .seite = e->seitenIndex(),
@@ -202,7 +225,7 @@ Aufgabe<> SignaturBefehle::signieren() {
     if (!platz || !e->gezeigt()) co_return;
     angaben.rechteck = platz->rahmen;
     angaben.seite = platz->seite;
-    if (b->seitenzahl() > 1) {
+    if (b->seitenzahl() > 1 && co_await bilderErlaubt(b)) {
       const auto seiten = co_await seitenWaehlen(platz->seite);
       if (!seiten || seiten->empty() || !e->gezeigt()) co_return;
       if (!seiten->contains(platz->seite)) angaben.seite = *seiten->begin();
@@ -210,10 +233,9 @@ Aufgabe<> SignaturBefehle::signieren() {
     }
   }
   co_await e->ausfuehren([&]() -> Aufgabe<> {
-    const Bytes datei = co_await zuSignierendeDatei(b);
+    const Bytes datei = co_await feldbilderFestlegen(co_await zuSignierendeDatei(b));
     const auto bereit = co_await imHintergrund([=] { return SignaturVorbereitung(datei, angaben); });
-    const Bytes cms =
-        co_await SignaturDienst::signieren(bereit.zuSignieren(), wahl->pfx, wahl->kennwort, v.pades, v.zeitstempel);
+    const Bytes cms = co_await SignaturDienst::signieren(bereit.zuSignieren(), *id, v.pades, v.zeitstempel);
     const Bytes pdf = co_await imHintergrund([=] { return bereit.einsetzen(cms); });
     wahl->kennwortMerken ? KennwortTresor::instanz().merken(wahl->pfx, wahl->kennwort)
                          : KennwortTresor::instanz().vergessen(wahl->pfx);

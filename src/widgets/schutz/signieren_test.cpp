@@ -154,6 +154,28 @@ TEST_F(Signieren, UeberDieEigeneDateiUndGeprueft) {
   EXPECT_EQ(befund.find("geändert"), std::string::npos);
 }
 
+// Nothing can be appended to a file without its table of objects. What the dialog remembers cannot be written, either.
+TEST_F(Signieren, BeschaedigteDateiOhneMerkbareVorgaben) {
+  std::string kaputt(blaetter().text());
+  kaputt.resize(kaputt.rfind("xref\n0 "));
+  dateiSicherErsetzen(ordner + "/Vertrag.pdf", Bytes(kaputt + "trailer << /Root 1 0 R >>"));
+  e->bearbeitung->dateiMerken();
+  const std::string vorgaben = datenOrdner() + "/signaturstil.json";
+  std::filesystem::remove(vorgaben);
+  std::filesystem::create_directories(vorgaben);
+  ASSERT_TRUE(e->befehlen("signieren"));
+  t->ruhe();
+  if (t->da("kein_zertifikat")) idErstellen();
+  t->tippe("signatur_sichtbar");
+  t->dateiAntwort({ordner + "/fertig.pdf"});
+  t->tippe("signieren_ok");
+  ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt(); }));
+  std::filesystem::remove_all(vorgaben);
+  const std::string u = urteil(ordner + "/fertig.pdf");
+  EXPECT_NE(u.find("Signature is Valid"), std::string::npos) << u;
+  EXPECT_FALSE(PdfDatei(dateiLesen(ordner + "/fertig.pdf")).beschaedigt());
+}
+
 TEST_F(Signieren, UngespeichertesBrichtFruehereNicht) {
   const Kennwort kennwort("geheim");
   const Pfx id = Pfx::lesen(digitaleIdErstellen("Ada", "", "", kennwort, jetzt()), kennwort);
@@ -172,4 +194,44 @@ TEST_F(Signieren, UngespeichertesBrichtFruehereNicht) {
   for (const GefundeneSignatur& s : alle) EXPECT_TRUE(signaturPruefen(s, zweimal).gueltig);
   EXPECT_FALSE(alle[0].bisZumEnde);
   EXPECT_TRUE(alle[1].bisZumEnde);
+}
+
+// Some programs draw no signature while a form asks for new pictures of its fields. The second one comes into a
+// document that lets only forms change: nobody is asked for further pages.
+TEST_F(Signieren, InFormularenZuSehenUndNachDemZertifizierenAufEinerSeite) {
+  const Bytes formular = testPdf(
+      {{"", "/MediaBox [0 0 300 400] /Annots [8 0 R]"}, {"", "/MediaBox [0 0 300 400]"}},
+      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (Ausgefuellt) /Rect [10 10 200 30] /F 4 >>"},
+      "/AcroForm << /Fields [8 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> /NeedAppearances true >>");
+  const std::string datei = ordner + "/formular.pdf", zweimal = ordner + "/zweimal.pdf";
+  const auto signieren = [&](bool zertifizieren) {
+    ASSERT_TRUE(e->befehlen("signieren"));
+    t->ruhe();
+    if (t->da("kein_zertifikat")) idErstellen();
+    if (zertifizieren) t->tippe("signatur_zertifizieren");
+    t->dateiAntwort({zertifizieren ? datei : zweimal});
+    t->tippe("signieren_ok");
+    t->ruhe();
+    const Rechteck r = t->ort("betrachter");
+    t->zieheVon({r.x + r.b / 2 - 100, r.y + r.h / 2}, {r.x + r.b / 2 + 100, r.y + r.h / 2 + 70});
+    t->ruhe();
+    EXPECT_EQ(t->da("weiter"), zertifizieren);
+    if (zertifizieren) t->tippe("weiter");
+    ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt(); }));
+  };
+  const auto texte = [&] {
+    FILE* rohr = popen(("pdftotext -f 1 -l 1 '" + datei + "' - 2>&1").c_str(), "r");
+    std::string aus(10000, '\0');
+    aus.resize(fread(aus.data(), 1, aus.size(), rohr));
+    pclose(rohr);
+    return aus;
+  };
+  oeffnen(formular);
+  signieren(true);
+  for (const char* da : {"Ausgefuellt", "Lovelace"}) EXPECT_NE(texte().find(da), std::string::npos) << texte();
+  oeffnen(dateiLesen(datei));
+  e->bearbeitung->pfad = datei;
+  e->bearbeitung->dateiMerken();
+  signieren(false);
+  EXPECT_EQ(signaturenFinden(PdfDatei(dateiLesen(zweimal))).size(), 2U);
 }

@@ -8,6 +8,7 @@
 #include "app/datei_dialoge.h"
 #include "data/bilder/png.h"
 #include "data/dokument/dokument_werkzeuge.h"
+#include "data/export/seiten_ausgabe.h"
 #include "data/modell/lesezeichen/lesezeichen_werkzeuge.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -15,6 +16,7 @@
 #include "ui/fragebogen.h"
 #include "widgets/anmerkungsebene/platz.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_bild.h"
 
 namespace ostrel {
@@ -201,19 +203,6 @@ class WoerterDialog : public Fragebogen<WoerterFrage, bool> {
   }
 };
 
-// Hyphens at the ends of lines are marked by the engine: the word goes on.
-std::string ohneTrennstellen(std::u16string_view text) {
-  std::u16string aus;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != 0xFFFE && text[i] != 2) {
-      aus += text[i];
-      continue;
-    }
-    while (i + 1 < text.size() && (text[i + 1] == u'\r' || text[i + 1] == u'\n')) ++i;
-  }
-  return zuUtf8(aus);
-}
-
 std::string mmText(double punkte) { return std::to_string(std::lround(punkte * 25.4 / 72)); }
 
 }  // namespace
@@ -263,7 +252,7 @@ Aufgabe<> DokumentBefehle::platzbedarf() {
 Aufgabe<> DokumentBefehle::schnappschuss() {
   const auto platz =
       co_await platzAufziehen(e, tr("Bereich für den Schnappschuss aufziehen oder die Seite antippen (Esc bricht ab)"));
-  if (!platz || !e->gezeigt()) co_return;
+  if (!platz || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   const SeitenListe& seiten = e->bearbeitung->eintraege();
   const auto ort = std::ranges::find(seiten, platz->kennung, &SeitenEintrag::kennung);
   if (ort == seiten.end()) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
@@ -294,10 +283,7 @@ Aufgabe<> DokumentBefehle::woerterZaehlen() {
   int seiten = 0;
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        co_await e->anzeige->abwarten();
-        for (const PdfPagePtr& s : std::vector(e->anzeige->seiten())) {
-          const auto text = co_await s->loadText(BackgroundWorkerPriority::low);
-          const TextZaehlung z = textZaehlen(text ? ohneTrennstellen(text->fullText) : "");
+        for (const TextZaehlung& z : co_await seitenZaehlen(co_await fuerTextExport(e->bearbeitung))) {
           dokument.woerter += z.woerter, dokument.zeichen += z.zeichen;
           dokument.ohneLeerraum += z.ohneLeerraum, dokument.zeilen += z.zeilen;
           if (seiten++ == hier) seite = z;

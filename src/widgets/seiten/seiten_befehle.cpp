@@ -11,6 +11,7 @@
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_bild.h"
 #include "widgets/seiten/seiten_wahl.h"
 
@@ -25,6 +26,7 @@ struct SeitenAblage {
   int anzahl = 0;
   SeitenAusschnitt ausschnitt{};  // for the same document
   std::weak_ptr<PdfBearbeitung> dokument{};
+  std::map<int, std::vector<AnmerkungPtr>> schwaerzungen{};  // are not in `daten`
 };
 SeitenAblage ablage;
 
@@ -40,6 +42,14 @@ Aufgabe<> neuesDokument(EditorPtr e, std::function<Aufgabe<Bytes>()> schreiben, 
       },
       true);
   if (gut && e->gezeigt()) starten(Arbeitsbereich::zeigen(std::move(*neu)));
+}
+
+// What was marked for redaction stays marked.
+Aufgabe<> einsetzen(PdfBearbeitung& b, const SeitenAblage& da, int position) {
+  co_await b.einfuegen(da.daten, tr("Zwischenablage"), position);
+  std::map<int, std::vector<AnmerkungPtr>> schwaerzungen;
+  for (const auto& [seite, hier] : da.schwaerzungen) schwaerzungen[position + seite] = hier;
+  if (!schwaerzungen.empty()) b.anmerkungenHinzufuegen(schwaerzungen);
 }
 
 // Nothing is left of the page outside the box.
@@ -283,7 +293,7 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
 Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   if (seiten.empty()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
-  if (!co_await e->ohneSchutzErlaubt()) co_return;
+  if (!co_await e->ohneSchutzErlaubt() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   const auto jetzt = gemerkt.jetzt();
   if (!jetzt) co_return;
   std::optional<std::string> pfad;
@@ -299,7 +309,7 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
 Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRechteck> zuschnitt) {
   if (seiten.empty() || e->beschaeftigt()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
-  if (!co_await e->ohneSchutzErlaubt()) co_return;
+  if (!co_await e->ohneSchutzErlaubt() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   const auto jetzt = gemerkt.jetzt();
   if (!jetzt) co_return;
   const std::string name = dateinameMitZusatz(e->bearbeitung->name, tr("Auszug"));
@@ -322,6 +332,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   const GemerkteSeiten gemerkt(e, seiten);
   SeitenAblage neu{
       .anzahl = int(seiten.size()), .ausschnitt = e->bearbeitung->ausschnitt(seiten), .dokument = e->bearbeitung};
+  neu.schwaerzungen = vorgemerkteSchwaerzungen(*neu.ausschnitt.seiten);
   // What is cut must not change any more: it would be lost.
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> { neu.daten = co_await e->bearbeitung->extrahieren(seiten); }, !ausschneiden);
@@ -348,8 +359,9 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
   const SeitenAblage da = ablage;
   if (da.ausschnitt.seiten && da.dokument.lock() == e->bearbeitung) {
     e->aendern([&] { e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, position); });
-  } else if (!co_await e->aendernMit(
-                 [&] { return e->bearbeitung->einfuegen(da.daten, tr("Zwischenablage"), position); })) {
+  } else if (!co_await e->aendernMit([&]() -> Aufgabe<> {
+               co_await e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });
+             })) {
     co_return;
   }
   e->meldung(tr("{0} Seite(n) eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher)}));

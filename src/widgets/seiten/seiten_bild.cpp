@@ -7,6 +7,7 @@
 #include "data/plattform/bild_stempel.h"
 #include "grund/text.h"
 #include "ui/fragebogen.h"
+#include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
 namespace {
@@ -56,7 +57,7 @@ Aufgabe<std::optional<Bildpunkte>> seitenBild(std::shared_ptr<PdfBearbeitung> b,
 }
 
 Aufgabe<> stempelAusSeite(EditorPtr e, int seite, std::optional<PdfRechteck> bereich) {
-  if (e->beschaeftigt()) co_return;
+  if (e->beschaeftigt() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   std::optional<Bildpunkte> bild;
   std::optional<Bytes> durchsichtig, deckend;
   const bool gut = co_await e->ausfuehren(

@@ -1,8 +1,12 @@
 // The page sorter and the page commands, on small documents in a real window.
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "data/dokument/test_dokument.h"
 #include "data/plattform/einstellungen.h"
+#include "grund/datei.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/treiber.h"
@@ -261,6 +265,48 @@ TEST_F(Seiten, ACommandFindsItsPageAgain) {
   e->aendern([&] { e->bearbeitung->loeschen({0}); });
   t->tippe("text_ok");
   EXPECT_EQ(meldung(), "Die Seiten wurden währenddessen geändert");
+}
+
+// What lies below the marks is still there: whoever gets the pages must not find it.
+TEST_F(Seiten, PagesLeaveOnlyAfterTheQuestionAboutMarksForRedaction) {
+  oeffnen(textSeiten(2));
+  const AnmerkungPtr marke =
+      neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 690}, {400, 730}}});  // over all of the text
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, marke); });
+  const std::string datei = testing::TempDir() + "auszug_" + std::to_string(getpid()) + ".pdf";
+  const std::pair<const char*, std::vector<const char*>> befehle[] = {
+      {"seiten_extrahieren", {}}, {"pdfa", {}}, {"pro_blatt", {"blatt_ok"}}};
+  for (const auto& [befehl, davor] : befehle) {
+    SCOPED_TRACE(befehl);
+    ASSERT_TRUE(e->befehlen(befehl));
+    t->ruhe();
+    for (const char* knopf : davor) t->tippe(knopf);
+    EXPECT_TRUE(t->da("=Schwärzen und exportieren"));
+    t->tippe("abbrechen");
+    EXPECT_FALSE(e->beschaeftigt());
+  }
+  t->dateiAntwort({datei});
+  starten(b->extrahieren({0}));
+  t->ruhe();
+  t->tippe("schwaerzen_speichern");
+  ASSERT_TRUE(t->warteBis([&] { return dateiDa(datei) && !e->beschaeftigt(); }));
+  EXPECT_EQ(seitenTexte(*geoeffnet(dateiLesen(datei))), "");
+  std::filesystem::remove(datei);
+
+  // Other documents get the mark together with the page.
+  e->rueckgaengig();
+  ASSERT_EQ(vorgemerkteSchwaerzungen(e->bearbeitung->eintraege()).size(), 1u);
+  starten(b->inAblage({0, 1}, false));
+  ASSERT_TRUE(t->warteBis([&] { return !SeitenBefehle::ablageLeer(); }));
+  const auto quelle = e;
+  oeffnen(textSeiten(1, "Blatt"));
+  starten(b->ausAblage(0));
+  ASSERT_TRUE(t->warteBis([&] { return e->bearbeitung->seitenzahl() == 3; }));
+  t->ruhe();
+  const auto marken = vorgemerkteSchwaerzungen(e->bearbeitung->eintraege());
+  ASSERT_TRUE(marken.size() == 1 && marken.contains(1));
+  EXPECT_EQ(marken.at(1)[0]->punkte, marke->punkte);
+  quelle->enden();
 }
 
 TEST_F(Seiten, TheRangeDialogCountsAndRefuses) {

@@ -11,6 +11,7 @@
 #include "grund/zahl.h"
 #include "ui/fragebogen.h"
 #include "ui/rueckfragen.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_dialoge.h"
 #include "widgets/seiten/seiten_wahl.h"
 
@@ -430,7 +431,7 @@ Aufgabe<> SeitenUmbau::kopieSpeichern(std::function<Aufgabe<Bytes>()> schreiben,
 Aufgabe<> SeitenUmbau::proBlatt() {
   const auto w = co_await seitenProBlattDialog();
   if (!w || !e->gezeigt()) co_return;
-  if (!co_await e->ohneSchutzErlaubt() || !e->gezeigt()) co_return;
+  if (!co_await e->ohneSchutzErlaubt() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   co_await kopieSpeichern(
       [&]() -> Aufgabe<Bytes> {
         Bytes flach = co_await e->bearbeitung->speichernAbgeflacht({.mitSchutz = false});
@@ -448,7 +449,7 @@ Aufgabe<> SeitenUmbau::pdfA() {
                                "gespeichert."),
                             tr("PDF/A ohne Kennwort"), tr("OK")))
     co_return;
-  if (!e->gezeigt()) co_return;
+  if (!co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   std::optional<std::string> pfad;
   std::vector<std::string> hinweise;
   co_await e->ausfuehren(

@@ -23,31 +23,8 @@ PdfRechteck anfangVon(const PdfPageTextRange& t) { return pdfRechteck(t.pageText
 TextAenderung absatzAenderung(const TextObjektInfo& info, std::string neu) {
   TextAenderung a{
       .zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText(), .neu = std::move(neu)};
-  std::vector<PdfRechteck> zeilen;
-  if (info.absatz)
-    for (const TextZeile& z : *info.absatz) zeilen.push_back(z.rechteck);
-  if (const TextAusrichtung lage = ausrichtungErkennen(zeilen); lage != TextAusrichtung::links) a.ausrichtung = lage;
+  if (info.absatz && info.ausrichtung != TextAusrichtung::links) a.ausrichtung = info.ausrichtung;
   return a;
-}
-
-// The line that goes on below this one, if any.
-const TextZeile* naechste(const std::vector<TextZeile>& zeilen, const TextZeile& hier) {
-  constexpr double weiteste = 2.5;  // heights
-  const TextZeile* beste = nullptr;
-  for (const TextZeile& z : zeilen) {
-    const PdfRechteck &a = hier.rechteck, &b = z.rechteck;
-    const bool darunter = b.mitte().y < a.unten && a.unten - b.oben < weiteste * a.hoehe();
-    if (darunter && b.links < a.rechts && b.rechts > a.links && (!beste || b.oben > beste->rechteck.oben)) beste = &z;
-  }
-  return beste;
-}
-
-int ueberZeilenende(const TextZeile& a, const TextZeile& b, const Muster& muster) {
-  const std::u16string text = zuUtf16(absatzVerbinden({a.text, b.text}));
-  const size_t grenze = text.size() - std::min(text.size(), zuUtf16(getrimmt(b.text)).size());
-  const auto alle = muster.alle(text);
-  return int(std::count_if(alle.begin(), alle.end(),
-                           [&](const MusterTreffer& t) { return t.von < grenze && t.bis > grenze; }));
 }
 
 }  // namespace
@@ -55,35 +32,14 @@ int ueberZeilenende(const TextZeile& a, const TextZeile& b, const Muster& muster
 Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<const Muster> muster,
                                             std::string ersatz) {
   SeitenErsetzung aus;
-  std::vector<TextZeile> zeilen = co_await textZeilenLesen(seite);
-  std::vector<PdfRechteck> fertig;
-  const auto erledigt = [&](const PdfRechteck& r) {
-    return std::any_of(fertig.begin(), fertig.end(), [&](const PdfRechteck& f) { return f.ungefaehr(r, 0.5); });
-  };
-  for (const TextZeile& z : zeilen) {
-    const TextZeile* weiter = naechste(zeilen, z);
-    const int geteilte = weiter && !erledigt(z.rechteck) ? ueberZeilenende(z, *weiter, *muster) : 0;
-    if (geteilte == 0) continue;
-    const auto info = co_await textObjektBei(seite, z.rechteck.mitte());
-    const auto drin = [&](const TextZeile& gesucht) {
-      return info && info->absatz && std::any_of(info->absatz->begin(), info->absatz->end(), [&](const TextZeile& a) {
-               return a.rechteck.ungefaehr(gesucht.rechteck, 0.5);
-             });
-    };
-    const Ersetzung neu =
-        drin(z) && drin(*weiter) ? allesErsetzen(info->bearbeitungsText(), *muster, ersatz) : Ersetzung();
-    if (neu.stellen == 0) {  // not one paragraph: what was found there was no word
-      aus.geteilte += geteilte;
-      continue;
-    }
-    aus.aenderungen.push_back(absatzAenderung(*info, neu.text));
+  for (const TextObjektInfo& info : co_await textObjekteLesen(seite)) {
+    Ersetzung neu = allesErsetzen(info.bearbeitungsText(), *muster, ersatz);
+    if (neu.stellen == 0) continue;
     aus.stellen += neu.stellen;
-    for (const TextZeile& a : *info->absatz) fertig.push_back(a.rechteck);
+    aus.aenderungen.push_back(absatzAenderung(info, std::move(neu.text)));
   }
-  std::erase_if(zeilen, [&](const TextZeile& z) { return erledigt(z.rechteck); });
-  auto [einzelne, stellen] = zeilenErsetzen(zeilen, *muster, ersatz);
-  aus.stellen += stellen;
-  for (TextAenderung& a : einzelne) aus.aenderungen.push_back(std::move(a));
+  // From the bottom up: what grows moves only what is done already.
+  std::ranges::stable_sort(aus.aenderungen, {}, [](const TextAenderung& a) { return a.rechteck.unten; });
   co_return aus;
 }
 

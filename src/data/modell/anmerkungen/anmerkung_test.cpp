@@ -287,5 +287,20 @@ TEST(Symbole, Icons) {
   EXPECT_EQ(symbolRand(0xFFD32F2F), 0xFF5F1515);
 }
 
+// The wave lies below the line as it is read, the mark for insertions behind it.
+TEST(Anmerkung, CorrectionsOfTurnedText) {
+  constexpr PdfPunkt ANFANG{100, 300};  // the upper left corner of the text as it is read
+  for (const int drehung : {0, 1, 2, 3}) {
+    SCOPED_TRACE(drehung);
+    const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::ersetzen, .drehung = drehung});
+    const PdfRechteck r = sichtRechteck(ANFANG, drehung, 50, 12);
+    const SichtAchsen achsen = sichtAchsen(drehung);
+    for (const PdfPunkt& p : a->wellenLinie(r)) EXPECT_GT(skalar(p - ANFANG, achsen.y), 9);
+    const auto ecken = r.ecken();
+    const AnmerkungPtr zeichen = a->mitPunkten({ecken.begin(), ecken.end()})->ersatzZeichen();
+    EXPECT_NEAR(skalar(zeichen->punkte[0] - ANFANG, achsen.x), 50, 1e-9);
+  }
+}
+
 }  // namespace
 }  // namespace ostrel

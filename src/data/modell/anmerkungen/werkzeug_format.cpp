@@ -53,8 +53,8 @@ WerkzeugFormat WerkzeugFormat::fromJson(const Json& f) {
   WerkzeugFormat w;
   w.name = textFeld(f, "name");
   w.farbe = Farbe(ganzFeld(f, "farbe", w.farbe));
-  w.breite = zahlFeld(f, "breite", w.breite);
-  w.deckkraft = zahlFeld(f, "deckkraft", w.deckkraft);
+  w.breite = std::clamp(zahlFeld(f, "breite", w.breite), 0.0, 200.0);
+  w.deckkraft = std::clamp(zahlFeld(f, "deckkraft", w.deckkraft), 0.0, 1.0);
   w.gefuellt = wahrFeld(f, "gefuellt");
   if (jsonFeld(f, "fuellfarbe")) w.fuellfarbe = Farbe(ganzFeld(f, "fuellfarbe"));
   if (jsonFeld(f, "textfarbe")) w.textfarbe = Farbe(ganzFeld(f, "textfarbe"));

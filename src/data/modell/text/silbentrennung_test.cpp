@@ -23,5 +23,12 @@ TEST(Silbentrennung, Muster) {
   EXPECT_EQ(getrennt(s, "Muttør"), "");
 }
 
+TEST(Silbentrennung, OnlyGermanTextIsBrokenByGermanPatterns) {
+  EXPECT_TRUE(deutscherText("de-AT", "knowledge"));
+  EXPECT_FALSE(deutscherText("en", "Der Mann und die Frau"));
+  EXPECT_TRUE(deutscherText("", "Der Bericht ist nicht vollständig."));
+  EXPECT_FALSE(deutscherText("", "The knowledge of the world is not complete."));
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -39,7 +39,8 @@ struct TextAenderung {
   std::string alt{};
   std::string neu{};  // line breaks separate paragraphs; may hold text marks
   std::optional<double> groesse{};
-  std::optional<uint32_t> farbe{};  // ARGB
+  std::optional<uint32_t> farbe{};    // ARGB
+  std::vector<PdfRechteck> felder{};  // the page's form fields at that moment: texts end beside them
 
   std::string neuText() const { return ohneMarken(neu); }
   bool mitHochTief() const { return hatMarken(neu); }

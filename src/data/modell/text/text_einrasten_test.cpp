@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "data/modell/anmerkungen/anmerkung.h"
+#include <algorithm>
 
 namespace ostrel {
 namespace {
@@ -35,15 +35,6 @@ TEST(TextEinrasten, LinesOfTextThatLiesOnItsSide) {
     const auto beide = markierungVonBis(z, bei(62, 6), bei(58, 22));
     EXPECT_EQ(beide, (std::vector{flaeche(60, 0, 50), flaeche(0, 16, 60)}));
     EXPECT_EQ(leseDrehung(z, beide), drehung);
-
-    // The wave lies below the line as it is read, the mark for insertions behind it.
-    const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::ersetzen, .drehung = drehung});
-    const PdfRechteck r = flaeche(0, 0, 50);
-    const SichtAchsen achsen = sichtAchsen(drehung);
-    for (const PdfPunkt& p : a->wellenLinie(r)) EXPECT_GT(skalar(p - bei(0, 0), achsen.y), 9);
-    const auto ecken = r.ecken();
-    const AnmerkungPtr zeichen = a->mitPunkten({ecken.begin(), ecken.end()})->ersatzZeichen();
-    EXPECT_NEAR(skalar(zeichen->punkte[0] - bei(0, 0), achsen.x), 50, 1e-9);
   }
 }
 
@@ -56,8 +47,15 @@ TEST(TextEinrasten, BetweenTextsThatLieDifferently) {
     const double links = rand.rechts + 20 + 10 * i;
     z.rechtecke.push_back({links, rand.unten - 40, links + 10, rand.unten - 28});
   }
+  int marken = 0;
   for (double x = rand.links - 30; x < rand.rechts + 60; x += 5)
-    for (double y = rand.unten - 60; y < rand.oben + 60; y += 5) markierungVonBis(z, {x, y}, {x + 30, y + 3});
+    for (double y = rand.unten - 60; y < rand.oben + 60; y += 5)
+      for (const PdfRechteck& zeile : markierungVonBis(z, {x, y}, {x + 30, y + 3})) {
+        ++marken;
+        EXPECT_TRUE(std::ranges::any_of(z.rechtecke, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); }))
+            << "nothing is marked from " << x << ", " << y;
+      }
+  EXPECT_GT(marken, 100);
 }
 
 TEST(TextEinrasten, ColumnsAreMarkedEachForItself) {

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstring>
 #include <mutex>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -338,25 +339,32 @@ const std::vector<Eintrag>& PdfDatei::Kern::gesuchte(bool beimOeffnen) {
   return gefunden;
 }
 
+// The newest that names the document. A file may hold any number of words that only look like one.
+static PdfWert letzterTrailer(std::string_view text, std::span<const size_t> orte) {
+  constexpr size_t versuche = 200;
+  for (size_t i = orte.size(); i-- > 0 && orte.size() - i <= versuche;) {
+    try {
+      if (const PdfWert d = PdfParser(text.substr(orte[i] + 7, 1 << 16)).wert(); d.hat("/Root")) return d;
+    } catch (const PdfFormatFehler&) {
+    }
+  }
+  return {};
+}
+
 // Walks from object to object, jumping over strings and stream data, so that nothing in them counts as an object. Of
 // several objects with the same number the last in the file wins, also when it is packed in a stream.
 void PdfDatei::Kern::suchen(bool beimOeffnen) {
   std::vector<Eintrag> funde;
   std::unordered_set<size_t> objektstroeme;  // indices of `funde`
-  PdfWert ausStrom, ausTabelle;
+  std::vector<size_t> trailerOrte;
+  PdfWert ausStrom;
   int katalogNummer = 0;
 
   size_t ort = 0, naechsterTrailer = finden(text, "trailer", 0);
   while (funde.size() < vieleEintraege) {
     const size_t obj = finden(text, "obj", ort);
     while (naechsterTrailer < std::min(obj, text.size())) {
-      if (naechsterTrailer >= ort) {
-        try {
-          const PdfWert d = PdfParser(text.substr(naechsterTrailer + 7, 1 << 16)).wert();
-          if (d.hat("/Root")) ausTabelle = d;
-        } catch (const PdfFormatFehler&) {
-        }
-      }
+      if (naechsterTrailer >= ort) trailerOrte.push_back(naechsterTrailer);
       naechsterTrailer = finden(text, "trailer", naechsterTrailer + 7);
     }
     if (obj == std::string_view::npos) break;
@@ -386,7 +394,8 @@ void PdfDatei::Kern::suchen(bool beimOeffnen) {
     }
   }
 
-  gefundenerTrailer = !ausTabelle.istNull() ? ausTabelle : ausStrom;
+  gefundenerTrailer = letzterTrailer(text, trailerOrte);
+  if (gefundenerTrailer.istNull()) gefundenerTrailer = ausStrom;
   if (gefundenerTrailer.istNull() && katalogNummer != 0) {
     gefundenerTrailer = PdfWert::dict({{"/Root", PdfWert::verweis(katalogNummer)}});
   }

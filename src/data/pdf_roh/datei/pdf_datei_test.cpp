@@ -3,7 +3,6 @@
 #include <ctime>
 
 #include "data/pdf_roh/datei/pdf_filter.h"
-#include "data/pdf_roh/fuzz_proben.h"
 #include "data/pdf_roh/test_hilfen.h"
 
 namespace ostrel {
@@ -93,6 +92,12 @@ TEST(PdfDatei, SchaedenKostenNichtQuadratisch) {
     for (const int n : gelesen.nummern()) (void)gelesen.objekt(n);
   }
   EXPECT_LT((std::clock() - anfang) / CLOCKS_PER_SEC, 60);  // some 10 with sanitizers
+
+  std::string trailer = eineSeite().text;
+  const std::clock_t danach = std::clock();
+  for (int i = 0; i < 200000; ++i) trailer += "trailer << ";
+  EXPECT_EQ(PdfDatei{Bytes(trailer)}.seiten().size(), 1u);
+  EXPECT_LT((std::clock() - danach) / CLOCKS_PER_SEC, 10);
 }
 
 TEST(PdfDatei, SeitenErbenUndKreiseEnden) {
@@ -116,20 +121,6 @@ TEST(PdfDatei, MitSchluessel) {
                 6);
   bau.abschnitt({"<< /Ohne 1 >>"}, 6);
   EXPECT_EQ(PdfDatei(bau.bytes()).mitSchluessel("/OstrelTon"), std::vector<int>{7});
-}
-
-TEST(PdfDatei, FruehereFuzzFunde) {
-  int anzahl = 0;
-  for (const auto& e : std::filesystem::directory_iterator(OSTREL_QUELLEN "/tests/dateien/fuzz")) {
-    std::ifstream datei(e.path(), std::ios::binary);
-    const std::string inhalt(std::istreambuf_iterator<char>(datei), {});
-    const std::string name = e.path().filename();
-    if (name.starts_with("pdf_")) dateiProbe(inhalt);
-    if (name.starts_with("syntax_")) parserProbe(inhalt);
-    if (name.starts_with("cmap_")) cmapProbe(inhalt);
-    ++anzahl;
-  }
-  EXPECT_GT(anzahl, 0);
 }
 
 }  // namespace

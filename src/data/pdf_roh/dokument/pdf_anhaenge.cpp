@@ -12,24 +12,6 @@
 
 namespace ostrel {
 
-void anhangTexteSchreiben(PdfRoh& roh) {
-  std::map<int, PdfWert> texte;  // by the object number of the embedded file
-  for (const int n : roh.mitSchluessel("/Params")) {
-    PdfWert datei = roh.objekt(n);
-    const PdfWert text = roh.wert(roh.dict(datei["/Params"]), "/OstrelText");
-    if (text.istNull()) continue;
-    eintragAendern(roh, datei, "/Params", [](PdfWert& angaben) { angaben.entfernen("/OstrelText"); });
-    roh.setzen(n, std::move(datei));
-    // PDFium writes UTF-8 without the mark that would say so.
-    texte[n] = istUtf8(text.bytes()) ? PdfWert::text(text.bytes()) : text;
-  }
-  if (texte.empty()) return;
-  for (const int n : roh.mitSchluessel("/EF")) {
-    const auto text = texte.find(roh.dict(roh.objekt(n)["/EF"])["/F"].verweis());
-    if (text != texte.end()) roh.setzen(n, "/Desc", text->second);
-  }
-}
-
 EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh) {
   EingebetteteDateien aus;
   std::unordered_set<int> gesehen;
@@ -43,6 +25,10 @@ EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh) {
     offen.insert(offen.end(), kinder.liste().rbegin(), kinder.liste().rend());
   }
   return aus;
+}
+
+int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe) {
+  return roh.dict(roh.dict(angabe)["/EF"])["/F"].verweis();
 }
 
 std::string freierDateiname(const std::string& name, std::set<std::string>& vergeben) {
@@ -69,10 +55,6 @@ PdfWert dateiangabe(PdfRoh& roh, const NeueDatei& datei, const std::string& name
                                   {"/EF", PdfWert::dict({{"/F", inhalt}, {"/UF", inhalt}})}});
   if (!datei.beschreibung.empty()) angabe.setzen("/Desc", PdfWert::text(datei.beschreibung));
   return PdfWert::verweis(roh.neu(std::move(angabe)));
-}
-
-int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe) {
-  return roh.dict(roh.dict(angabe)["/EF"])["/F"].verweis();
 }
 
 // Invoices name their attached data in the document as well, formulas theirs in the structure: what was removed would

@@ -1,4 +1,4 @@
-// Descriptions of embedded files. PDFium can only set entries of a file's /Params; readers look in its /Filespec.
+// The files that travel inside a document.
 #pragma once
 #include <set>
 #include <string>
@@ -9,11 +9,10 @@
 
 namespace ostrel {
 
-void anhangTexteSchreiben(PdfRoh& roh);  // /OstrelText in /Params: the /Desc of its /Filespec
-
-// The files that travel inside the document: their keys and entries, in order.
+// Their keys and entries, in order.
 using EingebetteteDateien = std::vector<std::pair<PdfWert, PdfWert>>;
 EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh);
+int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe);  // the object with the data that such an entry leads to
 
 // "Plan.pdf" becomes "Plan (2).pdf" when the name is taken; case does not count.
 std::string freierDateiname(const std::string& name, std::set<std::string>& vergeben);

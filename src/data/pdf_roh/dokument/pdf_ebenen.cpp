@@ -164,6 +164,12 @@ Ebenensicht::Ebenensicht(const PdfObjekte& roh) : _roh(roh) {
   }
 }
 
+Ebenensicht::Ebenensicht(const PdfRoh& roh, const Ebenen& ebenen) : _roh(roh) {
+  if (std::ranges::all_of(ebenen, &Ebene::sichtbar)) return;
+  for (const auto& [nummer, name] : gruppen(roh))
+    if (const Ebene* e = ebeneIn(ebenen, name); e && !e->sichtbar) _versteckt.insert(nummer);
+}
+
 bool Ebenensicht::sichtbar(const PdfWert& oc) const {
   if (oc.istVerweis() && _versteckt.contains(oc.verweis())) return false;
   const PdfWert dict = _roh.dict(oc);

@@ -32,6 +32,7 @@ std::map<int, int> gruppenWiederfinden(const PdfObjekte& hier, const PdfObjekte&
 class Ebenensicht {
  public:
   explicit Ebenensicht(const PdfObjekte& roh);
+  Ebenensicht(const PdfRoh& roh, const Ebenen& ebenen);  // as a document shows them whose pages these are
   bool sichtbar(const PdfWert& oc) const;
   bool alles() const { return _versteckt.empty(); }
 

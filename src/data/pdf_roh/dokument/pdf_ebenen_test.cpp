@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "data/pdf_roh/seiten/seiten_einfuegen.h"
-
 namespace ostrel {
 namespace {
 
@@ -88,22 +86,6 @@ TEST(PdfEbenen, GleicherNameBleibtZweierlei) {
   };
   EXPECT_EQ(danach({{"Plan", true}, {"Notizen", false}}), "Notizen-Plan-Plan+");
   EXPECT_EQ(danach({{"Plan", false}, {"Notizen", true}}), "Notizen+Plan-Plan-");  // as the user wants it now
-}
-
-TEST(PdfEbenen, SeitenFindenIhreEbenenWieder) {
-  PdfRoh roh(plaene());
-  const PdfDatei neu(
-      pdf("1 0 obj << /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [5 0 R 6 0 R] /D << /OFF [5 0 R 6 0 R] >> >>"
-          " >> endobj\n"
-          "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 >> endobj\n"
-          "3 0 obj << /Type /Page /Parent 2 0 R /Resources << /Properties << /X 5 0 R >> >> >> endobj\n"
-          "4 0 obj << /Type /Page /Parent 2 0 R /Resources << /Properties << /X 6 0 R >> >> >> endobj\n"
-          "5 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
-          "6 0 obj << /Type /OCG /Name (Fremd) >> endobj\n"));
-  const int a = roh.neu(), b = roh.neu();
-  seitenEinfuegen(roh, neu, {{.nummer = a}, {.nummer = b}});
-  EXPECT_EQ(roh.objekt(a)["/Resources"]["/Properties"]["/X"].verweis(), 8);
-  EXPECT_EQ(sichtbare(roh), "Plan+Plan-Notizen-Fremd-");
 }
 
 TEST(PdfEbenen, OhneEbenenBleibtDieDatei) {

@@ -1,14 +1,13 @@
 #include "data/pdf_roh/dokument/pdf_seitenuebergang.h"
 
+#include <algorithm>
+
 namespace ostrel {
 
-std::optional<Seitenuebergang> seitenuebergangLesen(const PdfObjekte& roh) {
-  const std::vector<PdfSeite> seiten = roh.seiten();
-  if (seiten.empty()) return std::nullopt;
-  const PdfWert trans = roh.dict(seiten[0].dict["/Trans"]);
+Seitenuebergang seitenuebergangLesen(const PdfObjekte& roh, const PdfSeite& seite) {
+  const PdfWert trans = roh.dict(seite.dict["/Trans"]);
   const std::string& stil = roh.wert(trans, "/S").name();
-  if (stil.size() < 2 || stil == "/R") return std::nullopt;
-  return Seitenuebergang{stil.substr(1), roh.zahl(trans["/D"]).value_or(1)};
+  return {stil.size() < 2 ? "R" : stil.substr(1), std::max(0.0, roh.zahl(trans["/D"]).value_or(1))};
 }
 
 void seitenuebergangSchreiben(PdfRoh& roh, const Seitenuebergang& uebergang) {

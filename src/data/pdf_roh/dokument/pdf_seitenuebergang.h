@@ -1,4 +1,4 @@
-// The page transition of presentations: the same for every page.
+// How presentations come from one page to the next. Files may say it for each page; here it is set for all at once.
 #pragma once
 #include <optional>
 #include <string>
@@ -13,7 +13,7 @@ struct Seitenuebergang {
   bool operator==(const Seitenuebergang&) const = default;
 };
 
-std::optional<Seitenuebergang> seitenuebergangLesen(const PdfObjekte& roh);  // that of the first page
+Seitenuebergang seitenuebergangLesen(const PdfObjekte& roh, const PdfSeite& seite);  // "R" where there is none
 void seitenuebergangSchreiben(PdfRoh& roh, const Seitenuebergang& uebergang);
 
 }  // namespace ostrel

@@ -2,41 +2,45 @@
 
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 
 namespace ostrel {
 
 namespace {
 
+using Schluessel = std::span<const char* const>;
 constexpr const char* SPUREN[] = {"/Metadata", "/PieceInfo", "/Thumb", "/LastModified"};
+constexpr const char* ZUORDNUNG[] = {"/AF"};
 constexpr int TIEFSTE = 30;
 constexpr int MEISTE_AKTIONEN = 1000;  // that follow one another
 constexpr size_t GROESSTES_BILD = 512 << 20;
 
 // Also out of dictionaries that stand inside. Answers whether there was anything.
-bool herausnehmen(PdfWert& wert, int tiefe = 0) {
+bool herausnehmen(PdfWert& wert, Schluessel spuren, int tiefe = 0) {
   if (tiefe > TIEFSTE) return false;
   bool da = false;
   if (wert.istListe()) {
     for (size_t i = 0; i < wert.size(); ++i) {
       PdfWert teil = wert[i];
-      if (!herausnehmen(teil, tiefe + 1)) continue;
+      if (!herausnehmen(teil, spuren, tiefe + 1)) continue;
       wert.listeAendern()[i] = std::move(teil);
       da = true;
     }
     return da;
   }
   if (!wert.istDict() && !wert.istStrom()) return false;
-  for (const char* s : SPUREN) {
+  for (const char* s : spuren) {
     if (!wert.hat(s)) continue;
     wert.entfernen(s);
     da = true;
   }
   for (auto& [schluessel, teil] : std::vector(wert.eintraege())) {
     PdfWert neu = teil;
-    if (!herausnehmen(neu, tiefe + 1)) continue;
+    if (!herausnehmen(neu, spuren, tiefe + 1)) continue;
     wert.setzen(schluessel, std::move(neu));
     da = true;
   }
@@ -51,11 +55,35 @@ bool istBilddatei(const PdfObjekte& roh, const PdfWert& strom) {
   return filter.istName("/DCTDecode") || filter.istName("/JPXDecode");
 }
 
-std::set<int> mitSpuren(const PdfObjekte& roh) {
+std::set<int> mitSpuren(const PdfObjekte& roh, Schluessel spuren) {
   std::set<int> aus;
-  for (const char* s : SPUREN)
+  for (const char* s : spuren)
     for (const int n : roh.mitSchluessel(s)) aus.insert(n);
   return aus;
+}
+
+void tilgen(PdfRoh& roh, Schluessel spuren) {
+  for (const int n : mitSpuren(roh, spuren)) {
+    PdfWert objekt = roh.objekt(n);
+    if (herausnehmen(objekt, spuren)) roh.setzen(n, std::move(objekt));
+  }
+}
+
+// The contents of the files that an /AF in this value names.
+void zugeordnete(const PdfObjekte& roh, const PdfWert& wert, std::set<int>& inhalte, int tiefe = 0) {
+  if (tiefe > TIEFSTE) return;
+  for (const PdfWert& teil : wert.liste()) zugeordnete(roh, teil, inhalte, tiefe + 1);
+  if (!wert.istDict() && !wert.istStrom()) return;
+  for (const PdfWert& angabe : roh.array(wert["/AF"]).liste()) inhalte.insert(inhaltVon(roh, angabe));
+  for (const auto& [schluessel, teil] : wert.eintraege()) zugeordnete(roh, teil, inhalte, tiefe + 1);
+}
+
+int nurZugeordnete(const PdfObjekte& roh) {
+  std::set<int> inhalte;
+  for (const int n : roh.mitSchluessel("/AF")) zugeordnete(roh, roh.objekt(n), inhalte);
+  for (const auto& [name, angabe] : eingebetteteDateien(roh)) inhalte.erase(inhaltVon(roh, angabe));
+  inhalte.erase(0);
+  return static_cast<int>(inhalte.size());
 }
 
 // The packets of an XFA form without the one that names its author and program; nothing when there is none.
@@ -219,7 +247,7 @@ Bytes bildOhneNotizen(const Bytes& bild) {
 
 PdfSpuren spurenFinden(const PdfObjekte& roh) {
   PdfSpuren aus;
-  std::set<int> stellen = mitSpuren(roh);
+  std::set<int> stellen = mitSpuren(roh, SPUREN);
   for (const int n : roh.mitSchluessel("/Width")) {
     const PdfWert bild = roh.objekt(n);
     if (!istBilddatei(roh, bild)) continue;
@@ -228,6 +256,7 @@ PdfSpuren spurenFinden(const PdfObjekte& roh) {
   }
   aus.angaben = int(stellen.size()) + xfaOhneAngaben(roh).has_value();
   for (const int n : mitAktionen(roh)) aktionenGefiltert(roh, roh.objekt(n), aus.skripte);
+  aus.dateien = nurZugeordnete(roh);
   return aus;
 }
 
@@ -237,10 +266,7 @@ void angabenTilgen(PdfRoh& roh) {
     dortAendern(roh, formular, [&](PdfWert& f) { f.setzen("/XFA", *xfa); });
     roh.katalogSetzen("/AcroForm", std::move(formular));
   }
-  for (const int n : mitSpuren(roh)) {
-    PdfWert objekt = roh.objekt(n);
-    if (herausnehmen(objekt)) roh.setzen(n, std::move(objekt));
-  }
+  tilgen(roh, SPUREN);
   for (const int n : roh.mitSchluessel("/Width")) {
     const PdfWert bild = roh.objekt(n);
     if (!istBilddatei(roh, bild)) continue;
@@ -250,6 +276,8 @@ void angabenTilgen(PdfRoh& roh) {
     if (neu != alt) roh.setzen(n, PdfWert::strom(bild.stromDict(), std::move(neu)));
   }
 }
+
+void zuordnungenTilgen(PdfRoh& roh) { tilgen(roh, ZUORDNUNG); }
 
 void aktionsSkripteTilgen(PdfRoh& roh) {
   for (const int n : mitAktionen(roh)) {

@@ -8,6 +8,7 @@ namespace ostrel {
 struct PdfSpuren {
   int angaben = 0;  // objects that carry any
   int skripte = 0;  // at the opening of the document, and in actions of it, its pages and their links
+  int dateien = 0;  // embedded ones that no list of attachments names, but the data of a page, a formula, a table
 };
 PdfSpuren spurenFinden(const PdfObjekte& roh);
 
@@ -15,6 +16,9 @@ PdfSpuren spurenFinden(const PdfObjekte& roh);
 void angabenTilgen(PdfRoh& roh);
 // The scripts of form fields stay: they calculate and format.
 void aktionsSkripteTilgen(PdfRoh& roh);
+
+// Without these entries nothing leads to such files any more.
+void zuordnungenTilgen(PdfRoh& roh);
 
 // A JPEG or JPEG 2000 file without the notes of cameras and programs; the same bytes when it has none. Its pixels,
 // colour profile and resolution stay.

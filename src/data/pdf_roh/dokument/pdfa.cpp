@@ -9,6 +9,7 @@
 
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
+#include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "grund/text.h"
 #include "grund/xml.h"
 
@@ -249,6 +250,7 @@ void verbotenesEntfernen(PdfRoh& roh) {
 
 void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten) {
   verbotenesEntfernen(roh);
+  zuordnungenTilgen(roh);  // this part of the standard knows no files of other kinds
   const std::map<std::string, std::string> eintraege = eintraegeAus(metadaten);
   PdfWert info = PdfWert::dict();
   for (const auto& [schluessel, text] : eintraege) info.setzen('/' + schluessel, PdfWert::text(text));

@@ -31,6 +31,9 @@ Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
   daten.lesehilfe = lesehilfeAus(*daten.datei);
   daten.massstaebe = messbereicheAus(*daten.datei);
   daten.skripte = formularSkripteAus(*daten.datei);
+  for (const PdfSeite& s : seiten)
+    if (!daten.uebergang && s.dict.hat("/Trans"))
+      if (Seitenuebergang u = seitenuebergangLesen(datei, s); u.stil != "R") daten.uebergang = std::move(u);
   return daten;
 }
 

@@ -1,6 +1,7 @@
 // What the engine does not tell about a document that is being opened: layers, reading aid, scales, form scripts.
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "data/modell/formular/formular_skripte.h"
@@ -8,6 +9,7 @@
 #include "data/modell/seiten/lesehilfe.h"
 #include "data/modell/seiten/messbereich.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/dokument/pdf_seitenuebergang.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {
@@ -19,6 +21,7 @@ struct Rohdaten {
   Lesehilfe lesehilfe;
   Messbereiche massstaebe;
   FormularSkripte skripte;
+  std::optional<Seitenuebergang> uebergang;  // of the first page that has one
 };
 
 Lesehilfe lesehilfeAus(const PdfObjekte& roh);

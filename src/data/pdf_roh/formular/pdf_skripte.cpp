@@ -44,9 +44,9 @@ void rechenfolgeSchreiben(PdfRoh& roh, const std::vector<std::string>& namen) {
   PdfWert folge = PdfWert::liste({});
   for (const std::string& name : namen)
     if (const auto feld = nummern.find(name); feld != nummern.end()) folge.anfuegen(PdfWert::verweis(feld->second));
-  if (folge.size() == 0) return;
   PdfWert formular = roh.katalog()["/AcroForm"];
-  dortAendern(roh, formular, [&](PdfWert& f) { f.setzen("/CO", folge); });
+  if (folge.size() == 0 && !roh.dict(formular).hat("/CO")) return;
+  dortAendern(roh, formular, [&](PdfWert& f) { f.setzen("/CO", folge.size() == 0 ? PdfWert() : folge); });
   roh.katalogSetzen("/AcroForm", formular);
 }
 
@@ -93,11 +93,6 @@ FormularSkripte formularSkripteAus(const PdfObjekte& roh) {
 }
 
 void formularSkripteSchreiben(PdfRoh& roh, const FormularSkripte& skripte) {
-  if (!skripte.rechenfolge.empty()) rechenfolgeSchreiben(roh, skripte.rechenfolge);
-  if (!skripte.js.empty()) skripteSchreiben(roh, skripte.js);
-}
-
-void formularSkripteAendern(PdfRoh& roh, const FormularSkripte& skripte) {
   const FormularSkripte alt = formularSkripteAus(roh);
   if (skripte.rechenfolge != alt.rechenfolge) rechenfolgeSchreiben(roh, skripte.rechenfolge);
   if (skripte.js == alt.js) return;

@@ -6,9 +6,7 @@
 namespace ostrel {
 
 FormularSkripte formularSkripteAus(const PdfObjekte& roh);  // never fails
+// What the file says already stays as it is.
 void formularSkripteSchreiben(PdfRoh& roh, const FormularSkripte& skripte);
-
-// In a file that has some: its order of calculation, and its scripts when they are others than these.
-void formularSkripteAendern(PdfRoh& roh, const FormularSkripte& skripte);
 
 }  // namespace ostrel

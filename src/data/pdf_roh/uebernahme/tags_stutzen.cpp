@@ -10,7 +10,7 @@ namespace {
 
 struct Stutzer {
   PdfRoh& roh;
-  const std::unordered_set<int>& weg;
+  const std::unordered_set<int>&weg, &annotationen;
   std::unordered_set<int> gesehen{};
 
   // Whether this item of a /K stays. `seite`: where its parent's content is.
@@ -31,6 +31,7 @@ struct Stutzer {
     const int blatt = eintrag("/Pg").verweis();
     if (blatt != 0) seite = blatt;
     const PdfWert art = eintrag("/Type");
+    if (art.istName("/OBJR") && annotationen.contains(eintrag("/Obj").verweis())) return false;
     if (art.istName("/MCR") || art.istName("/OBJR")) return !weg.contains(seite);
     const std::vector<PdfWert> kinder = kinderVon(eintrag("/K"));
     std::vector<PdfWert> neue;
@@ -62,10 +63,10 @@ struct Stutzer {
 
 }  // namespace
 
-void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten) {
+void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen) {
   const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
-  if (seiten.empty() || roh.dict(wurzel).istNull()) return;
-  if (Stutzer{roh, seiten}.bleibt(wurzel, 0, 0)) return;
+  if ((seiten.empty() && annotationen.empty()) || roh.dict(wurzel).istNull()) return;
+  if (Stutzer{roh, seiten, annotationen}.bleibt(wurzel, 0, 0)) return;
   roh.katalogSetzen("/StructTreeRoot", {});
   roh.katalogSetzen("/MarkInfo", {});  // it would go on saying that the file has tags
 }

@@ -1,4 +1,5 @@
-// Takes out of the tag structure what belongs to pages that are gone, or whose text must not be repeated there.
+// Takes out of the tag structure what belongs to pages and annotations that are gone, or whose text must not be
+// repeated there.
 #pragma once
 #include <unordered_set>
 
@@ -6,6 +7,7 @@
 
 namespace ostrel {
 
-void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten);  // page objects
+// Both as the objects that they are.
+void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen = {});
 
 }  // namespace ostrel

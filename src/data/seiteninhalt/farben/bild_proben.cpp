@@ -175,23 +175,69 @@ void fuellen(BildProben& p, int x, int y, bool voll) {
   }
 }
 
-// Every sample that a rectangle touches, however little of it. Answers whether there was one.
-bool schwaerzen(BildProben& p, const PdfMatrix& matrix, const PdfMatrix& zurueck, const PdfRechteck& f, bool voll) {
+void uebernehmen(BildProben& p, int vonX, int vonY, int x, int y) {
+  const size_t laenge = size_t(p.bits) * size_t(p.anteile), von = size_t(vonX) * laenge, nach = size_t(x) * laenge;
+  const char* quelle = p.daten.data() + size_t(vonY) * p.zeile();
+  char* ziel = p.daten.data() + size_t(y) * p.zeile();
+  for (size_t i = 0; i < laenge; ++i) {
+    const char maske = char(128 >> (nach + i) % 8);
+    if (quelle[(von + i) / 8] & char(128 >> (von + i) % 8))
+      ziel[(nach + i) / 8] |= maske;
+    else
+      ziel[(nach + i) / 8] &= char(~maske);
+  }
+}
+
+// The samples that a rectangle touches, however little of them; the ends are excluded.
+struct Proben {
+  int x0 = 0, x1 = 0, y0 = 0, y1 = 0;
+  bool links = false, rechts = false, oben = false, unten = false;  // the samples at this edge lie partly outside
+};
+
+Proben beruehrte(const BildProben& p, const PdfRechteck& r) {
   constexpr double RUNDUNG = 1e-4;  // of a sample: rounding does not count as touching
   const auto grenze = [](double wert, int ende) { return int(std::clamp(wert, 0.0, double(ende))); };
-  const PdfRechteck r = zurueck.rahmen(f);
-  const int x0 = grenze(std::floor(r.links * p.breite + RUNDUNG), p.breite);
-  const int x1 = grenze(std::ceil(r.rechts * p.breite - RUNDUNG), p.breite);
-  const int y0 = grenze(std::floor((1 - r.oben) * p.hoehe + RUNDUNG), p.hoehe);
-  const int y1 = grenze(std::ceil((1 - r.unten) * p.hoehe - RUNDUNG), p.hoehe);
+  const double links = r.links * p.breite, rechts = r.rechts * p.breite, oben = (1 - r.oben) * p.hoehe,
+               unten = (1 - r.unten) * p.hoehe;
+  Proben aus{.x0 = grenze(std::floor(links + RUNDUNG), p.breite),
+             .x1 = grenze(std::ceil(rechts - RUNDUNG), p.breite),
+             .y0 = grenze(std::floor(oben + RUNDUNG), p.hoehe),
+             .y1 = grenze(std::ceil(unten - RUNDUNG), p.hoehe)};
+  aus.links = links - aus.x0 > RUNDUNG;
+  aus.rechts = aus.x1 - rechts > RUNDUNG;
+  aus.oben = oben - aus.y0 > RUNDUNG;
+  aus.unten = aus.y1 - unten > RUNDUNG;
+  return aus;
+}
+
+bool gerade(const PdfMatrix& m) {
   const auto null = [](double a, double b) { return std::fabs(a) < 1e-9 && std::fabs(b) < 1e-9; };
-  const bool gerade = null(matrix.b, matrix.c) || null(matrix.a, matrix.d);
+  return null(m.b, m.c) || null(m.a, m.d);
+}
+
+// Around a cover that is not black, the black samples below would show as a line: those that lie partly outside take
+// the colour of their neighbours there. Only when all areas are black: neighbours may lie in another one.
+void raenderAngleichen(BildProben& p, const Proben& r) {
+  if (r.x0 >= r.x1 || r.y0 >= r.y1) return;
+  for (int y = r.y0; y < r.y1; ++y) {
+    if (r.links && r.x0 > 0) uebernehmen(p, r.x0 - 1, y, r.x0, y);
+    if (r.rechts && r.x1 < p.breite) uebernehmen(p, r.x1, y, r.x1 - 1, y);
+  }
+  for (int x = r.x0; x < r.x1; ++x) {
+    if (r.oben && r.y0 > 0) uebernehmen(p, x, r.y0 - 1, x, r.y0);
+    if (r.unten && r.y1 < p.hoehe) uebernehmen(p, x, r.y1, x, r.y1 - 1);
+  }
+}
+
+// Answers whether there was a sample below it.
+bool schwaerzen(BildProben& p, const PdfMatrix& matrix, const PdfMatrix& zurueck, const PdfRechteck& f, bool voll) {
+  const Proben r = beruehrte(p, zurueck.rahmen(f));
   bool getroffen = false;
-  for (int y = y0; y < y1; ++y) {
-    for (int x = x0; x < x1; ++x) {
+  for (int y = r.y0; y < r.y1; ++y) {
+    for (int x = r.x0; x < r.x1; ++x) {
       const PdfRechteck punkt{double(x) / p.breite, 1 - double(y + 1) / p.hoehe, double(x + 1) / p.breite,
                               1 - double(y) / p.hoehe};
-      if (!gerade && !matrix.rahmen(punkt).schneidet(f)) continue;
+      if (!gerade(matrix) && !matrix.rahmen(punkt).schneidet(f)) continue;
       fuellen(p, x, y, voll);
       getroffen = true;
     }
@@ -207,6 +253,8 @@ PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const st
   const bool voll = schwarzIstVoll(roh, *p, maske);
   bool getroffen = false;
   for (const PdfRechteck& f : flaechen) getroffen = schwaerzen(*p, matrix, *zurueck, f, voll) || getroffen;
+  if (getroffen && !maske && gerade(matrix))
+    for (const PdfRechteck& f : flaechen) raenderAngleichen(*p, beruehrte(*p, zurueck->rahmen(f)));
   bool masken = false;
   for (const char* schluessel : {"/SMask", "/Mask"}) {  // their shape can show the text as well
     PdfWert m = p->dict[schluessel];

@@ -1,5 +1,6 @@
 // Gives everything on the pages new colours: all in grey, or between two colours. PDFium tells how a colour looks, and
 // the operator that set it is written anew.
+#include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/seiteninhalt/farben/bild_proben.h"
 #include "data/seiteninhalt/farben/bild_umwandeln.h"
@@ -17,6 +18,10 @@ std::vector<double> zahlen(const PdfBefehl& b) {
   return aus;
 }
 
+PdfWert geraeteraum(size_t anteile) {
+  return PdfWert::name(anteile == 4 ? "/DeviceCMYK" : anteile == 3 ? "/DeviceRGB" : "/DeviceGray");
+}
+
 class Umfaerber {
  public:
   Umfaerber(InhaltLauf& lauf, Farbabbildung farbe, bool bilder, bool grau)
@@ -24,6 +29,7 @@ class Umfaerber {
         _roh(lauf.roh()),
         _farbe(std::move(farbe)),
         _mitBildern(bilder),
+        _grau(grau),
         _bilder(_roh.datei(), _farbe, grau),
         _rechner(_roh.datei()) {}
 
@@ -60,6 +66,54 @@ class Umfaerber {
     std::vector<Eintrag> neue;
     std::string inhalt = anfangsfarben() + umgefaerbt(*s.strom, neue);
     _seiten.push_back({index, s.nummer, std::move(inhalt), std::move(neue)});
+    for (const PdfWert& a : _roh.array(_roh.objekt(s.nummer)["/Annots"]).liste()) annotation(a);
+  }
+
+  // ---------------------------------------------------------------- other programs' annotations, and fields
+
+  // What is written on the page lies on paper of a new colour; comments have their own, unless all is to be grey.
+  void annotation(const PdfWert& verweis) {
+    PdfWert a = _roh.dict(verweis);
+    if (!(_grau || a["/Subtype"].istName("/Widget")) || !erstmals(verweis)) return;
+    for (const auto& [zustand, bild] : _roh.dict(a["/AP"]).eintraege()) {
+      erscheinung(bild);
+      const PdfWert einzelne = _roh.aufloesen(bild);
+      if (einzelne.istDict())
+        for (const auto& [name, einzelnes] : einzelne.eintraege()) erscheinung(einzelnes);
+    }
+    for (const char* k : {"/C", "/IC"}) farbeSetzen(a, k);
+    if (PdfWert mk = _roh.dict(a["/MK"]); !mk.istNull()) {
+      for (const char* k : {"/BC", "/BG"}) farbeSetzen(mk, k);
+      a.setzen("/MK", std::move(mk));
+    }
+    if (const PdfWert da = _roh.wert(a, "/DA"); !da.istNull()) a.setzen("/DA", PdfWert::bytes(textfarben(da.bytes())));
+    _stroeme[verweis.verweis()] = std::move(a);
+  }
+
+  void erscheinung(const PdfWert& bild) {
+    if (_roh.aufloesen(bild).istStrom() && erstmals(bild))
+      strom(bild.verweis(), *strominhaltLesen(_roh, bild, {}, _schriften), anfangsfarben());
+  }
+
+  void farbeSetzen(PdfWert& dict, const char* schluessel) {
+    std::vector<double> anteile;
+    for (const PdfWert& w : _roh.array(dict[schluessel]).liste()) anteile.push_back(_roh.zahl(w).value_or(0));
+    if (anteile.empty()) return;  // none means transparent
+    const uint32_t neu = abgebildet(_farbe, geraetefarbe(anteile));
+    dict.setzen(schluessel, PdfWert::liste({(neu >> 16 & 255) / 255.0, (neu >> 8 & 255) / 255.0, (neu & 255) / 255.0}));
+  }
+
+  uint32_t geraetefarbe(const std::vector<double>& anteile) {
+    return _rechner.rgb({{geraeteraum(anteile.size()), anteile}})[0];
+  }
+
+  std::string textfarben(const std::string& da) {
+    std::vector<InhaltErsatz> ersatz;
+    PdfParser parser(da);
+    for (PdfBefehl b; parser.befehl(b);)
+      if (b.name == "g" || b.name == "rg" || b.name == "k")
+        ersatz.push_back({{b.von, b.bis}, farbwert(geraetefarbe(zahlen(b)), false)});
+    return ersetzt(da, std::move(ersatz));
   }
 
   // Black is the colour of everything that says none.
@@ -111,10 +165,8 @@ class Umfaerber {
   }
 
   PdfWert farbraum(const Inhaltsstrom& e, const Farbbefehl& f) const {
-    if (f.raumBefehl < 0) {  // of the device; a form can have it from outside
-      const size_t anteile = zahlen(f.befehl).size();
-      return PdfWert::name(anteile == 4 ? "/DeviceCMYK" : anteile == 3 ? "/DeviceRGB" : "/DeviceGray");
-    }
+    // Of the device; a form can have it from outside.
+    if (f.raumBefehl < 0) return geraeteraum(zahlen(f.befehl).size());
     const PdfWert raum = _roh.aufloesen(ressource(_roh, e, "/ColorSpace", f.raum));
     return raum.istNull() ? PdfWert::name(f.raum) : raum;
   }
@@ -212,7 +264,7 @@ class Umfaerber {
   InhaltLauf& _lauf;
   PdfRoh& _roh;
   const Farbabbildung _farbe;
-  const bool _mitBildern;
+  const bool _mitBildern, _grau;
   Bildumwandler _bilder;
   Farbrechner _rechner;
   InhaltSchriften _schriften{};
@@ -225,12 +277,14 @@ class Umfaerber {
 }  // namespace
 
 BilderErgebnis graustufen(InhaltLauf& lauf) {
+  annotationenIndirekt(lauf.roh());
   return Umfaerber(
              lauf, [](int r, int g, int b) { return uint32_t(grauwert(r, g, b)) * 0x010101U; }, true, true)
       .alle();
 }
 
 BilderErgebnis einfaerben(InhaltLauf& lauf, const Einfaerbung& farben) {
+  annotationenIndirekt(lauf.roh());
   return Umfaerber(
              lauf, [farben](int r, int g, int b) { return farben.farbeFuer(r, g, b); }, farben.bilder, false)
       .alle();

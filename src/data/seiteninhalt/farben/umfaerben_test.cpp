@@ -174,6 +174,33 @@ TEST(Umfaerben, GrauMitDenRichtigenToenen) {
   }
 }
 
+// Other programs draw them from their pictures or, where there are none, from their entries.
+TEST(Umfaerben, AnmerkungenAndererProgrammeUndFelderWerdenGrau) {
+  const Bytes pdf = testPdf(
+      {{"", "/MediaBox [0 0 300 300] /Annots [6 0 R 7 0 R 8 0 R]"}},
+      {"<< /Type /Annot /Subtype /Stamp /Rect [10 10 90 90] /F 4 /C [1 0 0] /AP << /N 9 0 R >> >>",
+       "<< /Type /Annot /Subtype /Square /Rect [110 10 190 90] /F 4 /C [0 0 1] /IC [0 1 0] >>",
+       "<< /Type /Annot /Subtype /Widget /FT /Tx /T (A) /V (Ada) /Rect [10 110 190 190] /F 4 /DA (/F1 30 Tf 1 0 0 rg) "
+       "/MK << /BG [1 1 0] >> /AP << /N 10 0 R >> >>",
+       strom("0 0.5 1 rg 0 0 80 80 re f", "/Type /XObject /Subtype /Form /BBox [0 0 80 80]"),
+       strom("1 1 0 rg 0 0 180 80 re f BT 1 0 0 rg /F1 30 Tf 9 9 Td (Ada) Tj ET",
+             "/Type /XObject /Subtype /Form /BBox [0 0 180 80] /Resources << /Font << /F1 3 0 R >> >>")},
+      "/AcroForm << /Fields [8 0 R] /DA (/F1 12 Tf 0 g) >>");
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.graustufen = true}));
+  const Bild bild = gemalt(e.pdf).at(0);
+  int bunte = 0, gemalte = 0;
+  for (int y = 0; y < bild.hoehe; ++y)
+    for (int x = 0; x < bild.breite; ++x) {
+      const uint8_t* p = bild.pixel(x, y);
+      bunte += p[0] != p[1] || p[1] != p[2];
+      gemalte += p[0] < 250;
+    }
+  EXPECT_EQ(bunte, 0);
+  EXPECT_GT(gemalte, 20'000);
+  const std::string klar = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
+  for (const char* farbe : {"1 0 0 rg", "0 0.5 1 rg", "/C [ 1 0 0 ]"}) EXPECT_EQ(klar.find(farbe), klar.npos) << farbe;
+}
+
 TEST(Umfaerben, AlleVerlaeufeUndFarbraeume) {
   const Bytes pdf = verlaeufe();
   const Einfaerbung farben{.text = 0xFF800000, .hintergrund = 0xFFFFFFFF, .bilder = true};

@@ -3,6 +3,7 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -48,6 +49,8 @@ struct SchwaerzStil {
   // The areas are what the other parts of a split page show, and begin SCHNITTRAND beyond the cut: a letter goes when
   // its centre lies there, so that each stays on one side.
   bool teilung = false;
+  bool nurDecken = false;  // what lay there is gone already
+  double einzug = 0;       // points at the edges that the cover leaves out: a picture lies over it and would show them
 };
 constexpr double SCHNITTRAND = 1;
 
@@ -98,6 +101,8 @@ struct FlachOptionen {
   FlachUmgang nichtDruckbare = FlachUmgang::entfernen;
   FlachUmgang formularfelder = FlachUmgang::abflachen;
   bool mitSchutz = true;  // with the document's passwords
+  // A page that cannot be flattened stays as it is, and this learns of it; without it, the whole fails.
+  std::function<void(int)> nichtFlach{};
 };
 
 }  // namespace ostrel

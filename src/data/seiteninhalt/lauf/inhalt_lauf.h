@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "data/modell/seiten/ebenen.h"
 #include "data/pdf_roh/datei/pdf_nachtrag.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
 #include "engine/griffe.h"
@@ -45,6 +46,7 @@ class InhaltLauf {
   PdfRoh& roh();
   FPDF_DOCUMENT dokument();  // for reading; new objects go through `einfuegen`
   int seitenzahl();
+  Ebenen ebenen{};                 // as the document shows them
   Inhaltsseite seite(int index);   // throws when there is no such page
   Inhaltsseite inhalt(int index);  // the same without PDFium's view of it, for changes that need no object's index
 

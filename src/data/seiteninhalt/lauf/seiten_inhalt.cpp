@@ -4,6 +4,9 @@
 
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "engine/arbeiter.h"
+#include "engine/dokument.h"
+#include "grund/fehler.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
@@ -17,6 +20,7 @@ namespace {
 InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
   InhaltErgebnis e;
   InhaltLauf lauf(std::move(pdf), e.hinweise, a.nummern);
+  lauf.ebenen = a.ebenen;
   const auto durchgang = [&](bool noetig, auto&& pass) {
     if (!noetig) return;
     pass();
@@ -32,17 +36,82 @@ InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
   durchgang(a.einfaerben.has_value(), [&] { e.farben = einfaerben(lauf, *a.einfaerben); });
   durchgang(!a.schriften.empty(), [&] { e.schriften = schriftenErsetzen(lauf, a.schriften); });
   durchgang(a.optimieren.has_value(), [&] { e.optimiert = bilderOptimieren(lauf, *a.optimieren); });
-  durchgang(a.alsBildDpi.has_value(), [&] { e.alsBild = seitenAlsBild(lauf, *a.alsBildDpi); });
-  durchgang(!a.schwaerzung.empty(), [&] { schwaerzen(lauf, a.schwaerzung, a.schwaerzStil); });
   e.pdf = lauf.fertig();
   return e;
 }
 
+Aufgabe<> alsBilder(InhaltErgebnis& e, const InhaltAuftrag& a) {
+  const int seiten = co_await BackgroundWorker::compute([&] { return int(PdfRoh(e.pdf).seitenNummern().size()); });
+  std::map<int, std::vector<Deckung>> alle;
+  for (int i = 0; i < seiten; ++i) alle[i];
+  const Seitenbilder bilder = co_await seitenbilder(e.pdf, std::move(alle), *a.alsBildDpi);
+  e.alsBild = int(bilder.size());
+  e.pdf = co_await BackgroundWorker::compute([&] {
+    InhaltLauf lauf(e.pdf, e.hinweise, a.nummern);
+    for (const auto& [index, bild] : bilder) alsBildSetzen(lauf, index, bild);
+    return lauf.fertig();
+  });
+}
+
+// Where a page has to become a picture, that is drawn first, and the redaction begins again.
+Aufgabe<> schwaerzungSchreiben(InhaltErgebnis& e, const InhaltAuftrag& a) {
+  Seitenbilder bilder;
+  for (;;) {
+    std::set<int> ohneBild;
+    std::vector<std::string> hinweise = e.hinweise;
+    Bytes pdf = co_await BackgroundWorker::compute([&] {
+      InhaltLauf lauf(e.pdf, hinweise, a.nummern);
+      ohneBild = schwaerzen(lauf, a.schwaerzung, a.schwaerzStil, bilder);
+      return ohneBild.empty() ? lauf.fertig() : Bytes();
+    });
+    if (ohneBild.empty()) {
+      e.pdf = std::move(pdf);
+      e.hinweise = std::move(hinweise);
+      co_return;
+    }
+    std::map<int, std::vector<Deckung>> deckungen;
+    for (const int i : ohneBild)
+      for (const PdfRechteck& r : a.schwaerzung.at(i))
+        deckungen[i].push_back(
+            {PdfRechteck::ausPunkten(PdfPunkt{r.links, r.unten}, PdfPunkt{r.rechts, r.oben}), a.schwaerzStil.farbe});
+    bilder.merge(co_await seitenbilder(e.pdf, std::move(deckungen), 300));
+    for (const int i : ohneBild)
+      if (!bilder.contains(i))
+        throw ZustandFehler(
+            tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen", {seitennummer(a.nummern, i)}));
+  }
+}
+
 }  // namespace
 
-Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag) {
-  co_return co_await BackgroundWorker::compute(
-      [pdf = std::move(pdf), auftrag = std::move(auftrag)]() mutable { return schreiben(std::move(pdf), auftrag); });
+Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag a) {
+  InhaltErgebnis e = co_await BackgroundWorker::compute([&] { return schreiben(std::move(pdf), a); });
+  if (a.alsBildDpi) co_await alsBilder(e, a);
+  if (!a.schwaerzung.empty()) co_await schwaerzungSchreiben(e, a);
+  co_return e;
+}
+
+// By the pass that will write them, on the page alone.
+Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, InhaltAuftrag bisher, std::vector<TextAenderung> neue,
+                                            std::function<void(std::string)> hinweis) {
+  if (!co_await seite->harmlos()) co_return std::vector<Textumzug>(neue.size());
+  if (bisher.nummern.empty()) bisher.nummern = {seite->pageNumber()};
+  const std::shared_ptr<PdfDocument> allein = co_await PdfDocument::createNew();
+  allein->setPages({std::move(seite)});
+  Bytes pdf = co_await allein->encodePdf();
+  co_await allein->dispose();
+  std::vector<std::string> hinweise;
+  auto umzuege = co_await BackgroundWorker::compute([&] {
+    if (!bisher.leer()) pdf = schreiben(std::move(pdf), bisher).pdf;
+    InhaltLauf lauf(std::move(pdf), hinweise, bisher.nummern);
+    lauf.ebenen = bisher.ebenen;
+    std::map<int, std::vector<Textumzug>> aus;
+    texteAendern(lauf, {{0, std::move(neue)}}, &aus);
+    return std::move(aus[0]);
+  });
+  for (std::string& h : hinweise)
+    if (hinweis) hinweis(std::move(h));
+  co_return umzuege;
 }
 
 }  // namespace ostrel

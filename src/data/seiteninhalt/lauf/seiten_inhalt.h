@@ -1,21 +1,26 @@
 // Changes of what is drawn on pages. They work on a file that PDFium has just written, on the operators concerned
 // alone, so that everything beside them stays as it is.
 #pragma once
+#include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "data/modell/seiten/ebenen.h"
 #include "data/modell/seiten/seiten_text.h"
 #include "data/modell/seiten/seiten_zusatz.h"
 #include "data/modell/text/ocr_zeile.h"
 #include "data/modell/text/text_aenderung.h"
+#include "data/modell/text/textumzug.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {
 
+class PdfPage;
 class PdfRoh;
 
 // Carried out in the order of the fields; maps are keyed by page index in the file.
@@ -34,6 +39,7 @@ struct InhaltAuftrag {
   std::map<int, std::vector<PdfRechteck>> schwaerzung{};
   SchwaerzStil schwaerzStil{};
   std::optional<Bytes> schrift{};  // embedded for added texts
+  Ebenen ebenen{};                 // as the document shows them
   std::vector<int> nummern{};      // as the user counts the pages, when they are a part of a document
 
   bool leer() const;
@@ -50,6 +56,12 @@ struct InhaltErgebnis {
 
 // Fails as a whole rather than leave out a redaction.
 Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag);
+
+// What each of the new changes will move on the page when it is written; `bisher` waits there already, as for a file
+// of this page alone. Sentences for the user go to `hinweis`.
+Aufgabe<std::vector<Textumzug>> textumzuege(std::shared_ptr<const PdfPage> seite, InhaltAuftrag bisher,
+                                            std::vector<TextAenderung> neue,
+                                            std::function<void(std::string)> hinweis = {});
 
 // Reads a finished file and throws when something but this text can still be read in the redacted areas.
 Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, SchwaerzStil stil,

@@ -211,12 +211,102 @@ TEST(Flach, AnmerkungenWerdenInhalt) {
                {"", "/MediaBox [0 0 300 300] /Annots [9 0 R]"}},
               {"<< /Type /Annot /Subtype /Square /Rect [100 100 200 200] /C [1 0 0] /IC [0 1 0] /F 4 >>",
                "<< /Type /Annot /Subtype /Square /Rect [100 100 200 200] /C [1 0 0] /IC [0 1 0] /F 4 >>"});
-  const FlachErgebnis e = abwarten(flachUndPruefen(pdf, std::set<int>{0}));
+  const FlachErgebnis e = abwarten(flachUndPruefen(pdf, {.seiten = std::set<int>{0}}));
   EXPECT_EQ(e.nichtEingebettet, std::set<std::string>{"Helvetica"});
   EXPECT_EQ(farbeBei(e.daten, 150, 150), "00FF00");
   const PdfRoh roh(e.daten);
   EXPECT_EQ(roh.array(roh.seiten()[0].dict["/Annots"]).size(), 0U);
   EXPECT_EQ(roh.array(roh.seiten()[1].dict["/Annots"]).size(), 1U);
+}
+
+// In tagged files the structure leads to annotations, too. What was painted must not be found there, and links stay the
+// objects that it names.
+TEST(Flach, TagsBehaltenNurWasBleibt) {
+  const Bytes pdf = testPdf(
+      {{"/P << /MCID 0 >> BDC BT /F1 20 Tf 60 70 Td (Text) Tj ET EMC",
+        "/MediaBox [0 0 300 300] /StructParents 0 /Annots [6 0 R 7 0 R 8 0 R]"}},
+      {"<< /Type /Annot /Subtype /Text /Rect [100 100 120 120] /Contents (Geheimer Kommentar) /StructParent 1 >>",
+       "<< /Type /Annot /Subtype /Square /Rect [10 10 50 50] /C [1 0 0] /F 4 /Contents (Gemalter Kommentar) >>",
+       "<< /Type /Annot /Subtype /Link /Rect [60 70 100 90] /A << /S /URI /URI (https://example.org) >> /StructParent "
+       "2 "
+       ">>",
+       "<< /Type /StructTreeRoot /K [10 0 R 11 0 R 12 0 R] /ParentTree << /Nums [0 [10 0 R] 1 11 0 R 2 12 0 R] >> >>",
+       "<< /Type /StructElem /S /P /P 9 0 R /Pg 4 0 R /K 0 >>",
+       "<< /Type /StructElem /S /Annot /P 9 0 R /Pg 4 0 R /Alt (Geheimes Bild) /K << /Type /OBJR /Obj 6 0 R >> >>",
+       "<< /Type /StructElem /S /Link /P 9 0 R /Pg 4 0 R /K << /Type /OBJR /Obj 8 0 R >> >>"},
+      "/StructTreeRoot 9 0 R /MarkInfo << /Marked true >>");
+  const Bytes flach = abwarten(flachUndPruefen(pdf)).daten;
+  const std::string klar = ausgabe("qpdf --qdf --object-streams=disable {} -", flach);
+  for (const char* weg : {"Geheimer", "Gemalter", "Geheimes", "OstrelBeiseite"})
+    EXPECT_EQ(klar.find(weg), std::string::npos) << weg;
+  const PdfRoh roh(flach);
+  EXPECT_EQ(klar.find("example.org"), klar.rfind("example.org")) << "one link";
+  const PdfWert annotationen = roh.array(roh.seiten()[0].dict["/Annots"]);
+  ASSERT_EQ(annotationen.size(), 1U);
+  const PdfWert elemente = roh.array(roh.dict(roh.katalog()["/StructTreeRoot"])["/K"]);
+  ASSERT_EQ(elemente.size(), 2U);
+  EXPECT_EQ(roh.dict(roh.dict(elemente[1])["/K"])["/Obj"], annotationen[0]);
+}
+
+// Annotations without pictures: files draw their rectangles close around lines, and mark text that runs upwards.
+TEST(Flach, LinienUndMarkierungenOhneBild) {
+  const std::pair<const char*, std::pair<int, int>> faelle[] = {
+      // and a place that is painted
+      {"/Subtype /Line /Rect [50 100 250 100] /L [50 100 250 100] /C [1 0 0] /BS << /W 4 >>", {150, 100}},
+      {"/Subtype /Line /Rect [50 100 250 100] /L [50 100 250 100] /BS << /W 4 >>", {150, 100}},
+      {"/Subtype /PolyLine /Rect [50 50 50 250] /Vertices [50 50 50 250] /C [1 0 0] /BS << /W 4 >>", {50, 150}},
+      {"/Subtype /Polygon /Rect [50 50 250 250] /Vertices [50 50 250 50 50 250] /IC [1 0 0]", {80, 80}},
+      {"/Subtype /Ink /Rect [50 100 250 100] /InkList [[50 100 250 100]] /C [1 0 0] /BS << /W 4 >>", {150, 101}},
+      {"/Subtype /Highlight /Rect [50 50 250 70] /QuadPoints [50 50 250 50 250 70 50 70] /C [1 0 0]", {60, 60}},
+      {"/Subtype /StrikeOut /Rect [50 50 52 250] /QuadPoints [50 50 50 250 52 50 52 250] /C [1 0 0]", {51, 200}},
+      {"/Subtype /Underline /Rect [50 50 90 250] /QuadPoints [50 50 50 250 90 50 90 250] /C [1 0 0]", {90, 200}}};
+  for (const auto& [eintraege, ort] : faelle) {
+    const Bytes pdf = testPdf({{"", "/MediaBox [0 0 300 300] /Annots [6 0 R]"}},
+                              {std::string("<< /Type /Annot /F 4 ") + eintraege + " >>"});
+    EXPECT_NE(farbeBei(abwarten(flachUndPruefen(pdf)).daten, ort.first, ort.second), "FFFFFF") << eintraege;
+  }
+}
+
+// "Belassen" means that nothing about them changes.
+TEST(Flach, WasBleibenSollBleibtWieEsWar) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 20 Tf 60 70 Td (Text) Tj ET", "/MediaBox [0 0 300 300] /Annots [6 0 R 7 0 R 8 0 R 9 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (A) /V (Ada) /DA (/F1 12 Tf 0 g) /Rect [50 50 200 80] /F 4 "
+               "/MK << /BG [0.9 0.9 1] >> >>",
+               "<< /Type /Annot /Subtype /Text /Rect [100 100 120 120] /Contents (Notiz) /Popup 8 0 R >>",
+               "<< /Type /Annot /Subtype /Popup /Rect [100 100 220 220] /Parent 7 0 R >>",
+               "<< /Type /Annot /Subtype /Square /Rect [10 10 50 50] /C [1 0 0] /IC [0 1 0] /F 4 >>"},
+              "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /NeedAppearances true >>");
+  const FlachOptionen belassen{.nichtDruckbare = FlachUmgang::belassen, .formularfelder = FlachUmgang::belassen};
+  const Bytes flach = abwarten(flachUndPruefen(pdf, belassen)).daten;
+  const PdfRoh vorher(pdf), nachher(flach);
+  EXPECT_EQ(pdfWertText(nachher.array(nachher.seiten()[0].dict["/Annots"])), "[6 0 R 7 0 R 8 0 R]");
+  const auto eintraege = [](const PdfWert& a) {
+    std::map<std::string, std::string> aus;
+    for (const auto& [schluessel, wert] : a.eintraege()) aus[schluessel] = pdfWertText(wert);
+    return aus;
+  };
+  for (const int n : {6, 7, 8}) EXPECT_EQ(eintraege(nachher.objekt(n)), eintraege(vorher.objekt(n)));
+  EXPECT_EQ(farbeBei(flach, 30, 30), "00FF00");
+  EXPECT_TRUE(nachher.dict(nachher.katalog()["/AcroForm"])["/NeedAppearances"].wahr());
+}
+
+// Where a form asks for new pictures, some programs show no signature. Nobody has to draw anything after this.
+TEST(Flach, VorDerErstenSignaturSindAlleFeldbilderDa) {
+  const auto formular = [](const std::string& felder) {
+    return testPdf(
+        {{"", "/MediaBox [0 0 300 300] /Annots [6 0 R]"}},
+        {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (A) /V (Ada) /DA (/F1 12 Tf 0 g) /Rect [50 50 200 80] /F 4 >>",
+         "<< /FT /Sig /T (S) /V << /Type /Sig /Contents <00> /ByteRange [0 1 2 3] /Name (Bob) >> >>"},
+        "/AcroForm << /Fields [" + felder +
+            "] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> /NeedAppearances true >>");
+  };
+  const Bytes pdf = formular("6 0 R"), fertig = abwarten(feldbilderFestlegen(pdf));
+  EXPECT_TRUE(fertig.text().starts_with(pdf.text()));
+  EXPECT_EQ(fertig.text().substr(pdf.size()).find("NeedAppearances"), std::string_view::npos);
+  EXPECT_EQ(getrimmt(ausgabe("pdftotext {} -", fertig)), "Ada");
+  const Bytes signiert = formular("6 0 R 7 0 R");
+  EXPECT_EQ(abwarten(feldbilderFestlegen(signiert)), signiert);
 }
 
 TEST(Flach, LeereSeiten) {

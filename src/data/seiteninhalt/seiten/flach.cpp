@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "data/pdf_roh/anmerkungen/annotationen_liste.h"
+#include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/felder_lesen.h"
+#include "data/pdfium/linienbild.h"
 #include "data/seiteninhalt/schriften/schriften_einbetten.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
@@ -158,30 +161,80 @@ void formularschriftenNennen(PdfRoh& roh) {
     }
 }
 
-Bytes vorbereitet(const Bytes& pdf) {
+// Where a page keeps the annotations that PDFium is not to paint: they, and all that leads to them, stay as they are.
+constexpr const char* BEISEITE = "/OstrelBeiseite";
+
+// Answers the places of those that stay. What belongs to another one, as its window does, goes with it.
+std::set<int> bleibende(PdfRoh& roh, const std::vector<PdfWert>& liste, const FlachOptionen& o) {
+  constexpr int druckbar = 4;
+  std::set<int> aus, nummern;
+  for (int i = 0; i < int(liste.size()); ++i) {
+    PdfWert a = roh.dict(liste[size_t(i)]);
+    const int64_t flaggen = roh.wert(a, "/F").ganz(0);
+    const bool feld = roh.wert(a, "/Subtype").istName("/Widget"), link = roh.wert(a, "/Subtype").istName("/Link");
+    const bool zeigen = !feld && !(flaggen & druckbar);
+    if (zeigen && !link && o.nichtDruckbare == FlachUmgang::abflachen)
+      roh.setzen(liste[size_t(i)].verweis(), "/F", flaggen | druckbar);
+    if (link || (feld     ? o.formularfelder
+                 : zeigen ? o.nichtDruckbare
+                          : FlachUmgang::abflachen) == FlachUmgang::belassen) {
+      aus.insert(i);
+      nummern.insert(liste[size_t(i)].verweis());
+    }
+  }
+  for (int i = 0; i < int(liste.size()); ++i) {
+    const PdfWert a = roh.dict(liste[size_t(i)]);
+    const bool fenster = roh.wert(a, "/Subtype").istName("/Popup");
+    if (!fenster && !a.hat("/IRT")) continue;
+    if (nummern.contains(a[fenster ? "/Parent" : "/IRT"].verweis()))
+      aus.insert(i);
+    else if (fenster)
+      aus.erase(i);
+  }
+  return aus;
+}
+
+struct Flachvorlage {
+  Bytes pdf{};
+  std::map<int, std::unordered_set<int>> gemalt{};  // what PDFium paints, by page
+};
+
+Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::set<int>& belassen) {
   PdfRoh roh(pdf);
+  Flachvorlage aus;
   signaturenAbloesen(roh);
+  annotationenIndirekt(roh);
+  const std::vector<int> seiten = roh.seitenNummern();
+  std::set<int> andere = belassen;
+  for (int i = 0; i < int(seiten.size()); ++i) {
+    if (o.seiten && !o.seiten->contains(i)) andere.insert(i);
+    if (andere.contains(i)) continue;
+    const std::vector<PdfWert> liste = roh.array(roh.objekt(seiten[size_t(i)])["/Annots"]).liste();
+    const std::set<int> bleiben = bleibende(roh, liste, o);
+    std::vector<PdfWert> beiseite, flach;
+    for (int k = 0; k < int(liste.size()); ++k) (bleiben.contains(k) ? beiseite : flach).push_back(liste[size_t(k)]);
+    for (const PdfWert& a : flach) {
+      aus.gemalt[i].insert(a.verweis());
+      linienbildSchreiben(roh, a.verweis());
+    }
+    if (beiseite.empty()) continue;
+    roh.setzen(seiten[size_t(i)], BEISEITE, PdfWert::liste(std::move(beiseite)));
+    roh.setzen(seiten[size_t(i)], "/Annots", PdfWert::liste(std::move(flach)));
+  }
   formularschriftenNennen(roh);
   ressourcenNennen(roh);
   leereInhalteEntfernen(roh);
-  feldbilderFehlen(roh);
-  return roh.geaendert() ? roh.nachtragen() : pdf;
+  feldbilderFehlen(roh, andere);
+  aus.pdf = roh.geaendert() ? roh.nachtragen() : pdf;
+  return aus;
 }
 
 // PDFium makes the appearances that are missing when it draws, and takes only what has one into the page.
-void abflachen(FPDF_DOCUMENT dokument, int index) {
-  {
-    const SeitenGriff seite = seiteLaden(dokument, index);
-    linienbilderErgaenzen(seite.get());
-    feldbilderMalen(seite.get());
-    if (FPDFPage_Flatten(seite.get(), FLAT_PRINT) == FLATTEN_FAIL)
-      throw ZustandFehler(tr("Seite {0} ließ sich nicht abflachen", {std::to_string(index + 1)}));
-  }
+bool abflachen(FPDF_DOCUMENT dokument, int index) {
   const SeitenGriff seite = seiteLaden(dokument, index);
-  for (int i = 0; i < FPDFPage_GetAnnotCount(seite.get()); ++i) {
-    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite.get(), i));
-    if (a && FPDFAnnot_GetSubtype(a.get()) != FPDF_ANNOT_POPUP) FPDFAnnot_SetFlags(a.get(), FPDF_ANNOT_FLAG_PRINT);
-  }
+  linienbilderErgaenzen(seite.get());
+  feldbilderMalen(seite.get());
+  return FPDFPage_Flatten(seite.get(), FLAT_PRINT) != FLATTEN_FAIL;
 }
 
 void schriftPruefen(FPDF_PAGEOBJECT objekt, std::set<std::string>& nichtEingebettet, int tiefe = 0) {
@@ -199,28 +252,15 @@ void schriftPruefen(FPDF_PAGEOBJECT objekt, std::set<std::string>& nichtEingebet
   nichtEingebettet.insert(name.empty() ? "(ohne Namen)" : name);
 }
 
-std::set<std::string> nichtEingebettete(FPDF_DOCUMENT dokument) {
+std::set<std::string> nichtEingebettete(FPDF_DOCUMENT dokument, const std::set<int>& ausser = {}) {
   std::set<std::string> aus;
   for (int i = 0, anzahl = FPDF_GetPageCount(dokument); i < anzahl; ++i) {
+    if (ausser.contains(i)) continue;
     const SeitenGriff seite(FPDF_LoadPage(dokument, i));
     for (int j = 0, n = seite ? FPDFPage_CountObjects(seite.get()) : 0; j < n; ++j)
       schriftPruefen(FPDFPage_GetObject(seite.get(), j), aus);
   }
   return aus;
-}
-
-// Fields that are drawn into their pages would go on as a form that nobody sees. Answers whether there were any.
-bool verwaisteFelderTilgen(PdfRoh& roh) {
-  std::unordered_set<int> da, weg;
-  for (const int seite : roh.seitenNummern())
-    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste()) da.insert(a.verweis());
-  for (const int n : roh.mitSchluessel("/Subtype"))
-    if (!da.contains(n) && roh.objekt(n)["/Subtype"].istName("/Widget")) weg.insert(n);
-  if (weg.empty()) return false;
-  felderOhneWidgets(roh, weg);
-  for (const int n : weg) roh.loeschen(n);
-  if (roh.array(roh.dict(roh.katalog()["/AcroForm"])["/Fields"]).size() == 0) roh.katalogSetzen("/AcroForm", {});
-  return true;
 }
 
 // PDFium cuts the sheet down to its visible part, on which printers rely for bleed and marks.
@@ -232,40 +272,53 @@ void seitenmasseZurueck(PdfRoh& roh, const PdfDatei& alt) {
       roh.setzen(seiten[i], box, alt.array(vorher[i].dict[box]));
 }
 
-// Flattening takes links off the pages as well: they have nothing to draw.
-Bytes mitLinks(Bytes flach, const Bytes& vorher, const std::optional<std::set<int>>& seiten) {
+// What was painted into the pages goes from the file, and the rest comes back. Fields would go on as a form that nobody
+// sees, and tags would keep the texts of comments.
+Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher) {
+  constexpr int druckbar = 4;  // what stays is part of the page, too
   PdfRoh roh(std::move(flach));
   const PdfDatei alt(vorher);
-  annotationenUebernehmen(roh, alt, roh.seitenNummern(), [&](int seite, const PdfWert& a) {
-    return (!seiten || seiten->contains(seite)) && alt.wert(a, "/Subtype").istName("/Link");
-  });
+  const std::vector<int> seiten = roh.seitenNummern();
+  std::unordered_set<int> weg;
+  for (const auto& [index, gemalt] : vorlage.gemalt) {
+    weg.insert(gemalt.begin(), gemalt.end());
+    roh.setzen(seiten.at(size_t(index)), "/Annots", {});
+  }
+  for (const int n : seiten) {
+    const PdfWert beiseite = roh.objekt(n)[BEISEITE];
+    if (!beiseite.istNull()) roh.setzen(n, "/Annots", beiseite);
+    roh.setzen(n, BEISEITE, {});
+    for (const PdfWert& a : roh.array(roh.objekt(n)["/Annots"]).liste()) {
+      weg.erase(a.verweis());  // copies of a page may list the same ones
+      if (roh.wert(a, "/Subtype").istName("/Link")) roh.setzen(a.verweis(), "/F", roh.wert(a, "/F").ganz(0) | druckbar);
+    }
+  }
+  std::erase_if(weg, [&](int n) { return roh.objekt(n).istNull(); });
+  felderOhneWidgets(roh, weg);
+  tagsStutzen(roh, {}, weg);
+  for (const int n : weg) roh.loeschen(n);
+  if (roh.array(roh.dict(roh.katalog()["/AcroForm"])["/Fields"]).size() == 0) roh.katalogSetzen("/AcroForm", {});
   seitenmasseZurueck(roh, alt);
-  const bool getilgt = verwaisteFelderTilgen(roh);
   feldbilderVerlangen(roh, alt.wert(alt.dict(alt.katalog()["/AcroForm"]), "/NeedAppearances"));
-  roh.nurNeues = true;
-  constexpr int druckbar = 4;  // as every annotation that stays
-  for (const int n : roh.mitSchluessel("/Subtype"))
-    if (const PdfWert a = roh.objekt(n); a["/Subtype"].istName("/Link"))
-      roh.setzen(n, "/F", a["/F"].ganz(0) | druckbar);
-  return getilgt ? roh.schreiben() : roh.nachtragen();
+  return weg.empty() ? roh.nachtragen() : roh.schreiben();
 }
 
 }  // namespace
 
 Aufgabe<Bytes> mitFeldbildern(Bytes pdf, std::function<void(int)> schaedlich) {
-  struct Vorlage {
+  struct Feldvorlage {
     PdfWert verlangt{};  // what the form says of its pictures
     std::set<int> seiten{};
     Bytes daten{};
   };
   const auto vorlage = [pdf](std::set<int> belassen) {
     PdfRoh roh(pdf);
-    Vorlage aus{.verlangt = roh.wert(roh.dict(roh.katalog()["/AcroForm"]), "/NeedAppearances")};
+    Feldvorlage aus{.verlangt = roh.wert(roh.dict(roh.katalog()["/AcroForm"]), "/NeedAppearances")};
     aus.seiten = feldbilderFehlen(roh, belassen);
     if (!aus.seiten.empty()) aus.daten = roh.nachtragen();
     return aus;
   };
-  Vorlage v = co_await imHintergrund([vorlage] { return vorlage({}); });
+  Feldvorlage v = co_await imHintergrund([vorlage] { return vorlage({}); });
   if (v.seiten.empty()) co_return pdf;
   std::set<int> belassen;
   co_await seitenPruefen(pdf, v.seiten, [&](int i) { belassen.insert(i); });
@@ -282,6 +335,31 @@ Aufgabe<Bytes> mitFeldbildern(Bytes pdf, std::function<void(int)> schaedlich) {
   });
 }
 
+Aufgabe<Bytes> feldbilderFestlegen(Bytes pdf) {
+  const bool noetig = co_await imHintergrund([&] {
+    const PdfRoh roh(pdf);
+    return roh.wert(roh.dict(roh.katalog()["/AcroForm"]), "/NeedAppearances").wahr() && signaturNamen(roh).empty();
+  });
+  if (!noetig) co_return pdf;
+  bool alle = true;
+  const Bytes gemalt = co_await mitFeldbildern(pdf, [&](int) { alle = false; });
+  co_return co_await imHintergrund([&] {
+    PdfRoh roh(pdf);
+    const PdfDatei neu(gemalt);
+    PdfUebertrag uebertrag(roh, neu);
+    for (const int n : roh.datei().nummern()) uebertrag.zuordnen(n, n);  // PDFium keeps the numbers of what was there
+    for (const int seite : roh.seitenNummern())
+      for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
+        if (!a.istVerweis() || !roh.wert(a, "/Subtype").istName("/Widget")) continue;
+        const PdfWert feld = neu.objekt(a.verweis());
+        for (const char* k : {"/AP", "/AS"})
+          if (feld.hat(k) && roh.dict(a)[k] != feld[k]) roh.setzen(a.verweis(), k, uebertrag.kopie(feld[k]));
+      }
+    if (alle) feldbilderVerlangen(roh, {});
+    return roh.nachtragen();
+  });
+}
+
 Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
   co_return co_await BackgroundWorker::compute([pdf] {
     PdfRoh roh(pdf);
@@ -292,20 +370,39 @@ Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
   });
 }
 
-Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten) {
-  co_await seitenPruefen(pdf, std::nullopt, [](int i) {
-    throw FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
+Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen o) {
+  const auto beschaedigt = [](int i) {
+    return FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
+  };
+  std::set<int> schaedlich, misslungen;
+  co_await seitenPruefen(pdf, std::nullopt, [&](int i) {
+    if (!o.nichtFlach) throw beschaedigt(i);
+    schaedlich.insert(i);
   });
-  co_return co_await BackgroundWorker::compute([pdf, seiten] {
-    const Bytes gelesen = vorbereitet(pdf);  // PDFium reads from it as long as the document is open
-    const DokumentGriff dokument = dokumentOeffnen(gelesen);
-    const int anzahl = FPDF_GetPageCount(dokument.get());
-    for (int i = 0; i < anzahl; ++i)
-      if (!seiten || seiten->contains(i)) abflachen(dokument.get(), i);
-    FlachErgebnis aus{.nichtEingebettet = nichtEingebettete(dokument.get())};
-    aus.daten = mitLinks(dokumentBytes(dokument.get()), pdf, seiten);
-    return aus;
-  });
+  for (;;) {
+    std::set<int> belassen = schaedlich;
+    belassen.insert(misslungen.begin(), misslungen.end());
+    FlachErgebnis aus = co_await BackgroundWorker::compute([&] {
+      const Flachvorlage vorlage =
+          vorbereitet(pdf, o, belassen);  // PDFium reads from it as long as the document is open
+      const DokumentGriff dokument = dokumentOeffnen(vorlage.pdf);
+      FlachErgebnis e;
+      for (const auto& [index, gemalt] : vorlage.gemalt)
+        if (!abflachen(dokument.get(), index)) misslungen.insert(index);
+      if (misslungen.size() + schaedlich.size() > belassen.size()) return e;
+      e.nichtEingebettet = nichtEingebettete(dokument.get(), schaedlich);
+      const bool unveraendert = vorlage.gemalt.empty();  // nothing for PDFium to write anew
+      e.daten = aufgeraeumt(unveraendert ? vorlage.pdf : dokumentBytes(dokument.get()), vorlage, pdf);
+      return e;
+    });
+    if (!aus.daten.empty()) {
+      if (o.nichtFlach)
+        for (const int i : belassen) o.nichtFlach(i);
+      co_return aus;
+    }
+    if (!o.nichtFlach)
+      throw ZustandFehler(tr("Seite {0} ließ sich nicht abflachen", {std::to_string(*misslungen.begin() + 1)}));
+  }
 }
 
 }  // namespace ostrel

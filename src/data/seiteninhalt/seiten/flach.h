@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 
+#include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"
 
@@ -14,12 +15,16 @@ struct FlachErgebnis {
   Bytes daten{};
   std::set<std::string> nichtEingebettet{};
 };
-// Without `seiten` all pages. A page that cannot be flattened is a failure.
-Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, std::optional<std::set<int>> seiten);
+// Links stay, and what the options leave as it is.
+Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen optionen = {});
 
 // The same file with pictures of what its fields hold, where they have none or old ones: printers draw what is there.
 // Pages that would harm this program stay as they are; `schaedlich` learns of them.
 Aufgabe<Bytes> mitFeldbildern(Bytes pdf, std::function<void(int)> schaedlich);
+
+// The file to be signed for the first time. Where a form asks programs to draw its fields anew, some draw no signature
+// either: the pictures that are missing are appended, and the form asks no more.
+Aufgabe<Bytes> feldbilderFestlegen(Bytes pdf);
 
 // The same file with the data of all fonts that the system can lend; `nichtEingebettet` are those that are left.
 Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf);

@@ -346,9 +346,10 @@ bool zeichenUebrig(FPDF_PAGE seite, const Flaechen& flaechen, bool teilung, std:
 
 class Schwaerzung {
  public:
-  Schwaerzung(InhaltLauf& lauf, const SchwaerzStil& stil) : _lauf(lauf), _stil(stil) {}
+  Schwaerzung(InhaltLauf& lauf, const SchwaerzStil& stil, const Seitenbilder& bilder)
+      : _lauf(lauf), _stil(stil), _bilder(bilder) {}
 
-  void ausfuehren(const std::map<int, std::vector<PdfRechteck>>& auftrag) {
+  std::set<int> ausfuehren(const std::map<int, std::vector<PdfRechteck>>& auftrag) {
     InhaltNutzung vorher(_lauf.roh());
     for (const auto& [index, rechtecke] : auftrag) {
       const Inhaltsseite s = _lauf.seite(index);
@@ -359,13 +360,18 @@ class Schwaerzung {
         flaechen.push_back(PdfRechteck::ausPunkten(PdfPunkt{r.links, r.unten}, PdfPunkt{r.rechts, r.oben})
                                .verschoben(s.ursprung.x, s.ursprung.y));
       vorher.seite(s.dict);
-      if (!entfernen(s, flaechen)) alsBild(index);
+      if (_stil.nurDecken) continue;
+      if (_bilder.contains(index) || !entfernen(s, flaechen)) alsBild(index);
       seiteAufraeumen(s.nummer, flaechen);
     }
-    _lauf.abschliessen();
-    pruefen();
-    reste(vorher.objekte());
+    if (!_stil.nurDecken) {
+      _lauf.abschliessen();
+      pruefen();
+      if (!_ohneBild.empty()) return _ohneBild;
+      reste(vorher.objekte());
+    }
     for (const auto& [index, flaechen] : _flaechen) abdecken(index, flaechen);
+    return {};
   }
 
  private:
@@ -388,8 +394,12 @@ class Schwaerzung {
   }
 
   void alsBild(int index) {
-    if (!alsBildSetzen(_lauf, index, 300, _flaechen[index]))
-      throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen", {_lauf.seitenname(index)}));
+    const auto bild = _bilder.find(index);
+    if (bild == _bilder.end()) {
+      _ohneBild.insert(index);
+      return;
+    }
+    alsBildSetzen(_lauf, index, bild->second);
     _lauf.hinweis(tr("Seite {0} ist nach dem Schwärzen ein Bild: Ihr Inhalt ließ sich nicht sicher zerschneiden",
                      {_lauf.seitenname(index)}));
   }
@@ -406,9 +416,11 @@ class Schwaerzung {
   void pruefen() {
     for (const auto& [index, flaechen] : _flaechen) {
       const Inhaltsseite s = _lauf.seite(index);
-      if (!s.griff || zeichenUebrig(s.griff.get(), flaechen, _stil.teilung)) alsBild(index);
+      if (s.griff && !zeichenUebrig(s.griff.get(), flaechen, _stil.teilung)) continue;
+      if (_bilder.contains(index))
+        throw ZustandFehler(tr("Das Schwärzen der Seite {0} ist misslungen", {_lauf.seitenname(index)}));
+      _ohneBild.insert(index);
     }
-    _lauf.abschliessen();
   }
 
   // What nothing paints any more must not stay because some resource dictionary lists it.
@@ -426,7 +438,8 @@ class Schwaerzung {
     std::string decke = "q ";
     for (const unsigned kanal : {k.rot, k.gruen, k.blau}) decke += inhaltZahl(kanal / 255.0) + " ";
     decke += "rg ";
-    for (const PdfRechteck& f : flaechen) {
+    for (const PdfRechteck& ganz : flaechen) {
+      const PdfRechteck f = ganz.erweitert(-std::min(_stil.einzug, std::min(ganz.breite(), ganz.hoehe()) / 4));
       for (const double wert : {f.links, f.unten, f.breite(), f.hoehe()}) decke += inhaltZahl(wert) + " ";
       decke += "re f ";
     }
@@ -455,13 +468,16 @@ class Schwaerzung {
 
   InhaltLauf& _lauf;
   const SchwaerzStil& _stil;
+  const Seitenbilder& _bilder;
   std::map<int, Flaechen> _flaechen{};
+  std::set<int> _ohneBild{};
 };
 
 }  // namespace
 
-void schwaerzen(InhaltLauf& lauf, const std::map<int, std::vector<PdfRechteck>>& flaechen, const SchwaerzStil& stil) {
-  Schwaerzung(lauf, stil).ausfuehren(flaechen);
+std::set<int> schwaerzen(InhaltLauf& lauf, const std::map<int, std::vector<PdfRechteck>>& flaechen,
+                         const SchwaerzStil& stil, const Seitenbilder& bilder) {
+  return Schwaerzung(lauf, stil, bilder).ausfuehren(flaechen);
 }
 
 Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, SchwaerzStil stil,

@@ -4,6 +4,9 @@
 #include "data/bilder/jpeg.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "engine/test_boese.h"
+#include "engine/zeichner.h"
+#include "grund/fehler.h"
 
 namespace ostrel {
 namespace {
@@ -132,6 +135,33 @@ TEST(Schwaerzen, BilderSindAuchInnenSchwarz) {
   }
   EXPECT_EQ(bilder, 6);
   std::filesystem::remove_all(ordner);
+}
+
+// An area seldom ends where a sample does: around a bright cover, nothing dark may stand out.
+TEST(Schwaerzen, GescannteSeitenHabenKeinenSchwarzenRand) {
+  const Bytes pdf = pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Contents 4 0 R /Resources << /XObject << /S 5 0 R >> >> "
+       ">>",
+       strom("300 0 0 300 0 0 cm /S Do"),
+       strom(std::string(40 * 40, '\xF0'),
+             "/Type /XObject /Subtype /Image /Width 40 /Height 40 /BitsPerComponent 8 /ColorSpace /DeviceGray")});
+  const InhaltErgebnis e = abwarten(
+      seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{52, 52, 203, 203}}}}, .schwaerzStil = {.farbe = 0xFFFFFFFF}}));
+  const Bild bild = gemalt(e.pdf).at(0);
+  int dunkelste = 255;
+  for (int y = 0; y < 300; ++y)
+    for (int x = 0; x < 300; ++x) dunkelste = std::min<int>(dunkelste, bild.pixel(x, y)[0]);
+  EXPECT_GT(dunkelste, 0xE0);
+}
+
+// A pattern may hide text, so its page has to become a picture; this one would draw for minutes. It ends with a reason,
+// and the engine's worker is free meanwhile.
+TEST(Schwaerzen, SeitenDieNiemandZeichnenKannHaltenNichtsAuf) {
+  const int vorher = Zeichner::rechnenHoechstens.exchange(1000);
+  const Bytes pdf = boeseDateien().back().second;
+  EXPECT_THROW(abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{50, 50, 100, 100}}}}})), ZustandFehler);
+  Zeichner::rechnenHoechstens = vorher;
 }
 
 }  // namespace

@@ -5,90 +5,115 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/pdfium/rechteck.h"
-#include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
+#include "engine/dokument.h"
+#include "grund/nebeneinander.h"
 
 namespace ostrel {
 
 namespace {
 
-struct Lage {
-  PdfRechteck box{};          // what the picture covers
-  int breite = 1, hoehe = 1;  // pixels
-};
-
-Lage lageFuer(FPDF_PAGE seite, double dpi) {
-  constexpr double meiste = 40'000'000;
+PdfRechteck sichtbar(FPDF_PAGE seite) {
   FS_RECTF r;
-  Lage l;
-  l.box = FPDF_GetPageBoundingBox(seite, &r) ? pdfRechteck(r)
-                                             : PdfRechteck{0, 0, FPDF_GetPageWidthF(seite), FPDF_GetPageHeightF(seite)};
-  double s = dpi / 72;
-  if (const double pixel = l.box.flaeche() * s * s; pixel > meiste) s *= std::sqrt(meiste / pixel);
-  // A strip a mile long has few pixels, and still more in a row than a picture can have.
-  const auto laenge = [s](double punkte) { return int(std::clamp(std::round(punkte * s), 1.0, 65'000.0)); };
-  l.breite = laenge(l.box.breite());
-  l.hoehe = laenge(l.box.hoehe());
-  return l;
+  return FPDF_GetPageBoundingBox(seite, &r) ? pdfRechteck(r)
+                                            : PdfRechteck{0, 0, FPDF_GetPageWidthF(seite), FPDF_GetPageHeightF(seite)};
 }
 
-// RGB, the page upright whatever its rotation is; empty when there is no memory for it.
-Bildpunkte gemalt(FPDF_PAGE seite, const Lage& l) {
-  const BildGriff bild(FPDFBitmap_Create(l.breite, l.hoehe, 0));
-  if (!bild) return {};
-  FPDFBitmap_FillRect(bild.get(), 0, 0, l.breite, l.hoehe, 0xFFFFFFFF);
-  FPDF_RenderPageBitmap(bild.get(), seite, 0, 0, l.breite, l.hoehe, (4 - FPDFPage_GetRotation(seite)) % 4, 0);
-  Bildpunkte aus = leeresBild(l.breite, l.hoehe, 3);
-  const size_t schritt = size_t(FPDFBitmap_GetStride(bild.get()));
-  for (int y = 0; y < l.hoehe; ++y) {
-    const auto* quelle = static_cast<const uint8_t*>(FPDFBitmap_GetBuffer(bild.get())) + size_t(y) * schritt;
-    uint8_t* ziel = aus.zeile(y);
-    for (int x = 0; x < l.breite; ++x, quelle += 4) {
-      *ziel++ = quelle[2];
-      *ziel++ = quelle[1];
-      *ziel++ = quelle[0];
-    }
+Bildpunkte rgbAus(const PdfImage& bild) {
+  Bildpunkte aus = leeresBild(bild.width, bild.height, 3);
+  const uint8_t* quelle = bild.pixels.get();
+  for (size_t i = 0; i < aus.pixel.size(); i += 3, quelle += 4) {
+    aus.pixel[i] = quelle[2];
+    aus.pixel[i + 1] = quelle[1];
+    aus.pixel[i + 2] = quelle[0];
   }
   return aus;
 }
 
-void schwaerzen(Bildpunkte& bild, const Lage& l, const PdfRechteck& f) {
-  const double kx = l.breite / l.box.breite(), ky = l.hoehe / l.box.hoehe();
+// A pixel more on every side: smoothing spreads the content that far. `breite` and `hoehe` are the page's.
+void decken(Bildpunkte& bild, const Deckung& d, double breite, double hoehe) {
+  const double kx = bild.breite / breite, ky = bild.hoehe / hoehe;
   const auto grenze = [](double wert, int ende) { return int(std::clamp(wert, 0.0, double(ende))); };
-  // A pixel more on every side: smoothing spreads the content that far.
-  const int x0 = grenze(std::floor((f.links - l.box.links) * kx) - 1, l.breite),
-            x1 = grenze(std::ceil((f.rechts - l.box.links) * kx) + 1, l.breite);
-  const int y0 = grenze(std::floor((l.box.oben - f.oben) * ky) - 1, l.hoehe),
-            y1 = grenze(std::ceil((l.box.oben - f.unten) * ky) + 1, l.hoehe);
-  for (int y = y0; y < y1 && x0 < x1; ++y) std::fill(bild.zeile(y) + x0 * 3, bild.zeile(y) + x1 * 3, uint8_t(0));
+  const double links = d.flaeche.links * kx, oben = (hoehe - d.flaeche.oben) * ky;
+  const double rechts = d.flaeche.rechts * kx, unten = (hoehe - d.flaeche.unten) * ky;
+  const int x0 = grenze(std::floor(links) - 1, bild.breite), x1 = grenze(std::ceil(rechts) + 1, bild.breite);
+  const int y0 = grenze(std::floor(oben) - 1, bild.hoehe), y1 = grenze(std::ceil(unten) + 1, bild.hoehe);
+  const auto stelle = [](double von, double bis, int wo, int anzahl) {  // in the picture that covers the area
+    return std::clamp(int((wo + 0.5 - von) / std::max(bis - von, 1e-6) * anzahl), 0, anzahl - 1);
+  };
+  const bool mitBild = d.bild && d.bild->pixel.size() >= size_t(d.bild->breite) * size_t(d.bild->hoehe) * 4 &&
+                       d.bild->breite > 0 && d.bild->hoehe > 0;
+  for (int y = y0; y < y1; ++y) {
+    uint8_t* ziel = bild.zeile(y) + size_t(x0) * 3;
+    for (int x = x0; x < x1; ++x, ziel += 3) {
+      if (mitBild) {
+        const size_t ort = size_t(stelle(oben, unten, y, d.bild->hoehe)) * size_t(d.bild->breite) +
+                           size_t(stelle(links, rechts, x, d.bild->breite));
+        std::copy_n(d.bild->pixel.data() + ort * 4, 3, ziel);
+      } else {
+        for (int i = 0; i < 3; ++i) ziel[i] = uint8_t(d.farbe >> (16 - 8 * i));
+      }
+    }
+  }
 }
 
 }  // namespace
 
-bool alsBildSetzen(InhaltLauf& lauf, int index, double dpi, const std::vector<PdfRechteck>& schwarz) {
-  const Inhaltsseite s = lauf.seite(index);
-  if (!s.griff || s.nummer == 0) return false;
-  const Lage l = lageFuer(s.griff.get(), dpi);
-  Bildpunkte punkte = gemalt(s.griff.get(), l);
-  if (punkte.pixel.empty()) return false;
-  for (const PdfRechteck& f : schwarz) schwaerzen(punkte, l, f);
-
-  PdfWert dict = PdfWert::aus(
-      "<< /Type /XObject /Subtype /Image /ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode >>");
-  dict.setzen("/Width", l.breite);
-  dict.setzen("/Height", l.hoehe);
-  PdfRoh& roh = lauf.roh();
-  const int bild =
-      roh.neu(PdfWert::strom(std::move(dict), jpegSchreiben(punkte.pixel.data(), l.breite, l.hoehe, 3, 88)));
-  const PdfMatrix matrix{l.box.breite(), 0, 0, l.box.hoehe(), l.box.links, l.box.unten};
-  seiteninhaltSetzen(roh, s.nummer, "q " + inhaltMatrix(matrix) + " /Seite Do Q",
-                     PdfWert::aus("<< /XObject << /Seite " + std::to_string(bild) + " 0 R >> >>"));
-  return true;
+double bildSkala(double breite, double hoehe, double dpi, double meiste) {
+  const double k = std::min(dpi / 72, std::sqrt(meiste / std::max(breite * hoehe, 1.0)));
+  return std::min(k, 60'000 / std::max({breite, hoehe, 1.0}));
 }
 
-int seitenAlsBild(InhaltLauf& lauf, int dpi) {
-  int anzahl = 0;
-  for (int i = 0; i < lauf.seitenzahl(); ++i) anzahl += alsBildSetzen(lauf, i, dpi);
-  return anzahl;
+Aufgabe<std::optional<Bildpunkte>> seiteMalen(PdfPagePtr seite, double dpi, bool mitAnmerkungen,
+                                              std::vector<Deckung> deckungen) {
+  double breite = seite->width(), hoehe = seite->height();
+  if (int(seite->rotation()) % 2 == 1) std::swap(breite, hoehe);
+  const double k = bildSkala(breite, hoehe, dpi);
+  const auto bild =
+      co_await seite->render({.fullWidth = std::max(1.0, std::round(breite * k)),
+                              .fullHeight = std::max(1.0, std::round(hoehe * k)),
+                              .annotationRenderingMode = mitAnmerkungen ? PdfAnnotationRenderingMode::annotationAndForms
+                                                                        : PdfAnnotationRenderingMode::none,
+                              .priority = PdfPageRenderPriority::normal,
+                              .rotationOverride = PdfPageRotation::none});
+  if (!bild) co_return std::nullopt;
+  co_return co_await imHintergrund([&] {
+    Bildpunkte aus = rgbAus(*bild);
+    for (const Deckung& d : deckungen) decken(aus, d, breite, hoehe);
+    return aus;
+  });
+}
+
+Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>> seiten, double dpi) {
+  constexpr int gleichzeitig = 4;  // each picture may have 40 million pixels
+  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(std::move(pdf));
+  const std::vector<std::pair<int, std::vector<Deckung>>> liste(seiten.begin(), seiten.end());
+  Seitenbilder aus;
+  co_await nebeneinander(int(liste.size()), gleichzeitig, [&](int i) -> Aufgabe<> {
+    const auto& [index, deckungen] = liste[size_t(i)];
+    if (index < 0 || size_t(index) >= dokument->pages().size()) co_return;
+    const std::optional<Bildpunkte> bild = co_await seiteMalen(dokument->pages()[size_t(index)], dpi, false, deckungen);
+    if (!bild) co_return;
+    Bytes jpeg =
+        co_await imHintergrund([&] { return jpegSchreiben(bild->pixel.data(), bild->breite, bild->hoehe, 3, 88); });
+    aus[index] = {bild->breite, bild->hoehe, std::move(jpeg)};
+  });
+  co_await dokument->dispose();
+  co_return aus;
+}
+
+void alsBildSetzen(InhaltLauf& lauf, int index, const Seitenbild& bild) {
+  const Inhaltsseite s = lauf.seite(index);
+  if (!s.griff || s.nummer == 0) return;
+  const PdfRechteck box = sichtbar(s.griff.get());
+  PdfWert dict = PdfWert::aus(
+      "<< /Type /XObject /Subtype /Image /ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode >>");
+  dict.setzen("/Width", bild.breite);
+  dict.setzen("/Height", bild.hoehe);
+  PdfRoh& roh = lauf.roh();
+  const int nummer = roh.neu(PdfWert::strom(std::move(dict), bild.jpeg));
+  seiteninhaltSetzen(roh, s.nummer,
+                     "q " + inhaltMatrix({box.breite(), 0, 0, box.hoehe(), box.links, box.unten}) + " /Seite Do Q",
+                     PdfWert::aus("<< /XObject << /Seite " + std::to_string(nummer) + " 0 R >> >>"));
 }
 
 }  // namespace ostrel

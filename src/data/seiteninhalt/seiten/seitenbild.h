@@ -1,14 +1,43 @@
-// Pages as pictures of themselves.
+// Pages as pictures of themselves. Processes of their own draw them: a page that cannot be cut into pieces is often one
+// that PDFium does not digest either.
 #pragma once
+#include <map>
+#include <memory>
+#include <optional>
 #include <vector>
 
+#include "data/bilder/bildpunkte.h"
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "data/seiteninhalt/lauf/inhalt_lauf.h"
-#include "grund/geometrie.h"
+#include "engine/seite.h"
+#include "grund/aufgabe.h"
 
 namespace ostrel {
 
-// The page's content becomes one JPEG picture, in which these areas (in the coordinates of the page) are black.
-// Annotations stay. False when PDFium cannot draw the page: then it is as before.
-bool alsBildSetzen(InhaltLauf& lauf, int index, double dpi, const std::vector<PdfRechteck>& schwarz = {});
+// What takes the place of an area, in points from the lower left corner of the visible box.
+struct Deckung {
+  PdfRechteck flaeche{};
+  uint32_t farbe = 0xFF000000;
+  std::shared_ptr<const BildDaten> bild{};  // stretched over the area, in place of the colour
+};
+
+// Pixels a point for pictures of whole pages. A strip a mile long has few pixels, but more in a row than files can
+// hold.
+double bildSkala(double breite, double hoehe, double dpi, double meiste = 40'000'000);
+
+// RGB, the page upright whatever its rotation is; nothing when it cannot be drawn.
+Aufgabe<std::optional<Bildpunkte>> seiteMalen(PdfPagePtr seite, double dpi, bool mitAnmerkungen,
+                                              std::vector<Deckung> deckungen = {});
+
+struct Seitenbild {
+  int breite = 0, hoehe = 0;
+  Bytes jpeg{};
+};
+using Seitenbilder = std::map<int, Seitenbild>;  // by page index
+// Without annotations. A page that cannot be drawn has none.
+Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>> seiten, double dpi);
+
+// The picture becomes the page's content. Annotations stay.
+void alsBildSetzen(InhaltLauf& lauf, int index, const Seitenbild& bild);
 
 }  // namespace ostrel

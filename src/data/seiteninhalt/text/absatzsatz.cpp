@@ -5,6 +5,7 @@
 
 #include "data/modell/text/absatz.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
+#include "data/seiteninhalt/text/verlegen.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -14,13 +15,6 @@ namespace {
 constexpr double SPIEL = 0.5;  // points that a line may be too long
 
 FS_MATRIX fs(const PdfMatrix& m) { return {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)}; }
-
-TextAusrichtung ausrichtungAlt(const TextAenderung& a) {
-  std::vector<PdfRechteck> zeilen;
-  if (a.zeilen)
-    for (const TextZeile& z : *a.zeilen) zeilen.push_back(z.rechteck);
-  return ausrichtungErkennen(zeilen);
-}
 
 }  // namespace
 
@@ -33,7 +27,7 @@ Absatzsatz::Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>&
       _a(aenderung),
       _system(zeilen[0].stuecke[0].matrix),
       _linkslaeufig(linkslaeufig(alt)),
-      _nurWortlaut(nurWortlaut(aenderung)) {
+      _nurWortlaut(nurWortlaut(aenderung, werkzeug.raum.ausrichtung)) {
   if (auto gelesen = Absatzglyphen::lesen(zeilen, _system, karte, alt.size(), _w.seite, _w.texte))
     _glyphen = std::move(*gelesen);
   masse();
@@ -50,11 +44,11 @@ bool Absatzsatz::andererWortlaut() const {
                              [&](const Absatzglyphe& g) { return g.zeichen > LIGATUR && markiert(*g.quelle); });
 }
 
-bool Absatzsatz::nurWortlaut(const TextAenderung& a) {
+bool Absatzsatz::nurWortlaut(const TextAenderung& a, TextAusrichtung alte) {
   if (a.groesse || a.farbe || a.schriftGeaendert() || a.zeilenabstand || a.unterstrichen || a.durchgestrichen ||
       a.mitEinzug() || a.mitHochTief() || a.silbentrennung)
     return false;
-  return a.ausrichtung.value_or(TextAusrichtung::links) == ausrichtungAlt(a);
+  return a.ausrichtung.value_or(TextAusrichtung::links) == alte;
 }
 
 void Absatzsatz::masse() {
@@ -67,8 +61,12 @@ void Absatzsatz::masse() {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
   _box = _system.rahmen(_alte[0].stuecke);
   for (const Absatzzeile& alte : _alte) _box = _box.vereint(_system.rahmen(alte.stuecke));
-  _links = _box.links;
-  _rand = _box.rechts;
+  _links = std::min(_box.links, _w.raum.links);
+  _rand = std::max(_box.rechts, _w.raum.rechts);
+  for (const Absatzglyphen::Zeile& alte : z) {  // with the white beside the letters
+    _links = std::min(_links, alte.links);
+    _rand = std::max(_rand, alte.rechts);
+  }
   if (_a.groesse && erstes.groesse > 0) _faktor = *_a.groesse / erstes.groesse;
   _abstand = z.size() > 1 ? z[0].grundlinie - z[1].grundlinie : 0;
   if (!(_abstand > 0)) _abstand = 1.2 * erstes.groesse;
@@ -78,8 +76,8 @@ void Absatzsatz::masse() {
   _leer = ueblicheLuecke() * _faktor;
 }
 
-double Absatzsatz::ueblicheLuecke() const {
-  std::vector<double> luecken;
+double Absatzsatz::ueblicheLuecke() {
+  std::vector<double> luecken, letzte;
   const Absatzglyphe* davor = nullptr;
   int leerraum = 0;
   for (size_t i = 0; i < _glyphen.vonZeichen.size(); ++i) {
@@ -89,14 +87,23 @@ double Absatzsatz::ueblicheLuecke() const {
       continue;
     }
     const Absatzglyphe& hier = _glyphen.glyphen[size_t(g)];
-    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty())
+    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty()) {
       luecken.push_back(hier.x > davor->x ? hier.x - davor->x - davor->breite : davor->x - hier.x - hier.breite);
+      if (hier.zeile + 1 == int(_alte.size())) letzte.push_back(luecken.back());
+    }
     davor = &hier;
     leerraum = 0;
   }
   const double groesse = _alte[0].stuecke[0].groesse;
-  std::erase_if(luecken, [&](double l) { return l < 0.1 * groesse || l > groesse; });
+  for (std::vector<double>* liste : {&luecken, &letzte})
+    std::erase_if(*liste, [&](double l) { return l < 0.1 * groesse || l > groesse; });
   if (luecken.empty()) return 0.278 * groesse;
+  _engste = *std::ranges::min_element(luecken);
+  if (_w.raum.ausrichtung == TextAusrichtung::block) {  // only short last lines are not stretched
+    const bool kurz = _glyphen.zeilen.back().rechts < _box.rechts - 0.5 * groesse;
+    if (!kurz || letzte.empty()) return std::clamp(0.25 * groesse, _engste, std::max(_engste, 0.3 * groesse));
+    luecken = std::move(letzte);
+  }
   const auto mitte = luecken.begin() + long((luecken.size() - 1) / 2);
   std::ranges::nth_element(luecken, mitte);
   return *mitte;
@@ -117,7 +124,7 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .erstes = _alte[0].stuecke[0],
                                    .faktor = _faktor,
                                    .leer = _leer,
-                                   .gedehnt = ausrichtungAlt(_a) == TextAusrichtung::block};
+                                   .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
@@ -125,10 +132,19 @@ bool Absatzsatz::setzen(size_t abZeile) {
   return true;
 }
 
+// Where an entry of a list goes on that had one line: below its words, not below its sign.
+double Absatzsatz::haengend() const {
+  const size_t ende = _alt.find(' '), wort = _alt.find_first_not_of(' ', ende);
+  if (_glyphen.vonZeichen.empty() || wort == _alt.npos || !istListenzeichen(std::u32string_view(_alt).substr(0, ende)))
+    return _glyphen.zeilen[0].links;
+  const int g = _glyphen.vonZeichen[wort];
+  return g < 0 ? _glyphen.zeilen[0].links : _glyphen.glyphen[size_t(g)].x;
+}
+
 double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
   const bool neuerAbsatz = zeile.von == 0 ? _ab == 0 : _woerter[zeile.von].umbrueche > 0;
-  const double folgende = z.size() > 1 ? z[1].links : z[0].links;
+  const double folgende = z.size() > 1 ? z[1].links : haengend();
   if (_a.mitEinzug()) return (neuerAbsatz ? z[0].links + _a.einzugErsteZeile : folgende) + _a.einzugLinks;
   if (nummer == 0) return z[_ab].links;
   const int alte = _woerter[zeile.von].altzeile;
@@ -137,7 +153,7 @@ double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
 
 // The right edge of a line; the first one is indented there when it reads from the right.
 double Absatzsatz::ende(size_t nummer) const {
-  return _alte.size() == 1 || (_linkslaeufig && nummer == 0) ? _glyphen.zeilen[_ab].rechts : rand();
+  return _alte.size() == 1 || _linkslaeufig ? (nummer == 0 ? _glyphen.zeilen[_ab].rechts : _box.rechts) : rand();
 }
 
 double Absatzsatz::grundlinie(size_t nummer) const {
@@ -177,6 +193,33 @@ bool Absatzsatz::abHierAlt(size_t wort) const {
                      [](const Satzwort& w) { return w.alt && w.folgt; });
 }
 
+// A line that begins as an old one ends where that did, if its words need not stand closer than they did anywhere.
+size_t Absatzsatz::altesZeilenende(size_t von, double frei) const {
+  const int alte = _woerter[von].altzeile;
+  if (!_nurWortlaut || alte < 0) return von;
+  bool gleich = _woerter[von].alt;
+  double enger = 0;
+  for (size_t i = von + 1; i < _woerter.size() && _woerter[i].umbrueche == 0; ++i) {
+    const Satzwort& w = _woerter[i];
+    if (w.altzeile == alte + 1) {
+      const double strich = _woerter[i - 1].geteilt ? _woerter[i - 1].strichbreite : 0;
+      return gleich || breite(von, i) + strich <= frei + SPIEL + enger ? i : von;
+    }
+    gleich = gleich && w.alt && w.folgt;
+    if (w.leerraum > 0 && _a.ausrichtung == TextAusrichtung::block) enger += std::max(0.0, _leer - _engste);
+  }
+  return von;
+}
+
+// Whether these words need less room than the old line that begins with them, so that others may come up.
+bool Absatzsatz::kuerzer(size_t von, size_t bis) const {
+  double weniger = 0;
+  for (const Absatzglyphe& g : _glyphen.glyphen)
+    if (g.zeile == _woerter[von].altzeile && g.zeichen > 0) weniger += g.breite * _faktor;
+  for (size_t i = von; i < bis; ++i) weniger -= _woerter[i].breite;
+  return weniger > 0.5 * _alte[0].stuecke[0].groesse;
+}
+
 void Absatzsatz::umbrechen() {
   for (size_t w = 0; w < _woerter.size();) {
     if (w > 0 && abHierAlt(w)) {
@@ -185,10 +228,14 @@ void Absatzsatz::umbrechen() {
     }
     for (int i = 1; i < _woerter[w].umbrueche; ++i) _zeilen.push_back({w, w, true});  // empty ones
     Zeile z{w, w};
-    const bool einzige = _alte.size() == 1 && !_a.mitEinzug();
     const size_t nummer = _zeilen.size();
-    const double frei = _linkslaeufig ? ende(nummer) - _links : rand() - anfang(z, nummer);
-    z.bis = zeilenende(w, einzige ? 1e9 : frei);
+    const bool vonLinks = _a.ausrichtung.value_or(TextAusrichtung::links) == TextAusrichtung::links ||
+                          _a.ausrichtung == TextAusrichtung::block;
+    // A line of its own that reads from the right takes the room on its other side when it needs it.
+    const double frei = _linkslaeufig ? (_alte.size() == 1 ? std::max(rand(), ende(nummer)) : ende(nummer)) - _links
+                                      : rand() - (vonLinks ? anfang(z, nummer) : _links);
+    const size_t altes = altesZeilenende(w, frei);
+    z.bis = altes > w && !kuerzer(w, altes) ? altes : std::max(zeilenende(w, frei), altes);
     z.ende = z.bis == _woerter.size() || _woerter[z.bis].umbrueche > 0;
     _zeilen.push_back(z);
     w = z.bis;
@@ -297,7 +344,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   double x = links, dehnung = 0;
   if (ausrichtung == TextAusrichtung::zentriert) x = (_links + _a.einzugLinks + rand() - ganze) / 2;
   if (ausrichtung == TextAusrichtung::rechts || (_linkslaeufig && ausrichtung != TextAusrichtung::zentriert))
-    x = ende(nummer) - ganze;
+    x = _linkslaeufig ? std::max(_links, ende(nummer) - ganze) : ende(nummer) - ganze;
   if (ausrichtung == TextAusrichtung::block && !zeile.ende && dehnbare > 0) {
     dehnung = (rand() - links - ganze) / dehnbare;
     x = links;
@@ -313,6 +360,8 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
       if (l.leerraum > 0 && !glyphen.empty()) glyphen.push_back({.x = x, .zeichen = -1});  // here a blank may stand
     }
     const bool mitStrich = strich && &w == &letztes;
+    for (const int alt : _w.wege ? w.alte : std::vector<int>())
+      _w.wege->zeichen(size_t(alt), x, x + w.breite, y, _faktor);
     if (w.schrift) wortSchreiben(w, zuUtf8(w.text) + (mitStrich ? "-" : ""), x, y);
     std::vector<Absatzglyphe> wort = linkslaeufig(w.text) ? sichtbareFolge(w.glyphen) : w.glyphen;
     if (mitStrich) wort.insert(wort.end(), w.strich.begin(), w.strich.end());
@@ -414,13 +463,8 @@ void Absatzsatz::linien(const Textstueck& quelle, double von, double bis, double
 
 void Absatzsatz::verschieben(const Absatzzeile& zeile, double hoch) {
   const PdfPunkt weg = _system.zurueck.punkt(0, hoch);
-  InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
   for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})
-    for (const Textstueck& s : *stuecke) {
-      umbau.weg.insert(s.index);
-      umbau.stuecke[s.index].push_back(stueck(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)],
-                                              {.davor = inhaltMatrix(PdfMatrix::verschiebung(weg.x, weg.y))}));
-    }
+    for (const Textstueck& s : *stuecke) verlegen(_w.lauf, _w.seite, s.index, PdfMatrix::verschiebung(weg.x, weg.y));
 }
 
 std::set<int> Absatzsatz::eintragen() {
@@ -432,6 +476,7 @@ std::set<int> Absatzsatz::eintragen() {
   };
   for (size_t k = _danach; k < _alte.size(); ++k) {
     const double hoch = grundlinie(_zeilen.size() + k - _danach) - _glyphen.zeilen[k].grundlinie;
+    if (_w.wege) _w.wege->zeile(k, hoch);
     if (std::fabs(hoch) < 0.01) continue;
     merken(_alte[k]);
     verschieben(_alte[k], hoch);
@@ -439,6 +484,8 @@ std::set<int> Absatzsatz::eintragen() {
   std::set<size_t> bleibende;
   for (size_t i = 0; i < _zeilen.size(); ++i)
     if (bleibt(i)) bleibende.insert(_ab + i);
+  for (size_t k = 0; _w.wege && k < _danach; ++k)
+    if (k < _ab || bleibende.contains(k)) _w.wege->zeile(k, 0);
   for (size_t k = _ab; k < _danach; ++k) {
     merken(_alte[k]);
     if (bleibende.contains(k)) continue;

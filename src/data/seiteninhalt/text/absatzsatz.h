@@ -8,6 +8,8 @@
 #include <vector>
 
 #include "data/seiteninhalt/text/satzwoerter.h"
+#include "data/seiteninhalt/text/seitenaufbau.h"
+#include "data/seiteninhalt/text/wortwege.h"
 
 namespace ostrel {
 
@@ -19,12 +21,14 @@ class Absatzsatz {
     const Objekttexte& texte;
     Codetafeln& tafeln;
     Schriftwahl& schriften;
+    const Seitenaufbau::Absatz& raum;  // as it stands on the page
+    Wortwege* wege = nullptr;          // learns where the words go
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
              const std::u32string& alt, const TextAenderung& aenderung);
 
-  static bool nurWortlaut(const TextAenderung& a);  // the look stays as it is
+  static bool nurWortlaut(const TextAenderung& a, TextAusrichtung alte);  // the look stays as it is
 
   // The page tells readers another text than it shows: setting it anew would write that.
   bool andererWortlaut() const;
@@ -34,8 +38,6 @@ class Absatzsatz {
   const Zeilensystem& system() const { return _system; }
   PdfRechteck bereich() const;  // of the old and new lines, in the line system
   double wachstum() const;      // how far down the last line has moved
-  double zeilenabstand() const { return _abstand; }
-  double groesse() const { return _alte[0].stuecke[0].groesse; }
 
  private:
   struct Zeile {
@@ -50,8 +52,9 @@ class Absatzsatz {
   };
 
   void masse();
-  double ueblicheLuecke() const;
+  double ueblicheLuecke();
 
+  double haengend() const;
   double anfang(const Zeile& zeile, size_t nummer) const;
   double rand() const { return _rand - _a.einzugRechts; }
   double ende(size_t nummer) const;
@@ -59,6 +62,8 @@ class Absatzsatz {
   double breite(size_t von, size_t bis) const;
   size_t zeilenende(size_t von, double frei) const;
   bool abHierAlt(size_t wort) const;
+  size_t altesZeilenende(size_t von, double frei) const;
+  bool kuerzer(size_t von, size_t bis) const;
   void umbrechen();
   bool bleibt(size_t nummer) const;
 
@@ -83,7 +88,8 @@ class Absatzsatz {
   bool _linkslaeufig = false;
   bool _nurWortlaut = true, _grundlinienBleiben = true;
   double _faktor = 1, _abstand = 0, _leer = 0, _links = 0, _rand = 0;
-  PdfRechteck _box{};  // of the old lines
+  double _engste = 1e9;  // gap between words of the old lines
+  PdfRechteck _box{};    // of the old lines
 
   size_t _ab = 0;
   std::vector<Satzwort> _woerter{};

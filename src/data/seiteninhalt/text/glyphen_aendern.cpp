@@ -161,14 +161,14 @@ class Neusatz {
 
   // `codes` are those of the new characters, empty ones for blanks that the font lacks.
   void setzen(const std::vector<std::string>& codes) {
-    constexpr double LEER = 0.278;
     const Zeilenteil& t = _zeile.teile[_schnitt.teil];
+    const double leer = wortluecke(t) - sperrung(_schnitt.teil);
     const Malobjekt& o = *t.objekt;
     const double anders = sperrung(_schnitt.teil) - zeichenabstand(t);
     double x = _schnitt.anfang;
     for (size_t i = 0; i < codes.size(); ++i) {
       if (codes[i].empty()) {
-        x += LEER * t.geviert;
+        x += leer;
         continue;
       }
       const InhaltSchrift::Code wert = o.schrift->code(codes[i], 0);
@@ -177,7 +177,7 @@ class Neusatz {
       s.glyphe.code = codes[i];
       s.glyphe.weiter = -o.schrift->breite(wert) -
                         (o.textstand.zeichenabstand + (wortabstand ? o.textstand.wortabstand : 0)) * 1000 / o.grad;
-      x += anders - s.glyphe.weiter * t.tausendstel;
+      x += istLeer(s) ? leer : anders - s.glyphe.weiter * t.tausendstel;
       s.bis = x;
       _neue.push_back(std::move(s));
     }
@@ -210,11 +210,40 @@ class Neusatz {
     return ausgleichen();
   }
 
+  std::vector<std::optional<Glyphenaenderung::Ort>> neueOrte(const std::u32string& alt) const {
+    std::optional<Glyphenaenderung::Ort> ersatz;  // of what went
+    for (size_t i = _schnitt.von; i < _schnitt.von + _neue.size(); ++i)
+      if (!istLeer(_alle[i])) ersatz = {ersatz ? ersatz->von : _alle[i].von, _alle[i].bis};
+    std::vector<std::optional<Glyphenaenderung::Ort>> aus;
+    for (const size_t i : _zeile.glyphenVon(alt)) {
+      if (i >= _schnitt.von && i < _schnitt.bis) {
+        aus.push_back(ersatz);
+        continue;
+      }
+      const Stelle& s = _alle[i < _schnitt.von ? i : i - _schnitt.bis + _schnitt.von + _neue.size()];
+      aus.push_back({{s.von, s.bis}});
+    }
+    return aus;
+  }
+
   void eintragen(InhaltUmbau& umbau) const {
     for (size_t k = 0; k < _zeile.teile.size(); ++k) teilEintragen(k, umbau);
   }
 
  private:
+  // New blanks are as wide as the others of the line.
+  double wortluecke(const Zeilenteil& t) const {
+    constexpr double LEER = 0.278;
+    std::vector<double> luecken;
+    const Stelle* davor = nullptr;
+    for (const Stelle& s : _zeile.stellen) {
+      if (s.text.empty() || istLeer(s)) continue;
+      if (const double luecke = davor ? s.von - davor->bis : 0; luecke > 0.12 * t.geviert && luecke < t.geviert)
+        luecken.push_back(luecke);
+      davor = &s;
+    }
+    return mittlereLuecke(std::move(luecken)).value_or(LEER * t.geviert);
+  }
   // The room between letters as it is: many programs set a wide one and take it back behind each glyph.
   double sperrung(size_t teil) const {
     std::vector<double> luecken;
@@ -301,27 +330,27 @@ class Neusatz {
 
 }  // namespace
 
-bool Glyphenaenderung::aendern(const Absatzzeile& absatzzeile, const std::u32string& alt, const std::u32string& neu,
-                               const Platz& platz) {
+std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderung::aendern(
+    const Absatzzeile& absatzzeile, const std::u32string& alt, const std::u32string& neu, const Platz& platz) {
   Zeile zeile;
   for (const Textstueck& s : absatzzeile.stuecke)
-    if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s, _tafeln.tafel(s))) return false;
+    if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s, _tafeln.tafel(s))) return {};
   for (const Textstueck& s : absatzzeile.zeichen)
-    if (!zeile.zeichenDazu(_s.strom->objekte[size_t(s.index)], s)) return false;
+    if (!zeile.zeichenDazu(_s.strom->objekte[size_t(s.index)], s)) return {};
   std::optional<Schnitt> ort = schnitt(zeile, textzeichen(alt), textzeichen(neu));
-  if (!ort || ort->teil >= absatzzeile.stuecke.size()) return false;
+  if (!ort || ort->teil >= absatzzeile.stuecke.size()) return {};
   const Textstueck& dort = absatzzeile.stuecke[ort->teil];
   const auto codes = _tafeln.codes(dort, ort->neu);
-  if (!codes) return false;
+  if (!codes) return {};
   Neusatz satz(zeile, std::move(*ort));
   satz.setzen(*codes);
   if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz.ausrichtung))
-    return false;
+    return {};
   InhaltUmbau& umbau = _lauf.umbau(_s.index);
   satz.eintragen(umbau);
   for (const int m : _s.strom->objekte[size_t(dort.index)].textmarken)
     umbau.ersatz.push_back(ohneEigenenText(_lauf.roh(), *_s.strom, _s.strom->textmarken[size_t(m)]));
-  return true;
+  return satz.neueOrte(textzeichen(alt));
 }
 
 }  // namespace ostrel

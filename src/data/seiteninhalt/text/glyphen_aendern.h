@@ -1,7 +1,9 @@
 // Changes characters inside a line of text where they stand: in the same font, colour and spacing, while every other
 // glyph keeps its place, or moves along with those before it.
 #pragma once
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "data/modell/text/text_aenderung.h"
 #include "data/seiteninhalt/schriften/codetafel.h"
@@ -19,8 +21,13 @@ class Glyphenaenderung {
     double wachsen = 1e9;  // how much longer the line may get
     double schrumpfen = 1e9;
   };
-  // Notes the change; false when it cannot be made this way, or does not fit.
-  bool aendern(const Absatzzeile& zeile, const std::u32string& alt, const std::u32string& neu, const Platz& platz);
+  struct Ort {  // along the line
+    double von = 0, bis = 0;
+  };
+  // Notes the change; nothing when it cannot be made this way, or does not fit. Answers for each character of the old
+  // text that is no blank where it stands now, or what took its place; nothing for those that are gone.
+  std::optional<std::vector<std::optional<Ort>>> aendern(const Absatzzeile& zeile, const std::u32string& alt,
+                                                         const std::u32string& neu, const Platz& platz);
 
  private:
   InhaltLauf& _lauf;

@@ -1,89 +1,302 @@
-#include "data/seiteninhalt/text/platz_schaffen.h"
-
+// What moves when a text of the page grows.
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <numeric>
+
+#include "data/seiteninhalt/text/seitenaufbau.h"
 
 namespace ostrel {
 
 namespace {
 
-struct Reihe {
-  PdfRechteck rahmen{};
-  std::vector<int> objekte{};
-};
+constexpr double WEIT = 1.2;  // font sizes: a gap below the text that is wider takes up what the text grows
+constexpr double FLACH = 3;   // points: no frame, but a rule
 
-bool selbeHoehe(const PdfRechteck& a, const PdfRechteck& b) {
-  const double ya = a.mitte().y, yb = b.mitte().y;
-  return (ya >= b.unten && ya <= b.oben) || (yb >= a.unten && yb <= a.oben);
+bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
+  return a.rechts > b.links + 0.5 && a.links < b.rechts - 0.5;
 }
 
-bool uebereinander(const PdfRechteck& a, const PdfRechteck& b) { return a.rechts > b.links && a.links < b.rechts; }
-
-// What stands side by side, raised signs and frames included; from top to bottom.
-std::vector<Reihe> reihen(std::vector<Platzstueck> stuecke, double luecke) {
-  std::ranges::sort(stuecke, {}, [](const Platzstueck& s) { return std::pair(-s.rahmen.oben, s.index); });
-  std::vector<Reihe> fertige, offene;
-  for (const Platzstueck& s : stuecke) {
-    Reihe neu{s.rahmen, {s.index}};
-    std::erase_if(offene, [&](Reihe& o) {
-      if (o.rahmen.unten > s.rahmen.oben) {
-        fertige.push_back(std::move(o));
-        return true;
-      }
-      if (std::max(s.rahmen.links - o.rahmen.rechts, o.rahmen.links - s.rahmen.rechts) > luecke ||
-          !selbeHoehe(s.rahmen, o.rahmen))
-        return false;
-      neu.rahmen = neu.rahmen.vereint(o.rahmen);
-      neu.objekte.insert(neu.objekte.end(), o.objekte.begin(), o.objekte.end());
-      return true;
-    });
-    offene.push_back(std::move(neu));
-  }
-  std::ranges::move(offene, std::back_inserter(fertige));
-  std::ranges::sort(fertige, {}, [](const Reihe& r) { return std::pair(-r.rahmen.oben, r.objekte[0]); });
-  return fertige;
+// Boxes of close lines overlap a little.
+bool darunter(const PdfRechteck& r, double y, double groesse) {
+  return r.oben < y + 0.5 || (r.mitte().y < y && r.oben < y + 0.35 * groesse);
 }
 
 }  // namespace
 
-std::map<int, double> platzSchaffen(std::vector<Platzstueck> alle, const Platzbedarf& b) {
-  std::vector<PdfRechteck> daneben, umher;  // a column beside the text goes its own way; frames around it stay
-  std::erase_if(alle, [&](const Platzstueck& s) {
-    const PdfRechteck& r = s.rahmen;
-    // Boxes of close lines overlap a little.
-    if (r.oben < b.text.unten + 0.5 || (r.mitte().y < b.text.unten && r.oben < b.text.unten + 0.35 * b.groesse))
-      return false;
-    const bool rahmen = r.links < b.text.mitte().x && r.rechts > b.text.mitte().x;
-    if (r.unten < b.text.oben) (rahmen ? umher : daneben).push_back(r);
-    return true;
-  });
-  std::erase_if(alle, [&](const Platzstueck& s) {  // their lower line
-    return s.rahmen.hoehe() < 3 && std::ranges::any_of(umher, [&](const PdfRechteck& r) {
-             return std::fabs(r.unten - s.rahmen.mitte().y) < 1.5;
-           });
-  });
-  const auto inSpalte = [&](const PdfRechteck& r) {
-    return std::ranges::any_of(daneben, [&](const PdfRechteck& d) { return uebereinander(d, r); });
-  };
-  std::vector<Reihe> folgende;
-  double unten = b.text.unten;
-  for (Reihe& r : reihen(std::move(alle), 1.5 * b.groesse)) {
-    if (!uebereinander(r.rahmen, b.text) && inSpalte(r.rahmen)) continue;
-    if (unten - r.rahmen.oben > b.abstand + b.wachstum) break;
-    unten = std::min(unten, r.rahmen.unten);
-    folgende.push_back(std::move(r));
+class Seitenaufbau::Verschieber {
+ public:
+  Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder)
+      : _a(a), _letzte(a._zeilen[size_t(absatz.zeilen.back())]), _unten(_letzte.box.unten), _wachstum(wachstum) {
+    reiheAusnutzen(absatz);
+    if (_wachstum > 0.5) sammeln(felder);
   }
 
-  std::map<int, double> aus;
-  double weg = b.wachstum, darunter = -1e9;  // of the row below, and its upper edge
-  for (auto r = folgende.rbegin(); r != folgende.rend(); ++r) {
-    const double luecke = r->rahmen.unten - darunter, engste = 0.15 * b.groesse;
-    weg = std::min(b.wachstum, weg + std::max(0.0, luecke - engste));
-    if (r->rahmen.oben > b.seitenende) weg = std::min(weg, std::max(0.0, r->rahmen.unten - b.seitenende));
-    darunter = r->rahmen.oben;
-    for (const int objekt : r->objekte) aus[objekt] = weg;
+  Umzug umzug(const PdfRechteck& neu) {
+    Umzug aus;
+    if (_wachstum <= 0.5) return aus;
+    const PdfRechteck text{neu.links, _unten, neu.rechts, _letzte.box.oben};
+    // A full page draws its paragraphs closer, then the lines in them.
+    for (const bool zeilenweise : {false, true}) {
+      gruppieren(zeilenweise);
+      anstossen(text);
+      if (wegeFinden(text, zeilenweise ? 1.02 : WEIT)) break;
+      aus.voll = zeilenweise;
+    }
+    for (const auto& [gruppe, mitglieder] : _mitglieder) {
+      if (!_bewegt[size_t(gruppe)]) continue;
+      Umzug::Gruppe& g = aus.gruppen.emplace_back();
+      g.bereich = _teile[size_t(mitglieder[0])].box;
+      g.weg = _weg[gruppe];
+      for (const int k : mitglieder) {
+        const Teil& t = _teile[size_t(k)];
+        g.bereich = g.bereich.vereint(t.box);
+        g.objekte.insert(g.objekte.end(), t.objekte.begin(), t.objekte.end());
+      }
+    }
+    aus.dehnung = std::move(_dehnung);
+    return aus;
   }
-  return aus;
+
+ private:
+  struct Teil {  // a line, a rule, a picture, a field
+    PdfRechteck box{};
+    double groesse = 0, grundlinie = 0;  // of a line
+    int zeile = -1;
+    bool feld = false;
+    std::vector<int> objekte{};
+  };
+
+  // Cells of one row stand side by side, though not always on one baseline.
+  bool inReihe(const Zeile& a, const Zeile& b) const {
+    const double hoehe = std::min(a.box.oben, b.box.oben) - std::max(a.box.unten, b.box.unten);
+    return a.traeger < 0 && b.traeger < 0 && _a.reihenweise(a.spalte, b.spalte) &&
+           hoehe > 0.3 * std::min(a.box.hoehe(), b.box.hoehe());
+  }
+
+  // Beside a taller cell there is room in the row already.
+  void reiheAusnutzen(const Absatz& absatz) {
+    double reihe = _unten;
+    for (const int i : absatz.zeilen)
+      for (const Zeile& daneben : _a._zeilen) {
+        if (daneben.absatz < 0 || !inReihe(_a._zeilen[size_t(i)], daneben)) continue;
+        const Absatz& zelle = _a._absaetze[size_t(daneben.absatz)];
+        reihe = std::min(reihe, _a._zeilen[size_t(zelle.zeilen.back())].box.unten);
+      }
+    const bool frei = std::ranges::none_of(_a._zeilen, [&](const Zeile& z) {
+      return z.box.oben < _unten + 0.5 && z.box.oben > reihe && untereinander(z.box, _letzte.box);
+    });
+    if (!frei) return;
+    _wachstum -= _unten - reihe;
+    _unten = reihe;
+  }
+
+  void sammeln(const std::vector<PdfRechteck>& felder) {
+    const double em = _letzte.groesse;
+    for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+      const Zeile& z = _a._zeilen[i];
+      if (!darunter(z.box, _unten, em)) continue;
+      _teilVon[int(i)] = int(_teile.size());
+      Teil& t = _teile.emplace_back(Teil{z.box, z.groesse, z.grundlinie, int(i)});
+      for (const Textstueck& s : z.stuecke) t.objekte.push_back(s.index);
+    }
+    for (const Grafik& g : _a._grafiken) {
+      if (darunter(g.box, _unten, 0))
+        _teile.push_back({.box = g.box, .objekte = {g.index}});
+      else if (g.gerade && g.box.hoehe() > 1.5 * em && g.box.unten < _unten &&
+               g.box.unten - _wachstum > _a._seite.unten)
+        _umher.push_back(&g);
+    }
+    for (const PdfRechteck& f : felder)
+      if (darunter(f, _unten, 0)) _teile.push_back({.box = f, .feld = true});
+    _folge.resize(_teile.size());
+    std::iota(_folge.begin(), _folge.end(), 0);
+    std::ranges::sort(_folge, {}, [&](int i) { return -_teile[size_t(i)].box.oben; });
+  }
+
+  // Among the parts from top to bottom the first one that does not reach above this height.
+  std::vector<int>::const_iterator abHoehe(double y) const {
+    return std::ranges::lower_bound(_folge, -y, {}, [&](int k) { return -_teile[size_t(k)].box.oben; });
+  }
+
+  int gruppe(int i) { return _oben[size_t(i)] == i ? i : _oben[size_t(i)] = gruppe(_oben[size_t(i)]); }
+  void verbinden(int a, int b) { _oben[size_t(gruppe(a))] = gruppe(b); }
+
+  void gruppieren(bool zeilenweise) {
+    _oben.resize(_teile.size());
+    std::iota(_oben.begin(), _oben.end(), 0);
+    const std::vector<Zeile>& zeilen = _a._zeilen;
+    for (const auto& [i, t] : _teilVon) {
+      const Zeile& z = zeilen[size_t(i)];
+      const auto dazu = [&](int zeile) {
+        if (const auto ort = _teilVon.find(zeile); ort != _teilVon.end()) verbinden(t, ort->second);
+      };
+      if (z.traeger >= 0) {
+        dazu(z.traeger);
+        continue;
+      }
+      if (z.eintrag >= 0) dazu(z.eintrag);
+      for (size_t k = size_t(i) + 1; k < zeilen.size() && z.grundlinie - zeilen[k].grundlinie < z.groesse; ++k)
+        if (inReihe(z, zeilen[k])) dazu(int(k));
+      if (!zeilenweise && z.absatz >= 0) dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
+    }
+    for (size_t i = 0; i < _teile.size(); ++i)
+      if (_teile[i].zeile < 0) anhaengen(int(i));
+    _mitglieder.clear();
+    for (size_t i = 0; i < _teile.size(); ++i) _mitglieder[gruppe(int(i))].push_back(int(i));
+  }
+
+  // Frames go with what is in them, rules with what they underline, fields with their labels.
+  void anhaengen(int i) {
+    const Teil& g = _teile[size_t(i)];
+    const PdfRechteck& r = g.box;
+    const bool duenn = std::min(r.breite(), r.hoehe()) < FLACH;
+    for (auto k = abHoehe(r.oben + 4 * _letzte.groesse); k != _folge.end(); ++k) {
+      const Teil& t = _teile[size_t(*k)];
+      const PdfRechteck& z = t.box;
+      if (z.oben < r.unten - 2) break;
+      if (*k == i) continue;
+      const bool rahmen = r.erweitert(1).enthaelt(z.mitte()) && r.hoehe() > 0.5 * t.groesse;
+      const bool strich = r.hoehe() < FLACH && z.erweitert(1).enthaelt(r.mitte()) && r.breite() < z.breite() + 3;
+      const bool gitter =
+          duenn && t.zeile < 0 && std::min(z.breite(), z.hoehe()) < FLACH && r.erweitert(1).schneidet(z);
+      const bool beschriftung = g.feld && r.hoehe() < 3 * t.groesse &&
+                                std::fabs(r.mitte().y - z.mitte().y) < 0.6 * t.groesse &&
+                                std::max(r.links - z.rechts, z.links - r.rechts) < 2 * t.groesse;
+      if (rahmen || strich || gitter || beschriftung) verbinden(i, *k);
+    }
+  }
+
+  // The text or thing directly above a line.
+  int darueber(int i) const {
+    const Teil& t = _teile[size_t(i)];
+    int aus = -1;
+    for (const int k : _folge) {
+      const PdfRechteck& r = _teile[size_t(k)].box;
+      if (r.oben < t.box.oben) break;
+      if (k != i && untereinander(r, t.box) && darunter(t.box, r.unten, t.groesse) &&
+          (aus < 0 || r.unten < _teile[size_t(aus)].box.unten))
+        aus = k;
+    }
+    return aus;
+  }
+
+  // Columns that begin side by side below something that moved, such as a rule or a heading, stay side by side.
+  std::vector<int> nachbarn() {
+    std::vector<int> aus;
+    for (const auto& [zeile, t] : _teilVon) {
+      if (!_bewegt[size_t(gruppe(t))]) continue;
+      for (const int schritt : {-1, 1})
+        for (auto k = _teilVon.find(zeile); k != _teilVon.end(); schritt < 0 ? --k : ++k) {
+          const Teil &hier = _teile[size_t(t)], &da = _teile[size_t(k->second)];
+          if (std::fabs(da.grundlinie - hier.grundlinie) > 0.15 * hier.groesse) break;
+          if (!_bewegt[size_t(gruppe(k->second))])
+            if (const int oben = darueber(k->second); oben >= 0 && _bewegt[size_t(gruppe(oben))])
+              aus.push_back(k->second);
+          if (k == _teilVon.begin() && schritt < 0) break;
+        }
+    }
+    return aus;
+  }
+
+  // Each that moves pushes what is close below it.
+  void anstossen(const PdfRechteck& text) {
+    _bewegt.assign(_teile.size(), false);
+    _dehnung.clear();
+    std::vector<const Grafik*> umher = _umher;
+    std::vector<std::pair<PdfRechteck, double>> offen{{text, _letzte.groesse}};
+    const auto bewegen = [&](int i) {
+      const int g = gruppe(i);
+      if (_bewegt[size_t(g)]) return;
+      _bewegt[size_t(g)] = true;
+      for (const int k : _mitglieder[g]) offen.emplace_back(_teile[size_t(k)].box, _teile[size_t(k)].groesse);
+    };
+    while (!offen.empty()) {
+      const auto [r, groesse] = offen.back();
+      offen.pop_back();
+      std::erase_if(umher, [&](const Grafik* g) {
+        const PdfRechteck& f = g->box;
+        const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - 2;
+        if (!beruehrt || r.unten - _wachstum > f.unten + 0.3 * _letzte.groesse) return false;  // has room inside
+        const double faktor = (f.hoehe() + _wachstum) / f.hoehe();
+        _dehnung[g->index] = {1, 0, 0, faktor, 0, f.oben * (1 - faktor)};
+        offen.emplace_back(PdfRechteck{f.links, f.unten, f.rechts, f.unten + 1}, 0);
+        return true;
+      });
+      for (auto i = abHoehe(r.unten + 0.35 * groesse + 0.5);
+           i != _folge.end() && r.unten - _teile[size_t(*i)].box.oben < WEIT * _letzte.groesse + _wachstum; ++i) {
+        const PdfRechteck& box = _teile[size_t(*i)].box;
+        if (darunter(box, r.unten, groesse) && untereinander(box, r)) bewegen(*i);
+      }
+      if (offen.empty())
+        for (const int i : nachbarn()) bewegen(i);
+    }
+  }
+
+  // How much closer a text or a thing can come to what is below it; `engste` is the least pitch of lines.
+  double spiel(const PdfRechteck& oben, double grundlinie, double groesse, const Teil& unten, double engste) const {
+    if (groesse > 0 && unten.groesse > 0)
+      return std::max(0.0, grundlinie - unten.grundlinie - engste * std::max(groesse, unten.groesse));
+    return std::max(0.0, oben.unten - unten.box.oben - 0.15 * _letzte.groesse);
+  }
+
+  // From the bottom up: what has no room above the end of the page stays, and what is above it comes closer. Answers
+  // whether the grown text has its room then.
+  bool wegeFinden(const PdfRechteck& text, double engste) {
+    double tiefste = std::numeric_limits<double>::max();
+    for (const Zeile& z : _a._zeilen) tiefste = std::min(tiefste, std::max(z.box.unten, _a._seite.unten));
+    const double ende = _a._seite.unten + std::min(14.0, (tiefste - _a._seite.unten) / 2);
+    std::vector<std::pair<double, int>> folge;
+    for (const auto& [g, mitglieder] : _mitglieder) {
+      double tief = std::numeric_limits<double>::max();
+      for (const int k : mitglieder) tief = std::min(tief, _teile[size_t(k)].box.unten);
+      if (_bewegt[size_t(g)]) folge.emplace_back(tief, g);
+    }
+    std::ranges::sort(folge);
+    _weg.clear();
+    bool eng = false;
+    for (const auto& [tief, g] : folge) {
+      double w = std::min(_wachstum, std::max(0.0, tief - ende));
+      eng = eng || w < _wachstum;
+      if (eng)
+        for (const auto& [gruppe, unteres] : _weg)
+          for (const int a : _mitglieder[g])
+            for (const int b : _mitglieder[gruppe]) {
+              const Teil &r = _teile[size_t(a)], &s = _teile[size_t(b)];
+              if (untereinander(r.box, s.box) && s.box.mitte().y < r.box.mitte().y)
+                w = std::min(w, unteres + spiel(r.box, r.grundlinie, r.groesse, s, engste));
+            }
+      _weg[g] = w;
+    }
+    if (!eng) return true;
+    return std::ranges::all_of(_weg, [&](const auto& w) {
+      return std::ranges::all_of(_mitglieder[w.first], [&](int k) {
+        const Teil& t = _teile[size_t(k)];
+        return !untereinander(t.box, text) ||
+               w.second + spiel(text, _letzte.grundlinie, _letzte.groesse, t, engste) > _wachstum - 0.5;
+      });
+    });
+  }
+
+  const Seitenaufbau& _a;
+  const Zeile& _letzte;
+  double _unten;  // of the text, or of its row in a table
+  double _wachstum;
+  std::vector<Teil> _teile{};           // all that stands below
+  std::map<int, int> _teilVon{};        // by line
+  std::vector<const Grafik*> _umher{};  // what begins beside or above the text and ends below it
+  std::vector<int> _folge{};            // the parts from top to bottom
+
+  std::vector<int> _oben{};  // leads to the first of each group
+  std::map<int, std::vector<int>> _mitglieder{};
+  std::vector<bool> _bewegt{};  // by group
+  std::map<int, PdfMatrix> _dehnung{};
+  std::map<int, double> _weg{};  // by group
+};
+
+Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
+                                                const std::vector<PdfRechteck>& felder) const {
+  return Verschieber(*this, absatz, wachstum, felder).umzug(neu);
 }
 
 }  // namespace ostrel

@@ -343,8 +343,24 @@ std::pair<double, double> Satzwoerter::ausdehnung(size_t von, size_t bis, int ze
   return aus;
 }
 
+// The usual gap between the words of an old line.
+double Satzwoerter::zeilenluecke(int zeile) {
+  const auto [ort, neu] = _luecken.try_emplace(zeile, _r.leer);
+  if (!neu) return ort->second;
+  std::vector<double> luecken;
+  const Absatzglyphe* davor = nullptr;
+  for (size_t i = 0; i < _r.glyphen.vonZeichen.size(); ++i) {
+    const Absatzglyphe* g = alteGlyphe(int(i));
+    if (g && g->zeile != zeile) g = nullptr;
+    if (g && davor && i > 0 && !alteGlyphe(int(i) - 1))
+      luecken.push_back(std::max(g->x - davor->x - davor->breite, davor->x - g->x - g->breite) * _r.faktor);
+    if (g) davor = g;
+  }
+  return ort->second = mittlereLuecke(std::move(luecken)).value_or(_r.leer);
+}
+
 // How the word follows the one before it, and what of that is as it was.
-void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
+void Satzwoerter::einordnen(Satzwort& w, const Teil& t) {
   w.leerraum = t.leerraum;
   w.umbrueche = t.umbrueche;
   w.luecke = t.leerraum * _r.leer;
@@ -372,7 +388,7 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
   const auto [links, rechts] = ausdehnung(davor, p, zeile);
   const auto [von, bis] = ausdehnung(t.von, t.bis, zeile);
   const double luecke = std::max(von - rechts, links - bis) * _r.faktor;
-  if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * w.luecke) w.luecke = luecke;
+  if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * std::max(w.luecke, zeilenluecke(zeile))) w.luecke = luecke;
 }
 
 // Signs beside a word that went stand behind what took its place; marks above its letters go with them.
@@ -412,6 +428,8 @@ std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {
     if (!glyphenwort(w, t) && !gesetzt(w)) return {};
     strich(w, t);
     einordnen(w, t);
+    for (size_t k = t.von; k < t.bis; ++k)
+      if (const int a = std::max(_her[k].alt, _her[k].vorbild); a >= 0) w.alte.push_back(a);
     aus.push_back(std::move(w));
   }
   zeichenBehalten(alle, ab, aus);

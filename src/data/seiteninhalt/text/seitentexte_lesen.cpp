@@ -2,143 +2,34 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_map>
+#include <list>
+#include <map>
 
 #include "data/modell/text/absatz.h"
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textzeilen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "engine/dokument.h"
+#include "grund/fehler.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
 
 namespace {
 
-// ---------------------------------------------------------------- the paragraph around a line
-
-// An entry of a table of contents, with dots up to its number.
-bool istVerzeichniszeile(std::string_view text) {
-  return verbunden(woerter(text), "").find("....") != std::string::npos;
-}
-
-bool beginntMitPunkt(std::string_view text) {  // an entry of a list
-  const std::u32string s = zuUtf32(getrimmt(text));
-  return s.size() > 1 && std::u32string_view(U"•‣◦▪▫●○■□➢➤✓·∙⋅\uF0B7\uF0A7").find(s[0]) != std::u32string_view::npos;
-}
-
-class Absatzsuche {
- public:
-  Absatzsuche(const std::vector<Textstuecke>& zeilen, const Textstuecke& mitte, const Objekttexte& texte)
-      : _texte(texte), _groesse(mitte.front().groesse), _linkslaeufig(linkslaeufig(zuUtf32(texte.zeile(mitte)))) {
-    const PdfRechteck box = kasten(mitte);
-    for (const Textstuecke& z : zeilen) {
-      const PdfRechteck r = kasten(z);
-      if (!gerade(z) || z.front().richtung != mitte.front().richtung || r.rechts <= box.links || r.links >= box.rechts)
-        continue;
-      const bool moeglich = std::fabs(z.front().groesse - _groesse) < 0.08 * _groesse && !texte.hatSpalten(z) &&
-                            !istVerzeichniszeile(texte.zeile(z));
-      (moeglich ? _zeilen : _andere).push_back({&z, r, z.front().lage.f});
-    }
-    std::ranges::sort(_zeilen, {}, [](const Zeile& z) { return std::pair(-z.grundlinie, z.stuecke); });
-    _mitte = size_t(std::ranges::find(_zeilen, &mitte, &Zeile::stuecke) - _zeilen.begin());
-  }
-
-  static bool gerade(const Textstuecke& z) {
-    const PdfMatrix& m = z.front().lage;
-    return std::fabs(m.b) < 0.005 * std::fabs(m.a) && std::fabs(m.c) < 0.005 * std::fabs(m.d);
-  }
-
-  // Paragraph by paragraph from the top, so that each of its lines leads to the same one.
-  std::vector<const Textstuecke*> finden() {
-    if (_mitte == _zeilen.size()) return {};
-    size_t oben = 0, unten = ende(0);
-    while (unten < _mitte) unten = ende(oben = unten + 1);
-    std::vector<const Textstuecke*> aus;
-    for (size_t i = oben; i <= unten; ++i) aus.push_back(_zeilen[i].stuecke);
-    return aus;
-  }
-
- private:
-  struct Zeile {
-    const Textstuecke* stuecke;
-    PdfRechteck box;
-    double grundlinie;
-  };
-
-  double schritt(size_t oben) const { return _zeilen[oben].grundlinie - _zeilen[oben + 1].grundlinie; }
-  double einzug(size_t oben) const {  // where reading begins
-    const PdfRechteck &hier = _zeilen[oben].box, &darunter = _zeilen[oben + 1].box;
-    return _linkslaeufig ? darunter.rechts - hier.rechts : hier.links - darunter.links;
-  }
-
-  // Signs above and below the words stand closer to their line.
-  bool zwischen(size_t oben, double y) const {
-    return y < _zeilen[oben].grundlinie - 0.6 * _groesse && y > _zeilen[oben + 1].grundlinie + 0.6 * _groesse;
-  }
-
-  // Whether the line and the one below it can belong to one paragraph. With room between paragraphs, closer neighbours
-  // belong together.
-  bool passt(size_t oben) const {
-    if (oben + 1 >= _zeilen.size()) return false;
-    const double d = schritt(oben);
-    const auto naeher = [&](size_t i) { return i + 1 < _zeilen.size() && schritt(i) < d / 1.08 && zusammen(i); };
-    if (_abstand ? std::fabs(d - *_abstand) > 0.08 * *_abstand : (oben > 0 && naeher(oben - 1)) || naeher(oben + 1))
-      return false;
-    return zusammen(oben);
-  }
-
-  bool zusammen(size_t oben) const {
-    const double d = schritt(oben), e = einzug(oben);
-    if (d < 0.9 * _groesse || d > 2.2 * _groesse) return false;
-    if (beginntMitPunkt(_texte.zeile(*_zeilen[oben + 1].stuecke))) return false;
-    if (std::ranges::any_of(_andere, [&](const Zeile& z) { return zwischen(oben, z.grundlinie); })) return false;
-    return std::fabs(e) < 0.6 * _groesse || (e > 0 && e < 4 * _groesse);
-  }
-
-  // The last line of the paragraph that begins with this one.
-  size_t ende(size_t oben) {
-    _abstand.reset();
-    double breiteste = _zeilen[oben].box.breite();
-    size_t k = oben;
-    for (; passt(k); ++k) {
-      // A line that had room for the next one's first word ends its paragraph.
-      const PdfRechteck &hier = _zeilen[k].box, &naechste = _zeilen[k + 1].box;
-      const std::string text = getrimmt(_texte.zeile(*_zeilen[k + 1].stuecke));
-      const double zeichen = text.empty() ? 0 : naechste.breite() / double(utf16Laenge(text));
-      const double wort = double(utf16Laenge(text.substr(0, text.find(' ')))) + 1;
-      breiteste = std::max(breiteste, naechste.breite());
-      if (breiteste - hier.breite() - std::max(einzug(k), 0.0) > wort * zeichen * 1.05) break;
-      if (-einzug(k) > 0.6 * _groesse) break;
-      if (!_abstand) _abstand = schritt(k);
-    }
-    return k;
-  }
-
-  const Objekttexte& _texte;
-  double _groesse;
-  bool _linkslaeufig;
-  std::vector<Zeile> _zeilen{};  // that can belong to it, from top to bottom
-  std::vector<Zeile> _andere{};  // of another size, and rows of tables
-  size_t _mitte = 0;
-  std::optional<double> _abstand{};  // between its lines, once two are known
-};
-
 // ---------------------------------------------------------------- what is told of it
 
-std::vector<TextZeichen> zeichenDerZeile(const Textstuecke& zeile, FPDF_TEXTPAGE text) {
-  std::unordered_map<FPDF_PAGEOBJECT, double> groessen;  // as they appear: PDFium tells them without the matrix
-  for (const Textstueck& s : zeile) groessen[s.objekt] = s.groesse;
+std::vector<TextZeichen> breiten(const Textstuecke& zeile, const Objekttexte& texte) {
   std::vector<TextZeichen> aus;
-  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
-    const auto groesse = groessen.find(FPDFText_GetTextObject(text, i));
-    if (groesse == groessen.end()) continue;
-    const char32_t c = FPDFText_GetUnicode(text, i);
+  for (const Objekttexte::Zeichen& z : texte.zeichen(zeile)) {
     FS_RECTF box;
-    if (c == 0 || c == '\n' || c == '\r' || !FPDFText_GetLooseCharBox(text, i, &box)) continue;
-    aus.push_back({c, groesse->second, std::min(box.left, box.right), std::max(box.left, box.right)});
+    if (!FPDFText_GetLooseCharBox(texte.seite(), z.ort, &box)) continue;
+    const double groesse = zeile[size_t(z.stueck)].groesse;  // as it appears: PDFium tells it without the matrix
+    aus.push_back({z.zeichen, groesse, std::min(box.left, box.right), std::max(box.left, box.right)});
   }
   return aus;
 }
@@ -150,67 +41,112 @@ Grundlinie grundlinie(const Textstuecke& zeile, const Objekttexte& texte, PdfPun
   return {zeichen.front().ursprung - ursprung, zeichen.back().ursprung - ursprung};
 }
 
-const Textstueck* getroffen(const Textstuecke& alle, PdfPunkt p) {
-  const Textstueck* bestes = nullptr;
-  for (const Textstueck& s : alle)
-    if (s.kasten.erweitert(2).enthaelt(Zeilensystem::von(s).hin.punkt(p)) &&
-        (!bestes || s.kasten.flaeche() < bestes->kasten.flaeche()))
-      bestes = &s;
-  return bestes;
-}
+// ---------------------------------------------------------------- the page
 
-std::optional<TextObjektInfo> objektBei(FPDF_PAGE seite, PdfPunkt punkt, const PdfDocumentUse& nutzung, int index) {
-  const PdfPunkt ursprung = seitenUrsprung(seite);
-  const auto vonUrsprung = [&](const Textstuecke& z) { return rahmen(z).verschoben(-ursprung.x, -ursprung.y); };
-  Textstuecke alle = textstuecke(seite);
-  if (!getroffen(alle, punkt + ursprung)) return {};
-  ohneVersteckte(alle, seite, nutzung, index);
-  const Objekttexte texte(seite);
-  texte.ohneFerneLeere(alle);
-  const Textstueck* treffer = getroffen(alle, punkt + ursprung);
-  if (!treffer) return {};
-  const std::vector<Textstuecke> zeilen = alleZeilen(alle);
-  const Textstuecke& zeile = *std::ranges::find_if(zeilen, [&](const Textstuecke& z) {
-    return std::ranges::find(z, treffer->objekt, &Textstueck::objekt) != z.end();
-  });
-  TextObjektInfo info{.text = texte.zeile(zeile), .rahmen = vonUrsprung(zeile)};
-  if (getrimmt(info.text).empty()) return {};
+// Kept while the page is shown: it holds nothing of the engine's.
+struct Seitentexte {
+  struct Ort {  // of an object, with the page turned by `hin`
+    PdfRechteck kasten{};
+    PdfMatrix hin{};
+    int zeile = 0;
+    int text = 0;
+  };
+  std::vector<Ort> orte{};
+  std::vector<TextZeile> zeilen{};
+  std::vector<TextObjektInfo> texte{};  // paragraphs, and lines of their own
+};
 
-  const Textstueck& erstes = zeile.front();
-  const FPDF_FONT schrift = FPDFTextObj_GetFont(erstes.objekt);
-  info.schrift = schriftStil(schrift).name;
-  info.art = schriftStil(schrift).art;
-  info.eingebettet = FPDFFont_GetIsEmbedded(schrift) == 1;
-  info.groesse = erstes.groesse;
-  unsigned r = 0, g = 0, b = 0, a = 0;
-  if (FPDFPageObj_GetFillColor(erstes.objekt, &r, &g, &b, &a)) info.farbe = 0xFF000000 | r << 16 | g << 8 | b;
+class Textleser {
+ public:
+  Textleser(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
+      : _ursprung(seitenUrsprung(seite)), _texte(seite) {
+    for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckteObjekte(seite, nutzung, index))) lesen(a);
+  }
 
-  if (Absatzsuche::gerade(zeile)) {
-    std::vector<TextZeile> absatz;
-    for (const Textstuecke* z : Absatzsuche(zeilen, zeile, texte).finden()) {
-      absatz.push_back({vonUrsprung(*z), texte.zeile(*z)});
-      info.grundlinien.push_back(grundlinie(*z, texte, ursprung));
+  Seitentexte fertig() { return std::move(_aus); }
+
+ private:
+  TextZeile zeile(const Seitenaufbau::Zeile& z) const {
+    return {rahmen(z.stuecke).verschoben(-_ursprung.x, -_ursprung.y), z.text};
+  }
+
+  void lesen(const Seitenaufbau& aufbau) {
+    std::map<int, int> absaetze;
+    for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) {
+      const int nummer = int(_aus.zeilen.size());
+      _aus.zeilen.push_back(zeile(z));
+      const auto [ort, neu] = absaetze.try_emplace(z.traeger < 0 ? z.absatz : -1 - nummer, int(_aus.texte.size()));
+      if (neu) _aus.texte.push_back(text(aufbau, z));
+      const PdfMatrix hin = PdfMatrix::verschiebung(_ursprung.x, _ursprung.y).dann(Zeilensystem::von(z.stuecke[0]).hin);
+      for (const Textstueck& s : z.stuecke) _aus.orte.push_back({s.kasten, hin, nummer, ort->second});
     }
-    if (absatz.size() > 1) info.absatz = std::move(absatz);
   }
-  if (!info.absatz) info.grundlinien = {grundlinie(zeile, texte, ursprung)};
-  if (!info.absatz && erstes.richtung == 0)
-    info.text = leerzeichenAusAbstaenden(info.text, zeichenDerZeile(zeile, texte.seite()));
-  return info;
+
+  TextObjektInfo text(const Seitenaufbau& aufbau, const Seitenaufbau::Zeile& hier) const {
+    const Textstueck& erstes = hier.stuecke.front();
+    const TextZeile z = zeile(hier);
+    TextObjektInfo info{.text = z.text, .rahmen = z.rechteck, .groesse = erstes.groesse};
+    const FPDF_FONT schrift = FPDFTextObj_GetFont(erstes.objekt);
+    const SchriftStil stil = schriftStil(schrift);
+    info.schrift = stil.name;
+    info.art = stil.art;
+    info.eingebettet = FPDFFont_GetIsEmbedded(schrift) == 1;
+    unsigned r = 0, g = 0, b = 0, a = 0;
+    if (FPDFPageObj_GetFillColor(erstes.objekt, &r, &g, &b, &a)) info.farbe = 0xFF000000 | r << 16 | g << 8 | b;
+    if (hier.traeger < 0 && hier.absatz >= 0) {
+      const Seitenaufbau::Absatz& absatz = aufbau.absaetze()[size_t(hier.absatz)];
+      info.ausrichtung = absatz.ausrichtung;
+      if (absatz.zeilen.size() > 1) info.absatz.emplace();
+      for (const int i : absatz.zeilen) {
+        const Seitenaufbau::Zeile& k = aufbau.zeilen()[size_t(i)];
+        if (info.absatz) info.absatz->push_back(zeile(k));
+        info.grundlinien.push_back(grundlinie(k.stuecke, _texte, _ursprung));
+      }
+    }
+    if (info.grundlinien.empty()) info.grundlinien = {grundlinie(hier.stuecke, _texte, _ursprung)};
+    if (!info.absatz && erstes.richtung == 0)
+      info.text = leerzeichenAusAbstaenden(info.text, breiten(hier.stuecke, _texte));
+    return info;
+  }
+
+  const PdfPunkt _ursprung;
+  const Objekttexte _texte;
+  Seitentexte _aus{};
+};
+
+using Seitentext = std::shared_ptr<const Seitentexte>;
+
+// On the worker: the pages that were asked for last.
+Seitentext gelesen(FPDF_DOCUMENT dokument, const PdfDocumentUse& nutzung, int index) {
+  constexpr size_t GEMERKTE = 8;
+  struct Gemerkt {
+    std::weak_ptr<NativeDocument> dokument;
+    int index;
+    Seitentext texte;
+  };
+  static std::list<Gemerkt> letzte;
+  const bool fest = !nutzung.native->umgebaut;
+  const auto da = std::ranges::find_if(
+      letzte, [&](const Gemerkt& g) { return fest && g.index == index && g.dokument.lock() == nutzung.native; });
+  if (da != letzte.end()) {
+    letzte.splice(letzte.begin(), letzte, da);
+    return da->texte;
+  }
+  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
+  auto texte =
+      std::make_shared<const Seitentexte>(seite ? Textleser(seite.get(), nutzung, index).fertig() : Seitentexte());
+  if (!fest) return texte;
+  letzte.push_front({nutzung.native, index, texte});
+  if (letzte.size() > GEMERKTE) letzte.pop_back();
+  return texte;
 }
 
-std::vector<TextZeile> zeilenLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  const PdfPunkt ursprung = seitenUrsprung(seite);
-  const Objekttexte texte(seite);
-  Textstuecke alle = textstuecke(seite);
-  ohneVersteckte(alle, seite, nutzung, index);
-  texte.ohneFerneLeere(alle);
-  std::vector<TextZeile> aus;
-  for (const Textstuecke& z : alleZeilen(std::move(alle))) {
-    std::string text = texte.zeile(z);
-    if (!getrimmt(text).empty()) aus.push_back({rahmen(z).verschoben(-ursprung.x, -ursprung.y), std::move(text)});
-  }
-  return aus;
+Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
+  const std::shared_ptr<PdfDocument> dokument = seite->document();
+  if (!dokument) throw ZustandFehler("Document is already disposed.");
+  if (!co_await seite->harmlos()) co_return std::make_shared<const Seitentexte>();
+  co_return co_await dokument->useNativeDocumentHandle([nutzung = dokument->use(), index = seite->pageNumber() - 1](
+                                                           FPDF_DOCUMENT d) { return gelesen(d, *nutzung, index); });
 }
 
 std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
@@ -238,7 +174,7 @@ std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
 
 }  // namespace
 
-std::string TextObjektInfo::bearbeitungsText() const { return absatz ? absatzMitUmbruechen(*absatz) : text; }
+std::string TextObjektInfo::bearbeitungsText() const { return absatz ? absatzText() : text; }
 
 std::string TextObjektInfo::absatzText() const {
   std::vector<std::string> texte;
@@ -247,14 +183,28 @@ std::string TextObjektInfo::absatzText() const {
   return absatzVerbinden(texte);
 }
 
+// Where several texts lie on each other, the smallest is meant.
 Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt) {
-  return aufSeiteMitDokument(std::move(seite), [punkt](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-    return objektBei(s, punkt, nutzung, index);
-  });
+  const Seitentext texte = co_await seitentexte(std::move(seite));
+  const Seitentexte::Ort* ort = nullptr;
+  for (const Seitentexte::Ort& o : texte->orte)
+    if (o.kasten.erweitert(2).enthaelt(o.hin.punkt(punkt)) && (!ort || o.kasten.flaeche() < ort->kasten.flaeche()))
+      ort = &o;
+  if (!ort) co_return std::nullopt;
+  TextObjektInfo info = texte->texte[size_t(ort->text)];
+  if (info.absatz) {
+    info.text = texte->zeilen[size_t(ort->zeile)].text;
+    info.rahmen = texte->zeilen[size_t(ort->zeile)].rechteck;
+  }
+  co_return info;
+}
+
+Aufgabe<std::vector<TextObjektInfo>> textObjekteLesen(PdfPagePtr seite) {
+  co_return (co_await seitentexte(std::move(seite)))->texte;
 }
 
 Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite) {
-  return aufSeiteMitDokument(std::move(seite), zeilenLesen);
+  co_return (co_await seitentexte(std::move(seite)))->zeilen;
 }
 
 Aufgabe<std::string> schriftFuerAenderung(PdfPagePtr seite, TextAenderung aenderung) {

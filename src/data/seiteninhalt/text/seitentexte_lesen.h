@@ -23,8 +23,9 @@ struct TextObjektInfo {
   std::string text{};  // of the line at the point
   PdfRechteck rahmen{};
   std::optional<std::vector<TextZeile>> absatz{};  // its paragraph from top to bottom, when that has several lines
-  std::string schrift{};                           // without subset prefix
-  SchriftStil::Art art = SchriftStil::Art::sans;   // of that font
+  TextAusrichtung ausrichtung = TextAusrichtung::links;
+  std::string schrift{};                          // without subset prefix
+  SchriftStil::Art art = SchriftStil::Art::sans;  // of that font
   bool eingebettet = false;
   double groesse = 0;  // as it appears on the page
   uint32_t farbe = 0xFF000000;
@@ -37,7 +38,8 @@ struct TextObjektInfo {
 };
 
 Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt);
-Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite);  // without invisible text
+Aufgabe<std::vector<TextObjektInfo>> textObjekteLesen(PdfPagePtr seite);  // all paragraphs and lines of their own
+Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite);        // without invisible text
 
 // Which font the new text will be in, as a text for the user; empty when the old text is not there.
 Aufgabe<std::string> schriftFuerAenderung(PdfPagePtr seite, TextAenderung aenderung);

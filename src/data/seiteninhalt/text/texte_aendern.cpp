@@ -3,12 +3,15 @@
 #include <cmath>
 #include <deque>
 #include <set>
+#include <unordered_set>
 
-#include "data/pdfium/rechteck.h"
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/text/absatzsatz.h"
 #include "data/seiteninhalt/text/glyphen_aendern.h"
-#include "data/seiteninhalt/text/platz_schaffen.h"
+#include "data/seiteninhalt/text/seitenaufbau.h"
+#include "data/seiteninhalt/text/verlegen.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -28,24 +31,34 @@ class Seitentext {
       const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
       return o.beschneidet || o.textclip;  // it shapes other objects, or is shaped by them
     });
+    _versteckt = versteckteObjekte(_s.griff.get(), _lauf.roh(), Ebenensicht(_lauf.roh(), _lauf.ebenen), *_s.strom);
   }
 
   bool geaendert() const { return _geaendert; }
 
-  enum class Ergebnis { fertig, nichtGefunden, nichtLesbar, ohneSchrift };
-  Ergebnis aendern(const TextAenderung& a);
+  enum class Ergebnis { fertig, nichtGefunden, nichtLesbar, ohneSchrift, keinPlatz };
+  // `umzug` learns what moves, if anybody asks.
+  Ergebnis aendern(const TextAenderung& a, Textumzug* umzug);
 
  private:
-  std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const {
-    return zeileFinden(_alle, _texte, rechteck.verschoben(_s.ursprung.x, _s.ursprung.y), text);
-  }
-  void zeichenVerteilen(std::vector<Absatzzeile>& zeilen) const;
-  std::optional<size_t> woertlich(const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
-                                  const std::u32string& alt, const TextAenderung& a);
-  Glyphenaenderung::Platz platz(const std::vector<Absatzzeile>& zeilen, size_t i, bool letzte,
-                                const TextAenderung& a) const;
-  void verschieben(int index, PdfPunkt weg);
-  void darunterVerschieben(const Absatzsatz& satz);
+  struct Auftrag {
+    TextAenderung a;
+    std::vector<Absatzzeile> zeilen{};
+    std::u32string alt{};            // the running text as it was
+    Seitenaufbau::Absatz raum{};     // of the lines as they stand
+    std::optional<Wortwege> wege{};  // when somebody asks
+  };
+  std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
+  Textstuecke sichtbare() const;
+  void zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
+  void loeschen(const std::vector<Absatzzeile>& zeilen);
+  Ergebnis setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug);
+  std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
+  Glyphenaenderung::Platz platz(const Auftrag& auftrag, size_t i, bool letzte) const;
+  const Seitenaufbau& aufbau(int richtung);
+  Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
+  std::vector<PdfRechteck> felder(const TextAenderung& a, const Zeilensystem& system) const;
+  bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
 
   InhaltLauf& _lauf;
@@ -53,83 +66,103 @@ class Seitentext {
   Inhaltsseite _s;
   Objekttexte _texte;
   Codetafeln _tafeln{_lauf, _s, _texte};
-  Textstuecke _alle{};  // that no change has touched yet
+  std::unordered_set<FPDF_PAGEOBJECT> _versteckt{};  // on layers that the document hides
+  Textstuecke _alle{};                               // that no change has touched yet
+  std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
   bool _geaendert = false;
 };
 
-Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a) {
+Textstuecke Seitentext::sichtbare() const {
+  Textstuecke aus = _alle;
+  std::erase_if(aus, [&](const Textstueck& s) { return _versteckt.contains(s.objekt); });
+  return aus;
+}
+
+// Its layer may have been hidden since the text was changed.
+std::optional<Textstuecke> Seitentext::finden(const PdfRechteck& rechteck, const std::string& text) const {
+  const PdfRechteck ort = rechteck.verschoben(_s.ursprung.x, _s.ursprung.y);
+  auto zeile = zeileFinden(sichtbare(), _texte, ort, text);
+  return zeile || _versteckt.empty() ? std::move(zeile) : zeileFinden(_alle, _texte, ort, text);
+}
+
+Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzug) {
   std::vector<TextZeile> alte = a.zeilen.value_or(std::vector<TextZeile>{});
   if (alte.empty()) alte.push_back({a.rechteck, a.alt});
-  std::vector<Absatzzeile> zeilen;
+  Auftrag auftrag{.a = a, .alt = zuUtf32(a.alt)};
   for (const TextZeile& z : alte) {
     auto gefunden = finden(z.rechteck, z.text);
     if (!gefunden) return Ergebnis::nichtGefunden;
-    zeilen.push_back({std::move(*gefunden)});
+    auftrag.zeilen.push_back({std::move(*gefunden)});
   }
-  zeichenVerteilen(zeilen);
-  if (getrimmt(a.neu).empty()) {
-    std::set<int> weg;
-    for (const Absatzzeile& z : zeilen)
-      for (const Textstuecke* stuecke : {&z.stuecke, &z.zeichen})
-        for (const Textstueck& s : *stuecke) weg.insert(s.index);
-    _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
-    beruehrt(weg);
-    return Ergebnis::fertig;
-  }
+  zeichenVerteilen(auftrag.zeilen);
 
-  std::u32string alt = zuUtf32(a.alt);
+  std::u32string& alt = auftrag.alt;
   if (!Zeilenkarte(alte, alt).passt()) {
     std::vector<std::string> texte;
     for (const TextZeile& z : alte) texte.push_back(z.text);
     alt = zuUtf32(verbunden(texte, " "));
   }
   const Zeilenkarte karte(alte, alt);
-  const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a) ? woertlich(zeilen, karte, alt, a) : 0;
+  if (umzug) {
+    const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
+    auto glyphen = Absatzglyphen::lesen(auftrag.zeilen, system, karte, alt.size(), _s, _texte);
+    auftrag.wege.emplace(auftrag.zeilen, system, alt, glyphen ? std::move(*glyphen) : Absatzglyphen());
+  }
+  Ergebnis aus = Ergebnis::fertig;
+  if (getrimmt(a.neu).empty())
+    loeschen(auftrag.zeilen);
+  else
+    aus = setzen(auftrag, karte, umzug);
+  if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz))
+    umzug->woerter = auftrag.wege->fertig(_s.ursprung);
+  return aus;
+}
+
+void Seitentext::loeschen(const std::vector<Absatzzeile>& zeilen) {
+  std::set<int> weg;
+  for (const Absatzzeile& z : zeilen)
+    for (const Textstuecke* stuecke : {&z.stuecke, &z.zeichen})
+      for (const Textstueck& s : *stuecke) weg.insert(s.index);
+  _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
+  beruehrt(weg);
+}
+
+Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug) {
+  TextAenderung& a = auftrag.a;
+  const Zeilensystem system = Zeilensystem::von(auftrag.zeilen[0].stuecke[0]);
+  auftrag.raum = raum(auftrag.zeilen, felder(a, system));
+  if (auftrag.zeilen.size() == 1 && !a.ausrichtung) a.ausrichtung = auftrag.raum.ausrichtung;
+  const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) return Ergebnis::fertig;
-  Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften}, zeilen, karte, alt, a);
+  Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, auftrag.wege ? &*auftrag.wege : nullptr},
+                  auftrag.zeilen, karte, auftrag.alt, a);
   if (satz.andererWortlaut()) return Ergebnis::nichtLesbar;
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
-  darunterVerschieben(satz);
-  return Ergebnis::fertig;
+  return darunterVerschieben(satz, auftrag, umzug) ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
 
 // Raised and lowered signs are texts of their own beside the words of a line. They move along with them.
-void Seitentext::zeichenVerteilen(std::vector<Absatzzeile>& zeilen) const {
+void Seitentext::zeichenVerteilen(std::vector<Absatzzeile>& zeilen) {
   std::set<int> eigene;
   for (const Absatzzeile& z : zeilen)
     for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
-  const Zeilensystem system(zeilen[0].stuecke[0].matrix);
-  for (const Textstueck& s : _alle) {
-    if (eigene.contains(s.index)) continue;
-    const PdfRechteck r = system.rahmen(s);
-    const double y = s.matrix.dann(system.hin).f;
-    Absatzzeile* beste = nullptr;
-    double weg = 0;
-    for (Absatzzeile& z : zeilen) {
-      const double groesse = z.stuecke[0].groesse, grundlinie = z.stuecke[0].matrix.dann(system.hin).f;
-      if (s.richtung != z.stuecke[0].richtung || s.groesse > 1.5 * groesse) continue;  // such as a watermark
-      PdfRechteck zeile = system.rahmen(z.stuecke);
-      if (s.groesse < 0.9 * groesse) {  // one behind the last word
-        zeile.links -= 0.1 * groesse;
-        zeile.rechts += 0.3 * groesse + r.breite() / 2;
-        zeile.oben = std::max(zeile.oben, grundlinie + 0.9 * groesse);
-      }
-      const double d = std::fabs(y - grundlinie - 0.1 * groesse);
-      if (!zeile.enthaelt(r.mitte()) || (beste && d >= weg)) continue;
-      beste = &z;
-      weg = d;
-    }
-    if (beste) beste->zeichen.push_back(s);
+  const Seitenaufbau& seite = aufbau(zeilen[0].stuecke[0].richtung);
+  for (Absatzzeile& z : zeilen) {
+    const Seitenaufbau::Zeile* hier = seite.zeileVon(z.stuecke[0].index);
+    for (const Seitenaufbau::Zeile& zeichen : seite.zeilen())
+      if (hier && zeichen.traeger == hier - seite.zeilen().data())
+        std::ranges::copy_if(zeichen.stuecke, std::back_inserter(z.zeichen),
+                             [&](const Textstueck& s) { return !eigene.contains(s.index); });
   }
 }
 
 // Changes the wording where it stands, if only one line is concerned and has room. Answers the first line that is to be
 // set anew.
-std::optional<size_t> Seitentext::woertlich(const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
-                                            const std::u32string& alt, const TextAenderung& a) {
-  const std::u32string neu = zuUtf32(a.neu);
+std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte& karte) {
+  const std::u32string &alt = auftrag.alt, neu = zuUtf32(auftrag.a.neu);
+  const std::vector<Absatzzeile>& zeilen = auftrag.zeilen;
   const Textunterschied u(alt, neu);
   const size_t i = karte.zeileBei(u.von), anfang = karte.anfang(i), ende = karte.anfang(i + 1);
   const auto leerraum = [&](size_t von, size_t bis) {
@@ -147,28 +180,42 @@ std::optional<size_t> Seitentext::woertlich(const std::vector<Absatzzeile>& zeil
   std::u32string neueZeile = alteZeile;
   neueZeile.replace(u.von - anfang, u.bis - u.von, u.neu);
   const bool letzte = i + 1 == zeilen.size() || alt[ende - 1] == '\n';
-  Glyphenaenderung glyphen(_lauf, _s, _tafeln);
-  if (!glyphen.aendern(zeilen[i], alteZeile, neueZeile, platz(zeilen, i, letzte, a))) return ab;
+  const auto orte =
+      Glyphenaenderung(_lauf, _s, _tafeln).aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte));
+  if (!orte) return ab;
   std::set<int> objekte;
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
   beruehrt(objekte);
+  if (!auftrag.wege) return {};
+  for (size_t k = 0; k < zeilen.size(); ++k)
+    if (k != i) auftrag.wege->zeile(k, 0);
+  const double grundlinie = zeilen[i].stuecke[0].matrix.dann(Zeilensystem(zeilen[0].stuecke[0].matrix).hin).f;
+  size_t n = 0;
+  for (size_t k = anfang; k < ende && n < orte->size(); ++k)
+    if (!istLeerraum(alt[k]))
+      if (const auto& ort = (*orte)[n++]) auftrag.wege->zeichen(k, ort->von, ort->bis, grundlinie);
   return {};
 }
 
 // How much the line may grow and shrink before words would have to change lines.
-Glyphenaenderung::Platz Seitentext::platz(const std::vector<Absatzzeile>& zeilen, size_t i, bool letzte,
-                                          const TextAenderung& a) const {
-  Glyphenaenderung::Platz aus{.ausrichtung = a.ausrichtung.value_or(TextAusrichtung::links)};
-  if (zeilen.size() == 1) return aus;
+Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool letzte) const {
+  const std::vector<Absatzzeile>& zeilen = auftrag.zeilen;
+  const Seitenaufbau::Absatz& raum = auftrag.raum;
+  Glyphenaenderung::Platz aus{.ausrichtung = auftrag.a.ausrichtung.value_or(TextAusrichtung::links)};
   const Zeilensystem system(zeilen[i].stuecke[0].matrix);
-  PdfRechteck absatz = system.rahmen(zeilen[0].stuecke);
-  for (const Absatzzeile& z : zeilen) absatz = absatz.vereint(system.rahmen(z.stuecke));
-  const double frei = absatz.rechts - system.rahmen(zeilen[i].stuecke).rechts;
+  const PdfRechteck zeile = system.rahmen(zeilen[i].stuecke);
+  const bool vonLinks = aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block;
+  const double frei = vonLinks ? std::max(raum.rechts, zeile.rechts) - zeile.rechts
+                               : std::max(raum.rechts - raum.links, zeile.breite()) - zeile.breite();
   if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
+  if (zeilen.size() == 1) {
+    aus.wachsen = frei + 0.5;
+    return aus;
+  }
   if (aus.ausrichtung != TextAusrichtung::block) aus.wachsen = frei + 0.5;
   if (letzte) return aus;
-  const std::string naechste = getrimmt((*a.zeilen)[i + 1].text);
+  const std::string naechste = getrimmt((*auftrag.a.zeilen)[i + 1].text);
   const double wort = double(utf16Laenge(naechste.substr(0, naechste.find(' ')))) + 1;
   aus.schrumpfen =
       wort * system.rahmen(zeilen[i + 1].stuecke).breite() / double(std::max<size_t>(1, utf16Laenge(naechste))) - frei;
@@ -181,37 +228,65 @@ void Seitentext::beruehrt(const std::set<int>& objekte) {
   _geaendert = true;
 }
 
-void Seitentext::verschieben(int index, PdfPunkt weg) {
-  InhaltUmbau& umbau = _lauf.umbau(_s.index);
-  umbau.weg.insert(index);
-  umbau.stuecke[index].push_back(stueck(*_s.strom, _s.strom->objekte[size_t(index)],
-                                        {.davor = inhaltMatrix(PdfMatrix::verschiebung(weg.x, weg.y))}));
+const Seitenaufbau& Seitentext::aufbau(int richtung) {
+  const auto ort = _aufbau.find(richtung);
+  return ort != _aufbau.end()
+             ? ort->second
+             : _aufbau.try_emplace(richtung, _s.griff.get(), sichtbare(), _texte, richtung, _versteckt).first->second;
 }
 
-void Seitentext::darunterVerschieben(const Absatzsatz& satz) {
-  if (satz.wachstum() <= 0.5) return;
-  const Zeilensystem& system = satz.system();
-  std::vector<Platzstueck> stuecke;
-  for (const Textstueck& s : _alle) stuecke.push_back({s.index, system.rahmen(s)});
-  for (int i = 0; i < _s.anzahl(); ++i) {
-    const Malobjekt& o = _s.strom->objekte[size_t(i)];
-    float l = 0, u = 0, r = 0, h = 0;
-    if (o.art != Malart::text && !o.beschneidet && !o.textclip && FPDFPageObj_GetBounds(_s.objekt(i), &l, &u, &r, &h))
-      stuecke.push_back({i, system.hin.rahmen({l, u, r, h})});
+std::vector<PdfRechteck> Seitentext::felder(const TextAenderung& a, const Zeilensystem& system) const {
+  std::vector<PdfRechteck> aus;
+  for (const PdfRechteck& f : a.felder) aus.push_back(system.hin.rahmen(f.verschoben(_s.ursprung.x, _s.ursprung.y)));
+  return aus;
+}
+
+// The room of these lines: that of their paragraph, up to the fields beside them.
+Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder) {
+  const Textstueck& erstes = zeilen[0].stuecke[0];
+  PdfRechteck text = kasten(zeilen[0].stuecke);
+  for (const Absatzzeile& z : zeilen) text = text.vereint(kasten(z.stuecke));
+  const Seitenaufbau::Absatz* absatz = aufbau(erstes.richtung).absatzVon(erstes.index);
+  Seitenaufbau::Absatz aus = absatz ? *absatz : Seitenaufbau::Absatz{.links = text.links, .rechts = 1e9};
+  const double em = erstes.groesse;
+  for (const PdfRechteck& f : felder) {
+    if (f.unten > text.oben - 0.2 * em || f.oben < text.unten + 0.2 * em) continue;
+    if (f.links > text.rechts - 0.2 * em) aus.rechts = std::min(aus.rechts, std::max(text.rechts, f.links - 0.4 * em));
+    if (f.rechts < text.links + 0.2 * em) aus.links = std::max(aus.links, std::min(text.links, f.rechts + 0.4 * em));
   }
-  FS_RECTF seite{};
-  FPDF_GetPageBoundingBox(_s.griff.get(), &seite);
-  const double ende = system.hin.rahmen(pdfRechteck(seite)).unten;
+  return aus;
+}
+
+// Answers whether the page has room for all of it.
+bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug) {
+  if (satz.wachstum() <= 0.5) return true;
+  const Textstueck& s = auftrag.zeilen.back().stuecke[0];
+  const Zeilensystem system = Zeilensystem::von(s);
+  const Seitenaufbau& seite = aufbau(s.richtung);
+  const Seitenaufbau::Absatz* absatz = seite.absatzVon(s.index);
+  if (!absatz) return true;
+  const auto fest = [&](int index) {
+    const Malobjekt& o = _s.strom->objekte[size_t(index)];
+    return o.beschneidet || o.textclip;
+  };
+  const Seitenaufbau::Umzug wege =
+      seite.platzSchaffen(*absatz, satz.bereich(), satz.wachstum(), felder(auftrag.a, system));
+  for (const auto& [index, matrix] : wege.dehnung)
+    if (!fest(index)) verlegen(_lauf, _s, index, system.hin.dann(matrix).dann(system.zurueck));
   std::set<int> verschobene;
-  for (const auto& [index, weg] : platzSchaffen(std::move(stuecke), {.text = satz.bereich(),
-                                                                    .wachstum = satz.wachstum(),
-                                                                    .abstand = satz.zeilenabstand(),
-                                                                    .groesse = satz.groesse(),
-                                                                    .seitenende = ende})) {
-    if (weg > 0) verschieben(index, system.zurueck.punkt(0, -weg));
-    verschobene.insert(index);
+  for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen) {
+    const PdfPunkt hin = system.zurueck.punkt(0, -g.weg);
+    const PdfMatrix weg = PdfMatrix::verschiebung(hin.x, hin.y);
+    for (const int index : g.objekte) {
+      if (fest(index)) continue;
+      if (g.weg > 0) verlegen(_lauf, _s, index, weg);
+      verschobene.insert(index);
+    }
+    if (umzug && g.weg > 0)
+      umzug->gruppen.push_back({system.zurueck.rahmen(g.bereich).verschoben(-_s.ursprung.x, -_s.ursprung.y), weg});
   }
   beruehrt(verschobene);
+  return !wege.voll;
 }
 
 // ---------------------------------------------------------------- all pages
@@ -235,25 +310,31 @@ std::string gekuerzt(const std::string& text) {
 
 void melden(InhaltLauf& lauf, int seite, const TextAenderung& a, Seitentext::Ergebnis ergebnis) {
   const std::vector<std::string> werte{lauf.seitenname(seite), gekuerzt(a.neu.empty() ? a.alt : a.neuText())};
-  lauf.hinweis(ergebnis == Seitentext::Ergebnis::ohneSchrift
+  lauf.hinweis(ergebnis == Seitentext::Ergebnis::keinPlatz
+                   ? tr("Seite {0}: Der geänderte Text hat auf der Seite keinen Platz mehr", werte)
+               : ergebnis == Seitentext::Ergebnis::ohneSchrift
                    ? tr("Seite {0}: Für „{1}“ fehlt eine Schrift, der alte Text blieb stehen", werte)
                    : tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", werte));
 }
 
 // Carries out what it can without reading the page anew.
-void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::deque<const TextAenderung*>& wartende) {
+void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::deque<const TextAenderung*>& wartende,
+                  std::vector<Textumzug>* umzuege) {
   Seitentext seite(lauf, schriften, index);
   for (; !wartende.empty(); wartende.pop_front()) {
-    const Seitentext::Ergebnis ergebnis = seite.aendern(*wartende.front());
+    Textumzug umzug;
+    const Seitentext::Ergebnis ergebnis = seite.aendern(*wartende.front(), umzuege ? &umzug : nullptr);
     // Perhaps it changes what a change before it has written.
     if (ergebnis == Seitentext::Ergebnis::nichtGefunden && seite.geaendert()) return;
     if (ergebnis != Seitentext::Ergebnis::fertig) melden(lauf, index, *wartende.front(), ergebnis);
+    if (umzuege) umzuege->push_back(std::move(umzug));
   }
 }
 
 }  // namespace
 
-void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen) {
+void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen,
+                  std::map<int, std::vector<Textumzug>>* umzuege) {
   Wartende wartende;
   for (const auto& [seite, liste] : aenderungen)
     if (seite >= 0 && seite < lauf.seitenzahl())
@@ -261,10 +342,11 @@ void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderun
   while (!wartende.empty()) {
     {
       Schriftwahl schriften(lauf.dokument(), alleZeichen(wartende));
-      for (auto& [seite, liste] : wartende) seiteAendern(lauf, schriften, seite, liste);
+      for (auto& [seite, liste] : wartende)
+        seiteAendern(lauf, schriften, seite, liste, umzuege ? &(*umzuege)[seite] : nullptr);
     }
     std::erase_if(wartende, [](const auto& w) { return w.second.empty(); });
-    lauf.abschliessen();
+    if (!wartende.empty()) lauf.abschliessen();
   }
 }
 

@@ -163,6 +163,35 @@ TEST(TexteAendern, Absatz) {
   for (const TextZeile& z : neue) EXPECT_LT(z.rechteck.rechts, 218);
 }
 
+// What lies on the text hears where each word and all below it goes, before the page is written.
+TEST(TexteAendern, Umzug) {
+  const Bytes pdf = testPdf({{ABSATZ + " BT /F1 10 Tf 50 60 Td (Weit unten) Tj ET", "/MediaBox [0 0 300 300]"}});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto umzug = [&](const std::string& alt, const std::string& neu) {
+    TextAenderung a = absatz(pdf);
+    a.neu = ersetzt(a.neu, alt, neu);
+    return abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
+  };
+  // In its line: what follows moves along, the rest stays.
+  const Textumzug wort = umzug("so dasteht", "da steht");
+  EXPECT_TRUE(wort.gruppen.empty());
+  ASSERT_EQ(wort.woerter.size(), 21U);
+  EXPECT_TRUE(wort.woerter[0].neu->ungefaehr(wort.woerter[0].alt, 0.1));
+  EXPECT_TRUE(wort.woerter[18].neu->ungefaehr(wort.woerter[18].alt, 0.1)) << textForm(*wort.woerter[18].neu);
+  // Over several lines: the last words stand lower, and so does what follows closely.
+  const Textumzug laenger = umzug("ganz bleiben", "ganz und gar unbedingt und auf jeden Fall erhalten bleiben");
+  ASSERT_EQ(laenger.gruppen.size(), 1U);
+  EXPECT_TRUE(laenger.gruppen[0].bereich.enthaelt({60, 197})) << textForm(laenger.gruppen[0].bereich);
+  EXPECT_NEAR(laenger.gruppen[0].weg.f, -24, 0.1);
+  const Textumzug::Wort& letztes = laenger.woerter.back();
+  ASSERT_TRUE(letztes.neu);
+  EXPECT_LT(letztes.neu->unten, letztes.alt.unten - 11);
+  EXPECT_NEAR(letztes.neu->breite(), letztes.alt.breite(), 0.1);
+  // Deleted words have no place.
+  const Textumzug weg = umzug("mehrere ", "");
+  EXPECT_EQ(std::ranges::count_if(weg.woerter, [](const auto& w) { return !w.neu; }), 1);
+}
+
 TEST(TexteAendern, Absatzformat) {
   const Bytes pdf = testPdf({{ABSATZ, "/MediaBox [0 0 300 300]"}});
   TextAenderung a = absatz(pdf);

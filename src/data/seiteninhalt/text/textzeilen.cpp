@@ -232,7 +232,7 @@ std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile)
       if (t.orte[k] < 0 || FPDFText_IsGenerated(_seite.get(), t.orte[k]) ||
           !FPDFText_GetCharOrigin(_seite.get(), t.orte[k], &x, &y))
         continue;
-      aus.push_back({t.zeichen[k], int(i), {x, y}});
+      aus.push_back({t.zeichen[k], int(i), t.orte[k], {x, y}});
     }
   }
   return aus;

@@ -46,6 +46,7 @@ class Objekttexte {
   struct Zeichen {
     char32_t zeichen = 0;
     int stueck = 0;       // in the line
+    int ort = 0;          // among the page's characters
     PdfPunkt ursprung{};  // where its glyph begins
   };
   std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;   // in the order of the text, without PDFium's blanks

@@ -38,11 +38,19 @@ std::shared_ptr<const Ebenendatei> dateiMitVerstecktem(const PdfDocumentUse& nut
 
 // Collects the objects in hidden layers, also those inside forms.
 struct Versteck {
-  std::shared_ptr<const Ebenendatei> ebenen;
+  const PdfObjekte& roh;
+  const Ebenensicht& sicht;
   std::unordered_set<FPDF_PAGEOBJECT> objekte{};
   std::vector<std::pair<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT>> oberste{};                 // with the forms that they are in
   std::map<const Inhaltsstrom*, std::map<std::string, bool, std::less<>>> bekannt{};  // by operator
 
+  void suchen(FPDF_PAGE seite, const Inhaltsstrom& strom) {
+    const int anzahl = FPDFPage_CountObjects(seite);
+    if (int(strom.objekte.size()) != anzahl) return;
+    for (int i = 0; i < anzahl; ++i) suchen(nullptr, FPDFPage_GetObject(seite, i), strom, strom.objekte[size_t(i)]);
+  }
+
+ private:
   void suchen(FPDF_PAGEOBJECT form, FPDF_PAGEOBJECT objekt, const Inhaltsstrom& strom, const Malobjekt& o) {
     if (versteckt(strom, o)) {
       oberste.emplace_back(form, objekt);
@@ -56,7 +64,6 @@ struct Versteck {
              o.kinder->objekte[size_t(i)]);
   }
 
- private:
   void dazu(FPDF_PAGEOBJECT objekt) {
     objekte.insert(objekt);
     if (FPDFPageObj_GetType(objekt) != FPDF_PAGEOBJ_FORM) return;
@@ -67,7 +74,7 @@ struct Versteck {
   bool versteckt(const Inhaltsstrom& strom, const Malobjekt& o) {
     if (std::ranges::any_of(o.offen, [&](const Malobjekt::Marke& m) { return m.ebene && versteckt(strom, m); }))
       return true;
-    return o.art == Malart::formular && !ebenen->sicht.sichtbar(ebenen->datei->dict(o.objekt)["/OC"]);
+    return o.art == Malart::formular && !sicht.sichtbar(roh.dict(o.objekt)["/OC"]);
   }
 
   bool versteckt(const Inhaltsstrom& strom, const Malobjekt::Marke& m) {
@@ -76,37 +83,43 @@ struct Versteck {
     if (const auto ort = hier.find(befehl); ort != hier.end()) return ort->second;
     PdfBefehl b;
     const bool gelesen = PdfParser(befehl).befehl(b) && !b.werte.empty() && b.werte.back().istName();
-    return hier[std::string(befehl)] = gelesen && !ebenen->sicht.sichtbar(ressource(
-                                                      *ebenen->datei, strom, "/Properties", b.werte.back().name()));
+    return hier[std::string(befehl)] =
+               gelesen && !sicht.sichtbar(ressource(roh, strom, "/Properties", b.werte.back().name()));
   }
 };
 
-Versteck versteckVon(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  Versteck aus{dateiMitVerstecktem(nutzung)};
-  if (!aus.ebenen || size_t(index) >= aus.ebenen->seiten.size()) return aus;
+// Hands f the objects that the document hides on this page, when there are any.
+template <class F>
+void mitVersteck(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index, F f) {
+  const auto ebenen = dateiMitVerstecktem(nutzung);
+  if (!ebenen || size_t(index) >= ebenen->seiten.size()) return;
   InhaltSchriften schriften(standardbreite);
-  const auto strom = seiteninhaltLesen(*aus.ebenen->datei, aus.ebenen->seiten[size_t(index)].dict, schriften);
-  const int anzahl = FPDFPage_CountObjects(seite);
-  if (int(strom->objekte.size()) != anzahl) return aus;
-  for (int i = 0; i < anzahl; ++i) aus.suchen(nullptr, FPDFPage_GetObject(seite, i), *strom, strom->objekte[size_t(i)]);
-  return aus;
+  const auto strom = seiteninhaltLesen(*ebenen->datei, ebenen->seiten[size_t(index)].dict, schriften);
+  Versteck versteck{*ebenen->datei, ebenen->sicht};
+  versteck.suchen(seite, *strom);
+  f(std::move(versteck));
 }
 
 }  // namespace
 
+std::unordered_set<FPDF_PAGEOBJECT> versteckteObjekte(FPDF_PAGE seite, const PdfObjekte& roh, const Ebenensicht& sicht,
+                                                      const Inhaltsstrom& strom) {
+  Versteck versteck{roh, sicht};
+  if (!sicht.alles()) versteck.suchen(seite, strom);
+  return std::move(versteck.objekte);
+}
+
 std::unordered_set<FPDF_PAGEOBJECT> versteckteObjekte(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  return versteckVon(seite, nutzung, index).objekte;
+  std::unordered_set<FPDF_PAGEOBJECT> aus;
+  mitVersteck(seite, nutzung, index, [&](Versteck v) { aus = std::move(v.objekte); });
+  return aus;
 }
 
 void verstecktesEntfernen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  for (const auto& [form, objekt] : versteckVon(seite, nutzung, index).oberste)
-    if (form ? FPDFFormObj_RemoveObject(form, objekt) : FPDFPage_RemoveObject(seite, objekt)) ObjektGriff weg(objekt);
-}
-
-void ohneVersteckte(Textstuecke& alle, FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  if (alle.empty()) return;
-  const auto versteckt = versteckteObjekte(seite, nutzung, index);
-  std::erase_if(alle, [&](const Textstueck& s) { return versteckt.contains(s.objekt); });
+  mitVersteck(seite, nutzung, index, [&](const Versteck& v) {
+    for (const auto& [form, objekt] : v.oberste)
+      if (form ? FPDFFormObj_RemoveObject(form, objekt) : FPDFPage_RemoveObject(seite, objekt)) ObjektGriff weg(objekt);
+  });
 }
 
 }  // namespace ostrel

@@ -6,11 +6,15 @@
 
 namespace ostrel {
 
+class Ebenensicht;
+class PdfObjekte;
+struct Inhaltsstrom;
 struct PdfDocumentUse;
 
 // Also those inside forms.
 std::unordered_set<FPDF_PAGEOBJECT> versteckteObjekte(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index);
+std::unordered_set<FPDF_PAGEOBJECT> versteckteObjekte(FPDF_PAGE seite, const PdfObjekte& roh, const Ebenensicht& sicht,
+                                                      const Inhaltsstrom& strom);
 void verstecktesEntfernen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index);  // from the loaded page alone
-void ohneVersteckte(Textstuecke& alle, FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index);
 
 }  // namespace ostrel

@@ -1,0 +1,35 @@
+#include <gtest/gtest.h>
+
+#include "data/modell/seiten/seiten_zusatz.h"
+#include "grund/json.h"
+#include "grund/zahl.h"
+#include "grund/zeit.h"
+
+namespace ostrel {
+namespace {
+
+TEST(SeitenZusatz, FillsItsPlacesOnce) {
+  const SeitenZusatz z{.text = "{seite}/{seiten} {Seite} {datei} {nr} {datum}", .startnummer = 100, .stellen = 6};
+  EXPECT_EQ(z.fuerSeite("{nr}.pdf", 3, 10), "3/10 {Seite} {nr}.pdf 000102 " + datumText(jetzt()));
+}
+
+TEST(SeitenZusatz, Places) {
+  const auto platz = [](SeitenZusatz z, int drehung, double breite) {
+    const ZusatzPlatz p = zusatzPlatz(z, drehung, 595, 842, breite);
+    return std::vector<double>{p.winkel, gerundet(p.x), gerundet(p.y)};
+  };
+  EXPECT_EQ(platz({.lage = ZusatzLage::untenRechts}, 0, 50), (std::vector<double>{0, 517, 28}));
+  EXPECT_EQ(platz({.lage = ZusatzLage::obenLinks}, 0, 50), (std::vector<double>{0, 28, 807}));
+  EXPECT_EQ(platz({.lage = ZusatzLage::untenLinks}, 1, 50), (std::vector<double>{90, 567, 28}));
+  EXPECT_EQ(platz({.lage = ZusatzLage::mitte, .groesse = 20}, 2, 95), (std::vector<double>{180, 345, 428}));
+}
+
+TEST(SeitenZusatz, BackgroundFitsThePage) {
+  using Matrix = std::array<double, 6>;
+  EXPECT_EQ(hintergrundMatrix(1000, 500, 0, {5, 7, 605, 807}), (Matrix{600, 0, 0, 300, 5, 257}));
+  EXPECT_EQ(hintergrundMatrix(1000, 500, 1, {0, 0, 600, 1000}), (Matrix{0, 1000, -500, 0, 550, 0}));
+  EXPECT_EQ(SeitenZusatz{}.toJson().size(), 8u);
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,31 @@
+// What a changed text moved on its page, for all that lies on it. In the page space that TextAenderung uses.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "grund/geometrie.h"
+#include "grund/matrix.h"
+
+namespace ostrel {
+
+struct Textumzug {
+  struct Gruppe {  // what stood in this area went this way
+    PdfRechteck bereich{};
+    PdfMatrix weg{};
+
+    bool operator==(const Gruppe&) const = default;
+  };
+  struct Wort {  // of the changed paragraph, in reading order; one that was rewritten is where its successor stands
+    PdfRechteck alt{};
+    std::optional<PdfRechteck> neu{};  // none: it is gone
+
+    bool operator==(const Wort&) const = default;
+  };
+  std::vector<Gruppe> gruppen{};
+  std::vector<Wort> woerter{};
+
+  bool leer() const { return gruppen.empty() && woerter.empty(); }
+  bool operator==(const Textumzug&) const = default;
+};
+
+}  // namespace ostrel

@@ -1,0 +1,681 @@
+#include "data/seiteninhalt/text/seitenaufbau.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "data/modell/text/absatz.h"
+#include "data/pdfium/rechteck.h"
+#include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "data/seiteninhalt/text/absatzglyphen.h"
+#include "data/seiteninhalt/text/textunterschied.h"
+#include "data/seiteninhalt/text/zeilensystem.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr double BUENDIG = 1.5;  // points between edges that count as aligned
+constexpr double DUENN = 3;      // points: a rule, no frame
+
+double ueberdeckung(double a, double b, double c, double d) { return std::min(b, d) - std::max(a, c); }
+double nebeneinander(const PdfRechteck& a, const PdfRechteck& b) {  // how much of their heights they share
+  return ueberdeckung(a.unten, a.oben, b.unten, b.oben);
+}
+double untereinander(const PdfRechteck& a, const PdfRechteck& b) {
+  return ueberdeckung(a.links, a.rechts, b.links, b.rechts);
+}
+
+bool istVerzeichniszeile(std::string_view text) {  // an entry with dots up to its number
+  return verbunden(woerter(text), "").find("....") != std::string::npos;
+}
+
+std::u32string erstesWort(std::string_view text) {
+  const std::u32string s = zuUtf32(getrimmt(text));
+  return s.substr(0, s.find(' '));
+}
+
+bool beginntMitPunkt(std::string_view text) {  // an entry of a list
+  const std::u32string wort = erstesWort(text);
+  return wort.size() == 1 && wort[0] != '-' && wort[0] != U'–' && wort[0] != U'—' && istListenzeichen(wort);
+}
+
+// Sentences go on like this from line to line; entries, names and numbers seldom do.
+bool beginntMitten(std::string_view text) {
+  const std::u32string s = zuUtf32(getrimmt(text));
+  if (s.empty()) return false;
+  const std::string c = zeichenUtf8(s[0]);
+  return klein(c) == c && (gross(c) != c || s[0] > 0x590);
+}
+
+bool istText(std::string_view text) {  // not a number, a date, a word alone
+  const auto w = woerter(text);
+  const std::u32string s = zuUtf32(text);
+  return (w.size() > 1 && s.size() > 11) || std::ranges::count_if(s, istOstasiatisch) > 5;
+}
+
+}  // namespace
+
+class Seitenaufbau::Leser {
+ public:
+  Leser(Seitenaufbau& a, const Textstuecke& alle, const Objekttexte& texte, int richtung) : _a(a), _texte(texte) {
+    for (const Textstueck& s : alle)
+      if (s.richtung == richtung) _eigene.push_back(s);
+  }
+
+  void zeilen();
+  void grafiken(FPDF_PAGE seite, const Zeilensystem& system, const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
+  bool pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system);
+  void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
+  void spalten();
+  void tabellen();
+  void absaetze();
+
+ private:
+  struct Hoehe {  // the texts on one baseline
+    double y = 0;
+    std::vector<const Textstueck*> stuecke{};
+  };
+  bool korridor(const Textstueck& davor, const Textstueck& s, bool liste) const;
+  void ueberZeichen();
+  void traeger();
+  void listenzeichen();
+  std::vector<int> naechste(int zeile) const;
+  double wort(const Zeile& z) const;
+  void raender(Spalte& spalte);
+  std::optional<double> laufrand(const std::vector<int>& zeilen) const;
+  bool inReihe(int zeile) const;
+  bool trennlinie(const Zeile& a, const Zeile& b) const;
+  bool anschluss(const Zeile& a, const Zeile& b) const;
+  bool zerrissen(const Zeile& z) const;
+  void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
+  void absatz(std::vector<int> zeilen, const Spalte& spalte);
+  TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
+
+  Seitenaufbau& _a;
+  const Objekttexte& _texte;
+
+  Textstuecke _eigene{};
+  std::vector<Hoehe> _hoehen{};
+  double _links = 1e9, _rechts = -1e9;  // of the page's texts
+};
+
+// ---------------------------------------------------------------- lines
+
+// Whether the gap between two texts on one baseline goes on above and below: then it separates columns. Behind the sign
+// of a list one more line that begins as its entry says so.
+bool Seitenaufbau::Leser::korridor(const Textstueck& davor, const Textstueck& s, bool liste) const {
+  const double em = s.groesse, l0 = davor.kasten.rechts, r0 = s.kasten.links;
+  if (r0 - l0 < (liste ? 0.4 : 0.5) * em) return false;
+  const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - 0.3 * em, {}, [](const Hoehe& h) { return -h.y; });
+  int zeugen = 0;
+  for (const int schritt : {-1, 1}) {
+    double l = l0, r = r0, y = s.lage.f;
+    for (auto h = hier;;) {
+      if (schritt < 0 ? h == _hoehen.begin() : h == _hoehen.end()) break;
+      if (schritt < 0) --h;
+      const double weg = std::fabs(h->y - y);
+      if (weg > 2.2 * em || zeugen > 4) break;
+      if (std::fabs(h->y - s.lage.f) > 0.5 * em) {
+        double links = -1e9, rechts = 1e9;
+        bool darin = false;
+        for (const Textstueck* t : h->stuecke) {
+          const PdfRechteck& k = t->kasten;
+          darin = darin || (k.links < l + 0.1 * em && k.rechts > r - 0.1 * em);
+          (k.mitte().x < (l + r) / 2 ? links : rechts) =
+              k.mitte().x < (l + r) / 2 ? std::max(links, k.rechts) : std::min(rechts, k.links);
+        }
+        l = std::max(l, links);
+        r = std::min(r, rechts);
+        if (darin || r - l < 0.5 * em) break;
+        if ((liste || links > l0 - 8 * em) && rechts < r0 + 8 * em &&
+            (std::fabs(rechts - r0) < 0.2 * em || std::fabs(links - l0) < 0.2 * em))
+          ++zeugen;
+        y = h->y;
+      }
+      if (schritt > 0) ++h;
+    }
+  }
+  return zeugen > (liste ? 0 : 1);
+}
+
+void Seitenaufbau::Leser::zeilen() {
+  std::vector<const Textstueck*> nachHoehe;
+  for (const Textstueck& s : _eigene) nachHoehe.push_back(&s);
+  std::ranges::sort(nachHoehe, {}, [](const Textstueck* s) { return std::pair(-s->lage.f, s->index); });
+  for (const Textstueck* s : nachHoehe) {
+    if (_hoehen.empty() || _hoehen.back().y - s->lage.f > 0.2 * s->groesse) _hoehen.push_back({s->lage.f, {}});
+    _hoehen.back().stuecke.push_back(s);
+  }
+  const auto dazu = [&](Textstuecke stuecke) {
+    Zeile z{.text = _texte.zeile(stuecke),
+            .box = kasten(stuecke),
+            .grundlinie = stuecke[0].lage.f,
+            .luecken = _texte.hatSpalten(stuecke)};
+    for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
+    z.stuecke = std::move(stuecke);
+    if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
+  };
+  for (const Textstuecke& ganze : alleZeilen(_eigene)) {
+    Textstuecke teil;
+    for (const Textstueck& s : ganze) {
+      if (!teil.empty() &&
+          korridor(teil.back(), s, teil.size() < 3 && istListenzeichen(zuUtf32(getrimmt(_texte.zeile(teil))))))
+        dazu(std::exchange(teil, {}));
+      teil.push_back(s);
+    }
+    dazu(std::move(teil));
+  }
+  std::ranges::stable_sort(_a._zeilen, {},
+                           [](const Zeile& z) { return std::pair(std::round(-10 * z.grundlinie), z.box.links); });
+  ueberZeichen();
+  traeger();
+  listenzeichen();
+  for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+    for (const Textstueck& s : _a._zeilen[i].stuecke) _a._zeileVon[s.index] = int(i);
+    const PdfRechteck& r = _a._zeilen[i].box;
+    if (r.links < _a._seite.links || r.rechts > _a._seite.rechts) continue;
+    _links = std::min(_links, r.links);
+    _rechts = std::max(_rechts, r.rechts);
+  }
+}
+
+// Raised signs can fill the gap between two parts of a line.
+void Seitenaufbau::Leser::ueberZeichen() {
+  std::vector<Zeile>& z = _a._zeilen;
+  for (size_t i = 0; i < z.size(); ++i) {
+    const double em = z[i].groesse;
+    double ende = z[i].box.rechts;
+    for (size_t k = 0, nah = i; k < z.size(); ++k) {
+      while (nah > 0 && z[nah - 1].grundlinie - z[i].grundlinie < 0.8 * em) --nah;
+      bool weiter = false;
+      for (size_t j = nah; j < z.size() && z[i].grundlinie - z[j].grundlinie < 0.5 * em && !weiter; ++j) {
+        const double luecke = z[j].box.links - ende;
+        if (z[j].groesse < 0.9 * em && z[j].groesse > 0.3 * em && std::fabs(luecke) < 0.5 * em &&
+            z[j].box.rechts > ende) {
+          ende = z[j].box.rechts;
+          weiter = true;
+        } else if (j > i && ende > z[i].box.rechts && std::fabs(z[i].grundlinie - z[j].grundlinie) < 0.1 * em &&
+                   std::fabs(z[j].groesse - em) < 0.1 * em && luecke > -0.2 * em && luecke < 0.8 * em) {
+          z[i].stuecke.insert(z[i].stuecke.end(), z[j].stuecke.begin(), z[j].stuecke.end());
+          z[i].text = _texte.zeile(z[i].stuecke);
+          z[i].box = kasten(z[i].stuecke);
+          ende = z[i].box.rechts;
+          z.erase(z.begin() + long(j));
+          weiter = true;
+        }
+      }
+      if (!weiter) break;
+    }
+  }
+}
+
+// They go where their entries go.
+void Seitenaufbau::Leser::listenzeichen() {
+  std::vector<Zeile>& z = _a._zeilen;
+  for (size_t i = 0; i + 1 < z.size(); ++i) {
+    const double weg = z[i + 1].box.links - z[i].box.rechts;
+    if (z[i].grundlinie - z[i + 1].grundlinie < 0.15 * z[i + 1].groesse && weg > 0 && weg < 4 * z[i + 1].groesse &&
+        istListenzeichen(zuUtf32(getrimmt(z[i].text))))
+      z[i].eintrag = int(i) + 1;
+  }
+}
+
+void Seitenaufbau::Leser::traeger() {
+  std::vector<Zeile>& z = _a._zeilen;
+  std::vector<size_t> folge(z.size());
+  std::iota(folge.begin(), folge.end(), 0);
+  std::ranges::sort(folge, {}, [&](size_t i) { return z[i].box.links; });
+  std::vector<PdfRechteck> mitZeichen;
+  for (const Zeile& zeile : z) mitZeichen.push_back(zeile.box);
+  for (const size_t i : folge)
+    for (const int schritt : {-1, 1})
+      for (size_t k = i + size_t(schritt); k < z.size() && z[i].traeger < 0; k += size_t(schritt)) {
+        const double em = z[k].groesse;
+        if (std::fabs(z[k].grundlinie - z[i].grundlinie) > 1.2 * std::max(z[i].groesse, em)) break;
+        if (z[i].groesse > 0.9 * em || z[i].groesse < 0.3 * em || z[i].box.breite() > z[k].box.breite() ||
+            !mitZeichen[k].erweitert(0.3 * em + z[i].box.breite() / 2).enthaelt(z[i].box.mitte()) ||
+            std::fabs(z[i].box.mitte().y - z[k].box.mitte().y) > 0.6 * em)
+          continue;
+        z[i].traeger = int(k);
+        mitZeichen[k].rechts = std::max(mitZeichen[k].rechts, z[i].box.rechts);
+      }
+  for (size_t i = 0; i < z.size(); ++i) z[i].box.rechts = mitZeichen[i].rechts;
+}
+
+// ---------------------------------------------------------------- rules and pictures
+
+void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Zeilensystem& system,
+                                   const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+    const int art = FPDFPageObj_GetType(o);
+    float l = 0, u = 0, r = 0, h = 0;
+    if (art == FPDF_PAGEOBJ_TEXT || versteckt.contains(o) || !FPDFPageObj_GetBounds(o, &l, &u, &r, &h)) continue;
+    const PdfRechteck box = system.hin.rahmen({l, u, r, h});
+    if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
+    _a._grafiken.push_back({i, box, art != FPDF_PAGEOBJ_PATH, art == FPDF_PAGEOBJ_PATH && pfad(o, box, system)});
+  }
+}
+
+// Notes its straight edges; answers whether it has no others.
+bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system) {
+  int fuellung = 0, strich = 0;
+  FPDFPath_GetDrawMode(o, &fuellung, &strich);
+  if (!fuellung && !strich) return false;
+  const auto kante = [&](PdfPunkt a, PdfPunkt b) {
+    const bool senkrecht = std::fabs(a.x - b.x) < 1, waagrecht = std::fabs(a.y - b.y) < 1;
+    if (senkrecht && std::fabs(a.y - b.y) > 4)
+      _a._senkrechte.push_back({(a.x + b.x) / 2, std::min(a.y, b.y), std::max(a.y, b.y)});
+    if (waagrecht && std::fabs(a.x - b.x) > 4)
+      _a._waagrechte.push_back({(a.y + b.y) / 2, std::min(a.x, b.x), std::max(a.x, b.x)});
+    return senkrecht || waagrecht;
+  };
+  if (box.breite() < DUENN || box.hoehe() < DUENN) {
+    const PdfPunkt m = box.mitte();
+    return box.breite() < box.hoehe() ? kante({m.x, box.unten}, {m.x, box.oben})
+                                      : kante({box.links, m.y}, {box.rechts, m.y});
+  }
+  const PdfMatrix matrix = matrixVon(o).dann(system.hin);
+  bool gerade = true;
+  PdfPunkt anfang, davor;
+  for (int k = 0, teile = std::min(2000, FPDFPath_CountSegments(o)); k < teile; ++k) {
+    const FPDF_PATHSEGMENT s = FPDFPath_GetPathSegment(o, k);
+    float x = 0, y = 0;
+    FPDFPathSegment_GetPoint(s, &x, &y);
+    const PdfPunkt hier = matrix.punkt(x, y);
+    const int art = FPDFPathSegment_GetType(s);
+    if (art == FPDF_SEGMENT_MOVETO) anfang = hier;
+    if (art == FPDF_SEGMENT_LINETO) gerade = kante(davor, hier) && gerade;
+    if (art == FPDF_SEGMENT_BEZIERTO) gerade = false;
+    if (FPDFPathSegment_GetClose(s)) gerade = kante(hier, anfang) && gerade;
+    davor = hier;
+  }
+  return gerade;
+}
+
+// ---------------------------------------------------------------- the room beside lines
+
+void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>& fremde) {
+  const PdfRechteck& seite = _a._seite;
+  // The margin on the right is as wide as that on the left, unless texts reach into it.
+  const double steg = std::clamp(_links - seite.links, 0.0, 0.12 * seite.breite());
+  const double rechterRand = std::clamp(_rechts, seite.rechts - steg, seite.rechts);
+  std::vector<Zeile>& zeilen = _a._zeilen;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    Zeile& z = zeilen[i];
+    const double em = z.groesse;
+    z.links = std::min({_links, seite.links + 0.12 * seite.breite(), z.box.links});
+    z.rechts = std::max(rechterRand, z.box.rechts);
+    const auto hindernis = [&](const PdfRechteck& r, double abstand) {
+      if (r.links > z.box.rechts - 0.2 * em) z.rechts = std::min(z.rechts, r.links - abstand);
+      if (r.rechts < z.box.links + 0.2 * em) z.links = std::max(z.links, r.rechts + abstand);
+    };
+    const auto neben = [&](const PdfRechteck& r) { return nebeneinander(r, z.box) > 0.15 * std::min(em, r.hoehe()); };
+    for (const int schritt : {-1, 1})
+      for (size_t k = i + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
+        if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > 3 * em) break;
+        if (zeilen[k].traeger != int(i) && neben(zeilen[k].box)) hindernis(zeilen[k].box, 0.6 * em);
+      }
+    for (const auto& [r, groesse] : fremde)
+      if (groesse < 2 * em && neben(r)) hindernis(r, 0.6 * em);  // a larger one is a watermark
+    for (const Grafik& g : _a._grafiken)
+      if (g.imWeg && neben(g.box)) hindernis(g.box, 0.4 * em);
+    const double y = z.grundlinie + 0.3 * em;
+    for (const Kante& k : _a._senkrechte)
+      if (k.von < y && k.bis > y) hindernis({k.ort, k.von, k.ort, k.bis}, 0.2 * em);
+    z.links = std::min(z.links, z.box.links);
+    z.rechts = std::max(z.rechts, z.box.rechts);
+  }
+}
+
+// ---------------------------------------------------------------- columns
+
+// The lines that stand directly below this one.
+std::vector<int> Seitenaufbau::Leser::naechste(int zeile) const {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const Zeile& z = zeilen[size_t(zeile)];
+  std::vector<int> aus;
+  double grenze = 0;
+  for (size_t k = size_t(zeile) + 1; k < zeilen.size(); ++k) {
+    const Zeile& u = zeilen[k];
+    if (z.grundlinie - u.grundlinie > 6 * z.groesse || (!aus.empty() && u.grundlinie < grenze)) break;
+    const double em = std::min(z.groesse, u.groesse);
+    if (u.traeger >= 0 || z.grundlinie - u.grundlinie < 0.5 * em || untereinander(z.box, u.box) < 0.25 * em) continue;
+    if (aus.empty()) grenze = u.grundlinie - 0.6 * u.groesse;
+    aus.push_back(int(k));
+  }
+  return aus;
+}
+
+// A column goes on where one line alone follows one line.
+void Seitenaufbau::Leser::spalten() {
+  std::vector<Zeile>& zeilen = _a._zeilen;
+  std::vector<std::vector<int>> unten(zeilen.size());
+  std::vector<int> oben(zeilen.size());
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    if (zeilen[i].traeger >= 0) continue;
+    unten[i] = naechste(int(i));
+    for (const int k : unten[i]) ++oben[size_t(k)];
+  }
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    if (zeilen[i].spalte >= 0 || zeilen[i].traeger >= 0) continue;
+    Spalte s;
+    for (int k = int(i);; k = unten[size_t(k)][0]) {
+      zeilen[size_t(k)].spalte = int(_a._spalten.size());
+      s.zeilen.push_back(k);
+      const std::vector<int>& u = unten[size_t(k)];
+      if (u.size() != 1 || oben[size_t(u[0])] != 1 || zeilen[size_t(u[0])].spalte >= 0) break;
+    }
+    raender(s);
+    _a._spalten.push_back(std::move(s));
+  }
+}
+
+// Headings and captions in a column are broken elsewhere: each size has its own edge.
+void Seitenaufbau::Leser::raender(Spalte& spalte) {
+  std::vector<int> offen = spalte.zeilen;
+  while (!offen.empty()) {
+    const double groesse = _a._zeilen[size_t(offen[0])].groesse;
+    std::vector<int> gleiche;
+    std::erase_if(offen, [&](int k) {
+      const bool gleich = std::fabs(_a._zeilen[size_t(k)].groesse - groesse) < 0.08 * groesse;
+      if (gleich) gleiche.push_back(k);
+      return gleich;
+    });
+    const std::optional<double> rand = laufrand(gleiche);
+    if (!rand) continue;
+    spalte.laufend = true;
+    const auto volle = std::ranges::count_if(
+        gleiche, [&](int k) { return std::fabs(_a._zeilen[size_t(k)].box.rechts - *rand) < BUENDIG; });
+    for (const int k : gleiche) {
+      _a._zeilen[size_t(k)].rand = rand;
+      _a._zeilen[size_t(k)].block = 2 * volle > std::ssize(gleiche);
+    }
+  }
+}
+
+void Seitenaufbau::Leser::tabellen() {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  std::map<std::pair<int, int>, int> gemeinsame;
+  for (size_t i = 0; i < zeilen.size(); ++i)
+    for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie < 0.15 * zeilen[i].groesse;
+         ++k)
+      if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0) ++gemeinsame[std::minmax(zeilen[i].spalte, zeilen[k].spalte)];
+  for (const auto& [paar, anzahl] : gemeinsame) {
+    const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
+    const auto darin = [&](const Spalte& s, const Spalte& andere) {
+      const double oben = zeilen[size_t(andere.zeilen.front())].box.oben,
+                   unten = zeilen[size_t(andere.zeilen.back())].box.unten;
+      return std::ranges::count_if(s.zeilen, [&](int i) {
+        const double y = zeilen[size_t(i)].box.mitte().y;
+        return y < oben && y > unten;
+      });
+    };
+    const bool laufend = a.laufend || b.laufend;
+    if (!(a.laufend && b.laufend) && anzahl > int(laufend) &&
+        anzahl >= 0.8 * double(std::min(darin(a, b), darin(b, a))))
+      _a._tabellen.insert(paar);
+  }
+}
+
+double Seitenaufbau::Leser::wort(const Zeile& z) const {  // the width of its first word with a blank
+  const std::string text = getrimmt(z.text);
+  const double alles = double(std::max<size_t>(1, utf16Laenge(text)));
+  const bool ohneLeere = !text.empty() && istOstasiatisch(zuUtf32(text.substr(0, 4))[0]);
+  return (ohneLeere ? 1 : double(utf16Laenge(text.substr(0, text.find(' ')))) + 1) * z.box.breite() / alles;
+}
+
+// Where running text is broken: the right edge up to which the next line's first word did not fit, time and again.
+std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& nummern) const {
+  const auto z = [&](size_t i) -> const Zeile& { return _a._zeilen[size_t(nummern[i])]; };
+  double rand = -1e9;
+  size_t laengste = 0;
+  for (size_t i = 0; i < nummern.size(); ++i) {
+    const bool dabei = (i > 0 && anschluss(z(i - 1), z(i))) || (i + 1 < nummern.size() && anschluss(z(i), z(i + 1)));
+    if (!dabei || !istText(z(i).text)) continue;
+    if (z(i).box.rechts > rand) laengste = i;
+    rand = std::max(rand, z(i).box.rechts);
+  }
+  int passend = 0, offen = 0, mitten = 0;
+  for (size_t i = 0; i + 1 < nummern.size(); ++i) {
+    if (!istText(z(i).text) || !anschluss(z(i), z(i + 1)) || i == laengste) continue;
+    const bool voll = z(i).box.rechts + wort(z(i + 1)) > rand;
+    ++(voll ? passend : offen);
+    mitten += voll && beginntMitten(z(i + 1).text);
+  }
+  if (passend < 3 || passend < 2 * offen || 5 * mitten < passend) return {};
+  return rand;
+}
+
+// ---------------------------------------------------------------- paragraphs
+
+bool Seitenaufbau::Leser::inReihe(int zeile) const {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const Zeile& z = zeilen[size_t(zeile)];
+  for (const int schritt : {-1, 1})
+    for (size_t k = size_t(zeile) + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
+      if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > 0.15 * z.groesse) break;
+      if (zeilen[k].traeger < 0 && _a.reihenweise(z.spalte, zeilen[k].spalte)) return true;
+    }
+  return false;
+}
+
+bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
+  return std::ranges::any_of(_a._waagrechte, [&](const Kante& k) {
+    return k.ort < a.grundlinie - 0.15 * a.groesse && k.ort > b.grundlinie + 0.5 * b.groesse &&
+           k.von < std::min(a.box.links, b.box.links) + 1 &&
+           k.bis > std::max(a.box.rechts, b.box.rechts) + 0.5 * a.groesse;
+  });
+}
+
+// Whether the look of two lines lets them be of one paragraph.
+bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
+  const double em = a.groesse, d = a.grundlinie - b.grundlinie;
+  if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > 0.08 * em || d < 0.9 * em || d > 2.2 * em) return false;
+  const std::u32string text = zuUtf32(b.text);
+  if (std::ranges::none_of(text, [](char32_t c) { return istLetter({c}); })) return false;  // drawn lines
+  if (beginntMitPunkt(b.text) || istVerzeichniszeile(a.text) || istVerzeichniszeile(b.text)) return false;
+  const bool vonRechts = linkslaeufig(zuUtf32(a.text));
+  const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
+  const bool haengend = einzug < 0 && einzug > -4 * em && istListenzeichen(erstesWort(a.text));
+  return std::fabs(einzug) < 0.6 * em || (einzug > 0 && einzug < 4 * em) || haengend ||
+         (d < 1.7 * em &&
+          (std::fabs(a.box.rechts - b.box.rechts) < BUENDIG || std::fabs(a.box.mitte().x - b.box.mitte().x) < BUENDIG));
+}
+
+// A row of a table that one text holds. Justified lines of few words have wide gaps, too.
+bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const {
+  return z.luecken && !(z.block && std::fabs(z.box.rechts - *z.rand) < BUENDIG);
+}
+
+void Seitenaufbau::Leser::absaetze() {
+  for (const Spalte& s : _a._spalten) {
+    std::vector<int> zeilen;
+    double abstand = 0;
+    for (size_t i = 0; i < s.zeilen.size(); ++i) {
+      const auto schritt = [&](size_t k) {  // down to the next line, if it can go on there
+        if (k + 1 >= s.zeilen.size()) return 1e9;
+        const Zeile &a = _a._zeilen[size_t(s.zeilen[k])], &b = _a._zeilen[size_t(s.zeilen[k + 1])];
+        return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? a.grundlinie - b.grundlinie
+                                                                                      : 1e9;
+      };
+      zeilen.push_back(s.zeilen[i]);
+      const double d = schritt(i);
+      // With room between paragraphs, closer neighbours belong together.
+      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / 1.08;
+      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < 0.08 * abstand)) {
+        abstand = d;
+        continue;
+      }
+      lauf(std::exchange(zeilen, {}), s);
+    }
+  }
+}
+
+// Lines that look alike: those after which there was room for the next word end a paragraph.
+void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
+  std::optional<double> rand = laufrand(nummern);
+  if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
+  std::vector<int> teil;
+  double breiteste = 0;
+  for (size_t i = 0; i < nummern.size(); ++i) {
+    const Zeile& a = _a._zeilen[size_t(nummern[i])];
+    if (teil.empty()) breiteste = a.box.breite();
+    teil.push_back(nummern[i]);
+    if (i + 1 == nummern.size()) break;
+    const Zeile& b = _a._zeilen[size_t(nummern[i + 1])];
+    breiteste = std::max(breiteste, b.box.breite());
+    const bool vonRechts = linkslaeufig(zuUtf32(a.text));
+    const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
+    const bool fort = beginntMitten(b.text);
+    const bool haengend =
+        teil.size() == 1 && einzug < 0 && einzug > -4 * a.groesse && istListenzeichen(erstesWort(a.text));
+    const bool rechtsBuendig = std::fabs(a.box.rechts - b.box.rechts) < BUENDIG && !rand && !fort;
+    const bool linksBuendig = (haengend || einzug > -0.6 * a.groesse) && einzug < (rechtsBuendig ? 0.6 : 4) * a.groesse;
+    const double naechstes = 1.05 * wort(b);
+    bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
+    const double r = std::min(a.rechts, rand.value_or(1e9));
+    double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
+    if (!linksBuendig) {
+      const double links = a.box.links - a.links;
+      frei = rechtsBuendig ? links : 2 * std::min(links, r - a.box.rechts);
+    }
+    if (!rand && inReihe(nummern[i]) && inReihe(nummern[i + 1])) ende = true;
+    if (frei > naechstes && !(fort && !rand) && !vonRechts) ende = true;
+    if (-einzug > 0.6 * a.groesse && linksBuendig && !haengend) ende = true;
+    if (ende) absatz(std::exchange(teil, {}), spalte);
+  }
+  absatz(std::move(teil), spalte);
+}
+
+// How a line of its own stands: as its neighbours do, or between the edges of its column.
+TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) const {
+  const Zeile& z = _a._zeilen[size_t(nummer)];
+  int links = 0, rechts = 0, mitte = 0;
+  for (const int i : spalte.zeilen) {
+    const PdfRechteck& r = _a._zeilen[size_t(i)].box;
+    links += std::fabs(r.links - z.box.links) < BUENDIG;
+    rechts += std::fabs(r.rechts - z.box.rechts) < BUENDIG;
+    mitte += std::fabs(r.mitte().x - z.box.mitte().x) < BUENDIG;
+  }
+  if (rechts > std::max(links, 1) && rechts >= mitte) return TextAusrichtung::rechts;
+  if (mitte > std::max(links, 1)) return TextAusrichtung::zentriert;
+  if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
+  // Alone in its column: between the edges that other lines have.
+  double rand = -1e9, anfang = 1e9;
+  for (const Zeile& andere : _a._zeilen)
+    if (&andere != &z) {
+      rand = std::max(rand, andere.box.rechts);
+      anfang = std::min(anfang, andere.box.links);
+    }
+  if (z.box.links - anfang < 2 * z.groesse) return TextAusrichtung::links;
+  if (std::fabs(z.box.rechts - rand) < BUENDIG) return TextAusrichtung::rechts;
+  if (std::fabs(z.box.mitte().x - (anfang + rand) / 2) < BUENDIG) return TextAusrichtung::zentriert;
+  // Such as a page number at the outer margin: it can only grow inwards.
+  return z.rechts - z.box.rechts < 2 * z.groesse && z.box.links - z.links > 10 * z.groesse ? TextAusrichtung::rechts
+                                                                                           : TextAusrichtung::links;
+}
+
+void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte) {
+  Absatz a;
+  std::vector<PdfRechteck> boxen;
+  double frei = -1e9, ende = 1e9;
+  for (const int i : nummern) {
+    Zeile& z = _a._zeilen[size_t(i)];
+    z.absatz = int(_a._absaetze.size());
+    boxen.push_back(z.box);
+    frei = std::max(frei, z.links);
+    ende = std::min(ende, z.rechts);
+  }
+  PdfRechteck box = boxen[0];
+  for (const PdfRechteck& r : boxen) box = box.vereint(r);
+  const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
+    return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
+                       [&](const PdfRechteck& r) { return std::fabs(r.*kante - boxen[von].*kante) < BUENDIG; });
+  };
+  const bool volle = buendig(0, boxen.size() - 1, &PdfRechteck::rechts);
+  // In a justified column the last line can be full, too: the paragraph goes on elsewhere.
+  const bool alleVoll = boxen.size() > 2 && buendig(0, boxen.size(), &PdfRechteck::rechts);
+  const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
+  const bool imBlock =
+      _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && std::fabs(boxen[0].rechts - *rand) < BUENDIG;
+  if (volle && (alleVoll || imBlock) && buendig(1, boxen.size(), &PdfRechteck::links))
+    a.ausrichtung = TextAusrichtung::block;
+  else
+    a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
+  if (rand && *rand > box.rechts - 1) ende = std::min(ende, *rand);
+  a.links = box.links;
+  a.rechts = box.rechts;
+  // No wider than to leave the words in the lines in which they stand.
+  double zugabe = nummern.size() > 2 ? 0 : 1e9;
+  for (size_t i = 0; i + 1 < nummern.size(); ++i)
+    zugabe = std::min(zugabe, boxen[i].breite() + 0.8 * wort(_a._zeilen[size_t(nummern[i + 1])]) - box.breite());
+  zugabe = std::max(0.0, zugabe);
+  if (rand && *rand > box.rechts) zugabe = std::max(zugabe, *rand - box.rechts);
+  if (linkslaeufig(zuUtf32(_a._zeilen[size_t(nummern[0])].text))) a.links = std::min(box.links, frei);
+  if (a.ausrichtung == TextAusrichtung::links || (a.ausrichtung == TextAusrichtung::block && nummern.size() == 1))
+    a.rechts = std::max(box.rechts, std::min(ende, box.rechts + zugabe));
+  if (a.ausrichtung == TextAusrichtung::rechts) a.links = std::min(box.links, std::max(frei, box.links - zugabe));
+  if (a.ausrichtung == TextAusrichtung::zentriert) {
+    const double mitte = box.mitte().x,
+                 halb = std::max(0.0, std::min({mitte - frei, ende - mitte, (box.breite() + zugabe) / 2}));
+    a.links = std::min(box.links, mitte - halb);
+    a.rechts = std::max(box.rechts, mitte + halb);
+  }
+  const double tinte = nummern.size() == 1 ? 0.3 * _a._zeilen[size_t(nummern[0])].groesse : 0;  // boxes end at the ink
+  if (a.ausrichtung != TextAusrichtung::rechts) a.rechts += tinte;
+  if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
+  a.zeilen = std::move(nummern);
+  _a._absaetze.push_back(std::move(a));
+}
+
+// ---------------------------------------------------------------- the page
+
+Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung,
+                           const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
+  Textstueck muster;
+  muster.richtung = richtung;
+  const Zeilensystem system = Zeilensystem::von(muster);
+  FS_RECTF box{};
+  FPDF_GetPageBoundingBox(seite, &box);
+  _seite = system.hin.rahmen(pdfRechteck(box));
+  std::vector<std::pair<PdfRechteck, double>> fremde;  // with their sizes
+  for (const Textstueck& s : alle)
+    if (s.richtung != richtung) fremde.emplace_back(system.hin.rahmen(s.grenzen), s.groesse);
+  Leser leser(*this, alle, texte, richtung);
+  leser.zeilen();
+  leser.grafiken(seite, system, versteckt);
+  leser.raum(fremde);
+  leser.spalten();
+  leser.tabellen();
+  leser.absaetze();
+}
+
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
+  Textstuecke alle = textstuecke(seite);
+  std::erase_if(alle, [&](const Textstueck& s) { return versteckt.contains(s.objekt); });
+  texte.ohneFerneLeere(alle);
+  std::set<std::pair<int, int>> richtungen;
+  for (const Textstueck& s : alle) richtungen.emplace(std::abs(s.richtung), s.richtung);
+  std::vector<Seitenaufbau> aus;
+  for (const auto& [schraeg, richtung] : richtungen) aus.emplace_back(seite, alle, texte, richtung, versteckt);
+  return aus;
+}
+
+const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {
+  const auto ort = _zeileVon.find(objekt);
+  return ort == _zeileVon.end() ? nullptr : &_zeilen[size_t(ort->second)];
+}
+
+const Seitenaufbau::Absatz* Seitenaufbau::absatzVon(int objekt) const {
+  const auto ort = _zeileVon.find(objekt);
+  if (ort == _zeileVon.end()) return nullptr;
+  const Zeile& z = _zeilen[size_t(ort->second)];
+  const int absatz = z.traeger >= 0 ? _zeilen[size_t(z.traeger)].absatz : z.absatz;
+  return absatz < 0 ? nullptr : &_absaetze[size_t(absatz)];
+}
+
+}  // namespace ostrel

@@ -1,0 +1,97 @@
+// How a page is laid out, read once and asked by all who look for texts or change them: the lines, the columns in which
+// they stand one below the other, the paragraphs that they form, the room that each has, and what moves when one of
+// them grows. Places are those of the page turned so that the lines run to the right: each direction has a layout of
+// its own.
+#pragma once
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "data/modell/text/text_aenderung.h"
+#include "data/seiteninhalt/text/textzeilen.h"
+
+namespace ostrel {
+
+class Seitenaufbau {
+ public:
+  struct Zeile {
+    Textstuecke stuecke{};
+    std::string text{};
+    PdfRechteck box{};
+    double grundlinie = 0, groesse = 0;
+    double links = 0, rechts = 0;  // how far it can reach: up to other texts, rules, pictures, the margin
+    bool luecken = false;          // some of its words stand far apart
+    int traeger = -1;              // a raised or lowered sign: the line that it belongs to
+    int eintrag = -1;              // the sign of a list: the line that it stands before
+    int spalte = -1, absatz = -1;
+    std::optional<double> rand{};  // where the running text around it is broken …
+    bool block = false;            // … and most lines end
+  };
+  struct Spalte {
+    std::vector<int> zeilen{};  // from top to bottom
+    bool laufend = false;       // holds running text
+  };
+  struct Absatz {  // or a line of its own: an entry, a cell, a greeting
+    std::vector<int> zeilen{};
+    TextAusrichtung ausrichtung = TextAusrichtung::links;
+    double links = 0, rechts = 0;  // between which it is set
+  };
+  // `alle` are the texts of the page; those of another direction only stand in the way. `versteckt`: on hidden layers.
+  Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung,
+               const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
+
+  const std::vector<Zeile>& zeilen() const { return _zeilen; }
+  const std::vector<Spalte>& spalten() const { return _spalten; }
+  const std::vector<Absatz>& absaetze() const { return _absaetze; }
+  const Zeile* zeileVon(int objekt) const;
+  const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
+
+  struct Umzug {
+    struct Gruppe {  // what touches moves together: a whole row, a frame with all in it
+      std::vector<int> objekte{};
+      PdfRechteck bereich{};
+      double weg = 0;  // down
+    };
+    std::vector<Gruppe> gruppen{};
+    std::map<int, PdfMatrix> dehnung{};  // by object: frames around what moved reach further down
+    bool voll = false;                   // the page has no room for all of it
+  };
+  // What happens when this paragraph ends `wachstum` lower; `neu` is where it stands then. A gap that is wide enough
+  // ends it; at the end of the page all draw closer. Form fields move along with the texts beside them.
+  Umzug platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
+                      const std::vector<PdfRechteck>& felder) const;
+
+ private:
+  struct Grafik {
+    int index = 0;
+    PdfRechteck box{};
+    bool imWeg = false;   // texts end beside it
+    bool gerade = false;  // drawn of upright and level lines alone
+  };
+  struct Kante {  // a rule, or the side of a frame
+    double ort, von, bis;
+  };
+  class Leser;
+  class Verschieber;
+  // Whether two columns are those of a table: nearly every line of one stands beside a line of the other.
+  bool reihenweise(int a, int b) const { return _tabellen.contains(std::minmax(a, b)); }
+
+  PdfRechteck _seite{};
+  std::vector<Zeile> _zeilen{};  // from top to bottom
+  std::vector<Spalte> _spalten{};
+  std::vector<Absatz> _absaetze{};
+  std::vector<Grafik> _grafiken{};
+  std::vector<Kante> _senkrechte{}, _waagrechte{};
+  std::set<std::pair<int, int>> _tabellen{};
+  std::map<int, int> _zeileVon{};  // by object
+};
+
+// Of each direction in which the page has texts, upright ones first.
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
+
+}  // namespace ostrel

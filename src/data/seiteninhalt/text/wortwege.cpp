@@ -1,0 +1,69 @@
+#include "data/seiteninhalt/text/wortwege.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ostrel {
+
+Wortwege::Wortwege(const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system, const std::u32string& alt,
+                   Absatzglyphen glyphen)
+    : _system(system), _alt(alt), _glyphen(std::move(glyphen)) {
+  for (const Absatzzeile& z : zeilen) {
+    const PdfRechteck r = system.rahmen(z.stuecke);
+    const double y = z.stuecke[0].matrix.dann(system.hin).f;
+    _hoehen.push_back({r.unten - y, r.oben - y, y});
+  }
+}
+
+const Absatzglyphe* Wortwege::glyphe(size_t zeichen) const {
+  const int g = zeichen < _glyphen.vonZeichen.size() ? _glyphen.vonZeichen[zeichen] : -1;
+  return g < 0 ? nullptr : &_glyphen.glyphen[size_t(g)];
+}
+
+void Wortwege::zeichen(size_t alt, double links, double rechts, double grundlinie, double faktor) {
+  const Absatzglyphe* g = glyphe(alt);
+  if (!g) return;
+  const Hoehe& h = _hoehen[size_t(g->zeile)];
+  _neue.emplace(alt, PdfRechteck{links, grundlinie + faktor * h.unten, rechts, grundlinie + faktor * h.oben});
+}
+
+void Wortwege::zeile(size_t nummer, double hoch) {
+  for (size_t i = 0; i < _alt.size(); ++i)
+    if (const Absatzglyphe* g = glyphe(i); g && g->zeile == int(nummer))
+      zeichen(i, g->x, g->x + g->breite, _hoehen[nummer].grundlinie + hoch);
+}
+
+std::vector<Textumzug::Wort> Wortwege::fertig(PdfPunkt ursprung) const {
+  std::vector<Textumzug::Wort> aus;
+  const auto seite = [&](const PdfRechteck& r) {
+    return _system.zurueck.rahmen(r).verschoben(-ursprung.x, -ursprung.y);
+  };
+  for (size_t i = 0; i < _alt.size();) {
+    const Absatzglyphe* erste = glyphe(i);
+    if (!erste) {
+      ++i;
+      continue;
+    }
+    const Hoehe& h = _hoehen[size_t(erste->zeile)];
+    PdfRechteck alt{erste->x, h.grundlinie + h.unten, erste->x + erste->breite, h.grundlinie + h.oben};
+    std::vector<PdfRechteck> neue;  // in more than one line when the word is divided now
+    for (; i < _alt.size() && glyphe(i) && glyphe(i)->zeile == erste->zeile; ++i) {
+      const Absatzglyphe& g = *glyphe(i);
+      alt.links = std::min(alt.links, g.x);
+      alt.rechts = std::max(alt.rechts, g.x + g.breite);
+      for (auto [von, bis] = _neue.equal_range(i); von != bis; ++von) {
+        const auto hier = std::ranges::find_if(
+            neue, [&](const PdfRechteck& r) { return std::fabs(r.unten - von->second.unten) < 0.5; });
+        if (hier == neue.end())
+          neue.push_back(von->second);
+        else
+          *hier = hier->vereint(von->second);
+      }
+    }
+    if (neue.empty()) aus.push_back({seite(alt), {}});
+    for (const PdfRechteck& r : neue) aus.push_back({seite(alt), seite(r)});
+  }
+  return aus;
+}
+
+}  // namespace ostrel

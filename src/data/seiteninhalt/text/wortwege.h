@@ -1,0 +1,36 @@
+// Where the words of a changed paragraph stood and where they stand now, for all that lies on them.
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "data/modell/text/textumzug.h"
+#include "data/seiteninhalt/text/absatzglyphen.h"
+
+namespace ostrel {
+
+class Wortwege {
+ public:
+  // `alt` is the running text as it was, `glyphen` what shows it; without glyphs the lines stand for their words.
+  Wortwege(const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system, const std::u32string& alt,
+           Absatzglyphen glyphen);
+
+  // The character, or what took its place, reaches from `links` to `rechts` now; all in the line system.
+  void zeichen(size_t alt, double links, double rechts, double grundlinie, double faktor = 1);
+  void zeile(size_t nummer, double hoch);  // the whole old line went up this far
+  std::vector<Textumzug::Wort> fertig(PdfPunkt ursprung) const;
+
+ private:
+  struct Hoehe {  // of a line's letters, above its baseline
+    double unten = 0, oben = 0, grundlinie = 0;
+  };
+  const Absatzglyphe* glyphe(size_t zeichen) const;
+
+  Zeilensystem _system;
+  const std::u32string& _alt;
+  Absatzglyphen _glyphen;
+  std::vector<Hoehe> _hoehen{};
+  std::multimap<size_t, PdfRechteck> _neue{};  // by character
+};
+
+}  // namespace ostrel

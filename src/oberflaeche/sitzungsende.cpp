@@ -1,0 +1,64 @@
+#include "oberflaeche/sitzungsende.h"
+
+#include <glib-unix.h>
+#include <gtk/gtk.h>
+
+#include <csignal>
+
+#include "grund/schleife.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+constexpr int ANMELDEN_NACH_MS =
+    2000;  // talking to the session takes a moment, which the first picture must not wait for
+
+constexpr int ABMELDEN_HOECHSTENS_MS = 60'000;
+
+std::function<Aufgabe<bool>()> darfEnden;
+std::function<void()> beenden;
+double erlaubtBis = 0;  // the user has agreed to the end of the session: its signals are no surprise
+
+Aufgabe<> signalFolgen() {
+  if (Schleife::instanz().jetzt() < erlaubtBis || co_await darfEnden()) beenden();
+}
+
+// The desktop waits until the user has agreed, also when the first answer is no.
+Aufgabe<> sitzungFolgen(GtkApplication* anmeldung) {
+  static guint halt = 0;
+  if (!halt)
+    halt = gtk_application_inhibit(anmeldung, nullptr, GTK_APPLICATION_INHIBIT_LOGOUT,
+                                   tr("Nicht gespeicherte Dokumente").c_str());
+  if (!co_await darfEnden()) co_return;
+  erlaubtBis = Schleife::instanz().jetzt() + ABMELDEN_HOECHSTENS_MS;
+  if (halt) gtk_application_uninhibit(anmeldung, std::exchange(halt, 0));
+}
+
+// GTK knows the sessions of several desktops. Everything else that it does for applications is ours.
+void anmelden() {
+  GtkApplication* anmeldung = gtk_application_new("ostrel.pdf", G_APPLICATION_NON_UNIQUE);
+  g_object_set(anmeldung, "register-session", TRUE, nullptr);
+  g_signal_connect(anmeldung, "query-end",
+                   G_CALLBACK(+[](GtkApplication* a, gpointer) { geschuetzt([&] { starten(sitzungFolgen(a)); }); }),
+                   nullptr);
+  g_application_register(G_APPLICATION(anmeldung), nullptr, nullptr);
+}
+
+}  // namespace
+
+void sitzungsendeHoeren(std::function<Aufgabe<bool>()> darf, std::function<void()> schliessen) {
+  darfEnden = std::move(darf);
+  beenden = std::move(schliessen);
+  for (const int nummer : {SIGTERM, SIGHUP})
+    g_unix_signal_add(
+        nummer,
+        [](gpointer) -> gboolean {
+          geschuetzt([] { starten(signalFolgen()); });
+          return G_SOURCE_CONTINUE;
+        },
+        nullptr);
+  Schleife::instanz().in(ANMELDEN_NACH_MS, anmelden);
+}
+
+}  // namespace ostrel

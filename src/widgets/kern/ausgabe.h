@@ -1,0 +1,20 @@
+// What must be settled before the document's pages leave it in any other way than to the screen.
+#pragma once
+#include "widgets/kern/editor_kontext.h"
+
+namespace ostrel {
+
+// What a question calls the output that it holds up.
+enum class Ausgabeart { speichern, exportieren, senden, drucken };
+
+// Every output but saving begins with this one: what is being typed is taken over, areas marked for redaction are
+// settled. False: it was given up.
+Aufgabe<bool> darfAusgeben(EditorPtr e, Ausgabeart art);
+// For content that leaves the PDF format: the document's permissions come first. `fragtNachSchutz`: before what was
+// protected goes out without a password.
+Aufgabe<bool> darfExportieren(EditorPtr e, bool mitBildern, bool fragtNachSchutz = true);
+// Marked areas are never written to a file: what lies below them would still be there.
+Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art);
+int vorgemerkteSchwaerzungen(const EditorKontext& e);
+
+}  // namespace ostrel
