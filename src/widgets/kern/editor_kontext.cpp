@@ -102,6 +102,7 @@ Aufgabe<bool> EditorKontext::aendernMit(std::function<Aufgabe<>()> aenderung) {
 
 Aufgabe<> EditorKontext::aendernGleich(std::function<Aufgabe<>()> aenderung) {
   const SeitenStand vorher = bearbeitung->stand();
+  const SeitenWahl markierte = ansicht.gewaehlteSeiten;
   if (_kommende++ == 0) _angekommen = {};
   std::exception_ptr fehler;
   try {
@@ -110,7 +111,7 @@ Aufgabe<> EditorKontext::aendernGleich(std::function<Aufgabe<>()> aenderung) {
     fehler = std::current_exception();
   }
   if (--_kommende == 0) _angekommen.setzen(0);
-  nachAenderung(vorher);
+  nachAenderung(vorher, markierte);
   if (fehler) std::rethrow_exception(fehler);
 }
 
