@@ -5,7 +5,7 @@
 
 #include "data/dokument/ablage.h"
 #include "data/dokument/seiten_auswahl.h"
-#include "data/modell/lesezeichen/link_ziel.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

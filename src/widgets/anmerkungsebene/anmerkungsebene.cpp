@@ -5,7 +5,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/anmerkungen/treffer.h"
-#include "data/modell/lesezeichen/link_ziel.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/modell/lesezeichen/link_ziel.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

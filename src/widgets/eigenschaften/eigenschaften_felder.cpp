@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
-#include "data/modell/lesezeichen/link_ziel.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"

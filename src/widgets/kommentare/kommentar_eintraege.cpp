@@ -6,7 +6,7 @@
 #include <unordered_set>
 
 #include "data/modell/anmerkungen/stempel_makros.h"
-#include "data/modell/lesezeichen/link_ziel.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/werkzeuge/werkzeuge.h"

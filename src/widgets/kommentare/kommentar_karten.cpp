@@ -1,6 +1,6 @@
 #include "widgets/kommentare/kommentar_karten.h"
 
-#include "data/modell/lesezeichen/link_ziel.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "grund/schleife.h"
 #include "grund/text.h"
 #include "oberflaeche/navigator.h"

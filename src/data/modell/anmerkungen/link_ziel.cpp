@@ -1,4 +1,4 @@
-#include "data/modell/lesezeichen/link_ziel.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 
 #include <algorithm>
 
