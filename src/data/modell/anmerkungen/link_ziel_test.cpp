@@ -18,11 +18,12 @@ TEST(LinkZiel, Normalised) {
       {"localhost:80/x", "https://localhost:80/x"},
       {"javascript:alert(1)", std::nullopt},
       {"file:///etc/passwd", std::nullopt},
+      {"seite:2", "seite:2"},
+      {"https://example.org/ein/lan\r\nger/pfad", "https://example.org/ein/langer/pfad"},
   };
   for (const auto& [eingabe, ziel] : faelle) EXPECT_EQ(linkZielAus(eingabe), ziel) << eingabe;
 }
 
-// What people type where the text of an annotation can be changed.
 TEST(LinkZiel, ChangingTheTextOfAnnotations) {
   const auto mit = [](AnmerkungsArt art, std::string text) {
     return neueAnmerkung({.art = art, .text = std::move(text)});
@@ -35,8 +36,6 @@ TEST(LinkZiel, ChangingTheTextOfAnnotations) {
   EXPECT_FALSE(textAusEingabe(*datei, " ")) << "its name says what kind of file it is";
   EXPECT_EQ(textAusEingabe(*datei, " Grundriss.pdf\n"), "Grundriss.pdf");
   EXPECT_EQ(textAusEingabe(*mit(AnmerkungsArt::notiz, "alt"), "2\nneu \n"), "2\nneu");
-  EXPECT_EQ(linkZielAus("seite:2"), "seite:2");
-  EXPECT_EQ(linkZielAus("https://example.org/ein/lan\r\nger/pfad"), "https://example.org/ein/langer/pfad");
 }
 
 }  // namespace ostrel
