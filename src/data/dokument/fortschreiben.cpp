@@ -369,6 +369,7 @@ InhaltAuftrag nurSeite(const InhaltAuftrag& alle, int i) {
   nehmen(alle.texte, aus.texte);
   nehmen(alle.zusaetze, aus.zusaetze);
   nehmen(alle.ocr, aus.ocr);
+  aus.ebenen = alle.ebenen;
   aus.nummern = {alle.nummern.at(size_t(i))};
   return aus;
 }
@@ -406,7 +407,8 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
   const SeitenListe& seiten = *stand;
   SeitenListe neuerInhalt;
   const SeitenListe neue = planen(*f, seiten, s, neuerInhalt);
-  const InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {.schrift = s.schrift}, b.name);
+  InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {.schrift = s.schrift}, b.name);
+  inhalt.ebenen = ebenen;
   Zuarbeit z;
   if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s.hinweis);
   if (f->ganz || !neue.empty()) co_await b.lesezeichen();  // those of pages that are gone have to go

@@ -160,7 +160,7 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
   a.umzuege = jeSeite(seiten, &SeitenDaten::umzuege);
   a.zeichnung.schrift = o.schrift;
   a.messbereiche = messbereicheNach(seiten, o);
-  a.ebenen = ebenen;
+  a.ebenen = a.inhalt.ebenen = ebenen;
   a.ohneSignaturbilder = !o.mitAnmerkungen && signaturenEntfernen;
   herkunftPlanen(a, seiten);
   bool formular = signaturenEntfernen;

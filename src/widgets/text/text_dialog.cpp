@@ -54,11 +54,8 @@ class TextDialog : public ZustandMit<Eingaben> {
     _text.setzen(_a.neu);
     _groesse.setzen(_a.groesse.value_or(info().groesse));
     _abstand.setzen(_a.zeilenabstand);
-    std::vector<PdfRechteck> zeilen;
-    if (_absatz)
-      for (const TextZeile& z : *info().absatz) zeilen.push_back(z.rechteck);
     // A change that was begun says its alignment: none means left then.
-    _ausrichtung = _a.alt.empty() ? ausrichtungErkennen(zeilen) : _a.ausrichtung.value_or(TextAusrichtung::links);
+    _ausrichtung = _a.alt.empty() ? info().ausrichtung : _a.ausrichtung.value_or(TextAusrichtung::links);
   }
 
   void fertig() {

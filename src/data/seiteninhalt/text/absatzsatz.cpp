@@ -99,7 +99,7 @@ double Absatzsatz::ueblicheLuecke() {
     std::erase_if(*liste, [&](double l) { return l < 0.1 * groesse || l > groesse; });
   if (luecken.empty()) return 0.278 * groesse;
   _engste = *std::ranges::min_element(luecken);
-  if (_w.raum.ausrichtung == TextAusrichtung::block) {  // only short last lines are not stretched
+  if (_w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1) {  // only short last lines are not stretched
     const bool kurz = _glyphen.zeilen.back().rechts < _box.rechts - 0.5 * groesse;
     if (!kurz || letzte.empty()) return std::clamp(0.25 * groesse, _engste, std::max(_engste, 0.3 * groesse));
     luecken = std::move(letzte);
@@ -124,12 +124,23 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .erstes = _alte[0].stuecke[0],
                                    .faktor = _faktor,
                                    .leer = _leer,
-                                   .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block};
+                                   .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
   umbrechen();
+  draengen();
   return true;
+}
+
+// At the end of the page the lines stand closer, as far as they can be read.
+void Absatzsatz::draengen() {
+  const double groesse = _alte[0].stuecke[0].groesse * _faktor, tief = 0.25 * groesse;
+  const size_t weitere = _zeilen.size() + _alte.size() - _danach - 1;
+  if (wachstum() <= 0.5 || weitere == 0 || grundlinie(weitere) - tief >= _w.fuss) return;
+  const double passend = (grundlinie(0) - tief - _w.fuss) / double(weitere), engster = 1.02 * groesse;
+  _passt = passend >= engster;
+  _gedraengt = std::max(passend, engster);
 }
 
 // Where an entry of a list goes on that had one line: below its words, not below its sign.
@@ -158,6 +169,7 @@ double Absatzsatz::ende(size_t nummer) const {
 
 double Absatzsatz::grundlinie(size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
+  if (_gedraengt) return z[_ab].grundlinie - _a.abstandDavor - double(nummer) * *_gedraengt;
   if (!_grundlinienBleiben) return z[0].grundlinie - _a.abstandDavor - double(nummer) * _abstand;
   const size_t k = _ab + nummer;
   return k < z.size() ? z[k].grundlinie : z.back().grundlinie - double(k + 1 - z.size()) * _abstand;
@@ -199,7 +211,8 @@ size_t Absatzsatz::altesZeilenende(size_t von, double frei) const {
   if (!_nurWortlaut || alte < 0) return von;
   bool gleich = _woerter[von].alt;
   double enger = 0;
-  for (size_t i = von + 1; i < _woerter.size() && _woerter[i].umbrueche == 0; ++i) {
+  size_t i = von + 1;
+  for (; i < _woerter.size() && _woerter[i].umbrueche == 0; ++i) {
     const Satzwort& w = _woerter[i];
     if (w.altzeile == alte + 1) {
       const double strich = _woerter[i - 1].geteilt ? _woerter[i - 1].strichbreite : 0;
@@ -208,16 +221,17 @@ size_t Absatzsatz::altesZeilenende(size_t von, double frei) const {
     gleich = gleich && w.alt && w.folgt;
     if (w.leerraum > 0 && _a.ausrichtung == TextAusrichtung::block) enger += std::max(0.0, _leer - _engste);
   }
-  return von;
+  const bool letzte = size_t(alte) + 1 == _alte.size();
+  return letzte && kuerzer(von, i) > -0.4 * _alte[0].stuecke[0].groesse ? i : von;
 }
 
-// Whether these words need less room than the old line that begins with them, so that others may come up.
-bool Absatzsatz::kuerzer(size_t von, size_t bis) const {
+// How much less room these words need than the old line that begins with them.
+double Absatzsatz::kuerzer(size_t von, size_t bis) const {
   double weniger = 0;
   for (const Absatzglyphe& g : _glyphen.glyphen)
     if (g.zeile == _woerter[von].altzeile && g.zeichen > 0) weniger += g.breite * _faktor;
   for (size_t i = von; i < bis; ++i) weniger -= _woerter[i].breite;
-  return weniger > 0.5 * _alte[0].stuecke[0].groesse;
+  return weniger;
 }
 
 void Absatzsatz::umbrechen() {
@@ -235,7 +249,9 @@ void Absatzsatz::umbrechen() {
     const double frei = _linkslaeufig ? (_alte.size() == 1 ? std::max(rand(), ende(nummer)) : ende(nummer)) - _links
                                       : rand() - (vonLinks ? anfang(z, nummer) : _links);
     const size_t altes = altesZeilenende(w, frei);
-    z.bis = altes > w && !kuerzer(w, altes) ? altes : std::max(zeilenende(w, frei), altes);
+    const bool gleich =
+        altes > w && kuerzer(w, altes) < 0.5 * _alte[0].stuecke[0].groesse;  // no other word may come up
+    z.bis = gleich ? altes : std::max(zeilenende(w, frei), altes);
     z.ende = z.bis == _woerter.size() || _woerter[z.bis].umbrueche > 0;
     _zeilen.push_back(z);
     w = z.bis;
@@ -246,7 +262,9 @@ void Absatzsatz::umbrechen() {
 bool Absatzsatz::bleibt(size_t nummer) const {
   const Zeile& z = _zeilen[nummer];
   const int alte = int(_ab + nummer);
-  if (!_nurWortlaut || z.von == z.bis || _woerter[z.von].altzeile != alte || !_woerter[z.von].alt) return false;
+  if (!_nurWortlaut || (_gedraengt && nummer > 0) || z.von == z.bis || _woerter[z.von].altzeile != alte ||
+      !_woerter[z.von].alt)
+    return false;
   for (size_t i = z.von + 1; i < z.bis; ++i)
     if (!_woerter[i].alt || !_woerter[i].folgt || _woerter[i].altzeile >= 0) return false;
   if (z.bis == _woerter.size()) return _woerter[z.bis - 1].letztes;

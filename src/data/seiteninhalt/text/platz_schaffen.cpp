@@ -243,9 +243,7 @@ class Seitenaufbau::Verschieber {
   // From the bottom up: what has no room above the end of the page stays, and what is above it comes closer. Answers
   // whether the grown text has its room then.
   bool wegeFinden(const PdfRechteck& text, double engste) {
-    double tiefste = std::numeric_limits<double>::max();
-    for (const Zeile& z : _a._zeilen) tiefste = std::min(tiefste, std::max(z.box.unten, _a._seite.unten));
-    const double ende = _a._seite.unten + std::min(14.0, (tiefste - _a._seite.unten) / 2);
+    const double ende = _a.fuss();
     std::vector<std::pair<double, int>> folge;
     for (const auto& [g, mitglieder] : _mitglieder) {
       double tief = std::numeric_limits<double>::max();

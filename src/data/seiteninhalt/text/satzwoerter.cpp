@@ -264,8 +264,10 @@ bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
       ende = std::max(ende, neu.x - neu.weiter * tausendstel(*neu.quelle));
       w.glyphen.push_back(std::move(neu));
     };
-    dazu(*g);
-    for (const int anhang : g->anhang) dazu(_r.glyphen.glyphen[size_t(anhang)]);
+    std::vector<int> glyphen = g->anhang;  // accents can stand before their letter
+    glyphen.push_back(_r.glyphen.vonZeichen[size_t(a)]);
+    std::ranges::sort(glyphen);
+    for (const int k : glyphen) dazu(_r.glyphen.glyphen[size_t(k)]);
     if (!g->anhang.empty()) traeger.push_back(_r.glyphen.vonZeichen[size_t(a)]);
     letztes = x;
     davor = a + std::max(1, g->zeichen) - 1;

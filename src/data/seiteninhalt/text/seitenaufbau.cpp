@@ -234,8 +234,10 @@ void Seitenaufbau::Leser::traeger() {
       for (size_t k = i + size_t(schritt); k < z.size() && z[i].traeger < 0; k += size_t(schritt)) {
         const double em = z[k].groesse;
         if (std::fabs(z[k].grundlinie - z[i].grundlinie) > 1.2 * std::max(z[i].groesse, em)) break;
-        if (z[i].groesse > 0.9 * em || z[i].groesse < 0.3 * em || z[i].box.breite() > z[k].box.breite() ||
-            !mitZeichen[k].erweitert(0.3 * em + z[i].box.breite() / 2).enthaelt(z[i].box.mitte()) ||
+        const bool hochTief = z[i].groesse < 0.9 * em && z[i].groesse > 0.3 * em &&
+                              mitZeichen[k].erweitert(0.3 * em + z[i].box.breite() / 2).enthaelt(z[i].box.mitte());
+        const bool akzent = z[i].box.breite() < em && z[k].box.erweitert(0.1 * em).enthaelt(z[i].box.mitte());
+        if (!(hochTief || akzent) || z[i].box.breite() > z[k].box.breite() ||
             std::fabs(z[i].box.mitte().y - z[k].box.mitte().y) > 0.6 * em)
           continue;
         z[i].traeger = int(k);
@@ -438,15 +440,22 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
     if (z(i).box.rechts > rand) laengste = i;
     rand = std::max(rand, z(i).box.rechts);
   }
-  int passend = 0, offen = 0, mitten = 0;
+  int passend = 0, offen = 0, mitten = 0, fortgesetzt = 0;
+  size_t kuerzeste = 1000;  // of those that others follow, in characters
   for (size_t i = 0; i + 1 < nummern.size(); ++i) {
-    if (!istText(z(i).text) || !anschluss(z(i), z(i + 1)) || i == laengste) continue;
+    if (!istText(z(i).text) || !anschluss(z(i), z(i + 1))) continue;
+    fortgesetzt += beginntMitten(z(i + 1).text);
+    kuerzeste = std::min(kuerzeste, utf16Laenge(z(i).text));
+    if (i == laengste) continue;
     const bool voll = z(i).box.rechts + wort(z(i + 1)) > rand;
     ++(voll ? passend : offen);
     mitten += voll && beginntMitten(z(i + 1).text);
   }
-  if (passend < 3 || passend < 2 * offen || 5 * mitten < passend) return {};
-  return rand;
+  if (passend >= 3 && passend >= 2 * offen && 5 * mitten >= passend) return rand;
+  // Few lines have to look more like sentences.
+  constexpr size_t LANG = 35;
+  if (passend > 0 && offen == 0 && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
+  return {};
 }
 
 // ---------------------------------------------------------------- paragraphs
@@ -663,6 +672,13 @@ std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte
   std::vector<Seitenaufbau> aus;
   for (const auto& [schraeg, richtung] : richtungen) aus.emplace_back(seite, alle, texte, richtung, versteckt);
   return aus;
+}
+
+double Seitenaufbau::fuss() const {
+  double tiefste = _seite.oben;
+  for (const Zeile& z : _zeilen)
+    if (z.box.unten > _seite.unten) tiefste = std::min(tiefste, z.box.unten);
+  return _seite.unten + std::min(14.0, (tiefste - _seite.unten) / 2);
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {

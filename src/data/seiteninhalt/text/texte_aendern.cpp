@@ -134,13 +134,14 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   if (auftrag.zeilen.size() == 1 && !a.ausrichtung) a.ausrichtung = auftrag.raum.ausrichtung;
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) return Ergebnis::fertig;
-  Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, auftrag.wege ? &*auftrag.wege : nullptr},
+  Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum,
+                   aufbau(auftrag.zeilen[0].stuecke[0].richtung).fuss(), auftrag.wege ? &*auftrag.wege : nullptr},
                   auftrag.zeilen, karte, auftrag.alt, a);
   if (satz.andererWortlaut()) return Ergebnis::nichtLesbar;
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
-  return darunterVerschieben(satz, auftrag, umzug) ? Ergebnis::fertig : Ergebnis::keinPlatz;
+  return darunterVerschieben(satz, auftrag, umzug) && satz.passt() ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
 
 // Raised and lowered signs are texts of their own beside the words of a line. They move along with them.
