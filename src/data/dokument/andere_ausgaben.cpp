@@ -72,10 +72,6 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
   co_return aus;
 }
 
-Aufgabe<Bytes> PdfBearbeitung::anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen) {
-  return _i->blattMitAnmerkungen(ungedrehteGroesse(*eintraege().at(size_t(seite))->seite), std::move(anmerkungen));
-}
-
 Aufgabe<Bytes> PdfBearbeitung::Innen::blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen) {
   const auto neu = co_await oeffnen(co_await leeresPdf(blatt.breite, blatt.hoehe), tr("Anmerkungen"));
   for (AnmerkungPtr& a : anmerkungen) a = a->kopie([](auto& k) { k.druckbar = true; });

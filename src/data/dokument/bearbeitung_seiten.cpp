@@ -74,7 +74,7 @@ SeitenEintragPtr kopieVon(const SeitenEintrag& e) {
 
 Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
     std::vector<DateiQuelle> dateien, std::string name,
-    std::function<PdfDocument::PasswordProvider(const std::string&)> passwort) {
+    std::function<PdfDocument::PasswordProvider(const std::string&)> passwort, std::vector<std::string>* unlesbare) {
   if (dateien.empty()) throw ZustandFehler(tr("Keine Dateien zum Zusammenführen"));
   std::shared_ptr<PdfBearbeitung> b;
   for (const DateiQuelle& d : dateien) {
@@ -84,8 +84,12 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
         co_await b->einfuegen(d.daten, d.name, {}, frage);
       else
         b = co_await oeffnen(d.daten, name, {}, frage);
-    } catch (const std::exception&) {
-      throw ZustandFehler(d.name + ": " + fehlerText());
+    } catch (const std::exception& fehler) {
+      const bool keine = !b && &d == &dateien.back();
+      const bool gewollt = dynamic_cast<const PdfPasswordException*>(&fehler);  // the question was cancelled
+      if (!unlesbare || keine || gewollt) throw ZustandFehler(d.name + ": " + fehlerText());
+      FehlerProtokoll::schreiben(std::current_exception(), "Zusammenführen");
+      unlesbare->push_back(d.name);
     }
   }
   b->_i->rueckgaengig.clear();

@@ -45,7 +45,7 @@ TEST(Bearbeitung, AnmerkungenNachIdentitaet) {
   b->anmerkungenErsetzen(0, {{c, c}, {a, gleich}});
   b->anmerkungEntfernen(0, a);
   b->anmerkungenHinzufuegen({{1, {}}});
-  b->ersetzenAnwenden({}, {}, {{0, {}}});
+  abwarten(b->ersetzenAnwenden({}, {}, {{0, {}}}));
   EXPECT_EQ(b->anmerkungWiederholen(0, c, {0, -1, 3}), 0);
   EXPECT_EQ(b->stand(), vorher);
   EXPECT_EQ(b->anmerkungWiederholen(0, c, {2, 2, 0, -1, 3}), 1);

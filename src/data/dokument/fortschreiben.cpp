@@ -76,6 +76,7 @@ void PdfBearbeitung::Innen::seitePlanen(Fortschreibung& f, int i, int k, const S
     for (size_t j = 0; j < s.eigene.size(); ++j)
       if (!bleiben.contains(j)) bestand.weg.insert(s.eigene[j].begin(), s.eigene[j].end());
     bestand.notizen.insert(s.notizen.begin(), s.notizen.end());
+    for (const std::vector<int>& eigene : s.eigene) bestand.eigene.insert(eigene.begin(), eigene.end());
   }
   for (const FremdeAnmerkungPtr& fremde : e.fremde) {
     if (std::ranges::find(vorher.fremde, fremde) != vorher.fremde.end()) continue;
@@ -83,6 +84,7 @@ void PdfBearbeitung::Innen::seitePlanen(Fortschreibung& f, int i, int k, const S
     if (!fremde->entfernt && (!fremde->eigeneAntworten.empty() || fremde->statusGeaendert))
       neues.antworten.push_back(fremde);
   }
+  bestand.umzuege = e.umzuege;
   bestand.entfernt = e.entfernteFelder;
   for (size_t j = 0; j < e.felder.size(); ++j) {
     if (e.felder[j]->neu)

@@ -44,7 +44,8 @@ struct PdfBearbeitung::Innen {
   };
   struct SeitenTausch {
     PdfPagePtr alt, neu;
-    double faktor = 1, dy = 0;  // of heights, from the old page to the new one
+    double faktor = 1, dy = 0;         // of heights, from the old page to the new one
+    std::vector<Textumzug> umzuege{};  // that waited on the old one
   };
   struct Stempel {
     std::optional<Zeitpunkt> erstellt, geaendert;
@@ -55,7 +56,19 @@ struct PdfBearbeitung::Innen {
   std::set<std::string> feldnamen() const;
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
   Textwechsel textwechsel(const SeitenEintrag& e) const;  // since its oldest version
-  void zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt);
+  struct Textauftrag {  // for one page
+    int64_t kennung = 0;
+    std::vector<TextAenderung> texte{};
+    std::function<void(SeitenDaten&)> dazu{};  // what else changes there, before anything moves
+    SeitenEintragPtr gefragt{};                // for which `umzuege` hold
+    std::vector<Textumzug> umzuege{};
+    std::vector<std::string> hinweise{};
+  };
+  Aufgabe<bool> traegtEtwas(SeitenEintragPtr seite);
+  Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
+  Aufgabe<std::vector<std::string>> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
+  bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
+                       const std::optional<SeitenWahl>& seiten = {});  // false: all of them stay
   Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> dokumente);
   void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages
 

@@ -9,7 +9,6 @@
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/formular/pdf_feldnamen.h"
 #include "data/pdfium/dokument_lesen.h"
-#include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
 #include "engine/griffe.h"
@@ -60,7 +59,7 @@ std::vector<PdfSeitenkasten> seitenkaesten(const PdfObjekte& roh) {
   for (const PdfSeite& seite : roh.seiten()) {
     const PdfRechteck box = sichtbareBox(roh, seite.dict);
     const int drehung = int(roh.zahl(seite.dict["/Rotate"]).value_or(0)) / 90 % 4;
-    aus.push_back({pdfRect(box), PdfPageRotation((drehung + 4) % 4)});
+    aus.push_back({box, PdfPageRotation((drehung + 4) % 4)});
   }
   return aus;
 }

@@ -123,7 +123,7 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
     });
     ersatz[alte[woher[c]]].push_back(neu);
     if (imSchritt) imSchrittErsetzt[neu] = alte[woher[c]];
-    getauscht.push_back({alt.seite, neu->seite});
+    getauscht.push_back({.alt = alt.seite, .neu = neu->seite, .umzuege = alt.umzuege});
     if (const auto g = o.groesse.find(int(c)); g != o.groesse.end())
       std::tie(getauscht.back().faktor, getauscht.back().dy) = std::pair(g->second.faktor, g->second.dy);
     else if (const auto z = o.zuschnitt.find(int(c)); z != o.zuschnitt.end())

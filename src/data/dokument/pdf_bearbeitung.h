@@ -89,8 +89,9 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // `passwort` answers who asks for that of the file with this name. Failures name the file.
   static Aufgabe<std::shared_ptr<PdfBearbeitung>> zusammenfuehren(
       std::vector<DateiQuelle> dateien, std::string name,
-      std::function<PdfDocument::PasswordProvider(const std::string& datei)> passwort = {});
-  PdfBearbeitung();  // without pages
+      std::function<PdfDocument::PasswordProvider(const std::string& datei)> passwort = {},
+      std::vector<std::string>* unlesbare = nullptr);  // their names; without it, the first one ends the merge
+  PdfBearbeitung();                                    // without pages
   ~PdfBearbeitung();
   Aufgabe<> dispose();
 
@@ -177,7 +178,6 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
   Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false);
   Aufgabe<Bytes> auszug(std::vector<int> folge, bool mitSchutz = false);
-  Aufgabe<Bytes> anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen);
   // These pages alone, as they look below the application's own annotations: for the viewer.
   Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten);
 
@@ -238,11 +238,14 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void formularZuruecksetzen();
   Aufgabe<std::vector<DateiQuelle>> formulareAusCsv(std::vector<FeldWerte> zeilen, std::string name,
                                                     std::function<void(int zeile, int zeilen)> fortschritt = {});
-  void textAendern(int seite, TextAenderung aenderung);
-  void textAenderungenSetzen(const std::map<int, std::vector<TextAenderung>>& aenderungen);
-  void korrekturUebernehmen(int seite, const AnmerkungPtr& korrektur, TextAenderung aenderung);
-  void ersetzenAnwenden(const std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>>& anmerkungen,
-                        const FeldWerte& felder, const std::map<int, std::vector<TextAenderung>>& texte);
+  // What lies on a text goes along with it, in the same undo step: the page is asked first where that will be.
+  // They answer sentences for the user about what does not come as wanted.
+  Aufgabe<std::vector<std::string>> textAendern(int seite, TextAenderung aenderung);
+  Aufgabe<std::vector<std::string>> textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen);
+  Aufgabe<std::vector<std::string>> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
+  Aufgabe<std::vector<std::string>> ersetzenAnwenden(
+      std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen, FeldWerte felder,
+      std::map<int, std::vector<TextAenderung>> texte);
   void seitenTextHinzufuegen(int seite, SeitenText text);
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
 
@@ -250,13 +253,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, const std::optional<SeitenWahl>& seiten = {});
-  void hintergrundEntfernen();
+  bool hintergrundEntfernen(const std::optional<SeitenWahl>& seiten = {});  // false: there was none
   void zusaetzeEntfernen(bool wasserzeichen);
   void massstabSetzen(int seite, double massstab, bool alle = false, std::optional<PdfPunkt> bei = {});
   Aufgabe<BilderErgebnis> inGraustufen(std::optional<SeitenWahl> seiten = {}, bool kommentare = true);
   Aufgabe<BilderErgebnis> einfaerben(Einfaerbung farben, std::optional<SeitenWahl> seiten, bool kommentare);
   Aufgabe<OptimierErgebnis> bilderOptimieren(BildOptimierung optionen);
-  Aufgabe<int> seitenAlsBild(SeitenWahl seiten, int dpi);
+  Aufgabe<int> seitenAlsBild(SeitenWahl seiten, int dpi, std::function<void(int seite, int seiten)> fortschritt = {});
   // `zuordnung`: how the other PDF's pages are dealt out.
   Aufgabe<int> ueberlagern(Bytes pdf, bool einpassen, std::optional<SeitenWahl> seiten, bool vorne,
                            std::string zuordnung);

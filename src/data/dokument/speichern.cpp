@@ -14,6 +14,7 @@
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
+#include "data/pdfium/annotationen_umziehen.h"
 #include "data/pdfium/fremdes_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/fehler.h"
@@ -25,6 +26,7 @@ namespace ostrel {
 struct Seitenauftrag {
   SchreibOptionen optionen;
   InhaltAuftrag inhalt;
+  std::map<int, std::vector<Textumzug>> umzuege{};
   Zeichnung zeichnung{};
   std::map<int, std::vector<FremdeAnmerkungPtr>> fremde{};
   SeitenFelder entfernt{}, verschoben{};
@@ -155,6 +157,7 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
 Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, const SchreibOptionen& o) {
   const Zeitpunkt zeit = jetzt();
   Seitenauftrag a{.optionen = o, .inhalt = inhaltAuftrag(seiten, o.dokument ? *o.dokument : seiten, o, b.name)};
+  a.umzuege = jeSeite(seiten, &SeitenDaten::umzuege);
   a.zeichnung.schrift = o.schrift;
   a.messbereiche = messbereicheNach(seiten, o);
   a.ebenen = a.inhalt.ebenen = ebenen;
@@ -210,10 +213,13 @@ void ergebnisMelden(const InhaltErgebnis& e, const SchreibOptionen& o) {
 Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument> neu, const Seitenauftrag& a) {
   Bytes pdf = co_await neu->encodePdf();
   co_await neu->dispose();
-  if (a.hatFormular())
-    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {})] {
+  if (a.hatFormular() || !a.umzuege.empty())
+    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular = a.hatFormular(), umzuege = a.umzuege,
+                                  ansicht = !a.optionen.mitAnmerkungen] {
       PdfRoh d(pdf);
-      elternMerken(d);
+      if (formular) elternMerken(d);
+      const std::vector<int> seiten = d.seitenNummern();
+      for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
       return d.nachtragen();
     });
   InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), a.inhalt);
@@ -280,6 +286,7 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
     if (std::ranges::any_of(a.quellen, [](const auto& quelle) { return quelle.second && nurAlsXfa(*quelle.second); }))
       hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("XFA-Formular")}));
   }
+  if (!a.umzuege.empty()) alteOrteVergessen(roh);
   seitenMasseSchreiben(roh, o.zuschnitt, o.groesse);
   if (o.mitAnmerkungen) d.lauf(trSpaeter("Messbereiche"), [&] { messbereicheSchreiben(roh, a.messbereiche); });
   if (a.ebenen.empty()) return;

@@ -211,8 +211,8 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
     e->ansicht.gewaehlteSeiten.clear();
   });
   if (gut)
-    e->meldung(tr("Inhaltsverzeichnis mit {0} Einträgen auf {1} Seite(n) eingefügt",
-                  {zahl(v.eintraege.size()), std::to_string(v.blaetter)}));
+    e->meldung(tr("Inhaltsverzeichnis mit {0} Einträgen auf {1} eingefügt",
+                  {zahl(v.eintraege.size()), tr("{0} Seite(n)", {std::to_string(v.blaetter)})}));
 }
 
 std::vector<Befehl> LesezeichenListen::befehle() {

@@ -7,7 +7,6 @@
 #include <numeric>
 
 #include "data/pdf_roh/datei/pdf_nachtrag.h"
-#include "grund/aufgabe.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -360,13 +359,6 @@ PdfWert PdfSchutz::umgesetzt(PdfWert wert, int nummer, int generation, bool hin)
 Bytes verschluesseln(const Bytes& eingabe, const std::optional<std::string>& eigner, std::string_view oeffnen,
                      const PdfRechte& rechte) {
   return PdfRoh(eingabe).schreiben({.schutz = PdfSchutz::neu(eigner, oeffnen, rechte)});
-}
-
-Aufgabe<Bytes> verschluesselnImHintergrund(Bytes eingabe, std::optional<std::string> eigner, std::string oeffnen,
-                                           PdfRechte rechte) {
-  co_return co_await imHintergrund([eingabe = std::move(eingabe), eigner = std::move(eigner),
-                                    oeffnen = std::move(oeffnen),
-                                    rechte] { return verschluesseln(eingabe, eigner, oeffnen, rechte); });
 }
 
 }  // namespace ostrel

@@ -68,8 +68,6 @@ class PdfSchutz {
 // The whole file anew, encrypted. Throws when it cannot be read.
 Bytes verschluesseln(const Bytes& eingabe, const std::optional<std::string>& eigner, std::string_view oeffnen,
                      const PdfRechte& rechte);
-Aufgabe<Bytes> verschluesselnImHintergrund(Bytes eingabe, std::optional<std::string> eigner, std::string oeffnen,
-                                           PdfRechte rechte);
 
 std::string pdfHash2B(std::string_view kennwort, std::string_view salz, std::string_view zusatz);
 
