@@ -46,6 +46,14 @@ TEST(TexteAendern, Schriften) {
   }
 }
 
+// Fonts without a code for a character answer with the code itself, and 2 stands for a hyphen in texts.
+TEST(TexteAendern, BindestricheBleibenWelche) {
+  const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Vielen Dank!", "Vielen Dank, Frau Meier-Abt!")});
+  EXPECT_NE(text(e.pdf).find("Meier-Abt"), std::string::npos) << text(e.pdf);
+  EXPECT_NE(ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf).find("Meier-Abt!"), std::string::npos);
+}
+
 // A font that brings a few letters along draws boxes for all others.
 TEST(TexteAendern, TeilschriftOhneZeichen) {
   const Bytes pdf = testPdf({{"BT /F1 12 Tf 40 200 Td (x) Tj ET", "/MediaBox [0 0 300 300]"}});
