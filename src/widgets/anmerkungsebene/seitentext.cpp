@@ -61,7 +61,10 @@ bool trennt(char32_t c) {
 Seitentext::Seitentext(int64_t seite, TextObjektInfo i)
     : kennung(seite), info(std::move(i)), inhalt(info.bearbeitungsText()), ausrichtung(erkannt()) {}
 
-TextAusrichtung Seitentext::erkannt() const { return info.absatz ? info.ausrichtung : TextAusrichtung::links; }
+// One line alone cannot be justified.
+TextAusrichtung Seitentext::erkannt() const {
+  return info.absatz || info.ausrichtung != TextAusrichtung::block ? info.ausrichtung : TextAusrichtung::links;
+}
 
 TextAenderung Seitentext::alsAenderung() const {
   const SchriftStil stil(info.schrift);
@@ -374,6 +377,11 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
     f.ausrichtung = faktorVon(_t.ausrichtung);
     f.block = _t.ausrichtung == TextAusrichtung::block;
     if (!aufrecht) f.breite = std::max(f.breite, f.rechts + RAND);
+  } else if (aufrecht && drehung(s) == 0 && info.raum.breite() > 0) {
+    const Rechteck raum = zuBildschirm(info.raum, s);
+    f.links = (_t.ausrichtung == TextAusrichtung::links ? f.zeilen[0].links : raum.x - rahmen.x);
+    f.rechts = raum.x + raum.b - rahmen.x + 0.5 * s.faktor;
+    f.ausrichtung = faktorVon(_t.ausrichtung);
   }
 
   const AbsatzWerte& w = _t.absatz;
@@ -438,6 +446,10 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   if (!schreibt && !(_vorschau && s.index == _vorschauSeite)) return {};
   nachziehen();
   Rechteck r = zuBildschirm(_t.info.rahmen, s);
+  if (!_t.info.absatz && _t.ausrichtung != TextAusrichtung::links && drehung(s) == 0 && _t.info.raum.breite() > 0) {
+    const Rechteck raum = zuBildschirm(_t.info.raum, s);  // it grows to the left, too
+    r.x = raum.x, r.b = raum.b;
+  }
   double rechts = r.x + r.b, unten = r.y + r.h;
   for (const TextZeile& z : zeilenVon(_t.info)) {
     const Rechteck q = zuBildschirm(z.rechteck, s);

@@ -96,6 +96,9 @@ class Textleser {
     if (hier.traeger < 0 && hier.absatz >= 0) {
       const Seitenaufbau::Absatz& absatz = aufbau.absaetze()[size_t(hier.absatz)];
       info.ausrichtung = absatz.ausrichtung;
+      info.raum = Zeilensystem::von(erstes)
+                      .zurueck.rahmen({absatz.links, hier.box.unten, absatz.rechts, hier.box.oben})
+                      .verschoben(-_ursprung.x, -_ursprung.y);
       if (absatz.zeilen.size() > 1) info.absatz.emplace();
       for (const int i : absatz.zeilen) {
         const Seitenaufbau::Zeile& k = aufbau.zeilen()[size_t(i)];
