@@ -6,6 +6,9 @@ texte.py ergaenzen          adds the missing texts to the files, untranslated: f
 texte.py tafel ZIEL.cpp     writes the table that the program is built with
 
 A text counts as in use when the code says tr("…"), or trSpaeter("…") for one that is translated where it is shown.
+
+Where a translation depends on a number, it has plural forms (msgid_plural repeats the German text): the value of {0}
+chooses among them by the rule in the head of the file. A text with two numbers is put together out of two.
 """
 import pathlib
 import re
@@ -46,17 +49,23 @@ def benutzte():
 
 
 def gelesen(sprache):
-    """The entries of a language, in the order of its file; the untranslated ones have an empty text."""
+    """The forms of each entry of a language, in the order of its file; the head is the entry "". Untranslated: [""]."""
     datei = PO / (sprache + ".po")
     if not datei.exists():
         return {}
     eintraege = {}
-    muster = re.compile(r"^msgid ((?:%s\s*)+)msgstr ((?:%s\s*)+)" % (LITERAL, LITERAL), re.M)
+    text = r"(?:%s\s*)+" % LITERAL
+    muster = re.compile(r"^msgid (%s)(?:msgid_plural %s)?((?:msgstr(?:\[\d\])? %s)+)" % (text, text, text), re.M)
     for treffer in muster.finditer(datei.read_text(encoding="utf-8")):
-        schluessel = entziffert(treffer.group(1))
-        if schluessel:
-            eintraege[schluessel] = entziffert(treffer.group(2))
+        formen = re.findall(r"^msgstr(?:\[\d\])? (%s)" % text, treffer.group(2), re.M)
+        eintraege[entziffert(treffer.group(1))] = [entziffert(form) for form in formen]
     return eintraege
+
+
+def mehrzahl(eintraege):
+    """How many plural forms a language has, and the C expression that chooses among them by the number n."""
+    regel = re.search(r"^Plural-Forms: nplurals=(\d); plural=([n\d ()!=<>&|?:%]+);$", eintraege[""][0], re.M)
+    return int(regel.group(1)), regel.group(2)
 
 
 def ergaenzen():
@@ -66,12 +75,16 @@ def ergaenzen():
         fehlend = [t for t in texte if t not in da]
         datei = PO / (sprache + ".po")
         if not datei.exists():
-            datei.write_text('msgid ""\nmsgstr ""\n"Language: %s\\n"\n"Content-Type: text/plain; charset=UTF-8\\n"\n' % sprache,
-                             encoding="utf-8")
+            datei.write_text('msgid ""\nmsgstr ""\n"Language: %s\\n"\n"Content-Type: text/plain; charset=UTF-8\\n"\n'
+                             '"Plural-Forms: nplurals=2; plural=(n != 1);\\n"\n' % sprache, encoding="utf-8")
         with datei.open("a", encoding="utf-8") as f:
             for text in fehlend:
                 f.write('\n#: %s\nmsgid %s\nmsgstr ""\n' % (texte[text], geschrieben(text)))
-        print("%s: %d texts added, %d to translate" % (sprache, len(fehlend), len(fehlend) + sum(not v for v in da.values())))
+        print("%s: %d texts added, %d to translate" % (sprache, len(fehlend), len(fehlend) + sum(not all(v) for v in da.values())))
+
+
+def stellen(text):
+    return set(re.findall(r"\{\w+\}", text))
 
 
 def pruefen():
@@ -79,10 +92,12 @@ def pruefen():
     schlecht = 0
     for sprache in SPRACHEN:
         da = gelesen(sprache)
-        maengel = ["lacks %s" % geschrieben(t) for t in texte if not da.get(t)]
-        for text, uebersetzt in da.items():
-            if uebersetzt and sorted(set(re.findall(r"\{\w+\}", text))) != sorted(set(re.findall(r"\{\w+\}", uebersetzt))):
+        maengel = ["lacks %s" % geschrieben(t) for t in texte if not all(da.get(t, [""]))]
+        for text, formen in da.items():
+            if any(form and stellen(form) != stellen(text) for form in formen):
                 maengel.append("has other places in %s" % geschrieben(text))
+            if len(formen) > 1 and (len(formen) != mehrzahl(da)[0] or "{0}" not in text):
+                maengel.append("has no such plural forms: %s" % geschrieben(text))
         for mangel in maengel:
             print("%s %s" % (sprache, mangel))
         schlecht += bool(maengel)
@@ -92,14 +107,17 @@ def pruefen():
 
 def tafel(ziel):
     sprachen = [gelesen(s) for s in SPRACHEN]
-    schluessel = sorted({t for s in sprachen for t, wert in s.items() if wert}, key=lambda t: t.encode())
+    schluessel = sorted({t for s in sprachen for t, formen in s.items() if t and all(formen)}, key=lambda t: t.encode())
     zeilen = ['#include "l10n/tafel.h"\n', "using namespace std::literals;", "namespace ostrel {",
               "constinit const TafelZeile textTafel[] = {"]
     # "…"sv knows its length: counting it for each text takes more steps than a compiler allows for a constant.
     for text in schluessel:
-        werte = (geschrieben(s[text]) + "sv" if s.get(text) else "{}" for s in sprachen)
+        werte = ('"%s"sv' % "\\000".join(geschrieben(f)[1:-1] for f in s[text]) if all(s.get(text, [""])) else "{}"
+                 for s in sprachen)
         zeilen.append("    {%ssv, {%s}}," % (geschrieben(text), ", ".join(werte)))
-    zeilen += ["    {}};", "const size_t textAnzahl = %d;" % len(schluessel), "}  // namespace ostrel", ""]
+    zeilen += ["    {}};", "const size_t textAnzahl = %d;" % len(schluessel), "const MehrzahlRegel mehrzahlRegeln[] = {"]
+    zeilen += ["    []([[maybe_unused]] unsigned long n) -> size_t { return %s; }," % mehrzahl(s)[1] for s in sprachen]
+    zeilen += ["};", "}  // namespace ostrel", ""]
     pathlib.Path(ziel).write_text("\n".join(zeilen), encoding="utf-8")
 
 

@@ -24,11 +24,21 @@ std::string hier() {
   return zuletzt.empty() ? "" : std::filesystem::path(zuletzt[0]).parent_path().string();
 }
 
-DateiDialogArt nur(const Endungen& endungen) {
-  if (endungen.empty()) return {.ordner = hier()};
-  return {.filter = {{"*." + verbunden(endungen, ", *."), endungen}}, .ordner = hier()};
-}
 const Endungen BILDER = {"bmp", "gif", "jpeg", "jpg", "png", "webp"};
+
+std::string artName(const Endungen& endungen) {
+  if (endungen == BILDER) return tr("Bilder");
+  return endungen[0] == "txt" ? tr("Textdateien") : tr("{0}-Dateien", {gross(endungen[0])});
+}
+
+DateiDialogArt nur(const Endungen& endungen, bool mehrere = false) {
+  DateiDialogArt art{.titel = tr("Datei wählen"), .ordner = hier()};
+  if (endungen.empty()) return art;
+  art.filter = {{artName(endungen) + " (*." + verbunden(endungen, ", *.") + ")", endungen}};
+  if (endungen[0] == "pdf") art.titel = mehrere ? tr("PDFs wählen") : tr("PDF wählen");
+  if (endungen == BILDER) art.titel = mehrere ? tr("Bilder wählen") : tr("Bild wählen");
+  return art;
+}
 
 Aufgabe<std::optional<DateiInhalt>> eineLesen(Endungen endungen) {
   const auto pfad = co_await dateiOeffnen(nur(endungen));
@@ -37,10 +47,7 @@ Aufgabe<std::optional<DateiInhalt>> eineLesen(Endungen endungen) {
 }
 
 Aufgabe<std::vector<DateiInhalt>> mehrereLesen(Endungen endungen) {
-  std::vector<DateiInhalt> dateien;
-  for (const std::string& pfad : co_await dateienOeffnen(nur(endungen)))
-    dateien.push_back(co_await dateiInhaltLesen(pfad));
-  co_return dateien;
+  co_return co_await dateienLesen(co_await dateienOeffnen(nur(endungen, true)));
 }
 
 }  // namespace
@@ -50,9 +57,31 @@ Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad) {
   co_return DateiInhalt{std::move(daten), DateiAktionen::dateiname(pfad), pfad};
 }
 
-Aufgabe<std::optional<std::string>> pfadWaehlen(Endungen endungen) { return dateiOeffnen(nur(endungen)); }
+Aufgabe<std::vector<DateiInhalt>> dateienLesen(std::vector<std::string> pfade) {
+  std::vector<DateiInhalt> dateien;
+  std::vector<std::string> unlesbare;
+  for (const std::string& pfad : pfade) {
+    try {
+      dateien.push_back(co_await dateiInhaltLesen(pfad));
+    } catch (const std::exception&) {
+      FehlerProtokoll::schreiben(std::current_exception(), "Öffnen");
+      unlesbare.push_back(DateiAktionen::dateiname(pfad));
+    }
+  }
+  unlesbareMelden(unlesbare);
+  co_return dateien;
+}
+
+void unlesbareMelden(const std::vector<std::string>& namen) {
+  if (!namen.empty()) meldungZeigen(tr("Nicht zu öffnen: {0}", {verbunden(namen, ", ")}), {.fehler = true});
+}
+
+Aufgabe<std::optional<std::string>> pfadWaehlen(Endungen endungen) {
+  DateiDialogArt art = nur(endungen);
+  art.titel = tr("PDF öffnen");
+  return dateiOeffnen(std::move(art));
+}
 Aufgabe<std::optional<DateiInhalt>> pdfWaehlen() { return eineLesen({"pdf"}); }
-Aufgabe<std::optional<DateiInhalt>> pdfOderUdfWaehlen() { return eineLesen({"pdf", "udf"}); }
 Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen() { return mehrereLesen({"pdf"}); }
 Aufgabe<std::optional<DateiInhalt>> dateiWaehlen(Endungen endungen) { return eineLesen(std::move(endungen)); }
 Aufgabe<std::optional<DateiInhalt>> beliebigeDateiWaehlen() { return eineLesen({}); }

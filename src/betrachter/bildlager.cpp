@@ -29,15 +29,6 @@ std::shared_ptr<cairo_surface_t> oberflaeche(const PdfImage& b, bool deckend) {
           }};
 }
 
-// Light grey on black. The colours are multiplied by alpha.
-void verdunkeln(const PdfImage& b) {
-  uint8_t* p = b.pixels.get();
-  for (const uint8_t* ende = p + b.size(); p != ende; p += 4) {
-    const int wert = (100 * p[3] - 11 * p[0] - 66 * p[1] - 33 * p[2] + 50) / 100;
-    p[0] = p[1] = p[2] = uint8_t(std::max(0, wert));
-  }
-}
-
 Pixelrechteck gestreckt(const Pixelrechteck& r, double fx, double fy) {
   const int x = int(std::floor(r.x * fx)), y = int(std::floor(r.y * fy));
   return {x, y, int(std::ceil((r.x + r.b) * fx)) - x, int(std::ceil((r.y + r.h) * fy)) - y};
@@ -49,6 +40,16 @@ void speicherZurueckgeben() {
 }
 
 }  // namespace
+
+void verdunkeln(const PdfImage& b) {
+  uint8_t* p = b.pixels.get();
+  for (const uint8_t* ende = p + b.size(); p != ende; p += 4) {
+    const int wert = (100 * p[3] - 11 * p[0] - 66 * p[1] - 33 * p[2] + 50) / 100;
+    p[0] = p[1] = p[2] = uint8_t(std::max(0, wert));
+  }
+}
+
+bool gleichGeformt(double fx, double fy) { return std::fabs(fx - fy) < 0.05 * fx; }
 
 std::vector<Pixelrechteck> Bildlager::teilen(int breite, int hoehe, const Pixelrechteck& worin) {
   std::vector<Pixelrechteck> aus;
@@ -267,6 +268,7 @@ void Bildlager::malen(cairo_t* c, const Bildwunsch& w) {
   cairo_set_antialias(c, CAIRO_ANTIALIAS_NONE);  // parts meet without a seam
   const auto zeigen = [&](Satz& satz) {
     const double fx = double(w.breite) / satz.breite, fy = double(w.hoehe) / satz.hoehe;
+    if (!gleichGeformt(fx, fy)) return;
     for (Teil& t : satz.teile) {
       const Pixelrechteck ort = &satz == jetzt ? t.ort : gestreckt(t.ort, fx, fy);
       if (!ort.schneidet(w.teil)) continue;

@@ -32,6 +32,11 @@ struct Bildart {  // what the look of all pictures depends on
   bool operator==(const Bildart&) const = default;
 };
 
+// Night mode: light grey on black. The colours are multiplied by alpha.
+void verdunkeln(const PdfImage& bild);
+// Whether an older picture may stand in, stretched by these factors: not when the page was turned or cut meanwhile.
+bool gleichGeformt(double fx, double fy);
+
 class Bildlager : public std::enable_shared_from_this<Bildlager> {
  public:
   std::function<void()> neu;  // a picture has arrived

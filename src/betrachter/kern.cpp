@@ -80,7 +80,7 @@ std::optional<int> BetrachterKern::seiteBei(Punkt betrachter) const {
   return naechste;
 }
 
-Rechteck BetrachterKern::dokumentRechteck(int index, const PdfRect& r) const {
+Rechteck BetrachterKern::dokumentRechteck(int index, const PdfRechteck& r) const {
   const Rechteck& s = anordnung.seiten[index];
   SeitenAnsicht ungezoomt;
   ungezoomt.seite = seiten[index];
@@ -240,7 +240,7 @@ void BetrachterKern::wiederherstellen(const Halt& h) {
   uebernehmen(begrenzt({skala, breite / 2 - (r.x + h.x * r.b) * skala, -(r.y + h.y * r.h) * skala}));
 }
 
-void BetrachterKern::groesse(double b, double h, double neuePixel) {
+void BetrachterKern::groesse(double b, double h, double neuePixel, double tiefer) {
   if (b == breite && h == hoehe && neuePixel == pixel) return;
   const auto vorher = halt();
   breite = b, hoehe = h, pixel = neuePixel;
@@ -248,6 +248,7 @@ void BetrachterKern::groesse(double b, double h, double neuePixel) {
   const auto gewollt = _gewollt;
   if (vorher) {
     wiederherstellen(*vorher);
+    if (tiefer != 0) uebernehmen(begrenzt({ansicht.skala, ansicht.x, ansicht.y - tiefer}));
   } else if (_gemerkt && _gemerkt->seitenzahl == int(seiten.size())) {
     wiederherstellen(*_gemerkt);
   } else {

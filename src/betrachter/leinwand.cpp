@@ -17,8 +17,6 @@
 namespace ostrel {
 namespace {
 
-constexpr int ERSTES_BILD_MS = 200;  // so long the window waits at most for the pages that it begins with
-
 // Holds a page's controls. It covers the whole viewer, so that they can be used where they reach beyond their page.
 struct TraegerArt {
   std::shared_ptr<BetrachterKern> kern;
@@ -194,7 +192,12 @@ void Leinwand::seitenNeu() {
 
 void Leinwand::anordnen(int b, int h) {
   _ordnet = true;
-  _kern->groesse(b, h, gtk_widget_get_scale_factor(w));
+  // A bar above the pages came, went or wrapped: what people look at stays where it is on the screen.
+  GtkAllocation platz;
+  gtk_widget_get_allocation(w, &platz);
+  const bool unten = b == _kern->breite && platz.y + h == _oben + _kern->hoehe;
+  _kern->groesse(b, h, gtk_widget_get_scale_factor(w), unten ? platz.y - _oben : 0);
+  _oben = platz.y;
   for (auto& k : kinder) {
     if (dynamic_cast<LupeElement*>(k.get())) {
       const bool da = _schwebt.has_value();
@@ -209,7 +212,7 @@ void Leinwand::anordnen(int b, int h) {
   _ordnet = false;
   if (_kern->bereit()) {
     bilderHolen();  // drawn while the rest of the window is laid out
-    if (!_erstesBild && !scharf()) _erstesBild = Fenster::erstesBildHalten(ERSTES_BILD_MS);
+    if (!_erstesBild && !scharf()) _erstesBild = Fenster::erstesBildHalten();
   }
   neuMalen();
 }

@@ -26,6 +26,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   bool eigeneKinder() const override { return true; }
   void nachbauen() override;
   void malen(cairo_t* c, double b, double h) override;
+  uint32_t grund() const;  // around the pages
   const ZeigerArt* zeiger() const override { return &_zeiger; }
   Zeigerform zeigerform() const override { return _form; }
   bool fokussierbar() const override { return true; }
@@ -132,12 +133,13 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   Zeigerform _form = Zeigerform::normal;
   Druck _druck;
   std::optional<Zeiger> _schwebt;  // where the pointer rests
+  double _oben = 0;                // in the window
   bool _ueberSeite = false, _schwebenGeplant = false;
   Zeiger _zug;
   Zugtempo _tempo;
   int _kantenNr = 0;
   std::map<int, std::vector<PdfLink>> _verweise;
-  std::optional<std::pair<int, PdfRect>> _verweisHell;  // the link below the pointer
+  std::optional<std::pair<int, PdfRechteck>> _verweisHell;  // the link below the pointer
 };
 
 }  // namespace ostrel

@@ -11,8 +11,8 @@
 namespace ostrel {
 namespace {
 
-constexpr uint32_t GRUND = 0xFF9E9E9E, VERWEIS = 0x1F2196F3, AUSWAHL = 0x553390FF, TREFFER = 0x66FFD600,
-                   TREFFER_AKTUELL = 0x99FF6D00;
+constexpr uint32_t GRUND = 0xFF9E9E9E, NACHTGRUND = 0xFF2B2B2B, VERWEIS = 0x1F2196F3, AUSWAHL = 0x553390FF,
+                   TREFFER = 0x66FFD600, TREFFER_AKTUELL = 0x99FF6D00;
 constexpr int RUHE_MS = 90;  // after zooming, before pages are drawn sharply
 
 // Black below the page, softly ending: offset 2, spread 2, blur 4.
@@ -28,8 +28,8 @@ void schatten(cairo_t* c, const Rechteck& r) {
   cairo_set_fill_rule(c, CAIRO_FILL_RULE_WINDING);
 }
 
-void kaestenFuellen(cairo_t* c, const SeitenAnsicht& s, const std::vector<PdfRect>& kaesten, uint32_t farbe) {
-  for (const PdfRect& k : kaesten) {
+void kaestenFuellen(cairo_t* c, const SeitenAnsicht& s, const std::vector<PdfRechteck>& kaesten, uint32_t farbe) {
+  for (const PdfRechteck& k : kaesten) {
     const Rechteck r = s.zuBild(k);
     cairo_rectangle(c, std::floor(r.x), std::floor(r.y), std::ceil(r.x + r.b) - std::floor(r.x),
                     std::ceil(r.y + r.h) - std::floor(r.y));
@@ -116,16 +116,18 @@ void Leinwand::bewegtZeichnen() {
   Element::neuMalen();
 }
 
+uint32_t Leinwand::grund() const { return art().dunkel ? NACHTGRUND : GRUND; }
+
 void Leinwand::malen(cairo_t* c, double, double) {
   if (!_kern->bereit()) {
-    nehmen(c, GRUND);
+    nehmen(c, grund());
     cairo_paint(c);
     return;
   }
   cairo_rectangle(c, 0, 0, _kern->breite, _kern->hoehe);
   cairo_clip(c);
   const auto ruhendes = [this](cairo_t* ziel) {
-    nehmen(ziel, GRUND);
+    nehmen(ziel, grund());
     cairo_paint(ziel);
     bilderHolen();
     szene(ziel, blick());
@@ -150,7 +152,7 @@ void Leinwand::malen(cairo_t* c, double, double) {
 void Leinwand::lupeMalen(cairo_t* c, Punkt mitte) {
   if (!_schwebt || !_kern->bereit()) return;
   cairo_translate(c, mitte.x - _schwebt->ort.x, mitte.y - _schwebt->ort.y);
-  nehmen(c, GRUND);
+  nehmen(c, grund());
   cairo_paint(c);
   szene(c, lupenBlick(_schwebt->ort));
   bewegtes(c, lupenBlick(_schwebt->ort));
@@ -210,9 +212,9 @@ void Leinwand::trefferMalen(cairo_t* c, const SeitenAnsicht& s) {
   if (!art().suche) return;
   const auto [von, bis] = art().suche->auf(s.index);
   for (int i = von; i < bis; ++i) {
-    std::vector<PdfRect> zeilen;
+    std::vector<PdfRechteck> zeilen;
     for (const auto& t : art().suche->treffer()[i].enumerateFragmentBoundingRects())
-      if (!t.bounds.isEmpty()) zeilen.push_back(t.bounds);
+      if (!t.bounds.leer()) zeilen.push_back(t.bounds);
     kaestenFuellen(c, s, zeilen, art().suche->aktuell() == i ? TREFFER_AKTUELL : TREFFER);
   }
 }

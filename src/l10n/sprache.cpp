@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <charconv>
 #include <cstdlib>
 #include <mutex>
 
@@ -44,27 +45,46 @@ int aktiverIndex() {
   return index;
 }
 
-std::string_view uebersetzt(std::string_view deutsch, int sprache) {
+// The plural form for the number in the first value; the last one when there is none.
+std::string_view form(std::string_view formen, int sprache, const std::vector<std::string>& werte) {
+  if (formen.find('\0') == formen.npos) return formen;
+  unsigned long zahl = 0;
+  const std::string_view wert = werte.empty() ? std::string_view() : werte[0];
+  const auto [ende, fehler] = std::from_chars(wert.data(), wert.data() + wert.size(), zahl);
+  const bool gezaehlt = fehler == std::errc() && ende == wert.data() + wert.size();
+  for (size_t uebrig = gezaehlt ? mehrzahlRegeln[sprache - 1](zahl) : formen.size(); uebrig > 0; --uebrig) {
+    const size_t trenner = formen.find('\0');
+    if (trenner == formen.npos) break;
+    formen.remove_prefix(trenner + 1);
+  }
+  return formen.substr(0, formen.find('\0'));
+}
+
+std::string_view uebersetzt(std::string_view deutsch, int sprache, const std::vector<std::string>& werte) {
   const auto* ende = textTafel + textAnzahl;
   const auto* zeile = std::lower_bound(textTafel, ende, deutsch,
                                        [](const TafelZeile& z, std::string_view text) { return z.deutsch < text; });
   if (zeile == ende || zeile->deutsch != deutsch) return deutsch;
-  if (const auto text = zeile->uebersetzt[sprache - 1]; !text.empty()) return text;
+  if (const auto text = zeile->uebersetzt[sprache - 1]; !text.empty()) return form(text, sprache, werte);
   const auto englisch = zeile->uebersetzt[ENGLISCH - 1];
-  return englisch.empty() ? deutsch : englisch;
+  return englisch.empty() ? deutsch : form(englisch, ENGLISCH, werte);
 }
 
 }  // namespace
 
 std::string tr(std::string_view deutsch, const std::vector<std::string>& werte) {
   const int sprache = aktiverIndex();
-  std::string_view text = sprache == 0 ? deutsch : uebersetzt(deutsch, sprache);
+  std::string_view text = sprache == 0 ? deutsch : uebersetzt(deutsch, sprache, werte);
   text = text.substr(0, text.find("##"));
   return werte.empty() ? std::string(text) : gefuellt(text, werte);
 }
 
 std::string zahlText(int nachkommastellen, double zahl) {
   return ersetzt(festText(zahl, nachkommastellen), ".", Sprache::dezimalzeichen());
+}
+
+std::string kurzeZahl(double zahl, int nachkommastellen) {
+  return ersetzt(zahlText(zahl, nachkommastellen), ".", Sprache::dezimalzeichen());
 }
 
 const Namen& Sprache::namen() {

@@ -9,6 +9,8 @@
 namespace ostrel {
 
 // The text in the active language, places like "{0}" filled in. "Text##Sinn" is for a word with a second meaning.
+// A translation may have plural forms ("1 page", "2 pages"): the value of {0} chooses. Put texts with two numbers
+// together: tr("{0} Bereich(e) auf {1} geschwärzt", {n, tr("{0} Seite(n)", {m})}).
 std::string tr(std::string_view deutsch, const std::vector<std::string>& werte = {});
 
 // Marks a text that is kept in a table and goes through `tr` where it is shown, so that it gets its translations.
@@ -16,6 +18,7 @@ constexpr std::string_view trSpaeter(std::string_view deutsch) { return deutsch;
 
 // The active language's text of a number with exactly this many decimal places, without grouping.
 std::string zahlText(int nachkommastellen, double zahl);
+std::string kurzeZahl(double zahl, int nachkommastellen = 1);  // at most so many, without zeros at its end
 
 struct Sprache {
   static const std::vector<std::pair<std::string, std::string>>& namen();  // code and the language's own name, in order

@@ -43,4 +43,26 @@ TEST(Sprache, TranslatesAndFillsPlacesOnce) {
   EXPECT_EQ(tr("Abbrechen"), "İptal");
 }
 
+TEST(Sprache, PluralFormsFollowTheNumberAndTheLanguage) {
+  struct Fall {
+    const char *sprache, *anzahl, *text;
+  };
+  for (const Fall f : {Fall{"de", "1", "1 Seite(n) gelöscht"},
+                       {"en", "1", "1 page deleted"},
+                       {"en", "0", "0 pages deleted"},
+                       {"en", "21", "21 pages deleted"},
+                       {"fr", "0", "0 page supprimée"},
+                       {"fr", "2", "2 pages supprimées"},
+                       {"tr", "1", "1 sayfa silindi"},
+                       {"tr", "3", "3 sayfa silindi"},
+                       {"en", "1.5", "1.5 pages deleted"},
+                       {"en", "", " pages deleted"}}) {
+    Sprache::einstellen(f.sprache);
+    EXPECT_EQ(tr("{0} Seite(n) gelöscht", {f.anzahl}), f.text) << f.sprache;
+  }
+  Sprache::einstellen("en");
+  EXPECT_EQ(tr("{0} Seite(n) gelöscht"), "{0} pages deleted");
+  EXPECT_EQ(tr("{0} Bereich(e) auf {1} geschwärzt", {"2", tr("{0} Seite(n)", {"1"})}), "2 areas on 1 page redacted");
+}
+
 }  // namespace

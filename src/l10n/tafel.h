@@ -7,9 +7,12 @@ namespace ostrel {
 
 struct TafelZeile {
   std::string_view deutsch;
-  std::string_view uebersetzt[6];  // en, es, fr, it, pt, tr; empty: missing
+  std::string_view uebersetzt[6];  // en, es, fr, it, pt, tr; empty: missing; plural forms are separated by '\0'
 };
 extern const TafelZeile textTafel[];
 extern const size_t textAnzahl;
+
+using MehrzahlRegel = size_t (*)(unsigned long);  // which plural form belongs to a number
+extern const MehrzahlRegel mehrzahlRegeln[6];
 
 }  // namespace ostrel

@@ -60,6 +60,7 @@ class Element {
   virtual void malen(cairo_t* c, double b, double h) { (void)c, (void)b, (void)h; }
   virtual void malenDarueber(cairo_t* c, double b, double h) { (void)c, (void)b, (void)h; }
   virtual bool schneidet() const { return false; }  // children are clipped to the surface
+  virtual int ueberstand() const { return 0; }      // what is painted may reach so far beyond the surface
   void neuMalen();
 
   // --- pointer and keys

@@ -317,6 +317,16 @@ TEST(Zugang, NenntTexteUndWasKnoepfeZeigen) {
   EXPECT_EQ(t.zugang("druck").name, "Eins Zwei");
 }
 
+TEST(Zugang, SagtBeschriftungenEinmal) {
+  auto b = buehne([] {
+    return Spalte({Knopf({.text = "Speichern", .symbol = "speichern", .bei = [] {}}).als("knopf"),
+                   Chip({.text = "Filter", .bei = [] {}, .beiWeg = [] {}}).als("chip")});
+  });
+  Treiber t(zeigen(b));
+  EXPECT_EQ(t.zugang("knopf").darin, std::vector<std::string>());
+  EXPECT_EQ(t.zugang("chip").darin.size(), 1U);  // the button that removes it
+}
+
 TEST(Feld, MeldetEinmalUndMachtRueckgaengig) {
   TextSteuerung text("alt");
   std::vector<std::string> gemeldet;
@@ -566,6 +576,22 @@ TEST(Navigator, MeldungMitAktionUndHinweis) {
   EXPECT_TRUE(t.da("=Erklärung"));
   t.schwebeBei({400, 400});
   EXPECT_FALSE(t.da("=Erklärung"));
+}
+
+TEST(Navigator, FehlerWerdenNichtVerdeckt) {
+  auto b = buehne([] { return Text("Seite"); });
+  Treiber t(zeigen(b));
+  meldungZeigen("Nicht gespeichert", {.fehler = true});
+  meldungZeigen("Antippen setzt sie");
+  meldungZeigen("Gesetzt");
+  EXPECT_EQ(t.text("meldung_text"), "Gesetzt") << "the latest is the lowest";
+  EXPECT_TRUE(t.da("=Nicht gespeichert"));
+  EXPECT_FALSE(t.da("=Antippen setzt sie"));
+  t.zeitVor(4100);
+  EXPECT_FALSE(t.da("=Gesetzt"));
+  EXPECT_TRUE(t.da("=Nicht gespeichert"));
+  t.zeitVor(4000);
+  EXPECT_FALSE(t.da("meldung"));
 }
 
 // The buttons of a dialog must not lie below an older message.

@@ -146,6 +146,15 @@ std::string Treiber::text(std::string_view name) {
   return feld ? feld->inhaltText() : textVon(e);
 }
 
+static void namenDarin(AtkObject* atk, std::vector<std::string>& aus) {
+  for (int i = 0; i < atk_object_get_n_accessible_children(atk); ++i) {
+    AtkObject* kind = atk_object_ref_accessible_child(atk, i);
+    if (const char* text = atk_object_get_name(kind); text && *text) aus.emplace_back(text);
+    namenDarin(kind, aus);
+    g_object_unref(kind);
+  }
+}
+
 Treiber::Zugang Treiber::zugang(std::string_view name) {
   Element& e = finde(name).koerper();
   AtkObject* atk = gtk_widget_get_accessible(e.w);
@@ -153,7 +162,9 @@ Treiber::Zugang Treiber::zugang(std::string_view name) {
   const bool an = atk_state_set_contains_state(menge, ATK_STATE_CHECKED);
   g_object_unref(menge);
   const char* text = atk_object_get_name(atk);
-  return {text ? text : "", atk_role_get_name(atk_object_get_role(atk)), an,
+  std::vector<std::string> darin;
+  namenDarin(atk, darin);
+  return {text ? text : "", atk_role_get_name(atk_object_get_role(atk)), std::move(darin), an,
           [atk] { atk_action_do_action(ATK_ACTION(atk), 0); }};
 }
 

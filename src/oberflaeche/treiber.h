@@ -33,6 +33,7 @@ class Treiber {
   // What a screen reader gets to know.
   struct Zugang {
     std::string name, rolle;
+    std::vector<std::string> darin;  // names of what is told besides
     bool gewaehlt = false;
     std::function<void()> druecken;
   };

@@ -102,11 +102,11 @@ std::vector<PruefBefund> barrierefreiheitPruefen(const PdfObjekte& datei, const 
     ohne += !feld.hat("/TU");
   }
   if (felder)
-    aus.push_back(
-        befund("felder", tr("Beschreibung der Formularfelder"), ohne ? warnung : ok,
-               ohne ? tr("{0} von {1} Feldern ohne Kurzbeschreibung", {std::to_string(ohne), std::to_string(felder)})
-                    : tr("Alle {0} Felder beschrieben", {std::to_string(felder)}),
-               ohne > 0));
+    aus.push_back(befund("felder", tr("Beschreibung der Formularfelder"), ohne ? warnung : ok,
+                         ohne ? tr("{0} von {1} ohne Kurzbeschreibung",
+                                   {std::to_string(ohne), tr("{0} Feldern", {std::to_string(felder)})})
+                              : tr("Alle {0} Felder beschrieben", {std::to_string(felder)}),
+                         ohne > 0));
   return aus;
 }
 

@@ -164,7 +164,6 @@ class Zusammenfassung {
                                         cairo_stroke(s.cr);
                                         markeMalen(s, int(erste + j) + 1, links + MARKE / 2, mitte);
                                         const double platz = breite - MARKE - ABSTAND;
-                                        cairo_set_source_rgb(s.cr, 0, 0, 0);
                                         s.text(texte[j], links + MARKE + ABSTAND,
                                                mitte - s.texthoehe(texte[j], platz) / 2, platz);
                                       }
@@ -178,8 +177,8 @@ class Zusammenfassung {
 
  private:
   void kopf(const Seitenbild& b) {
-    const std::string text = tr("{0}, Seite {1}: {2} Kommentar(e)",
-                                {_titel, std::to_string(b.zeilen[0].seite + 1), std::to_string(b.zeilen.size())});
+    const std::string text = tr("{0}, Seite {1}: {2}", {_titel, std::to_string(b.zeilen[0].seite + 1),
+                                                        tr("{0} Kommentar(e)", {std::to_string(b.zeilen.size())})});
     _d.inhalt.push_back(Umbruch{});
     _d.inhalt.push_back(Absatz{.teile = {{.text = text}}, .groesse = 12, .fett = true, .nach = 10, .hoechstens = 1});
   }

@@ -32,7 +32,9 @@ off_t groesse(const std::string& pfad) {
   return stat(pfad.c_str(), &st) == 0 ? st.st_size : -1;
 }
 
+// For whoever collects the output. On a terminal people work; there the lines come only when there is no log.
 void drucken(std::string_view text) {
+  if (!protokollPfad.empty() && isatty(STDOUT_FILENO)) return;
   std::fwrite(text.data(), 1, text.size(), stdout);
   std::fflush(stdout);
 }

@@ -114,6 +114,10 @@ void zuteilen(GtkWidget* w, GtkAllocation* a) {
     gtk_render_background_get_clip(gtk_widget_get_style_context(w), a->x, a->y, a->width, a->height, &sicht);
     gdk_rectangle_union(&sicht, a, &sicht);
   }
+  if (const int ueber = e->ueberstand(); ueber > 0) {
+    const GtkAllocation weiter{a->x - ueber, a->y - ueber, a->width + 2 * ueber, a->height + 2 * ueber};
+    gdk_rectangle_union(&sicht, &weiter, &sicht);
+  }
   if (!e->schneidet()) {
     for (GtkWidget* k : *von(w).kinder) {
       if (!gtk_widget_get_visible(k)) continue;
@@ -153,7 +157,8 @@ gboolean malen(GtkWidget* w, cairo_t* c) {
   }
   for (GtkWidget* k : *von(w).kinder) gtk_container_propagate_draw(GTK_CONTAINER(w), k, c);
   cairo_restore(c);
-  if (e->fokus && gtk_widget_has_visible_focus(w)) gtk_render_focus(stil, c, 0, 0, b, h);
+  const bool ring = e->fokus && !e->textfeld();  // a field shows its cursor, and its frame the rest
+  if (ring && gtk_widget_has_visible_focus(w)) gtk_render_focus(stil, c, 0, 0, b, h);
   geschuetzt([&] {
     cairo_save(c);
     e->malenDarueber(c, b, h);

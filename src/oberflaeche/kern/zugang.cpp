@@ -2,7 +2,9 @@
 
 #include <gtk/gtk-a11y.h>
 
+#include <algorithm>
 #include <cstring>
+#include <vector>
 
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/schreiben/schreibwerk.h"
@@ -106,6 +108,45 @@ const gchar* beschreibung(AtkObject* o) {
   const Element* e = elementZu(o);
   const std::string text = e ? e->vorleseText() : "";
   return text.empty() ? elternKlasse->get_description(o) : merken(o, "ostrel-text", text);
+}
+
+// ---------------------------------------------------------------- what is heard as one
+
+bool knopfartig(Rolle r) {
+  return r == Rolle::knopf || r == Rolle::haken || r == Rolle::schalter || r == Rolle::menuezeile ||
+         r == Rolle::reiter || r == Rolle::verweis || r == Rolle::listenzeile;
+}
+
+bool imKnopf(const Element* e) {
+  while (e && e->angaben().rolle == Rolle::keine) e = e->eltern;
+  return e && knopfartig(e->angaben().rolle);
+}
+
+bool bedienbar(const Element& e) {
+  return knopfartig(e.angaben().rolle) || e.textfeld() ||
+         std::ranges::any_of(e.kinder, [](const auto& k) { return k && bedienbar(*k); });
+}
+
+// A button has the name that it shows: its label is not told again. Buttons inside it are.
+std::vector<GtkWidget*> hoerbareKinder(AtkObject* o) {
+  std::vector<GtkWidget*> aus;
+  GtkWidget* w = gtk_accessible_get_widget(GTK_ACCESSIBLE(o));
+  if (!w) return aus;
+  const bool nurKnoepfe = imKnopf(elementVon(w));
+  GList* alle = gtk_container_get_children(GTK_CONTAINER(w));
+  for (GList* k = alle; k; k = k->next) {
+    auto* kind = GTK_WIDGET(k->data);
+    const Element* e = elementVon(kind);
+    if (!nurKnoepfe || (e && bedienbar(*e))) aus.push_back(kind);
+  }
+  g_list_free(alle);
+  return aus;
+}
+
+AtkObject* kind(AtkObject* o, gint i) {
+  const auto alle = hoerbareKinder(o);
+  if (i < 0 || size_t(i) >= alle.size()) return nullptr;
+  return ATK_OBJECT(g_object_ref(gtk_widget_get_accessible(alle[size_t(i)])));
 }
 
 // Pressing is what Enter does.
@@ -255,6 +296,8 @@ GType zugangTyp() {
           ATK_OBJECT_CLASS(k)->ref_state_set = zustaende;
           ATK_OBJECT_CLASS(k)->get_name = name;
           ATK_OBJECT_CLASS(k)->get_description = beschreibung;
+          ATK_OBJECT_CLASS(k)->get_n_children = [](AtkObject* o) { return gint(hoerbareKinder(o).size()); };
+          ATK_OBJECT_CLASS(k)->ref_child = kind;
         },
         sizeof(GtkContainerAccessible), nullptr, GTypeFlags(0));
     static const GInterfaceInfo aktion{[](gpointer i, gpointer) {

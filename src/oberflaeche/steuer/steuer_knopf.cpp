@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "grund/text.h"
+#include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/steuer/steuer_innen.h"
 #include "oberflaeche/thema.h"
@@ -224,8 +225,9 @@ Knoten Schalter(HakenArt a) {
 
 Knoten Optionen(OptionenArt a) {
   Kinder punkte = jedes(a.werte, [&](const Wahl& w) {
-    return Druck({.inhalt = Zeile(
-                      {kaestchen(w.wert == a.wert, true), beschriftet({.text = w.text, .erklaerung = w.hinweis})}, 9),
+    return Druck({.inhalt = Zeile({kaestchen(w.wert == a.wert, true), w.symbol.empty() ? nullptr : Symbol(w.symbol, 18),
+                                   beschriftet({.text = w.text, .erklaerung = w.hinweis})},
+                                  9),
                   .bei = [bei = a.bei, wert = w.wert] { bei(wert); },
                   .gewaehlt = w.wert == a.wert,
                   .fokussierbar = false,
@@ -265,6 +267,7 @@ Knoten Chip(ChipArt a) {
   if (a.beiWeg) {
     weg = Druck({.inhalt = Symbol("schliessen", 12), .bei = std::move(a.beiWeg), .fokussierbar = false})
               .als("weg")
+              .vorlesen(tr("Entfernen"))
               .klasse("chip_weg");
   }
   Knoten k =

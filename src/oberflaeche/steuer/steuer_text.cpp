@@ -80,6 +80,7 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
   }
   void ende() override { g_clear_object(&_layout); }
   std::string inhaltText() const override { return sichtbarerText(); }
+  int ueberstand() const override { return 4; }  // capital umlauts stand out of the lines of some fonts
 
   Masse messen(bool breite, int fuer) override {
     PangoLayout* l = layout();

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -66,8 +67,8 @@ void FensterTeil::sichtGeaendert() {
 FensterTeil::Fenster& FensterTeil::fenster(const OffenesFenster& f) {
   const auto [it, neu] = _fenster.try_emplace(f.nr);
   if (neu) {
-    it->second.gezeigt = f.anmerkung->text;
-    it->second.text.setzen(f.anmerkung->text);
+    it->second.gezeigt = textZumTippen(*f.anmerkung);
+    it->second.text.setzen(it->second.gezeigt);
     it->second.fokus.hoeren([ich = weak_from_this(), this, nr = f.nr](bool hat) {
       if (hat || !ich.lock()) return;
       Schleife::instanz().spaeter([ich, this, nr] {  // menus give it back
@@ -83,9 +84,10 @@ void FensterTeil::abgleichen() {
   std::erase_if(_fenster, [&](const auto& f) { return !st.fensterAnmerkung(f.first); });
   for (auto& [nr, w] : _fenster) {
     const AnmerkungPtr a = st.fensterAnmerkung(nr);
-    if (w.gezeigt == a->text) continue;
-    if (w.text.text() == w.gezeigt) w.text.setzen(a->text);
-    w.gezeigt = a->text;
+    const std::string text = textZumTippen(*a);
+    if (w.gezeigt == text) continue;
+    if (w.text.text() == w.gezeigt) w.text.setzen(text);
+    w.gezeigt = text;
   }
 }
 
@@ -100,6 +102,14 @@ void FensterTeil::steuerungGeaendert() {
   if (f != st.fenster.end()) fenster(*f).fokus.nehmen();
 }
 
+// What has no text of its own on the page is written about in its note.
+bool FensterTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
+  if (!st.hatFenster(*a) || a->art == AnmerkungsArt::anhang || a->art == AnmerkungsArt::ton) return false;
+  _fokus.reset();  // it may be open already, and the cursor elsewhere
+  st.fensterOeffnen({a, seite}, true, true);
+  return true;
+}
+
 void FensterTeil::aendern(int nr, const std::function<void(AnmerkungsDaten&)>& f) {
   const auto it =
       std::find_if(st.fenster.begin(), st.fenster.end(), [&](const OffenesFenster& x) { return x.nr == nr; });
@@ -109,9 +119,11 @@ void FensterTeil::aendern(int nr, const std::function<void(AnmerkungsDaten&)>& f
 void FensterTeil::textUebernehmen(int nr) {
   const auto it = _fenster.find(nr);
   if (it == _fenster.end() || it->second.text.text() == it->second.gezeigt || !ebene.aenderbar()) return;
-  const std::string text = ohneLeerraumAmEnde(it->second.text.text());
+  const auto f = std::ranges::find(st.fenster, nr, &OffenesFenster::nr);
+  if (f == st.fenster.end()) return;
   it->second.gezeigt = it->second.text.text();  // or the change would look like another's
-  aendern(nr, [&](AnmerkungsDaten& k) { k.text = text; });
+  ebene.textAendern(f->seite, AnmerkungPtr(f->anmerkung), std::string(it->second.gezeigt));
+  abgleichen();  // what could not be taken is as it was
 }
 
 Aufgabe<> FensterTeil::uebernehmen() {
@@ -151,9 +163,7 @@ Aufgabe<> FensterTeil::senden(int nr) {
 // ---------------------------------------------------------------- their places
 
 std::optional<Punkt> FensterTeil::ort(const SeitenAnsicht& s, const OffenesFenster& f) {
-  if (f.seite != s.index || f.anmerkung->art == AnmerkungsArt::link || f.anmerkung->art == AnmerkungsArt::schwaerzung)
-    return std::nullopt;
-  if (!ebene.gezeigt(s.index, f.anmerkung)) return std::nullopt;
+  if (f.seite != s.index || !st.hatFenster(*f.anmerkung) || !ebene.gezeigt(s.index, f.anmerkung)) return std::nullopt;
   const Punkt p = vorgabe(*f.anmerkung, s);
   const auto w = _fenster.find(f.nr);
   const Punkt v = w == _fenster.end() ? Punkt{} : w->second.versatz;

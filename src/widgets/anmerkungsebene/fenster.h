@@ -19,6 +19,7 @@ class FensterTeil : public EbenenTeil {
 
   void malen(cairo_t* c, const SeitenAnsicht& s) override;
   Kinder bauen(const SeitenAnsicht& s) override;
+  bool bearbeiten(int seite, const AnmerkungPtr& a) override;
   Aufgabe<> uebernehmen() override;
   void steuerungGeaendert() override;
   void geaendert() override;

@@ -11,7 +11,6 @@ class KorrekturTeil : public EingabeTeil {
   ~KorrekturTeil() override;
 
   bool tipp(const SeitenZeiger& z) override;
-  bool bearbeiten(int seite, const AnmerkungPtr& a) override;
   bool ziehAnfang(const SeitenZeiger& z) override;
   void ziehen(const SeitenZeiger& z) override;
   void ziehEnde(const SeitenZeiger& z) override;

@@ -61,10 +61,7 @@ bool trennt(char32_t c) {
 Seitentext::Seitentext(int64_t seite, TextObjektInfo i)
     : kennung(seite), info(std::move(i)), inhalt(info.bearbeitungsText()), ausrichtung(erkannt()) {}
 
-// One line alone cannot be justified.
-TextAusrichtung Seitentext::erkannt() const {
-  return info.absatz || info.ausrichtung != TextAusrichtung::block ? info.ausrichtung : TextAusrichtung::links;
-}
+TextAusrichtung Seitentext::erkannt() const { return info.absatz ? info.ausrichtung : TextAusrichtung::links; }
 
 TextAenderung Seitentext::alsAenderung() const {
   const SchriftStil stil(info.schrift);
@@ -319,6 +316,17 @@ std::string SeitentextTeil::schrift(double pixel, bool fett, bool kursiv) const 
   return stil.familie + ", " + genaueSchrift(f, std::max(4.0, pixel));
 }
 
+// A line of its own that is centred or ends at an edge keeps its middle or its end while it grows.
+double SeitentextTeil::einzelneLage() const { return _t.info.absatz ? 0 : faktorVon(_t.info.ausrichtung); }
+
+// The room that it needs for that, in pixels.
+double SeitentextTeil::zuwachs(double breite) const {
+  const std::string& alt = _t.info.text;
+  if (einzelneLage() == 0 || alt.empty() || text.text() == _t.info.bearbeitungsText()) return 0;
+  const double laenger = double(text.text().size()) / double(alt.size()) - 1;
+  return 1.3 * std::max(0.0, laenger) * breite + 2 * breite / double(alt.size());
+}
+
 // Where each line lies below the field, whose corner is that of `rahmen`.
 SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahmen) const {
   const TextObjektInfo& info = _t.info;
@@ -377,11 +385,10 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
     f.ausrichtung = faktorVon(_t.ausrichtung);
     f.block = _t.ausrichtung == TextAusrichtung::block;
     if (!aufrecht) f.breite = std::max(f.breite, f.rechts + RAND);
-  } else if (aufrecht && drehung(s) == 0 && info.raum.breite() > 0) {
-    const Rechteck raum = zuBildschirm(info.raum, s);
-    f.links = (_t.ausrichtung == TextAusrichtung::links ? f.zeilen[0].links : raum.x - rahmen.x);
-    f.rechts = raum.x + raum.b - rahmen.x + 0.5 * s.faktor;
-    f.ausrichtung = faktorVon(_t.ausrichtung);
+  } else if (aufrecht && zuwachs(rahmen.b) > 0) {
+    f.links = RAND;
+    f.rechts = rahmen.b - RAND;
+    f.ausrichtung = einzelneLage();
   }
 
   const AbsatzWerte& w = _t.absatz;
@@ -446,10 +453,6 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   if (!schreibt && !(_vorschau && s.index == _vorschauSeite)) return {};
   nachziehen();
   Rechteck r = zuBildschirm(_t.info.rahmen, s);
-  if (!_t.info.absatz && _t.ausrichtung != TextAusrichtung::links && drehung(s) == 0 && _t.info.raum.breite() > 0) {
-    const Rechteck raum = zuBildschirm(_t.info.raum, s);  // it grows to the left, too
-    r.x = raum.x, r.b = raum.b;
-  }
   double rechts = r.x + r.b, unten = r.y + r.h;
   for (const TextZeile& z : zeilenVon(_t.info)) {
     const Rechteck q = zuBildschirm(z.rechteck, s);
@@ -458,6 +461,9 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   }
   r = {std::floor(r.x - RAND), std::floor(r.y - RAND), std::ceil(rechts - r.x + 2 * RAND + 1),
        std::ceil(unten - r.y + 2 * RAND + 1)};
+  const double textLinks = r.x, mehr = zuwachs(r.b);
+  r.x -= mehr * einzelneLage();
+  r.b += mehr;
   _feldOrt = {r.x, r.y};
 
   SchreibfeldArt feld = satz(s, r);
@@ -473,7 +479,7 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
     feld.griff = _griff;
     feld.beiKlick = [this] { klickImFeld(); };
     feld.beiAenderung = [this](std::string) {
-      if (!_bereiche.empty()) ebene.neu();
+      if (!_bereiche.empty() || einzelneLage() > 0) ebene.neu();
     };
     feld.menue = [this] {
       std::vector<MenueZeile> zeilen{{.trenner = true}};
@@ -501,7 +507,7 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   const double sichtLinks = std::max(0.0, -s.rechteck.x), sichtOben = -s.rechteck.y;
   const double sichtRechts = b.breite() - s.rechteck.x;
   const double breite = _t.info.absatz ? 760 : 560;
-  const double x = std::max(sichtLinks, std::min(r.x, sichtRechts - breite));
+  const double x = std::max(sichtLinks, std::min(textLinks, sichtRechts - breite));
   double y = r.y - LEISTE_HOEHE - abstand;
   if (y < std::max(sichtOben, 2.0)) y = r.y + r.h + abstand;
   aus.dazu(

@@ -87,12 +87,6 @@ std::vector<Befehl> ExportBefehle::befehle() {
 
 Aufgabe<Bytes> ExportBefehle::geschrieben() { return e->bearbeitung->speichern(true, false); }
 
-SeitenFortschritt ExportBefehle::fortschritt() {
-  return [this](int seite, int seiten) {
-    e->meldung(tr("Seite {0} von {1} …", {std::to_string(seite), std::to_string(seiten)}));
-  };
-}
-
 void ExportBefehle::gespeichert(const std::string& text, const std::vector<int>& ohneBild, const std::string& hinweis) {
   std::vector<std::string> saetze{text}, nummern;
   if (!hinweis.empty()) saetze.push_back(hinweis);
@@ -111,9 +105,9 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
         std::string hinweis;
         const Bytes pdf = co_await (art == Art::powerpoint ? geschrieben() : fuerTextExport(e->bearbeitung, &hinweis));
         OfficeDatei datei;
-        if (art == Art::word) datei = co_await pdfAlsWord(pdf, name, fortschritt());
-        if (art == Art::excel) datei.daten = co_await pdfAlsExcel(pdf, fortschritt());
-        if (art == Art::powerpoint) datei = co_await pdfAlsPowerPoint(pdf, name, fortschritt());
+        if (art == Art::word) datei = co_await pdfAlsWord(pdf, name, e->schritte());
+        if (art == Art::excel) datei.daten = co_await pdfAlsExcel(pdf, e->schritte());
+        if (art == Art::powerpoint) datei = co_await pdfAlsPowerPoint(pdf, name, e->schritte());
         const char* endung = art == Art::word ? ".docx" : art == Art::excel ? ".xlsx" : ".pptx";
         if (!co_await bytesSpeichern(datei.daten, sichererDateiname(name) + endung)) co_return;
         gespeichert(art == Art::word    ? tr("Als Word-Datei gespeichert")
@@ -168,16 +162,23 @@ Aufgabe<> ExportBefehle::alsBilder() {
       [=, this]() -> Aufgabe<> {
         const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(co_await geschrieben());
         std::vector<int> ohneBild;
-        co_await seitenZeichnen(dokument, auftrag, fortschritt(), [&](SeitenBild bild) -> Aufgabe<> {
+        std::vector<std::string> fertige;
+        const auto ablegen = [&](SeitenBild bild) -> Aufgabe<> {
           if (bild.daten.empty()) {
             ohneBild.push_back(bild.seite + 1);
           } else if (eine) {
             co_await dateiUeberschreiben(*ziel, bild.daten);
           } else {
-            co_await imHintergrund(
-                [=] { return neueDatei(*ziel, bildName(basis, bild.seite, seitenzahl, format), bild.daten, 0666); });
+            fertige.push_back(co_await imHintergrund(
+                [=] { return neueDatei(*ziel, bildName(basis, bild.seite, seitenzahl, format), bild.daten, 0666); }));
           }
-        });
+        };
+        try {
+          co_await seitenZeichnen(dokument, auftrag, e->schritte(), ablegen);
+        } catch (const Abgebrochen&) {
+          for (const std::string& pfad : fertige) std::remove(pfad.c_str());
+          throw;
+        }
         co_await dokument->dispose();
         gespeichert(tr("Gespeichert: {0}", {*ziel}), ohneBild);
       },
@@ -210,16 +211,18 @@ Aufgabe<> ExportBefehle::teilen() {
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
         std::vector<DateiInhalt> dateien;
-        const std::string basis = speicher().basisName(), anzahl = std::to_string(teile.size());
+        const std::string basis = speicher().basisName();
+        auto schritt = e->schritte(trSpaeter("Teil {0} von {1} …"));
         for (const DokumentTeil& teil : teile) {
           const std::string nummer = std::to_string(dateien.size() + 1);
-          e->meldung(tr("Teil {0} von {1} …", {nummer, anzahl}));
+          schritt(int(dateien.size()) + 1, int(teile.size()));
           const std::string name = wahl->art == "lesezeichen" ? tr("{0}_{1} {2}.pdf", {basis, nummer, teil.titel})
                                                               : basis + "_" + teil.titel + ".pdf";
           const Bytes pdf =
               co_await e->bearbeitung->extrahieren(SeitenWahl(teil.seiten.begin(), teil.seiten.end()), true);
           dateien.push_back({.daten = pdf, .name = sichererDateiname(name)});
         }
+        schritt = nullptr;
         if (const auto ziel = co_await dateienSpeichern(std::move(dateien)))
           e->meldung(tr("Gespeichert: {0}", {*ziel}));
       },

@@ -27,7 +27,6 @@ class ExportBefehle : public EditorTeil {
   Aufgabe<> alsOffice(Art art);
   Aufgabe<Bytes> geschrieben();  // without password
   SpeicherBefehle& speicher() const { return *_speicher; }
-  SeitenFortschritt fortschritt();
   void gespeichert(const std::string& text, const std::vector<int>& ohneBild, const std::string& hinweis = "");
 
   std::shared_ptr<SpeicherBefehle> _speicher;  // exports go on when their tab has been closed

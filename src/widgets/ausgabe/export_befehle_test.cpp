@@ -93,6 +93,36 @@ TEST_F(Exporte, CommentsBecomePartOfACopy) {
   EXPECT_EQ(e->eintrag(0)->kommentare(), 1) << "the document itself stays as it is";
 }
 
+TEST_F(Exporte, EscapeEndsLongWork) {
+  int begonnen = 0;
+  const auto arbeit = [&]() -> Aufgabe<> {
+    const auto schritt = e->schritte();
+    for (; begonnen < 3; ++begonnen) {
+      schritt(begonnen + 1, 3);
+      co_await warte(50);
+    }
+  };
+  starten([](EditorPtr e, std::function<Aufgabe<>()> arbeit) -> Aufgabe<> { co_await e->ausfuehren(arbeit, true); }(
+                                                                 e, arbeit));
+  t->zeitVor(60);
+  EXPECT_EQ(t->text("meldung_text"), "Seite 2 von 3 …");
+  EXPECT_TRUE(e->geste(Geste::abbrechen));
+  fertig();
+  EXPECT_EQ(begonnen, 1);
+  EXPECT_EQ(t->text("meldung_text"), "Abgebrochen");
+  EXPECT_FALSE(e->geste(Geste::abbrechen)) << "nothing is left to end";
+}
+
+TEST_F(Exporte, ACancelledExportLeavesNoPictures) {
+  t->dateiAntwort({ordner});
+  e->befehlen("bilder");
+  t->ruhe();
+  t->tippe("bilder_ok");
+  ASSERT_TRUE(t->warteBis([&] { return e->geste(Geste::abbrechen); }));
+  fertig();
+  EXPECT_TRUE(std::filesystem::is_empty(ordner)) << t->text("meldung_text");
+}
+
 TEST_F(Exporte, PartsAndPicturesGoIntoAFolder) {
   t->dateiAntwort({ordner});
   e->befehlen("bilder");

@@ -105,8 +105,9 @@ Aufgabe<> FormularAustausch::importieren() {
     if (namen.contains(name)) passende.setzen(name, wert);
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(passende); });
   const bool alle = passende.size() == gelesen.size();
-  e->meldung(tr("{0} von {1} Werten übernommen{2}", {std::to_string(passende.size()), std::to_string(gelesen.size()),
-                                                     alle ? "" : tr(" (übrige Felder gibt es hier nicht)")}));
+  e->meldung(tr("{0} von {1} übernommen{2}",
+                {std::to_string(passende.size()), tr("{0} Werten", {std::to_string(gelesen.size())}),
+                 alle ? "" : tr(" (übrige Felder gibt es hier nicht)")}));
 }
 
 // ---------------------------------------------------------------- a table

@@ -70,9 +70,9 @@ void EditorKontext::neu() {
 
 // ---------------------------------------------------------------- changing the document
 
-void EditorKontext::nachAenderung(const SeitenStand& vorher) {
-  ansicht.gewaehlteSeiten.erase(ansicht.gewaehlteSeiten.lower_bound(bearbeitung->seitenzahl()),
-                                ansicht.gewaehlteSeiten.end());
+void EditorKontext::nachAenderung(const SeitenStand& vorher, const SeitenWahl& markierte) {
+  // Marks belong to pages, not to places. What the change has marked itself counts for the new pages already.
+  if (ansicht.gewaehlteSeiten == markierte) ansicht.gewaehlteSeiten = wiedergefunden(markierte, *vorher);
   if (gezeigt()) {
     anzeige->angleichen();
     for (const auto& t : std::vector(_teile)) t->geaendert(vorher);
@@ -82,23 +82,49 @@ void EditorKontext::nachAenderung(const SeitenStand& vorher) {
 
 void EditorKontext::aendern(const std::function<void()>& aenderung) {
   const SeitenStand vorher = bearbeitung->stand();
+  const SeitenWahl markierte = ansicht.gewaehlteSeiten;
   try {
     aenderung();
   } catch (...) {
-    nachAenderung(vorher);
+    nachAenderung(vorher, markierte);
     throw;
   }
-  nachAenderung(vorher);
+  nachAenderung(vorher, markierte);
 }
 
 Aufgabe<bool> EditorKontext::aendernMit(std::function<Aufgabe<>()> aenderung) {
   const SeitenStand vorher = bearbeitung->stand();
+  const SeitenWahl markierte = ansicht.gewaehlteSeiten;
   const bool gut = co_await ausfuehren(std::move(aenderung));
-  nachAenderung(vorher);
+  nachAenderung(vorher, markierte);
   co_return gut;
 }
 
+Aufgabe<> EditorKontext::aendernGleich(std::function<Aufgabe<>()> aenderung) {
+  const SeitenStand vorher = bearbeitung->stand();
+  const SeitenWahl markierte = ansicht.gewaehlteSeiten;
+  if (_kommende++ == 0) _angekommen = {};
+  std::exception_ptr fehler;
+  try {
+    co_await aenderung();
+  } catch (...) {
+    fehler = std::current_exception();
+  }
+  if (--_kommende == 0) _angekommen.setzen(0);
+  nachAenderung(vorher, markierte);
+  if (fehler) std::rethrow_exception(fehler);
+}
+
+Aufgabe<> EditorKontext::angekommen() {
+  while (_kommende > 0) co_await Signal<int>(_angekommen);
+}
+
 void EditorKontext::rueckgaengig() {
+  if (_kommende > 0)
+    return starten([](EditorPtr ich) -> Aufgabe<> {
+      co_await ich->angekommen();
+      ich->rueckgaengig();
+    }(shared_from_this()));
   if (!beschaeftigt() && bearbeitung->kannRueckgaengig()) aendern([this] { bearbeitung->rueckgaengig(); });
 }
 void EditorKontext::wiederholen() {
@@ -136,14 +162,38 @@ Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool 
 
 bool EditorKontext::fortschritt() const { return beschaeftigt() || anzeige->schreibt(); }
 
+std::function<void(int, int)> EditorKontext::schritte(std::string_view text) {
+  struct Lauf {
+    std::weak_ptr<EditorKontext> editor;
+    bool abbruch = false;
+    ~Lauf() {
+      const auto e = editor.lock();
+      if (!e || !e->gezeigt()) return;
+      abbruch ? e->meldung(tr("Abgebrochen")) : meldungSchliessen();
+    }
+  };
+  const std::shared_ptr<Lauf> lauf(new Lauf{weak_from_this()});
+  _abbruch = std::shared_ptr<bool>(lauf, &lauf->abbruch);
+  return [lauf, text](int nummer, int anzahl) {
+    if (lauf->abbruch) throw Abgebrochen();
+    if (const auto e = lauf->editor.lock())
+      e->meldung(tr(text, {std::to_string(nummer), std::to_string(anzahl)}), {.abbrechen = [l = std::weak_ptr(lauf)] {
+                   if (const auto da = l.lock()) da->abbruch = true;
+                 }});
+  };
+}
+
 void EditorKontext::meldung(std::string text, EditorMeldung art) {
   if (!gezeigt()) return;
   MeldungArt m{.ms = art.fehler ? 8000 : 4000, .fehler = art.fehler};
-  if (art.rueckgaengig) {
-    m.aktion = tr("Rückgängig");
-    m.bei = std::move(art.rueckgaengig);
+  const auto knopf = [&](std::string aktion, std::function<void()> bei) {
+    if (!bei) return;
+    m.aktion = std::move(aktion);
+    m.bei = std::move(bei);
     m.ms = 0;
-  }
+  };
+  knopf(tr("Rückgängig"), std::move(art.rueckgaengig));
+  knopf(tr("Abbrechen"), std::move(art.abbrechen));
   meldungZeigen(std::move(text), std::move(m));
 }
 
@@ -161,7 +211,9 @@ Aufgabe<bool> EditorKontext::ohneSchutzErlaubt() {
 Aufgabe<std::optional<double>> EditorKontext::streckeErfragen() {
   return zahlErfragen({.titel = tr("Maßstab kalibrieren"),
                        .hilfe = tr("Wie lang ist die gezogene Strecke in Wirklichkeit?"),
-                       .dahinter = "m"});
+                       .dahinter = "m",
+                       .min = 0.001,
+                       .nachkomma = 3});
 }
 
 Aufgabe<Inhalt> EditorKontext::inhalt() {
@@ -207,6 +259,7 @@ bool EditorKontext::befehlen(std::string_view id) {
 }
 
 bool EditorKontext::geste(Geste geste) {
+  if (const auto abbruch = _abbruch.lock(); abbruch && !*abbruch && geste == Geste::abbrechen) return *abbruch = true;
   const auto teile = _teile;
   return std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->geste(geste); });
 }

@@ -131,20 +131,20 @@ std::optional<KontextEintrag> AnmerkungsMenue::befehlsZeile(const Ziel& z, const
 void AnmerkungsMenue::kommentarZeilen(const Ziel& z, Zeilen& aus) {
   const AnmerkungPtr a = z.a;
   const int seite = z.seite;
-  const bool mitFenster = a->art != AnmerkungsArt::link && a->art != AnmerkungsArt::schwaerzung;
+  const bool mitFenster = st().hatFenster(*a);
   if (mitFenster && (z.fenster || st().fensterOffenFuer(a))) {
     aus.push_back(
         z.zeile("a_verbergen", "kommentar_aus", tr("Kommentar verbergen"), [this, a] { st().fensterSchliessen(a); }));
   } else if (mitFenster) {
     aus.push_back(z.zeile("a_oeffnen", "kommentar", tr("Kommentar öffnen"), [=, this] {
-      st().fensterOeffnen({a, seite});
+      st().fensterOeffnen({a, seite}, true, true);
     }));
   }
   if (mitFenster) {
     aus.push_back(z.zeile("a_popup_zuruecksetzen", "zuruecksetzen", tr("Position des Kommentars zurücksetzen"),
                           [this] {
                             ab().auswahlAendern(
-                                [](const Anmerkung& x) { return x.kopie([](auto& k) { k.popupLage.reset(); }); });
+                                [](const Anmerkung& x) { return x.kopie([](auto& k) { k.popupLage.reset(); }); }, true);
                           },
                           {.aktiv = a->popupLage.has_value(), .allein = true}));
   }

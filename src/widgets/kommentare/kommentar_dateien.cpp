@@ -169,12 +169,7 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
         const SeitenListe seiten = e->bearbeitung->eintraege();
         const Bytes pdf = co_await e->bearbeitung->speichern(true, false);
         const Bytes fertig = co_await kommentarZusammenfassung(
-            pdf, seiten, name,
-            [this](int seite, int anzahl) {
-              e->meldung(tr("Seite {0} von {1} …", {std::to_string(seite), std::to_string(anzahl)}));
-            },
-            wahl.optionen, wahl.seiten,
-            [this](const Anmerkung& a) {
+            pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten, [this](const Anmerkung& a) {
               return !e->ansicht.kommentareAus &&
                      e->gewiss<AnmerkungsTeil>()->steuerung->anzeige.sichtbar(
                          a, [this](const std::string& ebene) { return e->bearbeitung->ebeneSichtbar(ebene); });

@@ -109,8 +109,7 @@ class Leiste : public ZustandMit<Eingaben> {
       return aus;
     };
     const std::string schluessel = "gruppe_" + g.id;
-    const bool mitTitel = _breit && !gewaehlte();  // its buttons take that room: the bar keeps its height
-    Knoten titel = Zeile({mitTitel ? Text(g.titel).klasse("klein") : Knoten(), Symbol("klappe_runter", 12)}, 3);
+    Knoten titel = Zeile({_breit ? Text(g.titel).klasse("klein") : Knoten(), Symbol("klappe_runter", 12)}, 3);
     return Zeile({SymbolKnopf(
                       {.symbol = vorn.symbol, .hinweis = vorn.text, .bei = [waehlen, id = vorn.id] { waehlen(id); }})
                       .als(schluessel + "_start"),

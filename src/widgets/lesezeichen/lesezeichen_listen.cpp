@@ -26,7 +26,7 @@ std::string zahl(size_t n) { return std::to_string(n); }
 std::vector<LesezeichenZeile> inhaltsZeilen(const Inhalt& inhalt) {
   std::vector<LesezeichenZeile> aus;
   for (const InhaltsEintrag& x : inhalt.eintraege)
-    aus.push_back({x.tiefe, x.adresse.empty() ? std::optional(x.seite + 1) : std::nullopt, x.titel});
+    aus.push_back({x.tiefe, x.seite >= 0 ? std::optional(x.seite + 1) : std::nullopt, x.titel});
   return aus;
 }
 
@@ -211,8 +211,8 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
     e->ansicht.gewaehlteSeiten.clear();
   });
   if (gut)
-    e->meldung(tr("Inhaltsverzeichnis mit {0} Einträgen auf {1} Seite(n) eingefügt",
-                  {zahl(v.eintraege.size()), std::to_string(v.blaetter)}));
+    e->meldung(tr("Inhaltsverzeichnis mit {0} Einträgen auf {1} eingefügt",
+                  {zahl(v.eintraege.size()), tr("{0} Seite(n)", {std::to_string(v.blaetter)})}));
 }
 
 std::vector<Befehl> LesezeichenListen::befehle() {

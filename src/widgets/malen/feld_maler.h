@@ -16,6 +16,7 @@ void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<Form
 // `alle`: the fields of the page, whose values barcodes may show.
 void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const std::vector<FormFeldPtr>& alle);
 void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);
+void feldToenen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);  // while reading: here one can type
 void feldGriffeMalen(cairo_t* c, const SeitenAnsicht& s, const PdfRechteck& feld, bool gross);
 void tabNummerMalen(cairo_t* c, const SeitenAnsicht& s, const PdfRechteck& feld, int nummer);
 

@@ -7,6 +7,7 @@
 #include <list>
 
 #include "betrachter/betrachter.h"
+#include "betrachter/bildlager.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -37,18 +38,18 @@ class VorschauSpeicher {
     static VorschauSpeicher speicher;
     return speicher;
   }
-  Flaeche holen(const PdfPagePtr& seite, int breite) {
+  Flaeche holen(const PdfPagePtr& seite, int breite, bool dunkel) {
     const auto it = std::find_if(_bilder.begin(), _bilder.end(), [&](const Bild& b) {
-      return b.adresse == seite.get() && b.breite == breite && !b.seite.expired();
+      return b.adresse == seite.get() && b.breite == breite && b.dunkel == dunkel && !b.seite.expired();
     });
     if (it == _bilder.end()) return nullptr;
     _bilder.splice(_bilder.begin(), _bilder, it);
     return it->flaeche;
   }
-  void ablegen(const PdfPagePtr& seite, int breite, const Flaeche& flaeche) {
+  void ablegen(const PdfPagePtr& seite, int breite, bool dunkel, const Flaeche& flaeche) {
     const auto bytes =
         size_t(cairo_image_surface_get_stride(flaeche.get())) * size_t(cairo_image_surface_get_height(flaeche.get()));
-    _bilder.push_front({seite.get(), seite, breite, flaeche, bytes});
+    _bilder.push_front({seite.get(), seite, breite, dunkel, flaeche, bytes});
     _bytes += bytes;
     while (_bytes > SPEICHER || _bilder.back().seite.expired()) {
       _bytes -= _bilder.back().bytes;
@@ -61,6 +62,7 @@ class VorschauSpeicher {
     const PdfPage* adresse;
     std::weak_ptr<const PdfPage> seite;
     int breite;
+    bool dunkel;
     Flaeche flaeche;
     size_t bytes;
   };
@@ -114,7 +116,12 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     if (_abbruch) _abbruch->cancel();
   }
   void eingabenGeaendert(const SeitenVorschauArt& alt) override {
-    if (alt.seite != ein().seite || pixelBreite(alt.breite) != pixelBreite(ein().breite)) rendern();
+    if (alt.seite != ein().seite || alt.dunkel != ein().dunkel ||
+        pixelBreite(alt.breite) != pixelBreite(ein().breite)) {
+      if (!gleichGeformt(ein().seite->width() / alt.seite->width(), ein().seite->height() / alt.seite->height()))
+        _bild.reset();
+      rendern();
+    }
     if (alt.anmerkungen != ein().anmerkungen || alt.breite != ein().breite ||
         !gleicheFelder(alt.eintrag, ein().eintrag))
       neuMalen();
@@ -139,7 +146,8 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     const int lauf = ++_lauf;
     if (_abbruch) _abbruch->cancel();
     _fehlgeschlagen = false;
-    if (const Flaeche da = VorschauSpeicher::instanz().holen(ein().seite, pixelBreite(ein().breite))) return zeigen(da);
+    if (const Flaeche da = VorschauSpeicher::instanz().holen(ein().seite, pixelBreite(ein().breite), ein().dunkel))
+      return zeigen(da);
     _abbruch.emplace();
     starten(versuchen(lauf, ein().seite, pixelBreite(ein().breite), *_abbruch));
   }
@@ -175,8 +183,10 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
           continue;
         }
       }
+      const bool dunkel = ein().dunkel;
+      if (bild && dunkel) verdunkeln(*bild);
       if (const Flaeche f = bild ? alsFlaeche(*bild) : nullptr) {
-        VorschauSpeicher::instanz().ablegen(seite, breite, f);
+        VorschauSpeicher::instanz().ablegen(seite, breite, dunkel, f);
         co_return zeigen(f);
       }
       if (!seite->document() || seite->document()->isDisposed()) co_return;
@@ -209,7 +219,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     cairo_translate(c, r.x, r.y);
     cairo_rectangle(c, 0, 0, r.b, r.h);
     cairo_clip(c);
-    ostrel::nehmen(c, 0xFFFFFFFF);
+    ostrel::nehmen(c, ein().dunkel ? 0xFF000000 : 0xFFFFFFFF);
     cairo_paint(c);
     if (_bild) {
       cairo_save(c);

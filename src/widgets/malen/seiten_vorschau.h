@@ -13,6 +13,7 @@ struct SeitenVorschauArt {
   std::vector<AnmerkungPtr> anmerkungen{};
   SeitenEintragPtr eintrag{};  // its form fields are shown as they are filled in now
   int breite = 200;            // pixels; the height is `vorschauHoehe`
+  bool dunkel = false;         // as in the night mode
 };
 Knoten SeitenVorschau(SeitenVorschauArt art);
 

@@ -23,8 +23,8 @@ class BarriereBericht : public Fragebogen<std::vector<PruefBefund>, bool> {
       knoepfe.dazu(bestaetigen("barriere_beheben", tr("Beheben"), [this] { antworten(true); }));
     return DialogRahmen({.titel = tr("Barrierefreiheit prüfen"),
                          .inhalt = Spalte(
-                             {Text(fehler || hinweise ? tr("{0} Fehler, {1} Hinweise",
-                                                           {std::to_string(fehler), std::to_string(hinweise)})
+                             {Text(fehler || hinweise ? tr("{0} Fehler", {std::to_string(fehler)}) + ", " +
+                                                            tr("{0} Hinweise", {std::to_string(hinweise)})
                                                       : tr("Alle geprüften Punkte erfüllt"))
                                   .als("barriere_summe"),
                               jedes(frage(),

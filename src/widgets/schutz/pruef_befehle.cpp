@@ -90,18 +90,16 @@ Aufgabe<> PruefBefehle::vergleichen() {
       [&]() -> Aufgabe<> {
         Bytes pdf = co_await b->speichern(true, false);
         try {
-          v = co_await pdfsVergleichen(
-              {.pdf = std::move(pdf), .name = basis},
-              {.pdf = anderes->daten,
-               .name = anderes->name,
-               .kennwort = [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); }},
-              [this](int seite, int seiten) {
-                e->meldung(tr("Vergleiche Seite {0} von {1} …", {std::to_string(seite), std::to_string(seiten)}));
-              });
+          v = co_await pdfsVergleichen({.pdf = std::move(pdf), .name = basis},
+                                       {.pdf = anderes->daten,
+                                        .name = anderes->name,
+                                        .kennwort = [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); }},
+                                       e->schritte(trSpaeter("Vergleiche Seite {0} von {1} …")));
         } catch (const PdfPasswordException&) {  // nobody knew it
           co_return;
         }
         neu = co_await PdfBearbeitung::oeffnen(v.pdf, name);
+        neu->alsGespeichertMerken({});  // it has no file yet
       },
       true);
   if (!gut || !neu || !e->gezeigt()) co_return;

@@ -78,8 +78,9 @@ struct Bericht {
 };
 
 Aufgabe<> berichten(Bericht b) {
-  Kinder k(Text(tr("{0} von {1} PDF(s) unterschrieben.", {std::to_string(b.gelungen), std::to_string(b.dateien)}),
-                {.umbruch = true}));
+  Kinder k(Text(
+      tr("{0} von {1} unterschrieben.", {std::to_string(b.gelungen), tr("{0} PDF(s)", {std::to_string(b.dateien)})}),
+      {.umbruch = true}));
   const auto zeile = [&](std::string text) { k.dazu(Text(std::move(text), {.umbruch = true})); };
   if (b.ueberschrieben && b.gelungen > 0) zeile(tr("Die Originale wurden überschrieben."));
   if (b.gespeichert) zeile(tr("Gespeichert: {0}", {*b.gespeichert}));

@@ -95,8 +95,8 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
     texte = co_await texteDarunter();
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
-    e->meldung(
-        tr("{0} Bereich(e) auf {1} Seite(n) geschwärzt", {std::to_string(anzahl), std::to_string(seiten.size())}));
+    e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
+                  {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
   });
   if (gut && e->gezeigt()) co_await bereinigen(texte, true);
 }
@@ -195,8 +195,8 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
     if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + neben(kommentare));
     vormerken(funde.flaechen);
-    e->meldung(tr("{0} Treffer auf {1} Seite(n) zum Schwärzen vorgemerkt",
-                  {std::to_string(treffer), std::to_string(funde.flaechen.size())}) +
+    e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
+                  {std::to_string(treffer), tr("{0} Seite(n)", {std::to_string(funde.flaechen.size())})}) +
                neben(kommentare));
   });
 }

@@ -80,8 +80,8 @@ Aufgabe<> berichten(std::vector<StapelErgebnis> ergebnisse, Ziel ziel) {
     if (!r.hinweis.empty()) hinweise.push_back("• " + r.name + ": " + r.hinweis);
   }
   const size_t fertig = ergebnisse.size() - fehler.size();
-  std::vector<std::string> zeilen{
-      tr("{0} von {1} Datei(en) verarbeitet.", {std::to_string(fertig), std::to_string(ergebnisse.size())})};
+  std::vector<std::string> zeilen{tr(
+      "{0} von {1} verarbeitet.", {std::to_string(fertig), tr("{0} Datei(en)", {std::to_string(ergebnisse.size())})})};
   if (fertig)
     zeilen.push_back(
         tr("Gespeichert: {0}", {ziel.datei.empty() ? tr("{0} Dateien in {1}", {std::to_string(fertig), ziel.ordner})
@@ -104,7 +104,7 @@ std::vector<StapelDatei> eingaben(const std::vector<std::string>& pfade) {
 }  // namespace
 
 Aufgabe<> stapelStarten() {
-  const std::vector<std::string> pfade = co_await dateienOeffnen({.filter = {{"*.pdf", {"pdf"}}}});
+  const std::vector<std::string> pfade = co_await dateienOeffnen({.titel = tr("PDFs wählen"), .filter = {{tr("{0}-Dateien", {"PDF"}), {"pdf"}}}});
   if (pfade.empty()) co_return;
   const auto aktion = co_await aktionWaehlen(pfade.size());
   if (!aktion) co_return;

@@ -77,7 +77,8 @@ class SeitenZustand : public ZustandMit<Eingaben> {
     Knoten bild = Schichten({SeitenVorschau({.seite = seiten()[size_t(i)],
                                              .anmerkungen = e().teil<AnmerkungsTeil>()->ebene->anmerkungen(i),
                                              .eintrag = eintrag,
-                                             .breite = breite})
+                                             .breite = breite,
+                                             .dunkel = Einstellungen::instanz().nachtmodus})
                                  .als("bild"),
                              kommentare > 0 ? zaehler(kommentare) : Knoten()})
                       .klasse("vorschau")

@@ -27,10 +27,24 @@ struct GezogeneSeite {
   int von;
 };
 
+// Moves the dragged page; `nach` gets its place now.
+void ablegen(EditorKontext& e, const std::any& daten, const std::function<int(int von)>& nach) {
+  const int64_t kennung = std::any_cast<GezogeneSeite>(daten).kennung;
+  const SeitenListe& seiten = e.bearbeitung->eintraege();
+  const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
+  if (ort == seiten.end() || e.imUmbau()) return;
+  const int von = int(ort - seiten.begin());
+  e.aendern([&] {
+    e.bearbeitung->verschieben(von, nach(von));
+    e.ansicht.gewaehlteSeiten.clear();
+  });
+}
+
 struct KachelEingaben {
   EditorPtr editor;
   int seite = 0, breite = 0;
   bool gezogen = false;
+  bool dahinter = false;                           // a dragged page would come behind this one
   std::function<void(int64_t kennung)> beiZiehen;  // 0: it ended
 };
 
@@ -63,15 +77,7 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
   }
 
   void fallen(const std::any& daten, Punkt p) {
-    const int64_t kennung = std::any_cast<GezogeneSeite>(daten).kennung;
-    const SeitenListe& seiten = e().bearbeitung->eintraege();
-    const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
-    if (ort == seiten.end() || i() >= e().bearbeitung->seitenzahl() || e().imUmbau()) return;
-    const int von = int(ort - seiten.begin());
-    e().aendern([&] {
-      e().bearbeitung->verschieben(von, ziel(von, p));
-      e().ansicht.gewaehlteSeiten.clear();
-    });
+    if (i() < e().bearbeitung->seitenzahl()) ablegen(e(), daten, [&](int von) { return ziel(von, p); });
   }
 
   // As large as it fits into this box.
@@ -80,8 +86,11 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
     const double h = std::max(1.0, seite->height());
     const int b = int(std::min(double(breite), std::floor(hoehe * seite->width() / h)));
     const SeitenEintragPtr& eintrag = e().eintrag(i());
-    return SeitenVorschau(
-        {.seite = seite, .anmerkungen = eintrag->anmerkungen, .eintrag = eintrag, .breite = std::max(8, b)});
+    return SeitenVorschau({.seite = seite,
+                           .anmerkungen = eintrag->anmerkungen,
+                           .eintrag = eintrag,
+                           .breite = std::max(8, b),
+                           .dunkel = Einstellungen::instanz().nachtmodus});
   }
 
   Knoten bauen() override {
@@ -117,13 +126,14 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
                     .bild = [this] { return vorschau(GEZOGEN_BREITE, GEZOGEN_BREITE * 2).klasse("gezogene_seite"); },
                     .ende = [zieh = ein().beiZiehen] { zieh(0); },
                     .langDruck = true});
-    const Platz strich = _einfuegen < 0 ? Platz{.links = -1, .oben = 0, .unten = ABSTAND, .breite = 3}
-                                        : Platz{.oben = 0, .rechts = -1, .unten = ABSTAND, .breite = 3};
-    return Schichten({Ablage(std::move(quelle).klasseWenn(_einfuegen != 0, "ablageziel").rand(HALB, 0, HALB, ABSTAND),
+    const int einfuegen = ein().dahinter ? 1 : _einfuegen;
+    const Platz strich = einfuegen < 0 ? Platz{.links = -1, .oben = 0, .unten = ABSTAND, .breite = 3}
+                                       : Platz{.oben = 0, .rechts = -1, .unten = ABSTAND, .breite = 3};
+    return Schichten({Ablage(std::move(quelle).klasseWenn(einfuegen != 0, "ablageziel").rand(HALB, 0, HALB, ABSTAND),
                              {.darf = [this](const std::any& d, Punkt p) { return darf(d, p); },
                               .weg = [this] { neuBauen([&] { _einfuegen = 0; }); },
                               .fallen = [this](std::any d, Punkt p) { fallen(d, p); }}),
-                      _einfuegen
+                      einfuegen
                           ? Schichten({}).klasse("einfuegestrich").durchlaessig().platz(strich).als("einfuegestrich")
                           : Knoten()})
         .groesse(breite + ABSTAND, hoehe + ABSTAND);
@@ -133,6 +143,7 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
 class SeitenRaster : public ZustandMit<EditorPtr> {
   RollSteuerung _rollen;
   int64_t _gezogen = 0;
+  bool _ansEnde = false;  // a dragged page hovers behind the last one
 
   EditorKontext& e() const { return *ein(); }
 
@@ -153,24 +164,41 @@ class SeitenRaster : public ZustandMit<EditorPtr> {
                                    .seite = i,
                                    .breite = kachel,
                                    .gezogen = gezogen(i),
+                                   .dahinter = _ansEnde && i == anzahl - 1,
                                    .beiZiehen = [this](int64_t kennung) { neuBauen([&] { _gezogen = kennung; }); }})
                    .als("kachel_" + std::to_string(i))
                    .oben());
       return Zeile(std::move(k)).rand(HALB, 0, 0, 0);
     };
-    return Liste({.anzahl = (anzahl + n - 1) / n,
-                  .bauer = bauer,
-                  .hoehe = [hoehe](int) { return hoehe; },
-                  // The dragged tile hears of the drag's end, however far the list has scrolled.
-                  .behalten =
-                      [n, anzahl, gezogen](int zeile) {
-                        for (int i = zeile * n; i < std::min(anzahl, (zeile + 1) * n); ++i)
-                          if (gezogen(i)) return true;
-                        return false;
-                      },
-                  .steuerung = _rollen,
-                  .oben = ABSTAND})
-        .als("seitenkacheln");
+    // The empty place behind the last tile.
+    const auto dahinter = [this, n, kachel, hoehe, letzte = anzahl - 1](const std::any& daten, Punkt p) {
+      const auto* g = std::any_cast<GezogeneSeite>(&daten);
+      const int zeile = int(std::floor((p.y + _rollen.versatz() - ABSTAND) / hoehe));
+      const bool ja =
+          g && g->editor == &e() && g->von != letzte &&
+          (zeile > letzte / n || (zeile == letzte / n && p.x > HALB + (letzte % n + 1) * (kachel + ABSTAND)));
+      if (ja != _ansEnde) neuBauen([&] { _ansEnde = ja; });
+      return ja;
+    };
+    Knoten liste = Liste({.anzahl = (anzahl + n - 1) / n,
+                          .bauer = bauer,
+                          .hoehe = [hoehe](int) { return hoehe; },
+                          // The dragged tile hears of the drag's end, however far the list has scrolled.
+                          .behalten =
+                              [n, anzahl, gezogen](int zeile) {
+                                for (int i = zeile * n; i < std::min(anzahl, (zeile + 1) * n); ++i)
+                                  if (gezogen(i)) return true;
+                                return false;
+                              },
+                          .steuerung = _rollen,
+                          .oben = ABSTAND})
+                       .als("seitenkacheln");
+    return Ablage(std::move(liste), {.darf = dahinter,
+                                     .weg = [this] { neuBauen([&] { _ansEnde = false; }); },
+                                     .fallen =
+                                         [this](std::any daten, Punkt) {
+                                           ablegen(e(), daten, [&](int) { return e().bearbeitung->seitenzahl() - 1; });
+                                         }});
   }
 
   Knoten bauen() override {

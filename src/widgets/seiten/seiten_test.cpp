@@ -101,6 +101,14 @@ TEST_F(Seiten, ADraggedPageLandsWhereItWasShown) {
     EXPECT_EQ(folge(), "2 1 3 4 5 6 7 8 9") << "it stays beside itself";
     t->zieheVon(mitte(1), mitte(0));
   }
+  // The empty place behind the last one, beside it and below it.
+  const Punkt letzte = mitte(8);
+  t->zieheVon(mitte(0), {letzte.x + t->ort("seite_8").b + 40, letzte.y});
+  EXPECT_EQ(folge(), "2 3 4 5 6 7 8 9 1");
+  t->zieheVon(mitte(0), {mitte(0).x, t->ort("seite_8").y + t->ort("seite_8").h + 60}, false);
+  EXPECT_GT(t->ort("einfuegestrich").x, letzte.x);
+  t->loslassen();
+  EXPECT_EQ(folge(), "3 4 5 6 7 8 9 1 2");
   bild("raster");
 }
 
@@ -150,6 +158,63 @@ TEST_F(Seiten, MarksSteerTheBar) {
     befehl();
     EXPECT_EQ(meldung(), "Mindestens eine Seite muss bleiben") << "nothing marked, nothing said";
   }
+}
+
+TEST_F(Seiten, MarksStayOnTheirPages) {
+  oeffnen(textSeiten(6));
+  starten(b->leereSeite(0));
+  t->ruhe();
+  ASSERT_EQ(e->bearbeitung->seitenzahl(), 7);
+  markiere({2, 5});  // "Seite 2" and "Seite 5"
+  e->rueckgaengig();
+  EXPECT_EQ(e->ansicht.gewaehlteSeiten, (SeitenWahl{1, 4}));
+  b->umkehren({});
+  EXPECT_EQ(e->ansicht.gewaehlteSeiten, (SeitenWahl{1, 4}));
+  e->aendern([&] { e->bearbeitung->loeschen({1}); });
+  EXPECT_EQ(e->ansicht.gewaehlteSeiten, SeitenWahl{3}) << "a page that is gone has no mark";
+  t->ruhe();
+  t->tippe("loeschen");
+  EXPECT_EQ(folge(), "6 4 3 1");
+}
+
+TEST_F(Seiten, ABackgroundGoesWhereItIsMeantTo) {
+  oeffnen(textSeiten(3));
+  const auto hintergruende = [&] {
+    std::string aus;
+    for (const SeitenEintragPtr& s : e->bearbeitung->eintraege()) aus += std::to_string(s->zusaetze.size());
+    return aus;
+  };
+  const auto entfernen = [&](const char* seiten) {
+    ASSERT_TRUE(e->befehlen("hintergrund"));
+    t->ruhe();
+    t->tippe("hintergrund_seiten");
+    t->tippe(seiten);
+    t->tippe("hintergrund_entfernen");
+  };
+  e->aendern([&] { e->bearbeitung->hintergrundSetzen(0xFFFFF8E1); });
+  entfernen("=Aktuelle Seite");
+  EXPECT_EQ(hintergruende(), "011");
+  EXPECT_EQ(meldung(), "Hintergrund entfernt");
+  entfernen("=Aktuelle Seite");
+  EXPECT_EQ(meldung(), "Kein Hintergrund zum Entfernen da");
+  entfernen("=Alle Seiten");
+  EXPECT_EQ(hintergruende(), "000");
+}
+
+TEST_F(Seiten, DeletedCommentsOfOthersCountNoMore) {
+  oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Square /Rect [10 10 50 50] /Contents (fremd) >>"}));
+  const auto suche = e->teil<SeitenSuche>();
+  starten(suche->nachInhaltMarkieren("anmerkungen"));
+  t->ruhe();
+  EXPECT_EQ(meldung(), "1 Seite(n) markiert");
+  e->aendern([&] { e->bearbeitung->kommentareLoeschen(true); });
+  starten(suche->nachInhaltMarkieren("anmerkungen"));
+  t->ruhe();
+  EXPECT_EQ(meldung(), "Keine passenden Seiten");
+  starten(b->eigenschaften(0));
+  t->ruhe();
+  EXPECT_TRUE(t->da("=Anmerkungen: 0"));
 }
 
 TEST_F(Seiten, UndoOfAMessageTakesBackThatChangeOnly) {

@@ -183,10 +183,6 @@ std::string SeitenUmbau::umfang(const SeitenWahl& seiten) const {
                                      : tr("{0} markierte Seite(n)", {std::to_string(seiten.size())});
 }
 
-std::function<void(int, int)> SeitenUmbau::fortschritt() const {
-  return [e = e](int seite, int seiten) { e->meldung(tr("Seite {0} von {1} …", {zahl(seite), zahl(seiten)})); };
-}
-
 // ---------------------------------------------------------------- size
 
 Aufgabe<> SeitenUmbau::groesseAendern(SeitenWahl seiten) {
@@ -256,7 +252,7 @@ Aufgabe<> SeitenUmbau::alsBild(SeitenWahl seiten) {
   if (!jetzt) co_return;
   int anzahl = 0;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    anzahl = co_await e->bearbeitung->seitenAlsBild(w->first ? alleSeiten(*e) : *jetzt, w->second);
+    anzahl = co_await e->bearbeitung->seitenAlsBild(w->first ? alleSeiten(*e) : *jetzt, w->second, e->schritte());
   });
   if (gut) e->meldung(tr("{0} Seite(n) in Bilder umgewandelt", {zahl(anzahl)}));
 }
@@ -284,10 +280,6 @@ Aufgabe<> SeitenUmbau::hintergrund() {
   const GemerkteSeiten gemerkt(e, markierte), aktuelle(e, {e->seitenIndex()});
   const auto w = co_await hintergrundDialog(!markierte.empty());
   if (!w || !e->gezeigt()) co_return;
-  if (!w->bild && !w->farbe) {
-    e->aendern([&] { e->bearbeitung->hintergrundEntfernen(); });
-    co_return e->meldung(tr("Hintergrund entfernt"));
-  }
   std::optional<VorbereitetesBild> bild;
   if (w->bild) {
     bild = co_await imHintergrund([daten = *w->bild] { return bildVorbereiten(daten); });
@@ -299,6 +291,11 @@ Aufgabe<> SeitenUmbau::hintergrund() {
     if (!seiten) co_return;
   }
   if (!e->gezeigt()) co_return;
+  if (!w->bild && !w->farbe) {
+    bool entfernt = false;
+    e->aendern([&] { entfernt = e->bearbeitung->hintergrundEntfernen(seiten); });
+    co_return e->meldung(entfernt ? tr("Hintergrund entfernt") : tr("Kein Hintergrund zum Entfernen da"));
+  }
   e->aendern([&] {
     if (bild)
       e->bearbeitung->hintergrundBildSetzen(bild->jpeg, bild->breite, bild->hoehe, seiten);
@@ -388,7 +385,7 @@ Aufgabe<> SeitenUmbau::scansAufbereiten() {
   if (!jetzt) co_return;
   std::vector<GeradeSeite> fertige;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    fertige = co_await e->bearbeitung->geradeRichten(w->alle ? alleSeiten(*e) : *jetzt, fortschritt(), w->art);
+    fertige = co_await e->bearbeitung->geradeRichten(w->alle ? alleSeiten(*e) : *jetzt, e->schritte(), w->art);
   });
   if (gut) e->meldung(tr("{0} Seite(n) aufbereitet", {std::to_string(fertige.size())}));
 }
@@ -406,7 +403,7 @@ Aufgabe<> SeitenUmbau::geradeRichten() {
   if (!jetzt) co_return;
   std::vector<GeradeSeite> fertige;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    fertige = co_await e->bearbeitung->geradeRichten(markierte ? *jetzt : alleSeiten(*e), fortschritt());
+    fertige = co_await e->bearbeitung->geradeRichten(markierte ? *jetzt : alleSeiten(*e), e->schritte());
   });
   if (!gut) co_return;
   if (fertige.empty()) co_return e->meldung(tr("Alle Seiten sind gerade"));

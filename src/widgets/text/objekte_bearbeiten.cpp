@@ -65,7 +65,7 @@ constexpr Aktion AKTIONEN[] = {
     {"loeschen", "loeschen", trSpaeter("Löschen")},
 };
 
-Aufgabe<std::optional<std::string>> aktionWaehlen(std::vector<SeitenObjekt> objekte) {
+Aufgabe<std::optional<std::string>> aktionWaehlen(std::vector<SeitenObjekt> objekte, std::optional<Rechteck> neben) {
   std::vector<std::string> typen;
   for (const SeitenObjekt& o : objekte)
     if (const std::string name = typName(o.typ); std::ranges::find(typen, name) == typen.end()) typen.push_back(name);
@@ -88,7 +88,7 @@ Aufgabe<std::optional<std::string>> aktionWaehlen(std::vector<SeitenObjekt> obje
              .knoepfe = {Knopf({.text = tr("Fertig"), .bei = [aus] { aus.abbrechen(); }}).als("objekt_fertig")},
              .breite = 340});
       },
-      {.schleier = false});
+      {.schleier = false, .neben = neben});
 }
 
 constexpr std::array<uint32_t, 10> PALETTE{0xFF000000, 0xFF757575, 0xFFFFFFFF, 0xFFD32F2F, 0xFFF57C00,
@@ -125,15 +125,15 @@ class FarbDialog : public ZustandMit<FarbEingaben> {
   }
 };
 
-Aufgabe<std::optional<uint32_t>> farbeWaehlen(std::string titel) {
+Aufgabe<std::optional<uint32_t>> farbeWaehlen(std::string titel, std::optional<Rechteck> neben) {
   co_return co_await dialogZeigen<uint32_t>(
       [=](Ausgang<uint32_t> aus) {
         return teil<FarbDialog>({titel, aus});
       },
-      {.schleier = false});
+      {.schleier = false, .neben = neben});
 }
 
-Aufgabe<std::optional<Mischmodus>> mischmodusWaehlen() {
+Aufgabe<std::optional<Mischmodus>> mischmodusWaehlen(std::optional<Rechteck> neben) {
   co_return co_await dialogZeigen<Mischmodus>(
       [](Ausgang<Mischmodus> aus) {
         Kinder k;
@@ -154,23 +154,23 @@ Aufgabe<std::optional<Mischmodus>> mischmodusWaehlen() {
              .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen")},
              .breite = 340});
       },
-      {.schleier = false});
+      {.schleier = false, .neben = neben});
 }
 
-Aufgabe<std::optional<ObjektStil>> stilWaehlen(std::string aktion) {
+Aufgabe<std::optional<ObjektStil>> stilWaehlen(std::string aktion, std::optional<Rechteck> neben) {
   ObjektStil stil;
   if (aktion == "linienfarbe") {
-    stil.linie = co_await farbeWaehlen(tr("Linienfarbe"));
+    stil.linie = co_await farbeWaehlen(tr("Linienfarbe"), neben);
     if (!stil.linie) co_return std::nullopt;
   } else if (aktion == "fuellfarbe") {
-    stil.flaeche = co_await farbeWaehlen(tr("Füllfarbe"));
+    stil.flaeche = co_await farbeWaehlen(tr("Füllfarbe"), neben);
     if (!stil.flaeche) co_return std::nullopt;
   } else if (aktion == "breite") {
-    stil.breite =
-        co_await zahlErfragen({.titel = tr("Strichbreite"), .hilfe = tr("in Punkt, z. B. 0,5"), .dahinter = "pt"});
-    if (!stil.breite || *stil.breite < 0) co_return std::nullopt;
+    stil.breite = co_await zahlErfragen(
+        {.titel = tr("Strichbreite"), .hilfe = tr("in Punkt, z. B. 0,5"), .dahinter = "pt", .max = 1000});
+    if (!stil.breite) co_return std::nullopt;
   } else if (aktion == "mischmodus") {
-    stil.mischen = co_await mischmodusWaehlen();
+    stil.mischen = co_await mischmodusWaehlen(neben);
     if (!stil.mischen) co_return std::nullopt;
   } else {
     constexpr std::string_view stapel[] = {"hintergrund", "nach_hinten", "nach_vorn", "vordergrund"};
@@ -242,6 +242,16 @@ void ObjektBefehle::rahmen(int64_t kennung, const std::vector<SeitenObjekt>& obj
                                                              seite ? std::move(kaesten) : std::vector<PdfRechteck>());
 }
 
+std::optional<Rechteck> ObjektBefehle::imFenster(int64_t kennung, const std::vector<SeitenObjekt>& objekte) const {
+  const auto seite = e->seiteMit(kennung);
+  if (!seite) return std::nullopt;
+  const PdfRechteck r = umAlle(objekte);
+  const auto a = e->betrachter.fensterPunkt({*seite, {r.links, r.oben}}),
+             b = e->betrachter.fensterPunkt({*seite, {r.rechts, r.unten}});
+  if (!a || !b) return std::nullopt;
+  return Rechteck{std::min(a->x, b->x), std::min(a->y, b->y), std::fabs(a->x - b->x), std::fabs(a->y - b->y)};
+}
+
 Aufgabe<bool> ObjektBefehle::aendern(int64_t kennung, std::vector<ObjektAenderung> aenderungen) {
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     if (const auto seite = e->seiteMit(kennung))
@@ -274,7 +284,7 @@ Aufgabe<> ObjektBefehle::schleife(int64_t kennung, std::vector<SeitenObjekt> gew
   constexpr double groesser = 1.25, kleiner = 0.8, spiel = 2;
   while (e->gezeigt() && !gewaehlt.empty() && e->seiteMit(kennung)) {
     rahmen(kennung, gewaehlt);
-    const auto aktion = co_await aktionWaehlen(gewaehlt);
+    const auto aktion = co_await aktionWaehlen(gewaehlt, imFenster(kennung, gewaehlt));
     if (!aktion || !e->gezeigt()) co_return;
     const PdfPunkt c = umAlle(gewaehlt).mitte();
 
@@ -310,7 +320,7 @@ Aufgabe<> ObjektBefehle::schleife(int64_t kennung, std::vector<SeitenObjekt> gew
     } else if (*aktion == "loeschen") {
       muster.loeschen = true;
     } else {
-      muster.stil = co_await stilWaehlen(*aktion);
+      muster.stil = co_await stilWaehlen(*aktion, imFenster(kennung, gewaehlt));
       if (!muster.stil) continue;
     }
     if (!e->gezeigt()) co_return;

@@ -30,6 +30,7 @@ class ObjektBefehle : public EditorTeil {
   Aufgabe<bool> aendern(int64_t kennung, std::vector<ObjektAenderung> aenderungen);
   Aufgabe<std::vector<SeitenObjekt>> lesen(int64_t kennung);
   void rahmen(int64_t kennung, const std::vector<SeitenObjekt>& objekte);
+  std::optional<Rechteck> imFenster(int64_t kennung, const std::vector<SeitenObjekt>& objekte) const;
 };
 
 }  // namespace ostrel

@@ -49,6 +49,10 @@ bool AnmerkungsSteuerung::fensterOffenFuer(const AnmerkungPtr& a) const {
   return std::any_of(fenster.begin(), fenster.end(), [&](const OffenesFenster& f) { return f.anmerkung == a; });
 }
 
+bool AnmerkungsSteuerung::hatFenster(const Anmerkung& a) {
+  return a.art != AnmerkungsArt::link && a.art != AnmerkungsArt::schwaerzung;
+}
+
 // A window follows its own annotation: one that is still there, perhaps on another page now, or the one that took its
 // place in a list that otherwise stayed the same.
 void AnmerkungsSteuerung::fensterAbgleichen(const SeitenAnmerkungen& vorher, const SeitenAnmerkungen& nachher) {

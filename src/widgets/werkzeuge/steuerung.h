@@ -166,7 +166,6 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   };
   std::optional<FeldAnfrage> feldOeffnenAnfrage;  // to fill the first text field of a page, or its last
   void tippAnfordern(int seite, PdfPunkt punkt);
-  void feldOeffnenAnfordern(int seite, bool rueckwaerts);
 
   // ------------------------------------------------------------- view and measuring
   AnzeigeFilter anzeige;
@@ -259,6 +258,7 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   void alleFensterSchliessen();
   AnmerkungPtr fensterAnmerkung(int nr) const;
   bool fensterOffenFuer(const AnmerkungPtr& a) const;
+  static bool hatFenster(const Anmerkung& a);  // links and areas to redact have none
   // After a change of the document, with the annotations of every page before and after it; nobody is told.
   using SeitenAnmerkungen = std::vector<const std::vector<AnmerkungPtr>*>;  // the same list: that page is as it was
   void fensterAbgleichen(const SeitenAnmerkungen& vorher, const SeitenAnmerkungen& nachher);

@@ -96,9 +96,6 @@ class Textleser {
     if (hier.traeger < 0 && hier.absatz >= 0) {
       const Seitenaufbau::Absatz& absatz = aufbau.absaetze()[size_t(hier.absatz)];
       info.ausrichtung = absatz.ausrichtung;
-      info.raum = Zeilensystem::von(erstes)
-                      .zurueck.rahmen({absatz.links, hier.box.unten, absatz.rechts, hier.box.oben})
-                      .verschoben(-_ursprung.x, -_ursprung.y);
       if (absatz.zeilen.size() > 1) info.absatz.emplace();
       for (const int i : absatz.zeilen) {
         const Seitenaufbau::Zeile& k = aufbau.zeilen()[size_t(i)];
@@ -165,14 +162,16 @@ std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
   for (const Textstueck& s : alle)
     if (FPDFTextObj_GetFont(s.objekt) == schrift)
       for (const char32_t c : zuUtf32(texte.von(s.objekt))) std::erase(neue, c);
-  if (hatZeichen(schrift, zuUtf8(neue))) return stil.name;
+  if (!a.schriftGeaendert() && hatZeichen(schrift, zuUtf8(neue))) return stil.name;
   // The same choice as when the change is written, in a document of its own.
   const DokumentGriff probe(FPDF_CreateNewDocument());
-  const auto ersatz = Schriftwahl(probe.get(), zuUtf32(a.neuText())).fuerAenderung(schrift, {.neu = a.neu});
-  if (!ersatz) return tr("{0} fehlen Zeichen, auch im System hat sie keine Schrift", {stil.name});
-  if (!ersatz->name.ends_with(AUS_DEM_SYSTEM)) return tr("{0} fehlen Zeichen, Ersatz: {1}", {stil.name, ersatz->name});
-  return tr("{0} fehlen Zeichen, Ersatz: {1} aus dem System",
-            {stil.name, ersatz->name.substr(0, ersatz->name.size() - AUS_DEM_SYSTEM.size())});
+  const auto genommen = Schriftwahl(probe.get(), zuUtf32(a.neuText())).fuerAenderung(schrift, a);
+  if (!genommen) return tr("{0} fehlen Zeichen, auch im System hat sie keine Schrift", {stil.name});
+  const bool system = genommen->name.ends_with(AUS_DEM_SYSTEM);
+  const std::string name = genommen->name.substr(0, genommen->name.size() - (system ? AUS_DEM_SYSTEM.size() : 0));
+  if (a.schriftGeaendert() || name == stil.name) return name;  // the whole font in place of a part is no other one
+  return system ? tr("{0} fehlen Zeichen, Ersatz: {1} aus dem System", {stil.name, name})
+                : tr("{0} fehlen Zeichen, Ersatz: {1}", {stil.name, name});
 }
 
 }  // namespace

@@ -24,7 +24,6 @@ struct TextObjektInfo {
   PdfRechteck rahmen{};
   std::optional<std::vector<TextZeile>> absatz{};  // its paragraph from top to bottom, when that has several lines
   TextAusrichtung ausrichtung = TextAusrichtung::links;
-  PdfRechteck raum{};                             // how far its lines can reach to both sides
   std::string schrift{};                          // without subset prefix
   SchriftStil::Art art = SchriftStil::Art::sans;  // of that font
   bool eingebettet = false;

@@ -185,6 +185,21 @@ TEST(SeitentexteLesen, SchriftFuerAenderung) {
   EXPECT_EQ(abwarten(schriftFuerAenderung(seite, {.rechteck = info->rahmen, .alt = "anderes", .neu = "x"})), "");
 }
 
+// Files hold parts of fonts: the whole one of the system is no other font.
+TEST(SeitentexteLesen, GanzeSchriftIstKeinErsatz) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F1 10 Tf 50 250 Td (Name) Tj ET", "/MediaBox [0 0 400 400] /Resources << /Font << /F1 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /TrueType /BaseFont /ABCDEF+DejaVuSans /Encoding /WinAnsiEncoding >>"})));
+  const PdfPagePtr seite = dokument->pages()[0];
+  const auto info = abwarten(textObjektBei(seite, {55, 253}));
+  ASSERT_TRUE(info);
+  TextAenderung a{.rechteck = info->rahmen, .alt = info->text, .neu = "Имя"};
+  EXPECT_EQ(abwarten(schriftFuerAenderung(seite, a)), "DejaVuSans");
+  a.neu = "Nom";
+  a.schrift = "times";
+  EXPECT_EQ(abwarten(schriftFuerAenderung(seite, a)), "Times-Roman");
+}
+
 TEST(SeitentexteLesen, SchriftStil) {
   const SchriftStil arial("ABCDEF+Arial-BoldMT");
   EXPECT_EQ(arial.name, "Arial-BoldMT");
