@@ -17,8 +17,6 @@
 namespace ostrel {
 namespace {
 
-constexpr int ERSTES_BILD_MS = 200;  // so long the window waits at most for the pages that it begins with
-
 // Holds a page's controls. It covers the whole viewer, so that they can be used where they reach beyond their page.
 struct TraegerArt {
   std::shared_ptr<BetrachterKern> kern;
@@ -214,7 +212,7 @@ void Leinwand::anordnen(int b, int h) {
   _ordnet = false;
   if (_kern->bereit()) {
     bilderHolen();  // drawn while the rest of the window is laid out
-    if (!_erstesBild && !scharf()) _erstesBild = Fenster::erstesBildHalten(ERSTES_BILD_MS);
+    if (!_erstesBild && !scharf()) _erstesBild = Fenster::erstesBildHalten();
   }
   neuMalen();
 }

@@ -11,6 +11,7 @@
 #include "oberflaeche/kern/navigator_kern.h"
 #include "oberflaeche/kern/tastatur_kern.h"
 #include "oberflaeche/kern/zeigerwerk.h"
+#include "oberflaeche/pruefen/treiber_kern.h"
 #include "oberflaeche/schreiben/schreibwerk.h"
 #include "oberflaeche/sitzungsende.h"
 #include "oberflaeche/thema.h"
@@ -22,12 +23,14 @@ void kopfleisteSetzen(GtkWindow* fenster);  // kopfleiste.cpp
 namespace {
 
 constexpr double radschritt = 53;  // pixels for one notch of the wheel
+constexpr int ERSTES_BILD_MS = 300;  // longer no window waits for its first picture
 
 GtkWidget* fenster = nullptr;
 GMainLoop* schleife = nullptr;
 std::function<Aufgabe<bool>()> darfSchliessen;
 std::function<void(bool)> aktivGeaendert;
 bool fragt = false, imVollen = false;
+int gehalten = 0;  // who wants to be in the first picture, and is not ready yet
 
 Punkt ortVon(GdkEvent* e) {
   double x = 0, y = 0;
@@ -327,7 +330,13 @@ void Fenster::oeffnen(FensterArt art) {
 
   wurzel = Abgleich::einbauen(nullptr, navigator(std::move(art.inhalt)));
   gtk_container_add(GTK_CONTAINER(fenster), wurzelWidget());
-  bildJetzt();  // whatever is there already comes first into view
+  bildJetzt();
+  if (!pruefungLaeuft()) {  // tests have a time of their own
+    gtk_widget_realize(fenster);
+    bildJetzt();
+    const auto fertig = [&] { return gehalten == 0 && !Abgleich::neubauAussteht() && art.bereit(); };
+    Schleife::instanz().laufenBis(fertig, ERSTES_BILD_MS);
+  }
   gtk_widget_show(fenster);
   if (!art.anwendungsId.empty()) symbolNachErstemBild(art.anwendungsId);
   // When the user resizes the window, GTK lays out first: what is built for its size follows in the same frame.
@@ -338,25 +347,10 @@ void Fenster::oeffnen(FensterArt art) {
   bildJetzt();
 }
 
-std::shared_ptr<void> Fenster::erstesBildHalten(int hoechstensMs) {
-  GdkWindow* w = fenster ? gtk_widget_get_window(fenster) : nullptr;
-  if (!w || gdk_frame_clock_get_frame_counter(gdk_window_get_frame_clock(w)) >= 0) return nullptr;
-  struct Halt {
-    GdkWindow* w;
-    explicit Halt(GdkWindow* w) : w(GDK_WINDOW(g_object_ref(w))) { gdk_window_freeze_updates(w); }
-    Halt(const Halt&) = delete;
-    ~Halt() { los(); }
-    void los() {
-      if (!w) return;
-      if (!gdk_window_is_destroyed(w)) gdk_window_thaw_updates(w);
-      g_object_unref(std::exchange(w, nullptr));
-    }
-  };
-  const auto halt = std::make_shared<Halt>(w);
-  Schleife::instanz().in(hoechstensMs, [schwach = std::weak_ptr(halt)] {
-    if (const auto h = schwach.lock()) h->los();
-  });
-  return halt;
+std::shared_ptr<void> Fenster::erstesBildHalten() {
+  if (!fenster || gtk_widget_get_visible(fenster)) return nullptr;
+  ++gehalten;
+  return {fenster, [](void*) { --gehalten; }};
 }
 
 void Fenster::schliessen() {

@@ -18,13 +18,14 @@ struct FensterArt {
   int breite = 1280, hoehe = 720;
   std::string anwendungsId;  // names the window for the desktop
   std::function<Knoten()> inhalt;
+  std::function<bool()> bereit = [] { return true; };  // what it begins with is there; it waits a moment for that
 };
 
 struct Fenster {
   static void oeffnen(FensterArt art);  // appears once its first frame is painted
-  // Holds back the first frame of a window that has not painted yet, until the answer is let go of or this time is
-  // over: what takes a moment longer appears together with its surroundings.
-  static std::shared_ptr<void> erstesBildHalten(int hoechstensMs);
+  // While the window has not appeared yet, it waits until the answer is let go of, though not for long: what takes a
+  // moment longer comes together with its surroundings.
+  static std::shared_ptr<void> erstesBildHalten();
   static void schliessen();  // ends all pages and dialogs, then the window
   static bool offen();
   static void laufen();  // the program's main loop, until `schliessen`

@@ -70,9 +70,11 @@ void OstrelApp::oeffnen(std::vector<std::string> argumente) {
   Thema::einrichten();
   // A document that is read soon is the first thing that the window shows.
   Schleife::instanz().laufenBis(vorausGeoeffnet, WARTEN_HOECHSTENS_MS);
+  const bool genannt = genanntesDokument(argumente).has_value();
   Fenster::oeffnen({.titel = tr("Ostrel PDF"),
                     .anwendungsId = "ostrel_pdf",
-                    .inhalt = [argumente = std::move(argumente)] { return Startseite(argumente); }});
+                    .inhalt = [argumente] { return Startseite(argumente); },
+                    .bereit = [&] { return !genannt || !Arbeitsbereich::instanz().dokumente.empty(); }});
   Fenster::beiSchliessen(darfEnden);
   einstellungsAbo = Einstellungen::instanz().hoeren(einstellungenAnwenden);
   starten([]() -> Aufgabe<> { co_await imHintergrund([] { anhaengeAufraeumen(); }); }());

@@ -87,7 +87,13 @@ void bildAnfordern() {
 // As GTK does it: CSS first, then sizes. gtk_container_check_resize alone leaves changed classes for the next frame.
 void auslegen() {
   GtkWidget* fenster = gtkFenster();
-  if (!fenster || !gtk_widget_get_mapped(fenster)) return;
+  if (!fenster || !gtk_widget_get_realized(fenster)) return;
+  if (!gtk_widget_get_mapped(fenster)) {  // it waits for its first picture, and GTK leaves it alone
+    GtkAllocation platz;
+    gtk_widget_get_allocation(fenster, &platz);
+    gtk_widget_get_preferred_size(fenster, nullptr, nullptr);
+    return gtk_widget_size_allocate(fenster, &platz);
+  }
   if (GdkFrameClock* uhr = gtk_widget_get_frame_clock(fenster)) g_signal_emit_by_name(uhr, "layout");
 }
 
