@@ -137,10 +137,11 @@ Aufgabe<OptimierErgebnis> PdfBearbeitung::bilderOptimieren(BildOptimierung optio
   co_return ergebnis;
 }
 
-Aufgabe<int> PdfBearbeitung::seitenAlsBild(SeitenWahl seiten, int dpi) {
+Aufgabe<int> PdfBearbeitung::seitenAlsBild(SeitenWahl seiten, int dpi, std::function<void(int, int)> fortschritt) {
   int anzahl = 0;
-  co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()),
-                            {.alsBildDpi = dpi, .alsBild = [&](int seitenzahl) { anzahl = seitenzahl; }});
+  co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()), {.alsBildDpi = dpi,
+                                                              .alsBild = [&](int seitenzahl) { anzahl = seitenzahl; },
+                                                              .fortschritt = std::move(fortschritt)});
   co_return anzahl;
 }
 

@@ -248,7 +248,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<BilderErgebnis> inGraustufen(std::optional<SeitenWahl> seiten = {}, bool kommentare = true);
   Aufgabe<BilderErgebnis> einfaerben(Einfaerbung farben, std::optional<SeitenWahl> seiten, bool kommentare);
   Aufgabe<OptimierErgebnis> bilderOptimieren(BildOptimierung optionen);
-  Aufgabe<int> seitenAlsBild(SeitenWahl seiten, int dpi);
+  Aufgabe<int> seitenAlsBild(SeitenWahl seiten, int dpi, std::function<void(int seite, int seiten)> fortschritt = {});
   // `zuordnung`: how the other PDF's pages are dealt out.
   Aufgabe<int> ueberlagern(Bytes pdf, bool einpassen, std::optional<SeitenWahl> seiten, bool vorne,
                            std::string zuordnung);

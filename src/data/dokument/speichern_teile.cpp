@@ -145,6 +145,7 @@ InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokume
   if (o.schriftErgebnis) a.schriften = o.schriften;
   a.optimieren = o.optimieren;
   a.alsBildDpi = o.alsBildDpi;
+  a.fortschritt = o.fortschritt;
   a.schwaerzung = o.schwaerzung;
   a.schwaerzStil = o.schwaerzStil.value_or(SchwaerzStil());
   a.schrift = o.schrift;

@@ -93,6 +93,27 @@ TEST_F(Exporte, CommentsBecomePartOfACopy) {
   EXPECT_EQ(e->eintrag(0)->kommentare(), 1) << "the document itself stays as it is";
 }
 
+TEST_F(Exporte, EscapeEndsLongWork) {
+  int begonnen = 0;
+  const auto arbeit = [&]() -> Aufgabe<> {
+    const auto schritt = e->schritte();
+    for (; begonnen < 3; ++begonnen) {
+      schritt(begonnen + 1, 3);
+      co_await warte(50);
+    }
+  };
+  starten([](EditorPtr e, std::function<Aufgabe<>()> arbeit) -> Aufgabe<> { co_await e->ausfuehren(arbeit, true); }(
+                                                                 e, arbeit));
+  t->zeitVor(60);
+  EXPECT_EQ(t->text("meldung_text"), "Seite 2 von 3 …");
+  EXPECT_TRUE(e->geste(Geste::abbrechen));
+  t->zeitVor(60);
+  fertig();
+  EXPECT_EQ(begonnen, 2);
+  EXPECT_EQ(t->text("meldung_text"), "Abgebrochen");
+  EXPECT_FALSE(e->geste(Geste::abbrechen)) << "nothing is left to end";
+}
+
 TEST_F(Exporte, PartsAndPicturesGoIntoAFolder) {
   t->dateiAntwort({ordner});
   e->befehlen("bilder");

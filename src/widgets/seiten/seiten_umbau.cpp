@@ -252,7 +252,7 @@ Aufgabe<> SeitenUmbau::alsBild(SeitenWahl seiten) {
   if (!jetzt) co_return;
   int anzahl = 0;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    anzahl = co_await e->bearbeitung->seitenAlsBild(w->first ? alleSeiten(*e) : *jetzt, w->second);
+    anzahl = co_await e->bearbeitung->seitenAlsBild(w->first ? alleSeiten(*e) : *jetzt, w->second, e->schritte());
   });
   if (gut) e->meldung(tr("{0} Seite(n) in Bilder umgewandelt", {zahl(anzahl)}));
 }

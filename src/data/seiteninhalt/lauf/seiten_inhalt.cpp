@@ -44,7 +44,7 @@ Aufgabe<> alsBilder(InhaltErgebnis& e, const InhaltAuftrag& a) {
   const int seiten = co_await BackgroundWorker::compute([&] { return int(PdfRoh(e.pdf).seitenNummern().size()); });
   std::map<int, std::vector<Deckung>> alle;
   for (int i = 0; i < seiten; ++i) alle[i];
-  const Seitenbilder bilder = co_await seitenbilder(e.pdf, std::move(alle), *a.alsBildDpi);
+  const Seitenbilder bilder = co_await seitenbilder(e.pdf, std::move(alle), *a.alsBildDpi, a.fortschritt);
   e.alsBild = int(bilder.size());
   e.pdf = co_await BackgroundWorker::compute([&] {
     InhaltLauf lauf(e.pdf, e.hinweise, a.nummern);

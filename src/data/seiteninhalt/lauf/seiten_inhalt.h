@@ -36,6 +36,7 @@ struct InhaltAuftrag {
   std::map<std::string, std::string> schriften{};
   std::optional<BildOptimierung> optimieren{};
   std::optional<int> alsBildDpi{};
+  std::function<void(int nummer, int anzahl)> fortschritt{};  // of drawing these pictures
   std::map<int, std::vector<PdfRechteck>> schwaerzung{};
   SchwaerzStil schwaerzStil{};
   std::optional<Bytes> schrift{};  // embedded for added texts

@@ -83,12 +83,14 @@ Aufgabe<std::optional<Bildpunkte>> seiteMalen(PdfPagePtr seite, double dpi, bool
   });
 }
 
-Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>> seiten, double dpi) {
+Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>> seiten, double dpi,
+                                   std::function<void(int, int)> fortschritt) {
   constexpr int gleichzeitig = 4;  // each picture may have 40 million pixels
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(std::move(pdf));
   const std::vector<std::pair<int, std::vector<Deckung>>> liste(seiten.begin(), seiten.end());
   Seitenbilder aus;
   co_await nebeneinander(int(liste.size()), gleichzeitig, [&](int i) -> Aufgabe<> {
+    if (fortschritt) fortschritt(i + 1, int(liste.size()));
     const auto& [index, deckungen] = liste[size_t(i)];
     if (index < 0 || size_t(index) >= dokument->pages().size()) co_return;
     const std::optional<Bildpunkte> bild = co_await seiteMalen(dokument->pages()[size_t(index)], dpi, false, deckungen);

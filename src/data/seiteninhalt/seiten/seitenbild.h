@@ -1,6 +1,7 @@
 // Pages as pictures of themselves. Processes of their own draw them: a page that cannot be cut into pieces is often one
 // that PDFium does not digest either.
 #pragma once
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -35,7 +36,8 @@ struct Seitenbild {
 };
 using Seitenbilder = std::map<int, Seitenbild>;  // by page index
 // Without annotations. A page that cannot be drawn has none.
-Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>> seiten, double dpi);
+Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>> seiten, double dpi,
+                                   std::function<void(int nummer, int anzahl)> fortschritt = {});
 
 // The picture becomes the page's content. Annotations stay.
 void alsBildSetzen(InhaltLauf& lauf, int index, const Seitenbild& bild);
