@@ -45,6 +45,12 @@ void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const Tex
   pango_layout_set_width(l, int(breite * PANGO_SCALE));
   pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
   if (lage.zeilen == 1) pango_layout_set_single_paragraph_mode(l, TRUE);
+  if (lage.zeilen == 0) {  // as close as the saved file sets them
+    PangoAttrList* angaben = pango_attr_list_new();
+    pango_attr_list_insert(angaben, pango_attr_line_height_new_absolute(int(lage.groesse * PANGO_SCALE)));
+    pango_layout_set_attributes(l, angaben);
+    pango_attr_list_unref(angaben);
+  }
   if (lage.zeilen > 0) {
     pango_layout_set_ellipsize(l, PANGO_ELLIPSIZE_END);
     pango_layout_set_height(l, -lage.zeilen);
