@@ -105,6 +105,7 @@ bool FensterTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
   if (!st.hatFenster(*a) || a->art == AnmerkungsArt::anhang || a->art == AnmerkungsArt::ton) return false;
   _fokus.reset();  // it may be open already, and the cursor elsewhere
   st.fensterOeffnen({a, seite}, true, true);
+  steuerungGeaendert();  // nobody is told when nothing but the cursor has to change
   return true;
 }
 

@@ -101,6 +101,14 @@ TEST_F(Seiten, ADraggedPageLandsWhereItWasShown) {
     EXPECT_EQ(folge(), "2 1 3 4 5 6 7 8 9") << "it stays beside itself";
     t->zieheVon(mitte(1), mitte(0));
   }
+  // The empty place behind the last one, beside it and below it.
+  const Punkt letzte = mitte(8);
+  t->zieheVon(mitte(0), {letzte.x + t->ort("seite_8").b + 40, letzte.y});
+  EXPECT_EQ(folge(), "2 3 4 5 6 7 8 9 1");
+  t->zieheVon(mitte(0), {mitte(0).x, t->ort("seite_8").y + t->ort("seite_8").h + 60}, false);
+  EXPECT_GT(t->ort("einfuegestrich").x, letzte.x);
+  t->loslassen();
+  EXPECT_EQ(folge(), "3 4 5 6 7 8 9 1 2");
   bild("raster");
 }
 
