@@ -1,9 +1,10 @@
 #!/usr/bin/env bash
 # szenarien.sh BUILD [NAME...]: runs the scripts of tests/szenarien/, each in a folder of its own with these files:
 # a.pdf (one page), b.pdf (two), c.pdf (three), text.pdf (three pages, two columns), gesperrt.pdf (password "geheim")
+# brief.pdf (a paragraph, a line with a number, a link, a field behind its label)
 # formular.pdf (text fields "name", "ort" and "text" on the first page, "ende" on the second) kaputt.pdf and
 # liste.txt (Markdown).
-# With BILDER=folder they leave their pictures there.
+# With BILDER=folder they leave their pictures there. NAME.sh beside a script looks at the files that it has left.
 set -uo pipefail
 wurzel=$(cd "$(dirname "$0")/.." && pwd)
 programm=$(realpath "${1:-$wurzel/build}")/pruefung/szenario
@@ -42,6 +43,27 @@ text_pdf() {  # three pages with a title and two columns of lines such as "Seite
   echo "2 0 obj <</Type/Pages/Count 3/Kids[$kinder]>> endobj"
   echo "trailer <</Root 1 0 R>>"
 }
+brief_pdf() {  # a paragraph of three lines, and close below it what must go along when it grows
+  local strom="BT /F 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T*"
+  strom+=" (mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET"
+  strom+=" BT /F 12 Tf 60 446 Td (Das Konto 4711 bei der Bank) Tj ET BT /F 12 Tf 60 431 Td (Hier klicken zum Lesen) Tj ET"
+  strom+=" BT /F 12 Tf 60 413 Td (Name:) Tj ET BT /F 12 Tf 60 120 Td (Fusszeile) Tj ET"
+  cat <<ENDE
+%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R]/DA(/Helv 0 Tf 0 g)/DR<</Font<</Helv 3 0 R>>>>>>>> endobj
+2 0 obj <</Type/Pages/Count 1/Kids[5 0 R]>> endobj
+3 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>> endobj
+4 0 obj <</Length ${#strom}>> stream
+$strom
+endstream endobj
+5 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 450 610]/Contents 4 0 R/Resources<</Font<</F 3 0 R>>>>
+/Annots[6 0 R 7 0 R 8 0 R]>> endobj
+6 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/F 4/T(name)/Rect[110 409 260 425]/MK<</BC[0]>>>> endobj
+7 0 obj <</Type/Annot/Subtype/Link/Rect[60 428 122 441]/Border[0 0 1]/A<</S/URI/URI(https://ostrel.example)>>>> endobj
+8 0 obj <</Type/Annot/Subtype/Highlight/F 4/Rect[149 428 180 441]/QuadPoints[149 441 180 441 149 428 180 428]/C[1 1 0]>> endobj
+trailer <</Root 1 0 R>>
+ENDE
+}
 formular_pdf() {
   local name rechteck zusatz nr=6
   echo "%PDF-1.4"
@@ -70,6 +92,7 @@ mkdir "$ablage/dateien"
   leeres_pdf 3 >c.pdf
   text_pdf >text.pdf
   formular_pdf >formular.pdf
+  brief_pdf >brief.pdf
   echo "kein PDF" >kaputt.pdf
   printf "# Einkauf\n\n- Äpfel\n- **viel** Brot\n" >liste.txt
   qpdf --warning-exit-0 --encrypt geheim eigner 256 -- a.pdf gesperrt.pdf 2>/dev/null
@@ -82,7 +105,8 @@ for szenario in "$wurzel"/tests/szenarien/*.txt; do
   cp -r "$ablage/dateien" "$ablage/$name"
   mkdir -p "$ablage/$name/heim/ostrel"
   echo '{"sprache":"de"}' >"$ablage/$name/heim/ostrel/einstellungen.json"
-  if (cd "$ablage/$name" && XDG_DATA_HOME=$PWD/heim timeout 300 "$programm" "$szenario" ${BILDER:+--bilder "$BILDER/$name"} >ausgabe 2>&1); then
+  if (cd "$ablage/$name" && XDG_DATA_HOME=$PWD/heim timeout 300 "$programm" "$szenario" ${BILDER:+--bilder "$BILDER/$name"} >ausgabe 2>&1 &&
+    { [ ! -f "$wurzel/tests/szenarien/$name.sh" ] || bash "$wurzel/tests/szenarien/$name.sh" >>ausgabe 2>&1; }); then
     gut=$((gut + 1))
   else
     schlecht=$((schlecht + 1))

@@ -157,7 +157,7 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
         b->anmerkungHinzufuegen(i, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{50, 50}, {200, 90}}}));
         co_await b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
       }
-      if (was == 20) b->ausschnittEinfuegen(b->ausschnitt({i}), seite());
+      if (was == 20) co_await b->ausschnittEinfuegen(b->ausschnitt({i}), co_await b->extrahieren({i}), seite());
       if (was == 21) b->wiederholen();
       if (was == 22) co_await b->seitenErsetzen(i, 1, original, "ersetzt", 0, 1);
       if (was == 23) b->umkehren(SeitenWahl{0, i});

@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # tests_laufen.sh FOLDER...: runs every test program of these build folders, each on a display and with a home of its
-# own, and closes with "N passed, N failed". What failed is printed in full.
+# own. Says first which tests failed and why, and closes with "N passed, N failed".
 set -uo pipefail
 cd "$(dirname "$0")/.."
 ablage=$(mktemp -d)
@@ -19,17 +19,38 @@ cat >"$ablage/schriften.conf" <<'ENDE'
 ENDE
 export FONTCONFIG_FILE=$ablage/schriften.conf
 
-eines() {  # NAME COMMAND...: runs it and leaves NAME.log and NAME.rc
-  local name=$1 heim; shift
+# NAME COMMAND...: runs it and leaves NAME.log, NAME.rc and NAME.dauer. Each process has its own file for what the
+# sanitizers say: of many it is expected, as harmful pages end those that draw them. NAME.nr tells which one counts.
+eines() {
+  local name=$1 heim spur=log_path=$ablage/$1.spur anfang=$EPOCHSECONDS; shift
   heim=$(mktemp -d "$ablage/heim.XXXX")
-  HOME=$heim TEST_TMPDIR=$heim XDG_DATA_HOME=$heim/data XDG_CONFIG_HOME=$heim/config XDG_CACHE_HOME=$heim/cache XDG_RUNTIME_DIR=$heim \
-    timeout 1500 xvfb-run -a -s "-screen 0 1280x1024x24" "$@" >"$ablage/$name.log" 2>&1 </dev/null
+  HOME=$heim TEST_TMPDIR=$heim XDG_DATA_HOME=$heim/data XDG_CONFIG_HOME=$heim/config XDG_CACHE_HOME=$heim/cache \
+    XDG_RUNTIME_DIR=$heim ASAN_OPTIONS=$ASAN_OPTIONS:$spur UBSAN_OPTIONS=$UBSAN_OPTIONS:$spur \
+    timeout 1500 xvfb-run -a -s "-screen 0 1280x1024x24" sh -c 'echo $$ >"$0"; exec "$@"' "$ablage/$name.nr" "$@" \
+    >"$ablage/$name.log" 2>&1 </dev/null
   echo $? >"$ablage/$name.rc"
+  echo $((EPOCHSECONDS - anfang)) >"$ablage/$name.dauer"
+}
+
+# LOG: what each failed test of a program said; a test without an end is the one that ended the program.
+gescheitert() {
+  awk '
+    /^\[ RUN      \] / { test = $4; n = 0; next }
+    /^\[       OK \] / || /^\[  SKIPPED \] / { test = ""; next }
+    /^\[  FAILED  \] / && test != "" { zeigen("failed"); test = ""; next }
+    test != "" { zeilen[++n] = $0 }
+    function zeigen(was, i) {
+      print "--- " test " " was
+      for (i = 1; i <= n; ++i)
+        if (i <= 40 || i > n - 20) print substr(zeilen[i], 1, 1000)
+        else if (i == 41) print "[...]"
+    }
+    END { if (test != "") zeigen("did not end") }' "$1"
 }
 
 gut=0 schlecht=0
 auswerten() {  # NAME: adds up what the program said of itself; one that crashed counts as a failure
-  local log=$ablage/$1.log rc g s
+  local log=$ablage/$1.log rc g s spur
   rc=$(cat "$ablage/$1.rc")
   g=$(sed -nE 's/^\[  PASSED  \] ([0-9]+) tests?\.$/\1/p; s/^([0-9]+) passed, [0-9]+ failed$/\1/p' "$log" | tail -n 1)
   s=$(sed -nE 's/^\[  FAILED  \] ([0-9]+) tests?, listed below:$/\1/p; s/^[0-9]+ passed, ([0-9]+) failed$/\1/p' "$log" | tail -n 1)
@@ -37,11 +58,13 @@ auswerten() {  # NAME: adds up what the program said of itself; one that crashed
   if [ "$rc" != 0 ] && [ "$s" = 0 ]; then s=1; fi
   if [ "$rc" = 0 ] && [ "$g" = 0 ] && [ "$s" = 0 ]; then g=1; fi
   gut=$((gut + g)) schlecht=$((schlecht + s))
-  echo "$1: $g passed, $s failed (exit $rc)"
-  if [ "$s" != 0 ]; then
-    grep -vE '^\[ +(RUN|OK) +\]|^\[-+\]' "$log" | head -c 20000
-    echo
-  fi
+  echo "$1: $g passed, $s failed (exit $rc, $(cat "$ablage/$1.dauer") s)" >>"$ablage/uebersicht"
+  [ "$s" = 0 ] && return
+  echo "=== $1: $s failed (exit $rc)"
+  if grep -q '^\[ RUN ' "$log"; then gescheitert "$log"; else tail -n 60 "$log"; fi
+  spur=$ablage/$1.spur.$(cat "$ablage/$1.nr")
+  [ -f "$spur" ] && head -n 80 "$spur"
+  echo
 }
 
 namen=()
@@ -51,7 +74,7 @@ for ordner in "$@"; do
     name=$(basename "$ordner")-$(basename "$programm")
     namen+=("$name")
     while [ "$(jobs -rp | wc -l)" -ge 3 ]; do wait -n; done
-    eines "$name" "$programm" --gtest_brief=0 &
+    eines "$name" "$programm" &
   done
 done
 wait
@@ -65,6 +88,7 @@ if [ -d "$1/pruefung" ] && [ -d tests ]; then
 fi
 for name in "${namen[@]}"; do auswerten "$name"; done
 
+cat "$ablage/uebersicht"
 echo
 echo "$gut passed, $schlecht failed"
 [ $schlecht = 0 ]

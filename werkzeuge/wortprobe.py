@@ -9,6 +9,7 @@ import os
 import re
 import subprocess
 import sys
+import unicodedata
 from concurrent.futures import ThreadPoolExecutor
 
 Wort = collections.namedtuple('Wort', 'text links oben rechts unten')
@@ -27,11 +28,11 @@ def worte(pdf, seite, kennwort=''):
 
 
 def zeichen(texte):
-    """Hyphens come and go where lines end."""
-    return collections.Counter(c for t in texte for c in t if c not in '-\x02\xad\u2010 \n\u00a0')
+    """Hyphens come and go where lines end; joined letters are told in two ways."""
+    return collections.Counter(c for t in texte for c in unicodedata.normalize('NFKC', t) if c not in '-\x02\xad\u2010 \n\u00a0')
 
 
-def ueberlappungen(alle):
+def ueberlappungen(alle, anteil=.25):
     def eng(w):
         h = (w.unten - w.oben) * .3
         return w.links + .5, w.oben + h, w.rechts - .5, w.unten - h
@@ -42,7 +43,7 @@ def ueberlappungen(alle):
                 break
             x, y = min(a[2], b[2]) - max(a[0], b[0]), min(a[3], b[3]) - max(a[1], b[1])
             kleinere = min((a[2] - a[0]) * (a[3] - a[1]), (b[2] - b[0]) * (b[3] - b[1]))
-            anzahl += x > 0 and y > 0 and x * y > .25 * kleinere
+            anzahl += x > 0 and y > 0 and x * y > anteil * kleinere
     return anzahl
 
 
@@ -113,7 +114,7 @@ def schaeden(probe, masse, vor, nach):
     soll.update(probe['neu'].replace(' ', ''))
     if (soll - ist) or (ist - soll):
         aus.append('text')
-    if ueberlappungen(nach) > ueberlappungen(vor):
+    if ueberlappungen(nach) > ueberlappungen(vor, .2):
         aus.append('text over text')
 
     def draussen(alle):

@@ -47,10 +47,7 @@ Aufgabe<std::optional<DateiInhalt>> eineLesen(Endungen endungen) {
 }
 
 Aufgabe<std::vector<DateiInhalt>> mehrereLesen(Endungen endungen) {
-  std::vector<DateiInhalt> dateien;
-  for (const std::string& pfad : co_await dateienOeffnen(nur(endungen, true)))
-    dateien.push_back(co_await dateiInhaltLesen(pfad));
-  co_return dateien;
+  co_return co_await dateienLesen(co_await dateienOeffnen(nur(endungen, true)));
 }
 
 }  // namespace
@@ -60,13 +57,31 @@ Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad) {
   co_return DateiInhalt{std::move(daten), DateiAktionen::dateiname(pfad), pfad};
 }
 
+Aufgabe<std::vector<DateiInhalt>> dateienLesen(std::vector<std::string> pfade) {
+  std::vector<DateiInhalt> dateien;
+  std::vector<std::string> unlesbare;
+  for (const std::string& pfad : pfade) {
+    try {
+      dateien.push_back(co_await dateiInhaltLesen(pfad));
+    } catch (const std::exception&) {
+      FehlerProtokoll::schreiben(std::current_exception(), "Öffnen");
+      unlesbare.push_back(DateiAktionen::dateiname(pfad));
+    }
+  }
+  unlesbareMelden(unlesbare);
+  co_return dateien;
+}
+
+void unlesbareMelden(const std::vector<std::string>& namen) {
+  if (!namen.empty()) meldungZeigen(tr("Nicht zu öffnen: {0}", {verbunden(namen, ", ")}), {.fehler = true});
+}
+
 Aufgabe<std::optional<std::string>> pfadWaehlen(Endungen endungen) {
   DateiDialogArt art = nur(endungen);
   art.titel = tr("PDF öffnen");
   return dateiOeffnen(std::move(art));
 }
 Aufgabe<std::optional<DateiInhalt>> pdfWaehlen() { return eineLesen({"pdf"}); }
-Aufgabe<std::optional<DateiInhalt>> pdfOderUdfWaehlen() { return eineLesen({"pdf", "udf"}); }
 Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen() { return mehrereLesen({"pdf"}); }
 Aufgabe<std::optional<DateiInhalt>> dateiWaehlen(Endungen endungen) { return eineLesen(std::move(endungen)); }
 Aufgabe<std::optional<DateiInhalt>> beliebigeDateiWaehlen() { return eineLesen({}); }

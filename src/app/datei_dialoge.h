@@ -18,10 +18,12 @@ struct DateiInhalt {
 };
 
 Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad);  // large files are mapped instead of copied
+// Several: one that cannot be read does not hold up the others. The user is told of it.
+Aufgabe<std::vector<DateiInhalt>> dateienLesen(std::vector<std::string> pfade);
+void unlesbareMelden(const std::vector<std::string>& namen);
 
 Aufgabe<std::optional<std::string>> pfadWaehlen(std::vector<std::string> endungen);  // reads nothing yet
 Aufgabe<std::optional<DateiInhalt>> pdfWaehlen();
-Aufgabe<std::optional<DateiInhalt>> pdfOderUdfWaehlen();
 Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen();
 Aufgabe<std::optional<Bytes>> bildDateiWaehlen();
 Aufgabe<std::vector<Bytes>> bildDateienWaehlen();

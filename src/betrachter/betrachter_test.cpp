@@ -299,7 +299,7 @@ TEST_F(BetrachterTest, FolgtVerweisen) {
 struct Probe : SeitenEbene {
   std::string verlauf;
   bool nimmt = true;
-  PdfPoint letzter;
+  PdfPunkt letzter;
   void malen(cairo_t* c, const SeitenAnsicht& a) override {
     a.inPdf(c);
     cairo_set_operator(c, CAIRO_OPERATOR_MULTIPLY);
@@ -309,7 +309,7 @@ struct Probe : SeitenEbene {
   }
   Kinder bauen(const SeitenAnsicht& a) override {
     if (a.index != 1) return {};
-    const Rechteck r = a.zuBild(PdfRect{300, 500, 400, 460});
+    const Rechteck r = a.zuBild(PdfRechteck{300, 460, 400, 500});
     return {Knopf({.text = "Feld", .bei = [this] { verlauf += "knopf "; }})
                 .als("feld")
                 .platz({.links = r.x, .oben = r.y, .breite = r.b, .hoehe = r.h})};

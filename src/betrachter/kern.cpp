@@ -80,7 +80,7 @@ std::optional<int> BetrachterKern::seiteBei(Punkt betrachter) const {
   return naechste;
 }
 
-Rechteck BetrachterKern::dokumentRechteck(int index, const PdfRect& r) const {
+Rechteck BetrachterKern::dokumentRechteck(int index, const PdfRechteck& r) const {
   const Rechteck& s = anordnung.seiten[index];
   SeitenAnsicht ungezoomt;
   ungezoomt.seite = seiten[index];

@@ -56,7 +56,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   std::optional<int> aktuelleSeite() const;
   std::optional<int> seiteBei(Punkt betrachter) const;
   Punkt zuDokument(Punkt betrachter) const { return ansicht.nachInnen(betrachter); }
-  Rechteck dokumentRechteck(int index, const PdfRect& r) const;
+  Rechteck dokumentRechteck(int index, const PdfRechteck& r) const;
 
   // --- moving
   double kleinste() const;
@@ -68,7 +68,6 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   const Ansicht& naechste() const { return _fahrt.ziel() ? *_fahrt.ziel() : ansicht; }  // where it will stand
   void anhalten();
   void schritt();  // a frame of the movement
-  bool bewegtSich() const { return _fahrt.unterwegs(); }
   bool zoomtGerade() const { return _fahrt.zoomt(); }
   Ansicht gezoomt(double skala, Punkt umDokument) const;
   void zoomAn(Punkt betrachter, double faktor, int ms);  // what lies there stays there

@@ -139,7 +139,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   Zugtempo _tempo;
   int _kantenNr = 0;
   std::map<int, std::vector<PdfLink>> _verweise;
-  std::optional<std::pair<int, PdfRect>> _verweisHell;  // the link below the pointer
+  std::optional<std::pair<int, PdfRechteck>> _verweisHell;  // the link below the pointer
 };
 
 }  // namespace ostrel

@@ -28,8 +28,8 @@ void schatten(cairo_t* c, const Rechteck& r) {
   cairo_set_fill_rule(c, CAIRO_FILL_RULE_WINDING);
 }
 
-void kaestenFuellen(cairo_t* c, const SeitenAnsicht& s, const std::vector<PdfRect>& kaesten, uint32_t farbe) {
-  for (const PdfRect& k : kaesten) {
+void kaestenFuellen(cairo_t* c, const SeitenAnsicht& s, const std::vector<PdfRechteck>& kaesten, uint32_t farbe) {
+  for (const PdfRechteck& k : kaesten) {
     const Rechteck r = s.zuBild(k);
     cairo_rectangle(c, std::floor(r.x), std::floor(r.y), std::ceil(r.x + r.b) - std::floor(r.x),
                     std::ceil(r.y + r.h) - std::floor(r.y));
@@ -212,9 +212,9 @@ void Leinwand::trefferMalen(cairo_t* c, const SeitenAnsicht& s) {
   if (!art().suche) return;
   const auto [von, bis] = art().suche->auf(s.index);
   for (int i = von; i < bis; ++i) {
-    std::vector<PdfRect> zeilen;
+    std::vector<PdfRechteck> zeilen;
     for (const auto& t : art().suche->treffer()[i].enumerateFragmentBoundingRects())
-      if (!t.bounds.isEmpty()) zeilen.push_back(t.bounds);
+      if (!t.bounds.leer()) zeilen.push_back(t.bounds);
     kaestenFuellen(c, s, zeilen, art().suche->aktuell() == i ? TREFFER_AKTUELL : TREFFER);
   }
 }

@@ -33,10 +33,10 @@ Aufgabe<> eigenesMenue(BetrachterSteuerung steuerung, Punkt ort, bool waehlbar) 
                                    .aktiv = waehlbar}});
 }
 
-bool trifft(const PdfLink& link, PdfPoint p, PdfRect* wo = nullptr) {
+bool trifft(const PdfLink& link, PdfPunkt p, PdfRechteck* wo = nullptr) {
   if (!link.url && !link.dest) return false;
-  for (const PdfRect& r : link.rects) {
-    if (!r.containsPoint(p)) continue;
+  for (const PdfRechteck& r : link.rects) {
+    if (!r.enthaelt(p)) continue;
     if (wo) *wo = r;
     return true;
   }
@@ -137,7 +137,7 @@ void Leinwand::tipp(const Zeiger& z) {
   }
   _kern->auswahlSetzen(std::nullopt);
   if (!s || !art().verweise) return;
-  starten([](std::weak_ptr<Element*> ich, PdfPagePtr seite, PdfPoint punkt) -> Aufgabe<> {
+  starten([](std::weak_ptr<Element*> ich, PdfPagePtr seite, PdfPunkt punkt) -> Aufgabe<> {
     const auto links = co_await seite->loadLinks();
     const auto p = ich.lock();
     if (!p || !*p) co_return;
@@ -251,7 +251,7 @@ std::optional<Textauswahl> Leinwand::textBei(Punkt ort, int koernung) {
   if (!text) return std::nullopt;
   Zeiger z;
   z.ort = ort;
-  const PdfPoint p = aufSeite(z, *i).punkt;
+  const PdfPunkt p = aufSeite(z, *i).punkt;
   const int stelle = text->stelleBei(p);
   const auto [von, bis] = koernung == 1   ? std::pair{stelle, stelle}
                           : koernung == 2 ? text->wortBei(p)
@@ -310,10 +310,10 @@ void Leinwand::verweiseLesen(int index) {
 
 const PdfLink* Leinwand::verweisBei(const SeitenZeiger& z) {
   const auto it = _verweise.find(z.seite.index);
-  std::optional<std::pair<int, PdfRect>> hell;
+  std::optional<std::pair<int, PdfRechteck>> hell;
   const PdfLink* gefunden = nullptr;
   if (it != _verweise.end()) {
-    PdfRect wo;
+    PdfRechteck wo;
     for (const PdfLink& link : it->second) {
       if (!trifft(link, z.punkt, &wo)) continue;
       gefunden = &link;

@@ -6,27 +6,27 @@
 
 namespace ostrel {
 
-Punkt SeitenAnsicht::zuBild(PdfPoint punkt) const {
-  const PdfPoint p = punkt.rotate(int(seite->rotation()), *seite);
+Punkt SeitenAnsicht::zuBild(PdfPunkt punkt) const {
+  const PdfPunkt p = rotate(punkt, int(seite->rotation()), *seite);
   return {p.x * faktor, (seite->height() - p.y) * faktor};
 }
 
-PdfPoint SeitenAnsicht::zuPdf(Punkt ort) const {
-  return PdfPoint{ort.x / faktor, seite->height() - ort.y / faktor}.rotateReverse(int(seite->rotation()), *seite);
+PdfPunkt SeitenAnsicht::zuPdf(Punkt ort) const {
+  return rotateReverse({ort.x / faktor, seite->height() - ort.y / faktor}, int(seite->rotation()), *seite);
 }
 
-Rechteck SeitenAnsicht::zuBild(const PdfRect& r) const {
-  const Punkt a = zuBild(PdfPoint{r.left, r.top}), b = zuBild(PdfPoint{r.right, r.bottom});
+Rechteck SeitenAnsicht::zuBild(const PdfRechteck& r) const {
+  const Punkt a = zuBild(PdfPunkt{r.links, r.oben}), b = zuBild(PdfPunkt{r.rechts, r.unten});
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(a.x - b.x), std::abs(a.y - b.y)};
 }
 
-PdfRect SeitenAnsicht::zuPdf(const Rechteck& r) const {
-  const PdfPoint a = zuPdf(Punkt{r.x, r.y}), b = zuPdf(Punkt{r.x + r.b, r.y + r.h});
-  return {std::min(a.x, b.x), std::max(a.y, b.y), std::max(a.x, b.x), std::min(a.y, b.y)};
+PdfRechteck SeitenAnsicht::zuPdf(const Rechteck& r) const {
+  const PdfPunkt a = zuPdf(Punkt{r.x, r.y}), b = zuPdf(Punkt{r.x + r.b, r.y + r.h});
+  return PdfRechteck::ausPunkten(a, b);
 }
 
 void SeitenAnsicht::inPdf(cairo_t* c) const {
-  const Punkt o = zuBild(PdfPoint{0, 0}), x = zuBild(PdfPoint{1, 0}), y = zuBild(PdfPoint{0, 1});
+  const Punkt o = zuBild(PdfPunkt{0, 0}), x = zuBild(PdfPunkt{1, 0}), y = zuBild(PdfPunkt{0, 1});
   cairo_matrix_t m;
   cairo_matrix_init(&m, x.x - o.x, x.y - o.y, y.x - o.x, y.y - o.y, o.x, o.y);
   cairo_transform(c, &m);

@@ -20,17 +20,17 @@ struct SeitenAnsicht {
   PdfPagePtr seite;                    // as shown: turned when the view is turned
   Rechteck rechteck;                   // in the viewer, pixels
   double faktor = 1;                   // pixels for each point
-  Punkt zuBild(PdfPoint punkt) const;  // page space → layer space
-  PdfPoint zuPdf(Punkt ort) const;
-  Rechteck zuBild(const PdfRect& r) const;
-  PdfRect zuPdf(const Rechteck& r) const;
+  Punkt zuBild(PdfPunkt punkt) const;  // page space → layer space
+  PdfPunkt zuPdf(Punkt ort) const;
+  Rechteck zuBild(const PdfRechteck& r) const;
+  PdfRechteck zuPdf(const Rechteck& r) const;
   void inPdf(cairo_t* c) const;  // from now on `c` takes page space; line widths are points
 };
 
 // A pointer on a page. `ort` (of Zeiger) is in layer space; it may lie outside the page while a drag lasts.
 struct SeitenZeiger : Zeiger {
   SeitenAnsicht seite;
-  PdfPoint punkt;  // the same place in page space
+  PdfPunkt punkt;  // the same place in page space
 };
 
 class SeitenEbene {

@@ -113,7 +113,7 @@ std::optional<Punkt> BetrachterSteuerung::fensterPunkt(SeitenStelle stelle) cons
   return Punkt{ecke.x + s.rechteck.x + p.x, ecke.y + s.rechteck.y + p.y};
 }
 
-Rechteck BetrachterSteuerung::dokumentRechteck(int index, const PdfRect& r) const {
+Rechteck BetrachterSteuerung::dokumentRechteck(int index, const PdfRechteck& r) const {
   return seite(index) ? _kern->dokumentRechteck(index, r) : Rechteck{};
 }
 
@@ -138,7 +138,7 @@ void BetrachterSteuerung::blaettern(int richtung) const {
   if (ziel >= 0 && ziel < seitenzahl()) gehZuSeite(ziel, SeitenLage::standard, 0);
 }
 
-void BetrachterSteuerung::gehZuRechteck(int index, const PdfRect& r, SeitenLage lage, int ms) const {
+void BetrachterSteuerung::gehZuRechteck(int index, const PdfRechteck& r, SeitenLage lage, int ms) const {
   if (!bereit() || !seite(index)) return;
   const Rechteck d = _kern->dokumentRechteck(index, r);
   if (lage == SeitenLage::ganz) return _kern->gleiten(_kern->eingepasst(d, 8), ms);
@@ -160,13 +160,13 @@ void BetrachterSteuerung::gehZuZiel(const PdfDest& ziel, int ms) const {
   const PdfPagePtr s = seite(index);
   if (!bereit() || !s) return;
   const auto echte = unwrap<PdfPagePdfium>(s);
-  const PdfPoint ursprung = echte ? echte->mass.ursprung : PdfPoint{};
+  const PdfPunkt ursprung = echte ? echte->mass.ursprung : PdfPunkt{};
   const auto wert = [&](size_t i) { return i < ziel.params.size() ? ziel.params[i] : 0.0; };
   // A place that the file leaves open arrives as 0.
   const auto bei = [&](double links, double oben, double skala) {
     const SeitenAnsicht sa = _kern->seitenAnsicht(index);
-    const PdfRect ganz = sa.zuPdf(Rechteck{0, 0, sa.rechteck.b, sa.rechteck.h});
-    const PdfPoint ecke{links != 0 ? links - ursprung.x : ganz.left, oben != 0 ? oben - ursprung.y : ganz.top};
+    const PdfRechteck ganz = sa.zuPdf(Rechteck{0, 0, sa.rechteck.b, sa.rechteck.h});
+    const PdfPunkt ecke{links != 0 ? links - ursprung.x : ganz.links, oben != 0 ? oben - ursprung.y : ganz.oben};
     const Rechteck d = _kern->dokumentRechteck(index, {ecke.x, ecke.y, ecke.x, ecke.y});
     Ansicht a = _kern->fuerSeite(index, SeitenLage::oben);
     if (skala > 0) a = {skala, -d.x * skala, a.y};
@@ -185,8 +185,8 @@ void BetrachterSteuerung::gehZuZiel(const PdfDest& ziel, int ms) const {
     case PdfDestCommand::fitBV:
       return bei(wert(0), 0, hoehe() / (r.h + 16));
     case PdfDestCommand::fitR: {
-      const PdfRect teil{wert(0) - ursprung.x, wert(3) - ursprung.y, wert(2) - ursprung.x, wert(1) - ursprung.y};
-      if (!teil.isEmpty()) return gehZuRechteck(index, teil, SeitenLage::ganz, ms);
+      const PdfRechteck teil = PdfRechteck{wert(0), wert(1), wert(2), wert(3)}.verschoben(-ursprung.x, -ursprung.y);
+      if (teil.breite() > 0 && teil.hoehe() > 0) return gehZuRechteck(index, teil, SeitenLage::ganz, ms);
       return gehZuSeite(index, SeitenLage::oben, ms);
     }
     case PdfDestCommand::fit:
@@ -277,6 +277,5 @@ void BetrachterSteuerung::bilderVerwerfen() const {
   if (_kern->ziel) _kern->ziel->bilderWeg();
 }
 Abo BetrachterSteuerung::hoeren(std::function<void()> f) const { return _kern->ansichtMelder.hoeren(std::move(f)); }
-Abo BetrachterSteuerung::beiAuswahl(std::function<void()> f) const { return _kern->auswahlMelder.hoeren(std::move(f)); }
 
 }  // namespace ostrel

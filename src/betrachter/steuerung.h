@@ -22,7 +22,7 @@ struct BetrachterKern;
 
 struct SeitenStelle {
   int index = 0;
-  PdfPoint punkt;
+  PdfPunkt punkt;
 };
 
 enum class SeitenLage {
@@ -61,13 +61,13 @@ class BetrachterSteuerung {
   std::optional<SeitenStelle> stelleBei(Punkt fenster) const;  // none beside the pages
   std::optional<Punkt> dokumentPunkt(Punkt fenster) const;     // none outside the viewer and the document
   std::optional<Punkt> fensterPunkt(SeitenStelle stelle) const;
-  Rechteck dokumentRechteck(int index, const PdfRect& r) const;  // a page's rectangle in document space
+  Rechteck dokumentRechteck(int index, const PdfRechteck& r) const;  // a page's rectangle in document space
 
   // --- moving, within the document's bounds. `ms` 0: at once.
   void setzen(Ansicht ansicht, int ms = 0) const;
   void gehZuSeite(int index, SeitenLage lage = SeitenLage::standard, int ms = 200) const;
   void blaettern(int richtung) const;  // to the next (+1) or last page (−1), or row of pages; at once
-  void gehZuRechteck(int index, const PdfRect& r, SeitenLage lage = SeitenLage::mitte, int ms = 200) const;
+  void gehZuRechteck(int index, const PdfRechteck& r, SeitenLage lage = SeitenLage::mitte, int ms = 200) const;
   void gehZuZiel(const PdfDest& ziel, int ms = 200) const;
   void rollen(double dx, double dy, int ms = 0) const;  // pixels; positive shows what lies further right and down
   Ansicht ansichtFuer(const Rechteck& dokument, double rand = 0) const;  // fits this part; `rand` in pixels
@@ -103,7 +103,6 @@ class BetrachterSteuerung {
   void ebenenNeu() const;        // their controls, too
   void bilderVerwerfen() const;  // gives the memory of all page pictures back; visible pages are drawn anew
   [[nodiscard]] Abo hoeren(std::function<void()> f) const;  // position, zoom, size, layout or document changed
-  [[nodiscard]] Abo beiAuswahl(std::function<void()> f) const;
 
   const std::shared_ptr<BetrachterKern>& kern() const { return _kern; }
   bool operator==(const BetrachterSteuerung&) const = default;

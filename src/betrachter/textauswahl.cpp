@@ -7,21 +7,17 @@
 namespace ostrel {
 namespace {
 
-bool leer(const PdfRect& r) { return !(r.right > r.left) && !(r.top > r.bottom); }
-
-PdfRect vereint(const PdfRect& a, const PdfRect& b) {
-  return {std::min(a.left, b.left), std::max(a.top, b.top), std::max(a.right, b.right), std::min(a.bottom, b.bottom)};
-}
+bool leer(const PdfRechteck& r) { return !(r.rechts > r.links) && !(r.oben > r.unten); }
 
 bool umbruch(char16_t c) { return c == u'\n' || c == u'\r'; }
 
 // Lines belong together when they have about the same left edge, right edge or middle and hardly a gap between them.
-bool setztFort(const PdfRect& block, const PdfRect& zeile, const PdfRect& vorige) {
-  const double hoehe = std::max(vorige.height(), zeile.height()), spiel = 2 * hoehe;
-  const double luecke = std::max(vorige.bottom - zeile.top, zeile.bottom - vorige.top);
-  if (luecke > 1.5 * hoehe || zeile.right < block.left || zeile.left > block.right) return false;
+bool setztFort(const PdfRechteck& block, const PdfRechteck& zeile, const PdfRechteck& vorige) {
+  const double hoehe = std::max(vorige.hoehe(), zeile.hoehe()), spiel = 2 * hoehe;
+  const double luecke = std::max(vorige.unten - zeile.oben, zeile.unten - vorige.oben);
+  if (luecke > 1.5 * hoehe || zeile.rechts < block.links || zeile.links > block.rechts) return false;
   const auto nah = [&](double a, double b) { return std::abs(a - b) <= spiel; };
-  return nah(block.left, zeile.left) || nah(block.right, zeile.right) || nah(block.center().x, zeile.center().x);
+  return nah(block.links, zeile.links) || nah(block.rechts, zeile.rechts) || nah(block.mitte().x, zeile.mitte().x);
 }
 
 }  // namespace
@@ -39,11 +35,11 @@ TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t) : text(std::move(t)) 
     z.senkrecht = f && f->direction == PdfTextDirection::vrtl;
     bool erste = true;
     for (; i < laenge && !umbruch(text->fullText[i]); ++i) {
-      const PdfRect& r = text->charRects[i];
+      const PdfRechteck& r = text->charRects[i];
       if (leer(r)) continue;
       // Where a word is hyphenated, the next line follows without a break.
-      if (!erste && !z.senkrecht && (r.bottom >= z.kasten.top || r.top <= z.kasten.bottom)) break;
-      z.kasten = erste ? r : vereint(z.kasten, r);
+      if (!erste && !z.senkrecht && (r.unten >= z.kasten.oben || r.oben <= z.kasten.unten)) break;
+      z.kasten = erste ? r : z.kasten.vereint(r);
       erste = false;
     }
     z.bis = i;
@@ -53,21 +49,21 @@ TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t) : text(std::move(t)) 
     }
     zeilen.push_back(z);
     bloecke.back().bis = zeilen.size();
-    bloecke.back().kasten = vereint(bloecke.back().kasten, z.kasten);
+    bloecke.back().kasten = bloecke.back().kasten.vereint(z.kasten);
   }
 }
 
-const KartenZeile* TextKarte::zeileNahe(PdfPoint p) const {
+const KartenZeile* TextKarte::zeileNahe(PdfPunkt p) const {
   double naechster = std::numeric_limits<double>::max();
-  for (const auto& b : bloecke) naechster = std::min(naechster, b.kasten.distanceSquaredTo(p));
+  for (const auto& b : bloecke) naechster = std::min(naechster, abstand(b.kasten.naechster(p), p));
   // Blocks may overlap: then the line decides, first along the lines' own direction.
   const KartenZeile* beste = nullptr;
   double besterWert = std::numeric_limits<double>::max();
   for (const auto& b : bloecke) {
-    if (b.kasten.distanceSquaredTo(p) > naechster) continue;
+    if (abstand(b.kasten.naechster(p), p) > naechster) continue;
     for (size_t i = b.von; i < b.bis; ++i) {
-      const PdfRect& k = zeilen[i].kasten;
-      double dx = std::max({0.0, k.left - p.x, p.x - k.right}), dy = std::max({0.0, k.bottom - p.y, p.y - k.top});
+      const PdfRechteck& k = zeilen[i].kasten;
+      double dx = std::max({0.0, k.links - p.x, p.x - k.rechts}), dy = std::max({0.0, k.unten - p.y, p.y - k.oben});
       if (zeilen[i].senkrecht) std::swap(dx, dy);
       const double wert = dy * 1000 + dx;
       if (wert >= besterWert) continue;
@@ -78,14 +74,14 @@ const KartenZeile* TextKarte::zeileNahe(PdfPoint p) const {
   return beste;
 }
 
-int TextKarte::zeichenNahe(const KartenZeile& z, PdfPoint p) const {
+int TextKarte::zeichenNahe(const KartenZeile& z, PdfPunkt p) const {
   int bestes = z.von;
   double weite = std::numeric_limits<double>::max();
   for (int i = z.von; i < z.bis; ++i) {
-    const PdfRect& r = text->charRects[i];
+    const PdfRechteck& r = text->charRects[i];
     if (leer(r)) continue;
     const double d =
-        z.senkrecht ? std::max({0.0, r.bottom - p.y, p.y - r.top}) : std::max({0.0, r.left - p.x, p.x - r.right});
+        z.senkrecht ? std::max({0.0, r.unten - p.y, p.y - r.oben}) : std::max({0.0, r.links - p.x, p.x - r.rechts});
     if (d >= weite) continue;
     weite = d;
     bestes = i;
@@ -93,14 +89,14 @@ int TextKarte::zeichenNahe(const KartenZeile& z, PdfPoint p) const {
   return bestes;
 }
 
-int TextKarte::stelleBei(PdfPoint p) const {
+int TextKarte::stelleBei(PdfPunkt p) const {
   const KartenZeile* z = zeileNahe(p);
   if (!z) return 0;
   int i = zeichenNahe(*z, p);
-  const PdfRect& r = text->charRects[i];
+  const PdfRechteck& r = text->charRects[i];
   const auto* f = text->getFragmentForTextIndex(i);
   const bool rueckwaerts = f && f->direction == PdfTextDirection::rtl;
-  const bool dahinter = z->senkrecht ? p.y < r.center().y : (p.x > r.center().x) != rueckwaerts;
+  const bool dahinter = z->senkrecht ? p.y < r.mitte().y : (p.x > r.mitte().x) != rueckwaerts;
   if (dahinter) ++i;
   // Never between the two halves of one character.
   const auto& t = text->fullText;
@@ -108,31 +104,31 @@ int TextKarte::stelleBei(PdfPoint p) const {
   return i;
 }
 
-bool TextKarte::textBei(PdfPoint p, double spiel) const {
+bool TextKarte::textBei(PdfPunkt p, double spiel) const {
   return std::any_of(zeilen.begin(), zeilen.end(),
-                     [&](const KartenZeile& z) { return z.kasten.distanceSquaredTo(p) <= spiel * spiel; });
+                     [&](const KartenZeile& z) { return abstand(z.kasten.naechster(p), p) <= spiel; });
 }
 
-std::pair<int, int> TextKarte::wortBei(PdfPoint p) const {
+std::pair<int, int> TextKarte::wortBei(PdfPunkt p) const {
   const KartenZeile* z = zeileNahe(p);
   if (!z) return {0, 0};
   const auto* f = text->getFragmentForTextIndex(zeichenNahe(*z, p));
   return f ? std::pair{f->index, f->end()} : std::pair{z->von, z->bis};
 }
 
-std::pair<int, int> TextKarte::zeileBei(PdfPoint p) const {
+std::pair<int, int> TextKarte::zeileBei(PdfPunkt p) const {
   const KartenZeile* z = zeileNahe(p);
   return z ? std::pair{z->von, z->bis} : std::pair{0, 0};
 }
 
-std::vector<PdfRect> TextKarte::kaesten(int von, int bis) const {
-  std::vector<PdfRect> aus;
+std::vector<PdfRechteck> TextKarte::kaesten(int von, int bis) const {
+  std::vector<PdfRechteck> aus;
   for (const auto& z : zeilen) {
-    PdfRect teil;
+    PdfRechteck teil;
     bool erste = true;
     for (int i = std::max(von, z.von); i < std::min(bis, z.bis); ++i) {
       if (leer(text->charRects[i])) continue;
-      teil = erste ? text->charRects[i] : vereint(teil, text->charRects[i]);
+      teil = erste ? text->charRects[i] : teil.vereint(text->charRects[i]);
       erste = false;
     }
     if (!erste) aus.push_back(teil);

@@ -11,31 +11,31 @@ namespace ostrel {
 
 struct KartenZeile {
   int von = 0, bis = 0;  // characters, without the line break
-  PdfRect kasten;
+  PdfRechteck kasten;
   bool senkrecht = false;
 };
 struct KartenBlock {        // lines below each other: a column, a paragraph
   size_t von = 0, bis = 0;  // lines
-  PdfRect kasten;
+  PdfRechteck kasten;
 };
 
 struct TextKarte {
   explicit TextKarte(std::shared_ptr<const PdfPageText> text);
 
   // The place between characters that is meant by a pointer here; it never jumps into a neighbouring column.
-  int stelleBei(PdfPoint p) const;
-  bool textBei(PdfPoint p, double spiel) const;  // `spiel`: points around the lines that still count
-  std::pair<int, int> wortBei(PdfPoint p) const;
-  std::pair<int, int> zeileBei(PdfPoint p) const;
-  std::vector<PdfRect> kaesten(int von, int bis) const;  // one for each part of a line
+  int stelleBei(PdfPunkt p) const;
+  bool textBei(PdfPunkt p, double spiel) const;  // `spiel`: points around the lines that still count
+  std::pair<int, int> wortBei(PdfPunkt p) const;
+  std::pair<int, int> zeileBei(PdfPunkt p) const;
+  std::vector<PdfRechteck> kaesten(int von, int bis) const;  // one for each part of a line
 
   const std::shared_ptr<const PdfPageText> text;
   std::vector<KartenZeile> zeilen;
   std::vector<KartenBlock> bloecke;
 
  private:
-  const KartenZeile* zeileNahe(PdfPoint p) const;
-  int zeichenNahe(const KartenZeile& z, PdfPoint p) const;
+  const KartenZeile* zeileNahe(PdfPunkt p) const;
+  int zeichenNahe(const KartenZeile& z, PdfPunkt p) const;
 };
 
 }  // namespace ostrel

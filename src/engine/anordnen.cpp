@@ -174,7 +174,6 @@ Aufgabe<> PdfDocument::listeErneuern(std::vector<PdfPagePtr> liste) {
   for (const Seitenmass& s : co_await messenInPortionen(std::move(fehlende)))
     seiten[s.index] = gemesseneSeite(s, seiten);
   _pages = std::move(seiten);
-  _seitenMitAnnots.reset();
   allesGemessen();
 }
 

@@ -190,9 +190,4 @@ void PdfDocument::schriftenMelden(const std::vector<PdfFontQuery>& fehlende) {
   if (fehlendeSchrift) std::ranges::for_each(fehlende, fehlendeSchrift);
 }
 
-Aufgabe<std::vector<PdfOutlineNode>> PdfDocument::loadOutline() {
-  if (isDisposed()) co_return std::vector<PdfOutlineNode>{};
-  co_return co_await useNativeDocumentHandle(outlineLesen);
-}
-
 }  // namespace ostrel

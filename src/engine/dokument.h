@@ -1,4 +1,4 @@
-// A document that PDFium has open: its pages, events, outline, and the way to its native handle. Hold it by shared_ptr;
+// A document that PDFium has open: its pages, events, and the way to its native handle. Hold it by shared_ptr;
 // `dispose` closes it once the jobs that use it have ended, and so does letting go of the last pointer.
 #pragma once
 #include <atomic>
@@ -74,7 +74,7 @@ struct PdfDocumentUse {
 
 // A page's visible box in the file's coordinates, and its clockwise quarter turns.
 struct PdfSeitenkasten {
-  PdfRect box;  // empty: not known
+  PdfRechteck box;  // empty: not known
   PdfPageRotation rotation = PdfPageRotation::none;
 };
 
@@ -98,8 +98,6 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   std::optional<uint32_t> hintergrundFarbe;  // background of all renders, whatever the caller passes
 
   const std::optional<PdfPermissions>& permissions() const { return _permissions; }  // nothing without encryption
-  // Indices (from 0) of the pages with annotations other than plain links; nothing while that is not known of all.
-  const std::optional<std::set<int>>& seitenMitAnnots() const { return _seitenMitAnnots; }
 
   bool isDisposed() const { return !_offen; }
   Aufgabe<> dispose();  // begins at once; the answer waits until everything is closed
@@ -132,10 +130,6 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   // What another reader of the file says of all its pages. Where PDFium agrees about the size, a placeholder counts as
   // measured: PDFium itself measures a page by parsing its content.
   Aufgabe<> kaestenVorgeben(std::vector<PdfSeitenkasten> kaesten);
-  // Measures these pages (from 1) and those that the native document gained.
-  Aufgabe<> reloadPages(std::vector<int> pageNumbersToReload);
-
-  Aufgabe<std::vector<PdfOutlineNode>> loadOutline();
 
  private:
   friend class PdfPagePdfium;
@@ -167,7 +161,6 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   std::vector<PdfPagePtr> _pages;
   int _bekannteSeiten = 0;  // pages of the native document that the list was made for
   std::optional<PdfPermissions> _permissions;
-  std::optional<std::set<int>> _seitenMitAnnots;
   bool _fertigGemeldet = false;
   std::vector<std::weak_ptr<Hoerer>> _hoerer;
   std::vector<PdfDocumentEvent> _letzteEreignisse;

@@ -6,7 +6,6 @@ using namespace ostrel;
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* daten, size_t laenge) {
   try {
     const auto dokument = abwarten(PdfDocument::openData(Bytes(std::vector<uint8_t>(daten, daten + laenge))));
-    abwarten(dokument->loadOutline());
     for (size_t i = 0; i < std::min<size_t>(dokument->pages().size(), 3); ++i) {
       const PdfPagePtr& seite = dokument->pages()[i];
       abwarten(seite->loadLinks());

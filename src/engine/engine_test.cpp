@@ -89,7 +89,6 @@ TEST(Dokument, SchliesstErstWennNichtsMehrLaeuft) {
   abwarten(std::move(ende));
   EXPECT_EQ(gelesen, 2);
   abwarten(d->dispose());
-  EXPECT_TRUE(abwarten(d->loadOutline()).empty());
   EXPECT_FALSE(abwarten(d->pages()[0]->render(klein())));
   EXPECT_FALSE(abwarten(d->pages()[0]->loadText()));
 }
@@ -117,15 +116,8 @@ TEST(Dokument, SeitenkaestenWerdenGeerbt) {
   EXPECT_EQ(s->height(), 200);
   EXPECT_EQ(s->rotation(), PdfPageRotation::clockwise90);
   const auto roh = abwarten(s->loadText());
-  EXPECT_NEAR(roh->charRects.at(0).left, 10, 1);
-  EXPECT_NEAR(roh->charRects.at(0).bottom, 20, 1);
-}
-
-TEST(Dokument, MerktSichSeitenMitAnmerkungen) {
-  const Testseite link{"", "/MediaBox [0 0 9 9] /Annots [<< /Type /Annot /Subtype /Link /Rect [0 0 5 5] >>]"};
-  const Testseite notiz{"", "/MediaBox [0 0 9 9] /Annots [<< /Type /Annot /Subtype /Text /Rect [0 0 5 5] >>]"};
-  const Testseite eigene{"", "/MediaBox [0 0 9 9] /Annots [<< /Subtype /Link /Rect [0 0 5 5] /OstrelDaten (x) >>]"};
-  EXPECT_EQ(oeffnen(testPdf({link, notiz, eigene}))->seitenMitAnnots(), (std::set{1, 2}));
+  EXPECT_NEAR(roh->charRects.at(0).links, 10, 1);
+  EXPECT_NEAR(roh->charRects.at(0).unten, 20, 1);
 }
 
 TEST(Seitenliste, NeuesDokumentAusFremdenSeiten) {
@@ -317,19 +309,6 @@ TEST(Zeichnen, StandardschriftenBehaltenIhreMasse) {
   }
 }
 
-TEST(Verweise, GliederungDieSichBeisstEndet) {
-  const Dokument d =
-      oeffnen(testPdf({{""}},
-                      {"<< /First 7 0 R /Last 8 0 R >>",
-                       "<< /Title (Eins) /Parent 6 0 R /Next 8 0 R /First 6 0 R /Dest [4 0 R /FitH 700] >>",
-                       "<< /Title <FEFF00DC> /Parent 6 0 R /Next 7 0 R >>"},
-                      "/Outlines 6 0 R"));
-  const auto gliederung = abwarten(d->loadOutline());
-  ASSERT_GE(gliederung.size(), 1u);
-  EXPECT_EQ(gliederung[0].title, "Eins");
-  EXPECT_EQ(gliederung[0].dest, (PdfDest{1, PdfDestCommand::fitH, {700}}));
-}
-
 TEST(Verweise, LinksUndAnmerkungstexte) {
   const Testseite seite{
       "BT /F1 12 Tf 20 100 Td (www.example.org) Tj ET",
@@ -342,7 +321,7 @@ TEST(Verweise, LinksUndAnmerkungstexte) {
   const auto links = abwarten(d->pages()[0]->loadLinks());
   ASSERT_EQ(links.size(), 4u);
   EXPECT_EQ(links[0].url, "https://example.org/a b");
-  EXPECT_EQ(links[0].rects.at(0), (PdfRect{10, 40, 30, 10}));
+  EXPECT_EQ(links[0].rects.at(0), (PdfRechteck{10, 10, 30, 40}));
   EXPECT_EQ(links[1].dest, (PdfDest{1, PdfDestCommand::fit, {}}));
   EXPECT_EQ(links[2].annotation->content, "Hallo");
   EXPECT_EQ(links[3].url, "http://www.example.org");

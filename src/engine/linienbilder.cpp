@@ -68,8 +68,10 @@ std::string weg(const Punkte& punkte) {
   return aus;
 }
 
-// `/GS` holds the opacity.
-void malen(FPDF_ANNOTATION a, const std::string& inhalt) { FPDFAnnot_SetAP(a, 0, zuUtf16("/GS gs " + inhalt).c_str()); }
+void malen(FPDF_ANNOTATION a, const std::string& inhalt) {
+  const std::string deckkraft = FPDFAnnot_HasKey(a, "CA") ? "/GS gs " : "";  // PDFium adds this state only then
+  FPDFAnnot_SetAP(a, 0, zuUtf16(deckkraft + inhalt).c_str());
+}
 
 void linieMalen(FPDF_ANNOTATION a, bool geschlossen) {
   const Punkte punkte = punkteVon(a);

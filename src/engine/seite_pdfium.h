@@ -11,7 +11,7 @@ class PdfPagePdfium final : public PdfPage {
   struct Mass {
     double width = 612, height = 792;  // as displayed
     PdfPageRotation rotation = PdfPageRotation::none;
-    PdfPoint ursprung;  // lower left corner of the page's bounding box
+    PdfPunkt ursprung;  // lower left corner of the page's bounding box
   };
 
   PdfPagePdfium(std::weak_ptr<const PdfDocument> dokument, int pageNumber, const Mass& mass, bool isLoaded)

@@ -22,15 +22,6 @@ int msSeit(Uhr::time_point anfang) {
   return int(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
 }
 
-// Links are drawn by nobody and read on their own; only those that carry our own data count as annotations.
-bool hatAnmerkungen(FPDF_PAGE seite) {
-  for (int i = 0, n = FPDFPage_GetAnnotCount(seite); i < n; ++i) {
-    const AnmerkungsGriff a(FPDFPage_GetAnnot(seite, i));
-    if (!a || FPDFAnnot_GetSubtype(a.get()) != FPDF_ANNOT_LINK || FPDFAnnot_HasKey(a.get(), "OstrelDaten")) return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 Seitenmass seiteMessen(FPDF_PAGE seite, int index) {
@@ -42,7 +33,6 @@ Seitenmass seiteMessen(FPDF_PAGE seite, int index) {
             FPDF_GetPageHeightF(seite),
             PdfPageRotation(std::max(0, FPDFPage_GetRotation(seite)) % 4),
             {kasten.left, kasten.bottom}};
-  m.anmerkungen = hatAnmerkungen(seite);
   return m;
 }
 
@@ -117,13 +107,9 @@ Aufgabe<> PdfDocument::alleSeitenMessen() {
   std::vector<int> indizes(_bekannteSeiten);
   std::iota(indizes.begin(), indizes.end(), 0);
   std::vector<PdfPagePtr> seiten;
-  std::set<int> mitAnnots;
-  for (const Seitenmass& s : co_await messenInPortionen(std::move(indizes))) {
+  for (const Seitenmass& s : co_await messenInPortionen(std::move(indizes)))
     seiten.push_back(gemesseneSeite(s, seiten));
-    if (s.anmerkungen) mitAnnots.insert(s.index);
-  }
   _pages = std::move(seiten);
-  _seitenMitAnnots = std::move(mitAnnots);
 }
 
 // The start page, then its neighbours outwards.
@@ -160,7 +146,6 @@ Aufgabe<> PdfDocument::loadPagesProgressively(PageLoadProgress onPageLoadProgres
       offene.erase(offene.begin(), offene.begin() + (m.seiten.empty() ? portion : m.seiten.size()));
     }
 
-    _seitenMitAnnots.reset();
     std::vector<PdfPagePtr> seiten = mitPlatzhaltern(_pages, gesamt);
     for (const auto& [index, mass] : gemessen)
       if (index < gesamt && !seiten[index]->isLoaded()) seiten[index] = gemesseneSeite(mass, seiten);
@@ -184,43 +169,12 @@ Aufgabe<> PdfDocument::kaestenVorgeben(std::vector<PdfSeitenkasten> kaesten) {
   for (size_t i = 0; i < seiten.size() && i < groessen.size(); ++i) {
     const auto& [box, rotation] = kaesten[i];
     const bool quer = int(rotation) % 2 == 1;
-    const double breite = quer ? box.height() : box.width(), hoehe = quer ? box.width() : box.height();
+    const double breite = quer ? box.hoehe() : box.breite(), hoehe = quer ? box.breite() : box.hoehe();
     const auto [b, h] = groessen[i];
-    if (seiten[i]->isLoaded() || box.isEmpty() || std::abs(b - breite) > 0.01 || std::abs(h - hoehe) > 0.01) continue;
-    const PdfPagePdfium::Mass mass{b, h, rotation, {float(box.left), float(box.bottom)}};
+    if (seiten[i]->isLoaded() || box.leer() || std::abs(b - breite) > 0.01 || std::abs(h - hoehe) > 0.01) continue;
+    const PdfPagePdfium::Mass mass{b, h, rotation, {float(box.links), float(box.unten)}};
     seiten[i] = std::make_shared<PdfPagePdfium>(weak_from_this(), int(i) + 1, mass, true);
   }
-  setPages(std::move(seiten));
-}
-
-Aufgabe<> PdfDocument::reloadPages(std::vector<int> pageNumbersToReload) {
-  const int bisher = _bekannteSeiten;
-  const Messung m = co_await useNativeDocumentHandle(
-      [nummern = std::set(pageNumbersToReload.begin(), pageNumbersToReload.end()), bisher](FPDF_DOCUMENT d) {
-        const int gesamt = FPDF_GetPageCount(d);
-        std::vector<int> indizes;
-        for (const int nummer : nummern) {
-          if (nummer < 1 || nummer > gesamt)
-            throw std::out_of_range("Page number is outside the document: " + std::to_string(nummer));
-          if (nummer <= bisher) indizes.push_back(nummer - 1);
-        }
-        if (gesamt < bisher) throw ZustandFehler("The document has lost pages.");
-        for (int i = bisher; i < gesamt; ++i) indizes.push_back(i);
-        return seitenMessen(d, indizes);
-      },
-      BackgroundWorkerPriority::high);
-
-  std::vector<PdfPagePtr> seiten = _pages;
-  for (const Seitenmass& s : m.seiten) {
-    if (_seitenMitAnnots && s.anmerkungen) _seitenMitAnnots->insert(s.index);
-    if (_seitenMitAnnots && !s.anmerkungen) _seitenMitAnnots->erase(s.index);
-    const PdfPagePtr neu = gemesseneSeite(s, seiten);
-    if (s.index < int(seiten.size()))
-      seiten[s.index] = neu;
-    else
-      seiten.push_back(neu);
-  }
-  _bekannteSeiten = m.gesamt;
   setPages(std::move(seiten));
 }
 

@@ -10,7 +10,6 @@ namespace ostrel {
 struct Seitenmass {
   int index = 0;
   PdfPagePdfium::Mass mass;  // width and height are 0 for a page that PDFium cannot load
-  bool anmerkungen = false;  // anything but plain links
 };
 
 struct Messung {

@@ -10,17 +10,17 @@
 
 namespace ostrel {
 
-PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPoint ursprung) {
+PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung) {
   PdfPageRawText aus;
   const TextseitenGriff text(seite ? FPDFText_LoadPage(seite) : nullptr);
   const int anzahl = text ? std::max(0, FPDFText_CountChars(text.get())) : 0;
   aus.fullText.reserve(anzahl);
   aus.charRects.reserve(anzahl);
   for (int i = 0; i < anzahl; ++i) {
-    PdfRect r;
-    FPDFText_GetCharBox(text.get(), i, &r.left, &r.right, &r.bottom, &r.top);
-    PdfRect kasten{r.left - ursprung.x, r.top - ursprung.y, r.right - ursprung.x, r.bottom - ursprung.y};
-    if (!std::isfinite(kasten.width() + kasten.height())) kasten = {};  // damaged matrices lead there
+    PdfRechteck r;
+    FPDFText_GetCharBox(text.get(), i, &r.links, &r.rechts, &r.unten, &r.oben);
+    PdfRechteck kasten = r.verschoben(-ursprung.x, -ursprung.y);
+    if (!std::isfinite(kasten.breite() + kasten.hoehe())) kasten = {};  // damaged matrices lead there
     const char32_t zeichen = FPDFText_GetUnicode(text.get(), i);
     if (zeichen <= 0xFFFF)
       aus.fullText += char16_t(zeichen);
@@ -44,7 +44,7 @@ std::u16string_view PdfPageText::text(const PdfPageTextFragment& f) const {
   return std::u16string_view(fullText).substr(f.index, f.length);
 }
 
-std::span<const PdfRect> PdfPageText::rects(const PdfPageTextFragment& f) const {
+std::span<const PdfRechteck> PdfPageText::rects(const PdfPageTextFragment& f) const {
   return std::span(charRects).subspan(f.index, f.length);
 }
 
@@ -59,15 +59,6 @@ int PdfPageText::getFragmentIndexForTextIndex(int position) const {
 const PdfPageTextFragment* PdfPageText::getFragmentForTextIndex(int position) const {
   const int i = getFragmentIndexForTextIndex(position);
   return i >= 0 && i < int(fragments.size()) ? &fragments[i] : nullptr;
-}
-
-PdfPageTextRange PdfPageText::getRangeFromAB(int a, int b) const {
-  const auto [von, bis] = std::minmax(a, b);
-  const int laenge = int(fullText.size());
-  if (von < 0 || bis > laenge)
-    throw std::out_of_range("Indices out of range: " + std::to_string(von) + ", " + std::to_string(bis) +
-                            " for fullText length " + std::to_string(laenge) + ".");
-  return {shared_from_this(), von, std::min(bis + 1, laenge)};
 }
 
 std::vector<PdfPageTextRange> PdfPageText::allMatches(std::u16string_view gesucht, bool caseInsensitive) const {
@@ -96,7 +87,7 @@ std::u16string_view PdfPageTextRange::text() const {
   return std::u16string_view(pageText->fullText).substr(start, end - start);
 }
 
-PdfRect PdfPageTextRange::bounds() const {
+PdfRechteck PdfPageTextRange::bounds() const {
   return boundingRect(std::span(pageText->charRects).subspan(start, end - start));
 }
 

@@ -17,14 +17,14 @@ class Muster;
 // As PDFium reports it.
 struct PdfPageRawText {
   std::u16string fullText;
-  std::vector<PdfRect> charRects;
+  std::vector<PdfRechteck> charRects;
   bool operator==(const PdfPageRawText&) const = default;
 };
 
 // A word, a blank or a line break. Together the fragments cover the text without gaps.
 struct PdfPageTextFragment {
   int index = 0, length = 0;
-  PdfRect bounds;
+  PdfRechteck bounds;
   PdfTextDirection direction = PdfTextDirection::unknown;
   int end() const { return index + length; }
   bool operator==(const PdfPageTextFragment&) const = default;
@@ -36,16 +36,15 @@ struct PdfPageTextRange;
 struct PdfPageText : std::enable_shared_from_this<PdfPageText> {
   int pageNumber = 0;
   std::u16string fullText;
-  std::vector<PdfRect> charRects;
+  std::vector<PdfRechteck> charRects;
   std::vector<PdfPageTextFragment> fragments;
 
   std::u16string_view text(const PdfPageTextFragment& f) const;
-  std::span<const PdfRect> rects(const PdfPageTextFragment& f) const;
+  std::span<const PdfRechteck> rects(const PdfPageTextFragment& f) const;
 
   // −1 when the position lies in no fragment; the number of fragments at the end of the text.
   int getFragmentIndexForTextIndex(int position) const;
   const PdfPageTextFragment* getFragmentForTextIndex(int position) const;  // null when there is none
-  PdfPageTextRange getRangeFromAB(int a, int b) const;                     // both included, in either order
 
   std::vector<PdfPageTextRange> allMatches(std::u16string_view text, bool caseInsensitive) const;
   std::vector<PdfPageTextRange> allMatches(const Muster& pattern) const;
@@ -56,7 +55,7 @@ struct PdfPageText : std::enable_shared_from_this<PdfPageText> {
 struct PdfTextFragmentBoundingRect {
   PdfPageTextFragment fragment;
   int startInFragment = 0, endInFragment = 0;
-  PdfRect bounds;
+  PdfRechteck bounds;
 };
 
 struct PdfPageTextRange {
@@ -64,7 +63,7 @@ struct PdfPageTextRange {
   int start = 0, end = 0;  // `end` is excluded
 
   std::u16string_view text() const;
-  PdfRect bounds() const;
+  PdfRechteck bounds() const;
   std::vector<PdfTextFragmentBoundingRect> enumerateFragmentBoundingRects() const;
   bool operator==(const PdfPageTextRange& a) const;
 };
@@ -77,6 +76,6 @@ std::shared_ptr<const PdfPageText> seitentextAufbauen(const PdfPageRawText& roh,
 void inLesefolge(PdfPageRawText& roh, bool gedreht);
 
 // For the worker. `ursprung` is the lower left corner of the page's bounding box, which becomes the origin.
-PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPoint ursprung);
+PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung);
 
 }  // namespace ostrel

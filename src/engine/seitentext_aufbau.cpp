@@ -35,9 +35,9 @@ PdfPageRawText spaltenVerbunden(const PdfPageRawText& roh) {
     const bool einzeln = danach && umbruch->von - zuletzt == 1 && danach->von - umbruch->bis == 1;
     bool darunter = false;
     if (einzeln) {
-      const PdfRect &oben = roh.charRects[zuletzt], &unten = roh.charRects[umbruch->bis];
-      const double mitte = unten.center().x;
-      darunter = oben.left < mitte && mitte < oben.right && unten.top < oben.top;
+      const PdfRechteck &oben = roh.charRects[zuletzt], &unten = roh.charRects[umbruch->bis];
+      const double mitte = unten.mitte().x;
+      darunter = oben.links < mitte && mitte < oben.rechts && unten.oben < oben.oben;
     }
     anhaengen(zuletzt, darunter ? umbruch->von : umbruch->bis);
     zuletzt = umbruch->bis;
@@ -52,13 +52,13 @@ bool leerraum(char16_t c) {
          c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F || c == 0x3000 || c == 0xFEFF;
 }
 
-PdfTextDirection richtungVon(PdfPoint v) {
+PdfTextDirection richtungVon(PdfPunkt v) {
   if (std::abs(v.x) > std::abs(v.y)) return v.x > 0 ? PdfTextDirection::ltr : PdfTextDirection::rtl;
   return PdfTextDirection::vrtl;
 }
 
 // In radians; NaN for a vector without length, which then never counts as a turn.
-double winkel(PdfPoint u, PdfPoint v) {
+double winkel(PdfPunkt u, PdfPunkt v) {
   if (u == v) return 0;
   return std::acos(std::clamp((u.x * v.x + u.y * v.y) / (std::hypot(u.x, u.y) * std::hypot(v.x, v.y)), -1.0, 1.0));
 }
@@ -90,25 +90,25 @@ class Aufbau {
     auto abschnitte = abschnitteVon(von, bis);
     if (abschnitte.size() < 2) abschnitte = {{zeilenrichtung(von, bis), von, bis}};
     for (const Abschnitt& a : abschnitte) {
-      const PdfRect kasten = zeilenkasten(a);
+      const PdfRechteck kasten = zeilenkasten(a);
       woerter(a, kasten);
       if (a.bis == bis && umbruchBis) umbruch(a, kasten);
     }
   }
 
   // Blanks that PDFium puts into gaps lie anywhere near the line.
-  PdfRect zeilenkasten(const Abschnitt& a) const {
-    std::vector<PdfRect> sichtbare;
+  PdfRechteck zeilenkasten(const Abschnitt& a) const {
+    std::vector<PdfRechteck> sichtbare;
     for (int i = a.von; i < a.bis; ++i)
-      if (_kaesten[i].width() > 0 || _kaesten[i].height() > 0) sichtbare.push_back(_kaesten[i]);
+      if (_kaesten[i].breite() > 0 || _kaesten[i].hoehe() > 0) sichtbare.push_back(_kaesten[i]);
     return sichtbare.empty() ? boundingRect(std::span(_kaesten).subspan(a.von, a.bis - a.von))
                              : boundingRect(sichtbare);
   }
 
   void leerzeile() {
     if (_ziel.charRects.empty()) return;
-    PdfRect kante = _ziel.charRects.back();
-    kante.right = kante.left;
+    PdfRechteck kante = _ziel.charRects.back();
+    kante.rechts = kante.links;
     _ziel.charRects.push_back(kante);
     _ziel.fullText += u'\n';
     stueck(PdfTextDirection::unknown, 1);
@@ -116,22 +116,22 @@ class Aufbau {
 
   PdfTextDirection zeilenrichtung(int von, int bis) const {
     if (bis - von < 2) return PdfTextDirection::unknown;
-    return richtungVon(_kaesten[von].center().differenceTo(_kaesten[bis - 1].center()));
+    return richtungVon(_kaesten[bis - 1].mitte() - _kaesten[von].mitte());
   }
 
   // From the centre of this character to that of the next one; `sonst` when that has no box.
-  PdfPoint schritt(int i, PdfPoint sonst) const {
-    if (i + 1 >= int(_kaesten.size()) || _kaesten[i + 1].isEmpty()) return sonst;
-    return _kaesten[i].center().differenceTo(_kaesten[i + 1].center());
+  PdfPunkt schritt(int i, PdfPunkt sonst) const {
+    if (i + 1 >= int(_kaesten.size()) || _kaesten[i + 1].leer()) return sonst;
+    return _kaesten[i + 1].mitte() - _kaesten[i].mitte();
   }
 
   // Splits a line where it turns by more than about a right angle.
   std::vector<Abschnitt> abschnitteVon(int von, int bis) const {
     std::vector<Abschnitt> aus;
-    PdfPoint summe = schritt(von, {1, 0});
+    PdfPunkt summe = schritt(von, {1, 0});
     int a = von;
     for (int i = von + 1; i < bis - 1;) {
-      const PdfPoint v = schritt(i, summe);
+      const PdfPunkt v = schritt(i, summe);
       if (winkel(summe, v) > 1.5) {
         aus.push_back({richtungVon(summe), a, i + 1});
         a = i + 1;
@@ -147,7 +147,7 @@ class Aufbau {
     return aus;
   }
 
-  void woerter(const Abschnitt& a, const PdfRect& zeile) {
+  void woerter(const Abschnitt& a, const PdfRechteck& zeile) {
     for (int i = a.von; i < a.bis;) {
       const bool leer = leerraum(_text[i]);
       int j = i + 1;
@@ -157,13 +157,13 @@ class Aufbau {
     }
   }
 
-  void wort(int von, int bis, PdfTextDirection richtung, const PdfRect& zeile) {
+  void wort(int von, int bis, PdfTextDirection richtung, const PdfRechteck& zeile) {
     for (int i = von; i < bis; ++i) {
-      PdfRect r = _kaesten[i];
+      PdfRechteck r = _kaesten[i];
       if (richtung == PdfTextDirection::vrtl)
-        r.left = zeile.left, r.right = zeile.right;
+        r.links = zeile.links, r.rechts = zeile.rechts;
       else
-        r.top = zeile.top, r.bottom = zeile.bottom;
+        r.oben = zeile.oben, r.unten = zeile.unten;
       _ziel.charRects.push_back(r);
     }
     _ziel.fullText.append(_text, von, bis - von);
@@ -171,22 +171,22 @@ class Aufbau {
   }
 
   // One blank for the whole run; none at the very start and the very end of the text.
-  void leerzeichen(int von, int bis, PdfTextDirection richtung, const PdfRect& zeile) {
+  void leerzeichen(int von, int bis, PdfTextDirection richtung, const PdfRechteck& zeile) {
     if (von == 0 || bis >= int(_kaesten.size())) return;
-    const PdfRect &vor = _kaesten[von - 1], &nach = _kaesten[bis];
+    const PdfRechteck &vor = _kaesten[von - 1], &nach = _kaesten[bis];
     const bool sichtbar = std::any_of(_kaesten.begin() + von, _kaesten.begin() + bis,
-                                      [](const PdfRect& r) { return r.width() > 0 || r.height() > 0; });
+                                      [](const PdfRechteck& r) { return r.breite() > 0 || r.hoehe() > 0; });
     const double hoechstens = sichtbar ? 1.5 : 0.25;  // of the line's height
-    PdfRect r = zeile;
+    PdfRechteck r = zeile;
     if (richtung == PdfTextDirection::rtl) {
-      r.right = std::max(vor.left, nach.right);
-      r.left = std::max(nach.right, r.right - zeile.height() * hoechstens);
+      r.rechts = std::max(vor.links, nach.rechts);
+      r.links = std::max(nach.rechts, r.rechts - zeile.hoehe() * hoechstens);
     } else if (richtung == PdfTextDirection::vrtl) {
-      r.top = vor.bottom;
-      r.bottom = std::max(std::min(vor.bottom, nach.top), vor.bottom - zeile.width() * hoechstens);
+      r.oben = vor.unten;
+      r.unten = std::max(std::min(vor.unten, nach.oben), vor.unten - zeile.breite() * hoechstens);
     } else {
-      r.left = vor.right;
-      r.right = std::min(std::max(vor.right, nach.left), vor.right + zeile.height() * hoechstens);
+      r.links = vor.rechts;
+      r.rechts = std::min(std::max(vor.rechts, nach.links), vor.rechts + zeile.hoehe() * hoechstens);
     }
     _ziel.charRects.push_back(r);
     _ziel.fullText += u' ';
@@ -194,14 +194,14 @@ class Aufbau {
   }
 
   // A box without width on the edge where the line ends.
-  void umbruch(const Abschnitt& a, const PdfRect& zeile) {
-    PdfRect kante = zeile;
+  void umbruch(const Abschnitt& a, const PdfRechteck& zeile) {
+    PdfRechteck kante = zeile;
     if (a.richtung == PdfTextDirection::rtl)
-      kante.right = zeile.left;
+      kante.rechts = zeile.links;
     else if (a.richtung == PdfTextDirection::vrtl)
-      kante.top = zeile.bottom;
+      kante.oben = zeile.unten;
     else
-      kante.left = zeile.right;
+      kante.links = zeile.rechts;
     _ziel.charRects.push_back(kante);
     _ziel.fullText += u'\n';
     stueck(a.richtung, 1);
@@ -213,7 +213,7 @@ class Aufbau {
   }
 
   const std::u16string& _text;
-  const std::vector<PdfRect>& _kaesten;
+  const std::vector<PdfRechteck>& _kaesten;
   PdfPageText& _ziel;
 };
 

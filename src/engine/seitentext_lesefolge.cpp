@@ -11,7 +11,7 @@ namespace {
 
 struct Zeile {
   int von = 0, bis = 0;  // without its break
-  PdfPoint mitte{}, anfang{}, richtung{};
+  PdfPunkt mitte{}, anfang{}, richtung{};
   double hoehe = 0;
   bool umgekehrt = false;  // stands above the one before it, although both begin side by side
 };
@@ -41,7 +41,7 @@ class Lesefolge {
       i = bis;
     }
     std::u16string text;
-    std::vector<PdfRect> kaesten;
+    std::vector<PdfRechteck> kaesten;
     const auto dazu = [&](int von, int bis) {
       text.append(_text, size_t(von), size_t(bis - von));
       kaesten.insert(kaesten.end(), _kaesten.begin() + von, _kaesten.begin() + bis);
@@ -77,25 +77,25 @@ class Lesefolge {
   }
 
   void messen(Zeile& z) const {
-    const PdfRect *erster = nullptr, *letzter = nullptr;
+    const PdfRechteck *erster = nullptr, *letzter = nullptr;
     for (int i = z.von; i < z.bis; ++i)
-      if (const PdfRect& r = _kaesten[size_t(i)]; r.width() > 0 && r.height() > 0) {
+      if (const PdfRechteck& r = _kaesten[size_t(i)]; r.breite() > 0 && r.hoehe() > 0) {
         if (!erster) erster = &r;
         letzter = &r;
       }
     if (!erster || erster == letzter) return;
-    const PdfPoint v = erster->center().differenceTo(letzter->center());
+    const PdfPunkt v = letzter->mitte() - erster->mitte();
     z.richtung =
-        std::fabs(v.x) > std::fabs(v.y) ? PdfPoint{v.x > 0 ? 1.0 : -1.0, 0} : PdfPoint{0, v.y > 0 ? 1.0 : -1.0};
-    z.mitte = {(erster->center().x + letzter->center().x) / 2, (erster->center().y + letzter->center().y) / 2};
-    z.anfang = erster->center();
-    z.hoehe = z.richtung.x != 0 ? erster->height() : erster->width();
+        std::fabs(v.x) > std::fabs(v.y) ? PdfPunkt{v.x > 0 ? 1.0 : -1.0, 0} : PdfPunkt{0, v.y > 0 ? 1.0 : -1.0};
+    z.mitte = {(erster->mitte().x + letzter->mitte().x) / 2, (erster->mitte().y + letzter->mitte().y) / 2};
+    z.anfang = erster->mitte();
+    z.hoehe = z.richtung.x != 0 ? erster->hoehe() : erster->breite();
   }
 
   // PDFium takes lines that run up or down the screen and begin side by side for one, and tells them from left to
   // right.
   static bool gehtRueckwaerts(const Zeile& a, const Zeile& b, bool gedreht) {
-    const PdfPoint d = a.richtung;
+    const PdfPunkt d = a.richtung;
     if ((d.x == 0 && d.y == 0) || d.x != b.richtung.x || d.y != b.richtung.y || (d.x != 0) != gedreht) return false;
     const double laengs = (b.anfang.x - a.anfang.x) * d.x + (b.anfang.y - a.anfang.y) * d.y;
     const double hinab = (b.mitte.x - a.mitte.x) * d.y - (b.mitte.y - a.mitte.y) * d.x;
@@ -107,9 +107,9 @@ class Lesefolge {
     int nachRechts = 0, nachLinks = 0;
     for (int i = z.von; i + 1 < z.bis; ++i) {
       if (!vonRechts(_text[size_t(i)]) || !vonRechts(_text[size_t(i) + 1])) continue;
-      const PdfRect &a = _kaesten[size_t(i)], &b = _kaesten[size_t(i) + 1];
-      if (!(a.width() > 0 && b.width() > 0)) continue;
-      (b.center().x > a.center().x ? nachRechts : nachLinks)++;
+      const PdfRechteck &a = _kaesten[size_t(i)], &b = _kaesten[size_t(i) + 1];
+      if (!(a.breite() > 0 && b.breite() > 0)) continue;
+      (b.mitte().x > a.mitte().x ? nachRechts : nachLinks)++;
     }
     return nachRechts > nachLinks;
   }
@@ -137,7 +137,7 @@ class Lesefolge {
   }
 
   std::u16string& _text;
-  std::vector<PdfRect>& _kaesten;
+  std::vector<PdfRechteck>& _kaesten;
 };
 
 }  // namespace

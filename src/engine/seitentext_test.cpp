@@ -15,7 +15,7 @@ PdfPageRawText zeilen(std::u16string text) {
   double x = 0, y = 100;
   for (char16_t& c : text) {
     const bool ohne = c == u'_' || c == u'\r' || c == u'\n';
-    roh.charRects.push_back(ohne ? PdfRect{x, y, x, y} : PdfRect{x, y + 20, x + 10, y});
+    roh.charRects.push_back(ohne ? PdfRechteck{x, y, x, y} : PdfRechteck{x, y, x + 10, y + 20});
     x += 10;
     if (c == u'\n') x = 0, y -= 30;
     if (c == u'_') c = u' ';
@@ -30,7 +30,7 @@ PdfPageRawText spalte(const std::u16string& text, bool letzter) {
   double y = 100;
   for (size_t i = 0; i < text.size(); ++i, y -= 20) {
     roh.fullText += text[i];
-    roh.charRects.push_back({0, y + 18, 10, y});
+    roh.charRects.push_back({0, y, 10, y + 18});
     if (i + 1 == text.size() && !letzter) break;
     roh.fullText += u'\n';
     roh.charRects.push_back({});
@@ -62,12 +62,12 @@ TEST(Seitentext, LeerraumUndUmbruecheWerdenEinfach) {
 
 TEST(Seitentext, WoerterSindFragmenteSoHochWieIhreZeile) {
   PdfPageRawText roh = zeilen(u"ab__cd");
-  roh.charRects[0].top = 130;
+  roh.charRects[0].oben = 130;
   const auto text = gebaut(roh);
   ASSERT_EQ(text->fragments.size(), 3u);
   EXPECT_EQ(text->fragments[2].direction, R::ltr);
-  EXPECT_EQ(text->charRects[4].top, 130);
-  EXPECT_EQ(text->charRects[2], (PdfRect{20, 130, 27.5, 100}));  // a quarter of the line's height
+  EXPECT_EQ(text->charRects[4].oben, 130);
+  EXPECT_EQ(text->charRects[2], (PdfRechteck{20, 100, 27.5, 130}));  // a quarter of the line's height
 }
 
 TEST(Seitentext, SpaltenAusEinzelnenZeichenWerdenZeilen) {
@@ -81,7 +81,7 @@ TEST(Seitentext, EineZeileDieAbknicktWirdGeteilt) {
   PdfPageRawText roh = zeilen(u"abcd");
   for (int i = 1; i < 4; ++i) {
     roh.fullText += u'x';
-    roh.charRects.push_back({30, 120 - 25.0 * i, 40, 100 - 25.0 * i});
+    roh.charRects.push_back({30, 100 - 25.0 * i, 40, 120 - 25.0 * i});
   }
   const auto text = gebaut(roh);
   ASSERT_EQ(text->fragments.size(), 2u);
@@ -94,10 +94,8 @@ TEST(Seitentext, StellenUndBereiche) {
   const int erwartet[][2] = {{0, 0}, {4, 0}, {5, 1}, {6, 2}, {9, 2}, {10, 3}, {11, -1}, {-1, -1}};
   for (const auto& [stelle, fragment] : erwartet) EXPECT_EQ(text->getFragmentIndexForTextIndex(stelle), fragment);
 
-  const auto bereich = text->getRangeFromAB(7, 3);
+  const PdfPageTextRange bereich{text, 3, 8};
   EXPECT_EQ(bereich.text(), u"de fg");
-  EXPECT_EQ(text->getRangeFromAB(10, 9).text(), u"i");  // nothing is read beyond the end
-  EXPECT_THROW(text->getRangeFromAB(-1, 3), std::out_of_range);
   const auto teile = bereich.enumerateFragmentBoundingRects();
   ASSERT_EQ(teile.size(), 3u);
   EXPECT_EQ(teile[0].startInFragment, 3);
@@ -155,7 +153,7 @@ TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {
   EXPECT_EQ(roh->fullText, u"😀B");
   ASSERT_EQ(roh->charRects.size(), 3u);
   EXPECT_EQ(roh->charRects[0], roh->charRects[1]);
-  EXPECT_FALSE(roh->charRects[1].isEmpty());
+  EXPECT_FALSE(roh->charRects[1].leer());
 }
 
 }  // namespace

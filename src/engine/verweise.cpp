@@ -56,7 +56,7 @@ std::optional<PdfAnnotation> anmerkungstexte(FPDF_ANNOTATION anmerkung) {
   return texte;
 }
 
-void anmerkungslinks(FPDF_DOCUMENT dokument, FPDF_PAGE seite, PdfPoint ursprung, std::vector<PdfLink>& aus) {
+void anmerkungslinks(FPDF_DOCUMENT dokument, FPDF_PAGE seite, PdfPunkt ursprung, std::vector<PdfLink>& aus) {
   const int anzahl = FPDFPage_GetAnnotCount(seite);
   for (int i = 0; i < anzahl; ++i) {
     const AnmerkungsGriff anmerkung(FPDFPage_GetAnnot(seite, i));
@@ -64,8 +64,8 @@ void anmerkungslinks(FPDF_DOCUMENT dokument, FPDF_PAGE seite, PdfPoint ursprung,
     FS_RECTF r{};
     FPDFAnnot_GetRect(anmerkung.get(), &r);
     PdfLink link;
-    link.rects = {{r.left - ursprung.x, std::max(r.top, r.bottom) - ursprung.y, r.right - ursprung.x,
-                   std::min(r.top, r.bottom) - ursprung.y}};
+    link.rects = {PdfRechteck{r.left, std::min(r.top, r.bottom), r.right, std::max(r.top, r.bottom)}.verschoben(
+        -ursprung.x, -ursprung.y)};
     link.annotation = anmerkungstexte(anmerkung.get());
     const FPDF_LINK verweis = FPDFAnnot_GetLink(anmerkung.get());
     const FPDF_DEST ziel = verweis ? zielDerAnmerkung(dokument, verweis) : nullptr;
@@ -77,16 +77,16 @@ void anmerkungslinks(FPDF_DOCUMENT dokument, FPDF_PAGE seite, PdfPoint ursprung,
   }
 }
 
-void weblinks(FPDF_PAGE seite, PdfPoint ursprung, std::vector<PdfLink>& aus) {
+void weblinks(FPDF_PAGE seite, PdfPunkt ursprung, std::vector<PdfLink>& aus) {
   const TextseitenGriff text(FPDFText_LoadPage(seite));
   const WeblinkGriff links(text ? FPDFLink_LoadWebLinks(text.get()) : nullptr);
   const int anzahl = links ? FPDFLink_CountWebLinks(links.get()) : 0;
   for (int i = 0; i < anzahl; ++i) {
     PdfLink link;
     for (int k = 0, n = FPDFLink_CountRects(links.get(), i); k < n; ++k) {
-      PdfRect r;
-      FPDFLink_GetRect(links.get(), i, k, &r.left, &r.top, &r.right, &r.bottom);
-      link.rects.push_back({r.left - ursprung.x, r.top - ursprung.y, r.right - ursprung.x, r.bottom - ursprung.y});
+      PdfRechteck r;
+      FPDFLink_GetRect(links.get(), i, k, &r.links, &r.oben, &r.rechts, &r.unten);
+      link.rects.push_back(r.verschoben(-ursprung.x, -ursprung.y));
     }
     std::u16string url(std::max(0, FPDFLink_GetURL(links.get(), i, nullptr, 0)), u'\0');  // with its terminator
     FPDFLink_GetURL(links.get(), i, url.data(), int(url.size()));
@@ -97,34 +97,7 @@ void weblinks(FPDF_PAGE seite, PdfPoint ursprung, std::vector<PdfLink>& aus) {
 
 }  // namespace
 
-std::vector<PdfOutlineNode> outlineLesen(FPDF_DOCUMENT dokument) {
-  struct Reihe {
-    std::vector<PdfOutlineNode>* ziel;
-    FPDF_BOOKMARK naechster;
-  };
-  std::vector<PdfOutlineNode> oberste;
-  std::unordered_set<FPDF_BOOKMARK> gelesen;  // damaged outlines lead back to themselves
-  std::vector<Reihe> reihen{{&oberste, FPDFBookmark_GetFirstChild(dokument, nullptr)}};
-  while (!reihen.empty()) {
-    Reihe& reihe = reihen.back();
-    const FPDF_BOOKMARK eintrag = reihe.naechster;
-    if (!eintrag || !gelesen.insert(eintrag).second) {
-      reihen.pop_back();
-      continue;
-    }
-    reihe.naechster = FPDFBookmark_GetNextSibling(dokument, eintrag);
-    PdfOutlineNode& knoten = reihe.ziel->emplace_back();
-    knoten.title =
-        breitLesen([&](void* puffer, unsigned long bytes) { return FPDFBookmark_GetTitle(eintrag, puffer, bytes); });
-    knoten.dest = zielLesen(dokument, FPDFBookmark_GetDest(dokument, eintrag));
-    // A level's list does not grow while its children are read, so the pointer to theirs holds.
-    if (reihen.size() < GLIEDERUNG_TIEFE)
-      reihen.push_back({&knoten.children, FPDFBookmark_GetFirstChild(dokument, eintrag)});
-  }
-  return oberste;
-}
-
-std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPoint ursprung, bool webadressen) {
+std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPunkt ursprung, bool webadressen) {
   std::vector<PdfLink> links;
   const SeitenGriff seite(FPDF_LoadPage(dokument, index));
   if (!seite) return links;

@@ -1,4 +1,4 @@
-// Where a document leads to: outline, destinations, and the links of a page. Plain values, read by the engine.
+// Where a document leads to: destinations, and the links of a page. Plain values, read by the engine.
 #pragma once
 #include <optional>
 #include <string>
@@ -19,13 +19,6 @@ struct PdfDest {
   bool operator==(const PdfDest&) const = default;
 };
 
-struct PdfOutlineNode {
-  std::string title;
-  std::optional<PdfDest> dest;
-  std::vector<PdfOutlineNode> children;
-  bool operator==(const PdfOutlineNode&) const = default;
-};
-
 // The texts of an annotation; empty where it has none. Dates are PDF date texts as the file has them.
 struct PdfAnnotation {
   std::string title, content, subject, modificationDate, creationDate;
@@ -36,13 +29,12 @@ struct PdfAnnotation {
 struct PdfLink {
   std::optional<std::string> url;
   std::optional<PdfDest> dest;
-  std::vector<PdfRect> rects;
+  std::vector<PdfRechteck> rects;
   std::optional<PdfAnnotation> annotation;
   bool operator==(const PdfLink&) const = default;
 };
 
 // For the worker. `ursprung` is the lower left corner of the page's bounding box, which becomes the origin.
-std::vector<PdfOutlineNode> outlineLesen(FPDF_DOCUMENT dokument);
-std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPoint ursprung, bool webadressen);
+std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPunkt ursprung, bool webadressen);
 
 }  // namespace ostrel

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <span>
+
 #include "engine/test_pdf.h"
 
 namespace ostrel {
@@ -26,9 +28,14 @@ TEST(ZahlenKuerzen, NurZahlenDesAufbaus) {
 
 TEST(ZahlenKuerzen, BeschaedigtesBleibt) {
   const std::string heil(testPdf({{"", "/MediaBox [0 0 595.28003 841.89001]"}}).text());
+  const std::string davor = "841.89001", danach = "00001 841.89001 ";  // would be shortened if it belonged to the file
   for (size_t i = 0; i < heil.size(); i += 7) {
-    std::string kurz = heil.substr(0, i) + heil.substr(std::min(heil.size(), i + 3));
-    zahlenKuerzen(kurz);  // whatever the table says, nothing outside the file is touched
+    SCOPED_TRACE(i);
+    const std::string kurz = heil.substr(0, i) + heil.substr(std::min(heil.size(), i + 3));
+    std::string umgebung = davor + kurz + danach;
+    zahlenKuerzen(std::span(umgebung).subspan(davor.size(), kurz.size()));
+    EXPECT_EQ(umgebung.substr(0, davor.size()), davor);
+    EXPECT_EQ(umgebung.substr(davor.size() + kurz.size()), danach);
   }
 }
 

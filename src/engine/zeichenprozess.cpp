@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstring>
+#include <mutex>
 #include <new>
 #include <system_error>
 
@@ -87,9 +88,9 @@ struct Zeichenprozess::Leinwand {
 Zeichenprozess::Zeichenprozess() = default;
 Zeichenprozess::~Zeichenprozess() { toeten(); }
 
-void Zeichenprozess::starten() {
+Zeichenkind zeichenkindStarten() {
   int paar[2];
-  if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, paar) != 0) gescheitert("socketpair");
+  if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, paar) != 0) return {};
   posix_spawn_file_actions_t griffe;
   posix_spawn_file_actions_init(&griffe);
   posix_spawn_file_actions_adddup2(&griffe, paar[1], 3);
@@ -106,13 +107,25 @@ void Zeichenprozess::starten() {
   posix_spawn_file_actions_destroy(&griffe);
   posix_spawnattr_destroy(&art);
   close(paar[1]);
-  if (fehler) {
-    close(paar[0]);
-    errno = fehler;
-    gescheitert("posix_spawn");
+  if (!fehler) return {id, paar[0]};
+  close(paar[0]);
+  errno = fehler;
+  return {};
+}
+
+Zeichenkind Zeichenprozess::bereits;
+
+void Zeichenprozess::starten() {
+  static std::mutex schloss;
+  Zeichenkind kind;
+  {
+    const std::lock_guard wache(schloss);
+    kind = std::exchange(bereits, {});
   }
-  _id = id;
-  _leitung = paar[0];
+  if (!kind.id) kind = zeichenkindStarten();
+  if (!kind.id) gescheitert("posix_spawn");
+  _id = kind.id;
+  _leitung = kind.leitung;
   _speicher = 0;
 }
 

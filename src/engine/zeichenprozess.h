@@ -18,8 +18,18 @@ namespace ostrel {
 
 struct Vorlage;
 
+// A process that has just been started, and our end of its socket; `id` 0 when that failed, for a reason that errno
+// tells.
+struct Zeichenkind {
+  pid_t id = 0;
+  int leitung = -1;
+};
+Zeichenkind zeichenkindStarten();
+
 class Zeichenprozess {
  public:
+  static Zeichenkind bereits;  // started earlier: the first that needs one takes it
+
   Zeichenprozess();
   Zeichenprozess(const Zeichenprozess&) = delete;
   ~Zeichenprozess();

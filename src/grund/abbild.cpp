@@ -46,6 +46,7 @@ struct Ausblenden {
 struct Verlaengerung {
   Bytes abbild;
   size_t vorn, laenge;
+  std::vector<DateiAbbild::Flicken> flicken;
   void operator()(const void* adresse) const { munmap(const_cast<void*>(adresse), laenge); }
 };
 
@@ -196,11 +197,11 @@ size_t DateiAbbild::ganzeSeiten(const Bytes& daten) {
   return istAbbild(daten) && griff(daten) >= 0 ? daten.size() / seite * seite : 0;
 }
 
-Bytes DateiAbbild::verlaengert(const Bytes& abbild, const Bytes& ende) {
+Bytes DateiAbbild::verlaengert(const Bytes& abbild, const Bytes& ende, std::vector<Flicken> flicken) {
   const size_t vorn = ganzeSeiten(abbild), laenge = vorn + ende.size();
   void* adresse = mmap(nullptr, laenge, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
   if (adresse == MAP_FAILED) gescheitert("mmap");
-  std::shared_ptr<const void> halter(adresse, Verlaengerung{abbild, vorn, laenge});
+  std::shared_ptr<const void> halter(adresse, Verlaengerung{abbild, vorn, laenge, flicken});
   const auto einblenden = [&](const Bytes& teil, size_t ab, size_t bis) {
     void* ort = static_cast<char*>(adresse) + ab;
     if (bis > ab && mmap(ort, bis - ab, PROT_READ, MAP_PRIVATE | MAP_FIXED, griff(teil), 0) == MAP_FAILED)
@@ -211,6 +212,8 @@ Bytes DateiAbbild::verlaengert(const Bytes& abbild, const Bytes& ende) {
     einblenden(ende, vorn, laenge);
   else
     std::copy(ende.begin(), ende.end(), static_cast<uint8_t*>(adresse) + vorn);
+  if (!flicken.empty() && mprotect(adresse, laenge, PROT_READ | PROT_WRITE) != 0) gescheitert("mprotect");
+  for (const Flicken& f : flicken) f.text.copy(static_cast<char*>(adresse) + f.ort, laenge - f.ort);
   return Bytes(std::move(halter), adresse, laenge);
 }
 
@@ -227,6 +230,14 @@ size_t DateiAbbild::anfangKopieren(const Bytes& daten, int ziel) {
     if (n < 0) n = sendfile(ziel, quelle, &fertig, rest());
     if (n < 0 && errno == EINTR) continue;
     if (n <= 0) break;
+  }
+  if (!v) return size_t(fertig);
+  for (const Flicken& f : v->flicken) {
+    const auto ort = static_cast<off_t>(f.ort);
+    const size_t bis = std::min(f.text.size(), size_t(std::max<off_t>(fertig - ort, 0)));
+    if (bis == 0 || pwrite(ziel, f.text.data(), bis, ort) == static_cast<ssize_t>(bis)) continue;
+    if (lseek(ziel, ort, SEEK_SET) != ort) gescheitert("lseek");
+    return f.ort;  // whoever writes the rest meets the failure, too
   }
   return size_t(fertig);
 }

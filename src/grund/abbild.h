@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"
@@ -26,7 +27,11 @@ struct DateiAbbild {
   // What is appended to an image needs no copy of it: its pages are mapped once more, with the new bytes behind them.
   // Only whole pages can be; `ende` begins behind them.
   static size_t ganzeSeiten(const Bytes& daten);  // how far they reach; 0 for bytes that are no image
-  static Bytes verlaengert(const Bytes& abbild, const Bytes& ende);
+  struct Flicken {                                // other bytes in the place of some
+    size_t ort;
+    std::string text;
+  };
+  static Bytes verlaengert(const Bytes& abbild, const Bytes& ende, std::vector<Flicken> flicken = {});
   // Copies the beginning of such bytes from file to file, as far as it goes: reading them into memory to write them out
   // takes twice the time. Answers how much is done.
   static size_t anfangKopieren(const Bytes& daten, int ziel);

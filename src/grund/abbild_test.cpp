@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "grund/datei.h"
 #include "grund/fehler.h"
 
 namespace ostrel {
@@ -67,6 +68,16 @@ TEST_F(Abbild, VerlaengertOhneKopie) {
     EXPECT_EQ(abwarten(DateiAbbild::auslagern(lang)), lang);
   }
   EXPECT_EQ(DateiAbbild::ganzeSeiten(Bytes(inhalt)), 0u);
+
+  // Changes in the old part reach the written file, too, and not the image.
+  const Bytes geflickt = DateiAbbild::verlaengert(bild, Bytes(std::string("Ende")), {{5, "abc"}, {vorn - 1, "de"}});
+  std::string soll = inhalt.substr(0, vorn) + "Ende";
+  soll.replace(5, 3, "abc").replace(vorn - 1, 2, "de");
+  EXPECT_TRUE(geflickt.text() == soll);
+  const std::string ziel = ordner / "geflickt";
+  abwarten(dateiUeberschreiben(ziel, geflickt));
+  EXPECT_TRUE(dateiLesen(ziel).text() == soll);
+  EXPECT_TRUE(bild.text() == inhalt);
 }
 
 TEST_F(Abbild, StueckweiseGeschriebenes) {

@@ -176,8 +176,10 @@ Griff neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct sta
   const std::string ordner = ordnerTeil(neu);
   Griff fd(namenlos ? open(ordner.empty() ? "." : ordner.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600) : -1);
   namenlos = fd >= 0;
-  if (namenlos) flock(fd, LOCK_EX);
-  if (!namenlos) fd = Griff(vorlaeufigeDatei(neu));
+  if (namenlos)
+    flock(fd, LOCK_EX);
+  else
+    fd = Griff(vorlaeufigeDatei(neu));
   if (fd < 0) fehler(neu);
   Griff sperre(dup(fd));
   schritt("schreiben", neu);

@@ -44,6 +44,7 @@ struct PdfRechteck {
   double breite() const { return rechts - links; }
   double hoehe() const { return oben - unten; }
   double flaeche() const { return breite() * hoehe(); }
+  bool leer() const { return !(links < rechts && unten < oben); }
   PdfPunkt mitte() const { return {(links + rechts) / 2, (unten + oben) / 2}; }
   std::array<PdfPunkt, 2> ecken() const { return {{{links, oben}, {rechts, unten}}}; }  // top left, bottom right
   PdfPunkt naechster(PdfPunkt p) const;  // the point inside that is nearest to p

@@ -23,6 +23,9 @@ struct Anmeldung {
 // Runs both in turn, several times, and prints the ratio of their best times; marked when it exceeds `hoechstens`.
 void vergleichen(const std::string& was, const std::function<void()>& f, const std::function<void()>& referenz,
                  double hoechstens = 0, int laeufe = 7);
+// The same for what measures itself, in milliseconds.
+void werteVergleichen(const std::string& was, const std::function<double()>& f, const std::function<double()>& referenz,
+                      double hoechstens = 0, int laeufe = 7);
 // Prints a number that stands for itself ("longest pause", 3.2, "ms").
 void melden(const std::string& was, double wert, const std::string& einheit);
 

@@ -83,6 +83,10 @@ std::string zahlText(int nachkommastellen, double zahl) {
   return ersetzt(festText(zahl, nachkommastellen), ".", Sprache::dezimalzeichen());
 }
 
+std::string kurzeZahl(double zahl, int nachkommastellen) {
+  return ersetzt(zahlText(zahl, nachkommastellen), ".", Sprache::dezimalzeichen());
+}
+
 const Namen& Sprache::namen() {
   static const Namen namen = {{"de", "Deutsch"},  {"en", "English"},   {"es", "Español"}, {"fr", "Français"},
                               {"it", "Italiano"}, {"pt", "Português"}, {"tr", "Türkçe"}};

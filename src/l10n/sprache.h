@@ -18,6 +18,7 @@ constexpr std::string_view trSpaeter(std::string_view deutsch) { return deutsch;
 
 // The active language's text of a number with exactly this many decimal places, without grouping.
 std::string zahlText(int nachkommastellen, double zahl);
+std::string kurzeZahl(double zahl, int nachkommastellen = 1);  // at most so many, without zeros at its end
 
 struct Sprache {
   static const std::vector<std::pair<std::string, std::string>>& namen();  // code and the language's own name, in order

@@ -266,14 +266,22 @@ struct KennwortFeldArt {  // hidden behind dots until the user shows it
   Rueckruf<std::string> beiAbschicken;  // Enter
 };
 Knoten KennwortFeld(KennwortFeldArt art);
+// Numbers, as people type them (getippteZahl), with arrows and keys to step through them. There are two ways to use it:
+// With `steuerung`, for dialogs: what was typed stays, and what is wrong with it is written below. With `wert` and
+// `bei`, for values that follow at once: the next best one is taken.
 struct ZahlfeldArt {
+  ZahlSteuerung steuerung = nullptr;
+  Rueckruf<std::optional<double>> beiAenderung;  // with `steuerung`: at each key
+  Rueckruf<> beiEnter;                           // with `steuerung`; none: Enter presses the dialog's button
   std::optional<double> wert;
   Rueckruf<std::optional<double>> bei;  // when it is left, at Enter and at each step; limited to min and max
   double min = 0, max = 1e9, schritt = 1;
-  int nachkomma = 0;
-  std::string beschriftung, einheit, hilfe, fehler;
+  int nachkomma = 0;  // with `steuerung`: how the program writes numbers; only 0 keeps people from typing more
+  std::string beschriftung, davor, einheit, platzhalter, hilfe, fehler;
   bool leerErlaubt = false, klein = false;
-  bool knoepfe = true;
+  bool knoepfe = true, anfangsFokus = false;
+  bool tausender = false;  // "1.000" is a thousand although there may be decimals: for scales
+  bool nullen = false;     // with `steuerung`: the program writes all decimals, "25,0"
 };
 Knoten Zahlfeld(ZahlfeldArt art);
 struct SchieberArt {

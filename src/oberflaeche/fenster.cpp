@@ -28,7 +28,6 @@ constexpr int ERSTES_BILD_MS = 300;  // longer no window waits for its first pic
 GtkWidget* fenster = nullptr;
 GMainLoop* schleife = nullptr;
 std::function<Aufgabe<bool>()> darfSchliessen;
-std::function<void(bool)> aktivGeaendert;
 bool fragt = false, imVollen = false;
 int gehalten = 0;  // who wants to be in the first picture, and is not ready yet
 
@@ -179,7 +178,6 @@ void ereignis(GdkEvent* e, gpointer) {
     case GDK_FOCUS_CHANGE:
       if (!e->focus_change.in) alleTastenLos();
       gtk_main_do_event(e);
-      if (aktivGeaendert) geschuetzt([&] { aktivGeaendert(e->focus_change.in); });
       return;
     default:
       gtk_main_do_event(e);
@@ -367,7 +365,6 @@ void Fenster::schliessen() {
   });
   zeigerfensterSetzen(nullptr);
   darfSchliessen = nullptr;
-  aktivGeaendert = nullptr;
 }
 
 bool Fenster::offen() { return fenster != nullptr; }
@@ -416,7 +413,6 @@ void Fenster::nachVorn() {
   if (fenster) gtk_window_present(GTK_WINDOW(fenster));
 }
 void Fenster::beiSchliessen(std::function<Aufgabe<bool>()> f) { darfSchliessen = std::move(f); }
-void Fenster::beiAktiv(std::function<void(bool)> f) { aktivGeaendert = std::move(f); }
 GtkWidget* Fenster::widget() { return fenster; }
 
 }  // namespace ostrel

@@ -39,7 +39,6 @@ struct Fenster {
   static void nachVorn();
   // The user wants to close it: answer whether that may happen. It is asked once at a time.
   static void beiSchliessen(std::function<Aufgabe<bool>()> f);
-  static void beiAktiv(std::function<void(bool)> f);  // another window has the focus, or this one again
   static GtkWidget* widget();
 };
 

@@ -1,10 +1,12 @@
 // Handles: shared, copyable connections between a screen's state and living elements. A state has them as members and
 // passes them to its nodes; they may outlive the element, and then simply answer "not there".
 #pragma once
+#include <concepts>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace ostrel {
 
@@ -111,5 +113,25 @@ class FokusGriff {
  private:
   std::shared_ptr<FokusKern> _kern;
 };
+
+// The number in a `Zahlfeld` of a dialog that reads it when it is done.
+struct ZahlKern;
+class ZahlSteuerung {
+ public:
+  explicit ZahlSteuerung(std::optional<double> wert = {});
+  template <std::same_as<std::nullptr_t> T>  // a plain 0 is a number
+  ZahlSteuerung(T) {}                        // NOLINT
+  explicit operator bool() const { return _kern != nullptr; }
+  std::optional<double> wert() const;  // nothing where there is no number, or one that the field does not allow
+  void setzen(std::optional<double> wert) const;
+  const FokusGriff& fokus() const;
+  const std::shared_ptr<ZahlKern>& kern() const { return _kern; }
+  bool operator==(const ZahlSteuerung&) const = default;
+
+ private:
+  std::shared_ptr<ZahlKern> _kern;
+};
+// True when each is right. Else the fields say what is wrong, and the first of them has the focus.
+bool zahlenGueltig(const std::vector<ZahlSteuerung>& felder);
 
 }  // namespace ostrel

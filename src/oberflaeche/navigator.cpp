@@ -139,14 +139,14 @@ struct Meldung {
   int nr;
   std::string text;
   MeldungArt art;
+  int zeit = 0;  // the timer that ends it
 };
 
 class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
  public:
   std::shared_ptr<Ebene> erste;
   std::vector<std::shared_ptr<Ebene>> ebenen;
-  std::optional<Meldung> meldung;
-  int meldungZeit = 0;
+  std::vector<Meldung> meldungen;  // the latest last; all others are errors whose time has not come
   std::function<Knoten()> schwebebild;
   Knoten schwebeknoten;
   Punkt schwebeort;
@@ -158,7 +158,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
   bool deckt(const Ebene& e) const {
     const EbenenArt& a = e.art;
     return a.art == EbenenArt::menue || (a.art == EbenenArt::ganz && a.wegklickbar) ||
-           (a.art == EbenenArt::dialog && meldung && e.nr > meldung->nr);
+           (a.art == EbenenArt::dialog && !meldungen.empty() && e.nr > meldungen.back().nr);
   }
 
   Knoten bauen() override {
@@ -171,7 +171,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
         ebenen.size();  // a message must not cover what one is choosing from, nor dialogs that came after it
     while (drueber > 0 && deckt(*ebenen[drueber - 1])) --drueber;
     for (size_t i = 0; i <= ebenen.size(); ++i) {
-      if (i == drueber && meldung) k.dazu(meldungsleiste());
+      if (i == drueber && !meldungen.empty()) k.dazu(meldungsleiste());
       if (i == ebenen.size()) break;
       k.dazu(Schichten({ebenen[i]->knoten})
                  .sichtbar(i + 1 >= ersteSichtbare)
@@ -200,6 +200,13 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
     neuBauen([&] { ebenen.push_back(std::move(e)); });
   }
 
+  void meldungWeg(int nr) {
+    const auto it = std::ranges::find(meldungen, nr, &Meldung::nr);
+    if (it == meldungen.end()) return;
+    Schleife::instanz().weg(it->zeit);
+    neuBauen([&] { meldungen.erase(it); });
+  }
+
   void weg(int nr) {
     const auto it = std::find_if(ebenen.begin(), ebenen.end(), [&](const auto& e) { return e->nr == nr; });
     if (it == ebenen.end()) return;
@@ -220,15 +227,21 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
  private:
   std::weak_ptr<Element*> _fokusFolgt;
   Knoten meldungsleiste() {
-    const MeldungArt& a = meldung->art;
+    return Spalte(jedes(meldungen, [this](const Meldung& m) { return meldung(m); }), 8)
+        .rand(16, 16, 16, 56)  // above the bars that many pages end with
+        .lage(Lage::mitte, Lage::ende)
+        .als("meldungen");
+  }
+
+  Knoten meldung(const Meldung& m) {
+    const MeldungArt& a = m.art;
     const int rechts = a.aktion.empty() ? 8 : 0;  // a button has its own
-    Kinder teile(
-        Text(meldung->text, {.umbruch = true, .maxZeilen = 4}).dehnen().rand(0, 0, rechts, 0).als("meldung_text"));
+    Kinder teile(Text(m.text, {.umbruch = true, .maxZeilen = 4}).dehnen().rand(0, 0, rechts, 0).als("meldung_text"));
     if (!a.aktion.empty())
       teile.dazu(Knopf({.text = a.aktion,
                         .bei =
-                            [bei = a.bei] {
-                              meldungSchliessen();
+                            [this, nr = m.nr, bei = a.bei] {
+                              meldungWeg(nr);
                               bei();
                             }})
                      .als("meldung_aktion"));
@@ -237,12 +250,11 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
                         .klasseWenn(a.fehler, "meldung_fehler")
                         .als("meldung"),
                     620)
-        .rand(16, 16, 16, 56)  // above the bars that many pages end with
-        .lage(Lage::mitte, Lage::ende)
+        .mitte()
         .durchlaessig(a.aktion.empty())  // what lies below can be used
         .rolle(Rolle::meldung)
-        .vorlesen(meldung->text)
-        .als("meldung_" + std::to_string(meldung->nr));
+        .vorlesen(m.text)
+        .als("meldung_" + std::to_string(m.nr));
   }
 };
 
@@ -267,7 +279,7 @@ void NavigatorZustand::start() {
 
 void NavigatorZustand::ende() {
   nav = nullptr;
-  Schleife::instanz().weg(meldungZeit);
+  for (const Meldung& m : meldungen) Schleife::instanz().weg(m.zeit);
   // Everyone who waits for an answer gets "none".
   erste->knoten = nullptr;
   for (const auto& e : std::exchange(ebenen, {})) {
@@ -341,16 +353,24 @@ int offeneSeiten() {
 
 void meldungZeigen(std::string text, MeldungArt art) {
   if (!nav) return;
+  constexpr size_t hoechstens = 3;
+  constexpr int fehlerMs = 8000;
+  if (art.fehler && art.ms > 0) art.ms = std::max(art.ms, fehlerMs);
   meldungSchliessen();
-  const int ms = art.ms;
-  nav->neuBauen([&] { nav->meldung = Meldung{++letzteNr, std::move(text), std::move(art)}; });
-  if (ms > 0) nav->meldungZeit = Schleife::instanz().in(ms, meldungSchliessen);
+  const auto gleiche = std::ranges::find(nav->meldungen, text, &Meldung::text);
+  if (gleiche != nav->meldungen.end()) nav->meldungWeg(gleiche->nr);
+  if (nav->meldungen.size() >= hoechstens) nav->meldungWeg(nav->meldungen.front().nr);
+  const int nr = ++letzteNr;
+  const int zeit = art.ms <= 0 ? 0 : Schleife::instanz().in(art.ms, [nr] {
+    if (nav) nav->meldungWeg(nr);
+  });
+  nav->neuBauen([&] { nav->meldungen.push_back({nr, std::move(text), std::move(art), zeit}); });
 }
 
 void meldungSchliessen() {
-  if (!nav || !nav->meldung) return;
-  Schleife::instanz().weg(std::exchange(nav->meldungZeit, 0));
-  nav->neuBauen([] { nav->meldung.reset(); });
+  if (!nav || nav->meldungen.empty()) return;
+  const Meldung& m = nav->meldungen.back();
+  if (!m.art.fehler || m.art.ms <= 0) nav->meldungWeg(m.nr);
 }
 
 void blaseZeigen(std::string text, Rechteck neben) {

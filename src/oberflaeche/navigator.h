@@ -89,7 +89,7 @@ Aufgabe<std::optional<std::string>> menueZeigen(Rechteck neben, std::vector<Menu
 Aufgabe<std::optional<std::string>> menueZeigen(Punkt fenster, std::vector<MenueZeile> zeilen);
 Aufgabe<std::optional<std::string>> menueZeigen(Anker unter, std::vector<MenueZeile> zeilen);
 
-// A short message at the bottom edge. A new one replaces the old one.
+// A short message at the bottom edge. A new one replaces the old one, but for errors: they stay for their time.
 struct MeldungArt {
   std::string aktion;  // text of its button
   Rueckruf<> bei;
@@ -97,7 +97,7 @@ struct MeldungArt {
   bool fehler = false;  // in the colours of an error
 };
 void meldungZeigen(std::string text, MeldungArt art = {});
-void meldungSchliessen();
+void meldungSchliessen();  // errors stay
 
 // A question with two buttons; false also for Escape.
 struct FrageArt {

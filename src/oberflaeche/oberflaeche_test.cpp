@@ -578,6 +578,22 @@ TEST(Navigator, MeldungMitAktionUndHinweis) {
   EXPECT_FALSE(t.da("=Erklärung"));
 }
 
+TEST(Navigator, FehlerWerdenNichtVerdeckt) {
+  auto b = buehne([] { return Text("Seite"); });
+  Treiber t(zeigen(b));
+  meldungZeigen("Nicht gespeichert", {.fehler = true});
+  meldungZeigen("Antippen setzt sie");
+  meldungZeigen("Gesetzt");
+  EXPECT_EQ(t.text("meldung_text"), "Gesetzt") << "the latest is the lowest";
+  EXPECT_TRUE(t.da("=Nicht gespeichert"));
+  EXPECT_FALSE(t.da("=Antippen setzt sie"));
+  t.zeitVor(4100);
+  EXPECT_FALSE(t.da("=Gesetzt"));
+  EXPECT_TRUE(t.da("=Nicht gespeichert"));
+  t.zeitVor(4000);
+  EXPECT_FALSE(t.da("meldung"));
+}
+
 // The buttons of a dialog must not lie below an older message.
 TEST(Navigator, MeldungLiegtUnterSpaeterenDialogen) {
   int zurueckgenommen = 0;

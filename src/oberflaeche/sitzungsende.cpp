@@ -11,10 +11,8 @@
 namespace ostrel {
 namespace {
 
-constexpr int ANMELDEN_NACH_MS =
-    2000;  // talking to the session takes a moment, which the first picture must not wait for
-
-constexpr int ABMELDEN_HOECHSTENS_MS = 60'000;
+// Talking to the session takes a moment, which the first picture must not wait for.
+constexpr int ANMELDEN_NACH_MS = 2000, ABMELDEN_HOECHSTENS_MS = 60'000;
 
 std::function<Aufgabe<bool>()> darfEnden;
 std::function<void()> beenden;

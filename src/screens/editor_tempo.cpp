@@ -57,29 +57,39 @@ bool aufDemSchirm() {
   return da;
 }
 
-// In a process of its own: the one that measures has no connection to the display.
-void bisZurErstenSeite(const std::string& programm, const std::string& datei) {
+// Milliseconds from the start of the program. Watched by a process of its own: the one that measures has no connection
+// to the display, and what the watcher needs to get one does not count.
+double bisZurErstenSeite(const std::string& programm, const std::string& datei) {
+  int rohr[2];
+  if (pipe(rohr) != 0) throw std::runtime_error("no pipe");
   std::fflush(nullptr);
   const pid_t beobachter = fork();
   if (beobachter) {
-    int ergebnis = 0;
-    waitpid(beobachter, &ergebnis, 0);
-    if (ergebnis) throw std::runtime_error(programm + " shows no page");
-    return;
+    close(rohr[1]);
+    double ms = 0;
+    const bool da = read(rohr[0], &ms, sizeof ms) == sizeof ms;
+    close(rohr[0]);
+    waitpid(beobachter, nullptr, 0);
+    if (!da) throw std::runtime_error(programm + " shows no page");
+    return ms;
   }
   if (!gtk_init_check(nullptr, nullptr)) _exit(1);
-  const pid_t betrachter = fork();
-  if (betrachter == 0) {
-    if (!std::freopen("/dev/null", "w", stderr) || !std::freopen("/dev/null", "w", stdout)) _exit(1);
-    execlp(programm.c_str(), programm.c_str(), datei.c_str(), nullptr);
-    _exit(1);
-  }
   bool da = false;
-  for (int i = 0; i < 10000 && !(da = aufDemSchirm()) && waitpid(betrachter, nullptr, WNOHANG) == 0; ++i) usleep(1000);
+  pid_t betrachter = 0;
+  const double ms = tempo::dauer([&] {
+    betrachter = fork();
+    if (betrachter == 0) {
+      if (!std::freopen("/dev/null", "w", stderr) || !std::freopen("/dev/null", "w", stdout)) _exit(1);
+      execlp(programm.c_str(), programm.c_str(), datei.c_str(), nullptr);
+      _exit(1);
+    }
+    for (int i = 0; i < 10000 && !(da = aufDemSchirm()) && waitpid(betrachter, nullptr, WNOHANG) == 0; ++i)
+      usleep(1000);
+  });
   kill(betrachter, SIGKILL);
   waitpid(betrachter, nullptr, 0);
   while (aufDemSchirm()) usleep(2000);
-  _exit(da ? 0 : 1);
+  _exit(da && write(rohr[1], &ms, sizeof ms) == sizeof ms ? 0 : 1);
 }
 
 // Programs that run once for each session show nothing without its message bus.
@@ -91,7 +101,11 @@ struct Sitzungsbus {
     bus = g_test_dbus_new(G_TEST_DBUS_NONE);
     g_test_dbus_add_service_dir(bus, "/usr/share/dbus-1/services");
     const std::string schirm = std::getenv("DISPLAY") ? std::getenv("DISPLAY") : "";
+    const int meldungen = dup(STDERR_FILENO);  // the bus and all that it starts talk a lot
+    if (!std::freopen("/dev/null", "w", stderr)) throw std::runtime_error("no /dev/null");
     g_test_dbus_up(bus);  // takes the display away
+    dup2(meldungen, STDERR_FILENO);
+    close(meldungen);
     setenv("DISPLAY", schirm.c_str(), 1);
   }
   ~Sitzungsbus() {
@@ -113,14 +127,13 @@ TEMPO(erste_seite) {
   for (const char* anderes : {"evince", "atril"}) {
     gchar* pfad = g_find_program_in_path(anderes);
     if (!pfad) continue;
-    tempo::vergleichen(
-        std::string("first page of 300 from the start, against ") + anderes, [&] { bisZurErstenSeite(eigenes, datei); },
-        [&] { bisZurErstenSeite(pfad, datei); }, 1, 5);
+    tempo::werteVergleichen(
+        std::string("first page of 300 from the start, against ") + anderes,
+        [&] { return bisZurErstenSeite(eigenes, datei); }, [&] { return bisZurErstenSeite(pfad, datei); }, 0.3);
     g_free(pfad);
     verglichen = true;
   }
-  if (!verglichen)
-    tempo::melden("first page of 300 from the start", tempo::dauer([&] { bisZurErstenSeite(eigenes, datei); }), "ms");
+  if (!verglichen) tempo::melden("first page of 300 from the start", bisZurErstenSeite(eigenes, datei), "ms");
   fs::remove_all(ordner);
 }
 

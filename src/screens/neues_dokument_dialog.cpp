@@ -1,7 +1,6 @@
 #include "screens/neues_dokument_dialog.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
 #include "data/plattform/einstellungen.h"
@@ -10,7 +9,6 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
-#include "ui/eingabe_fragen.h"
 
 namespace ostrel {
 namespace {
@@ -47,6 +45,7 @@ struct Einheit {
 constexpr double MM = 72 / 25.4;
 constexpr Einheit EINHEITEN[] = {{"mm", MM}, {"cm", 10 * MM}, {"in", 72}, {"pt", 1}};
 constexpr double MIN = 72, MAX = 14400;
+constexpr int MEISTE = 999;
 
 template <class T, size_t N>
 const T* mitNamen(const T (&tafel)[N], std::string_view name) {
@@ -54,12 +53,7 @@ const T* mitNamen(const T (&tafel)[N], std::string_view name) {
   return it == std::end(tafel) ? nullptr : it;
 }
 
-std::string zahl(double wert) {
-  std::string text = zahlText(2, wert);
-  while (text.ends_with('0')) text.pop_back();
-  if (text.ends_with('.') || text.ends_with(',')) text.pop_back();
-  return text;
-}
+std::string zahl(double wert) { return kurzeZahl(wert, 2); }
 
 struct Eingaben {
   Ausgang<NeuesDokument> aus;
@@ -67,12 +61,9 @@ struct Eingaben {
 class Dialog : public ZustandMit<Eingaben> {
   bool _eigene = false, _quer = false;
   std::string _format, _einheit, _vorlage;  // empty `_vorlage`: the last choice
-  TextSteuerung _anzahl, _breite, _hoehe;
+  const ZahlSteuerung _anzahl, _breite, _hoehe;
 
-  void start() override {
-    for (TextSteuerung* t : {&_anzahl, &_breite, &_hoehe}) t->hoeren([this] { neuBauen(); });
-    laden(Einstellungen::instanz().neuesDokument);
-  }
+  void start() override { laden(Einstellungen::instanz().neuesDokument); }
 
   // ---------------------------------------------------------------- the choice
 
@@ -81,7 +72,7 @@ class Dialog : public ZustandMit<Eingaben> {
     const auto wert = [&](const char* name) { return j.is_object() && j.contains(name) ? j[name] : Json(); };
     const auto alsText = [&](const char* name) { return wert(name).is_string() ? wert(name).get<std::string>() : ""; };
     const auto mass = [&](const char* name, double sonst) {
-      return zahl(wert(name).is_number() ? wert(name).get<double>() : sonst);
+      return wert(name).is_number() ? wert(name).get<double>() : sonst;
     };
     neuBauen([&] {
       _eigene = wert("eigene") == true;
@@ -90,7 +81,7 @@ class Dialog : public ZustandMit<Eingaben> {
       _einheit = mitNamen(EINHEITEN, alsText("einheit")) ? alsText("einheit") : "mm";
     });
     const int64_t anzahl = wert("anzahl").is_number_integer() ? wert("anzahl").get<int64_t>() : 1;
-    _anzahl.setzen(std::to_string(std::clamp<int64_t>(anzahl, 1, 999)));
+    _anzahl.setzen(double(std::clamp<int64_t>(anzahl, 1, MEISTE)));
     _breite.setzen(mass("breite", 210));
     _hoehe.setzen(mass("hoehe", 297));
   }
@@ -98,28 +89,21 @@ class Dialog : public ZustandMit<Eingaben> {
   JsonText wahl() const {
     Json j{{"eigene", _eigene}, {"format", _format}, {"quer", _quer}, {"einheit", _einheit}};
     if (const auto n = seiten()) j["anzahl"] = *n;
-    if (const auto b = lesen(_breite)) j["breite"] = *b;
-    if (const auto h = lesen(_hoehe)) j["hoehe"] = *h;
+    if (const auto b = _breite.wert()) j["breite"] = *b;
+    if (const auto h = _hoehe.wert()) j["hoehe"] = *h;
     return jsonText(j);
   }
 
-  static std::optional<double> lesen(const TextSteuerung& feld) {
-    const auto wert = zahlAusEingabe(feld.text());
-    return wert && *wert > 0 ? wert : std::nullopt;
-  }
   std::optional<int> seiten() const {
-    const std::string text = getrimmt(_anzahl.text());
-    int n = 0;
-    const char* ende = text.data() + text.size();
-    const auto r = std::from_chars(text.data(), ende, n);
-    return r.ec == std::errc() && r.ptr == ende && n >= 1 && n <= 999 ? std::optional(n) : std::nullopt;
+    const auto n = _anzahl.wert();
+    return n ? std::optional(int(*n)) : std::nullopt;
   }
   std::optional<std::pair<double, double>> groesse() const {
     double b = 0, h = 0;
     if (_eigene) {
       const double faktor = mitNamen(EINHEITEN, _einheit)->punkte;
-      b = lesen(_breite).value_or(0) * faktor;
-      h = lesen(_hoehe).value_or(0) * faktor;
+      b = _breite.wert().value_or(0) * faktor;
+      h = _hoehe.wert().value_or(0) * faktor;
       if (!(std::min(b, h) >= MIN - 1e-9 && std::max(b, h) <= MAX + 1e-9)) return {};
     } else {
       const Format& f = *mitNamen(FORMATE, _format);
@@ -239,7 +223,7 @@ class Dialog : public ZustandMit<Eingaben> {
     std::vector<Wahl> werte;
     for (const Einheit& e : EINHEITEN) werte.push_back({.wert = std::string(e.name), .text = std::string(e.name)});
     return {
-        zeile(tr("Breite"), {feld(_breite, "neu_breite")}), zeile(tr("Höhe"), {feld(_hoehe, "neu_hoehe")}),
+        zeile(tr("Breite"), {mass(_breite, "neu_breite")}), zeile(tr("Höhe"), {mass(_hoehe, "neu_hoehe")}),
         zeile(tr("Einheit"), {Auswahl({.werte = std::move(werte),
                                        .wert = _einheit,
                                        .bei = [this](std::string e) { neuBauen([&] { _einheit = std::move(e); }); }})
@@ -247,8 +231,16 @@ class Dialog : public ZustandMit<Eingaben> {
                                   .dehnen()})};
   }
 
-  Knoten feld(const TextSteuerung& text, const char* schluessel) {
-    return Eingabe({.steuerung = text, .beiEnter = [this](std::string) { fertig(); }}).als(schluessel).dehnen();
+  Knoten mass(const ZahlSteuerung& wert, const char* schluessel) {
+    const double faktor = mitNamen(EINHEITEN, _einheit)->punkte;
+    return Zahlfeld({.steuerung = wert,
+                     .beiAenderung = [this](std::optional<double>) { neuBauen(); },
+                     .min = MIN / faktor,
+                     .max = MAX / faktor,
+                     .nachkomma = 2,
+                     .einheit = _einheit})
+        .als(schluessel)
+        .dehnen();
   }
 
   Knoten anzahl() {
@@ -256,12 +248,19 @@ class Dialog : public ZustandMit<Eingaben> {
     const auto schritt = [this, n](const char* schluessel, const char* symbol, std::string hinweis, int um) {
       return SymbolKnopf({.symbol = symbol,
                           .hinweis = std::move(hinweis),
-                          .bei = [this, n, um] { _anzahl.setzen(std::to_string(*n + um)); }})
+                          .bei = [this, n, um] { neuBauen([&] { _anzahl.setzen(*n + um); }); }})
           .als(schluessel)
-          .aktiv(n && *n + um >= 1 && *n + um <= 999);
+          .aktiv(n && *n + um >= 1 && *n + um <= MEISTE);
     };
-    return zeile(tr("Seiten"), {feld(_anzahl, "neu_anzahl"), schritt("neu_weniger", "minus", tr("Weniger"), -1),
-                                schritt("neu_mehr", "plus", tr("Mehr"), 1)});
+    return zeile(tr("Seiten"),
+                 {Zahlfeld({.steuerung = _anzahl,
+                            .beiAenderung = [this](std::optional<double>) { neuBauen(); },
+                            .min = 1,
+                            .max = MEISTE,
+                            .knoepfe = false})
+                      .als("neu_anzahl")
+                      .dehnen(),
+                  schritt("neu_weniger", "minus", tr("Weniger"), -1), schritt("neu_mehr", "plus", tr("Mehr"), 1)});
   }
 
   Knoten bauen() override {

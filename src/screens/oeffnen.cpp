@@ -161,12 +161,7 @@ Aufgabe<> pdfOeffnen(Aufrufer wer) {
 }
 
 Aufgabe<> pdfsZusammenfuehren(Aufrufer wer) {
-  std::vector<DateiInhalt> dateien;
-  try {
-    dateien = co_await pdfsWaehlen();
-  } catch (const DateiFehler&) {
-    meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {fehlerText()}));
-  }
+  const std::vector<DateiInhalt> dateien = co_await pdfsWaehlen();
   if (!dateien.empty() && wer->gezeigt()) co_await dateienZusammenfuehren(wer, dateien);
 }
 
@@ -182,7 +177,10 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
       for (const DateiInhalt& datei : reihe)
         quellen.push_back({istUdf(datei.name) ? co_await ausUdf(datei) : datei.daten, datei.name, datei.pfad});
       const auto frage = [=](const std::string& name) { return passwortFrage(wer, name, anzeige); };
-      GeladenesDokument neu{{}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"), frage)};
+      std::vector<std::string> unlesbare;
+      GeladenesDokument neu{
+          {}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"), frage, &unlesbare)};
+      unlesbareMelden(unlesbare);
       *gelungen = true;
       co_return neu;
     });
@@ -194,9 +192,16 @@ bool oeffenbar(const std::string& pfad) {
   return (kleinAscii(pfad).ends_with(".pdf") || istUdf(pfad)) && dateiDa(pfad);
 }
 
-Aufgabe<std::optional<DateiInhalt>> pdfVonPfad(std::string pfad) {
-  if (!oeffenbar(pfad)) co_return std::nullopt;
-  co_return co_await dateiInhaltLesen(vollerPfad(pfad));
+Aufgabe<std::vector<DateiInhalt>> pdfsVonPfaden(std::vector<std::string> pfade) {
+  std::vector<std::string> fremde;
+  std::erase_if(pfade, [&](const std::string& pfad) {
+    if (oeffenbar(pfad)) return false;
+    fremde.push_back(DateiAktionen::dateiname(pfad));
+    return true;
+  });
+  unlesbareMelden(fremde);
+  for (std::string& pfad : pfade) pfad = vollerPfad(pfad);
+  co_return co_await dateienLesen(std::move(pfade));
 }
 
 std::optional<std::string> genanntesDokument(const std::vector<std::string>& argumente) {

@@ -45,6 +45,6 @@ bool vorausGeoeffnet();  // nothing is being read that way
 bool oeffenbar(const std::string& pfad);  // an existing file of a kind that we open
 // The first file that can be opened; none when the arguments ask to merge files.
 std::optional<std::string> genanntesDokument(const std::vector<std::string>& argumente);
-Aufgabe<std::optional<DateiInhalt>> pdfVonPfad(std::string pfad);
+Aufgabe<std::vector<DateiInhalt>> pdfsVonPfaden(std::vector<std::string> pfade);  // tells what cannot be opened
 
 }  // namespace ostrel

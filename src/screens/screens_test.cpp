@@ -127,6 +127,22 @@ TEST_F(Anwendung, MergingAsksForPasswordsAndKeepsItsList) {
   EXPECT_TRUE(t->warteBis([&] { return namen() == "Zusammengeführt.pdf "; })) << namen();
 }
 
+TEST_F(Anwendung, OneUnreadableFileDoesNotStopTheOthers) {
+  std::ofstream(ordner / "kaputt.pdf") << "kein PDF";
+  fs::create_directory(ordner / "ordner.pdf");
+  const std::string kaputt = (ordner / "kaputt.pdf").string();
+  starten({"--zusammenfuehren", datei("a.pdf", 2), (ordner / "ordner.pdf").string(), (ordner / "weg.pdf").string(),
+           kaputt, datei("c.pdf")});
+  t->zeitVor(1500);
+  EXPECT_EQ(t->text("jetzt_zusammenfuehren"), "3 PDFs zusammenführen");
+  EXPECT_TRUE(t->da("~weg.pdf"));
+  EXPECT_TRUE(t->da("~ordner.pdf"));
+  t->tippe("jetzt_zusammenfuehren");
+  EXPECT_TRUE(t->warteBis([&] { return namen() == "Zusammengeführt.pdf "; })) << namen();
+  EXPECT_TRUE(t->da("=Nicht zu öffnen: kaputt.pdf"));
+  EXPECT_EQ(a.aktiverTab()->bearbeitung->seitenzahl(), 3);
+}
+
 TEST_F(Anwendung, OneFileIsOneTabAndCaseTellsFilesApart) {
   starten();
   oeffnen(datei("Plan.pdf"));

@@ -160,8 +160,7 @@ class StartseiteZustand : public ZustandMit<StartEingaben> {
 
   Aufgabe<> argumenteOeffnen() {
     if (const auto pfade = zusammenfuehrenArgumente(ein().argumente)) {
-      for (const std::string& pfad : *pfade)
-        if (auto datei = co_await pdfVonPfad(pfad)) _sammler.hinzufuegen(std::move(*datei));
+      for (DateiInhalt& datei : co_await pdfsVonPfaden(*pfade)) _sammler.hinzufuegen(std::move(datei));
       _sammler.gelesen();
       co_return;
     }

@@ -38,22 +38,12 @@ class ZusammenfuehrenSeite : public ZustandMit<ZusammenfuehrenEingaben> {
   }
 
   Aufgabe<> hinzufuegen() {
-    try {
-      const Dateien neue = co_await pdfsWaehlen();
-      if (gezeigt()) neuBauen([&] { anhaengen(neue); });
-    } catch (const std::exception&) {
-      meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {fehlerText()}));
-    }
+    const Dateien neue = co_await pdfsWaehlen();
+    if (gezeigt()) neuBauen([&] { anhaengen(neue); });
   }
 
   Aufgabe<> abgelegt(std::vector<std::string> pfade) {
-    Dateien neue;
-    try {
-      for (std::string& pfad : pfade)
-        if (auto datei = co_await pdfVonPfad(std::move(pfad))) neue.push_back(std::move(*datei));
-    } catch (const std::exception&) {
-      meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {fehlerText()}));
-    }
+    const Dateien neue = co_await pdfsVonPfaden(std::move(pfade));
     if (gezeigt()) neuBauen([&] { anhaengen(neue); });
   }
 

@@ -1,58 +1,54 @@
 #include "ui/eingabe_fragen.h"
 
-#include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
 
 namespace ostrel {
-namespace {
-
-Kinder knoepfe(const Ausgang<std::string>& aus, const TextSteuerung& text, const char* ok) {
-  return {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
-          Knopf({.text = tr("OK"), .bei = [=] { aus(text.text()); }, .stil = KnopfStil::gefuellt}).als(ok)};
-}
-
-}  // namespace
-
 Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe, bool mehrzeilig) {
   const TextSteuerung text(vorgabe);
   co_return co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-    return DialogRahmen({.titel = titel,
-                         .inhalt = Eingabe({.steuerung = text,
-                                            .platzhalter = tr("Text"),
-                                            .mehrzeilig = mehrzeilig,
-                                            .zeilenMin = 1,
-                                            .zeilenMax = 6,
-                                            .anfangsFokus = true,
-                                            .allesBeiFokus = true,
-                                            .beiEnter = [aus](std::string t) { aus(std::move(t)); }})
-                                       .als("text_eingabe"),
-                         .knoepfe = knoepfe(aus, text, "text_ok")});
+    return DialogRahmen(
+        {.titel = titel,
+         .inhalt = Eingabe({.steuerung = text,
+                            .platzhalter = tr("Text"),
+                            .mehrzeilig = mehrzeilig,
+                            .zeilenMin = 1,
+                            .zeilenMax = 6,
+                            .anfangsFokus = true,
+                            .allesBeiFokus = true,
+                            .beiEnter = [aus](std::string t) { aus(std::move(t)); }})
+                       .als("text_eingabe"),
+         .knoepfe = {
+             Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
+             Knopf({.text = tr("OK"), .bei = [=] { aus(text.text()); }, .stil = KnopfStil::gefuellt}).als("text_ok")}});
   });
 }
 
 Aufgabe<std::optional<double>> zahlErfragen(ZahlFrage f) {
-  const TextSteuerung text(f.vorgabe);
-  const auto fest = [](const std::string& t) { return t.empty() ? Kinder() : Kinder{Text(t).klasse("blass")}; };
-  const auto antwort = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-    return DialogRahmen({.titel = f.titel,
-                         .inhalt = Eingabe({.steuerung = text,
-                                            .hilfe = f.hilfe,
-                                            .anfangsFokus = true,
-                                            .allesBeiFokus = true,
-                                            .davor = fest(f.davor),
-                                            .dahinter = fest(f.dahinter),
-                                            .beiEnter = [aus](std::string t) { aus(std::move(t)); }})
-                                       .als("zahl_eingabe"),
-                         .knoepfe = knoepfe(aus, text, "zahl_ok"),
-                         .breite = 360});
+  const ZahlSteuerung zahl(f.vorgabe);
+  co_return co_await dialogZeigen<double>([=](Ausgang<double> aus) {
+    const auto ok = [=] {
+      if (zahlenGueltig({zahl})) aus(*zahl.wert());
+    };
+    return DialogRahmen(
+        {.titel = f.titel,
+         .inhalt = Zahlfeld({.steuerung = zahl,
+                             .min = f.min,
+                             .max = f.max,
+                             .nachkomma = f.nachkomma,
+                             .davor = f.davor,
+                             .einheit = f.dahinter,
+                             .hilfe = f.hilfe,
+                             .anfangsFokus = true,
+                             .tausender = f.tausender})
+                       .als("zahl_eingabe"),
+         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
+                     Knopf({.text = tr("OK"), .bei = ok, .stil = KnopfStil::gefuellt}).als("zahl_ok")},
+         .breite = 360});
   });
-  co_return antwort ? zahlAusEingabe(*antwort) : std::nullopt;
 }
-
-std::optional<double> zahlAusEingabe(std::string text) { return eingabeZahl(text); }
 
 Aufgabe<std::optional<std::string>> geraeteAdresseErfragen(std::string titel, std::string schluessel, bool enter) {
   const TextSteuerung text;

@@ -13,11 +13,12 @@ Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string 
 struct ZahlFrage {
   std::string titel, hilfe;         // `hilfe` stands below the field
   std::string davor{}, dahinter{};  // fixed texts in the field: "1 :", "mm"
-  std::string vorgabe{};
+  std::optional<double> vorgabe{};
+  double min = 0, max = 1e9;
+  int nachkomma = 2;       // 0: whole numbers only
+  bool tausender = false;  // "1.000" is a thousand although there may be decimals
 };
-// As people type numbers, "1.000" and "12,5"; nothing for everything that is not a finite number.
-Aufgabe<std::optional<double>> zahlErfragen(ZahlFrage frage);
-std::optional<double> zahlAusEingabe(std::string text);
+Aufgabe<std::optional<double>> zahlErfragen(ZahlFrage frage);  // nothing when it was cancelled
 
 // Where a printer or scanner is, trimmed; nothing when nothing was typed. `enter`: the key is enough to confirm.
 Aufgabe<std::optional<std::string>> geraeteAdresseErfragen(std::string titel, std::string schluessel, bool enter);

@@ -38,7 +38,7 @@ Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
   Bytes pdf = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
                                    {.mitSchutz = false, .schrift = einbettbareSchrift()});
   pdf = (co_await flachUndPruefen(std::move(pdf), o)).daten;
-  if (const auto schutz = o.mitSchutz ? _i->neuerSchutz() : nullptr)
+  if (const auto schutz = o.mitSchutz && _i->schutz ? _i->neuerSchutz() : nullptr)
     pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), schutz] { return PdfRoh(pdf).schreiben({schutz}); });
   co_return pdf;
 }
@@ -70,10 +70,6 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
     return roh.schreiben();
   });
   co_return aus;
-}
-
-Aufgabe<Bytes> PdfBearbeitung::anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen) {
-  return _i->blattMitAnmerkungen(ungedrehteGroesse(*eintraege().at(size_t(seite))->seite), std::move(anmerkungen));
 }
 
 Aufgabe<Bytes> PdfBearbeitung::Innen::blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen) {

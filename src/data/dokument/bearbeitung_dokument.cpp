@@ -6,6 +6,7 @@
 #include "data/dokument/innen.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_zeichen.h"
+#include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/lesezeichen/lesezeichen_baum.h"
 #include "data/pdf_roh/datei/pdf_wert.h"
@@ -67,7 +68,9 @@ void PdfBearbeitung::Innen::zeichenErsetzen(const std::vector<SeitenTausch>& get
     if (paar == getauscht.end()) continue;
     const auto vorher = std::ranges::find_if(l.ersatzZiele, [&](const auto& z) { return z == zielVon(paar->alt); });
     const Ersatzziel bisher = vorher == l.ersatzZiele.end() ? Ersatzziel() : *vorher;
-    l = l.mitErsatz(zielVon(paar->neu), bisher.faktor * paar->faktor, bisher.dy * paar->faktor + paar->dy);
+    const double hoehe = l.oben.value_or(0) * bisher.faktor + bisher.dy;  // what had moved there is written so now
+    const double weg = l.oben ? hoeheNach(hoehe, paar->umzuege) - hoehe : 0;
+    l = l.mitErsatz(zielVon(paar->neu), bisher.faktor * paar->faktor, (bisher.dy + weg) * paar->faktor + paar->dy);
   }
 }
 
@@ -85,7 +88,9 @@ void PdfBearbeitung::lesezeichenOffenSetzen(const std::map<int, bool>& offen) {
 Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
   const SeitenStand jetzt = _i->festhalten();
   std::vector<Lesezeichen> neue;
-  for (const SeitenEintragPtr& e : *jetzt) {
+  const SeitenOrte orte(*jetzt);
+  for (int i = 0; i < int(jetzt->size()); ++i) {
+    const SeitenEintragPtr& e = (*jetzt)[size_t(i)];
     std::optional<SeitenZeichen> zeichen;  // read for pages with highlights only
     for (const AnmerkungPtr& a : e->anmerkungen) {
       if (a->art != AnmerkungsArt::hervorheben) continue;
@@ -93,7 +98,7 @@ Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
       const std::vector<PdfRechteck> markiert = a->markierungsRechtecke();
       Lesezeichen l{.titel = textInRechtecken(*zeichen, markiert), .ziel = zielVon(e->seite)};
       if (l.titel.empty()) l.titel = a->text.empty() ? "…" : a->text;
-      if (!markiert.empty()) l.oben = std::ranges::max(markiert, {}, &PdfRechteck::oben).oben;
+      if (!markiert.empty()) l.oben = orte.inDatei(i, std::ranges::max(markiert, {}, &PdfRechteck::oben).oben);
       neue.push_back(std::move(l));
     }
   }
@@ -152,6 +157,17 @@ std::string zielAdresse(const std::string& aktion) {
   const PdfWert datei = a["/F"];
   return datei.istDict() ? (datei.hat("/UF") ? datei["/UF"] : datei["/F"]).text() : datei.text();
 }
+
+// "First page", "next page" …: where it leads to in a document of so many pages.
+std::optional<InhaltsEintrag> benannteSeite(const std::string& aktion, int seiten) {
+  const PdfWert a = aktion.empty() ? PdfWert() : PdfWert::aus(aktion);
+  if (!a["/S"].istName("/Named")) return {};
+  if (a["/N"].istName("/FirstPage")) return InhaltsEintrag{.seite = 0};
+  if (a["/N"].istName("/LastPage")) return InhaltsEintrag{.seite = seiten - 1};
+  if (a["/N"].istName("/NextPage")) return InhaltsEintrag{.seite = -1, .schritt = 1};
+  if (a["/N"].istName("/PrevPage")) return InhaltsEintrag{.seite = -1, .schritt = -1};
+  return {};
+}
 }  // namespace
 
 Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
@@ -165,6 +181,8 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
       aus.eintraege.push_back({l.titel, l.tiefe, *seite, orte.oben(l), i, l.farbe, l.fett, l.kursiv});
     else if (std::string adresse = zielAdresse(l.aktion); !adresse.empty())
       aus.eintraege.push_back({l.titel, l.tiefe, -1, {}, i, l.farbe, l.fett, l.kursiv, std::move(adresse)});
+    else if (const auto ziel = benannteSeite(l.aktion, int(jetzt->size())))
+      aus.eintraege.push_back({l.titel, l.tiefe, ziel->seite, {}, i, l.farbe, l.fett, l.kursiv, {}, ziel->schritt});
   }
   if (!aus.eintraege.empty()) co_return aus;
 
@@ -180,7 +198,10 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
     }
     for (const Ueberschrift& u : _i->ueberschriften[dokument]) {
       if (const auto ort = orte.ort(SeitenZiel{dokument, u.seite}))
-        aus.eintraege.push_back({.titel = u.titel, .tiefe = u.tiefe, .seite = *ort, .oben = u.oben});
+        aus.eintraege.push_back({.titel = u.titel,
+                                 .tiefe = u.tiefe,
+                                 .seite = *ort,
+                                 .oben = orte.oben({.ziel = {dokument, u.seite}, .oben = u.oben})});
     }
   }
   std::ranges::stable_sort(aus.eintraege, [](const auto& a, const auto& b) {

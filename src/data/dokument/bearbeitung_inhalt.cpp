@@ -5,9 +5,13 @@
 #include <unordered_set>
 
 #include "data/dokument/innen.h"
+#include "data/dokument/speichern_teile.h"
+#include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
+#include "data/plattform/protokoll.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -154,7 +158,17 @@ void PdfBearbeitung::fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, Fr
 }
 
 void PdfBearbeitung::feldHinzufuegen(int seite, FormFeldPtr feld) {
-  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(std::move(feld)); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(mitErgebnis(feld)); });
+}
+
+FormFeldPtr PdfBearbeitung::mitErgebnis(const FormFeldPtr& feld) const {
+  if (!feld->berechnung) return feld;
+  std::vector<FormFeldPtr> alle = _i->felder();
+  std::erase_if(alle, [&](const FormFeldPtr& f) { return f->name == feld->name; });
+  alle.push_back(feld);
+  const FeldWerte werte = neuBerechnen(alle, {}, _i->rechenfolge);
+  const std::string* wert = werte.finden(feld->name);
+  return wert ? feld->kopie([&](FeldDaten& f) { f.wert = *wert; }) : feld;
 }
 
 void PdfBearbeitung::felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue) {
@@ -223,48 +237,143 @@ Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<Fe
     std::string frei = name;
     for (int n = 2; !vergeben.insert(klein(frei)).second; ++n) frei = name + " (" + std::to_string(n) + ")";
     aus.push_back(
-        {.daten = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste))), .name = frei + ".pdf"});
+        {.daten = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)), {.fuerAndere = true}),
+         .name = frei + ".pdf"});
   }
   co_return aus;
 }
 
-void PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
-  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.texte.push_back(std::move(aenderung)); });
+// ---------------------------------------------------------------- text that stands on the pages
+
+namespace {
+
+bool gleicherText(const SeitenEintrag& a, const SeitenEintrag& b) {
+  return a.seite->document() == b.seite->document() && a.seite->pageNumber() == b.seite->pageNumber() &&
+         a.texte == b.texte && a.seitenTexte == b.seitenTexte;
 }
 
-void PdfBearbeitung::textAenderungenSetzen(const std::map<int, std::vector<TextAenderung>>& aenderungen) {
-  ersetzenAnwenden({}, {}, aenderungen);
+PdfRechteck mitgegangen(const PdfRechteck& r, const Textumzug& umzug) {
+  const PdfPunkt weg = mitgehendUm(r, umzug);
+  return r.verschoben(weg.x, weg.y);
 }
 
-void PdfBearbeitung::korrekturUebernehmen(int seite, const AnmerkungPtr& korrektur, TextAenderung aenderung) {
-  _i->seiteAendern(seite, [&](SeitenDaten& d) {
-    d.texte.push_back(std::move(aenderung));
-    std::erase(d.anmerkungen, korrektur);
-  });
+void umziehen(SeitenDaten& d, const Textumzug& umzug) {
+  if (umzug.leer()) return;
+  d.umzuege.push_back(umzug);
+  d.anmerkungen = umgezogen(d.anmerkungen, umzug);
+  const auto mit = [&](const PdfRechteck& r) { return mitgegangen(r, umzug); };
+  for (std::vector<FormFeldPtr>* felder : {&d.felder, &d.entfernteFelder})
+    for (FormFeldPtr& f : *felder)
+      f = f->kopie([&](FeldDaten& k) {
+        if (const PdfRechteck alt = f->gezeigtBei(), neu = mit(alt); k.quellRechteck && neu != alt) k.mitText = neu;
+        k.rechteck = mit(k.rechteck);
+      });
+  for (FremdeAnmerkungPtr& f : d.fremde)
+    if (FremdeAnmerkungPtr neu = f->umgezogen(umzug)) f = std::move(neu);
 }
 
-void PdfBearbeitung::ersetzenAnwenden(
-    const std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>>& anmerkungen, const FeldWerte& felder,
-    const std::map<int, std::vector<TextAenderung>>& texte) {
-  const auto leer = [](const auto& gruppen) {
-    return std::ranges::all_of(gruppen, [](const auto& g) { return g.second.empty(); });
-  };
-  if (leer(texte) && leer(anmerkungen) && felder.empty()) return;
-  SeitenListe liste = eintraege();
-  for (const auto& [seite, neue] : texte)
-    if (!neue.empty())
-      liste.at(size_t(seite)) = liste.at(size_t(seite))->mit([&](SeitenDaten& d) { anhaengen(d.texte, neue); });
-  for (const auto& [seite, paare] : anmerkungen) {
-    liste.at(size_t(seite)) = liste.at(size_t(seite))->mit([&](SeitenDaten& d) {
-      for (const auto& [alt, neu] : paare) {
-        const auto ort = std::ranges::find(d.anmerkungen, alt);
-        if (ort != d.anmerkungen.end()) *ort = neu;
+}  // namespace
+
+// Pages of a document that is searched through are not asked when nothing lies on them.
+Aufgabe<bool> PdfBearbeitung::Innen::traegtEtwas(SeitenEintragPtr e) {
+  if (!e->anmerkungen.empty() || !e->fremde.empty() || !e->felder.empty()) co_return true;
+  if (!(co_await e->seite->loadLinks()).empty()) co_return true;
+  const SeitenZiel hier{e->seite->document(), e->seite->pageNumber()};
+  const std::vector<Lesezeichen> zeichen = co_await b.lesezeichen();
+  co_return std::ranges::any_of(zeichen, [&](const Lesezeichen& l) { return l.oben && l.zeigtAuf(hier); });
+}
+
+// Asks the page what the changes will move there, and tells them of the fields beside them.
+Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
+  const SeitenEintrag& e = *t.gefragt;
+  std::vector<PdfRechteck> felder;
+  for (const FormFeldPtr& f : e.felder) felder.push_back(f->rechteck);
+  InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b.name);
+  bisher.zusaetze.clear();  // these come later
+  bisher.ocr.clear();
+  t.umzuege.clear();
+  t.hinweise.clear();
+  const auto hinweis = [&](std::string h) { t.hinweise.push_back(std::move(h)); };
+  // One change after the other, when there are fields that each may move.
+  const size_t menge = felder.empty() ? t.texte.size() : 1;
+  for (size_t i = 0; i < t.texte.size(); i += menge) {
+    const auto von = t.texte.begin() + long(i);
+    for (auto a = von; a != von + long(menge); ++a) a->felder = felder;
+    for (const Textumzug& u :
+         co_await textumzuege(e.seite, bisher, std::vector<TextAenderung>(von, von + long(menge)), hinweis)) {
+      for (PdfRechteck& f : felder) f = mitgegangen(f, u);
+      t.umzuege.push_back(u);
+    }
+    bisher.texte[0].insert(bisher.texte[0].end(), von, von + long(menge));
+  }
+}
+
+// The document may change while the pages are asked: then they are asked again.
+Aufgabe<std::vector<std::string>> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege,
+                                                                        FeldWerte felder) {
+  const auto ort = [&](int64_t kennung) { return std::ranges::find(*eintraege, kennung, &SeitenEintrag::kennung); };
+  for (bool offen = true; std::exchange(offen, false);)
+    for (Textauftrag& t : auftraege) {
+      const auto hier = ort(t.kennung);
+      if (t.texte.empty() || hier == eintraege->end() || (t.gefragt && gleicherText(*t.gefragt, **hier))) continue;
+      t.gefragt = *hier;
+      offen = true;
+      try {
+        if (auftraege.size() == 1 || co_await traegtEtwas(t.gefragt)) co_await umzuegeLesen(t);
+      } catch (const std::exception& fehler) {  // the text itself must not be lost for that
+        FehlerProtokoll::schreiben(fehler.what(), "Text");
       }
+    }
+  SeitenListe liste = *eintraege;
+  for (const Textauftrag& t : auftraege) {
+    const auto hier = ort(t.kennung);
+    if (hier == eintraege->end()) continue;  // deleted meanwhile
+    SeitenEintragPtr& e = liste[size_t(hier - eintraege->begin())];
+    e = e->mit([&](SeitenDaten& d) {
+      if (t.dazu) t.dazu(d);
+      anhaengen(d.texte, t.texte);
+      for (const Textumzug& u : t.umzuege) umziehen(d, u);
     });
   }
   if (!felder.empty())
-    for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, felder, false);
-  _i->setzen(std::move(liste));
+    for (SeitenEintragPtr& e : liste) e = mitWerten(e, felder, false);
+  if (liste != *eintraege) setzen(std::move(liste));
+  std::vector<std::string> hinweise;
+  for (Textauftrag& t : auftraege) std::ranges::move(t.hinweise, std::back_inserter(hinweise));
+  co_return hinweise;
+}
+
+Aufgabe<std::vector<std::string>> PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
+  co_return co_await _i->texteAufnehmen(
+      {{.kennung = eintraege().at(size_t(seite))->kennung, .texte = {std::move(aenderung)}}});
+}
+
+Aufgabe<std::vector<std::string>> PdfBearbeitung::textAenderungenSetzen(
+    std::map<int, std::vector<TextAenderung>> aenderungen) {
+  co_return co_await ersetzenAnwenden({}, {}, std::move(aenderungen));
+}
+
+Aufgabe<std::vector<std::string>> PdfBearbeitung::korrekturUebernehmen(int seite, AnmerkungPtr korrektur,
+                                                                       TextAenderung aenderung) {
+  co_return co_await _i->texteAufnehmen(
+      {{.kennung = eintraege().at(size_t(seite))->kennung,
+        .texte = {std::move(aenderung)},
+        .dazu = [korrektur](SeitenDaten& d) { std::erase(d.anmerkungen, korrektur); }}});
+}
+
+Aufgabe<std::vector<std::string>> PdfBearbeitung::ersetzenAnwenden(
+    std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen, FeldWerte felder,
+    std::map<int, std::vector<TextAenderung>> texte) {
+  std::vector<Innen::Textauftrag> auftraege;
+  for (int i = 0; i < seitenzahl(); ++i) {
+    Innen::Textauftrag t{.kennung = eintraege()[size_t(i)]->kennung, .texte = std::move(texte[i])};
+    if (const auto& paare = anmerkungen[i]; !paare.empty())
+      t.dazu = [paare](SeitenDaten& d) {
+        for (const auto& [alt, neu] : paare) std::ranges::replace(d.anmerkungen, alt, neu);
+      };
+    if (!t.texte.empty() || t.dazu) auftraege.push_back(std::move(t));
+  }
+  co_return co_await _i->texteAufnehmen(std::move(auftraege), std::move(felder));
 }
 
 void PdfBearbeitung::seitenTextHinzufuegen(int seite, SeitenText text) {

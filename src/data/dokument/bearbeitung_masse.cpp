@@ -165,8 +165,8 @@ void PdfBearbeitung::hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, co
                seiten);
 }
 
-void PdfBearbeitung::hintergrundEntfernen() {
-  _i->zusaetzeFiltern([](const SeitenZusatz& z) { return z.lage != ZusatzLage::hintergrund; });
+bool PdfBearbeitung::hintergrundEntfernen(const std::optional<SeitenWahl>& seiten) {
+  return _i->zusaetzeFiltern([](const SeitenZusatz& z) { return z.lage != ZusatzLage::hintergrund; }, seiten);
 }
 
 void PdfBearbeitung::zusaetzeEntfernen(bool wasserzeichen) {
@@ -175,15 +175,18 @@ void PdfBearbeitung::zusaetzeEntfernen(bool wasserzeichen) {
   });
 }
 
-void PdfBearbeitung::Innen::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt) {
+bool PdfBearbeitung::Innen::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
+                                            const std::optional<SeitenWahl>& seiten) {
   SeitenListe liste = *eintraege;
   bool entfernt = false;
-  for (SeitenEintragPtr& e : liste) {
-    if (std::ranges::all_of(e->zusaetze, bleibt)) continue;
+  for (int i = 0; i < int(liste.size()); ++i) {
+    SeitenEintragPtr& e = liste[size_t(i)];
+    if ((seiten && !seiten->contains(i)) || std::ranges::all_of(e->zusaetze, bleibt)) continue;
     e = e->mit([&](SeitenDaten& d) { std::erase_if(d.zusaetze, [&](const auto& z) { return !bleibt(z); }); });
     entfernt = true;
   }
   if (entfernt) setzen(std::move(liste));
+  return entfernt;
 }
 
 void PdfBearbeitung::massstabSetzen(int seite, double massstab, bool alle, std::optional<PdfPunkt> bei) {

@@ -74,7 +74,7 @@ SeitenEintragPtr kopieVon(const SeitenEintrag& e) {
 
 Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
     std::vector<DateiQuelle> dateien, std::string name,
-    std::function<PdfDocument::PasswordProvider(const std::string&)> passwort) {
+    std::function<PdfDocument::PasswordProvider(const std::string&)> passwort, std::vector<std::string>* unlesbare) {
   if (dateien.empty()) throw ZustandFehler(tr("Keine Dateien zum Zusammenführen"));
   std::shared_ptr<PdfBearbeitung> b;
   for (const DateiQuelle& d : dateien) {
@@ -84,8 +84,12 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
         co_await b->einfuegen(d.daten, d.name, {}, frage);
       else
         b = co_await oeffnen(d.daten, name, {}, frage);
-    } catch (const std::exception&) {
-      throw ZustandFehler(d.name + ": " + fehlerText());
+    } catch (const std::exception& fehler) {
+      const bool keine = !b && &d == &dateien.back();
+      const bool gewollt = dynamic_cast<const PdfPasswordException*>(&fehler);  // the question was cancelled
+      if (!unlesbare || keine || gewollt) throw ZustandFehler(d.name + ": " + fehlerText());
+      FehlerProtokoll::schreiben(std::current_exception(), "Zusammenführen");
+      unlesbare->push_back(d.name);
     }
   }
   b->_i->rueckgaengig.clear();
@@ -209,16 +213,32 @@ SeitenAusschnitt PdfBearbeitung::ausschnitt(const SeitenWahl& seiten) {
   return {gehalten, _i->eintraege};
 }
 
-void PdfBearbeitung::ausschnittEinfuegen(const SeitenAusschnitt& a, int position) {
+Aufgabe<> PdfBearbeitung::ausschnittEinfuegen(SeitenAusschnitt a, Bytes daten, int position) {
+  const auto istDa = [this](const SeitenEintragPtr& e) {
+    return std::ranges::find(eintraege(), e->kennung, &SeitenEintrag::kennung) != eintraege().end();
+  };
+  LadeSatz kopien;
+  if (std::ranges::any_of(*a.seiten, [&](const auto& e) { return istDa(e) && !e->felder.empty(); })) {
+    kopien = co_await laden(std::move(daten), name, {}, _i->feldnamen());
+    co_await _i->quelleDazu(kopien);
+    for (const std::string& feld : kopien.rohdaten.skripte.rechenfolge)
+      if (std::ranges::find(_i->rechenfolge, feld) == _i->rechenfolge.end()) _i->rechenfolge.push_back(feld);
+  }
   SeitenListe liste = eintraege(), neue;
-  for (const SeitenEintragPtr& e : *a.seiten) {
-    const bool da = std::ranges::find(liste, e->kennung, &SeitenEintrag::kennung) != liste.end();
-    neue.push_back(da ? kopieVon(*e) : e);
+  for (size_t i = 0; i < a.seiten->size(); ++i) {
+    const SeitenEintragPtr& e = (*a.seiten)[i];
+    const bool mitFeldern = !e->felder.empty() && i < kopien.eintraege.size();
+    if (mitFeldern)
+      kopien.eintraege[i] = kopien.eintraege[i]->mit([&](SeitenDaten& d) {  // which has no marks for redaction
+        std::ranges::copy_if(e->anmerkungen, std::back_inserter(d.anmerkungen),
+                             [](const auto& a) { return a->art == AnmerkungsArt::schwaerzung; });
+      });
+    neue.push_back(!istDa(e) ? e : mitFeldern ? kopien.eintraege[i] : kopieVon(*e));
   }
   const auto ort = liste.insert(liste.begin() + std::clamp(position, 0, seitenzahl()), neue.begin(), neue.end());
   const auto ab = ort - liste.begin(), bis = ab + std::ssize(neue);
   SeitenListe verlinkt = liste;
-  linksNachziehen(verlinkt, *a.gezaehlt);
+  linksNachziehen(verlinkt, *a.gezaehlt, kopien.eintraege);
   linksNachziehen(liste, eintraege());
   std::copy(verlinkt.begin() + ab, verlinkt.begin() + bis, liste.begin() + ab);
   const SeitenListe gezaehlt = liste;

@@ -45,7 +45,7 @@ TEST(Bearbeitung, AnmerkungenNachIdentitaet) {
   b->anmerkungenErsetzen(0, {{c, c}, {a, gleich}});
   b->anmerkungEntfernen(0, a);
   b->anmerkungenHinzufuegen({{1, {}}});
-  b->ersetzenAnwenden({}, {}, {{0, {}}});
+  abwarten(b->ersetzenAnwenden({}, {}, {{0, {}}}));
   EXPECT_EQ(b->anmerkungWiederholen(0, c, {0, -1, 3}), 0);
   EXPECT_EQ(b->stand(), vorher);
   EXPECT_EQ(b->anmerkungWiederholen(0, c, {2, 2, 0, -1, 3}), 1);
@@ -162,6 +162,20 @@ TEST(Bearbeitung, Lesezeichen) {
   EXPECT_EQ(seiten(), "1247");
   b->loeschen({0, 1, 3, 6});
   EXPECT_FALSE(abwarten(b->inhalt()).ausLesezeichen);
+}
+
+TEST(Bearbeitung, LesezeichenZuBenanntenSeitenStehenImInhalt) {
+  const auto eintrag = [](const char* name) {
+    return "<< /Title (" + std::string(name) + ") /A << /S /Named /N /" + name + " >> /Next ";
+  };
+  const auto b = geoeffnet(testPdf({{""}, {""}, {""}},
+                                   {"<< /Type /Outlines /First 11 0 R >>", eintrag("LastPage") + "12 0 R >>",
+                                    eintrag("PrevPage") + "13 0 R >>", eintrag("Print") + "null >>"},
+                                   "/Outlines 10 0 R"));
+  std::string aus;
+  for (const InhaltsEintrag& e : abwarten(b->inhalt()).eintraege)
+    aus += e.titel + " " + std::to_string(e.seite) + " " + std::to_string(e.schritt) + "|";
+  EXPECT_EQ(aus, "LastPage 2 0|PrevPage -1 -1|");
 }
 
 TEST(Bearbeitung, Bereinigen) {

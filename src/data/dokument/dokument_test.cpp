@@ -1,8 +1,11 @@
 // The editable document: opening, page edits, undo, what is unsaved, and what a saved file holds.
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/seiteninhalt/schriften/test_schriften.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
@@ -108,6 +111,15 @@ TEST(Dokument, MerktDassEinAnderesProgrammGespeichertHat) {
   std::remove(pfad.c_str());
 }
 
+// A page tree that names no pages counts as an empty one. It cannot become its own branch.
+TEST(Dokument, BeschaedigterSeitenbaumNimmtSeitenAuf) {
+  const auto b = geoeffnet(Bytes(ersetzt(textSeiten(1).text(), "/Kids", "/Kidz")));
+  ASSERT_EQ(b->seitenzahl(), 1);
+  abwarten(b->leereSeitenEinfuegen(0));
+  b->duplizieren({0});
+  EXPECT_EQ(geoeffnet(abwarten(b->speichern()))->seitenzahl(), 3);
+}
+
 TEST(Dokument, SpeichernUndWiederOeffnen) {
   const auto b = geoeffnet(textSeiten(3));
   b->umkehren();
@@ -167,6 +179,69 @@ TEST(Dokument, SchutzBleibt) {
   EXPECT_THROW(geoeffnet(pdf), PdfPasswordException);
   const PdfDatei datei(pdf, "besitzer");  // the owner's password, which this session never saw
   EXPECT_TRUE(datei.schutz()->alsEigner);
+}
+
+// Their password is asked for when they are opened: until then all else is plain.
+TEST(Dokument, NurVerschluesselteAnhaengeBleibenEs) {
+  const auto schutz = std::make_shared<PdfSchutz>(*PdfSchutz::neu("besitzer", "geheim", {}));
+  for (const char* k : {"/StmF", "/StrF"}) schutz->encrypt.setzen(k, PdfWert::name("/Identity"));
+  schutz->encrypt.setzen("/EFF", PdfWert::name("/StdCF"));
+  schutz->stroeme = schutz->ketten = PdfSchutz::Verfahren::keins;
+  const Bytes datei = PdfRoh(testPdf({{"BT /F1 24 Tf 72 700 Td (Seite) Tj ET"}},
+                                     {"<< /Type /Filespec /F (a.txt) /EF << /F 7 0 R >> >>",
+                                      strom("Vertraulich", "/Type /EmbeddedFile")},
+                                     "/Names << /EmbeddedFiles << /Names [(a.txt) 6 0 R] >> >>"))
+                          .schreiben({.schutz = schutz});
+  EXPECT_EQ(datei.text().find("Vertraulich"), std::string_view::npos);
+  const auto b = geoeffnet(datei);
+  EXPECT_FALSE(b->schutz());
+  EXPECT_TRUE(b->unspeicherbares().empty());
+  b->anmerkungHinzufuegen(0, testRechteck());
+  b->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{"b.txt", Bytes(std::string("Offen"))}));
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_TRUE(pdf.text().starts_with(datei.text()));
+  const PdfDatei verschlossen(pdf), offen(pdf, "geheim");
+  const auto inhalt = [](const PdfDatei& d, int stelle) {
+    const PdfWert angabe = d.dict(eingebetteteDateien(d).at(size_t(stelle)).second);
+    const auto daten = d.stromDaten(d.dict(angabe["/EF"])["/F"]);
+    return daten ? std::string(daten->text()) : "?";
+  };
+  EXPECT_EQ(inhalt(verschlossen, 0) + inhalt(offen, 0), "?Vertraulich");
+  EXPECT_EQ(inhalt(verschlossen, 1) + inhalt(offen, 1), "OffenOffen");
+  b->schutzSetzen(SchutzAngaben{.oeffnen = "neu"});
+  EXPECT_EQ(b->unspeicherbares(), std::vector<std::string>{"Anhänge"});
+}
+
+TEST(Dokument, KommentareBehaltenIhrErstelldatum) {
+  const auto b = geoeffnet(textSeiten(1));
+  const AnmerkungPtr a = testRechteck();
+  b->anmerkungHinzufuegen(0, a);
+  EXPECT_FALSE(b->zeitenVon(*a).first);
+  abwarten(b->speichern());
+  const auto [erstellt, geaendert] = b->zeitenVon(*a);
+  ASSERT_TRUE(erstellt && geaendert);
+  const AnmerkungPtr neu = a->verschoben(10, 10);
+  b->anmerkungErsetzen(0, a, neu);
+  EXPECT_EQ(b->zeitenVon(*neu).first, erstellt);
+  EXPECT_FALSE(b->zeitenVon(*neu).second);
+  std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  EXPECT_EQ(c->eintraege()[0]->anmerkungen.at(0)->erstellt, isoLesen(isoText(*erstellt)));
+  EXPECT_GT(*c->eintraege()[0]->anmerkungen[0]->geaendert, *geaendert);
+}
+
+TEST(Dokument, DieEigenschaftenSagenWerZuletztGespeichertHat) {
+  const auto b = geoeffnet(pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 99 99] >>",
+       "<< /Type /Page /Parent 2 0 R >>", "<< /Producer (Andere) /ModDate (D:20200101000000Z) >>"},
+      "/Info 4 0 R"));
+  EXPECT_EQ(b->angaben()["Producer"], "Andere");
+  b->drehen({0});
+  abwarten(b->speichern());
+  b->alsGespeichertMerken();
+  EXPECT_EQ(b->angaben()["Producer"], "Ostrel PDF");
+  EXPECT_NE(b->angaben()["ModDate"], "D:20200101000000Z");
+  EXPECT_FALSE(b->ungespeichert());
 }
 
 TEST(Dokument, EinfuegenTrenntFormulareUndHaeltQuellen) {

@@ -120,14 +120,6 @@ std::vector<std::string> begriffeAus(std::string_view text) {
   return aus;
 }
 
-std::vector<Fundstelle> begriffeFinden(std::u16string_view text, const std::vector<std::string>& begriffe,
-                                       bool ganzesWort) {
-  std::vector<Fundstelle> aus;
-  if (const auto muster = begriffsMuster(begriffe, ganzesWort))
-    for (const MusterTreffer& t : muster->alle(text)) aus.push_back({t.von, t.bis});
-  return aus;
-}
-
 Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> begriffeHervorheben(std::vector<PdfPagePtr> seiten,
                                                                       std::vector<std::string> begriffe,
                                                                       std::string autor, uint32_t farbe,

@@ -18,13 +18,6 @@ namespace ostrel {
 // The terms of a list that the user typed: each once, however its case.
 std::vector<std::string> begriffeAus(std::string_view text);
 
-struct Fundstelle {
-  size_t start = 0, ende = 0;  // UTF-16 units; `ende` is exclusive
-  bool operator==(const Fundstelle&) const = default;
-};
-// Longer terms win over shorter ones at the same place. Case does not matter.
-std::vector<Fundstelle> begriffeFinden(std::u16string_view text, const std::vector<std::string>& begriffe,
-                                       bool ganzesWort);
 // New highlights, by position in `seiten`.
 Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> begriffeHervorheben(std::vector<PdfPagePtr> seiten,
                                                                       std::vector<std::string> begriffe,

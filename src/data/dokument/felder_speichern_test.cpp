@@ -62,5 +62,23 @@ TEST(FelderSpeichern, Bilder) {
   EXPECT_EQ(inhalt(danach, "Text").find("Ada"), std::string::npos) << inhalt(danach, "Text");
 }
 
+// Other programs calculate only what the form lists, and show what stands there.
+TEST(FelderSpeichern, NeueBerechnungen) {
+  const auto zahl = [](const char* name, double y, const char* wert) {
+    return neuesFeld({.name = name, .rechteck = {10, y, 110, y + 20}, .wert = wert});
+  };
+  const auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0, {zahl("a", 10, "2"), zahl("b", 40, "3,5")}}});
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  c->feldHinzufuegen(
+      0, neuesFeld({.name = "Summe", .rechteck = {10, 70, 110, 90}, .berechnung = Berechnung{"SUM", {"a", "b"}}}));
+  EXPECT_EQ(feld(*c, "Summe")->wert, "5,5");
+  const PdfDatei datei(abwarten(c->speichern()));
+  const PdfWert folge = datei.array(datei.dict(datei.katalog()["/AcroForm"])["/CO"]);
+  ASSERT_EQ(folge.size(), 1u);
+  EXPECT_EQ(datei.feldname(datei.dict(folge[0])), "Summe");
+  EXPECT_EQ(datei.dict(folge[0])["/V"].text(), "5,5");
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -76,6 +76,7 @@ void PdfBearbeitung::Innen::seitePlanen(Fortschreibung& f, int i, int k, const S
     for (size_t j = 0; j < s.eigene.size(); ++j)
       if (!bleiben.contains(j)) bestand.weg.insert(s.eigene[j].begin(), s.eigene[j].end());
     bestand.notizen.insert(s.notizen.begin(), s.notizen.end());
+    for (const std::vector<int>& eigene : s.eigene) bestand.eigene.insert(eigene.begin(), eigene.end());
   }
   for (const FremdeAnmerkungPtr& fremde : e.fremde) {
     if (std::ranges::find(vorher.fremde, fremde) != vorher.fremde.end()) continue;
@@ -83,6 +84,7 @@ void PdfBearbeitung::Innen::seitePlanen(Fortschreibung& f, int i, int k, const S
     if (!fremde->entfernt && (!fremde->eigeneAntworten.empty() || fremde->statusGeaendert))
       neues.antworten.push_back(fremde);
   }
+  bestand.umzuege = e.umzuege;
   bestand.entfernt = e.entfernteFelder;
   for (size_t j = 0; j < e.felder.size(); ++j) {
     if (e.felder[j]->neu)
@@ -95,6 +97,7 @@ void PdfBearbeitung::Innen::seitePlanen(Fortschreibung& f, int i, int k, const S
     f.blaetter.push_back(k);
     aufBlatt(f, bestand.blatt, std::move(neues));
   }
+  if (!e.texte.empty()) f.texte[k] = textwechsel(e);
   f.kuerzen = f.kuerzen || !e.texte.empty();
   f.ganz = f.ganz || verschwindet(bestand);
   if (!bestand.leer()) f.bestand[k] = std::move(bestand);
@@ -134,6 +137,8 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     const auto woher = quellDaten.find(e->seite->document());
     NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != quellDaten.end() && woher->second.geschwaerzt});
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
+    if (s.ersetzt)
+      if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
   }
   f.kuerzen = f.kuerzen || da.size() < quelle.geladen.size();
@@ -242,9 +247,10 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
 SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s,
                                           SeitenListe& neuerInhalt) {
   f.datei = quellDaten.at(quellen.front()).datei;
-  f.schutz = s.mitSchutz ? neuerSchutz() : nullptr;
+  f.schutz = neuerSchutz(s);
   f.zeichnung.schrift = s.schrift;
-  f.ganz = f.auszug = s.auszug;
+  f.auszug = s.auszug;
+  f.ganz = f.abgeloest = s.auszug || (s.fuerAndere && !signaturNamen(*f.datei).empty());
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   felderPlanen(f, seiten);
   angabenPlanen(f, seiten, gelesen, s.auszug);
@@ -267,6 +273,18 @@ bool uebertritt(const Fortschreibung& f, int erlaubt) {
 }
 
 }  // namespace
+
+bool PdfBearbeitung::Innen::anhaengeVerschlossen() const {
+  const auto& datei = quellen.empty() ? nullptr : quellDaten.at(quellen.front()).datei;
+  return datei && datei->schutz() && !datei->schutz()->lesbar(PdfWert::aus("<< /Type /EmbeddedFile >>"));
+}
+
+std::vector<std::string> PdfBearbeitung::unspeicherbares() const {
+  if (!_i->fortschreibbar()) return _i->nurInDerDatei;
+  const bool andererSchutz = _i->schutz && !_i->dateiSchutz;
+  return andererSchutz && _i->anhaengeVerschlossen() ? std::vector<std::string>{std::string(trSpaeter("Anhänge"))}
+                                                     : std::vector<std::string>();
+}
 
 std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   if (!_i->fortschreibbar() || _i->signaturenEntfernen) return {};
@@ -351,6 +369,7 @@ InhaltAuftrag nurSeite(const InhaltAuftrag& alle, int i) {
   nehmen(alle.texte, aus.texte);
   nehmen(alle.zusaetze, aus.zusaetze);
   nehmen(alle.ocr, aus.ocr);
+  aus.ebenen = alle.ebenen;
   aus.nummern = {alle.nummern.at(size_t(i))};
   return aus;
 }
@@ -388,7 +407,8 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
   const SeitenListe& seiten = *stand;
   SeitenListe neuerInhalt;
   const SeitenListe neue = planen(*f, seiten, s, neuerInhalt);
-  const InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {.schrift = s.schrift}, b.name);
+  InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {.schrift = s.schrift}, b.name);
+  inhalt.ebenen = ebenen;
   Zuarbeit z;
   if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s.hinweis);
   if (f->ganz || !neue.empty()) co_await b.lesezeichen();  // those of pages that are gone have to go
@@ -407,7 +427,7 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
 // Only the engine can read the opened file, as when it is encrypted in a way of its own: its pages go into a new one.
 Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::vonVorn(std::shared_ptr<Fortschreibung> f, SeitenStand stand,
                                                                 Sicherung s) {
-  f->schutz = s.mitSchutz ? neuerSchutz() : nullptr;
+  f->schutz = neuerSchutz(s);
   angabenPlanen(*f, *stand, {}, s.auszug);
   f->ganz = true;
   const Bytes pdf = co_await schreiben(stand, {.schrift = s.schrift, .hinweis = s.hinweis});
@@ -422,6 +442,8 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::vonVorn(std::shared_ptr<
 Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
   festgehalten.push_back(stand);
   ebenenErgaenzen(*stand);
+  std::erase_if(stempel, [](const auto& s) { return s.first.expired(); });
+  std::erase_if(geerbteErstellzeiten, [](const auto& s) { return s.first.expired(); });
   // Everything that the document may change while this runs is taken first.
   const auto f = std::make_shared<Fortschreibung>();
   const auto hinweise = std::make_shared<std::vector<std::string>>();
@@ -430,6 +452,10 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
     dokumentFortschreiben(*roh, *f, *hinweise);
     return dateiSchreiben(*roh, *f);
   });
+  const PdfWert info = roh->dict(roh->trailer()["/Info"]);
+  geschrieben.clear();
+  for (const char* k : {"Producer", "ModDate"})
+    if (const PdfWert w = roh->wert(info, std::string("/") + k); w.istZeichenkette()) geschrieben[k] = w.text();
   for (const std::string& h : *hinweise)
     if (s.hinweis) s.hinweis(h);
   co_return fertig;

@@ -5,6 +5,7 @@
 #include "data/pdf_roh/datei/pdf_nachtrag.h"
 #include "data/pdf_roh/datei/pdf_ziele.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdfium/test_schreiben.h"
 
 namespace ostrel {
 namespace {
@@ -44,10 +45,6 @@ TEST_F(Fortschreiben, OhneAenderungDieselbenBytes) { EXPECT_EQ(gespeichert().tex
 TEST_F(Fortschreiben, WasNurDazukommtWirdAngehaengt) {
   const std::pair<const char*, std::function<void()>> faelle[] = {
       {"Kommentar", [&] { b->anmerkungHinzufuegen(1, testRechteck()); }},
-      {"Feld",
-       [&] {
-         b->feldWerteSetzen({{"Erstes", "Neu"}});
-       }},
       {"Drehung", [&] { b->drehen({0}); }},
       {"Reihenfolge", [&] { b->umkehren(); }},
       {"Seitentext",
@@ -114,6 +111,126 @@ TEST_F(Fortschreiben, WasEntferntWurdeIstNichtMehrInDerDatei) {
     EXPECT_TRUE(enthaelt(pdf, "Drei"));
     EXPECT_TRUE(PdfDatei(pdf).katalog().hat("/PieceInfo"));
   }
+}
+
+// Without writing the whole file anew: the rest of it stands where it stood.
+TEST_F(Fortschreiben, ErsetzterTextIstInDerDateiNichtMehrLesbar) {
+  const std::tuple<const char*, std::function<void()>, const char*> faelle[] = {
+      {"Feld ausgefüllt",
+       [&] {
+         b->feldWerteSetzen({{"Erstes", "Neu"}});
+       },
+       "geheim1"},
+      {"Feld geleert",
+       [&] {
+         b->feldWerteSetzen({{"Erstes", ""}});
+       },
+       "geheim1"},
+      {"Formular zurückgesetzt", [&] { b->formularZuruecksetzen(); }, "geheim1"},
+      {"Kommentar umgeschrieben",
+       [&] {
+         const FremdeAnmerkungPtr f = b->eintraege()[1]->fremde.at(0);
+         b->fremdeErsetzen(1, f, f->kopie({.text = "neu"}));
+       },
+       "fremd2"},
+      {"Lesezeichen umbenannt",
+       [&] {
+         auto liste = abwarten(b->lesezeichen());
+         liste.at(0).titel = "Neu";
+         b->lesezeichenSetzen(liste);
+       },
+       "(A)"}};
+  for (const bool gepackt : {false, true}) {
+    const Bytes vorher = gepackt ? PdfRoh(original).schreiben({.objektstroeme = true}) : original;
+    for (const auto& [was, aendern, weg] : faelle) {
+      SCOPED_TRACE(std::string(was) + (gepackt ? ", gepackt" : ""));
+      b = geoeffnet(vorher);
+      aendern();
+      const Bytes pdf = gespeichert();
+      ausgabe("qpdf --check {}", pdf);
+      EXPECT_GT(pdf.size(), vorher.size());
+      const std::string alles = ausgabe("qpdf --qdf --preserve-unreferenced --object-streams=disable {} -", pdf);
+      EXPECT_EQ(alles.find(weg), std::string::npos);
+      EXPECT_EQ(pdf.text().find(weg), std::string_view::npos);
+      if (gepackt) {
+        const PdfDatei alt(vorher);
+        const PdfWert strom = alt.objekt(alt.gepackt(10).first);
+        EXPECT_EQ(pdf.text().find(strom.stromAnsicht()->daten.text()), std::string_view::npos);
+      }
+      EXPECT_EQ(seitenTexte(*geoeffnet(pdf)), "Eins|Zwei|Drei");
+      for (const char* bleibt : {"/Names", "/OutputIntents", "/StructTreeRoot"})
+        EXPECT_TRUE(PdfDatei(pdf).katalog().hat(bleibt)) << bleibt;
+    }
+  }
+}
+
+TEST_F(Fortschreiben, GeloeschteAntwortenSindNichtMehrLesbar) {
+  const auto antworten = [&](std::vector<Antwort> liste) {
+    const FremdeAnmerkungPtr f = b->eintraege()[1]->fremde.at(0);
+    b->fremdeErsetzen(1, f, f->kopie({.eigeneAntworten = std::move(liste)}));
+  };
+  antworten({{"Ada", "Unsinn", jetzt()}, {"Ada", "Stimmt", jetzt()}});
+  b = geoeffnet(gespeichert());
+  antworten({b->eintraege()[1]->fremde.at(0)->eigeneAntworten.at(1)});
+  const Bytes pdf = gespeichert();
+  EXPECT_EQ(pdf.text().find("Unsinn"), std::string_view::npos);
+  EXPECT_NE(pdf.text().find("Stimmt"), std::string_view::npos);
+  ausgabe("qpdf --check {}", pdf);
+}
+
+TEST_F(Fortschreiben, WasSigniertIstBleibtStehen) {
+  const std::string anfang = "/ByteRange [0 900 1100 ";
+  Bytes signiert =
+      testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R 7 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [0 0 0 0] /V << /Type /Sig /Name "
+               "(Ada) /Contents <00> " +
+                   anfang + "90000] >> >>",
+               "<< /Type /Annot /Subtype /Text /Contents (fremd2) /Rect [20 30 40 50] >>"},
+              "/AcroForm << /Fields [6 0 R] /SigFlags 3 >>");
+  b = geoeffnet(signiert);
+  const FremdeAnmerkungPtr f = b->eintraege()[0]->fremde.at(0);
+  b->fremdeErsetzen(0, f, f->kopie({.text = "neu"}));
+  EXPECT_TRUE(gespeichert().text().starts_with(signiert.text()));
+}
+
+// Each of them goes to somebody else.
+TEST_F(Fortschreiben, DateienAusCsvHabenNichtsVomGeoeffnetenFormular) {
+  const auto dateien = abwarten(b->formulareAusCsv({{{"Erstes", "Bo"}}, {{"Erstes", "Cy"}}}, "Brief"));
+  ASSERT_EQ(dateien.size(), 2u);
+  for (const DateiQuelle& d : dateien) EXPECT_EQ(d.daten.text().find("geheim1"), std::string_view::npos);
+  EXPECT_EQ(geoeffnet(dateien[1].daten)->alleFelder().at(0).second->wert, "Cy");
+}
+
+TEST_F(Fortschreiben, TagsSagenDenNeuenText) {
+  b = geoeffnet(
+      testPdf({{"/P << /MCID 0 >> BDC BT /F1 24 Tf 72 700 Td (Miete 900 Euro) Tj ET EMC",
+                "/MediaBox [0 0 612 792] /StructParents 0"}},
+              {"<< /Type /StructTreeRoot /K [7 0 R 8 0 R] /ParentTree << /Nums [0 [7 0 R]] >> >>",
+               "<< /Type /StructElem /S /P /P 6 0 R /Pg 4 0 R /K 0 /ActualText (Die Miete 900 Euro im Monat) >>",
+               "<< /Type /StructElem /S /Figure /P 6 0 R /Pg 4 0 R /Alt (Ein Haus) >>"},
+              "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>"));
+  b->textAendern(0, {.rechteck = {72, 690, 260, 720}, .alt = "Miete 900 Euro", .neu = "Miete 800 Euro"});
+  const auto tags = [&] {
+    const PdfDatei datei(gespeichert());
+    EXPECT_FALSE(enthaelt(datei.bytes(), "900"));
+    return datei.objekt(7)["/ActualText"].text() + "|" + datei.objekt(8)["/Alt"].text();
+  };
+  EXPECT_EQ(tags(), "Die Miete 800 Euro im Monat|Ein Haus");
+  abwarten(b->seitenNormalisieren(500, 700));  // the change is part of the page then
+  EXPECT_EQ(tags(), "Die Miete 800 Euro im Monat|Ein Haus");
+}
+
+TEST_F(Fortschreiben, EingefuegteKopienBehaltenIhreFelder) {
+  const SeitenAusschnitt a = b->ausschnitt({0});
+  const Bytes daten = abwarten(b->extrahieren({0}));
+  abwarten(b->ausschnittEinfuegen(a, daten, 3));
+  ASSERT_EQ(b->alleFelder().size(), 2u);
+  b->feldWerteSetzen({{b->alleFelder()[1].second->name, "Kopie"}});
+  const auto c = geoeffnet(gespeichert());
+  ASSERT_EQ(c->alleFelder().size(), 2u);
+  EXPECT_EQ(c->alleFelder()[0].second->wert, "geheim1");
+  EXPECT_EQ(c->alleFelder()[1].second->wert, "Kopie");
+  EXPECT_EQ(abwarten(c->lesezeichen()).size(), 2u);
 }
 
 TEST_F(Fortschreiben, LesezeichenAusEingefuegtenDateienErsetzenKeine) {

@@ -84,6 +84,9 @@ void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, cons
     for (const int k : inhalt.seiten) seiten.push_back(nummern.at(size_t(k)));
     seiteninhaltErsetzen(roh, PdfDatei(inhalt.pdf), seiten);
   }
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
+  tagTexteAendern(roh, nachSeiten(f.texte, nummern));
+  roh.nurNeues = nurNeues;
   const std::vector<int> folge = seitenZusammenstellen(roh, f, z.neueDatei, nummern);
   if (!f.neue.empty() || !z.inhalt.empty()) toUnicodeReparieren(roh);
   seitenfolgeSetzen(roh, folge);
@@ -121,10 +124,8 @@ void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z
     for (const int k : f.blaetter) seiten.push_back(nummern.at(size_t(k)));
     annotationenUebernehmen(roh, PdfDatei(z.blaetter), seiten);
   }
-  if (f.auszug) {
-    signaturenAbloesen(roh);
-    fremdesTilgen(roh);
-  }
+  if (f.abgeloest) signaturenAbloesen(roh);
+  if (f.auszug) fremdesTilgen(roh);
   Durchgaenge d{roh, hinweise};
   markenErsetzen(d, f.zeichnung, true);
   formularSchreiben(roh, f.zeichnung);
@@ -134,8 +135,15 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
   Durchgaenge d{roh, hinweise};
   if (f.zeichnung.formular || !f.zeichnung.werte.empty()) xfaEntfernen(roh);
   if (f.skripte) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, *f.skripte); });
-  if (!f.entfernteAnhaenge.empty() || !f.neueAnhaenge.empty())
-    d.lauf(trSpaeter("Anhänge"), [&] { eingebetteteDateienAendern(roh, f.entfernteAnhaenge, f.neueAnhaenge); });
+  std::set<int> anhaengeWeg = f.entfernteAnhaenge;
+  for (size_t i = 0; f.auszug && i < eingebetteteDateien(roh).size(); ++i) anhaengeWeg.insert(int(i));
+  if (f.schutz != f.datei->schutz())  // nobody could open them any more
+    if (std::set<int> verschlossene = verschlosseneDateien(roh); !verschlossene.empty()) {
+      if (!f.auszug) hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("Anhänge")}));
+      anhaengeWeg.merge(verschlossene);
+    }
+  if (!anhaengeWeg.empty() || !f.neueAnhaenge.empty())
+    d.lauf(trSpaeter("Anhänge"), [&] { eingebetteteDateienAendern(roh, anhaengeWeg, f.neueAnhaenge); });
   if (f.lesezeichen) d.lauf(trSpaeter("Lesezeichen"), [&] { lesezeichenSchreiben(roh, *f.lesezeichen); });
   d.lauf(trSpaeter("Messbereiche"), [&] { messbereicheSchreiben(roh, f.messbereiche); });
   if (f.tabReihenfolge) d.lauf(trSpaeter("Tab-Reihenfolge"), [&] { tabReihenfolgeSchreiben(roh, *f.tabReihenfolge); });
@@ -154,7 +162,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
 }
 
 Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
-  if (!f.ganz && f.schutz == f.datei->schutz()) return roh.nachtragen();
+  if (!f.ganz && f.schutz == f.datei->schutz()) return roh.nachtragen(true);
   if (f.kuerzen) ressourcenKuerzen(roh);
   return roh.schreiben({.schutz = f.schutz, .objektstroeme = f.datei->mitStromTabelle()});
 }

@@ -17,6 +17,7 @@
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdf_lesezeichen.h"
 #include "data/pdf_roh/dokument/pdf_seitenuebergang.h"
+#include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/bestand_aendern.h"
 
 namespace ostrel {
@@ -31,11 +32,12 @@ struct NeueSeite {
 // index there.
 struct Fortschreibung {
   std::shared_ptr<const PdfDatei> datei;
-  std::vector<int> folge;          // of the pages; below 0: -1 is the first one of `neue`, -2 the second …
-  std::map<int, int> drehung;      // in degrees
-  std::map<int, Bestand> bestand;  // what changes in what stands on them
-  std::vector<int> neuerInhalt;    // those that are painted anew: see Seiteninhalt
-  std::vector<NeueSeite> neue;     // as they stand in `neueDatei`
+  std::vector<int> folge;            // of the pages; below 0: -1 is the first one of `neue`, -2 the second …
+  std::map<int, int> drehung;        // in degrees
+  std::map<int, Bestand> bestand;    // what changes in what stands on them
+  std::map<int, Textwechsel> texte;  // what tags must not go on repeating
+  std::vector<int> neuerInhalt;      // those that are painted anew: see Seiteninhalt
+  std::vector<NeueSeite> neue;       // as they stand in `neueDatei`
   std::vector<std::optional<size_t>> linkSeiten;  // behind these: for which places in `folge` its other pages stand
 
   std::vector<int> blaetter;  // pages for which something is drawn on a sheet; what is drawn goes by sheet
@@ -56,9 +58,10 @@ struct Fortschreibung {
   std::set<int> entfernteAnhaenge;
   std::vector<NeueDatei> neueAnhaenge;
 
-  bool auszug = false;   // the pages become a file of their own: it is not what was signed
-  bool ganz = false;     // something has to vanish: only a new file is without it
-  bool kuerzen = false;  // from the pages: what they showed must not stay because others list it
+  bool auszug = false;     // the pages become a file of their own
+  bool abgeloest = false;  // it is not what was signed
+  bool ganz = false;       // something has to vanish: only a new file is without it
+  bool kuerzen = false;    // from the pages: what they showed must not stay because others list it
   std::shared_ptr<const PdfSchutz> schutz;
 };
 

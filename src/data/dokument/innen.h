@@ -7,6 +7,7 @@
 #include "data/dokument/schreib_optionen.h"
 #include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
+#include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/anmerkungen_lesen.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
 
@@ -23,6 +24,7 @@ class PdfSchutz;
 struct Sicherung {
   bool mitSchutz = true;
   bool auszug = false;             // a file of its own: without the document's attachments and signatures
+  bool fuerAndere = false;         // nothing of what the document said before may be in it, signed or not
   std::optional<Bytes> schrift{};  // see SchreibOptionen
   std::function<void(std::string)> hinweis{};
 };
@@ -38,10 +40,12 @@ struct PdfBearbeitung::Innen {
     bool fortschreibbar = false;                   // the engine and the raw readers see the same pages
     SeitenListe geladen{};                         // its pages as they were read
     std::map<int, EigeneStellen> eigeneStellen{};  // of the annotations there
+    std::map<int, Textwechsel> texte{};            // what was changed on its pages before they were written anew
   };
   struct SeitenTausch {
     PdfPagePtr alt, neu;
-    double faktor = 1, dy = 0;  // of heights, from the old page to the new one
+    double faktor = 1, dy = 0;         // of heights, from the old page to the new one
+    std::vector<Textumzug> umzuege{};  // that waited on the old one
   };
   struct Stempel {
     std::optional<Zeitpunkt> erstellt, geaendert;
@@ -51,7 +55,20 @@ struct PdfBearbeitung::Innen {
   std::vector<FormFeldPtr> felder() const;
   std::set<std::string> feldnamen() const;
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
-  void zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt);
+  Textwechsel textwechsel(const SeitenEintrag& e) const;  // since its oldest version
+  struct Textauftrag {  // for one page
+    int64_t kennung = 0;
+    std::vector<TextAenderung> texte{};
+    std::function<void(SeitenDaten&)> dazu{};  // what else changes there, before anything moves
+    SeitenEintragPtr gefragt{};                // for which `umzuege` hold
+    std::vector<Textumzug> umzuege{};
+    std::vector<std::string> hinweise{};
+  };
+  Aufgabe<bool> traegtEtwas(SeitenEintragPtr seite);
+  Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
+  Aufgabe<std::vector<std::string>> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
+  bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
+                       const std::optional<SeitenWahl>& seiten = {});  // false: all of them stay
   Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> dokumente);
   void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages
 
@@ -107,7 +124,8 @@ struct PdfBearbeitung::Innen {
   // The whole document: the opened file with the changes in it (fortschreiben.cpp).
   using Hinweise = std::shared_ptr<std::vector<std::string>>;
   Aufgabe<Bytes> sichern(SeitenStand stand, Sicherung s = {});
-  std::shared_ptr<const PdfSchutz> neuerSchutz() const;  // for the files that are written
+  std::shared_ptr<const PdfSchutz> neuerSchutz(const Sicherung& s = {}) const;  // for the files that are written
+  bool anhaengeVerschlossen() const;  // the opened file has some that only their own password opens
   bool fortschreibbar() const { return !quellen.empty() && quellDaten.at(quellen.front()).fortschreibbar; }
   Aufgabe<std::shared_ptr<PdfRoh>> fortschreiben(std::shared_ptr<Fortschreibung> f, SeitenStand stand, Sicherung s,
                                                  Hinweise hinweise);
@@ -123,6 +141,7 @@ struct PdfBearbeitung::Innen {
                                      std::function<void(std::string)> hinweis);
   void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
+  void erstellzeitenVererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
 
   SeitenStand eintraege = std::make_shared<const SeitenListe>();
   std::deque<SeitenStand> rueckgaengig;
@@ -135,7 +154,9 @@ struct PdfBearbeitung::Innen {
   std::set<std::shared_ptr<PdfDocument>> freigabeKandidaten;
   std::vector<std::weak_ptr<const SeitenListe>> festgehalten;
   bool geschlossen = false;
+  std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
+  Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
   Ebenen ebenen;
   std::vector<AnhangPtr> anhaenge;
   std::map<std::string, std::string> skripte;
@@ -148,6 +169,7 @@ struct PdfBearbeitung::Innen {
   std::map<std::shared_ptr<PdfDocument>, std::vector<Ueberschrift>> ueberschriften;  // by source
   // An annotation is stamped by the first save that writes it, and keeps these times.
   std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> stempel;
+  std::map<std::weak_ptr<const Anmerkung>, std::optional<Zeitpunkt>, std::owner_less<>> geerbteErstellzeiten;
   std::optional<std::string> tabReihenfolge;
   std::optional<Seitenuebergang> seitenuebergang;
   bool verschluesselt = false, signaturenEntfernen = false, felderBeschriften = false;

@@ -9,7 +9,6 @@
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/formular/pdf_feldnamen.h"
 #include "data/pdfium/dokument_lesen.h"
-#include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
 #include "engine/griffe.h"
@@ -60,7 +59,7 @@ std::vector<PdfSeitenkasten> seitenkaesten(const PdfObjekte& roh) {
   for (const PdfSeite& seite : roh.seiten()) {
     const PdfRechteck box = sichtbareBox(roh, seite.dict);
     const int drehung = int(roh.zahl(seite.dict["/Rotate"]).value_or(0)) / 90 % 4;
-    aus.push_back({pdfRect(box), PdfPageRotation((drehung + 4) % 4)});
+    aus.push_back({box, PdfPageRotation((drehung + 4) % 4)});
   }
   return aus;
 }
@@ -71,12 +70,13 @@ std::vector<T> herausgenommen(std::map<int, std::vector<T>>& seiten, int i) {
   return hier == seiten.end() ? std::vector<T>() : std::move(hier->second);
 }
 
-// Where the engine believes a wrong count, it gets the same file with the right one.
-Aufgabe<bool> seitenBerichtigen(LadeSatz& satz) {
+// Where the engine believes a wrong count, or does not find pages, it gets the same file as it should be.
+Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   const std::string kennwort = satz.kennwort.value_or("");
-  const Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei] {
+  const Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei, falschGezaehlt] {
     PdfRoh roh(datei);
-    seitenbaumErneuern(roh);
+    verlegtesErneuern(roh);
+    if (falschGezaehlt) seitenbaumErneuern(roh);
     return roh.nachtragen();
   });
   const auto frage = [kennwort]() -> Aufgabe<std::optional<std::string>> { co_return kennwort; };
@@ -121,8 +121,9 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   merken("PDFium geöffnet");
 
   satz.rohdaten = co_await rohdatenLesenAsync(daten, satz.kennwort.value_or(""));
-  if (satz.rohdaten.seiten > 0 && satz.rohdaten.seiten != int(satz.dokument->pages().size()) &&
-      co_await seitenBerichtigen(satz))
+  const bool falschGezaehlt = satz.rohdaten.seiten != int(satz.dokument->pages().size());
+  if (satz.rohdaten.seiten > 0 && (falschGezaehlt || !seitenAmOrt(*satz.rohdaten.datei)) &&
+      co_await seitenBerichtigen(satz, falschGezaehlt))
     daten = satz.rohdaten.datei->bytes();
   merken("Rohleser fertig");
   if (satz.rohdaten.datei) elternPruefen(*satz.rohdaten.datei);

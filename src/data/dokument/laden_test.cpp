@@ -5,7 +5,9 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "engine/seite_pdfium.h"
+#include "engine/test_pdf.h"
 #include "grund/datei.h"
+#include "grund/text.h"
 
 using namespace ostrel;
 
@@ -24,7 +26,7 @@ std::string seiten(const std::vector<std::string>& eintraege) {
 }
 
 // Opening does not load every page to measure it; it must come to the same result.
-void vergleichen(const Bytes& pdf, const std::string& name) {
+void messungenVergleichen(const Bytes& pdf, const std::string& name) {
   std::shared_ptr<PdfDocument> engine;
   try {
     engine = abwarten(PdfDocument::openData(pdf));
@@ -46,13 +48,26 @@ void vergleichen(const Bytes& pdf, const std::string& name) {
 
 }  // namespace
 
+// The table says that the second page stands where it does not. Whoever finds it can also turn, copy and save it.
+TEST(Laden, PagesThatTheTableMisplacesCanBeUsed) {
+  std::string pdf(testPdf({{"BT /F1 24 Tf 72 700 Td (Eins) Tj ET"}, {"BT /F1 24 Tf 72 700 Td (Zwei) Tj ET"}}).text());
+  const std::string ort = std::to_string(pdf.find("6 0 obj"));
+  pdf.replace(pdf.rfind(ort + " 00000 n"), ort.size(), std::string(ort.size(), '1'));
+  const auto b = abwarten(PdfBearbeitung::oeffnen(Bytes(pdf), "verlegt.pdf"));
+  b->drehen({1});
+  const auto neu = abwarten(PdfBearbeitung::oeffnen(abwarten(b->auszug({1})), "auszug.pdf"));
+  const auto text = abwarten(neu->seiten().at(0)->loadText());
+  EXPECT_EQ(text ? zuUtf8(text->fullText) : "?", "Zwei");
+  EXPECT_EQ(neu->seiten()[0]->rotation(), PdfPageRotation::clockwise90);
+}
+
 TEST(Laden, MeasuresPagesAsTheEngineDoes) {
-  vergleichen(
+  messungenVergleichen(
       seiten({"", "/MediaBox[0 0 595.276 841.89]/Rotate 90", "/Rotate -90", "/Rotate 450", "/CropBox[50 60 150 200]",
               "/CropBox[0 0 1000 100]", "/CropBox[500 500 600 600]", "/CropBox[150 200 50 60]/Rotate 180",
               "/MediaBox[0 0 0 0]", "/MediaBox[1 2 3]", "/UserUnit 2", "/Rotate 45", "/CropBox[0.1 0.3 99.7 88.8]"}),
       "boxes");
   if (const char* ordner = getenv("OSTREL_PDFS"))
     for (const auto& e : std::filesystem::directory_iterator(ordner))
-      if (e.path().extension() == ".pdf") vergleichen(dateiLesen(e.path()), e.path().filename());
+      if (e.path().extension() == ".pdf") messungenVergleichen(dateiLesen(e.path()), e.path().filename());
 }

@@ -95,6 +95,15 @@ Aufgabe<> PdfBearbeitung::Innen::neuBauen(SeitenListe alte, SchreibOptionen o, U
   }
 }
 
+Textwechsel PdfBearbeitung::Innen::textwechsel(const SeitenEintrag& e) const {
+  Textwechsel aus;
+  if (const auto quelle = quellDaten.find(e.seite->document()); quelle != quellDaten.end())
+    if (const auto hier = quelle->second.texte.find(e.seite->pageNumber() - 1); hier != quelle->second.texte.end())
+      aus = hier->second;
+  for (const TextAenderung& t : e.texte) aus.emplace_back(t.alt, t.neuText());
+  return aus;
+}
+
 void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben,
                                       const std::vector<size_t>& woher, const LadeSatz& satz,
                                       const std::vector<int64_t>& linkSeiten, const SchreibOptionen& o,
@@ -114,12 +123,13 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
     });
     ersatz[alte[woher[c]]].push_back(neu);
     if (imSchritt) imSchrittErsetzt[neu] = alte[woher[c]];
-    getauscht.push_back({alt.seite, neu->seite});
+    getauscht.push_back({.alt = alt.seite, .neu = neu->seite, .umzuege = alt.umzuege});
     if (const auto g = o.groesse.find(int(c)); g != o.groesse.end())
       std::tie(getauscht.back().faktor, getauscht.back().dy) = std::pair(g->second.faktor, g->second.dy);
     else if (const auto z = o.zuschnitt.find(int(c)); z != o.zuschnitt.end())
       getauscht.back().dy = -z->second.unten;
     quelle.kennungen.push_back(b.seitenKennung(*alt.seite));
+    if (Textwechsel texte = textwechsel(alt); !texte.empty()) quelle.texte[int(c)] = std::move(texte);
     const auto vorher = quellDaten.find(alt.seite->document());
     quelle.geschwaerzt = quelle.geschwaerzt || o.schwaerzung.contains(int(c)) ||
                          (vorher != quellDaten.end() && vorher->second.geschwaerzt);

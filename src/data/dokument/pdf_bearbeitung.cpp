@@ -9,6 +9,7 @@
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
+#include "data/pdfium/dokument_lesen.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 
@@ -57,7 +58,15 @@ bool PdfBearbeitung::kannWiederholen() const { return !_i->wiederholen.empty(); 
 PdfBearbeitung::Speicherstand PdfBearbeitung::speicherstand() const {
   return {_i->eintraege, metadaten, _i->staende, _i->signaturenEntfernen};
 }
-void PdfBearbeitung::alsGespeichertMerken(Speicherstand stand) { _i->gespeichert = std::move(stand); }
+void PdfBearbeitung::alsGespeichertMerken(Speicherstand stand) {
+  _i->gespeichert = std::move(stand);
+  _i->gespeicherteAngaben = _i->geschrieben;
+}
+Metadaten PdfBearbeitung::angaben() const {
+  Metadaten aus = _i->gespeicherteAngaben;
+  aus.insert(metadaten.begin(), metadaten.end());
+  return aus;
+}
 
 Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, std::string name,
                                                                  std::optional<std::string> pfad,
@@ -83,12 +92,14 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, st
   b->_i->rechte = rechteAus(bits ? std::optional(uint32_t(bits->permissions)) : std::nullopt);
   b->_i->verschluesselt = satz.kennwort.has_value();
   if (satz.rohdaten.datei) b->_i->dateiSchutz = satz.rohdaten.datei->schutz();
-  if (b->_i->verschluesselt || b->_i->dateiSchutz) {
+  if (b->_i->verschluesselt || (b->_i->dateiSchutz && !b->_i->dateiSchutz->nurAnhaenge())) {
     const std::string kennwort = satz.kennwort.value_or("");
     b->_i->schutz = {.oeffnen = kennwort, .rechte = b->_i->rechte};
     if (b->_i->dateiSchutz && b->_i->dateiSchutz->alsEigner)  // the password to open it is not known
       b->_i->schutz = {.eigner = kennwort, .rechte = b->_i->dateiSchutz->rechte};
   }
+  if (!b->_i->fortschreibbar())
+    b->_i->nurInDerDatei = co_await nurInDerDatei(satz.dokument, satz.rohdaten.datei != nullptr);
   b->alsGespeichertMerken();
   co_return b;
 }
@@ -180,6 +191,7 @@ int64_t PdfBearbeitung::seitenKennung(const std::shared_ptr<PdfDocument>& quelle
 
 void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDatei) {
   linksNachziehen(liste, *eintraege, ausDatei);
+  erstellzeitenVererben(liste);
   if (!imSchritt || !schrittGesichert) {
     rueckgaengig.push_back(eintraege);
     schrittGesichert = imSchritt;

@@ -48,6 +48,7 @@ struct InhaltsEintrag {
   std::optional<uint32_t> farbe{};
   bool fett = false, kursiv = false;
   std::string adresse{};  // of a web page or another file, in place of a page: `seite` is -1 then
+  int schritt = 0;        // as well: to the next page (1) or the one before (-1)
 };
 struct Inhalt {
   std::vector<InhaltsEintrag> eintraege{};
@@ -88,14 +89,16 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // `passwort` answers who asks for that of the file with this name. Failures name the file.
   static Aufgabe<std::shared_ptr<PdfBearbeitung>> zusammenfuehren(
       std::vector<DateiQuelle> dateien, std::string name,
-      std::function<PdfDocument::PasswordProvider(const std::string& datei)> passwort = {});
-  PdfBearbeitung();  // without pages
+      std::function<PdfDocument::PasswordProvider(const std::string& datei)> passwort = {},
+      std::vector<std::string>* unlesbare = nullptr);  // their names; without it, the first one ends the merge
+  PdfBearbeitung();                                    // without pages
   ~PdfBearbeitung();
   Aufgabe<> dispose();
 
   std::string name;                 // as tabs and messages show it
   std::optional<std::string> pfad;  // none for a document that was never saved
   Metadaten metadaten;              // "Title", "Author" …
+  Metadaten angaben() const;        // the same, and what the last save said of itself
   // Sentences for the user about an edit that wrote pages anew, but not quite as wanted.
   std::function<void(std::vector<std::string>)> beiHinweisen;
 
@@ -120,6 +123,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::vector<std::string> rechenfolge() const;
   bool hatFormular() const;
   int entfernbareKommentare() const;
+  // When an own annotation was made and last changed, as saved files say it; none before it is saved.
+  std::pair<std::optional<Zeitpunkt>, std::optional<Zeitpunkt>> zeitenVon(const Anmerkung& a) const;
   Aufgabe<BereinigungErgebnis> entfernbares();  // what `bereinigen` finds, with all that only the file itself shows
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
@@ -166,12 +171,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // The signatures in the opened file that the present changes would make invalid, by whom they are: something has to
   // vanish from the file.
   std::vector<std::string> gebrocheneSignaturen();
+  // What the next save cannot carry over, by the names that users know ("Anhänge" …); mostly nothing.
+  std::vector<std::string> unspeicherbares() const;
   Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
   Aufgabe<PdfAErgebnis> speichernAlsPdfA();
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
   Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false);
   Aufgabe<Bytes> auszug(std::vector<int> folge, bool mitSchutz = false);
-  Aufgabe<Bytes> anmerkungenAlsPdf(int seite, std::vector<AnmerkungPtr> anmerkungen);
   // These pages alone, as they look below the application's own annotations: for the viewer.
   Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten);
 
@@ -189,7 +195,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // For the clipboard: pages as they are now, with their files held open. Those that are still in the document when
   // they are put in come as copies; the others come back, and their bookmarks lead to them again.
   SeitenAusschnitt ausschnitt(const SeitenWahl& seiten);
-  void ausschnittEinfuegen(const SeitenAusschnitt& ausschnitt, int position);
+  // `daten`: the same pages as a file, from which copies have their form fields, by other names.
+  Aufgabe<> ausschnittEinfuegen(SeitenAusschnitt ausschnitt, Bytes daten, int position);
   Aufgabe<int> seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string name, int quellErste, int quellAnzahl);
   std::optional<std::string> beschriftungVon(int seite) const;
   void beschriftungenSetzen(int erste, int letzte, NummernStil stil, const std::string& praefix, int nummer = 1);
@@ -222,6 +229,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, FremdeAnmerkungPtr neu);
   Aufgabe<int> anmerkungenAbflachen(std::map<int, std::vector<AnmerkungPtr>> auswahl);
   void feldHinzufuegen(int seite, FormFeldPtr feld);
+  FormFeldPtr mitErgebnis(const FormFeldPtr& feld) const;  // a calculated field with what its sources give now
   void felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue);
   void felderAendern(int seite, std::vector<FormFeldPtr> felder);
   void feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr neu);
@@ -230,11 +238,14 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void formularZuruecksetzen();
   Aufgabe<std::vector<DateiQuelle>> formulareAusCsv(std::vector<FeldWerte> zeilen, std::string name,
                                                     std::function<void(int zeile, int zeilen)> fortschritt = {});
-  void textAendern(int seite, TextAenderung aenderung);
-  void textAenderungenSetzen(const std::map<int, std::vector<TextAenderung>>& aenderungen);
-  void korrekturUebernehmen(int seite, const AnmerkungPtr& korrektur, TextAenderung aenderung);
-  void ersetzenAnwenden(const std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>>& anmerkungen,
-                        const FeldWerte& felder, const std::map<int, std::vector<TextAenderung>>& texte);
+  // What lies on a text goes along with it, in the same undo step: the page is asked first where that will be.
+  // They answer sentences for the user about what does not come as wanted.
+  Aufgabe<std::vector<std::string>> textAendern(int seite, TextAenderung aenderung);
+  Aufgabe<std::vector<std::string>> textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen);
+  Aufgabe<std::vector<std::string>> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
+  Aufgabe<std::vector<std::string>> ersetzenAnwenden(
+      std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen, FeldWerte felder,
+      std::map<int, std::vector<TextAenderung>> texte);
   void seitenTextHinzufuegen(int seite, SeitenText text);
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
 
@@ -242,7 +253,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, const std::optional<SeitenWahl>& seiten = {});
-  void hintergrundEntfernen();
+  bool hintergrundEntfernen(const std::optional<SeitenWahl>& seiten = {});  // false: there was none
   void zusaetzeEntfernen(bool wasserzeichen);
   void massstabSetzen(int seite, double massstab, bool alle = false, std::optional<PdfPunkt> bei = {});
   Aufgabe<BilderErgebnis> inGraustufen(std::optional<SeitenWahl> seiten = {}, bool kommentare = true);

@@ -262,8 +262,8 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
   if (s.start >= s.ende) return {};
   SeitenZeichen zeichen{text.fullText.substr(s.start, s.ende - s.start), {}};
   for (size_t i = s.start; i < s.ende; ++i) {
-    const PdfRect& r = text.charRects[i];
-    zeichen.rechtecke.push_back(PdfRechteck::ausPunkten({r.left, r.top}, {r.right, r.bottom}));
+    const PdfRechteck& r = text.charRects[i];
+    zeichen.rechtecke.push_back(PdfRechteck::ausPunkten({r.links, r.oben}, {r.rechts, r.unten}));
   }
   std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
   for (PdfRechteck& r : aus) r = r.erweitert(1);

@@ -15,6 +15,7 @@
 #include "data/modell/seiten/seiten_zusatz.h"
 #include "data/modell/text/ocr_zeile.h"
 #include "data/modell/text/text_aenderung.h"
+#include "data/modell/text/textumzug.h"
 #include "data/pdfium/fremde_anmerkung.h"
 #include "engine/seite.h"
 
@@ -40,6 +41,7 @@ struct SeitenDaten {
   std::vector<FormFeldPtr> felder{};
   std::optional<std::vector<OcrZeile>> ocr{};
   std::vector<TextAenderung> texte{};
+  std::vector<Textumzug> umzuege{};  // what these moved, for all that only the file knows
   std::vector<SeitenZusatz> zusaetze{};
   std::optional<std::string> beschriftung{};  // page label
   std::vector<Messbereich> messbereiche{};

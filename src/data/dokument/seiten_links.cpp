@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/modell/anmerkungen/mitgehen.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -50,7 +51,7 @@ void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, const Seiten
   }
 }
 
-SeitenOrte::SeitenOrte(const SeitenListe& seiten) {
+SeitenOrte::SeitenOrte(const SeitenListe& seiten) : _seiten(seiten) {
   for (size_t i = 0; i < seiten.size(); ++i)
     _orte.try_emplace({seiten[i]->seite->document().get(), seiten[i]->seite->pageNumber()}, int(i));
 }
@@ -69,9 +70,14 @@ std::optional<int> SeitenOrte::ort(const Lesezeichen& l) const {
 
 std::optional<double> SeitenOrte::oben(const Lesezeichen& l) const {
   const std::optional<int> seite = ort(l);
-  if (!l.oben || !seite || ort(l.ziel) == seite) return l.oben;
+  if (!l.oben || !seite) return l.oben;
+  if (ort(l.ziel) == seite) return hoeheNach(*l.oben, umzuege(*seite));
   const auto z = std::ranges::find_if(l.ersatzZiele, [&](const Ersatzziel& e) { return ort(e) == seite; });
-  return *l.oben * z->faktor + z->dy;
+  return hoeheNach(*l.oben * z->faktor + z->dy, umzuege(*seite));
+}
+
+std::optional<double> SeitenOrte::inDatei(int seite, std::optional<double> oben) const {
+  return oben ? std::optional(hoeheVor(*oben, umzuege(seite))) : oben;
 }
 
 int Aufruecken::bleibt(int tiefe) {

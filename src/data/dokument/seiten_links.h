@@ -21,8 +21,13 @@ class SeitenOrte {
   std::optional<int> ort(const SeitenZiel& ziel) const;
   std::optional<int> ort(const Lesezeichen& l) const;
   std::optional<double> oben(const Lesezeichen& l) const;  // its position on that page
+  // For a new bookmark: it keeps heights as they are in the page's file, whatever has moved there since.
+  std::optional<double> inDatei(int seite, std::optional<double> oben) const;
 
  private:
+  const std::vector<Textumzug>& umzuege(int seite) const { return _seiten[size_t(seite)]->umzuege; }
+
+  SeitenListe _seiten;
   std::map<std::pair<const PdfDocument*, int>, int> _orte;
 };
 

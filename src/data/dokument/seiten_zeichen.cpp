@@ -1,16 +1,10 @@
 #include "data/dokument/seiten_zeichen.h"
 
-#include "data/pdfium/rechteck.h"
-
 namespace ostrel {
 
 Aufgabe<std::optional<SeitenZeichen>> seitenZeichenLaden(PdfPagePtr seite) {
   auto text = co_await seite->loadText();
-  if (!text) co_return std::nullopt;
-  SeitenZeichen aus{std::move(text->fullText), {}};
-  aus.rechtecke.reserve(text->charRects.size());
-  for (const PdfRect& r : text->charRects) aus.rechtecke.push_back(pdfRechteck(r));
-  co_return aus;
+  co_return text ? std::optional(SeitenZeichen{std::move(text->fullText), std::move(text->charRects)}) : std::nullopt;
 }
 
 }  // namespace ostrel

@@ -14,6 +14,7 @@
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
+#include "data/pdfium/annotationen_umziehen.h"
 #include "data/pdfium/fremdes_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/fehler.h"
@@ -25,6 +26,7 @@ namespace ostrel {
 struct Seitenauftrag {
   SchreibOptionen optionen;
   InhaltAuftrag inhalt;
+  std::map<int, std::vector<Textumzug>> umzuege{};
   Zeichnung zeichnung{};
   std::map<int, std::vector<FremdeAnmerkungPtr>> fremde{};
   SeitenFelder entfernt{}, verschoben{};
@@ -33,6 +35,7 @@ struct Seitenauftrag {
   PdfQuellen quellen{};
   SeitenKennungen kennungen{};
   std::set<int> ohneTags{};
+  std::map<int, Textwechsel> texte{};  // what tags must not go on repeating
   Messbereiche messbereiche{};
   Ebenen ebenen{};
   bool kuerzen = false;             // pages are gone: what they showed must not stay because others list it
@@ -62,16 +65,37 @@ void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {
 }
 
 AnmerkungPtr PdfBearbeitung::Innen::gestempelt(const AnmerkungPtr& a, Zeitpunkt zeit) {
-  const Stempel& s = stempel.try_emplace(a, Stempel{a->erstellt ? a->erstellt : zeit, zeit}).first->second;
+  const auto erstellt = b.zeitenVon(*a).first;
+  const Stempel& s = stempel.try_emplace(a, Stempel{erstellt ? erstellt : zeit, zeit}).first->second;
   return a->kopie([&](AnmerkungsDaten& d) {
     d.erstellt = s.erstellt;
     d.geaendert = s.geaendert;
   });
 }
 
-std::shared_ptr<const PdfSchutz> PdfBearbeitung::Innen::neuerSchutz() const {
-  if (!schutz || dateiSchutz) return schutz ? dateiSchutz : nullptr;
-  return PdfSchutz::neu(schutz->eigner, schutz->oeffnen, schutz->rechte);
+std::pair<std::optional<Zeitpunkt>, std::optional<Zeitpunkt>> PdfBearbeitung::zeitenVon(const Anmerkung& a) const {
+  if (const auto s = _i->stempel.find(a.weak_from_this()); s != _i->stempel.end())
+    return {s->second.erstellt, s->second.geaendert};
+  const auto geerbt = _i->geerbteErstellzeiten.find(a.weak_from_this());
+  return {a.erstellt || geerbt == _i->geerbteErstellzeiten.end() ? a.erstellt : geerbt->second, std::nullopt};
+}
+
+void PdfBearbeitung::Innen::erstellzeitenVererben(const SeitenListe& neu) {
+  for (size_t i = 0; i < std::min(neu.size(), eintraege->size()); ++i) {
+    const SeitenEintrag &vorher = *(*eintraege)[i], &nachher = *neu[i];
+    const auto &alte = vorher.anmerkungen, &neue = nachher.anmerkungen;
+    if (&vorher == &nachher || vorher.kennung != nachher.kennung || alte.size() != neue.size()) continue;
+    for (size_t j = 0; j < neue.size(); ++j)
+      if (alte[j] != neue[j] && !neue[j]->erstellt)
+        if (const auto zeit = b.zeitenVon(*alte[j]).first) geerbteErstellzeiten[neue[j]] = zeit;
+  }
+}
+
+std::shared_ptr<const PdfSchutz> PdfBearbeitung::Innen::neuerSchutz(const Sicherung& s) const {
+  if (!s.mitSchutz) return nullptr;
+  if (dateiSchutz && dateiSchutz->nurAnhaenge()) return s.auszug ? nullptr : dateiSchutz;
+  if (!schutz) return nullptr;
+  return dateiSchutz ? dateiSchutz : PdfSchutz::neu(schutz->eigner, schutz->oeffnen, schutz->rechte);
 }
 
 // ---------------------------------------------------------------- planning
@@ -133,9 +157,10 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
 Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, const SchreibOptionen& o) {
   const Zeitpunkt zeit = jetzt();
   Seitenauftrag a{.optionen = o, .inhalt = inhaltAuftrag(seiten, o.dokument ? *o.dokument : seiten, o, b.name)};
+  a.umzuege = jeSeite(seiten, &SeitenDaten::umzuege);
   a.zeichnung.schrift = o.schrift;
   a.messbereiche = messbereicheNach(seiten, o);
-  a.ebenen = ebenen;
+  a.ebenen = a.inhalt.ebenen = ebenen;
   a.ohneSignaturbilder = !o.mitAnmerkungen && signaturenEntfernen;
   herkunftPlanen(a, seiten);
   bool formular = signaturenEntfernen;
@@ -147,6 +172,7 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
     for (const AnmerkungPtr& anmerkung : e.anmerkungen)
       if (anmerkung->art != AnmerkungsArt::schwaerzung) anmerkungen.push_back(gestempelt(anmerkung, zeit));
     a.zeichnung.dazu(i, std::move(anmerkungen));
+    if (Textwechsel texte = textwechsel(e); !texte.empty()) a.texte[i] = std::move(texte);
     formularPlanen(a, i, e);
     formular = formular || !e.felder.empty() || !e.entfernteFelder.empty();
   }
@@ -187,10 +213,13 @@ void ergebnisMelden(const InhaltErgebnis& e, const SchreibOptionen& o) {
 Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument> neu, const Seitenauftrag& a) {
   Bytes pdf = co_await neu->encodePdf();
   co_await neu->dispose();
-  if (a.hatFormular())
-    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {})] {
+  if (a.hatFormular() || !a.umzuege.empty())
+    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular = a.hatFormular(), umzuege = a.umzuege,
+                                  ansicht = !a.optionen.mitAnmerkungen] {
       PdfRoh d(pdf);
-      elternMerken(d);
+      if (formular) elternMerken(d);
+      const std::vector<int> seiten = d.seitenNummern();
+      for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
       return d.nachtragen();
     });
   InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), a.inhalt);
@@ -253,9 +282,11 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
     for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags, a.kennungen,
                                                    o.linkSeiten ? &linkSeiten : nullptr))
       hinweise.push_back(std::move(text));
+    tagTexteAendern(roh, nachSeiten(a.texte, roh.seitenNummern()));
     if (std::ranges::any_of(a.quellen, [](const auto& quelle) { return quelle.second && nurAlsXfa(*quelle.second); }))
       hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("XFA-Formular")}));
   }
+  if (!a.umzuege.empty()) alteOrteVergessen(roh);
   seitenMasseSchreiben(roh, o.zuschnitt, o.groesse);
   if (o.mitAnmerkungen) d.lauf(trSpaeter("Messbereiche"), [&] { messbereicheSchreiben(roh, a.messbereiche); });
   if (a.ebenen.empty()) return;
@@ -305,7 +336,6 @@ Aufgabe<> schwaerzungNachsehen(Bytes fertig, const Seitenauftrag& a) {
 
 Aufgabe<Bytes> PdfBearbeitung::Innen::schreiben(SeitenStand stand, SchreibOptionen o) {
   festgehalten.push_back(stand);
-  std::erase_if(stempel, [](const auto& s) { return s.first.expired(); });
   ebenenErgaenzen(*stand);
   const auto auftrag = std::make_shared<const Seitenauftrag>(seitenauftrag(*stand, o));
   Bytes fertig = co_await vervollstaendigen(co_await zeichnen(stand, auftrag), auftrag);

@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "data/dokument/schreib_optionen.h"
@@ -65,6 +66,14 @@ std::map<int, std::vector<T>> jeSeite(const SeitenListe& seiten, const std::vect
   std::map<int, std::vector<T>> aus;
   for (size_t i = 0; i < seiten.size(); ++i)
     if (const auto& hier = (*seiten[i]).*liste; !hier.empty()) aus[int(i)] = hier;
+  return aus;
+}
+
+// By page object in place of the index.
+template <class T>
+std::unordered_map<int, T> nachSeiten(const std::map<int, T>& nachIndex, const std::vector<int>& nummern) {
+  std::unordered_map<int, T> aus;
+  for (const auto& [i, wert] : nachIndex) aus.emplace(nummern.at(size_t(i)), wert);
   return aus;
 }
 

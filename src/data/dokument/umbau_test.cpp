@@ -169,7 +169,7 @@ TEST(Umbau, SeitenzahlenBleiben) {
   abwarten(b->zuschneiden({1, 2}, {{1, {0, 0, 500, 750}}, {2, {0, 0, 500, 750}}}));
   EXPECT_NE(seitenTexte(*b).find("2/4 000101"), std::string::npos) << seitenTexte(*b);
   EXPECT_NE(seitenTexte(*b).find("3/4 000102"), std::string::npos);
-  b->textAendern(3, {.rechteck = {0, 0, 9, 9}, .alt = "Fehlt", .neu = "Neu"});
+  abwarten(b->textAendern(3, {.rechteck = {0, 0, 9, 9}, .alt = "Fehlt", .neu = "Neu"}));
   abwarten(b->inGraustufen(SeitenWahl{3}));
   ASSERT_EQ(hinweise.size(), 1u);
   EXPECT_NE(hinweise[0].find("4"), std::string::npos) << hinweise[0];

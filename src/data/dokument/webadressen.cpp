@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "data/dokument/seiten_zeichen.h"
-#include "data/pdfium/rechteck.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -66,8 +65,8 @@ Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> webadressenVerlinken(
     if (!zeichen || zeichen->text.empty()) continue;
     std::vector<PdfRechteck>& belegt = vorhandene[i];
     for (const PdfLink& link : co_await seiten[size_t(i)]->loadLinks(false)) {
-      for (const PdfRect& r : link.rects) {
-        belegt.push_back(pdfRechteck(r));
+      for (const PdfRechteck& r : link.rects) {
+        belegt.push_back(r);
       }
     }
     for (const Webadresse& a : webadressenFinden(zeichen->text)) {

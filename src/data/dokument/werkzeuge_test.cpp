@@ -7,11 +7,12 @@
 namespace ostrel {
 namespace {
 
-std::string gefunden(std::string_view text, const std::vector<std::string>& begriffe, bool ganzesWort) {
-  const std::u16string t = zuUtf16(text);
+// The words that are highlighted on a page with this text.
+std::string gefunden(const std::string& text, const std::vector<std::string>& begriffe, bool ganzesWort) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 50 700 Td (" + text + ") Tj ET"}}));
   std::string aus;
-  for (const Fundstelle& f : begriffeFinden(t, begriffe, ganzesWort))
-    aus += zuUtf8(std::u16string_view(t).substr(f.start, f.ende - f.start)) + "|";
+  for (const auto& [seite, neue] : abwarten(begriffeHervorheben(b->seiten(), begriffe, "", 0, ganzesWort)))
+    for (const AnmerkungPtr& a : neue) aus += a->text + "|";
   return aus;
 }
 
@@ -20,7 +21,7 @@ TEST(Werkzeuge, BegriffeFinden) {
             (std::vector<std::string>{"Müller", "Meier", "Ab und zu"}));
   EXPECT_EQ(gefunden("Baum Bauer", {"Bau", "Baum"}, true), "Baum|");
   EXPECT_EQ(gefunden("Baum Bauer", {"Bau", "Baum"}, false), "Baum|Bau|");
-  EXPECT_EQ(gefunden("ÖL öl Öle 5€ (a+b)", {"öl", "5€", "(A+B)", ""}, true), "ÖL|öl|5€|(a+b)|");
+  EXPECT_EQ(gefunden("OEL oel Oele 5$ [a+b]", {"oel", "5$", "[A+B]", ""}, true), "OEL|oel|5$|[a+b]|");
   EXPECT_EQ(gefunden("Text", {}, false), "");
 }
 

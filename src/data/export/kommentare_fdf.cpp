@@ -131,6 +131,8 @@ class Umsetzer {
     attribut("title", text("/T"));
     attribut("name", text("/NM"));
     attribut("subject", text("/Subj"));
+    attribut("creationdate", text("/CreationDate"));
+    attribut("date", text("/M"));
     attribut("icon", name(_fdf.wert(_a, "/Name")));
     attribut("coords", zahlen("/QuadPoints"));
     if (const std::vector<double> l = zahlenListe(_fdf.wert(_a, "/L")); l.size() == 4) {

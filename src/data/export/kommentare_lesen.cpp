@@ -5,6 +5,7 @@
 #include <set>
 
 #include "data/export/kommentare_xfdf.h"
+#include "data/pdf_roh/datei/pdf_datum.h"
 #include "grund/text.h"
 #include "grund/xml.h"
 #include "grund/zahl.h"
@@ -115,6 +116,8 @@ class Leser {
                       .autor = xmlSauber(attribut(_e, "title"))};
     const std::string betreff = xmlSauber(attribut(_e, "subject"));
     if (betreff != betreffVorgabe(art)) a.betreff = betreff;
+    for (const char* datum : {"creationdate", "date"})
+      if (const auto zeit = pdfDatumLesen(attribut(_e, datum)); zeit && !a.erstellt) a.erstellt = zeitpunktAus(*zeit);
     if (mehr) mehr(a);
     return neueAnmerkung(std::move(a));
   }

@@ -87,9 +87,19 @@ Aufgabe<bool> ueberProgramm(Pfade pfade, std::string betreff) {
   });
 }
 
+// Without one, the helpers below open a browser, which shows nothing, and report success.
+bool programmDa() {
+  GAppInfo* programm = g_app_info_get_default_for_uri_scheme("mailto");
+  const bool da = programm || g_getenv("MAILER");
+  g_clear_object(&programm);
+  return da;
+}
+
 Aufgabe<MailErgebnis> nachricht(Pfade pfade, std::string betreff) {
-  if (const auto ergebnis = co_await ueberPortal(pfade, betreff)) co_return *ergebnis;
-  if (co_await ueberProgramm(pfade, betreff)) co_return MailErgebnis::geoeffnet;
+  if (programmDa()) {
+    if (const auto ergebnis = co_await ueberPortal(pfade, betreff)) co_return *ergebnis;
+    if (co_await ueberProgramm(pfade, betreff)) co_return MailErgebnis::geoeffnet;
+  }
   throw ZustandFehler(tr("Kein Mailprogramm eingerichtet. Bitte ein Mailprogramm als Standard festlegen"));
 }
 

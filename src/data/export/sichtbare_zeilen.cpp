@@ -9,7 +9,7 @@
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
-#include "data/seiteninhalt/text/textzeilen.h"
+#include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "grund/text.h"
@@ -41,19 +41,18 @@ struct Zeile {
 using Objekte = std::unordered_set<FPDF_PAGEOBJECT>;
 
 // The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table.
-std::vector<Zeile> ganzeZeilen(Textstuecke alle, const Objekttexte& texte, Objekte& fertig) {
+std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, Objekte& fertig) {
   constexpr int rechter = 360;  // quarters of a degree
   std::vector<Zeile> aus;
-  texte.ohneFerneLeere(alle);
-  for (const Textstuecke& stuecke : alleZeilen(std::move(alle))) {
+  for (const Seitenaufbau::Zeile& zeile : aufbau.zeilen()) {
+    const Textstuecke& stuecke = zeile.stuecke;
     const Textstueck& erstes = stuecke.front();
-    if (!erstes.senkrecht() && texte.hatSpalten(stuecke)) continue;
+    if (!erstes.senkrecht() && zeile.luecken) continue;
     for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
     Zeile z{.erstes = erstes.objekt,
             .viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
-            .text = texte.zeile(stuecke),
+            .text = zeile.text,
             .anfang = erstes.matrix.punkt(0, 0)};
-    if (getrimmt(z.text).empty()) continue;
     PdfRechteck r = kasten(stuecke);
     for (const Textstueck& s : stuecke) {
       z.groesse = std::max(z.groesse, s.groesse);
@@ -253,11 +252,11 @@ bool istScan(FPDF_PAGE seite) {
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const Objekttexte texte(seite);
-  Textstuecke alle = textstuecke(seite);
   const Objekte versteckt = versteckteObjekte(seite, nutzung, index);
   Objekte fertig = versteckt;
-  std::erase_if(alle, [&](const Textstueck& s) { return fertig.contains(s.objekt); });
-  std::vector<Zeile> zeilen = ganzeZeilen(std::move(alle), texte, fertig);
+  std::vector<Zeile> zeilen;
+  for (const Seitenaufbau& aufbau : seitenaufbau(seite, texte, versteckt))
+    std::ranges::move(ganzeZeilen(aufbau, fertig), std::back_inserter(zeilen));
   const size_t ganze = zeilen.size();
   std::ranges::move(uebrige(texte.seite(), fertig, {}), std::back_inserter(zeilen));
   if (const Spalten spalten = spaltenFinden(zeilen); !spalten.anfaenge.empty()) {

@@ -164,7 +164,6 @@ class Zusammenfassung {
                                         cairo_stroke(s.cr);
                                         markeMalen(s, int(erste + j) + 1, links + MARKE / 2, mitte);
                                         const double platz = breite - MARKE - ABSTAND;
-                                        cairo_set_source_rgb(s.cr, 0, 0, 0);
                                         s.text(texte[j], links + MARKE + ABSTAND,
                                                mitte - s.texthoehe(texte[j], platz) / 2, platz);
                                       }

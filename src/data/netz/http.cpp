@@ -151,7 +151,7 @@ Gio<SoupMessage> nachrichtBauen(const HttpAnfrage& anfrage, const HttpOptionen& 
 std::string umleitung(SoupMessage* nachricht, const HttpOptionen& optionen) {
   const guint status = soup_message_get_status(nachricht);
   if (status != 301 && status != 302 && status != 303 && status != 307 && status != 308) return "";
-  if (soup_message_get_method(nachricht) != SOUP_METHOD_GET) return "";
+  if (std::string_view(soup_message_get_method(nachricht)) != "GET") return "";
   const char* ort = soup_message_headers_get_one(soup_message_get_response_headers(nachricht), "Location");
   GUri* ziel = ort ? g_uri_parse_relative(soup_message_get_uri(nachricht), ort, GUriFlags(SOUP_HTTP_URI_FLAGS), nullptr)
                    : nullptr;

@@ -6,6 +6,7 @@
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdfium/annotationen_umziehen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"
@@ -128,6 +129,7 @@ Aufgabe<> antwortenInDokument(std::shared_ptr<PdfDocument> blaetter,
 void bestandAendern(PdfRoh& roh, int seite, const Bestand& bestand) {
   annotationenIndirekt(roh, seite);
   Seite s{roh, seite, bestand};
+  if (!bestand.umzuege.empty()) s.weg.merge(umgezogeneAnnotationen(roh, seite, bestand.umzuege, bestand.eigene));
   if (!bestand.fremde.empty()) s.fremdeAendern();
   if (!bestand.entfernt.empty() || !bestand.verschoben.empty()) s.felderAendern();
   annotationenEntfernen(roh, seite, std::move(s.weg));

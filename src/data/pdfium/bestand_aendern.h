@@ -21,7 +21,11 @@ struct Bestand {
   std::set<int> notizen{};                 // those of own replies below annotations of other programs
   std::vector<FremdeAnmerkungPtr> fremde;  // annotations of other programs that the user has changed
   std::vector<FormFeldPtr> entfernt{}, verschoben{};  // fields
-  bool leer() const { return weg.empty() && fremde.empty() && entfernt.empty() && verschoben.empty(); }
+  std::vector<Textumzug> umzuege{};                   // what changed texts moved, and with them what lies there
+  std::set<int> eigene{};                             // places of own annotations, which know where they belong
+  bool leer() const {
+    return weg.empty() && fremde.empty() && entfernt.empty() && verschoben.empty() && umzuege.empty();
+  }
 };
 
 // Replies and states for annotations of other programs are drawn on their sheets first: `bestandAendern` ties them

@@ -13,6 +13,7 @@
 #include "engine/dokument.h"
 #include "engine/griffe.h"
 #include "engine/seite_pdfium.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -202,6 +203,24 @@ Aufgabe<std::vector<Lesezeichen>> lesezeichenLaden(std::shared_ptr<PdfDocument> 
     if (z.ziel.seite > 0) z.ziel.dokument = dokument;
   }
   co_return liste;
+}
+
+Aufgabe<std::vector<std::string>> nurInDerDatei(std::shared_ptr<PdfDocument> dokument, bool lesbar) {
+  co_return co_await dokument->useNativeDocumentHandle([lesbar](FPDF_DOCUMENT d) {
+    std::vector<std::string> aus;
+    const auto dazu = [&](bool da, std::string_view was) {
+      if (da) aus.emplace_back(was);
+    };
+    dazu(FPDF_GetSignatureCount(d) > 0, trSpaeter("Signaturen"));
+    constexpr int mitXfa = 2;
+    dazu(FPDF_GetFormType(d) >= mitXfa, trSpaeter("XFA-Formular"));
+    if (lesbar) return aus;
+    dazu(FPDF_GetSecurityHandlerRevision(d) >= 0, trSpaeter("Kennwortschutz"));
+    dazu(FPDFDoc_GetAttachmentCount(d) > 0, trSpaeter("Anhänge"));
+    dazu(FPDFBookmark_GetFirstChild(d, nullptr), trSpaeter("Lesezeichen"));
+    dazu(FPDFCatalog_IsTagged(d), trSpaeter("Tags"));
+    return aus;
+  });
 }
 
 Aufgabe<std::vector<PdfPunkt>> seitenUrsprunge(std::vector<PdfPagePtr> seiten) {

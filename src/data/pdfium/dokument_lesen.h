@@ -29,6 +29,9 @@ Aufgabe<Beschriftungen> seitenBeschriftungenLesen(std::shared_ptr<PdfDocument> d
 // In tree order, with their colours and weights. Headings and web addresses have no page.
 Aufgabe<std::vector<Lesezeichen>> lesezeichenLaden(std::shared_ptr<PdfDocument> dokument,
                                                    std::shared_ptr<const PdfDatei> datei = nullptr);
+// What a document has that is lost when PDFium writes its pages anew: "Signaturen" … `lesbar`: the raw readers can
+// bring back most of it.
+Aufgabe<std::vector<std::string>> nurInDerDatei(std::shared_ptr<PdfDocument> dokument, bool lesbar);
 // The lower left corner of each page's visible box in the page's own coordinates; the pages may be of several
 // documents.
 Aufgabe<std::vector<PdfPunkt>> seitenUrsprunge(std::vector<PdfPagePtr> seiten);

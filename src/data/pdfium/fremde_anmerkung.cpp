@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/modell/anmerkungen/mitgehen.h"
 #include "engine/pdfium.h"
 #include "l10n/sprache.h"
 
@@ -21,6 +22,39 @@ FremdeAnmerkungPtr FremdeAnmerkung::kopie(FremdeAenderung aenderung) const {
   }
   if (aenderung.eigeneAntworten) neu.eigeneAntworten = std::move(*aenderung.eigeneAntworten);
   neu.entfernt = aenderung.entfernt.value_or(entfernt);
+  return std::make_shared<const FremdeAnmerkung>(std::move(neu));
+}
+
+std::optional<Annotationslage> umgezogen(const Annotationslage& lage, int typ, const Textumzug& umzug) {
+  const bool markiert = typ == FPDF_ANNOT_HIGHLIGHT || typ == FPDF_ANNOT_UNDERLINE || typ == FPDF_ANNOT_SQUIGGLY ||
+                        typ == FPDF_ANNOT_STRIKEOUT || typ == FPDF_ANNOT_REDACT || typ == FPDF_ANNOT_LINK;
+  if (!markiert) {
+    const PdfPunkt weg = mitgehendUm(lage.rahmen, umzug);
+    Annotationslage neu{lage.rahmen.verschoben(weg.x, weg.y), lage.zeilen};
+    for (PdfRechteck& z : neu.zeilen) z = z.verschoben(weg.x, weg.y);
+    return neu;
+  }
+  const std::vector<PdfRechteck> alte = lage.zeilen.empty() ? std::vector{lage.rahmen} : lage.zeilen;
+  const std::vector<PdfRechteck> neue = mitWoertern(alte, umzug);
+  if (neue.empty()) return std::nullopt;
+  if (neue == alte) return lage;
+  // The frame may be a little larger than the lines.
+  PdfRechteck vorher = alte.front(), r = neue.front();
+  for (const PdfRechteck& z : alte) vorher = vorher.vereint(z);
+  for (const PdfRechteck& z : neue) r = r.vereint(z);
+  r = {r.links + std::min(0.0, lage.rahmen.links - vorher.links),
+       r.unten + std::min(0.0, lage.rahmen.unten - vorher.unten),
+       r.rechts + std::max(0.0, lage.rahmen.rechts - vorher.rechts),
+       r.oben + std::max(0.0, lage.rahmen.oben - vorher.oben)};
+  return Annotationslage{r, lage.zeilen.empty() && neue.size() == 1 ? std::vector<PdfRechteck>() : neue};
+}
+
+FremdeAnmerkungPtr FremdeAnmerkung::umgezogen(const Textumzug& umzug) const {
+  const auto lage = ostrel::umgezogen({rechteck, bereiche}, typ, umzug);
+  if (lage == Annotationslage{rechteck, bereiche}) return nullptr;
+  FremdeDaten neu = *this;
+  neu.entfernt = neu.entfernt || !lage;
+  if (lage) neu.rechteck = lage->rahmen, neu.bereiche = lage->zeilen;
   return std::make_shared<const FremdeAnmerkung>(std::move(neu));
 }
 

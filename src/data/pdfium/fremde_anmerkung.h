@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/text/textumzug.h"
 
 namespace ostrel {
 
@@ -43,11 +44,22 @@ struct FremdeAenderung {
   std::optional<bool> entfernt{};
 };
 
+// Where an annotation in the file lies: its frame, and the lines of text that it marks.
+struct Annotationslage {
+  PdfRechteck rahmen{};
+  std::vector<PdfRechteck> zeilen{};
+
+  bool operator==(const Annotationslage&) const = default;
+};
+// After the text below it has moved; `typ` is PDFium's subtype number. Nothing: the words that it belonged to are gone.
+std::optional<Annotationslage> umgezogen(const Annotationslage& lage, int typ, const Textumzug& umzug);
+
 class FremdeAnmerkung : public FremdeDaten {
  public:
   explicit FremdeAnmerkung(FremdeDaten daten) : FremdeDaten(std::move(daten)) {}
 
   FremdeAnmerkungPtr kopie(FremdeAenderung aenderung) const;
+  FremdeAnmerkungPtr umgezogen(const Textumzug& umzug) const;  // null: it stays. Without its words, it is removed
   std::vector<Antwort> alleAntworten() const;
   bool zuSchreiben() const { return entfernt || textGeaendert || statusGeaendert || !eigeneAntworten.empty(); }
   std::string typName() const;  // German; pass it through `tr`

@@ -1,6 +1,7 @@
 #include "data/pdfium/rohe_seite.h"
 
 #include <algorithm>
+#include <array>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "engine/dokument.h"
@@ -15,6 +16,13 @@ PdfRechteck rechteck(const PdfObjekte& roh, const PdfWert& wert) {
   const auto zahl = [&](int i) { return roh.zahl(liste[i]).value_or(0); };
   return PdfRechteck::ausPunkten(PdfPunkt{zahl(0), zahl(1)}, PdfPunkt{zahl(2), zahl(3)});
 }
+
+// In the order of PDFium's numbers, from 1.
+constexpr std::array<std::string_view, 28> subtypen = {
+    "/Text",        "/Link",      "/FreeText",       "/Line",     "/Square",    "/Circle",    "/Polygon",
+    "/PolyLine",    "/Highlight", "/Underline",      "/Squiggly", "/StrikeOut", "/Stamp",     "/Caret",
+    "/Ink",         "/Popup",     "/FileAttachment", "/Sound",    "/Movie",     "/Widget",    "/Screen",
+    "/PrinterMark", "/TrapNet",   "/Watermark",      "/3D",       "/RichMedia", "/XFAWidget", "/Redact"};
 
 bool leer(const PdfRechteck& r) { return r.breite() <= 0 || r.hoehe() <= 0; }
 
@@ -46,6 +54,22 @@ PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite) {
 
 PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung) {
   return rechteck(roh, annotation["/Rect"]).verschoben(-ursprung.x, -ursprung.y);
+}
+
+std::vector<PdfRechteck> markierteZeilen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung) {
+  std::vector<PdfPunkt> ecken;
+  const PdfWert zahlen = roh.array(annotation["/QuadPoints"]);
+  for (size_t i = 0; i + 1 < zahlen.size(); i += 2)
+    ecken.push_back(PdfPunkt{roh.zahl(zahlen[i]).value_or(0), roh.zahl(zahlen[i + 1]).value_or(0)} - ursprung);
+  std::vector<PdfRechteck> aus;
+  for (size_t i = 0; i + 3 < ecken.size(); i += 4)
+    aus.push_back(PdfRechteck::ausPunkten({ecken[i], ecken[i + 1], ecken[i + 2], ecken[i + 3]}));
+  return aus;
+}
+
+int subtypVon(const PdfWert& name) {
+  const auto stelle = std::ranges::find(subtypen, name.name());
+  return stelle == subtypen.end() ? 0 : int(stelle - subtypen.begin()) + 1;
 }
 
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel) {

@@ -19,6 +19,8 @@ std::shared_ptr<const PdfDatei> dateiVon(const PdfDocumentUse& nutzung, std::sha
 PdfRechteck sichtbareBox(const PdfObjekte& roh, const PdfWert& seite);
 PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite);
 PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
+std::vector<PdfRechteck> markierteZeilen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
+int subtypVon(const PdfWert& name);  // PDFium's number; 0: unknown
 // Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel);
 std::string mitZeilenenden(std::string text);  // "\n", whatever the program that wrote it used

@@ -21,18 +21,6 @@ namespace {
 
 constexpr size_t groessteDatei = size_t{1} << 30;
 
-// In the order of PDFium's numbers, from 1.
-constexpr std::array<std::string_view, 28> subtypen = {
-    "/Text",        "/Link",      "/FreeText",       "/Line",     "/Square",    "/Circle",    "/Polygon",
-    "/PolyLine",    "/Highlight", "/Underline",      "/Squiggly", "/StrikeOut", "/Stamp",     "/Caret",
-    "/Ink",         "/Popup",     "/FileAttachment", "/Sound",    "/Movie",     "/Widget",    "/Screen",
-    "/PrinterMark", "/TrapNet",   "/Watermark",      "/3D",       "/RichMedia", "/XFAWidget", "/Redact"};
-
-int subtypVon(const PdfWert& name) {
-  const auto stelle = std::ranges::find(subtypen, name.name());
-  return stelle == subtypen.end() ? 0 : int(stelle - subtypen.begin()) + 1;
-}
-
 struct Eintrag {
   int stelle = 0;  // in /Annots
   int typ = 0;
@@ -287,19 +275,6 @@ class Seitenleser {
     });
   }
 
-  std::vector<PdfRechteck> bereicheLesen(const PdfWert& dict) const {
-    std::vector<PdfPunkt> ecken;
-    const PdfWert zahlen = _roh.array(dict["/QuadPoints"]);
-    for (size_t i = 0; i + 1 < zahlen.size(); i += 2) {
-      ecken.push_back(PdfPunkt{_roh.zahl(zahlen[i]).value_or(0), _roh.zahl(zahlen[i + 1]).value_or(0)} - _ursprung);
-    }
-    std::vector<PdfRechteck> aus;
-    for (size_t i = 0; i + 3 < ecken.size(); i += 4) {
-      aus.push_back(PdfRechteck::ausPunkten({ecken[i], ecken[i + 1], ecken[i + 2], ecken[i + 3]}));
-    }
-    return aus;
-  }
-
   FremdeAnmerkungPtr fremdeAus(const Eintrag& e, const Faden& faden) const {
     FremdeDaten f{.name = textLesen(_roh, e.dict, "/NM"),
                   .betreff = textLesen(_roh, e.dict, "/Subj"),
@@ -309,7 +284,7 @@ class Seitenleser {
                   .text = fremderText(_roh, e.dict),
                   .autor = textLesen(_roh, e.dict, "/T"),
                   .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
-                  .bereiche = bereicheLesen(e.dict),
+                  .bereiche = markierteZeilen(_roh, e.dict, _ursprung),
                   .aussehen = textLesen(_roh, e.dict, "/DA")};
     if (textLesen(_roh, e.dict, "/RT") == "Group") f.gruppe = textLesen(_roh, _roh.dict(e.dict["/IRT"]), "/NM");
     for (const Beitrag& b : faden.antworten)

@@ -198,6 +198,7 @@ void Setzer::absatz(const Absatz& a, double breite, Fluss& aus) {
     const double links = a.links + punkte(feld.x), hoehe = punkte(feld.height);
     const double grundlinie = punkte(pango_layout_iter_get_baseline(lauf) - feld.y);
     aus.push_back({.hoehe = hoehe, .malen = [=, this, satz = satz, rand = a.links](Stift& stift, double x, double y) {
+                     cairo_set_source_rgb(stift.cr, 0, 0, 0);  // parts of another colour have it in their attributes
                      cairo_move_to(stift.cr, x + links, y + grundlinie);
                      pango_cairo_show_layout_line(stift.cr, zeile);
                      verweisMalen(stift, zeile, *verweise, x + rand, y, hoehe);

@@ -46,7 +46,6 @@ class TeilElement : public Element {
   bool eigeneKinder() const override { return true; }
 };
 
-void nachBildAusfuehren();
 extern std::unique_ptr<Element> wurzel;
 
 }  // namespace ostrel

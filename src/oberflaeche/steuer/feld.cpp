@@ -5,6 +5,7 @@
 
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/schreiben/schreibwerk.h"
+#include "oberflaeche/steuer/steuer_innen.h"
 
 namespace ostrel {
 namespace {
@@ -237,7 +238,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
 
   void absatzSetzen(size_t von, size_t bis) {
     const std::string teil = _gesetzt.substr(von, bis - von);
-    const bool rtl = !art().verdeckt && pango_find_base_dir(teil.c_str(), -1) == PANGO_DIRECTION_RTL;
+    const bool rtl = !art().verdeckt && liestVonRechts(teil);
     const double lage = rtl && art().ausrichtung == 0 ? 1 : art().ausrichtung;
     const Layout l = satz(art().verdeckt ? punkte(teil) : teil, rtl);
     if (art().mehrzeilig && _fuer > 0) pango_layout_set_width(l.get(), _fuer * PANGO_SCALE);

@@ -8,6 +8,78 @@
 #include "oberflaeche/steuer/steuer_innen.h"
 
 namespace ostrel {
+
+struct ZahlKern {
+  TextSteuerung text;
+  FokusGriff fokus;
+  std::function<void()> neu = [] {};  // the field is built again
+  bool geprueft = false;              // what is wrong is written below
+
+  void setzen(std::optional<double> wert) {
+    _wert = wert;
+    _geschrieben = !wert ? "" : _nullen ? zahlText(_nachkomma, *wert) : kurzeZahl(*wert, _nachkomma);
+    text.setzen(_geschrieben);
+    geprueft = false;
+  }
+  void grenzen(const ZahlfeldArt& a) {
+    _min = a.min;
+    _max = a.max;
+    _leerErlaubt = a.leerErlaubt;
+    _tausender = a.tausender;
+    const bool neu = unberuehrt() && (a.nachkomma != _nachkomma || a.nullen != _nullen);
+    _nachkomma = a.nachkomma;
+    _nullen = a.nullen;
+    if (neu) setzen(_wert);
+  }
+  std::optional<double> gelesen() const { return getippteZahl(text.text(), _nachkomma == 0 || _tausender); }
+
+  // A text that was not touched stands for the exact number, not for the rounded one that it shows.
+  std::optional<double> wert() const { return unberuehrt() ? _wert : gelesen(); }
+
+  std::string fehler() const {
+    if (_leerErlaubt && getrimmt(text.text()).empty()) return "";
+    const auto w = wert();
+    if (!w) return tr("Bitte eine Zahl eingeben");
+    if (_nachkomma == 0 && *w != std::floor(*w)) return tr("Bitte eine ganze Zahl eingeben");
+    if (*w < _min) return tr("Der Wert muss mindestens {0} sein", {kurzeZahl(_min, STELLEN)});
+    if (*w > _max) return tr("Der Wert darf höchstens {0} sein", {kurzeZahl(_max, STELLEN)});
+    return "";
+  }
+  std::string gezeigterFehler() const { return geprueft ? fehler() : ""; }
+  void pruefen() {
+    geprueft = true;
+    neu();
+  }
+
+ private:
+  static constexpr int STELLEN = 3;
+  bool unberuehrt() const { return text.text() == _geschrieben; }
+
+  std::optional<double> _wert;
+  std::string _geschrieben;
+  double _min = -HUGE_VAL, _max = HUGE_VAL;
+  int _nachkomma = STELLEN;
+  bool _leerErlaubt = false, _tausender = false, _nullen = false;
+};
+
+ZahlSteuerung::ZahlSteuerung(std::optional<double> wert) : _kern(std::make_shared<ZahlKern>()) { setzen(wert); }
+std::optional<double> ZahlSteuerung::wert() const { return _kern->fehler().empty() ? _kern->wert() : std::nullopt; }
+void ZahlSteuerung::setzen(std::optional<double> wert) const {
+  _kern->setzen(wert);
+  _kern->neu();
+}
+const FokusGriff& ZahlSteuerung::fokus() const { return _kern->fokus; }
+
+bool zahlenGueltig(const std::vector<ZahlSteuerung>& felder) {
+  const ZahlKern* falsch = nullptr;
+  for (const ZahlSteuerung& f : felder) {
+    f.kern()->pruefen();
+    if (!falsch && !f.kern()->fehler().empty()) falsch = f.kern().get();
+  }
+  if (falsch) falsch->fokus.nehmen();
+  return !falsch;
+}
+
 namespace {
 
 class EingabeZustand : public ZustandMit<EingabeArt> {
@@ -65,56 +137,78 @@ class EingabeZustand : public ZustandMit<EingabeArt> {
   }
 };
 
-// People type "1.234,5", "1,5" and "1.5", whatever the language. A mark is a grouping when another one follows, or when
-// it is not the language's decimal mark and three digits follow a number that does not begin with 0.
-std::optional<double> getippteZahl(std::string text) {
-  text = getrimmt(text);
-  std::erase(text, ' ');
-  const size_t letzte = text.find_last_of(",.");
-  if (letzte == std::string::npos) return zahlLesen(text);
-  const bool allein = text.find_first_of(",.") == letzte;
-  const bool gruppe = allein && text.substr(letzte, 1) != Sprache::dezimalzeichen() && text.size() - letzte == 4 &&
-                      letzte > 0 && text[0] != '0' && text[0] != '-';
-  const std::string nachkomma = text.substr(letzte + 1);
-  text.resize(letzte);
-  std::erase_if(text, [](char c) { return c == ',' || c == '.'; });
-  return zahlLesen(text + (gruppe ? "" : ".") + nachkomma);
-}
-
 // The text holds what is being typed; the value is told when it is finished, and the parent's answer is shown again.
 class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
-  TextSteuerung _text;
-  FokusGriff _fokusGriff;
+  ZahlSteuerung _eigene;
+  Anker _feld;  // as above
   bool _fokus = false;
 
-  void start() override { zeigen(ein().wert); }
-  void eingabenGeaendert(const ZahlfeldArt& alt) override {
-    if (!_fokus || alt.wert != ein().wert) zeigen(ein().wert);
+  ZahlKern& kern() const { return *(ein().steuerung ? ein().steuerung : _eigene).kern(); }
+  bool imDialog() const { return bool(ein().steuerung); }
+
+  void start() override {
+    anbinden();
+    if (!imDialog()) zeigen(ein().wert);
   }
+  void eingabenGeaendert(const ZahlfeldArt& alt) override {
+    anbinden();
+    if (!imDialog() && (!_fokus || alt.wert != ein().wert)) zeigen(ein().wert);
+  }
+
+  void anbinden() {
+    const ZahlfeldArt& a = ein();
+    ZahlKern& k = kern();
+    k.neu = [ich = std::weak_ptr(shared_from_this()), this] {
+      if (const auto da = ich.lock()) neuBauen();
+    };
+    k.grenzen(a);
+  }
+
+  std::string geschrieben(std::optional<double> wert) const { return wert ? zahlText(ein().nachkomma, *wert) : ""; }
 
   void zeigen(std::optional<double> wert) {
-    const std::string neu = wert ? zahlText(ein().nachkomma, *wert) : "";
-    if (gelesen() != wert || _text.text().empty() != neu.empty() || !_fokus) _text.setzen(neu);
+    const std::string neu = geschrieben(wert), &jetzt = kern().text.text();
+    if (gelesen() != wert || jetzt.empty() != neu.empty() || !_fokus) kern().text.setzen(neu);
   }
 
-  std::optional<double> gelesen() const { return getippteZahl(_text.text()); }
+  std::optional<double> gelesen() const { return kern().gelesen(); }
 
   void melden(std::optional<double> wert) {
     if (wert) wert = std::clamp(gerundet(*wert, ein().nachkomma), ein().min, ein().max);
-    _text.setzen(wert ? zahlText(ein().nachkomma, *wert) : "");
+    if (imDialog()) {
+      ein().steuerung.setzen(wert);
+      return ein().beiAenderung(wert);
+    }
+    kern().text.setzen(geschrieben(wert));
     if (wert != ein().wert) ein().bei(wert);
   }
 
+  void getippt() {
+    if (!imDialog()) return;
+    kern().geprueft = false;  // it is not finished
+    neuBauen();
+    ein().beiAenderung(ein().steuerung.wert());
+  }
+
+  // A field that moves in the window is without the focus for a moment.
+  void verlassen() {
+    if (!imDialog()) return fertig();
+    Schleife::instanz().spaeter([ich = std::weak_ptr(shared_from_this()), this] {
+      if (const auto da = ich.lock(); da && !kern().fokus.hat()) fertig();
+    });
+  }
+
   void fertig() {
+    if (imDialog()) return kern().pruefen();
     const auto wert = gelesen();
     // What is no number is forgotten: the last good value stands again.
-    melden(wert || (ein().leerErlaubt && getrimmt(_text.text()).empty()) ? wert : ein().wert);
+    melden(wert || (ein().leerErlaubt && getrimmt(kern().text.text()).empty()) ? wert : ein().wert);
   }
 
   void schritt(double anzahl) {
     const double schritt = ein().schritt, jetzt = gelesen().value_or(ein().wert.value_or(std::max(0.0, ein().min)));
     melden(jetzt + anzahl * schritt);
-    if (_fokus) _text.allesAuswaehlen();
+    if (_fokus) kern().text.allesAuswaehlen();
   }
 
   bool taste(const Taste& t) {
@@ -145,29 +239,40 @@ class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
 
   Knoten bauen() override {
     const ZahlfeldArt& a = ein();
-    Knoten feld = Feld({.steuerung = _text,
-                        .fokus = _fokusGriff,
+    const FokusGriff fokus = kern().fokus;
+    const bool enterWeiter = imDialog() && !a.beiEnter;
+    const auto enter = enterWeiter ? Rueckruf<std::string>() : [this](std::string) {
+      fertig();
+      if (imDialog()) ein().beiEnter();
+    };
+    const std::string fehler = a.fehler.empty() && imDialog() ? kern().gezeigterFehler() : a.fehler;
+    Knoten feld = Feld({.steuerung = kern().text,
+                        .fokus = fokus,
+                        .platzhalter = a.platzhalter,
+                        .anfangsFokus = a.anfangsFokus,
                         .allesBeiFokus = true,
-                        .beiEnter = [this](std::string) { fertig(); },
+                        .beiAenderung = [this](std::string) { getippt(); },
+                        .beiEnter = enter,
                         .beiFokus =
                             [this](bool hat) {
                               neuBauen([&] { _fokus = hat; });
-                              if (!hat) fertig();
+                              if (!hat) verlassen();
                             },
                         .tasten = [this](const Taste& t) { return taste(t); }})
                       .als("feld")
+                      .umzug(_feld)
                       .vorlesen(a.beschriftung)
                       .dehnen();
     Knoten pfeile =
         a.knoepfe ? Spalte({pfeil("klappe_hoch", "mehr", 1), pfeil("klappe_runter", "weniger", -1)}).hoch() : nullptr;
     Knoten zeile =
-        Zeile({std::move(feld), a.einheit.empty() ? nullptr : Text(a.einheit, {.kuerzen = false}).klasse("blass"),
-               std::move(pfeile)},
+        Zeile({a.davor.empty() ? nullptr : Text(a.davor, {.kuerzen = false}).klasse("blass"), std::move(feld),
+               a.einheit.empty() ? nullptr : Text(a.einheit, {.kuerzen = false}).klasse("blass"), std::move(pfeile)},
               5);
     Knoten rahmen = Feldrahmen(
         std::move(zeile),
-        {.klein = a.klein, .fokus = _fokus, .falsch = !a.fehler.empty(), .beiTipp = [this] { _fokusGriff.nehmen(); }});
-    return Zeigerflaeche(Beschriftet(std::move(rahmen), a.beschriftung, a.hilfe, a.fehler),
+        {.klein = a.klein, .fokus = _fokus, .falsch = !fehler.empty(), .beiTipp = [fokus] { fokus.nehmen(); }});
+    return Zeigerflaeche(Beschriftet(std::move(rahmen), a.beschriftung, a.hilfe, fehler),
                          {.rad = [this](const Zeiger& z) {
                            if (!_fokus || z.mods || z.fein) return false;  // else scrolling the page would change it
                            schritt(z.dy < 0 ? 1 : -1);

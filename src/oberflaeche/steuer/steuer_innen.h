@@ -1,6 +1,7 @@
 // Parts that the simple controls share.
 #pragma once
 #include <initializer_list>
+#include <string_view>
 
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/element.h"
@@ -29,5 +30,8 @@ struct RahmenArt {
 Knoten Feldrahmen(Knoten inhalt, RahmenArt art);
 // A field with its label above, and help or (in its place) error text below.
 Knoten Beschriftet(Knoten feld, const std::string& beschriftung, const std::string& hilfe, const std::string& fehler);
+
+// Whether a text is Arabic or Hebrew: its first letter decides.
+bool liestVonRechts(std::string_view text);
 
 }  // namespace ostrel

@@ -144,6 +144,43 @@ TEST(Zahlfeld, BegrenztRundetUndVergisstUnsinn) {
   EXPECT_DOUBLE_EQ(p->wert, 9);
 }
 
+TEST(Zahlfeld, SagtImDialogWasNichtStimmt) {
+  Sprache::einstellen("de");
+  const ZahlSteuerung mm(10.123), anzahl(1);
+  Treiber t([&] {
+    return Spalte({Zahlfeld({.steuerung = mm, .min = -50, .max = 50, .nachkomma = 1}).als("mm"),
+                   Zahlfeld({.steuerung = anzahl, .min = 1, .max = 99}).als("anzahl")});
+  });
+  const auto tippen = [&](const char* feld, const char* text) {
+    t.tippe(std::string(feld) + "/feld");
+    for (const char* taste : {"Strg+A", "Rück"}) t.taste(taste);
+    t.schreibe(text);
+  };
+  EXPECT_EQ(t.text("mm/feld"), "10,1");
+  EXPECT_EQ(mm.wert(), 10.123) << "a text that was not touched stands for the exact number";
+  tippen("mm", "20.125");
+  EXPECT_EQ(mm.wert(), 20.125);
+  EXPECT_TRUE(zahlenGueltig({mm, anzahl}));
+  const std::pair<const char*, const char*> falsche[] = {{"2x", "Bitte eine Zahl eingeben"},
+                                                         {"", "Bitte eine Zahl eingeben"},
+                                                         {"2,5", "Bitte eine ganze Zahl eingeben"},
+                                                         {"0", "Der Wert muss mindestens 1 sein"},
+                                                         {"1.000", "Der Wert darf höchstens 99 sein"}};
+  for (const auto& [text, fehler] : falsche) {
+    tippen("anzahl", text);
+    EXPECT_EQ(anzahl.wert(), std::nullopt) << text;
+    EXPECT_FALSE(t.da("anzahl/hilfe")) << "nothing is said while one types";
+    t.tippe("mm/feld");
+    EXPECT_FALSE(zahlenGueltig({mm, anzahl})) << text;
+    t.ruhe();
+    EXPECT_EQ(t.text("anzahl/hilfe"), fehler);
+    EXPECT_TRUE(anzahl.fokus().hat());
+  }
+  t.taste("Unten");
+  EXPECT_EQ(anzahl.wert(), 99) << "steps lead back to what is allowed";
+  EXPECT_FALSE(t.da("anzahl/hilfe"));
+}
+
 TEST(Schieber, MeldetDasEndeDesZugsEinmal) {
   auto enden = std::make_shared<std::vector<double>>();
   auto p = probe<double>(0, [enden](Probe<double>& p) {

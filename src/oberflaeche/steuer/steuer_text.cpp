@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include <unicode/uchar.h>
+
 #include "grund/text.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/element.h"
@@ -10,6 +12,7 @@
 #include "oberflaeche/kern/griffkerne.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/schreiben/feldmenue.h"
+#include "oberflaeche/steuer/steuer_innen.h"
 #include "oberflaeche/symbole.h"
 #include "oberflaeche/thema.h"
 
@@ -142,7 +145,7 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
     langeWoerterTeilen(_layout);
     double a = art().art.ausrichtung;
     // Pango turns the sides round for Arabic and Hebrew: right for paragraphs, but a name stays beside its icon.
-    if (!art().art.umbruch && pango_find_base_dir(pango_layout_get_text(_layout), -1) == PANGO_DIRECTION_RTL) a = 1 - a;
+    if (!art().art.umbruch && liestVonRechts(pango_layout_get_text(_layout))) a = 1 - a;
     pango_layout_set_alignment(_layout, a < 0.25   ? PANGO_ALIGN_LEFT
                                         : a > 0.75 ? PANGO_ALIGN_RIGHT
                                                    : PANGO_ALIGN_CENTER);
@@ -363,6 +366,15 @@ Knoten Text(std::string text, TextArt art) {
   std::erase(text, '\0');  // many a PDF ends its texts with one, and Pango would stop there
   Knoten k = knoten<TextElement>({std::move(text), art}).rolle(Rolle::text);
   return auswaehlbar ? std::move(k).zeigerform(Zeigerform::text) : k;
+}
+
+bool liestVonRechts(std::string_view text) {
+  for (const char32_t c : zuUtf32(text)) {
+    const UCharDirection d = u_charDirection(UChar32(c));
+    if (d == U_LEFT_TO_RIGHT) return false;
+    if (d == U_RIGHT_TO_LEFT || d == U_RIGHT_TO_LEFT_ARABIC) return true;
+  }
+  return false;
 }
 
 Knoten Symbol(std::string name, int groesse) { return knoten<SymbolElement>({std::move(name), groesse}); }

@@ -5,6 +5,7 @@
 
 #include "data/dokument/ablage.h"
 #include "data/dokument/seiten_auswahl.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -105,9 +106,10 @@ void AnmerkungsBefehle::eigenschaftAendern(const Aenderung& aendern, bool auchGe
   gruppeAendern(erste.seite, nurErste ? Liste{erste.anmerkung} : st().ausgewaehlte(), aendern, auchGesperrte);
 }
 
-void AnmerkungsBefehle::auswahlAendern(const Aenderung& aendern) {
+void AnmerkungsBefehle::auswahlAendern(const Aenderung& aendern, bool auchGesperrte) {
   if (!st().auswahl || !darf()) return;
   const AnmerkungAufSeite alt = *st().auswahl;
+  if (alt.anmerkung->gesperrt && !auchGesperrte) return e->meldung(tr("Gesperrte Anmerkungen bleiben unverändert"));
   ersetzen(alt, aendern(*alt.anmerkung));
 }
 
@@ -174,9 +176,9 @@ Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
   const Liste alte = st().ausgewaehlte();
   double abstand = 0;
   if (wie == Ausrichtung::waagrechtAbstand || wie == Ausrichtung::senkrechtAbstand) {
-    const auto antwort = co_await textErfragen(tr("Abstand zwischen den Objekten (mm)"), "5", false);
-    const auto mm = antwort ? zahlAusEingabe(*antwort) : std::nullopt;
-    if (!mm || *mm < 0 || !e->gezeigt()) co_return;
+    const auto mm = co_await zahlErfragen(
+        {.titel = tr("Abstand zwischen den Objekten (mm)"), .dahinter = "mm", .vorgabe = 5, .max = 5000});
+    if (!mm || !e->gezeigt()) co_return;
     abstand = *mm / MM_JE_PUNKT;
   }
   const Liste neue = ostrel::ausrichten(alte, wie, abstand, sichtAuf(*e, seite).drehung);
@@ -211,12 +213,12 @@ Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
 
 Aufgabe<> AnmerkungsBefehle::auswahlText() {
   if (!st().auswahl || !darf()) co_return;
-  const AnmerkungAufSeite alt = *st().auswahl;
-  const bool notiz = alt.anmerkung->art == AnmerkungsArt::notiz;
-  const auto antwort = co_await e->textErfragen(notiz ? tr("Notiz") : tr("Text ändern"), alt.anmerkung->text);
-  const std::string text = ohneLeerraumAmEnde(antwort.value_or(""));
-  if (getrimmt(text).empty() || text == alt.anmerkung->text || !e->gezeigt()) co_return;
-  ersetzen(alt, alt.anmerkung->kopie([&](AnmerkungsDaten& k) { k.text = text; }));
+  const auto [a, seite] = *st().auswahl;
+  const int64_t kennung = e->eintrag(seite)->kennung;
+  const auto antwort = co_await textErfragen(a->art == AnmerkungsArt::notiz ? tr("Notiz") : tr("Text ändern"),
+                                             textZumTippen(*a), a->art != AnmerkungsArt::link);
+  if (getrimmt(antwort.value_or("")).empty() || !e->gezeigt()) co_return;
+  if (const auto hier = e->seiteMit(kennung)) ebene().textAendern(*hier, a, *antwort);
 }
 
 // ---------------------------------------------------------------- clipboard
@@ -296,13 +298,6 @@ std::optional<AnmerkungAufSeite> AnmerkungsBefehle::anmerkungBei(Punkt fenster) 
   if (!ort || ort->index >= e->bearbeitung->seitenzahl()) return {};
   const AnmerkungPtr a = ebene().treffer(ort->index, {ort->punkt.x, ort->punkt.y});
   return a ? std::optional<AnmerkungAufSeite>({a, ort->index}) : std::nullopt;
-}
-
-std::optional<PdfPunkt> AnmerkungsBefehle::tippPunkt(const PdfRechteck& rahmen) {
-  constexpr double genau = 0.01;
-  const FeldGroesse g = vorgabeGroesse(FeldTyp::unterschrift);
-  const bool getippt = std::abs(rahmen.breite() - g.breite) < genau && std::abs(rahmen.hoehe() - g.hoehe) < genau;
-  return getippt ? std::optional<PdfPunkt>({rahmen.links, rahmen.oben}) : std::nullopt;
 }
 
 }  // namespace ostrel

@@ -29,7 +29,8 @@ class AnmerkungsBefehle : public EditorTeil {
   void eigenschaftAendern(const Aenderung& aendern, bool auchGesperrte = false, bool nurErste = false);
   // A group changed without selecting it: whatever is selected stays so. Answers what they are now.
   Liste aendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte = false);
-  void auswahlAendern(const Aenderung& aendern);  // the main selected one, locked or not; it alone stays selected
+  // The main selected one; it alone stays selected.
+  void auswahlAendern(const Aenderung& aendern, bool auchGesperrte = false);
   void ersetzenDurch(int seite, const AnmerkungPtr& alt, const Liste& neue);
   void stil(const AnmerkungsSteuerung::Stil& neu);  // of the selection and of what is drawn next
 
@@ -48,8 +49,6 @@ class AnmerkungsBefehle : public EditorTeil {
   void werkzeugTippen(PunktAufSeite ort);  // as if the tool had been tapped there
 
   std::optional<AnmerkungAufSeite> anmerkungBei(Punkt fenster) const;
-  // The corner, when a frame was only tapped and not dragged.
-  static std::optional<PdfPunkt> tippPunkt(const PdfRechteck& rahmen);
 
   void start() override;
   void ende() override;

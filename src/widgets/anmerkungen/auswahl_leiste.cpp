@@ -88,10 +88,11 @@ class Leiste : public ZustandMit<Eingaben> {
   template <size_t N>
   Kinder farben(const Anmerkung& a, const werkzeuge::Farbwahl (&liste)[N]) {
     return jedes(liste, [&](const werkzeuge::Farbwahl& f) {
-      return FarbPunkt({.farbe = f.farbe,
-                        .ausgewaehlt = f.farbe == a.farbe,
-                        .beiTippen = [this, farbe = f.farbe] { b().stil({.farbe = farbe}); },
-                        .groesse = 22})
+      return FarbPunkt(
+                 {.farbe = f.farbe,
+                  .ausgewaehlt = f.farbe == a.farbe,
+                  .beiTippen = a.gesperrt ? Rueckruf<>() : [this, farbe = f.farbe] { b().stil({.farbe = farbe}); },
+                  .groesse = 22})
           .hinweis(tr(f.name))
           .als("leiste_farbe_" + std::string(f.name));
     });
@@ -169,9 +170,10 @@ class Leiste : public ZustandMit<Eingaben> {
                      : istMarkerArt(a.art)        ? farben(a, werkzeuge::markerFarben)
                                                   : farben(a, werkzeuge::farben),
                      text ? knopf("leiste_text", "notiz_stift", tr("Text ändern"), [this] { return b().auswahlText(); })
+                                .aktiv(!a.gesperrt)
                           : Knoten(),
-                     text && !getrimmt(a.text).empty() ? schreibweise() : Knoten(),
-                     ziele.empty() ? Knoten() : messung(ziele),
+                     text && !getrimmt(a.text).empty() ? schreibweise().aktiv(!a.gesperrt) : Knoten(),
+                     ziele.empty() ? Knoten() : messung(ziele).aktiv(!a.gesperrt),
                      knopf(
                          "leiste_mehrfach", "alles_auswaehlen", tr("Mehrere auswählen (oder Umschalt+Klick)"),
                          [this] { st().mehrfachUmschalten(); }, st().mehrfach),

@@ -60,7 +60,7 @@ TEST_F(EbenenDialoge, SizesStayExactWhereNobodyTyped) {
   bild("masse");
   t->schreibe("x");
   t->tippe("masse_ok");
-  EXPECT_TRUE(t->da("masse_fehler"));
+  EXPECT_EQ(t->text("masse_breite/hilfe"), "Bitte eine Zahl eingeben");
   t->taste("Rück");
   t->taste("Enter");
   ASSERT_TRUE(*antwort && **antwort);

@@ -29,17 +29,15 @@ std::string mmText(double mm) {
 class HilfslinienDialog : public Fragebogen<Frage, Antwort> {
   Linien _linien;
   bool _waagrecht = true;
-  const TextSteuerung _mm;
-  const FokusGriff _fokus;
+  const ZahlSteuerung _mm;
 
   void start() override { _linien = frage().linien; }
 
   void dazu() {
-    const auto mm = eingabeZahl(_mm.text());
-    if (!mm || *mm <= 0) return;
-    neuBauen([&] { _linien.push_back({*mm, _waagrecht}); });
-    _mm.setzen("");
-    _fokus.nehmen();
+    if (!zahlenGueltig({_mm})) return;
+    neuBauen([&] { _linien.push_back({*_mm.wert(), _waagrecht}); });
+    _mm.setzen({});
+    _mm.fokus().nehmen();
   }
 
   Knoten zeile(const Hilfslinie& h, int i) {
@@ -75,11 +73,14 @@ class HilfslinienDialog : public Fragebogen<Frage, Antwort> {
                         .wert = _waagrecht ? "waagrecht" : "senkrecht",
                         .bei = [this](std::string neu) { neuBauen([&] { _waagrecht = neu == "waagrecht"; }); }})
                   .als("hilfslinie_richtung"),
-              Zeile({Eingabe({.steuerung = _mm,
-                              .fokus = _fokus,
-                              .beschriftung = _waagrecht ? tr("mm von oben") : tr("mm von links"),
-                              .anfangsFokus = true,
-                              .beiEnter = [this](std::string) { dazu(); }})
+              Zeile({Zahlfeld({.steuerung = _mm,
+                               .beiEnter = [this] { dazu(); },
+                               .min = 0.1,
+                               .max = 5080,
+                               .nachkomma = 1,
+                               .beschriftung = _waagrecht ? tr("mm von oben") : tr("mm von links"),
+                               .einheit = "mm",
+                               .anfangsFokus = true})
                          .als("hilfslinie_mm")
                          .dehnen(),
                      SymbolKnopf({.symbol = "plus", .hinweis = tr("Hinzufügen"), .bei = [this] { dazu(); }})
@@ -89,10 +90,10 @@ class HilfslinienDialog : public Fragebogen<Frage, Antwort> {
               Spalte(jedes(_linien, [this](const Hilfslinie& h, int i) { return zeile(h, i); }), 2)},
              10),
          .knoepfe = {knopf("hilfslinien_ok", tr("OK"), "ok", true)},
-         .knoepfeLinks = {knopf("hilfslinien_alle", tr("Auf alle Seiten"), "alle"),
-                          knopf("hilfslinien_teilen", tr("Seite an den Linien teilen"), "teilen")},
          .breite = 520,
-         .symbol = "hilfslinien"});
+         .symbol = "hilfslinien",
+         .knoepfeLinks = {knopf("hilfslinien_alle", tr("Auf alle Seiten"), "alle"),
+                          knopf("hilfslinien_teilen", tr("Seite an den Linien teilen"), "teilen")}});
   }
 };
 
@@ -101,27 +102,28 @@ class HilfslinienDialog : public Fragebogen<Frage, Antwort> {
 Aufgabe<> HilfslinienBefehle::dialog() {
   if (!e->bearbeitung->seitenzahl()) co_return;
   const int seite = e->seitenIndex();
-  const auto da = e->ansicht.hilfslinien.find(seite);
+  const int64_t kennung = e->eintrag(seite)->kennung;
+  const auto da = e->ansicht.hilfslinien.find(kennung);
   const auto a =
       co_await ausfuellen<HilfslinienDialog>({seite, da == e->ansicht.hilfslinien.end() ? Linien() : da->second});
   if (!a || !e->gezeigt()) co_return;
   e->neu([&] {
     auto& alle = e->ansicht.hilfslinien;
     if (a->wahl == "alle") {
-      for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) alle[i] = a->linien;
+      for (const SeitenEintragPtr& s : e->bearbeitung->eintraege()) alle[s->kennung] = a->linien;
     } else if (a->linien.empty()) {
-      alle.erase(seite);
+      alle.erase(kennung);
     } else {
-      alle[seite] = a->linien;
+      alle[kennung] = a->linien;
     }
     if (!a->linien.empty()) e->ansicht.hilfslinienAus = false;
   });
-  if (a->wahl == "teilen") co_await teilen(seite);
+  if (const auto hier = e->seiteMit(kennung); hier && a->wahl == "teilen") co_await teilen(*hier);
 }
 
 Aufgabe<> HilfslinienBefehle::teilen(int seite) {
-  const auto da = e->ansicht.hilfslinien.find(seite);
-  if (da == e->ansicht.hilfslinien.end() || seite >= e->bearbeitung->seitenzahl()) co_return;
+  const auto da = e->ansicht.hilfslinien.find(e->eintrag(seite)->kennung);
+  if (da == e->ansicht.hilfslinien.end()) co_return;
   if (!e->bearbeitung->rechte().aendern)
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
   // Guide lines lie on the page as the view has it; the cuts are made on the page as it is printed.

@@ -4,22 +4,14 @@
 #include <array>
 #include <string>
 
-#include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
-#include "ui/eingabe_fragen.h"
 
 namespace ostrel {
 namespace {
 
-constexpr double PUNKT_JE_MM = 72 / 25.4;
-
-std::string mmText(double punkte) {
-  std::string text = festText(punkte / PUNKT_JE_MM, 1);
-  std::replace(text.begin(), text.end(), '.', ',');
-  return text;
-}
+constexpr double PUNKT_JE_MM = 72 / 25.4, GROESSTE_MM = 5080;  // of a page
 
 struct Feldart {
   const char* schluessel;
@@ -37,58 +29,55 @@ struct Eingaben {
   Ausgang<ObjektMasse> aus;
 };
 class MasseZustand : public ZustandMit<Eingaben> {
-  std::array<TextSteuerung, 4> _texte;
-  bool _verhaeltnis = true, _fehler = false;
+  std::array<ZahlSteuerung, 4> _mm;
+  bool _verhaeltnis = true;
 
-  std::string anfang(size_t i) const { return mmText(ein().jetzt.*FELDER[i].wert); }
+  double anfang(size_t i) const { return ein().jetzt.*FELDER[i].wert / PUNKT_JE_MM; }
 
   void start() override {
-    for (size_t i = 0; i < FELDER.size(); ++i) _texte[i].setzen(anfang(i));
+    for (size_t i = 0; i < FELDER.size(); ++i) _mm[i].setzen(anfang(i));
   }
 
-  void breiteGeaendert() {
+  void breiteGeaendert(double mm) {
     const ObjektMasse& m = ein().jetzt;
-    const auto mm = zahlAusEingabe(_texte[BREITE].text());
-    if (!_verhaeltnis || !(m.breite > 0) || !mm) return;
-    _texte[HOEHE].setzen(_texte[BREITE].text() == anfang(BREITE) ? anfang(HOEHE)
-                                                                 : mmText(*mm * PUNKT_JE_MM * m.hoehe / m.breite));
+    if (_verhaeltnis && m.breite > 0) _mm[HOEHE].setzen(mm == anfang(BREITE) ? anfang(HOEHE) : mm * m.hoehe / m.breite);
   }
 
-  // A text that was not touched stands for the exact value, not for the rounded one that it shows.
   void fertig() {
+    if (!zahlenGueltig({_mm.begin(), _mm.end()})) return;
     ObjektMasse neu = ein().jetzt;
-    bool gut = true;
-    for (size_t i = 0; i < FELDER.size(); ++i) {
-      if (_texte[i].text() == anfang(i)) continue;
-      const auto mm = zahlAusEingabe(_texte[i].text());
-      gut = gut && mm;
-      if (mm) neu.*FELDER[i].wert = *mm * PUNKT_JE_MM;
-    }
-    if (gut && neu == ein().jetzt) return ein().aus.abbrechen();
-    if (gut && neu.breite > 0 && neu.hoehe > 0) return ein().aus(neu);
-    neuBauen([&] { _fehler = true; });
+    for (size_t i = 0; i < FELDER.size(); ++i)
+      if (const double mm = *_mm[i].wert(); mm != anfang(i)) neu.*FELDER[i].wert = mm * PUNKT_JE_MM;
+    if (neu == ein().jetzt) return ein().aus.abbrechen();
+    ein().aus(neu);
+  }
+
+  Knoten feld(size_t i) {
+    const bool groesse = i == BREITE || i == HOEHE;
+    return Zahlfeld({.steuerung = _mm[i],
+                     .beiAenderung =
+                         [this, i](std::optional<double> mm) {
+                           if (mm && i == BREITE) breiteGeaendert(*mm);
+                         },
+                     // What lies further away already can be brought back.
+                     .min = groesse ? 0.1 : std::min(-GROESSTE_MM, anfang(i)),
+                     .max = std::max(GROESSTE_MM, anfang(i)),
+                     .nachkomma = 1,
+                     .beschriftung = tr(FELDER[i].titel),
+                     .einheit = "mm",
+                     .klein = true,
+                     .anfangsFokus = i == 0,
+                     .nullen = true})
+        .als(std::string("masse_") + FELDER[i].schluessel);
   }
 
   Knoten bauen() override {
     Kinder k;
-    for (size_t i = 0; i < FELDER.size(); ++i)
-      k.dazu(Eingabe({.steuerung = _texte[i],
-                      .beschriftung = tr(FELDER[i].titel),
-                      .anfangsFokus = i == 0,
-                      .allesBeiFokus = true,
-                      .dahinter = {Text("mm").klasse("blass")},
-                      .beiAenderung =
-                          [this, i](std::string) {
-                            if (i == BREITE) breiteGeaendert();
-                          },
-                      .beiEnter = [this](std::string) { fertig(); },
-                      .klein = true})
-                 .als(std::string("masse_") + FELDER[i].schluessel));
+    for (size_t i = 0; i < FELDER.size(); ++i) k.dazu(feld(i));
     k.dazu(Haken({.text = tr("Seitenverhältnis beibehalten"),
                   .an = _verhaeltnis,
                   .bei = [this](bool an) { neuBauen([&] { _verhaeltnis = an; }); }})
                .als("masse_verhaeltnis"));
-    if (_fehler) k.dazu(Text(tr("Bitte gültige Zahlen eingeben")).klasse("fehler").als("masse_fehler"));
     return DialogRahmen(
         {.titel = tr("Position und Größe"),
          .inhalt = Spalte(std::move(k), 8),

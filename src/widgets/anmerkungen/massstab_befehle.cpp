@@ -68,7 +68,9 @@ Aufgabe<> MassstabBefehle::waehlen() {
     neu = co_await zahlErfragen({.titel = alle ? tr("Maßstab für alle Seiten") : tr("Maßstab"),
                                  .hilfe = tr("z. B. 100 für 1:100"),
                                  .davor = "1 : ",
-                                 .vorgabe = massstabText(massstab).substr(2)});
+                                 .vorgabe = massstab,
+                                 .min = 0.001,
+                                 .tausender = true});
   }
   if (neu && *neu > 0 && e->gezeigt()) setzen(seite, *neu, alle);
 }
@@ -101,7 +103,9 @@ Aufgabe<> MassstabBefehle::leitlinie() {
   const auto mm = co_await zahlErfragen({.titel = tr("Leitlinien"),
                                          .hilfe = tr("Abstand der Maßlinie in mm, 0 = keine, negativ = andere Seite"),
                                          .dahinter = "mm",
-                                         .vorgabe = zahlText(1, a.anmerkung->leitlinie * MM_JE_PUNKT)});
+                                         .vorgabe = a.anmerkung->leitlinie * MM_JE_PUNKT,
+                                         .min = -1000,
+                                         .max = 1000});
   if (mm && e->gezeigt()) ersetzen(a.anmerkung, a.seite, [&](AnmerkungsDaten& k) { k.leitlinie = *mm / MM_JE_PUNKT; });
 }
 

@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/anmerkungen/treffer.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/innen.h"
 #include "widgets/anmerkungsebene/raster.h"
 #include "widgets/malen/anmerkungs_maler.h"
@@ -17,6 +19,10 @@ namespace ostrel {
 namespace {
 
 constexpr double DOPPELT_MS = 500;
+
+void zielUnmoeglich(EditorKontext& e) {
+  e.meldung(tr("Links führen nur zu Webadressen, E-Mail-Adressen und Seiten"), {.fehler = true});
+}
 
 template <class T>
 bool enthaelt(const std::vector<T>& liste, const T& wert) {
@@ -167,6 +173,12 @@ void AnmerkungsEbene::aendern(int seite, const AnmerkungPtr& alt, const Anmerkun
   });
 }
 
+void AnmerkungsEbene::textAendern(int seite, const AnmerkungPtr& a, const std::string& eingabe) {
+  const auto text = textAusEingabe(*a, eingabe);
+  if (!text && a->art == AnmerkungsArt::link && !getrimmt(eingabe).empty()) zielUnmoeglich(*editor);
+  if (text && *text != a->text) aendern(seite, a, a->kopie([&](AnmerkungsDaten& k) { k.text = *text; }));
+}
+
 void AnmerkungsEbene::entfernen(int seite, const AnmerkungPtr& a) {
   if (aenderbar()) editor->aendern([&] { editor->bearbeitung->anmerkungEntfernen(seite, a); });
 }
@@ -279,6 +291,15 @@ Knoten AnmerkungsEbene::Innen::hinweisKnoten(const SeitenAnsicht& s) const {
       .als("anmerkung_hinweis");
 }
 
+Aufgabe<std::optional<std::string>> linkZielErfragen(EditorPtr e, std::string vorgabe) {
+  const auto eingabe =
+      co_await textErfragen(tr("Linkziel: Webadresse, E-Mail oder Seitenzahl"), ohneUmbrueche(vorgabe), false);
+  if (!eingabe || !e->gezeigt()) co_return std::nullopt;
+  const auto ziel = linkZielAus(*eingabe);
+  if (!ziel && !getrimmt(*eingabe).empty()) zielUnmoeglich(*e);
+  co_return ziel;
+}
+
 // ---------------------------------------------------------------- the part of the editor
 
 AnmerkungsTeil::AnmerkungsTeil(EditorPtr editor)
@@ -289,6 +310,7 @@ AnmerkungsTeil::AnmerkungsTeil(EditorPtr editor)
 void AnmerkungsTeil::start() {
   ebene->beginnen();
   _abo = steuerung->hoeren([this] {
+    versteckteAbwaehlen();
     e->ansicht.zoomWerkzeug = steuerung->zoomWerkzeug;
     for (const auto& t : std::vector(ebene->teile())) t->steuerungGeaendert();
     ebene->steuerungGeaendert();
@@ -328,7 +350,18 @@ void AnmerkungsTeil::geaendert(const SeitenStand& vorher) {
                        jetzt[da]->anmerkungen);
     if (neu != alle || seite != st.auswahl->seite) st.mehrereAuswaehlen(seite, std::move(neu));
   }
+  versteckteAbwaehlen();
   ebene->geaendert();
+}
+
+// The next key would change or delete them unseen.
+void AnmerkungsTeil::versteckteAbwaehlen() {
+  AnmerkungsSteuerung& st = *steuerung;
+  if (!st.auswahl) return;
+  const auto ebeneSichtbar = [this](const std::string& name) { return e->bearbeitung->ebeneSichtbar(name); };
+  std::vector<AnmerkungPtr> alle = st.ausgewaehlte();
+  if (std::erase_if(alle, [&](const AnmerkungPtr& a) { return !st.anzeige.sichtbar(*a, ebeneSichtbar); }))
+    st.mehrereAuswaehlen(st.auswahl->seite, std::move(alle));
 }
 
 std::vector<Befehl> AnmerkungsTeil::befehle() {

@@ -61,6 +61,8 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   bool darfAusfuellen() const;                          // fields: files can allow that alone
   AnmerkungPtr hinzufuegen(int seite, AnmerkungPtr a);  // as it is stored, with its author; null when refused
   void aendern(int seite, const AnmerkungPtr& alt, const AnmerkungPtr& neu);  // selection and windows follow
+  // With a text as typed (see textAusEingabe). The user is told when it cannot be taken.
+  void textAendern(int seite, const AnmerkungPtr& a, const std::string& eingabe);
   void entfernen(int seite, const AnmerkungPtr& a);
   void radieren(int seite, const Radiert& stuecke);
 
@@ -145,6 +147,9 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   bool _fingerEingabe = false;
 };
 
+// Asks for the target of a link. Nothing when there is none; the user is told of addresses that are never opened.
+Aufgabe<std::optional<std::string>> linkZielErfragen(EditorPtr e, std::string vorgabe = {});
+
 // The layer and its controller as a part of the editor: `editor->teil<AnmerkungsTeil>()`.
 class AnmerkungsTeil : public EditorTeil {
  public:
@@ -162,6 +167,7 @@ class AnmerkungsTeil : public EditorTeil {
   Aufgabe<> eingabeUebernehmen() override;
 
  private:
+  void versteckteAbwaehlen();
   Abo _abo;
   std::shared_ptr<SeitenEbene> _raster;
 };

@@ -77,7 +77,10 @@ void EingabeTeil::fokusGeaendert(bool hat) {
 }
 
 // The press that takes the focus away comes here first.
-void EingabeTeil::druck(const SeitenZeiger&) { _schluckt = offen() && tippNurSchliessen(); }
+void EingabeTeil::druck(const SeitenZeiger&) {
+  _schrieb = offen();
+  _schluckt = _schrieb && tippNurSchliessen();
+}
 
 bool EingabeTeil::tipp(const SeitenZeiger&) {
   beenden();

@@ -23,6 +23,7 @@ class EingabeTeil : public EbenenTeil {
   bool abbrechen() override;
   Aufgabe<> uebernehmen() override;
   void steuerungGeaendert() override;
+  bool schriebBeimDruck() const { return _schrieb; }  // the last press found something being typed
 
  protected:
   void oeffnen(int seite, const std::string& inhalt, bool allesGewaehlt = false);
@@ -44,7 +45,7 @@ class EingabeTeil : public EbenenTeil {
   bool vorbei(int nr) const { return !offen() || nr != _nr; }
 
   int _seite = -1, _nr = 0, _hoerer = 0;
-  bool _hatteFokus = false, _schluckt = false, _wartet = false;
+  bool _hatteFokus = false, _schrieb = false, _schluckt = false, _wartet = false;
   Modus _modus = Modus::hand;
   std::optional<AnmerkungsArt> _werkzeug;
   Abo _sicht;

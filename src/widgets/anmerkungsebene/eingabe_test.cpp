@@ -547,7 +547,7 @@ TEST_F(AufSeiten, ThousandsOfNoteWindowsOpenAtOnce) {
   t->ruhe();
   EXPECT_FALSE(gezeigt().contains("kommentarfenster_lage_4999"));
   e->betrachter.zoomen(8, {}, 0);
-  e->betrachter.gehZuRechteck(0, {10, 600, 60, 580}, SeitenLage::mitte, 0);
+  e->betrachter.gehZuRechteck(0, {10, 580, 60, 600}, SeitenLage::mitte, 0);
   t->ruhe();
   const auto links = gezeigt();
   e->betrachter.rollen(2200, 0);
@@ -562,7 +562,7 @@ struct Lineale : AufSeiten {
   std::vector<std::shared_ptr<EditorTeil>> teile() override {
     return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<LinealTeil>(e)};
   }
-  const std::vector<Hilfslinie>& linien() { return e->ansicht.hilfslinien[0]; }
+  const std::vector<Hilfslinie>& linien() { return e->ansicht.hilfslinien[e->eintrag(0)->kennung]; }
 };
 
 TEST_F(Lineale, GiveMoveAndTakeGuideLines) {

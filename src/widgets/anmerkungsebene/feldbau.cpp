@@ -26,7 +26,7 @@ PdfRechteck eckeVerschoben(PdfRechteck r, int ecke, PdfPunkt weg) {
 }  // namespace
 
 std::optional<FeldbauTeil::Ecke> FeldbauTeil::eckeBei(const SeitenZeiger& z) const {
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const double griff = inPunkten(z.seite, ebene.fingerEingabe() ? 22 : 8);
   const auto felder = ebene.felder(z.seite.index);
   for (size_t i = felder.size(); i-- > 0;) {
@@ -49,7 +49,7 @@ bool FeldbauTeil::ziehAnfang(const SeitenZeiger& z) {
     return true;
   }
   const int seite = z.seite.index;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   Zug zug{.seite = seite, .von = p};
   if (const auto ecke = eckeBei(z)) {
     zug.ecke = ecke->nr;
@@ -72,7 +72,7 @@ bool FeldbauTeil::ziehAnfang(const SeitenZeiger& z) {
 
 void FeldbauTeil::ziehen(const SeitenZeiger& z) {
   if (!_zug) return;
-  const PdfPunkt p = pdfPunkt(z), weg = p - _zug->von;
+  const PdfPunkt p = z.punkt, weg = p - _zug->von;
   if (_zug->felder.empty()) _zug->rahmen = {PdfRechteck::ausPunkten(_zug->von, p)};
   for (size_t i = 0; i < _zug->felder.size(); ++i) {
     const PdfRechteck& r = _zug->felder[i]->rechteck;
@@ -112,7 +112,7 @@ std::optional<Zeigerform> FeldbauTeil::zeigerform(const SeitenZeiger& z) {
     const bool fallend = (e->nr + drehung(z.seite)) % 2;  // from the upper left to the lower right
     return fallend ? Zeigerform::schraegNwSo : Zeigerform::schraegNoSw;
   }
-  return ebene.feldBei(z.seite.index, pdfPunkt(z)) ? std::optional(Zeigerform::verschieben) : std::nullopt;
+  return ebene.feldBei(z.seite.index, z.punkt) ? std::optional(Zeigerform::verschieben) : std::nullopt;
 }
 
 void FeldbauTeil::malen(cairo_t* c, const SeitenAnsicht& s) {

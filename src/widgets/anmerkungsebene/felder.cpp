@@ -6,7 +6,6 @@
 #include <cmath>
 
 #include "data/modell/formular/formular_rechnen.h"
-#include "data/pdfium/rechteck.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/thema.h"
 #include "widgets/malen/anmerkungs_maler.h"
@@ -38,7 +37,7 @@ bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
 // From one field straight to the next one.
 bool FelderTeil::tipp(const SeitenZeiger& z) {
   const bool nurZu = EingabeTeil::tipp(z);
-  return nurZu && !(st.modus == Modus::formular && ebene.feldBei(z.seite.index, pdfPunkt(z)));
+  return nurZu && !(st.modus == Modus::formular && ebene.feldBei(z.seite.index, z.punkt));
 }
 
 void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt) {
@@ -50,7 +49,7 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   _feld = it == alle.end() ? feld : *it;
   oeffnen(seite, _feld->wert, allesGewaehlt);
   const BetrachterSteuerung& b = ebene.editor->betrachter;
-  const PdfRect wo = pdfRect(_feld->rechteck);
+  const PdfRechteck wo = _feld->rechteck;
   const Rechteck ort = b.dokumentRechteck(seite, wo), sicht = b.sichtbar();
   if (!sicht.enthaelt({ort.x, ort.y}) || !sicht.enthaelt({ort.x + ort.b, ort.y + ort.h}))
     b.gehZuRechteck(seite, wo, SeitenLage::mitte, 0);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -66,8 +67,8 @@ void FensterTeil::sichtGeaendert() {
 FensterTeil::Fenster& FensterTeil::fenster(const OffenesFenster& f) {
   const auto [it, neu] = _fenster.try_emplace(f.nr);
   if (neu) {
-    it->second.gezeigt = f.anmerkung->text;
-    it->second.text.setzen(f.anmerkung->text);
+    it->second.gezeigt = textZumTippen(*f.anmerkung);
+    it->second.text.setzen(it->second.gezeigt);
     it->second.fokus.hoeren([ich = weak_from_this(), this, nr = f.nr](bool hat) {
       if (hat || !ich.lock()) return;
       Schleife::instanz().spaeter([ich, this, nr] {  // menus give it back
@@ -83,9 +84,10 @@ void FensterTeil::abgleichen() {
   std::erase_if(_fenster, [&](const auto& f) { return !st.fensterAnmerkung(f.first); });
   for (auto& [nr, w] : _fenster) {
     const AnmerkungPtr a = st.fensterAnmerkung(nr);
-    if (w.gezeigt == a->text) continue;
-    if (w.text.text() == w.gezeigt) w.text.setzen(a->text);
-    w.gezeigt = a->text;
+    const std::string text = textZumTippen(*a);
+    if (w.gezeigt == text) continue;
+    if (w.text.text() == w.gezeigt) w.text.setzen(text);
+    w.gezeigt = text;
   }
 }
 
@@ -118,9 +120,11 @@ void FensterTeil::aendern(int nr, const std::function<void(AnmerkungsDaten&)>& f
 void FensterTeil::textUebernehmen(int nr) {
   const auto it = _fenster.find(nr);
   if (it == _fenster.end() || it->second.text.text() == it->second.gezeigt || !ebene.aenderbar()) return;
-  const std::string text = ohneLeerraumAmEnde(it->second.text.text());
+  const auto f = std::ranges::find(st.fenster, nr, &OffenesFenster::nr);
+  if (f == st.fenster.end()) return;
   it->second.gezeigt = it->second.text.text();  // or the change would look like another's
-  aendern(nr, [&](AnmerkungsDaten& k) { k.text = text; });
+  ebene.textAendern(f->seite, AnmerkungPtr(f->anmerkung), std::string(it->second.gezeigt));
+  abgleichen();  // what could not be taken is as it was
 }
 
 Aufgabe<> FensterTeil::uebernehmen() {

@@ -34,7 +34,7 @@ void AnmerkungsEbene::Innen::zugBeginnen(const SeitenZeiger& z) {
   if (st.modus == Modus::auswahl) {
     if (auswahlGreifen(z, false)) return;
     zug = Zug::auswahlRahmen;
-    rahmenVon = rahmenBis = pdfPunkt(z);
+    rahmenVon = rahmenBis = z.punkt;
   } else if (st.modus == Modus::zeichnen && st.werkzeug) {
     if (!auswahlGreifen(z, true) && !vorhandeneGreifen(z)) zeichnenBeginnen(z);
   }
@@ -43,7 +43,7 @@ void AnmerkungsEbene::Innen::zugBeginnen(const SeitenZeiger& z) {
 void AnmerkungsEbene::Innen::greifen(Griff g, const SeitenZeiger& z) {
   if (!e.aenderbar()) return;
   g.neu = g.alt;
-  g.ort = pdfPunkt(z);
+  g.ort = z.punkt;
   griff = std::move(g);
   zug = Zug::griff;
   e.neu();  // the bar over the selection goes meanwhile
@@ -52,7 +52,7 @@ void AnmerkungsEbene::Innen::greifen(Griff g, const SeitenZeiger& z) {
 // The handles that the selected annotation shows.
 std::optional<Griff> AnmerkungsEbene::Innen::griffBei(const SeitenZeiger& z) const {
   const AnmerkungPtr& a = st.auswahl->anmerkung;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const double t = inPunkten(z.seite, GRIFF);
   const auto griffArt = [&](GriffTeil teil, int nr = 0) { return Griff{.teil = teil, .nr = nr, .alt = a}; };
   if (a->gesperrt) return std::nullopt;
@@ -81,7 +81,7 @@ std::optional<Griff> AnmerkungsEbene::Innen::griffBei(const SeitenZeiger& z) con
 AnmerkungPtr AnmerkungsEbene::Innen::beschriftungBei(const SeitenZeiger& z, bool nurAuswahl) const {
   if (e.alt() || e.mehrfachTaste() || st.mehrfach || !st.weitere.empty()) return nullptr;
   const double d = inPunkten(z.seite, GRIFF) / 4;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const auto trifft = [&](const AnmerkungPtr& a) {
     return !a->gesperrt && istMessung(a->art) && beschriftungGetroffen(*a, p, d);
   };
@@ -96,7 +96,7 @@ AnmerkungPtr AnmerkungsEbene::Innen::beschriftungBei(const SeitenZeiger& z, bool
 // one counts, as while drawing.
 bool AnmerkungsEbene::Innen::auswahlGreifen(const SeitenZeiger& z, bool nurAuswahl) {
   const int seite = z.seite.index;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const bool hier = st.auswahl && st.auswahl->seite == seite;
   if (nurAuswahl && (!hier || st.werkzeugExklusiv())) return false;
   if (hier)
@@ -144,7 +144,7 @@ bool AnmerkungsEbene::Innen::vorhandeneGreifen(const SeitenZeiger& z) {
   if (e.exklusivJetzt() || !fangbar(st.werkzeug) || (st.fangen.an && st.fangen.objekte) || perPunkte(*st.werkzeug))
     return false;
   const double t = inPunkten(z.seite, GRIFF) / 2;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const Liste& l = liste(z.seite.index);
   for (size_t i = l.anmerkungen.size(); i-- > 0;) {
     if (!l.umrisse[i].erweitert(t).enthaelt(p)) continue;
@@ -172,7 +172,7 @@ bool AnmerkungsEbene::Innen::vorhandeneGreifen(const SeitenZeiger& z) {
 void AnmerkungsEbene::Innen::zeichnenBeginnen(const SeitenZeiger& z) {
   const AnmerkungsArt art = *st.werkzeug;
   if ((perTipp(art) && art != AnmerkungsArt::textkasten) || perPunkte(art) || !e.aenderbar()) return;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   punkte = {fangbar(art) ? e.gefangen(z.seite, p) : p};
   if (istMarkierung(art) && (st.markierModus == MarkierModus::text || st.markierModus == MarkierModus::korrektur))
     e.zeichenDa(z.seite.index);

@@ -104,7 +104,7 @@ void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
   _art = art;
   _wolke = wolke;
   _seite = z.seite.index;
-  _punkte = {linie() ? ebene.gefangen(z.seite, pdfPunkt(z)) : pdfPunkt(z)};
+  _punkte = {linie() ? ebene.gefangen(z.seite, z.punkt) : z.punkt};
   _sicht = ebene.editor->betrachter.hoeren([this] {
     const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
     const bool da =
@@ -127,7 +127,7 @@ bool KlickTeil::tipp(const SeitenZeiger& z) {
 
 void KlickTeil::zweiterKlick(const SeitenZeiger& z) {
   constexpr double kleinste = 2;
-  const PdfPunkt ende = naechster(z.seite, pdfPunkt(z)), weg = ende - _punkte[0];
+  const PdfPunkt ende = naechster(z.seite, z.punkt), weg = ende - _punkte[0];
   if (std::fabs(weg.x) < kleinste && std::fabs(weg.y) < kleinste) return;
   _punkte.push_back(ende);
   fertig();
@@ -135,7 +135,7 @@ void KlickTeil::zweiterKlick(const SeitenZeiger& z) {
 }
 
 void KlickTeil::punkt(const SeitenZeiger& z) {
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const double d = inPunkten(z.seite, SPIEL);
   const auto nahe = [&](PdfPunkt q) { return std::fabs(p.x - q.x) <= d && std::fabs(p.y - q.y) <= d; };
   const size_t n = _punkte.size();
@@ -159,7 +159,7 @@ bool KlickTeil::ziehAnfang(const SeitenZeiger&) {
 
 void KlickTeil::schweben(const SeitenZeiger& z) {
   if (!_art || z.seite.index != _seite || !fuerWerkzeug()) return;
-  _zeiger = pdfPunkt(z);
+  _zeiger = z.punkt;
   _naechster = naechster(z.seite, *_zeiger);
 }
 

@@ -159,12 +159,12 @@ bool KorrekturTeil::ziehAnfang(const SeitenZeiger& z) {
   beenden();
   st.korrekturAuswahlSetzen({});
   ebene.zeichenDa(z.seite.index);
-  _zug = Zug{z.seite.index, pdfPunkt(z), pdfPunkt(z)};
+  _zug = Zug{z.seite.index, z.punkt, z.punkt};
   return true;
 }
 
 void KorrekturTeil::ziehen(const SeitenZeiger& z) {
-  if (_zug) _zug->bis = pdfPunkt(z);
+  if (_zug) _zug->bis = z.punkt;
 }
 
 void KorrekturTeil::ziehEnde(const SeitenZeiger&) {
@@ -185,7 +185,7 @@ Aufgabe<> KorrekturTeil::markieren(Zug zug) {
 
 void KorrekturTeil::schweben(const SeitenZeiger& z) {
   if (!st.korrigiert()) return;
-  st.korrekturZeiger = {pdfPunkt(z), z.seite.index};
+  st.korrekturZeiger = {z.punkt, z.seite.index};
   ebene.zeichenDa(z.seite.index);
 }
 

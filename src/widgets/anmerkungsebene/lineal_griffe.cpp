@@ -48,14 +48,15 @@ class LinealGriffe : public SeitenEbene {
     const double p = _gezogen->mm * pixelProMm(z.seite), ende = h.waagrecht ? z.seite.rechteck.h : z.seite.rechteck.b;
     _e->neu([&] {
       EditorAnsicht& ansicht = _e->ansicht;
-      std::vector<Hilfslinie>& linien = ansicht.hilfslinien[_seite];
+      const int64_t seite = _e->eintrag(_seite)->kennung;
+      std::vector<Hilfslinie>& linien = ansicht.hilfslinien[seite];
       if (_gegriffen)
         if (const auto it = std::find(linien.begin(), linien.end(), *_gegriffen); it != linien.end()) linien.erase(it);
       if (p > LINEAL && p < ende) {
         linien.push_back(h);
         ansicht.hilfslinienAus = false;
       }
-      if (linien.empty()) ansicht.hilfslinien.erase(_seite);
+      if (linien.empty()) ansicht.hilfslinien.erase(seite);
     });
     abbruch();
   }

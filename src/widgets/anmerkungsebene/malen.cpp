@@ -99,7 +99,7 @@ void AnmerkungsEbene::Innen::vorschauMalen(cairo_t* c, const SeitenAnsicht& s) {
   if (!schwebt || schwebt->seite.index != s.index || zug != Zug::keiner || e.offen()) return;
   const bool stempel = st.zeichnet(AnmerkungsArt::stempel) || (st.zeichnet(AnmerkungsArt::bild) && st.stempel);
   if (stempel) {
-    if (const AnmerkungPtr a = e.platziert(*st.werkzeug, s.index, pdfPunkt(*schwebt)))
+    if (const AnmerkungPtr a = e.platziert(*st.werkzeug, s.index, schwebt->punkt))
       blass(c, [&] { anmerkungMalen(c, s, *a); });
   } else if (st.textWerkzeug() && !entwurf) {
     const Farbe farbe = st.modus == Modus::textHinzufuegen ? 0xFF000000 : st.textFarbeFuer(*st.werkzeug) | 0xFF000000;

@@ -132,7 +132,7 @@ class RahmenZustand : public ZustandMit<ObjektRahmenArt> {
       if (fertig && ein().beiAktion) ein().beiAktion(*fertig);
     };
     art.ziehAbbruch = [this] { neuBauen([&] { _griff.clear(); }); };
-    if (name != "mitte") return art;
+    // On a short text the handles cover the letters: a tap goes through to them.
     art.tipp = [this, ort](Zeiger z) {
       if (ein().beiTippen) ein().beiTippen(zuPdf(ort(z), ein().seite));
     };

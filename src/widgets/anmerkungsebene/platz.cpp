@@ -58,7 +58,7 @@ void PlatzTeil::steuerungGeaendert() {
 
 bool PlatzTeil::tipp(const SeitenZeiger& z) {
   if (!wartet()) return false;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const FeldGroesse g = vorgabeGroesse(FeldTyp::unterschrift);
   antworten(z.seite.index, aufSeite({p.x, p.y - g.hoehe, p.x + g.breite, p.y}, seitenKasten(z.seite)), p);
   return true;
@@ -66,14 +66,14 @@ bool PlatzTeil::tipp(const SeitenZeiger& z) {
 
 bool PlatzTeil::ziehAnfang(const SeitenZeiger& z) {
   if (!wartet()) return false;
-  _zug = Zug{z.seite.index, pdfPunkt(z), pdfPunkt(z)};
+  _zug = Zug{z.seite.index, z.punkt, z.punkt};
   return true;
 }
 
 void PlatzTeil::ziehen(const SeitenZeiger& z) {
   if (!_zug) return;
   const PdfRechteck seite = seitenKasten(z.seite);
-  _zug->bis = seite.naechster(pdfPunkt(z));
+  _zug->bis = seite.naechster(z.punkt);
 }
 
 void PlatzTeil::ziehEnde(const SeitenZeiger& z) {

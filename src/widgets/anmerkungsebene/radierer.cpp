@@ -50,7 +50,7 @@ bool RadierTeil::tipp(const SeitenZeiger& z) {
   if (st.modus != Modus::radierer) return false;
   if (!ebene.aenderbar()) return true;
   const int seite = z.seite.index;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   if (const Radiert r = entlangRadieren(ebene.anmerkungen(seite), p, p, st.durchmesser); !r.empty()) {
     melden(seite, r);
     return true;
@@ -66,7 +66,7 @@ bool RadierTeil::tipp(const SeitenZeiger& z) {
 bool RadierTeil::ziehAnfang(const SeitenZeiger& z) {
   if (st.modus != Modus::radierer) return false;
   if (!ebene.aenderbar()) return true;
-  _strich = Strich{.seite = z.seite.index, .ort = pdfPunkt(z)};
+  _strich = Strich{.seite = z.seite.index, .ort = z.punkt};
   bis(_strich->ort);
   _kreis = {z.seite.index, z.ort};
   return true;
@@ -74,7 +74,7 @@ bool RadierTeil::ziehAnfang(const SeitenZeiger& z) {
 
 void RadierTeil::ziehen(const SeitenZeiger& z) {
   _kreis = {z.seite.index, z.ort};
-  if (_strich) bis(pdfPunkt(z));
+  if (_strich) bis(z.punkt);
 }
 
 void RadierTeil::ziehEnde(const SeitenZeiger&) {

@@ -63,8 +63,9 @@ int rasterAbstandMm(const SeitenAnsicht& s) { return 10 * pixelProMm(s) >= 4 ? 1
 
 const std::vector<Hilfslinie>& hilfslinienAuf(const EditorKontext& e, int seite) {
   static const std::vector<Hilfslinie> keine;
-  const auto it = e.ansicht.hilfslinien.find(seite);
-  return e.ansicht.hilfslinienAus || it == e.ansicht.hilfslinien.end() ? keine : it->second;
+  if (e.ansicht.hilfslinienAus || seite < 0 || seite >= e.bearbeitung->seitenzahl()) return keine;
+  const auto it = e.ansicht.hilfslinien.find(e.eintrag(seite)->kennung);
+  return it == e.ansicht.hilfslinien.end() ? keine : it->second;
 }
 
 void rasterMalen(cairo_t* c, const SeitenAnsicht& s) {

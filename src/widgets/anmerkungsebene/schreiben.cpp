@@ -96,7 +96,7 @@ void SchreibTeil::neu(int seite, Schreiben s) {
 }
 
 bool SchreibTeil::beginnen(const SeitenZeiger& z) {
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const int seite = z.seite.index;
   if (st.modus == Modus::textHinzufuegen) {
     if (!ebene.editor->beschaeftigt() && ebene.editor->bearbeitung->rechte().aendern)

@@ -316,6 +316,17 @@ std::string SeitentextTeil::schrift(double pixel, bool fett, bool kursiv) const 
   return stil.familie + ", " + genaueSchrift(f, std::max(4.0, pixel));
 }
 
+// A line of its own that is centred or ends at an edge keeps its middle or its end while it grows.
+double SeitentextTeil::einzelneLage() const { return _t.info.absatz ? 0 : faktorVon(_t.info.ausrichtung); }
+
+// The room that it needs for that, in pixels.
+double SeitentextTeil::zuwachs(double breite) const {
+  const std::string& alt = _t.info.text;
+  if (einzelneLage() == 0 || alt.empty() || text.text() == _t.info.bearbeitungsText()) return 0;
+  const double laenger = double(text.text().size()) / double(alt.size()) - 1;
+  return 1.3 * std::max(0.0, laenger) * breite + 2 * breite / double(alt.size());
+}
+
 // Where each line lies below the field, whose corner is that of `rahmen`.
 SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahmen) const {
   const TextObjektInfo& info = _t.info;
@@ -374,6 +385,10 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
     f.ausrichtung = faktorVon(_t.ausrichtung);
     f.block = _t.ausrichtung == TextAusrichtung::block;
     if (!aufrecht) f.breite = std::max(f.breite, f.rechts + RAND);
+  } else if (aufrecht && zuwachs(rahmen.b) > 0) {
+    f.links = RAND;
+    f.rechts = rahmen.b - RAND;
+    f.ausrichtung = einzelneLage();
   }
 
   const AbsatzWerte& w = _t.absatz;
@@ -446,6 +461,9 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   }
   r = {std::floor(r.x - RAND), std::floor(r.y - RAND), std::ceil(rechts - r.x + 2 * RAND + 1),
        std::ceil(unten - r.y + 2 * RAND + 1)};
+  const double textLinks = r.x, mehr = zuwachs(r.b);
+  r.x -= mehr * einzelneLage();
+  r.b += mehr;
   _feldOrt = {r.x, r.y};
 
   SchreibfeldArt feld = satz(s, r);
@@ -461,7 +479,7 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
     feld.griff = _griff;
     feld.beiKlick = [this] { klickImFeld(); };
     feld.beiAenderung = [this](std::string) {
-      if (!_bereiche.empty()) ebene.neu();
+      if (!_bereiche.empty() || einzelneLage() > 0) ebene.neu();
     };
     feld.menue = [this] {
       std::vector<MenueZeile> zeilen{{.trenner = true}};
@@ -489,7 +507,7 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   const double sichtLinks = std::max(0.0, -s.rechteck.x), sichtOben = -s.rechteck.y;
   const double sichtRechts = b.breite() - s.rechteck.x;
   const double breite = _t.info.absatz ? 760 : 560;
-  const double x = std::max(sichtLinks, std::min(r.x, sichtRechts - breite));
+  const double x = std::max(sichtLinks, std::min(textLinks, sichtRechts - breite));
   double y = r.y - LEISTE_HOEHE - abstand;
   if (y < std::max(sichtOben, 2.0)) y = r.y + r.h + abstand;
   aus.dazu(

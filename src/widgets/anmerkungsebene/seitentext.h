@@ -76,6 +76,8 @@ class SeitentextTeil : public EingabeTeil {
   void auswaehlenBei(PdfPunkt punkt, bool wort);
   void klickImFeld();
 
+  double einzelneLage() const;
+  double zuwachs(double breite) const;
   SchreibfeldArt satz(const SeitenAnsicht& s, const Rechteck& rahmen) const;
   std::string schrift(double pixel, bool fett, bool kursiv) const;
   Knoten leiste();

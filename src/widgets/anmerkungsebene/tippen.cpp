@@ -43,12 +43,12 @@ void AnmerkungsEbene::Innen::tippen(const SeitenZeiger& z) {
     case Modus::auswahl:
       return auswahlTipp(z);
     case Modus::formular:
-      if (const FormFeldPtr feld = e.feldBei(seite, pdfPunkt(z))) e.feldTippen(seite, feld);
+      if (const FormFeldPtr feld = e.feldBei(seite, z.punkt)) e.feldTippen(seite, feld);
       return;
     case Modus::feldAnlegen:
       return feldTipp(z);
     case Modus::textBearbeiten:
-      if (e.haken.text) los(e.haken.text(seite, pdfPunkt(z)));
+      if (e.haken.text) los(e.haken.text(seite, z.punkt));
       return;
     case Modus::textHinzufuegen:
       for (const auto& t : std::vector(e._teile))
@@ -66,7 +66,7 @@ void AnmerkungsEbene::feldTippen(int seite, const FormFeldPtr& feld) {
 
 void AnmerkungsEbene::Innen::auswahlTipp(const SeitenZeiger& z) {
   const int seite = z.seite.index;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const AnmerkungPtr t = e.treffer(seite, p);
   if (!t && e.mehrfachTaste() && st.auswahl) return;
   if (t && st.mehrfachKlick({t, seite}, e.mehrfachTaste())) return;
@@ -88,15 +88,14 @@ void AnmerkungsEbene::Innen::auswahlTipp(const SeitenZeiger& z) {
   if (t->art == AnmerkungsArt::notiz && !t->gesperrt && e.aenderbar() && !st.fensterOffenFuer(t))
     los([](Innen& i, int s, AnmerkungPtr a) -> Aufgabe<> {
       const auto antwort = co_await i.e.editor->textErfragen(tr("Notiz"), a->text);
-      const std::string text = ohneLeerraumAmEnde(antwort.value_or(a->text));
-      if (antwort && text != a->text) i.e.aendern(s, a, a->kopie([&](AnmerkungsDaten& k) { k.text = text; }));
+      if (antwort) i.e.textAendern(s, a, *antwort);
     }(*this, seite, t));
 }
 
 // What a plain tap does where nothing is being selected. True: there was something.
 bool AnmerkungsEbene::Innen::anmerkungAntippen(const SeitenZeiger& z) {
   const int seite = z.seite.index;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const AnmerkungPtr t = e.treffer(seite, p);
   if (!t) {
     const FremdeAnmerkungPtr f = e.fremdeBei(seite, p, true);
@@ -126,7 +125,7 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
   if (!st.werkzeug) return;
   const AnmerkungsArt art = *st.werkzeug;
   const int seite = z.seite.index;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const bool exklusiv = e.exklusivJetzt();
   const AnmerkungPtr t = exklusiv ? nullptr : e.treffer(seite, p);
   const auto neu = [&] {
@@ -173,7 +172,7 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
 
 void AnmerkungsEbene::Innen::platzieren(const SeitenZeiger& z, AnmerkungsArt art) {
   const int seite = z.seite.index;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   if (!e.aenderbar()) return;
   if (art == AnmerkungsArt::einfuegen) {
     e.zeichenDa(seite);  // there when the text has been typed
@@ -220,7 +219,7 @@ void AnmerkungsEbene::Innen::platzieren(const SeitenZeiger& z, AnmerkungsArt art
 
 void AnmerkungsEbene::Innen::feldTipp(const SeitenZeiger& z) {
   const int seite = z.seite.index;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   if (const FormFeldPtr f = e.feldBei(seite, p)) {
     if (e.umschalt() || e.strg()) return st.feldAuswahlUmschalten(f);
     if (e.haken.feld) los(e.haken.feld(seite, f));

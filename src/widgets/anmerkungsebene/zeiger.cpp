@@ -46,8 +46,8 @@ bool AnmerkungsEbene::antippen(const SeitenZeiger& z) {
   _mods = z.mods;
   if (steuerung->modus != Modus::hand) return true;  // a finger beside the pen
   const int seite = z.seite.index;
-  const FormFeldPtr feld = feldBei(seite, pdfPunkt(z));
-  const bool unterschrieben = feld && feld->typ == FeldTyp::unterschrift && treffer(seite, pdfPunkt(z));
+  const FormFeldPtr feld = feldBei(seite, z.punkt);
+  const bool unterschrieben = feld && feld->typ == FeldTyp::unterschrift && treffer(seite, z.punkt);
   if (feld && ausfuellbar(*feld) && !unterschrieben) {
     feldTippen(seite, feld);
     return true;
@@ -75,14 +75,14 @@ void AnmerkungsEbene::schweben(const SeitenZeiger& z) {
   const auto vorher = std::exchange(_i->schwebt, maus ? std::optional(z) : std::nullopt);
   for (const auto& t : std::vector(_teile)) t->schweben(z);
   if (st.modus == Modus::hand) {
-    AnmerkungPtr a = treffer(z.seite.index, pdfPunkt(z));
+    AnmerkungPtr a = treffer(z.seite.index, z.punkt);
     if (a && a->autor.empty() && !a->geaendert) a = nullptr;
     const bool gleich = a == _i->hinweis && (!a || (vorher && vorher->ort == z.ort));
     _i->hinweis = std::move(a);
     if (!gleich) neu();
     return;
   }
-  if (st.modus == Modus::zeichnen && st.fangen.an && fangbar(st.werkzeug) && !offen()) gefangen(z.seite, pdfPunkt(z));
+  if (st.modus == Modus::zeichnen && st.fangen.an && fangbar(st.werkzeug) && !offen()) gefangen(z.seite, z.punkt);
   bewegt();
 }
 
@@ -97,7 +97,7 @@ void AnmerkungsEbene::verlassen() {
 std::optional<Zeigerform> AnmerkungsEbene::zeigerform(const SeitenZeiger& z) {
   for (const auto& t : _teile)
     if (const auto form = t->zeigerform(z)) return form;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const int seite = z.seite.index;
   switch (steuerung->modus) {
     case Modus::hand: {

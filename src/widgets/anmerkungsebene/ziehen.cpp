@@ -7,7 +7,6 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
-#include "data/modell/lesezeichen/link_ziel.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
@@ -52,7 +51,7 @@ void AnmerkungsEbene::ziehen(const SeitenZeiger& z) {
       _i->griffZiehen(z);
       break;
     case Innen::Zug::auswahlRahmen:
-      _i->rahmenBis = pdfPunkt(z);
+      _i->rahmenBis = z.punkt;
       break;
     case Innen::Zug::zeichnen:
       _i->zeichnen(z);
@@ -87,7 +86,7 @@ void AnmerkungsEbene::abbruch() {
 
 void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
   const Anmerkung& a = *griff->alt;
-  const PdfPunkt p = pdfPunkt(z), weg = p - griff->ort;
+  const PdfPunkt p = z.punkt, weg = p - griff->ort;
   const auto nr = size_t(griff->nr);
   // A single point snaps, unless it is held straight.
   const auto punkt = [&](PdfPunkt q) { return e.gerade() ? q : e.gefangen(z.seite, q, griff->alt); };
@@ -170,7 +169,7 @@ void AnmerkungsEbene::Innen::auswahlRahmenLoslassen() {
 
 void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
   const AnmerkungsArt art = entwurf->art;
-  const PdfPunkt p = pdfPunkt(z);
+  const PdfPunkt p = z.punkt;
   const auto als = [&](std::vector<PdfPunkt> q) { entwurf = e.neue(zugSeite, std::move(q), art); };
   if (art == AnmerkungsArt::freihand || art == AnmerkungsArt::marker) {
     punkte.push_back(p);
@@ -250,10 +249,7 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     fertig = text ? fertig->kopie([&](AnmerkungsDaten& k) { k.text = ohneLeerraumAmEnde(*text); }) : nullptr;
   }
   if (a->art == AnmerkungsArt::link) {
-    const auto eingabe = co_await ostrel::textErfragen(tr("Linkziel: Webadresse, E-Mail oder Seitenzahl"), "", false);
-    const auto ziel = linkZielAus(eingabe.value_or(""));
-    if (!ziel && !getrimmt(eingabe.value_or("")).empty())
-      e.editor->meldung(tr("Links führen nur zu Webadressen, E-Mail-Adressen und Seiten"), {.fehler = true});
+    const auto ziel = co_await linkZielErfragen(e.editor);
     fertig = ziel ? a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; }) : nullptr;
   }
   if (a->art == AnmerkungsArt::messung && st.kalibrieren) {

@@ -174,14 +174,16 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
     const bool schiebt = stil == "Push" || stil == "Wipe" || stil == "Split" || stil == "Box";
     const int ms =
         stil.empty() || stil == "R" ? 0 : int(std::clamp(std::round(uebergang.dauer * 1000), 0.0, double(LAENGSTE_MS)));
+    const std::string schluessel = "praesentation_" + std::to_string(_seite + 1);
     return Gleitend(_schritt, ms, [=, alt = _alt, neu = _neu, schritt = _schritt, richtung = _richtung](double wert) {
       const double t = std::clamp(1 - (schritt - wert), 0.0, 1.0);
       return Malen([=](cairo_t* c, double b, double h) {
-        nehmen(c, 0xff000000);
-        cairo_paint(c);
-        if (t < 1) einpassen(c, alt, b, h, schiebt ? -richtung * b * t : 0, schiebt ? 1 : 1 - t);
-        einpassen(c, neu, b, h, schiebt ? richtung * b * (1 - t) : 0, schiebt ? 1 : t);
-      });
+               nehmen(c, 0xff000000);
+               cairo_paint(c);
+               if (t < 1) einpassen(c, alt, b, h, schiebt ? -richtung * b * t : 0, schiebt ? 1 : 1 - t);
+               einpassen(c, neu, b, h, schiebt ? richtung * b * (1 - t) : 0, schiebt ? 1 : t);
+             })
+          .als(schluessel);
     });
   }
 
@@ -193,7 +195,7 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
                                      [this](const Zeiger& z) {
                                        if (std::abs(z.dx) > WISCHEN) gehen(z.dx > 0 ? -1 : 1);
                                      }})
-            .als("praesentation_" + std::to_string(_seite + 1)));
+            .als("buehne"));  // stays: a new one would not glide
     if (_seite < 0) k.dazu(Kreisel(32).mitte().als("laedt"));
     if (_anzeige) {
       k.dazu(SymbolKnopf({.symbol = "schliessen",

@@ -6,8 +6,6 @@
 #include "data/druck/drucker_suche.h"
 #include "data/modell/seiten/druck_seiten.h"
 #include "data/plattform/protokoll.h"
-#include "grund/text.h"
-#include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -38,7 +36,8 @@ class NetzDruckDialog : public ZustandMit<NetzDruckEingaben> {
   std::string _druckerFehler, _adressFehler;
   std::string _umfang = "alle";
   bool _grau = gemerkt().grau;
-  TextSteuerung _bereich, _kopien{"1"};
+  const TextSteuerung _bereich;
+  const ZahlSteuerung _kopien{1};
   std::shared_ptr<IppKlient> _klient = std::make_shared<IppKlient>();
   std::shared_ptr<void> _suche;
 
@@ -122,17 +121,17 @@ class NetzDruckDialog : public ZustandMit<NetzDruckEingaben> {
   }
 
   void drucken() {
+    if (!zahlenGueltig({_kopien})) return;
     auto& [bekannt, grau] = gemerkt();
     std::erase(bekannt, *_gewaehlt);
     bekannt.push_back(*_gewaehlt);
     grau = _grau;
-    const auto kopien = ganzLesen(getrimmt(_kopien.text())).value_or(1);
-    ein().aus({*_gewaehlt, auswahl().first, int(std::clamp(kopien, 1LL, 999LL)), _grau});
+    ein().aus({*_gewaehlt, auswahl().first, int(*_kopien.wert()), _grau});
   }
 
-  static std::string formatText(const NetzDrucker& d) {
-    const bool ueblich = d.uri.port < 0 || d.uri.port == 631 || d.uri.port == 443;
-    const std::string ort = d.uri.host + (ueblich ? "" : ":" + std::to_string(d.uri.port));
+  std::string formatText(const NetzDrucker& d) const {
+    const bool mehrere = std::ranges::count(_drucker, d.uri.host, [](const NetzDrucker& n) { return n.uri.host; }) > 1;
+    const std::string ort = d.uri.host + (mehrere ? ":" + std::to_string(d.uri.port) : "");
     if (d.formate.empty()) return ort;
     if (d.nimmt("application/pdf")) return tr("{0} · druckt PDF direkt", {ort});
     if (d.nimmt("image/jpeg")) return tr("{0} · druckt seitenweise als Bild", {ort});
@@ -210,11 +209,12 @@ class NetzDruckDialog : public ZustandMit<NetzDruckEingaben> {
     inhalt.dazu(Trenner().als("trenner"));
     inhalt.dazu(seitenwahl(fehler).als("seiten"));
     inhalt.dazu(
-        Zeile(
-            {Eingabe({.steuerung = _kopien, .beschriftung = tr("Exemplare")}).als("netzdruck_kopien").groesse(120, -1),
-             Haken({.text = tr("Graustufen"), .an = _grau, .bei = [this](bool an) { neuBauen([&] { _grau = an; }); }})
-                 .als("netzdruck_grau")},
-            16)
+        Zeile({Zahlfeld({.steuerung = _kopien, .min = 1, .max = 999, .beschriftung = tr("Exemplare")})
+                   .als("netzdruck_kopien")
+                   .groesse(120, -1),
+               Haken({.text = tr("Graustufen"), .an = _grau, .bei = [this](bool an) { neuBauen([&] { _grau = an; }); }})
+                   .als("netzdruck_grau")},
+              16)
             .als("druckart"));
     return DialogRahmen(
         {.titel = tr("Drucker im Netzwerk"),

@@ -63,6 +63,10 @@ TEST_F(NetzDruck, DruckerPerAdresseUndSeiten) {
   t->schreibe("5000");
   t->tippe("netzdruck_grau");
   t->tippe("netzdruck_starten");
+  EXPECT_EQ(t->text("netzdruck_kopien/hilfe"), "Der Wert darf höchstens 999 sein");
+  t->taste("Strg+A");
+  t->schreibe("999");
+  t->tippe("netzdruck_starten");
   ASSERT_TRUE(t->warteBis([&] { return zu; }));
   ASSERT_TRUE(auftrag);
   EXPECT_EQ(auftrag->seiten, (std::vector{2, 0, 1}));

@@ -114,7 +114,7 @@ Aufgabe<> SpeicherBefehle::speichernUnter() {
 
 Aufgabe<bool> SpeicherBefehle::vorDemSpeichern() {
   co_return co_await pflichtfelderPruefen() && co_await schwaerzungenKlaeren(e, Ausgabeart::speichern) &&
-      co_await signaturenPruefen();
+      co_await signaturenPruefen() && co_await verlustePruefen();
 }
 
 Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
@@ -142,6 +142,21 @@ Aufgabe<bool> SpeicherBefehle::signaturenPruefen() {
       {.titel = tr("Signatur wird ungültig"),
        .text = tr("Mit diesen Änderungen ist die Datei nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")}),
        .antworten = {{"signatur_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}});
+  co_return !wahl.empty();
+}
+
+// Said once: the saved file is without it already.
+Aufgabe<bool> SpeicherBefehle::verlustePruefen() {
+  std::vector<std::string> namen = e->bearbeitung->unspeicherbares();
+  if (namen.empty() || namen == _bekannteVerluste) co_return true;
+  std::vector<std::string> worte;
+  for (const std::string& name : namen) worte.push_back(tr(name));
+  const std::string wahl =
+      co_await entscheiden({.titel = tr("Nicht alles bleibt erhalten"),
+                            .text = tr("{0} lässt sich nur neu schreiben. Dabei geht verloren: {1}",
+                                       {e->bearbeitung->name, verbunden(worte, ", ")}),
+                            .antworten = {{"verlust_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}});
+  if (!wahl.empty()) _bekannteVerluste = std::move(namen);
   co_return !wahl.empty();
 }
 

@@ -24,9 +24,12 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<bool> darfErsetzen();
   Aufgabe<bool> pflichtfelderPruefen();
   Aufgabe<bool> signaturenPruefen();
+  Aufgabe<bool> verlustePruefen();
   Aufgabe<> schreiben(std::string ziel);
   // Edits made while the file was written stay unsaved.
   std::function<void()> merker() const;
+
+  std::vector<std::string> _bekannteVerluste;
 };
 
 }  // namespace ostrel

@@ -3,8 +3,7 @@
 #include <cmath>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
-#include "data/modell/formular/formular_rechnen.h"
-#include "data/modell/lesezeichen/link_ziel.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -54,6 +53,8 @@ constexpr Zahlenfeld ZAHLEN[] = {{"breite", &AnmerkungsDaten::breite, KLEINSTE, 
                                  {"linienfaktor", &AnmerkungsDaten::linienFaktor, 0.1, 10, 2, hatLinienFaktor},
                                  {"eckenradius", &AnmerkungsDaten::eckenradius, 0, 200, 2, mitEcken, MM_JE_PUNKT}};
 
+constexpr double WEITESTE_MM = 5080;  // the largest page
+
 struct Lagefeld {
   std::string_view name;
   double SichtRahmen::*wert;
@@ -68,12 +69,15 @@ const T* mitNamen(const T (&liste)[N], std::string_view name) {
   return nullptr;
 }
 
+std::optional<double> zahlIn(std::string_view feld, const std::string& text) {
+  const Zahlenfeld* z = mitNamen(ZAHLEN, feld);
+  return getippteZahl(text, z && z->stellen == 0);
+}
+
 std::optional<FeldAenderung> inhalt(const std::string& eingabe, const Anmerkung& a) {
-  std::string text = ohneLeerraumAmEnde(eingabe);
-  if (a.art == AnmerkungsArt::link) text = linkZielAus(text).value_or("");
-  const bool noetig = a.art == AnmerkungsArt::link || a.art == AnmerkungsArt::anhang;  // a target, a file's name
-  if (text == a.text || (noetig && getrimmt(text).empty())) return {};
-  FeldAenderung f = setze(&AnmerkungsDaten::text, text, nullptr, true);
+  const auto text = textAusEingabe(a, eingabe);
+  if (!text || *text == a.text) return {};
+  FeldAenderung f = setze(&AnmerkungsDaten::text, *text, nullptr, true);
   f.nurErste = true;
   return f;
 }
@@ -93,10 +97,6 @@ std::optional<FeldAenderung> lage(const Lagefeld& feld, double mm, const Anmerku
 }
 
 }  // namespace
-
-std::string kurzeZahl(double zahl, int stellen) {
-  return ersetzt(zahlText(zahl, stellen), ".", Sprache::dezimalzeichen());
-}
 
 std::string hexVon(Farbe farbe) {
   constexpr char ziffern[] = "0123456789ABCDEF";
@@ -128,10 +128,22 @@ std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSich
   if (const Textfeld* t = mitNamen(TEXTE, feld)) return a.*t->wert;
   if (const Zahlenfeld* z = mitNamen(ZAHLEN, feld)) return kurzeZahl(a.*z->wert * z->faktor, z->stellen);
   if (const Lagefeld* l = mitNamen(LAGE, feld)) return kurzeZahl(sicht.rahmen(a.rahmen()).*l->wert * MM_JE_PUNKT);
-  if (feld == "text") return a.text;
+  if (feld == "text") return textZumTippen(a);
   if (feld == "farbe") return hexVon(a.farbe);
   if (feld == "fuellfarbe") return hexVon(a.flaechenFarbe());
   return {};
+}
+
+std::string feldFehler(std::string_view feld, const std::string& text) {
+  const Zahlenfeld* z = mitNamen(ZAHLEN, feld);
+  const Lagefeld* l = mitNamen(LAGE, feld);
+  if ((!z && !l && feld != "drehen") || getrimmt(text).empty()) return {};
+  const auto zahl = zahlIn(feld, text);
+  const bool groesse = l && (l->wert == &SichtRahmen::breite || l->wert == &SichtRahmen::hoehe);
+  const double min = z ? z->min : groesse ? 0 : -WEITESTE_MM, max = z ? z->max : WEITESTE_MM;
+  if (!zahl) return tr("Bitte eine Zahl eingeben");
+  if (*zahl < min) return tr("Der Wert muss mindestens {0} sein", {kurzeZahl(min == KLEINSTE ? 0.01 : min, 2)});
+  return *zahl > max ? tr("Der Wert darf höchstens {0} sein", {kurzeZahl(max, 2)}) : "";
 }
 
 std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::string& text, const Anmerkung& a,
@@ -148,15 +160,15 @@ std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::str
     if (feld == "farbe") return FeldAenderung{mitLinienfarbe(*farbe)};
     return setze(&AnmerkungsDaten::fuellfarbe, std::optional(*farbe), fuellfarbig);
   }
-  const auto zahl = eingabeZahl(text);
-  if (!zahl) return {};
+  const auto zahl = zahlIn(feld, text);
+  if (!zahl || !feldFehler(feld, text).empty()) return {};
   if (feld == "drehen") {
     if (std::remainder(*zahl, 360) == 0) return {};
     return FeldAenderung{[grad = *zahl](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }};
   }
   if (const Lagefeld* l = mitNamen(LAGE, feld)) return lage(*l, *zahl, a, sicht);
   const Zahlenfeld* z = mitNamen(ZAHLEN, feld);
-  if (!z || *zahl < z->min || *zahl > z->max) return {};
+  if (!z) return {};
   if (std::fabs(*zahl / z->faktor - a.*z->wert) <= (z->faktor == 1 ? 0 : 1e-3)) return {};
   return setze(z->wert, *zahl / z->faktor, z->fuer);
 }

@@ -27,8 +27,10 @@ struct FeldAenderung {
 std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::string& text, const Anmerkung& a,
                                            const SeitenSicht& sicht);
 
-std::string kurzeZahl(double zahl, int stellen = 1);  // in the active language, without zeros at its end
-std::string hexVon(Farbe farbe);                      // "#D32F2F"
+// What is wrong with a typed number; empty: nothing, or the field takes texts.
+std::string feldFehler(std::string_view feld, const std::string& text);
+
+std::string hexVon(Farbe farbe);  // "#D32F2F"
 std::optional<Farbe> hexLesen(std::string_view text);
 AnmerkungsAenderung mitLinienfarbe(Farbe farbe);  // each keeps its own opacity
 

@@ -6,7 +6,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
-#include "data/modell/formular/formular_rechnen.h"
+#include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/kontextmenue.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
@@ -168,7 +168,7 @@ void EigenschaftenPanel::alleUebernehmen() {
 }
 
 void EigenschaftenPanel::vorgabeUebernehmen() {
-  const auto groesse = eingabeZahl(_vorgabeGroesse.text());
+  const auto groesse = getippteZahl(_vorgabeGroesse.text());
   if (groesse && *groesse >= SCHRIFT_MIN && *groesse <= SCHRIFT_MAX && *groesse != st().groesse)
     st().schriftSetzen({}, *groesse);
   _vorgabeGroesse.setzen(kurzeZahl(st().groesse));
@@ -206,12 +206,15 @@ Knoten EigenschaftenPanel::feld(const std::string& name, std::string einheit, st
   EingabeArt art{.steuerung = f.text,
                  .fokus = f.fokus,
                  .platzhalter = std::move(hinweis),
+                 .fehler = f.fehler,
                  .mehrzeilig = zeilen > 1,
                  .zeilenMin = zeilen,
                  .zeilenMax = zeilen > 1 ? 8 : 0,
                  .dahinter = einheit.empty() ? Kinder() : Kinder{Text(einheit).klasse("blass klein")},
                  .beiFokus =
                      [this, name](bool da) {
+                       // What cannot be taken goes, but not without a word.
+                       neuBauen([&] { _felder[name].fehler = da ? "" : feldFehler(name, _felder[name].text.text()); });
                        if (da) return;
                        if (uebernehmen(name) && e().imUmbau()) return;  // it shows already what it is going to be
                        fuellen(name, _felder[name]);  // as it is now, also when the text made no sense
@@ -255,15 +258,15 @@ Kinder EigenschaftenPanel::radierer() {
   std::vector<Wahl> werte;
   for (const double g : groessen)
     werte.push_back(
-        {.wert = kurzeZahl(g), .text = kurzeZahl(g) + " pt", .schluessel = "radierer_durchmesser_" + kurzeZahl(g)});
+        {.wert = zahlText(g), .text = kurzeZahl(g) + " pt", .schluessel = "radierer_durchmesser_" + kurzeZahl(g)});
   return {abschnitt(tr("Allgemein")),
           Schalter({.text = tr("Werkzeug weiterhin ausgewählt"),
                     .an = st().radiererBleibt(),
                     .bei = [this](bool an) { st().werkzeugOptionSetzen({.bleibt = an}); },
                     .erklaerung = tr("Nach dem Zeichnen aktiv lassen; aus: danach zur Auswahl")})
               .als("radierer_bleibt"),
-          wahlzeile("radierer_durchmesser", tr("Durchmesser"), std::move(werte), kurzeZahl(jetzt),
-                    [this](const std::string& wert) { st().werkzeugOptionSetzen({.durchmesser = eingabeZahl(wert)}); }),
+          wahlzeile("radierer_durchmesser", tr("Durchmesser"), std::move(werte), zahlText(jetzt),
+                    [this](const std::string& wert) { st().werkzeugOptionSetzen({.durchmesser = zahlLesen(wert)}); }),
           Text(tr("Radiert nur Stift- und Markerstriche unter dem Kreis; ein Klick auf andere Anmerkungen entfernt sie "
                   "ganz."),
                {.umbruch = true})
@@ -307,6 +310,7 @@ Kinder EigenschaftenPanel::allgemein(const Anmerkung& a) {
   const auto zeit = [](const std::optional<Zeitpunkt>& z) {
     return Text(z ? anmerkungsZeit(*z) : tr("beim Speichern"));
   };
+  const auto [erstellt, geaendert] = e().bearbeitung->zeitenVon(a);
   const auto merkmal = [&](const char* name, std::string titel, bool AnmerkungsDaten::*wert) {
     return hakenzeile(std::string("eig_") + name, std::move(titel), a.*wert,
                       [this, wert](bool an) { setzen(wert, an, nullptr, true); });
@@ -320,8 +324,8 @@ Kinder EigenschaftenPanel::allgemein(const Anmerkung& a) {
       zeile("art", tr("Art"), Text(beschreibung(a.art).name)),
       feldzeile("autor", tr("Autor"), {}, {}, false),
       feldzeile("betreff", tr("Betreff"), {}, betreffVorgabe(a.art), false),
-      zeile("erstellt", tr("Erstellt"), zeit(a.erstellt).als("eig_erstellt")),
-      zeile("geaendert", tr("Geändert"), zeit(a.geaendert).als("eig_geaendert")),
+      zeile("erstellt", tr("Erstellt"), zeit(erstellt).als("eig_erstellt")),
+      zeile("geaendert", tr("Geändert"), zeit(geaendert).als("eig_geaendert")),
       mitgliedzeile<KommentarStatus>("eig_status", tr("Status"), alle<KommentarStatus>(), a.status,
                                      [this](KommentarStatus s) { setzen(&AnmerkungsDaten::status, s, nullptr, true); }),
       wahlzeile("eig_ebene", tr("Ebene"), std::move(ebenen), namen.contains(a.ebene) ? a.ebene : "",

@@ -38,7 +38,7 @@ class EigenschaftenPanel : public ZustandMit<PanelEingaben> {
   struct Feldstand {
     TextSteuerung text;
     FokusGriff fokus;
-    std::string gefuellt;
+    std::string gefuellt, fehler;
     QuellePtr quelle;
     bool getippt() const { return text.text() != gefuellt; }
   };

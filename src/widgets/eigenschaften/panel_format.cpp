@@ -5,7 +5,7 @@
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_aussehen.h"
-#include "data/modell/formular/formular_rechnen.h"
+#include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/thema.h"
 #include "widgets/eigenschaften/bild_auswahl.h"
@@ -62,7 +62,7 @@ std::vector<Wahl> skalen(double jetzt) {
   if (std::find(werte.begin(), werte.end(), jetzt) == werte.end()) werte.push_back(jetzt);
   std::vector<Wahl> aus;
   for (const double w : werte)
-    aus.push_back({.wert = zahlText(2, w), .text = w == 0 ? tr("Auto") : kurzeZahl(w, 2) + " ×"});
+    aus.push_back({.wert = zahlText(w), .text = w == 0 ? tr("Auto") : kurzeZahl(w, 2) + " ×"});
   return aus;
 }
 
@@ -150,8 +150,8 @@ Knoten EigenschaftenPanel::unterstreichstil(const std::string& schluessel, bool 
 
 Kinder EigenschaftenPanel::linienenden(const Anmerkung& a) {
   const auto skala = [&](const char* schluessel, std::string titel, double AnmerkungsDaten::*wert, bool (*fuer)(Art)) {
-    return wahlzeile(schluessel, std::move(titel), skalen(a.*wert), zahlText(2, a.*wert),
-                     [this, wert, fuer](const std::string& w) { setzen(wert, eingabeZahl(w).value_or(0), fuer); });
+    return wahlzeile(schluessel, std::move(titel), skalen(a.*wert), zahlText(a.*wert),
+                     [this, wert, fuer](const std::string& w) { setzen(wert, zahlLesen(w).value_or(0), fuer); });
   };
   Kinder k;
   if (a.endenWaehlbar()) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "ui/fragebogen.h"
@@ -15,14 +14,6 @@ constexpr std::string_view URL = "url:";
 constexpr uint32_t FARBEN[] = {0xFFFFFFFF, 0xFFFFF9C4, 0xFFE3F2FD, 0xFFE8F5E9, 0xFFFFEBEE,
                                0xFF737373, 0xFF1565C0, 0xFFD32F2F, 0xFF000000};
 constexpr double BREITEN[] = {0.5, 0.75, 1, 2, 3};
-
-std::string grenzeText(std::optional<double> grenze) {
-  if (!grenze) return {};
-  std::string text = zahlMitKomma(2, *grenze);
-  while (text.back() == '0') text.pop_back();
-  if (text.back() == ',') text.pop_back();
-  return text;
-}
 
 // Choices show one below the other, so a line break within one shows as a space.
 std::string eineZeile(const std::string& option) { return ersetzt(ersetzt(option, "\r", " "), "\n", " "); }
@@ -61,7 +52,8 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
   };
 
   FeldDaten _f;  // as it is to be, except for the texts
-  Feldtext _name, _export, _optionen, _beschriftung, _url, _hinweis, _laenge, _standard, _minimum, _maximum;
+  Feldtext _name, _export, _optionen, _beschriftung, _url, _hinweis, _standard;
+  const ZahlSteuerung _laenge, _minimum, _maximum;
   std::string _aktion, _sichtbarkeit, _ausrichtung, _breite, _rechnung;
   std::set<std::string> _quellen;
 
@@ -80,10 +72,10 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     // What buttons of other programs do is not known here: nothing is chosen then, and nothing changes.
     _aktion = url ? "url" : _f.aktion.empty() && _f.quellName.empty() ? "zuruecksetzen" : _f.aktion;
     _hinweis.setzen(_f.hinweis);
-    _laenge.setzen(_f.maxLaenge < 1 ? "" : std::to_string(_f.maxLaenge));
+    if (_f.maxLaenge > 0) _laenge.setzen(_f.maxLaenge);
     _standard.setzen(_f.standardwert);
-    _minimum.setzen(grenzeText(_f.minimum));
-    _maximum.setzen(grenzeText(_f.maximum));
+    _minimum.setzen(_f.minimum);
+    _maximum.setzen(_f.maximum);
     _sichtbarkeit = std::to_string(_f.sichtbarkeit);
     _ausrichtung = std::to_string(_f.ausrichtung);
     const bool bekannt = std::ranges::count(BREITEN, _f.rahmenbreite) > 0;
@@ -97,12 +89,10 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
   // ---------------------------------------------------------------- the answer
 
   void fertig() {
+    if (ist({FeldTyp::text}) && !zahlenGueltig({_laenge, _minimum, _maximum})) return;
     FeldDaten f = _f;
     const auto nichtLeer = [](const Feldtext& t, std::string& wert) {
       if (std::string neu = getrimmt(t.feld.text()); t.geaendert() && !neu.empty()) wert = std::move(neu);
-    };
-    const auto grenze = [](const Feldtext& t, std::optional<double>& wert) {
-      if (t.geaendert()) wert = eingabeZahl(getrimmt(t.feld.text()));
     };
     nichtLeer(_name, f.name);
     nichtLeer(_export, f.exportwert);
@@ -111,13 +101,11 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     if (_optionen.geaendert()) f.optionen = optionenAus(_optionen.feld.text(), _f.optionen);
     if (_hinweis.geaendert()) f.hinweis = getrimmt(_hinweis.feld.text());
     if (_standard.geaendert()) f.standardwert = _standard.feld.text();
-    if (_laenge.geaendert()) {
-      constexpr long long laengste = 100'000;
-      const long long n = ganzLesen(getrimmt(_laenge.feld.text())).value_or(0);
-      f.maxLaenge = int(std::clamp(n, 0LL, laengste));
+    if (ist({FeldTyp::text})) {
+      f.maxLaenge = int(_laenge.wert().value_or(0));
+      f.minimum = _minimum.wert();
+      f.maximum = _maximum.wert();
     }
-    grenze(_minimum, f.minimum);
-    grenze(_maximum, f.maximum);
     f.sichtbarkeit = _sichtbarkeit[0] - '0';
     f.ausrichtung = _ausrichtung[0] - '0';
     if (ist({FeldTyp::schaltflaeche})) {
@@ -145,6 +133,16 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
         .als(schluessel);
   }
 
+  static Knoten grenze(const char* schluessel, std::string beschriftung, const ZahlSteuerung& wert) {
+    return Zahlfeld({.steuerung = wert,
+                     .min = -1e12,
+                     .max = 1e12,
+                     .nachkomma = 2,
+                     .beschriftung = std::move(beschriftung),
+                     .leerErlaubt = true})
+        .als(schluessel);
+  }
+
   std::string format() const {
     if (_f.formatArt == "uhrzeit") return "uhrzeit";
     if (_f.formatArt == "euro") return "euro:" + std::to_string(_f.nachkomma.value_or(2));
@@ -165,14 +163,18 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     formate.push_back(wahl("euro:0", tr("Betrag in Euro ohne Cent")));
     formate.push_back(wahl("uhrzeit", tr("Uhrzeit (14:30)")));
     return {haken("feld_mehrzeilig", tr("Mehrzeilig"), _f.mehrzeilig),
-            text("feld_max", tr("Zeichenbegrenzung (leer = keine)"), _laenge),
+            Zahlfeld({.steuerung = _laenge,
+                      .max = double(std::max(100'000, _f.maxLaenge)),
+                      .beschriftung = tr("Zeichenbegrenzung (leer = keine)"),
+                      .leerErlaubt = true})
+                .als("feld_max"),
             Auswahl({.werte = std::move(formate),
                      .wert = format(),
                      .beschriftung = tr("Format"),
                      .bei = [this](std::string w) { neuBauen([&] { formatSetzen(w); }); }})
                 .als("feld_zahlformat"),
-            Zeile({text("feld_minimum", tr("Mindestens"), _minimum).dehnen(),
-                   text("feld_maximum", tr("Höchstens"), _maximum).dehnen()},
+            Zeile({grenze("feld_minimum", tr("Mindestens"), _minimum).dehnen(),
+                   grenze("feld_maximum", tr("Höchstens"), _maximum).dehnen()},
                   12),
             text("feld_standardwert", tr("Standardwert (nach Zurücksetzen)"), _standard),
             haken("feld_rechtschreibung", tr("Keine Rechtschreibprüfung"), _f.ohneRechtschreibung),

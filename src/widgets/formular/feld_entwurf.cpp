@@ -4,7 +4,6 @@
 
 #include "data/dokument/seiten_werkzeuge.h"
 #include "grund/text.h"
-#include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
@@ -30,6 +29,7 @@ FormFeldPtr neueKopie(const FormFeld& feld, std::string name, double dy) {
     f.umgebaut = false;
     f.quellName.clear();
     f.quellRechteck.reset();
+    f.mitText.reset();
     f.quelle = nullptr;
   });
 }
@@ -211,7 +211,7 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
     });
   };
   if (feld->neu) {
-    ersatz[feld] = neuesFeld(a);
+    ersatz[feld] = e->bearbeitung->mitErgebnis(neuesFeld(a));
   } else {
     for (const FormFeldPtr& x : gruppe(feld)) ersatz[x] = angepasst(x);
   }
@@ -319,14 +319,13 @@ void FeldEntwurf::duplizieren(int seite, const FormFeldPtr& feld) {
 }
 
 Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
-  constexpr long long hoechstens = 200;
-  const auto eingabe = co_await textErfragen(tr("Anzahl Kopien darunter"), "5", false);
-  const long long anzahl = std::min(hoechstens, ganzLesen(getrimmt(eingabe.value_or(""))).value_or(0));
-  if (anzahl < 1 || seiteVon(feld) != seite || !darf()) co_return;
+  const auto anzahl = co_await zahlErfragen(
+      {.titel = tr("Anzahl Kopien darunter"), .vorgabe = 5, .min = 1, .max = 200, .nachkomma = 0});
+  if (!anzahl || seiteVon(feld) != seite || !darf()) co_return;
   Felder neue;
   Feldnamen vergeben = namen();
   const double schritt = feld->rechteck.hoehe() + LUECKE;
-  for (int i = 1; i <= anzahl && feld->rechteck.unten - i * schritt >= 0; ++i) {
+  for (int i = 1; i <= *anzahl && feld->rechteck.unten - i * schritt >= 0; ++i) {
     neue.push_back(neueKopie(*feld, freierFeldname(feld->name, vergeben), -i * schritt));
     vergeben.insert(neue.back()->name);
   }

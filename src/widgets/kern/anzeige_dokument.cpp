@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <unordered_set>
 
+#include "data/modell/anmerkungen/mitgehen.h"
 #include "engine/seite_pdfium.h"
 
 namespace ostrel {
@@ -29,6 +30,7 @@ struct AnzeigeDokument::Wegweiser {
 
 struct AnzeigeDokument::Inhalt {
   std::vector<TextAenderung> texte;
+  std::vector<Textumzug> umzuege;
   std::vector<SeitenText> seitenTexte;
   std::vector<SeitenZusatz> zusaetze;  // their texts are those of this very page
   std::vector<OcrZeile> ocr;
@@ -57,12 +59,16 @@ struct AnzeigeDokument::Bild {
 // A page in the viewer: the written or original content, with the links of the original.
 class AnzeigeDokument::Seite final : public PdfPageProxy {
  public:
-  Seite(PdfPagePtr inhalt, PdfPagePtr grund, std::shared_ptr<const Wegweiser> wege)
-      : PdfPageProxy(std::move(inhalt)), _grund(std::move(grund)), _wege(std::move(wege)) {}
+  Seite(PdfPagePtr inhalt, PdfPagePtr grund, std::vector<Textumzug> umzuege, std::shared_ptr<const Wegweiser> wege)
+      : PdfPageProxy(std::move(inhalt)),
+        _grund(std::move(grund)),
+        _umzuege(std::move(umzuege)),
+        _wege(std::move(wege)) {}
 
   Aufgabe<std::vector<PdfLink>> loadLinks(bool web) const override {
     auto links = co_await _grund->loadLinks(web);
     const auto dokument = _grund->document();
+    for (const Textumzug& u : _umzuege) umziehen(links, u);
     for (PdfLink& l : links) {
       if (!l.dest) continue;
       if (const auto nummer = _wege->nummer(dokument, l.dest->pageNumber)) {
@@ -75,7 +81,13 @@ class AnzeigeDokument::Seite final : public PdfPageProxy {
   }
 
  private:
+  static void umziehen(std::vector<PdfLink>& links, const Textumzug& umzug) {
+    for (PdfLink& l : links) l.rects = mitWoertern(l.rects, umzug);
+    std::erase_if(links, [](const PdfLink& l) { return l.rects.empty(); });
+  }
+
   const PdfPagePtr _grund;
+  const std::vector<Textumzug> _umzuege;
   const std::shared_ptr<const Wegweiser> _wege;
 };
 
@@ -98,7 +110,11 @@ std::vector<std::string> AnzeigeDokument::umgeschalteteEbenen() const {
 AnzeigeDokument::BildPtr AnzeigeDokument::bildFuer(const SeitenEintragPtr& e, int index) {
   const PdfPagePtr grund = unwrap<PdfPagePdfium>(e->seite);
   Bekannte& hier = _bekannte[grund.get()];
-  Inhalt inhalt{.texte = e->texte, .seitenTexte = e->seitenTexte, .zusaetze = e->zusaetze, .ebenen = _ebenen};
+  Inhalt inhalt{.texte = e->texte,
+                .umzuege = e->umzuege,
+                .seitenTexte = e->seitenTexte,
+                .zusaetze = e->zusaetze,
+                .ebenen = _ebenen};
   for (SeitenZusatz& z : inhalt.zusaetze) z.text = z.fuerSeite(_b->name, index + 1, _b->seitenzahl());
   if (!inhalt.zusaetze.empty()) inhalt.drehung = int(e->seite->rotation());
   if (e->ocr) inhalt.ocr = *e->ocr;
@@ -154,8 +170,9 @@ void AnzeigeDokument::zeigen() {
     Bild::Gezeigt& g = b->gezeigt[size_t(wie->rotation())];
     if (!g.seite) {
       const PdfPagePtr inhalt = b->fertig() ? b->seite : b->grund;
-      g.seite = std::make_shared<Seite>(
-          inhalt->rotation() == wie->rotation() ? inhalt : inhalt->rotatedTo(wie->rotation()), b->grund, _wege);
+      g.seite =
+          std::make_shared<Seite>(inhalt->rotation() == wie->rotation() ? inhalt : inhalt->rotatedTo(wie->rotation()),
+                                  b->grund, b->inhalt.umzuege, _wege);
       g.aussehen = std::make_shared<char>();
     }
     seiten.push_back(g.seite);

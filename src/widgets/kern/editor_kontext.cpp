@@ -70,9 +70,9 @@ void EditorKontext::neu() {
 
 // ---------------------------------------------------------------- changing the document
 
-void EditorKontext::nachAenderung(const SeitenStand& vorher) {
-  ansicht.gewaehlteSeiten.erase(ansicht.gewaehlteSeiten.lower_bound(bearbeitung->seitenzahl()),
-                                ansicht.gewaehlteSeiten.end());
+void EditorKontext::nachAenderung(const SeitenStand& vorher, const SeitenWahl& markierte) {
+  // Marks belong to pages, not to places. What the change has marked itself counts for the new pages already.
+  if (ansicht.gewaehlteSeiten == markierte) ansicht.gewaehlteSeiten = wiedergefunden(markierte, *vorher);
   if (gezeigt()) {
     anzeige->angleichen();
     for (const auto& t : std::vector(_teile)) t->geaendert(vorher);
@@ -82,23 +82,49 @@ void EditorKontext::nachAenderung(const SeitenStand& vorher) {
 
 void EditorKontext::aendern(const std::function<void()>& aenderung) {
   const SeitenStand vorher = bearbeitung->stand();
+  const SeitenWahl markierte = ansicht.gewaehlteSeiten;
   try {
     aenderung();
   } catch (...) {
-    nachAenderung(vorher);
+    nachAenderung(vorher, markierte);
     throw;
   }
-  nachAenderung(vorher);
+  nachAenderung(vorher, markierte);
 }
 
 Aufgabe<bool> EditorKontext::aendernMit(std::function<Aufgabe<>()> aenderung) {
   const SeitenStand vorher = bearbeitung->stand();
+  const SeitenWahl markierte = ansicht.gewaehlteSeiten;
   const bool gut = co_await ausfuehren(std::move(aenderung));
-  nachAenderung(vorher);
+  nachAenderung(vorher, markierte);
   co_return gut;
 }
 
+Aufgabe<> EditorKontext::aendernGleich(std::function<Aufgabe<>()> aenderung) {
+  const SeitenStand vorher = bearbeitung->stand();
+  const SeitenWahl markierte = ansicht.gewaehlteSeiten;
+  if (_kommende++ == 0) _angekommen = {};
+  std::exception_ptr fehler;
+  try {
+    co_await aenderung();
+  } catch (...) {
+    fehler = std::current_exception();
+  }
+  if (--_kommende == 0) _angekommen.setzen(0);
+  nachAenderung(vorher, markierte);
+  if (fehler) std::rethrow_exception(fehler);
+}
+
+Aufgabe<> EditorKontext::angekommen() {
+  while (_kommende > 0) co_await Signal<int>(_angekommen);
+}
+
 void EditorKontext::rueckgaengig() {
+  if (_kommende > 0)
+    return starten([](EditorPtr ich) -> Aufgabe<> {
+      co_await ich->angekommen();
+      ich->rueckgaengig();
+    }(shared_from_this()));
   if (!beschaeftigt() && bearbeitung->kannRueckgaengig()) aendern([this] { bearbeitung->rueckgaengig(); });
 }
 void EditorKontext::wiederholen() {
@@ -185,7 +211,9 @@ Aufgabe<bool> EditorKontext::ohneSchutzErlaubt() {
 Aufgabe<std::optional<double>> EditorKontext::streckeErfragen() {
   return zahlErfragen({.titel = tr("Maßstab kalibrieren"),
                        .hilfe = tr("Wie lang ist die gezogene Strecke in Wirklichkeit?"),
-                       .dahinter = "m"});
+                       .dahinter = "m",
+                       .min = 0.001,
+                       .nachkomma = 3});
 }
 
 Aufgabe<Inhalt> EditorKontext::inhalt() {

@@ -48,7 +48,7 @@ struct EditorAnsicht {
   bool kommentareAus = false;
   bool raster = false;  // grid and rulers
   bool hilfslinienAus = false;
-  std::map<int, std::vector<Hilfslinie>> hilfslinien{};  // by page
+  std::map<int64_t, std::vector<Hilfslinie>> hilfslinien{};  // by the `kennung` of the page
   bool zoomWerkzeug = false;
   bool eigenschaftenOffen = false;
   bool leisteOffen = false;                    // narrow windows: the tool bar shows all its rows
@@ -112,7 +112,10 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   void aendern(const std::function<void()>& aenderung);
   // The same for operations that wait, as a busy job; false when it failed, which the user has been told then.
   Aufgabe<bool> aendernMit(std::function<Aufgabe<>()> aenderung);
-  void rueckgaengig();  // nothing while busy
+  // The same for what takes a moment only, while people go on: undo waits for it.
+  Aufgabe<> aendernGleich(std::function<Aufgabe<>()> aenderung);
+  Aufgabe<> angekommen();  // waits until the document has all of these
+  void rueckgaengig();     // nothing while busy
   void wiederholen();
   // For the button of a message: takes back what was just done, as long as nothing else has happened.
   std::function<void()> rueckgaengigFuerLetzten();
@@ -137,6 +140,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   int seitenIndex() const;  // the current one, from 0; also while no viewer is shown
   const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[size_t(seite)]; }
   std::optional<int> seiteMit(int64_t kennung) const;  // where this page is now; none: it was deleted
+  SeitenWahl wiedergefunden(const SeitenWahl& seiten, const SeitenListe& vorher) const;  // those that are still there
   Aufgabe<Inhalt> inhalt();  // the table of contents, read once for each state; throws when it cannot be read
 
   // --- moving the view. These remember where it stood, for "back".
@@ -200,7 +204,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   Aufgabe<> zoomAufInhalt();
   void gehe(int index);
   void schmalSchliessen();
-  void nachAenderung(const SeitenStand& vorher);
+  void nachAenderung(const SeitenStand& vorher, const SeitenWahl& markierte);
 
   std::function<void()> _beiTitel;
   std::optional<Kopf> _kopf;
@@ -208,8 +212,10 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::vector<Befehl> _befehle;
   int _auftraege = 0, _lesende = 0;
   std::weak_ptr<bool> _abbruch;  // of long work: true ends it
-  mutable int _seite = 0;        // the last that a viewer told
-  Signal<int> _frei;             // set when the last job has ended
+  mutable int _seite = 0;  // the last that a viewer told
+  Signal<int> _frei;       // set when the last job has ended
+  int _kommende = 0;       // changes that are on their way into the document
+  Signal<int> _angekommen;
   std::vector<Ansicht> _verlauf;
   size_t _verlaufOrt = 0;
   struct Inhaltsstand {

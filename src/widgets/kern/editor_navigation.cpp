@@ -28,6 +28,18 @@ std::optional<int> EditorKontext::seiteMit(int64_t kennung) const {
   return ort == liste.end() ? std::nullopt : std::optional(int(ort - liste.begin()));
 }
 
+SeitenWahl EditorKontext::wiedergefunden(const SeitenWahl& seiten, const SeitenListe& vorher) const {
+  if (seiten.empty()) return {};
+  std::set<int64_t> gemeint;
+  for (const int i : seiten)
+    if (size_t(i) < vorher.size()) gemeint.insert(vorher[size_t(i)]->kennung);
+  SeitenWahl aus;
+  const SeitenListe& jetzt = bearbeitung->eintraege();
+  for (size_t i = 0; i < jetzt.size(); ++i)
+    if (gemeint.contains(jetzt[i]->kennung)) aus.insert(int(i));
+  return aus;
+}
+
 Aufgabe<bool> EditorKontext::leseansicht() {
   constexpr int pause = 30, geduld = 5000;
   if (gezeigt() && ansicht.modus != EditorModus::lesen) neu([this] { ansicht.modus = EditorModus::lesen; });
@@ -75,12 +87,14 @@ void EditorKontext::zuSeite(int index) {
 
 void EditorKontext::zuInhalt(InhaltsEintrag eintrag) {
   if (!eintrag.adresse.empty() && adresse) return starten(adresse(std::move(eintrag.adresse)));
+  if (eintrag.schritt != 0)
+    eintrag.seite = std::clamp(seitenIndex() + eintrag.schritt, 0, bearbeitung->seitenzahl() - 1);
   const PdfPagePtr seite = betrachter.seite(eintrag.seite);
   if (!betrachter.bereit() || !seite) return;
   ansichtMerken();
   if (eintrag.oben) {
     const double breite = int(seite->rotation()) % 2 ? seite->height() : seite->width();
-    betrachter.gehZuRechteck(eintrag.seite, {0, *eintrag.oben + 12, breite, *eintrag.oben - 12}, SeitenLage::oben);
+    betrachter.gehZuRechteck(eintrag.seite, {0, *eintrag.oben - 12, breite, *eintrag.oben + 12}, SeitenLage::oben);
   } else {
     betrachter.gehZuSeite(eintrag.seite, SeitenLage::oben);
   }
@@ -99,8 +113,11 @@ Aufgabe<> EditorKontext::seiteWaehlen() {
   if (!bearbeitung->beschriftungVon(0)) {
     const auto zahl = co_await zahlErfragen({.titel = tr("Gehe zu Seite"),
                                              .hilfe = tr("1 bis {0}", {std::to_string(anzahl)}),
-                                             .vorgabe = std::to_string(seitenIndex() + 1)});
-    if (zahl && gezeigt()) gehe(int(std::clamp(std::round(*zahl), 1.0, double(anzahl))) - 1);
+                                             .vorgabe = seitenIndex() + 1,
+                                             .min = 1,
+                                             .max = double(anzahl),
+                                             .nachkomma = 0});
+    if (zahl && gezeigt()) gehe(int(*zahl) - 1);
     co_return;
   }
   const int jetzt = seitenIndex();  // pages that were put in may have no label
@@ -149,7 +166,7 @@ Aufgabe<> EditorKontext::zoomAufInhalt() {
   }
   if (!gezeigt() || !betrachter.bereit()) co_return;
   if (!rahmen) co_return zoom(0);
-  Rechteck r = betrachter.dokumentRechteck(index, {rahmen->links, rahmen->oben, rahmen->rechts, rahmen->unten});
+  Rechteck r = betrachter.dokumentRechteck(index, *rahmen);
   if (r.b <= 0 && r.h <= 0) co_return;
   ansichtMerken();
   const Punkt mitte{r.x + r.b / 2, r.y + r.h / 2};

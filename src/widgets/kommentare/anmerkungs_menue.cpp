@@ -144,7 +144,7 @@ void AnmerkungsMenue::kommentarZeilen(const Ziel& z, Zeilen& aus) {
     aus.push_back(z.zeile("a_popup_zuruecksetzen", "zuruecksetzen", tr("Position des Kommentars zurücksetzen"),
                           [this] {
                             ab().auswahlAendern(
-                                [](const Anmerkung& x) { return x.kopie([](auto& k) { k.popupLage.reset(); }); });
+                                [](const Anmerkung& x) { return x.kopie([](auto& k) { k.popupLage.reset(); }); }, true);
                           },
                           {.aktiv = a->popupLage.has_value(), .allein = true}));
   }

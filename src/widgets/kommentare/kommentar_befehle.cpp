@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "data/pdfium/rechteck.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -70,9 +69,12 @@ bool KommentarBefehle::aendern(const Kommentar& k, const std::function<void(Anme
 }
 
 bool KommentarBefehle::textSetzen(const Kommentar& k, const std::string& text) {
-  if (k.eigene ? k.eigene->gesperrt || k.eigene->text == text : k.fremde->text == text) return true;
-  return aendern(
-      k, [&](AnmerkungsDaten& d) { d.text = text; }, [&](FremdeAenderung& f) { f.text = text; });
+  if (k.eigene ? k.eigene->gesperrt : k.fremde->text == text) return true;
+  if (k.fremde) return aendern(k, {}, [&](FremdeAenderung& f) { f.text = text; });
+  const auto ebene = e->gewiss<AnmerkungsTeil>()->ebene;
+  if (!ebene->aenderbar()) return false;
+  ebene->textAendern(k.seite, k.eigene, text);
+  return true;
 }
 
 bool KommentarBefehle::antworten(const Kommentar& k, const std::string& text) {
@@ -186,8 +188,7 @@ Aufgabe<> KommentarBefehle::aufDerSeite(Kommentar k) {
   constexpr double umkreis = 60;  // points
   const PdfPunkt p = k.eigene->punkte.front();
   e->ansichtMerken();
-  e->betrachter.gehZuRechteck(k.seite, pdfRect(PdfRechteck{p.x, p.y, p.x, p.y}.erweitert(umkreis)), SeitenLage::mitte,
-                              0);
+  e->betrachter.gehZuRechteck(k.seite, PdfRechteck{p.x, p.y, p.x, p.y}.erweitert(umkreis), SeitenLage::mitte, 0);
   co_await naechstesBild();
   if (!e->gezeigt()) co_return;
   if (const auto ort = e->betrachter.fensterPunkt({k.seite, {p.x, p.y}})) e->betrachter.kontextmenue(*ort);

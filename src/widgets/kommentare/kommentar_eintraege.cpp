@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -49,7 +50,7 @@ KommentarEintrag KommentarEintrag::ausAnmerkung(int seite, int index, AnmerkungP
   e.symbol = std::move(art.symbol);
   e.autor = a->autor;
   e.betreff = a->betreffWirksam();
-  e.text = a->text;
+  e.text = textZumTippen(*a);
   e.ebene = a->ebene;
   e.messwert = messwertVon(*a);
   e.status = a->status;

@@ -1,5 +1,6 @@
 #include "widgets/kommentare/kommentar_karten.h"
 
+#include "data/modell/anmerkungen/link_ziel.h"
 #include "grund/schleife.h"
 #include "grund/text.h"
 #include "oberflaeche/navigator.h"
@@ -54,8 +55,13 @@ void KommentarKarten::textUebernehmen(int nr) {
   Karte& k = it->second.karte;
   const std::string text = ohneLeerraumAmEnde(k.text.text());
   if (!k.getippt() || text == ohneLeerraumAmEnde(k.gezeigt)) return;
-  const std::string vorher = std::exchange(k.gezeigt, k.text.text());  // or the change would look like another's
   const Kommentar kommentar = it->second.kommentar;
+  if (kommentar.eigene && !textAusEingabe(*kommentar.eigene, text)) {
+    k.text.setzen(std::string(k.gezeigt));
+    beiText(kommentar, text);  // tells why
+    return;
+  }
+  const std::string vorher = std::exchange(k.gezeigt, k.text.text());  // or the change would look like another's
   if (beiText(kommentar, text)) return;
   if (const auto noch = _karten.find(nr); noch != _karten.end()) noch->second.karte.gezeigt = vorher;
 }

@@ -4,8 +4,6 @@
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/webadressen.h"
-#include "data/modell/lesezeichen/link_ziel.h"
-#include "data/pdfium/rechteck.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/datei.h"
@@ -86,29 +84,18 @@ std::vector<Befehl> VerweisBefehle::befehle() {
                }}};
 }
 
-// Nothing when it was cancelled, and, with a message, for addresses that are never opened.
-Aufgabe<std::optional<std::string>> VerweisBefehle::zielErfragen(std::string vorgabe) {
-  const auto eingabe = co_await textErfragen(tr("Linkziel: Webadresse, E-Mail oder Seitenzahl"), vorgabe, false);
-  if (!eingabe || !e->gezeigt()) co_return std::nullopt;
-  const auto ziel = linkZielAus(*eingabe);
-  if (!ziel && !getrimmt(*eingabe).empty()) {
-    e->meldung(tr("Links führen nur zu Webadressen, E-Mail-Adressen und Seiten"), {.fehler = true});
-  }
-  co_return ziel;
-}
-
 Aufgabe<> VerweisBefehle::auswahlVerlinken() {
   std::map<int, PdfRechteck> orte;
   for (const PdfPageTextRange& teil : co_await e->betrachter.auswahl()) {
     for (const auto& stueck : teil.enumerateFragmentBoundingRects()) {
-      const PdfRect& r = stueck.bounds;
-      const PdfRechteck ort = pdfRechteck(r);
+      const PdfRechteck& r = stueck.bounds;
+      const PdfRechteck ort = r;
       const auto [da, neu] = orte.try_emplace(teil.pageText->pageNumber - 1, ort);
       if (!neu) da->second = da->second.vereint(ort);
     }
   }
   if (orte.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
-  const auto ziel = co_await zielErfragen(getrimmt(co_await e->betrachter.auswahlText()));
+  const auto ziel = co_await linkZielErfragen(e, co_await e->betrachter.auswahlText());
   if (!ziel || !e->gezeigt()) co_return;
   const AnmerkungsSteuerung& st = *e->gewiss<AnmerkungsTeil>()->steuerung;
   std::map<int, std::vector<AnmerkungPtr>> neue;
@@ -127,7 +114,7 @@ Aufgabe<> VerweisBefehle::auswahlVerlinken() {
 
 Aufgabe<> VerweisBefehle::inLinkUmwandeln(int seite, AnmerkungPtr rechteck) {
   if (rechteck->art != AnmerkungsArt::rechteck) co_return;
-  const auto ziel = co_await zielErfragen("");
+  const auto ziel = co_await linkZielErfragen(e);
   if (!ziel) co_return;
   if (const AnmerkungPtr link = alsLink(*rechteck, *ziel))
     e->gewiss<AnmerkungsBefehle>()->ersetzenDurch(seite, rechteck, {link});

@@ -17,7 +17,6 @@ class VerweisBefehle : public EditorTeil {
 
  private:
   Aufgabe<> ablegen(Bytes daten, std::string name, std::string meldung);  // as a file, where the user wants it
-  Aufgabe<std::optional<std::string>> zielErfragen(std::string vorgabe);
   Aufgabe<> folgen(int seite, AnmerkungPtr a);
   Aufgabe<> folgen(PdfLink link);
   Aufgabe<> dateiOderAdresse(std::string ziel);

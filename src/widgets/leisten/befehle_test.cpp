@@ -179,6 +179,34 @@ TEST_F(Befehle, RepeatsOnNamedPages) {
   EXPECT_EQ(da(1).size(), 1u);
 }
 
+TEST_F(Befehle, WhatIsHiddenIsNotSelected) {
+  e->bearbeitung->ebeneAnlegen("Pläne");
+  const AnmerkungPtr frei = neu(rechteck, {50, 400});
+  AnmerkungPtr a = neu(hervorheben, {150, 400});
+  const auto aufEbene = [](const Anmerkung& x) { return x.kopie([](auto& k) { k.ebene = "Pläne"; }); };
+  waehle({a, frei});
+  b->gruppeAendern(0, {a}, aufEbene);
+  a = da()[1];
+  waehle({a, frei});
+  e->aendern([&] { e->bearbeitung->ebeneSetzen("Pläne", false); });
+  EXPECT_EQ(st->ausgewaehlte(), std::vector{frei});
+  b->gruppeAendern(0, {frei}, aufEbene);  // onto the hidden layer
+  EXPECT_FALSE(st->auswahl);
+  e->aendern([&] { e->bearbeitung->ebeneSetzen("Pläne", true); });
+  waehle(da());
+  st->anzeigeSetzen({.arten = {hervorheben}});
+  EXPECT_EQ(st->ausgewaehlte(), std::vector{da()[0]});
+  EXPECT_EQ(da().size(), 2u);
+}
+
+TEST_F(Befehle, LockedOnesKeepTheirColour) {
+  const AnmerkungPtr fest = neu(rechteck, {150, 400}, true);
+  waehle({fest});
+  b->stil({.farbe = 0xFF1565C0});
+  EXPECT_EQ(da()[0], fest);
+  EXPECT_EQ(t->text("meldung_text"), "Gesperrte Anmerkungen bleiben unverändert");
+}
+
 TEST_F(Befehle, ToolBarFollowsAndSetsTheTools) {
   EXPECT_FALSE(t->da("deckkraft"));
   EXPECT_FALSE(t->da("einrasten"));

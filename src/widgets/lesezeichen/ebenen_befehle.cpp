@@ -60,8 +60,7 @@ Aufgabe<> EbenenBefehle::zuweisen() {
   const int hier = int(ort - seiten.begin());
   const AnmerkungPtr neu = alt->kopie([&](AnmerkungsDaten& d) { d.ebene = *name; });
   e->aendern([&] { e->bearbeitung->anmerkungErsetzen(hier, alt, neu); });
-  steuerung->mehrereAuswaehlen(hier,
-                               e->bearbeitung->ebeneSichtbar(*name) ? std::vector{neu} : std::vector<AnmerkungPtr>());
+  steuerung->mehrereAuswaehlen(hier, {neu});
 }
 
 std::vector<Befehl> EbenenBefehle::befehle() {

@@ -200,8 +200,8 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
     constexpr int jeTiefe = 14, tiefste = 12;
     DruckArt druck{
         .inhalt = Zeile({std::move(pfeil), titel(x).dehnen(),
-                         x.adresse.empty() ? Text(std::to_string(x.seite + 1), {.kuerzen = false}).klasse("klein blass")
-                                           : Symbol("link", 14).klasse("blass"),
+                         x.seite >= 0 ? Text(std::to_string(x.seite + 1), {.kuerzen = false}).klasse("klein blass")
+                                      : Symbol("link", 14).klasse("blass"),
                          std::move(knopf)},
                         4)
                       .rand(2 + jeTiefe * std::min(x.tiefe, tiefste), 2, lesezeichen ? 2 : 8, 2),

@@ -141,9 +141,11 @@ Aufgabe<> LesezeichenBefehle::neu(LesezeichenOrt ort) {
   if (titel.empty() || !e->gezeigt()) co_return;
   Baum baum = co_await e->bearbeitung->lesezeichen();
   if (!e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) co_return;
-  const auto [stelle, tiefe] = einfuegeOrt(baum, seite, SeitenOrte(e->bearbeitung->eintraege()));
-  baum.insert(baum.begin() + long(stelle),
-              {.titel = titel, .tiefe = tiefe, .ziel = ziel(*e->eintrag(seite)), .oben = ort.oben});
+  const SeitenOrte orte(e->bearbeitung->eintraege());
+  const auto [stelle, tiefe] = einfuegeOrt(baum, seite, orte);
+  baum.insert(
+      baum.begin() + long(stelle),
+      {.titel = titel, .tiefe = tiefe, .ziel = ziel(*e->eintrag(seite)), .oben = orte.inDatei(seite, ort.oben)});
   int oberhalb = tiefe;  // it shows: the bookmarks above it unfold
   for (size_t i = stelle; i-- > 0 && oberhalb > 0;) {
     if (baum[i].tiefe >= oberhalb) continue;
@@ -172,8 +174,9 @@ Aufgabe<> LesezeichenBefehle::ausTextmarken(int seite, std::vector<AnmerkungPtr>
     std::string titel = textInRechtecken(zeichen, a->markierungsRechtecke());
     if (titel.empty()) titel = getrimmt(a->text);
     if (titel.empty()) titel = tr("Seite {0}", {std::to_string(*jetzt + 1)});
-    baum.insert(baum.begin() + long(stelle++),
-                {.titel = titel, .tiefe = tiefe, .ziel = ziel(*eintrag), .oben = a->umriss().oben});
+    baum.insert(
+        baum.begin() + long(stelle++),
+        {.titel = titel, .tiefe = tiefe, .ziel = ziel(*eintrag), .oben = orte.inDatei(*jetzt, a->umriss().oben)});
   }
   setzen(std::move(baum));
   e->meldung(tr("{0} Lesezeichen aus Markierungen angelegt", {zahl(anmerkungen.size())}));
@@ -183,10 +186,11 @@ Aufgabe<> LesezeichenBefehle::ueberschriftenUebernehmen() {
   const Inhalt inhalt = co_await e->inhalt();
   if (!e->gezeigt() || inhalt.ausLesezeichen) co_return;
   Baum baum;
+  const SeitenOrte orte(e->bearbeitung->eintraege());
   for (const InhaltsEintrag& x : inhalt.eintraege) {
     if (x.seite >= e->bearbeitung->seitenzahl()) continue;
     baum.push_back({.titel = x.titel, .tiefe = x.tiefe, .ziel = ziel(*e->eintrag(x.seite))});
-    if (x.oben) baum.back().oben = *x.oben + 12;
+    if (x.oben) baum.back().oben = orte.inDatei(x.seite, *x.oben + 12);
   }
   if (baum.empty()) co_return;
   const size_t anzahl = baum.size();
@@ -283,7 +287,7 @@ Aufgabe<std::optional<Lesezeichen>> LesezeichenBefehle::bearbeitet(std::string i
       co_return std::nullopt;
     }
     l = l.mitZiel(ziel(*e->eintrag(auf)));
-    l.oben = da->bounds().top + 6;
+    l.oben = SeitenOrte(e->bearbeitung->eintraege()).inDatei(auf, da->bounds().oben + 6);
   }
   co_return l;
 }

@@ -1,7 +1,6 @@
 #include "widgets/lesezeichen/lesezeichen_dialoge.h"
 
 #include "grund/text.h"
-#include "grund/zahl.h"
 #include "ui/fragebogen.h"
 
 namespace ostrel {
@@ -38,25 +37,28 @@ class TitelDialog : public Fragebogen<bool, TitelAenderung> {
 };
 
 class JedeNteDialog : public Fragebogen<bool, JedeNteOptionen> {
-  TextSteuerung _abstand{"1"}, _vorlage;
+  const ZahlSteuerung _abstand{1};
+  const TextSteuerung _vorlage;
   bool _ersetzen = false;
-  std::string _fehler;
 
   void start() override { _vorlage.setzen(tr("Seite {seite}")); }
 
   void fertig() {
-    const auto n = ganzLesen(getrimmt(_abstand.text()));
-    if (!n || *n < 1 || *n > 10000) return neuBauen([&] { _fehler = tr("Bitte eine Zahl ab 1 eingeben"); });
+    if (!zahlenGueltig({_abstand})) return;
     const std::string vorlage = getrimmt(_vorlage.text());
-    antworten({int(*n), _ersetzen, vorlage.empty() ? "{seite}" : vorlage});
+    antworten({int(*_abstand.wert()), _ersetzen, vorlage.empty() ? "{seite}" : vorlage});
   }
 
   Knoten bauen() override {
     return DialogRahmen(
         {.titel = tr("Lesezeichen für jede n-te Seite"),
          .inhalt = Spalte(
-             {feld("jede_nte_abstand", tr("Jede n-te Seite"), _abstand, "", tr("1 = jede Seite, 2 = jede zweite …"),
-                   _fehler),
+             {Zahlfeld({.steuerung = _abstand,
+                        .min = 1,
+                        .max = 10000,
+                        .beschriftung = tr("Jede n-te Seite"),
+                        .hilfe = tr("1 = jede Seite, 2 = jede zweite …")})
+                  .als("jede_nte_abstand"),
               feld("jede_nte_vorlage", tr("Titel"), _vorlage, "", tr("{seite} wird durch die Seitenzahl ersetzt")),
               haken("jede_nte_ersetzen", tr("Vorhandene Lesezeichen ersetzen"), _ersetzen)},
              12),

@@ -26,7 +26,7 @@ std::string zahl(size_t n) { return std::to_string(n); }
 std::vector<LesezeichenZeile> inhaltsZeilen(const Inhalt& inhalt) {
   std::vector<LesezeichenZeile> aus;
   for (const InhaltsEintrag& x : inhalt.eintraege)
-    aus.push_back({x.tiefe, x.adresse.empty() ? std::optional(x.seite + 1) : std::nullopt, x.titel});
+    aus.push_back({x.tiefe, x.seite >= 0 ? std::optional(x.seite + 1) : std::nullopt, x.titel});
   return aus;
 }
 

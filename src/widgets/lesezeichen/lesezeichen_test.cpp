@@ -114,8 +114,8 @@ TEST_F(Lesezeichenbaum, ContentsPagesNameAndReachTheirPages) {
       const PdfRechteck r = a->umriss();
       std::u16string zeile;
       for (size_t i = 0; i < text->fullText.size(); ++i) {
-        const PdfRect& z = text->charRects[i];
-        if (r.enthaelt({(z.left + z.right) / 2, (z.top + z.bottom) / 2})) zeile += text->fullText[i];
+        const PdfRechteck& z = text->charRects[i];
+        if (r.enthaelt({(z.links + z.rechts) / 2, (z.oben + z.unten) / 2})) zeile += text->fullText[i];
       }
       ++links;
       const std::string nummer = std::to_string(links + 2), gelesen = getrimmt(zuUtf8(zeile));

@@ -136,6 +136,9 @@ void eintraegeMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, double 
   cairo_restore(c);
 }
 
+// The page below shows it elsewhere.
+bool verlegt(const FormFeld& f) { return !f.rechteck.ungefaehr(f.gezeigtBei(), 0.01); }
+
 std::string sichtbarerWert(const FormFeld& feld) {
   if (feld.typ == FeldTyp::unterschrift && feld.neu) return tr("Unterschrift");
   if (!feld.kennwort) return feld.wert;
@@ -153,15 +156,15 @@ void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<Form
     fuellen(c, {r.x - 1, r.y - 1, r.b + 2, r.h + 2}, WEISS);
   };
   for (const FormFeldPtr& f : felder)
-    if (!f->neu && f->bewegt()) decken(*f->quellRechteck);
-  for (const FormFeldPtr& f : entfernte) decken(f->quellRechteck.value_or(f->rechteck));
+    if (!f->neu && verlegt(*f)) decken(f->gezeigtBei());
+  for (const FormFeldPtr& f : entfernte) decken(f->gezeigtBei());
 }
 
 void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const std::vector<FormFeldPtr>& alle) {
   const bool eintraege = feld.typ == FeldTyp::liste && feld.quelle && feld.optionen != feld.quelle->optionen;
   const bool beschriftet =
       feld.typ == FeldTyp::schaltflaeche && feld.quelle && feld.beschriftung != feld.quelle->beschriftung;
-  if (!feld.geaendert() && !feld.bewegt() && !eintraege && !beschriftet) return;
+  if (!feld.geaendert() && !verlegt(feld) && !eintraege && !beschriftet) return;
   const Rechteck r = zuBildschirm(feld.rechteck, s);
   const double strich = std::max(0.75, 0.75 * s.faktor);
   const auto rahmen = [&] {
@@ -172,7 +175,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
     return feld.schriftgroesse > 0 ? feld.schriftgroesse * s.faktor : std::min(anteil * r.h, hoechstens * s.faktor);
   };
   // The page below shows the field's frame where it stands: only its old value is covered.
-  const bool ganz = feld.neu || feld.bewegt() || feld.istAuswahl() || feld.typ == FeldTyp::liste;
+  const bool ganz = feld.neu || verlegt(feld) || feld.istAuswahl() || feld.typ == FeldTyp::liste;
   const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
   const bool zellen = feld.typ == FeldTyp::text && feld.kamm && feld.maxLaenge > 0 && !feld.mehrzeilig;
   if (zellen && feld.maxLaenge < r.b / 2) {

@@ -5,14 +5,11 @@
 #include <vector>
 
 #include "betrachter/seitenebene.h"
-#include "data/pdfium/rechteck.h"
 
 namespace ostrel {
 
-inline PdfPunkt pdfPunkt(PdfPoint p) { return {p.x, p.y}; }
-inline PdfPunkt pdfPunkt(const SeitenZeiger& z) { return {z.punkt.x, z.punkt.y}; }
-inline Punkt zuBildschirm(PdfPunkt p, const SeitenAnsicht& s) { return s.zuBild(PdfPoint{p.x, p.y}); }
-inline PdfPunkt zuPdf(Punkt ort, const SeitenAnsicht& s) { return pdfPunkt(s.zuPdf(ort)); }
+inline Punkt zuBildschirm(PdfPunkt p, const SeitenAnsicht& s) { return s.zuBild(p); }
+inline PdfPunkt zuPdf(Punkt ort, const SeitenAnsicht& s) { return s.zuPdf(ort); }
 inline Rechteck zuBildschirm(const PdfRechteck& r, const SeitenAnsicht& s) {
   const Punkt a = zuBildschirm(PdfPunkt{r.links, r.oben}, s), b = zuBildschirm(PdfPunkt{r.rechts, r.unten}, s);
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::fabs(a.x - b.x), std::fabs(a.y - b.y)};

@@ -99,6 +99,7 @@ Aufgabe<> PruefBefehle::vergleichen() {
           co_return;
         }
         neu = co_await PdfBearbeitung::oeffnen(v.pdf, name);
+        neu->alsGespeichertMerken({});  // it has no file yet
       },
       true);
   if (!gut || !neu || !e->gezeigt()) co_return;

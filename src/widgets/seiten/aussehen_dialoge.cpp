@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "grund/text.h"
-#include "grund/zahl.h"
 #include "ui/fragebogen.h"
 #include "widgets/seiten/seiten_dialoge.h"
 
@@ -121,7 +120,8 @@ struct ZusatzFrage {
   bool vorhanden, wasserzeichen;
 };
 class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
-  TextSteuerung _text, _erste{"1"}, _stellen{"0"};
+  const TextSteuerung _text;
+  const ZahlSteuerung _erste{1}, _stellen{0};
   std::string _lage = std::to_string(int(ZusatzLage::untenMitte));
   std::string _farbe = std::to_string(0xFF000000);
   double _groesse = 10, _winkel = 0, _deckkraft = 1;
@@ -144,20 +144,18 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
     neuBauen([&] { _getippt = true; });
   }
 
-  static int ganze(const TextSteuerung& feld, int sonst) {
-    const auto n = ganzLesen(getrimmt(feld.text()));
-    return n ? int(std::clamp(*n, -2'000'000'000LL, 2'000'000'000LL)) : sonst;
-  }
+  bool nummeriert() const { return !wasserzeichen() && _text.text().find("{nr}") != std::string::npos; }
 
   void fertig() {
+    if (nummeriert() && !zahlenGueltig({_erste, _stellen})) return;
     SeitenZusatz z{.text = _text.text(),
                    .lage = wasserzeichen() ? ZusatzLage::mitte : static_cast<ZusatzLage>(_lage[0] - '0'),
                    .groesse = std::round(_groesse),
                    .farbe = (uint32_t(std::stoul(_farbe)) & 0xFFFFFF) | uint32_t(std::lround(_deckkraft * 255)) << 24,
                    .winkel = std::round(_winkel),
                    .rand = 28,
-                   .startnummer = ganze(_erste, 1),
-                   .stellen = std::clamp(ganze(_stellen, 0), 0, 12)};
+                   .startnummer = int(_erste.wert().value_or(1)),
+                   .stellen = int(_stellen.wert().value_or(0))};
     antworten({false, _nurAktuelle, std::move(z)});
   }
 
@@ -211,9 +209,13 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
       inhalt.dazu(regler("zusatz_winkel", tr("Winkel"), _winkel, -90, 90, [zahl](double w) { return zahl(w) + "°"; }));
       inhalt.dazu(regler("zusatz_deckkraft", tr("Deckkraft"), _deckkraft, 0.05, 1,
                          [zahl](double w) { return zahl(w * 100) + " %"; }));
-    } else if (_text.text().find("{nr}") != std::string::npos) {
-      inhalt.dazu(Zeile({feld("zusatz_erste", tr("Erste Nummer"), _erste).dehnen(),
-                         feld("zusatz_stellen", tr("Stellen (z. B. 6 → 000001)"), _stellen).dehnen()},
+    } else if (nummeriert()) {
+      inhalt.dazu(Zeile({Zahlfeld({.steuerung = _erste, .min = -2e9, .max = 2e9, .beschriftung = tr("Erste Nummer")})
+                             .als("zusatz_erste")
+                             .dehnen(),
+                         Zahlfeld({.steuerung = _stellen, .max = 12, .beschriftung = tr("Stellen (z. B. 6 → 000001)")})
+                             .als("zusatz_stellen")
+                             .dehnen()},
                         12));
     }
     inhalt.dazu(haken("zusatz_aktuelle", tr("Nur auf der aktuellen Seite"), _nurAktuelle));

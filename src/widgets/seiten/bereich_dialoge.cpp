@@ -4,16 +4,18 @@
 
 #include "grund/fehler.h"
 #include "grund/text.h"
-#include "grund/zahl.h"
 #include "ui/fragebogen.h"
 #include "widgets/seiten/seiten_dialoge.h"
 
 namespace ostrel {
 namespace {
 
-std::optional<int> ganze(const TextSteuerung& feld) {
-  const auto n = ganzLesen(getrimmt(feld.text()));
-  return n && *n >= -1'000'000'000 && *n <= 1'000'000'000 ? std::optional(int(*n)) : std::nullopt;
+int ganze(const ZahlSteuerung& feld) { return int(feld.wert().value_or(0)); }
+
+Knoten seitenfeld(const char* schluessel, std::string beschriftung, const ZahlSteuerung& seite, int seitenzahl) {
+  return Zahlfeld({.steuerung = seite, .min = 1, .max = double(seitenzahl), .beschriftung = std::move(beschriftung)})
+      .als(schluessel)
+      .dehnen();
 }
 
 // ---------------------------------------------------------------- a range of pages
@@ -111,29 +113,24 @@ class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
 // ---------------------------------------------------------------- replace
 
 class ErsetzenDialog : public Fragebogen<ErsetzenFrage, ErsetzenAntwort> {
-  TextSteuerung _von, _bis, _quelleVon, _quelleBis;
+  const ZahlSteuerung _von, _bis, _quelleVon{1}, _quelleBis;
   std::string _fehler;
 
   void start() override {
-    _von.setzen(std::to_string(frage().erste));
-    _bis.setzen(std::to_string(frage().letzte));
-    _quelleVon.setzen("1");
-    _quelleBis.setzen(
-        std::to_string(std::clamp(frage().letzte - frage().erste + 1, 1, std::max(1, frage().quellSeiten))));
+    _von.setzen(frage().erste);
+    _bis.setzen(frage().letzte);
+    _quelleBis.setzen(std::clamp(frage().letzte - frage().erste + 1, 1, std::max(1, frage().quellSeiten)));
   }
 
   void fertig() {
-    const auto ab = ganze(_von), bis = ganze(_bis), quelleAb = ganze(_quelleVon), quelleBis = ganze(_quelleBis);
-    const auto gut = [](std::optional<int> a, std::optional<int> b, int n) {
-      return a && b && 1 <= *a && *a <= *b && *b <= n;
-    };
-    if (gut(ab, bis, frage().seiten) && gut(quelleAb, quelleBis, frage().quellSeiten))
-      return antworten({*ab, *bis, *quelleAb, *quelleBis});
+    if (!zahlenGueltig({_von, _bis, _quelleVon, _quelleBis})) return;
+    if (ganze(_von) <= ganze(_bis) && ganze(_quelleVon) <= ganze(_quelleBis))
+      return antworten({ganze(_von), ganze(_bis), ganze(_quelleVon), ganze(_quelleBis)});
     neuBauen([&] { _fehler = tr("Seitenangaben prüfen"); });
   }
 
-  Knoten paar(const char* von, const TextSteuerung& a, const char* bis, const TextSteuerung& b) {
-    return Zeile({feld(von, tr("von"), a).dehnen(), feld(bis, tr("bis"), b).dehnen()}, 12);
+  static Knoten paar(const char* von, const ZahlSteuerung& a, const char* bis, const ZahlSteuerung& b, int seiten) {
+    return Zeile({seitenfeld(von, tr("von"), a, seiten), seitenfeld(bis, tr("bis"), b, seiten)}, 12);
   }
 
   Knoten bauen() override {
@@ -141,10 +138,11 @@ class ErsetzenDialog : public Fragebogen<ErsetzenFrage, ErsetzenAntwort> {
         {.titel = tr("Seiten ersetzen"),
          .inhalt =
              Spalte({erklaerung(tr("Seiten in diesem Dokument ({0} Seiten):", {std::to_string(frage().seiten)})),
-                     paar("ersetzen_von", _von, "ersetzen_bis", _bis),
+                     paar("ersetzen_von", _von, "ersetzen_bis", _bis, frage().seiten),
                      erklaerung(tr("ersetzen durch Seiten aus {0} ({1}):",
                                    {frage().name, std::to_string(frage().quellSeiten)})),
-                     paar("ersetzen_quelle_von", _quelleVon, "ersetzen_quelle_bis", _quelleBis), fehlerzeile(_fehler)},
+                     paar("ersetzen_quelle_von", _quelleVon, "ersetzen_quelle_bis", _quelleBis, frage().quellSeiten),
+                     fehlerzeile(_fehler)},
                     8),
          .knoepfe = {abbrechen(), bestaetigen("ersetzen_ok", tr("Ersetzen"), [this] { fertig(); })},
          .breite = 420});
@@ -159,9 +157,14 @@ struct TeilenFrage {
 };
 class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
   std::string _art = "seiten";
-  TextSteuerung _jeTeil{"1"}, _bereiche;
+  const ZahlSteuerung _jeTeil{1};
+  const TextSteuerung _bereiche;
 
   void start() override { _bereiche.setzen("1-" + std::to_string(frage().seitenzahl)); }
+
+  void fertig() {
+    if (_art != "seiten" || zahlenGueltig({_jeTeil})) antworten({_art, _bereiche.text(), ganze(_jeTeil)});
+  }
 
   Knoten bauen() override {
     const bool zeichen = frage().mitLesezeichen;
@@ -169,7 +172,10 @@ class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
         {.titel = tr("Dokument teilen"),
          .inhalt = Spalte(
              {optionen("teilen_art_seiten", {wahl("seiten", tr("Nach Seitenzahl"), "teilen_seiten")}, _art),
-              _art == "seiten" ? feld("teilen_je", tr("Seiten je Teil"), _jeTeil).rand(28, 0, 0, 4) : Knoten(),
+              _art == "seiten" ? Zahlfeld({.steuerung = _jeTeil, .min = 1, .beschriftung = tr("Seiten je Teil")})
+                                     .als("teilen_je")
+                                     .rand(28, 0, 0, 4)
+                               : Knoten(),
               optionen("teilen_art_bereiche", {wahl("bereiche", tr("Nach Seitenbereichen"), "teilen_bereiche")}, _art),
               _art == "bereiche" ? feld("teilen_bereiche_text", tr("Bereiche"), _bereiche, "",
                                         tr("z. B. 1-3, 4, 5-9 (je Bereich eine Datei)"))
@@ -183,10 +189,7 @@ class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
                        _art),
               zeichen ? Knoten() : klein(tr("Das Dokument hat keine Lesezeichen")).rand(28, 0, 0, 0)},
              2),
-         .knoepfe = {abbrechen(), bestaetigen("teilen_ok", tr("Teilen"),
-                                              [this] {
-                                                antworten({_art, _bereiche.text(), ganze(_jeTeil).value_or(1)});
-                                              })},
+         .knoepfe = {abbrechen(), bestaetigen("teilen_ok", tr("Teilen"), [this] { fertig(); })},
          .breite = 420});
   }
 };
@@ -194,36 +197,36 @@ class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
 // ---------------------------------------------------------------- labels
 
 class BeschriftungDialog : public Fragebogen<BeschriftungFrage, BeschriftungOptionen> {
-  TextSteuerung _von, _bis, _praefix, _erste{"1"};
+  const ZahlSteuerung _von, _bis, _erste{1};
+  const TextSteuerung _praefix;
   std::string _stil = std::to_string(int(NummernStil::roemischKlein)), _fehler;
 
   void start() override {
-    _von.setzen(std::to_string(frage().von + 1));
-    _bis.setzen(std::to_string(frage().bis + 1));
+    _von.setzen(frage().von + 1);
+    _bis.setzen(frage().bis + 1);
   }
 
   NummernStil stil() const { return static_cast<NummernStil>(_stil[0] - '0'); }
 
   std::string vorschau() const {
-    const int n = ganze(_erste).value_or(1);
+    const int n = std::max(1, ganze(_erste));
     std::vector<std::string> namen;
     for (int i = 0; i < 3; ++i) namen.push_back(_praefix.text() + nummerText(stil(), n + i));
     return tr("Vorschau: {0} …", {verbunden(namen, ", ")});
   }
 
   void fertig(bool standard) {
-    const auto von = ganze(_von), bis = ganze(_bis), erste = ganze(_erste);
+    if (!zahlenGueltig(standard ? std::vector{_von, _bis} : std::vector{_von, _bis, _erste})) return;
+    const int von = ganze(_von), bis = ganze(_bis);
     std::string fehler;
-    if (!von || !bis || *von < 1 || *von > *bis || *bis > frage().seitenzahl) {
+    if (von > bis) {
       fehler = tr("Seitenbereich prüfen");
     } else if (standard) {
-      return antworten({*von - 1, *bis - 1, 1, "", NummernStil::keiner});
-    } else if (!erste || *erste < 1 || *erste > 99999) {
-      fehler = tr("Bitte eine Zahl ab 1 eingeben");
+      return antworten({von - 1, bis - 1, 1, "", NummernStil::keiner});
     } else if (stil() == NummernStil::keiner && _praefix.text().empty()) {
       fehler = tr("Ohne Nummer braucht es einen Präfix");
     } else {
-      return antworten({*von - 1, *bis - 1, *erste, _praefix.text(), stil()});
+      return antworten({von - 1, bis - 1, ganze(_erste), _praefix.text(), stil()});
     }
     neuBauen([&] { _fehler = fehler; });
   }
@@ -237,12 +240,19 @@ class BeschriftungDialog : public Fragebogen<BeschriftungFrage, BeschriftungOpti
          .inhalt = Spalte(
              {erklaerung(tr("Legt fest, welche Seitennummer PDF-Programme anzeigen, z. B. römisch für das Vorwort. "
                             "Der Seiteninhalt ändert sich nicht.")),
-              Zeile({feld("beschriftung_von", tr("Von Seite"), _von).dehnen(),
-                     feld("beschriftung_bis", tr("Bis Seite"), _bis).dehnen()},
+              Zeile({seitenfeld("beschriftung_von", tr("Von Seite"), _von, frage().seitenzahl),
+                     seitenfeld("beschriftung_bis", tr("Bis Seite"), _bis, frage().seitenzahl)},
                     12),
               auswahl("beschriftung_stil", tr("Stil"), stile, _stil),
               Zeile({feld("beschriftung_praefix", tr("Präfix"), _praefix, "", tr("z. B. A-")).dehnen().oben(),
-                     feld("beschriftung_erste", tr("Beginnen mit"), _erste).dehnen().oben()},
+                     Zahlfeld({.steuerung = _erste,
+                               .beiAenderung = [this](std::optional<double>) { neuBauen(); },
+                               .min = 1,
+                               .max = 99999,
+                               .beschriftung = tr("Beginnen mit")})
+                         .als("beschriftung_erste")
+                         .dehnen()
+                         .oben()},
                     12),
               Text(vorschau(), {.umbruch = true}).als("beschriftung_vorschau"), fehlerzeile(_fehler)},
              12),

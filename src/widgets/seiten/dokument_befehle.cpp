@@ -46,7 +46,7 @@ std::string pdfDatum(const std::string& text) {
 // ---------------------------------------------------------------- properties
 
 struct EigenschaftenFrage {
-  Metadaten metadaten;
+  Metadaten metadaten, angaben;  // what can be changed, and what the file says
   Zeilen zeilen;
 };
 class EigenschaftenDialog : public Fragebogen<EigenschaftenFrage, Metadaten> {
@@ -58,8 +58,8 @@ class EigenschaftenDialog : public Fragebogen<EigenschaftenFrage, Metadaten> {
   std::array<TextSteuerung, 4> _texte;
 
   std::string wert(const char* name) const {
-    const auto ort = frage().metadaten.find(name);
-    return ort == frage().metadaten.end() ? "" : ort->second;
+    const auto ort = frage().angaben.find(name);
+    return ort == frage().angaben.end() ? "" : ort->second;
   }
 
   void start() override {
@@ -84,7 +84,7 @@ class EigenschaftenDialog : public Fragebogen<EigenschaftenFrage, Metadaten> {
                                                                   {"Producer", trSpaeter("PDF-Erzeuger")},
                                                                   {"CreationDate", trSpaeter("Erstellt am")},
                                                                   {"ModDate", trSpaeter("Geändert am")}}})
-      if (frage().metadaten.contains(name))
+      if (frage().angaben.contains(name))
         zeilen.emplace_back(tr(text), std::string_view(name).ends_with("Date") ? pdfDatum(wert(name)) : wert(name));
     inhalt.dazu(Spalte(jedes(zeilen,
                              [](const auto& z) {
@@ -217,6 +217,7 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
       b.schutz() ? tr("Kennwort, AES-256{0}", {b.schutz()->eigner ? tr(", mit Berechtigungen") : ""}) : tr("keiner");
   const auto neu = co_await ausfuellen<EigenschaftenDialog>(
       {b.metadaten,
+       b.angaben(),
        {{tr("Datei"), b.pfad.value_or(b.name)},
         {tr("Seiten"), std::to_string(b.seitenzahl())},
         {tr("Seitengröße"), tr("{0} × {1} mm (Seite 1)", {mmText(erste->width()), mmText(erste->height())})},

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "grund/text.h"
-#include "ui/eingabe_fragen.h"
 #include "ui/fragebogen.h"
 #include "widgets/seiten/seiten_dialoge.h"
 
@@ -14,6 +13,7 @@ namespace {
 
 // Whole millimetres without a decimal place, others with one.
 std::string mmText(double mm) { return zahlText(std::fabs(mm - std::round(mm)) < 0.05 ? 0 : 1, mm); }
+constexpr double GROESSTE_MM = 5080;
 std::string alleSonst(const std::string& umfang) { return tr("Alle Seiten (sonst {0})", {umfang}); }
 
 struct Papier {
@@ -34,7 +34,7 @@ class GroesseDialog : public Fragebogen<GroesseFrage, GroesseAntwort> {
                                                   {"Legal", 215.9, 355.6}}};
   std::string _format = "A3", _lage = "mitte";
   bool _quer = false, _skalieren = true, _alle = false;
-  TextSteuerung _breite, _hoehe;
+  const ZahlSteuerung _breite, _hoehe;
 
   void start() override {
     _quer = frage().breiteMm > frage().hoeheMm;
@@ -44,30 +44,28 @@ class GroesseDialog : public Fragebogen<GroesseFrage, GroesseAntwort> {
   void formatSetzen() {
     const auto p = std::ranges::find_if(PAPIERE, [this](const Papier& x) { return _format == x.name; });
     if (p == PAPIERE.end()) return;
-    _breite.setzen(mmText(_quer ? p->hoehe : p->breite));
-    _hoehe.setzen(mmText(_quer ? p->breite : p->hoehe));
+    _breite.setzen(_quer ? p->hoehe : p->breite);
+    _hoehe.setzen(_quer ? p->breite : p->hoehe);
   }
 
   void fertig() {
-    const auto breite = zahlAusEingabe(_breite.text()), hoehe = zahlAusEingabe(_hoehe.text());
-    if (!breite || !hoehe || *breite < 10 || *hoehe < 10) return;
+    if (!zahlenGueltig({_breite, _hoehe})) return;
     const bool links = _lage == "ol" || _lage == "ul";
-    antworten({_alle, links ? 0 : 0.5, _lage == "mitte" ? 0.5 : _lage == "ul" ? 0 : 1, *breite, *hoehe, _skalieren});
+    antworten({_alle, links ? 0 : 0.5,
+               _lage == "mitte" ? 0.5
+               : _lage == "ul"  ? 0
+                                : 1,
+               *_breite.wert(), *_hoehe.wert(), _skalieren});
   }
 
-  Knoten mmFeld(const char* schluessel, std::string text, const TextSteuerung& wert) {
-    return Eingabe({.steuerung = wert,
-                    .beschriftung = std::move(text),
-                    .dahinter = {Text("mm").klasse("blass")},
-                    .beiAenderung =
-                        [this, wert](std::string neu) {
-                          const auto p =
-                              std::ranges::find_if(PAPIERE, [this](const Papier& x) { return _format == x.name; });
-                          if (p == PAPIERE.end()) return;
-                          // Filled in by the format, or typed?
-                          const double soll = (wert == _breite) != _quer ? p->breite : p->hoehe;
-                          if (neu != mmText(soll)) neuBauen([&] { _format = "eigene"; });
-                        }})
+  Knoten mmFeld(const char* schluessel, std::string text, const ZahlSteuerung& wert) {
+    return Zahlfeld({.steuerung = wert,
+                     .beiAenderung = [this](std::optional<double>) { neuBauen([&] { _format = "eigene"; }); },
+                     .min = 10,
+                     .max = GROESSTE_MM,
+                     .nachkomma = 1,
+                     .beschriftung = std::move(text),
+                     .einheit = "mm"})
         .als(schluessel)
         .dehnen();
   }
@@ -117,13 +115,15 @@ class GroesseDialog : public Fragebogen<GroesseFrage, GroesseAntwort> {
 
 class ZuschnittDialog : public Fragebogen<std::string, ZuschnittAntwort> {
   std::string _art = "rand";
-  std::array<TextSteuerung, 4> _raender{TextSteuerung("10"), TextSteuerung("10"), TextSteuerung("10"),
-                                        TextSteuerung("10")};
+  const std::array<ZahlSteuerung, 4> _raender{ZahlSteuerung(10), ZahlSteuerung(10), ZahlSteuerung(10),
+                                              ZahlSteuerung(10)};
   bool _alle = false;
 
   void fertig() {
-    const auto mm = [this](size_t i) { return zahlAusEingabe(_raender[i].text()).value_or(0); };
-    antworten({_alle, _art == "auto", mm(0), mm(1), mm(2), mm(3)});
+    const bool automatisch = _art == "auto";
+    if (!automatisch && !zahlenGueltig({_raender.begin(), _raender.end()})) return;
+    const auto mm = [this](size_t i) { return _raender[i].wert().value_or(0); };
+    antworten({_alle, automatisch, mm(0), mm(1), mm(2), mm(3)});
   }
 
   Knoten bauen() override {
@@ -133,7 +133,15 @@ class ZuschnittDialog : public Fragebogen<std::string, ZuschnittAntwort> {
                                                                               {"zuschnitt_unten", trSpaeter("Unten")}}};
     Kinder felder;
     for (size_t i = 0; i < SEITEN.size(); ++i)
-      felder.dazu(feld(SEITEN[i].first, tr(SEITEN[i].second), _raender[i], "mm").aktiv(_art == "rand").dehnen());
+      felder.dazu(Zahlfeld({.steuerung = _raender[i],
+                            .max = GROESSTE_MM,
+                            .nachkomma = 1,
+                            .beschriftung = tr(SEITEN[i].second),
+                            .einheit = "mm",
+                            .knoepfe = false})
+                      .als(SEITEN[i].first)
+                      .aktiv(_art == "rand")
+                      .dehnen());
     return DialogRahmen(
         {.titel = tr("Seiten zuschneiden"),
          .inhalt = Spalte({optionen("zuschnitt_art",

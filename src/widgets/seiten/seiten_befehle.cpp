@@ -114,14 +114,15 @@ Aufgabe<> SeitenBefehle::tauschenMit(int seite) {
   const GemerkteSeiten eine(e, {seite});
   const auto antwort = co_await zahlErfragen(
       {.titel = tr("Seite {0} austauschen mit", {std::to_string(seite + 1)}),
-       .hilfe = tr("Nummer der anderen Seite (1 bis {0})", {std::to_string(e->bearbeitung->seitenzahl())})});
+       .hilfe = tr("Nummer der anderen Seite (1 bis {0})", {std::to_string(e->bearbeitung->seitenzahl())}),
+       .min = 1,
+       .max = double(e->bearbeitung->seitenzahl()),
+       .nachkomma = 0});
   const auto jetzt = antwort ? eine.jetzt() : std::nullopt;
   if (!jetzt) co_return;
-  const double n = std::round(*antwort);
-  const int hier = *jetzt->begin();
-  if (!(n >= 1 && n <= e->bearbeitung->seitenzahl()) || n == hier + 1)
-    co_return e->meldung(tr("Diese Seite gibt es nicht"));
-  tauschen({hier, int(n) - 1});
+  const int hier = *jetzt->begin(), andere = int(*antwort) - 1;
+  if (andere == hier || andere >= e->bearbeitung->seitenzahl()) co_return e->meldung(tr("Diese Seite gibt es nicht"));
+  tauschen({hier, andere});
 }
 
 Aufgabe<> SeitenBefehle::bereich(BereichsAktion aktion, int aktuelle) {
@@ -202,7 +203,7 @@ Aufgabe<> SeitenBefehle::eigenschaften(int seite) {
       {tr("Breite"), mm(s->seite->width())},
       {tr("Höhe"), mm(s->seite->height())},
       {tr("Drehung"), std::to_string(int(s->seite->rotation()) * 90) + "°"},
-      {tr("Anmerkungen"), zahl(s->anmerkungen.size() + s->fremde.size())},
+      {tr("Anmerkungen"), std::to_string(s->kommentare())},
       {tr("Formularfelder"), zahl(s->felder.size())}};
   co_await dialogZeigen<bool>([=](Ausgang<bool> aus) {
     return DialogRahmen(
@@ -357,13 +358,12 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
   if (!darfAendern(*e)) co_return;
   const int vorher = e->bearbeitung->seitenzahl(), position = nach ? *nach + 1 : vorher;
   const SeitenAblage da = ablage;
-  if (da.ausschnitt.seiten && da.dokument.lock() == e->bearbeitung) {
-    e->aendern([&] { e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, position); });
-  } else if (!co_await e->aendernMit([&]() -> Aufgabe<> {
-               co_await e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });
-             })) {
+  const bool hierher = da.ausschnitt.seiten && da.dokument.lock() == e->bearbeitung;
+  if (!co_await e->aendernMit([&]() -> Aufgabe<> {
+        if (hierher) return e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, da.daten, position);
+        return e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });
+      }))
     co_return;
-  }
   e->meldung(tr("{0} Seite(n) eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher)}));
 }
 

@@ -144,7 +144,7 @@ Aufgabe<SeitenWahl> SeitenSuche::mit(std::string inhalt, SeitenStand seiten) {
   for (int i = 0; i < int(seiten->size()); ++i) {
     const SeitenEintragPtr& s = (*seiten)[size_t(i)];
     bool ja = inhalt == "alle";
-    if (inhalt == "anmerkungen") ja = !s->anmerkungen.empty() || !s->fremde.empty();
+    if (inhalt == "anmerkungen") ja = s->kommentare() > 0;
     if (inhalt == "felder") ja = !s->felder.empty();
     if (inhalt == "text") ja = co_await hatText(s);
     if (inhalt == "bilder")

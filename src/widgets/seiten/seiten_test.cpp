@@ -160,6 +160,63 @@ TEST_F(Seiten, MarksSteerTheBar) {
   }
 }
 
+TEST_F(Seiten, MarksStayOnTheirPages) {
+  oeffnen(textSeiten(6));
+  starten(b->leereSeite(0));
+  t->ruhe();
+  ASSERT_EQ(e->bearbeitung->seitenzahl(), 7);
+  markiere({2, 5});  // "Seite 2" and "Seite 5"
+  e->rueckgaengig();
+  EXPECT_EQ(e->ansicht.gewaehlteSeiten, (SeitenWahl{1, 4}));
+  b->umkehren({});
+  EXPECT_EQ(e->ansicht.gewaehlteSeiten, (SeitenWahl{1, 4}));
+  e->aendern([&] { e->bearbeitung->loeschen({1}); });
+  EXPECT_EQ(e->ansicht.gewaehlteSeiten, SeitenWahl{3}) << "a page that is gone has no mark";
+  t->ruhe();
+  t->tippe("loeschen");
+  EXPECT_EQ(folge(), "6 4 3 1");
+}
+
+TEST_F(Seiten, ABackgroundGoesWhereItIsMeantTo) {
+  oeffnen(textSeiten(3));
+  const auto hintergruende = [&] {
+    std::string aus;
+    for (const SeitenEintragPtr& s : e->bearbeitung->eintraege()) aus += std::to_string(s->zusaetze.size());
+    return aus;
+  };
+  const auto entfernen = [&](const char* seiten) {
+    ASSERT_TRUE(e->befehlen("hintergrund"));
+    t->ruhe();
+    t->tippe("hintergrund_seiten");
+    t->tippe(seiten);
+    t->tippe("hintergrund_entfernen");
+  };
+  e->aendern([&] { e->bearbeitung->hintergrundSetzen(0xFFFFF8E1); });
+  entfernen("=Aktuelle Seite");
+  EXPECT_EQ(hintergruende(), "011");
+  EXPECT_EQ(meldung(), "Hintergrund entfernt");
+  entfernen("=Aktuelle Seite");
+  EXPECT_EQ(meldung(), "Kein Hintergrund zum Entfernen da");
+  entfernen("=Alle Seiten");
+  EXPECT_EQ(hintergruende(), "000");
+}
+
+TEST_F(Seiten, DeletedCommentsOfOthersCountNoMore) {
+  oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Square /Rect [10 10 50 50] /Contents (fremd) >>"}));
+  const auto suche = e->teil<SeitenSuche>();
+  starten(suche->nachInhaltMarkieren("anmerkungen"));
+  t->ruhe();
+  EXPECT_EQ(meldung(), "1 Seite(n) markiert");
+  e->aendern([&] { e->bearbeitung->kommentareLoeschen(true); });
+  starten(suche->nachInhaltMarkieren("anmerkungen"));
+  t->ruhe();
+  EXPECT_EQ(meldung(), "Keine passenden Seiten");
+  starten(b->eigenschaften(0));
+  t->ruhe();
+  EXPECT_TRUE(t->da("=Anmerkungen: 0"));
+}
+
 TEST_F(Seiten, UndoOfAMessageTakesBackThatChangeOnly) {
   oeffnen(textSeiten(4));
   markiere({0});

@@ -280,10 +280,6 @@ Aufgabe<> SeitenUmbau::hintergrund() {
   const GemerkteSeiten gemerkt(e, markierte), aktuelle(e, {e->seitenIndex()});
   const auto w = co_await hintergrundDialog(!markierte.empty());
   if (!w || !e->gezeigt()) co_return;
-  if (!w->bild && !w->farbe) {
-    e->aendern([&] { e->bearbeitung->hintergrundEntfernen(); });
-    co_return e->meldung(tr("Hintergrund entfernt"));
-  }
   std::optional<VorbereitetesBild> bild;
   if (w->bild) {
     bild = co_await imHintergrund([daten = *w->bild] { return bildVorbereiten(daten); });
@@ -295,6 +291,11 @@ Aufgabe<> SeitenUmbau::hintergrund() {
     if (!seiten) co_return;
   }
   if (!e->gezeigt()) co_return;
+  if (!w->bild && !w->farbe) {
+    bool entfernt = false;
+    e->aendern([&] { entfernt = e->bearbeitung->hintergrundEntfernen(seiten); });
+    co_return e->meldung(entfernt ? tr("Hintergrund entfernt") : tr("Kein Hintergrund zum Entfernen da"));
+  }
   e->aendern([&] {
     if (bild)
       e->bearbeitung->hintergrundBildSetzen(bild->jpeg, bild->breite, bild->hoehe, seiten);

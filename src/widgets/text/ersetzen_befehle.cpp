@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "data/dokument/seiten_zeichen.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/ersetzen.h"
 #include "data/plattform/einstellungen.h"
@@ -12,11 +13,12 @@
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/malen/seiten_lage.h"
+#include "widgets/text/text_bearbeiten.h"
 
 namespace ostrel {
 namespace {
 
-PdfRechteck anfangVon(const PdfPageTextRange& t) { return pdfRechteck(t.pageText->charRects[size_t(t.start)]); }
+PdfRechteck anfangVon(const PdfPageTextRange& t) { return t.pageText->charRects[size_t(t.start)]; }
 
 // The paragraph as a whole, in its own alignment.
 TextAenderung absatzAenderung(const TextObjektInfo& info, std::string neu) {
@@ -121,24 +123,47 @@ Aufgabe<> ErsetzenBefehle::alle() {
   });
   if (!gut || !e->gezeigt()) co_return;
   gesamt += imText;
+  const int uebrig = wo.seitentext && vollstaendig ? gefunden - imText - geteilte : 0;
+  const bool eingebettet = uebrig > 0 && co_await uebrigeEingebettet(texte);
   if (gesamt == 0) {
-    co_return e->meldung(gefunden == 0 ? tr("Keine Treffer gefunden")
-                         : geteilte > 0
-                             ? tr("Die Treffer gehen über ein Zeilenende und werden nicht ersetzt")
+    co_return e->meldung(gefunden == 0  ? tr("Keine Treffer gefunden")
+                         : geteilte > 0 ? tr("Die Treffer gehen über ein Zeilenende und werden nicht ersetzt")
+                         : eingebettet
+                             ? tr("Die Treffer gehören zu eingebetteten Objekten und werden nicht ersetzt")
                              : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt"));
   }
   verlaufMerken();
-  e->aendern([&] {
-    e->bearbeitung->ersetzenAnwenden(anmerkungen, felder, texte);
+  std::vector<std::string> hinweise;
+  const bool ersetzt = co_await e->aendernMit([&]() -> Aufgabe<> {
+    hinweise = co_await e->bearbeitung->ersetzenAnwenden(anmerkungen, felder, texte);
     if (lesezeichen) e->bearbeitung->lesezeichenSetzen(std::move(*lesezeichen));
   });
-  const int uebrig = wo.seitentext && vollstaendig ? gefunden - imText - geteilte : 0;
+  if (!ersetzt) co_return;
+  if (!hinweise.empty() && e->bearbeitung->beiHinweisen) e->bearbeitung->beiHinweisen(std::move(hinweise));
   const std::string zahl = std::to_string(gesamt);
   e->meldung(
-      uebrig > 0 ? tr("Alle {0} Stellen ersetzt, {1} in erkanntem Text übersprungen", {zahl, std::to_string(uebrig)})
+      eingebettet
+          ? tr("Alle {0} Stellen ersetzt, {1} in eingebetteten Objekten übersprungen", {zahl, std::to_string(uebrig)})
+      : uebrig > 0 ? tr("Alle {0} Stellen ersetzt, {1} in erkanntem Text übersprungen", {zahl, std::to_string(uebrig)})
       : geteilte > 0
           ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
           : tr("Alle {0} Stellen ersetzt", {zahl}));
+}
+
+// Whether a hit that nothing replaces belongs to an object: else it was recognised in a picture.
+Aufgabe<bool> ErsetzenBefehle::uebrigeEingebettet(std::map<int, std::vector<TextAenderung>> ersetzte) const {
+  const auto treffer = e->suche->treffer();
+  for (const PdfPageTextRange& t : treffer) {
+    const int seite = t.pageText->pageNumber - 1;
+    const PdfPunkt ort = anfangVon(t).mitte();
+    const bool ersetzt = std::ranges::any_of(ersetzte[seite], [&](const TextAenderung& a) {
+      const auto drin = [&](const PdfRechteck& r) { return r.erweitert(1).enthaelt(ort); };
+      return drin(a.rechteck) || (a.zeilen && std::ranges::any_of(*a.zeilen, drin, &TextZeile::rechteck));
+    });
+    if (ersetzt || size_t(seite) >= e->anzeige->seiten().size()) continue;
+    co_return co_await imEingebettetenObjekt(e->anzeige->seiten()[size_t(seite)], ort);
+  }
+  co_return false;
 }
 
 // ---------------------------------------------------------------- the one that is shown
@@ -173,16 +198,18 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   const auto [von, bis] = s.auf(seite);
   std::vector<PdfRechteck> ganze, anfaenge;  // of all hits on the page
   for (int i = von; i < bis; ++i) {
-    ganze.push_back(pdfRechteck(s.treffer()[size_t(i)].bounds()));
+    ganze.push_back(s.treffer()[size_t(i)].bounds());
     anfaenge.push_back(anfangVon(s.treffer()[size_t(i)]));
   }
 
+  const int drehung = leseDrehung(SeitenZeichen{treffer.pageText->fullText, treffer.pageText->charRects},
+                                  size_t(treffer.start), size_t(treffer.end));
   const std::string ersatz = suche->ersatz.text();
   std::optional<TextAenderung> a;
-  bool sichtbar = false;
+  bool sichtbar = false, eingebettet = false;
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     const auto zeilen = co_await textZeilenLesen(wie);
-    if (const auto ort = trefferZeile(zeilen, pdfRechteck(treffer.bounds()), ganze, *muster)) {
+    if (const auto ort = trefferZeile(zeilen, treffer.bounds(), ganze, *muster, drehung)) {
       if (auto neu = einenErsetzen(ort->zeile.text, *muster, ersatz, ort->nummer))
         a = TextAenderung{.rechteck = ort->zeile.rechteck, .alt = ort->zeile.text, .neu = std::move(*neu)};
       co_return;
@@ -191,6 +218,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
     const PdfRechteck anfang = anfangVon(treffer);
     const auto info = co_await textObjektBei(wie, anfang.mitte());
     sichtbar = info.has_value();
+    eingebettet = !sichtbar && co_await imEingebettetenObjekt(wie, anfang.mitte());
     if (!info || !info->absatz) co_return;
     const auto imAbsatz = [&](const PdfRechteck& r) {
       return std::any_of(info->absatz->begin(), info->absatz->end(),
@@ -209,10 +237,17 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   if (!gut || !e->gezeigt()) co_return;
   if (!a)
     co_return e->meldung(sichtbar ? tr("Dieser Treffer geht über ein Zeilenende und lässt sich nicht einzeln ersetzen")
-                                  : tr("Dieser Treffer liegt in erkanntem Text eines Scans und wird nicht ersetzt"));
+                         : eingebettet
+                             ? tr("Dieser Treffer gehört zu einem eingebetteten Objekt und wird nicht ersetzt")
+                             : tr("Dieser Treffer liegt in erkanntem Text eines Scans und wird nicht ersetzt"));
   verlaufMerken();
   suche->wartenderTreffer = nummer;
-  e->aendern([&] { e->bearbeitung->textAenderungenSetzen({{seite, {*a}}}); });
+  std::vector<std::string> hinweise;
+  const bool ersetzt = co_await e->aendernMit([&]() -> Aufgabe<> {
+    hinweise = co_await e->bearbeitung->textAenderungenSetzen({{seite, {*a}}});
+  });
+  if (!ersetzt) co_return;
+  if (!hinweise.empty()) co_return e->meldung(verbunden(hinweise, "\n"), {.fehler = true});
   e->meldung(tr("1 Stelle ersetzt"));
 }
 

@@ -1,6 +1,8 @@
 // Replacing what the search finds: all of it in page text, comments, form fields and bookmarks at once, or the hit that
 // is shown.
 #pragma once
+#include <map>
+
 #include "data/modell/text/text_aenderung.h"
 #include "engine/seite.h"
 #include "widgets/text/editor_suche.h"
@@ -20,6 +22,7 @@ class ErsetzenBefehle : public EditorTeil {
   Aufgabe<> einzeln();
   Aufgabe<> trefferErsetzen();
   void verlaufMerken() const;
+  Aufgabe<bool> uebrigeEingebettet(std::map<int, std::vector<TextAenderung>> ersetzte) const;
 
   Sperre _sperre;  // Enter may come again before the last replacement is in its page
 };

@@ -166,9 +166,9 @@ Aufgabe<std::optional<ObjektStil>> stilWaehlen(std::string aktion, std::optional
     stil.flaeche = co_await farbeWaehlen(tr("Füllfarbe"), neben);
     if (!stil.flaeche) co_return std::nullopt;
   } else if (aktion == "breite") {
-    stil.breite =
-        co_await zahlErfragen({.titel = tr("Strichbreite"), .hilfe = tr("in Punkt, z. B. 0,5"), .dahinter = "pt"});
-    if (!stil.breite || *stil.breite < 0) co_return std::nullopt;
+    stil.breite = co_await zahlErfragen(
+        {.titel = tr("Strichbreite"), .hilfe = tr("in Punkt, z. B. 0,5"), .dahinter = "pt", .max = 1000});
+    if (!stil.breite) co_return std::nullopt;
   } else if (aktion == "mischmodus") {
     stil.mischen = co_await mischmodusWaehlen(neben);
     if (!stil.mischen) co_return std::nullopt;

@@ -75,12 +75,15 @@ Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
   const auto jetzt = e->seiteMit(kennung);
   const auto teil = e->teil<AnmerkungsTeil>();
   if (!jetzt) co_return;
+  const int drehung = teil->ebene->textDrehung(*jetzt);
+  const PdfPunkt ort = sichtPunkt(rahmenPunkt(bereich, drehung, 1, 0), drehung, daneben, 0);
   teil->ebene->hinzufuegen(*jetzt, neueAnmerkung({.art = AnmerkungsArt::textkasten,
-                                                  .punkte = {{bereich.rechts + daneben, bereich.oben}},
+                                                  .punkte = {ort},
                                                   .farbe = teil->steuerung->farbe,
                                                   .breite = 1,
                                                   .text = rechnerErgebnis(zahlen),
-                                                  .schriftgroesse = 10}));
+                                                  .schriftgroesse = 10,
+                                                  .drehung = drehung}));
 }
 
 }  // namespace ostrel

@@ -4,12 +4,14 @@
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/dokument_werkzeuge.h"
+#include "data/dokument/seiten_zeichen.h"
 #include "data/dokument/textauswahl.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/text/editor_suche.h"
@@ -101,7 +103,7 @@ std::vector<Befehl> TextAuswahlBefehle::befehle() {
           {.id = "a_text",
            .symbol = "text_bearbeiten",
            .titel = trSpaeter("Text ändern"),
-           .aktion = [this] { return anmerkungText(); },
+           .aktion = [this] { return e->gewiss<AnmerkungsBefehle>()->auswahlText(); },
            .aktiv =
                [this] {
                  const auto& auswahl = e->gewiss<AnmerkungsTeil>()->steuerung->auswahl;
@@ -122,8 +124,7 @@ Aufgabe<TextAuswahlBefehle::Zeilen> TextAuswahlBefehle::zeilen() {
   for (const PdfPageTextRange& t : co_await e->betrachter.auswahl()) {
     const int seite = t.pageText->pageNumber - 1;
     if (seite >= e->bearbeitung->seitenzahl()) continue;
-    SeitenZeichen zeichen{t.pageText->fullText, {}};
-    for (const PdfRect& r : t.pageText->charRects) zeichen.rechtecke.push_back(pdfRechteck(r));
+    const SeitenZeichen zeichen{t.pageText->fullText, t.pageText->charRects};
     const auto hier = auswahlZeilen(zeichen, t.start, t.end);
     if (!hier.empty()) aus.push_back({seite, hier, leseDrehung(zeichen, hier)});
   }
@@ -194,23 +195,6 @@ Aufgabe<> TextAuswahlBefehle::einfuegen() {
 Aufgabe<> TextAuswahlBefehle::suchen() {
   const std::string begriff = verbunden(woerter(co_await e->betrachter.auswahlText()), " ");
   if (!begriff.empty() && e->gezeigt()) e->gewiss<EditorSuche>()->suchenNach(begriff);
-}
-
-Aufgabe<> TextAuswahlBefehle::anmerkungText() {
-  const auto teil = e->teil<AnmerkungsTeil>();
-  const auto auswahl = teil->steuerung->auswahl;
-  if (!auswahl) co_return;
-  const AnmerkungPtr a = auswahl->anmerkung;
-  const auto neu = co_await e->textErfragen(a->art == AnmerkungsArt::notiz ? tr("Notiz") : tr("Text ändern"), a->text);
-  if (!neu || getrimmt(*neu).empty() || ohneLeerraumAmEnde(*neu) == a->text || !e->gezeigt()) co_return;
-  const AnmerkungPtr kopie = a->kopie([&](AnmerkungsDaten& k) { k.text = ohneLeerraumAmEnde(*neu); });
-  // Its page may have another place now.
-  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
-    const auto& da = e->eintrag(i)->anmerkungen;
-    if (std::find(da.begin(), da.end(), a) == da.end()) continue;
-    teil->ebene->aendern(i, a, kopie);
-    teil->steuerung->imWerkzeugAuswaehlen({{kopie, i}});
-  }
 }
 
 // ---------------------------------------------------------------- terms of a list

@@ -38,7 +38,6 @@ class TextAuswahlBefehle : public EditorTeil {
   std::vector<Befehl> befehle() override;
 
  private:
-  Aufgabe<> anmerkungText();  // of the selected annotation
   Aufgabe<> begriffe();
 };
 

@@ -7,6 +7,7 @@
 #include "data/modell/anmerkungen/korrektur_annehmen.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/silbentrennung.h"
+#include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
@@ -37,6 +38,15 @@ PdfRechteck textRahmen(const TextObjektInfo& info) {
   PdfRechteck r = info.absatz->front().rechteck;
   for (const TextZeile& z : *info.absatz) r = r.vereint(z.rechteck);
   return r;
+}
+
+Aufgabe<bool> imEingebettetenObjekt(PdfPagePtr seite, PdfPunkt p) {
+  constexpr double rand = 2;
+  const auto zeichen = co_await seitenZeichenLaden(seite);
+  const auto hier = [p](const PdfRechteck& r) { return r.erweitert(rand).enthaelt(p); };
+  if (!zeichen || std::ranges::none_of(zeichen->rechtecke, hier)) co_return false;
+  const std::vector<SeitenObjekt> objekte = co_await seitenObjekteLesen(seite);
+  co_return std::ranges::any_of(objekte, [&](const SeitenObjekt& o) { return o.typ == 5 && hier(o.rahmen); });
 }
 
 // ---------------------------------------------------------------- life
@@ -104,6 +114,7 @@ void TextBearbeiter::geaendert(const SeitenStand&) {
 
 Aufgabe<> TextBearbeiter::eingabeUebernehmen() {
   if (_feld) co_await _feld->uebernehmen();
+  co_await e->angekommen();
 }
 
 Aufgabe<bool> TextBearbeiter::abgeschlossen() {
@@ -178,10 +189,14 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
 
   const bool sofort = doppelt || std::exchange(_doppeltippWartet, false);
   if (!info && _block) co_return blockSetzen(std::nullopt);
-  if (!info)
+  if (!info) {
+    if (_feld->schriebBeimDruck()) co_return;  // the tap was to end that
+    const bool eingebettet = co_await imEingebettetenObjekt(wie, punkt);
     co_return e->meldung(
-        tr("Hier ist kein bearbeitbarer Text. Bei Scans gibt es nur ein Bild; mit \"Text\" eine neue "
-           "Textanmerkung setzen."));
+        eingebettet ? tr("Dieser Text gehört zu einem eingebetteten Objekt und lässt sich nicht einzeln ändern")
+                    : tr("Hier ist kein bearbeitbarer Text. Bei Scans gibt es nur ein Bild; mit \"Text\" eine neue "
+                         "Textanmerkung setzen."));
+  }
   const bool derselbe =
       _block && _block->kennung == kennung && textRahmen(_block->info).ungefaehr(textRahmen(*info), GLEICH);
   if (art == Tippart::einfach && !sofort && !derselbe) {
@@ -266,21 +281,33 @@ Aufgabe<bool> TextBearbeiter::stehtNoch(int64_t kennung, TextAenderung a) {
   }
 }
 
-// The document has the change at once: nothing can lose it. Whoever wants the next text waits until the pages show it.
+// Whoever saves waits until the document has the change, whoever wants the next text until the pages show it.
 Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std::string meldung,
                                           AnmerkungPtr korrektur) {
   const auto seite = e->seiteMit(kennung);
   if (!e->gezeigt() || !seite || !e->bearbeitung->rechte().aendern) co_return false;
   if (a.silbentrennung && !deutscherText(e->bearbeitung->lesehilfe().sprache, a.neuText())) a.silbentrennung = false;
   const PdfPagePtr vorher = gezeigte(*seite);
-  e->aendern([&] {
-    korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a) : e->bearbeitung->textAendern(*seite, a);
-  });
-  if (korrektur) _ebene->steuerung->imWerkzeugAuswaehlen({});
-  const std::vector<TextAenderung> danach = e->eintrag(*seite)->texte;
   const Signal<int> fertig;
-  const int nr = ++_uebernahmeNr;
   _uebernahme = fertig;
+  struct Ende {  // whoever waits goes on, also when this fails
+    TextBearbeiter& t;
+    Signal<int> fertig;
+    int nr;
+    ~Ende() {
+      if (nr == t._uebernahmeNr) t._uebernahme.reset();
+      fertig.setzen(0);
+    }
+  } const ende{*this, fertig, ++_uebernahmeNr};
+  std::vector<std::string> hinweise;
+  co_await e->aendernGleich([&]() -> Aufgabe<> {
+    hinweise = co_await (korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a)
+                                   : e->bearbeitung->textAendern(*seite, a));
+  });
+  const auto dort = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
+  if (!dort) co_return false;
+  if (korrektur) _ebene->steuerung->imWerkzeugAuswaehlen({});
+  const std::vector<TextAenderung> danach = e->eintrag(*dort)->texte;
 
   if (meldung.empty()) {
     const std::string schrift = vorher && !getrimmt(a.neuText()).empty() ? co_await schriftName(vorher, a) : "";
@@ -297,10 +324,8 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     e->meldung(tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", {nummer, a.neuText()}),
                {.fehler = true});
   } else if (gilt && e->gezeigt()) {
-    e->meldung(std::move(meldung));
+    hinweise.empty() ? e->meldung(std::move(meldung)) : e->meldung(verbunden(hinweise, "\n"), {.fehler = true});
   }
-  if (nr == _uebernahmeNr) _uebernahme.reset();
-  fertig.setzen(0);
   co_return true;
 }
 

@@ -85,5 +85,7 @@ class TextBearbeiter : public EditorTeil {
 };
 
 PdfRechteck textRahmen(const TextObjektInfo& info);  // around all its lines
+// Whether the text there belongs to an object that pages take in as a whole: its letters cannot be changed.
+Aufgabe<bool> imEingebettetenObjekt(PdfPagePtr seite, PdfPunkt punkt);
 
 }  // namespace ostrel

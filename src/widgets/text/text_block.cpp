@@ -157,7 +157,7 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   constexpr size_t laengster = 120;
   const auto stelle = e->betrachter.stelleBei(fenster);
   if (!stelle || stelle->index >= e->bearbeitung->seitenzahl()) co_return e->betrachter.kontextmenue(fenster);
-  const PdfPunkt punkt = pdfPunkt(stelle->punkt);
+  const PdfPunkt punkt = stelle->punkt;
   const int64_t kennung = e->eintrag(stelle->index)->kennung;
   if (!co_await abgeschlossen()) co_return;
   const auto da = e->seiteMit(kennung);

@@ -8,7 +8,6 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
-#include "ui/eingabe_fragen.h"
 
 namespace ostrel {
 namespace {
@@ -40,40 +39,37 @@ struct Eingaben {
   Ausgang<TextAenderung> aus;
 };
 class TextDialog : public ZustandMit<Eingaben> {
-  TextSteuerung _text, _groesse, _abstand;
+  const TextSteuerung _text;
+  const ZahlSteuerung _groesse, _abstand;
   TextAenderung _a;
   bool _absatz = false;
   TextAusrichtung _ausrichtung = TextAusrichtung::links;
 
   const TextObjektInfo& info() const { return ein().info; }
   SchriftStil stil() const { return SchriftStil(info().schrift); }
-  std::string groesseVorher() const { return zahlText(1, info().groesse); }
 
   void start() override {
     _a = ein().bisher;
     _absatz = info().absatz.has_value();
     _text.setzen(_a.neu);
-    _groesse.setzen(_a.groesse ? zahlText(1, *_a.groesse) : groesseVorher());
-    if (_a.zeilenabstand) _abstand.setzen(zahlText(2, *_a.zeilenabstand));
-    std::vector<PdfRechteck> zeilen;
-    if (_absatz)
-      for (const TextZeile& z : *info().absatz) zeilen.push_back(z.rechteck);
+    _groesse.setzen(_a.groesse.value_or(info().groesse));
+    _abstand.setzen(_a.zeilenabstand);
     // A change that was begun says its alignment: none means left then.
-    _ausrichtung = _a.alt.empty() ? ausrichtungErkennen(zeilen) : _a.ausrichtung.value_or(TextAusrichtung::links);
+    _ausrichtung = _a.alt.empty() ? info().ausrichtung : _a.ausrichtung.value_or(TextAusrichtung::links);
   }
 
   void fertig() {
     constexpr double gleich = 0.05;
+    if (!zahlenGueltig(_absatz ? std::vector{_groesse, _abstand} : std::vector{_groesse})) return;
     TextAenderung a = _a;
     a.rechteck = info().rahmen;
     a.alt = _absatz ? info().bearbeitungsText() : info().text;
     a.neu = _text.text();
-    const auto groesse = zahlAusEingabe(_groesse.text());
-    a.groesse = groesse && *groesse > 0 && std::fabs(*groesse - info().groesse) > gleich ? groesse : std::nullopt;
+    const auto groesse = _groesse.wert();
+    a.groesse = groesse && std::fabs(*groesse - info().groesse) > gleich ? groesse : std::nullopt;
     a.zeilen = _absatz ? info().absatz : std::nullopt;
     a.ausrichtung = _absatz && _ausrichtung != TextAusrichtung::links ? std::optional(_ausrichtung) : std::nullopt;
-    const auto abstand = _absatz ? zahlAusEingabe(_abstand.text()) : std::nullopt;
-    a.zeilenabstand = abstand && *abstand > 0 ? abstand : std::nullopt;
+    a.zeilenabstand = _absatz ? _abstand.wert() : std::nullopt;
     if (a.fett == stil().fett) a.fett.reset();
     if (a.kursiv == stil().kursiv) a.kursiv.reset();
     if (!_absatz) a.silbentrennung = false, a.einzugLinks = a.einzugRechts = a.einzugErsteZeile = a.abstandDavor = 0;
@@ -132,11 +128,16 @@ class TextDialog : public ZustandMit<Eingaben> {
                                     });
                                   }})
                         .als("text_ausrichtung"),
-                    Eingabe({.steuerung = _abstand,
-                             .beschriftung = tr("Zeilenabstand"),
-                             .platzhalter = tr("wie bisher"),
-                             .dahinter = {Text("×").klasse("blass")},
-                             .klein = true})
+                    Zahlfeld({.steuerung = _abstand,
+                              .min = 0.1,
+                              .max = 10,
+                              .schritt = 0.1,
+                              .nachkomma = 2,
+                              .beschriftung = tr("Zeilenabstand"),
+                              .einheit = "×",
+                              .platzhalter = tr("wie bisher"),
+                              .leerErlaubt = true,
+                              .klein = true})
                         .groesse(150, -1)
                         .als("text_zeilenabstand"),
                     Chip({.text = tr("Silbentrennung"),
@@ -152,46 +153,52 @@ class TextDialog : public ZustandMit<Eingaben> {
     const auto aus = ein().aus;
     return DialogRahmen(
         {.titel = tr("Text bearbeiten"),
-         .inhalt = Spalte(
-             {info().absatz ? Schalter({.text = tr("Ganzen Absatz bearbeiten ({0} Zeilen)",
-                                                   {std::to_string(info().absatz->size())}),
-                                        .an = _absatz,
-                                        .bei =
-                                            [this](bool an) {
-                                              neuBauen([&] { _absatz = an; });
-                                              _text.setzen(an ? info().bearbeitungsText() : info().text);
-                                            },
-                                        .erklaerung = tr("Der Text wird auf die Breite des Absatzes neu umbrochen")})
-                                  .als("text_absatz")
-                            : Knoten(),
-              Eingabe({.steuerung = _text,
-                       .mehrzeilig = true,
-                       .zeilenMin = 1,
-                       .zeilenMax = _absatz ? 10 : 3,
-                       .anfangsFokus = true})
-                  .als("text_neu"),
-              Zeile({Eingabe({.steuerung = _groesse,
-                              .beschriftung = tr("Größe"),
-                              .dahinter = {Text("pt").klasse("blass")},
-                              .klein = true})
-                         .groesse(120, -1)
-                         .als("text_groesse"),
-                     Text(tr("Schrift: {0}{1}", {name, info().eingebettet ? " (eingebettet)" : ""}))
-                         .klasse("klein")
-                         .dehnen()},
-                    12),
-              Umbruch({Auswahl({.werte = std::move(schriften),
-                                .wert = _a.schrift.value_or(""),
-                                .bei =
-                                    [this](std::string id) {
-                                      neuBauen([&] { _a.schrift = id.empty() ? std::nullopt : std::optional(id); });
-                                    },
-                                .klein = true})
-                           .groesse(220, -1)
-                           .als("text_schrift"),
-                       schnitt(), farben()}),
-              _absatz ? absatzZeile() : Knoten()},
-             12),
+         .inhalt = Spalte({info().absatz
+                               ? Schalter({.text = tr("Ganzen Absatz bearbeiten ({0} Zeilen)",
+                                                      {std::to_string(info().absatz->size())}),
+                                           .an = _absatz,
+                                           .bei =
+                                               [this](bool an) {
+                                                 neuBauen([&] { _absatz = an; });
+                                                 _text.setzen(an ? info().bearbeitungsText() : info().text);
+                                               },
+                                           .erklaerung = tr("Der Text wird auf die Breite des Absatzes neu umbrochen")})
+                                     .als("text_absatz")
+                               : Knoten(),
+                           Eingabe({.steuerung = _text,
+                                    .mehrzeilig = true,
+                                    .zeilenMin = 1,
+                                    .zeilenMax = _absatz ? 10 : 3,
+                                    .anfangsFokus = true})
+                               .als("text_neu"),
+                           Zeile({Zahlfeld({.steuerung = _groesse,
+                                            .min = std::min(1.0, info().groesse),
+                                            .max = std::max(1000.0, info().groesse),
+                                            .nachkomma = 1,
+                                            .beschriftung = tr("Größe"),
+                                            .einheit = "pt",
+                                            .leerErlaubt = true,
+                                            .klein = true})
+                                      .groesse(120, -1)
+                                      .als("text_groesse"),
+                                  Text(tr("Schrift: {0}{1}", {name, info().eingebettet ? " (eingebettet)" : ""}))
+                                      .klasse("klein")
+                                      .dehnen()},
+                                 12),
+                           Umbruch({Auswahl({.werte = std::move(schriften),
+                                             .wert = _a.schrift.value_or(""),
+                                             .bei =
+                                                 [this](std::string id) {
+                                                   neuBauen([&] {
+                                                     _a.schrift = id.empty() ? std::nullopt : std::optional(id);
+                                                   });
+                                                 },
+                                             .klein = true})
+                                        .groesse(220, -1)
+                                        .als("text_schrift"),
+                                    schnitt(), farben()}),
+                           _absatz ? absatzZeile() : Knoten()},
+                          12),
          .knoepfe =
              {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen"),
               Knopf({.text = tr("OK"), .bei = [this] { fertig(); }, .stil = KnopfStil::gefuellt}).als("text_ok")},

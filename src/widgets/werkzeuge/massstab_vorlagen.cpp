@@ -4,10 +4,10 @@
 #include <string>
 
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
-#include "ui/eingabe_fragen.h"
 
 namespace ostrel {
 namespace {
@@ -102,7 +102,7 @@ std::optional<double> eigenerMassstab(std::string_view suche) {
   std::string text = getrimmt(suche);
   if (const size_t punkt = text.find(':'); punkt != std::string::npos && getrimmt(text.substr(0, punkt)) == "1")
     text = text.substr(punkt + 1);
-  const auto zahl = zahlAusEingabe(text);
+  const auto zahl = getippteZahl(text, true);
   return zahl && *zahl > 0 ? zahl : std::nullopt;
 }
 

@@ -342,11 +342,6 @@ void AnmerkungsSteuerung::tippAnfordern(int seite, PdfPunkt punkt) {
   melden();
 }
 
-void AnmerkungsSteuerung::feldOeffnenAnfordern(int seite, bool rueckwaerts) {
-  feldOeffnenAnfrage = {seite, rueckwaerts};
-  melden();
-}
-
 // ---------------------------------------------------------------- view and measuring
 
 void AnmerkungsSteuerung::anzeigeSetzen(AnzeigeFilter neu) {

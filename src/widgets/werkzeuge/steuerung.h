@@ -166,7 +166,6 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   };
   std::optional<FeldAnfrage> feldOeffnenAnfrage;  // to fill the first text field of a page, or its last
   void tippAnfordern(int seite, PdfPunkt punkt);
-  void feldOeffnenAnfordern(int seite, bool rueckwaerts);
 
   // ------------------------------------------------------------- view and measuring
   AnzeigeFilter anzeige;

@@ -288,7 +288,6 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   // What a measurement draws.
   Linienzug messStrecke() const;  // the dimension line of a distance, else the points
   MessBeschriftung messLage() const;
-  PdfRechteck messBeschriftungsRechteck() const { return messLage().rechteck(); }
   std::vector<Linienzug> messEnden() const;
   std::vector<Linienzug> messLinien() const;
   std::vector<Linienzug> messStreckeTeile(const MessBeschriftung& lage) const;
@@ -299,7 +298,7 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   PdfPunkt kastenGegenecke() const { return legendeFest() ? punkte[3] : punkte[1]; }
   Linienzug legendenLinie() const;
   double breitestesWort() const;
-  double textBreite(size_t mindestens) const;
+  double textBreite(int mindestens) const;
   double textHoehe(size_t zeilen) const;
   PdfPunkt beschriftungsMitteVorgabe(double w, double h) const;
   PdfPunkt beschriftungsAnker(PdfPunkt mitte) const;

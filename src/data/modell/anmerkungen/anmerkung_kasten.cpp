@@ -17,12 +17,11 @@ bool streng(const PdfRechteck& r, PdfPunkt p) {
 
 }  // namespace
 
-// Boxes that grow with their text are sized by the number of characters, not by the width tables.
-double Anmerkung::textBreite(size_t mindestens) const {
-  size_t zeichen = mindestens;
-  for (const std::string& zeile : geteilt(text, "\n")) zeichen = std::max(zeichen, utf16Laenge(zeile));
-  const double jeZeichen = format.fett || format.schrift == TextSchrift::courier ? 0.6 : 0.55;
-  return double(zeichen) * schriftgroesse * jeZeichen;
+// Of the widest line, and at least of so many characters: one has to find the place again.
+double Anmerkung::textBreite(int mindestens) const {
+  double breite = 0.55 * mindestens;
+  for (const std::string& zeile : geteilt(text, "\n")) breite = std::max(breite, format.textBreite(zeile));
+  return breite * schriftgroesse;
 }
 
 double Anmerkung::textHoehe(size_t zeilen) const {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "data/modell/anmerkungen/notiz_symbole.h"
+#include "data/modell/anmerkungen/treffer.h"
 #include "data/modell/text/schrift_breiten.h"
 #include "l10n/sprache.h"
 
@@ -172,8 +173,14 @@ TEST(Kasten, GrowsWithItsText) {
                 k.schriftgroesse = 10;
                 k.format.fett = true;
               }).breite(),
-              38, 1e-9);
+              10 * standardTextBreite("Fünfe", true, "helvetica") + 8, 1e-9);
   EXPECT_TRUE(neu(text, {{0, 0}})->textRechteck().ungefaehr({0, -14.4, 6.6, 0}, 1e-9));
+}
+
+TEST(Kasten, WideLettersCanBeTouchedToTheEnd) {
+  const AnmerkungPtr a = neu(text, {{100, 100}}, [](auto& k) { k.text = "ii\nWWMMWWMM"; });
+  EXPECT_NEAR(a->textRechteck().breite(), 12 * a->format.textBreite("WWMMWWMM"), 1e-9);
+  EXPECT_TRUE(getroffen(*a, {100 + 12 * 7.0, 80}));
 }
 
 TEST(Kasten, AFixedBoxIsNeverTooSmallForItsText) {

@@ -89,7 +89,8 @@ struct FeldDaten {
   std::string gelesenerWert;
   std::string quellName;  // its name in the file; empty for new fields and copies
   std::optional<PdfRechteck> quellRechteck;
-  FormFeldPtr quelle;  // exactly as read; itself without a `quelle`
+  std::optional<PdfRechteck> mitText;  // where changed texts took it from there: so the pages show it
+  FormFeldPtr quelle;                  // exactly as read; itself without a `quelle`
 
   bool operator==(const FeldDaten&) const = default;  // `quelle` counts by identity
 };
@@ -115,6 +116,7 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
   bool istAuswahl() const { return typ == FeldTyp::kontrollkaestchen || typ == FeldTyp::optionsfeld; }
   bool an() const { return istAuswahl() && wert == exportwert; }
   bool geaendert() const { return neu || wert != gelesenerWert; }
+  PdfRechteck gezeigtBei() const { return mitText.value_or(quellRechteck.value_or(rechteck)); }
   bool bewegt() const { return quellRechteck && !rechteck.ungefaehr(*quellRechteck, 0.01); }
   bool neuZuSetzen() const;  // its text has to be laid out anew
   bool pflichtLeer() const;  // required, but nothing is filled in

@@ -238,6 +238,7 @@ std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<Pdf
       f.umgebaut = false;
       f.quellName.clear();
       f.quellRechteck.reset();
+      f.mitText.reset();
       f.quelle = nullptr;
     }));
     vergeben.insert(aus.back()->name);

@@ -17,12 +17,6 @@ std::optional<long long> nummer(std::string_view text) {
   return ganzLesen(text).value_or(1LL << 62);
 }
 
-std::vector<int> jede(int von, int schritt, int seitenzahl) {
-  std::vector<int> aus;
-  for (int i = von; i < seitenzahl; i += schritt) aus.push_back(i);
-  return aus;
-}
-
 }  // namespace
 
 std::vector<SeitenSpanne> seitenSpannenLesen(std::string_view text, int seitenzahl, std::string_view ungueltig,
@@ -49,17 +43,6 @@ std::vector<int> druckSeitenLesen(std::string_view text, int seitenzahl) {
                                                   trSpaeter("Seiten gibt es nur von 1 bis {0}")))
     for (int i = s.von; i <= s.bis; ++i) aus.push_back(i - 1);
   return aus;
-}
-
-std::vector<int> wiederholSeitenLesen(std::string_view text, int seitenzahl) {
-  const std::string wort = klein(getrimmt(text));
-  const auto ist = [&](const char* name, const std::string& uebersetzt) {
-    return wort == name || wort == klein(uebersetzt);
-  };
-  if (ist("alle", tr("alle"))) return jede(0, 1, seitenzahl);
-  if (ist("gerade", tr("gerade"))) return jede(1, 2, seitenzahl);
-  if (ist("ungerade", tr("ungerade"))) return jede(0, 2, seitenzahl);
-  return druckSeitenLesen(text, seitenzahl);
 }
 
 }  // namespace ostrel

@@ -15,6 +15,5 @@ struct SeitenSpanne {
 std::vector<SeitenSpanne> seitenSpannenLesen(std::string_view text, int seitenzahl, std::string_view ungueltig,
                                              std::string_view ausserhalb);
 std::vector<int> druckSeitenLesen(std::string_view text, int seitenzahl);
-std::vector<int> wiederholSeitenLesen(std::string_view text, int seitenzahl);  // also "alle", "gerade", "ungerade"
 
 }  // namespace ostrel

@@ -15,7 +15,7 @@ namespace {
 std::string gelesen(const std::string& text, int seiten) {
   try {
     std::string aus;
-    for (const int i : wiederholSeitenLesen(text, seiten)) aus += std::to_string(i + 1) + " ";
+    for (const int i : druckSeitenLesen(text, seiten)) aus += std::to_string(i + 1) + " ";
     return aus;
   } catch (const FormatFehler& e) {
     return e.what();
@@ -29,9 +29,6 @@ TEST(DruckSeiten, FolgeWieGetippt) {
                                           {"1-3;2,,", "1 2 3 2 "},
                                           {" 2 - 4 ", "2 3 4 "},
                                           {"006", "6 "},
-                                          {"ALLE ", "1 2 3 4 5 6 "},
-                                          {"gerade", "2 4 6 "},
-                                          {"ungerade", "1 3 5 "},
                                           {" , ; ", "Keine Seiten angegeben"},
                                           {"2 -", "Ungültige Angabe: 2 -"},
                                           {"a-b", "Ungültige Angabe: a-b"},

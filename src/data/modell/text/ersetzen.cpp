@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/modell/text/leserichtung.h"
+#include "data/modell/text/text_einrasten.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -56,19 +57,21 @@ std::pair<std::vector<TextAenderung>, int> zeilenErsetzen(const std::vector<Text
 }
 
 std::optional<TrefferInZeile> trefferZeile(const std::vector<TextZeile>& zeilen, const PdfRechteck& treffer,
-                                           const std::vector<PdfRechteck>& alleTreffer, const Muster& muster) {
+                                           const std::vector<PdfRechteck>& alleTreffer, const Muster& muster,
+                                           int drehung) {
   constexpr double gleich = 0.5;
+  const Lesart lesart(drehung);
+  const double hier = lesart.hin(treffer).links;
   for (const TextZeile& z : zeilen) {
     if (!liegtAuf(z.rechteck, treffer)) continue;
     const size_t anzahl = stellen(zuUtf16(z.text), muster).size();
     if (anzahl == 0) continue;
     std::vector<double> links;
     for (const PdfRechteck& r : alleTreffer)
-      if (liegtAuf(z.rechteck, r)) links.push_back(r.links);
+      if (liegtAuf(z.rechteck, r)) links.push_back(lesart.hin(r).links);
     // The viewer finds them in the order of the text; where it runs to the right, their places are surer.
     if (!linkslaeufig(zuUtf32(z.text))) std::sort(links.begin(), links.end());
-    const auto ort =
-        std::find_if(links.begin(), links.end(), [&](double x) { return std::fabs(x - treffer.links) < gleich; });
+    const auto ort = std::find_if(links.begin(), links.end(), [&](double x) { return std::fabs(x - hier) < gleich; });
     if (links.size() != anzahl || ort == links.end()) return std::nullopt;
     return TrefferInZeile{int(ort - links.begin()), z};
   }

@@ -26,13 +26,14 @@ std::pair<std::vector<TextAenderung>, int> zeilenErsetzen(const std::vector<Text
                                                           std::string_view ersatz);
 
 // The line in which a hit of the viewer lies, and which of its matches it is. Nothing when that is not certain: another
-// word must never be replaced in its place.
+// word must never be replaced in its place. `drehung`: how the text there lies on the page (leseDrehung).
 struct TrefferInZeile {
   int nummer = 0;
   TextZeile zeile;
 };
 std::optional<TrefferInZeile> trefferZeile(const std::vector<TextZeile>& zeilen, const PdfRechteck& treffer,
-                                           const std::vector<PdfRechteck>& alleTreffer, const Muster& muster);
+                                           const std::vector<PdfRechteck>& alleTreffer, const Muster& muster,
+                                           int drehung = 0);
 
 std::vector<std::string> begriffeMit(std::vector<std::string> verlauf, std::string_view begriff);  // the latest first
 

@@ -45,6 +45,19 @@ TEST(Ersetzen, FindsTheVeryMatchThatWasChosen) {
   EXPECT_EQ(trefferZeile(arabisch, zweiter, {erster, zweiter}, muster("واحد"))->nummer, 1);
 }
 
+TEST(Ersetzen, FindsItOnTurnedPages) {
+  for (const int drehung : {0, 1, 2, 3}) {
+    const auto ort = [&](double x, double b) {
+      return sichtRechteck(sichtPunkt({300, 300}, drehung, x, 0), drehung, b, 10);
+    };
+    const std::vector<TextZeile> zeile{{ort(0, 110), "eins zwei eins"}};
+    EXPECT_EQ(trefferZeile(zeile, ort(0, 30), {ort(80, 30), ort(0, 30)}, muster("eins"), drehung)->nummer, 0)
+        << drehung;
+    EXPECT_EQ(trefferZeile(zeile, ort(80, 30), {ort(80, 30), ort(0, 30)}, muster("eins"), drehung)->nummer, 1)
+        << drehung;
+  }
+}
+
 TEST(Ersetzen, RemembersTerms) {
   std::vector<std::string> liste{"a", "b"};
   for (int i = 0; i < 9; ++i) liste = begriffeMit(liste, std::to_string(i));

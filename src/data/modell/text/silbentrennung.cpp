@@ -9,8 +9,6 @@
 namespace ostrel {
 
 bool deutscherText(std::string_view sprache, std::string_view text) {
-  if (const std::string kurz = kleinAscii(sprache.substr(0, sprache.find_first_of("-_"))); !kurz.empty())
-    return kurz == "de" || kurz == "deu" || kurz == "ger";
   static const std::set<std::string, std::less<>> deutsche{"der",  "die", "das",  "und",  "ist", "nicht", "ein",
                                                            "eine", "mit", "für",  "auf",  "von", "zu",    "den",
                                                            "dem",  "im",  "wird", "sind", "zur", "bei",   "auch"};
@@ -22,7 +20,10 @@ bool deutscherText(std::string_view sprache, std::string_view text) {
     dafuer += int(deutsche.contains(wort)) + int(wort.find("ß") != std::string::npos);
     dagegen += int(andere.contains(wort));
   }
-  return dafuer > dagegen;
+  // Many programs write their own language into every file: the text itself knows better.
+  if (dafuer != dagegen) return dafuer > dagegen;
+  const std::string kurz = kleinAscii(sprache.substr(0, sprache.find_first_of("-_")));
+  return kurz.empty() || kurz == "de" || kurz == "deu" || kurz == "ger";
 }
 
 Silbentrennung::Silbentrennung(std::string_view text) {

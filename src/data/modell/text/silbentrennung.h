@@ -10,7 +10,8 @@
 
 namespace ostrel {
 
-// Whether these patterns are for this text: by the document's language ("de-AT"), or by its words when that is unknown.
+// Whether these patterns are for this text: all that is not clearly in another language, by its words or, when these
+// tell nothing, by that of the document ("de-AT").
 bool deutscherText(std::string_view sprache, std::string_view text);
 
 class Silbentrennung {

@@ -25,7 +25,9 @@ TEST(Silbentrennung, Muster) {
 
 TEST(Silbentrennung, OnlyGermanTextIsBrokenByGermanPatterns) {
   EXPECT_TRUE(deutscherText("de-AT", "knowledge"));
-  EXPECT_FALSE(deutscherText("en", "Der Mann und die Frau"));
+  EXPECT_FALSE(deutscherText("en", "knowledge"));
+  EXPECT_TRUE(deutscherText("en-US", "Der Mann und die Frau")) << "what programs write into every file";
+  EXPECT_TRUE(deutscherText("", "Donaudampfschifffahrtsgesellschaft"));
   EXPECT_TRUE(deutscherText("", "Der Bericht ist nicht vollständig."));
   EXPECT_FALSE(deutscherText("", "The knowledge of the world is not complete."));
 }

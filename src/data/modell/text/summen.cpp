@@ -67,8 +67,11 @@ Zahlen zahlenAusText(std::string_view text) {
   return aus;
 }
 
-std::string textImBereich(const SeitenZeichen& z, const PdfRechteck& bereich) {
+std::string textImBereich(SeitenZeichen z, PdfRechteck bereich) {
   constexpr double luecke = 0.6;  // heights between two words
+  const Lesart lesart(leseDrehung(z, {bereich}));
+  z.rechtecke = lesart.hin(std::move(z.rechtecke));
+  bereich = lesart.hin(bereich);
   std::u16string aus;
   const PdfRechteck* davor = nullptr;
   for (size_t i = 0; i < std::min(z.text.size(), z.rechtecke.size()); ++i) {

@@ -15,7 +15,7 @@ struct Zahlen {
   double summe() const;
 };
 Zahlen zahlenAusText(std::string_view text);
-std::string textImBereich(const SeitenZeichen& zeichen, const PdfRechteck& bereich);
+std::string textImBereich(SeitenZeichen zeichen, PdfRechteck bereich);
 
 std::string rechnerZahl(int stellen, double zahl);  // as the active language writes it, with its thousands
 std::string rechnerErgebnis(const Zahlen& zahlen);  // "Summe: 12,50 (3 Werte)"

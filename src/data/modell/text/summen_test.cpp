@@ -49,5 +49,19 @@ TEST(Summen, WordsOfAnAreaStandApart) {
   EXPECT_EQ(textImBereich(z, {0, 0, 100, 30}), "12 3 4");
 }
 
+TEST(Summen, ReadsTextThatLiesOnItsSide) {
+  for (const int drehung : {0, 1, 2, 3}) {
+    const PdfPunkt ecke{200, 200};
+    SeitenZeichen z{u"12,50\n1999", {}};
+    for (int i = 0; i < 10; ++i) {
+      const bool erste = i < 6;
+      z.rechtecke.push_back(
+          sichtRechteck(sichtPunkt(ecke, drehung, erste ? 6 * i : 6 * (i - 6), erste ? 0 : 15), drehung, 6, 10));
+    }
+    const PdfRechteck alles = sichtRechteck(ecke, drehung, 40, 30);
+    EXPECT_EQ(textImBereich(z, alles), "12,50 1999") << drehung;
+  }
+}
+
 }  // namespace
 }  // namespace ostrel

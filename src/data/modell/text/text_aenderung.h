@@ -61,15 +61,7 @@ struct Trennstelle {
 
   bool operator==(const Trennstelle&) const = default;
 };
-using Trennstellen = std::function<std::vector<Trennstelle>(std::string_view wort)>;
-using Textbreite = std::function<double(std::string_view text)>;
 
-// Breaks a text into lines. `ersteBreite` is the width of each paragraph's first line, `trennstellen` may be empty.
-std::vector<ZeileMitEnde> umbrechenMitEnde(std::string_view text, const Textbreite& messen,
-                                           std::optional<double> ersteBreite, const Trennstellen& trennstellen,
-                                           double breite);
-// Where the words of a justified line start.
-std::vector<double> blocksatzPositionen(const std::vector<double>& breiten, double anfang, double ende);
 bool winAnsiReicht(std::string_view text);  // a standard font can show the text
 
 }  // namespace ostrel

@@ -16,6 +16,11 @@ bool sichtbar(const SeitenZeichen& z, size_t i) {
   return !u_isUWhiteSpace(z.text[i]) && z.rechtecke[i].breite() > 0 && z.rechtecke[i].hoehe() > 0;
 }
 
+bool vonRechts(char16_t c) {
+  const UCharDirection d = u_charDirection(c);
+  return d == U_RIGHT_TO_LEFT || d == U_RIGHT_TO_LEFT_ARABIC;
+}
+
 double ueberlappung(const PdfRechteck& a, const PdfRechteck& b) {
   return std::min(a.oben, b.oben) - std::max(a.unten, b.unten);
 }
@@ -24,19 +29,22 @@ bool gleicheZeile(const PdfRechteck& a, const PdfRechteck& b) {
   return ueberlappung(a, b) > std::min(a.hoehe(), b.hoehe()) / 2;
 }
 
-// The page turned so that its text runs from left to right, and back.
-struct Lesart {
-  SichtAchsen achsen;
-  PdfPunkt hin(PdfPunkt p) const { return {skalar(p, achsen.x), -skalar(p, achsen.y)}; }
-  PdfRechteck hin(const PdfRechteck& r) const {
-    return PdfRechteck::ausPunkten(hin(PdfPunkt{r.links, r.unten}), hin(PdfPunkt{r.rechts, r.oben}));
+// The lines of characters in the order in which they are read. What stands beside a line but was read after others is
+// in another column; only raised and lowered signs come between the parts of one line.
+std::vector<PdfRechteck> gelesenZusammenfassen(const std::vector<PdfRechteck>& zeichen) {
+  std::vector<PdfRechteck> zeilen;
+  for (const PdfRechteck& r : zeichen) {
+    size_t i = zeilen.size();
+    while (i > 0 && !gleicheZeile(zeilen[i - 1], r) &&
+           std::fabs(zeilen[i - 1].mitte().y - r.mitte().y) < std::max(zeilen[i - 1].hoehe(), r.hoehe()))
+      --i;
+    if (i > 0 && gleicheZeile(zeilen[i - 1], r))
+      zeilen[i - 1] = zeilen[i - 1].vereint(r);
+    else
+      zeilen.push_back(r);
   }
-  std::vector<PdfRechteck> zurueck(std::vector<PdfRechteck> zeilen) const {
-    const auto punkt = [&](double x, double y) { return x * achsen.x - y * achsen.y; };
-    for (PdfRechteck& r : zeilen) r = PdfRechteck::ausPunkten(punkt(r.links, r.unten), punkt(r.rechts, r.oben));
-    return zeilen;
-  }
-};
+  return zeilen;
+}
 
 std::vector<PdfRechteck> aufrechtVonBis(const SeitenZeichen& z, PdfPunkt von, PdfPunkt bis) {
   const auto a = naechstesZeichen(z, von), b = naechstesZeichen(z, bis);
@@ -47,13 +55,26 @@ std::vector<PdfRechteck> aufrechtVonBis(const SeitenZeichen& z, PdfPunkt von, Pd
 
 }  // namespace
 
+PdfRechteck Lesart::hin(const PdfRechteck& r) const {
+  return PdfRechteck::ausPunkten(hin(PdfPunkt{r.links, r.unten}), hin(PdfPunkt{r.rechts, r.oben}));
+}
+std::vector<PdfRechteck> Lesart::hin(std::vector<PdfRechteck> rechtecke) const {
+  for (PdfRechteck& r : rechtecke) r = hin(r);
+  return rechtecke;
+}
+std::vector<PdfRechteck> Lesart::zurueck(std::vector<PdfRechteck> rechtecke) const {
+  const auto punkt = [&](double x, double y) { return x * _achsen.x - y * _achsen.y; };
+  for (PdfRechteck& r : rechtecke) r = PdfRechteck::ausPunkten(punkt(r.links, r.unten), punkt(r.rechts, r.oben));
+  return rechtecke;
+}
+
 int leseDrehung(const SeitenZeichen& z, size_t von, size_t bis) {
   constexpr size_t umkreis = 8;  // one character does not tell
   size_t stimmen[4] = {};
   for (size_t i = std::max(von, umkreis) - umkreis + 1; i < std::min(bis + umkreis, anzahl(z)); ++i) {
     if (!sichtbar(z, i - 1) || !sichtbar(z, i)) continue;
     const PdfPunkt weg = z.rechtecke[i].mitte() - z.rechtecke[i - 1].mitte();
-    const bool rueckwaerts = weg.x < 0 && u_charDirection(z.text[i]) == U_LEFT_TO_RIGHT;  // no Arabic or Hebrew
+    const bool rueckwaerts = weg.x < 0 && !vonRechts(z.text[i - 1]) && !vonRechts(z.text[i]);
     ++stimmen[std::fabs(weg.x) >= std::fabs(weg.y) ? (rueckwaerts ? 2 : 0) : weg.y > 0 ? 1 : 3];
   }
   return int(std::ranges::max_element(stimmen) - stimmen);
@@ -77,10 +98,8 @@ std::vector<PdfRechteck> markierungVonBis(const SeitenZeichen& z, PdfPunkt von, 
   const auto a = naechstesZeichen(z, von);
   const int drehung = a ? leseDrehung(z, *a, *a + 1) : 0;
   if (drehung == 0) return aufrechtVonBis(z, von, bis);
-  const Lesart quer{sichtAchsen(drehung)};
-  SeitenZeichen gelesen = z;
-  for (PdfRechteck& r : gelesen.rechtecke) r = quer.hin(r);
-  return quer.zurueck(aufrechtVonBis(gelesen, quer.hin(von), quer.hin(bis)));
+  const Lesart quer(drehung);
+  return quer.zurueck(aufrechtVonBis({z.text, quer.hin(z.rechtecke)}, quer.hin(von), quer.hin(bis)));
 }
 
 std::optional<size_t> naechstesZeichen(const SeitenZeichen& z, PdfPunkt p) {
@@ -132,10 +151,8 @@ std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& z, size_t von, si
   for (size_t i = von; i < std::min(bis, anzahl(z)); ++i)
     if (sichtbar(z, i)) aus.push_back(z.rechtecke[i]);
   const int drehung = leseDrehung(z, von, bis);
-  if (drehung == 0) return zeilenZusammenfassen(std::move(aus));
-  const Lesart quer{sichtAchsen(drehung)};
-  for (PdfRechteck& r : aus) r = quer.hin(r);
-  return quer.zurueck(zeilenZusammenfassen(std::move(aus)));
+  const Lesart lesart(drehung);
+  return lesart.zurueck(gelesenZusammenfassen(lesart.hin(std::move(aus))));
 }
 
 std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechteck>& rechtecke, int hoechstens) {

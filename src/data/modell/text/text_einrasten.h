@@ -21,6 +21,18 @@ std::vector<PdfRechteck> markierungVonBis(const SeitenZeichen& zeichen, PdfPunkt
 // How the text there lies on the page, in quarter turns: landscape pages often have their content on its side.
 int leseDrehung(const SeitenZeichen& zeichen, size_t von, size_t bis);
 int leseDrehung(const SeitenZeichen& zeichen, const std::vector<PdfRechteck>& zeilen);
+// The page turned so that text of this direction runs from left to right, and back.
+class Lesart {
+ public:
+  explicit Lesart(int drehung) : _achsen(sichtAchsen(drehung)) {}
+  PdfPunkt hin(PdfPunkt p) const { return {skalar(p, _achsen.x), -skalar(p, _achsen.y)}; }
+  PdfRechteck hin(const PdfRechteck& r) const;
+  std::vector<PdfRechteck> hin(std::vector<PdfRechteck> rechtecke) const;
+  std::vector<PdfRechteck> zurueck(std::vector<PdfRechteck> rechtecke) const;
+
+ private:
+  SichtAchsen _achsen;
+};
 std::optional<size_t> naechstesZeichen(const SeitenZeichen& zeichen, PdfPunkt p);
 std::vector<PdfRechteck> zeilenRechtecke(const SeitenZeichen& zeichen, const PdfRechteck& bereich);
 std::vector<PdfRechteck> zeilenZusammenfassen(std::vector<PdfRechteck> rechtecke);  // from top to bottom

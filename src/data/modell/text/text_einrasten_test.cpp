@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace ostrel {
 namespace {
 
@@ -45,8 +47,37 @@ TEST(TextEinrasten, BetweenTextsThatLieDifferently) {
     const double links = rand.rechts + 20 + 10 * i;
     z.rechtecke.push_back({links, rand.unten - 40, links + 10, rand.unten - 28});
   }
+  int marken = 0;
   for (double x = rand.links - 30; x < rand.rechts + 60; x += 5)
-    for (double y = rand.unten - 60; y < rand.oben + 60; y += 5) markierungVonBis(z, {x, y}, {x + 30, y + 3});
+    for (double y = rand.unten - 60; y < rand.oben + 60; y += 5)
+      for (const PdfRechteck& zeile : markierungVonBis(z, {x, y}, {x + 30, y + 3})) {
+        ++marken;
+        EXPECT_TRUE(std::ranges::any_of(z.rechtecke, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); }))
+            << "nothing is marked from " << x << ", " << y;
+      }
+  EXPECT_GT(marken, 100);
+}
+
+TEST(TextEinrasten, ColumnsAreMarkedEachForItself) {
+  for (const int drehung : {0, 1, 2, 3}) {
+    SeitenZeichen z;
+    const auto zeile = [&](double x, double y, int n) {
+      for (int i = 0; i < n; ++i) {
+        z.text += u'a';
+        z.rechtecke.push_back(sichtRechteck(sichtPunkt(ANFANG, drehung, x + 10 * i, y), drehung, 10, 12));
+      }
+      z.text += u'\n';
+      z.rechtecke.emplace_back();
+      return sichtRechteck(sichtPunkt(ANFANG, drehung, x, y), drehung, 10 * n, 12);
+    };
+    std::vector<PdfRechteck> zeilen;
+    for (const double x : {0, 200})
+      for (const double y : {0, 14, 28}) zeilen.push_back(zeile(x, y, 9));
+    EXPECT_EQ(bereichRechtecke(z, 0, z.text.size()), zeilen) << drehung;
+  }
+  // A raised sign belongs to its line, and does not part it.
+  const SeitenZeichen hoch{u"am2b", {{0, 0, 10, 10}, {10, 0, 20, 10}, {20, 7, 24, 13}, {24, 0, 34, 10}}};
+  EXPECT_EQ(bereichRechtecke(hoch, 0, 4).front(), (PdfRechteck{0, 0, 34, 10}));
 }
 
 }  // namespace ostrel

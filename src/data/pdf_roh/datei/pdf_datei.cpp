@@ -652,6 +652,23 @@ std::optional<size_t> PdfDatei::ort(int n) const {
   return e && e->art == Art::direkt ? std::optional(_kern->anfang + e->ort) : std::nullopt;
 }
 
+std::optional<std::pair<size_t, size_t>> PdfDatei::spanne(int n) const {
+  const Eintrag* e = eintragVon(_kern->tabelle, n);
+  if (!e || e->art != Art::direkt || e->ort >= _kern->text.size()) return {};
+  PdfParser p(_kern->text, e->ort);
+  if (ziffernLesen(p) != e->nummer || !ziffernLesen(p) || !p.wort("obj")) return {};
+  const size_t von = p.pos;
+  try {
+    PdfWert w = p.wert();
+    if (w.istDict() && p.wort("stream")) _kern->stromLesen(p, std::move(w), false);
+  } catch (const PdfFormatFehler&) {
+    return {};
+  }
+  const size_t bis = p.pos;
+  if (!p.wort("endobj")) return {};
+  return std::pair(_kern->anfang + von, _kern->anfang + bis);
+}
+
 std::pair<int, int> PdfDatei::gepackt(int n) const {
   const Eintrag* e = eintragVon(_kern->tabelle, n);
   if (!e || e->art != Art::gepackt) return {};

@@ -36,6 +36,8 @@ class PdfDatei : public PdfObjekte {
   int generation(int n) const;
   // Where "n g obj" stands (from the start of the bytes); nothing for objects in object streams.
   std::optional<size_t> ort(int n) const;
+  // The bytes between its "obj" and "endobj"; nothing where it does not stand so.
+  std::optional<std::pair<size_t, size_t>> spanne(int n) const;
   std::pair<int, int> gepackt(int n) const;  // the object stream that holds it and its index there
   // The file's encryption, opened; absent for plain files.
   const std::shared_ptr<const PdfSchutz>& schutz() const;

@@ -57,6 +57,16 @@ void ohneCryptFilter(PdfWert& dict) {
   dict.setzen("/DecodeParms", parameter);
 }
 
+// For data that stay plain in a file whose streams of this kind are encrypted.
+void mitCryptFilter(PdfWert& dict) {
+  std::vector<PdfWert> filter{PdfWert::name("/Crypt")}, parameter{PdfWert::aus("<< /Name /Identity >>")};
+  const PdfWert alte = dict["/Filter"], alteParameter = dict["/DecodeParms"];
+  if (alte.istName()) filter.push_back(alte), parameter.push_back(alteParameter);
+  for (size_t i = 0; i < alte.liste().size(); ++i) filter.push_back(alte[i]), parameter.push_back(alteParameter[i]);
+  dict.setzen("/Filter", PdfWert::liste(std::move(filter)));
+  dict.setzen("/DecodeParms", PdfWert::liste(std::move(parameter)));
+}
+
 void packen(PdfWert& dict, Bytes& daten) {
   if (dict.hat("/Filter") || daten.size() < 64) return;
   std::string klein = flateSchreiben(daten.text());
@@ -76,6 +86,7 @@ struct Schreiber {
   PdfGenerationen generation;
   bool packend = false;
   Orte orte;
+  std::vector<DateiAbbild::Flicken> flicken;  // in what is appended to
 
   size_t hier() const { return vorn + vorher.size() + aus.size() - anfang; }
 
@@ -118,6 +129,7 @@ struct Schreiber {
     Bytes daten = unveraendert ? s.daten : s.klar();
     if (s.schutz && s.schutz != schutz) ohneCryptFilter(dict);
     if (packend && !unveraendert) packen(dict, daten);
+    if (schutz && !unveraendert && !schutz->lesbar(dict)) mitCryptFilter(dict);
     if (schutz) {
       const PdfSchutz::Verfahren v = schutz->fuerStrom(dict);
       if (!unveraendert && v != PdfSchutz::Verfahren::keins) daten = schutz->verschluesseln(v, n, g, daten.text());
@@ -220,7 +232,49 @@ struct Schreiber {
   Bytes fertig() {
     if (vorn == 0 && vorher.size() == 0) return Bytes(std::move(aus));
     weglegen();
-    return vorn == 0 ? vorher.fertig() : DateiAbbild::verlaengert(abbild, vorher.fertig());
+    if (vorn > 0) return DateiAbbild::verlaengert(abbild, vorher.fertig(), std::move(flicken));
+    if (flicken.empty()) return vorher.fertig();
+    return vorher.fertig([&](std::span<char> alles) {
+      for (const auto& f : flicken) f.text.copy(alles.data() + f.ort, f.text.size());
+    });
+  }
+
+  // An object of the old bytes: it is null from now on.
+  void leeren(const PdfRoh::Spanne& spanne) {
+    constexpr std::string_view leer = " null";
+    const size_t laenge = spanne.second - spanne.first;
+    if (laenge < leer.size()) return;
+    flicken.push_back({spanne.first, std::string(leer) + std::string(laenge - leer.size(), ' ')});
+  }
+};
+
+// Puts objects together into streams, which get the next numbers.
+struct Packer {
+  Schreiber& s;
+  int& naechste;
+  std::vector<std::pair<int, PdfWert>> gruppe{};
+
+  void dazu(int n, PdfWert wert) {
+    constexpr size_t jeStrom = 100;
+    gruppe.emplace_back(n, std::move(wert));
+    if (gruppe.size() == jeStrom) schreiben();
+  }
+
+  void schreiben() {
+    if (gruppe.empty()) return;
+    std::string kopfzeile, inhalt;
+    const int strom = naechste++;
+    for (size_t i = 0; i < gruppe.size(); ++i) {
+      kopfzeile += std::to_string(gruppe[i].first) + ' ' + std::to_string(inhalt.size()) + ' ';
+      pdfWertText(gruppe[i].second, inhalt, s.generation);
+      inhalt += '\n';
+      s.orte.setzen(gruppe[i].first, {0, int(i), strom, false});
+    }
+    PdfWert dict = PdfWert::aus("<< /Type /ObjStm /Filter /FlateDecode >>");
+    dict.setzen("/N", int64_t(gruppe.size()));
+    dict.setzen("/First", int64_t(kopfzeile.size()));
+    s.objekt(strom, PdfWert::strom(std::move(dict), flateSchreiben(kopfzeile + inhalt)));
+    gruppe.clear();
   }
 };
 
@@ -409,7 +463,7 @@ void PdfRoh::zurueck(size_t marke) {
 
 // ---------------------------------------------------------------- writing
 
-Bytes PdfRoh::nachtragen() const {
+Bytes PdfRoh::nachtragen(bool ohneAltes) const {
   if (!geaendert()) return _datei->bytes();
   Schreiber s;
   s.anfang = _datei->anfang();
@@ -443,6 +497,12 @@ Bytes PdfRoh::nachtragen() const {
   int groesse = _groesse;
   while (groesse > _datei->groesse() && aenderung(groesse - 1)->leer()) --groesse;
   const bool alsStrom = gepackte || (_datei->mitStromTabelle() && !_datei->beschaedigt());
+  const Ueberholtes altes = ohneAltes ? ueberholtes() : Ueberholtes();
+  for (const Spanne& spanne : altes.spannen) s.leeren(spanne);
+  Packer packer{s, groesse};
+  for (const int n : altes.nachbarn) alsStrom ? packer.dazu(n, objekt(n)) : s.objekt(n, objekt(n));
+  packer.schreiben();
+  for (const int n : altes.stroeme) s.orte.setzen(n, {0, 65535, 0, true});
   PdfWert trailer = trailerAus(_trailer, groesse + alsStrom);
   if (s.schutz) trailer.setzen("/Encrypt", _datei->trailer()["/Encrypt"]);
   if (!_datei->beschaedigt()) trailer.setzen("/Prev", int64_t(_datei->startxref()));
@@ -474,7 +534,6 @@ std::vector<bool> PdfRoh::erreichbare() const {
 }
 
 Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
-  constexpr size_t jeObjektstrom = 100;
   PdfWert trailer = trailerAus(_trailer, _groesse);
   Schreiber s;
   s.schutz = art.schutz;
@@ -486,34 +545,17 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
   const std::vector<bool> da = erreichbare();
   s.generation = [&](int n) { return n < _groesse && da[size_t(n)] ? 0 : -1; };
   int naechste = _groesse;
-  std::vector<std::pair<int, PdfWert>> gruppe;
-  const auto gruppeSchreiben = [&] {
-    if (gruppe.empty()) return;
-    std::string kopfzeile, inhalt;
-    const int strom = naechste++;
-    for (size_t i = 0; i < gruppe.size(); ++i) {
-      kopfzeile += std::to_string(gruppe[i].first) + ' ' + std::to_string(inhalt.size()) + ' ';
-      pdfWertText(gruppe[i].second, inhalt, s.generation);
-      inhalt += '\n';
-      s.orte.setzen(gruppe[i].first, {0, int(i), strom, false});
-    }
-    PdfWert dict = PdfWert::aus("<< /Type /ObjStm /Filter /FlateDecode >>");
-    dict.setzen("/N", int64_t(gruppe.size()));
-    dict.setzen("/First", int64_t(kopfzeile.size()));
-    s.objekt(strom, PdfWert::strom(std::move(dict), flateSchreiben(kopfzeile + inhalt)));
-    gruppe.clear();
-  };
+  Packer packer{s, naechste};
   for (int n = 1; n < _groesse; ++n) {
     if (!da[size_t(n)]) continue;
     PdfWert wert = objekt(n);
     if (art.objektstroeme && packbar(wert)) {
-      gruppe.emplace_back(n, std::move(wert));
-      if (gruppe.size() == jeObjektstrom) gruppeSchreiben();
+      packer.dazu(n, std::move(wert));
     } else {
       s.objekt(n, wert);
     }
   }
-  gruppeSchreiben();
+  packer.schreiben();
   s.generation = {};
 
   if (art.schutz) {

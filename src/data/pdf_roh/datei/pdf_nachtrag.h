@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <string_view>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -47,12 +48,15 @@ class PdfRoh : public PdfObjekte {
   void textSetzen(int n, Bytes text);
   bool geaendert() const;
 
+  using Spanne = std::pair<size_t, size_t>;  // from and to, in the file's bytes
+
   // For a pass that fails half way: go back to where it began.
   size_t marke();
   void zurueck(size_t marke);
 
-  // The old bytes and one update behind them; the old bytes themselves when nothing changed.
-  Bytes nachtragen() const;
+  // The old bytes and one update behind them; the old bytes themselves when nothing changed. With `ohneAltes`, text
+  // that the changes took out is blanked in them, wherever no signature covers it.
+  Bytes nachtragen(bool ohneAltes = false) const;
   // A new file of everything that the trailer leads to. Object numbers stay.
   Bytes schreiben(const PdfSchreibart& art = {}) const;
 
@@ -78,6 +82,14 @@ class PdfRoh : public PdfObjekte {
   PdfGenerationen generationen() const;
   void merken(int n);
   std::vector<bool> erreichbare() const;  // by number: the objects to which the trailer leads
+
+  struct Ueberholtes {            // pdf_ueberholtes.cpp
+    std::vector<Spanne> spannen;  // contents of objects, ascending
+    std::vector<int> stroeme;     // those of them that held other objects,
+    std::vector<int> nachbarn;    // and what stood in these beside the old text
+  };
+  Ueberholtes ueberholtes() const;
+  std::unordered_set<int> ueberholteObjekte() const;
 
   std::shared_ptr<const PdfDatei> _datei;
   PdfWert _trailer;

@@ -6,6 +6,7 @@
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
 #include "data/pdf_roh/datei/pdf_vorrat.h"
+#include "data/pdf_roh/datei/verschluesselung.h"
 
 namespace ostrel {
 
@@ -95,7 +96,7 @@ PdfInhalt PdfObjekte::dekodiert(const PdfWert& strom, size_t max) const {
   constexpr size_t vieleFilter = 16;
   const PdfWert w = aufloesen(strom);
   const PdfStrom* s = w.stromAnsicht();
-  if (!s) return {{}, false, {}, {}};
+  if (!s || (s->schutz && !s->schutz->lesbar(s->dict))) return {{}, false, {}, {}};
   PdfWert filter = wert(s->dict, "/Filter"), parameter = wert(s->dict, "/DecodeParms");
   if (filter.istName()) filter = PdfWert::liste({filter});
   if (!parameter.istListe()) parameter = PdfWert::liste({parameter});

@@ -79,7 +79,4 @@ class PdfObjekte {
   std::vector<PdfSeite> seitenbaum(bool mitErbe) const;
 };
 
-// The object numbers of the pages in page order.
-inline std::vector<int> seitenObjekte(const PdfObjekte& roh) { return roh.seitenNummern(); }
-
 }  // namespace ostrel

@@ -4,6 +4,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/pdf_roh/datei/pdf_parser.h"
+
 namespace ostrel {
 
 namespace {
@@ -129,6 +131,39 @@ void seitenfolgeSetzen(PdfRoh& roh, const std::vector<int>& folge) {
   if (roh.seitenNummern() == folge) return;
   roh.zurueck(marke);
   baum.flach(wurzel, folge);
+}
+
+namespace {
+
+bool amOrt(const PdfDatei& datei, int n) {
+  constexpr size_t kopf = 64;
+  const std::optional<size_t> ort = datei.ort(n);
+  if (n == 0 || !ort) return true;  // packed, or there is none
+  try {
+    return *ort < datei.bytes().size() && PdfParser(datei.bytes().text().substr(*ort, kopf)).wert().ganz() == n;
+  } catch (const PdfFormatFehler&) {
+    return false;
+  }
+}
+
+}  // namespace
+
+bool seitenAmOrt(const PdfDatei& datei) {
+  if (datei.beschaedigt()) return true;  // then nobody believes the table
+  return std::ranges::all_of(datei.seitenNummern(), [&](int n) {
+    const PdfWert inhalt = datei.objekt(n)["/Contents"];
+    const auto da = [&](const PdfWert& teil) { return amOrt(datei, teil.verweis()); };
+    return amOrt(datei, n) && da(inhalt) && std::ranges::all_of(inhalt.liste(), da);
+  });
+}
+
+void verlegtesErneuern(PdfRoh& roh) {
+  for (const int n : roh.datei().nummern()) {
+    PdfWert objekt = amOrt(roh.datei(), n) ? PdfWert() : roh.objekt(n);
+    if (objekt.istNull()) continue;
+    roh.loeschen(n);
+    roh.setzen(n, std::move(objekt));
+  }
 }
 
 void seitenbaumErneuern(PdfRoh& roh) {

@@ -14,6 +14,11 @@ bool seitenEindeutig(const std::vector<int>& nummern);
 // leave it remain as objects.
 void seitenfolgeSetzen(PdfRoh& roh, const std::vector<int>& folge);
 
+// Whether what the pages consist of stands where the file's table says. Other programs do not look for it elsewhere.
+bool seitenAmOrt(const PdfDatei& datei);
+// Objects that stand elsewhere are written once more, where they can be found.
+void verlegtesErneuern(PdfRoh& roh);
+
 // A tree without branches and with the right count, for files in which others see more or fewer pages.
 void seitenbaumErneuern(PdfRoh& roh);
 

@@ -7,7 +7,6 @@
 #include <numeric>
 
 #include "data/pdf_roh/datei/pdf_nachtrag.h"
-#include "grund/aufgabe.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -169,7 +168,8 @@ size_t schluesselLaenge(const PdfWert& encrypt, int64_t v) {
   if (v == 1) return 5;
   int64_t bits = encrypt["/Length"].ganz(v >= 4 ? 128 : 40);
   if (v >= 4) {
-    const int64_t eigene = encrypt["/CF"][encrypt["/StmF"].name()]["/Length"].ganz(0);
+    const PdfWert& filter = encrypt[encrypt["/StmF"].istName("/Identity") ? "/EFF" : "/StmF"];
+    const int64_t eigene = encrypt["/CF"][filter.name()]["/Length"].ganz(0);
     if (eigene > 0) bits = eigene;
   }
   if (bits < 40) bits *= 8;  // some writers count bytes
@@ -226,6 +226,7 @@ std::shared_ptr<const PdfSchutz> PdfSchutz::oeffnen(const PdfWert& encrypt, std:
   schutz->metadaten = encrypt["/EncryptMetadata"].wahr(true);
   schutz->stroeme = v >= 4 ? verfahrenAus(encrypt, encrypt["/StmF"]) : Verfahren::rc4;
   schutz->ketten = v >= 4 ? verfahrenAus(encrypt, encrypt["/StrF"]) : Verfahren::rc4;
+  schutz->anhaenge = v >= 4 && encrypt.hat("/EFF") ? verfahrenAus(encrypt, encrypt["/EFF"]) : schutz->stroeme;
   const uint32_t p = uint32_t(encrypt["/P"].ganz(0));
   schutz->rechte = rechteAus(p);
   const std::string o = encrypt["/O"].bytes(), u = encrypt["/U"].bytes();
@@ -244,7 +245,7 @@ std::shared_ptr<const PdfSchutz> PdfSchutz::oeffnen(const PdfWert& encrypt, std:
       schutz->alsEigner = oeffnenMit(pw, o, oe, std::string_view(u).substr(0, 48));
       if (schutz->alsEigner || oeffnenMit(pw, u, ue, {})) return schutz;
     }
-    return nullptr;
+    return schutz->nurAnhaenge() ? schutz : nullptr;
   }
 
   Alt alt{int(r), schluesselLaenge(encrypt, v), o.substr(0, 32), u, schutz->kennung, p, schutz->metadaten};
@@ -259,7 +260,7 @@ std::shared_ptr<const PdfSchutz> PdfSchutz::oeffnen(const PdfWert& encrypt, std:
     schutz->_schluessel = *k;
     return schutz;
   }
-  return nullptr;
+  return schutz->nurAnhaenge() ? schutz : nullptr;
 }
 
 std::shared_ptr<const PdfSchutz> PdfSchutz::neu(std::optional<std::string> eigner, std::string_view oeffnen,
@@ -322,7 +323,8 @@ Verfahren PdfSchutz::fuerStrom(const PdfWert& dict) const {
   if (dict["/Type"].istName("/XRef")) return Verfahren::keins;
   if (!metadaten && dict["/Type"].istName("/Metadata")) return Verfahren::keins;
   const PdfWert &filter = dict["/Filter"], &parameter = dict["/DecodeParms"];
-  if (!(filter.istListe() ? filter[0] : filter).istName("/Crypt")) return stroeme;
+  if (!(filter.istListe() ? filter[0] : filter).istName("/Crypt"))
+    return dict["/Type"].istName("/EmbeddedFile") ? anhaenge : stroeme;
   return verfahrenAus(encrypt, (parameter.istListe() ? parameter[0] : parameter)["/Name"]);
 }
 
@@ -357,13 +359,6 @@ PdfWert PdfSchutz::umgesetzt(PdfWert wert, int nummer, int generation, bool hin)
 Bytes verschluesseln(const Bytes& eingabe, const std::optional<std::string>& eigner, std::string_view oeffnen,
                      const PdfRechte& rechte) {
   return PdfRoh(eingabe).schreiben({.schutz = PdfSchutz::neu(eigner, oeffnen, rechte)});
-}
-
-Aufgabe<Bytes> verschluesselnImHintergrund(Bytes eingabe, std::optional<std::string> eigner, std::string oeffnen,
-                                           PdfRechte rechte) {
-  co_return co_await imHintergrund([eingabe = std::move(eingabe), eigner = std::move(eigner),
-                                    oeffnen = std::move(oeffnen),
-                                    rechte] { return verschluesseln(eingabe, eigner, oeffnen, rechte); });
 }
 
 }  // namespace ostrel

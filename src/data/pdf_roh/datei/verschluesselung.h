@@ -30,7 +30,8 @@ PdfRechte rechteAus(std::optional<uint32_t> flags);
 class PdfSchutz {
  public:
   // `kennung` is the first element of the trailer's /ID. Tries the password as open and as owner password; absent when
-  // it is neither. Throws PdfFormatFehler for methods that nobody here knows.
+  // it is neither, unless only attached files need one: then these stay closed, and all else can be read. Throws
+  // PdfFormatFehler for methods that nobody here knows.
   static std::shared_ptr<const PdfSchutz> oeffnen(const PdfWert& encrypt, std::string kennung,
                                                   std::string_view kennwort);
   // AES-256. Without an owner password nobody can lift the permissions; an empty one counts as none.
@@ -47,10 +48,12 @@ class PdfSchutz {
   PdfWert entschluesselt(PdfWert wert, int nummer, int generation) const;
   PdfWert verschluesselt(PdfWert wert, int nummer, int generation) const;
   Verfahren fuerStrom(const PdfWert& dict) const;
+  bool nurAnhaenge() const { return stroeme == Verfahren::keins && ketten == Verfahren::keins; }
+  bool lesbar(const PdfWert& strom) const { return !_schluessel.empty() || fuerStrom(strom) == Verfahren::keins; }
 
   PdfWert encrypt;      // the dictionary
   std::string kennung;  // older methods tie the key to it: a new file keeps it as the first element of /ID
-  Verfahren stroeme = Verfahren::aes256, ketten = Verfahren::aes256;
+  Verfahren stroeme = Verfahren::aes256, ketten = Verfahren::aes256, anhaenge = Verfahren::aes256;
   bool metadaten = true;   // the XMP stream is encrypted too
   bool alsEigner = false;  // opened with the owner password
   PdfRechte rechte;
@@ -65,8 +68,6 @@ class PdfSchutz {
 // The whole file anew, encrypted. Throws when it cannot be read.
 Bytes verschluesseln(const Bytes& eingabe, const std::optional<std::string>& eigner, std::string_view oeffnen,
                      const PdfRechte& rechte);
-Aufgabe<Bytes> verschluesselnImHintergrund(Bytes eingabe, std::optional<std::string> eigner, std::string oeffnen,
-                                           PdfRechte rechte);
 
 std::string pdfHash2B(std::string_view kennwort, std::string_view salz, std::string_view zusatz);
 

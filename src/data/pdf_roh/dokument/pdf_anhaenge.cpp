@@ -8,6 +8,7 @@
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
+#include "data/pdf_roh/datei/verschluesselung.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -69,6 +70,18 @@ void zuordnungenEntfernen(PdfRoh& roh, const std::set<int>& inhalte) {
 }
 
 }  // namespace
+
+std::set<int> verschlosseneDateien(const PdfObjekte& roh) {
+  std::set<int> aus;
+  int stelle = 0;
+  for (const auto& [name, angabe] : eingebetteteDateien(roh)) {
+    const PdfWert inhalt = roh.objekt(inhaltVon(roh, angabe));
+    const PdfStrom* s = inhalt.stromAnsicht();
+    if (s && s->schutz && !s->schutz->lesbar(s->dict)) aus.insert(stelle);
+    ++stelle;
+  }
+  return aus;
+}
 
 void eingebetteteDateienAendern(PdfRoh& roh, const std::set<int>& entfernt, const std::vector<NeueDatei>& neue) {
   std::multimap<std::string, PdfWert> nachName;  // viewers search them by their bytes; some files repeat a name

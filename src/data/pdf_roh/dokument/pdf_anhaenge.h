@@ -17,6 +17,8 @@ int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe);  // the object with
 // "Plan.pdf" becomes "Plan (2).pdf" when the name is taken; case does not count.
 std::string freierDateiname(const std::string& name, std::set<std::string>& vergeben);
 
+std::set<int> verschlosseneDateien(const PdfObjekte& roh);  // their places: only a password that nobody gave opens them
+
 struct NeueDatei {
   std::string name, beschreibung;
   Bytes daten;

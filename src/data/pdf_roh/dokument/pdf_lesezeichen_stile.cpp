@@ -51,10 +51,4 @@ void gliederungDurchlaufen(const PdfObjekte& roh, const std::function<void(const
   }
 }
 
-std::vector<LesezeichenStil> lesezeichenStileLesen(const PdfObjekte& roh) {
-  std::vector<LesezeichenStil> aus;
-  gliederungDurchlaufen(roh, [&](const PdfWert& eintrag, int, int) { aus.push_back(lesezeichenStil(roh, eintrag)); });
-  return aus;
-}
-
 }  // namespace ostrel

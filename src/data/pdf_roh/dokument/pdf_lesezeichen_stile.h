@@ -12,7 +12,4 @@ void gliederungDurchlaufen(const PdfObjekte& roh,
                            const std::function<void(const PdfWert& eintrag, int tiefe, int nummer)>& f);
 LesezeichenStil lesezeichenStil(const PdfObjekte& roh, const PdfWert& eintrag);
 
-// In tree order; never fails. `stileZuordnen` pairs them with the titles that the engine reports.
-std::vector<LesezeichenStil> lesezeichenStileLesen(const PdfObjekte& roh);
-
 }  // namespace ostrel

@@ -80,7 +80,9 @@ TEST(PdfLesezeichenStile, ReadsTheTreeOnceAndInOrder) {
       {.farbe = 0xFFFF8000, .fett = true, .kursiv = true, .offen = false, .titel = "Eins"},
       {.fett = true, .titel = "Kind"},
       {}};
-  EXPECT_EQ(lesezeichenStileLesen(d), soll);
+  std::vector<LesezeichenStil> stile;
+  gliederungDurchlaufen(d, [&](const PdfWert& eintrag, int, int) { stile.push_back(lesezeichenStil(d, eintrag)); });
+  EXPECT_EQ(stile, soll);
 }
 
 }  // namespace

@@ -23,10 +23,9 @@ Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
   }
   const PdfDatei& datei = *daten.datei;
   const std::vector<PdfSeite> seiten = datei.seiten();
-  std::vector<int> nummern;
+  std::vector<int> nummern{datei.katalog()["/Pages"].verweis()};  // a tree without branches is taken for a page itself
   for (const PdfSeite& s : seiten) nummern.push_back(s.nummer);
-  if (datei.wurzel().verweis() != 0 && datei.katalog()["/Pages"].verweis() != 0 && seitenEindeutig(nummern))
-    daten.seiten = int(seiten.size());
+  if (datei.wurzel().verweis() != 0 && seitenEindeutig(nummern)) daten.seiten = int(seiten.size());
   daten.ebenen = ebenenAus(*daten.datei);
   daten.lesehilfe = lesehilfeAus(*daten.datei);
   daten.massstaebe = messbereicheAus(*daten.datei);

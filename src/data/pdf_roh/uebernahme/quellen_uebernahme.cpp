@@ -41,7 +41,8 @@ Anmerkungsorte::Anmerkungsorte(const PdfObjekte& roh, int seite) {
   for (const PdfWert& a : liste.liste()) {
     if (!a.istVerweis()) continue;
     roh.stuecke(a, annotation);
-    if (const std::optional<Ort> ort = ortVon(roh, roh.wert(annotation, "/Rect")))
+    const PdfWert alter = roh.wert(annotation, ALTER_ORT);
+    if (const std::optional<Ort> ort = ortVon(roh, alter.istNull() ? roh.wert(annotation, "/Rect") : alter))
       _alle.push_back({*ort, int(_alle.size()), a.verweis(), roh.wert(annotation, "/Subtype").name()});
   }
   std::ranges::sort(_alle, {}, [](const Anmerkung& a) { return a.ort[1]; });

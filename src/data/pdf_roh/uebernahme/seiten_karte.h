@@ -21,6 +21,9 @@ std::map<int, SeitenKarte> seitenKarten(const std::vector<int>& nummern, const S
 using Ort = std::array<double, 4>;
 std::optional<Ort> ortVon(const PdfObjekte& roh, const PdfWert& rechteck);
 
+// Where an annotation stood in its source, when it has moved since: a private entry while a file is being written.
+constexpr std::string_view ALTER_ORT = "/AlterOrt";
+
 // The annotations of a page in the new file: those of its source are found again by what they are and where.
 class Anmerkungsorte {
  public:

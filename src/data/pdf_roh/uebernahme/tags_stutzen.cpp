@@ -1,8 +1,11 @@
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 
+#include <optional>
+#include <string_view>
 #include <vector>
 
 #include "data/pdf_roh/datei/pdf_stuecke.h"
+#include "grund/text.h"
 
 namespace ostrel {
 
@@ -69,6 +72,60 @@ void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::
   if (Stutzer{roh, seiten, annotationen}.bleibt(wurzel, 0, 0)) return;
   roh.katalogSetzen("/StructTreeRoot", {});
   roh.katalogSetzen("/MarkInfo", {});  // it would go on saying that the file has tags
+}
+
+namespace {
+
+// As words alone: where lines break does not matter, nor where words may be broken.
+std::string schlicht(std::string_view text) { return verbunden(woerter(ersetzt(text, "\u00AD", "")), " "); }
+
+// Where the content of a tag is; 0 when neither it nor what is above or right below it says so.
+int seiteVon(const PdfObjekte& roh, const PdfWert& element) {
+  constexpr int hoechste = 50;
+  if (const int hier = element["/Pg"].verweis()) return hier;
+  const PdfWert k = roh.aufloesen(element["/K"]);
+  for (const PdfWert& kind : k.istListe() ? k.liste() : std::vector{k})
+    if (const int dort = roh.dict(kind)["/Pg"].verweis()) return dort;
+  PdfWert oben = roh.dict(element["/P"]);
+  for (int i = 0; i < hoechste && !oben.istNull(); ++i, oben = roh.dict(oben["/P"]))
+    if (const int dort = oben["/Pg"].verweis()) return dort;
+  return 0;
+}
+
+// Nothing when it does not repeat any of the old texts; empty when it has to go.
+std::optional<std::string> nachgezogen(const std::string& text, const Textwechsel& wechsel) {
+  constexpr size_t kuerzestes = 3;  // "fi" and the like spell out a ligature
+  std::string aus = schlicht(text);
+  bool anders = false;
+  for (const auto& [alt, neu] : wechsel) {
+    const std::string vorher = schlicht(alt), nachher = schlicht(neu);
+    if (vorher.empty() || aus.empty() || vorher == nachher) continue;
+    if (aus.find(vorher) != std::string::npos) {
+      aus = ersetzt(aus, vorher, nachher);
+      anders = true;
+    } else if (aus.size() >= kuerzestes && (" " + vorher + " ").find(" " + aus + " ") != std::string::npos &&
+               nachher.find(aus) == std::string::npos) {
+      return "";
+    }
+  }
+  return anders ? std::optional(aus) : std::nullopt;
+}
+
+}  // namespace
+
+void tagTexteAendern(PdfRoh& roh, const std::unordered_map<int, Textwechsel>& seiten) {
+  if (seiten.empty() || roh.dict(roh.katalog()["/StructTreeRoot"]).istNull()) return;
+  for (const char* schluessel : {"/ActualText", "/Alt"}) {
+    for (const int n : roh.mitSchluessel(schluessel)) {
+      const PdfWert element = roh.objekt(n);
+      const PdfWert text = roh.wert(element, schluessel);
+      if (!element.hat("/S") || !text.istZeichenkette()) continue;
+      const auto hier = seiten.find(seiteVon(roh, element));
+      if (hier == seiten.end()) continue;
+      if (const auto neu = nachgezogen(text.text(), hier->second))
+        roh.setzen(n, schluessel, neu->empty() ? PdfWert() : PdfWert::text(*neu));
+    }
+  }
 }
 
 }  // namespace ostrel

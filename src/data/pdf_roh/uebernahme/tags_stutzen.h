@@ -1,7 +1,11 @@
 // Takes out of the tag structure what belongs to pages and annotations that are gone, or whose text must not be
 // repeated there.
 #pragma once
+#include <string>
+#include <unordered_map>
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "data/pdf_roh/datei/pdf_nachtrag.h"
 
@@ -9,5 +13,10 @@ namespace ostrel {
 
 // Both as the objects that they are.
 void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen = {});
+
+// The old and the new wording of what was changed on a page.
+using Textwechsel = std::vector<std::pair<std::string, std::string>>;
+// Tags may repeat text for screen readers: where they repeat the old one, they say the new one or nothing.
+void tagTexteAendern(PdfRoh& roh, const std::unordered_map<int, Textwechsel>& seiten);  // by page object
 
 }  // namespace ostrel

@@ -219,6 +219,14 @@ TEST(Flach, AnmerkungenWerdenInhalt) {
   EXPECT_EQ(roh.array(roh.seiten()[1].dict["/Annots"]).size(), 1U);
 }
 
+TEST(Flach, WasNichtDrucktKommtAufWunschMit) {
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 300 300] /Annots [6 0 R]"}},
+                            {"<< /Type /Annot /Subtype /Square /Rect [100 100 200 200] /C [1 0 0] /IC [0 1 0] >>"});
+  EXPECT_EQ(farbeBei(abwarten(flachUndPruefen(pdf)).daten, 150, 150), "FFFFFF");
+  const FlachOptionen mit{.nichtDruckbare = FlachUmgang::abflachen};
+  EXPECT_EQ(farbeBei(abwarten(flachUndPruefen(pdf, mit)).daten, 150, 150), "00FF00");
+}
+
 // In tagged files the structure leads to annotations, too. What was painted must not be found there, and links stay the
 // objects that it names.
 TEST(Flach, TagsBehaltenNurWasBleibt) {

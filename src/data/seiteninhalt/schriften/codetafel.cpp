@@ -14,6 +14,15 @@ namespace {
 
 char32_t vereinheitlicht(char32_t c) { return c == 2 || c == 0xAD ? U'-' : c; }
 
+// Of several codes for a character the one that is the character itself: others may have no drawing.
+void codesOrdnen(Codetafel& tafel) {
+  for (const auto& [code, text] : tafel.texte) {
+    const size_t byte = code.size() == 1 ? static_cast<unsigned char>(code[0]) : 0;
+    if (text.size() != 1 || (byte && tafel.gelernt[byte])) continue;
+    if (const auto [ort, neu] = tafel.codes.try_emplace(text[0], code); !neu && byte == text[0]) ort->second = code;
+  }
+}
+
 // PDFium reads all 256 codes of the font from a sheet on which each has a place of its own.
 Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift) {
   constexpr double SCHRITT = 10;
@@ -36,11 +45,16 @@ Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift) {
       double x = 0, y = 0;
       if (FPDFText_IsGenerated(text.get(), i) || !FPDFText_GetCharOrigin(text.get(), i, &x, &y)) continue;
       const char code = char(std::lround(x / SCHRITT));
-      tafel.texte[std::string(1, code)] += vereinheitlicht(FPDFText_GetUnicode(text.get(), i));
+      const char32_t c = FPDFText_GetUnicode(text.get(), i);
+      tafel.texte[std::string(1, code)] += vereinheitlicht(c);
+      // A control character: the font does not know the code, so nothing must be written with it.
+      if (c < ' ') tafel.gelernt.set(static_cast<unsigned char>(code));
     }
   }
   FPDFPage_Delete(dokument, index);
+  codesOrdnen(tafel);
   for (int c = 0; c < 256; ++c) tafel.texte.try_emplace(std::string(1, char(c)), U" ");  // PDFium joins blanks
+  if (tafel.texte[" "] == U" ") tafel.codes.try_emplace(U' ', " ");
   return tafel;
 }
 
@@ -92,8 +106,7 @@ const Codetafel& Codetafeln::tafel(const Textstueck& stueck) {
   if (!neu) return tafel;
   tafel = schrift->cid ? zusammengesetzteCodes(_lauf.roh(), *schrift)
                        : einfacheCodes(_lauf.dokument(), FPDFTextObj_GetFont(stueck.objekt));
-  for (const auto& [code, text] : tafel.texte)
-    if (text.size() == 1) tafel.codes.try_emplace(text[0], code);
+  if (schrift->cid) codesOrdnen(tafel);
   for (int i = 0; i < _s.anzahl(); ++i)
     if (const Malobjekt& o = _s.strom->objekte[size_t(i)]; o.schrift.get() == schrift) lernen(o, i, tafel);
   return tafel;
@@ -130,7 +143,9 @@ std::optional<std::vector<std::string>> Codetafeln::codes(const Textstueck& stue
   std::vector<std::string> aus;
   for (const char32_t c : text) {
     const auto code = t.codes.find(istLeerraum(c) ? U' ' : c);
-    if (istLeerraum(c) && !t.benutzt.contains(' ') && (typ3 || !hatLeerzeichen(FPDFTextObj_GetFont(stueck.objekt)))) {
+    const bool sicher = code != t.codes.end() &&
+                        (t.benutzt.contains(' ') || (!typ3 && hatLeerzeichen(FPDFTextObj_GetFont(stueck.objekt))));
+    if (istLeerraum(c) && !sicher) {
       aus.emplace_back();
       continue;
     }

@@ -111,7 +111,7 @@ TextFormat formatVon(const SchriftStil& stil) {
           .kursiv = stil.kursiv};
 }
 
-// The family that the system shows such a text with.
+// The families that the system shows such a text with: one that has all of it, else as many as it takes.
 std::string familieFuer(std::string_view text, const SchriftStil& stil) {
   FcCharSet* zeichen = FcCharSetCreate();
   for (const char32_t c : zuUtf32(text))
@@ -123,16 +123,28 @@ std::string familieFuer(std::string_view text, const SchriftStil& stil) {
   FcDefaultSubstitute(wunsch);
   FcResult ergebnis;
   FcFontSet* liste = FcFontSort(nullptr, wunsch, FcFalse, nullptr, &ergebnis);
-  std::string aus;
-  for (int i = 0; liste && i < liste->nfont && aus.empty(); ++i) {
+  std::vector<std::pair<std::string, FcCharSet*>> familien;
+  for (int i = 0; liste && i < liste->nfont; ++i) {
     FcPattern* f = liste->fonts[i];
     FcChar8 *name = nullptr, *format = nullptr;
     FcCharSet* hat = nullptr;
     if (FcPatternGetString(f, FC_FONTFORMAT, 0, &format) == FcResultMatch &&
         std::string_view(reinterpret_cast<char*>(format)) == "TrueType" &&
-        FcPatternGetCharSet(f, FC_CHARSET, 0, &hat) == FcResultMatch && FcCharSetIsSubset(zeichen, hat) &&
+        FcPatternGetCharSet(f, FC_CHARSET, 0, &hat) == FcResultMatch &&
         FcPatternGetString(f, FC_FAMILY, 0, &name) == FcResultMatch)
-      aus = reinterpret_cast<char*>(name);
+      familien.emplace_back(reinterpret_cast<char*>(name), hat);
+  }
+  std::string aus;
+  const auto ganz = std::ranges::find_if(familien, [&](const auto& f) { return FcCharSetIsSubset(zeichen, f.second); });
+  if (ganz != familien.end()) {
+    aus = ganz->first;
+    familien.clear();
+  }
+  for (const auto& [name, hat] : familien) {
+    if (FcCharSetIntersectCount(zeichen, hat) == 0) continue;
+    aus += (aus.empty() ? "" : ", ") + name;
+    FcCharSet* rest = FcCharSetSubtract(zeichen, hat);
+    FcCharSetDestroy(std::exchange(zeichen, rest));
   }
   if (liste) FcFontSetDestroy(liste);
   FcPatternDestroy(wunsch);

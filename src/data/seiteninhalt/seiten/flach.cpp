@@ -12,6 +12,7 @@
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/felder_lesen.h"
+#include "data/pdfium/linienbild.h"
 #include "data/seiteninhalt/schriften/schriften_einbetten.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
@@ -163,42 +164,37 @@ void formularschriftenNennen(PdfRoh& roh) {
 // Where a page keeps the annotations that PDFium is not to paint: they, and all that leads to them, stay as they are.
 constexpr const char* BEISEITE = "/OstrelBeiseite";
 
-// Answers the places of those that stay. What belongs to another one, as its window does, goes with it.
-std::set<int> bleibende(PdfRoh& roh, const std::vector<PdfWert>& liste, const FlachOptionen& o) {
-  constexpr int druckbar = 4;
+constexpr int DRUCKBAR = 4;  // among an annotation's flags
+
+FlachUmgang umgangMit(const PdfObjekte& roh, const PdfWert& a, const FlachOptionen& o) {
+  const PdfWert art = roh.wert(a, "/Subtype");
+  if (art.istName("/Link")) return FlachUmgang::belassen;  // it has nothing to draw
+  if (art.istName("/Widget")) return o.formularfelder;
+  return roh.wert(a, "/F").ganz(0) & DRUCKBAR ? FlachUmgang::abflachen : o.nichtDruckbare;
+}
+
+// The places of those that stay. What belongs to another one, as its window does, goes with it.
+std::set<int> bleibende(const PdfObjekte& roh, const std::vector<PdfWert>& liste, const FlachOptionen& o) {
   std::set<int> aus, nummern;
   for (int i = 0; i < int(liste.size()); ++i) {
-    PdfWert a = roh.dict(liste[size_t(i)]);
-    const int64_t flaggen = roh.wert(a, "/F").ganz(0);
-    const bool feld = roh.wert(a, "/Subtype").istName("/Widget"), link = roh.wert(a, "/Subtype").istName("/Link");
-    const bool zeigen = !feld && !(flaggen & druckbar);
-    if (zeigen && !link && o.nichtDruckbare == FlachUmgang::abflachen)
-      roh.setzen(liste[size_t(i)].verweis(), "/F", flaggen | druckbar);
-    if (link || (feld     ? o.formularfelder
-                 : zeigen ? o.nichtDruckbare
-                          : FlachUmgang::abflachen) == FlachUmgang::belassen) {
-      aus.insert(i);
-      nummern.insert(liste[size_t(i)].verweis());
-    }
+    const PdfWert& a = liste[size_t(i)];
+    if (roh.wert(a, "/Subtype").istName("/Popup") || umgangMit(roh, a, o) != FlachUmgang::belassen) continue;
+    aus.insert(i);
+    nummern.insert(a.verweis());
   }
   for (int i = 0; i < int(liste.size()); ++i) {
     const PdfWert a = roh.dict(liste[size_t(i)]);
-    const bool fenster = roh.wert(a, "/Subtype").istName("/Popup");
-    if (!fenster && !a.hat("/IRT")) continue;
-    if (nummern.contains(a[fenster ? "/Parent" : "/IRT"].verweis()))
-      aus.insert(i);
-    else if (fenster)
-      aus.erase(i);
+    const char* zu = roh.wert(a, "/Subtype").istName("/Popup") ? "/Parent" : "/IRT";
+    if (nummern.contains(a[zu].verweis())) aus.insert(i);
   }
   return aus;
 }
 
-// Where lines have no picture, PDFium is told their width in the old way, the only one that it can tell us.
-void linienbreiteNennen(PdfRoh& roh, const PdfWert& verweis) {
-  const PdfWert a = roh.dict(verweis), art = roh.wert(a, "/Subtype"), breite = roh.wert(roh.dict(a["/BS"]), "/W");
-  if (a.hat("/AP") || !breite.zahl()) return;
-  if (art.istName("/Line") || art.istName("/PolyLine") || art.istName("/Polygon"))
-    roh.setzen(verweis.verweis(), "/Border", PdfWert::liste({0, 0, breite}));
+// PDFium paints only what would be printed, and only what has a picture.
+void zumMalenBereiten(PdfRoh& roh, const PdfWert& a, const FlachOptionen& o) {
+  linienbildSchreiben(roh, a.verweis());
+  if (!roh.wert(a, "/Subtype").istName("/Widget") && umgangMit(roh, a, o) == FlachUmgang::abflachen)
+    roh.setzen(a.verweis(), "/F", roh.wert(a, "/F").ganz(0) | DRUCKBAR);
 }
 
 struct Flachvorlage {
@@ -222,7 +218,7 @@ Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::se
     for (int k = 0; k < int(liste.size()); ++k) (bleiben.contains(k) ? beiseite : flach).push_back(liste[size_t(k)]);
     for (const PdfWert& a : flach) {
       aus.gemalt[i].insert(a.verweis());
-      linienbreiteNennen(roh, a);
+      zumMalenBereiten(roh, a, o);
     }
     if (beiseite.empty()) continue;
     roh.setzen(seiten[size_t(i)], BEISEITE, PdfWert::liste(std::move(beiseite)));
@@ -282,7 +278,6 @@ void seitenmasseZurueck(PdfRoh& roh, const PdfDatei& alt) {
 // What was painted into the pages goes from the file, and the rest comes back. Fields would go on as a form that nobody
 // sees, and tags would keep the texts of comments.
 Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher) {
-  constexpr int druckbar = 4;  // what stays is part of the page, too
   PdfRoh roh(std::move(flach));
   const PdfDatei alt(vorher);
   const std::vector<int> seiten = roh.seitenNummern();
@@ -296,8 +291,9 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher)
     if (!beiseite.istNull()) roh.setzen(n, "/Annots", beiseite);
     roh.setzen(n, BEISEITE, {});
     for (const PdfWert& a : roh.array(roh.objekt(n)["/Annots"]).liste()) {
-      weg.erase(a.verweis());  // copies of a page may list the same ones
-      if (roh.wert(a, "/Subtype").istName("/Link")) roh.setzen(a.verweis(), "/F", roh.wert(a, "/F").ganz(0) | druckbar);
+      weg.erase(a.verweis());                        // copies of a page may list the same ones
+      if (roh.wert(a, "/Subtype").istName("/Link"))  // part of the page, as all else
+        roh.setzen(a.verweis(), "/F", roh.wert(a, "/F").ganz(0) | DRUCKBAR);
     }
   }
   std::erase_if(weg, [&](int n) { return roh.objekt(n).istNull(); });

@@ -4,6 +4,9 @@
 #include "data/bilder/jpeg.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "engine/test_boese.h"
+#include "engine/zeichner.h"
+#include "grund/fehler.h"
 
 namespace ostrel {
 namespace {
@@ -150,6 +153,15 @@ TEST(Schwaerzen, GescannteSeitenHabenKeinenSchwarzenRand) {
   for (int y = 0; y < 300; ++y)
     for (int x = 0; x < 300; ++x) dunkelste = std::min<int>(dunkelste, bild.pixel(x, y)[0]);
   EXPECT_GT(dunkelste, 0xE0);
+}
+
+// A pattern may hide text, so its page has to become a picture; this one would draw for minutes. It ends with a reason,
+// and the engine's worker is free meanwhile.
+TEST(Schwaerzen, SeitenDieNiemandZeichnenKannHaltenNichtsAuf) {
+  const int vorher = Zeichner::rechnenHoechstens.exchange(1000);
+  const Bytes pdf = boeseDateien().back().second;
+  EXPECT_THROW(abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{50, 50, 100, 100}}}}})), ZustandFehler);
+  Zeichner::rechnenHoechstens = vorher;
 }
 
 }  // namespace

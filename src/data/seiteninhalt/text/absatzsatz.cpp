@@ -5,6 +5,7 @@
 
 #include "data/modell/text/absatz.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
+#include "data/seiteninhalt/text/verlegen.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -76,7 +77,7 @@ void Absatzsatz::masse() {
 }
 
 double Absatzsatz::ueblicheLuecke() {
-  std::vector<double> luecken;
+  std::vector<double> luecken, letzte;
   const Absatzglyphe* davor = nullptr;
   int leerraum = 0;
   for (size_t i = 0; i < _glyphen.vonZeichen.size(); ++i) {
@@ -86,15 +87,23 @@ double Absatzsatz::ueblicheLuecke() {
       continue;
     }
     const Absatzglyphe& hier = _glyphen.glyphen[size_t(g)];
-    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty())
+    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty()) {
       luecken.push_back(hier.x > davor->x ? hier.x - davor->x - davor->breite : davor->x - hier.x - hier.breite);
+      if (hier.zeile + 1 == int(_alte.size())) letzte.push_back(luecken.back());
+    }
     davor = &hier;
     leerraum = 0;
   }
   const double groesse = _alte[0].stuecke[0].groesse;
-  std::erase_if(luecken, [&](double l) { return l < 0.1 * groesse || l > groesse; });
+  for (std::vector<double>* liste : {&luecken, &letzte})
+    std::erase_if(*liste, [&](double l) { return l < 0.1 * groesse || l > groesse; });
   if (luecken.empty()) return 0.278 * groesse;
   _engste = *std::ranges::min_element(luecken);
+  if (_w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1) {  // only short last lines are not stretched
+    const bool kurz = _glyphen.zeilen.back().rechts < _box.rechts - 0.5 * groesse;
+    if (!kurz || letzte.empty()) return std::clamp(0.25 * groesse, _engste, std::max(_engste, 0.3 * groesse));
+    luecken = std::move(letzte);
+  }
   const auto mitte = luecken.begin() + long((luecken.size() - 1) / 2);
   std::ranges::nth_element(luecken, mitte);
   return *mitte;
@@ -115,18 +124,38 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .erstes = _alte[0].stuecke[0],
                                    .faktor = _faktor,
                                    .leer = _leer,
-                                   .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block};
+                                   .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
   umbrechen();
+  draengen();
   return true;
+}
+
+// At the end of the page the lines stand closer, as far as they can be read.
+void Absatzsatz::draengen() {
+  const double groesse = _alte[0].stuecke[0].groesse * _faktor, tief = 0.25 * groesse;
+  const size_t weitere = _zeilen.size() + _alte.size() - _danach - 1;
+  if (wachstum() <= 0.5 || weitere == 0 || grundlinie(weitere) - tief >= _w.fuss) return;
+  const double passend = (grundlinie(0) - tief - _w.fuss) / double(weitere), engster = 1.02 * groesse;
+  _passt = passend >= engster;
+  _gedraengt = std::max(passend, engster);
+}
+
+// Where an entry of a list goes on that had one line: below its words, not below its sign.
+double Absatzsatz::haengend() const {
+  const size_t ende = _alt.find(' '), wort = _alt.find_first_not_of(' ', ende);
+  if (_glyphen.vonZeichen.empty() || wort == _alt.npos || !istListenzeichen(std::u32string_view(_alt).substr(0, ende)))
+    return _glyphen.zeilen[0].links;
+  const int g = _glyphen.vonZeichen[wort];
+  return g < 0 ? _glyphen.zeilen[0].links : _glyphen.glyphen[size_t(g)].x;
 }
 
 double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
   const bool neuerAbsatz = zeile.von == 0 ? _ab == 0 : _woerter[zeile.von].umbrueche > 0;
-  const double folgende = z.size() > 1 ? z[1].links : z[0].links;
+  const double folgende = z.size() > 1 ? z[1].links : haengend();
   if (_a.mitEinzug()) return (neuerAbsatz ? z[0].links + _a.einzugErsteZeile : folgende) + _a.einzugLinks;
   if (nummer == 0) return z[_ab].links;
   const int alte = _woerter[zeile.von].altzeile;
@@ -140,6 +169,7 @@ double Absatzsatz::ende(size_t nummer) const {
 
 double Absatzsatz::grundlinie(size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
+  if (_gedraengt) return z[_ab].grundlinie - _a.abstandDavor - double(nummer) * *_gedraengt;
   if (!_grundlinienBleiben) return z[0].grundlinie - _a.abstandDavor - double(nummer) * _abstand;
   const size_t k = _ab + nummer;
   return k < z.size() ? z[k].grundlinie : z.back().grundlinie - double(k + 1 - z.size()) * _abstand;
@@ -181,7 +211,8 @@ size_t Absatzsatz::altesZeilenende(size_t von, double frei) const {
   if (!_nurWortlaut || alte < 0) return von;
   bool gleich = _woerter[von].alt;
   double enger = 0;
-  for (size_t i = von + 1; i < _woerter.size() && _woerter[i].umbrueche == 0; ++i) {
+  size_t i = von + 1;
+  for (; i < _woerter.size() && _woerter[i].umbrueche == 0; ++i) {
     const Satzwort& w = _woerter[i];
     if (w.altzeile == alte + 1) {
       const double strich = _woerter[i - 1].geteilt ? _woerter[i - 1].strichbreite : 0;
@@ -190,7 +221,17 @@ size_t Absatzsatz::altesZeilenende(size_t von, double frei) const {
     gleich = gleich && w.alt && w.folgt;
     if (w.leerraum > 0 && _a.ausrichtung == TextAusrichtung::block) enger += std::max(0.0, _leer - _engste);
   }
-  return von;
+  const bool letzte = size_t(alte) + 1 == _alte.size();
+  return letzte && kuerzer(von, i) > -0.4 * _alte[0].stuecke[0].groesse ? i : von;
+}
+
+// How much less room these words need than the old line that begins with them.
+double Absatzsatz::kuerzer(size_t von, size_t bis) const {
+  double weniger = 0;
+  for (const Absatzglyphe& g : _glyphen.glyphen)
+    if (g.zeile == _woerter[von].altzeile && g.zeichen > 0) weniger += g.breite * _faktor;
+  for (size_t i = von; i < bis; ++i) weniger -= _woerter[i].breite;
+  return weniger;
 }
 
 void Absatzsatz::umbrechen() {
@@ -207,7 +248,10 @@ void Absatzsatz::umbrechen() {
     // A line of its own that reads from the right takes the room on its other side when it needs it.
     const double frei = _linkslaeufig ? (_alte.size() == 1 ? std::max(rand(), ende(nummer)) : ende(nummer)) - _links
                                       : rand() - (vonLinks ? anfang(z, nummer) : _links);
-    z.bis = std::max(zeilenende(w, frei), altesZeilenende(w, frei));
+    const size_t altes = altesZeilenende(w, frei);
+    const bool gleich =
+        altes > w && kuerzer(w, altes) < 0.5 * _alte[0].stuecke[0].groesse;  // no other word may come up
+    z.bis = gleich ? altes : std::max(zeilenende(w, frei), altes);
     z.ende = z.bis == _woerter.size() || _woerter[z.bis].umbrueche > 0;
     _zeilen.push_back(z);
     w = z.bis;
@@ -218,7 +262,9 @@ void Absatzsatz::umbrechen() {
 bool Absatzsatz::bleibt(size_t nummer) const {
   const Zeile& z = _zeilen[nummer];
   const int alte = int(_ab + nummer);
-  if (!_nurWortlaut || z.von == z.bis || _woerter[z.von].altzeile != alte || !_woerter[z.von].alt) return false;
+  if (!_nurWortlaut || (_gedraengt && nummer > 0) || z.von == z.bis || _woerter[z.von].altzeile != alte ||
+      !_woerter[z.von].alt)
+    return false;
   for (size_t i = z.von + 1; i < z.bis; ++i)
     if (!_woerter[i].alt || !_woerter[i].folgt || _woerter[i].altzeile >= 0) return false;
   if (z.bis == _woerter.size()) return _woerter[z.bis - 1].letztes;
@@ -435,13 +481,8 @@ void Absatzsatz::linien(const Textstueck& quelle, double von, double bis, double
 
 void Absatzsatz::verschieben(const Absatzzeile& zeile, double hoch) {
   const PdfPunkt weg = _system.zurueck.punkt(0, hoch);
-  InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
   for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})
-    for (const Textstueck& s : *stuecke) {
-      umbau.weg.insert(s.index);
-      umbau.stuecke[s.index].push_back(stueck(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)],
-                                              {.davor = inhaltMatrix(PdfMatrix::verschiebung(weg.x, weg.y))}));
-    }
+    for (const Textstueck& s : *stuecke) verlegen(_w.lauf, _w.seite, s.index, PdfMatrix::verschiebung(weg.x, weg.y));
 }
 
 std::set<int> Absatzsatz::eintragen() {

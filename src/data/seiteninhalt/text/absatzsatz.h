@@ -22,6 +22,7 @@ class Absatzsatz {
     Codetafeln& tafeln;
     Schriftwahl& schriften;
     const Seitenaufbau::Absatz& raum;  // as it stands on the page
+    double fuss = -1e9;                // the page has no room below
     Wortwege* wege = nullptr;          // learns where the words go
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
@@ -36,8 +37,9 @@ class Absatzsatz {
   std::set<int> eintragen();    // notes the changes; answers the objects that they concern
 
   const Zeilensystem& system() const { return _system; }
-  PdfRechteck bereich() const;  // of the old and new lines, in the line system
-  double wachstum() const;      // how far down the last line has moved
+  PdfRechteck bereich() const;           // of the old and new lines, in the line system
+  double wachstum() const;               // how far down the last line has moved
+  bool passt() const { return _passt; }  // on the page
 
  private:
   struct Zeile {
@@ -54,6 +56,7 @@ class Absatzsatz {
   void masse();
   double ueblicheLuecke();
 
+  double haengend() const;
   double anfang(const Zeile& zeile, size_t nummer) const;
   double rand() const { return _rand - _a.einzugRechts; }
   double ende(size_t nummer) const;
@@ -62,7 +65,9 @@ class Absatzsatz {
   size_t zeilenende(size_t von, double frei) const;
   bool abHierAlt(size_t wort) const;
   size_t altesZeilenende(size_t von, double frei) const;
+  double kuerzer(size_t von, size_t bis) const;
   void umbrechen();
+  void draengen();
   bool bleibt(size_t nummer) const;
 
   int stelle() const;
@@ -86,6 +91,8 @@ class Absatzsatz {
   bool _linkslaeufig = false;
   bool _nurWortlaut = true, _grundlinienBleiben = true;
   double _faktor = 1, _abstand = 0, _leer = 0, _links = 0, _rand = 0;
+  std::optional<double> _gedraengt{};  // the pitch of lines that have no room for their own
+  bool _passt = true;
   double _engste = 1e9;  // gap between words of the old lines
   PdfRechteck _box{};    // of the old lines
 

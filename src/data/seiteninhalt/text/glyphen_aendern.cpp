@@ -161,14 +161,14 @@ class Neusatz {
 
   // `codes` are those of the new characters, empty ones for blanks that the font lacks.
   void setzen(const std::vector<std::string>& codes) {
-    constexpr double LEER = 0.278;
     const Zeilenteil& t = _zeile.teile[_schnitt.teil];
+    const double leer = wortluecke(t) - sperrung(_schnitt.teil);
     const Malobjekt& o = *t.objekt;
     const double anders = sperrung(_schnitt.teil) - zeichenabstand(t);
     double x = _schnitt.anfang;
     for (size_t i = 0; i < codes.size(); ++i) {
       if (codes[i].empty()) {
-        x += LEER * t.geviert;
+        x += leer;
         continue;
       }
       const InhaltSchrift::Code wert = o.schrift->code(codes[i], 0);
@@ -177,7 +177,7 @@ class Neusatz {
       s.glyphe.code = codes[i];
       s.glyphe.weiter = -o.schrift->breite(wert) -
                         (o.textstand.zeichenabstand + (wortabstand ? o.textstand.wortabstand : 0)) * 1000 / o.grad;
-      x += anders - s.glyphe.weiter * t.tausendstel;
+      x += istLeer(s) ? leer : anders - s.glyphe.weiter * t.tausendstel;
       s.bis = x;
       _neue.push_back(std::move(s));
     }
@@ -231,6 +231,19 @@ class Neusatz {
   }
 
  private:
+  // New blanks are as wide as the others of the line.
+  double wortluecke(const Zeilenteil& t) const {
+    constexpr double LEER = 0.278;
+    std::vector<double> luecken;
+    const Stelle* davor = nullptr;
+    for (const Stelle& s : _zeile.stellen) {
+      if (s.text.empty() || istLeer(s)) continue;
+      if (const double luecke = davor ? s.von - davor->bis : 0; luecke > 0.12 * t.geviert && luecke < t.geviert)
+        luecken.push_back(luecke);
+      davor = &s;
+    }
+    return mittlereLuecke(std::move(luecken)).value_or(LEER * t.geviert);
+  }
   // The room between letters as it is: many programs set a wide one and take it back behind each glyph.
   double sperrung(size_t teil) const {
     std::vector<double> luecken;

@@ -67,15 +67,19 @@ class Seitenaufbau::Verschieber {
     std::vector<int> objekte{};
   };
 
+  // Cells of one row stand side by side, though not always on one baseline.
+  bool inReihe(const Zeile& a, const Zeile& b) const {
+    const double hoehe = std::min(a.box.oben, b.box.oben) - std::max(a.box.unten, b.box.unten);
+    return a.traeger < 0 && b.traeger < 0 && _a.reihenweise(a.spalte, b.spalte) &&
+           hoehe > 0.3 * std::min(a.box.hoehe(), b.box.hoehe());
+  }
+
   // Beside a taller cell there is room in the row already.
   void reiheAusnutzen(const Absatz& absatz) {
     double reihe = _unten;
     for (const int i : absatz.zeilen)
       for (const Zeile& daneben : _a._zeilen) {
-        const Zeile& z = _a._zeilen[size_t(i)];
-        if (std::fabs(daneben.grundlinie - z.grundlinie) > 0.15 * z.groesse || daneben.absatz < 0 ||
-            !_a.reihenweise(z.spalte, daneben.spalte))
-          continue;
+        if (daneben.absatz < 0 || !inReihe(_a._zeilen[size_t(i)], daneben)) continue;
         const Absatz& zelle = _a._absaetze[size_t(daneben.absatz)];
         reihe = std::min(reihe, _a._zeilen[size_t(zelle.zeilen.back())].box.unten);
       }
@@ -131,8 +135,9 @@ class Seitenaufbau::Verschieber {
         dazu(z.traeger);
         continue;
       }
-      for (size_t k = size_t(i) + 1; k < zeilen.size() && z.grundlinie - zeilen[k].grundlinie < 0.15 * z.groesse; ++k)
-        if (zeilen[k].traeger < 0 && _a.reihenweise(z.spalte, zeilen[k].spalte)) dazu(int(k));
+      if (z.eintrag >= 0) dazu(z.eintrag);
+      for (size_t k = size_t(i) + 1; k < zeilen.size() && z.grundlinie - zeilen[k].grundlinie < z.groesse; ++k)
+        if (inReihe(z, zeilen[k])) dazu(int(k));
       if (!zeilenweise && z.absatz >= 0) dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
     }
     for (size_t i = 0; i < _teile.size(); ++i)
@@ -238,9 +243,7 @@ class Seitenaufbau::Verschieber {
   // From the bottom up: what has no room above the end of the page stays, and what is above it comes closer. Answers
   // whether the grown text has its room then.
   bool wegeFinden(const PdfRechteck& text, double engste) {
-    double tiefste = std::numeric_limits<double>::max();
-    for (const Zeile& z : _a._zeilen) tiefste = std::min(tiefste, std::max(z.box.unten, _a._seite.unten));
-    const double ende = _a._seite.unten + std::min(14.0, (tiefste - _a._seite.unten) / 2);
+    const double ende = _a.fuss();
     std::vector<std::pair<double, int>> folge;
     for (const auto& [g, mitglieder] : _mitglieder) {
       double tief = std::numeric_limits<double>::max();

@@ -264,8 +264,10 @@ bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
       ende = std::max(ende, neu.x - neu.weiter * tausendstel(*neu.quelle));
       w.glyphen.push_back(std::move(neu));
     };
-    dazu(*g);
-    for (const int anhang : g->anhang) dazu(_r.glyphen.glyphen[size_t(anhang)]);
+    std::vector<int> glyphen = g->anhang;  // accents can stand before their letter
+    glyphen.push_back(_r.glyphen.vonZeichen[size_t(a)]);
+    std::ranges::sort(glyphen);
+    for (const int k : glyphen) dazu(_r.glyphen.glyphen[size_t(k)]);
     if (!g->anhang.empty()) traeger.push_back(_r.glyphen.vonZeichen[size_t(a)]);
     letztes = x;
     davor = a + std::max(1, g->zeichen) - 1;
@@ -343,8 +345,24 @@ std::pair<double, double> Satzwoerter::ausdehnung(size_t von, size_t bis, int ze
   return aus;
 }
 
+// The usual gap between the words of an old line.
+double Satzwoerter::zeilenluecke(int zeile) {
+  const auto [ort, neu] = _luecken.try_emplace(zeile, _r.leer);
+  if (!neu) return ort->second;
+  std::vector<double> luecken;
+  const Absatzglyphe* davor = nullptr;
+  for (size_t i = 0; i < _r.glyphen.vonZeichen.size(); ++i) {
+    const Absatzglyphe* g = alteGlyphe(int(i));
+    if (g && g->zeile != zeile) g = nullptr;
+    if (g && davor && i > 0 && !alteGlyphe(int(i) - 1))
+      luecken.push_back(std::max(g->x - davor->x - davor->breite, davor->x - g->x - g->breite) * _r.faktor);
+    if (g) davor = g;
+  }
+  return ort->second = mittlereLuecke(std::move(luecken)).value_or(_r.leer);
+}
+
 // How the word follows the one before it, and what of that is as it was.
-void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
+void Satzwoerter::einordnen(Satzwort& w, const Teil& t) {
   w.leerraum = t.leerraum;
   w.umbrueche = t.umbrueche;
   w.luecke = t.leerraum * _r.leer;
@@ -372,7 +390,7 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) const {
   const auto [links, rechts] = ausdehnung(davor, p, zeile);
   const auto [von, bis] = ausdehnung(t.von, t.bis, zeile);
   const double luecke = std::max(von - rechts, links - bis) * _r.faktor;
-  if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * w.luecke) w.luecke = luecke;
+  if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * std::max(w.luecke, zeilenluecke(zeile))) w.luecke = luecke;
 }
 
 // Signs beside a word that went stand behind what took its place; marks above its letters go with them.

@@ -81,7 +81,8 @@ class Satzwoerter {
   bool gesetzt(Satzwort& w);
   void strich(Satzwort& w, const Teil& t);
   std::pair<double, double> ausdehnung(size_t von, size_t bis, int zeile) const;
-  void einordnen(Satzwort& w, const Teil& t) const;
+  void einordnen(Satzwort& w, const Teil& t);
+  double zeilenluecke(int zeile);
   void zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std::vector<Satzwort>& woerter) const;
   double tausendstel(const Textstueck& s) const;
   double sperrung(const Textstueck& s);
@@ -91,6 +92,7 @@ class Satzwoerter {
   std::vector<Textherkunft> _her;
   bool _vonRechts = false;            // neighbours in the text need not be neighbours on the page
   std::map<int, double> _sperrung{};  // between letters, by object
+  std::map<int, double> _luecken{};   // between words, by old line
   std::set<int> _traeger{};           // glyphs that stayed and took their signs along
 };
 

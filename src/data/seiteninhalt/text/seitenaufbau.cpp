@@ -31,9 +31,14 @@ bool istVerzeichniszeile(std::string_view text) {  // an entry with dots up to i
   return verbunden(woerter(text), "").find("....") != std::string::npos;
 }
 
-bool beginntMitPunkt(std::string_view text) {  // an entry of a list
+std::u32string erstesWort(std::string_view text) {
   const std::u32string s = zuUtf32(getrimmt(text));
-  return s.size() > 1 && std::u32string_view(U"•‣◦▪▫●○■□➢➤✓·∙⋅\uF0B7\uF0A7").find(s[0]) != std::u32string_view::npos;
+  return s.substr(0, s.find(' '));
+}
+
+bool beginntMitPunkt(std::string_view text) {  // an entry of a list
+  const std::u32string wort = erstesWort(text);
+  return wort.size() == 1 && wort[0] != '-' && wort[0] != U'–' && wort[0] != U'—' && istListenzeichen(wort);
 }
 
 // Sentences go on like this from line to line; entries, names and numbers seldom do.
@@ -72,15 +77,18 @@ class Seitenaufbau::Leser {
     double y = 0;
     std::vector<const Textstueck*> stuecke{};
   };
-  bool korridor(const Textstueck& davor, const Textstueck& s) const;
+  bool korridor(const Textstueck& davor, const Textstueck& s, bool liste) const;
   void ueberZeichen();
   void traeger();
+  void listenzeichen();
   std::vector<int> naechste(int zeile) const;
   double wort(const Zeile& z) const;
+  void raender(Spalte& spalte);
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
   bool inReihe(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
+  bool zerrissen(const Zeile& z) const;
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
   TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
@@ -95,10 +103,11 @@ class Seitenaufbau::Leser {
 
 // ---------------------------------------------------------------- lines
 
-// Whether the gap between two texts on one baseline goes on above and below: then it separates columns.
-bool Seitenaufbau::Leser::korridor(const Textstueck& davor, const Textstueck& s) const {
+// Whether the gap between two texts on one baseline goes on above and below: then it separates columns. Behind the sign
+// of a list one more line that begins as its entry says so.
+bool Seitenaufbau::Leser::korridor(const Textstueck& davor, const Textstueck& s, bool liste) const {
   const double em = s.groesse, l0 = davor.kasten.rechts, r0 = s.kasten.links;
-  if (r0 - l0 < 0.5 * em) return false;
+  if (r0 - l0 < (liste ? 0.4 : 0.5) * em) return false;
   const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - 0.3 * em, {}, [](const Hoehe& h) { return -h.y; });
   int zeugen = 0;
   for (const int schritt : {-1, 1}) {
@@ -120,7 +129,7 @@ bool Seitenaufbau::Leser::korridor(const Textstueck& davor, const Textstueck& s)
         l = std::max(l, links);
         r = std::min(r, rechts);
         if (darin || r - l < 0.5 * em) break;
-        if (links > l0 - 8 * em && rechts < r0 + 8 * em &&
+        if ((liste || links > l0 - 8 * em) && rechts < r0 + 8 * em &&
             (std::fabs(rechts - r0) < 0.2 * em || std::fabs(links - l0) < 0.2 * em))
           ++zeugen;
         y = h->y;
@@ -128,7 +137,7 @@ bool Seitenaufbau::Leser::korridor(const Textstueck& davor, const Textstueck& s)
       if (schritt > 0) ++h;
     }
   }
-  return zeugen > 1;
+  return zeugen > (liste ? 0 : 1);
 }
 
 void Seitenaufbau::Leser::zeilen() {
@@ -151,7 +160,9 @@ void Seitenaufbau::Leser::zeilen() {
   for (const Textstuecke& ganze : alleZeilen(_eigene)) {
     Textstuecke teil;
     for (const Textstueck& s : ganze) {
-      if (!teil.empty() && korridor(teil.back(), s)) dazu(std::exchange(teil, {}));
+      if (!teil.empty() &&
+          korridor(teil.back(), s, teil.size() < 3 && istListenzeichen(zuUtf32(getrimmt(_texte.zeile(teil))))))
+        dazu(std::exchange(teil, {}));
       teil.push_back(s);
     }
     dazu(std::move(teil));
@@ -160,6 +171,7 @@ void Seitenaufbau::Leser::zeilen() {
                            [](const Zeile& z) { return std::pair(std::round(-10 * z.grundlinie), z.box.links); });
   ueberZeichen();
   traeger();
+  listenzeichen();
   for (size_t i = 0; i < _a._zeilen.size(); ++i) {
     for (const Textstueck& s : _a._zeilen[i].stuecke) _a._zeileVon[s.index] = int(i);
     const PdfRechteck& r = _a._zeilen[i].box;
@@ -199,6 +211,17 @@ void Seitenaufbau::Leser::ueberZeichen() {
   }
 }
 
+// They go where their entries go.
+void Seitenaufbau::Leser::listenzeichen() {
+  std::vector<Zeile>& z = _a._zeilen;
+  for (size_t i = 0; i + 1 < z.size(); ++i) {
+    const double weg = z[i + 1].box.links - z[i].box.rechts;
+    if (z[i].grundlinie - z[i + 1].grundlinie < 0.15 * z[i + 1].groesse && weg > 0 && weg < 4 * z[i + 1].groesse &&
+        istListenzeichen(zuUtf32(getrimmt(z[i].text))))
+      z[i].eintrag = int(i) + 1;
+  }
+}
+
 void Seitenaufbau::Leser::traeger() {
   std::vector<Zeile>& z = _a._zeilen;
   std::vector<size_t> folge(z.size());
@@ -211,8 +234,10 @@ void Seitenaufbau::Leser::traeger() {
       for (size_t k = i + size_t(schritt); k < z.size() && z[i].traeger < 0; k += size_t(schritt)) {
         const double em = z[k].groesse;
         if (std::fabs(z[k].grundlinie - z[i].grundlinie) > 1.2 * std::max(z[i].groesse, em)) break;
-        if (z[i].groesse > 0.9 * em || z[i].groesse < 0.3 * em || z[i].box.breite() > z[k].box.breite() ||
-            !mitZeichen[k].erweitert(0.3 * em + z[i].box.breite() / 2).enthaelt(z[i].box.mitte()) ||
+        const bool hochTief = z[i].groesse < 0.9 * em && z[i].groesse > 0.3 * em &&
+                              mitZeichen[k].erweitert(0.3 * em + z[i].box.breite() / 2).enthaelt(z[i].box.mitte());
+        const bool akzent = z[i].box.breite() < em && z[k].box.erweitert(0.1 * em).enthaelt(z[i].box.mitte());
+        if (!(hochTief || akzent) || z[i].box.breite() > z[k].box.breite() ||
             std::fabs(z[i].box.mitte().y - z[k].box.mitte().y) > 0.6 * em)
           continue;
         z[i].traeger = int(k);
@@ -345,12 +370,31 @@ void Seitenaufbau::Leser::spalten() {
       const std::vector<int>& u = unten[size_t(k)];
       if (u.size() != 1 || oben[size_t(u[0])] != 1 || zeilen[size_t(u[0])].spalte >= 0) break;
     }
-    s.rand = laufrand(s.zeilen);
-    if (s.rand)
-      s.block = 2 * std::ranges::count_if(
-                        s.zeilen, [&](int k) { return std::fabs(zeilen[size_t(k)].box.rechts - *s.rand) < BUENDIG; }) >
-                long(s.zeilen.size());
+    raender(s);
     _a._spalten.push_back(std::move(s));
+  }
+}
+
+// Headings and captions in a column are broken elsewhere: each size has its own edge.
+void Seitenaufbau::Leser::raender(Spalte& spalte) {
+  std::vector<int> offen = spalte.zeilen;
+  while (!offen.empty()) {
+    const double groesse = _a._zeilen[size_t(offen[0])].groesse;
+    std::vector<int> gleiche;
+    std::erase_if(offen, [&](int k) {
+      const bool gleich = std::fabs(_a._zeilen[size_t(k)].groesse - groesse) < 0.08 * groesse;
+      if (gleich) gleiche.push_back(k);
+      return gleich;
+    });
+    const std::optional<double> rand = laufrand(gleiche);
+    if (!rand) continue;
+    spalte.laufend = true;
+    const auto volle = std::ranges::count_if(
+        gleiche, [&](int k) { return std::fabs(_a._zeilen[size_t(k)].box.rechts - *rand) < BUENDIG; });
+    for (const int k : gleiche) {
+      _a._zeilen[size_t(k)].rand = rand;
+      _a._zeilen[size_t(k)].block = 2 * volle > std::ssize(gleiche);
+    }
   }
 }
 
@@ -371,8 +415,9 @@ void Seitenaufbau::Leser::tabellen() {
         return y < oben && y > unten;
       });
     };
-    const bool laufend = a.rand || b.rand;
-    if (!(a.rand && b.rand) && anzahl > int(laufend) && anzahl >= 0.8 * double(std::min(darin(a, b), darin(b, a))))
+    const bool laufend = a.laufend || b.laufend;
+    if (!(a.laufend && b.laufend) && anzahl > int(laufend) &&
+        anzahl >= 0.8 * double(std::min(darin(a, b), darin(b, a))))
       _a._tabellen.insert(paar);
   }
 }
@@ -395,15 +440,22 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
     if (z(i).box.rechts > rand) laengste = i;
     rand = std::max(rand, z(i).box.rechts);
   }
-  int passend = 0, offen = 0, mitten = 0;
+  int passend = 0, offen = 0, mitten = 0, fortgesetzt = 0;
+  size_t kuerzeste = 1000;  // of those that others follow, in characters
   for (size_t i = 0; i + 1 < nummern.size(); ++i) {
-    if (!istText(z(i).text) || !anschluss(z(i), z(i + 1)) || i == laengste) continue;
+    if (!istText(z(i).text) || !anschluss(z(i), z(i + 1))) continue;
+    fortgesetzt += beginntMitten(z(i + 1).text);
+    kuerzeste = std::min(kuerzeste, utf16Laenge(z(i).text));
+    if (i == laengste) continue;
     const bool voll = z(i).box.rechts + wort(z(i + 1)) > rand;
     ++(voll ? passend : offen);
     mitten += voll && beginntMitten(z(i + 1).text);
   }
-  if (passend < 3 || passend < 2 * offen || 5 * mitten < passend) return {};
-  return rand;
+  if (passend >= 3 && passend >= 2 * offen && 5 * mitten >= passend) return rand;
+  // Few lines have to look more like sentences.
+  constexpr size_t LANG = 35;
+  if (passend > 0 && offen == 0 && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
+  return {};
 }
 
 // ---------------------------------------------------------------- paragraphs
@@ -436,9 +488,15 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   if (beginntMitPunkt(b.text) || istVerzeichniszeile(a.text) || istVerzeichniszeile(b.text)) return false;
   const bool vonRechts = linkslaeufig(zuUtf32(a.text));
   const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
-  return std::fabs(einzug) < 0.6 * em || (einzug > 0 && einzug < 4 * em) ||
+  const bool haengend = einzug < 0 && einzug > -4 * em && istListenzeichen(erstesWort(a.text));
+  return std::fabs(einzug) < 0.6 * em || (einzug > 0 && einzug < 4 * em) || haengend ||
          (d < 1.7 * em &&
           (std::fabs(a.box.rechts - b.box.rechts) < BUENDIG || std::fabs(a.box.mitte().x - b.box.mitte().x) < BUENDIG));
+}
+
+// A row of a table that one text holds. Justified lines of few words have wide gaps, too.
+bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const {
+  return z.luecken && !(z.block && std::fabs(z.box.rechts - *z.rand) < BUENDIG);
 }
 
 void Seitenaufbau::Leser::absaetze() {
@@ -449,7 +507,8 @@ void Seitenaufbau::Leser::absaetze() {
       const auto schritt = [&](size_t k) {  // down to the next line, if it can go on there
         if (k + 1 >= s.zeilen.size()) return 1e9;
         const Zeile &a = _a._zeilen[size_t(s.zeilen[k])], &b = _a._zeilen[size_t(s.zeilen[k + 1])];
-        return anschluss(a, b) && !trennlinie(a, b) && !a.luecken && !b.luecken ? a.grundlinie - b.grundlinie : 1e9;
+        return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? a.grundlinie - b.grundlinie
+                                                                                      : 1e9;
       };
       zeilen.push_back(s.zeilen[i]);
       const double d = schritt(i);
@@ -467,7 +526,7 @@ void Seitenaufbau::Leser::absaetze() {
 // Lines that look alike: those after which there was room for the next word end a paragraph.
 void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   std::optional<double> rand = laufrand(nummern);
-  if (!rand) rand = spalte.rand;
+  if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
   std::vector<int> teil;
   double breiteste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
@@ -480,8 +539,10 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool vonRechts = linkslaeufig(zuUtf32(a.text));
     const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
     const bool fort = beginntMitten(b.text);
+    const bool haengend =
+        teil.size() == 1 && einzug < 0 && einzug > -4 * a.groesse && istListenzeichen(erstesWort(a.text));
     const bool rechtsBuendig = std::fabs(a.box.rechts - b.box.rechts) < BUENDIG && !rand && !fort;
-    const bool linksBuendig = einzug > -0.6 * a.groesse && einzug < (rechtsBuendig ? 0.6 : 4) * a.groesse;
+    const bool linksBuendig = (haengend || einzug > -0.6 * a.groesse) && einzug < (rechtsBuendig ? 0.6 : 4) * a.groesse;
     const double naechstes = 1.05 * wort(b);
     bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
     const double r = std::min(a.rechts, rand.value_or(1e9));
@@ -492,7 +553,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     }
     if (!rand && inReihe(nummern[i]) && inReihe(nummern[i + 1])) ende = true;
     if (frei > naechstes && !(fort && !rand) && !vonRechts) ende = true;
-    if (-einzug > 0.6 * a.groesse && linksBuendig) ende = true;
+    if (-einzug > 0.6 * a.groesse && linksBuendig && !haengend) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
@@ -510,7 +571,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   }
   if (rechts > std::max(links, 1) && rechts >= mitte) return TextAusrichtung::rechts;
   if (mitte > std::max(links, 1)) return TextAusrichtung::zentriert;
-  if (links > 1) return TextAusrichtung::links;
+  if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
   // Alone in its column: between the edges that other lines have.
   double rand = -1e9, anfang = 1e9;
   for (const Zeile& andere : _a._zeilen)
@@ -546,12 +607,14 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   const bool volle = buendig(0, boxen.size() - 1, &PdfRechteck::rechts);
   // In a justified column the last line can be full, too: the paragraph goes on elsewhere.
   const bool alleVoll = boxen.size() > 2 && buendig(0, boxen.size(), &PdfRechteck::rechts);
-  const bool imBlock = spalte.block && boxen.size() > 1 && std::fabs(boxen[0].rechts - *spalte.rand) < BUENDIG;
+  const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
+  const bool imBlock =
+      _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && std::fabs(boxen[0].rechts - *rand) < BUENDIG;
   if (volle && (alleVoll || imBlock) && buendig(1, boxen.size(), &PdfRechteck::links))
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
-  if (spalte.rand && *spalte.rand > box.rechts - 1) ende = std::min(ende, *spalte.rand);
+  if (rand && *rand > box.rechts - 1) ende = std::min(ende, *rand);
   a.links = box.links;
   a.rechts = box.rechts;
   // No wider than to leave the words in the lines in which they stand.
@@ -559,9 +622,10 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   for (size_t i = 0; i + 1 < nummern.size(); ++i)
     zugabe = std::min(zugabe, boxen[i].breite() + 0.8 * wort(_a._zeilen[size_t(nummern[i + 1])]) - box.breite());
   zugabe = std::max(0.0, zugabe);
-  if (spalte.rand && *spalte.rand > box.rechts) zugabe = std::max(zugabe, *spalte.rand - box.rechts);
+  if (rand && *rand > box.rechts) zugabe = std::max(zugabe, *rand - box.rechts);
   if (linkslaeufig(zuUtf32(_a._zeilen[size_t(nummern[0])].text))) a.links = std::min(box.links, frei);
-  if (a.ausrichtung == TextAusrichtung::links) a.rechts = std::max(box.rechts, std::min(ende, box.rechts + zugabe));
+  if (a.ausrichtung == TextAusrichtung::links || (a.ausrichtung == TextAusrichtung::block && nummern.size() == 1))
+    a.rechts = std::max(box.rechts, std::min(ende, box.rechts + zugabe));
   if (a.ausrichtung == TextAusrichtung::rechts) a.links = std::min(box.links, std::max(frei, box.links - zugabe));
   if (a.ausrichtung == TextAusrichtung::zentriert) {
     const double mitte = box.mitte().x,
@@ -596,6 +660,25 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.spalten();
   leser.tabellen();
   leser.absaetze();
+}
+
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
+  Textstuecke alle = textstuecke(seite);
+  std::erase_if(alle, [&](const Textstueck& s) { return versteckt.contains(s.objekt); });
+  texte.ohneFerneLeere(alle);
+  std::set<std::pair<int, int>> richtungen;
+  for (const Textstueck& s : alle) richtungen.emplace(std::abs(s.richtung), s.richtung);
+  std::vector<Seitenaufbau> aus;
+  for (const auto& [schraeg, richtung] : richtungen) aus.emplace_back(seite, alle, texte, richtung, versteckt);
+  return aus;
+}
+
+double Seitenaufbau::fuss() const {
+  double tiefste = _seite.oben;
+  for (const Zeile& z : _zeilen)
+    if (z.box.unten > _seite.unten) tiefste = std::min(tiefste, z.box.unten);
+  return _seite.unten + std::min(14.0, (tiefste - _seite.unten) / 2);
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {

@@ -26,12 +26,14 @@ class Seitenaufbau {
     double links = 0, rechts = 0;  // how far it can reach: up to other texts, rules, pictures, the margin
     bool luecken = false;          // some of its words stand far apart
     int traeger = -1;              // a raised or lowered sign: the line that it belongs to
+    int eintrag = -1;              // the sign of a list: the line that it stands before
     int spalte = -1, absatz = -1;
+    std::optional<double> rand{};  // where the running text around it is broken …
+    bool block = false;            // … and most lines end
   };
   struct Spalte {
-    std::vector<int> zeilen{};     // from top to bottom
-    std::optional<double> rand{};  // where its running text is broken
-    bool block = false;            // and most of its lines end there
+    std::vector<int> zeilen{};  // from top to bottom
+    bool laufend = false;       // holds running text
   };
   struct Absatz {  // or a line of its own: an entry, a cell, a greeting
     std::vector<int> zeilen{};
@@ -45,6 +47,7 @@ class Seitenaufbau {
   const std::vector<Zeile>& zeilen() const { return _zeilen; }
   const std::vector<Spalte>& spalten() const { return _spalten; }
   const std::vector<Absatz>& absaetze() const { return _absaetze; }
+  double fuss() const;  // texts reach no lower
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
 
@@ -87,5 +90,9 @@ class Seitenaufbau {
   std::set<std::pair<int, int>> _tabellen{};
   std::map<int, int> _zeileVon{};  // by object
 };
+
+// Of each direction in which the page has texts, upright ones first.
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
 
 }  // namespace ostrel

@@ -4,8 +4,6 @@
 #include <cmath>
 #include <list>
 #include <map>
-#include <set>
-#include <unordered_set>
 
 #include "data/modell/text/absatz.h"
 #include "data/pdfium/arbeit.h"
@@ -61,27 +59,18 @@ struct Seitentexte {
 class Textleser {
  public:
   Textleser(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
-      : _seite(seite), _ursprung(seitenUrsprung(seite)), _texte(seite) {
-    _versteckt = versteckteObjekte(seite, nutzung, index);
-    _alle = textstuecke(seite);
-    std::erase_if(_alle, [&](const Textstueck& s) { return _versteckt.contains(s.objekt); });
-    _texte.ohneFerneLeere(_alle);
+      : _ursprung(seitenUrsprung(seite)), _texte(seite) {
+    for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckteObjekte(seite, nutzung, index))) lesen(a);
   }
 
-  Seitentexte lesen() {
-    std::set<std::pair<int, int>> richtungen;
-    for (const Textstueck& s : _alle) richtungen.emplace(std::abs(s.richtung), s.richtung);
-    for (const auto& [schraeg, richtung] : richtungen)
-      richtungLesen(Seitenaufbau(_seite, _alle, _texte, richtung, _versteckt));
-    return std::move(_aus);
-  }
+  Seitentexte fertig() { return std::move(_aus); }
 
  private:
   TextZeile zeile(const Seitenaufbau::Zeile& z) const {
     return {rahmen(z.stuecke).verschoben(-_ursprung.x, -_ursprung.y), z.text};
   }
 
-  void richtungLesen(const Seitenaufbau& aufbau) {
+  void lesen(const Seitenaufbau& aufbau) {
     std::map<int, int> absaetze;
     for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) {
       const int nummer = int(_aus.zeilen.size());
@@ -120,11 +109,8 @@ class Textleser {
     return info;
   }
 
-  const FPDF_PAGE _seite;
   const PdfPunkt _ursprung;
   const Objekttexte _texte;
-  std::unordered_set<FPDF_PAGEOBJECT> _versteckt{};
-  Textstuecke _alle{};
   Seitentexte _aus{};
 };
 
@@ -148,7 +134,7 @@ Seitentext gelesen(FPDF_DOCUMENT dokument, const PdfDocumentUse& nutzung, int in
   }
   const SeitenGriff seite(FPDF_LoadPage(dokument, index));
   auto texte =
-      std::make_shared<const Seitentexte>(seite ? Textleser(seite.get(), nutzung, index).lesen() : Seitentexte());
+      std::make_shared<const Seitentexte>(seite ? Textleser(seite.get(), nutzung, index).fertig() : Seitentexte());
   if (!fest) return texte;
   letzte.push_front({nutzung.native, index, texte});
   if (letzte.size() > GEMERKTE) letzte.pop_back();

@@ -10,6 +10,7 @@
 #include "data/seiteninhalt/text/absatzsatz.h"
 #include "data/seiteninhalt/text/glyphen_aendern.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
+#include "data/seiteninhalt/text/verlegen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -57,7 +58,6 @@ class Seitentext {
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> felder(const TextAenderung& a, const Zeilensystem& system) const;
-  void verlegen(int index, const PdfMatrix& matrix);
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
 
@@ -134,13 +134,14 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   if (auftrag.zeilen.size() == 1 && !a.ausrichtung) a.ausrichtung = auftrag.raum.ausrichtung;
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) return Ergebnis::fertig;
-  Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, auftrag.wege ? &*auftrag.wege : nullptr},
+  Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum,
+                   aufbau(auftrag.zeilen[0].stuecke[0].richtung).fuss(), auftrag.wege ? &*auftrag.wege : nullptr},
                   auftrag.zeilen, karte, auftrag.alt, a);
   if (satz.andererWortlaut()) return Ergebnis::nichtLesbar;
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
-  return darunterVerschieben(satz, auftrag, umzug) ? Ergebnis::fertig : Ergebnis::keinPlatz;
+  return darunterVerschieben(satz, auftrag, umzug) && satz.passt() ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
 
 // Raised and lowered signs are texts of their own beside the words of a line. They move along with them.
@@ -208,11 +209,11 @@ Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool
   const bool vonLinks = aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block;
   const double frei = vonLinks ? std::max(raum.rechts, zeile.rechts) - zeile.rechts
                                : std::max(raum.rechts - raum.links, zeile.breite()) - zeile.breite();
+  if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
   if (zeilen.size() == 1) {
     aus.wachsen = frei + 0.5;
     return aus;
   }
-  if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
   if (aus.ausrichtung != TextAusrichtung::block) aus.wachsen = frei + 0.5;
   if (letzte) return aus;
   const std::string naechste = getrimmt((*auftrag.a.zeilen)[i + 1].text);
@@ -226,12 +227,6 @@ Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool
 void Seitentext::beruehrt(const std::set<int>& objekte) {
   std::erase_if(_alle, [&](const Textstueck& s) { return objekte.contains(s.index); });
   _geaendert = true;
-}
-
-void Seitentext::verlegen(int index, const PdfMatrix& matrix) {
-  InhaltUmbau& umbau = _lauf.umbau(_s.index);
-  umbau.weg.insert(index);
-  umbau.stuecke[index].push_back(stueck(*_s.strom, _s.strom->objekte[size_t(index)], {.davor = inhaltMatrix(matrix)}));
 }
 
 const Seitenaufbau& Seitentext::aufbau(int richtung) {
@@ -278,14 +273,14 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   const Seitenaufbau::Umzug wege =
       seite.platzSchaffen(*absatz, satz.bereich(), satz.wachstum(), felder(auftrag.a, system));
   for (const auto& [index, matrix] : wege.dehnung)
-    if (!fest(index)) verlegen(index, system.hin.dann(matrix).dann(system.zurueck));
+    if (!fest(index)) verlegen(_lauf, _s, index, system.hin.dann(matrix).dann(system.zurueck));
   std::set<int> verschobene;
   for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen) {
     const PdfPunkt hin = system.zurueck.punkt(0, -g.weg);
     const PdfMatrix weg = PdfMatrix::verschiebung(hin.x, hin.y);
     for (const int index : g.objekte) {
       if (fest(index)) continue;
-      if (g.weg > 0) verlegen(index, weg);
+      if (g.weg > 0) verlegen(_lauf, _s, index, weg);
       verschobene.insert(index);
     }
     if (umzug && g.weg > 0)

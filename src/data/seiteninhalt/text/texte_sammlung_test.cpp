@@ -5,7 +5,6 @@
 #include <functional>
 #include <iostream>
 
-#include "data/modell/text/absatz.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
@@ -114,9 +113,7 @@ TEST(TexteSammlung, AbsaetzeWachsen) {
         const size_t ort = a.alt.find(' ', a.alt.size() / 3);
         if (ort == std::string::npos) continue;
         a.neu = a.alt.substr(0, ort) + " eingesetzte Worte stehen hier" + a.alt.substr(ort);
-        std::vector<PdfRechteck> rechtecke;
-        for (const TextZeile& r : *info->absatz) rechtecke.push_back(r.rechteck);
-        if (ausrichtungErkennen(rechtecke) != TextAusrichtung::links) a.ausrichtung = ausrichtungErkennen(rechtecke);
+        if (info->ausrichtung != TextAusrichtung::links) a.ausrichtung = info->ausrichtung;
         auftrag.texte[i] = {std::move(a)};
         break;
       }

@@ -56,6 +56,16 @@ std::vector<std::pair<size_t, size_t>> gemeinsame(std::u32string_view alt, const
 
 }  // namespace
 
+bool istListenzeichen(std::u32string_view wort) {
+  constexpr std::u32string_view PUNKTE = U"•‣◦▪▫●○■□➢➤✓·∙⋅–—-*\uF0B7\uF0A7\uF02D\uF0D8\uF0FC";
+  if (wort.size() == 1) return PUNKTE.find(wort[0]) != PUNKTE.npos;
+  if (wort.size() < 2 || (wort.back() != '.' && wort.back() != ')')) return false;
+  wort.remove_suffix(1);
+  if (wort[0] == '(') wort.remove_prefix(1);
+  const auto ziffer = [](char32_t c) { return c >= '0' && c <= '9'; };
+  return (wort.size() < 3 && std::ranges::all_of(wort, ziffer)) || (wort.size() == 1 && (wort[0] | 32) - 'a' < 26);
+}
+
 bool istOstasiatisch(char32_t c) {
   return (c >= 0x2E80 && c < 0xA4D0 && !(c >= 0x3130 && c < 0x3190)) || (c >= 0xF900 && c < 0xFB00) ||
          (c >= 0xFE30 && c < 0xFE50) || (c >= 0xFF00 && c < 0xFFF0) || (c >= 0x20000 && c < 0x40000);

@@ -21,6 +21,7 @@ std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32stri
 
 // Other control characters are letters of fonts that do not tell what they show.
 inline bool trenntWoerter(char32_t c) { return c == ' ' || (c >= '\t' && c <= '\r') || c == 0; }
-bool istOstasiatisch(char32_t c);  // written without blanks: a line may end behind every character
+bool istListenzeichen(std::u32string_view wort);  // "•", "2.", "b)" before an entry of a list
+bool istOstasiatisch(char32_t c);                 // written without blanks: a line may end behind every character
 
 }  // namespace ostrel

@@ -1,4 +1,4 @@
-#include "data/modell/lesezeichen/link_ziel.h"
+#include "data/modell/anmerkungen/link_ziel.h"
 
 #include <algorithm>
 
@@ -6,6 +6,8 @@
 
 namespace ostrel {
 namespace {
+
+constexpr std::string_view SEITE = "seite:";
 
 bool istZiffer(char c) { return c >= '0' && c <= '9'; }
 bool istBuchstabe(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
@@ -31,15 +33,39 @@ bool hatSchema(std::string_view t) {
 
 }  // namespace
 
+std::string ohneUmbrueche(std::string_view text) {
+  std::string aus;
+  while (!text.empty()) {
+    const size_t ende = std::min(text.find_first_of("\r\n"), text.size());
+    aus += getrimmt(text.substr(0, ende));
+    text.remove_prefix(std::min(ende + 1, text.size()));
+  }
+  return aus;
+}
+
 std::optional<std::string> linkZielAus(std::string_view eingabe) {
-  std::string t = getrimmt(eingabe);
+  const std::string t = ohneUmbrueche(eingabe);
   if (t.empty()) return std::nullopt;
-  if (t.size() <= 5 && std::all_of(t.begin(), t.end(), istZiffer)) return "seite:" + std::to_string(std::stoi(t));
+  const std::string nummer = kleinAscii(t).starts_with(SEITE) ? getrimmt(t.substr(SEITE.size())) : t;
+  if (!nummer.empty() && nummer.size() <= 5 && std::all_of(nummer.begin(), nummer.end(), istZiffer))
+    return std::string(SEITE) + std::to_string(std::stoi(nummer));
   const std::string anfang = kleinAscii(t.substr(0, 7));
   for (const char* schema : {"http:", "https:", "mailto:"})
     if (anfang.starts_with(schema)) return t;
   if (hatSchema(t)) return std::nullopt;
   return (istMail(t) ? "mailto:" : "https://") + t;
+}
+
+std::string textZumTippen(const Anmerkung& a) {
+  return a.art == AnmerkungsArt::link && a.text.starts_with(SEITE) ? a.text.substr(SEITE.size()) : a.text;
+}
+
+std::optional<std::string> textAusEingabe(const Anmerkung& a, std::string_view eingabe) {
+  if (a.art == AnmerkungsArt::link) return linkZielAus(eingabe);
+  const std::string text = ohneLeerraumAmEnde(eingabe);
+  if (a.art != AnmerkungsArt::anhang) return text;
+  const std::string name = getrimmt(ohneUmbrueche(text));
+  return name.empty() ? std::nullopt : std::optional(name);
 }
 
 }  // namespace ostrel

@@ -1,0 +1,127 @@
+// A changed text moves what stands below it: all that lies there has to go along.
+#include <gtest/gtest.h>
+
+#include "data/dokument/seiten_zeichen.h"
+#include "data/dokument/test_dokument.h"
+#include "data/pdfium/test_schreiben.h"
+#include "data/seiteninhalt/text/seitentexte_lesen.h"
+
+namespace ostrel {
+namespace {
+
+// A paragraph, and close below it lines on which all kinds of things lie: a link, a highlight of another program, a
+// form field behind a label.
+Bytes brief() {
+  return testPdf(
+      {{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
+        "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden muessen.) Tj ET "
+        "BT /F1 12 Tf 60 446 Td (Konto 4711 bei der Bank) Tj ET BT /F1 12 Tf 60 431 Td (Hier klicken zum Lesen) Tj ET "
+        "BT /F1 12 Tf 60 416 Td (Name:) Tj ET",
+        "/MediaBox [0 0 450 610] /Annots [8 0 R 9 0 R 10 0 R 11 0 R]"},
+       {"", "/MediaBox [0 0 450 610]"}},
+      {"<< /Type /Annot /Subtype /Link /Rect [60 428 122 441] /A << /S /URI /URI (https://ostrel.example) >> >>",
+       "<< /Type /Annot /Subtype /Highlight /Rect [60 428 82 441] /QuadPoints [60 441 82 441 60 428 82 428] "
+       "/C [1 1 0] /Contents (fremd) >>",
+       "<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (Ada) /Rect [110 412 260 428] /DA (/Helv 12 Tf 0 g) >>",
+       "<< /Type /Annot /Subtype /Link /Rect [145 428 180 441] /Dest [6 0 R /Fit] >>"},
+      "/AcroForm << /Fields [10 0 R] >>");
+}
+
+PdfRechteck wortAuf(const PdfPagePtr& seite, std::u16string_view wort) {
+  const auto zeichen = abwarten(seitenZeichenLaden(seite));
+  const size_t ort = zeichen ? zeichen->text.find(wort) : std::u16string::npos;
+  if (ort == std::u16string::npos) return {};
+  PdfRechteck r = zeichen->rechtecke[ort];
+  for (size_t i = 0; i < wort.size(); ++i) r = r.vereint(zeichen->rechtecke[ort + i]);
+  return r;
+}
+
+AnmerkungPtr auf(AnmerkungsArt art, const PdfRechteck& r) {
+  return neueAnmerkung({.art = art, .punkte = {{r.links, r.oben}, {r.rechts, r.unten}}, .farbe = 0xFFFFFF00});
+}
+
+TextAenderung laenger(const PdfBearbeitung& b) {
+  const auto info = abwarten(textObjektBei(b.seiten()[0], {100, 504}));
+  EXPECT_TRUE(info && info->absatz);
+  const std::string text = info->bearbeitungsText();
+  return {.zeilen = info->absatz,
+          .rechteck = info->rahmen,
+          .alt = text,
+          .neu = text + " Und dann kommt noch ein langer Satz dazu, der eine weitere Zeile braucht, wenn nicht zwei."};
+}
+
+TEST(Textumzug, NichtsBleibtZurueck) {
+  const auto b = geoeffnet(brief());
+  const PdfRechteck geheim = wortAuf(b->seiten()[0], u"4711"), absatz = wortAuf(b->seiten()[0], u"umbrochen");
+  const AnmerkungPtr schwarz = auf(AnmerkungsArt::schwaerzung, geheim), gelb = auf(AnmerkungsArt::hervorheben, absatz);
+  b->anmerkungenHinzufuegen({{0, {schwarz, gelb}}});
+  b->lesezeichenSetzen({{.titel = "Konto", .ziel = {b->seiten()[0]->document(), 1}, .oben = 460}});
+  const SeitenEintragPtr vorher = b->eintraege()[0];
+  abwarten(b->textAendern(0, laenger(*b)));
+
+  const auto pruefen = [&](const PdfBearbeitung& d, const PdfPagePtr& seite) {  // everything lies on its words
+    const SeitenEintrag& e = *d.eintraege()[0];
+    EXPECT_LT(wortAuf(seite, u"4711").oben, geheim.oben - 14);
+    ASSERT_EQ(e.fremde.size(), 1U);
+    EXPECT_TRUE(e.fremde[0]->rechteck.erweitert(1).enthaelt(wortAuf(seite, u"Hier").mitte()))
+        << textForm(e.fremde[0]->rechteck);
+    ASSERT_EQ(e.felder.size(), 1U);
+    EXPECT_NEAR(e.felder[0]->rechteck.mitte().y, wortAuf(seite, u"Name:").mitte().y, 2);
+  };
+  const auto gezeigt = geoeffnet(abwarten(b->fuerAnzeige(b->stand())));
+  pruefen(*b, gezeigt->seiten()[0]);
+  EXPECT_EQ(gezeigt->eintraege()[0]->felder.at(0)->rechteck, b->eintraege()[0]->felder.at(0)->gezeigtBei());
+  EXPECT_TRUE(b->eintraege()[0]->anmerkungen[0]->rahmen().ungefaehr(wortAuf(gezeigt->seiten()[0], u"4711"), 1));
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen[1], gelb) << "its word stayed where it was";
+  EXPECT_NEAR(abwarten(b->inhalt()).eintraege.at(0).oben.value(),
+              wortAuf(gezeigt->seiten()[0], u"Konto").oben + 460 - geheim.oben, 1);
+
+  const Bytes datei = abwarten(b->speichern());
+  ausgabe("qpdf --check {}", datei);
+  const auto neu = geoeffnet(datei);
+  pruefen(*neu, neu->seiten()[0]);
+  const auto links = abwarten(neu->seiten()[0]->loadLinks(false));
+  const auto link = std::ranges::find_if(links, [](const PdfLink& l) { return l.url.has_value(); });
+  ASSERT_NE(link, links.end());
+  EXPECT_NEAR(link->rects[0].unten, wortAuf(neu->seiten()[0], u"klicken").unten, 4);
+
+  b->rueckgaengig();  // one step
+  EXPECT_EQ(b->eintraege()[0], vorher);
+  b->wiederholen();
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  const std::string text = ausgabe("pdftotext {} -", abwarten(b->speichern()));
+  EXPECT_EQ(text.find("4711"), std::string::npos) << text;
+  const auto seite = b->seiten()[0];  // written anew by now
+  const auto verweise = abwarten(seite->loadLinks(false));
+  const auto verweis = std::ranges::find_if(verweise, [](const PdfLink& l) { return l.dest.has_value(); });
+  ASSERT_NE(verweis, verweise.end());
+  EXPECT_EQ(b->seitenKennung(seite->document(), verweis->dest->pageNumber), b->eintraege()[1]->kennung);
+  EXPECT_NEAR(verweis->rects[0].unten, wortAuf(seite, u"Lesen").unten, 4);
+  for (const char* nachbar : {"Konto", "bei der Bank", "Hier klicken", "weitere Zeile", "muessen."})
+    EXPECT_NE(text.find(nachbar), std::string::npos) << nachbar << " in " << text;
+}
+
+// Who edits while the page is being asked loses nothing.
+TEST(Textumzug, AndereAenderungenBleiben) {
+  const auto b = geoeffnet(brief());
+  b->anmerkungHinzufuegen(0, testRechteck({60, 440, 200, 460}));
+  const TextAenderung a = laenger(*b);
+  const Signal<int> fertig;
+  starten([](std::shared_ptr<PdfBearbeitung> b, TextAenderung a, Signal<int> fertig) -> Aufgabe<> {
+    co_await b->textAendern(0, a);
+    fertig.setzen(0);
+  }(b, a, fertig));
+  EXPECT_TRUE(b->eintraege()[0]->texte.empty());
+  const AnmerkungPtr dazwischen = testRechteck({60, 430, 200, 440});
+  b->anmerkungHinzufuegen(0, dazwischen);
+  b->drehen({0});
+  abwarten([](Signal<int> f) -> Aufgabe<int> { co_return co_await f; }(fertig));
+  const SeitenEintrag& e = *b->eintraege()[0];
+  ASSERT_EQ(e.texte.size(), 1U);
+  EXPECT_EQ(e.texte[0].neu, a.neu);
+  ASSERT_EQ(e.anmerkungen.size(), 2U);
+  EXPECT_LT(e.anmerkungen[1]->rahmen().oben, dazwischen->rahmen().oben - 14);
+}
+
+}  // namespace
+}  // namespace ostrel

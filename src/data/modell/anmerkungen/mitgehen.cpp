@@ -1,0 +1,364 @@
+#include "data/modell/anmerkungen/mitgehen.h"
+
+#include <algorithm>
+
+namespace ostrel {
+namespace {
+
+using Woerter = std::vector<Textumzug::Wort>;
+
+constexpr double SPIEL = 0.5;      // points that still count as the same place
+constexpr double SCHMALSTE = 5;    // points: what is left of a divided area covers nothing below this
+constexpr double UEBERHANG = 1.5;  // points that a mark reaches beyond its words
+
+PdfRechteck schnitt(const PdfRechteck& a, const PdfRechteck& b) {
+  return {std::max(a.links, b.links), std::max(a.unten, b.unten), std::min(a.rechts, b.rechts),
+          std::min(a.oben, b.oben)};
+}
+
+bool da(const PdfRechteck& r, double mindestens = 0) { return r.breite() > mindestens && r.hoehe() > mindestens; }
+
+bool selbeZeile(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::min(a.oben, b.oben) - std::max(a.unten, b.unten) > 0.5 * std::min(a.hoehe(), b.hoehe());
+}
+
+bool unbewegt(const Textumzug::Wort& w) { return w.neu && w.neu->ungefaehr(w.alt, SPIEL); }
+
+// ---------------------------------------------------------------- lines that run upwards or downwards
+
+PdfRechteck gekippt(const PdfRechteck& r) { return {r.unten, r.links, r.oben, r.rechts}; }
+
+bool laeuftSenkrecht(const Woerter& woerter) {
+  double breite = 0, hoehe = 0;
+  for (const Textumzug::Wort& w : woerter) breite += w.alt.breite(), hoehe += w.alt.hoehe();
+  return hoehe > breite;
+}
+
+Woerter gekippt(Woerter woerter) {
+  for (Textumzug::Wort& w : woerter) {
+    w.alt = gekippt(w.alt);
+    if (w.neu) w.neu = gekippt(*w.neu);
+  }
+  return woerter;
+}
+
+// ---------------------------------------------------------------- words
+
+struct Stueck {  // of a mark, on one word as it stands now
+  size_t wort;
+  PdfRechteck ort;
+};
+struct Deckung {
+  std::vector<bool> woerter;  // that are covered
+  std::vector<Stueck> stuecke;
+  bool bewegt = false;  // at least one of them went or is gone
+  bool leer() const { return std::ranges::find(woerter, true) == woerter.end(); }
+};
+
+// A word of which only a part was marked keeps that part, unless it was rewritten. `hoch`: how far the mark may reach
+// above and below it.
+PdfRechteck aufWort(const PdfRechteck& marke, const Textumzug::Wort& w, double hoch) {
+  const PdfRechteck &alt = w.alt, &neu = *w.neu;
+  const bool gleichBreit = std::fabs(alt.breite() - neu.breite()) < 1;
+  const auto rand = [&](double innen, double aussen) {
+    if (aussen >= 0) return aussen <= UEBERHANG ? aussen : 0;  // else it goes on to the next word
+    return gleichBreit && -aussen > 0.1 * innen ? aussen : 0;
+  };
+  return {neu.links - rand(alt.breite(), alt.links - marke.links),
+          neu.unten - std::clamp(alt.unten - marke.unten, -hoch, hoch),
+          neu.rechts + rand(alt.breite(), marke.rechts - alt.rechts),
+          neu.oben + std::clamp(marke.oben - alt.oben, -hoch, hoch)};
+}
+
+void decken(Deckung& d, const PdfRechteck& marke, const Woerter& woerter) {
+  std::vector<size_t> hier;
+  for (size_t i = 0; i < woerter.size(); ++i) {
+    const Textumzug::Wort& w = woerter[i];
+    const PdfRechteck gemeinsam = schnitt(marke, w.alt);
+    // Marks touch the letters beside theirs.
+    if (!da(gemeinsam) || gemeinsam.hoehe() < 0.4 * w.alt.hoehe() ||
+        gemeinsam.breite() < std::min(0.15 * w.alt.hoehe(), 0.5 * w.alt.breite()))
+      continue;
+    hier.push_back(i);
+  }
+  const bool eineZeile =
+      std::ranges::all_of(hier, [&](size_t i) { return selbeZeile(woerter[i].alt, woerter[hier.front()].alt); });
+  for (const size_t i : hier) {
+    const Textumzug::Wort& w = woerter[i];
+    d.woerter[i] = true;
+    d.bewegt = d.bewegt || !unbewegt(w);
+    if (w.neu) d.stuecke.push_back({i, aufWort(marke, w, eineZeile ? marke.hoehe() : 0.4 * w.alt.hoehe())});
+  }
+}
+
+// One area for each line; what was written between two marked words is marked, too.
+std::vector<PdfRechteck> zeilenAus(Deckung d, const Woerter& woerter) {
+  std::ranges::stable_sort(d.stuecke, {}, &Stueck::wort);
+  std::vector<PdfRechteck> aus;
+  size_t letztes = 0;
+  for (const Stueck& s : d.stuecke) {
+    bool getrennt = false;
+    for (size_t i = letztes + 1; i < s.wort; ++i) getrennt = getrennt || (woerter[i].neu && !d.woerter[i]);
+    if (!aus.empty() && !getrennt && selbeZeile(aus.back(), s.ort))
+      aus.back() = aus.back().vereint(s.ort);
+    else
+      aus.push_back(s.ort);
+    letztes = s.wort;
+  }
+  return aus;
+}
+
+// ---------------------------------------------------------------- what moved as a whole
+
+// The smallest area tells best: others may lie around it.
+const Textumzug::Gruppe* gruppeBei(PdfPunkt p, const Textumzug& u) {
+  const Textumzug::Gruppe* beste = nullptr;
+  for (const Textumzug::Gruppe& g : u.gruppen)
+    if (g.bereich.enthaelt(p) && (!beste || g.bereich.flaeche() < beste->bereich.flaeche())) beste = &g;
+  return beste;
+}
+
+PdfPunkt wegBei(PdfPunkt p, const Textumzug& u) {
+  const Textumzug::Gruppe* g = gruppeBei(p, u);
+  return g ? g->weg.punkt(p) - p : PdfPunkt();
+}
+
+PdfRechteck mitGruppe(const PdfRechteck& r, const Textumzug& u) {
+  const PdfPunkt weg = wegBei(r.mitte(), u);
+  return r.verschoben(weg.x, weg.y);
+}
+
+// What is left of the areas beside this one.
+std::vector<PdfRechteck> ohne(const std::vector<PdfRechteck>& flaechen, const PdfRechteck& weg) {
+  std::vector<PdfRechteck> aus;
+  for (const PdfRechteck& f : flaechen) {
+    const PdfRechteck s = schnitt(f, weg);
+    if (!da(s)) {
+      aus.push_back(f);
+      continue;
+    }
+    for (const PdfRechteck& rest :
+         {PdfRechteck{f.links, s.oben, f.rechts, f.oben}, PdfRechteck{f.links, f.unten, f.rechts, s.unten},
+          PdfRechteck{f.links, s.unten, s.links, s.oben}, PdfRechteck{s.rechts, s.unten, f.rechts, s.oben}})
+      if (da(rest, SCHMALSTE)) aus.push_back(rest);
+  }
+  return aus;
+}
+
+// ---------------------------------------------------------------- things that keep their shape
+
+// The word on which it lies, or the next one in its line.
+const Textumzug::Wort* naechstesWort(const PdfRechteck& r, const Woerter& woerter) {
+  const Textumzug::Wort* bestes = nullptr;
+  double wenigste = 0;
+  for (const Textumzug::Wort& w : woerter) {
+    if (!selbeZeile(r, w.alt)) continue;
+    const double luecke = std::max({0.0, w.alt.links - r.rechts, r.links - w.alt.rechts});
+    if (luecke > 2 * w.alt.hoehe()) continue;
+    const double weite = luecke + 0.01 * std::fabs(w.alt.mitte().x - r.mitte().x);
+    if (bestes && weite >= wenigste) continue;
+    bestes = &w;
+    wenigste = weite;
+  }
+  return bestes;
+}
+
+PdfRechteck absatzVon(const Woerter& woerter, bool neu) {
+  PdfRechteck r = PdfRechteck::ausPunkten({});
+  for (const Textumzug::Wort& w : woerter)
+    if (!neu || w.neu) r = r.vereint(neu ? *w.neu : w.alt);
+  return r;
+}
+
+// Frames around several things hold them still: each edge goes with what lies next to it.
+PdfRechteck rahmenNach(const PdfRechteck& r, const Textumzug& u) {
+  const PdfRechteck* unterste = nullptr;
+  PdfPunkt wegUnten, wegOben;
+  bool allesDrin = false;
+  for (const Textumzug::Gruppe& g : u.gruppen) {
+    if (!da(schnitt(r, g.bereich), SCHMALSTE / 2)) continue;
+    const PdfPunkt weg = g.weg.punkt(g.bereich.mitte()) - g.bereich.mitte();
+    if (!unterste || g.bereich.unten < unterste->unten) unterste = &g.bereich, wegUnten = weg;
+    if (r.oben <= g.bereich.oben + 2 * SCHMALSTE) allesDrin = true, wegOben = weg;
+  }
+  if (unterste && allesDrin)
+    return {r.links + wegOben.x, r.unten + wegUnten.y, r.rechts + wegOben.x, r.oben + wegOben.y};
+  if (unterste) return {r.links, r.unten + wegUnten.y, r.rechts, r.oben};
+  const PdfRechteck alt = absatzVon(u.woerter, false), neu = absatzVon(u.woerter, true);
+  if (u.woerter.empty() || !da(neu) || !r.erweitert(SPIEL).enthaelt(alt.mitte()) || r.hoehe() < 0.8 * alt.hoehe())
+    return {};
+  return {r.links, r.unten + std::min(0.0, neu.unten - alt.unten), r.rechts, r.oben};
+}
+
+}  // namespace
+
+std::vector<PdfRechteck> mitWoertern(const std::vector<PdfRechteck>& zeilen, const Textumzug& u) {
+  if (laeuftSenkrecht(u.woerter)) {
+    Textumzug flach{.woerter = gekippt(u.woerter)};
+    for (const Textumzug::Gruppe& g : u.gruppen)
+      flach.gruppen.push_back({gekippt(g.bereich), {g.weg.d, g.weg.c, g.weg.b, g.weg.a, g.weg.f, g.weg.e}});
+    std::vector<PdfRechteck> liegend;
+    for (const PdfRechteck& z : zeilen) liegend.push_back(gekippt(z));
+    std::vector<PdfRechteck> aus = mitWoertern(liegend, flach);
+    for (PdfRechteck& z : aus) z = gekippt(z);
+    return aus;
+  }
+  std::vector<PdfRechteck> aus;
+  Deckung alle{.woerter = std::vector<bool>(u.woerter.size()), .stuecke = {}};
+  for (const PdfRechteck& z : zeilen) {
+    Deckung hier{.woerter = std::vector<bool>(u.woerter.size()), .stuecke = {}};
+    decken(hier, z, u.woerter);
+    if (hier.leer())
+      aus.push_back(mitGruppe(z, u));
+    else
+      decken(alle, z, u.woerter);
+  }
+  if (!alle.bewegt && aus.size() < zeilen.size()) {  // nothing has happened to its words
+    aus.clear();
+    for (const PdfRechteck& z : zeilen) aus.push_back(mitGruppe(z, u));
+    return aus;
+  }
+  std::vector<PdfRechteck> neue = zeilenAus(std::move(alle), u.woerter);
+  neue.insert(neue.end(), aus.begin(), aus.end());
+  return neue;
+}
+
+std::vector<PdfRechteck> mitInhalt(const PdfRechteck& f, const Textumzug& u) {
+  const bool senkrecht = laeuftSenkrecht(u.woerter);
+  const Woerter woerter = senkrecht ? gekippt(u.woerter) : u.woerter;
+  Deckung d{.woerter = std::vector<bool>(woerter.size()), .stuecke = {}};
+  decken(d, senkrecht ? gekippt(f) : f, woerter);
+  std::vector<PdfRechteck> aus, rest{f};
+  if (d.bewegt) {
+    PdfRechteck alte = PdfRechteck::ausPunkten({});
+    for (size_t i = 0; i < woerter.size(); ++i)
+      if (d.woerter[i]) alte = alte.vereint(u.woerter[i].alt);
+    aus = zeilenAus(std::move(d), woerter);
+    if (senkrecht)
+      for (PdfRechteck& r : aus) r = gekippt(r);
+    rest = ohne(rest, {f.links, alte.unten, f.rechts, alte.oben});
+  }
+  // Most areas lie on one thing and go with it as they are.
+  if (rest.size() == 1 && rest[0] == f) {
+    const Textumzug::Gruppe* g = gruppeBei(f.mitte(), u);
+    const PdfRechteck drin = g ? schnitt(f, g->bereich) : PdfRechteck();
+    if (g && f.hoehe() - drin.hoehe() < 2 * SCHMALSTE) return {mitGruppe(f, u)};
+  }
+  for (const Textumzug::Gruppe& g : u.gruppen) {
+    std::vector<PdfRechteck> bleibt;
+    for (const PdfRechteck& r : rest) {
+      const PdfRechteck s = schnitt(r, g.bereich);
+      if (!da(s, 1)) {
+        bleibt.push_back(r);
+        continue;
+      }
+      aus.push_back(g.weg.rahmen(s));
+      std::ranges::move(ohne({r}, g.bereich), std::back_inserter(bleibt));
+    }
+    rest = std::move(bleibt);
+  }
+  aus.insert(aus.end(), rest.begin(), rest.end());
+  return aus;
+}
+
+PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u) {
+  if (const Textumzug::Gruppe* g = gruppeBei(r.mitte(), u)) return g->weg.punkt(r.mitte()) - r.mitte();
+  const bool senkrecht = laeuftSenkrecht(u.woerter);
+  const Woerter woerter = senkrecht ? gekippt(u.woerter) : u.woerter;
+  const Textumzug::Wort* w = naechstesWort(senkrecht ? gekippt(r) : r, woerter);
+  if (!w || !w->neu) return {};
+  const PdfPunkt weg{w->neu->links - w->alt.links, w->neu->unten - w->alt.unten};
+  return senkrecht ? PdfPunkt{weg.y, weg.x} : weg;
+}
+
+// ---------------------------------------------------------------- annotations
+
+namespace {
+
+std::vector<PdfPunkt> eckpunkte(const std::vector<PdfRechteck>& zeilen) {
+  std::vector<PdfPunkt> aus;
+  for (const PdfRechteck& r : zeilen)
+    for (const PdfPunkt& p : r.ecken()) aus.push_back(p);
+  return aus;
+}
+
+AnmerkungPtr verschobenUm(const AnmerkungPtr& a, PdfPunkt weg) {
+  if (laenge(weg) < 0.01) return a;
+  return a->verschoben(weg.x, weg.y)->kopie([&](AnmerkungsDaten& k) {
+    if (k.popupLage) k.popupLage = *k.popupLage + weg;
+  });
+}
+
+bool umrahmt(const Anmerkung& a) {
+  using enum AnmerkungsArt;
+  return a.art == rechteck || a.art == ellipse || a.art == wolke || (a.art == hervorheben && a.bereich);
+}
+
+std::vector<AnmerkungPtr> mitPunktenJe(const AnmerkungPtr& a, const std::vector<PdfRechteck>& flaechen) {
+  std::vector<AnmerkungPtr> aus;
+  for (const PdfRechteck& f : flaechen) {
+    const bool gleich = a->rahmen().ungefaehr(f, 0.01);
+    aus.push_back(gleich && flaechen.size() == 1 ? a : a->mitPunkten(eckpunkte({f})));
+  }
+  return aus;
+}
+
+std::vector<AnmerkungPtr> umgezogen(const AnmerkungPtr& a, const Textumzug& u) {
+  if (a->punkte.empty()) return {a};
+  if (a->art == AnmerkungsArt::schwaerzung) return mitPunktenJe(a, mitInhalt(a->rahmen(), u));
+  if (a->art == AnmerkungsArt::link) return mitPunktenJe(a, mitWoertern({a->rahmen()}, u));
+  if (istMarkierung(a->art) && !a->bereich) {
+    const std::vector<PdfRechteck> alte = a->markierungsRechtecke(), neue = mitWoertern(alte, u);
+    if (neue.empty() && !alte.empty()) return {};
+    return {neue == alte ? a : a->mitPunkten(eckpunkte(neue))};
+  }
+  if (umrahmt(*a))
+    if (const PdfRechteck neu = rahmenNach(a->rahmen(), u); da(neu)) return mitPunktenJe(a, {neu});
+  if (a->art == AnmerkungsArt::legende && a->punkte.size() > 1)  // it goes with what it points at
+    return {verschobenUm(a, mitgehendUm(PdfRechteck::ausPunkten({a->punkte[1]}).erweitert(2), u))};
+  return {verschobenUm(a, mitgehendUm(a->umriss(), u))};
+}
+
+}  // namespace
+
+std::vector<AnmerkungPtr> umgezogen(const std::vector<AnmerkungPtr>& anmerkungen, const Textumzug& u) {
+  std::vector<AnmerkungPtr> aus;
+  for (const AnmerkungPtr& a : anmerkungen) std::ranges::move(umgezogen(a, u), std::back_inserter(aus));
+  return aus;
+}
+
+// ---------------------------------------------------------------- heights
+
+namespace {
+
+// Bookmarks lead to a little above their text.
+PdfPunkt wegDerHoehe(double hoehe, const Textumzug& u) {
+  constexpr double DARUEBER = 24;
+  if (!u.woerter.empty() && hoehe >= absatzVon(u.woerter, false).oben) return {};
+  const Textumzug::Gruppe* beste = nullptr;
+  for (const Textumzug::Gruppe& g : u.gruppen)
+    if (hoehe >= g.bereich.unten && hoehe <= g.bereich.oben + DARUEBER &&
+        (!beste || std::fabs(hoehe - g.bereich.oben) < std::fabs(hoehe - beste->bereich.oben)))
+      beste = &g;
+  return beste ? beste->weg.punkt(beste->bereich.mitte()) - beste->bereich.mitte() : PdfPunkt();
+}
+
+}  // namespace
+
+double hoeheNach(double hoehe, const std::vector<Textumzug>& umzuege) {
+  for (const Textumzug& u : umzuege) hoehe += wegDerHoehe(hoehe, u).y;
+  return hoehe;
+}
+
+double hoeheVor(double hoehe, const std::vector<Textumzug>& umzuege) {
+  for (auto u = umzuege.rbegin(); u != umzuege.rend(); ++u)
+    for (const Textumzug::Gruppe& g : u->gruppen) {
+      const double vorher = hoehe - (g.weg.punkt(g.bereich.mitte()) - g.bereich.mitte()).y;
+      if (std::fabs(vorher + wegDerHoehe(vorher, *u).y - hoehe) > 0.01) continue;
+      hoehe = vorher;
+      break;
+    }
+  return hoehe;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,24 @@
+// Annotations, links and bookmarks go along when a changed text moves what they lie on.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/text/textumzug.h"
+
+namespace ostrel {
+
+// Marked lines of text follow their words, also over the ends of lines. Empty: all of their words are gone.
+std::vector<PdfRechteck> mitWoertern(const std::vector<PdfRechteck>& zeilen, const Textumzug& umzug);
+// An area covers what it covered before, wherever that went.
+std::vector<PdfRechteck> mitInhalt(const PdfRechteck& flaeche, const Textumzug& umzug);
+// How far a thing goes that keeps its shape.
+PdfPunkt mitgehendUm(const PdfRechteck& rahmen, const Textumzug& umzug);
+
+std::vector<AnmerkungPtr> umgezogen(const std::vector<AnmerkungPtr>& anmerkungen, const Textumzug& umzug);
+
+// Heights that bookmarks name, there and back.
+double hoeheNach(double hoehe, const std::vector<Textumzug>& umzuege);
+double hoeheVor(double hoehe, const std::vector<Textumzug>& umzuege);
+
+}  // namespace ostrel

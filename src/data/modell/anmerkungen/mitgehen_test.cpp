@@ -1,0 +1,124 @@
+#include "data/modell/anmerkungen/mitgehen.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace ostrel {
+
+namespace {
+
+using enum AnmerkungsArt;
+
+// Words of 40 points, four in a line of 12 points at 700 and 686.
+PdfRechteck wort(int zeile, int spalte) {
+  const double x = 50 + 45 * spalte, y = 700 - 14 * zeile;
+  return {x, y, x + 40, y + 12};
+}
+
+// "a b c d / e f" became "a neu b c / d f": c moved on, d went to the next line, e is gone. What stood below moved
+// down.
+const Textumzug UMZUG{.gruppen = {{{0, 600, 600, 680}, PdfMatrix::verschiebung(0, -14)}},
+                      .woerter = {{wort(0, 0), wort(0, 0)},
+                                  {wort(0, 1), wort(0, 2)},
+                                  {wort(0, 2), wort(0, 3)},
+                                  {wort(0, 3), wort(1, 0)},
+                                  {wort(1, 0), {}},
+                                  {wort(1, 1), wort(1, 1)}}};
+
+PdfRechteck ueber(const PdfRechteck& a, const PdfRechteck& b) { return a.vereint(b); }
+
+AnmerkungPtr neu(AnmerkungsArt art, const std::vector<PdfRechteck>& flaechen) {
+  std::vector<PdfPunkt> punkte;
+  for (const PdfRechteck& r : flaechen)
+    for (const PdfPunkt& p : r.ecken()) punkte.push_back(p);
+  return neueAnmerkung({.art = art, .punkte = punkte, .breite = 0});
+}
+
+std::vector<PdfRechteck> flaechen(const std::vector<AnmerkungPtr>& alle) {
+  std::vector<PdfRechteck> aus;
+  for (const AnmerkungPtr& a : alle) std::ranges::move(a->markierungsRechtecke(), std::back_inserter(aus));
+  return aus;
+}
+
+TEST(Mitgehen, MarksFollowTheirWords) {
+  const PdfRechteck unten{50, 640, 200, 652};
+  const struct {
+    const char* was;
+    std::vector<AnmerkungsArt> arten;
+    std::vector<PdfRechteck> alt, neu;
+  } faelle[] = {
+      {"untouched", {hervorheben, link, schwaerzung}, {wort(0, 0)}, {wort(0, 0)}},
+      {"moved on", {unterstreichen, link, schwaerzung}, {wort(0, 1)}, {wort(0, 2)}},
+      {"with what was written in between",
+       {hervorheben, schwaerzung},
+       {ueber(wort(0, 0), wort(0, 1))},
+       {ueber(wort(0, 0), wort(0, 2))}},
+      {"over the end of the line",
+       {hervorheben, schwaerzung},
+       {ueber(wort(0, 2), wort(0, 3))},
+       {wort(0, 3), wort(1, 0)}},
+      {"gone", {durchstreichen, link, schwaerzung}, {wort(1, 0)}, {}},
+      {"partly gone", {hervorheben, schwaerzung}, {ueber(wort(1, 0), wort(1, 1))}, {wort(1, 1)}},
+      {"below", {hervorheben, link, schwaerzung}, {unten}, {unten.verschoben(0, -14)}},
+      {"above", {hervorheben, link, schwaerzung}, {unten.verschoben(0, 100)}, {unten.verschoben(0, 100)}},
+  };
+  for (const auto& f : faelle)
+    for (const AnmerkungsArt art : f.arten) {
+      SCOPED_TRACE(std::string(f.was) + " " + std::string(nameVon(art)));
+      const AnmerkungPtr a = neu(art, f.alt);
+      const std::vector<AnmerkungPtr> jetzt = umgezogen(std::vector{a}, UMZUG);
+      const std::vector<PdfRechteck> ist = flaechen(jetzt);
+      ASSERT_EQ(ist.size(), f.neu.size());
+      for (size_t i = 0; i < ist.size(); ++i) EXPECT_TRUE(ist[i].ungefaehr(f.neu[i], 0.01)) << textForm(ist[i]);
+      if (f.alt == f.neu) EXPECT_EQ(jetzt, std::vector{a});
+    }
+}
+
+// One area over a paragraph and what stands below it.
+TEST(Mitgehen, RedactionsLoseNothing) {
+  const PdfRechteck alles{40, 640, 240, 700};  // the second line and the first ones below
+  const auto flaechen = ostrel::flaechen(umgezogen(std::vector{neu(schwaerzung, {alles})}, UMZUG));
+  const auto gedeckt = [&](const PdfRechteck& r) {
+    return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
+      return f.erweitert(0.1).enthaelt({r.links, r.unten}) && f.erweitert(0.1).enthaelt({r.rechts, r.oben});
+    });
+  };
+  EXPECT_TRUE(gedeckt(wort(1, 1)));
+  EXPECT_TRUE(gedeckt(PdfRechteck{50, 640, 200, 680}.verschoben(0, -14)));
+  EXPECT_FALSE(gedeckt(wort(0, 0)));
+}
+
+TEST(Mitgehen, ThingsKeepTheirShape) {
+  const PdfRechteck feld{60, 640, 160, 656};
+  EXPECT_EQ(mitgehendUm(feld, UMZUG), (PdfPunkt{0, -14}));
+  EXPECT_EQ(mitgehendUm(wort(0, 1), UMZUG), (PdfPunkt{45, 0}));
+  EXPECT_EQ(mitgehendUm(feld.verschoben(0, 100), UMZUG), PdfPunkt());
+
+  // A frame around moved and unmoved things grows with them.
+  const auto rahmen = umgezogen(std::vector{neu(rechteck, {{40, 620, 300, 760}})}, UMZUG);
+  EXPECT_EQ(rahmen[0]->rahmen(), (PdfRechteck{40, 606, 300, 760}));
+}
+
+TEST(Mitgehen, TextThatRunsUpwards) {
+  const auto gekippt = [](const PdfRechteck& r) { return PdfRechteck{r.unten, r.links, r.oben, r.rechts}; };
+  Textumzug hoch = UMZUG;
+  hoch.gruppen.clear();
+  for (Textumzug::Wort& w : hoch.woerter) {
+    w.alt = gekippt(w.alt);
+    if (w.neu) w.neu = gekippt(*w.neu);
+  }
+  EXPECT_EQ(mitWoertern({gekippt(ueber(wort(0, 2), wort(0, 3)))}, hoch),
+            (std::vector{gekippt(wort(0, 3)), gekippt(wort(1, 0))}));
+}
+
+TEST(Mitgehen, HeightsThereAndBack) {
+  const std::vector<Textumzug> zwei{UMZUG, UMZUG};
+  for (const auto& [hoehe, neu] : {std::pair{720.0, 720.0}, {650.0, 622.0}}) {
+    EXPECT_EQ(hoeheNach(hoehe, zwei), neu);
+    EXPECT_EQ(hoeheVor(neu, zwei), hoehe);
+  }
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,103 @@
+// What an update takes out of a file stays readable in its old bytes. This finds them.
+#include <algorithm>
+#include <iterator>
+#include <set>
+#include <unordered_set>
+
+#include "data/pdf_roh/datei/pdf_nachtrag.h"
+
+namespace ostrel {
+
+namespace {
+
+struct Gehalt {
+  std::set<std::string> texte{};
+  std::set<int> verweise{};
+
+  void lesen(const PdfWert& w, std::string_view schluessel = {}) {
+    if (w.istVerweis()) verweise.insert(w.verweis());
+    if (w.istZeichenkette() && !w.bytes().empty() && !w.bytes().starts_with("D:")) texte.insert(w.text());
+    const bool antwort = schluessel == "/V" || schluessel == "/AS";  // of a check box
+    if (antwort && w.istName() && !w.istName("/Off")) texte.insert(w.name());
+    for (const PdfWert& kind : w.liste()) lesen(kind);
+    for (const auto& [k, kind] : w.eintraege()) lesen(kind, k);
+  }
+};
+
+Gehalt gehalt(const PdfWert& wert) {
+  Gehalt aus;
+  aus.lesen(wert);
+  return aus;
+}
+
+void bereicheLesen(const PdfWert& w, std::vector<PdfRoh::Spanne>& aus) {
+  const PdfWert& b = w["/ByteRange"];
+  for (size_t i = 0; i + 1 < b.size(); i += 2) {
+    const auto von = size_t(std::max<int64_t>(b[i].ganz(0), 0));
+    aus.emplace_back(von, von + size_t(std::max<int64_t>(b[i + 1].ganz(0), 0)));
+  }
+  for (const PdfWert& kind : w.liste()) bereicheLesen(kind, aus);
+  for (const auto& [k, kind] : w.eintraege()) bereicheLesen(kind, aus);
+}
+
+// The bytes that signatures vouch for.
+std::vector<PdfRoh::Spanne> signierteBereiche(const PdfDatei& datei) {
+  std::vector<PdfRoh::Spanne> aus;
+  for (const int n : datei.mitSchluessel("/ByteRange")) bereicheLesen(datei.objekt(n), aus);
+  for (auto& [von, bis] : aus) von += datei.anfang(), bis += datei.anfang();
+  return aus;
+}
+
+}  // namespace
+
+// The file's own objects from which changes took text, and what hung on them alone: the pictures of fields, for one.
+std::unordered_set<int> PdfRoh::ueberholteObjekte() const {
+  std::unordered_set<int> weg;
+  std::vector<int> offen;
+  const int info = _datei->trailer()["/Info"].verweis();  // says who wrote the file, and when
+  for (const auto& [n, neu] : _aenderungen) {
+    const Gehalt alt = gehalt(_datei->objekt(n)), jetzt = gehalt(neu.lesen());
+    if (n != info && !std::ranges::includes(jetzt.texte, alt.texte)) weg.insert(n);
+    std::ranges::set_difference(alt.verweise, jetzt.verweise, std::back_inserter(offen));
+  }
+  if (weg.empty() || offen.empty()) return weg;
+  const std::vector<bool> da = erreichbare();
+  while (!offen.empty()) {
+    const int n = offen.back();
+    offen.pop_back();
+    if (n <= 0 || n >= _datei->groesse() || da[size_t(n)] || !weg.insert(n).second) continue;
+    std::ranges::copy(gehalt(_datei->objekt(n)).verweise, std::back_inserter(offen));
+  }
+  return weg;
+}
+
+PdfRoh::Ueberholtes PdfRoh::ueberholtes() const {
+  Ueberholtes aus;
+  const std::unordered_set<int> weg = ueberholteObjekte();
+  if (weg.empty()) return aus;
+  const std::vector<Spanne> signiert = signierteBereiche(*_datei);
+  const auto leeren = [&](int n) {
+    const std::optional<Spanne> hier = _datei->spanne(n);
+    if (!hier || std::ranges::any_of(signiert,
+                                     [&](const Spanne& s) { return s.first < hier->second && hier->first < s.second; }))
+      return false;
+    aus.spannen.push_back(*hier);
+    return true;
+  };
+  std::set<int> stroeme;
+  for (const int n : weg)
+    if (const int strom = _datei->gepackt(n).first)
+      stroeme.insert(strom);
+    else
+      leeren(n);
+  std::erase_if(stroeme, [&](int n) { return !leeren(n); });
+  aus.stroeme.assign(stroeme.begin(), stroeme.end());
+  if (!stroeme.empty())
+    for (const int n : _datei->nummern())
+      if (stroeme.contains(_datei->gepackt(n).first) && !weg.contains(n) && !_aenderungen.contains(n))
+        aus.nachbarn.push_back(n);
+  std::ranges::sort(aus.spannen);
+  return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,155 @@
+// Small pages as letters, invoices and articles have them: what belongs together, and what a longer text does to it.
+#include <algorithm>
+#include <cmath>
+
+#include "data/pdfium/test_schreiben.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/text/seitentexte_lesen.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+struct Satz {
+  int x, y;  // where it begins
+  std::string text;
+};
+
+Bytes seite(const std::vector<Satz>& saetze, const std::string& davor = "") {
+  std::string inhalt = davor;
+  for (const Satz& s : saetze)
+    inhalt += " BT /F1 10 Tf " + std::to_string(s.x) + " " + std::to_string(s.y) + " Td (" + s.text + ") Tj ET";
+  return testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+}
+
+std::vector<TextObjektInfo> texte(const Bytes& pdf) {
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  return abwarten(textObjekteLesen(dokument->pages()[0]));
+}
+
+std::string alle(const Bytes& pdf) {
+  std::vector<std::string> aus;
+  for (const TextObjektInfo& t : texte(pdf)) aus.push_back(getrimmt(t.bearbeitungsText()));
+  return verbunden(aus, "|");
+}
+
+InhaltErgebnis mit(const Bytes& pdf, const std::string& alt, const std::string& neu) {
+  for (const TextObjektInfo& t : texte(pdf)) {
+    TextAenderung a{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = t.bearbeitungsText()};
+    if (a.alt.find(alt) == a.alt.npos) continue;
+    if (t.absatz && t.ausrichtung != TextAusrichtung::links) a.ausrichtung = t.ausrichtung;
+    a.neu = ersetzt(a.alt, alt, neu);
+    return abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}}));
+  }
+  ADD_FAILURE() << alt << " is not on the page";
+  return {pdf};
+}
+
+// Where the line with this text stands.
+PdfRechteck ort(const Bytes& pdf, const std::string& text) {
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0])))
+    if (z.text.find(text) != z.text.npos) return z.rechteck;
+  ADD_FAILURE() << text << " is not on the page";
+  return {};
+}
+
+const std::vector<Satz> BRIEF{{50, 360, "Frau Meier"},
+                              {50, 348, "Ahornweg 12"},
+                              {50, 336, "80331 Berlin"},
+                              {50, 300, "vielen Dank f\\374r Ihre Anfrage und das freundliche"},
+                              {50, 288, "Gespr\\344ch am vergangenen Dienstag in Ihrem Haus. Wir"},
+                              {50, 276, "melden uns bald bei Ihnen."},
+                              {50, 256, "Mit freundlichen Gr\\374\\337en"},
+                              {50, 232, "Johannes Holzmann"}};
+
+const std::vector<Satz> RECHNUNG{
+    {50, 360, "Posten"},       {200, 360, "Menge"},     {318, 360, "Preis"},        {50, 344, "Schrank mit T\\374ren"},
+    {200, 344, "6 St\\374ck"}, {307, 344, "389,00"},    {50, 328, "Arbeitsplatte"}, {200, 328, "1 St\\374ck"},
+    {307, 328, "780,00"},      {50, 312, "Griffe"},     {200, 312, "9 St\\374ck"},  {312, 312, "12,90"},
+    {50, 296, "Montage"},      {200, 296, "2 Stunden"}, {312, 296, "58,00"}};
+
+TEST(Seitenaufbau, WasZusammengehoert) {
+  EXPECT_EQ(alle(seite(BRIEF)),
+            "Frau Meier|Ahornweg 12|80331 Berlin|vielen Dank für Ihre Anfrage und das freundliche Gespräch am "
+            "vergangenen Dienstag in Ihrem Haus. Wir melden uns bald bei Ihnen.|Mit freundlichen Grüßen|Johannes "
+            "Holzmann");
+  EXPECT_EQ(texte(seite(RECHNUNG)).size(), RECHNUNG.size());
+  // Neighbouring columns are no line, and the sign of a list is not part of its entry.
+  EXPECT_EQ(alle(seite({{50, 300, "Die kleine Werkstatt hat schon"},
+                        {50, 288, "viele Besitzer gesehen und"},
+                        {50, 276, "steht nun leer, doch bald"},
+                        {50, 264, "zieht jemand ein."},
+                        {205, 300, "Im Herbst will die Kammer"},
+                        {205, 288, "einen Lehrgang anbieten, bei"},
+                        {205, 276, "dem junge Leute lernen, wie"},
+                        {205, 264, "man Uhren baut."}})),
+            "Die kleine Werkstatt hat schon viele Besitzer gesehen und steht nun leer, doch bald zieht jemand ein.|Im "
+            "Herbst will die Kammer einen Lehrgang anbieten, bei dem junge Leute lernen, wie man Uhren baut.");
+  EXPECT_EQ(alle(seite({{50, 300, "\\267"},
+                        {64, 300, "Der erste Eintrag der Liste, der so lang ist, dass er in eine"},
+                        {64, 288, "zweite Zeile reicht"},
+                        {50, 276, "\\267"},
+                        {64, 276, "Der zweite"}})),
+            "·|Der erste Eintrag der Liste, der so lang ist, dass er in eine zweite Zeile reicht|·|Der zweite");
+}
+
+TEST(Seitenaufbau, EinBriefBleibtEinBrief) {
+  const Bytes pdf = seite(BRIEF);
+  const Bytes adresse = mit(pdf, "Berlin", "Frankfurt am Main").pdf;
+  EXPECT_NEAR(ort(adresse, "80331 Frankfurt am Main").unten, ort(pdf, "80331").unten, 0.2);
+  EXPECT_EQ(ort(adresse, "Mit freund"), ort(pdf, "Mit freund"));
+  const Bytes laenger = mit(pdf, "Dienstag", "Dienstag, der uns sehr gefallen hat, bei Kaffee und Kuchen").pdf;
+  EXPECT_NEAR(ort(laenger, "Mit freund").unten, ort(pdf, "Mit freund").unten - 12, 0.1);
+  EXPECT_LT(ort(laenger, "Dienstag").rechts, 360);
+}
+
+TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
+  const Bytes pdf = seite(RECHNUNG);
+  const Bytes preis = mit(pdf, "389,00", "1.389,00").pdf;  // figures end at their edge
+  EXPECT_NEAR(ort(preis, "1.389,00").rechts, ort(pdf, "389,00").rechts, 0.5);
+  EXPECT_EQ(ort(preis, "780,00"), ort(pdf, "780,00"));
+  const Bytes hoeher = mit(pdf, "Schrank mit", "Schrank aus Eichenholz und Glas mit gedämpften").pdf;
+  EXPECT_LT(ort(hoeher, "Schrank").rechts, 200);
+  const double weg = ort(pdf, "Arbeitsplatte").unten - ort(hoeher, "Arbeitsplatte").unten;
+  EXPECT_GT(weg, 8);
+  for (const std::string zelle : {"1 St", "780,00", "Griffe", "12,90", "2 Stunden"})
+    EXPECT_NEAR(ort(pdf, zelle).unten - ort(hoeher, zelle).unten, weg, 0.1) << zelle;
+  EXPECT_EQ(ort(hoeher, "6 St"), ort(pdf, "6 St"));
+}
+
+TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
+  std::vector<Satz> karte{{0, 300, "Gasthof zur Linde"}, {0, 280, "Vorspeisen"}, {0, 260, "Suppe mit Kernen"}};
+  const Bytes links = seite(karte);
+  for (Satz& s : karte) s.x = int(std::lround(200 - ort(links, s.text).breite() / 2));
+  const Bytes pdf = seite(karte), laenger = mit(pdf, "Kernen", "Kernen und Brot").pdf;
+  EXPECT_NEAR(ort(laenger, "Suppe").mitte().x, ort(pdf, "Suppe").mitte().x, 1);
+}
+
+// A full page draws its lines closer as far as they can be read, and says when that is not enough.
+TEST(Seitenaufbau, VolleSeite) {
+  std::vector<Satz> saetze{{50, 380, "Die erste Zeile eines Absatzes auf einer Seite, die"},
+                           {50, 368, "ganz voll ist."}};
+  for (int y = 348; y > 10; y -= 14) saetze.push_back({50, y, "Eintrag " + std::to_string(y)});
+  const Bytes pdf = seite(saetze);
+  const auto kleinster = [](const Bytes& p) {
+    const auto dokument = abwarten(PdfDocument::openData(p));
+    std::vector<double> y;
+    for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0]))) y.push_back(z.rechteck.mitte().y);
+    std::ranges::sort(y);
+    double aus = 1e9;
+    for (size_t i = 1; i < y.size(); ++i) aus = std::min(aus, y[i] - y[i - 1]);
+    EXPECT_GT(y[0], 0);
+    return aus;
+  };
+  const std::string satz = " und immer noch etwas mehr Text bekommt, als sie fassen kann";
+  const InhaltErgebnis wenig = mit(pdf, "voll", "voll" + satz);
+  EXPECT_TRUE(wenig.hinweise.empty());
+  EXPECT_GT(kleinster(wenig.pdf), 8);
+  const InhaltErgebnis viel = mit(pdf, "voll", "voll" + satz + satz + satz + satz + satz + satz + satz + satz + satz);
+  ASSERT_EQ(viel.hinweise.size(), 1U);
+  EXPECT_NE(viel.hinweise[0].find("no room"), std::string::npos) << viel.hinweise[0];
+}
+
+}  // namespace
+}  // namespace ostrel

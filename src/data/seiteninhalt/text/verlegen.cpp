@@ -1,0 +1,25 @@
+#include "data/seiteninhalt/text/verlegen.h"
+
+#include <algorithm>
+
+namespace ostrel {
+
+void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfMatrix& weg) {
+  const Inhaltsstrom& strom = *seite.strom;
+  const Malobjekt& o = strom.objekte[size_t(index)];
+  InhaltUmbau& umbau = lauf.umbau(seite.index);
+  umbau.weg.insert(index);
+  const auto mitMarke = [&](const Malobjekt& anderes) {
+    return std::ranges::find(anderes.textmarken, o.textmarken[0]) != anderes.textmarken.end();
+  };
+  StueckWunsch wunsch{.davor = inhaltMatrix(weg)};
+  if (o.art == Malart::text && o.textmarken.size() == 1 && std::ranges::count_if(strom.objekte, mitMarke) == 1) {
+    // Other programs find the text of a mark where the mark ends: it has to move along.
+    const PdfBefehl& marke = strom.textmarken[size_t(o.textmarken[0])];
+    wunsch.befehl = strom.inhalt.substr(marke.von, marke.bis - marke.von) + " " + mitGlyphen(o, o.glyphen, 0) + " EMC";
+    umbau.ersatz.push_back(ohneEigenenText(lauf.roh(), strom, marke));
+  }
+  umbau.stuecke[index].push_back(stueck(strom, o, wunsch));
+}
+
+}  // namespace ostrel
