@@ -99,7 +99,10 @@ void FensterTeil::steuerungGeaendert() {
   _fokus = st.fensterFokus;
   if (!_fokus) return;
   const auto f = std::find_if(st.fenster.begin(), st.fenster.end(), [&](const auto& x) { return x.nr == *_fokus; });
-  if (f != st.fenster.end()) fenster(*f).fokus.nehmen();
+  if (f == st.fenster.end()) return;
+  nachBild([ich = weak_from_this(), fokus = fenster(*f).fokus] {  // the press that asked for it gives it to the pages
+    if (ich.lock()) fokus.nehmen();
+  });
 }
 
 // What has no text of its own on the page is written about in its note.
@@ -107,7 +110,6 @@ bool FensterTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
   if (!st.hatFenster(*a) || a->art == AnmerkungsArt::anhang || a->art == AnmerkungsArt::ton) return false;
   _fokus.reset();  // it may be open already, and the cursor elsewhere
   st.fensterOeffnen({a, seite}, true, true);
-  steuerungGeaendert();  // nobody is told when nothing but the cursor has to change
   return true;
 }
 
