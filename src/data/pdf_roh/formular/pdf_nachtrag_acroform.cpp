@@ -14,6 +14,7 @@
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "grund/jpeg_kopf.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 
@@ -73,16 +74,11 @@ std::string davor(const std::string& name) {
   return punkt == std::string::npos || getrimmt(name.substr(punkt + 1)).empty() ? "" : name.substr(0, punkt);
 }
 
-// Grey, RGB or CMYK: what its header says.
 PdfWert jpegFarbraum(std::string_view jpeg) {
-  const auto byte = [&](size_t i) { return i < jpeg.size() ? static_cast<unsigned char>(jpeg[i]) : 0; };
-  for (size_t i = 2; i + 9 < jpeg.size() && byte(i) == 0xFF;) {
-    const int art = byte(i + 1);
-    if (art >= 0xC0 && art <= 0xCF && art != 0xC4 && art != 0xC8 && art != 0xCC)
-      return PdfWert::name(byte(i + 9) == 1 ? "/DeviceGray" : byte(i + 9) == 4 ? "/DeviceCMYK" : "/DeviceRGB");
-    i += art == 0xFF ? 1 : 2 + size_t(byte(i + 2) << 8 | byte(i + 3));
-  }
-  return PdfWert::name("/DeviceRGB");
+  const auto kopf = jpegKopf(jpeg);
+  return PdfWert::name(kopf && kopf->kanaele == 1   ? "/DeviceGray"
+                       : kopf && kopf->kanaele == 4 ? "/DeviceCMYK"
+                                                    : "/DeviceRGB");
 }
 
 class AcroForm {
