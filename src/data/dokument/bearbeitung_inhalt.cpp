@@ -291,6 +291,7 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b.name);
   bisher.zusaetze.clear();  // these come later
   bisher.ocr.clear();
+  bisher.ebenen = ebenen;
   t.umzuege.clear();
   t.hinweise.clear();
   const auto hinweis = [&](std::string h) { t.hinweise.push_back(std::move(h)); };

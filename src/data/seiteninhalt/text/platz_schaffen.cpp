@@ -1,7 +1,6 @@
 // What moves when a text of the page grows.
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <numeric>
 
 #include "data/seiteninhalt/text/seitenaufbau.h"
@@ -151,6 +150,7 @@ class Seitenaufbau::Verschieber {
     const Teil& g = _teile[size_t(i)];
     const PdfRechteck& r = g.box;
     const bool duenn = std::min(r.breite(), r.hoehe()) < FLACH;
+    int davor = -1;  // what a field follows in its row: in forms they stand below each other, far from short labels
     for (auto k = abHoehe(r.oben + 4 * _letzte.groesse); k != _folge.end(); ++k) {
       const Teil& t = _teile[size_t(*k)];
       const PdfRechteck& z = t.box;
@@ -164,7 +164,12 @@ class Seitenaufbau::Verschieber {
                                 std::fabs(r.mitte().y - z.mitte().y) < 0.6 * t.groesse &&
                                 std::max(r.links - z.rechts, z.links - r.rechts) < 2 * t.groesse;
       if (rahmen || strich || gitter || beschriftung) verbinden(i, *k);
+      const double em = t.groesse > 0 ? t.groesse : _letzte.groesse;
+      if (g.feld && std::fabs(r.mitte().y - z.mitte().y) < 0.6 * em && z.rechts < r.links + 2 &&
+          (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts))
+        davor = *k;
     }
+    if (davor >= 0 && r.links - _teile[size_t(davor)].box.rechts < 12 * _letzte.groesse) verbinden(i, davor);
   }
 
   // The text or thing directly above a line.
@@ -240,31 +245,57 @@ class Seitenaufbau::Verschieber {
     return std::max(0.0, oben.unten - unten.box.oben - 0.15 * _letzte.groesse);
   }
 
+  struct Band {  // groups that begin side by side: they stay so
+    double oben = 0;
+    std::vector<int> gruppen{};
+  };
+  std::vector<Band> baender() const {
+    std::vector<std::pair<double, int>> folge;  // of the groups from the lowest to the highest beginning
+    for (const auto& [g, mitglieder] : _mitglieder) {
+      double oben = -1e9;
+      for (const int k : mitglieder) {
+        const Teil& t = _teile[size_t(k)];
+        oben = std::max(oben, t.groesse > 0 ? t.grundlinie + 0.7 * t.groesse : t.box.oben);
+      }
+      if (_bewegt[size_t(g)]) folge.emplace_back(oben, g);
+    }
+    std::ranges::sort(folge);
+    std::vector<Band> aus;
+    for (const auto& [oben, g] : folge) {
+      if (aus.empty() || oben - aus.back().oben > 1) aus.push_back({oben});
+      aus.back().gruppen.push_back(g);
+    }
+    return aus;
+  }
+
+  // How far down the group can go, when those below go as far as they do.
+  double spielraum(int gruppe, double ende, double engste, bool eng) const {
+    double w = _wachstum;
+    for (const int a : _mitglieder.at(gruppe)) {
+      const Teil& r = _teile[size_t(a)];
+      w = std::min(w, std::max(0.0, r.box.unten - ende));
+      if (!eng) continue;
+      for (const auto& [andere, unteres] : _weg)
+        for (const int b : _mitglieder.at(andere)) {
+          const Teil& s = _teile[size_t(b)];
+          if (untereinander(r.box, s.box) && s.box.mitte().y < r.box.mitte().y)
+            w = std::min(w, unteres + spiel(r.box, r.grundlinie, r.groesse, s, engste));
+        }
+    }
+    return w;
+  }
+
   // From the bottom up: what has no room above the end of the page stays, and what is above it comes closer. Answers
   // whether the grown text has its room then.
   bool wegeFinden(const PdfRechteck& text, double engste) {
     const double ende = _a.fuss();
-    std::vector<std::pair<double, int>> folge;
-    for (const auto& [g, mitglieder] : _mitglieder) {
-      double tief = std::numeric_limits<double>::max();
-      for (const int k : mitglieder) tief = std::min(tief, _teile[size_t(k)].box.unten);
-      if (_bewegt[size_t(g)]) folge.emplace_back(tief, g);
-    }
-    std::ranges::sort(folge);
     _weg.clear();
     bool eng = false;
-    for (const auto& [tief, g] : folge) {
-      double w = std::min(_wachstum, std::max(0.0, tief - ende));
+    for (const Band& band : baender()) {
+      double w = _wachstum;
+      for (const int g : band.gruppen) w = std::min(w, spielraum(g, ende, engste, eng));
       eng = eng || w < _wachstum;
-      if (eng)
-        for (const auto& [gruppe, unteres] : _weg)
-          for (const int a : _mitglieder[g])
-            for (const int b : _mitglieder[gruppe]) {
-              const Teil &r = _teile[size_t(a)], &s = _teile[size_t(b)];
-              if (untereinander(r.box, s.box) && s.box.mitte().y < r.box.mitte().y)
-                w = std::min(w, unteres + spiel(r.box, r.grundlinie, r.groesse, s, engste));
-            }
-      _weg[g] = w;
+      for (const int g : band.gruppen) _weg[g] = w;
     }
     if (!eng) return true;
     return std::ranges::all_of(_weg, [&](const auto& w) {
