@@ -209,7 +209,7 @@ TEST_F(Fortschreiben, TagsSagenDenNeuenText) {
                "<< /Type /StructElem /S /P /P 6 0 R /Pg 4 0 R /K 0 /ActualText (Die Miete 900 Euro im Monat) >>",
                "<< /Type /StructElem /S /Figure /P 6 0 R /Pg 4 0 R /Alt (Ein Haus) >>"},
               "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>"));
-  b->textAendern(0, {.rechteck = {72, 690, 260, 720}, .alt = "Miete 900 Euro", .neu = "Miete 800 Euro"});
+  abwarten(b->textAendern(0, {.rechteck = {72, 690, 260, 720}, .alt = "Miete 900 Euro", .neu = "Miete 800 Euro"}));
   const auto tags = [&] {
     const PdfDatei datei(gespeichert());
     EXPECT_FALSE(enthaelt(datei.bytes(), "900"));

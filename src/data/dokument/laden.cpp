@@ -70,6 +70,12 @@ std::vector<T> herausgenommen(std::map<int, std::vector<T>>& seiten, int i) {
   return hier == seiten.end() ? std::vector<T>() : std::move(hier->second);
 }
 
+bool hatSeitenbaum(const Rohdaten& roh) {
+  if (roh.seiten > 0 || !roh.datei) return roh.seiten > 0;
+  return roh.datei->wurzel().verweis() != 0 && roh.datei->katalog()["/Pages"].verweis() != 0 &&
+         !roh.datei->seitenNummern().empty();
+}
+
 // Where the engine believes a wrong count, or does not find pages, it gets the same file as it should be.
 Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   const std::string kennwort = satz.kennwort.value_or("");
@@ -82,7 +88,7 @@ Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   const auto frage = [kennwort]() -> Aufgabe<std::optional<std::string>> { co_return kennwort; };
   const auto dokument = co_await PdfDocument::openData(daten, frage, true);
   Rohdaten rohdaten = co_await rohdatenLesenAsync(daten, kennwort);
-  const bool gut = rohdaten.seiten == int(dokument->pages().size());
+  const bool gut = rohdaten.seiten > 0 && rohdaten.seiten == int(dokument->pages().size());
   if (gut) satz.rohdaten = std::move(rohdaten);
   co_await (gut ? std::exchange(satz.dokument, dokument) : dokument)->dispose();
   co_return gut;
@@ -122,7 +128,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
 
   satz.rohdaten = co_await rohdatenLesenAsync(daten, satz.kennwort.value_or(""));
   const bool falschGezaehlt = satz.rohdaten.seiten != int(satz.dokument->pages().size());
-  if (satz.rohdaten.seiten > 0 && (falschGezaehlt || !seitenAmOrt(*satz.rohdaten.datei)) &&
+  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !seitenAmOrt(*satz.rohdaten.datei)) &&
       co_await seitenBerichtigen(satz, falschGezaehlt))
     daten = satz.rohdaten.datei->bytes();
   merken("Rohleser fertig");

@@ -61,6 +61,21 @@ TEST(Laden, PagesThatTheTableMisplacesCanBeUsed) {
   EXPECT_EQ(neu->seiten()[0]->rotation(), PdfPageRotation::clockwise90);
 }
 
+// Some writers put a page into its branch itself: it gets a number, and the file is saved by appending to it.
+TEST(Laden, PagesWithoutNumbersGetOne) {
+  const std::string seite = "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>";
+  const Bytes pdf = pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R /PieceInfo << /X << /Private 1 >> >> >>",
+                                    "<< /Type /Pages /Count 2 /Kids [3 0 R " + seite + "] /MediaBox [0 0 99 99] >>",
+                                    seite, strom("0 0 9 9 re f")});
+  const auto b = abwarten(PdfBearbeitung::oeffnen(pdf, "direkt.pdf"));
+  ASSERT_EQ(b->seitenzahl(), 2);
+  b->drehen({1});
+  const Bytes neu = abwarten(b->speichern());
+  EXPECT_TRUE(neu.text().starts_with(pdf.text()));
+  EXPECT_EQ(abwarten(PdfBearbeitung::oeffnen(neu, "neu.pdf"))->seiten().at(1)->rotation(),
+            PdfPageRotation::clockwise90);
+}
+
 TEST(Laden, MeasuresPagesAsTheEngineDoes) {
   messungenVergleichen(
       seiten({"", "/MediaBox[0 0 595.276 841.89]/Rotate 90", "/Rotate -90", "/Rotate 450", "/CropBox[50 60 150 200]",

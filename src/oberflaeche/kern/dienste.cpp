@@ -27,7 +27,12 @@ GtkFileChooserNative* dialogNeu(const DateiDialogArt& art, GtkFileChooserAction 
                                   ja.c_str(), tr("Abbrechen").c_str());
   auto* wahl = GTK_FILE_CHOOSER(d);
   std::error_code fehler;
-  if (std::filesystem::is_directory(art.ordner, fehler)) gtk_file_chooser_set_current_folder(wahl, art.ordner.c_str());
+  if (std::filesystem::is_directory(art.ordner, fehler)) {
+    gtk_file_chooser_set_current_folder(wahl, art.ordner.c_str());
+  } else if (aktion ==
+             GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER) {  // it would begin with recent files, none of them a folder
+    gtk_file_chooser_set_current_folder(wahl, g_get_home_dir());
+  }
   if (!art.name.empty()) gtk_file_chooser_set_current_name(wahl, art.name.c_str());
   for (const auto& f : art.filter) {
     GtkFileFilter* filter = gtk_file_filter_new();

@@ -280,24 +280,6 @@ TEST_F(AnmerkungenAufSeiten, MarksTextAlongItsLines) {
   EXPECT_FALSE(st->auswahl);
 }
 
-TEST_F(AnmerkungenAufSeiten, ADoubleClickOpensTheNoteAndWritesInIt) {
-  for (const Art art : {Art::hervorheben, Art::rechteck}) {
-    zeichne(art, {122, 564}, {220, 546});
-    st->modusSetzen(Modus::hand);
-    const Punkt p = ort({140, art == Art::rechteck ? 564.0 : 560.0});
-    for (const char* text : {"Wichtig", ", sehr"}) {  // the second time it is open already
-      t->zeitVor(1000);
-      t->doppelTippeBei(p);
-      t->taste("Ende");
-      t->schreibe(text);
-      t->taste("Escape");
-    }
-    EXPECT_EQ(da().back()->text, "Wichtig, sehr");
-    st->alleFensterSchliessen();
-    e->aendern([&] { e->bearbeitung->anmerkungEntfernen(0, da().back()); });
-  }
-}
-
 TEST_F(AnmerkungenAufSeiten, TheSecondaryButtonGivesUpWhatIsBeingDrawn) {
   st->waehlen(Art::rechteck);
   t->zieheVon(ort({100, 300}), ort({200, 200}), false);

@@ -99,7 +99,10 @@ void FensterTeil::steuerungGeaendert() {
   _fokus = st.fensterFokus;
   if (!_fokus) return;
   const auto f = std::find_if(st.fenster.begin(), st.fenster.end(), [&](const auto& x) { return x.nr == *_fokus; });
-  if (f != st.fenster.end()) fenster(*f).fokus.nehmen();
+  if (f == st.fenster.end()) return;
+  nachBild([ich = weak_from_this(), fokus = fenster(*f).fokus] {  // the press that asked for it gives it to the pages
+    if (ich.lock()) fokus.nehmen();
+  });
 }
 
 // What has no text of its own on the page is written about in its note.

@@ -132,9 +132,10 @@ class RahmenZustand : public ZustandMit<ObjektRahmenArt> {
       if (fertig && ein().beiAktion) ein().beiAktion(*fertig);
     };
     art.ziehAbbruch = [this] { neuBauen([&] { _griff.clear(); }); };
+    if (name == "drehen") return art;
     // On a short text the handles cover the letters: a tap goes through to them.
     art.tipp = [this, ort](Zeiger z) {
-      if (ein().beiTippen) ein().beiTippen(zuPdf(ort(z), ein().seite));
+      if (ein().beiTippen) ein().beiTippen(ein().rahmen.naechster(zuPdf(ort(z), ein().seite)));
     };
     art.zweitTipp = art.langDruck = [this](Zeiger z) {
       if (ein().beiMenue) ein().beiMenue(z.fenster);

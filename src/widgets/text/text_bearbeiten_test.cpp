@@ -169,6 +169,35 @@ TEST(Wortgrenzen, OfTheWordAtThePlace) {
   EXPECT_EQ(wortGrenzen(text, 10), (std::pair<size_t, size_t>{7, 10}));
 }
 
+// The handles of its frame lie on a short text.
+TEST_F(TextAufSeiten, ASecondTapOpensAShortTextEverywhere) {
+  for (const double x : {62.0, 137.0, 212.0}) {
+    SCOPED_TRACE(x);
+    tippe({x, 406});
+    t->warteBis([&] { return t->da("rahmen_mitte"); });
+    t->ruhe();
+    tippe({x, 406});
+    t->warteBis([&] { return t->da("text_auf_seite_bearbeiten"); });
+    EXPECT_TRUE(t->da("text_auf_seite_bearbeiten"));
+    tippe({300, 100});  // beside all text: it only ends the writing
+    t->ruhe();
+    EXPECT_FALSE(t->da("text_auf_seite_bearbeiten"));
+    EXPECT_FALSE(t->da("~kein bearbeitbarer Text"));
+  }
+  tippe({300, 100});
+  t->warteBis([&] { return t->da("~kein bearbeitbarer Text"); });
+  EXPECT_TRUE(t->da("~kein bearbeitbarer Text"));
+}
+
+TEST_F(TextAufSeiten, TextInObjectsIsNotCalledAScan) {
+  neu(testPdf({{"/Fm0 Do", "/MediaBox [0 0 450 610] /Resources << /XObject << /Fm0 6 0 R >> >>"}},
+              {strom("BT /F1 18 Tf 60 400 Td (Im Objekt) Tj ET",
+                     "/Type /XObject /Subtype /Form /BBox [0 0 450 610] /Resources << /Font << /F1 3 0 R >> >>")}));
+  tippe({100, 406});
+  t->warteBis([&] { return t->da("~eingebetteten Objekt"); });
+  EXPECT_TRUE(t->da("~eingebetteten Objekt")) << t->text("meldung_text");
+}
+
 TEST_F(TextAufSeiten, EveryScriptIsWritten) {
   for (const std::string neu : {"Ελλάδα", "Привет", "Ağaç", "مرحبا", "שלום"}) {
     this->neu(absaetze());

@@ -168,8 +168,12 @@ void verlegtesErneuern(PdfRoh& roh) {
 
 void seitenbaumErneuern(PdfRoh& roh) {
   Seitenbaum baum{.roh = roh};
-  for (PdfSeite& s : roh.seiten()) baum.vorher.emplace(s.nummer, std::move(s.dict));
-  baum.flach(roh.katalog()["/Pages"].verweis(), roh.seitenNummern());
+  std::vector<int> folge;
+  for (PdfSeite& s : roh.seiten()) {
+    folge.push_back(s.nummer != 0 ? s.nummer : roh.neu(s.dict));  // some stand in their branch itself
+    baum.vorher.emplace(folge.back(), std::move(s.dict));
+  }
+  baum.flach(roh.katalog()["/Pages"].verweis(), folge);
 }
 
 }  // namespace ostrel

@@ -19,7 +19,8 @@ bool seitenAmOrt(const PdfDatei& datei);
 // Objects that stand elsewhere are written once more, where they can be found.
 void verlegtesErneuern(PdfRoh& roh);
 
-// A tree without branches and with the right count, for files in which others see more or fewer pages.
+// A tree without branches and with the right count, for files in which others see more or fewer pages. Each page is an
+// object of its own then.
 void seitenbaumErneuern(PdfRoh& roh);
 
 }  // namespace ostrel

@@ -46,6 +46,14 @@ TEST(TexteAendern, Schriften) {
   }
 }
 
+// Fonts without a code for a character answer with the code itself, and 2 stands for a hyphen in texts.
+TEST(TexteAendern, BindestricheBleibenWelche) {
+  const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Vielen Dank!", "Vielen Dank, Frau Meier-Abt!")});
+  EXPECT_NE(text(e.pdf).find("Meier-Abt"), std::string::npos) << text(e.pdf);
+  EXPECT_NE(ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf).find("Meier-Abt!"), std::string::npos);
+}
+
 // A font that brings a few letters along draws boxes for all others.
 TEST(TexteAendern, TeilschriftOhneZeichen) {
   const Bytes pdf = testPdf({{"BT /F1 12 Tf 40 200 Td (x) Tj ET", "/MediaBox [0 0 300 300]"}});
@@ -190,6 +198,19 @@ TEST(TexteAendern, Umzug) {
   // Deleted words have no place.
   const Textumzug weg = umzug("mehrere ", "");
   EXPECT_EQ(std::ranges::count_if(weg.woerter, [](const auto& w) { return !w.neu; }), 1);
+}
+
+// A label that needs a second line moves the next row of the form: its label and the field far behind it.
+TEST(TexteAendern, FelderFolgenIhrerBeschriftung) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 11 Tf 20 200 Td (Name:) Tj ET BT /F1 11 Tf 20 176 Td (Ort:) Tj ET", "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = zeile(pdf, "Name:", "Name und Wohnort:");
+  a.felder = {{100, 195, 250, 213}, {100, 171, 250, 189}};
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const Textumzug umzug = abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
+  ASSERT_EQ(umzug.gruppen.size(), 1U);
+  for (const PdfPunkt p : {PdfPunkt{25, 179}, a.felder[1].mitte()})
+    EXPECT_TRUE(umzug.gruppen[0].bereich.enthaelt(p)) << textForm(umzug.gruppen[0].bereich);
 }
 
 TEST(TexteAendern, Absatzformat) {
