@@ -2,6 +2,7 @@
 # szenarien.sh BUILD [NAME...]: runs the scripts of tests/szenarien/, each in a folder of its own with these files:
 # a.pdf (one page), b.pdf (two), c.pdf (three), text.pdf (three pages, two columns), gesperrt.pdf (password "geheim")
 # brief.pdf (a paragraph, a line with a number, a link, a field behind its label)
+# quer.pdf (a turned page whose text lies on its side, so that it is upright when shown: "Menge 12 Menge 30" …)
 # formular.pdf (text fields "name", "ort" and "text" on the first page, "ende" on the second) kaputt.pdf and
 # liste.txt (Markdown).
 # With BILDER=folder they leave their pictures there. NAME.sh beside a script looks at the files that it has left.
@@ -64,6 +65,18 @@ endstream endobj
 trailer <</Root 1 0 R>>
 ENDE
 }
+quer_pdf() {
+  local strom="BT /F 20 Tf 0 1 -1 0 100 50 Tm (Menge 12 Menge 30) Tj 0 -30 Td (Menge 20,5 Menge 1) Tj ET"
+  echo "%PDF-1.4"
+  echo "1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj"
+  echo "2 0 obj <</Type/Pages/Count 1/Kids[5 0 R]>> endobj"
+  echo "3 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj"
+  echo "4 0 obj <</Length ${#strom}>> stream"
+  printf '%s\nendstream endobj\n' "$strom"
+  echo "5 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]/Rotate 90/Contents 4 0 R"
+  echo "/Resources<</Font<</F 3 0 R>>>>>> endobj"
+  echo "trailer <</Root 1 0 R>>"
+}
 formular_pdf() {
   local name rechteck zusatz nr=6
   echo "%PDF-1.4"
@@ -91,6 +104,7 @@ mkdir "$ablage/dateien"
   leeres_pdf 2 >b.pdf
   leeres_pdf 3 >c.pdf
   text_pdf >text.pdf
+  quer_pdf >quer.pdf
   formular_pdf >formular.pdf
   brief_pdf >brief.pdf
   echo "kein PDF" >kaputt.pdf

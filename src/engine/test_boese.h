@@ -1,11 +1,36 @@
-// Small files that harm a program which trusts them.
+// Small files that harm a program which trusts them, and what tells whether they do.
 #pragma once
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <fstream>
 #include <utility>
 #include <vector>
 
 #include "engine/test_pdf.h"
 
 namespace ostrel {
+
+// Milliseconds that all threads of the program have waited for a processor, because others had them.
+inline double gedraenge() {
+  double ns = 0;
+  for (const auto& faden : std::filesystem::directory_iterator("/proc/self/task")) {
+    double gerechnet = 0, gewartet = 0;
+    std::ifstream(faden.path() / "schedstat") >> gerechnet >> gewartet;
+    ns += gewartet;
+  }
+  return ns / 1e6;
+}
+
+// How long something takes, in milliseconds, on a busy machine as on an idle one.
+template <class F>
+double msFuer(F&& f) {
+  const double vorher = gedraenge();
+  const auto anfang = std::chrono::steady_clock::now();
+  f();
+  const std::chrono::duration<double, std::milli> dauer = std::chrono::steady_clock::now() - anfang;
+  return dauer.count() - std::max(0.0, gedraenge() - vorher);
+}
 
 // What PDFium does with these: it eats all memory, ends by endless recursion, goes round in circles, draws for minutes.
 inline std::vector<std::pair<const char*, Bytes>> boeseDateien() {

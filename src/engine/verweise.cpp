@@ -10,8 +10,6 @@
 namespace ostrel {
 namespace {
 
-constexpr size_t GLIEDERUNG_TIEFE = 256;
-
 std::optional<PdfDest> zielLesen(FPDF_DOCUMENT dokument, FPDF_DEST ziel) {
   if (!ziel) return std::nullopt;
   unsigned long anzahl = 0;

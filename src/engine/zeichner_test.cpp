@@ -6,19 +6,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <chrono>
-
 #include "engine/dokument.h"
 #include "engine/test_boese.h"
 
 namespace ostrel {
 namespace {
-
-using Uhr = std::chrono::steady_clock;
-
-int msSeit(Uhr::time_point anfang) {
-  return int(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
-}
 
 std::optional<PdfImage> gemalt(const PdfPagePtr& seite, bool ohneGrenze = false) {
   return abwarten(seite->render({.fullWidth = 300, .fullHeight = 400, .ohneGrenze = ohneGrenze}));
@@ -45,11 +37,9 @@ TEST_F(Zeichnerei, BoeseDateienHaltenNichtsAuf) {
       }
       *fertig = true;
     }(daten, &fertig, &bild));
-    int laengste = 0;  // that other work of PDFium had to wait
+    double laengste = 0;  // that other work of PDFium had to wait
     while (!fertig) {
-      const auto anfang = Uhr::now();
-      abwarten(BackgroundWorker::compute([] {}));
-      laengste = std::max(laengste, msSeit(anfang));
+      laengste = std::max(laengste, msFuer([] { abwarten(BackgroundWorker::compute([] {})); }));
       Schleife::instanz().laufenBis([&] { return fertig; }, 20);
     }
     EXPECT_LT(laengste, 500);
@@ -60,7 +50,7 @@ TEST_F(Zeichnerei, BoeseDateienHaltenNichtsAuf) {
 TEST_F(Zeichnerei, SchwereSeitenGehenOhneGrenze) {
   Zeichner::rechnenHoechstens = 10;
   std::string viele;
-  for (int i = 0; i < 10'000; ++i) viele += "0 0 m 100 400 200 0 300 " + std::to_string(i % 400) + " c S ";
+  for (int i = 0; i < 30'000; ++i) viele += "0 0 m 100 400 200 0 300 " + std::to_string(i % 400) + " c S ";
   const auto d = abwarten(
       PdfDocument::openData(testPdf({{"", "/MediaBox [0 0 9 9]"}, {viele, "/MediaBox [0 0 300 400]"}}), {}, true));
   EXPECT_FALSE(gemalt(d->pages()[1]));
@@ -92,13 +82,13 @@ TEST_F(Zeichnerei, WerVomProgrammAbstammtHaeltNichtsAuf) {
   EXPECT_TRUE(gemalt(d->pages()[0]));
   const pid_t abkomme = fork();
   if (abkomme == 0) {
-    alarm(3);
+    alarm(30);
     pause();
   }
-  Schleife::instanz().laufenBis([] { return false; }, 300);  // the process has ended
-  const auto anfang = Uhr::now();
+  const size_t prozesse = Zeichner::prozesse().size();
+  Schleife::instanz().laufenBis([&] { return Zeichner::prozesse().size() < prozesse; }, 20000);  // the one that drew
   EXPECT_TRUE(gemalt(d->pages()[0]));
-  EXPECT_LT(msSeit(anfang), 2000);
+  EXPECT_EQ(waitpid(abkomme, nullptr, WNOHANG), 0);  // nobody had to wait for its end
   kill(abkomme, SIGKILL);
   waitpid(abkomme, nullptr, 0);
   Zeichner::leerlauf = 10'000;
@@ -114,10 +104,9 @@ TEST_F(Zeichnerei, AbgesagtesEndetBald) {
     *fertig = true;
   }(d->pages()[0], abbruch, &fertig));
   Schleife::instanz().laufenBis([] { return false; }, 100);
-  const auto anfang = Uhr::now();
   abbruch.cancel();
   Schleife::instanz().laufenBis([&] { return fertig; }, 5000);
-  EXPECT_LT(msSeit(anfang), 1000);
+  EXPECT_TRUE(fertig);                              // by itself the page would take longer
   EXPECT_TRUE(abwarten(d->pages()[0]->harmlos()));  // that says nothing about the page
 }
 

@@ -1,6 +1,7 @@
 // The editable document: opening, page edits, undo, what is unsaved, and what a saved file holds.
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <thread>
 
 #include "data/dokument/test_dokument.h"
@@ -104,7 +105,9 @@ TEST(Dokument, MerktDassEinAnderesProgrammGespeichertHat) {
   const auto b = abwarten(PdfBearbeitung::oeffnen(pdf, "fremd.pdf", pfad));
   b->dateiMerken();
   EXPECT_FALSE(b->dateiVeraendert());
-  dateiSicherErsetzen(pfad, textSeiten(1, "Saite"));
+  const auto zeit = std::filesystem::last_write_time(pfad);
+  do dateiSicherErsetzen(pfad, textSeiten(1, "Saite"));
+  while (std::filesystem::last_write_time(pfad) == zeit);  // the file system's clock ticks some hundred times a second
   EXPECT_TRUE(b->dateiVeraendert());
   b->dateiMerken();
   EXPECT_FALSE(b->dateiVeraendert());

@@ -2,20 +2,12 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 
-#include <chrono>
-
 #include "data/dokument/test_dokument.h"
 #include "engine/test_boese.h"
 #include "engine/zeichner.h"
 
 namespace ostrel {
 namespace {
-
-int msFuer(const std::function<void()>& f) {
-  const auto anfang = std::chrono::steady_clock::now();
-  f();
-  return int(std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - anfang).count());
-}
 
 // As somebody does who scrolls through it, comments every page and saves.
 Aufgabe<> durchsehen(Bytes pdf, std::shared_ptr<bool> fertig) {

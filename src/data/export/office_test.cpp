@@ -1,4 +1,8 @@
+#include <gio/gio.h>
 #include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
 
 #include "data/dokument/test_dokument.h"
 #include "data/export/excel_export.h"
@@ -296,4 +300,19 @@ TEST(Udf, TexteTabellenUndTabulatoren) {
 }
 
 }  // namespace
+// A browser that takes "mailto:" opens no message.
+TEST(Mail, WithoutAMailProgramNothingIsReportedAsOpened) {
+  if (GAppInfo* programm = g_app_info_get_default_for_uri_scheme("mailto")) {
+    g_object_unref(programm);
+    GTEST_SKIP() << "there is one here";
+  }
+  const std::string ordner = testing::TempDir() + "browser", pfad = std::getenv("PATH");
+  std::filesystem::create_directories(ordner);
+  std::ofstream(ordner + "/xdg-email") << "#!/bin/sh\n";
+  std::filesystem::permissions(ordner + "/xdg-email", std::filesystem::perms::owner_all);
+  setenv("PATH", (ordner + ":" + pfad).c_str(), 1);
+  EXPECT_THROW(abwarten(dateienPerMailSenden({{Bytes(std::string("a")), "a.pdf"}}, "x")), ZustandFehler);
+  setenv("PATH", pfad.c_str(), 1);
+}
+
 }  // namespace ostrel

@@ -83,6 +83,10 @@ TEST(Vergleich, OneDigitOnAFullPage) {
   EXPECT_EQ(b->seitenzahl(), 2);
   EXPECT_NE(seitenTexte(*b).find("rot = nur alt, blau = nur neu.pdf"), std::string::npos);
   EXPECT_NEAR(b->seiten()[0]->width(), 612, 0.1);
+  const auto bild = abwarten(b->seiten()[0]->render(
+      {.fullWidth = 612, .fullHeight = 792, .width = 612, .height = 12}));  // the legend, in black
+  ASSERT_TRUE(bild);
+  EXPECT_LT(*std::min_element(bild->pixels.get(), bild->pixels.get() + bild->size()), 60);
 }
 
 }  // namespace ostrel

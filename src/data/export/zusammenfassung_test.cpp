@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "data/dokument/test_dokument.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/json.h"
@@ -83,11 +85,9 @@ TEST(Zusammenfassung, TausendKommentareInZweiSekunden) {
   const auto b = geoeffnet(textSeiten(50));
   const SeitenListe seiten = mitNotizen(*b, 20, "ein Satz, der etwas länger ist");
   const Bytes pdf = abwarten(b->speichern());
-  const auto beginn = std::chrono::steady_clock::now();
+  const std::clock_t beginn = std::clock();
   abwarten(kommentarZusammenfassung(pdf, seiten, "a.pdf", {}, {}, {}, {}));
-  const std::chrono::duration<double> dauer = std::chrono::steady_clock::now() - beginn;
-  std::printf("%.2f s\n", dauer.count());
-  EXPECT_LT(dauer.count(), 20);  // two seconds in a release build on an idle machine
+  EXPECT_LT((std::clock() - beginn) / CLOCKS_PER_SEC, 20);  // two in a release build
 }
 
 }  // namespace

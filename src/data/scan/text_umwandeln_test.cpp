@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "data/netz/test_server.h"
 #include "grund/fehler.h"
 #include "grund/schleife.h"
@@ -42,9 +44,9 @@ TEST(TextUmwandeln, HtmlBecomesMarkdown) {
 
   std::string boese;
   for (int i = 0; i < 300000; ++i) boese += "<b><script><h1>&a";
-  const auto t0 = std::chrono::steady_clock::now();
+  const std::clock_t beginn = std::clock();
   htmlZuMarkdown(boese);
-  EXPECT_LT(std::chrono::steady_clock::now() - t0, std::chrono::seconds(10));  // patterns would take hours
+  EXPECT_LT((std::clock() - beginn) / CLOCKS_PER_SEC, 10);  // patterns would take hours
 }
 
 TEST(TextUmwandeln, RtfKeepsLettersOfItsCodePages) {

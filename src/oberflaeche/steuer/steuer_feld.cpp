@@ -272,12 +272,12 @@ class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
     Knoten rahmen = Feldrahmen(
         std::move(zeile),
         {.klein = a.klein, .fokus = _fokus, .falsch = !fehler.empty(), .beiTipp = [fokus] { fokus.nehmen(); }});
-    return Zeigerflaeche(Beschriftet(std::move(rahmen), a.beschriftung, a.hilfe, fehler),
-                         {.rad = [this](const Zeiger& z) {
-                           if (!_fokus || z.mods || z.fein) return false;  // else scrolling the page would change it
-                           schritt(z.dy < 0 ? 1 : -1);
-                           return true;
-                         }});
+    const auto rad = [this](const Zeiger& z) {
+      if (!_fokus || z.mods || z.fein) return false;  // else scrolling the page would change it
+      schritt(z.dy < 0 ? 1 : -1);
+      return true;
+    };
+    return Beschriftet(Zeigerflaeche(std::move(rahmen), {.rad = rad}), a.beschriftung, a.hilfe, fehler);
   }
 };
 

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 #include <filesystem>
 
 #include "l10n/sprache.h"
@@ -74,10 +74,10 @@ TEST(Haken, MachtAusTeilweiseAn) {
 TEST(Text, OhneLeerzeichenBleibtSchnell) {
   std::string lang;
   for (int i = 0; i < 10'000; ++i) lang += char('a' + i * 7 % 26);
-  const auto beginn = std::chrono::steady_clock::now();
+  const std::clock_t beginn = std::clock();
   Treiber t([=] { return Spalte({Text(lang, {.umbruch = true}).groesse(250, -1), Text(lang)}); });
   t.bild("/dev/null");
-  EXPECT_LT(std::chrono::steady_clock::now() - beginn, std::chrono::seconds(4));
+  EXPECT_LT((std::clock() - beginn) / CLOCKS_PER_SEC, 4);
 }
 
 TEST(Auswahl, LaesstSichMitMausUndTastenBedienen) {

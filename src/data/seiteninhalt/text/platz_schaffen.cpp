@@ -150,6 +150,7 @@ class Seitenaufbau::Verschieber {
     const Teil& g = _teile[size_t(i)];
     const PdfRechteck& r = g.box;
     const bool duenn = std::min(r.breite(), r.hoehe()) < FLACH;
+    int davor = -1;  // what a field follows in its row: in forms they stand below each other, far from short labels
     for (auto k = abHoehe(r.oben + 4 * _letzte.groesse); k != _folge.end(); ++k) {
       const Teil& t = _teile[size_t(*k)];
       const PdfRechteck& z = t.box;
@@ -163,7 +164,12 @@ class Seitenaufbau::Verschieber {
                                 std::fabs(r.mitte().y - z.mitte().y) < 0.6 * t.groesse &&
                                 std::max(r.links - z.rechts, z.links - r.rechts) < 2 * t.groesse;
       if (rahmen || strich || gitter || beschriftung) verbinden(i, *k);
+      const double em = t.groesse > 0 ? t.groesse : _letzte.groesse;
+      if (g.feld && std::fabs(r.mitte().y - z.mitte().y) < 0.6 * em && z.rechts < r.links + 2 &&
+          (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts))
+        davor = *k;
     }
+    if (davor >= 0 && r.links - _teile[size_t(davor)].box.rechts < 12 * _letzte.groesse) verbinden(i, davor);
   }
 
   // The text or thing directly above a line.

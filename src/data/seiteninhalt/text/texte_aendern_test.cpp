@@ -200,6 +200,19 @@ TEST(TexteAendern, Umzug) {
   EXPECT_EQ(std::ranges::count_if(weg.woerter, [](const auto& w) { return !w.neu; }), 1);
 }
 
+// A label that needs a second line moves the next row of the form: its label and the field far behind it.
+TEST(TexteAendern, FelderFolgenIhrerBeschriftung) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 11 Tf 20 200 Td (Name:) Tj ET BT /F1 11 Tf 20 176 Td (Ort:) Tj ET", "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = zeile(pdf, "Name:", "Name und Wohnort:");
+  a.felder = {{100, 195, 250, 213}, {100, 171, 250, 189}};
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const Textumzug umzug = abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
+  ASSERT_EQ(umzug.gruppen.size(), 1U);
+  for (const PdfPunkt p : {PdfPunkt{25, 179}, a.felder[1].mitte()})
+    EXPECT_TRUE(umzug.gruppen[0].bereich.enthaelt(p)) << textForm(umzug.gruppen[0].bereich);
+}
+
 TEST(TexteAendern, Absatzformat) {
   const Bytes pdf = testPdf({{ABSATZ, "/MediaBox [0 0 300 300]"}});
   TextAenderung a = absatz(pdf);
