@@ -175,7 +175,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::vector<std::string> unspeicherbares() const;
 
   // Other files that are made out of the document.
-  Aufgabe<Bytes> unverschluesselt();  // as it would be saved, without its passwords: for printing, exports, checks
+  // As it would be saved, without its passwords: for printing, exports, checks.
+  Aufgabe<Bytes> unverschluesselt(std::function<void(std::string)> hinweis = {});
   Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
   Aufgabe<PdfAErgebnis> speichernAlsPdfA();
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.

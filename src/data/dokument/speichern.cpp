@@ -55,7 +55,9 @@ Aufgabe<Bytes> PdfBearbeitung::speichern(std::function<void(std::string)> hinwei
   return _i->sichern(_i->eintraege, {.hinweis = std::move(hinweis)});
 }
 
-Aufgabe<Bytes> PdfBearbeitung::unverschluesselt() { return _i->sichern(_i->eintraege, {.mitSchutz = false}); }
+Aufgabe<Bytes> PdfBearbeitung::unverschluesselt(std::function<void(std::string)> hinweis) {
+  return _i->sichern(_i->eintraege, {.mitSchutz = false, .hinweis = std::move(hinweis)});
+}
 
 void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {
   for (const SeitenEintragPtr& e : seiten)
