@@ -668,7 +668,9 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.links = std::min(box.links, mitte - halb);
     a.rechts = std::max(box.rechts, mitte + halb);
   }
-  const double tinte = nummern.size() == 1 ? 0.3 * _a._zeilen[size_t(nummern[0])].groesse : 0;  // boxes end at the ink
+  // Boxes end at the ink: a little play keeps small changes from breaking the lines anew.
+  const bool fest = a.ausrichtung == TextAusrichtung::block && nummern.size() > 1;
+  const double tinte = fest ? 0 : 0.3 * _a._zeilen[size_t(nummern[0])].groesse;
   if (a.ausrichtung != TextAusrichtung::rechts) a.rechts += tinte;
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   a.zeilen = std::move(nummern);
