@@ -443,6 +443,11 @@ void Seitenaufbau::Leser::tabellen() {
         return y < oben && y > unten;
       });
     };
+    const auto verzeichnis = [&](const Spalte& s) {
+      return 2 * std::ranges::count_if(s.zeilen, [&](int i) { return istVerzeichniszeile(zeilen[size_t(i)].text); }) >
+             std::ssize(s.zeilen);
+    };
+    if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
     const bool laufend = a.laufend || b.laufend;
     if (!(a.laufend && b.laufend) && anzahl > int(laufend) &&
         anzahl >= 0.8 * double(std::min(darin(a, b), darin(b, a))))
