@@ -74,7 +74,7 @@ Aufgabe<int> proben(std::string pfad, std::string kennwort, std::string ziel, in
     if (ort == std::string::npos || neu == s.wort) continue;
     a.neu = a.alt;
     a.neu.replace(ort, s.wort.size(), neu);
-    b->textAendern(s.seite, a);
+    co_await b->textAendern(s.seite, a);
     const std::string aus = ziel + "/" + name + "." + std::to_string(k++) + ".pdf";
     dateiSicherErsetzen(aus, co_await b->speichern(true, false));
     const nlohmann::json j{{"datei", name}, {"kopie", aus}, {"seite", s.seite + 1},
