@@ -12,7 +12,4 @@ namespace ostrel {
 std::shared_ptr<const BildDaten> bildDaten(const Bytes& datei);  // for background tasks
 Aufgabe<std::shared_ptr<const BildDaten>> bildLaden(Bytes datei);
 
-bool istJpeg(const Bytes& datei);
-int exifAusrichtung(const Bytes& jpeg);  // 1 to 8; 1 is upright, also when the file does not say
-
 }  // namespace ostrel

@@ -8,6 +8,7 @@
 #include "data/bilder/png.h"
 #include "data/bilder/unterschrift_bild.h"
 #include "grund/fehler.h"
+#include "grund/jpeg_kopf.h"
 
 using namespace ostrel;
 
@@ -39,12 +40,12 @@ TEST(BildLaden, UprightJpegsKeepTheirBytes) {
   EXPECT_EQ(bild->jpeg, jpeg);
   for (const bool klein : {false, true}) {
     const Bytes gedreht = mitAusrichtung(jpeg, 6, klein);
-    EXPECT_EQ(exifAusrichtung(gedreht), 6);
+    EXPECT_EQ(jpegKopf(gedreht.text())->lage, 6);
     const auto aufrecht = bildDaten(gedreht);
     EXPECT_EQ(std::tuple(aufrecht->breite, aufrecht->hoehe), std::tuple(800, 2400));
     EXPECT_TRUE(aufrecht->jpeg.empty());
   }
-  for (size_t ende : {3u, 5u, 12u, 25u}) EXPECT_EQ(exifAusrichtung(mitAusrichtung(jpeg, 6, true).teil(0, ende)), 1);
+  for (size_t ende : {3u, 5u, 12u, 25u}) EXPECT_FALSE(jpegKopf(mitAusrichtung(jpeg, 6, true).teil(0, ende).text()));
   EXPECT_TRUE(bildDaten(pngSchreiben(grau))->jpeg.empty());
   EXPECT_THROW(bildDaten(Bytes(std::string("\xFF\xD8\xFF und sonst nichts"))), FormatFehler);
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/dokument/seiten_werkzeuge.h"
+#include "data/pdfium/bildpunkte_aus.h"
 
 namespace ostrel {
 
@@ -21,14 +22,7 @@ Aufgabe<std::optional<Bildpunkte>> bereichRendern(PdfPagePtr seite, PdfRechteck 
                                             .height = std::max(1, int(std::lround(r.hoehe() * s))),
                                             .rotationOverride = PdfPageRotation::none});
   if (!bild) co_return std::nullopt;
-  Bildpunkte aus = leeresBild(bild->width, bild->height, 4);
-  const uint8_t* quelle = bild->pixels.get();
-  for (size_t i = 0; i < aus.pixel.size(); i += 4) {
-    aus.pixel[i] = quelle[i + 2];
-    aus.pixel[i + 1] = quelle[i + 1];
-    aus.pixel[i + 2] = quelle[i];
-    aus.pixel[i + 3] = 255;
-  }
+  Bildpunkte aus = bildpunkteAus(*bild, 4);
   co_return o.aufrecht && seite->rotation() != PdfPageRotation::none ? gedreht(aus, int(seite->rotation()))
                                                                      : std::move(aus);
 }

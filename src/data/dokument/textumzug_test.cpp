@@ -101,6 +101,22 @@ TEST(Textumzug, NichtsBleibtZurueck) {
     EXPECT_NE(text.find(nachbar), std::string::npos) << nachbar << " in " << text;
 }
 
+// A text that is added later stands where it was put, and goes along with what is changed after that.
+TEST(Textumzug, SpaetereTexteStehenWoSieSollen) {
+  const auto b = geoeffnet(brief());
+  const auto oben = [&](std::u16string_view wort) {
+    return wortAuf(geoeffnet(abwarten(b->fuerAnzeige(b->stand())))->seiten()[0], wort).oben;
+  };
+  b->seitenTextHinzufuegen(0, {.position = {60, 398}, .text = "Frueher"});
+  const double frueher = oben(u"Frueher");
+  abwarten(b->textAendern(0, laenger(*b)));
+  EXPECT_LT(oben(u"Frueher"), frueher - 14);
+  const double name = oben(u"Name:"), mitFrueherem = oben(u"Frueher");
+  b->seitenTextHinzufuegen(0, {.position = {300, name + 2}, .text = "Dazu"});
+  EXPECT_NEAR(oben(u"Dazu"), name, 6);
+  EXPECT_NEAR(oben(u"Frueher"), mitFrueherem, 0.5);
+}
+
 // Who edits while the page is being asked loses nothing.
 TEST(Textumzug, AndereAenderungenBleiben) {
   const auto b = geoeffnet(brief());

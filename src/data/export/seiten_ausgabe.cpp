@@ -1,16 +1,16 @@
 #include "data/export/seiten_ausgabe.h"
 
-#include <cairo.h>
-
 #include <algorithm>
 #include <cmath>
 #include <map>
 #include <thread>
 
 #include "data/bilder/jpeg.h"
+#include "data/bilder/png.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/modell/seiten/druck_seiten.h"
+#include "data/pdfium/bildpunkte_aus.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
@@ -21,22 +21,6 @@
 
 namespace ostrel {
 namespace {
-
-Bytes pngSchreiben(const PdfImage& bild) {
-  const std::shared_ptr<cairo_surface_t> flaeche(
-      cairo_image_surface_create_for_data(bild.pixels.get(), CAIRO_FORMAT_RGB24, bild.width, bild.height,
-                                          int(bild.stride())),
-      cairo_surface_destroy);
-  std::string png;
-  const auto anhaengen = [](void* ziel, const unsigned char* daten, unsigned laenge) {
-    static_cast<std::string*>(ziel)->append(reinterpret_cast<const char*>(daten), laenge);
-    return CAIRO_STATUS_SUCCESS;
-  };
-  if (cairo_surface_write_to_png_stream(flaeche.get(), anhaengen, &png) != CAIRO_STATUS_SUCCESS) {
-    throw std::runtime_error("PNG ließ sich nicht schreiben");
-  }
-  return png;
-}
 
 std::vector<int> bereich(int von, int bis) {  // `bis` is excluded
   std::vector<int> aus;
@@ -51,7 +35,7 @@ std::string spanne(int erste, int letzte) { return tr("S{0}-{1}", {std::to_strin
 std::string endungVon(BildFormat format) { return format == BildFormat::png ? "png" : "jpg"; }
 
 Bytes bildKodieren(const PdfImage& bild, BildFormat format, int jpegGuete) {
-  if (format == BildFormat::png) return pngSchreiben(bild);
+  if (format == BildFormat::png) return pngSchreiben(bildpunkteAus(bild));
   return jpegAusBgra(
       bild.width, bild.height, [&](int y) { return bild.pixels.get() + size_t(y) * bild.stride(); }, jpegGuete);
 }

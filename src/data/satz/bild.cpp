@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <ranges>
 
-#include "data/bilder/bild_laden.h"
 #include "data/bilder/bild_sicher.h"
 #include "data/bilder/jpeg.h"
 #include "data/satz/setzer.h"
 #include "grund/fehler.h"
+#include "grund/jpeg_kopf.h"
 #include "grund/text.h"
 
 namespace ostrel::satz {
@@ -14,34 +14,10 @@ namespace {
 
 constexpr int64_t HOECHSTENS_PUNKTE = 200'000'000;
 
-struct Jpeg {
-  int breite = 0, hoehe = 0, kanaele = 0, lage = 1;  // `lage`: the orientation that cameras note, 1 to 8
-};
-
-std::optional<Jpeg> jpegKopf(const Bytes& datei) {
-  const std::string_view b = datei.text();
-  if (!b.starts_with("\xFF\xD8\xFF")) return {};
-  const auto wort = [&](size_t i) { return size_t(datei[i]) << 8 | datei[i + 1]; };
-  Jpeg jpeg{.lage = exifAusrichtung(datei)};
-  for (size_t i = 2; i + 9 < b.size();) {
-    if (datei[i] != 0xFF) return {};
-    const int marke = datei[i + 1];
-    if (marke == 0xFF) {
-      ++i;
-      continue;
-    }
-    const size_t laenge = wort(i + 2);
-    if (marke >= 0xC0 && marke <= 0xC2) {  // the kinds that PDF readers decode
-      if (datei[i + 4] != 8) return {};
-      jpeg.hoehe = int(wort(i + 5));
-      jpeg.breite = int(wort(i + 7));
-      jpeg.kanaele = datei[i + 9];
-      return jpeg.breite > 0 && jpeg.hoehe > 0 ? std::optional(jpeg) : std::nullopt;
-    }
-    if (marke == 0xDA) return {};
-    i += 2 + laenge;
-  }
-  return {};
+// Those that PDF readers decode.
+std::optional<JpegKopf> jpegFuerPdf(const Bytes& datei) {
+  const auto kopf = jpegKopf(datei.text());
+  return kopf && kopf->verfahren <= 2 && kopf->bits == 8 ? kopf : std::nullopt;
 }
 
 using Flaeche = std::shared_ptr<cairo_surface_t>;
@@ -105,7 +81,7 @@ cairo_matrix_t aufgerichtet(int lage) {
 }  // namespace
 
 std::optional<std::pair<int, int>> bildmasse(const Bytes& datei) {
-  if (const auto jpeg = jpegKopf(datei)) {
+  if (const auto jpeg = jpegFuerPdf(datei)) {
     if (int64_t{jpeg->breite} * jpeg->hoehe > HOECHSTENS_PUNKTE) return {};
     return jpeg->lage > 4 ? std::pair(jpeg->hoehe, jpeg->breite) : std::pair(jpeg->breite, jpeg->hoehe);
   }
@@ -114,7 +90,7 @@ std::optional<std::pair<int, int>> bildmasse(const Bytes& datei) {
 
 bool bildLesbar(const Bytes& datei) {
   if (!bildmasse(datei)) return false;
-  return istJpeg(datei)
+  return jpegKopf(datei.text())
              ? jpegLesen(datei).has_value()
              : bildSicherDekodieren(datei, {.punkte = HOECHSTENS_PUNKTE, .auchBeschaedigte = true}).has_value();
 }
@@ -123,7 +99,7 @@ void Bildvorrat::malen(cairo_t* cr, const Bytes& datei, double x, double y, doub
   if (breite <= 0 || hoehe <= 0) return;
   auto& [halter, name, flaeche] = _bilder[datei.data()];
   if (name.empty()) name = "bild" + std::to_string(_bilder.size());
-  const auto jpeg = jpegKopf(datei);
+  const auto jpeg = jpegFuerPdf(datei);
   const bool roh = jpeg && (jpeg->kanaele == 1 || jpeg->kanaele == 3);  // four colours: readers disagree on their sense
   if (!flaeche) {
     if (roh) {

@@ -28,12 +28,36 @@ TextAenderung absatzAenderung(const TextObjektInfo& info, std::string neu) {
   return a;
 }
 
+TextZeile ersteZeile(const TextObjektInfo& t) { return t.absatz ? t.absatz->front() : TextZeile{t.rahmen, t.text}; }
+TextZeile letzteZeile(const TextObjektInfo& t) { return t.absatz ? t.absatz->back() : TextZeile{t.rahmen, t.text}; }
+
+// How often the pattern is found from the end of this text to the beginning of the one below it: that is no word.
+int ueberDasEnde(const TextObjektInfo& hier, const std::vector<TextObjektInfo>& alle, const Muster& muster) {
+  constexpr double weiteste = 2.5;  // heights
+  const TextZeile ende = letzteZeile(hier);
+  std::optional<TextZeile> darunter;
+  for (const TextObjektInfo& t : alle) {
+    const TextZeile z = ersteZeile(t);
+    const PdfRechteck &a = ende.rechteck, &b = z.rechteck;
+    if (b.mitte().y < a.unten && a.unten - b.oben < weiteste * a.hoehe() && b.links < a.rechts && b.rechts > a.links &&
+        (!darunter || b.oben > darunter->rechteck.oben))
+      darunter = z;
+  }
+  if (!darunter) return 0;
+  const std::u16string text = zuUtf16(absatzVerbinden({ende.text, darunter->text}));
+  const size_t grenze = text.size() - std::min(text.size(), zuUtf16(getrimmt(darunter->text)).size());
+  const auto treffer = muster.alle(text);
+  return int(std::ranges::count_if(treffer, [&](const MusterTreffer& t) { return t.von < grenze && t.bis > grenze; }));
+}
+
 }  // namespace
 
 Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<const Muster> muster,
                                             std::string ersatz) {
   SeitenErsetzung aus;
-  for (const TextObjektInfo& info : co_await textObjekteLesen(seite)) {
+  const std::vector<TextObjektInfo> alle = co_await textObjekteLesen(std::move(seite));
+  for (const TextObjektInfo& info : alle) {
+    aus.geteilte += ueberDasEnde(info, alle, *muster);
     Ersetzung neu = allesErsetzen(info.bearbeitungsText(), *muster, ersatz);
     if (neu.stellen == 0) continue;
     aus.stellen += neu.stellen;

@@ -60,14 +60,12 @@ struct Deckung {
 PdfRechteck aufWort(const PdfRechteck& marke, const Textumzug::Wort& w, double hoch) {
   const PdfRechteck &alt = w.alt, &neu = *w.neu;
   const bool gleichBreit = std::fabs(alt.breite() - neu.breite()) < 1;
-  const auto rand = [&](double innen, double aussen) {
+  const auto rand = [&](double aussen) {
     if (aussen >= 0) return aussen <= UEBERHANG ? aussen : 0;  // else it goes on to the next word
-    return gleichBreit && -aussen > 0.1 * innen ? aussen : 0;
+    return gleichBreit ? aussen : 0;
   };
-  return {neu.links - rand(alt.breite(), alt.links - marke.links),
-          neu.unten - std::clamp(alt.unten - marke.unten, -hoch, hoch),
-          neu.rechts + rand(alt.breite(), marke.rechts - alt.rechts),
-          neu.oben + std::clamp(marke.oben - alt.oben, -hoch, hoch)};
+  return {neu.links - rand(alt.links - marke.links), neu.unten - std::clamp(alt.unten - marke.unten, -hoch, hoch),
+          neu.rechts + rand(marke.rechts - alt.rechts), neu.oben + std::clamp(marke.oben - alt.oben, -hoch, hoch)};
 }
 
 void decken(Deckung& d, const PdfRechteck& marke, const Woerter& woerter) {

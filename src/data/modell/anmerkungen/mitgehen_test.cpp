@@ -50,6 +50,7 @@ TEST(Mitgehen, MarksFollowTheirWords) {
   } faelle[] = {
       {"untouched", {hervorheben, link, schwaerzung}, {wort(0, 0)}, {wort(0, 0)}},
       {"moved on", {unterstreichen, link, schwaerzung}, {wort(0, 1)}, {wort(0, 2)}},
+      {"without the comma behind it", {hervorheben, schwaerzung}, {{95, 700, 132, 712}}, {{140, 700, 177, 712}}},
       {"with what was written in between",
        {hervorheben, schwaerzung},
        {ueber(wort(0, 0), wort(0, 1))},

@@ -44,18 +44,6 @@ std::optional<std::string> einenErsetzen(std::string_view text, const Muster& mu
   return zuUtf8(alt.replace(t.von, t.bis - t.von, zuUtf16(ersatz)));
 }
 
-std::pair<std::vector<TextAenderung>, int> zeilenErsetzen(const std::vector<TextZeile>& zeilen, const Muster& muster,
-                                                          std::string_view ersatz) {
-  std::pair<std::vector<TextAenderung>, int> aus;
-  for (const TextZeile& z : zeilen) {
-    Ersetzung neu = allesErsetzen(z.text, muster, ersatz);
-    if (neu.stellen == 0) continue;
-    aus.second += neu.stellen;
-    aus.first.push_back({.rechteck = z.rechteck, .alt = z.text, .neu = std::move(neu.text)});
-  }
-  return aus;
-}
-
 std::optional<TrefferInZeile> trefferZeile(const std::vector<TextZeile>& zeilen, const PdfRechteck& treffer,
                                            const std::vector<PdfRechteck>& alleTreffer, const Muster& muster,
                                            int drehung) {

@@ -21,10 +21,6 @@ Ersetzung allesErsetzen(std::string_view text, const Muster& muster, std::string
 std::optional<std::string> einenErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz,
                                          int nummer);  // from 0; nothing without such a match
 
-// One change for each line with a match, and how many matches there were.
-std::pair<std::vector<TextAenderung>, int> zeilenErsetzen(const std::vector<TextZeile>& zeilen, const Muster& muster,
-                                                          std::string_view ersatz);
-
 // The line in which a hit of the viewer lies, and which of its matches it is. Nothing when that is not certain: another
 // word must never be replaced in its place. `drehung`: how the text there lies on the page (leseDrehung).
 struct TrefferInZeile {

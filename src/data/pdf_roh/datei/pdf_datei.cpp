@@ -122,7 +122,7 @@ struct PdfDatei::Kern {
 
   // Damage must not cost more than a few readings of the file, however often it is met.
   std::atomic<size_t> vergeblich = 0;
-  std::atomic<size_t> keinEndstreamAb = SIZE_MAX;
+  std::atomic<size_t> keinEndstreamAb = SIZE_MAX, keinEndobjAb = SIZE_MAX;
 
   std::recursive_mutex suchSperre;  // the search itself reads objects
   bool gesucht = false;
@@ -171,7 +171,8 @@ void PdfDatei::Kern::oeffnen() {
   beschaedigt = !ketteLesen();
   if (!beschaedigt) {
     schutzOeffnen();
-    beschaedigt = selbst->katalog().istNull();
+    const PdfWert katalog = selbst->katalog();
+    beschaedigt = katalog.istNull() || (!katalog.hat("/FDF") && selbst->dict(katalog["/Pages"]).istNull());
   }
   if (beschaedigt) {
     tabelle.clear();
@@ -440,13 +441,15 @@ std::optional<size_t> PdfDatei::Kern::laengeVon(const PdfWert& laenge, bool nurD
   return wert && *wert >= 0 ? std::optional(size_t(*wert)) : std::nullopt;
 }
 
-// Where "endstream" stands from `von` on, or the end of the file.
+// Where "endstream" stands from `von` on; where there is none, the object or the file ends.
 size_t PdfDatei::Kern::stromEnde(size_t von) {
-  if (von >= keinEndstreamAb) return text.size();
-  const size_t ort = finden(text, "endstream", von);
-  if (ort != std::string_view::npos) return ort;
-  keinEndstreamAb = std::min(keinEndstreamAb.load(), von);
-  return text.size();
+  const auto naechstes = [&](std::string_view wort, std::atomic<size_t>& keinesAb) {
+    const size_t ort = von >= keinesAb ? std::string_view::npos : finden(text, wort, von);
+    if (ort == std::string_view::npos) keinesAb = std::min(keinesAb.load(), von);
+    return ort;
+  };
+  if (const size_t ort = naechstes("endstream", keinEndstreamAb); ort != std::string_view::npos) return ort;
+  return std::min(naechstes("endobj", keinEndobjAb), text.size());
 }
 
 // The parser stands behind "stream"; afterwards behind "endstream".
@@ -464,8 +467,12 @@ PdfWert PdfDatei::Kern::stromLesen(PdfParser& p, PdfWert dict, bool nurDirekteLa
   if (laenge && von <= text.size() && *laenge <= text.size() - von) {
     PdfParser danach(text, von + *laenge);
     while (danach.pos < text.size() && pdfIstLeer(static_cast<unsigned char>(text[danach.pos]))) ++danach.pos;
-    const bool amEnde = text.substr(danach.pos, 9) == "endstream";
-    if (amEnde || text.substr(danach.pos, 6) == "endobj") {
+    const std::string_view schluss = text.substr(danach.pos, 18);
+    const bool amEnde = schluss.starts_with("endstream");
+    // At most one word stands before "endobj": the other one, damaged.
+    const size_t objekt = schluss.find("endobj");
+    const auto istWort = [](char c) { return std::isalpha(uint8_t(c)) || pdfIstLeer(uint8_t(c)); };
+    if (amEnde || (objekt != std::string_view::npos && std::ranges::all_of(schluss.substr(0, objekt), istWort))) {
       ende = von + *laenge;
       p.pos = danach.pos + (amEnde ? 9 : 0);
     }

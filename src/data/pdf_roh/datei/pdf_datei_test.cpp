@@ -4,6 +4,7 @@
 
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/test_hilfen.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -80,6 +81,24 @@ TEST(PdfDatei, BeschaedigteTabelle) {
   const PdfDatei fdf{Bytes("%FDF-1.2\n1 0 obj\n<< /FDF << /Fields [] >> >>\nendobj\ntrailer << /Root 1 0 R >>")};
   EXPECT_TRUE(fdf.katalog()["/FDF"].istDict());
   EXPECT_TRUE(PdfDatei(Bytes("kein PDF")).nummern().empty());
+}
+
+// Other programs show the pages of these files: what is on them must not be missing here.
+TEST(PdfDatei, EinSchadenKostetNichtDieSeiten) {
+  const std::string ganz = eineSeite().text;
+  // A bracket in the catalogue.
+  EXPECT_EQ(PdfDatei{Bytes(ersetzt(ganz, "<< /Type /Catalog", "<< /A 7\n0} /Type /Catalog"))}.seiten().size(), 1u);
+  // The last stream has lost its end.
+  const PdfDatei offen{
+      Bytes("%PDF-1.4\n4 0 obj << /Length 99 >> stream\nabc\nendobj\n1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
+            "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n3 0 obj << /Type /Page >> endobj\n")};
+  EXPECT_EQ(offen.seiten().size(), 1u);
+  // The word that ends a stream is damaged; another one ends behind the catalogue.
+  const PdfDatei verstuemmelt{Bytes(
+      "%PDF-1.4\n4 0 obj << /Length 3 >> stream\nabc\nendxtream\nendobj\n1 0 obj << /Type /Catalog /Pages 2 0 R >> "
+      "endobj\n2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n3 0 obj << /Type /Page >> endobj\n"
+      "5 0 obj << /Length 3 >> stream\nabc\nendstream endobj\n")};
+  EXPECT_EQ(verstuemmelt.seiten().size(), 1u);
 }
 
 // Each of these made every object cost a walk over the rest of the file.

@@ -212,12 +212,13 @@ PdfWert PdfParser::zahlOderVerweis(std::string_view wort) {
   return zahl;
 }
 
-// Tolerant where other programs are: a stray word between the entries, a last key without a value and a dictionary that
-// ends with its object must not cost the whole object.
+// Tolerant where other programs are: stray words and brackets between the entries, a last key without a value and a
+// dictionary that ends with its object must not cost the whole object.
 PdfWert PdfParser::dictLesen() {
+  constexpr int verirrteHoechstens = 8;  // binary data are full of them
   pos += 2;
   PdfWert dict = PdfWert::dict();
-  while (true) {
+  for (int verirrte = 0;;) {
     leer();
     if (text.substr(pos, 2) == ">>") {
       pos += 2;
@@ -231,7 +232,11 @@ PdfWert PdfParser::dictLesen() {
         pos = von;
         return dict;
       }
-      if (fremd.empty()) wert();
+      if (!fremd.empty()) continue;
+      if (std::string_view("{})]").find(text[pos]) == std::string_view::npos || ++verirrte > verirrteHoechstens)
+        wert();
+      else
+        ++pos;
       continue;
     }
     const size_t von = pos++;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/bilder/jpeg.h"
+#include "data/pdfium/bildpunkte_aus.h"
 #include "data/pdfium/rechteck.h"
 #include "engine/dokument.h"
 #include "grund/nebeneinander.h"
@@ -16,17 +17,6 @@ PdfRechteck sichtbar(FPDF_PAGE seite) {
   FS_RECTF r;
   return FPDF_GetPageBoundingBox(seite, &r) ? pdfRechteck(r)
                                             : PdfRechteck{0, 0, FPDF_GetPageWidthF(seite), FPDF_GetPageHeightF(seite)};
-}
-
-Bildpunkte rgbAus(const PdfImage& bild) {
-  Bildpunkte aus = leeresBild(bild.width, bild.height, 3);
-  const uint8_t* quelle = bild.pixels.get();
-  for (size_t i = 0; i < aus.pixel.size(); i += 3, quelle += 4) {
-    aus.pixel[i] = quelle[2];
-    aus.pixel[i + 1] = quelle[1];
-    aus.pixel[i + 2] = quelle[0];
-  }
-  return aus;
 }
 
 // A pixel more on every side: smoothing spreads the content that far. `breite` and `hoehe` are the page's.
@@ -77,7 +67,7 @@ Aufgabe<std::optional<Bildpunkte>> seiteMalen(PdfPagePtr seite, double dpi, bool
                               .rotationOverride = PdfPageRotation::none});
   if (!bild) co_return std::nullopt;
   co_return co_await imHintergrund([&] {
-    Bildpunkte aus = rgbAus(*bild);
+    Bildpunkte aus = bildpunkteAus(*bild);
     for (const Deckung& d : deckungen) decken(aus, d, breite, hoehe);
     return aus;
   });

@@ -81,6 +81,7 @@ class Seitenaufbau::Leser {
   void ueberZeichen();
   void traeger();
   void listenzeichen();
+  void beischriften();
   std::vector<int> naechste(int zeile) const;
   double wort(const Zeile& z) const;
   void raender(Spalte& spalte);
@@ -172,6 +173,7 @@ void Seitenaufbau::Leser::zeilen() {
   ueberZeichen();
   traeger();
   listenzeichen();
+  beischriften();
   for (size_t i = 0; i < _a._zeilen.size(); ++i) {
     for (const Textstueck& s : _a._zeilen[i].stuecke) _a._zeileVon[s.index] = int(i);
     const PdfRechteck& r = _a._zeilen[i].box;
@@ -219,6 +221,32 @@ void Seitenaufbau::Leser::listenzeichen() {
     if (z[i].grundlinie - z[i + 1].grundlinie < 0.15 * z[i + 1].groesse && weg > 0 && weg < 4 * z[i + 1].groesse &&
         istListenzeichen(zuUtf32(getrimmt(z[i].text))))
       z[i].eintrag = int(i) + 1;
+  }
+}
+
+// Words in the margin stand alone above and below, but beside a line of the text.
+void Seitenaufbau::Leser::beischriften() {
+  constexpr double UMKREIS = 5, NAH = 4;  // font sizes
+  std::vector<Zeile>& zeilen = _a._zeilen;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    Zeile& z = zeilen[i];
+    if (z.traeger >= 0 || z.eintrag >= 0) continue;
+    int beste = -1;
+    double weg = NAH * z.groesse;
+    bool allein = true;
+    for (const int schritt : {-1, 1})
+      for (size_t k = i + size_t(schritt); k < zeilen.size() && allein; k += size_t(schritt)) {
+        const Zeile& andere = zeilen[k];
+        const double hoehe = std::fabs(andere.grundlinie - z.grundlinie);
+        if (hoehe > UMKREIS * z.groesse) break;
+        if (andere.traeger == int(i)) continue;
+        if (untereinander(andere.box, z.box) > 0) allein = false;
+        const double luecke = std::max(andere.box.links - z.box.rechts, z.box.links - andere.box.rechts);
+        if (andere.traeger >= 0 || hoehe > 0.15 * z.groesse || luecke >= weg) continue;
+        beste = int(k);
+        weg = luecke;
+      }
+    if (allein) z.eintrag = beste;
   }
 }
 
@@ -415,6 +443,11 @@ void Seitenaufbau::Leser::tabellen() {
         return y < oben && y > unten;
       });
     };
+    const auto verzeichnis = [&](const Spalte& s) {
+      return 2 * std::ranges::count_if(s.zeilen, [&](int i) { return istVerzeichniszeile(zeilen[size_t(i)].text); }) >
+             std::ssize(s.zeilen);
+    };
+    if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
     const bool laufend = a.laufend || b.laufend;
     if (!(a.laufend && b.laufend) && anzahl > int(laufend) &&
         anzahl >= 0.8 * double(std::min(darin(a, b), darin(b, a))))
@@ -554,6 +587,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (!rand && inReihe(nummern[i]) && inReihe(nummern[i + 1])) ende = true;
     if (frei > naechstes && !(fort && !rand) && !vonRechts) ende = true;
     if (-einzug > 0.6 * a.groesse && linksBuendig && !haengend) ende = true;
+    // Among justified lines only the last one of a paragraph is shorter.
+    if (a.block && !vonRechts && a.box.rechts < *a.rand - 0.25 * a.groesse) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);

@@ -26,7 +26,7 @@ class Seitenaufbau {
     double links = 0, rechts = 0;  // how far it can reach: up to other texts, rules, pictures, the margin
     bool luecken = false;          // some of its words stand far apart
     int traeger = -1;              // a raised or lowered sign: the line that it belongs to
-    int eintrag = -1;              // the sign of a list: the line that it stands before
+    int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with
     int spalte = -1, absatz = -1;
     std::optional<double> rand{};  // where the running text around it is broken …
     bool block = false;            // … and most lines end

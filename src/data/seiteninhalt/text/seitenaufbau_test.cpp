@@ -118,6 +118,20 @@ TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
   EXPECT_EQ(ort(hoeher, "6 St"), ort(pdf, "6 St"));
 }
 
+TEST(Seitenaufbau, WorteAmRandGehenMit) {
+  const Bytes pdf = seite({{90, 300, "Ein Absatz, der gleich l\\344nger wird und dann das, was"},
+                           {90, 288, "unter ihm steht, nach unten schiebt."},
+                           {30, 268, "Auszug"},
+                           {90, 268, "Feld"},
+                           {90, 248, "Dieses Feld fasst zusammen, was in der Arbeit steht."},
+                           {30, 200, "Nachtrag"},
+                           {90, 200, "Liste"}});
+  const Bytes laenger = mit(pdf, "gleich", "gleich um mindestens eine ganze Zeile").pdf;
+  EXPECT_NEAR(ort(laenger, "Feld").unten, ort(pdf, "Feld").unten - 12, 0.1);
+  EXPECT_NEAR(ort(laenger, "Auszug").unten, ort(pdf, "Auszug").unten - 12, 0.1);
+  EXPECT_EQ(ort(laenger, "Nachtrag"), ort(pdf, "Nachtrag"));  // the gap above is wide enough
+}
+
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   std::vector<Satz> karte{{0, 300, "Gasthof zur Linde"}, {0, 280, "Vorspeisen"}, {0, 260, "Suppe mit Kernen"}};
   const Bytes links = seite(karte);

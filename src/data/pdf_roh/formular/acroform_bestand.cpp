@@ -1,0 +1,160 @@
+// Changes to the fields that a file has.
+#include "data/pdf_roh/formular/acroform.h"
+
+namespace ostrel::acroform {
+
+using namespace feldbits;
+
+// What each widget of a field has for itself. The editor has them in the order of the pages, too.
+void AcroForm::widgetsAendern(const Feld& f) {
+  const auto auftraege = auftrag.umgebauteFelder.find(f.name);
+  if (auftraege == auftrag.umgebauteFelder.end()) return;
+  const std::unordered_set<int> eigene(f.widgets.begin(), f.widgets.end());
+  auto neu = auftraege->second.begin();
+  for (const int w : widgets) {
+    if (!eigene.contains(w) || neu == auftraege->second.end()) continue;
+    const FormFeld& feld = **neu++;
+    if (!feld.quelle || feld.sichtbarkeit != feld.quelle->sichtbarkeit) {
+      const int64_t alt = roh.aufloesen(roh.objekt(w)["/F"]).ganz(4);
+      roh.setzen(w, "/F", (alt & ~alleSichtbarkeitBits) | sichtbarkeitBits[std::clamp(feld.sichtbarkeit, 0, 3)]);
+    }
+    if (feld.typ == FeldTyp::schaltflaeche) druckknopfAendern(roh, w, feld);
+    if (feld.istAuswahl() && feld.quelle && feld.exportwert != feld.quelle->exportwert)
+      exportwertAendern(roh, f.nummer, w, feld.exportwert);
+  }
+}
+
+// Whether `wert` means this button: names of states are UTF-8 or in the encoding of text strings, and the field may
+// list other export values for its buttons.
+bool AcroForm::passt(const Feld& f, int widget, const std::string& an, const std::string& wert) const {
+  const PdfWert feld = roh.objekt(f.nummer);
+  const PdfWert optionen = roh.geerbt(feld, "/Opt");
+  if (optionen.istListe()) {
+    const std::vector<PdfWert> kinder = roh.array(feld["/Kids"]).liste();
+    const auto stelle = std::ranges::find(kinder, PdfWert::verweis(widget));
+    const size_t i = stelle == kinder.end() ? 0 : size_t(stelle - kinder.begin());
+    if (roh.aufloesen(optionen[i]).text() == wert) return true;
+  }
+  return pdfNamenText(an) == wert || pdfBytesText(std::string_view(an).substr(1)) == wert;
+}
+
+void AcroForm::schalten(const Feld& f, const std::string& wert) {
+  const bool an = !wert.empty() && wert != "Off", knopf = (bits(f.nummer) & radio) != 0;
+  if (an && !knopf) {
+    for (const int w : f.widgets) zustandErgaenzen(w, wert);
+  }
+  std::vector<int> gewaehlt;
+  for (const int w : f.widgets) {
+    const PdfWert name = zustandAn(w);
+    if (an && !name.istNull() && passt(f, w, name.name(), wert)) gewaehlt.push_back(w);
+  }
+  if (an && !knopf && gewaehlt.empty()) gewaehlt = f.widgets;
+  PdfWert zustand = aus;
+  for (const int w : f.widgets) {
+    const bool dieser = std::ranges::find(gewaehlt, w) != gewaehlt.end();
+    const PdfWert name = dieser ? zustandAn(w) : aus;
+    if (dieser) zustand = name;
+    roh.setzen(w, "/AS", name);
+  }
+  roh.setzen(f.nummer, "/V", zustand);
+}
+
+// A check box without appearances could not be switched on.
+void AcroForm::zustandErgaenzen(int widget, const std::string& wert) {
+  const std::optional<Groesse> g = groesse(roh, roh.objekt(widget));
+  if (!g || !zustandAn(widget).istNull()) return;
+  const FormFeldPtr feld = neuesFeld({.typ = FeldTyp::kontrollkaestchen});
+  roh.setzen(widget, "/AP", schalterBilder(*feld, *g, zustandsname(wert)));
+}
+
+void AcroForm::bebildern(const Feld& f, const std::string& wert) {
+  for (const int w : f.widgets) {
+    PdfWert a = roh.objekt(w);
+    const std::optional<Groesse> g = groesse(roh, a);
+    const bool barcode = !roh.geerbt(a, "/OstrelBarcode").istNull();
+    if (!g || (!barcode && roh.geerbt(a, "/OstrelBildfeld").istNull())) continue;
+    a.setzen("/AP", normal(bildAussehen(*g, wert)));
+    roh.setzen(w, std::move(a));
+    const auto marke = auftrag.barcodeMarken.find(f.name);
+    if (barcode && marke != auftrag.barcodeMarken.end()) {
+      roh.setzen(roh.objekt(w).hat("/OstrelBarcode") ? w : f.nummer, "/OstrelBarcode", PdfWert::text(marke->second));
+    }
+  }
+}
+
+void AcroForm::signaturEntfernen(const Feld& f) {
+  if (!roh.geerbt(roh.objekt(f.nummer), "/FT").istName("/Sig") &&
+      !roh.geerbt(roh.objekt(f.widgets.front()), "/FT").istName("/Sig")) {
+    return;
+  }
+  if (leer.istNull()) leer = bild({1, 1}, "", PdfWert::dict());
+  roh.setzen(f.nummer, "/V", {});
+  for (const int w : f.widgets) {
+    roh.setzen(w, "/V", {});
+    roh.setzen(w, "/AP", normal(leer));
+  }
+}
+
+void AcroForm::umbauen(const Feld& f, const FormFeld& neu) {
+  const auto anders = [&](auto... teile) { return !neu.quelle || ((neu.*teile != (*neu.quelle).*teile) || ...); };
+  PdfWert feld = roh.objekt(f.nummer);
+  const int64_t alteBits = bits(f.nummer);
+  int64_t neueBits = alteBits;
+  const auto bit = [&](Feldbit b, bool FeldDaten::*teil) {
+    if (anders(teil)) neueBits = neu.*teil ? neueBits | b : neueBits & ~b;
+  };
+  const auto setzenOderEntfernen = [&](const char* schluessel, bool da, PdfWert wert) {
+    feld.setzen(schluessel, da ? std::move(wert) : PdfWert());
+  };
+  bit(pflicht, &FeldDaten::pflicht);
+  if (neu.typ == FeldTyp::text) {
+    bit(mehrzeilig, &FeldDaten::mehrzeilig);
+    bit(kennwort, &FeldDaten::kennwort);
+    bit(ohneRechtschreibung, &FeldDaten::ohneRechtschreibung);
+    bit(kamm, &FeldDaten::kamm);
+    if (anders(&FormFeld::standardwert)) {
+      setzenOderEntfernen("/DV", !neu.standardwert.empty(), PdfWert::text(neu.standardwert));
+    }
+    if (anders(&FormFeld::maxLaenge)) setzenOderEntfernen("/MaxLen", neu.maxLaenge > 0, neu.maxLaenge);
+    if (anders(&FormFeld::ausrichtung)) {
+      // 0 is written too: it may have to hide an inherited one.
+      feld.setzen("/Q", std::clamp(neu.ausrichtung, 0, 2));
+    }
+  }
+  if ((neu.typ == FeldTyp::menue || neu.typ == FeldTyp::liste) && anders(&FormFeld::optionen)) {
+    optionenAendern(roh, f.nummer, f.widgets, neu.optionen);
+    feld = roh.objekt(f.nummer);
+  }
+  if (neueBits != alteBits) feld.setzen("/Ff", neueBits);
+  const std::string hinweis = getrimmt(neu.hinweis);
+  if (!neu.quelle || hinweis != getrimmt(neu.quelle->hinweis)) {
+    setzenOderEntfernen("/TU", !hinweis.empty(), PdfWert::text(hinweis));
+  }
+  skripteAendern(feld, neu);
+  roh.setzen(f.nummer, std::move(feld));
+  if (!getrimmt(neu.name).empty() && neu.name != f.name) umbenennen(f, neu.name);
+}
+
+void AcroForm::skripteAendern(PdfWert& feld, const FormFeld& neu) {
+  std::vector<std::pair<std::string, std::string>> aenderungen;  // an empty script removes the old one
+  const FormFeld* alt = neu.quelle.get();
+  const auto rechnung = [](const FormFeld& f) { return f.berechnung ? berechnungJs(*f.berechnung) : std::string(); };
+  if (!alt || rechnung(*alt) != rechnung(neu)) aenderungen.emplace_back("/C", rechnung(neu));
+  const FeldSkripte format = formatSkripte(neu);
+  const auto uebernehmen = [&](const char* schluessel) {
+    const auto s = std::ranges::find(format, schluessel, &std::pair<std::string, std::string>::first);
+    aenderungen.emplace_back(schluessel, s == format.end() ? std::string() : s->second);
+  };
+  if (!alt || alt->nachkomma != neu.nachkomma || alt->formatArt != neu.formatArt) {
+    uebernehmen("/F");
+    uebernehmen("/K");
+  }
+  if (!alt || alt->minimum != neu.minimum || alt->maximum != neu.maximum) uebernehmen("/V");
+  if (aenderungen.empty()) return;
+  eintragAendern(roh, feld, "/AA", [&](PdfWert& aktionen) {
+    for (const auto& [schluessel, js] : aenderungen) aktionen.setzen(schluessel, js.empty() ? PdfWert() : skript(js));
+  });
+  if (feld["/AA"].istDict() && feld["/AA"].size() == 0) feld.entfernen("/AA");
+}
+
+}  // namespace ostrel::acroform

@@ -1,0 +1,215 @@
+// New fields, and what fields show.
+#include "data/pdf_roh/formular/acroform.h"
+
+namespace ostrel::acroform {
+
+namespace {
+
+constexpr uint32_t grau = 0x737373;  // of borders, when the field has no colour of its own
+
+PdfWert farbliste(uint32_t farbe) { return PdfWert::aus('[' + pdfFarbe(farbe) + ']'); }
+
+PdfWert jpegFarbraum(std::string_view jpeg) {
+  const auto kopf = jpegKopf(jpeg);
+  return PdfWert::name(kopf && kopf->kanaele == 1   ? "/DeviceGray"
+                       : kopf && kopf->kanaele == 4 ? "/DeviceCMYK"
+                                                    : "/DeviceRGB");
+}
+
+}  // namespace
+
+using namespace feldbits;
+
+void AcroForm::schriftenAnlegen() {
+  PdfWert schriften = PdfWert::dict();
+  const std::pair<const char*, const char*> standard[] = {
+      {"/Helv", "/Helvetica"}, {"/ZaDb", "/ZapfDingbats"}, {"/TiRo", "/Times-Roman"}, {"/Cour", "/Courier"}};
+  for (const auto& [kurz, name] : standard) {
+    PdfWert schrift = PdfWert::aus("<< /Type /Font /Subtype /Type1 >>");
+    schrift.setzen("/BaseFont", PdfWert::name(name));
+    if (std::string_view(kurz) != "/ZaDb") schrift.setzen("/Encoding", PdfWert::name("/WinAnsiEncoding"));
+    schriften.setzen(kurz, PdfWert::verweis(roh.neu(std::move(schrift))));
+  }
+  ressourcen = PdfWert::dict({{"/Font", std::move(schriften)}});
+}
+
+PdfWert AcroForm::bild(Groesse g, const std::string& inhalt, PdfWert eigene) {
+  PdfWert form = PdfWert::aus("<< /Type /XObject /Subtype /Form >>");
+  form.setzen("/BBox", PdfWert::liste({0, 0, gerundet(g.breite, 2), gerundet(g.hoehe, 2)}));
+  form.setzen("/Matrix", drehmatrix(g.drehung, g.breite, g.hoehe));
+  form.setzen("/Resources", eigene.istNull() ? ressourcen : std::move(eigene));
+  return PdfWert::verweis(roh.neu(PdfWert::strom(std::move(form), Bytes(inhalt))));
+}
+
+// The picture of an image or barcode field, as large as it fits.
+PdfWert AcroForm::bildAussehen(Groesse g, const std::string& wert) {
+  const std::optional<BildfeldInhalt> b = bildfeldLesen(wert);
+  if (!b || b->breite <= 0 || b->hoehe <= 0) return bild(g, "");
+  PdfWert dict = PdfWert::aus("<< /Type /XObject /Subtype /Image /BitsPerComponent 8 /Filter /DCTDecode >>");
+  dict.setzen("/ColorSpace", jpegFarbraum(b->jpeg.text()));
+  dict.setzen("/Width", b->breite);
+  dict.setzen("/Height", b->hoehe);
+  const int jpeg = roh.neu(PdfWert::strom(std::move(dict), b->jpeg));
+  const double f = std::min(g.breite / b->breite, g.hoehe / b->hoehe);
+  const double breite = b->breite * f, hoehe = b->hoehe * f;
+  return bild(g,
+              "q " + zahlText(breite, 2) + " 0 0 " + zahlText(hoehe, 2) + ' ' + zahlText((g.breite - breite) / 2, 2) +
+                  ' ' + zahlText((g.hoehe - hoehe) / 2, 2) + " cm /Bild Do Q",
+              PdfWert::dict({{"/XObject", PdfWert::dict({{"/Bild", PdfWert::verweis(jpeg)}})}}));
+}
+
+PdfWert AcroForm::schalterBilder(const FormFeld& feld, Groesse g, const PdfWert& an) {
+  const FeldBilder bilder{feld, g.breite, g.hoehe};
+  const bool rund = bilder.feld.typ == FeldTyp::optionsfeld;
+  const auto inhalt = [&](bool ein) { return rund ? bilder.knopf(ein) : bilder.kaestchen(ein); };
+  return normal(PdfWert::dict({{an.name(), bild(g, inhalt(true))}, {"/Off", bild(g, inhalt(false))}}));
+}
+
+void AcroForm::neuesFeldSchreiben(const Platzhalter& p) {
+  const PdfWert alt = roh.objekt(p.nummer);
+  const auto eintrag = auftrag.neueFelder.find(alt["/OstrelFeld"].text());
+  if (eintrag == auftrag.neueFelder.end()) return;
+  const FormFeld& f = *eintrag->second;
+  // Upright as the page is seen.
+  const std::optional<Groesse> g = groesse(roh, alt, viertel(roh.geerbt(roh.objekt(p.seite), "/Rotate")));
+  if (!g) throw PdfFormatFehler("Das neue Formularfeld " + f.name + " hat keinen Platz");
+
+  PdfWert d = PdfWert::aus("<< /Type /Annot /Subtype /Widget >>");
+  d.setzen("/F", sichtbarkeitBits[std::clamp(f.sichtbarkeit, 0, 3)]);
+  d.setzen("/Rect", alt["/Rect"]);
+  d.setzen("/P", PdfWert::verweis(p.seite));
+  if (!getrimmt(f.hinweis).empty()) d.setzen("/TU", PdfWert::text(getrimmt(f.hinweis)));
+  inhaltSetzen(d, f, *g);
+  if (g->drehung != 0) {
+    PdfWert merkmale = d["/MK"];
+    merkmale.setzen("/R", 90 * g->drehung);
+    d.setzen("/MK", std::move(merkmale));
+  }
+  roh.setzen(p.nummer, std::move(d));
+  if (f.typ == FeldTyp::liste) optionenAendern(roh, p.nummer, {p.nummer}, f.optionen);  // which draws them, too
+  widgets.push_back(p.nummer);
+  if (f.typ == FeldTyp::optionsfeld) {
+    anGruppeHaengen(p.nummer, f);
+  } else {
+    benennen(p.nummer, f.name);
+  }
+}
+
+void AcroForm::inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
+  const FeldBilder bilder{f, g.breite, g.hoehe};
+  const auto art = [&](const char* ft, int64_t feldbits) {
+    d.setzen("/FT", PdfWert::name(ft));
+    if (f.pflicht) feldbits |= pflicht;
+    if (feldbits != 0) d.setzen("/Ff", feldbits);
+  };
+  const PdfWert an = zustandsname(f.exportwert), zustand = f.an() ? an : aus;
+  switch (f.typ) {
+    case FeldTyp::kontrollkaestchen:
+      art("/Btn", 0);
+      d.setzen("/V", zustand);
+      d.setzen("/AS", zustand);
+      d.setzen("/DA", PdfWert::bytes("/ZaDb 0 Tf 0 g"));
+      d.setzen("/MK", PdfWert::aus("<< /BC [0.45 0.45 0.45] /BG [1 1 1] /CA (4) >>"));
+      d.setzen("/AP", schalterBilder(f, g, an));
+      return;
+    case FeldTyp::optionsfeld:  // its group has the rest
+      d.setzen("/AS", zustand);
+      d.setzen("/MK", PdfWert::aus("<< /BC [0.45 0.45 0.45] /BG [1 1 1] /CA (l) >>"));
+      d.setzen("/AP", schalterBilder(f, g, an));
+      return;
+    case FeldTyp::menue:
+    case FeldTyp::liste: {
+      art("/Ch", f.typ == FeldTyp::menue ? aufklappend : 0);
+      std::vector<PdfWert> optionen;
+      for (const std::string& o : f.optionen) optionen.push_back(PdfWert::text(o));
+      d.setzen("/Opt", PdfWert::liste(std::move(optionen)));
+      d.setzen("/V", PdfWert::bytes(""));
+      textstilSetzen(d, f, g);
+      return;
+    }
+    case FeldTyp::bild:
+      art("/Btn", druckknopf);
+      d.setzen("/MK", PdfWert::dict({{"/BC", farbliste(grau)}}));
+      d.setzen("/OstrelBildfeld", PdfWert::bytes("1"));
+      d.setzen("/AP", normal(bildAussehen(g, f.wert)));
+      return;
+    case FeldTyp::barcode:
+      art("/Btn", druckknopf | nurLesen);
+      d.setzen("/OstrelBarcode", PdfWert::text(barcodeMarke(f)));
+      d.setzen("/AP", normal(bildAussehen(g, f.wert)));
+      return;
+    case FeldTyp::schaltflaeche:
+      art("/Btn", druckknopf);
+      d.setzen("/DA", PdfWert::bytes("/Helv " + zahlText(bilder.schriftgroesse(), 2) + " Tf 0 g"));
+      d.setzen("/MK", PdfWert::dict({{"/BC", farbliste(grau)},
+                                     {"/BG", PdfWert::aus("[0.85 0.85 0.85]")},
+                                     {"/CA", PdfWert::text(bilder.beschriftung())}}));
+      d.setzen("/A", knopfAktion(f.aktion));
+      d.setzen("/OstrelAktion", PdfWert::text(f.aktion));
+      d.setzen("/OstrelBeschriftung", PdfWert::text(bilder.beschriftung()));
+      d.setzen("/AP", normal(bild(g, bilder.schaltflaeche())));
+      return;
+    case FeldTyp::unterschrift:
+      art("/Sig", 0);
+      d.setzen("/MK", PdfWert::dict({{"/BC", farbliste(grau)}}));
+      d.setzen("/AP", normal(bild(g, bilder.rahmen())));
+      return;
+    default:
+      art("/Tx", (f.mehrzeilig ? mehrzeilig : 0) | (f.kennwort ? kennwort : 0) |
+                     (f.ohneRechtschreibung ? ohneRechtschreibung : 0) | (f.kamm && f.maxLaenge > 0 ? kamm : 0));
+      d.setzen("/V", PdfWert::bytes(""));
+      if (!f.standardwert.empty()) d.setzen("/DV", PdfWert::text(f.standardwert));
+      if (f.maxLaenge > 0) d.setzen("/MaxLen", f.maxLaenge);
+      if (f.ausrichtung > 0) d.setzen("/Q", std::min(f.ausrichtung, 2));
+      if (f.typ == FeldTyp::datum) d.setzen("/OstrelTyp", PdfWert::bytes("Datum"));
+      d.setzen("/AA", aktionen(f));
+      textstilSetzen(d, f, g);
+  }
+}
+
+PdfWert AcroForm::aktionen(const FormFeld& f) {
+  PdfWert dict;
+  if (f.berechnung) dict.setzen("/C", skript(berechnungJs(*f.berechnung)));
+  for (const auto& [schluessel, js] : formatSkripte(f)) dict.setzen(schluessel, skript(js));
+  return dict;
+}
+
+void AcroForm::textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
+  const FeldBilder bilder{f, g.breite, g.hoehe};
+  const char* schrift = f.schriftart == "times" ? "/TiRo " : f.schriftart == "cour" ? "/Cour " : "/Helv ";
+  d.setzen("/DA", PdfWert::bytes(schrift + zahlText(std::max(f.schriftgroesse, 0.0), 2) + " Tf " +
+                                 (f.schriftfarbe ? pdfFarbe(*f.schriftfarbe) + " rg" : "0 g")));
+  const bool ohne = f.rahmenart == "ohne", gestrichelt = f.rahmenart == "gestrichelt";
+  PdfWert farben = PdfWert::dict();
+  if (!ohne) farben.setzen("/BC", farbliste(f.rahmenfarbe.value_or(grau)));
+  farben.setzen("/BG", farbliste(f.fuellfarbe.value_or(0xFFFFFF)));
+  d.setzen("/MK", std::move(farben));
+  PdfWert rand = PdfWert::dict({{"/W", ohne ? 0 : gerundet(bilder.rahmenbreite(), 2)}});
+  if (!ohne) rand.setzen("/S", PdfWert::name(gestrichelt ? "/D" : "/S"));
+  if (gestrichelt) rand.setzen("/D", PdfWert::liste({3}));
+  d.setzen("/BS", std::move(rand));
+  d.setzen("/AP", normal(bild(g, bilder.kasten())));
+}
+
+// Radio buttons with the same name are one choice, also together with those that the file has already.
+void AcroForm::anGruppeHaengen(int widget, const FormFeld& f) {
+  int& knoepfe = knopfgruppen[f.name];
+  if (knoepfe == 0) {
+    const auto alt = nachName.find(f.name);
+    const int nummer = alt == nachName.end() ? 0 : alt->second->nummer;
+    if (nummer != 0 && (bits(nummer) & radio) != 0 && roh.objekt(nummer).hat("/Kids")) {
+      knoepfe = nummer;
+    } else {
+      knoepfe = roh.neu(PdfWert::dict({{"/FT", PdfWert::name("/Btn")},
+                                       {"/Ff", radio | immerEiner},
+                                       {"/V", aus},
+                                       {"/DA", PdfWert::bytes("/ZaDb 0 Tf 0 g")}}));
+      benennen(knoepfe, f.name);
+    }
+  }
+  roh.setzen(widget, "/Parent", PdfWert::verweis(knoepfe));
+  if (f.pflicht) roh.setzen(knoepfe, "/Ff", bits(knoepfe) | pflicht);
+  if (f.an()) roh.setzen(knoepfe, "/V", zustandsname(f.exportwert));
+}
+
+}  // namespace ostrel::acroform
