@@ -92,6 +92,7 @@ TEST_F(Anwendung, TheFirstUsableArgumentOpens) {
   std::ofstream(ordner / "x.txt") << "x";
   starten({(ordner / "x.txt").string(), (ordner / "fehlt.pdf").string(), datei("a.pdf"), datei("b.pdf")});
   EXPECT_EQ(namen(), "a.pdf ");
+  EXPECT_TRUE(t->da("=Nicht zu öffnen: x.txt, fehlt.pdf"));
   EXPECT_EQ(Einstellungen::instanz().zuletzt, std::vector<std::string>{datei("a.pdf")});
   EXPECT_FALSE(t->da("tabs_liste"));
   t->taste("Strg+W");

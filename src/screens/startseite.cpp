@@ -164,7 +164,14 @@ class StartseiteZustand : public ZustandMit<StartEingaben> {
       _sammler.gelesen();
       co_return;
     }
-    if (const auto pfad = genanntesDokument(ein().argumente)) co_await dateiOeffnen(shared_from_this(), *pfad);
+    const auto pfad = genanntesDokument(ein().argumente);
+    std::vector<std::string> davor;  // the next one opens in place of these
+    for (const std::string& a : ein().argumente) {
+      if (a == pfad) break;
+      if (!a.starts_with('-')) davor.push_back(DateiAktionen::dateiname(a));
+    }
+    unlesbareMelden(davor);
+    if (pfad) co_await dateiOeffnen(shared_from_this(), *pfad);
   }
 
   Knoten bauen() override {

@@ -88,7 +88,7 @@ void PdfBearbeitung::Innen::erstellzeitenVererben(const SeitenListe& neu) {
     const auto &alte = vorher.anmerkungen, &neue = nachher.anmerkungen;
     if (&vorher == &nachher || vorher.kennung != nachher.kennung || alte.size() != neue.size()) continue;
     for (size_t j = 0; j < neue.size(); ++j)
-      if (alte[j] != neue[j] && !neue[j]->erstellt)
+      if (alte[j] != neue[j] && !neue[j]->erstellt && std::ranges::find(alte, neue[j]) == alte.end())
         if (const auto zeit = b.zeitenVon(*alte[j]).first) geerbteErstellzeiten[neue[j]] = zeit;
   }
 }

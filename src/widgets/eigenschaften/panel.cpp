@@ -126,8 +126,10 @@ void EigenschaftenPanel::abgleichen() {
   const bool andere = art(neu) != art(*_quelle);
   if (andere) alleUebernehmen();  // the fields go, what was typed stays
   _quelle = std::make_shared<const Quelle>(jetzt());
-  for (auto& [name, feld] : _felder)
+  for (auto& [name, feld] : _felder) {
+    feld.fehler.clear();
     if (andere || !feld.fokus.hat()) fuellen(name, feld);
+  }
   neuBauen();
 }
 

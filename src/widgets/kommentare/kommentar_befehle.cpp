@@ -159,13 +159,20 @@ void KommentarBefehle::zeigen(const Kommentar& k) {
 }
 
 void KommentarBefehle::springen(int richtung) {
+  const auto ebeneSichtbar = [this](const std::string& name) { return e->bearbeitung->ebeneSichtbar(name); };
   std::vector<AnmerkungAufSeite> folge;
+  bool versteckte = false;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
-      if (st().hatFenster(*a)) folge.push_back({a, i});
+      if (!st().hatFenster(*a)) continue;
+      if (st().anzeige.sichtbar(*a, ebeneSichtbar))
+        folge.push_back({a, i});
+      else
+        versteckte = true;
     }
   }
-  if (folge.empty()) return e->meldung(tr("Keine Kommentare im Dokument"));
+  if (folge.empty())
+    return e->meldung(versteckte ? tr("Alle Kommentare sind ausgeblendet") : tr("Keine Kommentare im Dokument"));
   const int anzahl = int(folge.size()), seite = e->seitenIndex();
   const auto da = st().auswahl ? std::ranges::find(folge, *st().auswahl) : folge.end();
   int ziel = 0;

@@ -50,6 +50,13 @@ TEST_F(Kommentare, JumpsGoRoundAndSkipLinks) {
   EXPECT_EQ(st->auswahl->anmerkung, a);
   e->befehlen("kommentar_zurueck");
   EXPECT_EQ(st->auswahl->anmerkung, b);
+
+  st->anzeigeSetzen({.arten = {AnmerkungsArt::rechteck}});  // hidden ones are passed over
+  for (int i = 0; i < 2; ++i) {
+    e->befehlen("kommentar_vor");
+    ASSERT_TRUE(st->auswahl);
+    EXPECT_EQ(st->auswahl->anmerkung, b);
+  }
 }
 
 TEST_F(Kommentare, DeletingSaysWhatElseGoes) {

@@ -467,8 +467,12 @@ PdfWert PdfDatei::Kern::stromLesen(PdfParser& p, PdfWert dict, bool nurDirekteLa
   if (laenge && von <= text.size() && *laenge <= text.size() - von) {
     PdfParser danach(text, von + *laenge);
     while (danach.pos < text.size() && pdfIstLeer(static_cast<unsigned char>(text[danach.pos]))) ++danach.pos;
-    const bool amEnde = text.substr(danach.pos, 9) == "endstream";
-    if (amEnde || text.substr(danach.pos, 6) == "endobj") {
+    const std::string_view schluss = text.substr(danach.pos, 18);
+    const bool amEnde = schluss.starts_with("endstream");
+    // At most one word stands before "endobj": the other one, damaged.
+    const size_t objekt = schluss.find("endobj");
+    const auto istWort = [](char c) { return std::isalpha(uint8_t(c)) || pdfIstLeer(uint8_t(c)); };
+    if (amEnde || (objekt != std::string_view::npos && std::ranges::all_of(schluss.substr(0, objekt), istWort))) {
       ende = von + *laenge;
       p.pos = danach.pos + (amEnde ? 9 : 0);
     }

@@ -93,6 +93,12 @@ TEST(PdfDatei, EinSchadenKostetNichtDieSeiten) {
       Bytes("%PDF-1.4\n4 0 obj << /Length 99 >> stream\nabc\nendobj\n1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
             "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n3 0 obj << /Type /Page >> endobj\n")};
   EXPECT_EQ(offen.seiten().size(), 1u);
+  // The word that ends a stream is damaged; another one ends behind the catalogue.
+  const PdfDatei verstuemmelt{Bytes(
+      "%PDF-1.4\n4 0 obj << /Length 3 >> stream\nabc\nendxtream\nendobj\n1 0 obj << /Type /Catalog /Pages 2 0 R >> "
+      "endobj\n2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n3 0 obj << /Type /Page >> endobj\n"
+      "5 0 obj << /Length 3 >> stream\nabc\nendstream endobj\n")};
+  EXPECT_EQ(verstuemmelt.seiten().size(), 1u);
 }
 
 // Each of these made every object cost a walk over the rest of the file.
