@@ -17,6 +17,7 @@ namespace ostrel {
 namespace {
 
 constexpr double PFEIL = 60;  // pixels for one press of an arrow key
+constexpr double LAENGSTE_KANTE = 8192, MEISTE_PIXEL = 16'000'000;  // of a preview
 
 bool mitStrg(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
   if (t.ist("Strg+A") && textWaehlbar) {
@@ -81,43 +82,6 @@ bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaeh
   }
 }
 
-class EinzelElement : public ElementMit<EinzelElement, EinzelSeiteArt> {
- public:
-  EinzelElement() {
-    _lager->neu = [this] { neuMalen(); };
-  }
-  void ende() override { _lager->neu = nullptr; }
-  Masse messen(bool, int) override { return {}; }
-
-  void anwenden(const EinzelSeiteArt* alt) override {
-    if (alt && alt->seite == art().seite) return;
-    _lager->verwerfen();
-    _lager->seitenSetzen(art().seite ? std::vector{art().seite} : std::vector<PdfPagePtr>{}, {});
-    neuMalen();
-  }
-
-  void malen(cairo_t* c, double b, double h) override {
-    const auto& s = art().seite;
-    if (!s || s->width() <= 0 || s->height() <= 0) return;
-    const double faktor = std::min(b / s->width(), h / s->height()), pixel = gtk_widget_get_scale_factor(w);
-    const double breite = std::round(s->width() * faktor), hoehe = std::round(s->height() * faktor);
-    cairo_translate(c, std::round((b - breite) / 2), std::round((h - hoehe) / 2));
-    cairo_rectangle(c, 0, 0, breite, hoehe);
-    nehmen(c, 0xFFFFFFFF);
-    cairo_fill(c);
-    const double fein = vorschauSkala(s->width(), s->height(), std::min(faktor * pixel, art().dpi / 72));
-    const int pb = std::max(1, int(std::lround(s->width() * fein))),
-              ph = std::max(1, int(std::lround(s->height() * fein)));
-    const Bildwunsch alles{0, pb, ph, {0, 0, pb, ph}};
-    _lager->wuenschen({alles}, {});
-    cairo_scale(c, breite / pb, hoehe / ph);
-    _lager->malen(c, alles);
-  }
-
- private:
-  std::shared_ptr<Bildlager> _lager = std::make_shared<Bildlager>();
-};
-
 }  // namespace
 
 Knoten Betrachter(BetrachterArt art) {
@@ -127,11 +91,9 @@ Knoten Betrachter(BetrachterArt art) {
   return knoten<Leinwand>(std::move(art)).tasten(tasten).rolle(Rolle::dokument).vorlesen(tr("Seiten"));
 }
 
-Knoten EinzelSeite(EinzelSeiteArt art) { return knoten<EinzelElement>(std::move(art)); }
-
 double vorschauSkala(double breite, double hoehe, double skala) {
   if (!(breite > 0) || !(hoehe > 0)) return skala;
-  return std::min({skala, std::sqrt(vorschauMaxPixel / (breite * hoehe)), vorschauMaxKante / std::max(breite, hoehe)});
+  return std::min({skala, std::sqrt(MEISTE_PIXEL / (breite * hoehe)), LAENGSTE_KANTE / std::max(breite, hoehe)});
 }
 
 }  // namespace ostrel

@@ -58,18 +58,9 @@ struct BetrachterArt {
 };
 Knoten Betrachter(BetrachterArt art);
 
-// One page, fitted and centred, on the ground that is there.
-struct EinzelSeiteArt {
-  PdfPagePtr seite;
-  double dpi = 200;  // drawn no finer than this
-};
-Knoten EinzelSeite(EinzelSeiteArt art);
-
 inline constexpr double echteGroesse = 4.0 / 3;  // the scale at which paper has its real size on the screen: 100 %
 
 // How fine a page of this size may be drawn when `skala` pixels for each point are wanted.
-inline constexpr double vorschauMaxKante = 8192, vorschauMaxPixel = 16'000'000;
-inline constexpr size_t seitenbildSpeicher = 536'870'912;
 double vorschauSkala(double breite, double hoehe, double skala);
 
 }  // namespace ostrel

@@ -479,18 +479,6 @@ TEST_F(BetrachterTest, GanzeSeitenBlaetternEinzeln) {
   EXPECT_EQ(nach("Strg+BildAb"), 4);
 }
 
-TEST(EinzelSeite, StehtEingepasstInDerMitte) {
-  const auto d = dokument({{"1 0 0 rg 0 0 300 300 re f", "/MediaBox [0 0 300 300]"}});
-  Treiber t([d] { return EinzelSeite({.seite = d->pages()[0]}).voll(); }, 800, 400);
-  const std::string png = testing::TempDir() + "einzeln.png";
-  t.bild(png);
-  t.bild(png);  // the first frame had asked for the page
-  const Bild b(png);
-  EXPECT_EQ(b.bei(210, 10), 0xFF0000u);
-  EXPECT_EQ(b.bei(590, 390), 0xFF0000u);
-  EXPECT_NE(b.bei(190, 200), 0xFF0000u);
-}
-
 TEST_F(BetrachterTest, LupeZeigtWasUnterDemZeigerLiegt) {
   zeigen({.dokument = dokument({{"1 0 0 rg 300 600 6 6 re f"}}), .lupe = true});
   const Punkt p = ort(0, 303, 603);

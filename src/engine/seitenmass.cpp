@@ -22,6 +22,19 @@ int msSeit(Uhr::time_point anfang) {
   return int(std::chrono::duration_cast<std::chrono::milliseconds>(Uhr::now() - anfang).count());
 }
 
+// In this order; pages that the document lacks are left out. Stops after so many milliseconds, but not before the first
+// page; 0: never.
+Messung seitenMessen(FPDF_DOCUMENT dokument, const std::vector<int>& indizes, int ms) {
+  const auto anfang = Uhr::now();
+  Messung m{.gesamt = FPDF_GetPageCount(dokument)};
+  for (const int index : indizes) {
+    if (index < 0 || index >= m.gesamt) continue;
+    m.seiten.push_back(seiteMessen(SeitenGriff(FPDF_LoadPage(dokument, index)).get(), index));
+    if (ms && msSeit(anfang) >= ms) break;
+  }
+  return m;
+}
+
 }  // namespace
 
 Seitenmass seiteMessen(FPDF_PAGE seite, int index) {
@@ -33,17 +46,6 @@ Seitenmass seiteMessen(FPDF_PAGE seite, int index) {
             FPDF_GetPageHeightF(seite),
             PdfPageRotation(std::max(0, FPDFPage_GetRotation(seite)) % 4),
             {kasten.left, kasten.bottom}};
-  return m;
-}
-
-Messung seitenMessen(FPDF_DOCUMENT dokument, const std::vector<int>& indizes, int ms) {
-  const auto anfang = Uhr::now();
-  Messung m{.gesamt = FPDF_GetPageCount(dokument)};
-  for (const int index : indizes) {
-    if (index < 0 || index >= m.gesamt) continue;
-    m.seiten.push_back(seiteMessen(SeitenGriff(FPDF_LoadPage(dokument, index)).get(), index));
-    if (ms && msSeit(anfang) >= ms) break;
-  }
   return m;
 }
 

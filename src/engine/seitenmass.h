@@ -18,8 +18,5 @@ struct Messung {
 };
 
 Seitenmass seiteMessen(FPDF_PAGE seite, int index);
-// In this order; pages that the document lacks are left out. Stops after so many milliseconds, but not before the first
-// page; 0: never.
-Messung seitenMessen(FPDF_DOCUMENT dokument, const std::vector<int>& indizes, int ms = 0);
 
 }  // namespace ostrel

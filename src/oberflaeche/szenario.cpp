@@ -154,8 +154,7 @@ void ausfuehren(Lauf& l, Worte worte) {
   throw std::runtime_error("unknown command: " + name);
 }
 
-}  // namespace
-
+// A line's words: separated by blanks, "…" keeps them together (with \" \\ \n), # begins a comment.
 std::vector<std::string> szenarioWorte(const std::string& zeile) {
   Worte worte;
   for (size_t i = 0; i < zeile.size();) {
@@ -182,6 +181,18 @@ std::vector<std::string> szenarioWorte(const std::string& zeile) {
   return worte;
 }
 
+std::string szenarioHilfe() {
+  std::string aus =
+      "szenario FILE [--bilder DIR]\n\n"
+      "Runs a script that uses the program in a real window, one command a line. ELEMENT is a key (\"aussen/innen\":\n"
+      "one inside another), \"=Text\" for what shows exactly this text, or \"~Text\" for a part of it.\n"
+      "Words with blanks stand in quotation marks; # begins a comment.\n\n";
+  for (const auto& b : befehle) aus += "  " + std::string(b.name) + " " + b.hilfe + "\n";
+  return aus;
+}
+
+}  // namespace
+
 std::string szenarioLaufen(const std::string& text, const std::string& bilder, const SzenarioHaken& haken) {
   std::istringstream strom(text);
   std::string zeile;
@@ -197,16 +208,6 @@ std::string szenarioLaufen(const std::string& text, const std::string& bilder, c
     }
   }
   return {};
-}
-
-std::string szenarioHilfe() {
-  std::string aus =
-      "szenario FILE [--bilder DIR]\n\n"
-      "Runs a script that uses the program in a real window, one command a line. ELEMENT is a key (\"aussen/innen\":\n"
-      "one inside another), \"=Text\" for what shows exactly this text, or \"~Text\" for a part of it.\n"
-      "Words with blanks stand in quotation marks; # begins a comment.\n\n";
-  for (const auto& b : befehle) aus += "  " + std::string(b.name) + " " + b.hilfe + "\n";
-  return aus;
 }
 
 int szenarioHaupt(int argc, char** argv, const SzenarioHaken& haken) {

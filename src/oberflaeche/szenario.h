@@ -21,13 +21,8 @@ struct SzenarioHaken {
   std::map<std::string, std::function<void(Treiber&, const std::vector<std::string>&)>> befehle;
 };
 
-// A line's words: separated by blanks, "…" keeps them together (with \" \\ \n), # begins a comment.
-std::vector<std::string> szenarioWorte(const std::string& zeile);
-
 // Runs a script; answers an empty text, or what failed with the line's number. Pictures go to the folder `bilder`.
 std::string szenarioLaufen(const std::string& text, const std::string& bilder, const SzenarioHaken& haken);
-
-std::string szenarioHilfe();
 
 // The program `szenario FILE [--bilder DIR]`: 0 when all went well, 1 with the failing line on standard error.
 int szenarioHaupt(int argc, char** argv, const SzenarioHaken& haken);

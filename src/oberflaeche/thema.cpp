@@ -22,6 +22,8 @@ namespace {
 constexpr uint32_t saat = 0xFF12304A;
 constexpr int wechselMs = 200, schrittMs = 25;
 
+inline constexpr size_t farbrollen = size_t(Farbrolle::arbeitsflaeche) + 1;
+
 using Farben = std::array<uint32_t, farbrollen>;
 
 double linear(double k) { return k <= 0.04045 ? k / 12.92 : std::pow((k + 0.055) / 1.055, 2.4); }
@@ -104,6 +106,12 @@ struct Kern {
 Kern& kern() {
   static Kern k;
   return k;
+}
+
+// Whether a GTK theme calls itself dark: "Mint-Y-Dark-Aqua".
+bool dunklesThema(std::string_view name) {
+  const std::vector<std::string> teile = geteilt(ersetzt(ersetzt(kleinAscii(name), ":", "-"), "_", "-"), "-");
+  return std::ranges::find(teile, "dark") != teile.end();
 }
 
 // GNOME says it in its settings, others in those of GTK; elsewhere the name of the theme tells.
@@ -216,11 +224,6 @@ void Thema::einrichten() {
   k.gtkDunkel = gewuenscht;
   anwenden(false);
   stilSetzen();
-}
-
-bool dunklesThema(std::string_view name) {
-  const std::vector<std::string> teile = geteilt(ersetzt(ersetzt(kleinAscii(name), ":", "-"), "_", "-"), "-");
-  return std::ranges::find(teile, "dark") != teile.end();
 }
 
 void Thema::setzen(Helligkeit art) {

@@ -40,7 +40,6 @@ enum class Farbrolle {
   schleier,
   arbeitsflaeche,
 };
-inline constexpr size_t farbrollen = size_t(Farbrolle::arbeitsflaeche) + 1;
 
 enum class Helligkeit { system, hell, dunkel };
 
@@ -55,7 +54,5 @@ struct Thema {
 void nehmen(cairo_t* c, uint32_t argb);
 uint32_t lesbar(uint32_t argb);  // opaque, and nearer to the text's colour where it would hardly be seen on a surface
 void abgerundet(cairo_t* c, double x, double y, double b, double h, double radius);  // adds this path
-
-bool dunklesThema(std::string_view name);  // whether a GTK theme calls itself dark: "Mint-Y-Dark-Aqua"
 
 }  // namespace ostrel

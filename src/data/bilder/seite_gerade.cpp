@@ -174,6 +174,28 @@ void kontrastStrecken(std::span<uint8_t> pixel, const std::array<int64_t, 256>& 
   });
 }
 
+int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
+  double anzahl = 0, summe = 0;
+  for (int i = 0; i < 256; ++i) {
+    anzahl += double(histogramm[size_t(i)]);
+    summe += i * double(histogramm[size_t(i)]);
+  }
+  int beste = 127;
+  double groesster = 0, dunkle = 0, dunkleSumme = 0;
+  for (int i = 0; i < 256; ++i) {
+    dunkle += double(histogramm[size_t(i)]);
+    dunkleSumme += i * double(histogramm[size_t(i)]);
+    if (dunkle == 0) continue;
+    if (dunkle == anzahl) break;
+    const double abstand = dunkleSumme / dunkle - (summe - dunkleSumme) / (anzahl - dunkle);
+    if (const double wert = dunkle * (anzahl - dunkle) * abstand * abstand; wert > groesster) {
+      groesster = wert;
+      beste = i;
+    }
+  }
+  return beste;
+}
+
 }  // namespace
 
 GeradesBild seiteGeradeRechnen(std::span<const uint8_t> pixel, int breite, int hoehe) {
@@ -222,28 +244,6 @@ void pixelAufbereiten(std::span<uint8_t> pixel, std::string_view modus) {
   if (modus != "sw") return kontrastStrecken(pixel, histogramm);
   const int schwelle = otsuSchwelle(histogramm);
   jedesPixel(pixel, [&](uint8_t* p) { faerben(p, helligkeit(p) > schwelle ? 255 : 0); });
-}
-
-int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
-  double anzahl = 0, summe = 0;
-  for (int i = 0; i < 256; ++i) {
-    anzahl += double(histogramm[size_t(i)]);
-    summe += i * double(histogramm[size_t(i)]);
-  }
-  int beste = 127;
-  double groesster = 0, dunkle = 0, dunkleSumme = 0;
-  for (int i = 0; i < 256; ++i) {
-    dunkle += double(histogramm[size_t(i)]);
-    dunkleSumme += i * double(histogramm[size_t(i)]);
-    if (dunkle == 0) continue;
-    if (dunkle == anzahl) break;
-    const double abstand = dunkleSumme / dunkle - (summe - dunkleSumme) / (anzahl - dunkle);
-    if (const double wert = dunkle * (anzahl - dunkle) * abstand * abstand; wert > groesster) {
-      groesster = wert;
-      beste = i;
-    }
-  }
-  return beste;
 }
 
 }  // namespace ostrel

@@ -27,6 +27,5 @@ Bildpunkte geradeDrehen(const Bildpunkte& bild, double winkel);
 // `modus`: "umkehren", "grau", "sw" (black and white); anything else stretches the contrast.
 GeradesBild seiteAufbereiten(std::span<uint8_t> pixel, int breite, int hoehe, std::string_view modus);
 void pixelAufbereiten(std::span<uint8_t> pixel, std::string_view modus);
-int otsuSchwelle(const std::array<int64_t, 256>& histogramm);
 
 }  // namespace ostrel

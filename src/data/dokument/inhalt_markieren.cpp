@@ -23,8 +23,7 @@ PdfRechteck umAlle(const std::vector<PdfRechteck>& alle) {
   return r;
 }
 
-}  // namespace
-
+// Those that touch become one; from top to bottom.
 std::vector<PdfRechteck> rahmenZusammenfassen(std::vector<PdfRechteck> alle) {
   if (alle.size() > ZU_VIELE) return {umAlle(alle)};
   std::vector<PdfRechteck> gruppen;
@@ -65,6 +64,8 @@ std::vector<PdfRechteck> inhaltRechtecke(const std::vector<SeitenObjekt>& objekt
   }
   return {};
 }
+
+}  // namespace
 
 Aufgabe<std::vector<PdfRechteck>> markierungAmInhalt(PdfPagePtr seite, PdfRechteck bereich) {
   const auto objekte = co_await seitenObjekteLesen(seite);

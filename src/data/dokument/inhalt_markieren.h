@@ -10,8 +10,4 @@ namespace ostrel {
 
 Aufgabe<std::vector<PdfRechteck>> markierungAmInhalt(PdfPagePtr seite, PdfRechteck bereich);  // none: nothing there
 
-std::vector<PdfRechteck> inhaltRechtecke(const std::vector<SeitenObjekt>& objekte, const PdfRechteck& bereich,
-                                         double seitenFlaeche);
-std::vector<PdfRechteck> rahmenZusammenfassen(std::vector<PdfRechteck> rahmen);  // those that touch; from top to bottom
-
 }  // namespace ostrel

@@ -22,6 +22,16 @@ AnmerkungPtr mitgedreht(const Anmerkung& a, BlattGroesse danach, int viertel) {
   });
 }
 
+std::vector<int> sammelZielseiten(SammelSeite wo, int vorlage, int seitenzahl) {
+  if (seitenzahl < 1) return {};
+  if (wo == SammelSeite::ersteSeite) return {0};
+  if (wo == SammelSeite::letzteSeite) return {seitenzahl - 1};
+  if (wo == SammelSeite::gleicheNummer) return {std::min(vorlage, seitenzahl - 1)};
+  std::vector<int> alle;
+  for (int i = 0; i < seitenzahl; ++i) alle.push_back(i);
+  return alle;
+}
+
 Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abflachen, SammelSeite wo) {
   const auto b = co_await PdfBearbeitung::oeffnen(datei.daten, datei.name);
   if (!(abflachen ? b->rechte().aendern : b->rechte().kommentieren))
@@ -48,16 +58,6 @@ const std::array<MitgliedTexte, 4>& texte(SammelSeite) {
       {"alleSeiten", "", trSpaeter("Alle Seiten")},
   }};
   return tafel;
-}
-
-std::vector<int> sammelZielseiten(SammelSeite wo, int vorlage, int seitenzahl) {
-  if (seitenzahl < 1) return {};
-  if (wo == SammelSeite::ersteSeite) return {0};
-  if (wo == SammelSeite::letzteSeite) return {seitenzahl - 1};
-  if (wo == SammelSeite::gleicheNummer) return {std::min(vorlage, seitenzahl - 1)};
-  std::vector<int> alle;
-  for (int i = 0; i < seitenzahl; ++i) alle.push_back(i);
-  return alle;
 }
 
 std::vector<AnmerkungPtr> sammelAnpassen(const SammelVorlage& vorlage, BlattGroesse ziel, int drehung) {

@@ -28,7 +28,6 @@ struct SammelDatei {
   std::optional<std::string> fehler{};  // of a result: then it has no data
 };
 
-std::vector<int> sammelZielseiten(SammelSeite wo, int vorlage, int seitenzahl);
 // As the reader sees the pages: upright, and as far from the nearer edges as on their own one.
 std::vector<AnmerkungPtr> sammelAnpassen(const SammelVorlage& vorlage, BlattGroesse ziel, int drehung);
 

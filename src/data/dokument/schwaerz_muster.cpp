@@ -79,6 +79,20 @@ std::optional<size_t> ibanLaenge(std::string_view land) {
   return ort == std::end(LAENGEN) ? std::nullopt : std::optional(ort->laenge);
 }
 
+bool ibanGueltig(std::string_view text) {
+  std::string iban = gross(ersetzt(text, " ", ""));
+  if (iban.size() < 15 || iban.size() > 34) return false;
+  static const Muster FORM("^[A-Z]{2}\\d{2}[A-Z0-9]+$");
+  if (FORM.teile(iban).empty()) return false;
+  std::ranges::rotate(iban, iban.begin() + 4);
+  int rest = 0;
+  for (const char z : iban) {
+    const int wert = z <= '9' ? z - '0' : z - 'A' + 10;
+    rest = (rest * (wert < 10 ? 10 : 100) + wert) % 97;
+  }
+  return rest == 1;
+}
+
 Stellen ibans(std::u16string_view text) {
   Stellen aus;
   for (size_t i = 0; i + 15 <= text.size(); ++i) {
@@ -226,20 +240,6 @@ Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
 }
 
 }  // namespace
-
-bool ibanGueltig(std::string_view text) {
-  std::string iban = gross(ersetzt(text, " ", ""));
-  if (iban.size() < 15 || iban.size() > 34) return false;
-  static const Muster FORM("^[A-Z]{2}\\d{2}[A-Z0-9]+$");
-  if (FORM.teile(iban).empty()) return false;
-  std::ranges::rotate(iban, iban.begin() + 4);
-  int rest = 0;
-  for (const char z : iban) {
-    const int wert = z <= '9' ? z - '0' : z - 'A' + 10;
-    rest = (rest * (wert < 10 ? 10 : 100) + wert) % 97;
-  }
-  return rest == 1;
-}
 
 std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuche& suche) {
   const std::u16string text = vereinheitlicht(roh);

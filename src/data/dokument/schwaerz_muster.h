@@ -36,6 +36,4 @@ struct MusterFunde {
 };
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche);
 
-bool ibanGueltig(std::string_view text);
-
 }  // namespace ostrel

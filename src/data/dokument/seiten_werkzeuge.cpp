@@ -22,6 +22,32 @@ std::vector<double> schnitte(const std::vector<double>& anteile) {
   return {aus.begin(), aus.end()};
 }
 
+struct PixelBox {
+  int links = 0, oben = 0, rechts = 0, unten = 0;
+};
+
+std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild) {
+  PixelBox box{bild.width, bild.height, 0, 0};
+  for (int y = 0; y < bild.height; ++y) {
+    const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride();
+    for (int x = 0; x < bild.width; ++x, p += 4) {
+      if (p[0] >= 235 && p[1] >= 235 && p[2] >= 235) continue;
+      box = {std::min(box.links, x), std::min(box.oben, y), std::max(box.rechts, x + 1), std::max(box.unten, y + 1)};
+    }
+  }
+  return box.rechts ? std::optional(box) : std::nullopt;
+}
+
+double dunkelAnteil(const PdfImage& bild) {
+  const int mx = int(std::lround(bild.width * 0.04)), my = int(std::lround(bild.height * 0.04));
+  int64_t dunkel = 0, alle = 0;
+  for (int y = my; y < bild.height - my; ++y) {
+    const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride() + size_t(mx) * 4;
+    for (int x = mx; x < bild.width - mx; ++x, p += 4, ++alle) dunkel += p[0] < 200 || p[1] < 200 || p[2] < 200;
+  }
+  return alle ? double(dunkel) / double(alle) : 0;
+}
+
 }  // namespace
 
 Seitenmasse ungedrehteGroesse(const PdfPage& seite) {
@@ -69,28 +95,6 @@ std::vector<PdfRechteck> aussenFlaechen(Seitenmasse m, const PdfRechteck& box) {
   if (y0 > 0) aus.push_back({links, 0, rechts, y0});
   if (y1 < m.hoehe) aus.push_back({links, y1, rechts, m.hoehe});
   return aus;
-}
-
-std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild) {
-  PixelBox box{bild.width, bild.height, 0, 0};
-  for (int y = 0; y < bild.height; ++y) {
-    const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride();
-    for (int x = 0; x < bild.width; ++x, p += 4) {
-      if (p[0] >= 235 && p[1] >= 235 && p[2] >= 235) continue;
-      box = {std::min(box.links, x), std::min(box.oben, y), std::max(box.rechts, x + 1), std::max(box.unten, y + 1)};
-    }
-  }
-  return box.rechts ? std::optional(box) : std::nullopt;
-}
-
-double dunkelAnteil(const PdfImage& bild) {
-  const int mx = int(std::lround(bild.width * 0.04)), my = int(std::lround(bild.height * 0.04));
-  int64_t dunkel = 0, alle = 0;
-  for (int y = my; y < bild.height - my; ++y) {
-    const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride() + size_t(mx) * 4;
-    for (int x = mx; x < bild.width - mx; ++x, p += 4, ++alle) dunkel += p[0] < 200 || p[1] < 200 || p[2] < 200;
-  }
-  return alle ? double(dunkel) / double(alle) : 0;
 }
 
 Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k) {

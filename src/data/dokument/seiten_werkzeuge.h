@@ -28,12 +28,6 @@ std::vector<PdfRechteck> schnittBoxen(Seitenmasse ungedreht, int drehung, const 
                                       const std::vector<double>& yAnteile);
 std::vector<PdfRechteck> aussenFlaechen(Seitenmasse ungedreht, const PdfRechteck& box);
 
-struct PixelBox {
-  int links = 0, oben = 0, rechts = 0, unten = 0;
-};
-std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild);
-double dunkelAnteil(const PdfImage& bild);
-
 // `k` is pixels per point; nothing when the engine cannot draw the page.
 Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k);
 Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand = 8);

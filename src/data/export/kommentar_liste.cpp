@@ -66,6 +66,16 @@ satz::Absatz zellentext(const std::string& text, double groesse = 8.5) {
   return {.teile = {{.text = text}}, .groesse = groesse};
 }
 
+std::string linkZielText(const std::string& ziel) {
+  return ziel.starts_with("seite:") ? tr("Seite {0}", {ziel.substr(6)}) : ziel;
+}
+
+// A cell in quotes. Text that a spreadsheet would run as a formula gets an apostrophe, so that it stays text.
+std::string csvZelle(std::string_view text) {
+  const bool formel = !text.empty() && std::string_view("=+-@\t\r").find(text[0]) != std::string_view::npos;
+  return "\"" + std::string(formel ? "'" : "") + ersetzt(text, "\"", "\"\"") + "\"";
+}
+
 }  // namespace
 
 std::string artName(AnmerkungsArt art) {
@@ -89,10 +99,6 @@ std::string artName(AnmerkungsArt art) {
     default:
       return tr(bezeichnungVon(art));
   }
-}
-
-std::string linkZielText(const std::string& ziel) {
-  return ziel.starts_with("seite:") ? tr("Seite {0}", {ziel.substr(6)}) : ziel;
 }
 
 std::string anmerkungsInhalt(const Anmerkung& a) {
@@ -135,11 +141,6 @@ std::vector<KommentarZeile> kommentarListe(const SeitenListe& seiten) {
     }
   }
   return aus;
-}
-
-std::string csvZelle(std::string_view text) {
-  const bool formel = !text.empty() && std::string_view("=+-@\t\r").find(text[0]) != std::string_view::npos;
-  return "\"" + std::string(formel ? "'" : "") + ersetzt(text, "\"", "\"\"") + "\"";
 }
 
 std::string kommentareAlsCsv(const std::vector<KommentarZeile>& zeilen) {

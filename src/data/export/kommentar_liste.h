@@ -10,7 +10,6 @@ namespace ostrel {
 
 std::string artName(AnmerkungsArt art);            // translated
 std::string anmerkungsInhalt(const Anmerkung& a);  // what it says, in one line for a list
-std::string linkZielText(const std::string& ziel);
 
 struct KommentarZeile {
   int seite = 1;
@@ -30,8 +29,5 @@ struct Messwert {
 };
 std::vector<Messwert> messwerteListe(const SeitenListe& seiten);
 std::string messwerteAlsCsv(const std::vector<Messwert>& werte);
-
-// A cell in quotes. Text that a spreadsheet would run as a formula gets an apostrophe, so that it stays text.
-std::string csvZelle(std::string_view text);
 
 }  // namespace ostrel

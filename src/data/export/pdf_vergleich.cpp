@@ -38,6 +38,30 @@ satz::Zeichnung vergleichsBlatt(double breite, double hoehe, Bytes png, std::str
 
 satz::Blatt ohneRand(double breite, double hoehe) { return {breite, hoehe, 0, 0, 0, 0}; }
 
+struct PixelUnterschied : SeitenUnterschied {
+  Bildpunkte bild{};  // RGB: grey where both have ink, red only the old, blue only the new one
+};
+
+// Of two pictures of the same size.
+PixelUnterschied pixelVergleichen(const PdfImage& alt, const PdfImage& neu) {
+  static constexpr std::array<std::array<uint8_t, 3>, 4> FARBEN{
+      {{255, 255, 255}, {220, 30, 30}, {20, 90, 230}, {150, 150, 150}}};
+  PixelUnterschied aus;
+  aus.bild = leeresBild(alt.width, alt.height, 3);
+  std::array<int64_t, 4> anzahl{};
+  const size_t punkte = std::min(alt.size(), neu.size()) / 4;
+  for (size_t i = 0; i < punkte; ++i) {
+    const size_t art = size_t(tinte(&alt.pixels[i * 4])) + 2 * size_t(tinte(&neu.pixels[i * 4]));
+    ++anzahl[art];
+    std::ranges::copy(FARBEN[art], aus.bild.pixel.begin() + std::ptrdiff_t(i * 3));
+  }
+  aus.entfernt = anzahl[1];
+  aus.hinzu = anzahl[2];
+  const int64_t alle = anzahl[1] + anzahl[2] + anzahl[3];
+  aus.anteil = alle ? double(aus.entfernt + aus.hinzu) / double(alle) : 0;
+  return aus;
+}
+
 Aufgabe<PdfVergleich> vergleichen(std::shared_ptr<PdfDocument> alt, std::shared_ptr<PdfDocument> neu,
                                   std::string nameAlt, std::string nameNeu, std::function<void(int, int)> fortschritt) {
   PdfVergleich aus{.seitenAlt = int(alt->pages().size()), .seitenNeu = int(neu->pages().size())};
@@ -72,25 +96,6 @@ Aufgabe<PdfVergleich> vergleichen(std::shared_ptr<PdfDocument> alt, std::shared_
 }
 
 }  // namespace
-
-PixelUnterschied pixelVergleichen(const PdfImage& alt, const PdfImage& neu) {
-  static constexpr std::array<std::array<uint8_t, 3>, 4> FARBEN{
-      {{255, 255, 255}, {220, 30, 30}, {20, 90, 230}, {150, 150, 150}}};
-  PixelUnterschied aus;
-  aus.bild = leeresBild(alt.width, alt.height, 3);
-  std::array<int64_t, 4> anzahl{};
-  const size_t punkte = std::min(alt.size(), neu.size()) / 4;
-  for (size_t i = 0; i < punkte; ++i) {
-    const size_t art = size_t(tinte(&alt.pixels[i * 4])) + 2 * size_t(tinte(&neu.pixels[i * 4]));
-    ++anzahl[art];
-    std::ranges::copy(FARBEN[art], aus.bild.pixel.begin() + std::ptrdiff_t(i * 3));
-  }
-  aus.entfernt = anzahl[1];
-  aus.hinzu = anzahl[2];
-  const int64_t alle = anzahl[1] + anzahl[2] + anzahl[3];
-  aus.anteil = alle ? double(aus.entfernt + aus.hinzu) / double(alle) : 0;
-  return aus;
-}
 
 Aufgabe<PdfVergleich> pdfsVergleichen(VergleichsSeite alt, VergleichsSeite neu,
                                       std::function<void(int, int)> fortschritt) {

@@ -35,9 +35,4 @@ struct VergleichsSeite {
 Aufgabe<PdfVergleich> pdfsVergleichen(VergleichsSeite alt, VergleichsSeite neu,
                                       std::function<void(int seite, int seiten)> fortschritt = {});
 
-struct PixelUnterschied : SeitenUnterschied {
-  Bildpunkte bild{};  // RGB: grey where both have ink, red only the old, blue only the new one
-};
-PixelUnterschied pixelVergleichen(const PdfImage& alt, const PdfImage& neu);  // of the same size
-
 }  // namespace ostrel

@@ -77,8 +77,6 @@ std::string vorlage() {
       flaeche() + farben + "/><p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>");
 }
 
-}  // namespace
-
 Bytes pptxErzeugen(const std::vector<SeitenBild>& folien, const std::string& titel) {
   const std::string art = "application/vnd.openxmlformats-", punkt = art + "officedocument.presentationml.";
   OfficePaket::Paare teile{{"/ppt/presentation.xml", punkt + "presentation.main+xml"},
@@ -127,6 +125,8 @@ Bytes pptxErzeugen(const std::vector<SeitenBild>& folien, const std::string& tit
   }
   return paket.packen();
 }
+
+}  // namespace
 
 Aufgabe<OfficeDatei> pdfAlsPowerPoint(Bytes pdf, std::string titel, SeitenFortschritt fortschritt) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);

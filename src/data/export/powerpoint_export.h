@@ -8,6 +8,5 @@
 namespace ostrel {
 
 Aufgabe<OfficeDatei> pdfAlsPowerPoint(Bytes pdf, std::string titel, SeitenFortschritt fortschritt = {});
-Bytes pptxErzeugen(const std::vector<SeitenBild>& folien, const std::string& titel);
 
 }  // namespace ostrel

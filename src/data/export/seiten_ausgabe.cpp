@@ -30,15 +30,16 @@ std::vector<int> bereich(int von, int bis) {  // `bis` is excluded
 
 std::string spanne(int erste, int letzte) { return tr("S{0}-{1}", {std::to_string(erste), std::to_string(letzte)}); }
 
-}  // namespace
-
-std::string endungVon(BildFormat format) { return format == BildFormat::png ? "png" : "jpg"; }
-
+// Blue, green, red and alpha; alpha is left out.
 Bytes bildKodieren(const PdfImage& bild, BildFormat format, int jpegGuete) {
   if (format == BildFormat::png) return pngSchreiben(bildpunkteAus(bild));
   return jpegAusBgra(
       bild.width, bild.height, [&](int y) { return bild.pixels.get() + size_t(y) * bild.stride(); }, jpegGuete);
 }
+
+}  // namespace
+
+std::string endungVon(BildFormat format) { return format == BildFormat::png ? "png" : "jpg"; }
 
 std::string bildName(const std::string& basis, int seite, int seitenzahl, BildFormat format) {
   std::string nummer = std::to_string(seite + 1);

@@ -23,9 +23,6 @@ std::string endungVon(BildFormat format);  // "png", "jpg"
 
 using SeitenFortschritt = std::function<void(int seite, int seiten)>;  // the page that is worked on, from 1
 
-// Blue, green, red and alpha; alpha is left out.
-Bytes bildKodieren(const PdfImage& bild, BildFormat format, int jpegGuete = 90);
-
 // Draws pages on white with all that belongs to them, on all cores, never larger than `meistePunkte` pixels. `fertig`
 // gets each picture as soon as it and all before it are there; an empty one stands for a page that cannot be drawn.
 struct SeitenBild {

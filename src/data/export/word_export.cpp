@@ -71,7 +71,10 @@ std::string formate() {
          "<w:outlineLvl w:val=\"0\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"32\"/></w:rPr></w:style></w:styles>";
 }
 
-}  // namespace
+struct WordSeite {
+  std::vector<WordAbsatz> absaetze{};
+  SeitenBild bild{};
+};
 
 Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel) {
   std::string text;
@@ -116,6 +119,8 @@ Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& tite
   }
   return paket.packen();
 }
+
+}  // namespace
 
 Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt fortschritt) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);

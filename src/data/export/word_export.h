@@ -20,11 +20,6 @@ struct WordAbsatz {
   bool ueberschrift = false;
   bool operator==(const WordAbsatz&) const = default;
 };
-struct WordSeite {
-  std::vector<WordAbsatz> absaetze{};
-  SeitenBild bild{};
-};
-Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel);
 
 // All that a page shows, in the order of the file, as it looks when most of its text runs to the right. What runs
 // otherwise is told where it begins.

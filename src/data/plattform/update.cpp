@@ -70,6 +70,24 @@ std::array<int, 3> teileVon(std::string_view version) {
   return aus;
 }
 
+bool updateSignaturPruefen(const std::string& text, std::string_view signatur) {
+  const auto rs = signatur.size() == 128 ? ausHex(signatur) : std::nullopt;
+  const auto key = schluessel();
+  if (!rs || !key) return false;
+  const std::unique_ptr<ECDSA_SIG, Los<ECDSA_SIG_free>> sig(ECDSA_SIG_new());
+  const auto* roh = reinterpret_cast<const unsigned char*>(rs->data());
+  if (!ECDSA_SIG_set0(sig.get(), BN_bin2bn(roh, 32, nullptr), BN_bin2bn(roh + 32, 32, nullptr))) return false;
+  unsigned char* der = nullptr;
+  const int laenge = i2d_ECDSA_SIG(sig.get(), &der);
+  if (laenge <= 0) return false;
+  const std::unique_ptr<EVP_MD_CTX, Los<EVP_MD_CTX_free>> pruefer(EVP_MD_CTX_new());
+  const bool gut = EVP_DigestVerifyInit(pruefer.get(), nullptr, EVP_sha256(), nullptr, key.get()) == 1 &&
+                   EVP_DigestVerify(pruefer.get(), der, size_t(laenge),
+                                    reinterpret_cast<const unsigned char*>(text.data()), text.size()) == 1;
+  OPENSSL_free(der);
+  return gut;
+}
+
 }  // namespace
 
 bool updateMoeglich() { return !Hersteller::instanz().updateAdresse.empty(); }
@@ -119,24 +137,6 @@ int versionVergleichen(std::string_view version) {
 std::string updateSignaturText(const UpdateInfo& info) {
   return "ostrel-update-1|" + info.version + "|linux|" + info.download + "|" + info.sha256 + "|" +
          std::to_string(info.groesse);
-}
-
-bool updateSignaturPruefen(const std::string& text, std::string_view signatur) {
-  const auto rs = signatur.size() == 128 ? ausHex(signatur) : std::nullopt;
-  const auto key = schluessel();
-  if (!rs || !key) return false;
-  const std::unique_ptr<ECDSA_SIG, Los<ECDSA_SIG_free>> sig(ECDSA_SIG_new());
-  const auto* roh = reinterpret_cast<const unsigned char*>(rs->data());
-  if (!ECDSA_SIG_set0(sig.get(), BN_bin2bn(roh, 32, nullptr), BN_bin2bn(roh + 32, 32, nullptr))) return false;
-  unsigned char* der = nullptr;
-  const int laenge = i2d_ECDSA_SIG(sig.get(), &der);
-  if (laenge <= 0) return false;
-  const std::unique_ptr<EVP_MD_CTX, Los<EVP_MD_CTX_free>> pruefer(EVP_MD_CTX_new());
-  const bool gut = EVP_DigestVerifyInit(pruefer.get(), nullptr, EVP_sha256(), nullptr, key.get()) == 1 &&
-                   EVP_DigestVerify(pruefer.get(), der, size_t(laenge),
-                                    reinterpret_cast<const unsigned char*>(text.data()), text.size()) == 1;
-  OPENSSL_free(der);
-  return gut;
 }
 
 }  // namespace ostrel

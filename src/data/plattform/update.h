@@ -27,6 +27,5 @@ UpdateErgebnis updateLesen(std::string_view beschreibung);
 
 int versionVergleichen(std::string_view version);  // positive: newer than this program
 std::string updateSignaturText(const UpdateInfo& info);
-bool updateSignaturPruefen(const std::string& text, std::string_view signatur);
 
 }  // namespace ostrel

@@ -46,6 +46,18 @@ bool hebtSichAb(const Bildpunkte& bild, const Bildpunkte& grund, int x, int y) {
   return false;
 }
 
+Bytes seiteGerade(const Bytes& jpeg) {
+  const auto bild = gelesen(jpeg);
+  // A picture that is shown turned would lose the note about it.
+  if (!bild || satz::bildmasse(jpeg) != std::pair(bild->breite, bild->hoehe)) return jpeg;
+  std::vector<uint8_t> bgra(size_t(bild->breite) * size_t(bild->hoehe) * 4, 255);
+  const int k = bild->kanaele;
+  for (size_t i = 0; i < bgra.size() / 4; ++i)
+    for (int farbe = 0; farbe < 3; ++farbe)
+      bgra[i * 4 + size_t(farbe)] = bild->pixel[i * size_t(k) + size_t(k == 1 ? 0 : 2 - farbe)];
+  return seiteGeradeRechnen(bgra, bild->breite, bild->hoehe).jpeg.value_or(jpeg);
+}
+
 }  // namespace
 
 std::vector<ScanBild> beidseitigMischen(const std::vector<ScanBild>& vorderseiten, std::vector<ScanBild> rueckseiten) {
@@ -95,18 +107,6 @@ bool leereSeite(const Bytes& jpeg) {
     }
   }
   return punkte > 0 && striche < STRICHE && double(marken) / double(punkte) < 0.004;
-}
-
-Bytes seiteGerade(const Bytes& jpeg) {
-  const auto bild = gelesen(jpeg);
-  // A picture that is shown turned would lose the note about it.
-  if (!bild || satz::bildmasse(jpeg) != std::pair(bild->breite, bild->hoehe)) return jpeg;
-  std::vector<uint8_t> bgra(size_t(bild->breite) * size_t(bild->hoehe) * 4, 255);
-  const int k = bild->kanaele;
-  for (size_t i = 0; i < bgra.size() / 4; ++i)
-    for (int farbe = 0; farbe < 3; ++farbe)
-      bgra[i * 4 + size_t(farbe)] = bild->pixel[i * size_t(k) + size_t(k == 1 ? 0 : 2 - farbe)];
-  return seiteGeradeRechnen(bgra, bild->breite, bild->hoehe).jpeg.value_or(jpeg);
 }
 
 }  // namespace ostrel

@@ -19,6 +19,5 @@ Aufgabe<ScanNachbearbeitung> scansNachbearbeiten(std::vector<ScanBild> seiten, b
 
 // For background tasks. What cannot be read is neither blank nor changed.
 bool leereSeite(const Bytes& jpeg);
-Bytes seiteGerade(const Bytes& jpeg);
 
 }  // namespace ostrel

@@ -15,6 +15,19 @@ namespace {
 
 using Zeile = SignaturAufbau::Zeile;
 
+// "05.03.2025 14:07:09 +01:00", local time
+std::string signaturDatum(Zeitpunkt zeit) {
+  const std::time_t sekunden = std::chrono::system_clock::to_time_t(zeit);
+  std::tm t{};
+  localtime_r(&sekunden, &t);
+  const long versatz = std::labs(t.tm_gmtoff) / 60;
+  char text[96];
+  std::snprintf(text, sizeof text, "%02d.%02d.%d %02d:%02d:%02d %c%02ld:%02ld", t.tm_mday, t.tm_mon + 1,
+                t.tm_year + 1900, t.tm_hour, t.tm_min, t.tm_sec, t.tm_gmtoff < 0 ? '-' : '+', versatz / 60,
+                versatz % 60);
+  return text;
+}
+
 std::vector<Zeile> zeilenVon(const SignaturStil& s, const SignaturTexte& t) {
   std::vector<Zeile> aus;
   const auto dazu = [&](std::string text, bool fett = false) {
@@ -34,6 +47,11 @@ std::vector<Zeile> zeilenVon(const SignaturStil& s, const SignaturTexte& t) {
   angabe(s.ort, trSpaeter("Ort: "), t.ort);
   angabe(s.aussteller, trSpaeter("Aussteller: "), t.aussteller);
   return aus;
+}
+
+// At size 1, also of what other fonts must show.
+double helveticaBreite(std::string_view text, bool fett) {
+  return standardSchriftReicht(text) ? standardTextBreite(text, fett, "helvetica") : andereSchriftBreite(text, fett);
 }
 
 // All lines in one size, as a block in the middle of the area's height.
@@ -109,25 +127,9 @@ std::optional<double> grafikVerhaeltnis(const SignaturStil& stil, const std::opt
   return std::nullopt;
 }
 
-std::string signaturDatum(Zeitpunkt zeit) {
-  const std::time_t sekunden = std::chrono::system_clock::to_time_t(zeit);
-  std::tm t{};
-  localtime_r(&sekunden, &t);
-  const long versatz = std::labs(t.tm_gmtoff) / 60;
-  char text[96];
-  std::snprintf(text, sizeof text, "%02d.%02d.%d %02d:%02d:%02d %c%02ld:%02ld", t.tm_mday, t.tm_mon + 1,
-                t.tm_year + 1900, t.tm_hour, t.tm_min, t.tm_sec, t.tm_gmtoff < 0 ? '-' : '+', versatz / 60,
-                versatz % 60);
-  return text;
-}
-
 bool standardSchriftReicht(std::string_view text) {
   return std::ranges::all_of(zuUtf32(text),
                              [](char32_t c) { return c == '?' || winAnsiText(zeichenUtf8(c)) != "(?)"; });
-}
-
-double helveticaBreite(std::string_view text, bool fett) {
-  return standardSchriftReicht(text) ? standardTextBreite(text, fett, "helvetica") : andereSchriftBreite(text, fett);
 }
 
 }  // namespace ostrel

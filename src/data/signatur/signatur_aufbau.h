@@ -33,8 +33,6 @@ SignaturAufbau signaturAufbau(const SignaturStil& stil, std::optional<double> ve
 std::optional<Bildpunkte> signaturBild(const SignaturStil& stil);  // RGBA; none when strokes or text alone are shown
 std::optional<double> grafikVerhaeltnis(const SignaturStil& stil, const std::optional<Bildpunkte>& bild);
 
-std::string signaturDatum(Zeitpunkt zeit);                 // "05.03.2025 14:07:09 +01:00", local time
-bool standardSchriftReicht(std::string_view text);         // Helvetica has all its characters
-double helveticaBreite(std::string_view text, bool fett);  // at size 1, also of what other fonts must show
+bool standardSchriftReicht(std::string_view text);  // Helvetica has all its characters
 
 }  // namespace ostrel

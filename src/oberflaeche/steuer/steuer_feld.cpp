@@ -82,6 +82,22 @@ bool zahlenGueltig(const std::vector<ZahlSteuerung>& felder) {
 
 namespace {
 
+// The frame of a field to type in.
+struct RahmenArt {
+  bool klein = false, mehrzeilig = false, fokus = false, falsch = false;
+  Rueckruf<> beiTipp;  // beside the text
+};
+
+Knoten Feldrahmen(Knoten inhalt, RahmenArt a) {
+  return Zeigerflaeche(std::move(inhalt), {.tipp = [bei = a.beiTipp](Zeiger) { bei(); }})
+      .klasse("feldrahmen")
+      .klasseWenn(a.klein, "klein")
+      .klasseWenn(a.mehrzeilig, "mehrzeilig")
+      .klasseWenn(a.fokus, "im_feld")
+      .klasseWenn(a.falsch, "falsch")
+      .als("rahmen");
+}
+
 class EingabeZustand : public ZustandMit<EingabeArt> {
   TextSteuerung _eigen;
   FokusGriff _eigenerFokus;
@@ -282,16 +298,6 @@ class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
 };
 
 }  // namespace
-
-Knoten Feldrahmen(Knoten inhalt, RahmenArt a) {
-  return Zeigerflaeche(std::move(inhalt), {.tipp = [bei = a.beiTipp](Zeiger) { bei(); }})
-      .klasse("feldrahmen")
-      .klasseWenn(a.klein, "klein")
-      .klasseWenn(a.mehrzeilig, "mehrzeilig")
-      .klasseWenn(a.fokus, "im_feld")
-      .klasseWenn(a.falsch, "falsch")
-      .als("rahmen");
-}
 
 Knoten Beschriftet(Knoten feld, const std::string& beschriftung, const std::string& hilfe, const std::string& fehler) {
   if (beschriftung.empty() && hilfe.empty() && fehler.empty()) return feld;

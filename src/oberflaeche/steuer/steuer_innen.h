@@ -19,15 +19,7 @@ Knoten Tastenfeld(Knoten inhalt, std::function<bool(const Taste&)> taste);
 
 // The key of a choice's row, segment or tab.
 std::string schluesselVon(const Wahl& w);
-// Moves from the chosen value to the next enabled one, with `schritt` 1 or -1; empty when there is none.
-std::optional<std::string> naechsteWahl(const std::vector<Wahl>& werte, const std::string& wert, int schritt);
 
-// The frame of a field to type in.
-struct RahmenArt {
-  bool klein = false, mehrzeilig = false, fokus = false, falsch = false;
-  Rueckruf<> beiTipp;  // beside the text
-};
-Knoten Feldrahmen(Knoten inhalt, RahmenArt art);
 // A field with its label above, and help or (in its place) error text below.
 Knoten Beschriftet(Knoten feld, const std::string& beschriftung, const std::string& hilfe, const std::string& fehler);
 

@@ -120,6 +120,18 @@ Knoten wahlInhalt(const Wahl& w, bool mitText, int groesse = 18) {
       .mitte();
 }
 
+// Moves from the chosen value to the next enabled one, with `schritt` 1 or -1; empty when there is none.
+std::optional<std::string> naechsteWahl(const std::vector<Wahl>& werte, const std::string& wert, int schritt) {
+  const int n = int(werte.size());
+  int i = 0;
+  while (i < n && werte[i].wert != wert) i++;
+  if (i == n) i = schritt > 0 ? -1 : n;
+  for (i += schritt; i >= 0 && i < n; i += schritt) {
+    if (werte[i].aktiv) return werte[i].wert;
+  }
+  return std::nullopt;
+}
+
 std::function<bool(const Taste&)> pfeiltasten(std::vector<Wahl> werte, std::string wert, Rueckruf<std::string> bei) {
   return [werte = std::move(werte), wert = std::move(wert), bei = std::move(bei)](const Taste& t) {
     if (t.mods) return false;
@@ -143,17 +155,6 @@ Knoten Tastenfeld(Knoten inhalt, std::function<bool(const Taste&)> taste) {
 }
 
 std::string schluesselVon(const Wahl& w) { return w.schluessel.empty() ? w.wert : w.schluessel; }
-
-std::optional<std::string> naechsteWahl(const std::vector<Wahl>& werte, const std::string& wert, int schritt) {
-  const int n = int(werte.size());
-  int i = 0;
-  while (i < n && werte[i].wert != wert) i++;
-  if (i == n) i = schritt > 0 ? -1 : n;
-  for (i += schritt; i >= 0 && i < n; i += schritt) {
-    if (werte[i].aktiv) return werte[i].wert;
-  }
-  return std::nullopt;
-}
 
 Knoten Knopf(KnopfArt a) {
   const bool symbolVorn = !a.symbol.empty() && !a.text.empty();

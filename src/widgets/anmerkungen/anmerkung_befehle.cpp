@@ -100,12 +100,6 @@ Liste AnmerkungsBefehle::aendern(int seite, const Liste& alte, const Aenderung& 
   return neue;
 }
 
-void AnmerkungsBefehle::eigenschaftAendern(const Aenderung& aendern, bool auchGesperrte, bool nurErste) {
-  if (!st().auswahl) return;
-  const AnmerkungAufSeite erste = *st().auswahl;
-  gruppeAendern(erste.seite, nurErste ? Liste{erste.anmerkung} : st().ausgewaehlte(), aendern, auchGesperrte);
-}
-
 void AnmerkungsBefehle::auswahlAendern(const Aenderung& aendern, bool auchGesperrte) {
   if (!st().auswahl || !darf()) return;
   const AnmerkungAufSeite alt = *st().auswahl;

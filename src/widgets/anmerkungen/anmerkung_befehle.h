@@ -26,7 +26,6 @@ class AnmerkungsBefehle : public EditorTeil {
   Liste gruppe(int seite, const AnmerkungPtr& a) const;
   // Locked ones stay as they are, and the user is told, unless the change concerns them, too.
   void gruppeAendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte = false);
-  void eigenschaftAendern(const Aenderung& aendern, bool auchGesperrte = false, bool nurErste = false);
   // A group changed without selecting it: whatever is selected stays so. Answers what they are now.
   Liste aendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte = false);
   // The main selected one; it alone stays selected.

@@ -84,7 +84,7 @@ TEST_F(AnmerkungenAufSeiten, DrawnByPointerLooksLikeTheSavedFile) {
     zeichne(Art::marker, {320, 500}, {400, 450});
     zeichne(Art::messung, {30, 420}, {200, 400});
     st->waehlen(Art::hervorheben);
-    st->bereichUmschalten();
+    st->sonderUmschalten(MarkierModus::bereich);
     ziehe({230, 430}, {330, 400});
     st->stempelBereit("ENTWURF\n12.03.2026", 0xFF1565C0);
     tippe({100, 330});

@@ -31,6 +31,16 @@ KopfFarben kopfFarben(Farbe farbe) {
   return {grund, hell > 120 ? 0xFF1B1B1B : 0xFFF5F5F5};
 }
 
+// "Kommentar – Ada, 03.03.2024 09:05"
+std::string kommentarTitel(const Anmerkung& a) {
+  std::string naeher = a.autor;
+  if (const auto zeit = a.geaendert ? a.geaendert : a.erstellt)
+    naeher += (naeher.empty() ? "" : ", ") + anmerkungsZeit(*zeit);
+  if (naeher.empty()) return a.betreffWirksam();
+  if (a.art == AnmerkungsArt::notiz && a.betreff.empty()) return tr("Kommentar – {0}", {naeher});
+  return a.betreffWirksam() + " – " + naeher;
+}
+
 Knoten kopf(const KommentarFensterArt& art) {
   const KopfFarben farben = kopfFarben(art.anmerkung->farbe);
   const auto grund = [farben](cairo_t* c, double b, double h) {
@@ -74,15 +84,6 @@ Knoten antworten(const Anmerkung& a) {
 }
 
 }  // namespace
-
-std::string kommentarTitel(const Anmerkung& a) {
-  std::string naeher = a.autor;
-  if (const auto zeit = a.geaendert ? a.geaendert : a.erstellt)
-    naeher += (naeher.empty() ? "" : ", ") + anmerkungsZeit(*zeit);
-  if (naeher.empty()) return a.betreffWirksam();
-  if (a.art == AnmerkungsArt::notiz && a.betreff.empty()) return tr("Kommentar – {0}", {naeher});
-  return a.betreffWirksam() + " – " + naeher;
-}
 
 Knoten KommentarFenster(KommentarFensterArt art) {
   const Anmerkung& a = *art.anmerkung;

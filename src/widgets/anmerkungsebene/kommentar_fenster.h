@@ -10,8 +10,6 @@ namespace ostrel {
 
 constexpr int KOMMENTAR_FENSTER_BREITE = 260;
 
-std::string kommentarTitel(const Anmerkung& a);  // "Kommentar – Ada, 03.03.2024 09:05"
-
 struct KommentarFensterArt {
   AnmerkungPtr anmerkung;
   TextSteuerung text, antwort;

@@ -56,6 +56,13 @@ void linealeMalen(cairo_t* c, const SeitenAnsicht& s, double mm) {
   }
 }
 
+void rasterMalen(cairo_t* c, const SeitenAnsicht& s) {
+  const double mm = pixelProMm(s);
+  if (!(mm > 0)) return;
+  gitterMalen(c, s, mm);
+  linealeMalen(c, s, mm);
+}
+
 }  // namespace
 
 double pixelProMm(const SeitenAnsicht& s) { return s.faktor * 72 / 25.4; }
@@ -66,13 +73,6 @@ const std::vector<Hilfslinie>& hilfslinienAuf(const EditorKontext& e, int seite)
   if (e.ansicht.hilfslinienAus || seite < 0 || seite >= e.bearbeitung->seitenzahl()) return keine;
   const auto it = e.ansicht.hilfslinien.find(e.eintrag(seite)->kennung);
   return it == e.ansicht.hilfslinien.end() ? keine : it->second;
-}
-
-void rasterMalen(cairo_t* c, const SeitenAnsicht& s) {
-  const double mm = pixelProMm(s);
-  if (!(mm > 0)) return;
-  gitterMalen(c, s, mm);
-  linealeMalen(c, s, mm);
 }
 
 void hilfslinieMalen(cairo_t* c, const SeitenAnsicht& s, const Hilfslinie& h, bool gezogen) {

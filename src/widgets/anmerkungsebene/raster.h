@@ -11,7 +11,6 @@ double pixelProMm(const SeitenAnsicht& s);
 int rasterAbstandMm(const SeitenAnsicht& s);  // of the grid at this zoom: painting and snapping agree
 const std::vector<Hilfslinie>& hilfslinienAuf(const EditorKontext& e, int seite);  // the shown ones
 
-void rasterMalen(cairo_t* c, const SeitenAnsicht& s);
 void hilfslinieMalen(cairo_t* c, const SeitenAnsicht& s, const Hilfslinie& h, bool gezogen = false);
 void fangMarkeMalen(cairo_t* c, const Fang& f);
 

@@ -96,15 +96,6 @@ std::optional<FeldAenderung> lage(const Lagefeld& feld, double mm, const Anmerku
       true};
 }
 
-}  // namespace
-
-std::string hexVon(Farbe farbe) {
-  constexpr char ziffern[] = "0123456789ABCDEF";
-  std::string aus = "#";
-  for (int i = 20; i >= 0; i -= 4) aus += ziffern[farbe >> i & 15];
-  return aus;
-}
-
 std::optional<Farbe> hexLesen(std::string_view text) {
   std::string t = getrimmt(text);
   if (t.starts_with('#')) t.erase(0, 1);
@@ -116,6 +107,15 @@ std::optional<Farbe> hexLesen(std::string_view text) {
     farbe = farbe << 4 | Farbe(ziffer);
   }
   return farbe | DECKEND;
+}
+
+}  // namespace
+
+std::string hexVon(Farbe farbe) {
+  constexpr char ziffern[] = "0123456789ABCDEF";
+  std::string aus = "#";
+  for (int i = 20; i >= 0; i -= 4) aus += ziffern[farbe >> i & 15];
+  return aus;
 }
 
 AnmerkungsAenderung mitLinienfarbe(Farbe farbe) {

@@ -30,8 +30,7 @@ std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::str
 // What is wrong with a typed number; empty: nothing, or the field takes texts.
 std::string feldFehler(std::string_view feld, const std::string& text);
 
-std::string hexVon(Farbe farbe);  // "#D32F2F"
-std::optional<Farbe> hexLesen(std::string_view text);
+std::string hexVon(Farbe farbe);                  // "#D32F2F"
 AnmerkungsAenderung mitLinienfarbe(Farbe farbe);  // each keeps its own opacity
 
 }  // namespace ostrel

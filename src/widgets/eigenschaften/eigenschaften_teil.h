@@ -16,8 +16,6 @@ struct Quelle {
   SeitenSicht sicht{};
   bool operator==(const Quelle&) const = default;
 };
-// The same annotations after a change of the document.
-Quelle folgend(const Quelle& q, const SeitenListe& vorher, const SeitenListe& nachher);
 
 class EigenschaftenTeil : public EditorTeil {
  public:

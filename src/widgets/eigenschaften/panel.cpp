@@ -31,6 +31,14 @@ std::string nurZahl(const std::string& text) {
   return aus;
 }
 
+// The same annotations after a change of the document.
+Quelle folgend(const Quelle& q, const SeitenListe& vorher, const SeitenListe& nachher) {
+  const SeitenEintrag *alt = seiteMit(vorher, q.seite), *neu = seiteMit(nachher, q.seite);
+  if (alt == neu) return q;
+  if (!alt || !neu) return {q.seite};
+  return {q.seite, nachfolger(q.alle, alt->anmerkungen, neu->anmerkungen), q.sicht};
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- the part of the editor
@@ -73,13 +81,6 @@ Aufgabe<> EigenschaftenTeil::nachholen() {
 Aufgabe<> EigenschaftenTeil::eingabeUebernehmen() {
   if (uebernehmen) uebernehmen();
   return nachholen();
-}
-
-Quelle folgend(const Quelle& q, const SeitenListe& vorher, const SeitenListe& nachher) {
-  const SeitenEintrag *alt = seiteMit(vorher, q.seite), *neu = seiteMit(nachher, q.seite);
-  if (alt == neu) return q;
-  if (!alt || !neu) return {q.seite};
-  return {q.seite, nachfolger(q.alle, alt->anmerkungen, neu->anmerkungen), q.sicht};
 }
 
 // ---------------------------------------------------------------- text fields

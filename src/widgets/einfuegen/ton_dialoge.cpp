@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/datei_dialoge.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
 #include "data/plattform/ton_geraet.h"
@@ -139,7 +140,7 @@ class AufnahmeDialog : public ZustandMit<AufnahmeEingaben> {
     std::optional<DateiInhalt> datei;
     std::string meldung;
     try {
-      datei = co_await tonDateiWaehlen();
+      datei = co_await dateiWaehlen({"wav"});
     } catch (...) {
       meldung = fehlerText();
     }

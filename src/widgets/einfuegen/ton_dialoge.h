@@ -1,10 +1,10 @@
 // Sound notes: recorded or chosen, and played.
 #pragma once
-#include <functional>
 #include <optional>
 #include <string>
 
-#include "app/datei_dialoge.h"
+#include "grund/aufgabe.h"
+#include "grund/bytes.h"
 
 namespace ostrel {
 
@@ -14,8 +14,5 @@ struct TonNotiz {
 };
 Aufgabe<std::optional<TonNotiz>> tonAufnehmen();
 Aufgabe<> tonAbspielen(std::string text, Bytes wav);
-
-// How a recording that exists already is chosen.
-inline std::function<Aufgabe<std::optional<DateiInhalt>>()> tonDateiWaehlen = [] { return dateiWaehlen({"wav"}); };
 
 }  // namespace ostrel

@@ -108,6 +108,24 @@ struct ListenEingaben {
   std::vector<Unterschrift> liste;
   Ausgang<Quelle> aus;
 };
+// On white, in its own proportions.
+Knoten UnterschriftVorschau(const Unterschrift& u, int hoehe) {
+  constexpr double BREITESTE = 320, RAND = 4;
+  const double v = std::max(u.verhaeltnis, 0.01), breite = std::min(BREITESTE, v * hoehe);
+  const double innen = std::min(breite - 2 * RAND, v * (hoehe - 2 * RAND));  // the signature's width
+  const auto malen = [=, striche = u.striche](cairo_t* c, double b, double h) {
+    blattMalen(c, b, h);
+    cairo_translate(c, (b - innen) / 2, (h - innen / v) / 2);
+    stricheMalen(c, striche, innen, innen / v, 1.5);
+  };
+  Kinder k{Malen(malen).groesse(int(breite), hoehe)};
+  if (u.png)
+    k.dazu(Bild({.daten = *u.png, .breite = int(innen), .hoehe = int(innen / v)})
+               .platz({.links = (breite - innen) / 2, .oben = (hoehe - innen / v) / 2})
+               .durchlaessig());
+  return Schichten(std::move(k));
+}
+
 class UnterschriftenListe : public ZustandMit<ListenEingaben> {
   std::vector<Unterschrift> _liste;
 
@@ -191,23 +209,6 @@ Aufgabe<std::optional<Unterschrift>> neuGezeichnet() {
 }
 
 }  // namespace
-
-Knoten UnterschriftVorschau(const Unterschrift& u, int hoehe) {
-  constexpr double BREITESTE = 320, RAND = 4;
-  const double v = std::max(u.verhaeltnis, 0.01), breite = std::min(BREITESTE, v * hoehe);
-  const double innen = std::min(breite - 2 * RAND, v * (hoehe - 2 * RAND));  // the signature's width
-  const auto malen = [=, striche = u.striche](cairo_t* c, double b, double h) {
-    blattMalen(c, b, h);
-    cairo_translate(c, (b - innen) / 2, (h - innen / v) / 2);
-    stricheMalen(c, striche, innen, innen / v, 1.5);
-  };
-  Kinder k{Malen(malen).groesse(int(breite), hoehe)};
-  if (u.png)
-    k.dazu(Bild({.daten = *u.png, .breite = int(innen), .hoehe = int(innen / v)})
-               .platz({.links = (breite - innen) / 2, .oben = (hoehe - innen / v) / 2})
-               .durchlaessig());
-  return Schichten(std::move(k));
-}
 
 Aufgabe<std::optional<Unterschrift>> unterschriftWaehlen() {
   std::vector<Unterschrift> liste;

@@ -9,6 +9,5 @@
 namespace ostrel {
 
 Aufgabe<std::optional<Unterschrift>> unterschriftWaehlen();
-Knoten UnterschriftVorschau(const Unterschrift& u, int hoehe);  // on white, in its own proportions
 
 }  // namespace ostrel

@@ -53,13 +53,14 @@ Aufgabe<std::optional<std::string>> eintragWaehlen(FormFeldPtr feld) {
   });
 }
 
-}  // namespace
-
+// The new value of a date, menu, list or text; nothing when it was cancelled.
 Aufgabe<std::optional<std::string>> feldWertErfragen(FormFeldPtr feld) {
   if (feld->typ == FeldTyp::datum) return datumWaehlen(feld->name, feld->wert);
   if (feld->typ == FeldTyp::menue || feld->typ == FeldTyp::liste) return eintragWaehlen(std::move(feld));
   return textErfragen(feld->name, feld->wert, feld->mehrzeilig);
 }
+
+}  // namespace
 
 void FormularBefehle::start() {
   e->gewiss<AnmerkungsTeil>()->ebene->haken.feld = [this](int seite, FormFeldPtr feld) -> Aufgabe<> {

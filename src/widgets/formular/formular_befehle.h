@@ -26,7 +26,4 @@ class FormularBefehle : public EditorTeil {
   void setzen(const FormFeldPtr& feld, const std::string& wert);
 };
 
-// The new value of a date, menu, list or text; nothing when it was cancelled.
-Aufgabe<std::optional<std::string>> feldWertErfragen(FormFeldPtr feld);
-
 }  // namespace ostrel

@@ -94,12 +94,12 @@ TEST_F(Befehle, LockedAnnotationsStayAsTheyAre) {
   const AnmerkungPtr frei = neu(rechteck, {50, 400}), fest = neu(rechteck, {150, 400}, true);
   const auto rot = [](const Anmerkung& a) { return a.kopie([](auto& k) { k.farbe = 0xFFFF0000; }); };
   waehle({frei, fest});
-  EXPECT_EQ(schritte([&] { b->eigenschaftAendern(rot); }), 1);
+  EXPECT_EQ(schritte([&] { b->gruppeAendern(0, st->ausgewaehlte(), rot); }), 1);
   EXPECT_EQ(t->text("meldung_text"), "Gesperrte Anmerkungen bleiben unverändert");
   EXPECT_EQ(da()[0]->farbe, 0xFFFF0000);
   EXPECT_EQ(da()[1], fest);
   EXPECT_EQ(st->ausgewaehlte(), da());
-  b->eigenschaftAendern(rot, true);
+  b->gruppeAendern(0, st->ausgewaehlte(), rot, true);
   EXPECT_EQ(da()[1]->farbe, 0xFFFF0000);
 
   waehle({da()[1]});

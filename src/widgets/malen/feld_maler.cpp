@@ -147,6 +147,8 @@ std::string sichtbarerWert(const FormFeld& feld) {
   return punkte;
 }
 
+constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
+
 }  // namespace
 
 void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,

@@ -8,8 +8,6 @@
 
 namespace ostrel {
 
-constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
-
 // Where fields stood that have moved or are gone.
 void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,
                       const std::vector<FormFeldPtr>& entfernte);

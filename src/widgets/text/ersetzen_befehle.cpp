@@ -50,7 +50,12 @@ int ueberDasEnde(const TextObjektInfo& hier, const std::vector<TextObjektInfo>& 
   return int(std::ranges::count_if(treffer, [&](const MusterTreffer& t) { return t.von < grenze && t.bis > grenze; }));
 }
 
-}  // namespace
+// What replacing does to the visible text of a page. Words that go on in the next line are found in their paragraph.
+struct SeitenErsetzung {
+  std::vector<TextAenderung> aenderungen{};
+  int stellen = 0;
+  int geteilte = 0;  // that cross a line end and stayed as they were
+};
 
 Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<const Muster> muster,
                                             std::string ersatz) {
@@ -67,6 +72,8 @@ Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<co
   std::ranges::stable_sort(aus.aenderungen, {}, [](const TextAenderung& a) { return a.rechteck.unten; });
   co_return aus;
 }
+
+}  // namespace
 
 std::vector<Befehl> ErsetzenBefehle::befehle() {
   return {{.id = "ersetzen_einzeln",

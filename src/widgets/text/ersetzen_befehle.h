@@ -27,12 +27,4 @@ class ErsetzenBefehle : public EditorTeil {
   Sperre _sperre;  // Enter may come again before the last replacement is in its page
 };
 
-// What replacing does to the visible text of a page. Words that go on in the next line are found in their paragraph.
-struct SeitenErsetzung {
-  std::vector<TextAenderung> aenderungen{};
-  int stellen = 0;
-  int geteilte = 0;  // that cross a line end and stayed as they were
-};
-Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<const Muster> muster, std::string ersatz);
-
 }  // namespace ostrel

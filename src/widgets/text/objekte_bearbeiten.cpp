@@ -181,10 +181,7 @@ Aufgabe<std::optional<ObjektStil>> stilWaehlen(std::string aktion, std::optional
   co_return stil;
 }
 
-}  // namespace
-
-// ---------------------------------------------------------------- which objects
-
+// What a tap or a frame means: all objects inside it, or the smallest one at its middle.
 std::vector<SeitenObjekt> objekteIn(const std::vector<SeitenObjekt>& alle, const PlatzAufSeite& platz) {
   const PdfRechteck& r = platz.rahmen;
   std::vector<SeitenObjekt> aus;
@@ -203,6 +200,7 @@ std::vector<SeitenObjekt> objekteIn(const std::vector<SeitenObjekt>& alle, const
   return aus;
 }
 
+// The same objects after a change, by where each is expected; an object stands for one only.
 std::vector<SeitenObjekt> wiederfinden(const std::vector<SeitenObjekt>& neue, const std::vector<SeitenObjekt>& alte,
                                        const std::vector<PdfRechteck>& erwartet, double spiel) {
   std::vector<SeitenObjekt> aus;
@@ -217,6 +215,10 @@ std::vector<SeitenObjekt> wiederfinden(const std::vector<SeitenObjekt>& neue, co
   }
   return aus;
 }
+
+}  // namespace
+
+// ---------------------------------------------------------------- which objects
 
 // ---------------------------------------------------------------- the command
 

@@ -11,13 +11,6 @@
 
 namespace ostrel {
 
-// What a tap or a frame means: all objects inside it, or the smallest one at its middle.
-std::vector<SeitenObjekt> objekteIn(const std::vector<SeitenObjekt>& alle, const PlatzAufSeite& platz);
-
-// The same objects after a change, by where each is expected; an object stands for one only.
-std::vector<SeitenObjekt> wiederfinden(const std::vector<SeitenObjekt>& neue, const std::vector<SeitenObjekt>& alte,
-                                       const std::vector<PdfRechteck>& erwartet, double spiel);
-
 class ObjektBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;

@@ -95,7 +95,6 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   void umschalten(AnmerkungsArt art);
   void sonderUmschalten(MarkierModus art);
   void korrekturUmschalten();
-  void bereichUmschalten() { sonderUmschalten(MarkierModus::bereich); }
   void feldWerkzeugUmschalten(FeldTyp typ);
   void rahmenAufziehen();  // of a signature field
   void bereichSetzen(Bereich neu);

@@ -43,6 +43,13 @@ PdfPunkt vorgaenger(const Anmerkung& a, size_t punkt) {
   return a.punkte[a.punkte.size() - (verbunden ? 2 : 1)];
 }
 
+AnmerkungPtr alsFesterKasten(const Anmerkung& a) {
+  if (a.art != AnmerkungsArt::textkasten) return alsFesteLegende(a);
+  if (a.textkastenFest() || a.punkte.empty()) return selbst(a);
+  const PdfRechteck kasten = a.kastenRechteck();
+  return a.mitPunkten({obenLinks(kasten), untenRechts(kasten)});
+}
+
 }  // namespace
 
 AnmerkungPtr gespiegelt(const Anmerkung& a) { return a.mitPunkten({a.punkte.rbegin(), a.punkte.rend()}); }
@@ -83,13 +90,6 @@ AnmerkungPtr alsFesteLegende(const Anmerkung& a) {
   if (!istLegende(a) || a.legendeFest()) return selbst(a);
   const PdfRechteck kasten = a.kastenRechteck();
   return a.mitPunkten({obenLinks(kasten), a.punkte[1], a.legendenKnick(), untenRechts(kasten)});
-}
-
-AnmerkungPtr alsFesterKasten(const Anmerkung& a) {
-  if (a.art != AnmerkungsArt::textkasten) return alsFesteLegende(a);
-  if (a.textkastenFest() || a.punkte.empty()) return selbst(a);
-  const PdfRechteck kasten = a.kastenRechteck();
-  return a.mitPunkten({obenLinks(kasten), untenRechts(kasten)});
 }
 
 AnmerkungPtr mitStandardKnick(const Anmerkung& a) {

@@ -13,7 +13,6 @@ std::vector<PdfPunkt> rahmenUm(PdfPunkt mitte, double breite, double hoehe, int 
 
 // Text boxes and callouts. Those whose box follows the text get a fixed one first where it has to keep its size.
 AnmerkungPtr alsFesteLegende(const Anmerkung& a);
-AnmerkungPtr alsFesterKasten(const Anmerkung& a);
 AnmerkungPtr mitStandardKnick(const Anmerkung& a);
 AnmerkungPtr armAusgerichtet(const Anmerkung& a);
 AnmerkungPtr anTextAngepasst(const Anmerkung& a);

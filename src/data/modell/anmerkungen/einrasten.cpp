@@ -126,6 +126,16 @@ std::vector<Nahe> naheStrecken(PdfPunkt ort, const std::vector<Strecke>& strecke
   return aus;
 }
 
+std::optional<PdfPunkt> schnittpunkt(const Strecke& a, const Strecke& b) {
+  const auto kreuz = [](PdfPunkt p, PdfPunkt q) { return p.x * q.y - p.y * q.x; };
+  const PdfPunkt r = a.second - a.first, q = b.second - b.first, d = b.first - a.first;
+  const double nenner = kreuz(r, q);
+  if (std::fabs(nenner) < 1e-9) return {};
+  const double t = kreuz(d, q) / nenner, u = kreuz(d, r) / nenner;
+  if (!(t >= 0 && t <= 1 && u >= 0 && u <= 1)) return {};
+  return a.first + t * r;
+}
+
 void schnittpunkteBieten(Bester& bester, std::vector<Nahe> nahe, const std::vector<PdfPunkt>& endpunkte) {
   if (nahe.size() > PAARWEISE) {
     std::nth_element(nahe.begin(), nahe.begin() + PAARWEISE, nahe.end(),
@@ -167,16 +177,6 @@ std::optional<double> naechsteLinie(double wert, const std::vector<double>& lini
 }
 
 }  // namespace
-
-std::optional<PdfPunkt> schnittpunkt(const Strecke& a, const Strecke& b) {
-  const auto kreuz = [](PdfPunkt p, PdfPunkt q) { return p.x * q.y - p.y * q.x; };
-  const PdfPunkt r = a.second - a.first, q = b.second - b.first, d = b.first - a.first;
-  const double nenner = kreuz(r, q);
-  if (std::fabs(nenner) < 1e-9) return {};
-  const double t = kreuz(d, q) / nenner, u = kreuz(d, r) / nenner;
-  if (!(t >= 0 && t <= 1 && u >= 0 && u <= 1)) return {};
-  return a.first + t * r;
-}
 
 FangGeometrie fangGeometrie(const std::vector<AnmerkungPtr>& anmerkungen,
                             const std::function<PdfPunkt(PdfPunkt)>& aufSchirm, const std::vector<Strecke>& linien) {

@@ -38,7 +38,6 @@ std::optional<Fang> fangen(PdfPunkt ort, const FangGeometrie* geometrie, const F
                            const std::vector<double>& waagerechte = {});
 
 std::vector<Strecke> linienNahe(const std::vector<Strecke>& linien, PdfPunkt p, double rand);
-std::optional<PdfPunkt> schnittpunkt(const Strecke& a, const Strecke& b);
 
 // On the page: the point turned about the anchor to the nearest multiple of 15 degrees.
 PdfPunkt winkelEingerastet(PdfPunkt anker, PdfPunkt p);

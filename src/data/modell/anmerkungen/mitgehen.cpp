@@ -221,44 +221,6 @@ std::vector<PdfRechteck> mitWoertern(const std::vector<PdfRechteck>& zeilen, con
   return neue;
 }
 
-std::vector<PdfRechteck> mitInhalt(const PdfRechteck& f, const Textumzug& u) {
-  const bool senkrecht = laeuftSenkrecht(u.woerter);
-  const Woerter woerter = senkrecht ? gekippt(u.woerter) : u.woerter;
-  Deckung d{.woerter = std::vector<bool>(woerter.size()), .stuecke = {}};
-  decken(d, senkrecht ? gekippt(f) : f, woerter);
-  std::vector<PdfRechteck> aus, rest{f};
-  if (d.bewegt) {
-    PdfRechteck alte = PdfRechteck::ausPunkten({});
-    for (size_t i = 0; i < woerter.size(); ++i)
-      if (d.woerter[i]) alte = alte.vereint(u.woerter[i].alt);
-    aus = zeilenAus(std::move(d), woerter);
-    if (senkrecht)
-      for (PdfRechteck& r : aus) r = gekippt(r);
-    rest = ohne(rest, {f.links, alte.unten, f.rechts, alte.oben});
-  }
-  // Most areas lie on one thing and go with it as they are.
-  if (rest.size() == 1 && rest[0] == f) {
-    const Textumzug::Gruppe* g = gruppeBei(f.mitte(), u);
-    const PdfRechteck drin = g ? schnitt(f, g->bereich) : PdfRechteck();
-    if (g && f.hoehe() - drin.hoehe() < 2 * SCHMALSTE) return {mitGruppe(f, u)};
-  }
-  for (const Textumzug::Gruppe& g : u.gruppen) {
-    std::vector<PdfRechteck> bleibt;
-    for (const PdfRechteck& r : rest) {
-      const PdfRechteck s = schnitt(r, g.bereich);
-      if (!da(s, 1)) {
-        bleibt.push_back(r);
-        continue;
-      }
-      aus.push_back(g.weg.rahmen(s));
-      std::ranges::move(ohne({r}, g.bereich), std::back_inserter(bleibt));
-    }
-    rest = std::move(bleibt);
-  }
-  aus.insert(aus.end(), rest.begin(), rest.end());
-  return aus;
-}
-
 PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u) {
   if (const Textumzug::Gruppe* g = gruppeBei(r.mitte(), u)) return g->weg.punkt(r.mitte()) - r.mitte();
   const bool senkrecht = laeuftSenkrecht(u.woerter);
@@ -298,6 +260,45 @@ std::vector<AnmerkungPtr> mitPunktenJe(const AnmerkungPtr& a, const std::vector<
     const bool gleich = a->rahmen().ungefaehr(f, 0.01);
     aus.push_back(gleich && flaechen.size() == 1 ? a : a->mitPunkten(eckpunkte({f})));
   }
+  return aus;
+}
+
+// An area covers what it covered before, wherever that went.
+std::vector<PdfRechteck> mitInhalt(const PdfRechteck& f, const Textumzug& u) {
+  const bool senkrecht = laeuftSenkrecht(u.woerter);
+  const Woerter woerter = senkrecht ? gekippt(u.woerter) : u.woerter;
+  Deckung d{.woerter = std::vector<bool>(woerter.size()), .stuecke = {}};
+  decken(d, senkrecht ? gekippt(f) : f, woerter);
+  std::vector<PdfRechteck> aus, rest{f};
+  if (d.bewegt) {
+    PdfRechteck alte = PdfRechteck::ausPunkten({});
+    for (size_t i = 0; i < woerter.size(); ++i)
+      if (d.woerter[i]) alte = alte.vereint(u.woerter[i].alt);
+    aus = zeilenAus(std::move(d), woerter);
+    if (senkrecht)
+      for (PdfRechteck& r : aus) r = gekippt(r);
+    rest = ohne(rest, {f.links, alte.unten, f.rechts, alte.oben});
+  }
+  // Most areas lie on one thing and go with it as they are.
+  if (rest.size() == 1 && rest[0] == f) {
+    const Textumzug::Gruppe* g = gruppeBei(f.mitte(), u);
+    const PdfRechteck drin = g ? schnitt(f, g->bereich) : PdfRechteck();
+    if (g && f.hoehe() - drin.hoehe() < 2 * SCHMALSTE) return {mitGruppe(f, u)};
+  }
+  for (const Textumzug::Gruppe& g : u.gruppen) {
+    std::vector<PdfRechteck> bleibt;
+    for (const PdfRechteck& r : rest) {
+      const PdfRechteck s = schnitt(r, g.bereich);
+      if (!da(s, 1)) {
+        bleibt.push_back(r);
+        continue;
+      }
+      aus.push_back(g.weg.rahmen(s));
+      std::ranges::move(ohne({r}, g.bereich), std::back_inserter(bleibt));
+    }
+    rest = std::move(bleibt);
+  }
+  aus.insert(aus.end(), rest.begin(), rest.end());
   return aus;
 }
 

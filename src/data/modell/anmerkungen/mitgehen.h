@@ -10,8 +10,6 @@ namespace ostrel {
 
 // Marked lines of text follow their words, also over the ends of lines. Empty: all of their words are gone.
 std::vector<PdfRechteck> mitWoertern(const std::vector<PdfRechteck>& zeilen, const Textumzug& umzug);
-// An area covers what it covered before, wherever that went.
-std::vector<PdfRechteck> mitInhalt(const PdfRechteck& flaeche, const Textumzug& umzug);
 // How far a thing goes that keeps its shape.
 PdfPunkt mitgehendUm(const PdfRechteck& rahmen, const Textumzug& umzug);
 

@@ -81,6 +81,20 @@ Linienzug ohneEcken(const Linienzug& punkte) {
   return aus;
 }
 
+std::optional<std::vector<AnmerkungPtr>> anmerkungRadieren(const AnmerkungPtr& a, PdfPunkt mitte, double durchmesser) {
+  if (!radierbar(*a)) return {};
+  auto stuecke = strichRadieren(a->punkte, mitte, reichweite(*a, durchmesser));
+  if (!stuecke) return {};
+  std::vector<AnmerkungPtr> aus;
+  for (Linienzug& stueck : *stuecke) {
+    aus.push_back(a->kopie([&](AnmerkungsDaten& k) {
+      k.punkte = std::move(stueck);
+      if (!aus.empty()) k.antworten.clear();  // the discussion stays with the first piece
+    }));
+  }
+  return aus;
+}
+
 }  // namespace
 
 bool radierbar(const Anmerkung& a) { return istFreihand(a.art) && !a.gesperrt; }
@@ -113,20 +127,6 @@ std::optional<std::vector<Linienzug>> strichRadieren(const Linienzug& punkte, Pd
   }
   beenden();
   return geschnitten ? std::optional(std::move(stuecke)) : std::nullopt;
-}
-
-std::optional<std::vector<AnmerkungPtr>> anmerkungRadieren(const AnmerkungPtr& a, PdfPunkt mitte, double durchmesser) {
-  if (!radierbar(*a)) return {};
-  auto stuecke = strichRadieren(a->punkte, mitte, reichweite(*a, durchmesser));
-  if (!stuecke) return {};
-  std::vector<AnmerkungPtr> aus;
-  for (Linienzug& stueck : *stuecke) {
-    aus.push_back(a->kopie([&](AnmerkungsDaten& k) {
-      k.punkte = std::move(stueck);
-      if (!aus.empty()) k.antworten.clear();  // the discussion stays with the first piece
-    }));
-  }
-  return aus;
 }
 
 Radiert entlangRadieren(const std::vector<AnmerkungPtr>& anmerkungen, PdfPunkt von, PdfPunkt bis, double durchmesser) {

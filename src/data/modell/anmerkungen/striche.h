@@ -17,7 +17,6 @@ inline Glaettung glaettungAusName(std::string_view name) {
 bool radierbar(const Anmerkung& a);
 // What a circle leaves of a stroke: pieces, none at all when it is erased, or nothing when it was not touched.
 std::optional<std::vector<Linienzug>> strichRadieren(const Linienzug& punkte, PdfPunkt mitte, double radius);
-std::optional<std::vector<AnmerkungPtr>> anmerkungRadieren(const AnmerkungPtr& a, PdfPunkt mitte, double durchmesser);
 
 // Each annotation that the eraser's way changed, with what replaces it.
 using Radiert = std::vector<std::pair<AnmerkungPtr, std::vector<AnmerkungPtr>>>;

@@ -20,6 +20,17 @@ bool bezugGetroffen(const Anmerkung& a, PdfPunkt p) {
   return linie.size() > 1 && zugGetroffen(linie, p, a.breite / 2 + TREFFER_TOLERANZ);
 }
 
+bool imVieleck(PdfPunkt p, const std::vector<PdfPunkt>& ecken) {
+  if (ecken.size() < 3) return false;
+  bool innen = false;
+  PdfPunkt b = ecken.back();
+  for (const PdfPunkt a : ecken) {
+    if ((a.y > p.y) != (b.y > p.y) && p.x < (b.x - a.x) * (p.y - a.y) / (b.y - a.y) + a.x) innen = !innen;
+    b = a;
+  }
+  return innen;
+}
+
 bool linienGetroffen(const Anmerkung& a, PdfPunkt p) {
   const double reichweite = a.breite / 2 + TREFFER_TOLERANZ;
   switch (a.art) {
@@ -67,17 +78,6 @@ PdfPunkt naechsterAufStrecke(PdfPunkt p, PdfPunkt a, PdfPunkt b) {
 }
 
 double abstandZuStrecke(PdfPunkt p, PdfPunkt a, PdfPunkt b) { return abstand(p, naechsterAufStrecke(p, a, b)); }
-
-bool imVieleck(PdfPunkt p, const std::vector<PdfPunkt>& ecken) {
-  if (ecken.size() < 3) return false;
-  bool innen = false;
-  PdfPunkt b = ecken.back();
-  for (const PdfPunkt a : ecken) {
-    if ((a.y > p.y) != (b.y > p.y) && p.x < (b.x - a.x) * (p.y - a.y) / (b.y - a.y) + a.x) innen = !innen;
-    b = a;
-  }
-  return innen;
-}
 
 bool getroffen(const Anmerkung& a, PdfPunkt p) {
   switch (a.art) {

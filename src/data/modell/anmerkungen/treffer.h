@@ -18,6 +18,5 @@ std::optional<int> eckpunktBei(const Anmerkung& a, PdfPunkt p, double toleranz);
 bool endenVerbunden(const Anmerkung& a);  // a polyline that ends where it began
 PdfPunkt naechsterAufStrecke(PdfPunkt p, PdfPunkt a, PdfPunkt b);
 double abstandZuStrecke(PdfPunkt p, PdfPunkt a, PdfPunkt b);
-bool imVieleck(PdfPunkt p, const std::vector<PdfPunkt>& ecken);
 
 }  // namespace ostrel

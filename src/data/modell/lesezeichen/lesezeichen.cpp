@@ -17,23 +17,6 @@ Lesezeichen Lesezeichen::mitZiel(SeitenZiel seite) const {
   return neu;
 }
 
-std::vector<std::optional<LesezeichenStil>> stileZuordnen(const std::vector<std::string>& titel,
-                                                          const std::vector<LesezeichenStil>& stile) {
-  std::vector<std::optional<LesezeichenStil>> aus;
-  auto ab = stile.begin();
-  for (const std::string& t : titel) {
-    const auto treffer =
-        std::find_if(ab, stile.end(), [gesucht = getrimmt(t)](const auto& stil) { return stil.titel == gesucht; });
-    if (treffer == stile.end()) {
-      aus.emplace_back();
-      continue;
-    }
-    aus.emplace_back(*treffer);
-    ab = treffer + 1;
-  }
-  return aus;
-}
-
 std::vector<Lesezeichen> tiefenGlaetten(std::vector<Lesezeichen> liste) {
   return tiefenGlaetten(
       std::move(liste), [](const Lesezeichen& l) { return l.tiefe; },

@@ -63,10 +63,6 @@ struct LesezeichenStil {
   bool operator==(const LesezeichenStil&) const = default;
 };
 
-// For each title the style that belongs to it, or none. Both lists are in tree order.
-std::vector<std::optional<LesezeichenStil>> stileZuordnen(const std::vector<std::string>& titel,
-                                                          const std::vector<LesezeichenStil>& stile);
-
 // Repairs the levels so that no item is more than one deeper than the one before it. `tiefe` answers an item's level,
 // `mitTiefe` a copy with another one.
 template <class T, class Tiefe, class MitTiefe>

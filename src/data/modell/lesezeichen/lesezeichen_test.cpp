@@ -23,18 +23,6 @@ TEST(Lesezeichen, ReplacedPagesStayTargets) {
   EXPECT_FALSE(l.mitZiel({nullptr, 4}).zeigtAuf({nullptr, 7}));
 }
 
-TEST(Lesezeichen, StylesFindTheirTitles) {
-  const auto zugeordnet = [](const Texte& titel, const Texte& stile) {
-    std::vector<LesezeichenStil> s;
-    for (const std::string& t : stile) s.push_back({.titel = t});
-    std::string aus;
-    for (const auto& stil : stileZuordnen(titel, s)) aus += stil ? stil->titel : "-";
-    return aus;
-  };
-  EXPECT_EQ(zugeordnet({"A", " B ", "C"}, {"A", "X", "C"}), "A-C");
-  EXPECT_EQ(zugeordnet({"B", "A"}, {"A", "B"}), "B-");
-}
-
 using Baum = std::vector<std::pair<int, char>>;
 constexpr auto TIEFE = [](const std::pair<int, char>& e) { return e.first; };
 

@@ -13,27 +13,9 @@ namespace {
 constexpr double BUENDIG = 1.5;               // edges this close count as aligned
 constexpr double LEERZEICHEN_BREITE = 0.278;  // of the font size
 
-// Text extraction marks a word that was divided at the end of a line in one of these ways.
-bool endetGetrennt(std::string_view zeile) {
-  return zeile.ends_with('-') || zeile.ends_with('\x02') || zeile.ends_with("\u00AD");
-}
-
 bool beginntKlein(std::string_view text) {
   const std::string erstes = zeichenUtf8(zuUtf32(text.substr(0, 4))[0]);
   return gross(erstes) != erstes && klein(erstes) == erstes;
-}
-
-// Whether the next line's first word would have fitted at the end of this one.
-bool wortHaettePlatz(const TextZeile& zeile, const TextZeile& naechste, const std::string& text, double breite) {
-  const double laenge = double(utf16Laenge(text));
-  const double wort = double(utf16Laenge(text.substr(0, text.find(' '))) + 1);
-  return breite - zeile.rechteck.breite() > wort * (naechste.rechteck.breite() / laenge) * 1.1;
-}
-
-bool absatzEndet(const TextZeile& zeile, const TextZeile& naechste, double breite) {
-  const std::string text = getrimmt(naechste.text);
-  if (text.empty() || endetGetrennt(getrimmt(zeile.text))) return false;
-  return zeile.rechteck.breite() < 0.85 * breite || wortHaettePlatz(zeile, naechste, text, breite);
 }
 
 using Kante = std::function<double(const PdfRechteck&)>;
@@ -60,21 +42,6 @@ std::string absatzVerbinden(const std::vector<std::string>& zeilen) {
     aus += zeile;
   }
   return aus;
-}
-
-std::string absatzMitUmbruechen(const std::vector<TextZeile>& zeilen) {
-  if (zeilen.empty()) return "";
-  PdfRechteck block = zeilen[0].rechteck;
-  for (const TextZeile& z : zeilen) block = block.vereint(z.rechteck);
-
-  std::vector<std::string> absaetze, absatz;
-  for (size_t i = 0; i < zeilen.size(); ++i) {
-    absatz.push_back(zeilen[i].text);
-    if (i + 1 < zeilen.size() && !absatzEndet(zeilen[i], zeilen[i + 1], block.breite())) continue;
-    absaetze.push_back(absatzVerbinden(absatz));
-    absatz.clear();
-  }
-  return verbunden(absaetze, "\n");
 }
 
 std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeichen> zeichen) {

@@ -9,7 +9,6 @@
 namespace ostrel {
 
 std::string absatzVerbinden(const std::vector<std::string>& zeilen);
-std::string absatzMitUmbruechen(const std::vector<TextZeile>& zeilen);  // one line for each paragraph
 
 struct TextZeichen {
   char32_t code = 0;

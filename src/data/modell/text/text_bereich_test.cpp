@@ -50,11 +50,6 @@ TEST(Absatz, Verbinden) {
   EXPECT_EQ(absatzVerbinden({"Nord-", "Süd"}), "Nord- Süd");
   EXPECT_EQ(absatzVerbinden({"groß\u00AD", "ößer\x02", "er"}), "großößerer");
   EXPECT_EQ(absatzVerbinden({"a", "b"}), "a b");
-  const auto zeile = [](double breite, std::string text) { return TextZeile{{0, 0, breite, 10}, std::move(text)}; };
-  EXPECT_EQ(absatzMitUmbruechen(
-                {zeile(100, "Eine volle Zeile und"), zeile(80, "ihr kurzes Ende."), zeile(100, "Neuer Absatz hier")}),
-            "Eine volle Zeile und ihr kurzes Ende.\nNeuer Absatz hier");
-  EXPECT_EQ(absatzMitUmbruechen({}), "");
 }
 
 TEST(Absatz, Leerzeichen) {

@@ -46,6 +46,36 @@ std::vector<PdfRechteck> gelesenZusammenfassen(const std::vector<PdfRechteck>& z
   return zeilen;
 }
 
+// From top to bottom.
+std::vector<PdfRechteck> zeilenZusammenfassen(std::vector<PdfRechteck> rechtecke) {
+  const auto oberste = [](const PdfRechteck& a, const PdfRechteck& b) { return a.oben > b.oben; };
+  std::ranges::stable_sort(rechtecke, oberste);
+  std::vector<PdfRechteck> zeilen;
+  for (const PdfRechteck& r : rechtecke) {
+    const auto zeile = std::ranges::find_if(zeilen, [&](const PdfRechteck& z) { return gleicheZeile(z, r); });
+    if (zeile == zeilen.end())
+      zeilen.push_back(r);
+    else
+      *zeile = zeile->vereint(r);
+  }
+  std::ranges::stable_sort(zeilen, oberste);
+  return zeilen;
+}
+
+std::vector<PdfRechteck> zeilenRechtecke(const SeitenZeichen& z, const PdfRechteck& bereich) {
+  std::vector<PdfRechteck> getroffene;
+  bool duenn = true;
+  for (size_t i = 0; i < anzahl(z); ++i) {
+    if (!sichtbar(z, i) || !zeichenImBereich(z.rechtecke[i], bereich)) continue;
+    getroffene.push_back(z.rechtecke[i]);
+    duenn = duenn && bereich.hoehe() < z.rechtecke[i].hoehe() / 2;
+  }
+  std::vector<PdfRechteck> zeilen = zeilenZusammenfassen(std::move(getroffene));
+  if (!duenn || zeilen.size() < 2) return zeilen;
+  return {*std::ranges::min_element(zeilen, {},
+                                    [&](const PdfRechteck& r) { return std::fabs(r.mitte().y - bereich.mitte().y); })};
+}
+
 std::vector<PdfRechteck> aufrechtVonBis(const SeitenZeichen& z, PdfPunkt von, PdfPunkt bis) {
   const auto a = naechstesZeichen(z, von), b = naechstesZeichen(z, bis);
   if (a && b && !gleicheZeile(z.rechtecke[*a], z.rechtecke[*b]))
@@ -115,35 +145,6 @@ std::optional<size_t> naechstesZeichen(const SeitenZeichen& z, PdfPunkt p) {
     if (neu == 0) break;
   }
   return bestes;
-}
-
-std::vector<PdfRechteck> zeilenRechtecke(const SeitenZeichen& z, const PdfRechteck& bereich) {
-  std::vector<PdfRechteck> getroffene;
-  bool duenn = true;
-  for (size_t i = 0; i < anzahl(z); ++i) {
-    if (!sichtbar(z, i) || !zeichenImBereich(z.rechtecke[i], bereich)) continue;
-    getroffene.push_back(z.rechtecke[i]);
-    duenn = duenn && bereich.hoehe() < z.rechtecke[i].hoehe() / 2;
-  }
-  std::vector<PdfRechteck> zeilen = zeilenZusammenfassen(std::move(getroffene));
-  if (!duenn || zeilen.size() < 2) return zeilen;
-  return {*std::ranges::min_element(zeilen, {},
-                                    [&](const PdfRechteck& r) { return std::fabs(r.mitte().y - bereich.mitte().y); })};
-}
-
-std::vector<PdfRechteck> zeilenZusammenfassen(std::vector<PdfRechteck> rechtecke) {
-  const auto oberste = [](const PdfRechteck& a, const PdfRechteck& b) { return a.oben > b.oben; };
-  std::ranges::stable_sort(rechtecke, oberste);
-  std::vector<PdfRechteck> zeilen;
-  for (const PdfRechteck& r : rechtecke) {
-    const auto zeile = std::ranges::find_if(zeilen, [&](const PdfRechteck& z) { return gleicheZeile(z, r); });
-    if (zeile == zeilen.end())
-      zeilen.push_back(r);
-    else
-      *zeile = zeile->vereint(r);
-  }
-  std::ranges::stable_sort(zeilen, oberste);
-  return zeilen;
 }
 
 std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& z, size_t von, size_t bis) {

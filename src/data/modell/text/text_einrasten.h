@@ -34,8 +34,6 @@ class Lesart {
   SichtAchsen _achsen;
 };
 std::optional<size_t> naechstesZeichen(const SeitenZeichen& zeichen, PdfPunkt p);
-std::vector<PdfRechteck> zeilenRechtecke(const SeitenZeichen& zeichen, const PdfRechteck& bereich);
-std::vector<PdfRechteck> zeilenZusammenfassen(std::vector<PdfRechteck> rechtecke);  // from top to bottom
 std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& zeichen, size_t von, size_t bis);
 std::string textInRechtecken(const SeitenZeichen& zeichen, const std::vector<PdfRechteck>& rechtecke,
                              int hoechstens = 120);

@@ -37,8 +37,6 @@ std::optional<Bytes> aufnahme(const PdfObjekte& roh, const PdfWert& annotation) 
   return ton ? std::optional(wavSchreiben(*ton)) : std::nullopt;
 }
 
-}  // namespace
-
 PdfWert pdfTonStrom(const Ton& ton) {
   const std::string_view proben = ton.proben.text();
   return PdfWert::strom(PdfWert::dict({{"/Type", PdfWert::name("/Sound")},
@@ -49,6 +47,8 @@ PdfWert pdfTonStrom(const Ton& ton) {
                                        {"/Filter", PdfWert::name("/FlateDecode")}}),
                         flateSchreiben(ton.bits == 16 ? bytesGetauscht(proben) : std::string(proben), 9));
 }
+
+}  // namespace
 
 std::optional<Ton> ausPdfTon(const PdfObjekte& roh, const PdfWert& dict, const Bytes& daten) {
   const double rate = std::round(roh.zahl(dict["/R"]).value_or(0));

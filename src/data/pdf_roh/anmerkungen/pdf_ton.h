@@ -18,7 +18,6 @@ SeitenToene ostrelToeneLesen(const PdfObjekte& roh);
 // Turns every placeholder annotation whose private key /OstrelTon names one of the WAV files into a sound annotation.
 void tonAnnotationenSchreiben(PdfRoh& roh, const std::map<std::string, Bytes>& toene);
 
-PdfWert pdfTonStrom(const Ton& ton);
 std::optional<Ton> ausPdfTon(const PdfObjekte& roh, const PdfWert& dict, const Bytes& daten);
 
 }  // namespace ostrel

@@ -123,6 +123,13 @@ void ketteSchreiben(std::string_view bytes, std::string& aus) {
   aus += ')';
 }
 
+// "(…)", or "<…>" when it holds more than ASCII
+std::string pdfKetteText(std::string_view bytes) {
+  std::string aus;
+  ketteSchreiben(bytes, aus);
+  return aus;
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- building
@@ -306,12 +313,6 @@ std::string pdfTextBytes(std::string_view utf8) {
 }
 
 std::string pdfText(std::string_view utf8) { return pdfKetteText(pdfTextBytes(utf8)); }
-
-std::string pdfKetteText(std::string_view bytes) {
-  std::string aus;
-  ketteSchreiben(bytes, aus);
-  return aus;
-}
 
 std::string pdfNameText(std::string_view name) {
   std::string aus;

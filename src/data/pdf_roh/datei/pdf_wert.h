@@ -151,8 +151,7 @@ struct PdfStrom {
 using PdfGenerationen = std::function<int(int nummer)>;
 std::string pdfWertText(const PdfWert& wert);
 void pdfWertText(const PdfWert& wert, std::string& aus, const PdfGenerationen& generation = {});
-std::string pdfNameText(std::string_view name);    // with its escapes
-std::string pdfKetteText(std::string_view bytes);  // "(…)", or "<…>" when it holds more than ASCII
+std::string pdfNameText(std::string_view name);  // with its escapes
 
 // Bytes of a text string: ASCII, or UTF-16BE with its mark.
 std::string pdfTextBytes(std::string_view utf8);

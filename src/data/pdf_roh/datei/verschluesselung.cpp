@@ -149,6 +149,22 @@ struct Alt {  // what the older methods need of /Encrypt
 
 // ---------------------------------------------------------------- revisions 5 and 6
 
+std::string pdfHash2B(std::string_view kennwort, std::string_view salz, std::string_view zusatz) {
+  const std::string pw(kennwort), mehr(zusatz);
+  std::string k = pruefsumme(EVP_sha256(), pw + std::string(salz) + mehr);
+  for (int runde = 0;; ++runde) {
+    const std::string einmal = pw + k + mehr;
+    std::string k1;
+    k1.reserve(einmal.size() * 64);
+    for (int i = 0; i < 64; ++i) k1 += einmal;
+    const std::string e = aes(Richtung::hin, std::string_view(k).substr(0, 16), std::string_view(k).substr(16, 16), k1);
+    int summe = 0;
+    for (int i = 0; i < 16; ++i) summe += static_cast<unsigned char>(e[size_t(i)]);
+    k = pruefsumme(summe % 3 == 0 ? EVP_sha256() : summe % 3 == 1 ? EVP_sha384() : EVP_sha512(), e);
+    if (runde >= 63 && static_cast<unsigned char>(e.back()) <= runde - 31) return k.substr(0, 32);
+  }
+}
+
 std::string hashNeu(int r, std::string_view kennwort, std::string_view salz, std::string_view zusatz) {
   if (r >= 6) return pdfHash2B(kennwort, salz, zusatz);
   return pruefsumme(EVP_sha256(), std::string(kennwort) + std::string(salz) + std::string(zusatz));
@@ -197,22 +213,6 @@ PdfRechte rechteAus(std::optional<uint32_t> flags) {
 }
 
 // ---------------------------------------------------------------- keys
-
-std::string pdfHash2B(std::string_view kennwort, std::string_view salz, std::string_view zusatz) {
-  const std::string pw(kennwort), mehr(zusatz);
-  std::string k = pruefsumme(EVP_sha256(), pw + std::string(salz) + mehr);
-  for (int runde = 0;; ++runde) {
-    const std::string einmal = pw + k + mehr;
-    std::string k1;
-    k1.reserve(einmal.size() * 64);
-    for (int i = 0; i < 64; ++i) k1 += einmal;
-    const std::string e = aes(Richtung::hin, std::string_view(k).substr(0, 16), std::string_view(k).substr(16, 16), k1);
-    int summe = 0;
-    for (int i = 0; i < 16; ++i) summe += static_cast<unsigned char>(e[size_t(i)]);
-    k = pruefsumme(summe % 3 == 0 ? EVP_sha256() : summe % 3 == 1 ? EVP_sha384() : EVP_sha512(), e);
-    if (runde >= 63 && static_cast<unsigned char>(e.back()) <= runde - 31) return k.substr(0, 32);
-  }
-}
 
 std::shared_ptr<const PdfSchutz> PdfSchutz::oeffnen(const PdfWert& encrypt, std::string kennung,
                                                     std::string_view kennwort) {

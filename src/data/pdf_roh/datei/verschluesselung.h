@@ -69,6 +69,4 @@ class PdfSchutz {
 Bytes verschluesseln(const Bytes& eingabe, const std::optional<std::string>& eigner, std::string_view oeffnen,
                      const PdfRechte& rechte);
 
-std::string pdfHash2B(std::string_view kennwort, std::string_view salz, std::string_view zusatz);
-
 }  // namespace ostrel

@@ -32,15 +32,6 @@ int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe) {
   return roh.dict(roh.dict(angabe)["/EF"])["/F"].verweis();
 }
 
-std::string freierDateiname(const std::string& name, std::set<std::string>& vergeben) {
-  const size_t punkt = name.rfind('.');
-  const size_t ende = punkt == std::string::npos || punkt == 0 ? name.size() : punkt;
-  std::string versuch = name;
-  for (int n = 2; !vergeben.insert(klein(versuch)).second; ++n)
-    versuch = name.substr(0, ende) + " (" + std::to_string(n) + ")" + name.substr(ende);
-  return versuch;
-}
-
 namespace {
 
 PdfWert dateiangabe(PdfRoh& roh, const NeueDatei& datei, const std::string& name) {
@@ -67,6 +58,16 @@ void zuordnungenEntfernen(PdfRoh& roh, const std::set<int>& inhalte) {
     std::erase_if(rest, [&](const PdfWert& angabe) { return inhalte.contains(inhaltVon(roh, angabe)); });
     if (rest.size() < liste.size()) roh.setzen(n, "/AF", rest.empty() ? PdfWert() : PdfWert::liste(std::move(rest)));
   }
+}
+
+// "Plan.pdf" becomes "Plan (2).pdf" when the name is taken; case does not count.
+std::string freierDateiname(const std::string& name, std::set<std::string>& vergeben) {
+  const size_t punkt = name.rfind('.');
+  const size_t ende = punkt == std::string::npos || punkt == 0 ? name.size() : punkt;
+  std::string versuch = name;
+  for (int n = 2; !vergeben.insert(klein(versuch)).second; ++n)
+    versuch = name.substr(0, ende) + " (" + std::to_string(n) + ")" + name.substr(ende);
+  return versuch;
 }
 
 }  // namespace

@@ -14,9 +14,6 @@ using EingebetteteDateien = std::vector<std::pair<PdfWert, PdfWert>>;
 EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh);
 int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe);  // the object with the data that such an entry leads to
 
-// "Plan.pdf" becomes "Plan (2).pdf" when the name is taken; case does not count.
-std::string freierDateiname(const std::string& name, std::set<std::string>& vergeben);
-
 std::set<int> verschlosseneDateien(const PdfObjekte& roh);  // their places: only a password that nobody gave opens them
 
 struct NeueDatei {

@@ -233,8 +233,8 @@ Bytes jpegOhneNotizen(const Bytes& jpeg) {
   return Bytes(std::move(neu));
 }
 
-}  // namespace
-
+// A JPEG or JPEG 2000 file without the notes of cameras and programs; the same bytes when it has none. Its pixels,
+// colour profile and resolution stay.
 Bytes bildOhneNotizen(const Bytes& bild) {
   const std::string_view anfang = bild.text().substr(0, 12);
   if (anfang.starts_with("\xFF\xD8")) return jpegOhneNotizen(bild);
@@ -244,6 +244,8 @@ Bytes bildOhneNotizen(const Bytes& bild) {
   kommentareLeeren(strom);
   return Bytes(std::move(strom));
 }
+
+}  // namespace
 
 PdfSpuren spurenFinden(const PdfObjekte& roh) {
   PdfSpuren aus;

@@ -20,8 +20,4 @@ void aktionsSkripteTilgen(PdfRoh& roh);
 // Without these entries nothing leads to such files any more.
 void zuordnungenTilgen(PdfRoh& roh);
 
-// A JPEG or JPEG 2000 file without the notes of cameras and programs; the same bytes when it has none. Its pixels,
-// colour profile and resolution stay.
-Bytes bildOhneNotizen(const Bytes& bild);
-
 }  // namespace ostrel

@@ -117,20 +117,6 @@ std::array<uint8_t, 3> labAus(std::span<const uint8_t> rgb) {
 
 }  // namespace
 
-std::string srgbProfil() {
-  IccText kurve{"curv"};
-  kurve.zahl(0);
-  kurve.zahl(1);
-  kurve.zahl(0x0233, 2);  // gamma 2.2
-  return iccProfil("mntrRGB XYZ ", "sRGB IEC61966-2.1 (Ostrel)",
-                   {{"rXYZ", iccXyz(rot)},
-                    {"gXYZ", iccXyz(gruen)},
-                    {"bXYZ", iccXyz(blau)},
-                    {"rTRC", kurve.aus},
-                    {"gTRC", kurve.aus},
-                    {"bTRC", kurve.aus}});
-}
-
 std::string cmykProfil(std::span<const uint8_t> rgb) {
   IccText tafel{"mft1"};
   tafel.zahl(0);
@@ -173,41 +159,6 @@ std::string xmpDatum(std::string_view text) {
   return aus + ':' + ziffern(2, "00");
 }
 
-std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege) {
-  const auto wert = [&](const char* schluessel, const char* sonst = "") {
-    const auto e = eintraege.find(schluessel);
-    return e == eintraege.end() ? std::string(sonst) : e->second;
-  };
-  std::string xmp =
-      "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
-      "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">\n"
-      "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\">\n"
-      "<rdf:Description rdf:about=\"\"\n"
-      " xmlns:pdfaid=\"http://www.aiim.org/pdfa/ns/id/\"\n"
-      " xmlns:dc=\"http://purl.org/dc/elements/1.1/\"\n"
-      " xmlns:xmp=\"http://ns.adobe.com/xap/1.0/\"\n"
-      " xmlns:pdf=\"http://ns.adobe.com/pdf/1.3/\">\n"
-      "<pdfaid:part>2</pdfaid:part>\n"
-      "<pdfaid:conformance>B</pdfaid:conformance>\n";
-  struct Feld {
-    const char *schluessel, *davor, *danach;
-  };
-  constexpr Feld felder[] = {
-      {"Title", "<dc:title><rdf:Alt><rdf:li xml:lang=\"x-default\">", "</rdf:li></rdf:Alt></dc:title>\n"},
-      {"Author", "<dc:creator><rdf:Seq><rdf:li>", "</rdf:li></rdf:Seq></dc:creator>\n"},
-      {"Subject", "<dc:description><rdf:Alt><rdf:li xml:lang=\"x-default\">", "</rdf:li></rdf:Alt></dc:description>\n"},
-      {"Keywords", "<pdf:Keywords>", "</pdf:Keywords>\n"},
-      {"Creator", "<xmp:CreatorTool>", "</xmp:CreatorTool>\n"},
-  };
-  for (const Feld& f : felder) {
-    if (eintraege.contains(f.schluessel)) xmp += f.davor + xmlMaskiert(wert(f.schluessel)) + f.danach;
-  }
-  xmp += "<pdf:Producer>" + xmlMaskiert(wert("Producer", "Ostrel PDF")) + "</pdf:Producer>\n";
-  xmp += "<xmp:CreateDate>" + xmpDatum(wert("CreationDate")) + "</xmp:CreateDate>\n";
-  xmp += "<xmp:ModifyDate>" + xmpDatum(wert("ModDate")) + "</xmp:ModifyDate>\n";
-  return xmp + "</rdf:Description>\n</rdf:RDF>\n</x:xmpmeta>\n<?xpacket end=\"w\"?>";
-}
-
 namespace {
 
 // Only actions that lead somewhere may stay.
@@ -244,6 +195,57 @@ void verbotenesEntfernen(PdfRoh& roh) {
     }
     roh.setzen(n, std::move(w));
   }
+}
+
+// An ICC profile of 512 bytes.
+std::string srgbProfil() {
+  IccText kurve{"curv"};
+  kurve.zahl(0);
+  kurve.zahl(1);
+  kurve.zahl(0x0233, 2);  // gamma 2.2
+  return iccProfil("mntrRGB XYZ ", "sRGB IEC61966-2.1 (Ostrel)",
+                   {{"rXYZ", iccXyz(rot)},
+                    {"gXYZ", iccXyz(gruen)},
+                    {"bXYZ", iccXyz(blau)},
+                    {"rTRC", kurve.aus},
+                    {"gTRC", kurve.aus},
+                    {"bTRC", kurve.aus}});
+}
+
+// The XMP packet.
+std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege) {
+  const auto wert = [&](const char* schluessel, const char* sonst = "") {
+    const auto e = eintraege.find(schluessel);
+    return e == eintraege.end() ? std::string(sonst) : e->second;
+  };
+  std::string xmp =
+      "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
+      "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">\n"
+      "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\">\n"
+      "<rdf:Description rdf:about=\"\"\n"
+      " xmlns:pdfaid=\"http://www.aiim.org/pdfa/ns/id/\"\n"
+      " xmlns:dc=\"http://purl.org/dc/elements/1.1/\"\n"
+      " xmlns:xmp=\"http://ns.adobe.com/xap/1.0/\"\n"
+      " xmlns:pdf=\"http://ns.adobe.com/pdf/1.3/\">\n"
+      "<pdfaid:part>2</pdfaid:part>\n"
+      "<pdfaid:conformance>B</pdfaid:conformance>\n";
+  struct Feld {
+    const char *schluessel, *davor, *danach;
+  };
+  constexpr Feld felder[] = {
+      {"Title", "<dc:title><rdf:Alt><rdf:li xml:lang=\"x-default\">", "</rdf:li></rdf:Alt></dc:title>\n"},
+      {"Author", "<dc:creator><rdf:Seq><rdf:li>", "</rdf:li></rdf:Seq></dc:creator>\n"},
+      {"Subject", "<dc:description><rdf:Alt><rdf:li xml:lang=\"x-default\">", "</rdf:li></rdf:Alt></dc:description>\n"},
+      {"Keywords", "<pdf:Keywords>", "</pdf:Keywords>\n"},
+      {"Creator", "<xmp:CreatorTool>", "</xmp:CreatorTool>\n"},
+  };
+  for (const Feld& f : felder) {
+    if (eintraege.contains(f.schluessel)) xmp += f.davor + xmlMaskiert(wert(f.schluessel)) + f.danach;
+  }
+  xmp += "<pdf:Producer>" + xmlMaskiert(wert("Producer", "Ostrel PDF")) + "</pdf:Producer>\n";
+  xmp += "<xmp:CreateDate>" + xmpDatum(wert("CreationDate")) + "</xmp:CreateDate>\n";
+  xmp += "<xmp:ModifyDate>" + xmpDatum(wert("ModDate")) + "</xmp:ModifyDate>\n";
+  return xmp + "</rdf:Description>\n</rdf:RDF>\n</x:xmpmeta>\n<?xpacket end=\"w\"?>";
 }
 
 }  // namespace

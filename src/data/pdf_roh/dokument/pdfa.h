@@ -12,9 +12,7 @@ namespace ostrel {
 
 void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten);
 
-std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege);  // the XMP packet
 std::string xmpDatum(std::string_view pdfDatum);
-std::string srgbProfil();  // an ICC profile of 512 bytes
 // One for printing colours. `rgb`: how the steps of all four are shown, those of black following each other.
 constexpr int CMYK_STUFEN = 9;
 std::string cmykProfil(std::span<const uint8_t> rgb);

@@ -7,6 +7,7 @@
 #include "grund/text.h"
 
 namespace ostrel {
+namespace {
 
 Lesehilfe lesehilfeAus(const PdfObjekte& roh) {
   const PdfWert katalog = roh.katalog();
@@ -35,6 +36,8 @@ Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
       if (Seitenuebergang u = seitenuebergangLesen(datei, s); u.stil != "R") daten.uebergang = std::move(u);
   return daten;
 }
+
+}  // namespace
 
 Aufgabe<Rohdaten> rohdatenLesenAsync(Bytes bytes, std::string kennwort) {
   constexpr size_t grosseDatei = 4 << 20;  // below, a background task costs more than it saves

@@ -24,10 +24,7 @@ struct Rohdaten {
   std::optional<Seitenuebergang> uebergang;  // of the first page that has one
 };
 
-Lesehilfe lesehilfeAus(const PdfObjekte& roh);
-
 // Neither fails: what cannot be read is empty.
-Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort = {});
 Aufgabe<Rohdaten> rohdatenLesenAsync(Bytes bytes, std::string kennwort = {});
 
 }  // namespace ostrel

@@ -123,6 +123,20 @@ class Schreiber {
   const PdfMatrix _zurueck;
 };
 
+// A closed polygon without the rectangle: up to four of them.
+std::vector<Linienzug> ringOhneRechteck(const Linienzug& ring, const PdfRechteck& r) {
+  const PdfRechteck box = PdfRechteck::ausPunkten(ring);
+  if (box.rechts <= r.links || box.links >= r.rechts || box.oben <= r.unten || box.unten >= r.oben) return {ring};
+  std::vector<Linienzug> aus;
+  for (const PdfRechteck& seite :
+       {PdfRechteck{-WEIT, -WEIT, r.links, WEIT}, PdfRechteck{r.rechts, -WEIT, WEIT, WEIT},
+        PdfRechteck{r.links, -WEIT, r.rechts, r.unten}, PdfRechteck{r.links, r.oben, r.rechts, WEIT}}) {
+    Linienzug teil = ringInRechteck(ring, seite);
+    if (teil.size() > 2) aus.push_back(std::move(teil));
+  }
+  return aus;
+}
+
 std::vector<Linienzug> flaechenOhne(const std::vector<Linienzug>& zuege, const std::vector<PdfRechteck>& flaechen) {
   std::vector<Linienzug> ringe;
   std::ranges::copy_if(zuege, std::back_inserter(ringe), [](const Linienzug& z) { return z.size() > 2; });
@@ -147,6 +161,21 @@ struct Linienrest {
   Linienzug zug{};
   double weg = 0;  // from the start of its line to its own, in user space
 };
+
+// The pieces of p–q outside of all rectangles, in order.
+std::vector<Strecke> ausserhalb(PdfPunkt p, PdfPunkt q, const std::vector<PdfRechteck>& rechtecke) {
+  std::vector<Strecke> innen, aus;
+  for (const PdfRechteck& r : rechtecke)
+    if (const auto teil = innenBereich(p, q, r)) innen.push_back(*teil);
+  std::ranges::sort(innen);
+  double ort = 0;
+  for (const auto& [von, bis] : innen) {
+    if (von > ort + NICHTS) aus.emplace_back(ort, von);
+    ort = std::max(ort, bis);
+  }
+  if (ort < 1 - NICHTS) aus.emplace_back(ort, 1);
+  return aus;
+}
 
 void linienOhne(const Linienzug& zug, const std::vector<PdfRechteck>& flaechen, const Malobjekt& o,
                 const PdfMatrix& zurueck, std::vector<Linienrest>& aus) {
@@ -191,33 +220,6 @@ std::string strichelungText(const Strichelung& s, double weg) {
 }
 
 }  // namespace
-
-std::vector<Strecke> ausserhalb(PdfPunkt p, PdfPunkt q, const std::vector<PdfRechteck>& rechtecke) {
-  std::vector<Strecke> innen, aus;
-  for (const PdfRechteck& r : rechtecke)
-    if (const auto teil = innenBereich(p, q, r)) innen.push_back(*teil);
-  std::ranges::sort(innen);
-  double ort = 0;
-  for (const auto& [von, bis] : innen) {
-    if (von > ort + NICHTS) aus.emplace_back(ort, von);
-    ort = std::max(ort, bis);
-  }
-  if (ort < 1 - NICHTS) aus.emplace_back(ort, 1);
-  return aus;
-}
-
-std::vector<Linienzug> ringOhneRechteck(const Linienzug& ring, const PdfRechteck& r) {
-  const PdfRechteck box = PdfRechteck::ausPunkten(ring);
-  if (box.rechts <= r.links || box.links >= r.rechts || box.oben <= r.unten || box.unten >= r.oben) return {ring};
-  std::vector<Linienzug> aus;
-  for (const PdfRechteck& seite :
-       {PdfRechteck{-WEIT, -WEIT, r.links, WEIT}, PdfRechteck{r.rechts, -WEIT, WEIT, WEIT},
-        PdfRechteck{r.links, -WEIT, r.rechts, r.unten}, PdfRechteck{r.links, r.oben, r.rechts, WEIT}}) {
-    Linienzug teil = ringInRechteck(ring, seite);
-    if (teil.size() > 2) aus.push_back(std::move(teil));
-  }
-  return aus;
-}
 
 double halbeStrichbreite(const Malobjekt& o) {
   return o.strich ? o.strichbreite * std::sqrt(std::fabs(o.matrix.determinante())) / 2 : 0;

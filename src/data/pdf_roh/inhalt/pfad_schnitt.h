@@ -10,11 +10,6 @@ namespace ostrel {
 
 using Strecke = std::pair<double, double>;  // a piece of a segment: where it begins and ends, from 0 to 1
 
-// The pieces of p–q outside of all rectangles, in order.
-std::vector<Strecke> ausserhalb(PdfPunkt p, PdfPunkt q, const std::vector<PdfRechteck>& rechtecke);
-// A closed polygon without the rectangle: up to four of them.
-std::vector<Linienzug> ringOhneRechteck(const Linienzug& ring, const PdfRechteck& rechteck);
-
 // The path's operators, painting included, without what lies in the rectangles (which are in the coordinates of its
 // page or form). Empty when nothing is left of it. A clip remains one.
 std::string pfadOhne(const Inhaltsstrom& strom, const Malobjekt& pfad, const std::vector<PdfRechteck>& flaechen);

@@ -25,6 +25,12 @@ PdfWert ohneEigeneStroeme(PdfRoh& roh, PdfWert wert) {
   return wert;
 }
 
+// From parts of 1.
+uint32_t rgbAus(double r, double g, double b) {
+  const auto kanal = [](double wert) { return uint32_t(std::lround(std::clamp(wert, 0.0, 1.0) * 255)); };
+  return kanal(r) << 16 | kanal(g) << 8 | kanal(b);
+}
+
 std::optional<uint32_t> geraetefarbe(const Farbrechner::Frage& f) {
   const std::vector<double>& w = f.werte;
   if (f.raum.istName("/DeviceGray") && w.size() <= 1) {
@@ -45,11 +51,6 @@ std::vector<double> anfangswerte(const PdfObjekte& quelle, const PdfWert& raum) 
 }
 
 }  // namespace
-
-uint32_t rgbAus(double r, double g, double b) {
-  const auto kanal = [](double wert) { return uint32_t(std::lround(std::clamp(wert, 0.0, 1.0) * 255)); };
-  return kanal(r) << 16 | kanal(g) << 8 | kanal(b);
-}
 
 Probenseite::Probenseite(const PdfObjekte& quelle, int breite, int hoehe)
     : _breite(breite),

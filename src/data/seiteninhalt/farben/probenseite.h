@@ -47,6 +47,4 @@ class Farbrechner {
   std::map<std::string, uint32_t> _bekannt{};
 };
 
-uint32_t rgbAus(double r, double g, double b);  // from parts of 1
-
 }  // namespace ostrel

@@ -83,6 +83,10 @@ std::vector<size_t> teilfolge(const std::vector<std::string>& texte, std::string
   return aus;
 }
 
+void nachRechtsOrdnen(Textstuecke& zeile) {
+  std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.kasten.links, s.index); });
+}
+
 }  // namespace
 
 Textstuecke textstuecke(FPDF_PAGE seite) {
@@ -102,10 +106,6 @@ Textstuecke textstuecke(FPDF_PAGE seite) {
   }
   gezeichneteGroessen(aus);
   return aus;
-}
-
-void nachRechtsOrdnen(Textstuecke& zeile) {
-  std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.kasten.links, s.index); });
 }
 
 PdfRechteck rahmen(const Textstuecke& zeile) {

@@ -32,7 +32,6 @@ struct Textstueck {
 using Textstuecke = std::vector<Textstueck>;  // of a line: from its beginning on
 
 Textstuecke textstuecke(FPDF_PAGE seite);  // without invisible ones, as text recognition leaves them
-void nachRechtsOrdnen(Textstuecke& zeile);
 PdfRechteck rahmen(const Textstuecke& zeile);
 PdfRechteck kasten(const Textstuecke& zeile);
 

@@ -20,6 +20,15 @@ namespace {
 
 constexpr int MEISTE_SEITEN = 400;
 
+// A line of text as it looks on its page.
+struct Schriftzeile {
+  bool fett = false;
+  double groesse = 0;
+  std::optional<double> oben{};  // from the lower edge of the visible box
+  int seite = 0;
+  std::string text{};
+};
+
 // The lines of the page, and those of the forms that it shows, which are put together letter by letter.
 class Zeilenleser {
  public:
@@ -175,8 +184,6 @@ int nummerntiefe(const std::string& text) {
   return teile.empty() ? 0 : int(std::ranges::count(teile[1], '.'));
 }
 
-}  // namespace
-
 std::vector<Ueberschrift> ueberschriftenAusZeilen(const std::vector<Schriftzeile>& zeilen, int seitenzahl) {
   if (zeilen.empty()) return {};
   const Auswahl auswahl(zeilen, seitenzahl);
@@ -195,6 +202,8 @@ std::vector<Ueberschrift> ueberschriftenAusZeilen(const std::vector<Schriftzeile
   }
   return aus;
 }
+
+}  // namespace
 
 Aufgabe<std::vector<Ueberschrift>> ueberschriftenErkennen(std::shared_ptr<PdfDocument> dokument) {
   std::vector<Schriftzeile> zeilen;

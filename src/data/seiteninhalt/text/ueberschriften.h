@@ -21,14 +21,4 @@ struct Ueberschrift {
 // Reads at most the first 400 pages. Empty when the document is closed meanwhile.
 Aufgabe<std::vector<Ueberschrift>> ueberschriftenErkennen(std::shared_ptr<PdfDocument> dokument);
 
-// A line of text as it looks on its page.
-struct Schriftzeile {
-  bool fett = false;
-  double groesse = 0;
-  std::optional<double> oben{};  // from the lower edge of the visible box
-  int seite = 0;
-  std::string text{};
-};
-std::vector<Ueberschrift> ueberschriftenAusZeilen(const std::vector<Schriftzeile>& zeilen, int seitenzahl);
-
 }  // namespace ostrel
