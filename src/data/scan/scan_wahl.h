@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "grund/aufzaehlung.h"
+#include "grund/papier.h"
 
 namespace ostrel {
 
@@ -37,7 +38,8 @@ struct ScanMass {  // 1/300 inch
   int breite = 0, hoehe = 0;
 };
 constexpr ScanMass massVon(ScanFormat f) {
-  return std::array<ScanMass, 5>{{{2480, 3508}, {1748, 2480}, {2550, 3300}, {2550, 4200}, {}}}[size_t(f)];
+  const Papierformat* p = papierformat(texte(f)[size_t(f)].bezeichnung);
+  return p ? ScanMass{int(p->breite * 300 / 25.4 + 0.5), int(p->hoehe * 300 / 25.4 + 0.5)} : ScanMass{};
 }
 
 struct ScanWahl {
