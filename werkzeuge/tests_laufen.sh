@@ -7,7 +7,9 @@ ablage=$(mktemp -d)
 trap 'rm -rf "$ablage"' EXIT
 
 # GTK, fontconfig and their friends keep memory until the end of the process: no leaks of ours.
-export ASAN_OPTIONS=detect_leaks=0:abort_on_error=0 UBSAN_OPTIONS=print_stacktrace=1
+export ASAN_OPTIONS=detect_leaks=0:abort_on_error=0:print_legend=0 UBSAN_OPTIONS=print_stacktrace=1
+ASAN_SYMBOLIZER_PATH=$(command -v llvm-symbolizer-19 llvm-symbolizer addr2line | head -n 1)  # it finds none by itself
+export ASAN_SYMBOLIZER_PATH
 export GTK_THEME=Adwaita NO_AT_BRIDGE=1 GDK_BACKEND=x11 LC_ALL=C.UTF-8 GSETTINGS_BACKEND=memory
 unset DBUS_SESSION_BUS_ADDRESS
 
@@ -55,7 +57,11 @@ auswerten() {  # NAME: adds up what the program said of itself; one that crashed
   g=$(sed -nE 's/^\[  PASSED  \] ([0-9]+) tests?\.$/\1/p; s/^([0-9]+) passed, [0-9]+ failed$/\1/p' "$log" | tail -n 1)
   s=$(sed -nE 's/^\[  FAILED  \] ([0-9]+) tests?, listed below:$/\1/p; s/^[0-9]+ passed, ([0-9]+) failed$/\1/p' "$log" | tail -n 1)
   g=${g:-0} s=${s:-0}
-  if [ "$rc" != 0 ] && [ "$s" = 0 ]; then s=1; fi
+  if [ "$rc" != 0 ] && [ "$s" = 0 ]; then
+    g=$(grep -c '\[       OK \]' "$log")
+    s=$(gescheitert "$log" | grep -c '^--- ')
+    [ "$s" = 0 ] && s=1
+  fi
   if [ "$rc" = 0 ] && [ "$g" = 0 ] && [ "$s" = 0 ]; then g=1; fi
   gut=$((gut + g)) schlecht=$((schlecht + s))
   echo "$1: $g passed, $s failed (exit $rc, $(cat "$ablage/$1.dauer") s)" >>"$ablage/uebersicht"

@@ -59,7 +59,7 @@ flaeche.werkzeugleiste .symbolknopf { min-width: 28px; }
 flaeche.werkzeuggruppe { border-radius: 8px; }
 flaeche.werkzeuggruppe.aktiv { background-color: @primaer_behaelter; }
 flaeche.werkzeuggruppe.aktiv .symbolknopf { color: @auf_primaer_behaelter; }
-flaeche.werkzeugleiste .symbolknopf.gruppentitel { min-width: 14px; padding: 0 5px 0 1px; }
+flaeche.werkzeugleiste .symbolknopf.gruppentitel { min-width: 14px; padding: 0 3px 0 0; }
 
 /* check boxes, radio buttons, switches */
 flaeche.haken { padding: 5px 6px; border-radius: 8px; min-height: 20px; }

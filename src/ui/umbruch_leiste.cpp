@@ -10,7 +10,7 @@
 namespace ostrel {
 namespace {
 
-constexpr int LUECKE = 2, BLOCK_LUECKE = 13, ZEILEN_LUECKE = 4, STRICH = 20;
+constexpr int LUECKE = 0, BLOCK_LUECKE = 9, ZEILEN_LUECKE = 4, STRICH = 20;
 
 struct LeistenArt {
   std::vector<size_t> bloecke;  // how many children each has

@@ -383,7 +383,9 @@ void PdfBearbeitung::seitenTextHinzufuegen(int seite, SeitenText text) {
 
 void PdfBearbeitung::seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte) {
   if (texte.empty()) return;
-  _i->seiteAendern(seite, [&](SeitenDaten& d) { anhaengen(d.seitenTexte, texte); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) {
+    for (const SeitenText& t : texte) d.seitenTexte.emplace_back(t).nach = int(d.texte.size());
+  });
 }
 
 }  // namespace ostrel

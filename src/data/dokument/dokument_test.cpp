@@ -131,7 +131,7 @@ TEST(Dokument, SpeichernUndWiederOeffnen) {
   b->lesezeichenSetzen({{.titel = "Anfang", .ziel = {b->seiten()[0]->document(), b->seiten()[0]->pageNumber()}}});
   b->beschriftungenSetzen(0, 1, NummernStil::roemischKlein, "", 1);
   std::vector<std::string> hinweise;
-  const Bytes pdf = abwarten(b->speichern(true, true, [&](const std::string& h) { hinweise.push_back(h); }));
+  const Bytes pdf = abwarten(b->speichern([&](const std::string& h) { hinweise.push_back(h); }));
   EXPECT_EQ(hinweise, std::vector<std::string>());
   const auto c = geoeffnet(pdf);
   EXPECT_EQ(seitenTexte(*c), "Seite 3|Seite 2|Seite 1");
@@ -213,6 +213,30 @@ TEST(Dokument, NurVerschluesselteAnhaengeBleibenEs) {
   EXPECT_EQ(inhalt(verschlossen, 1) + inhalt(offen, 1), "OffenOffen");
   b->schutzSetzen(SchutzAngaben{.oeffnen = "neu"});
   EXPECT_EQ(b->unspeicherbares(), std::vector<std::string>{"Anhänge"});
+}
+
+// The page tree stands in the catalogue itself, where nothing can be changed in it: the pages go into a new file, and
+// what the document says goes along.
+TEST(Dokument, WasSichNichtFortschreibenLaesstWirdNeuGeschrieben) {
+  const auto b = geoeffnet(pdfAusObjekten(
+      {"<< /Type /Catalog /Pages << /Type /Pages /Count 1 /Kids [2 0 R] >> /Outlines 5 0 R /Names << /EmbeddedFiles << "
+       "/Names [(a) 7 0 R] >> >> /AcroForm << /SigFlags 3 /Fields [3 0 R] >> >>",
+       "<< /Type /Page /MediaBox [0 0 99 99] /Annots [3 0 R] >>",
+       "<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [0 0 0 0] /V 4 0 R >>",
+       "<< /Type /Sig /Name (Ada) /Contents <00> /ByteRange [0 1 2 3] >>",
+       "<< /Type /Outlines /First 6 0 R /Last 6 0 R /Count 1 >>",
+       "<< /Title (Zeichen) /Parent 5 0 R /Dest [2 0 R /Fit] >>",
+       "<< /Type /Filespec /F (a) /Desc (Notiz) /EF << /F 8 0 R >> >>", strom("Anhang", "/Type /EmbeddedFile"),
+       "<< /Title (Titel) >>"},
+      "/Info 9 0 R"));
+  EXPECT_EQ(b->unspeicherbares(), std::vector<std::string>{"Signaturen"});
+  b->drehen({0});
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  EXPECT_EQ(c->metadaten["Title"], "Titel");
+  EXPECT_EQ(abwarten(c->lesezeichen()).at(0).titel, "Zeichen");
+  ASSERT_EQ(c->anhaenge().size(), 1u);
+  EXPECT_EQ(c->anhaenge()[0]->beschreibung + "|" + std::string(c->anhaenge()[0]->daten.text()), "Notiz|Anhang");
+  EXPECT_TRUE(c->unspeicherbares().empty());
 }
 
 TEST(Dokument, KommentareBehaltenIhrErstelldatum) {

@@ -51,10 +51,12 @@ Aufgabe<Bytes> PdfBearbeitung::fuerAnzeige(SeitenStand seiten) {
   return _i->schreiben(std::move(seiten), {.mitAnmerkungen = false});
 }
 
-Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
-                                         std::function<void(std::string)> hinweis) {
-  if (mitAnmerkungen) return _i->sichern(_i->eintraege, {.mitSchutz = mitSchutz, .hinweis = std::move(hinweis)});
-  return _i->schreiben(_i->eintraege, {.mitAnmerkungen = false, .hinweis = std::move(hinweis)});
+Aufgabe<Bytes> PdfBearbeitung::speichern(std::function<void(std::string)> hinweis) {
+  return _i->sichern(_i->eintraege, {.hinweis = std::move(hinweis)});
+}
+
+Aufgabe<Bytes> PdfBearbeitung::unverschluesselt(std::function<void(std::string)> hinweis) {
+  return _i->sichern(_i->eintraege, {.mitSchutz = false, .hinweis = std::move(hinweis)});
 }
 
 void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {
@@ -86,7 +88,7 @@ void PdfBearbeitung::Innen::erstellzeitenVererben(const SeitenListe& neu) {
     const auto &alte = vorher.anmerkungen, &neue = nachher.anmerkungen;
     if (&vorher == &nachher || vorher.kennung != nachher.kennung || alte.size() != neue.size()) continue;
     for (size_t j = 0; j < neue.size(); ++j)
-      if (alte[j] != neue[j] && !neue[j]->erstellt)
+      if (alte[j] != neue[j] && !neue[j]->erstellt && std::ranges::find(alte, neue[j]) == alte.end())
         if (const auto zeit = b.zeitenVon(*alte[j]).first) geerbteErstellzeiten[neue[j]] = zeit;
   }
 }

@@ -11,13 +11,13 @@ namespace {
 
 // A paragraph, and close below it lines on which all kinds of things lie: a link, a highlight of another program, a
 // form field behind a label.
-Bytes brief() {
+Bytes brief(const std::string& box = "/MediaBox [0 0 450 610]") {
   return testPdf(
       {{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
         "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden muessen.) Tj ET "
         "BT /F1 12 Tf 60 446 Td (Konto 4711 bei der Bank) Tj ET BT /F1 12 Tf 60 431 Td (Hier klicken zum Lesen) Tj ET "
         "BT /F1 12 Tf 60 416 Td (Name:) Tj ET",
-        "/MediaBox [0 0 450 610] /Annots [8 0 R 9 0 R 10 0 R 11 0 R]"},
+        box + " /Annots [8 0 R 9 0 R 10 0 R 11 0 R]"},
        {"", "/MediaBox [0 0 450 610]"}},
       {"<< /Type /Annot /Subtype /Link /Rect [60 428 122 441] /A << /S /URI /URI (https://ostrel.example) >> >>",
        "<< /Type /Annot /Subtype /Highlight /Rect [60 428 82 441] /QuadPoints [60 441 82 441 60 428 82 428] "
@@ -41,7 +41,7 @@ AnmerkungPtr auf(AnmerkungsArt art, const PdfRechteck& r) {
 }
 
 TextAenderung laenger(const PdfBearbeitung& b) {
-  const auto info = abwarten(textObjektBei(b.seiten()[0], {100, 504}));
+  const auto info = abwarten(textObjektBei(b.seiten()[0], wortAuf(b.seiten()[0], u"Absatz").mitte()));
   EXPECT_TRUE(info && info->absatz);
   const std::string text = info->bearbeitungsText();
   return {.zeilen = info->absatz,
@@ -50,12 +50,13 @@ TextAenderung laenger(const PdfBearbeitung& b) {
           .neu = text + " Und dann kommt noch ein langer Satz dazu, der eine weitere Zeile braucht, wenn nicht zwei."};
 }
 
-TEST(Textumzug, NichtsBleibtZurueck) {
-  const auto b = geoeffnet(brief());
+void nichtsBleibtZurueck(const std::string& box) {
+  SCOPED_TRACE(box);
+  const auto b = geoeffnet(brief(box));
   const PdfRechteck geheim = wortAuf(b->seiten()[0], u"4711"), absatz = wortAuf(b->seiten()[0], u"umbrochen");
   const AnmerkungPtr schwarz = auf(AnmerkungsArt::schwaerzung, geheim), gelb = auf(AnmerkungsArt::hervorheben, absatz);
   b->anmerkungenHinzufuegen({{0, {schwarz, gelb}}});
-  b->lesezeichenSetzen({{.titel = "Konto", .ziel = {b->seiten()[0]->document(), 1}, .oben = 460}});
+  b->lesezeichenSetzen({{.titel = "Konto", .ziel = {b->seiten()[0]->document(), 1}, .oben = geheim.oben + 6}});
   const SeitenEintragPtr vorher = b->eintraege()[0];
   abwarten(b->textAendern(0, laenger(*b)));
 
@@ -73,8 +74,7 @@ TEST(Textumzug, NichtsBleibtZurueck) {
   EXPECT_EQ(gezeigt->eintraege()[0]->felder.at(0)->rechteck, b->eintraege()[0]->felder.at(0)->gezeigtBei());
   EXPECT_TRUE(b->eintraege()[0]->anmerkungen[0]->rahmen().ungefaehr(wortAuf(gezeigt->seiten()[0], u"4711"), 1));
   EXPECT_EQ(b->eintraege()[0]->anmerkungen[1], gelb) << "its word stayed where it was";
-  EXPECT_NEAR(abwarten(b->inhalt()).eintraege.at(0).oben.value(),
-              wortAuf(gezeigt->seiten()[0], u"Konto").oben + 460 - geheim.oben, 1);
+  EXPECT_NEAR(abwarten(b->inhalt()).eintraege.at(0).oben.value(), wortAuf(gezeigt->seiten()[0], u"Konto").oben + 6, 1);
 
   const Bytes datei = abwarten(b->speichern());
   ausgabe("qpdf --check {}", datei);
@@ -99,6 +99,28 @@ TEST(Textumzug, NichtsBleibtZurueck) {
   EXPECT_NEAR(verweis->rects[0].unten, wortAuf(seite, u"Lesen").unten, 4);
   for (const char* nachbar : {"Konto", "bei der Bank", "Hier klicken", "weitere Zeile", "muessen."})
     EXPECT_NE(text.find(nachbar), std::string::npos) << nachbar << " in " << text;
+}
+
+TEST(Textumzug, NichtsBleibtZurueck) {
+  for (const char* box : {"/MediaBox [0 0 450 610]", "/MediaBox [-10 -20 460 630] /CropBox [10 20 440 600]",
+                          "/MediaBox [0 0 450 610] /Rotate 90"})
+    nichtsBleibtZurueck(box);
+}
+
+// A text that is added later stands where it was put, and goes along with what is changed after that.
+TEST(Textumzug, SpaetereTexteStehenWoSieSollen) {
+  const auto b = geoeffnet(brief());
+  const auto oben = [&](std::u16string_view wort) {
+    return wortAuf(geoeffnet(abwarten(b->fuerAnzeige(b->stand())))->seiten()[0], wort).oben;
+  };
+  b->seitenTextHinzufuegen(0, {.position = {60, 398}, .text = "Frueher"});
+  const double frueher = oben(u"Frueher");
+  abwarten(b->textAendern(0, laenger(*b)));
+  EXPECT_LT(oben(u"Frueher"), frueher - 14);
+  const double name = oben(u"Name:"), mitFrueherem = oben(u"Frueher");
+  b->seitenTextHinzufuegen(0, {.position = {300, name + 2}, .text = "Dazu"});
+  EXPECT_NEAR(oben(u"Dazu"), name, 6);
+  EXPECT_NEAR(oben(u"Frueher"), mitFrueherem, 0.5);
 }
 
 // Who edits while the page is being asked loses nothing.

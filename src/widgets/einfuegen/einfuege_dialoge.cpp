@@ -127,9 +127,8 @@ class TabellenDialog : public Fragebogen<OhneEingaben, TabellenVorlage> {
 
   Knoten bauen() override {
     std::vector<Wahl> linien;
-    for (const auto& [wert, text] :
-         {std::pair{"0.25", "0,25"}, {"0.5", "0,5"}, {"0.75", "0,75"}, {"1", "1,0"}, {"1.5", "1,5"}})
-      linien.push_back(wahl(wert, tr("Linie {0} pt", {text})));
+    for (const auto& [wert, stellen] : {std::pair{"0.25", 2}, {"0.5", 1}, {"0.75", 2}, {"1", 1}, {"1.5", 1}})
+      linien.push_back(wahl(wert, tr("Linie {0} pt", {zahlText(stellen, *zahlLesen(wert))})));
     Kinder zeilen;
     for (size_t z = 0; z < _zeilen; ++z) {
       Kinder zeile;

@@ -209,7 +209,8 @@ class WoerterDialog : public Fragebogen<WoerterFrage, bool> {
 Aufgabe<> DokumentBefehle::eigenschaften() {
   PdfBearbeitung& b = *e->bearbeitung;
   size_t bytes = 0;
-  const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> { bytes = (co_await b.speichern(false)).size(); }, true);
+  const bool gut =
+      co_await e->ausfuehren([&]() -> Aufgabe<> { bytes = (co_await b.fuerAnzeige(b.stand())).size(); }, true);
   if (!gut || !e->gezeigt()) co_return;
   const PdfPagePtr erste = e->eintrag(0)->seite;
   const std::string schutz =

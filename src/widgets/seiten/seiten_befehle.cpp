@@ -80,7 +80,7 @@ void SeitenBefehle::loeschen(SeitenWahl seiten) {
 
 void SeitenBefehle::drehen(SeitenWahl seiten, DrehRichtung richtung) {
   if (seiten.empty() || !e->darfAendern()) return;
-  e->aendern([&] { e->bearbeitung->drehen(seiten, richtung != DrehRichtung::links, richtung == DrehRichtung::halb); });
+  e->aendern([&] { e->bearbeitung->drehen(seiten, richtung); });
 }
 
 void SeitenBefehle::umkehren(SeitenWahl seiten) {

@@ -21,6 +21,7 @@ struct SeitenText {
   uint32_t farbe = 0xFF000000;
   std::string schrift = "Helvetica";  // or "Helvetica-Bold"
   int drehung = 0;  // quarter turns of the page for which the text is upright; `position` as seen then
+  int nach = 0;     // so many changes of the page's own text came before it, and move it no more
 
   bool operator==(const SeitenText&) const = default;
 };

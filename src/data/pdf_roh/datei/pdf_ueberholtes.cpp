@@ -10,15 +10,24 @@ namespace ostrel {
 
 namespace {
 
+// Dates are none. What a check box says is a name.
+bool istText(const PdfWert& w, std::string_view schluessel) {
+  if (w.istZeichenkette()) return !w.bytes().empty() && !w.bytes().starts_with("D:");
+  return w.istName() && (schluessel == "/V" || schluessel == "/AS") && !w.istName("/Off");
+}
+
+bool hatText(const PdfWert& w, std::string_view schluessel = {}) {
+  return istText(w, schluessel) || std::ranges::any_of(w.liste(), [](const PdfWert& kind) { return hatText(kind); }) ||
+         std::ranges::any_of(w.eintraege(), [](const auto& e) { return hatText(e.second, e.first); });
+}
+
 struct Gehalt {
   std::set<std::string> texte{};
   std::set<int> verweise{};
 
   void lesen(const PdfWert& w, std::string_view schluessel = {}) {
     if (w.istVerweis()) verweise.insert(w.verweis());
-    if (w.istZeichenkette() && !w.bytes().empty() && !w.bytes().starts_with("D:")) texte.insert(w.text());
-    const bool antwort = schluessel == "/V" || schluessel == "/AS";  // of a check box
-    if (antwort && w.istName() && !w.istName("/Off")) texte.insert(w.name());
+    if (istText(w, schluessel)) texte.insert(w.istName() ? w.name() : w.text());
     for (const PdfWert& kind : w.liste()) lesen(kind);
     for (const auto& [k, kind] : w.eintraege()) lesen(kind, k);
   }
@@ -56,11 +65,15 @@ std::unordered_set<int> PdfRoh::ueberholteObjekte() const {
   std::vector<int> offen;
   const int info = _datei->trailer()["/Info"].verweis();  // says who wrote the file, and when
   for (const auto& [n, neu] : _aenderungen) {
-    const Gehalt alt = gehalt(_datei->objekt(n)), jetzt = gehalt(neu.lesen());
-    if (n != info && !std::ranges::includes(jetzt.texte, alt.texte)) weg.insert(n);
-    std::ranges::set_difference(alt.verweise, jetzt.verweise, std::back_inserter(offen));
+    const PdfWert alt = _datei->objekt(n);
+    if (n != info && hatText(alt) && !std::ranges::includes(gehalt(neu.lesen()).texte, gehalt(alt).texte))
+      weg.insert(n);
   }
-  if (weg.empty() || offen.empty()) return weg;
+  if (weg.empty()) return weg;
+  for (const auto& [n, neu] : _aenderungen)
+    std::ranges::set_difference(gehalt(_datei->objekt(n)).verweise, gehalt(neu.lesen()).verweise,
+                                std::back_inserter(offen));
+  if (offen.empty()) return weg;
   const std::vector<bool> da = erreichbare();
   while (!offen.empty()) {
     const int n = offen.back();

@@ -1,5 +1,7 @@
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 
+#include <iterator>
+#include <set>
 #include <utility>
 
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
@@ -17,6 +19,27 @@ bool InhaltAuftrag::leer() const {
 
 namespace {
 
+struct Textstufe {
+  std::map<int, std::vector<SeitenText>> neue{};
+  std::map<int, std::vector<TextAenderung>> geaenderte{};
+};
+
+// Added texts and the changes that came after them, in turns: a change moves only what was there.
+std::vector<Textstufe> nachZeit(const InhaltAuftrag& a) {
+  std::set<int> stufen{0};
+  for (const auto& [seite, texte] : a.seitenTexte)
+    for (const SeitenText& t : texte) stufen.insert(t.nach);
+  std::vector<Textstufe> aus(stufen.size());
+  const auto stufe = [&](int nach) -> Textstufe& {
+    return aus[size_t(std::distance(stufen.begin(), stufen.upper_bound(nach))) - 1];
+  };
+  for (const auto& [seite, texte] : a.seitenTexte)
+    for (const SeitenText& t : texte) stufe(t.nach).neue[seite].push_back(t);
+  for (const auto& [seite, texte] : a.texte)
+    for (size_t i = 0; i < texte.size(); ++i) stufe(int(i)).geaenderte[seite].push_back(texte[i]);
+  return aus;
+}
+
 InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
   InhaltErgebnis e;
   InhaltLauf lauf(std::move(pdf), e.hinweise, a.nummern);
@@ -27,8 +50,10 @@ InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
     lauf.abschliessen();
   };
   durchgang(!a.objekte.empty(), [&] { objekteAendern(lauf, a.objekte); });
-  durchgang(!a.seitenTexte.empty(), [&] { seitenTexteSetzen(lauf, a.seitenTexte); });
-  durchgang(!a.texte.empty(), [&] { texteAendern(lauf, a.texte); });
+  for (const auto& [neue, geaenderte] : nachZeit(a)) {
+    durchgang(!neue.empty(), [&] { seitenTexteSetzen(lauf, neue); });
+    durchgang(!geaenderte.empty(), [&] { texteAendern(lauf, geaenderte); });
+  }
   durchgang(!a.zusaetze.empty(), [&] { zusaetzeSetzen(lauf, a.zusaetze, a.schrift); });
   durchgang(!a.ocr.empty(), [&] { textebeneSetzen(lauf, a.ocr); });
   durchgang(a.ueberlagerung.has_value(), [&] { ueberlagern(lauf, *a.ueberlagerung); });

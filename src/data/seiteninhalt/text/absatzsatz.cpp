@@ -62,7 +62,9 @@ void Absatzsatz::masse() {
   _box = _system.rahmen(_alte[0].stuecke);
   for (const Absatzzeile& alte : _alte) _box = _box.vereint(_system.rahmen(alte.stuecke));
   _links = std::min(_box.links, _w.raum.links);
-  _rand = std::max(_box.rechts, _w.raum.rechts);
+  // Lines that are justified end where the longest one did.
+  const bool buendig = _a.ausrichtung == TextAusrichtung::block && _alte.size() > 1;
+  _rand = buendig ? _box.rechts : std::max(_box.rechts, _w.raum.rechts);
   for (const Absatzglyphen::Zeile& alte : z) {  // with the white beside the letters
     _links = std::min(_links, alte.links);
     _rand = std::max(_rand, alte.rechts);

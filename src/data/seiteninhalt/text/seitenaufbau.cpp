@@ -443,6 +443,11 @@ void Seitenaufbau::Leser::tabellen() {
         return y < oben && y > unten;
       });
     };
+    const auto verzeichnis = [&](const Spalte& s) {
+      return 2 * std::ranges::count_if(s.zeilen, [&](int i) { return istVerzeichniszeile(zeilen[size_t(i)].text); }) >
+             std::ssize(s.zeilen);
+    };
+    if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
     const bool laufend = a.laufend || b.laufend;
     if (!(a.laufend && b.laufend) && anzahl > int(laufend) &&
         anzahl >= 0.8 * double(std::min(darin(a, b), darin(b, a))))
@@ -663,7 +668,9 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.links = std::min(box.links, mitte - halb);
     a.rechts = std::max(box.rechts, mitte + halb);
   }
-  const double tinte = nummern.size() == 1 ? 0.3 * _a._zeilen[size_t(nummern[0])].groesse : 0;  // boxes end at the ink
+  // Boxes end at the ink: a little play keeps small changes from breaking the lines anew.
+  const bool fest = a.ausrichtung == TextAusrichtung::block && nummern.size() > 1;
+  const double tinte = fest ? 0 : 0.3 * _a._zeilen[size_t(nummern[0])].groesse;
   if (a.ausrichtung != TextAusrichtung::rechts) a.rechts += tinte;
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   a.zeilen = std::move(nummern);

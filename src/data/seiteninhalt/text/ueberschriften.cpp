@@ -5,9 +5,11 @@
 #include <map>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "data/pdfium/arbeit.h"
-#include "data/seiteninhalt/text/textzeilen.h"
+#include "data/seiteninhalt/text/seitenaufbau.h"
+#include "data/seiteninhalt/text/textunterschied.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
 #include "grund/muster.h"
@@ -18,16 +20,35 @@ namespace {
 
 constexpr int MEISTE_SEITEN = 400;
 
-// Collects the characters of a page into lines.
+// The lines of the page, and those of the forms that it shows, which are put together letter by letter.
 class Zeilenleser {
  public:
   Zeilenleser(FPDF_PAGE seite, int nummer)
-      : _text(FPDFText_LoadPage(seite)), _nummer(nummer), _unten(seitenUrsprung(seite).y) {}
+      : _texte(seite), _text(_texte.seite()), _nummer(nummer), _unten(seitenUrsprung(seite).y) {
+    for (const Seitenaufbau& aufbau : seitenaufbau(seite, _texte, {})) {
+      std::map<int, std::string> nummern;  // "2." can be a line of its own: it belongs to the title
+      for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) {
+        for (const Textstueck& s : z.stuecke) _eigene.insert(s.objekt);
+        const std::string text = getrimmt(z.text);
+        if (z.eintrag >= 0 && istListenzeichen(zuUtf32(text)))
+          nummern[z.eintrag] = text + " ";
+        else
+          zeile(z, nummern[int(&z - aufbau.zeilen().data())]);
+      }
+    }
+  }
 
   std::vector<Schriftzeile> lesen() {
-    for (int i = 0, n = std::max(0, FPDFText_CountChars(_text.get())); i < n; ++i) zeichen(i);
+    for (int i = 0, n = std::max(0, FPDFText_CountChars(_text)); i < n; ++i) {
+      if (const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(_text, i); o && _eigene.contains(o))
+        abschliessen();
+      else
+        zeichen(i);
+    }
     abschliessen();
-    return std::move(_zeilen);
+    std::vector<Schriftzeile> aus;
+    for (auto& [ort, z] : _zeilen) aus.push_back(std::move(z));
+    return aus;
   }
 
  private:
@@ -50,25 +71,43 @@ class Zeilenleser {
     return ort->second;
   }
 
+  void zeile(const Seitenaufbau::Zeile& z, const std::string& nummer) {
+    const std::vector<Objekttexte::Zeichen> alle = _texte.zeichen(z.stuecke);
+    double groessen = 0;
+    int fette = 0, anzahl = 0;
+    for (const Objekttexte::Zeichen& c : alle) {
+      if (c.zeichen == ' ') continue;
+      const Textstueck& s = z.stuecke[size_t(c.stueck)];
+      groessen += s.groesse;
+      fette += aussehen(s.objekt).fett || FPDFText_GetFontWeight(_text, c.ort) >= 600;
+      ++anzahl;
+    }
+    if (anzahl == 0) return;
+    _zeilen.emplace(alle.front().ort,
+                    Schriftzeile{fette * 2 > anzahl, groessen / anzahl, rahmen(z.stuecke).oben - _unten, _nummer,
+                                 nummer + verbunden(woerter(z.text), " ")});
+  }
+
   void zeichen(int i) {
-    const char32_t c = FPDFText_GetUnicode(_text.get(), i);
+    if (_inhalt.empty()) _anfang = i;
+    const char32_t c = FPDFText_GetUnicode(_text, i);
     if (c == '\n' || c == '\r') return abschliessen();
     if (c != 0) _inhalt += c;
     if (c == ' ') return;
-    const Aussehen a = aussehen(FPDFText_GetTextObject(_text.get(), i));
-    _groessen += FPDFText_GetFontSize(_text.get(), i) * a.massstab;
-    if (a.fett || FPDFText_GetFontWeight(_text.get(), i) >= 600) ++_fette;
+    const Aussehen a = aussehen(FPDFText_GetTextObject(_text, i));
+    _groessen += FPDFText_GetFontSize(_text, i) * a.massstab;
+    if (a.fett || FPDFText_GetFontWeight(_text, i) >= 600) ++_fette;
     ++_anzahl;
     double links = 0, rechts = 0, unten = 0, oben = 0;
-    if (FPDFText_GetCharBox(_text.get(), i, &links, &rechts, &unten, &oben))
-      _oben = std::max(_oben.value_or(oben), oben);
+    if (FPDFText_GetCharBox(_text, i, &links, &rechts, &unten, &oben)) _oben = std::max(_oben.value_or(oben), oben);
   }
 
   void abschliessen() {
     std::string text = verbunden(woerter(zuUtf8(_inhalt)), " ");
     if (!text.empty() && _anzahl > 0) {
       if (_oben) *_oben -= _unten;
-      _zeilen.push_back({_fette * 2 > _anzahl, _groessen / _anzahl, _oben, _nummer, std::move(text)});
+      _zeilen.emplace(_anfang,
+                      Schriftzeile{_fette * 2 > _anzahl, _groessen / _anzahl, _oben, _nummer, std::move(text)});
     }
     _inhalt.clear();
     _oben.reset();
@@ -76,16 +115,18 @@ class Zeilenleser {
     _fette = _anzahl = 0;
   }
 
-  TextseitenGriff _text;
+  const Objekttexte _texte;
+  const FPDF_TEXTPAGE _text;
   int _nummer;
   double _unten;
-  std::vector<Schriftzeile> _zeilen{};
+  std::map<int, Schriftzeile> _zeilen{};  // by their first character among those of the page
+  std::unordered_set<FPDF_PAGEOBJECT> _eigene{};
   std::unordered_map<FPDF_PAGEOBJECT, Aussehen> _aussehen{};
   std::unordered_map<FPDF_FONT, bool> _fett{};
   std::u32string _inhalt{};  // of the line that is being read, like all below
   std::optional<double> _oben{};
   double _groessen = 0;
-  int _fette = 0, _anzahl = 0;
+  int _fette = 0, _anzahl = 0, _anfang = 0;
 };
 
 // The font size that most of the text has.
