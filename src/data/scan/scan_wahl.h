@@ -39,7 +39,8 @@ struct ScanMass {  // 1/300 inch
 };
 constexpr ScanMass massVon(ScanFormat f) {
   const Papierformat* p = papierformat(texte(f)[size_t(f)].bezeichnung);
-  return p ? ScanMass{int(p->breite * 300 / 25.4 + 0.5), int(p->hoehe * 300 / 25.4 + 0.5)} : ScanMass{};
+  const auto einheiten = [](double mm) { return int(mm * PUNKTE_JE_MM * 300 / 72 + 0.5); };
+  return p ? ScanMass{einheiten(p->breite), einheiten(p->hoehe)} : ScanMass{};
 }
 
 struct ScanWahl {
