@@ -253,7 +253,7 @@ class Dialog : public ZustandMit<Eingaben> {
                               .bei = [this](std::string w) { neuBauen([&] { _quer = w == "quer"; }); }})
                         .als("neu_ausrichtung")}),
              anzahl(),
-             (g ? Text(tr("{0} × {1} mm", {zahl(g->first / MM), zahl(g->second / MM)}))
+             (g ? Text(tr("{0} × {1} mm", {zahl(g->first / PUNKTE_JE_MM), zahl(g->second / PUNKTE_JE_MM)}))
                 : Text(tr("Ungültige Größe (1 bis 200 Zoll je Seite)")).klasse("fehler"))
                  .als("neu_vorschau"));
     return DialogRahmen(
