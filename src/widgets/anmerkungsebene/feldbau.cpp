@@ -44,7 +44,7 @@ bool FeldbauTeil::ziehAnfang(const SeitenZeiger& z) {
   if (st.modus != Modus::feldAnlegen) return false;
   const EditorKontext& e = *ebene.editor;
   if (e.beschaeftigt()) return true;
-  if (!ebene.editor->darfFelderAendern()) return true;
+  if (!ebene.editor->darfBeigabenAendern()) return true;
   const int seite = z.seite.index;
   const PdfPunkt p = z.punkt;
   Zug zug{.seite = seite, .von = p};

@@ -62,7 +62,7 @@ void FeldEntwurf::start() {
 
 AnmerkungsSteuerung& FeldEntwurf::st() const { return *e->gewiss<AnmerkungsTeil>()->steuerung; }
 
-bool FeldEntwurf::darf() const { return e->gezeigt() && !e->beschaeftigt() && e->darfFelderAendern(); }
+bool FeldEntwurf::darf() const { return e->gezeigt() && !e->beschaeftigt() && e->darfBeigabenAendern(); }
 
 std::vector<std::string> FeldEntwurf::namenListe() const {
   std::vector<std::string> aus;

@@ -53,7 +53,7 @@ Aufgabe<FormularErkennung::Vorschlaege> FormularErkennung::suchen(std::optional<
 }
 
 Aufgabe<> FormularErkennung::erkennen() {
-  if (!e->darfFelderAendern()) co_return;
+  if (!e->darfBeigabenAendern()) co_return;
   co_await e->ausfuehren([this]() -> Aufgabe<> {
     const Vorschlaege neue = co_await suchen();
     if (!e->gezeigt()) co_return;

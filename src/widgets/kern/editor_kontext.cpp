@@ -215,7 +215,7 @@ bool EditorKontext::darfAendern() {
   if (!darf) meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
   return darf;
 }
-bool EditorKontext::darfFelderAendern() {
+bool EditorKontext::darfBeigabenAendern() {
   const bool darf = bearbeitung->rechte().aendern;
   if (!darf) meldung(tr("Das PDF erlaubt keine Änderungen"), {.fehler = true});
   return darf;

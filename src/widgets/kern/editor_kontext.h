@@ -134,8 +134,8 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::function<void(int nummer, int anzahl)> schritte(std::string_view text = trSpaeter("Seite {0} von {1} …"));
   void meldung(std::string text, EditorMeldung art = {});
   // Whether the document's permissions allow it; the user is told when not.
-  bool darfAendern();
-  bool darfFelderAendern();
+  bool darfAendern();          // pages
+  bool darfBeigabenAendern();  // form fields, signatures, attached files
   bool darfKommentieren();
   Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {});
   // To be asked before an output that leaves a protected document without its password.

@@ -168,10 +168,10 @@ Aufgabe<> VerweisBefehle::anhaenge() {
   co_await anhaengeDialog({.liste = [this] { return e->bearbeitung->anhaenge(); },
                            .entfernen =
                                [=, this](AnhangPtr a) {
-                                 if (e->darfAendern()) e->neu([&] { e->bearbeitung->anhangEntfernen(a); });
+                                 if (e->darfBeigabenAendern()) e->neu([&] { e->bearbeitung->anhangEntfernen(a); });
                                },
                            .hinzufuegen = [=, this]() -> Aufgabe<> {
-                             if (!e->darfAendern()) co_return;
+                             if (!e->darfBeigabenAendern()) co_return;
                              const auto datei = co_await gewaehlt(beliebigeDateiWaehlen());
                              if (!datei || !e->gezeigt()) co_return;
                              e->neu([&] {
