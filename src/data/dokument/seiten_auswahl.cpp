@@ -17,7 +17,7 @@ std::optional<int> nummer(std::string_view text) {
   return n;
 }
 
-bool ist(std::string_view text, const char* wort) {
+bool ist(std::string_view text, std::string_view wort) {
   const std::string t = klein(text);
   return t == wort || t == klein(tr(wort));
 }
@@ -58,9 +58,11 @@ std::string seitenNummerText(int seite, const std::optional<std::string>& beschr
 SeitenWahl bereichLesen(std::string_view text, int seitenzahl, SeitenFilter filter, const SeitenMass& mass) {
   const std::string angabe = getrimmt(text);
   const SeitenWahl alle = auswahlUmkehren({}, seitenzahl);
-  if (ist(angabe, "alle")) return seitenFiltern(alle, filter, mass);
-  if (ist(angabe, "gerade")) return seitenFiltern(seitenFiltern(alle, SeitenFilter::gerade, mass), filter, mass);
-  if (ist(angabe, "ungerade")) return seitenFiltern(seitenFiltern(alle, SeitenFilter::ungerade, mass), filter, mass);
+  if (ist(angabe, trSpaeter("alle"))) return seitenFiltern(alle, filter, mass);
+  if (ist(angabe, trSpaeter("gerade")))
+    return seitenFiltern(seitenFiltern(alle, SeitenFilter::gerade, mass), filter, mass);
+  if (ist(angabe, trSpaeter("ungerade")))
+    return seitenFiltern(seitenFiltern(alle, SeitenFilter::ungerade, mass), filter, mass);
   SeitenWahl seiten;
   for (const std::string& stueck : geteilt(ersetzt(angabe, ";", ","), ","))
     if (const std::string teil = getrimmt(stueck); !teil.empty()) teilLesen(teil, seitenzahl, seiten);
