@@ -181,7 +181,7 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
   std::string aus;
   const std::string kennwort = saat % 2 ? "geheim" : "";
   b->schutzSetzen(kennwort.empty() ? std::nullopt : std::optional(SchutzAngaben{.oeffnen = kennwort}));
-  const Bytes pdf = co_await b->speichern(true, true, [&](const std::string& h) { aus += "\thint: " + h; });
+  const Bytes pdf = co_await b->speichern([&](const std::string& h) { aus += "\thint: " + h; });
   dateiSicherErsetzen(ziel, pdf);
   const auto neu = co_await PdfBearbeitung::oeffnen(pdf, "neu.pdf", {}, einmal(kennwort));
   aus += abweichungen(co_await seitenbild(neu), soll);
@@ -247,7 +247,7 @@ Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::st
   }
   std::string hinweise;
   // Without protection, so that every tool can compare the copy.
-  const Bytes pdf = co_await b->speichern(true, false, [&](const std::string& h) { hinweise += "\t" + h; });
+  const Bytes pdf = co_await b->unverschluesselt([&](const std::string& h) { hinweise += "\t" + h; });
   dateiSicherErsetzen(ziel + "/" + name, pdf);
   co_return "ok\t" + std::to_string(b->seitenzahl()) + hinweise;
 }
@@ -255,13 +255,13 @@ Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::st
 Aufgabe<std::string> geprueft(std::string pfad, std::string kennwort, std::string ziel) {
   const std::string name = fs::path(pfad).filename();
   const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), name, pfad, einmal(kennwort));
-  const Bytes vorher = co_await b->speichern(true, false);
+  const Bytes vorher = co_await b->unverschluesselt();
   std::string aus = "ok\t" + std::to_string(b->seitenzahl()) + "\t";
   for (const PruefBefund& f : barrierefreiheitPruefen(PdfDatei(vorher), {.anzahl = b->seitenzahl()}, ""))
     aus += f.id + "+?-"[int(f.stand)] + ' ';
   co_await b->bereinigen({});
   const PdfVergleich v = co_await pdfsVergleichen({.pdf = vorher, .name = name},
-                                                  {.pdf = co_await b->speichern(true, false), .name = name});
+                                                  {.pdf = co_await b->unverschluesselt(), .name = name});
   dateiSicherErsetzen(ziel + "/" + name, v.pdf);
   for (const SeitenUnterschied& u : v.unterschiede)
     if (u.sichtbar()) aus += "\tpage " + std::to_string(u.seite) + " differs";

@@ -76,7 +76,7 @@ Aufgabe<int> proben(std::string pfad, std::string kennwort, std::string ziel, in
     a.neu.replace(ort, s.wort.size(), neu);
     co_await b->textAendern(s.seite, a);
     const std::string aus = ziel + "/" + name + "." + std::to_string(k++) + ".pdf";
-    dateiSicherErsetzen(aus, co_await b->speichern(true, false));
+    dateiSicherErsetzen(aus, co_await b->unverschluesselt());
     const nlohmann::json j{{"datei", name}, {"kopie", aus}, {"seite", s.seite + 1},
                            {"alt", s.wort}, {"neu", neu},   {"zeilen", info->absatz ? info->absatz->size() : 1}};
     std::puts(j.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace).c_str());

@@ -280,7 +280,7 @@ std::set<int64_t> PdfBearbeitung::signaturSeiten() const {
   return aus;
 }
 
-bool PdfBearbeitung::signaturenLoeschen() { return _i->signaturenEntfernen = true; }
+void PdfBearbeitung::signaturenLoeschen() { _i->signaturenEntfernen = true; }
 
 namespace {
 

@@ -139,8 +139,10 @@ void PdfBearbeitung::loeschen(const SeitenWahl& seiten) {
   if (liste.size() < eintraege().size()) _i->setzen(std::move(liste));
 }
 
-void PdfBearbeitung::drehen(const SeitenWahl& seiten, bool imUhrzeigersinn, bool halb) {
-  const PdfPageRotation um = PdfPageRotation(halb ? 2 : imUhrzeigersinn ? 1 : 3);
+void PdfBearbeitung::drehen(const SeitenWahl& seiten, DrehRichtung richtung) {
+  const PdfPageRotation um = richtung == DrehRichtung::rechts  ? PdfPageRotation::clockwise90
+                             : richtung == DrehRichtung::links ? PdfPageRotation::clockwise270
+                                                               : PdfPageRotation::clockwise180;
   SeitenListe liste = eintraege();
   bool anders = false;
   for (const int i : seiten) {

@@ -211,7 +211,7 @@ Aufgabe<SchriftErgebnis> PdfBearbeitung::schriftenErsetzen(std::map<std::string,
 }
 
 Aufgabe<std::vector<SchriftEintrag>> PdfBearbeitung::schriftenLesen() {
-  Bytes pdf = co_await speichern(false, false);
+  Bytes pdf = co_await fuerAnzeige(stand());
   co_return co_await mitDokument(std::move(pdf), schriftenAuflisten);
 }
 

@@ -98,7 +98,7 @@ TEST(Barrierefreiheit, FactsAndWhatCanBeMended) {
   const auto pruefen = [&] {
     std::string aus;
     for (const PruefBefund& f :
-         barrierefreiheitPruefen(PdfDatei(abwarten(b->speichern(true, false))), {2, {1}}, b->metadaten["Title"]))
+         barrierefreiheitPruefen(PdfDatei(abwarten(b->unverschluesselt())), {2, {1}}, b->metadaten["Title"]))
       aus += f.id +
              (f.stand == PruefStand::ok        ? "+"
               : f.stand == PruefStand::warnung ? "?"

@@ -131,7 +131,7 @@ TEST(Dokument, SpeichernUndWiederOeffnen) {
   b->lesezeichenSetzen({{.titel = "Anfang", .ziel = {b->seiten()[0]->document(), b->seiten()[0]->pageNumber()}}});
   b->beschriftungenSetzen(0, 1, NummernStil::roemischKlein, "", 1);
   std::vector<std::string> hinweise;
-  const Bytes pdf = abwarten(b->speichern(true, true, [&](const std::string& h) { hinweise.push_back(h); }));
+  const Bytes pdf = abwarten(b->speichern([&](const std::string& h) { hinweise.push_back(h); }));
   EXPECT_EQ(hinweise, std::vector<std::string>());
   const auto c = geoeffnet(pdf);
   EXPECT_EQ(seitenTexte(*c), "Seite 3|Seite 2|Seite 1");

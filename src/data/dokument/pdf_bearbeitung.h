@@ -58,6 +58,7 @@ struct SeitenAusschnitt {
   SeitenStand seiten;
   SeitenStand gezaehlt;  // the document then: what the page numbers in their links mean
 };
+enum class DrehRichtung { rechts, links, halb };
 struct Aufteilung {
   int spalten = 2, zeilen = 1;
   std::vector<double> xAnteile{}, yAnteile{};  // cuts in place of even parts
@@ -162,17 +163,20 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void alsGespeichertMerken() { alsGespeichertMerken(speicherstand()); }
   void alsGespeichertMerken(Speicherstand stand);
 
-  // Saving. `speichern` gives the whole document as a PDF file; sentences for the user go to `hinweis`.
+  // Saving: the whole document as a PDF file; sentences for the user go to `hinweis`.
   // The file begins with the opened one's own bytes, so that signatures in it stay valid, and whoever signs the
   // document appends to what comes from here. Only when something has to vanish from it, or its encryption changes, it
   // is a new one. What was signed is another file then: open it anew, for this document knows nothing of the signature.
-  Aufgabe<Bytes> speichern(bool mitAnmerkungen = true, bool mitSchutz = true,
-                           std::function<void(std::string)> hinweis = {});
+  Aufgabe<Bytes> speichern(std::function<void(std::string)> hinweis = {});
   // The signatures in the opened file that the present changes would make invalid, by whom they are: something has to
   // vanish from the file.
   std::vector<std::string> gebrocheneSignaturen();
   // What the next save cannot carry over, by the names that users know ("Anhänge" …); mostly nothing.
   std::vector<std::string> unspeicherbares() const;
+
+  // Other files that are made out of the document.
+  // As it would be saved, without its passwords: for printing, exports, checks.
+  Aufgabe<Bytes> unverschluesselt(std::function<void(std::string)> hinweis = {});
   Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
   Aufgabe<PdfAErgebnis> speichernAlsPdfA();
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
@@ -186,7 +190,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
                       PdfDocument::PasswordProvider passwort = {});
   Aufgabe<> leereSeitenEinfuegen(std::optional<int> nach = {});
   void loeschen(const SeitenWahl& seiten);
-  void drehen(const SeitenWahl& seiten, bool imUhrzeigersinn = true, bool halb = false);
+  void drehen(const SeitenWahl& seiten, DrehRichtung richtung = DrehRichtung::rechts);
   void umkehren(const std::optional<SeitenWahl>& seiten = {});
   void tauschen(int a, int b);
   void verschieben(int von, int nach);
@@ -204,8 +208,6 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<> blaetterVoranstellen(std::vector<std::vector<SeitenText>> texte,
                                  std::vector<std::vector<AnmerkungPtr>> anmerkungen, std::string name, double breite,
                                  double hoehe);
-  void tabReihenfolgeSetzen(std::optional<std::string> wert);  // "R", "C", "S"
-  void seitenuebergangSetzen(Seitenuebergang uebergang);
   Aufgabe<> seitenAufteilen(SeitenWahl seiten, Aufteilung aufteilung = {});
   // Answers how many pages it cropped: a page of which nothing would be left stays as it is. `restEntfernen`: what lies
   // outside goes from the file.
@@ -216,7 +218,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
                               double breite, double hoehe);
   Aufgabe<int> seitenNormalisieren(double breite, double hoehe, bool lageBeibehalten = true);
 
-  // Annotations, form fields and texts. What is replaced or removed is found by identity.
+  // Annotations. What is replaced or removed is found by identity, as are form fields.
   void anmerkungHinzufuegen(int seite, AnmerkungPtr anmerkung);
   void anmerkungenHinzufuegen(const std::map<int, std::vector<AnmerkungPtr>>& neue);
   void anmerkungErsetzen(int seite, const AnmerkungPtr& alt, AnmerkungPtr neu);
@@ -228,6 +230,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   int kommentareLoeschen(bool fremde, const std::optional<SeitenWahl>& seiten = {});
   void fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, FremdeAnmerkungPtr neu);
   Aufgabe<int> anmerkungenAbflachen(std::map<int, std::vector<AnmerkungPtr>> auswahl);
+
+  // Form fields.
   void feldHinzufuegen(int seite, FormFeldPtr feld);
   FormFeldPtr mitErgebnis(const FormFeldPtr& feld) const;  // a calculated field with what its sources give now
   void felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue);
@@ -238,6 +242,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void formularZuruecksetzen();
   Aufgabe<std::vector<DateiQuelle>> formulareAusCsv(std::vector<FeldWerte> zeilen, std::string name,
                                                     std::function<void(int zeile, int zeilen)> fortschritt = {});
+
+  // Text of the pages.
   // What lies on a text goes along with it, in the same undo step: the page is asked first where that will be.
   // They answer sentences for the user about what does not come as wanted.
   Aufgabe<std::vector<std::string>> textAendern(int seite, TextAenderung aenderung);
@@ -287,6 +293,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<Inhalt> inhalt();
 
   // Settings of the document; not undone.
+  void tabReihenfolgeSetzen(std::optional<std::string> wert);  // "R", "C", "S"
+  void seitenuebergangSetzen(Seitenuebergang uebergang);
   bool ebeneAnlegen(const std::string& name);
   bool ebeneSichtbar(const std::string& name) const;
   void ebeneSetzen(const std::string& name, bool sichtbar);
@@ -296,7 +304,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void rechenfolgeSetzen(std::vector<std::string> felder);
   void anhangHinzufuegen(AnhangPtr anhang);
   void anhangEntfernen(const AnhangPtr& anhang);
-  bool signaturenLoeschen();
+  void signaturenLoeschen();   // by the next save
   void felderBeschriftenAn();  // the next saves name unnamed fields for screen readers
   bool felderBeschriften() const;
   Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);

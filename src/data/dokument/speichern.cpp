@@ -51,10 +51,12 @@ Aufgabe<Bytes> PdfBearbeitung::fuerAnzeige(SeitenStand seiten) {
   return _i->schreiben(std::move(seiten), {.mitAnmerkungen = false});
 }
 
-Aufgabe<Bytes> PdfBearbeitung::speichern(bool mitAnmerkungen, bool mitSchutz,
-                                         std::function<void(std::string)> hinweis) {
-  if (mitAnmerkungen) return _i->sichern(_i->eintraege, {.mitSchutz = mitSchutz, .hinweis = std::move(hinweis)});
-  return _i->schreiben(_i->eintraege, {.mitAnmerkungen = false, .hinweis = std::move(hinweis)});
+Aufgabe<Bytes> PdfBearbeitung::speichern(std::function<void(std::string)> hinweis) {
+  return _i->sichern(_i->eintraege, {.hinweis = std::move(hinweis)});
+}
+
+Aufgabe<Bytes> PdfBearbeitung::unverschluesselt(std::function<void(std::string)> hinweis) {
+  return _i->sichern(_i->eintraege, {.mitSchutz = false, .hinweis = std::move(hinweis)});
 }
 
 void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {

@@ -83,7 +83,7 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
     case StapelAktion::excel:
       co_return co_await pdfAlsExcel(co_await fuerTextExport(b, hinweis));
     case StapelAktion::powerpoint:
-      co_return mitHinweis(co_await pdfAlsPowerPoint(co_await b->speichern(true, false), basis), hinweis);
+      co_return mitHinweis(co_await pdfAlsPowerPoint(co_await b->unverschluesselt(), basis), hinweis);
     case StapelAktion::wasserzeichen:
       b->zusatzSetzen({.text = text, .lage = ZusatzLage::mitte, .groesse = 72, .farbe = 0x40D32F2F, .winkel = 45});
       break;
@@ -91,8 +91,7 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       b->zusatzSetzen({.text = "Seite {seite} von {seiten}", .lage = ZusatzLage::untenMitte});
       break;
   }
-  co_return co_await b->speichern(true, true,
-                                  [hinweis](std::string h) { *hinweis += (hinweis->empty() ? "" : " ") + h; });
+  co_return co_await b->speichern([hinweis](std::string h) { *hinweis += (hinweis->empty() ? "" : " ") + h; });
 }
 
 Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, std::string text, std::string* hinweis) {

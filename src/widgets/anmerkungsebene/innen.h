@@ -80,6 +80,7 @@ struct AnmerkungsEbene::Innen {
   void auswahlRahmenLoslassen();
   Aufgabe<> zeichnungFertig(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
   Aufgabe<AnmerkungPtr> markiert(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
+  Aufgabe<AnmerkungPtr> linkAufText(int seite, AnmerkungPtr entwurf);
 
   // --- taps (tippen.cpp)
   void tippen(const SeitenZeiger& z);

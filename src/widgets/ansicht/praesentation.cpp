@@ -232,7 +232,7 @@ Aufgabe<> PraesentationsTeil::zeigen() {
         if (a->art == AnmerkungsArt::schwaerzung)
           for (const PdfRechteck& r : a->markierungsRechtecke()) schwarz.push_back(r);
     }
-    const Bytes pdf = co_await e->bearbeitung->speichern(true, false);
+    const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
     ein.uebergaenge = co_await imHintergrund([pdf] { return uebergaengeIn(pdf); });
     ein.dokument = co_await PdfDocument::openData(pdf);
   });

@@ -15,7 +15,7 @@ namespace {
 Aufgabe<std::string> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag) {
   const std::string name = auftrag.drucker.name;
   std::string hinweise;
-  const Bytes pdf = co_await mitFeldbildern(co_await e->bearbeitung->speichern(true, false), [&](int i) {
+  const Bytes pdf = co_await mitFeldbildern(co_await e->bearbeitung->unverschluesselt(), [&](int i) {
     if (std::ranges::find(auftrag.seiten, i) != auftrag.seiten.end())
       hinweise += ' ' + tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)});
   });

@@ -85,7 +85,7 @@ std::vector<Befehl> ExportBefehle::befehle() {
 
 // ---------------------------------------------------------------- what they share
 
-Aufgabe<Bytes> ExportBefehle::geschrieben() { return e->bearbeitung->speichern(true, false); }
+Aufgabe<Bytes> ExportBefehle::geschrieben() { return e->bearbeitung->unverschluesselt(); }
 
 void ExportBefehle::gespeichert(const std::string& text, const std::vector<int>& ohneBild, const std::string& hinweis) {
   std::vector<std::string> saetze{text}, nummern;

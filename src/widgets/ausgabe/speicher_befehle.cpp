@@ -63,8 +63,8 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   const std::string alterName = e->bearbeitung->name;
   if (anderswo) e->bearbeitung->name = DateiAktionen::dateiname(ziel);
   try {
-    const Bytes pdf = co_await e->bearbeitung->speichern(
-        true, true, [hinweise](std::string h) { hinweise->push_back(std::move(h)); });
+    const Bytes pdf =
+        co_await e->bearbeitung->speichern([hinweise](std::string h) { hinweise->push_back(std::move(h)); });
     co_await dateiUeberschreiben(ziel, pdf);
   } catch (...) {
     e->bearbeitung->name = alterName;

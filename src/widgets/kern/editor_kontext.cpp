@@ -41,6 +41,8 @@ void EditorKontext::beginnen(std::vector<std::shared_ptr<EditorTeil>> teile, std
 }
 
 void EditorKontext::enden() {
+  // Nobody will see the result of long work on the document; what only reads it writes files.
+  if (const auto abbruch = _abbruch.lock(); abbruch && _auftraege > _lesende) *abbruch = true;
   bauen = nullptr;
   anzeige->enden();
   kontextmenue = nullptr;
@@ -163,8 +165,9 @@ std::function<void(int, int)> EditorKontext::schritte(std::string_view text) {
     bool abbruch = false;
     ~Lauf() {
       const auto e = editor.lock();
-      if (!e || !e->gezeigt()) return;
-      abbruch ? e->meldung(tr("Abgebrochen")) : meldungSchliessen();
+      if (!e) return;
+      meldungSchliessen();
+      if (abbruch) e->meldung(tr("Abgebrochen"));
     }
   };
   const std::shared_ptr<Lauf> lauf(new Lauf{weak_from_this()});
@@ -179,7 +182,7 @@ std::function<void(int, int)> EditorKontext::schritte(std::string_view text) {
 }
 
 void EditorKontext::meldung(std::string text, EditorMeldung art) {
-  if (!gezeigt()) return;
+  if (!gezeigt() && _lesende == 0) return;  // files that are being written outlast the tab
   MeldungArt m{.ms = art.fehler ? 8000 : 4000, .fehler = art.fehler};
   const auto knopf = [&](std::string aktion, std::function<void()> bei) {
     if (!bei) return;

@@ -167,7 +167,7 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
       [this, wahl = *wahl]() -> Aufgabe<> {
         const std::string name = e->bearbeitung->name;
         const SeitenListe seiten = e->bearbeitung->eintraege();
-        const Bytes pdf = co_await e->bearbeitung->speichern(true, false);
+        const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
         const Bytes fertig = co_await kommentarZusammenfassung(
             pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten, [this](const Anmerkung& a) {
               return !e->ansicht.kommentareAus &&

@@ -88,7 +88,7 @@ Aufgabe<> PruefBefehle::vergleichen() {
   std::shared_ptr<PdfBearbeitung> neu;
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        Bytes pdf = co_await b->speichern(true, false);
+        Bytes pdf = co_await b->unverschluesselt();
         try {
           v = co_await pdfsVergleichen({.pdf = std::move(pdf), .name = basis},
                                        {.pdf = anderes->daten,
@@ -118,7 +118,7 @@ Aufgabe<std::vector<PruefBefund>> PruefBefehle::befunde() {
   const auto titel = b->metadaten.find("Title");
   const bool wartet = b->ungespeichert() && b->staende().lesehilfe > 0;
   // What the next save would write, plain: then every kind of file is read the same way.
-  const Bytes pdf = co_await b->speichern(true, false);
+  const Bytes pdf = co_await b->unverschluesselt();
   auto aus = co_await imHintergrund([=, t = titel == b->metadaten.end() ? "" : titel->second] {
     return barrierefreiheitPruefen(PdfDatei(pdf), seiten, t);
   });

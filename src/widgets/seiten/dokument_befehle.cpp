@@ -210,7 +210,8 @@ std::string mmText(double punkte) { return std::to_string(std::lround(punkte * 2
 Aufgabe<> DokumentBefehle::eigenschaften() {
   PdfBearbeitung& b = *e->bearbeitung;
   size_t bytes = 0;
-  const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> { bytes = (co_await b.speichern(false)).size(); }, true);
+  const bool gut =
+      co_await e->ausfuehren([&]() -> Aufgabe<> { bytes = (co_await b.fuerAnzeige(b.stand())).size(); }, true);
   if (!gut || !e->gezeigt()) co_return;
   const PdfPagePtr erste = e->eintrag(0)->seite;
   const std::string schutz =

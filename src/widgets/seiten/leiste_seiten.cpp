@@ -58,7 +58,12 @@ class SeitenZustand : public ZustandMit<Eingaben> {
   Knoten drehknopf(int i, bool rechts) {
     return SymbolKnopf({.symbol = rechts ? "drehen_rechts" : "drehen_links",
                         .hinweis = rechts ? tr("Rechts drehen") : tr("Links drehen"),
-                        .bei = [this, i, rechts] { e().aendern([&] { e().bearbeitung->drehen({i}, rechts); }); },
+                        .bei =
+                            [this, i, rechts] {
+                              e().aendern([&] {
+                                e().bearbeitung->drehen({i}, rechts ? DrehRichtung::rechts : DrehRichtung::links);
+                              });
+                            },
                         .groesse = 18})
         .als((rechts ? "leiste_rechts_drehen_" : "leiste_links_drehen_") + std::to_string(i))
         .aktiv(!e().imUmbau() && e().bearbeitung->rechte().aendern);

@@ -79,7 +79,7 @@ void SeitenBefehle::loeschen(SeitenWahl seiten) {
 
 void SeitenBefehle::drehen(SeitenWahl seiten, DrehRichtung richtung) {
   if (seiten.empty() || !darfAendern(*e)) return;
-  e->aendern([&] { e->bearbeitung->drehen(seiten, richtung != DrehRichtung::links, richtung == DrehRichtung::halb); });
+  e->aendern([&] { e->bearbeitung->drehen(seiten, richtung); });
 }
 
 void SeitenBefehle::umkehren(SeitenWahl seiten) {

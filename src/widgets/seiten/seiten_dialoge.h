@@ -15,7 +15,6 @@ namespace ostrel {
 // ---------------------------------------------------------------- which pages
 
 enum class BereichsAktion { loeschen, drehen, auswaehlen };
-enum class DrehRichtung { rechts, links, halb };
 
 struct BereichFrage {
   BereichsAktion aktion = BereichsAktion::auswaehlen;
