@@ -168,10 +168,4 @@ Aufgabe<Platzbedarf> platzbedarfImHintergrund(Bytes pdf) {
   return imHintergrund([pdf = std::move(pdf)] { return platzbedarf(pdf); });
 }
 
-std::string groesseText(int64_t bytes) {
-  if (bytes < 1024) return std::to_string(bytes) + " Bytes";
-  if (bytes < 1024 * 1024) return std::to_string(std::lround(double(bytes) / 1024)) + " KB";
-  return ersetzt(festText(double(bytes) / 1024 / 1024, 1), ".", ",") + " MB";
-}
-
 }  // namespace ostrel

@@ -28,6 +28,5 @@ Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> begriffeHervorheben(std::vecto
 using Platzbedarf = std::vector<std::pair<std::string, int64_t>>;
 Platzbedarf platzbedarf(const Bytes& pdf);
 Aufgabe<Platzbedarf> platzbedarfImHintergrund(Bytes pdf);
-std::string groesseText(int64_t bytes);
 
 }  // namespace ostrel

@@ -486,20 +486,13 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
                .platz({.links = r.x, .oben = r.y}));
   if (!schreibt) return aus;
 
-  // The bar above the text, inside what is seen of the page.
-  constexpr double abstand = 4, mindestens = 160;
-  const BetrachterSteuerung& b = ebene.editor->betrachter;
-  const double sichtLinks = std::max(0.0, -s.rechteck.x), sichtOben = -s.rechteck.y;
-  const double sichtRechts = b.breite() - s.rechteck.x;
-  const double breite = _t.info.absatz ? 760 : 560;
-  const double x = std::max(sichtLinks, std::min(textLinks, sichtRechts - breite));
-  double y = r.y - LEISTE_HOEHE - abstand;
-  if (y < std::max(sichtOben, 2.0)) y = r.y + r.h + abstand;
-  aus.dazu(
-      Begrenzt(Rollen(leiste(), {.waagrecht = true, .leiste = false}), int(std::max(sichtRechts - x - 8, mindestens)))
-          .klasse("erhoben rahmen schatten")
-          .als("text_seite_leiste")
-          .platz({.links = x, .oben = y, .hoehe = LEISTE_HOEHE}));
+  constexpr double mindestens = 160;
+  const Punkt bei = leistenort(s, {textLinks, r.y, r.b, r.h}, _t.info.absatz ? 760 : 560, LEISTE_HOEHE);
+  const double frei = ebene.editor->betrachter.breite() - s.rechteck.x - bei.x - 8;
+  aus.dazu(Begrenzt(Rollen(leiste(), {.waagrecht = true, .leiste = false}), int(std::max(frei, mindestens)))
+               .klasse("erhoben rahmen schatten")
+               .als("text_seite_leiste")
+               .platz({.links = bei.x, .oben = bei.y, .hoehe = LEISTE_HOEHE}));
   return aus;
 }
 

@@ -136,7 +136,7 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
 
 Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g) {
   if (g.neu == g.alt) co_return e.neu();
-  co_await frei();
+  co_await e.editor->nachUmbau();
   if (g.kopieren) {
     if (const AnmerkungPtr da = e.hinzufuegen(seite, dupliziert(*g.neu, 0))) st.imWerkzeugAuswaehlen({{da, seite}});
     co_return;
@@ -276,7 +276,7 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     }
   }
   if (istFreihand(a->art) && a->punkte.size() > 2) fertig = a->mitPunkten(strichGlaetten(a->punkte, st.glaettung));
-  if (fertig) co_await frei();
+  if (fertig) co_await e.editor->nachUmbau();
   schluss();
   if (!fertig || !e.editor->gezeigt()) co_return;
   if (const AnmerkungPtr da = e.hinzufuegen(seite, fertig)) e.nachZeichnen(seite, da);

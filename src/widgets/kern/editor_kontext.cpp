@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/plattform/protokoll.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
@@ -16,6 +17,7 @@ EditorKontext::EditorKontext(std::shared_ptr<PdfBearbeitung> dokument, std::func
       anzeige(std::make_shared<AnzeigeDokument>(bearbeitung)),
       _beiTitel(std::move(beiTitel)) {
   _frei.setzen(0);
+  _umgebaut.setzen(0);
 }
 EditorKontext::~EditorKontext() = default;
 
@@ -55,7 +57,7 @@ void EditorKontext::enden() {
   for (const auto& t : std::exchange(_teile, {})) t->ende();
   // Whatever still works on the document may finish first.
   starten([](EditorPtr ich) -> Aufgabe<> {
-    while (ich->_auftraege > 0) co_await Signal<int>(ich->_frei);
+    co_await ich->frei();
     co_await ich->anzeige->abwarten();
     co_await ich->bearbeitung->dispose();
   }(shared_from_this()));
@@ -139,6 +141,7 @@ std::function<void()> EditorKontext::rueckgaengigFuerLetzten() {
 
 Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool liest) {
   if (_auftraege++ == 0) _frei = {};
+  if (!liest && _auftraege == _lesende + 1) _umgebaut = {};
   _lesende += liest;
   neu();
   bool gut = true;
@@ -153,8 +156,16 @@ Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool 
   }
   _lesende -= liest;
   if (--_auftraege == 0) _frei.setzen(0);
+  if (!imUmbau()) _umgebaut.setzen(0);
   neu();
   co_return gut;
+}
+
+Aufgabe<> EditorKontext::frei() {
+  while (beschaeftigt()) co_await Signal<int>(_frei);
+}
+Aufgabe<> EditorKontext::nachUmbau() {
+  while (imUmbau()) co_await Signal<int>(_umgebaut);
 }
 
 bool EditorKontext::fortschritt() const { return beschaeftigt() || anzeige->schreibt(); }
@@ -193,6 +204,24 @@ void EditorKontext::meldung(std::string text, EditorMeldung art) {
   knopf(tr("Rückgängig"), std::move(art.rueckgaengig));
   knopf(tr("Abbrechen"), std::move(art.abbrechen));
   meldungZeigen(std::move(text), std::move(m));
+}
+
+std::string EditorKontext::basisName() const { return ohnePdf(bearbeitung->name); }
+
+bool EditorKontext::darfAendern() {
+  const bool darf = bearbeitung->rechte().aendern;
+  if (!darf) meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  return darf;
+}
+bool EditorKontext::darfBeigabenAendern() {
+  const bool darf = bearbeitung->rechte().aendern;
+  if (!darf) meldung(tr("Das PDF erlaubt keine Änderungen"), {.fehler = true});
+  return darf;
+}
+bool EditorKontext::darfKommentieren() {
+  const bool darf = bearbeitung->rechte().kommentieren;
+  if (!darf) meldung(tr("Das PDF erlaubt keine Änderungen"));
+  return darf;
 }
 
 Aufgabe<std::optional<std::string>> EditorKontext::textErfragen(std::string titel, std::string vorgabe) {
