@@ -502,7 +502,7 @@ Bytes PdfRoh::nachtragen(bool ohneAltes) const {
   Packer packer{s, groesse};
   for (const int n : altes.nachbarn) alsStrom ? packer.dazu(n, objekt(n)) : s.objekt(n, objekt(n));
   packer.schreiben();
-  for (const int n : altes.stroeme) s.orte.setzen(n, {0, 65535, 0, true});
+  for (const int n : altes.frei) s.orte.setzen(n, {0, 65535, 0, true});
   PdfWert trailer = trailerAus(_trailer, groesse + alsStrom);
   if (s.schutz) trailer.setzen("/Encrypt", _datei->trailer()["/Encrypt"]);
   if (!_datei->beschaedigt()) trailer.setzen("/Prev", int64_t(_datei->startxref()));

@@ -86,8 +86,8 @@ class PdfRoh : public PdfObjekte {
 
   struct Ueberholtes {            // pdf_ueberholtes.cpp
     std::vector<Spanne> spannen;  // contents of objects, ascending
-    std::vector<int> stroeme;     // those of them that held other objects,
-    std::vector<int> nachbarn;    // and what stood in these beside the old text
+    std::vector<int> frei;        // numbers of object streams among them, and of what went with these
+    std::vector<int> nachbarn;    // what stood there beside the old text
   };
   Ueberholtes ueberholtes() const;
   std::unordered_set<int> ueberholteObjekte() const;

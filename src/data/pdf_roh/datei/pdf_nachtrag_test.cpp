@@ -96,27 +96,51 @@ TEST(PdfNachtrag, AnJedeArtVonDatei) {
 TEST(PdfNachtrag, UeberholterTextGehtAllein) {
   const std::string daten = "noch da!" + std::string(2000, '.');
   const std::string geteilt = "<< /Length 8 0 R >>\nstream\n" + daten + "\nendstream";
-  PdfBau bau = eineSeite("/Notiz 6 0 R /Rest 7 0 R");
-  bau.abschnitt({"<< /T (geheim) /AP 9 0 R >>", geteilt, "2008", geteilt}, 6);
+  PdfBau bau = eineSeite("/Notiz 6 0 R /Rest 7 0 R /Feld 10 0 R");
+  bau.abschnitt({"<< /T (geheim) /AP 9 0 R >>", geteilt, "2008", geteilt, "<< /T (Feld) /V 11 0 R >>", "(indirekt)"},
+                6);
   const Bytes gepackt = PdfRoh(bau.bytes()).schreiben({.schutz = nullptr, .objektstroeme = true});
   const Bytes geschuetzt =
       PdfRoh(bau.bytes()).schreiben({.schutz = PdfSchutz::neu("", "", {}), .objektstroeme = true, .packen = true});
   std::string kaputt = bau.text;
   kaputt.replace(kaputt.rfind("startxref") + 10, 2, "99999");
   for (const Bytes& alt : {bau.bytes(), gepackt, geschuetzt, Bytes(kaputt), Bytes("Vorspann\n" + bau.text)}) {
-    PdfRoh roh(alt);
+    PdfRoh feld(alt);
+    feld.setzen(10, "/V", PdfWert::text("x"));
+    PdfRoh roh(feld.nachtragen(true));
     roh.setzen(6, PdfWert::aus("<< /T (neu) >>"));
     const Bytes neu = roh.nachtragen(true);
     sauber(neu);
-    const std::string alles = werkzeug("qpdf --qdf --object-streams=disable FILE - | strings", neu);
-    EXPECT_EQ(neu.text().find("geheim"), std::string_view::npos);
-    EXPECT_EQ(alles.find("geheim"), std::string::npos);
+    const std::string alles =
+        werkzeug("qpdf --qdf --preserve-unreferenced --object-streams=disable FILE - | strings", neu);
+    for (const char* weg : {"geheim", "indirekt"}) {
+      EXPECT_EQ(neu.text().find(weg), std::string_view::npos);
+      EXPECT_EQ(alles.find(weg), std::string::npos) << weg;
+    }
     EXPECT_NE(alles.find("noch da!"), std::string::npos) << alles;
     EXPECT_EQ(werkzeug("pdftotext FILE -", neu).substr(0, 5), "Hallo");
     const PdfDatei datei(neu);
     EXPECT_EQ(datei.objekt(6)["/T"].text(), "neu");
     EXPECT_EQ(datei.stromDaten(7)->text(), daten);
   }
+}
+
+// Others may read what we cannot: here it is nested too deeply.
+TEST(PdfNachtrag, UnlesbareNachbarnBleiben) {
+  const std::string tief = std::string(3000, '[') + std::string(3000, ']'), inhalt = "4 0 5 6 (vier)" + tief;
+  PdfBau bau;
+  bau.abschnitt({"<< /Type /Catalog /Pages 2 0 R /A 4 0 R /B 5 0 R >>", "<< /Type /Pages /Kids [] >>",
+                 "<< /Type /ObjStm /N 2 /First 8 /Length " + std::to_string(inhalt.size()) + " >>\nstream\n" + inhalt +
+                     "\nendstream"});
+  const size_t ort = bau.text.size();
+  bau.text += "9 0 obj\n<< /Type /XRef /W [1 1 1] /Index [4 2] /Size 6 /Length 6 >>\nstream\n" +
+              std::string{2, 3, 0, 2, 3, 1} + "\nendstream\nendobj\n";
+  bau.abschnitt({"-", "-"}, 4, " /XRefStm " + std::to_string(ort));
+  PdfRoh roh(bau.bytes());
+  ASSERT_EQ(roh.objekt(4).text(), "vier");
+  ASSERT_TRUE(roh.objekt(5).istNull());
+  roh.setzen(4, PdfWert::text("neu"));
+  EXPECT_NE(roh.nachtragen(true).text().find(tief), std::string_view::npos);
 }
 
 TEST(PdfNachtrag, GanzeDateiOhneUnbenutztes) {

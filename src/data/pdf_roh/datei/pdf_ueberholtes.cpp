@@ -1,6 +1,7 @@
 // What an update takes out of a file stays readable in its old bytes. This finds them.
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <set>
 #include <unordered_set>
 
@@ -69,11 +70,11 @@ std::unordered_set<int> PdfRoh::ueberholteObjekte() const {
     if (n != info && hatText(alt) && !std::ranges::includes(gehalt(neu.lesen()).texte, gehalt(alt).texte))
       weg.insert(n);
   }
-  if (weg.empty()) return weg;
   for (const auto& [n, neu] : _aenderungen)
     std::ranges::set_difference(gehalt(_datei->objekt(n)).verweise, gehalt(neu.lesen()).verweise,
                                 std::back_inserter(offen));
-  if (offen.empty()) return weg;
+  const auto sagtEtwas = [&](int n) { return hatText(_datei->objekt(n)); };  // a text can be an object of its own
+  if (offen.empty() || (weg.empty() && std::ranges::none_of(offen, sagtEtwas))) return weg;
   const std::vector<bool> da = erreichbare(true);
   while (!offen.empty()) {
     const int n = offen.back();
@@ -97,18 +98,26 @@ PdfRoh::Ueberholtes PdfRoh::ueberholtes() const {
     aus.spannen.push_back(*hier);
     return true;
   };
-  std::set<int> stroeme;
+  std::map<int, std::vector<int>> stroeme;  // with what else stands in them
   for (const int n : weg)
     if (const int strom = _datei->gepackt(n).first)
-      stroeme.insert(strom);
+      stroeme[strom];
     else
       leeren(n);
-  std::erase_if(stroeme, [&](int n) { return !leeren(n); });
-  aus.stroeme.assign(stroeme.begin(), stroeme.end());
   if (!stroeme.empty())
     for (const int n : _datei->nummern())
-      if (stroeme.contains(_datei->gepackt(n).first) && !weg.contains(n) && !_aenderungen.contains(n))
-        aus.nachbarn.push_back(n);
+      if (const auto s = stroeme.find(_datei->gepackt(n).first);
+          s != stroeme.end() && !weg.contains(n) && !_aenderungen.contains(n))
+        s->second.push_back(n);
+  // What we cannot read others may: then the stream stays.
+  const auto lesbar = [&](int n) { return !_datei->objekt(n).istNull() || _datei->text(n).text().starts_with("null"); };
+  for (const auto& [strom, nachbarn] : stroeme) {
+    if (!std::ranges::all_of(nachbarn, lesbar) || !leeren(strom)) continue;
+    aus.frei.push_back(strom);
+    std::ranges::copy_if(weg, std::back_inserter(aus.frei),
+                         [&](int n) { return _datei->gepackt(n).first == strom && !_aenderungen.contains(n); });
+    aus.nachbarn.insert(aus.nachbarn.end(), nachbarn.begin(), nachbarn.end());
+  }
   std::ranges::sort(aus.spannen);
   return aus;
 }
