@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "data/dokument/begriffe.h"
 #include "data/dokument/dokument_werkzeuge.h"
 #include "data/dokument/test_dokument.h"
 #include "data/dokument/textauswahl.h"
