@@ -1,6 +1,5 @@
 #include "data/dokument/dokument_werkzeuge.h"
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 #include <initializer_list>
