@@ -7,6 +7,7 @@
 #include "betrachter/kern.h"
 #include "engine/seite_pdfium.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 #include "oberflaeche/fenster.h"
 
 namespace ostrel {
@@ -39,7 +40,7 @@ Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
     if (!text.empty() && text.back() != '\n') text += '\n';
     text += zuUtf8(bereich.text());
   }
-  co_return ersetzt(text, "\x02", "-\n");  // PDFium's sign for a hyphenated line end
+  co_return ersetzt(text, std::string(1, char(TRENNMARKE)), "-\n");
 }
 
 Aufgabe<> inAblage(std::shared_ptr<BetrachterKern> k) {

@@ -4,6 +4,7 @@
 
 #include "betrachter/kern.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 namespace {
@@ -15,20 +16,18 @@ struct Lesetext {
   std::vector<int> stelle;
 };
 
-constexpr char16_t TRENNUNG = 2;  // PDFium's sign for a hyphen and the line break behind it
-
 bool leerraum(char16_t c) { return c == u' ' || c == u'\n' || c == u'\r' || c == u'\t' || c == 0xA0; }
 
 Lesetext lesetext(const std::u16string& t, bool trennungenWeg) {
   Lesetext aus;
   const auto dazu = [&](char16_t c, size_t i) {
-    aus.text += c == TRENNUNG ? u'-' : c;
+    aus.text += c == TRENNMARKE ? u'-' : c;
     aus.stelle.push_back(int(i));
   };
   for (size_t i = 0; i < t.size(); ++i) {
-    const bool strich = t[i] == u'-' || t[i] == 0xAD || t[i] == 0x2010;
+    const bool strich = istTrennstrich(t[i]) || t[i] == 0x2010;
     const bool zeilenende = i + 1 < t.size() && (t[i + 1] == u'\n' || t[i + 1] == u'\r');
-    if (trennungenWeg && (t[i] == TRENNUNG || (strich && zeilenende))) {
+    if (trennungenWeg && (t[i] == TRENNMARKE || (strich && zeilenende))) {
       while (i + 1 < t.size() && leerraum(t[i + 1])) ++i;
       continue;
     }

@@ -10,6 +10,7 @@
 #include "grund/fehler.h"
 #include "grund/json.h"
 #include "grund/text.h"
+#include "grund/wort.h"
 #include "grund/zahl.h"
 
 using namespace ostrel;
@@ -146,4 +147,20 @@ TEST(Aufgabe, abgebrochenesEndetOhneMeldung) {
   }());
   Schleife::instanz().unbehandelt = nullptr;
   EXPECT_EQ(gemeldet, std::vector<std::string>{"kaputt"});
+}
+
+TEST(Wortgrenzen, OfTheWordAtThePlace) {
+  struct Fall {
+    std::string text;
+    size_t byte;
+    std::optional<std::pair<size_t, size_t>> soll;
+  };
+  for (const Fall& f : std::vector<Fall>{{"Über (den) Rand", 0, {{0, 5}}},
+                                         {"Über (den) Rand", 5, {{0, 5}}},
+                                         {"Über (den) Rand", 6, {}},
+                                         {"Über (den) Rand", 10, {{7, 10}}},
+                                         {"von 1.250,00, am", 6, {{4, 12}}},
+                                         {"am 3.5. oder", 4, {{3, 6}}},
+                                         {"Ende.Neu", 2, {{0, 4}}}})
+    EXPECT_EQ(wortGrenzen(f.text, f.byte), f.soll) << f.text << " " << f.byte;
 }

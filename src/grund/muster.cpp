@@ -82,7 +82,7 @@ struct Muster::Lauf {
     if (n < 0) throw MusterFehler("Der Suchausdruck ist zu aufwendig");
     const PCRE2_SIZE* orte = pcre2_get_ovector_pointer(daten.get());
     // "\K" in a look-ahead can put the start behind the end.
-    MusterTreffer treffer{std::min(orte[0], orte[1]), orte[1], {}};
+    MusterTreffer treffer{{std::min(orte[0], orte[1]), orte[1]}, {}};
     treffer.gruppen.resize(pcre2_get_ovector_count(daten.get()) - 1);
     for (size_t i = 1; i < size_t(n); ++i)
       if (orte[2 * i] != PCRE2_UNSET) treffer.gruppen[i - 1] = std::pair{orte[2 * i], orte[2 * i + 1]};

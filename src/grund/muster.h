@@ -1,6 +1,7 @@
 // Patterns for searching texts: PCRE2 with limits, so that no pattern, however hostile, can stall the program. The
 // syntax is that of web browsers: \d and \w mean ASCII, \s all white space, \p{…} any Unicode property.
 #pragma once
+#include <compare>
 #include <memory>
 #include <optional>
 #include <stdexcept>
@@ -22,8 +23,12 @@ struct MusterOptionen {
   bool punktAlles = false;      // "." also matches line breaks
 };
 
-struct MusterTreffer {
-  size_t von = 0, bis = 0;                                        // UTF-16 units of the text
+struct TextStelle {  // UTF-16 units of a text; `bis` is excluded
+  size_t von = 0, bis = 0;
+  auto operator<=>(const TextStelle&) const = default;
+};
+
+struct MusterTreffer : TextStelle {
   std::vector<std::optional<std::pair<size_t, size_t>>> gruppen;  // groups 1, 2, …
 };
 

@@ -4,6 +4,8 @@
 
 #include <cstdlib>
 
+#include "grund/papier.h"
+#include "l10n/lesbar.h"
 #include "l10n/tafel.h"
 
 using namespace ostrel;
@@ -63,6 +65,16 @@ TEST(Sprache, PluralFormsFollowTheNumberAndTheLanguage) {
   Sprache::einstellen("en");
   EXPECT_EQ(tr("{0} Seite(n) gelöscht"), "{0} pages deleted");
   EXPECT_EQ(tr("{0} Bereich(e) auf {1} geschwärzt", {"2", tr("{0} Seite(n)", {"1"})}), "2 areas on 1 page redacted");
+}
+
+TEST(Lesbar, SizesLengthsAndNames) {
+  Sprache::einstellen("de");
+  EXPECT_EQ(groesseText(512) + groesseText(512, "B") + groesseText(512, ""), "512 Bytes512 B1 KB");
+  EXPECT_EQ(groesseText(1048575) + groesseText(1572864), "1024 KB1,5 MB");
+  EXPECT_EQ(mmText(A4.punkte().first) + " " + mmText(A4.breite * PUNKTE_JE_MM / 2, 1), "210 105,0");
+  EXPECT_EQ(ohnePdf("Bericht.PDF") + ohnePdf("a.pdf.txt") + ohnePdf(""), "Berichta.pdf.txt");
+  Sprache::einstellen("en");
+  EXPECT_EQ(groesseText(1572864), "1.5 MB");
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
@@ -76,7 +77,7 @@ std::string ArbeitsbereichSeite::titel(const Tab& tab) const {
     const auto it = b.metadaten.find("Title");
     if (it != b.metadaten.end() && !getrimmt(it->second).empty()) return getrimmt(it->second);
   }
-  return kleinAscii(b.name).ends_with(".pdf") ? b.name.substr(0, b.name.size() - 4) : b.name;
+  return ohnePdf(b.name);
 }
 
 Knoten ArbeitsbereichSeite::tabKnoten(const Tab& tab) {

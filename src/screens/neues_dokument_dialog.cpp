@@ -5,6 +5,7 @@
 
 #include "data/plattform/einstellungen.h"
 #include "grund/json.h"
+#include "grund/papier.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -13,44 +14,17 @@
 namespace ostrel {
 namespace {
 
-struct Format {
-  std::string_view name, gruppe;
-  double b, h;  // mm, upright
-};
-constexpr Format FORMATE[] = {{"A0", "ISO", 841, 1189},
-                              {"A1", "ISO", 594, 841},
-                              {"A2", "ISO", 420, 594},
-                              {"A3", "ISO", 297, 420},
-                              {"A4", "ISO", 210, 297},
-                              {"A5", "ISO", 148, 210},
-                              {"A6", "ISO", 105, 148},
-                              {"B0", "ISO", 1000, 1414},
-                              {"B1", "ISO", 707, 1000},
-                              {"B2", "ISO", 500, 707},
-                              {"B3", "ISO", 353, 500},
-                              {"B4", "ISO", 250, 353},
-                              {"B5", "ISO", 176, 250},
-                              {"Letter", "ANSI", 215.9, 279.4},
-                              {"Legal", "ANSI", 215.9, 355.6},
-                              {"Tabloid", "ANSI", 279.4, 431.8},
-                              {"ANSI C", "ANSI", 431.8, 558.8},
-                              {"ANSI D", "ANSI", 558.8, 863.6},
-                              {"ANSI E", "ANSI", 863.6, 1117.6},
-                              {"Executive", "ANSI", 184.15, 266.7},
-                              {"Statement", "ANSI", 139.7, 215.9}};
 struct Einheit {
   std::string_view name;
   double punkte;
 };
-constexpr double MM = 72 / 25.4;
-constexpr Einheit EINHEITEN[] = {{"mm", MM}, {"cm", 10 * MM}, {"in", 72}, {"pt", 1}};
+constexpr Einheit EINHEITEN[] = {{"mm", PUNKTE_JE_MM}, {"cm", 10 * PUNKTE_JE_MM}, {"in", 72}, {"pt", 1}};
 constexpr double MIN = 72, MAX = 14400;
 constexpr int MEISTE = 999;
 
-template <class T, size_t N>
-const T* mitNamen(const T (&tafel)[N], std::string_view name) {
-  const auto it = std::find_if(std::begin(tafel), std::end(tafel), [&](const T& t) { return t.name == name; });
-  return it == std::end(tafel) ? nullptr : it;
+const Einheit* einheitMit(std::string_view name) {
+  const auto it = std::ranges::find(EINHEITEN, name, &Einheit::name);
+  return it == std::end(EINHEITEN) ? nullptr : it;
 }
 
 std::string zahl(double wert) { return kurzeZahl(wert, 2); }
@@ -77,8 +51,8 @@ class Dialog : public ZustandMit<Eingaben> {
     neuBauen([&] {
       _eigene = wert("eigene") == true;
       _quer = wert("quer") == true;
-      _format = mitNamen(FORMATE, alsText("format")) ? alsText("format") : "A4";
-      _einheit = mitNamen(EINHEITEN, alsText("einheit")) ? alsText("einheit") : "mm";
+      _format = papierformat(alsText("format")) ? alsText("format") : "A4";
+      _einheit = einheitMit(alsText("einheit")) ? alsText("einheit") : "mm";
     });
     const int64_t anzahl = wert("anzahl").is_number_integer() ? wert("anzahl").get<int64_t>() : 1;
     _anzahl.setzen(double(std::clamp<int64_t>(anzahl, 1, MEISTE)));
@@ -101,14 +75,14 @@ class Dialog : public ZustandMit<Eingaben> {
   std::optional<std::pair<double, double>> groesse() const {
     double b = 0, h = 0;
     if (_eigene) {
-      const double faktor = mitNamen(EINHEITEN, _einheit)->punkte;
+      const double faktor = einheitMit(_einheit)->punkte;
       b = _breite.wert().value_or(0) * faktor;
       h = _hoehe.wert().value_or(0) * faktor;
       if (!(std::min(b, h) >= MIN - 1e-9 && std::max(b, h) <= MAX + 1e-9)) return {};
     } else {
-      const Format& f = *mitNamen(FORMATE, _format);
-      b = f.b * MM;
-      h = f.h * MM;
+      const Papierformat& f = *papierformat(_format);
+      b = f.breite * PUNKTE_JE_MM;
+      h = f.hoehe * PUNKTE_JE_MM;
     }
     return _quer == (b > h) ? std::pair(b, h) : std::pair(h, b);
   }
@@ -206,13 +180,13 @@ class Dialog : public ZustandMit<Eingaben> {
     if (!_eigene) {
       std::vector<Wahl> werte;
       std::string_view gruppe;
-      for (const Format& f : FORMATE) {
+      for (const Papierformat& f : PAPIERFORMATE) {
         if (std::exchange(gruppe, f.gruppe) != f.gruppe)
           werte.push_back({.wert = "#" + std::string(f.gruppe),
                            .text = f.gruppe == "ISO" ? tr("ISO") : tr("ANSI (US)"),
                            .aktiv = false});
         werte.push_back({.wert = std::string(f.name),
-                         .text = std::string(f.name) + "  (" + zahl(f.b) + " × " + zahl(f.h) + " mm)"});
+                         .text = std::string(f.name) + "  (" + zahl(f.breite) + " × " + zahl(f.hoehe) + " mm)"});
       }
       return {zeile(tr("Größe"), {Auswahl({.werte = std::move(werte),
                                            .wert = _format,
@@ -232,7 +206,7 @@ class Dialog : public ZustandMit<Eingaben> {
   }
 
   Knoten mass(const ZahlSteuerung& wert, const char* schluessel) {
-    const double faktor = mitNamen(EINHEITEN, _einheit)->punkte;
+    const double faktor = einheitMit(_einheit)->punkte;
     return Zahlfeld({.steuerung = wert,
                      .beiAenderung = [this](std::optional<double>) { neuBauen(); },
                      .min = MIN / faktor,
@@ -279,7 +253,7 @@ class Dialog : public ZustandMit<Eingaben> {
                               .bei = [this](std::string w) { neuBauen([&] { _quer = w == "quer"; }); }})
                         .als("neu_ausrichtung")}),
              anzahl(),
-             (g ? Text(tr("{0} × {1} mm", {zahl(g->first / MM), zahl(g->second / MM)}))
+             (g ? Text(tr("{0} × {1} mm", {zahl(g->first / PUNKTE_JE_MM), zahl(g->second / PUNKTE_JE_MM)}))
                 : Text(tr("Ungültige Größe (1 bis 200 Zoll je Seite)")).klasse("fehler"))
                  .als("neu_vorschau"));
     return DialogRahmen(

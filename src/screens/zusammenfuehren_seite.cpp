@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "data/plattform/protokoll.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -13,11 +14,6 @@ namespace ostrel {
 namespace {
 
 using Dateien = std::vector<DateiInhalt>;
-
-std::string groessenText(size_t bytes) {
-  const double n = double(bytes);
-  return n >= 1048576 ? zahlText(1, n / 1048576) + " MB" : std::to_string(std::lround(n / 1024)) + " KB";
-}
 
 struct ZusammenfuehrenEingaben {
   Dateien dateien;
@@ -64,7 +60,7 @@ class ZusammenfuehrenSeite : public ZustandMit<ZusammenfuehrenEingaben> {
   Knoten zeile(const Zeile_& z, int i) {
     return Kachel(
                {.titel = z.datei.name,
-                .unter = groessenText(z.datei.daten.size()),
+                .unter = groesseText(int64_t(z.datei.daten.size()), ""),
                 .davor = {Text(std::to_string(i + 1), {.ausrichtung = 0.5}).klasse("zaehler")},
                 .dahinter = {SymbolKnopf({.symbol = "schliessen",
                                           .hinweis = tr("Aus der Liste nehmen"),

@@ -13,6 +13,7 @@
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 
 namespace ostrel {
 
@@ -56,9 +57,7 @@ std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
   const std::string* wunsch = zeile.finden("Dateiname");
   if (!wunsch) wunsch = zeile.finden("dateiname");
   const std::string gewuenscht(wunsch ? getrimmt(*wunsch) : "");
-  std::string name = gewuenscht.empty() ? vorgabe : sichererDateiname(gewuenscht);
-  if (klein(name).ends_with(".pdf")) name.resize(name.size() - 4);
-  return name;
+  return ohnePdf(gewuenscht.empty() ? vorgabe : sichererDateiname(gewuenscht));
 }
 
 }  // namespace
@@ -312,12 +311,13 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
 // The document may change while the pages are asked: then they are asked again.
 Aufgabe<std::vector<std::string>> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege,
                                                                         FeldWerte felder) {
-  const auto ort = [&](int64_t kennung) { return std::ranges::find(*eintraege, kennung, &SeitenEintrag::kennung); };
   for (bool offen = true; std::exchange(offen, false);)
     for (Textauftrag& t : auftraege) {
-      const auto hier = ort(t.kennung);
-      if (t.texte.empty() || hier == eintraege->end() || (t.gefragt && gleicherText(*t.gefragt, **hier))) continue;
-      t.gefragt = *hier;
+      const auto hier = seiteMit(*eintraege, t.kennung);
+      if (t.texte.empty() || !hier) continue;
+      const SeitenEintragPtr jetzt = (*eintraege)[size_t(*hier)];
+      if (t.gefragt && gleicherText(*t.gefragt, *jetzt)) continue;
+      t.gefragt = jetzt;
       offen = true;
       try {
         if (auftraege.size() == 1 || co_await traegtEtwas(t.gefragt)) co_await umzuegeLesen(t);
@@ -327,9 +327,9 @@ Aufgabe<std::vector<std::string>> PdfBearbeitung::Innen::texteAufnehmen(std::vec
     }
   SeitenListe liste = *eintraege;
   for (const Textauftrag& t : auftraege) {
-    const auto hier = ort(t.kennung);
-    if (hier == eintraege->end()) continue;  // deleted meanwhile
-    SeitenEintragPtr& e = liste[size_t(hier - eintraege->begin())];
+    const auto hier = seiteMit(liste, t.kennung);
+    if (!hier) continue;  // deleted meanwhile
+    SeitenEintragPtr& e = liste[size_t(*hier)];
     e = e->mit([&](SeitenDaten& d) {
       if (t.dazu) t.dazu(d);
       anhaengen(d.texte, t.texte);

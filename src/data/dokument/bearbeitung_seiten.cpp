@@ -127,10 +127,9 @@ Aufgabe<> PdfBearbeitung::einfuegen(Bytes pdf, std::string quellname, std::optio
   _i->lesezeichen->insert(_i->lesezeichen->end(), neue.begin(), neue.end());
 
   SeitenListe liste = eintraege();
-  auto ort = liste.end();  // pages may have moved while the file was read
-  if (davor) ort = std::ranges::find(liste, davor->kennung, &SeitenEintrag::kennung);
-  if (davor && ort == liste.end()) ort = liste.begin() + std::min(*position, seitenzahl());
-  liste.insert(ort, quelle.eintraege.begin(), quelle.eintraege.end());
+  int ort = seitenzahl();  // pages may have moved while the file was read
+  if (davor) ort = seiteMit(liste, davor->kennung).value_or(std::min(*position, ort));
+  liste.insert(liste.begin() + ort, quelle.eintraege.begin(), quelle.eintraege.end());
   _i->setzen(std::move(liste), quelle.eintraege);
 }
 
@@ -226,9 +225,7 @@ SeitenAusschnitt PdfBearbeitung::ausschnitt(const SeitenWahl& seiten) {
 }
 
 Aufgabe<> PdfBearbeitung::ausschnittEinfuegen(SeitenAusschnitt a, Bytes daten, int position) {
-  const auto istDa = [this](const SeitenEintragPtr& e) {
-    return std::ranges::find(eintraege(), e->kennung, &SeitenEintrag::kennung) != eintraege().end();
-  };
+  const auto istDa = [this](const SeitenEintragPtr& e) { return seiteMit(eintraege(), e->kennung).has_value(); };
   LadeSatz kopien;
   if (std::ranges::any_of(*a.seiten, [&](const auto& e) { return istDa(e) && !e->felder.empty(); })) {
     kopien = co_await laden(std::move(daten), name, {}, _i->feldnamen());

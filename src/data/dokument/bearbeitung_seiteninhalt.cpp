@@ -233,9 +233,9 @@ Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool
     SeitenEintragPtr e = eintraege().at(size_t(seite));
     if (!e->texte.empty() || !e->seitenTexte.empty()) {  // they become objects
       co_await _i->neuBauen({e}, {});
-      const auto ort = std::ranges::find(eintraege(), e->kennung, &SeitenEintrag::kennung);
-      if (ort == eintraege().end()) co_return;
-      e = *ort;
+      const auto hier = seiteMit(eintraege(), e->kennung);
+      if (!hier) co_return;
+      e = eintraege()[size_t(*hier)];
     }
     std::vector<ObjektAenderung> aenderungen;
     for (const SeitenObjekt& o : co_await seitenObjekteLesen(e->seite))
@@ -332,11 +332,9 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::alsBildGeschwaerzt(SeitenListe seiten,
     bilder.push_back(co_await mitDokument(std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<BildSeite> {
       const Seitenmasse m = ungedrehteGroesse(*d->pages().at(0));
       const auto bild = co_await seiteMalen(d->pages().at(0), 300, true, deckungen[i]);
-      if (!bild) {
-        const auto ort = std::ranges::find(*eintraege, seiten[i]->kennung, &SeitenEintrag::kennung);
+      if (!bild)
         throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen",
-                               {std::to_string(ort - eintraege->begin() + 1)}));
-      }
+                               {std::to_string(seiteMit(*eintraege, seiten[i]->kennung).value_or(int(i)) + 1)}));
       co_return BildSeite{m.breite, m.hoehe, bild->breite, bild->hoehe, Bytes(bild->pixel)};
     }));
     for (const Deckung& d : deckungen[i]) beschriftung.schwaerzung[int(i)].push_back(d.flaeche);

@@ -15,6 +15,11 @@
 
 namespace ostrel {
 
+std::optional<int> seiteMit(const SeitenListe& seiten, int64_t kennung) {
+  const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
+  return ort == seiten.end() ? std::nullopt : std::optional(int(ort - seiten.begin()));
+}
+
 std::optional<double> SeitenEintrag::massstabBei(PdfPunkt p) const {
   const auto bereich = messbereichBei(messbereiche, p);
   return bereich ? std::optional(bereich->massstab) : std::nullopt;

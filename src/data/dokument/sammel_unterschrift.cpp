@@ -4,6 +4,7 @@
 #include "data/plattform/protokoll.h"
 #include "grund/drehung.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -77,8 +78,7 @@ Aufgabe<std::vector<SammelDatei>> sammelUnterschreiben(std::vector<SammelDatei> 
     fortschritt(int(aus.size()) + 1, datei.name);
     try {
       const Bytes pdf = co_await unterschrieben(datei, vorlage, abflachen, wo);
-      const bool endung = kleinAscii(datei.name).ends_with(".pdf");
-      aus.push_back({pdf, datei.name.substr(0, datei.name.size() - (endung ? 4 : 0)) + zusatz + ".pdf"});
+      aus.push_back({pdf, ohnePdf(datei.name) + zusatz + ".pdf"});
     } catch (const PdfPasswordException&) {
       aus.push_back({{}, datei.name, tr("Kennwort nötig")});
     } catch (const std::exception&) {

@@ -7,6 +7,7 @@
 #include "data/modell/text/text_einrasten.h"
 #include "grund/muster.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 namespace {
@@ -24,7 +25,7 @@ std::u16string vereinheitlicht(std::u16string_view text) {
   for (char16_t& z : aus) {
     if (z == 0xA0 || z == 0x202F || z == 0x3000 || (z >= 0x2000 && z <= 0x200B)) z = ' ';
     if (z == '\r' || z == '\f' || z == 0x2028 || z == 0x2029) z = '\n';
-    if (z == 2 || z == 0xAD || z == 0x2212 || (z >= 0x2010 && z <= 0x2015)) z = '-';
+    if (istTrennstrich(z) || z == 0x2212 || (z >= 0x2010 && z <= 0x2015)) z = '-';
   }
   return aus;
 }
@@ -163,25 +164,25 @@ Stellen telefone(std::u16string_view text) {
   static const Muster REIHE("(?<![\\w+])(?:\\+|0)[\\d \\t\\n/\\-()]{5,}\\d(?!\\w)"),
       TAG("(?<!\\d)\\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\\d|3[01])(?!\\d)");
   std::u16string ohneTage(text);
-  for (const TextStelle& t : alle(TAG, text)) std::fill(ohneTage.begin() + t.start, ohneTage.begin() + t.ende, u'.');
+  for (const TextStelle& t : alle(TAG, text)) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
   Stellen aus;
   for (const TextStelle& reihe : alle(REIHE, ohneTage)) {
-    size_t start = reihe.start, ende = reihe.start;
+    size_t start = reihe.von, ende = reihe.von;
     int ziffern = 0;
     const auto fertig = [&] {
       if (ziffern >= WENIGSTE) aus.push_back({start, ende});
       ziffern = 0;
     };
     bool offen = true;
-    for (size_t i = reihe.start; i < reihe.ende; ++i) {
+    for (size_t i = reihe.von; i < reihe.bis; ++i) {
       const char16_t z = text[i];
-      const bool anfang = (z == '+' || z == '0') && (i == reihe.start || !wortzeichen(text[i - 1]));
+      const bool anfang = (z == '+' || z == '0') && (i == reihe.von || !wortzeichen(text[i - 1]));
       if (anfang && (!offen || ziffern >= WENIGSTE)) {
         fertig();
         start = i;
         offen = true;
       }
-      if (offen && z == '\n' && ziffern >= WENIGSTE && !gehtWeiter(text.substr(i + 1, reihe.ende - i - 1), ziffern)) {
+      if (offen && z == '\n' && ziffern >= WENIGSTE && !gehtWeiter(text.substr(i + 1, reihe.bis - i - 1), ziffern)) {
         fertig();
         offen = false;
       }
@@ -246,11 +247,11 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
   Stellen gefunden = eigene(text, suche);
   for (const SchwaerzMuster m : suche.muster)
     for (const TextStelle& s : suchen(m, text)) gefunden.push_back(s);
-  std::ranges::sort(gefunden, {}, [](const TextStelle& s) { return std::pair(s.start, s.ende); });
+  std::ranges::sort(gefunden);
   Stellen aus;
   for (const TextStelle& s : gefunden) {
-    if (!aus.empty() && s.start < aus.back().ende)
-      aus.back().ende = std::max(aus.back().ende, s.ende);
+    if (!aus.empty() && s.von < aus.back().bis)
+      aus.back().bis = std::max(aus.back().bis, s.bis);
     else
       aus.push_back(s);
   }
@@ -258,10 +259,10 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
 }
 
 std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
-  s.ende = std::min({s.ende, text.fullText.size(), text.charRects.size()});
-  if (s.start >= s.ende) return {};
-  SeitenZeichen zeichen{text.fullText.substr(s.start, s.ende - s.start), {}};
-  for (size_t i = s.start; i < s.ende; ++i) {
+  s.bis = std::min({s.bis, text.fullText.size(), text.charRects.size()});
+  if (s.von >= s.bis) return {};
+  SeitenZeichen zeichen{text.fullText.substr(s.von, s.bis - s.von), {}};
+  for (size_t i = s.von; i < s.bis; ++i) {
     const PdfRechteck& r = text.charRects[i];
     zeichen.rechtecke.push_back(PdfRechteck::ausPunkten({r.links, r.oben}, {r.rechts, r.unten}));
   }

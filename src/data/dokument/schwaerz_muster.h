@@ -9,6 +9,7 @@
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
 #include "grund/geometrie.h"
+#include "grund/muster.h"
 
 namespace ostrel {
 
@@ -20,10 +21,6 @@ struct MusterSuche {
   bool regulaer = false;  // it is a regular expression
 };
 
-struct TextStelle {
-  size_t start = 0, ende = 0;  // UTF-16 units; `ende` is exclusive
-  bool operator==(const TextStelle&) const = default;
-};
 // Sorted, and those that overlap are one. Blanks of every kind and ends of lines may stand inside of numbers.
 std::vector<TextStelle> musterBereiche(std::u16string_view text, const MusterSuche& suche);
 

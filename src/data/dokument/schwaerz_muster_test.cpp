@@ -13,7 +13,7 @@ std::string gefunden(const std::string& text, const MusterSuche& suche) {
   const std::u16string u = zuUtf16(text);
   std::string aus;
   for (const TextStelle& s : musterBereiche(u, suche))
-    aus += (aus.empty() ? "" : "|") + ersetzt(zuUtf8(u.substr(s.start, s.ende - s.start)), "\n", "/");
+    aus += (aus.empty() ? "" : "|") + ersetzt(zuUtf8(u.substr(s.von, s.bis - s.von)), "\n", "/");
   return aus;
 }
 

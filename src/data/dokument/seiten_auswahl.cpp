@@ -1,35 +1,16 @@
 #include "data/dokument/seiten_auswahl.h"
 
-#include <charconv>
-
-#include "grund/fehler.h"
+#include "data/modell/seiten/druck_seiten.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
 
-// All of the text as a decimal number without a sign.
-std::optional<int> nummer(std::string_view text) {
-  int n = 0;
-  const auto [ende, fehler] = std::from_chars(text.data(), text.data() + text.size(), n);
-  if (text.empty() || fehler != std::errc() || ende != text.data() + text.size() || n < 0) return std::nullopt;
-  return n;
-}
-
 bool ist(std::string_view text, const char* wort) {
   const std::string t = klein(text);
   return t == wort || t == klein(tr(wort));
-}
-
-void teilLesen(const std::string& teil, int seitenzahl, SeitenWahl& seiten) {
-  const size_t strich = teil.find('-');
-  const auto von = nummer(getrimmt(teil.substr(0, strich)));
-  const auto bis = strich == std::string::npos ? von : nummer(getrimmt(teil.substr(strich + 1)));
-  if (!von || !bis) throw FormatFehler(tr("Ungültige Angabe: {0}", {teil}));
-  if (*von < 1 || *bis > seitenzahl || *bis < *von)
-    throw FormatFehler(tr("Seiten gibt es nur von 1 bis {0}", {std::to_string(seitenzahl)}));
-  for (int n = *von; n <= *bis; ++n) seiten.insert(n - 1);
 }
 
 }  // namespace
@@ -46,8 +27,8 @@ std::optional<int> seiteZuEingabe(std::string_view eingabe, const Beschriftungen
   if (text.empty()) return std::nullopt;
   for (size_t i = 0; i < beschriftungen.size(); ++i)
     if (beschriftungen[i] && klein(*beschriftungen[i]) == klein(text)) return int(i);
-  const auto n = nummer(text);
-  return n && *n >= 1 && *n <= int(beschriftungen.size()) ? std::optional(*n - 1) : std::nullopt;
+  const auto n = ganzLesen(text);
+  return n && *n >= 1 && *n <= int(beschriftungen.size()) ? std::optional(int(*n) - 1) : std::nullopt;
 }
 
 std::string seitenNummerText(int seite, const std::optional<std::string>& beschriftung) {
@@ -61,11 +42,8 @@ SeitenWahl bereichLesen(std::string_view text, int seitenzahl, SeitenFilter filt
   if (ist(angabe, "alle")) return seitenFiltern(alle, filter, mass);
   if (ist(angabe, "gerade")) return seitenFiltern(seitenFiltern(alle, SeitenFilter::gerade, mass), filter, mass);
   if (ist(angabe, "ungerade")) return seitenFiltern(seitenFiltern(alle, SeitenFilter::ungerade, mass), filter, mass);
-  SeitenWahl seiten;
-  for (const std::string& stueck : geteilt(ersetzt(angabe, ";", ","), ","))
-    if (const std::string teil = getrimmt(stueck); !teil.empty()) teilLesen(teil, seitenzahl, seiten);
-  if (seiten.empty()) throw FormatFehler(tr("Keine Seiten angegeben"));
-  return seitenFiltern(seiten, filter, mass);
+  const std::vector<int> seiten = druckSeitenLesen(angabe, seitenzahl);
+  return seitenFiltern({seiten.begin(), seiten.end()}, filter, mass);
 }
 
 SeitenWahl seitenFiltern(const SeitenWahl& seiten, SeitenFilter filter, const SeitenMass& mass) {

@@ -70,6 +70,8 @@ class SeitenEintrag : public SeitenDaten {
   int kommentare() const;
 };
 
+std::optional<int> seiteMit(const SeitenListe& seiten, int64_t kennung);  // where this page is; none: it was deleted
+
 // What is marked for redaction, by page. No file holds it.
 std::map<int, std::vector<AnmerkungPtr>> vorgemerkteSchwaerzungen(const SeitenListe& seiten);
 

@@ -5,14 +5,13 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "grund/muster.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 namespace {
 
-constexpr char16_t TRENNSTRICH = 2;  // how the engine tells a hyphen at the end of a line; no line break follows it
-
 bool eines(char16_t c, std::u16string_view menge) { return menge.find(c) != menge.npos; }
-bool leer(char16_t c) { return c <= ' ' && c != TRENNSTRICH; }
+bool leer(char16_t c) { return c <= ' ' && c != TRENNMARKE; }
 
 // Where an address goes on in the next line: it broke at one of its signs, and what follows can only be part of one.
 size_t mitFolgezeilen(std::u16string_view text, size_t ende) {
@@ -48,11 +47,11 @@ std::vector<Webadresse> webadressenFinden(std::u16string_view text) {
     if (bis - treffer->von < 5) continue;
     std::u16string wort(text.substr(treffer->von, bis - treffer->von));
     std::erase_if(wort, leer);
-    std::ranges::replace(wort, TRENNSTRICH, u'-');
+    std::ranges::replace(wort, TRENNMARKE, u'-');
     const std::string adresse = zuUtf8(wort);
     const bool post = adresse.find('@') != std::string::npos && adresse.find('/') == std::string::npos;
     const bool ohneSchema = kleinAscii(adresse.substr(0, 4)) == "www.";
-    aus.push_back({treffer->von, bis, (post ? "mailto:" : ohneSchema ? "https://" : "") + adresse});
+    aus.push_back({{treffer->von, bis}, (post ? "mailto:" : ohneSchema ? "https://" : "") + adresse});
   }
   return aus;
 }

@@ -8,11 +8,11 @@
 #include "data/modell/anmerkungen/anmerkung.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
+#include "grund/muster.h"
 
 namespace ostrel {
 
-struct Webadresse {
-  size_t von = 0, bis = 0;  // UTF-16 units of the text
+struct Webadresse : TextStelle {
   std::string ziel;
 };
 std::vector<Webadresse> webadressenFinden(std::u16string_view text);

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/begriffe.h"
-#include "data/dokument/dokument_werkzeuge.h"
+#include "data/dokument/platzbedarf.h"
 #include "data/dokument/test_dokument.h"
 #include "data/dokument/textauswahl.h"
+#include "l10n/lesbar.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -59,6 +61,7 @@ TEST(Werkzeuge, Platzbedarf) {
   const std::pair<int64_t, const char*> faelle[] = {{0, "0 Bytes"},     {1023, "1023 Bytes"}, {1024, "1 KB"},
                                                     {1536, "2 KB"},     {1048575, "1024 KB"}, {1048576, "1,0 MB"},
                                                     {2726298, "2,6 MB"}};
+  Sprache::einstellen("de");
   for (const auto& [bytes, text] : faelle) EXPECT_EQ(groesseText(bytes), text);
 }
 

@@ -8,6 +8,7 @@
 #include "data/export/word_export.h"
 #include "grund/muster.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 #include "grund/zahl.h"
 
 namespace ostrel {
@@ -226,8 +227,7 @@ class Absatzbauer {
     const bool neu = !_vorige.empty() && (istEintrag(_vorige) || (zellen(_vorige) > 1 && zellen(reihe) > 1));
     for (const TextZeile& z : reihe) {
       const bool ueberschrift = hoehe(z) > 1.25 * _ueblich;
-      // The engine marks hyphens at the ends of lines.
-      const std::string text = verbunden(woerter(ersetzt(z.text, "\2", "-")), " ");
+      const std::string text = verbunden(woerter(mitTrennstrichen(z.text)), " ");
       const bool erste = &z == &reihe.front();
       if (_jetzt.text.empty() || ueberschrift != _jetzt.ueberschrift ||
           (erste && (neu || beginntPunkt(text, _jetzt.text) || !gehtWeiter(z, text)))) {

@@ -10,6 +10,7 @@
 #include "grund/fehler.h"
 #include "grund/muster.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 #include "grund/xml.h"
 #include "l10n/sprache.h"
 
@@ -188,7 +189,7 @@ ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
     std::vector<std::string>& zellen = aus.emplace_back(spalten.anzahl());
     for (const TextZeile& z : reihe) {
       std::string& zelle = zellen[spalten.von(z.rechteck.links)];
-      zelle += (zelle.empty() ? "" : " ") + getrimmt(ersetzt(z.text, "\2", "-"));
+      zelle += (zelle.empty() ? "" : " ") + getrimmt(mitTrennstrichen(z.text));
     }
     while (!zellen.empty() && zellen.back().empty()) zellen.pop_back();
   }

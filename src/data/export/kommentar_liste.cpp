@@ -5,6 +5,7 @@
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/anmerkungen/ton.h"
 #include "data/satz/satz.h"
+#include "grund/papier.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -157,7 +158,8 @@ std::string kommentareAlsCsv(const std::vector<KommentarZeile>& zeilen) {
 
 Bytes kommentareAlsPdf(const std::vector<KommentarZeile>& zeilen, const std::string& name) {
   using namespace satz;
-  Dokument d{.titel = tr("Kommentare {0}", {name}), .blatt = {841.8898, 595.2756, 28, 28, 28, 28}};
+  Dokument d{.titel = tr("Kommentare {0}", {name}),
+             .blatt = {A4.hoehe * PUNKTE_JE_MM, A4.breite * PUNKTE_JE_MM, 28, 28, 28, 28}};
   d.kopf = [titel = tr("Kommentare: {0} ({1})", {name, std::to_string(zeilen.size())})](int, int) {
     return std::vector<Block>{Absatz{.teile = {{.text = titel}}, .groesse = 14, .fett = true, .nach = 8}};
   };

@@ -14,6 +14,7 @@
 #include "grund/datei.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -131,8 +132,7 @@ std::vector<std::string> anhangNamen(const std::vector<std::string>& namen) {
   std::set<std::string> vergeben;
   std::vector<std::string> aus;
   for (const std::string& name : namen) {
-    std::string stamm = sichererDateiname(name);
-    if (kleinAscii(stamm).ends_with(".pdf")) stamm.resize(stamm.size() - 4);
+    const std::string stamm = ohnePdf(sichererDateiname(name));
     std::string datei = stamm + ".pdf";
     for (int k = 2; !vergeben.insert(klein(datei)).second; ++k) datei = stamm + " (" + std::to_string(k) + ").pdf";
     aus.push_back(datei);

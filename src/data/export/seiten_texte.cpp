@@ -9,6 +9,7 @@
 #include "engine/dokument.h"
 #include "grund/muster.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -54,7 +55,7 @@ Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
   for (const PdfPagePtr& seite : dokument->pages()) {
     const std::u16string text = co_await rohtext(seite);
     TextZaehlung z = textZaehlen(ohneTrennmarken(text));
-    z.zeilen += int(std::ranges::count(text, u'\2'));  // the line that a word goes on in begins without a break
+    z.zeilen += int(std::ranges::count(text, TRENNMARKE));  // the line that a word goes on in begins without a break
     aus.push_back(z);
   }
   co_await dokument->dispose();
@@ -62,18 +63,17 @@ Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
 }
 
 std::string ohneTrennmarken(std::u16string_view text) {
-  static const Muster worttrennung("(?<=\\p{L})\\x02(?=\\p{Ll})");
+  static const Muster worttrennung(std::string("(?<=\\p{L})") + char(TRENNMARKE) + "(?=\\p{Ll})");
   std::u16string aus;
   size_t ab = 0;
-  if (text.find(u'\2') != text.npos) {
+  if (text.find(TRENNMARKE) != text.npos) {
     for (const MusterTreffer& t : worttrennung.alle(text)) {
       aus += text.substr(ab, t.von - ab);
       ab = t.bis;
     }
   }
   aus += text.substr(ab);
-  std::ranges::replace(aus, u'\2', u'-');
-  return zuUtf8(aus);
+  return mitTrennstrichen(zuUtf8(aus));
 }
 
 std::string textZusammensetzen(const std::vector<std::string>& texte,

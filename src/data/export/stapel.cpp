@@ -10,7 +10,9 @@
 #include "data/export/word_export.h"
 #include "data/plattform/protokoll.h"
 #include "grund/fehler.h"
+#include "grund/papier.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -35,10 +37,6 @@ constexpr Art ARTEN[] = {
     {StapelAktion::seitenzahlen, "seitenzahlen", trSpaeter("Seitenzahlen unten (Seite n von m)"), "_nummeriert", "pdf"},
 };
 const Art& artVon(StapelAktion aktion) { return *std::ranges::find(ARTEN, aktion, &Art::aktion); }
-
-std::string basisVon(const std::string& name) {
-  return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
-}
 
 using Dokument = std::shared_ptr<PdfBearbeitung>;
 
@@ -77,7 +75,7 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       co_return std::move(archiv.pdf);
     }
     case StapelAktion::normalisierenA4:
-      co_await b->seitenNormalisieren(595.28, 841.89);
+      co_await b->seitenNormalisieren(A4.punkte().first, A4.punkte().second);
       break;
     case StapelAktion::word:
       co_return mitHinweis(co_await pdfAlsWord(co_await fuerTextExport(b, hinweis), basis), hinweis);
@@ -99,7 +97,7 @@ Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, s
   const Dokument b = co_await PdfBearbeitung::oeffnen(
       std::move(daten), name, {}, []() -> Aufgabe<std::optional<std::string>> { co_return std::nullopt; });
   rechtePruefen(b->rechte(), aktion);
-  co_return co_await ergebnis(b, aktion, basisVon(name), std::move(text), hinweis);
+  co_return co_await ergebnis(b, aktion, ohnePdf(name), std::move(text), hinweis);
 }
 
 }  // namespace
@@ -118,7 +116,7 @@ std::string stapelName(StapelAktion aktion) { return tr(artVon(aktion).name); }
 
 std::string stapelDateiname(StapelAktion aktion, const std::string& name) {
   const Art& art = artVon(aktion);
-  return basisVon(name) + std::string(art.zusatz) + "." + std::string(art.endung);
+  return ohnePdf(name) + std::string(art.zusatz) + "." + std::string(art.endung);
 }
 
 Aufgabe<std::vector<StapelErgebnis>> stapelAusfuehren(std::vector<StapelDatei> dateien, StapelAuftrag a) {

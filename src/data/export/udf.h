@@ -45,7 +45,7 @@ struct UdfTabelle {
 
 struct UdfDokument {
   std::vector<UdfBlock> rumpf{}, kopf{}, fuss{};
-  satz::Blatt blatt{595.2756, 841.8898, 42.5, 42.5, 42.5, 14.2};
+  satz::Blatt blatt{.links = 42.5, .oben = 42.5, .rechts = 42.5, .unten = 14.2};
   std::string pruefcode{};  // empty: none
 };
 

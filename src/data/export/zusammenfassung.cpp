@@ -8,6 +8,7 @@
 #include "data/export/kommentar_liste.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "grund/json.h"
+#include "grund/papier.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -171,8 +172,7 @@ ZusammenfassungsOptionen ZusammenfassungsOptionen::fromJson(const Json& form) {
 }
 
 satz::Blatt ZusammenfassungsOptionen::seitenFormat() const {
-  constexpr std::array<std::pair<double, double>, 3> masse{{{595.28, 841.89}, {841.89, 1190.55}, {612, 792}}};
-  auto [breite, hoehe] = masse.at(size_t(papier));
+  auto [breite, hoehe] = papierformat(bezeichnungVon(papier))->punkte();
   if (quer) std::swap(breite, hoehe);
   return {breite, hoehe, 28, 28, 28, 28};
 }

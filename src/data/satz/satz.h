@@ -21,6 +21,7 @@
 #include <vector>
 
 #include "grund/bytes.h"
+#include "grund/papier.h"
 
 namespace ostrel::satz {
 
@@ -63,7 +64,7 @@ struct Abstand {
 
 // The paper and its margins.
 struct Blatt {
-  double breite = 595.2756, hoehe = 841.8898;  // A4
+  double breite = A4.breite * PUNKTE_JE_MM, hoehe = A4.hoehe * PUNKTE_JE_MM;
   double links = 56.7, oben = 56.7, rechts = 56.7, unten = 56.7;
 };
 

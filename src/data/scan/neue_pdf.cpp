@@ -5,20 +5,20 @@
 
 #include "data/satz/satz.h"
 #include "grund/fehler.h"
+#include "grund/papier.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
 
-constexpr double A4_BREIT = 595.2756;
 constexpr const char* BLANKS = " \t\v\f";
 
 satz::Blatt blattFuer(const ScanBild& bild) {
   const auto masse = satz::bildmasse(bild.daten);
   if (!masse) throw FormatFehler(tr("Das Bild lässt sich nicht lesen"));
   const auto [breite, hoehe] = *masse;
-  const double punkte = bild.dpi ? 72.0 / std::max(1, *bild.dpi) : A4_BREIT / breite;
+  const double punkte = bild.dpi ? 72.0 / std::max(1, *bild.dpi) : A4.breite * PUNKTE_JE_MM / breite;
   return {.breite = breite * punkte, .hoehe = hoehe * punkte, .links = 0, .oben = 0, .rechts = 0, .unten = 0};
 }
 

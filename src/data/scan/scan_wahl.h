@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "grund/aufzaehlung.h"
+#include "grund/papier.h"
 
 namespace ostrel {
 
@@ -37,7 +38,9 @@ struct ScanMass {  // 1/300 inch
   int breite = 0, hoehe = 0;
 };
 constexpr ScanMass massVon(ScanFormat f) {
-  return std::array<ScanMass, 5>{{{2480, 3508}, {1748, 2480}, {2550, 3300}, {2550, 4200}, {}}}[size_t(f)];
+  const Papierformat* p = papierformat(texte(f)[size_t(f)].bezeichnung);
+  const auto einheiten = [](double mm) { return int(mm * PUNKTE_JE_MM * 300 / 72 + 0.5); };
+  return p ? ScanMass{einheiten(p->breite), einheiten(p->hoehe)} : ScanMass{};
 }
 
 struct ScanWahl {

@@ -16,6 +16,20 @@ namespace {
 std::deque<std::vector<std::string>> antworten;
 bool pruefung = false;
 
+// When a drag out of a file list fails, GTK keeps that list for ever, and reads the closed dialog with each change in
+// its folder: saving a document there would end the program. So nothing can be dragged out.
+void ohneZiehen(GtkWidget* w, gpointer = nullptr) {
+  if (GTK_IS_TREE_VIEW(w)) gtk_tree_view_unset_rows_drag_source(GTK_TREE_VIEW(w));
+  if (GTK_IS_CONTAINER(w)) gtk_container_forall(GTK_CONTAINER(w), ohneZiehen, nullptr);
+}
+
+void dateilistenOhneZiehen() {
+  GList* fenster = gtk_window_list_toplevels();
+  for (GList* l = fenster; l; l = l->next)
+    if (GTK_IS_FILE_CHOOSER_DIALOG(l->data)) ohneZiehen(GTK_WIDGET(l->data));
+  g_list_free(fenster);
+}
+
 GtkFileChooserNative* dialogNeu(const DateiDialogArt& art, GtkFileChooserAction aktion) {
   // In our language, which may be another than the desktop's.
   const std::string ja = !art.knopf.empty()                       ? art.knopf
@@ -66,6 +80,7 @@ Aufgabe<std::vector<std::string>> waehlen(DateiDialogArt art, GtkFileChooserActi
   Signal<int> antwort;
   const gulong nr = g_signal_connect(
       d, "response", G_CALLBACK(+[](GtkNativeDialog*, gint r, Signal<int>* s) { s->setzen(r); }), &antwort);
+  dateilistenOhneZiehen();
   gtk_native_dialog_show(GTK_NATIVE_DIALOG(d));
   const int r = co_await antwort;
   g_signal_handler_disconnect(d, nr);

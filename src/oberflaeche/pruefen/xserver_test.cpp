@@ -3,6 +3,7 @@
 
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
+#include "oberflaeche/pruefen/treiber_kern.h"
 #include "oberflaeche/treiber.h"
 
 // Last: X defines short words.
@@ -121,6 +122,38 @@ TEST(Fenster, NimmtDateienUndTextAusAnderenProgrammen) {
   EXPECT_EQ(pfade, std::vector<std::string>{"/tmp/Größe 1.pdf"});
   EXPECT_EQ(ort, (Punkt{150, 160 - t.ort("ablage").y}));
   gtk_widget_destroy(andere);
+}
+
+void dateilisten(GtkWidget* w, gpointer liste) {
+  if (GTK_IS_TREE_VIEW(w)) static_cast<std::vector<GtkWidget*>*>(liste)->push_back(w);
+  if (GTK_IS_CONTAINER(w)) gtk_container_forall(GTK_CONTAINER(w), dateilisten, liste);
+}
+
+// A drag that fails would leave a list behind that brings the program down later.
+TEST(Dateidialog, NothingIsDraggedOutOfIt) {
+  Treiber t([] { return Text("da"); }, 400, 300);
+  pruefungSetzen(false);
+  bool zu = false;
+  starten([](bool& zu) -> Aufgabe<> {
+    co_await dateiOeffnen({});
+    zu = true;
+  }(zu));
+  GtkWidget* dialog = nullptr;
+  ASSERT_TRUE(t.warteBis([&] {
+    GList* fenster = gtk_window_list_toplevels();
+    for (GList* l = fenster; l; l = l->next)
+      if (GTK_IS_FILE_CHOOSER_DIALOG(l->data) && gtk_widget_get_mapped(GTK_WIDGET(l->data)))
+        dialog = GTK_WIDGET(l->data);
+    g_list_free(fenster);
+    return dialog != nullptr;
+  }));
+  std::vector<GtkWidget*> listen;
+  dateilisten(dialog, &listen);
+  EXPECT_FALSE(listen.empty());
+  for (GtkWidget* liste : listen) EXPECT_EQ(gtk_drag_source_get_target_list(liste), nullptr);
+  gtk_dialog_response(GTK_DIALOG(dialog), GTK_RESPONSE_CANCEL);
+  EXPECT_TRUE(t.warteBis([&] { return zu; }));
+  pruefungSetzen(true);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "grund/text.h"
+#include "grund/wort.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/kern/abgleich.h"
 #include "oberflaeche/kern/flaeche.h"
@@ -341,12 +342,8 @@ void Schreibwerk::auswahlSetzen(size_t von, size_t bis) {
 }
 
 std::pair<size_t, size_t> Schreibwerk::wort(size_t hier) const {
-  const std::string& s = kern->text;
-  if (_r.verdeckt) return {0, s.size()};
-  size_t von = hier, bis = hier;
-  while (von > 0 && buchstabe(s, vorigesZeichen(s, von))) von = vorigesZeichen(s, von);
-  while (bis < s.size() && buchstabe(s, bis)) bis = naechstesZeichen(s, bis);
-  return {von, bis};
+  if (_r.verdeckt) return {0, kern->text.size()};
+  return wortGrenzen(kern->text, hier).value_or(std::pair{hier, hier});
 }
 
 // ---------------------------------------------------------------- input methods

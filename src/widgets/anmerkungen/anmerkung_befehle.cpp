@@ -64,10 +64,7 @@ void AnmerkungsBefehle::start() {
 }
 void AnmerkungsBefehle::ende() { Tastatur::instanz().abmelden(_tasten); }
 
-bool AnmerkungsBefehle::darf() const {
-  if (!e->bearbeitung->rechte().kommentieren) e->meldung(tr("Das PDF erlaubt keine Änderungen"));
-  return ebene().aenderbar();
-}
+bool AnmerkungsBefehle::darf() const { return e->darfKommentieren() && ebene().aenderbar(); }
 
 // ---------------------------------------------------------------- changing
 

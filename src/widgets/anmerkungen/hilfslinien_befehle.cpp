@@ -21,11 +21,6 @@ struct Frage {
   Linien linien;
 };
 
-std::string mmText(double mm) {
-  const std::string text = zahlMitKomma(1, mm);
-  return text.ends_with(",0") ? text.substr(0, text.size() - 2) : text;
-}
-
 class HilfslinienDialog : public Fragebogen<Frage, Antwort> {
   Linien _linien;
   bool _waagrecht = true;
@@ -41,14 +36,15 @@ class HilfslinienDialog : public Fragebogen<Frage, Antwort> {
   }
 
   Knoten zeile(const Hilfslinie& h, int i) {
-    return Zeile({Symbol(h.waagrecht ? "minus" : "pause", 18),
-                  Text(h.waagrecht ? tr("{0} mm von oben", {mmText(h.mm)}) : tr("{0} mm von links", {mmText(h.mm)}))
-                      .dehnen(),
-                  SymbolKnopf({.symbol = "loeschen",
-                               .hinweis = tr("Löschen"),
-                               .bei = [this, h] { neuBauen([&] { std::erase(_linien, h); }); }})
-                      .als("hilfslinie_loeschen")},
-                 8)
+    return Zeile(
+               {Symbol(h.waagrecht ? "minus" : "pause", 18),
+                Text(h.waagrecht ? tr("{0} mm von oben", {kurzeZahl(h.mm)}) : tr("{0} mm von links", {kurzeZahl(h.mm)}))
+                    .dehnen(),
+                SymbolKnopf({.symbol = "loeschen",
+                             .hinweis = tr("Löschen"),
+                             .bei = [this, h] { neuBauen([&] { std::erase(_linien, h); }); }})
+                    .als("hilfslinie_loeschen")},
+               8)
         .als("hilfslinie_" + std::to_string(i));
   }
 
@@ -124,8 +120,7 @@ Aufgabe<> HilfslinienBefehle::dialog() {
 Aufgabe<> HilfslinienBefehle::teilen(int seite) {
   const auto da = e->ansicht.hilfslinien.find(e->eintrag(seite)->kennung);
   if (da == e->ansicht.hilfslinien.end()) co_return;
-  if (!e->bearbeitung->rechte().aendern)
-    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   // Guide lines lie on the page as the view has it; the cuts are made on the page as it is printed.
   const PdfPagePtr blatt = e->eintrag(seite)->seite;
   const double breite = blatt->width(), hoehe = blatt->height();

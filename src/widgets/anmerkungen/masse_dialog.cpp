@@ -11,7 +11,7 @@
 namespace ostrel {
 namespace {
 
-constexpr double PUNKT_JE_MM = 72 / 25.4, GROESSTE_MM = 5080;  // of a page
+constexpr double GROESSTE_MM = 5080;  // of a page
 
 struct Feldart {
   const char* schluessel;
@@ -32,7 +32,7 @@ class MasseZustand : public ZustandMit<Eingaben> {
   std::array<ZahlSteuerung, 4> _mm;
   bool _verhaeltnis = true;
 
-  double anfang(size_t i) const { return ein().jetzt.*FELDER[i].wert / PUNKT_JE_MM; }
+  double anfang(size_t i) const { return ein().jetzt.*FELDER[i].wert / PUNKTE_JE_MM; }
 
   void start() override {
     for (size_t i = 0; i < FELDER.size(); ++i) _mm[i].setzen(anfang(i));
@@ -47,7 +47,7 @@ class MasseZustand : public ZustandMit<Eingaben> {
     if (!zahlenGueltig({_mm.begin(), _mm.end()})) return;
     ObjektMasse neu = ein().jetzt;
     for (size_t i = 0; i < FELDER.size(); ++i)
-      if (const double mm = *_mm[i].wert(); mm != anfang(i)) neu.*FELDER[i].wert = mm * PUNKT_JE_MM;
+      if (const double mm = *_mm[i].wert(); mm != anfang(i)) neu.*FELDER[i].wert = mm * PUNKTE_JE_MM;
     if (neu == ein().jetzt) return ein().aus.abbrechen();
     ein().aus(neu);
   }

@@ -9,8 +9,6 @@
 namespace ostrel {
 namespace {
 
-constexpr double PUNKTE_JE_MM = 72 / 25.4;
-
 struct Mass {
   const char* id;
   std::string_view titel;

@@ -1,6 +1,6 @@
 // A part of the annotation layer in a file of its own: an in-place editor, the eraser, drawing by clicks, note windows.
 // Derive from EbenenTeil, override what it needs and add it to the list in ebene_teile.cpp. The parts are asked in that
-// order; the first that answers true has done it. The layer itself selects, drags and draws (ebene.h).
+// order; the first that answers true has done it. The layer itself selects, drags and draws (anmerkungsebene.h).
 #pragma once
 #include <memory>
 #include <optional>

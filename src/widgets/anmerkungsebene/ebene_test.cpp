@@ -97,6 +97,23 @@ TEST_F(AnmerkungenAufSeiten, DrawnByPointerLooksLikeTheSavedFile) {
   }
 }
 
+// Along a line as well as around it: the text can be clicked on.
+TEST_F(AnmerkungenAufSeiten, ALinkDrawnAlongALineCoversItsText) {
+  for (const auto& [index, links, grundlinie] : {std::tuple{0, 120.0, 560.0}, {2, 60.0, 480.0}}) {
+    zeigen(index);
+    for (const double y : {grundlinie + 5, 300.0}) {
+      zeichne(Art::link, {links + 2, y}, {links + 85, y + 1});
+      t->schreibe("2");
+      t->tippe("text_ok");
+      t->ruhe();
+    }
+    ASSERT_EQ(da().size(), 2u) << index;
+    const PdfRechteck r = da()[0]->rahmen();
+    EXPECT_TRUE(r.unten <= grundlinie + 1 && r.oben >= grundlinie + 8) << index;
+    EXPECT_LT(da()[1]->rahmen().hoehe(), 2) << "there is no text";
+  }
+}
+
 TEST_F(AnmerkungenAufSeiten, StyledOnesLookLikeTheSavedFile) {
   const auto bild = std::make_shared<BildDaten>();
   std::vector<uint8_t> pixel;

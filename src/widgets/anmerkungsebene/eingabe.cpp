@@ -17,7 +17,7 @@ EingabeTeil::~EingabeTeil() { fokus.abmelden(_hoerer); }
 void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaehlt) {
   _seite = seite;
   ++_nr;
-  _hatteFokus = false;
+  _hatteFokus = _wartet = false;
   _modus = st.modus;
   _werkzeug = st.werkzeug;
   text.beginnen(inhalt);
@@ -56,9 +56,9 @@ void EingabeTeil::beenden(bool verwerfen) {
 }
 
 Aufgabe<> EingabeTeil::uebernehmen() {
-  constexpr int pause = 30;
-  while (offen() && ebene.editor->gezeigt() && ebene.editor->beschaeftigt()) co_await warte(pause);
-  beenden();
+  const int nr = _nr;
+  if (offen()) co_await ebene.editor->frei();
+  if (!vorbei(nr)) beenden();
 }
 
 bool EingabeTeil::abbrechen() {
@@ -102,6 +102,14 @@ FeldArt EingabeTeil::feld() {
     return true;
   };
   return art;
+}
+
+Punkt EingabeTeil::leistenort(const SeitenAnsicht& s, const Rechteck& text, double breite, double hoehe) const {
+  constexpr double abstand = 4;
+  const double links = -s.rechteck.x, oben = -s.rechteck.y;  // of the view
+  const double y = text.y - hoehe - abstand;
+  return {std::max(links, std::min(text.x, links + ebene.editor->betrachter.breite() - breite)),
+          y < oben ? text.y + text.h + abstand : y};
 }
 
 Knoten feldRahmen(Farbe farbe, double breite) {

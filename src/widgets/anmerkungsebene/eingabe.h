@@ -36,6 +36,8 @@ class EingabeTeil : public EbenenTeil {
   int seite() const { return _seite; }
   // Text, focus, keys and changes of the field; the editor adds how it looks.
   FeldArt feld();
+  // Where a bar of this size stands above the text, inside the view; below the text when there is no room.
+  Punkt leistenort(const SeitenAnsicht& s, const Rechteck& text, double breite, double hoehe) const;
 
   const TextSteuerung text;
   const FokusGriff fokus;

@@ -44,10 +44,7 @@ bool FeldbauTeil::ziehAnfang(const SeitenZeiger& z) {
   if (st.modus != Modus::feldAnlegen) return false;
   const EditorKontext& e = *ebene.editor;
   if (e.beschaeftigt()) return true;
-  if (!e.bearbeitung->rechte().aendern) {
-    ebene.editor->meldung(tr("Das PDF erlaubt keine Änderungen"), {.fehler = true});
-    return true;
-  }
+  if (!ebene.editor->darfBeigabenAendern()) return true;
   const int seite = z.seite.index;
   const PdfPunkt p = z.punkt;
   Zug zug{.seite = seite, .von = p};

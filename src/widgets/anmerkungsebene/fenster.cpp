@@ -130,8 +130,7 @@ void FensterTeil::textUebernehmen(int nr) {
 }
 
 Aufgabe<> FensterTeil::uebernehmen() {
-  constexpr int pause = 30;
-  while (!_fenster.empty() && ebene.editor->gezeigt() && ebene.editor->beschaeftigt()) co_await warte(pause);
+  if (!_fenster.empty()) co_await ebene.editor->frei();
   std::vector<int> nummern;
   for (const auto& f : _fenster) nummern.push_back(f.first);
   for (const int nr : nummern) textUebernehmen(nr);
@@ -148,8 +147,7 @@ Aufgabe<> FensterTeil::schliessen(int nr) {
 Aufgabe<> FensterTeil::senden(int nr) {
   if (ebene.editor->imUmbau()) co_await uebernehmen();
   if (!ebene.aenderbar()) {  // the answer stays in its field
-    if (!ebene.editor->bearbeitung->rechte().kommentieren)
-      ebene.editor->meldung(tr("Das PDF erlaubt keine Änderungen"));
+    ebene.editor->darfKommentieren();
     co_return;
   }
   textUebernehmen(nr);

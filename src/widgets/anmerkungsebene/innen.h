@@ -52,7 +52,6 @@ struct AnmerkungsEbene::Innen {
   const Liste& liste(int seite);
 
   void los(Aufgabe<> arbeit);  // keeps the layer alive, and tells the user when it fails
-  Aufgabe<> frei();            // until the document takes changes: what was drawn meanwhile is not lost
 
   // --- the drag that goes on (greifen.cpp begins it, ziehen.cpp does the rest)
   enum class Zug { keiner, teil, griff, auswahlRahmen, zeichnen };
@@ -80,6 +79,7 @@ struct AnmerkungsEbene::Innen {
   void auswahlRahmenLoslassen();
   Aufgabe<> zeichnungFertig(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
   Aufgabe<AnmerkungPtr> markiert(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
+  Aufgabe<AnmerkungPtr> linkAufText(int seite, AnmerkungPtr entwurf);
 
   // --- taps (tippen.cpp)
   void tippen(const SeitenZeiger& z);

@@ -182,8 +182,7 @@ void KlickTeil::verlassenesBeenden() {
 }
 
 Aufgabe<> KlickTeil::uebernehmen() {
-  constexpr int pause = 30;
-  while (ebene.editor->gezeigt() && ebene.editor->beschaeftigt() && _art) co_await warte(pause);
+  if (_art) co_await ebene.editor->frei();
   if (_art && stehtAllein(*_art, _punkte.size())) fertig();
 }
 

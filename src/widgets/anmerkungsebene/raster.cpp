@@ -65,7 +65,7 @@ void rasterMalen(cairo_t* c, const SeitenAnsicht& s) {
 
 }  // namespace
 
-double pixelProMm(const SeitenAnsicht& s) { return s.faktor * 72 / 25.4; }
+double pixelProMm(const SeitenAnsicht& s) { return s.faktor * PUNKTE_JE_MM; }
 int rasterAbstandMm(const SeitenAnsicht& s) { return 10 * pixelProMm(s) >= 4 ? 10 : 50; }
 
 const std::vector<Hilfslinie>& hilfslinienAuf(const EditorKontext& e, int seite) {

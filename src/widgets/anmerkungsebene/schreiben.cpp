@@ -18,7 +18,7 @@ namespace {
 
 constexpr double INNEN = 0.4;  // room inside a box, in font sizes
 constexpr int RAHMEN = 3;      // pixels around a field without a box
-constexpr int LEISTE_HOEHE = 30, LEISTE_ABSTAND = 4, KNOPF = 28;
+constexpr int LEISTE_HOEHE = 30, KNOPF = 28;
 constexpr double ZEILENABSTAENDE[] = {1, 1.15, 1.5, 2};
 
 struct FormatKnopf {
@@ -390,13 +390,9 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
                  .platz({.links = ort.x - RAHMEN, .oben = ort.y - RAHMEN});
   }
 
-  // The bar above the text, inside what is seen of the page.
-  const BetrachterSteuerung& b = ebene.editor->betrachter;
-  const double leisteBreite = _s.seitentext ? 9 * KNOPF : 17 * KNOPF;
-  const double x = std::max(-s.rechteck.x, std::min(ort.x, b.breite() - s.rechteck.x - leisteBreite));
-  double y = ort.y - LEISTE_HOEHE - 2 * LEISTE_ABSTAND;
-  if (y < -s.rechteck.y) y = ort.y + hoehe + 2 * LEISTE_ABSTAND;
-  return {std::move(inhalt), leiste().platz({.links = x, .oben = y})};
+  const Punkt bei =
+      leistenort(s, {ort.x, ort.y - RAHMEN, platz, hoehe + 2 * RAHMEN}, (_s.seitentext ? 9 : 17) * KNOPF, LEISTE_HOEHE);
+  return {std::move(inhalt), leiste().platz({.links = bei.x, .oben = bei.y})};
 }
 
 }  // namespace ostrel

@@ -10,6 +10,7 @@
 #include "data/seiteninhalt/schriften/schrift_stil.h"
 #include "data/seiteninhalt/text/zeilenkarte.h"
 #include "grund/text.h"
+#include "grund/wort.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/kontextmenue.h"
@@ -48,10 +49,6 @@ std::vector<TextZeile> zeilenVon(const TextObjektInfo& info) {
 
 double faktorVon(TextAusrichtung a) {
   return a == TextAusrichtung::zentriert ? 0.5 : a == TextAusrichtung::rechts ? 1 : 0;
-}
-
-bool trennt(char32_t c) {
-  return c <= ' ' || c == 0xA0 || std::u32string_view(U".,;:!?()[]{}\"„“”‚‘’/\\").find(c) != std::u32string_view::npos;
 }
 
 }  // namespace
@@ -96,18 +93,6 @@ std::optional<TextAenderung> Seitentext::aenderung() const {
                       ausrichtung != erkannt() || a.mitEinzug() || a.zeilenabstand;
   if ((!format && a.neu == ohneLeerraumAmEnde(a.alt)) || getrimmt(a.neuText()).empty()) return std::nullopt;
   return a;
-}
-
-std::optional<std::pair<size_t, size_t>> wortGrenzen(std::string_view text, size_t byte) {
-  const std::u32string s = zuUtf32(text);
-  size_t i = zuUtf32(text.substr(0, std::min(byte, text.size()))).size();
-  if ((i == s.size() || trennt(s[i])) && i > 0 && !trennt(s[i - 1])) --i;
-  if (i == s.size() || trennt(s[i])) return std::nullopt;
-  size_t von = i, bis = i;
-  while (von > 0 && !trennt(s[von - 1])) --von;
-  while (bis < s.size() && !trennt(s[bis])) ++bis;
-  const auto bytes = [&](size_t n) { return zuUtf8(std::u32string_view(s).substr(0, n)).size(); };
-  return std::pair{bytes(von), bytes(bis)};
 }
 
 // ---------------------------------------------------------------- opening and ending
@@ -355,7 +340,7 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
     if (!aufrecht) break;
     const auto byte = [&](size_t n) { return zuUtf8(std::u32string_view(lauf).substr(0, n)).size(); };
     size_t ende = i + 1 < zeilen.size() ? karte.anfang(i + 1) : lauf.size();
-    while (ende > karte.anfang(i) && trennt(lauf[ende - 1]) && lauf[ende - 1] <= ' ') --ende;
+    while (ende > karte.anfang(i) && lauf[ende - 1] <= ' ') --ende;
     f.zeilen.push_back({.von = i == 0 ? 0 : byte(karte.anfang(i)),
                         .bis = byte(ende),
                         .links = std::min(a.x, b.x) - rahmen.x,
@@ -501,20 +486,13 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
                .platz({.links = r.x, .oben = r.y}));
   if (!schreibt) return aus;
 
-  // The bar above the text, inside what is seen of the page.
-  constexpr double abstand = 4, mindestens = 160;
-  const BetrachterSteuerung& b = ebene.editor->betrachter;
-  const double sichtLinks = std::max(0.0, -s.rechteck.x), sichtOben = -s.rechteck.y;
-  const double sichtRechts = b.breite() - s.rechteck.x;
-  const double breite = _t.info.absatz ? 760 : 560;
-  const double x = std::max(sichtLinks, std::min(textLinks, sichtRechts - breite));
-  double y = r.y - LEISTE_HOEHE - abstand;
-  if (y < std::max(sichtOben, 2.0)) y = r.y + r.h + abstand;
-  aus.dazu(
-      Begrenzt(Rollen(leiste(), {.waagrecht = true, .leiste = false}), int(std::max(sichtRechts - x - 8, mindestens)))
-          .klasse("erhoben rahmen schatten")
-          .als("text_seite_leiste")
-          .platz({.links = x, .oben = y, .hoehe = LEISTE_HOEHE}));
+  constexpr double mindestens = 160;
+  const Punkt bei = leistenort(s, {textLinks, r.y, r.b, r.h}, _t.info.absatz ? 760 : 560, LEISTE_HOEHE);
+  const double frei = ebene.editor->betrachter.breite() - s.rechteck.x - bei.x - 8;
+  aus.dazu(Begrenzt(Rollen(leiste(), {.waagrecht = true, .leiste = false}), int(std::max(frei, mindestens)))
+               .klasse("erhoben rahmen schatten")
+               .als("text_seite_leiste")
+               .platz({.links = bei.x, .oben = bei.y, .hoehe = LEISTE_HOEHE}));
   return aus;
 }
 

@@ -37,9 +37,6 @@ struct Seitentext {
   TextAusrichtung erkannt() const;                 // of the lines as they stand
 };
 
-// The word around this byte; without one, the word that ends there.
-std::optional<std::pair<size_t, size_t>> wortGrenzen(std::string_view text, size_t byte);
-
 class SeitentextTeil : public EingabeTeil {
  public:
   explicit SeitentextTeil(AnmerkungsEbene& ebene);

@@ -25,11 +25,6 @@ void AnmerkungsEbene::Innen::los(Aufgabe<> arbeit) {
       e.shared_from_this());
 }
 
-Aufgabe<> AnmerkungsEbene::Innen::frei() {
-  constexpr int pause = 30;
-  while (e.editor->gezeigt() && e.editor->imUmbau()) co_await warte(pause);
-}
-
 void AnmerkungsEbene::Innen::tippen(const SeitenZeiger& z) {
   for (const auto& t : std::vector(e._teile))
     if (t->tipp(z)) return;

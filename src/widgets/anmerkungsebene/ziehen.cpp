@@ -136,7 +136,7 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
 
 Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g) {
   if (g.neu == g.alt) co_return e.neu();
-  co_await frei();
+  co_await e.editor->nachUmbau();
   if (g.kopieren) {
     if (const AnmerkungPtr da = e.hinzufuegen(seite, dupliziert(*g.neu, 0))) st.imWerkzeugAuswaehlen({{da, seite}});
     co_return;
@@ -225,6 +225,19 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
   co_return a;
 }
 
+// A link that was drawn as a stroke along a line of text covers that text: nobody could click on the stroke.
+Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::linkAufText(int seite, AnmerkungPtr a) {
+  const auto ansicht = e.ansicht(seite);
+  const auto text = ansicht ? co_await seitenZeichenLaden(ansicht->seite) : std::nullopt;
+  if (!text) co_return a;
+  const auto zeilen = markierungVonBis(*text, a->punkte.front(), a->punkte.back());
+  const PdfRechteck r = a->rahmen();
+  const auto dicke = [](const PdfRechteck& x) { return std::min(x.breite(), x.hoehe()); };
+  if (zeilen.size() != 1 || !zeilen[0].enthaelt(r.mitte()) || dicke(r) > dicke(zeilen[0]) / 2) co_return a;
+  const PdfRechteck& z = zeilen[0];
+  co_return a->mitPunkten({{z.links, z.oben}, {z.rechts, z.unten}});
+}
+
 Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std::vector<PdfPunkt> weg) {
   const PdfRechteck r = a->rahmen(), gezogen = PdfRechteck::ausPunkten(weg);
   const bool klein = std::max({r.breite(), r.hoehe(), istMarkierung(a->art) ? gezogen.breite() : 0}) < KLEINSTES;
@@ -249,6 +262,7 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     fertig = text ? fertig->kopie([&](AnmerkungsDaten& k) { k.text = ohneLeerraumAmEnde(*text); }) : nullptr;
   }
   if (a->art == AnmerkungsArt::link) {
+    a = entwurf = co_await linkAufText(seite, a);
     const auto ziel = co_await linkZielErfragen(e.editor);
     fertig = ziel ? a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; }) : nullptr;
   }
@@ -262,7 +276,7 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     }
   }
   if (istFreihand(a->art) && a->punkte.size() > 2) fertig = a->mitPunkten(strichGlaetten(a->punkte, st.glaettung));
-  if (fertig) co_await frei();
+  if (fertig) co_await e.editor->nachUmbau();
   schluss();
   if (!fertig || !e.editor->gezeigt()) co_return;
   if (const AnmerkungPtr da = e.hinzufuegen(seite, fertig)) e.nachZeichnen(seite, da);

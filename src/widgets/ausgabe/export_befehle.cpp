@@ -17,6 +17,7 @@
 #include "grund/fehler.h"
 #include "grund/json.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
@@ -25,13 +26,6 @@
 #include "widgets/seiten/seiten_dialoge.h"
 
 namespace ostrel {
-namespace {
-
-std::string ohnePdf(const std::string& name) {
-  return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
-}
-
-}  // namespace
 
 void ExportBefehle::start() {
   _speicher = e->teil<SpeicherBefehle>();
@@ -103,7 +97,7 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
   if (!co_await darfExportieren(e, art == Art::powerpoint)) co_return;
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
-        const std::string name = speicher().basisName();
+        const std::string name = e->basisName();
         std::string hinweis;
         const Bytes pdf = co_await (art == Art::powerpoint ? geschrieben() : fuerTextExport(e->bearbeitung, &hinweis));
         OfficeDatei datei;
@@ -130,7 +124,7 @@ Aufgabe<> ExportBefehle::alsText() {
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
         int woerter = 0;
         for (const std::string& seite : texte) woerter += textZaehlen(seite).woerter;
-        if (co_await textSpeichern(text, sichererDateiname(speicher().basisName()) + ".txt")) {
+        if (co_await textSpeichern(text, sichererDateiname(e->basisName()) + ".txt")) {
           gespeichert(tr("Text gespeichert ({0} Wörter)", {std::to_string(woerter)}), {}, hinweis);
         }
       },
@@ -152,7 +146,7 @@ Aufgabe<> ExportBefehle::alsBilder() {
   } else {
     for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) auftrag.seiten.push_back(i);
   }
-  const std::string basis = sichererDateiname(speicher().basisName());
+  const std::string basis = sichererDateiname(e->basisName());
   const int seitenzahl = e->bearbeitung->seitenzahl();
   const bool eine = auftrag.seiten.size() == 1;
   const auto& pfad = e->bearbeitung->pfad;
@@ -216,7 +210,7 @@ Aufgabe<> ExportBefehle::teilen() {
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
         std::vector<DateiInhalt> dateien;
-        const std::string basis = speicher().basisName();
+        const std::string basis = e->basisName();
         auto schritt = e->schritte(trSpaeter("Teil {0} von {1} …"));
         for (const DokumentTeil& teil : teile) {
           const std::string nummer = std::to_string(dateien.size() + 1);
@@ -268,7 +262,7 @@ Aufgabe<> ExportBefehle::perMail() {
   if (!co_await darfAusgeben(e, Ausgabeart::senden) || e->beschaeftigt()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
-        const std::string name = speicher().basisName(), datei = sichererDateiname(name);
+        const std::string name = e->basisName(), datei = sichererDateiname(name);
         const Bytes pdf = co_await e->bearbeitung->speichern();
         const MailErgebnis ergebnis = co_await pdfsPerMailSenden({{pdf, datei}}, name);
         e->meldung(ergebnis == MailErgebnis::abgebrochen
@@ -301,7 +295,7 @@ Aufgabe<> ExportBefehle::allePerMail() {
         std::vector<MailAnhang> pdfs;
         for (const Tab& t : tabs) pdfs.push_back({co_await t->bearbeitung->speichern(), ohnePdf(t->bearbeitung->name)});
         const std::string anzahl = std::to_string(pdfs.size());
-        const MailErgebnis ergebnis = co_await pdfsPerMailSenden(std::move(pdfs), speicher().basisName());
+        const MailErgebnis ergebnis = co_await pdfsPerMailSenden(std::move(pdfs), e->basisName());
         e->meldung(ergebnis == MailErgebnis::abgebrochen
                        ? tr("Mail abgebrochen")
                        : tr("Neue Mail mit {0} PDF(s) geöffnet, gesendet wird im Mailprogramm", {anzahl}));

@@ -114,6 +114,36 @@ TEST_F(Exporte, EscapeEndsLongWork) {
   EXPECT_FALSE(e->geste(Geste::abbrechen)) << "nothing is left to end";
 }
 
+// Work on the document itself is in vain then; files are still written, and say when they are there.
+TEST_F(Exporte, LongWorkAfterItsTabWasClosed) {
+  for (const bool liest : {true, false}) {
+    int begonnen = 0;
+    starten([](EditorPtr e, int& begonnen, bool liest) -> Aufgabe<> {
+      co_await e->ausfuehren(
+          [&]() -> Aufgabe<> {
+            auto schritt = e->schritte();
+            for (; begonnen < 3; ++begonnen) {
+              schritt(begonnen + 1, 3);
+              co_await warte(50);
+            }
+            schritt = nullptr;
+            e->meldung("Geschrieben");
+          },
+          liest);
+    }(e, begonnen, liest));
+    t->zeitVor(60);
+    EXPECT_TRUE(t->da("=Seite 2 von 3 …"));
+    e->enden();
+    t->zeitVor(60);
+    t->zeitVor(60);
+    fertig();
+    EXPECT_EQ(begonnen, liest ? 3 : 2);
+    EXPECT_FALSE(t->da("~von 3"));
+    EXPECT_EQ(t->da("=Geschrieben"), liest);
+    oeffnen(blaetter());
+  }
+}
+
 TEST_F(Exporte, PartsAndPicturesGoIntoAFolder) {
   t->dateiAntwort({ordner});
   e->befehlen("bilder");

@@ -160,9 +160,4 @@ Aufgabe<bool> SpeicherBefehle::verlustePruefen() {
   co_return !wahl.empty();
 }
 
-std::string SpeicherBefehle::basisName() const {
-  const std::string& name = e->bearbeitung->name;
-  return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
-}
-
 }  // namespace ostrel

@@ -18,8 +18,6 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<> speichern();
   Aufgabe<> speichernUnter();
 
-  std::string basisName() const;  // the document's, without ".pdf"
-
  private:
   Aufgabe<bool> darfErsetzen();
   Aufgabe<bool> pflichtfelderPruefen();

@@ -19,11 +19,6 @@ namespace {
 constexpr int TITELSPALTE = 92;
 constexpr double SCHRIFT_MIN = 4, SCHRIFT_MAX = 144;
 
-const SeitenEintrag* seiteMit(const SeitenListe& liste, int64_t kennung) {
-  const auto it = std::ranges::find_if(liste, [&](const SeitenEintragPtr& s) { return s->kennung == kennung; });
-  return it == liste.end() ? nullptr : it->get();
-}
-
 std::string nurZahl(const std::string& text) {
   std::string aus;
   std::ranges::copy_if(text, std::back_inserter(aus),
@@ -33,10 +28,11 @@ std::string nurZahl(const std::string& text) {
 
 // The same annotations after a change of the document.
 Quelle folgend(const Quelle& q, const SeitenListe& vorher, const SeitenListe& nachher) {
-  const SeitenEintrag *alt = seiteMit(vorher, q.seite), *neu = seiteMit(nachher, q.seite);
-  if (alt == neu) return q;
-  if (!alt || !neu) return {q.seite};
-  return {q.seite, nachfolger(q.alle, alt->anmerkungen, neu->anmerkungen), q.sicht};
+  const auto da = seiteMit(vorher, q.seite), dort = seiteMit(nachher, q.seite);
+  if (!da && !dort) return q;
+  if (!da || !dort) return {q.seite};
+  const SeitenEintragPtr &alt = vorher[size_t(*da)], &neu = nachher[size_t(*dort)];
+  return alt == neu ? q : Quelle{q.seite, nachfolger(q.alle, alt->anmerkungen, neu->anmerkungen), q.sicht};
 }
 
 }  // namespace
@@ -66,12 +62,9 @@ void EigenschaftenTeil::jetztAendern(const Quelle& quelle, const FeldAenderung& 
 }
 
 Aufgabe<> EigenschaftenTeil::nachholen() {
-  constexpr int pause = 30;
-  while (!_wartend.empty() && e->gezeigt()) {
-    if (e->imUmbau()) {
-      co_await warte(pause);
-      continue;
-    }
+  for (;;) {
+    co_await e->nachUmbau();
+    if (_wartend.empty() || !e->gezeigt()) co_return;
     const Wartend w = std::move(_wartend.front());  // the others follow what it changes
     _wartend.erase(_wartend.begin());
     jetztAendern(w.quelle, w.aenderung);

@@ -204,18 +204,17 @@ Aufgabe<> EinfuegeBefehle::anhang() {
 Aufgabe<> EinfuegeBefehle::tabelle() {
   constexpr double SPALTE = 70, ZEILE = 16;          // points, when the place was only tapped
   constexpr double MIN_BREITE = 20, MIN_HOEHE = 10;  // a smaller drag was a tap
-  if (!e->bearbeitung->rechte().aendern) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   const auto vorlage = co_await tabellenDialog();
   if (!vorlage || !e->gezeigt()) co_return;
   const auto platz = co_await platzAufziehen(e, tr("Platz für die Tabelle aufziehen (Esc bricht ab)"));
   if (!platz || !e->gezeigt()) co_return;
-  const auto& seiten = e->bearbeitung->eintraege();
-  const auto ort = std::ranges::find(seiten, platz->kennung, &SeitenEintrag::kennung);
-  if (ort == seiten.end() || !e->gewiss<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
-  const int seite = int(ort - seiten.begin());
+  const auto hier = e->seiteMit(platz->kennung);
+  if (!hier || !e->gewiss<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
+  const int seite = *hier;
 
   const int drehung = e->gewiss<AnmerkungsTeil>()->ebene->textDrehung(seite);
-  const Seitenmasse m = ungedrehteGroesse(*(*ort)->seite);
+  const Seitenmasse m = ungedrehteGroesse(*e->eintrag(seite)->seite);
   PdfRechteck r = platz->rahmen;
   const bool quer = drehung % 2 != 0;  // as the page is shown
   if (platz->tipp || (quer ? r.hoehe() : r.breite()) < MIN_BREITE || (quer ? r.breite() : r.hoehe()) < MIN_HOEHE)

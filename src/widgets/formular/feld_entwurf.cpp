@@ -63,12 +63,7 @@ void FeldEntwurf::start() {
 
 AnmerkungsSteuerung& FeldEntwurf::st() const { return *e->gewiss<AnmerkungsTeil>()->steuerung; }
 
-bool FeldEntwurf::darf() const {
-  if (!e->gezeigt() || e->beschaeftigt()) return false;
-  if (e->bearbeitung->rechte().aendern) return true;
-  e->meldung(tr("Das PDF erlaubt keine Änderungen"), {.fehler = true});
-  return false;
-}
+bool FeldEntwurf::darf() const { return e->gezeigt() && !e->beschaeftigt() && e->darfBeigabenAendern(); }
 
 std::vector<std::string> FeldEntwurf::namenListe() const {
   std::vector<std::string> aus;

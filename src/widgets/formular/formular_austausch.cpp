@@ -38,11 +38,6 @@ std::vector<Befehl> FormularAustausch::befehle() {
        }}};
 }
 
-std::string FormularAustausch::basisName() const {
-  const std::string& name = e->bearbeitung->name;
-  return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
-}
-
 bool FormularAustausch::felderDa() const {
   if (e->bearbeitung->hatFormular()) return true;
   e->meldung(tr("Das PDF hat keine Formularfelder"));
@@ -68,7 +63,7 @@ Aufgabe<> FormularAustausch::exportieren() {
       [this]() -> Aufgabe<> {
         const FeldWerte alle = werte();
         const std::string text = xfdfSchreiben(alle, e->bearbeitung->name);
-        if (co_await textSpeichern(text, sichererDateiname(basisName() + ".xfdf")))
+        if (co_await textSpeichern(text, sichererDateiname(e->basisName() + ".xfdf")))
           e->meldung(tr("{0} Feldwerte exportiert", {std::to_string(alle.size())}));
       },
       true);
@@ -78,10 +73,10 @@ Aufgabe<> FormularAustausch::perMail() {
   if (!felderDa()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
-        const std::string datei = sichererDateiname(basisName()) + ".xfdf";
+        const std::string datei = sichererDateiname(e->basisName()) + ".xfdf";
         const Bytes daten(xfdfSchreiben(werte(), e->bearbeitung->name));
         const MailErgebnis ergebnis =
-            co_await dateienPerMailSenden({{daten, datei}}, tr("Formulardaten: {0}", {basisName()}));
+            co_await dateienPerMailSenden({{daten, datei}}, tr("Formulardaten: {0}", {e->basisName()}));
         e->meldung(ergebnis == MailErgebnis::abgebrochen
                        ? tr("Mail abgebrochen")
                        : tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei}));
@@ -134,7 +129,7 @@ Aufgabe<> FormularAustausch::ausCsv() {
 // One row at a time, each written at once: thousands take no more memory than one, and what is done is done.
 Aufgabe<> FormularAustausch::befuellen(std::vector<FeldWerte> zeilen, std::string ordner) {
   constexpr size_t MEISTE_FEHLER = 20;
-  const std::string anzahl = std::to_string(zeilen.size()), basis = sichererDateiname(basisName());
+  const std::string anzahl = std::to_string(zeilen.size()), basis = sichererDateiname(e->basisName());
   std::vector<std::string> fehler;
   size_t fertig = 0;
   for (size_t i = 0; i < zeilen.size() && e->gezeigt(); ++i) {

@@ -15,7 +15,6 @@ class FormularAustausch : public EditorTeil {
   std::vector<Befehl> befehle() override;
 
  private:
-  std::string basisName() const;
   bool felderDa() const;    // tells the user when there are none
   FeldWerte werte() const;  // without passwords
   Aufgabe<> exportieren();

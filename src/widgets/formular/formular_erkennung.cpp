@@ -53,7 +53,7 @@ Aufgabe<FormularErkennung::Vorschlaege> FormularErkennung::suchen(std::optional<
 }
 
 Aufgabe<> FormularErkennung::erkennen() {
-  if (!e->bearbeitung->rechte().aendern) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"), {.fehler = true});
+  if (!e->darfBeigabenAendern()) co_return;
   co_await e->ausfuehren([this]() -> Aufgabe<> {
     const Vorschlaege neue = co_await suchen();
     if (!e->gezeigt()) co_return;

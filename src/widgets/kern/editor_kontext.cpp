@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/plattform/protokoll.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
@@ -16,6 +17,7 @@ EditorKontext::EditorKontext(std::shared_ptr<PdfBearbeitung> dokument, std::func
       anzeige(std::make_shared<AnzeigeDokument>(bearbeitung)),
       _beiTitel(std::move(beiTitel)) {
   _frei.setzen(0);
+  _umgebaut.setzen(0);
 }
 EditorKontext::~EditorKontext() = default;
 
@@ -41,6 +43,8 @@ void EditorKontext::beginnen(std::vector<std::shared_ptr<EditorTeil>> teile, std
 }
 
 void EditorKontext::enden() {
+  // Nobody will see the result of long work on the document; what only reads it writes files.
+  if (const auto abbruch = _abbruch.lock(); abbruch && _auftraege > _lesende) *abbruch = true;
   bauen = nullptr;
   anzeige->enden();
   kontextmenue = nullptr;
@@ -53,7 +57,7 @@ void EditorKontext::enden() {
   for (const auto& t : std::exchange(_teile, {})) t->ende();
   // Whatever still works on the document may finish first.
   starten([](EditorPtr ich) -> Aufgabe<> {
-    while (ich->_auftraege > 0) co_await Signal<int>(ich->_frei);
+    co_await ich->frei();
     co_await ich->anzeige->abwarten();
     co_await ich->bearbeitung->dispose();
   }(shared_from_this()));
@@ -142,6 +146,7 @@ std::function<void()> EditorKontext::rueckgaengigFuerLetzten() {
 
 Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool liest) {
   if (_auftraege++ == 0) _frei = {};
+  if (!liest && _auftraege == _lesende + 1) _umgebaut = {};
   _lesende += liest;
   neu();
   bool gut = true;
@@ -156,8 +161,16 @@ Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool 
   }
   _lesende -= liest;
   if (--_auftraege == 0) _frei.setzen(0);
+  if (!imUmbau()) _umgebaut.setzen(0);
   neu();
   co_return gut;
+}
+
+Aufgabe<> EditorKontext::frei() {
+  while (beschaeftigt()) co_await Signal<int>(_frei);
+}
+Aufgabe<> EditorKontext::nachUmbau() {
+  while (imUmbau()) co_await Signal<int>(_umgebaut);
 }
 
 bool EditorKontext::fortschritt() const { return beschaeftigt() || anzeige->schreibt(); }
@@ -168,8 +181,9 @@ std::function<void(int, int)> EditorKontext::schritte(std::string_view text) {
     bool abbruch = false;
     ~Lauf() {
       const auto e = editor.lock();
-      if (!e || !e->gezeigt()) return;
-      abbruch ? e->meldung(tr("Abgebrochen")) : meldungSchliessen();
+      if (!e) return;
+      meldungSchliessen();
+      if (abbruch) e->meldung(tr("Abgebrochen"));
     }
   };
   const std::shared_ptr<Lauf> lauf(new Lauf{weak_from_this()});
@@ -184,7 +198,7 @@ std::function<void(int, int)> EditorKontext::schritte(std::string_view text) {
 }
 
 void EditorKontext::meldung(std::string text, EditorMeldung art) {
-  if (!gezeigt()) return;
+  if (!gezeigt() && _lesende == 0) return;  // files that are being written outlast the tab
   MeldungArt m{.ms = art.fehler ? 8000 : 4000, .fehler = art.fehler};
   const auto knopf = [&](std::string aktion, std::function<void()> bei) {
     if (!bei) return;
@@ -195,6 +209,24 @@ void EditorKontext::meldung(std::string text, EditorMeldung art) {
   knopf(tr("Rückgängig"), std::move(art.rueckgaengig));
   knopf(tr("Abbrechen"), std::move(art.abbrechen));
   meldungZeigen(std::move(text), std::move(m));
+}
+
+std::string EditorKontext::basisName() const { return ohnePdf(bearbeitung->name); }
+
+bool EditorKontext::darfAendern() {
+  const bool darf = bearbeitung->rechte().aendern;
+  if (!darf) meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  return darf;
+}
+bool EditorKontext::darfBeigabenAendern() {
+  const bool darf = bearbeitung->rechte().aendern;
+  if (!darf) meldung(tr("Das PDF erlaubt keine Änderungen"), {.fehler = true});
+  return darf;
+}
+bool EditorKontext::darfKommentieren() {
+  const bool darf = bearbeitung->rechte().kommentieren;
+  if (!darf) meldung(tr("Das PDF erlaubt keine Änderungen"));
+  return darf;
 }
 
 Aufgabe<std::optional<std::string>> EditorKontext::textErfragen(std::string titel, std::string vorgabe) {

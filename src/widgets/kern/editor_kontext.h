@@ -125,18 +125,25 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   // `liest`: it works with the document as it is now, so people may go on drawing.
   Aufgabe<bool> ausfuehren(std::function<Aufgabe<>()> arbeit, bool liest = false);
   bool beschaeftigt() const { return _auftraege > 0; }
+  Aufgabe<> frei();                                       // waits for the end of all work; then ask `gezeigt()`
   bool imUmbau() const { return _auftraege > _lesende; }  // edits have to wait
+  Aufgabe<> nachUmbau();                                  // waits until they need not
   bool fortschritt() const;                               // busy, or new pages are being drawn up
   // For long work to call at each page, from 1: tells how far it is, and ends it (Abgebrochen) when the user wants
   // that.
   std::function<void(int nummer, int anzahl)> schritte(std::string_view text = trSpaeter("Seite {0} von {1} …"));
   void meldung(std::string text, EditorMeldung art = {});
+  // Whether the document's permissions allow it; the user is told when not.
+  bool darfAendern();          // pages
+  bool darfBeigabenAendern();  // form fields, signatures, attached files
+  bool darfKommentieren();
   Aufgabe<std::optional<std::string>> textErfragen(std::string titel, std::string vorgabe = {});
   // To be asked before an output that leaves a protected document without its password.
   Aufgabe<bool> ohneSchutzErlaubt();
   Aufgabe<std::optional<double>> streckeErfragen();  // metres, to calibrate a scale
 
   // --- pages
+  std::string basisName() const;  // the document's, without ".pdf"
   int seitenIndex() const;  // the current one, from 0; also while no viewer is shown
   const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[size_t(seite)]; }
   std::optional<int> seiteMit(int64_t kennung) const;  // where this page is now; none: it was deleted
@@ -214,6 +221,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::weak_ptr<bool> _abbruch;  // of long work: true ends it
   mutable int _seite = 0;  // the last that a viewer told
   Signal<int> _frei;       // set when the last job has ended
+  Signal<int> _umgebaut;   // set when the last job that changes the document has ended
   int _kommende = 0;       // changes that are on their way into the document
   Signal<int> _angekommen;
   std::vector<Ansicht> _verlauf;

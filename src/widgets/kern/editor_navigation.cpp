@@ -23,9 +23,7 @@ int EditorKontext::seitenIndex() const {
 }
 
 std::optional<int> EditorKontext::seiteMit(int64_t kennung) const {
-  const SeitenListe& liste = bearbeitung->eintraege();
-  const auto ort = std::ranges::find(liste, kennung, &SeitenEintrag::kennung);
-  return ort == liste.end() ? std::nullopt : std::optional(int(ort - liste.begin()));
+  return ostrel::seiteMit(bearbeitung->eintraege(), kennung);
 }
 
 SeitenWahl EditorKontext::wiedergefunden(const SeitenWahl& seiten, const SeitenListe& vorher) const {

@@ -43,8 +43,7 @@ void KommentarBefehle::geaendert(const SeitenStand&) {
 }
 
 Aufgabe<> KommentarBefehle::eingabeUebernehmen() {
-  constexpr int pause = 30;
-  while (!karten->leer() && e->gezeigt() && e->imUmbau()) co_await warte(pause);
+  if (!karten->leer()) co_await e->nachUmbau();
   karten->uebernehmen();
 }
 
@@ -122,7 +121,7 @@ void KommentarBefehle::loeschen(const Kommentar& k) {
 }
 
 Aufgabe<> KommentarBefehle::alleLoeschen() {
-  if (!e->bearbeitung->rechte().kommentieren) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
+  if (!e->darfKommentieren()) co_return;
   LoeschbareKommentare anzahl;
   const int seite = e->seitenIndex();
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {

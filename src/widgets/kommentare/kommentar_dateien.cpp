@@ -31,7 +31,7 @@ std::string csvName(const std::string& name, const std::string& zusatz) {
 
 std::vector<Befehl> KommentarDateien::befehle() {
   const auto ausgabe = [this](Format format) {
-    return [this, format] { return ausgeben(e->bearbeitung->eintraege(), basisName(), format); };
+    return [this, format] { return ausgeben(e->bearbeitung->eintraege(), e->basisName(), format); };
   };
   return {{.id = "xfdf_import",
            .symbol = "import",
@@ -75,11 +75,6 @@ std::vector<Befehl> KommentarDateien::befehle() {
            .aktion = [this] { return messwerte(); }}};
 }
 
-std::string KommentarDateien::basisName() const {
-  const std::string& name = e->bearbeitung->name;
-  return kleinAscii(name).ends_with(".pdf") ? name.substr(0, name.size() - 4) : name;
-}
-
 Aufgabe<std::vector<PdfPunkt>> KommentarDateien::ursprunge() const { return seitenUrsprunge(e->bearbeitung->seiten()); }
 
 // ---------------------------------------------------------------- out
@@ -92,7 +87,7 @@ Aufgabe<> KommentarDateien::auswahlExportieren(int seite, std::vector<AnmerkungP
       d.fremde.clear();
     }));
   }
-  const std::string name = basisName() + "_" + tr("Auswahl");
+  const std::string name = e->basisName() + "_" + tr("Auswahl");
   return ausgeben(std::move(seiten), format == Format::csv ? name + ".csv" : name, format);
 }
 
@@ -184,7 +179,7 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
 // ---------------------------------------------------------------- in
 
 Aufgabe<> KommentarDateien::einlesen() {
-  if (!e->bearbeitung->rechte().kommentieren) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
+  if (!e->darfKommentieren()) co_return;
   const auto datei = co_await gewaehlt(dateiWaehlen({"xfdf", "xml", "fdf"}));
   if (!datei || !e->gezeigt()) co_return;
   co_await e->ausfuehren([=, this] { return lesen(datei->daten); });

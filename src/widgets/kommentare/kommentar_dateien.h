@@ -20,7 +20,6 @@ class KommentarDateien : public EditorTeil {
   Aufgabe<> messwerte();
 
  private:
-  std::string basisName() const;
   Aufgabe<> ausgeben(SeitenListe seiten, std::string name, Format format);
   Aufgabe<> alsPdf();
   Aufgabe<> lesen(Bytes datei);

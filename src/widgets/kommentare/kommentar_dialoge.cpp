@@ -1,6 +1,7 @@
 // Flattening and deleting comments, and the document's attached files.
 #include "widgets/kommentare/kommentar_dialoge.h"
 
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/kommentare/seitenbereich.h"
@@ -118,17 +119,11 @@ class LoeschenDialog : public ZustandMit<LoeschEingaben> {
 
 // ---------------------------------------------------------------- attached files
 
-std::string groesseText(size_t n) {
-  if (n < 1024) return std::to_string(n) + " B";
-  if (n < 1048576) return zahlText(0, double(n) / 1024) + " KB";
-  return zahlText(1, double(n) / 1048576) + " MB";
-}
-
 class AnhaengeDialog : public ZustandMit<std::pair<AnhaengeArt, Ausgang<bool>>> {
   const AnhaengeArt& art() const { return ein().first; }
 
   Knoten zeile(const AnhangPtr& a, const std::string& nummer) {
-    std::string unter = groesseText(a->daten.size());
+    std::string unter = groesseText(int64_t(a->daten.size()), "B");
     if (a->seite) unter += " · " + tr("Kommentar auf Seite {0}", {std::to_string(*a->seite + 1)});
     if (!a->beschreibung.empty()) unter += " · " + a->beschreibung;
     Kinder knoepfe{SymbolKnopf({.symbol = "herunterladen",

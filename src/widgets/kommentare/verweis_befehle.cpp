@@ -121,7 +121,7 @@ Aufgabe<> VerweisBefehle::inLinkUmwandeln(int seite, AnmerkungPtr rechteck) {
 }
 
 Aufgabe<> VerweisBefehle::webadressen() {
-  if (!e->bearbeitung->rechte().kommentieren) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
+  if (!e->darfKommentieren()) co_return;
   co_await e->ausfuehren([this]() -> Aufgabe<> {
     // What is shown has the changes of text that wait to be saved.
     std::vector<PdfPagePtr> seiten = e->bearbeitung->seiten();
@@ -165,17 +165,13 @@ Aufgabe<> VerweisBefehle::ablegen(Bytes daten, std::string name, std::string mel
 }
 
 Aufgabe<> VerweisBefehle::anhaenge() {
-  const auto darf = [this] {
-    if (!e->bearbeitung->rechte().aendern) e->meldung(tr("Das PDF erlaubt keine Änderungen"));
-    return e->bearbeitung->rechte().aendern;
-  };
   co_await anhaengeDialog({.liste = [this] { return e->bearbeitung->anhaenge(); },
                            .entfernen =
                                [=, this](AnhangPtr a) {
-                                 if (darf()) e->neu([&] { e->bearbeitung->anhangEntfernen(a); });
+                                 if (e->darfBeigabenAendern()) e->neu([&] { e->bearbeitung->anhangEntfernen(a); });
                                },
                            .hinzufuegen = [=, this]() -> Aufgabe<> {
-                             if (!darf()) co_return;
+                             if (!e->darfBeigabenAendern()) co_return;
                              const auto datei = co_await gewaehlt(beliebigeDateiWaehlen());
                              if (!datei || !e->gezeigt()) co_return;
                              e->neu([&] {

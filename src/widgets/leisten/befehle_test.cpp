@@ -285,7 +285,7 @@ TEST_F(Befehle, EditsDuringASaveStayUnsaved) {
   starten(sichern());
   t->warteBis([&] { return fertig; });
   EXPECT_FALSE(e->bearbeitung->ungespeichert());
-  EXPECT_EQ(speicher->basisName(), "Plan");
+  EXPECT_EQ(e->basisName(), "Plan");
 }
 
 TEST_F(Befehle, AsksBeforeItReplacesWhatAnotherProgramWrote) {

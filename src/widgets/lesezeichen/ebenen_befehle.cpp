@@ -33,8 +33,7 @@ class EbeneWaehlen : public Fragebogen<EbenenFrage, std::string> {
 }  // namespace
 
 Aufgabe<> EbenenBefehle::neu() {
-  if (!e->bearbeitung->rechte().aendern)
-    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   const auto antwort = co_await textErfragen(
       tr("Neue Ebene"), tr("Ebene {0}", {std::to_string(e->bearbeitung->ebenen().size() + 1)}), false);
   const std::string name = getrimmt(antwort.value_or(""));
@@ -54,13 +53,12 @@ Aufgabe<> EbenenBefehle::zuweisen() {
   for (const Ebene& x : e->bearbeitung->ebenen()) frage.namen.push_back(x.name);
   const auto name = co_await ausfuellen<EbeneWaehlen>(std::move(frage));
   if (!name || *name == alt->ebene || !e->gezeigt()) co_return;
-  const SeitenListe& seiten = e->bearbeitung->eintraege();
-  const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
-  if (ort == seiten.end() || std::ranges::find((*ort)->anmerkungen, alt) == (*ort)->anmerkungen.end()) co_return;
-  const int hier = int(ort - seiten.begin());
+  const auto hier = e->seiteMit(kennung);
+  if (!hier || std::ranges::find(e->eintrag(*hier)->anmerkungen, alt) == e->eintrag(*hier)->anmerkungen.end())
+    co_return;
   const AnmerkungPtr neu = alt->kopie([&](AnmerkungsDaten& d) { d.ebene = *name; });
-  e->aendern([&] { e->bearbeitung->anmerkungErsetzen(hier, alt, neu); });
-  steuerung->mehrereAuswaehlen(hier, {neu});
+  e->aendern([&] { e->bearbeitung->anmerkungErsetzen(*hier, alt, neu); });
+  steuerung->mehrereAuswaehlen(*hier, {neu});
 }
 
 std::vector<Befehl> EbenenBefehle::befehle() {

@@ -9,6 +9,7 @@
 #include "data/modell/text/schrift_breiten.h"
 #include "data/plattform/datei_aktionen.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
@@ -104,8 +105,7 @@ Aufgabe<> LesezeichenListen::jedeNte() {
 Aufgabe<> LesezeichenListen::alsText() {
   const auto liste = inhaltsZeilen(co_await e->inhalt());
   if (!e->gezeigt()) co_return;
-  std::string name = dateinameMitZusatz(e->bearbeitung->name, tr("Lesezeichen"));
-  if (name.ends_with(".pdf")) name.resize(name.size() - 4);
+  const std::string name = ohnePdf(dateinameMitZusatz(e->bearbeitung->name, tr("Lesezeichen")));
   bool gespeichert = false;
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> { gespeichert = co_await textSpeichern(lesezeichenAlsText(liste), name + ".txt"); }, true);
@@ -195,8 +195,7 @@ Aufgabe<> LesezeichenListen::pruefen() {
 // ---------------------------------------------------------------- contents pages
 
 Aufgabe<> LesezeichenListen::verzeichnis() {
-  if (!e->bearbeitung->rechte().aendern)
-    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   if ((co_await e->inhalt()).eintraege.empty())
     co_return e->meldung(tr("Keine Lesezeichen und keine Überschriften im Dokument"));
   const auto ueberschrift = co_await textErfragen(tr("Inhaltsverzeichnis erstellen"), tr("Inhaltsverzeichnis"), false);

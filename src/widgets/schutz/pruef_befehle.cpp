@@ -82,7 +82,7 @@ Aufgabe<> PruefBefehle::vergleichen() {
   if (!b->rechte().kopieren) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Vergleich"));
   const auto anderes = co_await gewaehlt(pdfWaehlen());
   if (!anderes || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
-  const std::string basis = e->gewiss<SpeicherBefehle>()->basisName(), name = tr("Vergleich {0}.pdf", {basis});
+  const std::string basis = e->basisName(), name = tr("Vergleich {0}.pdf", {basis});
   const auto versuch = std::make_shared<int>(0);
   PdfVergleich v;
   std::shared_ptr<PdfBearbeitung> neu;
@@ -138,13 +138,13 @@ Aufgabe<> PruefBefehle::barrierefreiheit() {
 
 Aufgabe<> PruefBefehle::beheben(std::vector<PruefBefund> befunde) {
   const auto b = e->bearbeitung;
-  if (!b->rechte().aendern) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   const auto behebbar = [&](std::string_view id) {
     return std::ranges::any_of(befunde, [&](const PruefBefund& f) { return f.id == id && f.behebbar; });
   };
   const auto vorher = b->speicherstand();
   if (behebbar("titel")) {
-    const auto titel = co_await textErfragen(tr("Dokumenttitel"), e->gewiss<SpeicherBefehle>()->basisName(), false);
+    const auto titel = co_await textErfragen(tr("Dokumenttitel"), e->basisName(), false);
     if (!e->gezeigt()) co_return;
     if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
   }

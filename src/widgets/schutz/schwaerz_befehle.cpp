@@ -87,7 +87,7 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
     co_return e->meldung(
         tr("Nichts vorgemerkt. Mit dem Werkzeug \"Schwärzen\" Bereiche aufziehen oder in der Suche "
            "\"Treffer schwärzen\" wählen."));
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const auto wahl = co_await schwaerzenDialog(anzahl);
   if (!wahl || !e->gezeigt()) co_return;
   std::vector<std::string> texte;
@@ -156,7 +156,7 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
 }
 
 void SchwaerzBefehle::trefferVormerken() {
-  if (!e->suche || e->suche->treffer().empty() || !darfAendern(*e)) return;
+  if (!e->suche || e->suche->treffer().empty() || !e->darfAendern()) return;
   Flaechen flaechen;
   std::set<std::string> texte;
   size_t anzahl = 0;
@@ -178,7 +178,7 @@ void SchwaerzBefehle::trefferVormerken() {
 }
 
 Aufgabe<> SchwaerzBefehle::musterVormerken() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const auto suche = co_await musterSchwaerzenDialog();
   if (!suche || !e->gezeigt()) co_return;
   co_await e->ausfuehren([&]() -> Aufgabe<> {
@@ -227,7 +227,7 @@ Aufgabe<std::vector<std::string>> SchwaerzBefehle::wiederholungen(std::vector<st
 }
 
 Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt, bool nurWennLohnend) {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   BereinigungErgebnis da;
   std::vector<std::string> orte;
   const bool gelesen = co_await e->ausfuehren(

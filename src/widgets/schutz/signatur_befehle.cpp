@@ -278,7 +278,7 @@ Aufgabe<> SignaturBefehle::signaturenLoeschen() {
       return signaturenFinden(PdfDatei(datei, kennwort)).size();
     });
   if (anzahl == 0 && !b->signaturenEntfernen()) co_return e->meldung(tr("Das PDF enthält keine digitalen Signaturen"));
-  if (!b->rechte().aendern) co_return e->meldung(tr("Das PDF erlaubt keine Änderungen"));
+  if (!e->darfBeigabenAendern()) co_return;
   const std::string wahl = co_await entscheiden(
       {.titel = tr("Alle Signaturen löschen"),
        .text = tr("{0} Signatur(en) werden beim Speichern entfernt. Die Signaturfelder bleiben leer stehen und lassen "

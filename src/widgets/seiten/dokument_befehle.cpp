@@ -7,12 +7,13 @@
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
 #include "data/bilder/png.h"
-#include "data/dokument/dokument_werkzeuge.h"
+#include "data/dokument/platzbedarf.h"
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/text_zaehlen.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
 #include "widgets/anmerkungsebene/platz.h"
 #include "widgets/kern/anzeige_dokument.h"
@@ -203,8 +204,6 @@ class WoerterDialog : public Fragebogen<WoerterFrage, bool> {
   }
 };
 
-std::string mmText(double punkte) { return std::to_string(std::lround(punkte * 25.4 / 72)); }
-
 }  // namespace
 
 Aufgabe<> DokumentBefehle::eigenschaften() {
@@ -225,13 +224,12 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
         {tr("Größe ca."), festText(double(bytes) / 1048576, 1) + " MB"},
         {tr("Schutz"), schutz}}});
   if (!neu || !e->gezeigt() || *neu == b.metadaten) co_return;
-  if (!b.rechte().aendern) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   e->neu([&] { b.metadaten = *neu; });
 }
 
 Aufgabe<> DokumentBefehle::uebergaenge() {
-  if (!e->bearbeitung->rechte().aendern)
-    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   const auto neu =
       co_await ausfuellen<UebergangDialog>(e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{"R", 1}));
   if (!neu || !e->gezeigt()) co_return;
@@ -255,21 +253,18 @@ Aufgabe<> DokumentBefehle::schnappschuss() {
   const auto platz =
       co_await platzAufziehen(e, tr("Bereich für den Schnappschuss aufziehen oder die Seite antippen (Esc bricht ab)"));
   if (!platz || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
-  const SeitenListe& seiten = e->bearbeitung->eintraege();
-  const auto ort = std::ranges::find(seiten, platz->kennung, &SeitenEintrag::kennung);
-  if (ort == seiten.end()) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
-  const int seite = int(ort - seiten.begin());
+  const auto hier = e->seiteMit(platz->kennung);
+  if (!hier) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
   bool gespeichert = false, gezeichnet = false;
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         const PdfRechteck& r = platz->rahmen;
         const bool ganz = platz->tipp || r.breite() < 4 || r.hoehe() < 4;
-        auto bild = co_await seitenBild(e->bearbeitung, seite, {.bereich = ganz ? std::nullopt : std::optional(r)});
+        auto bild = co_await seitenBild(e->bearbeitung, *hier, {.bereich = ganz ? std::nullopt : std::optional(r)});
         if (!bild) co_return;
         gezeichnet = true;
         Bytes png = co_await imHintergrund([bild = std::move(*bild)] { return pngSchreiben(bild); });
-        std::string name = dateinameMitZusatz(e->bearbeitung->name, tr("Ausschnitt"));
-        if (name.ends_with(".pdf")) name.resize(name.size() - 4);
+        const std::string name = ohnePdf(dateinameMitZusatz(e->bearbeitung->name, tr("Ausschnitt")));
         gespeichert = co_await bytesSpeichern(std::move(png), name + ".png");
       },
       true);

@@ -4,34 +4,28 @@
 #include <array>
 #include <cmath>
 
+#include "grund/papier.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
 #include "widgets/seiten/seiten_dialoge.h"
 
 namespace ostrel {
 namespace {
 
-// Whole millimetres without a decimal place, others with one.
-std::string mmText(double mm) { return zahlText(std::fabs(mm - std::round(mm)) < 0.05 ? 0 : 1, mm); }
 constexpr double GROESSTE_MM = 5080;
 std::string alleSonst(const std::string& umfang) { return tr("Alle Seiten (sonst {0})", {umfang}); }
 
-struct Papier {
-  const char* name;
-  double breite, hoehe;
-};
+std::vector<Wahl> formatWahl(std::span<const char* const> namen) {
+  std::vector<Wahl> aus;
+  for (const char* name : namen) aus.push_back(wahl(name, name));
+  return aus;
+}
 
 // ---------------------------------------------------------------- page size
 
 class GroesseDialog : public Fragebogen<GroesseFrage, GroesseAntwort> {
-  static constexpr std::array<Papier, 8> PAPIERE{{{"A5", 148, 210},
-                                                  {"A4", 210, 297},
-                                                  {"A3", 297, 420},
-                                                  {"A2", 420, 594},
-                                                  {"A1", 594, 841},
-                                                  {"A0", 841, 1189},
-                                                  {"Letter", 215.9, 279.4},
-                                                  {"Legal", 215.9, 355.6}}};
+  static constexpr const char* FORMATE[] = {"A5", "A4", "A3", "A2", "A1", "A0", "Letter", "Legal"};
   std::string _format = "A3", _lage = "mitte";
   bool _quer = false, _skalieren = true, _alle = false;
   const ZahlSteuerung _breite, _hoehe;
@@ -42,8 +36,8 @@ class GroesseDialog : public Fragebogen<GroesseFrage, GroesseAntwort> {
   }
 
   void formatSetzen() {
-    const auto p = std::ranges::find_if(PAPIERE, [this](const Papier& x) { return _format == x.name; });
-    if (p == PAPIERE.end()) return;
+    const Papierformat* p = papierformat(_format);
+    if (!p) return;
     _breite.setzen(_quer ? p->hoehe : p->breite);
     _hoehe.setzen(_quer ? p->breite : p->hoehe);
   }
@@ -71,8 +65,7 @@ class GroesseDialog : public Fragebogen<GroesseFrage, GroesseAntwort> {
   }
 
   Knoten bauen() override {
-    std::vector<Wahl> formate;
-    for (const Papier& p : PAPIERE) formate.push_back(wahl(p.name, p.name));
+    std::vector<Wahl> formate = formatWahl(FORMATE);
     formate.push_back(wahl("eigene", tr("Eigene")));
     const auto setzen = [this](auto& feld) {
       return [this, &feld](std::string neu) {
@@ -88,7 +81,7 @@ class GroesseDialog : public Fragebogen<GroesseFrage, GroesseAntwort> {
     return DialogRahmen(
         {.titel = tr("Seitengröße ändern"),
          .inhalt = Spalte(
-             {klein(tr("Jetzt {0} × {1} mm", {mmText(frage().breiteMm), mmText(frage().hoeheMm)})),
+             {klein(tr("Jetzt {0} × {1} mm", {kurzeZahl(frage().breiteMm), kurzeZahl(frage().hoeheMm)})),
               Zeile(
                   {Auswahl({.werte = formate, .wert = _format, .bei = setzen(_format)}).als("groesse_format").dehnen(),
                    Segmente({.werte = {wahl("hoch", tr("Hoch##Ausrichtung"), "groesse_hoch"),
@@ -201,11 +194,10 @@ class NormalisierenDialog : public Fragebogen<std::vector<Groessenvorschlag>, No
   bool _lage = true;
 
   Knoten bauen() override {
-    const auto mm = [](double punkte) { return std::to_string(std::lround(punkte * 25.4 / 72)); };
     std::vector<Wahl> werte;
     for (size_t i = 0; i < frage().size(); ++i) {
       const Groessenvorschlag& g = frage()[i];
-      werte.push_back(wahl(std::to_string(i), g.name + "  (" + mm(g.breite) + " × " + mm(g.hoehe) + " mm)",
+      werte.push_back(wahl(std::to_string(i), g.name + "  (" + mmText(g.breite) + " × " + mmText(g.hoehe) + " mm)",
                            "normalisieren_" + std::to_string(i)));
     }
     return DialogRahmen(
@@ -227,19 +219,14 @@ class NormalisierenDialog : public Fragebogen<std::vector<Groessenvorschlag>, No
 // ---------------------------------------------------------------- several pages on a sheet
 
 class ProBlattDialog : public Fragebogen<bool, ProBlattAntwort> {
-  static constexpr std::array<Papier, 6> PAPIERE{{{"A4", 595.28, 841.89},
-                                                  {"A3", 841.89, 1190.55},
-                                                  {"A2", 1190.55, 1683.78},
-                                                  {"A1", 1683.78, 2383.94},
-                                                  {"A0", 2383.94, 3370.39},
-                                                  {"Letter", 612, 792}}};
+  static constexpr const char* FORMATE[] = {"A4", "A3", "A2", "A1", "A0", "Letter"};
   std::pair<int, int> _teilung{2, 1};
   std::string _papier = "A3";
   bool _quer = true;
 
   void fertig() {
-    const Papier& p = *std::ranges::find_if(PAPIERE, [this](const Papier& x) { return _papier == x.name; });
-    antworten({_quer ? p.hoehe : p.breite, _quer ? p.breite : p.hoehe, _teilung.first, _teilung.second});
+    const auto [breite, hoehe] = papierformat(_papier)->punkte();
+    antworten({_quer ? hoehe : breite, _quer ? breite : hoehe, _teilung.first, _teilung.second});
   }
 
   Knoten bauen() override {
@@ -258,8 +245,6 @@ class ProBlattDialog : public Fragebogen<bool, ProBlattAntwort> {
                            },
                        .schluessel = "blatt_" + s + "x" + z});
     }
-    std::vector<Wahl> papiere;
-    for (const Papier& p : PAPIERE) papiere.push_back(wahl(p.name, p.name));
     return DialogRahmen(
         {.titel = tr("Mehrere Seiten pro Blatt"),
          .inhalt = Spalte(
@@ -267,7 +252,7 @@ class ProBlattDialog : public Fragebogen<bool, ProBlattAntwort> {
                             "stehen, z. B. zwei A4-Seiten auf A3. Kommentare und Formularfelder werden dabei fest "
                             "übernommen.")),
               klein(tr("Seiten je Blatt")), Chips(std::move(chips)),
-              Zeile({auswahl("blatt_format", "", std::move(papiere), _papier).dehnen(),
+              Zeile({auswahl("blatt_format", "", formatWahl(FORMATE), _papier).dehnen(),
                      Chip({.text = tr("Querformat"),
                            .gewaehlt = _quer,
                            .bei = [this] { neuBauen([&] { _quer = !_quer; }); }})

@@ -6,6 +6,7 @@
 #include "app/arbeitsbereich.h"
 #include "data/plattform/protokoll.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -68,7 +69,7 @@ void SeitenBefehle::mitRueckgaengig(std::string text) {
 // ---------------------------------------------------------------- at once
 
 void SeitenBefehle::loeschen(SeitenWahl seiten) {
-  if (seiten.empty() || !darfAendern(*e)) return;
+  if (seiten.empty() || !e->darfAendern()) return;
   if (int(seiten.size()) >= e->bearbeitung->seitenzahl()) return e->meldung(tr("Mindestens eine Seite muss bleiben"));
   e->aendern([&] {
     e->bearbeitung->loeschen(seiten);
@@ -78,12 +79,12 @@ void SeitenBefehle::loeschen(SeitenWahl seiten) {
 }
 
 void SeitenBefehle::drehen(SeitenWahl seiten, DrehRichtung richtung) {
-  if (seiten.empty() || !darfAendern(*e)) return;
+  if (seiten.empty() || !e->darfAendern()) return;
   e->aendern([&] { e->bearbeitung->drehen(seiten, richtung); });
 }
 
 void SeitenBefehle::umkehren(SeitenWahl seiten) {
-  if (!darfAendern(*e)) return;
+  if (!e->darfAendern()) return;
   const bool einige = seiten.size() > 1;
   e->aendern([&] { e->bearbeitung->umkehren(einige ? std::optional(seiten) : std::nullopt); });
   e->meldung(einige ? tr("Reihenfolge der markierten Seiten umgekehrt") : tr("Reihenfolge aller Seiten umgekehrt"));
@@ -91,14 +92,14 @@ void SeitenBefehle::umkehren(SeitenWahl seiten) {
 
 void SeitenBefehle::tauschen(SeitenWahl seiten) {
   if (seiten.size() != 2) return e->meldung(tr("Zum Tauschen genau zwei Seiten markieren"));
-  if (!darfAendern(*e)) return;
+  if (!e->darfAendern()) return;
   const int a = *seiten.begin(), b = *seiten.rbegin();
   e->aendern([&] { e->bearbeitung->tauschen(a, b); });
   e->meldung(tr("Seiten {0} und {1} getauscht", {std::to_string(a + 1), std::to_string(b + 1)}));
 }
 
 void SeitenBefehle::duplizieren(SeitenWahl seiten) {
-  if (seiten.empty() || !darfAendern(*e)) return;
+  if (seiten.empty() || !e->darfAendern()) return;
   e->aendern([&] {
     const SeitenWahl kopien = e->bearbeitung->duplizieren(seiten);
     e->ansicht.gewaehlteSeiten = e->ansicht.modus == EditorModus::seiten ? kopien : SeitenWahl();
@@ -110,7 +111,7 @@ void SeitenBefehle::duplizieren(SeitenWahl seiten) {
 
 Aufgabe<> SeitenBefehle::tauschenMit(int seite) {
   if (const SeitenWahl paar = e->ansicht.gewaehlteSeiten; paar.size() == 2) co_return tauschen(paar);
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const GemerkteSeiten eine(e, {seite});
   const auto antwort = co_await zahlErfragen(
       {.titel = tr("Seite {0} austauschen mit", {std::to_string(seite + 1)}),
@@ -126,7 +127,7 @@ Aufgabe<> SeitenBefehle::tauschenMit(int seite) {
 }
 
 Aufgabe<> SeitenBefehle::bereich(BereichsAktion aktion, int aktuelle) {
-  if (e->beschaeftigt() || (aktion != BereichsAktion::auswaehlen && !darfAendern(*e))) co_return;
+  if (e->beschaeftigt() || (aktion != BereichsAktion::auswaehlen && !e->darfAendern())) co_return;
   const SeitenStand stand = e->bearbeitung->stand();
   const auto antwort = co_await seitenBereichDialog({.aktion = aktion,
                                                      .aktuelle = aktuelle,
@@ -152,7 +153,7 @@ Aufgabe<> SeitenBefehle::bereich(BereichsAktion aktion, int aktuelle) {
 }
 
 Aufgabe<> SeitenBefehle::aufteilen(SeitenWahl seiten) {
-  if (seiten.empty() || !darfAendern(*e)) co_return;
+  if (seiten.empty() || !e->darfAendern()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
   const auto wie = co_await aufteilenDialog(static_cast<int>(seiten.size()));
   const auto jetzt = wie ? gemerkt.jetzt() : std::nullopt;
@@ -168,7 +169,7 @@ Aufgabe<> SeitenBefehle::aufteilen(SeitenWahl seiten) {
 }
 
 Aufgabe<> SeitenBefehle::beschriftung(SeitenWahl seiten) {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const int letzte = e->bearbeitung->seitenzahl() - 1;
   const int von = seiten.empty() ? e->seitenIndex() : *seiten.begin();
   const SeitenStand stand = e->bearbeitung->stand();
@@ -182,7 +183,7 @@ Aufgabe<> SeitenBefehle::beschriftung(SeitenWahl seiten) {
 }
 
 Aufgabe<> SeitenBefehle::umbenennen(int seite) {
-  if (seite < 0 || seite >= e->bearbeitung->seitenzahl() || !darfAendern(*e)) co_return;
+  if (seite < 0 || seite >= e->bearbeitung->seitenzahl() || !e->darfAendern()) co_return;
   const GemerkteSeiten eine(e, {seite});
   const auto antwort = co_await textErfragen(
       tr("Seite umbenennen"), e->bearbeitung->beschriftungVon(seite).value_or(std::to_string(seite + 1)), false);
@@ -196,7 +197,7 @@ Aufgabe<> SeitenBefehle::umbenennen(int seite) {
 
 Aufgabe<> SeitenBefehle::eigenschaften(int seite) {
   const SeitenEintragPtr s = e->eintrag(seite);
-  const auto mm = [](double punkte) { return zahlText(1, punkte * 25.4 / 72) + " mm"; };
+  const auto mm = [](double punkte) { return mmText(punkte, 1) + " mm"; };
   const std::vector<std::pair<std::string, std::string>> zeilen{
       {tr("Seite"), std::to_string(seite + 1) + " / " + std::to_string(e->bearbeitung->seitenzahl())},
       {tr("Beschriftung"), e->bearbeitung->beschriftungVon(seite).value_or(std::to_string(seite + 1))},
@@ -230,7 +231,7 @@ void SeitenBefehle::anmerkungenWaehlen(int seite, const std::function<bool(const
 // ---------------------------------------------------------------- pages that come in
 
 Aufgabe<> SeitenBefehle::leereSeite(std::optional<int> nach) {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     co_await e->bearbeitung->leereSeitenEinfuegen(nach);
     e->ansicht.gewaehlteSeiten.clear();
@@ -239,7 +240,7 @@ Aufgabe<> SeitenBefehle::leereSeite(std::optional<int> nach) {
 }
 
 Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const GemerkteSeiten bezug(e, nach ? SeitenWahl{*nach} : SeitenWahl());
   const auto datei = co_await gewaehlt(pdfWaehlen());
   const auto jetzt = datei ? bezug.jetzt() : std::nullopt;
@@ -255,7 +256,7 @@ Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
 }
 
 Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
-  if (seiten.empty() || !darfAendern(*e)) co_return;
+  if (seiten.empty() || !e->darfAendern()) co_return;
   const SeitenStand stand = e->bearbeitung->stand();
   std::optional<DateiInhalt> datei;
   int quellSeiten = 0;
@@ -327,7 +328,7 @@ Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRe
 bool SeitenBefehle::ablageLeer() { return ablage.anzahl == 0; }
 
 Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
-  if (seiten.empty() || (ausschneiden && !darfAendern(*e))) co_return;
+  if (seiten.empty() || (ausschneiden && !e->darfAendern())) co_return;
   if (ausschneiden && int(seiten.size()) >= e->bearbeitung->seitenzahl())
     co_return e->meldung(tr("Mindestens eine Seite muss bleiben"));
   const GemerkteSeiten gemerkt(e, seiten);
@@ -355,7 +356,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
 
 Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
   if (ablageLeer()) co_return e->meldung(tr("Keine Seiten in der Zwischenablage"));
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const int vorher = e->bearbeitung->seitenzahl(), position = nach ? *nach + 1 : vorher;
   const SeitenAblage da = ablage;
   const bool hierher = da.ausschnitt.seiten && da.dokument.lock() == e->bearbeitung;

@@ -29,13 +29,10 @@ struct GezogeneSeite {
 
 // Moves the dragged page; `nach` gets its place now.
 void ablegen(EditorKontext& e, const std::any& daten, const std::function<int(int von)>& nach) {
-  const int64_t kennung = std::any_cast<GezogeneSeite>(daten).kennung;
-  const SeitenListe& seiten = e.bearbeitung->eintraege();
-  const auto ort = std::ranges::find(seiten, kennung, &SeitenEintrag::kennung);
-  if (ort == seiten.end() || e.imUmbau()) return;
-  const int von = int(ort - seiten.begin());
+  const auto von = e.seiteMit(std::any_cast<GezogeneSeite>(daten).kennung);
+  if (!von || e.imUmbau()) return;
   e.aendern([&] {
-    e.bearbeitung->verschieben(von, nach(von));
+    e.bearbeitung->verschieben(*von, nach(*von));
     e.ansicht.gewaehlteSeiten.clear();
   });
 }

@@ -90,7 +90,7 @@ Aufgabe<> SeitenSuche::doppelteSeiten() {
 // ---------------------------------------------------------------- blank pages
 
 Aufgabe<> SeitenSuche::leereLoeschen() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const SeitenStand stand = e->bearbeitung->stand();
   SeitenWahl leere;
   const bool gut = co_await e->ausfuehren(
@@ -116,7 +116,7 @@ Aufgabe<> SeitenSuche::leereLoeschen() {
 // ---------------------------------------------------------------- the order of the bookmarks
 
 Aufgabe<> SeitenSuche::nachLesezeichenOrdnen() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const std::vector<Lesezeichen> baum = co_await e->bearbeitung->lesezeichen();
   if (!e->gezeigt()) co_return;
   const SeitenOrte orte(e->bearbeitung->eintraege());

@@ -9,6 +9,7 @@
 #include "data/bilder/bild_vorbereiten.h"
 #include "data/seiteninhalt/seiten/blatt.h"
 #include "grund/zahl.h"
+#include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/kern/ausgabe.h"
@@ -17,8 +18,6 @@
 
 namespace ostrel {
 namespace {
-
-constexpr double PUNKT_JE_MM = 72 / 25.4;
 
 std::string zahl(int n) { return std::to_string(n); }
 SeitenWahl alleSeiten(const EditorKontext& e) { return auswahlUmkehren({}, e.bearbeitung->seitenzahl()); }
@@ -186,24 +185,24 @@ std::string SeitenUmbau::umfang(const SeitenWahl& seiten) const {
 // ---------------------------------------------------------------- size
 
 Aufgabe<> SeitenUmbau::groesseAendern(SeitenWahl seiten) {
-  if (seiten.empty() || !darfAendern(*e)) co_return;
+  if (seiten.empty() || !e->darfAendern()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
   const PdfPagePtr seite = e->eintrag(*seiten.begin())->seite;
   const auto w = co_await groesseDialog(
-      {.umfang = umfang(seiten), .breiteMm = seite->width() / PUNKT_JE_MM, .hoeheMm = seite->height() / PUNKT_JE_MM});
+      {.umfang = umfang(seiten), .breiteMm = seite->width() / PUNKTE_JE_MM, .hoeheMm = seite->height() / PUNKTE_JE_MM});
   const auto jetzt = w ? gemerkt.jetzt() : std::nullopt;
   if (!jetzt) co_return;
   int anzahl = 0;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     anzahl =
         co_await e->bearbeitung->groesseAendern(w->alle ? alleSeiten(*e) : *jetzt, w->ausrichtungX, w->ausrichtungY,
-                                                w->skalieren, w->breiteMm * PUNKT_JE_MM, w->hoeheMm * PUNKT_JE_MM);
+                                                w->skalieren, w->breiteMm * PUNKTE_JE_MM, w->hoeheMm * PUNKTE_JE_MM);
   });
   if (gut) e->meldung(tr("Größe von {0} Seite(n) geändert", {zahl(anzahl)}));
 }
 
 Aufgabe<> SeitenUmbau::zuschneiden(SeitenWahl seiten) {
-  if (seiten.empty() || !darfAendern(*e)) co_return;
+  if (seiten.empty() || !e->darfAendern()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
   const auto w = co_await zuschnittDialog(umfang(seiten));
   const auto jetzt = w ? gemerkt.jetzt() : std::nullopt;
@@ -214,7 +213,7 @@ Aufgabe<> SeitenUmbau::zuschneiden(SeitenWahl seiten) {
     if (!w->automatisch) {
       anzahl = co_await e->bearbeitung->zuschneiden(
           welche, {},
-          Raender{w->links * PUNKT_JE_MM, w->oben * PUNKT_JE_MM, w->rechts * PUNKT_JE_MM, w->unten * PUNKT_JE_MM});
+          Raender{w->links * PUNKTE_JE_MM, w->oben * PUNKTE_JE_MM, w->rechts * PUNKTE_JE_MM, w->unten * PUNKTE_JE_MM});
       co_return;
     }
     std::map<int, PdfRechteck> boxen;
@@ -226,15 +225,19 @@ Aufgabe<> SeitenUmbau::zuschneiden(SeitenWahl seiten) {
 }
 
 Aufgabe<> SeitenUmbau::normalisieren() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const auto flaeche = [](const PdfPagePtr& s) { return s->width() * s->height(); };
   const std::vector<PdfPagePtr> seiten = e->bearbeitung->seiten();
   const PdfPagePtr& groesste = *std::ranges::max_element(seiten, {}, flaeche);
+  const auto format = [](const char* name) {
+    const auto [breite, hoehe] = papierformat(name)->punkte();
+    return Groessenvorschlag{name, breite, hoehe};
+  };
   const auto w = co_await normalisierenDialog({{tr("Wie die erste Seite"), seiten[0]->width(), seiten[0]->height()},
                                                {tr("Wie die größte Seite"), groesste->width(), groesste->height()},
-                                               {"A4", 595.28, 841.89},
-                                               {"A3", 841.89, 1190.55},
-                                               {"Letter", 612, 792}});
+                                               format("A4"),
+                                               format("A3"),
+                                               format("Letter")});
   if (!w || !e->gezeigt()) co_return;
   int anzahl = 0;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
@@ -245,7 +248,7 @@ Aufgabe<> SeitenUmbau::normalisieren() {
 }
 
 Aufgabe<> SeitenUmbau::alsBild(SeitenWahl seiten) {
-  if (seiten.empty() || !darfAendern(*e)) co_return;
+  if (seiten.empty() || !e->darfAendern()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
   const auto w = co_await ausfuellen<AlsBildDialog>(!markierteSeiten(*e).empty());
   const auto jetzt = w ? gemerkt.jetzt() : std::nullopt;
@@ -260,7 +263,7 @@ Aufgabe<> SeitenUmbau::alsBild(SeitenWahl seiten) {
 // ---------------------------------------------------------------- what lies behind and above
 
 Aufgabe<> SeitenUmbau::ueberlagern() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const SeitenWahl markierte = markierteSeiten(*e);
   const GemerkteSeiten gemerkt(e, markierte);
   const auto w = co_await ueberlagernDialog(!markierte.empty());
@@ -275,7 +278,7 @@ Aufgabe<> SeitenUmbau::ueberlagern() {
 }
 
 Aufgabe<> SeitenUmbau::hintergrund() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const SeitenWahl markierte = markierteSeiten(*e);
   const GemerkteSeiten gemerkt(e, markierte), aktuelle(e, {e->seitenIndex()});
   const auto w = co_await hintergrundDialog(!markierte.empty());
@@ -306,7 +309,7 @@ Aufgabe<> SeitenUmbau::hintergrund() {
 }
 
 Aufgabe<> SeitenUmbau::zusatz(bool wasserzeichen) {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const auto dieserArt = [&](const SeitenZusatz& z) {
     return z.lage != ZusatzLage::hintergrund && (z.lage == ZusatzLage::mitte) == wasserzeichen;
   };
@@ -329,7 +332,7 @@ Aufgabe<> SeitenUmbau::zusatz(bool wasserzeichen) {
 // ---------------------------------------------------------------- colours and pictures
 
 Aufgabe<> SeitenUmbau::einfaerben() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const auto markierte = nurMarkierte(*e);
   const GemerkteSeiten gemerkt(e, markierte.value_or(SeitenWahl()));
   const auto w = co_await ausfuellen<EinfaerbenDialog>(markierte.has_value());
@@ -346,7 +349,7 @@ Aufgabe<> SeitenUmbau::einfaerben() {
 }
 
 Aufgabe<> SeitenUmbau::graustufen() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const auto markierte = nurMarkierte(*e);
   const GemerkteSeiten gemerkt(e, markierte.value_or(SeitenWahl()));
   const auto kommentare = co_await ausfuellen<GraustufenDialog>(markierte.has_value());
@@ -363,7 +366,7 @@ Aufgabe<> SeitenUmbau::graustufen() {
 }
 
 Aufgabe<> SeitenUmbau::optimieren() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const auto w = co_await optimierenDialog();
   if (!w || !e->gezeigt()) co_return;
   OptimierErgebnis ergebnis;
@@ -373,12 +376,12 @@ Aufgabe<> SeitenUmbau::optimieren() {
   });
   if (!gut) co_return;
   e->meldung(ergebnis.bilder > 0 ? tr("{0} Bild(er) verkleinert, etwa {1} MB gespart. Wirksam beim Speichern.",
-                                      {zahl(ergebnis.bilder), zahlText(1, double(ergebnis.gespart) / 1048576)})
+                                      {zahl(ergebnis.bilder), megabytes(ergebnis.gespart)})
                                  : tr("Keine Bilder zum Verkleinern gefunden"));
 }
 
 Aufgabe<> SeitenUmbau::scansAufbereiten() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const GemerkteSeiten gemerkt(e, gemeinteSeiten(*e));
   const auto w = co_await ausfuellen<ScanDialog>(!markierteSeiten(*e).empty());
   const auto jetzt = w ? gemerkt.jetzt() : std::nullopt;
@@ -391,7 +394,7 @@ Aufgabe<> SeitenUmbau::scansAufbereiten() {
 }
 
 Aufgabe<> SeitenUmbau::geradeRichten() {
-  if (!darfAendern(*e)) co_return;
+  if (!e->darfAendern()) co_return;
   const auto markierte = nurMarkierte(*e);
   const GemerkteSeiten gemerkt(e, markierte.value_or(SeitenWahl()));
   const bool ja = co_await bestaetigen(

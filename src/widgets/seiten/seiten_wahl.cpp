@@ -26,12 +26,6 @@ std::optional<int> letzteMarkierte(const EditorKontext& e) {
   return markierte.empty() ? std::nullopt : std::optional(*markierte.rbegin());
 }
 
-bool darfAendern(EditorKontext& e) {
-  if (e.bearbeitung->rechte().aendern) return true;
-  e.meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
-  return false;
-}
-
 GemerkteSeiten::GemerkteSeiten(EditorPtr e, const SeitenWahl& seiten) : _e(std::move(e)) {
   for (const int i : seiten)
     if (i >= 0 && i < _e->bearbeitung->seitenzahl()) _kennungen.push_back(_e->eintrag(i)->kennung);

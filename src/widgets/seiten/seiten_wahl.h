@@ -13,8 +13,6 @@ std::optional<int> letzteMarkierte(const EditorKontext& e);  // also of the mark
 // Behind the last marked page; in the reading view behind the current one. None: at the end.
 std::optional<int> einfuegeSeite(const EditorKontext& e);
 
-bool darfAendern(EditorKontext& e);  // tells the user when the document forbids it
-
 // Pages move while a dialog is open or a file is read.
 class GemerkteSeiten {
  public:

@@ -227,8 +227,7 @@ void EditorSuche::suchenNach(std::string begriff) {
 }
 
 void EditorSuche::mitErsetzenZeigen() {
-  if (!e->bearbeitung->rechte().aendern)
-    return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) return;
   if (e->ansicht.modus != EditorModus::lesen || !e->betrachter.bereit())
     return e->meldung(tr("Suchen und Ersetzen geht in der Leseansicht"));
   e->neu([this] { _offen = _ersetzenOffen = true; });

@@ -103,8 +103,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   const auto suche = e->teil<EditorSuche>();
   const auto muster = suche->muster();
   if (!muster) co_return;
-  if (!e->bearbeitung->rechte().aendern)
-    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   const ErsetzenOptionen wo = suche->optionen();
   const std::string ersatz = suche->ersatz.text();
   if (!co_await e->leseansicht()) co_return;
@@ -202,8 +201,7 @@ Aufgabe<bool> ErsetzenBefehle::uebrigeEingebettet(std::map<int, std::vector<Text
 Aufgabe<> ErsetzenBefehle::einzeln() {
   const auto wache = co_await _sperre.nehmen();
   if (!e->gezeigt()) co_return;
-  if (!e->bearbeitung->rechte().aendern)
-    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   // The hits have to be those of the text as it is now.
   constexpr int pause = 30, geduld = 10000;
   const auto suche = e->teil<EditorSuche>();

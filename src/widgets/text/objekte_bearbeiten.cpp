@@ -264,8 +264,7 @@ Aufgabe<bool> ObjektBefehle::aendern(int64_t kennung, std::vector<ObjektAenderun
 }
 
 Aufgabe<> ObjektBefehle::bearbeiten() {
-  if (!e->bearbeitung->rechte().aendern)
-    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   const auto platz =
       co_await platzAufziehen(e, tr("Objekt antippen oder einen Rahmen um mehrere Objekte aufziehen (Esc bricht ab)"));
   if (!platz) co_return;

@@ -122,8 +122,7 @@ std::vector<Befehl> SchriftenBefehle::befehle() {
 }
 
 Aufgabe<> SchriftenBefehle::ersetzen() {
-  if (!e->bearbeitung->rechte().aendern)
-    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   std::vector<SchriftEintrag> schriften;
   const bool gelesen =
       co_await e->ausfuehren([&]() -> Aufgabe<> { schriften = co_await e->bearbeitung->schriftenLesen(); }, true);

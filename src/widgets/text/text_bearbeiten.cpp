@@ -149,8 +149,7 @@ void TextBearbeiter::blockSetzen(std::optional<Block> neu) {
 // ---------------------------------------------------------------- taps
 
 Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
-  if (!e->bearbeitung->rechte().aendern)
-    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!e->darfAendern()) co_return;
   const double jetzt = Schleife::instanz().jetzt();
   const bool direkt = art == Tippart::direkt;
   const Tipp davor = std::exchange(_letzter, direkt ? Tipp() : Tipp{seite, punkt, jetzt});

@@ -161,14 +161,6 @@ TEST_F(TextAufSeiten, CorrectionsAreCarriedOut) {
   EXPECT_TRUE(e->eintrag(0)->texte.empty());
 }
 
-TEST(Wortgrenzen, OfTheWordAtThePlace) {
-  const std::string text = "Über (den) Rand";
-  EXPECT_EQ(wortGrenzen(text, 0), (std::pair<size_t, size_t>{0, 5}));
-  EXPECT_EQ(wortGrenzen(text, 5), (std::pair<size_t, size_t>{0, 5}));
-  EXPECT_EQ(wortGrenzen(text, 6), std::nullopt);
-  EXPECT_EQ(wortGrenzen(text, 10), (std::pair<size_t, size_t>{7, 10}));
-}
-
 // The handles of its frame lie on a short text.
 TEST_F(TextAufSeiten, ASecondTapOpensAShortTextEverywhere) {
   for (const double x : {62.0, 137.0, 212.0}) {

@@ -1,6 +1,7 @@
 // What the annotation tools of one document share: mode, tool and style, the selection, what waits to be placed, open
-// note windows, snapping. Page layers, tool bar, panels and menus read its members, change them by its functions (never
-// the members themselves) and listen: each change tells the listeners once. It never changes the document.
+// note windows, snapping. Page layers, tool bar, panels and menus read its members, change them by its functions and
+// listen: each change tells the listeners once. Only the page layer sets some itself, of which nobody has to hear:
+// where the pointer is, and requests that it has carried out. It never changes the document.
 #pragma once
 #include <map>
 #include <memory>

@@ -12,6 +12,7 @@
 #include "data/modell/text/text_format.h"
 #include "grund/bytes.h"
 #include "grund/geometrie.h"
+#include "grund/papier.h"
 #include "grund/zeit.h"
 
 namespace ostrel {
@@ -304,8 +305,6 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   PdfPunkt beschriftungsAnker(PdfPunkt mitte) const;
   MessBeschriftung streckenLage(SichtAchsen sicht, double w, double h) const;
 };
-
-constexpr double MM_JE_PUNKT = 0.35277777777777775;  // 25.4 / 72
 
 // One line end at `spitze`, on a line that comes from `nachbar`. Nothing for `keine` and for lines without a length.
 std::vector<Figur> linienendeForm(Linienende stil, PdfPunkt spitze, PdfPunkt nachbar, double groesse);

@@ -7,12 +7,11 @@
 
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/leserichtung.h"
+#include "grund/muster.h"
 #include "grund/text.h"
 
 namespace ostrel {
 namespace {
-
-using Bereich = std::pair<size_t, size_t>;  // UTF-16 units, the end excluded
 
 bool leer(char16_t c) { return u_isUWhiteSpace(c) || c == 0xFEFF; }
 bool wortzeichen(char16_t c) { return u_isalnum(c); }
@@ -62,9 +61,9 @@ std::u16string eingefuegt(const std::u16string& davor, std::string_view neu, con
 }
 
 // What was marked already stood between the right blanks; only a deletion leaves one too many.
-std::u16string ersetzt(const std::u16string& text, Bereich wo, std::string_view neu) {
-  const std::u16string davor = text.substr(0, wo.first), t = zuUtf16(getrimmt(neu));
-  std::u16string danach = text.substr(wo.second);
+std::u16string ersetzt(const std::u16string& text, TextStelle wo, std::string_view neu) {
+  const std::u16string davor = text.substr(0, wo.von), t = zuUtf16(getrimmt(neu));
+  std::u16string danach = text.substr(wo.bis);
   const bool doppelt = (davor.empty() || davor.back() == u' ') && !danach.empty() && danach.front() == u' ';
   if (t.empty() && doppelt) danach.erase(0, 1);
   return davor + t + danach;
@@ -118,20 +117,20 @@ std::optional<size_t> zeileZu(const std::vector<Zeile>& zeilen, const PdfRechtec
   return beste;
 }
 
-std::optional<Bereich> bereichIn(const Zeile& z, const PdfRechteck& r) {
+std::optional<TextStelle> bereichIn(const Zeile& z, const PdfRechteck& r) {
   if (!z.passt) return std::nullopt;
-  std::optional<Bereich> aus;
+  std::optional<TextStelle> aus;
   for (size_t i = 0; i < z.kasten.size(); ++i) {
     const double x = z.kasten[i].mitte().x;
     if (x < r.links - 0.5 || x > r.rechts + 0.5) continue;
     if (!aus) aus = {z.orte[i], z.orte[i] + 1};
-    aus = {std::min(aus->first, z.orte[i]), std::max(aus->second, z.orte[i] + 1)};
+    aus = {std::min(aus->von, z.orte[i]), std::max(aus->bis, z.orte[i] + 1)};
   }
   return aus;
 }
 
 bool ersetzen(std::vector<Zeile>& zeilen, const Anmerkung& marke) {
-  std::map<size_t, std::vector<Bereich>> stellen;  // by line
+  std::map<size_t, std::vector<TextStelle>> stellen;  // by line
   for (const PdfRechteck& r : marke.markierungsRechtecke()) {
     const auto nr = zeileZu(zeilen, r);
     const auto bereich = nr ? bereichIn(zeilen[*nr], r) : std::nullopt;
@@ -141,10 +140,10 @@ bool ersetzen(std::vector<Zeile>& zeilen, const Anmerkung& marke) {
   if (stellen.empty()) return false;
   for (auto& [nr, liste] : stellen) {
     std::sort(liste.begin(), liste.end());
-    std::vector<Bereich> einzelne;
-    for (const Bereich& b : liste) {
-      if (!einzelne.empty() && b.first <= einzelne.back().second)
-        einzelne.back().second = std::max(einzelne.back().second, b.second);
+    std::vector<TextStelle> einzelne;
+    for (const TextStelle& b : liste) {
+      if (!einzelne.empty() && b.von <= einzelne.back().bis)
+        einzelne.back().bis = std::max(einzelne.back().bis, b.bis);
       else
         einzelne.push_back(b);
     }

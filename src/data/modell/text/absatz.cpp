@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -31,10 +32,10 @@ bool buendig(const std::vector<PdfRechteck>& zeilen, size_t von, size_t bis, con
 std::string absatzVerbinden(const std::vector<std::string>& zeilen) {
   std::string aus;
   for (const std::string& roh : zeilen) {
-    std::string zeile = getrimmt(roh);
-    if (zeile.ends_with('\x02')) zeile.replace(zeile.size() - 1, 1, "-");
-    if (zeile.ends_with("\u00AD")) zeile.replace(zeile.size() - 2, 2, "-");
-    if (zeile.empty()) continue;
+    std::u32string zeichen = zuUtf32(getrimmt(roh));
+    if (zeichen.empty()) continue;
+    if (istTrennstrich(zeichen.back())) zeichen.back() = '-';
+    const std::string zeile = zuUtf8(zeichen);
     if (aus.ends_with('-') && beginntKlein(zeile))
       aus.pop_back();
     else if (!aus.empty())

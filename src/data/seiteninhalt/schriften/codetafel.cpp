@@ -7,12 +7,11 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 
 namespace {
-
-char32_t vereinheitlicht(char32_t c) { return c == 2 || c == 0xAD ? U'-' : c; }
 
 // Of several codes for a character the one that is the character itself: others may have no drawing.
 void codesOrdnen(Codetafel& tafel) {
@@ -46,7 +45,7 @@ Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift) {
       if (FPDFText_IsGenerated(text.get(), i) || !FPDFText_GetCharOrigin(text.get(), i, &x, &y)) continue;
       const char code = char(std::lround(x / SCHRITT));
       const char32_t c = FPDFText_GetUnicode(text.get(), i);
-      tafel.texte[std::string(1, code)] += vereinheitlicht(c);
+      tafel.texte[std::string(1, code)] += istTrennstrich(c) ? U'-' : c;
       // A control character: the font does not know the code, so nothing must be written with it.
       if (c < ' ') tafel.gelernt.set(static_cast<unsigned char>(code));
     }
@@ -95,7 +94,7 @@ bool gezeichnet(const PdfObjekte& roh, const InhaltSchrift& schrift, const std::
 }  // namespace
 
 std::u32string textzeichen(std::u32string text) {
-  std::ranges::transform(text, text.begin(), vereinheitlicht);
+  std::ranges::replace_if(text, istTrennstrich, U'-');
   return text;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 
@@ -30,7 +31,7 @@ bool Zeilenkarte::zeile(const std::string& text) {
   int zeichen = 0;
   for (const char32_t c : zuUtf32(text)) {
     if (trenntWoerter(c)) continue;
-    const bool strich = c == '-' || c == 2 || c == 0xAD;
+    const bool strich = istTrennstrich(c);
     const char32_t hier = naechstes() < _text.size() ? _text[_stelle] : 0;
     if (getrennt) return false;
     if (hier == c || (strich && hier == '-'))

@@ -1,13 +1,10 @@
-#include "data/dokument/dokument_werkzeuge.h"
+#include "data/dokument/platzbedarf.h"
 
 #include <array>
-#include <cmath>
 #include <initializer_list>
 #include <optional>
 #include <string_view>
 
-#include "grund/text.h"
-#include "grund/zahl.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -101,12 +98,6 @@ Platzbedarf platzbedarf(const Bytes& pdf) {
 
 Aufgabe<Platzbedarf> platzbedarfImHintergrund(Bytes pdf) {
   return imHintergrund([pdf = std::move(pdf)] { return platzbedarf(pdf); });
-}
-
-std::string groesseText(int64_t bytes) {
-  if (bytes < 1024) return std::to_string(bytes) + " Bytes";
-  if (bytes < 1024 * 1024) return std::to_string(std::lround(double(bytes) / 1024)) + " KB";
-  return ersetzt(festText(double(bytes) / 1024 / 1024, 1), ".", ",") + " MB";
 }
 
 }  // namespace ostrel

@@ -14,6 +14,5 @@ namespace ostrel {
 using Platzbedarf = std::vector<std::pair<std::string, int64_t>>;
 Platzbedarf platzbedarf(const Bytes& pdf);
 Aufgabe<Platzbedarf> platzbedarfImHintergrund(Bytes pdf);
-std::string groesseText(int64_t bytes);
 
 }  // namespace ostrel

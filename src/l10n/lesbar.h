@@ -1,0 +1,17 @@
+// What people read of files and pages: sizes, lengths on paper, names without ".pdf".
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace ostrel {
+
+// "512 Bytes", "2 KB", "1,5 MB". `einzelne` is the word for less than a kilobyte; without one that counts as "1 KB".
+std::string groesseText(int64_t bytes, std::string_view einzelne = "Bytes");
+std::string megabytes(int64_t bytes);  // "1,5"
+
+std::string mmText(double punkte, int nachkommastellen = 0);
+
+std::string ohnePdf(std::string_view name);
+
+}  // namespace ostrel
