@@ -117,7 +117,7 @@ Punkte wellen(const Zeile& z) {
   constexpr int meiste = 5000;
   const float laenge = std::hypot(z.untenEnde.x - z.untenAnfang.x, z.untenEnde.y - z.untenAnfang.y),
               hoehe = std::hypot(z.obenAnfang.x - z.untenAnfang.x, z.obenAnfang.y - z.untenAnfang.y);
-  const int anzahl = std::clamp(int(laenge / schritt), 1, meiste);
+  const int anzahl = std::isfinite(laenge) ? int(std::clamp(laenge / schritt, 1.0F, float(meiste))) : 1;
   Punkte aus;
   for (int i = 0; i <= anzahl; ++i) {
     const float t = float(i) / float(anzahl), auf = i % 2 ? std::min(schritt / std::max(hoehe, schritt), 0.5F) : 0;

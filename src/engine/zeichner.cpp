@@ -297,13 +297,24 @@ Aufgabe<bool> Zeichner::messen(VorlagePtr vorlage, std::vector<int> indizes) {
   co_return co_await inProzessen(vorlage, std::move(indizes));
 }
 
+static bool jetzt(const VorlagePtr& vorlage, int index, const std::function<bool(Zeichenprozess&)>& f) {
+  std::promise<bool> gut;
+  schar().einreihen(BackgroundWorkerPriority::high, {vorlage, index, [&](Zeichenprozess& p) { gut.set_value(f(p)); }});
+  return gut.get_future().get();
+}
+
 bool Zeichner::jetztPruefen(const VorlagePtr& vorlage, int index) {
   if (const auto schon = vorlage->bekannt(index)) return *schon;
   if (vorlage->eigene || vorlage->daten.empty()) return true;
-  std::promise<bool> gut;
-  schar().einreihen(BackgroundWorkerPriority::high,
-                    {vorlage, index, [&](Zeichenprozess& p) { gut.set_value(ueberlebt(p, *vorlage, index, false)); }});
-  return gut.get_future().get();
+  return jetzt(vorlage, index, [&](Zeichenprozess& p) { return ueberlebt(p, *vorlage, index, false); });
+}
+
+bool Zeichner::jetztZeichnen(const Bytes& pdf) {
+  const auto vorlage = std::make_shared<Vorlage>(DateiAbbild::geteilt(pdf), std::nullopt);
+  return jetzt(vorlage, 0, [&](Zeichenprozess& p) {
+    const Malauftrag klein{.breite = 1, .hoehe = 1, .ganzBreit = 1, .ganzHoch = 1};
+    return harmlos(versuchen(p, *vorlage, {Zeichenbotschaft::malen, klein, {}, {}, [] { return false; }}));
+  });
 }
 
 void Zeichner::waermen() { schar().waermen(); }

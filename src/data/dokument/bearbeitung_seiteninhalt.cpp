@@ -266,7 +266,12 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
       darueber[i] = co_await _i->ueberdeckungen(alte[i], flaechen[i], darstellung == "verpixeln");
 
   Innen::Umbau u;
-  u.teile = [&](const SeitenEintragPtr& e, int i) { return SeitenListe{ohneGeschwaerztes(e, flaechen[size_t(i)])}; };
+  u.teile = [&](const SeitenEintragPtr& e, int i) {
+    // An edit that came meanwhile may have moved a mark along with its text.
+    if (schwaerzFlaechen(*e) != flaechen[size_t(i)])
+      throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
+    return SeitenListe{ohneGeschwaerztes(e, flaechen[size_t(i)])};
+  };
   SeitenListe geschrieben;  // as picture: the last state that was drawn
   if (alsBild)
     u.schreiber = [&](SeitenListe liste) {

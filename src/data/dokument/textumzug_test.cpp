@@ -107,6 +107,29 @@ TEST(Textumzug, NichtsBleibtZurueck) {
     nichtsBleibtZurueck(box);
 }
 
+// A table that moves has things in its area that stay, since they have room: what is marked there stays, too.
+TEST(Textumzug, MarkenBleibenAufDemWasStehenBleibt) {
+  const std::string tabelle =
+      "0.5 w 60 450 m 400 450 l S 60 250 m 400 250 l S 60 450 m 60 250 l S 230 450 m 230 250 l S 400 450 m 400 250 l S "
+      "BT /F1 12 Tf 70 432 Td (Kunde) Tj ET BT /F1 12 Tf 70 262 Td (Konto 4711) Tj ET";
+  const auto b = geoeffnet(testPdf(
+      {{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
+        "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden muessen.) Tj ET " +
+            tabelle,
+        "/MediaBox [0 0 450 610]"}}));
+  const PdfRechteck geheim = wortAuf(b->seiten()[0], u"4711");
+  b->anmerkungenHinzufuegen({{0, {auf(AnmerkungsArt::schwaerzung, geheim)}}});
+  abwarten(b->textAendern(0, laenger(*b)));
+  const auto gezeigt = geoeffnet(abwarten(b->fuerAnzeige(b->stand())));
+  const PdfRechteck jetzt = wortAuf(gezeigt->seiten()[0], u"4711");
+  ASSERT_LT(wortAuf(gezeigt->seiten()[0], u"Kunde").oben, 430);
+  for (const AnmerkungPtr& a : b->eintraege()[0]->anmerkungen)
+    EXPECT_TRUE(a->rahmen().ungefaehr(jetzt, 2)) << textForm(a->rahmen());
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  const std::string text = ausgabe("pdftotext {} -", abwarten(b->speichern()));
+  EXPECT_EQ(text.find("4711"), std::string::npos) << text;
+}
+
 // A text that is added later stands where it was put, and goes along with what is changed after that.
 TEST(Textumzug, SpaetereTexteStehenWoSieSollen) {
   const auto b = geoeffnet(brief());

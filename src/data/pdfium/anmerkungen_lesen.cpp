@@ -16,6 +16,24 @@ namespace {
 
 using Lesung = std::vector<Seitenlesung>;  // pages that have something
 
+// Damaged pictures of this kind can keep PDFium busy for ever. None of ours is stored so: such a one stays on its page.
+bool nenntJbig2(const PdfObjekte& roh, const PdfWert& wert, int& schritte) {
+  if (--schritte < 0) return true;
+  const PdfWert w = roh.aufloesen(wert);
+  const auto auchDort = [&](const PdfWert& teil) { return nenntJbig2(roh, teil, schritte); };
+  return w.istName("/JBIG2Decode") || std::ranges::any_of(w.liste(), auchDort) ||
+         std::ranges::any_of(w.eintraege(), [&](const auto& e) { return auchDort(e.second); });
+}
+
+void ohneUnsichereBilder(const PdfObjekte& roh, const PdfWert& blatt, Seitenlesung& seite) {
+  const PdfWert alle = roh.array(blatt["/Annots"]);
+  std::erase_if(seite.eigene, [&](const Seitenlesung::Eigene& e) {
+    int schritte = 1000;
+    return e.anmerkung->art == AnmerkungsArt::bild &&
+           nenntJbig2(roh, roh.dict(alle[size_t(e.stellen.front())])["/AP"], schritte);
+  });
+}
+
 Lesung lesen(const std::shared_ptr<const PdfDatei>& datei) {
   Lesung aus;
   if (!datei) return aus;
@@ -24,6 +42,7 @@ Lesung lesen(const std::shared_ptr<const PdfDatei>& datei) {
   for (size_t i = 0; i < seiten.size(); ++i) {
     Seitenlesung seite = seiteLesen(*datei, seiten[i].dict, felder);
     seite.index = int(i);
+    ohneUnsichereBilder(*datei, seiten[i].dict, seite);
     if (seite.anzahl > 0) aus.push_back(std::move(seite));
   }
   return aus;

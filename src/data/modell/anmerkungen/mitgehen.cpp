@@ -110,6 +110,7 @@ std::vector<PdfRechteck> zeilenAus(Deckung d, const Woerter& woerter) {
 
 // The smallest area tells best: others may lie around it.
 const Textumzug::Gruppe* gruppeBei(PdfPunkt p, const Textumzug& u) {
+  if (std::ranges::any_of(u.bleibt, [&](const PdfRechteck& r) { return r.enthaelt(p); })) return nullptr;
   const Textumzug::Gruppe* beste = nullptr;
   for (const Textumzug::Gruppe& g : u.gruppen)
     if (g.bereich.enthaelt(p) && (!beste || g.bereich.flaeche() < beste->bereich.flaeche())) beste = &g;
@@ -195,6 +196,7 @@ std::vector<PdfRechteck> mitWoertern(const std::vector<PdfRechteck>& zeilen, con
     Textumzug flach{.woerter = gekippt(u.woerter)};
     for (const Textumzug::Gruppe& g : u.gruppen)
       flach.gruppen.push_back({gekippt(g.bereich), {g.weg.d, g.weg.c, g.weg.b, g.weg.a, g.weg.f, g.weg.e}});
+    for (const PdfRechteck& r : u.bleibt) flach.bleibt.push_back(gekippt(r));
     std::vector<PdfRechteck> liegend;
     for (const PdfRechteck& z : zeilen) liegend.push_back(gekippt(z));
     std::vector<PdfRechteck> aus = mitWoertern(liegend, flach);
@@ -279,6 +281,14 @@ std::vector<PdfRechteck> mitInhalt(const PdfRechteck& f, const Textumzug& u) {
       for (PdfRechteck& r : aus) r = gekippt(r);
     rest = ohne(rest, {f.links, alte.unten, f.rechts, alte.oben});
   }
+  const size_t gegangen = aus.size();
+  for (const PdfRechteck& b : u.bleibt) {
+    const PdfRechteck s = schnitt(f, b);
+    if (!da(s, 1)) continue;
+    aus.push_back(s);
+    rest = ohne(rest, s);
+  }
+  if (gegangen == 0 && !aus.empty() && rest.empty()) return {f};
   // Most areas lie on one thing and go with it as they are.
   if (rest.size() == 1 && rest[0] == f) {
     const Textumzug::Gruppe* g = gruppeBei(f.mitte(), u);

@@ -90,6 +90,19 @@ TEST(Mitgehen, RedactionsLoseNothing) {
   EXPECT_FALSE(gedeckt(wort(0, 0)));
 }
 
+// Things in the area of a group that have room where they stand do not move with it, nor does what lies on them.
+TEST(Mitgehen, WhatStaysKeepsItsMarks) {
+  Textumzug u = UMZUG;
+  const PdfRechteck bleibt{50, 610, 200, 622}, halb{50, 604, 200, 640};
+  u.bleibt = {bleibt};
+  for (const AnmerkungsArt art : {hervorheben, link, schwaerzung})
+    EXPECT_EQ(flaechen(umgezogen(std::vector{neu(art, {bleibt})}, u)), std::vector{bleibt}) << nameVon(art);
+  EXPECT_EQ(mitgehendUm(bleibt, u), PdfPunkt());
+  const auto beides = flaechen(umgezogen(std::vector{neu(schwaerzung, {halb})}, u));
+  for (const PdfPunkt p : {PdfPunkt{100, 616}, {100, 630 - 14}, {100, 638 - 14}, {100, 605 - 14}})
+    EXPECT_TRUE(std::ranges::any_of(beides, [&](const PdfRechteck& f) { return f.enthaelt(p); })) << p.y;
+}
+
 TEST(Mitgehen, ThingsKeepTheirShape) {
   const PdfRechteck feld{60, 640, 160, 656};
   EXPECT_EQ(mitgehendUm(feld, UMZUG), (PdfPunkt{0, -14}));

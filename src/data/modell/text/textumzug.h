@@ -23,6 +23,7 @@ struct Textumzug {
   };
   std::vector<Gruppe> gruppen{};
   std::vector<Wort> woerter{};
+  std::vector<PdfRechteck> bleibt{};  // what stands in the areas of groups and did not move
 
   bool leer() const { return gruppen.empty() && woerter.empty(); }
   bool operator==(const Textumzug&) const = default;

@@ -510,7 +510,7 @@ Bytes PdfRoh::nachtragen(bool ohneAltes) const {
   return s.fertig();
 }
 
-std::vector<bool> PdfRoh::erreichbare() const {
+std::vector<bool> PdfRoh::erreichbare(bool mitLaengen) const {
   std::vector<bool> gesehen(static_cast<size_t>(_groesse));
   std::vector<PdfWert> offen{_trailer["/Root"], _trailer["/Info"]};
   while (!offen.empty()) {
@@ -527,7 +527,7 @@ std::vector<bool> PdfRoh::erreichbare() const {
     };
     for (const PdfWert& kind : w.liste()) vormerken(kind);
     for (const auto& [schluessel, kind] : w.eintraege()) {
-      if (!(w.istStrom() && schluessel == "/Length")) vormerken(kind);  // lengths are written in place
+      if (mitLaengen || !w.istStrom() || schluessel != "/Length") vormerken(kind);
     }
   }
   return gesehen;
@@ -542,7 +542,7 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
   s.aus = (kopf > "%PDF-1.7" && kopf < "%PDF-3" ? std::string(kopf) : "%PDF-1.7") + "\n%\xE2\xE3\xCF\xD3\n";
 
   // References to nothing are written as null: they must not come to mean one of the objects added here.
-  const std::vector<bool> da = erreichbare();
+  const std::vector<bool> da = erreichbare(false);
   s.generation = [&](int n) { return n < _groesse && da[size_t(n)] ? 0 : -1; };
   int naechste = _groesse;
   Packer packer{s, naechste};

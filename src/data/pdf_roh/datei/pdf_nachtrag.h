@@ -81,7 +81,8 @@ class PdfRoh : public PdfObjekte {
   void aendern(int n, Neues neu);
   PdfGenerationen generationen() const;
   void merken(int n);
-  std::vector<bool> erreichbare() const;  // by number: the objects to which the trailer leads
+  // By number: the objects to which the trailer leads. A new file needs none for the lengths of streams.
+  std::vector<bool> erreichbare(bool mitLaengen) const;
 
   struct Ueberholtes {            // pdf_ueberholtes.cpp
     std::vector<Spanne> spannen;  // contents of objects, ascending

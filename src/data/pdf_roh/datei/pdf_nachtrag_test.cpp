@@ -92,6 +92,33 @@ TEST(PdfNachtrag, AnJedeArtVonDatei) {
   }
 }
 
+// Replaced text is blanked in the old bytes. Whatever else stands there must stay readable.
+TEST(PdfNachtrag, UeberholterTextGehtAllein) {
+  const std::string daten = "noch da!" + std::string(2000, '.');
+  const std::string geteilt = "<< /Length 8 0 R >>\nstream\n" + daten + "\nendstream";
+  PdfBau bau = eineSeite("/Notiz 6 0 R /Rest 7 0 R");
+  bau.abschnitt({"<< /T (geheim) /AP 9 0 R >>", geteilt, "2008", geteilt}, 6);
+  const Bytes gepackt = PdfRoh(bau.bytes()).schreiben({.schutz = nullptr, .objektstroeme = true});
+  const Bytes geschuetzt =
+      PdfRoh(bau.bytes()).schreiben({.schutz = PdfSchutz::neu("", "", {}), .objektstroeme = true, .packen = true});
+  std::string kaputt = bau.text;
+  kaputt.replace(kaputt.rfind("startxref") + 10, 2, "99999");
+  for (const Bytes& alt : {bau.bytes(), gepackt, geschuetzt, Bytes(kaputt), Bytes("Vorspann\n" + bau.text)}) {
+    PdfRoh roh(alt);
+    roh.setzen(6, PdfWert::aus("<< /T (neu) >>"));
+    const Bytes neu = roh.nachtragen(true);
+    sauber(neu);
+    const std::string alles = werkzeug("qpdf --qdf --object-streams=disable FILE - | strings", neu);
+    EXPECT_EQ(neu.text().find("geheim"), std::string_view::npos);
+    EXPECT_EQ(alles.find("geheim"), std::string::npos);
+    EXPECT_NE(alles.find("noch da!"), std::string::npos) << alles;
+    EXPECT_EQ(werkzeug("pdftotext FILE -", neu).substr(0, 5), "Hallo");
+    const PdfDatei datei(neu);
+    EXPECT_EQ(datei.objekt(6)["/T"].text(), "neu");
+    EXPECT_EQ(datei.stromDaten(7)->text(), daten);
+  }
+}
+
 TEST(PdfNachtrag, GanzeDateiOhneUnbenutztes) {
   PdfBau bau = eineSeite("/Weg 99 0 R");
   bau.abschnitt({"(niemand)", "<< /A 6 0 R >>"}, 6);

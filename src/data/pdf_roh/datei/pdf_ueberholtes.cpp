@@ -39,21 +39,21 @@ Gehalt gehalt(const PdfWert& wert) {
   return aus;
 }
 
-void bereicheLesen(const PdfWert& w, std::vector<PdfRoh::Spanne>& aus) {
-  const PdfWert& b = w["/ByteRange"];
+void bereicheLesen(const PdfDatei& datei, const PdfWert& w, std::vector<PdfRoh::Spanne>& aus) {
+  const PdfWert b = datei.array(w["/ByteRange"]);
   for (size_t i = 0; i + 1 < b.size(); i += 2) {
     const auto von = size_t(std::max<int64_t>(b[i].ganz(0), 0));
     aus.emplace_back(von, von + size_t(std::max<int64_t>(b[i + 1].ganz(0), 0)));
   }
-  for (const PdfWert& kind : w.liste()) bereicheLesen(kind, aus);
-  for (const auto& [k, kind] : w.eintraege()) bereicheLesen(kind, aus);
+  for (const PdfWert& kind : w.liste()) bereicheLesen(datei, kind, aus);
+  for (const auto& [k, kind] : w.eintraege()) bereicheLesen(datei, kind, aus);
 }
 
 // The bytes that signatures vouch for.
 std::vector<PdfRoh::Spanne> signierteBereiche(const PdfDatei& datei) {
   std::vector<PdfRoh::Spanne> aus;
-  for (const int n : datei.mitSchluessel("/ByteRange")) bereicheLesen(datei.objekt(n), aus);
-  for (auto& [von, bis] : aus) von += datei.anfang(), bis += datei.anfang();
+  for (const int n : datei.mitSchluessel("/ByteRange")) bereicheLesen(datei, datei.objekt(n), aus);
+  for (auto& [von, bis] : aus) bis += datei.anfang();  // programs differ in whether they count what stands before
   return aus;
 }
 
@@ -74,7 +74,7 @@ std::unordered_set<int> PdfRoh::ueberholteObjekte() const {
     std::ranges::set_difference(gehalt(_datei->objekt(n)).verweise, gehalt(neu.lesen()).verweise,
                                 std::back_inserter(offen));
   if (offen.empty()) return weg;
-  const std::vector<bool> da = erreichbare();
+  const std::vector<bool> da = erreichbare(true);
   while (!offen.empty()) {
     const int n = offen.back();
     offen.pop_back();

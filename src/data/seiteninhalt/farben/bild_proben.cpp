@@ -9,6 +9,7 @@
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
 #include "engine/griffe.h"
+#include "engine/zeichner.h"
 
 namespace ostrel {
 
@@ -59,8 +60,20 @@ Bytes alleinstehend(const PdfObjekte& roh, PdfWert bild) {
   return neu.schreiben();
 }
 
+std::string letzterFilter(const PdfObjekte& roh, const PdfWert& bild) {
+  const PdfWert filter = roh.wert(bild, "/Filter");
+  return filter.istListe() ? roh.aufloesen(filter[filter.size() - 1]).name() : filter.name();
+}
+
+// Damaged pictures of these kinds can keep PDFium busy for ever: a process that can be ended reads them first.
+bool harmlos(const PdfObjekte& roh, const PdfWert& bild, const Bytes& datei) {
+  const std::string filter = letzterFilter(roh, bild);
+  return (filter != "/JBIG2Decode" && filter != "/JPXDecode") || Zeichner::jetztZeichnen(datei);
+}
+
 std::optional<Bildpunkte> dekodiert(const PdfObjekte& roh, const PdfWert& bild) {
   const Bytes datei = alleinstehend(roh, bild);
+  if (!harmlos(roh, bild, datei)) return {};
   const DokumentGriff dokument = dokumentOeffnen(datei);
   const SeitenGriff seite(FPDF_LoadPage(dokument.get(), 0));
   const FPDF_PAGEOBJECT objekt = seite ? FPDFPage_GetObject(seite.get(), 0) : nullptr;
@@ -102,11 +115,6 @@ std::string eigeneDaten(const PdfObjekte& roh, const PdfWert& bild, const BildPr
   const auto jpeg = jpegLesen(inhalt.bytes);
   if (!jpeg || jpeg->breite != p.breite || jpeg->hoehe != p.hoehe || jpeg->kanaele != p.anteile) return {};
   return std::string(jpeg->pixel.begin(), jpeg->pixel.end());
-}
-
-std::string letzterFilter(const PdfObjekte& roh, const PdfWert& bild) {
-  const PdfWert filter = roh.wert(bild, "/Filter");
-  return filter.istListe() ? roh.aufloesen(filter[filter.size() - 1]).name() : filter.name();
 }
 
 bool istFax(const PdfObjekte& roh, const PdfWert& bild) {

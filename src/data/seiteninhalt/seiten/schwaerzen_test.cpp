@@ -164,5 +164,29 @@ TEST(Schwaerzen, SeitenDieNiemandZeichnenKannHaltenNichtsAuf) {
   Zeichner::rechnenHoechstens = vorher;
 }
 
+// A few bytes can ask for minutes of decoding. What nobody can read has to go whole.
+TEST(Schwaerzen, BilderDieNichtFertigWerdenHaltenNichtsAuf) {
+  const auto abschnitt = [](int nummer, int art, const std::string& daten) {
+    return std::string{0, 0, 0, char(nummer), char(art), 0, 1, 0, 0, 0, char(daten.size())} + daten;
+  };
+  const std::string gross{0, 0, 0x3E, char(0x80), 0, 0, 0x3E, char(0x80)};  // 16,000 pixels each way
+  const std::string wege{0, 3, -1, -3, -1, 2, -2, -2, -2};                  // how its bits are predicted
+  std::string jbig2 = abschnitt(0, 48, std::string{0, 0, 0, 9, 0, 0, 0, 9} + std::string(11, '\0'));
+  for (int i = 1; i <= 20; ++i) jbig2 += abschnitt(i, 38, gross + std::string(9, '\0') + wege + std::string(4, '\0'));
+  const Bytes pdf =
+      testPdf({{"q 200 0 0 200 50 50 cm /B Do Q", "/MediaBox [0 0 300 300] /Resources << /XObject << /B 6 0 R >> >>"}},
+              {strom(jbig2,
+                     "/Type /XObject /Subtype /Image /Width 9 /Height 9 /BitsPerComponent 1 /ColorSpace "
+                     "/DeviceGray /Filter /JBIG2Decode")});
+  const int vorher = Zeichner::rechnenHoechstens.exchange(1000);
+  InhaltErgebnis e;
+  EXPECT_LT(msFuer([&] {
+              e = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{60, 60, 100, 100}}}}}));
+            }),
+            10'000);
+  Zeichner::rechnenHoechstens = vorher;
+  EXPECT_EQ(e.pdf.text().substr(e.pdf.text().rfind("/MediaBox")).find("/JBIG2Decode"), std::string_view::npos);
+}
+
 }  // namespace
 }  // namespace ostrel

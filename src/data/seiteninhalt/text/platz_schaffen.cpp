@@ -53,6 +53,8 @@ class Seitenaufbau::Verschieber {
         g.objekte.insert(g.objekte.end(), t.objekte.begin(), t.objekte.end());
       }
     }
+    for (size_t i = 0; i < _teile.size(); ++i)
+      if (bleibt(int(i), aus.gruppen)) aus.bleibt.push_back(_teile[i].box);
     aus.dehnung = std::move(_dehnung);
     return aus;
   }
@@ -116,6 +118,14 @@ class Seitenaufbau::Verschieber {
   // Among the parts from top to bottom the first one that does not reach above this height.
   std::vector<int>::const_iterator abHoehe(double y) const {
     return std::ranges::lower_bound(_folge, -y, {}, [&](int k) { return -_teile[size_t(k)].box.oben; });
+  }
+
+  // Such as the last line in a high cell of a table: its rules move alone.
+  bool bleibt(int i, const std::vector<Umzug::Gruppe>& gruppen) {
+    const PdfRechteck& r = _teile[size_t(i)].box;
+    const int g = gruppe(i);
+    if ((_bewegt[size_t(g)] && _weg[g] > 0) || std::min(r.breite(), r.hoehe()) < FLACH) return false;
+    return std::ranges::any_of(gruppen, [&](const Umzug::Gruppe& n) { return n.weg > 0 && n.bereich.schneidet(r); });
   }
 
   int gruppe(int i) { return _oben[size_t(i)] == i ? i : _oben[size_t(i)] = gruppe(_oben[size_t(i)]); }

@@ -58,6 +58,7 @@ class Seitenaufbau {
       double weg = 0;  // down
     };
     std::vector<Gruppe> gruppen{};
+    std::vector<PdfRechteck> bleibt{};   // what stands in their areas and has room there
     std::map<int, PdfMatrix> dehnung{};  // by object: frames around what moved reach further down
     bool voll = false;                   // the page has no room for all of it
   };

@@ -287,6 +287,13 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
       umzug->gruppen.push_back({system.zurueck.rahmen(g.bereich).verschoben(-_s.ursprung.x, -_s.ursprung.y), weg});
   }
   beruehrt(verschobene);
+  if (!umzug) return !wege.voll;
+  const auto bleibt = [&](const PdfRechteck& r) {
+    umzug->bleibt.push_back(r.verschoben(-_s.ursprung.x, -_s.ursprung.y));
+  };
+  for (const PdfRechteck& r : wege.bleibt) bleibt(system.zurueck.rahmen(r));
+  for (const Textstueck& t : sichtbare())
+    if (t.richtung != s.richtung) bleibt(t.grenzen);
   return !wege.voll;
 }
 
