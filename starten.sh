@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Opens the editor, with the files that are named: installs what is missing, builds what has changed, starts.
+# Opens the editor, with the file that is named: installs what is missing, builds what has changed, starts.
 set -euo pipefail
 wurzel=$(cd "$(dirname "$0")" && pwd)
 "$wurzel/werkzeuge/einrichten.sh"

@@ -2,7 +2,7 @@
 """The translations in src/l10n/po/, one gettext file for each language, with the German text as the key.
 
 texte.py pruefen            lists what a language lacks, and translations with other places than their German text
-texte.py ergaenzen          adds the missing texts to the files, untranslated: fill in their msgstr
+texte.py ergaenzen          adds the missing texts to the files, untranslated: fill in their msgstr. Drops unused ones
 texte.py tafel ZIEL.cpp     writes the table that the program is built with
 
 A text counts as in use when the code says tr("…"), or trSpaeter("…") for one that is translated where it is shown.
@@ -77,10 +77,16 @@ def ergaenzen():
         if not datei.exists():
             datei.write_text('msgid ""\nmsgstr ""\n"Language: %s\\n"\n"Content-Type: text/plain; charset=UTF-8\\n"\n'
                              '"Plural-Forms: nplurals=2; plural=(n != 1);\\n"\n' % sprache, encoding="utf-8")
-        with datei.open("a", encoding="utf-8") as f:
-            for text in fehlend:
-                f.write('\n#: %s\nmsgid %s\nmsgstr ""\n' % (texte[text], geschrieben(text)))
-        print("%s: %d texts added, %d to translate" % (sprache, len(fehlend), len(fehlend) + sum(not all(v) for v in da.values())))
+        stuecke = datei.read_text(encoding="utf-8").rstrip("\n").split("\n\n")
+        kopf, alte = stuecke[0], [s for s in stuecke[1:] if schluessel(s) in texte]
+        neue = ['#: %s\nmsgid %s\nmsgstr ""' % (texte[t], geschrieben(t)) for t in fehlend]
+        datei.write_text("\n\n".join([kopf, *alte, *neue]) + "\n", encoding="utf-8")
+        offen = len(fehlend) + sum(not all(da[t]) for t in da if t in texte)
+        print("%s: %d texts added, %d dropped, %d to translate" % (sprache, len(fehlend), len(stuecke) - 1 - len(alte), offen))
+
+
+def schluessel(eintrag):
+    return entziffert(re.search(r"^msgid ((?:%s\s*)+)" % LITERAL, eintrag, re.M).group(1))
 
 
 def stellen(text):

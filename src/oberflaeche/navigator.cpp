@@ -356,11 +356,14 @@ void meldungZeigen(std::string text, MeldungArt art) {
   constexpr size_t hoechstens = 3;
   constexpr int fehlerMs = 8000;
   if (art.fehler && art.ms > 0) art.ms = std::max(art.ms, fehlerMs);
+  // "Page 3 of 9" takes the place of "Page 2 of 9": the button that both have can be pressed meanwhile.
+  const Meldung* davor = nav->meldungen.empty() ? nullptr : &nav->meldungen.back();
+  const bool folgt = davor && davor->nr == letzteNr && !davor->art.fehler && !art.aktion.empty();
+  const int nr = folgt && davor->art.aktion == art.aktion ? letzteNr : ++letzteNr;
   meldungSchliessen();
   const auto gleiche = std::ranges::find(nav->meldungen, text, &Meldung::text);
   if (gleiche != nav->meldungen.end()) nav->meldungWeg(gleiche->nr);
   if (nav->meldungen.size() >= hoechstens) nav->meldungWeg(nav->meldungen.front().nr);
-  const int nr = ++letzteNr;
   const int zeit = art.ms <= 0 ? 0 : Schleife::instanz().in(art.ms, [nr] {
     if (nav) nav->meldungWeg(nr);
   });

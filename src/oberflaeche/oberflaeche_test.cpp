@@ -578,6 +578,25 @@ TEST(Navigator, MeldungMitAktionUndHinweis) {
   EXPECT_FALSE(t.da("=Erklärung"));
 }
 
+// Long work tells of each page, faster than people press.
+TEST(Navigator, EineFortlaufendeMeldungLaesstSichAbbrechen) {
+  int abgebrochen = 0;
+  auto b = buehne([] { return Text("Seite"); });
+  Treiber t(zeigen(b));
+  const auto melden = [&](const char* text) {
+    meldungZeigen(text, {.aktion = "Abbrechen", .bei = [&] { ++abgebrochen; }, .ms = 0});
+    t.ruhe();
+  };
+  melden("Seite 1 von 3");
+  const Rechteck r = t.ort("meldung_aktion");
+  const Zeiger z{.fenster = {r.x + r.b / 2, r.y + r.h / 2}, .taste = 1};
+  t.zeiger(0, z);
+  melden("Seite 2 von 3");
+  EXPECT_TRUE(t.da("=Seite 2 von 3"));
+  t.zeiger(2, z);
+  EXPECT_EQ(abgebrochen, 1);
+}
+
 TEST(Navigator, FehlerWerdenNichtVerdeckt) {
   auto b = buehne([] { return Text("Seite"); });
   Treiber t(zeigen(b));

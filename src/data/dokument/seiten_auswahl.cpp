@@ -8,7 +8,7 @@
 namespace ostrel {
 namespace {
 
-bool ist(std::string_view text, const char* wort) {
+bool ist(std::string_view text, std::string_view wort) {
   const std::string t = klein(text);
   return t == wort || t == klein(tr(wort));
 }
@@ -39,9 +39,11 @@ std::string seitenNummerText(int seite, const std::optional<std::string>& beschr
 SeitenWahl bereichLesen(std::string_view text, int seitenzahl, SeitenFilter filter, const SeitenMass& mass) {
   const std::string angabe = getrimmt(text);
   const SeitenWahl alle = auswahlUmkehren({}, seitenzahl);
-  if (ist(angabe, "alle")) return seitenFiltern(alle, filter, mass);
-  if (ist(angabe, "gerade")) return seitenFiltern(seitenFiltern(alle, SeitenFilter::gerade, mass), filter, mass);
-  if (ist(angabe, "ungerade")) return seitenFiltern(seitenFiltern(alle, SeitenFilter::ungerade, mass), filter, mass);
+  if (ist(angabe, trSpaeter("alle"))) return seitenFiltern(alle, filter, mass);
+  if (ist(angabe, trSpaeter("gerade")))
+    return seitenFiltern(seitenFiltern(alle, SeitenFilter::gerade, mass), filter, mass);
+  if (ist(angabe, trSpaeter("ungerade")))
+    return seitenFiltern(seitenFiltern(alle, SeitenFilter::ungerade, mass), filter, mass);
   const std::vector<int> seiten = druckSeitenLesen(angabe, seitenzahl);
   return seitenFiltern({seiten.begin(), seiten.end()}, filter, mass);
 }

@@ -6,6 +6,7 @@
 
 #include "grund/aufzaehlung.h"
 #include "grund/papier.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
@@ -14,17 +15,21 @@ struct ScannerFaehigkeiten;
 // The PDF column holds the word that scanners use.
 enum class ScanQuelle { glas, einzug, duplex };
 constexpr std::array<MitgliedTexte, 3> texte(ScanQuelle) {
-  return {{{"glas", "Platen", "Glas"}, {"einzug", "Feeder", "Einzug"}, {"duplex", "Feeder", "Einzug beidseitig"}}};
+  return {{{"glas", "Platen", trSpaeter("Glas")},
+           {"einzug", "Feeder", trSpaeter("Einzug")},
+           {"duplex", "Feeder", trSpaeter("Einzug beidseitig")}}};
 }
 enum class ScanFarbe { farbe, grau, schwarzweiss };
 constexpr std::array<MitgliedTexte, 3> texte(ScanFarbe) {
-  return {{{"farbe", "RGB24", "Farbe"}, {"grau", "Grayscale8", "Grau"}, {"schwarzweiss", "BlackAndWhite1", "S/W"}}};
+  return {{{"farbe", "RGB24", trSpaeter("Farbe")},
+           {"grau", "Grayscale8", trSpaeter("Grau")},
+           {"schwarzweiss", "BlackAndWhite1", trSpaeter("S/W")}}};
 }
 enum class ScanZweck { dokument, textGrafik, foto };
 constexpr std::array<MitgliedTexte, 3> texte(ScanZweck) {
-  return {{{"dokument", "Document", "Dokument"},
-           {"textGrafik", "TextAndGraphic", "Text und Grafik"},
-           {"foto", "Photo", "Foto"}}};
+  return {{{"dokument", "Document", trSpaeter("Dokument")},
+           {"textGrafik", "TextAndGraphic", trSpaeter("Text und Grafik")},
+           {"foto", "Photo", trSpaeter("Foto")}}};
 }
 enum class ScanFormat { a4, a5, letter, legal, maximal };
 constexpr std::array<MitgliedTexte, 5> texte(ScanFormat) {
@@ -32,7 +37,7 @@ constexpr std::array<MitgliedTexte, 5> texte(ScanFormat) {
            {"a5", "", "A5"},
            {"letter", "", "Letter"},
            {"legal", "", "Legal"},
-           {"maximal", "", "Ganze Scanfläche"}}};
+           {"maximal", "", trSpaeter("Ganze Scanfläche")}}};
 }
 struct ScanMass {  // 1/300 inch
   int breite = 0, hoehe = 0;

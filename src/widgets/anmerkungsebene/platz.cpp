@@ -11,14 +11,12 @@ namespace {
 constexpr double KLEINSTES = 2;  // points: a shorter drag was a tap
 constexpr Farbe FLAECHE = 0x331AA3D6;
 
-// Moved so that it lies on the page, as far as it fits.
-PdfRechteck aufSeite(const PdfRechteck& r, const PdfRechteck& seite) {
-  const double dx = std::max(seite.links - r.links, std::min(0.0, seite.rechts - r.rechts));
-  const double dy = std::min(seite.oben - r.oben, std::max(0.0, seite.unten - r.unten));
-  return r.verschoben(dx, dy);
-}
-
 }  // namespace
+
+PdfPunkt wegAufSeite(const PdfRechteck& r, const PdfRechteck& seite) {
+  return {std::max(seite.links - r.links, std::min(0.0, seite.rechts - r.rechts)),
+          std::min(seite.oben - r.oben, std::max(0.0, seite.unten - r.unten))};
+}
 
 Aufgabe<std::optional<PlatzAufSeite>> platzAufziehen(EditorPtr e, std::string hinweis) {
   if (!co_await e->leseansicht()) co_return std::nullopt;
@@ -60,7 +58,9 @@ bool PlatzTeil::tipp(const SeitenZeiger& z) {
   if (!wartet()) return false;
   const PdfPunkt p = z.punkt;
   const FeldGroesse g = vorgabeGroesse(FeldTyp::unterschrift);
-  antworten(z.seite.index, aufSeite({p.x, p.y - g.hoehe, p.x + g.breite, p.y}, seitenKasten(z.seite)), p);
+  const PdfRechteck r{p.x, p.y - g.hoehe, p.x + g.breite, p.y};
+  const PdfPunkt weg = wegAufSeite(r, seitenKasten(z.seite));
+  antworten(z.seite.index, r.verschoben(weg.x, weg.y), p);
   return true;
 }
 

@@ -20,6 +20,9 @@ struct PlatzAufSeite {
 // one ends the last without an answer.
 Aufgabe<std::optional<PlatzAufSeite>> platzAufziehen(EditorPtr e, std::string hinweis = {});
 
+// How far this has to move to lie on the page, as far as it fits.
+PdfPunkt wegAufSeite(const PdfRechteck& r, const PdfRechteck& seite);
+
 class PlatzTeil : public EbenenTeil {
  public:
   using EbenenTeil::EbenenTeil;

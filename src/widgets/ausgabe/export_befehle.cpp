@@ -134,7 +134,7 @@ Aufgabe<> ExportBefehle::alsText() {
 // The place first: each page is written as soon as it is drawn.
 Aufgabe<> ExportBefehle::alsBilder() {
   if (!co_await darfExportieren(e, true, false)) co_return;
-  const SeitenWahl markiert = e->ansicht.modus == EditorModus::seiten ? e->ansicht.gewaehlteSeiten : SeitenWahl();
+  const SeitenWahl markiert = e->ansicht.modus == EditorModus::seiten ? e->gewaehlteSeiten() : SeitenWahl();
   const auto wahl = co_await bildExportDialog(!markiert.empty());
   if (!wahl || !e->gezeigt()) co_return;
   const BildFormat format = wahl->jpeg ? BildFormat::jpeg : BildFormat::png;

@@ -74,9 +74,7 @@ void EditorKontext::neu() {
 
 // ---------------------------------------------------------------- changing the document
 
-void EditorKontext::nachAenderung(const SeitenStand& vorher, const SeitenWahl& markierte) {
-  // Marks belong to pages, not to places. What the change has marked itself counts for the new pages already.
-  if (ansicht.gewaehlteSeiten == markierte) ansicht.gewaehlteSeiten = wiedergefunden(markierte, *vorher);
+void EditorKontext::nachAenderung(const SeitenStand& vorher) {
   if (gezeigt()) {
     anzeige->angleichen();
     for (const auto& t : std::vector(_teile)) t->geaendert(vorher);
@@ -86,27 +84,24 @@ void EditorKontext::nachAenderung(const SeitenStand& vorher, const SeitenWahl& m
 
 void EditorKontext::aendern(const std::function<void()>& aenderung) {
   const SeitenStand vorher = bearbeitung->stand();
-  const SeitenWahl markierte = ansicht.gewaehlteSeiten;
   try {
     aenderung();
   } catch (...) {
-    nachAenderung(vorher, markierte);
+    nachAenderung(vorher);
     throw;
   }
-  nachAenderung(vorher, markierte);
+  nachAenderung(vorher);
 }
 
 Aufgabe<bool> EditorKontext::aendernMit(std::function<Aufgabe<>()> aenderung) {
   const SeitenStand vorher = bearbeitung->stand();
-  const SeitenWahl markierte = ansicht.gewaehlteSeiten;
   const bool gut = co_await ausfuehren(std::move(aenderung));
-  nachAenderung(vorher, markierte);
+  nachAenderung(vorher);
   co_return gut;
 }
 
 Aufgabe<> EditorKontext::aendernGleich(std::function<Aufgabe<>()> aenderung) {
   const SeitenStand vorher = bearbeitung->stand();
-  const SeitenWahl markierte = ansicht.gewaehlteSeiten;
   if (_kommende++ == 0) _angekommen = {};
   std::exception_ptr fehler;
   try {
@@ -115,7 +110,7 @@ Aufgabe<> EditorKontext::aendernGleich(std::function<Aufgabe<>()> aenderung) {
     fehler = std::current_exception();
   }
   if (--_kommende == 0) _angekommen.setzen(0);
-  nachAenderung(vorher, markierte);
+  nachAenderung(vorher);
   if (fehler) std::rethrow_exception(fehler);
 }
 
@@ -138,7 +133,7 @@ void EditorKontext::wiederholen() {
 std::function<void()> EditorKontext::rueckgaengigFuerLetzten() {
   return [ich = weak_from_this(), stand = bearbeitung->stand()] {
     const auto e = ich.lock();
-    if (e && e->gezeigt() && e->bearbeitung->stand() == stand) e->rueckgaengig();
+    if (e && e->gezeigt() && e->_kommende == 0 && e->bearbeitung->stand() == stand) e->rueckgaengig();
   };
 }
 

@@ -57,7 +57,7 @@ struct EditorAnsicht {
   std::optional<bool> seitenleisteGewaehlt{};  // none: shown when there is room
   std::optional<int> seitenleisteBreite{};     // as dragged
   LeistenReiter leistenReiter = LeistenReiter::seiten;
-  std::set<int> gewaehlteSeiten{};  // in the page sorter
+  std::set<int64_t> gewaehlteSeiten{};  // marked in the page sorter; by `kennung`, too
   bool seitenleiste() const { return seitenleisteGewaehlt.value_or(breit); }
 };
 
@@ -144,10 +144,11 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
 
   // --- pages
   std::string basisName() const;  // the document's, without ".pdf"
-  int seitenIndex() const;  // the current one, from 0; also while no viewer is shown
+  int seitenIndex() const;        // the current one, from 0; also while no viewer is shown
   const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[size_t(seite)]; }
   std::optional<int> seiteMit(int64_t kennung) const;  // where this page is now; none: it was deleted
-  SeitenWahl wiedergefunden(const SeitenWahl& seiten, const SeitenListe& vorher) const;  // those that are still there
+  SeitenWahl gewaehlteSeiten() const;                  // where the marked pages are now
+  void seitenWaehlen(const SeitenWahl& seiten);        // inside `neu` or `aendern`
   Aufgabe<Inhalt> inhalt();  // the table of contents, read once for each state; throws when it cannot be read
 
   // --- moving the view. These remember where it stood, for "back".
@@ -211,7 +212,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   Aufgabe<> zoomAufInhalt();
   void gehe(int index);
   void schmalSchliessen();
-  void nachAenderung(const SeitenStand& vorher, const SeitenWahl& markierte);
+  void nachAenderung(const SeitenStand& vorher);
 
   std::function<void()> _beiTitel;
   std::optional<Kopf> _kopf;
@@ -219,10 +220,10 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::vector<Befehl> _befehle;
   int _auftraege = 0, _lesende = 0;
   std::weak_ptr<bool> _abbruch;  // of long work: true ends it
-  mutable int _seite = 0;  // the last that a viewer told
-  Signal<int> _frei;       // set when the last job has ended
-  Signal<int> _umgebaut;   // set when the last job that changes the document has ended
-  int _kommende = 0;       // changes that are on their way into the document
+  mutable int _seite = 0;        // the last that a viewer told
+  Signal<int> _frei;             // set when the last job has ended
+  Signal<int> _umgebaut;         // set when the last job that changes the document has ended
+  int _kommende = 0;             // changes that are on their way into the document
   Signal<int> _angekommen;
   std::vector<Ansicht> _verlauf;
   size_t _verlaufOrt = 0;

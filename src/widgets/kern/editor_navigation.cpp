@@ -26,16 +26,17 @@ std::optional<int> EditorKontext::seiteMit(int64_t kennung) const {
   return ostrel::seiteMit(bearbeitung->eintraege(), kennung);
 }
 
-SeitenWahl EditorKontext::wiedergefunden(const SeitenWahl& seiten, const SeitenListe& vorher) const {
-  if (seiten.empty()) return {};
-  std::set<int64_t> gemeint;
-  for (const int i : seiten)
-    if (size_t(i) < vorher.size()) gemeint.insert(vorher[size_t(i)]->kennung);
+SeitenWahl EditorKontext::gewaehlteSeiten() const {
   SeitenWahl aus;
-  const SeitenListe& jetzt = bearbeitung->eintraege();
-  for (size_t i = 0; i < jetzt.size(); ++i)
-    if (gemeint.contains(jetzt[i]->kennung)) aus.insert(int(i));
+  const SeitenListe& liste = bearbeitung->eintraege();
+  for (size_t i = 0; !ansicht.gewaehlteSeiten.empty() && i < liste.size(); ++i)
+    if (ansicht.gewaehlteSeiten.contains(liste[i]->kennung)) aus.insert(aus.end(), int(i));
   return aus;
+}
+
+void EditorKontext::seitenWaehlen(const SeitenWahl& seiten) {
+  ansicht.gewaehlteSeiten.clear();
+  for (const int i : seiten) ansicht.gewaehlteSeiten.insert(eintrag(i)->kennung);
 }
 
 Aufgabe<bool> EditorKontext::leseansicht() {

@@ -245,7 +245,7 @@ void KommentarBefehle::seitenvorschauWaehlen() {
   if (!st().auswahl) return e->meldung(tr("Zuerst einen Kommentar auswählen"));
   const int seite = st().auswahl->seite;
   e->neu([&] {
-    e->ansicht.gewaehlteSeiten = {seite};
+    e->seitenWaehlen({seite});
     e->ansicht.seitenleisteGewaehlt = true;
     e->ansicht.leistenReiter = LeistenReiter::seiten;
   });

@@ -115,14 +115,12 @@ Aufgabe<Bytes> zuSignierendeDatei(std::shared_ptr<PdfBearbeitung> b) {
 // Where a certified document lets only forms change, a signature shows on one page: pictures of it on others would
 // break the certification.
 Aufgabe<bool> bilderErlaubt(std::shared_ptr<PdfBearbeitung> b) {
-  const Bytes datei = co_await gespeicherteDatei(b);
-  co_return co_await imHintergrund([&] {
-    try {
-      return zertifizierung(PdfDatei(datei)) != 2;
-    } catch (const std::exception&) {
-      return true;  // signing says better what is wrong with the file
-    }
-  });
+  try {
+    const Bytes datei = co_await gespeicherteDatei(b);
+    co_return co_await imHintergrund([datei] { return zertifizierung(PdfDatei(datei)) != 2; });
+  } catch (const std::exception&) {
+    co_return true;  // signing says better what is wrong with the file
+  }
 }
 
 std::string kennwortVon(const PdfBearbeitung& b) {

@@ -72,7 +72,7 @@ class SeitenZustand : public ZustandMit<Eingaben> {
   // `breite` is the picture's.
   Knoten kachel(int i, int breite, bool klein) {
     const SeitenEintragPtr& eintrag = e().eintrag(i);
-    const bool aktuell = e().seitenIndex() == i, markiert = e().ansicht.gewaehlteSeiten.count(i);
+    const bool aktuell = e().seitenIndex() == i, markiert = e().ansicht.gewaehlteSeiten.contains(eintrag->kennung);
     const int kommentare = eintrag->kommentare();
     const std::string nr = std::to_string(i), nummer = seitenNummerText(i, eintrag->beschriftung);
     std::string ansage = tr("Seite {0}", {std::to_string(i + 1)});

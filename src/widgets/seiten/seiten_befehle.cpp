@@ -102,7 +102,7 @@ void SeitenBefehle::duplizieren(SeitenWahl seiten) {
   if (seiten.empty() || !e->darfAendern()) return;
   e->aendern([&] {
     const SeitenWahl kopien = e->bearbeitung->duplizieren(seiten);
-    e->ansicht.gewaehlteSeiten = e->ansicht.modus == EditorModus::seiten ? kopien : SeitenWahl();
+    e->seitenWaehlen(e->ansicht.modus == EditorModus::seiten ? kopien : SeitenWahl());
   });
   e->meldung(tr("{0} Seite(n) dupliziert", {zahl(seiten.size())}));
 }
@@ -110,7 +110,7 @@ void SeitenBefehle::duplizieren(SeitenWahl seiten) {
 // ---------------------------------------------------------------- after a question
 
 Aufgabe<> SeitenBefehle::tauschenMit(int seite) {
-  if (const SeitenWahl paar = e->ansicht.gewaehlteSeiten; paar.size() == 2) co_return tauschen(paar);
+  if (const SeitenWahl paar = e->gewaehlteSeiten(); paar.size() == 2) co_return tauschen(paar);
   if (!e->darfAendern()) co_return;
   const GemerkteSeiten eine(e, {seite});
   const auto antwort = co_await zahlErfragen(
@@ -147,7 +147,7 @@ Aufgabe<> SeitenBefehle::bereich(BereichsAktion aktion, int aktuelle) {
   }
   e->neu([&] {
     e->ansicht.modus = EditorModus::seiten;
-    e->ansicht.gewaehlteSeiten = antwort->seiten;
+    e->seitenWaehlen(antwort->seiten);
   });
   e->meldung(tr("{0} Seite(n) markiert", {anzahl}));
 }

@@ -16,12 +16,12 @@ constexpr int GROESSTE = 4;  // preview level
 
 class Leiste : public ZustandMit<EditorPtr> {
   EditorKontext& e() const { return *ein(); }
-  const SeitenWahl& wahl() const { return e().ansicht.gewaehlteSeiten; }
+  SeitenWahl wahl() const { return e().gewaehlteSeiten(); }
   std::shared_ptr<SeitenBefehle> befehle() const { return e().teil<SeitenBefehle>(); }
 
   void alle() {
     const int n = e().bearbeitung->seitenzahl();
-    e().neu([&] { e().ansicht.gewaehlteSeiten = alleGewaehlt() ? SeitenWahl() : auswahlUmkehren({}, n); });
+    e().neu([&] { e().seitenWaehlen(alleGewaehlt() ? SeitenWahl() : auswahlUmkehren({}, n)); });
   }
   bool alleGewaehlt() const { return int(wahl().size()) == e().bearbeitung->seitenzahl(); }
 
@@ -72,7 +72,7 @@ class Leiste : public ZustandMit<EditorPtr> {
     if (id == "seiten_groesser") vorschauAendern(e(), 1);
     if (id == "seiten_kleiner") vorschauAendern(e(), -1);
     if (id == "seiten_auswahl_umkehren")
-      e().neu([&] { e().ansicht.gewaehlteSeiten = auswahlUmkehren(wahl(), e().bearbeitung->seitenzahl()); });
+      e().neu([&] { e().seitenWaehlen(auswahlUmkehren(wahl(), e().bearbeitung->seitenzahl())); });
     return []() -> Aufgabe<> { co_return; }();
   }
 

@@ -37,7 +37,7 @@ void fremd(std::vector<MenueZeile>& zeilen, const EditorKontext& e, const char* 
 std::vector<MenueZeile> zeilen(const EditorKontext& e) {
   const bool frei = e.bearbeitung->rechte().aendern && !e.beschaeftigt();
   const bool mehrere = e.bearbeitung->seitenzahl() > 1, ablage = !SeitenBefehle::ablageLeer();
-  const bool paar = e.ansicht.gewaehlteSeiten.size() == 2, treffer = e.suche && !e.suche->treffer().empty();
+  const bool paar = e.gewaehlteSeiten().size() == 2, treffer = e.suche && !e.suche->treffer().empty();
   const int stufe = Einstellungen::instanz().vorschauStufe;
   std::vector<MenueZeile> z{
       punkt("ausschneiden", "ausschneiden", trSpaeter("Ausschneiden"), frei && mehrere),
@@ -132,7 +132,7 @@ Aufgabe<> ausfuehren(EditorPtr e, int seite, std::string id) {
     if (id == "links") b->drehen({seite}, DrehRichtung::links);
     if (id == "rechts") b->drehen({seite}, DrehRichtung::rechts);
     if (id == "halb") b->drehen({seite}, DrehRichtung::halb);
-    if (id == "umkehren") b->umkehren(e->ansicht.gewaehlteSeiten);
+    if (id == "umkehren") b->umkehren(e->gewaehlteSeiten());
     if (id == "groesser") vorschauAendern(*e, 1);
     if (id == "kleiner") vorschauAendern(*e, -1);
     for (const char* fremder : FREMDE)

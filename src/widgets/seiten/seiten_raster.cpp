@@ -94,7 +94,8 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
     // While a command is at work, the pages and their pictures may differ for a moment.
     if (i() >= std::min(int(e().anzeige->seiten().size()), e().bearbeitung->seitenzahl())) return Abstand();
     const std::string nummer = seitenNummerText(i(), e().eintrag(i())->beschriftung);
-    const bool markiert = e().ansicht.gewaehlteSeiten.count(i());
+    const int64_t kennung = e().eintrag(i())->kennung;
+    const bool markiert = e().ansicht.gewaehlteSeiten.contains(kennung);
     const int breite = ein().breite, hoehe = int(std::lround(breite / VERHAELTNIS));
     const int bildHoehe = hoehe - NUMMER - LUECKE;
     Knoten inhalt = Spalte({Schichten({Abstand(breite, bildHoehe),
@@ -107,10 +108,10 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
                         .klasseWenn(ein().gezogen, "durchscheinend");
     Knoten druck = Druck({.inhalt = std::move(inhalt),
                           .bei =
-                              [this, markiert] {
+                              [this, markiert, kennung] {
                                 e().neu([&] {
                                   auto& wahl = e().ansicht.gewaehlteSeiten;
-                                  markiert ? void(wahl.erase(i())) : void(wahl.insert(i()));
+                                  markiert ? void(wahl.erase(kennung)) : void(wahl.insert(kennung));
                                 });
                               },
                           .gewaehlt = markiert,

@@ -67,7 +67,7 @@ Aufgabe<std::optional<std::vector<std::vector<int>>>> SeitenSuche::doppelte() {
 Aufgabe<> SeitenSuche::doppelteMarkieren() {
   const auto gruppen = co_await doppelte();
   if (!gruppen) co_return;
-  e->neu([&] { e->ansicht.gewaehlteSeiten = wiederholungen(*gruppen); });
+  e->neu([&] { e->seitenWaehlen(wiederholungen(*gruppen)); });
   e->meldung(tr("{0} doppelte Seite(n) markiert, das Original bleibt unmarkiert. Mit \"Löschen\" entfernen.",
                 {std::to_string(e->ansicht.gewaehlteSeiten.size())}));
 }
@@ -82,7 +82,7 @@ Aufgabe<> SeitenSuche::doppelteSeiten() {
   if (antwort == "loeschen") co_return e->gewiss<SeitenBefehle>()->loeschen(*jetzt);
   e->neu([&] {
     e->ansicht.modus = EditorModus::seiten;
-    e->ansicht.gewaehlteSeiten = *jetzt;
+    e->seitenWaehlen(*jetzt);
   });
   e->meldung(tr("{0} doppelte Seite(n) markiert", {std::to_string(jetzt->size())}));
 }
@@ -169,7 +169,7 @@ Aufgabe<> SeitenSuche::nachInhaltMarkieren(std::string inhalt) {
   if (seiten.empty()) co_return e->meldung(tr("Keine passenden Seiten"));
   e->neu([&] {
     e->ansicht.modus = EditorModus::seiten;
-    e->ansicht.gewaehlteSeiten = seiten;
+    e->seitenWaehlen(seiten);
   });
   e->meldung(tr("{0} Seite(n) markiert", {std::to_string(seiten.size())}));
 }

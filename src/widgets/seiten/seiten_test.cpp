@@ -61,7 +61,7 @@ struct Seiten : testing::Test {
     return aus;
   }
   void markiere(SeitenWahl wahl) {
-    e->neu([&] { e->ansicht.gewaehlteSeiten = std::move(wahl); });
+    e->neu([&] { e->seitenWaehlen(wahl); });
     t->ruhe();
   }
   std::string meldung() { return t->text("meldung_text"); }
@@ -167,14 +167,50 @@ TEST_F(Seiten, MarksStayOnTheirPages) {
   ASSERT_EQ(e->bearbeitung->seitenzahl(), 7);
   markiere({2, 5});  // "Seite 2" and "Seite 5"
   e->rueckgaengig();
-  EXPECT_EQ(e->ansicht.gewaehlteSeiten, (SeitenWahl{1, 4}));
+  EXPECT_EQ(e->gewaehlteSeiten(), (SeitenWahl{1, 4}));
   b->umkehren({});
-  EXPECT_EQ(e->ansicht.gewaehlteSeiten, (SeitenWahl{1, 4}));
+  EXPECT_EQ(e->gewaehlteSeiten(), (SeitenWahl{1, 4}));
   e->aendern([&] { e->bearbeitung->loeschen({1}); });
-  EXPECT_EQ(e->ansicht.gewaehlteSeiten, SeitenWahl{3}) << "a page that is gone has no mark";
+  EXPECT_EQ(e->gewaehlteSeiten(), SeitenWahl{3}) << "a page that is gone has no mark";
   t->ruhe();
   t->tippe("loeschen");
   EXPECT_EQ(folge(), "6 4 3 1");
+
+  // Marked while a long change is at work.
+  const Signal<int> weiter;
+  starten([](EditorPtr e, Signal<int> weiter) -> Aufgabe<> {
+    co_await e->aendernMit([&]() -> Aufgabe<> {
+      co_await weiter;
+      co_await e->bearbeitung->leereSeitenEinfuegen(0);
+    });
+  }(e, weiter));
+  t->tippe("seite_2");
+  weiter.setzen(0);
+  t->warteBis([&] { return !e->beschaeftigt(); });
+  EXPECT_EQ(e->gewaehlteSeiten(), SeitenWahl{3});
+}
+
+TEST_F(Seiten, UndoMeansTheLastChangeEvenWhenItIsStillOnItsWay) {
+  oeffnen(textSeiten(4));
+  const auto loeschtGleich = [this](Signal<int> weiter) {
+    starten(e->aendernGleich([this, weiter]() -> Aufgabe<> {
+      co_await weiter;
+      e->bearbeitung->loeschen({0});
+    }));
+  };
+  const Signal<int> weiter, nochmal;
+  b->umkehren({});
+  loeschtGleich(weiter);
+  e->rueckgaengig();
+  weiter.setzen(0);
+  t->ruhe();
+  EXPECT_EQ(folge(), "4 3 2 1");
+  const auto knopf = e->rueckgaengigFuerLetzten();  // of a message about the new order
+  loeschtGleich(nochmal);
+  knopf();
+  nochmal.setzen(0);
+  t->ruhe();
+  EXPECT_EQ(folge(), "3 2 1");
 }
 
 TEST_F(Seiten, ABackgroundGoesWhereItIsMeantTo) {

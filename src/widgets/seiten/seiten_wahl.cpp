@@ -7,7 +7,7 @@
 namespace ostrel {
 
 SeitenWahl markierteSeiten(const EditorKontext& e) {
-  return e.ansicht.modus == EditorModus::seiten ? e.ansicht.gewaehlteSeiten : SeitenWahl();
+  return e.ansicht.modus == EditorModus::seiten ? e.gewaehlteSeiten() : SeitenWahl();
 }
 
 SeitenWahl gemeinteSeiten(const EditorKontext& e) {
@@ -22,7 +22,7 @@ std::optional<int> einfuegeSeite(const EditorKontext& e) {
 }
 
 std::optional<int> letzteMarkierte(const EditorKontext& e) {
-  const SeitenWahl& markierte = e.ansicht.gewaehlteSeiten;
+  const SeitenWahl markierte = e.gewaehlteSeiten();
   return markierte.empty() ? std::nullopt : std::optional(*markierte.rbegin());
 }
 

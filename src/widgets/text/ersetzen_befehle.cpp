@@ -114,15 +114,18 @@ Aufgabe<> ErsetzenBefehle::alle() {
   std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
-  int imText = 0, gesamt = 0, geteilte = 0;
+  int imText = 0, gesamt = 0, geteilte = 0, uebrig = 0;
+  bool eingebettet = false;
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
-    const auto& seiten = e->anzeige->seiten();
+    const auto seiten = e->anzeige->seiten();
     for (size_t i = 0; wo.seitentext && i < seiten.size(); ++i) {
       SeitenErsetzung s = co_await seitentextErsetzen(seiten[i], muster, ersatz);
       imText += s.stellen;
       geteilte += s.geteilte;
       if (!s.aenderungen.empty()) texte[int(i)] = std::move(s.aenderungen);
     }
+    if (wo.seitentext && vollstaendig) uebrig = gefunden - imText - geteilte;
+    if (uebrig > 0) eingebettet = co_await uebrigeEingebettet(texte);
     // Where links lead and what attached files are called is no text.
     const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };
     for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i)
@@ -153,8 +156,6 @@ Aufgabe<> ErsetzenBefehle::alle() {
   });
   if (!gut || !e->gezeigt()) co_return;
   gesamt += imText;
-  const int uebrig = wo.seitentext && vollstaendig ? gefunden - imText - geteilte : 0;
-  const bool eingebettet = uebrig > 0 && co_await uebrigeEingebettet(texte);
   if (gesamt == 0) {
     co_return e->meldung(gefunden == 0  ? tr("Keine Treffer gefunden")
                          : geteilte > 0 ? tr("Die Treffer gehen über ein Zeilenende und werden nicht ersetzt")

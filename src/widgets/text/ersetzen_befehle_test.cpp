@@ -5,6 +5,7 @@
 #include "grund/text.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/text/objekte_bearbeiten.h"
+#include "widgets/text/rechner.h"
 #include "widgets/text/schriften_befehle.h"
 #include "widgets/text/text_auswahl.h"
 #include "widgets/text/text_bearbeiten.h"
@@ -33,7 +34,7 @@ struct TextBefehle : AufSeiten {
     return {std::make_shared<EditorSuche>(e),        std::make_shared<AnmerkungsTeil>(e),
             std::make_shared<TextBearbeiter>(e),     std::make_shared<ErsetzenBefehle>(e),
             std::make_shared<TextAuswahlBefehle>(e), std::make_shared<ObjektBefehle>(e),
-            std::make_shared<SchriftenBefehle>(e)};
+            std::make_shared<SchriftenBefehle>(e),   std::make_shared<Rechner>(e)};
   }
   Knoten fenster() override { return teil<MitSuchleiste>(e); }
   void SetUp() override {
@@ -134,6 +135,25 @@ TEST_F(TextBefehle, SelectedTextIsMarked) {
   t->tippe("begriffe_ok");
   t->warteBis([&] { return !e->beschaeftigt(); });
   EXPECT_TRUE(t->da("=5 Stelle(n) auf 2 Seite(n) hervorgehoben"));
+}
+
+// The sum of amounts at the right edge does not reach beyond the page, and covers none of them.
+TEST_F(TextBefehle, TheCalculatorsBoxStaysOnThePage) {
+  for (const bool gedreht : {false, true}) {
+    oeffnen(testPdf({{"BT /F1 12 Tf 400 500 Td 15 TL (12,50) Tj T* (30,00) Tj ET BT /F1 12 Tf 60 300 Td (7) Tj ET",
+                      std::string("/MediaBox [0 0 450 610]") + (gedreht ? " /Rotate 180" : "")}}));
+    for (const PdfRechteck& zahlen : {PdfRechteck{395, 480, 445, 515}, PdfRechteck{55, 295, 75, 315}}) {
+      ebene->haken.rechnen(0, zahlen);
+      t->warteBis([&] { return t->da("rechner_einfuegen"); });
+      t->tippe("rechner_einfuegen");
+      t->ruhe();
+      const PdfRechteck kasten = da().back()->umriss();
+      bild("rechner");
+      EXPECT_TRUE(kasten.links >= 0 && kasten.rechts <= 450 && kasten.unten >= 0 && kasten.oben <= 610);
+      EXPECT_TRUE(kasten.oben <= zahlen.unten || kasten.unten >= zahlen.oben || kasten.links >= zahlen.rechts ||
+                  kasten.rechts <= zahlen.links);
+    }
+  }
 }
 
 TEST_F(TextBefehle, ObjectsOfThePageAreChanged) {

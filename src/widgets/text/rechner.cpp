@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/text/summen.h"
 #include "data/plattform/einstellungen.h"
@@ -10,7 +11,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
-#include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/platz.h"
 #include "widgets/kern/anzeige_dokument.h"
 
 namespace ostrel {
@@ -50,6 +51,21 @@ Aufgabe<std::optional<std::string>> rechnerDialog(Zahlen z) {
   });
 }
 
+// Beside the numbers, as the page is read; below them where that would reach beyond the page.
+AnmerkungPtr neben(const AnmerkungPtr& kasten, const PdfRechteck& zahlen, const PdfRechteck& seite) {
+  constexpr double abstand = 6;
+  const int drehung = kasten->drehung;
+  const auto bei = [&](PdfPunkt ort) {
+    const PdfPunkt weg = ort - kasten->punkte[0];
+    return kasten->verschoben(weg.x, weg.y);
+  };
+  const AnmerkungPtr rechts = bei(sichtPunkt(rahmenPunkt(zahlen, drehung, 1, 0), drehung, abstand, 0));
+  if (wegAufSeite(rechts->umriss(), seite) == PdfPunkt{}) return rechts;
+  const AnmerkungPtr unten = bei(sichtPunkt(rahmenPunkt(zahlen, drehung, 0, 1), drehung, 0, abstand));
+  const PdfPunkt weg = wegAufSeite(unten->umriss(), seite);
+  return unten->verschoben(weg.x, weg.y);
+}
+
 }  // namespace
 
 void Rechner::start() {
@@ -59,7 +75,6 @@ void Rechner::start() {
 }
 
 Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
-  constexpr double daneben = 6;
   if (seite >= e->bearbeitung->seitenzahl() || size_t(seite) >= e->anzeige->seiten().size()) co_return;
   const int64_t kennung = e->eintrag(seite)->kennung;
   const auto zeichen = co_await seitenZeichenLaden(e->anzeige->seiten()[size_t(seite)]);
@@ -76,14 +91,15 @@ Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
   const auto teil = e->teil<AnmerkungsTeil>();
   if (!jetzt) co_return;
   const int drehung = teil->ebene->textDrehung(*jetzt);
-  const PdfPunkt ort = sichtPunkt(rahmenPunkt(bereich, drehung, 1, 0), drehung, daneben, 0);
-  teil->ebene->hinzufuegen(*jetzt, neueAnmerkung({.art = AnmerkungsArt::textkasten,
-                                                  .punkte = {ort},
-                                                  .farbe = teil->steuerung->farbe,
-                                                  .breite = 1,
-                                                  .text = rechnerErgebnis(zahlen),
-                                                  .schriftgroesse = 10,
-                                                  .drehung = drehung}));
+  const AnmerkungPtr kasten = neueAnmerkung({.art = AnmerkungsArt::textkasten,
+                                             .punkte = {rahmenPunkt(bereich, drehung, 0, 0)},
+                                             .farbe = teil->steuerung->farbe,
+                                             .breite = 1,
+                                             .text = rechnerErgebnis(zahlen),
+                                             .schriftgroesse = 10,
+                                             .drehung = drehung});
+  const auto [breite, hoehe] = ungedrehteGroesse(*e->eintrag(*jetzt)->seite);
+  teil->ebene->hinzufuegen(*jetzt, neben(kasten, bereich, {0, 0, breite, hoehe}));
 }
 
 }  // namespace ostrel
