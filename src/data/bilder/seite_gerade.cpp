@@ -1,6 +1,7 @@
 #include "data/bilder/seite_gerade.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <vector>

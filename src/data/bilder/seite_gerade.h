@@ -2,7 +2,6 @@
 // background tasks. Pixels have four bytes (blue, green, red, alpha), in rows from the top without padding; positive
 // angles turn clockwise, in degrees.
 #pragma once
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <span>

@@ -7,7 +7,6 @@
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_werkzeuge.h"
-#include "data/modell/lesezeichen/lesezeichen_werkzeuge.h"
 #include "data/modell/seiten/seitenbeschriftung.h"
 #include "data/plattform/protokoll.h"
 #include "grund/fehler.h"
@@ -39,6 +38,17 @@ Aufgabe<std::string> beigaben(SeitenEintragPtr e) {
     if (!f->entfernt) dazu(std::to_string(f->typ) + f->text);
   for (const FormFeldPtr& f : e->felder) dazu(f->wert);
   co_return aus;
+}
+
+// Groups of equal texts by index, each of at least two.
+std::vector<std::vector<int>> gleicheSeiten(const std::vector<std::string>& schluessel) {
+  std::map<std::string_view, std::vector<int>> orte;
+  for (size_t i = 0; i < schluessel.size(); ++i) orte[schluessel[i]].push_back(int(i));
+  std::vector<std::vector<int>> gruppen;
+  for (auto& [text, seiten] : orte)
+    if (seiten.size() > 1) gruppen.push_back(std::move(seiten));
+  std::ranges::sort(gruppen);
+  return gruppen;
 }
 
 bool gleicheAenderungen(const SeitenEintrag& a, const SeitenEintrag& b) {

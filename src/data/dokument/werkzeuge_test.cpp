@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "data/dokument/dokument_werkzeuge.h"
+#include "data/dokument/begriffe.h"
+#include "data/dokument/platzbedarf.h"
 #include "data/dokument/test_dokument.h"
 #include "data/dokument/textauswahl.h"
 #include "l10n/lesbar.h"

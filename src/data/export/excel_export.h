@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "data/export/seiten_ausgabe.h"
+#include "data/export/seiten_bilder.h"
 #include "data/modell/text/text_aenderung.h"
 
 namespace ostrel {

@@ -5,10 +5,12 @@
 #include <fstream>
 
 #include "data/dokument/test_dokument.h"
+#include "data/export/dokument_teile.h"
 #include "data/export/excel_export.h"
 #include "data/export/mail_senden.h"
 #include "data/export/office_paket.h"
 #include "data/export/powerpoint_export.h"
+#include "data/export/seiten_texte.h"
 #include "data/export/udf.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/fehler.h"

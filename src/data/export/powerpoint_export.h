@@ -1,7 +1,6 @@
 // PDF pages as a PowerPoint presentation: one picture on each slide.
 #pragma once
 #include <string>
-#include <vector>
 
 #include "data/export/word_export.h"
 

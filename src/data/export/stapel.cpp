@@ -6,6 +6,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/export/excel_export.h"
 #include "data/export/powerpoint_export.h"
+#include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
 #include "data/plattform/protokoll.h"
 #include "grund/fehler.h"

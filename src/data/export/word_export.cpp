@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/export/office_paket.h"
+#include "data/export/seiten_texte.h"
 #include "engine/dokument.h"
 #include "grund/muster.h"
 #include "grund/text.h"

@@ -3,8 +3,9 @@
 #include <string>
 #include <vector>
 
-#include "data/export/seiten_ausgabe.h"
+#include "data/export/seiten_bilder.h"
 #include "data/modell/text/text_aenderung.h"
+#include "engine/seite.h"
 
 namespace ostrel {
 

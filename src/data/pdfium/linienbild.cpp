@@ -2,18 +2,13 @@
 
 #include <algorithm>
 
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdfium/erscheinungsbild.h"
 
 namespace ostrel {
 
 namespace {
-
-std::vector<double> zahlen(const PdfObjekte& roh, const PdfWert& liste) {
-  std::vector<double> aus;
-  for (const PdfWert& w : roh.array(liste).liste()) aus.push_back(roh.zahl(w).value_or(0));
-  return aus;
-}
 
 std::vector<PdfPunkt> punkte(const std::vector<double>& zahlen) {
   std::vector<PdfPunkt> aus;
@@ -27,16 +22,16 @@ AnmerkungPtr linieAus(const PdfObjekte& roh, const PdfWert& a) {
   const bool linie = art.istName("/Line"), zug = art.istName("/PolyLine");
   if (!linie && !zug && !art.istName("/Polygon")) return nullptr;
   AnmerkungsDaten d{.art = linie ? AnmerkungsArt::linie : zug ? AnmerkungsArt::streckenzug : AnmerkungsArt::vieleck};
-  d.punkte = punkte(zahlen(roh, a[linie ? "/L" : "/Vertices"]));
+  d.punkte = punkte(zahlenAus(roh, a[linie ? "/L" : "/Vertices"]));
   if (d.punkte.size() < 2) return nullptr;
-  const std::vector<double> rahmen = zahlen(roh, a["/Border"]);
+  const std::vector<double> rahmen = zahlenAus(roh, a["/Border"]);
   d.breite = std::max(0.0, roh.zahl(stil["/W"]).value_or(rahmen.size() > 2 ? rahmen[2] : 1));
   d.farbe = farbeLesen(roh, roh.array(a["/C"]).liste()).value_or(0xFF000000);
   d.fuellfarbe = farbeLesen(roh, roh.array(a["/IC"]).liste());
   d.gefuellt = d.fuellfarbe.has_value();
   d.deckkraft = std::clamp(roh.zahl(a["/CA"]).value_or(1), 0.0, 1.0);
   if (roh.wert(stil, "/S").istName("/D")) {
-    d.strichmuster = zahlen(roh, stil["/D"]);
+    d.strichmuster = zahlenAus(roh, stil["/D"]);
     if (d.strichmuster.empty()) d.strichmuster = {3};
     if (d.strichmuster.size() == 1) d.strichmuster.push_back(d.strichmuster[0]);
   }

@@ -25,12 +25,6 @@ namespace {
 constexpr size_t PLATZ = 65536;  // hexadecimal digits
 constexpr const char* FARBE = "0.07 0.19 0.29";
 
-std::string zahlen(std::initializer_list<double> werte) {
-  std::string aus;
-  for (const double w : werte) aus += zahlText(w, 2) + ' ';
-  return aus;
-}
-
 // ---------------------------------------------------------------- appearance
 
 class Aussehen {
@@ -55,7 +49,7 @@ class Aussehen {
     double b = _a.rechteck ? _a.rechteck->breite() : 0, h = _a.rechteck ? _a.rechteck->hoehe() : 0;
     if (drehung % 2 == 1) std::swap(b, h);
     PdfWert dict = PdfWert::aus(
-        "<< /Type /XObject /Subtype /Form /BBox [" + zahlen({0, 0, b, h}) + "]" + matrizen[drehung] +
+        "<< /Type /XObject /Subtype /Form /BBox [" + pdfZahlen({0, 0, b, h}) + "]" + matrizen[drehung] +
         " /Resources << /Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
         ">>"
         " /HeBo << /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >> >> >> >>");
@@ -79,17 +73,17 @@ class Aussehen {
     if (_bild) {
       if (_bildNummer == 0) bildSchreiben();
       objekte.setzen("/Bild", PdfWert::verweis(_bildNummer));
-      return "q " + zahlText(r.breite(), 2) + " 0 0 " + zahlen({r.hoehe(), r.links, r.unten}) + "cm /Bild Do Q\n";
+      return "q " + zahlText(r.breite(), 2) + " 0 0 " + pdfZahlen({r.hoehe(), r.links, r.unten}) + "cm /Bild Do Q\n";
     }
     if (!_a.stil.unterschrift || _a.stil.unterschrift->striche.empty()) return {};
-    std::string aus = "q " + std::string(FARBE) + " RG " + zahlen({r.hoehe() / 40}) + "w 1 J 1 j\n";
+    std::string aus = "q " + std::string(FARBE) + " RG " + pdfZahlen({r.hoehe() / 40}) + "w 1 J 1 j\n";
     for (const Linienzug& strich : _a.stil.unterschrift->striche) {
       const char* befehl = "m\n";
       for (const PdfPunkt p : strich) {
         const double x = r.links + p.x * r.breite(), y = r.unten + (1 - p.y) * r.hoehe();
-        aus += zahlen({x, y}) + befehl;
+        aus += pdfZahlen({x, y}) + befehl;
         befehl = "l\n";
-        if (strich.size() == 1) aus += zahlen({x + 0.1, y}) + befehl;  // a dot
+        if (strich.size() == 1) aus += pdfZahlen({x + 0.1, y}) + befehl;  // a dot
       }
       aus += "S\n";
     }
@@ -104,7 +98,7 @@ class Aussehen {
         andere.push_back(z);
         continue;
       }
-      aus += (z.fett ? "/HeBo " : "/Helv ") + zahlen({z.groesse}) + "Tf 1 0 0 1 " + zahlen({z.x, z.y}) + "Tm " +
+      aus += (z.fett ? "/HeBo " : "/Helv ") + pdfZahlen({z.groesse}) + "Tf 1 0 0 1 " + pdfZahlen({z.x, z.y}) + "Tm " +
              winAnsiText(z.text) + " Tj\n";
     }
     aus += "ET";
@@ -182,7 +176,7 @@ PdfPunkt ursprung(const PdfObjekte& roh, const PdfWert& seite) {
 PdfWert rechteckWert(const SignaturAngaben& a, PdfPunkt ecke) {
   if (!a.rechteck) return PdfWert::aus("[0 0 0 0]");
   const PdfRechteck r = a.rechteck->verschoben(ecke.x, ecke.y);
-  return PdfWert::aus("[" + zahlen({r.links, r.unten, r.rechts, r.oben}) + "]");
+  return PdfWert::aus("[" + pdfZahlen({r.links, r.unten, r.rechts, r.oben}) + "]");
 }
 
 void pruefen(const PdfRoh& roh, const SignaturAngaben& a, std::optional<int> zertifiziert) {

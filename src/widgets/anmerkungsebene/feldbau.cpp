@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/modell/formular/formular_rechnen.h"
+#include "data/modell/formular/feld_anordnung.h"
 #include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/platz.h"
 #include "widgets/malen/anmerkungs_maler.h"

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/thema.h"

@@ -5,9 +5,11 @@
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
+#include "data/export/dokument_teile.h"
 #include "data/export/excel_export.h"
 #include "data/export/mail_senden.h"
 #include "data/export/powerpoint_export.h"
+#include "data/export/seiten_texte.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "engine/dokument.h"

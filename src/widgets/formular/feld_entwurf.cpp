@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/dokument/seiten_werkzeuge.h"
+#include "data/modell/formular/feld_anordnung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "data/modell/formular/formular_rechnen.h"
+#include "data/modell/formular/feld_ablage.h"
 #include "oberflaeche/kontextmenue.h"
 #include "widgets/kern/editor_kontext.h"
 #include "widgets/werkzeuge/steuerung.h"

@@ -4,8 +4,8 @@
 
 #include "app/datei_dialoge.h"
 #include "data/export/mail_senden.h"
+#include "data/modell/formular/feld_ablage.h"
 #include "data/modell/formular/formular_daten.h"
-#include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/modell/formular/formular_rechnen.h"
+#include "data/modell/formular/feld_ablage.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/felder/felder_erkennen.h"

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "data/modell/lesezeichen/lesezeichen_werkzeuge.h"
+#include "data/modell/lesezeichen/lesezeichen_aufraeumen.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {

@@ -4,6 +4,8 @@
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/seiten_links.h"
+#include "data/modell/lesezeichen/inhaltsseiten.h"
+#include "data/modell/lesezeichen/lesezeichen_aufraeumen.h"
 #include "data/modell/text/schrift_breiten.h"
 #include "data/plattform/datei_aktionen.h"
 #include "grund/text.h"

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "data/modell/lesezeichen/lesezeichen_werkzeuge.h"
+#include "data/modell/lesezeichen/lesezeichen_zeilen.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {

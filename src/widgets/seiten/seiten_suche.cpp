@@ -4,7 +4,7 @@
 
 #include "betrachter/textsuche.h"
 #include "data/dokument/seiten_links.h"
-#include "data/modell/lesezeichen/lesezeichen_werkzeuge.h"
+#include "data/modell/lesezeichen/lesezeichen_aufraeumen.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "grund/nebeneinander.h"
 #include "grund/text.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/datei_dialoge.h"
-#include "data/dokument/dokument_werkzeuge.h"
+#include "data/dokument/begriffe.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/dokument/textauswahl.h"
 #include "data/plattform/einstellungen.h"

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/anmerkungen/striche.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -19,12 +20,6 @@ double vorzeichen(double wert) { return wert < 0 ? -1 : 1; }
 PdfPunkt richtung(PdfPunkt a, PdfPunkt b) {
   const double l = abstand(a, b);
   return l > 0 ? (b - a) * (1 / l) : PdfPunkt{1, 0};
-}
-
-double zugLaenge(const Linienzug& punkte) {
-  double summe = 0;
-  for (size_t i = 1; i < punkte.size(); ++i) summe += abstand(punkte[i - 1], punkte[i]);
-  return summe;
 }
 
 // About as wide as Helvetica. Labels are measured on every repaint, so no font is asked.

@@ -17,16 +17,16 @@ const std::array<MitgliedTexte, 3>& texte(Glaettung) {
   return tafel;
 }
 
-namespace {
-
-constexpr double KLEINSTES_STUECK = 0.5;
-constexpr int MEISTE_PROBEN = 10'000;
-
 double zugLaenge(const Linienzug& punkte) {
   double summe = 0;
   for (size_t i = 1; i < punkte.size(); ++i) summe += abstand(punkte[i - 1], punkte[i]);
   return summe;
 }
+
+namespace {
+
+constexpr double KLEINSTES_STUECK = 0.5;
+constexpr int MEISTE_PROBEN = 10'000;
 
 // The part of the segment inside the circle, as fractions of its length.
 std::optional<std::pair<double, double>> ausschnitt(PdfPunkt a, PdfPunkt b, PdfPunkt mitte, double radius) {

@@ -1,4 +1,4 @@
-// Freehand strokes: what the eraser leaves of them, and the smoothing of a stroke that was just drawn.
+// Strokes: their length, what the eraser leaves of them, and the smoothing of a stroke that was just drawn.
 #pragma once
 #include <optional>
 #include <utility>
@@ -13,6 +13,8 @@ const std::array<MitgliedTexte, 3>& texte(Glaettung);
 inline Glaettung glaettungAusName(std::string_view name) {
   return ausName<Glaettung>(name).value_or(Glaettung::normal);
 }
+
+double zugLaenge(const Linienzug& punkte);
 
 bool radierbar(const Anmerkung& a);
 // What a circle leaves of a stroke: pieces, none at all when it is erased, or nothing when it was not touched.

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <list>
-#include <map>
 #include <numeric>
 #include <unordered_map>
 
@@ -79,38 +77,6 @@ std::string grenzeText(const FormFeld& feld, double grenze) {
   return zahlMitKomma(feld.nachkomma.value_or(grenze == std::floor(grenze) ? 0 : 2), grenze);
 }
 
-double ueberschneidung(double a1, double a2, double b1, double b2) { return std::min(a2, b2) - std::max(a1, b1); }
-
-bool gleicheZeile(const PdfRechteck& a, const PdfRechteck& b) {
-  return ueberschneidung(a.unten, a.oben, b.unten, b.oben) > std::min(a.hoehe(), b.hoehe()) / 2;
-}
-bool gleicheSpalte(const PdfRechteck& a, const PdfRechteck& b) {
-  return ueberschneidung(a.links, a.rechts, b.links, b.rechts) > std::min(a.breite(), b.breite()) / 2;
-}
-
-std::vector<PdfRechteck> verteilt(std::vector<PdfRechteck> rahmen, bool waagerecht) {
-  if (rahmen.size() < 3) return rahmen;
-  std::vector<size_t> reihe(rahmen.size());
-  std::iota(reihe.begin(), reihe.end(), 0);
-  std::sort(reihe.begin(), reihe.end(), [&](size_t a, size_t b) {
-    return waagerecht ? std::pair(rahmen[a].links, a) < std::pair(rahmen[b].links, b)
-                      : std::pair(-rahmen[a].oben, a) < std::pair(-rahmen[b].oben, b);
-  });
-  const PdfRechteck erster = rahmen[reihe.front()], letzter = rahmen[reihe.back()];
-  const auto mass = [&](const PdfRechteck& r) { return waagerecht ? r.breite() : r.hoehe(); };
-  double luecke = waagerecht ? letzter.rechts - erster.links : erster.oben - letzter.unten;
-  for (const PdfRechteck& r : rahmen) luecke -= mass(r);
-  luecke /= double(rahmen.size() - 1);
-  double ort = waagerecht ? erster.links : erster.oben;
-  for (const size_t i : reihe) {
-    PdfRechteck& r = rahmen[i];
-    const double schritt = mass(r) + luecke;
-    r = waagerecht ? r.verschoben(ort - r.links, 0) : r.verschoben(0, ort - r.oben);
-    ort += waagerecht ? schritt : -schritt;
-  }
-  return rahmen;
-}
-
 }  // namespace
 
 std::optional<double> eingabeZahl(std::string_view text) {
@@ -168,82 +134,6 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
     return {trSpaeter("Der Wert darf höchstens {0} sein"), {grenzeText(feld, *feld.maximum)}, eingabe};
   if (feld.nachkomma || feld.formatArt == "euro") return {"", {}, zahlMitKomma(feld.nachkomma.value_or(2), *zahl)};
   return {"", {}, getippt};
-}
-
-std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus) {
-  if (rahmen.size() < 2 || bezug >= rahmen.size()) return rahmen;
-  if (modus == "verteilen_h" || modus == "verteilen_v") return verteilt(std::move(rahmen), modus == "verteilen_h");
-  const PdfRechteck b = rahmen[bezug];
-  const bool breite = modus == "breite" || modus == "groesse", hoehe = modus == "hoehe" || modus == "groesse";
-  for (PdfRechteck& r : rahmen) {
-    if (modus == "links") r = r.verschoben(b.links - r.links, 0);
-    if (modus == "rechts") r = r.verschoben(b.rechts - r.rechts, 0);
-    if (modus == "oben") r = r.verschoben(0, b.oben - r.oben);
-    if (modus == "unten") r = r.verschoben(0, b.unten - r.unten);
-    if (modus == "mitte_h") r = r.verschoben(b.mitte().x - r.mitte().x, 0);
-    if (modus == "mitte_v") r = r.verschoben(0, b.mitte().y - r.mitte().y);
-    if (breite) r.rechts = r.links + b.breite();
-    if (hoehe) r.oben = r.unten + b.hoehe();
-  }
-  return rahmen;
-}
-
-std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool spalten) {
-  // Overlapping fields can make this order contradict itself. Sorting a list then still ends with all fields in it.
-  std::list<FormFeldPtr> reihe(felder.begin(), felder.end());
-  reihe.sort([&](const FormFeldPtr& fa, const FormFeldPtr& fb) {
-    const PdfRechteck &a = fa->rechteck, &b = fb->rechteck;
-    const bool nachLinks = spalten ? !gleicheSpalte(a, b) : gleicheZeile(a, b);
-    return nachLinks ? a.links < b.links : a.oben > b.oben;
-  });
-  return {reihe.begin(), reihe.end()};
-}
-
-std::string freierFeldname(std::string_view basis, const Feldnamen& vergeben) {
-  for (int n = 1;; ++n) {
-    std::string name = std::string(basis) + std::to_string(n);
-    if (!vergeben.contains(name)) return name;
-  }
-}
-
-FeldAblage& FeldAblage::instanz() {
-  static FeldAblage ablage;
-  return ablage;
-}
-
-void FeldAblage::setzen(std::vector<FormFeldPtr> felder) {
-  _felder = std::move(felder);
-  _eingefuegt = 0;
-}
-
-std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel) {
-  if (leer()) return {};
-  PdfPunkt versatz;
-  if (ziel) {
-    versatz = *ziel - _felder[0]->rechteck.ecken()[0];
-  } else {
-    ++_eingefuegt;
-    versatz = PdfPunkt{12, -12} * _eingefuegt;
-  }
-  std::vector<FormFeldPtr> aus;
-  std::map<std::string, std::string> gruppen;  // radio buttons stay one choice
-  for (const FormFeldPtr& feld : _felder) {
-    std::string name = freierFeldname(feld->name, vergeben);
-    if (feld->typ == FeldTyp::optionsfeld) name = gruppen.try_emplace(feld->name, std::move(name)).first->second;
-    aus.push_back(feld->kopie([&](FeldDaten& f) {
-      f.name = std::move(name);
-      f.wert = feld->leer();
-      f.rechteck = f.rechteck.verschoben(versatz.x, versatz.y);
-      f.neu = true;
-      f.umgebaut = false;
-      f.quellName.clear();
-      f.quellRechteck.reset();
-      f.mitText.reset();
-      f.quelle = nullptr;
-    }));
-    vergeben.insert(aus.back()->name);
-  }
-  return aus;
 }
 
 }  // namespace ostrel

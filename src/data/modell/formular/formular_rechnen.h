@@ -1,10 +1,8 @@
-// Working with the fields of a form: calculated values, checks of what was typed, alignment, the order of the Tab key,
-// names for new fields and the clipboard.
+// Values of form fields: calculated out of others, and checked when they are typed.
 #pragma once
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <vector>
 
 #include "data/modell/formular/feld_werte.h"
@@ -26,28 +24,5 @@ struct FeldPruefung {
   std::string wert;                // the text to store
 };
 FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text);
-
-// `modus`: "links", "rechts", "oben", "unten", "mitte_h", "mitte_v", "breite", "hoehe", "groesse" follow the frame at
-// `bezug`; "verteilen_h" and "verteilen_v" make the gaps equal.
-std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus);
-std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool spalten);
-
-using Feldnamen = std::unordered_set<std::string>;
-std::string freierFeldname(std::string_view basis, const Feldnamen& vergeben);  // always with a number
-
-// The clipboard for fields, shared by all open documents.
-class FeldAblage {
- public:
-  static FeldAblage& instanz();
-
-  void setzen(std::vector<FormFeldPtr> felder);
-  bool leer() const { return _felder.empty(); }
-  // New fields with free names: at `ziel` (top left corner of the first), else a bit further down with every paste.
-  std::vector<FormFeldPtr> holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel = {});
-
- private:
-  std::vector<FormFeldPtr> _felder;
-  int _eingefuegt = 0;
-};
 
 }  // namespace ostrel

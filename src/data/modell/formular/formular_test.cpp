@@ -1,4 +1,6 @@
 #include "data/modell/formular/formular.h"
+#include "data/modell/formular/feld_ablage.h"
+#include "data/modell/formular/feld_anordnung.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "data/pdf_roh/datei/pdf_ziele.h"
 
-#include <unordered_set>
 #include <utility>
 
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/datei/pdf_stuecke.h"
 
 namespace ostrel {
@@ -34,18 +34,9 @@ PdfWert PdfZiele::ausgeschrieben(PdfWert ziel) {
 
 void PdfZiele::namenLesen() {
   const PdfWert katalog = _roh.katalog();
-  std::unordered_set<int> gesehen;
-  std::vector<PdfWert> offen{_roh.dict(katalog["/Names"])["/Dests"]};
-  while (!offen.empty()) {
-    const PdfWert knoten = std::move(offen.back());
-    offen.pop_back();
-    if (knoten.istVerweis() && !gesehen.insert(knoten.verweis()).second) continue;
-    const PdfWert d = _roh.dict(knoten), namen = _roh.array(d["/Names"]), kinder = _roh.array(d["/Kids"]);
-    for (size_t i = 0; i + 1 < namen.size(); i += 2) {
-      const PdfWert name = _roh.aufloesen(namen[i]);
-      if (name.istZeichenkette()) _namen.try_emplace(name.bytes(), namen[i + 1]);
-    }
-    offen.insert(offen.end(), kinder.liste().rbegin(), kinder.liste().rend());
+  for (const auto& [schluessel, ziel] : baumEintraege(_roh, _roh.dict(katalog["/Names"])["/Dests"], "/Names")) {
+    const PdfWert name = _roh.aufloesen(schluessel);
+    if (name.istZeichenkette()) _namen.try_emplace(name.bytes(), ziel);
   }
   const PdfWert alte = _roh.dict(katalog["/Dests"]);
   for (const auto& [name, ziel] : alte.eintraege()) _namen.try_emplace(name.substr(1), ziel);

@@ -3,29 +3,18 @@
 #include <algorithm>
 #include <ctime>
 #include <map>
-#include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "grund/text.h"
 
 namespace ostrel {
 
 EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh) {
-  EingebetteteDateien aus;
-  std::unordered_set<int> gesehen;
-  std::vector<PdfWert> offen{roh.dict(roh.katalog()["/Names"])["/EmbeddedFiles"]};
-  while (!offen.empty()) {
-    const PdfWert knoten = std::move(offen.back());
-    offen.pop_back();
-    if (knoten.istVerweis() && !gesehen.insert(knoten.verweis()).second) continue;
-    const PdfWert d = roh.dict(knoten), namen = roh.array(d["/Names"]), kinder = roh.array(d["/Kids"]);
-    for (size_t i = 0; i + 1 < namen.size(); i += 2) aus.emplace_back(namen[i], namen[i + 1]);
-    offen.insert(offen.end(), kinder.liste().rbegin(), kinder.liste().rend());
-  }
-  return aus;
+  return baumEintraege(roh, roh.dict(roh.katalog()["/Names"])["/EmbeddedFiles"], "/Names");
 }
 
 int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe) {

@@ -22,25 +22,25 @@ unsigned char winAnsiZeichen(char32_t zeichen) {
   return '?';
 }
 
-std::string zahlen(std::initializer_list<double> werte) {
+}  // namespace
+
+std::string pdfZahlen(std::initializer_list<double> werte) {
   std::string aus;
   for (const double w : werte) aus += zahlText(w, 2) + ' ';
   return aus;
 }
 
-}  // namespace
-
 std::string pdfFarbe(uint32_t rgb) {
-  std::string aus = zahlen({(rgb >> 16 & 255) / 255.0, (rgb >> 8 & 255) / 255.0, (rgb & 255) / 255.0});
+  std::string aus = pdfZahlen({(rgb >> 16 & 255) / 255.0, (rgb >> 8 & 255) / 255.0, (rgb & 255) / 255.0});
   aus.pop_back();
   return aus;
 }
 
 std::string pdfKreis(double x, double y, double r) {
   const double k = 0.5523 * r;
-  return zahlen({x + r, y}) + "m " + zahlen({x + r, y + k, x + k, y + r, x, y + r}) + "c " +
-         zahlen({x - k, y + r, x - r, y + k, x - r, y}) + "c " + zahlen({x - r, y - k, x - k, y - r, x, y - r}) + "c " +
-         zahlen({x + k, y - r, x + r, y - k, x + r, y}) + "c h";
+  return pdfZahlen({x + r, y}) + "m " + pdfZahlen({x + r, y + k, x + k, y + r, x, y + r}) + "c " +
+         pdfZahlen({x - k, y + r, x - r, y + k, x - r, y}) + "c " + pdfZahlen({x - r, y - k, x - k, y - r, x, y - r}) +
+         "c " + pdfZahlen({x + k, y - r, x + r, y - k, x + r, y}) + "c h";
 }
 
 char32_t winAnsiUnicode(unsigned char code) { return code >= 0x80 && code < 0xA0 ? winAnsi80[code - 0x80] : code; }
@@ -65,20 +65,21 @@ double FeldBilder::rahmenbreite() const { return std::clamp(feld.rahmenbreite, 0
 std::string FeldBilder::rahmen() const {
   if (feld.rahmenart == "ohne") return {};
   const double w = rahmenbreite();
-  return (feld.rahmenfarbe ? pdfFarbe(*feld.rahmenfarbe) : "0.45 0.45 0.45") + " RG " + zahlen({w}) + "w " +
-         (feld.rahmenart == "gestrichelt" ? "[3] 0 d " : "") + zahlen({w / 2, w / 2, breite - w, hoehe - w}) + "re S";
+  return (feld.rahmenfarbe ? pdfFarbe(*feld.rahmenfarbe) : "0.45 0.45 0.45") + " RG " + pdfZahlen({w}) + "w " +
+         (feld.rahmenart == "gestrichelt" ? "[3] 0 d " : "") + pdfZahlen({w / 2, w / 2, breite - w, hoehe - w}) +
+         "re S";
 }
 
 std::string FeldBilder::kasten() const {
-  return (feld.fuellfarbe ? pdfFarbe(*feld.fuellfarbe) : "1 1 1") + " rg 0 0 " + zahlen({breite, hoehe}) + "re f " +
+  return (feld.fuellfarbe ? pdfFarbe(*feld.fuellfarbe) : "1 1 1") + " rg 0 0 " + pdfZahlen({breite, hoehe}) + "re f " +
          rahmen();
 }
 
 std::string FeldBilder::kaestchen(bool an) const {
-  const std::string grund = "1 1 1 rg 0 0 " + zahlen({breite, hoehe}) + "re f " + rahmen();
+  const std::string grund = "1 1 1 rg 0 0 " + pdfZahlen({breite, hoehe}) + "re f " + rahmen();
   if (!an) return grund;
   // "4" is the tick of ZapfDingbats.
-  return grund + " q BT 0 g /ZaDb " + zahlen({0.8 * hoehe}) + "Tf " + zahlen({0.15 * breite, 0.2 * hoehe}) +
+  return grund + " q BT 0 g /ZaDb " + pdfZahlen({0.8 * hoehe}) + "Tf " + pdfZahlen({0.15 * breite, 0.2 * hoehe}) +
          "Td (4) Tj ET Q";
 }
 
@@ -98,8 +99,9 @@ double FeldBilder::schriftgroesse() const {
 std::string FeldBilder::schaltflaeche() const {
   const double s = schriftgroesse();
   const double x = std::max(2.0, (breite - double(utf16Laenge(beschriftung())) * s * 0.5) / 2);
-  return "0.85 0.85 0.85 rg 0 0 " + zahlen({breite, hoehe}) + "re f " + rahmen() + " /Tx BMC BT 0 g /Helv " +
-         zahlen({s}) + "Tf " + zahlen({x, (hoehe - s * 0.7) / 2}) + "Td " + winAnsiText(beschriftung()) + " Tj ET EMC";
+  return "0.85 0.85 0.85 rg 0 0 " + pdfZahlen({breite, hoehe}) + "re f " + rahmen() + " /Tx BMC BT 0 g /Helv " +
+         pdfZahlen({s}) + "Tf " + pdfZahlen({x, (hoehe - s * 0.7) / 2}) + "Td " + winAnsiText(beschriftung()) +
+         " Tj ET EMC";
 }
 
 }  // namespace ostrel

@@ -1,6 +1,7 @@
 // What form fields show: the content streams of their appearances.
 #pragma once
 #include <cstdint>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -23,6 +24,7 @@ struct FeldBilder {
 };
 
 std::string pdfFarbe(uint32_t rgb);                  // "0.2 0.4 0.8"
+std::string pdfZahlen(std::initializer_list<double> werte);  // "0.2 17 ": operands, for what follows them
 std::string pdfKreis(double x, double y, double r);  // a closed path
 char32_t winAnsiUnicode(unsigned char code);         // 0: the code stands for nothing
 std::string winAnsiText(std::string_view utf8);      // a string token for the standard fonts

@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
@@ -326,17 +327,8 @@ class Einfueger {
 
   static std::map<int64_t, PdfWert> elternbaum(const PdfObjekte& o, const PdfWert& baum) {
     std::map<int64_t, PdfWert> aus;
-    std::unordered_set<int> gesehen;
-    std::vector<PdfWert> offen{baum};
-    while (!offen.empty()) {
-      const PdfWert w = std::move(offen.back());
-      offen.pop_back();
-      if (w.istVerweis() && !gesehen.insert(w.verweis()).second) continue;
-      const PdfWert d = o.dict(w), zahlen = o.array(d["/Nums"]), kinder = o.array(d["/Kids"]);
-      for (size_t i = 0; i + 1 < zahlen.size(); i += 2)
-        if (const auto n = o.aufloesen(zahlen[i]).ganz()) aus.try_emplace(*n, zahlen[i + 1]);
-      offen.insert(offen.end(), kinder.liste().begin(), kinder.liste().end());
-    }
+    for (const auto& [zahl, wert] : baumEintraege(o, baum, "/Nums"))
+      if (const auto n = o.aufloesen(zahl).ganz()) aus.try_emplace(*n, wert);
     return aus;
   }
 

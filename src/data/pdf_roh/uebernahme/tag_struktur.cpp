@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/uebernahme/seiten_karte.h"
 
@@ -350,18 +351,8 @@ class Quelle {
 
   std::unordered_map<int64_t, PdfWert> elternbaum() const {
     std::unordered_map<int64_t, PdfWert> eintraege;
-    std::unordered_set<int> gesehen;
-    std::vector<PdfWert> offen{wurzel["/ParentTree"]};
-    while (!offen.empty()) {
-      const PdfWert w = std::move(offen.back());
-      offen.pop_back();
-      if (w.istVerweis() && !gesehen.insert(w.verweis()).second) continue;
-      const PdfWert d = quelle.dict(w), zahlen = quelle.array(d["/Nums"]), kinder = quelle.array(d["/Kids"]);
-      for (size_t i = 0; i + 1 < zahlen.size(); i += 2) {
-        if (const auto schluessel = quelle.aufloesen(zahlen[i]).ganz()) eintraege[*schluessel] = zahlen[i + 1];
-      }
-      offen.insert(offen.end(), kinder.liste().rbegin(), kinder.liste().rend());
-    }
+    for (const auto& [zahl, wert] : baumEintraege(quelle, wurzel["/ParentTree"], "/Nums"))
+      if (const auto schluessel = quelle.aufloesen(zahl).ganz()) eintraege[*schluessel] = wert;
     return eintraege;
   }
 

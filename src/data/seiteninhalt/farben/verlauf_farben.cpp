@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "data/pdf_roh/datei/pdf_filter.h"
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 
 namespace ostrel {
 
@@ -19,12 +20,6 @@ PdfWert anteile(uint32_t rgb) {
 
 void anfuegen(std::string& aus, uint32_t rgb) {
   for (const int stelle : {16, 8, 0}) aus += char(rgb >> stelle);
-}
-
-std::vector<double> zahlen(const PdfObjekte& roh, const PdfWert& liste) {
-  std::vector<double> aus;
-  for (const PdfWert& w : roh.array(liste).liste()) aus.push_back(roh.zahl(w).value_or(0));
-  return aus;
 }
 
 // ---------------------------------------------------------------- colour functions: PDFium draws them
@@ -74,7 +69,7 @@ PdfWert stueckweise(PdfRoh& roh, PdfWert v, std::vector<double> bereich, const F
   if (art == 3 && tiefe < TIEFSTE) {
     std::vector<PdfWert> teile;
     for (const PdfWert& teil : roh.array(f["/Functions"]).liste()) {
-      std::vector<double> domain = zahlen(roh, roh.dict(teil)["/Domain"]);
+      std::vector<double> domain = zahlenAus(roh, roh.dict(teil)["/Domain"]);
       if (domain.size() != 2) return {};
       v.setzen("/Function", teil);
       if (teile.emplace_back(stueckweise(roh, v, std::move(domain), farbe, rechner, tiefe + 1)).istNull()) return {};
@@ -84,7 +79,7 @@ PdfWert stueckweise(PdfRoh& roh, PdfWert v, std::vector<double> bereich, const F
   }
   if (art != 2 || !istRgb(roh, v["/ColorSpace"])) return entlang(roh, v, std::move(bereich), farbe);
   for (const auto& [schluessel, sonst] : {std::pair{"/C0", 0.0}, {"/C1", 1.0}}) {
-    std::vector<double> werte = zahlen(roh, f[schluessel]);
+    std::vector<double> werte = zahlenAus(roh, f[schluessel]);
     if (werte.empty()) werte = {sonst};
     const uint32_t alt = rechner.rgb({{roh.aufloesen(v["/ColorSpace"]), werte}})[0];
     f.setzen(schluessel, anteile(abgebildet(farbe, alt)));
@@ -137,7 +132,7 @@ double groesster(int bits) { return std::ldexp(1.0, bits) - 1; }
 class Netz {
  public:
   Netz(const PdfObjekte& roh, const PdfWert& v) : _roh(roh), _v(v), _art(zahl("/ShadingType")) {
-    _decode = zahlen(roh, v["/Decode"]);
+    _decode = zahlenAus(roh, v["/Decode"]);
   }
 
   // The same mesh in whole bytes, with colours of 8 bits in RGB.
@@ -239,14 +234,14 @@ std::optional<PdfWert> verlaufMitFarben(PdfRoh& roh, const PdfWert& verlauf, con
                                         Farbrechner& rechner) {
   PdfWert neu = roh.dict(verlauf);
   const int64_t art = roh.wert(neu, "/ShadingType").ganz(0);
-  if (const std::vector<double> grund = zahlen(roh, neu["/Background"]); !grund.empty()) {
+  if (const std::vector<double> grund = zahlenAus(roh, neu["/Background"]); !grund.empty()) {
     const uint32_t alt = rechner.rgb({{roh.aufloesen(neu["/ColorSpace"]), grund}})[0];
     neu.setzen("/Background", anteile(abgebildet(farbe, alt)));
   }
   if (neu.hat("/Function")) {
-    std::vector<double> bereich = zahlen(roh, neu["/Domain"]);
+    std::vector<double> bereich = zahlenAus(roh, neu["/Domain"]);
     if (art >= 4) {
-      bereich = zahlen(roh, neu["/Decode"]);
+      bereich = zahlenAus(roh, neu["/Decode"]);
       bereich.erase(bereich.begin(), bereich.begin() + std::min<long>(4, long(bereich.size())));
     }
     if (bereich.size() < 2) bereich = {0, 1};

@@ -1,6 +1,8 @@
-#include "data/modell/lesezeichen/lesezeichen_werkzeuge.h"
+#include "data/modell/lesezeichen/lesezeichen_aufraeumen.h"
 
 #include <gtest/gtest.h>
+
+#include "data/modell/lesezeichen/inhaltsseiten.h"
 
 using namespace ostrel;
 
@@ -60,11 +62,4 @@ TEST(LesezeichenWerkzeuge, WhatLiesBelowARemovedOneStays) {
   for (const Lesezeichen& l : lesezeichenEntfernen(baum, {{3, 0}, {4, 1}, {7, {}}}))
     aus += std::string(size_t(l.tiefe), '.') + l.titel + " ";
   EXPECT_EQ(aus, "A .a1 ..x .a2 B w1 .w2 ");
-}
-
-TEST(LesezeichenWerkzeuge, CountsWordsAsPeopleDo) {
-  EXPECT_EQ(textZaehlen("E-Mail it’s a--b 3.5").woerter, 5);
-  EXPECT_EQ(textZaehlen("Das ist z.B. ein E-Mail-Test, oder?"), (TextZaehlung{6, 35, 30, 1}));
-  EXPECT_EQ(textZaehlen("ä b\r\n\r\n\t🙂c "), (TextZaehlung{3, 7, 4, 2}));
-  EXPECT_EQ(textZaehlen(""), TextZaehlung());
 }

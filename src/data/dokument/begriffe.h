@@ -1,17 +1,14 @@
-// Tools for whole documents that need no editing: terms are found and highlighted, and a file's bytes counted by what
-// they are for.
+// Terms that the user lists, found in a document and highlighted.
 #pragma once
 #include <cstdint>
 #include <map>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "data/modell/anmerkungen/anmerkung.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
-#include "grund/bytes.h"
 
 namespace ostrel {
 
@@ -23,10 +20,5 @@ Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> begriffeHervorheben(std::vecto
                                                                       std::vector<std::string> begriffe,
                                                                       std::string autor, uint32_t farbe,
                                                                       bool ganzesWort);
-
-// Bytes by category: always the same eight, in their order. Their names go through `tr` where they are shown.
-using Platzbedarf = std::vector<std::pair<std::string, int64_t>>;
-Platzbedarf platzbedarf(const Bytes& pdf);
-Aufgabe<Platzbedarf> platzbedarfImHintergrund(Bytes pdf);
 
 }  // namespace ostrel

@@ -1,0 +1,22 @@
+// How a document is cut into several.
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/dokument/seiten_eintrag.h"
+#include "data/modell/lesezeichen/lesezeichen.h"
+
+namespace ostrel {
+
+// Parts of a document: page indices, and what they are called.
+struct DokumentTeil {
+  std::vector<int> seiten;
+  std::string titel{};
+  bool operator==(const DokumentTeil&) const = default;
+};
+std::vector<DokumentTeil> teileNachSeiten(int seitenzahl, int jeTeil);
+std::vector<DokumentTeil> teileNachBereichen(std::string_view text, int seitenzahl);  // throws FormatFehler
+std::vector<DokumentTeil> teileNachLesezeichen(const std::vector<Lesezeichen>& lesezeichen, const SeitenListe& seiten);
+
+}  // namespace ostrel

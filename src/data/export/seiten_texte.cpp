@@ -1,0 +1,89 @@
+#include "data/export/seiten_texte.h"
+
+#include <algorithm>
+#include <set>
+
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
+#include "engine/dokument.h"
+#include "grund/muster.h"
+#include "grund/text.h"
+#include "grund/trennstrich.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+// With the engine's marks for hyphens.
+Aufgabe<std::u16string> rohtext(PdfPagePtr seite) {
+  return aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+    verstecktesEntfernen(s, nutzung, index);
+    return seitentextLesen(s, {}).fullText;
+  });
+}
+
+}  // namespace
+
+Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis) {
+  const SeitenStand stand = dokument->stand();
+  std::set<int> ohne;
+  Bytes pdf =
+      co_await dokument->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [&](int i) { ohne.insert(i); }});
+  std::vector<std::string> nummern;
+  for (const int i : ohne)
+    if (const SeitenEintrag& e = *stand->at(size_t(i)); e.kommentare() > 0 || !e.felder.empty())
+      nummern.push_back(std::to_string(i + 1));
+  if (hinweis && !nummern.empty())
+    *hinweis = tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")});
+  co_return pdf;
+}
+
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {
+  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+  std::vector<std::string> aus;
+  for (const PdfPagePtr& seite : dokument->pages()) aus.push_back(co_await sichtbarerText(seite));
+  co_await dokument->dispose();
+  co_return aus;
+}
+
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) { co_return ohneTrennmarken(co_await rohtext(std::move(seite))); }
+
+Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
+  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+  std::vector<TextZaehlung> aus;
+  for (const PdfPagePtr& seite : dokument->pages()) {
+    const std::u16string text = co_await rohtext(seite);
+    TextZaehlung z = textZaehlen(ohneTrennmarken(text));
+    z.zeilen += int(std::ranges::count(text, TRENNMARKE));  // the line that a word goes on in begins without a break
+    aus.push_back(z);
+  }
+  co_await dokument->dispose();
+  co_return aus;
+}
+
+std::string ohneTrennmarken(std::u16string_view text) {
+  static const Muster worttrennung(std::string("(?<=\\p{L})") + char(TRENNMARKE) + "(?=\\p{Ll})");
+  std::u16string aus;
+  size_t ab = 0;
+  if (text.find(TRENNMARKE) != text.npos) {
+    for (const MusterTreffer& t : worttrennung.alle(text)) {
+      aus += text.substr(ab, t.von - ab);
+      ab = t.bis;
+    }
+  }
+  aus += text.substr(ab);
+  return mitTrennstrichen(zuUtf8(aus));
+}
+
+std::string textZusammensetzen(const std::vector<std::string>& texte,
+                               const std::function<std::string(int nummer)>& ueberschrift) {
+  std::vector<std::string> teile;
+  for (const std::string& text : texte) {
+    teile.push_back(ueberschrift(int(teile.size()) + 1) + "\n\n" +
+                    getrimmt(ersetzt(ersetzt(text, "\r\n", "\n"), "\r", "\n")) + "\n");
+  }
+  return verbunden(teile, "\n");
+}
+
+}  // namespace ostrel

@@ -1,0 +1,31 @@
+// The text of pages, as other programs get it.
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/modell/text/text_zaehlen.h"
+#include "engine/seite.h"
+#include "grund/aufgabe.h"
+#include "grund/bytes.h"
+
+namespace ostrel {
+
+class PdfBearbeitung;
+
+// A copy without protection in which everything is part of the pages: what is filled into fields and written into text
+// boxes is their text, too. `hinweis` belongs to whoever awaits this: a sentence for the user when that failed
+// somewhere.
+Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis = nullptr);
+
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf);
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);        // without hidden layers
+Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf);  // of the same texts
+// The engine marks hyphens at the ends of lines: words are joined again, other hyphens stay.
+std::string ohneTrennmarken(std::u16string_view text);
+std::string textZusammensetzen(const std::vector<std::string>& texte,
+                               const std::function<std::string(int nummer)>& ueberschrift);
+
+}  // namespace ostrel

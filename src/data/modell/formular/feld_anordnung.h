@@ -1,0 +1,15 @@
+// Form fields on their page: alignment, and the order of the Tab key.
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "data/modell/formular/formular.h"
+
+namespace ostrel {
+
+// `modus`: "links", "rechts", "oben", "unten", "mitte_h", "mitte_v", "breite", "hoehe", "groesse" follow the frame at
+// `bezug`; "verteilen_h" and "verteilen_v" make the gaps equal.
+std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus);
+std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool spalten);
+
+}  // namespace ostrel
