@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "engine/dokument.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/seitenmass.h"
 
 namespace ostrel {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/griffe.h"
 #include "engine/malen.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/schutz.h"
 #include "engine/seite_pdfium.h"
 #include "engine/seitenmass.h"

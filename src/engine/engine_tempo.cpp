@@ -5,8 +5,8 @@
 #include <fstream>
 
 #include "engine/dokument.h"
-#include "engine/griffe.h"
 #include "engine/malen.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/test_pdf.h"
 #include "grund/abbild.h"
 #include "grund/tempo.h"

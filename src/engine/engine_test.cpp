@@ -5,7 +5,7 @@
 #include <set>
 
 #include "engine/dokument.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/test_pdf.h"
 
 namespace ostrel {

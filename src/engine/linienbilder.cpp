@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 

@@ -9,8 +9,8 @@
 #include <memory>
 #include <vector>
 
-#include "engine/griffe.h"
 #include "engine/linienbilder.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/schriften.h"
 #include "engine/seitenmass.h"
 

@@ -1,5 +1,5 @@
 // PDFium's C interface: own declarations, resolved from lib/libpdfium.so beside the program. Call its functions on the
-// engine's worker only (arbeiter.h), and own its handles through griffe.h.
+// engine's worker only (arbeiter.h), and own its handles through pdfium_griffe.h.
 #pragma once
 #include <cstddef>
 #include <cstdint>

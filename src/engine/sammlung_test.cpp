@@ -5,8 +5,8 @@
 #include <filesystem>
 
 #include "engine/dokument.h"
-#include "engine/griffe.h"
 #include "engine/linienbilder.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/abbild.h"
 
 namespace ostrel {

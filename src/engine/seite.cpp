@@ -1,7 +1,7 @@
 #include "engine/seite.h"
 
 #include "engine/dokument.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/seite_pdfium.h"
 
 namespace ostrel {

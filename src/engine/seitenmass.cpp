@@ -6,7 +6,7 @@
 #include <numeric>
 
 #include "engine/dokument.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/zeichner.h"
 
 namespace ostrel {

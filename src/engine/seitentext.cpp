@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/griffe.h"
 #include "engine/ligaturen.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 
 namespace ostrel {
 namespace {

@@ -18,7 +18,7 @@
 #include <new>
 #include <system_error>
 
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/zeichner.h"
 #include "grund/abbild.h"
 

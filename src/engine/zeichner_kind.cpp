@@ -18,7 +18,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/schriften.h"
 #include "engine/zeichner_botschaft.h"
 

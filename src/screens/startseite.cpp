@@ -16,7 +16,7 @@
 #include "screens/scan_seite.h"
 #include "screens/zusammenfuehren_sammler.h"
 #include "ui/logo.h"
-#include "ui/update.h"
+#include "ui/update_hinweis.h"
 #include "widgets/ansicht/einstellungen_dialog.h"
 #include "widgets/schutz/stapel_dialog.h"
 

@@ -1,7 +1,7 @@
 // Saves other than the normal one: flattened, single pages, PDF/A, annotations alone.
 #include <algorithm>
 
-#include "data/dokument/innen.h"
+#include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/pdf_roh/dokument/pdfa.h"

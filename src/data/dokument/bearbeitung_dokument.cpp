@@ -3,7 +3,7 @@
 #include <limits>
 #include <utility>
 
-#include "data/dokument/innen.h"
+#include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/anmerkungen/mitgehen.h"

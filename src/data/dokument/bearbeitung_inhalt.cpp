@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "data/dokument/innen.h"
+#include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/speichern_teile.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/formular/formular_daten.h"

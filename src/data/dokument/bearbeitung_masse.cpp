@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/dokument/innen.h"
+#include "data/dokument/bearbeitung_innen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 
 namespace ostrel {

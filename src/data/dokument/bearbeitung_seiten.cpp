@@ -3,7 +3,7 @@
 #include <cmath>
 #include <thread>
 
-#include "data/dokument/innen.h"
+#include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_werkzeuge.h"

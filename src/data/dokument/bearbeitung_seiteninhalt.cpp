@@ -3,14 +3,14 @@
 #include <cmath>
 
 #include "data/bilder/seite_gerade.h"
-#include "data/dokument/innen.h"
+#include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/schnappschuss.h"
 #include "data/pdf_roh/seiten/bild_seiten.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 

@@ -12,7 +12,7 @@
 #include <thread>
 
 #include "data/dokument/test_dokument.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/abbild.h"
 #include "grund/datei.h"
 #include "grund/tempo.h"

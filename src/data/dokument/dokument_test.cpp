@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "data/dokument/test_dokument.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/seiteninhalt/schriften/test_schriften.h"
 #include "grund/datei.h"

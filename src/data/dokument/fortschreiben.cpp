@@ -2,8 +2,8 @@
 // user has changed is added. PDFium draws what is new on empty sheets, from which it comes over.
 #include <algorithm>
 
+#include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/fortschreibung.h"
-#include "data/dokument/innen.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
@@ -11,7 +11,7 @@
 #include "data/pdfium/formular_schreiben.h"
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/test_dokument.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/datei/pdf_ziele.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/test_schreiben.h"

@@ -11,7 +11,7 @@
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/abbild.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"

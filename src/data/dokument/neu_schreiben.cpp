@@ -3,7 +3,7 @@
 #include <tuple>
 #include <unordered_map>
 
-#include "data/dokument/innen.h"
+#include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/laden.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"

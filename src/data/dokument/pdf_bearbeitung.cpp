@@ -1,5 +1,5 @@
 // State of the open document: its pages, undo, what is unsaved, and the sources that pages come from.
-#include "data/dokument/innen.h"
+#include "data/dokument/bearbeitung_innen.h"
 
 #include <sys/stat.h>
 

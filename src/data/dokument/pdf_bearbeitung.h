@@ -310,7 +310,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
 
  private:
-  struct Innen;  // innen.h
+  struct Innen;  // bearbeitung_innen.h
   std::unique_ptr<Innen> _i;
 };
 

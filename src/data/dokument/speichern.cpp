@@ -3,7 +3,7 @@
 // cannot write.
 #include <algorithm>
 
-#include "data/dokument/innen.h"
+#include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/speichern_teile.h"
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "data/dokument/auswahl_zeilen.h"
 #include "data/dokument/begriffe.h"
 #include "data/dokument/platzbedarf.h"
 #include "data/dokument/test_dokument.h"
-#include "data/dokument/textauswahl.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "data/export/kommentar_liste.h"
+#include "data/export/kommentar_tabelle.h"
 #include "data/export/kommentare_fdf.h"
 #include "data/export/kommentare_xfdf.h"
 #include "data/pdf_roh/datei/pdf_datei.h"

@@ -5,7 +5,7 @@
 #include <map>
 #include <numeric>
 
-#include "data/export/kommentar_liste.h"
+#include "data/export/kommentar_tabelle.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "grund/json.h"
 #include "grund/papier.h"

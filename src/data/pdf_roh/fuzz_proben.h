@@ -2,8 +2,8 @@
 #pragma once
 #include <string_view>
 
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 

@@ -7,8 +7,8 @@
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
 #include "engine/dokument.h"
-#include "engine/griffe.h"
 #include "engine/malen.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/zeichner.h"
 
 namespace ostrel {

@@ -2,7 +2,7 @@
 
 #include "data/pdfium/fremdes_schreiben.h"
 #include "data/pdfium/test_schreiben.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/json.h"
 
 namespace ostrel {

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "data/modell/anmerkungen/anmerkung.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/geometrie.h"
 
 namespace ostrel {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "data/modell/formular/formular.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdfium/fremde_anmerkung.h"
 #include "grund/aufgabe.h"
 

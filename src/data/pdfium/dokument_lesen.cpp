@@ -11,7 +11,7 @@
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
 #include "engine/dokument.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/seite_pdfium.h"
 #include "l10n/sprache.h"
 

@@ -2,7 +2,7 @@
 // draws them with fonts that do not fit; here they get a picture of their own in the place of its text.
 #pragma once
 #include "data/modell/formular/formular.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdfium/schrift.h"
 

@@ -5,8 +5,8 @@
 #include <set>
 
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdfium/arbeit.h"

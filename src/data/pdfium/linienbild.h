@@ -1,6 +1,6 @@
 // Lines and polygons of other programs that bring no picture along, drawn as this program draws its own.
 #pragma once
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "data/modell/text/text_format.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 
 namespace ostrel {
 

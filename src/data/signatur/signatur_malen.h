@@ -3,7 +3,7 @@
 #pragma once
 #include <cairo.h>
 
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/signatur/signatur_aufbau.h"
 
 namespace ostrel {

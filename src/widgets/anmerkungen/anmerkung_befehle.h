@@ -8,7 +8,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkungen_ausrichten.h"
 #include "widgets/kern/editor_kontext.h"
-#include "widgets/werkzeuge/steuerung.h"
+#include "widgets/werkzeuge/anmerkungs_steuerung.h"
 
 namespace ostrel {
 

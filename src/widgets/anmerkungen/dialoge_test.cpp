@@ -8,9 +8,9 @@
 #include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/treiber.h"
 #include "widgets/anmerkungen/masse_dialog.h"
+#include "widgets/werkzeuge/anmerkungs_steuerung.h"
 #include "widgets/werkzeuge/fang_menue.h"
 #include "widgets/werkzeuge/massstab_vorlagen.h"
-#include "widgets/werkzeuge/steuerung.h"
 
 using namespace ostrel;
 

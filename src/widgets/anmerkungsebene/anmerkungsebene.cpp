@@ -11,7 +11,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "ui/eingabe_fragen.h"
-#include "widgets/anmerkungsebene/innen.h"
+#include "widgets/anmerkungsebene/ebene_innen.h"
 #include "widgets/anmerkungsebene/raster.h"
 #include "widgets/malen/anmerkungs_maler.h"
 

@@ -16,7 +16,7 @@
 #include "oberflaeche/tastatur.h"
 #include "widgets/kern/editor_kontext.h"
 #include "widgets/malen/seiten_lage.h"
-#include "widgets/werkzeuge/steuerung.h"
+#include "widgets/werkzeuge/anmerkungs_steuerung.h"
 
 namespace ostrel {
 
@@ -137,7 +137,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   std::optional<Zeigerform> zeigerform(const SeitenZeiger& z) override;
 
  private:
-  struct Innen;  // drags, caches and what hovers: innen.h
+  struct Innen;  // drags, caches and what hovers: ebene_innen.h
   friend struct Innen;
   std::unique_ptr<Innen> _i;
   std::vector<std::shared_ptr<EbenenTeil>> _teile;

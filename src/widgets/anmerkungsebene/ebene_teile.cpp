@@ -2,14 +2,14 @@
 
 #include "widgets/anmerkungsebene/feldbau.h"
 #include "widgets/anmerkungsebene/felder.h"
-#include "widgets/anmerkungsebene/fenster.h"
 #include "widgets/anmerkungsebene/klicks.h"
 #include "widgets/anmerkungsebene/korrektur.h"
 #include "widgets/anmerkungsebene/messwert.h"
-#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/anmerkungsebene/notizfenster.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
 #include "widgets/anmerkungsebene/radierer.h"
 #include "widgets/anmerkungsebene/schreiben.h"
-#include "widgets/anmerkungsebene/seitentext.h"
+#include "widgets/anmerkungsebene/seitentext_schreiben.h"
 
 namespace ostrel {
 

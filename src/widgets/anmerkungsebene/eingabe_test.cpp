@@ -7,9 +7,9 @@
 #include "oberflaeche/navigator.h"
 
 #include "widgets/anmerkungsebene/ebene_test.h"
-#include "widgets/anmerkungsebene/fenster.h"
 #include "widgets/anmerkungsebene/lineal_griffe.h"
-#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/anmerkungsebene/notizfenster.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
 
 using namespace ostrel;
 using Art = AnmerkungsArt;

@@ -1,7 +1,7 @@
 // Snapping, and what is read of a page for it: lines of its content, characters for marking text.
 #include "data/dokument/seiten_zeichen.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
-#include "widgets/anmerkungsebene/innen.h"
+#include "widgets/anmerkungsebene/ebene_innen.h"
 #include "widgets/anmerkungsebene/raster.h"
 
 namespace ostrel {

@@ -5,7 +5,7 @@
 
 #include "data/modell/formular/feld_anordnung.h"
 #include "l10n/sprache.h"
-#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
 #include "widgets/malen/anmerkungs_maler.h"
 #include "widgets/malen/feld_maler.h"
 

@@ -4,7 +4,7 @@
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/treffer.h"
-#include "widgets/anmerkungsebene/innen.h"
+#include "widgets/anmerkungsebene/ebene_innen.h"
 #include "widgets/malen/anmerkungs_maler.h"
 
 namespace ostrel {

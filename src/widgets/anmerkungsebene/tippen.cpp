@@ -7,7 +7,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/zustand.h"
-#include "widgets/anmerkungsebene/innen.h"
+#include "widgets/anmerkungsebene/ebene_innen.h"
 
 namespace ostrel {
 

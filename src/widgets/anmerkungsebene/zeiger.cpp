@@ -1,6 +1,6 @@
 // Which press belongs to the layer, and what hovering shows. The viewer keeps the middle button, the wheel, two
 // fingers, and everything in the hand mode but taps on annotations and fields.
-#include "widgets/anmerkungsebene/innen.h"
+#include "widgets/anmerkungsebene/ebene_innen.h"
 
 namespace ostrel {
 namespace {

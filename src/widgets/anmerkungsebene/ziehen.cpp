@@ -10,7 +10,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
-#include "widgets/anmerkungsebene/innen.h"
+#include "widgets/anmerkungsebene/ebene_innen.h"
 
 namespace ostrel {
 namespace {

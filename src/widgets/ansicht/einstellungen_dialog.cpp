@@ -9,7 +9,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
-#include "ui/update.h"
+#include "ui/update_hinweis.h"
 #include "widgets/werkzeuge/werkzeuge.h"
 
 namespace ostrel {

@@ -8,7 +8,7 @@
 #include "data/plattform/stempel_listen.h"
 #include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
-#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
 #include "widgets/einfuegen/einfuege_dialoge.h"
 #include "widgets/einfuegen/stempel_dialog.h"
 #include "widgets/einfuegen/ton_dialoge.h"

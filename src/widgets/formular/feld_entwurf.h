@@ -9,7 +9,7 @@
 #include "data/modell/formular/feld_ablage.h"
 #include "oberflaeche/kontextmenue.h"
 #include "widgets/kern/editor_kontext.h"
-#include "widgets/werkzeuge/steuerung.h"
+#include "widgets/werkzeuge/anmerkungs_steuerung.h"
 
 namespace ostrel {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/dokument/ablage.h"
-#include "data/export/kommentar_liste.h"
+#include "data/export/kommentar_tabelle.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "grund/text.h"
@@ -13,7 +13,7 @@
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungen/massstab_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
-#include "widgets/anmerkungsebene/fenster.h"
+#include "widgets/anmerkungsebene/notizfenster.h"
 #include "widgets/kommentare/kommentar_befehle.h"
 #include "widgets/kommentare/kommentar_dateien.h"
 #include "widgets/kommentare/verweis_befehle.h"

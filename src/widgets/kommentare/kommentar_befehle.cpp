@@ -7,7 +7,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
-#include "widgets/anmerkungsebene/fenster.h"
+#include "widgets/anmerkungsebene/notizfenster.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 #include "widgets/kommentare/kommentar_karten.h"
 

@@ -1,7 +1,7 @@
 #include "widgets/kommentare/kommentar_dateien.h"
 
 #include "app/datei_dialoge.h"
-#include "data/export/kommentar_liste.h"
+#include "data/export/kommentar_tabelle.h"
 #include "data/export/kommentare_fdf.h"
 #include "data/export/kommentare_xfdf.h"
 #include "data/pdfium/dokument_lesen.h"

@@ -2,7 +2,7 @@
 
 #include "app/arbeitsbereich.h"
 #include "data/dokument/ablage.h"
-#include "data/dokument/textauswahl.h"
+#include "data/dokument/auswahl_zeilen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"

@@ -16,7 +16,7 @@
 #include "oberflaeche/navigator.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
-#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/schutz/sammel_dialog.h"
 #include "widgets/schutz/signaturen_dialog.h"

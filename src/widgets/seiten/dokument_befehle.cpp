@@ -15,7 +15,7 @@
 #include "grund/zahl.h"
 #include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
-#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_bild.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
-#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {

@@ -11,7 +11,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
-#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
 #include "widgets/kern/anzeige_dokument.h"
 
 namespace ostrel {

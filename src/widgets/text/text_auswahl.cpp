@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "app/datei_dialoge.h"
+#include "data/dokument/auswahl_zeilen.h"
 #include "data/dokument/begriffe.h"
 #include "data/dokument/seiten_zeichen.h"
-#include "data/dokument/textauswahl.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"

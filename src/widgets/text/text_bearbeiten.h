@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "widgets/anmerkungsebene/objekt_rahmen.h"
-#include "widgets/anmerkungsebene/seitentext.h"
+#include "widgets/anmerkungsebene/seitentext_schreiben.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {

@@ -6,7 +6,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
-#include "widgets/werkzeuge/steuerung.h"
+#include "widgets/werkzeuge/anmerkungs_steuerung.h"
 
 namespace ostrel {
 namespace {

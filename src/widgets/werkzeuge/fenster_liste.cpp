@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "widgets/werkzeuge/steuerung.h"
+#include "widgets/werkzeuge/anmerkungs_steuerung.h"
 
 namespace ostrel {
 

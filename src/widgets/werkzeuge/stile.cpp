@@ -3,7 +3,7 @@
 
 #include "data/modell/anmerkungen/werkzeug_vorgaben.h"
 #include "data/plattform/einstellungen.h"
-#include "widgets/werkzeuge/steuerung.h"
+#include "widgets/werkzeuge/anmerkungs_steuerung.h"
 
 namespace ostrel {
 namespace {

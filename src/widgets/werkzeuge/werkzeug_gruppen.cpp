@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "widgets/werkzeuge/steuerung.h"
+#include "widgets/werkzeuge/anmerkungs_steuerung.h"
 #include "widgets/werkzeuge/werkzeuge.h"
 
 namespace ostrel {

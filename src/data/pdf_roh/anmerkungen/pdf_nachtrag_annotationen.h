@@ -1,7 +1,7 @@
 // The annotation writer can only set text entries. What has to be a name, an array or a reference it leaves under a
 // private key, and these passes turn that into the standard entry. Each does nothing when no annotation has its key.
 #pragma once
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "data/modell/anmerkungen/ton.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

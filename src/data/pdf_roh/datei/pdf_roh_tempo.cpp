@@ -3,7 +3,7 @@
 #include <fstream>
 
 #include "data/pdf_roh/datei/pdf_filter.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/tempo.h"
 
 namespace ostrel {

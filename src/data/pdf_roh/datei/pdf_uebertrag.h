@@ -3,7 +3,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

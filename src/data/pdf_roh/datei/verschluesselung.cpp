@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/text.h"
 
 namespace ostrel {

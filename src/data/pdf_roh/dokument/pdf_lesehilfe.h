@@ -1,7 +1,7 @@
 // What screen readers and title bars need, written into the file.
 #pragma once
 #include "data/modell/seiten/lesehilfe.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

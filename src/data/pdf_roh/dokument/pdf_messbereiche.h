@@ -1,7 +1,7 @@
 // Measuring areas in the file: the viewports of pages that carry a scale.
 #pragma once
 #include "data/modell/seiten/messbereich.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "data/modell/formular/formular.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

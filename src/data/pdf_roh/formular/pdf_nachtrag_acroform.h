@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "data/modell/formular/formular.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
 
 namespace ostrel {

@@ -1,7 +1,7 @@
 // The scripts of a whole form in the file: the document's named JavaScript and the order of calculation.
 #pragma once
 #include "data/modell/formular/formular_skripte.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <utility>
 
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

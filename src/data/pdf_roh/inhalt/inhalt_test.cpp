@@ -1,7 +1,7 @@
 // Content streams: what paints, and how single operators are replaced.
 #include <gtest/gtest.h>
 
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
 #include "data/pdf_roh/inhalt/pfad_schnitt.h"
 #include "data/pdf_roh/test_hilfen.h"

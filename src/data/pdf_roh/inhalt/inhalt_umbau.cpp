@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "data/pdf_roh/datei/pdf_filter.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/zahl.h"
 
 namespace ostrel {

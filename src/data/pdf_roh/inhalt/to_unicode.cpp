@@ -4,8 +4,8 @@
 #include <unordered_set>
 #include <vector>
 
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/text.h"
 
 namespace ostrel {

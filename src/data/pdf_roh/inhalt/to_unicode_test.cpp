@@ -1,7 +1,7 @@
 #include "data/pdf_roh/inhalt/to_unicode.h"
 
 #include "data/pdf_roh/datei/pdf_filter.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/test_hilfen.h"
 
 namespace ostrel {

@@ -1,7 +1,7 @@
 #include "data/pdf_roh/seiten/bild_seiten.h"
 
 #include "data/pdf_roh/datei/pdf_filter.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
 

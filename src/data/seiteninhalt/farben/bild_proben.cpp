@@ -8,7 +8,7 @@
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/zeichner.h"
 
 namespace ostrel {

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "data/bilder/bildpunkte.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/matrix.h"
 
 namespace ostrel {

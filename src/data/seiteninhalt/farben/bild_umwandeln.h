@@ -6,7 +6,7 @@
 #include <optional>
 #include <set>
 
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/nebenher.h"
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "data/pdf_roh/datei/pdf_filter.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/dokument/pdfa.h"
 #include "data/pdfium/arbeit.h"
 #include "engine/arbeiter.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 
 namespace ostrel {
 

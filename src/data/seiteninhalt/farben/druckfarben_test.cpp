@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/test_hilfen.h"
 #include "engine/test_pdf.h"
 

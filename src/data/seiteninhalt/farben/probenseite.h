@@ -8,7 +8,7 @@
 
 #include "data/bilder/bildpunkte.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 
 namespace ostrel {
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "engine/dokument.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/fehler.h"
 
 namespace ostrel {

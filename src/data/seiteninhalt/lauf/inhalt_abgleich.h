@@ -4,7 +4,7 @@
 #include <string>
 
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/matrix.h"
 
 namespace ostrel {

@@ -13,9 +13,9 @@
 #include <vector>
 
 #include "data/modell/seiten/ebenen.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 
 namespace ostrel {
 

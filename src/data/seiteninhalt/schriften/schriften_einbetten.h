@@ -1,7 +1,7 @@
 // Gives fonts that a file only names the data of the system's font of the same measures: for files that must look the
 // same everywhere.
 #pragma once
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 

@@ -5,7 +5,7 @@
 
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/pdf_roh/formular/pdf_felder.h"

@@ -2,7 +2,7 @@
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/test_pdf.h"
 #include "grund/tempo.h"
 

@@ -10,7 +10,7 @@
 
 #include "data/modell/text/leserichtung.h"
 #include "data/seiteninhalt/schriften/schrift_stil.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 #include "grund/matrix.h"
 
 namespace ostrel {

@@ -12,7 +12,7 @@
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "engine/dokument.h"
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 
 namespace ostrel {
 

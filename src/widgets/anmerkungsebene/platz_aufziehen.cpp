@@ -1,4 +1,4 @@
-#include "widgets/anmerkungsebene/platz.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 #include <algorithm>
 #include <charconv>

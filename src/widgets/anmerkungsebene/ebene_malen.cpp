@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "l10n/sprache.h"
-#include "widgets/anmerkungsebene/innen.h"
+#include "widgets/anmerkungsebene/ebene_innen.h"
 #include "widgets/anmerkungsebene/raster.h"
 #include "widgets/malen/anmerkungs_maler.h"
 

@@ -1,4 +1,4 @@
-#include "engine/griffe.h"
+#include "engine/pdfium_griffe.h"
 
 #include <iterator>
 

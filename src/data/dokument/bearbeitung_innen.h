@@ -56,7 +56,7 @@ struct PdfBearbeitung::Innen {
   std::set<std::string> feldnamen() const;
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
   Textwechsel textwechsel(const SeitenEintrag& e) const;  // since its oldest version
-  struct Textauftrag {  // for one page
+  struct Textauftrag {                                    // for one page
     int64_t kennung = 0;
     std::vector<TextAenderung> texte{};
     std::function<void(SeitenDaten&)> dazu{};  // what else changes there, before anything moves

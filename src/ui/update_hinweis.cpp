@@ -1,4 +1,4 @@
-#include "ui/update.h"
+#include "ui/update_hinweis.h"
 
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/plattform/einstellungen.h"

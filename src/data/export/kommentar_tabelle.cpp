@@ -1,4 +1,4 @@
-#include "data/export/kommentar_liste.h"
+#include "data/export/kommentar_tabelle.h"
 
 #include <algorithm>
 

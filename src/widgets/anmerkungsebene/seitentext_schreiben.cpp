@@ -1,4 +1,4 @@
-#include "widgets/anmerkungsebene/seitentext.h"
+#include "widgets/anmerkungsebene/seitentext_schreiben.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "widgets/anmerkungsebene/fenster.h"
+#include "widgets/anmerkungsebene/notizfenster.h"
 
 #include <cairo.h>
 

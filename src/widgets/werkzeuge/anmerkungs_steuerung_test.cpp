@@ -1,4 +1,4 @@
-#include "widgets/werkzeuge/steuerung.h"
+#include "widgets/werkzeuge/anmerkungs_steuerung.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "data/dokument/textauswahl.h"
+#include "data/dokument/auswahl_zeilen.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "data/pdf_roh/datei/pdf_nachtrag.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdf_roh/test_hilfen.h"
