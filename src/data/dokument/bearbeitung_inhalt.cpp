@@ -311,6 +311,11 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
 // The document may change while the pages are asked: then they are asked again.
 Aufgabe<std::vector<std::string>> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege,
                                                                         FeldWerte felder) {
+  std::vector<std::string> ausgeblendet;
+  for (const Ebene& e : ebenen)
+    if (!e.sichtbar) ausgeblendet.push_back(e.name);
+  for (Textauftrag& t : auftraege)
+    for (TextAenderung& a : t.texte) a.ausgeblendet = ausgeblendet;
   for (bool offen = true; std::exchange(offen, false);)
     for (Textauftrag& t : auftraege) {
       const auto hier = seiteMit(*eintraege, t.kennung);

@@ -168,5 +168,28 @@ TEST(Textumzug, AndereAenderungenBleiben) {
   EXPECT_LT(e.anmerkungen[1]->rahmen().oben, dazwischen->rahmen().oben - 14);
 }
 
+// Text on a hidden layer stays where it is, also when the layer is shown again: so does its mark.
+TEST(Textumzug, SchwaerzungenDeckenAuchVersteckteEbenen) {
+  for (const bool wiederGezeigt : {false, true}) {
+    SCOPED_TRACE(wiederGezeigt);
+    const auto b = geoeffnet(testPdf(
+        {{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
+          "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden muessen.) Tj ET "
+          "/OC /E1 BDC BT /F1 12 Tf 60 450 Td (Konto 4711) Tj ET EMC BT /F1 12 Tf 60 435 Td (Darunter steht mehr) Tj "
+          "ET",
+          "/MediaBox [0 0 450 610] /Resources << /Font << /F1 3 0 R >> /Properties << /E1 6 0 R >> >>"}},
+        {"<< /Type /OCG /Name (Plan) >>"}, "/OCProperties << /OCGs [6 0 R] /D << >> >>"));
+    b->anmerkungenHinzufuegen({{0, {auf(AnmerkungsArt::schwaerzung, wortAuf(b->seiten()[0], u"4711"))}}});
+    b->ebeneSetzen("Plan", false);
+    abwarten(b->textAendern(0, laenger(*b)));
+    if (wiederGezeigt) b->ebeneSetzen("Plan", true);
+    abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+    b->ebeneSetzen("Plan", true);
+    const std::string text = ausgabe("pdftotext {} -", abwarten(b->speichern()));
+    EXPECT_EQ(text.find("4711"), std::string::npos) << text;
+    EXPECT_NE(text.find("Konto"), std::string::npos) << text;
+  }
+}
+
 }  // namespace
 }  // namespace ostrel

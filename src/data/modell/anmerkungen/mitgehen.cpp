@@ -312,9 +312,20 @@ std::vector<PdfRechteck> mitInhalt(const PdfRechteck& f, const Textumzug& u) {
   return aus;
 }
 
+// It goes with the visible text, and goes on covering what it covered on hidden layers.
+std::vector<PdfRechteck> schwaerzungNach(const PdfRechteck& f, const Textumzug& u) {
+  std::vector<PdfRechteck> aus = mitInhalt(f, u);
+  for (const PdfRechteck& v : u.versteckt) {
+    const PdfRechteck s = schnitt(f, v);
+    const auto deckt = [&](const PdfRechteck& r) { return r.vereint(s) == r; };
+    if (da(s, 1) && std::ranges::none_of(aus, deckt)) aus.push_back(s);
+  }
+  return aus;
+}
+
 std::vector<AnmerkungPtr> umgezogen(const AnmerkungPtr& a, const Textumzug& u) {
   if (a->punkte.empty()) return {a};
-  if (a->art == AnmerkungsArt::schwaerzung) return mitPunktenJe(a, mitInhalt(a->rahmen(), u));
+  if (a->art == AnmerkungsArt::schwaerzung) return mitPunktenJe(a, schwaerzungNach(a->rahmen(), u));
   if (a->art == AnmerkungsArt::link) return mitPunktenJe(a, mitWoertern({a->rahmen()}, u));
   if (istMarkierung(a->art) && !a->bereich) {
     const std::vector<PdfRechteck> alte = a->markierungsRechtecke(), neue = mitWoertern(alte, u);

@@ -41,6 +41,8 @@ struct TextAenderung {
   std::optional<double> groesse{};
   std::optional<uint32_t> farbe{};    // ARGB
   std::vector<PdfRechteck> felder{};  // the page's form fields at that moment: texts end beside them
+  // The layers that were hidden then: their texts make no room. None: as they are when the page is written.
+  std::optional<std::vector<std::string>> ausgeblendet{};
 
   std::string neuText() const { return ohneMarken(neu); }
   bool mitHochTief() const { return hatMarken(neu); }

@@ -23,7 +23,8 @@ struct Textumzug {
   };
   std::vector<Gruppe> gruppen{};
   std::vector<Wort> woerter{};
-  std::vector<PdfRechteck> bleibt{};  // what stands in the areas of groups and did not move
+  std::vector<PdfRechteck> bleibt{};     // what stands in the areas of groups and did not move
+  std::vector<PdfRechteck> versteckt{};  // texts of hidden layers, which stay where they are
 
   bool leer() const { return gruppen.empty() && woerter.empty(); }
   bool operator==(const Textumzug&) const = default;

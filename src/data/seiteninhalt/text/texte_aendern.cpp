@@ -31,10 +31,12 @@ class Seitentext {
       const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
       return o.beschneidet || o.textclip;  // it shapes other objects, or is shaped by them
     });
-    _versteckt = versteckteObjekte(_s.griff.get(), _lauf.roh(), Ebenensicht(_lauf.roh(), _lauf.ebenen), *_s.strom);
+    ebenenWieBei({});
   }
 
   bool geaendert() const { return _geaendert; }
+  void ebenenWieBei(const TextAenderung& a);
+  std::vector<PdfRechteck> versteckte() const;
 
   enum class Ergebnis { fertig, nichtGefunden, nichtLesbar, ohneSchrift, keinPlatz };
   // `umzug` learns what moves, if anybody asks.
@@ -66,11 +68,30 @@ class Seitentext {
   Inhaltsseite _s;
   Objekttexte _texte;
   Codetafeln _tafeln{_lauf, _s, _texte};
+  std::optional<Ebenen> _ebenen{};
   std::unordered_set<FPDF_PAGEOBJECT> _versteckt{};  // on layers that the document hides
   Textstuecke _alle{};                               // that no change has touched yet
   std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
   bool _geaendert = false;
 };
+
+// What moved when a text was changed moves that way for good, whatever is shown or hidden afterwards.
+void Seitentext::ebenenWieBei(const TextAenderung& a) {
+  Ebenen ebenen = _lauf.ebenen;
+  if (a.ausgeblendet)
+    for (Ebene& e : ebenen) e.sichtbar = std::ranges::find(*a.ausgeblendet, e.name) == a.ausgeblendet->end();
+  if (ebenen == _ebenen || !_s.unpassend.empty()) return;
+  _versteckt = versteckteObjekte(_s.griff.get(), _lauf.roh(), Ebenensicht(_lauf.roh(), ebenen), *_s.strom);
+  _ebenen = std::move(ebenen);
+  _aufbau.clear();
+}
+
+std::vector<PdfRechteck> Seitentext::versteckte() const {
+  std::vector<PdfRechteck> aus;
+  for (const Textstueck& s : _alle)
+    if (_versteckt.contains(s.objekt)) aus.push_back(s.grenzen.verschoben(-_s.ursprung.x, -_s.ursprung.y));
+  return aus;
+}
 
 Textstuecke Seitentext::sichtbare() const {
   Textstuecke aus = _alle;
@@ -331,11 +352,14 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::dequ
   Seitentext seite(lauf, schriften, index);
   for (; !wartende.empty(); wartende.pop_front()) {
     Textumzug umzug;
+    seite.ebenenWieBei(*wartende.front());
     const Seitentext::Ergebnis ergebnis = seite.aendern(*wartende.front(), umzuege ? &umzug : nullptr);
     // Perhaps it changes what a change before it has written.
     if (ergebnis == Seitentext::Ergebnis::nichtGefunden && seite.geaendert()) return;
     if (ergebnis != Seitentext::Ergebnis::fertig) melden(lauf, index, *wartende.front(), ergebnis);
-    if (umzuege) umzuege->push_back(std::move(umzug));
+    if (!umzuege) continue;
+    if (!umzug.leer()) umzug.versteckt = seite.versteckte();
+    umzuege->push_back(std::move(umzug));
   }
 }
 
