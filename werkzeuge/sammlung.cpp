@@ -260,8 +260,8 @@ Aufgabe<std::string> geprueft(std::string pfad, std::string kennwort, std::strin
   for (const PruefBefund& f : barrierefreiheitPruefen(PdfDatei(vorher), {.anzahl = b->seitenzahl()}, ""))
     aus += f.id + "+?-"[int(f.stand)] + ' ';
   co_await b->bereinigen({});
-  const PdfVergleich v = co_await pdfsVergleichen({.pdf = vorher, .name = name},
-                                                  {.pdf = co_await b->unverschluesselt(), .name = name});
+  const PdfVergleich v =
+      co_await pdfsVergleichen({.pdf = vorher, .name = name}, {.pdf = co_await b->unverschluesselt(), .name = name});
   dateiSicherErsetzen(ziel + "/" + name, v.pdf);
   for (const SeitenUnterschied& u : v.unterschiede)
     if (u.sichtbar()) aus += "\tpage " + std::to_string(u.seite) + " differs";

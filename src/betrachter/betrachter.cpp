@@ -16,7 +16,7 @@
 namespace ostrel {
 namespace {
 
-constexpr double PFEIL = 60;  // pixels for one press of an arrow key
+constexpr double PFEIL = 60;                                        // pixels for one press of an arrow key
 constexpr double LAENGSTE_KANTE = 8192, MEISTE_PIXEL = 16'000'000;  // of a preview
 
 bool mitStrg(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {

@@ -22,7 +22,7 @@ void kopfleisteSetzen(GtkWindow* fenster);  // kopfleiste.cpp
 
 namespace {
 
-constexpr double radschritt = 53;  // pixels for one notch of the wheel
+constexpr double radschritt = 53;    // pixels for one notch of the wheel
 constexpr int ERSTES_BILD_MS = 300;  // longer no window waits for its first picture
 
 GtkWidget* fenster = nullptr;

@@ -36,7 +36,7 @@ extern "C" __attribute__((visibility("default"))) int ostrelHaupt(int anzahl, ch
   ostrel::Zeichenprozess::bereits = {zeichner, leitung};
   // From here on other threads run.
   pango_cairo_font_map_get_default();  // reads the fonts of the system while GTK starts
-  rlimit griffe;  // every open document holds one
+  rlimit griffe;                       // every open document holds one
   if (getrlimit(RLIMIT_NOFILE, &griffe) == 0 && griffe.rlim_cur < 65536) {
     griffe.rlim_cur = griffe.rlim_max < 65536 ? griffe.rlim_max : 65536;
     setrlimit(RLIMIT_NOFILE, &griffe);

@@ -14,6 +14,7 @@
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
@@ -328,6 +329,8 @@ Aufgabe<std::vector<std::string>> PdfBearbeitung::Innen::texteAufnehmen(std::vec
         if (auftraege.size() == 1 || co_await traegtEtwas(t.gefragt)) co_await umzuegeLesen(t);
       } catch (const std::exception& fehler) {  // the text itself must not be lost for that
         FehlerProtokoll::schreiben(fehler.what(), "Text");
+        t.hinweise.push_back(
+            tr("Seite {0}: Markierungen gingen nicht mit dem Text, bitte prüfen", {std::to_string(*hier + 1)}));
       }
     }
   SeitenListe liste = *eintraege;

@@ -54,8 +54,8 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
   if (wahl != "schwaerzen_speichern") co_return !wahl.empty();
   co_return co_await e->aendernMit([e, anzahl]() -> Aufgabe<> {
     const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
-    e->meldung(
-        tr("{0} Bereich(e) auf {1} geschwärzt", {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
+    e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
+                  {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
   });
 }
 

@@ -104,7 +104,8 @@ std::vector<StapelDatei> eingaben(const std::vector<std::string>& pfade) {
 }  // namespace
 
 Aufgabe<> stapelStarten() {
-  const std::vector<std::string> pfade = co_await dateienOeffnen({.titel = tr("PDFs wählen"), .filter = {{tr("{0}-Dateien", {"PDF"}), {"pdf"}}}});
+  const std::vector<std::string> pfade =
+      co_await dateienOeffnen({.titel = tr("PDFs wählen"), .filter = {{tr("{0}-Dateien", {"PDF"}), {"pdf"}}}});
   if (pfade.empty()) co_return;
   const auto aktion = co_await aktionWaehlen(pfade.size());
   if (!aktion) co_return;

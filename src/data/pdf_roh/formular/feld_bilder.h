@@ -23,10 +23,10 @@ struct FeldBilder {
   double schriftgroesse() const;  // of the caption
 };
 
-std::string pdfFarbe(uint32_t rgb);                  // "0.2 0.4 0.8"
+std::string pdfFarbe(uint32_t rgb);                          // "0.2 0.4 0.8"
 std::string pdfZahlen(std::initializer_list<double> werte);  // "0.2 17 ": operands, for what follows them
-std::string pdfKreis(double x, double y, double r);  // a closed path
-char32_t winAnsiUnicode(unsigned char code);         // 0: the code stands for nothing
-std::string winAnsiText(std::string_view utf8);      // a string token for the standard fonts
+std::string pdfKreis(double x, double y, double r);          // a closed path
+char32_t winAnsiUnicode(unsigned char code);                 // 0: the code stands for nothing
+std::string winAnsiText(std::string_view utf8);              // a string token for the standard fonts
 
 }  // namespace ostrel
