@@ -218,10 +218,16 @@ TEST_F(Klicks, DrawingsOutlastPansAndMenusButNotEscape) {
   EXPECT_FALSE(ebene->offen());
   EXPECT_TRUE(st->zeichnet(Art::linie));
   st->waehlen(Art::zaehlen);
+  tippe({50, 250});
+  tippe({90, 250});
+  EXPECT_TRUE(e->geste(Geste::abbrechen));
+  ASSERT_EQ(da().size(), 2u) << "counted marks stay";
+  EXPECT_EQ(da()[1]->punkte.size(), 2u);
+  st->waehlen(Art::zaehlen);
   tippe({50, 200});
   e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
   t->ruhe();
-  EXPECT_EQ(da().size(), 2u);
+  EXPECT_EQ(da().size(), 3u);
 }
 
 TEST_F(Klicks, MeasuredValuesCanBeTyped) {

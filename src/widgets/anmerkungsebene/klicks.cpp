@@ -169,8 +169,9 @@ void KlickTeil::tastenGeaendert() {
   ebene.bewegt();
 }
 
+// Escape leaves the tool of a measurement, which keeps what can stand as it is: counted marks are much work.
 bool KlickTeil::abbrechen() {
-  if (!_art) return false;
+  if (!_art || istMessung(*_art)) return false;
   weg();
   ebene.bewegt();
   return true;
