@@ -15,6 +15,7 @@
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/annotationen_umziehen.h"
+#include "data/pdfium/fremdbild.h"
 #include "data/pdfium/fremdes_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/fehler.h"
@@ -80,6 +81,12 @@ std::pair<std::optional<Zeitpunkt>, std::optional<Zeitpunkt>> PdfBearbeitung::ze
     return {s->second.erstellt, s->second.geaendert};
   const auto geerbt = _i->geerbteErstellzeiten.find(a.weak_from_this());
   return {a.erstellt || geerbt == _i->geerbteErstellzeiten.end() ? a.erstellt : geerbt->second, std::nullopt};
+}
+
+void PdfBearbeitung::zeitenBehalten(const std::map<int, std::vector<AnmerkungPtr>>& eingelesene) {
+  for (const auto& [seite, anmerkungen] : eingelesene)
+    for (const AnmerkungPtr& a : anmerkungen)
+      if (a->geaendert) _i->stempel[a] = {a->erstellt, a->geaendert};
 }
 
 void PdfBearbeitung::Innen::erstellzeitenVererben(const SeitenListe& neu) {
@@ -271,7 +278,7 @@ void ersteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::stri
   d.lauf(trSpaeter("Kommentare"), [&] { annotationenIndirekt(roh); });
   if (a.ohneSignaturbilder)
     for (const int seite : roh.seitenNummern()) annotationenEntfernen(roh, seite, signaturbilder(roh, seite));
-  if (!a.optionen.mitAnmerkungen) return;
+  if (!a.optionen.mitAnmerkungen) return fremdbilderErgaenzen(roh);
   markenErsetzen(d, a.zeichnung, !a.optionen.fuerDatei);
   formularSchreiben(roh, a.zeichnung);
 }

@@ -12,7 +12,7 @@
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/felder_lesen.h"
-#include "data/pdfium/linienbild.h"
+#include "data/pdfium/fremdbild.h"
 #include "data/seiteninhalt/schriften/schriften_einbetten.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
@@ -192,7 +192,7 @@ std::set<int> bleibende(const PdfObjekte& roh, const std::vector<PdfWert>& liste
 
 // PDFium paints only what would be printed, and only what has a picture.
 void zumMalenBereiten(PdfRoh& roh, const PdfWert& a, const FlachOptionen& o) {
-  linienbildSchreiben(roh, a.verweis());
+  fremdbildSchreiben(roh, a.verweis());
   if (!roh.wert(a, "/Subtype").istName("/Widget") && umgangMit(roh, a, o) == FlachUmgang::abflachen)
     roh.setzen(a.verweis(), "/F", roh.wert(a, "/F").ganz(0) | DRUCKBAR);
 }
