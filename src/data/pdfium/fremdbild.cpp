@@ -39,6 +39,34 @@ std::string stempeltext(std::string_view name) {
   return aus;
 }
 
+// A line in one of the standard fonts or, when these lack its letters, in one of the system's, each by its code.
+struct Schriftzug {
+  PdfWert schrift;
+  std::string text;
+};
+Schriftzug schriftzug(const SatzZeile& z) {
+  if (winAnsiReicht(z.text))
+    return {PdfWert::aus("<< /Type /Font /Subtype /Type1 /Encoding /WinAnsiEncoding /BaseFont /" +
+                         z.format.pdfSchrift() + " >>"),
+            winAnsiText(z.text)};
+  std::u32string zeichen;
+  std::string codes, namen;
+  for (const char32_t c : zuUtf32(z.text)) {
+    constexpr size_t ERSTER = 33, MEISTE = 220;
+    if (c > 0xFFFF || (zeichen.find(c) == zeichen.npos && zeichen.size() == MEISTE)) continue;
+    if (zeichen.find(c) == zeichen.npos) {
+      zeichen += c;
+      namen += " /uni" + gross(hexText(std::string{char(c >> 8), char(c)}));
+    }
+    codes += char(ERSTER + zeichen.find(c));
+  }
+  const std::string name = z.format.fett ? "/DejaVuSans-Bold" : "/DejaVuSans";
+  return {PdfWert::aus("<< /Type /Font /Subtype /TrueType /BaseFont " + name +
+                       " /FontDescriptor << /Type /FontDescriptor /Flags 32 /FontName " + name +
+                       " >> /Encoding << /Type /Encoding /Differences [33" + namen + "] >> >>"),
+          "<" + hexText(codes) + ">"};
+}
+
 class Fremdbild {
  public:
   Fremdbild(const PdfObjekte& roh, const PdfWert& a) : _roh(roh), _a(a), _rechteck(rechteckLesen(roh, a, {})) {
@@ -151,11 +179,11 @@ class Fremdbild {
     const double breite = z.format.textBreite(z.text) * z.groesse;
     const auto [p, enger] = z.lage(breite);
     const PdfPunkt x = z.achsen.x * enger, hoch = -z.achsen.y, bis = p + x * breite;
-    _schriften.emplace_back(name, PdfWert::aus("<< /Type /Font /Subtype /Type1 /Encoding /WinAnsiEncoding /BaseFont /" +
-                                               z.format.pdfSchrift() + " >>"));
+    auto [schrift, text] = schriftzug(z);
+    _schriften.emplace_back(name, std::move(schrift));
     dazu("BT " + pdfFarbe(z.farbe) + " rg " + name + ' ' + pdfZahlen({z.groesse}) + "Tf " + zahlText(x.x, 4) + ' ' +
              zahlText(x.y, 4) + ' ' + zahlText(hoch.x, 4) + ' ' + zahlText(hoch.y, 4) + ' ' + pdfZahlen({p.x, p.y}) +
-             "Tm " + winAnsiText(z.text) + " Tj ET",
+             "Tm " + text + " Tj ET",
          PdfRechteck::ausPunkten({p + hoch * z.groesse, bis + hoch * z.groesse, p - hoch * (0.3 * z.groesse),
                                   bis - hoch * (0.3 * z.groesse)}));
   }
@@ -177,7 +205,7 @@ class Fremdbild {
         zug({p + seite * (sinn * zahl("/LLO")), p + seite * (abseits + sinn * zahl("/LLE"))}, {}, {});
     }
     const std::string text = _roh.wert(_a, "/Cap").wahr() ? getrimmt(textLesen(_roh, _a, "/Contents")) : "";
-    if (text.empty() || text.find('\n') != text.npos || !winAnsiReicht(text)) return zug({a, b}, anfang, schluss);
+    if (text.empty() || text.find('\n') != text.npos) return zug({a, b}, anfang, schluss);
 
     constexpr double GROESSE = 9, LUFT = 3;
     const std::vector<double> versatz = zahlenAus(_roh, _a["/CO"]);
@@ -245,7 +273,7 @@ class Fremdbild {
 
   bool freitext() {
     const std::string text = mitZeilenenden(textLesen(_roh, _a, "/Contents"));
-    if (_rechteck.leer() || !winAnsiReicht(ersetzt(text, "\n", " "))) return false;
+    if (_rechteck.leer()) return false;
     const Feldschrift schrift = feldschriftLesen(_roh, _a);
     const PdfRechteck r = innen();
     _kasten = r;
@@ -259,7 +287,7 @@ class Fremdbild {
     d.format.fett = schrift.fett;
     if (feldaussehen(_roh, _a).find("Tf") == std::string::npos) nachStil(textLesen(_roh, _a, "/DS"), d);
     d.format.ausrichtung = AbsatzAusrichtung(std::clamp<int64_t>(_roh.wert(_a, "/Q").ganz(0), 0, 2));
-    const Farbe linie = d.textfarbe.value_or(SCHWARZ);
+    const Farbe linie = schrift.farbe;
     zug(punkteAus(zahlenAus(_roh, _a["/CL"])), ende(0), {}, linie);
     const bool rand = _breite > 0;
     const PdfRechteck kasten = r.erweitert(-_breite / 2);
@@ -280,7 +308,6 @@ class Fremdbild {
     if (_rechteck.leer()) return false;
     const auto ecken = _rechteck.ecken();
     const std::string text = stempeltext(name.empty() ? "Draft" : name.substr(1));
-    if (!winAnsiReicht(text)) return false;
     const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::stempel,
                                           .punkte = {ecken[0], ecken[1]},
                                           .farbe = _farbe.value_or(0xFFC00000),
