@@ -253,9 +253,10 @@ void AnmerkungsEbene::neu() { editor->betrachter.ebenenNeu(); }
 
 Kinder AnmerkungsEbene::bauen(const SeitenAnsicht& s) {
   Kinder aus;
-  for (const auto& t : _teile)
+  for (const auto& t : _teile) {
+    if (t == _teile.back()) aus.dazu(_i->auswahlLeisteKnoten(s));  // comment windows lie over it
     for (Knoten& k : t->bauen(s)) aus.dazu(std::move(k));
-  aus.dazu(_i->auswahlLeisteKnoten(s));
+  }
   aus.dazu(_i->hinweisKnoten(s));
   return aus;
 }
