@@ -91,6 +91,12 @@ TEST_F(Schreiben, WhatWasTypedIsNeverLost) {
   t->warteBis([&] { return gut; });
   t->zeitVor(100);
   EXPECT_EQ(letzter(), "beschäftigt");
+  tippen("gewandert");
+  abwarten(e->aendernMit([&] { return e->bearbeitung->einfuegen(testPdf({{""}}), "davor.pdf", 0); }));
+  t->taste("Escape");
+  EXPECT_TRUE(e->eintrag(0)->anmerkungen.empty());
+  EXPECT_EQ(e->eintrag(1)->anmerkungen.back()->text, "gewandert");
+  e->aendern([&] { e->bearbeitung->loeschen({0}); });
   const size_t vorher = da().size();
   tippen("   ");
   t->taste("Escape");

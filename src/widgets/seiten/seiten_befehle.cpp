@@ -48,8 +48,10 @@ Aufgabe<> neuesDokument(EditorPtr e, std::function<Aufgabe<Bytes>()> schreiben, 
 // What was marked for redaction stays marked.
 Aufgabe<> einsetzen(PdfBearbeitung& b, const SeitenAblage& da, int position) {
   co_await b.einfuegen(da.daten, tr("Zwischenablage"), position);
+  const auto neu = [&](const SeitenEintragPtr& e) { return e->seite->document() == b.quellen().back(); };
+  const int erste = int(std::ranges::find_if(b.eintraege(), neu) - b.eintraege().begin());
   std::map<int, std::vector<AnmerkungPtr>> schwaerzungen;
-  for (const auto& [seite, hier] : da.schwaerzungen) schwaerzungen[position + seite] = hier;
+  for (const auto& [seite, hier] : da.schwaerzungen) schwaerzungen[erste + seite] = hier;
   if (!schwaerzungen.empty()) b.anmerkungenHinzufuegen(schwaerzungen);
 }
 
