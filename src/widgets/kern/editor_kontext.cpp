@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/laufende_arbeit.h"
 #include "data/plattform/protokoll.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -144,6 +145,10 @@ Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool 
   if (!liest && _auftraege == _lesende + 1) _umgebaut = {};
   _lesende += liest;
   neu();
+  const LaufendeArbeit eintrag(bearbeitung->name, [this] {
+    const auto abbruch = _abbruch.lock();
+    return abbruch && (*abbruch = true);
+  });
   bool gut = true;
   try {
     co_await arbeit();

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "app/datei_dialoge.h"
+#include "app/laufende_arbeit.h"
 #include "data/export/stapel.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
@@ -118,6 +119,7 @@ Aufgabe<> stapelStarten() {
   if (!ziel) co_return;
   std::vector<StapelErgebnis> ergebnisse;
   {
+    const LaufendeArbeit arbeit(tr("Stapelverarbeitung"));
     const FortschrittsDialog dialog({.titel = tr("Stapelverarbeitung"), .text = tr("Starte …")});
     const auto fortschritt = [&](int nummer, int anzahl, std::string name) {
       dialog.setzen(double(nummer - 1) / anzahl,
