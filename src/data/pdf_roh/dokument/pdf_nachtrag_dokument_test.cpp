@@ -108,7 +108,8 @@ TEST(PdfA, OhneVerbotenes) {
 TEST(PdfA, BerichtigtWasPrueferFinden) {
   PdfRoh roh(Bytes(
       "%PDF-2.0\n1 0 obj << /Type /Catalog /Pages 2 0 R /Version /2.0 /OCProperties << /OCGs [3 0 R 4 0 R 5 0 R]"
-      " /D << /Order [3 0 R [4 0 R]] >> >> >> endobj\n2 0 obj << /Type /Pages /Kids [] /Count 0 /F [6 0 R 7 0 R] >> endobj\n"
+      " /D << /Order [3 0 R [4 0 R]] >> >> >> endobj\n2 0 obj << /Type /Pages /Kids [] /Count 0 /F [6 0 R 7 0 R] >> "
+      "endobj\n"
       "3 0 obj << /Type /OCG >> endobj\n4 0 obj << /Type /OCG >> endobj\n5 0 obj << /Type /OCG >> endobj\n"
       "6 0 obj << /FontName /X /CIDSet 3 0 R /CharSet (/A) >> endobj\n7 0 obj << /Subtype /CIDFontType2 >> endobj\n"
       "trailer << /Root 1 0 R >>"));
