@@ -138,6 +138,7 @@ flaeche.menuezeile:hover, flaeche.menuezeile.vorn { background-color: alpha(@auf
 flaeche.menuezeile:disabled { opacity: .42; }
 flaeche.meldung { background-color: @umgekehrt; color: @auf_umgekehrt; border-radius: 10px; padding: 6px 8px 6px 16px; min-height: 34px; }
 flaeche.meldung .knopf.schlicht { color: mix(@auf_umgekehrt, @sekundaer, .55); }
+flaeche.meldung .symbolknopf { color: @auf_umgekehrt; }
 flaeche.meldung_fehler { background-color: @fehler_behaelter; color: @auf_fehler_behaelter; }
 flaeche.hinweis { background-color: @umgekehrt; color: @auf_umgekehrt; border-radius: 6px; padding: 4px 9px; font-size: .88em; }
 )css";

@@ -76,6 +76,10 @@ void EditorKontext::neu() {
 // ---------------------------------------------------------------- changing the document
 
 void EditorKontext::nachAenderung(const SeitenStand& vorher) {
+  if (_angebot && _angebot->second != bearbeitung->stand()) {  // its button would do nothing
+    meldungSchliessen(_angebot->first);
+    _angebot.reset();
+  }
   if (gezeigt()) {
     anzeige->angleichen();
     for (const auto& t : std::vector(_teile)) t->geaendert(vorher);
@@ -206,9 +210,12 @@ void EditorKontext::meldung(std::string text, EditorMeldung art) {
     m.bei = std::move(bei);
     m.ms = 0;
   };
+  m.schliessbar = bool(art.rueckgaengig);
   knopf(tr("Rückgängig"), std::move(art.rueckgaengig));
   knopf(tr("Abbrechen"), std::move(art.abbrechen));
+  const bool angebot = m.schliessbar;
   meldungZeigen(std::move(text), std::move(m));
+  _angebot = angebot ? std::optional(std::pair(letzteMeldung(), bearbeitung->stand())) : std::nullopt;
 }
 
 std::string EditorKontext::basisName() const { return ohnePdf(bearbeitung->name); }

@@ -462,7 +462,9 @@ std::vector<Befehl> SeitenBefehle::befehle() {
 bool SeitenBefehle::geste(Geste geste) {
   if (e->ansicht.modus != EditorModus::seiten || e->beschaeftigt()) return false;
   if (geste == Geste::einfuegen && !ablageLeer()) return starten(ausAblage(einfuegeSeite(*e))), true;
-  if ((geste != Geste::kopieren && geste != Geste::ausschneiden) || markierteSeiten(*e).empty()) return false;
+  if (markierteSeiten(*e).empty()) return false;
+  if (geste == Geste::loeschen) return loeschen(markierteSeiten(*e)), true;
+  if (geste != Geste::kopieren && geste != Geste::ausschneiden) return false;
   starten(inAblage(markierteSeiten(*e), geste == Geste::ausschneiden));
   return true;
 }
