@@ -300,7 +300,10 @@ bool EditorKontext::befehlen(std::string_view id) {
 bool EditorKontext::geste(Geste geste) {
   if (const auto abbruch = _abbruch.lock(); abbruch && !*abbruch && geste == Geste::abbrechen) return *abbruch = true;
   const auto teile = _teile;
-  return std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->geste(geste); });
+  if (std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->geste(geste); })) return true;
+  if (geste != Geste::kopieren || ansicht.modus != EditorModus::lesen || bearbeitung->rechte().kopieren) return false;
+  meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Kopieren"));
+  return true;
 }
 
 }  // namespace ostrel
