@@ -112,6 +112,7 @@ struct DruckArt {
   bool gewaehlt = false;
   bool fokussierbar = true;    // with Tab
   bool fokusBeiKlick = false;  // else a text being edited keeps the focus
+  bool anfangsFokus = false;
   Rolle rolle = Rolle::knopf;
   bool wiederholt = false;  // again and again while it is held (arrows of number fields)
   std::string text;         // its visible text, for tests and screen readers
@@ -132,8 +133,9 @@ struct FeldArt {
   size_t maxZeichen = 0;
   int zellen = 0;  // one line whose letters stand in so many equal cells
   double ausrichtung = 0;
-  std::string schrift;  // Pango description, "Sans Bold 12"; empty: the theme's
-  uint32_t farbe = 0;   // ARGB, of text and cursor; 0: the theme's
+  std::string schrift;     // Pango description, "Sans Bold 12"; empty: the theme's
+  double zeilenhoehe = 0;  // pixels from one line to the next; 0: the font's
+  uint32_t farbe = 0;      // ARGB, of text and cursor; 0: the theme's
   std::function<std::vector<std::pair<size_t, size_t>>(const std::string&)> marken;  // see EingabeArt
   std::function<std::vector<MenueZeile>()> menue;  // further rows for its context menu, and what they do
   Rueckruf<std::string> beiMenue;
@@ -173,7 +175,7 @@ struct KnopfArt {
   Rueckruf<> bei;
   KnopfStil stil = KnopfStil::schlicht;
   bool gewaehlt = false;
-  bool fokusBeiKlick = false;
+  bool fokusBeiKlick = false, anfangsFokus = false;
   bool pfeil = false;  // opens a menu
   Rueckruf<Zeiger> zweitTipp;
   Kinder inhalt;  // in place of text and symbol
@@ -301,6 +303,7 @@ struct KachelArt {                                 // a row of a list: icon, tit
   Kinder davor, dahinter;
   bool gewaehlt = false;
   bool dicht = false;
+  bool anfangsFokus = false;
 };
 Knoten Kachel(KachelArt art);
 struct AusklappArt {  // a title that shows and hides its content

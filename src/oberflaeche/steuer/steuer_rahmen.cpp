@@ -41,6 +41,7 @@ Knoten Kachel(KachelArt a) {
                    .zweitTipp = std::move(a.zweitTipp),
                    .gewaehlt = a.gewaehlt,
                    .fokussierbar = fokus,
+                   .anfangsFokus = a.anfangsFokus,
                    .rolle = Rolle::listenzeile,
                    .text = a.titel});
   }
