@@ -12,6 +12,7 @@
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
+#include "data/pdf_roh/dokument/pdfa_farben.h"
 #include "grund/text.h"
 #include "grund/xml.h"
 
@@ -283,6 +284,7 @@ void alleEbenenNennen(const PdfWert& ebenen, const PdfObjekte& roh, PdfWert& vor
 
 void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten) {
   verbotenesEntfernen(roh);
+  druckfarbenBeschreiben(roh);
   zuordnungenTilgen(roh);  // this part of the standard knows no files of other kinds
   const std::map<std::string, std::string> eintraege = eintraegeAus(metadaten);
   PdfWert info = PdfWert::dict();
