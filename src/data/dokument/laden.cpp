@@ -76,12 +76,16 @@ bool hatSeitenbaum(const Rohdaten& roh) {
          !roh.datei->seitenNummern().empty();
 }
 
-// Where the engine believes a wrong count, or does not find pages, it gets the same file as it should be.
+bool stehtRichtig(const PdfDatei& datei) { return seitenAmOrt(datei) && seitenlistenHeil(datei); }
+
+// Where the engine believes a wrong count, or does not find pages or parts of them, it gets the same file as it should
+// be.
 Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   const std::string kennwort = satz.kennwort.value_or("");
   const Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei, falschGezaehlt] {
     PdfRoh roh(datei);
     verlegtesErneuern(roh);
+    seitenlistenHeilen(roh);
     if (falschGezaehlt) seitenbaumErneuern(roh);
     return roh.nachtragen();
   });
@@ -128,7 +132,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
 
   satz.rohdaten = co_await rohdatenLesenAsync(daten, satz.kennwort.value_or(""));
   const bool falschGezaehlt = satz.rohdaten.seiten != int(satz.dokument->pages().size());
-  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !seitenAmOrt(*satz.rohdaten.datei)) &&
+  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !stehtRichtig(*satz.rohdaten.datei)) &&
       co_await seitenBerichtigen(satz, falschGezaehlt))
     daten = satz.rohdaten.datei->bytes();
   merken("Rohleser fertig");
