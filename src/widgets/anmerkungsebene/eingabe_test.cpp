@@ -91,6 +91,12 @@ TEST_F(Schreiben, WhatWasTypedIsNeverLost) {
   t->warteBis([&] { return gut; });
   t->zeitVor(100);
   EXPECT_EQ(letzter(), "beschäftigt");
+  tippen("gewandert");
+  abwarten(e->aendernMit([&] { return e->bearbeitung->einfuegen(testPdf({{""}}), "davor.pdf", 0); }));
+  t->taste("Escape");
+  EXPECT_TRUE(e->eintrag(0)->anmerkungen.empty());
+  EXPECT_EQ(e->eintrag(1)->anmerkungen.back()->text, "gewandert");
+  e->aendern([&] { e->bearbeitung->loeschen({0}); });
   const size_t vorher = da().size();
   tippen("   ");
   t->taste("Escape");
@@ -348,6 +354,7 @@ struct Formular : AufSeiten {
       });
       feld(0, "code", {250, 400, 340, 490}, [](FeldDaten& d) { d.typ = FeldTyp::barcode; });
       feld(2, "hinten", {50, 400, 200, 420});
+      feld(0, "versteckt", {50, 465, 200, 478}, [](FeldDaten& d) { d.sichtbarkeit = 1; });
     });
     t->ruhe();
   }
@@ -379,6 +386,8 @@ TEST_F(Formular, IsFilledInWithPointerAndTab) {
 
   st->bereichSetzen(Bereich::formular);
   t->ruhe();
+  tippe({100, 471});  // hidden
+  EXPECT_FALSE(t->da("feld_eingabe"));
   tippe({100, 390});
   t->schreibe("Eins");
   t->taste("Enter");
