@@ -291,7 +291,10 @@ void wertSetzen(PdfRoh& roh, int widget, const std::string& wert, std::optional<
     neu = gewaehlt.istListe() ? roh.aufloesen(gewaehlt[0]) : gewaehlt;
   }
   feld.setzen("/V", std::move(neu));
-  if (feld.hat("/I")) feld.setzen("/I", option ? PdfWert::liste({*option}) : PdfWert());
+  // Programs that draw lists anew mark what is named here.
+  const bool liste =
+      roh.geerbt(feld, "/FT").istName("/Ch") && !(roh.geerbt(feld, "/Ff").ganz(0) & feldbits::aufklappend);
+  if (liste || feld.hat("/I")) feld.setzen("/I", option ? PdfWert::liste({*option}) : PdfWert());
   feld.entfernen("/RV");  // the old value, formatted
   roh.setzen(n, std::move(feld));
 }
