@@ -8,6 +8,7 @@
 #include "data/dokument/speichern_teile.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
+#include "data/pdfium/feldbilder_erneuern.h"
 #include "data/pdfium/formular_schreiben.h"
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
@@ -422,7 +423,9 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
     seitenFortschreiben(*roh, *f, z, *hinweise);
     return true;
   });
-  co_await formularAusfuellen(roh, f->zeichnung.werte);
+  const std::optional<AcroFormAuftrag>& formular = f->zeichnung.formular;
+  if (!f->zeichnung.werte.empty() || (formular && !formular->schalterWerte.empty()))
+    co_await formularMitBildernAusfuellen(roh, f->zeichnung.werte);
   co_return roh;
 }
 

@@ -1,5 +1,5 @@
 // Values, entries and captions of form fields beyond Latin-1 (the euro sign, Turkish, Greek …). PDFium stores them but
-// draws them with fonts that do not fit; here they get a picture of their own in the place of its text.
+// draws them with fonts that do not fit; here they get a picture of their own in the place of its text. So do lists.
 #pragma once
 #include "data/modell/formular/formular.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
