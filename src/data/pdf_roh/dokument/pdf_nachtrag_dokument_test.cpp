@@ -126,10 +126,13 @@ TEST(PdfA, BeschreibtGemischteDruckfarben) {
 TEST(PdfA, BerichtigtWasPrueferFinden) {
   PdfRoh roh(Bytes(
       "%PDF-2.0\n1 0 obj << /Type /Catalog /Pages 2 0 R /Version /2.0 /OCProperties << /OCGs [3 0 R 4 0 R 5 0 R]"
-      " /D << /Order [3 0 R [4 0 R]] >> >> >> endobj\n2 0 obj << /Type /Pages /Kids [] /Count 0 /F [6 0 R 7 0 R] >> "
+      " /D << /Order [3 0 R [4 0 R]] >> >> >> endobj\n2 0 obj << /Type /Pages /Kids [8 0 R] /Count 1 /F [6 0 R 7 0 R] "
+      ">> "
       "endobj\n"
       "3 0 obj << /Type /OCG >> endobj\n4 0 obj << /Type /OCG >> endobj\n5 0 obj << /Type /OCG >> endobj\n"
       "6 0 obj << /FontName /X /CIDSet 3 0 R /CharSet (/A) >> endobj\n7 0 obj << /Subtype /CIDFontType2 >> endobj\n"
+      "8 0 obj << /Type /Page /Parent 2 0 R /Resources << /XObject << /X 9 0 R >> >> >> endobj\n"
+      "9 0 obj << /Subtype /Form /Length 0 >> stream\n\nendstream endobj\n"
       "trailer << /Root 1 0 R >>"));
   const Bytes datei = alsPdfA(roh, {});
   EXPECT_TRUE(datei.text().starts_with("%PDF-1.7"));
@@ -139,6 +142,7 @@ TEST(PdfA, BerichtigtWasPrueferFinden) {
   EXPECT_EQ(neu.katalog()["/OCProperties"]["/D"]["/Order"].size(), 3u);
   EXPECT_EQ(neu.objekt(6).size(), 1u);
   EXPECT_TRUE(neu.objekt(7)["/CIDToGIDMap"].istName("/Identity"));
+  EXPECT_TRUE(neu.objekt(9)["/Resources"].hat("/XObject"));
 }
 
 }  // namespace

@@ -206,6 +206,16 @@ void verbotenesEntfernen(PdfRoh& roh) {
   }
 }
 
+// For drawings that rely on the resources of the page that shows them.
+void ressourcenBeilegen(PdfRoh& roh) {
+  for (const PdfSeite& s : roh.seiten()) {
+    const PdfWert ressourcen = s.dict["/Resources"], bilder = roh.dict(roh.dict(ressourcen)["/XObject"]);
+    for (const auto& [name, bild] : bilder.eintraege())
+      if (bild.istVerweis() && roh.wert(bild, "/Subtype").istName("/Form") && !roh.dict(bild).hat("/Resources"))
+        roh.setzen(bild.verweis(), "/Resources", ressourcen);
+  }
+}
+
 // An ICC profile of 512 bytes.
 std::string srgbProfil() {
   IccText kurve{"curv"};
@@ -284,6 +294,7 @@ void alleEbenenNennen(const PdfWert& ebenen, const PdfObjekte& roh, PdfWert& vor
 
 void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten) {
   verbotenesEntfernen(roh);
+  ressourcenBeilegen(roh);
   druckfarbenBeschreiben(roh);
   zuordnungenTilgen(roh);  // this part of the standard knows no files of other kinds
   const std::map<std::string, std::string> eintraege = eintraegeAus(metadaten);
