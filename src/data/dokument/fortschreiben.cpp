@@ -137,7 +137,9 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     const auto woher = quellDaten.find(e->seite->document());
     NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != quellDaten.end() && woher->second.geschwaerzt});
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
-    if (s.ersetzt)
+    s.fremd =
+        woher != quellDaten.end() && woher->second.eingetauscht.contains(e->seite->pageNumber() - 1) && !s.ohneTags;
+    if (s.ersetzt && !s.fremd)
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
   }
@@ -331,7 +333,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, Seit
   SchreibOptionen o{
       .dokument = stand, .fuerDatei = true, .schrift = f->zeichnung.schrift, .hinweis = std::move(hinweis)};
   for (size_t i = 0; i < neue.size(); ++i)
-    if (f->neue[i].ersetzt) o.ohneTags.insert(int(i));  // the old ones stay
+    if (f->neue[i].ersetzt && !f->neue[i].fremd) o.ohneTags.insert(int(i));  // the old ones stay
   std::vector<int64_t> linkSeiten;
   o.linkSeiten = [&](std::vector<int64_t> seiten) { linkSeiten = std::move(seiten); };
   Bytes pdf = co_await schreiben(std::make_shared<const SeitenListe>(std::move(neue)), std::move(o));

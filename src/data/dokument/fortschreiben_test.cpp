@@ -220,6 +220,45 @@ TEST_F(Fortschreiben, TagsSagenDenNeuenText) {
   EXPECT_EQ(tags(), "Die Miete 800 Euro im Monat|Ein Haus");
 }
 
+// Links to a page that was exchanged lead to the new one, which says what it shows itself.
+TEST_F(Fortschreiben, ErsetzteSeitenBleibenZieleMitEigenenTags) {
+  const auto getaggt = [](const std::string& text, const std::string& link) {
+    return testPdf({{"", "/MediaBox [0 0 612 792]" + link},
+                    {"/P << /MCID 0 >> BDC BT /F1 24 Tf 72 700 Td (" + text + ") Tj ET EMC",
+                     "/MediaBox [0 0 612 792] /StructParents 0"}},
+                   {"<< /Type /StructTreeRoot /K [9 0 R] /ParentTree << /Nums [0 [9 0 R]] >> >>",
+                    "<< /Type /StructElem /S /P /P 8 0 R /Pg 6 0 R /K 0 /ActualText (Tag " + text + ") >>",
+                    "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /Dest [6 0 R /Fit] >>"},
+                   "/StructTreeRoot 8 0 R /MarkInfo << /Marked true >>");
+  };
+  b = geoeffnet(getaggt("Alt", " /Annots [10 0 R]"));
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::link, .punkte = {{50, 50}, {90, 90}}, .text = "seite:2"}));
+  b->beschriftungenSetzen(1, 1, NummernStil::keiner, "B");
+  EXPECT_EQ(abwarten(b->seitenErsetzen(1, 1, getaggt("Neu", ""), "neu.pdf", 1, 1)), 1);
+  b->verschieben(1, 0);
+  for (int i = 0; i < 2; ++i) {
+    const Bytes pdf = gespeichert();
+    const auto c = geoeffnet(pdf);
+    EXPECT_EQ(c->beschriftungVon(0), "B");
+    const auto links = abwarten(c->seiten()[1]->loadLinks(false));
+    ASSERT_EQ(links.size(), 1u);
+    EXPECT_EQ(links[0].dest.value_or(PdfDest()).pageNumber, 1);
+    EXPECT_EQ(c->eintraege()[1]->anmerkungen.at(0)->text, "seite:1");
+    const PdfDatei datei(pdf);
+    const PdfWert wurzel = datei.dict(datei.katalog()["/StructTreeRoot"]);
+    const PdfWert element = datei.dict(datei.array(wurzel["/K"])[0]);
+    EXPECT_EQ(element["/ActualText"].text(), "Tag Neu");
+    EXPECT_EQ(element["/Pg"].verweis(), datei.seitenNummern()[0]);
+    EXPECT_FALSE(enthaelt(pdf, "Tag Alt"));
+    const auto nummer = datei.seiten()[0].dict["/StructParents"].ganz();
+    const PdfWert nummern = datei.array(datei.dict(wurzel["/ParentTree"])["/Nums"]);
+    ASSERT_TRUE(nummer && nummern.size() == 2);
+    EXPECT_EQ(nummern[0].ganz(), nummer);
+    abwarten(b->zuschneiden({0}, {{0, {0, 0, 500, 750}}}));  // written anew, it is still another page
+  }
+}
+
 TEST_F(Fortschreiben, EingefuegteKopienBehaltenIhreFelder) {
   const SeitenAusschnitt a = b->ausschnitt({0});
   const Bytes daten = abwarten(b->extrahieren({0}));

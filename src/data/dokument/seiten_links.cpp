@@ -30,7 +30,7 @@ bool gleicheFolge(const SeitenListe& a, const SeitenListe& b) {
 }  // namespace
 
 void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, const SeitenListe& ausDatei) {
-  if (gleicheFolge(liste, vorher)) return;
+  if (ausDatei.empty() && gleicheFolge(liste, vorher)) return;
   std::unordered_map<int64_t, int> nummern;
   for (size_t i = 0; i < liste.size(); ++i) nummern.emplace(liste[i]->kennung, int(i) + 1);
   const std::unordered_set<SeitenEintragPtr> neue(ausDatei.begin(), ausDatei.end());

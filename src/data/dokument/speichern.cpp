@@ -40,6 +40,7 @@ struct Seitenauftrag {
   Ebenen ebenen{};
   bool kuerzen = false;             // pages are gone: what they showed must not stay because others list it
   bool ohneSignaturbilder = false;  // the viewer shows none that are to go
+  bool felderZeigen = false;        // the viewer shows only widgets that know their fields
 
   bool hatFormular() const { return zeichnung.formular.has_value(); }
   bool beruehrt(int seite) const {  // whether PDFium loads the page
@@ -169,7 +170,10 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
   for (int i = 0; i < int(seiten.size()); ++i) {
     const SeitenEintrag& e = *seiten[size_t(i)];
     if (std::ranges::any_of(e.fremde, [](const auto& f) { return f->zuSchreiben(); })) a.fremde[i] = e.fremde;
-    if (!o.mitAnmerkungen) continue;
+    if (!o.mitAnmerkungen) {
+      a.felderZeigen = a.felderZeigen || !e.felder.empty();
+      continue;
+    }
     std::vector<AnmerkungPtr> anmerkungen;
     for (const AnmerkungPtr& anmerkung : e.anmerkungen)
       if (anmerkung->art != AnmerkungsArt::schwaerzung) anmerkungen.push_back(gestempelt(anmerkung, zeit));
@@ -215,8 +219,9 @@ void ergebnisMelden(const InhaltErgebnis& e, const SchreibOptionen& o) {
 Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument> neu, const Seitenauftrag& a) {
   Bytes pdf = co_await neu->encodePdf();
   co_await neu->dispose();
-  if (a.hatFormular() || !a.umzuege.empty())
-    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular = a.hatFormular(), umzuege = a.umzuege,
+  const bool formular = a.hatFormular() || a.felderZeigen;
+  if (formular || !a.umzuege.empty())
+    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege,
                                   ansicht = !a.optionen.mitAnmerkungen] {
       PdfRoh d(pdf);
       if (formular) elternMerken(d);
@@ -271,6 +276,7 @@ void ersteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::stri
   d.lauf(trSpaeter("Kommentare"), [&] { annotationenIndirekt(roh); });
   if (a.ohneSignaturbilder)
     for (const int seite : roh.seitenNummern()) annotationenEntfernen(roh, seite, signaturbilder(roh, seite));
+  if (a.felderZeigen) d.lauf(trSpaeter("Formularfelder"), [&] { formulareUebernehmen(roh, a.herkunft, a.quellen); });
   if (!a.optionen.mitAnmerkungen) return;
   markenErsetzen(d, a.zeichnung, !a.optionen.fuerDatei);
   formularSchreiben(roh, a.zeichnung);

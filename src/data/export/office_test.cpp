@@ -80,6 +80,23 @@ TEST(WordExport, VerzeichnisseTabellenUndListenBehaltenIhreZeilen) {
   EXPECT_EQ(a, soll);
 }
 
+TEST(WordExport, AnschriftenUndTabellenEnden) {
+  const std::vector<WordAbsatz> a = absaetzeBilden(
+      {zeile("Müller & Söhne GmbH", 50, 700, 10, 90), zeile("Königstraße 12", 50, 688, 10, 70),
+       zeile("70173 Stuttgart", 50, 676, 10, 70), zeile("vielen Dank für Ihre Anfrage, die wir gern", 50, 640, 10, 400),
+       zeile("beantworten; wir", 50, 628, 10, 90), zeile("schreiben bald.", 50, 616, 10, 60),
+       zeile("Netto", 50, 580, 10, 40), zeile("4,00", 300, 580, 10, 20), zeile("Summe", 50, 568, 10, 40),
+       zeile("5,00", 300, 568, 10, 20), zeile("Bitte überweisen Sie den Betrag bald.", 50, 556, 10, 300)});
+  const std::vector<WordAbsatz> soll{{"Müller & Söhne GmbH"},
+                                     {"Königstraße 12"},
+                                     {"70173 Stuttgart"},
+                                     {"vielen Dank für Ihre Anfrage, die wir gern beantworten; wir schreiben bald."},
+                                     {"Netto 4,00"},
+                                     {"Summe 5,00"},
+                                     {"Bitte überweisen Sie den Betrag bald."}};
+  EXPECT_EQ(a, soll);
+}
+
 // A sheet that is shown turned: its text runs upwards. A note at the side runs across it.
 TEST(WordExport, TextQuerZumBlatt) {
   const Bytes pdf = testPdf(

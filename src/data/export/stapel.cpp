@@ -87,7 +87,7 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       b->zusatzSetzen({.text = text, .lage = ZusatzLage::mitte, .groesse = 72, .farbe = 0x40D32F2F, .winkel = 45});
       break;
     case StapelAktion::seitenzahlen:
-      b->zusatzSetzen({.text = "Seite {seite} von {seiten}", .lage = ZusatzLage::untenMitte});
+      b->zusatzSetzen({.text = tr("Seite {seite} von {seiten}"), .lage = ZusatzLage::untenMitte});
       break;
   }
   co_return co_await b->speichern([hinweis](std::string h) { *hinweis += (hinweis->empty() ? "" : " ") + h; });

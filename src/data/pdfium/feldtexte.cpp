@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <map>
 
+#include "data/modell/formular/feld_satz.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdfium/schreiber.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -13,9 +15,9 @@
 namespace ostrel {
 namespace {
 
-constexpr double rand = 2;            // between the field's edge and its text
-constexpr double zeilenhoehe = 1.15;  // at font size 1
-constexpr double kleinste = 4;        // font size
+constexpr double rand = FELDTEXT_RAND;
+constexpr double eintragshoehe = 1.15;  // of a list, at font size 1
+constexpr double kleinste = 4;          // font size
 
 class Feldsatz {
  public:
@@ -31,13 +33,17 @@ class Feldsatz {
     double groesse = _text.schrift.groesse;
     if (f.typ == FeldTyp::liste) return eintraege(groesse > 0 ? groesse : 12);
     if (f.mehrzeilig) {
-      std::vector<std::string> zeilen = umbrochen(groesse > 0 ? groesse : 12);
-      if (groesse <= 0) {
-        for (groesse = 12; groesse > kleinste && double(zeilen.size()) * zeilenhoehe * groesse > _feld.hoehe();)
-          zeilen = umbrochen(--groesse);
+      std::vector<std::string> zeilen;
+      if (groesse > 0) {
+        zeilen = umbrochen(groesse);
+      } else {
+        for (const double g : FELDTEXT_GROESSEN) {
+          zeilen = umbrochen(groesse = g);
+          if (double(zeilen.size()) * g <= _feld.hoehe()) break;
+        }
       }
       for (size_t i = 0; i < zeilen.size(); ++i)
-        zeile(zeilen[i], groesse, _feld.oben - (0.95 + double(i) * zeilenhoehe) * groesse);
+        zeile(zeilen[i], groesse, _feld.oben + rand - grundlinieMehrzeilig(rand, groesse) - double(i) * groesse);
       return std::move(_aus);
     }
     if (groesse <= 0) {
@@ -50,13 +56,15 @@ class Feldsatz {
   }
 
  private:
-  double grundlinie(double groesse) const { return _feld.mitte().y - 0.35 * groesse; }
+  double grundlinie(double groesse) const {
+    return _feld.oben + rand - grundlinieEinzeilig(_feld.hoehe() + 2 * rand, groesse);
+  }
 
   Objekte eintraege(double groesse) {
     constexpr Farbe GEWAEHLT = 0xFF99BFD9;
     double oben = _feld.oben;
     for (const std::string& eintrag : _text.feld->optionen) {
-      const PdfRechteck ort{_feld.links, oben - zeilenhoehe * groesse, _feld.rechts, oben};
+      const PdfRechteck ort{_feld.links, oben - eintragshoehe * groesse, _feld.rechts, oben};
       if (ort.unten < _feld.unten) break;
       if (eintrag == _text.wert) _aus.push_back(bemalt(rahmenPfad(ort, 0), {.flaeche = GEWAEHLT}));
       zeile(eintrag, groesse, oben - 0.95 * groesse);
@@ -163,6 +171,43 @@ void einsetzen(PdfRoh& roh, int widget, int stempel) {
 }
 
 }  // namespace
+
+void feldtextRuecken(PdfRoh& roh, int widget) {
+  const PdfWert feld = roh.objekt(widget);
+  const int64_t flags = roh.geerbt(feld, "/Ff").ganz(0);
+  const int strom = roh.dict(feld["/AP"])["/N"].verweis();
+  const std::optional<Bytes> alt = roh.stromDaten(strom);
+  if (!alt || (roh.geerbt(feld, "/FT").istName("/Ch") && !(flags & feldbits::aufklappend))) return;
+  PdfWert dict = roh.objekt(strom).stromDict();
+  const PdfWert rahmen = roh.array(dict["/BBox"]);
+  const double hoehe = roh.zahl(rahmen[3]).value_or(0) - roh.zahl(rahmen[1]).value_or(0);
+  std::string inhalt(alt->text());
+  const auto teil = textteil(inhalt);
+  if (!teil) return;
+  PdfParser parser(inhalt);
+  std::optional<PdfBefehl> erste;  // places the first line; the others follow it
+  double groesse = 0, letzte = 0;
+  for (PdfBefehl b; parser.befehl(b);) {
+    if (b.von < teil->first || b.bis > teil->second) continue;
+    if (b.name == "BT" && erste) return;
+    if (b.name == "Tf" && b.werte.size() == 2 && groesse == 0) groesse = b.werte[1].zahl(0);
+    if (b.name != "Td" || b.werte.size() != 2) continue;
+    letzte += b.werte[1].zahl(0);
+    if (!erste) erste = b;
+  }
+  if (!erste || groesse <= 0 || hoehe <= 0) return;
+  double x = erste->werte[0].zahl(0), y = erste->werte[1].zahl(0);
+  if (!(flags & feldbits::kamm)) x += 1.0 - double(std::clamp<int64_t>(roh.geerbt(feld, "/Q").ganz(0), 0, 2));
+  if (flags & feldbits::mehrzeilig) {
+    const double frei = std::max(0.0, letzte - 0.25 * groesse - 1);  // below the last line
+    y = std::clamp(hoehe - grundlinieMehrzeilig(rand, groesse), y - frei, y);
+  } else {
+    y = hoehe - grundlinieEinzeilig(hoehe, groesse);
+  }
+  inhalt.replace(erste->von, erste->bis - erste->von, zahlText(x, 4) + ' ' + zahlText(y, 4) + " Td");
+  for (const char* schluessel : {"/Filter", "/DecodeParms"}) dict.entfernen(schluessel);
+  roh.setzen(strom, PdfWert::strom(std::move(dict), Bytes(std::move(inhalt))));
+}
 
 double automatischeGroesse(double feldhoehe) { return std::clamp(0.65 * feldhoehe, kleinste, 12.0); }
 

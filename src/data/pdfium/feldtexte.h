@@ -22,5 +22,8 @@ void feldtextSchreiben(FPDF_PAGE seite, FPDF_ANNOTATION widget, Schrift& schrift
                        const std::string& marke);
 // In the finished file: moves the pictures out of the stamps into the appearances of their widgets.
 void feldtexteEinsetzen(PdfRoh& roh);
+// PDFium sets text so close to the frame that the dots of an "Ä" are lost: in this field's appearance it moves to where
+// the screen shows it.
+void feldtextRuecken(PdfRoh& roh, int widget);
 
 }  // namespace ostrel

@@ -316,6 +316,7 @@ void uebernehmen(PdfRoh& roh, const PdfRoh& gefuellt, const Ausfuellung& auftrag
       if (wert == auftrag.werte.end()) continue;
       roh.setzen(widget, "/AP", kopien.kopie(gefuellt.dict(gefuellt.dict(neue[j])["/AP"])));
       if (roh.geerbt(a, "/FT").istName("/Btn")) continue;  // what it got is its caption
+      feldtextRuecken(roh, widget);
       const auto option = auftrag.optionen.find(name);
       wertSetzen(roh, widget, wert->second,
                  option == auftrag.optionen.end() ? std::nullopt : std::optional(option->second));

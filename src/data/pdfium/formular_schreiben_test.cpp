@@ -113,6 +113,23 @@ TEST(Formular, AusgefuelltesStehtInDerDateiUndAufDerSeite) {
   EXPECT_EQ(ausgefuellt(alt, {}).data(), alt.data());
 }
 
+TEST(Formular, DieErsteZeileHatPlatzFuerUmlaute) {
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 200 100] /Annots [6 0 R]"}},
+                            {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 4096 /T (a) /Rect [20 20 180 80] "
+                             "/DA (/F1 20 Tf 0 g) >>"},
+                            "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
+  const auto hoehe = [&](const std::string& wert) {
+    const Bild b = gemalt(ausgefuellt(pdf, {{"a", wert}})).at(0);
+    int oben = b.hoehe, unten = 0;
+    for (int y = 0; y < b.hoehe; ++y)
+      for (int x = 0; x < b.breite; ++x)
+        if (b.pixel(x, y)[0] < 128) oben = std::min(oben, y), unten = y;
+    return double(unten - oben) / b.hoehe * 100;
+  };
+  EXPECT_NEAR(hoehe("A"), 14, 1.5);
+  EXPECT_NEAR(hoehe("Ä"), 18, 1.5);
+}
+
 // PDFium leaves a field as it is when it gets the value that it has: its old picture would be stretched.
 TEST(Formular, GleicherWertWirdNeuGesetzt) {
   const std::string bild = strom("/Tx BMC BT /F1 12 Tf 2 5 Td (alt) Tj ET EMC",

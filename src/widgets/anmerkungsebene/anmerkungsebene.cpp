@@ -107,7 +107,10 @@ std::vector<FremdeAnmerkungPtr> AnmerkungsEbene::fremde(int seite) const {
 
 std::vector<FormFeldPtr> AnmerkungsEbene::felder(int seite) const {
   const PdfBearbeitung& b = *editor->bearbeitung;
-  return seite < 0 || seite >= b.seitenzahl() ? std::vector<FormFeldPtr>() : b.eintraege()[size_t(seite)]->felder;
+  if (seite < 0 || seite >= b.seitenzahl()) return {};
+  std::vector<FormFeldPtr> aus = b.eintraege()[size_t(seite)]->felder;
+  if (steuerung->modus != Modus::feldAnlegen) std::erase_if(aus, [](const FormFeldPtr& f) { return !f->zuSehen(); });
+  return aus;
 }
 
 AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {

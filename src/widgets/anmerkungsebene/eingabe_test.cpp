@@ -348,6 +348,7 @@ struct Formular : AufSeiten {
       });
       feld(0, "code", {250, 400, 340, 490}, [](FeldDaten& d) { d.typ = FeldTyp::barcode; });
       feld(2, "hinten", {50, 400, 200, 420});
+      feld(0, "versteckt", {50, 465, 200, 478}, [](FeldDaten& d) { d.sichtbarkeit = 1; });
     });
     t->ruhe();
   }
@@ -379,6 +380,8 @@ TEST_F(Formular, IsFilledInWithPointerAndTab) {
 
   st->bereichSetzen(Bereich::formular);
   t->ruhe();
+  tippe({100, 471});  // hidden
+  EXPECT_FALSE(t->da("feld_eingabe"));
   tippe({100, 390});
   t->schreibe("Eins");
   t->taste("Enter");

@@ -96,6 +96,8 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   e->aendern([&] {
     e->bearbeitung->anmerkungHinzufuegen(
         0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{95, 155}, {305, 95}}}));
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{20, 20}}, .text = std::string("Konto ") + IBAN_1}));
   });
 
   befehl("schwaerzen");
@@ -103,11 +105,13 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   t->tippe("schwaerzen_ok");
   fertig();
   EXPECT_EQ(marken(), 0u);
-  // The bookmark repeats an account: the clean-up says so.
+  // The bookmark and a note repeat an account: the clean-up says so.
   ASSERT_TRUE(t->da("bereinigen_ok"));
   EXPECT_NE(t->text("bereinigen_hinweis").find(IBAN_1), std::string::npos);
+  EXPECT_NE(t->text("bereinigen_hinweis").find("Kommentare (Seite 1)"), std::string::npos);
   bild("bereinigen");
   t->tippe("bereinigen_lesezeichen");
+  t->tippe("bereinigen_kommentare");
   t->tippe("bereinigen_ok");
   fertig();
   speichern();

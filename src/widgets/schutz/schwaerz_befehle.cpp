@@ -207,12 +207,17 @@ Aufgabe<std::vector<std::string>> SchwaerzBefehle::wiederholungen(std::vector<st
   const std::set<std::string> gesucht = verraeterische(texte);
   const PdfBearbeitung& b = *e->bearbeitung;
   std::vector<std::string> aus;
-  const auto pruefen = [&](std::string wo, const std::string& text) {
+  const auto verraet = [&](const std::string& text) {
     const std::string hier = vereinfacht(text);
-    const bool da = std::ranges::any_of(gesucht, [&](const std::string& g) { return hier.find(g) != hier.npos; });
-    if (da && std::ranges::find(aus, wo) == aus.end()) aus.push_back(std::move(wo));
+    return std::ranges::any_of(gesucht, [&](const std::string& g) { return hier.find(g) != hier.npos; });
+  };
+  const auto pruefen = [&](std::string wo, const std::string& text) {
+    if (verraet(text) && std::ranges::find(aus, wo) == aus.end()) aus.push_back(std::move(wo));
   };
   if (gesucht.empty()) co_return aus;
+  Flaechen aufDenSeiten;  // what people see there is theirs to judge
+  const auto kommentare = danebenVormerken(aufDenSeiten, verraet);
+  if (!kommentare.empty()) aus.push_back(tr("Kommentare (Seite {0})", {verbunden(kommentare, ", ")}));
   for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen())
     pruefen(tr("Lesezeichen „{0}“", {l.titel}), l.titel);
   for (const auto& [name, wert] : b.metadaten) pruefen(tr("Dokumenteigenschaften"), wert);
@@ -237,7 +242,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt, bool
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
-  if (nurWennLohnend && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen) co_return;
+  if (nurWennLohnend && orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen) co_return;
   const auto wahl = co_await bereinigenDialog(
       da, orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
       !e->bearbeitung->alleFelder().empty());

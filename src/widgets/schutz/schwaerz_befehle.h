@@ -18,7 +18,7 @@ class SchwaerzBefehle : public EditorTeil {
   void trefferVormerken();  // of the text search
   Aufgabe<> musterVormerken();
   // `geschwaerzt`: texts that were just redacted; where else they stand is told. `nurWennLohnend`: comments
-  // alone are no reason to ask.
+  // alone are no reason to ask, unless they hold such a text.
   Aufgabe<> bereinigen(std::vector<std::string> geschwaerzt = {}, bool nurWennLohnend = false);
 
  private:

@@ -564,14 +564,14 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
     s.schutz = nullptr;  // this dictionary stands in plain text
     s.objekt(encrypt, art.schutz->encrypt);
     trailer.setzen("/Encrypt", PdfVerweis{encrypt});
-    PdfWert id = aufloesen(trailer["/ID"]);
-    if (!id.istListe() || id.size() < 2) {
-      const std::string neu = PdfSchutz::neueKennung();
-      id = PdfWert::liste({PdfWert::bytes(neu), PdfWert::bytes(neu)});
-    }
-    if (!art.schutz->kennung.empty()) id.listeAendern()[0] = PdfWert::bytes(art.schutz->kennung);
-    trailer.setzen("/ID", std::move(id));
   }
+  PdfWert id = aufloesen(trailer["/ID"]);
+  if (!id.istListe() || id.size() < 2) {
+    const std::string neu = PdfSchutz::neueKennung();
+    id = PdfWert::liste({PdfWert::bytes(neu), PdfWert::bytes(neu)});
+  }
+  if (art.schutz && !art.schutz->kennung.empty()) id.listeAendern()[0] = PdfWert::bytes(art.schutz->kennung);
+  trailer.setzen("/ID", std::move(id));
   const int hoechste = s.orte.geordnet().empty() ? 0 : s.orte.geordnet().back().first;
   trailer.setzen("/Size", art.objektstroeme ? naechste + 1 : hoechste + 1);
   s.schluss(std::move(trailer), art.objektstroeme ? naechste : 0, true);

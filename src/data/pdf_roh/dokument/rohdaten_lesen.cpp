@@ -57,8 +57,6 @@ Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
 }  // namespace
 
 Aufgabe<Rohdaten> rohdatenLesenAsync(Bytes bytes, std::string kennwort) {
-  constexpr size_t grosseDatei = 4 << 20;  // below, a background task costs more than it saves
-  if (bytes.size() < grosseDatei) co_return rohdatenLesen(std::move(bytes), kennwort);
   co_return co_await imHintergrund(
       [bytes = std::move(bytes), kennwort = std::move(kennwort)] { return rohdatenLesen(bytes, kennwort); });
 }

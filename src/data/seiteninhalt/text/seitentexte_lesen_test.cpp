@@ -195,6 +195,8 @@ TEST(SeitentexteLesen, GanzeSchriftIstKeinErsatz) {
   ASSERT_TRUE(info);
   TextAenderung a{.rechteck = info->rahmen, .alt = info->text, .neu = "Имя"};
   EXPECT_EQ(abwarten(schriftFuerAenderung(seite, a)), "DejaVuSans");
+  a.neu = "שלום";
+  EXPECT_EQ(abwarten(schriftFuerAenderung(seite, a)), "DejaVuSans");
   a.neu = "Nom";
   a.schrift = "times";
   EXPECT_EQ(abwarten(schriftFuerAenderung(seite, a)), "Times-Roman");
