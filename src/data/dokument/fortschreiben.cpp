@@ -321,7 +321,7 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
   co_await antwortenInDokument(neu, f->antworten);
   co_await formularVorbereiten(neu, z.neueFelder, {}, {});
   Bytes pdf = co_await neu->useNativeDocumentHandle([](FPDF_DOCUMENT d) { return dokumentBytes(d); });
-  co_await neu->dispose();
+  starten(neu->dispose());  // meanwhile the passes begin
   co_return pdf;
 }
 
@@ -452,7 +452,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
   // Everything that the document may change while this runs is taken first.
   const auto f = std::make_shared<Fortschreibung>();
   const auto hinweise = std::make_shared<std::vector<std::string>>();
-  const auto roh = co_await (fortschreibbar() ? fortschreiben(f, stand, s, hinweise) : vonVorn(f, stand, s));
+  auto roh = co_await (fortschreibbar() ? fortschreiben(f, stand, s, hinweise) : vonVorn(f, stand, s));
   Bytes fertig = co_await imHintergrund([f, roh, hinweise] {
     dokumentFortschreiben(*roh, *f, *hinweise);
     return dateiSchreiben(*roh, *f);
@@ -461,6 +461,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
   geschrieben.clear();
   for (const char* k : {"Producer", "ModDate"})
     if (const PdfWert w = roh->wert(info, std::string("/") + k); w.istZeichenkette()) geschrieben[k] = w.text();
+  inArbeiter([roh = std::move(roh)]() mutable { roh.reset(); });  // nobody need wait until all of it is freed
   for (const std::string& h : *hinweise)
     if (s.hinweis) s.hinweis(h);
   co_return fertig;

@@ -122,7 +122,9 @@ void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z
   if (!f.blaetter.empty()) {
     std::vector<int> seiten;
     for (const int k : f.blaetter) seiten.push_back(nummern.at(size_t(k)));
-    annotationenUebernehmen(roh, PdfDatei(z.blaetter), seiten);
+    auto blaetter = std::make_shared<const PdfDatei>(z.blaetter);
+    annotationenUebernehmen(roh, *blaetter, seiten);
+    inArbeiter([blaetter = std::move(blaetter)]() mutable { blaetter.reset(); });  // freed while the passes go on
   }
   if (f.abgeloest) signaturenAbloesen(roh);
   if (f.auszug) fremdesTilgen(roh);

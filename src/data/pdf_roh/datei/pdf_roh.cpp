@@ -239,10 +239,11 @@ struct Schreiber {
     });
   }
 
-  // An object of the old bytes: it is null from now on.
+  // An object of the old bytes: it is null from now on, or where that has no room, a number.
   void leeren(const PdfRoh::Spanne& spanne) {
-    constexpr std::string_view leer = " null";
+    constexpr std::string_view nichts = " null", kurz = " 0";
     const size_t laenge = spanne.second - spanne.first;
+    const std::string_view leer = laenge < nichts.size() ? kurz : nichts;
     if (laenge < leer.size()) return;
     flicken.push_back({spanne.first, std::string(leer) + std::string(laenge - leer.size(), ' ')});
   }
