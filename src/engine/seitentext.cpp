@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/akzente_verbinden.h"
 #include "engine/ligaturen.h"
 #include "engine/pdfium_griffe.h"
 #include "grund/muster.h"
@@ -31,7 +32,10 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung) {
     if (const size_t n = aus.fullText.size(); selbeGlyphe && verkehrteLigatur(aus.fullText[n - 2], zeichen))
       std::swap(aus.fullText[n - 2], aus.fullText[n - 1]);
   }
-  if (text) inLesefolge(aus, FPDFPage_GetRotation(seite) % 2 == 1);
+  if (!text) return aus;
+  const bool gedreht = FPDFPage_GetRotation(seite) % 2 == 1;
+  akzenteVerbinden(aus, gedreht);
+  inLesefolge(aus, gedreht);
   return aus;
 }
 
