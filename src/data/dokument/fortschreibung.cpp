@@ -124,7 +124,10 @@ void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z
     for (const int k : f.blaetter) seiten.push_back(nummern.at(size_t(k)));
     annotationenUebernehmen(roh, PdfDatei(z.blaetter), seiten);
   }
-  if (f.abgeloest) signaturenAbloesen(roh);
+  if (f.abgeloest) {
+    signaturbilderBewahren(roh);
+    signaturenAbloesen(roh);
+  }
   if (f.auszug) fremdesTilgen(roh);
   Durchgaenge d{roh, hinweise};
   markenErsetzen(d, f.zeichnung, true);

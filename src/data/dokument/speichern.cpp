@@ -10,6 +10,7 @@
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
@@ -294,6 +295,7 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
     if (std::ranges::any_of(a.quellen, [](const auto& quelle) { return quelle.second && nurAlsXfa(*quelle.second); }))
       hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("XFA-Formular")}));
   }
+  if (o.fuerDatei) signaturbilderBewahren(roh);  // no signature goes into another file
   if (!a.umzuege.empty()) alteOrteVergessen(roh);
   seitenMasseSchreiben(roh, o.zuschnitt, o.groesse);
   if (o.mitAnmerkungen) d.lauf(trSpaeter("Messbereiche"), [&] { messbereicheSchreiben(roh, a.messbereiche); });
