@@ -133,7 +133,8 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     neuerInhalt.push_back(e);
   }
   for (const SeitenEintragPtr& e : neue) {
-    const auto vorher = std::ranges::find(quelle.kennungen, e->kennung);
+    const int64_t selbst = b.seitenKennung(*e->seite);  // of a copy: the page that it was made of
+    const auto vorher = std::ranges::find(quelle.kennungen, kennungen.contains(selbst) ? e->kennung : selbst);
     const int k = int(vorher - quelle.kennungen.begin());
     const auto woher = quellDaten.find(e->seite->document());
     NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != quellDaten.end() && woher->second.geschwaerzt});
@@ -338,11 +339,10 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, Seit
   std::vector<int64_t> linkSeiten;
   o.linkSeiten = [&](std::vector<int64_t> seiten) { linkSeiten = std::move(seiten); };
   Bytes pdf = co_await schreiben(std::make_shared<const SeitenListe>(std::move(neue)), std::move(o));
-  std::map<int64_t, size_t> orte;
-  for (size_t i = 0; i < stand->size(); ++i) orte.try_emplace(b.seitenKennung(*(*stand)[i]->seite), i);
+  const auto orte = linkOrte(b, *stand);
   for (const int64_t kennung : linkSeiten) {
     const auto ort = orte.find(kennung);
-    f->linkSeiten.push_back(ort == orte.end() ? std::nullopt : std::optional(ort->second));
+    f->linkSeiten.push_back(ort == orte.end() ? std::nullopt : std::optional(size_t(ort->second)));
   }
   co_return pdf;
 }

@@ -295,6 +295,29 @@ TEST_F(Fortschreiben, AuszuegeSindWederZertifiziertNochSammlungen) {
   for (const char* text : {"Ada", "Anhang"}) EXPECT_FALSE(enthaelt(pdf, text)) << text;
 }
 
+// The signature of another file is none here, but people go on seeing that the page was signed.
+TEST_F(Fortschreiben, BilderVonSignaturenGehenMitIhrerSeite) {
+  const Bytes signiert = testPdf(
+      {{"", "/MediaBox [0 0 600 800] /Annots [8 0 R]"}, {""}},
+      {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [9 9 90 40] /F 4 /V 9 0 R /AP << /N 10 0 R >> >>",
+       "<< /Type /Sig /Name (Ada) /Contents <00> >>",
+       strom("0 0 50 20 re f", "/Type /XObject /Subtype /Form /BBox [0 0 81 31]")},
+      "/AcroForm << /Fields [8 0 R] /SigFlags 3 >>");
+  const auto pruefen = [](const Bytes& pdf, size_t seite) {
+    const PdfDatei datei(pdf);
+    const PdfWert bild = datei.dict(datei.array(datei.seiten().at(seite).dict["/Annots"])[0]);
+    EXPECT_TRUE(bild["/Subtype"].istName("/Stamp"));
+    EXPECT_TRUE(datei.aufloesen(datei.dict(bild["/AP"])["/N"]).istStrom());
+    EXPECT_EQ(datei.array(datei.dict(datei.katalog()["/AcroForm"])["/Fields"]).size(), 0u);
+    EXPECT_FALSE(enthaelt(pdf, "Ada"));
+  };
+  b = geoeffnet(signiert);
+  pruefen(abwarten(b->extrahieren({0})), 0);
+  b = geoeffnet(textSeiten(1));
+  abwarten(b->einfuegen(signiert, "signiert.pdf"));
+  pruefen(gespeichert(), 1);
+}
+
 // The branch above the pages lists what all of them show.
 TEST_F(Fortschreiben, AuszuegeHabenNichtsVonAnderenSeiten) {
   const std::string bild =

@@ -126,7 +126,10 @@ void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z
     annotationenUebernehmen(roh, *blaetter, seiten);
     inArbeiter([blaetter = std::move(blaetter)]() mutable { blaetter.reset(); });  // freed while the passes go on
   }
-  if (f.abgeloest) signaturenAbloesen(roh);
+  if (f.abgeloest) {
+    signaturbilderBewahren(roh);
+    signaturenAbloesen(roh);
+  }
   if (f.auszug) fremdesTilgen(roh);
   Durchgaenge d{roh, hinweise};
   markenErsetzen(d, f.zeichnung, true);

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/dokument/pdf_bearbeitung.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "grund/text.h"
 
@@ -49,6 +50,16 @@ void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, const Seiten
         if (const auto ziel = neuesZiel(*a)) a = a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; });
     });
   }
+}
+
+std::unordered_map<int64_t, int> linkOrte(const PdfBearbeitung& b, const SeitenListe& seiten) {
+  std::unordered_map<int64_t, int> orte;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const int64_t kennung = b.seitenKennung(*seiten[i]->seite);
+    const auto [ort, neu] = orte.try_emplace(kennung, int(i));
+    if (!neu && seiten[i]->kennung == kennung) ort->second = int(i);
+  }
+  return orte;
 }
 
 SeitenOrte::SeitenOrte(const SeitenListe& seiten) : _seiten(seiten) {

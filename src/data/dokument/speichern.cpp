@@ -4,12 +4,14 @@
 #include <algorithm>
 
 #include "data/dokument/bearbeitung_innen.h"
+#include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
@@ -140,6 +142,8 @@ void formularPlanen(Seitenauftrag& a, int i, const SeitenEintrag& e) {
 
 void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& seiten) const {
   const SchreibOptionen& o = a.optionen;
+  const SeitenListe& alle = o.dokument ? *o.dokument : seiten;
+  const std::unordered_map<int64_t, int> ziele = linkOrte(b, alle);
   std::map<std::shared_ptr<PdfDocument>, int> nummern;
   std::map<std::shared_ptr<PdfDocument>, std::set<int>> benutzte;
   for (int i = 0; i < int(seiten.size()); ++i) {
@@ -155,7 +159,11 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
       a.quellen[nummer->second] = daten->second.datei;
       a.kennungen[nummer->second] = daten->second.kennungen;
     }
-    a.herkunft.push_back(SeitenHerkunft{nummer->second, seite.pageNumber()});
+    const auto ziel = ziele.find(b.seitenKennung(seite));
+    a.herkunft.push_back(SeitenHerkunft{
+        .quelle = nummer->second,
+        .seite = seite.pageNumber(),
+        .ziel = ziel == ziele.end() || alle[size_t(ziel->second)]->kennung == seiten[size_t(i)]->kennung});
     if (daten->second.geschwaerzt || o.schwaerzung.contains(i)) a.ohneTags.insert(i);
   }
   a.ohneTags.insert(o.ohneTags.begin(), o.ohneTags.end());
@@ -301,6 +309,7 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
     if (std::ranges::any_of(a.quellen, [](const auto& quelle) { return quelle.second && nurAlsXfa(*quelle.second); }))
       hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("XFA-Formular")}));
   }
+  if (o.fuerDatei) signaturbilderBewahren(roh);  // no signature goes into another file
   if (!a.umzuege.empty()) alteOrteVergessen(roh);
   seitenMasseSchreiben(roh, o.zuschnitt, o.groesse);
   if (o.mitAnmerkungen) d.lauf(trSpaeter("Messbereiche"), [&] { messbereicheSchreiben(roh, a.messbereiche); });
