@@ -224,6 +224,15 @@ TEST(ExcelExport, Zahlen) {
   EXPECT_EQ(spaltenName(0) + spaltenName(25) + spaltenName(26) + spaltenName(701) + spaltenName(702), "AZAAZZAAA");
 }
 
+TEST(ExcelExport, BetraegeBehaltenIhreWaehrung) {
+  const Bytes mappe = xlsxErzeugen({{"A", {{"Tisch", "1.249,50 €", "-50 EUR", "12,5 €", "€"}}}});
+  const std::string blatt = teil(mappe, "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find("<c r=\"B1\" s=\"2\"><v>1249.5</v></c><c r=\"C1\" s=\"3\"><v>-50</v></c>"), std::string::npos);
+  EXPECT_NE(blatt.find(">12,5 €<"), std::string::npos);  // no format shows it like this
+  EXPECT_NE(blatt.find("<col min=\"2\" max=\"2\" width=\"12\""), std::string::npos);
+  EXPECT_NE(teil(mappe, "xl/styles.xml").find("formatCode=\"#,##0.00\\ &quot;€&quot;\""), std::string::npos);
+}
+
 TEST(ExcelExport, ZellenNachIhrerLage) {
   const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
                                             zeile("2,50", 303, 680), zeile("allein", 300, 660)});
