@@ -129,6 +129,26 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   EXPECT_NE(text.find("Von"), std::string::npos);
 }
 
+TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
+  oeffnen(kontoauszug());
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  ASSERT_TRUE(e->befehlen("speichern_unter"));
+  ASSERT_TRUE(t->warteBis([&] { return t->da("schwaerzen_speichern"); }));
+  t->tippe("schwaerzen_speichern");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("reste_trotzdem"); }));
+  bild("reste");
+  t->tippe("reste_bereinigen");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
+  t->tippe("bereinigen_lesezeichen");
+  t->tippe("bereinigen_ok");
+  fertig();
+  EXPECT_FALSE(dateiDa(datei));
+  speichern();
+  EXPECT_EQ(ausgabe("qpdf --qdf '" + datei + "' -").find(IBAN_1), std::string::npos);
+}
+
 TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {
   const std::string mail = "ada@example.org";
   e->aendern([&] {

@@ -26,8 +26,6 @@ class SchwaerzBefehle : public EditorTeil {
   std::vector<std::string> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                             const std::function<bool(const std::string&)>& trifft) const;
   void vormerken(const std::map<int, std::vector<PdfRechteck>>& flaechen);  // one step
-  Aufgabe<std::vector<std::string>> texteDarunter();
-  Aufgabe<std::vector<std::string>> wiederholungen(std::vector<std::string> texte);
 };
 
 }  // namespace ostrel
