@@ -1,6 +1,7 @@
 // What groups other controls: rows of lists, cards, folding sections, dialogs, and the sign for "nothing here".
 #include <algorithm>
 
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/steuer/steuer_innen.h"
 
 namespace ostrel {
@@ -70,7 +71,8 @@ Knoten DialogRahmen(DialogArt a) {
     knoepfe = Umbruch({Umbruch(std::move(a.knoepfeLinks)), knoepfe ? std::move(knoepfe).dehnen() : nullptr});
   Knoten rahmen = Spalte({Zeile(std::move(kopf), 10).rand(24, 20, 20, 12), std::move(mitte).hoch(),
                           knoepfe ? std::move(knoepfe).rand(24, 12, 24, 18) : Abstand(0, 14)});
-  return knoten<DialogElement>({a.breite}, {std::move(rahmen)}).rolle(Rolle::dialog).vorlesen(a.titel);
+  const int breite = int(a.breite * std::max(1.0, Fenster::textFaktor()));  // larger texts need more room
+  return knoten<DialogElement>({breite}, {std::move(rahmen)}).rolle(Rolle::dialog).vorlesen(a.titel);
 }
 
 }  // namespace ostrel
