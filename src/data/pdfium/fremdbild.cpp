@@ -103,10 +103,11 @@ class Fremdbild {
   void eintragen(PdfRoh& roh, int nummer) const {
     const PdfWert rechteck = PdfWert::liste({_rahmen.links, _rahmen.unten, _rahmen.rechts, _rahmen.oben});
     const PdfWert zustand = PdfWert::dict({{"/CA", _deckkraft}, {"/ca", _deckkraft}});
+    PdfWert schriften = PdfWert::dict();
+    for (const auto& [name, schrift] : _schriften) schriften.setzen(name, PdfWert::verweis(roh.neu(schrift)));
     PdfWert bild = PdfWert::aus("<< /Type /XObject /Subtype /Form >>");
     bild.setzen("/BBox", rechteck);
-    bild.setzen("/Resources", PdfWert::dict({{"/ExtGState", PdfWert::dict({{"/GS", zustand}})},
-                                             {"/Font", PdfWert::dict(_schriften)}}));
+    bild.setzen("/Resources", PdfWert::dict({{"/ExtGState", PdfWert::dict({{"/GS", zustand}})}, {"/Font", schriften}}));
     PdfWert a = _a;
     a.setzen("/Rect", rechteck);
     if (_kasten && _rahmen != _rechteck)  // where the box is in it
@@ -175,12 +176,13 @@ class Fremdbild {
 
   void textzeile(const SatzZeile& z) {
     if (z.text.empty()) return;
-    const std::string name = "/F" + std::to_string(_schriften.size());
     const double breite = z.format.textBreite(z.text) * z.groesse;
     const auto [p, enger] = z.lage(breite);
     const PdfPunkt x = z.achsen.x * enger, hoch = -z.achsen.y, bis = p + x * breite;
     auto [schrift, text] = schriftzug(z);
-    _schriften.emplace_back(name, std::move(schrift));
+    const auto da = std::ranges::find(_schriften, schrift, &PdfWert::Eintrag::second);
+    const std::string name = "/F" + std::to_string(da - _schriften.begin());
+    if (da == _schriften.end()) _schriften.emplace_back(name, std::move(schrift));
     dazu("BT " + pdfFarbe(z.farbe) + " rg " + name + ' ' + pdfZahlen({z.groesse}) + "Tf " + zahlText(x.x, 4) + ' ' +
              zahlText(x.y, 4) + ' ' + zahlText(hoch.x, 4) + ' ' + zahlText(hoch.y, 4) + ' ' + pdfZahlen({p.x, p.y}) +
              "Tm " + text + " Tj ET",
