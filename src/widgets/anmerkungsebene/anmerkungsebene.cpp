@@ -357,6 +357,11 @@ void AnmerkungsTeil::geaendert(const SeitenStand& vorher) {
     }
     if (neu != alle || seite != st.auswahl->seite) st.mehrereAuswaehlen(seite, std::move(neu));
   }
+  if (st.korrekturAuswahl) {
+    const auto i = size_t(st.korrekturAuswahl->seite);
+    if (i >= std::min(vorher->size(), jetzt.size()) || (*vorher)[i]->kennung != jetzt[i]->kennung)
+      st.korrekturAuswahlSetzen({});  // another page has its place
+  }
   versteckteAbwaehlen();
   ebene->geaendert();
 }

@@ -318,6 +318,12 @@ TEST_F(Korrektur, ByKeyboardAsOnPaper) {
   t->taste("Entf");
   EXPECT_EQ(da().back()->art, Art::durchstreichen);
 
+  markiere();
+  e->aendern([&] { e->bearbeitung->umkehren(); });
+  EXPECT_FALSE(st->korrekturAuswahl) << "another page is there now";
+  e->rueckgaengig();
+  t->ruhe();
+
   schwebe({122, 545});
   t->warteBis([&] { return ebene->zeichenDa(0) != nullptr; });
   t->taste("Einfg");

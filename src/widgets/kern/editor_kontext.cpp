@@ -75,7 +75,21 @@ void EditorKontext::neu() {
 
 // ---------------------------------------------------------------- changing the document
 
+// The reading view comes back from the page sorter to the page that it showed, or to the next one that is left.
+void EditorKontext::leseortNachziehen(const SeitenListe& vorher) {
+  const int letzte = bearbeitung->seitenzahl() - 1;
+  const auto jetzt = [&](int i) {
+    for (size_t k = size_t(i); k < vorher.size(); ++k)
+      if (const auto da = seiteMit(vorher[k]->kennung)) return *da;
+    return letzte;
+  };
+  if (!betrachter.bereit()) _seite = jetzt(_seite);
+  betrachter.seitenGewandert(jetzt, letzte + 1);
+  zweiter.seitenGewandert(jetzt, letzte + 1);
+}
+
 void EditorKontext::nachAenderung(const SeitenStand& vorher) {
+  if (vorher != bearbeitung->stand()) leseortNachziehen(*vorher);
   if (_angebot && _angebot->second != bearbeitung->stand()) {  // its button would do nothing
     meldungSchliessen(_angebot->first);
     _angebot.reset();

@@ -213,6 +213,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   void gehe(int index);
   void schmalSchliessen();
   void nachAenderung(const SeitenStand& vorher);
+  void leseortNachziehen(const SeitenListe& vorher);
 
   std::function<void()> _beiTitel;
   std::optional<Kopf> _kopf;

@@ -190,6 +190,17 @@ TEST_F(Seiten, MarksStayOnTheirPages) {
   EXPECT_EQ(e->gewaehlteSeiten(), SeitenWahl{3});
 }
 
+TEST_F(Seiten, KeysScrollTheSorter) {
+  oeffnen(textSeiten(60));
+  const auto da = [&](int i) { return t->da("seite_" + std::to_string(i)); };
+  t->taste("Ende");
+  EXPECT_TRUE(da(59) && !da(0));
+  t->taste("BildAuf");
+  EXPECT_FALSE(da(59));
+  t->taste("Pos1");
+  EXPECT_TRUE(da(0));
+}
+
 TEST_F(Seiten, UndoMeansTheLastChangeEvenWhenItIsStillOnItsWay) {
   oeffnen(textSeiten(4));
   const auto loeschtGleich = [this](Signal<int> weiter) {
