@@ -239,7 +239,8 @@ TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
 
 TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   dazu({textfeld("Name", 500)});
-  e->bearbeitung->schutzSetzen(SchutzAngaben{.eigner = "x", .rechte = {.aendern = false}});
+  e->bearbeitung->schutzSetzen(
+      SchutzAngaben{.eigner = "x", .rechte = {.aendern = false, .kommentieren = false, .ausfuellen = true}});
   neuOeffnen();
   ASSERT_FALSE(e->bearbeitung->rechte().aendern);
   zeichne(FeldTyp::text, {40, 400}, {200, 380});
@@ -250,6 +251,11 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   e->befehlen("formular_erkennen");
   fertig();
   EXPECT_EQ(felder().size(), 1u);
+  const std::string werte = ordner + "/werte.xfdf";
+  dateiSicherErsetzen(werte, Bytes(xfdfSchreiben({{"Name", "Ada"}}, "x.pdf")));
+  t->dateiAntwort({werte});
+  e->befehlen("formular_importieren");
+  EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
 }
 
 TEST_F(Formulare, CalculationsFollowTheirFields) {
