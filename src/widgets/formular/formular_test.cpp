@@ -329,6 +329,16 @@ TEST_F(Formulare, MenusAndDatesAreChosenWithTheArrowKeys) {
   EXPECT_EQ(felder()[0]->wert, "A");
   waehle({290, 410}, {"Unten", "Rechts", "Enter"});
   EXPECT_EQ(felder()[1]->wert, "18.03.2025");
+  waehle({290, 410}, {});
+  t->tippe("leeren");
+  EXPECT_EQ(felder()[1]->wert, "");
+  dazu({neuesFeld({.name = "Date",
+                   .typ = FeldTyp::datum,
+                   .rechteck = {200, 300, 380, 320},
+                   .wert = "03/31/2025",
+                   .formatArt = "mm/dd/yyyy"})});
+  waehle({290, 310}, {"Links", "Enter"});
+  EXPECT_EQ(felder()[2]->wert, "03/30/2025") << "as its file wants it";
 }
 
 TEST_F(Formulare, TheHandFillsInPicturesAndSignatures) {
