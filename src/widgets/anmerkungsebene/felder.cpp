@@ -152,7 +152,7 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
     for (int i = 1; i < zellen; ++i) cairo_rectangle(c, std::round(b * i / zellen), 0, 1, h);
     cairo_fill(c);
   };
-  const int rand = feld.zellen > 0 ? 0 : 2;
+  const int rand = feld.zellen > 0 ? 0 : std::max(2, int(std::lround(FELDTEXT_RAND * s.faktor)));
   const double erste = grundlinieMehrzeilig(FELDTEXT_RAND * s.faktor, schrift);
   const int oben = feld.mehrzeilig ? int(std::lround(erste - grundlinieEinzeilig(schrift, schrift))) : 0;
   return {Schichten({Malen(grund, 1), Feld(std::move(feld)).als("feld_eingabe").rand(rand, oben, rand, 0),

@@ -61,7 +61,7 @@ Aufgabe<std::optional<std::string>> eintragWaehlen(FormFeldPtr feld) {
 
 // The new value of a date, menu, list or text; nothing when it was cancelled.
 Aufgabe<std::optional<std::string>> feldWertErfragen(FormFeldPtr feld) {
-  if (feld->typ == FeldTyp::datum) return datumWaehlen(feld->name, feld->wert);
+  if (feld->typ == FeldTyp::datum) return datumWaehlen(feld->name, feld->wert, feld->formatArt);
   if (feld->typ == FeldTyp::menue || feld->typ == FeldTyp::liste) return eintragWaehlen(std::move(feld));
   return textErfragen(feld->name, feld->wert, feld->mehrzeilig);
 }

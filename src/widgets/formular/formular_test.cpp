@@ -239,7 +239,8 @@ TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
 
 TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   dazu({textfeld("Name", 500)});
-  e->bearbeitung->schutzSetzen(SchutzAngaben{.eigner = "x", .rechte = {.aendern = false}});
+  e->bearbeitung->schutzSetzen(
+      SchutzAngaben{.eigner = "x", .rechte = {.aendern = false, .kommentieren = false, .ausfuellen = true}});
   neuOeffnen();
   ASSERT_FALSE(e->bearbeitung->rechte().aendern);
   zeichne(FeldTyp::text, {40, 400}, {200, 380});
@@ -250,6 +251,11 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   e->befehlen("formular_erkennen");
   fertig();
   EXPECT_EQ(felder().size(), 1u);
+  const std::string werte = ordner + "/werte.xfdf";
+  dateiSicherErsetzen(werte, Bytes(xfdfSchreiben({{"Name", "Ada"}}, "x.pdf")));
+  t->dateiAntwort({werte});
+  e->befehlen("formular_importieren");
+  EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
 }
 
 TEST_F(Formulare, CalculationsFollowTheirFields) {
@@ -323,6 +329,16 @@ TEST_F(Formulare, MenusAndDatesAreChosenWithTheArrowKeys) {
   EXPECT_EQ(felder()[0]->wert, "A");
   waehle({290, 410}, {"Unten", "Rechts", "Enter"});
   EXPECT_EQ(felder()[1]->wert, "18.03.2025");
+  waehle({290, 410}, {});
+  t->tippe("leeren");
+  EXPECT_EQ(felder()[1]->wert, "");
+  dazu({neuesFeld({.name = "Date",
+                   .typ = FeldTyp::datum,
+                   .rechteck = {200, 300, 380, 320},
+                   .wert = "03/31/2025",
+                   .formatArt = "mm/dd/yyyy"})});
+  waehle({290, 310}, {"Links", "Enter"});
+  EXPECT_EQ(felder()[2]->wert, "03/30/2025") << "as its file wants it";
 }
 
 TEST_F(Formulare, TheHandFillsInPicturesAndSignatures) {

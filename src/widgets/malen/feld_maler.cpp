@@ -34,6 +34,7 @@ struct TextLage {
   uint32_t farbe = SCHWARZ;
   int zeilen = 1;  // 0: as many as it needs
   double waagrecht = 0;
+  double rand = RAND;
   std::optional<double> grundlinie;  // of the first line, below the top; nothing: all lines lie in the middle
 };
 
@@ -47,7 +48,7 @@ Layout gesetzt(cairo_t* c, double breite, const std::string& text, const TextLag
   pango_layout_set_font_description(l, schrift);
   pango_font_description_free(schrift);
   pango_layout_set_text(l, text.data(), int(text.size()));
-  pango_layout_set_width(l, int(std::max(1.0, breite - 2 * RAND) * PANGO_SCALE));
+  pango_layout_set_width(l, int(std::max(1.0, breite - 2 * lage.rand) * PANGO_SCALE));
   pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
   if (lage.zeilen == 1) pango_layout_set_single_paragraph_mode(l, TRUE);
   if (lage.zeilen == 0) {  // as close as the saved file sets them
@@ -78,7 +79,7 @@ void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const Tex
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
   nehmen(c, lage.farbe);
-  cairo_move_to(c, r.x + RAND, r.y + oben);
+  cairo_move_to(c, r.x + lage.rand, r.y + oben);
   pango_cairo_show_layout(c, l.get());
   cairo_restore(c);
 }
@@ -268,7 +269,8 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
   if (text.empty()) return;
   const TextLage lage{.groesse = schrift(0.65, 12),
                       .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : SCHWARZ,
-                      .waagrecht = feld.ausrichtung / 2.0};
+                      .waagrecht = feld.ausrichtung / 2.0,
+                      .rand = std::max(RAND, FELDTEXT_RAND * s.faktor)};
   if (feld.mehrzeilig && !feld.kennwort) return absaetzeMalen(c, r, s.faktor, feld, lage);
   textMalen(c, r, text, lage);
 }

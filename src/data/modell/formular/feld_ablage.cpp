@@ -19,6 +19,7 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz) 
     f.rechteck = f.rechteck.verschoben(versatz.x, versatz.y);
     f.neu = true;
     f.umgebaut = false;
+    if (f.typ == FeldTyp::datum) f.formatArt.clear();  // that of the file's script
     f.quellName.clear();
     f.quellRechteck.reset();
     f.mitText.reset();

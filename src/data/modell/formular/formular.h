@@ -69,7 +69,7 @@ struct FeldDaten {
   int ausrichtung = 0;   // 0 left, 1 centred, 2 right
   int sichtbarkeit = 0;  // 0 visible, 1 hidden, 2 not printed, 3 only printed
 
-  std::string formatArt;         // "", "euro", "uhrzeit"
+  std::string formatArt;         // "", "euro", "uhrzeit"; of dates what the file asks for, "mm/dd/yyyy"
   std::optional<int> nachkomma;  // decimals of a number or amount
   std::optional<double> minimum;
   std::optional<double> maximum;
