@@ -29,6 +29,15 @@ std::vector<PdfPunkt> punkteAus(const std::vector<double>& zahlen) {
   return aus;
 }
 
+// Files may say anything; what lies far off every page would only take time.
+bool inGrenzen(const std::vector<PdfPunkt>& punkte) {
+  constexpr double WEITESTER = 100'000;
+  constexpr size_t MEISTE = 200'000;
+  return punkte.size() <= MEISTE && std::ranges::all_of(punkte, [](PdfPunkt p) {
+           return std::fabs(p.x) <= WEITESTER && std::fabs(p.y) <= WEITESTER;
+         });
+}
+
 // "NotForPublicRelease" as it stands on a stamp.
 std::string stempeltext(std::string_view name) {
   std::string aus;
@@ -86,6 +95,8 @@ class Fremdbild {
 
   // False: the engine draws it well enough.
   bool malen() {
+    const auto ecken = _rechteck.ecken();
+    if (!inGrenzen({ecken[0], ecken[1]})) return false;
     const std::string art = _roh.wert(_a, "/Subtype").name();
     if (art == "/Line") return linie();
     if (art == "/PolyLine") return zug(punkteAus(zahlenAus(_roh, _a["/Vertices"])), ende(0), ende(1));
@@ -138,7 +149,7 @@ class Fremdbild {
   }
 
   bool modell(AnmerkungsDaten d) {
-    if (d.punkte.empty()) return false;
+    if (d.punkte.empty() || !inGrenzen(d.punkte)) return false;
     const AnmerkungPtr a = neueAnmerkung(std::move(d));
     dazu(erscheinungsbild(*a), a->umriss());
     return true;
@@ -154,7 +165,7 @@ class Fremdbild {
 
   // Ends are filled only when the file names a colour for it, and never dashed.
   bool zug(std::vector<PdfPunkt> punkte, Linienende anfang, Linienende ende, Farbe linie) {
-    if (punkte.size() < 2) return false;
+    if (punkte.size() < 2 || !inGrenzen(punkte)) return false;
     const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::streckenzug,
                                           .punkte = std::move(punkte),
                                           .breite = _breite,
@@ -275,7 +286,8 @@ class Fremdbild {
 
   bool freitext() {
     const std::string text = mitZeilenenden(textLesen(_roh, _a, "/Contents"));
-    if (_rechteck.leer()) return false;
+    constexpr size_t LAENGSTER = 100'000;
+    if (_rechteck.leer() || text.size() > LAENGSTER) return false;
     const Feldschrift schrift = feldschriftLesen(_roh, _a);
     const PdfRechteck r = innen();
     _kasten = r;

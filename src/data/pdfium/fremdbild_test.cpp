@@ -46,7 +46,9 @@ TEST(Fremdbild, ZeichnetWasDieDateiSagt) {
 TEST(Fremdbild, LaesstAnderesInRuhe) {
   for (const char* annotation : {"/Subtype /Square /Rect [0 0 100 100]", "/Subtype /Text /F 2 /Rect [0 0 20 20]",
                                  "/Subtype /Text /IRT 6 0 R /Rect [0 0 20 20]", "/Subtype /Line /AP << >> /L [0 0 9 9]",
-                                 "/Subtype /Line /Rect [0 0 9 9]"}) {
+                                 "/Subtype /Line /Rect [0 0 9 9]",
+                                 "/Subtype /Polygon /Rect [0 0 9 9] /Vertices [0 0 9999999999 0 0 9] /BE << /S /C >>",
+                                 "/Subtype /FreeText /Rect [0 0 9999999999 9] /Contents (a) /DA (/Helv 1 Tf)"}) {
     PdfRoh roh(seiteMit(annotation));
     fremdbilderErgaenzen(roh);
     EXPECT_FALSE(roh.geaendert()) << annotation;
