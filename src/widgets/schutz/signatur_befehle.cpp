@@ -153,6 +153,25 @@ Aufgabe<> signiertesZeigen(Bytes pdf, std::string pfad) {
   a.verschieben(int(a.dokumente.size()) - 1, platz);
 }
 
+// None: the user has been told why it cannot be used, as a rule because of a wrong password.
+Aufgabe<std::optional<Pfx>> idLesen(EditorPtr e, SignierWahl wahl) {
+  std::optional<Pfx> id;
+  co_await e->ausfuehren([&]() -> Aufgabe<> {
+    try {
+      co_await SignaturStilSpeicher::speichern(wahl.vorgaben);
+    } catch (const std::exception&) {  // the next signature begins without them
+      FehlerProtokoll::schreiben(std::current_exception(), "Signieren");
+    }
+    try {
+      id = co_await SignaturDienst::id(wahl.pfx, wahl.kennwort);
+    } catch (const ZustandFehler&) {
+      KennwortTresor::instanz().vergessen(wahl.pfx);
+      throw;
+    }
+  });
+  co_return id;
+}
+
 }  // namespace
 
 std::vector<Befehl> SignaturBefehle::befehle() {
@@ -190,25 +209,15 @@ Aufgabe<> SignaturBefehle::signieren() {
   if (b->schutz() || b->verschluesselt())
     co_return e->meldung(tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
   if (!co_await e->gewiss<SpeicherBefehle>()->darfSpeichern()) co_return;
-  const auto wahl = co_await signierenDialog();
-  if (!wahl || !e->gezeigt()) co_return;
-  const SignaturVorgaben& v = wahl->vorgaben;
-  // A wrong password is told before the signature gets its place.
+  std::optional<SignierWahl> wahl;
   std::optional<Pfx> id;
-  const bool lesbar = co_await e->ausfuehren([&]() -> Aufgabe<> {
-    try {
-      co_await SignaturStilSpeicher::speichern(v);
-    } catch (const std::exception&) {  // the next signature begins without them
-      FehlerProtokoll::schreiben(std::current_exception(), "Signieren");
-    }
-    try {
-      id = co_await SignaturDienst::id(wahl->pfx, wahl->kennwort);
-    } catch (const ZustandFehler&) {
-      KennwortTresor::instanz().vergessen(wahl->pfx);
-      throw;
-    }
-  });
-  if (!lesbar || !e->gezeigt()) co_return;
+  while (!id) {  // before the signature gets its place
+    wahl = co_await signierenDialog(std::move(wahl));
+    if (!wahl || !e->gezeigt()) co_return;
+    id = co_await idLesen(e, *wahl);
+    if (!e->gezeigt()) co_return;
+  }
+  const SignaturVorgaben& v = wahl->vorgaben;
 
   SignaturAngaben angaben{.grund = v.grund,
                           .name = id->zertifikat.name(),

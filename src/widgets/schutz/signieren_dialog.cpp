@@ -42,6 +42,7 @@ struct Eingaben {
   std::vector<DigitaleId> ids;
   std::vector<SignaturProfil> profile;
   std::optional<SignaturVorgaben> vorgaben;  // of the last time
+  std::optional<SignierWahl> vorher;
   Ausgang<SignierWahl> aus;
 };
 
@@ -71,6 +72,16 @@ class SignierenZustand : public ZustandMit<Eingaben> {
     stilSetzen(v.stil);
     for (const TextSteuerung& t : {_grund, _ort, _dienst, _nameText, _zusatz}) t.hoeren([this] { neuBauen(); });
     if (!_ids.empty()) waehlen(_ids[0]);
+    if (ein().vorher) wiederherstellen(*ein().vorher);
+  }
+
+  // All but the password.
+  void wiederherstellen(const SignierWahl& w) {
+    const auto da = std::ranges::find(_ids, w.pfx, &DigitaleId::daten);
+    waehlen(da == _ids.end() ? DigitaleId{"", w.pfx, "", w.pfxName} : *da);
+    _merken = w.kennwortMerken;
+    _zertifizieren = w.zertifizieren;
+    _sichtbar = w.sichtbar;
   }
 
   void stilSetzen(const SignaturStil& stil) {
@@ -392,6 +403,7 @@ class SignierenZustand : public ZustandMit<Eingaben> {
 
   void fertig() {
     ein().aus({.pfx = _wahl->daten,
+               .pfxName = _wahl->name,
                .kennwort = Kennwort(_kennwort.text()),
                .kennwortMerken = _gemerkt || _merken,
                .zertifizieren = _zertifizieren,
@@ -418,12 +430,12 @@ class SignierenZustand : public ZustandMit<Eingaben> {
 
 }  // namespace
 
-Aufgabe<std::optional<SignierWahl>> signierenDialog() {
+Aufgabe<std::optional<SignierWahl>> signierenDialog(std::optional<SignierWahl> vorher) {
   const auto vorgaben = co_await SignaturStilSpeicher::laden();
   const auto profile = co_await SignaturProfilSpeicher::laden();
   const auto ids = co_await DigitaleIdSpeicher::laden();
   co_return co_await dialogZeigen<SignierWahl>([=](Ausgang<SignierWahl> aus) {
-    return teil<SignierenZustand>({ids, profile, vorgaben, aus});
+    return teil<SignierenZustand>({ids, profile, vorgaben, vorher, aus});
   });
 }
 

@@ -11,12 +11,13 @@ namespace ostrel {
 
 struct SignierWahl {
   Bytes pfx;
+  std::string pfxName;
   Kennwort kennwort;
   bool kennwortMerken = true;
   bool zertifizieren = false;
   bool sichtbar = true;
   SignaturVorgaben vorgaben;  // to be stored for the next time
 };
-Aufgabe<std::optional<SignierWahl>> signierenDialog();
+Aufgabe<std::optional<SignierWahl>> signierenDialog(std::optional<SignierWahl> vorher = {});  // that did not work
 
 }  // namespace ostrel

@@ -176,6 +176,23 @@ TEST_F(Signieren, BeschaedigteDateiOhneMerkbareVorgaben) {
   EXPECT_FALSE(PdfDatei(dateiLesen(ordner + "/fertig.pdf")).beschaedigt());
 }
 
+TEST_F(Signieren, EinFalschesKennwortFragtMitAllemAnderenNochEinmal) {
+  ASSERT_TRUE(e->befehlen("signieren"));
+  t->ruhe();
+  if (t->da("kein_zertifikat")) idErstellen();
+  t->tippe("signatur_sichtbar");
+  if (t->da("pfx_kennwort_aendern")) t->tippe("pfx_kennwort_aendern");
+  t->schreibe("falsch");
+  t->tippe("signieren_ok");
+  ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt() && t->da("pfx_kennwort"); }));
+  EXPECT_NE(t->text("meldung_text").find("Kennwort falsch"), std::string::npos);
+  EXPECT_FALSE(t->gewaehlt("signatur_sichtbar"));
+  t->schreibe("geheim");
+  t->dateiAntwort({ordner + "/fertig.pdf"});
+  t->tippe("signieren_ok");
+  ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt() && dateiDa(ordner + "/fertig.pdf"); }));
+}
+
 TEST_F(Signieren, UngespeichertesBrichtFruehereNicht) {
   const Kennwort kennwort("geheim");
   const Pfx id = Pfx::lesen(digitaleIdErstellen("Ada", "", "", kennwort, jetzt()), kennwort);
