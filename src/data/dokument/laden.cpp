@@ -76,7 +76,9 @@ bool hatSeitenbaum(const Rohdaten& roh) {
          !roh.datei->seitenNummern().empty();
 }
 
-bool stehtRichtig(const PdfDatei& datei) { return seitenAmOrt(datei) && seitenlistenHeil(datei); }
+Aufgabe<bool> stehtRichtig(std::shared_ptr<const PdfDatei> datei) {
+  return imHintergrund([datei = std::move(datei)] { return seitenAmOrt(*datei) && seitenlistenHeil(*datei); });
+}
 
 // Where the engine believes a wrong count, or does not find pages or parts of them, it gets the same file as it should
 // be.
@@ -146,7 +148,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   if (const std::exception_ptr fehler = co_await rohGelesen) std::rethrow_exception(fehler);
   satz.rohdaten = satz.kennwort ? co_await rohdatenLesenAsync(daten, *satz.kennwort) : std::move(*rohdaten);
   const bool falschGezaehlt = satz.rohdaten.seiten != int(satz.dokument->pages().size());
-  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !stehtRichtig(*satz.rohdaten.datei)) &&
+  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !co_await stehtRichtig(satz.rohdaten.datei)) &&
       co_await seitenBerichtigen(satz, falschGezaehlt))
     daten = satz.rohdaten.datei->bytes();
   merken("Rohleser fertig");
