@@ -142,24 +142,28 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
       const PdfWert a = roh.dict(verweis);
       if (!roh.wert(a, "/Subtype").istName("/Widget")) continue;
       const std::string name = roh.feldname(a);
-      const std::string* wert = werte.finden(name);
-      if (!wert) continue;
+      const std::string* neu = werte.finden(name);
+      if (!neu) continue;
+      const PdfWert optionen = roh.geerbt(a, "/Opt");
+      std::string wert = *neu;
+      if (const auto option = optionFuer(roh, optionen, wert)) {
+        aus.optionen[name] = *option;
+        const PdfWert gemeint = roh.aufloesen(optionen[size_t(*option)]);
+        wert = (gemeint.istListe() ? roh.aufloesen(gemeint[1]) : gemeint).text();  // what it shows
+      }
       aus.seiten.insert(int(i));
-      aus.werte[name] = *wert;
+      aus.werte[name] = wert;
       const PdfWert rand = roh.wert(a, "/BS");
       const double breite = roh.wert(rand, "/W").zahl(1);
       if (verweis.istVerweis() && breite > 0 && breite != std::floor(breite)) aus.raender[verweis.verweis()] = rand;
       const FormFeldPtr feld = felder.lesen(a, verweis.verweis(), {});
       const bool quer = viertel(roh.wert(roh.wert(a, "/MK"), "/R")) % 2 != 0;
-      if (feld && brauchtFeldtext(*feld, *wert)) {
-        aus.texte[name] = {feld, feldschriftLesen(roh, a), *wert, quer};
+      if (feld && brauchtFeldtext(*feld, wert)) {
+        aus.texte[name] = {feld, feldschriftLesen(roh, a), wert, quer};
       } else if (feld && verweis.istVerweis()) {
-        if (const auto aussehen = mitFesterGroesse(roh, a, *feld, *wert, quer))
+        if (const auto aussehen = mitFesterGroesse(roh, a, *feld, wert, quer))
           aus.schriften[verweis.verweis()] = {PdfWert::bytes(*aussehen), a["/DA"]};
       }
-      const PdfWert optionen = roh.geerbt(a, "/Opt");
-      if (optionen.size() == 0) continue;
-      if (const auto option = optionFuer(roh, optionen, *wert)) aus.optionen[name] = *option;
     }
   }
   return aus;

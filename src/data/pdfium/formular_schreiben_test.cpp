@@ -137,10 +137,12 @@ TEST(Formular, ListenZeigenWasGewaehltIstMenuesKeinenPfeil) {
   const Bytes pdf = testPdf(
       {{"", "/MediaBox [0 0 200 200] /Annots [6 0 R 7 0 R]"}},
       {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Ch /T (a) /Rect [20 100 180 180] /Opt [" + eintraege + "] >>",
-       "<< /Type /Annot /Subtype /Widget /F 4 /FT /Ch /Ff 131072 /T (b) /Rect [20 20 180 60] /Opt [(x)] >>"},
+       "<< /Type /Annot /Subtype /Widget /F 4 /FT /Ch /Ff 131072 /T (b) /Rect [20 20 180 60] /Opt [[(22) (Wien)]] >>"},
       "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>");
-  const Bytes neu = ausgefuellt(pdf, {{"a", "Ort 25"}, {"b", "x"}});
-  EXPECT_NE(ausgabe("pdftotext {} -", neu).find("Ort 25"), std::string::npos);
+  const Bytes neu = ausgefuellt(pdf, {{"a", "Ort 25"}, {"b", "22"}});
+  const std::string text = ausgabe("pdftotext {} -", neu);
+  EXPECT_NE(text.find("Ort 25"), std::string::npos);
+  EXPECT_NE(text.find("Wien"), std::string::npos);
   EXPECT_EQ(feld(neu, "b")->typ, FeldTyp::menue);
   const Bild b = gemalt(neu).at(0);
   EXPECT_EQ(b.pixel(b.breite * 86 / 100, b.hoehe * 80 / 100)[0], 255);
