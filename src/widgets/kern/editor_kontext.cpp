@@ -315,6 +315,10 @@ bool EditorKontext::geste(Geste geste) {
   if (const auto abbruch = _abbruch.lock(); abbruch && !*abbruch && geste == Geste::abbrechen) return *abbruch = true;
   const auto teile = _teile;
   if (std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->geste(geste); })) return true;
+  if (geste == Geste::abbrechen && ansicht.lesemodus && ansicht.modus == EditorModus::lesen) {
+    neu([&] { ansicht.lesemodus = false; });
+    return true;
+  }
   if (geste != Geste::kopieren || ansicht.modus != EditorModus::lesen || bearbeitung->rechte().kopieren) return false;
   meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Kopieren"));
   return true;
