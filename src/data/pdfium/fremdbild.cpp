@@ -221,14 +221,16 @@ class Fremdbild {
     if (text.empty() || text.find('\n') != text.npos) return zug({a, b}, anfang, schluss);
 
     constexpr double GROESSE = 9, LUFT = 3;
-    const std::vector<double> versatz = zahlenAus(_roh, _a["/CO"]);
+    std::vector<double> versatz = zahlenAus(_roh, _a["/CO"]);
+    versatz.resize(2);
+    const bool versetzt = versatz[0] != 0 || versatz[1] != 0;
     const double platz = TextFormat().textBreite(text) * GROESSE;
-    const bool darueber = _roh.wert(_a, "/CP").istName("/Top") || platz + 2 * LUFT > lang || versatz.size() > 1;
+    const bool darueber = _roh.wert(_a, "/CP").istName("/Top") || platz + 2 * LUFT > lang || versetzt;
     const PdfPunkt mitte = (a + b) * 0.5;
     SatzZeile z{.text = text, .groesse = GROESSE, .farbe = _farbe.value_or(SCHWARZ), .achsen = {richtung, -seite}};
     if (richtung.x < -1e-6) z.achsen = {-richtung, seite};  // as it is read
     z.anfang = mitte - z.achsen.x * (platz / 2) + z.achsen.y * (darueber ? -_breite - 2 : 0.35 * GROESSE);
-    if (versatz.size() > 1) z.anfang = z.anfang + richtung * versatz[0] + seite * versatz[1];
+    z.anfang = z.anfang + richtung * versatz[0] + seite * versatz[1];
     textzeile(z);
     if (darueber) return zug({a, b}, anfang, schluss);
     const PdfPunkt luecke = richtung * (platz / 2 + LUFT);
@@ -285,7 +287,7 @@ class Fremdbild {
   }
 
   bool freitext() {
-    const std::string text = mitZeilenenden(textLesen(_roh, _a, "/Contents"));
+    const std::string text = kommentartext(_roh, _a);
     constexpr size_t LAENGSTER = 100'000;
     if (_rechteck.leer() || text.size() > LAENGSTER) return false;
     const Feldschrift schrift = feldschriftLesen(_roh, _a);

@@ -19,7 +19,7 @@ TEST(Fremdbild, ZeichnetWasDieDateiSagt) {
        "/Square]",
        {"1 0 0 RG 4 w [6 3 ] 0 d", "10 10 m 90 10 l S", "[] 0 d", " s "}},
       {"/Subtype /Line /Rect [0 0 100 20] /L [10 10 90 10] /IC [0 1 0] /LE [/Circle /None]", {"0 1 0 rg", " b "}},
-      {"/Subtype /Line /Rect [0 0 100 40] /L [10 10 90 10] /LL 20 /Cap true /Contents (3 m)",
+      {"/Subtype /Line /Rect [0 0 100 40] /L [10 10 90 10] /LL 20 /Cap true /CO [0 0] /Contents (3 m)",
        {"10 10 m 10 30", "10 30 m", "(3 m) Tj"}},
       {"/Subtype /Polygon /Rect [0 0 100 100] /Vertices [10 10 90 10 50 90] /BE << /S /C /I 1 >>", {" c "}},
       {"/Subtype /Square /Rect [0 0 100 100] /RD [10 10 10 10] /BS << /W 2 >>", {"11 11 78 78 re"}},

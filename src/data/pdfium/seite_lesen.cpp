@@ -15,7 +15,6 @@
 #include "grund/fehler.h"
 #include "grund/json.h"
 #include "grund/text.h"
-#include "grund/xml.h"
 
 namespace ostrel {
 namespace {
@@ -56,14 +55,6 @@ bool sinnvoll(const Anmerkung& a) {
 
 std::string kommentar(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel = "/Contents") {
   return mitZeilenenden(textLesen(roh, dict, schluessel));
-}
-
-// Some programs write nothing but the formatted text.
-std::string fremderText(const PdfObjekte& roh, const PdfWert& dict) {
-  std::string text = kommentar(roh, dict);
-  if (!text.empty() || !dict.hat("/RC")) return text;
-  const PdfWert rc = roh.wert(dict, "/RC");
-  return xmlReinerText(rc.istStrom() ? pdfBytesText(roh.stromDaten(rc).value_or(Bytes()).text()) : rc.text());
 }
 
 class Seitenleser {
@@ -186,7 +177,7 @@ class Seitenleser {
   }
 
   Antwort antwortAus(const Eintrag& e) const {
-    return {textLesen(_roh, e.dict, "/T"), fremderText(_roh, e.dict), zeitVon(e)};
+    return {textLesen(_roh, e.dict, "/T"), kommentartext(_roh, e.dict), zeitVon(e)};
   }
 
   void faedenSammeln() {
@@ -286,7 +277,7 @@ class Seitenleser {
                   .typ = e.typ,
                   .stelle = e.stelle,
                   .rechteck = rechteckLesen(_roh, e.dict, _ursprung),
-                  .text = fremderText(_roh, e.dict),
+                  .text = kommentartext(_roh, e.dict),
                   .autor = textLesen(_roh, e.dict, "/T"),
                   .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
                   .bereiche = markierteZeilen(_roh, e.dict, _ursprung),
