@@ -103,6 +103,7 @@ std::string annotation(const pugi::xml_node& e, std::string_view subtyp) {
   if (wert("replyType") == "group") aus += " /RT /Group";
   text("State", "state");
   text("StateModel", "statemodel");
+  if (wert("flags") == "print") aus += " /F 4";
   if (wert("flags").find("hidden") != std::string_view::npos) aus += " /F 26";  // neither zoomed nor turned
   if (e.attribute("icon")) aus += " /Name /" + wort(wert("icon"));
   zahlen("QuadPoints", xfdfZahlen(wert("coords")));

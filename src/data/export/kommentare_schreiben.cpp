@@ -75,6 +75,7 @@ class Schreiber {
     if (!f.name.empty()) mit(e, "name", f.name);
     if (!f.gruppe.empty()) mit(mit(e, "inreplyto", f.gruppe), "replyType", "group");
     daten(e, f.erstellt, f.textGeaendert ? std::optional(jetzt()) : f.geaendert);
+    mit(e, "flags", "print");
     if (markierung) {
       std::vector<PdfRechteck> bereiche;
       for (const PdfRechteck& b : f.bereiche) bereiche.push_back(b.verschoben(ursprung.x, ursprung.y));
@@ -227,6 +228,7 @@ class Schreiber {
     mit(e, "subject", _a->betreffWirksam());
     if (hatDeckkraft(_a->art) && _a->deckkraft < 1) mit(e, "opacity", z(_a->deckkraft));
     daten(e, _a->erstellt, _a->geaendert);
+    if (_a->druckbar) mit(e, "flags", "print");  // without it, other programs leave the comment out on paper
     return e;
   }
   pugi::xml_node mitBreite(const char* name) const { return mit(element(name), "width", z(_a->breite)); }
