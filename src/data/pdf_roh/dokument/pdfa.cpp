@@ -330,7 +330,7 @@ void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& met
 Bytes alsPdfA(PdfRoh& roh, const std::map<std::string, std::string>& metadaten) {
   constexpr std::string_view kopf = "%PDF-1.7";
   pdfAKennzeichnen(roh, metadaten);
-  return Bytes(std::string(roh.schreiben().text()).replace(0, kopf.size(), kopf));
+  return Bytes(std::string(roh.schreiben({.objektstroeme = true}).text()).replace(0, kopf.size(), kopf));
 }
 
 }  // namespace ostrel
