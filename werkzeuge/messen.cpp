@@ -50,7 +50,6 @@ using ostrel::tempo::Eintrag;
 
 void hier(const Eintrag& eintrag) {
   std::printf("%s\n", eintrag.name);
-  std::fflush(stdout);
   try {
     eintrag.f();
   } catch (const std::exception& e) {  // one that needs a display, say
@@ -65,13 +64,13 @@ bool imEigenenProzess(const Eintrag& eintrag) {
   int ende = -1;
   if (posix_spawn(&id, "/proc/self/exe", nullptr, nullptr, argumente, environ) == 0) waitpid(id, &ende, 0);
   if (ende) std::printf("  %s HAS NOT ENDED WELL (%d)\n", eintrag.name, ende);
-  std::fflush(stdout);
   return ende == 0;
 }
 
 }  // namespace
 
 int main(int anzahl, char** argumente) {
+  std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);  // some take minutes: in a file, too, each line stands at once
   const std::string gesucht = anzahl > 1 ? argumente[1] : "";
   auto& alle = ostrel::tempo::eintraege();
   if (const auto genau = std::ranges::find(alle, gesucht, &Eintrag::name); genau != alle.end()) {

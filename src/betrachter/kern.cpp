@@ -299,6 +299,12 @@ void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layo
   melden();
 }
 
+void BetrachterKern::seitenGewandert(const std::function<int(int)>& jetzt, int seitenzahl) {
+  if (!_gemerkt) return;
+  _gemerkt->index = jetzt(_gemerkt->index);
+  _gemerkt->seitenzahl = seitenzahl;
+}
+
 void BetrachterKern::gegangen() {
   if (const auto h = halt()) _gemerkt = h;
   anhalten();

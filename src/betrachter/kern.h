@@ -79,6 +79,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   // `tiefer`: its upper edge has come down by so much, while what is seen stays on the screen.
   void groesse(double b, double h, double pixel, double tiefer = 0);
   void seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layout, const std::vector<int>& herkunft);
+  void seitenGewandert(const std::function<int(int)>& jetzt, int seitenzahl);  // see BetrachterSteuerung
   void gegangen();  // the control is no longer shown
   int startSeite = 0;
 

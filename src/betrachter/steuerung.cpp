@@ -55,6 +55,9 @@ bool BetrachterSteuerung::bereit() const { return _kern && _kern->bereit(); }
 
 // ---------------------------------------------------------------- the document
 
+void BetrachterSteuerung::seitenGewandert(const std::function<int(int)>& jetzt, int seitenzahl) const {
+  _kern->seitenGewandert(jetzt, seitenzahl);
+}
 int BetrachterSteuerung::seitenzahl() const { return int(_kern->seiten.size()); }
 PdfPagePtr BetrachterSteuerung::seite(int index) const {
   return index >= 0 && index < seitenzahl() ? _kern->seiten[index] : nullptr;

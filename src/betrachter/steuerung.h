@@ -63,6 +63,10 @@ class BetrachterSteuerung {
   std::optional<Punkt> fensterPunkt(SeitenStelle stelle) const;
   Rechteck dokumentRechteck(int index, const PdfRechteck& r) const;  // a page's rectangle in document space
 
+  // The document changed while no viewer showed it: the next one stands on the same page. `jetzt` answers where a page
+  // is now, or the one in its place.
+  void seitenGewandert(const std::function<int(int)>& jetzt, int seitenzahl) const;
+
   // --- moving, within the document's bounds. `ms` 0: at once.
   void setzen(Ansicht ansicht, int ms = 0) const;
   void gehZuSeite(int index, SeitenLage lage = SeitenLage::standard, int ms = 200) const;

@@ -123,4 +123,8 @@ TEST_F(Feldprobe, ArabicRunsFromTheRight) {
   t->taste("Links");  // it is at the end already: nothing lies further left
   t->taste("Rechts");
   EXPECT_EQ(text.auswahl().second, text.text().size() - 2);
+  t->taste("Ende");
+  t->schreibe("\nمرحبا");
+  t->taste("Oben");  // the cursor stands at the left end, and there it goes up
+  EXPECT_EQ(text.auswahl().second, 10u);
 }

@@ -102,7 +102,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
         {Text(b.name + (b.ungespeichert() ? " *" : "")).klasse("untertitel").als("dokumentname").dehnen(),
          lesen && leiste ? knopf(
                                "seitenleiste", "seitenleiste", tr("Seitenleiste"), [&e] { e.seitenleisteUmschalten(); },
-                               true, e.ansicht.seitenleiste())
+                               true, e.ansicht.seitenleiste() && !e.ansicht.lesemodus)
                          : Knoten(),
          knopf(
              "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Z"), [&e] { e.rueckgaengig(); },

@@ -144,6 +144,17 @@ TEST_F(Editor, LeavesOwnAnnotationsToTheLayers) {
   EXPECT_EQ(bild->pixels[250 * bild->stride() + 150 * 4], 255) << "drawn twice";
 }
 
+TEST_F(Editor, ComesBackFromThePageSorterToTheSamePage) {
+  const EditorPtr e = oeffnen(9);
+  e->betrachter.gehZuSeite(5, SeitenLage::oben, 0);
+  t->tippe("modus_wechseln");
+  e->aendern([&] { e->bearbeitung->loeschen({0, 2}); });
+  e->aendern([&] { e->bearbeitung->verschieben(0, 6); });
+  t->tippe("modus_wechseln");
+  t->warteBis([&] { return e->betrachter.bereit(); });
+  EXPECT_EQ(text(e, e->betrachter.aktuelleSeite().value()), "Blatt 6");
+}
+
 TEST_F(Editor, TakesBackOnlyTheLatestChange) {
   const EditorPtr e = oeffnen(3);
   e->aendern([&] { e->bearbeitung->loeschen({0}); });

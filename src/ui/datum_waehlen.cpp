@@ -3,6 +3,7 @@
 #include <unicode/dtfmtsym.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -29,17 +30,49 @@ std::vector<std::string> namen(bool tage) {
   return aus;
 }
 
-std::string geschrieben(const year_month_day& d) {
-  const auto zwei = [](unsigned n) { return (n < 10 ? "0" : "") + std::to_string(n); };
-  return zwei(unsigned(d.day())) + "." + zwei(unsigned(d.month())) + "." + std::to_string(int(d.year()));
+// The pattern cut into its letters ("dd") and what stands between them.
+std::vector<std::string> musterTeile(std::string_view muster) {
+  std::vector<std::string> teile;
+  for (const char c : muster) {
+    const bool buchstabe = c == 'd' || c == 'm' || c == 'y';
+    const bool weiter = !teile.empty() && (buchstabe ? teile.back()[0] == c : !strchr("dmy", teile.back()[0]));
+    if (!weiter) teile.emplace_back();
+    teile.back() += c;
+  }
+  return teile;
 }
 
-class Kalender : public ZustandMit<std::tuple<std::string, std::optional<year_month_day>, Ausgang<std::string>>> {
+std::string geschrieben(const year_month_day& d, std::string_view muster) {
+  std::string aus;
+  for (const std::string& teil : musterTeile(muster)) {
+    const char art = teil[0];
+    if (!strchr("dmy", art)) {
+      aus += teil;
+      continue;
+    }
+    const std::string zahl = std::to_string(art == 'd'        ? int(unsigned(d.day()))
+                                            : art == 'm'      ? int(unsigned(d.month()))
+                                            : teil.size() < 4 ? int(d.year()) % 100
+                                                              : int(d.year()));
+    aus += (zahl.size() < 2 && teil.size() > 1 ? "0" : "") + zahl;
+  }
+  return aus;
+}
+
+struct KalenderEingaben {
+  std::string titel;
+  std::string muster;
+  std::optional<year_month_day> bisher;
+  bool leerbar = false;
+  Ausgang<std::string> aus;
+};
+
+class Kalender : public ZustandMit<KalenderEingaben> {
   const year_month_day _heute = *datumLesen(datumText(jetzt()));
   year_month _monat{};
 
   void start() override {
-    const year_month_day d = std::get<1>(ein()).value_or(_heute);
+    const year_month_day d = ein().bisher.value_or(_heute);
     _monat = std::clamp(d.year() / d.month(), year(ERSTES_JAHR) / January, year(LETZTES_JAHR) / January);
   }
 
@@ -78,7 +111,7 @@ class Kalender : public ZustandMit<std::tuple<std::string, std::optional<year_mo
   }
 
   Knoten bauen() override {
-    const auto& [titel, bisher, aus] = ein();
+    const auto& [titel, muster, bisher, leerbar, aus] = ein();
     const auto tage = namen(true);  // from 1: Sunday
     Kinder zeilen(kopf());
     Kinder woche;
@@ -95,9 +128,10 @@ class Kalender : public ZustandMit<std::tuple<std::string, std::optional<year_mo
           continue;
         }
         reihe.dazu(Knopf({.text = std::to_string(unsigned(d.day())),
-                          .bei = [aus = aus, d] { aus(geschrieben(d)); },
+                          .bei = [aus = aus, muster = muster, d] { aus(geschrieben(d, muster)); },
                           .stil = d == _heute ? KnopfStil::umrandet : KnopfStil::schlicht,
-                          .gewaehlt = d == bisher})
+                          .gewaehlt = d == bisher,
+                          .anfangsFokus = d == bisher.value_or(_heute)})
                        .als("tag_" + std::to_string(unsigned(d.day())))
                        .klasse("klein")
                        .groesse(SPALTE, SPALTE));
@@ -107,28 +141,40 @@ class Kalender : public ZustandMit<std::tuple<std::string, std::optional<year_mo
     return DialogRahmen(
         {.titel = titel,
          .inhalt = Spalte(std::move(zeilen), 4),
-         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus = aus] { aus.abbrechen(); }}).als("abbrechen")},
+         .knoepfe = {leerbar ? Knopf({.text = tr("Leeren"), .bei = [aus = aus] { aus(std::string()); }}).als("leeren")
+                             : nullptr,
+                     Knopf({.text = tr("Abbrechen"), .bei = [aus = aus] { aus.abbrechen(); }}).als("abbrechen")},
          .breite = 7 * SPALTE + 56});
   }
 };
 
 }  // namespace
 
-std::optional<year_month_day> datumLesen(std::string_view text) {
-  const auto teile = geteilt(getrimmt(text), ".");
-  if (teile.size() != 3 || teile[0].size() > 2 || teile[1].size() > 2 || teile[2].size() != 4) return {};
-  int zahlen[3];
-  for (size_t i = 0; i < 3; ++i) {
-    if (teile[i].empty() || teile[i].find_first_not_of("0123456789") != std::string::npos) return {};
-    zahlen[i] = int(*ganzLesen(teile[i]));
+std::optional<year_month_day> datumLesen(std::string_view text, std::string_view muster) {
+  int tag = 0, monat = 0, jahr = 0;
+  const std::string getippt = getrimmt(text);
+  std::string_view rest = getippt;
+  for (const std::string& teil : musterTeile(muster)) {
+    if (!strchr("dmy", teil[0])) {
+      if (!rest.starts_with(teil)) return {};
+      rest.remove_prefix(teil.size());
+      continue;
+    }
+    const size_t stellen = std::min(rest.find_first_not_of("0123456789"), rest.size());
+    if (stellen == 0 || (teil[0] == 'y' ? stellen != teil.size() : stellen > 2)) return {};
+    (teil[0] == 'd' ? tag : teil[0] == 'm' ? monat : jahr) = int(*ganzLesen(rest.substr(0, stellen)));
+    rest.remove_prefix(stellen);
+    if (teil == "yy") jahr += jahr < 50 ? 2000 : 1900;
   }
-  const year_month monat = year(zahlen[2]) / January + months(zahlen[1] - 1);
-  return year_month_day(sys_days(monat / 1) + days(zahlen[0] - 1));
+  if (!rest.empty()) return {};
+  const year_month erster = year(jahr) / January + months(monat - 1);
+  return year_month_day(sys_days(erster / 1) + days(tag - 1));
 }
 
-Aufgabe<std::optional<std::string>> datumWaehlen(std::string titel, std::string bisher) {
-  return dialogZeigen<std::string>([titel, tag = datumLesen(bisher)](Ausgang<std::string> aus) {
-    return teil<Kalender>(std::tuple(titel, tag, aus));
+Aufgabe<std::optional<std::string>> datumWaehlen(std::string titel, std::string bisher, std::string muster) {
+  if (muster.empty()) muster = DATUM_MUSTER;
+  return dialogZeigen<std::string>([=, tag = datumLesen(bisher, muster)](Ausgang<std::string> aus) {
+    return teil<Kalender>(KalenderEingaben{titel, muster, tag, !bisher.empty(), aus});
   });
 }
 

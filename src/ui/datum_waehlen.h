@@ -9,9 +9,14 @@
 
 namespace ostrel {
 
-// Written "07.03.2025", as the answer is; `bisher` in another form opens the calendar at today.
-Aufgabe<std::optional<std::string>> datumWaehlen(std::string titel, std::string bisher);
+// How dates are written: "dd.mm.yyyy", or as a form asks for it ("mm/dd/yy", "yyyy-mm-dd").
+constexpr std::string_view DATUM_MUSTER = "dd.mm.yyyy";
 
-std::optional<std::chrono::year_month_day> datumLesen(std::string_view text);  // days beyond a month's end carry over
+// The answer is written as `bisher` is; when that is no date, the calendar opens at today. A date that is there can be
+// taken away: the answer is empty then.
+Aufgabe<std::optional<std::string>> datumWaehlen(std::string titel, std::string bisher, std::string muster = {});
+
+// Days beyond a month's end carry over.
+std::optional<std::chrono::year_month_day> datumLesen(std::string_view text, std::string_view muster = DATUM_MUSTER);
 
 }  // namespace ostrel

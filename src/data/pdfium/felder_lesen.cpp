@@ -209,7 +209,10 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   daten.typ = datum ? FeldTyp::datum : FeldTyp::text;
   daten.mehrzeilig = feld.hat(mehrzeilig);
   daten.berechnung = berechnungLesen(skript(feld, "/C"));
-  if (datum) return;
+  if (datum) {
+    daten.formatArt = datumMusterLesen(format);
+    return;
+  }
   daten.kennwort = feld.hat(kennwort);
   daten.ohneRechtschreibung = feld.hat(ohneRechtschreibung);
   daten.kamm = feld.hat(kamm);

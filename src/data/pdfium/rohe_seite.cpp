@@ -6,6 +6,7 @@
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "engine/dokument.h"
 #include "grund/text.h"
+#include "grund/xml.h"
 
 namespace ostrel {
 namespace {
@@ -75,6 +76,13 @@ int subtypVon(const PdfWert& name) {
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel) {
   const PdfWert wert = roh.wert(dict, schluessel);
   return wert.istName() ? pdfNamenText(wert.name()) : wert.text();
+}
+
+std::string kommentartext(const PdfObjekte& roh, const PdfWert& annotation) {
+  std::string text = mitZeilenenden(textLesen(roh, annotation, "/Contents"));
+  if (!text.empty() || !annotation.hat("/RC")) return text;
+  const PdfWert rc = roh.wert(annotation, "/RC");
+  return xmlReinerText(rc.istStrom() ? pdfBytesText(roh.stromDaten(rc).value_or(Bytes()).text()) : rc.text());
 }
 
 std::string mitZeilenenden(std::string text) {

@@ -23,6 +23,7 @@ std::vector<PdfRechteck> markierteZeilen(const PdfObjekte& roh, const PdfWert& a
 int subtypVon(const PdfWert& name);  // PDFium's number; 0: unknown
 // Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel);
+std::string kommentartext(const PdfObjekte& roh, const PdfWert& annotation);  // some write nothing but formatted text
 std::string mitZeilenenden(std::string text);  // "\n", whatever the program that wrote it used
 
 }  // namespace ostrel

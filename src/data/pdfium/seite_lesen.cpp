@@ -8,13 +8,13 @@
 
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/formular/feldschrift.h"
+#include "data/pdfium/fremdbild.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/stand.h"
 #include "engine/pdfium.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
 #include "grund/text.h"
-#include "grund/xml.h"
 
 namespace ostrel {
 namespace {
@@ -55,14 +55,6 @@ bool sinnvoll(const Anmerkung& a) {
 
 std::string kommentar(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel = "/Contents") {
   return mitZeilenenden(textLesen(roh, dict, schluessel));
-}
-
-// Some programs write nothing but the formatted text.
-std::string fremderText(const PdfObjekte& roh, const PdfWert& dict) {
-  std::string text = kommentar(roh, dict);
-  if (!text.empty() || !dict.hat("/RC")) return text;
-  const PdfWert rc = roh.wert(dict, "/RC");
-  return xmlReinerText(rc.istStrom() ? pdfBytesText(roh.stromDaten(rc).value_or(Bytes()).text()) : rc.text());
 }
 
 class Seitenleser {
@@ -175,14 +167,17 @@ class Seitenleser {
     }
   }
 
+  std::optional<Zeitpunkt> datum(const Eintrag& e, const char* schluessel) const {
+    const auto sekunden = pdfDatumLesen(textLesen(_roh, e.dict, schluessel));
+    return sekunden ? zeitpunktAus(*sekunden) : std::nullopt;
+  }
   Zeitpunkt zeitVon(const Eintrag& e) const {
     static const Zeitpunkt ohne = isoLesen("2000-01-01T00:00").value();
-    const auto sekunden = pdfDatumLesen(textLesen(_roh, e.dict, "/M"));
-    return sekunden ? zeitpunktAus(*sekunden).value_or(ohne) : ohne;
+    return datum(e, "/M").value_or(ohne);
   }
 
   Antwort antwortAus(const Eintrag& e) const {
-    return {textLesen(_roh, e.dict, "/T"), fremderText(_roh, e.dict), zeitVon(e)};
+    return {textLesen(_roh, e.dict, "/T"), kommentartext(_roh, e.dict), zeitVon(e)};
   }
 
   void faedenSammeln() {
@@ -242,6 +237,7 @@ class Seitenleser {
       return;
     }
     if (e.typ == FPDF_ANNOT_FILEATTACHMENT) _aus.fremdeAnhaenge = true;
+    _aus.bilderFehlen = _aus.bilderFehlen || fremdbildFehlt(_roh, e.dict);
     _aus.fremde.push_back(fremdeAus(e, faden));
   }
 
@@ -281,11 +277,13 @@ class Seitenleser {
                   .typ = e.typ,
                   .stelle = e.stelle,
                   .rechteck = rechteckLesen(_roh, e.dict, _ursprung),
-                  .text = fremderText(_roh, e.dict),
+                  .text = kommentartext(_roh, e.dict),
                   .autor = textLesen(_roh, e.dict, "/T"),
                   .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
                   .bereiche = markierteZeilen(_roh, e.dict, _ursprung),
-                  .aussehen = textLesen(_roh, e.dict, "/DA")};
+                  .aussehen = textLesen(_roh, e.dict, "/DA"),
+                  .erstellt = datum(e, "/CreationDate"),
+                  .geaendert = datum(e, "/M")};
     if (textLesen(_roh, e.dict, "/RT") == "Group") f.gruppe = textLesen(_roh, _roh.dict(e.dict["/IRT"]), "/NM");
     for (const Beitrag& b : faden.antworten)
       (b.notiz || b.untersteht ? f.eigeneAntworten : f.antworten).push_back(b.antwort);

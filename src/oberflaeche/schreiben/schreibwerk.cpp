@@ -199,9 +199,10 @@ size_t Schreibwerk::zeileMit(size_t byte) const {
 }
 
 double Schreibwerk::xVon(const Feldzeile& z, size_t byte) const {
-  int x = 0;
-  pango_layout_line_index_to_x(zeileVon(z), imSatz(z, byte), FALSE, &x);
-  return z.x + pango_units_to_double(x) * z.enger;
+  zeileVon(z);
+  PangoRectangle ort;  // text from the right ends at its left
+  pango_layout_get_cursor_pos(z.satz.get(), imSatz(z, byte), &ort, nullptr);
+  return z.x + pango_units_to_double(ort.x) * z.enger;
 }
 
 size_t Schreibwerk::inZeile(const Feldzeile& z, double x) const {

@@ -119,9 +119,37 @@ void SeitentextTeil::auswaehlenBei(PdfPunkt punkt, bool wort) {
   const auto s = ebene.ansicht(seite());
   if (!s || !_griff->stelleBei) return;
   const Punkt p = zuBildschirm(punkt, *s);
-  const size_t stelle = _griff->stelleBei({p.x - _feldOrt.x, p.y - _feldOrt.y});
+  const size_t stelle = _aufrecht ? _griff->stelleBei({p.x - _feldOrt.x, p.y - _feldOrt.y}) : stelleAufSeite(punkt);
   const auto grenzen = wort ? wortGrenzen(text.text(), stelle) : std::nullopt;
   grenzen ? text.auswaehlen(grenzen->first, grenzen->second) : text.auswaehlen(stelle, stelle);
+}
+
+// The byte at a point of the page, where the field does not lie on the text.
+size_t SeitentextTeil::stelleAufSeite(PdfPunkt punkt) const {
+  const TextObjektInfo& info = _t.info;
+  const std::u32string lauf = zuUtf32(info.bearbeitungsText());
+  const Zeilenkarte karte(zeilenVon(info), lauf);
+  if (!karte.passt() || info.grundlinien.size() != zeilenVon(info).size()) return info.bearbeitungsText().size();
+  const double oben = linkslaeufig(lauf) ? -0.3 : 0.3;  // from the baseline to the middle of the letters
+  size_t zeile = 0;
+  double naechste = 1e9, anteil = 0;
+  for (size_t i = 0; i < info.grundlinien.size(); ++i) {
+    const auto& [anfang, ende] = info.grundlinien[i];
+    const PdfPunkt weg = punkt - anfang, linie = ende - anfang;
+    const double lang = std::max(abstand(anfang, ende), 1.0);
+    const double daneben = std::fabs((linie.x * weg.y - linie.y * weg.x) / lang - oben * info.groesse);
+    if (daneben >= naechste) continue;
+    naechste = daneben, zeile = i;
+    anteil = (linie.x * weg.x + linie.y * weg.y) / (lang * lang);
+  }
+  const size_t von = karte.anfang(zeile), bis = karte.anfang(zeile + 1);
+  const SchriftStil stil(info.schrift);
+  const auto breite = [&](size_t stelle) {
+    return gemalteBreite(zuUtf8(std::u32string_view(lauf).substr(von, stelle - von)), format(stil.fett, stil.kursiv));
+  };
+  size_t stelle = von;
+  while (stelle + 1 < bis && breite(stelle + 1) <= anteil * breite(bis - 1)) ++stelle;
+  return zuUtf8(std::u32string_view(lauf).substr(0, stelle)).size();
 }
 
 void SeitentextTeil::wortMarkieren(PdfPunkt punkt) {
@@ -139,6 +167,7 @@ void SeitentextTeil::klickImFeld() {
   constexpr double gleich = 600;
   if (_wortGewaehlt || !offen() || !_punkt || Schleife::instanz().jetzt() - _beginn > gleich) return;
   _wortGewaehlt = true;
+  if (!_aufrecht) return auswaehlenBei(*_punkt, true);
   const auto [von, bis] = text.auswahl();
   if (von != bis) return;
   if (const auto w = wortGrenzen(text.text(), von)) text.auswaehlen(w->first, w->second);
@@ -294,11 +323,14 @@ void SeitentextTeil::befehl(const std::string& id) {
 
 // The page's own font when the system has it, else one that runs like it.
 std::string SeitentextTeil::schrift(double pixel, bool fett, bool kursiv) const {
-  const SchriftStil stil(_t.info.schrift);
+  return SchriftStil(_t.info.schrift).familie + ", " + genaueSchrift(format(fett, kursiv), std::max(4.0, pixel));
+}
+
+TextFormat SeitentextTeil::format(bool fett, bool kursiv) const {
   TextFormat f{.fett = fett, .kursiv = kursiv};
   if (_t.info.art == SchriftStil::Art::serif) f.schrift = TextSchrift::times;
   if (_t.info.art == SchriftStil::Art::mono) f.schrift = TextSchrift::courier;
-  return stil.familie + ", " + genaueSchrift(f, std::max(4.0, pixel));
+  return f;
 }
 
 // A line of its own that is centred or ends at an edge keeps its middle or its end while it grows.
@@ -306,14 +338,17 @@ double SeitentextTeil::einzelneLage() const { return _t.info.absatz ? 0 : faktor
 
 // The room that it needs for that, in pixels.
 double SeitentextTeil::zuwachs(double breite) const {
+  if (einzelneLage() == 0) return 0;
   const std::string& alt = _t.info.text;
-  if (einzelneLage() == 0 || alt.empty() || text.text() == _t.info.bearbeitungsText()) return 0;
-  const double laenger = double(text.text().size()) / double(alt.size()) - 1;
-  return 1.3 * std::max(0.0, laenger) * breite + 2 * breite / double(alt.size());
+  const SchriftStil stil(_t.info.schrift);
+  const double vorher = gemalteBreite(alt, format(stil.fett, stil.kursiv)) * _t.info.groesse;
+  const double jetzt = gemalteBreite(text.text(), format(fett(), kursiv())) * _t.groesse.value_or(_t.info.groesse);
+  if (vorher <= 0 || (jetzt == vorher && text.text() == alt)) return 0;
+  return 1.1 * std::max(0.0, jetzt / vorher - 1) * breite + 2 * breite / double(alt.size());
 }
 
 // Where each line lies below the field, whose corner is that of `rahmen`.
-SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahmen) const {
+SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahmen) {
   const TextObjektInfo& info = _t.info;
   const std::vector<TextZeile> zeilen = zeilenVon(info);
   const SchriftStil stil(info.schrift);
@@ -348,28 +383,31 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
                         .weite = std::fabs(b.x - a.x),
                         .strich = karte.getrennt(i)});
   }
+  _aufrecht = aufrecht;
   const double zeile = 1.2 * info.groesse * s.faktor;
+  double breiteste = 0;
+  for (const Grundlinie& g : info.grundlinien)
+    breiteste = std::max(breiteste, (abstand(g.anfang, g.ende) + info.groesse) * s.faktor);
   if (!aufrecht) {  // text that runs another way in this view is written upright beside its corner
+    f.breite = std::max(80.0, breiteste + 2 * RAND);
     f.zeilen = {{.bis = f.vorlage.size(), .links = RAND, .grundlinie = RAND + 0.95 * info.groesse * s.faktor}};
     f.zeilenBleiben = false;
   }
   f.abstand = f.zeilen.size() > 1
                   ? (f.zeilen.back().grundlinie - f.zeilen.front().grundlinie) / double(f.zeilen.size() - 1)
                   : zeile;
-  f.unten = std::max(0.3 * zeile, rahmen.h - f.zeilen.back().grundlinie);
+  f.unten = std::max(0.3 * zeile, aufrecht ? rahmen.h - f.zeilen.back().grundlinie : 0);
   if (info.absatz) {
-    double links = f.zeilen.back().links, rechts = 0, breiteste = 0;
+    double links = f.zeilen.back().links, rechts = 0;
     for (size_t i = 1; i < f.zeilen.size(); ++i) links = std::min(links, f.zeilen[i].links);
     for (const TextZeile& z : zeilen) {
       const Rechteck r = zuBildschirm(z.rechteck, s);
       rechts = std::max(rechts, r.x + r.b - rahmen.x);
-      breiteste = std::max(breiteste, z.rechteck.breite() * s.faktor);
     }
     f.links = links;
     f.rechts = (aufrecht ? rechts : RAND + breiteste) + 0.5 * s.faktor;
     f.ausrichtung = faktorVon(_t.ausrichtung);
     f.block = _t.ausrichtung == TextAusrichtung::block;
-    if (!aufrecht) f.breite = std::max(f.breite, f.rechts + RAND);
   } else if (aufrecht && zuwachs(rahmen.b) > 0) {
     f.links = RAND;
     f.rechts = rahmen.b - RAND;
@@ -446,12 +484,16 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   }
   r = {std::floor(r.x - RAND), std::floor(r.y - RAND), std::ceil(rechts - r.x + 2 * RAND + 1),
        std::ceil(unten - r.y + 2 * RAND + 1)};
-  const double textLinks = r.x, mehr = zuwachs(r.b);
+  double textLinks = r.x;
+  const double mehr = zuwachs(r.b);
   r.x -= mehr * einzelneLage();
   r.b += mehr;
-  _feldOrt = {r.x, r.y};
-
   SchreibfeldArt feld = satz(s, r);
+  if (!_aufrecht) {  // wide where the text is high
+    r.x = textLinks = std::clamp(r.x, 0.0, std::max(0.0, s.rechteck.b - feld.breite));
+    r.y = std::clamp(r.y, 0.0, std::max(0.0, s.rechteck.h - (double(_t.info.grundlinien.size()) + 1) * feld.abstand));
+  }
+  _feldOrt = {r.x, r.y};
   feld.steuerung = text;
   feld.nurLesen = !schreibt;
   for (const TextBereich& b : _bereiche)

@@ -71,12 +71,14 @@ class SeitentextTeil : public EingabeTeil {
   Aufgabe<> absatzBearbeiten();
   Aufgabe<> schreibweiseMenue();
   void auswaehlenBei(PdfPunkt punkt, bool wort);
+  size_t stelleAufSeite(PdfPunkt punkt) const;
   void klickImFeld();
 
   double einzelneLage() const;
   double zuwachs(double breite) const;
-  SchreibfeldArt satz(const SeitenAnsicht& s, const Rechteck& rahmen) const;
+  SchreibfeldArt satz(const SeitenAnsicht& s, const Rechteck& rahmen);
   std::string schrift(double pixel, bool fett, bool kursiv) const;
+  TextFormat format(bool fett, bool kursiv) const;
   Knoten leiste();
 
   Seitentext _t;
@@ -86,7 +88,8 @@ class SeitentextTeil : public EingabeTeil {
   std::string _zuletzt;  // the text that `_bereiche` belong to
   std::optional<PdfPunkt> _punkt;
   double _beginn = 0;
-  Punkt _feldOrt;  // on the page, pixels
+  Punkt _feldOrt;         // on the page, pixels
+  bool _aufrecht = true;  // it lies on its text
   const std::shared_ptr<SchreibGriff> _griff;
   const Anker _schreibweiseKnopf;
 };

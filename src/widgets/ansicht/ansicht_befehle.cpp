@@ -1,5 +1,7 @@
 #include "widgets/ansicht/ansicht_befehle.h"
 
+#include <utility>
+
 #include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/ansicht/einstellungen_dialog.h"
@@ -11,7 +13,7 @@ namespace ostrel {
 // In a narrow window the panels lie over the page, one at a time.
 void EditorKontext::seitenleisteUmschalten() {
   neu([this] {
-    ansicht.seitenleisteGewaehlt = !ansicht.seitenleiste();
+    ansicht.seitenleisteGewaehlt = std::exchange(ansicht.lesemodus, false) || !ansicht.seitenleiste();
     if (!ansicht.breit && ansicht.seitenleiste()) ansicht.eigenschaftenOffen = false;
   });
 }

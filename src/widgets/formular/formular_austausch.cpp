@@ -86,7 +86,7 @@ Aufgabe<> FormularAustausch::perMail() {
 
 Aufgabe<> FormularAustausch::importieren() {
   const auto text = co_await gewaehlt(textWaehlen({"xfdf", "xml"}));
-  if (!text || !e->gezeigt() || !e->gewiss<AnmerkungsTeil>()->ebene->aenderbar()) co_return;
+  if (!text || !e->gewiss<AnmerkungsTeil>()->ebene->darfAusfuellen()) co_return;
   FeldWerte gelesen;
   try {
     gelesen = xfdfLesen(*text);

@@ -239,7 +239,8 @@ TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
 
 TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   dazu({textfeld("Name", 500)});
-  e->bearbeitung->schutzSetzen(SchutzAngaben{.eigner = "x", .rechte = {.aendern = false}});
+  e->bearbeitung->schutzSetzen(
+      SchutzAngaben{.eigner = "x", .rechte = {.aendern = false, .kommentieren = false, .ausfuellen = true}});
   neuOeffnen();
   ASSERT_FALSE(e->bearbeitung->rechte().aendern);
   zeichne(FeldTyp::text, {40, 400}, {200, 380});
@@ -250,6 +251,11 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   e->befehlen("formular_erkennen");
   fertig();
   EXPECT_EQ(felder().size(), 1u);
+  const std::string werte = ordner + "/werte.xfdf";
+  dateiSicherErsetzen(werte, Bytes(xfdfSchreiben({{"Name", "Ada"}}, "x.pdf")));
+  t->dateiAntwort({werte});
+  e->befehlen("formular_importieren");
+  EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
 }
 
 TEST_F(Formulare, CalculationsFollowTheirFields) {
@@ -301,6 +307,38 @@ TEST_F(Formulare, BarcodesNameTheFieldThatDoesNotFit) {
   t->tippe("=QR");
   t->tippe("barcode_ok");
   EXPECT_EQ(felder()[1]->beschriftung, "qr");
+}
+
+TEST_F(Formulare, MenusAndDatesAreChosenWithTheArrowKeys) {
+  dazu({neuesFeld({.name = "Land",
+                   .typ = FeldTyp::menue,
+                   .rechteck = {40, 400, 160, 420},
+                   .wert = "B",
+                   .optionen = {"A", "B", "C"}}),
+        neuesFeld({.name = "Tag", .typ = FeldTyp::datum, .rechteck = {200, 400, 380, 420}, .wert = "10.03.2025"})});
+  st->modusSetzen(Modus::hand);
+  const auto waehle = [&](PdfPunkt wo, std::initializer_list<const char*> tasten) {
+    tippe(wo);
+    t->ruhe();
+    for (const char* taste : tasten) t->taste(taste);
+    t->ruhe();
+  };
+  waehle({100, 410}, {"Unten", "Enter"});
+  EXPECT_EQ(felder()[0]->wert, "C");
+  waehle({100, 410}, {"Hoch", "Hoch", "Enter"});
+  EXPECT_EQ(felder()[0]->wert, "A");
+  waehle({290, 410}, {"Unten", "Rechts", "Enter"});
+  EXPECT_EQ(felder()[1]->wert, "18.03.2025");
+  waehle({290, 410}, {});
+  t->tippe("leeren");
+  EXPECT_EQ(felder()[1]->wert, "");
+  dazu({neuesFeld({.name = "Date",
+                   .typ = FeldTyp::datum,
+                   .rechteck = {200, 300, 380, 320},
+                   .wert = "03/31/2025",
+                   .formatArt = "mm/dd/yyyy"})});
+  waehle({290, 310}, {"Links", "Enter"});
+  EXPECT_EQ(felder()[2]->wert, "03/30/2025") << "as its file wants it";
 }
 
 TEST_F(Formulare, TheHandFillsInPicturesAndSignatures) {

@@ -75,7 +75,25 @@ void EditorKontext::neu() {
 
 // ---------------------------------------------------------------- changing the document
 
+// The reading view comes back from the page sorter to the page that it showed, or to the next one that is left.
+void EditorKontext::leseortNachziehen(const SeitenListe& vorher) {
+  const int letzte = bearbeitung->seitenzahl() - 1;
+  const auto jetzt = [&](int i) {
+    for (size_t k = size_t(i); k < vorher.size(); ++k)
+      if (const auto da = seiteMit(vorher[k]->kennung)) return *da;
+    return letzte;
+  };
+  if (!betrachter.bereit()) _seite = jetzt(_seite);
+  betrachter.seitenGewandert(jetzt, letzte + 1);
+  zweiter.seitenGewandert(jetzt, letzte + 1);
+}
+
 void EditorKontext::nachAenderung(const SeitenStand& vorher) {
+  if (vorher != bearbeitung->stand()) leseortNachziehen(*vorher);
+  if (_angebot && _angebot->second != bearbeitung->stand()) {  // its button would do nothing
+    meldungSchliessen(_angebot->first);
+    _angebot.reset();
+  }
   if (gezeigt()) {
     anzeige->angleichen();
     for (const auto& t : std::vector(_teile)) t->geaendert(vorher);
@@ -206,9 +224,12 @@ void EditorKontext::meldung(std::string text, EditorMeldung art) {
     m.bei = std::move(bei);
     m.ms = 0;
   };
+  m.schliessbar = bool(art.rueckgaengig);
   knopf(tr("Rückgängig"), std::move(art.rueckgaengig));
   knopf(tr("Abbrechen"), std::move(art.abbrechen));
+  const bool angebot = m.schliessbar;
   meldungZeigen(std::move(text), std::move(m));
+  _angebot = angebot ? std::optional(std::pair(letzteMeldung(), bearbeitung->stand())) : std::nullopt;
 }
 
 std::string EditorKontext::basisName() const { return ohnePdf(bearbeitung->name); }
@@ -294,6 +315,10 @@ bool EditorKontext::geste(Geste geste) {
   if (const auto abbruch = _abbruch.lock(); abbruch && !*abbruch && geste == Geste::abbrechen) return *abbruch = true;
   const auto teile = _teile;
   if (std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->geste(geste); })) return true;
+  if (geste == Geste::abbrechen && ansicht.lesemodus && ansicht.modus == EditorModus::lesen) {
+    neu([&] { ansicht.lesemodus = false; });
+    return true;
+  }
   if (geste != Geste::kopieren || ansicht.modus != EditorModus::lesen || bearbeitung->rechte().kopieren) return false;
   meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Kopieren"));
   return true;

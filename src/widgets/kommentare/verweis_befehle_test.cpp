@@ -100,6 +100,9 @@ TEST(Datum, OnlyItsOwnFormIsRead) {
   EXPECT_EQ(datumLesen("00.13.2025"), 2025y / 12 / 31);
   for (const char* text : {"", "01.02.25", "2025-02-01", "1.2.2025.", "a.2.2025", "-1.2.2025"})
     EXPECT_FALSE(datumLesen(text)) << text;
+  EXPECT_EQ(datumLesen("3/4/25", "m/d/yy"), 2025y / 3 / 4);
+  EXPECT_EQ(datumLesen("1954-12-31", "yyyy-mm-dd"), 1954y / 12 / 31);
+  EXPECT_FALSE(datumLesen("03.04.2025", "mm/dd/yyyy"));
 }
 
 }  // namespace ostrel

@@ -42,6 +42,7 @@ Aufgabe<std::optional<std::string>> wasserzeichenErfragen() {
          .inhalt = Eingabe({.steuerung = text,
                             .beschriftung = tr("Text"),
                             .anfangsFokus = true,
+                            .allesBeiFokus = true,
                             .beiEnter = [aus](std::string t) { aus(t); }})
                        .als("stapel_wasserzeichen"),
          .knoepfe = {

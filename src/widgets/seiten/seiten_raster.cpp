@@ -142,8 +142,10 @@ class SeitenRaster : public ZustandMit<EditorPtr> {
   RollSteuerung _rollen;
   int64_t _gezogen = 0;
   bool _ansEnde = false;  // a dragged page hovers behind the last one
+  int _anfang = 0;        // the page that was being read; shown once the columns are known
 
   EditorKontext& e() const { return *ein(); }
+  void start() override { _anfang = e().seitenIndex(); }
 
   Knoten bauenFuer(int breite) {
     const int anzahl = int(e().anzeige->seiten().size());
@@ -152,6 +154,7 @@ class SeitenRaster : public ZustandMit<EditorPtr> {
     const int n = std::max(1, (platz + ABSTAND + hoechstens + ABSTAND - 1) / (hoechstens + ABSTAND));
     const int kachel = (platz - (n - 1) * ABSTAND) / n;
     const double hoehe = std::lround(kachel / VERHAELTNIS) + ABSTAND;
+    if (const int seite = std::exchange(_anfang, 0)) _rollen.zeileZeigen(seite / n);
     const auto gezogen = [this](int i) {
       return _gezogen && i < e().bearbeitung->seitenzahl() && e().eintrag(i)->kennung == _gezogen;
     };
@@ -200,7 +203,26 @@ class SeitenRaster : public ZustandMit<EditorPtr> {
   }
 
   Knoten bauen() override {
-    return MitPlatz([this](int breite, int) { return bauenFuer(breite); }).klasse("arbeitsflaeche").voll();
+    return MitPlatz([this](int breite, int) { return bauenFuer(breite); })
+        .klasse("arbeitsflaeche")
+        .voll()
+        .tasten([this](const Taste& t) { return t.unten && !t.mods && blaettern(t.wert); });
+  }
+
+  bool blaettern(unsigned wert) const {
+    const double seite = 0.9 * _rollen.sichtbar();
+    switch (wert) {
+      case taste::bildAuf:
+        return _rollen.springen(_rollen.versatz() - seite), true;
+      case taste::bildAb:
+        return _rollen.springen(_rollen.versatz() + seite), true;
+      case taste::pos1:
+        return _rollen.springen(0), true;
+      case taste::ende:
+        return _rollen.springen(_rollen.groesste()), true;
+      default:
+        return false;
+    }
   }
 };
 

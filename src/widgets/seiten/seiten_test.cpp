@@ -190,6 +190,17 @@ TEST_F(Seiten, MarksStayOnTheirPages) {
   EXPECT_EQ(e->gewaehlteSeiten(), SeitenWahl{3});
 }
 
+TEST_F(Seiten, KeysScrollTheSorter) {
+  oeffnen(textSeiten(60));
+  const auto da = [&](int i) { return t->da("seite_" + std::to_string(i)); };
+  t->taste("Ende");
+  EXPECT_TRUE(da(59) && !da(0));
+  t->taste("BildAuf");
+  EXPECT_FALSE(da(59));
+  t->taste("Pos1");
+  EXPECT_TRUE(da(0));
+}
+
 TEST_F(Seiten, UndoMeansTheLastChangeEvenWhenItIsStillOnItsWay) {
   oeffnen(textSeiten(4));
   const auto loeschtGleich = [this](Signal<int> weiter) {
@@ -261,7 +272,12 @@ TEST_F(Seiten, UndoOfAMessageTakesBackThatChangeOnly) {
   t->ruhe();
   EXPECT_EQ(folge(), "4 3 2");
   b->loeschen({0});
+  t->ruhe();
+  EXPECT_TRUE(t->da("meldung_aktion"));
   e->aendern([&] { e->bearbeitung->drehen({0}); });
+  t->ruhe();
+  EXPECT_FALSE(t->da("meldung_aktion"));
+  b->loeschen({0});
   t->tippe("meldung_aktion");
   EXPECT_EQ(folge(), "3 2");
 }

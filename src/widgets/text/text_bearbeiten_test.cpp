@@ -107,6 +107,25 @@ TEST_F(TextAufSeiten, AParagraphGrowsAndKeepsItsOtherLines) {
   EXPECT_EQ(text.find("umbrochen werden"), text.rfind("umbrochen werden"));
 }
 
+// Where the text lies on its side, the field stands upright beside it.
+TEST_F(TextAufSeiten, TheWordUnderThePointerIsMeantOnTurnedPages) {
+  for (const char* drehung : {"90", "180", "270"}) {
+    SCOPED_TRACE(drehung);
+    neu(
+        testPdf({{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
+                  "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET",
+                  std::string("/MediaBox [0 0 450 610] /Rotate ") + drehung}}));
+    schreibenBei({238, 489});
+    const Rechteck feld = t->ort("text_auf_seite_bearbeiten"), seite = t->ort("ebene_0");
+    EXPECT_GE(feld.x, seite.x);
+    EXPECT_LE(feld.x + feld.b, seite.x + seite.b + 1);
+    t->schreibe("linken");
+    t->taste("Escape");
+    fertig();
+    EXPECT_NE(seitentext().find("bis zum linken Rand"), std::string::npos) << seitentext();
+  }
+}
+
 TEST_F(TextAufSeiten, EndsWithoutLosingAnything) {
   schreibenBei({100, 405});
   t->schreibe("Quittung");                // in place of the word that the double click selected

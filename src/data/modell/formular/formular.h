@@ -69,7 +69,7 @@ struct FeldDaten {
   int ausrichtung = 0;   // 0 left, 1 centred, 2 right
   int sichtbarkeit = 0;  // 0 visible, 1 hidden, 2 not printed, 3 only printed
 
-  std::string formatArt;         // "", "euro", "uhrzeit"
+  std::string formatArt;         // "", "euro", "uhrzeit"; of dates what the file asks for, "mm/dd/yyyy"
   std::optional<int> nachkomma;  // decimals of a number or amount
   std::optional<double> minimum;
   std::optional<double> maximum;
@@ -115,6 +115,7 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
 
   bool istAuswahl() const { return typ == FeldTyp::kontrollkaestchen || typ == FeldTyp::optionsfeld; }
   bool an() const { return istAuswahl() && wert == exportwert; }
+  bool zuSehen() const { return sichtbarkeit != 1 && sichtbarkeit != 3; }  // on the screen
   bool geaendert() const { return neu || wert != gelesenerWert; }
   PdfRechteck gezeigtBei() const { return mitText.value_or(quellRechteck.value_or(rechteck)); }
   bool bewegt() const { return quellRechteck && !rechteck.ungefaehr(*quellRechteck, 0.01); }

@@ -1,5 +1,6 @@
 #include "data/modell/formular/formular_skripte.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
@@ -86,6 +87,19 @@ std::string formatArtLesen(std::string_view skript) {
   if (skript.find("AFTime") != std::string_view::npos) return "uhrzeit";
   const bool euro = skript.find("AFNumber") != std::string_view::npos && skript.find("€") != std::string_view::npos;
   return euro ? "euro" : "";
+}
+
+std::string datumMusterLesen(std::string_view skript) {
+  static const Muster eigenes(R"re(AFDate_FormatEx\(\s*["']((?:(?:dd?|mm?|yy|yyyy)(?:[./ -]+|(?=["']))){3})["'])re");
+  static const Muster nummer(R"re(AFDate_Format\(\s*(\d+)\s*\))re");
+  if (const auto teile = gefunden(eigenes, skript); !teile.empty()) {
+    const bool alle =
+        std::ranges::all_of(std::string_view("dmy"), [&](char c) { return teile[1].find(c) != std::string::npos; });
+    return alle ? teile[1] : std::string();
+  }
+  const auto teile = gefunden(nummer, skript);
+  if (teile.empty()) return {};
+  return teile[1] == "1" ? "m/d/yy" : teile[1] == "2" ? "mm/dd/yy" : teile[1] == "7" ? "yy-mm-dd" : "";
 }
 
 std::optional<int> nachkommaLesen(std::string_view skript) {

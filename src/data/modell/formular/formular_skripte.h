@@ -24,7 +24,8 @@ using FeldSkripte = std::vector<std::pair<std::string, std::string>>;  // "/F", 
 FeldSkripte formatSkripte(const FormFeld& feld);
 std::string berechnungJs(const Berechnung& berechnung);
 
-std::string formatArtLesen(std::string_view skript);  // "uhrzeit", "euro" or ""
+std::string formatArtLesen(std::string_view skript);    // "uhrzeit", "euro" or ""
+std::string datumMusterLesen(std::string_view skript);  // "mm/dd/yyyy"; empty when it asks for none made of numbers
 std::optional<int> nachkommaLesen(std::string_view skript);
 struct WertBereich {
   std::optional<double> minimum, maximum;

@@ -333,6 +333,17 @@ TEST(Skripte, Lesen) {
   EXPECT_EQ(bereichLesen("nichts"), WertBereich{});
 }
 
+TEST(Skripte, DatumMusterLesen) {
+  const std::pair<const char*, const char*> faelle[] = {{"AFDate_FormatEx(\"mm/dd/yyyy\");", "mm/dd/yyyy"},
+                                                        {"AFDate_FormatEx('d.m.yy')", "d.m.yy"},
+                                                        {"AFDate_FormatEx(\"mmm d, yyyy\");", ""},
+                                                        {"AFDate_FormatEx(\"dd/dd/yyyy\");", ""},
+                                                        {"AFDate_FormatEx(\"mm/yyyy\");", ""},
+                                                        {"AFDate_Format(2);", "mm/dd/yy"},
+                                                        {"AFNumber_Format(2, 0);", ""}};
+  for (const auto& [skript, muster] : faelle) EXPECT_EQ(datumMusterLesen(skript), muster) << skript;
+}
+
 TEST(Skripte, BerechnungenLesen) {
   const std::pair<const char*, std::optional<Berechnung>> faelle[] = {
       {"AFSimple_Calculate('sum', ['a', 'b'])", Berechnung{"SUM", {"a", "b"}}},

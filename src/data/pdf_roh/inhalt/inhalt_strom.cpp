@@ -587,17 +587,19 @@ PdfRechteck Gang::setzen(Malobjekt& o, const std::vector<PdfWert>& teile, double
   const InhaltSchrift& f = *_s.schrift;
   const double tausendstel = _s.grad / 1000;
   PdfRechteck lose = PdfRechteck::ausPunkten(std::vector<PdfPunkt>{});
-  double luecke = 0;
+  double luecke = 0, schlussGanz = 0;
   for (const PdfWert& w : teile) {
     if (const std::optional<double> zahl = w.zahl()) {
       weg -= *zahl * tausendstel;
       wegGanz -= *zahl * tausendstel;
+      schlussGanz -= *zahl * tausendstel;
       luecke += *zahl;
       o.vorschub += *zahl;
       continue;
     }
     const std::string& text = w.bytes();
     if (!text.empty() && o.glyphen.empty()) beginnGanz = wegGanz;
+    if (!text.empty()) schlussGanz = 0;
     for (size_t i = 0; i < text.size();) {
       const InhaltSchrift::Code c = f.code(text, i);
       const double breite = f.breite(c);
@@ -613,6 +615,9 @@ PdfRechteck Gang::setzen(Malobjekt& o, const std::vector<PdfWert>& teile, double
     }
   }
   o.schlussluecke = luecke;
+  // PDFium forgets the last number when one of the strings is empty, as groff writes them.
+  if (std::ranges::any_of(teile, [](const PdfWert& w) { return w.istZeichenkette() && w.bytes().empty(); }))
+    wegGanz -= schlussGanz;
   return lose;
 }
 

@@ -311,11 +311,17 @@ std::vector<size_t> Absatzsatz::sichtfolge(const Zeile& zeile) const {
   for (size_t i = zeile.von; i < zeile.bis; ++i) folge.push_back(i);
   std::vector<bool> links(folge.size(), _linkslaeufig);
   const auto hatLetter = [](const std::u32string& t) {
-    return std::ranges::any_of(t, [](char32_t c) { return (c >= '0' && c <= '9') || (c | 32) - 'a' < 26 || c > 0xBF; });
+    return std::ranges::any_of(t, [](char32_t c) { return (c | 32) - 'a' < 26 || c > 0xBF; });
+  };
+  const auto hatZiffer = [](const std::u32string& t) {
+    return std::ranges::any_of(t, [](char32_t c) { return c >= '0' && c <= '9'; });
   };
   for (size_t i = 0; i < folge.size(); ++i) {
     const std::u32string& text = _woerter[folge[i]].text;
-    if (hatLetter(text)) links[i] = linkslaeufig(text);
+    if (hatLetter(text))
+      links[i] = linkslaeufig(text);
+    else if (hatZiffer(text) && i > 0)
+      links[i] = links[i - 1];  // numbers go with the words before them
   }
   if (std::ranges::find(links, !_linkslaeufig) == links.end() && !_linkslaeufig) return folge;
   // Runs against the direction of the paragraph turn round; then everything does, when that reads from the right.

@@ -54,6 +54,15 @@ TEST(TexteAendern, BindestricheBleibenWelche) {
   EXPECT_NE(ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf).find("Meier-Abt!"), std::string::npos);
 }
 
+// PDFium sees the word behind an empty string elsewhere than other programs.
+TEST(TexteAendern, LeereZeichenketten) {
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 40 200 Td [(Siehe) -800 ()] TJ (Anhang) Tj 0 -30 Td (Zweite Zeile) Tj ET",
+                              "/MediaBox [0 0 300 300]"}});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Zweite Zeile", "Dritte Zeile")});
+  EXPECT_TRUE(e.hinweise.empty()) << e.hinweise[0];
+  EXPECT_EQ(text(e.pdf), "Siehe Anhang\n\nDritte Zeile\n\f");
+}
+
 // A font that brings a few letters along draws boxes for all others.
 TEST(TexteAendern, TeilschriftOhneZeichen) {
   const Bytes pdf = testPdf({{"BT /F1 12 Tf 40 200 Td (x) Tj ET", "/MediaBox [0 0 300 300]"}});
@@ -387,6 +396,9 @@ TEST(TexteAendern, VonRechtsNachLinks) {
   const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "שלום עולם טוב", "שלום עולם גדול טוב")});
   EXPECT_TRUE(e.hinweise.empty());
   EXPECT_NE(ausgabe("pdftotext {} -", e.pdf).find("שלום עולם גדול טוב"), std::string::npos) << text(e.pdf);
+  // Numbers follow each other from the right, too; Poppler tells them as they stand.
+  const InhaltErgebnis zahlen = geaendert(pdf, {zeile(pdf, "שלום עולם טוב", "שלום 15 2025 טוב")});
+  EXPECT_NE(text(zahlen.pdf).find("2025 15"), std::string::npos) << text(zahlen.pdf);
 }
 
 TEST(TexteAendern, GedrehterAbsatz) {

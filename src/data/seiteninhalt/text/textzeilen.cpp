@@ -120,7 +120,7 @@ PdfRechteck kasten(const Textstuecke& zeile) {
   return r;
 }
 
-Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
+Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)), _drehung(FPDFPage_GetRotation(seite)) {
   const auto selbeGlyphe = [&](int a, int b) {
     PdfPunkt p, q;
     return a >= 0 && FPDFText_GetCharOrigin(_seite.get(), a, &p.x, &p.y) &&
@@ -155,13 +155,27 @@ const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
 
 std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const { return zuUtf8(text(objekt).zeichen); }
 
-// Lines that read from right to left are told in PDFium's order.
+// Lines that read from right to left are told in PDFium's order, which is right where they stand upright.
 std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   std::vector<size_t> folge(zeile.size());
   std::iota(folge.begin(), folge.end(), 0);
   std::u32string alles;
   for (const Textstueck& s : zeile) alles += text(s.objekt).zeichen;
   if (!linkslaeufig(alles)) return folge;
+  constexpr int viertel = 360, ganz = 4 * viertel;
+  if ((zeile.front().richtung - _drehung * viertel) % ganz != 0) {
+    std::ranges::reverse(folge);
+    const auto vonRechts = [&](size_t i) {
+      const std::u32string& t = text(zeile[i].objekt).zeichen;
+      return linkslaeufig(t) || !std::ranges::any_of(t, [](char32_t c) { return c > ' '; });
+    };
+    for (auto von = folge.begin(); (von = std::find_if_not(von, folge.end(), vonRechts)) != folge.end();) {
+      const auto bis = std::find_if(von, folge.end(), vonRechts);  // numbers and foreign words
+      std::reverse(von, bis);
+      von = bis;
+    }
+    return folge;
+  }
   std::ranges::stable_sort(folge, {}, [&](size_t i) {
     const std::vector<int>& orte = text(zeile[i].objekt).orte;
     return orte.empty() ? -1 : orte[0];

@@ -63,6 +63,7 @@ class Objekttexte {
   const Text& text(FPDF_PAGEOBJECT objekt) const;
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
   TextseitenGriff _seite;
+  int _drehung = 0;  // of the page, in quarter turns
   std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
 };
 
