@@ -164,7 +164,8 @@ std::string gerueckt(std::string text, double feldhoehe, int64_t flags, int64_t 
   double x = erste->werte[0].zahl(0), y = erste->werte[1].zahl(0);
   if (!(flags & feldbits::kamm)) x += 1.0 - double(std::clamp<int64_t>(ausrichtung, 0, 2));  // off the frame
   if (flags & feldbits::mehrzeilig) {
-    const double frei = std::max(0.0, letzte - 0.25 * groesse - 1);  // below the last line
+    // Below the last line, unless it is out of sight anyway.
+    const double frei = letzte < 0 ? groesse : std::max(0.0, letzte - 0.25 * groesse - 1);
     y = std::clamp(feldhoehe - grundlinieMehrzeilig(rand, groesse), y - frei, y);
   } else {
     y = feldhoehe - grundlinieEinzeilig(feldhoehe, groesse);
