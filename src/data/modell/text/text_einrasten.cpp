@@ -78,14 +78,15 @@ std::vector<PdfRechteck> zeilenRechtecke(const SeitenZeichen& z, const PdfRechte
 
 std::vector<PdfRechteck> aufrechtVonBis(const SeitenZeichen& z, PdfPunkt von, PdfPunkt bis) {
   const auto a = naechstesZeichen(z, von), b = naechstesZeichen(z, bis);
-  std::vector<PdfRechteck> beruehrte = zeilenRechtecke(z, PdfRechteck::ausPunkten(von, bis));
-  if (!a || !b || gleicheZeile(z.rechtecke[*a], z.rechtecke[*b])) return beruehrte;
+  const PdfRechteck bereich = PdfRechteck::ausPunkten(von, bis);
+  if (!a || !b || gleicheZeile(z.rechtecke[*a], z.rechtecke[*b])) return zeilenRechtecke(z, bereich);
   const auto abseits = [&](PdfPunkt p, size_t zeichen) {
     const PdfRechteck& r = z.rechtecke[zeichen];
     return p.y > r.oben + r.hoehe() || p.y < r.unten - r.hoehe();
   };
   // A stroke over empty ground, as on plans, means none of the texts around it.
-  if (beruehrte.empty() && abseits(von, *a) && abseits(bis, *b)) return {};
+  const auto beruehrt = [&](const PdfRechteck& r) { return r.schneidet(bereich.erweitert(r.hoehe())); };
+  if (abseits(von, *a) && abseits(bis, *b) && std::ranges::none_of(z.rechtecke, beruehrt)) return {};
   return bereichRechtecke(z, std::min(*a, *b), std::max(*a, *b) + 1);
 }
 

@@ -43,6 +43,7 @@ TEST(TextEinrasten, EmptyGroundBetweenTexts) {
   for (int i = 0; i < 8; ++i) z.rechtecke.push_back(PdfRechteck{0, 0, 10, 10}.verschoben(10 * i, i > 3 ? 200 : 0));
   EXPECT_TRUE(markierungVonBis(z, {20, 80}, {70, 130}).empty());
   EXPECT_EQ(markierungVonBis(z, {90, 205}, {-10, 5}).size(), 2u) << "from line to line along the margin";
+  EXPECT_EQ(markierungVonBis(z, {55, 225}, {15, -15}).size(), 2u) << "from above the text to below it";
 }
 
 // A line along the margin: which text a point lies nearest to depends on how one holds the page.
