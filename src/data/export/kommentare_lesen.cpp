@@ -246,6 +246,8 @@ class Sammler {
   void lesen(const pugi::xml_node& annots) {
     for (const pugi::xml_node e : annots.children())
       if (e.attribute("name")) _namen.try_emplace(attribut(e, "name"), e);
+    _kommentare.clear();
+    _beurteilte.clear();
     kommentareLesen(annots);
     for (const bool urteile : {false, true})  // these may be about replies
       for (const pugi::xml_node e : annots.children())
@@ -283,20 +285,26 @@ class Sammler {
   }
   static bool istUrteil(const pugi::xml_node& e) { return istAntwort(e) && e.attribute("state"); }
 
-  // From an answer to what it answers, and on as long as that is one, too. Null when the file lacks it.
-  pugi::xml_node beantwortet(pugi::xml_node e, bool (*antwort)(const pugi::xml_node&)) const {
-    constexpr int WEITESTER = 1000;
-    for (int i = 0; i < WEITESTER; ++i) {
-      if (!e || !antwort(e)) return e;
-      const auto da = _namen.find(attribut(e, "inreplyto"));
-      e = da == _namen.end() ? pugi::xml_node() : da->second;
+  // From an answer to what it answers, and on as long as that is one, too. Null when the file lacks it. `schon`: what
+  // was found before, by the name of what is answered. Threads may be long.
+  using Gefundene = std::map<std::string, pugi::xml_node>;
+  pugi::xml_node beantwortet(pugi::xml_node e, bool (*antwort)(const pugi::xml_node&), Gefundene& schon) const {
+    std::vector<pugi::xml_node*> weg;
+    while (e && antwort(e)) {
+      const auto [ziel, neu] = schon.try_emplace(attribut(e, "inreplyto"));
+      e = ziel->second;
+      if (!neu) break;  // or still null: they answer each other
+      weg.push_back(&ziel->second);
+      if (const auto da = _namen.find(ziel->first); da != _namen.end()) e = da->second;
     }
-    return {};
+    for (pugi::xml_node* ziel : weg) *ziel = e;
+    return e;
   }
-  bool imFaden(const pugi::xml_node& e) const { return istAntwort(e) && beantwortet(e, istAntwort); }
+  pugi::xml_node kommentarZu(const pugi::xml_node& e) { return beantwortet(e, istAntwort, _kommentare); }
+  bool imFaden(const pugi::xml_node& e) { return istAntwort(e) && kommentarZu(e); }
 
   void antwortLesen(const pugi::xml_node& e) {
-    const auto ort = _orte.find(attribut(beantwortet(e, istAntwort), "name"));
+    const auto ort = _orte.find(attribut(kommentarZu(e), "name"));
     if (ort == _orte.end()) return;  // the comment was skipped
     Verlauf& v = _verlaeufe[ort->second];
     const std::string autor = xmlSauber(attribut(e, "title")), zustand = attribut(e, "state");
@@ -306,7 +314,7 @@ class Sammler {
       v.antworten.push_back({.autor = autor, .text = inhaltVon(e), .zeit = zeit.value_or(jetzt())});
       return;
     }
-    const pugi::xml_node gemeint = beantwortet(e, istUrteil);
+    const pugi::xml_node gemeint = beantwortet(e, istUrteil, _beurteilte);
     const std::string modell = attribut(e, "statemodel");
     if (istAntwort(gemeint)) {
       const size_t i = _antworten[attribut(gemeint, "name")];
@@ -371,6 +379,7 @@ class Sammler {
   const std::vector<PdfPunkt>& _ursprunge;
   XfdfEingabe _aus;
   std::map<std::string, pugi::xml_node> _namen;
+  Gefundene _kommentare, _beurteilte;
   std::map<std::string, Ort> _orte;          // of the comments, by name
   std::map<std::string, size_t> _antworten;  // by name: its place among those to its comment
   std::map<Ort, Verlauf> _verlaeufe;

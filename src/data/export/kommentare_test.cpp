@@ -117,6 +117,24 @@ TEST(KommentarDateien, DatenAntwortenUndUrteileKommenMit) {
   EXPECT_EQ(allein.seiten.at(0)[0]->text, "ja");
 }
 
+// Each answers the one before. Threads that go round in a circle have no beginning.
+TEST(KommentarDateien, LangeFaeden) {
+  constexpr int ANZAHL = 20'000;
+  const auto faden = [](int erste) {
+    std::string xfdf = "<xfdf><annots>";
+    for (int i = ANZAHL - 1; i >= 0; --i) {
+      const int davor = i == 0 ? erste : i - 1;
+      xfdf += "<text page='0' rect='1,1,9,9' name='n" + std::to_string(i) + "' inreplyto='n" + std::to_string(davor) +
+              "'/>";
+    }
+    return kommentareAusXfdf(xfdf + "<text page='0' rect='1,1,9,9' name='n-1'/></annots></xfdf>", 1, {});
+  };
+  const XfdfEingabe gerade = faden(-1);
+  EXPECT_EQ(gerade.eingelesen, 1);
+  EXPECT_EQ(gerade.seiten.at(0).at(0)->antworten.size(), size_t(ANZAHL));
+  EXPECT_EQ(faden(ANZAHL - 1).eingelesen, ANZAHL + 1);
+}
+
 TEST(KommentarDateien, FremdeKommentare) {
   const auto fremd = [](FremdeDaten d) { return std::make_shared<const FremdeAnmerkung>(std::move(d)); };
   const PdfRechteck ort{10, 20, 110, 60};

@@ -1,5 +1,7 @@
 #include "data/pdfium/feldbilder_erneuern.h"
 
+#include <set>
+
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdfium/felder_lesen.h"
@@ -23,18 +25,26 @@ bool verlangtBilder(const PdfObjekte& roh) {
   return roh.wert(formular, "/NeedAppearances").wahr() && roh.wert(formular, "/SigFlags").ganz(0) == 0;
 }
 
-// The values that the pictures of other fields may lack. Formatted ones keep theirs: PDFium knows no formats.
-FeldWerte mitUebrigen(const PdfObjekte& roh, FeldWerte werte) {
+// The values that the pictures of other fields may lack. Formatted ones keep theirs: PDFium knows no formats. So do
+// fields that share a name but no value, as in files that were put together.
+FeldWerte mitUebrigen(const PdfObjekte& roh, const FeldWerte& werte) {
   Feldleser felder(roh);
+  FeldWerte alle, aus = werte;
+  std::set<std::string> veraltete, uneinige;
   jedesWidget(roh, [&](const PdfWert& a, int nummer) {
     const PdfWert art = roh.geerbt(a, "/FT");
     if (!art.istName("/Tx") && !art.istName("/Ch")) return;
     const FormFeldPtr feld = felder.lesen(a, nummer, {});
     if (!feld || werte.finden(feld->name) || roh.geerbt(a, "/V").istListe()) return;
-    const bool eigenes = feld->wert.empty() || roh.dict(roh.geerbt(a, "/AA")).hat("/F") || a.hat("/RV");
-    if (!eigenes || !hatBild(roh, a)) werte.setzen(feld->name, feld->wert);
+    if (const std::string* da = alle.finden(feld->name); da && *da != feld->wert) uneinige.insert(feld->name);
+    alle.setzen(feld->name, feld->wert);
+    const bool eigenes =
+        feld->wert.empty() || roh.dict(roh.geerbt(a, "/AA")).hat("/F") || !roh.geerbt(a, "/RV").istNull();
+    if (!eigenes || !hatBild(roh, a)) veraltete.insert(feld->name);
   });
-  return werte;
+  for (const auto& [name, wert] : alle)
+    if (veraltete.contains(name) && !uneinige.contains(name)) aus.setzen(name, wert);
+  return aus;
 }
 
 void geltenLassen(PdfRoh& roh) {

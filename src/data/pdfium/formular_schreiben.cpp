@@ -90,6 +90,7 @@ struct Ausfuellung {
   std::map<std::string, int> optionen;    // indexes of the choices that are meant, for fields that have them
   std::map<std::string, Feldtext> texte;  // values that PDFium draws badly
   std::set<int> seiten;
+  std::set<int> gleiche;           // widgets whose field has the value already: only their picture is new
   std::map<int, PdfWert> raender;  // borders by widget whose width PDFium would cut to a whole number, or to none
   std::map<int, std::pair<PdfWert, PdfWert>> schriften;  // "/DA" by widget: while PDFium draws, and as it stays
 
@@ -157,6 +158,7 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
       const double breite = roh.wert(rand, "/W").zahl(1);
       if (verweis.istVerweis() && breite > 0 && breite != std::floor(breite)) aus.raender[verweis.verweis()] = rand;
       const FormFeldPtr feld = felder.lesen(a, verweis.verweis(), {});
+      if (feld && feld->wert == *neu) aus.gleiche.insert(verweis.verweis());
       const bool quer = viertel(roh.wert(roh.wert(a, "/MK"), "/R")) % 2 != 0;
       if (feld && brauchtFeldtext(*feld, wert)) {
         aus.texte[name] = {feld, feldschriftLesen(roh, a), wert, quer};
@@ -286,20 +288,19 @@ Bytes nurFelder(const PdfRoh& roh, const Ausfuellung& auftrag) {
   return roh.datei().schutz() ? ohne.schreiben() : ohne.nachtragen();
 }
 
-void wertSetzen(PdfRoh& roh, int widget, const std::string& wert, std::optional<int> option) {
+void wertSetzen(PdfRoh& roh, int widget, const std::string& wert, std::optional<int> option, bool gleich) {
   const int n = feldNummer(roh, widget);
   PdfWert feld = roh.objekt(n);
-  PdfWert neu = PdfWert::text(wert);
-  if (option) {
-    const PdfWert gewaehlt = roh.aufloesen(roh.geerbt(feld, "/Opt")[size_t(*option)]);
-    neu = gewaehlt.istListe() ? roh.aufloesen(gewaehlt[0]) : gewaehlt;
-  }
-  feld.setzen("/V", std::move(neu));
   // Programs that draw lists anew mark what is named here.
   const bool liste =
       roh.geerbt(feld, "/FT").istName("/Ch") && !(roh.geerbt(feld, "/Ff").ganz(0) & feldbits::aufklappend);
-  if (liste || feld.hat("/I")) feld.setzen("/I", option ? PdfWert::liste({*option}) : PdfWert());
-  feld.entfernen("/RV");  // the old value, formatted
+  if (gleich ? liste && !feld.hat("/I") : liste || feld.hat("/I"))
+    feld.setzen("/I", option ? PdfWert::liste({*option}) : PdfWert());
+  if (!gleich) {
+    const PdfWert gewaehlt = option ? roh.aufloesen(roh.geerbt(feld, "/Opt")[size_t(*option)]) : PdfWert::text(wert);
+    feld.setzen("/V", gewaehlt.istListe() ? roh.aufloesen(gewaehlt[0]) : gewaehlt);
+    feld.entfernen("/RV");  // the old value, formatted
+  }
   roh.setzen(n, std::move(feld));
 }
 
@@ -323,7 +324,8 @@ void uebernehmen(PdfRoh& roh, const PdfRoh& gefuellt, const Ausfuellung& auftrag
       feldtextRuecken(roh, widget);
       const auto option = auftrag.optionen.find(name);
       wertSetzen(roh, widget, wert->second,
-                 option == auftrag.optionen.end() ? std::nullopt : std::optional(option->second));
+                 option == auftrag.optionen.end() ? std::nullopt : std::optional(option->second),
+                 auftrag.gleiche.contains(widget));
     }
   }
 }

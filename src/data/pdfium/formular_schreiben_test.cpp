@@ -178,6 +178,26 @@ TEST(Formular, FordertNachDemAusfuellenKeineNeuenBilder) {
   EXPECT_TRUE(fertig("/AP << /N 10 0 R >>", "/SigFlags 3").first);
 }
 
+// Fields that merely get their picture keep what the file says, however it says it.
+TEST(Formular, NeueBilderAendernKeineWerte) {
+  const std::string rest = " /Type /Annot /Subtype /Widget /F 4 /DA (/F1 12 Tf 0 g) /Rect ";
+  const Bytes pdf = testPdf(
+      {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R 7 0 R 8 0 R 9 0 R 10 0 R]"}},
+      {"<< /FT /Tx /T (a)" + rest + "[10 10 100 30] >>", "<< /FT /Tx /T (b) /V (eins)" + rest + "[10 40 100 60] >>",
+       "<< /FT /Tx /T (b) /V (zwei)" + rest + "[10 70 100 90] >>",
+       "<< /FT /Ch /Ff 131072 /T (c) /V (x1) /Opt [[(x1) (Ja)] [(x2) (Ja)]]" + rest + "[10 100 100 120] >>",
+       "<< /Parent 11 0 R" + rest + "[110 100 200 120] >>",
+       "<< /FT /Tx /T (d) /V (reich\\rlich) /RV (<b>reich</b>) /Kids [10 0 R] >>"},
+      "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R 9 0 R 11 0 R] /NeedAppearances true /DR << /Font << /F1 3 0 R >> >> >>");
+  const auto roh = std::make_shared<PdfRoh>(pdf);
+  abwarten(formularMitBildernAusfuellen(roh, {{"a", "neu"}}));
+  const PdfDatei alt(pdf), neu(roh->nachtragen());
+  EXPECT_EQ(neu.objekt(6)["/V"].text(), "neu");
+  EXPECT_TRUE(neu.objekt(9).hat("/AP"));
+  for (int i = 7; i <= 11; ++i)
+    for (const char* k : {"/V", "/RV"}) EXPECT_EQ(neu.objekt(i)[k], alt.objekt(i)[k]) << i;
+}
+
 // PDFium leaves a field as it is when it gets the value that it has: its old picture would be stretched.
 TEST(Formular, GleicherWertWirdNeuGesetzt) {
   const std::string bild = strom("/Tx BMC BT /F1 12 Tf 2 5 Td (alt) Tj ET EMC",
