@@ -119,7 +119,9 @@ std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, co
   const std::vector<Stelle>& s = zeile.stellen;
   Schnitt aus;
   const bool nachLeerraum = u.von == 0 || istLeerraum(alt[u.von - 1]);
-  if (a == 0 || (nachLeerraum && a < glyphen.size())) {
+  const bool vorLeerraum = u.bis < alt.size() && istLeerraum(alt[u.bis]);
+  const bool inLuecke = nachLeerraum && vorLeerraum && u.von == u.bis;  // goes on with what stands before a column
+  if (a == 0 || (nachLeerraum && !inLuecke && a < glyphen.size())) {
     aus.von = glyphen[a];
     aus.teil = s[aus.von].objekt;
     aus.anfang = s[aus.von].von;
@@ -129,7 +131,6 @@ std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, co
     aus.anfang = s[aus.von - 1].bis;
     if (nachLeerraum) u.neu.insert(u.neu.begin(), ' ');
   }
-  const bool vorLeerraum = u.bis < alt.size() && istLeerraum(alt[u.bis]);
   if (b < glyphen.size() && !vorLeerraum) {
     aus.bis = glyphen[b];
     aus.ende = s[aus.bis].von;
