@@ -17,7 +17,9 @@ set(CMAKE_SKIP_INSTALL_ALL_DEPENDENCY ON)  # the tests are no part of it
 
 set(ziel lib/ostrel_pdf)
 install(PROGRAMS ${CMAKE_BINARY_DIR}/ostrel_pdf DESTINATION ${ziel})
-install(FILES ${CMAKE_BINARY_DIR}/lib/libapp.so ${CMAKE_BINARY_DIR}/lib/libpdfium.so DESTINATION ${ziel}/lib)
+foreach(bibliothek app gtkstart pdfium)
+  install(FILES ${CMAKE_BINARY_DIR}/lib/lib${bibliothek}.so DESTINATION ${ziel}/lib)
+endforeach()
 install(FILES assets/schreibtisch/ostrel_pdf.svg DESTINATION share/icons/hicolor/scalable/apps)
 install(CODE "execute_process(COMMAND \"${CMAKE_COMMAND}\" \"-DWURZEL=${CMAKE_SOURCE_DIR}\"
   \"-DPREFIX=\${CMAKE_INSTALL_PREFIX}\" \"-DPROGRAMM=\${CMAKE_INSTALL_PREFIX}/${ziel}/ostrel_pdf\"

@@ -2,7 +2,8 @@
 // result, pages, milliseconds, peak memory. Passwords come from DIR/kennwoerter.txt (file name, tab, password).
 // sammlung DIR --bilder TARGET: also writes that page, as the window draws it, to TARGET/FILE.png.
 // sammlung DIR --speichern TARGET [umkehren | ersteLoeschen | rechteck | …]: opens, edits and saves each into TARGET.
-// zufall1, zufall2 …: edits at random, and tells where the saved file shows something else than the open document.
+// zufall1, zufall2 …: edits at random, and tells where the saved file shows something else than the open document, with
+// the steps that led there; "folge STEPS" takes these or some of them, to find out which it needs.
 // sammlung DIR --pruefen TARGET: checks accessibility (+ ? -), cleans each file and compares it with what it was: pages
 // that look different are named, and TARGET/FILE.pdf shows them.
 // sammlung DIR --stapel TARGET ACTION: one action of the batch for each, such as graustufen or word.
@@ -22,6 +23,7 @@
 #include <map>
 #include <numeric>
 #include <random>
+#include <sstream>
 
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/pdf_bearbeitung.h"
@@ -111,15 +113,28 @@ std::string abweichungen(const std::vector<std::string>& ist, const std::vector<
   return aus;
 }
 
+// "3:0 12:1": edits, each with its page.
+std::vector<std::pair<int, int>> schritteAus(const std::string& folge) {
+  std::vector<std::pair<int, int>> aus;
+  std::istringstream worte(folge);
+  int was, i;
+  for (char punkt; worte >> was >> punkt >> i;) aus.emplace_back(was, i);
+  return aus;
+}
+
 // Edits at random, saves (every other time with a password), and tells what the saved file and extracted pages do not
 // show as the open document does.
-Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original, unsigned saat, std::string ziel) {
-  std::mt19937 zufall(saat);
-  const auto wahl = [&](int n) { return int(zufall() % unsigned(std::max(n, 1))); };
-  const auto seite = [&] { return wahl(b->seitenzahl()); };
+Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original, unsigned saat,
+                               std::vector<std::pair<int, int>> vorgabe, std::string ziel) {
+  std::mt19937 zufall(saat), nebenbei;
+  const auto seite = [&] { return int(nebenbei() % unsigned(std::max(b->seitenzahl(), 1))); };
+  if (vorgabe.empty())
+    for (int k = 0; k < 14; ++k) vorgabe.emplace_back(zufall() % 28, -1);
   std::string folge;
-  for (int schritt = 0; schritt < 14; ++schritt) {
-    const int was = wahl(28), i = seite();
+  for (int schritt = 0; schritt < int(vorgabe.size()); ++schritt) {
+    const int was = vorgabe[size_t(schritt)].first, dort = vorgabe[size_t(schritt)].second;
+    const int i = int((dort < 0 ? unsigned(zufall()) : unsigned(dort)) % unsigned(std::max(b->seitenzahl(), 1)));
+    nebenbei.seed(unsigned(was * 100 + i));
     folge += " " + std::to_string(was) + ":" + std::to_string(i);
     try {
       if (was == 0) b->drehen({i});
@@ -200,7 +215,10 @@ Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::st
   const std::string name = fs::path(pfad).filename();
   const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), name, pfad, einmal(kennwort));
   if (aenderung.starts_with("zufall"))
-    co_return co_await zufaellig(b, co_await DateiAbbild::lesen(pfad), unsigned(std::atoi(aenderung.c_str() + 6)),
+    co_return co_await zufaellig(b, co_await DateiAbbild::lesen(pfad), unsigned(std::atoi(aenderung.c_str() + 6)), {},
+                                 ziel + "/" + name);
+  if (aenderung.starts_with("folge "))
+    co_return co_await zufaellig(b, co_await DateiAbbild::lesen(pfad), 0, schritteAus(aenderung.substr(6)),
                                  ziel + "/" + name);
   if (aenderung == "umkehren") b->umkehren();
   if (aenderung == "ersteLoeschen" && b->seitenzahl() > 1) b->loeschen({0});

@@ -417,6 +417,24 @@ TEST_F(BetrachterTest, EinAnderesDokumentLaesstAnsichtUndBilderStehen) {
   EXPECT_FALSE(s.bereit());
 }
 
+TEST_F(BetrachterTest, EinNeuerStandBehaeltDieGroesseAuchAufBreitenSeiten) {
+  const auto seiten = [](int drehung) {
+    auto aus = gewoehnliche(3);
+    aus[2].eintraege += " /Rotate " + std::to_string(drehung);
+    return dokument(aus);
+  };
+  zeigen({.dokument = seiten(90)});
+  const double passend = s.skala();
+  s.gehZuSeite(2, SeitenLage::oben, 0);
+  aendern([&](BetrachterArt& a) { a.dokument = seiten(90); });
+  EXPECT_EQ(s.skala(), passend);
+  Schirm::jetzt->neuBauen([] { Schirm::jetzt->da = false; });
+  t->ruhe();
+  Schirm::jetzt->neuBauen([] { Schirm::jetzt->da = true; });
+  t->ruhe();
+  EXPECT_EQ(s.skala(), passend);
+}
+
 TEST_F(BetrachterTest, AussehenDerSeiten) {
   const auto d = dokument({{"1 0 0 rg 0 0 612 792 re f 0 0 1 RG 40 w 0 400 m 612 400 l S"}});
   zeigen({.dokument = d}, 500, 500);

@@ -229,13 +229,18 @@ std::optional<BetrachterKern::Halt> BetrachterKern::halt() const {
   const int i = *seiteBei({breite / 2, 0});
   const Rechteck& r = anordnung.seiten[i];
   const Punkt p = zuDokument({breite / 2, 0});
-  return Halt{i, (p.x - r.x) / std::max(1.0, r.b), (p.y - r.y) / std::max(1.0, r.h), ansicht.skala, int(seiten.size())};
+  return Halt{i,
+              (p.x - r.x) / std::max(1.0, r.b),
+              (p.y - r.y) / std::max(1.0, r.h),
+              ansicht.skala,
+              leseSkala(i),
+              int(seiten.size())};
 }
 
 void BetrachterKern::wiederherstellen(const Halt& h) {
   const int i = std::clamp(h.index, 0, int(seiten.size()) - 1);
   const Rechteck& r = anordnung.seiten[i];
-  const double skala = _automatisch ? leseSkala(i) : h.skala;
+  const double passend = leseSkala(i), skala = _automatisch && passend != h.passend ? passend : h.skala;
   anhalten();
   uebernehmen(begrenzt({skala, breite / 2 - (r.x + h.x * r.b) * skala, -(r.y + h.y * r.h) * skala}));
 }

@@ -102,6 +102,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
     int index = 0;
     double x = 0, y = 0;  // parts of the page
     double skala = 1;
+    double passend = 1;  // what made this page fit: as long as it does, nothing is fitted anew
     int seitenzahl = 0;
   };
   std::optional<Halt> halt() const;

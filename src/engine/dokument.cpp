@@ -135,6 +135,23 @@ Aufgabe<std::shared_ptr<PdfDocument>> PdfDocument::fertigstellen(std::shared_ptr
   co_return dokument;
 }
 
+Aufgabe<> PdfDocument::zeichnenAus(Bytes daten) {
+  daten = co_await teilen(std::move(daten));
+  co_await BackgroundWorker::compute([nutzung = use(), daten] {
+    const std::shared_ptr<Vorlage> alt = nutzung->native->vorlage;
+    if (!alt) return;
+    const auto neu = std::make_shared<Vorlage>(daten, alt->kennwort, alt->eigene);
+    {
+      const std::lock_guard wache(alt->schloss);
+      neu->ohne = alt->ohne;
+      neu->harmlos = alt->harmlos;
+      neu->masse = alt->masse;
+    }
+    nutzung->native->vorlage = neu;
+    schuetzen(nutzung->document(), neu);
+  });
+}
+
 std::shared_ptr<const PdfDocumentUse> PdfDocument::use() const {
   if (!_offen) throw ZustandFehler("Document is already disposed.");
   return _offen;

@@ -127,6 +127,8 @@ class PdfDocument : public std::enable_shared_from_this<PdfDocument> {
   using PageLoadProgress = std::function<bool(int loadedPages, int pages)>;
   // Measures the pages that are still placeholders, from this page outwards.
   Aufgabe<> loadPagesProgressively(PageLoadProgress onPageLoadProgress = {}, int startPageNumber = 1);
+  // The same file with pictures for what has none: drawing processes take it in place of the opened one.
+  Aufgabe<> zeichnenAus(Bytes daten);
   // What another reader of the file says of all its pages. Where PDFium agrees about the size, a placeholder counts as
   // measured: PDFium itself measures a page by parsing its content.
   Aufgabe<> kaestenVorgeben(std::vector<PdfSeitenkasten> kaesten);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/akzente_verbinden.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/von_rechts.h"
 #include "grund/muster.h"
@@ -12,9 +13,8 @@ namespace ostrel {
 
 namespace {
 
-// Where each character stands along its line; nothing when all of them read from the left.
+// Where each character stands along its line.
 std::vector<double> ortePerZeile(FPDF_TEXTPAGE text, const PdfPageRawText& roh) {
-  if (std::ranges::none_of(roh.fullText, buchstabeVonRechts)) return {};
   std::vector<double> aus;
   PdfPunkt richtung{1, 0};
   for (int i = 0; aus.size() < roh.fullText.size(); ++i) {
@@ -48,7 +48,11 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung) {
       aus.fullText += zuUtf16(zeichenUtf8(zeichen));
     aus.charRects.resize(aus.fullText.size(), kasten);  // both halves of a character have its box
   }
-  if (text) inLesefolge(aus, FPDFPage_GetRotation(seite) % 2 == 1, ortePerZeile(text.get(), aus));
+  if (!text) return aus;
+  const bool gedreht = FPDFPage_GetRotation(seite) % 2 == 1;
+  if (std::ranges::any_of(aus.fullText, buchstabeVonRechts)) vonRechtsOrdnen(aus, ortePerZeile(text.get(), aus));
+  akzenteVerbinden(aus, gedreht);
+  inLesefolge(aus, gedreht);
   return aus;
 }
 

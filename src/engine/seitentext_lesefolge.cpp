@@ -173,10 +173,8 @@ class Lesefolge {
 
 }  // namespace
 
-void inLesefolge(PdfPageRawText& roh, bool gedreht, std::vector<double> orte) {
-  Lesefolge folge(roh);
-  if (!orte.empty()) folge.vonRechtsOrdnen(std::move(orte));
-  folge.zeilenOrdnen(gedreht);
-}
+void inLesefolge(PdfPageRawText& roh, bool gedreht) { Lesefolge(roh).zeilenOrdnen(gedreht); }
+
+void vonRechtsOrdnen(PdfPageRawText& roh, std::vector<double> orte) { Lesefolge(roh).vonRechtsOrdnen(std::move(orte)); }
 
 }  // namespace ostrel

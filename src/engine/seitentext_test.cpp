@@ -117,6 +117,13 @@ std::u16string gelesen(const Bytes& pdf) {
   return seitentextAufbauen(*abwarten(dokument->pages()[0]->loadText()), 1)->fullText;
 }
 
+TEST(Seitentext, AkzenteDieFuerSichStehenGehoerenZuIhremBuchstaben) {
+  const std::string zeile = "BT /F1 12 Tf 72 600 Td [(M) -60 (\\250) 390 (ollen)] TJ ET ",
+                    gross = "BT /F1 12 Tf 72 500 Td 4 Ts (\\250) Tj 0 Ts [450 (Apfel) -300 (geht\\264s)] TJ ET ";
+  EXPECT_EQ(gelesen(testPdf({{zeile}})), u"Möllen");
+  EXPECT_EQ(gelesen(testPdf({{gross}})), u"Äpfel geht´s");
+}
+
 TEST(Seitentext, GedrehteZeilenVonObenNachUnten) {
   const std::string text = " cm BT /F1 12 Tf 50 150 Td (Erste Zeile) Tj 0 -15 Td (Zweite) Tj 0 -15 Td (Dritte) Tj ET";
   const std::pair<std::string, std::string> faelle[] = {

@@ -57,8 +57,12 @@ bool eingebaut(const std::string& face) {
   return std::ranges::find(namen, name) != std::end(namen);
 }
 
-Muster muster(const PdfFontQuery& a) {
+constexpr const char* OPENTYPE[] = {"CFF", "TrueType"};
+
+Muster muster(const PdfFontQuery& a, bool opentype) {
   Muster m(FcPatternCreate(), FcPatternDestroy);
+  for (const char* format : OPENTYPE)
+    if (opentype) FcPatternAddString(m.get(), FC_FONTFORMAT, reinterpret_cast<const FcChar8*>(format));
   FcPatternAddString(m.get(), FC_FAMILY, fc(familie(a.face)));
   FcPatternAddInteger(m.get(), FC_WEIGHT, FcWeightFromOpenType(a.weight ? a.weight : 400));
   FcPatternAddInteger(m.get(), FC_SLANT, a.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
@@ -125,8 +129,15 @@ const Systemschrift* laden(const char* pfad, int nummer, const std::string& name
   return s.datei.empty() ? nullptr : &s;
 }
 
-const Systemschrift* suchen(const PdfFontQuery& a, bool zeichnen) {
-  const Muster gesucht = muster(a);
+// Some systems have fonts of the old PostScript kind beside others of the same measures. They serve for drawing alone.
+bool istOpentype(FcPattern* gefunden) {
+  FcChar8* format = nullptr;
+  return FcPatternGetString(gefunden, FC_FONTFORMAT, 0, &format) == FcResultMatch &&
+         std::ranges::find(OPENTYPE, std::string_view(reinterpret_cast<const char*>(format))) != std::end(OPENTYPE);
+}
+
+const Systemschrift* suchen(const PdfFontQuery& a, bool zeichnen, bool opentype = false) {
+  const Muster gesucht = muster(a, opentype);
   FcResult ergebnis;
   const Muster m(FcFontMatch(nullptr, gesucht.get(), &ergebnis), FcPatternDestroy);
   FcChar8 *pfad = nullptr, *familie = nullptr;
@@ -134,6 +145,7 @@ const Systemschrift* suchen(const PdfFontQuery& a, bool zeichnen) {
   if (!m || FcPatternGetString(m.get(), FC_FILE, 0, &pfad) != FcResultMatch ||
       FcPatternGetString(m.get(), FC_FAMILY, 0, &familie) != FcResultMatch)
     return nullptr;
+  if (!zeichnen && !opentype && !istOpentype(m.get())) return suchen(a, zeichnen, true);
   FcPatternGetInteger(m.get(), FC_INDEX, 0, &nummer);
   const std::string name = reinterpret_cast<const char*>(familie);
   return passt(a, zeichnen, gesucht.get(), m.get(), name) ? laden(reinterpret_cast<const char*>(pfad), nummer, name)

@@ -198,8 +198,9 @@ Zeichenprozess::Ausgang Zeichenprozess::arbeiten(const Vorlage& vorlage, const A
       return Ausgang::misslungen;
     }
     _speicher = eigeneMb(_id);
-    if (!a.ohneGrenze && (_speicher > MB_HOECHSTENS || rechenMs(_id) - gerechnet > Zeichner::rechnenHoechstens ||
-                          msSeit(anfang) > WARTEN_HOECHSTENS)) {
+    if (!a.ohneGrenze &&
+        (_speicher > MB_HOECHSTENS || rechenMs(_id) - gerechnet > Zeichner::rechnenHoechstens / a.teiler ||
+         msSeit(anfang) > WARTEN_HOECHSTENS)) {
       toeten();
       return Ausgang::zuViel;
     }

@@ -48,6 +48,7 @@ class Zeichenprozess {
     std::span<uint8_t> ziel;     // for the picture
     std::function<bool()> egal;  // true: nobody waits any more
     bool ohneGrenze = false;
+    int teiler = 1;  // of the time that it may compute
   };
   enum class Ausgang {
     gelungen,

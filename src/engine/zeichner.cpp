@@ -309,11 +309,12 @@ bool Zeichner::jetztPruefen(const VorlagePtr& vorlage, int index) {
   return jetzt(vorlage, index, [&](Zeichenprozess& p) { return ueberlebt(p, *vorlage, index, false); });
 }
 
-bool Zeichner::jetztZeichnen(const Bytes& pdf) {
+bool Zeichner::jetztZeichnen(const Bytes& pdf, int teiler) {
   const auto vorlage = std::make_shared<Vorlage>(DateiAbbild::geteilt(pdf), std::nullopt);
   return jetzt(vorlage, 0, [&](Zeichenprozess& p) {
     const Malauftrag klein{.breite = 1, .hoehe = 1, .ganzBreit = 1, .ganzHoch = 1};
-    return harmlos(versuchen(p, *vorlage, {Zeichenbotschaft::malen, klein, {}, {}, [] { return false; }}));
+    return harmlos(
+        versuchen(p, *vorlage, {Zeichenbotschaft::malen, klein, {}, {}, [] { return false; }, false, teiler}));
   });
 }
 

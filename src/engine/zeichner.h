@@ -61,8 +61,8 @@ struct Zeichner {
   static Aufgabe<bool> messen(VorlagePtr vorlage, std::vector<int> indizes);
   // `pruefen` at once; it waits for the answer. For the worker.
   static bool jetztPruefen(const VorlagePtr& vorlage, int index);
-  // Whether one survives drawing the first page of this file. For the worker, too.
-  static bool jetztZeichnen(const Bytes& pdf);
+  // Whether one survives drawing the first page of this file, in a part of the usual time. For the worker, too.
+  static bool jetztZeichnen(const Bytes& pdf, int teiler = 1);
   static void waermen();                                      // one is started now
   static inline std::atomic<int> rechnenHoechstens = 10'000;  // milliseconds of computing for one picture
   static inline std::atomic<int> leerlauf = 10'000;           // after so many without work a process ends

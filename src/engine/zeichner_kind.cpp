@@ -30,6 +30,7 @@ namespace {
 
 constexpr int LEITUNG = 3;
 constexpr int TRIMMEN_NACH_MS = 100;  // giving memory back must keep no page waiting
+constexpr size_t STUECK = 256 << 10;  // of the canvas that gets its memory while nobody asks for anything
 
 struct OffenesDokument {
   OffenesDokument(const void* daten, size_t laenge, const char* kennwort, const char* vereinheitlicht)
@@ -105,6 +106,11 @@ class Zeichnerei {
  public:
   [[noreturn]] void laufen() {
     for (;;) {
+      while (_kalt < _laenge && ruhtFuer(0)) {
+        const size_t stueck = std::min(STUECK, _laenge - _kalt);
+        madvise(_leinwand + _kalt, stueck, MADV_POPULATE_WRITE);
+        _kalt += stueck;
+      }
       if (_geschlossen && ruhtFuer(TRIMMEN_NACH_MS)) {
         malloc_trim(0);
         _geschlossen = false;
@@ -120,8 +126,9 @@ class Zeichnerei {
           break;
         case Zeichenbotschaft::leinwand:
           if (_leinwand) munmap(_leinwand, _laenge);
-          _leinwand = eingeblendet(b, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE);
+          _leinwand = eingeblendet(b, PROT_READ | PROT_WRITE, MAP_SHARED);
           _laenge = b.laenge;
+          _kalt = 0;
           break;
         case Zeichenbotschaft::bereit:
           antworten(true);
@@ -187,6 +194,7 @@ class Zeichnerei {
   std::map<uint64_t, std::unique_ptr<OffenesDokument>> _offene;
   char* _leinwand = nullptr;
   size_t _laenge = 0;
+  size_t _kalt = 0;           // from here on the canvas has no memory yet
   bool _geschlossen = false;  // a document, since the last tidying up
 };
 

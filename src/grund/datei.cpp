@@ -170,9 +170,10 @@ int vorlaeufigeDatei(const std::string& pfad) {
   }
 }
 
-// `alt`: the file to be replaced, if there is one. Answers what keeps the new one locked. Where the file system can, it
-// has no name before it is whole: whoever is killed on the way leaves nothing behind.
-Griff neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct stat* alt, bool namenlos = true) {
+// `alt`: the file to be replaced; `rechte` are for a new one. Answers what keeps it locked. Where the file system can,
+// it has no name before it is whole: whoever is killed on the way leaves nothing behind.
+Griff neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct stat* alt, mode_t rechte = 0666,
+                   bool namenlos = true) {
   const std::string ordner = ordnerTeil(neu);
   Griff fd(namenlos ? open(ordner.empty() ? "." : ordner.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600) : -1);
   namenlos = fd >= 0;
@@ -185,15 +186,24 @@ Griff neuSchreiben(const std::string& neu, const Bytes& inhalt, const struct sta
   schritt("schreiben", neu);
   allesSchreiben(fd, inhalt, neu);
   schritt("rechte", neu);
-  if (fchmod(fd, alt ? besitzerBehalten(fd, *alt) : 0666 & ~MASKE) != 0 && errno != EPERM && !unbekannt(errno))
+  if (fchmod(fd, alt ? besitzerBehalten(fd, *alt) : rechte & ~MASKE) != 0 && errno != EPERM && !unbekannt(errno))
     fehler(neu);
   schritt("sichern", neu);
   if (fsync(fd) != 0 && !unbekannt(errno)) fehler(neu);
   if (namenlos &&
       linkat(AT_FDCWD, ("/proc/self/fd/" + std::to_string(fd)).c_str(), AT_FDCWD, neu.c_str(), AT_SYMLINK_FOLLOW) != 0)
-    return neuSchreiben(neu, inhalt, alt, false);
+    return neuSchreiben(neu, inhalt, alt, rechte, false);
   if (fd.schliessen() != 0) fehler(neu);
   return sperre;
+}
+
+void einsetzen(const std::string& neu, const std::string& ziel) {
+  try {
+    umbenennen("umbenennen", neu, ziel);
+  } catch (const DateiFehler&) {
+    if (!dateiDa(ziel)) throw;
+    ueberBeiseite(neu, ziel);
+  }
 }
 
 }  // namespace
@@ -249,12 +259,7 @@ void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt) {
   const std::string neu = daneben(ziel, "." + zufallsTeil() + std::string(VORLAEUFIG));
   try {
     const Griff sperre = neuSchreiben(neu, inhalt, da ? &alt : nullptr);
-    try {
-      umbenennen("umbenennen", neu, ziel);
-    } catch (const DateiFehler&) {
-      if (!dateiDa(ziel)) throw;
-      ueberBeiseite(neu, ziel);
-    }
+    einsetzen(neu, ziel);
   } catch (const Verwaist&) {
     throw;
   } catch (const DateiFehler&) {
@@ -278,22 +283,24 @@ std::string neueDatei(const std::string& ordner, const std::string& name, const 
   const bool mitEndung = punkt != std::string::npos && punkt > 0;
   const std::string stamm = mitEndung ? name.substr(0, punkt) : name;
   const std::string endung = mitEndung ? name.substr(punkt) : "";
-  for (int k = 1;; ++k) {
-    const std::string pfad = ordner + "/" + (k == 1 ? name : stamm + " (" + std::to_string(k) + ")" + endung);
-    Griff fd(open(pfad.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, rechte));
-    if (fd < 0 && errno == EEXIST) continue;
-    if (fd < 0) fehler(pfad);
-    flock(fd, LOCK_EX | LOCK_NB);
-    try {
-      schritt("schreiben", pfad);
-      allesSchreiben(fd, inhalt, pfad);
-      if ((fsync(fd) != 0 && !unbekannt(errno)) || fd.schliessen() != 0) fehler(pfad);
-    } catch (const DateiFehler&) {
-      unlink(pfad.c_str());
-      throw;
+  const std::string neu = daneben(ordner + "/" + name, "." + zufallsTeil() + std::string(VORLAEUFIG));
+  std::string pfad;
+  Griff platz(-1);
+  try {
+    const Griff sperre = neuSchreiben(neu, inhalt, nullptr, rechte);
+    // An empty file holds the name, so that whatever comes to have it meanwhile is not replaced.
+    for (int k = 1; platz < 0; ++k) {
+      pfad = ordner + "/" + (k == 1 ? name : stamm + " (" + std::to_string(k) + ")" + endung);
+      platz = Griff(open(pfad.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
+      if (platz < 0 && errno != EEXIST) fehler(pfad);
     }
-    return pfad;
+    einsetzen(neu, pfad);
+  } catch (const DateiFehler&) {
+    unlink(neu.c_str());
+    if (platz >= 0) unlink(pfad.c_str());
+    throw;
   }
+  return pfad;
 }
 
 std::string datenOrdner() { return std::string(g_get_user_data_dir()) + "/ostrel"; }

@@ -125,6 +125,16 @@ TEST_F(Datei, NewFilesLongNamesAndFolders) {
   EXPECT_EQ(neueDatei(ordner, "x.png", {}), pfad("x (2).png"));
   EXPECT_EQ(neueDatei(ordner, ".versteckt", {}), pfad(".versteckt"));
   EXPECT_EQ(neueDatei(ordner, ".versteckt", {}), pfad(".versteckt (2)"));
+  for (const char* schritt : {"schreiben", "sichern"}) {
+    bool zuFrueh = false;
+    dateiStoerung = [&](std::string_view s) {
+      zuFrueh |= dateiDa(pfad("y.png"));
+      return s == schritt ? ENOSPC : 0;
+    };
+    EXPECT_THROW(neueDatei(ordner, "y.png", Bytes(std::string("halb"))), DateiFehler);
+    EXPECT_FALSE(zuFrueh);
+    EXPECT_EQ(anzahl(), 5u);
+  }
 }
 
 TEST_F(Datei, AKilledProcessLeavesAWholeFile) {

@@ -1,8 +1,10 @@
 // Numbers, texts and tasks: what every layer above takes for granted.
 #include <gtest/gtest.h>
+#include <future>
 
 #include <clocale>
 #include <cmath>
+#include <future>
 #include <thread>
 
 #include "grund/aufgabe.h"
@@ -116,6 +118,19 @@ TEST(Aufgabe, sperreLaesstEineNachDerAnderenDurch) {
   abwarten(arbeit(&sperre, &folge, 'c'));
   EXPECT_EQ(folge, "aabbcc");
   EXPECT_FALSE(sperre.belegt());
+}
+
+TEST(Schleife, einAndererFadenVertrittSieBisSieUebernimmt) {
+  auto& s = Schleife::instanz();
+  std::promise<std::thread::id> vertreten;
+  std::thread vertreter(
+      [&] { s.vertreten([&] { s.spaeter([&] { vertreten.set_value(std::this_thread::get_id()); }); }); });
+  EXPECT_EQ(vertreten.get_future().get(), vertreter.get_id());
+  s.uebernehmen();
+  std::thread::id danach;
+  s.spaeter([&] { danach = std::this_thread::get_id(); });
+  EXPECT_TRUE(s.laufenBis([&] { return danach == std::this_thread::get_id(); }));
+  vertreter.join();
 }
 
 TEST(Schleife, kuenstlicheUhrGehtInDerReihenfolge) {

@@ -18,6 +18,14 @@ Schleife& Schleife::instanz() {
 void Schleife::spaeter(std::function<void()> f) {
   std::lock_guard wache(_schloss);
   _schlange.push_back(std::move(f));
+  if (_vertreten) {
+    _klingel.notify_one();
+  } else {
+    wecken();
+  }
+}
+
+void Schleife::wecken() {
   if (std::exchange(_geweckt, true)) return;
   g_idle_add_full(
       G_PRIORITY_DEFAULT,
@@ -39,6 +47,31 @@ void Schleife::leeren() {
     geschuetzt(f);
     f = nullptr;  // what it captured is released at once, not at the end of the batch
   }
+}
+
+void Schleife::vertreten(const std::function<void()>& f) {
+  std::unique_lock wache(_schloss);
+  _vertreten = true;
+  wache.unlock();
+  geschuetzt(f);
+  wache.lock();
+  while (!_abgeloest) {
+    _klingel.wait(wache, [this] { return _abgeloest || !_schlange.empty(); });
+    if (_schlange.empty()) continue;
+    wache.unlock();
+    leeren();
+    wache.lock();
+  }
+  _vertreten = _abgeloest = false;
+  _klingel.notify_all();
+}
+
+void Schleife::uebernehmen() {
+  std::unique_lock wache(_schloss);
+  _abgeloest = true;
+  _klingel.notify_all();
+  _klingel.wait(wache, [this] { return !_abgeloest; });
+  if (!_schlange.empty()) wecken();
 }
 
 double Schleife::jetzt() const { return _kuenstlich ? _zeit : double(g_get_monotonic_time()) / 1000.0; }

@@ -1,6 +1,7 @@
 // The user-interface thread's main loop and its one clock. Other threads hand results over with `spaeter`; every delay,
 // long press and animation goes through `in`, so that tests can run on artificial time.
 #pragma once
+#include <condition_variable>
 #include <deque>
 #include <exception>
 #include <functional>
@@ -24,6 +25,11 @@ class Schleife {
   // For tests and command-line tools: the editor itself never nests loops.
   bool laufenBis(const std::function<bool()>& fertig, int ms = 60000);
 
+  // Only for the start, while GTK keeps the main thread busy: runs f and does what is queued, until that thread takes
+  // over.
+  void vertreten(const std::function<void()>& f);
+  void uebernehmen();
+
   void kuenstlicheUhrSetzen(bool an);
   bool kuenstlicheUhr() const { return _kuenstlich; }
   void zeitVor(int ms);  // artificial clock only: runs what falls due on the way, in order
@@ -41,13 +47,15 @@ class Schleife {
     double faellig;
     std::function<void()> f;
   };
+  void wecken();
   void leeren();
   void uhrStellen();
   void faelligesTun();
 
   mutable std::mutex _schloss;
   std::deque<std::function<void()>> _schlange;
-  bool _geweckt = false;
+  std::condition_variable _klingel;
+  bool _geweckt = false, _vertreten = false, _abgeloest = false;
   int _arbeit = 0;
   std::map<int, Termin> _termine;
   int _letzteNr = 0;

@@ -29,8 +29,6 @@ Knoten Spalte(Kinder kinder, int abstand = 0);
 // A row that goes on in the next line when it is full; `.dehnen()` takes what is left of a line, `.mitte()` centres
 // all.
 Knoten Umbruch(Kinder kinder, int abstand = 8, int zeilenAbstand = 8);
-// Equal columns, as many as fit (at least `spalte` wide).
-Knoten Raster(Kinder kinder, int spalte, int abstand = 8);
 // On top of each other: the first gives the size, later ones lie above it, each at its `.platz({…})`.
 Knoten Schichten(Kinder kinder);
 // Shows the child with this key. The others stay alive, hidden.
@@ -40,17 +38,6 @@ Knoten Abstand(int b = 0, int h = 0);                              // an empty p
 Knoten Fueller();                                                  // takes the free room of a Zeile or Spalte
 // Builds its content for the room it got, in the same frame.
 Knoten MitPlatz(std::function<Knoten(int breite, int hoehe)> bauer);
-// Two parts with a handle between them. `groesse` is the first part's (or the last's, with `amEnde`); store what `bei`
-// tells.
-struct TeilerArt {
-  int groesse = 200, min = 80, max = 4000, minAndere = 80;
-  bool senkrecht = false;  // one above the other
-  bool amEnde = false;
-  Rueckruf<int> bei;      // while it is dragged
-  Rueckruf<int> beiEnde;  // at its end
-};
-Knoten Teiler(Knoten erster, Knoten zweiter, TeilerArt art);
-
 // =============================================================== scrolling and lists (rollen.cpp, liste.cpp)
 
 struct RollArt {
@@ -112,6 +99,7 @@ struct DruckArt {
   bool gewaehlt = false;
   bool fokussierbar = true;    // with Tab
   bool fokusBeiKlick = false;  // else a text being edited keeps the focus
+  bool anfangsFokus = false;
   Rolle rolle = Rolle::knopf;
   bool wiederholt = false;  // again and again while it is held (arrows of number fields)
   std::string text;         // its visible text, for tests and screen readers
@@ -132,8 +120,9 @@ struct FeldArt {
   size_t maxZeichen = 0;
   int zellen = 0;  // one line whose letters stand in so many equal cells
   double ausrichtung = 0;
-  std::string schrift;  // Pango description, "Sans Bold 12"; empty: the theme's
-  uint32_t farbe = 0;   // ARGB, of text and cursor; 0: the theme's
+  std::string schrift;     // Pango description, "Sans Bold 12"; empty: the theme's
+  double zeilenhoehe = 0;  // pixels from one line to the next; 0: the font's
+  uint32_t farbe = 0;      // ARGB, of text and cursor; 0: the theme's
   std::function<std::vector<std::pair<size_t, size_t>>(const std::string&)> marken;  // see EingabeArt
   std::function<std::vector<MenueZeile>()> menue;  // further rows for its context menu, and what they do
   Rueckruf<std::string> beiMenue;
@@ -173,7 +162,7 @@ struct KnopfArt {
   Rueckruf<> bei;
   KnopfStil stil = KnopfStil::schlicht;
   bool gewaehlt = false;
-  bool fokusBeiKlick = false;
+  bool fokusBeiKlick = false, anfangsFokus = false;
   bool pfeil = false;  // opens a menu
   Rueckruf<Zeiger> zweitTipp;
   Kinder inhalt;  // in place of text and symbol
@@ -301,16 +290,9 @@ struct KachelArt {                                 // a row of a list: icon, tit
   Kinder davor, dahinter;
   bool gewaehlt = false;
   bool dicht = false;
+  bool anfangsFokus = false;
 };
 Knoten Kachel(KachelArt art);
-struct AusklappArt {  // a title that shows and hides its content
-  std::string titel;
-  bool offen = false;
-  Rueckruf<bool> bei;
-  std::string symbol, unter;
-  Kinder dahinter;
-};
-Knoten Ausklapper(AusklappArt art, Knoten inhalt);
 // A colour that is only shown, never pressed; transparent ones on a chequered ground.
 Knoten Farbklecks(uint32_t farbe, int groesse = 16, bool rund = true, bool gewaehlt = false);
 struct FarbfelderArt {           // colour points to choose from
@@ -332,13 +314,7 @@ struct FarbPunktArt {  // a single one; its tooltip and accessible name is the c
 };
 Knoten FarbPunkt(FarbPunktArt art);
 std::string farbName(uint32_t farbe);  // "Rot", "Dunkel: Blau" … in the active language
-struct FarbwaehlerArt {                // any colour: hue, saturation and brightness by hand or as hexadecimal digits
-  uint32_t farbe = 0xff000000;
-  Rueckruf<uint32_t> bei;
-  bool deckung = false;  // with opacity
-};
-Knoten Farbwaehler(FarbwaehlerArt art);
-struct ReiterArt {  // tabs above a content
+struct ReiterArt {                     // tabs above a content
   std::vector<Wahl> reiter;
   std::string wert;
   Rueckruf<std::string> bei;
@@ -361,10 +337,5 @@ struct DialogArt {
 Knoten DialogRahmen(DialogArt art);
 // Something with a title and a frame of its own.
 Knoten Karte(Knoten inhalt, std::string titel = {});
-struct LeerArt {  // in place of a list or page that has nothing to show
-  std::string symbol, titel, text = {};
-  Kinder knoepfe = {};
-};
-Knoten Leerzustand(LeerArt art);
 
 }  // namespace ostrel

@@ -30,6 +30,8 @@ GMainLoop* schleife = nullptr;
 std::function<Aufgabe<bool>()> darfSchliessen;
 bool fragt = false, imVollen = false;
 int gehalten = 0;  // who wants to be in the first picture, and is not ready yet
+bool gemalt = false;
+std::vector<std::function<void()>> nachher;
 
 Punkt ortVon(GdkEvent* e) {
   double x = 0, y = 0;
@@ -281,15 +283,9 @@ void desktopDialogeAbbrechen() {
   g_list_free_full(alle, g_object_unref);
 }
 
-// Finding an icon means reading the desktop's icon themes.
-void symbolNachErstemBild(std::string name) {
-  static std::string symbol;
-  symbol = std::move(name);
-  g_signal_connect(gtk_widget_get_frame_clock(fenster), "after-paint", G_CALLBACK(+[](GdkFrameClock* uhr, gpointer) {
-                     if (fenster) gtk_window_set_icon_name(GTK_WINDOW(fenster), symbol.c_str());
-                     g_signal_handlers_disconnect_by_data(uhr, &symbol);
-                   }),
-                   &symbol);
+void erschienenMelden() {
+  gemalt = true;
+  for (auto& f : std::exchange(nachher, {})) Schleife::instanz().spaeter(std::move(f));
 }
 
 }  // namespace
@@ -297,9 +293,22 @@ void symbolNachErstemBild(std::string name) {
 GtkWidget* gtkFenster() { return fenster; }
 GtkWidget* wurzelWidget() { return wurzel ? wurzel->koerper().w : nullptr; }
 
+void Fenster::vorbereiten() {
+  Thema::einrichten();
+  GtkWidget* probe = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+  for (const char* text : {"Seite", "<b>Seite</b>"}) {  // looks for the fonts, and reads them
+    PangoLayout* l = gtk_widget_create_pango_layout(probe, nullptr);
+    pango_layout_set_markup(l, text, -1);
+    pango_layout_get_pixel_size(l, nullptr, nullptr);
+    g_object_unref(l);
+  }
+  gtk_widget_destroy(probe);
+}
+
 void Fenster::oeffnen(FensterArt art) {
   if (fenster) return;
   if (!gtk_init_check(nullptr, nullptr)) throw std::runtime_error("no display");
+  gemalt = pruefungLaeuft();  // tests have a time of their own
   Schleife::instanz().bildAussteht = Abgleich::bildAussteht;
   Thema::einrichten();
   fenster = gtk_window_new(GTK_WINDOW_TOPLEVEL);
@@ -329,14 +338,22 @@ void Fenster::oeffnen(FensterArt art) {
   wurzel = Abgleich::einbauen(nullptr, navigator(std::move(art.inhalt)));
   gtk_container_add(GTK_CONTAINER(fenster), wurzelWidget());
   bildJetzt();
-  if (!pruefungLaeuft()) {  // tests have a time of their own
+  if (!pruefungLaeuft()) {
     gtk_widget_realize(fenster);
     bildJetzt();
     const auto fertig = [&] { return gehalten == 0 && !Abgleich::neubauAussteht() && art.bereit(); };
     Schleife::instanz().laufenBis(fertig, ERSTES_BILD_MS);
   }
   gtk_widget_show(fenster);
-  if (!art.anwendungsId.empty()) symbolNachErstemBild(art.anwendungsId);
+  g_signal_connect(gtk_widget_get_frame_clock(fenster), "after-paint", G_CALLBACK(+[](GdkFrameClock* uhr, gpointer) {
+                     g_signal_handlers_disconnect_by_data(uhr, &gemalt);
+                     geschuetzt(erschienenMelden);
+                   }),
+                   &gemalt);
+  if (!art.anwendungsId.empty())
+    nachErstemBild([symbol = art.anwendungsId] {  // finding it means reading the desktop's icon themes
+      if (fenster) gtk_window_set_icon_name(GTK_WINDOW(fenster), symbol.c_str());
+    });
   // When the user resizes the window, GTK lays out first: what is built for its size follows in the same frame.
   g_signal_connect_after(gtk_widget_get_frame_clock(fenster), "layout", G_CALLBACK(+[](GdkFrameClock*, gpointer) {
                            if (Abgleich::neubauAussteht()) bildJetzt();
@@ -349,6 +366,12 @@ std::shared_ptr<void> Fenster::erstesBildHalten() {
   if (!fenster || gtk_widget_get_visible(fenster)) return nullptr;
   ++gehalten;
   return {fenster, [](void*) { --gehalten; }};
+}
+
+bool Fenster::erschienen() { return gemalt; }
+void Fenster::nachErstemBild(std::function<void()> f) {
+  nachher.push_back(std::move(f));
+  if (gemalt) erschienenMelden();
 }
 
 void Fenster::schliessen() {
@@ -365,6 +388,8 @@ void Fenster::schliessen() {
   });
   zeigerfensterSetzen(nullptr);
   darfSchliessen = nullptr;
+  gemalt = false;
+  nachher.clear();
 }
 
 bool Fenster::offen() { return fenster != nullptr; }

@@ -22,11 +22,14 @@ struct FensterArt {
 };
 
 struct Fenster {
+  static void vorbereiten();            // does beforehand what the first window would have to wait for
   static void oeffnen(FensterArt art);  // appears once its first frame is painted
   // While the window has not appeared yet, it waits until the answer is let go of, though not for long: what takes a
   // moment longer comes together with its surroundings.
   static std::shared_ptr<void> erstesBildHalten();
-  static void schliessen();  // ends all pages and dialogs, then the window
+  static bool erschienen();
+  static void nachErstemBild(std::function<void()> f);  // what nobody needs to see sooner
+  static void schliessen();                             // ends all pages and dialogs, then the window
   static bool offen();
   static void laufen();  // the program's main loop, until `schliessen`
   static void titel(const std::string& text);

@@ -245,6 +245,13 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
                               bei();
                             }})
                      .als("meldung_aktion"));
+    if (a.schliessbar)
+      teile.dazu(SymbolKnopf({.symbol = "schliessen",
+                              .hinweis = tr("Schließen"),
+                              .bei = [this, nr = m.nr] { meldungWeg(nr); },
+                              .groesse = 16})
+                     .klasse("klein")
+                     .als("meldung_schliessen"));
     return Begrenzt(Zeile(std::move(teile), 12)
                         .klasse("meldung schatten")
                         .klasseWenn(a.fehler, "meldung_fehler")
@@ -370,10 +377,16 @@ void meldungZeigen(std::string text, MeldungArt art) {
   nav->neuBauen([&] { nav->meldungen.push_back({nr, std::move(text), std::move(art), zeit}); });
 }
 
+int letzteMeldung() { return nav && !nav->meldungen.empty() ? nav->meldungen.back().nr : 0; }
+
 void meldungSchliessen() {
   if (!nav || nav->meldungen.empty()) return;
   const Meldung& m = nav->meldungen.back();
   if (!m.art.fehler || m.art.ms <= 0) nav->meldungWeg(m.nr);
+}
+
+void meldungSchliessen(int nr) {
+  if (nav) nav->meldungWeg(nr);
 }
 
 void blaseZeigen(std::string text, Rechteck neben) {

@@ -93,11 +93,14 @@ Aufgabe<std::optional<std::string>> menueZeigen(Anker unter, std::vector<MenueZe
 struct MeldungArt {
   std::string aktion;  // text of its button
   Rueckruf<> bei;
-  int ms = 4000;        // 0: until it is closed
-  bool fehler = false;  // in the colours of an error
+  int ms = 4000;             // 0: until it is closed
+  bool fehler = false;       // in the colours of an error
+  bool schliessbar = false;  // by the user, with a button of its own
 };
 void meldungZeigen(std::string text, MeldungArt art = {});
-void meldungSchliessen();  // errors stay
+int letzteMeldung();             // its number
+void meldungSchliessen();        // errors stay
+void meldungSchliessen(int nr);  // if it is still shown
 
 // A question with two buttons; false also for Escape.
 struct FrageArt {

@@ -255,30 +255,17 @@ TEST(Anordnung, VerteiltNachAnteilenUndSchrumpftBisZumMindestmass) {
   EXPECT_EQ(t.ort("rest").y + t.ort("rest").h, 260);
 }
 
-TEST(Anordnung, MitPlatzBautImSelbenBildUndTeilerMerktSeineGroesse) {
-  int leiste = 200, ende = 0;
+TEST(Anordnung, MitPlatzBautImSelbenBild) {
   std::vector<int> breiten;
-  auto b = buehne();
-  b->bau = [&] {
-    return Teiler(Text("links").als("links"), MitPlatz([&](int w, int) {
+  auto b = buehne([&] {
+    return Zeile({Text("links").groesse(200, -1), MitPlatz([&](int w, int) {
                     breiten.push_back(w);
                     return Text(std::to_string(w)).als("breite");
-                  }),
-                  {.groesse = leiste,
-                   .min = 100,
-                   .minAndere = 150,
-                   .bei = [&](int g) { leiste = g, b->neu(); },
-                   .beiEnde = [&](int g) { ende = g; }});
-  };
+                  })});
+  });
   Treiber t(zeigen(b), 600, 300);
   EXPECT_EQ(t.text("breite"), "400");
   EXPECT_EQ(breiten, std::vector{400});
-  t.ziehe("teiler_griff", 60, 0);
-  EXPECT_EQ(leiste, 260);
-  EXPECT_EQ(ende, 260);
-  EXPECT_EQ(t.text("breite"), "340");
-  t.ziehe("teiler_griff", -500, 0);
-  EXPECT_EQ(t.ort("links").b, 100);
 }
 
 // ---------------------------------------------------------------- text
@@ -906,18 +893,14 @@ TEST(Ablagebrett, TraegtTextBildDateienUndEigenes) {
   EXPECT_EQ(abwarten(dateiSpeichern({})), std::nullopt);
 }
 
-TEST(Anordnung, UmbruchUndRasterFuellenZeilen) {
+TEST(Anordnung, UmbruchFuelltZeilen) {
   const auto kacheln = [] {
     return Kinder(jedes(std::vector<int>(5), [](int, int i) { return Abstand(90, 20).als("k" + std::to_string(i)); }));
   };
-  auto b = buehne([&] {
-    return Spalte({Umbruch(kacheln(), 10, 5).als("umbruch"), Raster(kacheln(), 90, 10).als("raster")});
-  });
+  auto b = buehne([&] { return Spalte({Umbruch(kacheln(), 10, 5).als("umbruch")}); });
   Treiber t(zeigen(b), 360, 300);
   EXPECT_EQ(t.ort("umbruch").h, 45);  // three fit into a line
   EXPECT_EQ(t.ort("umbruch/k3").x, 0);
-  EXPECT_EQ(t.ort("raster").h, 50);
-  EXPECT_GT(t.ort("raster/k1").x, 115);
 }
 
 TEST(Szenario, NenntDieZeileDieScheitert) {

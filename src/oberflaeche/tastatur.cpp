@@ -12,6 +12,7 @@
 #include "oberflaeche/kern/navigator_kern.h"
 #include "oberflaeche/kern/tastatur_kern.h"
 #include "oberflaeche/kern/zeigerwerk.h"
+#include "oberflaeche/navigator.h"
 #include "oberflaeche/schreiben/schreibwerk.h"
 
 namespace ostrel {
@@ -225,6 +226,8 @@ bool tasteEreignis(GdkEventKey* e) {
   if (ebeneTaste(t)) return true;
   if (!t.unten) return false;
   if (t.wert == taste::tab && !t.strg() && !t.alt()) return fokusWeiter(t.umschalt());
+  const bool pfeil = t.wert >= taste::links && t.wert <= taste::unten;
+  if (pfeil && !t.mods && ebeneOffen() && fokusPfeil(t.wert)) return true;
   if (t.wert == taste::escape && ebeneEscape()) return true;
   if ((t.wert == taste::menue || t.ist("Umschalt+F10")) && kontextmenue()) return true;
   return !angeboten && t.wert != taste::tab && feldEingabe(e, t);  // Ctrl+Shift+U begins a character's number

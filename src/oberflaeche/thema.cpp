@@ -226,6 +226,13 @@ void Thema::einrichten() {
   stilSetzen();
 }
 
+void Thema::vomDesktop() {
+  GObject* einstellungen = G_OBJECT(gtk_settings_get_default());
+  if (!g_object_get_data(einstellungen, LEERES_THEMA)) return;
+  g_object_set_data(einstellungen, LEERES_THEMA, nullptr);
+  g_object_notify(einstellungen, "gtk-theme-name");
+}
+
 void Thema::setzen(Helligkeit art) {
   kern().art = art;
   anwenden(kern().stil != nullptr);

@@ -43,8 +43,13 @@ enum class Farbrolle {
 
 enum class Helligkeit { system, hell, dunkel };
 
+inline constexpr char LEERES_THEMA[] = "ostrel-leeres-thema";  // data of the GtkSettings: see vomDesktop
+
 struct Thema {
-  static void einrichten();            // once GTK runs: loads the style sheet. The window does it.
+  static void einrichten();  // once GTK runs: loads the style sheet. The window does it.
+  // The program starts with an empty theme in the place of GTK's own (runner/gtk_start.cpp). Before anything shows that
+  // GTK itself paints, this reads the true one.
+  static void vomDesktop();
   static void setzen(Helligkeit art);  // glides there within 200 ms; `system` follows the desktop
   static bool dunkel();
   static uint32_t farbe(Farbrolle rolle);                               // ARGB

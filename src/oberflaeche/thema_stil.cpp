@@ -48,12 +48,12 @@ flaeche.knopf.gefahr { background-color: @fehler; color: @auf_fehler; }
 flaeche.knopf:checked, flaeche.symbolknopf:checked { background-color: @primaer_behaelter; color: @auf_primaer_behaelter; }
 flaeche.symbolknopf { min-height: 32px; min-width: 32px; border: 1px solid transparent; border-radius: 8px; color: mix(@auf_flaeche, @auf_flaeche_blass, .4); }
 flaeche.symbolknopf.klein { min-height: 24px; min-width: 24px; border-radius: 6px; }
-flaeche.knopf:hover, flaeche.symbolknopf:hover, flaeche.chip:hover, flaeche.kachel.druck:hover, flaeche.ausklapper:hover, flaeche.segment:hover, flaeche.reiter:hover {
+flaeche.knopf:hover, flaeche.symbolknopf:hover, flaeche.chip:hover, flaeche.kachel.druck:hover, flaeche.segment:hover, flaeche.reiter:hover {
   background-image: linear-gradient(alpha(currentColor, .08), alpha(currentColor, .08)); }
-flaeche.knopf:active, flaeche.symbolknopf:active, flaeche.chip:active, flaeche.kachel.druck:active, flaeche.ausklapper:active, flaeche.segment:active, flaeche.reiter:active {
+flaeche.knopf:active, flaeche.symbolknopf:active, flaeche.chip:active, flaeche.kachel.druck:active, flaeche.segment:active, flaeche.reiter:active {
   background-image: linear-gradient(alpha(currentColor, .16), alpha(currentColor, .16)); }
 flaeche.chip, flaeche.farbpunkt { -gtk-outline-radius: 14px; }
-flaeche.knopf:disabled, flaeche.symbolknopf:disabled, flaeche.chip:disabled, flaeche.haken:disabled, flaeche.kachel:disabled, flaeche.segmente:disabled, flaeche.schieber:disabled, flaeche.feldrahmen:disabled, flaeche.farbpunkt:disabled, flaeche.reiter:disabled, flaeche.ausklapper:disabled {
+flaeche.knopf:disabled, flaeche.symbolknopf:disabled, flaeche.chip:disabled, flaeche.haken:disabled, flaeche.kachel:disabled, flaeche.segmente:disabled, flaeche.schieber:disabled, flaeche.feldrahmen:disabled, flaeche.farbpunkt:disabled, flaeche.reiter:disabled {
   opacity: .42; }
 flaeche.werkzeugleiste .symbolknopf { min-width: 28px; }
 flaeche.werkzeuggruppe { border-radius: 8px; }
@@ -95,14 +95,12 @@ flaeche.kachel { min-height: 40px; padding: 4px 10px; border-radius: 8px; }
 flaeche.kachel.dicht { min-height: 30px; padding: 1px 8px; }
 flaeche.kachel:checked { background-color: @primaer_behaelter; color: @auf_primaer_behaelter; }
 flaeche.kachel:checked .blass { color: mix(@auf_primaer_behaelter, @auf_flaeche_blass, .3); }
-flaeche.ausklapper { min-height: 32px; padding: 0 8px; border-radius: 8px; font-weight: 600; }
 
 /* small parts */
 flaeche.zahlpfeil { min-width: 18px; min-height: 12px; border-radius: 4px; color: @auf_flaeche_blass; }
 flaeche.zahlpfeil:hover, flaeche.chip_weg:hover { background-color: alpha(currentColor, .14); }
 flaeche.chip_weg { min-width: 16px; min-height: 16px; border-radius: 8px; }
 flaeche.farbpunkt.keine_gewaehlt { color: @primaer; }
-flaeche.teiler:hover { background-color: alpha(@sekundaer, .5); }
 flaeche.papier { background-color: #ffffff; color: #000000; border-radius: 4px; }
 flaeche.auf_hell, flaeche.symbolknopf.auf_hell { color: #1b1b1b; }
 flaeche.auf_dunkel, flaeche.symbolknopf.auf_dunkel { color: #f5f5f5; }
@@ -125,7 +123,6 @@ flaeche.auf_schwarz { background-color: rgba(0,0,0,.55); color: white; border-ra
 flaeche.gezogene_seite { opacity: .8; box-shadow: 0 2px 8px rgba(0,0,0,.28); }
 flaeche.kommentarkarte { background-color: @flaeche; border: 1px solid @umriss_blass; border-radius: 6px; padding: 1px; }
 flaeche.kommentarkarte.gewaehlt { border: 2px solid @primaer; padding: 0; }
-flaeche.ausklapper.leicht { font-weight: 400; min-height: 28px; padding: 0; }
 
 /* layers above the page */
 flaeche.schleier { background-color: @schleier; }
@@ -138,6 +135,7 @@ flaeche.menuezeile:hover, flaeche.menuezeile.vorn { background-color: alpha(@auf
 flaeche.menuezeile:disabled { opacity: .42; }
 flaeche.meldung { background-color: @umgekehrt; color: @auf_umgekehrt; border-radius: 10px; padding: 6px 8px 6px 16px; min-height: 34px; }
 flaeche.meldung .knopf.schlicht { color: mix(@auf_umgekehrt, @sekundaer, .55); }
+flaeche.meldung .symbolknopf { color: @auf_umgekehrt; }
 flaeche.meldung_fehler { background-color: @fehler_behaelter; color: @auf_fehler_behaelter; }
 flaeche.hinweis { background-color: @umgekehrt; color: @auf_umgekehrt; border-radius: 6px; padding: 4px 9px; font-size: .88em; }
 )css";

@@ -1,52 +1,38 @@
-// What the application library offers to the program: it brings up GTK and takes the arguments as they are.
-#include <gtk/gtk.h>
+// What the application library does for the program that starts it.
+#include <fontconfig/fontconfig.h>
 #include <sys/resource.h>
 
-#include <clocale>
 #include <csignal>
 #include <cstdio>
-#include <cstdlib>
 
 #include "engine/zeichenprozess.h"
 #include "engine/zeichner.h"
+#include "grund/aufgabe.h"
+#include "oberflaeche/fenster.h"
+#include "runner/start.h"
 #include "screens/ostrel_app.h"
 
-namespace {
-
-// GDK looks for OpenGL, which takes as long as all else that it does here; nothing of ours is drawn with it. Programs
-// that we start decide for themselves.
-void ohneOpenGl() {
-  if (std::getenv("GDK_GL")) return;
-  setenv("GDK_GL", "disable", 1);
-  int keine = 0;
-  gdk_parse_args(&keine, nullptr);
-  unsetenv("GDK_GL");
-}
-
-}  // namespace
-
-// The last two: a drawing process that has been started, and our end of its socket.
-extern "C" __attribute__((visibility("default"))) int ostrelHaupt(int anzahl, char** argumente, int zeichner,
-                                                                  int leitung) {
-  g_set_prgname("ostrel_pdf");
+void ostrelVorbereiten(const OstrelStart& start) {
   std::signal(SIGPIPE, [](int) {});  // whoever read our messages may be gone: documents matter more
-  std::setlocale(LC_ALL, "");
-  gtk_disable_setlocale();
-  ohneOpenGl();
-  ostrel::Zeichenprozess::bereits = {zeichner, leitung};
-  // From here on other threads run.
-  pango_cairo_font_map_get_default();  // reads the fonts of the system while GTK starts
-  rlimit griffe;                       // every open document holds one
+  ostrel::Zeichenprozess::bereits = {start.zeichner, start.leitung};
+  ostrel::inArbeiter([] { FcInit(); });  // reads the list of fonts
+  rlimit griffe;                         // every open document holds one
   if (getrlimit(RLIMIT_NOFILE, &griffe) == 0 && griffe.rlim_cur < 65536) {
     griffe.rlim_cur = griffe.rlim_max < 65536 ? griffe.rlim_max : 65536;
     setrlimit(RLIMIT_NOFILE, &griffe);
   }
-  const std::vector<std::string> alle(argumente + 1, argumente + anzahl);
-  ostrel::Zeichner::waermen();
-  ostrel::OstrelApp::vorbereiten(alle);     // the document that they name is read while GTK starts
-  if (!gtk_init_check(nullptr, nullptr)) {  // none of our arguments is an option of GTK's
+  ostrel::Schleife::instanz().vertreten([&] {
+    ostrel::Zeichner::waermen();
+    ostrel::OstrelApp::vorbereiten({start.argumente + 1, start.argumente + start.anzahl});
+  });
+}
+
+int ostrelHaupt(int anzahl, char** argumente, bool schirm) {
+  if (schirm) ostrel::Fenster::vorbereiten();
+  ostrel::Schleife::instanz().uebernehmen();
+  if (!schirm) {
     std::fputs("Ostrel PDF needs a graphical desktop: no display was found.\n", stderr);
     return 1;
   }
-  return ostrel::OstrelApp::laufen(alle);
+  return ostrel::OstrelApp::laufen({argumente + 1, argumente + anzahl});
 }

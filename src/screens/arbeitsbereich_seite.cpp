@@ -58,7 +58,9 @@ void ArbeitsbereichSeite::start() {
            }),
            _einstellungen.hoeren([this] { neuBauen(); })};
   _tasten = Tastatur::instanz().anmelden([this](const Taste& t) { return tastatur(t); });
-  _speicher = speicherWaechter([this] { _a.speicherMangel(); });
+  Fenster::nachErstemBild([ich = weak_from_this(), this] {
+    if (ich.lock() && gezeigt()) _speicher = speicherWaechter([this] { _a.speicherMangel(); });
+  });
 }
 
 void ArbeitsbereichSeite::ende() {

@@ -73,7 +73,10 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
         if (t->schieben(dx, dy)) return true;
       return false;
     };
-    a.speichern = [speicher = e->teil<SpeicherBefehle>()] { return speicher->speichern(); };
+    a.speichern = [e, speicher = e->teil<SpeicherBefehle>()]() -> Aufgabe<> {
+      co_await e->frei();  // an export may still be running
+      if (e->gezeigt()) co_await speicher->speichern();
+    };
     a.eingabeUebernehmen = [e]() -> Aufgabe<> {
       for (const auto& t : std::vector(e->teile())) co_await t->eingabeUebernehmen();
     };

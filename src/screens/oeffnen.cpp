@@ -142,6 +142,7 @@ void vorausOeffnen(std::string pfad) {
 }
 
 bool vorausGeoeffnet() { return !voraus || voraus->fertig.gesetzt(); }
+bool vorausBereit() { return voraus && voraus->dokument; }
 
 Aufgabe<> dateiOeffnen(Aufrufer wer, DateiInhalt datei) {
   if (istUdf(datei.name)) co_return co_await udfOeffnen(wer, datei);

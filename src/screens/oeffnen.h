@@ -41,6 +41,7 @@ PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Lade
 // told.
 void vorausOeffnen(std::string pfad);
 bool vorausGeoeffnet();  // nothing is being read that way
+bool vorausBereit();     // it has been read, and shows as soon as it is opened
 
 bool oeffenbar(const std::string& pfad);  // an existing file of a kind that we open
 // The first file that can be opened; none when the arguments ask to merge files.

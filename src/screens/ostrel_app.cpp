@@ -1,5 +1,6 @@
 #include "screens/ostrel_app.h"
 
+#include "app/laufende_arbeit.h"
 #include "betrachter/fehlende_schriften.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/datei_aktionen.h"
@@ -34,6 +35,18 @@ void einstellungenAnwenden() {
   if (Sprache::aktiv() != vorher) allesNeuBauen();
 }
 
+Aufgabe<bool> arbeitDarfEnden() {
+  std::vector<std::string> namen = co_await LaufendeArbeit::nochNichtFertig();
+  if (namen.empty()) co_return true;
+  for (std::string& name : namen) name = "• " + name;
+  if (!co_await bestaetigen(
+          tr("Noch nicht fertig:\n{0}\nBeim Beenden geht diese Arbeit verloren.", {verbunden(namen, "\n")}),
+          tr("Ostrel beenden?"), tr("Trotzdem beenden")))
+    co_return false;
+  co_await LaufendeArbeit::alleAbbrechen();
+  co_return true;
+}
+
 }  // namespace
 
 void OstrelApp::vorbereiten(const std::vector<std::string>& argumente) {
@@ -48,7 +61,7 @@ void OstrelApp::vorbereiten(const std::vector<std::string>& argumente) {
 }
 
 Aufgabe<bool> OstrelApp::darfEnden() {
-  if (!co_await alleDuerfenGehen()) co_return false;
+  if (!co_await alleDuerfenGehen() || !co_await arbeitDarfEnden()) co_return false;
   Arbeitsbereich& a = Arbeitsbereich::instanz();
   co_await a.eingabenUebernehmen(a.dokumente);
   co_await SpeicherVorgaenge::abwarten();

@@ -13,9 +13,11 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/treiber.h"
 #include "screens/arbeitsbereich_seite.h"
+#include "screens/editor.h"
 #include "screens/ostrel_app.h"
 #include "screens/startseite.h"
 #include "screens/zusammenfuehren_sammler.h"
+#include "widgets/kern/editor_kontext.h"
 
 using namespace ostrel;
 namespace fs = std::filesystem;
@@ -287,6 +289,43 @@ TEST_F(Anwendung, QuittingSavesAllOrStays) {
   EXPECT_TRUE(fragen("ungespeichert_speichern"));
   EXPECT_FALSE(a.ungespeichert());
   EXPECT_EQ(std::system(("qpdf --check " + (ordner / "a.pdf").string() + " >/dev/null 2>&1").c_str()), 0);
+}
+
+TEST_F(Anwendung, QuittingAsksAboutWorkAndEndsIt) {
+  starten();
+  oeffnen(datei("a.pdf"));
+  bool aufgeraeumt = false;
+  ostrel::starten([](EditorPtr e, bool& aufgeraeumt) -> Aufgabe<> {
+    co_await e->ausfuehren(
+        [&]() -> Aufgabe<> {
+          const auto schritt = e->schritte();
+          try {
+            for (int i = 1;; ++i) {
+              schritt(i, 1000);
+              co_await warte(100);
+            }
+          } catch (const Abgebrochen&) {
+            aufgeraeumt = true;
+            throw;
+          }
+        },
+        true);
+  }(vordererEditor(), aufgeraeumt));
+  const auto fragen = [&](const char* knopf) {
+    std::optional<bool> antwort;
+    ostrel::starten(
+        [](std::optional<bool>& antwort) -> Aufgabe<> { antwort = co_await OstrelApp::darfEnden(); }(antwort));
+    t->zeitVor(2000);
+    EXPECT_TRUE(t->da("~a.pdf\nBeim Beenden"));
+    bild("beenden_arbeit");
+    t->tippe(knopf);
+    t->zeitVor(1000);
+    return antwort.value_or(false);
+  };
+  EXPECT_FALSE(fragen("abbrechen"));
+  EXPECT_FALSE(aufgeraeumt);
+  EXPECT_TRUE(fragen("bestaetigen_ok"));
+  EXPECT_TRUE(aufgeraeumt);
 }
 
 TEST_F(Anwendung, RenamingKeepsTheTabAndRefusesBadNames) {

@@ -154,8 +154,15 @@ class StartseiteZustand : public ZustandMit<StartEingaben> {
     if (gezeigt()) starten(dateienZusammenfuehren(shared_from_this(), std::move(dateien)));
   }};
 
+  bool _verdeckt = vorausBereit();  // by a document, before anybody sees this page: built when that closes
+
   void start() override {
-    nachBild([selbst = shared_from_this(), this] { starten(argumenteOeffnen()); });
+    nachBild([selbst = shared_from_this(), this] { starten(beginnen()); });
+  }
+
+  Aufgabe<> beginnen() {
+    co_await argumenteOeffnen();
+    if (gezeigt()) neuBauen([&] { _verdeckt = false; });
   }
 
   Aufgabe<> argumenteOeffnen() {
@@ -175,7 +182,7 @@ class StartseiteZustand : public ZustandMit<StartEingaben> {
   }
 
   Knoten bauen() override {
-    return DateiAblage(StartAuswahl(), weak_from_this()).tasten([this](const Taste& t) {
+    return DateiAblage(_verdeckt ? Abstand() : StartAuswahl(), weak_from_this()).tasten([this](const Taste& t) {
       if (!t.ist("Strg+O")) return false;
       starten(pdfOeffnen(shared_from_this()));
       return true;

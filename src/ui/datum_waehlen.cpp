@@ -97,7 +97,8 @@ class Kalender : public ZustandMit<std::tuple<std::string, std::optional<year_mo
         reihe.dazu(Knopf({.text = std::to_string(unsigned(d.day())),
                           .bei = [aus = aus, d] { aus(geschrieben(d)); },
                           .stil = d == _heute ? KnopfStil::umrandet : KnopfStil::schlicht,
-                          .gewaehlt = d == bisher})
+                          .gewaehlt = d == bisher,
+                          .anfangsFokus = d == bisher.value_or(_heute)})
                        .als("tag_" + std::to_string(unsigned(d.day())))
                        .klasse("klein")
                        .groesse(SPALTE, SPALTE));

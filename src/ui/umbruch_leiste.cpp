@@ -14,6 +14,7 @@ constexpr int LUECKE = 0, BLOCK_LUECKE = 9, ZEILEN_LUECKE = 4, STRICH = 20;
 
 struct LeistenArt {
   std::vector<size_t> bloecke;  // how many children each has
+  std::function<void(int, int)> gemessen;
 };
 
 class LeistenElement : public ElementMit<LeistenElement, LeistenArt> {
@@ -26,13 +27,14 @@ class LeistenElement : public ElementMit<LeistenElement, LeistenArt> {
       const int h = fluss(fuer < 0 ? 1 << 20 : fuer, false);
       return {h, h};
     }
-    Masse m;
-    size_t i = 0;
-    for (const size_t n : art().bloecke) m.nat += (m.nat ? BLOCK_LUECKE : 0) + blockBreite(std::exchange(i, i + n), n);
+    Masse m{.nat = einzeilig()};
     for (const auto& k : kinder) m.min = std::max(m.min, mass(*k, true).nat);
     return m;
   }
-  void anordnen(int b, int) override { fluss(b, true); }
+  void anordnen(int b, int) override {
+    fluss(b, true);
+    if (art().gemessen) art().gemessen(einzeilig(), b);
+  }
 
   void malen(cairo_t* c, double, double) override {
     Thema::nehmen(c, Farbrolle::umrissBlass);
@@ -41,6 +43,13 @@ class LeistenElement : public ElementMit<LeistenElement, LeistenArt> {
   }
 
  private:
+  int einzeilig() {
+    int b = 0;
+    size_t i = 0;
+    for (const size_t n : art().bloecke) b += (b ? BLOCK_LUECKE : 0) + blockBreite(std::exchange(i, i + n), n);
+    return b;
+  }
+
   int blockBreite(size_t von, size_t n) {
     int b = 0;
     for (size_t i = von; i < von + n; ++i) b += mass(*kinder[i], true).nat + (i > von ? LUECKE : 0);
@@ -79,8 +88,8 @@ class LeistenElement : public ElementMit<LeistenElement, LeistenArt> {
 
 }  // namespace
 
-Knoten UmbruchLeiste(std::vector<Kinder> bloecke) {
-  LeistenArt art;
+Knoten UmbruchLeiste(std::vector<Kinder> bloecke, std::function<void(int, int)> gemessen) {
+  LeistenArt art{.gemessen = std::move(gemessen)};
   Kinder alle;
   for (Kinder& b : bloecke) {
     if (b.empty()) continue;

@@ -66,8 +66,7 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
   flach.daten = co_await druckfarbenFestlegen(std::move(flach.daten));
   aus.pdf = co_await imHintergrund([daten = flach.daten, angaben] {
     PdfRoh roh(daten);
-    pdfAKennzeichnen(roh, angaben);
-    return roh.schreiben();
+    return alsPdfA(roh, angaben);
   });
   co_return aus;
 }

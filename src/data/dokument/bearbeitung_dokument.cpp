@@ -204,9 +204,7 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
                                  .oben = orte.oben({.ziel = {dokument, u.seite}, .oben = u.oben})});
     }
   }
-  std::ranges::stable_sort(aus.eintraege, [](const auto& a, const auto& b) {
-    return a.seite != b.seite ? a.seite < b.seite : a.oben.value_or(0) > b.oben.value_or(0);
-  });
+  std::ranges::stable_sort(aus.eintraege, {}, &InhaltsEintrag::seite);  // on a page they are in order
   co_return aus;
 }
 

@@ -37,6 +37,7 @@ struct PdfBearbeitung::Innen {
     std::shared_ptr<const PdfDatei> datei;         // as the raw readers have it; null when they cannot read it
     std::vector<int64_t> kennungen;                // of its pages
     bool geschwaerzt = false;                      // content was removed from it: its tags may repeat the text
+    std::set<int> eingetauscht{};                  // pages that others lead to as they did to the one before them
     bool fortschreibbar = false;                   // the engine and the raw readers see the same pages
     SeitenListe geladen{};                         // its pages as they were read
     std::map<int, EigeneStellen> eigeneStellen{};  // of the annotations there

@@ -273,6 +273,18 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
   }
   co_await _i->quelleDazu(quelle);
 
+  Innen::Quelle& daten = _i->quellDaten[quelle.dokument];
+  for (int i = 0; i < std::min(anzahl, ende - quellErste); ++i) {  // links to the old page lead to the new one
+    const SeitenEintrag& alt = *alte[size_t(i)];
+    const int q = quellErste + i;
+    SeitenEintragPtr& neu = quelle.eintraege[size_t(q)];
+    neu = neu->mit([&](SeitenDaten& d) {
+      d.kennung = alt.kennung;
+      d.beschriftung = alt.beschriftung;
+    });
+    daten.kennungen[size_t(q)] = alt.kennung;
+    daten.eingetauscht.insert(q);
+  }
   const SeitenListe neue(quelle.eintraege.begin() + quellErste, quelle.eintraege.begin() + ende);
   std::vector<Innen::SeitenTausch> getauscht;
   for (size_t i = 0; i < alte.size(); ++i)

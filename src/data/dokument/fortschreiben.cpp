@@ -8,6 +8,7 @@
 #include "data/dokument/speichern_teile.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
+#include "data/pdfium/feldbilder_erneuern.h"
 #include "data/pdfium/formular_schreiben.h"
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
@@ -132,12 +133,15 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     neuerInhalt.push_back(e);
   }
   for (const SeitenEintragPtr& e : neue) {
-    const auto vorher = std::ranges::find(quelle.kennungen, e->kennung);
+    const int64_t selbst = b.seitenKennung(*e->seite);  // of a copy: the page that it was made of
+    const auto vorher = std::ranges::find(quelle.kennungen, kennungen.contains(selbst) ? e->kennung : selbst);
     const int k = int(vorher - quelle.kennungen.begin());
     const auto woher = quellDaten.find(e->seite->document());
     NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != quellDaten.end() && woher->second.geschwaerzt});
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
-    if (s.ersetzt)
+    s.fremd =
+        woher != quellDaten.end() && woher->second.eingetauscht.contains(e->seite->pageNumber() - 1) && !s.ohneTags;
+    if (s.ersetzt && !s.fremd)
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
   }
@@ -318,7 +322,7 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
   co_await antwortenInDokument(neu, f->antworten);
   co_await formularVorbereiten(neu, z.neueFelder, {}, {});
   Bytes pdf = co_await neu->useNativeDocumentHandle([](FPDF_DOCUMENT d) { return dokumentBytes(d); });
-  co_await neu->dispose();
+  starten(neu->dispose());  // meanwhile the passes begin
   co_return pdf;
 }
 
@@ -331,15 +335,14 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, Seit
   SchreibOptionen o{
       .dokument = stand, .fuerDatei = true, .schrift = f->zeichnung.schrift, .hinweis = std::move(hinweis)};
   for (size_t i = 0; i < neue.size(); ++i)
-    if (f->neue[i].ersetzt) o.ohneTags.insert(int(i));  // the old ones stay
+    if (f->neue[i].ersetzt && !f->neue[i].fremd) o.ohneTags.insert(int(i));  // the old ones stay
   std::vector<int64_t> linkSeiten;
   o.linkSeiten = [&](std::vector<int64_t> seiten) { linkSeiten = std::move(seiten); };
   Bytes pdf = co_await schreiben(std::make_shared<const SeitenListe>(std::move(neue)), std::move(o));
-  std::map<int64_t, size_t> orte;
-  for (size_t i = 0; i < stand->size(); ++i) orte.try_emplace(b.seitenKennung(*(*stand)[i]->seite), i);
+  const auto orte = linkOrte(b, *stand);
   for (const int64_t kennung : linkSeiten) {
     const auto ort = orte.find(kennung);
-    f->linkSeiten.push_back(ort == orte.end() ? std::nullopt : std::optional(ort->second));
+    f->linkSeiten.push_back(ort == orte.end() ? std::nullopt : std::optional(size_t(ort->second)));
   }
   co_return pdf;
 }
@@ -420,7 +423,9 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
     seitenFortschreiben(*roh, *f, z, *hinweise);
     return true;
   });
-  co_await formularAusfuellen(roh, f->zeichnung.werte);
+  const std::optional<AcroFormAuftrag>& formular = f->zeichnung.formular;
+  if (!f->zeichnung.werte.empty() || (formular && !formular->schalterWerte.empty()))
+    co_await formularMitBildernAusfuellen(roh, f->zeichnung.werte);
   co_return roh;
 }
 
@@ -447,7 +452,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
   // Everything that the document may change while this runs is taken first.
   const auto f = std::make_shared<Fortschreibung>();
   const auto hinweise = std::make_shared<std::vector<std::string>>();
-  const auto roh = co_await (fortschreibbar() ? fortschreiben(f, stand, s, hinweise) : vonVorn(f, stand, s));
+  auto roh = co_await (fortschreibbar() ? fortschreiben(f, stand, s, hinweise) : vonVorn(f, stand, s));
   Bytes fertig = co_await imHintergrund([f, roh, hinweise] {
     dokumentFortschreiben(*roh, *f, *hinweise);
     return dateiSchreiben(*roh, *f);
@@ -456,6 +461,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
   geschrieben.clear();
   for (const char* k : {"Producer", "ModDate"})
     if (const PdfWert w = roh->wert(info, std::string("/") + k); w.istZeichenkette()) geschrieben[k] = w.text();
+  inArbeiter([roh = std::move(roh)]() mutable { roh.reset(); });  // nobody need wait until all of it is freed
   for (const std::string& h : *hinweise)
     if (s.hinweis) s.hinweis(h);
   co_return fertig;

@@ -220,6 +220,45 @@ TEST_F(Fortschreiben, TagsSagenDenNeuenText) {
   EXPECT_EQ(tags(), "Die Miete 800 Euro im Monat|Ein Haus");
 }
 
+// Links to a page that was exchanged lead to the new one, which says what it shows itself.
+TEST_F(Fortschreiben, ErsetzteSeitenBleibenZieleMitEigenenTags) {
+  const auto getaggt = [](const std::string& text, const std::string& link) {
+    return testPdf({{"", "/MediaBox [0 0 612 792]" + link},
+                    {"/P << /MCID 0 >> BDC BT /F1 24 Tf 72 700 Td (" + text + ") Tj ET EMC",
+                     "/MediaBox [0 0 612 792] /StructParents 0"}},
+                   {"<< /Type /StructTreeRoot /K [9 0 R] /ParentTree << /Nums [0 [9 0 R]] >> >>",
+                    "<< /Type /StructElem /S /P /P 8 0 R /Pg 6 0 R /K 0 /ActualText (Tag " + text + ") >>",
+                    "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /Dest [6 0 R /Fit] >>"},
+                   "/StructTreeRoot 8 0 R /MarkInfo << /Marked true >>");
+  };
+  b = geoeffnet(getaggt("Alt", " /Annots [10 0 R]"));
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::link, .punkte = {{50, 50}, {90, 90}}, .text = "seite:2"}));
+  b->beschriftungenSetzen(1, 1, NummernStil::keiner, "B");
+  EXPECT_EQ(abwarten(b->seitenErsetzen(1, 1, getaggt("Neu", ""), "neu.pdf", 1, 1)), 1);
+  b->verschieben(1, 0);
+  for (int i = 0; i < 2; ++i) {
+    const Bytes pdf = gespeichert();
+    const auto c = geoeffnet(pdf);
+    EXPECT_EQ(c->beschriftungVon(0), "B");
+    const auto links = abwarten(c->seiten()[1]->loadLinks(false));
+    ASSERT_EQ(links.size(), 1u);
+    EXPECT_EQ(links[0].dest.value_or(PdfDest()).pageNumber, 1);
+    EXPECT_EQ(c->eintraege()[1]->anmerkungen.at(0)->text, "seite:1");
+    const PdfDatei datei(pdf);
+    const PdfWert wurzel = datei.dict(datei.katalog()["/StructTreeRoot"]);
+    const PdfWert element = datei.dict(datei.array(wurzel["/K"])[0]);
+    EXPECT_EQ(element["/ActualText"].text(), "Tag Neu");
+    EXPECT_EQ(element["/Pg"].verweis(), datei.seitenNummern()[0]);
+    EXPECT_FALSE(enthaelt(pdf, "Tag Alt"));
+    const auto nummer = datei.seiten()[0].dict["/StructParents"].ganz();
+    const PdfWert nummern = datei.array(datei.dict(wurzel["/ParentTree"])["/Nums"]);
+    ASSERT_TRUE(nummer && nummern.size() == 2);
+    EXPECT_EQ(nummern[0].ganz(), nummer);
+    abwarten(b->zuschneiden({0}, {{0, {0, 0, 500, 750}}}));  // written anew, it is still another page
+  }
+}
+
 TEST_F(Fortschreiben, EingefuegteKopienBehaltenIhreFelder) {
   const SeitenAusschnitt a = b->ausschnitt({0});
   const Bytes daten = abwarten(b->extrahieren({0}));
@@ -254,6 +293,29 @@ TEST_F(Fortschreiben, AuszuegeSindWederZertifiziertNochSammlungen) {
   const Bytes pdf = abwarten(b->extrahieren({1}));
   for (const char* k : {"/Perms", "/Collection"}) EXPECT_FALSE(PdfDatei(pdf).katalog().hat(k)) << k;
   for (const char* text : {"Ada", "Anhang"}) EXPECT_FALSE(enthaelt(pdf, text)) << text;
+}
+
+// The signature of another file is none here, but people go on seeing that the page was signed.
+TEST_F(Fortschreiben, BilderVonSignaturenGehenMitIhrerSeite) {
+  const Bytes signiert = testPdf(
+      {{"", "/MediaBox [0 0 600 800] /Annots [8 0 R]"}, {""}},
+      {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [9 9 90 40] /F 4 /V 9 0 R /AP << /N 10 0 R >> >>",
+       "<< /Type /Sig /Name (Ada) /Contents <00> >>",
+       strom("0 0 50 20 re f", "/Type /XObject /Subtype /Form /BBox [0 0 81 31]")},
+      "/AcroForm << /Fields [8 0 R] /SigFlags 3 >>");
+  const auto pruefen = [](const Bytes& pdf, size_t seite) {
+    const PdfDatei datei(pdf);
+    const PdfWert bild = datei.dict(datei.array(datei.seiten().at(seite).dict["/Annots"])[0]);
+    EXPECT_TRUE(bild["/Subtype"].istName("/Stamp"));
+    EXPECT_TRUE(datei.aufloesen(datei.dict(bild["/AP"])["/N"]).istStrom());
+    EXPECT_EQ(datei.array(datei.dict(datei.katalog()["/AcroForm"])["/Fields"]).size(), 0u);
+    EXPECT_FALSE(enthaelt(pdf, "Ada"));
+  };
+  b = geoeffnet(signiert);
+  pruefen(abwarten(b->extrahieren({0})), 0);
+  b = geoeffnet(textSeiten(1));
+  abwarten(b->einfuegen(signiert, "signiert.pdf"));
+  pruefen(gespeichert(), 1);
 }
 
 // The branch above the pages lists what all of them show.

@@ -62,16 +62,16 @@ void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
 std::vector<int> seitenZusammenstellen(PdfRoh& roh, const Fortschreibung& f, const Bytes& neueDatei,
                                        const std::vector<int>& nummern) {
   std::vector<Seitenziel> ziele;
-  std::unordered_set<int> geschwaerzt;
+  std::unordered_set<int> alteTags;  // pages whose tags go
   for (const NeueSeite& s : f.neue) {
     const int alt = s.ersetzt ? nummern.at(size_t(*s.ersetzt)) : 0;
-    ziele.push_back({.nummer = alt ? alt : roh.neu(), .ersetzt = alt != 0, .ohneTags = s.ohneTags});
-    if (s.ohneTags && alt) geschwaerzt.insert(alt);
+    ziele.push_back({.nummer = alt ? alt : roh.neu(), .ersetzt = alt != 0, .ohneTags = s.ohneTags, .fremd = s.fremd});
+    if ((s.ohneTags || s.fremd) && alt) alteTags.insert(alt);
   }
   std::vector<int> folge;
   for (const int k : f.folge) folge.push_back(k >= 0 ? nummern.at(size_t(k)) : ziele.at(size_t(-k - 1)).nummer);
   for (const auto& ort : f.linkSeiten) ziele.push_back({.nummer = ort ? folge.at(*ort) : 0, .gibtEs = true});
-  tagsStutzen(roh, geschwaerzt);
+  tagsStutzen(roh, alteTags);
   if (!f.neue.empty()) seitenEinfuegen(roh, PdfDatei(neueDatei), ziele);
   return folge;
 }
@@ -122,9 +122,14 @@ void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z
   if (!f.blaetter.empty()) {
     std::vector<int> seiten;
     for (const int k : f.blaetter) seiten.push_back(nummern.at(size_t(k)));
-    annotationenUebernehmen(roh, PdfDatei(z.blaetter), seiten);
+    auto blaetter = std::make_shared<const PdfDatei>(z.blaetter);
+    annotationenUebernehmen(roh, *blaetter, seiten);
+    inArbeiter([blaetter = std::move(blaetter)]() mutable { blaetter.reset(); });  // freed while the passes go on
   }
-  if (f.abgeloest) signaturenAbloesen(roh);
+  if (f.abgeloest) {
+    signaturbilderBewahren(roh);
+    signaturenAbloesen(roh);
+  }
   if (f.auszug) fremdesTilgen(roh);
   Durchgaenge d{roh, hinweise};
   markenErsetzen(d, f.zeichnung, true);

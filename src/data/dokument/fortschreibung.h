@@ -26,6 +26,7 @@ namespace ostrel {
 struct NeueSeite {
   std::optional<int> ersetzt{};  // the page of the opened file whose place it takes
   bool ohneTags = false;         // those of the old page would repeat redacted text
+  bool fremd = false;            // it shows something else: the old page's tags go, its own come along
 };
 
 // All that a save writes, taken before it starts: it runs while the user goes on. Pages of the opened file go by their

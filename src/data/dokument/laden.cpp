@@ -76,12 +76,16 @@ bool hatSeitenbaum(const Rohdaten& roh) {
          !roh.datei->seitenNummern().empty();
 }
 
-// Where the engine believes a wrong count, or does not find pages, it gets the same file as it should be.
+bool stehtRichtig(const PdfDatei& datei) { return seitenAmOrt(datei) && seitenlistenHeil(datei); }
+
+// Where the engine believes a wrong count, or does not find pages or parts of them, it gets the same file as it should
+// be.
 Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   const std::string kennwort = satz.kennwort.value_or("");
   const Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei, falschGezaehlt] {
     PdfRoh roh(datei);
     verlegtesErneuern(roh);
+    seitenlistenHeilen(roh);
     if (falschGezaehlt) seitenbaumErneuern(roh);
     return roh.nachtragen();
   });
@@ -114,6 +118,19 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   }
   daten = co_await DateiAbbild::auslagern(std::move(daten));
 
+  // Our own reader reads beside PDFium; most files need no password.
+  const Signal<std::exception_ptr> rohGelesen;
+  const auto rohdaten = std::make_shared<Rohdaten>();
+  starten([](Bytes daten, std::shared_ptr<Rohdaten> rohdaten, Signal<std::exception_ptr> fertig) -> Aufgabe<> {
+    std::exception_ptr fehler;
+    try {
+      *rohdaten = co_await rohdatenLesenAsync(daten, {});
+    } catch (...) {
+      fehler = std::current_exception();
+    }
+    fertig.setzen(fehler);
+  }(daten, rohdaten, rohGelesen));
+
   LadeSatz satz;
   const auto kennwort = std::make_shared<std::optional<std::string>>();
   PdfDocument::PasswordProvider frage;
@@ -126,9 +143,10 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   if (satz.dokument->pages().empty()) throw FormatFehler(tr("Das PDF enthält keine Seiten."));
   merken("PDFium geöffnet");
 
-  satz.rohdaten = co_await rohdatenLesenAsync(daten, satz.kennwort.value_or(""));
+  if (const std::exception_ptr fehler = co_await rohGelesen) std::rethrow_exception(fehler);
+  satz.rohdaten = satz.kennwort ? co_await rohdatenLesenAsync(daten, *satz.kennwort) : std::move(*rohdaten);
   const bool falschGezaehlt = satz.rohdaten.seiten != int(satz.dokument->pages().size());
-  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !seitenAmOrt(*satz.rohdaten.datei)) &&
+  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !stehtRichtig(*satz.rohdaten.datei)) &&
       co_await seitenBerichtigen(satz, falschGezaehlt))
     daten = satz.rohdaten.datei->bytes();
   merken("Rohleser fertig");

@@ -76,6 +76,31 @@ TEST(Laden, PagesWithoutNumbersGetOne) {
             PdfPageRotation::clockwise90);
 }
 
+// A stray word in the list of pages: PDFium shows an empty page there, and would save it.
+TEST(Laden, PagesBehindAStrayWordAreFound) {
+  const std::string pdf(testPdf({{"BT /F1 24 Tf 72 700 Td (Eins) Tj ET"}}).text());
+  const auto b = abwarten(PdfBearbeitung::oeffnen(Bytes(ersetzt(pdf, "/Kids [", "/Kids [B ")), "wort.pdf"));
+  const auto text = abwarten(b->seiten().at(0)->loadText());
+  EXPECT_EQ(text ? zuUtf8(text->fullText) : "?", "Eins");
+}
+
+// PDFium copies a page without its text, or without all its comments, when one of them is missing in the file.
+TEST(Laden, WhatIsMissingInAFileDoesNotCostTheRestOfThePage) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 24 Tf 72 700 Td (Eins) Tj ET", "/Contents [5 0 R 99 0 R] /Annots [98 0 R 6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Text /Rect [10 10 30 30] /Contents (Hallo) >>"});
+  const auto b = abwarten(PdfBearbeitung::oeffnen(pdf, "luecke.pdf"));
+  b->duplizieren({0});
+  abwarten(b->leereSeitenEinfuegen(0));
+  const auto neu = abwarten(PdfBearbeitung::oeffnen(abwarten(b->speichern()), "neu.pdf"));
+  ASSERT_EQ(neu->seitenzahl(), 3);
+  for (const int i : {0, 2}) {  // an empty one lies between
+    const auto text = abwarten(neu->seiten()[size_t(i)]->loadText());
+    EXPECT_EQ(text ? zuUtf8(text->fullText) : "?", "Eins");
+    EXPECT_EQ(neu->eintraege()[size_t(i)]->fremde.size(), 1u);
+  }
+}
+
 TEST(Laden, MeasuresPagesAsTheEngineDoes) {
   messungenVergleichen(
       seiten({"", "/MediaBox[0 0 595.276 841.89]/Rotate 90", "/Rotate -90", "/Rotate 450", "/CropBox[50 60 150 200]",

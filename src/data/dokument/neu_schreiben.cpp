@@ -131,6 +131,8 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
     quelle.kennungen.push_back(b.seitenKennung(*alt.seite));
     if (Textwechsel texte = textwechsel(alt); !texte.empty()) quelle.texte[int(c)] = std::move(texte);
     const auto vorher = quellDaten.find(alt.seite->document());
+    if (vorher != quellDaten.end() && vorher->second.eingetauscht.contains(alt.seite->pageNumber() - 1))
+      quelle.eingetauscht.insert(int(c));
     quelle.geschwaerzt = quelle.geschwaerzt || o.schwaerzung.contains(int(c)) ||
                          (vorher != quellDaten.end() && vorher->second.geschwaerzt);
   }

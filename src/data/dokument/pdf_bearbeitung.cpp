@@ -131,9 +131,7 @@ Aufgabe<> PdfBearbeitung::Innen::quelleDazu(const LadeSatz& satz) {
   daten.fortschreibbar = satz.rohdaten.seiten == int(satz.eintraege.size());
   daten.eigeneStellen = satz.eigeneStellen;
   for (const auto& e : satz.eintraege) daten.kennungen.push_back(e->kennung);
-  for (const auto& e : satz.eintraege)
-    for (const AnmerkungPtr& a : e->anmerkungen)
-      if (a->geaendert) stempel[a] = {a->erstellt, a->geaendert};
+  for (const auto& e : satz.eintraege) b.zeitenBehalten({{0, e->anmerkungen}});
 }
 
 std::vector<PdfPagePtr> PdfBearbeitung::seiten() const {

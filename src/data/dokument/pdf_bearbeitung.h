@@ -126,6 +126,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   int entfernbareKommentare() const;
   // When an own annotation was made and last changed, as saved files say it; none before it is saved.
   std::pair<std::optional<Zeitpunkt>, std::optional<Zeitpunkt>> zeitenVon(const Anmerkung& a) const;
+  // These have come with dates of their own: saves keep them as long as the annotations stay as they are.
+  void zeitenBehalten(const std::map<int, std::vector<AnmerkungPtr>>& eingelesene);
   Aufgabe<BereinigungErgebnis> entfernbares();  // what `bereinigen` finds, with all that only the file itself shows
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }

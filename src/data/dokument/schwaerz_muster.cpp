@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "data/modell/text/text_einrasten.h"
+#include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -240,6 +241,18 @@ Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
   return {};
 }
 
+// Names and addresses that are divided at the end of a line.
+Stellen getrennte(const std::u16string& roh, const MusterSuche& suche) {
+  const Lesetext ganz = lesetext(roh, true);
+  if (ganz.text.size() == lesetext(roh, false).text.size()) return {};
+  const std::u16string text = vereinheitlicht(ganz.text);
+  Stellen aus = eigene(text, suche);
+  if (suche.muster.contains(SchwaerzMuster::email))
+    for (const TextStelle& s : suchen(SchwaerzMuster::email, text)) aus.push_back(s);
+  for (TextStelle& s : aus) s = {size_t(ganz.stelle[s.von]), size_t(ganz.stelle[s.bis - 1]) + 1};
+  return aus;
+}
+
 }  // namespace
 
 std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuche& suche) {
@@ -247,6 +260,7 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
   Stellen gefunden = eigene(text, suche);
   for (const SchwaerzMuster m : suche.muster)
     for (const TextStelle& s : suchen(m, text)) gefunden.push_back(s);
+  for (const TextStelle& s : getrennte(std::u16string(roh), suche)) gefunden.push_back(s);
   std::ranges::sort(gefunden);
   Stellen aus;
   for (const TextStelle& s : gefunden) {

@@ -47,6 +47,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(gefunden("aXb A.B", {.begriff = "a.b", .regulaer = true}), "aXb|A.B");
   EXPECT_EQ(gefunden("Ada\nLovelace", {.begriff = "ada lovelace"}), "Ada/Lovelace");
   EXPECT_EQ(gefunden("030 1234567", {}), "");
+  // Divided at the end of a line, as other programs write it and as PDFium reads it.
+  EXPECT_EQ(gefunden("Frau Love-\nlace und Lovelace", {.begriff = "lovelace"}), "Love-/lace|Lovelace");
+  EXPECT_EQ(gefunden("Ada Love\x02lace", {.begriff = "Ada Lovelace"}), "Ada Love\x02lace");
+  EXPECT_EQ(gefunden("an ada.love-\nlace@example.org", {.muster = {email}}), "ada.love-/lace@example.org");
 }
 
 TEST(SchwaerzMuster, AreasCoverEachLine) {

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/dokument/pdf_bearbeitung.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "grund/text.h"
 
@@ -30,7 +31,7 @@ bool gleicheFolge(const SeitenListe& a, const SeitenListe& b) {
 }  // namespace
 
 void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, const SeitenListe& ausDatei) {
-  if (gleicheFolge(liste, vorher)) return;
+  if (ausDatei.empty() && gleicheFolge(liste, vorher)) return;
   std::unordered_map<int64_t, int> nummern;
   for (size_t i = 0; i < liste.size(); ++i) nummern.emplace(liste[i]->kennung, int(i) + 1);
   const std::unordered_set<SeitenEintragPtr> neue(ausDatei.begin(), ausDatei.end());
@@ -49,6 +50,16 @@ void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, const Seiten
         if (const auto ziel = neuesZiel(*a)) a = a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; });
     });
   }
+}
+
+std::unordered_map<int64_t, int> linkOrte(const PdfBearbeitung& b, const SeitenListe& seiten) {
+  std::unordered_map<int64_t, int> orte;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const int64_t kennung = b.seitenKennung(*seiten[i]->seite);
+    const auto [ort, neu] = orte.try_emplace(kennung, int(i));
+    if (!neu && seiten[i]->kennung == kennung) ort->second = int(i);
+  }
+  return orte;
 }
 
 SeitenOrte::SeitenOrte(const SeitenListe& seiten) : _seiten(seiten) {

@@ -2,6 +2,7 @@
 #pragma once
 #include <map>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -10,9 +11,14 @@
 
 namespace ostrel {
 
+class PdfBearbeitung;
+
 // The editor's own links lead to page numbers ("seite:12"). After this they lead to the same pages in `liste` as they
 // did in `vorher`; pages out of `ausDatei` counted in that list. A link whose page is gone leads nowhere.
 void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, const SeitenListe& ausDatei = {});
+
+// Where the links of the files lead, by `seitenKennung`: to the page itself, or to a copy when it is gone.
+std::unordered_map<int64_t, int> linkOrte(const PdfBearbeitung& b, const SeitenListe& seiten);
 
 // Where bookmarks lead: the first of the pages that shows the target.
 class SeitenOrte {

@@ -4,17 +4,20 @@
 #include <algorithm>
 
 #include "data/dokument/bearbeitung_innen.h"
+#include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/annotationen_umziehen.h"
+#include "data/pdfium/fremdbild.h"
 #include "data/pdfium/fremdes_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/fehler.h"
@@ -40,6 +43,7 @@ struct Seitenauftrag {
   Ebenen ebenen{};
   bool kuerzen = false;             // pages are gone: what they showed must not stay because others list it
   bool ohneSignaturbilder = false;  // the viewer shows none that are to go
+  bool felderZeigen = false;        // the viewer shows only widgets that know their fields
 
   bool hatFormular() const { return zeichnung.formular.has_value(); }
   bool beruehrt(int seite) const {  // whether PDFium loads the page
@@ -80,6 +84,12 @@ std::pair<std::optional<Zeitpunkt>, std::optional<Zeitpunkt>> PdfBearbeitung::ze
     return {s->second.erstellt, s->second.geaendert};
   const auto geerbt = _i->geerbteErstellzeiten.find(a.weak_from_this());
   return {a.erstellt || geerbt == _i->geerbteErstellzeiten.end() ? a.erstellt : geerbt->second, std::nullopt};
+}
+
+void PdfBearbeitung::zeitenBehalten(const std::map<int, std::vector<AnmerkungPtr>>& eingelesene) {
+  for (const auto& [seite, anmerkungen] : eingelesene)
+    for (const AnmerkungPtr& a : anmerkungen)
+      if (a->geaendert) _i->stempel[a] = {a->erstellt, a->geaendert};
 }
 
 void PdfBearbeitung::Innen::erstellzeitenVererben(const SeitenListe& neu) {
@@ -132,6 +142,8 @@ void formularPlanen(Seitenauftrag& a, int i, const SeitenEintrag& e) {
 
 void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& seiten) const {
   const SchreibOptionen& o = a.optionen;
+  const SeitenListe& alle = o.dokument ? *o.dokument : seiten;
+  const std::unordered_map<int64_t, int> ziele = linkOrte(b, alle);
   std::map<std::shared_ptr<PdfDocument>, int> nummern;
   std::map<std::shared_ptr<PdfDocument>, std::set<int>> benutzte;
   for (int i = 0; i < int(seiten.size()); ++i) {
@@ -147,7 +159,11 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
       a.quellen[nummer->second] = daten->second.datei;
       a.kennungen[nummer->second] = daten->second.kennungen;
     }
-    a.herkunft.push_back(SeitenHerkunft{nummer->second, seite.pageNumber()});
+    const auto ziel = ziele.find(b.seitenKennung(seite));
+    a.herkunft.push_back(SeitenHerkunft{
+        .quelle = nummer->second,
+        .seite = seite.pageNumber(),
+        .ziel = ziel == ziele.end() || alle[size_t(ziel->second)]->kennung == seiten[size_t(i)]->kennung});
     if (daten->second.geschwaerzt || o.schwaerzung.contains(i)) a.ohneTags.insert(i);
   }
   a.ohneTags.insert(o.ohneTags.begin(), o.ohneTags.end());
@@ -169,7 +185,10 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
   for (int i = 0; i < int(seiten.size()); ++i) {
     const SeitenEintrag& e = *seiten[size_t(i)];
     if (std::ranges::any_of(e.fremde, [](const auto& f) { return f->zuSchreiben(); })) a.fremde[i] = e.fremde;
-    if (!o.mitAnmerkungen) continue;
+    if (!o.mitAnmerkungen) {
+      a.felderZeigen = a.felderZeigen || !e.felder.empty();
+      continue;
+    }
     std::vector<AnmerkungPtr> anmerkungen;
     for (const AnmerkungPtr& anmerkung : e.anmerkungen)
       if (anmerkung->art != AnmerkungsArt::schwaerzung) anmerkungen.push_back(gestempelt(anmerkung, zeit));
@@ -215,8 +234,9 @@ void ergebnisMelden(const InhaltErgebnis& e, const SchreibOptionen& o) {
 Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument> neu, const Seitenauftrag& a) {
   Bytes pdf = co_await neu->encodePdf();
   co_await neu->dispose();
-  if (a.hatFormular() || !a.umzuege.empty())
-    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular = a.hatFormular(), umzuege = a.umzuege,
+  const bool formular = a.hatFormular() || a.felderZeigen;
+  if (formular || !a.umzuege.empty())
+    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege,
                                   ansicht = !a.optionen.mitAnmerkungen] {
       PdfRoh d(pdf);
       if (formular) elternMerken(d);
@@ -271,7 +291,8 @@ void ersteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::stri
   d.lauf(trSpaeter("Kommentare"), [&] { annotationenIndirekt(roh); });
   if (a.ohneSignaturbilder)
     for (const int seite : roh.seitenNummern()) annotationenEntfernen(roh, seite, signaturbilder(roh, seite));
-  if (!a.optionen.mitAnmerkungen) return;
+  if (a.felderZeigen) d.lauf(trSpaeter("Formularfelder"), [&] { formulareUebernehmen(roh, a.herkunft, a.quellen); });
+  if (!a.optionen.mitAnmerkungen) return fremdbilderErgaenzen(roh);
   markenErsetzen(d, a.zeichnung, !a.optionen.fuerDatei);
   formularSchreiben(roh, a.zeichnung);
 }
@@ -288,6 +309,7 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
     if (std::ranges::any_of(a.quellen, [](const auto& quelle) { return quelle.second && nurAlsXfa(*quelle.second); }))
       hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("XFA-Formular")}));
   }
+  if (o.fuerDatei) signaturbilderBewahren(roh);  // no signature goes into another file
   if (!a.umzuege.empty()) alteOrteVergessen(roh);
   seitenMasseSchreiben(roh, o.zuschnitt, o.groesse);
   if (o.mitAnmerkungen) d.lauf(trSpaeter("Messbereiche"), [&] { messbereicheSchreiben(roh, a.messbereiche); });

@@ -283,6 +283,9 @@ TEST(Umbau, KnopfgruppenBleibenZusammen) {
   abwarten(b->seitenNormalisieren(500, 700));
   b->seitenTextHinzufuegen(1, {.position = {50, 50}, .text = "Neu"});
   EXPECT_EQ(geoeffnet(abwarten(b->auszug({1})))->alleFelder().size(), 2u);
+  const auto gezeigt = geoeffnet(abwarten(b->fuerAnzeige(b->stand())));  // where buttons without a field are not drawn
+  EXPECT_EQ(gezeigt->alleFelder().size(), 2u);
+  for (const auto& [seite, feld] : gezeigt->alleFelder()) EXPECT_EQ(feld->name, "Wahl");
   abwarten(b->zuschneiden({1}, {{1, {0, 0, 400, 400}}}));
   EXPECT_EQ(b->alleFelder().size(), 2u);
 }

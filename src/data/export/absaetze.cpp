@@ -1,6 +1,7 @@
 // Paragraphs out of the positioned lines of a page.
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <span>
 #include <utility>
@@ -46,9 +47,11 @@ std::vector<Auswahl> inReihen(const std::vector<TextZeile>& zeilen, Auswahl teil
 // Puts columns after one another. `_zeilen` stand in the order in which the file has them.
 class Lesefolge {
  public:
-  explicit Lesefolge(const std::vector<TextZeile>& zeilen) : _zeilen(zeilen) {}
+  explicit Lesefolge(const std::vector<TextZeile>& zeilen) : _zeilen(zeilen), _spaltenenden(zeilen.size(), 1e9) {}
 
-  Auswahl ordnen(Auswahl teil, int tiefe = 0) const {
+  double spaltenEndeBei(size_t zeile) const { return _spaltenenden[zeile]; }
+
+  Auswahl ordnen(Auswahl teil, int tiefe = 0) {
     constexpr int tiefste = 4;
     Auswahl aus;
     for (const Auswahl& reihe : inReihen(_zeilen, teil)) aus.insert(aus.end(), reihe.begin(), reihe.end());
@@ -66,6 +69,7 @@ class Lesefolge {
     for (const size_t i : teil) {
       if (kasten(i).rechts <= *mitte) {
         links.push_back(i);
+        _spaltenenden[i] = std::min(_spaltenenden[i], *mitte);
       } else if (kasten(i).links >= *mitte) {
         rechts.push_back(i);
       } else {
@@ -170,6 +174,7 @@ class Lesefolge {
   }
 
   const std::vector<TextZeile>& _zeilen;
+  std::vector<double> _spaltenenden;
 };
 
 // Paragraphs grow long: only their last characters are looked at.
@@ -218,19 +223,52 @@ bool beginntPunkt(const std::string& text, const std::string& davor) {
   return !zeichen.teile(text.substr(0, 4)).empty() || (nummer > 1 && nummer == listennummer(davor) + 1);
 }
 
+// How far the lines reach that begin at the same edge of the same column.
+class Raender {
+ public:
+  Raender(const std::vector<TextZeile>& zeilen, const std::vector<double>& spaltenenden) {
+    for (size_t i = 0; i < zeilen.size(); ++i) {
+      const PdfRechteck& r = zeilen[i].rechteck;
+      if (r.rechts > spaltenenden[i]) continue;
+      double& rand = _raender[{spaltenenden[i], stufe(r)}];
+      rand = std::max(rand, r.rechts);
+    }
+  }
+  double rechts(const TextZeile& zeile, double spaltenende) const {
+    double aus = zeile.rechteck.rechts;
+    for (int nachbar = -1; nachbar <= 1; ++nachbar)
+      if (const auto da = _raender.find({spaltenende, stufe(zeile.rechteck) + nachbar}); da != _raender.end())
+        aus = std::max(aus, da->second);
+    return aus;
+  }
+
+ private:
+  static int stufe(const PdfRechteck& r) { return int(std::lround(std::clamp(r.links, -1e6, 1e6) / 5)); }
+  std::map<std::pair<double, int>, double> _raender;
+};
+
+// Addresses and the like: a new line although much room was left on the last one.
+bool endetFrueh(const TextZeile& zeile, double rand) {
+  constexpr size_t kurz = 40;
+  return zeile.text.size() < kurz && zeile.rechteck.breite() < 0.5 * (rand - zeile.rechteck.links);
+}
+
 class Absatzbauer {
  public:
   explicit Absatzbauer(double ueblich) : _ueblich(ueblich) {}
 
-  void dazu(Reihe reihe) {
+  void dazu(Reihe reihe, double rand) {
     // Rows of tables and entries of a table of contents are lines of their own.
-    const bool neu = !_vorige.empty() && (istEintrag(_vorige) || (zellen(_vorige) > 1 && zellen(reihe) > 1));
+    const size_t nebeneinander = zellen(reihe);
+    const bool neu = !_vorige.empty() && (istEintrag(_vorige) || _tabellenreihen > 1 ||
+                                          (_tabellenreihen > 0 && nebeneinander > 1) || _endetFrueh);
     for (const TextZeile& z : reihe) {
       const bool ueberschrift = hoehe(z) > 1.25 * _ueblich;
       const std::string text = verbunden(woerter(mitTrennstrichen(z.text)), " ");
       const bool erste = &z == &reihe.front();
       if (_jetzt.text.empty() || ueberschrift != _jetzt.ueberschrift ||
-          (erste && (neu || beginntPunkt(text, _jetzt.text) || !gehtWeiter(z, text)))) {
+          (erste && ((neu && !(_endetFrueh && (ueberschrift || kleinBeginnt(text)))) ||
+                     beginntPunkt(text, _jetzt.text) || !gehtWeiter(z, text)))) {
         abschliessen();
         _jetzt = {text, ueberschrift};
       } else if (erste) {
@@ -240,6 +278,8 @@ class Absatzbauer {
       }
     }
     _vorige = reihe;
+    _tabellenreihen = nebeneinander > 1 ? _tabellenreihen + 1 : 0;
+    _endetFrueh = nebeneinander == 1 && endetFrueh(reihe.back(), rand);
   }
   std::vector<WordAbsatz> fertig() {
     abschliessen();
@@ -278,6 +318,8 @@ class Absatzbauer {
 
   const double _ueblich;
   Reihe _vorige{};
+  size_t _tabellenreihen = 0;  // that end with the last row
+  bool _endetFrueh = false;    // the last row
   WordAbsatz _jetzt{};
   std::vector<WordAbsatz> _aus;
 };
@@ -298,17 +340,23 @@ std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen) {
 }
 
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {
-  const std::vector<TextZeile> zeilen = inLesefolge(alle);
+  Lesefolge folge(alle);
+  std::vector<TextZeile> zeilen;
+  std::vector<double> hoehen, spaltenenden;
+  for (const size_t i : folge.ordnen(ganze(alle))) {
+    zeilen.push_back(alle[i]);
+    hoehen.push_back(hoehe(alle[i]));
+    spaltenenden.push_back(folge.spaltenEndeBei(i));
+  }
   if (zeilen.empty()) return {};
-  std::vector<double> hoehen;
-  for (const TextZeile& z : zeilen) hoehen.push_back(hoehe(z));
   std::ranges::sort(hoehen);
+  const Raender raender(zeilen, spaltenenden);
   Absatzbauer bauer(hoehen[hoehen.size() / 2]);
   for (auto z = zeilen.begin(); z != zeilen.end();) {
     const auto danach = std::find_if_not(z + 1, zeilen.end(), [&](const TextZeile& n) {
       return nebeneinander(z->rechteck, n.rechteck) && n.rechteck.links >= z->rechteck.links;
     });
-    bauer.dazu({z, danach});
+    bauer.dazu({z, danach}, raender.rechts(*z, spaltenenden[size_t(z - zeilen.begin())]));
     z = danach;
   }
   return bauer.fertig();

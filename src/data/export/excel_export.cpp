@@ -40,8 +40,42 @@ std::vector<std::string> blattNamen(const std::vector<std::pair<std::string, Zel
   return aus;
 }
 
+constexpr std::string_view WAEHRUNGEN[] = {"€", "EUR", "CHF", "$", "£"};
+
+// "1.249,50 €": a number whose format shows the currency.
+struct Betrag {
+  std::string zahl;
+  size_t format = 0;  // among those of `formate`
+};
+std::optional<Betrag> betragLesen(const std::string& text) {
+  static const Muster mitWaehrung("^(-?\\d[\\d.]*(,\\d\\d)?)\\s?(€|EUR|CHF|\\$|£)$");
+  const std::vector<std::string> teile = mitWaehrung.teile(getrimmt(text));
+  const auto zahl = teile.empty() ? std::nullopt : deutscheZahl(teile[1]);
+  if (!zahl) return {};
+  const auto waehrung = size_t(std::ranges::find(WAEHRUNGEN, teile[3]) - std::begin(WAEHRUNGEN));
+  return Betrag{*zahl, 1 + 2 * waehrung + (teile[2].empty() ? 0 : 1)};
+}
+
+// As wide as what stands in them; running text may reach across others.
+std::string spaltenbreiten(const ZellenTabelle& tabelle) {
+  constexpr size_t schmalste = 8, breiteste = 40;
+  std::vector<size_t> breiten;
+  for (const std::vector<std::string>& reihe : tabelle) {
+    if (std::ranges::count_if(reihe, [](const std::string& t) { return !t.empty(); }) < 2) continue;
+    breiten.resize(std::max(breiten.size(), reihe.size()), schmalste);
+    for (size_t c = 0; c < reihe.size(); ++c) breiten[c] = std::clamp(utf16Laenge(reihe[c]), breiten[c], breiteste);
+  }
+  std::string aus;
+  for (size_t c = 0; c < breiten.size(); ++c) {
+    const std::string nummer = std::to_string(c + 1);
+    aus += "<col min=\"" + nummer + "\" max=\"" + nummer + "\" width=\"" + std::to_string(breiten[c] + 2) +
+           "\" customWidth=\"1\"/>";
+  }
+  return aus.empty() ? aus : "<cols>" + aus + "</cols>";
+}
+
 std::string blattXml(const ZellenTabelle& tabelle) {
-  std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\"><sheetData>";
+  std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle) + "<sheetData>";
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -51,6 +85,8 @@ std::string blattXml(const ZellenTabelle& tabelle) {
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
       if (const auto zahl = deutscheZahl(text)) {
         aus += "><v>" + *zahl + "</v></c>";
+      } else if (const auto betrag = betragLesen(text)) {
+        aus += " s=\"" + std::to_string(betrag->format) + "\"><v>" + betrag->zahl + "</v></c>";
       } else {
         aus += " t=\"inlineStr\"><is><t xml:space=\"preserve\">" + xmlMaskiert(text) + "</t></is></c>";
       }
@@ -60,14 +96,30 @@ std::string blattXml(const ZellenTabelle& tabelle) {
   return aus + "</sheetData></worksheet>";
 }
 
+// The first is for all cells without a currency.
 std::string formate() {
-  return "<styleSheet xmlns=\"" + std::string(EXCEL) +
-         "\"><fonts count=\"1\"><font><sz val=\"11\"/><name val=\"Calibri\"/></font></fonts><fills count=\"2\"><fill>"
-         "<patternFill patternType=\"none\"/></fill><fill><patternFill patternType=\"gray125\"/></fill></fills>"
+  constexpr size_t erstes = 164;  // Excel's own end before
+  const auto verwendung = [](size_t nummer) {
+    return "<xf numFmtId=\"" + std::to_string(nummer) + "\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\"" +
+           (nummer == 0 ? "/>" : " applyNumberFormat=\"1\"/>");
+  };
+  std::string zahlen, zellen = verwendung(0);
+  size_t nummer = erstes;
+  for (const std::string_view waehrung : WAEHRUNGEN)
+    for (const char* stellen : {"#,##0", "#,##0.00"}) {
+      zahlen += "<numFmt numFmtId=\"" + std::to_string(nummer) + "\" formatCode=\"" + stellen + "\\ &quot;" +
+                std::string(waehrung) + "&quot;\"/>";
+      zellen += verwendung(nummer++);
+    }
+  const std::string anzahl = std::to_string(nummer - erstes), alle = std::to_string(nummer - erstes + 1);
+  return "<styleSheet xmlns=\"" + std::string(EXCEL) + "\"><numFmts count=\"" + anzahl + "\">" + zahlen +
+         "</numFmts><fonts count=\"1\"><font><sz val=\"11\"/><name val=\"Calibri\"/></font></fonts><fills "
+         "count=\"2\"><fill><patternFill patternType=\"none\"/></fill><fill><patternFill "
+         "patternType=\"gray125\"/></fill></fills>"
          "<borders count=\"1\"><border><left/><right/><top/><bottom/><diagonal/></border></borders>"
          "<cellStyleXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\"/></cellStyleXfs>"
-         "<cellXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\"/></cellXfs>"
-         "</styleSheet>";
+         "<cellXfs count=\"" +
+         alle + "\">" + zellen + "</cellXfs></styleSheet>";
 }
 
 constexpr double NAEHE = 6;  // points: left edges that belong to one column

@@ -171,7 +171,7 @@ Bytes kommentareAlsPdf(const std::vector<KommentarZeile>& zeilen, const std::str
     d.inhalt = {Absatz{.teile = {{.text = tr("Keine Kommentare.")}}}};
     return pdf(d);
   }
-  Tabelle tabelle{.spalten = {{40}, {70}, {80}, {0, 3}, {64}, {0, 3}}, .kopfzeilen = 1, .linie = 1, .rand = 5};
+  Tabelle tabelle{.spalten = {{40}, {86}, {80}, {0, 3}, {64}, {0, 3}}, .kopfzeilen = 1, .linie = 1, .rand = 5};
   std::vector<Zelle>& kopf = tabelle.zeilen.emplace_back();
   for (const auto wort : {trSpaeter("Seite"), trSpaeter("Art"), trSpaeter("Autor"), trSpaeter("Inhalt"),
                           trSpaeter("Status"), trSpaeter("Antworten")}) {

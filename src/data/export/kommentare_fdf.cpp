@@ -97,6 +97,13 @@ std::string annotation(const pugi::xml_node& e, std::string_view subtyp) {
   text("T", "title");
   text("NM", "name");
   text("Subj", "subject");
+  text("CreationDate", "creationdate");
+  text("M", "date");
+  text("IRT", "inreplyto");  // in such a file, the name in place of the annotation
+  if (wert("replyType") == "group") aus += " /RT /Group";
+  text("State", "state");
+  text("StateModel", "statemodel");
+  if (wert("flags").find("hidden") != std::string_view::npos) aus += " /F 26";  // neither zoomed nor turned
   if (e.attribute("icon")) aus += " /Name /" + wort(wert("icon"));
   zahlen("QuadPoints", xfdfZahlen(wert("coords")));
   if (subtyp == "Line") {
@@ -133,6 +140,11 @@ class Umsetzer {
     attribut("subject", text("/Subj"));
     attribut("creationdate", text("/CreationDate"));
     attribut("date", text("/M"));
+    const PdfWert ziel = _fdf.wert(_a, "/IRT");
+    attribut("inreplyto", ziel.istZeichenkette() ? std::optional(ziel.text()) : textVon(ziel, "/NM"));
+    if (_fdf.wert(_a, "/RT").istName("/Group")) attribut("replyType", "group");
+    attribut("state", text("/State"));
+    attribut("statemodel", text("/StateModel"));
     attribut("icon", name(_fdf.wert(_a, "/Name")));
     attribut("coords", zahlen("/QuadPoints"));
     if (const std::vector<double> l = zahlenListe(_fdf.wert(_a, "/L")); l.size() == 4) {
@@ -177,8 +189,9 @@ class Umsetzer {
     const auto n = zahl(schluessel);
     return n ? std::optional(z(*n)) : std::nullopt;
   }
-  std::optional<std::string> text(const char* schluessel) const {
-    const PdfWert wert = _fdf.wert(_a, schluessel);
+  std::optional<std::string> text(const char* schluessel) const { return textVon(_a, schluessel); }
+  std::optional<std::string> textVon(const PdfWert& dict, const char* schluessel) const {
+    const PdfWert wert = _fdf.wert(dict, schluessel);
     return wert.istZeichenkette() ? std::optional(wert.text()) : std::nullopt;
   }
   static std::optional<std::string> name(const PdfWert& wert) {

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <set>
 
 #include "data/export/kommentare_xfdf.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
@@ -45,6 +44,11 @@ std::string inhaltVon(const pugi::xml_node& e) {
   return getrimmt(schlicht).empty() ? xmlReinerText(xmlKind(e, "contents-richtext")) : schlicht;
 }
 
+std::optional<Zeitpunkt> datum(const pugi::xml_node& e, const char* name) {
+  const auto sekunden = pdfDatumLesen(attribut(e, name));
+  return sekunden ? zeitpunktAus(*sekunden) : std::nullopt;
+}
+
 // Font size and colour out of "/Helv 12 Tf 1 0 0 rg".
 struct Aussehen {
   double groesse = 12;
@@ -66,6 +70,13 @@ Aussehen aussehenLesen(const std::string& text) {
     zahlen.clear();
   }
   return aus;
+}
+
+// Appearances round to hundredths.
+bool fastGleich(Farbe a, Farbe b) {
+  for (const int schub : {0, 8, 16})
+    if (std::abs(int(a >> schub & 255) - int(b >> schub & 255)) > 2) return false;
+  return true;
 }
 
 // One element of the file; `ersatz` is the new text of a replacement.
@@ -116,8 +127,9 @@ class Leser {
                       .autor = xmlSauber(attribut(_e, "title"))};
     const std::string betreff = xmlSauber(attribut(_e, "subject"));
     if (betreff != betreffVorgabe(art)) a.betreff = betreff;
-    for (const char* datum : {"creationdate", "date"})
-      if (const auto zeit = pdfDatumLesen(attribut(_e, datum)); zeit && !a.erstellt) a.erstellt = zeitpunktAus(*zeit);
+    a.geaendert = datum(_e, "date");
+    a.erstellt = datum(_e, "creationdate");
+    if (!a.erstellt) a.erstellt = a.geaendert;
     if (mehr) mehr(a);
     return neueAnmerkung(std::move(a));
   }
@@ -175,6 +187,12 @@ class Leser {
     })};
   }
 
+  bool passtUngebrochen(const PdfRechteck& kasten, double groesse) const {
+    return std::ranges::all_of(geteilt(_inhalt, "\n"), [&](const std::string& zeile) {
+      return TextFormat().textBreite(zeile) * groesse <= kasten.breite() + 1;
+    });
+  }
+
   // The box keeps its size: other programs break the text into it.
   AnmerkungPtr textfeld(PdfRechteck kasten) const {
     const std::vector<PdfPunkt> linie = punktListe(attribut(_e, "callout"));
@@ -197,10 +215,15 @@ class Leser {
       }
     }
     const Aussehen aussehen = aussehenLesen(xmlInhalt(xmlKind(_e, "defaultappearance")));
+    if (linie.empty() && zahlLesen(attribut(_e, "width")) == 0.0 && passtUngebrochen(kasten, aussehen.groesse))
+      return neu(AnmerkungsArt::text, {obenLinks}, [&](AnmerkungsDaten& a) {
+        a.schriftgroesse = aussehen.groesse;
+        if (aussehen.farbe && !fastGleich(*aussehen.farbe, a.farbe)) a.farbe = *aussehen.farbe;
+      });
     return neu(linie.empty() ? AnmerkungsArt::textkasten : AnmerkungsArt::legende, std::move(punkte),
                [&](AnmerkungsDaten& a) {
                  a.schriftgroesse = aussehen.groesse;
-                 if (aussehen.farbe && aussehen.farbe != a.farbe) a.textfarbe = aussehen.farbe;
+                 if (aussehen.farbe && !fastGleich(*aussehen.farbe, a.farbe)) a.textfarbe = aussehen.farbe;
                });
   }
 
@@ -220,33 +243,107 @@ class Sammler {
  public:
   Sammler(int seitenzahl, const std::vector<PdfPunkt>& ursprunge) : _seitenzahl(seitenzahl), _ursprunge(ursprunge) {}
 
-  // A replacement is an insertion mark with the new text and a strike-out that names it.
   void lesen(const pugi::xml_node& annots) {
-    std::map<std::string, pugi::xml_node> striche;  // by the name of their insertion mark
-    std::set<std::string> marken;
-    for (const pugi::xml_node e : annots.children()) {
-      if (xmlName(e) == "strikeout" && attribut(e, "replyType") == "group" && e.attribute("inreplyto")) {
-        striche[attribut(e, "inreplyto")] = e;
-      }
-      if (xmlName(e) == "caret" && e.attribute("name")) marken.insert(attribut(e, "name"));
+    for (const pugi::xml_node e : annots.children())
+      if (e.attribute("name")) _namen.try_emplace(attribut(e, "name"), e);
+    kommentareLesen(annots);
+    for (const bool urteile : {false, true})  // these may be about replies
+      for (const pugi::xml_node e : annots.children())
+        if (imFaden(e) && istUrteil(e) == urteile) antwortLesen(e);
+  }
+
+  XfdfEingabe fertig() {
+    for (auto& [ort, v] : _verlaeufe) {
+      AnmerkungPtr& a = _aus.seiten[ort.first][ort.second];
+      a = a->kopie([&v = v](AnmerkungsDaten& d) {
+        d.antworten = std::move(v.antworten);
+        d.status = v.status;
+        d.statusAutor = v.statusAutor;
+        d.statusZeit = v.statusZeit;
+        d.markiert = v.markiert;
+      });
     }
-    std::erase_if(striche, [&](const auto& s) { return !marken.contains(s.first); });
+    return std::move(_aus);
+  }
+
+ private:
+  using Ort = std::pair<int, size_t>;  // page, and place among its annotations
+  struct Verlauf {
+    std::vector<Antwort> antworten{};
+    KommentarStatus status = KommentarStatus::keiner;
+    std::string statusAutor{};
+    std::optional<Zeitpunkt> statusZeit{};
+    bool markiert = false;
+  };
+
+  // ---------------------------------------------------------------- threads
+
+  static bool istAntwort(const pugi::xml_node& e) {
+    return xmlName(e) == "text" && e.attribute("inreplyto") && attribut(e, "replyType") != "group";
+  }
+  static bool istUrteil(const pugi::xml_node& e) { return istAntwort(e) && e.attribute("state"); }
+
+  // From an answer to what it answers, and on as long as that is one, too. Null when the file lacks it.
+  pugi::xml_node beantwortet(pugi::xml_node e, bool (*antwort)(const pugi::xml_node&)) const {
+    constexpr int WEITESTER = 1000;
+    for (int i = 0; i < WEITESTER; ++i) {
+      if (!e || !antwort(e)) return e;
+      const auto da = _namen.find(attribut(e, "inreplyto"));
+      e = da == _namen.end() ? pugi::xml_node() : da->second;
+    }
+    return {};
+  }
+  bool imFaden(const pugi::xml_node& e) const { return istAntwort(e) && beantwortet(e, istAntwort); }
+
+  void antwortLesen(const pugi::xml_node& e) {
+    const auto ort = _orte.find(attribut(beantwortet(e, istAntwort), "name"));
+    if (ort == _orte.end()) return;  // the comment was skipped
+    Verlauf& v = _verlaeufe[ort->second];
+    const std::string autor = xmlSauber(attribut(e, "title")), zustand = attribut(e, "state");
+    const auto geaendert = datum(e, "date"), zeit = geaendert ? geaendert : datum(e, "creationdate");
+    if (!istUrteil(e)) {
+      _antworten[attribut(e, "name")] = v.antworten.size();
+      v.antworten.push_back({.autor = autor, .text = inhaltVon(e), .zeit = zeit.value_or(jetzt())});
+      return;
+    }
+    const pugi::xml_node gemeint = beantwortet(e, istUrteil);
+    const std::string modell = attribut(e, "statemodel");
+    if (istAntwort(gemeint)) {
+      const size_t i = _antworten[attribut(gemeint, "name")];
+      if (i < v.antworten.size())
+        v.antworten[i].vermerke.push_back({autor, inhaltVon(e), zeit.value_or(jetzt()), zustand, modell});
+    } else if (modell == "Marked") {
+      v.markiert = zustand == "Marked";
+    } else if (!v.statusZeit || !zeit || *zeit >= *v.statusZeit) {
+      v.status = kommentarStatusAusPdf(zustand);
+      v.statusAutor = autor;
+      v.statusZeit = zeit;
+    }
+  }
+
+  // ---------------------------------------------------------------- comments
+
+  // A replacement is an insertion mark with the new text and a strike-out that names it.
+  void kommentareLesen(const pugi::xml_node& annots) {
+    std::map<std::string, pugi::xml_node> striche;  // by the name of their insertion mark
     for (const pugi::xml_node e : annots.children()) {
-      if (e.type() != pugi::node_element) continue;
+      if (xmlName(e) != "strikeout" || attribut(e, "replyType") != "group") continue;
+      const auto marke = _namen.find(attribut(e, "inreplyto"));
+      if (marke != _namen.end() && xmlName(marke->second) == "caret") striche[marke->first] = e;
+    }
+    for (const pugi::xml_node e : annots.children()) {
+      if (e.type() != pugi::node_element || imFaden(e)) continue;
       const auto von = striche.find(attribut(e, xmlName(e) == "caret" ? "name" : "inreplyto"));
       if (von == striche.end()) {
-        dazu(attribut(e, "page"), Leser(e, {}).lesen());
+        dazu(e, Leser(e, {}).lesen());
       } else if (xmlName(e) == "caret") {
         ersetzung(e, von->second);
       } else if (von->second != e) {
-        dazu(attribut(e, "page"), Leser(e, {}).lesen());
+        dazu(e, Leser(e, {}).lesen());
       }
     }
   }
 
-  XfdfEingabe aus;
-
- private:
   void ersetzung(const pugi::xml_node& marke, const pugi::xml_node& strich) {
     const std::string text = inhaltVon(marke);
     auto neue = Leser(strich, text.empty() ? std::nullopt : std::optional(text)).lesen();
@@ -254,22 +351,29 @@ class Sammler {
     for (AnmerkungPtr& a : neue) {
       if (a->autor.empty()) a = a->kopie([&](AnmerkungsDaten& d) { d.autor = autor; });
     }
-    dazu(attribut(marke, "page"), std::move(neue));
+    dazu(marke, std::move(neue));
   }
 
-  void dazu(const std::string& seite, std::vector<AnmerkungPtr> neue) {
-    const long long index = ganzLesen(getrimmt(seite)).value_or(-1);
+  void dazu(const pugi::xml_node& e, std::vector<AnmerkungPtr> neue) {
+    const long long index = ganzLesen(getrimmt(attribut(e, "page"))).value_or(-1);
     if (index < 0 || index >= _seitenzahl || neue.empty()) {
-      ++aus.uebersprungen;
+      ++_aus.uebersprungen;
       return;
     }
-    ++aus.eingelesen;
+    ++_aus.eingelesen;
     const PdfPunkt u = size_t(index) < _ursprunge.size() ? _ursprunge[size_t(index)] : PdfPunkt();
-    for (const AnmerkungPtr& a : neue) aus.seiten[int(index)].push_back(a->verschoben(-u.x, -u.y));
+    std::vector<AnmerkungPtr>& hier = _aus.seiten[int(index)];
+    if (e.attribute("name")) _orte.try_emplace(attribut(e, "name"), int(index), hier.size());
+    for (const AnmerkungPtr& a : neue) hier.push_back(a->verschoben(-u.x, -u.y));
   }
 
   const int _seitenzahl;
   const std::vector<PdfPunkt>& _ursprunge;
+  XfdfEingabe _aus;
+  std::map<std::string, pugi::xml_node> _namen;
+  std::map<std::string, Ort> _orte;          // of the comments, by name
+  std::map<std::string, size_t> _antworten;  // by name: its place among those to its comment
+  std::map<Ort, Verlauf> _verlaeufe;
 };
 
 }  // namespace
@@ -295,7 +399,7 @@ XfdfEingabe kommentareAusXfdf(const Bytes& datei, int seitenzahl, const std::vec
   dokument.traverse(sucher);
   Sammler sammler(seitenzahl, ursprunge);
   for (const pugi::xml_node& annots : sucher.listen) sammler.lesen(annots);
-  return std::move(sammler.aus);
+  return sammler.fertig();
 }
 
 }  // namespace ostrel

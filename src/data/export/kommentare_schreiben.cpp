@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "data/export/kommentare_xfdf.h"
+#include "data/pdf_roh/datei/pdf_datum.h"
 #include "engine/pdfium.h"
 #include "grund/xml.h"
 #include "grund/zahl.h"
@@ -50,6 +51,47 @@ class Schreiber {
   bool eigene(const Anmerkung& a, int seite) {
     _a = &a;
     _seite = seite;
+    const pugi::xml_node davor = _annots.last_child();
+    if (!schreiben(a)) return false;
+    verlauf(davor ? davor.next_sibling() : _annots.first_child(), {.antworten = a.antworten,
+                                                                   .status = a.status,
+                                                                   .statusAutor = a.statusAutor,
+                                                                   .statusZeit = a.statusZeit,
+                                                                   .markiert = a.markiert,
+                                                                   .autor = a.autor});
+    return true;
+  }
+
+  bool fremde(const FremdeAnmerkung& f, int seite, PdfPunkt ursprung) {
+    const char* name = elementVon(f.typ);
+    if (!name) return false;
+    const bool markierung = f.typ >= FPDF_ANNOT_HIGHLIGHT && f.typ <= FPDF_ANNOT_STRIKEOUT;
+    const PdfRechteck r = f.rechteck.verschoben(ursprung.x, ursprung.y);
+    pugi::xml_node e = _annots.append_child(name);
+    mit(e, "page", std::to_string(seite));
+    mit(e, "rect", rect(r));
+    if (f.farbe) mit(e, "color", farbe(*f.farbe));
+    if (!f.autor.empty()) mit(e, "title", f.autor);
+    if (!f.name.empty()) mit(e, "name", f.name);
+    if (!f.gruppe.empty()) mit(mit(e, "inreplyto", f.gruppe), "replyType", "group");
+    daten(e, f.erstellt, f.textGeaendert ? std::optional(jetzt()) : f.geaendert);
+    if (markierung) {
+      std::vector<PdfRechteck> bereiche;
+      for (const PdfRechteck& b : f.bereiche) bereiche.push_back(b.verschoben(ursprung.x, ursprung.y));
+      mit(e, "coords", vierecke(bereiche.empty() ? std::vector{r} : bereiche));
+    }
+    mitInhalt(e, f.text);
+    if (!f.aussehen.empty()) kind(e, "defaultappearance", f.aussehen);
+    verlauf(e, {.antworten = f.alleAntworten(),
+                .status = f.status,
+                .statusAutor = f.statusAutor,
+                .statusZeit = f.statusZeit,
+                .autor = f.autor});
+    return true;
+  }
+
+ private:
+  bool schreiben(const Anmerkung& a) const {
     switch (a.art) {
       case AnmerkungsArt::freihand:
       case AnmerkungsArt::marker:
@@ -94,29 +136,6 @@ class Schreiber {
     }
   }
 
-  bool fremde(const FremdeAnmerkung& f, int seite, PdfPunkt ursprung) {
-    const char* name = elementVon(f.typ);
-    if (!name) return false;
-    const bool markierung = f.typ >= FPDF_ANNOT_HIGHLIGHT && f.typ <= FPDF_ANNOT_STRIKEOUT;
-    const PdfRechteck r = f.rechteck.verschoben(ursprung.x, ursprung.y);
-    pugi::xml_node e = _annots.append_child(name);
-    mit(e, "page", std::to_string(seite));
-    mit(e, "rect", rect(r));
-    if (f.farbe) mit(e, "color", farbe(*f.farbe));
-    if (!f.autor.empty()) mit(e, "title", f.autor);
-    if (!f.name.empty()) mit(e, "name", f.name);
-    if (!f.gruppe.empty()) mit(mit(e, "inreplyto", f.gruppe), "replyType", "group");
-    if (markierung) {
-      std::vector<PdfRechteck> bereiche;
-      for (const PdfRechteck& b : f.bereiche) bereiche.push_back(b.verschoben(ursprung.x, ursprung.y));
-      mit(e, "coords", vierecke(bereiche.empty() ? std::vector{r} : bereiche));
-    }
-    mitInhalt(e, f.text);
-    if (!f.aussehen.empty()) kind(e, "defaultappearance", f.aussehen);
-    return true;
-  }
-
- private:
   static const char* elementVon(int typ) {
     switch (typ) {
       case FPDF_ANNOT_TEXT:
@@ -156,6 +175,49 @@ class Schreiber {
     return true;
   }
 
+  static void daten(pugi::xml_node e, std::optional<Zeitpunkt> erstellt, std::optional<Zeitpunkt> geaendert) {
+    const auto datum = [&](const char* name, std::optional<Zeitpunkt> zeit) {
+      if (zeit) mit(e, name, pdfDatum(std::chrono::system_clock::to_time_t(*zeit)));
+    };
+    datum("creationdate", erstellt);
+    datum("date", geaendert ? geaendert : erstellt);
+  }
+
+  // What was answered to a comment, and how it was judged: hidden notes that name it.
+  struct Verlauf {
+    std::vector<Antwort> antworten{};
+    KommentarStatus status = KommentarStatus::keiner;
+    std::string statusAutor{};
+    std::optional<Zeitpunkt> statusZeit{};
+    bool markiert = false;
+    std::string autor{};
+  };
+  void verlauf(pugi::xml_node ziel, const Verlauf& v) {
+    for (const Antwort& a : v.antworten) {
+      const pugi::xml_node antwort = notiz(ziel, a.autor, a.zeit);
+      mitInhalt(antwort, a.text);
+      for (const Vermerk& m : a.vermerke)
+        mitInhalt(mit(mit(notiz(antwort, m.autor, m.zeit), "state", m.zustand), "statemodel", m.modell), m.text);
+    }
+    const auto urteil = [&](const std::string& autor, std::optional<Zeitpunkt> zeit, std::string_view zustand,
+                            const char* modell) {
+      mit(mit(notiz(ziel, autor, zeit.value_or(jetzt())), "state", std::string(zustand)), "statemodel", modell);
+    };
+    if (v.status != KommentarStatus::keiner)
+      urteil(v.statusAutor.empty() ? v.autor : v.statusAutor, v.statusZeit, pdfVon(v.status), "Review");
+    if (v.markiert) urteil(v.autor, {}, "Marked", "Marked");
+  }
+  pugi::xml_node notiz(pugi::xml_node ziel, const std::string& autor, Zeitpunkt zeit) {
+    if (!ziel.attribute("name")) mit(ziel, "name", _name + std::to_string(++_namen));
+    pugi::xml_node e = _annots.append_child("text");
+    for (const char* wie : {"page", "rect", "color"})
+      if (ziel.attribute(wie)) mit(e, wie, ziel.attribute(wie).value());
+    mit(mit(e, "inreplyto", ziel.attribute("name").value()), "flags", "hidden,nozoom,norotate");
+    if (!autor.empty()) mit(e, "title", autor);
+    daten(e, zeit, zeit);
+    return e;
+  }
+
   pugi::xml_node element(const char* name) const {
     pugi::xml_node e = _annots.append_child(name);
     mit(e, "page", std::to_string(_seite));
@@ -164,6 +226,7 @@ class Schreiber {
     if (!_a->autor.empty()) mit(e, "title", _a->autor);
     mit(e, "subject", _a->betreffWirksam());
     if (hatDeckkraft(_a->art) && _a->deckkraft < 1) mit(e, "opacity", z(_a->deckkraft));
+    daten(e, _a->erstellt, _a->geaendert);
     return e;
   }
   pugi::xml_node mitBreite(const char* name) const { return mit(element(name), "width", z(_a->breite)); }
@@ -268,7 +331,9 @@ class Schreiber {
 
   mutable pugi::xml_node _annots;  // a handle
   const Anmerkung* _a = nullptr;
-  int _seite = 0;
+  int _seite = 0, _namen = 0;
+  // Unlike those of other exports: programs take a comment for the newer one of another with its name.
+  const std::string _name = "ostrel-" + std::to_string(jetzt().time_since_epoch().count()) + "-";
 };
 
 }  // namespace

@@ -45,6 +45,7 @@ TEST(KommentarDateien, HinUndZurueck) {
       EXPECT_EQ(b->farbe, a->farbe);
       EXPECT_EQ(b->autor, a->autor);
       if (!istMessung(art)) EXPECT_EQ(b->text, "Zeile 1\nZeile <2> &  „Ende“");
+      if (art == text) EXPECT_EQ(b->art, text) << "without a frame";
       if (art == einfuegen || art == ersetzen) continue;  // the mark's place follows from its outline
       const PdfRechteck vorher = art == legende ? a->kastenRechteck() : a->rahmen(), nachher = b->rahmen();
       EXPECT_NEAR(art == legende ? b->kastenRechteck().links : nachher.links, vorher.links, art == notiz ? 2 : 1);
@@ -64,6 +65,56 @@ TEST(KommentarDateien, ErsetzungenSindPaare) {
   EXPECT_EQ(hinUndZurueck({strich}, false).seiten.at(0)[0]->art, durchstreichen);
   const AnmerkungPtr quer = strich->kopie([](AnmerkungsDaten& d) { d.drehung = 3; });
   EXPECT_EQ(hinUndZurueck({quer}, false).seiten.at(0)[0]->drehung, 3) << "on text that lies on its side";
+}
+
+TEST(KommentarDateien, DatenAntwortenUndUrteileKommenMit) {
+  const auto zeit = [](int tag) { return *isoLesen("2024-03-0" + std::to_string(tag) + "T09:07"); };
+  const AnmerkungPtr a =
+      neueAnmerkung({.art = ersetzen,
+                     .punkte = muster(ersetzen)->punkte,
+                     .text = "neu",
+                     .autor = "Ada",
+                     .antworten = {{"Bob", "Warum?", zeit(3), {{"Ada", "gesehen", zeit(5), "Accepted", "Review"}}},
+                                   {"Ada", "Darum.", zeit(4)}},
+                     .status = KommentarStatus::abgelehnt,
+                     .statusAutor = "Cem",
+                     .statusZeit = zeit(6),
+                     .markiert = true,
+                     .erstellt = zeit(1),
+                     .geaendert = zeit(2)});
+  const auto fremd = std::make_shared<const FremdeAnmerkung>(FremdeDaten{.antworten = a->antworten,
+                                                                         .status = a->status,
+                                                                         .statusAutor = "Cem",
+                                                                         .statusZeit = zeit(6),
+                                                                         .typ = FPDF_ANNOT_TEXT,
+                                                                         .rechteck = {10, 10, 30, 30},
+                                                                         .autor = "Ada",
+                                                                         .erstellt = zeit(1),
+                                                                         .geaendert = zeit(2)});
+  const XfdfAusgabe aus = kommentareAlsXfdf({{.eigene = {a, muster(notiz)}, .fremde = {fremd}}}, "a.pdf", {});
+  EXPECT_EQ(aus.geschrieben, 3);
+  for (const std::string& text : {aus.text, fdfZuXfdf(xfdfZuFdf(aus.text, "a.pdf"))}) {
+    const XfdfEingabe zurueck = kommentareAusXfdf(text, 1, {});
+    ASSERT_EQ(zurueck.eingelesen, 3) << text;
+    const std::vector<AnmerkungPtr>& alle = zurueck.seiten.at(0);
+    EXPECT_EQ(alle[0]->art, ersetzen);
+    EXPECT_TRUE(alle[0]->markiert);
+    EXPECT_TRUE(alle[1]->antworten.empty());
+    for (const AnmerkungPtr& b : {alle[0], alle[2]}) {
+      EXPECT_EQ(b->antworten, a->antworten);
+      EXPECT_EQ(b->status, a->status);
+      EXPECT_EQ(b->statusAutor, "Cem");
+      EXPECT_EQ(b->statusZeit, a->statusZeit);
+      EXPECT_EQ(b->erstellt, a->erstellt);
+      EXPECT_EQ(b->geaendert, a->geaendert);
+    }
+  }
+  // What was answered is not in the file: a comment of its own.
+  const XfdfEingabe allein = kommentareAusXfdf(
+      std::string("<xfdf><annots><text page='0' rect='1,1,9,9' inreplyto='x'><contents>ja</contents></text>"
+                  "</annots></xfdf>"),
+      1, {});
+  EXPECT_EQ(allein.seiten.at(0)[0]->text, "ja");
 }
 
 TEST(KommentarDateien, FremdeKommentare) {

@@ -80,6 +80,23 @@ TEST(WordExport, VerzeichnisseTabellenUndListenBehaltenIhreZeilen) {
   EXPECT_EQ(a, soll);
 }
 
+TEST(WordExport, AnschriftenUndTabellenEnden) {
+  const std::vector<WordAbsatz> a = absaetzeBilden(
+      {zeile("Müller & Söhne GmbH", 50, 700, 10, 90), zeile("Königstraße 12", 50, 688, 10, 70),
+       zeile("70173 Stuttgart", 50, 676, 10, 70), zeile("vielen Dank für Ihre Anfrage, die wir gern", 50, 640, 10, 400),
+       zeile("beantworten; wir", 50, 628, 10, 90), zeile("schreiben bald.", 50, 616, 10, 60),
+       zeile("Netto", 50, 580, 10, 40), zeile("4,00", 300, 580, 10, 20), zeile("Summe", 50, 568, 10, 40),
+       zeile("5,00", 300, 568, 10, 20), zeile("Bitte überweisen Sie den Betrag bald.", 50, 556, 10, 300)});
+  const std::vector<WordAbsatz> soll{{"Müller & Söhne GmbH"},
+                                     {"Königstraße 12"},
+                                     {"70173 Stuttgart"},
+                                     {"vielen Dank für Ihre Anfrage, die wir gern beantworten; wir schreiben bald."},
+                                     {"Netto 4,00"},
+                                     {"Summe 5,00"},
+                                     {"Bitte überweisen Sie den Betrag bald."}};
+  EXPECT_EQ(a, soll);
+}
+
 // A sheet that is shown turned: its text runs upwards. A note at the side runs across it.
 TEST(WordExport, TextQuerZumBlatt) {
   const Bytes pdf = testPdf(
@@ -205,6 +222,15 @@ TEST(ExcelExport, Zahlen) {
                                                                        {"1234567890123456", {}}};
   for (const auto& [text, soll] : faelle) EXPECT_EQ(deutscheZahl(text), soll) << text;
   EXPECT_EQ(spaltenName(0) + spaltenName(25) + spaltenName(26) + spaltenName(701) + spaltenName(702), "AZAAZZAAA");
+}
+
+TEST(ExcelExport, BetraegeBehaltenIhreWaehrung) {
+  const Bytes mappe = xlsxErzeugen({{"A", {{"Tisch", "1.249,50 €", "-50 EUR", "12,5 €", "€"}}}});
+  const std::string blatt = teil(mappe, "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find("<c r=\"B1\" s=\"2\"><v>1249.5</v></c><c r=\"C1\" s=\"3\"><v>-50</v></c>"), std::string::npos);
+  EXPECT_NE(blatt.find(">12,5 €<"), std::string::npos);  // no format shows it like this
+  EXPECT_NE(blatt.find("<col min=\"2\" max=\"2\" width=\"12\""), std::string::npos);
+  EXPECT_NE(teil(mappe, "xl/styles.xml").find("formatCode=\"#,##0.00\\ &quot;€&quot;\""), std::string::npos);
 }
 
 TEST(ExcelExport, ZellenNachIhrerLage) {

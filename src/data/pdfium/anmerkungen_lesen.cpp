@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdfium/fremdbild.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
 #include "engine/dokument.h"
@@ -46,6 +47,17 @@ Lesung lesen(const std::shared_ptr<const PdfDatei>& datei) {
     if (seite.anzahl > 0) aus.push_back(std::move(seite));
   }
   return aus;
+}
+
+// Empty when it cannot be done: then the engine draws what it can.
+Bytes ergaenzt(const std::shared_ptr<const PdfDatei>& datei) {
+  try {
+    PdfRoh roh(datei);
+    fremdbilderErgaenzen(roh);
+    return roh.nachtragen();
+  } catch (const std::runtime_error&) {
+    return {};
+  }
 }
 
 // ---------------------------------------------------------------- on the engine's worker
@@ -161,8 +173,13 @@ GeleseneAnmerkungen nachSeiten(Lesung& lesung) {
 
 Aufgabe<GeleseneAnmerkungen> anmerkungenEinlesen(std::shared_ptr<PdfDocument> dokument,
                                                  std::shared_ptr<const PdfDatei> datei) {
-  const auto lesung = std::make_shared<Lesung>(
-      co_await imHintergrund([nutzung = dokument->use(), datei] { return lesen(dateiVon(*nutzung, datei)); }));
+  const auto lesung = std::make_shared<Lesung>();
+  const Bytes mitBildern = co_await imHintergrund([nutzung = dokument->use(), datei, lesung] {
+    const auto d = dateiVon(*nutzung, datei);
+    *lesung = lesen(d);
+    return std::ranges::any_of(*lesung, &Seitenlesung::bilderFehlen) ? ergaenzt(d) : Bytes();
+  });
+  if (!mitBildern.empty()) co_await dokument->zeichnenAus(mitBildern);
   if (const auto vorlage = dokument->use()->native->vorlage) {
     std::vector<int> seiten;  // that PDFium will load
     for (const Seitenlesung& s : *lesung)

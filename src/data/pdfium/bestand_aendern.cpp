@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/annotationen_umziehen.h"
+#include "data/pdfium/fremdbild.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"
@@ -20,7 +22,7 @@ std::string kennung(int blatt, int stelle) { return "f" + std::to_string(blatt) 
 void textErneuern(PdfWert& a, const std::string& text) {
   a.setzen("/Contents", PdfWert::text(text));
   if (a.hat("/RC")) a.setzen("/RC", PdfWert::text(alsRichText(text)));
-  if (a["/Subtype"].istName("/FreeText") && a.hat("/DA")) a.entfernen("/AP");  // viewers draw it anew
+  if (a["/Subtype"].istName("/FreeText") && a.hat("/DA")) a.entfernen("/AP");  // it is drawn anew
 }
 
 struct Seite {
@@ -47,7 +49,10 @@ struct Seite {
       if (f->textGeaendert) textErneuern(a, f->text);
       if (!f->eigeneAntworten.empty() || f->statusGeaendert)
         a.setzen("/OstrelID", PdfWert::text(kennung(bestand.blatt, f->stelle)));
+      const bool textfeld = f->textGeaendert && a["/Subtype"].istName("/FreeText") &&
+                            winAnsiReicht(f->text);  // other letters need a font of the viewer's
       roh.setzen(n, std::move(a));
+      if (textfeld) fremdbildSchreiben(roh, n);  // else each program would break the lines in its own way
       alteAntwortenErsetzen(n);
     }
     weg.merge(mitAntworten(roh, nummer, std::move(entfernt)));

@@ -317,8 +317,10 @@ void erscheinungsbild(const Anmerkung& a, const Zeichenbefehl& ziel) {
 bool eigenesMarkierungsBild(const Anmerkung& a) {
   if (a.art == AnmerkungsArt::hervorheben)
     return a.mischmodus != Mischmodus::multiplizieren || a.bereich || a.hatBereichsRand() || a.eckenradius > 0;
+  const PdfRechteck r = a.rahmen();
+  const bool flach = std::min(r.breite(), r.hoehe()) < 2;  // other programs measure the line by the height of the text
   return hatLinienFaktor(a.art) &&
-         (a.linienFaktor != 1 || a.drehung != 0 || (a.art == AnmerkungsArt::unterstreichen && a.gewellt));
+         (a.linienFaktor != 1 || a.drehung != 0 || flach || (a.art == AnmerkungsArt::unterstreichen && a.gewellt));
 }
 
 std::optional<std::string> linienMarke(const Anmerkung& a) {

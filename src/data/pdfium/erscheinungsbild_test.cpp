@@ -30,7 +30,8 @@ TEST(Erscheinungsbild, MarkierungenOhneEigenes) {
   EXPECT_TRUE(eigenes({.art = hervorheben, .mischmodus = Mischmodus::normal}));
   EXPECT_TRUE(eigenes({.art = hervorheben, .eckenradius = 2}));
   EXPECT_TRUE(eigenes({.art = hervorheben, .bereich = true}));
-  EXPECT_FALSE(eigenes({.art = unterstreichen}));
+  EXPECT_FALSE(eigenes({.art = unterstreichen, .punkte = {{10, 30}, {90, 18}}}));
+  EXPECT_TRUE(eigenes({.art = unterstreichen, .punkte = {{10, 30}, {90, 30}}})) << "a line drawn on a scan";
   EXPECT_TRUE(eigenes({.art = unterstreichen, .gewellt = true}));
   EXPECT_TRUE(eigenes({.art = ersetzen, .linienFaktor = 1.5}));
 }

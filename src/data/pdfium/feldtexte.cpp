@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
+#include "data/modell/formular/feld_satz.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdfium/schreiber.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -13,9 +16,9 @@
 namespace ostrel {
 namespace {
 
-constexpr double rand = 2;            // between the field's edge and its text
-constexpr double zeilenhoehe = 1.15;  // at font size 1
-constexpr double kleinste = 4;        // font size
+constexpr double rand = FELDTEXT_RAND;
+constexpr double eintragshoehe = 1.15;  // of a list, at font size 1
+constexpr double kleinste = 4;          // font size
 
 class Feldsatz {
  public:
@@ -31,13 +34,17 @@ class Feldsatz {
     double groesse = _text.schrift.groesse;
     if (f.typ == FeldTyp::liste) return eintraege(groesse > 0 ? groesse : 12);
     if (f.mehrzeilig) {
-      std::vector<std::string> zeilen = umbrochen(groesse > 0 ? groesse : 12);
-      if (groesse <= 0) {
-        for (groesse = 12; groesse > kleinste && double(zeilen.size()) * zeilenhoehe * groesse > _feld.hoehe();)
-          zeilen = umbrochen(--groesse);
+      std::vector<std::string> zeilen;
+      if (groesse > 0) {
+        zeilen = umbrochen(groesse);
+      } else {
+        for (const double g : FELDTEXT_GROESSEN) {
+          zeilen = umbrochen(groesse = g);
+          if (double(zeilen.size()) * g <= _feld.hoehe()) break;
+        }
       }
       for (size_t i = 0; i < zeilen.size(); ++i)
-        zeile(zeilen[i], groesse, _feld.oben - (0.95 + double(i) * zeilenhoehe) * groesse);
+        zeile(zeilen[i], groesse, _feld.oben + rand - grundlinieMehrzeilig(rand, groesse) - double(i) * groesse);
       return std::move(_aus);
     }
     if (groesse <= 0) {
@@ -50,13 +57,19 @@ class Feldsatz {
   }
 
  private:
-  double grundlinie(double groesse) const { return _feld.mitte().y - 0.35 * groesse; }
+  double grundlinie(double groesse) const {
+    return _feld.oben + rand - grundlinieEinzeilig(_feld.hoehe() + 2 * rand, groesse);
+  }
 
   Objekte eintraege(double groesse) {
     constexpr Farbe GEWAEHLT = 0xFF99BFD9;
+    const std::vector<std::string>& alle = _text.feld->optionen;
+    const auto zeilen = std::max(1L, long(_feld.hoehe() / (eintragshoehe * groesse)));
+    const auto gewaehlt = std::ranges::find(alle, _text.wert) - alle.begin();
+    const long erste = gewaehlt < long(alle.size()) ? std::max(0L, gewaehlt + 1 - zeilen) : 0;  // the chosen one shows
     double oben = _feld.oben;
-    for (const std::string& eintrag : _text.feld->optionen) {
-      const PdfRechteck ort{_feld.links, oben - zeilenhoehe * groesse, _feld.rechts, oben};
+    for (const std::string& eintrag : std::span(alle).subspan(size_t(erste))) {
+      const PdfRechteck ort{_feld.links, oben - eintragshoehe * groesse, _feld.rechts, oben};
       if (ort.unten < _feld.unten) break;
       if (eintrag == _text.wert) _aus.push_back(bemalt(rahmenPfad(ort, 0), {.flaeche = GEWAEHLT}));
       zeile(eintrag, groesse, oben - 0.95 * groesse);
@@ -135,6 +148,30 @@ std::optional<std::pair<size_t, size_t>> textteil(std::string_view inhalt) {
   return {};
 }
 
+// The text of a field's appearance with its lines where the screen shows them. The first is placed, the others follow.
+std::string gerueckt(std::string text, double feldhoehe, int64_t flags, int64_t ausrichtung) {
+  PdfParser parser(text);
+  std::optional<PdfBefehl> erste;
+  double groesse = 0, letzte = 0;
+  for (PdfBefehl b; parser.befehl(b);) {
+    if (b.name == "BT" && erste) return text;
+    if (b.name == "Tf" && b.werte.size() == 2 && groesse == 0) groesse = b.werte[1].zahl(0);
+    if (b.name != "Td" || b.werte.size() != 2) continue;
+    letzte += b.werte[1].zahl(0);
+    if (!erste) erste = b;
+  }
+  if (!erste || groesse <= 0 || feldhoehe <= 0) return text;
+  double x = erste->werte[0].zahl(0), y = erste->werte[1].zahl(0);
+  if (!(flags & feldbits::kamm)) x += 1.0 - double(std::clamp<int64_t>(ausrichtung, 0, 2));  // off the frame
+  if (flags & feldbits::mehrzeilig) {
+    const double frei = std::max(0.0, letzte - 0.25 * groesse - 1);  // below the last line
+    y = std::clamp(feldhoehe - grundlinieMehrzeilig(rand, groesse), y - frei, y);
+  } else {
+    y = feldhoehe - grundlinieEinzeilig(feldhoehe, groesse);
+  }
+  return text.replace(erste->von, erste->bis - erste->von, zahlText(x, 4) + ' ' + zahlText(y, 4) + " Td");
+}
+
 void einsetzen(PdfRoh& roh, int widget, int stempel) {
   const PdfWert bild = roh.dict(roh.objekt(stempel)["/AP"])["/N"];
   const int strom = roh.dict(roh.objekt(widget)["/AP"])["/N"].verweis();
@@ -164,16 +201,33 @@ void einsetzen(PdfRoh& roh, int widget, int stempel) {
 
 }  // namespace
 
+void feldtextRuecken(PdfRoh& roh, int widget) {
+  const PdfWert feld = roh.objekt(widget);
+  const int64_t flags = roh.geerbt(feld, "/Ff").ganz(0);
+  if (roh.geerbt(feld, "/FT").istName("/Ch") && !(flags & feldbits::aufklappend)) return;
+  const int strom = roh.dict(feld["/AP"])["/N"].verweis();
+  const std::optional<Bytes> alt = roh.stromDaten(strom);
+  const auto teil = alt ? textteil(alt->text()) : std::nullopt;
+  if (!teil) return;
+  PdfWert dict = roh.objekt(strom).stromDict();
+  const PdfWert rahmen = roh.array(dict["/BBox"]);
+  const double hoehe = roh.zahl(rahmen[3]).value_or(0) - roh.zahl(rahmen[1]).value_or(0);
+  const auto [von, bis] = *teil;
+  std::string inhalt(alt->text().substr(0, von));
+  inhalt += gerueckt(std::string(alt->text().substr(von, bis - von)), hoehe, flags, roh.geerbt(feld, "/Q").ganz(0));
+  inhalt += alt->text().substr(bis);
+  for (const char* schluessel : {"/Filter", "/DecodeParms"}) dict.entfernen(schluessel);
+  roh.setzen(strom, PdfWert::strom(std::move(dict), Bytes(std::move(inhalt))));
+}
+
 double automatischeGroesse(double feldhoehe) { return std::clamp(0.65 * feldhoehe, kleinste, 12.0); }
 
 bool brauchtFeldtext(const FormFeld& feld, std::string_view wert) {
   using enum FeldTyp;
-  const auto fremd = [](std::string_view text) {
-    return std::ranges::any_of(zuUtf32(text), [](char32_t c) { return c > 0xFF; });
-  };
-  if (feld.typ == liste) return std::ranges::any_of(feld.optionen, fremd);
+  if (feld.typ == liste) return true;  // PDFium shows its first entries, whichever is chosen
+  const bool fremd = std::ranges::any_of(zuUtf32(wert), [](char32_t c) { return c > 0xFF; });
   const bool einText = feld.typ == text || feld.typ == datum || feld.typ == menue || feld.typ == schaltflaeche;
-  return einText && !feld.kennwort && fremd(wert);
+  return einText && !feld.kennwort && fremd;
 }
 
 void feldtextSchreiben(FPDF_PAGE seite, FPDF_ANNOTATION widget, Schrift& schrift, const Feldtext& text,

@@ -9,6 +9,7 @@
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
+#include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/felder_lesen.h"
 #include "data/pdfium/feldtexte.h"
@@ -164,7 +165,32 @@ Ausfuellung vorbereiten(const PdfObjekte& roh, const FeldWerte& werte) {
   return aus;
 }
 
-// Borders and fonts as PDFium draws them well.
+// The field itself: the widget, or the nearest one above it that has a name.
+int feldNummer(const PdfRoh& roh, int widget) {
+  int n = widget;
+  for (int schritte = 0; schritte < 100 && !roh.objekt(n).hat("/T"); ++schritte) {
+    const int oben = roh.objekt(n)["/Parent"].verweis();
+    if (oben == 0) return widget;
+    n = oben;
+  }
+  return n;
+}
+
+// PDFium draws menus with an arrow, which would be printed. What it takes for text it draws as such.
+void menueAlsText(PdfRoh& roh, int widget) {
+  const PdfWert a = roh.objekt(widget);
+  const bool menue = roh.geerbt(a, "/FT").istName("/Ch") && roh.geerbt(a, "/Ff").ganz(0) & feldbits::aufklappend;
+  if (!menue) return;
+  for (const int n : {feldNummer(roh, widget), widget}) {
+    PdfWert feld = roh.objekt(n);
+    feld.setzen("/FT", PdfWert::name("/Tx"));
+    feld.setzen("/Ff", 0);
+    feld.entfernen("/Opt");
+    roh.setzen(n, std::move(feld));
+  }
+}
+
+// Borders, fonts and menus as PDFium draws them well.
 void fuerPdfium(PdfRoh& roh, const Ausfuellung& auftrag) {
   for (const auto& [widget, alt] : auftrag.raender) {
     PdfWert rand = alt;
@@ -172,6 +198,10 @@ void fuerPdfium(PdfRoh& roh, const Ausfuellung& auftrag) {
     roh.setzen(widget, "/BS", std::move(rand));
   }
   for (const auto& [widget, aussehen] : auftrag.schriften) roh.setzen(widget, "/DA", aussehen.first);
+  const std::vector<int> seiten = roh.seitenNummern();
+  for (const int seite : auftrag.seiten)
+    for (const PdfWert& a : roh.array(roh.objekt(seiten.at(size_t(seite)))["/Annots"]).liste())
+      if (roh.wert(roh.objekt(a.verweis()), "/Subtype").istName("/Widget")) menueAlsText(roh, a.verweis());
 }
 
 // One page whose fields are being filled in.
@@ -194,9 +224,8 @@ struct Ausfueller {
  private:
   void eintragen(FPDF_ANNOTATION a, const std::string& name, const std::string& wert) const {
     switch (FPDFAnnot_GetFormFieldType(formular, a)) {
-      case FPDF_FORMFIELD_COMBOBOX:
       case FPDF_FORMFIELD_LISTBOX:
-        return waehlen(a, name, wert);
+        return waehlen(a, name);
       case FPDF_FORMFIELD_TEXTFIELD:
         return schreiben(a, wert);
       default:
@@ -218,32 +247,11 @@ struct Ausfueller {
     FORM_ForceToKillFocus(formular);  // stores the value
   }
 
-  void waehlen(FPDF_ANNOTATION a, const std::string& name, const std::string& wert) const {
+  void waehlen(FPDF_ANNOTATION a, const std::string& name) const {
     const auto option = auftrag.optionen.find(name);
-    if (option != auftrag.optionen.end()) {
-      const bool klappt = FPDFAnnot_GetFormFieldType(formular, a) == FPDF_FORMFIELD_COMBOBOX;
-      if (klappt && FPDFAnnot_IsOptionSelected(formular, a, option->second)) tippen(a, "");  // as in `schreiben`
-      if (!FORM_SetFocusedAnnot(formular, a)) return;
-      FORM_SetIndexSelected(formular, seite, option->second, true);
-      FORM_ForceToKillFocus(formular);
-    } else if (FPDFAnnot_GetFormFieldType(formular, a) == FPDF_FORMFIELD_COMBOBOX) {
-      tippen(a, wert);
-    }
-  }
-
-  // Combo boxes store only what is typed key by key, and only when they may be edited.
-  void tippen(FPDF_ANNOTATION a, const std::string& wert) const {
-    constexpr int editierbar = 1 << 18;
-    constexpr int rueckschritt = 8;
-    const int flags = FPDFAnnot_GetFormFieldFlags(formular, a);
-    FPDFAnnot_SetFormFieldFlags(formular, a, flags | editierbar);
-    if (FORM_SetFocusedAnnot(formular, a)) {
-      FORM_SelectAllText(formular, seite);
-      FORM_OnChar(formular, seite, rueckschritt, 0);
-      for (const char16_t einheit : zuUtf16(wert)) FORM_OnChar(formular, seite, einheit, 0);
-      FORM_ForceToKillFocus(formular);
-    }
-    FPDFAnnot_SetFormFieldFlags(formular, a, flags);
+    if (option == auftrag.optionen.end() || !FORM_SetFocusedAnnot(formular, a)) return;
+    FORM_SetIndexSelected(formular, seite, option->second, true);
+    FORM_ForceToKillFocus(formular);
   }
 };
 
@@ -274,17 +282,6 @@ Bytes nurFelder(const PdfRoh& roh, const Ausfuellung& auftrag) {
   return roh.datei().schutz() ? ohne.schreiben() : ohne.nachtragen();
 }
 
-// The field itself: the widget, or the nearest one above it that has a name.
-int feldNummer(const PdfRoh& roh, int widget) {
-  int n = widget;
-  for (int schritte = 0; schritte < 100 && !roh.objekt(n).hat("/T"); ++schritte) {
-    const int oben = roh.objekt(n)["/Parent"].verweis();
-    if (oben == 0) return widget;
-    n = oben;
-  }
-  return n;
-}
-
 void wertSetzen(PdfRoh& roh, int widget, const std::string& wert, std::optional<int> option) {
   const int n = feldNummer(roh, widget);
   PdfWert feld = roh.objekt(n);
@@ -294,7 +291,10 @@ void wertSetzen(PdfRoh& roh, int widget, const std::string& wert, std::optional<
     neu = gewaehlt.istListe() ? roh.aufloesen(gewaehlt[0]) : gewaehlt;
   }
   feld.setzen("/V", std::move(neu));
-  if (feld.hat("/I")) feld.setzen("/I", option ? PdfWert::liste({*option}) : PdfWert());
+  // Programs that draw lists anew mark what is named here.
+  const bool liste =
+      roh.geerbt(feld, "/FT").istName("/Ch") && !(roh.geerbt(feld, "/Ff").ganz(0) & feldbits::aufklappend);
+  if (liste || feld.hat("/I")) feld.setzen("/I", option ? PdfWert::liste({*option}) : PdfWert());
   feld.entfernen("/RV");  // the old value, formatted
   roh.setzen(n, std::move(feld));
 }
@@ -316,6 +316,7 @@ void uebernehmen(PdfRoh& roh, const PdfRoh& gefuellt, const Ausfuellung& auftrag
       if (wert == auftrag.werte.end()) continue;
       roh.setzen(widget, "/AP", kopien.kopie(gefuellt.dict(gefuellt.dict(neue[j])["/AP"])));
       if (roh.geerbt(a, "/FT").istName("/Btn")) continue;  // what it got is its caption
+      feldtextRuecken(roh, widget);
       const auto option = auftrag.optionen.find(name);
       wertSetzen(roh, widget, wert->second,
                  option == auftrag.optionen.end() ? std::nullopt : std::optional(option->second));

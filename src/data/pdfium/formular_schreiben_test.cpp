@@ -2,6 +2,7 @@
 
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdfium/anmerkungen_lesen.h"
+#include "data/pdfium/feldbilder_erneuern.h"
 #include "data/pdfium/test_schreiben.h"
 
 namespace ostrel {
@@ -111,6 +112,68 @@ TEST(Formular, AusgefuelltesStehtInDerDateiUndAufDerSeite) {
     EXPECT_NE(text.find(t), std::string::npos) << t << "\n" << text;
 
   EXPECT_EQ(ausgefuellt(alt, {}).data(), alt.data());
+}
+
+TEST(Formular, DieErsteZeileHatPlatzFuerUmlaute) {
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 200 100] /Annots [6 0 R]"}},
+                            {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 4096 /T (a) /Rect [20 20 180 80] "
+                             "/DA (/F1 20 Tf 0 g) >>"},
+                            "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
+  const auto hoehe = [&](const std::string& wert) {
+    const Bild b = gemalt(ausgefuellt(pdf, {{"a", wert}})).at(0);
+    int oben = b.hoehe, unten = 0;
+    for (int y = 0; y < b.hoehe; ++y)
+      for (int x = 0; x < b.breite; ++x)
+        if (b.pixel(x, y)[0] < 128) oben = std::min(oben, y), unten = y;
+    return double(unten - oben) / b.hoehe * 100;
+  };
+  EXPECT_NEAR(hoehe("A"), 14, 1.5);
+  EXPECT_NEAR(hoehe("Ä"), 18, 1.5);
+}
+
+TEST(Formular, ListenZeigenWasGewaehltIstMenuesKeinenPfeil) {
+  std::string eintraege;
+  for (int i = 0; i < 30; ++i) eintraege += "(Ort " + std::to_string(i) + ") ";
+  const Bytes pdf = testPdf(
+      {{"", "/MediaBox [0 0 200 200] /Annots [6 0 R 7 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Ch /T (a) /Rect [20 100 180 180] /Opt [" + eintraege + "] >>",
+       "<< /Type /Annot /Subtype /Widget /F 4 /FT /Ch /Ff 131072 /T (b) /Rect [20 20 180 60] /Opt [(x)] >>"},
+      "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>");
+  const Bytes neu = ausgefuellt(pdf, {{"a", "Ort 25"}, {"b", "x"}});
+  EXPECT_NE(ausgabe("pdftotext {} -", neu).find("Ort 25"), std::string::npos);
+  EXPECT_EQ(feld(neu, "b")->typ, FeldTyp::menue);
+  const Bild b = gemalt(neu).at(0);
+  EXPECT_EQ(b.pixel(b.breite * 86 / 100, b.hoehe * 80 / 100)[0], 255);
+}
+
+TEST(Formular, FordertNachDemAusfuellenKeineNeuenBilder) {
+  const std::string rest = " /Type /Annot /Subtype /Widget /F 4 /DA (/F1 12 Tf 0 g)";
+  const auto fertig = [&](const std::string& knopf, const std::string& signiert) {
+    const Bytes pdf = testPdf(
+        {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R 7 0 R 8 0 R 9 0 R]"}},
+        {"<< /FT /Tx /T (a) /Rect [10 10 100 30]" + rest + " >>",
+         "<< /FT /Tx /T (b) /V (schon da) /Rect [10 40 100 60] /AP << /N 10 0 R >>" + rest + " >>",
+         "<< /FT /Tx /T (c) /V (7) /Rect [10 70 100 90] /AP << /N 10 0 R >> /AA << /F << /S /JavaScript /JS "
+         "(AFNumber_Format\\(2, 2, 0, 0, \"\", true\\);) >> >>" +
+             rest + " >>",
+         "<< /FT /Btn /Ff 65536 /T (d) /Rect [10 100 100 120] " + knopf + rest + " >>",
+         strom("/Tx BMC BT /F1 12 Tf 2 5 Td (alt) Tj ET EMC",
+               "/Type /XObject /Subtype /Form /BBox [0 0 90 20] /Resources << /Font << /F1 3 0 R >> >>")},
+        "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R 9 0 R] /NeedAppearances true /DR << /Font << /F1 3 0 R >> >> " +
+            signiert + " >>");
+    const auto roh = std::make_shared<PdfRoh>(pdf);
+    abwarten(formularMitBildernAusfuellen(roh, {{"a", "neu"}}));
+    const Bytes neu = roh->nachtragen();
+    const PdfDatei datei(neu);
+    return std::pair(datei.dict(datei.katalog()["/AcroForm"]).hat("/NeedAppearances"), ausgabe("pdftotext {} -", neu));
+  };
+  const auto [verlangt, text] = fertig("/AP << /N 10 0 R >>", "");
+  EXPECT_FALSE(verlangt);
+  EXPECT_NE(text.find("neu"), std::string::npos);
+  EXPECT_NE(text.find("schon da"), std::string::npos) << "the old picture showed something else";
+  EXPECT_NE(text.find("alt"), std::string::npos) << "a formatted value keeps its picture";
+  EXPECT_TRUE(fertig("", "").first) << "one has no picture";
+  EXPECT_TRUE(fertig("/AP << /N 10 0 R >>", "/SigFlags 3").first);
 }
 
 // PDFium leaves a field as it is when it gets the value that it has: its old picture would be stretched.

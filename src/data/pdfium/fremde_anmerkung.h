@@ -31,6 +31,7 @@ struct FremdeDaten {
   std::vector<PdfRechteck> bereiche{};  // the marked lines of text
   std::string aussehen{};               // /DA: font and colour of a text box
   std::string gruppe{};                 // /NM of the annotation with which it makes one: a replacement's caret
+  std::optional<Zeitpunkt> erstellt{}, geaendert{};
 };
 
 class FremdeAnmerkung;

@@ -8,6 +8,7 @@
 
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/formular/feldschrift.h"
+#include "data/pdfium/fremdbild.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/stand.h"
 #include "engine/pdfium.h"
@@ -175,10 +176,13 @@ class Seitenleser {
     }
   }
 
+  std::optional<Zeitpunkt> datum(const Eintrag& e, const char* schluessel) const {
+    const auto sekunden = pdfDatumLesen(textLesen(_roh, e.dict, schluessel));
+    return sekunden ? zeitpunktAus(*sekunden) : std::nullopt;
+  }
   Zeitpunkt zeitVon(const Eintrag& e) const {
     static const Zeitpunkt ohne = isoLesen("2000-01-01T00:00").value();
-    const auto sekunden = pdfDatumLesen(textLesen(_roh, e.dict, "/M"));
-    return sekunden ? zeitpunktAus(*sekunden).value_or(ohne) : ohne;
+    return datum(e, "/M").value_or(ohne);
   }
 
   Antwort antwortAus(const Eintrag& e) const {
@@ -242,6 +246,7 @@ class Seitenleser {
       return;
     }
     if (e.typ == FPDF_ANNOT_FILEATTACHMENT) _aus.fremdeAnhaenge = true;
+    _aus.bilderFehlen = _aus.bilderFehlen || fremdbildFehlt(_roh, e.dict);
     _aus.fremde.push_back(fremdeAus(e, faden));
   }
 
@@ -285,7 +290,9 @@ class Seitenleser {
                   .autor = textLesen(_roh, e.dict, "/T"),
                   .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
                   .bereiche = markierteZeilen(_roh, e.dict, _ursprung),
-                  .aussehen = textLesen(_roh, e.dict, "/DA")};
+                  .aussehen = textLesen(_roh, e.dict, "/DA"),
+                  .erstellt = datum(e, "/CreationDate"),
+                  .geaendert = datum(e, "/M")};
     if (textLesen(_roh, e.dict, "/RT") == "Group") f.gruppe = textLesen(_roh, _roh.dict(e.dict["/IRT"]), "/NM");
     for (const Beitrag& b : faden.antworten)
       (b.notiz || b.untersteht ? f.eigeneAntworten : f.antworten).push_back(b.antwort);

@@ -22,6 +22,7 @@ struct Seitenlesung {
   std::vector<FremdeAnmerkungPtr> fremde;
   std::vector<FormFeldPtr> felder;
   bool fremdeAnhaenge = false;  // file-attachment annotations of other programs
+  bool bilderFehlen = false;    // see fremdbild.h
 };
 
 Seitenlesung seiteLesen(const PdfObjekte& roh, const PdfWert& seite, Feldleser& felder);

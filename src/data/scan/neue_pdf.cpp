@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <ctime>
+#include <functional>
 
+#include "data/bilder/tiff_seiten.h"
 #include "data/satz/satz.h"
 #include "grund/fehler.h"
 #include "grund/papier.h"
@@ -14,8 +16,8 @@ namespace {
 
 constexpr const char* BLANKS = " \t\v\f";
 
-satz::Blatt blattFuer(const ScanBild& bild) {
-  const auto masse = satz::bildmasse(bild.daten);
+satz::Blatt blattFuer(const Bytes& daten, const ScanBild& bild) {
+  const auto masse = satz::bildmasse(daten);
   if (!masse) throw FormatFehler(tr("Das Bild lässt sich nicht lesen"));
   const auto [breite, hoehe] = *masse;
   const double punkte = bild.dpi ? 72.0 / std::max(1, *bild.dpi) : A4.breite * PUNKTE_JE_MM / breite;
@@ -72,15 +74,20 @@ satz::Block markdownZeile(const std::string& zeile) {
 Aufgabe<Bytes> bilderZuPdf(std::vector<ScanBild> bilder) {
   return imHintergrund([bilder = std::move(bilder)] {
     satz::Dokument d;
-    for (const ScanBild& bild : bilder) {
-      const satz::Blatt blatt = blattFuer(bild);
+    const auto seite = [&](const ScanBild& bild, const std::function<Bytes()>& daten) {
+      const satz::Blatt blatt = blattFuer(daten(), bild);
       if (d.inhalt.empty())
         d.blatt = blatt;
       else
         d.inhalt.push_back(satz::Umbruch{blatt});
-      d.inhalt.push_back(satz::Zeichnung{blatt.breite, blatt.hoehe, [daten = bild.daten, blatt](satz::Stift& stift) {
-                                           stift.bild(daten, 0, 0, blatt.breite, blatt.hoehe);
+      d.inhalt.push_back(satz::Zeichnung{blatt.breite, blatt.hoehe, [daten, blatt](satz::Stift& stift) {
+                                           stift.bild(daten(), 0, 0, blatt.breite, blatt.hoehe);
                                          }});
+    };
+    for (const ScanBild& bild : bilder) {
+      const std::vector<uint32_t> teile = tiffSeiten(bild.daten);
+      for (const uint32_t ort : teile) seite(bild, [daten = bild.daten, ort] { return tiffSeite(daten, ort); });
+      if (teile.empty()) seite(bild, [daten = bild.daten] { return daten; });
     }
     return satz::pdf(d);
   });

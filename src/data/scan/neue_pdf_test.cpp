@@ -38,6 +38,38 @@ TEST(NeuePdf, SeitenSoGrossWieDasPapier) {
   EXPECT_THROW(abwarten(bilderZuPdf({{Bytes("kein Bild"), 300}})), FormatFehler);
 }
 
+// White pages of these sizes, the second one a preview of the first.
+Bytes tiff(const std::vector<std::pair<int, int>>& seiten) {
+  std::string datei = std::string("II*\0", 4);
+  const auto zahl = [&](int wert, int bytes) {
+    for (int i = 0; i < bytes; ++i) datei += char(wert >> 8 * i);
+  };
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const auto [breite, hoehe] = seiten[i];
+    const int punkte = breite * hoehe, pixel = int(datei.size()) + 4;
+    zahl(pixel + punkte, 4);  // the next page stands behind these pixels
+    datei.append(size_t(punkte), '\xFF');
+    const std::pair<int, int> eintraege[] = {{254, i == 1}, {256, breite}, {257, hoehe}, {258, 8},     {259, 1},
+                                             {262, 1},      {273, pixel},  {277, 1},     {278, hoehe}, {279, punkte}};
+    zahl(std::size(eintraege), 2);
+    for (const auto& [art, wert] : eintraege) {
+      zahl(art, 2);
+      zahl(4, 2);
+      zahl(1, 4);
+      zahl(wert, 4);
+    }
+  }
+  return datei + std::string(4, '\0');
+}
+
+TEST(NeuePdf, AlleSeitenEinerTiffDatei) {
+  const auto dokument = abwarten(PdfDocument::openData(abwarten(bilderZuPdf({{tiff({{80, 40}, {8, 4}, {40, 80}})}}))));
+  const auto& seiten = dokument->pages();
+  ASSERT_EQ(seiten.size(), 2u);
+  EXPECT_NEAR(seiten[0]->height(), 297.6, 0.1);
+  EXPECT_NEAR(seiten[1]->height(), 1190.6, 0.1);
+}
+
 std::string ausText(const std::string& text, bool markdown) {
   return seitenTexte(*geoeffnet(abwarten(textZuPdf(text, markdown, "Titel"))));
 }

@@ -240,10 +240,10 @@ class KastenElement : public ElementMit<KastenElement, KastenArt> {
   }
 };
 
-// ---------------------------------------------------------------- Umbruch, Raster
+// ---------------------------------------------------------------- Umbruch
 
 struct UmbruchArt {
-  int abstand = 8, zeilenAbstand = 8, spalte = 0;  // spalte: equal columns of at least this width
+  int abstand = 8, zeilenAbstand = 8;
 };
 
 class UmbruchElement : public ElementMit<UmbruchElement, UmbruchArt> {
@@ -257,8 +257,8 @@ class UmbruchElement : public ElementMit<UmbruchElement, UmbruchArt> {
     for (auto& k : kinder) {
       if (!gezeigt(*k)) continue;
       const Masse x = mass(*k, true);
-      m.min = std::max(m.min, art().spalte ? std::min(x.min, art().spalte) : x.min);
-      m.nat += (art().spalte ? art().spalte : x.nat) + art().abstand;
+      m.min = std::max(m.min, x.min);
+      m.nat += x.nat + art().abstand;
     }
     m.nat = std::max(m.min, m.nat - art().abstand);
     return m;
@@ -267,7 +267,6 @@ class UmbruchElement : public ElementMit<UmbruchElement, UmbruchArt> {
 
  private:
   int fluss(int b, bool legenJetzt) {
-    const int spalten = art().spalte ? std::max(1, (b + art().abstand) / (art().spalte + art().abstand)) : 0;
     std::vector<Element*> zeile;
     std::vector<int> breiten;
     int x = 0, y = 0, zeilen = 0;
@@ -276,13 +275,13 @@ class UmbruchElement : public ElementMit<UmbruchElement, UmbruchArt> {
       if (zeilen++) y += art().zeilenAbstand;
       int hoehe = 0;
       int rest = std::max(0, b - x + art().abstand);
-      for (size_t i = 0; i < zeile.size() && rest > 0 && !art().spalte; ++i)
+      for (size_t i = 0; i < zeile.size() && rest > 0; ++i)
         if (zeile[i]->koerper().angaben().dehnen > 0) breiten[i] += std::exchange(rest, 0);
       for (size_t i = 0; i < zeile.size(); ++i) hoehe = std::max(hoehe, mass(*zeile[i], false, breiten[i]).nat);
       // Who is centred as a whole has centred lines.
       int ort = koerper().angaben().waagrecht == Lage::mitte ? rest / 2 : 0;
       for (size_t i = 0; i < zeile.size() && legenJetzt; ++i) {
-        const int h = art().spalte ? hoehe : mass(*zeile[i], false, breiten[i]).nat;
+        const int h = mass(*zeile[i], false, breiten[i]).nat;
         legen(*zeile[i], ort, y + (hoehe - h) / 2, breiten[i], h);
         ort += breiten[i] + art().abstand;
       }
@@ -293,10 +292,8 @@ class UmbruchElement : public ElementMit<UmbruchElement, UmbruchArt> {
     };
     for (auto& k : kinder) {
       if (!gezeigt(*k)) continue;
-      const int n = int(zeile.size());
-      // Equal columns fill the width to the last pixel.
-      const int soll = spalten ? (b - (spalten - 1) * art().abstand + n) / spalten : std::min(b, mass(*k, true).nat);
-      if (n && (spalten ? n == spalten : x + soll > b)) abschliessen();
+      const int soll = std::min(b, mass(*k, true).nat);
+      if (!zeile.empty() && x + soll > b) abschliessen();
       zeile.push_back(k.get());
       breiten.push_back(std::max(0, soll));
       x += soll + art().abstand;
@@ -398,94 +395,12 @@ class GleitElement : public ElementMit<GleitElement, GleitArt> {
   Animation _lauf;
 };
 
-// ---------------------------------------------------------------- Teiler
-
-constexpr int teilerGriff = 7;
-
-struct TeilerMasse {
-  int groesse, min, max, minAndere;
-  bool senkrecht, amEnde;
-};
-
-class TeilerElement : public ElementMit<TeilerElement, TeilerMasse> {  // first part, second part, handle
- public:
-  void anwenden(const TeilerMasse*) override { neuOrdnen(); }
-  Masse messen(bool breite, int) override {
-    const Masse a = mass(*kinder[0], breite), b = mass(*kinder[1], breite);
-    const bool laengs = breite == !art().senkrecht;
-    return {0, laengs ? a.nat + b.nat : std::max(a.nat, b.nat)};
-  }
-  void anordnen(int b, int h) override {
-    const TeilerMasse& a = art();
-    const int ganz = a.senkrecht ? h : b;
-    const int grenze = std::max(std::min(a.min, ganz), std::min(a.max, ganz - a.minAndere));
-    int erste = std::clamp(a.groesse, std::min(a.min, grenze), grenze);
-    gezeigt = erste;
-    if (a.amEnde) erste = ganz - erste;
-    if (a.senkrecht) {
-      legen(*kinder[0], 0, 0, b, erste);
-      legen(*kinder[1], 0, erste, b, h - erste);
-      legen(*kinder[2], 0, erste - teilerGriff / 2, b, teilerGriff);
-    } else {
-      legen(*kinder[0], 0, 0, erste, h);
-      legen(*kinder[1], erste, 0, b - erste, h);
-      legen(*kinder[2], erste - teilerGriff / 2, 0, teilerGriff, h);
-    }
-  }
-  int gezeigt = 0;  // what the limits made of `groesse`
-};
-
-struct TeilerEingaben {
-  Knoten erster, zweiter;
-  TeilerArt art;
-};
-
-class TeilerZustand : public ZustandMit<TeilerEingaben> {
-  int _anfang = 0;
-
-  int neu(const Zeiger& z) const {
-    const TeilerArt& a = ein().art;
-    const int weg = int(std::lround(a.senkrecht ? z.dy : z.dx));
-    return std::clamp(_anfang + (a.amEnde ? -weg : weg), a.min, a.max);
-  }
-
-  Knoten bauen() override {
-    const TeilerArt& a = ein().art;
-    Knoten linie = Malen(
-        [quer = a.senkrecht](cairo_t* c, double b, double h) {
-          Thema::nehmen(c, Farbrolle::umrissBlass);
-          cairo_rectangle(c, quer ? 0 : teilerGriff / 2, quer ? teilerGriff / 2 : 0, quer ? b : 1, quer ? 1 : h);
-          cairo_fill(c);
-        },
-        size_t(Thema::stand()) + 1);
-    Knoten griff = Zeigerflaeche(std::move(linie), {.ziehAnfang =
-                                                        [this](Zeiger) {
-                                                          const auto& e = element()->koerper();
-                                                          _anfang = static_cast<const TeilerElement&>(e).gezeigt;
-                                                        },
-                                                    .ziehen = [this](Zeiger z) { ein().art.bei(neu(z)); },
-                                                    .ziehEnde = [this](Zeiger z) { ein().art.beiEnde(neu(z)); },
-                                                    .schwelle = 0});
-    return knoten<TeilerElement>(
-               {a.groesse, a.min, a.max, a.minAndere, a.senkrecht, a.amEnde},
-               Kinder(ein().erster ? ein().erster : Abstand(), ein().zweiter ? ein().zweiter : Abstand(),
-                      std::move(griff)
-                          .zeigerform(a.senkrecht ? Zeigerform::hoehe : Zeigerform::breite)
-                          .klasse("teiler")
-                          .als("teiler_griff")))
-        .voll();
-  }
-};
-
 }  // namespace
 
 Knoten Zeile(Kinder kinder, int abstand) { return knoten<KastenElement>({true, abstand}, std::move(kinder)); }
 Knoten Spalte(Kinder kinder, int abstand) { return knoten<KastenElement>({false, abstand}, std::move(kinder)); }
 Knoten Umbruch(Kinder kinder, int abstand, int zeilenAbstand) {
-  return knoten<UmbruchElement>({abstand, zeilenAbstand, 0}, std::move(kinder));
-}
-Knoten Raster(Kinder kinder, int spalte, int abstand) {
-  return knoten<UmbruchElement>({abstand, abstand, spalte}, std::move(kinder));
+  return knoten<UmbruchElement>({abstand, zeilenAbstand}, std::move(kinder));
 }
 Knoten Schichten(Kinder kinder) { return knoten<SchichtElement>(0, std::move(kinder)); }
 
@@ -507,10 +422,6 @@ Knoten Fueller() { return knoten<SchichtElement>(3).voll(); }
 Knoten MitPlatz(std::function<Knoten(int, int)> bauer) { return knoten<PlatzElement>({std::move(bauer)}).voll(); }
 Knoten Gleitend(double ziel, int ms, std::function<Knoten(double)> bauer) {
   return knoten<GleitElement>({ziel, ms, std::move(bauer)});
-}
-
-Knoten Teiler(Knoten erster, Knoten zweiter, TeilerArt art) {
-  return teil<TeilerZustand>({std::move(erster), std::move(zweiter), std::move(art)});
 }
 
 }  // namespace ostrel

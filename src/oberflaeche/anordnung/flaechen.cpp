@@ -53,6 +53,7 @@ class DruckElement : public ElementMit<DruckElement, DruckArt> {
     _zeiger.mittelTipp = art().mittelTipp;
     _zeiger.tippBleibt = true;
     gtk_widget_set_can_focus(w, art().fokussierbar);
+    if (!alt && art().anfangsFokus) fokusNachBild(*this);
     if (!alt || alt->gewaehlt != art().gewaehlt) {
       if (art().gewaehlt) {
         gtk_widget_set_state_flags(w, GTK_STATE_FLAG_CHECKED, FALSE);

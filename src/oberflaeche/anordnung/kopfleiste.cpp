@@ -2,12 +2,15 @@
 #include <gdk/gdkx.h>
 #include <gtk/gtk.h>
 
+#include "oberflaeche/thema.h"
+
 namespace ostrel {
 
 void kopfleisteSetzen(GtkWindow* fenster) {
   GdkScreen* schirm = gtk_window_get_screen(fenster);
   if (GDK_IS_X11_SCREEN(schirm) && g_strcmp0(gdk_x11_screen_get_window_manager_name(schirm), "GNOME Shell") != 0)
     return;
+  Thema::vomDesktop();
   GtkWidget* leiste = gtk_header_bar_new();
   gtk_header_bar_set_show_close_button(GTK_HEADER_BAR(leiste), TRUE);
   gtk_header_bar_set_title(GTK_HEADER_BAR(leiste), gtk_window_get_title(fenster));

@@ -166,9 +166,9 @@ class BalkenElement : public ElementMit<BalkenElement, bool> {
 
  private:
   bool quer() const { return art(); }
-  RollZiel* werk() const {
-    auto* r = dynamic_cast<Balkentraeger*>(eltern);
-    return r ? &r->richtung(quer()) : nullptr;
+  Rollwerk* werk() const {
+    auto* r = dynamic_cast<Rollend*>(eltern);
+    return r ? &r->rollwerk() : nullptr;
   }
   bool noetig() const { return werk() && werk()->groesste() > 0.5; }
   double bahn() const { return quer() ? gtk_widget_get_allocated_width(w) : gtk_widget_get_allocated_height(w); }

@@ -1,4 +1,4 @@
-// Where zoomed content stands in its view, and how it moves there: shared by `Zoomflaeche` and the PDF viewer.
+// Where zoomed content stands in its view, and how it moves there.
 #pragma once
 #include <optional>
 

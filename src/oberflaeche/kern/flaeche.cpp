@@ -37,45 +37,10 @@ void alle(GtkContainer* c, gboolean, GtkCallback f, gpointer daten) {
   for (GtkWidget* w : kinder) f(w, daten);
 }
 
-int abbildende = 0;  // without any, places are simple sums
-
-const Abbildend* abbildendes(GtkWidget* w) {
-  return abbildende && istFlaeche(w) ? dynamic_cast<const Abbildend*>(von(w).element) : nullptr;
-}
-
-// The views around a widget, the innermost first.
-std::vector<GtkWidget*> abbildungenUm(GtkWidget* w) {
-  std::vector<GtkWidget*> liste;
-  if (!abbildende) return liste;
-  while ((w = gtk_widget_get_parent(w)))
-    if (abbildendes(w)) liste.push_back(w);
-  return liste;
-}
-
 Punkt ecke(GtkWidget* w) {  // in the GdkWindow that all surfaces share
   GtkAllocation a;
   gtk_widget_get_allocation(w, &a);
   return {double(a.x), double(a.y)};
-}
-
-Punkt durchAnsicht(GtkWidget* w, Punkt p) {
-  const Punkt e = ecke(w), q = abbildendes(w)->abbildung().nachAussen({p.x - e.x, p.y - e.y});
-  return {q.x + e.x, q.y + e.y};
-}
-
-// GTK asks for painting where a widget was laid out; it is seen elsewhere.
-void neuMalen(GtkWidget* w, const cairo_region_t* teil) {
-  const auto um = abbildungenUm(w);
-  if (um.empty()) return GTK_WIDGET_CLASS(elternKlasse)->queue_draw_region(w, teil);
-  cairo_rectangle_int_t r;
-  cairo_region_get_extents(teil, &r);
-  Punkt von{double(r.x), double(r.y)}, bis{double(r.x + r.width), double(r.y + r.height)};
-  for (GtkWidget* a : um) von = durchAnsicht(a, von), bis = durchAnsicht(a, bis);
-  r.x = int(std::floor(von.x)) - 1, r.y = int(std::floor(von.y)) - 1;
-  r.width = int(std::ceil(bis.x)) + 1 - r.x, r.height = int(std::ceil(bis.y)) + 1 - r.y;
-  cairo_region_t* neu = cairo_region_create_rectangle(&r);
-  GTK_WIDGET_CLASS(elternKlasse)->queue_draw_region(um.back(), neu);
-  cairo_region_destroy(neu);
 }
 
 void cssMindest(GtkWidget* w, bool breite, int* min, int* nat) {
@@ -127,7 +92,6 @@ void zuteilen(GtkWidget* w, GtkAllocation* a) {
     }
   }
   gtk_widget_set_clip(w, &sicht);
-  if (abbildende && !abbildungenUm(w).empty()) gtk_widget_queue_draw(w);
 }
 
 gboolean malen(GtkWidget* w, cairo_t* c) {
@@ -149,11 +113,6 @@ gboolean malen(GtkWidget* w, cairo_t* c) {
   if (e->schneidet()) {
     cairo_rectangle(c, 0, 0, b, h);
     cairo_clip(c);
-  }
-  if (const Abbildend* a = abbildendes(w)) {
-    const Ansicht ansicht = a->abbildung();
-    cairo_translate(c, ansicht.x, ansicht.y);
-    cairo_scale(c, ansicht.skala, ansicht.skala);
   }
   for (GtkWidget* k : *von(w).kinder) gtk_container_propagate_draw(GTK_CONTAINER(w), k, c);
   cairo_restore(c);
@@ -183,7 +142,6 @@ void klasseAnlegen(gpointer k, gpointer) {
   auto* w = GTK_WIDGET_CLASS(k);
   w->size_allocate = zuteilen;
   w->draw = malen;
-  w->queue_draw_region = neuMalen;
   w->get_request_mode = [](GtkWidget*) { return GTK_SIZE_REQUEST_HEIGHT_FOR_WIDTH; };
   w->get_preferred_width = [](GtkWidget* x, int* min, int* nat) { messen(x, true, -1, min, nat); };
   w->get_preferred_height = [](GtkWidget* x, int* min, int* nat) { messen(x, false, -1, min, nat); };
@@ -260,10 +218,7 @@ Punkt imFenster(GtkWidget* w, Punkt innen) {
   if (!wurzel) return innen;
   int x = 0, y = 0;
   gtk_widget_translate_coordinates(w, wurzel, 0, 0, &x, &y);
-  const Punkt e = ecke(wurzel);
-  Punkt p{innen.x + x + e.x, innen.y + y + e.y};
-  for (GtkWidget* a : abbildungenUm(w)) p = durchAnsicht(a, p);
-  return {p.x - e.x, p.y - e.y};
+  return {innen.x + x, innen.y + y};
 }
 
 Rechteck imFensterGanz(GtkWidget* w) {
@@ -275,16 +230,7 @@ Rechteck imFensterGanz(GtkWidget* w) {
 
 Punkt ausFenster(GtkWidget* w, Punkt fenster) {
   const Punkt wurzel = ecke(wurzelWidget()), hier = ecke(w);
-  Punkt p{fenster.x + wurzel.x, fenster.y + wurzel.y};
-  const auto um = abbildungenUm(w);
-  for (size_t i = um.size(); i-- > 0;) {
-    const Punkt e = ecke(um[i]), q = abbildendes(um[i])->abbildung().nachInnen({p.x - e.x, p.y - e.y});
-    p = {q.x + e.x, q.y + e.y};
-  }
-  return {p.x - hier.x, p.y - hier.y};
+  return {fenster.x + wurzel.x - hier.x, fenster.y + wurzel.y - hier.y};
 }
-
-Abbildend::Abbildend() { ++abbildende; }
-Abbildend::~Abbildend() { --abbildende; }
 
 }  // namespace ostrel

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "oberflaeche/element.h"
-#include "oberflaeche/kern/ansicht.h"
 
 // GLib's macro stumbles over commas in lambdas.
 #undef G_CALLBACK
@@ -31,16 +30,6 @@ Innen innenRand(GtkWidget* w);
 Punkt imFenster(GtkWidget* w, Punkt innen = {});
 Rechteck imFensterGanz(GtkWidget* w);
 Punkt ausFenster(GtkWidget* w, Punkt fenster);
-
-// Elements that show their children through a view: these are laid out in their own sizes, and painted, pressed and
-// found where the view puts them.
-class Abbildend {
- public:
-  Abbildend();
-  Abbildend(const Abbildend&) = delete;
-  virtual ~Abbildend();
-  virtual Ansicht abbildung() const = 0;
-};
 GtkWidget* wurzelWidget();
 GtkWidget* gtkFenster();
 

@@ -1,5 +1,6 @@
 // The keyboard focus: who has it, who comes next, and bringing it into view.
 #include <algorithm>
+#include <cmath>
 
 #include "oberflaeche/kern/abgleich.h"
 #include "oberflaeche/kern/flaeche.h"
@@ -59,6 +60,12 @@ void fokusSetzen(Element& e, bool inSichtBringen) {
   if (inSichtBringen) inSicht(k);
 }
 
+void fokusNachBild(Element& e) {
+  nachBild([ich = e.ich()] {
+    if (const auto p = ich.lock(); p && *p) fokusSetzen(**p);
+  });
+}
+
 void fokusMerken(GtkWidget* w) {
   Element* e = elementUm(w);
   if (!e) return;
@@ -77,6 +84,33 @@ bool fokusWeiter(bool rueckwaerts) {
   if (rueckwaerts) std::reverse(liste.begin(), liste.end());
   const auto it = std::find(liste.begin(), liste.end(), fokusElement());
   Element* ziel = it == liste.end() || it + 1 == liste.end() ? liste.front() : *(it + 1);
+  gtk_window_set_focus_visible(GTK_WINDOW(gtkFenster()), TRUE);
+  fokusSetzen(*ziel);
+  return true;
+}
+
+bool fokusPfeil(unsigned wohin) {
+  Element* ebene = obersteEbene();
+  Element* jetzt = fokusElement();
+  if (!ebene || (jetzt && jetzt->textfeld())) return false;
+  if (wohin == taste::links || wohin == taste::rechts) return fokusWeiter(wohin == taste::links);
+  if (!jetzt) return fokusWeiter(wohin == taste::oben);
+  std::vector<Element*> liste;
+  sammeln(*ebene, liste);
+  const auto mitte = [](const Element& e) {
+    return imFenster(e.w, {gtk_widget_get_allocated_width(e.w) / 2.0, gtk_widget_get_allocated_height(e.w) / 2.0});
+  };
+  const Punkt hier = mitte(*jetzt);
+  Element* ziel = nullptr;
+  double beste = 0;
+  for (Element* e : liste) {
+    const Punkt da = mitte(*e);
+    const double voraus = wohin == taste::unten ? da.y - hier.y : hier.y - da.y;
+    if (voraus < 2) continue;
+    const double strecke = voraus + std::fabs(da.x - hier.x) / 4;
+    if (!ziel || strecke < beste) ziel = e, beste = strecke;
+  }
+  if (!ziel) return true;
   gtk_window_set_focus_visible(GTK_WINDOW(gtkFenster()), TRUE);
   fokusSetzen(*ziel);
   return true;

@@ -100,7 +100,9 @@ struct Sichtfenster {  // an element that shows a part of its content
 void fokusSetzen(Element& e, bool inSichtBringen = true);  // and scroll it into view
 void fokusMerken(GtkWidget* w);                            // gets it again after this frame
 Element* fokusElement();
+void fokusNachBild(Element& e);      // once it is shown
 bool fokusWeiter(bool rueckwaerts);  // Tab: the next control in the topmost layer
+bool fokusPfeil(unsigned wohin);     // left and right as Tab does it, up and down to the nearest control there
 void inSicht(Element& e);            // scrolls the areas around it
 void fokusVerfolgen(GtkWidget* fenster);
 

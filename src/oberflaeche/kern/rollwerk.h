@@ -53,15 +53,10 @@ class Rollwerk : public RollZiel {
 Knoten Rollbalken(bool quer);
 void balkenLegen(Element& balken, bool quer, int b, int h);
 
-struct Balkentraeger {
-  virtual ~Balkentraeger() = default;
-  virtual RollZiel& richtung(bool quer) = 0;  // what the bar shows and moves
-};
-
 // Elements that scroll in one direction.
-struct Rollend : Balkentraeger {
+struct Rollend {
+  virtual ~Rollend() = default;
   virtual Rollwerk& rollwerk() = 0;
-  RollZiel& richtung(bool) final { return rollwerk(); }
 };
 
 }  // namespace ostrel

@@ -25,18 +25,14 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
                                        .beiAenderung = a.beiAenderung,
                                        .tasten = a.tasten});
     const auto aussehen = [](const FeldArt& f) {
-      return std::tie(f.schrift, f.farbe, f.zellen, f.platzhalter, f.mehrzeilig, f.verdeckt, f.nurLesen, f.ausrichtung,
-                      f.zeilenMin, f.zeilenMax);
+      return std::tie(f.schrift, f.zeilenhoehe, f.farbe, f.zellen, f.platzhalter, f.mehrzeilig, f.verdeckt, f.nurLesen,
+                      f.ausrichtung, f.zeilenMin, f.zeilenMax);
     };
     if (anderer || !alt || aussehen(*alt) != aussehen(a) || marken() != _marken) {
       zeilen.clear();
       veraltet();
     }
-    if (!alt && a.anfangsFokus) {
-      nachBild([ich = ich()] {
-        if (const auto p = ich.lock(); p && *p) fokusSetzen(**p);
-      });
-    }
+    if (!alt && a.anfangsFokus) fokusNachBild(*this);
   }
 
   bool fokussierbar() const override { return true; }
@@ -63,10 +59,11 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
   Masse messen(bool breite, int fuer) override {
     if (breite) return {40, 160};
     brechen(art().mehrzeilig && fuer > 0 ? fuer : _breite);
-    if (!art().mehrzeilig) return {zeilenhoehe(), zeilenhoehe()};
+    const int zeile = int(std::ceil(zeilenhoehe()));
+    if (!art().mehrzeilig) return {zeile, zeile};
     const int wenigste = std::max(1, art().zeilenMin), alle = std::max(wenigste, int(zeilen.size()));
     const int hoechstens = art().zeilenMax > 0 ? std::max(art().zeilenMax, art().zeilenMin) : alle;
-    return {wenigste * zeilenhoehe(), std::min(alle, hoechstens) * zeilenhoehe()};
+    return {wenigste * zeile, std::min(alle, hoechstens) * zeile};
   }
 
   void anordnen(int b, int h) override {
@@ -90,10 +87,10 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
   using Marken = std::vector<std::pair<size_t, size_t>>;
   Marken marken() const { return art().marken && kern ? art().marken(kern->text) : Marken(); }
 
-  int zeilenhoehe() const { return _ueber + _unter; }
+  double zeilenhoehe() const { return _ueber + _unter; }
   std::pair<double, double> hoehen() const override { return {_ueber, _unter}; }
   int sichtbareZeilen() const override {
-    return art().mehrzeilig ? std::max(1, _hoehe / std::max(1, zeilenhoehe())) : 0;
+    return art().mehrzeilig ? std::max(1, int(_hoehe / std::max(1.0, zeilenhoehe()))) : 0;
   }
 
   uint32_t schriftfarbe() const override {
@@ -258,8 +255,12 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
   double masse(PangoLayoutLine* zeile) {
     PangoRectangle r;
     pango_layout_line_get_extents(zeile, nullptr, &r);
-    _ueber = std::max(_ueber, PANGO_PIXELS_CEIL(PANGO_ASCENT(r)));
-    _unter = std::max(_unter, PANGO_PIXELS_CEIL(PANGO_DESCENT(r)));
+    if (const double hoehe = art().zeilenhoehe; hoehe > 0) {
+      _ueber = GRUNDLINIE * hoehe, _unter = hoehe - _ueber;
+    } else {
+      _ueber = std::max<double>(_ueber, PANGO_PIXELS_CEIL(PANGO_ASCENT(r)));
+      _unter = std::max<double>(_unter, PANGO_PIXELS_CEIL(PANGO_DESCENT(r)));
+    }
     return pango_units_to_double(r.width);
   }
 
@@ -288,7 +289,8 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
       pango_layout_line_get_extents(zeileVon(zeilen[0]), nullptr, &r);
       const double ende = zeilen[0].x + pango_units_to_double(r.width) + CURSOR;
       _rollen = {std::clamp(neu.x, 0.0, std::max(0.0, ende - _breite)), 0};
-      mitte = std::floor((_hoehe - hoehe) / 2);
+      mitte = (_hoehe - hoehe) / 2;
+      if (art().zeilenhoehe <= 0) mitte = std::floor(mitte);
     }
     versatz = {rand.links - _rollen.x, rand.oben + mitte - _rollen.y};
   }
@@ -304,13 +306,14 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
     return {naeher(_rollen.x, x, x + CURSOR, _breite), 0};
   }
 
-  static constexpr int CURSOR = 2;  // pixels that it needs beside the last letter
+  static constexpr int CURSOR = 2;            // pixels that it needs beside the last letter
+  static constexpr double GRUNDLINIE = 0.85;  // below the top of a line whose height is given
 
   std::string _gesetzt;  // what the lines show
   Marken _marken;
   Punkt _rollen;
   int _breite = 0, _hoehe = 0, _fuer = -1;  // `_fuer`: the width that the lines are broken for
-  int _ueber = 0, _unter = 0;               // the baseline
+  double _ueber = 0, _unter = 0;            // the baseline
   bool _alt = true, _mitVorlaeufigem = false;
 };
 

@@ -9,7 +9,6 @@
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
 #include "oberflaeche/treiber.h"
-#include "oberflaeche/zoomflaeche.h"
 
 namespace ostrel {
 namespace {
@@ -26,7 +25,7 @@ Knoten gruppe(const char* titel, Kinder inhalt) {
 }
 
 class Galerie : public ZustandMit<> {
-  bool _haken = true, _schalter = true, _offen = true;
+  bool _haken = true, _schalter = true;
   std::string _schrift = "r", _segment = "b", _reiter = "2", _option = "1";
   double _zahl = 12.5, _schieber = 0.4;
   uint32_t _farbe = 0xFF1565C0;
@@ -154,26 +153,19 @@ class Galerie : public ZustandMit<> {
                  Kachel({.titel = "Gewählt", .unter = "2 Seiten", .symbol = "dokument", .bei = [] {}, .gewaehlt = true})
                      .als("k2"),
                  Kachel({.titel = "Dichte Zeile", .symbol = "ebenen", .bei = [] {}, .dicht = true}).als("k3")}),
-         Ausklapper({.titel = "Darstellung",
-                     .offen = _offen,
-                     .bei = [this](bool o) { neuBauen([&] { _offen = o; }); },
-                     .symbol = "regler"},
-                    Spalte({Schieber({.wert = _schieber,
-                                      .bei = [this](double w) { neuBauen([&] { _schieber = w; }); },
-                                      .text = [](double w) { return std::to_string(int(w * 100 + .5)) + " %"; }})
-                                .als("schieber"),
-                            Fortschritt(0.6), Fortschritt(std::nullopt), Kreisel(24).links()},
-                           10)
-                        .rand(8, 0))
-             .als("klapper"),
+         Spalte({Schieber({.wert = _schieber,
+                           .bei = [this](double w) { neuBauen([&] { _schieber = w; }); },
+                           .text = [](double w) { return std::to_string(int(w * 100 + .5)) + " %"; }})
+                     .als("schieber"),
+                 Fortschritt(0.6), Fortschritt(std::nullopt), Kreisel(24).links()},
+                10)
+             .rand(8, 0),
          Trenner(),
          Farbfelder({.farben = farben,
                      .farbe = _farbe,
                      .bei = [this](uint32_t f) { neuBauen([&] { _farbe = f; }); },
                      .keine = "Ohne Farbe"})
              .als("farben"),
-         Farbwaehler({.farbe = _farbe, .bei = [this](uint32_t f) { neuBauen([&] { _farbe = f; }); }, .deckung = true})
-             .als("waehler"),
          Karte(Text("Ein Text, der in der Karte umbricht, weil er länger ist als eine Zeile.", {.umbruch = true}),
                "Karte")},
         12);
@@ -213,7 +205,7 @@ TEST(Galerie, ZeigtAllesInBeidenThemen) {
     Thema::setzen(art);
     t.zeitVor(300);
     EXPECT_EQ(Thema::dunkel(), art == Helligkeit::dunkel);
-    EXPECT_TRUE(t.da("waehler/hex"));
+    EXPECT_TRUE(t.da("farben"));
     bild(t, std::string("galerie_") + name);
     starten([]() -> Aufgabe<> { co_await dialogZeigen<bool>(dialog); }());
     t.ruhe();
@@ -245,47 +237,12 @@ TEST(Galerie, ZeigtAllesInBeidenThemen) {
   t.zeitVor(300);
 }
 
-// A small plan to move and zoom: painted, with controls on it.
-Knoten plan() {
-  const auto raum = [](const char* name, double x, double y, double b, double h) {
-    return Karte(Text(name, {.ausrichtung = 0.5}).mitte())
-        .als(name)
-        .platz({.links = x, .oben = y, .breite = b, .hoehe = h});
-  };
-  return Schichten({Malen([](cairo_t* c, double b, double h) {
-                      Thema::nehmen(c, Farbrolle::aufFlaecheBlass, 0.3);
-                      for (double x = 0.5; x < b; x += 40) cairo_move_to(c, x, 0), cairo_line_to(c, x, h);
-                      for (double y = 0.5; y < h; y += 40) cairo_move_to(c, 0, y), cairo_line_to(c, b, y);
-                      cairo_set_line_width(c, 1);
-                      cairo_stroke(c);
-                    }).groesse(800, 600),
-                    raum("Küche", 40, 40, 240, 200), raum("Bad", 280, 40, 160, 200), raum("Zimmer", 40, 280, 400, 280),
-                    Knopf({.text = "Tür", .stil = KnopfStil::getoent}).als("tuer").platz({.links = 520, .oben = 280})});
-}
-
-TEST(Galerie, ZeigtEineFlaecheZumZoomen) {
-  const ZoomSteuerung s;
-  Treiber t([&] { return Zoomflaeche(plan(), {.steuerung = s}).klasse("flaeche"); }, 500, 400);
-  bild(t, "zoom_ganz");
-  s.zoomen(2, Punkt{250, 180}, 0);
-  bild(t, "zoom_nah");
-  EXPECT_TRUE(t.da("tuer"));
-}
-
 class Zweite : public ZustandMit<> {
   Knoten bauen() override {
     std::vector<Wahl> viele;
     for (int i = 1; i <= 200; i++) viele.push_back({.wert = std::to_string(i), .text = "Eintrag " + std::to_string(i)});
     return Zeile(
-               {Leerzustand({.symbol = "kommentar",
-                             .titel = "Keine Kommentare",
-                             .text = "Markieren Sie Text oder zeichnen Sie auf einer Seite, dann steht es hier.",
-                             .knoepfe = {Knopf({.text = "Kommentar hinzufügen",
-                                                .symbol = "kommentar_plus",
-                                                .stil = KnopfStil::getoent})
-                                             .als("neu")}})
-                    .dehnen(),
-                Spalte({SymbolKnopf({.symbol = "stift", .hinweis = "Freihand zeichnen"}).als("stift").links(),
+               {Spalte({SymbolKnopf({.symbol = "stift", .hinweis = "Freihand zeichnen"}).als("stift").links(),
                         Knopf({.text = "Ein Knopf mit sehr langem Text, der gekürzt wird", .stil = KnopfStil::umrandet})
                             .als("lang"),
                         Haken({.text =

@@ -145,10 +145,14 @@ class EingabeZustand : public ZustandMit<EingabeArt> {
   }
 
   Knoten auge() {
-    return SymbolKnopf({.symbol = _sichtbar ? "auge_aus" : "auge",
-                        .hinweis = _sichtbar ? tr("Kennwort verbergen") : tr("Kennwort anzeigen"),
-                        .bei = [this] { neuBauen([&] { _sichtbar = !_sichtbar; }); },
-                        .groesse = 18})
+    const std::string hinweis = _sichtbar ? tr("Kennwort verbergen") : tr("Kennwort anzeigen");
+    return Druck({.inhalt = Symbol(_sichtbar ? "auge_aus" : "auge", 18).mitte(),
+                  .bei = [this] { neuBauen([&] { _sichtbar = !_sichtbar; }); },
+                  .fokussierbar = false})  // Tab leads on to where the password is repeated
+        .klasse("symbolknopf")
+        .klasse("klein")
+        .vorlesen(hinweis)
+        .hinweis(hinweis)
         .als("kennwort_zeigen");
   }
 };

@@ -168,6 +168,7 @@ Knoten Knopf(KnopfArt a) {
                     .zweitTipp = std::move(a.zweitTipp),
                     .gewaehlt = a.gewaehlt,
                     .fokusBeiKlick = a.fokusBeiKlick,
+                    .anfangsFokus = a.anfangsFokus,
                     .text = a.text})
                  .klasse("knopf")
                  .klasse(stilKlasse(a.stil))

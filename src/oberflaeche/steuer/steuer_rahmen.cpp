@@ -1,6 +1,7 @@
 // What groups other controls: rows of lists, cards, folding sections, dialogs, and the sign for "nothing here".
 #include <algorithm>
 
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/steuer/steuer_innen.h"
 
 namespace ostrel {
@@ -41,23 +42,11 @@ Knoten Kachel(KachelArt a) {
                    .zweitTipp = std::move(a.zweitTipp),
                    .gewaehlt = a.gewaehlt,
                    .fokussierbar = fokus,
+                   .anfangsFokus = a.anfangsFokus,
                    .rolle = Rolle::listenzeile,
                    .text = a.titel});
   }
   return std::move(zeile).klasse("kachel").klasseWenn(druck, "druck").klasseWenn(a.dicht, "dicht");
-}
-
-Knoten Ausklapper(AusklappArt a, Knoten inhalt) {
-  Kinder kopf = {Symbol(a.offen ? "klappe_runter" : "klappe_rechts", 16),
-                 a.symbol.empty() ? nullptr : Symbol(a.symbol, 18), zweiZeilen(a.titel, a.unter),
-                 std::move(a.dahinter)};
-  Knoten titel = Druck({.inhalt = Zeile(std::move(kopf), 7),
-                        .bei = [bei = std::move(a.bei), neu = !a.offen] { bei(neu); },
-                        .gewaehlt = a.offen,
-                        .text = a.titel})
-                     .klasse("ausklapper")
-                     .als("kopf");
-  return Spalte({std::move(titel), a.offen ? std::move(inhalt) : nullptr}, 4);
 }
 
 Knoten Trenner(bool senkrecht) {
@@ -68,17 +57,6 @@ Knoten Trenner(bool senkrecht) {
 Knoten Karte(Knoten inhalt, std::string titel) {
   Knoten kopf = titel.empty() ? nullptr : Text(std::move(titel), {.umbruch = true}).klasse("untertitel");
   return Spalte({std::move(kopf), std::move(inhalt)}, 8).klasse("karte");
-}
-
-Knoten Leerzustand(LeerArt a) {
-  Knoten knoepfe = a.knoepfe.empty() ? nullptr : Umbruch(std::move(a.knoepfe)).mitte().rand(0, 8, 0, 0);
-  return Spalte({a.symbol.empty() ? nullptr : Symbol(a.symbol, 44).klasse("blass").mitte(),
-                 Text(a.titel, {.umbruch = true, .ausrichtung = 0.5}).klasse("untertitel"),
-                 a.text.empty() ? nullptr : Text(a.text, {.umbruch = true, .ausrichtung = 0.5}).klasse("blass"),
-                 std::move(knoepfe)},
-                8)
-      .rand(24)
-      .mitte();
 }
 
 Knoten DialogRahmen(DialogArt a) {
@@ -93,7 +71,8 @@ Knoten DialogRahmen(DialogArt a) {
     knoepfe = Umbruch({Umbruch(std::move(a.knoepfeLinks)), knoepfe ? std::move(knoepfe).dehnen() : nullptr});
   Knoten rahmen = Spalte({Zeile(std::move(kopf), 10).rand(24, 20, 20, 12), std::move(mitte).hoch(),
                           knoepfe ? std::move(knoepfe).rand(24, 12, 24, 18) : Abstand(0, 14)});
-  return knoten<DialogElement>({a.breite}, {std::move(rahmen)}).rolle(Rolle::dialog).vorlesen(a.titel);
+  const int breite = int(a.breite * std::max(1.0, Fenster::textFaktor()));  // larger texts need more room
+  return knoten<DialogElement>({breite}, {std::move(rahmen)}).rolle(Rolle::dialog).vorlesen(a.titel);
 }
 
 }  // namespace ostrel

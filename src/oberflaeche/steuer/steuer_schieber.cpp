@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "grund/zahl.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/steuer/steuer_innen.h"
 #include "oberflaeche/thema.h"
 
@@ -212,7 +213,7 @@ class SchieberZustand : public ZustandMit<SchieberArt> {
     // Room for the longest of its texts, so that the slider keeps its length while it moves.
     const std::string laengster = std::max({a.text(a.min), a.text(a.max), text},
                                            [](const auto& x, const auto& y) { return x.size() < y.size(); });
-    const int breite = int(laengster.size()) * 8 + 6;
+    const int breite = int(double(laengster.size()) * 8 * std::max(1.0, Fenster::textFaktor())) + 6;
     return Zeile({knoten<SchieberElement>(std::move(a)).klasse("schieber").rolle(Rolle::schieber).als("bahn").dehnen(),
                   Text(text, {.ausrichtung = 1}).klasse("blass").groesse(breite, -1).als("wert")},
                  8);

@@ -265,23 +265,6 @@ TEST(FarbPunkt, OhneAktionIstGesperrt) {
   EXPECT_EQ(getippt, 1);
 }
 
-TEST(Farbwaehler, NimmtHexzahlenUndBehaeltDenTonVonGrau) {
-  auto p = probe<uint32_t>(0xFF1565C0, [](Probe<uint32_t>& p) {
-    return Farbwaehler({.farbe = p.wert, .bei = [&p](uint32_t f) { p.setzen(f); }}).als("wahl");
-  });
-  Treiber t([p] { return teil<ProbeZustand<uint32_t>>(p); });
-  t.tippe("wahl/hex");
-  t.taste("Strg+A");
-  t.schreibe("#2e7d32");
-  EXPECT_EQ(p->wert, 0xFF2E7D32u);
-  const Rechteck feld = t.ort("wahl/feld");
-  t.tippeBei({feld.x + 1, feld.y + 20});          // no saturation: grey
-  t.tippeBei({feld.x + feld.b - 1, feld.y + 1});  // and back to full colour
-  const uint32_t f = p->wert;
-  EXPECT_GT(f >> 8 & 255, f >> 16 & 255);
-  EXPECT_GT(f >> 8 & 255, f & 255) << "still green";
-}
-
 TEST(DialogRahmen, EnterDruecktDenGefuelltenKnopf) {
   std::optional<bool> antwort;
   Treiber t([] { return Abstand(); });

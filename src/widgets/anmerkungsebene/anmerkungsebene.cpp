@@ -107,7 +107,10 @@ std::vector<FremdeAnmerkungPtr> AnmerkungsEbene::fremde(int seite) const {
 
 std::vector<FormFeldPtr> AnmerkungsEbene::felder(int seite) const {
   const PdfBearbeitung& b = *editor->bearbeitung;
-  return seite < 0 || seite >= b.seitenzahl() ? std::vector<FormFeldPtr>() : b.eintraege()[size_t(seite)]->felder;
+  if (seite < 0 || seite >= b.seitenzahl()) return {};
+  std::vector<FormFeldPtr> aus = b.eintraege()[size_t(seite)]->felder;
+  if (steuerung->modus != Modus::feldAnlegen) std::erase_if(aus, [](const FormFeldPtr& f) { return !f->zuSehen(); });
+  return aus;
 }
 
 AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {
@@ -253,9 +256,10 @@ void AnmerkungsEbene::neu() { editor->betrachter.ebenenNeu(); }
 
 Kinder AnmerkungsEbene::bauen(const SeitenAnsicht& s) {
   Kinder aus;
-  for (const auto& t : _teile)
+  for (const auto& t : _teile) {
+    if (t == _teile.back()) aus.dazu(_i->auswahlLeisteKnoten(s));  // comment windows lie over it
     for (Knoten& k : t->bauen(s)) aus.dazu(std::move(k));
-  aus.dazu(_i->auswahlLeisteKnoten(s));
+  }
   aus.dazu(_i->hinweisKnoten(s));
   return aus;
 }
@@ -341,13 +345,16 @@ void AnmerkungsTeil::geaendert(const SeitenStand& vorher) {
   if (st.auswahl) {
     const auto alle = st.ausgewaehlte();
     int seite = st.auswahl->seite;
+    const SeitenEintragPtr alt = size_t(seite) < vorher->size() ? (*vorher)[size_t(seite)] : nullptr;
+    auto da = alt ? e->seiteMit(alt->kennung) : std::nullopt;  // its page may have another place now
     for (size_t i = 0; i < jetzt.size(); ++i)
-      if (enthaelt(jetzt[i]->anmerkungen, alle.front())) seite = int(i);  // its page has another place now
-    const auto da = size_t(seite);
+      if (enthaelt(jetzt[i]->anmerkungen, alle.front())) da = int(i);
     std::vector<AnmerkungPtr> neu;
-    if (da < jetzt.size())
-      neu = nachfolger(alle, da < vorher->size() ? (*vorher)[da]->anmerkungen : jetzt[da]->anmerkungen,
-                       jetzt[da]->anmerkungen);
+    if (da) {
+      seite = *da;
+      const auto& hier = jetzt[size_t(seite)]->anmerkungen;
+      neu = nachfolger(alle, alt ? alt->anmerkungen : hier, hier);
+    }
     if (neu != alle || seite != st.auswahl->seite) st.mehrereAuswaehlen(seite, std::move(neu));
   }
   versteckteAbwaehlen();

@@ -49,7 +49,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   const std::vector<AnmerkungPtr>& anmerkungen(int seite) const;  // the shown ones, the topmost last
   bool gezeigt(int seite, const AnmerkungPtr& a) const;
   std::vector<FremdeAnmerkungPtr> fremde(int seite) const;
-  std::vector<FormFeldPtr> felder(int seite) const;
+  std::vector<FormFeldPtr> felder(int seite) const;   // hidden ones only while the form is designed
   AnmerkungPtr treffer(int seite, PdfPunkt p) const;  // the topmost one there
   FremdeAnmerkungPtr fremdeBei(int seite, PdfPunkt p, bool nurMarkierungen = false) const;
   FormFeldPtr feldBei(int seite, PdfPunkt p) const;

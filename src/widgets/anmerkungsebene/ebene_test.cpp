@@ -526,9 +526,13 @@ TEST_F(AnmerkungenAufSeiten, NothingDrawnIsLostWhileTheEditorWorks) {
                                              e, weiter));
   t->loslassen();
   EXPECT_TRUE(da().empty());
+  abwarten(e->bearbeitung->einfuegen(testPdf({{""}}), "davor.pdf", 0));  // what the work does
   weiter.setzen(0);
   t->zeitVor(100);
-  EXPECT_EQ(da().size(), 1u);
+  EXPECT_EQ(e->eintrag(1)->anmerkungen.size(), 1u);  // its page is the second one now
+  e->aendern([&] { e->bearbeitung->loeschen({0}); });
+  abwarten(e->anzeige->abwarten());
+  zeigen(0);
 
   Signal<int> gespeichert;
   starten([](EditorPtr e, Signal<int> s) -> Aufgabe<> {

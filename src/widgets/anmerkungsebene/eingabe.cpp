@@ -16,6 +16,7 @@ EingabeTeil::~EingabeTeil() { fokus.abmelden(_hoerer); }
 
 void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaehlt) {
   _seite = seite;
+  _blatt = ebene.editor->eintrag(seite);
   ++_nr;
   _hatteFokus = _wartet = false;
   _modus = st.modus;
@@ -89,6 +90,16 @@ bool EingabeTeil::tipp(const SeitenZeiger&) {
 
 void EingabeTeil::steuerungGeaendert() {
   if (offen() && !st.gehaltenJetzt() && (st.modus != _modus || st.werkzeug != _werkzeug)) beenden();
+}
+
+// The page may move while something is typed there, or go.
+void EingabeTeil::geaendert() {
+  if (!offen()) return;
+  const auto hier = ebene.editor->seiteMit(_blatt->kennung);
+  if (!hier) return beenden(true);
+  _seite = *hier;
+  const SeitenEintragPtr vorher = std::exchange(_blatt, ebene.editor->eintrag(_seite));
+  if (_blatt != vorher) blattGeaendert(*vorher, *_blatt);
 }
 
 FeldArt EingabeTeil::feld() {

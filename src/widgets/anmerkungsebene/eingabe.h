@@ -23,6 +23,7 @@ class EingabeTeil : public EbenenTeil {
   bool abbrechen() override;
   Aufgabe<> uebernehmen() override;
   void steuerungGeaendert() override;
+  void geaendert() override;
   bool schriebBeimDruck() const { return _schrieb; }  // the last press found something being typed
 
  protected:
@@ -31,6 +32,7 @@ class EingabeTeil : public EbenenTeil {
   // The field is closed already; `inhalt` as typed.
   virtual void fertig(int seite, std::string inhalt) = 0;
   virtual void verworfen() {}
+  virtual void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) { (void)vorher, (void)jetzt; }
   virtual bool tippNurSchliessen() const { return true; }  // the tap that ends typing does nothing else
   virtual bool tastenDazu(const Taste& t) { return (void)t, false; }
   int seite() const { return _seite; }
@@ -47,6 +49,7 @@ class EingabeTeil : public EbenenTeil {
   bool vorbei(int nr) const { return !offen() || nr != _nr; }
 
   int _seite = -1, _nr = 0, _hoerer = 0;
+  SeitenEintragPtr _blatt;  // the page as it was last seen
   bool _hatteFokus = false, _schrieb = false, _schluckt = false, _wartet = false;
   Modus _modus = Modus::hand;
   std::optional<AnmerkungsArt> _werkzeug;

@@ -91,6 +91,12 @@ TEST_F(Schreiben, WhatWasTypedIsNeverLost) {
   t->warteBis([&] { return gut; });
   t->zeitVor(100);
   EXPECT_EQ(letzter(), "beschäftigt");
+  tippen("gewandert");
+  abwarten(e->aendernMit([&] { return e->bearbeitung->einfuegen(testPdf({{""}}), "davor.pdf", 0); }));
+  t->taste("Escape");
+  EXPECT_TRUE(e->eintrag(0)->anmerkungen.empty());
+  EXPECT_EQ(e->eintrag(1)->anmerkungen.back()->text, "gewandert");
+  e->aendern([&] { e->bearbeitung->loeschen({0}); });
   const size_t vorher = da().size();
   tippen("   ");
   t->taste("Escape");
@@ -218,10 +224,16 @@ TEST_F(Klicks, DrawingsOutlastPansAndMenusButNotEscape) {
   EXPECT_FALSE(ebene->offen());
   EXPECT_TRUE(st->zeichnet(Art::linie));
   st->waehlen(Art::zaehlen);
+  tippe({50, 250});
+  tippe({90, 250});
+  EXPECT_TRUE(e->geste(Geste::abbrechen));
+  ASSERT_EQ(da().size(), 2u) << "counted marks stay";
+  EXPECT_EQ(da()[1]->punkte.size(), 2u);
+  st->waehlen(Art::zaehlen);
   tippe({50, 200});
   e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
   t->ruhe();
-  EXPECT_EQ(da().size(), 2u);
+  EXPECT_EQ(da().size(), 3u);
 }
 
 TEST_F(Klicks, MeasuredValuesCanBeTyped) {
@@ -342,6 +354,7 @@ struct Formular : AufSeiten {
       });
       feld(0, "code", {250, 400, 340, 490}, [](FeldDaten& d) { d.typ = FeldTyp::barcode; });
       feld(2, "hinten", {50, 400, 200, 420});
+      feld(0, "versteckt", {50, 465, 200, 478}, [](FeldDaten& d) { d.sichtbarkeit = 1; });
     });
     t->ruhe();
   }
@@ -373,6 +386,8 @@ TEST_F(Formular, IsFilledInWithPointerAndTab) {
 
   st->bereichSetzen(Bereich::formular);
   t->ruhe();
+  tippe({100, 471});  // hidden
+  EXPECT_FALSE(t->da("feld_eingabe"));
   tippe({100, 390});
   t->schreibe("Eins");
   t->taste("Enter");

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "data/modell/formular/feld_anordnung.h"
+#include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/thema.h"
@@ -118,6 +119,7 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   feldLueckenMalen(c, s, blatt.felder, blatt.entfernteFelder);
   for (const FormFeldPtr& f : blatt.felder) {
     feldMalen(c, s, *f, blatt.felder);
+    if (!bauen && !f->zuSehen()) continue;
     if (zeigen) {
       feldHervorheben(c, s, *f);
     } else if (lesen && ausfuellbar(*f)) {
@@ -138,7 +140,9 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   feld.maxZeichen = size_t(std::max(0, _feld->maxLaenge));
   feld.zellen = _feld->kamm && !feld.mehrzeilig && !feld.verdeckt ? _feld->maxLaenge : 0;
   feld.ausrichtung = _feld->ausrichtung / 2.0;
-  feld.schrift = schriftBeschreibung({}, std::max(kleinste, std::min(groesse, 0.8 * r.h)));
+  const double schrift = std::max(kleinste, std::min(groesse, 0.8 * r.h));
+  feld.schrift = genaueSchrift({}, schrift);
+  feld.zeilenhoehe = schrift;  // each line where it will stand afterwards
   feld.farbe = 0xFF000000;
   const auto grund = [zellen = feld.zellen](cairo_t* c, double b, double h) {
     abgerundet(c, 0, 0, b, h, 4);
@@ -149,7 +153,10 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
     cairo_fill(c);
   };
   const int rand = feld.zellen > 0 ? 0 : 2;
-  return {Schichten({Malen(grund, 1), Feld(std::move(feld)).als("feld_eingabe").rand(rand, 0), feldRahmen(FELD_RAHMEN)})
+  const double erste = grundlinieMehrzeilig(FELDTEXT_RAND * s.faktor, schrift);
+  const int oben = feld.mehrzeilig ? int(std::lround(erste - grundlinieEinzeilig(schrift, schrift))) : 0;
+  return {Schichten({Malen(grund, 1), Feld(std::move(feld)).als("feld_eingabe").rand(rand, oben, rand, 0),
+                     feldRahmen(FELD_RAHMEN)})
               .als("feld")
               .platz({.links = r.x, .oben = r.y, .breite = r.b, .hoehe = r.h})};
 }

@@ -104,6 +104,7 @@ void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
   _art = art;
   _wolke = wolke;
   _seite = z.seite.index;
+  _kennung = ebene.editor->eintrag(_seite)->kennung;
   _punkte = {linie() ? ebene.gefangen(z.seite, z.punkt) : z.punkt};
   _sicht = ebene.editor->betrachter.hoeren([this] {
     const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
@@ -169,8 +170,9 @@ void KlickTeil::tastenGeaendert() {
   ebene.bewegt();
 }
 
+// Escape leaves the tool of a measurement, which keeps what can stand as it is: counted marks are much work.
 bool KlickTeil::abbrechen() {
-  if (!_art) return false;
+  if (!_art || istMessung(*_art)) return false;
   weg();
   ebene.bewegt();
   return true;
@@ -191,7 +193,9 @@ void KlickTeil::steuerungGeaendert() {
 }
 
 void KlickTeil::geaendert() {
-  if (_art && _seite >= ebene.editor->bearbeitung->seitenzahl()) weg();
+  if (!_art) return;
+  const auto hier = ebene.editor->seiteMit(_kennung);
+  hier ? void(_seite = *hier) : weg();
 }
 
 // ---------------------------------------------------------------- measuring

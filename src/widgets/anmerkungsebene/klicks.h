@@ -38,6 +38,7 @@ class KlickTeil : public EbenenTeil {
   std::optional<AnmerkungsArt> _art;  // of the drawing that goes on; none: there is none
   bool _wolke = false;                // a polygon with the cloud tool
   int _seite = 0;
+  int64_t _kennung = 0;  // of the page
   std::vector<PdfPunkt> _punkte;
   std::optional<PdfPunkt> _zeiger, _naechster;  // the pointer, and what it would set
   bool _angesagt = false;                       // its prompt is shown

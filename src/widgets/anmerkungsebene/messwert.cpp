@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "grund/text.h"
 #include "widgets/malen/anmerkungs_maler.h"
 
@@ -25,6 +26,11 @@ void MesswertTeil::fertig(int seite, std::string inhalt) {
   ebene.aendern(seite, a, neu);
   const auto& da = ebene.anmerkungen(seite);
   if (std::find(da.begin(), da.end(), neu) != da.end()) st.imWerkzeugAuswaehlen({{neu, seite}});
+}
+
+void MesswertTeil::blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) {
+  const auto neu = nachfolger({_a}, vorher.anmerkungen, jetzt.anmerkungen);
+  if (!neu.empty()) _a = neu[0];
 }
 
 Kinder MesswertTeil::bauen(const SeitenAnsicht& s) {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/text/absatz.h"
 #include "grund/text.h"
@@ -221,6 +222,13 @@ void SchreibTeil::fertig(int seite, std::string inhalt) {
     return;
   }
   if (a) st.imWerkzeugAuswaehlen({{a, seite}});
+}
+
+// A job that wrote the page anew has read its annotations again.
+void SchreibTeil::blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) {
+  if (!_s.vorher) return;
+  const auto neu = nachfolger({_s.vorher}, vorher.anmerkungen, jetzt.anmerkungen);
+  if (!neu.empty()) _s.vorher = neu[0];
 }
 
 // ---------------------------------------------------------------- format

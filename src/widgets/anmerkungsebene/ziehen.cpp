@@ -135,8 +135,12 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
 }
 
 Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g) {
-  if (g.neu == g.alt) co_return e.neu();
+  if (g.neu == g.alt || seite >= e.editor->bearbeitung->seitenzahl()) co_return e.neu();
+  const int64_t kennung = e.editor->eintrag(seite)->kennung;
   co_await e.editor->nachUmbau();
+  const auto hier = e.editor->seiteMit(kennung);  // the job may have moved it
+  if (!hier) co_return;
+  seite = *hier;
   if (g.kopieren) {
     if (const AnmerkungPtr da = e.hinzufuegen(seite, dupliziert(*g.neu, 0))) st.imWerkzeugAuswaehlen({{da, seite}});
     co_return;
@@ -241,7 +245,7 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::linkAufText(int seite, AnmerkungPt
 Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std::vector<PdfPunkt> weg) {
   const PdfRechteck r = a->rahmen(), gezogen = PdfRechteck::ausPunkten(weg);
   const bool klein = std::max({r.breite(), r.hoehe(), istMarkierung(a->art) ? gezogen.breite() : 0}) < KLEINSTES;
-  if (a->punkte.size() < 2 || klein) co_return;
+  if (a->punkte.size() < 2 || klein || seite >= e.editor->bearbeitung->seitenzahl()) co_return;
   for (const auto& t : std::vector(e._teile))
     if (t->aufgezogen(seite, a)) co_return;
   const bool markierung = istMarkierung(a->art);
@@ -250,6 +254,7 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     co_return;
   }
   entwurf = a;  // stays to be seen while the page is read or something is asked for
+  const int64_t kennung = e.editor->eintrag(seite)->kennung;
   const auto schluss = [&] {
     if (entwurf == a) entwurf.reset();
     if (e.editor->gezeigt()) e.bewegt();
@@ -278,8 +283,9 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
   if (istFreihand(a->art) && a->punkte.size() > 2) fertig = a->mitPunkten(strichGlaetten(a->punkte, st.glaettung));
   if (fertig) co_await e.editor->nachUmbau();
   schluss();
-  if (!fertig || !e.editor->gezeigt()) co_return;
-  if (const AnmerkungPtr da = e.hinzufuegen(seite, fertig)) e.nachZeichnen(seite, da);
+  const auto hier = e.editor->seiteMit(kennung);
+  if (!fertig || !hier || !e.editor->gezeigt()) co_return;
+  if (const AnmerkungPtr da = e.hinzufuegen(*hier, fertig)) e.nachZeichnen(*hier, da);
 }
 
 void AnmerkungsEbene::nachZeichnen(int seite, const AnmerkungPtr& a) {

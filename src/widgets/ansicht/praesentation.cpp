@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdfium/fremdbild.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
@@ -232,7 +233,7 @@ Aufgabe<> PraesentationsTeil::zeigen() {
         if (a->art == AnmerkungsArt::schwaerzung)
           for (const PdfRechteck& r : a->markierungsRechtecke()) schwarz.push_back(r);
     }
-    const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
+    const Bytes pdf = co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt());
     ein.uebergaenge = co_await imHintergrund([pdf] { return uebergaengeIn(pdf); });
     ein.dokument = co_await PdfDocument::openData(pdf);
   });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/pdfium/fremdbild.h"
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/seiten/flach.h"
 #include "l10n/sprache.h"
@@ -15,7 +16,7 @@ namespace {
 Aufgabe<std::string> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag) {
   const std::string name = auftrag.drucker.name;
   std::string hinweise;
-  const Bytes pdf = co_await mitFeldbildern(co_await e->bearbeitung->unverschluesselt(), [&](int i) {
+  const Bytes pdf = co_await mitFeldbildern(co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt()), [&](int i) {
     if (std::ranges::find(auftrag.seiten, i) != auftrag.seiten.end())
       hinweise += ' ' + tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)});
   });

@@ -10,6 +10,7 @@
 #include "data/export/mail_senden.h"
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
+#include "data/pdfium/fremdbild.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "engine/dokument.h"
@@ -81,7 +82,9 @@ std::vector<Befehl> ExportBefehle::befehle() {
 
 // ---------------------------------------------------------------- what they share
 
-Aufgabe<Bytes> ExportBefehle::geschrieben() { return e->bearbeitung->unverschluesselt(); }
+Aufgabe<Bytes> ExportBefehle::geschrieben() {
+  co_return co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt());
+}
 
 void ExportBefehle::gespeichert(const std::string& text, const std::vector<int>& ohneBild, const std::string& hinweis) {
   std::vector<std::string> saetze{text}, nummern;

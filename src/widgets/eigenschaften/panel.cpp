@@ -420,7 +420,7 @@ Knoten EigenschaftenPanel::bauen() {
   };
   return Spalte(
       {Zeile(
-           {Symbol("regler"), Text(titel()).klasse("fett").als("eig_titel").dehnen(),
+           {Symbol("regler"), Text(titel(), {.umbruch = true, .maxZeilen = 2}).klasse("fett").als("eig_titel").dehnen(),
             SymbolKnopf({.symbol = "schliessen", .hinweis = tr("Schließen"), .bei = schliessen}).als("eig_schliessen")},
            8)
            .rand(12, 6, 6, 6),

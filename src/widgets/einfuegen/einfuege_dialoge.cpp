@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/modell/text/tabelle.h"
+#include "data/modell/text/zellen_aus_text.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "oberflaeche/fenster.h"

@@ -21,20 +21,6 @@ bool enthalten(const std::vector<FormFeldPtr>& liste, const FormFeldPtr& feld) {
 
 const std::string& gruppenname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
 
-FormFeldPtr neueKopie(const FormFeld& feld, std::string name, double dy) {
-  return feld.kopie([&](FeldDaten& f) {
-    f.name = std::move(name);
-    f.wert = feld.leer();
-    f.rechteck = f.rechteck.verschoben(0, dy);
-    f.neu = true;
-    f.umgebaut = false;
-    f.quellName.clear();
-    f.quellRechteck.reset();
-    f.mitText.reset();
-    f.quelle = nullptr;
-  });
-}
-
 struct Ausrichtung {
   const char *id, *symbol;
   std::string_view text;
@@ -310,8 +296,9 @@ void FeldEntwurf::duplizieren(int seite, const FormFeldPtr& feld) {
   if (!darf()) return;
   const double schritt = feld->rechteck.hoehe() + LUECKE;
   const double dy = feld->rechteck.unten >= schritt ? -schritt : schritt;
-  e->aendern(
-      [&] { e->bearbeitung->feldHinzufuegen(seite, neueKopie(*feld, freierFeldname(feld->name, namen()), dy)); });
+  e->aendern([&] {
+    e->bearbeitung->feldHinzufuegen(seite, feldKopie(*feld, freierFeldname(feld->name, namen()), {0, dy}));
+  });
 }
 
 Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
@@ -322,7 +309,7 @@ Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
   Feldnamen vergeben = namen();
   const double schritt = feld->rechteck.hoehe() + LUECKE;
   for (int i = 1; i <= *anzahl && feld->rechteck.unten - i * schritt >= 0; ++i) {
-    neue.push_back(neueKopie(*feld, freierFeldname(feld->name, vergeben), -i * schritt));
+    neue.push_back(feldKopie(*feld, freierFeldname(feld->name, vergeben), {0, -i * schritt}));
     vergeben.insert(neue.back()->name);
   }
   if (neue.empty()) co_return e->meldung(tr("Unter dem Feld ist kein Platz mehr auf der Seite"));

@@ -303,6 +303,28 @@ TEST_F(Formulare, BarcodesNameTheFieldThatDoesNotFit) {
   EXPECT_EQ(felder()[1]->beschriftung, "qr");
 }
 
+TEST_F(Formulare, MenusAndDatesAreChosenWithTheArrowKeys) {
+  dazu({neuesFeld({.name = "Land",
+                   .typ = FeldTyp::menue,
+                   .rechteck = {40, 400, 160, 420},
+                   .wert = "B",
+                   .optionen = {"A", "B", "C"}}),
+        neuesFeld({.name = "Tag", .typ = FeldTyp::datum, .rechteck = {200, 400, 380, 420}, .wert = "10.03.2025"})});
+  st->modusSetzen(Modus::hand);
+  const auto waehle = [&](PdfPunkt wo, std::initializer_list<const char*> tasten) {
+    tippe(wo);
+    t->ruhe();
+    for (const char* taste : tasten) t->taste(taste);
+    t->ruhe();
+  };
+  waehle({100, 410}, {"Unten", "Enter"});
+  EXPECT_EQ(felder()[0]->wert, "C");
+  waehle({100, 410}, {"Hoch", "Hoch", "Enter"});
+  EXPECT_EQ(felder()[0]->wert, "A");
+  waehle({290, 410}, {"Unten", "Rechts", "Enter"});
+  EXPECT_EQ(felder()[1]->wert, "18.03.2025");
+}
+
 TEST_F(Formulare, TheHandFillsInPicturesAndSignatures) {
   dazu({neuesFeld({.name = "Bild", .typ = FeldTyp::bild, .rechteck = {40, 400, 160, 490}}),
         neuesFeld({.name = "U", .typ = FeldTyp::unterschrift, .rechteck = {200, 400, 380, 440}})});

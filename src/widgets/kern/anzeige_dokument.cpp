@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <unordered_set>
 
+#include "data/dokument/seiten_links.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "engine/seite_pdfium.h"
 
@@ -24,7 +25,7 @@ struct AnzeigeDokument::Wegweiser {
   std::optional<int> nummer(const std::shared_ptr<PdfDocument>& dokument, int seite) const {
     const auto b = bearbeitung.lock();
     const auto ziel = b ? ziele.find(b->seitenKennung(dokument, seite)) : ziele.end();
-    return ziel == ziele.end() ? std::nullopt : std::optional(ziel->second);
+    return ziel == ziele.end() ? std::nullopt : std::optional(ziel->second + 1);
   }
 };
 
@@ -159,7 +160,6 @@ void AnzeigeDokument::angleichen() {
 }
 
 void AnzeigeDokument::zeigen() {
-  std::unordered_map<int64_t, int> ziele;
   std::vector<PdfPagePtr> seiten;
   std::vector<std::shared_ptr<const void>> aussehen;
   for (size_t i = 0; i < _bilder.size(); ++i) {
@@ -177,9 +177,8 @@ void AnzeigeDokument::zeigen() {
     }
     seiten.push_back(g.seite);
     aussehen.push_back(g.aussehen);
-    ziele.try_emplace(_b->seitenKennung(*b->grund), int(i) + 1);
   }
-  _wege->ziele = std::move(ziele);
+  _wege->ziele = linkOrte(*_b, *_stand);
   if (seiten == _seiten) return;
   _seiten = std::move(seiten);
   _aussehen = std::move(aussehen);

@@ -2,8 +2,10 @@
 
 #include <array>
 
+#include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/rueckfragen.h"
+#include "widgets/kern/geschwaerztes.h"
 
 namespace ostrel {
 
@@ -33,6 +35,25 @@ int vorgemerkteSchwaerzungen(const EditorKontext& e) {
   return int(anzahl);
 }
 
+namespace {
+
+// Bookmarks, properties and comments go out with the file: they may tell what was just redacted.
+Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string> geschwaerzt) {
+  const bool speichern = art == Ausgabeart::speichern;
+  if (!speichern && art != Ausgabeart::senden) co_return true;
+  const std::vector<std::string> orte = co_await wiederholungen(e, std::move(geschwaerzt));
+  if (orte.empty()) co_return true;
+  const std::string wahl = co_await entscheiden(
+      {.titel = tr("Noch nicht überall entfernt"),
+       .text = tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
+       .antworten = {{"reste_trotzdem", speichern ? tr("Trotzdem speichern") : tr("Trotzdem senden")},
+                     {"reste_bereinigen", tr("Dokument bereinigen …"), KnopfStil::gefuellt}}});
+  if (wahl == "reste_bereinigen" && e->gezeigt()) e->befehlen("bereinigen");
+  co_return wahl == "reste_trotzdem";
+}
+
+}  // namespace
+
 Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
   struct Worte {
     std::string_view ohne, mit;
@@ -52,11 +73,14 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
                   {std::to_string(anzahl)}),
        .antworten = {{"ohne_schwaerzen", tr(w.ohne)}, {"schwaerzen_speichern", tr(w.mit), KnopfStil::gefuellt}}});
   if (wahl != "schwaerzen_speichern") co_return !wahl.empty();
-  co_return co_await e->aendernMit([e, anzahl]() -> Aufgabe<> {
+  std::vector<std::string> texte;
+  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+    texte = co_await vorgemerkteTexte(e);
     const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
     e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
                   {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
   });
+  co_return gut && e->gezeigt() && co_await resteKlaeren(e, art, std::move(texte));
 }
 
 }  // namespace ostrel

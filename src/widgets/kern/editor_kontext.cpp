@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/laufende_arbeit.h"
 #include "data/plattform/protokoll.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -75,6 +76,10 @@ void EditorKontext::neu() {
 // ---------------------------------------------------------------- changing the document
 
 void EditorKontext::nachAenderung(const SeitenStand& vorher) {
+  if (_angebot && _angebot->second != bearbeitung->stand()) {  // its button would do nothing
+    meldungSchliessen(_angebot->first);
+    _angebot.reset();
+  }
   if (gezeigt()) {
     anzeige->angleichen();
     for (const auto& t : std::vector(_teile)) t->geaendert(vorher);
@@ -144,6 +149,10 @@ Aufgabe<bool> EditorKontext::ausfuehren(std::function<Aufgabe<>()> arbeit, bool 
   if (!liest && _auftraege == _lesende + 1) _umgebaut = {};
   _lesende += liest;
   neu();
+  const LaufendeArbeit eintrag(bearbeitung->name, [this] {
+    const auto abbruch = _abbruch.lock();
+    return abbruch && (*abbruch = true);
+  });
   bool gut = true;
   try {
     co_await arbeit();
@@ -201,9 +210,12 @@ void EditorKontext::meldung(std::string text, EditorMeldung art) {
     m.bei = std::move(bei);
     m.ms = 0;
   };
+  m.schliessbar = bool(art.rueckgaengig);
   knopf(tr("Rückgängig"), std::move(art.rueckgaengig));
   knopf(tr("Abbrechen"), std::move(art.abbrechen));
+  const bool angebot = m.schliessbar;
   meldungZeigen(std::move(text), std::move(m));
+  _angebot = angebot ? std::optional(std::pair(letzteMeldung(), bearbeitung->stand())) : std::nullopt;
 }
 
 std::string EditorKontext::basisName() const { return ohnePdf(bearbeitung->name); }
@@ -288,7 +300,10 @@ bool EditorKontext::befehlen(std::string_view id) {
 bool EditorKontext::geste(Geste geste) {
   if (const auto abbruch = _abbruch.lock(); abbruch && !*abbruch && geste == Geste::abbrechen) return *abbruch = true;
   const auto teile = _teile;
-  return std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->geste(geste); });
+  if (std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->geste(geste); })) return true;
+  if (geste != Geste::kopieren || ansicht.modus != EditorModus::lesen || bearbeitung->rechte().kopieren) return false;
+  meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Kopieren"));
+  return true;
 }
 
 }  // namespace ostrel

@@ -75,7 +75,7 @@ enum class EditorPlatz {
 
 struct EditorMeldung {
   bool fehler = false;
-  std::function<void()> rueckgaengig{};  // its button; the message then stays until it is closed
+  std::function<void()> rueckgaengig{};  // its button; the message then stays until it is closed, or the pages change
   std::function<void()> abbrechen{};     // the same
 };
 
@@ -225,6 +225,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   Signal<int> _umgebaut;         // set when the last job that changes the document has ended
   int _kommende = 0;             // changes that are on their way into the document
   Signal<int> _angekommen;
+  std::optional<std::pair<int, SeitenStand>> _angebot;  // the message that offers to undo what led to these pages
   std::vector<Ansicht> _verlauf;
   size_t _verlaufOrt = 0;
   struct Inhaltsstand {

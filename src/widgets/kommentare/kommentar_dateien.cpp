@@ -5,6 +5,7 @@
 #include "data/export/kommentare_fdf.h"
 #include "data/export/kommentare_xfdf.h"
 #include "data/pdfium/dokument_lesen.h"
+#include "data/pdfium/fremdbild.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/fehler.h"
@@ -79,6 +80,18 @@ Aufgabe<std::vector<PdfPunkt>> KommentarDateien::ursprunge() const { return seit
 
 // ---------------------------------------------------------------- out
 
+// As a save would date them now.
+std::vector<AnmerkungPtr> KommentarDateien::mitZeiten(std::vector<AnmerkungPtr> anmerkungen) const {
+  for (AnmerkungPtr& a : anmerkungen) {
+    const auto [erstellt, geaendert] = e->bearbeitung->zeitenVon(*a);
+    a = a->kopie([&, erstellt = erstellt, geaendert = geaendert](AnmerkungsDaten& d) {
+      d.erstellt = erstellt.value_or(jetzt());
+      d.geaendert = geaendert.value_or(jetzt());
+    });
+  }
+  return anmerkungen;
+}
+
 Aufgabe<> KommentarDateien::auswahlExportieren(int seite, std::vector<AnmerkungPtr> anmerkungen, Format format) {
   SeitenListe seiten;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
@@ -103,7 +116,7 @@ Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Forma
           co_return;
         }
         std::vector<SeitenKommentare> kommentare;
-        for (const SeitenEintragPtr& s : seiten) kommentare.push_back({s->anmerkungen, s->fremde});
+        for (const SeitenEintragPtr& s : seiten) kommentare.push_back({mitZeiten(s->anmerkungen), s->fremde});
         const XfdfAusgabe aus = kommentareAlsXfdf(kommentare, e->bearbeitung->name, co_await ursprunge());
         if (aus.geschrieben == 0) co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
         const std::string datei = sichererDateiname(name) + "." + endungVon(format);
@@ -162,7 +175,7 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
       [this, wahl = *wahl]() -> Aufgabe<> {
         const std::string name = e->bearbeitung->name;
         const SeitenListe seiten = e->bearbeitung->eintraege();
-        const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
+        const Bytes pdf = co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt());
         const Bytes fertig = co_await kommentarZusammenfassung(
             pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten, [this](const Anmerkung& a) {
               return !e->ansicht.kommentareAus &&
@@ -198,6 +211,7 @@ Aufgabe<> KommentarDateien::lesen(Bytes datei) {
   }
   if (neu.eingelesen == 0) co_return e->meldung(tr("Keine Kommentare in der Datei gefunden"));
   e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neu.seiten); });
+  e->bearbeitung->zeitenBehalten(neu.seiten);
   const std::string anzahl = std::to_string(neu.eingelesen);
   e->meldung(neu.uebersprungen
                  ? tr("{0} Kommentare importiert, {1} übersprungen", {anzahl, std::to_string(neu.uebersprungen)})

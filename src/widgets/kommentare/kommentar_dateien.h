@@ -24,6 +24,7 @@ class KommentarDateien : public EditorTeil {
   Aufgabe<> alsPdf();
   Aufgabe<> lesen(Bytes datei);
   Aufgabe<std::vector<PdfPunkt>> ursprunge() const;
+  std::vector<AnmerkungPtr> mitZeiten(std::vector<AnmerkungPtr> anmerkungen) const;
 };
 
 }  // namespace ostrel

@@ -212,7 +212,7 @@ Aufgabe<> VerweisBefehle::fremde(int seite, FremdeAnmerkungPtr f) {
   const std::string wahl = co_await entscheiden(
       {.titel = tr("Kommentar aus einem anderen Programm"),
        .text = f->text,
-       .antworten = {{"fremde_text", tr("Kommentar ändern")}, {"fremde_loeschen", tr("Löschen"), KnopfStil::gefuellt}},
+       .antworten = {{"fremde_text", tr("Kommentar ändern")}, {"fremde_loeschen", tr("Löschen"), KnopfStil::gefahr}},
        .abbrechen = tr("Schließen"),
        .auswaehlbar = true});
   if (wahl.empty() || !e->gezeigt()) co_return;

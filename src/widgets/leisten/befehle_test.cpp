@@ -52,7 +52,7 @@ struct Befehle : testing::Test {
                 [] { allesNeuBauen(); });
     st = e->teil<AnmerkungsTeil>()->steuerung;
     b = e->teil<AnmerkungsBefehle>();
-    t.emplace([this] { return teil<Blattwerk>({e}); }, 1280, 800);
+    t.emplace([this] { return teil<Blattwerk>({e}); }, 1100, 800);
     t->warteBis([&] { return e->betrachter.bereit(); });
     e->betrachter.gehZuSeite(0, SeitenLage::ganz, 0);
     t->ruhe();
@@ -310,6 +310,24 @@ TEST_F(Befehle, AsksBeforeItReplacesWhatAnotherProgramWrote) {
   t->warteBis(gespeichert);
   speichern();
   t->warteBis(gespeichert);  // the file is ours again
+}
+
+TEST_F(Befehle, SelectingLeavesThePageWhereItIs) {
+  const AnmerkungPtr a = neu(textkasten, {50, 400});
+  for (const char* sprache : {"de", "fr"}) {
+    SCOPED_TRACE(sprache);
+    Sprache::einstellen(sprache);
+    allesNeuBauen();
+    t->ruhe();
+    const double vorher = t->ort("betrachter").y;
+    waehle({a});
+    EXPECT_TRUE(t->da("auswahl_loeschen"));
+    EXPECT_EQ(t->ort("betrachter").y, vorher);
+    st->modusSetzen(Modus::hand);
+    t->ruhe();
+    EXPECT_TRUE(t->da("=" + tr("Markieren"))) << "titles come back";
+  }
+  Sprache::einstellen("de");
 }
 
 TEST_F(Befehle, ReadOnlyFilesAreNotReplaced) {

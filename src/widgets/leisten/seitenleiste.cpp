@@ -2,6 +2,7 @@
 
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
 #include "widgets/kommentare/kommentar_liste.h"
 #include "widgets/leisten/leiste_ebenen.h"
 #include "widgets/lesezeichen/leiste_inhalt.h"
@@ -17,8 +18,17 @@ class LeistenZustand : public ZustandMit<Eingaben> {
   // A tab that is opened again stands where it stood.
   const RollSteuerung _seiten, _inhalt, _ebenen;
   const std::shared_ptr<KommentarListenStand> _kommentare = neuerListenStand();
+  bool _leer = !Fenster::erschienen();  // at the start, so that the first page is there sooner
+
+  void start() override {
+    if (!_leer) return;
+    Fenster::nachErstemBild([ich = weak_from_this(), this] {
+      if (ich.lock()) neuBauen([&] { _leer = false; });
+    });
+  }
 
   Knoten bauen() override {
+    if (_leer) return Abstand();
     const EditorPtr& e = ein().editor;
     EditorAnsicht& a = e->ansicht;
     int kommentare = 0;

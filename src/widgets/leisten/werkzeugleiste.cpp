@@ -48,6 +48,10 @@ struct Eingaben {
 class Leiste : public ZustandMit<Eingaben> {
   std::map<std::string, Anker> _orte;  // of the buttons that open a menu
   bool _breit = false;
+  // Without the titles of its groups the bar keeps to one row while something is selected: the page stays in its place.
+  bool _titelAus = false;
+  int _mitTiteln = 0;                 // as wide as the bar was when they went
+  std::optional<int> _titelBreite{};  // that they took
 
   EditorKontext& e() const { return *ein().editor; }
   std::shared_ptr<AnmerkungsSteuerung> steuerung() const { return e().teil<AnmerkungsTeil>()->steuerung; }
@@ -109,7 +113,8 @@ class Leiste : public ZustandMit<Eingaben> {
       return aus;
     };
     const std::string schluessel = "gruppe_" + g.id;
-    Knoten titel = Zeile({_breit ? Text(g.titel).klasse("klein") : Knoten(), Symbol("klappe_runter", 12)}, 3);
+    Knoten titel =
+        Zeile({_breit && !_titelAus ? Text(g.titel).klasse("klein") : Knoten(), Symbol("klappe_runter", 12)}, 3);
     return Zeile({SymbolKnopf(
                       {.symbol = vorn.symbol, .hinweis = vorn.text, .bei = [waehlen, id = vorn.id] { waehlen(id); }})
                       .als(schluessel + "_start"),
@@ -334,9 +339,23 @@ class Leiste : public ZustandMit<Eingaben> {
     });
   }
 
+  void leisteGemessen(int einzeilig, int platz) {
+    if (!_breit) return;
+    if (!_titelAus) {
+      if (einzeilig <= platz) return;
+      _mitTiteln = einzeilig;
+      _titelBreite.reset();
+    } else {
+      if (!_titelBreite) _titelBreite = _mitTiteln - einzeilig;
+      if (einzeilig + *_titelBreite > platz) return;
+    }
+    nachBild([this, aus = !_titelAus] { neuBauen([&] { _titelAus = aus; }); });
+  }
+
   Knoten bauen() override {
     const bool formular = st().bereich == Bereich::formular || !darfKommentieren();
-    Knoten leiste = UmbruchLeiste(formular ? formularLeiste() : kommentarLeiste());
+    Knoten leiste = UmbruchLeiste(formular ? formularLeiste() : kommentarLeiste(),
+                                  [this](int einzeilig, int platz) { leisteGemessen(einzeilig, platz); });
     return Spalte({std::move(leiste).rand(8, 5).als("werkzeuge").aktiv(e().bearbeitung->rechte().darfAusfuellen()),
                    breitenmesser()})
         .klasse("werkzeugleiste tief linie_unten");

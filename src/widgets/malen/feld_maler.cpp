@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "data/bilder/barcode_bild.h"
+#include "data/modell/formular/feld_satz.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -32,17 +33,21 @@ struct TextLage {
   double groesse = 12;
   uint32_t farbe = SCHWARZ;
   int zeilen = 1;  // 0: as many as it needs
-  double waagrecht = 0, senkrecht = 0.5;
+  double waagrecht = 0;
+  std::optional<double> grundlinie;  // of the first line, below the top; nothing: all lines lie in the middle
 };
 
-void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const TextLage& lage) {
-  const double breite = std::max(1.0, r.b - 2 * RAND);
-  PangoLayout* l = pango_cairo_create_layout(c);
-  PangoFontDescription* schrift = pango_font_description_from_string(schriftBeschreibung({}, lage.groesse).c_str());
+using Layout = std::unique_ptr<PangoLayout, decltype(&g_object_unref)>;
+
+Layout gesetzt(cairo_t* c, double breite, const std::string& text, const TextLage& lage) {
+  Layout layout(pango_cairo_create_layout(c), g_object_unref);
+  PangoLayout* l = layout.get();
+  PangoFontDescription* schrift =
+      pango_font_description_from_string(genaueSchrift({}, std::max(1.0, lage.groesse)).c_str());
   pango_layout_set_font_description(l, schrift);
   pango_font_description_free(schrift);
   pango_layout_set_text(l, text.data(), int(text.size()));
-  pango_layout_set_width(l, int(breite * PANGO_SCALE));
+  pango_layout_set_width(l, int(std::max(1.0, breite - 2 * RAND) * PANGO_SCALE));
   pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
   if (lage.zeilen == 1) pango_layout_set_single_paragraph_mode(l, TRUE);
   if (lage.zeilen == 0) {  // as close as the saved file sets them
@@ -58,16 +63,37 @@ void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const Tex
   pango_layout_set_alignment(l, lage.waagrecht < 0.25   ? PANGO_ALIGN_LEFT
                                 : lage.waagrecht > 0.75 ? PANGO_ALIGN_RIGHT
                                                         : PANGO_ALIGN_CENTER);
+  return layout;
+}
+
+void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const TextLage& lage) {
+  const Layout l = gesetzt(c, r.b, text, lage);
   int hoehe = 0;
-  pango_layout_get_pixel_size(l, nullptr, &hoehe);
+  pango_layout_get_pixel_size(l.get(), nullptr, &hoehe);
+  const double oben = lage.zeilen == 1 || lage.grundlinie
+                          ? lage.grundlinie.value_or(grundlinieEinzeilig(r.h, lage.groesse)) -
+                                pango_units_to_double(pango_layout_get_baseline(l.get()))
+                          : std::max(1.0, (r.h - hoehe) / 2);
   cairo_save(c);
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
   nehmen(c, lage.farbe);
-  cairo_move_to(c, r.x + RAND, r.y + std::max(1.0, (r.h - hoehe) * lage.senkrecht));
-  pango_cairo_show_layout(c, l);
+  cairo_move_to(c, r.x + RAND, r.y + oben);
+  pango_cairo_show_layout(c, l.get());
   cairo_restore(c);
-  g_object_unref(l);
+}
+
+void absaetzeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld, TextLage lage) {
+  const double rand = FELDTEXT_RAND * faktor;
+  lage.zeilen = 0;
+  if (feld.schriftgroesse <= 0) {
+    for (const double g : FELDTEXT_GROESSEN) {
+      lage.groesse = g * faktor;
+      if (pango_layout_get_line_count(gesetzt(c, r.b, feld.wert, lage).get()) * lage.groesse <= r.h - 2 * rand) break;
+    }
+  }
+  lage.grundlinie = grundlinieMehrzeilig(rand, lage.groesse);
+  textMalen(c, r, feld.wert, lage);
 }
 
 // Codes are worked out once, not with every frame. Sizes are points.
@@ -163,6 +189,7 @@ void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<Form
 }
 
 void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const std::vector<FormFeldPtr>& alle) {
+  if (!feld.zuSehen()) return;
   const bool eintraege = feld.typ == FeldTyp::liste && feld.quelle && feld.optionen != feld.quelle->optionen;
   const bool beschriftet =
       feld.typ == FeldTyp::schaltflaeche && feld.quelle && feld.beschriftung != feld.quelle->beschriftung;
@@ -239,13 +266,11 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
   if (feld.neu) rahmen();
   const std::string text = sichtbarerWert(feld);
   if (text.empty()) return;
-  const bool mehrzeilig = feld.mehrzeilig && !feld.kennwort;
-  textMalen(c, r, text,
-            {.groesse = schrift(0.65, 12),
-             .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : SCHWARZ,
-             .zeilen = mehrzeilig ? 0 : 1,
-             .waagrecht = feld.ausrichtung / 2.0,
-             .senkrecht = mehrzeilig ? 0 : 0.5});
+  const TextLage lage{.groesse = schrift(0.65, 12),
+                      .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : SCHWARZ,
+                      .waagrecht = feld.ausrichtung / 2.0};
+  if (feld.mehrzeilig && !feld.kennwort) return absaetzeMalen(c, r, s.faktor, feld, lage);
+  textMalen(c, r, text, lage);
 }
 
 void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld) {

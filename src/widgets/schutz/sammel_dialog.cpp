@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/datei_dialoge.h"
+#include "app/laufende_arbeit.h"
 #include "data/plattform/protokoll.h"
 #include "data/signatur/signaturen.h"
 #include "grund/datei.h"
@@ -108,6 +109,7 @@ Aufgabe<> ersetzen(std::string pfad, Bytes alt, Bytes neu) {
 }
 
 Aufgabe<Bericht> uebertragen(std::vector<DateiInhalt> dateien, SammelVorlage vorlage, SammelWahl wahl) {
+  const LaufendeArbeit arbeit(tr("Sammel-Unterschrift"));
   const FortschrittsDialog anzeige({.text = tr("Starte …")});
   const std::string anzahl = std::to_string(dateien.size());
   std::vector<SammelDatei> eingaben;

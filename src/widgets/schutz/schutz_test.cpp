@@ -96,6 +96,8 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   e->aendern([&] {
     e->bearbeitung->anmerkungHinzufuegen(
         0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{95, 155}, {305, 95}}}));
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{20, 20}}, .text = std::string("Konto ") + IBAN_1}));
   });
 
   befehl("schwaerzen");
@@ -103,11 +105,13 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   t->tippe("schwaerzen_ok");
   fertig();
   EXPECT_EQ(marken(), 0u);
-  // The bookmark repeats an account: the clean-up says so.
+  // The bookmark and a note repeat an account: the clean-up says so.
   ASSERT_TRUE(t->da("bereinigen_ok"));
   EXPECT_NE(t->text("bereinigen_hinweis").find(IBAN_1), std::string::npos);
+  EXPECT_NE(t->text("bereinigen_hinweis").find("Kommentare (Seite 1)"), std::string::npos);
   bild("bereinigen");
   t->tippe("bereinigen_lesezeichen");
+  t->tippe("bereinigen_kommentare");
   t->tippe("bereinigen_ok");
   fertig();
   speichern();
@@ -123,6 +127,26 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   EXPECT_EQ(roh.find("GEHEIM"), std::string::npos) << "the photo's samples";
   EXPECT_NE(text.find("Nachbar"), text.rfind("Nachbar")) << text;
   EXPECT_NE(text.find("Von"), std::string::npos);
+}
+
+TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
+  oeffnen(kontoauszug());
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  ASSERT_TRUE(e->befehlen("speichern_unter"));
+  ASSERT_TRUE(t->warteBis([&] { return t->da("schwaerzen_speichern"); }));
+  t->tippe("schwaerzen_speichern");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("reste_trotzdem"); }));
+  bild("reste");
+  t->tippe("reste_bereinigen");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
+  t->tippe("bereinigen_lesezeichen");
+  t->tippe("bereinigen_ok");
+  fertig();
+  EXPECT_FALSE(dateiDa(datei));
+  speichern();
+  EXPECT_EQ(ausgabe("qpdf --qdf '" + datei + "' -").find(IBAN_1), std::string::npos);
 }
 
 TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {

@@ -4,11 +4,11 @@
 #include <set>
 
 #include "betrachter/textsuche.h"
-#include "data/dokument/seiten_zeichen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/schutz/schwaerz_dialoge.h"
 #include "widgets/seiten/seiten_wahl.h"
 
@@ -16,8 +16,6 @@ namespace ostrel {
 namespace {
 
 using Flaechen = std::map<int, std::vector<PdfRechteck>>;
-
-constexpr size_t MEISTE_ORTE = 6, KUERZESTES = 4;
 
 AnmerkungPtr vormerkung(const PdfRechteck& r) {
   const auto ecken = r.ecken();
@@ -35,20 +33,6 @@ std::vector<std::string> feldTexte(const FormFeld& f) {
   std::vector<std::string> aus{f.standardwert, f.hinweis, f.beschriftung, f.aktion};
   if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) aus.insert(aus.end(), f.optionen.begin(), f.optionen.end());
   if (f.typ != FeldTyp::bild && !f.istAuswahl()) aus.push_back(f.wert);
-  return aus;
-}
-
-std::string vereinfacht(std::string_view text) { return verbunden(woerter(klein(text)), " "); }
-
-// What of a redacted text would give it away elsewhere: all of it, and the words of short ones such as names.
-std::set<std::string> verraeterische(const std::vector<std::string>& texte) {
-  std::set<std::string> aus;
-  for (const std::string& text : texte) {
-    const std::vector<std::string> teile = woerter(klein(text));
-    aus.insert(verbunden(teile, " "));
-    if (teile.size() <= 3) aus.insert(teile.begin(), teile.end());
-  }
-  std::erase_if(aus, [](const std::string& t) { return utf16Laenge(t) < KUERZESTES; });
   return aus;
 }
 
@@ -92,30 +76,13 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
   if (!wahl || !e->gezeigt()) co_return;
   std::vector<std::string> texte;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    texte = co_await texteDarunter();
+    texte = co_await vorgemerkteTexte(e);
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
     e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
                   {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
   });
   if (gut && e->gezeigt()) co_await bereinigen(texte, true);
-}
-
-Aufgabe<std::vector<std::string>> SchwaerzBefehle::texteDarunter() {
-  co_await e->anzeige->abwarten();
-  const SeitenStand stand = e->bearbeitung->stand();
-  const std::vector<PdfPagePtr> seiten = e->anzeige->seiten();
-  std::vector<std::string> aus;
-  for (size_t i = 0; i < std::min(stand->size(), seiten.size()); ++i) {
-    std::vector<PdfRechteck> hier;
-    for (const AnmerkungPtr& a : (*stand)[i]->anmerkungen)
-      if (a->art == AnmerkungsArt::schwaerzung) hier.push_back(a->rahmen());
-    if (hier.empty()) continue;
-    const auto zeichen = co_await seitenZeichenLaden(seiten[i]);
-    if (!zeichen) continue;
-    for (const PdfRechteck& r : hier) aus.push_back(textInRechtecken(*zeichen, {r}, 1000));
-  }
-  co_return aus;
 }
 
 // ---------------------------------------------------------------- marking
@@ -203,29 +170,6 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
 
 // ---------------------------------------------------------------- clean-up
 
-Aufgabe<std::vector<std::string>> SchwaerzBefehle::wiederholungen(std::vector<std::string> texte) {
-  const std::set<std::string> gesucht = verraeterische(texte);
-  const PdfBearbeitung& b = *e->bearbeitung;
-  std::vector<std::string> aus;
-  const auto pruefen = [&](std::string wo, const std::string& text) {
-    const std::string hier = vereinfacht(text);
-    const bool da = std::ranges::any_of(gesucht, [&](const std::string& g) { return hier.find(g) != hier.npos; });
-    if (da && std::ranges::find(aus, wo) == aus.end()) aus.push_back(std::move(wo));
-  };
-  if (gesucht.empty()) co_return aus;
-  for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen())
-    pruefen(tr("Lesezeichen „{0}“", {l.titel}), l.titel);
-  for (const auto& [name, wert] : b.metadaten) pruefen(tr("Dokumenteigenschaften"), wert);
-  for (const AnhangPtr& a : b.anhaenge())
-    if (!a->seite) pruefen(tr("Anhang „{0}“", {a->name}), a->name + " " + a->beschreibung);
-  for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
-  if (aus.size() > MEISTE_ORTE) {
-    aus.resize(MEISTE_ORTE);
-    aus.push_back("…");
-  }
-  co_return aus;
-}
-
 Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt, bool nurWennLohnend) {
   if (!e->darfAendern()) co_return;
   BereinigungErgebnis da;
@@ -233,11 +177,11 @@ Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt, bool
   const bool gelesen = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         da = co_await e->bearbeitung->entfernbares();
-        orte = co_await wiederholungen(geschwaerzt);
+        orte = co_await wiederholungen(e, geschwaerzt);
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
-  if (nurWennLohnend && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen) co_return;
+  if (nurWennLohnend && orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen) co_return;
   const auto wahl = co_await bereinigenDialog(
       da, orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
       !e->bearbeitung->alleFelder().empty());

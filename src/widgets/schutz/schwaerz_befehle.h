@@ -18,7 +18,7 @@ class SchwaerzBefehle : public EditorTeil {
   void trefferVormerken();  // of the text search
   Aufgabe<> musterVormerken();
   // `geschwaerzt`: texts that were just redacted; where else they stand is told. `nurWennLohnend`: comments
-  // alone are no reason to ask.
+  // alone are no reason to ask, unless they hold such a text.
   Aufgabe<> bereinigen(std::vector<std::string> geschwaerzt = {}, bool nurWennLohnend = false);
 
  private:
@@ -26,8 +26,6 @@ class SchwaerzBefehle : public EditorTeil {
   std::vector<std::string> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                             const std::function<bool(const std::string&)>& trifft) const;
   void vormerken(const std::map<int, std::vector<PdfRechteck>>& flaechen);  // one step
-  Aufgabe<std::vector<std::string>> texteDarunter();
-  Aufgabe<std::vector<std::string>> wiederholungen(std::vector<std::string> texte);
 };
 
 }  // namespace ostrel

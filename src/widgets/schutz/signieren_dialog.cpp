@@ -195,7 +195,8 @@ class SignierenZustand : public ZustandMit<Eingaben> {
     }
     k.dazu(KennwortFeld({.eingabe = _kennwort,
                          .beschriftung = _wahl->datei.empty() ? tr("Kennwort der Zertifikatsdatei")
-                                                              : tr("Kennwort der digitalen ID")})
+                                                              : tr("Kennwort der digitalen ID"),
+                         .autofokus = true})
                .als("pfx_kennwort"));
     k.dazu(Haken({.text = tr("Kennwort merken (nicht mehr fragen)"),
                   .an = _merken,

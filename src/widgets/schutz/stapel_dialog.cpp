@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "app/datei_dialoge.h"
+#include "app/laufende_arbeit.h"
 #include "data/export/stapel.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
@@ -41,6 +42,7 @@ Aufgabe<std::optional<std::string>> wasserzeichenErfragen() {
          .inhalt = Eingabe({.steuerung = text,
                             .beschriftung = tr("Text"),
                             .anfangsFokus = true,
+                            .allesBeiFokus = true,
                             .beiEnter = [aus](std::string t) { aus(t); }})
                        .als("stapel_wasserzeichen"),
          .knoepfe = {
@@ -118,6 +120,7 @@ Aufgabe<> stapelStarten() {
   if (!ziel) co_return;
   std::vector<StapelErgebnis> ergebnisse;
   {
+    const LaufendeArbeit arbeit(tr("Stapelverarbeitung"));
     const FortschrittsDialog dialog({.titel = tr("Stapelverarbeitung"), .text = tr("Starte …")});
     const auto fortschritt = [&](int nummer, int anzahl, std::string name) {
       dialog.setzen(double(nummer - 1) / anzahl,

@@ -89,9 +89,10 @@ class EigenschaftenDialog : public Fragebogen<EigenschaftenFrage, Metadaten> {
         zeilen.emplace_back(tr(text), std::string_view(name).ends_with("Date") ? pdfDatum(wert(name)) : wert(name));
     inhalt.dazu(Spalte(jedes(zeilen,
                              [](const auto& z) {
-                               return Zeile({Text(z.first).klasse("klein blass").groesse(120, -1).oben(),
-                                             Text(z.second, {.umbruch = true, .auswaehlbar = true}).dehnen()},
-                                            8);
+                               return Zeile(
+                                   {Text(z.first, {.umbruch = true}).klasse("klein blass").groesse(120, -1).oben(),
+                                    Text(z.second, {.umbruch = true, .auswaehlbar = true}).dehnen()},
+                                   8);
                              }),
                        4)
                     .als("eigenschaften_zeilen"));

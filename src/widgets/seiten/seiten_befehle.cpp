@@ -48,8 +48,10 @@ Aufgabe<> neuesDokument(EditorPtr e, std::function<Aufgabe<Bytes>()> schreiben, 
 // What was marked for redaction stays marked.
 Aufgabe<> einsetzen(PdfBearbeitung& b, const SeitenAblage& da, int position) {
   co_await b.einfuegen(da.daten, tr("Zwischenablage"), position);
+  const auto neu = [&](const SeitenEintragPtr& e) { return e->seite->document() == b.quellen().back(); };
+  const int erste = int(std::ranges::find_if(b.eintraege(), neu) - b.eintraege().begin());
   std::map<int, std::vector<AnmerkungPtr>> schwaerzungen;
-  for (const auto& [seite, hier] : da.schwaerzungen) schwaerzungen[position + seite] = hier;
+  for (const auto& [seite, hier] : da.schwaerzungen) schwaerzungen[erste + seite] = hier;
   if (!schwaerzungen.empty()) b.anmerkungenHinzufuegen(schwaerzungen);
 }
 
@@ -278,16 +280,20 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
                                              .seiten = e->bearbeitung->seitenzahl()});
   if (!wahl || !e->gezeigt()) co_return;
   if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
-  int anzahl = 0;
+  int anzahl = 0, kommentare = 0;
+  for (int i = wahl->ab - 1; i < wahl->bis; ++i) kommentare += e->eintrag(i)->kommentare();
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     anzahl = co_await e->bearbeitung->seitenErsetzen(wahl->ab - 1, wahl->bis - wahl->ab + 1, datei->daten, datei->name,
                                                      wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1);
     e->ansicht.gewaehlteSeiten.clear();
   });
-  if (gut)
-    e->meldung(tr("Seiten {0} bis {1} durch {2} aus {3} ersetzt",
-                  {std::to_string(wahl->ab), std::to_string(wahl->bis), tr("{0} Seite(n)", {std::to_string(anzahl)}),
-                   datei->name}));
+  if (!gut) co_return;
+  const std::string text = tr(
+      "Seiten {0} bis {1} durch {2} aus {3} ersetzt",
+      {std::to_string(wahl->ab), std::to_string(wahl->bis), tr("{0} Seite(n)", {std::to_string(anzahl)}), datei->name});
+  if (kommentare == 0) co_return e->meldung(text);
+  mitRueckgaengig(text + ". " +
+                  tr("Die Kommentare der alten Seiten entfallen damit ({0}).", {std::to_string(kommentare)}));
 }
 
 // ---------------------------------------------------------------- pages that go elsewhere
@@ -460,7 +466,9 @@ std::vector<Befehl> SeitenBefehle::befehle() {
 bool SeitenBefehle::geste(Geste geste) {
   if (e->ansicht.modus != EditorModus::seiten || e->beschaeftigt()) return false;
   if (geste == Geste::einfuegen && !ablageLeer()) return starten(ausAblage(einfuegeSeite(*e))), true;
-  if ((geste != Geste::kopieren && geste != Geste::ausschneiden) || markierteSeiten(*e).empty()) return false;
+  if (markierteSeiten(*e).empty()) return false;
+  if (geste == Geste::loeschen) return loeschen(markierteSeiten(*e)), true;
+  if (geste != Geste::kopieren && geste != Geste::ausschneiden) return false;
   starten(inAblage(markierteSeiten(*e), geste == Geste::ausschneiden));
   return true;
 }

@@ -4,6 +4,7 @@
 
 #include "data/bilder/stempel_bild.h"
 #include "data/dokument/schnappschuss.h"
+#include "data/pdfium/fremdbild.h"
 #include "data/plattform/bild_stempel.h"
 #include "grund/text.h"
 #include "ui/fragebogen.h"
@@ -44,7 +45,7 @@ class StempelDialog : public Fragebogen<StempelFrage, BildStempel> {
 }  // namespace
 
 Aufgabe<std::optional<Bildpunkte>> seitenBild(std::shared_ptr<PdfBearbeitung> b, int seite, SeitenBildArt art) {
-  const auto dokument = co_await PdfDocument::openData(co_await b->extrahieren({seite}));
+  const auto dokument = co_await PdfDocument::openData(co_await mitFremdbildern(co_await b->extrahieren({seite})));
   const PdfPagePtr blatt = dokument->pages().at(0);
   const Seitenmasse m = ungedrehteGroesse(*blatt);
   PdfRechteck r{0, 0, m.breite, m.hoehe};

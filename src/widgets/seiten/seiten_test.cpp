@@ -261,7 +261,12 @@ TEST_F(Seiten, UndoOfAMessageTakesBackThatChangeOnly) {
   t->ruhe();
   EXPECT_EQ(folge(), "4 3 2");
   b->loeschen({0});
+  t->ruhe();
+  EXPECT_TRUE(t->da("meldung_aktion"));
   e->aendern([&] { e->bearbeitung->drehen({0}); });
+  t->ruhe();
+  EXPECT_FALSE(t->da("meldung_aktion"));
+  b->loeschen({0});
   t->tippe("meldung_aktion");
   EXPECT_EQ(folge(), "3 2");
 }

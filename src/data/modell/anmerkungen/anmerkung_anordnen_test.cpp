@@ -61,4 +61,7 @@ TEST(AnmerkungSatz, LinesStandWhereTheTextReads) {
   const AnmerkungPtr stempel = neueAnmerkung({.art = Art::stempel, .punkte = {{0, 50}, {200, 0}}, .text = "OK"});
   const SatzZeile z = gesetzterText(*stempel).at(0);
   EXPECT_EQ(z.lage(2 * z.platz).enger, 0.5) << "long words are squeezed into the frame";
+  const SatzZeile kasten =
+      gesetzterText(*neueAnmerkung({.art = Art::textkasten, .punkte = {{0, 50}, {200, 0}}, .text = "a → b"})).at(0);
+  EXPECT_EQ(kasten.lage(2 * kasten.platz).enger, 0.5) << "and so are letters of a wider font";
 }

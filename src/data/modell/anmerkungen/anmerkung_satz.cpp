@@ -33,7 +33,8 @@ std::vector<SatzZeile> block(const Anmerkung& a) {
                    .anfang = ecke + achsen.y * (0.9 * s + 1.2 * s * a.format.zeilenabstand * double(i)),
                    .achsen = achsen,
                    .platz = platz,
-                   .ausrichtung = faktor(a.format.ausrichtung)});
+                   .ausrichtung = faktor(a.format.ausrichtung),
+                   .einpassen = kasten});  // a saved file may have to bring a wider font, and ends at the frame
   return aus;
 }
 

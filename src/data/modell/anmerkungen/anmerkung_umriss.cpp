@@ -251,7 +251,8 @@ PdfRechteck Anmerkung::umriss() const {
       return r;
     case AnmerkungsArt::unterstreichen:
     case AnmerkungsArt::durchstreichen: {
-      if (!gewellt && !(linienFaktor > 1)) return r;
+      const bool flach = std::min(r.breite(), r.hoehe()) < 2;  // drawn where there is no text, as on scans
+      if (!gewellt && !(linienFaktor > 1) && !flach) return r;
       const std::vector<PdfRechteck> rechtecke = markierungsRechtecke();
       double dicke = rechtecke.empty() ? 1 : 0;
       for (const PdfRechteck& zeile : rechtecke) dicke = std::max(dicke, markierLinienDicke(zeile));

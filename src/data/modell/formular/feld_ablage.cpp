@@ -12,6 +12,20 @@ std::string freierFeldname(std::string_view basis, const Feldnamen& vergeben) {
   }
 }
 
+FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz) {
+  return feld.kopie([&](FeldDaten& f) {
+    f.name = std::move(name);
+    f.wert = feld.leer();
+    f.rechteck = f.rechteck.verschoben(versatz.x, versatz.y);
+    f.neu = true;
+    f.umgebaut = false;
+    f.quellName.clear();
+    f.quellRechteck.reset();
+    f.mitText.reset();
+    f.quelle = nullptr;
+  });
+}
+
 FeldAblage& FeldAblage::instanz() {
   static FeldAblage ablage;
   return ablage;
@@ -36,17 +50,7 @@ std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<Pdf
   for (const FormFeldPtr& feld : _felder) {
     std::string name = freierFeldname(feld->name, vergeben);
     if (feld->typ == FeldTyp::optionsfeld) name = gruppen.try_emplace(feld->name, std::move(name)).first->second;
-    aus.push_back(feld->kopie([&](FeldDaten& f) {
-      f.name = std::move(name);
-      f.wert = feld->leer();
-      f.rechteck = f.rechteck.verschoben(versatz.x, versatz.y);
-      f.neu = true;
-      f.umgebaut = false;
-      f.quellName.clear();
-      f.quellRechteck.reset();
-      f.mitText.reset();
-      f.quelle = nullptr;
-    }));
+    aus.push_back(feldKopie(*feld, std::move(name), versatz));
     vergeben.insert(aus.back()->name);
   }
   return aus;

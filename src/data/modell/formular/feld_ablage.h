@@ -1,4 +1,4 @@
-// The clipboard for form fields, and names for new ones.
+// Copies of form fields, names for new ones, and the clipboard.
 #pragma once
 #include <optional>
 #include <string>
@@ -12,6 +12,8 @@ namespace ostrel {
 
 using Feldnamen = std::unordered_set<std::string>;
 std::string freierFeldname(std::string_view basis, const Feldnamen& vergeben);  // always with a number
+
+FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);  // a new field, and empty
 
 // The clipboard for fields, shared by all open documents.
 class FeldAblage {

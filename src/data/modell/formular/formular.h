@@ -115,6 +115,7 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
 
   bool istAuswahl() const { return typ == FeldTyp::kontrollkaestchen || typ == FeldTyp::optionsfeld; }
   bool an() const { return istAuswahl() && wert == exportwert; }
+  bool zuSehen() const { return sichtbarkeit != 1 && sichtbarkeit != 3; }  // on the screen
   bool geaendert() const { return neu || wert != gelesenerWert; }
   PdfRechteck gezeigtBei() const { return mitText.value_or(quellRechteck.value_or(rechteck)); }
   bool bewegt() const { return quellRechteck && !rechteck.ungefaehr(*quellRechteck, 0.01); }

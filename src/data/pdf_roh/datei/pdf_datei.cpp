@@ -142,6 +142,7 @@ struct PdfDatei::Kern {
   bool erschoepft() const { return vergeblich > text.size() * 8 + (16 << 20); }
 
   void oeffnen();
+  bool ersterAmOrt() const;
   bool ketteLesen();
   bool abschnittLesen(size_t ort, PdfWert& trailerHier);
   bool tabelleLesen(PdfParser& p, PdfWert& trailerHier);
@@ -168,11 +169,14 @@ void PdfDatei::Kern::oeffnen() {
   const size_t kopf = finden(bytes.text().substr(0, 1024), "%PDF-", 0);
   anfang = kopf == std::string_view::npos ? 0 : kopf;
   text = bytes.text().substr(anfang);
-  beschaedigt = !ketteLesen();
+  beschaedigt = !ketteLesen() || !ersterAmOrt();
   if (!beschaedigt) {
     schutzOeffnen();
-    const PdfWert katalog = selbst->katalog();
-    beschaedigt = katalog.istNull() || (!katalog.hat("/FDF") && selbst->dict(katalog["/Pages"]).istNull());
+    const PdfWert katalog = selbst->katalog(), seiten = selbst->dict(katalog["/Pages"]);
+    const std::vector<PdfWert> kinder = selbst->array(seiten["/Kids"]).liste();
+    const auto da = [this](const PdfWert& kind) { return !selbst->dict(kind).istNull(); };
+    beschaedigt = katalog.istNull() || (!katalog.hat("/FDF") && seiten.istNull()) ||
+                  (!kinder.empty() && std::ranges::none_of(kinder, da));
   }
   if (beschaedigt) {
     tabelle.clear();
@@ -185,6 +189,15 @@ void PdfDatei::Kern::oeffnen() {
   groesse = tabelle.empty() ? 1 : int(tabelle.back().nummer) + 1;
   const int64_t genannt = trailer["/Size"].ganz(0);
   if (genannt > groesse && genannt < groesse + 100'000) groesse = int(genannt);
+}
+
+// Where a table misplaces its first object, PDFium believes none of it: we must not see other objects.
+bool PdfDatei::Kern::ersterAmOrt() const {
+  const auto e = std::ranges::find_if(tabelle, [](const Eintrag& t) { return t.art == Art::direkt; });
+  if (stromTabelle || e == tabelle.end()) return true;
+  if (e->ort >= text.size()) return false;
+  PdfParser p(text, e->ort);
+  return ziffernLesen(p) == e->nummer;
 }
 
 bool PdfDatei::Kern::ketteLesen() {

@@ -88,6 +88,10 @@ TEST(PdfDatei, EinSchadenKostetNichtDieSeiten) {
   const std::string ganz = eineSeite().text;
   // A bracket in the catalogue.
   EXPECT_EQ(PdfDatei{Bytes(ersetzt(ganz, "<< /Type /Catalog", "<< /A 7\n0} /Type /Catalog"))}.seiten().size(), 1u);
+  // The table lacks the last three objects, or counts from another one.
+  constexpr size_t zeile = 20;
+  EXPECT_EQ(PdfDatei{Bytes(std::string(ganz).erase(ganz.rfind("trailer") - 3 * zeile, 3 * zeile))}.seiten().size(), 1u);
+  EXPECT_EQ(PdfDatei{Bytes(ersetzt(ganz, "\n1 5\n", "\n3 5\n"))}.seiten().size(), 1u);
   // The last stream has lost its end.
   const PdfDatei offen{
       Bytes("%PDF-1.4\n4 0 obj << /Length 99 >> stream\nabc\nendobj\n1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"

@@ -125,6 +125,8 @@ bool bildEndeBei(std::string_view text, size_t ort) {
   return true;
 }
 
+bool beginntNichts(char z) { return std::string_view("{})]>").find(z) != std::string_view::npos; }
+
 struct Stufe {
   explicit Stufe(int& tiefe) : tiefe(tiefe) {
     if (tiefe >= groessteTiefe) throw PdfFormatFehler("Zu tief verschachtelt");
@@ -212,13 +214,18 @@ PdfWert PdfParser::zahlOderVerweis(std::string_view wort) {
   return zahl;
 }
 
-// Tolerant where other programs are: stray words and brackets between the entries, a last key without a value and a
-// dictionary that ends with its object must not cost the whole object.
+// Tolerant as PDFium is, which reads words: strays between the entries, a key without a value and a dictionary that ends
+// with its object must not cost the whole object.
 PdfWert PdfParser::dictLesen() {
   constexpr int verirrteHoechstens = 8;  // binary data are full of them
   pos += 2;
   PdfWert dict = PdfWert::dict();
-  for (int verirrte = 0;;) {
+  int verirrte = 0;
+  const auto verirrtes = [&] {
+    if (++verirrte > verirrteHoechstens) throw PdfFormatFehler(std::string("Unerwartetes Zeichen ") + text[pos]);
+    ++pos;
+  };
+  while (true) {
     leer();
     if (text.substr(pos, 2) == ">>") {
       pos += 2;
@@ -232,18 +239,18 @@ PdfWert PdfParser::dictLesen() {
         pos = von;
         return dict;
       }
-      if (!fremd.empty()) continue;
-      if (std::string_view("{})]").find(text[pos]) == std::string_view::npos || ++verirrte > verirrteHoechstens)
-        wert();
-      else
-        ++pos;
+      if (fremd.empty()) verirrtes();
       continue;
     }
     const size_t von = pos++;
     wortLesen();
     const std::string schluessel = nameKlar(text.substr(von, pos - von));
     leer();
-    if (text.substr(pos, 2) != ">>") dict.setzen(schluessel, wert());
+    if (text.substr(pos, 2) == ">>") continue;
+    if (pos < text.size() && beginntNichts(text[pos]))
+      verirrtes();
+    else
+      dict.setzen(schluessel, wert());
   }
 }
 
@@ -253,11 +260,11 @@ PdfWert PdfParser::listeLesen() {
   while (true) {
     leer();
     if (pos >= text.size()) throw PdfFormatFehler("Array offen");
-    if (text[pos] == ']') {
+    if (text.substr(pos, 6) == "endobj" || text.substr(pos, 2) == ">>") return werte;  // not closed
+    if (beginntNichts(text[pos])) {  // "]", or another one where that is damaged
       ++pos;
       return werte;
     }
-    if (text.substr(pos, 6) == "endobj") return werte;  // not closed
     werte.push_back(wert());
   }
 }
@@ -451,9 +458,8 @@ bool PdfParser::naechster(PdfWert& aus) {
   while (true) {
     leer();
     if (pos >= text.size()) return false;
-    const char z = text[pos];
-    if (z == ')' || z == ']' || z == '{' || z == '}' || (z == '>')) {
-      ++pos;  // nothing that begins a value
+    if (beginntNichts(text[pos])) {
+      ++pos;
       continue;
     }
     try {

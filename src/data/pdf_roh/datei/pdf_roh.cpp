@@ -239,10 +239,11 @@ struct Schreiber {
     });
   }
 
-  // An object of the old bytes: it is null from now on.
+  // An object of the old bytes: it is null from now on, or where that has no room, a number.
   void leeren(const PdfRoh::Spanne& spanne) {
-    constexpr std::string_view leer = " null";
+    constexpr std::string_view nichts = " null", kurz = " 0";
     const size_t laenge = spanne.second - spanne.first;
+    const std::string_view leer = laenge < nichts.size() ? kurz : nichts;
     if (laenge < leer.size()) return;
     flicken.push_back({spanne.first, std::string(leer) + std::string(laenge - leer.size(), ' ')});
   }
@@ -563,14 +564,14 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
     s.schutz = nullptr;  // this dictionary stands in plain text
     s.objekt(encrypt, art.schutz->encrypt);
     trailer.setzen("/Encrypt", PdfVerweis{encrypt});
-    PdfWert id = aufloesen(trailer["/ID"]);
-    if (!id.istListe() || id.size() < 2) {
-      const std::string neu = PdfSchutz::neueKennung();
-      id = PdfWert::liste({PdfWert::bytes(neu), PdfWert::bytes(neu)});
-    }
-    if (!art.schutz->kennung.empty()) id.listeAendern()[0] = PdfWert::bytes(art.schutz->kennung);
-    trailer.setzen("/ID", std::move(id));
   }
+  PdfWert id = aufloesen(trailer["/ID"]);
+  if (!id.istListe() || id.size() < 2) {
+    const std::string neu = PdfSchutz::neueKennung();
+    id = PdfWert::liste({PdfWert::bytes(neu), PdfWert::bytes(neu)});
+  }
+  if (art.schutz && !art.schutz->kennung.empty()) id.listeAendern()[0] = PdfWert::bytes(art.schutz->kennung);
+  trailer.setzen("/ID", std::move(id));
   const int hoechste = s.orte.geordnet().empty() ? 0 : s.orte.geordnet().back().first;
   trailer.setzen("/Size", art.objektstroeme ? naechste + 1 : hoechste + 1);
   s.schluss(std::move(trailer), art.objektstroeme ? naechste : 0, true);

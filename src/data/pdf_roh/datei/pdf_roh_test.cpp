@@ -2,6 +2,7 @@
 
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdf_roh/test_hilfen.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -122,6 +123,20 @@ TEST(PdfNachtrag, UeberholterTextGehtAllein) {
     const PdfDatei datei(neu);
     EXPECT_EQ(datei.objekt(6)["/T"].text(), "neu");
     EXPECT_EQ(datei.stromDaten(7)->text(), daten);
+  }
+}
+
+// A mark or an amount of one digit is a secret, too.
+TEST(PdfNachtrag, AuchKurzerTextGeht) {
+  for (const std::string kurz : {"\n(7)", "(7)\n", "\n(-)", "(42)\n", "<37>\n"}) {
+    PdfBau bau = eineSeite("/Feld 6 0 R");
+    bau.abschnitt({"<< /V 7 0 R >>", kurz}, 6);
+    bau.text = ersetzt(bau.text, "7 0 obj\n" + kurz, "7 0 obj" + kurz + "\n");
+    PdfRoh roh(bau.bytes());
+    roh.setzen(6, "/V", PdfWert::text("neu"));
+    const Bytes neu = roh.nachtragen(true);
+    sauber(neu);
+    EXPECT_EQ(neu.text().find(getrimmt(kurz)), std::string_view::npos) << kurz;
   }
 }
 

@@ -166,6 +166,32 @@ void verlegtesErneuern(PdfRoh& roh) {
   }
 }
 
+namespace {
+
+constexpr const char* seitenlisten[] = {"/Contents", "/Annots"};
+
+}  // namespace
+
+bool seitenlistenHeil(const PdfObjekte& roh) {
+  const auto da = [&](const PdfWert& eintrag) { return !roh.dict(eintrag).istNull(); };
+  return std::ranges::all_of(roh.seitenNummern(), [&](int n) {
+    const PdfWert seite = roh.objekt(n);
+    return std::ranges::all_of(seitenlisten,
+                               [&](const char* k) { return std::ranges::all_of(roh.array(seite[k]).liste(), da); });
+  });
+}
+
+void seitenlistenHeilen(PdfRoh& roh) {
+  for (const int n : roh.seitenNummern()) {
+    for (const char* k : seitenlisten) {
+      const PdfWert alt = roh.objekt(n)[k];
+      std::vector<PdfWert> liste = roh.array(alt).liste();
+      if (std::erase_if(liste, [&](const PdfWert& e) { return roh.dict(e).istNull(); }) > 0)
+        roh.setzen(n, k, PdfWert::liste(std::move(liste)));
+    }
+  }
+}
+
 void seitenbaumErneuern(PdfRoh& roh) {
   Seitenbaum baum{.roh = roh};
   std::vector<int> folge;

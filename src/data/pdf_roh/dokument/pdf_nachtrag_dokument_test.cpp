@@ -105,5 +105,45 @@ TEST(PdfA, OhneVerbotenes) {
   EXPECT_EQ(roh.stromDaten(lzw)->text(), "-----A---B");
 }
 
+// The tints of one of the colours black, red and gold, as the file describes it by itself afterwards.
+std::string toene(const std::string& farbe, const char* funktion, const std::string& daten) {
+  PdfRoh roh = drei();
+  const int f = roh.neu(PdfWert::strom(PdfWert::aus(funktion), Bytes(daten)));
+  const int raeume = roh.neu(PdfWert::aus("<< /ColorSpace << /C [/DeviceN [/Black /Rot /Gold] /DeviceGray " +
+                                          std::to_string(f) + " 0 R] >> >>"));
+  pdfAKennzeichnen(roh, {});
+  const PdfWert farben = roh.objekt(raeume)["/ColorSpace"]["/C"][4]["/Colorants"];
+  EXPECT_EQ(farben.size(), 2u);
+  return std::string(roh.stromDaten(farben[farbe][3])->text());
+}
+
+TEST(PdfA, BeschreibtGemischteDruckfarben) {
+  EXPECT_EQ(toene("/Rot", "<< /FunctionType 4 /Domain [0 1 0 1 0 1] /Range [0 1] >>", "{ add exch pop }"),
+            "{ 0 exch 0  add exch pop }");
+  EXPECT_EQ(toene("/Gold", "<< /FunctionType 0 /Range [0 1] /Size [2 2 2] /BitsPerSample 8 >>", "abcdefgh"), "ae");
+}
+
+TEST(PdfA, BerichtigtWasPrueferFinden) {
+  PdfRoh roh(Bytes(
+      "%PDF-2.0\n1 0 obj << /Type /Catalog /Pages 2 0 R /Version /2.0 /OCProperties << /OCGs [3 0 R 4 0 R 5 0 R]"
+      " /D << /Order [3 0 R [4 0 R]] >> >> >> endobj\n2 0 obj << /Type /Pages /Kids [8 0 R] /Count 1 /F [6 0 R 7 0 R] "
+      ">> "
+      "endobj\n"
+      "3 0 obj << /Type /OCG >> endobj\n4 0 obj << /Type /OCG >> endobj\n5 0 obj << /Type /OCG >> endobj\n"
+      "6 0 obj << /FontName /X /CIDSet 3 0 R /CharSet (/A) >> endobj\n7 0 obj << /Subtype /CIDFontType2 >> endobj\n"
+      "8 0 obj << /Type /Page /Parent 2 0 R /Resources << /XObject << /X 9 0 R >> >> >> endobj\n"
+      "9 0 obj << /Subtype /Form /Length 0 >> stream\n\nendstream endobj\n"
+      "trailer << /Root 1 0 R >>"));
+  const Bytes datei = alsPdfA(roh, {});
+  EXPECT_TRUE(datei.text().starts_with("%PDF-1.7"));
+  const PdfDatei neu(datei);
+  EXPECT_EQ(neu.trailer()["/ID"].size(), 2u);
+  EXPECT_FALSE(neu.katalog().hat("/Version"));
+  EXPECT_EQ(neu.katalog()["/OCProperties"]["/D"]["/Order"].size(), 3u);
+  EXPECT_EQ(neu.objekt(6).size(), 1u);
+  EXPECT_TRUE(neu.objekt(7)["/CIDToGIDMap"].istName("/Identity"));
+  EXPECT_TRUE(neu.objekt(9)["/Resources"].hat("/XObject"));
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -5,11 +5,14 @@
 #include <cmath>
 #include <cstdint>
 #include <ctime>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
+#include "data/pdf_roh/dokument/pdfa_farben.h"
 #include "grund/text.h"
 #include "grund/xml.h"
 
@@ -185,6 +188,12 @@ PdfWert neuGepackt(const PdfObjekte& roh, const PdfWert& strom) {
 void verbotenesEntfernen(PdfRoh& roh) {
   for (const int n : roh.nummern()) {
     PdfWert w = roh.objekt(n);
+    w.entfernen("/Metadata");  // of pictures and the like: their entries would have to be described
+    // Lists of a font's letters must name them all, and are often wrong: better none.
+    if (w.hat("/FontName"))
+      for (const char* k : {"/CharSet", "/CIDSet"}) w.entfernen(k);
+    if (w["/Subtype"].istName("/CIDFontType2") && !w.hat("/CIDToGIDMap"))
+      w.setzen("/CIDToGIDMap", PdfWert::name("/Identity"));
     if (w.hat("/Rect") || w["/Type"].istName("/Page")) w.entfernen("/AA");
     if (w.hat("/Rect") && w.hat("/A") && !erlaubt(roh, w["/A"])) w.entfernen("/A");
     if (w["/Type"].istName("/ExtGState"))
@@ -194,6 +203,16 @@ void verbotenesEntfernen(PdfRoh& roh) {
       w = neuGepackt(roh, w);
     }
     roh.setzen(n, std::move(w));
+  }
+}
+
+// For drawings that rely on the resources of the page that shows them.
+void ressourcenBeilegen(PdfRoh& roh) {
+  for (const PdfSeite& s : roh.seiten()) {
+    const PdfWert ressourcen = s.dict["/Resources"], bilder = roh.dict(roh.dict(ressourcen)["/XObject"]);
+    for (const auto& [name, bild] : bilder.eintraege())
+      if (bild.istVerweis() && roh.wert(bild, "/Subtype").istName("/Form") && !roh.dict(bild).hat("/Resources"))
+        roh.setzen(bild.verweis(), "/Resources", ressourcen);
   }
 }
 
@@ -250,8 +269,33 @@ std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege) {
 
 }  // namespace
 
+namespace {
+
+// Lists of layers that leave some out are not allowed.
+void alleEbenenNennen(const PdfWert& ebenen, const PdfObjekte& roh, PdfWert& vorgabe) {
+  PdfWert folge = roh.aufloesen(vorgabe["/Order"]);
+  if (!folge.istListe()) return;
+  std::set<int> genannt;
+  std::vector<PdfWert> offen{folge};
+  while (!offen.empty()) {
+    const PdfWert liste = std::exchange(offen.back(), {});
+    offen.pop_back();
+    for (const PdfWert& w : liste.liste()) {
+      if (w.istVerweis() && !genannt.insert(w.verweis()).second) continue;
+      if (PdfWert innen = roh.aufloesen(w); innen.istListe()) offen.push_back(std::move(innen));
+    }
+  }
+  for (const PdfWert& w : ebenen.liste())
+    if (w.istVerweis() && !genannt.contains(w.verweis())) folge.anfuegen(w);
+  vorgabe.setzen("/Order", std::move(folge));
+}
+
+}  // namespace
+
 void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten) {
   verbotenesEntfernen(roh);
+  ressourcenBeilegen(roh);
+  druckfarbenBeschreiben(roh);
   zuordnungenTilgen(roh);  // this part of the standard knows no files of other kinds
   const std::map<std::string, std::string> eintraege = eintraegeAus(metadaten);
   PdfWert info = PdfWert::dict();
@@ -260,14 +304,16 @@ void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& met
 
   const int xmp = roh.neu(PdfWert::strom(PdfWert::aus("<< /Type /Metadata /Subtype /XML >>"), xmpErzeugen(eintraege)));
   const int profil = roh.neu(PdfWert::strom(PdfWert::aus("<< /N 3 >>"), srgbProfil()));
-  for (const char* verboten : {"/AcroForm", "/OpenAction", "/AA", "/NeedsRendering"}) roh.katalogSetzen(verboten, {});
+  for (const char* verboten : {"/AcroForm", "/OpenAction", "/AA", "/NeedsRendering", "/Requirements", "/Version"})
+    roh.katalogSetzen(verboten, {});
   PdfWert namen = roh.dict(roh.katalog()["/Names"]);
-  namen.entfernen("/JavaScript");
+  for (const char* verboten : {"/JavaScript", "/AlternatePresentations"}) namen.entfernen(verboten);
   roh.katalogSetzen("/Names", namen.size() > 0 ? namen : PdfWert());
   if (PdfWert ebenen = roh.dict(roh.katalog()["/OCProperties"]); !ebenen.istNull()) {
     PdfWert vorgabe = roh.dict(ebenen["/D"]);
     vorgabe.entfernen("/AS");
     if (!vorgabe.hat("/Name")) vorgabe.setzen("/Name", PdfWert::text("Ebenen"));
+    alleEbenenNennen(roh.aufloesen(ebenen["/OCGs"]), roh, vorgabe);
     ebenen.setzen("/D", std::move(vorgabe));
     ebenen.entfernen("/Configs");
     roh.katalogSetzen("/OCProperties", std::move(ebenen));
@@ -278,6 +324,13 @@ void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& met
       " /RegistryName (http://www.color.org) /Info (sRGB IEC61966-2.1) >>");
   farben.setzen("/DestOutputProfile", PdfWert::verweis(profil));
   roh.katalogSetzen("/OutputIntents", PdfWert::liste({std::move(farben)}));
+}
+
+// Only PDF 1.7 can be PDF/A-2, whatever the old file called itself.
+Bytes alsPdfA(PdfRoh& roh, const std::map<std::string, std::string>& metadaten) {
+  constexpr std::string_view kopf = "%PDF-1.7";
+  pdfAKennzeichnen(roh, metadaten);
+  return Bytes(std::string(roh.schreiben().text()).replace(0, kopf.size(), kopf));
 }
 
 }  // namespace ostrel

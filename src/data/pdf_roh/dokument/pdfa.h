@@ -11,6 +11,7 @@
 namespace ostrel {
 
 void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten);
+Bytes alsPdfA(PdfRoh& roh, const std::map<std::string, std::string>& metadaten);  // the new file
 
 std::string xmpDatum(std::string_view pdfDatum);
 // One for printing colours. `rgb`: how the steps of all four are shown, those of black following each other.

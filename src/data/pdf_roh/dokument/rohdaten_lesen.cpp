@@ -1,5 +1,8 @@
 #include "data/pdf_roh/dokument/rohdaten_lesen.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
@@ -15,6 +18,19 @@ Lesehilfe lesehilfeAus(const PdfObjekte& roh) {
           roh.wert(roh.wert(katalog, "/ViewerPreferences"), "/DisplayDocTitle").wahr()};
 }
 
+// For PDFium a list of pages ends at the first thing in it that is none.
+bool astLesbar(const PdfObjekte& roh, const PdfWert& ast) {
+  return std::ranges::all_of(roh.array(ast["/Kids"]).liste(), &PdfWert::istVerweis);
+}
+
+bool baumLesbar(const PdfObjekte& roh, const std::vector<PdfSeite>& seiten) {
+  std::unordered_set<int> gesehen{0};
+  for (const PdfSeite& s : seiten)
+    for (int n = s.dict["/Parent"].verweis(); gesehen.insert(n).second; n = roh.objekt(n)["/Parent"].verweis())
+      if (!astLesbar(roh, roh.objekt(n))) return false;
+  return true;
+}
+
 Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
   Rohdaten daten;
   try {
@@ -26,7 +42,8 @@ Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
   const std::vector<PdfSeite> seiten = datei.seiten();
   std::vector<int> nummern{datei.katalog()["/Pages"].verweis()};  // a tree without branches is taken for a page itself
   for (const PdfSeite& s : seiten) nummern.push_back(s.nummer);
-  if (datei.wurzel().verweis() != 0 && seitenEindeutig(nummern)) daten.seiten = int(seiten.size());
+  if (datei.wurzel().verweis() != 0 && seitenEindeutig(nummern) && baumLesbar(datei, seiten))
+    daten.seiten = int(seiten.size());
   daten.ebenen = ebenenAus(*daten.datei);
   daten.lesehilfe = lesehilfeAus(*daten.datei);
   daten.massstaebe = messbereicheAus(*daten.datei);
@@ -40,8 +57,6 @@ Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
 }  // namespace
 
 Aufgabe<Rohdaten> rohdatenLesenAsync(Bytes bytes, std::string kennwort) {
-  constexpr size_t grosseDatei = 4 << 20;  // below, a background task costs more than it saves
-  if (bytes.size() < grosseDatei) co_return rohdatenLesen(std::move(bytes), kennwort);
   co_return co_await imHintergrund(
       [bytes = std::move(bytes), kennwort = std::move(kennwort)] { return rohdatenLesen(bytes, kennwort); });
 }

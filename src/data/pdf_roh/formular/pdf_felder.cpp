@@ -1,9 +1,11 @@
 #include "data/pdf_roh/formular/pdf_felder.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
+#include "grund/text.h"
 
 namespace ostrel {
 
@@ -126,7 +128,33 @@ void unterschriebeneFelder(const PdfObjekte& roh, F&& f) {
   }
 }
 
+bool zeigtEtwas(const PdfObjekte& roh, const PdfWert& widget) {
+  constexpr size_t hoechstens = 1 << 20;
+  const PdfWert rect = roh.array(widget["/Rect"]), bild = roh.aufloesen(roh.dict(widget["/AP"])["/N"]);
+  if (!widget["/Subtype"].istName("/Widget") || !bild.istStrom() || rect.size() != 4) return false;
+  const auto seite = [&](size_t i) { return std::abs(rect[i + 2].zahl(0) - rect[i].zahl(0)); };
+  return seite(0) >= 1 && seite(1) >= 1 && !getrimmt(roh.dekodiert(bild, hoechstens).bytes.text()).empty();
+}
+
 }  // namespace
+
+void signaturbilderBewahren(PdfRoh& roh) {
+  std::unordered_set<int> bilder;
+  unterschriebeneFelder(roh, [&](int n, const PdfWert& feld) {
+    std::vector<PdfWert> widgets = roh.array(feld["/Kids"]).liste();
+    widgets.push_back(PdfWert::verweis(n));
+    for (const PdfWert& w : widgets)
+      if (w.istVerweis() && zeigtEtwas(roh, roh.dict(w))) bilder.insert(w.verweis());
+  });
+  for (const int n : bilder) {
+    const PdfWert widget = roh.objekt(n);
+    PdfWert stempel = PdfWert::dict({{"/Type", PdfWert::name("/Annot")}, {"/Subtype", PdfWert::name("/Stamp")}});
+    for (const char* k : {"/Rect", "/AP", "/F", "/P", "/OC", "/NM", "/M", "/StructParent"})
+      if (widget.hat(k)) stempel.setzen(k, widget[k]);
+    roh.setzen(n, std::move(stempel));
+  }
+  felderOhneWidgets(roh, bilder);
+}
 
 std::vector<std::string> signaturNamen(const PdfObjekte& roh) {
   std::vector<std::string> aus;

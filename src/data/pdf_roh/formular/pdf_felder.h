@@ -21,5 +21,7 @@ void zertifizierungPruefen(PdfRoh& roh);
 // For a file that is no longer the one that was signed: what the signatures look like stays, but they vouch for
 // nothing.
 void signaturenAbloesen(PdfRoh& roh);
+// Before that: programs show no picture on a field that is not signed. The fields go, their pictures become stamps.
+void signaturbilderBewahren(PdfRoh& roh);
 
 }  // namespace ostrel

@@ -112,7 +112,7 @@ class Einfueger {
     std::vector<std::pair<int, int>> ersetzte;
     for (size_t i = 0; i < _seiten.size(); ++i) {
       _kopien.zuordnen(_seiten[i].nummer, _ziele[i].nummer);
-      if (_ziele[i].ersetzt) ersetzte.emplace_back(_seiten[i].nummer, _ziele[i].nummer);
+      if (_ziele[i].ersetzt && !_ziele[i].fremd) ersetzte.emplace_back(_seiten[i].nummer, _ziele[i].nummer);
     }
     ebenenZuordnen(_roh, _quelle, _kopien, ersetzte);
     for (size_t i = 0; i < _seiten.size(); ++i)
@@ -138,7 +138,7 @@ class Einfueger {
     std::optional<Anmerkungsorte> alte;
     std::unordered_set<int> uebrige, widgets;
     if (ziel.ersetzt) {
-      alte.emplace(_roh, ziel.nummer);
+      if (!ziel.fremd) alte.emplace(_roh, ziel.nummer);
       const PdfWert liste = _roh.array(_roh.objekt(ziel.nummer)["/Annots"]);
       for (const PdfWert& a : liste.liste()) {
         if (!a.istVerweis()) continue;
@@ -184,7 +184,7 @@ class Einfueger {
     neu = _kopien.kopie(neu);
     if (ziel.ersetzt) {
       neu.setzen("/Parent", vorher["/Parent"]);
-      neu.setzen("/StructParents", ziel.ohneTags ? PdfWert() : vorher["/StructParents"]);
+      if (!ziel.fremd) neu.setzen("/StructParents", ziel.ohneTags ? PdfWert() : vorher["/StructParents"]);
     }
     _roh.setzen(ziel.nummer, std::move(neu));
   }
@@ -270,7 +270,11 @@ class Einfueger {
     for (const int n : _elemente) _roh.setzen(_kopien.hier(n), _kopien.kopie(_quelle.objekt(n)));
     const int64_t versatz = _tags.istNull() ? -1 : tagsVerbinden();
     // Numbers in the new objects mean entries of their own file's tree.
-    for (int n = _ab; n < _roh.groesse(); ++n) {
+    std::vector<int> neue;
+    for (int n = _ab; n < _roh.groesse(); ++n) neue.push_back(n);
+    for (const Seitenziel& z : _ziele)
+      if (z.fremd && z.nummer < _ab) neue.push_back(z.nummer);
+    for (const int n : neue) {
       PdfWert objekt = _roh.objekt(n);
       for (const char* k : {"/StructParents", "/StructParent"})
         if (const auto alt = _roh.aufloesen(objekt[k]).ganz())

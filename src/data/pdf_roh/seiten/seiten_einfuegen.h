@@ -12,6 +12,7 @@ struct Seitenziel {
   bool gibtEs = false;    // a page of the file that others lead to: nothing of the new one is copied
   bool ersetzt = false;   // that object is an older version of the page: links, bookmarks and tags that name it hold
   bool ohneTags = false;  // except the tags
+  bool fremd = false;     // the same, but the new page shows something else and brings its own tags
 };
 
 // `ziele`: for each page of `quelle`. The pages still have to be put into the page tree.

@@ -68,7 +68,8 @@ class Seitenorte {
   Seitenorte(const std::vector<int>& objekte, const SeitenHerkuenfte& seiten, const SeitenKennungen& kennungen)
       : _kennungen(kennungen) {
     for (size_t i = 0; i < seiten.size(); ++i)
-      if (seiten[i]) _orte.try_emplace(kennung(seiten[i]->quelle, seiten[i]->seite), objekte[i]);
+      if (seiten[i])
+        (seiten[i]->ziel ? _orte : _kopien).try_emplace(kennung(seiten[i]->quelle, seiten[i]->seite), objekte[i]);
   }
 
   int64_t kennung(int quelle, int seite) const {
@@ -76,15 +77,16 @@ class Seitenorte {
     return k == _kennungen.end() || seite > int(k->second.size()) ? -(int64_t{quelle} * 1'000'000 + seite)
                                                                   : k->second[size_t(seite - 1)];
   }
-  int objekt(int64_t kennung) const {
-    const auto ort = _orte.find(kennung);
-    return ort == _orte.end() ? 0 : ort->second;
+  int objekt(int64_t kennung, bool auchKopien) const {
+    if (const auto ort = _orte.find(kennung); ort != _orte.end()) return ort->second;
+    const auto kopie = auchKopien ? _kopien.find(kennung) : _kopien.end();
+    return kopie == _kopien.end() ? 0 : kopie->second;
   }
   void merken(int64_t kennung, int objekt) { _orte[kennung] = objekt; }
 
  private:
   const SeitenKennungen& _kennungen;
-  std::unordered_map<int64_t, int> _orte;
+  std::unordered_map<int64_t, int> _orte, _kopien;
 };
 
 // Empty pages at the end.
@@ -122,7 +124,7 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
     return gueltig.contains(ziel[0].verweis());
   };
   const auto objektFuer = [&](int64_t kennung) {
-    int objekt = orte.objekt(kennung);
+    int objekt = orte.objekt(kennung, !platzhalter);
     if (objekt == 0 && platzhalter) {
       objekt = leereSeiten.emplace_back(roh.neu());
       orte.merken(kennung, objekt);

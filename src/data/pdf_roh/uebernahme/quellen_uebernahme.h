@@ -15,6 +15,7 @@ namespace ostrel {
 struct SeitenHerkunft {
   int quelle = 0;  // key among the sources
   int seite = 0;   // in that source, from 1
+  bool ziel = true;  // links to the page lead here, and not to another copy of it
 };
 using SeitenHerkuenfte = std::vector<std::optional<SeitenHerkunft>>;  // by page of the new file
 using PdfQuellen = std::map<int, std::shared_ptr<const PdfDatei>>;

@@ -65,15 +65,19 @@ std::string letzterFilter(const PdfObjekte& roh, const PdfWert& bild) {
   return filter.istListe() ? roh.aufloesen(filter[filter.size() - 1]).name() : filter.name();
 }
 
-// Damaged pictures of these kinds can keep PDFium busy for ever: a process that can be ended reads them first.
-bool harmlos(const PdfObjekte& roh, const PdfWert& bild, const Bytes& datei) {
+// A process that can be ended reads pictures of these kinds first.
+bool harmlos(const PdfObjekte& roh, const PdfWert& bild, const Bytes& datei, Bildgeduld& geduld) {
+  constexpr int kuerzestens = 6;
   const std::string filter = letzterFilter(roh, bild);
-  return (filter != "/JBIG2Decode" && filter != "/JPXDecode") || Zeichner::jetztZeichnen(datei);
+  if (filter != "/JBIG2Decode" && filter != "/JPXDecode") return true;
+  const bool gut = Zeichner::jetztZeichnen(datei, 1 << 2 * std::min(geduld.endlose, kuerzestens));
+  geduld.endlose += !gut;
+  return gut;
 }
 
-std::optional<Bildpunkte> dekodiert(const PdfObjekte& roh, const PdfWert& bild) {
+std::optional<Bildpunkte> dekodiert(const PdfObjekte& roh, const PdfWert& bild, Bildgeduld& geduld) {
   const Bytes datei = alleinstehend(roh, bild);
-  if (!harmlos(roh, bild, datei)) return {};
+  if (!harmlos(roh, bild, datei, geduld)) return {};
   const DokumentGriff dokument = dokumentOeffnen(datei);
   const SeitenGriff seite(FPDF_LoadPage(dokument.get(), 0));
   const FPDF_PAGEOBJECT objekt = seite ? FPDFPage_GetObject(seite.get(), 0) : nullptr;
@@ -123,11 +127,11 @@ bool istFax(const PdfObjekte& roh, const PdfWert& bild) {
 }
 
 // Two-coloured pictures keep their colour space, /Decode and /ImageMask: only the bits are asked for.
-bool faxProben(const PdfObjekte& roh, PdfWert bild, BildProben& p) {
+bool faxProben(const PdfObjekte& roh, PdfWert bild, BildProben& p, Bildgeduld& geduld) {
   for (const char* k : {"/Decode", "/ImageMask"}) bild.entfernen(k);
   bild.setzen("/ColorSpace", PdfWert::name("/DeviceGray"));
   bild.setzen("/BitsPerComponent", 1);
-  const auto punkte = dekodiert(roh, bild);
+  const auto punkte = dekodiert(roh, bild, geduld);
   if (!punkte) return false;
   p.breite = punkte->breite;
   p.hoehe = punkte->hoehe;
@@ -142,16 +146,16 @@ bool faxProben(const PdfObjekte& roh, PdfWert bild, BildProben& p) {
 }
 
 // In PDFium's colours: for JPEG 2000 and whatever else is unusual.
-bool umgesetzteProben(const PdfObjekte& roh, PdfWert bild, BildProben& p) {
+bool umgesetzteProben(const PdfObjekte& roh, PdfWert bild, BildProben& p, Bildgeduld& geduld) {
   if (p.stanze) return false;
-  const auto punkte = dekodiert(roh, bild);
+  const auto punkte = dekodiert(roh, bild, geduld);
   if (!punkte) return false;
   p.breite = punkte->breite;
   p.hoehe = punkte->hoehe;
   p.bits = 8;
   p.anteile = punkte->kanaele;
   p.daten.assign(punkte->pixel.begin(), punkte->pixel.end());
-  if (PdfWert maske = eingebauteMaske(roh, bild); !maske.istNull()) p.dict.setzen("/SMask", std::move(maske));
+  if (PdfWert maske = eingebauteMaske(roh, bild, geduld); !maske.istNull()) p.dict.setzen("/SMask", std::move(maske));
   for (const char* k : {"/Decode", "/SMaskInData"}) p.dict.entfernen(k);
   if (roh.aufloesen(p.dict["/Mask"]).istListe()) p.dict.entfernen("/Mask");  // a colour key of the old samples
   p.dict.setzen("/ColorSpace", PdfWert::name(p.anteile == 1 ? "/DeviceGray" : "/DeviceRGB"));
@@ -254,9 +258,9 @@ bool schwaerzen(BildProben& p, const PdfMatrix& matrix, const PdfMatrix& zurueck
 }
 
 PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const std::vector<PdfRechteck>& flaechen,
-             bool maske) {
+             Bildgeduld& geduld, bool maske) {
   const std::optional<PdfMatrix> zurueck = matrix.umkehrung();
-  std::optional<BildProben> p = zurueck ? bildProben(roh, bild) : std::nullopt;
+  std::optional<BildProben> p = zurueck ? bildProben(roh, bild, &geduld) : std::nullopt;
   if (!p) return {};
   const bool voll = schwarzIstVoll(roh, *p, maske);
   bool getroffen = false;
@@ -268,7 +272,7 @@ PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const st
     PdfWert m = p->dict[schluessel];
     if (maske || !roh.aufloesen(m).istStrom()) continue;
     if (m.istStrom()) p->dict.setzen(schluessel, m = PdfWert::verweis(roh.neu(m)));
-    PdfWert neu = ohne(roh, m, matrix, flaechen, true);
+    PdfWert neu = ohne(roh, m, matrix, flaechen, geduld, true);
     if (neu == m) continue;
     masken = true;
     if (neu.istNull())
@@ -282,7 +286,7 @@ PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const st
 
 }  // namespace
 
-std::optional<BildProben> bildProben(const PdfObjekte& roh, const PdfWert& verweis, bool mitPdfium) {
+std::optional<BildProben> bildProben(const PdfObjekte& roh, const PdfWert& verweis, Bildgeduld* mitPdfium) {
   const PdfWert bild = roh.aufloesen(verweis);
   if (!bild.istStrom()) return {};
   BildProben p;
@@ -297,7 +301,9 @@ std::optional<BildProben> bildProben(const PdfObjekte& roh, const PdfWert& verwe
   if (filter == "/DCTDecode" || filter == "/DCT") p.bits = 8;
   const bool fax = istFax(roh, bild);
   if (!fax && p.bits > 0 && p.bits <= 16) p.daten = eigeneDaten(roh, bild, p);
-  if (p.daten.empty() && !(mitPdfium && (fax ? faxProben(roh, bild, p) : umgesetzteProben(roh, bild, p)))) return {};
+  if (p.daten.empty() &&
+      !(mitPdfium && (fax ? faxProben(roh, bild, p, *mitPdfium) : umgesetzteProben(roh, bild, p, *mitPdfium))))
+    return {};
   for (const char* k :
        {"/Filter", "/DecodeParms", "/Length", "/Alternates", "/Metadata", "/OPI", "/PieceInfo", "/StructParent"})
     p.dict.entfernen(k);
@@ -312,13 +318,13 @@ PdfWert bildStrom(BildProben p) {
   return PdfWert::strom(std::move(p.dict), Bytes(flateSchreiben(p.daten, 4)));
 }
 
-std::optional<Bildpunkte> bildPunkte(const PdfObjekte& roh, const PdfWert& bild) {
+std::optional<Bildpunkte> bildPunkte(const PdfObjekte& roh, const PdfWert& bild, Bildgeduld& geduld) {
   const PdfWert strom = roh.aufloesen(bild);
-  return strom.istStrom() ? dekodiert(roh, strom) : std::nullopt;
+  return strom.istStrom() ? dekodiert(roh, strom, geduld) : std::nullopt;
 }
 
 // PDFium reads the last channel when a colour space of as many inks shows nothing but that one.
-PdfWert eingebauteMaske(const PdfObjekte& roh, const PdfWert& verweis) {
+PdfWert eingebauteMaske(const PdfObjekte& roh, const PdfWert& verweis, Bildgeduld& geduld) {
   PdfWert bild = roh.aufloesen(verweis);
   if (roh.wert(bild, "/SMaskInData").ganz(0) <= 0 || letzterFilter(roh, bild) != "/JPXDecode") return {};
   const PdfInhalt daten = roh.dekodiert(bild, GROESSTES);
@@ -339,7 +345,7 @@ PdfWert eingebauteMaske(const PdfObjekte& roh, const PdfWert& verweis) {
   raum.anfuegen(PdfWert::strom(std::move(funktion), Bytes(rechnung)));
   for (const char* k : {"/SMaskInData", "/Decode"}) bild.entfernen(k);
   bild.setzen("/ColorSpace", std::move(raum));
-  auto deckung = dekodiert(roh, bild);
+  auto deckung = dekodiert(roh, bild, geduld);
   if (!deckung) return {};
   std::string proben;
   for (size_t i = 0; i < deckung->pixel.size(); i += size_t(deckung->kanaele)) proben += char(deckung->pixel[i]);
@@ -394,8 +400,9 @@ PdfWert ausInlinebild(const PdfObjekte& roh, const Inhaltsstrom& strom, const Pd
   return PdfWert::strom(std::move(dict), Bytes(std::string(strom.text({b.datenVon, b.datenBis}))));
 }
 
-PdfWert bildOhne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const std::vector<PdfRechteck>& flaechen) {
-  return ohne(roh, bild, matrix, flaechen, false);
+PdfWert bildOhne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const std::vector<PdfRechteck>& flaechen,
+                 Bildgeduld& geduld) {
+  return ohne(roh, bild, matrix, flaechen, geduld, false);
 }
 
 }  // namespace ostrel

@@ -4,7 +4,6 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
-#include "data/seiteninhalt/farben/bild_proben.h"
 
 namespace ostrel {
 
@@ -69,7 +68,7 @@ PdfWert neuerStrom(PdfWert dict, const Bildpunkte& b, bool foto) {
 
 // A colour key names samples, which change: it becomes a mask of its own. Nothing when the samples cannot be read.
 std::optional<PdfWert> schluesselMaske(const PdfObjekte& roh, const PdfWert& bild, const PdfWert& schluessel) {
-  const std::optional<BildProben> p = bildProben(roh, bild, false);
+  const std::optional<BildProben> p = bildProben(roh, bild, nullptr);
   if (!p || p->bits != 8 || schluessel.size() < size_t(p->anteile) * 2) return {};
   BildProben maske;
   maske.breite = p->breite;
@@ -94,7 +93,7 @@ std::optional<PdfWert> schluesselMaske(const PdfObjekte& roh, const PdfWert& bil
 }  // namespace
 
 // Only the table of colours changes. PDFium reads it: as a picture that shows each of them once.
-Bildumwandler::Ergebnis Bildumwandler::palette(const PdfWert& bild) const {
+Bildumwandler::Ergebnis Bildumwandler::palette(const PdfWert& bild) {
   const PdfWert raum = _datei.wert(bild, "/ColorSpace");
   const int anzahl = int(std::clamp<int64_t>(_datei.aufloesen(raum[2]).ganz(255), 0, 255)) + 1;
   PdfWert probe = PdfWert::aus("<< /Type /XObject /Subtype /Image /Height 1 /BitsPerComponent 8 >>");
@@ -102,7 +101,7 @@ Bildumwandler::Ergebnis Bildumwandler::palette(const PdfWert& bild) const {
   probe.setzen("/ColorSpace", raum);
   std::string alle;
   for (int i = 0; i < anzahl; ++i) alle += char(i);
-  const auto farben = bildPunkte(_datei, PdfWert::strom(std::move(probe), Bytes(std::move(alle))));
+  const auto farben = bildPunkte(_datei, PdfWert::strom(std::move(probe), Bytes(std::move(alle))), _geduld);
   if (!farben || farben->breite != anzahl) return {};
   std::string tafel;
   bool gleich = true;
@@ -121,7 +120,7 @@ Bildumwandler::Ergebnis Bildumwandler::palette(const PdfWert& bild) const {
 }
 
 // What is left to do for a picture on any thread; nothing when nobody can decode it.
-std::optional<std::function<Bildumwandler::Ergebnis()>> Bildumwandler::arbeit(const PdfWert& bild) const {
+std::optional<std::function<Bildumwandler::Ergebnis()>> Bildumwandler::arbeit(const PdfWert& bild) {
   const std::string raum = farbraumName(_datei, bild);
   if (_datei.wert(bild, "/ImageMask").wahr() || (_grau && (raum == "/DeviceGray" || raum == "/CalGray")))
     return [bild] { return Ergebnis{bild, true}; };
@@ -133,13 +132,13 @@ std::optional<std::function<Bildumwandler::Ergebnis()>> Bildumwandler::arbeit(co
     dict.entfernen("/Mask");
     if (auto maske = schluesselMaske(_datei, bild, schluessel)) dict.setzen("/Mask", std::move(*maske));
   }
-  if (PdfWert maske = eingebauteMaske(_datei, bild); !maske.istNull()) dict.setzen("/SMask", std::move(maske));
+  if (PdfWert maske = eingebauteMaske(_datei, bild, _geduld); !maske.istNull()) dict.setzen("/SMask", std::move(maske));
   const auto mit = [dict, foto = istFoto(_datei, bild), farbe = _farbe](const Bildpunkte& punkte) {
     return Ergebnis{neuerStrom(dict, bildAbgebildet(punkte, farbe), foto)};
   };
   const bool einfach = (raum == "/DeviceRGB" || raum == "/CalRGB") && dict["/Decode"].istNull();
   const auto mitPdfium = [this, bild, mit]() -> std::optional<std::function<Ergebnis()>> {
-    auto punkte = bildPunkte(_datei, bild);
+    auto punkte = bildPunkte(_datei, bild, _geduld);
     if (!punkte) return {};
     return [punkte = std::make_shared<Bildpunkte>(std::move(*punkte)), mit] { return mit(*punkte); };
   };
@@ -148,7 +147,7 @@ std::optional<std::function<Bildumwandler::Ergebnis()>> Bildumwandler::arbeit(co
   if (!einfach || filter.istName("/JPXDecode") || _datei.wert(bild, "/BitsPerComponent").ganz(8) != 8)
     return mitPdfium();
   return [this, bild, mit]() -> Ergebnis {
-    std::optional<BildProben> p = bildProben(_datei, bild, false);
+    std::optional<BildProben> p = bildProben(_datei, bild, nullptr);
     if (!p || p->anteile != 3) return {};
     Bildpunkte punkte{p->breite, p->hoehe, 3, {p->daten.begin(), p->daten.end()}};
     return mit(punkte);

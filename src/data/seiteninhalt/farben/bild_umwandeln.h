@@ -7,6 +7,7 @@
 #include <set>
 
 #include "data/pdf_roh/datei/pdf_roh.h"
+#include "data/seiteninhalt/farben/bild_proben.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/nebenher.h"
 
@@ -32,12 +33,13 @@ class Bildumwandler {
     std::optional<PdfWert> strom{};  // none: could not be decoded
     bool gleich = false;             // had no colours to change
   };
-  Ergebnis palette(const PdfWert& bild) const;
-  std::optional<std::function<Ergebnis()>> arbeit(const PdfWert& bild) const;
+  Ergebnis palette(const PdfWert& bild);
+  std::optional<std::function<Ergebnis()>> arbeit(const PdfWert& bild);
 
   const PdfDatei& _datei;
   const Farbabbildung _farbe;
   const bool _grau;
+  Bildgeduld _geduld{};
   std::set<int> _gesehen{};
   std::mutex _schloss{};
   std::map<int, Ergebnis> _ergebnisse{};

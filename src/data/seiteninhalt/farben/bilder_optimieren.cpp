@@ -32,10 +32,10 @@ bool hat(const std::vector<std::string>& namen, std::initializer_list<const char
 }
 
 // Partly transparent, judged by a grid of samples of its mask.
-bool durchscheinend(const PdfObjekte& roh, const PdfWert& bild) {
+bool durchscheinend(const PdfObjekte& roh, const PdfWert& bild, Bildgeduld& geduld) {
   if (!roh.aufloesen(bild["/Mask"]).istNull() || roh.wert(bild, "/SMaskInData").ganz(0) > 0) return true;
   if (roh.aufloesen(bild["/SMask"]).istNull()) return false;
-  const auto maske = bildPunkte(roh, bild["/SMask"]);
+  const auto maske = bildPunkte(roh, bild["/SMask"], geduld);
   if (!maske) return true;
   const int sx = std::max(1, maske->breite / 64), sy = std::max(1, maske->hoehe / 64);
   for (int y = 0; y < maske->hoehe; y += sy)
@@ -45,7 +45,8 @@ bool durchscheinend(const PdfObjekte& roh, const PdfWert& bild) {
 }
 
 // What to do with a picture that is drawn like this; nothing when it stays.
-std::optional<Auftrag> auftragFuer(const PdfObjekte& roh, const Malobjekt& o, const BildOptimierung& optionen) {
+std::optional<Auftrag> auftragFuer(const PdfObjekte& roh, const Malobjekt& o, const BildOptimierung& optionen,
+                                   Bildgeduld& geduld) {
   const PdfWert bild = roh.aufloesen(o.objekt);
   if (bild.stromAnsicht()->daten.size() < KLEINSTES || roh.wert(bild, "/ImageMask").wahr()) return {};
   const int breite = int(roh.wert(bild, "/Width").ganz(0)), hoehe = int(roh.wert(bild, "/Height").ganz(0));
@@ -57,7 +58,7 @@ std::optional<Auftrag> auftragFuer(const PdfObjekte& roh, const Malobjekt& o, co
   const double dpi = std::min(breite / b, hoehe / h) * 72;
   const bool kleiner = dpi > 1.2 * optionen.dpi;
   if (!kleiner && (!optionen.farbe || hat(namen, {"/DCTDecode", "/DCT"}))) return {};
-  if (durchscheinend(roh, bild)) return {};
+  if (durchscheinend(roh, bild, geduld)) return {};
   const auto neu = [&](int pixel) {
     return kleiner ? std::max(1, int(std::lround(optionen.dpi / dpi * pixel))) : pixel;
   };
@@ -92,12 +93,13 @@ OptimierErgebnis bilderOptimieren(InhaltLauf& lauf, const BildOptimierung& optio
   PdfRoh& roh = lauf.roh();
   std::unordered_map<int, int> gemalt;
   std::map<int, Auftrag> auftraege;
+  Bildgeduld geduld;
   for (int i = 0; i < lauf.seitenzahl(); ++i) {
     const Inhaltsseite s = lauf.seite(i);
     zaehlen(*s.strom, gemalt);
     for (const Malobjekt& o : s.strom->objekte)
       if (o.art == Malart::bild && o.objekt.verweis() != 0 && !auftraege.contains(o.objekt.verweis()))
-        if (const auto a = auftragFuer(roh, o, optionen)) auftraege[a->nummer] = *a;
+        if (const auto a = auftragFuer(roh, o, optionen, geduld)) auftraege[a->nummer] = *a;
   }
 
   std::mutex schloss;
@@ -106,7 +108,7 @@ OptimierErgebnis bilderOptimieren(InhaltLauf& lauf, const BildOptimierung& optio
     Nebenher nebenher;
     for (const auto& [nummer, a] : auftraege) {
       if (gemalt[nummer] > 1) continue;
-      auto punkte = bildPunkte(roh, PdfWert::verweis(nummer));
+      auto punkte = bildPunkte(roh, PdfWert::verweis(nummer), geduld);
       if (!punkte) continue;
       nebenher.dazu([&, nummer = nummer, a = a, bild = roh.objekt(nummer), punkte = std::move(*punkte)] {
         if (auto neu = verkleinert(bild, punkte, a, optionen.qualitaet)) {

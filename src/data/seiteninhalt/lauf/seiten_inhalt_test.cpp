@@ -219,6 +219,22 @@ TEST(Flach, AnmerkungenWerdenInhalt) {
   EXPECT_EQ(roh.array(roh.seiten()[1].dict["/Annots"]).size(), 1U);
 }
 
+TEST(Flach, NotizenStehenAufGedrehtenSeitenAufrecht) {
+  for (const char* drehung : {"90", "180", "270"}) {
+    SCOPED_TRACE(drehung);
+    const Bytes pdf = testPdf(
+        {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R] /Rotate " + std::string(drehung)}},
+        {"<< /Type /Annot /Subtype /Text /Rect [100 100 120 120] /F 28 /AP << /N 7 0 R >> >>",
+         strom("1 0 0 rg 0 10 20 10 re f 0 0 1 rg 0 0 20 10 re f", "/Type /XObject /Subtype /Form /BBox [0 0 20 20]")});
+    const Bild vorher = gemalt(pdf).at(0), nachher = gemalt(abwarten(flachUndPruefen(pdf)).daten).at(0);
+    int andere = 0;
+    for (int y = 0; y < vorher.hoehe; ++y)
+      for (int x = 0; x < vorher.breite; ++x) andere += anders(vorher, nachher, x, y) || anders(nachher, vorher, x, y);
+    EXPECT_EQ(andere, 0);
+    EXPECT_NE(nachher.rgb.find(std::string("\xFF\0\0", 3)), std::string::npos);
+  }
+}
+
 TEST(Flach, WasNichtDrucktKommtAufWunschMit) {
   const Bytes pdf = testPdf({{"", "/MediaBox [0 0 300 300] /Annots [6 0 R]"}},
                             {"<< /Type /Annot /Subtype /Square /Rect [100 100 200 200] /C [1 0 0] /IC [0 1 0] >>"});

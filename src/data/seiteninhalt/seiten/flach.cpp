@@ -12,7 +12,8 @@
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/felder_lesen.h"
-#include "data/pdfium/linienbild.h"
+#include "data/pdfium/fremdbild.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/schriften/schriften_einbetten.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
@@ -190,9 +191,25 @@ std::set<int> bleibende(const PdfObjekte& roh, const std::vector<PdfWert>& liste
   return aus;
 }
 
+// Notes stand upright on turned pages, from their upper left corner on. Painted into the page, they would turn along.
+void aufrichten(PdfRoh& roh, int annotation, int viertel) {
+  constexpr int NICHT_DREHEN = 16;
+  PdfWert a = roh.objekt(annotation), bild = roh.aufloesen(roh.dict(a["/AP"])["/N"]);
+  if (viertel == 0 || !(roh.wert(a, "/F").ganz(0) & NICHT_DREHEN) || !bild.istStrom() || bild.hat("/Matrix")) return;
+  constexpr int COSINUS[] = {1, 0, -1, 0};
+  const int c = COSINUS[viertel], s = COSINUS[(viertel + 3) % 4];
+  bild.setzen("/Matrix", PdfWert::liste({c, s, -s, c, 0, 0}));
+  const PdfRechteck r = rechteckLesen(roh, a, {});
+  const PdfRechteck neu = sichtRechteck({r.links, r.oben}, viertel, r.breite(), r.hoehe());
+  a.setzen("/Rect", PdfWert::liste({neu.links, neu.unten, neu.rechts, neu.oben}));
+  a.setzen("/AP", PdfWert::dict({{"/N", PdfWert::verweis(roh.neu(std::move(bild)))}}));
+  roh.setzen(annotation, std::move(a));
+}
+
 // PDFium paints only what would be printed, and only what has a picture.
-void zumMalenBereiten(PdfRoh& roh, const PdfWert& a, const FlachOptionen& o) {
-  linienbildSchreiben(roh, a.verweis());
+void zumMalenBereiten(PdfRoh& roh, const PdfWert& a, const FlachOptionen& o, int viertel) {
+  fremdbildSchreiben(roh, a.verweis());
+  aufrichten(roh, a.verweis(), viertel);
   if (!roh.wert(a, "/Subtype").istName("/Widget") && umgangMit(roh, a, o) == FlachUmgang::abflachen)
     roh.setzen(a.verweis(), "/F", roh.wert(a, "/F").ganz(0) | DRUCKBAR);
 }
@@ -216,9 +233,10 @@ Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::se
     const std::set<int> bleiben = bleibende(roh, liste, o);
     std::vector<PdfWert> beiseite, flach;
     for (int k = 0; k < int(liste.size()); ++k) (bleiben.contains(k) ? beiseite : flach).push_back(liste[size_t(k)]);
+    const int drehung = int(roh.geerbt(roh.objekt(seiten[size_t(i)]), "/Rotate").ganz(0) / 90 % 4);
     for (const PdfWert& a : flach) {
       aus.gemalt[i].insert(a.verweis());
-      zumMalenBereiten(roh, a, o);
+      zumMalenBereiten(roh, a, o, (drehung + 4) % 4);
     }
     if (beiseite.empty()) continue;
     roh.setzen(seiten[size_t(i)], BEISEITE, PdfWert::liste(std::move(beiseite)));

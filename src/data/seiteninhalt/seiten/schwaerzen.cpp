@@ -98,7 +98,8 @@ struct Blick {
 
 class Entferner {
  public:
-  Entferner(PdfRoh& roh, const Zeichensicht& sicht, bool teilung) : _roh(roh), _sicht(sicht), _teilung(teilung) {}
+  Entferner(PdfRoh& roh, const Zeichensicht& sicht, bool teilung, Bildgeduld& geduld)
+      : _roh(roh), _sicht(sicht), _teilung(teilung), _geduld(geduld) {}
 
   std::vector<InhaltErsatz> entfernen(Blick& b) {
     std::vector<InhaltErsatz> ersatz;
@@ -263,7 +264,7 @@ class Entferner {
     const auto schon = std::ranges::find_if(_bilder, [&](const Schnittbild& s) {
       return s.alt == alt && s.matrix == o.matrix && s.flaechen == b.flaechen;
     });
-    PdfWert neu = schon != _bilder.end() ? schon->neu : bildOhne(_roh, alt, o.matrix, b.flaechen);
+    PdfWert neu = schon != _bilder.end() ? schon->neu : bildOhne(_roh, alt, o.matrix, b.flaechen, _geduld);
     if (schon == _bilder.end() && alt.istVerweis()) _bilder.push_back({alt, o.matrix, b.flaechen, neu});
     if (neu == alt) return;
     ersatz.push_back({{o.befehl.von, o.befehl.bis},
@@ -301,6 +302,7 @@ class Entferner {
   PdfRoh& _roh;
   const Zeichensicht& _sicht;
   const bool _teilung;
+  Bildgeduld& _geduld;
   bool _geleert = false;  // the last object was a text of which nothing is left
   std::vector<Schnittbild> _bilder{};
 };
@@ -384,7 +386,7 @@ class Schwaerzung {
     try {
       const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen, _stil.teilung);
       Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, flaechen, {}, ressourcen};
-      std::vector<InhaltErsatz> ersatz = Entferner(roh, sicht, _stil.teilung).entfernen(blick);
+      std::vector<InhaltErsatz> ersatz = Entferner(roh, sicht, _stil.teilung, _geduld).entfernen(blick);
       if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
     } catch (const NichtSchneidbar&) {
       roh.zurueck(marke);
@@ -469,6 +471,7 @@ class Schwaerzung {
   InhaltLauf& _lauf;
   const SchwaerzStil& _stil;
   const Seitenbilder& _bilder;
+  Bildgeduld _geduld{};
   std::map<int, Flaechen> _flaechen{};
   std::set<int> _ohneBild{};
 };

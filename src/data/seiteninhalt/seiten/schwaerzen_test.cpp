@@ -164,7 +164,7 @@ TEST(Schwaerzen, SeitenDieNiemandZeichnenKannHaltenNichtsAuf) {
   Zeichner::rechnenHoechstens = vorher;
 }
 
-// A few bytes can ask for minutes of decoding. What nobody can read has to go whole.
+// A few bytes can ask for minutes of decoding, and a file can hold many of these. What nobody can read has to go whole.
 TEST(Schwaerzen, BilderDieNichtFertigWerdenHaltenNichtsAuf) {
   const auto abschnitt = [](int nummer, int art, const std::string& daten) {
     return std::string{0, 0, 0, char(nummer), char(art), 0, 1, 0, 0, 0, char(daten.size())} + daten;
@@ -173,11 +173,17 @@ TEST(Schwaerzen, BilderDieNichtFertigWerdenHaltenNichtsAuf) {
   const std::string wege{0, 3, -1, -3, -1, 2, -2, -2, -2};                  // how its bits are predicted
   std::string jbig2 = abschnitt(0, 48, std::string{0, 0, 0, 9, 0, 0, 0, 9} + std::string(11, '\0'));
   for (int i = 1; i <= 20; ++i) jbig2 += abschnitt(i, 38, gross + std::string(9, '\0') + wege + std::string(4, '\0'));
+  std::string inhalt = "q 200 0 0 200 50 50 cm", namen;
+  std::vector<std::string> bilder;
+  for (int i = 0; i < 20; ++i) {
+    inhalt += " /B" + std::to_string(i) + " Do";
+    namen += "/B" + std::to_string(i) + " " + std::to_string(6 + i) + " 0 R ";
+    bilder.push_back(strom(jbig2,
+                           "/Type /XObject /Subtype /Image /Width 9 /Height 9 /BitsPerComponent 1 /ColorSpace "
+                           "/DeviceGray /Filter /JBIG2Decode"));
+  }
   const Bytes pdf =
-      testPdf({{"q 200 0 0 200 50 50 cm /B Do Q", "/MediaBox [0 0 300 300] /Resources << /XObject << /B 6 0 R >> >>"}},
-              {strom(jbig2,
-                     "/Type /XObject /Subtype /Image /Width 9 /Height 9 /BitsPerComponent 1 /ColorSpace "
-                     "/DeviceGray /Filter /JBIG2Decode")});
+      testPdf({{inhalt + " Q", "/MediaBox [0 0 300 300] /Resources << /XObject << " + namen + ">> >>"}}, bilder);
   const int vorher = Zeichner::rechnenHoechstens.exchange(1000);
   InhaltErgebnis e;
   EXPECT_LT(msFuer([&] {

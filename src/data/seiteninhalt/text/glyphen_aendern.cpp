@@ -195,8 +195,9 @@ class Neusatz {
     bool geschoben = true;
     for (size_t i = danach; i < alle.size(); ++i) {
       // Columns that stand apart stay where they are as long as there is room.
-      const double vorher = _zeile.stellen[_schnitt.bis + i - danach].von,
-                   luecke = i > 0 ? vorher - altesEnde(i, danach) : 0;
+      const double vorher = _zeile.stellen[_schnitt.bis + i - danach].von;
+      const double davor = i == danach ? std::max(altesEnde(i, danach), _schnitt.ende) : altesEnde(i, danach);
+      const double luecke = i > 0 ? vorher - davor : 0;
       const double em = _zeile.teile[alle[i].objekt].geviert;
       if (ausrichtung == TextAusrichtung::links && luecke > 0.8 * em && luecke - _laenger > 0.3 * em) geschoben = false;
       if (geschoben) verschieben(alle[i], _laenger);

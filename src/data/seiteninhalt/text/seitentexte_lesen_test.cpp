@@ -238,5 +238,21 @@ TEST(Ueberschriften, Erkannt) {
   EXPECT_EQ(gefunden[3].tiefe, 1);
 }
 
+// Column by column when the file has them so; a title that is drawn last comes first all the same.
+TEST(Ueberschriften, InLesefolge) {
+  const auto folge = [](const std::vector<std::string>& orte) {
+    std::string t;
+    for (size_t i = 0; i < orte.size(); ++i) t += "BT /F1 16 Tf " + orte[i] + " Td (Teil " + char('A' + i) + ") Tj ET ";
+    t += "BT /F1 10 Tf 50 100 Td ";
+    for (int z = 0; z < 5; ++z) t += "(Dies ist gewoehnlicher Text in der Zeile) Tj 0 -12 Td ";
+    std::string aus;
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{t + "ET"}})));
+    for (const Ueberschrift& u : abwarten(ueberschriftenErkennen(dokument))) aus += u.titel.back();
+    return aus;
+  };
+  EXPECT_EQ(folge({"150 600", "50 500", "50 300", "300 520", "300 200"}), "ABCDE");
+  EXPECT_EQ(folge({"50 500", "50 300", "50 600"}), "CAB");
+}
+
 }  // namespace
 }  // namespace ostrel

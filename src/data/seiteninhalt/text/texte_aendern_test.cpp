@@ -172,9 +172,19 @@ TEST(TexteAendern, SchriftOhneBreiten) {
 TEST(TexteAendern, VorEinerSpalteIstPlatz) {
   const Bytes pdf =
       testPdf({{"BT /F1 10 Tf 40 200 Td [(void            ) -4000 (agopen)] TJ ET", "/MediaBox [0 0 300 300]"}});
-  const std::string alt = zeilen(pdf)[0].text;
-  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, alt, ersetzt(alt, "void", "void neu"))});
-  EXPECT_LT(unterschiede(pdf, e.pdf).rechts, 90) << "the column has moved";
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto orte = [&](const std::string& alt) {
+    TextAenderung a = zeile(pdf, "void agopen", ersetzt(alt, "void", "void neu"));
+    a.alt = alt;
+    return ausgabe("pdftotext -bbox {} -", geaendert(pdf, {a}).pdf);
+  };
+  // The editor tells how wide the gap is: the column stays. Otherwise it makes room.
+  const std::string weit = orte(abwarten(textObjektBei(dokument->pages()[0], {45, 203}))->text),
+                    eng = orte("void agopen");
+  EXPECT_NE(weit.find("xMin=\"61.1"), std::string::npos) << weit;
+  EXPECT_NE(weit.find("xMin=\"131.7"), std::string::npos) << weit;
+  EXPECT_NE(eng.find("xMin=\"131.7"), std::string::npos) << eng;
+  EXPECT_NE(eng.find("xMin=\"15"), std::string::npos) << eng;
 }
 
 TEST(TexteAendern, Absatz) {

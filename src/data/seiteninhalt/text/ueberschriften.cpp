@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -27,6 +28,7 @@ struct Schriftzeile {
   std::optional<double> oben{};  // from the lower edge of the visible box
   int seite = 0;
   std::string text{};
+  double links = 1e9, rechts = -1e9;
 };
 
 // The lines of the page, and those of the forms that it shows, which are put together letter by letter.
@@ -92,9 +94,9 @@ class Zeilenleser {
       ++anzahl;
     }
     if (anzahl == 0) return;
-    _zeilen.emplace(alle.front().ort,
-                    Schriftzeile{fette * 2 > anzahl, groessen / anzahl, rahmen(z.stuecke).oben - _unten, _nummer,
-                                 nummer + verbunden(woerter(z.text), " ")});
+    const PdfRechteck box = rahmen(z.stuecke);
+    _zeilen.emplace(alle.front().ort, Schriftzeile{fette * 2 > anzahl, groessen / anzahl, box.oben - _unten, _nummer,
+                                                   nummer + verbunden(woerter(z.text), " "), box.links, box.rechts});
   }
 
   void zeichen(int i) {
@@ -108,18 +110,21 @@ class Zeilenleser {
     if (a.fett || FPDFText_GetFontWeight(_text, i) >= 600) ++_fette;
     ++_anzahl;
     double links = 0, rechts = 0, unten = 0, oben = 0;
-    if (FPDFText_GetCharBox(_text, i, &links, &rechts, &unten, &oben)) _oben = std::max(_oben.value_or(oben), oben);
+    if (!FPDFText_GetCharBox(_text, i, &links, &rechts, &unten, &oben)) return;
+    _oben = std::max(_oben.value_or(oben), oben);
+    _links = std::min(_links, links), _rechts = std::max(_rechts, rechts);
   }
 
   void abschliessen() {
     std::string text = verbunden(woerter(zuUtf8(_inhalt)), " ");
     if (!text.empty() && _anzahl > 0) {
       if (_oben) *_oben -= _unten;
-      _zeilen.emplace(_anfang,
-                      Schriftzeile{_fette * 2 > _anzahl, _groessen / _anzahl, _oben, _nummer, std::move(text)});
+      _zeilen.emplace(_anfang, Schriftzeile{_fette * 2 > _anzahl, _groessen / _anzahl, _oben, _nummer, std::move(text),
+                                            _links, _rechts});
     }
     _inhalt.clear();
     _oben.reset();
+    _links = 1e9, _rechts = -1e9;
     _groessen = 0;
     _fette = _anzahl = 0;
   }
@@ -134,6 +139,7 @@ class Zeilenleser {
   std::unordered_map<FPDF_FONT, bool> _fett{};
   std::u32string _inhalt{};  // of the line that is being read, like all below
   std::optional<double> _oben{};
+  double _links = 1e9, _rechts = -1e9;
   double _groessen = 0;
   int _fette = 0, _anzahl = 0, _anfang = 0;
 };
@@ -184,6 +190,19 @@ int nummerntiefe(const std::string& text) {
   return teile.empty() ? 0 : int(std::ranges::count(teile[1], '.'));
 }
 
+// From top to bottom, except where the file has one column first, and then the next: that is how they are read.
+void ordnen(std::span<const Schriftzeile*> seite) {
+  const auto oben = [](const Schriftzeile* z) { return z->oben.value_or(0); };
+  for (size_t i = 1; i < seite.size(); ++i) {
+    const bool folgt = std::ranges::all_of(seite.first(i), [&](const Schriftzeile* davor) {
+      return oben(davor) >= oben(seite[i]) || davor->rechts <= seite[i]->links;
+    });
+    if (folgt) continue;
+    std::ranges::stable_sort(seite, std::greater(), oben);
+    return;
+  }
+}
+
 std::vector<Ueberschrift> ueberschriftenAusZeilen(const std::vector<Schriftzeile>& zeilen, int seitenzahl) {
   if (zeilen.empty()) return {};
   const Auswahl auswahl(zeilen, seitenzahl);
@@ -195,6 +214,11 @@ std::vector<Ueberschrift> ueberschriftenAusZeilen(const std::vector<Schriftzeile
       gewaehlte.push_back(&z);
       groessen.insert(halbe(z));
     }
+  for (auto z = gewaehlte.begin(); z != gewaehlte.end();) {
+    const auto naechste = std::find_if(z, gewaehlte.end(), [&](const auto* n) { return n->seite != (*z)->seite; });
+    ordnen({z, naechste});
+    z = naechste;
+  }
   std::vector<Ueberschrift> aus;
   for (const Schriftzeile* z : gewaehlte) {
     const int rang = int(std::distance(groessen.begin(), groessen.find(halbe(*z))));

@@ -9,6 +9,7 @@
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/pruefen/treiber_kern.h"
+#include "oberflaeche/thema.h"
 
 namespace ostrel {
 namespace {
@@ -31,6 +32,7 @@ void dateilistenOhneZiehen() {
 }
 
 GtkFileChooserNative* dialogNeu(const DateiDialogArt& art, GtkFileChooserAction aktion) {
+  Thema::vomDesktop();
   // In our language, which may be another than the desktop's.
   const std::string ja = !art.knopf.empty()                       ? art.knopf
                          : aktion == GTK_FILE_CHOOSER_ACTION_SAVE ? tr("Speichern")

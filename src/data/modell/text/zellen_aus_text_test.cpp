@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "data/modell/text/tabelle.h"
+#include "data/modell/text/zellen_aus_text.h"
 
 namespace ostrel {
 namespace {

@@ -1,4 +1,4 @@
-#include "data/modell/text/tabelle.h"
+#include "data/modell/text/zellen_aus_text.h"
 
 #include <algorithm>
 #include <optional>

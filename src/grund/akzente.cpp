@@ -1,0 +1,47 @@
+#include "grund/akzente.h"
+
+#include <unicode/normalizer2.h>
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace ostrel {
+namespace {
+
+constexpr std::array<std::pair<char16_t, char16_t>, 12> VERBINDENDE{{{0xA8, 0x308},
+                                                                     {0xAF, 0x304},
+                                                                     {0xB4, 0x301},
+                                                                     {0xB8, 0x327},
+                                                                     {0x2C6, 0x302},
+                                                                     {0x2C7, 0x30C},
+                                                                     {0x2D8, 0x306},
+                                                                     {0x2D9, 0x307},
+                                                                     {0x2DA, 0x30A},
+                                                                     {0x2DB, 0x328},
+                                                                     {0x2DC, 0x303},
+                                                                     {0x2DD, 0x30B}}};
+
+char16_t verbindend(char16_t akzent) {
+  const auto da = std::ranges::find(VERBINDENDE, akzent, &std::pair<char16_t, char16_t>::first);
+  return da == VERBINDENDE.end() ? akzent : da->second;
+}
+
+char16_t mitPunkt(char16_t c) {
+  return c == 0x131 ? u'i' : c == 0x237 ? u'j' : c;
+}  // accents take the place of the dot
+
+}  // namespace
+
+bool istAkzent(char16_t c) { return verbindend(c) != c; }
+
+char16_t mitAkzent(char16_t buchstabe, char16_t akzent) {
+  const char16_t zeichen = verbindend(akzent);
+  if (zeichen < 0x300 || zeichen > 0x36F) return 0;
+  UErrorCode fehler = U_ZERO_ERROR;
+  const icu::Normalizer2* const form = icu::Normalizer2::getNFCInstance(fehler);
+  const UChar32 c = U_SUCCESS(fehler) ? form->composePair(mitPunkt(buchstabe), zeichen) : -1;
+  return c > 0 && c <= 0xFFFF ? char16_t(c) : char16_t(0);
+}
+
+}  // namespace ostrel

@@ -1,0 +1,9 @@
+// Letters whose accent is a character of its own.
+#pragma once
+
+namespace ostrel {
+
+bool istAkzent(char16_t c);                               // one that stands alone, as TeX sets them: ¨ ´ ˇ …
+char16_t mitAkzent(char16_t buchstabe, char16_t akzent);  // both as one character; 0 when there is none
+
+}  // namespace ostrel

@@ -1,0 +1,94 @@
+#include "widgets/kern/geschwaerztes.h"
+
+#include <algorithm>
+
+#include "data/dokument/seiten_zeichen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "widgets/kern/anzeige_dokument.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t MEISTE_ORTE = 6, KUERZESTES = 4;
+
+// What of a redacted text would give it away elsewhere: all of it, and the words of short ones such as names.
+std::set<std::string> verraeterische(const std::vector<std::string>& texte) {
+  std::set<std::string> aus;
+  for (const std::string& text : texte) {
+    const std::vector<std::string> teile = woerter(klein(text));
+    aus.insert(verbunden(teile, " "));
+    if (teile.size() <= 3) aus.insert(teile.begin(), teile.end());
+  }
+  std::erase_if(aus, [](const std::string& t) { return utf16Laenge(t) < KUERZESTES; });
+  return aus;
+}
+
+std::vector<std::string> kommentarTexte(const SeitenEintrag& seite) {
+  std::vector<std::string> aus;
+  const auto antworten = [&](const std::vector<Antwort>& liste) {
+    for (const Antwort& a : liste) aus.push_back(a.text);
+  };
+  for (const AnmerkungPtr& a : seite.anmerkungen) {
+    aus.push_back(ohneMarken(a->text));
+    antworten(a->antworten);
+  }
+  for (const FremdeAnmerkungPtr& f : seite.fremde) {
+    if (f->entfernt) continue;
+    aus.push_back(f->text);
+    antworten(f->alleAntworten());
+  }
+  return aus;
+}
+
+}  // namespace
+
+std::string vereinfacht(std::string_view text) { return verbunden(woerter(klein(text)), " "); }
+
+Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
+  co_await e->anzeige->abwarten();
+  const SeitenStand stand = e->bearbeitung->stand();
+  const std::vector<PdfPagePtr> seiten = e->anzeige->seiten();
+  std::vector<std::string> aus;
+  for (size_t i = 0; i < std::min(stand->size(), seiten.size()); ++i) {
+    std::vector<PdfRechteck> hier;
+    for (const AnmerkungPtr& a : (*stand)[i]->anmerkungen)
+      if (a->art == AnmerkungsArt::schwaerzung) hier.push_back(a->rahmen());
+    if (hier.empty()) continue;
+    const auto zeichen = co_await seitenZeichenLaden(seiten[i]);
+    if (!zeichen) continue;
+    for (const PdfRechteck& r : hier) aus.push_back(textInRechtecken(*zeichen, {r}, 1000));
+  }
+  co_return aus;
+}
+
+Aufgabe<std::vector<std::string>> wiederholungen(EditorPtr e, std::vector<std::string> texte) {
+  const std::set<std::string> gesucht = verraeterische(texte);
+  const PdfBearbeitung& b = *e->bearbeitung;
+  std::vector<std::string> aus;
+  const auto verraet = [&](const std::string& text) {
+    const std::string hier = vereinfacht(text);
+    return std::ranges::any_of(gesucht, [&](const std::string& g) { return hier.find(g) != hier.npos; });
+  };
+  const auto pruefen = [&](std::string wo, const std::string& text) {
+    if (verraet(text) && std::ranges::find(aus, wo) == aus.end()) aus.push_back(std::move(wo));
+  };
+  if (gesucht.empty()) co_return aus;
+  std::vector<std::string> kommentare;
+  for (int i = 0; i < b.seitenzahl(); ++i)
+    if (std::ranges::any_of(kommentarTexte(*e->eintrag(i)), verraet)) kommentare.push_back(std::to_string(i + 1));
+  if (!kommentare.empty()) aus.push_back(tr("Kommentare (Seite {0})", {verbunden(kommentare, ", ")}));
+  for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen())
+    pruefen(tr("Lesezeichen „{0}“", {l.titel}), l.titel);
+  for (const auto& [name, wert] : b.metadaten) pruefen(tr("Dokumenteigenschaften"), wert);
+  for (const AnhangPtr& a : b.anhaenge())
+    if (!a->seite) pruefen(tr("Anhang „{0}“", {a->name}), a->name + " " + a->beschreibung);
+  for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
+  if (aus.size() > MEISTE_ORTE) {
+    aus.resize(MEISTE_ORTE);
+    aus.push_back("…");
+  }
+  co_return aus;
+}
+
+}  // namespace ostrel
