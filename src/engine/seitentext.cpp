@@ -4,12 +4,31 @@
 #include <cmath>
 
 #include "engine/akzente_verbinden.h"
-#include "engine/ligaturen.h"
 #include "engine/pdfium_griffe.h"
+#include "engine/von_rechts.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
 namespace ostrel {
+
+namespace {
+
+// Where each character stands along its line.
+std::vector<double> ortePerZeile(FPDF_TEXTPAGE text, const PdfPageRawText& roh) {
+  std::vector<double> aus;
+  PdfPunkt richtung{1, 0};
+  for (int i = 0; aus.size() < roh.fullText.size(); ++i) {
+    FS_MATRIX m;
+    if (FPDFText_GetMatrix(text, i, &m) && std::hypot(m.a, m.b) > 0)
+      richtung = {m.a / std::hypot(m.a, m.b), m.b / std::hypot(m.a, m.b)};
+    const PdfPunkt mitte = roh.charRects[aus.size()].mitte();
+    aus.resize(aus.size() + (FPDFText_GetUnicode(text, i) > 0xFFFF ? 2 : 1),
+               mitte.x * richtung.x + mitte.y * richtung.y);
+  }
+  return aus;
+}
+
+}  // namespace
 
 PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung) {
   PdfPageRawText aus;
@@ -27,13 +46,11 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung) {
       aus.fullText += char16_t(zeichen);
     else
       aus.fullText += zuUtf16(zeichenUtf8(zeichen));
-    const bool selbeGlyphe = !aus.charRects.empty() && aus.charRects.back() == kasten;
     aus.charRects.resize(aus.fullText.size(), kasten);  // both halves of a character have its box
-    if (const size_t n = aus.fullText.size(); selbeGlyphe && verkehrteLigatur(aus.fullText[n - 2], zeichen))
-      std::swap(aus.fullText[n - 2], aus.fullText[n - 1]);
   }
   if (!text) return aus;
   const bool gedreht = FPDFPage_GetRotation(seite) % 2 == 1;
+  if (std::ranges::any_of(aus.fullText, buchstabeVonRechts)) vonRechtsOrdnen(aus, ortePerZeile(text.get(), aus));
   akzenteVerbinden(aus, gedreht);
   inLesefolge(aus, gedreht);
   return aus;

@@ -71,9 +71,11 @@ struct PdfPageTextRange {
 // Puts the raw text into reading order.
 std::shared_ptr<const PdfPageText> seitentextAufbauen(const PdfPageRawText& roh, int pageNumber);
 
-// Brings what PDFium tells the wrong way round into the order in which it is read; `gedreht`: the page is shown turned
-// by a quarter.
+// Brings what PDFium tells the wrong way round into the order in which it is read: lines that run up or down the
+// screen, when the page is shown turned by a quarter …
 void inLesefolge(PdfPageRawText& roh, bool gedreht);
+// … and text that reads from the right; `orte`: where each character stands along its line.
+void vonRechtsOrdnen(PdfPageRawText& roh, std::vector<double> orte);
 
 // For the worker. `ursprung` is the lower left corner of the page's bounding box, which becomes the origin.
 PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung);

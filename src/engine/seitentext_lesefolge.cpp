@@ -1,10 +1,10 @@
-// What PDFium puts in a wrong order: lines that run up or down the screen, and letters that read from right to left but
-// came in the order in which they stand.
+// What PDFium puts in a wrong order: lines that run up or down the screen, and text that reads from right to left.
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
 #include "engine/seitentext.h"
+#include "engine/von_rechts.h"
 
 namespace ostrel {
 namespace {
@@ -15,14 +15,6 @@ struct Zeile {
   double hoehe = 0;
   bool umgekehrt = false;  // stands above the one before it, although both begin side by side
 };
-
-bool vonRechts(char16_t c) {
-  return (c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF);
-}
-bool istZiffer(char16_t c) { return (c >= '0' && c <= '9') || (c >= 0x660 && c < 0x66A) || (c >= 0x6F0 && c < 0x6FA); }
-bool vonLinks(char16_t c) {
-  return (c | 32) >= 'a' && (c | 32) <= 'z' ? true : istZiffer(c) || (c >= 0xC0 && c < 0x590 && c != 0xD7 && c != 0xF7);
-}
 
 class Lesefolge {
  public:
@@ -54,10 +46,15 @@ class Lesefolge {
     _kaesten = std::move(kaesten);
   }
 
-  void buchstabenOrdnen() {
-    if (std::ranges::none_of(_text, vonRechts)) return;
+  // `orte`: where each character stands along its line.
+  void vonRechtsOrdnen(std::vector<double> orte) {
+    _orte = std::move(orte);
+    for (const auto& [von, bis] : verkehrteLaeufe(_text, _orte)) umkehren(int(von), int(bis));
     for (const Zeile& z : alle())
-      if (stehtWieGemalt(z)) umkehren(z);
+      if (vonRechts(z)) woerterOrdnen(z);
+    for (size_t i = 1; i < _text.size(); ++i)
+      if (std::fabs(_orte[i] - _orte[i - 1]) < 0.01 && verkehrteLigatur(_text[i - 1], _text[i]))
+        std::swap(_text[i - 1], _text[i]);
   }
 
  private:
@@ -87,6 +84,7 @@ class Lesefolge {
     const PdfPunkt v = letzter->mitte() - erster->mitte();
     z.richtung =
         std::fabs(v.x) > std::fabs(v.y) ? PdfPunkt{v.x > 0 ? 1.0 : -1.0, 0} : PdfPunkt{0, v.y > 0 ? 1.0 : -1.0};
+    if (vonRechts(z)) z.richtung = -z.richtung;
     z.mitte = {(erster->mitte().x + letzter->mitte().x) / 2, (erster->mitte().y + letzter->mitte().y) / 2};
     z.anfang = erster->mitte();
     z.hoehe = z.richtung.x != 0 ? erster->hoehe() : erster->breite();
@@ -102,50 +100,81 @@ class Lesefolge {
     return std::fabs(laengs) < a.hoehe && hinab < -0.5 * a.hoehe;
   }
 
-  // Whether what reads from the right runs to the right.
-  bool stehtWieGemalt(const Zeile& z) const {
-    int nachRechts = 0, nachLinks = 0;
-    for (int i = z.von; i + 1 < z.bis; ++i) {
-      if (!vonRechts(_text[size_t(i)]) || !vonRechts(_text[size_t(i) + 1])) continue;
-      const PdfRechteck &a = _kaesten[size_t(i)], &b = _kaesten[size_t(i) + 1];
-      if (!(a.breite() > 0 && b.breite() > 0)) continue;
-      (b.mitte().x > a.mitte().x ? nachRechts : nachLinks)++;
-    }
-    return nachRechts > nachLinks;
+  bool vonRechts(const Zeile& z) const {
+    const auto anfang = _text.begin() + z.von, ende = _text.begin() + z.bis;
+    return std::count_if(anfang, ende, buchstabeVonRechts) > std::count_if(anfang, ende, buchstabeVonLinks);
   }
 
   void umkehren(int von, int bis) {
     std::reverse(_text.begin() + von, _text.begin() + bis);
     std::reverse(_kaesten.begin() + von, _kaesten.begin() + bis);
+    std::reverse(_orte.begin() + von, _orte.begin() + bis);
   }
 
-  // In a line that reads from the right, numbers and foreign words keep their own order; in others the rest does.
-  void umkehren(const Zeile& z) {
-    const auto anfang = _text.begin() + z.von, ende = _text.begin() + z.bis;
-    const bool ganz = std::count_if(anfang, ende, vonRechts) > std::count_if(anfang, ende, vonLinks);
-    if (ganz) umkehren(z.von, z.bis);
-    const auto gehoert = ganz ? vonLinks : vonRechts;
-    const auto gegen = ganz ? vonRechts : vonLinks;
-    for (int i = z.von; i < z.bis; ++i) {
-      if (!gehoert(_text[size_t(i)])) continue;
-      int bis = i + 1;
-      for (int k = bis; k < z.bis && !gegen(_text[size_t(k)]); ++k)
-        if (gehoert(_text[size_t(k)])) bis = k + 1;
-      umkehren(i, bis);
-      i = bis;
+  Leseteil teil(int von, int bis) const {
+    const auto anfang = _text.begin() + von, ende = _text.begin() + bis;
+    const auto [kleinster, groesster] = std::minmax_element(_orte.begin() + von, _orte.begin() + bis);
+    return {(*kleinster + *groesster) / 2, std::any_of(anfang, ende, buchstabeVonRechts),
+            std::any_of(anfang, ende, buchstabeVonLinks)};
+  }
+
+  using Stuecke = std::vector<std::pair<int, int>>;
+
+  // Parts between which `grenze` sees none.
+  template <class F>
+  Stuecke geteilt(int von, int bis, F&& grenze) const {
+    Stuecke aus;
+    for (int i = von; i < bis; ++i) {
+      if (_text[size_t(i)] == u' ') continue;
+      if (i == von || aus.empty() || aus.back().second != i || grenze(_text[size_t(i) - 1], _text[size_t(i)]))
+        aus.emplace_back(i, i);
+      aus.back().second = i + 1;
+    }
+    return aus;
+  }
+
+  void woerterOrdnen(const Zeile& z) {
+    const Stuecke woerter = geteilt(z.von, z.bis, [](char16_t, char16_t) { return false; });
+    for (const auto& [von, bis] : woerter)
+      if (teil(von, bis).vonRechts)
+        umstellen(
+            geteilt(von, bis, [](char16_t a, char16_t b) { return buchstabeVonRechts(a) != buchstabeVonRechts(b); }));
+    umstellen(woerter);
+  }
+
+  // Into the order in which they are read; the white space between them stays.
+  void umstellen(const Stuecke& stuecke) {
+    std::vector<Leseteil> teile;
+    for (const auto& [von, bis] : stuecke) teile.push_back(teil(von, bis));
+    const std::vector<size_t> folge = vonRechtsGelesen(teile);
+    if (std::ranges::is_sorted(folge)) return;
+    const int anfang = stuecke.front().first, ende = stuecke.back().second;
+    const std::u16string text(_text, size_t(anfang), size_t(ende - anfang));
+    const std::vector<PdfRechteck> kaesten(_kaesten.begin() + anfang, _kaesten.begin() + ende);
+    const std::vector<double> orte(_orte.begin() + anfang, _orte.begin() + ende);
+    auto ziel = size_t(anfang);
+    const auto dazu = [&](int von, int bis, bool leer) {
+      for (auto k = size_t(von - anfang); k < size_t(bis - anfang); ++k, ++ziel) {
+        _text[ziel] = text[k];
+        _kaesten[ziel] = leer ? PdfRechteck{} : kaesten[k];
+        _orte[ziel] = orte[k];
+      }
+    };
+    for (size_t i = 0; i < folge.size(); ++i) {
+      dazu(stuecke[folge[i]].first, stuecke[folge[i]].second, false);
+      if (i + 1 < folge.size()) dazu(stuecke[i].second, stuecke[i + 1].first, true);
     }
   }
 
   std::u16string& _text;
   std::vector<PdfRechteck>& _kaesten;
+  std::vector<double> _orte{};
 };
 
 }  // namespace
 
-void inLesefolge(PdfPageRawText& roh, bool gedreht) {
-  Lesefolge folge(roh);
-  folge.zeilenOrdnen(gedreht);
-  folge.buchstabenOrdnen();
-}
+void inLesefolge(PdfPageRawText& roh, bool gedreht) { Lesefolge(roh).zeilenOrdnen(gedreht); }
+
+void vonRechtsOrdnen(PdfPageRawText& roh, std::vector<double> orte) { Lesefolge(roh).vonRechtsOrdnen(std::move(orte)); }
 
 }  // namespace ostrel

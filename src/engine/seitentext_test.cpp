@@ -149,6 +149,23 @@ TEST(Seitentext, VonRechtsNachLinks) {
         << zeile;
 }
 
+// Each word by itself, its letters in the order in which they are read: GTK prints so.
+TEST(Seitentext, VonRechtsWortFuerWort) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 6 beginbfchar <41> <05E9> <42> <05DC> <43> <05D5> "
+      "<44> <05DD> <45> <05D8> <46> <05D1> endbfchar endcmap";
+  const std::string zeile =
+      "BT /F2 20 Tf 180 50 Td [(A) 1333 (B) 1333 (C) 1333 (D)] TJ ET BT /F1 20 Tf 108 50 Td (15) Tj ET "
+      "BT /F2 20 Tf 86 50 Td [(E) 1333 (C) 1333 (F)] TJ ET";
+  for (const char* drehung : {"0", "90", "180"})
+    EXPECT_EQ(
+        gelesen(testPdf({{zeile, std::string("/MediaBox [0 0 200 200] /Rotate ") + drehung +
+                                     " /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                        {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})),
+        u"שלום 15 טוב")
+        << drehung;
+}
+
 TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {
   const std::string karte =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <D83DDE00> endbfchar endcmap";

@@ -5,10 +5,10 @@
 #include <cmath>
 
 #include "data/modell/text/absatz.h"
-#include "data/modell/text/leserichtung.h"
 #include "data/modell/text/text_einrasten.h"
 #include "data/seiteninhalt/schriften/schrift_stil.h"
 #include "data/seiteninhalt/text/zeilenkarte.h"
+#include "grund/leserichtung.h"
 #include "grund/text.h"
 #include "grund/wort.h"
 #include "grund/zahl.h"

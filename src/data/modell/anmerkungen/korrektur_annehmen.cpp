@@ -6,7 +6,7 @@
 #include <map>
 
 #include "data/modell/text/absatz.h"
-#include "data/modell/text/leserichtung.h"
+#include "grund/leserichtung.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 

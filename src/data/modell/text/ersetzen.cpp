@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/modell/text/leserichtung.h"
 #include "data/modell/text/text_einrasten.h"
+#include "grund/leserichtung.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 

@@ -153,7 +153,7 @@ double typ3Lesen(const PdfObjekte& roh, const PdfWert& dict, InhaltSchrift& schr
   return a * 1000;
 }
 
-void einfacheLesen(const PdfObjekte& roh, const PdfWert& dict, const InhaltSchriften::Standardbreite& standard,
+void einfacheLesen(const PdfObjekte& roh, const PdfWert& dict, const InhaltSchriften::Standardbreiten& standard,
                    InhaltSchrift& schrift) {
   schrift.typ3 = roh.wert(dict, "/Subtype").istName("/Type3");
   const double faktor = schrift.typ3 ? typ3Lesen(roh, dict, schrift) : 1;
@@ -174,10 +174,16 @@ void einfacheLesen(const PdfObjekte& roh, const PdfWert& dict, const InhaltSchri
       "/Times-Roman", "/Times-Bold",     "/Times-Italic",      "/Times-BoldItalic",
       "/Courier",     "/Courier-Bold",   "/Courier-Oblique",   "/Courier-BoldOblique"};
   const std::string name = roh.wert(dict, "/BaseFont").name();
-  schrift.breitenSicher = beschreibung.istNull() && standardschriften.contains(name) &&
-                          roh.wert(dict, "/Encoding").istName("/WinAnsiEncoding");
+  schrift.breitenSicher = standard && beschreibung.istNull() && standardschriften.contains(name);
   if (!standard || name.empty()) return;
-  for (unsigned c = 0; c < 256; ++c) schrift.breiten[c] = standard(name.substr(1), c);
+  PdfWert kodierung = roh.wert(dict, "/Encoding");
+  if (kodierung.istDict()) {
+    std::vector<PdfWert> namen;
+    for (const PdfWert& w : roh.array(kodierung["/Differences"]).liste()) namen.push_back(roh.aufloesen(w));
+    kodierung = PdfWert::dict(
+        {{"/BaseEncoding", roh.wert(kodierung, "/BaseEncoding")}, {"/Differences", PdfWert::liste(std::move(namen))}});
+  }
+  schrift.breiten = standard(name.substr(1), kodierung.istNull() ? "" : pdfWertText(kodierung));
 }
 
 // A code space is a box: each byte has its own bounds.

@@ -40,14 +40,15 @@ struct InhaltSchrift {
 
 // The fonts of one file, read once. Make a new one when the file's fonts have changed.
 struct InhaltSchriften {
-  // Widths of a standard font that the file does not give, in 1/1000 em.
-  using Standardbreite = std::function<double(const std::string& grundname, unsigned code)>;
+  // Widths of a standard font that the file does not give, in 1/1000 em; `kodierung` as it stands in files.
+  using Standardbreiten =
+      std::function<std::array<double, 256>(const std::string& grundname, const std::string& kodierung)>;
 
-  explicit InhaltSchriften(Standardbreite standard = {}) : standard(std::move(standard)) {}
+  explicit InhaltSchriften(Standardbreiten standard = {}) : standard(std::move(standard)) {}
 
   std::shared_ptr<const InhaltSchrift> lesen(const PdfObjekte& roh, const PdfWert& schrift);
 
-  Standardbreite standard;
+  Standardbreiten standard;
   std::unordered_map<int, std::shared_ptr<const InhaltSchrift>> gelesen{};  // by object number
 };
 

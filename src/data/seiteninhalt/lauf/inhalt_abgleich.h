@@ -1,6 +1,7 @@
 // PDFium finds, measures and renders; the content stream tells which operators to change. Both must mean the same
 // objects: compare them before every change.
 #pragma once
+#include <array>
 #include <string>
 
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
@@ -12,7 +13,9 @@ namespace ostrel {
 // Why the content does not fit the page's objects; empty when it does.
 std::string unterschied(const Inhaltsstrom& strom, FPDF_PAGE seite);
 
-double standardbreite(const std::string& grundname, unsigned code);  // for InhaltSchriften
+double standardbreite(const std::string& grundname, unsigned code);  // of a standard font, in WinAnsiEncoding
+// The same for all codes of any encoding, for InhaltSchriften.
+std::array<double, 256> standardbreiten(const std::string& grundname, const std::string& kodierung);
 PdfMatrix matrixVon(FPDF_PAGEOBJECT objekt);
 
 }  // namespace ostrel

@@ -22,7 +22,7 @@ void InhaltLauf::oeffnen() {
   _dokument = dokumentOeffnen(_pdf);
   _seiten = _roh->seiten();
   if (int(_seiten.size()) != FPDF_GetPageCount(_dokument.get())) throw ZustandFehler("Die Seiten sind nicht lesbar");
-  _schriften = InhaltSchriften(standardbreite);
+  _schriften = InhaltSchriften(standardbreiten);
 }
 
 PdfRoh& InhaltLauf::roh() {

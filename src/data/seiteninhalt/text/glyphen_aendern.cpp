@@ -119,7 +119,9 @@ std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, co
   const std::vector<Stelle>& s = zeile.stellen;
   Schnitt aus;
   const bool nachLeerraum = u.von == 0 || istLeerraum(alt[u.von - 1]);
-  if (a == 0 || (nachLeerraum && a < glyphen.size())) {
+  const bool vorLeerraum = u.bis < alt.size() && istLeerraum(alt[u.bis]);
+  const bool inLuecke = nachLeerraum && vorLeerraum && u.von == u.bis;  // goes on with what stands before a column
+  if (a == 0 || (nachLeerraum && !inLuecke && a < glyphen.size())) {
     aus.von = glyphen[a];
     aus.teil = s[aus.von].objekt;
     aus.anfang = s[aus.von].von;
@@ -129,7 +131,6 @@ std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, co
     aus.anfang = s[aus.von - 1].bis;
     if (nachLeerraum) u.neu.insert(u.neu.begin(), ' ');
   }
-  const bool vorLeerraum = u.bis < alt.size() && istLeerraum(alt[u.bis]);
   if (b < glyphen.size() && !vorLeerraum) {
     aus.bis = glyphen[b];
     aus.ende = s[aus.bis].von;
@@ -194,8 +195,9 @@ class Neusatz {
     bool geschoben = true;
     for (size_t i = danach; i < alle.size(); ++i) {
       // Columns that stand apart stay where they are as long as there is room.
-      const double vorher = _zeile.stellen[_schnitt.bis + i - danach].von,
-                   luecke = i > 0 ? vorher - altesEnde(i, danach) : 0;
+      const double vorher = _zeile.stellen[_schnitt.bis + i - danach].von;
+      const double davor = i == danach ? std::max(altesEnde(i, danach), _schnitt.ende) : altesEnde(i, danach);
+      const double luecke = i > 0 ? vorher - davor : 0;
       const double em = _zeile.teile[alle[i].objekt].geviert;
       if (ausrichtung == TextAusrichtung::links && luecke > 0.8 * em && luecke - _laenger > 0.3 * em) geschoben = false;
       if (geschoben) verschieben(alle[i], _laenger);

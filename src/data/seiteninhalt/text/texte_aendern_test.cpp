@@ -156,6 +156,37 @@ PdfRechteck rahmen(const Bytes& pdf) {
   return r;
 }
 
+// The widths of standard fonts are known in any encoding: only the letter goes.
+TEST(TexteAendern, SchriftOhneBreiten) {
+  const Bytes pdf = testPdf({{"BT /F2 12 Tf 40 200 Td (Was \\001ndet gro\\002en Beifall) Tj ET",
+                              "/MediaBox [0 0 300 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman /Encoding << /Type /Encoding "
+                             "/Differences [1 /fi /germandbls] >> >>"});
+  const std::string alt = zeilen(pdf)[0].text;
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, alt, ersetzt(alt, "Beifall", "Zerfall"))});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_GT(unterschiede(pdf, e.pdf).links, 120) << text(e.pdf);
+  EXPECT_EQ(std::ranges::count(ausgabe("pdffonts {}", e.pdf), '\n'), 3) << "another font came along";
+}
+
+TEST(TexteAendern, VorEinerSpalteIstPlatz) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td [(void            ) -4000 (agopen)] TJ ET", "/MediaBox [0 0 300 300]"}});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto orte = [&](const std::string& alt) {
+    TextAenderung a = zeile(pdf, "void agopen", ersetzt(alt, "void", "void neu"));
+    a.alt = alt;
+    return ausgabe("pdftotext -bbox {} -", geaendert(pdf, {a}).pdf);
+  };
+  // The editor tells how wide the gap is: the column stays. Otherwise it makes room.
+  const std::string weit = orte(abwarten(textObjektBei(dokument->pages()[0], {45, 203}))->text),
+                    eng = orte("void agopen");
+  EXPECT_NE(weit.find("xMin=\"61.1"), std::string::npos) << weit;
+  EXPECT_NE(weit.find("xMin=\"131.7"), std::string::npos) << weit;
+  EXPECT_NE(eng.find("xMin=\"131.7"), std::string::npos) << eng;
+  EXPECT_NE(eng.find("xMin=\"15"), std::string::npos) << eng;
+}
+
 TEST(TexteAendern, Absatz) {
   const Bytes pdf = testPdf({{ABSATZ, "/MediaBox [0 0 300 300]"}});
   const auto mit = [&](const std::string& alt, const std::string& neu) {

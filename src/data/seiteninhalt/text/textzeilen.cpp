@@ -8,7 +8,7 @@
 
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
-#include "engine/ligaturen.h"
+#include "engine/von_rechts.h"
 
 namespace ostrel {
 
@@ -120,12 +120,7 @@ PdfRechteck kasten(const Textstuecke& zeile) {
   return r;
 }
 
-Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)), _drehung(FPDFPage_GetRotation(seite)) {
-  const auto selbeGlyphe = [&](int a, int b) {
-    PdfPunkt p, q;
-    return a >= 0 && FPDFText_GetCharOrigin(_seite.get(), a, &p.x, &p.y) &&
-           FPDFText_GetCharOrigin(_seite.get(), b, &q.x, &q.y) && p == q;
-  };
+Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
   Text* davor = nullptr;  // the text that the last character went to
   for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
     const char32_t c = FPDFText_GetUnicode(_seite.get(), i);
@@ -136,15 +131,33 @@ Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)), _d
       davor->orte.push_back(-1);
     }
     if (hier && c != 0) {
-      if (!hier->orte.empty() && verkehrteLigatur(hier->zeichen.back(), c) && selbeGlyphe(hier->orte.back(), i)) {
-        hier->zeichen.insert(hier->zeichen.size() - 1, 1, c);
-      } else {
-        hier->zeichen += c;
-      }
+      hier->zeichen += c;
       hier->orte.push_back(i);
     }
     davor = hier;
   }
+  for (auto& [objekt, text] : _texte)
+    if (std::ranges::any_of(text.zeichen, buchstabeVonRechts)) vonRechtsOrdnen(objekt, text);
+}
+
+void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
+  const PdfMatrix hin = Zeilensystem(matrixVon(objekt)).hin;
+  std::vector<double> orte;
+  for (const int ort : t.orte) {
+    double x = 0, y = 0;
+    if (ort >= 0) FPDFText_GetCharOrigin(_seite.get(), ort, &x, &y);
+    orte.push_back(hin.punkt(x, y).x);
+  }
+  for (const auto& [von, bis] : verkehrteLaeufe(t.zeichen, orte)) {
+    std::reverse(t.zeichen.begin() + long(von), t.zeichen.begin() + long(bis));
+    std::reverse(t.orte.begin() + long(von), t.orte.begin() + long(bis));
+    std::reverse(orte.begin() + long(von), orte.begin() + long(bis));
+  }
+  for (size_t i = 1; i < orte.size(); ++i)
+    if (std::fabs(orte[i] - orte[i - 1]) < 0.01 && verkehrteLigatur(t.zeichen[i - 1], t.zeichen[i])) {
+      std::swap(t.zeichen[i - 1], t.zeichen[i]);
+      std::swap(t.orte[i - 1], t.orte[i]);
+    }
 }
 
 const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
@@ -155,31 +168,30 @@ const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
 
 std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const { return zuUtf8(text(objekt).zeichen); }
 
-// Lines that read from right to left are told in PDFium's order, which is right where they stand upright.
 std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   std::vector<size_t> folge(zeile.size());
   std::iota(folge.begin(), folge.end(), 0);
   std::u32string alles;
   for (const Textstueck& s : zeile) alles += text(s.objekt).zeichen;
   if (!linkslaeufig(alles)) return folge;
-  constexpr int viertel = 360, ganz = 4 * viertel;
-  if ((zeile.front().richtung - _drehung * viertel) % ganz != 0) {
-    std::ranges::reverse(folge);
-    const auto vonRechts = [&](size_t i) {
-      const std::u32string& t = text(zeile[i].objekt).zeichen;
-      return linkslaeufig(t) || !std::ranges::any_of(t, [](char32_t c) { return c > ' '; });
-    };
-    for (auto von = folge.begin(); (von = std::find_if_not(von, folge.end(), vonRechts)) != folge.end();) {
-      const auto bis = std::find_if(von, folge.end(), vonRechts);  // numbers and foreign words
-      std::reverse(von, bis);
-      von = bis;
+
+  std::vector<std::vector<size_t>> einheiten;  // parts of one number stay side by side
+  std::vector<Leseteil> teile;
+  for (const size_t i : folge) {
+    const std::u32string& hier = text(zeile[i].objekt).zeichen;
+    const bool rechts = std::ranges::any_of(hier, buchstabeVonRechts);
+    const bool dazu = i > 0 && !rechts && !teile.back().vonRechts && !hier.starts_with(U' ') &&
+                      !text(zeile[i - 1].objekt).zeichen.ends_with(U' ') &&
+                      zeile[i].kasten.links - zeile[i - 1].kasten.rechts < 0.15 * zeile[i].groesse;
+    if (!dazu) {
+      einheiten.emplace_back();
+      teile.push_back({zeile[i].kasten.links, rechts});
     }
-    return folge;
+    einheiten.back().push_back(i);
+    teile.back().vonLinks = teile.back().vonLinks || std::ranges::any_of(hier, buchstabeVonLinks);
   }
-  std::ranges::stable_sort(folge, {}, [&](size_t i) {
-    const std::vector<int>& orte = text(zeile[i].objekt).orte;
-    return orte.empty() ? -1 : orte[0];
-  });
+  folge.clear();
+  for (const size_t i : vonRechtsGelesen(teile)) folge.insert(folge.end(), einheiten[i].begin(), einheiten[i].end());
   return folge;
 }
 
@@ -196,7 +208,8 @@ bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) cons
 void Objekttexte::ohneFerneLeere(Textstuecke& alle) const {
   for (Textstueck& s : alle) {
     const Text& t = text(s.objekt);
-    if (s.richtung != 0 || t.zeichen.find(U' ') == t.zeichen.npos) continue;
+    const bool weit = s.kasten.breite() > double(t.zeichen.size() + 1) * s.groesse;  // PDFium can leave the blank out
+    if (s.richtung != 0 || (t.zeichen.find(U' ') == t.zeichen.npos && !weit)) continue;
     double links = 1e9, rechts = -1e9;
     std::vector<double> leere;
     for (size_t i = 0; i < t.orte.size(); ++i) {

@@ -8,9 +8,9 @@
 #include <unordered_map>
 #include <vector>
 
-#include "data/modell/text/leserichtung.h"
 #include "data/seiteninhalt/schriften/schrift_stil.h"
 #include "engine/pdfium_griffe.h"
+#include "grund/leserichtung.h"
 #include "grund/matrix.h"
 
 namespace ostrel {
@@ -61,9 +61,9 @@ class Objekttexte {
     std::vector<int> orte{};  // among the page's characters; -1 for blanks that stand for gaps
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
+  void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
   TextseitenGriff _seite;
-  int _drehung = 0;  // of the page, in quarter turns
   std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
 };
 

@@ -93,7 +93,7 @@ template <class F>
 void mitVersteck(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index, F f) {
   const auto ebenen = dateiMitVerstecktem(nutzung);
   if (!ebenen || size_t(index) >= ebenen->seiten.size()) return;
-  InhaltSchriften schriften(standardbreite);
+  InhaltSchriften schriften(standardbreiten);
   const auto strom = seiteninhaltLesen(*ebenen->datei, ebenen->seiten[size_t(index)].dict, schriften);
   Versteck versteck{*ebenen->datei, ebenen->sicht};
   versteck.suchen(seite, *strom);

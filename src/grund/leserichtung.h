@@ -1,0 +1,24 @@
+// Which way a text is read.
+#pragma once
+#include <algorithm>
+#include <string_view>
+
+namespace ostrel {
+
+// A letter or vowel sign, Hebrew, Arabic …; their digits run to the right like all others.
+inline bool buchstabeVonRechts(char32_t c) {
+  if ((c >= 0x660 && c < 0x66A) || (c >= 0x6F0 && c < 0x6FA)) return false;
+  return (c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF);
+}
+
+inline bool buchstabeVonLinks(char32_t c) {
+  return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= 0xC0 && c < 0x590) || (c >= 0x900 && c < 0xFB1D) ||
+         (c >= 0xFE00 && c < 0xFE70) || c >= 0xFEFF;
+}
+
+// Most letters are Hebrew, Arabic …
+inline bool linkslaeufig(std::u32string_view text) {
+  return std::ranges::count_if(text, buchstabeVonRechts) > std::ranges::count_if(text, buchstabeVonLinks);
+}
+
+}  // namespace ostrel
