@@ -9,24 +9,28 @@
 namespace ostrel {
 namespace {
 
-// Accents set this way have hardly a width of their own: what stands beside a letter is an apostrophe.
-bool uebereinander(const PdfRechteck& akzent, const PdfRechteck& buchstabe, bool gedreht) {
-  const PdfPunkt m = akzent.mitte();
-  const bool dabei = buchstabe.erweitert(std::max(buchstabe.breite(), buchstabe.hoehe())).enthaelt(m);
-  return dabei &&
-         (gedreht ? m.y > buchstabe.unten && m.y < buchstabe.oben : m.x > buchstabe.links && m.x < buchstabe.rechts);
+// How much room is between an accent and the letter that it stands above or below. What stands beside a letter, or as
+// far off as the next line, is none.
+std::optional<double> luecke(const PdfRechteck& akzent, const PdfRechteck& buchstabe, bool gedreht) {
+  const PdfRechteck &a = akzent, &b = buchstabe;
+  const PdfPunkt m = a.mitte();
+  if (gedreht ? m.y <= b.unten || m.y >= b.oben : m.x <= b.links || m.x >= b.rechts) return {};
+  const double weit =
+      gedreht ? std::max(a.links - b.rechts, b.links - a.rechts) : std::max(a.unten - b.oben, b.unten - a.oben);
+  return weit < 0.5 * std::max(b.breite(), b.hoehe()) ? std::optional(weit) : std::nullopt;
 }
 
-// Where the letter of this accent stands. Capitals have theirs so high that PDFium takes it for a line of its own.
+// Where the letter of this accent stands: the nearest one. Capitals have theirs so high that PDFium takes it for a line
+// of its own.
 std::optional<size_t> buchstabeVon(const PdfPageRawText& roh, size_t akzent, bool gedreht) {
-  const auto passt = [&](size_t i) {
-    return i < roh.fullText.size() && mitAkzent(roh.fullText[i], roh.fullText[akzent]) &&
-           uebereinander(roh.charRects[akzent], roh.charRects[i], gedreht);
-  };
-  if (passt(akzent + 1)) return akzent + 1;
+  const auto passt = [&](size_t i) { return mitAkzent(roh.fullText[i], roh.fullText[akzent]) != 0; };
+  const auto weit = [&](size_t i) { return luecke(roh.charRects[akzent], roh.charRects[i], gedreht); };
+  if (akzent + 1 < roh.fullText.size() && weit(akzent + 1) && passt(akzent + 1)) return akzent + 1;
+  std::optional<size_t> naechster;
   for (size_t i = 0; i < roh.fullText.size(); ++i)
-    if (passt(i)) return i;
-  return std::nullopt;
+    if (const auto hier = weit(i); hier && !istAkzent(roh.fullText[i]) && (!naechster || *hier < *weit(*naechster)))
+      naechster = i;
+  return naechster && passt(*naechster) ? naechster : std::nullopt;
 }
 
 }  // namespace

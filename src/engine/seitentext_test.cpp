@@ -3,6 +3,7 @@
 #include "engine/dokument.h"
 #include "engine/test_pdf.h"
 #include "grund/muster.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -122,6 +123,11 @@ TEST(Seitentext, AkzenteDieFuerSichStehenGehoerenZuIhremBuchstaben) {
                     gross = "BT /F1 12 Tf 72 500 Td 4 Ts (\\250) Tj 0 Ts [450 (Apfel) -300 (geht\\264s)] TJ ET ";
   EXPECT_EQ(gelesen(testPdf({{zeile}})), u"Möllen");
   EXPECT_EQ(gelesen(testPdf({{gross}})), u"Äpfel geht´s");
+  // None of the letters in the line above gets what stands over the "x".
+  const std::string formel =
+      "BT /F1 12 Tf 72 600 Td [(cel) -100 (\\140) 440 (a)] TJ 0 -12 Td [(\\210) 340 (xxx)] TJ ET ";
+  const std::u16string text = gelesen(testPdf({{formel}}));
+  EXPECT_TRUE(text.starts_with(u"celà") && text.find(u'ˆ') != text.npos) << zuUtf8(text);
 }
 
 TEST(Seitentext, GedrehteZeilenVonObenNachUnten) {

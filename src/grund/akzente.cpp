@@ -9,7 +9,8 @@
 namespace ostrel {
 namespace {
 
-constexpr std::array<std::pair<char16_t, char16_t>, 12> VERBINDENDE{{{0xA8, 0x308},
+constexpr std::array<std::pair<char16_t, char16_t>, 13> VERBINDENDE{{{0x60, 0x300},
+                                                                     {0xA8, 0x308},
                                                                      {0xAF, 0x304},
                                                                      {0xB4, 0x301},
                                                                      {0xB8, 0x327},
