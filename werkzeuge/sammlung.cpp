@@ -81,7 +81,12 @@ Aufgabe<std::vector<std::string>> seitenbild(std::shared_ptr<PdfBearbeitung> b, 
     const auto text = co_await seite->loadText();
     const SeitenEintrag& e = *b->eintraege()[size_t(i)];
     std::string felder;
-    for (const FormFeldPtr& f : e.felder) felder += f->name + "=" + f->wert + ";";
+    int andere = int(std::ranges::count_if(e.fremde, [](const auto& f) { return !f->entfernt; }));
+    for (const FormFeldPtr& f : e.felder)
+      if (f->typ == FeldTyp::unterschrift)  // on a copied page, only its picture is left
+        ++andere;
+      else
+        felder += f->name + "=" + f->wert + ";";
     for (const AnmerkungPtr& a : e.anmerkungen)
       if (ganz && a->art == AnmerkungsArt::link) felder += a->text + ";";
     if (ganz) felder += b->beschriftungVon(i).value_or(std::to_string(i + 1));
@@ -89,8 +94,7 @@ Aufgabe<std::vector<std::string>> seitenbild(std::shared_ptr<PdfBearbeitung> b, 
                   " " +
                   std::to_string(std::ranges::count_if(
                       e.anmerkungen, [](const auto& a) { return a->art != AnmerkungsArt::schwaerzung; })) +
-                  "/" + std::to_string(std::ranges::count_if(e.fremde, [](const auto& f) { return !f->entfernt; })) +
-                  " " + felder + " " + (text ? ohneLeerraum(text->fullText) : "?"));
+                  "/" + std::to_string(andere) + " " + felder + " " + (text ? ohneLeerraum(text->fullText) : "?"));
   }
   co_await anzeige->dispose();
   for (const InhaltsEintrag& e : (co_await b->inhalt()).eintraege)
