@@ -80,6 +80,16 @@ TEST_F(TextAufSeiten, AWordIsTypedAnewInItsPlace) {
   EXPECT_EQ(e->eintrag(0)->texte.size(), 0u);
 }
 
+TEST_F(TextAufSeiten, TheDeleteKeyRemovesTheSelectedText) {
+  tippe({100, 405});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  EXPECT_TRUE(e->geste(Geste::loeschen));
+  t->warteBis([&] { return !t->da("rahmen_mitte") && !e->eintrag(0)->texte.empty(); });
+  fertig();
+  EXPECT_EQ(seitentext().find("Rechnung Nr."), std::string::npos) << seitentext();
+  EXPECT_FALSE(e->geste(Geste::loeschen)) << "nothing is selected any more";
+}
+
 // What the issue of everyone's trust is: opening the editor moves nothing.
 TEST_F(TextAufSeiten, TheOpenEditorLiesExactlyOverTheLines) {
   schreibenBei({100, 490});
