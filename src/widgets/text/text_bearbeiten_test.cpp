@@ -136,6 +136,23 @@ TEST_F(TextAufSeiten, TheWordUnderThePointerIsMeantOnTurnedPages) {
   }
 }
 
+TEST_F(TextAufSeiten, WhatHasNoRoomCanBeTakenBackAtOnce) {
+  std::string zeilen = "BT /F1 12 Tf 60 590 Td 15 TL (Erster Absatz) Tj";
+  for (int i = 2; i <= 38; ++i)
+    zeilen += " T* (Zeile " + std::to_string(i) + " von achtunddreissig, voll bis zum Rand) Tj";
+  neu(testPdf({{zeilen + " ET", "/MediaBox [0 0 300 610]"}}));
+  schreibenBei({100, 442});
+  t->taste("Strg+Ende");
+  for (int i = 0; i < 30; ++i) t->schreibe(" Und noch ein langer Satz, der keinen Platz mehr hat.");
+  t->taste("Escape");
+  fertig();
+  bild("ohne_platz");
+  t->warteBis([&] { return t->da("=Rückgängig"); });
+  t->tippe("=Rückgängig");
+  scharf();
+  EXPECT_TRUE(e->eintrag(0)->texte.empty());
+}
+
 TEST_F(TextAufSeiten, EndsWithoutLosingAnything) {
   schreibenBei({100, 405});
   t->schreibe("Quittung");                // in place of the word that the double click selected
