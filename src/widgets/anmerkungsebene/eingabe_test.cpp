@@ -318,11 +318,19 @@ TEST_F(Korrektur, ByKeyboardAsOnPaper) {
   t->taste("Entf");
   EXPECT_EQ(da().back()->art, Art::durchstreichen);
 
-  markiere();
-  e->aendern([&] { e->bearbeitung->umkehren(); });
-  EXPECT_FALSE(st->korrekturAuswahl) << "another page is there now";
-  e->rueckgaengig();
-  t->ruhe();
+  const std::function<Aufgabe<>()> andereSeite[] = {
+      [&]() -> Aufgabe<> {
+        e->bearbeitung->umkehren();
+        co_return;
+      },
+      [&]() -> Aufgabe<> { co_await e->bearbeitung->seitenErsetzen(0, 1, testPdf({{""}}), "neu.pdf", 0, 1); }};
+  for (const auto& aenderung : andereSeite) {
+    markiere();
+    abwarten(e->aendernMit(aenderung));
+    EXPECT_FALSE(st->korrekturAuswahl) << "another page is there now";
+    e->rueckgaengig();
+    t->ruhe();
+  }
 
   schwebe({122, 545});
   t->warteBis([&] { return ebene->zeichenDa(0) != nullptr; });
