@@ -144,6 +144,20 @@ TEST_F(Editor, LeavesOwnAnnotationsToTheLayers) {
   EXPECT_EQ(bild->pixels[250 * bild->stride() + 150 * 4], 255) << "drawn twice";
 }
 
+TEST_F(Editor, TellsTheViewerWhichPageIsAnotherOne) {
+  const EditorPtr e = oeffnen(3);
+  const auto vorher = e->anzeige->blaetter();
+  abwarten(e->aendernMit([&]() -> Aufgabe<> { co_await e->bearbeitung->zuschneiden({0}, {{0, {0, 0, 280, 380}}}); }));
+  EXPECT_EQ(e->anzeige->blaetter(), vorher) << "written anew, it is the same";
+  abwarten(e->aendernMit(
+      [&]() -> Aufgabe<> { co_await e->bearbeitung->seitenErsetzen(1, 1, Bytes(blaetter(1)), "neu.pdf", 0, 1); }));
+  const auto jetzt = e->anzeige->blaetter();
+  EXPECT_NE(jetzt[1], vorher[1]);
+  EXPECT_EQ(std::pair(jetzt[0], jetzt[2]), std::pair(vorher[0], vorher[2]));
+  e->rueckgaengig();
+  EXPECT_EQ(e->anzeige->blaetter(), vorher);
+}
+
 TEST_F(Editor, ComesBackFromThePageSorterToTheSamePage) {
   const EditorPtr e = oeffnen(9);
   e->betrachter.gehZuSeite(5, SeitenLage::oben, 0);

@@ -39,7 +39,7 @@ Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
   const auto teile = e->teile();
   for (const auto& t : teile)
     if (!co_await t->vorDemSpeichern() || !e->gezeigt()) co_return false;
-  co_return true;
+  co_return e->gezeigt();
 }
 
 Aufgabe<bool> SpeicherBefehle::darfErsetzen() {
