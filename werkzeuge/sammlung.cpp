@@ -118,7 +118,9 @@ std::string abweichungen(const std::vector<std::string>& ist, const std::vector<
   return aus;
 }
 
+// Once before each save: what is read here is the page without its changes.
 Aufgabe<> ersteZeileAendern(std::shared_ptr<PdfBearbeitung> b, int seite) {
+  if (!b->eintraege()[size_t(seite)]->texte.empty()) co_return;
   for (const TextZeile& z : co_await textZeilenLesen(b->seiten()[size_t(seite)])) {
     const auto info = co_await textObjektBei(b->seiten()[size_t(seite)], z.rechteck.mitte());
     if (!info) continue;

@@ -56,7 +56,7 @@ Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift, const InhaltS
   FPDFPage_Delete(dokument, index);
   codesOrdnen(tafel);
   for (int c = 0; c < 256; ++c) tafel.texte.try_emplace(std::string(1, char(c)), U" ");  // PDFium joins blanks
-  if (tafel.texte[" "] == U" ") tafel.codes.try_emplace(U' ', " ");
+  if (tafel.texte[" "] == U" " && (!tafel.gelernt[' '] || !tafel.codes.contains(U' '))) tafel.codes[U' '] = " ";
   return tafel;
 }
 
