@@ -29,6 +29,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/export/pdf_vergleich.h"
 #include "data/export/stapel.h"
+#include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "engine/dokument.h"
 #include "grund/abbild.h"
 #include "grund/datei.h"
@@ -117,6 +118,19 @@ std::string abweichungen(const std::vector<std::string>& ist, const std::vector<
   return aus;
 }
 
+// Once before each save: what is read here is the page without its changes.
+Aufgabe<> ersteZeileAendern(std::shared_ptr<PdfBearbeitung> b, int seite) {
+  if (!b->eintraege()[size_t(seite)]->texte.empty()) co_return;
+  for (const TextZeile& z : co_await textZeilenLesen(b->seiten()[size_t(seite)])) {
+    const auto info = co_await textObjektBei(b->seiten()[size_t(seite)], z.rechteck.mitte());
+    if (!info) continue;
+    const std::string alt = info->bearbeitungsText();
+    co_await b->textAendern(seite,
+                            {.zeilen = info->absatz, .rechteck = info->rahmen, .alt = alt, .neu = "Mehr " + alt});
+    co_return;
+  }
+}
+
 // "3:0 12:1": edits, each with its page.
 std::vector<std::pair<int, int>> schritteAus(const std::string& folge) {
   std::vector<std::pair<int, int>> aus;
@@ -128,12 +142,12 @@ std::vector<std::pair<int, int>> schritteAus(const std::string& folge) {
 
 // Edits at random, saves (every other time with a password), and tells what the saved file and extracted pages do not
 // show as the open document does.
-Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original, unsigned saat,
-                               std::vector<std::pair<int, int>> vorgabe, std::string ziel) {
+Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original, std::string altesKennwort,
+                               unsigned saat, std::vector<std::pair<int, int>> vorgabe, std::string ziel) {
   std::mt19937 zufall(saat), nebenbei;
   const auto seite = [&] { return int(nebenbei() % unsigned(std::max(b->seitenzahl(), 1))); };
   if (vorgabe.empty())
-    for (int k = 0; k < 14; ++k) vorgabe.emplace_back(zufall() % 28, -1);
+    for (int k = 0; k < 14; ++k) vorgabe.emplace_back(zufall() % 31, -1);
   std::string folge;
   for (int schritt = 0; schritt < int(vorgabe.size()); ++schritt) {
     const int was = vorgabe[size_t(schritt)].first, dort = vorgabe[size_t(schritt)].second;
@@ -192,6 +206,9 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
       }
       if (was == 27) b->beschriftungenSetzen(i, b->seitenzahl() - 1, NummernStil::roemischKlein, "", 3);
       if (was == 24) co_await b->geradeRichten({i}, {}, "grau");
+      if (was == 28) co_await ersteZeileAendern(b, i);
+      if (was == 29) b = co_await PdfBearbeitung::oeffnen(co_await b->speichern(), b->name, {}, einmal(altesKennwort));
+      if (was == 30) co_await b->speichern();
     } catch (const std::exception& e) {
       folge += std::string("(") + e.what() + ")";
     }
@@ -219,10 +236,10 @@ Aufgabe<std::string> gespeichert(std::string pfad, std::string kennwort, std::st
   const std::string name = fs::path(pfad).filename();
   const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), name, pfad, einmal(kennwort));
   if (aenderung.starts_with("zufall"))
-    co_return co_await zufaellig(b, co_await DateiAbbild::lesen(pfad), unsigned(std::atoi(aenderung.c_str() + 6)), {},
-                                 ziel + "/" + name);
+    co_return co_await zufaellig(b, co_await DateiAbbild::lesen(pfad), kennwort,
+                                 unsigned(std::atoi(aenderung.c_str() + 6)), {}, ziel + "/" + name);
   if (aenderung.starts_with("folge "))
-    co_return co_await zufaellig(b, co_await DateiAbbild::lesen(pfad), 0, schritteAus(aenderung.substr(6)),
+    co_return co_await zufaellig(b, co_await DateiAbbild::lesen(pfad), kennwort, 0, schritteAus(aenderung.substr(6)),
                                  ziel + "/" + name);
   if (aenderung == "umkehren") b->umkehren();
   if (aenderung == "ersteLoeschen" && b->seitenzahl() > 1) b->loeschen({0});

@@ -33,6 +33,8 @@ struct BetrachterArt {
   // What each page looks like: a page whose object here is that of a page shown before keeps its pictures, also from
   // another document. Without it, pages are the same when the engine's page object is.
   std::vector<std::shared_ptr<const void>> aussehen;
+  // Which page each is, whatever it looks like: only its own old picture stands in for a new one.
+  std::vector<int64_t> blaetter{};
   std::vector<std::shared_ptr<SeitenEbene>> ebenen;  // from the bottom to the top
   std::shared_ptr<TextSuche> suche;                  // its hits are painted
 

@@ -417,6 +417,28 @@ TEST_F(BetrachterTest, EinAnderesDokumentLaesstAnsichtUndBilderStehen) {
   EXPECT_FALSE(s.bereit());
 }
 
+TEST_F(BetrachterTest, NurDasAlteBildDerselbenSeiteStehtFuerIhrNeues) {
+  const auto farbig = [](const std::string& farbe) { return dokument({{farbe + " rg 0 0 612 792 re f"}}); };
+  const auto rot = farbig("1 0 0"), gruen = farbig("0 1 0"), blau = farbig("0 0 1");
+  zeigen({.seiten = rot->pages(), .blaetter = {1}}, 500, 500);
+  const auto gleichNach = [&](const std::shared_ptr<PdfDocument>& d, int64_t blatt) {
+    bild();
+    Schirm::jetzt->neuBauen([&] { Schirm::jetzt->art.seiten = d->pages(), Schirm::jetzt->art.blaetter = {blatt}; });
+    bildJetzt();
+    cairo_surface_t* flaeche = cairo_image_surface_create(CAIRO_FORMAT_RGB24, 500, 500);
+    cairo_t* c = cairo_create(flaeche);
+    gtk_widget_draw(Fenster::widget(), c);  // before any new picture can arrive
+    cairo_destroy(c);
+    const std::string png = testing::TempDir() + "gleich.png";
+    cairo_surface_write_to_png(flaeche, png.c_str());
+    cairo_surface_destroy(flaeche);
+    return Bild(png).bei(250, 250);
+  };
+  EXPECT_EQ(gleichNach(gruen, 1), 0xFF0000u);
+  EXPECT_EQ(gleichNach(blau, 2), 0xFFFFFFu);
+  EXPECT_EQ(bild().bei(250, 250), 0x0000FFu);
+}
+
 TEST_F(BetrachterTest, EinNeuerStandBehaeltDieGroesseAuchAufBreitenSeiten) {
   const auto seiten = [](int drehung) {
     auto aus = gewoehnliche(3);

@@ -78,8 +78,8 @@ void Bildlager::seitenSetzen(std::vector<PdfPagePtr> seiten, const std::vector<i
   }
   for (size_t i = 0; i < seiten.size(); ++i) {
     _seiten[i].seite = std::move(seiten[i]);
-    if (!_seiten[i].saetze.empty() || i >= alt.size()) continue;
-    // Probably the same page, changed: its old picture stands in until the new one is there.
+    if (i >= alt.size() || (i < herkunft.size() && herkunft[i] != -1)) continue;
+    // Its old picture stands in until the new one is there.
     _seiten[i].saetze = std::exchange(alt[i].saetze, {});
     for (Satz& s : _seiten[i].saetze) s.veraltet = true;
   }

@@ -42,7 +42,8 @@ class Bildlager : public std::enable_shared_from_this<Bildlager> {
   std::function<void()> neu;  // a picture has arrived
   size_t speicher = 536'870'912;
 
-  // `herkunft[i]`: the old place of page i when it looks as before, or −1.
+  // `herkunft[i]`: the old place of page i when it looks as before; −1: it probably is the one that was here, changed.
+  static constexpr int ANDERE_SEITE = -2;
   void seitenSetzen(std::vector<PdfPagePtr> seiten, const std::vector<int>& herkunft);
   void artSetzen(Bildart art);
   void verwerfen();  // all pictures

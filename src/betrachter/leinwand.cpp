@@ -176,9 +176,12 @@ void Leinwand::seitenNeu() {
       herkunft[i] = int(i);
     } else if (const auto it = frueher.find(aussehen[i].get()); it != frueher.end()) {
       herkunft[i] = it->second;
+    } else if (i < std::min(_blaetter.size(), art().blaetter.size()) && _blaetter[i] != art().blaetter[i]) {
+      herkunft[i] = Bildlager::ANDERE_SEITE;
     }
   }
   _aussehen = std::move(aussehen);
+  _blaetter = art().blaetter;
   _grundseiten = grund;
   _verweise.clear();
   _verweisHell.reset();

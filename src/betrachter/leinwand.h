@@ -116,6 +116,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   Abo _abo;
   std::vector<PdfPagePtr> _grundseiten;  // as the document has them
   std::vector<std::shared_ptr<const void>> _aussehen;
+  std::vector<int64_t> _blaetter;
   std::optional<int> _gemeldeteSeite;
   bool _bereitGemeldet = false, _ordnet = false, _taktet = false;
   std::vector<int> _unmalbare;      // visible pages that say so

@@ -1,6 +1,7 @@
 #include "engine/akzente_verbinden.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <vector>
 
@@ -14,7 +15,9 @@ namespace {
 std::optional<double> luecke(const PdfRechteck& akzent, const PdfRechteck& buchstabe, bool gedreht) {
   const PdfRechteck &a = akzent, &b = buchstabe;
   const PdfPunkt m = a.mitte();
-  if (gedreht ? m.y <= b.unten || m.y >= b.oben : m.x <= b.links || m.x >= b.rechts) return {};
+  const double schief = 0.15 * (gedreht ? b.breite() : b.hoehe());  // above an italic "i" it stands to the right
+  if (gedreht ? m.y <= b.unten - schief || m.y >= b.oben + schief : m.x <= b.links - schief || m.x >= b.rechts + schief)
+    return {};
   const double weit =
       gedreht ? std::max(a.links - b.rechts, b.links - a.rechts) : std::max(a.unten - b.oben, b.unten - a.oben);
   return weit < 0.5 * std::max(b.breite(), b.hoehe()) ? std::optional(weit) : std::nullopt;
@@ -33,33 +36,66 @@ std::optional<size_t> buchstabeVon(const PdfPageRawText& roh, size_t akzent, boo
   return naechster && passt(*naechster) ? naechster : std::nullopt;
 }
 
+// Whether a blank is between two letters. PDFium puts one on each side of an accent that comes later than its letter,
+// in the middle of another word.
+bool getrennt(const PdfRechteck& a, const PdfRechteck& b, bool gedreht) {
+  const double quer = gedreht ? a.mitte().x - b.mitte().x : a.mitte().y - b.mitte().y;
+  const double weit =
+      gedreht ? std::max(b.unten - a.oben, a.unten - b.oben) : std::max(b.links - a.rechts, a.links - b.rechts);
+  const double hoehe = gedreht ? std::max(a.breite(), b.breite()) : std::max(a.hoehe(), b.hoehe());
+  return weit > 0.2 * hoehe || std::fabs(quer) > hoehe;
+}
+
+enum Art : uint8_t { bleibt, weg, verirrt };  // the last: an accent that did not stand beside its letter
+
+void zusammenruecken(PdfPageRawText& roh, const std::vector<Art>& arten, bool gedreht) {
+  size_t n = 0;
+  const auto dazu = [&](char16_t c, const PdfRechteck& r) {
+    roh.fullText[n] = c;
+    roh.charRects[n++] = r;
+  };
+  const auto nebenVerirrtem = [&](size_t i) {
+    return (i > 0 && arten[i - 1] == verirrt) || (i + 1 < arten.size() && arten[i + 1] == verirrt);
+  };
+  std::optional<PdfRechteck> luft;
+  for (size_t i = 0; i < arten.size(); ++i) {
+    if (arten[i] != bleibt) continue;
+    const char16_t c = roh.fullText[i];
+    const PdfRechteck hier = roh.charRects[i];
+    if (c == u' ' && hier.breite() == 0 && nebenVerirrtem(i)) {
+      luft = hier;
+      continue;
+    }
+    const bool imText = luft && n > 0 && roh.fullText[n - 1] > u' ' && c > u' ';
+    if (imText && getrennt(roh.charRects[n - 1], hier, gedreht)) dazu(u' ', *luft);
+    luft.reset();
+    dazu(c, hier);
+  }
+  roh.fullText.resize(n);
+  roh.charRects.resize(n);
+}
+
 }  // namespace
 
 void akzenteVerbinden(PdfPageRawText& roh, bool gedreht) {
   constexpr size_t MEISTE = 5000;  // each may look through the whole page
-  std::vector<bool> weg(roh.fullText.size());
+  std::vector<Art> arten(roh.fullText.size(), bleibt);
   const auto verbinden = [&](size_t buchstabe, size_t akzent) {
     roh.fullText[buchstabe] = mitAkzent(roh.fullText[buchstabe], roh.fullText[akzent]);
     roh.charRects[buchstabe] = roh.charRects[buchstabe].vereint(roh.charRects[akzent]);
-    weg[akzent] = true;
+    arten[akzent] = buchstabe + 1 == akzent || akzent + 1 == buchstabe ? weg : verirrt;
   };
   size_t anzahl = 0;
-  for (size_t i = 0, davor = 0; i < weg.size(); ++i) {
+  for (size_t i = 0, davor = 0; i < arten.size(); ++i) {
     if (istAkzent(roh.fullText[i])) {
       if (const auto b = anzahl++ < MEISTE ? buchstabeVon(roh, i, gedreht) : std::nullopt) verbinden(*b, i);
     } else if (i > 0 && mitAkzent(roh.fullText[davor], roh.fullText[i])) {  // behind its letter, as Unicode has it
       verbinden(davor, i);
     }
-    if (!weg[i]) davor = i;
+    if (arten[i] == bleibt) davor = i;
   }
-  size_t n = 0;
-  for (size_t i = 0; i < weg.size(); ++i) {
-    if (weg[i]) continue;
-    roh.fullText[n] = roh.fullText[i];
-    roh.charRects[n++] = roh.charRects[i];
-  }
-  roh.fullText.resize(n);
-  roh.charRects.resize(n);
+
+  zusammenruecken(roh, arten, gedreht);
 }
 
 }  // namespace ostrel

@@ -118,7 +118,8 @@ struct FeldArt {
   int zeilenMin = 1, zeilenMax = 0;  // several lines: it grows between these; 0: no limit
   bool anfangsFokus = false, allesBeiFokus = false;
   size_t maxZeichen = 0;
-  int zellen = 0;  // one line whose letters stand in so many equal cells
+  int zellen = 0;   // one line whose letters stand in so many equal cells
+  int drehung = 0;  // its text lies turned in it: quarter turns, clockwise
   double ausrichtung = 0;
   std::string schrift;     // Pango description, "Sans Bold 12"; empty: the theme's
   double zeilenhoehe = 0;  // pixels from one line to the next; 0: the font's

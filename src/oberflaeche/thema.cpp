@@ -13,6 +13,7 @@
 
 #include "grund/schleife.h"
 #include "grund/text.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/thema_stil.h"
 #include "oberflaeche/zustand.h"
 
@@ -235,7 +236,7 @@ void Thema::vomDesktop() {
 
 void Thema::setzen(Helligkeit art) {
   kern().art = art;
-  anwenden(kern().stil != nullptr);
+  anwenden(Fenster::offen());
 }
 
 bool Thema::dunkel() { return kern().dunkel; }

@@ -50,7 +50,7 @@ struct Thema {
   // The program starts with an empty theme in the place of GTK's own (runner/gtk_start.cpp). Before anything shows that
   // GTK itself paints, this reads the true one.
   static void vomDesktop();
-  static void setzen(Helligkeit art);  // glides there within 200 ms; `system` follows the desktop
+  static void setzen(Helligkeit art);  // in an open window it glides there; `system` follows the desktop
   static bool dunkel();
   static uint32_t farbe(Farbrolle rolle);                               // ARGB
   static void nehmen(cairo_t* c, Farbrolle rolle, double deckung = 1);  // as the source of the next painting

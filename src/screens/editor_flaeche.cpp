@@ -66,6 +66,7 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
     return {.steuerung = steuerung,
             .seiten = e().anzeige->seiten(),
             .aussehen = e().anzeige->aussehen(),
+            .blaetter = e().anzeige->blaetter(),
             .layout = a().layout,
             .drehung = a().drehung,
             .duenneLinien = a().duenneLinien,

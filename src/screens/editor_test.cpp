@@ -144,6 +144,20 @@ TEST_F(Editor, LeavesOwnAnnotationsToTheLayers) {
   EXPECT_EQ(bild->pixels[250 * bild->stride() + 150 * 4], 255) << "drawn twice";
 }
 
+TEST_F(Editor, TellsTheViewerWhichPageIsAnotherOne) {
+  const EditorPtr e = oeffnen(3);
+  const auto vorher = e->anzeige->blaetter();
+  abwarten(e->aendernMit([&]() -> Aufgabe<> { co_await e->bearbeitung->zuschneiden({0}, {{0, {0, 0, 280, 380}}}); }));
+  EXPECT_EQ(e->anzeige->blaetter(), vorher) << "written anew, it is the same";
+  abwarten(e->aendernMit(
+      [&]() -> Aufgabe<> { co_await e->bearbeitung->seitenErsetzen(1, 1, Bytes(blaetter(1)), "neu.pdf", 0, 1); }));
+  const auto jetzt = e->anzeige->blaetter();
+  EXPECT_NE(jetzt[1], vorher[1]);
+  EXPECT_EQ(std::pair(jetzt[0], jetzt[2]), std::pair(vorher[0], vorher[2]));
+  e->rueckgaengig();
+  EXPECT_EQ(e->anzeige->blaetter(), vorher);
+}
+
 TEST_F(Editor, ComesBackFromThePageSorterToTheSamePage) {
   const EditorPtr e = oeffnen(9);
   e->betrachter.gehZuSeite(5, SeitenLage::oben, 0);
@@ -175,6 +189,27 @@ TEST_F(Editor, SearchFollowsThePages) {
   e->aendern([&] { e->bearbeitung->loeschen({0}); });
   t->warteBis([&] { return e->suche->treffer().size() == 1 && e->suche->treffer()[0].pageText->pageNumber == 2; });
   EXPECT_EQ(t->text("suchtreffer"), "1 / 1");
+}
+
+// The button leaves the focus where something is being typed.
+TEST_F(Editor, UndoBeginsWithWhatIsBeingTyped) {
+  const EditorPtr e = oeffnen(1);
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{50, 50}, {90, 90}}, .farbe = 0xFFCC0000}));
+  });
+  e->kommentarlisteUmschalten();
+  t->ruhe();
+  t->tippe("karten_text_0_0");
+  t->schreibe("Wichtig");
+  t->tippe("rueckgaengig");
+  t->ruhe();
+  ASSERT_EQ(e->eintrag(0)->anmerkungen.size(), 1u) << "only the text went";
+  EXPECT_EQ(e->eintrag(0)->anmerkungen[0]->text, "");
+  EXPECT_EQ(t->text("karten_text_0_0"), "");
+  t->tippe("wiederholen");
+  t->ruhe();
+  EXPECT_EQ(e->eintrag(0)->anmerkungen.at(0)->text, "Wichtig");
 }
 
 TEST_F(Editor, FailedWorkIsToldAndLeavesTheEditorFree) {

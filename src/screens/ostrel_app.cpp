@@ -61,7 +61,9 @@ void OstrelApp::vorbereiten(const std::vector<std::string>& argumente) {
 }
 
 Aufgabe<bool> OstrelApp::darfEnden() {
-  if (!co_await alleDuerfenGehen() || !co_await arbeitDarfEnden()) co_return false;
+  if (!co_await alleDuerfenGehen()) co_return false;
+  co_await SpeicherVorgaenge::abwarten();  // what is being saved is not lost
+  if (!co_await arbeitDarfEnden()) co_return false;
   Arbeitsbereich& a = Arbeitsbereich::instanz();
   co_await a.eingabenUebernehmen(a.dokumente);
   co_await SpeicherVorgaenge::abwarten();

@@ -291,6 +291,25 @@ TEST_F(Anwendung, QuittingSavesAllOrStays) {
   EXPECT_EQ(std::system(("qpdf --check " + (ordner / "a.pdf").string() + " >/dev/null 2>&1").c_str()), 0);
 }
 
+TEST_F(Anwendung, QuittingWaitsForASave) {
+  starten();
+  oeffnen(datei("a.pdf"));
+  const Signal<int> geschrieben;
+  ostrel::starten([](EditorPtr e, Signal<int> geschrieben) -> Aufgabe<> {
+    const auto schreiben = [=]() -> Aufgabe<> { co_await geschrieben; };
+    co_await e->ausfuehren([&] { return SpeicherVorgaenge::beobachten(schreiben()); }, true);
+  }(vordererEditor(), geschrieben));
+  std::optional<bool> antwort;
+  ostrel::starten(
+      [](std::optional<bool>& antwort) -> Aufgabe<> { antwort = co_await OstrelApp::darfEnden(); }(antwort));
+  t->zeitVor(5000);
+  EXPECT_FALSE(t->da("bestaetigen_ok")) << "nothing would be lost";
+  EXPECT_FALSE(antwort);
+  geschrieben.setzen(0);
+  t->zeitVor(1000);
+  EXPECT_EQ(antwort, true);
+}
+
 TEST_F(Anwendung, QuittingAsksAboutWorkAndEndsIt) {
   starten();
   oeffnen(datei("a.pdf"));

@@ -44,13 +44,19 @@ void anhaengen(std::vector<T>& liste, const std::vector<T>& neue) {
   liste.insert(liste.end(), neue.begin(), neue.end());
 }
 
+// Other programs name a choice by its code. That one stays where several choices read alike: only it tells them apart.
+std::string gemeint(const FormFeld& feld, const std::string& wert) {
+  std::string text = feld.auswahlText(wert);
+  return std::ranges::count(feld.optionen, text) > 1 ? wert : text;
+}
+
 // The page with these values in its fields; the same entry when it has none of them.
 SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen) {
   const auto trifft = [&](const FormFeldPtr& f) { return werte.finden(f->name) && (auchNurLesen || !f->nurLesen); };
   if (std::ranges::none_of(eintrag->felder, trifft)) return eintrag;
   return eintrag->mit([&](SeitenDaten& d) {
     for (FormFeldPtr& feld : d.felder)
-      if (trifft(feld)) feld = feld->kopie([&](FeldDaten& f) { f.wert = *werte.finden(feld->name); });
+      if (trifft(feld)) feld = feld->kopie([&](FeldDaten& f) { f.wert = gemeint(*feld, *werte.finden(feld->name)); });
   });
 }
 

@@ -2,9 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/bilder/jpeg.h"
 #include "data/bilder/seite_gerade.h"
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/schnappschuss.h"
+#include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/seiten/bild_seiten.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
@@ -84,6 +86,59 @@ void alsBildUebernehmen(const SeitenEintrag& alt, SeitenDaten& d) {
   d.messbereiche = alt.messbereiche;
 }
 
+// By the pictures that annotations show: what they show when they are stored as small as the pages' own.
+using Bildersatz = std::map<std::shared_ptr<const BildDaten>, std::shared_ptr<const BildDaten>>;
+
+bool deckend(const BildDaten& b) {
+  for (size_t i = 3; i < b.pixel.size(); i += 4)
+    if (b.pixel.data()[i] < 250) return false;
+  return true;
+}
+
+// `laenge`: of its longer side, in points. Nothing when it stays.
+std::shared_ptr<const BildDaten> verkleinert(const BildDaten& b, double laenge, const BildOptimierung& o,
+                                             int64_t& gespart) {
+  constexpr size_t kleinstes = 16384;  // bytes; below, there is nothing to gain
+  const double dpi = std::max(b.breite, b.hoehe) * 72 / std::max(laenge, 1.0);
+  const bool kleiner = dpi > 1.2 * o.dpi;
+  if ((!kleiner && (!o.farbe || !b.jpeg.empty())) || !deckend(b)) return nullptr;
+  const size_t bisher = b.jpeg.empty() ? flateSchreiben(b.pixel.text(), 1).size() : b.jpeg.size();
+  if (bisher < kleinstes) return nullptr;
+  Bildpunkte neu{b.breite, b.hoehe, 4, {b.pixel.data(), b.pixel.data() + b.pixel.size()}};
+  const auto seite = [&](int pixel) { return std::max(1, int(std::lround(o.dpi / dpi * pixel))); };
+  if (kleiner) neu = gemittelt(neu, seite(b.breite), seite(b.hoehe));
+  Bytes jpeg = jpegSchreiben(neu.pixel.data(), neu.breite, neu.hoehe, neu.kanaele, o.qualitaet);
+  if (double(jpeg.size()) > double(bisher) * (kleiner ? 0.9 : 0.5)) return nullptr;
+  gespart += int64_t(bisher) - int64_t(jpeg.size());
+  return std::make_shared<const BildDaten>(BildDaten{
+      .pixel = Bytes(std::move(neu.pixel)), .breite = neu.breite, .hoehe = neu.hoehe, .jpeg = std::move(jpeg)});
+}
+
+// For background tasks.
+Bildersatz kommentarbilderVerkleinert(const SeitenListe& seiten, const BildOptimierung& o, OptimierErgebnis& ergebnis) {
+  std::map<std::shared_ptr<const BildDaten>, double> laengen;  // where it is shown largest
+  for (const SeitenEintragPtr& e : seiten)
+    for (const AnmerkungPtr& a : e->anmerkungen)
+      if (a->art == AnmerkungsArt::bild && a->bild) {
+        double& laenge = laengen[a->bild];
+        laenge = std::max({laenge, a->rahmen().breite(), a->rahmen().hoehe()});
+      }
+  Bildersatz aus;
+  for (const auto& [bild, laenge] : laengen)
+    if (auto neu = verkleinert(*bild, laenge, o, ergebnis.gespart)) aus[bild] = std::move(neu);
+  ergebnis.bilder = int(aus.size());
+  return aus;
+}
+
+SeitenEintragPtr mitBildern(const SeitenEintragPtr& e, const Bildersatz& ersatz) {
+  const auto ersetzt = [&](const AnmerkungPtr& a) { return ersatz.contains(a->bild); };
+  if (std::ranges::none_of(e->anmerkungen, ersetzt)) return e;
+  return e->mit([&](SeitenDaten& d) {
+    for (AnmerkungPtr& a : d.anmerkungen)
+      if (ersetzt(a)) a = a->kopie([&](AnmerkungsDaten& k) { k.bild = ersatz.at(k.bild); });
+  });
+}
+
 struct GeradesBlatt {
   BildSeite bild{};
   double winkel = 0;
@@ -130,11 +185,15 @@ Aufgabe<BilderErgebnis> PdfBearbeitung::einfaerben(Einfaerbung farben, std::opti
 }
 
 Aufgabe<OptimierErgebnis> PdfBearbeitung::bilderOptimieren(BildOptimierung optionen) {
-  OptimierErgebnis ergebnis;
-  co_await _i->neuSchreiben(gewaehlte({}, seitenzahl()),
-                            {.optimieren = optionen, .optimiert = [&](OptimierErgebnis e) { ergebnis = e; }},
-                            {.lohnt = [&] { return ergebnis.bilder > 0; }});
-  co_return ergebnis;
+  OptimierErgebnis ergebnis, kommentare;
+  const Bildersatz ersatz = co_await imHintergrund([stand = _i->festhalten(), optionen, &kommentare] {
+    return kommentarbilderVerkleinert(*stand, optionen, kommentare);
+  });
+  co_await _i->neuSchreiben(
+      gewaehlte({}, seitenzahl()), {.optimieren = optionen, .optimiert = [&](OptimierErgebnis e) { ergebnis = e; }},
+      {.teile = [&](const SeitenEintragPtr& e, int) { return SeitenListe{mitBildern(e, ersatz)}; },
+       .lohnt = [&] { return ergebnis.bilder + kommentare.bilder > 0; }});
+  co_return OptimierErgebnis{ergebnis.bilder + kommentare.bilder, ergebnis.gespart + kommentare.gespart};
 }
 
 Aufgabe<int> PdfBearbeitung::seitenAlsBild(SeitenWahl seiten, int dpi, std::function<void(int, int)> fortschritt) {

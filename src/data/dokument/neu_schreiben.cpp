@@ -116,6 +116,7 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
     const SeitenEintrag& alt = *geschrieben[c];
     const SeitenEintragPtr neu = satz.eintraege.at(c)->mit([&](SeitenDaten& d) {
       d.kennung = alt.kennung;
+      d.blatt = alt.blatt;
       d.beschriftung = alt.beschriftung;
       for (const AnmerkungPtr& a : alt.anmerkungen)  // these marks are never written
         if (a->art == AnmerkungsArt::schwaerzung) d.anmerkungen.push_back(mitgegangen(a, o, int(c)));

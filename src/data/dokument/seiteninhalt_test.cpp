@@ -1,6 +1,7 @@
 // Edits that write pages anew: what stood on them and what the user added must go along.
 #include <gtest/gtest.h>
 
+#include "data/bilder/jpeg.h"
 #include "data/dokument/schnappschuss.h"
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/test_dokument.h"
@@ -239,6 +240,29 @@ TEST(Seiteninhalt, GrauMitKommentarenIstEinSchritt) {
   EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->farbe, 0xFF4C4C4C);
   b->rueckgaengig();
   EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->farbe, 0xFFFF0000);
+}
+
+// People put photos on a form, and then make the file smaller.
+TEST(Seiteninhalt, GesetzteFotosWerdenMitverkleinert) {
+  const auto b = geoeffnet(texte({"Text"}));
+  Bildpunkte foto = leeresBild(1200, 900, 4);
+  uint32_t zufall = 1;
+  for (uint8_t& p : foto.pixel) p = uint8_t((zufall = zufall * 1664525 + 1013904223) >> 24);
+  for (size_t i = 3; i < foto.pixel.size(); i += 4) foto.pixel[i] = 255;
+  const Bytes jpeg = jpegSchreiben(foto.pixel.data(), 1200, 900, 4);
+  const auto bild = std::make_shared<const BildDaten>(BildDaten{Bytes(foto.pixel), 1200, 900, jpeg});
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::bild, .punkte = {{100, 100}, {244, 208}}, .bild = bild}));
+
+  const OptimierErgebnis ergebnis = abwarten(b->bilderOptimieren({}));
+  EXPECT_EQ(ergebnis.bilder, 1);
+  EXPECT_GT(ergebnis.gespart, int64_t(jpeg.size()) / 2);
+  const AnmerkungPtr a = b->eintraege()[0]->anmerkungen.at(0);
+  EXPECT_EQ(a->bild->breite, 300) << "two inches wide";
+  EXPECT_TRUE(a->rahmen().ungefaehr({100, 100, 244, 208}, 0.1));
+  EXPECT_LT(abwarten(b->speichern()).size(), jpeg.size() / 2);
+  b->rueckgaengig();
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen.at(0)->bild, bild);
 }
 
 TEST(Seiteninhalt, ObjekteUndVergeblicherVersuch) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/modell/formular/formular_skripte.h"
+#include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdfium/rohe_seite.h"
@@ -46,6 +47,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   daten.sichtbarkeit = sichtbarkeit(_roh.wert(widget, "/F").ganz(0));
   daten.hinweis = text(feld, "/TU");
   daten.schriftgroesse = feldschriftLesen(_roh, widget).groesse;
+  daten.drehung = viertel(_roh.wert(_roh.wert(widget, "/MK"), "/R"));
   daten.wert = wert(feld);
 
   const PdfWert art = eintrag(feld, "/FT");
@@ -195,12 +197,16 @@ void Feldleser::auswahlLesen(const Feld& feld, FeldDaten& daten) const {
   daten.typ = feld.hat(aufklappend) ? FeldTyp::menue : FeldTyp::liste;
   const PdfWert optionen = eintrag(feld, "/Opt");
   const std::string wert = daten.wert;
+  bool mitCodes = false;
   for (const PdfWert& eintrag : optionen.liste()) {
     const PdfWert option = _roh.aufloesen(eintrag);
     const bool paar = option.istListe();
     daten.optionen.push_back(paar ? _roh.aufloesen(option[1]).text() : option.text());
-    if (paar && _roh.aufloesen(option[0]).text() == wert) daten.wert = daten.optionen.back();
+    daten.codes.push_back(paar ? _roh.aufloesen(option[0]).text() : daten.optionen.back());
+    mitCodes = mitCodes || daten.codes.back() != daten.optionen.back();
+    if (paar && daten.codes.back() == wert) daten.wert = daten.optionen.back();
   }
+  if (!mitCodes) daten.codes.clear();
 }
 
 void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {

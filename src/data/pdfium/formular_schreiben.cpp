@@ -222,9 +222,10 @@ struct Ausfueller {
     const std::string name = text(a, FPDFAnnot_GetFormFieldName);
     const auto wert = auftrag.werte.find(name);
     if (wert == auftrag.werte.end()) return;
-    eintragen(a, name, wert->second);
-    if (const auto text = auftrag.texte.find(name); text != auftrag.texte.end())
-      feldtextSchreiben(seite, a, schrift, text->second, stelle);
+    const auto text = auftrag.texte.find(name);
+    if (text == auftrag.texte.end()) return eintragen(a, name, wert->second);
+    eintragen(a, name, "x");  // ours takes its place: for rare letters PDFium would look for fonts, which takes long
+    feldtextSchreiben(seite, a, schrift, text->second, stelle);
   }
 
  private:

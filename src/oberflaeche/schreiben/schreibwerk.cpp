@@ -167,12 +167,20 @@ void Schreibwerk::cursorMalen(cairo_t* c) {
   cairo_rectangle(c, x - 0.5, z.y - hoch, 2, hoch + tief);
   cairo_fill(c);
   if (!_im) return;
-  const Punkt p = imFenster(w, versatz);
-  const GdkRectangle ort{int(p.x + x), int(p.y + z.y - hoch), 1, int(hoch + tief)};
+  double links = versatz.x + x, oben = versatz.y + z.y - hoch, breite = 1, hoehe = hoch + tief;
+  const cairo_matrix_t m = lage();
+  cairo_matrix_transform_point(&m, &links, &oben);
+  cairo_matrix_transform_distance(&m, &breite, &hoehe);
+  const Punkt p = imFenster(w, {std::min(links, links + breite), std::min(oben, oben + hoehe)});
+  const GdkRectangle ort{int(p.x), int(p.y), int(std::fabs(breite)), int(std::fabs(hoehe))};
   gtk_im_context_set_cursor_location(_im, &ort);
 }
 
 // ---------------------------------------------------------------- places
+
+cairo_matrix_t Schreibwerk::lage() const {
+  return gedrehteFlaeche(drehung, gtk_widget_get_allocated_width(w), gtk_widget_get_allocated_height(w));
+}
 
 PangoLayoutLine* Schreibwerk::zeileVon(const Feldzeile& z) const {
   if (!z.satz) z.satz = zeileSetzen(z);
@@ -218,6 +226,9 @@ size_t Schreibwerk::inZeile(const Feldzeile& z, double x) const {
 size_t Schreibwerk::stelleBei(Punkt p) {
   setzen();
   if (zeilen.empty()) return 0;
+  cairo_matrix_t m = lage();
+  cairo_matrix_invert(&m);
+  cairo_matrix_transform_point(&m, &p.x, &p.y);
   const double hoch = hoehen().first;
   size_t beste = 0;
   for (size_t i = 0; i < zeilen.size(); ++i)

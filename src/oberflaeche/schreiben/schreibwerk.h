@@ -11,6 +11,7 @@
 
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/element.h"
+#include "oberflaeche/gedreht.h"
 #include "oberflaeche/kern/griffkerne.h"
 
 typedef struct _GtkIMContext GtkIMContext;
@@ -95,9 +96,11 @@ class Schreibwerk : public Element, public TextZiel {
   std::shared_ptr<TextKern> kern;
   std::string vorlaeufig;    // of an input method, at the cursor
   Punkt versatz;             // of the lines in the field
+  int drehung = 0;           // of the field's text: quarter turns, clockwise
   bool cursorFolgen = true;  // it has moved: bring it into view
 
  private:
+  cairo_matrix_t lage() const;  // of the text in the surface
   int imSatz(const Feldzeile& z, size_t byte) const;
   size_t ausSatz(const Feldzeile& z, int stelle, int dahinter) const;
   size_t inZeile(const Feldzeile& z, double x) const;

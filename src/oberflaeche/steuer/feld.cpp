@@ -24,9 +24,10 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
                                        .beiMenue = a.beiMenue,
                                        .beiAenderung = a.beiAenderung,
                                        .tasten = a.tasten});
+    drehung = a.drehung;
     const auto aussehen = [](const FeldArt& f) {
-      return std::tie(f.schrift, f.zeilenhoehe, f.farbe, f.zellen, f.platzhalter, f.mehrzeilig, f.verdeckt, f.nurLesen,
-                      f.ausrichtung, f.zeilenMin, f.zeilenMax);
+      return std::tie(f.drehung, f.schrift, f.zeilenhoehe, f.farbe, f.zellen, f.platzhalter, f.mehrzeilig, f.verdeckt,
+                      f.nurLesen, f.ausrichtung, f.zeilenMin, f.zeilenMax);
     };
     if (anderer || !alt || aussehen(*alt) != aussehen(a) || marken() != _marken) {
       zeilen.clear();
@@ -57,6 +58,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
   }
 
   Masse messen(bool breite, int fuer) override {
+    if (quer()) breite = !breite, fuer = -1;
     if (breite) return {40, 160};
     brechen(art().mehrzeilig && fuer > 0 ? fuer : _breite);
     const int zeile = int(std::ceil(zeilenhoehe()));
@@ -67,7 +69,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
   }
 
   void anordnen(int b, int h) override {
-    _breite = b, _hoehe = h;
+    _breite = quer() ? h : b, _hoehe = quer() ? b : h;
     setzen();
     rollen(_rollen);
   }
@@ -77,6 +79,9 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
     rollen(std::exchange(cursorFolgen, false) && fokus ? zumCursor() : _rollen);
     const Innen rand = innenRand(w);
     cairo_save(c);
+    const cairo_matrix_t lage = gedrehteFlaeche(drehung, b, h);
+    cairo_transform(c, &lage);
+    if (quer()) std::swap(b, h);
     cairo_rectangle(c, rand.links - 1, rand.oben, b - rand.waagrecht() + 2, h - rand.senkrecht());
     cairo_clip(c);
     Schreibwerk::malen(c, b, h);
@@ -87,6 +92,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
   using Marken = std::vector<std::pair<size_t, size_t>>;
   Marken marken() const { return art().marken && kern ? art().marken(kern->text) : Marken(); }
 
+  bool quer() const { return drehung & 1; }
   double zeilenhoehe() const { return _ueber + _unter; }
   std::pair<double, double> hoehen() const override { return {_ueber, _unter}; }
   int sichtbareZeilen() const override {

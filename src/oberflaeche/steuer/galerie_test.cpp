@@ -237,6 +237,21 @@ TEST(Galerie, ZeigtAllesInBeidenThemen) {
   t.zeitVor(300);
 }
 
+TEST(Thema, StehtOhneFensterSofortFest) {
+  { Treiber t([] { return Abstand(); }); }  // GTK runs, and its window is gone
+  const auto grund = [] { return Thema::farbe(Farbrolle::flaeche); };
+  Thema::setzen(Helligkeit::hell);
+  const uint32_t hell = grund();
+  Thema::setzen(Helligkeit::dunkel);
+  const uint32_t dunkel = grund();
+  EXPECT_NE(dunkel, hell);
+  Treiber t([] { return Abstand(); });
+  t.zeitVor(300);
+  EXPECT_EQ(grund(), dunkel) << "the first picture was on its way there";
+  Thema::setzen(Helligkeit::hell);
+  t.zeitVor(300);
+}
+
 class Zweite : public ZustandMit<> {
   Knoten bauen() override {
     std::vector<Wahl> viele;

@@ -359,7 +359,7 @@ void AnmerkungsTeil::geaendert(const SeitenStand& vorher) {
   }
   if (st.korrekturAuswahl) {
     const auto i = size_t(st.korrekturAuswahl->seite);
-    if (i >= std::min(vorher->size(), jetzt.size()) || (*vorher)[i]->kennung != jetzt[i]->kennung)
+    if (i >= std::min(vorher->size(), jetzt.size()) || (*vorher)[i]->blatt != jetzt[i]->blatt)
       st.korrekturAuswahlSetzen({});  // another page has its place
   }
   versteckteAbwaehlen();

@@ -289,6 +289,7 @@ TEST_F(AnmerkungenAufSeiten, MarksTextAlongItsLines) {
   st->werkzeugOptionSetzen({});
   st->waehlen(Art::hervorheben);
   st->werkzeugOptionSetzen({.textUebernehmen = true});
+  ziehe({122, 300}, {180, 300});  // level, and beside all text: nobody would see it
   ziehe({122, 564}, {180, 546});
   t->warteBis([&] { return !da().empty(); });
   ASSERT_EQ(da().size(), 1u);

@@ -3,6 +3,7 @@
 #include <fstream>
 #include <set>
 
+#include "grund/text.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
 
@@ -101,6 +102,20 @@ TEST_F(Schreiben, WhatWasTypedIsNeverLost) {
   tippen("   ");
   t->taste("Escape");
   EXPECT_EQ(da().size(), vorher);
+}
+
+TEST_F(Schreiben, LongLinesStayOnThePage) {
+  st->waehlen(Art::text);
+  tippe({300, 500});
+  const std::string satz = "Nüsse, Milch, Eier und außerdem alles, was Sesam enthält";
+  t->schreibe(satz);
+  bild("text_am_rand");
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 1u);
+  const std::string text = da()[0]->text;
+  EXPECT_EQ(ersetzt(text, "\n", " "), satz) << "nothing is lost";
+  EXPECT_NE(text, satz);
+  EXPECT_LT(da()[0]->textRechteck().rechts, e->betrachter.seite(0)->width());
 }
 
 TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
@@ -318,11 +333,19 @@ TEST_F(Korrektur, ByKeyboardAsOnPaper) {
   t->taste("Entf");
   EXPECT_EQ(da().back()->art, Art::durchstreichen);
 
-  markiere();
-  e->aendern([&] { e->bearbeitung->umkehren(); });
-  EXPECT_FALSE(st->korrekturAuswahl) << "another page is there now";
-  e->rueckgaengig();
-  t->ruhe();
+  const std::function<Aufgabe<>()> andereSeite[] = {
+      [&]() -> Aufgabe<> {
+        e->bearbeitung->umkehren();
+        co_return;
+      },
+      [&]() -> Aufgabe<> { co_await e->bearbeitung->seitenErsetzen(0, 1, testPdf({{""}}), "neu.pdf", 0, 1); }};
+  for (const auto& aenderung : andereSeite) {
+    markiere();
+    abwarten(e->aendernMit(aenderung));
+    EXPECT_FALSE(st->korrekturAuswahl) << "another page is there now";
+    e->rueckgaengig();
+    t->ruhe();
+  }
 
   schwebe({122, 545});
   t->warteBis([&] { return ebene->zeichenDa(0) != nullptr; });

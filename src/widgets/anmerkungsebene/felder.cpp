@@ -3,12 +3,14 @@
 #include <cairo.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "l10n/sprache.h"
+#include "oberflaeche/gedreht.h"
 #include "oberflaeche/thema.h"
 #include "widgets/malen/anmerkungs_maler.h"
 #include "widgets/malen/feld_maler.h"
@@ -131,7 +133,9 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
 Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   if (!offen() || s.index != seite()) return {};
   constexpr double vorgabe = 10, kleinste = 6;
-  const Rechteck r = zuBildschirm(_feld->rechteck, s);
+  const Rechteck ort = zuBildschirm(_feld->rechteck, s);
+  const int gedreht = felddrehung(s, *_feld);
+  const double hoehe = gedreht & 1 ? ort.b : ort.h;  // as it is read
   const double groesse = (_feld->schriftgroesse > 0 ? _feld->schriftgroesse : vorgabe) * s.faktor;
   FeldArt feld = this->feld();
   feld.platzhalter = _feld->hinweis;
@@ -140,14 +144,18 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   feld.maxZeichen = size_t(std::max(0, _feld->maxLaenge));
   feld.zellen = _feld->kamm && !feld.mehrzeilig && !feld.verdeckt ? _feld->maxLaenge : 0;
   feld.ausrichtung = _feld->ausrichtung / 2.0;
-  const double schrift = std::max(kleinste, std::min(groesse, 0.8 * r.h));
+  feld.drehung = gedreht;
+  const double schrift = std::max(kleinste, std::min(groesse, 0.8 * hoehe));
   feld.schrift = genaueSchrift({}, schrift);
   feld.zeilenhoehe = schrift;  // each line where it will stand afterwards
   feld.farbe = 0xFF000000;
-  const auto grund = [zellen = feld.zellen](cairo_t* c, double b, double h) {
+  const auto grund = [zellen = feld.zellen, gedreht](cairo_t* c, double b, double h) {
     abgerundet(c, 0, 0, b, h, 4);
     nehmen(c, GRUND);
     cairo_fill(c);
+    const cairo_matrix_t lage = gedrehteFlaeche(gedreht, b, h);
+    cairo_transform(c, &lage);
+    if (gedreht & 1) std::swap(b, h);
     nehmen(c, FELD_RAHMEN);
     for (int i = 1; i < zellen; ++i) cairo_rectangle(c, std::round(b * i / zellen), 0, 1, h);
     cairo_fill(c);
@@ -155,10 +163,13 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   const int rand = feld.zellen > 0 ? 0 : std::max(2, int(std::lround(FELDTEXT_RAND * s.faktor)));
   const double erste = grundlinieMehrzeilig(FELDTEXT_RAND * s.faktor, schrift);
   const int oben = feld.mehrzeilig ? int(std::lround(erste - grundlinieEinzeilig(schrift, schrift))) : 0;
-  return {Schichten({Malen(grund, 1), Feld(std::move(feld)).als("feld_eingabe").rand(rand, oben, rand, 0),
+  const std::array<int, 4> raender{rand, oben, rand, 0};  // left, top, right and bottom, as it is read
+  const auto kante = [&](int i) { return raender[size_t(i - gedreht) & 3]; };
+  return {Schichten({Malen(grund, 1 + size_t(gedreht)),
+                     Feld(std::move(feld)).als("feld_eingabe").rand(kante(0), kante(1), kante(2), kante(3)),
                      feldRahmen(FELD_RAHMEN)})
               .als("feld")
-              .platz({.links = r.x, .oben = r.y, .breite = r.b, .hoehe = r.h})};
+              .platz({.links = ort.x, .oben = ort.y, .breite = ort.b, .hoehe = ort.h})};
 }
 
 }  // namespace ostrel

@@ -7,6 +7,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/text/absatz.h"
+#include "data/modell/text/schrift_breiten.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -93,6 +94,8 @@ void SchreibTeil::neu(int seite, Schreiben s) {
   beenden();
   if (offen()) return;  // it waits for a job
   _s = std::move(s);
+  if (const auto blatt = ebene.ansicht(seite))
+    _s.platz = (blatt->rechteck.b - zuBildschirm(_s.punkt, *blatt).x) / blatt->faktor;
   oeffnen(seite, _s.vorher ? _s.vorher->text : "");
 }
 
@@ -194,7 +197,26 @@ AnmerkungPtr SchreibTeil::mitText(int seite, const Schreiben& s, const std::stri
   return mitStandardKnick(*st.mitFormat(neueAnmerkung(std::move(d))));
 }
 
+double SchreibTeil::freierPlatz() const { return _s.platz - groesse() * ((istKasten(_s.art) ? 2 * INNEN : 0) + 0.5); }
+
+// Without a box, lines end where the user ends them; but what would leave the page goes on below.
+std::vector<std::string> SchreibTeil::freieZeilen(const std::string& inhalt) const {
+  const TextFormat f = format();
+  const double g = groesse(), platz = freierPlatz();
+  const auto breite = [&](std::string_view t) { return gemalteBreite(std::string(t), f) * g; };
+  std::vector<std::string> aus;
+  for (std::string& zeile : geteilt(inhalt, "\n")) {
+    if (breite(zeile) <= platz) {
+      aus.push_back(std::move(zeile));
+    } else {
+      std::ranges::move(textUmbrechen(zeile, breite, platz), std::back_inserter(aus));
+    }
+  }
+  return aus;
+}
+
 void SchreibTeil::fertig(int seite, std::string inhalt) {
+  if (!_s.ecke && (!_s.vorher || inhalt != _s.vorher->text)) inhalt = verbunden(freieZeilen(inhalt), "\n");
   const Schreiben s = std::exchange(_s, {});
   inhalt = ohneLeerraumAmEnde(inhalt);
   if (getrimmt(inhalt).empty()) return;
@@ -338,7 +360,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   const Punkt ort = zuBildschirm(sichtPunkt(fest ? jetzt->kastenObenLinks() : _s.punkt, q, innen, innen), s);
 
   const std::string inhaltJetzt = text.text();
-  const std::vector<std::string> zeilen = fest ? jetzt->kastenZeilen() : geteilt(inhaltJetzt, "\n");
+  const std::vector<std::string> zeilen = fest ? jetzt->kastenZeilen() : freieZeilen(inhaltJetzt);
   const double zeilenhoehe = 1.2 * f.zeilenabstand * pixel, hoehe = double(zeilen.size()) * zeilenhoehe;
   double platz = 0;
   if (fest) {
@@ -362,7 +384,8 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.vorlage = inhaltJetzt;
   feld.zeilen = gesetzteZeilen(inhaltJetzt, zeilen, f, pixel, (_s.seitentext ? 0.8 : 0.9) * pixel, platz);
   feld.gleichmaessig = true;
-  feld.rechts = fest ? platz : 0;
+  const bool umbrochen = !fest && zeilen.size() > geteilt(inhaltJetzt, "\n").size();
+  feld.rechts = fest ? platz : umbrochen ? freierPlatz() * s.faktor : 0;
   feld.abstand = zeilenhoehe;
   feld.ausrichtung = faktor(f.ausrichtung);
   feld.unten = std::max(0.3 * pixel, zeilenhoehe - feld.zeilen.front().grundlinie);

@@ -23,6 +23,7 @@ class SchreibTeil : public EingabeTeil {
     std::optional<PdfPunkt> ecke{};  // the opposite one of a box with a fixed size
     std::optional<PdfPunkt> spitze{};
     bool seitentext = false;
+    double platz = 1e9;              // from the corner to the end of the page, in points
     AnmerkungPtr vorher{}, kopie{};  // of an existing annotation: as it was, and with its new format
   };
   void neu(int seite, Schreiben s);
@@ -32,6 +33,9 @@ class SchreibTeil : public EingabeTeil {
   void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) override;
   AnmerkungPtr mitText(int seite, const Schreiben& s, const std::string& inhalt) const;  // what it gives now
   AnmerkungPtr aufrecht(int seite, const AnmerkungPtr& a) const;
+
+  double freierPlatz() const;  // for lines without a box, in points
+  std::vector<std::string> freieZeilen(const std::string& inhalt) const;
 
   TextFormat format() const;
   double groesse() const;

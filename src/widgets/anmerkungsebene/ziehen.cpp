@@ -220,6 +220,9 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
   } else if (modus == MarkierModus::inhalt) {
     zeilen = co_await markierungAmInhalt(blatt, bereich);
   }
+  // A level stroke beside all text would lie there unseen.
+  if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben && std::min(bereich.breite(), bereich.hoehe()) < KLEINSTES)
+    co_return nullptr;
   a = zeilen.empty() ? a->mitPunkten(weg) : aufZeilen(*a, zeilen, drehung);
   const bool uebernehmen = st.textUebernehmen && modus == MarkierModus::text && a->art != AnmerkungsArt::ersetzen;
   if (uebernehmen && !zeilen.empty()) {

@@ -16,10 +16,11 @@ namespace {
 Aufgabe<std::string> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag) {
   const std::string name = auftrag.drucker.name;
   std::string hinweise;
-  const Bytes pdf = co_await mitFeldbildern(co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt()), [&](int i) {
-    if (std::ranges::find(auftrag.seiten, i) != auftrag.seiten.end())
-      hinweise += ' ' + tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)});
-  });
+  const Bytes pdf =
+      co_await mitFeldbildern(co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt()), [&](int i) {
+        if (std::ranges::find(auftrag.seiten, i) != auftrag.seiten.end())
+          hinweise += ' ' + tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)});
+      });
   const auto dokument = co_await PdfDocument::openData(pdf);
   e->meldung(tr("Sende an „{0}“ …", {name}));
   const auto fortschritt = [e](int seite, int gesamt) {

@@ -35,11 +35,11 @@ std::vector<Befehl> SpeicherBefehle::befehle() {
 }
 
 Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
+  co_await eingabenUebernehmen(e);
   const auto teile = e->teile();
-  for (const auto& t : teile) co_await t->eingabeUebernehmen();
   for (const auto& t : teile)
     if (!co_await t->vorDemSpeichern() || !e->gezeigt()) co_return false;
-  co_return true;
+  co_return e->gezeigt();
 }
 
 Aufgabe<bool> SpeicherBefehle::darfErsetzen() {

@@ -132,9 +132,16 @@ Aufgabe<> FormularAustausch::befuellen(std::vector<FeldWerte> zeilen, std::strin
   const std::string anzahl = std::to_string(zeilen.size()), basis = sichererDateiname(e->basisName());
   std::vector<std::string> fehler;
   size_t fertig = 0;
-  for (size_t i = 0; i < zeilen.size() && e->gezeigt(); ++i) {
+  bool abgebrochen = false;
+  auto schritt = e->schritte(trSpaeter("Formular {0} von {1} …"));
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    try {
+      schritt(int(i) + 1, int(zeilen.size()));
+    } catch (const Abgebrochen&) {
+      abgebrochen = true;
+      break;
+    }
     std::string nummer = std::to_string(i + 1);
-    e->meldung(tr("Formular {0} von {1} …", {nummer, anzahl}));
     const std::string zeile = nummer;
     nummer.insert(0, anzahl.size() - nummer.size(), '0');
     try {
@@ -148,7 +155,12 @@ Aufgabe<> FormularAustausch::befuellen(std::vector<FeldWerte> zeilen, std::strin
       fehler.push_back(tr("Zeile {0}: {1}", {zeile, fehlerText()}));
     }
   }
-  e->meldung(tr("{0} Formulare gespeichert: {1}", {std::to_string(fertig), ordner}));
+  schritt = nullptr;  // says "Abgebrochen"
+  const std::string gespeichert = tr("{0} Formulare gespeichert: {1}", {std::to_string(fertig), ordner});
+  if (!abgebrochen)
+    e->meldung(gespeichert);
+  else if (fertig > 0)
+    e->meldung(tr("Abgebrochen") + ". " + gespeichert);
   if (fehler.empty() || !e->gezeigt()) co_return;
   const size_t mehr = fehler.size() > MEISTE_FEHLER ? fehler.size() - MEISTE_FEHLER : 0;
   if (mehr) fehler.resize(MEISTE_FEHLER);

@@ -1,4 +1,7 @@
 // Forms designed, filled in and exchanged in a real window, and what the saved files hold.
+#include <cairo.h>
+
+#include <cmath>
 #include <filesystem>
 
 #include "data/export/mail_senden.h"
@@ -468,6 +471,91 @@ TEST_F(Formulare, EveryRowOfATableBecomesAFile) {
   const auto b = abwarten(PdfBearbeitung::oeffnen(dateiLesen(ordner + "/aus/blaetter_12.pdf"), "x.pdf"));
   EXPECT_EQ(b->alleFelder().at(0).second->wert, "Ort 11");
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(ordner + "/aus"), {}), 12);
+}
+
+TEST_F(Formulare, FillingFromATableCanBeCancelled) {
+  dazu({textfeld("Ort", 500)});
+  std::string csv = "Ort\n";
+  for (int i = 0; i < 300; ++i) csv += "Ort " + std::to_string(i) + "\n";
+  dateiSicherErsetzen(ordner + "/w.csv", Bytes(csv));
+  const std::string ziel = ordner + "/aus";
+  std::filesystem::create_directories(ziel);
+  const auto dateien = [&] { return std::distance(std::filesystem::directory_iterator(ziel), {}); };
+  t->dateiAntwort({ordner + "/w.csv"});
+  t->dateiAntwort({ziel});
+  e->befehlen("formular_csv");
+  ASSERT_TRUE(t->warteBis([&] { return dateien() > 2 && e->geste(Geste::abbrechen); }));
+  fertig();
+  EXPECT_LT(dateien(), 300);
+  EXPECT_EQ(t->text("meldung_text"), "Abgebrochen. " + std::to_string(dateien()) + " Formulare gespeichert: " + ziel);
+  for (const auto& datei : std::filesystem::directory_iterator(ziel))
+    EXPECT_EQ(abwarten(PdfBearbeitung::oeffnen(dateiLesen(datei.path()), "x.pdf"))->alleFelder().size(), 1u);
+}
+
+// Other programs name a menu's choice by its code. One that reads like another keeps its own.
+TEST_F(Formulare, ImportedCodesShowTheirChoices) {
+  oeffnen(testPdf({{"", "/MediaBox [0 0 450 610] /Annots [6 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Ch /Ff 131072 /T (Ort) /Rect [40 500 200 520] "
+                   "/Opt [[(1) (Graz)] [(22) (Wien)] [(3) (Neustadt)] [(4) (Neustadt)]] >>"},
+                  "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>"));
+  for (const auto& [code, text] : {std::pair{"22", "Wien"}, {"Graz", "Graz"}, {"3", "3"}}) {
+    e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Ort", code}}); });
+    EXPECT_EQ(felder()[0]->wert, text);
+    EXPECT_EQ(felder()[0]->auswahlText(code), std::string(code) == "3" ? "Neustadt" : text);
+  }
+  const std::string datei = ordner + "/wahl.pdf";
+  dateiSicherErsetzen(datei, gespeichert());
+  EXPECT_EQ(std::system(("qpdf --json=2 --json-key=qpdf '" + datei + "' | grep -q '\"/V\": \"u:3\"'").c_str()), 0);
+}
+
+// Where dark letters are on the screen. The window and the file may have different fonts.
+PdfRechteck tinte(const std::string& png, const Rechteck& r) {
+  const std::shared_ptr<cairo_surface_t> bild(cairo_image_surface_create_from_png(png.c_str()), cairo_surface_destroy);
+  PdfRechteck aus{1e9, 1e9, 0, 0};
+  for (int y = int(r.y) + 2; y < int(r.y + r.h) - 2; ++y) {
+    const unsigned char* zeile =
+        cairo_image_surface_get_data(bild.get()) + y * cairo_image_surface_get_stride(bild.get());
+    for (int x = int(r.x) + 2; x < int(r.x + r.b) - 2; ++x)
+      if (zeile[4 * x] < 110 && zeile[4 * x + 2] < 110)
+        aus = {std::min<double>(aus.links, x), std::min<double>(aus.unten, y), std::max<double>(aus.rechts, x),
+               std::max<double>(aus.oben, y)};
+  }
+  return aus;
+}
+
+TEST_F(Formulare, TurnedFieldsShowTheirTextAsTheSavedFileDoes) {
+  for (const char* blatt : {"", " /Rotate 90"}) {
+    for (const int grad : {90, 180, 270}) {
+      const bool quer = grad != 180;
+      oeffnen(testPdf({{"", std::string("/MediaBox [0 0 450 610] /Annots [6 0 R]") + blatt}},
+                      {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (Ort) /MK << /R " + std::to_string(grad) +
+                       (quer ? " >> /Rect [100 300 120 500] >>" : " >> /Rect [100 300 300 320] >>")},
+                      "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>"));
+      const std::string png = ordner + "/feld.png", wo = std::to_string(grad) + blatt;
+      const PdfRechteck feld = felder()[0]->rechteck;
+      const auto gezeigt = [&](const std::string& name) {
+        t->schwebeBei({2, 2});
+        scharf();
+        t->bild(png);
+        bild("gedreht_" + std::to_string(grad) + (*blatt ? "_quer_" : "_") + name);
+        const Punkt a = ort({feld.links, feld.oben}), b = ort({feld.rechts, feld.unten});
+        return tinte(png, {std::min(a.x, b.x), std::min(a.y, b.y), std::fabs(a.x - b.x), std::fabs(a.y - b.y)});
+      };
+      tippe(feld.mitte());
+      t->ruhe();
+      t->schreibe("Hinterhaus");
+      const PdfRechteck getippt = gezeigt("getippt");
+      t->taste("Enter");
+      const PdfRechteck gemalt = gezeigt("gemalt");
+      neuOeffnen();
+      EXPECT_EQ(felder()[0]->wert, "Hinterhaus");
+      const PdfRechteck danach = gezeigt("danach");
+      EXPECT_GT(std::max(danach.breite(), danach.hoehe()), 30) << wo;
+      EXPECT_TRUE(gemalt.ungefaehr(danach, 14)) << wo;
+      EXPECT_NEAR(getippt.mitte().x, danach.mitte().x, 10) << wo;
+      EXPECT_NEAR(getippt.mitte().y, danach.mitte().y, 10) << wo;
+    }
+  }
 }
 
 // Real files, when OSTREL_PDFS names a folder of them: another program reads what was filled in.

@@ -162,6 +162,7 @@ void AnzeigeDokument::angleichen() {
 void AnzeigeDokument::zeigen() {
   std::vector<PdfPagePtr> seiten;
   std::vector<std::shared_ptr<const void>> aussehen;
+  std::vector<int64_t> blaetter;
   for (size_t i = 0; i < _bilder.size(); ++i) {
     const PdfPagePtr& wie = (*_stand)[i]->seite;
     Bekannte& bekannte = _bekannte[_bilder[i]->grund.get()];
@@ -177,11 +178,13 @@ void AnzeigeDokument::zeigen() {
     }
     seiten.push_back(g.seite);
     aussehen.push_back(g.aussehen);
+    blaetter.push_back((*_stand)[i]->blatt);
   }
   _wege->ziele = linkOrte(*_b, *_stand);
   if (seiten == _seiten) return;
   _seiten = std::move(seiten);
   _aussehen = std::move(aussehen);
+  _blaetter = std::move(blaetter);
   if (beiNeu) beiNeu();
 }
 

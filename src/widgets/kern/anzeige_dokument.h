@@ -26,6 +26,7 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   // For the viewer: the pages in the document's order, and an object for each that stands for its look.
   const std::vector<PdfPagePtr>& seiten() const { return _seiten; }
   const std::vector<std::shared_ptr<const void>>& aussehen() const { return _aussehen; }
+  const std::vector<int64_t>& blaetter() const { return _blaetter; }
 
   void angleichen();       // after every change of the document: new places now, new content as soon as it is written
   void anhalten(bool ja);  // new content waits while a text is being edited on its page
@@ -61,6 +62,7 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   std::vector<BildPtr> _bilder;     // of the present pages
   std::vector<PdfPagePtr> _seiten;  // what is shown of them now
   std::vector<std::shared_ptr<const void>> _aussehen;
+  std::vector<int64_t> _blaetter;
   std::unordered_map<const PdfPage*, Bekannte> _bekannte;
   std::list<BildPtr> _geschrieben;  // the latest first: undo may want them again
   std::vector<std::shared_ptr<PdfDocument>> _quellen;

@@ -9,9 +9,13 @@
 
 namespace ostrel {
 
-Aufgabe<bool> darfAusgeben(EditorPtr e, Ausgabeart art) {
+Aufgabe<> eingabenUebernehmen(EditorPtr e) {
   const auto teile = e->teile();
   for (const auto& t : teile) co_await t->eingabeUebernehmen();
+}
+
+Aufgabe<bool> darfAusgeben(EditorPtr e, Ausgabeart art) {
+  co_await eingabenUebernehmen(e);
   co_return e->gezeigt() && co_await schwaerzungenKlaeren(e, art) && e->gezeigt();
 }
 

@@ -4,6 +4,9 @@
 
 namespace ostrel {
 
+// What is being typed anywhere becomes part of the document. Buttons leave the focus in a text field.
+Aufgabe<> eingabenUebernehmen(EditorPtr e);
+
 // What a question calls the output that it holds up.
 enum class Ausgabeart { speichern, exportieren, senden, drucken };
 

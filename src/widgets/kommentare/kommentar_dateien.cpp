@@ -32,7 +32,7 @@ std::string csvName(const std::string& name, const std::string& zusatz) {
 
 std::vector<Befehl> KommentarDateien::befehle() {
   const auto ausgabe = [this](Format format) {
-    return [this, format] { return ausgeben(e->bearbeitung->eintraege(), e->basisName(), format); };
+    return [this, format] { return alleAusgeben(e->basisName(), format); };
   };
   return {{.id = "xfdf_import",
            .symbol = "import",
@@ -53,11 +53,7 @@ std::vector<Befehl> KommentarDateien::befehle() {
           {.id = "kommentare_csv",
            .symbol = "tabelle",
            .titel = trSpaeter("Kommentare als CSV speichern …"),
-           .aktion =
-               [this] {
-                 return ausgeben(e->bearbeitung->eintraege(), csvName(e->bearbeitung->name, tr("Kommentare")),
-                                 Format::csv);
-               }},
+           .aktion = [this] { return alleAusgeben(csvName(e->bearbeitung->name, tr("Kommentare")), Format::csv); }},
           {.id = "kommentare_pdf",
            .symbol = "pdf",
            .titel = trSpaeter("Kommentare als PDF speichern …"),
@@ -104,6 +100,11 @@ Aufgabe<> KommentarDateien::auswahlExportieren(int seite, std::vector<AnmerkungP
   return ausgeben(std::move(seiten), format == Format::csv ? name + ".csv" : name, format);
 }
 
+Aufgabe<> KommentarDateien::alleAusgeben(std::string name, Format format) {
+  co_await eingabenUebernehmen(e);
+  if (e->gezeigt()) co_await ausgeben(e->bearbeitung->eintraege(), std::move(name), format);
+}
+
 Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Format format) {
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
@@ -133,6 +134,8 @@ Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Forma
 }
 
 Aufgabe<> KommentarDateien::alsPdf() {
+  co_await eingabenUebernehmen(e);
+  if (!e->gezeigt()) co_return;
   const std::vector<KommentarZeile> zeilen = kommentarListe(e->bearbeitung->eintraege());
   if (zeilen.empty()) co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
   co_await e->ausfuehren(
@@ -147,6 +150,8 @@ Aufgabe<> KommentarDateien::alsPdf() {
 }
 
 Aufgabe<> KommentarDateien::messwerte() {
+  co_await eingabenUebernehmen(e);
+  if (!e->gezeigt()) co_return;
   const std::vector<Messwert> werte = messwerteListe(e->bearbeitung->eintraege());
   if (werte.empty()) co_return e->meldung(tr("Keine Messungen im Dokument"));
   co_await e->ausfuehren(
@@ -159,6 +164,8 @@ Aufgabe<> KommentarDateien::messwerte() {
 }
 
 Aufgabe<> KommentarDateien::zusammenfassen() {
+  co_await eingabenUebernehmen(e);
+  if (!e->gezeigt()) co_return;
   const SeitenListe& jetzt = e->bearbeitung->eintraege();
   if (std::ranges::none_of(jetzt, [](const SeitenEintragPtr& s) { return s->kommentare() > 0; })) {
     co_return e->meldung(tr("Keine Kommentare zum Exportieren"));

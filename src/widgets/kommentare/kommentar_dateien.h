@@ -20,6 +20,7 @@ class KommentarDateien : public EditorTeil {
   Aufgabe<> messwerte();
 
  private:
+  Aufgabe<> alleAusgeben(std::string name, Format format);
   Aufgabe<> ausgeben(SeitenListe seiten, std::string name, Format format);
   Aufgabe<> alsPdf();
   Aufgabe<> lesen(Bytes datei);

@@ -100,6 +100,22 @@ TEST_F(Kommentare, TravelToACleanCopy) {
   std::filesystem::remove_all(ordner);
 }
 
+// Buttons and commands leave the focus where something is being typed.
+TEST_F(Kommentare, ListsHoldWhatIsStillBeingTyped) {
+  std::filesystem::create_directories(ordner);
+  st->waehlen(AnmerkungsArt::text);
+  t->ruhe();
+  tippe({100, 300});
+  t->ruhe();
+  t->schreibe("Noch offen");
+  const std::string datei = ordner + "/liste.csv";
+  t->dateiAntwort({datei});
+  e->befehlen("kommentare_csv");
+  ASSERT_TRUE(t->warteBis([&] { return dateiDa(datei) && !e->beschaeftigt(); }));
+  EXPECT_NE(dateiLesen(datei).text().find("Noch offen"), std::string::npos);
+  std::filesystem::remove_all(ordner);
+}
+
 TEST_F(Kommentare, SummaryAsksForPages) {
   neu(1, AnmerkungsArt::notiz, 300);
   e->befehlen("kommentare_zusammenfassung");

@@ -330,11 +330,18 @@ class Leiste : public ZustandMit<Eingaben> {
             formularBefehle()};
   }
 
+  // What the layout has told; the tab may be closed before the next frame.
+  void nachherBauen(std::function<void()> aenderung) {
+    nachBild([ich = weak_from_this(), this, aenderung = std::move(aenderung)] {
+      if (ich.lock() && gezeigt()) neuBauen(aenderung);
+    });
+  }
+
   // Takes no room, but knows how wide the bar is.
   Knoten breitenmesser() {
     return MitPlatz([this](int breite, int) {
       const bool breit = breite >= BREIT && !e().ansicht.schmal;
-      if (breit != _breit) nachBild([this, breit] { neuBauen([&] { _breit = breit; }); });
+      if (breit != _breit) nachherBauen([this, breit] { _breit = breit; });
       return Knoten();
     });
   }
@@ -349,7 +356,7 @@ class Leiste : public ZustandMit<Eingaben> {
       if (!_titelBreite) _titelBreite = _mitTiteln - einzeilig;
       if (einzeilig + *_titelBreite > platz) return;
     }
-    nachBild([this, aus = !_titelAus] { neuBauen([&] { _titelAus = aus; }); });
+    nachherBauen([this, aus = !_titelAus] { _titelAus = aus; });
   }
 
   Knoten bauen() override {

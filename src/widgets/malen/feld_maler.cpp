@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <span>
 #include <unordered_map>
 
 #include "data/bilder/barcode_bild.h"
@@ -12,6 +13,7 @@
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
+#include "oberflaeche/gedreht.h"
 #include "oberflaeche/thema.h"
 #include "widgets/malen/anmerkungs_maler.h"
 
@@ -146,17 +148,21 @@ void zellenMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, const std:
   }
 }
 
-// As the saved file shows them.
-void eintraegeMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, double groesse) {
+// As the saved file shows them: the chosen one is always in sight.
+void eintraegeMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, double groesse, double rand) {
   constexpr uint32_t GEWAEHLT = 0xFF99BFD9;
   const double hoehe = 1.15 * groesse;
-  Rechteck zeile{r.x + 1, r.y + 1, r.b - 2, hoehe};
+  Rechteck zeile{r.x + 1, r.y + rand, r.b - 2, hoehe};
   cairo_save(c);
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
-  for (const std::string& eintrag : feld.optionen) {
-    if (zeile.y > r.y + r.h) break;
-    if (eintrag == feld.wert) fuellen(c, zeile, GEWAEHLT);
+  const std::string wert = feld.auswahlText(feld.wert);
+  const auto gewaehlt = std::ranges::find(feld.optionen, wert) - feld.optionen.begin();
+  const long zeilen = std::max(1L, long((r.h - 2 * rand) / hoehe));
+  const long erste = gewaehlt < long(feld.optionen.size()) ? std::max(0L, gewaehlt + 1 - zeilen) : 0;
+  for (const std::string& eintrag : std::span(feld.optionen).subspan(size_t(erste))) {
+    if (zeile.y + hoehe > r.y + r.h - rand) break;
+    if (eintrag == wert) fuellen(c, zeile, GEWAEHLT);
     textMalen(c, zeile, eintrag, {.groesse = groesse});
     zeile.y += hoehe;
   }
@@ -168,7 +174,7 @@ bool verlegt(const FormFeld& f) { return !f.rechteck.ungefaehr(f.gezeigtBei(), 0
 
 std::string sichtbarerWert(const FormFeld& feld) {
   if (feld.typ == FeldTyp::unterschrift && feld.neu) return tr("Unterschrift");
-  if (!feld.kennwort) return feld.wert;
+  if (!feld.kennwort) return feld.auswahlText(feld.wert);
   std::string punkte;
   for (size_t i = zuUtf32(feld.wert).size(); i > 0; --i) punkte += "•";
   return punkte;
@@ -177,6 +183,8 @@ std::string sichtbarerWert(const FormFeld& feld) {
 constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
 
 }  // namespace
+
+int felddrehung(const SeitenAnsicht& s, const FormFeld& feld) { return feld.neu ? 0 : (drehung(s) - feld.drehung) & 3; }
 
 void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,
                       const std::vector<FormFeldPtr>& entfernte) {
@@ -191,11 +199,19 @@ void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<Form
 
 void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const std::vector<FormFeldPtr>& alle) {
   if (!feld.zuSehen()) return;
-  const bool eintraege = feld.typ == FeldTyp::liste && feld.quelle && feld.optionen != feld.quelle->optionen;
+  const bool liste = feld.typ == FeldTyp::liste;
+  const bool eintraege = liste && feld.quelle && feld.optionen != feld.quelle->optionen;
   const bool beschriftet =
       feld.typ == FeldTyp::schaltflaeche && feld.quelle && feld.beschriftung != feld.quelle->beschriftung;
   if (!feld.geaendert() && !verlegt(feld) && !eintraege && !beschriftet) return;
-  const Rechteck r = zuBildschirm(feld.rechteck, s);
+  const int gedreht = felddrehung(s, feld);
+  const Rechteck ort = zuBildschirm(feld.rechteck, s);
+  const Rechteck r{0, 0, gedreht & 1 ? ort.h : ort.b, gedreht & 1 ? ort.b : ort.h};
+  cairo_save(c);
+  const std::unique_ptr<cairo_t, decltype(&cairo_restore)> danach(c, cairo_restore);
+  cairo_translate(c, ort.x, ort.y);
+  const cairo_matrix_t m = gedrehteFlaeche(gedreht, ort.b, ort.h);
+  cairo_transform(c, &m);
   const double strich = std::max(0.75, 0.75 * s.faktor);
   const auto rahmen = [&] {
     rahmenMalen(c, {r.x + strich / 2, r.y + strich / 2, std::max(0.0, r.b - strich), std::max(0.0, r.h - strich)},
@@ -205,7 +221,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
     return feld.schriftgroesse > 0 ? feld.schriftgroesse * s.faktor : std::min(anteil * r.h, hoechstens * s.faktor);
   };
   // The page below shows the field's frame where it stands: only its old value is covered.
-  const bool ganz = feld.neu || verlegt(feld) || feld.istAuswahl() || feld.typ == FeldTyp::liste;
+  const bool ganz = feld.neu || verlegt(feld) || feld.istAuswahl() || eintraege;
   const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
   const bool zellen = feld.typ == FeldTyp::text && feld.kamm && feld.maxLaenge > 0 && !feld.mehrzeilig;
   if (zellen && feld.maxLaenge < r.b / 2) {
@@ -260,11 +276,10 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
     default:
       break;
   }
-  if (eintraege) {
-    rahmen();
-    return eintraegeMalen(c, r, feld, (feld.schriftgroesse > 0 ? feld.schriftgroesse : 12) * s.faktor);
-  }
-  if (feld.neu) rahmen();
+  if (feld.neu || eintraege) rahmen();
+  if (liste)
+    return eintraegeMalen(c, r, feld, (feld.schriftgroesse > 0 ? feld.schriftgroesse : 12) * s.faktor,
+                          FELDTEXT_RAND * s.faktor);
   const std::string text = sichtbarerWert(feld);
   if (text.empty()) return;
   const TextLage lage{.groesse = schrift(0.65, 12),

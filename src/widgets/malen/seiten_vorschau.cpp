@@ -118,8 +118,13 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
   void eingabenGeaendert(const SeitenVorschauArt& alt) override {
     if (alt.seite != ein().seite || alt.dunkel != ein().dunkel ||
         pixelBreite(alt.breite) != pixelBreite(ein().breite)) {
-      if (!gleichGeformt(ein().seite->width() / alt.seite->width(), ein().seite->height() / alt.seite->height()))
+      // The old picture stands in, unless it is of another page.
+      const bool andere = alt.eintrag && ein().eintrag && alt.eintrag->blatt != ein().eintrag->blatt;
+      if (andere ||
+          !gleichGeformt(ein().seite->width() / alt.seite->width(), ein().seite->height() / alt.seite->height())) {
         _bild.reset();
+        neuMalen();
+      }
       rendern();
     }
     if (alt.anmerkungen != ein().anmerkungen || alt.breite != ein().breite ||

@@ -431,7 +431,7 @@ class SignierenZustand : public ZustandMit<Eingaben> {
 }  // namespace
 
 Aufgabe<std::optional<SignierWahl>> signierenDialog(std::optional<SignierWahl> vorher) {
-  const auto vorgaben = co_await SignaturStilSpeicher::laden();
+  const auto vorgaben = vorher ? std::optional(vorher->vorgaben) : co_await SignaturStilSpeicher::laden();
   const auto profile = co_await SignaturProfilSpeicher::laden();
   const auto ids = co_await DigitaleIdSpeicher::laden();
   co_return co_await dialogZeigen<SignierWahl>([=](Ausgang<SignierWahl> aus) {

@@ -238,7 +238,7 @@ void EditorSuche::mitErsetzenZeigen() {
 
 void EditorSuche::schliessen() {
   if (!_offen) return;
-  e->neu([this] { _offen = _ersetzenOffen = false; });
+  e->neu([this] { _offen = _ersetzenOffen = _gemerkt = false; });
   e->suche->zuruecksetzen();
 }
 
@@ -252,9 +252,23 @@ void EditorSuche::optionenSetzen(ErsetzenOptionen neu) {
   suchen();
 }
 
+// The way back leads to where one read before the search, past all its hits.
+void EditorSuche::ortMerken() {
+  const auto jetzt = e->suche->aktuell();
+  const auto seiten = e->betrachter.sichtbareSeiten();
+  const auto beimTreffer = [&](const SeitenAnsicht& s) {
+    const auto [von, bis] = e->suche->auf(s.index);
+    return *jetzt >= von && *jetzt < bis;
+  };
+  if (_gemerkt && (!jetzt || std::ranges::any_of(seiten, beimTreffer))) return;
+  _gemerkt = true;
+  e->ansichtMerken();
+}
+
 void EditorSuche::suchen(bool zumErsten) {
   const std::string begriff = getrimmt(text.text());
   if (utf16Laenge(begriff) < MINDESTENS) return e->suche->zuruecksetzen();
+  if (zumErsten) ortMerken();
   if (!_ersetzenOffen) return e->suche->starten(begriff, true, zumErsten);
   e->suche->starten(muster(), zumErsten);
 }
@@ -278,6 +292,7 @@ void EditorSuche::springen(bool zurueck) {
   }
   const auto jetzt = e->suche->aktuell();
   const int ziel = !jetzt ? (zurueck ? anzahl - 1 : 0) : (*jetzt + (zurueck ? anzahl - 1 : 1)) % anzahl;
+  ortMerken();
   e->suche->gehZu(ziel);
 }
 

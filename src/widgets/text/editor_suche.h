@@ -40,7 +40,9 @@ class EditorSuche : public EditorTeil {
   bool geste(Geste geste) override;
 
  private:
-  bool _offen = false, _ersetzenOffen = false;
+  void ortMerken();
+
+  bool _offen = false, _ersetzenOffen = false, _gemerkt = false;
   ErsetzenOptionen _optionen;
   std::vector<PdfPagePtr> _gesuchteSeiten;
   Abo _abo, _seitenAbo;

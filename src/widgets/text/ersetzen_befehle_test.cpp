@@ -77,6 +77,20 @@ struct TextBefehle : AufSeiten {
 
 }  // namespace
 
+TEST_F(TextBefehle, TheWayBackLeadsPastTheHits) {
+  ASSERT_FALSE(e->ansichtDavor());
+  const double vorher = e->betrachter.sichtbar().y;
+  suche->suchenNach("Meister");
+  t->warteBis([&] { return suche->aktuell(); });
+  for (int i = 0; i < 3; ++i) suche->springen(false);  // to the next page
+  t->ruhe();
+  ASSERT_GT(e->betrachter.sichtbar().y, vorher + 50);
+  e->ansichtVerlaufGehen(-1);
+  t->ruhe();
+  EXPECT_NEAR(e->betrachter.sichtbar().y, vorher, 1);
+  EXPECT_FALSE(e->ansichtDavor());
+}
+
 TEST_F(TextBefehle, AllAtOnceInTextCommentsFieldsAndBookmarks) {
   const auto notiz = [](Art art, const char* text) {
     return neueAnmerkung({.art = art, .punkte = {{50, 50}, {90, 80}}, .text = text});

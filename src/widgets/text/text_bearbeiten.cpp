@@ -307,6 +307,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
   if (!dort) co_return false;
   if (korrektur) _ebene->steuerung->imWerkzeugAuswaehlen({});
   const std::vector<TextAenderung> danach = e->eintrag(*dort)->texte;
+  const auto zurueck = e->rueckgaengigFuerLetzten();
 
   if (meldung.empty()) {
     const std::string schrift = vorher && !getrimmt(a.neuText()).empty() ? co_await schriftName(vorher, a) : "";
@@ -318,12 +319,15 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     co_await warte(pause);
   const auto hier = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   const bool gilt = hier && e->eintrag(*hier)->texte == danach;  // else it has been undone meanwhile
-  if (gilt && co_await stehtNoch(kennung, a)) {
+  // Where a page has no room, the old lines stay a paragraph of their own above the new ones.
+  const bool angehaengt = !hinweise.empty() && a.neu.starts_with(a.alt);
+  if (gilt && !angehaengt && co_await stehtNoch(kennung, a)) {
     const std::string nummer = std::to_string(e->seiteMit(kennung).value_or(0) + 1);
     e->meldung(tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", {nummer, a.neuText()}),
                {.fehler = true});
   } else if (gilt && e->gezeigt()) {
-    hinweise.empty() ? e->meldung(std::move(meldung)) : e->meldung(verbunden(hinweise, "\n"), {.fehler = true});
+    hinweise.empty() ? e->meldung(std::move(meldung))
+                     : e->meldung(verbunden(hinweise, "\n"), {.fehler = true, .rueckgaengig = zurueck});
   }
   co_return true;
 }

@@ -36,6 +36,7 @@ class TextBearbeiter : public EditorTeil {
   std::vector<Befehl> befehle() override;
   std::vector<std::shared_ptr<SeitenEbene>> ebenen() override;
   void geaendert(const SeitenStand& vorher) override;
+  bool geste(Geste geste) override;
   Aufgabe<> eingabeUebernehmen() override;
 
   // The selected text with its frame.

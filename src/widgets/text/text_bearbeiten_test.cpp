@@ -80,6 +80,16 @@ TEST_F(TextAufSeiten, AWordIsTypedAnewInItsPlace) {
   EXPECT_EQ(e->eintrag(0)->texte.size(), 0u);
 }
 
+TEST_F(TextAufSeiten, TheDeleteKeyRemovesTheSelectedText) {
+  tippe({100, 405});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  EXPECT_TRUE(e->geste(Geste::loeschen));
+  t->warteBis([&] { return !t->da("rahmen_mitte") && !e->eintrag(0)->texte.empty(); });
+  fertig();
+  EXPECT_EQ(seitentext().find("Rechnung Nr."), std::string::npos) << seitentext();
+  EXPECT_FALSE(e->geste(Geste::loeschen)) << "nothing is selected any more";
+}
+
 // What the issue of everyone's trust is: opening the editor moves nothing.
 TEST_F(TextAufSeiten, TheOpenEditorLiesExactlyOverTheLines) {
   schreibenBei({100, 490});
@@ -124,6 +134,23 @@ TEST_F(TextAufSeiten, TheWordUnderThePointerIsMeantOnTurnedPages) {
     fertig();
     EXPECT_NE(seitentext().find("bis zum linken Rand"), std::string::npos) << seitentext();
   }
+}
+
+TEST_F(TextAufSeiten, WhatHasNoRoomCanBeTakenBackAtOnce) {
+  std::string zeilen = "BT /F1 12 Tf 60 590 Td 15 TL (Erster Absatz) Tj";
+  for (int i = 2; i <= 38; ++i)
+    zeilen += " T* (Zeile " + std::to_string(i) + " von achtunddreissig, voll bis zum Rand) Tj";
+  neu(testPdf({{zeilen + " ET", "/MediaBox [0 0 300 610]"}}));
+  schreibenBei({100, 442});
+  t->taste("Strg+Ende");
+  for (int i = 0; i < 30; ++i) t->schreibe(" Und noch ein langer Satz, der keinen Platz mehr hat.");
+  t->taste("Escape");
+  fertig();
+  bild("ohne_platz");
+  t->warteBis([&] { return t->da("=Rückgängig"); });
+  t->tippe("=Rückgängig");
+  scharf();
+  EXPECT_TRUE(e->eintrag(0)->texte.empty());
 }
 
 TEST_F(TextAufSeiten, EndsWithoutLosingAnything) {

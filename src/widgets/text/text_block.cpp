@@ -126,6 +126,13 @@ Aufgabe<> TextBearbeiter::textLoeschen(int64_t kennung, TextObjektInfo info) {
                        tr("Text gelöscht"));
 }
 
+bool TextBearbeiter::geste(Geste geste) {
+  if (geste != Geste::loeschen || !_block || e->ansicht.modus != EditorModus::lesen || _feld->offen()) return false;
+  if (_ebene->steuerung->modus != Modus::textBearbeiten) return false;  // its frame is not shown
+  starten(textLoeschen(_block->kennung, _block->info), shared_from_this());
+  return true;
+}
+
 Aufgabe<> TextBearbeiter::schriftDetails(TextObjektInfo info) {
   const SchriftStil stil(info.schrift);
   const auto datei = stil.systemschrift();

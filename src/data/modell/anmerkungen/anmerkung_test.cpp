@@ -177,6 +177,20 @@ TEST(Kasten, GrowsWithItsText) {
   EXPECT_TRUE(neu(text, {{0, 0}})->textRechteck().ungefaehr({0, -14.4, 6.6, 0}, 1e-9));
 }
 
+// Files may hold any text in any size: measuring a line anew for each word takes minutes.
+TEST(Kasten, LongLinesAreBrokenQuickly) {
+  std::string text;
+  for (int i = 0; i < 50'000; ++i) text += "wort ";
+  size_t gemessen = 0;
+  const auto messen = [&](std::string_view t) {
+    gemessen += t.size();
+    return double(t.size());
+  };
+  EXPECT_EQ(textUmbrechen(text, messen, 200'000).size(), 2u);
+  EXPECT_LT(gemessen, 3 * text.size());
+  EXPECT_EQ(textUmbrechen("ab cd  ef", messen, 5), (std::vector<std::string>{"ab cd", "ef"}));
+}
+
 TEST(Kasten, WideLettersCanBeTouchedToTheEnd) {
   const AnmerkungPtr a = neu(text, {{100, 100}}, [](auto& k) { k.text = "ii\nWWMMWWMM"; });
   EXPECT_NEAR(a->textRechteck().breite(), 12 * a->format.textBreite("WWMMWWMM"), 1e-9);

@@ -24,6 +24,7 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz) 
     f.quellRechteck.reset();
     f.mitText.reset();
     f.quelle = nullptr;
+    f.codes.clear();
   });
 }
 

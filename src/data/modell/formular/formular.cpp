@@ -115,6 +115,15 @@ bool FormFeld::pflichtLeer() const {
   return pflicht && (wert == "Off" || getrimmt(wert).empty());
 }
 
+std::string FormFeld::auswahlText(const std::string& wert) const {
+  const FormFeld& datei = quelle ? *quelle : *this;  // the codes belong to its choices
+  const auto da = [&](const std::string& text) { return std::ranges::count(optionen, text) > 0; };
+  if (datei.codes.size() != datei.optionen.size() || da(wert)) return wert;
+  for (size_t i = datei.codes.size(); i-- > 0;)
+    if (datei.codes[i] == wert && da(datei.optionen[i])) return datei.optionen[i];
+  return wert;
+}
+
 Json FormFeld::toJson() const {
   return {
       {"name", name},

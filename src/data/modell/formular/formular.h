@@ -54,7 +54,9 @@ struct FeldDaten {
   std::string wert;                   // check boxes and radio buttons: the export value or "Off"; images: bildfeldWert
   std::string exportwert = "Ja";      // of a check box or radio button that is on
   std::vector<std::string> optionen;  // choices; for a barcode the fields that it encodes (none: all)
+  std::vector<std::string> codes;     // what the file keeps for each choice; empty: the choices themselves
   std::string standardwert;           // taken by a form reset
+  int drehung = 0;                    // of what it shows on its page: quarter turns, counterclockwise
   std::string hinweis;                // tool tip
   std::string beschriftung;           // caption of a push button; for a barcode its kind
   std::string aktion;                 // "zuruecksetzen", "drucken", "url:…"; for a barcode its fixed content
@@ -122,6 +124,7 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
   bool neuZuSetzen() const;  // its text has to be laid out anew
   bool pflichtLeer() const;  // required, but nothing is filled in
   bool hatFormat() const { return nachkomma || !formatArt.empty() || minimum || maximum; }
+  std::string auswahlText(const std::string& wert) const;  // of the choice that this value or code stands for
   std::string leer() const { return istAuswahl() ? "Off" : standardwert; }  // the value of an empty field
 
   Json toJson() const;

@@ -95,16 +95,21 @@ double standardTextBreite(std::string_view text, bool fett, std::string_view fam
 
 std::vector<std::string> textUmbrechen(std::string_view text, const std::function<double(std::string_view)>& messen,
                                        double breite) {
+  constexpr double RUNDUNG = 1e-6;
   std::vector<std::string> zeilen;
   for (const std::string& absatz : geteilt(text, "\n")) {
     std::string zeile;
+    double belegt = 0;
     for (const std::string& wort : geteilt(absatz, " ")) {
-      std::string versuch = zeile.empty() ? wort : zeile + " " + wort;
-      if (!zeile.empty() && messen(versuch) > breite) {
-        zeilen.push_back(std::move(zeile));
-        versuch = wort;
+      const double mehr = zeile.empty() ? 0 : messen(" " + wort);
+      if (zeile.empty() || belegt + mehr > breite + RUNDUNG) {
+        if (!zeile.empty()) zeilen.push_back(std::move(zeile));
+        zeile = wort;
+        belegt = messen(wort);
+      } else {
+        zeile += " " + wort;
+        belegt += mehr;
       }
-      zeile = std::move(versuch);
     }
     zeilen.push_back(std::move(zeile));
   }

@@ -123,6 +123,19 @@ TEST(PdfA, BeschreibtGemischteDruckfarben) {
   EXPECT_EQ(toene("/Gold", "<< /FunctionType 0 /Range [0 1] /Size [2 2 2] /BitsPerSample 8 >>", "abcdefgh"), "ae");
 }
 
+// Each description holds the whole calculation: a small file must not become a huge one.
+TEST(PdfA, TausendDruckfarbenBrauchenNichtTausendfachenPlatz) {
+  std::string namen;
+  for (int i = 0; i < 1000; ++i) namen += "/F" + std::to_string(i) + " ";
+  PdfRoh roh = drei();
+  const int f = roh.neu(
+      PdfWert::strom(PdfWert::aus("<< /FunctionType 4 /Range [0 1] >>"), Bytes("{" + std::string(100'000, ' ') + "}")));
+  const int raum = roh.neu(PdfWert::aus("[/DeviceN [" + namen + "] /DeviceGray " + std::to_string(f) + " 0 R]"));
+  pdfAKennzeichnen(roh, {});
+  EXPECT_GT(roh.objekt(raum)[4]["/Colorants"].size(), 32u);
+  EXPECT_LT(roh.schreiben().size(), 20u << 20);
+}
+
 TEST(PdfA, BerichtigtWasPrueferFinden) {
   PdfRoh roh(Bytes(
       "%PDF-2.0\n1 0 obj << /Type /Catalog /Pages 2 0 R /Version /2.0 /OCProperties << /OCGs [3 0 R 4 0 R 5 0 R]"

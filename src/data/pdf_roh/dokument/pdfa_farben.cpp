@@ -12,14 +12,11 @@ namespace {
 constexpr int TIEFSTE = 20;
 
 // What a mix of `anzahl` colours looks like when only the one at `stelle` is there. Null when that cannot be told.
-PdfWert alleinAus(const PdfObjekte& roh, const PdfWert& mischung, size_t stelle, size_t anzahl) {
-  const std::optional<Bytes> daten = roh.stromDaten(mischung);
-  if (!daten) return {};
+PdfWert alleinAus(const PdfObjekte& roh, const PdfWert& mischung, std::string_view text, size_t stelle, size_t anzahl) {
   const PdfWert f = roh.aufloesen(mischung), bereich = roh.aufloesen(f["/Range"]);
   PdfWert neu = PdfWert::aus("<< /Domain [0 1] >>");
   neu.setzen("/FunctionType", f["/FunctionType"]);
   neu.setzen("/Range", bereich);
-  const std::string_view text = daten->text();
   if (f["/FunctionType"].ganz() == 4) {  // a calculation: the others are 0
     const size_t auf = text.find('{');
     if (auf == std::string_view::npos) return {};
@@ -96,6 +93,7 @@ class Beschreiber {
     const PdfWert namen = _roh.aufloesen(mischung[1]);
     PdfWert angaben = _roh.dict(mischung[4]), farben = _roh.dict(angaben["/Colorants"]);
     const PdfWert grundfarben = _roh.aufloesen(_roh.wert(angaben["/Process"], "/Components"));
+    const Bytes funktion = _roh.stromDaten(mischung[3]).value_or(Bytes());
     bool neu = false;
     for (size_t i = 0; i < namen.size(); ++i) {
       const std::string name = _roh.aufloesen(namen[i]).name();
@@ -104,8 +102,10 @@ class Beschreiber {
           grundfarbe || farben.hat(name))
         continue;
       if (!_einzelne.contains(name)) {
-        PdfWert f = alleinAus(_roh, mischung[3], i, namen.size());
-        if (f.istNull()) continue;
+        PdfWert f = alleinAus(_roh, mischung[3], funktion.text(), i, namen.size());
+        const size_t groesse = f.istStrom() ? f.stromAnsicht()->daten.size() : 0;
+        if (f.istNull() || groesse > _platz) continue;
+        _platz -= groesse;
         _einzelne[name] = PdfWert::liste(
             {PdfWert::name("/Separation"), PdfWert::name(name), mischung[2], PdfWert::verweis(_roh.neu(std::move(f)))});
       }
@@ -121,6 +121,7 @@ class Beschreiber {
 
   PdfRoh& _roh;
   std::map<std::string, PdfWert> _einzelne;
+  size_t _platz = 16 << 20;  // for new descriptions: a file may name thousands of colours
 };
 
 }  // namespace

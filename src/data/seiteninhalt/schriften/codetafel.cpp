@@ -23,9 +23,12 @@ void codesOrdnen(Codetafel& tafel) {
 }
 
 // PDFium reads all 256 codes of the font from a sheet on which each has a place of its own.
-Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift) {
+Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift, const InhaltSchrift& angaben) {
   constexpr double SCHRITT = 10;
   Codetafel tafel;
+  // PDFium has a text for codes outside the font, too: they have no width, and draw nothing or a box.
+  for (size_t c = 0; angaben.breitenSicher && !angaben.typ3 && c < 256; ++c)
+    if (angaben.breiten[c] == 0) tafel.gelernt.set(c);
   const int index = FPDF_GetPageCount(dokument);
   {
     const SeitenGriff blatt(FPDFPage_New(dokument, index, 1000, 1000));
@@ -53,7 +56,7 @@ Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift) {
   FPDFPage_Delete(dokument, index);
   codesOrdnen(tafel);
   for (int c = 0; c < 256; ++c) tafel.texte.try_emplace(std::string(1, char(c)), U" ");  // PDFium joins blanks
-  if (tafel.texte[" "] == U" ") tafel.codes.try_emplace(U' ', " ");
+  if (tafel.texte[" "] == U" " && (!tafel.gelernt[' '] || !tafel.codes.contains(U' '))) tafel.codes[U' '] = " ";
   return tafel;
 }
 
@@ -104,7 +107,7 @@ const Codetafel& Codetafeln::tafel(const Textstueck& stueck) {
   Codetafel& tafel = ort->second;
   if (!neu) return tafel;
   tafel = schrift->cid ? zusammengesetzteCodes(_lauf.roh(), *schrift)
-                       : einfacheCodes(_lauf.dokument(), FPDFTextObj_GetFont(stueck.objekt));
+                       : einfacheCodes(_lauf.dokument(), FPDFTextObj_GetFont(stueck.objekt), *schrift);
   if (schrift->cid) codesOrdnen(tafel);
   for (int i = 0; i < _s.anzahl(); ++i)
     if (const Malobjekt& o = _s.strom->objekte[size_t(i)]; o.schrift.get() == schrift) lernen(o, i, tafel);

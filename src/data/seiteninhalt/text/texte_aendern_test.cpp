@@ -169,6 +169,22 @@ TEST(TexteAendern, SchriftOhneBreiten) {
   EXPECT_EQ(std::ranges::count(ausgabe("pdffonts {}", e.pdf), '\n'), 3) << "another font came along";
 }
 
+// Parts of fonts number their letters as they come. Other codes draw nothing, although PDFium has a text for them.
+TEST(TexteAendern, TeilschriftMitEigenenCodes) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <01> <0061> <02> <0062> <03> <0063> "
+      "endbfchar endcmap";
+  const Bytes pdf = testPdf({{"BT /F2 12 Tf 40 200 Td (\\001\\002\\001) Tj ET",
+                              "/MediaBox [0 0 300 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 1 /LastChar 3 /Widths "
+                             "[556 556 500] /Encoding << /Type /Encoding /BaseEncoding /WinAnsiEncoding /Differences "
+                             "[1 /a /b /c] >> /ToUnicode 7 0 R >>",
+                             strom(karte)});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "aba", "abc")});
+  const std::string worte = ausgabe("pdftotext -bbox {} -", e.pdf);
+  EXPECT_NE(worte.find("xMax=\"59.34"), std::string::npos) << worte;
+}
+
 TEST(TexteAendern, VorEinerSpalteIstPlatz) {
   const Bytes pdf =
       testPdf({{"BT /F1 10 Tf 40 200 Td [(void            ) -4000 (agopen)] TJ ET", "/MediaBox [0 0 300 300]"}});
