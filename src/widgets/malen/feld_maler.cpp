@@ -134,6 +134,13 @@ std::string aufforderung(const FormFeld& feld) {
                                                                                        : "QR"});
 }
 
+// Light letters may stand on something dark that is covered while the field is changed.
+uint32_t schriftfarbe(const FormFeld& feld) {
+  const uint32_t f = feld.schriftfarbe.value_or(SCHWARZ);
+  const bool hell = (f >> 16 & 255) + (f >> 8 & 255) + (f & 255) > 3 * 200;
+  return hell && !feld.fuellfarbe ? SCHWARZ : f;
+}
+
 // One letter to a cell. The lines between the cells stay those of the page, unless the field stands elsewhere now.
 void zellenMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, const std::string& text, double groesse,
                  double rand) {
@@ -141,10 +148,11 @@ void zellenMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, const std:
   const std::u32string zeichen = zuUtf32(text);
   for (int i = 0; i < feld.maxLaenge; ++i) {
     const double x = r.x + i * breite;
-    fuellen(c, {x + rand, r.y + rand, std::max(0.0, breite - 2 * rand), r.h - 2 * rand}, WEISS);
+    fuellen(c, {x + rand, r.y + rand, std::max(0.0, breite - 2 * rand), r.h - 2 * rand},
+            feld.fuellfarbe.value_or(WEISS));
     if (size_t(i) < zeichen.size())
       textMalen(c, {x - breite, r.y, 3 * breite, r.h}, zuUtf8(zeichen.substr(size_t(i), 1)),
-                {.groesse = groesse, .waagrecht = 0.5});
+                {.groesse = groesse, .farbe = schriftfarbe(feld), .waagrecht = 0.5});
   }
 }
 
@@ -163,7 +171,7 @@ void eintraegeMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, double 
   for (const std::string& eintrag : std::span(feld.optionen).subspan(size_t(erste))) {
     if (zeile.y + hoehe > r.y + r.h - rand) break;
     if (eintrag == wert) fuellen(c, zeile, GEWAEHLT);
-    textMalen(c, zeile, eintrag, {.groesse = groesse});
+    textMalen(c, zeile, eintrag, {.groesse = groesse, .farbe = schriftfarbe(feld)});
     zeile.y += hoehe;
   }
   cairo_restore(c);
@@ -223,14 +231,17 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
   // The page below shows the field's frame where it stands: only its old value is covered.
   const bool ganz = feld.neu || verlegt(feld) || feld.istAuswahl() || eintraege;
   const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
+  const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
   const bool zellen = feld.typ == FeldTyp::text && feld.kamm && feld.maxLaenge > 0 && !feld.mehrzeilig;
   if (zellen && feld.maxLaenge < r.b / 2) {
-    if (ganz) fuellen(c, r, WEISS);
-    zellenMalen(c, r, feld, sichtbarerWert(feld), schrift(0.65, 12), rand);
+    if (ganz) fuellen(c, r, grund);
+    const double groesse = schrift(0.65, 12);
+    zellenMalen(c, r, feld, sichtbarerWert(feld),
+                feld.schriftgroesse > 0 ? groesse : std::min(groesse, r.b / feld.maxLaenge), rand);
     if (feld.neu) rahmen();
     return;
   }
-  fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, WEISS);
+  fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
       rahmen();
@@ -283,7 +294,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
   const std::string text = sichtbarerWert(feld);
   if (text.empty()) return;
   const TextLage lage{.groesse = schrift(0.65, 12),
-                      .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : SCHWARZ,
+                      .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : schriftfarbe(feld),
                       .waagrecht = feld.ausrichtung / 2.0,
                       .rand = std::max(RAND, FELDTEXT_RAND * s.faktor)};
   if (feld.mehrzeilig && !feld.kennwort) return absaetzeMalen(c, r, s.faktor, feld, lage);

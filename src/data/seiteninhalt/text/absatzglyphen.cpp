@@ -150,6 +150,10 @@ std::optional<Absatzglyphen> Absatzglyphen::lesen(const std::vector<Absatzzeile>
 
 bool istLetter(const std::u32string& zeichen) { return !zeichen.empty() && u_isalnum(UChar32(zeichen[0])); }
 
+double sperrungOhneBeispiel(double zeichenabstand, double groesse) {
+  return std::fabs(zeichenabstand) < 0.1 * groesse ? zeichenabstand : 0;
+}
+
 std::optional<double> mittlereLuecke(std::vector<double> luecken) {
   if (luecken.empty()) return {};
   const auto mitte = luecken.begin() + long(luecken.size() / 2);

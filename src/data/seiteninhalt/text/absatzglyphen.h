@@ -28,6 +28,8 @@ struct Absatzglyphe {
 
 // Of the gaps between letters, the one in the middle; none tell nothing.
 std::optional<double> mittlereLuecke(std::vector<double> luecken);
+// The room between letters where no two stand side by side: a wide one behind a lone letter is a blank.
+double sperrungOhneBeispiel(double zeichenabstand, double groesse);
 bool istLetter(const std::u32string& zeichen);  // or a digit: dots up to a page number stand further apart
 
 class Absatzglyphen {

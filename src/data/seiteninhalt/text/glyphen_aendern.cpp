@@ -254,7 +254,8 @@ class Neusatz {
       if (a.objekt == teil && b.objekt == teil && istLetter(a.text) && istLetter(b.text))
         luecken.push_back(b.von - a.bis);
     }
-    return mittlereLuecke(std::move(luecken)).value_or(zeichenabstand(_zeile.teile[teil]));
+    const Zeilenteil& t = _zeile.teile[teil];
+    return mittlereLuecke(std::move(luecken)).value_or(sperrungOhneBeispiel(zeichenabstand(t), t.geviert));
   }
   static double zeichenabstand(const Zeilenteil& t) {
     return t.objekt->textstand.zeichenabstand * 1000 / t.objekt->grad * t.tausendstel;

@@ -189,8 +189,9 @@ double Satzwoerter::sperrung(const Textstueck& s) {
       luecken.push_back((b->x - a->x - a->breite) * _r.faktor);
   }
   const Malobjekt& o = _r.seite.strom->objekte[size_t(s.index)];
+  const double abstand = o.textstand.zeichenabstand * 1000 / o.grad * tausendstel(s);
   return ort->second =
-             mittlereLuecke(std::move(luecken)).value_or(o.textstand.zeichenabstand * 1000 / o.grad * tausendstel(s));
+             mittlereLuecke(std::move(luecken)).value_or(sperrungOhneBeispiel(abstand, s.groesse * _r.faktor));
 }
 
 // What the new characters at this place are to look like: those that they replace, else their neighbours.
