@@ -9,6 +9,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/von_rechts.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 
@@ -17,7 +18,8 @@ namespace {
 constexpr double SPIELRAUM = 2;  // points around the rectangle of a line
 constexpr double FERN = 1.5;     // font sizes between texts that form no line
 
-std::string ohneLeerraum(std::string_view text) { return verbunden(woerter(text), ""); }
+// What a line says. How PDFium marks words that are divided depends on how the page is turned.
+std::string wortlaut(std::string_view text) { return mitTrennstrichen(verbunden(woerter(text), "")); }
 
 double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
   float groesse = 0;
@@ -291,7 +293,7 @@ bool Objekttexte::hatSpalten(const Textstuecke& zeile) const {
 
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
                                        std::string_view erwartet) {
-  const std::string gesucht = ohneLeerraum(erwartet);
+  const std::string gesucht = wortlaut(erwartet);
   // In close print the wider rectangle takes in neighbours; the narrow one holds the line alone.
   for (const double spielraum : {SPIELRAUM, 0.01}) {
     const PdfRechteck weit = rechteck.erweitert(spielraum);
@@ -299,18 +301,18 @@ std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttext
     std::ranges::copy_if(alle, std::back_inserter(zeile),
                          [&](const Textstueck& s) { return weit.enthaelt(s.grenzen.mitte()); });
     nachRechtsOrdnen(zeile);
-    if (!zeile.empty() && ohneLeerraum(texte.zeile(zeile)) == gesucht) return zeile;
+    if (!zeile.empty() && wortlaut(texte.zeile(zeile)) == gesucht) return zeile;
     // Raised signs stand in its rectangle too, but form lines of their own.
     for (Textstuecke& teil : alleZeilen(zeile))
-      if (ohneLeerraum(texte.zeile(teil)) == gesucht) return std::move(teil);
+      if (wortlaut(texte.zeile(teil)) == gesucht) return std::move(teil);
     if (zeile.size() > 500) continue;
     std::vector<std::string> einzelne;
     const std::vector<size_t> folge = texte.lesefolge(zeile);
-    for (const size_t i : folge) einzelne.push_back(ohneLeerraum(texte.von(zeile[i].objekt)));
+    for (const size_t i : folge) einzelne.push_back(wortlaut(texte.von(zeile[i].objekt)));
     Textstuecke teil;
     for (const size_t i : teilfolge(einzelne, gesucht)) teil.push_back(zeile[folge[i]]);
     nachRechtsOrdnen(teil);
-    if (!teil.empty() && ohneLeerraum(texte.zeile(teil)) == gesucht) return teil;
+    if (!teil.empty() && wortlaut(texte.zeile(teil)) == gesucht) return teil;
   }
   return {};
 }
