@@ -559,6 +559,18 @@ TEST_F(Formulare, TurnedFieldsShowTheirTextAsTheSavedFileDoes) {
   }
 }
 
+TEST_F(Formulare, NewFieldsTurnWithTheirPage) {
+  dazu({textfeld("Ort", 500)});
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Ort", "Hinterhaus"}}); });
+  e->aendern([&] { e->bearbeitung->drehen({0}, DrehRichtung::rechts); });
+  zeigen(0);
+  const PdfRechteck gemalt = tinte(*this, "neu_gedreht_gemalt");
+  neuOeffnen();
+  const PdfRechteck danach = tinte(*this, "neu_gedreht_danach");
+  EXPECT_GT(danach.hoehe(), 30);
+  EXPECT_TRUE(gemalt.ungefaehr(danach, 14));
+}
+
 TEST_F(Formulare, ListsKeepTheirEntriesInSightWhenOneIsChosen) {
   oeffnen(mitFeld("/FT /Ch /Rect [100 300 200 400] /Opt [(Graz) (Linz) (Wien)]"));
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Ort", "Linz"}}); });

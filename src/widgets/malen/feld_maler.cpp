@@ -192,7 +192,9 @@ constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
 
 }  // namespace
 
-int felddrehung(const SeitenAnsicht& s, const FormFeld& feld) { return feld.neu ? 0 : (drehung(s) - feld.drehung) & 3; }
+int felddrehung(const SeitenAnsicht& s, const FormFeld& feld) {
+  return ((feld.neu ? 0 : drehung(s)) - feld.drehung) & 3;
+}
 
 void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,
                       const std::vector<FormFeldPtr>& entfernte) {
