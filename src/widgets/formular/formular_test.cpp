@@ -560,15 +560,15 @@ TEST_F(Formulare, TurnedFieldsShowTheirTextAsTheSavedFileDoes) {
 }
 
 TEST_F(Formulare, NewFieldsTurnWithTheirPage) {
-  dazu({textfeld("Ort", 500)});
-  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Ort", "Hinterhaus"}}); });
+  dazu({textfeld("Ort", 500, "Hinterhaus")});
   e->aendern([&] { e->bearbeitung->drehen({0}, DrehRichtung::rechts); });
-  zeigen(0);
   const PdfRechteck gemalt = tinte(*this, "neu_gedreht_gemalt");
   neuOeffnen();
   const PdfRechteck danach = tinte(*this, "neu_gedreht_danach");
-  EXPECT_GT(danach.hoehe(), 30);
-  EXPECT_TRUE(gemalt.ungefaehr(danach, 14));
+  for (const PdfRechteck& r : {gemalt, danach}) {  // the view has another zoom
+    EXPECT_GT(r.hoehe(), 50);
+    EXPECT_LT(r.breite(), 20);
+  }
 }
 
 TEST_F(Formulare, ListsKeepTheirEntriesInSightWhenOneIsChosen) {

@@ -8,7 +8,8 @@
 
 namespace ostrel {
 
-// How what the field shows lies on the screen: quarter turns, clockwise. New ones are upright.
+// How what the field shows lies on the screen: quarter turns, clockwise. New ones are upright until their
+// page is turned.
 int felddrehung(const SeitenAnsicht& s, const FormFeld& feld);
 // Where fields stood that have moved or are gone.
 void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,
