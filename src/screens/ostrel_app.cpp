@@ -39,12 +39,9 @@ Aufgabe<bool> arbeitDarfEnden() {
   std::vector<std::string> namen = co_await LaufendeArbeit::nochNichtFertig();
   if (namen.empty()) co_return true;
   for (std::string& name : namen) name = "• " + name;
-  if (!co_await bestaetigen(
-          tr("Noch nicht fertig:\n{0}\nBeim Beenden geht diese Arbeit verloren.", {verbunden(namen, "\n")}),
-          tr("Ostrel beenden?"), tr("Trotzdem beenden")))
-    co_return false;
-  co_await LaufendeArbeit::alleAbbrechen();
-  co_return true;
+  co_return co_await bestaetigen(
+      tr("Noch nicht fertig:\n{0}\nBeim Beenden geht diese Arbeit verloren.", {verbunden(namen, "\n")}),
+      tr("Ostrel beenden?"), tr("Trotzdem beenden"));
 }
 
 }  // namespace
@@ -68,16 +65,19 @@ Aufgabe<bool> OstrelApp::darfEnden() {
   co_await a.eingabenUebernehmen(a.dokumente);
   co_await SpeicherVorgaenge::abwarten();
   const auto offen = Arbeitsbereich::ungespeicherte(a.dokumente);
-  if (offen.empty()) co_return true;
-  std::vector<std::string> namen;
-  for (const Tab& tab : offen) namen.push_back("• " + tab->bearbeitung->name);
-  const auto wahl = co_await ungespeichertFragen({.titel = tr("Ostrel beenden?"),
-                                                  .text = tr("Nicht gespeichert:\n{0}", {verbunden(namen, "\n")}),
-                                                  .verwerfenText = tr("Verwerfen und beenden"),
-                                                  .verwerfenSchluessel = "beenden_verwerfen"});
-  if (wahl == UngespeichertWahl::speichern)
-    co_return co_await speichernUndSchliessen(Arbeitsbereich::ungespeicherte(a.dokumente));
-  co_return wahl == UngespeichertWahl::verwerfen;
+  auto wahl = UngespeichertWahl::verwerfen;
+  if (!offen.empty()) {
+    std::vector<std::string> namen;
+    for (const Tab& tab : offen) namen.push_back("• " + tab->bearbeitung->name);
+    wahl = co_await ungespeichertFragen({.titel = tr("Ostrel beenden?"),
+                                         .text = tr("Nicht gespeichert:\n{0}", {verbunden(namen, "\n")}),
+                                         .verwerfenText = tr("Verwerfen und beenden"),
+                                         .verwerfenSchluessel = "beenden_verwerfen"});
+  }
+  if (wahl == UngespeichertWahl::abbrechen) co_return false;
+  co_await LaufendeArbeit::alleAbbrechen();  // only now: who cancels keeps it
+  if (wahl == UngespeichertWahl::verwerfen) co_return true;
+  co_return co_await speichernUndSchliessen(Arbeitsbereich::ungespeicherte(a.dokumente));
 }
 
 void OstrelApp::oeffnen(std::vector<std::string> argumente) {

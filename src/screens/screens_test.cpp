@@ -330,8 +330,9 @@ TEST_F(Anwendung, QuittingAsksAboutWorkAndEndsIt) {
         },
         true);
   }(vordererEditor(), aufgeraeumt));
+  std::optional<bool> antwort;
   const auto fragen = [&](const char* knopf) {
-    std::optional<bool> antwort;
+    antwort.reset();
     ostrel::starten(
         [](std::optional<bool>& antwort) -> Aufgabe<> { antwort = co_await OstrelApp::darfEnden(); }(antwort));
     t->zeitVor(2000);
@@ -339,11 +340,18 @@ TEST_F(Anwendung, QuittingAsksAboutWorkAndEndsIt) {
     bild("beenden_arbeit");
     t->tippe(knopf);
     t->zeitVor(1000);
-    return antwort.value_or(false);
   };
-  EXPECT_FALSE(fragen("abbrechen"));
+  fragen("abbrechen");
+  EXPECT_EQ(antwort, false);
+  aendern(0);
+  fragen("bestaetigen_ok");
+  t->tippe("abbrechen");  // at the question that follows, about unsaved changes
+  EXPECT_EQ(antwort, false);
   EXPECT_FALSE(aufgeraeumt);
-  EXPECT_TRUE(fragen("bestaetigen_ok"));
+  fragen("bestaetigen_ok");
+  t->tippe("beenden_verwerfen");
+  t->zeitVor(1000);
+  EXPECT_EQ(antwort, true);
   EXPECT_TRUE(aufgeraeumt);
 }
 
