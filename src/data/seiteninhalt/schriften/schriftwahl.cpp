@@ -99,7 +99,9 @@ Schrift::Zeile zeileIn(FPDF_DOCUMENT dokument, FPDF_FONT schrift, std::string_vi
 Schrift::Zeile zeileMitLeerraum(Schrift& schrift, std::string_view text, const TextFormat& format, double groesse) {
   const std::string ohne = ohneLeerraumAmEnde(text);
   Schrift::Zeile zeile = schrift.zeile(ohne, format, groesse);
+  if (ohne.size() == text.size()) return zeile;
   zeile.breite += double(text.size() - ohne.size()) * LEERZEICHEN * groesse;
+  if (!ohne.empty()) zeile.objekte = schrift.zeile(text, format, groesse).objekte;  // they tell where the word ends
   return zeile;
 }
 

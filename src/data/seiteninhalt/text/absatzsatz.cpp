@@ -388,7 +388,11 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
     const bool mitStrich = strich && &w == &letztes;
     for (const int alt : _w.wege ? w.alte : std::vector<int>())
       _w.wege->zeichen(size_t(alt), x, x + w.breite, y, _faktor);
-    if (w.schrift) wortSchreiben(w, zuUtf8(w.text) + (mitStrich ? "-" : ""), x, y);
+    if (w.schrift) {  // an object that reached over it would hide it from whoever looks for the line
+      glyphenSchreiben(std::exchange(glyphen, {}), y);
+      const bool leer = i + 1 < folge.size() && _woerter[luecke(i + 1)].leerraum > 0 && !linkslaeufig(w.text);
+      wortSchreiben(w, zuUtf8(w.text) + (mitStrich ? "-" : leer ? " " : ""), x, y);
+    }
     std::vector<Absatzglyphe> wort = linkslaeufig(w.text) ? sichtbareFolge(w.glyphen) : w.glyphen;
     if (mitStrich) wort.insert(wort.end(), w.strich.begin(), w.strich.end());
     for (Absatzglyphe& g : wort) {
@@ -417,6 +421,14 @@ void Absatzsatz::glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, doub
     std::vector<Glyphe> lauf;
     double x = erste.x;
     bool leerraum = false;
+    const auto leerSchreiben = [&] {
+      if (!std::exchange(leerraum, false) || !leer || leer->front().empty()) return;
+      const InhaltSchrift::Code wert = o.schrift->code(leer->front(), 0);
+      const double tw = wert.wert == ' ' && wert.bytes == 1 ? o.textstand.wortabstand : 0;
+      const double weiter = -o.schrift->breite(wert) - (o.textstand.zeichenabstand + tw) * 1000 / o.grad;
+      lauf.push_back({.code = leer->front(), .weiter = weiter});
+      x -= weiter * ts;
+    };
     for (; i < glyphen.size(); ++i) {
       const Absatzglyphe& g = glyphen[i];
       if (!g.quelle) {
@@ -424,17 +436,12 @@ void Absatzsatz::glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, doub
         continue;
       }
       if (g.quelle != erste.quelle || std::fabs(g.y - erste.y) > 0.01) break;
-      if (std::exchange(leerraum, false) && leer && !leer->front().empty()) {
-        const InhaltSchrift::Code wert = o.schrift->code(leer->front(), 0);
-        const double tw = wert.wert == ' ' && wert.bytes == 1 ? o.textstand.wortabstand : 0;
-        const double weiter = -o.schrift->breite(wert) - (o.textstand.zeichenabstand + tw) * 1000 / o.grad;
-        lauf.push_back({.code = leer->front(), .weiter = weiter});
-        x -= weiter * ts;
-      }
+      leerSchreiben();
       const double luecke = std::round((x - g.x) / ts * 1000) / 1000;
       lauf.push_back({.code = g.code, .weiter = g.weiter, .luecke = std::fabs(luecke) < 0.01 ? 0 : luecke});
       x -= (lauf.back().luecke + g.weiter) * ts;
     }
+    leerSchreiben();  // narrow gaps alone do not tell readers where a word ends
     const PdfPunkt alt = o.zeile.punkt(0, 0), neu = _system.zurueck.punkt(erste.x, y + erste.y);
     const PdfMatrix weg{_faktor, 0, 0, _faktor, neu.x - _faktor * alt.x, neu.y - _faktor * alt.y};
     stuecke.push_back(stueck(

@@ -77,6 +77,19 @@ TEST(TexteAendern, TeilschriftOhneZeichen) {
   }
 }
 
+// Words in another font stay words of their line, however narrow its blanks are: the next change finds it whole.
+TEST(TexteAendern, AndereSchriftMittenDrin) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf -1.4 Tw 40 200 Td (Vielen Dank an alle) Tj ET", "/MediaBox [0 0 300 300]"}});
+  const std::string neu = "Frau Щука dankt Юрий Привет allen";
+  const Bytes einmal = geaendert(pdf, {zeile(pdf, "Vielen Dank an alle", neu)}).pdf;
+  const auto dokument = abwarten(PdfDocument::openData(einmal));
+  EXPECT_EQ(getrimmt(zuUtf8(abwarten(dokument->pages()[0]->loadStructuredText())->fullText)), neu);
+  const InhaltErgebnis e = geaendert(einmal, {zeile(einmal, neu, "Danke")});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(getrimmt(text(e.pdf)), "Danke");
+}
+
 TEST(TexteAendern, NacheinanderUndNichtGefunden) {
   const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
   TextAenderung erste = zeile(pdf, "Vielen Dank!", "Besten Dank!"), zweite = erste, fremde = erste;
