@@ -131,6 +131,28 @@ Aufgabe<> ersteZeileAendern(std::shared_ptr<PdfBearbeitung> b, int seite) {
   }
 }
 
+// People go on while a file is saved: it must show what was there when they asked for it.
+Aufgabe<std::string> beimSpeichernAendern(std::shared_ptr<PdfBearbeitung> b, int seite, std::string kennwort) {
+  const std::vector<std::string> soll = co_await seitenbild(b);
+  const Signal<int> fertig;
+  const auto pdf = std::make_shared<Bytes>();
+  starten([](std::shared_ptr<PdfBearbeitung> b, std::shared_ptr<Bytes> pdf, Signal<int> fertig) -> Aufgabe<> {
+    *pdf = co_await b->speichern();
+    fertig.setzen(0);
+  }(b, pdf, fertig));
+  b->drehen({seite});
+  b->anmerkungHinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{20, 40}}, .text = "Spät"}));
+  for (const auto& [nummer, f] : b->alleFelder())
+    if (f->typ == FeldTyp::text && !f->nurLesen) b->feldWerteSetzen({{f->name, "spät"}});
+  b->seitenTextHinzufuegen(seite, {.position = {50, 70}, .text = "Spät"});
+  if (b->seitenzahl() > 1) b->loeschen({seite});
+  b->metadaten["Title"] = "Spät";
+  co_await fertig;
+  const std::string anders =
+      abweichungen(co_await seitenbild(co_await PdfBearbeitung::oeffnen(*pdf, "neu.pdf", {}, einmal(kennwort))), soll);
+  co_return anders.empty() ? anders : "\tchanged while saving:" + anders;
+}
+
 // "3:0 12:1": edits, each with its page.
 std::vector<std::pair<int, int>> schritteAus(const std::string& folge) {
   std::vector<std::pair<int, int>> aus;
@@ -147,8 +169,8 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
   std::mt19937 zufall(saat), nebenbei;
   const auto seite = [&] { return int(nebenbei() % unsigned(std::max(b->seitenzahl(), 1))); };
   if (vorgabe.empty())
-    for (int k = 0; k < 14; ++k) vorgabe.emplace_back(zufall() % 31, -1);
-  std::string folge;
+    for (int k = 0; k < 14; ++k) vorgabe.emplace_back(zufall() % 32, -1);
+  std::string folge, aus;
   for (int schritt = 0; schritt < int(vorgabe.size()); ++schritt) {
     const int was = vorgabe[size_t(schritt)].first, dort = vorgabe[size_t(schritt)].second;
     const int i = int((dort < 0 ? unsigned(zufall()) : unsigned(dort)) % unsigned(std::max(b->seitenzahl(), 1)));
@@ -209,12 +231,12 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
       if (was == 28) co_await ersteZeileAendern(b, i);
       if (was == 29) b = co_await PdfBearbeitung::oeffnen(co_await b->speichern(), b->name, {}, einmal(altesKennwort));
       if (was == 30) co_await b->speichern();
+      if (was == 31) aus += co_await beimSpeichernAendern(b, i, altesKennwort);
     } catch (const std::exception& e) {
       folge += std::string("(") + e.what() + ")";
     }
   }
   const std::vector<std::string> soll = co_await seitenbild(b), einzeln = co_await seitenbild(b, false);
-  std::string aus;
   const std::string kennwort = saat % 2 ? "geheim" : "";
   b->schutzSetzen(kennwort.empty() ? std::nullopt : std::optional(SchutzAngaben{.oeffnen = kennwort}));
   const Bytes pdf = co_await b->speichern([&](const std::string& h) { aus += "\thint: " + h; });

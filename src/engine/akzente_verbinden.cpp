@@ -15,7 +15,9 @@ namespace {
 std::optional<double> luecke(const PdfRechteck& akzent, const PdfRechteck& buchstabe, bool gedreht) {
   const PdfRechteck &a = akzent, &b = buchstabe;
   const PdfPunkt m = a.mitte();
-  if (gedreht ? m.y <= b.unten || m.y >= b.oben : m.x <= b.links || m.x >= b.rechts) return {};
+  const double schief = 0.15 * (gedreht ? b.breite() : b.hoehe());  // above an italic "i" it stands to the right
+  if (gedreht ? m.y <= b.unten - schief || m.y >= b.oben + schief : m.x <= b.links - schief || m.x >= b.rechts + schief)
+    return {};
   const double weit =
       gedreht ? std::max(a.links - b.rechts, b.links - a.rechts) : std::max(a.unten - b.oben, b.unten - a.oben);
   return weit < 0.5 * std::max(b.breite(), b.hoehe()) ? std::optional(weit) : std::nullopt;

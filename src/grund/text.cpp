@@ -28,7 +28,10 @@ void jedesZeichen(std::string_view s, F&& f) {
   }
 }
 
-bool istLeerraum(char32_t c) { return u_isUWhiteSpace(static_cast<UChar32>(c)) || c == 0xFEFF; }
+bool istLeerraum(char32_t c) {
+  if (c < 0x80) return c == ' ' || (c >= '\t' && c <= '\r');  // nearly all text; asking ICU takes much longer
+  return u_isUWhiteSpace(static_cast<UChar32>(c)) || c == 0xFEFF;
+}
 
 }  // namespace
 
@@ -72,6 +75,7 @@ std::string zuUtf8(std::u16string_view s) {
 
 std::u32string zuUtf32(std::string_view utf8) {
   std::u32string aus;
+  aus.reserve(utf8.size());
   jedesZeichen(utf8, [&](char32_t c, size_t, size_t) {
     aus += c;
     return true;
@@ -81,7 +85,13 @@ std::u32string zuUtf32(std::string_view utf8) {
 
 std::string zuUtf8(std::u32string_view text) {
   std::string aus;
-  for (char32_t c : text) aus += zeichenUtf8(c);
+  aus.reserve(text.size());
+  for (const char32_t c : text) {
+    if (c < 0x80)
+      aus += char(c);
+    else
+      aus += zeichenUtf8(c);
+  }
   return aus;
 }
 

@@ -105,7 +105,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
                                true, e.ansicht.seitenleiste() && !e.ansicht.lesemodus)
                          : Knoten(),
          knopf(
-             "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Z"), [&e] { e.rueckgaengig(); },
+             "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Z"), [&e] { e.befehlen("rueckgaengig"); },
              frei && b.kannRueckgaengig()),
          knopf(
              "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Y"), [&e] { e.wiederholen(); },

@@ -191,6 +191,27 @@ TEST_F(Editor, SearchFollowsThePages) {
   EXPECT_EQ(t->text("suchtreffer"), "1 / 1");
 }
 
+// The button leaves the focus where something is being typed.
+TEST_F(Editor, UndoBeginsWithWhatIsBeingTyped) {
+  const EditorPtr e = oeffnen(1);
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{50, 50}, {90, 90}}, .farbe = 0xFFCC0000}));
+  });
+  e->kommentarlisteUmschalten();
+  t->ruhe();
+  t->tippe("karten_text_0_0");
+  t->schreibe("Wichtig");
+  t->tippe("rueckgaengig");
+  t->ruhe();
+  ASSERT_EQ(e->eintrag(0)->anmerkungen.size(), 1u) << "only the text went";
+  EXPECT_EQ(e->eintrag(0)->anmerkungen[0]->text, "");
+  EXPECT_EQ(t->text("karten_text_0_0"), "");
+  t->tippe("wiederholen");
+  t->ruhe();
+  EXPECT_EQ(e->eintrag(0)->anmerkungen.at(0)->text, "Wichtig");
+}
+
 TEST_F(Editor, FailedWorkIsToldAndLeavesTheEditorFree) {
   const EditorPtr e = oeffnen(1);
   EXPECT_FALSE(abwarten(e->ausfuehren([]() -> Aufgabe<> {

@@ -157,7 +157,12 @@ void PdfBearbeitung::drehen(const SeitenWahl& seiten, DrehRichtung richtung) {
   for (const int i : seiten) {
     if (i < 0 || i >= seitenzahl()) continue;
     SeitenEintragPtr& e = liste[size_t(i)];
-    e = e->mit([&](SeitenDaten& d) { d.seite = d.seite->rotatedBy(um); });
+    e = e->mit([&](SeitenDaten& d) {
+      d.seite = d.seite->rotatedBy(um);
+      for (FormFeldPtr& f :
+           d.felder)  // new ones are upright where they were made, and turn with their page from then on
+        if (f->neu) f = f->kopie([&](FeldDaten& k) { k.drehung = (k.drehung - int(um)) & 3; });
+    });
     anders = true;
   }
   if (anders) _i->setzen(std::move(liste));

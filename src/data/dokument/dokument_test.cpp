@@ -106,8 +106,11 @@ TEST(Dokument, MerktDassEinAnderesProgrammGespeichertHat) {
   b->dateiMerken();
   EXPECT_FALSE(b->dateiVeraendert());
   const auto zeit = std::filesystem::last_write_time(pfad);
-  do dateiSicherErsetzen(pfad, textSeiten(1, "Saite"));
-  while (std::filesystem::last_write_time(pfad) == zeit);  // the file system's clock ticks some hundred times a second
+  const std::string uhr = pfad + ".uhr";
+  do dateiSicherErsetzen(uhr, pdf);
+  while (std::filesystem::last_write_time(uhr) == zeit);  // the file system's clock ticks some hundred times a second
+  std::remove(uhr.c_str());
+  dateiSicherErsetzen(pfad, textSeiten(1, "Saite"));  // once: a second time it could get its old number again
   EXPECT_TRUE(b->dateiVeraendert());
   b->dateiMerken();
   EXPECT_FALSE(b->dateiVeraendert());

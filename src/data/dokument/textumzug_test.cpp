@@ -146,6 +146,21 @@ TEST(Textumzug, SpaetereTexteStehenWoSieSollen) {
   EXPECT_NEAR(oben(u"Frueher"), mitFrueherem, 0.5);
 }
 
+// On turned pages PDFium marks words that are divided at the end of a line in another way.
+TEST(Textumzug, SeitenDrehenSichNachDerAenderung) {
+  const auto b = geoeffnet(testPdf(
+      {{"BT /F1 12 Tf 72 600 Td (Das Wort hel-) Tj 0 -14 Td (lo ist geteilt) Tj ET", "/MediaBox [0 0 612 792]"}}));
+  const auto info = abwarten(textObjektBei(b->seiten()[0], {80, 604}));
+  ASSERT_TRUE(info);
+  const std::string alt = info->bearbeitungsText();
+  abwarten(b->textAendern(0, {.zeilen = info->absatz, .rechteck = info->rahmen, .alt = alt, .neu = "Mehr " + alt}));
+  b->drehen({0});
+  std::string hinweis;
+  const Bytes pdf = abwarten(b->speichern([&](const std::string& h) { hinweis += h; }));
+  EXPECT_EQ(hinweis, "");
+  EXPECT_NE(ausgabe("pdftotext {} -", pdf).find("Mehr"), std::string::npos);
+}
+
 // Who edits while the page is being asked loses nothing.
 TEST(Textumzug, AndereAenderungenBleiben) {
   const auto b = geoeffnet(brief());

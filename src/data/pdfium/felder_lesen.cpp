@@ -46,8 +46,12 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   daten.nurLesen = feld.hat(Feldbit::nurLesen);
   daten.sichtbarkeit = sichtbarkeit(_roh.wert(widget, "/F").ganz(0));
   daten.hinweis = text(feld, "/TU");
-  daten.schriftgroesse = feldschriftLesen(_roh, widget).groesse;
-  daten.drehung = viertel(_roh.wert(_roh.wert(widget, "/MK"), "/R"));
+  const Feldschrift schrift = feldschriftLesen(_roh, widget);
+  daten.schriftgroesse = schrift.groesse;
+  if (schrift.farbe != 0xFF000000) daten.schriftfarbe = schrift.farbe;
+  const PdfWert merkmale = _roh.wert(widget, "/MK");
+  daten.drehung = viertel(_roh.wert(merkmale, "/R"));
+  daten.fuellfarbe = farbeLesen(_roh, _roh.wert(merkmale, "/BG").liste());
   daten.wert = wert(feld);
 
   const PdfWert art = eintrag(feld, "/FT");

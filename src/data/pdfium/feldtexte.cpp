@@ -95,7 +95,8 @@ class Feldsatz {
   Objekte zellen(int anzahl) {
     const PdfRechteck ganz = _feld.erweitert(rand);
     const double breite = ganz.breite() / anzahl;
-    const double groesse = _text.schrift.groesse > 0 ? _text.schrift.groesse : std::min(0.75 * _feld.hoehe(), breite);
+    const double groesse =
+        _text.schrift.groesse > 0 ? _text.schrift.groesse : std::min(automatischeGroesse(ganz.hoehe()), breite);
     double x = ganz.links;
     for (const char32_t zeichen : zuUtf32(_text.wert)) {
       Schrift::Zeile z = _schrift.zeile(zeichenUtf8(zeichen), _format, groesse);

@@ -117,13 +117,15 @@ std::optional<int> optionFuer(const PdfObjekte& roh, const PdfWert& optionen, co
 std::optional<std::string> mitFesterGroesse(const PdfObjekte& roh, const PdfWert& widget, const FormFeld& f,
                                             const std::string& wert, bool quer) {
   using enum FeldTyp;
-  const bool zeile = (f.typ == text || f.typ == datum || f.typ == menue) && !f.mehrzeilig && !f.kamm;
+  const bool zeile = (f.typ == text || f.typ == datum || f.typ == menue) && !f.mehrzeilig;
   const Feldschrift schrift = feldschriftLesen(roh, widget);
   if (!zeile || wert.empty() || schrift.groesse > 0) return {};
   const double breite = f.rechteck.breite(), hoehe = f.rechteck.hoehe();
-  const double groesse = automatischeGroesse(quer ? breite : hoehe);
+  const bool kamm = f.kamm && f.maxLaenge > 0;
+  double groesse = automatischeGroesse(quer ? breite : hoehe);
+  if (kamm) groesse = std::min(groesse, (quer ? hoehe : breite) / f.maxLaenge);
   const TextFormat format{.schrift = schrift.schrift, .fett = schrift.fett};
-  if (groesse * format.textBreite(wert) > (quer ? hoehe : breite) - 4) return {};
+  if (!kamm && groesse * format.textBreite(wert) > (quer ? hoehe : breite) - 4) return {};
   const std::string aussehen = feldaussehen(roh, widget);
   PdfParser parser(aussehen);
   for (PdfBefehl b; parser.befehl(b);)

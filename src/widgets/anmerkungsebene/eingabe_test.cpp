@@ -626,4 +626,14 @@ TEST_F(Lineale, GiveMoveAndTakeGuideLines) {
   bild("lineal");
   t->zieheVon(punkt(8, 80 * mm), punkt(30, 10));
   EXPECT_TRUE(e->ansicht.hilfslinien.empty() || linien().empty());
+
+  const int64_t seite = e->eintrag(0)->kennung;
+  t->zieheVon(punkt(200, 8), punkt(220, 50 * mm), false);
+  e->aendern([&] { e->bearbeitung->verschieben(0, 2); });
+  t->loslassen();
+  EXPECT_EQ(e->ansicht.hilfslinien[seite].size(), 1u) << "it stays with its page";
+  t->zieheVon(punkt(200, 8), punkt(220, 50 * mm), false);
+  e->aendern([&] { e->bearbeitung->loeschen({0}); });
+  t->loslassen();
+  EXPECT_EQ(e->ansicht.hilfslinien.size(), 1u);
 }

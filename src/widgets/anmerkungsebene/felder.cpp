@@ -120,7 +120,7 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   const bool lesen = st.felderHervorheben && st.modus == Modus::hand && ebene.darfAusfuellen();
   feldLueckenMalen(c, s, blatt.felder, blatt.entfernteFelder);
   for (const FormFeldPtr& f : blatt.felder) {
-    feldMalen(c, s, *f, blatt.felder);
+    feldMalen(c, s, blatt, *f);
     if (!bauen && !f->zuSehen()) continue;
     if (zeigen) {
       feldHervorheben(c, s, *f);
@@ -134,7 +134,7 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   if (!offen() || s.index != seite()) return {};
   constexpr double vorgabe = 10, kleinste = 6;
   const Rechteck ort = zuBildschirm(_feld->rechteck, s);
-  const int gedreht = felddrehung(s, *_feld);
+  const int gedreht = felddrehung(s, *ebene.editor->eintrag(s.index), *_feld);
   const double hoehe = gedreht & 1 ? ort.b : ort.h;  // as it is read
   const double groesse = (_feld->schriftgroesse > 0 ? _feld->schriftgroesse : vorgabe) * s.faktor;
   FeldArt feld = this->feld();

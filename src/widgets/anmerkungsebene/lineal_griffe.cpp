@@ -24,8 +24,8 @@ class LinealGriffe : public SeitenEbene {
     const bool oben = z.ort.y < LINEAL;  // the corner belongs to the upper ruler
     const double a = pixelProMm(z.seite), ort = oben ? z.ort.x : z.ort.y;
     double weite = REICHWEITE;
-    _seite = z.seite.index;
-    for (const Hilfslinie& h : hilfslinienAuf(*_e, _seite)) {
+    _seite = _e->eintrag(z.seite.index)->kennung;
+    for (const Hilfslinie& h : hilfslinienAuf(*_e, z.seite.index)) {
       const double d = std::fabs(h.mm * a - ort);
       if (h.waagrecht == oben || d > weite) continue;
       weite = d;
@@ -46,17 +46,17 @@ class LinealGriffe : public SeitenEbene {
     if (!_gezogen) return;
     const Hilfslinie h{std::round(_gezogen->mm * 10) / 10, _gezogen->waagrecht};
     const double p = _gezogen->mm * pixelProMm(z.seite), ende = h.waagrecht ? z.seite.rechteck.h : z.seite.rechteck.b;
+    if (!_e->seiteMit(_seite)) return abbruch();  // the page went meanwhile
     _e->neu([&] {
       EditorAnsicht& ansicht = _e->ansicht;
-      const int64_t seite = _e->eintrag(_seite)->kennung;
-      std::vector<Hilfslinie>& linien = ansicht.hilfslinien[seite];
+      std::vector<Hilfslinie>& linien = ansicht.hilfslinien[_seite];
       if (_gegriffen)
         if (const auto it = std::find(linien.begin(), linien.end(), *_gegriffen); it != linien.end()) linien.erase(it);
       if (p > LINEAL && p < ende) {
         linien.push_back(h);
         ansicht.hilfslinienAus = false;
       }
-      if (linien.empty()) ansicht.hilfslinien.erase(seite);
+      if (linien.empty()) ansicht.hilfslinien.erase(_seite);
     });
     abbruch();
   }
@@ -68,7 +68,7 @@ class LinealGriffe : public SeitenEbene {
   }
 
   void malenBewegt(cairo_t* c, const SeitenAnsicht& s) override {
-    if (_gezogen && s.index == _seite) hilfslinieMalen(c, s, *_gezogen, true);
+    if (_gezogen && _e->seiteMit(_seite) == s.index) hilfslinieMalen(c, s, *_gezogen, true);
   }
 
  private:
@@ -77,7 +77,7 @@ class LinealGriffe : public SeitenEbene {
   }
 
   const EditorPtr _e;
-  int _seite = 0;
+  int64_t _seite = 0;  // its `kennung`
   std::optional<Hilfslinie> _gezogen, _gegriffen;  // as it is dragged, and as it was
 };
 

@@ -94,8 +94,7 @@ void SchreibTeil::neu(int seite, Schreiben s) {
   beenden();
   if (offen()) return;  // it waits for a job
   _s = std::move(s);
-  if (const auto blatt = ebene.ansicht(seite))
-    _s.platz = (blatt->rechteck.b - zuBildschirm(_s.punkt, *blatt).x) / blatt->faktor;
+  _s.platz = bisRand(seite);
   oeffnen(seite, _s.vorher ? _s.vorher->text : "");
 }
 
@@ -197,12 +196,19 @@ AnmerkungPtr SchreibTeil::mitText(int seite, const Schreiben& s, const std::stri
   return mitStandardKnick(*st.mitFormat(neueAnmerkung(std::move(d))));
 }
 
-double SchreibTeil::freierPlatz() const { return _s.platz - groesse() * ((istKasten(_s.art) ? 2 * INNEN : 0) + 0.5); }
+double SchreibTeil::bisRand(int seite) const {
+  const auto s = ebene.ansicht(seite);  // none when the page has left the view
+  return s ? (s->rechteck.b - zuBildschirm(_s.punkt, *s).x) / s->faktor : _s.platz;
+}
+
+double SchreibTeil::freierPlatz(int seite) const {
+  return bisRand(seite) - groesse() * ((istKasten(_s.art) ? 2 * INNEN : 0) + 0.5);
+}
 
 // Without a box, lines end where the user ends them; but what would leave the page goes on below.
-std::vector<std::string> SchreibTeil::freieZeilen(const std::string& inhalt) const {
+std::vector<std::string> SchreibTeil::freieZeilen(int seite, const std::string& inhalt) const {
   const TextFormat f = format();
-  const double g = groesse(), platz = freierPlatz();
+  const double g = groesse(), platz = freierPlatz(seite);
   const auto breite = [&](std::string_view t) { return gemalteBreite(std::string(t), f) * g; };
   std::vector<std::string> aus;
   for (std::string& zeile : geteilt(inhalt, "\n")) {
@@ -216,7 +222,7 @@ std::vector<std::string> SchreibTeil::freieZeilen(const std::string& inhalt) con
 }
 
 void SchreibTeil::fertig(int seite, std::string inhalt) {
-  if (!_s.ecke && (!_s.vorher || inhalt != _s.vorher->text)) inhalt = verbunden(freieZeilen(inhalt), "\n");
+  if (!_s.ecke && (!_s.vorher || inhalt != _s.vorher->text)) inhalt = verbunden(freieZeilen(seite, inhalt), "\n");
   const Schreiben s = std::exchange(_s, {});
   inhalt = ohneLeerraumAmEnde(inhalt);
   if (getrimmt(inhalt).empty()) return;
@@ -360,7 +366,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   const Punkt ort = zuBildschirm(sichtPunkt(fest ? jetzt->kastenObenLinks() : _s.punkt, q, innen, innen), s);
 
   const std::string inhaltJetzt = text.text();
-  const std::vector<std::string> zeilen = fest ? jetzt->kastenZeilen() : freieZeilen(inhaltJetzt);
+  const std::vector<std::string> zeilen = fest ? jetzt->kastenZeilen() : freieZeilen(s.index, inhaltJetzt);
   const double zeilenhoehe = 1.2 * f.zeilenabstand * pixel, hoehe = double(zeilen.size()) * zeilenhoehe;
   double platz = 0;
   if (fest) {
@@ -385,7 +391,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.zeilen = gesetzteZeilen(inhaltJetzt, zeilen, f, pixel, (_s.seitentext ? 0.8 : 0.9) * pixel, platz);
   feld.gleichmaessig = true;
   const bool umbrochen = !fest && zeilen.size() > geteilt(inhaltJetzt, "\n").size();
-  feld.rechts = fest ? platz : umbrochen ? freierPlatz() * s.faktor : 0;
+  feld.rechts = fest ? platz : umbrochen ? freierPlatz(s.index) * s.faktor : 0;
   feld.abstand = zeilenhoehe;
   feld.ausrichtung = faktor(f.ausrichtung);
   feld.unten = std::max(0.3 * pixel, zeilenhoehe - feld.zeilen.front().grundlinie);

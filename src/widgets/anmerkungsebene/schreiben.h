@@ -23,7 +23,7 @@ class SchreibTeil : public EingabeTeil {
     std::optional<PdfPunkt> ecke{};  // the opposite one of a box with a fixed size
     std::optional<PdfPunkt> spitze{};
     bool seitentext = false;
-    double platz = 1e9;              // from the corner to the end of the page, in points
+    double platz = 1e9;              // from the corner to the end of the page, in points, as it was at first
     AnmerkungPtr vorher{}, kopie{};  // of an existing annotation: as it was, and with its new format
   };
   void neu(int seite, Schreiben s);
@@ -34,8 +34,9 @@ class SchreibTeil : public EingabeTeil {
   AnmerkungPtr mitText(int seite, const Schreiben& s, const std::string& inhalt) const;  // what it gives now
   AnmerkungPtr aufrecht(int seite, const AnmerkungPtr& a) const;
 
-  double freierPlatz() const;  // for lines without a box, in points
-  std::vector<std::string> freieZeilen(const std::string& inhalt) const;
+  double bisRand(int seite) const;
+  double freierPlatz(int seite) const;  // for lines without a box, in points
+  std::vector<std::string> freieZeilen(int seite, const std::string& inhalt) const;
 
   TextFormat format() const;
   double groesse() const;

@@ -3,8 +3,10 @@
 #include <utility>
 
 #include "l10n/sprache.h"
+#include "oberflaeche/tastatur.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/ansicht/einstellungen_dialog.h"
+#include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
 
@@ -40,6 +42,17 @@ void EditorKontext::kommentareSetzen(bool aus) {
 }
 
 // ---------------------------------------------------------------- as commands
+
+namespace {
+
+// Buttons and menus leave the focus in a text field. What is typed there was the last step: it goes first, and can come
+// back.
+Aufgabe<> zurueck(EditorPtr e) {
+  if (Tastatur::instanz().textfeldAktiv()) co_await eingabenUebernehmen(e);
+  if (e->gezeigt()) e->rueckgaengig();
+}
+
+}  // namespace
 
 std::vector<Befehl> AnsichtBefehle::befehle() {
   // The context owns this part: its commands never outlive it.
@@ -136,7 +149,8 @@ std::vector<Befehl> AnsichtBefehle::befehle() {
         richtung < 0 ? trSpaeter("Verkleinern") : trSpaeter("Vergrößern"), [&k, richtung] { k.zoom(richtung); },
         richtung < 0 ? "Strg+-" : "Strg++"));
   liste.push_back(gang(
-      "rueckgaengig", "rueckgaengig", trSpaeter("Rückgängig"), [&k] { k.rueckgaengig(); }, "Strg+Z"));
+      "rueckgaengig", "rueckgaengig", trSpaeter("Rückgängig"), [&k] { starten(zurueck(k.shared_from_this())); },
+      "Strg+Z"));
   liste.push_back(gang(
       "wiederholen", "wiederholen", trSpaeter("Wiederholen"), [&k] { k.wiederholen(); }, "Strg+Y"));
   liste.push_back(

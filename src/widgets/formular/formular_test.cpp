@@ -508,14 +508,21 @@ TEST_F(Formulare, ImportedCodesShowTheirChoices) {
   EXPECT_EQ(std::system(("qpdf --json=2 --json-key=qpdf '" + datei + "' | grep -q '\"/V\": \"u:3\"'").c_str()), 0);
 }
 
-// Where dark letters are on the screen. The window and the file may have different fonts.
-PdfRechteck tinte(const std::string& png, const Rechteck& r) {
+// Where the first field has dark letters on the screen. The window and the file may have different fonts.
+PdfRechteck tinte(Formulare& f, const std::string& name) {
+  f.t->schwebeBei({2, 2});
+  f.scharf();
+  f.bild(name);
+  const std::string png = f.ordner + "/feld.png";
+  f.t->bild(png);
   const std::shared_ptr<cairo_surface_t> bild(cairo_image_surface_create_from_png(png.c_str()), cairo_surface_destroy);
+  const PdfRechteck feld = f.felder()[0]->rechteck;
+  const Punkt a = f.ort({feld.links, feld.oben}), b = f.ort({feld.rechts, feld.unten});
   PdfRechteck aus{1e9, 1e9, 0, 0};
-  for (int y = int(r.y) + 2; y < int(r.y + r.h) - 2; ++y) {
+  for (int y = int(std::min(a.y, b.y)) + 2; y < int(std::max(a.y, b.y)) - 2; ++y) {
     const unsigned char* zeile =
         cairo_image_surface_get_data(bild.get()) + y * cairo_image_surface_get_stride(bild.get());
-    for (int x = int(r.x) + 2; x < int(r.x + r.b) - 2; ++x)
+    for (int x = int(std::min(a.x, b.x)) + 2; x < int(std::max(a.x, b.x)) - 2; ++x)
       if (zeile[4 * x] < 110 && zeile[4 * x + 2] < 110)
         aus = {std::min<double>(aus.links, x), std::min<double>(aus.unten, y), std::max<double>(aus.rechts, x),
                std::max<double>(aus.oben, y)};
@@ -523,39 +530,55 @@ PdfRechteck tinte(const std::string& png, const Rechteck& r) {
   return aus;
 }
 
+Bytes mitFeld(const std::string& feld, const std::string& blatt = "") {
+  return testPdf({{"", "/MediaBox [0 0 450 610] /Annots [6 0 R]" + blatt}},
+                 {"<< /Type /Annot /Subtype /Widget /F 4 /T (Ort) " + feld + " >>"},
+                 "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>");
+}
+
 TEST_F(Formulare, TurnedFieldsShowTheirTextAsTheSavedFileDoes) {
   for (const char* blatt : {"", " /Rotate 90"}) {
     for (const int grad : {90, 180, 270}) {
-      const bool quer = grad != 180;
-      oeffnen(testPdf({{"", std::string("/MediaBox [0 0 450 610] /Annots [6 0 R]") + blatt}},
-                      {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (Ort) /MK << /R " + std::to_string(grad) +
-                       (quer ? " >> /Rect [100 300 120 500] >>" : " >> /Rect [100 300 300 320] >>")},
-                      "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>"));
-      const std::string png = ordner + "/feld.png", wo = std::to_string(grad) + blatt;
-      const PdfRechteck feld = felder()[0]->rechteck;
-      const auto gezeigt = [&](const std::string& name) {
-        t->schwebeBei({2, 2});
-        scharf();
-        t->bild(png);
-        bild("gedreht_" + std::to_string(grad) + (*blatt ? "_quer_" : "_") + name);
-        const Punkt a = ort({feld.links, feld.oben}), b = ort({feld.rechts, feld.unten});
-        return tinte(png, {std::min(a.x, b.x), std::min(a.y, b.y), std::fabs(a.x - b.x), std::fabs(a.y - b.y)});
-      };
-      tippe(feld.mitte());
+      const char* ort = grad == 180 ? "/Rect [100 300 300 320]" : "/Rect [100 300 120 500]";
+      oeffnen(mitFeld("/FT /Tx /MK << /R " + std::to_string(grad) + " >> " + ort, blatt));
+      const std::string name = "gedreht_" + std::to_string(grad) + (*blatt ? "_quer_" : "_");
+      tippe(felder()[0]->rechteck.mitte());
       t->ruhe();
       t->schreibe("Hinterhaus");
-      const PdfRechteck getippt = gezeigt("getippt");
+      const PdfRechteck getippt = tinte(*this, name + "getippt");
       t->taste("Enter");
-      const PdfRechteck gemalt = gezeigt("gemalt");
+      const PdfRechteck gemalt = tinte(*this, name + "gemalt");
       neuOeffnen();
       EXPECT_EQ(felder()[0]->wert, "Hinterhaus");
-      const PdfRechteck danach = gezeigt("danach");
-      EXPECT_GT(std::max(danach.breite(), danach.hoehe()), 30) << wo;
-      EXPECT_TRUE(gemalt.ungefaehr(danach, 14)) << wo;
-      EXPECT_NEAR(getippt.mitte().x, danach.mitte().x, 10) << wo;
-      EXPECT_NEAR(getippt.mitte().y, danach.mitte().y, 10) << wo;
+      const PdfRechteck danach = tinte(*this, name + "danach");
+      EXPECT_GT(std::max(danach.breite(), danach.hoehe()), 30) << name;
+      EXPECT_TRUE(gemalt.ungefaehr(danach, 14)) << name;
+      EXPECT_NEAR(getippt.mitte().x, danach.mitte().x, 10) << name;
+      EXPECT_NEAR(getippt.mitte().y, danach.mitte().y, 10) << name;
     }
   }
+}
+
+TEST_F(Formulare, NewFieldsTurnWithTheirPage) {
+  dazu({textfeld("Ort", 500, "Hinterhaus")});
+  e->aendern([&] { e->bearbeitung->drehen({0}, DrehRichtung::rechts); });
+  const PdfRechteck gemalt = tinte(*this, "neu_gedreht_gemalt");
+  neuOeffnen();
+  const PdfRechteck danach = tinte(*this, "neu_gedreht_danach");
+  for (const PdfRechteck& r : {gemalt, danach}) {  // the view has another zoom
+    EXPECT_GT(r.hoehe(), 50);
+    EXPECT_LT(r.breite(), 20);
+  }
+}
+
+TEST_F(Formulare, ListsKeepTheirEntriesInSightWhenOneIsChosen) {
+  oeffnen(mitFeld("/FT /Ch /Rect [100 300 200 400] /Opt [(Graz) (Linz) (Wien)]"));
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Ort", "Linz"}}); });
+  const PdfRechteck gemalt = tinte(*this, "liste_gemalt");
+  neuOeffnen();
+  const PdfRechteck danach = tinte(*this, "liste_danach");
+  EXPECT_GT(danach.hoehe(), 30);
+  EXPECT_TRUE(gemalt.ungefaehr(danach, 8));
 }
 
 // Real files, when OSTREL_PDFS names a folder of them: another program reads what was filled in.

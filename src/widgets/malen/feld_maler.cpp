@@ -31,7 +31,7 @@ void fuellen(cairo_t* c, const Rechteck& r, uint32_t farbe) {
   cairo_fill(c);
 }
 
-struct TextLage {
+struct FeldtextLage {
   double groesse = 12;
   uint32_t farbe = SCHWARZ;
   int zeilen = 1;  // 0: as many as it needs
@@ -42,7 +42,7 @@ struct TextLage {
 
 using Layout = std::unique_ptr<PangoLayout, decltype(&g_object_unref)>;
 
-Layout gesetzt(cairo_t* c, double breite, const std::string& text, const TextLage& lage) {
+Layout gesetzt(cairo_t* c, double breite, const std::string& text, const FeldtextLage& lage) {
   Layout layout(pango_cairo_create_layout(c), g_object_unref);
   PangoLayout* l = layout.get();
   PangoFontDescription* schrift =
@@ -69,7 +69,7 @@ Layout gesetzt(cairo_t* c, double breite, const std::string& text, const TextLag
   return layout;
 }
 
-void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const TextLage& lage) {
+void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const FeldtextLage& lage) {
   const Layout l = gesetzt(c, r.b, text, lage);
   int hoehe = 0;
   pango_layout_get_pixel_size(l.get(), nullptr, &hoehe);
@@ -86,7 +86,7 @@ void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const Tex
   cairo_restore(c);
 }
 
-void absaetzeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld, TextLage lage) {
+void absaetzeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld, FeldtextLage lage) {
   const double rand = FELDTEXT_RAND * faktor;
   lage.zeilen = 0;
   if (feld.schriftgroesse <= 0) {
@@ -134,6 +134,13 @@ std::string aufforderung(const FormFeld& feld) {
                                                                                        : "QR"});
 }
 
+// Light letters may stand on something dark that is covered while the field is changed.
+uint32_t schriftfarbe(const FormFeld& feld) {
+  const uint32_t f = feld.schriftfarbe.value_or(SCHWARZ);
+  const bool hell = (f >> 16 & 255) + (f >> 8 & 255) + (f & 255) > 3 * 200;
+  return hell && !feld.fuellfarbe ? SCHWARZ : f;
+}
+
 // One letter to a cell. The lines between the cells stay those of the page, unless the field stands elsewhere now.
 void zellenMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, const std::string& text, double groesse,
                  double rand) {
@@ -141,10 +148,11 @@ void zellenMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, const std:
   const std::u32string zeichen = zuUtf32(text);
   for (int i = 0; i < feld.maxLaenge; ++i) {
     const double x = r.x + i * breite;
-    fuellen(c, {x + rand, r.y + rand, std::max(0.0, breite - 2 * rand), r.h - 2 * rand}, WEISS);
+    fuellen(c, {x + rand, r.y + rand, std::max(0.0, breite - 2 * rand), r.h - 2 * rand},
+            feld.fuellfarbe.value_or(WEISS));
     if (size_t(i) < zeichen.size())
       textMalen(c, {x - breite, r.y, 3 * breite, r.h}, zuUtf8(zeichen.substr(size_t(i), 1)),
-                {.groesse = groesse, .waagrecht = 0.5});
+                {.groesse = groesse, .farbe = schriftfarbe(feld), .waagrecht = 0.5});
   }
 }
 
@@ -163,7 +171,7 @@ void eintraegeMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, double 
   for (const std::string& eintrag : std::span(feld.optionen).subspan(size_t(erste))) {
     if (zeile.y + hoehe > r.y + r.h - rand) break;
     if (eintrag == wert) fuellen(c, zeile, GEWAEHLT);
-    textMalen(c, zeile, eintrag, {.groesse = groesse});
+    textMalen(c, zeile, eintrag, {.groesse = groesse, .farbe = schriftfarbe(feld)});
     zeile.y += hoehe;
   }
   cairo_restore(c);
@@ -184,7 +192,10 @@ constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
 
 }  // namespace
 
-int felddrehung(const SeitenAnsicht& s, const FormFeld& feld) { return feld.neu ? 0 : (drehung(s) - feld.drehung) & 3; }
+int felddrehung(const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld) {
+  const int aufrecht = feld.neu ? int(blatt.seite->rotation()) : 0;
+  return (drehung(s) - aufrecht - feld.drehung) & 3;
+}
 
 void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,
                       const std::vector<FormFeldPtr>& entfernte) {
@@ -197,14 +208,14 @@ void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<Form
   for (const FormFeldPtr& f : entfernte) decken(f->gezeigtBei());
 }
 
-void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const std::vector<FormFeldPtr>& alle) {
+void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld) {
   if (!feld.zuSehen()) return;
   const bool liste = feld.typ == FeldTyp::liste;
   const bool eintraege = liste && feld.quelle && feld.optionen != feld.quelle->optionen;
   const bool beschriftet =
       feld.typ == FeldTyp::schaltflaeche && feld.quelle && feld.beschriftung != feld.quelle->beschriftung;
   if (!feld.geaendert() && !verlegt(feld) && !eintraege && !beschriftet) return;
-  const int gedreht = felddrehung(s, feld);
+  const int gedreht = felddrehung(s, blatt, feld);
   const Rechteck ort = zuBildschirm(feld.rechteck, s);
   const Rechteck r{0, 0, gedreht & 1 ? ort.h : ort.b, gedreht & 1 ? ort.b : ort.h};
   cairo_save(c);
@@ -223,14 +234,17 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
   // The page below shows the field's frame where it stands: only its old value is covered.
   const bool ganz = feld.neu || verlegt(feld) || feld.istAuswahl() || eintraege;
   const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
+  const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
   const bool zellen = feld.typ == FeldTyp::text && feld.kamm && feld.maxLaenge > 0 && !feld.mehrzeilig;
   if (zellen && feld.maxLaenge < r.b / 2) {
-    if (ganz) fuellen(c, r, WEISS);
-    zellenMalen(c, r, feld, sichtbarerWert(feld), schrift(0.65, 12), rand);
+    if (ganz) fuellen(c, r, grund);
+    const double groesse = schrift(0.65, 12);
+    zellenMalen(c, r, feld, sichtbarerWert(feld),
+                feld.schriftgroesse > 0 ? groesse : std::min(groesse, r.b / feld.maxLaenge), rand);
     if (feld.neu) rahmen();
     return;
   }
-  fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, WEISS);
+  fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
       rahmen();
@@ -260,7 +274,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
       return;
     }
     case FeldTyp::barcode:
-      if (codeMalen(c, r, s.faktor, feld, alle)) return;
+      if (codeMalen(c, r, s.faktor, feld, blatt.felder)) return;
       [[fallthrough]];
     case FeldTyp::bild:
       fuellen(c, r, LEER);
@@ -282,10 +296,10 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const s
                           FELDTEXT_RAND * s.faktor);
   const std::string text = sichtbarerWert(feld);
   if (text.empty()) return;
-  const TextLage lage{.groesse = schrift(0.65, 12),
-                      .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : SCHWARZ,
-                      .waagrecht = feld.ausrichtung / 2.0,
-                      .rand = std::max(RAND, FELDTEXT_RAND * s.faktor)};
+  const FeldtextLage lage{.groesse = schrift(0.65, 12),
+                          .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : schriftfarbe(feld),
+                          .waagrecht = feld.ausrichtung / 2.0,
+                          .rand = std::max(RAND, FELDTEXT_RAND * s.faktor)};
   if (feld.mehrzeilig && !feld.kennwort) return absaetzeMalen(c, r, s.faktor, feld, lage);
   textMalen(c, r, text, lage);
 }

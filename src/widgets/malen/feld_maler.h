@@ -3,18 +3,20 @@
 #pragma once
 #include <vector>
 
+#include "data/dokument/seiten_eintrag.h"
 #include "data/modell/formular/formular.h"
 #include "widgets/malen/seiten_lage.h"
 
 namespace ostrel {
 
-// How what the field shows lies on the screen: quarter turns, clockwise. New ones are upright.
-int felddrehung(const SeitenAnsicht& s, const FormFeld& feld);
+// How what the field shows lies on the screen: quarter turns, clockwise. New ones are upright until their
+// page is turned.
+int felddrehung(const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld);
 // Where fields stood that have moved or are gone.
 void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,
                       const std::vector<FormFeldPtr>& entfernte);
-// `alle`: the fields of the page, whose values barcodes may show.
-void feldMalen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld, const std::vector<FormFeldPtr>& alle);
+// Barcodes may show the values of the page's other fields.
+void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld);
 void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);
 void feldToenen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);  // while reading: here one can type
 void feldGriffeMalen(cairo_t* c, const SeitenAnsicht& s, const PdfRechteck& feld, bool gross);

@@ -240,7 +240,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     const SeitenAnsicht s{.seite = ein().seite, .rechteck = {0, 0, r.b, r.h}, .faktor = r.b / ein().seite->width()};
     if (const SeitenEintragPtr& e = ein().eintrag) {
       feldLueckenMalen(c, s, e->felder, e->entfernteFelder);
-      for (const FormFeldPtr& f : e->felder) feldMalen(c, s, *f, e->felder);
+      for (const FormFeldPtr& f : e->felder) feldMalen(c, s, *e, *f);
     }
     if (!ein().anmerkungen.empty()) anmerkungenMalen(c, s, ein().anmerkungen);
   }

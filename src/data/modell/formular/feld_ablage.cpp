@@ -25,6 +25,7 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz) 
     f.mitText.reset();
     f.quelle = nullptr;
     f.codes.clear();
+    if (!feld.neu) f.drehung = 0;
   });
 }
 

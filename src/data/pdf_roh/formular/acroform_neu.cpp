@@ -70,8 +70,9 @@ void AcroForm::neuesFeldSchreiben(const Platzhalter& p) {
   const auto eintrag = auftrag.neueFelder.find(alt["/OstrelFeld"].text());
   if (eintrag == auftrag.neueFelder.end()) return;
   const FormFeld& f = *eintrag->second;
-  // Upright as the page is seen.
-  const std::optional<Groesse> g = groesse(roh, alt, viertel(roh.geerbt(roh.objekt(p.seite), "/Rotate")));
+  // Upright as the page is seen, unless that was turned since.
+  const int gedreht = viertel(roh.geerbt(roh.objekt(p.seite), "/Rotate")) + f.drehung;
+  const std::optional<Groesse> g = groesse(roh, alt, gedreht & 3);
   if (!g) throw PdfFormatFehler("Das neue Formularfeld " + f.name + " hat keinen Platz");
 
   PdfWert d = PdfWert::aus("<< /Type /Annot /Subtype /Widget >>");

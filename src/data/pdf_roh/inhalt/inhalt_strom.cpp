@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -97,7 +98,7 @@ class Gang {
   }
   void merken() { merken(_b.name, {ort()}); }
   Malobjekt neu(Malart art);
-  void malen(Malobjekt o) {
+  void malen(Malobjekt&& o) {
     _e.objekte.push_back(std::move(o));
     if (--_haushalt.objekte < 0) _e.befund.ganz = false;
   }
@@ -157,13 +158,13 @@ class Gang {
   void hebung() { _s.hebung = z(0); }
   void textmodus() { _s.modus = int(std::clamp(z(0), 0.0, 8.0)); }
   void schrift();
-  void zeigen() { zeigen({operand()}); }
+  void zeigen() { zeigen({&operand(), 1}); }
   void zeigenMitLuecken() { zeigen(operand().liste()); }
-  void naechsteZeileZeigen() { neueZeile(), zeigen({operand()}); }
+  void naechsteZeileZeigen() { neueZeile(), zeigen({&operand(), 1}); }
   void naechsteZeileMitAbstaendenZeigen();
-  void zeigen(const std::vector<PdfWert>& teile);
-  void nurVersetzen(const std::vector<PdfWert>& teile);
-  PdfRechteck setzen(Malobjekt& o, const std::vector<PdfWert>& teile, double& weg, double& wegGanz, double& beginnGanz);
+  void zeigen(std::span<const PdfWert> teile);
+  void nurVersetzen(std::span<const PdfWert> teile);
+  PdfRechteck setzen(Malobjekt& o, std::span<const PdfWert> teile, double& weg, double& wegGanz, double& beginnGanz);
 
   // Everything else that paints
   void xobjekt();
@@ -562,12 +563,12 @@ void Gang::naechsteZeileMitAbstaendenZeigen() {
   _s.wortabstand = z(2);
   _s.zeichenabstand = z(1);
   neueZeile();
-  zeigen({operand()});
+  zeigen({&operand(), 1});
 }
 
 // Numbers alone paint nothing. PDFium moves sideways for them, also in vertical writing; with an empty string among
 // them it moves the right way.
-void Gang::nurVersetzen(const std::vector<PdfWert>& teile) {
+void Gang::nurVersetzen(std::span<const PdfWert> teile) {
   const bool senkrecht = _s.schrift && _s.schrift->senkrecht &&
                          std::ranges::any_of(teile, [](const PdfWert& w) { return w.istZeichenkette(); });
   for (const PdfWert& w : teile) {
@@ -582,12 +583,15 @@ void Gang::nurVersetzen(const std::vector<PdfWert>& teile) {
 }
 
 // Fills in the glyphs; answers the loose box around them, in the line's own coordinates.
-PdfRechteck Gang::setzen(Malobjekt& o, const std::vector<PdfWert>& teile, double& weg, double& wegGanz,
+PdfRechteck Gang::setzen(Malobjekt& o, std::span<const PdfWert> teile, double& weg, double& wegGanz,
                          double& beginnGanz) {
   const InhaltSchrift& f = *_s.schrift;
   const double tausendstel = _s.grad / 1000;
   PdfRechteck lose = PdfRechteck::ausPunkten(std::vector<PdfPunkt>{});
   double luecke = 0, schlussGanz = 0;
+  size_t bytes = 0;
+  for (const PdfWert& w : teile) bytes += w.bytes().size();
+  o.glyphen.reserve(f.cid ? bytes / 2 : bytes);
   for (const PdfWert& w : teile) {
     if (const std::optional<double> zahl = w.zahl()) {
       weg -= *zahl * tausendstel;
@@ -621,7 +625,7 @@ PdfRechteck Gang::setzen(Malobjekt& o, const std::vector<PdfWert>& teile, double
   return lose;
 }
 
-void Gang::zeigen(const std::vector<PdfWert>& teile) {
+void Gang::zeigen(std::span<const PdfWert> teile) {
   if (std::ranges::none_of(teile, [](const PdfWert& w) { return !w.bytes().empty(); })) return nurVersetzen(teile);
   if (!_s.schrift) return;
   Malobjekt o = neu(Malart::text);

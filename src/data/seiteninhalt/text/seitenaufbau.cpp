@@ -28,44 +28,55 @@ double untereinander(const PdfRechteck& a, const PdfRechteck& b) {
 }
 
 bool istVerzeichniszeile(std::string_view text) {  // an entry with dots up to its number
-  return verbunden(woerter(text), "").find("....") != std::string::npos;
+  return std::ranges::count(text, '.') > 3 && verbunden(woerter(text), "").find("....") != std::string::npos;
 }
 
-std::u32string erstesWort(std::string_view text) {
-  const std::u32string s = zuUtf32(getrimmt(text));
-  return s.substr(0, s.find(' '));
+bool beginntMitten(char32_t erstes) {
+  if (erstes < 0x80) return erstes >= 'a' && erstes <= 'z';
+  const std::string c = zeichenUtf8(erstes);
+  return klein(c) == c && (gross(c) != c || erstes > 0x590);
 }
 
-bool beginntMitPunkt(std::string_view text) {  // an entry of a list
-  const std::u32string wort = erstesWort(text);
-  return wort.size() == 1 && wort[0] != '-' && wort[0] != U'–' && wort[0] != U'—' && istListenzeichen(wort);
-}
+// What the words of a line tell about it. Its neighbours ask again and again.
+struct Wortlaut {
+  explicit Wortlaut(const Seitenaufbau::Zeile& z)
+      : verzeichnis(istVerzeichniszeile(z.text)), laenge(utf16Laenge(z.text)) {
+    const std::u32string alles = zuUtf32(z.text), zeichen = zuUtf32(getrimmt(z.text));
+    vonRechts = linkslaeufig(alles);
+    buchstaben = std::ranges::any_of(alles, [](char32_t c) { return istLetter({c}); });
+    text = (alles.size() > 11 && woerter(z.text).size() > 1) || std::ranges::count_if(alles, istOstasiatisch) > 5;
+    if (zeichen.empty()) return;
+    const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
+    listenzeichen = istListenzeichen(erstes);
+    punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
+    mitten = beginntMitten(zeichen[0]);
+    const auto einheiten = [](std::u32string_view s) {  // of UTF-16
+      return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
+    };
+    wort = (istOstasiatisch(zeichen[0]) ? 1 : einheiten(erstes) + 1) * z.box.breite() / einheiten(zeichen);
+  }
 
-// Sentences go on like this from line to line; entries, names and numbers seldom do.
-bool beginntMitten(std::string_view text) {
-  const std::u32string s = zuUtf32(getrimmt(text));
-  if (s.empty()) return false;
-  const std::string c = zeichenUtf8(s[0]);
-  return klein(c) == c && (gross(c) != c || s[0] > 0x590);
-}
-
-bool istText(std::string_view text) {  // not a number, a date, a word alone
-  const auto w = woerter(text);
-  const std::u32string s = zuUtf32(text);
-  return (w.size() > 1 && s.size() > 11) || std::ranges::count_if(s, istOstasiatisch) > 5;
-}
+  bool text = false;    // not a number, a date, a word alone
+  bool mitten = false;  // sentences go on like this from line to line; entries, names and numbers seldom do
+  bool listenzeichen = false, punkt = false;  // begins with the sign of a list; with one that is no dash or number
+  bool verzeichnis, vonRechts = false, buchstaben = false;
+  size_t laenge;
+  double wort = 0;  // the width of its first word with a blank
+};
 
 }  // namespace
 
 class Seitenaufbau::Leser {
  public:
   Leser(Seitenaufbau& a, const Textstuecke& alle, const Objekttexte& texte, int richtung) : _a(a), _texte(texte) {
+    _eigene.reserve(alle.size());
     for (const Textstueck& s : alle)
       if (s.richtung == richtung) _eigene.push_back(s);
   }
 
   void zeilen();
-  void grafiken(FPDF_PAGE seite, const Zeilensystem& system, const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
+  void grafiken(FPDF_PAGE seite, const Textstuecke& alle, const Zeilensystem& system,
+                const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
   bool pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   void spalten();
@@ -75,16 +86,16 @@ class Seitenaufbau::Leser {
  private:
   struct Hoehe {  // the texts on one baseline
     double y = 0;
-    std::vector<const Textstueck*> stuecke{};
+    std::vector<std::pair<double, double>> spannen{};  // from left to right of each
   };
-  bool korridor(const Textstueck& davor, const Textstueck& s, bool liste) const;
+  bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   void ueberZeichen();
   void traeger();
   void listenzeichen();
   void beischriften();
   std::vector<int> naechste(int zeile) const;
-  double wort(const Zeile& z) const;
+  const Wortlaut& wortlaut(const Zeile& z) const { return _wortlaute[size_t(&z - _a._zeilen.data())]; }
   void raender(Spalte& spalte);
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
   bool inReihe(int zeile) const;
@@ -101,16 +112,22 @@ class Seitenaufbau::Leser {
   Textstuecke _eigene{};
   std::vector<Hoehe> _hoehen{};
   std::vector<Kante> _striche{};        // drawn upright lines, from left to right
+  std::vector<Wortlaut> _wortlaute{};   // of the lines
   double _links = 1e9, _rechts = -1e9;  // of the page's texts
 };
 
 // ---------------------------------------------------------------- lines
 
-// Whether the gap between two texts on one baseline goes on above and below: then it separates columns. Behind the sign
-// of a list one more line that begins as its entry says so.
-bool Seitenaufbau::Leser::korridor(const Textstueck& davor, const Textstueck& s, bool liste) const {
-  const double em = s.groesse, l0 = davor.kasten.rechts, r0 = s.kasten.links;
-  if (r0 - l0 < (liste ? 0.4 : 0.5) * em) return false;
+// Whether the gap before the text `bis`, behind those from `von` on, goes on above and below: then it separates
+// columns. Behind the sign of a list one more line that begins as its entry says so.
+bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t bis) const {
+  const Textstueck& s = zeile[bis];
+  const double em = s.groesse, l0 = zeile[bis - 1].kasten.rechts, r0 = s.kasten.links;
+  if (r0 - l0 < 0.4 * em) return false;
+  const bool liste =
+      bis - von < 3 &&
+      istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}))));
+  if (r0 - l0 < 0.5 * em && !liste) return false;
   const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - 0.3 * em, {}, [](const Hoehe& h) { return -h.y; });
   int zeugen = 0;
   for (const int schritt : {-1, 1}) {
@@ -123,11 +140,13 @@ bool Seitenaufbau::Leser::korridor(const Textstueck& davor, const Textstueck& s,
       if (std::fabs(h->y - s.lage.f) > 0.5 * em) {
         double links = -1e9, rechts = 1e9;
         bool darin = false;
-        for (const Textstueck* t : h->stuecke) {
-          const PdfRechteck& k = t->kasten;
-          darin = darin || (k.links < l + 0.1 * em && k.rechts > r - 0.1 * em);
-          (k.mitte().x < (l + r) / 2 ? links : rechts) =
-              k.mitte().x < (l + r) / 2 ? std::max(links, k.rechts) : std::min(rechts, k.links);
+        for (const auto& [anfang, ende] : h->spannen) {
+          darin = anfang < l + 0.1 * em && ende > r - 0.1 * em;
+          if (darin) break;
+          if ((anfang + ende) / 2 < (l + r) / 2)
+            links = std::max(links, ende);
+          else
+            rechts = std::min(rechts, anfang);
         }
         l = std::max(l, links);
         r = std::min(r, rechts);
@@ -161,12 +180,13 @@ bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& 
 }
 
 void Seitenaufbau::Leser::zeilen() {
-  std::vector<const Textstueck*> nachHoehe;
-  for (const Textstueck& s : _eigene) nachHoehe.push_back(&s);
-  std::ranges::sort(nachHoehe, {}, [](const Textstueck* s) { return std::pair(-s->lage.f, s->index); });
-  for (const Textstueck* s : nachHoehe) {
+  std::vector<std::tuple<double, int, const Textstueck*>> nachHoehe;
+  nachHoehe.reserve(_eigene.size());
+  for (const Textstueck& s : _eigene) nachHoehe.emplace_back(-s.lage.f, s.index, &s);
+  std::ranges::sort(nachHoehe);
+  for (const auto& [hoehe, index, s] : nachHoehe) {
     if (_hoehen.empty() || _hoehen.back().y - s->lage.f > 0.2 * s->groesse) _hoehen.push_back({s->lage.f, {}});
-    _hoehen.back().stuecke.push_back(s);
+    _hoehen.back().spannen.emplace_back(s->kasten.links, s->kasten.rechts);
   }
   const auto dazu = [&](Textstuecke stuecke) {
     Zeile z{.text = _texte.zeile(stuecke),
@@ -177,16 +197,15 @@ void Seitenaufbau::Leser::zeilen() {
     z.stuecke = std::move(stuecke);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
-  for (const Textstuecke& ganze : alleZeilen(_eigene)) {
-    Textstuecke teil;
-    for (const Textstueck& s : ganze) {
-      if (!teil.empty() &&
-          (zellgrenze(teil.back(), s) ||
-           korridor(teil.back(), s, teil.size() < 3 && istListenzeichen(zuUtf32(getrimmt(_texte.zeile(teil)))))))
-        dazu(std::exchange(teil, {}));
-      teil.push_back(s);
-    }
-    dazu(std::move(teil));
+  for (Textstuecke& ganze : alleZeilen(_eigene)) {
+    size_t von = 0;
+    for (size_t i = 1; i < ganze.size(); ++i)
+      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i)) {
+        dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
+        von = i;
+      }
+    ganze.erase(ganze.begin(), ganze.begin() + long(von));
+    dazu(std::move(ganze));
   }
   std::ranges::stable_sort(_a._zeilen, {},
                            [](const Zeile& z) { return std::pair(std::round(-10 * z.grundlinie), z.box.links); });
@@ -194,8 +213,12 @@ void Seitenaufbau::Leser::zeilen() {
   traeger();
   listenzeichen();
   beischriften();
+  int letztes = -1;
+  for (const Textstueck& s : _eigene) letztes = std::max(letztes, s.index);
+  _a._zeileVon.assign(size_t(letztes + 1), -1);
   for (size_t i = 0; i < _a._zeilen.size(); ++i) {
-    for (const Textstueck& s : _a._zeilen[i].stuecke) _a._zeileVon[s.index] = int(i);
+    for (const Textstueck& s : _a._zeilen[i].stuecke) _a._zeileVon[size_t(s.index)] = int(i);
+    _wortlaute.emplace_back(_a._zeilen[i]);
     const PdfRechteck& r = _a._zeilen[i].box;
     if (r.links < _a._seite.links || r.rechts > _a._seite.rechts) continue;
     _links = std::min(_links, r.links);
@@ -296,9 +319,14 @@ void Seitenaufbau::Leser::traeger() {
 
 // ---------------------------------------------------------------- rules and pictures
 
-void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Zeilensystem& system,
+void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, const Zeilensystem& system,
                                    const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
+  auto text = alle.begin();  // they stand in the page's order
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+    if (text != alle.end() && text->index == i) {
+      ++text;
+      continue;
+    }
     const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
     const int art = FPDFPageObj_GetType(o);
     float l = 0, u = 0, r = 0, h = 0;
@@ -467,7 +495,7 @@ void Seitenaufbau::Leser::tabellen() {
       });
     };
     const auto verzeichnis = [&](const Spalte& s) {
-      return 2 * std::ranges::count_if(s.zeilen, [&](int i) { return istVerzeichniszeile(zeilen[size_t(i)].text); }) >
+      return 2 * std::ranges::count_if(s.zeilen, [&](int i) { return _wortlaute[size_t(i)].verzeichnis; }) >
              std::ssize(s.zeilen);
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
@@ -478,13 +506,6 @@ void Seitenaufbau::Leser::tabellen() {
   }
 }
 
-double Seitenaufbau::Leser::wort(const Zeile& z) const {  // the width of its first word with a blank
-  const std::string text = getrimmt(z.text);
-  const double alles = double(std::max<size_t>(1, utf16Laenge(text)));
-  const bool ohneLeere = !text.empty() && istOstasiatisch(zuUtf32(text.substr(0, 4))[0]);
-  return (ohneLeere ? 1 : double(utf16Laenge(text.substr(0, text.find(' ')))) + 1) * z.box.breite() / alles;
-}
-
 // Where running text is broken: the right edge up to which the next line's first word did not fit, time and again.
 std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& nummern) const {
   const auto z = [&](size_t i) -> const Zeile& { return _a._zeilen[size_t(nummern[i])]; };
@@ -492,20 +513,20 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
   size_t laengste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
     const bool dabei = (i > 0 && anschluss(z(i - 1), z(i))) || (i + 1 < nummern.size() && anschluss(z(i), z(i + 1)));
-    if (!dabei || !istText(z(i).text)) continue;
+    if (!dabei || !wortlaut(z(i)).text) continue;
     if (z(i).box.rechts > rand) laengste = i;
     rand = std::max(rand, z(i).box.rechts);
   }
   int passend = 0, offen = 0, mitten = 0, fortgesetzt = 0;
   size_t kuerzeste = 1000;  // of those that others follow, in characters
   for (size_t i = 0; i + 1 < nummern.size(); ++i) {
-    if (!istText(z(i).text) || !anschluss(z(i), z(i + 1))) continue;
-    fortgesetzt += beginntMitten(z(i + 1).text);
-    kuerzeste = std::min(kuerzeste, utf16Laenge(z(i).text));
+    if (!wortlaut(z(i)).text || !anschluss(z(i), z(i + 1))) continue;
+    fortgesetzt += wortlaut(z(i + 1)).mitten;
+    kuerzeste = std::min(kuerzeste, wortlaut(z(i)).laenge);
     if (i == laengste) continue;
-    const bool voll = z(i).box.rechts + wort(z(i + 1)) > rand;
+    const bool voll = z(i).box.rechts + wortlaut(z(i + 1)).wort > rand;
     ++(voll ? passend : offen);
-    mitten += voll && beginntMitten(z(i + 1).text);
+    mitten += voll && wortlaut(z(i + 1)).mitten;
   }
   if (passend >= 3 && passend >= 2 * offen && 5 * mitten >= passend) return rand;
   // Few lines have to look more like sentences.
@@ -539,12 +560,10 @@ bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
 bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const double em = a.groesse, d = a.grundlinie - b.grundlinie;
   if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > 0.08 * em || d < 0.9 * em || d > 2.2 * em) return false;
-  const std::u32string text = zuUtf32(b.text);
-  if (std::ranges::none_of(text, [](char32_t c) { return istLetter({c}); })) return false;  // drawn lines
-  if (beginntMitPunkt(b.text) || istVerzeichniszeile(a.text) || istVerzeichniszeile(b.text)) return false;
-  const bool vonRechts = linkslaeufig(zuUtf32(a.text));
-  const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
-  const bool haengend = einzug < 0 && einzug > -4 * em && istListenzeichen(erstesWort(a.text));
+  const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
+  if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
+  const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
+  const bool haengend = einzug < 0 && einzug > -4 * em && oben.listenzeichen;
   return std::fabs(einzug) < 0.6 * em || (einzug > 0 && einzug < 4 * em) || haengend ||
          (d < 1.7 * em &&
           (std::fabs(a.box.rechts - b.box.rechts) < BUENDIG || std::fabs(a.box.mitte().x - b.box.mitte().x) < BUENDIG));
@@ -592,14 +611,13 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (i + 1 == nummern.size()) break;
     const Zeile& b = _a._zeilen[size_t(nummern[i + 1])];
     breiteste = std::max(breiteste, b.box.breite());
-    const bool vonRechts = linkslaeufig(zuUtf32(a.text));
+    const bool vonRechts = wortlaut(a).vonRechts;
     const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
-    const bool fort = beginntMitten(b.text);
-    const bool haengend =
-        teil.size() == 1 && einzug < 0 && einzug > -4 * a.groesse && istListenzeichen(erstesWort(a.text));
+    const bool fort = wortlaut(b).mitten;
+    const bool haengend = teil.size() == 1 && einzug < 0 && einzug > -4 * a.groesse && wortlaut(a).listenzeichen;
     const bool rechtsBuendig = std::fabs(a.box.rechts - b.box.rechts) < BUENDIG && !rand && !fort;
     const bool linksBuendig = (haengend || einzug > -0.6 * a.groesse) && einzug < (rechtsBuendig ? 0.6 : 4) * a.groesse;
-    const double naechstes = 1.05 * wort(b);
+    const double naechstes = 1.05 * wortlaut(b).wort;
     bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
     const double r = std::min(a.rechts, rand.value_or(1e9));
     double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
@@ -678,10 +696,10 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   // No wider than to leave the words in the lines in which they stand.
   double zugabe = nummern.size() > 2 ? 0 : 1e9;
   for (size_t i = 0; i + 1 < nummern.size(); ++i)
-    zugabe = std::min(zugabe, boxen[i].breite() + 0.8 * wort(_a._zeilen[size_t(nummern[i + 1])]) - box.breite());
+    zugabe = std::min(zugabe, boxen[i].breite() + 0.8 * _wortlaute[size_t(nummern[i + 1])].wort - box.breite());
   zugabe = std::max(0.0, zugabe);
   if (rand && *rand > box.rechts) zugabe = std::max(zugabe, *rand - box.rechts);
-  if (linkslaeufig(zuUtf32(_a._zeilen[size_t(nummern[0])].text))) a.links = std::min(box.links, frei);
+  if (_wortlaute[size_t(nummern[0])].vonRechts) a.links = std::min(box.links, frei);
   if (a.ausrichtung == TextAusrichtung::links || (a.ausrichtung == TextAusrichtung::block && nummern.size() == 1))
     a.rechts = std::max(box.rechts, std::min(ende, box.rechts + zugabe));
   if (a.ausrichtung == TextAusrichtung::rechts) a.links = std::min(box.links, std::max(frei, box.links - zugabe));
@@ -714,7 +732,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   for (const Textstueck& s : alle)
     if (s.richtung != richtung) fremde.emplace_back(system.hin.rahmen(s.grenzen), s.groesse);
   Leser leser(*this, alle, texte, richtung);
-  leser.grafiken(seite, system, versteckt);
+  leser.grafiken(seite, alle, system, versteckt);
   leser.zeilen();
   leser.raum(fremde);
   leser.spalten();
@@ -742,15 +760,14 @@ double Seitenaufbau::fuss() const {
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {
-  const auto ort = _zeileVon.find(objekt);
-  return ort == _zeileVon.end() ? nullptr : &_zeilen[size_t(ort->second)];
+  const int zeile = objekt >= 0 && objekt < std::ssize(_zeileVon) ? _zeileVon[size_t(objekt)] : -1;
+  return zeile < 0 ? nullptr : &_zeilen[size_t(zeile)];
 }
 
 const Seitenaufbau::Absatz* Seitenaufbau::absatzVon(int objekt) const {
-  const auto ort = _zeileVon.find(objekt);
-  if (ort == _zeileVon.end()) return nullptr;
-  const Zeile& z = _zeilen[size_t(ort->second)];
-  const int absatz = z.traeger >= 0 ? _zeilen[size_t(z.traeger)].absatz : z.absatz;
+  const Zeile* z = zeileVon(objekt);
+  if (!z) return nullptr;
+  const int absatz = z->traeger >= 0 ? _zeilen[size_t(z->traeger)].absatz : z->absatz;
   return absatz < 0 ? nullptr : &_absaetze[size_t(absatz)];
 }
 

@@ -89,7 +89,7 @@ class Seitenaufbau {
   std::vector<Grafik> _grafiken{};
   std::vector<Kante> _senkrechte{}, _waagrechte{};
   std::set<std::pair<int, int>> _tabellen{};
-  std::map<int, int> _zeileVon{};  // by object
+  std::vector<int> _zeileVon{};  // by object; -1: none of these texts
 };
 
 // Of each direction in which the page has texts, upright ones first.

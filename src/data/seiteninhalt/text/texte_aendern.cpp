@@ -102,8 +102,9 @@ Textstuecke Seitentext::sichtbare() const {
 // Its layer may have been hidden since the text was changed.
 std::optional<Textstuecke> Seitentext::finden(const PdfRechteck& rechteck, const std::string& text) const {
   const PdfRechteck ort = rechteck.verschoben(_s.ursprung.x, _s.ursprung.y);
-  auto zeile = zeileFinden(sichtbare(), _texte, ort, text);
-  return zeile || _versteckt.empty() ? std::move(zeile) : zeileFinden(_alle, _texte, ort, text);
+  if (!_versteckt.empty())
+    if (auto zeile = zeileFinden(sichtbare(), _texte, ort, text)) return zeile;
+  return zeileFinden(_alle, _texte, ort, text);
 }
 
 Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzug) {
@@ -251,10 +252,11 @@ void Seitentext::beruehrt(const std::set<int>& objekte) {
 }
 
 const Seitenaufbau& Seitentext::aufbau(int richtung) {
-  const auto ort = _aufbau.find(richtung);
-  return ort != _aufbau.end()
-             ? ort->second
-             : _aufbau.try_emplace(richtung, _s.griff.get(), sichtbare(), _texte, richtung, _versteckt).first->second;
+  if (const auto ort = _aufbau.find(richtung); ort != _aufbau.end()) return ort->second;
+  const auto lesen = [&](const Textstuecke& alle) -> const Seitenaufbau& {
+    return _aufbau.try_emplace(richtung, _s.griff.get(), alle, _texte, richtung, _versteckt).first->second;
+  };
+  return _versteckt.empty() ? lesen(_alle) : lesen(sichtbare());
 }
 
 std::vector<PdfRechteck> Seitentext::felder(const TextAenderung& a, const Zeilensystem& system) const {

@@ -9,6 +9,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/von_rechts.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 
@@ -17,7 +18,8 @@ namespace {
 constexpr double SPIELRAUM = 2;  // points around the rectangle of a line
 constexpr double FERN = 1.5;     // font sizes between texts that form no line
 
-std::string ohneLeerraum(std::string_view text) { return verbunden(woerter(text), ""); }
+// What a line says. How PDFium marks words that are divided depends on how the page is turned.
+std::string wortlaut(std::string_view text) { return mitTrennstrichen(verbunden(woerter(text), "")); }
 
 double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
   float groesse = 0;
@@ -28,6 +30,7 @@ double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
 
 // Pieces of one line agree in their direction, also when they differ a little; a scan may stand a bit askew.
 int richtungVon(const PdfMatrix& m) {
+  if (m.b == 0 && m.a > 0) return 0;  // nearly all
   constexpr int RECHTER = 360;
   const double viertelgrad = std::atan2(m.b, m.a) * 720 / std::numbers::pi;
   const int gerade = RECHTER * int(std::lround(viertelgrad / RECHTER));
@@ -91,6 +94,7 @@ void nachRechtsOrdnen(Textstuecke& zeile) {
 
 Textstuecke textstuecke(FPDF_PAGE seite) {
   Textstuecke aus;
+  aus.reserve(size_t(std::max(0, FPDFPage_CountObjects(seite))));
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
     const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
     if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_TEXT ||
@@ -122,22 +126,27 @@ PdfRechteck kasten(const Textstuecke& zeile) {
 
 Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
   Text* davor = nullptr;  // the text that the last character went to
+  FPDF_PAGEOBJECT letztes = nullptr;
   for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
     const char32_t c = FPDFText_GetUnicode(_seite.get(), i);
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
-    Text* hier = objekt ? &_texte[objekt] : nullptr;
+    Text* hier = !objekt ? nullptr : objekt == letztes ? davor : &_texte[objekt];
     if (c == ' ' && davor && !hier) {  // PDFium puts blanks into gaps: they end what stands before
       davor->zeichen += c;
       davor->orte.push_back(-1);
     }
     if (hier && c != 0) {
+      if (hier->orte.empty()) hier->orte.reserve(8);  // mostly it is a word
       hier->zeichen += c;
       hier->orte.push_back(i);
     }
     davor = hier;
+    letztes = objekt;
   }
-  for (auto& [objekt, text] : _texte)
-    if (std::ranges::any_of(text.zeichen, buchstabeVonRechts)) vonRechtsOrdnen(objekt, text);
+  for (auto& [objekt, text] : _texte) {
+    text.vonRechts = std::ranges::any_of(text.zeichen, buchstabeVonRechts);
+    if (text.vonRechts) vonRechtsOrdnen(objekt, text);
+  }
 }
 
 void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
@@ -171,6 +180,7 @@ std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const { return zuUtf8(text(
 std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   std::vector<size_t> folge(zeile.size());
   std::iota(folge.begin(), folge.end(), 0);
+  if (std::ranges::none_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; })) return folge;
   std::u32string alles;
   for (const Textstueck& s : zeile) alles += text(s.objekt).zeichen;
   if (!linkslaeufig(alles)) return folge;
@@ -250,33 +260,40 @@ std::string Objekttexte::zeile(const Textstuecke& zeile) const {
   return aus;
 }
 
+std::optional<PdfPunkt> Objekttexte::ursprung(int ort) const {
+  PdfPunkt aus;
+  if (ort < 0 || FPDFText_IsGenerated(_seite.get(), ort) || !FPDFText_GetCharOrigin(_seite.get(), ort, &aus.x, &aus.y))
+    return {};
+  return aus;
+}
+
 std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile) const {
   std::vector<Zeichen> aus;
   for (const size_t i : lesefolge(zeile)) {
     const Text& t = text(zeile[i].objekt);
-    for (size_t k = 0; k < t.orte.size(); ++k) {
-      double x = 0, y = 0;
-      if (t.orte[k] < 0 || FPDFText_IsGenerated(_seite.get(), t.orte[k]) ||
-          !FPDFText_GetCharOrigin(_seite.get(), t.orte[k], &x, &y))
-        continue;
-      aus.push_back({t.zeichen[k], int(i), t.orte[k], {x, y}});
-    }
+    for (size_t k = 0; k < t.orte.size(); ++k)
+      if (const auto hier = ursprung(t.orte[k])) aus.push_back({t.zeichen[k], int(i), t.orte[k], *hier});
   }
   return aus;
 }
 
 bool Objekttexte::hatSpalten(const Textstuecke& zeile) const {
   const double weit = (1 + FERN) * zeile.front().groesse;  // with the letter before the gap
+  const PdfMatrix hin = Zeilensystem::von(zeile.front()).hin;
   std::vector<double> orte;
-  for (const Zeichen& z : zeichen(zeile))
-    if (z.zeichen != ' ') orte.push_back(Zeilensystem::von(zeile.front()).hin.punkt(z.ursprung).x);
+  for (const Textstueck& s : zeile) {
+    const Text& t = text(s.objekt);
+    for (size_t k = 0; k < t.orte.size(); ++k)
+      if (t.zeichen[k] != ' ')
+        if (const auto hier = ursprung(t.orte[k])) orte.push_back(hin.punkt(*hier).x);
+  }
   std::ranges::sort(orte);
   return std::ranges::adjacent_find(orte, [&](double a, double b) { return b - a > weit; }) != orte.end();
 }
 
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
                                        std::string_view erwartet) {
-  const std::string gesucht = ohneLeerraum(erwartet);
+  const std::string gesucht = wortlaut(erwartet);
   // In close print the wider rectangle takes in neighbours; the narrow one holds the line alone.
   for (const double spielraum : {SPIELRAUM, 0.01}) {
     const PdfRechteck weit = rechteck.erweitert(spielraum);
@@ -284,64 +301,73 @@ std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttext
     std::ranges::copy_if(alle, std::back_inserter(zeile),
                          [&](const Textstueck& s) { return weit.enthaelt(s.grenzen.mitte()); });
     nachRechtsOrdnen(zeile);
-    if (!zeile.empty() && ohneLeerraum(texte.zeile(zeile)) == gesucht) return zeile;
+    if (!zeile.empty() && wortlaut(texte.zeile(zeile)) == gesucht) return zeile;
     // Raised signs stand in its rectangle too, but form lines of their own.
     for (Textstuecke& teil : alleZeilen(zeile))
-      if (ohneLeerraum(texte.zeile(teil)) == gesucht) return std::move(teil);
+      if (wortlaut(texte.zeile(teil)) == gesucht) return std::move(teil);
     if (zeile.size() > 500) continue;
     std::vector<std::string> einzelne;
     const std::vector<size_t> folge = texte.lesefolge(zeile);
-    for (const size_t i : folge) einzelne.push_back(ohneLeerraum(texte.von(zeile[i].objekt)));
+    for (const size_t i : folge) einzelne.push_back(wortlaut(texte.von(zeile[i].objekt)));
     Textstuecke teil;
     for (const size_t i : teilfolge(einzelne, gesucht)) teil.push_back(zeile[folge[i]]);
     nachRechtsOrdnen(teil);
-    if (!teil.empty() && ohneLeerraum(texte.zeile(teil)) == gesucht) return teil;
+    if (!teil.empty() && wortlaut(texte.zeile(teil)) == gesucht) return teil;
   }
   return {};
 }
 
 // From left to right, so that letters beside their baseline ("LaTeX") find the word that they stand in.
-std::vector<Textstuecke> alleZeilen(Textstuecke alle) {
+std::vector<Textstuecke> alleZeilen(const Textstuecke& alle) {
   constexpr double STUFE = 8;  // points: lines are looked up by their height
   struct Offen {
-    double y, groesse;
+    double y, groesse, rechts;
     size_t zeile;
   };
-  std::ranges::sort(alle, {}, [](const Textstueck& s) { return std::tuple(s.richtung, s.kasten.links, s.index); });
-  std::vector<Textstuecke> zeilen;
+  std::vector<std::tuple<int, double, int, const Textstueck*>> folge;
+  folge.reserve(alle.size());
+  for (const Textstueck& s : alle) folge.emplace_back(s.richtung, s.kasten.links, s.index, &s);
+  std::ranges::sort(folge);
+  std::vector<std::vector<const Textstueck*>> zeilen;  // pieces are large: moving them costs
   std::map<std::pair<int, double>, std::vector<Offen>> offen;
-  for (const Textstueck& s : alle) {
+  for (const auto& [richtung, links, index, stueck] : folge) {
+    const Textstueck& s = *stueck;
     const double y = s.lage.f;
     if (s.senkrecht()) {  // columns of signs, each a line of its own
-      zeilen.push_back({s});
+      zeilen.push_back({&s});
       continue;
     }
     const double stufe = std::round(y / STUFE), weit = 1 + std::round(0.3 * std::fabs(s.groesse) / STUFE);
-    const Offen* beste = nullptr;
+    Offen* beste = nullptr;
     const auto oberhalb = offen.upper_bound({s.richtung, stufe + weit});
     for (auto hier = offen.lower_bound({s.richtung, stufe - weit}); hier != oberhalb; ++hier) {
-      std::erase_if(hier->second, [&](const Offen& o) {
-        return s.kasten.links - zeilen[o.zeile].back().kasten.rechts > FERN * std::max(o.groesse, s.groesse);
-      });
-      for (const Offen& o : hier->second) {
-        const double luecke = s.kasten.links - zeilen[o.zeile].back().kasten.rechts, hoehe = std::fabs(o.y - y);
+      std::erase_if(hier->second,
+                    [&](const Offen& o) { return s.kasten.links - o.rechts > FERN * std::max(o.groesse, s.groesse); });
+      for (Offen& o : hier->second) {
+        const double luecke = s.kasten.links - o.rechts, hoehe = std::fabs(o.y - y);
         if (hoehe < 0.3 * o.groesse && luecke > -o.groesse && luecke < FERN * o.groesse &&
             (!beste || hoehe < std::fabs(beste->y - y)))
           beste = &o;
       }
     }
     if (beste) {
-      zeilen[beste->zeile].push_back(s);
+      zeilen[beste->zeile].push_back(&s);
+      beste->rechts = s.kasten.rechts;
     } else {
-      offen[{s.richtung, stufe}].push_back({y, s.groesse, zeilen.size()});
-      zeilen.push_back({s});
+      offen[{s.richtung, stufe}].push_back({y, s.groesse, s.kasten.rechts, zeilen.size()});
+      zeilen.push_back({&s});
     }
   }
-  std::ranges::stable_sort(zeilen, {}, [](const Textstuecke& z) {
-    const Textstueck& s = z.front();
+  std::ranges::stable_sort(zeilen, {}, [](const std::vector<const Textstueck*>& z) {
+    const Textstueck& s = *z.front();
     return std::tuple(std::abs(s.richtung), s.richtung, std::round(-s.lage.f * 10), s.kasten.links);
   });
-  return zeilen;
+  std::vector<Textstuecke> aus(zeilen.size());
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    aus[i].reserve(zeilen[i].size());
+    for (const Textstueck* s : zeilen[i]) aus[i].push_back(*s);
+  }
+  return aus;
 }
 
 std::string schriftName(FPDF_FONT schrift) {

@@ -59,8 +59,10 @@ class Objekttexte {
   struct Text {
     std::u32string zeichen{};
     std::vector<int> orte{};  // among the page's characters; -1 for blanks that stand for gaps
+    bool vonRechts = false;   // holds Hebrew, Arabic …
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
+  std::optional<PdfPunkt> ursprung(int ort) const;  // nothing for blanks that PDFium has put in
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
   TextseitenGriff _seite;
@@ -70,7 +72,7 @@ class Objekttexte {
 // The objects in this rectangle, when they say what is expected; white space does not count.
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
                                        std::string_view erwartet);
-std::vector<Textstuecke> alleZeilen(Textstuecke alle);  // of each direction from top to bottom
+std::vector<Textstuecke> alleZeilen(const Textstuecke& alle);  // of each direction from top to bottom
 
 std::string schriftName(FPDF_FONT schrift);  // with its subset prefix
 SchriftStil schriftStil(FPDF_FONT schrift);
