@@ -45,7 +45,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
       b = std::max(b, z.x + natuerlich(z) + 3);
       h = std::max(h, z.y);
     }
-    const int wert = int(std::ceil(breite ? b : h + art().unten));
+    const int wert = int(std::ceil(breite ? b : std::max(h + art().unten, art().hoehe)));
     return {wert, wert};
   }
 

@@ -53,7 +53,7 @@ struct SchreibfeldArt {
   bool block = false;                // justified
   bool vonRechts = false;            // the text as a whole reads from the right
   double unten = 0;                  // room below the last baseline
-  double breite = 0;                 // at least
+  double breite = 0, hoehe = 0;      // at least
   std::string platzhalter;           // shown while there is no text
   std::vector<SchreibLauf> laeufe;
 

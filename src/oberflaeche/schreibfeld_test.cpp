@@ -24,7 +24,7 @@ struct Feldprobe : testing::Test {
     art = {.steuerung = text, .fokus = fokus, .griff = griff, .schrift = "Liberation Sans 16px"};
     art.vorlage = TEXT;
     art.zeilen = {{0, 25, 10, 20, 170}, {26, 55, 10, 39.4, 190}};
-    art.rechts = 220, art.links = 10, art.abstand = 19.4, art.unten = 6, art.breite = 220;
+    art.rechts = 220, art.links = 10, art.abstand = 19.4, art.unten = 6, art.breite = 220, art.hoehe = 45;
     t.emplace(
         [this] {
           return Schichten({Spalte({}).voll(), Schreibfeld(art).als("feld").platz({.links = 5, .oben = 5})});
@@ -80,6 +80,12 @@ TEST_F(Feldprobe, IsWrittenInWithKeys) {
     t->schreibe(f.schreibt);
     EXPECT_EQ(text.text(), f.soll) << f.tasten.back();
   }
+}
+
+TEST_F(Feldprobe, HidesTheOldTextBehindAShorterOne) {
+  text.setzen("Kurz");
+  t->ruhe();
+  EXPECT_EQ(t->ort("feld").h, 45);
 }
 
 TEST_F(Feldprobe, IsUsedWithThePointer) {

@@ -384,6 +384,7 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
                         .strich = karte.getrennt(i)});
   }
   _aufrecht = aufrecht;
+  if (aufrecht) f.hoehe = rahmen.h;  // a shorter text still hides the old one
   const double zeile = 1.2 * info.groesse * s.faktor;
   double breiteste = 0;
   for (const Grundlinie& g : info.grundlinien)

@@ -89,6 +89,7 @@ class Seitenaufbau::Leser {
     std::vector<std::pair<double, double>> spannen{};  // from left to right of each
   };
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   void ueberZeichen();
   void traeger();
   void listenzeichen();
@@ -110,6 +111,7 @@ class Seitenaufbau::Leser {
 
   Textstuecke _eigene{};
   std::vector<Hoehe> _hoehen{};
+  std::vector<Kante> _striche{};        // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};   // of the lines
   double _links = 1e9, _rechts = -1e9;  // of the page's texts
 };
@@ -160,6 +162,23 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
   return zeugen > (liste ? 0 : 1);
 }
 
+// Whether a line of a grid stands between them, however close they are. Bars in formulas are no such lines.
+bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double HOCH = 2.5, NAH = 2;  // font sizes; points
+  const double y = s.lage.f + 0.3 * s.groesse, spiel = 0.1 * s.groesse;
+  const auto endet = [&](double x, double hoehe) {
+    return std::ranges::any_of(_a._waagrechte, [&](const Kante& w) {
+      return std::fabs(w.ort - hoehe) < NAH && w.von < x + NAH && w.bis > x - NAH;
+    });
+  };
+  for (auto k = std::ranges::lower_bound(_striche, davor.kasten.rechts - spiel, {}, &Kante::ort);
+       k != _striche.end() && k->ort < s.kasten.links + spiel; ++k)
+    if (k->von < y && k->bis > y &&
+        (k->bis - k->von > HOCH * s.groesse || (endet(k->ort, k->von) && endet(k->ort, k->bis))))
+      return true;
+  return false;
+}
+
 void Seitenaufbau::Leser::zeilen() {
   std::vector<std::tuple<double, int, const Textstueck*>> nachHoehe;
   nachHoehe.reserve(_eigene.size());
@@ -181,7 +200,7 @@ void Seitenaufbau::Leser::zeilen() {
   for (Textstuecke& ganze : alleZeilen(_eigene)) {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
-      if (korridor(ganze, von, i)) {
+      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i)) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }
@@ -316,6 +335,7 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
     _a._grafiken.push_back({i, box, art != FPDF_PAGEOBJ_PATH, art == FPDF_PAGEOBJ_PATH && pfad(o, box, system)});
   }
+  std::ranges::sort(_striche, {}, &Kante::ort);
 }
 
 // Notes its straight edges; answers whether it has no others.
@@ -325,8 +345,10 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const 
   if (!fuellung && !strich) return false;
   const auto kante = [&](PdfPunkt a, PdfPunkt b) {
     const bool senkrecht = std::fabs(a.x - b.x) < 1, waagrecht = std::fabs(a.y - b.y) < 1;
-    if (senkrecht && std::fabs(a.y - b.y) > 4)
+    if (senkrecht && std::fabs(a.y - b.y) > 4) {
       _a._senkrechte.push_back({(a.x + b.x) / 2, std::min(a.y, b.y), std::max(a.y, b.y)});
+      if (strich || box.breite() < DUENN) _striche.push_back(_a._senkrechte.back());
+    }
     if (waagrecht && std::fabs(a.x - b.x) > 4)
       _a._waagrechte.push_back({(a.y + b.y) / 2, std::min(a.x, b.x), std::max(a.x, b.x)});
     return senkrecht || waagrecht;
@@ -710,8 +732,8 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   for (const Textstueck& s : alle)
     if (s.richtung != richtung) fremde.emplace_back(system.hin.rahmen(s.grenzen), s.groesse);
   Leser leser(*this, alle, texte, richtung);
-  leser.zeilen();
   leser.grafiken(seite, alle, system, versteckt);
+  leser.zeilen();
   leser.raum(fremde);
   leser.spalten();
   leser.tabellen();

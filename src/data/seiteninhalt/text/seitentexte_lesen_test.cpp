@@ -159,6 +159,10 @@ TEST(SeitentexteLesen, Luecken) {
   EXPECT_EQ(texte("BT /F1 10 Tf 50 250 Td (either) Tj 30 0 Td (or) Tj ET"), "either or|");
   EXPECT_EQ(texte("BT /F1 10 Tf 50 250 Td [( ) -4000 (854.9) -1500 (839.3)] TJ 12 0 Td (851.5) Tj ET"),
             "851.5 854.9 839.3|");
+  // A full cell ends close to the next one, and a bar in a formula is no side of a cell.
+  const std::string zellen = "BT /F1 10 Tf 50 250 Td (putzen, auch) Tj 61 0 Td (24) Tj ET ";
+  EXPECT_EQ(texte(zellen + "45 246 64 14 re 109 246 30 14 re S"), "putzen, auch|24|");
+  EXPECT_EQ(texte(zellen + "109 247 m 109 260 l S"), "putzen, auch 24|");
 }
 
 // Rows of a table are no running text, nor are lines between which another one stands.
