@@ -67,7 +67,7 @@ std::string letzterFilter(const PdfObjekte& roh, const PdfWert& bild) {
 
 // A process that can be ended reads pictures of these kinds first.
 bool harmlos(const PdfObjekte& roh, const PdfWert& bild, const Bytes& datei, Bildgeduld& geduld) {
-  constexpr int kuerzestens = 6;
+  constexpr int kuerzestens = 3;  // a sound one must be done by then
   const std::string filter = letzterFilter(roh, bild);
   if (filter != "/JBIG2Decode" && filter != "/JPXDecode") return true;
   const bool gut = Zeichner::jetztZeichnen(datei, 1 << 2 * std::min(geduld.endlose, kuerzestens));
