@@ -36,16 +36,6 @@ std::optional<size_t> buchstabeVon(const PdfPageRawText& roh, size_t akzent, boo
   return naechster && passt(*naechster) ? naechster : std::nullopt;
 }
 
-// Whether a blank is between two letters. PDFium puts one on each side of an accent that comes later than its letter,
-// in the middle of another word.
-bool getrennt(const PdfRechteck& a, const PdfRechteck& b, bool gedreht) {
-  const double quer = gedreht ? a.mitte().x - b.mitte().x : a.mitte().y - b.mitte().y;
-  const double weit =
-      gedreht ? std::max(b.unten - a.oben, a.unten - b.oben) : std::max(b.links - a.rechts, a.links - b.rechts);
-  const double hoehe = gedreht ? std::max(a.breite(), b.breite()) : std::max(a.hoehe(), b.hoehe());
-  return weit > 0.2 * hoehe || std::fabs(quer) > hoehe;
-}
-
 enum Art : uint8_t { bleibt, weg, verirrt };  // the last: an accent that did not stand beside its letter
 
 void zusammenruecken(PdfPageRawText& roh, const std::vector<Art>& arten, bool gedreht) {
@@ -77,24 +67,41 @@ void zusammenruecken(PdfPageRawText& roh, const std::vector<Art>& arten, bool ge
 
 }  // namespace
 
-void akzenteVerbinden(PdfPageRawText& roh, bool gedreht) {
+// Whether a blank is between two letters. PDFium puts one on each side of an accent that comes later than its letter,
+// in the middle of another word.
+bool getrennt(const PdfRechteck& a, const PdfRechteck& b, bool gedreht) {
+  const double quer = gedreht ? a.mitte().x - b.mitte().x : a.mitte().y - b.mitte().y;
+  const double weit =
+      gedreht ? std::max(b.unten - a.oben, a.unten - b.oben) : std::max(b.links - a.rechts, a.links - b.rechts);
+  const double hoehe = gedreht ? std::max(a.breite(), b.breite()) : std::max(a.hoehe(), b.hoehe());
+  return weit > 0.2 * hoehe || std::fabs(quer) > hoehe;
+}
+
+std::vector<size_t> akzenteZuordnen(PdfPageRawText& roh, bool gedreht) {
   constexpr size_t MEISTE = 5000;  // each may look through the whole page
-  std::vector<Art> arten(roh.fullText.size(), bleibt);
+  std::vector<size_t> traeger(roh.fullText.size(), KEIN_AKZENT);
   const auto verbinden = [&](size_t buchstabe, size_t akzent) {
     roh.fullText[buchstabe] = mitAkzent(roh.fullText[buchstabe], roh.fullText[akzent]);
     roh.charRects[buchstabe] = roh.charRects[buchstabe].vereint(roh.charRects[akzent]);
-    arten[akzent] = buchstabe + 1 == akzent || akzent + 1 == buchstabe ? weg : verirrt;
+    traeger[akzent] = buchstabe;
   };
   size_t anzahl = 0;
-  for (size_t i = 0, davor = 0; i < arten.size(); ++i) {
+  for (size_t i = 0, davor = 0; i < traeger.size(); ++i) {
     if (istAkzent(roh.fullText[i])) {
       if (const auto b = anzahl++ < MEISTE ? buchstabeVon(roh, i, gedreht) : std::nullopt) verbinden(*b, i);
     } else if (i > 0 && mitAkzent(roh.fullText[davor], roh.fullText[i])) {  // behind its letter, as Unicode has it
       verbinden(davor, i);
     }
-    if (arten[i] == bleibt) davor = i;
+    if (traeger[i] == KEIN_AKZENT) davor = i;
   }
+  return traeger;
+}
 
+void akzenteVerbinden(PdfPageRawText& roh, bool gedreht) {
+  const std::vector<size_t> traeger = akzenteZuordnen(roh, gedreht);
+  std::vector<Art> arten(traeger.size(), bleibt);
+  for (size_t i = 0; i < traeger.size(); ++i)
+    if (traeger[i] != KEIN_AKZENT) arten[i] = traeger[i] + 1 == i || i + 1 == traeger[i] ? weg : verirrt;
   zusammenruecken(roh, arten, gedreht);
 }
 

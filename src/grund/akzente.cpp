@@ -36,6 +36,14 @@ char16_t mitPunkt(char16_t c) {
 
 bool istAkzent(char16_t c) { return verbindend(c) != c; }
 
+std::u16string zerlegt(char16_t c) {
+  UErrorCode fehler = U_ZERO_ERROR;
+  const icu::Normalizer2* const form = icu::Normalizer2::getNFCInstance(fehler);
+  icu::UnicodeString teile;
+  if (U_FAILURE(fehler) || !form->getRawDecomposition(c, teile)) return {c};
+  return {teile.getBuffer(), size_t(teile.length())};
+}
+
 char16_t mitAkzent(char16_t buchstabe, char16_t akzent) {
   const char16_t zeichen = verbindend(akzent);
   if (zeichen < 0x300 || zeichen > 0x36F) return 0;

@@ -116,7 +116,8 @@ const Codetafel& Codetafeln::tafel(const Textstueck& stueck) {
 
 // What the page shows in the font is sure to be there.
 void Codetafeln::lernen(const Malobjekt& o, int index, Codetafel& tafel) const {
-  if (o.schrift->cid) ausTextLernen(o, textzeichen(zuUtf32(_texte.von(_s.objekt(index)))), tafel);
+  if (o.schrift->cid && !_texte.mitAkzenten(_s.objekt(index)))
+    ausTextLernen(o, textzeichen(zuUtf32(_texte.von(_s.objekt(index)))), tafel);
   for (const Glyphe& g : o.glyphen) {
     const size_t byte = g.code.size() == 1 ? static_cast<unsigned char>(g.code[0]) : 0;
     if (byte && tafel.gelernt[byte]) continue;

@@ -21,15 +21,17 @@ class Absatzglyphen::Leser {
     _z.zeilen.push_back({.links = std::numeric_limits<double>::max(), .rechts = -1e9, .grundlinie = erste.f});
     const size_t anfang = _z.glyphen.size();
     std::vector<std::pair<size_t, size_t>> bereiche;  // of the objects
+    std::vector<bool> akzente;                        // whether they have some
     for (const Textstueck& s : zeile.stuecke) {
       const size_t von = _z.glyphen.size();
       if (!objekt(s)) return {};
       bereiche.emplace_back(von, _z.glyphen.size());
+      akzente.push_back(_texte.mitAkzenten(s.objekt));
     }
     std::vector<int> aus;
     for (const Objekttexte::Zeichen& c : _texte.zeichen(zeile.stuecke)) {
       const auto [von, bis] = bereiche[size_t(c.stueck)];
-      const int g = naechste(von, bis, _system.hin.punkt(c.ursprung).x);
+      const int g = naechste(von, bis, _system.hin.punkt(c.ursprung).x, akzente[size_t(c.stueck)]);
       if (g < 0) return {};
       if (trenntWoerter(c.zeichen)) {
         // What is no blank is a glyph that PDFium has no text for, such as a ligature.
@@ -73,12 +75,14 @@ class Absatzglyphen::Leser {
     return true;
   }
 
-  int naechste(size_t von, size_t bis, double x) const {
+  // An accent as wide as its letter begins where that does, and is set before it.
+  int naechste(size_t von, size_t bis, double x, bool akzente) const {
+    const double gleich = akzente ? 0.01 : 0;
     int beste = -1;
     double weg = 0;
     for (size_t i = von; i < bis; ++i) {
       const double d = std::fabs(_z.glyphen[i].x - x);
-      if (beste >= 0 && d >= weg) continue;
+      if (beste >= 0 && d >= weg + gleich) continue;
       beste = int(i);
       weg = d;
     }
@@ -93,13 +97,16 @@ class Absatzglyphen::Leser {
   void anhaengen(size_t anfang, size_t ende) {
     for (size_t i = anfang; i < ende; ++i) {
       if (_z.glyphen[i].zeichen > 0 || _leere.contains({schrift(_z.glyphen[i]), _z.glyphen[i].code})) continue;
-      int traeger = -1, erster = -1;
+      int traeger = -1, erster = -1, darunter = -1;  // the last: an accent can begin before its letter
+      const double mitte = _z.glyphen[i].x + _z.glyphen[i].breite / 2;
       for (size_t k = anfang; k < ende; ++k) {
         const Absatzglyphe& g = _z.glyphen[k];
         if (g.zeichen == 0) continue;
+        if (g.x < mitte && mitte < g.x + g.breite) darunter = int(k);
         if (erster < 0 || g.x < _z.glyphen[size_t(erster)].x) erster = int(k);
         if (g.x <= _z.glyphen[i].x + 0.01 && (traeger < 0 || g.x > _z.glyphen[size_t(traeger)].x)) traeger = int(k);
       }
+      if (darunter >= 0) traeger = darunter;
       if (traeger < 0) traeger = erster;
       if (traeger >= 0) _z.glyphen[size_t(traeger)].anhang.push_back(int(i));
     }

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "data/modell/text/silbentrennung.h"
+#include "grund/akzente.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -218,7 +219,9 @@ bool Satzwoerter::neueGlyphen(std::vector<Absatzglyphe>& ziel, std::u32string_vi
   const Malobjekt& o = _r.seite.strom->objekte[size_t(quelle.index)];
   if (o.schrift->senkrecht || !o.schrift->codesSicher || !o.schrift->breitenSicher) return false;
   const auto codes = _r.tafeln.codes(quelle, text);
-  if (!codes) return false;
+  if (!codes && text.size() == 1) return mitAltemAkzent(ziel, text[0], quelle, y, ende);
+  if (!codes)
+    return std::ranges::all_of(text, [&](const char32_t& c) { return neueGlyphen(ziel, {&c, 1}, quelle, y, ende); });
   const double ts = tausendstel(quelle);
   for (const std::string& code : *codes) {
     if (code.empty()) {
@@ -232,6 +235,34 @@ bool Satzwoerter::neueGlyphen(std::vector<Absatzglyphe>& ziel, std::u32string_vi
     ende += breite * ts + sperrung(quelle);
   }
   return true;
+}
+
+// Where the font has no such letter, but the old text set accents as signs of their own, this one gets its accent so.
+bool Satzwoerter::mitAltemAkzent(std::vector<Absatzglyphe>& ziel, char32_t c, const Textstueck& quelle, double y,
+                                 double& ende) {
+  const auto schrift = [&](const Textstueck& s) { return _r.seite.strom->objekte[size_t(s.index)].schrift.get(); };
+  const auto teile = [](char32_t z) { return z > 0xFFFF ? std::u16string() : zerlegt(char16_t(z)); };
+  const std::u16string neu = teile(c);
+  if (neu.size() != 2 || neu[0] == 'i' || neu[0] == 'j') return false;  // these would keep their dots
+  for (size_t i = 0; i < _r.glyphen.vonZeichen.size(); ++i) {
+    const Absatzglyphe* g = alteGlyphe(int(i));
+    if (!g || g->anhang.empty() || g->zeichen != 1 || schrift(*g->quelle) != schrift(quelle)) continue;
+    const std::u16string alt = teile(_r.alt[i]);
+    if (alt.size() != 2 || alt[1] != neu[1] || istGross(_r.alt[i]) != istGross(c)) continue;
+    for (const int k : g->anhang) {
+      Absatzglyphe akzent = _r.glyphen.glyphen[size_t(k)];
+      const double weg = akzent.x + akzent.breite / 2 - g->x - g->breite / 2;
+      if (std::fabs(weg) > g->breite / 2) continue;
+      const size_t ort = ziel.size();
+      if (!neueGlyphen(ziel, std::u32string(1, neu[0]), quelle, y, ende) || ort == ziel.size()) return false;
+      akzent.x = ziel[ort].x + ziel[ort].breite / 2 + (weg - akzent.breite / 2) * _r.faktor;
+      akzent.y *= _r.faktor;
+      akzent.breite *= _r.faktor;
+      ziel.insert(ziel.begin() + long(ort), std::move(akzent));
+      return true;
+    }
+  }
+  return false;
 }
 
 bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {

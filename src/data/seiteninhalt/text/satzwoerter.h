@@ -75,6 +75,7 @@ class Satzwoerter {
   const Absatzglyphe* alteGlyphe(int zeichen) const;
   const Textstueck& vorbild(const Teil& t) const;
   const Absatzglyphe* nachbar(const Teil& t, size_t i) const;
+  bool mitAltemAkzent(std::vector<Absatzglyphe>& ziel, char32_t c, const Textstueck& quelle, double y, double& ende);
   bool glyphenwort(Satzwort& w, const Teil& t);
   bool neueGlyphen(std::vector<Absatzglyphe>& ziel, std::u32string_view text, const Textstueck& quelle, double y,
                    double& ende);

@@ -72,6 +72,11 @@ class Seitenaufbau::Leser {
     _eigene.reserve(alle.size());
     for (const Textstueck& s : alle)
       if (s.richtung == richtung) _eigene.push_back(s);
+    _akzente = texte.akzente(_eigene);
+    if (_akzente.empty()) return;
+    std::erase_if(_eigene, [&](const Textstueck& s) {
+      return std::ranges::binary_search(_akzente, s.index, {}, &Textstueck::index);
+    });
   }
 
   void zeilen();
@@ -109,7 +114,7 @@ class Seitenaufbau::Leser {
   Seitenaufbau& _a;
   const Objekttexte& _texte;
 
-  Textstuecke _eigene{};
+  Textstuecke _eigene{}, _akzente{};  // those that are accents of capitals stand apart
   std::vector<Hoehe> _hoehen{};
   std::vector<Kante> _striche{};        // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};   // of the lines
@@ -189,6 +194,7 @@ void Seitenaufbau::Leser::zeilen() {
     _hoehen.back().spannen.emplace_back(s->kasten.links, s->kasten.rechts);
   }
   const auto dazu = [&](Textstuecke stuecke) {
+    _texte.akzenteDazu(stuecke, _akzente);
     Zeile z{.text = _texte.zeile(stuecke),
             .box = kasten(stuecke),
             .grundlinie = stuecke[0].lage.f,
@@ -214,7 +220,8 @@ void Seitenaufbau::Leser::zeilen() {
   listenzeichen();
   beischriften();
   int letztes = -1;
-  for (const Textstueck& s : _eigene) letztes = std::max(letztes, s.index);
+  for (const Textstuecke* stuecke : {&_eigene, &_akzente})
+    for (const Textstueck& s : *stuecke) letztes = std::max(letztes, s.index);
   _a._zeileVon.assign(size_t(letztes + 1), -1);
   for (size_t i = 0; i < _a._zeilen.size(); ++i) {
     for (const Textstueck& s : _a._zeilen[i].stuecke) _a._zeileVon[size_t(s.index)] = int(i);

@@ -59,7 +59,7 @@ struct Seitentexte {
 class Textleser {
  public:
   Textleser(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
-      : _ursprung(seitenUrsprung(seite)), _texte(seite) {
+      : _ursprung(seitenUrsprung(seite)), _texte(seite, Objekttexte::Akzente::verbinden) {
     for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckteObjekte(seite, nutzung, index))) lesen(a);
   }
 
@@ -152,7 +152,7 @@ Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
 std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
   Textstuecke alle = textstuecke(seite);
-  const Objekttexte texte(seite);
+  const Objekttexte texte(seite, Objekttexte::Akzente::verbinden);
   texte.ohneFerneLeere(alle);
   const auto zeile = zeileFinden(alle, texte, a.rechteck.verschoben(ursprung.x, ursprung.y), a.alt);
   if (!zeile) return "";

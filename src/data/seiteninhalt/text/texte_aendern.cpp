@@ -23,7 +23,10 @@ namespace {
 class Seitentext {
  public:
   Seitentext(InhaltLauf& lauf, Schriftwahl& schriften, int index)
-      : _lauf(lauf), _schriften(schriften), _s(lauf.seite(index)), _texte(_s.griff.get()) {
+      : _lauf(lauf),
+        _schriften(schriften),
+        _s(lauf.seite(index)),
+        _texte(_s.griff.get(), Objekttexte::Akzente::verbinden) {
     if (!_s.unpassend.empty()) return;
     _alle = textstuecke(_s.griff.get());
     _texte.ohneFerneLeere(_alle);
@@ -114,6 +117,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   for (const TextZeile& z : alte) {
     auto gefunden = finden(z.rechteck, z.text);
     if (!gefunden) return Ergebnis::nichtGefunden;
+    _texte.akzenteDazu(*gefunden, _texte.akzente(_alle));
     auftrag.zeilen.push_back({std::move(*gefunden)});
   }
   zeichenVerteilen(auftrag.zeilen);

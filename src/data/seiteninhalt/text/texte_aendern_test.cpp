@@ -54,6 +54,23 @@ TEST(TexteAendern, BindestricheBleibenWelche) {
   EXPECT_NE(ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf).find("Meier-Abt!"), std::string::npos);
 }
 
+// As TeX sets them: with the letter in one object, above capitals in one of their own.
+TEST(TexteAendern, AkzenteDieFuerSichStehenBleibenBeiIhremBuchstaben) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 40 200 Td [(Herr M) -111 (\\250) 444 (uller zahlt 45 Euro f) -111 (\\250) "
+                "444 (ur)] TJ 162 2.5 Td (\\250) Tj -2 -2.5 Td (Apfel) Tj ET",
+                "/MediaBox [0 0 400 300]"}});
+  const std::string alt = "Herr Müller zahlt 45 Euro für Äpfel";
+  for (const std::string neu : {"Herr Müller zahlt 1234 Euro für Äpfel", "Frau Müller zahlt 45 Euro für grüne Äpfel",
+                                "Herr Müllner zahlt für Äpfel"}) {
+    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, alt, neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    // Poppler tells the letter and its accent one after the other.
+    EXPECT_EQ(getrimmt(ersetzt(ersetzt(text(e.pdf), "u\u0308", "ü"), "A\u0308", "Ä")), neu);
+    EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), neu);
+  }
+}
+
 // PDFium sees the word behind an empty string elsewhere than other programs.
 TEST(TexteAendern, LeereZeichenketten) {
   const Bytes pdf = testPdf({{"BT /F1 12 Tf 40 200 Td [(Siehe) -800 ()] TJ (Anhang) Tj 0 -30 Td (Zweite Zeile) Tj ET",

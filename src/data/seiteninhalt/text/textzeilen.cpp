@@ -8,7 +8,9 @@
 
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "engine/akzente_verbinden.h"
 #include "engine/von_rechts.h"
+#include "grund/akzente.h"
 #include "grund/trennstrich.h"
 
 namespace ostrel {
@@ -90,6 +92,23 @@ void nachRechtsOrdnen(Textstuecke& zeile) {
   std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.kasten.links, s.index); });
 }
 
+// Nothing when the page has no accents that stand alone.
+PdfPageRawText mitAkzentenGelesen(FPDF_TEXTPAGE text) {
+  PdfPageRawText aus;
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i) {
+    const char32_t c = FPDFText_GetUnicode(text, i);
+    aus.fullText += c <= 0xFFFF ? char16_t(c) : u'\uFFFD';
+  }
+  const auto istEiner = [](char16_t c) { return istAkzent(c) || (c >= 0x300 && c < 0x370); };
+  if (std::ranges::none_of(aus.fullText, istEiner)) return {};
+  for (int i = 0; i < std::ssize(aus.fullText); ++i) {
+    PdfRechteck r;
+    FPDFText_GetCharBox(text, i, &r.links, &r.rechts, &r.unten, &r.oben);
+    aus.charRects.push_back(std::isfinite(r.breite() + r.hoehe()) ? r : PdfRechteck());
+  }
+  return aus;
+}
+
 }  // namespace
 
 Textstuecke textstuecke(FPDF_PAGE seite) {
@@ -124,15 +143,31 @@ PdfRechteck kasten(const Textstuecke& zeile) {
   return r;
 }
 
-Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
+Objekttexte::Objekttexte(FPDF_PAGE seite, Akzente akzente) : _seite(FPDFText_LoadPage(seite)) {
+  const bool gedreht = FPDFPage_GetRotation(seite) % 2 == 1;
+  PdfPageRawText roh;  // only when there are accents
+  if (akzente == Akzente::verbinden) roh = mitAkzentenGelesen(_seite.get());
+  const std::vector<size_t> traeger = akzenteZuordnen(roh, gedreht);
+  const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
   Text* davor = nullptr;  // the text that the last character went to
   FPDF_PAGEOBJECT letztes = nullptr;
+  bool offen = false;  // PDFium puts blanks beside accents, too: the next letter tells whether there is a gap
   for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
-    const char32_t c = FPDFText_GetUnicode(_seite.get(), i);
+    if (istWeg(size_t(i))) continue;
+    const bool buchstabe = !traeger.empty() && roh.fullText[size_t(i)] != u'\uFFFD';
+    const char32_t c = buchstabe ? roh.fullText[size_t(i)] : FPDFText_GetUnicode(_seite.get(), i);
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
     Text* hier = !objekt ? nullptr : objekt == letztes ? davor : &_texte[objekt];
-    if (c == ' ' && davor && !hier) {  // PDFium puts blanks into gaps: they end what stands before
-      davor->zeichen += c;
+    if (c == ' ' && davor && !hier && (istWeg(size_t(i) + 1) || (i > 0 && istWeg(size_t(i) - 1)))) {
+      offen = true;
+      continue;
+    }
+    const int letzter = davor && !davor->orte.empty() ? davor->orte.back() : -1;
+    const bool luecke =
+        offen && letzter >= 0 && (!hier || getrennt(roh.charRects[size_t(letzter)], roh.charRects[size_t(i)], gedreht));
+    offen = false;
+    if (davor && (luecke || (c == ' ' && !hier))) {  // PDFium puts blanks into gaps: they end what stands before
+      davor->zeichen += U' ';
       davor->orte.push_back(-1);
     }
     if (hier && c != 0) {
@@ -143,10 +178,40 @@ Objekttexte::Objekttexte(FPDF_PAGE seite) : _seite(FPDFText_LoadPage(seite)) {
     davor = hier;
     letztes = objekt;
   }
+  akzenteMerken(traeger);
   for (auto& [objekt, text] : _texte) {
     text.vonRechts = std::ranges::any_of(text.zeichen, buchstabeVonRechts);
     if (text.vonRechts) vonRechtsOrdnen(objekt, text);
   }
+}
+
+void Objekttexte::akzenteMerken(const std::vector<size_t>& traeger) {
+  for (size_t i = 0; i < traeger.size(); ++i) {
+    const FPDF_PAGEOBJECT objekt = traeger[i] == KEIN_AKZENT ? nullptr : FPDFText_GetTextObject(_seite.get(), int(i));
+    if (!objekt) continue;
+    Text& t = _texte[objekt];
+    t.verbunden = true;
+    if (t.zeichen.find_first_not_of(U' ') != t.zeichen.npos) continue;
+    t = {.verbunden = true};
+    _traeger[objekt] = FPDFText_GetTextObject(_seite.get(), int(traeger[i]));
+  }
+}
+
+Textstuecke Objekttexte::akzente(const Textstuecke& alle) const {
+  Textstuecke aus;
+  if (_traeger.empty()) return aus;
+  std::ranges::copy_if(alle, std::back_inserter(aus), [&](const Textstueck& s) { return _traeger.contains(s.objekt); });
+  return aus;
+}
+
+void Objekttexte::akzenteDazu(Textstuecke& zeile, const Textstuecke& akzente) const {
+  if (akzente.empty()) return;
+  std::erase_if(zeile, [&](const Textstueck& s) { return _traeger.contains(s.objekt); });
+  const size_t n = zeile.size();
+  for (const Textstueck& a : akzente)
+    if (std::any_of(zeile.begin(), zeile.begin() + long(n),
+                    [&](const Textstueck& s) { return s.objekt == _traeger.at(a.objekt); }))
+      zeile.push_back(a);
 }
 
 void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
@@ -249,6 +314,7 @@ std::string Objekttexte::zeile(const Textstuecke& zeile) const {
   const Textstueck* davor = nullptr;
   for (const size_t i : lesefolge(zeile)) {
     const Textstueck& s = zeile[i];
+    if (_traeger.contains(s.objekt)) continue;
     const std::string text = von(s.objekt);
     const double luecke =
         davor ? std::max(s.kasten.links - davor->kasten.rechts, davor->kasten.links - s.kasten.rechts) : 0;

@@ -38,7 +38,9 @@ PdfRechteck kasten(const Textstuecke& zeile);
 // What the objects of a page say, read in one walk over its characters.
 class Objekttexte {
  public:
-  explicit Objekttexte(FPDF_PAGE seite);
+  // `verbinden`: accents that are set as signs of their own are told with their letters, as people read them.
+  enum class Akzente { einzeln, verbinden };
+  explicit Objekttexte(FPDF_PAGE seite, Akzente akzente = Akzente::einzeln);
 
   std::string von(FPDF_PAGEOBJECT objekt) const;
   std::string zeile(const Textstuecke& zeile) const;  // with a blank where there is a gap
@@ -53,6 +55,10 @@ class Objekttexte {
   // A blank far from the words of its object ends a gap in which other texts can stand: boxes reach from word to word.
   void ohneFerneLeere(Textstuecke& alle) const;
   bool hatSpalten(const Textstuecke& zeile) const;  // some of its words stand far apart
+  // Objects that hold nothing but accents, as capitals have them, belong to the line of their letters: at its end.
+  Textstuecke akzente(const Textstuecke& alle) const;
+  void akzenteDazu(Textstuecke& zeile, const Textstuecke& akzente) const;
+  bool mitAkzenten(FPDF_PAGEOBJECT objekt) const { return text(objekt).verbunden; }  // glyphs and characters differ
   FPDF_TEXTPAGE seite() const { return _seite.get(); }
 
  private:
@@ -60,13 +66,16 @@ class Objekttexte {
     std::u32string zeichen{};
     std::vector<int> orte{};  // among the page's characters; -1 for blanks that stand for gaps
     bool vonRechts = false;   // holds Hebrew, Arabic …
+    bool verbunden = false;   // accents joined their letters
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
   std::optional<PdfPunkt> ursprung(int ort) const;  // nothing for blanks that PDFium has put in
+  void akzenteMerken(const std::vector<size_t>& traeger);
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
   TextseitenGriff _seite;
   std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
+  std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _traeger{};  // of objects that hold accents alone
 };
 
 // The objects in this rectangle, when they say what is expected; white space does not count.
