@@ -67,6 +67,17 @@ void zusammenruecken(PdfPageRawText& roh, const std::vector<Art>& arten, bool ge
 
 }  // namespace
 
+bool akzenteGedreht(FPDF_TEXTPAGE text) {
+  int hoch = 0;
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i) {
+    const unsigned c = FPDFText_GetUnicode(text, i);
+    FS_MATRIX m;
+    if (c <= 0xFFFF && istAkzent(char16_t(c)) && FPDFText_GetMatrix(text, i, &m))
+      hoch += std::fabs(m.b) > std::fabs(m.a) ? 1 : -1;
+  }
+  return hoch > 0;
+}
+
 // Whether a blank is between two letters. PDFium puts one on each side of an accent that comes later than its letter,
 // in the middle of another word.
 bool getrennt(const PdfRechteck& a, const PdfRechteck& b, bool gedreht) {

@@ -6,11 +6,14 @@
 
 namespace ostrel {
 
+// Whether the lines in which most accents stand run up or down the sheet, however the page is shown.
+bool akzenteGedreht(FPDF_TEXTPAGE text);
+
 constexpr size_t KEIN_AKZENT = size_t(-1);
 // Makes one letter of each accent and its own. Answers for each character the letter that it joined as an accent.
 std::vector<size_t> akzenteZuordnen(PdfPageRawText& roh, bool gedreht);
 bool getrennt(const PdfRechteck& a, const PdfRechteck& b, bool gedreht);  // two letters: by a blank
 // Joins them, and the accents go.
-void akzenteVerbinden(PdfPageRawText& roh, bool gedreht);  // `gedreht`: the page is shown turned by a quarter
+void akzenteVerbinden(PdfPageRawText& roh, bool gedreht);  // `gedreht`: see above
 
 }  // namespace ostrel

@@ -123,6 +123,8 @@ TEST(Seitentext, AkzenteDieFuerSichStehenGehoerenZuIhremBuchstaben) {
                     gross = "BT /F1 12 Tf 72 500 Td 4 Ts (\\250) Tj 0 Ts [450 (Apfel) -300 (geht\\264s)] TJ ET ";
   EXPECT_EQ(gelesen(testPdf({{zeile}})), u"Möllen");
   EXPECT_EQ(gelesen(testPdf({{gross}})), u"Äpfel geht´s");
+  const std::string liegend = "/MediaBox [0 0 612 792] /Rotate 90";
+  EXPECT_TRUE(gelesen(testPdf({{gross, liegend}})).starts_with(u"Äpfel geht´s"));
   // PDFium tells each accent later, between two blanks, as TeX moves them up and down.
   EXPECT_EQ(gelesen(testPdf({{"BT /F1 10 Tf 72 600 Td (M) Tj 9.43 -0.4 Td (\\250) Tj -1.1 0.4 Td (uller f) Tj "
                               "25.55 -0.4 Td (\\250) Tj -1.1 0.4 Td (uhren) Tj ET"}})),

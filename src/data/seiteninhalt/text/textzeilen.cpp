@@ -144,9 +144,9 @@ PdfRechteck kasten(const Textstuecke& zeile) {
 }
 
 Objekttexte::Objekttexte(FPDF_PAGE seite, Akzente akzente) : _seite(FPDFText_LoadPage(seite)) {
-  const bool gedreht = FPDFPage_GetRotation(seite) % 2 == 1;
   PdfPageRawText roh;  // only when there are accents
   if (akzente == Akzente::verbinden) roh = mitAkzentenGelesen(_seite.get());
+  const bool gedreht = !roh.fullText.empty() && akzenteGedreht(_seite.get());
   const std::vector<size_t> traeger = akzenteZuordnen(roh, gedreht);
   const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
   Text* davor = nullptr;  // the text that the last character went to
