@@ -28,9 +28,8 @@ char16_t verbindend(char16_t akzent) {
   return da == VERBINDENDE.end() ? akzent : da->second;
 }
 
-char16_t mitPunkt(char16_t c) {
-  return c == 0x131 ? u'i' : c == 0x237 ? u'j' : c;
-}  // accents take the place of the dot
+// Accents take the place of the dot.
+char16_t mitPunkt(char16_t c) { return c == 0x131 ? u'i' : c == 0x237 ? u'j' : c; }
 
 }  // namespace
 

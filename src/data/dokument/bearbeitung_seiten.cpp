@@ -159,8 +159,8 @@ void PdfBearbeitung::drehen(const SeitenWahl& seiten, DrehRichtung richtung) {
     SeitenEintragPtr& e = liste[size_t(i)];
     e = e->mit([&](SeitenDaten& d) {
       d.seite = d.seite->rotatedBy(um);
-      for (FormFeldPtr& f :
-           d.felder)  // new ones are upright where they were made, and turn with their page from then on
+      // New fields are upright where they were made, and turn with their page from then on.
+      for (FormFeldPtr& f : d.felder)
         if (f->neu) f = f->kopie([&](FeldDaten& k) { k.drehung = (k.drehung - int(um)) & 3; });
     });
     anders = true;
