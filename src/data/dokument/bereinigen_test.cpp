@@ -18,28 +18,28 @@ std::string kasten(const std::string& art, const std::string& inhalt) {
 }
 // A JPEG 2000 file without any pixels.
 std::string jpx() {
-  return kasten("jP  ", "\r\n\x87\n") + kasten("xml ", "<ort>4711</ort>") +
-         kasten("jp2c", std::string("\xFF\x4F\xFF\x64\0\x0D\0\x01Prog-4711", 17) + "\xFF\x90Pixel");
+  return kasten("jP  ", "\r\n\x87\n") + kasten("xml ", "<ort>Wien</ort>") +
+         kasten("jp2c", std::string("\xFF\x4F\xFF\x64\0\x0D\0\x01Prog-Wien", 17) + "\xFF\x90Pixel");
 }
 
 // With everything that hides beside a page.
 Bytes verraeterisch(const std::string& bild) {
   return testPdf(
       {{"q 100 0 0 100 50 50 cm /Foto Do Q BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET",
-        "/MediaBox [0 0 612 792] /Thumb 8 0 R /PieceInfo << /Progr << /Private (Notiz-4711) >> >> /AA << /O << /S "
-        "/JavaScript /JS (seite4711) >> >> /Annots [10 0 R << /Type /Annot /Subtype /Link /Rect [9 0 18 9] /A << /S "
-        "/JavaScript /JS (direkt4711) >> >>] /Resources << /Font << /F1 3 0 R >> /XObject << /Foto 6 0 R /Karte 9 0 R "
+        "/MediaBox [0 0 612 792] /Thumb 8 0 R /PieceInfo << /Progr << /Private (Notiz-Wien) >> >> /AA << /O << /S "
+        "/JavaScript /JS (seiteWien) >> >> /Annots [10 0 R << /Type /Annot /Subtype /Link /Rect [9 0 18 9] /A << /S "
+        "/JavaScript /JS (direktWien) >> >>] /Resources << /Font << /F1 3 0 R >> /XObject << /Foto 6 0 R /Karte 9 0 R "
         ">> >>"}},
       {strom(bild,
              "/Type /XObject /Subtype /Image /Width 4 /Height 4 /ColorSpace /DeviceRGB /BitsPerComponent 8 "
              "/Filter /DCTDecode"),
-       strom("<x:xmpmeta>Verfasser-4711</x:xmpmeta>", "/Type /Metadata /Subtype /XML"),
-       strom("Daumen-4711", "/Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8"),
+       strom("<x:xmpmeta>Verfasser-Wien</x:xmpmeta>", "/Type /Metadata /Subtype /XML"),
+       strom("Daumen-Wien", "/Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8"),
        strom(jpx(), "/Type /XObject /Subtype /Image /Width 4 /Height 4 /Filter /JPXDecode"),
-       "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (link4711) >> >>",
-       "<< /Type /Filespec /F (rechnung.xml) /EF << /F 12 0 R >> >>", strom("Betrag-4711", "/Type /EmbeddedFile"),
-       strom("<x:xmpmeta>Gestalter-4711</x:xmpmeta>", ""), strom("<template/>", "")},
-      "/Metadata 7 0 R /OpenAction << /S /GoTo /D [4 0 R /Fit] /Next << /S /JavaScript /JS (start4711) >> >> "
+       "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (linkWien) >> >>",
+       "<< /Type /Filespec /F (rechnung.xml) /EF << /F 12 0 R >> >>", strom("Betrag-Wien", "/Type /EmbeddedFile"),
+       strom("<x:xmpmeta>Gestalter-Wien</x:xmpmeta>", ""), strom("<template/>", "")},
+      "/Metadata 7 0 R /OpenAction << /S /GoTo /D [4 0 R /Fit] /Next << /S /JavaScript /JS (startWien) >> >> "
       "/AcroForm << /Fields [] /XFA [(xmpmeta) 13 0 R (template) 14 0 R] >> /OCProperties << /OCGs [] /D << >> >> /AF "
       "[11 0 R] /Names << /EmbeddedFiles << /Names [(rechnung.xml) 11 0 R] >> "
       ">>");
@@ -59,7 +59,7 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   const Bytes pdf = abwarten(b->speichern());
   const PdfRoh offen(pdf);
   const std::string alles(PdfRoh(pdf).schreiben().text());
-  EXPECT_EQ(alles.find("4711"), std::string::npos);
+  EXPECT_EQ(alles.find("Wien"), std::string::npos);
   EXPECT_NE(alles.find(jpeg.substr(jpeg.size() / 2)), std::string::npos) << "the picture's own bytes stay";
   for (const char* bleibt : {"Pixel", "<template/>"}) EXPECT_NE(alles.find(bleibt), std::string::npos) << bleibt;
   EXPECT_TRUE(offen.katalog()["/OpenAction"].size() > 0) << "it still opens at its page";
@@ -74,13 +74,13 @@ TEST(Bereinigen, NothingStaysInTheFile) {
 TEST(Bereinigen, FilesThatBelongToPagesGoToo) {
   const auto b = geoeffnet(testPdf(
       {{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /AF [6 0 R]"}},
-      {"<< /Type /Filespec /F (tabelle.csv) /AFRelationship /Data /EF << /F 7 0 R >> >>", strom("Umsatz-4711", "")}));
-  EXPECT_TRUE(enthaelt(abwarten(b->speichern()), "4711"));
+      {"<< /Type /Filespec /F (tabelle.csv) /AFRelationship /Data /EF << /F 7 0 R >> >>", strom("Umsatz-Wien", "")}));
+  EXPECT_TRUE(enthaelt(abwarten(b->speichern()), "Wien"));
   EXPECT_EQ(abwarten(b->bereinigen({})).anhaenge, 1);
   EXPECT_TRUE(b->ungespeichert());
   EXPECT_EQ(abwarten(b->entfernbares()).anhaenge, 0);
   const Bytes pdf = abwarten(b->speichern());
-  EXPECT_FALSE(enthaelt(pdf, "4711"));
+  EXPECT_FALSE(enthaelt(pdf, "Wien"));
   EXPECT_EQ(seitenTexte(*geoeffnet(pdf)), "Text");
 }
 

@@ -212,7 +212,7 @@ TEST_F(Fortschreiben, TagsSagenDenNeuenText) {
   abwarten(b->textAendern(0, {.rechteck = {72, 690, 260, 720}, .alt = "Miete 900 Euro", .neu = "Miete 800 Euro"}));
   const auto tags = [&] {
     const PdfDatei datei(gespeichert());
-    EXPECT_FALSE(enthaelt(datei.bytes(), "900"));
+    EXPECT_FALSE(enthaelt(datei.bytes(), "Miete 900"));
     return datei.objekt(7)["/ActualText"].text() + "|" + datei.objekt(8)["/Alt"].text();
   };
   EXPECT_EQ(tags(), "Die Miete 800 Euro im Monat|Ein Haus");

@@ -11,7 +11,7 @@
 namespace ostrel {
 namespace {
 
-constexpr const char* ZAHL = "4711";
+constexpr const char* ZAHL = "neun";
 
 std::string ziffernbild(const std::string& filter) {  // a white picture with a black mark where the number would be
   std::vector<uint8_t> punkte(100 * 20, 255);
@@ -28,8 +28,8 @@ std::string ziffernbild(const std::string& filter) {  // a white picture with a 
 // pages.
 Bytes vorlage() {
   const std::string seite =
-      "BT /F1 12 Tf 100 250 Td (Vor dem 4711 danach) Tj ET "
-      "/Span << /ActualText (4711) >> BDC BT /F1 12 Tf 100 220 Td [(Nummer )-100(4711)-100( Ende)] TJ ET EMC "
+      "BT /F1 12 Tf 100 250 Td (Vor dem neun danach) Tj ET "
+      "/Span << /ActualText (neun) >> BDC BT /F1 12 Tf 100 220 Td [(Nummer )-100(neun)-100( Ende)] TJ ET EMC "
       "1 0 0 rg 100 190 100 10 re f 0 0 1 RG 2 w 100 180 m 200 180 l S "
       "q 100 0 0 20 100 150 cm /Foto Do Q q 100 0 0 20 100 120 cm /Roh Do Q "
       "q 1 0 0 1 107 90 cm /Fm Do Q "
@@ -42,9 +42,9 @@ Bytes vorlage() {
        blatt + " /Annots [11 0 R 12 0 R] >>", strom(seite),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>", ziffernbild("/DCTDecode"),
        ziffernbild(""),
-       strom("BT /F1 12 Tf 0 5 Td (Vertrag 4711 gilt) Tj ET", "/Type /XObject /Subtype /Form /BBox [0 0 150 20]"),
+       strom("BT /F1 12 Tf 0 5 Td (Vertrag neun gilt) Tj ET", "/Type /XObject /Subtype /Form /BBox [0 0 150 20]"),
        ressourcen, blatt + " >>",
-       "<< /Type /Annot /Subtype /Text /Rect [152 240 170 265] /Contents (4711 im Kommentar) >>",
+       "<< /Type /Annot /Subtype /Text /Rect [152 240 170 265] /Contents (neun im Kommentar) >>",
        "<< /Type /Annot /Subtype /Text /Rect [10 10 30 30] /Contents (bleibt) >>"});
 }
 
@@ -62,7 +62,7 @@ TEST(Schwaerzen, NichtsBleibtUebrig) {
     EXPECT_NE(text.find(nachbar), std::string::npos) << nachbar << "\n" << text;
   const std::string klar = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
   EXPECT_EQ(klar.find(ZAHL), std::string::npos);
-  EXPECT_EQ(klar.find("34373131"), std::string::npos);  // the same in hexadecimal digits
+  EXPECT_EQ(klar.find("6e65756e"), std::string::npos);  // the same in hexadecimal digits
   EXPECT_EQ(klar.find("im Kommentar"), std::string::npos);
   EXPECT_NE(klar.find("bleibt"), std::string::npos);
   EXPECT_EQ(klar.find("Z\xFFZ\xFF"
@@ -85,7 +85,7 @@ TEST(Schwaerzen, NachbarzeilenBleiben) {
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> "
        "/XObject << /Fm 6 0 R >> >> >>",
-       strom("BT /F1 12 Tf 11 TL 100 200 Td (Zeile davor hier) Tj (Konto 4711 eins) ' (Zeile danach hier) ' ET /Fm Do"),
+       strom("BT /F1 12 Tf 11 TL 100 200 Td (Zeile davor hier) Tj (Konto neun eins) ' (Zeile danach hier) ' ET /Fm Do"),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        strom("BT /F1 12 Tf 130 189 Td (geheim) Tj ET",
              "/Type /XObject /Subtype /Form /BBox [0 0 50 50] /Resources << /Font << /F1 5 0 R >> >>")});
@@ -95,13 +95,13 @@ TEST(Schwaerzen, NachbarzeilenBleiben) {
   for (const char* bleibt : {"Zeile davor hier", "Konto", "eins", "Zeile danach hier"})
     EXPECT_NE(text.find(bleibt), std::string::npos) << bleibt << "\n" << text;
   const std::string klar = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
-  EXPECT_EQ(klar.find("4711"), std::string::npos);
+  EXPECT_EQ(klar.find("neun"), std::string::npos);
   EXPECT_EQ(klar.find("geheim"), std::string::npos);
 }
 
 TEST(Schwaerzen, TextAlsSchnittmaske) {
   const Bytes pdf =
-      testPdf({{"q BT 7 Tr /F1 40 Tf 50 200 Td (4711) Tj ET 1 0 0 rg 0 0 300 300 re f Q "
+      testPdf({{"q BT 7 Tr /F1 40 Tf 50 200 Td (neun) Tj ET 1 0 0 rg 0 0 300 300 re f Q "
                 "q BT 7 Tr /F1 40 Tf 50 100 Td (Bleibt) Tj ET 0 0 1 rg 0 0 300 300 re f Q",
                 "/MediaBox [0 0 300 300]"}});
   const Bytes e = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{40, 190, 200, 240}}}}})).pdf;
