@@ -108,7 +108,7 @@ Knoten ArbeitsbereichSeite::tabKnoten(const Tab& tab) {
                       .klasse("reiter")
                       .hinweis(b.pfad.value_or(b.name))
                       .als("reiter"),
-                  _einstellungen.tabTitel == "pfad" ? 420 : 240)
+                  int((_einstellungen.tabTitel == "pfad" ? 420 : 240) * std::max(1.0, Fenster::textFaktor())))
       .anker(_anker[tab->id])
       .als("tab_" + std::to_string(tab->id));
 }

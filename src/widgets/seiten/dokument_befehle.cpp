@@ -222,7 +222,7 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
        {{tr("Datei"), b.pfad.value_or(b.name)},
         {tr("Seiten"), std::to_string(b.seitenzahl())},
         {tr("Seitengröße"), tr("{0} × {1} mm (Seite 1)", {mmText(erste->width()), mmText(erste->height())})},
-        {tr("Größe ca."), festText(double(bytes) / 1048576, 1) + " MB"},
+        {tr("Größe ca."), groesseText(int64_t(bytes))},
         {tr("Schutz"), schutz}}});
   if (!neu || !e->gezeigt() || *neu == b.metadaten) co_return;
   if (!e->darfAendern()) co_return;
