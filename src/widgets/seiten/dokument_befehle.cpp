@@ -231,9 +231,9 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
 
 Aufgabe<> DokumentBefehle::uebergaenge() {
   if (!e->darfAendern()) co_return;
-  const auto neu =
-      co_await ausfuellen<UebergangDialog>(e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{"R", 1}));
-  if (!neu || !e->gezeigt()) co_return;
+  const Seitenuebergang vorher = e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{"R", 1});
+  const auto neu = co_await ausfuellen<UebergangDialog>(vorher);
+  if (!neu || !e->gezeigt() || *neu == vorher) co_return;
   e->neu([&] { e->bearbeitung->seitenuebergangSetzen(*neu); });
   Arbeitsbereich::instanz().geaendert();
 }
