@@ -233,6 +233,40 @@ TEST(ExcelExport, BetraegeBehaltenIhreWaehrung) {
   EXPECT_NE(teil(mappe, "xl/styles.xml").find("formatCode=\"#,##0.00\\ &quot;€&quot;\""), std::string::npos);
 }
 
+// Each as the page shows it, and as a number that can be added up.
+TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
+  const auto wert = [](const std::string& text, Zahlschrift schrift = Zahlschrift::deutsch) {
+    const auto w = zellwert(text, schrift);
+    return w ? w->zahl + "|" + w->format : "";
+  };
+  const std::string vorzeichen = "|#,##0.00\"+\";#,##0.00\"-\"", sollHaben = "|#,##0.00\\ \"H\";#,##0.00\\ \"S\"";
+  const std::pair<const char*, std::string> deutsche[] = {{"1.234,56-", "-1234.56" + vorzeichen},
+                                                          {"12,50+", "12.5" + vorzeichen},
+                                                          {"1.234,56 S", "-1234.56" + sollHaben},
+                                                          {"0,05 H", "0.05" + sollHaben},
+                                                          {"−3,20", "-3.2|"},
+                                                          {"€ 1.250,00", "1250|\"€\"\\ #,##0.00"},
+                                                          {"1'250", "1250|"},
+                                                          {"12 345,60", "12345.6|"},
+                                                          {"12 345", ""},
+                                                          {"3 S", ""},
+                                                          {"12.50", ""},
+                                                          {"03.12.2026", "46359|dd\\.mm\\.yyyy"},
+                                                          {"1.3.1900", "61|d\\.m\\.yyyy"},
+                                                          {"31.02.2026", ""},
+                                                          {"01.02.03", ""}};
+  for (const auto& [text, soll] : deutsche) EXPECT_EQ(wert(text), soll) << text;
+  EXPECT_EQ(wert("12 345", Zahlschrift::franzoesisch), "12345|");
+  EXPECT_EQ(wert("1,056", Zahlschrift::englisch), "1056|");
+  EXPECT_EQ(wert("$1,056.20", Zahlschrift::englisch), "1056.2|\"$\"#,##0.00");
+
+  EXPECT_EQ(zahlschrift({{"1.1", "Preis", "1,056", "936.08"}}), Zahlschrift::englisch);
+  EXPECT_EQ(zahlschrift({{"Vis", "1 056", "12 936,08"}}), Zahlschrift::franzoesisch);
+  EXPECT_EQ(zahlschrift({{"2.10", "Ziele"}, {"01.12.26", "936,08"}}), Zahlschrift::deutsch);
+  const Bytes mappe = xlsxErzeugen({{"A", {{"Item", "1,056", "936.08"}}}, {"B", {{"Total", "2,112"}}}});
+  EXPECT_NE(teil(mappe, "xl/worksheets/sheet2.xml").find("<v>2112</v>"), std::string::npos);
+}
+
 TEST(ExcelExport, ZellenNachIhrerLage) {
   const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
                                             zeile("2,50", 303, 680), zeile("allein", 300, 660)});
@@ -262,6 +296,24 @@ TEST(ExcelExport, VolleSpalten) {
     inhalt += std::string(zeile) + " -75 -14 Td ";
   const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt + "ET"}}))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {">Handschuh<", ">gelb<"}) EXPECT_NE(blatt.find(zelle), std::string::npos) << blatt;
+}
+
+// Narrow tables: numbers at the right of their cells, texts at the left of the next ones.
+TEST(ExcelExport, EngeSpalten) {
+  std::string inhalt;
+  const auto text = [&](double x, int reihe, const std::string& t) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 14 * reihe) + " Td (" + t + ") Tj ET ";
+  };
+  for (int i = 0; i < 5; ++i) {
+    text(72, i, "100" + std::to_string(i));  // 22.24 wide
+    text(96, i, "Ware " + std::string(size_t(i + 1), 'x'));
+    const bool breit = i == 2;  // its amount ends like the others, and begins close to the quantity
+    text(172.2, i, "7");
+    text(breit ? 189.44 : 208.88, i, breit ? "1.250,00" : "50,00");
+  }
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
 TEST(SeitenAusgabe, TexteUndTeile) {

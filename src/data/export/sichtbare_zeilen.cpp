@@ -1,9 +1,13 @@
 // Lines of text for other programs: those of the page itself, and those of the forms that it shows. Letterheads and
 // whole pages stand in such forms.
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <span>
+#include <tuple>
 #include <unordered_set>
 
 #include "data/export/word_export.h"
@@ -72,15 +76,43 @@ std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, Objekte& fertig) {
   return aus;
 }
 
-// Where the columns of tables begin, in the page turned by `viertel`.
+// Where two words of a line meet, in the page turned by `viertel`.
+struct Fuge {
+  int viertel = 0, zeile = 0;
+  double ende = 0, anfang = 0, groesse = 0;
+  bool leerzeichen = false;  // is all that stands between them
+  bool getrennt = false;     // the file writes them one by one, and the first one is no list mark
+
+  double weite() const { return anfang - ende; }
+};
+
+// Where the columns of tables begin and end, in the page turned by `viertel`.
 struct Spalten {
   int viertel = 0;
-  std::vector<double> anfaenge{};
+  std::vector<double> anfaenge{}, enden{};
+  std::vector<std::pair<double, double>> enge{};  // a column's end and the beginning of the next one, close together
 
-  bool beginnt(double x) const { return beginntZwischen(x - 1.5, x + 1.5); }
-  bool beginntZwischen(double von, double bis) const {
-    const auto ort = std::ranges::lower_bound(anfaenge, von);
-    return ort != anfaenge.end() && *ort <= bis;
+  bool leer() const { return anfaenge.empty() && enden.empty() && enge.empty(); }
+  bool beginntZwischen(double von, double bis) const { return einesZwischen(anfaenge, von, bis); }
+  bool vielleichtZwischen(double von, double bis) const {
+    return beginntZwischen(von, bis) || einesZwischen(enden, von, bis) ||
+           std::ranges::any_of(enge, [&](const auto& e) { return e.second > von && e.second < bis; });
+  }
+  // The widest text of a column comes close to the next one.
+  bool trennen(double ende, double anfang, double groesse, bool leerzeichen, bool neuesObjekt) const {
+    if (anfang > ende + groesse && (beginntZwischen(anfang - NAHE, anfang + NAHE) ||
+                                    (!leerzeichen && einesZwischen(enden, ende - NAHE, ende + NAHE))))
+      return true;
+    return neuesObjekt && std::ranges::any_of(enge, [&](const auto& e) {
+             return ende < e.first + 1 && std::abs(e.second - anfang) < 1;
+           });
+  }
+
+ private:
+  static constexpr double NAHE = 1.5;
+  static bool einesZwischen(const std::vector<double>& orte, double von, double bis) {
+    const auto ort = std::ranges::lower_bound(orte, von);
+    return ort != orte.end() && *ort <= bis;
   }
 };
 
@@ -96,6 +128,7 @@ class Zeichenzeilen {
   }
 
   bool geteilt() const { return _geteilt; }  // where a column begins
+  const std::vector<Fuge>& fugen() const { return _fugen; }
 
   void zeichen(int i) {
     const char32_t c = FPDFText_GetUnicode(_text, i);
@@ -124,24 +157,30 @@ class Zeichenzeilen {
     neu.bis = kasten.rechts;
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
-    // The widest text of a column comes close to the next one.
     const bool naechsteSpalte = !_zeile.text.empty() && c != ' ' && neu.viertel == _spalten.viertel &&
-                                neu.von > _tinte + g && _spalten.beginnt(neu.von);
+                                _spalten.trennen(_tinte, neu.von, g, _leerzeichen, objekt != _letztes);
     if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g || naechsteSpalte ||
                                  std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
       abschliessen();  // the next cell, or another line
     _geteilt |= naechsteSpalte;
+    if (!_zeile.text.empty() && c != ' ' && neu.von > _tinte + 0.1 * g)
+      _fugen.push_back({neu.viertel, _nummer, _tinte, neu.von, g, _leerzeichen, objekt != _letztes && _wort});
     if (_zeile.text.empty()) _zeile = neu;
     _zeile.text += zeichenUtf8(c);
     _zeile.von = std::min(_zeile.von, neu.von);
     _zeile.bis = std::max(_zeile.bis, neu.bis);
     _zeile.groesse = std::max(_zeile.groesse, neu.groesse);
-    if (c != ' ') _tinte = _zeile.bis;
+    _leerzeichen = c == ' ' && FPDFText_IsGenerated(_text, i) != 1;
+    if (c == ' ') return;
+    _tinte = _zeile.bis;
+    _letztes = objekt;
+    _wort = u_isalnum(UChar32(c));
   }
 
   void abschliessen() {
     if (!getrimmt(_zeile.text).empty()) _aus.push_back(std::move(_zeile));
     _zeile = {};
+    ++_nummer;
   }
 
  private:
@@ -151,6 +190,11 @@ class Zeichenzeilen {
   Zeile _zeile{};
   bool _geteilt = false;
   double _tinte = 0;  // where its last letter ends that is no blank
+  FPDF_PAGEOBJECT _letztes = nullptr;
+  bool _wort = false;         // it is a letter or a digit
+  bool _leerzeichen = false;  // followed it
+  int _nummer = 0;
+  std::vector<Fuge> _fugen;
   std::vector<Zeile> _aus;
 };
 
@@ -172,20 +216,79 @@ int haeufigste(const std::vector<Zeile>& zeilen) {
   return int(std::max_element(zeichen.begin(), zeichen.begin() + SCHRAEG) - zeichen.begin());
 }
 
-// Where texts of at least two rows begin that stand beside another one.
-Spalten spaltenFinden(const std::vector<Zeile>& zeilen) {
-  Spalten aus{.viertel = haeufigste(zeilen)};
-  std::vector<std::pair<long, double>> orte;
-  for (const Zeile& z : zeilen)
-    if (z.viertel == aus.viertel) orte.emplace_back(std::lround(z.grundlinie), z.von);
+// Those at which another one follows closely.
+std::vector<double> mehrfache(std::vector<double> orte) {
   std::ranges::sort(orte);
-  std::vector<double> anfaenge;
+  std::vector<double> aus;
   for (size_t i = 1; i < orte.size(); ++i)
-    if (orte[i].first == orte[i - 1].first) anfaenge.push_back(orte[i].second);
-  std::ranges::sort(anfaenge);
-  for (size_t i = 1; i < anfaenge.size(); ++i)
-    if (anfaenge[i] - anfaenge[i - 1] < 1) aus.anfaenge.push_back(anfaenge[i]);
+    if (orte[i] - orte[i - 1] < 1) aus.push_back(orte[i]);
   return aus;
+}
+
+// Numbers stand at the right of their cells, and the texts of the next ones follow at once. In running text no words
+// meet at the same place line by line.
+std::vector<std::pair<double, double>> engeSpalten(std::vector<Fuge> fugen, int viertel) {
+  constexpr size_t mindestens = 4;
+  constexpr double gleich = 0.3;
+  std::erase_if(fugen, [&](const Fuge& f) { return !f.getrennt || f.viertel != viertel; });
+  std::ranges::sort(fugen, {}, &Fuge::anfang);
+  std::vector<std::pair<double, double>> aus;
+  for (auto von = fugen.begin(); von != fugen.end();) {
+    auto bis = von + 1;
+    while (bis != fugen.end() && bis->anfang - (bis - 1)->anfang < gleich) ++bis;
+    std::sort(von, bis, [](const Fuge& a, const Fuge& b) { return a.ende < b.ende; });
+    for (auto f = von; f != bis;) {
+      const auto erste = f++;
+      while (f != bis && f->ende - (f - 1)->ende < gleich) ++f;
+      if (size_t(f - erste) >= mindestens) aus.emplace_back(erste->ende, erste->anfang);
+    }
+    von = bis;
+  }
+  return aus;
+}
+
+// A line of running text that was stretched to the width of its column.
+bool gleichWeit(std::span<const Fuge> zeile) {
+  const auto [enge, weite] = std::ranges::minmax(zeile, {}, &Fuge::weite);
+  return weite.weite() - enge.weite() < 0.1 * weite.groesse;
+}
+
+// Where texts of at least two rows begin that stand beside another one. Tables tell more than that: where their texts
+// end, and words that stand far from each other.
+Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const std::vector<Fuge>* fugen) {
+  Spalten aus{.viertel = haeufigste(zeilen)};
+  std::vector<std::tuple<long, double, double>> orte;
+  for (const Zeile& z : zeilen)
+    if (z.viertel == aus.viertel) orte.emplace_back(std::lround(z.grundlinie), z.von, z.bis);
+  std::ranges::sort(orte);
+  std::vector<double> anfaenge, enden;
+  for (size_t i = 1; i < orte.size(); ++i)
+    if (std::get<0>(orte[i]) == std::get<0>(orte[i - 1])) {
+      anfaenge.push_back(std::get<1>(orte[i]));
+      enden.push_back(std::get<2>(orte[i - 1]));
+    }
+  if (!fugen) return aus.anfaenge = mehrfache(std::move(anfaenge)), aus;
+  for (auto f = fugen->begin(); f != fugen->end();) {
+    const auto bis = std::find_if(f, fugen->end(), [&](const Fuge& g) { return g.zeile != f->zeile; });
+    const bool gesperrt = bis - f > 1 && gleichWeit({f, bis});
+    for (; f != bis; ++f) {
+      if (gesperrt || f->leerzeichen || f->viertel != aus.viertel || f->weite() < f->groesse) continue;
+      anfaenge.push_back(f->anfang);
+      enden.push_back(f->ende);
+    }
+  }
+  aus.anfaenge = mehrfache(std::move(anfaenge));
+  aus.enden = mehrfache(std::move(enden));
+  aus.enge = engeSpalten(*fugen, aus.viertel);
+  return aus;
+}
+
+std::vector<Fuge> fugenLesen(FPDF_TEXTPAGE text, const Objekte& ohne) {
+  const Spalten keine;
+  Zeichenzeilen zeilen(text, keine);
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i)
+    if (!ohne.contains(FPDFText_GetTextObject(text, i))) zeilen.zeichen(i);
+  return zeilen.fugen();
 }
 
 // Whole lines that run over the beginning of a column may be several cells.
@@ -193,7 +296,7 @@ void teilen(std::vector<Zeile>& ganze, FPDF_TEXTPAGE text, const Spalten& spalte
   std::unordered_map<FPDF_PAGEOBJECT, size_t> zeilen;
   for (size_t i = 0; i < ganze.size(); ++i) {
     const Zeile& z = ganze[i];
-    if (z.viertel == spalten.viertel && spalten.beginntZwischen(z.von + z.groesse, z.bis))
+    if (z.viertel == spalten.viertel && spalten.vielleichtZwischen(z.von + z.groesse, z.bis))
       for (const FPDF_PAGEOBJECT o : z.objekte) zeilen.emplace(o, i);
   }
   if (zeilen.empty()) return;
@@ -250,7 +353,7 @@ bool istScan(FPDF_PAGE seite) {
   return bedeckt > meist * felder * felder;
 }
 
-SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index, bool alsTabelle) {
   const Objekttexte texte(seite);
   const Objekte versteckt = versteckteObjekte(seite, nutzung, index);
   Objekte fertig = versteckt;
@@ -259,7 +362,8 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
     std::ranges::move(ganzeZeilen(aufbau, fertig), std::back_inserter(zeilen));
   const size_t ganze = zeilen.size();
   std::ranges::move(uebrige(texte.seite(), fertig, {}), std::back_inserter(zeilen));
-  if (const Spalten spalten = spaltenFinden(zeilen); !spalten.anfaenge.empty()) {
+  const std::vector<Fuge> fugen = alsTabelle ? fugenLesen(texte.seite(), versteckt) : std::vector<Fuge>();
+  if (const Spalten spalten = spaltenFinden(zeilen, alsTabelle ? &fugen : nullptr); !spalten.leer()) {
     zeilen.resize(ganze);
     teilen(zeilen, texte.seite(), spalten);
     std::ranges::move(uebrige(texte.seite(), fertig, spalten), std::back_inserter(zeilen));
@@ -285,6 +389,10 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
 
 }  // namespace
 
-Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite) { return aufSeiteMitDokument(std::move(seite), lesen); }
+Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite, bool alsTabelle) {
+  return aufSeiteMitDokument(std::move(seite), [alsTabelle](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+    return lesen(s, nutzung, index, alsTabelle);
+  });
+}
 
 }  // namespace ostrel
