@@ -61,6 +61,45 @@ TEST(WordExport, SpaltenFolgenAufeinander) {
   EXPECT_EQ(inLesefolge(tabelle)[1].text, "0,50 €");
 }
 
+// A paper: its title page changes between the columns, and a table heads the right one.
+TEST(WordExport, TabelleUeberEinerSpalte) {
+  std::vector<TextZeile> seite{zeile("Ada Muster", 100, 760, 10, 60), zeile("Ben Muster", 400, 760, 10, 60)};
+  for (int i = 0; i < 20; ++i)
+    seite.push_back(zeile("links steht die lange Zeile Nummer " + std::to_string(i), 50, 700 - i * 12));
+  for (int i = 0; i < 9; ++i)
+    seite.push_back(zeile("Wert " + std::to_string(i), 320 + i % 3 * 60, 698 - i / 3 * 14, 10, 30));
+  for (int i = 0; i < 12; ++i)
+    seite.push_back(zeile("rechts steht die lange Zeile Nummer " + std::to_string(i), 300, 640 - i * 13));
+  const std::vector<TextZeile> folge = inLesefolge(seite);
+  const auto ort = [&](const std::string& anfang) {
+    return std::ranges::find_if(folge, [&](const TextZeile& z) { return z.text.starts_with(anfang); }) - folge.begin();
+  };
+  EXPECT_GT(ort("Wert 0"), ort("links steht die lange Zeile Nummer 19"));
+  EXPECT_GT(ort("rechts"), ort("Wert 8"));
+}
+
+TEST(WordExport, EinAbsatzBeginntMitEinemEinzug) {
+  const std::vector<WordAbsatz> a = absaetzeBilden({zeile("Ein Satz füllt diese Zeile ganz und gar.", 50, 700, 10, 300),
+                                                    zeile("Der nächste ist eingerückt und geht", 65, 688, 10, 285),
+                                                    zeile("unten weiter.", 50, 676, 10, 300),
+                                                    zeile("1. Ein Punkt einer Liste hat Sätze.", 50, 640, 10, 300),
+                                                    zeile("Sie stehen unter dem ersten.", 65, 628, 10, 285)});
+  const std::vector<WordAbsatz> soll{{"Ein Satz füllt diese Zeile ganz und gar."},
+                                     {"Der nächste ist eingerückt und geht unten weiter."},
+                                     {"1. Ein Punkt einer Liste hat Sätze. Sie stehen unter dem ersten."}};
+  EXPECT_EQ(a, soll);
+}
+
+// A footnote's mark stands behind its word, the number of a sentence before it.
+TEST(WordExport, HochgestellteZahlenBleibenAnIhremOrt) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 72 700 Td [(Karten) -800 (sind alt und)] TJ ET BT /F1 6 Tf 102 704 Td (7) Tj ET "
+                "BT /F1 10 Tf 72 600 Td [(Ende.) -800 (Er hat)] TJ ET BT /F1 6 Tf 104.5 604 Td (2) Tj ET"}});
+  const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  EXPECT_NE(text.find(">Karten7 sind alt und<"), std::string::npos) << text;
+  EXPECT_NE(text.find(">Ende. 2Er hat<"), std::string::npos) << text;
+}
+
 TEST(WordExport, VerzeichnisseTabellenUndListenBehaltenIhreZeilen) {
   const std::vector<WordAbsatz> a = absaetzeBilden(
       {zeile("1 Anfang", 50, 700), zeile("3", 500, 700, 10, 5), zeile("1.1 Zweck . . . . . . 3", 50, 688),
@@ -160,6 +199,7 @@ TEST(ExcelExport, ScansNachIhremErkanntenText) {
 
 // The second page draws itself twice, without end. The rest is exported, and the program lives.
 TEST(WordExport, EineBoeseSeite) {
+  Sprache::einstellen("de");
   const Bytes pdf =
       testPdf({{"BT /F1 12 Tf 72 700 Td (Vorher) Tj ET"},
                {"/X Do",

@@ -324,6 +324,75 @@ void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
   std::ranges::stable_sort(zeilen, {}, [&](const Zeile& z) { return orte[z.erstes]; });
 }
 
+// Marks of footnotes and exponents stand above a gap of their line. `marke` goes into the text after as many letters as
+// stand before it.
+struct Marke {
+  size_t marke, zeile;
+  size_t buchstaben = 0;
+  double davor = -1e9, danach = 1e9;  // where the letters beside it end and begin
+};
+
+std::vector<Marke> markenFinden(const std::vector<Zeile>& zeilen) {
+  constexpr size_t laengste = 12;  // bytes
+  std::vector<std::pair<double, size_t>> hoehen;
+  for (size_t i = 0; i < zeilen.size(); ++i)
+    if (!zeilen[i].objekte.empty()) hoehen.emplace_back(zeilen[i].grundlinie, i);
+  std::ranges::sort(hoehen);
+  std::vector<Marke> aus;
+  for (size_t m = 0; m < zeilen.size(); ++m) {
+    const Zeile& marke = zeilen[m];
+    if (marke.text.size() > laengste || marke.viertel == SCHRAEG) continue;
+    for (auto h = std::ranges::lower_bound(hoehen, std::pair(marke.grundlinie - 20, size_t(0)));
+         h != hoehen.end() && h->first < marke.grundlinie; ++h) {
+      const Zeile& zeile = zeilen[h->second];
+      if (zeile.viertel != marke.viertel || marke.groesse > 0.85 * zeile.groesse || marke.von < zeile.von ||
+          marke.bis > zeile.bis || marke.grundlinie - zeile.grundlinie > 0.6 * zeile.groesse)
+        continue;
+      aus.push_back({m, h->second});
+      break;
+    }
+  }
+  return aus;
+}
+
+void markenEinfuegen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
+  std::vector<Marke> marken = markenFinden(zeilen);
+  if (marken.empty()) return;
+  std::unordered_multimap<FPDF_PAGEOBJECT, Marke*> nachObjekt;
+  for (Marke& m : marken)
+    for (const FPDF_PAGEOBJECT o : zeilen[m.zeile].objekte) nachObjekt.emplace(o, &m);
+  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
+    const auto [von, bis] = nachObjekt.equal_range(FPDFText_GetTextObject(text, i));
+    FS_RECTF r;
+    if (von == bis || FPDFText_GetUnicode(text, i) <= ' ' || !FPDFText_GetLooseCharBox(text, i, &r)) continue;
+    for (auto m = von; m != bis; ++m) {
+      Marke& marke = *m->second;
+      const Zeile& klein = zeilen[marke.marke];
+      const PdfRechteck kasten =
+          aufrecht(klein.viertel).rahmen(PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top}));
+      if (kasten.links < klein.von) {
+        ++marke.buchstaben;
+        marke.davor = std::max(marke.davor, kasten.rechts);
+      } else {
+        marke.danach = std::min(marke.danach, kasten.links);
+      }
+    }
+  }
+  std::ranges::sort(marken, std::greater(), &Marke::buchstaben);  // those before keep their places
+  for (const Marke& m : marken) {
+    std::u32string ganz = zuUtf32(zeilen[m.zeile].text);
+    size_t ort = 0;
+    for (size_t offen = m.buchstaben; ort < ganz.size() && offen > 0; ++ort) offen -= ganz[ort] != U' ';
+    const Zeile& klein = zeilen[m.marke];
+    if (m.danach - klein.bis < klein.von - m.davor)  // it belongs to what follows: the number of a sentence
+      ort = std::min(ganz.find_first_not_of(U' ', ort), ganz.size());
+    ganz.insert(ort, zuUtf32(getrimmt(zeilen[m.marke].text)));
+    zeilen[m.zeile].text = zuUtf8(ganz);
+    zeilen[m.marke].text.clear();
+  }
+  std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
+}
+
 void bilderSammeln(FPDF_PAGEOBJECT objekt, const PdfMatrix& aussen, std::vector<PdfRechteck>& bilder, int tiefe = 0) {
   constexpr int tiefste = 20;
   const int art = FPDFPageObj_GetType(objekt);
@@ -368,6 +437,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
     teilen(zeilen, texte.seite(), spalten);
     std::ranges::move(uebrige(texte.seite(), fertig, spalten), std::back_inserter(zeilen));
   }
+  markenEinfuegen(zeilen, texte.seite());
   ordnen(zeilen, texte.seite());
   std::vector<Zeile> erkannte = uebrige(texte.seite(), versteckt, {}, true);
   const int viertel = haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen);
