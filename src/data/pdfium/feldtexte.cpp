@@ -18,7 +18,6 @@ namespace {
 
 constexpr double rand = FELDTEXT_RAND;
 constexpr double eintragshoehe = 1.15;  // of a list, at font size 1
-constexpr double kleinste = 4;          // font size
 
 class Feldsatz {
  public:
@@ -50,7 +49,7 @@ class Feldsatz {
     if (groesse <= 0) {
       groesse = automatischeGroesse(_feld.hoehe() + 2 * rand);
       const double breite = _schrift.zeile(_text.wert, _format, groesse).breite;
-      if (breite > _feld.breite()) groesse = std::max(kleinste, groesse * _feld.breite() / breite);
+      if (breite > _feld.breite()) groesse = std::max(FELDTEXT_KLEINSTE, groesse * _feld.breite() / breite);
     }
     zeile(_text.wert, groesse, grundlinie(groesse));
     return std::move(_aus);
@@ -222,7 +221,7 @@ void feldtextRuecken(PdfRoh& roh, int widget) {
   roh.setzen(strom, PdfWert::strom(std::move(dict), Bytes(std::move(inhalt))));
 }
 
-double automatischeGroesse(double feldhoehe) { return std::clamp(0.65 * feldhoehe, kleinste, 12.0); }
+double automatischeGroesse(double feldhoehe) { return std::clamp(0.65 * feldhoehe, FELDTEXT_KLEINSTE, 12.0); }
 
 bool brauchtFeldtext(const FormFeld& feld, std::string_view wert) {
   using enum FeldTyp;

@@ -130,6 +130,15 @@ TEST(Rechnen, Summen) {
         neuesFeld({.name = "s", .wert = "alt", .berechnung = Berechnung{f.art, {"a", "b", "c", "s", "fehlt"}}})};
     EXPECT_EQ(*neuBerechnen(felder, {}, {}).finden("s"), f.ergebnis) << f.art << f.a;
   }
+  const auto betrag = [](const char* quelle, FeldDaten ziel) {
+    ziel.name = "s";
+    ziel.berechnung = Berechnung{"PRD", {"a", "b"}};
+    return *neuBerechnen({textfeld("a", quelle), textfeld("b", "3"), neuesFeld(std::move(ziel))}, {}, {}).finden("s");
+  };
+  EXPECT_EQ(betrag("12,50", {.formatArt = "euro"}), "37,50") << "as typed amounts";
+  EXPECT_EQ(betrag("12.5", {.nachkomma = 1}), "37.5");
+  EXPECT_EQ(betrag("0,3333", {.nachkomma = 3}), "1,000");
+  EXPECT_EQ(betrag("", {.formatArt = "euro"}), "3,00");
 }
 
 TEST(Rechnen, ReihenfolgeDesDokuments) {
