@@ -63,13 +63,13 @@ class Feldsatz {
   Objekte eintraege(double groesse) {
     constexpr Farbe GEWAEHLT = 0xFF99BFD9;
     const std::vector<std::string>& alle = _text.feld->optionen;
-    const auto zeilen = std::max(1L, long(_feld.hoehe() / (eintragshoehe * groesse)));
+    const auto zeilen = std::max(1L, long((_feld.hoehe() + rand) / (eintragshoehe * groesse)));
     const auto gewaehlt = std::ranges::find(alle, _text.wert) - alle.begin();
     const long erste = gewaehlt < long(alle.size()) ? std::max(0L, gewaehlt + 1 - zeilen) : 0;  // the chosen one shows
     double oben = _feld.oben;
     for (const std::string& eintrag : std::span(alle).subspan(size_t(erste))) {
       const PdfRechteck ort{_feld.links, oben - eintragshoehe * groesse, _feld.rechts, oben};
-      if (ort.unten < _feld.unten) break;
+      if (ort.unten < _feld.unten - rand) break;
       if (eintrag == _text.wert) _aus.push_back(bemalt(rahmenPfad(ort, 0), {.flaeche = GEWAEHLT}));
       zeile(eintrag, groesse, oben - 0.95 * groesse);
       oben = ort.unten;

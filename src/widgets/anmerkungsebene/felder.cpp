@@ -39,7 +39,8 @@ void FelderTeil::druck(const SeitenZeiger& z) {
 std::vector<FormFeldPtr> FelderTeil::textfelder(int seite) const {
   std::vector<FormFeldPtr> aus = ebene.felder(seite);
   std::erase_if(aus, [](const FormFeldPtr& f) { return f->typ != FeldTyp::text || f->nurLesen; });
-  return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C");
+  return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
+                  int(ebene.editor->eintrag(seite)->seite->rotation()));
 }
 
 bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {

@@ -176,10 +176,10 @@ void eintraegeMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, double 
   cairo_clip(c);
   const std::string wert = feld.auswahlText(feld.wert);
   const auto gewaehlt = std::ranges::find(feld.optionen, wert) - feld.optionen.begin();
-  const long zeilen = std::max(1L, long((r.h - 2 * rand) / hoehe));
+  const long zeilen = std::max(1L, long((r.h - rand) / hoehe));
   const long erste = gewaehlt < long(feld.optionen.size()) ? std::max(0L, gewaehlt + 1 - zeilen) : 0;
   for (const std::string& eintrag : std::span(feld.optionen).subspan(size_t(erste))) {
-    if (zeile.y + hoehe > r.y + r.h - rand) break;
+    if (zeile.y + hoehe > r.y + r.h) break;
     if (eintrag == wert) fuellen(c, zeile, GEWAEHLT);
     textMalen(c, zeile, eintrag, {.groesse = groesse, .farbe = schriftfarbe(feld)});
     zeile.y += hoehe;

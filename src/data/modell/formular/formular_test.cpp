@@ -196,16 +196,19 @@ TEST(Rahmen, Ausrichten) {
 
 TEST(Tabfolge, ZeilenUndSpalten) {
   const auto feld = [](std::string name, double x, double y) {
-    return neuesFeld({.name = std::move(name), .rechteck = {x, y, x + 50, y + 20}});
+    return neuesFeld({.name = std::move(name), .rechteck = {x, y, x + 50, y + 20}, .neu = true});
   };
   const std::vector<FormFeldPtr> felder{feld("d", 102, 0), feld("b", 100, 102), feld("c", 1, 1), feld("a", 0, 100)};
-  const auto namen = [&](bool spalten) {
+  const auto namen = [&](bool spalten, int drehung = 0) {
     std::string aus;
-    for (const FormFeldPtr& f : tabFolge(felder, spalten)) aus += f->name;
+    for (const FormFeldPtr& f : tabFolge(felder, spalten, drehung)) aus += f->name;
     return aus;
   };
   EXPECT_EQ(namen(false), "abcd");
   EXPECT_EQ(namen(true), "acbd");
+  EXPECT_EQ(namen(false, 1), "cadb") << "the page's left edge is on top";
+  EXPECT_EQ(namen(false, 2), "dcba");
+  EXPECT_EQ(namen(true, 3), "badc") << "its upper edge is on the left";
   // A staircase in which every field shares a row with its neighbours only.
   std::vector<FormFeldPtr> treppe;
   for (int i = 0; i < 500; ++i) treppe.push_back(feld("", i * 7 % 100, i * 13 % 90));
