@@ -19,6 +19,7 @@ namespace {
 
 constexpr double SPIELRAUM = 2;  // points around the rectangle of a line
 constexpr double FERN = 1.5;     // font sizes between texts that form no line
+constexpr char32_t ENTFALLEN = 0xFFFFFFFF;
 
 // What a line says. How PDFium marks words that are divided depends on how the page is turned.
 std::string wortlaut(std::string_view text) { return mitTrennstrichen(verbunden(woerter(text), "")); }
@@ -144,35 +145,21 @@ PdfRechteck kasten(const Textstuecke& zeile) {
 }
 
 Objekttexte::Objekttexte(FPDF_PAGE seite, Akzente akzente) : _seite(FPDFText_LoadPage(seite)) {
-  PdfPageRawText roh;  // only when there are accents
-  if (akzente == Akzente::verbinden) roh = mitAkzentenGelesen(_seite.get());
-  const bool gedreht = !roh.fullText.empty() && akzenteGedreht(_seite.get());
-  const std::vector<size_t> traeger = akzenteZuordnen(roh, gedreht);
-  const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
+  const std::vector<size_t> traeger = akzente == Akzente::verbinden ? akzenteVerbinden() : std::vector<size_t>();
   Text* davor = nullptr;  // the text that the last character went to
   FPDF_PAGEOBJECT letztes = nullptr;
-  bool offen = false;  // PDFium puts blanks beside accents, too: the next letter tells whether there is a gap
   for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
-    if (istWeg(size_t(i))) continue;
-    const bool buchstabe = !traeger.empty() && roh.fullText[size_t(i)] != u'\uFFFD';
-    const char32_t c = buchstabe ? roh.fullText[size_t(i)] : FPDFText_GetUnicode(_seite.get(), i);
+    const std::optional<char32_t> c = gelesen(i);
+    if (!c) continue;
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
     Text* hier = !objekt ? nullptr : objekt == letztes ? davor : &_texte[objekt];
-    if (c == ' ' && davor && !hier && (istWeg(size_t(i) + 1) || (i > 0 && istWeg(size_t(i) - 1)))) {
-      offen = true;
-      continue;
-    }
-    const int letzter = davor && !davor->orte.empty() ? davor->orte.back() : -1;
-    const bool luecke =
-        offen && letzter >= 0 && (!hier || getrennt(roh.charRects[size_t(letzter)], roh.charRects[size_t(i)], gedreht));
-    offen = false;
-    if (davor && (luecke || (c == ' ' && !hier))) {  // PDFium puts blanks into gaps: they end what stands before
+    if (davor && !hier && *c == ' ') {  // PDFium puts blanks into gaps: they end what stands before
       davor->zeichen += U' ';
       davor->orte.push_back(-1);
     }
-    if (hier && c != 0) {
+    if (hier && *c != 0) {
       if (hier->orte.empty()) hier->orte.reserve(8);  // mostly it is a word
-      hier->zeichen += c;
+      hier->zeichen += *c;
       hier->orte.push_back(i);
     }
     davor = hier;
@@ -183,6 +170,39 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Akzente akzente) : _seite(FPDFText_Loa
     text.vonRechts = std::ranges::any_of(text.zeichen, buchstabeVonRechts);
     if (text.vonRechts) vonRechtsOrdnen(objekt, text);
   }
+}
+
+std::optional<char32_t> Objekttexte::gelesen(int ort) const {
+  if (_gelesen.empty()) return FPDFText_GetUnicode(_seite.get(), ort);
+  const char32_t c = _gelesen[size_t(ort)];
+  return c == ENTFALLEN ? std::nullopt : std::optional(c);
+}
+
+// Answers for each character the letter that it joined as an accent; nothing when the page has no accents.
+std::vector<size_t> Objekttexte::akzenteVerbinden() {
+  PdfPageRawText roh = mitAkzentenGelesen(_seite.get());
+  if (roh.fullText.empty()) return {};
+  const bool gedreht = akzenteGedreht(_seite.get());
+  std::vector<size_t> traeger = akzenteZuordnen(roh, gedreht);
+  const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
+  // PDFium puts blanks beside accents, too: the letters around them tell whether there is a gap.
+  std::optional<size_t> letzter, leere;
+  for (size_t i = 0; i < traeger.size(); ++i) {
+    const char16_t c = roh.fullText[i];
+    _gelesen += istWeg(i) ? ENTFALLEN : c == u'\uFFFD' ? char32_t(FPDFText_GetUnicode(_seite.get(), int(i))) : c;
+    if (istWeg(i)) continue;
+    const bool eigenes = FPDFText_GetTextObject(_seite.get(), int(i)) != nullptr;
+    if (c == ' ' && !eigenes && (istWeg(i + 1) || (i > 0 && istWeg(i - 1)))) {
+      _gelesen.back() = ENTFALLEN;
+      leere = i;
+      continue;
+    }
+    if (leere && letzter && eigenes && getrennt(roh.charRects[*letzter], roh.charRects[i], gedreht))
+      _gelesen[*leere] = U' ';
+    leere.reset();
+    letzter = eigenes ? std::optional(i) : std::nullopt;
+  }
+  return traeger;
 }
 
 void Objekttexte::akzenteMerken(const std::vector<size_t>& traeger) {

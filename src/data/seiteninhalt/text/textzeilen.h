@@ -59,6 +59,9 @@ class Objekttexte {
   Textstuecke akzente(const Textstuecke& alle) const;
   void akzenteDazu(Textstuecke& zeile, const Textstuecke& akzente) const;
   bool mitAkzenten(FPDF_PAGEOBJECT objekt) const { return text(objekt).verbunden; }  // glyphs and characters differ
+  // What people read at this place among the page's characters. Nothing: an accent that its letter tells, or a blank
+  // that PDFium sees only because of it.
+  std::optional<char32_t> gelesen(int ort) const;
   FPDF_TEXTPAGE seite() const { return _seite.get(); }
 
  private:
@@ -70,11 +73,13 @@ class Objekttexte {
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
   std::optional<PdfPunkt> ursprung(int ort) const;  // nothing for blanks that PDFium has put in
+  std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
   TextseitenGriff _seite;
-  std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
+  std::u32string _gelesen{};  // of each character; empty when no accent joined its letter
+  std::unordered_map<FPDF_PAGEOBJECT, Text> _texte{};
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _traeger{};  // of objects that hold accents alone
 };
 
