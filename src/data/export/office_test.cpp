@@ -160,6 +160,7 @@ TEST(ExcelExport, ScansNachIhremErkanntenText) {
 
 // The second page draws itself twice, without end. The rest is exported, and the program lives.
 TEST(WordExport, EineBoeseSeite) {
+  Sprache::einstellen("de");
   const Bytes pdf =
       testPdf({{"BT /F1 12 Tf 72 700 Td (Vorher) Tj ET"},
                {"/X Do",

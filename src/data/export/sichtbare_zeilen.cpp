@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <unordered_set>
 
@@ -222,7 +223,13 @@ void teilen(std::vector<Zeile>& ganze, const Objekttexte& texte, const Spalten& 
 void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
   std::unordered_map<FPDF_PAGEOBJECT, int> orte;
   for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) orte.try_emplace(FPDFText_GetTextObject(text, i), i);
-  std::ranges::stable_sort(zeilen, {}, [&](const Zeile& z) { return orte[z.erstes]; });
+  std::ranges::stable_sort(zeilen, {}, [&](const Zeile& z) {
+    if (const auto ort = orte.find(z.erstes); ort != orte.end()) return ort->second;
+    int aus = std::numeric_limits<int>::max();  // PDFium tells the shadow below it
+    for (const FPDF_PAGEOBJECT o : z.objekte)
+      if (const auto ort = orte.find(o); ort != orte.end()) aus = std::min(aus, ort->second);
+    return aus;
+  });
 }
 
 void bilderSammeln(FPDF_PAGEOBJECT objekt, const PdfMatrix& aussen, std::vector<PdfRechteck>& bilder, int tiefe = 0) {
@@ -255,7 +262,7 @@ bool istScan(FPDF_PAGE seite) {
 }
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  const Objekttexte texte(seite, Objekttexte::Akzente::verbinden);
+  const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
   const Objekte versteckt = versteckteObjekte(seite, nutzung, index);
   Objekte fertig = versteckt;
   std::vector<Zeile> zeilen;

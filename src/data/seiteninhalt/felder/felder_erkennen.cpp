@@ -96,7 +96,7 @@ bool istSymbolkaestchen(FPDF_TEXTPAGE text, int i, char32_t code) {
 }
 
 void zeichenLesen(FPDF_PAGE seite, const PdfMatrix& lage, Feldspuren& spuren) {
-  const Objekttexte texte(seite, Objekttexte::Akzente::verbinden);
+  const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
   const FPDF_TEXTPAGE text = texte.seite();
   for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
     double links = 0, rechts = 0, unten = 0, oben = 0;

@@ -35,7 +35,10 @@ struct Schriftzeile {
 class Zeilenleser {
  public:
   Zeilenleser(FPDF_PAGE seite, int nummer)
-      : _texte(seite, Objekttexte::Akzente::verbinden), _text(_texte.seite()), _nummer(nummer), _unten(seitenUrsprung(seite).y) {
+      : _texte(seite, Objekttexte::Lesart::lesbar),
+        _text(_texte.seite()),
+        _nummer(nummer),
+        _unten(seitenUrsprung(seite).y) {
     for (const Seitenaufbau& aufbau : seitenaufbau(seite, _texte, {})) {
       std::map<int, std::string> nummern;  // "2." can be a line of its own: it belongs to the title
       for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) {
