@@ -160,6 +160,7 @@ TEST(ExcelExport, ScansNachIhremErkanntenText) {
 
 // The second page draws itself twice, without end. The rest is exported, and the program lives.
 TEST(WordExport, EineBoeseSeite) {
+  Sprache::einstellen("de");
   const Bytes pdf =
       testPdf({{"BT /F1 12 Tf 72 700 Td (Vorher) Tj ET"},
                {"/X Do",
@@ -262,6 +263,19 @@ TEST(ExcelExport, VolleSpalten) {
     inhalt += std::string(zeile) + " -75 -14 Td ";
   const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt + "ET"}}))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {">Handschuh<", ">gelb<"}) EXPECT_NE(blatt.find(zelle), std::string::npos) << blatt;
+}
+
+// TeX sets umlauts as two signs, those of capitals apart; rows of its tables are one object.
+TEST(ExcelExport, UmlauteAusZweiZeichen) {
+  std::string inhalt = "BT /F1 10 Tf 72 700 Td ";
+  for (int i = 0; i < 3; ++i)
+    inhalt += "[(Ger) -111 (\\250) 444 (at) -9000 (St) -111 (\\250) 444 (uck)] TJ 0 -14 Td "
+              "2.3 2.5 Td (\\250) Tj -2.3 -2.5 Td [(Ol) -9500 (Preis)] TJ 0 -14 Td ";
+  const Bytes pdf = testPdf({{inhalt + "ET"}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const std::string wort : {"Gerät", "Stück", "Öl", "Preis"})
+    EXPECT_NE(blatt.find(">" + wort + "<"), std::string::npos) << wort << blatt;
+  EXPECT_EQ(blatt.find("¨"), std::string::npos);
 }
 
 TEST(SeitenAusgabe, TexteUndTeile) {
