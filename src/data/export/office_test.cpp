@@ -356,6 +356,20 @@ TEST(ExcelExport, EngeSpalten) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// TeX sets umlauts as two signs, those of capitals apart; rows of its tables are one object.
+TEST(ExcelExport, UmlauteAusZweiZeichen) {
+  std::string inhalt = "BT /F1 10 Tf 72 700 Td ";
+  for (int i = 0; i < 3; ++i)
+    inhalt +=
+        "[(Ger) -111 (\\250) 444 (at) -9000 (St) -111 (\\250) 444 (uck)] TJ 0 -14 Td "
+        "2.3 2.5 Td (\\250) Tj -2.3 -2.5 Td [(Ol) -9500 (Preis)] TJ 0 -14 Td ";
+  const Bytes pdf = testPdf({{inhalt + "ET"}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const std::string wort : {"Gerät", "Stück", "Öl", "Preis"})
+    EXPECT_NE(blatt.find(">" + wort + "<"), std::string::npos) << wort << blatt;
+  EXPECT_EQ(blatt.find("¨"), std::string::npos);
+}
+
 TEST(SeitenAusgabe, TexteUndTeile) {
   Sprache::einstellen("de");
   EXPECT_EQ(ohneTrennmarken(u"Ver\2arbeitung Nord\2Süd 2\2 3"), "Verarbeitung Nord-Süd 2- 3");

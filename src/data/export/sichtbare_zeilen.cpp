@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <span>
 #include <tuple>
@@ -119,8 +120,8 @@ struct Spalten {
 // Lines put together letter by letter.
 class Zeichenzeilen {
  public:
-  Zeichenzeilen(FPDF_TEXTPAGE text, const Spalten& spalten, bool erkannte = false)
-      : _text(text), _spalten(spalten), _erkannte(erkannte) {}
+  Zeichenzeilen(const Objekttexte& texte, const Spalten& spalten, bool erkannte = false)
+      : _texte(texte), _text(texte.seite()), _spalten(spalten), _erkannte(erkannte) {}
 
   std::vector<Zeile> fertig() {
     abschliessen();
@@ -131,7 +132,9 @@ class Zeichenzeilen {
   const std::vector<Fuge>& fugen() const { return _fugen; }
 
   void zeichen(int i) {
-    const char32_t c = FPDFText_GetUnicode(_text, i);
+    const std::optional<char32_t> gelesen = _texte.gelesen(i);
+    if (!gelesen) return;
+    const char32_t c = *gelesen;
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_text, i);
     if (c == '\r' || c == '\n') return abschliessen();
     if (!objekt) {  // a blank that the engine saw in a gap
@@ -184,6 +187,7 @@ class Zeichenzeilen {
   }
 
  private:
+  const Objekttexte& _texte;
   const FPDF_TEXTPAGE _text;
   const Spalten& _spalten;
   const bool _erkannte;  // invisible ones instead of visible ones
@@ -198,10 +202,11 @@ class Zeichenzeilen {
   std::vector<Zeile> _aus;
 };
 
-std::vector<Zeile> uebrige(FPDF_TEXTPAGE text, const Objekte& ohne, const Spalten& spalten, bool erkannte = false) {
-  Zeichenzeilen zeilen(text, spalten, erkannte);
-  for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i) {
-    if (const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i); o && ohne.contains(o))
+std::vector<Zeile> uebrige(const Objekttexte& texte, const Objekte& ohne, const Spalten& spalten,
+                           bool erkannte = false) {
+  Zeichenzeilen zeilen(texte, spalten, erkannte);
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(texte.seite())); i < n; ++i) {
+    if (const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(texte.seite(), i); o && ohne.contains(o))
       zeilen.abschliessen();
     else
       zeilen.zeichen(i);
@@ -283,16 +288,16 @@ Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const std::vector<Fuge>*
   return aus;
 }
 
-std::vector<Fuge> fugenLesen(FPDF_TEXTPAGE text, const Objekte& ohne) {
+std::vector<Fuge> fugenLesen(const Objekttexte& texte, const Objekte& ohne) {
   const Spalten keine;
-  Zeichenzeilen zeilen(text, keine);
-  for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i)
-    if (!ohne.contains(FPDFText_GetTextObject(text, i))) zeilen.zeichen(i);
+  Zeichenzeilen zeilen(texte, keine);
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(texte.seite())); i < n; ++i)
+    if (!ohne.contains(FPDFText_GetTextObject(texte.seite(), i))) zeilen.zeichen(i);
   return zeilen.fugen();
 }
 
 // Whole lines that run over the beginning of a column may be several cells.
-void teilen(std::vector<Zeile>& ganze, FPDF_TEXTPAGE text, const Spalten& spalten) {
+void teilen(std::vector<Zeile>& ganze, const Objekttexte& texte, const Spalten& spalten) {
   std::unordered_map<FPDF_PAGEOBJECT, size_t> zeilen;
   for (size_t i = 0; i < ganze.size(); ++i) {
     const Zeile& z = ganze[i];
@@ -302,10 +307,10 @@ void teilen(std::vector<Zeile>& ganze, FPDF_TEXTPAGE text, const Spalten& spalte
   if (zeilen.empty()) return;
   std::unordered_map<size_t, Zeichenzeilen> gelesen;
   Zeichenzeilen* davor = nullptr;
-  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
-    const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i);
+  for (int i = 0, n = FPDFText_CountChars(texte.seite()); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(texte.seite(), i);
     if (const auto ort = zeilen.find(o); ort != zeilen.end())
-      davor = &gelesen.try_emplace(ort->second, text, spalten).first->second;
+      davor = &gelesen.try_emplace(ort->second, texte, spalten).first->second;
     else if (o)
       davor = nullptr;
     if (davor) davor->zeichen(i);
@@ -321,7 +326,13 @@ void teilen(std::vector<Zeile>& ganze, FPDF_TEXTPAGE text, const Spalten& spalte
 void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
   std::unordered_map<FPDF_PAGEOBJECT, int> orte;
   for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) orte.try_emplace(FPDFText_GetTextObject(text, i), i);
-  std::ranges::stable_sort(zeilen, {}, [&](const Zeile& z) { return orte[z.erstes]; });
+  std::ranges::stable_sort(zeilen, {}, [&](const Zeile& z) {
+    if (const auto ort = orte.find(z.erstes); ort != orte.end()) return ort->second;
+    int aus = std::numeric_limits<int>::max();  // PDFium tells the shadow below it
+    for (const FPDF_PAGEOBJECT o : z.objekte)
+      if (const auto ort = orte.find(o); ort != orte.end()) aus = std::min(aus, ort->second);
+    return aus;
+  });
 }
 
 // Marks of footnotes and exponents stand above a gap of their line. `marke` goes into the text after as many letters as
@@ -355,7 +366,8 @@ std::vector<Marke> markenFinden(const std::vector<Zeile>& zeilen) {
   return aus;
 }
 
-void markenEinfuegen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
+void markenEinfuegen(std::vector<Zeile>& zeilen, const Objekttexte& texte) {
+  FPDF_TEXTPAGE text = texte.seite();
   std::vector<Marke> marken = markenFinden(zeilen);
   if (marken.empty()) return;
   std::unordered_multimap<FPDF_PAGEOBJECT, Marke*> nachObjekt;
@@ -364,7 +376,7 @@ void markenEinfuegen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
   for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
     const auto [von, bis] = nachObjekt.equal_range(FPDFText_GetTextObject(text, i));
     FS_RECTF r;
-    if (von == bis || FPDFText_GetUnicode(text, i) <= ' ' || !FPDFText_GetLooseCharBox(text, i, &r)) continue;
+    if (von == bis || texte.gelesen(i).value_or(' ') <= ' ' || !FPDFText_GetLooseCharBox(text, i, &r)) continue;
     for (auto m = von; m != bis; ++m) {
       Marke& marke = *m->second;
       const Zeile& klein = zeilen[marke.marke];
@@ -423,23 +435,23 @@ bool istScan(FPDF_PAGE seite) {
 }
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index, bool alsTabelle) {
-  const Objekttexte texte(seite);
+  const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
   const Objekte versteckt = versteckteObjekte(seite, nutzung, index);
   Objekte fertig = versteckt;
   std::vector<Zeile> zeilen;
   for (const Seitenaufbau& aufbau : seitenaufbau(seite, texte, versteckt))
     std::ranges::move(ganzeZeilen(aufbau, fertig), std::back_inserter(zeilen));
   const size_t ganze = zeilen.size();
-  std::ranges::move(uebrige(texte.seite(), fertig, {}), std::back_inserter(zeilen));
-  const std::vector<Fuge> fugen = alsTabelle ? fugenLesen(texte.seite(), versteckt) : std::vector<Fuge>();
+  std::ranges::move(uebrige(texte, fertig, {}), std::back_inserter(zeilen));
+  const std::vector<Fuge> fugen = alsTabelle ? fugenLesen(texte, versteckt) : std::vector<Fuge>();
   if (const Spalten spalten = spaltenFinden(zeilen, alsTabelle ? &fugen : nullptr); !spalten.leer()) {
     zeilen.resize(ganze);
-    teilen(zeilen, texte.seite(), spalten);
-    std::ranges::move(uebrige(texte.seite(), fertig, spalten), std::back_inserter(zeilen));
+    teilen(zeilen, texte, spalten);
+    std::ranges::move(uebrige(texte, fertig, spalten), std::back_inserter(zeilen));
   }
-  markenEinfuegen(zeilen, texte.seite());
+  markenEinfuegen(zeilen, texte);
   ordnen(zeilen, texte.seite());
-  std::vector<Zeile> erkannte = uebrige(texte.seite(), versteckt, {}, true);
+  std::vector<Zeile> erkannte = uebrige(texte, versteckt, {}, true);
   const int viertel = haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen);
   const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
   const auto andere = [&](Zeile& z) {

@@ -33,6 +33,10 @@ double ergebnis(const std::string& art, const std::vector<double>& zahlen) {
   return art == "AVG" ? summe / double(zahlen.size()) : summe;
 }
 
+std::optional<int> stellen(const FormFeld& feld) {
+  return feld.formatArt == "euro" ? feld.nachkomma.value_or(2) : feld.nachkomma;
+}
+
 using Stand = std::unordered_map<std::string, std::string>;  // field values while calculating
 
 std::string berechnet(const FormFeld& feld, const Stand& stand) {
@@ -45,7 +49,11 @@ std::string berechnet(const FormFeld& feld, const Stand& stand) {
     punkt |= wert->second.find('.') != std::string::npos;
     if (const std::optional<double> zahl = eingabeZahl(wert->second)) zahlen.push_back(*zahl);
   }
-  return zahlen.empty() ? "" : zahlSchreiben(komma || !punkt, ergebnis(feld.berechnung->art, zahlen));
+  if (zahlen.empty()) return "";
+  const bool mitKomma = komma || !punkt;
+  const double zahl = ergebnis(feld.berechnung->art, zahlen);
+  if (!stellen(feld) || !std::isfinite(zahl)) return zahlSchreiben(mitKomma, zahl);
+  return mitKomma ? zahlMitKomma(*stellen(feld), zahl) : festText(zahl, *stellen(feld));
 }
 
 // The order of the document first, then the calculated fields that it does not name.
@@ -132,7 +140,7 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
     return {trSpaeter("Der Wert muss mindestens {0} sein"), {grenzeText(feld, *feld.minimum)}, eingabe};
   if (feld.maximum && *zahl > *feld.maximum)
     return {trSpaeter("Der Wert darf höchstens {0} sein"), {grenzeText(feld, *feld.maximum)}, eingabe};
-  if (feld.nachkomma || feld.formatArt == "euro") return {"", {}, zahlMitKomma(feld.nachkomma.value_or(2), *zahl)};
+  if (const auto n = stellen(feld)) return {"", {}, zahlMitKomma(*n, *zahl)};
   return {"", {}, getippt};
 }
 

@@ -130,6 +130,15 @@ TEST(Rechnen, Summen) {
         neuesFeld({.name = "s", .wert = "alt", .berechnung = Berechnung{f.art, {"a", "b", "c", "s", "fehlt"}}})};
     EXPECT_EQ(*neuBerechnen(felder, {}, {}).finden("s"), f.ergebnis) << f.art << f.a;
   }
+  const auto betrag = [](const char* quelle, FeldDaten ziel) {
+    ziel.name = "s";
+    ziel.berechnung = Berechnung{"PRD", {"a", "b"}};
+    return *neuBerechnen({textfeld("a", quelle), textfeld("b", "3"), neuesFeld(std::move(ziel))}, {}, {}).finden("s");
+  };
+  EXPECT_EQ(betrag("12,50", {.formatArt = "euro"}), "37,50") << "as typed amounts";
+  EXPECT_EQ(betrag("12.5", {.nachkomma = 1}), "37.5");
+  EXPECT_EQ(betrag("0,3333", {.nachkomma = 3}), "1,000");
+  EXPECT_EQ(betrag("", {.formatArt = "euro"}), "3,00");
 }
 
 TEST(Rechnen, ReihenfolgeDesDokuments) {
@@ -187,16 +196,19 @@ TEST(Rahmen, Ausrichten) {
 
 TEST(Tabfolge, ZeilenUndSpalten) {
   const auto feld = [](std::string name, double x, double y) {
-    return neuesFeld({.name = std::move(name), .rechteck = {x, y, x + 50, y + 20}});
+    return neuesFeld({.name = std::move(name), .rechteck = {x, y, x + 50, y + 20}, .neu = true});
   };
   const std::vector<FormFeldPtr> felder{feld("d", 102, 0), feld("b", 100, 102), feld("c", 1, 1), feld("a", 0, 100)};
-  const auto namen = [&](bool spalten) {
+  const auto namen = [&](bool spalten, int drehung = 0) {
     std::string aus;
-    for (const FormFeldPtr& f : tabFolge(felder, spalten)) aus += f->name;
+    for (const FormFeldPtr& f : tabFolge(felder, spalten, drehung)) aus += f->name;
     return aus;
   };
   EXPECT_EQ(namen(false), "abcd");
   EXPECT_EQ(namen(true), "acbd");
+  EXPECT_EQ(namen(false, 1), "cadb") << "the page's left edge is on top";
+  EXPECT_EQ(namen(false, 2), "dcba");
+  EXPECT_EQ(namen(true, 3), "badc") << "its upper edge is on the left";
   // A staircase in which every field shares a row with its neighbours only.
   std::vector<FormFeldPtr> treppe;
   for (int i = 0; i < 500; ++i) treppe.push_back(feld("", i * 7 % 100, i * 13 % 90));
