@@ -439,6 +439,16 @@ TEST_F(Formular, GoesOnAfterEnterAndUndo) {
   EXPECT_FALSE(t->da("feld_eingabe"));
 }
 
+TEST_F(Formular, TakesEveryKeyOfFastTypists) {
+  tippe({100, 490});
+  t->schreibe("Ada\tgeheim\tEins\nZwei\t7\tweiter\n");  // in one go
+  EXPECT_EQ(wert("name"), "Ada");
+  EXPECT_EQ(wert("kennwort"), "geheim");
+  EXPECT_EQ(wert("text"), "Eins\nZwei");
+  EXPECT_EQ(wert("zahl"), "7,00");
+  EXPECT_EQ(wert("hinten"), "weiter");
+}
+
 TEST_F(Formular, IsFilledInWithPointerAndTab) {
   tippe({100, 490});  // in the reading mode
   ASSERT_TRUE(t->fokus("feld_eingabe"));

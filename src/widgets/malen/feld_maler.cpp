@@ -251,6 +251,8 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
     const double groesse = schrift(0.65, 12);
     zellenMalen(c, r, feld, sichtbarerWert(feld),
                 feld.schriftgroesse > 0 ? groesse : std::min(groesse, r.b / feld.maxLaenge), rand);
+    for (int i = 1; ganz && i < feld.maxLaenge; ++i)
+      fuellen(c, {r.x + r.b * i / feld.maxLaenge - strich / 2, r.y, strich, r.h}, RAHMEN);
     if (feld.neu) rahmen();
     return;
   }
