@@ -261,7 +261,9 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
     if (feld.neu) rahmen();
     return;
   }
-  fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
+  // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
+  for (int i = feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
+    fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
       rahmen();
