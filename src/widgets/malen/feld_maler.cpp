@@ -86,14 +86,19 @@ void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const Fel
   cairo_restore(c);
 }
 
-// One line of automatic size gets as small as it must to be seen whole.
-double eingepasst(cairo_t* c, double breite, double faktor, const std::string& text, const FeldtextLage& lage) {
-  const Layout l = gesetzt(c, breite, text, lage);
-  pango_layout_set_width(l.get(), -1);
-  int b = 0;
-  pango_layout_get_size(l.get(), &b, nullptr);
-  const double noetig = pango_units_to_double(b), platz = breite - 2 * lage.rand - 1;
-  return noetig > platz ? std::max(FELDTEXT_KLEINSTE * faktor, lage.groesse * platz / noetig) : lage.groesse;
+// One line of automatic size gets as small as it must to be seen whole. Letters do not shrink evenly on the screen.
+double eingepasst(cairo_t* c, double breite, double faktor, const std::string& text, FeldtextLage lage) {
+  const double platz = breite - 2 * lage.rand, kleinste = FELDTEXT_KLEINSTE * faktor;
+  while (lage.groesse > kleinste) {
+    const Layout l = gesetzt(c, breite, text, lage);
+    pango_layout_set_width(l.get(), -1);
+    int b = 0;
+    pango_layout_get_size(l.get(), &b, nullptr);
+    const double noetig = pango_units_to_double(b);
+    if (noetig <= platz) break;
+    lage.groesse = std::max(kleinste, lage.groesse * std::min(0.97, platz / noetig));
+  }
+  return lage.groesse;
 }
 
 void absaetzeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld, FeldtextLage lage) {
@@ -256,7 +261,9 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
     if (feld.neu) rahmen();
     return;
   }
-  fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
+  // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
+  for (int i = feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
+    fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
       rahmen();
