@@ -328,8 +328,10 @@ void frameAbwarten() {
 }  // namespace
 
 void Treiber::bild(const std::string& png) {
-  ruhe();
-  frameAbwarten();
+  do {
+    ruhe();
+    frameAbwarten();
+  } while (!Schleife::instanz().ruhig());  // painting asks for pictures of pages
   const int faktor = int(Fenster::pixelFaktor());
   const auto [b, h] = Fenster::groesse();
   cairo_surface_t* flaeche = cairo_image_surface_create(CAIRO_FORMAT_RGB24, b * faktor, h * faktor);
