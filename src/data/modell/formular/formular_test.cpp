@@ -9,6 +9,7 @@
 #include "data/modell/formular/formular_skripte.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -215,6 +216,20 @@ TEST(Tabfolge, ZeilenUndSpalten) {
   EXPECT_EQ(tabFolge(treppe, false).size(), treppe.size());
 }
 
+TEST(Rechnen, EnglischeBetraege) {
+  const FormFeldPtr feld = neuesFeld({.name = "a", .formatArt = "punkt", .nachkomma = 2});
+  const FormFeldPtr summe =
+      neuesFeld({.name = "s", .formatArt = "punkt", .nachkomma = 2, .berechnung = Berechnung{"SUM", {"a"}}});
+  const auto gewertet = [&](const char* text) { return feldWertPruefen(*feld, text).wert; };
+  Sprache::einstellen("en");
+  EXPECT_EQ(gewertet("1,234"), "1234.00");
+  EXPECT_EQ(gewertet("1,234.5"), "1234.50");
+  EXPECT_EQ(*neuBerechnen({feld, summe}, {{"a", "1,234"}}, {}).finden("s"), "1234.00");
+  Sprache::einstellen("de");
+  EXPECT_EQ(gewertet("1.234,5"), "1234,50") << "the same form in German hands";
+  EXPECT_EQ(formatSkripte(*feld)[0].second, "AFNumber_Format(2, 1, 0, 0, \"\", false);");
+}
+
 TEST(FeldAblage, EinfuegenGibtNeueFelder) {
   FeldAblage& ablage = FeldAblage::instanz();
   ablage.setzen({gelesenesFeld({.name = "Text", .rechteck = {0, 0, 10, 10}, .wert = "x", .standardwert = "vor"}),
@@ -338,6 +353,8 @@ TEST(Skripte, Lesen) {
   EXPECT_EQ(formatArtLesen("AFTime_FormatEx(\"HH:MM\")"), "uhrzeit");
   EXPECT_EQ(formatArtLesen("AFNumber_Format(2,0,0,0,\"EUR\",true)"), "");
   EXPECT_EQ(nachkommaLesen("AFNumber_Format( 3, 0"), 3);
+  EXPECT_TRUE(dezimalpunktLesen("AFNumber_Format(2, 0, 0, 0, \"$\", true);"));
+  EXPECT_FALSE(dezimalpunktLesen("AFNumber_Format(2, 3, 0, 0, \" €\", false);"));
   EXPECT_FALSE(nachkommaLesen("AFNumber_Format(999999999, 0"));  // nobody wants so many digits
   const WertBereich nurMax{{}, -2.5};
   EXPECT_EQ(bereichLesen("x; AFRange_Validate( false , 0, true,-2.5 );"), nurMax);
