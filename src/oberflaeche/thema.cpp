@@ -220,8 +220,6 @@ void Thema::einrichten() {
   Kern& k = kern();
   if (k.stil) return;
   k.stil = gtk_css_provider_new();
-  gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(k.stil),
-                                            GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
   GSettingsSchemaSource* quelle = g_settings_schema_source_get_default();
   GSettingsSchema* schema =
       quelle ? g_settings_schema_source_lookup(quelle, "org.gnome.desktop.interface", TRUE) : nullptr;
@@ -237,6 +235,8 @@ void Thema::einrichten() {
   k.gtkDunkel = gewuenscht;
   anwenden(false);
   stilSetzen();
+  gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(k.stil),
+                                            GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
 }
 
 void Thema::vomDesktop() {

@@ -87,14 +87,10 @@ bool KommentarBefehle::antworten(const Kommentar& k, const std::string& text) {
 }
 
 bool KommentarBefehle::statusSetzen(const Kommentar& k, KommentarStatus status) {
+  const std::string& autor = Einstellungen::instanz().autor;  // seldom who wrote the comment
   return aendern(
-      k,
-      [&](AnmerkungsDaten& d) {
-        d.status = status;
-        d.statusAutor.clear();
-        d.statusZeit.reset();
-      },
-      [&](FremdeAenderung& f) { f.status = status; });
+      k, [&](AnmerkungsDaten& d) { d.status = status, d.statusAutor = autor, d.statusZeit = jetzt(); },
+      [&](FremdeAenderung& f) { f.status = status, f.statusAutor = autor; });
 }
 
 bool KommentarBefehle::markierenUmschalten(const Kommentar& k) {

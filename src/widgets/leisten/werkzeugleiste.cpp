@@ -7,6 +7,7 @@
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "l10n/lesbar.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
 #include "ui/umbruch_leiste.h"
@@ -289,6 +290,7 @@ class Leiste : public ZustandMit<Eingaben> {
   // ---------------------------------------------------------------- bars
 
   std::vector<Kinder> kommentarLeiste() {
+    if (!Fenster::erschienen()) return {bereiche()};  // as high as all of it: the first page is there sooner
     return {bereiche(),
             zeiger(),
             gruppen(),
@@ -357,6 +359,8 @@ class Leiste : public ZustandMit<Eingaben> {
     }
     nachherBauen([this, aus = !_titelAus] { _titelAus = aus; });
   }
+
+  void start() override { Fenster::nachErstemBild(*this); }
 
   Knoten bauen() override {
     const bool formular = st().bereich == Bereich::formular || !darfKommentieren();

@@ -1,6 +1,7 @@
 #include "data/seiteninhalt/text/absatzsatz.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "data/modell/text/absatz.h"
@@ -406,8 +407,38 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   _rechts = std::max(_rechts, x);
 }
 
-// Neighbours that come from one object, or look the same, become one object again.
+// Shadows first, each as a whole: the letters lie on top, and readers find the text in one piece.
 void Absatzsatz::glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
+  std::map<const Textstueck*, std::set<int>> ebenen;  // of each text those below it, in the order of painting
+  for (const Absatzglyphe& g : glyphen)
+    if (g.ueber) ebenen[g.ueber].insert(g.quelle->index);
+  if (ebenen.empty()) return laufSchreiben(glyphen, y);
+  size_t tiefste = 0;
+  for (const auto& [oben, unten] : ebenen) tiefste = std::max(tiefste, unten.size());
+  const auto ebene = [&](const Absatzglyphe& g) {
+    if (!g.ueber) return size_t(0);
+    const std::set<int>& unten = ebenen[g.ueber];
+    return size_t(std::distance(unten.find(g.quelle->index), unten.end()));
+  };
+  for (size_t e = tiefste + 1; e-- > 0;) {
+    std::vector<Absatzglyphe> lauf;
+    std::ranges::copy_if(glyphen, std::back_inserter(lauf),
+                         [&](const Absatzglyphe& g) { return !g.quelle || ebene(g) == e; });
+    laufSchreiben(lauf, y);
+  }
+}
+
+// Whether a new colour is meant for it, too: bold letters are painted twice in one colour, shadows keep theirs.
+bool Absatzsatz::eigeneFarbeFuer(const Absatzglyphe& g) const {
+  if (!g.ueber) return true;
+  std::array<unsigned, 4> a{}, b{};
+  FPDFPageObj_GetFillColor(g.quelle->objekt, &a[0], &a[1], &a[2], &a[3]);
+  FPDFPageObj_GetFillColor(g.ueber->objekt, &b[0], &b[1], &b[2], &b[3]);
+  return a == b;
+}
+
+// Neighbours that come from one object, or look the same, become one object again.
+void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
   std::vector<std::string>& stuecke = _w.lauf.umbau(_w.seite.index).stuecke[stelle()];
   for (size_t i = 0; i < glyphen.size();) {
     const Absatzglyphe& erste = glyphen[i];
@@ -444,9 +475,11 @@ void Absatzsatz::glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, doub
     leerSchreiben();  // narrow gaps alone do not tell readers where a word ends
     const PdfPunkt alt = o.zeile.punkt(0, 0), neu = _system.zurueck.punkt(erste.x, y + erste.y);
     const PdfMatrix weg{_faktor, 0, 0, _faktor, neu.x - _faktor * alt.x, neu.y - _faktor * alt.y};
-    stuecke.push_back(stueck(
-        *_w.seite.strom, o,
-        {.davor = inhaltMatrix(weg), .eigen = eigeneFarbe(o), .befehl = mitGlyphen(o, lauf, 0), .ohneSchnitt = true}));
+    stuecke.push_back(stueck(*_w.seite.strom, o,
+                             {.davor = inhaltMatrix(weg),
+                              .eigen = eigeneFarbeFuer(erste) ? eigeneFarbe(o) : "",
+                              .befehl = mitGlyphen(o, lauf, 0),
+                              .ohneSchnitt = true}));
   }
 }
 

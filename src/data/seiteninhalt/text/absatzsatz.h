@@ -75,10 +75,12 @@ class Absatzsatz {
   std::vector<size_t> sichtfolge(const Zeile& zeile) const;
   void schreiben(const Zeile& zeile, size_t nummer);
   void glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
+  void laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
   void wortSchreiben(const Satzwort& wort, std::string_view text, double x, double y);
   void linien(const Textstueck& quelle, double von, double bis, double y);
   void verschieben(const Absatzzeile& zeile, double hoch);
   Farbe farbe(const Textstueck& quelle) const;
+  bool eigeneFarbeFuer(const Absatzglyphe& g) const;
   std::string eigeneFarbe(const Malobjekt& o);
 
   Werkzeug _w;

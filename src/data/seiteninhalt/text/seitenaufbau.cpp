@@ -72,10 +72,10 @@ class Seitenaufbau::Leser {
     _eigene.reserve(alle.size());
     for (const Textstueck& s : alle)
       if (s.richtung == richtung) _eigene.push_back(s);
-    _akzente = texte.akzente(_eigene);
-    if (_akzente.empty()) return;
+    _begleiter = texte.begleiter(_eigene);
+    if (_begleiter.empty()) return;
     std::erase_if(_eigene, [&](const Textstueck& s) {
-      return std::ranges::binary_search(_akzente, s.index, {}, &Textstueck::index);
+      return std::ranges::binary_search(_begleiter, s.index, {}, &Textstueck::index);
     });
   }
 
@@ -114,7 +114,7 @@ class Seitenaufbau::Leser {
   Seitenaufbau& _a;
   const Objekttexte& _texte;
 
-  Textstuecke _eigene{}, _akzente{};  // those that are accents of capitals stand apart
+  Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
   std::vector<Kante> _striche{};        // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};   // of the lines
@@ -194,7 +194,7 @@ void Seitenaufbau::Leser::zeilen() {
     _hoehen.back().spannen.emplace_back(s->kasten.links, s->kasten.rechts);
   }
   const auto dazu = [&](Textstuecke stuecke) {
-    _texte.akzenteDazu(stuecke, _akzente);
+    _texte.begleiterDazu(stuecke, _begleiter);
     Zeile z{.text = _texte.zeile(stuecke),
             .box = kasten(stuecke),
             .grundlinie = stuecke[0].lage.f,
@@ -220,7 +220,7 @@ void Seitenaufbau::Leser::zeilen() {
   listenzeichen();
   beischriften();
   int letztes = -1;
-  for (const Textstuecke* stuecke : {&_eigene, &_akzente})
+  for (const Textstuecke* stuecke : {&_eigene, &_begleiter})
     for (const Textstueck& s : *stuecke) letztes = std::max(letztes, s.index);
   _a._zeileVon.assign(size_t(letztes + 1), -1);
   for (size_t i = 0; i < _a._zeilen.size(); ++i) {
@@ -749,9 +749,8 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
 
 std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
                                        const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
-  Textstuecke alle = textstuecke(seite);
+  Textstuecke alle = texte.stuecke();
   std::erase_if(alle, [&](const Textstueck& s) { return versteckt.contains(s.objekt); });
-  texte.ohneFerneLeere(alle);
   std::set<std::pair<int, int>> richtungen;
   for (const Textstueck& s : alle) richtungen.emplace(std::abs(s.richtung), s.richtung);
   std::vector<Seitenaufbau> aus;

@@ -23,13 +23,9 @@ namespace {
 class Seitentext {
  public:
   Seitentext(InhaltLauf& lauf, Schriftwahl& schriften, int index)
-      : _lauf(lauf),
-        _schriften(schriften),
-        _s(lauf.seite(index)),
-        _texte(_s.griff.get(), Objekttexte::Akzente::verbinden) {
+      : _lauf(lauf), _schriften(schriften), _s(lauf.seite(index)), _texte(_s.griff.get(), Objekttexte::Lesart::lesbar) {
     if (!_s.unpassend.empty()) return;
-    _alle = textstuecke(_s.griff.get());
-    _texte.ohneFerneLeere(_alle);
+    _alle = _texte.stuecke();
     std::erase_if(_alle, [&](const Textstueck& s) {
       const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
       return o.beschneidet || o.textclip;  // it shapes other objects, or is shaped by them
@@ -117,7 +113,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   for (const TextZeile& z : alte) {
     auto gefunden = finden(z.rechteck, z.text);
     if (!gefunden) return Ergebnis::nichtGefunden;
-    _texte.akzenteDazu(*gefunden, _texte.akzente(_alle));
+    _texte.begleiterDazu(*gefunden, _texte.begleiter(_alle));
     auftrag.zeilen.push_back({std::move(*gefunden)});
   }
   zeichenVerteilen(auftrag.zeilen);

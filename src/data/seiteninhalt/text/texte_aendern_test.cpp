@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <array>
+#include <cstdlib>
 #include <cstring>
 
 #include "data/pdfium/test_schreiben.h"
@@ -69,6 +71,37 @@ TEST(TexteAendern, AkzenteDieFuerSichStehenBleibenBeiIhremBuchstaben) {
     EXPECT_EQ(getrimmt(ersetzt(ersetzt(text(e.pdf), "u\u0308", "ü"), "A\u0308", "Ä")), neu);
     EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), neu);
   }
+}
+
+// To look bold or to throw a shadow, text is painted again a little beside: line by line, or the whole page twice.
+TEST(TexteAendern, MehrfachGemalterTextBleibtEiner) {
+  const auto seite = [](const std::vector<std::string>& zeilen, const std::string& unten, double weg, bool ganze) {
+    std::array<std::string, 2> lagen;
+    std::string alles;
+    for (size_t i = 0; i < zeilen.size(); ++i)
+      for (const int oben : {0, 1}) {
+        const double d = oben ? 0 : weg, y = 150 - 30 * double(i) - d;
+        const std::string text = "BT " + (oben ? "0 g" : unten) + " /F1 16 Tf " + std::to_string(20 + d) + " " +
+                                 std::to_string(y) + " Td (" + zeilen[i] + ") Tj ET ";
+        (ganze ? lagen.at(size_t(oben)) : alles) += text;
+      }
+    return testPdf({{alles + lagen[0] + lagen[1], "/MediaBox [0 0 300 200]"}});
+  };
+  for (const auto& [unten, weg] : {std::pair<std::string, double>{"0 g", 0.3}, {"0.7 g", 1.5}})
+    for (const bool ganze : {false, true}) {
+      SCOPED_TRACE(unten + (ganze ? ", the page" : ", each line"));
+      const Bytes pdf = seite({"Rechnung Nummer 12", "Zahlbar bis Montag", "Mit Gruss"}, unten, weg, ganze);
+      const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Zahlbar bis Montag", "Zahlbar bis Freitag")});
+      EXPECT_TRUE(e.hinweise.empty());
+      const Bild ist = gemalt(e.pdf).at(0);
+      const Bild soll =
+          gemalt(seite({"Rechnung Nummer 12", "Zahlbar bis Freitag", "Mit Gruss"}, unten, weg, ganze)).at(0);
+      int anders = 0;
+      for (int y = 0; y < soll.hoehe; ++y)
+        for (int x = 0; x < soll.breite; ++x) anders += std::abs(ist.pixel(x, y)[0] - soll.pixel(x, y)[0]) > 60;
+      EXPECT_LT(anders, 5);
+      EXPECT_EQ(zeilen(e.pdf).size(), 3U);
+    }
 }
 
 // PDFium sees the word behind an empty string elsewhere than other programs.
