@@ -285,6 +285,19 @@ Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const std::vector<Fuge>*
   aus.anfaenge = mehrfache(std::move(anfaenge));
   aus.enden = mehrfache(std::move(enden));
   aus.enge = engeSpalten(*fugen, aus.viertel);
+  // Where one gap of a line lies between columns, those that are as wide do, too: headings stand apart from their
+  // column.
+  std::vector<double> weitere;
+  for (auto f = fugen->begin(); f != fugen->end();) {
+    const auto bis = std::find_if(f, fugen->end(), [&](const Fuge& g) { return g.zeile != f->zeile; });
+    const bool reihe = f->viertel == aus.viertel && std::any_of(f, bis, [&](const Fuge& g) {
+                         return !g.leerzeichen && aus.trennen(g.ende, g.anfang, g.groesse, false, false);
+                       });
+    for (; f != bis; ++f)
+      if (reihe && !f->leerzeichen && f->weite() > f->groesse) weitere.push_back(f->anfang);
+  }
+  aus.anfaenge.insert(aus.anfaenge.end(), weitere.begin(), weitere.end());
+  std::ranges::sort(aus.anfaenge);
   return aus;
 }
 
