@@ -102,7 +102,7 @@ void lesefehlerZeigen() { meldungZeigen(tr("Fehler: {0}", {fehlerText()}), {.feh
 
 Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::string ordner) {
   DateiDialogArt art = nur({"pdf"});
-  art.titel = "PDF speichern";
+  art.titel = tr("PDF speichern");
   art.name = std::move(vorschlag);
   if (!ordner.empty()) art.ordner = std::move(ordner);
   art.endung = ".pdf";
