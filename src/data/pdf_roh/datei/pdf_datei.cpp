@@ -76,6 +76,7 @@ std::optional<Kopf> kopfVor(std::string_view text, size_t obj) {
     for (size_t i = ort; i < letzte; ++i) zahl = zahl * 10 + uint64_t(text[i] - '0');
   }
   if (zahlen[1] == 0 || zahlen[1] > groessteNummer || zahlen[0] > 65535) return {};
+  if (ort > 0 && text[ort - 1] == '/') return {};  // a name
   return Kopf{int(zahlen[1]), uint32_t(zahlen[0]), ort};
 }
 
