@@ -263,9 +263,19 @@ class Raender {
 };
 
 // Addresses and the like: a new line although much room was left on the last one.
-bool endetFrueh(const TextZeile& zeile, double rand) {
+bool endetFrueh(Reihe reihe, double rand) {
   constexpr size_t kurz = 40;
-  return zeile.text.size() < kurz && zeile.rechteck.breite() < 0.5 * (rand - zeile.rechteck.links);
+  size_t zeichen = 0;
+  for (const TextZeile& z : reihe) zeichen += z.text.size();
+  const double links = reihe.front().rechteck.links;
+  return zeichen < kurz && reihe.back().rechteck.rechts - links < 0.5 * (rand - links);
+}
+
+// "2.1   Methode": the number stands apart, but is no cell.
+bool istAbschnitt(Reihe reihe) {
+  static const Muster nummer("^(?:\\d{1,2}\\.)*\\d{1,2}\\.?$");
+  return reihe.size() == 2 && !nummer.teile(getrimmt(reihe.front().text)).empty() &&
+         nummer.teile(getrimmt(reihe.back().text)).empty();
 }
 
 class Absatzbauer {
@@ -275,7 +285,7 @@ class Absatzbauer {
   void dazu(Reihe reihe, double rand) {
     // Rows of tables and entries of a table of contents are lines of their own.
     const size_t nebeneinander = zellen(reihe);
-    const bool neu = !_vorige.empty() && (istEintrag(_vorige) || _tabellenreihen > 1 ||
+    const bool neu = !_vorige.empty() && (istEintrag(_vorige) || _tabellenreihen > 1 || nebeneinander > 2 ||
                                           (_tabellenreihen > 0 && nebeneinander > 1) || _endetFrueh);
     for (const TextZeile& z : reihe) {
       const bool ueberschrift = hoehe(z) > 1.25 * _ueblich;
@@ -294,7 +304,7 @@ class Absatzbauer {
     }
     _vorige = reihe;
     _tabellenreihen = nebeneinander > 1 ? _tabellenreihen + 1 : 0;
-    _endetFrueh = nebeneinander == 1 && endetFrueh(reihe.back(), rand);
+    _endetFrueh = (nebeneinander == 1 || istAbschnitt(reihe)) && endetFrueh(reihe, rand);
   }
   std::vector<WordAbsatz> fertig() {
     abschliessen();

@@ -74,14 +74,18 @@ class Formate {
   std::vector<std::string> _formate{"", "#,##0\\ \"€\"", "#,##0.00\\ \"€\"", "#,##0\\ \"EUR\"", "#,##0.00\\ \"EUR\""};
 };
 
-// As wide as what stands in them; running text may reach across others.
-std::string spaltenbreiten(const ZellenTabelle& tabelle) {
+// As wide as what stands in them; texts may reach across empty cells.
+std::string spaltenbreiten(const ZellenTabelle& tabelle, Zahlschrift schrift) {
   constexpr size_t schmalste = 8, breiteste = 40;
   std::vector<size_t> breiten;
   for (const std::vector<std::string>& reihe : tabelle) {
     if (std::ranges::count_if(reihe, [](const std::string& t) { return !t.empty(); }) < 2) continue;
     breiten.resize(std::max(breiten.size(), reihe.size()), schmalste);
-    for (size_t c = 0; c < reihe.size(); ++c) breiten[c] = std::clamp(utf16Laenge(reihe[c]), breiten[c], breiteste);
+    for (size_t c = 0; c < reihe.size(); ++c) {
+      const bool platzDaneben = c + 1 < reihe.size() && reihe[c + 1].empty();
+      if (!platzDaneben || zellwert(reihe[c], schrift))
+        breiten[c] = std::clamp(utf16Laenge(reihe[c]), breiten[c], breiteste);
+    }
   }
   std::string aus;
   for (size_t c = 0; c < breiten.size(); ++c) {
@@ -93,7 +97,7 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle) {
 }
 
 std::string blattXml(const ZellenTabelle& tabelle, Zahlschrift schrift, Formate& formate) {
-  std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle) + "<sheetData>";
+  std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, schrift) + "<sheetData>";
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -325,7 +329,7 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
   const size_t anzahl = dokument->pages().size();
   for (size_t i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
-    SichtbareZeilen zeilen = co_await sichtbareZeilen(dokument->pages()[i], true);
+    SichtbareZeilen zeilen = co_await sichtbareZeilen(dokument->pages()[i]);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
     if (zeilen.scan || zeilen.gerade.empty()) std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
     blaetter.emplace_back("Seite " + std::to_string(i + 1),

@@ -90,6 +90,19 @@ TEST(WordExport, EinAbsatzBeginntMitEinemEinzug) {
   EXPECT_EQ(a, soll);
 }
 
+TEST(WordExport, TabellenBeginnenMitIhrerErstenZeile) {
+  const std::vector<WordAbsatz> a = absaetzeBilden(
+      {zeile("2.1", 50, 740, 10, 14), zeile("Ergebnisse der Klassen", 76, 740, 10, 110),
+       zeile("Die folgende Tabelle nennt alle Werte, die gemessen wurden:", 50, 728, 10, 400),
+       zeile("Klasse", 60, 716, 10, 30), zeile("Vorher", 102, 716, 10, 30), zeile("Nachher", 144, 716, 10, 36),
+       zeile("7a", 60, 704, 10, 10), zeile("12,4", 112, 704, 10, 20), zeile("18,9", 160, 704, 10, 20)});
+  const std::vector<WordAbsatz> soll{{"2.1 Ergebnisse der Klassen"},
+                                     {"Die folgende Tabelle nennt alle Werte, die gemessen wurden:"},
+                                     {"Klasse Vorher Nachher"},
+                                     {"7a 12,4 18,9"}};
+  EXPECT_EQ(a, soll);
+}
+
 // A footnote's mark stands behind its word, the number of a sentence before it.
 TEST(WordExport, HochgestellteZahlenBleibenAnIhremOrt) {
   const Bytes pdf =

@@ -181,7 +181,10 @@ class Zeichenzeilen {
   }
 
   void abschliessen() {
-    if (!getrimmt(_zeile.text).empty()) _aus.push_back(std::move(_zeile));
+    if (!getrimmt(_zeile.text).empty()) {
+      _zeile.bis = _tinte;  // without blanks at its end
+      _aus.push_back(std::move(_zeile));
+    }
     _zeile = {};
     ++_nummer;
   }
@@ -260,7 +263,7 @@ bool gleichWeit(std::span<const Fuge> zeile) {
 
 // Where texts of at least two rows begin that stand beside another one. Tables tell more than that: where their texts
 // end, and words that stand far from each other.
-Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const std::vector<Fuge>* fugen) {
+Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const std::vector<Fuge>& fugen) {
   Spalten aus{.viertel = haeufigste(zeilen)};
   std::vector<std::tuple<long, double, double>> orte;
   for (const Zeile& z : zeilen)
@@ -272,9 +275,8 @@ Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const std::vector<Fuge>*
       anfaenge.push_back(std::get<1>(orte[i]));
       enden.push_back(std::get<2>(orte[i - 1]));
     }
-  if (!fugen) return aus.anfaenge = mehrfache(std::move(anfaenge)), aus;
-  for (auto f = fugen->begin(); f != fugen->end();) {
-    const auto bis = std::find_if(f, fugen->end(), [&](const Fuge& g) { return g.zeile != f->zeile; });
+  for (auto f = fugen.begin(); f != fugen.end();) {
+    const auto bis = std::find_if(f, fugen.end(), [&](const Fuge& g) { return g.zeile != f->zeile; });
     const bool gesperrt = bis - f > 1 && gleichWeit({f, bis});
     for (; f != bis; ++f) {
       if (gesperrt || f->leerzeichen || f->viertel != aus.viertel || f->weite() < f->groesse) continue;
@@ -284,8 +286,28 @@ Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const std::vector<Fuge>*
   }
   aus.anfaenge = mehrfache(std::move(anfaenge));
   aus.enden = mehrfache(std::move(enden));
-  aus.enge = engeSpalten(*fugen, aus.viertel);
+  aus.enge = engeSpalten(fugen, aus.viertel);
+  // Where one gap of a line lies between columns, those that are as wide do, too: headings stand apart from their
+  // column.
+  std::vector<double> weitere;
+  for (auto f = fugen.begin(); f != fugen.end();) {
+    const auto bis = std::find_if(f, fugen.end(), [&](const Fuge& g) { return g.zeile != f->zeile; });
+    const bool reihe = f->viertel == aus.viertel && std::any_of(f, bis, [&](const Fuge& g) {
+                         return !g.leerzeichen && aus.trennen(g.ende, g.anfang, g.groesse, false, false);
+                       });
+    for (; f != bis; ++f)
+      if (reihe && !f->leerzeichen && f->weite() > f->groesse) weitere.push_back(f->anfang);
+  }
+  aus.anfaenge.insert(aus.anfaenge.end(), weitere.begin(), weitere.end());
+  std::ranges::sort(aus.anfaenge);
   return aus;
+}
+
+// Running text in one column needs no closer look.
+bool stehenNebeneinander(const std::vector<Zeile>& zeilen) {
+  std::unordered_set<long> grundlinien;
+  return std::ranges::any_of(
+      zeilen, [&](const Zeile& z) { return !grundlinien.insert(std::lround(z.grundlinie) * 8 + z.viertel).second; });
 }
 
 std::vector<Fuge> fugenLesen(const Objekttexte& texte, const Objekte& ohne) {
@@ -434,7 +456,7 @@ bool istScan(FPDF_PAGE seite) {
   return bedeckt > meist * felder * felder;
 }
 
-SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index, bool alsTabelle) {
+SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
   const Objekte versteckt = versteckteObjekte(seite, nutzung, index);
   Objekte fertig = versteckt;
@@ -443,8 +465,9 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
     std::ranges::move(ganzeZeilen(aufbau, fertig), std::back_inserter(zeilen));
   const size_t ganze = zeilen.size();
   std::ranges::move(uebrige(texte, fertig, {}), std::back_inserter(zeilen));
-  const std::vector<Fuge> fugen = alsTabelle ? fugenLesen(texte, versteckt) : std::vector<Fuge>();
-  if (const Spalten spalten = spaltenFinden(zeilen, alsTabelle ? &fugen : nullptr); !spalten.leer()) {
+  if (const Spalten spalten =
+          stehenNebeneinander(zeilen) ? spaltenFinden(zeilen, fugenLesen(texte, versteckt)) : Spalten();
+      !spalten.leer()) {
     zeilen.resize(ganze);
     teilen(zeilen, texte, spalten);
     std::ranges::move(uebrige(texte, fertig, spalten), std::back_inserter(zeilen));
@@ -471,10 +494,6 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
 
 }  // namespace
 
-Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite, bool alsTabelle) {
-  return aufSeiteMitDokument(std::move(seite), [alsTabelle](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-    return lesen(s, nutzung, index, alsTabelle);
-  });
-}
+Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite) { return aufSeiteMitDokument(std::move(seite), lesen); }
 
 }  // namespace ostrel

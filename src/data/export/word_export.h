@@ -29,8 +29,7 @@ struct SichtbareZeilen {
   std::vector<TextZeile> erkannt{};  // invisible: what text recognition has found in a scan
   bool scan = false;                 // pictures cover most of the page
 };
-// As a table, cells that stand close together are lines of their own, too.
-Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite, bool alsTabelle = false);
+Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
 
 // What stands side by side, from top to bottom and from left to right. Without blank lines.
 std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& zeilen);

@@ -6,6 +6,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
+#include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/notizfenster.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
@@ -87,10 +88,9 @@ bool KommentarBefehle::antworten(const Kommentar& k, const std::string& text) {
 }
 
 bool KommentarBefehle::statusSetzen(const Kommentar& k, KommentarStatus status) {
-  const std::string& autor = Einstellungen::instanz().autor;  // seldom who wrote the comment
   return aendern(
-      k, [&](AnmerkungsDaten& d) { d.status = status, d.statusAutor = autor, d.statusZeit = jetzt(); },
-      [&](FremdeAenderung& f) { f.status = status, f.statusAutor = autor; });
+      k, [&](AnmerkungsDaten& d) { AnmerkungsBefehle::beurteilen(d, status); },
+      [&](FremdeAenderung& f) { f.status = status, f.statusAutor = Einstellungen::instanz().autor; });
 }
 
 bool KommentarBefehle::markierenUmschalten(const Kommentar& k) {
