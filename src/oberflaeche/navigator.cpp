@@ -331,7 +331,10 @@ Element* obersteEbene() {
   return z ? z->element() : nullptr;
 }
 
-bool ebeneEscape() { return ebeneOffen() && zurueck(); }
+bool ebeneEscape() {
+  const bool seite = nav && !nav->ebenen.empty() && nav->ebenen.back()->art.wegklickbar;
+  return (ebeneOffen() || seite) && zurueck();
+}
 
 bool zurueck(bool erzwungen) {
   if (!nav || nav->ebenen.empty()) return false;
