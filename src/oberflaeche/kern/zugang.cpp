@@ -144,10 +144,10 @@ std::string textDavor(const Element& e) {
   const Element* k = &e;
   for (int i = 0; k->eltern && i < 8; ++i, k = k->eltern) {
     if (!k->angaben().vorlesen.empty()) return k->angaben().vorlesen;
-    const Element* davor = nullptr;
+    const Element* davor = nullptr;  // the last one that shows a text: between them may be a picture or a colour
     for (const auto& nachbar : k->eltern->kinder) {
       if (nachbar.get() == k) break;
-      if (nachbar) davor = nachbar.get();
+      if (nachbar && !textDarin(*nachbar).empty()) davor = nachbar.get();
     }
     if (davor) return davor->angaben().rolle == Rolle::text ? textDarin(*davor) : "";
   }
