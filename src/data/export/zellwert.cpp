@@ -109,16 +109,18 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
                   DAHINTER + "$");
   };
   static const Muster muster[]{mit("[.'’]", ","), mit("[ \u00a0\u202f\u2009]", ","), mit("[,'’]", "\\.")};
-  int anzahl[3]{};
+  static const Muster uhrzeit("^0\\d\\.\\d\\d$");
+  int anzahl[3]{}, uhrzeiten = 0;
   for (const std::vector<std::string>& reihe : tabelle) {
     bool erste = true;
     for (const std::string& text : reihe) {
       if (text.empty() || std::exchange(erste, false)) continue;
       for (size_t i = 0; i < 3; ++i) anzahl[i] += !muster[i].teile(text).empty();
+      uhrzeiten += !uhrzeit.teile(text).empty();
     }
   }
   const auto [deutsch, franzoesisch, englisch] = anzahl;
-  if (englisch > std::max(deutsch, franzoesisch)) return Zahlschrift::englisch;
+  if (englisch > std::max(deutsch, franzoesisch) && uhrzeiten == 0) return Zahlschrift::englisch;
   return franzoesisch > deutsch ? Zahlschrift::franzoesisch : Zahlschrift::deutsch;  // without groups they are alike
 }
 
