@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -367,6 +368,22 @@ std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen) {
   std::vector<TextZeile> aus;
   for (const size_t i : Lesefolge(zeilen).ordnen(ganze(zeilen))) aus.push_back(zeilen[i]);
   return aus;
+}
+
+std::string textAusZeilen(const std::vector<TextZeile>& alle) {
+  const std::vector<TextZeile> zeilen = inLesefolge(alle);
+  std::string aus;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    if (i > 0) {
+      const PdfRechteck &davor = zeilen[i - 1].rechteck, &r = zeilen[i].rechteck;
+      if (nebeneinander(davor, r) && r.links >= davor.links)
+        aus += ' ';
+      else if (!aus.ends_with(char(TRENNMARKE)))
+        aus += '\n';
+    }
+    aus += getrimmt(zeilen[i].text);
+  }
+  return ohneTrennmarken(zuUtf16(aus));
 }
 
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {

@@ -384,6 +384,14 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
   EXPECT_EQ(blatt.find("¨"), std::string::npos);
 }
 
+TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -30 Td (Kilometer:) Tj 100 30 Td (Ada) Tj 0 -30 Td (1.250) Tj ET"}});
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name: Ada\nKilometer: 1.250");
+  const auto dokument = geoeffnet(pdf);
+  EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
+}
+
 TEST(SeitenAusgabe, TexteUndTeile) {
   Sprache::einstellen("de");
   EXPECT_EQ(ohneTrennmarken(u"Ver\2arbeitung Nord\2Süd 2\2 3"), "Verarbeitung Nord-Süd 2- 3");
