@@ -103,6 +103,19 @@ TEST(WordExport, TabellenBeginnenMitIhrerErstenZeile) {
   EXPECT_EQ(a, soll);
 }
 
+TEST(WordExport, SpeisekartenUndNummernBehaltenIhreZeilen) {
+  const std::vector<WordAbsatz> karte{
+      {"Vorspeisen"}, {"Suppe mit Kernen"}, {"Rinderbraten in Rotwein mit Klößen, dazu ein kleiner gemischter Salat"}};
+  EXPECT_EQ(absaetzeBilden({zeile("Vorspeisen", 270, 740, 10, 60), zeile("Suppe mit Kernen", 250, 728, 10, 100),
+                            zeile("Rinderbraten in Rotwein mit Klößen, dazu ein kleiner", 150, 716, 10, 300),
+                            zeile("gemischter Salat", 255, 704, 10, 90)}),
+            karte);
+  const std::vector<WordAbsatz> liste{{"1. Begrüßung"}, {"2. Bericht"}};
+  EXPECT_EQ(absaetzeBilden({zeile("1.", 50, 660, 10, 8), zeile("Begrüßung", 62, 660, 10, 60),
+                            zeile("2.", 50, 648, 10, 8), zeile("Bericht", 62, 648, 10, 40)}),
+            liste);
+}
+
 // A footnote's mark stands behind its word, the number of a sentence before it.
 TEST(WordExport, HochgestellteZahlenBleibenAnIhremOrt) {
   const Bytes pdf =
