@@ -324,6 +324,8 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   for (const auto& [text, soll] : deutsche) EXPECT_EQ(wert(text), soll) << text;
   EXPECT_EQ(wert("12 345", Zahlschrift::franzoesisch), "12345|");
   EXPECT_EQ(wert("1,056", Zahlschrift::englisch), "1056|");
+  EXPECT_EQ(wert("12 345,60 €", Zahlschrift::franzoesisch), "12345.6|#,##0.00\\ \"€\"");
+  EXPECT_EQ(wert("(1,056.20)", Zahlschrift::englisch), "-1056.2|#,##0.00;(#,##0.00)");
   EXPECT_EQ(wert("$1,056.20", Zahlschrift::englisch), "1056.2|\"$\"#,##0.00");
 
   EXPECT_EQ(zahlschrift({{"1.1", "Preis", "1,056", "936.08"}}), Zahlschrift::englisch);
