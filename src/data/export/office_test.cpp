@@ -103,6 +103,19 @@ TEST(WordExport, TabellenBeginnenMitIhrerErstenZeile) {
   EXPECT_EQ(a, soll);
 }
 
+TEST(WordExport, SpeisekartenUndNummernBehaltenIhreZeilen) {
+  const std::vector<WordAbsatz> karte{
+      {"Vorspeisen"}, {"Suppe mit Kernen"}, {"Rinderbraten in Rotwein mit Klößen, dazu ein kleiner gemischter Salat"}};
+  EXPECT_EQ(absaetzeBilden({zeile("Vorspeisen", 270, 740, 10, 60), zeile("Suppe mit Kernen", 250, 728, 10, 100),
+                            zeile("Rinderbraten in Rotwein mit Klößen, dazu ein kleiner", 150, 716, 10, 300),
+                            zeile("gemischter Salat", 255, 704, 10, 90)}),
+            karte);
+  const std::vector<WordAbsatz> liste{{"1. Begrüßung"}, {"2. Bericht"}};
+  EXPECT_EQ(absaetzeBilden({zeile("1.", 50, 660, 10, 8), zeile("Begrüßung", 62, 660, 10, 60),
+                            zeile("2.", 50, 648, 10, 8), zeile("Bericht", 62, 648, 10, 40)}),
+            liste);
+}
+
 // A footnote's mark stands behind its word, the number of a sentence before it.
 TEST(WordExport, HochgestellteZahlenBleibenAnIhremOrt) {
   const Bytes pdf =
@@ -311,11 +324,14 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   for (const auto& [text, soll] : deutsche) EXPECT_EQ(wert(text), soll) << text;
   EXPECT_EQ(wert("12 345", Zahlschrift::franzoesisch), "12345|");
   EXPECT_EQ(wert("1,056", Zahlschrift::englisch), "1056|");
+  EXPECT_EQ(wert("12 345,60 €", Zahlschrift::franzoesisch), "12345.6|#,##0.00\\ \"€\"");
+  EXPECT_EQ(wert("(1,056.20)", Zahlschrift::englisch), "-1056.2|#,##0.00;(#,##0.00)");
   EXPECT_EQ(wert("$1,056.20", Zahlschrift::englisch), "1056.2|\"$\"#,##0.00");
 
   EXPECT_EQ(zahlschrift({{"1.1", "Preis", "1,056", "936.08"}}), Zahlschrift::englisch);
   EXPECT_EQ(zahlschrift({{"Vis", "1 056", "12 936,08"}}), Zahlschrift::franzoesisch);
   EXPECT_EQ(zahlschrift({{"2.10", "Ziele"}, {"01.12.26", "936,08"}}), Zahlschrift::deutsch);
+  EXPECT_EQ(zahlschrift({{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}), Zahlschrift::deutsch);
   const Bytes mappe = xlsxErzeugen({{"A", {{"Item", "1,056", "936.08"}}}, {"B", {{"Total", "2,112"}}}});
   EXPECT_NE(teil(mappe, "xl/worksheets/sheet2.xml").find("<v>2112</v>"), std::string::npos);
 }
@@ -381,6 +397,14 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
   for (const std::string wort : {"Gerät", "Stück", "Öl", "Preis"})
     EXPECT_NE(blatt.find(">" + wort + "<"), std::string::npos) << wort << blatt;
   EXPECT_EQ(blatt.find("¨"), std::string::npos);
+}
+
+TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -30 Td (Kilometer:) Tj 100 30 Td (Ada) Tj 0 -30 Td (1.250) Tj ET"}});
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name: Ada\nKilometer: 1.250");
+  const auto dokument = geoeffnet(pdf);
+  EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
 }
 
 TEST(SeitenAusgabe, TexteUndTeile) {

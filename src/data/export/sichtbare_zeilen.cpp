@@ -96,20 +96,23 @@ struct Spalten {
   bool leer() const { return anfaenge.empty() && enden.empty() && enge.empty(); }
   bool beginntZwischen(double von, double bis) const { return einesZwischen(anfaenge, von, bis); }
   bool vielleichtZwischen(double von, double bis) const {
-    return beginntZwischen(von, bis) || einesZwischen(enden, von, bis) ||
-           std::ranges::any_of(enge, [&](const auto& e) { return e.second > von && e.second < bis; });
+    const auto eng = std::ranges::lower_bound(enge, von, {}, ANFANG);
+    return beginntZwischen(von, bis) || einesZwischen(enden, von, bis) || (eng != enge.end() && eng->second < bis);
   }
   // The widest text of a column comes close to the next one.
   bool trennen(double ende, double anfang, double groesse, bool leerzeichen, bool neuesObjekt) const {
     if (anfang > ende + groesse && (beginntZwischen(anfang - NAHE, anfang + NAHE) ||
                                     (!leerzeichen && einesZwischen(enden, ende - NAHE, ende + NAHE))))
       return true;
-    return neuesObjekt && std::ranges::any_of(enge, [&](const auto& e) {
-             return ende < e.first + 1 && std::abs(e.second - anfang) < 1;
-           });
+    if (!neuesObjekt) return false;
+    for (auto e = std::ranges::lower_bound(enge, anfang - 1, {}, ANFANG); e != enge.end() && e->second < anfang + 1;
+         ++e)
+      if (ende < e->first + 1) return true;
+    return false;
   }
 
  private:
+  static constexpr auto ANFANG = &std::pair<double, double>::second;
   static constexpr double NAHE = 1.5;
   static bool einesZwischen(const std::vector<double>& orte, double von, double bis) {
     const auto ort = std::ranges::lower_bound(orte, von);
@@ -287,6 +290,7 @@ Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const std::vector<Fuge>&
   aus.anfaenge = mehrfache(std::move(anfaenge));
   aus.enden = mehrfache(std::move(enden));
   aus.enge = engeSpalten(fugen, aus.viertel);
+  std::ranges::sort(aus.enge, {}, &std::pair<double, double>::second);
   // Where one gap of a line lies between columns, those that are as wide do, too: headings stand apart from their
   // column.
   std::vector<double> weitere;
@@ -367,6 +371,7 @@ struct Marke {
 
 std::vector<Marke> markenFinden(const std::vector<Zeile>& zeilen) {
   constexpr size_t laengste = 12;  // bytes
+  int vergleiche = 10'000'000;
   std::vector<std::pair<double, size_t>> hoehen;
   for (size_t i = 0; i < zeilen.size(); ++i)
     if (!zeilen[i].objekte.empty()) hoehen.emplace_back(zeilen[i].grundlinie, i);
@@ -376,7 +381,7 @@ std::vector<Marke> markenFinden(const std::vector<Zeile>& zeilen) {
     const Zeile& marke = zeilen[m];
     if (marke.text.size() > laengste || marke.viertel == SCHRAEG) continue;
     for (auto h = std::ranges::lower_bound(hoehen, std::pair(marke.grundlinie - 20, size_t(0)));
-         h != hoehen.end() && h->first < marke.grundlinie; ++h) {
+         h != hoehen.end() && h->first < marke.grundlinie && --vergleiche > 0; ++h) {
       const Zeile& zeile = zeilen[h->second];
       if (zeile.viertel != marke.viertel || marke.groesse > 0.85 * zeile.groesse || marke.von < zeile.von ||
           marke.bis > zeile.bis || marke.grundlinie - zeile.grundlinie > 0.6 * zeile.groesse)

@@ -40,7 +40,8 @@ std::optional<std::string> zahlLesen(const std::string& text, Zahlschrift schrif
 
 // "1.249,50 €" and "€ 1.249,50". No format shows "12,5 €" like this.
 std::optional<Zellwert> betrag(const std::string& text, Zahlschrift schrift) {
-  static const Muster danach("^(-?\\d[\\d.,'’]*)\\s?" + WAEHRUNG + "$"), davor("^(-?)" + WAEHRUNG + "(\\s?)(-?\\d.*)$");
+  static const Muster danach("^(-?\\d[\\d.,'’\\s]*?)\\s?" + WAEHRUNG + "$"),
+      davor("^(-?)" + WAEHRUNG + "(\\s?)(-?\\d.*)$");
   const auto mitStellen = [&](const std::string& zahl) -> std::optional<std::string> {
     const size_t ort = zahl.rfind(dezimalzeichen(schrift));
     if (ort == std::string::npos) return "#,##0";
@@ -70,6 +71,15 @@ std::optional<Zellwert> mitVorzeichenDahinter(const std::string& text, Zahlschri
   const auto format = [&](const char* zeichenDahinter) { return "#,##0.00" + luecke + "\"" + zeichenDahinter + "\""; };
   return Zellwert{minus && *zahl != "0" ? "-" + *zahl : *zahl,
                   format(buchstabe ? "H" : "+") + ";" + format(buchstabe ? "S" : "-")};
+}
+
+// English accounts put what is negative into brackets.
+std::optional<Zellwert> inKlammern(const std::string& text, Zahlschrift schrift) {
+  static const Muster muster("^\\((\\d[\\d,]*\\.\\d\\d)\\)$");
+  const auto t = schrift == Zahlschrift::englisch ? muster.teile(text) : std::vector<std::string>();
+  const auto zahl = t.empty() ? std::nullopt : zahlLesen(t[1], schrift);
+  if (!zahl) return {};
+  return Zellwert{*zahl == "0" ? *zahl : "-" + *zahl, "#,##0.00;(#,##0.00)"};
 }
 
 std::optional<Zellwert> datum(const std::string& text) {
@@ -109,16 +119,18 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
                   DAHINTER + "$");
   };
   static const Muster muster[]{mit("[.'’]", ","), mit("[ \u00a0\u202f\u2009]", ","), mit("[,'’]", "\\.")};
-  int anzahl[3]{};
+  static const Muster uhrzeit("^0\\d\\.\\d\\d$");
+  int anzahl[3]{}, uhrzeiten = 0;
   for (const std::vector<std::string>& reihe : tabelle) {
     bool erste = true;
     for (const std::string& text : reihe) {
       if (text.empty() || std::exchange(erste, false)) continue;
       for (size_t i = 0; i < 3; ++i) anzahl[i] += !muster[i].teile(text).empty();
+      uhrzeiten += !uhrzeit.teile(text).empty();
     }
   }
   const auto [deutsch, franzoesisch, englisch] = anzahl;
-  if (englisch > std::max(deutsch, franzoesisch)) return Zahlschrift::englisch;
+  if (englisch > std::max(deutsch, franzoesisch) && uhrzeiten == 0) return Zahlschrift::englisch;
   return franzoesisch > deutsch ? Zahlschrift::franzoesisch : Zahlschrift::deutsch;  // without groups they are alike
 }
 
@@ -129,6 +141,7 @@ std::optional<Zellwert> zellwert(const std::string& roh, Zahlschrift schrift) {
     return Zellwert{*zahl, schrift == Zahlschrift::englisch && nachkommastellen(text) == 2U ? "#,##0.00" : ""};
   if (const auto b = betrag(text, schrift)) return b;
   if (const auto b = mitVorzeichenDahinter(text, schrift)) return b;
+  if (const auto b = inKlammern(text, schrift)) return b;
   return datum(text);
 }
 

@@ -122,7 +122,9 @@ Aufgabe<> ExportBefehle::alsText() {
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         std::string hinweis;
-        const std::vector<std::string> texte = co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis));
+        const std::set<int> ausgefuellte = ausgefuellteSeiten(e->bearbeitung->eintraege());
+        const std::vector<std::string> texte =
+            co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis), ausgefuellte);
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
         int woerter = 0;
