@@ -137,9 +137,11 @@ FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, Fremde nur)
     const FremdeAnmerkung& f = *alle[i];
     if (f.entfernt || !gesucht(f.typ)) continue;
     const PdfRechteck& r = f.rechteck;
-    // The icons of notes stay upright on turned pages, from their upper left corner on.
-    if (r.enthaelt(p) ||
-        (f.typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite), r.breite(), r.hoehe()).enthaelt(p)))
+    // Icons of notes stay upright on turned pages, from their upper left corner on. Some files give them no width.
+    constexpr double symbol = 20;
+    if (r.enthaelt(p) || (f.typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite),
+                                                          std::max(r.breite(), symbol), std::max(r.hoehe(), symbol))
+                                                .enthaelt(p)))
       return alle[i];
   }
   return nullptr;
