@@ -83,7 +83,10 @@ bool fastGleich(Farbe a, Farbe b) {
 class Leser {
  public:
   Leser(const pugi::xml_node& e, std::optional<std::string> ersatz)
-      : _e(e), _ersatz(std::move(ersatz)), _rechteck(rechteckLesen(attribut(e, "rect"))), _inhalt(inhaltVon(e)) {}
+      : _e(e), _ersatz(std::move(ersatz)), _rechteck(rechteckLesen(attribut(e, "rect"))), _inhalt(inhaltVon(e)) {
+    const double grad = zahlLesen(getrimmt(attribut(e, "rotation"))).value_or(0);
+    if (std::fabs(grad) <= 360) _drehung = int(std::lround(grad / 90)) & 3;
+  }
 
   std::vector<AnmerkungPtr> lesen() const {
     const std::string name(xmlName(_e));
@@ -124,6 +127,7 @@ class Leser {
                       .text = _ersatz.value_or(_inhalt),
                       .gefuellt = fuellbar(art) && farbeLesen(attribut(_e, "interior-color")),
                       .deckkraft = hatDeckkraft(art) ? zahl("opacity", 0.05, 1) : 1,
+                      .drehung = _drehung,
                       .autor = xmlSauber(attribut(_e, "title"))};
     const std::string betreff = xmlSauber(attribut(_e, "subject"));
     if (betreff != betreffVorgabe(art)) a.betreff = betreff;
@@ -188,8 +192,9 @@ class Leser {
   }
 
   bool passtUngebrochen(const PdfRechteck& kasten, double groesse) const {
+    const double platz = _drehung & 1 ? kasten.hoehe() : kasten.breite();
     return std::ranges::all_of(geteilt(_inhalt, "\n"), [&](const std::string& zeile) {
-      return TextFormat().textBreite(zeile) * groesse <= kasten.breite() + 1;
+      return TextFormat().textBreite(zeile) * groesse <= platz + 1;
     });
   }
 
@@ -202,7 +207,7 @@ class Leser {
                               kasten.oben - rand[1]};
       if (innen.breite() > 0 && innen.hoehe() > 0) kasten = innen;
     }
-    const auto [obenLinks, untenRechts] = kasten.ecken();
+    const PdfPunkt obenLinks = rahmenPunkt(kasten, _drehung, 0, 0), untenRechts = rahmenPunkt(kasten, _drehung, 1, 1);
     std::vector<PdfPunkt> punkte{obenLinks};
     if (linie.empty()) {
       punkte.push_back(untenRechts);
@@ -230,11 +235,13 @@ class Leser {
   // A mark that has the shape of ours comes back to its place.
   AnmerkungPtr einfuegung(const PdfRechteck& r) const {
     const std::vector<PdfPunkt> ort{{r.mitte().x, r.unten + 1}};
+    const double breite = _drehung & 1 ? r.hoehe() : r.breite();
     const AnmerkungPtr unsere =
-        neu(AnmerkungsArt::einfuegen, ort, [&](AnmerkungsDaten& a) { a.schriftgroesse = (r.breite() - 2) / 0.9; });
+        neu(AnmerkungsArt::einfuegen, ort, [&](AnmerkungsDaten& a) { a.schriftgroesse = (breite - 2) / 0.9; });
     const PdfRechteck umriss = unsere->umriss();
-    if (std::fabs(umriss.hoehe() - r.hoehe()) > 0.05) return neu(AnmerkungsArt::einfuegen, ort);
-    return unsere->verschoben(0, r.unten - umriss.unten);
+    const PdfPunkt weg{r.links - umriss.links, r.unten - umriss.unten};
+    if (!umriss.verschoben(weg.x, weg.y).ungefaehr(r, 0.05)) return neu(AnmerkungsArt::einfuegen, ort);
+    return unsere->verschoben(weg.x, weg.y);
   }
 
   AnmerkungPtr stempel(const std::vector<PdfPunkt>& rahmen) const {
@@ -247,6 +254,7 @@ class Leser {
   const std::optional<std::string> _ersatz;
   const std::optional<PdfRechteck> _rechteck;
   const std::string _inhalt;
+  int _drehung = 0;  // quarter turns of the text
 };
 
 class Sammler {

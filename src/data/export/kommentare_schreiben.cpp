@@ -212,6 +212,8 @@ class Schreiber {
     if (!_a->autor.empty()) mit(e, "title", _a->autor);
     mit(e, "subject", _a->betreffWirksam());
     if (hatDeckkraft(_a->art) && _a->deckkraft < 1) mit(e, "opacity", z(_a->deckkraft));
+    const bool textbild = hatText(_a->art) && _a->art != AnmerkungsArt::notiz && _a->art != AnmerkungsArt::ersetzen;
+    if (const int viertel = _a->drehung & 3; viertel && textbild) mit(e, "rotation", std::to_string(90 * viertel));
     daten(e, _a->erstellt, _a->geaendert);
     if (_a->druckbar) mit(e, "flags", "print");  // without it, other programs leave the comment out on paper
     return e;
