@@ -5,6 +5,7 @@
 
 #include "data/export/kommentare_xfdf.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
+#include "data/pdfium/stand.h"
 #include "grund/text.h"
 #include "grund/xml.h"
 #include "grund/zahl.h"
@@ -72,13 +73,6 @@ Aussehen aussehenLesen(const std::string& text) {
   return aus;
 }
 
-// Appearances round to hundredths.
-bool fastGleich(Farbe a, Farbe b) {
-  for (const int schub : {0, 8, 16})
-    if (std::abs(int(a >> schub & 255) - int(b >> schub & 255)) > 2) return false;
-  return true;
-}
-
 // One element of the file; `ersatz` is the new text of a replacement.
 class Leser {
  public:
@@ -120,17 +114,19 @@ class Leser {
 
   AnmerkungPtr neu(AnmerkungsArt art, std::vector<PdfPunkt> punkte,
                    const std::function<void(AnmerkungsDaten&)>& mehr = {}) const {
+    const std::optional<Farbe> flaeche = farbeLesen(attribut(_e, "interior-color"));
     AnmerkungsDaten a{.art = art,
                       .punkte = std::move(punkte),
                       .farbe = farbeLesen(attribut(_e, "color")).value_or(0xFFD32F2F),
                       .breite = zahl("width", 0.5, 50),
                       .text = _ersatz.value_or(_inhalt),
-                      .gefuellt = fuellbar(art) && farbeLesen(attribut(_e, "interior-color")),
+                      .gefuellt = fuellbar(art) && flaeche,
                       .deckkraft = hatDeckkraft(art) ? zahl("opacity", 0.05, 1) : 1,
                       .drehung = _drehung,
                       .autor = xmlSauber(attribut(_e, "title"))};
     const std::string betreff = xmlSauber(attribut(_e, "subject"));
     if (betreff != betreffVorgabe(art)) a.betreff = betreff;
+    if (a.gefuellt && !fastGleich(*flaeche, a.farbe)) a.fuellfarbe = flaeche;
     a.geaendert = datum(_e, "date");
     a.erstellt = datum(_e, "creationdate");
     if (!a.erstellt) a.erstellt = a.geaendert;

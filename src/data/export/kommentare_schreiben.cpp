@@ -40,7 +40,7 @@ std::string vierecke(const std::vector<PdfRechteck>& liste, int drehung = 0) {
 }
 
 std::string aussehen(const Anmerkung& a) {
-  const auto kanal = [&](int schub) { return z((a.farbe >> schub & 255) / 255.0); };
+  const auto kanal = [&](int schub) { return z((a.schriftFarbe() >> schub & 255) / 255.0); };
   return "/Helv " + z(a.schriftgroesse) + " Tf " + kanal(16) + " " + kanal(8) + " " + kanal(0) + " rg";
 }
 
@@ -220,7 +220,7 @@ class Schreiber {
   }
   pugi::xml_node mitBreite(const char* name) const { return mit(element(name), "width", z(_a->breite)); }
   void fuellung(pugi::xml_node e) const {
-    if (fuellbar(_a->art) && _a->gefuellt) mit(e, "interior-color", farbe(_a->farbe));
+    if (fuellbar(_a->art) && _a->gefuellt) mit(e, "interior-color", farbe(_a->flaechenFarbe()));
   }
   void enden(pugi::xml_node e) const {
     const auto ende = [&](const char* name, Linienende l) {

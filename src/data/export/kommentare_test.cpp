@@ -34,6 +34,8 @@ TEST(KommentarDateien, HinUndZurueck) {
       SCOPED_TRACE(std::string(nameVon(art)) + (fdf ? " FDF" : " XFDF") + std::to_string(fall));
       const AnmerkungPtr a = muster(art, 0.5)->kopie([&](AnmerkungsDaten& d) {
         d.autor = "Jürgen (Büro)";
+        if (art == rechteck || art == ellipse || art == vieleck) d.gefuellt = true, d.fuellfarbe = 0xFFFFFFCC;
+        if (art == textkasten || art == legende) d.textfarbe = 0xFF000080;
         d.drehung = fall;  // quarter turns: the text is upright on a page that is shown turned
         d.text = "Zeile 1\nZeile <2> & \x01 „Ende“";
       });
@@ -45,6 +47,8 @@ TEST(KommentarDateien, HinUndZurueck) {
       ASSERT_EQ(zurueck.seiten.size(), 1u);
       const AnmerkungPtr b = zurueck.seiten.at(0).front();
       EXPECT_EQ(b->farbe, a->farbe);
+      EXPECT_EQ(b->fuellfarbe, a->fuellfarbe);
+      EXPECT_EQ(b->textfarbe, a->textfarbe);
       EXPECT_EQ(b->autor, a->autor);
       if (!istMessung(art)) EXPECT_EQ(b->text, "Zeile 1\nZeile <2> &  „Ende“");
       if (art == text) EXPECT_EQ(b->art, text) << "without a frame";
