@@ -150,6 +150,7 @@ TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
   ASSERT_TRUE(t->fokus("text_auf_seite"));
   t->tippe("schreib_fett");
   t->tippe("schreib_groesser");
+  t->tippe("schreib_groesse");  // no button: a label between them
   EXPECT_TRUE(t->fokus("text_auf_seite"));
   t->tippe("text_auf_seite", 3);  // the menu takes the focus only for a moment
   t->tippe("kontext_kursiv");

@@ -360,7 +360,7 @@ Knoten SchreibTeil::leiste() {
     knopf("zeilenabstand", tr("Zeilenabstand"), "zeilenabstand", false);
     k.dazu(Text(zeilenabstandText(f.zeilenabstand)).klasse("klein").rand(0, 0, 6, 0).als("schreib_abstand"));
   }
-  return Zeile(std::move(k)).klasse("erhoben rahmen schatten").als("schreibleiste");
+  return knopfreihe(std::move(k)).klasse("erhoben rahmen schatten").als("schreibleiste");
 }
 
 Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
