@@ -29,6 +29,13 @@ bool enthaelt(const std::vector<T>& liste, const T& wert) {
   return std::find(liste.begin(), liste.end(), wert) != liste.end();
 }
 
+// A replacement is a strike-out beside a mark that has the new text.
+FremdeAnmerkungPtr mitText(const std::vector<FremdeAnmerkungPtr>& alle, const FremdeAnmerkungPtr& f) {
+  if (!f->text.empty() || f->gruppe.empty()) return f;
+  const auto haupt = std::ranges::find_if(alle, [&](const auto& x) { return !x->entfernt && x->name == f->gruppe; });
+  return haupt == alle.end() ? f : *haupt;
+}
+
 }  // namespace
 
 bool ausfuellbar(const FormFeld& f) {
@@ -142,7 +149,7 @@ FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, Fremde nur)
     if (r.enthaelt(p) || (f.typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite),
                                                           std::max(r.breite(), symbol), std::max(r.hoehe(), symbol))
                                                 .enthaelt(p)))
-      return alle[i];
+      return mitText(alle, alle[i]);
   }
   return nullptr;
 }
