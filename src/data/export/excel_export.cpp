@@ -97,7 +97,8 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, Zahlschrift schrift) {
 }
 
 std::string blattXml(const ZellenTabelle& tabelle, Zahlschrift schrift, Formate& formate) {
-  std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, schrift) + "<sheetData>";
+  std::string aus =
+      "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, schrift) + "<sheetData>";
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -210,7 +211,9 @@ class Spalten {
     std::vector<Spalte> roh(_anfaenge.size());
     for (size_t r = 0; r < reihen.size(); ++r) {
       if (reihen[r].size() < 2) continue;  // running text reaches across columns
-      for (const TextZeile& z : reihen[r]) roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r);
+      for (const TextZeile& z : reihen[r])
+        roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r,
+                                            nachkommastellen(getrimmt(z.text)) || istDatum(getrimmt(z.text)));
     }
     for (const Spalte& s : roh) {
       if (_lagen.empty() || !_lagen.back().gehoert(s)) {
@@ -236,8 +239,10 @@ class Spalten {
   struct Spalte {
     double links = 0, rechts = 0;
     std::set<size_t> reihen{};
+    size_t zahlen = 0, texte = 0;
 
-    void dazu(const PdfRechteck& r, size_t reihe) {
+    void dazu(const PdfRechteck& r, size_t reihe, bool zahl) {
+      ++(zahl ? zahlen : texte);
       links = reihen.empty() ? r.links : std::min(links, r.links);
       rechts = reihen.empty() ? r.rechts : std::max(rechts, r.rechts);
       reihen.insert(reihe);
@@ -247,13 +252,18 @@ class Spalten {
       links = std::min(links, s.links);
       rechts = std::max(rechts, s.rechts);
       reihen.insert(s.reihen.begin(), s.reihen.end());
+      zahlen += s.zahlen;
+      texte += s.texte;
     }
     bool endetVor(double x) const { return !reihen.empty() && rechts < x; }
     bool beginntVor(double x) const { return !reihen.empty() && links < x; }
     bool gehoert(const Spalte& s) const {
       if (reihen.empty()) return false;
-      return s.reihen.empty() ||
-             (s.links < rechts && std::ranges::none_of(s.reihen, [&](size_t r) { return reihen.contains(r); }));
+      if (s.reihen.empty()) return true;
+      // The heading of a wide column of numbers ends before they begin.
+      const bool ueberschrift = zahlen == 0 && texte < 3 && s.texte == 0;
+      return (s.links < rechts || ueberschrift) &&
+             std::ranges::none_of(s.reihen, [&](size_t r) { return reihen.contains(r); });
     }
   };
 

@@ -367,6 +367,16 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   EXPECT_NE(teil(datei, "xl/workbook.xml").find("name=\"a b (2)\""), std::string::npos);
 }
 
+// Spreadsheets: headings at the left of wide columns, dates and numbers at the right. Amounts in turn in two columns
+// stay there.
+TEST(ExcelExport, UeberschriftenBreiterSpalten) {
+  const ZellenTabelle t = tabelleAusZeilen({zeile("Tag", 50, 700, 10, 15), zeile("Soll", 150, 700, 10, 15),
+                                            zeile("Haben", 250, 700, 10, 30), zeile("03.12.2026", 90, 688, 10, 50),
+                                            zeile("1.250,00", 200, 688, 10, 40), zeile("04.12.2026", 90, 676, 10, 50),
+                                            zeile("5,00", 320, 676, 10, 20)});
+  EXPECT_EQ(t, (ZellenTabelle{{"Tag", "Soll", "Haben"}, {"03.12.2026", "1.250,00"}, {"04.12.2026", "", "5,00"}}));
+}
+
 // The widest text of a column ends where a blank could be.
 TEST(ExcelExport, VolleSpalten) {
   std::string inhalt = "BT /F1 12 Tf 72 740 Td ";

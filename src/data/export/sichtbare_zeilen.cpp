@@ -327,7 +327,7 @@ void teilen(std::vector<Zeile>& ganze, const Objekttexte& texte, const Spalten& 
   std::unordered_map<FPDF_PAGEOBJECT, size_t> zeilen;
   for (size_t i = 0; i < ganze.size(); ++i) {
     const Zeile& z = ganze[i];
-    if (z.viertel == spalten.viertel && spalten.vielleichtZwischen(z.von + z.groesse, z.bis))
+    if (z.viertel == spalten.viertel && spalten.vielleichtZwischen(z.von + 2, z.bis))
       for (const FPDF_PAGEOBJECT o : z.objekte) zeilen.emplace(o, i);
   }
   if (zeilen.empty()) return;

@@ -156,4 +156,6 @@ std::optional<size_t> nachkommastellen(const std::string& text) {
   return teile[2].size();
 }
 
+bool istDatum(const std::string& text) { return datum(text).has_value(); }
+
 }  // namespace ostrel

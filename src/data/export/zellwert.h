@@ -27,4 +27,6 @@ std::optional<Zellwert> zellwert(const std::string& text, Zahlschrift schrift);
 // Decimals of an amount such as "1.513,56 €", however it is written; nothing for other texts.
 std::optional<size_t> nachkommastellen(const std::string& text);
 
+bool istDatum(const std::string& text);
+
 }  // namespace ostrel
