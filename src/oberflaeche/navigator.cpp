@@ -331,7 +331,10 @@ Element* obersteEbene() {
   return z ? z->element() : nullptr;
 }
 
-bool ebeneEscape() { return ebeneOffen() && zurueck(); }
+bool ebeneEscape() {
+  const bool seite = nav && !nav->ebenen.empty() && nav->ebenen.back()->art.wegklickbar;
+  return (ebeneOffen() || seite) && zurueck();
+}
 
 bool zurueck(bool erzwungen) {
   if (!nav || nav->ebenen.empty()) return false;
@@ -611,7 +614,9 @@ Aufgabe<std::optional<std::string>> menueZeigen(Anker unter, std::vector<MenueZe
 Aufgabe<bool> fragen(FrageArt art) {
   const auto antwort = co_await dialogZeigen<bool>([art](Ausgang<bool> aus) {
     Kinder knoepfe;
-    if (!art.nein.empty()) knoepfe.dazu(Knopf({.text = art.nein, .bei = [aus] { aus(false); }}).als("frage_nein"));
+    if (!art.nein.empty())
+      knoepfe.dazu(
+          Knopf({.text = art.nein, .bei = [aus] { aus(false); }, .anfangsFokus = art.gefaehrlich}).als("frage_nein"));
     knoepfe.dazu(Knopf({.text = art.ja,
                         .bei = [aus] { aus(true); },
                         .stil = art.gefaehrlich ? KnopfStil::gefahr : KnopfStil::gefuellt})
@@ -620,8 +625,8 @@ Aufgabe<bool> fragen(FrageArt art) {
                          .inhalt = art.text.empty() ? Abstand() : Text(art.text, {.umbruch = true}).als("frage_text"),
                          .knoepfe = std::move(knoepfe),
                          .breite = 440})
-        .tasten([aus](const Taste& t) {
-          if (!t.ist("Enter")) return false;
+        .tasten([aus, gefaehrlich = art.gefaehrlich](const Taste& t) {
+          if (!t.ist("Enter") || gefaehrlich) return false;  // a second Enter must not destroy anything
           aus(true);
           return true;
         });

@@ -154,12 +154,16 @@ std::string textDavor(const Element& e) {
   return "";
 }
 
+bool umfasst(Rolle r) {  // what stands in it is heard by itself
+  return r == Rolle::keine || r == Rolle::gruppe || r == Rolle::menue || r == Rolle::liste;
+}
+
 // What has no name of its own is called as what it shows.
 const gchar* name(AtkObject* o) {
   const gchar* eigener = elternKlasse->get_name(o);
   if (eigener && *eigener) return eigener;
   const Element* e = elementZu(o);
-  if (!e || e->angaben().rolle == Rolle::keine || e->angaben().rolle == Rolle::gruppe) return eigener;
+  if (!e || umfasst(e->angaben().rolle)) return eigener;
   std::string text = e->textfeld() ? "" : textDarin(*e);
   if (text.empty()) text = textDavor(*e);
   return merken(o, "ostrel-name", text);
@@ -345,7 +349,9 @@ void wertSchnittstelle(gpointer i, gpointer) {
 // Tells what has changed since the last time.
 void zustandMelden(const Element& e, AtkObject* atk) {
   enum { an = 1, oben = 2, bekannt = 4 };
-  const int jetzt = (e.gewaehlt() ? an : 0) | (vorn(e) ? oben : 0) | bekannt;
+  // While the choice changes, for a moment no part is chosen: the first one does not speak then.
+  const bool da = vorn(e) && (e.gewaehlt() || !auswahlUm(e));
+  const int jetzt = (e.gewaehlt() ? an : 0) | (da ? oben : 0) | bekannt;
   const int vorher = GPOINTER_TO_INT(g_object_get_data(G_OBJECT(atk), "ostrel-stand"));
   if (jetzt == vorher) return;
   g_object_set_data(G_OBJECT(atk), "ostrel-stand", GINT_TO_POINTER(jetzt));

@@ -149,9 +149,7 @@ class PlatzbedarfDialog : public Fragebogen<Platzbedarf, bool> {  // true: make 
       if (bytes == 0) continue;
       const double anteil = double(bytes) / double(std::max<int64_t>(ganz, 1));
       zeilen.dazu(Spalte(
-          {Zeile(
-               {Text(tr(name)).dehnen(),
-                Text(groesseText(bytes) + "  ·  " + std::to_string(std::lround(anteil * 100)) + " %").klasse("blass")}),
+          {Zeile({Text(tr(name)).dehnen(), Text(groesseText(bytes) + "  ·  " + prozentText(anteil)).klasse("blass")}),
            Fortschritt(anteil)},
           4));
     }
