@@ -1,6 +1,7 @@
 #include "data/export/excel_export.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 #include "data/export/office_paket.h"
@@ -74,8 +75,10 @@ class Formate {
   std::vector<std::string> _formate{"", "#,##0\\ \"€\"", "#,##0.00\\ \"€\"", "#,##0\\ \"EUR\"", "#,##0.00\\ \"EUR\""};
 };
 
+using Werte = std::function<std::optional<Zellwert>(const std::string& text)>;  // as this document writes them
+
 // As wide as what stands in them; texts may reach across empty cells.
-std::string spaltenbreiten(const ZellenTabelle& tabelle, Zahlschrift schrift) {
+std::string spaltenbreiten(const ZellenTabelle& tabelle, const Werte& werte) {
   constexpr size_t schmalste = 8, breiteste = 40;
   std::vector<size_t> breiten;
   for (const std::vector<std::string>& reihe : tabelle) {
@@ -83,8 +86,7 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, Zahlschrift schrift) {
     breiten.resize(std::max(breiten.size(), reihe.size()), schmalste);
     for (size_t c = 0; c < reihe.size(); ++c) {
       const bool platzDaneben = c + 1 < reihe.size() && reihe[c + 1].empty();
-      if (!platzDaneben || zellwert(reihe[c], schrift))
-        breiten[c] = std::clamp(utf16Laenge(reihe[c]), breiten[c], breiteste);
+      if (!platzDaneben || werte(reihe[c])) breiten[c] = std::clamp(utf16Laenge(reihe[c]), breiten[c], breiteste);
     }
   }
   std::string aus;
@@ -96,9 +98,8 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, Zahlschrift schrift) {
   return aus.empty() ? aus : "<cols>" + aus + "</cols>";
 }
 
-std::string blattXml(const ZellenTabelle& tabelle, Zahlschrift schrift, Formate& formate) {
-  std::string aus =
-      "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, schrift) + "<sheetData>";
+std::string blattXml(const ZellenTabelle& tabelle, const Werte& werte, Formate& formate) {
+  std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, werte) + "<sheetData>";
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -106,7 +107,7 @@ std::string blattXml(const ZellenTabelle& tabelle, Zahlschrift schrift, Formate&
       const std::string& text = tabelle[r][c];
       if (text.empty()) continue;
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
-      if (const auto wert = zellwert(text, schrift)) {
+      if (const auto wert = werte(text)) {
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
       } else {
@@ -309,7 +310,9 @@ Bytes xlsxErzeugen(const std::vector<std::pair<std::string, ZellenTabelle>>& gew
   const std::string art = "application/vnd.openxmlformats-", excel = art + "officedocument.spreadsheetml.";
   ZellenTabelle alle;
   for (const auto& [_, tabelle] : blaetter) alle.insert(alle.end(), tabelle.begin(), tabelle.end());
-  const Zahlschrift schrift = zahlschrift(alle);
+  const Werte werte = [schrift = zahlschrift(alle), kurze = hatKurzeDaten(alle)](const std::string& text) {
+    return zellwert(text, schrift, kurze);
+  };
   Formate formate;
   OfficePaket paket;
   OfficePaket::Paare teile{{"/xl/workbook.xml", excel + "sheet.main+xml"}, {"/xl/styles.xml", excel + "styles+xml"}};
@@ -318,7 +321,7 @@ Bytes xlsxErzeugen(const std::vector<std::pair<std::string, ZellenTabelle>>& gew
                       "\" xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><sheets>";
   for (size_t i = 0; i < blaetter.size(); ++i) {
     const std::string nummer = std::to_string(i + 1), datei = "worksheets/sheet" + nummer + ".xml";
-    paket.xml("xl/" + datei, blattXml(blaetter[i].second, schrift, formate));
+    paket.xml("xl/" + datei, blattXml(blaetter[i].second, werte, formate));
     teile.emplace_back("/xl/" + datei, excel + "worksheet+xml");
     beziehungen.push_back({"rId" + nummer, "worksheet", datei});
     mappe += "<sheet name=\"" + xmlMaskiert(namen[i]) + "\" sheetId=\"" + nummer + "\" r:id=\"rId" + nummer + "\"/>";

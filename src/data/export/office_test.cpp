@@ -341,6 +341,9 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   EXPECT_EQ(zahlschrift({{"1.1", "Preis", "1,056", "936.08"}}), Zahlschrift::englisch);
   EXPECT_EQ(zahlschrift({{"Vis", "1 056", "12 936,08"}}), Zahlschrift::franzoesisch);
   EXPECT_EQ(zahlschrift({{"2.10", "Ziele"}, {"01.12.26", "936,08"}}), Zahlschrift::deutsch);
+  EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
+  EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
+  EXPECT_EQ(zellwert("03.12.26", Zahlschrift::deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
   EXPECT_EQ(zahlschrift({{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}), Zahlschrift::deutsch);
   const Bytes mappe = xlsxErzeugen({{"A", {{"Item", "1,056", "936.08"}}}, {"B", {{"Total", "2,112"}}}});
   EXPECT_NE(teil(mappe, "xl/worksheets/sheet2.xml").find("<v>2112</v>"), std::string::npos);

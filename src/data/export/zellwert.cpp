@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <set>
 #include <utility>
 
 #include "grund/muster.h"
@@ -82,17 +83,19 @@ std::optional<Zellwert> inKlammern(const std::string& text, Zahlschrift schrift)
   return Zellwert{*zahl == "0" ? *zahl : "-" + *zahl, "#,##0.00;(#,##0.00)"};
 }
 
-std::optional<Zellwert> datum(const std::string& text) {
-  static const Muster muster("^(\\d{1,2})\\.(\\d{1,2})\\.(\\d{4})$");
+std::optional<Zellwert> datum(const std::string& text, bool auchKurz = false) {
+  static const Muster muster("^(\\d{1,2})\\.(\\d{1,2})\\.(\\d{4}|\\d\\d)$");
   const auto t = muster.teile(text);
-  if (t.empty()) return {};
+  if (t.empty() || (t[3].size() == 2 && !auchKurz)) return {};
   using namespace std::chrono;
   const auto zahl = [&](size_t i) { return static_cast<unsigned>(ganzLesen(t[i]).value_or(0)); };
-  const year_month_day tag{year(int(zahl(3))), month(zahl(2)), day(zahl(1))};
+  const int jahr = int(zahl(3)) + (t[3].size() == 2 ? 2000 : 0);
+  const year_month_day tag{year(jahr), month(zahl(2)), day(zahl(1))};
   const sys_days anfang = year(1899) / 12 / 30, erster = year(1900) / 3 / 1;  // Excel knows a 29 February 1900
   if (!tag.ok() || sys_days(tag) < erster) return {};
-  return Zellwert{std::to_string((sys_days(tag) - anfang).count()),
-                  std::string(t[1].size(), 'd') + "\\." + std::string(t[2].size(), 'm') + "\\.yyyy"};
+  return Zellwert{
+      std::to_string((sys_days(tag) - anfang).count()),
+      std::string(t[1].size(), 'd') + "\\." + std::string(t[2].size(), 'm') + "\\." + std::string(t[3].size(), 'y')};
 }
 
 }  // namespace
@@ -134,7 +137,7 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
   return franzoesisch > deutsch ? Zahlschrift::franzoesisch : Zahlschrift::deutsch;  // without groups they are alike
 }
 
-std::optional<Zellwert> zellwert(const std::string& roh, Zahlschrift schrift) {
+std::optional<Zellwert> zellwert(const std::string& roh, Zahlschrift schrift, bool kurzeDaten) {
   const std::string text = getrimmt(roh);
   // Without a format of its own, a number loses the zeros at its end.
   if (const auto zahl = zahlLesen(text, schrift))
@@ -142,7 +145,7 @@ std::optional<Zellwert> zellwert(const std::string& roh, Zahlschrift schrift) {
   if (const auto b = betrag(text, schrift)) return b;
   if (const auto b = mitVorzeichenDahinter(text, schrift)) return b;
   if (const auto b = inKlammern(text, schrift)) return b;
-  return datum(text);
+  return datum(text, kurzeDaten);
 }
 
 std::optional<size_t> nachkommastellen(const std::string& text) {
@@ -154,6 +157,19 @@ std::optional<size_t> nachkommastellen(const std::string& text) {
   const std::vector<std::string> teile = muster.teile(text);
   if (teile.empty()) return {};
   return teile[2].size();
+}
+
+// Days of a statement lie in one year or two; numbers of sections begin at 1.
+bool hatKurzeDaten(const ZellenTabelle& tabelle) {
+  static const Muster muster("^\\d\\d\\.\\d\\d\\.(\\d\\d)$");
+  std::set<std::string> jahre;
+  for (const std::vector<std::string>& reihe : tabelle)
+    for (const std::string& text : reihe)
+      if (const auto t = muster.teile(text); !t.empty()) {
+        if (!datum(text, true) || t[1] < "10") return false;
+        jahre.insert(t[1]);
+      }
+  return jahre.size() == 1 || (jahre.size() == 2 && *ganzLesen(*jahre.rbegin()) - *ganzLesen(*jahre.begin()) == 1);
 }
 
 bool istDatum(const std::string& text) { return datum(text).has_value(); }
