@@ -213,6 +213,16 @@ TEST(WordExport, ScansBehaltenIhrBild) {
   }
 }
 
+TEST(WordExport, FehlendeFotosWerdenGemeldet) {
+  const auto mitFoto = [](int seite) {
+    const std::string groesse = std::to_string(seite);
+    return testPdf({{"BT /F1 12 Tf 72 700 Td (Der Text zum Foto) Tj ET q " + groesse + " 0 0 " + groesse +
+                     " 72 300 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \xE0 EI Q"}});
+  };
+  EXPECT_TRUE(abwarten(pdfAlsWord(mitFoto(250), "x")).ohneFotos);
+  EXPECT_FALSE(abwarten(pdfAlsWord(mitFoto(40), "x")).ohneFotos);  // a logo
+}
+
 TEST(ExcelExport, ScansNachIhremErkanntenText) {
   const Bytes pdf = scan("72 700 Td (Miete) Tj 200 0 Td (850,00) Tj -200 -14 Td (Strom) Tj 200 0 Td (92,50) Tj",
                          "72 50 Td (bezahlt) Tj");

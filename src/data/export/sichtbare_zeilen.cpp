@@ -443,14 +443,13 @@ void bilderSammeln(FPDF_PAGEOBJECT objekt, const PdfMatrix& aussen, std::vector<
     bilderSammeln(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)), matrix, bilder, tiefe + 1);
 }
 
-// Scanners cut pages into strips and layers: it is their union that counts.
-bool istScan(FPDF_PAGE seite) {
+// How much of the page pictures cover. Scanners cut pages into strips and layers: it is their union that counts.
+double bildanteil(FPDF_PAGE seite) {
   constexpr int felder = 20;
-  constexpr double meist = 0.7;
   std::vector<PdfRechteck> bilder;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) bilderSammeln(FPDFPage_GetObject(seite, i), {}, bilder);
   FS_RECTF r;
-  if (bilder.empty() || !FPDF_GetPageBoundingBox(seite, &r)) return false;
+  if (bilder.empty() || !FPDF_GetPageBoundingBox(seite, &r)) return 0;
   int bedeckt = 0;
   for (int y = 0; y < felder; ++y)
     for (int x = 0; x < felder; ++x) {
@@ -458,7 +457,7 @@ bool istScan(FPDF_PAGE seite) {
                        r.bottom + (y + 0.5) * (r.top - r.bottom) / felder};
       bedeckt += std::ranges::any_of(bilder, [&](const PdfRechteck& b) { return b.enthaelt(p); });
     }
-  return bedeckt > meist * felder * felder;
+  return double(bedeckt) / (felder * felder);
 }
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
@@ -486,7 +485,8 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
     const PdfPunkt p = aufrecht(viertel).punkt(z.anfang);
     return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
   };
-  SichtbareZeilen aus{.scan = istScan(seite)};
+  const double bilder = bildanteil(seite);
+  SichtbareZeilen aus{.scan = bilder > 0.7, .bilder = bilder > 0.04};
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)
       aus.gerade.push_back(gerade(z));

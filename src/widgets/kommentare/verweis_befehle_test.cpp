@@ -58,7 +58,7 @@ TEST_F(Verweise, AddressesOpenOnlyAfterAQuestion) {
 
 TEST_F(Verweise, NotesOfOthersTellTheirTextAndOpenOnTheSecondClick) {
   oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
-                  {"<< /Type /Annot /Subtype /Text /Rect [100 600 120 620] /T (Eva) /Contents (Bitte kürzen) >>",
+                  {"<< /Type /Annot /Subtype /Text /Rect [100 600 100 620] /T (Eva) /Contents (Bitte kürzen) >>",
                    "<< /Type /Annot /Subtype /Square /Rect [50 500 500 700] /Contents (Rahmen) >>"}));
   schwebe({110, 610});
   EXPECT_TRUE(t->da("anmerkung_hinweis"));
