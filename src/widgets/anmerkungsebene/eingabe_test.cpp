@@ -440,6 +440,17 @@ TEST_F(Formular, GoesOnAfterEnterAndUndo) {
   EXPECT_FALSE(t->da("feld_eingabe"));
 }
 
+TEST_F(Formular, ItsPageMayGoAfterEnter) {
+  tippe({260, 370});
+  t->taste("Tab");
+  t->schreibe("Ada");
+  t->taste("Enter");
+  ASSERT_EQ(wert("hinten"), "Ada");
+  e->aendern([&] { e->bearbeitung->loeschen({1, 2}); });
+  t->taste("Tab");
+  EXPECT_FALSE(t->da("feld_eingabe"));
+}
+
 TEST_F(Formular, TakesEveryKeyOfFastTypists) {
   tippe({100, 490});
   t->schreibe("Ada\tgeheim\tEins\nZwei\t7\tweiter\n");  // in one go
