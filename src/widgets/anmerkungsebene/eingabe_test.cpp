@@ -25,12 +25,12 @@ TEST_F(Schreiben, TextBoxesAndCalloutsStandWhereTheyWereTyped) {
   ASSERT_TRUE(t->fokus("text_auf_seite"));
   t->schreibe("Guten Tag");
   t->taste("Enter");
-  t->schreibe("Zweite Zeile  ");
+  t->schreibe("Zweite\tZeile  ");
   bild("text");
   tippe({300, 100});  // only ends typing, unless more is typed there
   EXPECT_FALSE(t->da("schreibleiste"));
   ASSERT_EQ(da().size(), 1u);
-  EXPECT_EQ(da()[0]->text, "Guten Tag\nZweite Zeile");
+  EXPECT_EQ(da()[0]->text, "Guten Tag\nZweite    Zeile");
   EXPECT_EQ(da()[0]->autor, "Ada");
 
   st->waehlen(Art::textkasten);
