@@ -606,6 +606,14 @@ TEST_F(Notizfenster, TakesOverWhatIsTypedAndFollowsItsAnnotation) {
   ASSERT_EQ(da()[0]->antworten.size(), 1u);
   EXPECT_EQ(da()[0]->antworten[0].autor, "Ada");
   EXPECT_FALSE(t->da("kf_antwort"));
+  t->tippe("kf_antworten");
+  t->schreibe("Noch etwas");
+  t->tippe("kf_schliessen");  // sends it, too
+  ASSERT_EQ(da()[0]->antworten.size(), 2u);
+  EXPECT_EQ(da()[0]->antworten[1].text, "Noch etwas");
+  EXPECT_FALSE(t->da("kommentarfenster"));
+  st->fensterOeffnen({da()[0], 0}, true, true);
+  t->ruhe();
   t->tippe("kf_markiert");
   EXPECT_TRUE(da()[0]->markiert);
 
