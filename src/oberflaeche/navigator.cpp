@@ -429,7 +429,14 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
   std::deque<std::deque<Anker>> _anker;
   int _uhr = 0;
 
-  void start() override { _tafeln.push_back({-1, ein().ort, {}}); }
+  void start() override {
+    const auto& z = ein().zeilen;
+    const Tastatur& tasten = Tastatur::instanz();
+    const bool perTaste =
+        tasten.gedrueckt(taste::enter) || tasten.gedrueckt(taste::leer) || tasten.gedrueckt(taste::menue);
+    const auto erste = perTaste ? std::ranges::find_if(z, waehlbar) : z.end();  // it is where the keys begin
+    _tafeln.push_back({erste == z.end() ? -1 : int(erste - z.begin()), ein().ort, {}});
+  }
   void ende() override { Schleife::instanz().weg(_uhr); }
 
   const std::vector<MenueZeile>& zeilen(size_t tiefe) const {
