@@ -75,6 +75,17 @@ TEST(Laden, FilesThatWereShiftedAreSavedSound) {
     EXPECT_EQ(neu.text().substr(datei.ort(n).value_or(0), 2), std::to_string(n) + " ");
 }
 
+// A download that broke off: without its table nothing is lost, without a piece of a page the file is damaged.
+TEST(Laden, FilesThatLackOnlyTheirTableOpen) {
+  const std::string pdf(
+      testPdf({{"BT /F1 24 Tf 72 700 Td (Eins) Tj ET"}}, {"<< /Producer (X) /Title (Brief) >>"}).text());
+  const auto b = abwarten(PdfBearbeitung::oeffnen(Bytes(pdf.substr(0, pdf.find("\nxref") + 3)), "halb.pdf"));
+  const auto text = abwarten(b->seiten().at(0)->loadText());
+  EXPECT_EQ(text ? zuUtf8(text->fullText) : "?", "Eins");
+  EXPECT_EQ(b->metadaten["Title"], "Brief");
+  EXPECT_THROW(abwarten(PdfBearbeitung::oeffnen(Bytes(pdf.substr(0, pdf.find("Eins"))), "weniger.pdf")), PdfException);
+}
+
 // Some writers put a page into its branch itself: it gets a number, and the file is saved by appending to it.
 TEST(Laden, PagesWithoutNumbersGetOne) {
   const std::string seite = "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>";
