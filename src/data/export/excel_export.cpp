@@ -169,6 +169,23 @@ void summenAbtrennen(Reihen& reihen) {
     }
 }
 
+// Some files write currencies and signs apart from their amounts.
+void einheitenAnhaengen(Reihen& reihen) {
+  static const Muster einheit("^(?:€|EUR|CHF|\\$|£|[-−+SH])$");
+  for (auto& reihe : reihen)
+    for (size_t i = 1; i < reihe.size(); ++i) {
+      TextZeile& betrag = reihe[i - 1];
+      const TextZeile& z = reihe[i];
+      const std::string zusammen = getrimmt(betrag.text) + " " + getrimmt(z.text);
+      if (z.rechteck.links - betrag.rechteck.rechts > z.rechteck.hoehe() || einheit.teile(getrimmt(z.text)).empty() ||
+          !nachkommastellen(getrimmt(betrag.text)) || !nachkommastellen(zusammen))
+        continue;
+      betrag.text = zusammen;
+      betrag.rechteck.rechts = z.rechteck.rechts;
+      reihe.erase(reihe.begin() + std::ptrdiff_t(i--));
+    }
+}
+
 // Numbers that end at the same place stand in one column, however wide they are: all count as beginning where the
 // narrowest does.
 class Zahlenspalten {
@@ -283,6 +300,7 @@ class Spalten {
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
   Reihen reihen = reihenBilden(alle);
+  einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);
   const Spalten spalten(reihen);
   ZellenTabelle aus;

@@ -370,6 +370,20 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   EXPECT_NE(teil(datei, "xl/workbook.xml").find("name=\"a b (2)\""), std::string::npos);
 }
 
+// The same words below one another are no columns, and a sign belongs to its amount.
+TEST(ExcelExport, GleicheWorteUndEinzelneZeichen) {
+  std::string inhalt;
+  for (int i = 0; i < 5; ++i) {
+    const std::string y = std::to_string(700 - 14 * i);
+    inhalt += "BT /F1 10 Tf 72 " + y + " Td (Telefon) Tj ET BT /F1 10 Tf 108.2 " + y +
+              " Td (AG) Tj ET BT /F1 10 Tf 300 " + y + " Td (1" + std::to_string(i) + ",50) Tj ET BT /F1 10 Tf 328 " +
+              y + " Td (S) Tj ET ";
+  }
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Telefon AG<", "<v>-14.5</v>"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
 // Spreadsheets: headings at the left of wide columns, dates and numbers at the right. Amounts in turn in two columns
 // stay there.
 TEST(ExcelExport, UeberschriftenBreiterSpalten) {

@@ -130,15 +130,17 @@ class Zeichenzeilen {
     neu.bis = kasten.rechts;
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
-    Fuge fuge{_nummer, _tinte, neu.von, g, _leerzeichen, objekt != _letztes};
+    const Fuge fuge{_nummer, _tinte, neu.von, g, _leerzeichen, objekt != _letztes, _wort};
     const bool naechsteSpalte =
         !_zeile.text.empty() && c != ' ' && neu.viertel == _spalten.viertel && _spalten.tabelle.trennen(fuge);
     if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g || naechsteSpalte ||
                                  std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
       abschliessen();  // the next cell, or another line
     _geteilt |= naechsteSpalte;
-    fuge.getrennt &= _wort;
-    if (!_zeile.text.empty() && c != ' ' && fuge.weite() > 0.1 * g) _fugen.emplace_back(neu.viertel, fuge);
+    if (c != ' ' && (_zeile.text.empty() || fuge.weite() > 0.1 * g)) {
+      if (!_zeile.text.empty()) _fugen.emplace_back(neu.viertel, fuge);
+      _summe = 0;
+    }
     if (_zeile.text.empty()) _zeile = neu;
     _zeile.text += zeichenUtf8(c);
     _zeile.von = std::min(_zeile.von, neu.von);
@@ -148,7 +150,8 @@ class Zeichenzeilen {
     if (c == ' ') return;
     _tinte = _zeile.bis;
     _letztes = objekt;
-    _wort = u_isalnum(UChar32(c));
+    _summe = 31 * _summe + c;
+    _wort = u_isalnum(UChar32(c)) ? _summe : 0;
   }
 
   void abschliessen() {
@@ -169,8 +172,8 @@ class Zeichenzeilen {
   bool _geteilt = false;
   double _tinte = 0;  // where its last letter ends that is no blank
   FPDF_PAGEOBJECT _letztes = nullptr;
-  bool _wort = false;         // it is a letter or a digit
-  bool _leerzeichen = false;  // followed it
+  size_t _summe = 0, _wort = 0;  // of the letters since the last gap; 0 for marks of lists
+  bool _leerzeichen = false;     // followed it
   int _nummer = 0;
   std::vector<std::pair<int, Fuge>> _fugen;  // by direction
   std::vector<Zeile> _aus;

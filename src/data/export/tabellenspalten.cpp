@@ -1,6 +1,7 @@
 #include "data/export/tabellenspalten.h"
 
 #include <algorithm>
+#include <set>
 #include <span>
 
 namespace ostrel {
@@ -59,7 +60,7 @@ bool Tabellenspalten::trennen(const Fuge& f) const {
   if (f.weite() > f.groesse && (einesZwischen(_anfaenge, f.anfang - NAHE, f.anfang + NAHE) ||
                                 (!f.leerzeichen && einesZwischen(_enden, f.ende - NAHE, f.ende + NAHE))))
     return true;
-  if (!f.getrennt) return false;
+  if (!f.getrennt || f.leerzeichen) return false;
   for (auto e = std::ranges::lower_bound(_enge, f.anfang - 1, {}, ANFANG); e != _enge.end() && e->second < f.anfang + 1;
        ++e)
     if (f.ende < e->first + 1) return true;
@@ -88,11 +89,11 @@ void Tabellenspalten::nebeneinander(std::vector<Textlage> texte, const std::vect
 }
 
 // Numbers stand at the right of their cells, and the texts of the next ones follow at once. In running text no words
-// meet at the same place line by line.
+// meet at the same place line by line, unless they are the same ones.
 void Tabellenspalten::enge(std::vector<Fuge> fugen) {
-  constexpr size_t mindestens = 4;
+  constexpr size_t mindestens = 4, verschiedene = 3;
   constexpr double gleich = 0.3;
-  std::erase_if(fugen, [](const Fuge& f) { return !f.getrennt; });
+  std::erase_if(fugen, [](const Fuge& f) { return !f.getrennt || f.leerzeichen || f.wort == 0; });
   std::ranges::sort(fugen, {}, &Fuge::anfang);
   for (auto von = fugen.begin(); von != fugen.end();) {
     auto bis = von + 1;
@@ -101,7 +102,10 @@ void Tabellenspalten::enge(std::vector<Fuge> fugen) {
     for (auto f = von; f != bis;) {
       const auto erste = f++;
       while (f != bis && f->ende - (f - 1)->ende < gleich) ++f;
-      if (size_t(f - erste) >= mindestens) _enge.emplace_back(erste->ende, erste->anfang);
+      std::set<size_t> worte;
+      for (auto i = erste; i != f && worte.size() < verschiedene; ++i) worte.insert(i->wort);
+      if (size_t(f - erste) >= mindestens && worte.size() == verschiedene)
+        _enge.emplace_back(erste->ende, erste->anfang);
     }
     von = bis;
   }

@@ -10,7 +10,8 @@ struct Fuge {
   int zeile = 0;
   double ende = 0, anfang = 0, groesse = 0;  // of the first word, of the second one, of the letters
   bool leerzeichen = false;                  // is all that stands between them
-  bool getrennt = false;                     // the file writes them one by one, and the first one is no mark of a list
+  bool getrennt = false;                     // the file writes them one by one
+  size_t wort = 0;                           // a sum of the first one's letters; 0 when it is only a mark of a list
 
   double weite() const { return anfang - ende; }
 };
