@@ -112,6 +112,30 @@ TEST(Schwaerzung, NichtsBleibtInDerDatei) {
   EXPECT_FALSE(b->kannRueckgaengig());
 }
 
+// Blocks that are means of letters give these away to whoever tries all texts.
+TEST(Schwaerzung, GrobeBilderVerratenNichts) {
+  Bildpunkte links = leeresBild(120, 24, 4), rechts = links;
+  std::ranges::fill(links.pixel, uint8_t{255});
+  rechts.pixel = links.pixel;
+  for (int y = 0; y < 24; ++y)
+    for (int x = 0; x < 60; ++x)
+      for (int k = 0; k < 3; ++k) {
+        links.pixel[size_t((y * 120 + x) * 4 + k)] = 0;
+        rechts.pixel[size_t((y * 120 + x + 60) * 4 + k)] = 0;
+      }
+  for (const bool verpixeln : {true, false}) {
+    int heller = 0;  // how often the left half is the brighter one
+    for (int lauf = 0; lauf < 200; ++lauf) {
+      const Bildpunkte grob = ueberdecken(lauf % 2 ? links : rechts, verpixeln, 60, 12);
+      ASSERT_EQ(grob.pixel.size(), links.pixel.size());
+      const Bildpunkte haelften = gemittelt(grob, 2, 1);
+      heller += lauf % 2 ? haelften.pixel[0] > haelften.pixel[4] : haelften.pixel[0] < haelften.pixel[4];
+      EXPECT_EQ(haelften.pixel[3], 255);
+    }
+    EXPECT_GT(heller, 40);  // by chance a hundred; none if it still showed the picture
+  }
+}
+
 // The page becomes a picture, and its areas look as the user wanted them.
 TEST(Schwaerzung, SeitenAlsBildTragenFarbeTextUndGrobesBild) {
   const PdfRechteck flaeche{50, 50, 250, 100};

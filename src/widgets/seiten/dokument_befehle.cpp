@@ -251,7 +251,7 @@ Aufgabe<> DokumentBefehle::platzbedarf() {
 Aufgabe<> DokumentBefehle::schnappschuss() {
   const auto platz =
       co_await platzAufziehen(e, tr("Bereich für den Schnappschuss aufziehen oder die Seite antippen (Esc bricht ab)"));
-  if (!platz || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  if (!platz || !co_await darfExportieren(e, true, false)) co_return;
   const auto hier = e->seiteMit(platz->kennung);
   if (!hier) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
   bool gespeichert = false, gezeichnet = false;
