@@ -361,6 +361,7 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::dequ
     if (ergebnis != Seitentext::Ergebnis::fertig) melden(lauf, index, *wartende.front(), ergebnis);
     if (!umzuege) continue;
     if (!umzug.leer()) umzug.versteckt = seite.versteckte();
+    umzug.ohnePlatz = ergebnis == Seitentext::Ergebnis::keinPlatz;
     umzuege->push_back(std::move(umzug));
   }
 }
