@@ -339,6 +339,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     e->meldung(tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", {nummer, a.neuText()}),
                {.fehler = true});
   } else if (gilt && e->gezeigt() && folgen.ohnePlatz) {
+    if (_feld) _feld->vorschauWeg();  // the page itself shows what the question is about
     co_await ohnePlatzLassen(hinweise, zurueck);
   } else if (gilt && e->gezeigt()) {
     hinweise.empty() ? e->meldung(std::move(meldung))
