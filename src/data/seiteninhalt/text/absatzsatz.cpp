@@ -79,6 +79,17 @@ void Absatzsatz::masse() {
   _leer = ueblicheLuecke() * _faktor;
 }
 
+// As wide as the font has it, when it has one.
+std::optional<double> Absatzsatz::leerzeichen() {
+  const Textstueck& s = _alte[0].stuecke[0];
+  const Malobjekt& o = _w.seite.strom->objekte[size_t(s.index)];
+  const auto codes = o.schrift->breitenSicher ? _w.tafeln.codes(s, U" ") : std::nullopt;
+  if (!codes || codes->front().empty()) return {};
+  const double breite = o.schrift->breite(o.schrift->code(codes->front(), 0)) / 1000 * o.grad;
+  const double aus = std::hypot(o.zeile.a, o.zeile.b) * (breite + o.textstand.zeichenabstand);
+  return aus > 0.15 * s.groesse && aus < 0.7 * s.groesse ? std::optional(aus) : std::nullopt;
+}
+
 double Absatzsatz::ueblicheLuecke() {
   std::vector<double> luecken, letzte;
   const Absatzglyphe* davor = nullptr;
@@ -104,7 +115,8 @@ double Absatzsatz::ueblicheLuecke() {
   _engste = *std::ranges::min_element(luecken);
   if (_w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1) {  // only short last lines are not stretched
     const bool kurz = _glyphen.zeilen.back().rechts < _box.rechts - 0.5 * groesse;
-    if (!kurz || letzte.empty()) return std::clamp(0.25 * groesse, _engste, std::max(_engste, 0.3 * groesse));
+    if (!kurz || letzte.empty())
+      return leerzeichen().value_or(std::clamp(0.25 * groesse, _engste, std::max(_engste, 0.3 * groesse)));
     luecken = std::move(letzte);
   }
   const auto mitte = luecken.begin() + long((luecken.size() - 1) / 2);

@@ -3,6 +3,7 @@
 #pragma once
 #include <compare>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -55,6 +56,7 @@ class Absatzsatz {
 
   void masse();
   double ueblicheLuecke();
+  std::optional<double> leerzeichen();
 
   double haengend() const;
   double anfang(const Zeile& zeile, size_t nummer) const;
