@@ -289,6 +289,7 @@ bool Absatzsatz::bleibt(size_t nummer) const {
 PdfRechteck Absatzsatz::bereich() const {
   PdfRechteck r = _box;
   r.rechts = std::max(r.rechts, _rechts);
+  r.links = std::min(r.links, _neuesLinks);
   return r;
 }
 
@@ -417,6 +418,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   glyphenSchreiben(glyphen, y);
   linien(*_woerter[zeile.von].quelle, von, x, y);
   _rechts = std::max(_rechts, x);
+  _neuesLinks = std::min(_neuesLinks, von);
 }
 
 // Shadows first, each as a whole: the letters lie on top, and readers find the text in one piece.

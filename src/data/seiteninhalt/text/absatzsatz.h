@@ -105,7 +105,7 @@ class Absatzsatz {
   std::vector<Zeile> _zeilen{};
   size_t _danach = 0;  // the old lines from here on keep their words
   std::map<Farbe, Objekte> _neue{};
-  double _rechts = -1e9;
+  double _neuesLinks = 1e9, _rechts = -1e9;  // how far the new lines reach
 };
 
 }  // namespace ostrel
