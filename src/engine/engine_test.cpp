@@ -316,6 +316,7 @@ TEST(Verweise, LinksUndAnmerkungstexte) {
       "<< /Type /Annot /Subtype /Link /Rect [20 60 40 30] /A << /S /URI /URI (https://example.org/a b) >> >>"
       "<< /Type /Annot /Subtype /Link /Rect [20 30 40 60] /Dest [4 0 R /Fit] >>"
       "<< /Type /Annot /Subtype /Link /Rect [20 30 40 60] /A << /S /Launch /F (x) >> >>"
+      "<< /Type /Annot /Subtype /Link /Rect [20 30 40 60] /A << /S /GoToR /F (x.pdf) /D [0 /Fit] >> >>"
       "<< /Type /Annot /Subtype /Text /Rect [20 30 40 60] /Contents (Hallo) >>]"};
   const Dokument d = oeffnen(testPdf({seite}));
   const auto links = abwarten(d->pages()[0]->loadLinks());

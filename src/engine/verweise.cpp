@@ -31,9 +31,11 @@ std::optional<std::string> adresse(std::string text) {
 }
 
 FPDF_DEST zielDerAnmerkung(FPDF_DOCUMENT dokument, FPDF_LINK verweis) {
-  if (const FPDF_DEST ziel = FPDFLink_GetDest(dokument, verweis)) return ziel;
   const FPDF_ACTION aktion = FPDFLink_GetAction(verweis);
-  return aktion && FPDFAction_GetType(aktion) == PDFACTION_GOTO ? FPDFAction_GetDest(dokument, aktion) : nullptr;
+  const unsigned long art = aktion ? FPDFAction_GetType(aktion) : PDFACTION_GOTO;
+  if (art == PDFACTION_REMOTEGOTO || art == PDFACTION_EMBEDDEDGOTO) return nullptr;  // a page of another file
+  if (const FPDF_DEST ziel = FPDFLink_GetDest(dokument, verweis)) return ziel;
+  return aktion && art == PDFACTION_GOTO ? FPDFAction_GetDest(dokument, aktion) : nullptr;
 }
 
 std::optional<std::string> adresseDerAnmerkung(FPDF_DOCUMENT dokument, FPDF_LINK verweis) {

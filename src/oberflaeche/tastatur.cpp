@@ -188,6 +188,8 @@ bool textTaste(const Taste& t) {
 }
 
 bool tasteEreignis(GdkEventKey* e) {
+  // Who types fast means what the last key or click has just opened, also before it is painted.
+  if (Abgleich::bildAussteht()) bildJetzt();
   Taste t;
   t.unten = e->type == GDK_KEY_PRESS;
   t.mods = modsAus(e->state);

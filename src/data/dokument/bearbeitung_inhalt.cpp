@@ -6,6 +6,7 @@
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/speichern_teile.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/formular_rechnen.h"
@@ -128,9 +129,13 @@ void PdfBearbeitung::anmerkungenEntfernen(int seite, const std::vector<Anmerkung
 int PdfBearbeitung::anmerkungWiederholen(int quelle, const AnmerkungPtr& anmerkung, const std::vector<int>& ziele) {
   SeitenWahl seiten(ziele.begin(), ziele.end());
   std::erase_if(seiten, [&](int i) { return i == quelle || i < 0 || i >= seitenzahl(); });
-  const AnmerkungPtr muster = anmerkung->kopie([](AnmerkungsDaten& a) { a.antworten.clear(); });
+  const auto sicht = [&](int seite) { return sichtVon(*eintraege().at(size_t(seite))->seite); };
+  const SeitenSicht hier = sicht(quelle);
   std::map<int, std::vector<AnmerkungPtr>> neue;
-  for (const int seite : seiten) neue[seite] = {neueAnmerkung(*muster)};  // each copy is an annotation of its own
+  for (const int seite : seiten) {  // the same place, unless the page lies otherwise
+    const SeitenSicht dort = sicht(seite);
+    neue[seite] = sammelAnpassen({anmerkung}, dort.drehung == hier.drehung ? hier : dort, hier);
+  }
   anmerkungenHinzufuegen(neue);
   return int(seiten.size());
 }

@@ -77,7 +77,7 @@ bool hatSeitenbaum(const Rohdaten& roh) {
 }
 
 Aufgabe<bool> stehtRichtig(std::shared_ptr<const PdfDatei> datei) {
-  return imHintergrund([datei = std::move(datei)] { return seitenAmOrt(*datei) && seitenlistenHeil(*datei); });
+  return imHintergrund([datei = std::move(datei)] { return seitenAmOrt(*datei) && seitenHeil(*datei); });
 }
 
 // Where the engine believes a wrong count, or does not find pages or parts of them, it gets the same file as it should
@@ -87,7 +87,7 @@ Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   const Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei, falschGezaehlt] {
     PdfRoh roh(datei);
     verlegtesErneuern(roh);
-    seitenlistenHeilen(roh);
+    seitenHeilen(roh);
     if (falschGezaehlt) seitenbaumErneuern(roh);
     return roh.nachtragen();
   });

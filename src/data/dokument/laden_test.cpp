@@ -101,6 +101,15 @@ TEST(Laden, WhatIsMissingInAFileDoesNotCostTheRestOfThePage) {
   }
 }
 
+// PDFium finds no annotations on what does not call itself a page.
+TEST(Laden, PagesWithAWrongTypeKeepTheirComments) {
+  const std::string pdf(testPdf({{"BT /F1 24 Tf 72 700 Td (Eins) Tj ET"}}).text());
+  const auto b = abwarten(PdfBearbeitung::oeffnen(Bytes(ersetzt(pdf, "/Type /Page /", "/Type /Pag2 /")), "art.pdf"));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{20, 40}}, .text = "Hallo"}));
+  const auto neu = abwarten(PdfBearbeitung::oeffnen(abwarten(b->speichern()), "neu.pdf"));
+  EXPECT_EQ(neu->eintraege().at(0)->anmerkungen.size(), 1u);
+}
+
 TEST(Laden, MeasuresPagesAsTheEngineDoes) {
   messungenVergleichen(
       seiten({"", "/MediaBox[0 0 595.276 841.89]/Rotate 90", "/Rotate -90", "/Rotate 450", "/CropBox[50 60 150 200]",

@@ -2,6 +2,7 @@
 // the next page of its file, a field with its text as value, and a bookmark.
 #include <gtest/gtest.h>
 
+#include <numeric>
 #include <random>
 
 #include "data/dokument/seiten_links.h"
@@ -49,20 +50,23 @@ std::string beschrieben(PdfBearbeitung& b) {
     for (const PdfLink& l : abwarten(e.seite->loadLinks(false)))
       if (const auto ort = orte.find(b.seitenKennung(e.seite->document(), l.dest ? l.dest->pageNumber : 0));
           ort != orte.end())
-        aus += ">" + text(ort->second);
+        aus += ">" + std::to_string(ort->second);
     for (const FormFeldPtr& f : e.felder) aus += "=" + f->wert;
     for (const AnmerkungPtr& a : e.anmerkungen) aus += " " + a->text;
     aus += "|";
   }
   for (const InhaltsEintrag& l : abwarten(b.inhalt()).eintraege)
-    if (l.seite >= 0) aus += l.titel + ":" + text(l.seite) + " ";
+    if (l.seite >= 0) aus += l.titel + ":" + std::to_string(l.seite) + " ";
   std::set<std::string> namen;
   for (const auto& [seite, feld] : b.alleFelder()) EXPECT_TRUE(namen.insert(feld->name).second) << feld->name;
   return aus;
 }
 
 TEST(Seitenfolge, BleibtBeimSpeichernWieSieWar) {
-  for (unsigned saat = 1; saat <= 30; ++saat) {
+  std::vector<unsigned> saaten(30);
+  std::iota(saaten.begin(), saaten.end(), 1);
+  saaten.insert(saaten.end(), {798, 2431, 5086});  // links between copies of pages that were replaced
+  for (const unsigned saat : saaten) {
     std::mt19937 zufall{saat};
     const auto unter = [&](int n) { return int(zufall() % unsigned(n)); };
     char name = 'A';

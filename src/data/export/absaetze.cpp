@@ -82,6 +82,8 @@ class Lesefolge {
   }
 
  private:
+  static constexpr size_t ZEICHEN = 20;  // of a line of running text, at least
+
   const PdfRechteck& kasten(size_t i) const { return _zeilen[i].rechteck; }
 
   // The right edge of a left column.
@@ -121,17 +123,26 @@ class Lesefolge {
       if (kasten(i).rechts <= mitte) links.push_back(i);
       if (kasten(i).links >= mitte) rechts.push_back(i);
     }
+    const size_t wenigere = std::min(links.size(), rechts.size());
     const auto beide = [&](auto&& laengen) { return laufenderText(laengen(links)) && laufenderText(laengen(rechts)); };
     if (beide([&](const Auswahl& spalte) { return zeilenlaengen(spalte); })) return true;
-    return nacheinander(links, rechts) &&
+    if (meistText(links) && meistText(rechts) && wechsel(links, rechts) <= wenigere / 5 && !gleichHoch(links, rechts))
+      return true;
+    return wechsel(links, rechts) <= 1 + wenigere / 20 &&
            (!gleichHoch(links, rechts) || beide([&](const Auswahl& spalte) { return reihenlaengen(spalte); }));
   }
 
   static bool laufenderText(std::vector<size_t> laengen) {
-    constexpr size_t zeichen = 20;
     const auto mitte = laengen.begin() + std::ptrdiff_t(laengen.size() / 2);
     std::ranges::nth_element(laengen, mitte);
-    return *mitte >= zeichen;
+    return *mitte >= ZEICHEN;
+  }
+
+  // Tables and figures may stand among long lines.
+  bool meistText(const Auswahl& spalte) const {
+    size_t kurze = 0, lange = 0;
+    for (const size_t n : zeilenlaengen(spalte)) (n < ZEICHEN ? kurze : lange) += n;
+    return lange > 2 * kurze;
   }
 
   std::vector<size_t> zeilenlaengen(const Auswahl& spalte) const {
@@ -148,15 +159,15 @@ class Lesefolge {
     return aus;
   }
 
-  // Whether the file has one column first, and then the other.
-  static bool nacheinander(const Auswahl& links, const Auswahl& rechts) {
+  // How often the file goes from one column to the other.
+  static size_t wechsel(const Auswahl& links, const Auswahl& rechts) {
     std::vector<std::pair<size_t, bool>> folge;
     for (const size_t i : links) folge.emplace_back(i, false);
     for (const size_t i : rechts) folge.emplace_back(i, true);
     std::ranges::sort(folge);
-    size_t wechsel = 0;
-    for (size_t k = 1; k < folge.size(); ++k) wechsel += folge[k].second != folge[k - 1].second;
-    return wechsel <= 1 + std::min(links.size(), rechts.size()) / 20;
+    size_t aus = 0;
+    for (size_t k = 1; k < folge.size(); ++k) aus += folge[k].second != folge[k - 1].second;
+    return aus;
   }
 
   bool gleichHoch(const Auswahl& links, const Auswahl& rechts) const {
@@ -217,10 +228,14 @@ int listennummer(const std::string& text) {
   return teile.empty() ? 0 : int(ganzLesen(teile[1]).value_or(0));
 }
 
-bool beginntPunkt(const std::string& text, const std::string& davor) {
+bool hatPunkt(const std::string& text) {
   static const Muster zeichen("^[•‣◦▪●○■□](?:\\s|$)");
+  return !zeichen.teile(text.substr(0, 4)).empty();
+}
+
+bool beginntPunkt(const std::string& text, const std::string& davor) {
   const int nummer = listennummer(text);
-  return !zeichen.teile(text.substr(0, 4)).empty() || (nummer > 1 && nummer == listennummer(davor) + 1);
+  return hatPunkt(text) || (nummer > 1 && nummer == listennummer(davor) + 1);
 }
 
 // How far the lines reach that begin at the same edge of the same column.
@@ -248,9 +263,19 @@ class Raender {
 };
 
 // Addresses and the like: a new line although much room was left on the last one.
-bool endetFrueh(const TextZeile& zeile, double rand) {
+bool endetFrueh(Reihe reihe, double rand) {
   constexpr size_t kurz = 40;
-  return zeile.text.size() < kurz && zeile.rechteck.breite() < 0.5 * (rand - zeile.rechteck.links);
+  size_t zeichen = 0;
+  for (const TextZeile& z : reihe) zeichen += z.text.size();
+  const double links = reihe.front().rechteck.links;
+  return zeichen < kurz && reihe.back().rechteck.rechts - links < 0.5 * (rand - links);
+}
+
+// "2.1   Methode": the number stands apart, but is no cell.
+bool istAbschnitt(Reihe reihe) {
+  static const Muster nummer("^(?:\\d{1,2}\\.)*\\d{1,2}\\.?$");
+  return reihe.size() == 2 && !nummer.teile(getrimmt(reihe.front().text)).empty() &&
+         nummer.teile(getrimmt(reihe.back().text)).empty();
 }
 
 class Absatzbauer {
@@ -260,7 +285,7 @@ class Absatzbauer {
   void dazu(Reihe reihe, double rand) {
     // Rows of tables and entries of a table of contents are lines of their own.
     const size_t nebeneinander = zellen(reihe);
-    const bool neu = !_vorige.empty() && (istEintrag(_vorige) || _tabellenreihen > 1 ||
+    const bool neu = !_vorige.empty() && (istEintrag(_vorige) || _tabellenreihen > 1 || nebeneinander > 2 ||
                                           (_tabellenreihen > 0 && nebeneinander > 1) || _endetFrueh);
     for (const TextZeile& z : reihe) {
       const bool ueberschrift = hoehe(z) > 1.25 * _ueblich;
@@ -279,7 +304,7 @@ class Absatzbauer {
     }
     _vorige = reihe;
     _tabellenreihen = nebeneinander > 1 ? _tabellenreihen + 1 : 0;
-    _endetFrueh = nebeneinander == 1 && endetFrueh(reihe.back(), rand);
+    _endetFrueh = (nebeneinander == 1 || istAbschnitt(reihe)) && endetFrueh(reihe, rand);
   }
   std::vector<WordAbsatz> fertig() {
     abschliessen();
@@ -294,6 +319,11 @@ class Absatzbauer {
     if (z.rechteck.unten > vorige.rechteck.oben) {  // the next column: only a sentence goes on there
       return anders < 0.1 && satzende.teile(ende(_jetzt.text, 8)).empty() && kleinBeginnt(text);
     }
+    // Books begin a paragraph with an indent alone. Points of lists stand indented below their number.
+    const double einzug = z.rechteck.links - _vorige.front().rechteck.links;
+    if (einzug > 0.8 * h && einzug < 4 * h && !satzende.teile(ende(_jetzt.text, 8)).empty() && !kleinBeginnt(text) &&
+        listennummer(_jetzt.text) == 0 && !hatPunkt(_jetzt.text))
+      return false;
     const bool darunter = std::ranges::any_of(_vorige, [&](const TextZeile& v) {
       return v.rechteck.links < z.rechteck.rechts && z.rechteck.links < v.rechteck.rechts;
     });

@@ -102,7 +102,7 @@ class Leser {
     }
     if (name == "circle") return {neu(AnmerkungsArt::ellipse, rahmen)};
     if (name == "caret" || (name == "text" && attribut(_e, "icon") == "Insert")) {
-      return {neu(AnmerkungsArt::einfuegen, {{_rechteck->mitte().x, _rechteck->unten + 1}})};
+      return {einfuegung(*_rechteck)};
     }
     if (name == "text") return {neu(AnmerkungsArt::notiz, {obenLinks})};
     if (name == "freetext") return {textfeld(*_rechteck)};
@@ -227,6 +227,16 @@ class Leser {
                });
   }
 
+  // A mark that has the shape of ours comes back to its place.
+  AnmerkungPtr einfuegung(const PdfRechteck& r) const {
+    const std::vector<PdfPunkt> ort{{r.mitte().x, r.unten + 1}};
+    const AnmerkungPtr unsere =
+        neu(AnmerkungsArt::einfuegen, ort, [&](AnmerkungsDaten& a) { a.schriftgroesse = (r.breite() - 2) / 0.9; });
+    const PdfRechteck umriss = unsere->umriss();
+    if (std::fabs(umriss.hoehe() - r.hoehe()) > 0.05) return neu(AnmerkungsArt::einfuegen, ort);
+    return unsere->verschoben(0, r.unten - umriss.unten);
+  }
+
   AnmerkungPtr stempel(const std::vector<PdfPunkt>& rahmen) const {
     return neu(AnmerkungsArt::stempel, rahmen, [&](AnmerkungsDaten& a) {
       if (a.text.empty()) a.text = gross(_e.attribute("icon") ? attribut(_e, "icon") : "Stempel");
@@ -255,28 +265,12 @@ class Sammler {
   }
 
   XfdfEingabe fertig() {
-    for (auto& [ort, v] : _verlaeufe) {
-      AnmerkungPtr& a = _aus.seiten[ort.first][ort.second];
-      a = a->kopie([&v = v](AnmerkungsDaten& d) {
-        d.antworten = std::move(v.antworten);
-        d.status = v.status;
-        d.statusAutor = v.statusAutor;
-        d.statusZeit = v.statusZeit;
-        d.markiert = v.markiert;
-      });
-    }
+    for (auto& [ort, a] : _beantwortete) _aus.seiten[ort.first][ort.second] = neueAnmerkung(std::move(a));
     return std::move(_aus);
   }
 
  private:
   using Ort = std::pair<int, size_t>;  // page, and place among its annotations
-  struct Verlauf {
-    std::vector<Antwort> antworten{};
-    KommentarStatus status = KommentarStatus::keiner;
-    std::string statusAutor{};
-    std::optional<Zeitpunkt> statusZeit{};
-    bool markiert = false;
-  };
 
   // ---------------------------------------------------------------- threads
 
@@ -306,26 +300,27 @@ class Sammler {
   void antwortLesen(const pugi::xml_node& e) {
     const auto ort = _orte.find(attribut(kommentarZu(e), "name"));
     if (ort == _orte.end()) return;  // the comment was skipped
-    Verlauf& v = _verlaeufe[ort->second];
+    const auto& [seite, stelle] = ort->second;
+    AnmerkungsDaten& a = _beantwortete.try_emplace(ort->second, *_aus.seiten[seite][stelle]).first->second;
     const std::string autor = xmlSauber(attribut(e, "title")), zustand = attribut(e, "state");
     const auto geaendert = datum(e, "date"), zeit = geaendert ? geaendert : datum(e, "creationdate");
     if (!istUrteil(e)) {
-      _antworten[attribut(e, "name")] = v.antworten.size();
-      v.antworten.push_back({.autor = autor, .text = inhaltVon(e), .zeit = zeit.value_or(jetzt())});
+      _antworten[attribut(e, "name")] = a.antworten.size();
+      a.antworten.push_back({.autor = autor, .text = inhaltVon(e), .zeit = zeit.value_or(jetzt())});
       return;
     }
     const pugi::xml_node gemeint = beantwortet(e, istUrteil, _beurteilte);
     const std::string modell = attribut(e, "statemodel");
     if (istAntwort(gemeint)) {
       const size_t i = _antworten[attribut(gemeint, "name")];
-      if (i < v.antworten.size())
-        v.antworten[i].vermerke.push_back({autor, inhaltVon(e), zeit.value_or(jetzt()), zustand, modell});
+      if (i < a.antworten.size())
+        a.antworten[i].vermerke.push_back({autor, inhaltVon(e), zeit.value_or(jetzt()), zustand, modell});
     } else if (modell == "Marked") {
-      v.markiert = zustand == "Marked";
-    } else if (!v.statusZeit || !zeit || *zeit >= *v.statusZeit) {
-      v.status = kommentarStatusAusPdf(zustand);
-      v.statusAutor = autor;
-      v.statusZeit = zeit;
+      a.markiert = zustand == "Marked";
+    } else if (!a.statusZeit || !zeit || *zeit >= *a.statusZeit) {
+      a.status = kommentarStatusAusPdf(zustand);
+      a.statusAutor = autor;
+      a.statusZeit = zeit;
     }
   }
 
@@ -380,9 +375,9 @@ class Sammler {
   XfdfEingabe _aus;
   std::map<std::string, pugi::xml_node> _namen;
   Gefundene _kommentare, _beurteilte;
-  std::map<std::string, Ort> _orte;          // of the comments, by name
-  std::map<std::string, size_t> _antworten;  // by name: its place among those to its comment
-  std::map<Ort, Verlauf> _verlaeufe;
+  std::map<std::string, Ort> _orte;              // of the comments, by name
+  std::map<std::string, size_t> _antworten;      // by name: its place among those to its comment
+  std::map<Ort, AnmerkungsDaten> _beantwortete;  // become annotations when they have all their answers
 };
 
 }  // namespace

@@ -53,12 +53,7 @@ class Schreiber {
     _seite = seite;
     const pugi::xml_node davor = _annots.last_child();
     if (!schreiben(a)) return false;
-    verlauf(davor ? davor.next_sibling() : _annots.first_child(), {.antworten = a.antworten,
-                                                                   .status = a.status,
-                                                                   .statusAutor = a.statusAutor,
-                                                                   .statusZeit = a.statusZeit,
-                                                                   .markiert = a.markiert,
-                                                                   .autor = a.autor});
+    verlauf(davor ? davor.next_sibling() : _annots.first_child(), a);
     return true;
   }
 
@@ -83,11 +78,9 @@ class Schreiber {
     }
     mitInhalt(e, f.text);
     if (!f.aussehen.empty()) kind(e, "defaultappearance", f.aussehen);
-    verlauf(e, {.antworten = f.alleAntworten(),
-                .status = f.status,
-                .statusAutor = f.statusAutor,
-                .statusZeit = f.statusZeit,
-                .autor = f.autor});
+    verlauf(
+        e,
+        {.antworten = f.alleAntworten(), .status = f.status, .statusAutor = f.statusAutor, .statusZeit = f.statusZeit});
     return true;
   }
 
@@ -185,15 +178,7 @@ class Schreiber {
   }
 
   // What was answered to a comment, and how it was judged: hidden notes that name it.
-  struct Verlauf {
-    std::vector<Antwort> antworten{};
-    KommentarStatus status = KommentarStatus::keiner;
-    std::string statusAutor{};
-    std::optional<Zeitpunkt> statusZeit{};
-    bool markiert = false;
-    std::string autor{};
-  };
-  void verlauf(pugi::xml_node ziel, const Verlauf& v) {
+  void verlauf(pugi::xml_node ziel, const AnmerkungsDaten& v) {
     for (const Antwort& a : v.antworten) {
       const pugi::xml_node antwort = notiz(ziel, a.autor, a.zeit);
       mitInhalt(antwort, a.text);

@@ -46,7 +46,7 @@ TEST(KommentarDateien, HinUndZurueck) {
       EXPECT_EQ(b->autor, a->autor);
       if (!istMessung(art)) EXPECT_EQ(b->text, "Zeile 1\nZeile <2> &  „Ende“");
       if (art == text) EXPECT_EQ(b->art, text) << "without a frame";
-      if (art == einfuegen || art == ersetzen) continue;  // the mark's place follows from its outline
+      if (art == ersetzen) continue;  // the mark's place follows from its outline
       const PdfRechteck vorher = art == legende ? a->kastenRechteck() : a->rahmen(), nachher = b->rahmen();
       EXPECT_NEAR(art == legende ? b->kastenRechteck().links : nachher.links, vorher.links, art == notiz ? 2 : 1);
       EXPECT_NEAR(art == legende ? b->kastenRechteck().oben : nachher.oben, vorher.oben, art == notiz ? 2 : 1);

@@ -61,6 +61,58 @@ TEST(WordExport, SpaltenFolgenAufeinander) {
   EXPECT_EQ(inLesefolge(tabelle)[1].text, "0,50 €");
 }
 
+// A paper: its title page changes between the columns, and a table heads the right one.
+TEST(WordExport, TabelleUeberEinerSpalte) {
+  std::vector<TextZeile> seite{zeile("Ada Muster", 100, 760, 10, 60), zeile("Ben Muster", 400, 760, 10, 60)};
+  for (int i = 0; i < 20; ++i)
+    seite.push_back(zeile("links steht die lange Zeile Nummer " + std::to_string(i), 50, 700 - i * 12));
+  for (int i = 0; i < 9; ++i)
+    seite.push_back(zeile("Wert " + std::to_string(i), 320 + i % 3 * 60, 698 - i / 3 * 14, 10, 30));
+  for (int i = 0; i < 12; ++i)
+    seite.push_back(zeile("rechts steht die lange Zeile Nummer " + std::to_string(i), 300, 640 - i * 13));
+  const std::vector<TextZeile> folge = inLesefolge(seite);
+  const auto ort = [&](const std::string& anfang) {
+    return std::ranges::find_if(folge, [&](const TextZeile& z) { return z.text.starts_with(anfang); }) - folge.begin();
+  };
+  EXPECT_GT(ort("Wert 0"), ort("links steht die lange Zeile Nummer 19"));
+  EXPECT_GT(ort("rechts"), ort("Wert 8"));
+}
+
+TEST(WordExport, EinAbsatzBeginntMitEinemEinzug) {
+  const std::vector<WordAbsatz> a = absaetzeBilden({zeile("Ein Satz füllt diese Zeile ganz und gar.", 50, 700, 10, 300),
+                                                    zeile("Der nächste ist eingerückt und geht", 65, 688, 10, 285),
+                                                    zeile("unten weiter.", 50, 676, 10, 300),
+                                                    zeile("1. Ein Punkt einer Liste hat Sätze.", 50, 640, 10, 300),
+                                                    zeile("Sie stehen unter dem ersten.", 65, 628, 10, 285)});
+  const std::vector<WordAbsatz> soll{{"Ein Satz füllt diese Zeile ganz und gar."},
+                                     {"Der nächste ist eingerückt und geht unten weiter."},
+                                     {"1. Ein Punkt einer Liste hat Sätze. Sie stehen unter dem ersten."}};
+  EXPECT_EQ(a, soll);
+}
+
+TEST(WordExport, TabellenBeginnenMitIhrerErstenZeile) {
+  const std::vector<WordAbsatz> a = absaetzeBilden(
+      {zeile("2.1", 50, 740, 10, 14), zeile("Ergebnisse der Klassen", 76, 740, 10, 110),
+       zeile("Die folgende Tabelle nennt alle Werte, die gemessen wurden:", 50, 728, 10, 400),
+       zeile("Klasse", 60, 716, 10, 30), zeile("Vorher", 102, 716, 10, 30), zeile("Nachher", 144, 716, 10, 36),
+       zeile("7a", 60, 704, 10, 10), zeile("12,4", 112, 704, 10, 20), zeile("18,9", 160, 704, 10, 20)});
+  const std::vector<WordAbsatz> soll{{"2.1 Ergebnisse der Klassen"},
+                                     {"Die folgende Tabelle nennt alle Werte, die gemessen wurden:"},
+                                     {"Klasse Vorher Nachher"},
+                                     {"7a 12,4 18,9"}};
+  EXPECT_EQ(a, soll);
+}
+
+// A footnote's mark stands behind its word, the number of a sentence before it.
+TEST(WordExport, HochgestellteZahlenBleibenAnIhremOrt) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 72 700 Td [(Karten) -800 (sind alt und)] TJ ET BT /F1 6 Tf 102 704 Td (7) Tj ET "
+                "BT /F1 10 Tf 72 600 Td [(Ende.) -800 (Er hat)] TJ ET BT /F1 6 Tf 104.5 604 Td (2) Tj ET"}});
+  const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  EXPECT_NE(text.find(">Karten7 sind alt und<"), std::string::npos) << text;
+  EXPECT_NE(text.find(">Ende. 2Er hat<"), std::string::npos) << text;
+}
+
 TEST(WordExport, VerzeichnisseTabellenUndListenBehaltenIhreZeilen) {
   const std::vector<WordAbsatz> a = absaetzeBilden(
       {zeile("1 Anfang", 50, 700), zeile("3", 500, 700, 10, 5), zeile("1.1 Zweck . . . . . . 3", 50, 688),
@@ -234,6 +286,40 @@ TEST(ExcelExport, BetraegeBehaltenIhreWaehrung) {
   EXPECT_NE(teil(mappe, "xl/styles.xml").find("formatCode=\"#,##0.00\\ &quot;€&quot;\""), std::string::npos);
 }
 
+// Each as the page shows it, and as a number that can be added up.
+TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
+  const auto wert = [](const std::string& text, Zahlschrift schrift = Zahlschrift::deutsch) {
+    const auto w = zellwert(text, schrift);
+    return w ? w->zahl + "|" + w->format : "";
+  };
+  const std::string vorzeichen = "|#,##0.00\"+\";#,##0.00\"-\"", sollHaben = "|#,##0.00\\ \"H\";#,##0.00\\ \"S\"";
+  const std::pair<const char*, std::string> deutsche[] = {{"1.234,56-", "-1234.56" + vorzeichen},
+                                                          {"12,50+", "12.5" + vorzeichen},
+                                                          {"1.234,56 S", "-1234.56" + sollHaben},
+                                                          {"0,05 H", "0.05" + sollHaben},
+                                                          {"−3,20", "-3.2|"},
+                                                          {"€ 1.250,00", "1250|\"€\"\\ #,##0.00"},
+                                                          {"1'250", "1250|"},
+                                                          {"12 345,60", "12345.6|"},
+                                                          {"12 345", ""},
+                                                          {"3 S", ""},
+                                                          {"12.50", ""},
+                                                          {"03.12.2026", "46359|dd\\.mm\\.yyyy"},
+                                                          {"1.3.1900", "61|d\\.m\\.yyyy"},
+                                                          {"31.02.2026", ""},
+                                                          {"01.02.03", ""}};
+  for (const auto& [text, soll] : deutsche) EXPECT_EQ(wert(text), soll) << text;
+  EXPECT_EQ(wert("12 345", Zahlschrift::franzoesisch), "12345|");
+  EXPECT_EQ(wert("1,056", Zahlschrift::englisch), "1056|");
+  EXPECT_EQ(wert("$1,056.20", Zahlschrift::englisch), "1056.2|\"$\"#,##0.00");
+
+  EXPECT_EQ(zahlschrift({{"1.1", "Preis", "1,056", "936.08"}}), Zahlschrift::englisch);
+  EXPECT_EQ(zahlschrift({{"Vis", "1 056", "12 936,08"}}), Zahlschrift::franzoesisch);
+  EXPECT_EQ(zahlschrift({{"2.10", "Ziele"}, {"01.12.26", "936,08"}}), Zahlschrift::deutsch);
+  const Bytes mappe = xlsxErzeugen({{"A", {{"Item", "1,056", "936.08"}}}, {"B", {{"Total", "2,112"}}}});
+  EXPECT_NE(teil(mappe, "xl/worksheets/sheet2.xml").find("<v>2112</v>"), std::string::npos);
+}
+
 TEST(ExcelExport, ZellenNachIhrerLage) {
   const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
                                             zeile("2,50", 303, 680), zeile("allein", 300, 660)});
@@ -265,12 +351,31 @@ TEST(ExcelExport, VolleSpalten) {
   for (const char* zelle : {">Handschuh<", ">gelb<"}) EXPECT_NE(blatt.find(zelle), std::string::npos) << blatt;
 }
 
+// Narrow tables: numbers at the right of their cells, texts at the left of the next ones.
+TEST(ExcelExport, EngeSpalten) {
+  std::string inhalt;
+  const auto text = [&](double x, int reihe, const std::string& t) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 14 * reihe) + " Td (" + t + ") Tj ET ";
+  };
+  for (int i = 0; i < 5; ++i) {
+    text(72, i, "100" + std::to_string(i));  // 22.24 wide
+    text(96, i, "Ware " + std::string(size_t(i + 1), 'x'));
+    const bool breit = i == 2;  // its amount ends like the others, and begins close to the quantity
+    text(172.2, i, "7");
+    text(breit ? 189.44 : 208.88, i, breit ? "1.250,00" : "50,00");
+  }
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
 // TeX sets umlauts as two signs, those of capitals apart; rows of its tables are one object.
 TEST(ExcelExport, UmlauteAusZweiZeichen) {
   std::string inhalt = "BT /F1 10 Tf 72 700 Td ";
   for (int i = 0; i < 3; ++i)
-    inhalt += "[(Ger) -111 (\\250) 444 (at) -9000 (St) -111 (\\250) 444 (uck)] TJ 0 -14 Td "
-              "2.3 2.5 Td (\\250) Tj -2.3 -2.5 Td [(Ol) -9500 (Preis)] TJ 0 -14 Td ";
+    inhalt +=
+        "[(Ger) -111 (\\250) 444 (at) -9000 (St) -111 (\\250) 444 (uck)] TJ 0 -14 Td "
+        "2.3 2.5 Td (\\250) Tj -2.3 -2.5 Td [(Ol) -9500 (Preis)] TJ 0 -14 Td ";
   const Bytes pdf = testPdf({{inhalt + "ET"}});
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const std::string wort : {"Gerät", "Stück", "Öl", "Preis"})

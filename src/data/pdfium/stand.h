@@ -11,8 +11,10 @@
 namespace ostrel {
 
 struct Stand {
-  PdfRechteck rechteck;  // from the lower left corner of the visible box
-  std::string text;      // /Contents
+  PdfRechteck rechteck;                      // from the lower left corner of the visible box
+  std::string text;                          // /Contents
+  std::optional<Farbe> farbe{}, fuellung{};  // only as read: the private data hold what was written
+  std::optional<double> deckkraft{};
 };
 
 std::string standText(const Stand& stand);  // for the private key /OstrelStand

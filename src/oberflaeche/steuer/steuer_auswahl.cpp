@@ -176,15 +176,18 @@ class AuswahlZustand : public ZustandMit<AuswahlArt> {
                                           8),
                           .bei = [this] { return oeffnen(); },
                           .fokussierbar = false,
+                          .rolle = Rolle::keine,  // what has the focus speaks for it
                           .text = jetzt.text})
                        .klasse("feldrahmen")
                        .klasseWenn(a.klein, "klein")
                        .klasseWenn(_offen, "im_feld")
-                       .klasseWenn(!a.fehler.empty(), "falsch")
-                       .vorlesen(a.beschriftung.empty() ? jetzt.text : a.beschriftung + ": " + jetzt.text);
-    return Beschriftet(
-        Tastenfeld(std::move(knopf), [this](const Taste& t) { return taste(t); }).als("feld").anker(_ort),
-        a.beschriftung, a.hilfe, a.fehler);
+                       .klasseWenn(!a.fehler.empty(), "falsch");
+    return Beschriftet(Tastenfeld(std::move(knopf), [this](const Taste& t) { return taste(t); })
+                           .rolle(Rolle::knopf)
+                           .vorlesen(a.beschriftung.empty() ? jetzt.text : a.beschriftung + ": " + jetzt.text)
+                           .als("feld")
+                           .anker(_ort),
+                       a.beschriftung, a.hilfe, a.fehler);
   }
 };
 

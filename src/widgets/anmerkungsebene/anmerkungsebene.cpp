@@ -125,13 +125,17 @@ AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {
   return nullptr;
 }
 
-FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, bool nurMarkierungen) const {
-  // PDFium's numbers; the other two markups are between them.
-  constexpr int notiz = 1, hervorheben = 9, durchstreichen = 12;
+FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, Fremde nur) const {
+  // PDFium's numbers; the others of a kind are between them.
+  constexpr int notiz = 1, linie = 4, streckenzug = 8, hervorheben = 9, durchstreichen = 12, freihand = 15;
+  const auto gesucht = [&](int typ) {
+    if (nur == Fremde::markierungen) return typ >= hervorheben && typ <= durchstreichen;
+    return nur == Fremde::alle || ((typ < linie || typ > streckenzug) && typ != freihand);
+  };
   const auto alle = fremde(seite);
   for (size_t i = alle.size(); i-- > 0;) {
     const FremdeAnmerkung& f = *alle[i];
-    if (f.entfernt || (nurMarkierungen && (f.typ < hervorheben || f.typ > durchstreichen))) continue;
+    if (f.entfernt || !gesucht(f.typ)) continue;
     const PdfRechteck& r = f.rechteck;
     // The icons of notes stay upright on turned pages, from their upper left corner on.
     if (r.enthaelt(p) ||
@@ -210,7 +214,7 @@ bool AnmerkungsEbene::offen() const {
   return std::any_of(_teile.begin(), _teile.end(), [](const auto& t) { return t->offen(); });
 }
 
-bool AnmerkungsEbene::doppelTipp(const AnmerkungPtr& a) {
+bool AnmerkungsEbene::doppelTipp(const std::shared_ptr<const void>& a) {
   const double jetzt = Schleife::instanz().jetzt();
   const bool doppelt = a == _i->angetippt && jetzt - _i->tippZeit < DOPPELT_MS;
   _i->angetippt = doppelt ? nullptr : a;
@@ -278,6 +282,16 @@ Knoten AnmerkungsEbene::Innen::auswahlLeisteKnoten(const SeitenAnsicht& s) const
   return std::move(leiste).platz({.links = std::max(r.x, 0.0), .oben = oben, .hoehe = hoehe, .einpassen = true});
 }
 
+std::optional<AnmerkungsEbene::Innen::Hinweis> AnmerkungsEbene::Innen::hinweisBei(const SeitenZeiger& z) const {
+  if (const AnmerkungPtr a = e.treffer(z.seite.index, z.punkt)) {
+    if (a->autor.empty() && !a->geaendert) return {};
+    return Hinweis{a, a->autor, a->geaendert, a->text};
+  }
+  const FremdeAnmerkungPtr f = e.fremdeBei(z.seite.index, z.punkt, Fremde::ohneFormen);
+  if (!f || (f->autor.empty() && f->text.empty())) return {};
+  return Hinweis{f, f->autor, f->geaendert, f->text};
+}
+
 Knoten AnmerkungsEbene::Innen::hinweisKnoten(const SeitenAnsicht& s) const {
   constexpr size_t laengste = 80;
   constexpr int BREITE = 244;
@@ -287,7 +301,7 @@ Knoten AnmerkungsEbene::Innen::hinweisKnoten(const SeitenAnsicht& s) const {
   if (hinweis->geaendert) kopf.push_back(anmerkungsZeit(*hinweis->geaendert));
   std::string text = getrimmt(hinweis->text);
   if (utf16Laenge(text) > laengste) text = utf16Teil(text, 0, laengste - 1) + "…";
-  return Spalte({Text(verbunden(kopf, " · ")).klasse("winzig"),
+  return Spalte({kopf.empty() ? Knoten() : Text(verbunden(kopf, " · ")).klasse("winzig"),
                  text.empty() ? Knoten() : Begrenzt(Text(text, {.umbruch = true}).klasse("winzig"), BREITE)})
       .klasse("notizhinweis")
       .durchlaessig()

@@ -115,6 +115,18 @@ FeldArt EingabeTeil::feld() {
   return art;
 }
 
+bool EingabeTeil::schrittTaste(const Taste& t) {
+  const bool zurueck = t.ist("Strg+Z");
+  if (!zurueck && !t.ist("Strg+Y") && !t.ist("Strg+Umschalt+Z")) return false;
+  if (zurueck ? text.rueckgaengig() : text.wiederholen()) {
+    ebene.neu();
+    ebene.bewegt();
+  } else {
+    zurueck ? ebene.editor->rueckgaengig() : ebene.editor->wiederholen();
+  }
+  return true;
+}
+
 Punkt EingabeTeil::leistenort(const SeitenAnsicht& s, const Rechteck& text, double breite, double hoehe) const {
   constexpr double abstand = 4;
   const double links = -s.rechteck.x, oben = -s.rechteck.y;  // of the view

@@ -35,6 +35,8 @@ class EingabeTeil : public EbenenTeil {
   virtual void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) { (void)vorher, (void)jetzt; }
   virtual bool tippNurSchliessen() const { return true; }  // the tap that ends typing does nothing else
   virtual bool tastenDazu(const Taste& t) { return (void)t, false; }
+  // The keys of undo and redo, which go on in the document when the field has nothing left to take back.
+  bool schrittTaste(const Taste& t);
   int seite() const { return _seite; }
   // Text, focus, keys and changes of the field; the editor adds how it looks.
   FeldArt feld();

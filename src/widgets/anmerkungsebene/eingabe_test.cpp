@@ -27,8 +27,8 @@ TEST_F(Schreiben, TextBoxesAndCalloutsStandWhereTheyWereTyped) {
   t->taste("Enter");
   t->schreibe("Zweite Zeile  ");
   bild("text");
-  tippe({300, 100});  // only ends typing
-  EXPECT_FALSE(t->da("text_auf_seite"));
+  tippe({300, 100});  // only ends typing, unless more is typed there
+  EXPECT_FALSE(t->da("schreibleiste"));
   ASSERT_EQ(da().size(), 1u);
   EXPECT_EQ(da()[0]->text, "Guten Tag\nZweite Zeile");
   EXPECT_EQ(da()[0]->autor, "Ada");
@@ -102,6 +102,27 @@ TEST_F(Schreiben, WhatWasTypedIsNeverLost) {
   tippen("   ");
   t->taste("Escape");
   EXPECT_EQ(da().size(), vorher);
+}
+
+TEST_F(Schreiben, PaperFormsAreFilledInClickByClick) {
+  st->waehlen(Art::text);
+  for (const auto& [y, text] : {std::pair{400.0, "Müller"}, {350.0, "Köln"}, {300.0, "12,50"}}) {
+    tippe({60, y});
+    EXPECT_EQ(t->da("schreibleiste"), y == 400) << "it comes with the first letter";
+    t->schreibe(text);
+    EXPECT_TRUE(t->da("schreibleiste"));
+  }
+  tippe({60, 250});
+  bild("papierformular");
+  ASSERT_EQ(da().size(), 3u);
+  EXPECT_EQ(da()[1]->text, "Köln");
+  EXPECT_NEAR(da()[1]->punkte[0].y, 350, 1);
+  t->taste("Strg+Z");
+  EXPECT_EQ(da().size(), 2u) << "nothing was typed here yet: the last text goes";
+  t->taste("Strg+Y");
+  EXPECT_EQ(da().size(), 3u);
+  t->taste("Escape");
+  EXPECT_EQ(da().size(), 3u);
 }
 
 TEST_F(Schreiben, LongLinesStayOnThePage) {
@@ -399,6 +420,33 @@ TEST_F(Formular, UndoStaysInItsField) {
   t->taste("Strg+Z");
   t->taste("Enter");
   EXPECT_EQ(wert("kennwort"), "");
+}
+
+TEST_F(Formular, GoesOnAfterEnterAndUndo) {
+  tippe({100, 490});
+  t->schreibe("Ada");
+  t->taste("Enter");
+  EXPECT_FALSE(t->da("feld_eingabe"));
+  t->taste("Tab");
+  ASSERT_TRUE(t->fokus("feld_eingabe"));
+  t->taste("Umschalt+Tab");
+  t->taste("Strg+Z");  // nothing was typed here since
+  EXPECT_EQ(wert("name"), "");
+  t->schreibe("Eva");  // what the field shows is what it has
+  t->taste("Escape");
+  EXPECT_EQ(wert("name"), "Eva");
+  t->taste("Tab");  // to the other controls
+  EXPECT_FALSE(t->da("feld_eingabe"));
+}
+
+TEST_F(Formular, TakesEveryKeyOfFastTypists) {
+  tippe({100, 490});
+  t->schreibe("Ada\tgeheim\tEins\nZwei\t7\tweiter\n");  // in one go
+  EXPECT_EQ(wert("name"), "Ada");
+  EXPECT_EQ(wert("kennwort"), "geheim");
+  EXPECT_EQ(wert("text"), "Eins\nZwei");
+  EXPECT_EQ(wert("zahl"), "7,00");
+  EXPECT_EQ(wert("hinten"), "weiter");
 }
 
 TEST_F(Formular, IsFilledInWithPointerAndTab) {

@@ -98,16 +98,23 @@ void SchreibTeil::neu(int seite, Schreiben s) {
   oeffnen(seite, _s.vorher ? _s.vorher->text : "");
 }
 
+// Who fills in a paper form clicks from line to line: what is typed after the click that ends a text stands there.
+bool SchreibTeil::tippNurSchliessen() const {
+  return st.modus != Modus::textHinzufuegen && !st.zeichnet(AnmerkungsArt::text) &&
+         !st.zeichnet(AnmerkungsArt::textkasten);
+}
+
 bool SchreibTeil::beginnen(const SeitenZeiger& z) {
   const PdfPunkt p = z.punkt;
   const int seite = z.seite.index;
+  const bool still = schriebBeimDruck();
   if (st.modus == Modus::textHinzufuegen) {
     if (!ebene.editor->beschaeftigt() && ebene.editor->bearbeitung->rechte().aendern)
-      neu(seite, {.punkt = p, .seitentext = true});
+      neu(seite, {.punkt = p, .seitentext = true, .still = still});
     return true;
   }
   if (st.zeichnet(AnmerkungsArt::text) || st.zeichnet(AnmerkungsArt::textkasten)) {
-    neu(seite, {.art = *st.werkzeug, .punkt = p});
+    neu(seite, {.art = *st.werkzeug, .punkt = p, .still = still});
     return true;
   }
   if (!st.zeichnet(AnmerkungsArt::legende)) return false;
@@ -381,7 +388,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.steuerung = text;
   feld.fokus = eingabe.fokus;
   feld.tasten = eingabe.tasten;
-  feld.platzhalter = tr("Text");
+  if (!_s.still) feld.platzhalter = tr("Text");
   feld.schrift = genaueSchrift(f, std::max(1.0, pixel));
   const Farbe farbe = _s.kopie ? _s.kopie->schriftFarbe() : _s.seitentext ? st.farbe : st.textFarbeFuer(_s.art);
   feld.farbe = farbe | 0xFF000000;
@@ -397,6 +404,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.unten = std::max(0.3 * pixel, zeilenhoehe - feld.zeilen.front().grundlinie);
   feld.breite = std::max(platz, inhaltJetzt.empty() ? gemalteBreite(feld.platzhalter, f) * pixel : 0) + 3;
   feld.beiAenderung = [this](std::string) {
+    _s.still = false;
     ebene.neu();
     ebene.bewegt();
   };
@@ -422,11 +430,12 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   if (fest) {
     inhalt = std::move(inhalt).platz({.links = ort.x, .oben = ort.y});
   } else {
-    inhalt = Schichten({std::move(inhalt).rand(RAHMEN), feldRahmen(FELD_RAHMEN)})
+    inhalt = Schichten({std::move(inhalt).rand(RAHMEN), _s.still ? Knoten() : feldRahmen(FELD_RAHMEN)})
                  .als("schreibfeld")
                  .platz({.links = ort.x - RAHMEN, .oben = ort.y - RAHMEN});
   }
 
+  if (_s.still) return {std::move(inhalt)};
   const Punkt bei =
       leistenort(s, {ort.x, ort.y - RAHMEN, platz, hoehe + 2 * RAHMEN}, (_s.seitentext ? 9 : 17) * KNOPF, LEISTE_HOEHE);
   return {std::move(inhalt), leiste().platz({.links = bei.x, .oben = bei.y})};

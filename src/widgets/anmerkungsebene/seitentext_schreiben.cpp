@@ -180,11 +180,10 @@ Seitentext SeitentextTeil::jetzt() const {
   return t;
 }
 
-void SeitentextTeil::fertig(int seite, std::string) {
+void SeitentextTeil::fertig(int, std::string) {
   _t = jetzt();
   const auto aenderung = _t.aenderung();
   _vorschau = aenderung.has_value();
-  _vorschauSeite = seite;
   if (beiEnde) beiEnde(_t, aenderung);
 }
 
@@ -474,7 +473,7 @@ Knoten SeitentextTeil::leiste() {
 
 Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   const bool schreibt = offen() && s.index == seite();
-  if (!schreibt && !(_vorschau && s.index == _vorschauSeite)) return {};
+  if (!schreibt && !(_vorschau && s.index == ebene.editor->seiteMit(_t.kennung))) return {};
   nachziehen();
   Rechteck r = zuBildschirm(_t.info.rahmen, s);
   double rechts = r.x + r.b, unten = r.y + r.h;

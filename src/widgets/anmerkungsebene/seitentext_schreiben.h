@@ -82,7 +82,6 @@ class SeitentextTeil : public EingabeTeil {
   Knoten leiste();
 
   Seitentext _t;
-  int _vorschauSeite = -1;
   bool _vorschau = false, _modal = false, _wortGewaehlt = false;
   TextBereiche _bereiche;
   std::string _zuletzt;  // the text that `_bereiche` belong to

@@ -93,9 +93,12 @@ bool AnmerkungsEbene::Innen::anmerkungAntippen(const SeitenZeiger& z) {
   const PdfPunkt p = z.punkt;
   const AnmerkungPtr t = e.treffer(seite, p);
   if (!t) {
-    const FremdeAnmerkungPtr f = e.fremdeBei(seite, p, true);
+    const FremdeAnmerkungPtr markierung = e.fremdeBei(seite, p, Fremde::markierungen);
+    // All else of other programs opens with the second click: the hand is there to move the pages.
+    const FremdeAnmerkungPtr f =
+        markierung || st.modus != Modus::hand ? markierung : e.fremdeBei(seite, p, Fremde::ohneFormen);
     if (!f || !e.haken.fremde) return false;
-    los(e.haken.fremde(seite, f));
+    if (markierung || e.doppelTipp(f)) los(e.haken.fremde(seite, f));
     return true;
   }
   if (st.mehrfachKlick({t, seite}, e.mehrfachTaste())) return true;

@@ -35,6 +35,7 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
   void start() override {
     _abo = ein().betrachter.hoeren([this] { folgen(); });
     lesen();
+    Fenster::nachErstemBild(*this);
   }
   void eingabenGeaendert(const StatusleisteArt& alt) override {
     if (!(alt.betrachter == ein().betrachter)) _abo = ein().betrachter.hoeren([this] { folgen(); });
@@ -150,11 +151,11 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
   }
 
   Knoten bauen() override {
-    return MitPlatz([this](int breite, int) { return leiste(breite >= BREIT).rand(6, 0); })
-        .groesse(-1, HOEHE)
-        .klasse("tief")
-        .klasse("linie_oben")
-        .als("statusleiste");
+    // The first page is there sooner.
+    Knoten inhalt = Fenster::erschienen()
+                        ? MitPlatz([this](int breite, int) { return leiste(breite >= BREIT).rand(6, 0); })
+                        : Abstand();
+    return std::move(inhalt).groesse(-1, HOEHE).klasse("tief").klasse("linie_oben").als("statusleiste");
   }
 };
 

@@ -389,9 +389,12 @@ TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
         neuesFeld({.name = "Geheim", .rechteck = {40, 450, 200, 468}, .wert = "xyz", .kennwort = true})});
   const std::string datei = ordner + "/blaetter.xfdf";
   t->dateiAntwort({datei});
-  e->befehlen("formular_exportieren");
+  st->modusSetzen(Modus::formular);
+  tippe({100, 509});
+  t->schreibe(" am Rhein");
+  e->befehlen("formular_exportieren");  // buttons leave the field open
   fertig();
-  EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Ort", "Köln"}}));
+  EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Ort", "Köln am Rhein"}}));
   std::string gesendet;
   mailProgramm = [&](std::vector<std::string> pfade, std::string) -> Aufgabe<MailErgebnis> {
     gesendet = dateiLesen(pfade.at(0)).text();
@@ -403,13 +406,15 @@ TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
   EXPECT_NE(gesendet.find("Köln"), std::string::npos);
   EXPECT_EQ(gesendet.find("xyz"), std::string::npos);
 
+  tippe({100, 509});
+  t->schreibe("!");
   e->befehlen("formular_zuruecksetzen");
   t->ruhe();
   t->tippe("=Zurücksetzen");
   EXPECT_EQ(felder()[0]->wert, "");
   t->dateiAntwort({datei});
   e->befehlen("formular_importieren");
-  ASSERT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Köln"; }));
+  ASSERT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Köln am Rhein"; }));
 }
 
 // One field with two boxes, of which the first is on and means "A".

@@ -269,7 +269,8 @@ Aufgabe<> AnzeigeDokument::schreiben(std::vector<BildPtr> bilder) {
     b->dokument = b->grund->document();
     b->eintrag = nullptr;
   }
-  std::erase_if(bilder, [](const BildPtr& b) { return b->fertig(); });
+  // Layers are written as they are now: another look would keep theirs for good.
+  std::erase_if(bilder, [this](const BildPtr& b) { return b->fertig() || b->inhalt.ebenen != _ebenen; });
   if (bilder.empty()) co_return;
   SeitenListe liste;
   for (const BildPtr& b : bilder) liste.push_back(b->eintrag);

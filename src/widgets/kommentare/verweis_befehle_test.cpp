@@ -56,6 +56,30 @@ TEST_F(Verweise, AddressesOpenOnlyAfterAQuestion) {
   EXPECT_TRUE(adresseErlaubt("MailTo:a@b.org"));
 }
 
+TEST_F(Verweise, NotesOfOthersTellTheirTextAndOpenOnTheSecondClick) {
+  oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Text /Rect [100 600 120 620] /T (Eva) /Contents (Bitte kürzen) >>",
+                   "<< /Type /Annot /Subtype /Square /Rect [50 500 500 700] /Contents (Rahmen) >>"}));
+  schwebe({110, 610});
+  EXPECT_TRUE(t->da("anmerkung_hinweis"));
+  EXPECT_TRUE(t->da("~Eva"));
+  tippe({110, 610});
+  EXPECT_FALSE(t->da("=Kommentar ändern"));
+  t->zeitVor(1000);
+  doppelt({110, 610});
+  EXPECT_TRUE(t->da("=Kommentar ändern"));
+  t->taste("Escape");
+  t->zeitVor(1000);
+  schwebe({300, 610});
+  EXPECT_FALSE(t->da("anmerkung_hinweis")) << "a frame does not get in the way of reading";
+
+  // Who judges a comment is seldom who wrote it.
+  const auto notiz = [&] { return e->eintrag(0)->fremde.at(0); };
+  e->teil<KommentarBefehle>()->statusSetzen({.seite = 0, .fremde = notiz()}, KommentarStatus::abgelehnt);
+  EXPECT_EQ(notiz()->status, KommentarStatus::abgelehnt);
+  EXPECT_EQ(notiz()->statusAutor, "Ada");
+}
+
 TEST_F(Verweise, FieldsAreFilledByTaps) {
   const auto feld = [](FeldTyp typ, double y, std::string name, std::string an = "Ja") {
     return neuesFeld({.name = std::move(name),

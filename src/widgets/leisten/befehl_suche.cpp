@@ -76,7 +76,7 @@ class BefehlDialog : public ZustandMit<Eingaben> {
                                   if (!treffer.empty()) ein().aus(treffer.front().id);
                                 }})
                        .als("befehl_suchfeld"),
-                   Rollen(Spalte(std::move(zeilen)), {.maxHoehe = 400}).als("befehle")},
+                   Rollen(Spalte(std::move(zeilen)).rand(0, 0, 12, 0), {.maxHoehe = 400}).als("befehle")},
                   8)
         .groesse(488, -1)
         .rand(16);

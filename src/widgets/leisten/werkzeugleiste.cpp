@@ -6,6 +6,7 @@
 #include "data/dokument/ablage.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
 #include "ui/umbruch_leiste.h"
@@ -290,6 +291,7 @@ class Leiste : public ZustandMit<Eingaben> {
   // ---------------------------------------------------------------- bars
 
   std::vector<Kinder> kommentarLeiste() {
+    if (!Fenster::erschienen()) return {bereiche()};  // as high as all of it: the first page is there sooner
     return {bereiche(),
             zeiger(),
             gruppen(),
@@ -358,6 +360,8 @@ class Leiste : public ZustandMit<Eingaben> {
     }
     nachherBauen([this, aus = !_titelAus] { _titelAus = aus; });
   }
+
+  void start() override { Fenster::nachErstemBild(*this); }
 
   Knoten bauen() override {
     const bool formular = st().bereich == Bereich::formular || !darfKommentieren();

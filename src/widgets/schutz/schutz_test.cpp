@@ -105,13 +105,11 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   t->tippe("schwaerzen_ok");
   fertig();
   EXPECT_EQ(marken(), 0u);
-  // The bookmark and a note repeat an account: the clean-up says so.
+  // The bookmark and a note repeat an account: the clean-up says so, and has chosen them.
   ASSERT_TRUE(t->da("bereinigen_ok"));
   EXPECT_NE(t->text("bereinigen_hinweis").find(IBAN_1), std::string::npos);
   EXPECT_NE(t->text("bereinigen_hinweis").find("Kommentare (Seite 1)"), std::string::npos);
   bild("bereinigen");
-  t->tippe("bereinigen_lesezeichen");
-  t->tippe("bereinigen_kommentare");
   t->tippe("bereinigen_ok");
   fertig();
   speichern();
@@ -141,7 +139,6 @@ TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
   bild("reste");
   t->tippe("reste_bereinigen");
   ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
-  t->tippe("bereinigen_lesezeichen");
   t->tippe("bereinigen_ok");
   fertig();
   EXPECT_FALSE(dateiDa(datei));

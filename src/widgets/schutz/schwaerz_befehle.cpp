@@ -74,15 +74,15 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
   if (!e->darfAendern()) co_return;
   const auto wahl = co_await schwaerzenDialog(anzahl);
   if (!wahl || !e->gezeigt()) co_return;
-  std::vector<std::string> texte;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    texte = co_await vorgemerkteTexte(e);
+    std::vector<std::string> texte = co_await vorgemerkteTexte(e);
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
     e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
                   {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
+    e->geschwaerzt = std::move(texte);
   });
-  if (gut && e->gezeigt()) co_await bereinigen(texte, true);
+  if (gut && e->gezeigt()) co_await bereinigen(true);
 }
 
 // ---------------------------------------------------------------- marking
@@ -170,21 +170,21 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
 
 // ---------------------------------------------------------------- clean-up
 
-Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt, bool nurWennLohnend) {
+Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
+  const std::vector<std::string> geschwaerzt = std::exchange(e->geschwaerzt, {});
   if (!e->darfAendern()) co_return;
   BereinigungErgebnis da;
-  std::vector<std::string> orte;
+  Wiederholungen reste;
   const bool gelesen = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         da = co_await e->bearbeitung->entfernbares();
-        orte = co_await wiederholungen(e, geschwaerzt);
+        reste = co_await wiederholungen(e, geschwaerzt);
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
-  if (nurWennLohnend && orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen) co_return;
-  const auto wahl = co_await bereinigenDialog(
-      da, orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
-      !e->bearbeitung->alleFelder().empty());
+  if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen)
+    co_return;
+  const auto wahl = co_await bereinigenDialog(da, std::move(reste), !e->bearbeitung->alleFelder().empty());
   if (!wahl || !e->gezeigt()) co_return;
   BereinigungErgebnis weg;
   if (!co_await e->aendernMit([&]() -> Aufgabe<> { weg = co_await e->bearbeitung->bereinigen(*wahl); })) co_return;

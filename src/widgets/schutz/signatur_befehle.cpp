@@ -301,10 +301,7 @@ Aufgabe<> SignaturBefehle::sammelUnterschrift() {
   const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
   if (!steuerung->auswahl) co_return;
   const int nummer = steuerung->auswahl->seite;
-  const PdfPage& seite = *e->eintrag(nummer)->seite;
-  const Seitenmasse blatt = ungedrehteGroesse(seite);
-  co_await sammelUnterschriftStarten(
-      {steuerung->ausgewaehlte(), {blatt.breite, blatt.hoehe}, int(seite.rotation()), nummer});
+  co_await sammelUnterschriftStarten({steuerung->ausgewaehlte(), sichtVon(*e->eintrag(nummer)->seite), nummer});
 }
 
 }  // namespace ostrel

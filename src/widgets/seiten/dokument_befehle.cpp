@@ -222,7 +222,7 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
        {{tr("Datei"), b.pfad.value_or(b.name)},
         {tr("Seiten"), std::to_string(b.seitenzahl())},
         {tr("Seitengröße"), tr("{0} × {1} mm (Seite 1)", {mmText(erste->width()), mmText(erste->height())})},
-        {tr("Größe ca."), festText(double(bytes) / 1048576, 1) + " MB"},
+        {tr("Größe ca."), groesseText(int64_t(bytes))},
         {tr("Schutz"), schutz}}});
   if (!neu || !e->gezeigt() || *neu == b.metadaten) co_return;
   if (!e->darfAendern()) co_return;
@@ -231,9 +231,9 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
 
 Aufgabe<> DokumentBefehle::uebergaenge() {
   if (!e->darfAendern()) co_return;
-  const auto neu =
-      co_await ausfuellen<UebergangDialog>(e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{"R", 1}));
-  if (!neu || !e->gezeigt()) co_return;
+  const Seitenuebergang vorher = e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{"R", 1});
+  const auto neu = co_await ausfuellen<UebergangDialog>(vorher);
+  if (!neu || !e->gezeigt() || *neu == vorher) co_return;
   e->neu([&] { e->bearbeitung->seitenuebergangSetzen(*neu); });
   Arbeitsbereich::instanz().geaendert();
 }

@@ -116,6 +116,10 @@ std::vector<Befehl> TextBearbeiter::befehle() {
 }
 
 void TextBearbeiter::geaendert(const SeitenStand&) {
+  if (_zuletzt) {  // what was typed stands over its page until that shows it, but not once it is undone
+    const auto hier = e->seiteMit(_zuletzt->first);
+    if (!hier || e->eintrag(*hier)->texte != _zuletzt->second) _feld->vorschauWeg();
+  }
   if (!_block) return;
   const auto seite = e->seiteMit(_block->kennung);
   const auto gleich = [&](const SeitenEintrag& a, const SeitenEintrag& b) {
@@ -306,7 +310,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     Signal<int> fertig;
     int nr;
     ~Ende() {
-      if (nr == t._uebernahmeNr) t._uebernahme.reset();
+      if (nr == t._uebernahmeNr) t._uebernahme.reset(), t._zuletzt.reset();
       fertig.setzen(0);
     }
   } const ende{*this, fertig, ++_uebernahmeNr};
@@ -315,6 +319,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
   co_await e->aendernGleich([&]() -> Aufgabe<> {
     folgen = co_await (korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a)
                                  : e->bearbeitung->textAendern(*seite, a));
+    if (const auto hier = e->seiteMit(kennung)) _zuletzt.emplace(kennung, e->eintrag(*hier)->texte);
   });
   const auto dort = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   if (!dort) co_return false;

@@ -83,6 +83,8 @@ class TextBearbeiter : public EditorTeil {
   bool _tippLaeuft = false, _doppeltippWartet = false;
   std::optional<Signal<int>> _uebernahme;  // a change is on its way into the pages
   int _uebernahmeNr = 0;
+  std::optional<std::pair<int64_t, std::vector<TextAenderung>>>
+      _zuletzt;  // a page's texts as the last change left them
 };
 
 PdfRechteck textRahmen(const TextObjektInfo& info);  // around all its lines

@@ -80,6 +80,20 @@ TEST_F(TextAufSeiten, AWordIsTypedAnewInItsPlace) {
   EXPECT_EQ(e->eintrag(0)->texte.size(), 0u);
 }
 
+TEST_F(TextAufSeiten, WhatIsUndoneAtOnceIsNoLongerShown) {
+  schreibenBei({120, 405});
+  t->schreibe("Mahnung");
+  const auto feld = ebene->teil<SeitentextTeil>();
+  const auto verdeckt = [&] { return !feld->bauen(*e->betrachter.seitenAnsicht(0)).empty(); };
+  feld->abbrechen();
+  abwarten(e->angekommen());
+  EXPECT_TRUE(verdeckt());  // the page has yet to be written
+  e->rueckgaengig();
+  EXPECT_FALSE(verdeckt());
+  fertig();
+  EXPECT_NE(seitentext().find("Rechnung Nr. 2023"), std::string::npos) << seitentext();
+}
+
 TEST_F(TextAufSeiten, TheDeleteKeyRemovesTheSelectedText) {
   tippe({100, 405});
   t->warteBis([&] { return t->da("rahmen_mitte"); });

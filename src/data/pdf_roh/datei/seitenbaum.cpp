@@ -170,19 +170,23 @@ namespace {
 
 constexpr const char* seitenlisten[] = {"/Contents", "/Annots"};
 
+bool heisstSeite(const PdfWert& seite) { return !seite.hat("/Type") || seite["/Type"].istName("/Page"); }
+
 }  // namespace
 
-bool seitenlistenHeil(const PdfObjekte& roh) {
+bool seitenHeil(const PdfObjekte& roh) {
   const auto da = [&](const PdfWert& eintrag) { return !roh.dict(eintrag).istNull(); };
   return std::ranges::all_of(roh.seitenNummern(), [&](int n) {
     const PdfWert seite = roh.objekt(n);
-    return std::ranges::all_of(seitenlisten,
-                               [&](const char* k) { return std::ranges::all_of(roh.array(seite[k]).liste(), da); });
+    return heisstSeite(seite) && std::ranges::all_of(seitenlisten, [&](const char* k) {
+             return std::ranges::all_of(roh.array(seite[k]).liste(), da);
+           });
   });
 }
 
-void seitenlistenHeilen(PdfRoh& roh) {
+void seitenHeilen(PdfRoh& roh) {
   for (const int n : roh.seitenNummern()) {
+    if (!heisstSeite(roh.objekt(n))) roh.setzen(n, "/Type", PdfWert::name("/Page"));
     for (const char* k : seitenlisten) {
       const PdfWert alt = roh.objekt(n)[k];
       std::vector<PdfWert> liste = roh.array(alt).liste();

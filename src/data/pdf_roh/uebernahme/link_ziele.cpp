@@ -1,7 +1,6 @@
 // Links of the opened documents lead to the pages that show their targets now.
 #include <algorithm>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_stuecke.h"
 #include "data/pdf_roh/datei/pdf_ziele.h"
@@ -110,18 +109,18 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
                           const SeitenKennungen& kennungen, std::vector<int64_t>* platzhalter) {
   const std::vector<int> nummern = roh.seitenNummern();
   if (nummern.size() != seiten.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
-  const std::unordered_set<int> gueltig(nummern.begin(), nummern.end());
   Seitenorte orte(nummern, seiten, kennungen);
   std::map<int, Quelle> gelesen;
   std::vector<int> leereSeiten;
   PdfStuecke neu;
 
-  const auto fuehrtHin = [&](const PdfStuecke& link) {
+  // The page object that it names now. None: it leads out of the file, or starts something.
+  const auto jetzigesZiel = [&](const PdfStuecke& link) -> std::optional<int> {
     const PdfWert aktion = roh.dict(roh.wert(link, "/A"));
-    if (link["/Dest"].empty() && !aktion.istNull() && !aktion["/S"].istName("/GoTo")) return true;  // somewhere else
+    if (link["/Dest"].empty() && !aktion.istNull() && !aktion["/S"].istName("/GoTo")) return std::nullopt;
     PdfWert ziel = pdfZielVon(roh, link);
     if (ziel.istDict()) ziel = roh.wert(ziel, "/D");
-    return gueltig.contains(ziel[0].verweis());
+    return ziel[0].verweis();
   };
   const auto objektFuer = [&](int64_t kennung) {
     int objekt = orte.objekt(kennung, !platzhalter);
@@ -145,9 +144,11 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
       const int nummer = neue.nehmen("/Link", link.ort);
       if (nummer == 0) continue;
       roh.stuecke(PdfWert::verweis(nummer), neu);
-      if (vonOstrel(neu) || fuehrtHin(neu)) continue;
+      const std::optional<int> bisher = vonOstrel(neu) ? std::nullopt : jetzigesZiel(neu);
+      if (!bisher) continue;
+      // PDFium leads links to any copy of their page that it put there together with them.
       const int zielSeite = objektFuer(orte.kennung(datei->first, link.seite));
-      if (zielSeite == 0) continue;
+      if (zielSeite == 0 || zielSeite == *bisher) continue;
       std::vector<PdfWert> ziel = link.rest;
       ziel.insert(ziel.begin(), PdfWert::verweis(zielSeite));
       PdfWert eintrag = PdfWert::dict();

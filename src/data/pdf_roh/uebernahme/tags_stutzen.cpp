@@ -1,9 +1,11 @@
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 
+#include <algorithm>
 #include <optional>
 #include <string_view>
 #include <vector>
 
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/datei/pdf_stuecke.h"
 #include "grund/text.h"
 
@@ -64,12 +66,34 @@ struct Stutzer {
   }
 };
 
+// The tree from content to tags forgets those that are gone: some programs complain about entries without any.
+void elternbaumStutzen(PdfRoh& roh) {
+  const auto leer = [&](const PdfWert& wert) {
+    const PdfWert tags = roh.aufloesen(wert);
+    return tags.istNull() || (tags.istListe() && std::ranges::all_of(tags.liste(), [&](const PdfWert& t) {
+                                return roh.aufloesen(t).istNull();
+                              }));
+  };
+  const PdfWert baum = roh.dict(roh.katalog()["/StructTreeRoot"])["/ParentTree"];
+  std::vector<PdfWert> bleibende;
+  const auto alle = baumEintraege(roh, baum, "/Nums");
+  for (const auto& [nummer, tags] : alle)
+    if (!leer(tags)) bleibende.insert(bleibende.end(), {nummer, tags});
+  if (bleibende.size() == 2 * alle.size()) return;
+  const PdfWert neu = PdfWert::dict({{"/Nums", PdfWert::liste(std::move(bleibende))}});
+  const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
+  if (baum.istVerweis())
+    roh.setzen(baum.verweis(), neu);
+  else if (wurzel.istVerweis())
+    roh.setzen(wurzel.verweis(), "/ParentTree", neu);
+}
+
 }  // namespace
 
 void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen) {
   const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
   if ((seiten.empty() && annotationen.empty()) || roh.dict(wurzel).istNull()) return;
-  if (Stutzer{roh, seiten, annotationen}.bleibt(wurzel, 0, 0)) return;
+  if (Stutzer{roh, seiten, annotationen}.bleibt(wurzel, 0, 0)) return elternbaumStutzen(roh);
   roh.katalogSetzen("/StructTreeRoot", {});
   roh.katalogSetzen("/MarkInfo", {});  // it would go on saying that the file has tags
 }

@@ -53,14 +53,22 @@ struct Zeichen {
 };
 using Zeichensicht = std::unordered_map<FPDF_PAGEOBJECT, std::vector<Zeichen>>;
 
+// An area around a word grazes its neighbours: the comma behind it, the tail of a letter in the line above.
+bool nurGestreift(const PdfRechteck& flaeche, const PdfRechteck& tinte) {
+  constexpr double rand = 0.2;  // of the letter
+  return std::min(flaeche.rechts, tinte.rechts) - std::max(flaeche.links, tinte.links) < rand * tinte.breite() ||
+         std::min(flaeche.oben, tinte.oben) - std::max(flaeche.unten, tinte.unten) < rand * tinte.hoehe();
+}
+
 // What counts is the ink: the room above and below it reaches into the next lines. Blanks have no ink, and unseen text
 // lies roughly where a scan shows it: there the room counts, too. A character without any box is hit.
 bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool teilung) {
   double links = 0, rechts = 0, unten = 0, oben = 0;
   const bool mitTinte =
       FPDFText_GetCharBox(text, i, &links, &rechts, &unten, &oben) && links != rechts && unten != oben;
-  if (mitTinte &&
-      zeichenBetroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben}), teilung))
+  const auto tinte = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
+  if (mitTinte && (teilung ? zeichenBetroffen(flaechen, tinte, true)
+                           : std::ranges::any_of(flaechen, [&](const auto& f) { return !nurGestreift(f, tinte); })))
     return true;
   if (mitTinte && teilung) return false;
   if (mitTinte && FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text, i)) != FPDF_TEXTRENDERMODE_INVISIBLE)
