@@ -321,8 +321,8 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
 }
 
 // The document may change while the pages are asked: then they are asked again.
-Aufgabe<std::vector<std::string>> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege,
-                                                                        FeldWerte felder) {
+Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege,
+                                                                          FeldWerte felder) {
   std::vector<std::string> ausgeblendet;
   for (const Ebene& e : ebenen)
     if (!e.sichtbar) ausgeblendet.push_back(e.name);
@@ -358,30 +358,33 @@ Aufgabe<std::vector<std::string>> PdfBearbeitung::Innen::texteAufnehmen(std::vec
   if (!felder.empty())
     for (SeitenEintragPtr& e : liste) e = mitWerten(e, felder, false);
   if (liste != *eintraege) setzen(std::move(liste));
-  std::vector<std::string> hinweise;
-  for (Textauftrag& t : auftraege) std::ranges::move(t.hinweise, std::back_inserter(hinweise));
-  co_return hinweise;
+  Textfolgen aus;
+  for (Textauftrag& t : auftraege) {
+    std::ranges::move(t.hinweise, std::back_inserter(aus.hinweise));
+    aus.ohnePlatz = aus.ohnePlatz || std::ranges::any_of(t.umzuege, &Textumzug::ohnePlatz);
+  }
+  co_return aus;
 }
 
-Aufgabe<std::vector<std::string>> PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
+Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
   co_return co_await _i->texteAufnehmen(
       {{.kennung = eintraege().at(size_t(seite))->kennung, .texte = {std::move(aenderung)}}});
 }
 
-Aufgabe<std::vector<std::string>> PdfBearbeitung::textAenderungenSetzen(
+Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::textAenderungenSetzen(
     std::map<int, std::vector<TextAenderung>> aenderungen) {
   co_return co_await ersetzenAnwenden({}, {}, std::move(aenderungen));
 }
 
-Aufgabe<std::vector<std::string>> PdfBearbeitung::korrekturUebernehmen(int seite, AnmerkungPtr korrektur,
-                                                                       TextAenderung aenderung) {
+Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::korrekturUebernehmen(int seite, AnmerkungPtr korrektur,
+                                                                         TextAenderung aenderung) {
   co_return co_await _i->texteAufnehmen(
       {{.kennung = eintraege().at(size_t(seite))->kennung,
         .texte = {std::move(aenderung)},
         .dazu = [korrektur](SeitenDaten& d) { std::erase(d.anmerkungen, korrektur); }}});
 }
 
-Aufgabe<std::vector<std::string>> PdfBearbeitung::ersetzenAnwenden(
+Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::ersetzenAnwenden(
     std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen, FeldWerte felder,
     std::map<int, std::vector<TextAenderung>> texte) {
   std::vector<Innen::Textauftrag> auftraege;

@@ -79,6 +79,17 @@ void Absatzsatz::masse() {
   _leer = ueblicheLuecke() * _faktor;
 }
 
+// As wide as the font has it, when it has one.
+std::optional<double> Absatzsatz::leerzeichen() {
+  const Textstueck& s = _alte[0].stuecke[0];
+  const Malobjekt& o = _w.seite.strom->objekte[size_t(s.index)];
+  const auto codes = o.schrift->breitenSicher ? _w.tafeln.codes(s, U" ") : std::nullopt;
+  if (!codes || codes->front().empty()) return {};
+  const double breite = o.schrift->breite(o.schrift->code(codes->front(), 0)) / 1000 * o.grad;
+  const double aus = std::hypot(o.zeile.a, o.zeile.b) * (breite + o.textstand.zeichenabstand);
+  return aus > 0.15 * s.groesse && aus < 0.7 * s.groesse ? std::optional(aus) : std::nullopt;
+}
+
 double Absatzsatz::ueblicheLuecke() {
   std::vector<double> luecken, letzte;
   const Absatzglyphe* davor = nullptr;
@@ -104,7 +115,8 @@ double Absatzsatz::ueblicheLuecke() {
   _engste = *std::ranges::min_element(luecken);
   if (_w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1) {  // only short last lines are not stretched
     const bool kurz = _glyphen.zeilen.back().rechts < _box.rechts - 0.5 * groesse;
-    if (!kurz || letzte.empty()) return std::clamp(0.25 * groesse, _engste, std::max(_engste, 0.3 * groesse));
+    if (!kurz || letzte.empty())
+      return leerzeichen().value_or(std::clamp(0.25 * groesse, _engste, std::max(_engste, 0.3 * groesse)));
     luecken = std::move(letzte);
   }
   const auto mitte = luecken.begin() + long((luecken.size() - 1) / 2);
@@ -277,6 +289,7 @@ bool Absatzsatz::bleibt(size_t nummer) const {
 PdfRechteck Absatzsatz::bereich() const {
   PdfRechteck r = _box;
   r.rechts = std::max(r.rechts, _rechts);
+  r.links = std::min(r.links, _neuesLinks);
   return r;
 }
 
@@ -405,6 +418,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   glyphenSchreiben(glyphen, y);
   linien(*_woerter[zeile.von].quelle, von, x, y);
   _rechts = std::max(_rechts, x);
+  _neuesLinks = std::min(_neuesLinks, von);
 }
 
 // Shadows first, each as a whole: the letters lie on top, and readers find the text in one piece.

@@ -3,6 +3,7 @@
 #pragma once
 #include <compare>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -55,6 +56,7 @@ class Absatzsatz {
 
   void masse();
   double ueblicheLuecke();
+  std::optional<double> leerzeichen();
 
   double haengend() const;
   double anfang(const Zeile& zeile, size_t nummer) const;
@@ -103,7 +105,7 @@ class Absatzsatz {
   std::vector<Zeile> _zeilen{};
   size_t _danach = 0;  // the old lines from here on keep their words
   std::map<Farbe, Objekte> _neue{};
-  double _rechts = -1e9;
+  double _neuesLinks = 1e9, _rechts = -1e9;  // how far the new lines reach
 };
 
 }  // namespace ostrel

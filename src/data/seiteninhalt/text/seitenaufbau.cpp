@@ -95,6 +95,8 @@ class Seitenaufbau::Leser {
   };
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
+  bool istZahl(const Textstueck& s) const;
+  bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
   void ueberZeichen();
   void traeger();
   void listenzeichen();
@@ -184,6 +186,45 @@ bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& 
   return false;
 }
 
+bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
+  const std::string text = getrimmt(_texte.von(s.objekt));
+  return text.find_first_of("0123456789") != text.npos && text.find_first_not_of("0123456789.,-+%") == text.npos;
+}
+
+// Cells of a spreadsheet can stand as close as words. Numbers that end or begin below each other, row by row, are
+// columns.
+bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstueck& s) const {
+  constexpr int ZEUGEN = 3;
+  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = 0.2 * em;  // a "1" is narrow
+  if (r - l < 0.1 * em || r - l > 0.8 * em || (!istZahl(davor) && !istZahl(s))) return false;
+  const auto spalten = [&](const Hoehe& h) {
+    bool links = false, rechts = false;
+    for (const auto& [anfang, ende] : h.spannen) {
+      links = links || std::fabs(ende - l) < nah;
+      rechts = rechts || std::fabs(anfang - r) < nah || (anfang > l && std::fabs(ende - s.kasten.rechts) < nah);
+    }
+    return links && rechts;
+  };
+  const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - 0.3 * em, {}, [](const Hoehe& h) { return -h.y; });
+  int zeugen = 0;
+  double y = s.lage.f;
+  for (auto h = hier; h != _hoehen.end() && zeugen < ZEUGEN; ++h) {
+    if (s.lage.f - h->y < 0.5 * em) continue;
+    if (y - h->y > 2.2 * em || !spalten(*h)) break;
+    y = h->y;
+    ++zeugen;
+  }
+  y = s.lage.f;
+  for (auto h = hier; h != _hoehen.begin() && zeugen < ZEUGEN;) {
+    --h;
+    if (h->y - s.lage.f < 0.5 * em) continue;
+    if (h->y - y > 2.2 * em || !spalten(*h)) break;
+    y = h->y;
+    ++zeugen;
+  }
+  return zeugen == ZEUGEN;
+}
+
 void Seitenaufbau::Leser::zeilen() {
   std::vector<std::tuple<double, int, const Textstueck*>> nachHoehe;
   nachHoehe.reserve(_eigene.size());
@@ -206,7 +247,7 @@ void Seitenaufbau::Leser::zeilen() {
   for (Textstuecke& ganze : alleZeilen(_eigene)) {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
-      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i)) {
+      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i])) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }

@@ -59,6 +59,7 @@ class Seitentext {
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> felder(const TextAenderung& a, const Zeilensystem& system) const;
+  bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
 
@@ -163,7 +164,8 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
-  return darunterVerschieben(satz, auftrag, umzug) && satz.passt() ? Ergebnis::fertig : Ergebnis::keinPlatz;
+  const bool frei = satz.passt() && !ueberNachbarn(satz, auftrag);
+  return darunterVerschieben(satz, auftrag, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
 
 // Raised and lowered signs are texts of their own beside the words of a line. They move along with them.
@@ -281,6 +283,22 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   return aus;
 }
 
+// Whether a line, such as a word that is wider than its cell, reaches over a text beside it that was free before.
+bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const {
+  const PdfRechteck neu = satz.bereich();
+  PdfRechteck alt = kasten(auftrag.zeilen[0].stuecke);
+  for (const Absatzzeile& z : auftrag.zeilen) alt = alt.vereint(kasten(z.stuecke));
+  const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
+  return std::ranges::any_of(_alle, [&](const Textstueck& s) {
+    const PdfRechteck& k = s.kasten;
+    const double spiel = 0.2 * s.groesse;
+    if (s.richtung != richtung || _versteckt.contains(s.objekt) || k.mitte().y < alt.unten || k.mitte().y > alt.oben)
+      return false;
+    return (k.links > alt.rechts - spiel && k.links < neu.rechts - spiel) ||
+           (k.rechts < alt.links + spiel && k.rechts > neu.links + spiel);
+  });
+}
+
 // Answers whether the page has room for all of it.
 bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug) {
   if (satz.wachstum() <= 0.5) return true;
@@ -361,6 +379,7 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::dequ
     if (ergebnis != Seitentext::Ergebnis::fertig) melden(lauf, index, *wartende.front(), ergebnis);
     if (!umzuege) continue;
     if (!umzug.leer()) umzug.versteckt = seite.versteckte();
+    umzug.ohnePlatz = ergebnis == Seitentext::Ergebnis::keinPlatz;
     umzuege->push_back(std::move(umzug));
   }
 }

@@ -204,9 +204,9 @@ const std::string ABSATZ =
     "BT /F1 10 Tf 50 250 Td (Die erste Zeile eines Absatzes, der) Tj 0 -12 Td (mehrere Zeilen hat und eine Sil-) Tj "
     "0 -12 Td (bentrennung, die ganz bleiben soll,) Tj 0 -12 Td (weil sie so dasteht.) Tj 0 -20 Td (Darunter) Tj ET";
 
-TextAenderung absatz(const Bytes& pdf) {
+TextAenderung absatz(const Bytes& pdf, PdfPunkt ort = {60, 253}) {
   const auto dokument = abwarten(PdfDocument::openData(pdf));
-  const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, 253}));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], ort));
   return {.zeilen = info->absatz,
           .rechteck = info->rahmen,
           .alt = info->bearbeitungsText(),
@@ -365,6 +365,19 @@ TEST(TexteAendern, HochgestelltesBleibtBeiSeinemWort) {
     const double laenger = zeilen(e.pdf).back().rechteck.breite() - zeilen(pdf).back().rechteck.breite();
     EXPECT_NEAR(ort(e.pdf, "1") - ort(pdf, "1"), laenger, 1) << text(e.pdf);
   }
+}
+
+// TeX lowers a closing quotation mark to open with it. In the last line it stands below, but is no text of its own.
+TEST(TexteAendern, TiefgestelltesStehtNurEinmalDa) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td (Ein Absatz, dessen Zeilen bis zum Rand) Tj 0 -12 Td (reicht und nennt) Tj 78 "
+                "-6.2 Td (\") Tj 4 6.2 Td (Wasser und Erde) Tj -82 -24 Td (Darunter) Tj ET",
+                "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = absatz(pdf, {60, 203});
+  a.neu = ersetzt(a.neu, "reicht", "immer noch reicht");
+  const std::string neu = text(geaendert(pdf, {a}).pdf);
+  EXPECT_NE(neu.find("immer noch"), std::string::npos);
+  EXPECT_EQ(std::ranges::count(neu, '"'), 1) << neu;
 }
 
 // Bold words, colours and raised signs go with their text when lines are broken anew.
