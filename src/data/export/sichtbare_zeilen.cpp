@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
+#include <set>
 #include <unordered_set>
 
 #include "data/export/tabellenspalten.h"
@@ -129,6 +130,7 @@ class Zeichenzeilen {
     neu.von = kasten.links;
     neu.bis = kasten.rechts;
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
+    if (!std::isfinite(neu.von + neu.bis + neu.grundlinie + neu.groesse)) return;  // sorting needs numbers
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
     const Fuge fuge{_nummer, _tinte, neu.von, g, _leerzeichen, objekt != _letztes, _wort};
     const bool naechsteSpalte =
@@ -200,9 +202,9 @@ int haeufigste(const std::vector<Zeile>& zeilen) {
 
 // Running text in one column needs no closer look.
 bool stehenNebeneinander(const std::vector<Zeile>& zeilen) {
-  std::unordered_set<long> grundlinien;
+  std::set<std::pair<int, long>> grundlinien;
   return std::ranges::any_of(
-      zeilen, [&](const Zeile& z) { return !grundlinien.insert(std::lround(z.grundlinie) * 8 + z.viertel).second; });
+      zeilen, [&](const Zeile& z) { return !grundlinien.emplace(z.viertel, std::lround(z.grundlinie)).second; });
 }
 
 Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const Objekttexte& texte, const Objekte& ohne) {
