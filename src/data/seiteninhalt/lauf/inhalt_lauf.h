@@ -59,6 +59,10 @@ class InhaltLauf {
   static constexpr int ZUOBERST = 1 << 30;
   void einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen,
                  std::string fuellfarbe = "", std::vector<std::string> ebenen = {});
+  // The same with objects and fonts that were made in `blaetter`, a document without the file's pages. For each sheet
+  // PDFium goes through all of its document: on many pages of a large file that would take minutes.
+  FPDF_DOCUMENT blaetter();
+  void auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE blatt)>& zeichnen);
 
   void abschliessen();  // carries out what was noted; without changes nothing happens
   Bytes fertig();       // the file after the last pass
@@ -68,6 +72,7 @@ class InhaltLauf {
 
  private:
   struct Blatt {
+    FPDF_DOCUMENT dokument;
     int seite, stelle;
     size_t platz;  // among the pieces there
     int index;     // among PDFium's pages
@@ -76,13 +81,16 @@ class InhaltLauf {
   };
   void oeffnen();
   std::shared_ptr<const Inhaltsstrom> strom(int index);
-  void blaetterUebernehmen();
+  void blattDazu(FPDF_DOCUMENT dokument, int seite, int stelle,
+                 const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen, std::string fuellfarbe,
+                 std::vector<std::string> ebenen);
+  void blaetterUebernehmen(FPDF_DOCUMENT dokument);
 
   std::vector<std::string>& _hinweise;
   const std::vector<int> _nummern;
   Bytes _pdf;
   std::unique_ptr<PdfRoh> _roh;  // null: what _pdf holds has not been asked for yet
-  DokumentGriff _dokument;
+  DokumentGriff _dokument, _blaetterDokument;
   std::vector<PdfSeite> _seiten;
   InhaltSchriften _schriften;
   std::map<int, std::shared_ptr<const Inhaltsstrom>> _stroeme;

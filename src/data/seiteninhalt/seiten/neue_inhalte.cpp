@@ -22,7 +22,7 @@ ObjektGriff flaeche(const PdfRechteck& r, uint32_t argb) {
 
 void einsetzen(InhaltLauf& lauf, int seite, int stelle, Objekte objekte) {
   if (objekte.empty()) return;
-  lauf.einfuegen(seite, stelle, [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
+  lauf.auflegen(seite, stelle, [&](FPDF_PAGE blatt) {
     for (ObjektGriff& o : objekte) FPDFPage_InsertObject(blatt, o.release());
   });
 }
@@ -135,7 +135,7 @@ void unsichtbar(const OcrZeile& z, PdfPunkt ursprung, const Setzschrift& schrift
 }  // namespace
 
 void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenText>>& texte) {
-  Schriftwahl schriften(lauf.dokument(), alleZeichen(texte, [](const SeitenText& t) { return t.text; }));
+  Schriftwahl schriften(lauf.blaetter(), alleZeichen(texte, [](const SeitenText& t) { return t.text; }));
   jedeSeite(lauf, texte, [&](int index, const std::vector<SeitenText>& liste) {
     const PdfRechteck box = sichtbar(lauf.dokument(), index).box;
     Objekte objekte;
@@ -147,14 +147,14 @@ void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenT
 void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>>& zusaetze,
                     const std::optional<Bytes>& schriftdatei) {
   using Zusatz = std::pair<SeitenZusatz, std::string>;
-  Schrift schrift(lauf.dokument(), schriftdatei, alleZeichen(zusaetze, [](const Zusatz& z) { return z.second; }));
+  Schrift schrift(lauf.blaetter(), schriftdatei, alleZeichen(zusaetze, [](const Zusatz& z) { return z.second; }));
   jedeSeite(lauf, zusaetze, [&](int index, const std::vector<Zusatz>& liste) {
     const SichtbareSeite seite = sichtbar(lauf.dokument(), index);
     Objekte unten, oben;
     for (const auto& [zusatz, text] : liste) {
       if (zusatz.lage != ZusatzLage::hintergrund)
         zusatztext(schrift, zusatz, text, seite, oben);
-      else if (ObjektGriff o = hintergrund(lauf.dokument(), zusatz, seite))
+      else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite))
         unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
     }
     einsetzen(lauf, index, 0, std::move(unten));
@@ -163,7 +163,7 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
 }
 
 void textebeneSetzen(InhaltLauf& lauf, const std::map<int, std::vector<OcrZeile>>& zeilen) {
-  Schriftwahl schriften(lauf.dokument(), alleZeichen(zeilen, [](const OcrZeile& z) { return z.text; }));
+  Schriftwahl schriften(lauf.blaetter(), alleZeichen(zeilen, [](const OcrZeile& z) { return z.text; }));
   jedeSeite(lauf, zeilen, [&](int index, const std::vector<OcrZeile>& liste) {
     const PdfRechteck box = sichtbar(lauf.dokument(), index).box;
     Objekte objekte;
