@@ -91,6 +91,11 @@ FPDF_DOCUMENT InhaltLauf::blaetter() {
 }
 
 void InhaltLauf::auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE)>& zeichnen) {
+  constexpr int MEISTE = 100;
+  if (FPDF_GetPageCount(blaetter()) >= MEISTE && !_blaetterGross) {
+    blaetterUebernehmen(blaetter());
+    for (int i = FPDF_GetPageCount(blaetter()); i-- > 0;) FPDFPage_Delete(blaetter(), i);
+  }
   blattDazu(blaetter(), seite, stelle, [&](FPDF_DOCUMENT, FPDF_PAGE blatt) { zeichnen(blatt); }, "", {});
 }
 
@@ -124,7 +129,10 @@ void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
   const PdfDatei geschrieben(dokumentBytes(dokument));
   const std::vector<PdfSeite> seiten = geschrieben.seiten();
   PdfUebertrag uebertrag(*_roh, geschrieben);
-  if (dokument == _dokument.get())  // PDFium keeps the numbers of what was there
+  const bool eigenes = dokument == _blaetterDokument.get();  // PDFium keeps the numbers of what was there
+  for (const auto& [dort, hier] : _uebernommen)
+    if (eigenes) uebertrag.zuordnen(dort, hier);
+  if (!eigenes)
     for (const int n : _roh->datei().nummern()) uebertrag.zuordnen(n, n);
   InhaltSchriften schriften;
   for (const Blatt& b : _blaetter) {
@@ -135,14 +143,21 @@ void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
     if (!b.fuellfarbe.empty()) stueck = umgefaerbt(stueck, b.fuellfarbe);
     _umbauten[b.seite].stuecke[b.stelle][b.platz] = inEbenen(b.ebenen, std::move(stueck));
   }
+  std::erase_if(_blaetter, [&](const Blatt& b) { return b.dokument == dokument; });
+  if (!eigenes) return;
+  constexpr size_t GROSS = 16 << 20;  // with pictures: writing it again and again would take longer
+  _blaetterGross = geschrieben.bytes().size() > GROSS;
+  for (const int n : geschrieben.nummern())
+    if (const int hier = uebertrag.hier(n)) _uebernommen[n] = hier;
 }
 
 void InhaltLauf::abschliessen() {
   if (!_roh) return;
   blaetterUebernehmen(_dokument.get());
   blaetterUebernehmen(_blaetterDokument.get());
-  _blaetter.clear();
+  _uebernommen.clear();
   _blaetterDokument.reset();
+  _blaetterGross = false;
   for (const auto& [index, umbau] : _umbauten) {
     if (umbau.leer()) continue;
     const int nummer = _seiten.at(size_t(index)).nummer;

@@ -46,7 +46,8 @@ class InhaltLauf {
   PdfRoh& roh();
   FPDF_DOCUMENT dokument();  // for reading; new objects go through `einfuegen`
   int seitenzahl();
-  Ebenen ebenen{};                 // as the document shows them
+  Ebenen ebenen{};                                                                         // as the document shows them
+  const PdfWert& angaben(int index) { return oeffnen(), _seiten.at(size_t(index)).dict; }  // with inherited entries
   Inhaltsseite seite(int index);   // throws when there is no such page
   Inhaltsseite inhalt(int index);  // the same without PDFium's view of it, for changes that need no object's index
 
@@ -59,8 +60,8 @@ class InhaltLauf {
   static constexpr int ZUOBERST = 1 << 30;
   void einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen,
                  std::string fuellfarbe = "", std::vector<std::string> ebenen = {});
-  // The same with objects and fonts that were made in `blaetter`, a document without the file's pages. For each sheet
-  // PDFium goes through all of its document: on many pages of a large file that would take minutes.
+  // The same with objects and fonts that were made in `blaetter`, a small document beside the file. For each sheet
+  // PDFium goes through all of its document: on many pages of a large one that would take minutes.
   FPDF_DOCUMENT blaetter();
   void auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE blatt)>& zeichnen);
 
@@ -97,6 +98,8 @@ class InhaltLauf {
   std::map<int, InhaltUmbau> _umbauten;
   std::map<int, PdfWert> _ressourcen;
   std::vector<Blatt> _blaetter;
+  std::map<int, int> _uebernommen;  // objects of `blaetter` that the file has already, such as fonts
+  bool _blaetterGross = false;
 };
 
 }  // namespace ostrel

@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "data/pdfium/arbeit.h"
-#include "data/pdfium/rechteck.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
 #include "grund/text.h"
@@ -82,11 +82,11 @@ struct SichtbareSeite {
   int drehung = 0;
 };
 
-SichtbareSeite sichtbar(FPDF_DOCUMENT dokument, int index) {
-  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
-  FS_RECTF r;
-  if (!seite || !FPDF_GetPageBoundingBox(seite.get(), &r)) return {{0, 0, 612, 792}, 0};
-  return {pdfRechteck(r), FPDFPage_GetRotation(seite.get())};
+SichtbareSeite sichtbar(InhaltLauf& lauf, int index) {
+  const PdfWert& seite = lauf.angaben(index);
+  const PdfRechteck box = sichtbareBox(lauf.roh(), seite);
+  const int drehung = int(lauf.roh().zahl(seite["/Rotate"]).value_or(0)) / 90 % 4;
+  return {box.leer() ? PdfRechteck{0, 0, 612, 792} : box, (drehung + 4) % 4};
 }
 
 ObjektGriff hintergrund(FPDF_DOCUMENT dokument, const SeitenZusatz& z, const SichtbareSeite& seite) {
@@ -137,7 +137,7 @@ void unsichtbar(const OcrZeile& z, PdfPunkt ursprung, const Setzschrift& schrift
 void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenText>>& texte) {
   Schriftwahl schriften(lauf.blaetter(), alleZeichen(texte, [](const SeitenText& t) { return t.text; }));
   jedeSeite(lauf, texte, [&](int index, const std::vector<SeitenText>& liste) {
-    const PdfRechteck box = sichtbar(lauf.dokument(), index).box;
+    const PdfRechteck box = sichtbar(lauf, index).box;
     Objekte objekte;
     for (const SeitenText& t : liste) seitenText(t, {box.links, box.unten}, schriften, objekte);
     einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(objekte));
@@ -149,7 +149,7 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
   using Zusatz = std::pair<SeitenZusatz, std::string>;
   Schrift schrift(lauf.blaetter(), schriftdatei, alleZeichen(zusaetze, [](const Zusatz& z) { return z.second; }));
   jedeSeite(lauf, zusaetze, [&](int index, const std::vector<Zusatz>& liste) {
-    const SichtbareSeite seite = sichtbar(lauf.dokument(), index);
+    const SichtbareSeite seite = sichtbar(lauf, index);
     Objekte unten, oben;
     for (const auto& [zusatz, text] : liste) {
       if (zusatz.lage != ZusatzLage::hintergrund)
@@ -165,7 +165,7 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
 void textebeneSetzen(InhaltLauf& lauf, const std::map<int, std::vector<OcrZeile>>& zeilen) {
   Schriftwahl schriften(lauf.blaetter(), alleZeichen(zeilen, [](const OcrZeile& z) { return z.text; }));
   jedeSeite(lauf, zeilen, [&](int index, const std::vector<OcrZeile>& liste) {
-    const PdfRechteck box = sichtbar(lauf.dokument(), index).box;
+    const PdfRechteck box = sichtbar(lauf, index).box;
     Objekte objekte;
     for (const OcrZeile& z : liste)
       unsichtbar(z, {box.links, box.unten}, schriften.standard(SchriftStil("Helvetica")), objekte);
