@@ -460,8 +460,8 @@ class Schwaerzung {
     _lauf.umbau(index).stuecke[InhaltLauf::ZUOBERST].push_back(decke + "Q\n");
     if (text.empty()) return;
     const bool hell = 0.299 * k.rot + 0.587 * k.gruen + 0.114 * k.blau >= 140;
-    _lauf.einfuegen(index, InhaltLauf::ZUOBERST, [&](FPDF_DOCUMENT dokument, FPDF_PAGE blatt) {
-      Schrift schrift(dokument, {}, zuUtf32(text));
+    _lauf.auflegen(index, InhaltLauf::ZUOBERST, [&](FPDF_PAGE blatt) {
+      Schrift schrift(_lauf.blaetter(), {}, zuUtf32(text));
       for (const PdfRechteck& f : flaechen) beschriften(schrift, blatt, text, f, hell ? 0xFF000000 : 0xFFFFFFFF);
     });
   }
