@@ -143,7 +143,7 @@ const gchar* merken(AtkObject* o, const char* schluessel, const std::string& tex
 std::string textDavor(const Element& e) {
   const Element* k = &e;
   for (int i = 0; k->eltern && i < 8; ++i, k = k->eltern) {
-    if (!k->angaben().vorlesen.empty()) return k->angaben().vorlesen;
+    if (i > 0 && !k->angaben().vorlesen.empty()) return k->angaben().vorlesen;
     const Element* davor = nullptr;  // the last one that shows a text: between them may be a picture or a colour
     for (const auto& nachbar : k->eltern->kinder) {
       if (nachbar.get() == k) break;
@@ -448,6 +448,8 @@ void vorlesbar(Element& e) {
   if (a.rolle != Rolle::keine) atk_object_set_role(atk, rolleVon(e));
   std::string name = !a.vorlesen.empty() || e.textfeld() ? a.vorlesen : e.inhaltText();
   if (name.empty()) name = a.hinweis;
+  if (a.klassen == NUR_WERT)
+    if (const std::string davor = textDavor(e); !davor.empty()) name = davor + ": " + name;
   if (!name.empty() && (!atk->name || name != atk->name)) atk_object_set_name(atk, name.c_str());
   zustandMelden(e, atk);
   if (!e.plan->a.schluessel.empty()) atk_object_set_accessible_id(atk, e.plan->a.schluessel.c_str());
