@@ -82,6 +82,15 @@ TEST_F(Verweise, NotesOfOthersTellTheirTextAndOpenOnTheSecondClick) {
   e->teil<KommentarBefehle>()->statusSetzen({.seite = 0, .fremde = notiz()}, KommentarStatus::abgelehnt);
   EXPECT_EQ(notiz()->status, KommentarStatus::abgelehnt);
   EXPECT_EQ(notiz()->statusAutor, "Ada");
+
+  // A replacement goes as a whole.
+  const auto weg = [&] {
+    return std::ranges::count_if(e->eintrag(0)->fremde, [](const FremdeAnmerkungPtr& f) { return f->entfernt; });
+  };
+  e->teil<KommentarBefehle>()->loeschen({.seite = 0, .fremde = e->eintrag(0)->fremde.at(2)});
+  EXPECT_EQ(weg(), 2);
+  e->rueckgaengig();
+  EXPECT_EQ(weg(), 0);
 }
 
 TEST_F(Verweise, FieldsAreFilledByTaps) {

@@ -95,7 +95,8 @@ class BefehlDialog : public ZustandMit<Eingaben> {
                             .beiEnter =
                                 [this](std::string text) {
                                   const auto treffer = befehleFiltern(ein().befehle, text);
-                                  if (!treffer.empty()) ein().aus(treffer[size_t(_vorn.value_or(0))].id);
+                                  const auto i = size_t(_vorn.value_or(0));  // of a moment ago, when typing goes fast
+                                  if (!treffer.empty()) ein().aus(treffer[i < treffer.size() ? i : 0].id);
                                 },
                             .tasten = [this](const Taste& t) { return taste(t); }})
                        .als("befehl_suchfeld"),
