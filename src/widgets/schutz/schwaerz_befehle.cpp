@@ -82,7 +82,7 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
           {.id = "treffer_schwaerzen",
            .symbol = "schwaerzen",
            .titel = trSpaeter("Alle Treffer zum Schwärzen vormerken"),
-           .aktion = [this] { trefferVormerken(); },
+           .aktion = [this] { return trefferVormerken(); },
            .aktiv = [this] { return e->suche && !e->suche->treffer().empty(); }},
           {.id = "bereinigen", .symbol = "bereinigen", .titel = trSpaeter("Dokument bereinigen …"), .aktion = [this] {
              return bereinigen();
@@ -148,8 +148,8 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
   return kommentare;
 }
 
-void SchwaerzBefehle::trefferVormerken() {
-  if (!e->suche || e->suche->treffer().empty() || !e->darfAendern()) return;
+Aufgabe<> SchwaerzBefehle::trefferVormerken() {
+  if (!e->suche || e->suche->treffer().empty() || !e->darfAendern()) co_return;
   Flaechen flaechen;
   std::set<std::string> texte;
   size_t anzahl = 0;
@@ -165,9 +165,15 @@ void SchwaerzBefehle::trefferVormerken() {
     const std::string hier = vereinfacht(text);
     return std::ranges::any_of(texte, [&](const std::string& t) { return !t.empty() && hier.find(t) != hier.npos; });
   };
-  const auto kommentare = danebenVormerken(flaechen, trifft);
-  vormerken(flaechen);
-  e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare));
+  co_await e->ausfuehren([&]() -> Aufgabe<> {
+    const SeitenStand stand = e->bearbeitung->stand();
+    const auto kommentare = danebenVormerken(flaechen, trifft);
+    co_await stempelDazu(e, flaechen, trifft);
+    if (!e->gezeigt()) co_return;
+    if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
+    vormerken(flaechen);
+    e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare));
+  });
 }
 
 Aufgabe<> SchwaerzBefehle::musterVormerken() {
