@@ -53,6 +53,7 @@ void EingabeTeil::beenden(bool verwerfen) {
   _sicht.reset();
   if (fokus.hat()) fokus.abgeben();
   verwerfen ? verworfen() : fertig(seite, inhalt);
+  ebene.verlassen();  // a resting mouse would show what it can place next on top of what was typed
   if (ebene.editor->gezeigt()) ebene.neu();
 }
 

@@ -1,4 +1,6 @@
 // Typing, erasing, drawing by clicks and filling in forms on the pages of a real window.
+#include <cairo.h>
+
 #include <cstdlib>
 #include <fstream>
 #include <set>
@@ -137,6 +139,32 @@ TEST_F(Schreiben, LongLinesStayOnThePage) {
   EXPECT_EQ(ersetzt(text, "\n", " "), satz) << "nothing is lost";
   EXPECT_NE(text, satz);
   EXPECT_LT(da()[0]->textRechteck().rechts, e->betrachter.seite(0)->width());
+}
+
+// The mouse still rests there: what it could place next must not lie over what was just typed.
+TEST_F(Schreiben, NothingCoversWhatWasTyped) {
+  st->waehlen(Art::text);
+  tippe({60, 300});
+  t->schreibe("Anlage");
+  t->taste("Escape");
+  const Punkt hier = ort({60, 300});
+  const auto getippt = [&] {  // the pixels around it
+    const std::string pfad = testing::TempDir() + "getippt.png";
+    t->bild(pfad);  // painting asks for pictures
+    scharf();
+    t->bild(pfad);
+    cairo_surface_t* bild = cairo_image_surface_create_from_png(pfad.c_str());
+    std::string aus;
+    for (int y = int(hier.y) - 20; y < int(hier.y) + 20; ++y)
+      aus.append(reinterpret_cast<const char*>(cairo_image_surface_get_data(bild)) +
+                     y * cairo_image_surface_get_stride(bild) + int(hier.x) * 4,
+                 size_t(60) * 4);
+    cairo_surface_destroy(bild);
+    return aus;
+  };
+  const std::string danach = getippt();
+  ebene->verlassen();
+  EXPECT_TRUE(danach == getippt());
 }
 
 TEST_F(Schreiben, ExistingTextIsEditedInPlace) {

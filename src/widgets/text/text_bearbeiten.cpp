@@ -337,8 +337,8 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     co_await warte(pause);
   const auto hier = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   const bool gilt = hier && e->eintrag(*hier)->texte == danach;  // else it has been undone meanwhile
-  // Where a page has no room, the old lines stay a paragraph of their own above the new ones.
-  const bool angehaengt = !hinweise.empty() && a.neu.starts_with(a.alt);
+  // The old lines can stay a text of their own above the new ones, as in an address.
+  const bool angehaengt = a.neu.starts_with(getrimmt(a.alt));
   if (gilt && !angehaengt && co_await stehtNoch(kennung, a)) {
     const std::string nummer = std::to_string(e->seiteMit(kennung).value_or(0) + 1);
     e->meldung(tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", {nummer, a.neuText()}),

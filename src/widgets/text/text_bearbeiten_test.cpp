@@ -104,6 +104,21 @@ TEST_F(TextAufSeiten, TheDeleteKeyRemovesTheSelectedText) {
   EXPECT_FALSE(e->geste(Geste::loeschen)) << "nothing is selected any more";
 }
 
+// The street stays a line of its own above the new one: that is no failure.
+TEST_F(TextAufSeiten, AnAddressGetsALongerLine) {
+  neu(testPdf({{"BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET",
+                "/MediaBox [0 0 450 610]"}}));
+  schreibenBei({90, 490});
+  t->taste("Ende");
+  t->taste("Enter");
+  t->schreibe("Hinterhaus");
+  t->taste("Escape");
+  t->warteBis([&] { return t->da("~Text geändert") || t->da("~schreiben"); });
+  EXPECT_TRUE(t->da("~Text geändert"));
+  fertig();
+  EXPECT_NE(seitentext().find("Hauptstr. 12\r\nHinterhaus\r\n70173"), std::string::npos) << seitentext();
+}
+
 // What the issue of everyone's trust is: opening the editor moves nothing.
 TEST_F(TextAufSeiten, TheOpenEditorLiesExactlyOverTheLines) {
   schreibenBei({100, 490});
