@@ -304,16 +304,22 @@ TEST(Seiteninhalt, ObjekteUndVergeblicherVersuch) {
   EXPECT_EQ(text(*b, 0), "");
 }
 
-// More pages than are drawn at a time: each has its number, and the font for it is there once.
+// More pages than are drawn at a time: each has its number, and the font for it is there once, as is the background.
 TEST(Seiteninhalt, SeitenzahlenAufVielenSeiten) {
   const auto b = geoeffnet(testPdf(std::vector<Testseite>(230, {"BT /F1 12 Tf 72 700 Td (Blatt) Tj ET"})));
   b->zusatzSetzen({.text = "\u0411 {seite}"});  // a letter that the standard fonts lack
+  const std::vector<uint8_t> punkte(8 * 8, 200);
+  b->zusatzSetzen({.bild = jpegSchreiben(punkte.data(), 8, 8, 1, 90),
+                   .bildBreite = 8,
+                   .bildHoehe = 8,
+                   .lage = ZusatzLage::hintergrund});
   const Bytes pdf = abwarten(b->speichern());
   const auto neu = geoeffnet(pdf);
   for (const int seite : {1, 100, 101, 230})
     EXPECT_EQ(zuUtf8(abwarten(neu->seiten()[size_t(seite - 1)]->loadText())->fullText).find("\u0411"), 7u) << seite;
   const PdfDatei datei(pdf);
   EXPECT_EQ(std::ranges::count_if(datei.nummern(), [&](int n) { return datei.objekt(n).hat("/FontFile2"); }), 1);
+  EXPECT_EQ(datei.mitSchluessel("/Width").size(), 1u);
 }
 
 }  // namespace

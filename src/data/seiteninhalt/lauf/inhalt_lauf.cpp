@@ -123,6 +123,18 @@ std::string umgefaerbt(const std::string& inhalt, const std::string& fuellfarbe)
 }
 }  // namespace
 
+// Each sheet brings its own copy of a background along. The file gets one.
+void InhaltLauf::bilderTeilen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag) {
+  for (const int n : geschrieben.mitSchluessel("/Width")) {
+    const PdfWert bild = geschrieben.objekt(n);
+    if (!bild.istStrom()) continue;
+    const auto [ort, neu] =
+        _bilder.try_emplace(pdfWertText(bild) + std::string(bild.stromAnsicht()->daten.text()), uebertrag.hier(n));
+    if (neu && ort->second == 0) ort->second = uebertrag.kopie(PdfWert::verweis(n)).verweis();
+    uebertrag.zuordnen(n, ort->second);
+  }
+}
+
 // PDFium writes the whole document, and the sheets' operators and resources are taken from there.
 void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
   if (std::ranges::find(_blaetter, dokument, &Blatt::dokument) == _blaetter.end()) return;
@@ -132,7 +144,9 @@ void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
   const bool eigenes = dokument == _blaetterDokument.get();  // PDFium keeps the numbers of what was there
   for (const auto& [dort, hier] : _uebernommen)
     if (eigenes) uebertrag.zuordnen(dort, hier);
-  if (!eigenes)
+  if (eigenes)
+    bilderTeilen(geschrieben, uebertrag);
+  else
     for (const int n : _roh->datei().nummern()) uebertrag.zuordnen(n, n);
   InhaltSchriften schriften;
   for (const Blatt& b : _blaetter) {
@@ -156,6 +170,7 @@ void InhaltLauf::abschliessen() {
   blaetterUebernehmen(_dokument.get());
   blaetterUebernehmen(_blaetterDokument.get());
   _uebernommen.clear();
+  _bilder.clear();
   _blaetterDokument.reset();
   _blaetterGross = false;
   for (const auto& [index, umbau] : _umbauten) {

@@ -19,6 +19,8 @@
 
 namespace ostrel {
 
+class PdfUebertrag;
+
 struct Inhaltsseite {
   int index = 0;
   int nummer = 0;       // the page's object in the file
@@ -86,6 +88,7 @@ class InhaltLauf {
                  const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen, std::string fuellfarbe,
                  std::vector<std::string> ebenen);
   void blaetterUebernehmen(FPDF_DOCUMENT dokument);
+  void bilderTeilen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag);
 
   std::vector<std::string>& _hinweise;
   const std::vector<int> _nummern;
@@ -99,6 +102,7 @@ class InhaltLauf {
   std::map<int, PdfWert> _ressourcen;
   std::vector<Blatt> _blaetter;
   std::map<int, int> _uebernommen;  // objects of `blaetter` that the file has already, such as fonts
+  std::map<std::string, int> _bilder;  // of `blaetter`, by what they are, and their objects in the file
   bool _blaetterGross = false;
 };
 
