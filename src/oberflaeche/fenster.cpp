@@ -372,10 +372,13 @@ void Fenster::oeffnen(FensterArt art) {
   if (pruefungLaeuft()) {
     bildJetzt();
   } else {
-    // In the size that it will have: so its pages are drawn while the desktop makes the window.
-    GtkAllocation platz{0, 0, art.breite, art.hoehe};
+    // In the size that it will have: so its pages are drawn while the desktop makes the window. Then GTK decides, which
+    // adds what it paints around it.
+    GtkAllocation platz{0, 0, art.breite, art.hoehe}, unbekannt;
+    gtk_widget_get_allocation(fenster, &unbekannt);
     gtk_widget_set_allocation(fenster, &platz);
     bildJetzt();
+    gtk_widget_set_allocation(fenster, &unbekannt);
     gtk_widget_realize(fenster);
     bildJetzt();
     const auto fertig = [&] { return gehalten == 0 && !Abgleich::neubauAussteht() && art.bereit(); };

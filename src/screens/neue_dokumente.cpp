@@ -8,6 +8,7 @@
 #include "data/scan/neue_pdf.h"
 #include "data/scan/text_umwandeln.h"
 #include "grund/fehler.h"
+#include "grund/jpeg_kopf.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -22,6 +23,12 @@ Aufgabe<GeladenesDokument> neu(Bytes pdf, std::string name) {
   GeladenesDokument d{pdf, co_await PdfBearbeitung::oeffnen(pdf, std::move(name))};
   d.bearbeitung->alsGespeichertMerken(PdfBearbeitung::Speicherstand{});  // it is on no disk yet
   co_return d;
+}
+
+// Whole JPEG files go into the PDF as they are: decoding thirty photos only to look would take seconds.
+bool wirdSeite(const Bytes& bild) {
+  const auto jpeg = jpegKopf(bild.text());
+  return jpeg && jpeg->ganz ? satz::bildmasse(bild).has_value() : satz::bildLesbar(bild);
 }
 
 struct TextQuelle {
@@ -134,7 +141,7 @@ Aufgabe<> bilderOeffnen(Aufrufer wer) {
     std::vector<ScanBild> seiten;
     std::vector<std::string> ohne;
     for (const DateiInhalt& b : bilder) {
-      if (co_await imHintergrund([daten = b.daten] { return satz::bildLesbar(daten); }))
+      if (co_await imHintergrund([daten = b.daten] { return wirdSeite(daten); }))
         seiten.push_back({.daten = b.daten});
       else
         ohne.push_back(b.name);

@@ -58,10 +58,11 @@ class ZusammenfuehrenSeite : public ZustandMit<ZusammenfuehrenEingaben> {
   }
 
   Knoten zeile(const Zeile_& z, int i) {
+    const int nummer = 9 + 7 * int(std::to_string(_zeilen.size()).size());  // as wide for all: the names stay in line
     return Kachel(
                {.titel = z.datei.name,
                 .unter = groesseText(int64_t(z.datei.daten.size()), ""),
-                .davor = {Text(std::to_string(i + 1), {.ausrichtung = 0.5}).klasse("zaehler")},
+                .davor = {Text(std::to_string(i + 1), {.ausrichtung = 0.5}).klasse("zaehler").groesse(nummer, -1)},
                 .dahinter = {SymbolKnopf({.symbol = "schliessen",
                                           .hinweis = tr("Aus der Liste nehmen"),
                                           .bei = [this, i] { neuBauen([&] { _zeilen.erase(_zeilen.begin() + i); }); }})

@@ -164,8 +164,13 @@ int PdfBearbeitung::kommentareLoeschen(bool fremde, const std::optional<SeitenWa
 }
 
 void PdfBearbeitung::fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, FremdeAnmerkungPtr neu) {
-  if (auto liste = ersetzt(eintraege().at(size_t(seite))->fremde, alt, std::move(neu)))
-    _i->seiteAendern(seite, [&](SeitenDaten& d) { d.fremde = std::move(*liste); });
+  const bool weg = neu->entfernt;
+  auto liste = ersetzt(eintraege().at(size_t(seite))->fremde, alt, std::move(neu));
+  if (!liste) return;
+  if (weg)  // with what belongs to it and says nothing itself: the strike-out of a replacement
+    for (FremdeAnmerkungPtr& f : *liste)
+      if (!f->gruppe.empty() && f->gruppe == alt->name && f->text.empty()) f = f->kopie({.entfernt = true});
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.fremde = std::move(*liste); });
 }
 
 void PdfBearbeitung::feldHinzufuegen(int seite, FormFeldPtr feld) {

@@ -5,7 +5,6 @@
 
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
-#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
@@ -13,6 +12,7 @@
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/dokument/pdf_seitenbeschriftung.h"
+#include "data/pdf_roh/dokument/pdf_zielnamen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
@@ -38,33 +38,6 @@ std::vector<Blatt> blaetterVon(const Fortschreibung& f) {
 
 namespace {
 
-// Names of places on pages that are gone: many programs make them out of headings.
-void zieleTilgen(PdfRoh& roh, const std::unordered_set<int>& seiten) {
-  const auto verloren = [&](const PdfWert& ziel) {
-    const PdfWert dort = roh.aufloesen(ziel);
-    return seiten.contains(roh.array(dort.istDict() ? dort["/D"] : dort)[0].verweis());
-  };
-  const PdfWert katalog = roh.katalog();
-  const auto alle = baumEintraege(roh, roh.dict(katalog["/Names"])["/Dests"], "/Names");
-  std::vector<PdfWert> bleiben;
-  for (const auto& [name, ziel] : alle)
-    if (!verloren(ziel)) bleiben.insert(bleiben.end(), {name, ziel});
-  if (bleiben.size() < 2 * alle.size()) {
-    PdfWert namen = katalog["/Names"];
-    dortAendern(roh, namen, [&](PdfWert& n) {
-      n.setzen("/Dests", bleiben.empty() ? PdfWert() : PdfWert::dict({{"/Names", PdfWert::liste(bleiben)}}));
-    });
-    roh.katalogSetzen("/Names", std::move(namen));
-  }
-  PdfWert alte = katalog["/Dests"];
-  if (std::ranges::none_of(roh.dict(alte).eintraege(), [&](const auto& e) { return verloren(e.second); })) return;
-  dortAendern(roh, alte, [&](PdfWert& d) {
-    for (const auto& [name, ziel] : std::vector(d.eintraege()))
-      if (verloren(ziel)) d.entfernen(name);
-  });
-  roh.katalogSetzen("/Dests", std::move(alte));
-}
-
 // Pages that are gone go with their fields and tags, which would keep their text in the file.
 void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
   if (seiten.empty()) return;
@@ -81,7 +54,7 @@ void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
   }
   felderOhneWidgets(roh, annotationen);
   tagsStutzen(roh, {seiten.begin(), seiten.end()});
-  zieleTilgen(roh, {seiten.begin(), seiten.end()});
+  zielnamenTilgen(roh, {seiten.begin(), seiten.end()});
   zertifizierungPruefen(roh);
   for (const int n : annotationen) roh.loeschen(n);
   for (const int n : seiten) roh.loeschen(n);

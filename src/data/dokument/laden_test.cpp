@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/pdf_roh/datei/seitenbaum.h"
 #include "engine/seite_pdfium.h"
 #include "engine/test_pdf.h"
 #include "grund/datei.h"
@@ -59,6 +60,30 @@ TEST(Laden, PagesThatTheTableMisplacesCanBeUsed) {
   const auto text = abwarten(neu->seiten().at(0)->loadText());
   EXPECT_EQ(text ? zuUtf8(text->fullText) : "?", "Zwei");
   EXPECT_EQ(neu->seiten()[0]->rotation(), PdfPageRotation::clockwise90);
+}
+
+// A line too many, as editors of text leave it: all behind it is misplaced.
+TEST(Laden, FilesThatWereShiftedAreSavedSound) {
+  std::string pdf(testPdf({{"BT /F1 24 Tf 72 700 Td (Eins) Tj ET"}}, {"<< /Type /Metadata >>", "(letztes)"}).text());
+  pdf.insert(pdf.find("6 0 obj"), "% geprüft\n");
+  const auto b = abwarten(PdfBearbeitung::oeffnen(Bytes(pdf), "verschoben.pdf"));
+  b->drehen({0});
+  const Bytes neu = abwarten(b->speichern());
+  const PdfDatei datei(neu);
+  EXPECT_TRUE(seitenAmOrt(datei));
+  for (const int n : datei.nummern())
+    EXPECT_EQ(neu.text().substr(datei.ort(n).value_or(0), 2), std::to_string(n) + " ");
+}
+
+// A download that broke off: without its table nothing is lost, without a piece of a page the file is damaged.
+TEST(Laden, FilesThatLackOnlyTheirTableOpen) {
+  const std::string pdf(
+      testPdf({{"BT /F1 24 Tf 72 700 Td (Eins) Tj ET"}}, {"<< /Producer (X) /Title (Brief) >>"}).text());
+  const auto b = abwarten(PdfBearbeitung::oeffnen(Bytes(pdf.substr(0, pdf.find("\nxref") + 3)), "halb.pdf"));
+  const auto text = abwarten(b->seiten().at(0)->loadText());
+  EXPECT_EQ(text ? zuUtf8(text->fullText) : "?", "Eins");
+  EXPECT_EQ(b->metadaten["Title"], "Brief");
+  EXPECT_THROW(abwarten(PdfBearbeitung::oeffnen(Bytes(pdf.substr(0, pdf.find("Eins"))), "weniger.pdf")), PdfException);
 }
 
 // Some writers put a page into its branch itself: it gets a number, and the file is saved by appending to it.

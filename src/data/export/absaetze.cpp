@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -223,7 +224,7 @@ bool istEintrag(Reihe reihe) {
 
 // "3. Text" and "3) Text"; 0 without a number.
 int listennummer(const std::string& text) {
-  static const Muster nummer("^(\\d{1,3})[.)]\\s");
+  static const Muster nummer("^(\\d{1,3})[.)](?:\\s|$)");
   const std::vector<std::string> teile = nummer.teile(text.substr(0, 8));
   return teile.empty() ? 0 : int(ganzLesen(teile[1]).value_or(0));
 }
@@ -278,22 +279,40 @@ bool istAbschnitt(Reihe reihe) {
          nummer.teile(getrimmt(reihe.back().text)).empty();
 }
 
+bool mittigUntereinander(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::abs(a.links + a.rechts - b.links - b.rechts) < 3 && std::abs(a.links - b.links) > 3;
+}
+
+// The widest of the lines that stand centred below one another, for each of them; 0 for others.
+std::vector<double> mittigeBreiten(const std::vector<TextZeile>& zeilen) {
+  std::vector<double> aus(zeilen.size());
+  for (size_t von = 0, bis = 1; von < zeilen.size(); von = bis++) {
+    double breite = zeilen[von].rechteck.breite();
+    for (; bis < zeilen.size() && mittigUntereinander(zeilen[bis - 1].rechteck, zeilen[bis].rechteck); ++bis)
+      breite = std::max(breite, zeilen[bis].rechteck.breite());
+    if (bis - von > 1) std::fill(aus.begin() + std::ptrdiff_t(von), aus.begin() + std::ptrdiff_t(bis), breite);
+  }
+  return aus;
+}
+
 class Absatzbauer {
  public:
   explicit Absatzbauer(double ueblich) : _ueblich(ueblich) {}
 
-  void dazu(Reihe reihe, double rand) {
+  // `mittig`: the width of the centred lines among which it stands.
+  void dazu(Reihe reihe, double rand, double mittig) {
     // Rows of tables and entries of a table of contents are lines of their own.
     const size_t nebeneinander = zellen(reihe);
+    const bool frueh = _endetFrueh || (mittig > 0 && !_vorige.empty() && passtNochDavor(reihe.front(), mittig));
     const bool neu = !_vorige.empty() && (istEintrag(_vorige) || _tabellenreihen > 1 || nebeneinander > 2 ||
-                                          (_tabellenreihen > 0 && nebeneinander > 1) || _endetFrueh);
+                                          (_tabellenreihen > 0 && nebeneinander > 1) || frueh);
     for (const TextZeile& z : reihe) {
       const bool ueberschrift = hoehe(z) > 1.25 * _ueblich;
       const std::string text = verbunden(woerter(mitTrennstrichen(z.text)), " ");
       const bool erste = &z == &reihe.front();
       if (_jetzt.text.empty() || ueberschrift != _jetzt.ueberschrift ||
-          (erste && ((neu && !(_endetFrueh && (ueberschrift || kleinBeginnt(text)))) ||
-                     beginntPunkt(text, _jetzt.text) || !gehtWeiter(z, text)))) {
+          (erste && ((neu && !(frueh && (ueberschrift || kleinBeginnt(text)))) || beginntPunkt(text, _jetzt.text) ||
+                     !gehtWeiter(z, text)))) {
         abschliessen();
         _jetzt = {text, ueberschrift};
       } else if (erste) {
@@ -312,6 +331,14 @@ class Absatzbauer {
   }
 
  private:
+  // A menu or a title page: its first word would have had room on the line above.
+  bool passtNochDavor(const TextZeile& zeile, double breite) const {
+    const PdfRechteck &davor = _vorige.front().rechteck, &r = zeile.rechteck;
+    if (!mittigUntereinander(davor, r) || zeile.text.empty()) return false;
+    const size_t wort = std::min(zeile.text.find(' '), zeile.text.size()) + 1;
+    return davor.breite() + r.breite() * double(wort) / double(zeile.text.size()) < breite;
+  }
+
   bool gehtWeiter(const TextZeile& z, const std::string& text) const {
     static const Muster satzende("[.!?:;]$");
     const TextZeile& vorige = _vorige.back();
@@ -369,6 +396,22 @@ std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen) {
   return aus;
 }
 
+std::string textAusZeilen(const std::vector<TextZeile>& alle) {
+  const std::vector<TextZeile> zeilen = inLesefolge(alle);
+  std::string aus;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    if (i > 0) {
+      const PdfRechteck &davor = zeilen[i - 1].rechteck, &r = zeilen[i].rechteck;
+      if (nebeneinander(davor, r) && r.links >= davor.links)
+        aus += ' ';
+      else if (!aus.ends_with(char(TRENNMARKE)))
+        aus += '\n';
+    }
+    aus += getrimmt(zeilen[i].text);
+  }
+  return ohneTrennmarken(zuUtf16(aus));
+}
+
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {
   Lesefolge folge(alle);
   std::vector<TextZeile> zeilen;
@@ -381,12 +424,14 @@ std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {
   if (zeilen.empty()) return {};
   std::ranges::sort(hoehen);
   const Raender raender(zeilen, spaltenenden);
+  const std::vector<double> mittige = mittigeBreiten(zeilen);
   Absatzbauer bauer(hoehen[hoehen.size() / 2]);
   for (auto z = zeilen.begin(); z != zeilen.end();) {
     const auto danach = std::find_if_not(z + 1, zeilen.end(), [&](const TextZeile& n) {
       return nebeneinander(z->rechteck, n.rechteck) && n.rechteck.links >= z->rechteck.links;
     });
-    bauer.dazu({z, danach}, raender.rechts(*z, spaltenenden[size_t(z - zeilen.begin())]));
+    const auto i = size_t(z - zeilen.begin());
+    bauer.dazu({z, danach}, raender.rechts(*z, spaltenenden[i]), mittige[i]);
     z = danach;
   }
   return bauer.fertig();

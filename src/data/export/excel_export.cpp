@@ -1,6 +1,7 @@
 #include "data/export/excel_export.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 #include "data/export/office_paket.h"
@@ -74,8 +75,10 @@ class Formate {
   std::vector<std::string> _formate{"", "#,##0\\ \"€\"", "#,##0.00\\ \"€\"", "#,##0\\ \"EUR\"", "#,##0.00\\ \"EUR\""};
 };
 
+using Werte = std::function<std::optional<Zellwert>(const std::string& text)>;  // as this document writes them
+
 // As wide as what stands in them; texts may reach across empty cells.
-std::string spaltenbreiten(const ZellenTabelle& tabelle, Zahlschrift schrift) {
+std::string spaltenbreiten(const ZellenTabelle& tabelle, const Werte& werte) {
   constexpr size_t schmalste = 8, breiteste = 40;
   std::vector<size_t> breiten;
   for (const std::vector<std::string>& reihe : tabelle) {
@@ -83,8 +86,7 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, Zahlschrift schrift) {
     breiten.resize(std::max(breiten.size(), reihe.size()), schmalste);
     for (size_t c = 0; c < reihe.size(); ++c) {
       const bool platzDaneben = c + 1 < reihe.size() && reihe[c + 1].empty();
-      if (!platzDaneben || zellwert(reihe[c], schrift))
-        breiten[c] = std::clamp(utf16Laenge(reihe[c]), breiten[c], breiteste);
+      if (!platzDaneben || werte(reihe[c])) breiten[c] = std::clamp(utf16Laenge(reihe[c]), breiten[c], breiteste);
     }
   }
   std::string aus;
@@ -96,8 +98,8 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, Zahlschrift schrift) {
   return aus.empty() ? aus : "<cols>" + aus + "</cols>";
 }
 
-std::string blattXml(const ZellenTabelle& tabelle, Zahlschrift schrift, Formate& formate) {
-  std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, schrift) + "<sheetData>";
+std::string blattXml(const ZellenTabelle& tabelle, const Werte& werte, Formate& formate) {
+  std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, werte) + "<sheetData>";
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -105,7 +107,7 @@ std::string blattXml(const ZellenTabelle& tabelle, Zahlschrift schrift, Formate&
       const std::string& text = tabelle[r][c];
       if (text.empty()) continue;
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
-      if (const auto wert = zellwert(text, schrift)) {
+      if (const auto wert = werte(text)) {
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
       } else {
@@ -167,6 +169,23 @@ void summenAbtrennen(Reihen& reihen) {
     }
 }
 
+// Some files write currencies and signs apart from their amounts.
+void einheitenAnhaengen(Reihen& reihen) {
+  static const Muster einheit("^(?:€|EUR|CHF|\\$|£|[-−+SH])$");
+  for (auto& reihe : reihen)
+    for (size_t i = 1; i < reihe.size(); ++i) {
+      TextZeile& betrag = reihe[i - 1];
+      const TextZeile& z = reihe[i];
+      const std::string zusammen = getrimmt(betrag.text) + " " + getrimmt(z.text);
+      if (z.rechteck.links - betrag.rechteck.rechts > z.rechteck.hoehe() || einheit.teile(getrimmt(z.text)).empty() ||
+          !nachkommastellen(getrimmt(betrag.text)) || !nachkommastellen(zusammen))
+        continue;
+      betrag.text = zusammen;
+      betrag.rechteck.rechts = z.rechteck.rechts;
+      reihe.erase(reihe.begin() + std::ptrdiff_t(i--));
+    }
+}
+
 // Numbers that end at the same place stand in one column, however wide they are: all count as beginning where the
 // narrowest does.
 class Zahlenspalten {
@@ -210,7 +229,9 @@ class Spalten {
     std::vector<Spalte> roh(_anfaenge.size());
     for (size_t r = 0; r < reihen.size(); ++r) {
       if (reihen[r].size() < 2) continue;  // running text reaches across columns
-      for (const TextZeile& z : reihen[r]) roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r);
+      for (const TextZeile& z : reihen[r])
+        roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r,
+                                            nachkommastellen(getrimmt(z.text)) || istDatum(getrimmt(z.text)));
     }
     for (const Spalte& s : roh) {
       if (_lagen.empty() || !_lagen.back().gehoert(s)) {
@@ -236,8 +257,10 @@ class Spalten {
   struct Spalte {
     double links = 0, rechts = 0;
     std::set<size_t> reihen{};
+    size_t zahlen = 0, texte = 0;
 
-    void dazu(const PdfRechteck& r, size_t reihe) {
+    void dazu(const PdfRechteck& r, size_t reihe, bool zahl) {
+      ++(zahl ? zahlen : texte);
       links = reihen.empty() ? r.links : std::min(links, r.links);
       rechts = reihen.empty() ? r.rechts : std::max(rechts, r.rechts);
       reihen.insert(reihe);
@@ -247,13 +270,18 @@ class Spalten {
       links = std::min(links, s.links);
       rechts = std::max(rechts, s.rechts);
       reihen.insert(s.reihen.begin(), s.reihen.end());
+      zahlen += s.zahlen;
+      texte += s.texte;
     }
     bool endetVor(double x) const { return !reihen.empty() && rechts < x; }
     bool beginntVor(double x) const { return !reihen.empty() && links < x; }
     bool gehoert(const Spalte& s) const {
       if (reihen.empty()) return false;
-      return s.reihen.empty() ||
-             (s.links < rechts && std::ranges::none_of(s.reihen, [&](size_t r) { return reihen.contains(r); }));
+      if (s.reihen.empty()) return true;
+      // The heading of a wide column of numbers ends before they begin.
+      const bool ueberschrift = zahlen == 0 && texte < 3 && s.texte == 0;
+      return (s.links < rechts || ueberschrift) &&
+             std::ranges::none_of(s.reihen, [&](size_t r) { return reihen.contains(r); });
     }
   };
 
@@ -272,6 +300,7 @@ class Spalten {
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
   Reihen reihen = reihenBilden(alle);
+  einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);
   const Spalten spalten(reihen);
   ZellenTabelle aus;
@@ -299,7 +328,9 @@ Bytes xlsxErzeugen(const std::vector<std::pair<std::string, ZellenTabelle>>& gew
   const std::string art = "application/vnd.openxmlformats-", excel = art + "officedocument.spreadsheetml.";
   ZellenTabelle alle;
   for (const auto& [_, tabelle] : blaetter) alle.insert(alle.end(), tabelle.begin(), tabelle.end());
-  const Zahlschrift schrift = zahlschrift(alle);
+  const Werte werte = [schrift = zahlschrift(alle), kurze = hatKurzeDaten(alle)](const std::string& text) {
+    return zellwert(text, schrift, kurze);
+  };
   Formate formate;
   OfficePaket paket;
   OfficePaket::Paare teile{{"/xl/workbook.xml", excel + "sheet.main+xml"}, {"/xl/styles.xml", excel + "styles+xml"}};
@@ -308,7 +339,7 @@ Bytes xlsxErzeugen(const std::vector<std::pair<std::string, ZellenTabelle>>& gew
                       "\" xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><sheets>";
   for (size_t i = 0; i < blaetter.size(); ++i) {
     const std::string nummer = std::to_string(i + 1), datei = "worksheets/sheet" + nummer + ".xml";
-    paket.xml("xl/" + datei, blattXml(blaetter[i].second, schrift, formate));
+    paket.xml("xl/" + datei, blattXml(blaetter[i].second, werte, formate));
     teile.emplace_back("/xl/" + datei, excel + "worksheet+xml");
     beziehungen.push_back({"rId" + nummer, "worksheet", datei});
     mappe += "<sheet name=\"" + xmlMaskiert(namen[i]) + "\" sheetId=\"" + nummer + "\" r:id=\"rId" + nummer + "\"/>";

@@ -40,7 +40,7 @@ std::string vierecke(const std::vector<PdfRechteck>& liste, int drehung = 0) {
 }
 
 std::string aussehen(const Anmerkung& a) {
-  const auto kanal = [&](int schub) { return z((a.farbe >> schub & 255) / 255.0); };
+  const auto kanal = [&](int schub) { return z((a.schriftFarbe() >> schub & 255) / 255.0); };
   return "/Helv " + z(a.schriftgroesse) + " Tf " + kanal(16) + " " + kanal(8) + " " + kanal(0) + " rg";
 }
 
@@ -212,13 +212,15 @@ class Schreiber {
     if (!_a->autor.empty()) mit(e, "title", _a->autor);
     mit(e, "subject", _a->betreffWirksam());
     if (hatDeckkraft(_a->art) && _a->deckkraft < 1) mit(e, "opacity", z(_a->deckkraft));
+    const bool textbild = hatText(_a->art) && _a->art != AnmerkungsArt::notiz && _a->art != AnmerkungsArt::ersetzen;
+    if (const int viertel = _a->drehung & 3; viertel && textbild) mit(e, "rotation", std::to_string(90 * viertel));
     daten(e, _a->erstellt, _a->geaendert);
     if (_a->druckbar) mit(e, "flags", "print");  // without it, other programs leave the comment out on paper
     return e;
   }
   pugi::xml_node mitBreite(const char* name) const { return mit(element(name), "width", z(_a->breite)); }
   void fuellung(pugi::xml_node e) const {
-    if (fuellbar(_a->art) && _a->gefuellt) mit(e, "interior-color", farbe(_a->farbe));
+    if (fuellbar(_a->art) && _a->gefuellt) mit(e, "interior-color", farbe(_a->flaechenFarbe()));
   }
   void enden(pugi::xml_node e) const {
     const auto ende = [&](const char* name, Linienende l) {

@@ -103,6 +103,19 @@ TEST(WordExport, TabellenBeginnenMitIhrerErstenZeile) {
   EXPECT_EQ(a, soll);
 }
 
+TEST(WordExport, SpeisekartenUndNummernBehaltenIhreZeilen) {
+  const std::vector<WordAbsatz> karte{
+      {"Vorspeisen"}, {"Suppe mit Kernen"}, {"Rinderbraten in Rotwein mit Klößen, dazu ein kleiner gemischter Salat"}};
+  EXPECT_EQ(absaetzeBilden({zeile("Vorspeisen", 270, 740, 10, 60), zeile("Suppe mit Kernen", 250, 728, 10, 100),
+                            zeile("Rinderbraten in Rotwein mit Klößen, dazu ein kleiner", 150, 716, 10, 300),
+                            zeile("gemischter Salat", 255, 704, 10, 90)}),
+            karte);
+  const std::vector<WordAbsatz> liste{{"1. Begrüßung"}, {"2. Bericht"}};
+  EXPECT_EQ(absaetzeBilden({zeile("1.", 50, 660, 10, 8), zeile("Begrüßung", 62, 660, 10, 60),
+                            zeile("2.", 50, 648, 10, 8), zeile("Bericht", 62, 648, 10, 40)}),
+            liste);
+}
+
 // A footnote's mark stands behind its word, the number of a sentence before it.
 TEST(WordExport, HochgestellteZahlenBleibenAnIhremOrt) {
   const Bytes pdf =
@@ -198,6 +211,16 @@ TEST(WordExport, ScansBehaltenIhrBild) {
     ort = text.find(stueck, ort);
     EXPECT_NE(ort, std::string::npos) << stueck << "\n" << text;
   }
+}
+
+TEST(WordExport, FehlendeFotosWerdenGemeldet) {
+  const auto mitFoto = [](int seite) {
+    const std::string groesse = std::to_string(seite);
+    return testPdf({{"BT /F1 12 Tf 72 700 Td (Der Text zum Foto) Tj ET q " + groesse + " 0 0 " + groesse +
+                     " 72 300 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \xE0 EI Q"}});
+  };
+  EXPECT_TRUE(abwarten(pdfAlsWord(mitFoto(250), "x")).ohneFotos);
+  EXPECT_FALSE(abwarten(pdfAlsWord(mitFoto(40), "x")).ohneFotos);  // a logo
 }
 
 TEST(ExcelExport, ScansNachIhremErkanntenText) {
@@ -311,11 +334,17 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   for (const auto& [text, soll] : deutsche) EXPECT_EQ(wert(text), soll) << text;
   EXPECT_EQ(wert("12 345", Zahlschrift::franzoesisch), "12345|");
   EXPECT_EQ(wert("1,056", Zahlschrift::englisch), "1056|");
+  EXPECT_EQ(wert("12 345,60 €", Zahlschrift::franzoesisch), "12345.6|#,##0.00\\ \"€\"");
+  EXPECT_EQ(wert("(1,056.20)", Zahlschrift::englisch), "-1056.2|#,##0.00;(#,##0.00)");
   EXPECT_EQ(wert("$1,056.20", Zahlschrift::englisch), "1056.2|\"$\"#,##0.00");
 
   EXPECT_EQ(zahlschrift({{"1.1", "Preis", "1,056", "936.08"}}), Zahlschrift::englisch);
   EXPECT_EQ(zahlschrift({{"Vis", "1 056", "12 936,08"}}), Zahlschrift::franzoesisch);
   EXPECT_EQ(zahlschrift({{"2.10", "Ziele"}, {"01.12.26", "936,08"}}), Zahlschrift::deutsch);
+  EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
+  EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
+  EXPECT_EQ(zellwert("03.12.26", Zahlschrift::deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
+  EXPECT_EQ(zahlschrift({{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}), Zahlschrift::deutsch);
   const Bytes mappe = xlsxErzeugen({{"A", {{"Item", "1,056", "936.08"}}}, {"B", {{"Total", "2,112"}}}});
   EXPECT_NE(teil(mappe, "xl/worksheets/sheet2.xml").find("<v>2112</v>"), std::string::npos);
 }
@@ -339,6 +368,30 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   const Bytes datei = xlsxErzeugen({{"A/B", t}, {"a b", {}}});
   EXPECT_NE(teil(datei, "xl/worksheets/sheet1.xml").find("<c r=\"B2\"><v>2.5</v></c>"), std::string::npos);
   EXPECT_NE(teil(datei, "xl/workbook.xml").find("name=\"a b (2)\""), std::string::npos);
+}
+
+// The same words below one another are no columns, and a sign belongs to its amount.
+TEST(ExcelExport, GleicheWorteUndEinzelneZeichen) {
+  std::string inhalt;
+  for (int i = 0; i < 5; ++i) {
+    const std::string y = std::to_string(700 - 14 * i);
+    inhalt += "BT /F1 10 Tf 72 " + y + " Td (Telefon) Tj ET BT /F1 10 Tf 108.2 " + y +
+              " Td (AG) Tj ET BT /F1 10 Tf 300 " + y + " Td (1" + std::to_string(i) + ",50) Tj ET BT /F1 10 Tf 328 " +
+              y + " Td (S) Tj ET ";
+  }
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Telefon AG<", "<v>-14.5</v>"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+// Spreadsheets: headings at the left of wide columns, dates and numbers at the right. Amounts in turn in two columns
+// stay there.
+TEST(ExcelExport, UeberschriftenBreiterSpalten) {
+  const ZellenTabelle t = tabelleAusZeilen({zeile("Tag", 50, 700, 10, 15), zeile("Soll", 150, 700, 10, 15),
+                                            zeile("Haben", 250, 700, 10, 30), zeile("03.12.2026", 90, 688, 10, 50),
+                                            zeile("1.250,00", 200, 688, 10, 40), zeile("04.12.2026", 90, 676, 10, 50),
+                                            zeile("5,00", 320, 676, 10, 20)});
+  EXPECT_EQ(t, (ZellenTabelle{{"Tag", "Soll", "Haben"}, {"03.12.2026", "1.250,00"}, {"04.12.2026", "", "5,00"}}));
 }
 
 // The widest text of a column ends where a blank could be.
@@ -381,6 +434,14 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
   for (const std::string wort : {"Gerät", "Stück", "Öl", "Preis"})
     EXPECT_NE(blatt.find(">" + wort + "<"), std::string::npos) << wort << blatt;
   EXPECT_EQ(blatt.find("¨"), std::string::npos);
+}
+
+TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -30 Td (Kilometer:) Tj 100 30 Td (Ada) Tj 0 -30 Td (1.250) Tj ET"}});
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name: Ada\nKilometer: 1.250");
+  const auto dokument = geoeffnet(pdf);
+  EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
 }
 
 TEST(SeitenAusgabe, TexteUndTeile) {

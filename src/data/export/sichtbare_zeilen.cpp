@@ -7,10 +7,10 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
-#include <span>
-#include <tuple>
+#include <set>
 #include <unordered_set>
 
+#include "data/export/tabellenspalten.h"
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
@@ -77,44 +77,10 @@ std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, Objekte& fertig) {
   return aus;
 }
 
-// Where two words of a line meet, in the page turned by `viertel`.
-struct Fuge {
-  int viertel = 0, zeile = 0;
-  double ende = 0, anfang = 0, groesse = 0;
-  bool leerzeichen = false;  // is all that stands between them
-  bool getrennt = false;     // the file writes them one by one, and the first one is no list mark
-
-  double weite() const { return anfang - ende; }
-};
-
-// Where the columns of tables begin and end, in the page turned by `viertel`.
+// In the page turned by `viertel`.
 struct Spalten {
   int viertel = 0;
-  std::vector<double> anfaenge{}, enden{};
-  std::vector<std::pair<double, double>> enge{};  // a column's end and the beginning of the next one, close together
-
-  bool leer() const { return anfaenge.empty() && enden.empty() && enge.empty(); }
-  bool beginntZwischen(double von, double bis) const { return einesZwischen(anfaenge, von, bis); }
-  bool vielleichtZwischen(double von, double bis) const {
-    return beginntZwischen(von, bis) || einesZwischen(enden, von, bis) ||
-           std::ranges::any_of(enge, [&](const auto& e) { return e.second > von && e.second < bis; });
-  }
-  // The widest text of a column comes close to the next one.
-  bool trennen(double ende, double anfang, double groesse, bool leerzeichen, bool neuesObjekt) const {
-    if (anfang > ende + groesse && (beginntZwischen(anfang - NAHE, anfang + NAHE) ||
-                                    (!leerzeichen && einesZwischen(enden, ende - NAHE, ende + NAHE))))
-      return true;
-    return neuesObjekt && std::ranges::any_of(enge, [&](const auto& e) {
-             return ende < e.first + 1 && std::abs(e.second - anfang) < 1;
-           });
-  }
-
- private:
-  static constexpr double NAHE = 1.5;
-  static bool einesZwischen(const std::vector<double>& orte, double von, double bis) {
-    const auto ort = std::ranges::lower_bound(orte, von);
-    return ort != orte.end() && *ort <= bis;
-  }
+  Tabellenspalten tabelle{};
 };
 
 // Lines put together letter by letter.
@@ -129,7 +95,12 @@ class Zeichenzeilen {
   }
 
   bool geteilt() const { return _geteilt; }  // where a column begins
-  const std::vector<Fuge>& fugen() const { return _fugen; }
+  std::vector<Fuge> fugen(int viertel) const {
+    std::vector<Fuge> aus;
+    for (const auto& [v, f] : _fugen)
+      if (v == viertel) aus.push_back(f);
+    return aus;
+  }
 
   void zeichen(int i) {
     const std::optional<char32_t> gelesen = _texte.gelesen(i);
@@ -159,15 +130,19 @@ class Zeichenzeilen {
     neu.von = kasten.links;
     neu.bis = kasten.rechts;
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
+    if (!std::isfinite(neu.von + neu.bis + neu.grundlinie + neu.groesse)) return;  // sorting needs numbers
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
-    const bool naechsteSpalte = !_zeile.text.empty() && c != ' ' && neu.viertel == _spalten.viertel &&
-                                _spalten.trennen(_tinte, neu.von, g, _leerzeichen, objekt != _letztes);
+    const Fuge fuge{_nummer, _tinte, neu.von, g, _leerzeichen, objekt != _letztes, _wort};
+    const bool naechsteSpalte =
+        !_zeile.text.empty() && c != ' ' && neu.viertel == _spalten.viertel && _spalten.tabelle.trennen(fuge);
     if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g || naechsteSpalte ||
                                  std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
       abschliessen();  // the next cell, or another line
     _geteilt |= naechsteSpalte;
-    if (!_zeile.text.empty() && c != ' ' && neu.von > _tinte + 0.1 * g)
-      _fugen.push_back({neu.viertel, _nummer, _tinte, neu.von, g, _leerzeichen, objekt != _letztes && _wort});
+    if (c != ' ' && (_zeile.text.empty() || fuge.weite() > 0.1 * g)) {
+      if (!_zeile.text.empty()) _fugen.emplace_back(neu.viertel, fuge);
+      _summe = 0;
+    }
     if (_zeile.text.empty()) _zeile = neu;
     _zeile.text += zeichenUtf8(c);
     _zeile.von = std::min(_zeile.von, neu.von);
@@ -177,7 +152,8 @@ class Zeichenzeilen {
     if (c == ' ') return;
     _tinte = _zeile.bis;
     _letztes = objekt;
-    _wort = u_isalnum(UChar32(c));
+    _summe = 31 * _summe + c;
+    _wort = u_isalnum(UChar32(c)) ? _summe : 0;
   }
 
   void abschliessen() {
@@ -198,10 +174,10 @@ class Zeichenzeilen {
   bool _geteilt = false;
   double _tinte = 0;  // where its last letter ends that is no blank
   FPDF_PAGEOBJECT _letztes = nullptr;
-  bool _wort = false;         // it is a letter or a digit
-  bool _leerzeichen = false;  // followed it
+  size_t _summe = 0, _wort = 0;  // of the letters since the last gap; 0 for marks of lists
+  bool _leerzeichen = false;     // followed it
   int _nummer = 0;
-  std::vector<Fuge> _fugen;
+  std::vector<std::pair<int, Fuge>> _fugen;  // by direction
   std::vector<Zeile> _aus;
 };
 
@@ -224,98 +200,24 @@ int haeufigste(const std::vector<Zeile>& zeilen) {
   return int(std::max_element(zeichen.begin(), zeichen.begin() + SCHRAEG) - zeichen.begin());
 }
 
-// Those at which another one follows closely.
-std::vector<double> mehrfache(std::vector<double> orte) {
-  std::ranges::sort(orte);
-  std::vector<double> aus;
-  for (size_t i = 1; i < orte.size(); ++i)
-    if (orte[i] - orte[i - 1] < 1) aus.push_back(orte[i]);
-  return aus;
-}
-
-// Numbers stand at the right of their cells, and the texts of the next ones follow at once. In running text no words
-// meet at the same place line by line.
-std::vector<std::pair<double, double>> engeSpalten(std::vector<Fuge> fugen, int viertel) {
-  constexpr size_t mindestens = 4;
-  constexpr double gleich = 0.3;
-  std::erase_if(fugen, [&](const Fuge& f) { return !f.getrennt || f.viertel != viertel; });
-  std::ranges::sort(fugen, {}, &Fuge::anfang);
-  std::vector<std::pair<double, double>> aus;
-  for (auto von = fugen.begin(); von != fugen.end();) {
-    auto bis = von + 1;
-    while (bis != fugen.end() && bis->anfang - (bis - 1)->anfang < gleich) ++bis;
-    std::sort(von, bis, [](const Fuge& a, const Fuge& b) { return a.ende < b.ende; });
-    for (auto f = von; f != bis;) {
-      const auto erste = f++;
-      while (f != bis && f->ende - (f - 1)->ende < gleich) ++f;
-      if (size_t(f - erste) >= mindestens) aus.emplace_back(erste->ende, erste->anfang);
-    }
-    von = bis;
-  }
-  return aus;
-}
-
-// A line of running text that was stretched to the width of its column.
-bool gleichWeit(std::span<const Fuge> zeile) {
-  const auto [enge, weite] = std::ranges::minmax(zeile, {}, &Fuge::weite);
-  return weite.weite() - enge.weite() < 0.1 * weite.groesse;
-}
-
-// Where texts of at least two rows begin that stand beside another one. Tables tell more than that: where their texts
-// end, and words that stand far from each other.
-Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const std::vector<Fuge>& fugen) {
-  Spalten aus{.viertel = haeufigste(zeilen)};
-  std::vector<std::tuple<long, double, double>> orte;
-  for (const Zeile& z : zeilen)
-    if (z.viertel == aus.viertel) orte.emplace_back(std::lround(z.grundlinie), z.von, z.bis);
-  std::ranges::sort(orte);
-  std::vector<double> anfaenge, enden;
-  for (size_t i = 1; i < orte.size(); ++i)
-    if (std::get<0>(orte[i]) == std::get<0>(orte[i - 1])) {
-      anfaenge.push_back(std::get<1>(orte[i]));
-      enden.push_back(std::get<2>(orte[i - 1]));
-    }
-  for (auto f = fugen.begin(); f != fugen.end();) {
-    const auto bis = std::find_if(f, fugen.end(), [&](const Fuge& g) { return g.zeile != f->zeile; });
-    const bool gesperrt = bis - f > 1 && gleichWeit({f, bis});
-    for (; f != bis; ++f) {
-      if (gesperrt || f->leerzeichen || f->viertel != aus.viertel || f->weite() < f->groesse) continue;
-      anfaenge.push_back(f->anfang);
-      enden.push_back(f->ende);
-    }
-  }
-  aus.anfaenge = mehrfache(std::move(anfaenge));
-  aus.enden = mehrfache(std::move(enden));
-  aus.enge = engeSpalten(fugen, aus.viertel);
-  // Where one gap of a line lies between columns, those that are as wide do, too: headings stand apart from their
-  // column.
-  std::vector<double> weitere;
-  for (auto f = fugen.begin(); f != fugen.end();) {
-    const auto bis = std::find_if(f, fugen.end(), [&](const Fuge& g) { return g.zeile != f->zeile; });
-    const bool reihe = f->viertel == aus.viertel && std::any_of(f, bis, [&](const Fuge& g) {
-                         return !g.leerzeichen && aus.trennen(g.ende, g.anfang, g.groesse, false, false);
-                       });
-    for (; f != bis; ++f)
-      if (reihe && !f->leerzeichen && f->weite() > f->groesse) weitere.push_back(f->anfang);
-  }
-  aus.anfaenge.insert(aus.anfaenge.end(), weitere.begin(), weitere.end());
-  std::ranges::sort(aus.anfaenge);
-  return aus;
-}
-
 // Running text in one column needs no closer look.
 bool stehenNebeneinander(const std::vector<Zeile>& zeilen) {
-  std::unordered_set<long> grundlinien;
+  std::set<std::pair<int, long>> grundlinien;
   return std::ranges::any_of(
-      zeilen, [&](const Zeile& z) { return !grundlinien.insert(std::lround(z.grundlinie) * 8 + z.viertel).second; });
+      zeilen, [&](const Zeile& z) { return !grundlinien.emplace(z.viertel, std::lround(z.grundlinie)).second; });
 }
 
-std::vector<Fuge> fugenLesen(const Objekttexte& texte, const Objekte& ohne) {
+Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const Objekttexte& texte, const Objekte& ohne) {
+  if (!stehenNebeneinander(zeilen)) return {};
+  const int viertel = haeufigste(zeilen);
+  std::vector<Textlage> lagen;
+  for (const Zeile& z : zeilen)
+    if (z.viertel == viertel) lagen.push_back({std::lround(z.grundlinie), z.von, z.bis});
   const Spalten keine;
-  Zeichenzeilen zeilen(texte, keine);
+  Zeichenzeilen leser(texte, keine);
   for (int i = 0, n = std::max(0, FPDFText_CountChars(texte.seite())); i < n; ++i)
-    if (!ohne.contains(FPDFText_GetTextObject(texte.seite(), i))) zeilen.zeichen(i);
-  return zeilen.fugen();
+    if (!ohne.contains(FPDFText_GetTextObject(texte.seite(), i))) leser.zeichen(i);
+  return {viertel, Tabellenspalten(std::move(lagen), leser.fugen(viertel))};
 }
 
 // Whole lines that run over the beginning of a column may be several cells.
@@ -323,7 +225,7 @@ void teilen(std::vector<Zeile>& ganze, const Objekttexte& texte, const Spalten& 
   std::unordered_map<FPDF_PAGEOBJECT, size_t> zeilen;
   for (size_t i = 0; i < ganze.size(); ++i) {
     const Zeile& z = ganze[i];
-    if (z.viertel == spalten.viertel && spalten.vielleichtZwischen(z.von + z.groesse, z.bis))
+    if (z.viertel == spalten.viertel && spalten.tabelle.vielleichtZwischen(z.von + 2, z.bis))
       for (const FPDF_PAGEOBJECT o : z.objekte) zeilen.emplace(o, i);
   }
   if (zeilen.empty()) return;
@@ -367,6 +269,7 @@ struct Marke {
 
 std::vector<Marke> markenFinden(const std::vector<Zeile>& zeilen) {
   constexpr size_t laengste = 12;  // bytes
+  int vergleiche = 10'000'000;
   std::vector<std::pair<double, size_t>> hoehen;
   for (size_t i = 0; i < zeilen.size(); ++i)
     if (!zeilen[i].objekte.empty()) hoehen.emplace_back(zeilen[i].grundlinie, i);
@@ -376,7 +279,7 @@ std::vector<Marke> markenFinden(const std::vector<Zeile>& zeilen) {
     const Zeile& marke = zeilen[m];
     if (marke.text.size() > laengste || marke.viertel == SCHRAEG) continue;
     for (auto h = std::ranges::lower_bound(hoehen, std::pair(marke.grundlinie - 20, size_t(0)));
-         h != hoehen.end() && h->first < marke.grundlinie; ++h) {
+         h != hoehen.end() && h->first < marke.grundlinie && --vergleiche > 0; ++h) {
       const Zeile& zeile = zeilen[h->second];
       if (zeile.viertel != marke.viertel || marke.groesse > 0.85 * zeile.groesse || marke.von < zeile.von ||
           marke.bis > zeile.bis || marke.grundlinie - zeile.grundlinie > 0.6 * zeile.groesse)
@@ -438,14 +341,13 @@ void bilderSammeln(FPDF_PAGEOBJECT objekt, const PdfMatrix& aussen, std::vector<
     bilderSammeln(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)), matrix, bilder, tiefe + 1);
 }
 
-// Scanners cut pages into strips and layers: it is their union that counts.
-bool istScan(FPDF_PAGE seite) {
+// How much of the page pictures cover. Scanners cut pages into strips and layers: it is their union that counts.
+double bildanteil(FPDF_PAGE seite) {
   constexpr int felder = 20;
-  constexpr double meist = 0.7;
   std::vector<PdfRechteck> bilder;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) bilderSammeln(FPDFPage_GetObject(seite, i), {}, bilder);
   FS_RECTF r;
-  if (bilder.empty() || !FPDF_GetPageBoundingBox(seite, &r)) return false;
+  if (bilder.empty() || !FPDF_GetPageBoundingBox(seite, &r)) return 0;
   int bedeckt = 0;
   for (int y = 0; y < felder; ++y)
     for (int x = 0; x < felder; ++x) {
@@ -453,7 +355,7 @@ bool istScan(FPDF_PAGE seite) {
                        r.bottom + (y + 0.5) * (r.top - r.bottom) / felder};
       bedeckt += std::ranges::any_of(bilder, [&](const PdfRechteck& b) { return b.enthaelt(p); });
     }
-  return bedeckt > meist * felder * felder;
+  return double(bedeckt) / (felder * felder);
 }
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
@@ -465,9 +367,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
     std::ranges::move(ganzeZeilen(aufbau, fertig), std::back_inserter(zeilen));
   const size_t ganze = zeilen.size();
   std::ranges::move(uebrige(texte, fertig, {}), std::back_inserter(zeilen));
-  if (const Spalten spalten =
-          stehenNebeneinander(zeilen) ? spaltenFinden(zeilen, fugenLesen(texte, versteckt)) : Spalten();
-      !spalten.leer()) {
+  if (const Spalten spalten = spaltenFinden(zeilen, texte, versteckt); !spalten.tabelle.leer()) {
     zeilen.resize(ganze);
     teilen(zeilen, texte, spalten);
     std::ranges::move(uebrige(texte, fertig, spalten), std::back_inserter(zeilen));
@@ -481,7 +381,8 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
     const PdfPunkt p = aufrecht(viertel).punkt(z.anfang);
     return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
   };
-  SichtbareZeilen aus{.scan = istScan(seite)};
+  const double bilder = bildanteil(seite);
+  SichtbareZeilen aus{.scan = bilder > 0.7, .bilder = bilder > 0.04};
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)
       aus.gerade.push_back(gerade(z));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <set>
 #include <utility>
 
 #include "grund/muster.h"
@@ -40,7 +41,8 @@ std::optional<std::string> zahlLesen(const std::string& text, Zahlschrift schrif
 
 // "1.249,50 €" and "€ 1.249,50". No format shows "12,5 €" like this.
 std::optional<Zellwert> betrag(const std::string& text, Zahlschrift schrift) {
-  static const Muster danach("^(-?\\d[\\d.,'’]*)\\s?" + WAEHRUNG + "$"), davor("^(-?)" + WAEHRUNG + "(\\s?)(-?\\d.*)$");
+  static const Muster danach("^(-?\\d[\\d.,'’\\s]*?)\\s?" + WAEHRUNG + "$"),
+      davor("^(-?)" + WAEHRUNG + "(\\s?)(-?\\d.*)$");
   const auto mitStellen = [&](const std::string& zahl) -> std::optional<std::string> {
     const size_t ort = zahl.rfind(dezimalzeichen(schrift));
     if (ort == std::string::npos) return "#,##0";
@@ -72,17 +74,28 @@ std::optional<Zellwert> mitVorzeichenDahinter(const std::string& text, Zahlschri
                   format(buchstabe ? "H" : "+") + ";" + format(buchstabe ? "S" : "-")};
 }
 
-std::optional<Zellwert> datum(const std::string& text) {
-  static const Muster muster("^(\\d{1,2})\\.(\\d{1,2})\\.(\\d{4})$");
+// English accounts put what is negative into brackets.
+std::optional<Zellwert> inKlammern(const std::string& text, Zahlschrift schrift) {
+  static const Muster muster("^\\((\\d[\\d,]*\\.\\d\\d)\\)$");
+  const auto t = schrift == Zahlschrift::englisch ? muster.teile(text) : std::vector<std::string>();
+  const auto zahl = t.empty() ? std::nullopt : zahlLesen(t[1], schrift);
+  if (!zahl) return {};
+  return Zellwert{*zahl == "0" ? *zahl : "-" + *zahl, "#,##0.00;(#,##0.00)"};
+}
+
+std::optional<Zellwert> datum(const std::string& text, bool auchKurz = false) {
+  static const Muster muster("^(\\d{1,2})\\.(\\d{1,2})\\.(\\d{4}|\\d\\d)$");
   const auto t = muster.teile(text);
-  if (t.empty()) return {};
+  if (t.empty() || (t[3].size() == 2 && !auchKurz)) return {};
   using namespace std::chrono;
   const auto zahl = [&](size_t i) { return static_cast<unsigned>(ganzLesen(t[i]).value_or(0)); };
-  const year_month_day tag{year(int(zahl(3))), month(zahl(2)), day(zahl(1))};
+  const int jahr = int(zahl(3)) + (t[3].size() == 2 ? 2000 : 0);
+  const year_month_day tag{year(jahr), month(zahl(2)), day(zahl(1))};
   const sys_days anfang = year(1899) / 12 / 30, erster = year(1900) / 3 / 1;  // Excel knows a 29 February 1900
   if (!tag.ok() || sys_days(tag) < erster) return {};
-  return Zellwert{std::to_string((sys_days(tag) - anfang).count()),
-                  std::string(t[1].size(), 'd') + "\\." + std::string(t[2].size(), 'm') + "\\.yyyy"};
+  return Zellwert{
+      std::to_string((sys_days(tag) - anfang).count()),
+      std::string(t[1].size(), 'd') + "\\." + std::string(t[2].size(), 'm') + "\\." + std::string(t[3].size(), 'y')};
 }
 
 }  // namespace
@@ -109,27 +122,30 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
                   DAHINTER + "$");
   };
   static const Muster muster[]{mit("[.'’]", ","), mit("[ \u00a0\u202f\u2009]", ","), mit("[,'’]", "\\.")};
-  int anzahl[3]{};
+  static const Muster uhrzeit("^0\\d\\.\\d\\d$");
+  int anzahl[3]{}, uhrzeiten = 0;
   for (const std::vector<std::string>& reihe : tabelle) {
     bool erste = true;
     for (const std::string& text : reihe) {
       if (text.empty() || std::exchange(erste, false)) continue;
       for (size_t i = 0; i < 3; ++i) anzahl[i] += !muster[i].teile(text).empty();
+      uhrzeiten += !uhrzeit.teile(text).empty();
     }
   }
   const auto [deutsch, franzoesisch, englisch] = anzahl;
-  if (englisch > std::max(deutsch, franzoesisch)) return Zahlschrift::englisch;
+  if (englisch > std::max(deutsch, franzoesisch) && uhrzeiten == 0) return Zahlschrift::englisch;
   return franzoesisch > deutsch ? Zahlschrift::franzoesisch : Zahlschrift::deutsch;  // without groups they are alike
 }
 
-std::optional<Zellwert> zellwert(const std::string& roh, Zahlschrift schrift) {
+std::optional<Zellwert> zellwert(const std::string& roh, Zahlschrift schrift, bool kurzeDaten) {
   const std::string text = getrimmt(roh);
   // Without a format of its own, a number loses the zeros at its end.
   if (const auto zahl = zahlLesen(text, schrift))
     return Zellwert{*zahl, schrift == Zahlschrift::englisch && nachkommastellen(text) == 2U ? "#,##0.00" : ""};
   if (const auto b = betrag(text, schrift)) return b;
   if (const auto b = mitVorzeichenDahinter(text, schrift)) return b;
-  return datum(text);
+  if (const auto b = inKlammern(text, schrift)) return b;
+  return datum(text, kurzeDaten);
 }
 
 std::optional<size_t> nachkommastellen(const std::string& text) {
@@ -142,5 +158,20 @@ std::optional<size_t> nachkommastellen(const std::string& text) {
   if (teile.empty()) return {};
   return teile[2].size();
 }
+
+// Days of a statement lie in one year or two; numbers of sections begin at 1.
+bool hatKurzeDaten(const ZellenTabelle& tabelle) {
+  static const Muster muster("^\\d\\d\\.\\d\\d\\.(\\d\\d)$");
+  std::set<std::string> jahre;
+  for (const std::vector<std::string>& reihe : tabelle)
+    for (const std::string& text : reihe)
+      if (const auto t = muster.teile(text); !t.empty()) {
+        if (!datum(text, true) || t[1] < "10") return false;
+        jahre.insert(t[1]);
+      }
+  return jahre.size() == 1 || (jahre.size() == 2 && *ganzLesen(*jahre.rbegin()) - *ganzLesen(*jahre.begin()) == 1);
+}
+
+bool istDatum(const std::string& text) { return datum(text).has_value(); }
 
 }  // namespace ostrel

@@ -22,9 +22,14 @@ struct Zellwert {
   std::string format{};  // Excel's; empty: the usual one
   bool operator==(const Zellwert&) const = default;
 };
-std::optional<Zellwert> zellwert(const std::string& text, Zahlschrift schrift);
+std::optional<Zellwert> zellwert(const std::string& text, Zahlschrift schrift, bool kurzeDaten = false);
+
+// Whether "03.12.26" is a day here, and no number of a section.
+bool hatKurzeDaten(const ZellenTabelle& tabelle);
 
 // Decimals of an amount such as "1.513,56 €", however it is written; nothing for other texts.
 std::optional<size_t> nachkommastellen(const std::string& text);
+
+bool istDatum(const std::string& text);
 
 }  // namespace ostrel

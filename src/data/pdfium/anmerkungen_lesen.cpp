@@ -52,9 +52,11 @@ Lesung lesen(const std::shared_ptr<const PdfDatei>& datei) {
 // Empty when it cannot be done: then the engine draws what it can.
 Bytes ergaenzt(const std::shared_ptr<const PdfDatei>& datei) {
   try {
-    PdfRoh roh(datei);
-    fremdbilderErgaenzen(roh);
-    return roh.nachtragen();
+    auto roh = std::make_shared<PdfRoh>(datei);
+    fremdbilderErgaenzen(*roh);
+    Bytes pdf = roh->nachtragen();
+    inArbeiter([roh = std::move(roh)]() mutable { roh.reset(); });  // freed while the document opens
+    return pdf;
   } catch (const std::runtime_error&) {
     return {};
   }

@@ -45,23 +45,23 @@ AnmerkungPtr amNeuenOrt(const AnmerkungPtr& a, const std::optional<Stand>& gesch
   return bewegt ? a->verschoben(weg.x, weg.y) : a;
 }
 
-bool andere(std::optional<Farbe> neu, Farbe alt) {  // other programs round
-  if (!neu) return false;
-  for (const int schub : {0, 8, 16})
-    if (std::abs(int(*neu >> schub & 255) - int(alt >> schub & 255)) > 2) return true;
-  return false;
-}
-
 AnmerkungPtr inNeuenFarben(const AnmerkungPtr& a, const Stand& jetzt) {
   return a->kopie([&](AnmerkungsDaten& neu) {
-    if (andere(jetzt.farbe, a->farbe)) neu.farbe = *jetzt.farbe;
-    if (fuellbar(a->art) && andere(jetzt.fuellung, neu.fuellfarbe.value_or(neu.farbe))) neu.fuellfarbe = jetzt.fuellung;
+    if (jetzt.farbe && !fastGleich(*jetzt.farbe, a->farbe)) neu.farbe = *jetzt.farbe;
+    if (fuellbar(a->art) && jetzt.fuellung && !fastGleich(*jetzt.fuellung, neu.fuellfarbe.value_or(neu.farbe)))
+      neu.fuellfarbe = jetzt.fuellung;
     if (hatDeckkraft(a->art) && jetzt.deckkraft && std::fabs(*jetzt.deckkraft - a->deckkraft) > 0.01)
       neu.deckkraft = std::clamp(*jetzt.deckkraft, 0.0, 1.0);
   });
 }
 
 }  // namespace
+
+bool fastGleich(Farbe a, Farbe b) {
+  for (const int schub : {0, 8, 16})
+    if (std::abs(int(a >> schub & 255) - int(b >> schub & 255)) > 2) return false;
+  return true;
+}
 
 std::string standText(const Stand& stand) {
   const PdfRechteck& r = stand.rechteck;

@@ -17,6 +17,8 @@ struct Stand {
   std::optional<double> deckkraft{};
 };
 
+bool fastGleich(Farbe a, Farbe b);  // but for their alpha and what files round
+
 std::string standText(const Stand& stand);  // for the private key /OstrelStand
 std::optional<Stand> standLesen(std::string_view text);
 

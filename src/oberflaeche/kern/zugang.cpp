@@ -143,15 +143,19 @@ const gchar* merken(AtkObject* o, const char* schluessel, const std::string& tex
 std::string textDavor(const Element& e) {
   const Element* k = &e;
   for (int i = 0; k->eltern && i < 8; ++i, k = k->eltern) {
-    if (!k->angaben().vorlesen.empty()) return k->angaben().vorlesen;
-    const Element* davor = nullptr;
+    if (i > 0 && !k->angaben().vorlesen.empty()) return k->angaben().vorlesen;
+    const Element* davor = nullptr;  // the last one that shows a text: between them may be a picture or a colour
     for (const auto& nachbar : k->eltern->kinder) {
       if (nachbar.get() == k) break;
-      if (nachbar) davor = nachbar.get();
+      if (nachbar && !textDarin(*nachbar).empty()) davor = nachbar.get();
     }
     if (davor) return davor->angaben().rolle == Rolle::text ? textDarin(*davor) : "";
   }
   return "";
+}
+
+bool umfasst(Rolle r) {  // what stands in it is heard by itself
+  return r == Rolle::keine || r == Rolle::gruppe || r == Rolle::menue || r == Rolle::liste;
 }
 
 // What has no name of its own is called as what it shows.
@@ -159,7 +163,7 @@ const gchar* name(AtkObject* o) {
   const gchar* eigener = elternKlasse->get_name(o);
   if (eigener && *eigener) return eigener;
   const Element* e = elementZu(o);
-  if (!e || e->angaben().rolle == Rolle::keine || e->angaben().rolle == Rolle::gruppe) return eigener;
+  if (!e || umfasst(e->angaben().rolle)) return eigener;
   std::string text = e->textfeld() ? "" : textDarin(*e);
   if (text.empty()) text = textDavor(*e);
   return merken(o, "ostrel-name", text);
@@ -345,7 +349,9 @@ void wertSchnittstelle(gpointer i, gpointer) {
 // Tells what has changed since the last time.
 void zustandMelden(const Element& e, AtkObject* atk) {
   enum { an = 1, oben = 2, bekannt = 4 };
-  const int jetzt = (e.gewaehlt() ? an : 0) | (vorn(e) ? oben : 0) | bekannt;
+  // While the choice changes, for a moment no part is chosen: the first one does not speak then.
+  const bool da = vorn(e) && (e.gewaehlt() || !auswahlUm(e));
+  const int jetzt = (e.gewaehlt() ? an : 0) | (da ? oben : 0) | bekannt;
   const int vorher = GPOINTER_TO_INT(g_object_get_data(G_OBJECT(atk), "ostrel-stand"));
   if (jetzt == vorher) return;
   g_object_set_data(G_OBJECT(atk), "ostrel-stand", GINT_TO_POINTER(jetzt));
@@ -442,6 +448,8 @@ void vorlesbar(Element& e) {
   if (a.rolle != Rolle::keine) atk_object_set_role(atk, rolleVon(e));
   std::string name = !a.vorlesen.empty() || e.textfeld() ? a.vorlesen : e.inhaltText();
   if (name.empty()) name = a.hinweis;
+  if (a.klassen == NUR_WERT)
+    if (const std::string davor = textDavor(e); !davor.empty()) name = davor + ": " + name;
   if (!name.empty() && (!atk->name || name != atk->name)) atk_object_set_name(atk, name.c_str());
   zustandMelden(e, atk);
   if (!e.plan->a.schluessel.empty()) atk_object_set_accessible_id(atk, e.plan->a.schluessel.c_str());

@@ -6,6 +6,9 @@
 
 namespace ostrel {
 
+// The class of what is named after its value alone: the label that stands before it is told, too.
+inline constexpr char NUR_WERT[] = "nur_wert";
+
 void vorlesbar(Element& e);  // after every change of an element
 GType zugangTyp();           // the accessible object of our widget class
 GType textZugangTyp();       // that of fields which are surfaces themselves

@@ -26,7 +26,8 @@ class Formular : public ZustandMit<> {
                              .max = 100,
                              .schritt = 10,
                              .bei = [this](double neu) { neuBauen([&] { deckkraft = neu; }); }}),
-                   Auswahl({.werte = {{.wert = "a4", .text = "A4"}}, .wert = "a4", .beschriftung = "Format"})});
+                   Auswahl({.werte = {{.wert = "a4", .text = "A4"}}, .wert = "a4", .beschriftung = "Format"}),
+                   Zeile({Text("Status"), Auswahl({.werte = {{.wert = "x", .text = "Offen"}}, .wert = "x"})})});
   }
 };
 
@@ -65,6 +66,8 @@ TEST(Zugang, SagtWoDieTastenSindUndWasSieAendern) {
   t.taste("Tab");
   EXPECT_STREQ(atk_object_get_name(vorn()), "Format: A4");
   EXPECT_EQ(atk_object_get_role(vorn()), ATK_ROLE_PUSH_BUTTON);
+  t.taste("Tab");
+  EXPECT_STREQ(atk_object_get_name(vorn()), "Status: Offen");
 }
 
 }  // namespace

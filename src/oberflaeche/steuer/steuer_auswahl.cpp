@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "grund/text.h"
+#include "oberflaeche/kern/zugang.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/steuer/steuer_innen.h"
 #include "oberflaeche/tastatur.h"
@@ -185,6 +186,7 @@ class AuswahlZustand : public ZustandMit<AuswahlArt> {
     return Beschriftet(Tastenfeld(std::move(knopf), [this](const Taste& t) { return taste(t); })
                            .rolle(Rolle::knopf)
                            .vorlesen(a.beschriftung.empty() ? jetzt.text : a.beschriftung + ": " + jetzt.text)
+                           .klasseWenn(a.beschriftung.empty(), NUR_WERT)
                            .als("feld")
                            .anker(_ort),
                        a.beschriftung, a.hilfe, a.fehler);

@@ -29,6 +29,13 @@ bool enthaelt(const std::vector<T>& liste, const T& wert) {
   return std::find(liste.begin(), liste.end(), wert) != liste.end();
 }
 
+// A replacement is a strike-out beside a mark that has the new text.
+FremdeAnmerkungPtr mitText(const std::vector<FremdeAnmerkungPtr>& alle, const FremdeAnmerkungPtr& f) {
+  if (!f->text.empty() || f->gruppe.empty()) return f;
+  const auto haupt = std::ranges::find_if(alle, [&](const auto& x) { return !x->entfernt && x->name == f->gruppe; });
+  return haupt == alle.end() ? f : *haupt;
+}
+
 }  // namespace
 
 bool ausfuellbar(const FormFeld& f) {
@@ -126,21 +133,23 @@ AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {
 }
 
 FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, Fremde nur) const {
-  // PDFium's numbers; the others of a kind are between them.
-  constexpr int notiz = 1, linie = 4, streckenzug = 8, hervorheben = 9, durchstreichen = 12, freihand = 15;
+  // PDFium's numbers; the other two markups are between them.
+  constexpr int notiz = 1, freitext = 3, hervorheben = 9, durchstreichen = 12, einfuegen = 14, anhang = 17;
   const auto gesucht = [&](int typ) {
-    if (nur == Fremde::markierungen) return typ >= hervorheben && typ <= durchstreichen;
-    return nur == Fremde::alle || ((typ < linie || typ > streckenzug) && typ != freihand);
+    if (nur == Fremde::alle || (typ >= hervorheben && typ <= durchstreichen)) return true;
+    return nur == Fremde::texte && (typ == notiz || typ == freitext || typ == einfuegen || typ == anhang);
   };
   const auto alle = fremde(seite);
   for (size_t i = alle.size(); i-- > 0;) {
     const FremdeAnmerkung& f = *alle[i];
     if (f.entfernt || !gesucht(f.typ)) continue;
     const PdfRechteck& r = f.rechteck;
-    // The icons of notes stay upright on turned pages, from their upper left corner on.
-    if (r.enthaelt(p) ||
-        (f.typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite), r.breite(), r.hoehe()).enthaelt(p)))
-      return alle[i];
+    // Icons of notes stay upright on turned pages, from their upper left corner on. Some files give them no width.
+    constexpr double symbol = 20;
+    if (r.enthaelt(p) || (f.typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite),
+                                                          std::max(r.breite(), symbol), std::max(r.hoehe(), symbol))
+                                                .enthaelt(p)))
+      return mitText(alle, alle[i]);
   }
   return nullptr;
 }
@@ -287,7 +296,7 @@ std::optional<AnmerkungsEbene::Innen::Hinweis> AnmerkungsEbene::Innen::hinweisBe
     if (a->autor.empty() && !a->geaendert) return {};
     return Hinweis{a, a->autor, a->geaendert, a->text};
   }
-  const FremdeAnmerkungPtr f = e.fremdeBei(z.seite.index, z.punkt, Fremde::ohneFormen);
+  const FremdeAnmerkungPtr f = e.fremdeBei(z.seite.index, z.punkt, Fremde::texte);
   if (!f || (f->autor.empty() && f->text.empty())) return {};
   return Hinweis{f, f->autor, f->geaendert, f->text};
 }

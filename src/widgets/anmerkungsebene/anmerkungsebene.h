@@ -36,8 +36,8 @@ struct EbenenHaken {
   std::function<void(int seite, PdfRechteck)> rechnen;  // add up the numbers there
 };
 
-// Of other programs: all, those that do not lie around the text of the page, and marks on text.
-enum class Fremde { alle, ohneFormen, markierungen };
+// Annotations of other programs: all, those that say something just where they lie, and marks on text.
+enum class Fremde { alle, texte, markierungen };
 
 class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<AnmerkungsEbene> {
  public:

@@ -136,6 +136,10 @@ Punkt EingabeTeil::leistenort(const SeitenAnsicht& s, const Rechteck& text, doub
           y < oben ? text.y + text.h + abstand : y};
 }
 
+Knoten knopfreihe(Kinder knoepfe) {
+  return Druck({.inhalt = Zeile(std::move(knoepfe)), .bei = [] {}, .fokussierbar = false, .rolle = Rolle::gruppe});
+}
+
 Knoten feldRahmen(Farbe farbe, double breite) {
   return Malen(
              [=](cairo_t* c, double b, double h) {

@@ -58,6 +58,9 @@ class EingabeTeil : public EbenenTeil {
   Abo _sicht;
 };
 
+// The buttons of a bar beside the text. A press between them leaves the focus in the text, too.
+Knoten knopfreihe(Kinder knoepfe);
+
 // A frame in page space's pixels around a field, and a raised panel below one.
 Knoten feldRahmen(Farbe farbe, double breite = 1);
 Knoten feldTafel(Knoten feld, Farbe rahmen, int waagrecht, int senkrecht);

@@ -27,12 +27,12 @@ TEST_F(Schreiben, TextBoxesAndCalloutsStandWhereTheyWereTyped) {
   ASSERT_TRUE(t->fokus("text_auf_seite"));
   t->schreibe("Guten Tag");
   t->taste("Enter");
-  t->schreibe("Zweite Zeile  ");
+  t->schreibe("Zweite\tZeile  ");
   bild("text");
   tippe({300, 100});  // only ends typing, unless more is typed there
   EXPECT_FALSE(t->da("schreibleiste"));
   ASSERT_EQ(da().size(), 1u);
-  EXPECT_EQ(da()[0]->text, "Guten Tag\nZweite Zeile");
+  EXPECT_EQ(da()[0]->text, "Guten Tag\nZweite    Zeile");
   EXPECT_EQ(da()[0]->autor, "Ada");
 
   st->waehlen(Art::textkasten);
@@ -178,6 +178,7 @@ TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
   ASSERT_TRUE(t->fokus("text_auf_seite"));
   t->tippe("schreib_fett");
   t->tippe("schreib_groesser");
+  t->tippe("schreib_groesse");  // no button: a label between them
   EXPECT_TRUE(t->fokus("text_auf_seite"));
   t->tippe("text_auf_seite", 3);  // the menu takes the focus only for a moment
   t->tippe("kontext_kursiv");
@@ -467,6 +468,17 @@ TEST_F(Formular, GoesOnAfterEnterAndUndo) {
   EXPECT_FALSE(t->da("feld_eingabe"));
 }
 
+TEST_F(Formular, ItsPageMayGoAfterEnter) {
+  tippe({260, 370});
+  t->taste("Tab");
+  t->schreibe("Ada");
+  t->taste("Enter");
+  ASSERT_EQ(wert("hinten"), "Ada");
+  e->aendern([&] { e->bearbeitung->loeschen({1, 2}); });
+  t->taste("Tab");
+  EXPECT_FALSE(t->da("feld_eingabe"));
+}
+
 TEST_F(Formular, TakesEveryKeyOfFastTypists) {
   tippe({100, 490});
   t->schreibe("Ada\tgeheim\tEins\nZwei\t7\tweiter\n");  // in one go
@@ -622,6 +634,14 @@ TEST_F(Notizfenster, TakesOverWhatIsTypedAndFollowsItsAnnotation) {
   ASSERT_EQ(da()[0]->antworten.size(), 1u);
   EXPECT_EQ(da()[0]->antworten[0].autor, "Ada");
   EXPECT_FALSE(t->da("kf_antwort"));
+  t->tippe("kf_antworten");
+  t->schreibe("Noch etwas");
+  t->tippe("kf_schliessen");  // sends it, too
+  ASSERT_EQ(da()[0]->antworten.size(), 2u);
+  EXPECT_EQ(da()[0]->antworten[1].text, "Noch etwas");
+  EXPECT_FALSE(t->da("kommentarfenster"));
+  st->fensterOeffnen({da()[0], 0}, true, true);
+  t->ruhe();
   t->tippe("kf_markiert");
   EXPECT_TRUE(da()[0]->markiert);
 

@@ -100,7 +100,7 @@ bool FelderTeil::tastenDazu(const Taste& t) {
   }
   if (schrittTaste(t)) return true;
   if (t.wert != taste::enter || (_feld && _feld->mehrzeilig && !_feld->kennwort)) return false;
-  const std::pair hier{seite(), _feld};
+  const std::pair hier{ebene.editor->eintrag(seite())->kennung, _feld};
   beenden();
   if (offen()) return true;  // it waits for a job
   _eben = hier;
@@ -112,9 +112,11 @@ bool FelderTeil::tastenDazu(const Taste& t) {
 bool FelderTeil::tasteDanach(const Taste& t) {
   const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
   if (!_eben || !t.unten || zusatz) return false;
-  const auto [hier, feld] = *std::exchange(_eben, std::nullopt);
-  if (t.wert != taste::tab || t.strg() || t.alt() || ebeneOffen() || !ebene.editor->betrachter.hatFokus()) return false;
-  tab(hier, feld, t.umschalt());
+  const auto [kennung, feld] = *std::exchange(_eben, std::nullopt);
+  const std::optional<int> hier = ebene.editor->seiteMit(kennung);
+  if (!hier || t.wert != taste::tab || t.strg() || t.alt() || ebeneOffen() || !ebene.editor->betrachter.hatFokus())
+    return false;
+  tab(*hier, feld, t.umschalt());
   return true;
 }
 

@@ -28,7 +28,7 @@ class FelderTeil : public EingabeTeil {
   bool wertSetzen(const FormFeldPtr& feld, const std::string& wert);
 
   FormFeldPtr _feld;
-  std::optional<std::pair<int, FormFeldPtr>> _eben;  // page and field that Enter has just ended
+  std::optional<std::pair<int64_t, FormFeldPtr>> _eben;  // page and field that Enter has just ended
   int _tasten = 0;
 };
 

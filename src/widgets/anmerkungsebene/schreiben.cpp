@@ -104,6 +104,16 @@ bool SchreibTeil::tippNurSchliessen() const {
          !st.zeichnet(AnmerkungsArt::textkasten);
 }
 
+// Tab makes room in the line: elsewhere what is typed next would be lost.
+bool SchreibTeil::tastenDazu(const Taste& t) {
+  if (t.wert != taste::tab || t.mods) return !_s.vorher && schrittTaste(t);
+  _s.still = false;
+  text.einfuegen("    ");
+  ebene.neu();
+  ebene.bewegt();
+  return true;
+}
+
 bool SchreibTeil::beginnen(const SeitenZeiger& z) {
   const PdfPunkt p = z.punkt;
   const int seite = z.seite.index;
@@ -360,7 +370,7 @@ Knoten SchreibTeil::leiste() {
     knopf("zeilenabstand", tr("Zeilenabstand"), "zeilenabstand", false);
     k.dazu(Text(zeilenabstandText(f.zeilenabstand)).klasse("klein").rand(0, 0, 6, 0).als("schreib_abstand"));
   }
-  return Zeile(std::move(k)).klasse("erhoben rahmen schatten").als("schreibleiste");
+  return knopfreihe(std::move(k)).klasse("erhoben rahmen schatten").als("schreibleiste");
 }
 
 Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {

@@ -31,7 +31,7 @@ class SchreibTeil : public EingabeTeil {
   void legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker);
   void fertig(int seite, std::string inhalt) override;
   bool tippNurSchliessen() const override;
-  bool tastenDazu(const Taste& t) override { return !_s.vorher && schrittTaste(t); }
+  bool tastenDazu(const Taste& t) override;
   void verworfen() override { _s = {}; }
   void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) override;
   AnmerkungPtr mitText(int seite, const Schreiben& s, const std::string& inhalt) const;  // what it gives now

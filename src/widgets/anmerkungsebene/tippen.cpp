@@ -94,11 +94,11 @@ bool AnmerkungsEbene::Innen::anmerkungAntippen(const SeitenZeiger& z) {
   const AnmerkungPtr t = e.treffer(seite, p);
   if (!t) {
     const FremdeAnmerkungPtr markierung = e.fremdeBei(seite, p, Fremde::markierungen);
-    // All else of other programs opens with the second click: the hand is there to move the pages.
+    // All else of other programs opens with the second click: what lies below it gets the first.
     const FremdeAnmerkungPtr f =
-        markierung || st.modus != Modus::hand ? markierung : e.fremdeBei(seite, p, Fremde::ohneFormen);
-    if (!f || !e.haken.fremde) return false;
-    if (markierung || e.doppelTipp(f)) los(e.haken.fremde(seite, f));
+        markierung || st.modus != Modus::hand ? markierung : e.fremdeBei(seite, p, Fremde::texte);
+    if (!f || !e.haken.fremde || (!markierung && !e.doppelTipp(f))) return false;
+    los(e.haken.fremde(seite, f));
     return true;
   }
   if (st.mehrfachKlick({t, seite}, e.mehrfachTaste())) return true;

@@ -102,7 +102,7 @@ std::optional<Zeigerform> AnmerkungsEbene::zeigerform(const SeitenZeiger& z) {
   switch (steuerung->modus) {
     case Modus::hand: {
       const FormFeldPtr feld = feldBei(seite, p);
-      const bool da = (feld && ausfuellbar(*feld)) || treffer(seite, p) || fremdeBei(seite, p, Fremde::ohneFormen);
+      const bool da = (feld && ausfuellbar(*feld)) || treffer(seite, p) || fremdeBei(seite, p, Fremde::texte);
       return da ? std::optional(Zeigerform::hand) : std::nullopt;
     }
     case Modus::auswahl:

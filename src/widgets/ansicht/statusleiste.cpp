@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
@@ -135,7 +136,7 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
                   blaettern("naechste_seite", "klappe_rechts", tr("Nächste Seite"), 1), Fueller(),
                   ansichtKnoepfe(breit), breit ? Trenner(true).groesse(1, 20).rand(6, 0) : Knoten(),
                   zoomKnopf("verkleinern", "zoom_minus", tr("Verkleinern"), -1),
-                  Text(_prozent ? std::to_string(_prozent) + " %" : "", {.ausrichtung = 0.5, .kuerzen = false})
+                  Text(_prozent ? prozentText(_prozent / 100.0) : "", {.ausrichtung = 0.5, .kuerzen = false})
                       .klasse("klein")
                       .groesse(int(48 * Fenster::textFaktor()), -1)
                       .als("zoom_anzeige"),

@@ -261,6 +261,18 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
 }
 
+TEST_F(Formulare, NewMenusHoldWhatIsTyped) {
+  zeichne(FeldTyp::menue, {40, 400}, {200, 380});
+  t->tippe("feld_optionen");
+  t->schreibe("5a");
+  t->tippe("feld_hinweis");
+  t->tippe("feld_optionen");
+  t->taste("Strg+Ende");
+  t->schreibe("\n5b");
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[0]->optionen, (std::vector<std::string>{"5a", "5b"}));
+}
+
 TEST_F(Formulare, CalculationsFollowTheirFields) {
   dazu({textfeld("a", 500, "2"), textfeld("b", 450, "3")});
   const auto rechne = [&](double y, const char* art, const char* quelle) {

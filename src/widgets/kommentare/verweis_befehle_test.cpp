@@ -57,9 +57,13 @@ TEST_F(Verweise, AddressesOpenOnlyAfterAQuestion) {
 }
 
 TEST_F(Verweise, NotesOfOthersTellTheirTextAndOpenOnTheSecondClick) {
-  oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
-                  {"<< /Type /Annot /Subtype /Text /Rect [100 600 120 620] /T (Eva) /Contents (Bitte kürzen) >>",
-                   "<< /Type /Annot /Subtype /Square /Rect [50 500 500 700] /Contents (Rahmen) >>"}));
+  oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R 8 0 R 9 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Text /Rect [100 600 100 620] /T (Eva) /Contents (Bitte kürzen) >>",
+                   "<< /Type /Annot /Subtype /Square /Rect [50 500 500 700] /Contents (Rahmen) >>",
+                   "<< /Type /Annot /Subtype /Caret /Rect [190 400 200 410] /NM (neu) /Contents (mit Frist) >>",
+                   "<< /Type /Annot /Subtype /StrikeOut /Rect [100 400 190 410] /IRT 8 0 R /RT /Group >>"}));
+  schwebe({150, 405});
+  EXPECT_TRUE(t->da("=mit Frist")) << "what replaces the struck-out words";
   schwebe({110, 610});
   EXPECT_TRUE(t->da("anmerkung_hinweis"));
   EXPECT_TRUE(t->da("~Eva"));
@@ -78,6 +82,15 @@ TEST_F(Verweise, NotesOfOthersTellTheirTextAndOpenOnTheSecondClick) {
   e->teil<KommentarBefehle>()->statusSetzen({.seite = 0, .fremde = notiz()}, KommentarStatus::abgelehnt);
   EXPECT_EQ(notiz()->status, KommentarStatus::abgelehnt);
   EXPECT_EQ(notiz()->statusAutor, "Ada");
+
+  // A replacement goes as a whole.
+  const auto weg = [&] {
+    return std::ranges::count_if(e->eintrag(0)->fremde, [](const FremdeAnmerkungPtr& f) { return f->entfernt; });
+  };
+  e->teil<KommentarBefehle>()->loeschen({.seite = 0, .fremde = e->eintrag(0)->fremde.at(2)});
+  EXPECT_EQ(weg(), 2);
+  e->rueckgaengig();
+  EXPECT_EQ(weg(), 0);
 }
 
 TEST_F(Verweise, FieldsAreFilledByTaps) {

@@ -5,6 +5,7 @@
 
 #include "data/dokument/ablage.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "l10n/lesbar.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/kontextmenue.h"
@@ -244,9 +245,7 @@ class Leiste : public ZustandMit<Eingaben> {
         [=] {
           std::vector<MenueZeile> z;
           for (const double d : werkzeuge::deckkraft)
-            z.push_back({.id = id(d),
-                         .text = d == 1 ? tr("Deckend") : std::to_string(prozent(d)) + " %",
-                         .haken = gleich(d, jetzt)});
+            z.push_back({.id = id(d), .text = d == 1 ? tr("Deckend") : prozentText(d), .haken = gleich(d, jetzt)});
           return z;
         },
         [=, this](const std::string& wahl) {

@@ -15,7 +15,7 @@ class SchwaerzBefehle : public EditorTeil {
   std::vector<Befehl> befehle() override;
 
   Aufgabe<> anwenden();
-  void trefferVormerken();  // of the text search
+  Aufgabe<> trefferVormerken();  // of the text search
   Aufgabe<> musterVormerken();
   // Where else texts stand that were just redacted is told, and chosen. `nurWennLohnend`: comments alone are no reason
   // to ask, unless they hold such a text.

@@ -149,9 +149,7 @@ class PlatzbedarfDialog : public Fragebogen<Platzbedarf, bool> {  // true: make 
       if (bytes == 0) continue;
       const double anteil = double(bytes) / double(std::max<int64_t>(ganz, 1));
       zeilen.dazu(Spalte(
-          {Zeile(
-               {Text(tr(name)).dehnen(),
-                Text(groesseText(bytes) + "  ·  " + std::to_string(std::lround(anteil * 100)) + " %").klasse("blass")}),
+          {Zeile({Text(tr(name)).dehnen(), Text(groesseText(bytes) + "  ·  " + prozentText(anteil)).klasse("blass")}),
            Fortschritt(anteil)},
           4));
     }
@@ -253,7 +251,7 @@ Aufgabe<> DokumentBefehle::platzbedarf() {
 Aufgabe<> DokumentBefehle::schnappschuss() {
   const auto platz =
       co_await platzAufziehen(e, tr("Bereich für den Schnappschuss aufziehen oder die Seite antippen (Esc bricht ab)"));
-  if (!platz || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  if (!platz || !co_await darfExportieren(e, true, false)) co_return;
   const auto hier = e->seiteMit(platz->kennung);
   if (!hier) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
   bool gespeichert = false, gezeichnet = false;

@@ -261,13 +261,15 @@ class Ebenenliste {
   }
 
   void sichtbarSetzen(int gruppe, bool sichtbar) {
-    const char* ausnahmen = _sonstAus ? "/ON" : "/OFF";
-    const bool ausnahme = sichtbar == _sonstAus;
-    std::vector<PdfWert> liste = _roh.array(_vorgabe[ausnahmen]).liste();
-    if ((std::erase(liste, PdfWert::verweis(gruppe)) > 0) == ausnahme) return;
-    if (ausnahme) liste.push_back(PdfWert::verweis(gruppe));
-    _vorgabe.setzen(ausnahmen, PdfWert::liste(std::move(liste)));
-    _geaendert = true;
+    const auto eintragen = [&](const char* schluessel, bool drin) {
+      std::vector<PdfWert> liste = _roh.array(_vorgabe[schluessel]).liste();
+      if ((std::erase(liste, PdfWert::verweis(gruppe)) > 0) == drin) return;
+      if (drin) liste.push_back(PdfWert::verweis(gruppe));
+      _vorgabe.setzen(schluessel, PdfWert::liste(std::move(liste)));
+      _geaendert = true;
+    };
+    eintragen(sichtbar ? "/OFF" : "/ON", false);  // some files list all their layers
+    eintragen(_sonstAus ? "/ON" : "/OFF", sichtbar == _sonstAus);
   }
 
   void sichtbarSetzen(const std::string& name, bool sichtbar) {

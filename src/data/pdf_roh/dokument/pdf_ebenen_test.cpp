@@ -88,6 +88,20 @@ TEST(PdfEbenen, GleicherNameBleibtZweierlei) {
   EXPECT_EQ(danach({{"Plan", false}, {"Notizen", true}}), "Notizen+Plan-Plan-");  // as the user wants it now
 }
 
+// Some files list each layer as shown or hidden, whatever the others are: none may stand in both lists.
+TEST(PdfEbenen, GeschalteteStehenInEinerListe) {
+  for (const bool sonstAus : {false, true}) {
+    PdfRoh roh(pdf("1 0 obj << /Type /Catalog /OCProperties << /OCGs [2 0 R 3 0 R] /D << /ON [2 0 R] /OFF [3 0 R]" +
+                   std::string(sonstAus ? " /BaseState /OFF" : "") +
+                   " >> >> >> endobj\n2 0 obj << /Type /OCG /Name (Plan) >> endobj\n"
+                   "3 0 obj << /Type /OCG /Name (Notizen) >> endobj\n"));
+    ebenenAendern(roh, {{"Plan", true}, {"Notizen", false}}, {{"Plan", false}, {"Notizen", true}});
+    EXPECT_EQ(sichtbare(roh), "Plan-Notizen+");
+    const PdfWert vorgabe = roh.katalog()["/OCProperties"]["/D"];
+    EXPECT_EQ(vorgabe["/ON"].size() + vorgabe["/OFF"].size(), 1u) << sonstAus;
+  }
+}
+
 TEST(PdfEbenen, OhneEbenenBleibtDieDatei) {
   PdfRoh roh(pdf("1 0 obj << /Type /Catalog >> endobj\n"));
   ebenenZuordnen(roh, {});

@@ -81,15 +81,35 @@ PdfWert& InhaltLauf::ressourcen(int seite) {
 
 void InhaltLauf::einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen,
                            std::string fuellfarbe, std::vector<std::string> ebenen) {
+  blattDazu(dokument(), seite, stelle, zeichnen, std::move(fuellfarbe), std::move(ebenen));
+}
+
+FPDF_DOCUMENT InhaltLauf::blaetter() {
   oeffnen();
-  const int index = FPDF_GetPageCount(_dokument.get());
-  const SeitenGriff blatt(FPDFPage_New(_dokument.get(), index, 1000, 1000));
+  if (!_blaetterDokument) _blaetterDokument.reset(FPDF_CreateNewDocument());
+  return _blaetterDokument.get();
+}
+
+void InhaltLauf::auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE)>& zeichnen) {
+  constexpr int MEISTE = 100;
+  if (FPDF_GetPageCount(blaetter()) >= MEISTE && !_blaetterGross) {
+    blaetterUebernehmen(blaetter());
+    for (int i = FPDF_GetPageCount(blaetter()); i-- > 0;) FPDFPage_Delete(blaetter(), i);
+  }
+  blattDazu(blaetter(), seite, stelle, [&](FPDF_DOCUMENT, FPDF_PAGE blatt) { zeichnen(blatt); }, "", {});
+}
+
+void InhaltLauf::blattDazu(FPDF_DOCUMENT dokument, int seite, int stelle,
+                           const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen, std::string fuellfarbe,
+                           std::vector<std::string> ebenen) {
+  const int index = FPDF_GetPageCount(dokument);
+  const SeitenGriff blatt(FPDFPage_New(dokument, index, 1000, 1000));
   if (!blatt) throw ZustandFehler("Neuer Inhalt ließ sich nicht anlegen");
-  zeichnen(_dokument.get(), blatt.get());
+  zeichnen(dokument, blatt.get());
   if (FPDFPage_CountObjects(blatt.get()) > 0 && !FPDFPage_GenerateContent(blatt.get()))
     throw ZustandFehler("Neuer Inhalt ließ sich nicht schreiben");
   std::vector<std::string>& stuecke = umbau(seite).stuecke[stelle];
-  _blaetter.push_back({seite, stelle, stuecke.size(), index, std::move(fuellfarbe), std::move(ebenen)});
+  _blaetter.push_back({dokument, seite, stelle, stuecke.size(), index, std::move(fuellfarbe), std::move(ebenen)});
   stuecke.emplace_back();  // the sheet's operators come when it has been written
 }
 
@@ -104,26 +124,40 @@ std::string umgefaerbt(const std::string& inhalt, const std::string& fuellfarbe)
 }  // namespace
 
 // PDFium writes the whole document, and the sheets' operators and resources are taken from there.
-void InhaltLauf::blaetterUebernehmen() {
-  if (_blaetter.empty()) return;
-  const PdfDatei geschrieben(dokumentBytes(_dokument.get()));
+void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
+  if (std::ranges::find(_blaetter, dokument, &Blatt::dokument) == _blaetter.end()) return;
+  const PdfDatei geschrieben(dokumentBytes(dokument));
   const std::vector<PdfSeite> seiten = geschrieben.seiten();
   PdfUebertrag uebertrag(*_roh, geschrieben);
-  for (const int n : _roh->datei().nummern()) uebertrag.zuordnen(n, n);  // PDFium keeps the numbers of what was there
+  const bool eigenes = dokument == _blaetterDokument.get();  // PDFium keeps the numbers of what was there
+  for (const auto& [dort, hier] : _uebernommen)
+    if (eigenes) uebertrag.zuordnen(dort, hier);
+  if (!eigenes)
+    for (const int n : _roh->datei().nummern()) uebertrag.zuordnen(n, n);
   InhaltSchriften schriften;
   for (const Blatt& b : _blaetter) {
+    if (b.dokument != dokument) continue;
     const auto inhalt = seiteninhaltLesen(geschrieben, seiten.at(size_t(b.index)).dict, schriften);
     std::string stueck = uebernommen(geschrieben, *inhalt, *_roh, ressourcen(b.seite),
                                      [&](const PdfWert& wert) { return uebertrag.kopie(wert); });
     if (!b.fuellfarbe.empty()) stueck = umgefaerbt(stueck, b.fuellfarbe);
     _umbauten[b.seite].stuecke[b.stelle][b.platz] = inEbenen(b.ebenen, std::move(stueck));
   }
-  _blaetter.clear();
+  std::erase_if(_blaetter, [&](const Blatt& b) { return b.dokument == dokument; });
+  if (!eigenes) return;
+  constexpr size_t GROSS = 16 << 20;  // with pictures: writing it again and again would take longer
+  _blaetterGross = geschrieben.bytes().size() > GROSS;
+  for (const int n : geschrieben.nummern())
+    if (const int hier = uebertrag.hier(n)) _uebernommen[n] = hier;
 }
 
 void InhaltLauf::abschliessen() {
   if (!_roh) return;
-  blaetterUebernehmen();
+  blaetterUebernehmen(_dokument.get());
+  blaetterUebernehmen(_blaetterDokument.get());
+  _uebernommen.clear();
+  _blaetterDokument.reset();
+  _blaetterGross = false;
   for (const auto& [index, umbau] : _umbauten) {
     if (umbau.leer()) continue;
     const int nummer = _seiten.at(size_t(index)).nummer;

@@ -46,7 +46,8 @@ class InhaltLauf {
   PdfRoh& roh();
   FPDF_DOCUMENT dokument();  // for reading; new objects go through `einfuegen`
   int seitenzahl();
-  Ebenen ebenen{};                 // as the document shows them
+  Ebenen ebenen{};                                                                         // as the document shows them
+  const PdfWert& angaben(int index) { return oeffnen(), _seiten.at(size_t(index)).dict; }  // with inherited entries
   Inhaltsseite seite(int index);   // throws when there is no such page
   Inhaltsseite inhalt(int index);  // the same without PDFium's view of it, for changes that need no object's index
 
@@ -59,6 +60,10 @@ class InhaltLauf {
   static constexpr int ZUOBERST = 1 << 30;
   void einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen,
                  std::string fuellfarbe = "", std::vector<std::string> ebenen = {});
+  // The same with objects and fonts that were made in `blaetter`, a small document beside the file. For each sheet
+  // PDFium goes through all of its document: on many pages of a large one that would take minutes.
+  FPDF_DOCUMENT blaetter();
+  void auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE blatt)>& zeichnen);
 
   void abschliessen();  // carries out what was noted; without changes nothing happens
   Bytes fertig();       // the file after the last pass
@@ -68,6 +73,7 @@ class InhaltLauf {
 
  private:
   struct Blatt {
+    FPDF_DOCUMENT dokument;
     int seite, stelle;
     size_t platz;  // among the pieces there
     int index;     // among PDFium's pages
@@ -76,19 +82,24 @@ class InhaltLauf {
   };
   void oeffnen();
   std::shared_ptr<const Inhaltsstrom> strom(int index);
-  void blaetterUebernehmen();
+  void blattDazu(FPDF_DOCUMENT dokument, int seite, int stelle,
+                 const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen, std::string fuellfarbe,
+                 std::vector<std::string> ebenen);
+  void blaetterUebernehmen(FPDF_DOCUMENT dokument);
 
   std::vector<std::string>& _hinweise;
   const std::vector<int> _nummern;
   Bytes _pdf;
   std::unique_ptr<PdfRoh> _roh;  // null: what _pdf holds has not been asked for yet
-  DokumentGriff _dokument;
+  DokumentGriff _dokument, _blaetterDokument;
   std::vector<PdfSeite> _seiten;
   InhaltSchriften _schriften;
   std::map<int, std::shared_ptr<const Inhaltsstrom>> _stroeme;
   std::map<int, InhaltUmbau> _umbauten;
   std::map<int, PdfWert> _ressourcen;
   std::vector<Blatt> _blaetter;
+  std::map<int, int> _uebernommen;  // objects of `blaetter` that the file has already, such as fonts
+  bool _blaetterGross = false;
 };
 
 }  // namespace ostrel

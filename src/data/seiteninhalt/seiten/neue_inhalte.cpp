@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "data/pdfium/arbeit.h"
-#include "data/pdfium/rechteck.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
 #include "grund/text.h"
@@ -22,7 +22,7 @@ ObjektGriff flaeche(const PdfRechteck& r, uint32_t argb) {
 
 void einsetzen(InhaltLauf& lauf, int seite, int stelle, Objekte objekte) {
   if (objekte.empty()) return;
-  lauf.einfuegen(seite, stelle, [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
+  lauf.auflegen(seite, stelle, [&](FPDF_PAGE blatt) {
     for (ObjektGriff& o : objekte) FPDFPage_InsertObject(blatt, o.release());
   });
 }
@@ -82,11 +82,11 @@ struct SichtbareSeite {
   int drehung = 0;
 };
 
-SichtbareSeite sichtbar(FPDF_DOCUMENT dokument, int index) {
-  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
-  FS_RECTF r;
-  if (!seite || !FPDF_GetPageBoundingBox(seite.get(), &r)) return {{0, 0, 612, 792}, 0};
-  return {pdfRechteck(r), FPDFPage_GetRotation(seite.get())};
+SichtbareSeite sichtbar(InhaltLauf& lauf, int index) {
+  const PdfWert& seite = lauf.angaben(index);
+  const PdfRechteck box = sichtbareBox(lauf.roh(), seite);
+  const int drehung = int(lauf.roh().zahl(seite["/Rotate"]).value_or(0)) / 90 % 4;
+  return {box.leer() ? PdfRechteck{0, 0, 612, 792} : box, (drehung + 4) % 4};
 }
 
 ObjektGriff hintergrund(FPDF_DOCUMENT dokument, const SeitenZusatz& z, const SichtbareSeite& seite) {
@@ -135,9 +135,9 @@ void unsichtbar(const OcrZeile& z, PdfPunkt ursprung, const Setzschrift& schrift
 }  // namespace
 
 void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenText>>& texte) {
-  Schriftwahl schriften(lauf.dokument(), alleZeichen(texte, [](const SeitenText& t) { return t.text; }));
+  Schriftwahl schriften(lauf.blaetter(), alleZeichen(texte, [](const SeitenText& t) { return t.text; }));
   jedeSeite(lauf, texte, [&](int index, const std::vector<SeitenText>& liste) {
-    const PdfRechteck box = sichtbar(lauf.dokument(), index).box;
+    const PdfRechteck box = sichtbar(lauf, index).box;
     Objekte objekte;
     for (const SeitenText& t : liste) seitenText(t, {box.links, box.unten}, schriften, objekte);
     einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(objekte));
@@ -147,14 +147,14 @@ void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenT
 void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>>& zusaetze,
                     const std::optional<Bytes>& schriftdatei) {
   using Zusatz = std::pair<SeitenZusatz, std::string>;
-  Schrift schrift(lauf.dokument(), schriftdatei, alleZeichen(zusaetze, [](const Zusatz& z) { return z.second; }));
+  Schrift schrift(lauf.blaetter(), schriftdatei, alleZeichen(zusaetze, [](const Zusatz& z) { return z.second; }));
   jedeSeite(lauf, zusaetze, [&](int index, const std::vector<Zusatz>& liste) {
-    const SichtbareSeite seite = sichtbar(lauf.dokument(), index);
+    const SichtbareSeite seite = sichtbar(lauf, index);
     Objekte unten, oben;
     for (const auto& [zusatz, text] : liste) {
       if (zusatz.lage != ZusatzLage::hintergrund)
         zusatztext(schrift, zusatz, text, seite, oben);
-      else if (ObjektGriff o = hintergrund(lauf.dokument(), zusatz, seite))
+      else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite))
         unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
     }
     einsetzen(lauf, index, 0, std::move(unten));
@@ -163,9 +163,9 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
 }
 
 void textebeneSetzen(InhaltLauf& lauf, const std::map<int, std::vector<OcrZeile>>& zeilen) {
-  Schriftwahl schriften(lauf.dokument(), alleZeichen(zeilen, [](const OcrZeile& z) { return z.text; }));
+  Schriftwahl schriften(lauf.blaetter(), alleZeichen(zeilen, [](const OcrZeile& z) { return z.text; }));
   jedeSeite(lauf, zeilen, [&](int index, const std::vector<OcrZeile>& liste) {
-    const PdfRechteck box = sichtbar(lauf.dokument(), index).box;
+    const PdfRechteck box = sichtbar(lauf, index).box;
     Objekte objekte;
     for (const OcrZeile& z : liste)
       unsichtbar(z, {box.links, box.unten}, schriften.standard(SchriftStil("Helvetica")), objekte);

@@ -53,11 +53,15 @@ struct Zeichen {
 };
 using Zeichensicht = std::unordered_map<FPDF_PAGEOBJECT, std::vector<Zeichen>>;
 
-// An area around a word grazes its neighbours: the comma behind it, the tail of a letter in the line above.
+// An area around a word grazes its neighbours: the comma behind it, the tail of a letter in the line above. One that
+// lies within the box of a letter is meant for it, however thin it is: some fonts have boxes of many lines.
 bool nurGestreift(const PdfRechteck& flaeche, const PdfRechteck& tinte) {
   constexpr double rand = 0.2;  // of the letter
-  return std::min(flaeche.rechts, tinte.rechts) - std::max(flaeche.links, tinte.links) < rand * tinte.breite() ||
-         std::min(flaeche.oben, tinte.oben) - std::max(flaeche.unten, tinte.unten) < rand * tinte.hoehe();
+  const auto gestreift = [](double a, double b, double von, double bis) {
+    return std::min(b, bis) - std::max(a, von) < rand * std::min(b - a, bis - von);
+  };
+  return gestreift(flaeche.links, flaeche.rechts, tinte.links, tinte.rechts) ||
+         gestreift(flaeche.unten, flaeche.oben, tinte.unten, tinte.oben);
 }
 
 // What counts is the ink: the room above and below it reaches into the next lines. Blanks have no ink, and unseen text
@@ -456,8 +460,8 @@ class Schwaerzung {
     _lauf.umbau(index).stuecke[InhaltLauf::ZUOBERST].push_back(decke + "Q\n");
     if (text.empty()) return;
     const bool hell = 0.299 * k.rot + 0.587 * k.gruen + 0.114 * k.blau >= 140;
-    _lauf.einfuegen(index, InhaltLauf::ZUOBERST, [&](FPDF_DOCUMENT dokument, FPDF_PAGE blatt) {
-      Schrift schrift(dokument, {}, zuUtf32(text));
+    _lauf.auflegen(index, InhaltLauf::ZUOBERST, [&](FPDF_PAGE blatt) {
+      Schrift schrift(_lauf.blaetter(), {}, zuUtf32(text));
       for (const PdfRechteck& f : flaechen) beschriften(schrift, blatt, text, f, hell ? 0xFF000000 : 0xFFFFFFFF);
     });
   }

@@ -104,6 +104,9 @@ TEST(Schwaerzen, NachbarzeilenBleiben) {
   const std::string rest = ausgabe("pdftotext -layout {} -", neu);
   EXPECT_EQ(rest.find("neun"), std::string::npos);
   for (const char* bleibt : {"Der Vertrag", "Herr", ", hier"}) EXPECT_NE(rest.find(bleibt), std::string::npos) << rest;
+  // A thin line drawn through the word is no slip.
+  const Bytes strich = abwarten(seitenInhaltSchreiben(satz, {.schwaerzung = {{0, {{128, 191, 153, 192}}}}})).pdf;
+  EXPECT_EQ(ausgabe("pdftotext -layout {} -", strich).find("neun"), std::string::npos);
 }
 
 TEST(Schwaerzen, TextAlsSchnittmaske) {

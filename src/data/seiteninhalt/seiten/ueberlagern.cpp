@@ -44,8 +44,8 @@ void ueberlagern(InhaltLauf& lauf, const Ueberlagerung& u) {
     const Box box = seitenbox(unten.get());
     const double breite = FPDF_GetPageWidthF(oben.get()), hoehe = FPDF_GetPageHeightF(oben.get());
     const double s = u.einpassen ? std::min(box.breite / std::max(breite, 1.0), box.hoehe / std::max(hoehe, 1.0)) : 1;
-    lauf.einfuegen(ziel, u.vorne ? InhaltLauf::ZUOBERST : 0, [&](FPDF_DOCUMENT d, FPDF_PAGE blatt) {
-      ObjektGriff objekt = seiteAlsObjekt(d, quelle.get(), woher);
+    lauf.auflegen(ziel, u.vorne ? InhaltLauf::ZUOBERST : 0, [&](FPDF_PAGE blatt) {
+      ObjektGriff objekt = seiteAlsObjekt(lauf.blaetter(), quelle.get(), woher);
       if (!objekt) throw ZustandFehler(tr("Überlagerungs-PDF ungültig"));
       FPDFPageObj_Transform(objekt.get(), s, 0, 0, s, box.ecke.x + (box.breite - breite * s) / 2,
                             box.ecke.y + (box.hoehe - hoehe * s) / 2);

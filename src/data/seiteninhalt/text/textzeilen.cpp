@@ -191,8 +191,8 @@ std::optional<char32_t> Objekttexte::gelesen(int ort) const {
 std::vector<size_t> Objekttexte::akzenteVerbinden() {
   PdfPageRawText roh = mitAkzentenGelesen(_seite.get());
   if (roh.fullText.empty()) return {};
-  const bool gedreht = akzenteGedreht(_seite.get());
-  std::vector<size_t> traeger = akzenteZuordnen(roh, gedreht);
+  const int richtung = akzentRichtung(_seite.get());
+  std::vector<size_t> traeger = akzenteZuordnen(roh, richtung);
   anfuehrungenUnten(roh);
   const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
   // PDFium puts blanks beside accents, too: the letters around them tell whether there is a gap.
@@ -207,7 +207,7 @@ std::vector<size_t> Objekttexte::akzenteVerbinden() {
       leere = i;
       continue;
     }
-    if (leere && letzter && eigenes && getrennt(roh.charRects[*letzter], roh.charRects[i], gedreht))
+    if (leere && letzter && eigenes && getrennt(roh.charRects[*letzter], roh.charRects[i], richtung & 1))
       _gelesen[*leere] = U' ';
     leere.reset();
     letzter = eigenes ? std::optional(i) : std::nullopt;
