@@ -126,11 +126,31 @@ std::vector<size_t> akzenteZuordnen(PdfPageRawText& roh, int richtung) {
   return traeger;
 }
 
+std::vector<size_t> anfuehrungenUnten(PdfPageRawText& roh) {
+  std::vector<size_t> aus;
+  for (size_t i = 0; i < roh.fullText.size(); ++i) {
+    char16_t& c = roh.fullText[i];
+    if (c != u'”' && c != u'’') continue;
+    size_t k = i + 1;  // the first letter of the quotation: PDFium takes it for another line
+    while (k < roh.fullText.size() && roh.fullText[k] <= u' ') ++k;
+    if (k == roh.fullText.size() || k == i + 1) continue;
+    const PdfRechteck &zeichen = roh.charRects[i], &letter = roh.charRects[k];
+    const double weit = letter.links - zeichen.rechts, hoehe = letter.hoehe();
+    if (zeichen.oben > letter.unten + 0.6 * hoehe || zeichen.oben < letter.unten || weit < -0.5 * hoehe || weit > hoehe)
+      continue;
+    c = c == u'”' ? u'„' : u'‚';
+    aus.push_back(i);
+  }
+  return aus;
+}
+
 void akzenteVerbinden(PdfPageRawText& roh, int richtung) {
   const std::vector<size_t> traeger = akzenteZuordnen(roh, richtung);
   std::vector<Art> arten(traeger.size(), bleibt);
   for (size_t i = 0; i < traeger.size(); ++i)
     if (traeger[i] != KEIN_AKZENT) arten[i] = traeger[i] + 1 == i || i + 1 == traeger[i] ? weg : verirrt;
+  for (const size_t i : anfuehrungenUnten(roh))
+    for (size_t k = i + 1; k < arten.size() && roh.fullText[k] <= u' '; ++k) arten[k] = weg;
   zusammenruecken(roh, arten, richtung & 1);
 }
 

@@ -13,6 +13,8 @@ int akzentRichtung(FPDF_TEXTPAGE text);
 constexpr size_t KEIN_AKZENT = size_t(-1);
 // Makes one letter of each accent and its own. Answers for each character the letter that it joined as an accent.
 std::vector<size_t> akzenteZuordnen(PdfPageRawText& roh, int richtung);
+// TeX opens a quotation with a closing mark that it lowers: that becomes the low one. Answers the places of such marks.
+std::vector<size_t> anfuehrungenUnten(PdfPageRawText& roh);
 // Two letters: by a blank. `gedreht`: their lines run up or down.
 bool getrennt(const PdfRechteck& a, const PdfRechteck& b, bool gedreht);
 void akzenteVerbinden(PdfPageRawText& roh, int richtung);  // joins them, and the accents go

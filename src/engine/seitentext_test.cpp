@@ -142,6 +142,15 @@ TEST(Seitentext, AkzenteDieFuerSichStehenGehoerenZuIhremBuchstaben) {
   }
 }
 
+// TeX lowers the closing mark for it. PDFium takes what follows for another line.
+TEST(Seitentext, TiefeAnfuehrungszeichen) {
+  const std::string zeile =
+      "BT /F1 10 Tf 40 200 Td (Das sind) Tj 42 -5.9 Td (\\224) Tj 3.4 5.9 Td (neue\\223 Regeln, sagt er: \\223So\\224) "
+      "Tj ET "
+      "BT /F1 10 Tf 40 180 Td (und geht) Tj ET";
+  EXPECT_EQ(gelesen(testPdf({{zeile}})), u"Das sind „neue“ Regeln, sagt er: “So”\nund geht");
+}
+
 TEST(Seitentext, GedrehteZeilenVonObenNachUnten) {
   const std::string text = " cm BT /F1 12 Tf 50 150 Td (Erste Zeile) Tj 0 -15 Td (Zweite) Tj 0 -15 Td (Dritte) Tj ET";
   const std::pair<std::string, std::string> faelle[] = {

@@ -124,6 +124,12 @@ TEST(WordExport, HochgestellteZahlenBleibenAnIhremOrt) {
   const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
   EXPECT_NE(text.find(">Karten7 sind alt und<"), std::string::npos) << text;
   EXPECT_NE(text.find(">Ende. 2Er hat<"), std::string::npos) << text;
+  // Most programs end an object there.
+  const Bytes geteilt =
+      testPdf({{"BT /F1 10 Tf 72 700 Td (sagt der Mieter) Tj /F1 6 Tf 67 4 Td (1) Tj /F1 10 Tf 3.4 -4 Td ( in seinem "
+                "Bericht.) Tj ET"}});
+  const std::string danach = teil(abwarten(pdfAlsWord(geteilt, "x")).daten, "word/document.xml");
+  EXPECT_NE(danach.find(">sagt der Mieter1 in seinem Bericht.<"), std::string::npos) << danach;
 }
 
 TEST(WordExport, VerzeichnisseTabellenUndListenBehaltenIhreZeilen) {

@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <numbers>
 #include <set>
 #include <unordered_set>
@@ -45,12 +46,32 @@ struct Zeile {
 
 using Objekte = std::unordered_set<FPDF_PAGEOBJECT>;
 
+// Marks of footnotes and other raised or lowered signs that stand between the words of a line, by this line.
+std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile>& zeilen) {
+  std::map<int, Textstuecke> aus;
+  for (const Seitenaufbau::Zeile& z : zeilen) {
+    if (z.traeger < 0) continue;
+    const Seitenaufbau::Zeile& zeile = zeilen[size_t(z.traeger)];
+    const double x = kasten(z.stuecke).mitte().x;
+    const bool imWort = std::ranges::any_of(
+        zeile.stuecke, [x](const Textstueck& s) { return s.kasten.links < x && x < s.kasten.rechts; });
+    if (zeile.traeger >= 0 || zeile.luecken || zeile.stuecke.front().senkrecht() || imWort) continue;
+    Textstuecke& hier = aus[z.traeger];
+    hier.insert(hier.end(), z.stuecke.begin(), z.stuecke.end());
+  }
+  return aus;
+}
+
 // The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table.
-std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, Objekte& fertig) {
+std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& texte, Objekte& fertig) {
   constexpr int rechter = 360;  // quarters of a degree
   std::vector<Zeile> aus;
+  const std::map<int, Textstuecke> zeichen = zwischenzeichen(aufbau.zeilen());
+  for (const auto& [zeile, stuecke] : zeichen)
+    for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
   for (const Seitenaufbau::Zeile& zeile : aufbau.zeilen()) {
     const Textstuecke& stuecke = zeile.stuecke;
+    if (zeile.traeger >= 0 && fertig.contains(stuecke.front().objekt)) continue;
     const Textstueck& erstes = stuecke.front();
     if (!erstes.senkrecht() && zeile.luecken) continue;
     for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
@@ -58,6 +79,13 @@ std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, Objekte& fertig) {
             .viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
             .text = zeile.text,
             .anfang = erstes.matrix.punkt(0, 0)};
+    if (const auto ort = zeichen.find(int(&zeile - aufbau.zeilen().data())); ort != zeichen.end()) {
+      Textstuecke alle = stuecke;
+      alle.insert(alle.end(), ort->second.begin(), ort->second.end());
+      std::ranges::stable_sort(alle, {}, [](const Textstueck& s) { return s.kasten.links; });
+      z.text = texte.zeile(alle);
+      for (const Textstueck& s : ort->second) z.objekte.push_back(s.objekt);
+    }
     PdfRechteck r = kasten(stuecke);
     for (const Textstueck& s : stuecke) {
       z.groesse = std::max(z.groesse, s.groesse);
@@ -364,7 +392,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   Objekte fertig = versteckt;
   std::vector<Zeile> zeilen;
   for (const Seitenaufbau& aufbau : seitenaufbau(seite, texte, versteckt))
-    std::ranges::move(ganzeZeilen(aufbau, fertig), std::back_inserter(zeilen));
+    std::ranges::move(ganzeZeilen(aufbau, texte, fertig), std::back_inserter(zeilen));
   const size_t ganze = zeilen.size();
   std::ranges::move(uebrige(texte, fertig, {}), std::back_inserter(zeilen));
   if (const Spalten spalten = spaltenFinden(zeilen, texte, versteckt); !spalten.tabelle.leer()) {

@@ -123,7 +123,9 @@ PdfPageRawText mitAkzentenGelesen(FPDF_TEXTPAGE text) {
     aus.fullText += c <= 0xFFFF ? char16_t(c) : u'\uFFFD';
   }
   const auto istEiner = [](char16_t c) { return istAkzent(c) || (c >= 0x300 && c < 0x370); };
-  if (std::ranges::none_of(aus.fullText, istEiner)) return {};
+  if (std::ranges::none_of(aus.fullText, istEiner) && aus.fullText.find(u"”\r") == aus.fullText.npos &&
+      aus.fullText.find(u"’\r") == aus.fullText.npos)
+    return {};
   for (int i = 0; i < std::ssize(aus.fullText); ++i) {
     PdfRechteck r;
     FPDFText_GetCharBox(text, i, &r.links, &r.rechts, &r.unten, &r.oben);
@@ -191,6 +193,7 @@ std::vector<size_t> Objekttexte::akzenteVerbinden() {
   if (roh.fullText.empty()) return {};
   const int richtung = akzentRichtung(_seite.get());
   std::vector<size_t> traeger = akzenteZuordnen(roh, richtung);
+  anfuehrungenUnten(roh);
   const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
   // PDFium puts blanks beside accents, too: the letters around them tell whether there is a gap.
   std::optional<size_t> letzter, leere;
