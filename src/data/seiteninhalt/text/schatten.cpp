@@ -17,26 +17,25 @@ class Raster {
   explicit Raster(size_t anzahl) : _kopf(std::bit_ceil(2 * anzahl + 1), -1), _davor(anzahl, -1) {}
 
   void dazu(size_t i, const Textstueck& s) {
-    int& kopf = _kopf[fach(feld(s.lage.e, s), feld(s.lage.f, s))];
+    const double feld = 2 * WEIT * s.groesse;
+    int& kopf = _kopf[fach(nummer(s.lage.e / feld), nummer(s.lage.f / feld))];
     _davor[i] = std::exchange(kopf, int(i));
   }
 
   // The newest one near this piece for which `passt`.
   template <class F>
   std::optional<size_t> neuestes(const Textstueck& s, F&& passt) const {
+    const double x = s.lage.e / (2 * WEIT * s.groesse), y = s.lage.f / (2 * WEIT * s.groesse);
     int aus = -1;
-    for (long x = feld(s.lage.e, s) - 1, n = x + 3; x < n; ++x)
-      for (long y = feld(s.lage.f, s) - 1, m = y + 3; y < m; ++y)
-        for (int k = _kopf[fach(x, y)]; k > aus; k = _davor[size_t(k)])
+    for (long i = nummer(x - 0.5), n = nummer(x + 0.5); i <= n; ++i)
+      for (long j = nummer(y - 0.5), m = nummer(y + 0.5); j <= m; ++j)
+        for (int k = _kopf[fach(i, j)]; k > aus; k = _davor[size_t(k)])
           if (passt(size_t(k))) aus = k;
     return aus < 0 ? std::nullopt : std::optional(size_t(aus));
   }
 
  private:
-  static long feld(double ort, const Textstueck& s) {
-    const double n = ort / (WEIT * s.groesse);
-    return std::fabs(n) < 1e9 ? std::lround(std::floor(n)) : 0;
-  }
+  static long nummer(double n) { return std::fabs(n) < 1e9 ? long(std::floor(n)) : 0; }
   size_t fach(long x, long y) const { return (size_t(x) * 73856093 ^ size_t(y) * 19349663) & (_kopf.size() - 1); }
 
   std::vector<int> _kopf, _davor;

@@ -187,8 +187,8 @@ bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& 
 }
 
 bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
-  const std::string text = getrimmt(_texte.von(s.objekt));
-  return text.find_first_of("0123456789") != text.npos && text.find_first_not_of("0123456789.,-+%") == text.npos;
+  const std::u32string_view text = _texte.zeichenVon(s.objekt);
+  return text.find_first_of(U"0123456789") != text.npos && text.find_first_not_of(U"0123456789.,-+% ") == text.npos;
 }
 
 // Cells of a spreadsheet can stand as close as words. Numbers that end or begin below each other, row by row, are

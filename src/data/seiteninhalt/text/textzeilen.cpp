@@ -152,6 +152,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart) : _seite(FPDFText_LoadP
   const std::vector<size_t> traeger = lesart == Lesart::lesbar ? akzenteVerbinden() : std::vector<size_t>();
   Text* davor = nullptr;  // the text that the last character went to
   FPDF_PAGEOBJECT letztes = nullptr;
+  _texte.reserve(size_t(std::max(0, FPDFPage_CountObjects(seite))));
   for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
     const std::optional<char32_t> c = gelesen(i);
     if (!c) continue;

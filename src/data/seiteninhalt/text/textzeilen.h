@@ -48,6 +48,7 @@ class Objekttexte {
   const Textstuecke& stuecke() const { return _stuecke; }
 
   std::string von(FPDF_PAGEOBJECT objekt) const;
+  std::u32string_view zeichenVon(FPDF_PAGEOBJECT objekt) const { return text(objekt).zeichen; }
   std::string zeile(const Textstuecke& zeile) const;  // with a blank where there is a gap
   struct Zeichen {
     char32_t zeichen = 0;
