@@ -26,6 +26,12 @@ std::string familieVon(std::string_view name) {
   return familie;
 }
 
+// Of the fonts that TeX brings along: only their short names tell their style.
+constexpr std::initializer_list<std::string_view> TEX_FETT{"cmb",  "cmbx", "cmbxti", "cmbxsl", "cmssbx", "sfbx",
+                                                           "sfbi", "sfbl", "sfsx",   "ecbx",   "ecbi"};
+constexpr std::initializer_list<std::string_view> TEX_KURSIV{"cmti", "cmsl", "cmbxti", "cmbxsl", "cmssi",
+                                                             "sfti", "sfsl", "sfbi",   "sfbl",   "ecti"};
+
 SchriftStil::Art artVon(std::string_view familie, int flags) {
   constexpr int FESTE_BREITE = 1, SERIFEN = 2;
   if (flags & FESTE_BREITE || enthaelt(familie, {"courier", "mono", "consol", "cmtt", "typewriter"}))
@@ -34,7 +40,8 @@ SchriftStil::Art artVon(std::string_view familie, int flags) {
       flags & SERIFEN ||
       enthaelt(familie, {"times", "serif", "roman", "georgia", "cambria", "garamond", "book", "minion", "palatino",
                          "nimbusrom", "century", "charter", "utopia", "libertin", "caslon", "bodoni"}) ||
-      familie == "cmr" || familie == "cmbx" || familie == "cmti" || familie == "cmsl";
+      familie == "cmr" || familie == "cmbx" || familie == "cmti" || familie == "cmsl" || familie == "cmbxti" ||
+      familie == "sfrm" || familie == "sfbx" || familie == "sfti";
   return serif && !enthaelt(familie, {"sans"}) ? SchriftStil::Art::serif : SchriftStil::Art::sans;
 }
 
@@ -86,6 +93,8 @@ SchriftStil::SchriftStil(std::string_view roh, int flags, int gewicht) {
   fett = gewicht >= 600 || enthaelt(k, {"bold", "black", "heavy", "demi"});
   kursiv = flags & KURSIV || enthaelt(k, {"italic", "oblique"});
   familie = familieVon(name);
+  fett = fett || std::ranges::find(TEX_FETT, familie) != TEX_FETT.end();
+  kursiv = kursiv || std::ranges::find(TEX_KURSIV, familie) != TEX_KURSIV.end();
   art = artVon(familie, flags);
 }
 
