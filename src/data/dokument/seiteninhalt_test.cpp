@@ -292,5 +292,15 @@ TEST(Seiteninhalt, SeitenzahlenAufVielenSeiten) {
   EXPECT_EQ(std::ranges::count_if(datei.nummern(), [&](int n) { return datei.objekt(n).hat("/FontFile2"); }), 1);
 }
 
+TEST(Seiteninhalt, EinBriefbogenStehtEinmalInDerDatei) {
+  std::vector<uint8_t> pixel(200 * 300 * 3);
+  for (size_t i = 0; i < pixel.size(); ++i) pixel[i] = uint8_t(i * i / 7);
+  const auto b = geoeffnet(testPdf(std::vector<Testseite>(120, {"BT /F1 12 Tf 72 700 Td (Blatt) Tj ET"})));
+  b->hintergrundBildSetzen(jpegSchreiben(pixel.data(), 200, 300, 3), 200, 300);
+  const PdfDatei datei(abwarten(b->speichern()));
+  EXPECT_EQ(
+      std::ranges::count_if(datei.nummern(), [&](int n) { return datei.objekt(n)["/Subtype"].istName("/Image"); }), 1);
+}
+
 }  // namespace
 }  // namespace ostrel

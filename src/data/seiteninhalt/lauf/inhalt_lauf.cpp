@@ -123,6 +123,23 @@ std::string umgefaerbt(const std::string& inhalt, const std::string& fuellfarbe)
 }
 }  // namespace
 
+// PDFium stores a picture for each sheet that shows it: one is enough for the file.
+void InhaltLauf::gleicheZusammenlegen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag) {
+  constexpr size_t LOHNT = 4096;
+  for (const int n : geschrieben.nummern()) {
+    if (uebertrag.hier(n) != 0) continue;
+    const PdfWert strom = geschrieben.objekt(n);
+    if (!strom.istStrom() || strom.stromAnsicht()->daten.size() < LOHNT) continue;
+    if (pdfWertText(strom.stromDict()).find(" R") != std::string::npos) continue;  // what it refers to may differ
+    const size_t schluessel = std::hash<std::string_view>()(strom.stromAnsicht()->daten.text());
+    const auto [ort, neu] = _grosse.try_emplace(schluessel, strom, 0);
+    if (neu)
+      ort->second.second = uebertrag.kopie(PdfWert::verweis(n)).verweis();
+    else if (ort->second.first == strom)
+      uebertrag.zuordnen(n, ort->second.second);
+  }
+}
+
 // PDFium writes the whole document, and the sheets' operators and resources are taken from there.
 void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
   if (std::ranges::find(_blaetter, dokument, &Blatt::dokument) == _blaetter.end()) return;
@@ -134,6 +151,7 @@ void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
     if (eigenes) uebertrag.zuordnen(dort, hier);
   if (!eigenes)
     for (const int n : _roh->datei().nummern()) uebertrag.zuordnen(n, n);
+  if (eigenes) gleicheZusammenlegen(geschrieben, uebertrag);
   InhaltSchriften schriften;
   for (const Blatt& b : _blaetter) {
     if (b.dokument != dokument) continue;
@@ -156,6 +174,7 @@ void InhaltLauf::abschliessen() {
   blaetterUebernehmen(_dokument.get());
   blaetterUebernehmen(_blaetterDokument.get());
   _uebernommen.clear();
+  _grosse.clear();
   _blaetterDokument.reset();
   _blaetterGross = false;
   for (const auto& [index, umbau] : _umbauten) {
